@@ -30,6 +30,13 @@ void giveNewPassword(sql::Connection& connection, const QString& account, const 
   say("  " + account.leftJustified(12) + password + (role.isEmpty() ? QString() : "   " + role));
 }
 
+void adviseOwner(sql::Connection& connection) {
+  if (connection.readersWait())
+    say("On this server whoever reads waits for whoever saves. Run this there once, while nobody works:\n"
+        "  alter database [" +
+        connection.login().database + "] set read_committed_snapshot on with rollback immediate");
+}
+
 void run(const QCommandLineParser& options) {
   const QStringList words = options.positionalArguments();
   const QString command = words.value(0);
@@ -44,6 +51,7 @@ void run(const QCommandLineParser& options) {
                    .password = qEnvironmentVariable("VELMORAN_PASSWORD")};
   if (login.isEmbedded() && !onePassword) sql::Connection::createFile(login.database);
   sql::Connection connection(login);
+  adviseOwner(connection);
   if (onePassword) return giveNewPassword(connection, words[1].toUpper());
   if (outside) return school::createOutside(connection, command);
 

@@ -18,12 +18,13 @@ class Answers {
 
  private:
   friend class Action;
+  friend class Transaction;
   struct Answer {
     const Connection* connection;
     Params params;
     Recordset rows;
   };
-  int actions_ = 0;
+  int actions_ = 0, transactions_ = 0;
   qint64 moment_ = 0;
   qsizetype rows_ = 0;
   QHash<QString, QList<Answer>> known_;  ///< by the statement

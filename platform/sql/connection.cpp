@@ -23,6 +23,13 @@ Error lostError() {
           "Mất kết nối với máy chủ dữ liệu. Thao tác chưa được lưu, hãy làm lại."};
 }
 
+/// The table that an INSERT writes, in small letters.
+QString tableOfInsert(const QString& sql) {
+  static const QRegularExpression target(R"(^\s*insert\s+into\s+\[?(\w+))",
+                                         QRegularExpression::CaseInsensitiveOption);
+  return target.match(sql).captured(1).toLower();
+}
+
 bool onlyReads(QStringView sql) {
   const QStringView text = sql.trimmed();
   return text.startsWith(u"select", Qt::CaseInsensitive) && !text.contains(u"into", Qt::CaseInsensitive);
@@ -49,6 +56,11 @@ struct Connection::Private {
 
   std::vector<std::function<void()>> waiting;  ///< for the outermost transaction's end
 
+  /// The identity of the last new row in each table that the open transaction wrote.
+  QHash<QString, qint64> newRows;
+  /// Those of a transaction of which nobody knows whether it was stored: the line broke in its commit.
+  QHash<QString, qint64> doubted;
+
   int schemaVersion = -1;
   int schemaAtBegin = 0;  ///< the driver's version when the outermost transaction began
   QStringList tables;
@@ -66,7 +78,9 @@ struct Connection::Private {
     if (transactions == 0) {
       // A file can be asked at any time, for nothing.
       const bool isDue = login.isEmbedded() || lastAnswer.hasExpired(kPauseMilliseconds);
-      if (!driver || (isDue && !driver->isAlive())) connect(login);
+      if (driver && isDue && !driver->isAlive()) driver.reset();
+      if (!driver && isUnasked) throw lostError();
+      if (!driver) connect(login);
     } else if (!driver) {
       throw lostError();
     } else if (broken) {
@@ -74,25 +88,36 @@ struct Connection::Private {
     }
   }
 
-  /// Does a piece of work on a living engine. When the connection is lost over a statement that only reads,
-  /// outside a transaction, the work is done once more on a new one.
+  /// Whether a statement that failed may be given once more: one that only reads, outside a transaction,
+  /// unless it has had all of its time.
+  bool mayRepeat(const Error& error, const QString& sql, const QElapsedTimer& asked) const {
+    if (transactions > 0 || isUnasked || !onlyReads(sql)) return false;
+    return error.kind() == Error::Kind::Deadlock ||
+           (error.kind() == Error::Kind::ConnectionLost &&
+            (answerSeconds == 0 || !asked.hasExpired(answerSeconds * 1000)));
+  }
+
+  /// Does a piece of work on a living engine, if need be a second time.
   template <typename Work>
   auto ask(const Login& login, const QString& sql, const Work& work) {
     if (tellOfStatement) tellOfStatement();
     prepare(login);
+    QElapsedTimer asked;
+    asked.start();
     try {
       try {
         auto answer = work(*driver);
         lastAnswer.start();
         return answer;
       } catch (const Error& error) {
-        if (error.kind() != Error::Kind::ConnectionLost || transactions > 0 || !onlyReads(sql)) throw;
+        if (!mayRepeat(error, sql, asked)) throw;
+        if (error.kind() == Error::Kind::ConnectionLost) connect(login);
       }
-      connect(login);
       return work(*driver);
     } catch (const Error& error) {
       if (error.kind() == Error::Kind::ConnectionLost) driver.reset();
-      if (transactions > 0 && driver && !driver->inTransaction()) broken = true;
+      if (transactions > 0 && !driver) throw lostError();
+      if (transactions > 0 && !driver->inTransaction()) broken = true;
       throw;
     }
   }
@@ -108,20 +133,30 @@ struct Connection::Private {
     noteWrites([&](const QString& table) { return sql.contains(table, Qt::CaseInsensitive); });
   }
 
+  void noteNewRow(const QString& sql, const Effect& effect) {
+    if (effect.identity > 0) newRows[tableOfInsert(sql)] = effect.identity;
+  }
+
   Effect run(const Login& login, const Command& command, RowBuffer* result) {
     ++statements;
     noteStatement(command.sql);
-    return ask(login, command.sql, [&](Driver& engine) {
+    const Effect effect = ask(login, command.sql, [&](Driver& engine) {
       if (result) *result = {};
       return engine.run(command, result);
     });
+    noteNewRow(command.sql, effect);
+    return effect;
   }
 
   std::vector<Effect> runTrip(const Login& login, std::span<const Command> trip) {
     ++statements;
     for (size_t i = 0; i < trip.size(); ++i)
       if (i == 0 || trip[i].sql != trip[i - 1].sql) noteStatement(trip[i].sql);
-    return ask(login, trip.front().sql, [&](Driver& engine) { return engine.runTrip(trip); });
+    std::vector<Effect> effects =
+        ask(login, trip.front().sql, [&](Driver& engine) { return engine.runTrip(trip); });
+    for (size_t i = 0; i < trip.size(); ++i)
+      if (i + 1 == trip.size() || trip[i].sql != trip[i + 1].sql) noteNewRow(trip[i].sql, effects[i]);
+    return effects;
   }
 
   /// The table's name as the schema spells it, or nothing.
@@ -169,6 +204,7 @@ qint64 Connection::exec(const QString& sql, const Params& params) {
 }
 
 qint64 Connection::insert(const QString& sql, const Params& params) {
+  requireUnstored(sql);
   return d->run(login_, {sql, params, true}, nullptr).identity;
 }
 
@@ -184,11 +220,51 @@ qint64 Connection::execMany(const QString& sql, const QList<Params>& rows) {
 std::vector<Effect> Connection::runEach(const std::vector<Command>& commands) {
   if (commands.empty()) return {};
   Transaction transaction(*this);
+  for (const Command& command : commands)
+    if (command.givesIdentity) requireUnstored(command.sql);
   std::vector<Effect> effects;
   for (const std::span<const Command> trip : tripsOf(commands))
     std::ranges::copy(d->runTrip(login_, trip), std::back_inserter(effects));
   transaction.commit();
   return effects;
+}
+
+/// What the line broke off is often saved again, and may stand already.
+void Connection::requireUnstored(const QString& sql) {
+  if (d->doubted.isEmpty() || !d->doubted.contains(tableOfInsert(sql)) || !isDoubtedStored()) return;
+  throw Error(Error::Kind::Failed,
+              "Lần lưu trước, lúc mất kết nối, đã được ghi vào cơ sở dữ liệu. Hãy đọc lại rồi mới nhập tiếp, "
+              "để không bị trùng.");
+}
+
+bool Connection::isDoubtedStored() {
+  QStringList conditions;
+  Params rows;
+  for (const auto [table, identity] : std::exchange(d->doubted, {}).asKeyValueRange())
+    for (const ColumnInfo& column : columns(table))
+      if (column.identity) {
+        // The server may not know yet that the old line is gone: this waits for its transaction to end.
+        conditions += QString("exists (select 1 from %1 with (readcommittedlock) where %2 = ?)")
+                          .arg(this->table(table), bracketed(column.name));
+        rows += identity;
+      }
+  return value("select case when " + conditions.join(" or ") + " then 1 else 0 end", rows).flag();
+}
+
+/// Whether the transaction was stored whose commit nobody answered. Throws where that can't be known yet.
+bool Connection::wasStored() {
+  const QScopedValueRollback outside(d->transactions, 0);
+  d->doubted = d->newRows;
+  try {
+    if (!d->newRows.isEmpty()) return isDoubtedStored();
+  } catch (const Error& error) {
+    qWarning("looking for new rows: %s", error.what());
+    d->doubted = d->newRows;
+  }
+  throw Error(
+      Error::Kind::ConnectionLost,
+      "Mất kết nối với máy chủ đúng lúc lưu, nên chưa rõ dữ liệu đã được lưu hay chưa. Hãy xem lại dữ "
+      "liệu trước khi làm lại.");
 }
 
 void Connection::runScript(const QString& script) {
@@ -243,6 +319,13 @@ QString Connection::column(QAnyStringView table, const QString& name) {
   throw Error(Error::Kind::Failed, QString("Bảng \"%1\" không có cột \"%2\".").arg(table.toString(), name));
 }
 
+bool Connection::readersWait() {
+  if (isEmbedded()) return false;
+  const Value free =
+      value("select is_read_committed_snapshot_on from sys.databases where database_id = db_id()");
+  return !free.isNull() && !free.flag();
+}
+
 void Connection::copyTo(const QString& path) {
   d->prepare(login_);
   d->driver->copyTo(path);
@@ -265,6 +348,7 @@ Transaction::Transaction(Connection& connection)
   if (outermost_) {
     Answers::ofThread().forgetAll();
     d.broken = false;
+    d.newRows.clear();
     try {
       d.driver->begin();
     } catch (const Error& error) {
@@ -275,11 +359,13 @@ Transaction::Transaction(Connection& connection)
     d.schemaAtBegin = d.driver->schemaVersion();
   }
   ++d.transactions;
+  if (outermost_) ++Answers::ofThread().transactions_;
 }
 
 Transaction::~Transaction() {
   Connection::Private& d = *connection_.d;
   --d.transactions;
+  if (outermost_) --Answers::ofThread().transactions_;
   if (done_) return;
   if (!outermost_) {
     d.broken = true;
@@ -297,6 +383,11 @@ Transaction::~Transaction() {
   }
 }
 
+qint64 Transaction::moment() {
+  const Answers& answers = Answers::ofThread();
+  return answers.transactions_ > 0 ? answers.moment_ : 0;
+}
+
 void Transaction::commit() {
   Connection::Private& d = *connection_.d;
   d.prepare(connection_.login_);
@@ -305,8 +396,10 @@ void Transaction::commit() {
       if (connection_.isEmbedded() && !d.driver->isAlive()) throw lostError();
       d.driver->commit();
     } catch (const Error& error) {
-      if (error.kind() == Error::Kind::ConnectionLost) d.driver.reset();
-      throw;
+      if (error.kind() != Error::Kind::ConnectionLost) throw;
+      d.driver.reset();
+      if (connection_.isEmbedded()) throw;
+      if (!connection_.wasStored()) throw lostError();
     }
   }
   done_ = true;

@@ -33,6 +33,7 @@ class Error : public std::runtime_error {
     ConnectionLost,  ///< the server went away
     Conflict,        ///< somebody else changed or deleted the row meanwhile
     Duplicate,       ///< a key that exists already
+    Deadlock,        ///< two programs waited for each other, and this one lost; it may do the same again
   };
   Error(Kind kind, const QString& message, int number = 0)
       : std::runtime_error(message.toStdString()), kind_(kind), number_(number) {}
@@ -69,8 +70,9 @@ using DriverFactory = std::function<std::unique_ptr<Driver>(const Login&)>;
 ///     conn.exec("update udelop set tenlop = ? where malop = ?", {name, code});
 ///
 /// Every failure is thrown as `Error`. A connection that was lost between two actions comes back by itself
-/// once; inside a transaction it does not, since the transaction's earlier statements are gone. A connection
-/// belongs to the thread that made it.
+/// once; inside a transaction it does not, since the transaction's earlier statements are gone. When it is
+/// lost in the commit itself, the transaction's new rows are looked for, at once or before the same table
+/// gets another one, so that nothing is entered twice. A connection belongs to the thread that made it.
 class Connection {
  public:
   /// Opens at once. An embedded file that doesn't exist is an error: `createFile` makes a new one.
@@ -120,6 +122,10 @@ class Connection {
   /// tests and bench hold actions to it.
   qint64 statementCount() const;
 
+  /// On a server: whether reading waits for whoever saves, as in a new database of Microsoft's. Its owner can
+  /// switch that off.
+  bool readersWait();
+
   /// Embedded file only: an online copy to `path`, and a fresh in-memory database filled from such a copy.
   void copyTo(const QString& path);
   static std::unique_ptr<Connection> memoryCopyOf(const QString& path);
@@ -131,6 +137,9 @@ class Connection {
   friend class Recordset;
   struct Private;
   std::vector<Effect> runEach(const std::vector<Command>& commands);
+  void requireUnstored(const QString& sql);
+  bool isDoubtedStored();
+  bool wasStored();
   Login login_;
   std::unique_ptr<Private> d;
 };
@@ -144,6 +153,10 @@ class Transaction {
   Transaction(const Transaction&) = delete;
   Transaction& operator=(const Transaction&) = delete;
   void commit();
+
+  /// For memories that gates ask, since in a transaction what stands now decides who may write: 0 outside
+  /// one, be it on this connection or another, and a new number whenever everything is asked anew.
+  static qint64 moment();
 
  private:
   Connection& connection_;

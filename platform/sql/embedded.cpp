@@ -18,7 +18,6 @@
 namespace sql {
 namespace {
 
-constexpr int kQuietMilliseconds = 500;  ///< of a wait that nobody has to hear of
 constexpr int kStatementsKept = 500;
 
 struct CloseDatabase {
@@ -188,9 +187,14 @@ class EmbeddedDriver final : public Driver {
   void copyTo(const QString& path) override {
     if (inTransaction())
       throw Error(Error::Kind::Failed, "Không sao lưu được khi một thao tác khác đang ghi dữ liệu.");
-    // The earlier copy stays until the new one is whole.
+    // The earlier copy stays until the new one is whole, and half of one only takes the others' room.
     const QString unfinished = path + ".part";
-    QFile::remove(unfinished);
+    const auto remove = [&] {
+      QFile::remove(unfinished);
+      QFile::remove(unfinished + "-journal");
+    };
+    const auto tidied = qScopeGuard(remove);
+    remove();
     copyAll(database_.get(), openFile(unfinished, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE).get());
     std::error_code failed;
     std::filesystem::rename(QFile::encodeName(unfinished).toStdString(),

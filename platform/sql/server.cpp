@@ -1,13 +1,16 @@
 #include <sql.h>
 #include <sqlext.h>
 
+#include <QDir>
 #include <QFileInfo>
 #include <QLibraryInfo>
+#include <QScopedValueRollback>
 #include <charconv>
 #include <cmath>
 
 #include "sql/driver.h"
 #include "sql/rowbuffer.h"
+#include "sql/waiting.h"
 
 // Microsoft SQL Server through ODBC and the FreeTDS driver.
 
@@ -15,9 +18,6 @@ namespace sql {
 namespace {
 
 constexpr int kLoginSeconds = 10;
-/// FreeTDS reports a server that went away by these numbers, not by a state of its own: reading or writing
-/// failed, no contact, unexpected end, dead connection.
-constexpr int kLostNumbers[] = {20004, 20006, 20009, 20017, 20047};
 constexpr int kLongestShortText =
     4000;  ///< characters of an nvarchar(n); longer texts travel as nvarchar(max)
 constexpr int kLongestShortBlob = 8000;
@@ -40,9 +40,10 @@ Error failure(SQLSMALLINT type, SQLHANDLE handle) {
     QString message = QString::fromUtf16(reinterpret_cast<const char16_t*>(text));
     messages << message.remove("[FreeTDS]").remove("[SQL Server]").remove("[unixODBC]").trimmed();
     if (!number) number = native;
-    if (code.startsWith(u"08") || std::ranges::find(kLostNumbers, native) != std::end(kLostNumbers))
-      kind = Error::Kind::ConnectionLost;
+    if (code.startsWith(u"08") || code == u"HYT00") kind = Error::Kind::ConnectionLost;
     if (native == 2601 || native == 2627) kind = Error::Kind::Duplicate;
+    if (native == 1205)
+      return {Error::Kind::Deadlock, "Máy khác đang ghi cùng dữ liệu, hãy làm lại.", native};
   }
   return {kind, messages.isEmpty() ? "Máy chủ dữ liệu không nhận lệnh này." : messages.join(u' '), number};
 }
@@ -294,7 +295,10 @@ class ServerDriver final : public Driver {
     return effects;
   }
 
-  void begin() override { execute("begin transaction"); }
+  void begin() override {
+    const QScopedValueRollback atOnce(answerSeconds, kFewSeconds);  // it waits for nobody
+    execute("begin transaction");
+  }
   void commit() override { execute("commit transaction"); }
   void rollback() override { execute("rollback transaction"); }
   bool inTransaction() override {
@@ -307,6 +311,7 @@ class ServerDriver final : public Driver {
     }
   }
   bool isAlive() override {
+    const QScopedValueRollback atOnce(answerSeconds, kFewSeconds);
     try {
       execute("select 1");
       return true;
@@ -366,10 +371,32 @@ class ServerDriver final : public Driver {
     });
   }
 
-  /// Runs a text to its last result, since a later statement of it may still fail.
   qint64 execute(const QString& sql, const Params& values,
                  const std::function<void(SQLHANDLE, SQLSMALLINT)>& takeRows) {
+    try {
+      return executeAll(sql, values, takeRows);
+    } catch (const Error& error) {
+      if (error.kind() != Error::Kind::ConnectionLost && !isBroken()) throw;
+      throw Error(Error::Kind::ConnectionLost,
+                  "Mất kết nối với máy chủ dữ liệu. Hãy xem lại dữ liệu trước khi làm lại.", error.number());
+    }
+  }
+
+  /// A line that has just broken may give no other message than "Unknown error".
+  bool isBroken() {
+    SQLUINTEGER broken = SQL_CD_FALSE;
+    SQLGetConnectAttr(connection_, SQL_ATTR_CONNECTION_DEAD, &broken, SQL_IS_UINTEGER, nullptr);
+    return broken == SQL_CD_TRUE;
+  }
+
+  /// Runs a text to its last result, since a later statement of it may still fail.
+  qint64 executeAll(const QString& sql, const Params& values,
+                    const std::function<void(SQLHANDLE, SQLSMALLINT)>& takeRows) {
     const StatementHandle statement(connection_);
+    // Then the statement is cancelled, and the line closed when that has no answer for as long again.
+    SQLSetStmtAttr(statement, SQL_ATTR_QUERY_TIMEOUT,
+                   reinterpret_cast<SQLPOINTER>(intptr_t(isUnasked ? kFewSeconds : answerSeconds)),
+                   SQL_IS_UINTEGER);
     const BoundParams bound(statement, values);
     check(SQLExecDirectW(statement, wide(sql), SQL_NTS), SQL_HANDLE_STMT, statement);
     qint64 affected = 0;
@@ -411,6 +438,27 @@ QString driverName() {
   return QFileInfo::exists(file) ? file : "FreeTDS";
 }
 
+/// Whether the settings of FreeTDS have a section for a server. Only who is named as one has its certificate
+/// checked as the section asks.
+bool hasSection(const QString& server) {
+  const QRegularExpression head(
+      "^\\s*\\[" + QRegularExpression::escape(server) + "\\]",
+      QRegularExpression::MultilineOption | QRegularExpression::CaseInsensitiveOption);
+  const QString ofAll = "/etc/freetds/freetds.conf";
+  const QStringList paths{qEnvironmentVariable("FREETDSCONF", ofAll), QDir::home().filePath(".freetds.conf"),
+                          ofAll};
+  return std::ranges::any_of(paths, [&](const QString& path) {
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) && QString::fromUtf8(file.readAll()).contains(head);
+  });
+}
+
+bool isThisMachine(const QString& server) {
+  static const QRegularExpression names(R"(^(localhost|127(\.\d+){3}|::1)(\\.*)?$)",
+                                        QRegularExpression::CaseInsensitiveOption);
+  return server.contains(names);
+}
+
 /// A value in braces may hold anything but the signs that end it, for which FreeTDS knows no other spelling.
 QString quoted(const QString& value) {
   if (value.contains("};"))
@@ -424,23 +472,32 @@ QString quoted(const QString& value) {
 std::unique_ptr<Driver> openServer(const Login& login) {
   constexpr int kRefusedAfterContact = 20002;  // FreeTDS; a server that can't be reached has another number
   const qsizetype comma = login.server.lastIndexOf(u',');
-  QString text = QString("DRIVER=%1;SERVER=%2;DATABASE=%3;UID=%4;PWD=%5;")
-                     .arg(quoted(driverName()), quoted(login.server.left(comma).trimmed()),
+  const QString server = login.server.left(comma).trimmed();
+  const bool isDescribed = hasSection(server);
+  QString text = QString("DRIVER=%1;%2=%3;DATABASE=%4;UID=%5;PWD=%6;")
+                     .arg(quoted(driverName()), isDescribed ? "SERVERNAME" : "SERVER", quoted(server),
                           quoted(login.database), quoted(login.user), quoted(login.password));
   if (comma >= 0) text += QString("PORT=%1;").arg(login.server.sliced(comma + 1).toInt());
   text += "TDS_Version=7.4;ClientCharset=UTF-8;APP=Velmoran;Encryption=";
+  const auto failed = [&](const Error& error, const QString& why) {
+    return Error(error.kind(),
+                 QString("Không kết nối được với máy chủ dữ liệu \"%1\" (%2).").arg(login.server, why),
+                 error.number());
+  };
   try {
-    try {
-      return openServer(text + "require");
-    } catch (const Error& error) {
-      if (error.number() != kRefusedAfterContact) throw;
-      return openServer(text + "request");  // it offers none
-    }
+    return openServer(text + "require");
   } catch (const Error& error) {
-    throw Error(
-        error.kind(),
-        QString("Không kết nối được với máy chủ dữ liệu \"%1\" (%2).").arg(login.server, error.message()),
-        error.number());
+    if (error.number() != kRefusedAfterContact) throw failed(error, error.message());
+    // Without encryption anybody on the way reads the password.
+    if (isDescribed || !isThisMachine(server))
+      throw failed(error,
+                   "máy chủ không mã hóa đường truyền, hoặc chứng chỉ của máy chủ không đúng; mật khẩu chưa "
+                   "được gửi đi");
+  }
+  try {
+    return openServer(text + "request");
+  } catch (const Error& error) {
+    throw failed(error, error.message());
   }
 }
 

@@ -1,5 +1,6 @@
 #include "rules/administration/connectionfile.h"
 
+#include "rules/common/database.h"
 #include "rules/common/machinesealer.h"
 
 namespace administration {
@@ -28,6 +29,13 @@ void writeLogin(sys::SettingsFile& file, const sql::Login& login) {
 
 QString connectionLine(const sql::Login& login) {
   return "Máy chủ: " + login.server.toUpper() + " || Dữ liệu: " + login.database;
+}
+
+QString serverAdvice() {
+  if (!db().readersWait()) return {};
+  return "Trên máy chủ này, ai mở dữ liệu cũng phải chờ người đang lưu. Khi không còn ai làm việc, hãy chạy "
+         "lệnh này một lần trên máy chủ:\n\nalter database [" +
+         db().login().database + "] set read_committed_snapshot on with rollback immediate";
 }
 
 QString referenceFile(const QString& server) {

@@ -12,6 +12,9 @@ void writeLogin(sys::SettingsFile& file, const sql::Login& login);
 /// Names the connection in use, as the start form and the status bar show it.
 QString connectionLine(const sql::Login& login);
 
+/// What the owner of a server should still set there; empty when all is well.
+QString serverAdvice();
+
 /// The settings file that the administrator leaves in the shared folder of the database server's machine.
 QString referenceFile(const QString& server);
 

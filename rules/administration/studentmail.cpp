@@ -71,9 +71,9 @@ MailAccount withStoredPassword(MailAccount typed) {
 }
 
 void saveMailAccount(const MailAccount& account) {
+  sql::Transaction transaction(db());
   requireEditing();
   const QString password = withStoredPassword(account).password;
-  sql::Transaction transaction(db());
   saveSenderName(account.senderName);
   SetConfig("emailnguoigui", account.address);
   SetConfig("emailserver", account.server);
@@ -97,10 +97,10 @@ MailTemplate loadMailTemplate(const QString& title) {
 }
 
 void saveMailTemplate(const MailTemplate& mail) {
-  requireEditing();
-  if (mail.title.isEmpty()) throw Refusal("Phải có tiêu để để lưu.");
   sql::Transaction transaction(dbDangKy());
   const sql::Lock lock(dbDangKy(), "mail templates");
+  requireEditing();
+  if (mail.title.isEmpty()) throw Refusal("Phải có tiêu để để lưu.");
   sql::Recordset rows = dbDangKy().query("select * from NoiDungMail where TieuDe = ?", {mail.title});
   const int row = rows.isEmpty() ? rows.addRow() : 0;
   rows.set(row, "TieuDe", mail.title);

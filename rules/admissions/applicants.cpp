@@ -146,8 +146,8 @@ ui::ComboItems creatorItems() {
 bool keepsOwnRecords() { return !gIsAdmin && GetConfig("tuyensinhluuhoso") == "1"; }
 
 records::StoredStudent reserveApplicant(const QString& group) {
-  requireRight(kRegistrationCommand, Right::Edit);
   sql::Transaction transaction(db());
+  requireRight(kRegistrationCommand, Right::Edit);
   lockStudentCodes(group);
   requireGroup(group);
   const QString code = NextMaHs(group);
@@ -203,8 +203,8 @@ void saveApplicants(const QString& group, const records::Edits& edits, records::
       numbers.append(
           {applicant["ID"].integer(), isNew ? group : applicant.text("mahs"), applicant.number("sohs")});
   }
-  requireOwn(stored);
   sql::Transaction transaction(db());
+  requireOwn(stored);
   requireUnmoved(edits);
   refuseTakenFileNumbers(numbers);
   records::saveStudents(group, edits, order);
@@ -212,8 +212,8 @@ void saveApplicants(const QString& group, const records::Edits& edits, records::
 }
 
 void saveApplicant(const sql::Row& seen, const QHash<QString, sql::Value>& values) {
-  requireOwn({seen});
   sql::Transaction transaction(db());
+  requireOwn({seen});
   for (const auto& [field, value] : values.asKeyValueRange())
     if (isField(field, {"sohs"}))
       refuseTakenFileNumbers({{seen["ID"].integer(), seen.text("mahs"), value.number()}});

@@ -24,8 +24,8 @@ void requireUnused(qint64 package) {
 }
 
 void deletePackage(qint64 package) {
-  requireRight(kPackagesCommand, Right::Delete);
   sql::Transaction transaction(db());
+  requireRight(kPackagesCommand, Right::Delete);
   requireUnused(package);
   db().exec("delete from udeGoiHS where ID = ?", {package});
   transaction.commit();

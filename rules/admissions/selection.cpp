@@ -61,6 +61,7 @@ Condition candidatesIn(const QString& group, bool admitted, bool others) {
 }
 
 void saveSelection(const records::Edits& edits) {
+  sql::Transaction transaction(db());
   requireRight(kSelectionCommand, Right::Edit);
   for (const int record : edits.changedRecords()) {
     if (edits.now.isAdded(record))
@@ -68,16 +69,15 @@ void saveSelection(const records::Edits& edits) {
           QString("Dòng %1: hồ sơ mới phải nhập ở Danh sách đăng ký.").arg(edits.lines.indexOf(record) + 1));
     requireStudents({edits.seen.row(record).text("mahs")});
   }
-  sql::Transaction transaction(db());
   requireUnmoved(edits);
   edits.now.update();
   transaction.commit();
 }
 
 int GenerateNoticeNumbers(const RecordIds& applicants) {
-  requireRight(kSelectionCommand, Right::Edit);
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "notice numbers");
+  requireRight(kSelectionCommand, Right::Edit);
   QHash<qint64, QString> books;
   for (const sql::Row row : db().query("select udeHoSoSV.ID, udeHoSoSV.mahs, g.NhomSoGB from udeHoSoSV "
                                        "left join udeLop g on g.Malop = left(udeHoSoSV.mahs, 10) "
@@ -151,8 +151,8 @@ ColumnRules LoadSelectionSettings(const QStringList& columns) {
 }
 
 void SaveSelectionSettings(const ColumnRules& rules, const ColumnRules& seen) {
-  requireRight(kSelectionCommand, Right::Edit);
   sql::Transaction transaction(db());
+  requireRight(kSelectionCommand, Right::Edit);
   for (const auto& [column, rule] : rules.asKeyValueRange())
     for (const auto& [part, member] : kRuleParts)
       if (rule.*member != seen.value(column).*member)

@@ -103,9 +103,9 @@ QList<OtherMajor> applicationsForOtherMajors(const QList<qint64>& applications, 
 }
 
 Transfer takeOverApplications(const QList<qint64>& applications, const QString& group) {
-  requireRight(kOnlineCommand, Right::Edit);
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "online applications");
+  requireRight(kOnlineCommand, Right::Edit);
   lockStudentCodes(group);
   requireGroup(group);
   const QHash<QString, QString> earlier = earlierTransfers();

@@ -53,9 +53,9 @@ QList<LockedFaculty> loadOnlineLocks(const QString& node) {
 }
 
 void saveOnlineLocks(const QMap<QString, LockDates>& changed) {
-  requireRight("rl_quantri", Right::Edit);
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "online conduct");
+  requireRight("rl_quantri", Right::Edit);
   for (const sql::InList& some : sql::inLists(changed.keys())) {
     sql::Recordset stored =
         db().query("select * from udeDiemLock_RL where Malop in " + some.sql, some.values);

@@ -140,12 +140,14 @@ class Changes {
 };
 
 void setLessonField(const Roll& roll, qint64 lesson, const QString& column, const sql::Value& value) {
+  sql::Transaction transaction(db());
   requireRoll(roll);
   const QString owner = lessonClassOf(roll);
   requireScope(owner);
   if (db().exec("update udeHocPhanCT set " + column + " = ? where ID = ? and Malop = ? and mahp = ?",
                 {value, lesson, owner, roll.unit}) == 0)
     throw Refusal("Bài giảng này không còn nữa.");
+  transaction.commit();
 }
 
 }  // namespace
@@ -161,7 +163,7 @@ QString Missed::text() const {
 Missed typedAbsence(const QString& text) {
   static const QRegularExpression form("^(?:([0-9]{1,3}) ?([KP]?))?$");
   const QRegularExpressionMatch match = form.match(text.trimmed().toUpper());
-  if (!match.hasMatch()) throw Refusal("Nhập liệu không đúng: Số tiêt vắng + K/P ví dụ 2P,3K.");
+  if (!match.hasMatch()) throw Refusal("Nhập liệu không đúng: Số tiết vắng + K/P ví dụ 2P,3K.");
   return {match.captured(1).toInt(), match.captured(2) == "P"};
 }
 
@@ -245,34 +247,35 @@ bool mayTakeRoll(const Roll& roll) { return mayEditUnit(roll.command(), roll.own
 void storeRoll(const Roll& roll, const QList<RollEdit>& edits,
                const std::optional<QList<AbsenceRecord>>& seen) {
   if (edits.isEmpty()) return;
-  requireRoll(roll);
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), kLock);
+  const sql::Lock registerLock(db(), "study register");  // which comes before the students' own
+  requireRoll(roll);
+  QStringList students, recounted;
+  for (const RollEdit& edit : edits) students += edit.student;
+  holdStudents(students);
   const QSet<QDate> locked = lockedDays();
   const QList<AbsenceRecord> stored = loadAbsences(roll);
   if (seen) requireUnchanged(edits, *seen, stored);
   Changes changes(stored);
-  QStringList students, recounted;
   for (const RollEdit& edit : edits) {
     if (locked.contains(edit.sitting.day))
       throw Refusal("Đã khóa: " + edit.sitting.day.toString("dd/MM/yyyy"));
     requireScope(edit.student);
     changes.apply(edit);
-    students += edit.student;
     if (edit.missed) recounted += edit.student;
   }
   requireMembers(roll, students);
   changes.write(roll.key());
   recounted.removeDuplicates();
   grades::CapNhatTietVang(recounted, roll.key());
-  holdStudents(students);  // only now, as the register has a lock of its own that comes first
   transaction.commit();
 }
 
 int deleteRoll(const Roll& roll, const QString& student) {
-  requireRoll(roll);
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), kLock);
+  requireRoll(roll);
   const QSet<QDate> locked = lockedDays();
   sql::Params deleted;
   QStringList students;
@@ -317,10 +320,10 @@ QSet<QDate> lockedDays() {
 }
 
 void saveDayLocks(const QMap<QDate, bool>& locked) {
-  requireRight("ql_ddanh", Right::Edit);
   if (locked.isEmpty()) return;
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), kLock);
+  requireRight("ql_ddanh", Right::Edit);
   sql::Recordset stored = db().query("select * from udeDiemDanh_lock where ngay >= ? and ngay < ?",
                                      {locked.firstKey(), locked.lastKey().addDays(1)});
   QMap<QDate, bool> missing = locked;

@@ -84,11 +84,11 @@ QString newClassCode(const QString& major, const QString& year, const QString& l
 
 void saveClasses(const sql::Recordset& seen, sql::Recordset& classes, const Lines& lines,
                  const QString& major) {
+  Change transaction;
   requireClassList(Right::Edit);
   requireKeeping(major);
   for (const int line : lines)
     if (line >= 0 && classes.isAdded(line)) requireKeeping(classes.row(line).text("Malop"));
-  Change transaction;
   refuseTaken(classes, lines, "udeLop", "Malop", "Mã lớp này đã có: %1");
   refuseWithout("udeNganh", "manganh", major);
   QStringList added;
@@ -116,9 +116,9 @@ QStringList usesOfClass(const QString& classCode) {
 }
 
 void deleteClass(const QString& classCode) {
+  Change transaction;
   requireClassList(Right::Delete);
   requireStudents({classCode});
-  Change transaction;
   if (const QStringList staying = DeleteHoSoSV(studentsIn(classCode)); !staying.isEmpty())
     throw Refusal("Không xóa được lớp này:\n" + staying.join('\n'));
   deleteClassCodes({classCode});
@@ -138,10 +138,10 @@ void deleteClassCodes(const QStringList& classes) {
 }
 
 void moveClassData(const QString& from, const QString& to) {
+  Change transaction;
   requireAdministrator();
   QList<CodePlace> places = placesOf(CodeOf::Class);
   places.removeIf([](const CodePlace& place) { return place.move != CodePlace::Move::HandedOn; });
-  Change transaction;
   joinPlanRows(from, to);
   changeCodes(places, {{from, to}});
   transaction.commit();

@@ -142,9 +142,9 @@ QList<PlanUnit> loadClassPlan(const QString& classCode) {
 
 void saveClassPlan(const QString& classCode, const QList<PlanUnit>& edited, bool intoSchoolPlan,
                    const QList<PlanUnit>& seen) {
+  Change transaction;
   requireScope(classCode);
   const int lastTerm = GetSoHocKyNganh(classCode);
-  Change transaction;
   refuseWithout("udeLop", "Malop", classCode);
   const QList<PlanUnit> units = joined(edited, seen, loadClassPlan(classCode), lastTerm);
   QSet<QString> classes{classCode};

@@ -55,9 +55,9 @@ QStringList freeCourseUnitCodes(const QString& faculty, int count, const QString
 
 void saveCourseUnits(const sql::Recordset& seen, sql::Recordset& units, const Lines& lines,
                      const QString& faculty) {
+  Change transaction;
   requireRight(kUnitList, Right::Edit);
   requireKeeping(faculty);
-  Change transaction;
   QStringList added;
   QList<CodeChange> changed;
   QMap<QString, int> lineOf;  // by the code that goes
@@ -98,9 +98,9 @@ void saveCourseUnits(const sql::Recordset& seen, sql::Recordset& units, const Li
 }
 
 void deleteCourseUnits(const QStringList& codes) {
+  Change transaction;
   requireRight(kUnitList, Right::Delete);
   for (const QString& code : codes) requireKeeping(code.left(kUnitCode));
-  Change transaction;
   for (const auto& [code, uses] : usesOf(placesOf(CodeOf::CourseUnit), codes).asKeyValueRange())
     throw Refusal(QString("Không xóa được học phần %1 vì đang dùng trong: %2").arg(code, uses.join(", ")));
   deleteCodes(CodeOf::CourseUnit, codes);

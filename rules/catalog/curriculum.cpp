@@ -149,9 +149,9 @@ Curriculum loadCurriculum(const QString& major) {
 }
 
 void saveCurriculum(Curriculum& curriculum, const QList<StudiedUnit>& units, QList<Component>& components) {
+  Change transaction;
   requireChange(curriculum.major, Right::Edit);
   Curriculum edited = curriculum;
-  Change transaction;
   refuseWithout("udeNganh", "manganh", curriculum.major);
   QList<sql::Params> movedUnits, movedComponents;
   takeUnits(edited, units, movedUnits);
@@ -177,9 +177,9 @@ int marksOfUnit(const QString& major, const QString& unit) {
 
 void deleteFromCurriculum(Curriculum& curriculum, const QString& unit, Marks marks) {
   const QString& major = curriculum.major;
+  Change transaction;
   requireChange(major, Right::Delete);
   sql::Recordset units = curriculum.units;
-  Change transaction;
   if (major.size() == kMajorCode) {
     requireClasses(db().query("select distinct Malop from udeHocBong where mahp = ? and Malop like ?",
                               {unit, major + '%'}));
@@ -199,12 +199,12 @@ void deleteFromCurriculum(Curriculum& curriculum, const QString& unit, Marks mar
 }
 
 void deleteComponent(Curriculum& curriculum, qint64 id, Marks marks) {
+  Change transaction;
   requireChange(curriculum.major, Right::Delete);
   sql::Recordset components = curriculum.components;
   const int row = components.find("ID", id);
   if (row < 0) return;
   const QString number = components.row(row).text("MaDiem").trimmed();
-  Change transaction;
   if (curriculum.major.size() == kMajorCode) {
     requireClasses(db().query("select Malop from udeLop where left(Malop, 5) = ?", {curriculum.major}));
     if (marks == Marks::Delete) grades::requireDeletableMarks("TN" + number, curriculum.major);
@@ -218,8 +218,8 @@ void deleteComponent(Curriculum& curriculum, qint64 id, Marks marks) {
 }
 
 void copyCurriculum(const QString& from, const QString& to) {
-  requireChange(to, Right::Edit);
   Change transaction;
+  requireChange(to, Right::Edit);
   db().exec(R"(
       insert into udeNganh_HocPhan (manganh, mahp, HocKy, stt, Note, listdieukien)
       select ?, mahp, HocKy, stt, Note, listdieukien from udeNganh_HocPhan

@@ -97,9 +97,9 @@ sql::Recordset loadCategoryItems(const QString& group) {
 }
 
 void saveCategoryItems(sql::Recordset& items, const Lines& lines, const QString& group) {
+  sql::Transaction transaction(db());
   requireRight(kDictionaryCommand, Right::Edit);
   const QString prefix = group.toUpper();
-  sql::Transaction transaction(db());
   lockGroup(prefix);
   QHash<QString, qint64> stored;
   for (const sql::Row item : db().query("select ma, ID from udeTieuthuc where left(ma, 2) = ?", {group}))
@@ -131,11 +131,11 @@ QStringList usesOfCategory(const QString& code) {
 }
 
 void replaceCategoryCode(const QString& code, const QString& newCode) {
+  sql::Transaction transaction(db());
   requireRight(kDictionaryCommand, Right::Edit);
   const QString group = code.left(kGroupCode), changed = newCode.trimmed().toUpper();
   checkCode(changed, group);
   if (isTooLong(changed, group)) throw Refusal("Mã thông tin phải từ 3 đến 5 ký tự. Không luu được.");
-  sql::Transaction transaction(db());
   lockGroup(group);
   if (db().value("select count(*) from udeTieuthuc where ma = ?", {changed}).integer())
     throw Refusal(QString(kDouble).arg(changed));
@@ -149,8 +149,8 @@ void replaceCategoryCode(const QString& code, const QString& newCode) {
 }
 
 void deleteCategoryItem(const QString& code) {
-  requireRight(kDictionaryCommand, Right::Delete);
   sql::Transaction transaction(db());
+  requireRight(kDictionaryCommand, Right::Delete);
   lockGroup(code.left(kGroupCode));
   if (const QStringList uses = usesOfCategory(code); !uses.isEmpty())
     throw Refusal(QString("Không xóa được mã %1 vì đang dùng trong: %2").arg(code, uses.join(", ")));

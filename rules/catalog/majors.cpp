@@ -43,6 +43,7 @@ sql::Recordset loadMajors(const QString& faculty) {
 }
 
 void saveMajors(sql::Recordset& majors, const Lines& lines, const QString& faculty) {
+  Change transaction;
   requireRight(kMajorList, Right::Edit);
   requireKeeping(faculty);
   for (int i = 0; i < lines.size(); ++i)
@@ -50,7 +51,6 @@ void saveMajors(sql::Recordset& majors, const Lines& lines, const QString& facul
   refuseDoubles(majors, lines, "manganh", "Mã ngành '%1' bị trùng");
   numberLines(majors, lines);
 
-  Change transaction;
   refuseWithout("udeDonvi", "madv", faculty);
   refuseTaken(majors, lines, "udeNganh", "manganh", "Mã ngành '%1' đã có");
   majors.update();
@@ -84,9 +84,9 @@ MajorContents contentsOfMajor(const QString& code) {
 }
 
 void deleteMajor(const QString& code) {
+  Change transaction;
   requireRight(kMajorList, Right::Delete);
   requireKeeping(code);
-  Change transaction;
   if (db().value("select count(*) from udeNganh where manganh like ? and manganh <> ?", {code + '%', code})
           .integer())
     throw Refusal("Cần phải xóa các chuyên ngành của ngành này trước");

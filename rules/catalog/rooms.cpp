@@ -62,6 +62,7 @@ sql::Recordset loadRooms() { return db().query("select * from udePhongHoc order 
 
 void saveRooms(const sql::Recordset& seen, sql::Recordset& rooms, const Lines& lines) {
   sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "rooms");
   requireAmong(rightsOnRooms(), Right::Edit);
   refuseDoubles(rooms, lines, "maPhong", kDouble);
   for (const int room : lines) {
@@ -70,7 +71,6 @@ void saveRooms(const sql::Recordset& seen, sql::Recordset& rooms, const Lines& l
     if (rooms.row(room).text("loaiPhong").isEmpty()) rooms.set(room, "loaiPhong", GetDefaultTieuThuc("LP"));
   }
   numberLines(rooms, lines);
-  const sql::Lock lock(db(), "rooms");
   carryCodes(changedCodes(seen, rooms, lines));
   rooms.update();
   // Also with what a colleague has added or renamed since the list was read.

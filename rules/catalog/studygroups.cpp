@@ -69,7 +69,7 @@ void addOtherGroups(const QString& group, QList<GroupMember>& members) {
     QString text = row.text("tenLop");
     Other& other = others[row.text("mahs")];
     if (row.flag("Huy")) {
-      text += " -> Huỹ";
+      text += " -> Huỷ";
       other.cancelled = code;
     }
     if (const double fee = paid.value(row.text("mahs") + code); fee > 0)
@@ -160,11 +160,11 @@ QString newGroupCode(const QString& unit, int year, const QString& serial) {
 }
 
 void saveGroups(const sql::Recordset& seen, sql::Recordset& groups, const Lines& lines) {
+  Change transaction;
   requireRight(kGroupList, Right::Edit);
   QStringList changed;
   for (const int group : changedRecords(seen, groups, lines))
     changed += groups.row(group).text("malopHP").trimmed();
-  Change transaction;
   requireGroups(changed);
   refuseTaken(groups, lines, "udeLopHocPhan", "malopHP", "Mã nhóm này đã có: %1");
   groups.update();
@@ -172,9 +172,9 @@ void saveGroups(const sql::Recordset& seen, sql::Recordset& groups, const Lines&
 }
 
 void deleteGroup(const QString& group) {
-  requireRight(kGroupList, Right::Delete);
   Change transaction;
   const sql::Lock lock(db(), "group " + group);
+  requireRight(kGroupList, Right::Delete);
   if (const auto payers = payersOf(group); !payers.isEmpty())
     throw Refusal(QString("Nhóm này có %1 hồ sơ đã nộp lệ phí, không được xoá.").arg(payers.size()));
   requireGroups({group});
@@ -258,9 +258,9 @@ int Nhom_DangKy_Lop(const QString& group, const QString& classCode) {
 
 QStringList Nhom_XoaDangKy(const QString& group, const QStringList& students, const QString& command,
                            int rights) {
-  requireRight(command, rights);
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "group " + group);
+  requireRight(command, rights);
   requireMembers(students);
   const QSet<QString> payers = payersOf(group);
   QStringList refused;
@@ -279,11 +279,11 @@ QStringList Nhom_XoaDangKy(const QString& group, const QStringList& students, co
 }
 
 QStringList moveMembers(const QString& from, const QString& to, const QStringList& students) {
+  sql::Transaction transaction(db());
   requireRight(kMembersCommand, Right::Edit);
   const QString oldName = GetTenLopHP(from), newName = GetTenLopHP(to);
   if (newName.isEmpty() || from.trimmed() == to.trimmed())
     throw Refusal("Chọn một nhóm khác để chuyển đanh sách đến");
-  sql::Transaction transaction(db());
   for (const QString& group : {std::min(from, to), std::max(from, to)})
     sql::Lock lock(db(), "group " + group);
   refuseWithout("udeLopHocPhan", "malopHP", to);
@@ -312,7 +312,7 @@ QStringList moveMembers(const QString& from, const QString& to, const QStringLis
       "update udeChiTietHP set Khoan = ?, Ghichu = left(isnull(Ghichu, '') + ?, 250) "
       "where mahs = ? and Khoan = ?",
       payments);
-  const QString text = "Nhóm củ là: " + oldName + " - sang Nhóm: " + newName + " - Người chuyển: " + gHoTen;
+  const QString text = "Nhóm cũ là: " + oldName + " - sang Nhóm: " + newName + " - Người chuyển: " + gHoTen;
   QList<HistoryLine> history;
   for (const QString& student : std::as_const(moved)) history.append({student, "Chuyển Nhóm", text});
   for (const QString& student : std::as_const(withFees)) history.append({student, "Chuyển lệ phí", text});

@@ -27,9 +27,9 @@ QHash<QString, QStringList> teachersOfUnits(const QString& faculty) {
 }
 
 void registerTeacher(const QString& teacher, const QString& courseUnit, bool teaches) {
-  requireKeeping(courseUnit.left(kUnitCode));
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "units of " + teacher);
+  requireKeeping(courseUnit.left(kUnitCode));
   db().exec("delete from UdeHocPhan_GV where mahs = ? and mahp = ?", {teacher, courseUnit});
   if (teaches)
     db().exec(

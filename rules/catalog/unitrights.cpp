@@ -3,6 +3,7 @@
 #include "rules/catalog/unitlist.h"
 #include "rules/common/accountscope.h"
 #include "rules/common/codes.h"
+#include "rules/common/currentuser.h"
 #include "rules/common/database.h"
 #include "rules/common/rights.h"
 #include "rules/common/session.h"
@@ -10,7 +11,7 @@
 
 bool mayEditUnit(const QString& command, const QString& classOrGroup, const QString& unit) {
   constexpr int kOwnTeachingOnly = 1;
-  if (gIsAdmin) return true;
+  if (isAdministrator()) return true;
   const int rights = GetRight(command);
   if (!allows(rights, Right::Edit)) return false;
   if (allows(rights, kOwnTeachingOnly) && !CanEnterGrades(gMaHs, unit, classOrGroup)) return false;

@@ -52,6 +52,7 @@ sql::Recordset loadUnits() {
 }
 
 void saveUnits(const sql::Recordset& seen, sql::Recordset& units, const Lines& lines) {
+  Change transaction;
   requireRight(kUnitList, Right::Edit);
   for (const int unit : changedRecords(seen, units, lines)) {
     requireStaff({units.row(unit).text("madv").trimmed()});
@@ -73,7 +74,6 @@ void saveUnits(const sql::Recordset& seen, sql::Recordset& units, const Lines& l
   }
   refuseDoubles(units, lines, "madv", "Mã bộ phận '%1' bị trùng");
   numberLines(units, ownOrder(codes, lines));
-  Change transaction;
   refuseTaken(units, lines, "udeDonvi", "madv", "Mã bộ phận '%1' đã có");
   units.update();
   transaction.commit();
@@ -93,9 +93,9 @@ QStringList staffOfUnit(const QString& code) {
 }
 
 void deleteUnit(const QString& code) {
+  Change transaction;
   requireRight(kUnitList, Right::Delete);
   requireStaff({code});
-  Change transaction;
   refuseWhileInUse(code);
   DeleteHoSoGV(staffOfUnit(code));
   deleteCodes(CodeOf::Unit, {code});

@@ -1,6 +1,7 @@
 #include "rules/common/accountscope.h"
 
 #include "rules/common/codes.h"
+#include "rules/common/currentuser.h"
 #include "rules/common/session.h"
 
 AccountScope::AccountScope(const QString& stored) : codes_(stored.trimmed().split(',', Qt::SkipEmptyParts)) {
@@ -11,4 +12,6 @@ AccountScope::AccountScope(const QString& stored) : codes_(stored.trimmed().spli
   }
 }
 
-AccountScope userScope() { return AccountScope(gIsAdmin ? AccountScope::kWholeSchool : gAccountRight); }
+AccountScope userScope() {
+  return AccountScope(isAdministrator() ? AccountScope::kWholeSchool : gAccountRight);
+}

@@ -11,6 +11,7 @@ class BorrowedConnection {
 
  private:
   sql::Connection* before_;
+  int user_;
   bool wasAdmin_;
   QString scope_;
 };

@@ -27,6 +27,19 @@ inline std::chrono::seconds gStudentRowsAge{5};
 
 inline QString lookupKey(const QString& code) { return code.trimmed().toLower(); }
 
+/// For what gates remember: whoever writes is judged by what stands now, not by what stood some minutes ago.
+class JudgedMemory {
+ public:
+  /// Once in each transaction; see `sql::Transaction::moment`.
+  bool mustReadAnew() {
+    const qint64 moment = sql::Transaction::moment();
+    return moment != 0 && moment != std::exchange(moment_, moment);
+  }
+
+ private:
+  qint64 moment_ = 0;
+};
+
 /// A small table, kept whole.
 template <class Item>
 class CachedTable {
@@ -38,6 +51,12 @@ class CachedTable {
 
   /// An empty item for an unknown code.
   Item operator[](const QString& code) { return all().value(lookupKey(code)); }
+
+  /// The same for gates: in a transaction, as the table stands there.
+  Item judged(const QString& code) {
+    if (judged_.mustReadAnew()) forget();
+    return (*this)[code];
+  }
 
   /// Everything, in no order. Pointers into it stay good until the table was read again twice.
   const QHash<QString, Item>& all() {
@@ -61,6 +80,7 @@ class CachedTable {
   const char* const keyColumn_;
   const Fold fold_;
   QHash<QString, Item> items_, previous_;
+  JudgedMemory judged_;
   qint64 write_ = 0;
   int reading_ = 0;
   QDeadlineTimer age_;

@@ -90,11 +90,13 @@ bool update(sql::Connection& (*connection)(), const QString& column, const QStri
 
 BorrowedConnection::BorrowedConnection(sql::Connection& connection)
     : before_(std::exchange(gBorrowed, &connection)),
+      user_(std::exchange(gUserRecord, 0)),  // which the other database gave
       wasAdmin_(std::exchange(gIsAdmin, true)),
       scope_(std::exchange(gAccountRight, AccountScope::kWholeSchool)) {}
 
 BorrowedConnection::~BorrowedConnection() {
   gBorrowed = before_;
+  gUserRecord = user_;
   gIsAdmin = wasAdmin_;
   gAccountRight = scope_;
 }

@@ -1,9 +1,9 @@
 #include "rules/common/requireright.h"
 
 #include "rules/common/codes.h"
+#include "rules/common/currentuser.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
-#include "rules/common/session.h"
 #include "rules/common/visibility.h"
 
 void requireRight(const QString& command, int bits) { requireAmong(GetRight(command), bits); }
@@ -12,7 +12,7 @@ void requireAmong(int rights, int bits) {
   if (!allows(rights, bits)) throw Refusal("Bạn không có quyền thực hiện chức năng này");
 }
 
-void requireAdministrator() { requireAmong(gIsAdmin ? Right::All : Right::None, Right::All); }
+void requireAdministrator() { requireAmong(isAdministrator() ? Right::All : Right::None, Right::All); }
 
 void requireScope(const QString& code) {
   if (!maySee(code)) throw Refusal("Mã " + code + " không thuộc phạm vi quản lý của bạn.");

@@ -1,22 +1,28 @@
 #include "rules/common/rights.h"
 
+#include "rules/common/currentuser.h"
 #include "rules/common/database.h"
 #include "rules/common/session.h"
 
 namespace {
 
-/// All rights come at once, so that an action reads them once.
-int rightsOf(const QString& staffCode, const QString& menuKey) {
-  if (gIsAdmin) return Right::All;
-  for (const sql::Row row : db().query("select menukey, quyen from udeRights where mahs = ?", {staffCode}))
-    if (row.text(0).trimmed().compare(menuKey.trimmed(), Qt::CaseInsensitive) == 0) return row.integer(1);
+/// All rights come at once, so that an action reads them once. Those of the timetable have their own holder.
+int rightsOf(const QString& menuKey, const char* holder = "") {
+  if (isAdministrator()) return Right::All;
+  const auto same = [](const QString& one, const QString& other) {
+    return one.trimmed().compare(other, Qt::CaseInsensitive) == 0;
+  };
+  const sql::Recordset rights = followCurrentUser();
+  for (const sql::Row row : rights)
+    if (same(row.text("menukey"), menuKey.trimmed()) && same(row.text("holder"), gMaHs + holder))
+      return row.integer("quyen");
   return Right::None;
 }
 
 }  // namespace
 
-int GetRight(const QString& menuKey) { return rightsOf(gMaHs, menuKey); }
-int GetRightTKB(const QString& menuKey) { return rightsOf(gMaHs + "TKB", menuKey); }
+int GetRight(const QString& menuKey) { return rightsOf(menuKey); }
+int GetRightTKB(const QString& menuKey) { return rightsOf(menuKey, "TKB"); }
 
 bool CanEnterGrades(const QString& staffCode, const QString& courseUnit, const QString& classCode) {
   return !db().query(

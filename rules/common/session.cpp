@@ -7,6 +7,7 @@ const QString gAppName = "Velmoran";
 const QString gTenPhanMem = "PHẦN MỀM QUẢN LÝ TRƯỜNG HỌC";
 const QString gTieuDe = "Phần mềm quản lý trường học..:: Velmoran " + gVersion + " ::.. ";
 
+int gUserRecord = 0;
 QString gNhanVien;
 QString gMaHs;
 QString gHoTen;

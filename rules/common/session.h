@@ -12,6 +12,7 @@ extern const QString gAppName;     ///< "Velmoran"
 extern const QString gTenPhanMem;  ///< the program's title in capitals
 extern const QString gTieuDe;      ///< title of the main window and of every box
 
+extern int gUserRecord;    ///< number of the user's staff record, from which the rest is read (currentuser.h)
 extern QString gNhanVien;  ///< login account, in capitals
 extern QString gMaHs;      ///< staff code of the account; per-user settings begin with it
 extern QString gHoTen;     ///< full name

@@ -6,7 +6,7 @@
 #include "rules/common/accountscope.h"
 #include "rules/common/cachedtable.h"
 #include "rules/common/codes.h"
-#include "rules/common/lookups/catalogue.h"
+#include "rules/common/currentuser.h"
 #include "rules/common/oneof.h"
 #include "rules/common/session.h"
 #include "sql/columntexts.h"
@@ -38,10 +38,11 @@ const Teaching& teaching() {
   static Teaching kept;
   static QString keptFor;
   static QDeadlineTimer age;
+  static JudgedMemory judged;
   QString state = gMaHs;
   for (const char* table : {"udeTKB", "udeTKB_GV", "udeLop", "udeLopHocPhanCT"})
     state += ' ' + QString::number(db().lastWrite(table));
-  if (state == keptFor && !age.hasExpired()) return kept;
+  if (!judged.mustReadAnew() && state == keptFor && !age.hasExpired()) return kept;
   Teaching read;
   for (const sql::Row row : db().query(kTaughtClasses, {gMaHs, gMaHs}))
     read.classes += lookupKey(row.text(0));
@@ -65,7 +66,7 @@ bool teaches(const QString& code) {
 bool recordsLocked(const QString& classCode) {
   static CachedTable<bool> locked("udeLop", "Malop", "select Malop from udeLop where KhoaHoso = 1",
                                   [](bool& isLocked, const sql::Row&) { isLocked = true; });
-  return locked[classCode];
+  return locked.judged(classCode);
 }
 
 /// Who may edit a field.
@@ -117,11 +118,11 @@ Condition visibleStaff(const QString& column) {
 }
 
 bool mayChange(const QString& student) {
-  return gIsAdmin || (maySee(student) && !recordsLocked(student.left(kClassCode)));
+  return isAdministrator() || (maySee(student) && !recordsLocked(student.left(kClassCode)));
 }
 
 bool IsFieldVisible(const QString& field, const QString& table, const QString& record, bool inAdmissions) {
-  if (gIsAdmin || field.isEmpty()) return true;
+  if (isAdministrator() || field.isEmpty()) return true;
   static CachedTable<FieldEditors> fields(
       "udeSysFields", "field",
       "select tab + '.' + TenField as field, trich, ViewList, Tuyensinh, listacc from udeSysFields",
@@ -131,7 +132,7 @@ bool IsFieldVisible(const QString& field, const QString& table, const QString& r
         editors.inAdmissions |= row.flag("Tuyensinh");
         editors.staff += row.text("listacc").split(',', Qt::SkipEmptyParts);
       });
-  const FieldEditors editors = fields[table + '.' + field];
+  const FieldEditors editors = fields.judged(table + '.' + field);
   const bool editable =
       inAdmissions
           ? editors.inAdmissions && editors.staff.contains(gMaHs + "TS", Qt::CaseInsensitive)
@@ -150,5 +151,6 @@ QStringList GetLopGVDay(const QString& classCode) {
 QStringList GetLopGVDayAll() { return sql::textsIn(db().query(kTaughtClasses, {gMaHs, gMaHs})); }
 
 bool IsGVChuNhiem(const QString& classCode) {
-  return !gMaHs.isEmpty() && lookupKey(GetThongTinLop(classCode).teacher) == lookupKey(gMaHs);
+  return !gMaHs.isEmpty() &&
+         !db().query("select 1 from udeLop where Malop = ? and MaGV = ?", {classCode, gMaHs}).isEmpty();
 }

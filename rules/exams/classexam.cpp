@@ -189,10 +189,10 @@ QStringList overfullRooms(const ClassExamKey& key, const ListChanges& changes) {
 
 qint64 saveClassExam(const ClassExamKey& key, ListChanges& changes, ListDuty duty) {
   sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "class exams");
   requireRight(commandOf(duty), Right::Edit);
   requireInScope(changes.removed);
   if (kindOf(key.classCode) == CodeKind::Class) requireInScope({key.classCode});
-  const sql::Lock lock(db(), "class exams");
   const std::optional<Exam> found = findClassExam(key);
   if (found) requireNotHeld(lockExam(found->id));
   QStringList students;

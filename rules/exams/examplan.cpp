@@ -144,8 +144,8 @@ QStringList examGroups() {
 
 void saveExamPlan(QList<Edited<PlannedExam>>& edited, const QList<PlannedExam>& moved) {
   sql::Transaction transaction(db());
-  requireRight(kPlanCommand, Right::Edit);
   const sql::Lock lock(db(), "class exams");
+  requireRight(kPlanCommand, Right::Edit);
   const ClassExams exams;
   Joining joining;
   for (Edited<PlannedExam>& pair : edited) {

@@ -27,8 +27,8 @@ void renameListTemplate(int id, Edited<QString>& name) {
 }
 
 void deleteListTemplate(int id) {
-  requireRight(kTemplatesCommand, Right::Delete);
   sql::Transaction transaction(db());
+  requireRight(kTemplatesCommand, Right::Delete);
   if (db().exec("delete from udemauIn where ID = ? and Loai = 10", {id}) > 0)
     db().exec("delete from udeMauInDanhSach where IDmau = ?", {id});
   transaction.commit();

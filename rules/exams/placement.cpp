@@ -27,7 +27,8 @@ void deleteVisible(const Condition& rows) {
 /// The stored rows of a sitting, and the seats that are being given. To be made inside an `ExamChange`.
 class Seating {
  public:
-  Seating(const Sitting& sitting, const QList<Numbered>& students) : sitting_(sitting) {
+  Seating(const Sitting& sitting, const QList<Numbered>& students, Earlier earlier = Earlier::Keep)
+      : sitting_(sitting) {
     if (sitting.subjects.isEmpty()) throw Refusal("Phải chọn môn học");
     QStringList codes;
     for (const auto& [student, number] : students) {
@@ -37,6 +38,7 @@ class Seating {
     requireInScope(codes);
     holdStudents(codes);
     const Condition where = rowsOf(sitting);
+    if (earlier == Earlier::Delete) deleteVisible(where);
     for (const sql::Row row :
          db().query("select ID, mahs, mahp, SBD, phong from udeKhoaThiCT where " + where.sql + " order by ID",
                     where.values))
@@ -205,8 +207,7 @@ int countClassRuns(const QList<Numbered>& students) { return int(classRuns(stude
 int placeAll(const Sitting& sitting, const QList<Numbered>& students, const QList<SeatedRoom>& rooms,
              Fill fill, Earlier earlier) {
   ExamChange change(sitting.round);
-  if (earlier == Earlier::Delete) deleteVisible(rowsOf(sitting));
-  Seating seating(sitting, students);
+  Seating seating(sitting, students, earlier);
   const QList<Numbered> left =
       fill == Fill::BySeats ? seatInOrder(seating, students, rooms) : seatByClass(seating, students, rooms);
   seating.store();

@@ -233,9 +233,9 @@ void SaveVanBang(QList<DiplomaEdit>& edits) {
 }
 
 void deleteDiplomas(const QStringList& students) {
+  RegisterChange change;
   requireRight(kRegister, Right::Delete);
   for (const QString& student : students) requireScope(student);
-  RegisterChange change;
   holdStudents(students);
   for (const sql::InList& some : sql::inLists(students))
     db().exec("delete from udeVanBang where mahs in " + some.sql, some.values);

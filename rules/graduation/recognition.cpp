@@ -162,6 +162,7 @@ QHash<QString, Standing> standingsOf(const QStringList& students, View view) {
 
 void ChuyenVanBang(const QList<Recognised>& graduates, const QStringList& leaving,
                    records::Archiving archiving) {
+  RegisterChange change;
   requireRight(kRecognition, Right::Edit);
   QStringList students;
   for (const Recognised& graduate : graduates) {
@@ -171,7 +172,6 @@ void ChuyenVanBang(const QList<Recognised>& graduates, const QStringList& leavin
   if (const QSet<QString> locked = lockedClasses(students); !locked.isEmpty())
     throw Refusal("Điểm tốt nghiệp đã khóa: lớp " + GetLopHPInfo(*locked.begin()));
 
-  RegisterChange change;
   holdStudents(students);
   requireOver(students + leaving, Period::all());
   const QHash<QString, Diploma> stored = diplomasOf(students);

@@ -42,14 +42,14 @@ QList<ClassLocks> loadConductLocks(const QString& node) {
 }
 
 void saveConductLocks(const QList<ConductLock>& changes) {
+  sql::Transaction transaction(db());
+  const sql::Lock turn(db(), "mark locks");
   requireRight(kLockCommand, Right::Edit);
   QMap<QString, ClassLocks> classes;
   for (const ConductLock& change : changes) {
     requireScope(change.classCode);
     classes[change.classCode];
   }
-  sql::Transaction transaction(db());
-  const sql::Lock turn(db(), "mark locks");
   for (const sql::InList& some : sql::inLists(classes.keys())) {
     for (const sql::Row row :
          db().query("select Malop, ListHK, Ghichu from udeLockRL where Malop in " + some.sql, some.values)) {

@@ -112,9 +112,9 @@ void DangKyHocLai(const MarkEntry& entry, const QStringList& students) {
 }
 
 void removeRestudy(const MarkEntry& entry, const QString& student) {
+  sql::Transaction transaction(db());
   requireHostClass(entry);
   requireScope(student);
-  sql::Transaction transaction(db());
   holdStudents({student});
   db().exec("delete from udeHocLai where mahs = ? and mahp = ? and Malop = ?",
             {student, entry.unit, entry.owner});

@@ -135,11 +135,11 @@ void LuuViewWeb(const MarkEntry& entry, QStringList students, bool wholeCohort,
                 const QList<WebChange>& changes, const QString& heading) {
   constexpr int kCohortCode = 7;
   if (changes.isEmpty()) return;
+  sql::Transaction transaction(db());
   requireRight(entry.command, Right::Edit);
   if (!isGroup(entry.owner)) students = studentsOf(wholeCohort ? entry.owner.left(kCohortCode) : entry.owner);
   students.removeIf([](const QString& student) { return !maySee(student); });
   QString audit = (wholeCohort ? "(KHÓA) Luu viewweb: " : "(LỚP) Luu viewweb: ") + heading + ": ";
-  sql::Transaction transaction(db());
   for (const WebChange& change : changes) {
     eachTable(students, [&](const QString& table, const sql::InList& some) {
       db().exec("update " + table + " set viewWeb = ? where mahp = ? and maheso = ? and mahs in " + some.sql,

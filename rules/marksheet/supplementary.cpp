@@ -18,6 +18,7 @@ QStringList supplementaryUnits() {
 bool storeSupplementaryMarks(
     const QMap<QString, QList<MarkEdit>>& edits, const Replacing& replacing,
     const std::function<std::optional<double>(const QString& unit, const MarkEdit& edit)>& seen) {
+  sql::Transaction transaction(db());
   requireRight(kSupplementaryCommand, Right::Edit);
   QStringList students;
   for (const QList<MarkEdit>& ofUnit : edits)
@@ -25,7 +26,6 @@ bool storeSupplementaryMarks(
   students.removeDuplicates();
   for (const QString& student : std::as_const(students)) requireScope(student);
 
-  sql::Transaction transaction(db());
   holdStudents(students);
   const QStringList units = supplementaryUnits();
   const grades::SheetData data(edits.keys(), {}, students);

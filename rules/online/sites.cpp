@@ -1,11 +1,11 @@
 #include "rules/online/sites.h"
 
+#include "rules/common/currentuser.h"
 #include "rules/common/database.h"
 #include "rules/common/lostsecret.h"
 #include "rules/common/messages.h"
 #include "rules/common/onlinetestlogin.h"
 #include "rules/common/portallogin.h"
-#include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "rules/upgrade/schema.h"
 #include "rules/upgrade/shape.h"
@@ -41,9 +41,9 @@ sql::Login readLogin(Site site) {
 bool isPasswordLost(Site site) { return isSecretLost(settingOf(site, "Password")); }
 
 void connectTo(Site site, const sql::Login& login) {
-  requireAdministrator();
-  tryLogin(site, login);
+  tryLogin(site, login);  // which may take its time, and must not keep others waiting
   sql::Transaction transaction(db());
+  requireAdministrator();
   SetConfig(settingOf(site, "User"), login.user);
   SetSecretConfig(settingOf(site, "Password"), login.password);
   SetConfig(settingOf(site, "Server"), login.server);
@@ -53,7 +53,7 @@ void connectTo(Site site, const sql::Login& login) {
 }
 
 void requireAdministrator() {
-  if (!gIsAdmin) throw Refusal("Chỉ người quản trị (ADMIN) mới thực hiện được việc này.");
+  if (!isAdministrator()) throw Refusal("Chỉ người quản trị (ADMIN) mới thực hiện được việc này.");
 }
 
 void addMissingColumns(sql::Connection& connection, Site site, const QString& table,

@@ -74,6 +74,7 @@ ColumnState ColumnStates::of(const PlanRow& row, const MarkColumn& column) const
 }
 
 void publishColumns(const QList<Publication>& changes) {
+  sql::Transaction transaction(db());
   requireRight("ql_view", Right::Edit);
   QMap<QString, QList<sql::Params>> byTable;
   QStringList trail;
@@ -84,7 +85,6 @@ void publishColumns(const QList<Publication>& changes) {
                  .arg(classCode, unit, column, published ? "1" : "0");
   }
   byTable.remove({});
-  sql::Transaction transaction(db());
   for (const auto [table, rows] : byTable.asKeyValueRange())
     db().execMany("update " + table + " set viewWeb = ? where mahs like ? and mahp = ? and maheso = ?", rows);
   transaction.commit();

@@ -43,9 +43,9 @@ QString GetIdCodeKeHoach(int year, int term, int system) {
 }
 
 void Lapkehoach(const QString& plan, const QString& note, bool fromCurricula) {
-  requireRight(kPlanRights, Right::Edit);
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "plans");
+  requireRight(kPlanRights, Right::Edit);
   if (const PlanHead head{plan}; fromCurricula && head.term().toInt() <= 2) fillFromCurricula(head);
   sql::Recordset head = storedHead(plan);
   if (head.isEmpty()) head.set(head.addRow(), "idcode", plan);
@@ -61,8 +61,8 @@ void refuseBackwardDates(QDate begins, QDate ends, const QString& what) {
 
 void savePlanHeads(QList<Edited<PlanHead>>& edits) {
   sql::Transaction transaction(db());
-  requireRight(kPlanRights, Right::Edit);
   const sql::Lock lock(db(), "plans");
+  requireRight(kPlanRights, Right::Edit);
   QHash<QString, PlanHead> stored;
   for (const PlanHead& head : planHeads()) stored.insert(head.code, head);
   edits.removeIf([&](const Edited<PlanHead>& edit) { return !stored.contains(edit.now.code); });
@@ -87,9 +87,9 @@ void savePlanHeads(QList<Edited<PlanHead>>& edits) {
 }
 
 void XoaKeHoach(const QString& plan) {
-  requireRight(kPlanRights, Right::Delete);
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "plans");
+  requireRight(kPlanRights, Right::Delete);
   const Condition rows{"w.idcode = ?", {plan}};
   if (!std::ranges::all_of(planRows(rows), maySee, &PlanRow::classCode))
     throw Refusal("Kế hoạch này có lớp ngoài phạm vi quản lý của bạn, không được xoá.");

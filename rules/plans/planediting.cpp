@@ -194,6 +194,7 @@ bool isPlanned(const QString& classCode, const QString& unit) {
 }
 
 PlanRow ThemLopVaoHocPhan(const QString& plan, const QString& unit, const QString& classCode) {
+  sql::Transaction transaction(db());
   requireRight(kPlanRights, Right::Edit);
   requireScope(classCode);
   const sql::Recordset classes = db().query(
@@ -202,10 +203,12 @@ PlanRow ThemLopVaoHocPhan(const QString& plan, const QString& unit, const QStrin
       {classCode});
   if (classes.isEmpty()) throw Refusal("Chọn lớp để đưa vào kế hoạch");
   const sql::Row one = classes.first();
-  return planRow(db().insert(
+  const qint64 id = db().insert(
       "insert into udeTKB (idcode, mahp, Malop, NgayBD, NgayKt, Ghichu, Phonghoc) values (?, ?, ?, ?, ?, ?, "
       "?)",
-      {plan, unit, classCode, one["NgayBD"], one["NgayKt"], one.text("Mota").left(255), one.text("room")}));
+      {plan, unit, classCode, one["NgayBD"], one["NgayKt"], one.text("Mota").left(255), one.text("room")});
+  transaction.commit();
+  return planRow(id);
 }
 
 int countLessons(const QList<qint64>& rows) { return countLessons(rows, {}); }
@@ -240,10 +243,10 @@ void PasteGiaoVien(qint64 from, qint64 to) {
 }
 
 void savePlanNote(const QString& plans, const QString& node, const QString& note) {
-  requireRight(kPlanRights, Right::Edit);
-  if (!node.isEmpty()) requireScope(node);
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "plans");
+  requireRight(kPlanRights, Right::Edit);
+  if (!node.isEmpty()) requireScope(node);
   if (!db().exec("update udeKeHoach_Ghichu set Ghichu = ? where idcode = ? and MaTree = ?",
                  {note, plans, node}))
     db().exec("insert into udeKeHoach_Ghichu (Ghichu, idcode, MaTree) values (?, ?, ?)", {note, plans, node});

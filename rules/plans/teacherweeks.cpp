@@ -66,12 +66,12 @@ QList<PlannedLesson> plannedLessons(const QString& plan, const YearWeek& week, c
 void LuuTKBGV(const QString& plan, const YearWeek& week, const QString& teacher,
               Edited<QList<PlannedLesson>>& lessons) {
   sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "planned lessons " + teacher);
   requireRight("gv", Right::Edit);
   if (plan.isEmpty() || teacher.isEmpty() || !week.sunday.isValid())
     throw Refusal("Chọn kế hoạch, giảng viên và tuần trước.");
   if (plansOnlyForSelf() && teacher != gMaHs)
     throw Refusal("Giảng viên chỉ sửa được thời khoá biểu của mình.");
-  const sql::Lock lock(db(), "planned lessons " + teacher);
   const QList<PlannedLesson> stored = plannedLessons(plan, week, teacher);
   join(lessons, stored);
   QList<sql::Params> added, removed;

@@ -61,7 +61,7 @@ Option picture(const QString& name, Kept kept) {
 /// Ticked at the one model of a family that the setting names.
 Option usualModel(const QString& name, const QString& key, const QString& first) {
   return {
-      .name = name, .caption = "Mẫu mật định", .box = Box::Tick, .preset = first, .on = key, .off = first};
+      .name = name, .caption = "Mẫu mặc định", .box = Box::Tick, .preset = first, .on = key, .off = first};
 }
 
 Option only(Option option, const QString& other, const QStringList& values) {
@@ -174,8 +174,8 @@ QStringList periodTexts(int terms) {
 }
 
 OptionList always() {
-  Option spacing = number("KhoanCachTenTruong", "Khoản cách tên trường:", 150, 1000, ForSchool);
-  spacing.tip = "Điều chỉnh khoản cách tên trường. Mật định: 150";
+  Option spacing = number("KhoanCachTenTruong", "Khoảng cách tên trường:", 150, 1000, ForSchool);
+  spacing.tip = "Điều chỉnh khoảng cách tên trường. Mặc định: 150";
   return {list(kTerm, "Học kỳ:", terms, ForUser, QString::number(runningTerm())),
           list(kSchoolYear, "Năm học:", schoolYears, ForUser, yearKey(runningYear())), spacing,
           tick("inmau", "Không in màu nền tiêu đề")};
@@ -214,7 +214,7 @@ OptionList classList(const QString& key) {
                 .preset = "TH|LT|TC",
                 .tip = "Nhập thông tin cột"};
   } else {
-    Option usual = tick("defdsthi", "Mẫu mật định");
+    Option usual = tick("defdsthi", "Mẫu mặc định");
     if (key == "dsthi2") std::swap(usual.on, usual.off);
     options += usual;
   }

@@ -76,11 +76,11 @@ QStringList internshipGroups() {
 
 void saveInternships(int attempt, QList<Edited<Internship>>& edits) {
   sql::Transaction transaction(db());
+  const sql::Lock lock(db(), kLock);
   requireRight(kInternshipList, Right::Edit);
   QStringList students;
   for (const auto& [seen, now] : std::as_const(edits)) students += now.student;
   requireStudents(students);
-  const sql::Lock lock(db(), kLock);
   holdStudents(students);
   QHash<QString, Internship> stored;
   for (const sql::Row row :
@@ -121,9 +121,9 @@ sql::Recordset loadPartners() {
 }
 
 void savePartners(const sql::Recordset& seen, sql::Recordset& partners, const Lines& lines) {
-  requireRight(kInternshipList, Right::Edit);
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), kLock);
+  requireRight(kInternshipList, Right::Edit);
   QStringList codes = sql::codesIn(db().query("select MaDT from UdeDoiTac"));
   for (const sql::Row row : partners) codes += row.text("MaDT").trimmed();
   QString cases;
@@ -150,9 +150,9 @@ void savePartners(const sql::Recordset& seen, sql::Recordset& partners, const Li
 }
 
 void deletePartner(qint64 id) {
-  requireRight(kInternshipList, Right::Delete);
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), kLock);
+  requireRight(kInternshipList, Right::Delete);
   if (const qint64 uses =
           db().value("select count(*) from udeThucTap i join UdeDoiTac p on p.MaDT = i.Congty "
                      "where p.ID = ? and p.MaDT <> ''",

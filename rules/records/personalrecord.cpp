@@ -90,6 +90,7 @@ sql::Recordset loadPage(const QString& table, const QString& code) {
 }
 
 void savePage(const QString& code, const Edits& edits) {
+  sql::Transaction transaction(db());
   requireRecord(code);
   pageTable(edits.table, code);
   checkFields(edits);
@@ -99,15 +100,14 @@ void savePage(const QString& code, const Edits& edits) {
   for (const int record : edits.lines)
     if (record >= 0 && edits.now.isAdded(record)) edits.now.set(record, "mahs", code);
   numberLines(edits.now, edits.lines);
-  sql::Transaction transaction(db());
   isStudent(code) ? holdStudents({code}) : refuseWithout(tableOf(code), "mahs", code);
   edits.now.update();
   transaction.commit();
 }
 
 void deletePageRow(const QString& table, const QString& code, qint64 id) {
-  requireRecord(code);
   sql::Transaction transaction(db());
+  requireRecord(code);
   if (isStudent(code)) holdStudents({code});
   db().exec("delete from " + pageTable(table, code) + " where ID = ? and mahs = ?", {id, code});
   transaction.commit();

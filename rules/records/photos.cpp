@@ -58,10 +58,10 @@ QImage readPhoto(const QString& path) {
 }
 
 void storePhoto(const QString& code, const QImage& photo) {
-  requireRecord(code);
   QBuffer picture;
   if (!photo.save(&picture, "JPG", kQuality)) throw Refusal("Không lưu được ảnh.");
   sql::Transaction transaction(db());
+  requireRecord(code);
   if (commandOf(code) == kStudentList) holdStudents({code});
   const QString file = fileOf(code);
   if (file.isEmpty()) {
@@ -80,8 +80,10 @@ void storePhoto(const QString& code, const QImage& photo) {
 }
 
 void removePhoto(const QString& code) {
+  sql::Transaction transaction(db());
   requireRecord(code);
   db().exec("update " + tableOf(code) + " set anh = null where mahs = ?", {code});
+  transaction.commit();
 }
 
 MovingPhotos::MovingPhotos(const QStringList& codes) {

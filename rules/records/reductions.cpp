@@ -22,11 +22,11 @@ QHash<QString, QMap<int, Reduction>> reductionsOf(const QStringList& students) {
 
 void saveReductions(const QString& command, QList<Edited<Reduction>>& edits) {
   sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "reductions");
   requireRight(command, Right::Edit);
   QStringList students;
   for (const Edited<Reduction>& edit : std::as_const(edits)) students += edit.now.student;
   requireStudents(students);
-  const sql::Lock lock(db(), "reductions");
   holdStudents(students);
   const auto stored = reductionsOf(students);
   Joining joining;

@@ -4,6 +4,7 @@
 #include "rules/common/cachedtable.h"
 #include "rules/common/codechanges.h"
 #include "rules/common/codes.h"
+#include "rules/common/currentuser.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/markcopies.h"
@@ -105,11 +106,11 @@ sql::Recordset loadStaff(const Condition& which) {
 }
 
 void saveStaff(const QString& unit, const Edits& edits, Order order) {
+  sql::Transaction transaction(db());
   requireRecord(unit);
   checkFields(edits);
   QList<int> added = edits.changedRecords();
   added.removeIf([&](int record) { return !edits.now.isAdded(record); });
-  sql::Transaction transaction(db());
   if (!added.isEmpty()) {
     const sql::Lock lock(db(), kCodeLock);
     giveCodes(unit, edits, added);
@@ -121,9 +122,9 @@ void saveStaff(const QString& unit, const Edits& edits, Order order) {
 }
 
 MoveResult ChuyenBoPhanGV(const QStringList& staff, const QString& unit) {
-  requireRecord(unit, Right::Edit | Right::Delete);
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), kCodeLock);
+  requireRecord(unit, Right::Edit | Right::Delete);
   const QSet<QString> stored = storedCodes();
   QStringList coming = staff;
   coming.removeIf(
@@ -144,18 +145,18 @@ MoveResult ChuyenBoPhanGV(const QStringList& staff, const QString& unit) {
   recodeRights(changes);
   moveStaffSettings(changes);
   transaction.commit();
-  if (const qsizetype self = coming.indexOf(gMaHs); self >= 0) gMaHs = codes[self];
+  followCurrentUser();  // who may have been among them
   WriteAudit(audit);
   result.failed = photos.follow(result.newCodes);
   return result;
 }
 
 void ChuyenMaGV(const QString& old, const QString& current) {
+  sql::Transaction transaction(db());
   requireRecord(current, Right::Edit | Right::Delete);
   if (old.size() != kStaffCode || lookupKey(old) == lookupKey(current))
-    throw Refusal("Mã hồ sơ củ phải là mã 7 ký tự của một hồ sơ khác.");
+    throw Refusal("Mã hồ sơ cũ phải là mã 7 ký tự của một hồ sơ khác.");
   requireStaff({old});
-  sql::Transaction transaction(db());
   refuseWithout(kStaffTable, "mahs", current);
   changeCodes(placesThat({Move::HandedOn}), {{old, current}});
   if (gIsAdmin) recodeRights({{old, current}});

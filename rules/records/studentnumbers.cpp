@@ -60,6 +60,7 @@ QStringList PhatSinhMaSV(const NumberPattern& pattern, int count, const QStringL
 }
 
 int KhoiTaoMatKhau() {
+  sql::Transaction transaction(db());
   requireRight(kStudentList, Right::Edit);
   const QString usual = proposedWebPassword();
   QList<sql::Params> passwords;
@@ -70,7 +71,6 @@ int KhoiTaoMatKhau() {
     if (!password.isEmpty() && mayChange(student.text("mahs")))
       passwords += {ScramblePass(password), student["ID"]};
   }
-  sql::Transaction transaction(db());
   const qint64 given =
       db().execMany("update udeHoSoSV set matkhau = ? where ID = ? and isnull(matkhau, '') = ''", passwords);
   transaction.commit();
@@ -83,9 +83,9 @@ void setUsualWebPassword(const QString& password) {
 }
 
 void resetWebPasswords(const QStringList& students, const QString& password) {
+  sql::Transaction transaction(db());
   requireRight(kStudentList, Right::Edit);
   requireStudents(students);
-  sql::Transaction transaction(db());
   holdStudents(students);
   DatMatKhauWebSV(students, password);
   transaction.commit();

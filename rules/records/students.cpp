@@ -116,6 +116,7 @@ QStringList freeStudentCodes(const QString& classCode, int count, const QStringL
 }
 
 void saveStudents(const QString& classCode, const Edits& edits, Order order, const QString& command) {
+  sql::Transaction transaction(db());
   requireRight(!command.isEmpty() ? command : edits.inAdmissions ? "xt_hs" : kStudentList, Right::Edit);
   requireClass(classCode);
   const QList<int> changed = edits.changedRecords();
@@ -127,7 +128,6 @@ void saveStudents(const QString& classCode, const Edits& edits, Order order, con
       requireStudents({edits.seen.row(record).text("mahs")});
   checkFields(edits);
 
-  sql::Transaction transaction(db());
   if (!added.isEmpty()) {
     lockStudentCodes(classCode);
     refuseWithout("udeLop", "Malop", classCode);
@@ -152,8 +152,8 @@ void saveStudents(const QString& classCode, const Edits& edits, Order order, con
 QStringList deleteStudents(const QList<StoredStudent>& students) {
   QStringList codes;
   for (const StoredStudent& student : students) codes += student.code;
-  requireDeletable(codes);
   sql::Transaction transaction(db());
+  requireDeletable(codes);
   // A code may have been given to somebody else since the list was read.
   QHash<QString, QSet<qint64>> stored;
   for (const sql::Row row : StudentRows(codes, "select mahs, ID from udeHoSoSV where mahs %1"))
@@ -203,9 +203,9 @@ GroupMarks groupMarks(const QString& group) {
 }
 
 void chooseMonitor(const QString& group, const QString& student) {
+  sql::Transaction transaction(db());
   requireRight(kStudentList, Right::Edit);
   requireScope(student);
-  sql::Transaction transaction(db());
   holdStudents({student});
   db().exec(
       "update udeLopHocPhanCT set loptruong = case when mahs = ? then 1 else 0 end "

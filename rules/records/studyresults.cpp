@@ -63,8 +63,8 @@ StudyResults studyResultsOf(const QString& code) {
 }
 
 void HuyKetQua(const QString& student, const QStringList& units) {
-  requireRecord(student, Right::Edit | Right::Delete);
   sql::Transaction transaction(db());
+  requireRecord(student, Right::Edit | Right::Delete);
   holdStudents({student});
   for (const QString& unit : units) {
     grades::requireDeletableMarks(unit, student);

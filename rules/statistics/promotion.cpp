@@ -10,7 +10,7 @@
 namespace statistics {
 
 Table ThongKeLenLop(const Intake& intake) {
-  if (intake.mode == 0) throw Refusal("Chọn hệ đào đào tạo");
+  if (intake.mode == 0) throw Refusal("Chọn hệ đào tạo");
   const QList<CountedClass> classes = runningClasses(intake);
   if (classes.isEmpty()) throw Refusal("Không có giá trị thống kê");
   const Condition students = intake.of("mahs");

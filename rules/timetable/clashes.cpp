@@ -44,12 +44,14 @@ QList<Clash> findClashes(const QString& year, int week) {
 }
 
 void deleteLesson(qint64 id) {
+  sql::Transaction transaction(db());
   requireRight("ql_trung", Right::Delete);
   for (const Lesson& lesson : lessonsOf({"l.ID = ?", {id}})) {
     requireScope(lesson.classCode);
     if (!db().exec("delete from udeTKBCT where ID = ? and DonGia is null", {id}))
       throw Refusal("khong duoc xoa.");
   }
+  transaction.commit();
 }
 
 }  // namespace timetable

@@ -34,17 +34,17 @@ QString lastSchoolYear(const QString& student, Period period) {
 
 grades::OpenClasses saveResults(QList<grades::TranscriptResult>& results, const Review& review,
                                 const grades::StoredResults& seen, const QString& command) {
+  if (results.isEmpty()) return {};
   sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "results " + results.first().student.left(kMajorCode));
   requireRight(command, Right::Edit);
   if (review.period.isWholeCourse() && !review.graduates())
     throw Refusal("Bảng điểm này không có điểm tốt nghiệp, nên không lưu được kết quả toàn khóa.");
-  if (results.isEmpty()) return {};
   QStringList students;
   for (const grades::TranscriptResult& result : std::as_const(results)) {
     requireScope(result.student);
     students += result.student;
   }
-  const sql::Lock lock(db(), "results " + students.first().left(kMajorCode));
   holdStudents(students);
   const grades::OpenClasses open = grades::openClasses(grades::loadMarks(students), review.period);
   results.removeIf([&](const auto& result) { return open.contains(result.student.left(kClassCode)); });
@@ -55,9 +55,9 @@ grades::OpenClasses saveResults(QList<grades::TranscriptResult>& results, const 
 }
 
 int archiveByDecision(const QStringList& students, const Decision& decision, const QString& command) {
-  requireRight(command, Right::Edit);
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "decisions");
+  requireRight(command, Right::Edit);
   holdStudents(students);
   grades::requireOver(students, decision.period);
   std::map<QString, QStringList> bySchoolYear;
@@ -88,8 +88,8 @@ ReviewOptions loadReviewOptions() {
 }
 
 void saveReviewOptions(const ReviewOptions& options, const QString& command) {
-  requireRight(command, Right::Edit);
   sql::Transaction transaction(db());
+  requireRight(command, Right::Edit);
   for (const auto& [key, field] : kSwitches) SetConfig(key, options.*field ? "1" : "0");
   SetConfig(kWording, options.Thaythehoctiep);
   transaction.commit();

@@ -3,6 +3,8 @@
 #include <QFileInfo>
 #include <stdexcept>
 
+#include "sql/waiting.h"
+
 namespace upgrade {
 namespace {
 constexpr int kPatience = 10 * 60 * 1000;
@@ -10,19 +12,24 @@ constexpr char kBusy[] = "Một máy khác đang nâng cấp dữ liệu. Hãy �
 }  // namespace
 
 DatabaseLock::DatabaseLock(sql::Connection& connection) : connection_(connection) {
-  if (!connection.isEmbedded()) {
-    const sql::Value answer = connection.value(
-        "declare @answer int; exec @answer = sp_getapplock @Resource = 'Velmoran.upgrade', @LockMode = "
-        "'Exclusive', @LockOwner = 'Session', @LockTimeout = ?; select @answer",
-        {kPatience});
-    if (answer.integer() < 0) throw std::runtime_error(kBusy);
-    return;
+  if (connection.isEmbedded()) {
+    const QString path = connection.login().database;
+    if (!QFileInfo::exists(path)) return;  // in memory: nobody else sees it
+    file_ = std::make_unique<QLockFile>(path + ".upgrade");
+    file_->setStaleLockTime(0);
   }
-  const QString path = connection.login().database;
-  if (!QFileInfo::exists(path)) return;  // in memory: nobody else sees it
-  file_ = std::make_unique<QLockFile>(path + ".upgrade");
-  file_->setStaleLockTime(0);
-  if (!file_->tryLock(kPatience)) throw std::runtime_error(kBusy);
+  if (take(sql::kQuietMilliseconds)) return;
+  if (sql::tellOfWaiting) sql::tellOfWaiting();
+  if (!take(kPatience)) throw std::runtime_error(kBusy);
+}
+
+bool DatabaseLock::take(int patience) {
+  if (file_) return file_->tryLock(patience);
+  const sql::Value answer = connection_.value(
+      "declare @answer int; exec @answer = sp_getapplock @Resource = 'Velmoran.upgrade', @LockMode = "
+      "'Exclusive', @LockOwner = 'Session', @LockTimeout = ?; select @answer",
+      {patience});
+  return answer.integer() >= 0;
 }
 
 DatabaseLock::~DatabaseLock() {

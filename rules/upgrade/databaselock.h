@@ -7,7 +7,7 @@
 namespace upgrade {
 
 /// Held by one program at a time for a whole database. It ends with the object, with the connection and with
-/// a killed program. Waits for the holder; throws after ten minutes.
+/// a killed program. Waits for the holder, and says so; throws after ten minutes.
 class DatabaseLock {
  public:
   explicit DatabaseLock(sql::Connection& connection);
@@ -16,6 +16,8 @@ class DatabaseLock {
   DatabaseLock& operator=(const DatabaseLock&) = delete;
 
  private:
+  bool take(int patience);
+
   sql::Connection& connection_;
   std::unique_ptr<QLockFile> file_;  ///< of an embedded database
 };

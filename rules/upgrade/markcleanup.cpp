@@ -1,8 +1,10 @@
 #include "rules/upgrade/markcleanup.h"
 
+#include "rules/common/codes.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/persons/addedtests.h"
 #include "rules/upgrade/marktables.h"
+#include "sql/lock.h"
 #include "widgets/progress.h"
 
 namespace upgrade {
@@ -104,6 +106,7 @@ CleanupAccount cleanMarkTables(sql::Connection& connection, Cleanup run) {
     try {
       const QString table = connection.table(name);
       sql::Transaction transaction(connection);
+      const sql::Lock lock(connection, "marks " + name.right(kMajorCode));  // as whoever writes marks
       ofTable.corrected += correctSittings(connection, table);
       for (size_t i = 0; i < std::size(kRubbish); ++i)
         ofTable.removed[i].rows +=

@@ -1,11 +1,13 @@
 #include "rules/upgrade/upgrade.h"
 
 #include <QHash>
+#include <QScopedValueRollback>
 #include <QSet>
 
 #include "rules/common/audit.h"
 #include "rules/upgrade/conversions.h"
 #include "rules/upgrade/databaselock.h"
+#include "sql/waiting.h"
 #include "widgets/progress.h"
 
 namespace upgrade {
@@ -160,6 +162,7 @@ QStringList markers() {
 
 Result run(sql::Connection& connection, const std::function<bool()>& mayConvertMarks) {
   if (isUpToDate(connection)) return {};
+  const QScopedValueRollback patience(sql::answerSeconds, 0);
   const DatabaseLock lock(connection);
   Runner runner(connection, mayConvertMarks);
   runner.runList({{nullptr, {[](Run& run) { CreateDoiTacSchema(run.db); }}}});

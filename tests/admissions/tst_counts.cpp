@@ -96,7 +96,7 @@ class Counts : public QObject {
     const grid::Grid& counts = gridOf(window, "Grid");
     chooseIn(window, "CboNam", "2026");
     run(window, "nguontin");
-    QCOMPARE(counts.text(1, "ten"), "Chưa xác đinh *");
+    QCOMPARE(counts.text(1, "ten"), "Chưa xác định *");
     QCOMPARE(line(counts, 1), "2|3|50.0");
     QCOMPARE(line(counts, counts.rowCount()), "2|3|");
     run(window, "tntinhnop");

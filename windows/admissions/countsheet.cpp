@@ -117,7 +117,7 @@ CountSheet bySources() {
     sheet.columns +=
         counting(source.key, source.name, [key](const Counted& one) { return lookupKey(one.source) == key; });
   }
-  sheet.columns.prepend(counting("chuaxd", "Chưa xác đinh", [known](const Counted& one) {
+  sheet.columns.prepend(counting("chuaxd", "Chưa xác định", [known](const Counted& one) {
     return !known.contains(lookupKey(one.source));
   }));
   sheet.columns.append({{"tong", "Tổng", 60, Cell::Number, kFigure}, isLater});

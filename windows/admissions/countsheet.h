@@ -17,7 +17,7 @@ struct CountSheet {
   QList<grid::Column> names;  ///< number, code and name
   QList<Column> columns;
   QList<CountRow> rows;  ///< as `dealOut` gives them
-  QString restName = "Chưa xác đinh *";
+  QString restName = "Chưa xác định *";
   bool keepsRest = false;  ///< the row of those without a group, also when it is empty
   bool keepsEmpty = true;  ///< the other rows without anybody
 

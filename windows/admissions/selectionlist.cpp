@@ -72,7 +72,7 @@ QLineEdit* textBox(const char* name, int characters, const QString& tip = {}) {
 const ToolOf<List> List::kTools[] = {
     {"refresh",    "Danh sách xét tuyển",                          "refresh",  Right::None,  &List::LoadSelectionList},
     {"xettuyen",   "Tuỳ biến xét tuyển",                           "settings", Right::Edit,  &List::chooseConditions, true},
-    {"ttuyen",     "Cập nhật trung tuyển",                         "check",    Right::Edit,  &List::admitShown, true},
+    {"ttuyen",     "Cập nhật trúng tuyển",                         "check",    Right::Edit,  &List::admitShown, true},
     {"save",       "Lưu danh sách hồ sơ",                          "save",     Right::Edit,  &List::saveList, true},
     {"up",         "Chuyển vị trí hồ sơ lên trên",                 "up",       Right::Edit,  &List::moveUp, true},
     {"down",       "Chuyển vị trí hồ sơ xuống dưới",               "down",     Right::Edit,  &List::moveDown},

@@ -466,7 +466,7 @@ void udeDiemdanh::help() {
       "Chọn một cột để nhập tiết vắng tại dòng đầu tiên (cột màu VÀNG). \n"
       "Cột <<Ghi chú>> dùng để nhập ghi chú vắng của ngày đang chọn.\n"
       "Click chuột vào một ô để nhập số tiết bằng số tiết tại ô <<Quy định số tiết>> bên trên. \n\n"
-      "+ Ưu tiên Số tiết mật định\n"
+      "+ Ưu tiên Số tiết mặc định\n"
       "   1. Lấy số tiết theo thời khóa biểu ngày điểm danh.\n"
       "   2. Lấy số tiết quy định trên thanh công cụ.\n"
       "   3. Lấy số ĐVHT/Tín chỉ của môn học đang điểm danh.");

@@ -7,6 +7,7 @@
 #include <QVBoxLayout>
 
 #include "rules/common/audit.h"
+#include "rules/common/currentuser.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/holdstudents.h"
 #include "sql/action.h"
@@ -53,6 +54,7 @@ void ChildWindow::DoToolBar(const QString& key) {
   if (action == actions_.constEnd() || isDisabled(bar_->tools(), key)) return;
   const ActingWindow acting(this);
   const sql::Action reading;
+  followCurrentUser();
   finishTyping(*this);
   ui::showWaiting();
   const auto tool = std::ranges::find(tools_, key, &ui::Tool::key);

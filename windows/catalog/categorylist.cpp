@@ -22,7 +22,7 @@ const grid::Column kColumns[] = {
     {"ten",     "Tên gọi",       320, Cell::Text,   grid::MaxLength(255)},
     {"tenE",    "Tên tiếng Anh", 220, Cell::Text,   grid::MaxLength(255)},
     {"trongso", "Trọng số",      90,  Cell::Number},
-    {"defa",    "Mật định",      70,  Cell::Check},
+    {"defa",    "Mặc định",      70,  Cell::Check},
     {"an",      "Ẩn",            50,  Cell::Check},
     {"madn",    "Ghi chú",       160, Cell::Text,   grid::MaxLength(250)},
 };

@@ -250,7 +250,7 @@ void udeListLop::ChuyenDuLieuLop() {
   if (source.kind != "lo" || source.code == target)
     return ShowInfoMsg(
         "Chọn lớp cần chuyển đi trên cây tổ chức.\nChọn lớp cần chuyển đến trên lưới danh sách các lớp");
-  if (AskYesNo(QString("Chắc chắn chuyển TKB, Danh dách dự thi, Mức học phí của lớp: %1: %2 sang lớp: %3: %4")
+  if (AskYesNo(QString("Chắc chắn chuyển TKB, Danh sách dự thi, Mức học phí của lớp: %1: %2 sang lớp: %3: %4")
                    .arg(source.code, GetLopHPInfo(source.code), target, grid_->text(row, "tenlop"))))
     catalog::moveClassData(source.code, target);
 }

@@ -422,7 +422,7 @@ void udeNganh::addComponent() {
   if (grid_->rowCount() == 0) return;
   const bool isTopic = newRegulation_ && key == kTopicHeading;
   if (newRegulation_ && key != kExam && !isTopic)
-    return ShowInfoMsg("Chọn dòng <<Môn thi tốt nghiệp>> hoặc dòng <<Chuyên đề tốt nghiêp>>");
+    return ShowInfoMsg("Chọn dòng <<Môn thi tốt nghiệp>> hoặc dòng <<Chuyên đề tốt nghiệp>>");
   if (isTopic && grid_->findRow(kTopic) > 0) return ShowInfoMsg("Đã có  dòng <<Chuyên đề tốt nghiệp>>.");
 
   int number = 0;

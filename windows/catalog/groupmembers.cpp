@@ -23,13 +23,13 @@ namespace {
 // clang-format off
 const QList<grid::Column> kColumns = {
     {"NoiSinh",   "Nơi sinh",          130, Cell::Text,   Locked},
-    {"DiaChi",    "Đia chỉ thường trú", 420, Cell::Text,  Locked},
+    {"DiaChi",    "Địa chỉ thường trú", 420, Cell::Text,  Locked},
     {"CMND",      "CMND",              95,  Cell::Text,   Locked},
     {"dathamgia", "Đã tham gia",       150, Cell::Text,   Locked},
     {"quatrinh",  "Quá trình học tập", 150, Cell::Text,   grid::MaxLength(250), grid::Back(255, 224, 192), grid::Tag("202")},
     {"Ghichu",    "Ghi chú",           80,  Cell::Text,   grid::MaxLength(10), grid::Back(255, 224, 192), grid::Tag("202")},
     {"Noptien",   "Nộp tiền",          70,  Cell::Number, Locked, grid::Format("### ### ###"), grid::Back(188, 207, 249)},
-    {"huy",       "Huỹ",               50,  Cell::Check,  grid::Back(255, 224, 192), grid::Tag("202")},
+    {"huy",       "Huỷ",               50,  Cell::Check,  grid::Back(255, 224, 192), grid::Tag("202")},
 };
 // clang-format on
 
@@ -88,7 +88,7 @@ Nhom_QuaTrinh::Nhom_QuaTrinh(const TreeChoice& group)
       Malop_(group.code.trimmed()),
       tenLop_("Nhóm: " + group.name),
       cbo_(new ui::ComboList),
-      bmCheck1_(new QCheckBox("Ẩn/Hiện sinh viên huỹ")) {
+      bmCheck1_(new QCheckBox("Ẩn/Hiện sinh viên huỷ")) {
   setTools(kTools);
   QList<grid::Column> columns = studentColumns();
   columns.insert(2, {"lop", "Tên lớp", 100, Cell::Text, Locked});

@@ -52,7 +52,7 @@ QRadioButton* addOptions(QWidget& pair, const char* first, const char* second,
 const ToolOf<udeDiemNhapPhongThi> udeDiemNhapPhongThi::kTools[] = {
     {"refresh", "Đọc lại dữ liệu",                       "refresh", Right::None,  &udeDiemNhapPhongThi::refresh},
     {"excel",   "Cập nhật dữ liệu từ Windows Clipboard", "excel",   Right::Edit,  &udeDiemNhapPhongThi::importCells, true},
-    {"in",      "In danh sách bảng diem",                "print",   Right::Print, &udeDiemNhapPhongThi::print,       true},
+    {"in",      "In danh sách bảng điểm",                "print",   Right::Print, &udeDiemNhapPhongThi::print,       true},
 };
 // clang-format on
 

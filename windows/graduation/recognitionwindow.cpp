@@ -147,7 +147,7 @@ void TN_udeCongNhanTN::analyseClass() {
 void TN_udeCongNhanTN::ChonQuyDinh() {
   const Cohort chosen = chosenCohort();
   if (levels_->currentIndex() < 0 || modes_->currentIndex() < 0 || chosen.year.isEmpty())
-    throw Refusal("Cần chọn đủ các thông tin về: Cấo đào tạo, Hệ đào tạo, khóa học");
+    throw Refusal("Cần chọn đủ các thông tin về: Cấp đào tạo, Hệ đào tạo, khóa học");
   if (chosen.major.isEmpty()) throw Refusal("Chọn một ngành: mỗi ngành có các môn thi tốt nghiệp riêng.");
   const Regulation regulation = chosen.regulation();
   const std::optional<View> view = grades::graduationRuleOf(regulation);

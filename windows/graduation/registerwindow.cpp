@@ -117,12 +117,12 @@ void TN_udeVanBang::makeNumbering() {
   auto *apply = new QPushButton("Phát sinh", this), *close = new QPushButton("Đóng", this);
   apply->setObjectName("bmButton1");
   apply->setToolTip("Phát sinh tăng dần theo số bắt đầu tín từ ô hiện tại");
-  numbering_ = addChoices({{"Chuổi trước:", prefix_},
+  numbering_ = addChoices({{"Chuỗi trước:", prefix_},
                            {"Số bắt đầu:", start_},
-                           {"Chuổi sau:", suffix_},
+                           {"Chuỗi sau:", suffix_},
                            {{}, apply},
                            {{}, close}});
-  numbering_->setAccessibleName("Phát sinh chuổi");
+  numbering_->setAccessibleName("Phát sinh chuỗi");
   numbering_->hide();
   connect(apply, &QPushButton::clicked, start_, &QLineEdit::returnPressed);
   connect(close, &QPushButton::clicked, numbering_, &QWidget::hide);

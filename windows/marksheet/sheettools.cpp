@@ -175,7 +175,7 @@ void Sheet::pasteUnit() {
   if (laTotNghiep() || maHPSaoChep_.isEmpty())
     throw Refusal("Copy điểm của một học phần, rồi chọn học phần nhận điểm.");
   if (!AskYesNo("CHÚ Ý: NÊN TẠO BACKUP DỮ LIỆU TRƯỚC KHI THỰC HIỆN CHỨC NĂNG NÀY.\n"
-                "Khi PASTE điểm, dữ liệu điểm củ sẽ bị đè.\nCopy cả danh sách Miễn/Cấm thi theo.\nChắc chắn "
+                "Khi PASTE điểm, dữ liệu điểm cũ sẽ bị đè.\nCopy cả danh sách Miễn/Cấm thi theo.\nChắc chắn "
                 "chuyển?"))
     return;
   QStringList leftOut = marksheet::PasteDiem(entry_, maHPSaoChep_, codesOf(students_));

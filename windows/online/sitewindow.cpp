@@ -53,7 +53,7 @@ QWidget* SitePage::split(Qt::Orientation orientation, std::initializer_list<std:
 QString SiteWindow::captionOf(const QString& command) {
   return command == online::kTestsCommand     ? "Quản trị Thi trắc nghiệm"
          : command == online::kSurveysCommand ? "Quản trị Khảo sát"
-                                              : "Quản trị Velmoran_Webstie";
+                                              : "Quản trị Velmoran_Website";
 }
 
 SiteWindow::SiteWindow(const QString& command, online::Site site)

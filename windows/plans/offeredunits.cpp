@@ -79,7 +79,7 @@ QString udeListKH::DetectDK() const {
 }
 
 QString udeListKH::shownPlan() const {
-  if (plan_.isEmpty()) throw Refusal("Chưa xác định kế hoạch học tâp!");
+  if (plan_.isEmpty()) throw Refusal("Chưa xác định kế hoạch học tập!");
   return plan_;
 }
 

@@ -38,7 +38,7 @@ const ToolOf<udeListKH_Build> udeListKH_Build::kTools[] = {
 // clang-format on
 
 udeListKH_Build::udeListKH_Build()
-    : ChildWindow("Danh mục kế hoach đào tạo", GetRight(kPlanRights)),
+    : ChildWindow("Danh mục kế hoạch đào tạo", GetRight(kPlanRights)),
       years_(new ui::ComboList),
       terms_(new ui::ComboList),
       fromCurricula_(new QCheckBox("Tự động tạo kế hoạch theo Khung chương trình")),
@@ -90,7 +90,7 @@ void udeListKH_Build::LoadKeHoachDaotao(const QString& current) {
 void udeListKH_Build::build() {
   const QString plan = GetIdCodeKeHoach(years_->currentNumber(), terms_->currentNumber());
   const QString note = note_->text();
-  if (!AskYesNo("Chắc chắn lập kế đào tạo mới theo các điều kiện đã xác lập?")) return;
+  if (!AskYesNo("Chắc chắn lập kế hoạch đào tạo mới theo các điều kiện đã xác lập?")) return;
   note_->setText(heads_.value(grid_->rowKey(grid_->currentRow())).note);  // what was typed is the new plan's
   if (!mayLeaveRows()) return;
   Lapkehoach(plan, note, fromCurricula_->isChecked());

@@ -5,7 +5,7 @@
 class QCheckBox;
 class QLineEdit;
 
-/// "Danh mục kế hoach đào tạo": makes the plan of a term, gives it its dates, or deletes it.
+/// "Danh mục kế hoạch đào tạo": makes the plan of a term, gives it its dates, or deletes it.
 class udeListKH_Build : public ChildWindow {
   Q_OBJECT
  public:

@@ -77,7 +77,7 @@ const ToolOf<udeLuuTru> udeLuuTru::kTools[] = {
     {"loadluu", "Đọc danh sách ngừng học theo năm học",            "calendar", Right::Edit,  &udeLuuTru::loadYear},
     {"vao",     "Đưa vào danh sách lưu trữ",                       "right",    Right::Edit,  &udeLuuTru::archiveSelected, true},
     {"ra",      "Xếp lớp (Chọn một lớp trong Danh sách đang học)", "left",     Right::Edit,  &udeLuuTru::askForClass},
-    {"luu",     "Lưu kết quả đẫ xét",                              "save",     Right::Edit,  &udeLuuTru::SaveKetQua, true},
+    {"luu",     "Lưu kết quả đã xét",                              "save",     Right::Edit,  &udeLuuTru::SaveKetQua, true},
     {"in",      "In danh sách đang học",                           "print",    Right::Print, &udeLuuTru::printStudying, true},
     {"inluu",   "In danh sách lưu trữ",                            "folder",   Right::Print, &udeLuuTru::printArchived},
 };

@@ -48,7 +48,7 @@ NumberPanel::NumberPanel()
 void NumberPanel::showMode() {
   const bool built = built_->isChecked();
   firstCaption_->setText(built ? "Mã hệ (01 Ký tự):" : "Số ký tự:");
-  secondCaption_->setText(built ? "Mã ngành (03 ký tự):" : "Chuổi ký tự đầu:");
+  secondCaption_->setText(built ? "Mã ngành (03 ký tự):" : "Chuỗi ký tự đầu:");
   for (QWidget* box : std::initializer_list<QWidget*>{cohorts_, count_, fromStart_}) box->setEnabled(built);
   start_->setEnabled(!built || fromStart_->isChecked());
 }

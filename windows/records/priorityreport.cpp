@@ -27,7 +27,7 @@ const ToolOf<udeUuTien> udeUuTien::kTools[] = {
 udeUuTien::udeUuTien(const TreeChoice& node)
     : StudentListWindow("Danh sách diện ưu tiên", Right::None),
       periods_(makeList("cboHK", [this] { load(); })),
-      onlyReduced_(makeBox("bmCheck1", "Loại bỏ danh sách không miển giảm", [this] { load(); })),
+      onlyReduced_(makeBox("bmCheck1", "Loại bỏ danh sách không miễn giảm", [this] { load(); })),
       node_(node) {
   setTools(kTools);
   addChoices({{"Học kỳ:", periods_}, {{}, onlyReduced_}});
@@ -56,7 +56,7 @@ void udeUuTien::load() {
   QList<grid::Column> columns{{"NoiSinh", "Nơi sinh", 100}};
   for (int term = first; term <= last; ++term)
     columns.emplaceBack(termColumn(term), QString("Học kỳ %1").arg(term), 145);
-  columns.emplaceBack("mg", "Miển giảm", 95, Cell::Number, grid::Format("### ### ### ###"),
+  columns.emplaceBack("mg", "Miễn giảm", 95, Cell::Number, grid::Format("### ### ### ###"),
                       grid::Back(255, 223, 192));
   columns.emplaceBack("GH", "Ghi chú", 110);
   layOut("udeUuTien", columns);

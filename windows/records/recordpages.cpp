@@ -88,7 +88,7 @@ QList<grid::Column> resultColumns() {
   for (const Category& component : categories("KD"))
     addMarks(component.code, component.name, component.weight > 95 ? kSummary : QColor(),
              component.weight == kFinalWeight ? 95 : 42);
-  columns.emplaceBack(kCancelColumn, "Hũy", 45, Cell::Check, grid::Back(192, 64, 0));
+  columns.emplaceBack(kCancelColumn, "Hủy", 45, Cell::Check, grid::Back(192, 64, 0));
   return columns;
 }
 

@@ -292,7 +292,7 @@ void udeHoso::deleteRow() {
     return;
   }
   const int row = pageGrid_->currentRow();
-  if (row == 0 || !AskYesNo("Chắc chắc xóa dòng này?")) return;
+  if (row == 0 || !AskYesNo("Chắc chắn xóa dòng này?")) return;
   if (const qint64 record = pageGrid_->rowId(row))
     records::deletePageRow(page_, maHoso_, rows_.row(int(record) - 1)["ID"].integer());
   pageGrid_->removeRow(row);

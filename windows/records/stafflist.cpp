@@ -55,7 +55,7 @@ const ToolOf<udeListHosoGV> udeListHosoGV::kTools[] = {
     {"clipsel",    "Chọn hồ sơ vào Clipboard",                     "user",    Right::Print,  &udeListHosoGV::clipSelected, true},
     {"clipselall", "Chọn tất cả hồ sơ vào Clipboard",              "users",   Right::Print,  &udeListHosoGV::clipAll},
     {"clipmove",   "Chuyển hồ sơ trong Clipboard vào bộ phận này", "swap",    kRecode,       &udeListHosoGV::moveClipboardHere},
-    {"chuyenma",   "Chuyển Mã hồ sơ củ về mã hồ sơ này",           "right",   kRecode,       &udeListHosoGV::takeOverOldCode, true},
+    {"chuyenma",   "Chuyển Mã hồ sơ cũ về mã hồ sơ này",           "right",   kRecode,       &udeListHosoGV::takeOverOldCode, true},
     {"excel",      "Cập nhật dữ liệu từ Windows Clipboard",        "excel",   Right::Edit,   &udeListHosoGV::importStaff, true},
     {"inten",      "In thẻ giáo viên",                             "card",    Right::Print,  &udeListHosoGV::printCards},
 };
@@ -149,13 +149,13 @@ void udeListHosoGV::takeOverOldCode() {
   if (current.isEmpty()) return;
   const QString old =
       ui::dialogs()
-          .input("Thông báo", "Nhập mã hồ sơ (củ) cần chuyển cho:\n" + codeAndName(current), {})
+          .input("Thông báo", "Nhập mã hồ sơ (cũ) cần chuyển cho:\n" + codeAndName(current), {})
           .value_or(QString())
           .trimmed();
   const QString both = "<<" + codeAndName(old) + ">> thành dữ liệu GV: <<" + codeAndName(current) + ">>";
-  if (old.isEmpty() || !AskYesNo("Chắc chắn chuyễn dữ liệu GV: " + both)) return;
+  if (old.isEmpty() || !AskYesNo("Chắc chắn chuyển dữ liệu GV: " + both)) return;
   records::ChuyenMaGV(old, current);
-  ShowInfoMsg("Đã chuyễn xong!!!.\n\nDữ liệu GV: " + both);
+  ShowInfoMsg("Đã chuyển xong!!!.\n\nDữ liệu GV: " + both);
 }
 
 void udeListHosoGV::importStaff() {

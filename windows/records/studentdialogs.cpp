@@ -28,7 +28,7 @@ namespace {
 // clang-format off
 const grid::Column kReductionColumns[] = {
     {"~1",     "HK",             50,  Cell::RowNumber, grid::Centred, grid::Back(224, 224, 224)},
-    {"mg",     "Loại miển giảm", 230, Cell::List},
+    {"mg",     "Loại miễn giảm", 230, Cell::List},
     {"ghichu", "Ghi chú",        230, Cell::Text, grid::MaxLength(250)},
 };
 const grid::Column kExemptionColumns[] = {

@@ -77,7 +77,7 @@ void udeListHosoSV::addTools() {
       {OfGroup, {"loptruong",  "Chọn lớp trưởng",                         "check",   Right::Edit,   &List::chooseMonitor}},
       {OfClass, {"copy",       "Copy cột từ dòng đang chọn",              "copy",    Right::Edit,   &List::copyDown, true}},
       {OfClass, {"save",       "Lưu danh sách hồ sơ",                     "save",    Right::Edit,   &List::saveList}},
-      {OfClass, {"mien",       "Chế độ miển giảm học phí",                "money",   Right::Edit,   &List::editReductions, true}},
+      {OfClass, {"mien",       "Chế độ miễn giảm học phí",                "money",   Right::Edit,   &List::editReductions, true}},
       {OfClass, {"mienthi",    "Danh sách miễn thi",                      "exam",    Right::Edit,   &List::editExemptions}},
       {OfClass, {"chuyennhom", "Chuyển nhóm hồ sơ",                       "folder",  Right::Edit,   &List::moveToRecordGroup}},
       {OfClass, {"up",         "Chuyển vị trí hồ sơ lên trên",            "up",      Right::Edit,   &List::moveStudentUp, true}},

@@ -24,7 +24,7 @@ bool UpgradeWarning() {
       "Hệ thống tự động phát hiện có NÂNG CẤP DỮ LIỆU.\n"
       "Trước khi nâng cấp cần tạo backup dữ liệu phòng hờ.\n"
       "Nếu không tạo backup, nhà sản xuất không chịu trách nhiệm về việc mất dữ liệu của quý trường.\n"
-      "Chắc chắc nâng cấp dữ liệu?");
+      "Chắc chắn nâng cấp dữ liệu?");
 }
 
 void UpdateHoSoKhoa(const QString& cohortYear) {

@@ -6,6 +6,7 @@
 
 #include "rules/common/audit.h"
 #include "rules/common/codes.h"
+#include "rules/common/currentuser.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/session.h"
@@ -84,6 +85,7 @@ QString missingChoice(const Command& command, const TreeChoice& choice) {
 
 void Dispatcher::run(const QString& key, const TreeChoice& choice) {
   const sql::Action reading;
+  followCurrentUser();
   const Command* command = CommandRegistry::instance().find(key);
   if (!command) return ShowErrorMsg("Không có chức năng \"" + key + "\".");
   if (!mayGive(*command) || (choice.kind == "lo" && !maySee(choice.code))) return ShowNoRightMsg();

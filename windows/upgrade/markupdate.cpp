@@ -76,7 +76,7 @@ const ToolOf<udeCapNhat> udeCapNhat::kTools[] = {
 const ToolOf<udeCapNhat> udeCapNhat::kAdminTools[] = {
     {"xoarac",   "Xóa rác",        "database", Right::None, &udeCapNhat::XoadienNienChe, true},
     {"ngaysinh", "Fix Ngày sinh",  "edit",     Right::None, &udeCapNhat::fixBirthDates},
-    {"baigiang", "Nhan Bai giang", "copy",     Right::None, &udeCapNhat::NhanBiaGiang},
+    {"baigiang", "Nhận bài giảng", "copy",     Right::None, &udeCapNhat::NhanBiaGiang},
 };
 // clang-format on
 
@@ -226,7 +226,7 @@ void udeCapNhat::tick(bool on) {
 }
 
 void udeCapNhat::recompute() {
-  if (!AskYesNo("Chắc chắc cập nhật lại điểm theo lựa chọn trên lưới dữ liệu")) return;
+  if (!AskYesNo("Chắc chắn cập nhật lại điểm theo lựa chọn trên lưới dữ liệu")) return;
 
   QHash<QString, QStringList> classes;
   QList<int> rows;
@@ -293,7 +293,7 @@ void udeCapNhat::XoadienNienChe() {
 }
 
 void udeCapNhat::fixBirthDates() {
-  if (!AskYesNo("Chắc chắc sữa lỗi ngày sinh theo cây tổ chức: " + choice_.name)) return;
+  if (!AskYesNo("Chắc chắn sửa lỗi ngày sinh theo cây tổ chức: " + choice_.name)) return;
   const upgrade::BirthDateRepair repair = upgrade::repairBirthDates(db(), choice_.code);
   QString account = QString("Đã cập nhật thành công: %1 - %2").arg(repair.changed).arg(GetServerNowText());
   if (!repair.unreadable.isEmpty())

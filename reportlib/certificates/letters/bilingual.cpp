@@ -133,7 +133,7 @@ class rptCNSongNgu : public BilingualCertificate {
  private:
   void addCourse(Form& form, const kit::Student& student, const EnglishRecord& record) const override {
     constexpr int kCourse = 4400;
-    form.photo({0, 2340, 1200, 1520}, {}, "Hinh");
+    form.photo({0, 2340, 1200, 1520}, {}, "Hình");
     form.row(8100, {{0, "Đã hoàn tất khóa học:", kCourse, student.major, kBold}});
     form.row(8505, {english(0, "Has successfully completed the course on:", kCourse,
                             GetTenNganhE(student.code), true)});

@@ -42,7 +42,7 @@ Printout rptBangTN(QString Malop, int DongCao) {
   list.title = "SỔ LƯU BẰNG TỐT NGHIỆP";
   list.table.columns = {
       {"Số vào sổ", 1200}, {"Họ và tên", 2310, Align::Left},  {"Ngày sinh", 1215}, birthplaceColumn(1320),
-      {"Ảnh", 1965},       {"Lớp, Ngành , Hệ đào tạo", 2419}, {"Số bằng", 1786},   {"Người nhân (ký)", 2131}};
+      {"Ảnh", 1965},       {"Lớp, Ngành , Hệ đào tạo", 2419}, {"Số bằng", 1786},   {"Người nhận (ký)", 2131}};
   const QString course =
       GetThongTinLop(Malop).name + u'\n' + GetTenNganh(Malop) + "\n\n" + GetTenCapDT(Malop);
   return printRegister(list, Malop, DongCao, [&](const sql::Row& student) {

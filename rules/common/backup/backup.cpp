@@ -2,11 +2,13 @@
 
 #include <QDir>
 #include <QFileInfo>
+#include <QScopedValueRollback>
 
 #include "rules/common/backup/backupzip.h"
 #include "rules/common/database.h"
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
+#include "sql/waiting.h"
 #include "system/clock.h"
 
 namespace {
@@ -77,6 +79,7 @@ Backup BackupDatabase(sql::Connection& connection, const QString& folder, bool c
   QString shared = folder;
   QString written = QDir(folder).filePath(name + ".bak");
   QString problem;
+  const QScopedValueRollback patience(sql::answerSeconds, 0);
   if (connection.isEmbedded()) {
     if (!QDir().mkpath(folder)) throw std::runtime_error("Không tạo được thư mục " + folder.toStdString());
     copyEmbedded(connection, written);

@@ -65,9 +65,9 @@ void requireDeletable(const QStringList& students) {
 }
 
 QStringList DeleteHoSoSV(const QStringList& students) {
+  sql::Transaction transaction(db());
   requireDeletable(students);
   QStringList refused, going, audit;
-  sql::Transaction transaction(db());
   lockMarks(students);  // as whoever writes for them does
   const QSet<QString> payers = payersAmong(students);
   QHash<QString, QString> names;
@@ -142,10 +142,10 @@ QStringList teachingLeftBy(const QStringList& staff) {
 
 void DeleteHoSoGV(const QStringList& staff) {
   if (staff.isEmpty()) return;
+  sql::Transaction transaction(db());
   requireRight("ql_canbo", Right::Delete);
   requireStaff(staff);
   if (staff.contains(GetMaHsByAccount("ADMIN"))) throw Refusal("Không xóa được người dùng ADMIN");
-  sql::Transaction transaction(db());
   setPhotosAside(staff);
   deleteCodes(CodeOf::Staff, staff);
   db().afterCommit([staff] { gClipGV.removeIf([&](const QString& code) { return staff.contains(code); }); });

@@ -107,8 +107,8 @@ HistoryLine historyOf(const CodeChange& move, const QString& happened, const QSt
   const QString oldClass = GetLopHPInfo(move.from.left(kClassCode));
   const bool enrolled = isApplicant(move.from) || isApplicant(move.to);
   const QString note = !ownNote.isEmpty() ? ownNote
-                       : enrolled         ? "Nhóm củ: %1 - Mă HS củ: %2 -  Người chuyển: %3"
-                                          : "Lớp củ là: %1 - Mă HS củ: %2 - Người chuyển: %3";
+                       : enrolled         ? "Nhóm cũ: %1 - Mã HS cũ: %2 -  Người chuyển: %3"
+                                          : "Lớp cũ là: %1 - Mã HS cũ: %2 - Người chuyển: %3";
   return {.student = move.to,
           .happened = !happened.isEmpty() ? happened
                       : enrolled          ? "Xếp lớp"

@@ -63,10 +63,10 @@ Eligibility judgeClass(const QString& classCode, int term, const QString& unit, 
 }
 
 void registerRepeaters(const QList<Repeater>& students, grades::Repetition repetition) {
+  sql::Transaction transaction(db());
   requireRight("ql_dk", Right::Edit);
   std::map<std::pair<QString, int>, QStringList> alike;
   for (const Repeater& one : students) alike[{one.unit, one.attempt}] += one.student;
-  sql::Transaction transaction(db());
   for (const auto& [what, who] : alike) grades::DangKyThiLai(who, what.first, repetition, what.second);
   transaction.commit();
 }

@@ -125,6 +125,7 @@ void saveRegistrations(const RetakeList& list, QList<RegistrationEdit>& edits) {
 }
 
 QString removeRegistrations(const RetakeList& list, const QList<ListedStudent>& students) {
+  sql::Transaction transaction(db());
   requireRight(kCommand, Right::Delete);
   const bool restudy = list.repetition == Repetition::Restudy;
   const QString action = (restudy ? "Xoá HỌC LẠI Học phần: " : "Xoá THI LẠI Học phần: ") + unitName(list);
@@ -138,6 +139,7 @@ QString removeRegistrations(const RetakeList& list, const QList<ListedStudent>& 
     trail += action + "; sv: " + student.name;
   }
   const QString remark = grades::saveRegister(changes);
+  transaction.commit();
   WriteAudit(trail);
   return remark;
 }

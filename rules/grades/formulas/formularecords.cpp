@@ -49,9 +49,9 @@ FormulaEntries LoadCongThuc(const QString& formula) {
 }
 
 void SaveCongThuc(const QString& formula, FormulaEntries& entries, const FormulaEntries& seen) {
-  requireRight(kFormulaCommand, Right::Edit);
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "formula " + formula);
+  requireRight(kFormulaCommand, Right::Edit);
   if (!isSame(LoadCongThuc(formula), seen))
     throw Refusal("Công thức này vừa được người khác sửa. Hãy đọc lại rồi sửa tiếp.");
   sql::Recordset stored = db().query("select * from udeCongThuc where mact = ?", {formula});

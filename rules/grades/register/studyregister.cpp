@@ -165,18 +165,18 @@ QString StudyRegister::groupWithAbsences(const QString& student, const QString& 
 }
 
 QString saveRegister(const QList<RegisterChange>& changes, const Joining& joining) {
+  if (changes.isEmpty()) return {};
+  sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "study register");
   QStringList students, units;
   for (const RegisterChange& change : changes) {
     requireScope(change.student);
     students += change.student;
     units += change.unit.trimmed();
   }
-  if (changes.isEmpty()) return {};
   students.removeDuplicates();
   units.removeDuplicates();
 
-  sql::Transaction transaction(db());
-  const sql::Lock lock(db(), "study register");
   holdStudents(students);
   StoredEntries stored = read(students, units.size() == 1 ? units.first() : QString());
   std::map<std::pair<QString, QString>, RegisterEntry> entries;

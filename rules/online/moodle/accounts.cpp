@@ -139,6 +139,9 @@ QList<Account> accountsUnder(const QString& code) {
 QString firstPassword() { return proposedWebPassword(); }
 
 QList<Account> PushStudentAccounts(const QStringList& students) {
+  sql::Connection& site = dbTracNghiem();
+  sql::Transaction transaction(site);
+  const sql::Lock lock(site, "accounts");
   requireRight(online::kTestsCommand, Right::Edit);
   QMap<QString, Pushed> waiting;  // by account name
   for (const sql::Row student :
@@ -154,9 +157,6 @@ QList<Account> PushStudentAccounts(const QStringList& students) {
   if (waiting.isEmpty()) return {};
   const QString password = storedFirstPassword();
 
-  sql::Connection& site = dbTracNghiem();
-  sql::Transaction transaction(site);
-  const sql::Lock lock(site, "accounts");
   QList<sql::Params> known, added;
   const QHash<QString, qint64> own = accountsOf(waiting.values());
   for (auto student = waiting.begin(); student != waiting.end();) {
@@ -199,17 +199,17 @@ QList<Account> PushStudentAccounts(const QStringList& students) {
 }
 
 void DeleteMoodleAccounts(const QList<qint64>& accounts) {
-  requireRight(online::kTestsCommand, Right::Delete);
   sql::Transaction transaction(dbTracNghiem());
+  requireRight(online::kTestsCommand, Right::Delete);
   for (const sql::InList& some : ownAccounts(accounts))
     dbTracNghiem().exec("delete from mdl_user where id in " + some.sql, some.values);
   transaction.commit();
 }
 
 void resetPasswords(const QList<qint64>& accounts) {
+  sql::Transaction transaction(dbTracNghiem());
   requireRight(online::kTestsCommand, Right::Edit);
   const sql::Params password{storedFirstPassword()};
-  sql::Transaction transaction(dbTracNghiem());
   for (const sql::InList& some : ownAccounts(accounts))
     dbTracNghiem().exec("update mdl_user set password = ? where id in " + some.sql, password + some.values);
   transaction.commit();

@@ -220,11 +220,11 @@ QList<OtherName> otherNames(const QString& major, const QStringList& codes) {
 }
 
 void registerUnits(const QString& major, const QStringList& codes, const QStringList& renamed) {
+  sql::Transaction transaction(dbTracNghiem());
+  const sql::Lock lock(dbTracNghiem(), "courses");
   requireRight(online::kTestsCommand, Right::Edit);
   const QList<Unit> units = chosenUnits(major, codes);
   if (units.isEmpty()) return;
-  sql::Transaction transaction(dbTracNghiem());
-  const sql::Lock lock(dbTracNghiem(), "courses");
   const QHash<QString, StoredCourse> courses = storedCourses(major);
   Registration registration(major);
   for (const Unit& unit : units)

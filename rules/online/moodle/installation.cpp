@@ -76,9 +76,9 @@ Installation::Installation()
 }
 
 void UpdateMoodleSchema() {
-  online::requireAdministrator();
   sql::Connection& site = dbTracNghiem();
   sql::Transaction transaction(site);
+  online::requireAdministrator();
   addLinkColumns(site);
   tieAccounts(site);
   openSections(site);

@@ -163,9 +163,9 @@ void SaveQuizSettings(const Quiz& read, const Quiz& edited) {
 
 qint64 CreateQuizOld(const Quiz& quiz) {
   const Installation site;
-  requireOlder(site);
   sql::Transaction transaction(dbTracNghiem());
   const sql::Lock lock(dbTracNghiem(), "courses");
+  requireOlder(site);
   requireCourse(quiz.course, Right::Edit);
   const Fields key = {
       {"course", quiz.course}, {"name", quiz.name}, {"timelimit", timeLimit(quiz.minutes, site)}};
@@ -190,10 +190,10 @@ qint64 CreateQuizOld(const Quiz& quiz) {
 }
 
 void DeleteQuiz(const Quiz& quiz) {
-  requireOlder(Installation());
   sql::Connection& site = dbTracNghiem();
   sql::Transaction transaction(site);
   const sql::Lock lock(site, "courses");
+  requireOlder(Installation());
   requireQuiz(quiz, Right::Delete);
   const qint64 section =
       site.value("select section from mdl_course_modules where id = ?", {quiz.module}).integer();

@@ -109,12 +109,12 @@ QList<Question> questionsNumbered(const QList<int>& numbers) {
 }
 
 int SaveCauHoi(Edited<Question>& edit) {
+  sql::Connection& portal = dbDangKy();
+  sql::Transaction transaction(portal);
   requireRight(online::kSurveysCommand, Right::Edit);
   const Question& question = edit.now;
   if (question.text.trimmed().isEmpty()) throw Refusal("Chưa nhập câu hỏi.");
   if (question.group.isEmpty()) throw Refusal("Chọn một nhóm câu hỏi.");
-  sql::Connection& portal = dbDangKy();
-  sql::Transaction transaction(portal);
   if (const QList<Question> stored = questionsNumbered({question.number}); !stored.isEmpty())
     join(edit, stored.first());
   const sql::Params values{question.text, question.details, question.group, int(question.kind)};
@@ -133,9 +133,9 @@ int SaveCauHoi(Edited<Question>& edit) {
 }
 
 void DeleteCauHoi(int number) {
-  requireRight(online::kSurveysCommand, Right::Delete);
   sql::Connection& portal = dbDangKy();
   sql::Transaction transaction(portal);
+  requireRight(online::kSurveysCommand, Right::Delete);
   if (portal.value("select count(*) from KS_KhaoSat where maCauHoi = ?", {number}).flag())
     throw Refusal("Đã tổ chức khảo sát câu hỏi này. Không thể xóa.");
   portal.exec("delete from KS_TraLoi where maCauHoi = ?", {number});

@@ -64,9 +64,9 @@ Kinds LoadLoaiYeuCau(const QString& handler) {
 }
 
 void SaveLoaiYeuCau(const QString& handler, const Kinds& kinds) {
-  online::requireAdministrator();
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "request kinds");
+  online::requireAdministrator();
   QStringList entries;
   for (const QString& kind : kinds.followed) entries += handler + kind;
   SetConfig(handler + kFollowed + handler, entries.join(','));
@@ -99,6 +99,9 @@ sql::Recordset LoadQuaTrinhXuLy(qint64 request) {
 }
 
 void SaveXuLy(const QList<Handling>& handlings, bool overNewer) {
+  sql::Connection& portal = dbDangKy();
+  sql::Transaction transaction(portal);
+  const sql::Lock lock(portal, "requests");
   requireRight(online::kRequestsCommand, Right::Edit);
   QHash<qint64, const Handling*> open;
   sql::Params ids;
@@ -107,9 +110,6 @@ void SaveXuLy(const QList<Handling>& handlings, bool overNewer) {
     ids += handling.request;
   }
   const Condition own = ownKinds();
-  sql::Connection& portal = dbDangKy();
-  sql::Transaction transaction(portal);
-  const sql::Lock lock(portal, "requests");
   const sql::Value now = portal.value("select getdate()").dateTime();
   QList<sql::Params> states;
   QStringList newer;
@@ -152,8 +152,8 @@ PortalOptions loadOptions() {
 }
 
 void saveOptions(const PortalOptions& options) {
-  requireRight(online::kRequestsCommand, Right::Edit);
   sql::Transaction transaction(db());
+  requireRight(online::kRequestsCommand, Right::Edit);
   for (const auto& [key, member] : kAlerts) {
     const Alert& alert = options.*member;
     SetConfig(key, alert.on ? "1" : "0", {}, Scope::User);

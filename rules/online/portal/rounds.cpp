@@ -30,9 +30,9 @@ QList<int> listedQuestions(int round) {
 
 /// `change` tells whether it changed the list.
 bool changeQuestions(int round, const std::function<bool(QList<int>&)>& change) {
-  requireRight(online::kSurveysCommand, Right::Edit);
   sql::Transaction transaction(dbDangKy());
   const sql::Lock lock(dbDangKy(), "survey rounds");
+  requireRight(online::kSurveysCommand, Right::Edit);
   QList<int> numbers = listedQuestions(round);
   if (!change(numbers)) return false;
   QStringList texts;
@@ -90,8 +90,8 @@ void requireUnanswered(int round) {
 }
 
 void deleteRound(int round) {
-  requireRight(online::kSurveysCommand, Right::Delete);
   sql::Transaction transaction(dbDangKy());
+  requireRight(online::kSurveysCommand, Right::Delete);
   requireUnanswered(round);
   dbDangKy().exec("delete from KS_DotKhaoSat where ID = ?", {round});
   transaction.commit();
@@ -169,10 +169,10 @@ QList<Section> LoadLopHPDot() {
 }
 
 void SaveLopHPDot(const QList<Section>& sections) {
-  requireRight(online::kSurveysCommand, Right::Edit);
   sql::Connection& portal = dbDangKy();
   sql::Transaction transaction(portal);
   const sql::Lock lock(portal, "survey sections");
+  requireRight(online::kSurveysCommand, Right::Edit);
   QSet<QString> stored;
   for (const sql::Row row : portal.query("select MaLopHP from LopHocPhan")) stored += row.text(0).trimmed();
   QList<sql::Params> changed, added;

@@ -455,20 +455,28 @@ class TestConnection : public QObject {
     connection->exec("insert into a values (1, 'x')");
     const QList<Params> much(500, {1, QString(4000, 'x')});
     std::signal(SIGXFSZ, SIG_IGN);
-    rlimit limit{};
-    getrlimit(RLIMIT_FSIZE, &limit);
-    const rlimit small{300'000, limit.rlim_max};
-    setrlimit(RLIMIT_FSIZE, &small);
-    QString message;
-    try {
-      connection->execMany("insert into a values (?, ?)", much);
-    } catch (const sql::Error& error) {
-      message = error.message();
-    }
-    setrlimit(RLIMIT_FSIZE, &limit);
+    const auto withoutRoom = [](const auto& work) {
+      rlimit limit{};
+      getrlimit(RLIMIT_FSIZE, &limit);
+      const rlimit small{300'000, limit.rlim_max};
+      setrlimit(RLIMIT_FSIZE, &small);
+      const auto reset = qScopeGuard([&] { setrlimit(RLIMIT_FSIZE, &limit); });
+      try {
+        work();
+      } catch (const sql::Error& error) {
+        return error.message();
+      }
+      return QString("no error");
+    };
+    const QString message = withoutRoom([&] { connection->execMany("insert into a values (?, ?)", much); });
     QVERIFY2(message.contains("ổ đĩa", Qt::CaseInsensitive), qPrintable(message));
     QCOMPARE(connection->value("select count(*) from a").integer(), 1);
     connection->execMany("insert into a values (?, ?)", much);
+
+    // Half a backup would take the room that everybody else needs.
+    const QString backup = database.path() + ".backup";
+    QVERIFY(withoutRoom([&] { connection->copyTo(backup); }) != "no error");
+    QCOMPARE(QDir(QFileInfo(backup).path()).entryList({"*.backup*"}), QStringList());
 
     const QString damaged = database.path() + ".copy";
     connection->copyTo(damaged);

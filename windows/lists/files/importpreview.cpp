@@ -214,7 +214,7 @@ void tmClipImport::toUnicode() {
 
 void tmClipImport::replace() {
   const int column = grid_->currentColumn();
-  if (column == 0) return ShowInfoMsg("Phải xác định cộ dữ liệu cần Tìm và Thay thế dữ liệu");
+  if (column == 0) return ShowInfoMsg("Phải xác định cột dữ liệu cần Tìm và Thay thế dữ liệu");
   const QString wanted = find_->text();
   for (int row = 2; row <= grid_->rowCount(); ++row)
     if (grid_->text(row, column) == wanted) grid_->setText(row, column, with_->text());

@@ -140,7 +140,7 @@ void ResultPage::transfer() {
   const QString course = quizzes_.course().code;
   if (!quizzes_.quiz() || course.isEmpty() || component_->currentKey().isEmpty() ||
       source_->currentKey().isEmpty())
-    throw Refusal("Kiểm tra lại các thông tin chuyển điểm (HỌc phần, kỳ thi, loại cột điểm)");
+    throw Refusal("Kiểm tra lại các thông tin chuyển điểm (học phần, kỳ thi, loại cột điểm)");
   QList<online::QuizMark> marks;
   for (int row = 1; row <= grid_->rowCount(); ++row)
     if (const auto mark = sys::parseNumber(grid_->shownText(row, source_->currentKey()));

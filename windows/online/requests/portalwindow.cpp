@@ -50,7 +50,7 @@ class PortalOptionsPage : public SitePage {
     plans_->setObjectName("cboKH");
     plans_->setItems(FillKeHoach());
     plans_->selectKey(options.plan);
-    form_->addRow("Học kỳ mật định:", plans_);
+    form_->addRow("Học kỳ mặc định:", plans_);
     auto* panel = new QGroupBox("Quản trị yêu cầu");
     panel->setLayout(form_);
     panel->setEnabled(may(Right::Edit));

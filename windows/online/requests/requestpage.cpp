@@ -43,7 +43,7 @@ const grid::Column kRequestColumns[] = {
     {"Tinhtrang",   "Tình trạng (Xử lý)",     90,  Cell::List},
     {"Noidungxuly", "Nội dung xử lý",         170, Cell::Text},
     {"GhiChuxuly",  "Ghi chú xử lý",          110, Cell::Text},
-    {"ngaygui",     "Ngày gủi",               110, Cell::Text, grid::Locked, kGrey},
+    {"ngaygui",     "Ngày gửi",               110, Cell::Text, grid::Locked, kGrey},
     {"ngayXuly",    "Ngày xử lý",             110, Cell::Text, grid::Locked, kGrey},
     {"nguoi",       "Người xử lý",            130, Cell::Text, grid::Locked, kGrey},
     {"email",       "Email",                  150, Cell::Text, grid::Locked, kGrey},

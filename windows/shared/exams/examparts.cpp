@@ -54,7 +54,7 @@ NumberBoxes::NumberBoxes() : prefix_(shortBox(4, 10)), first_(shortBox(5, 9)), l
     line->addWidget(new QLabel(caption));
     line->addWidget(box);
   }
-  prefix_->setToolTip("Chuổi bắt đầu");
+  prefix_->setToolTip("Chuỗi bắt đầu");
 }
 
 NumberPattern NumberBoxes::pattern() const {
@@ -66,7 +66,7 @@ void listRounds(ui::ComboList& box, const QList<Exam>& rounds) {
   ui::ComboItems items;
   for (const Exam& round : rounds) {
     const char* kind = round.kind == Kind::Entrance     ? "Thi tuyển"
-                       : round.kind == Kind::Graduation ? "Môn tốt nghiêp"
+                       : round.kind == Kind::Graduation ? "Môn tốt nghiệp"
                                                         : "Môn học";
     items.append({.text = round.name, .number = int(round.id), .more = {kind, round.held ? "x" : ""}});
   }

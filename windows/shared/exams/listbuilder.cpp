@@ -133,7 +133,7 @@ void TaoKhoathi::makeBoxes() {
   connect(teachers_, &ui::ComboList::chosen, this,
           [this](const ui::ComboItem& one) { nameTeacher(one.key); });
 
-  auto *byName = new QRadioButton("Soft A-Z"), *byClass = new QRadioButton("Soft Lơp -> STT");
+  auto *byName = new QRadioButton("Sort A-Z"), *byClass = new QRadioButton("Sort Lớp -> STT");
   byClass->setChecked(true);
   connect(byName, &QRadioButton::clicked, this, [this] { SapXepHoTen(*grid_); });
   connect(byClass, &QRadioButton::clicked, this, [this] { DoToolBar("xem"); });

@@ -27,7 +27,7 @@ const grid::Column kColumns[] = {
     {"account",  "Tài khoản",                 90,  Cell::Text,  grid::MaxLength(50)},
     {"matkhau",  "Mật khẩu Phần mềm",         90,  Cell::Text,  grid::Centred},
     {"pass",     "Mật khẩu Web nhập điểm",    90,  Cell::Text,  grid::Centred},
-    {"nhapdiem", "Phân quyền nhập điêm",      70,  Cell::Check},
+    {"nhapdiem", "Phân quyền nhập điểm",      70,  Cell::Check},
     {"phamvi",   "Phạm vi quản lý",           150, Cell::Text,  grid::Locked},
     {"TKB",      "Quyền đăng nhập qelTKB",    80,  Cell::Check},
 };

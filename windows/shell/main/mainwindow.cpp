@@ -3,6 +3,7 @@
 #include <QCloseEvent>
 #include <QLabel>
 #include <QPainter>
+#include <QScopedValueRollback>
 #include <QShortcut>
 #include <QStatusBar>
 #include <QThread>
@@ -37,9 +38,11 @@ udeMain* current = nullptr;
 constexpr int kTwips = 15;
 constexpr int kRegistrationsWidth = 430;
 
-/// A job of the clock: what goes wrong is logged, as nobody asked for it just now.
+/// A job of the clock: what goes wrong is logged, as nobody asked for it just now, and a server that doesn't
+/// answer isn't waited for.
 template <class Job>
 void quietly(const char* name, Job job) {
+  const QScopedValueRollback unasked(sql::isUnasked, true);
   try {
     job();
   } catch (const std::exception& failure) {
@@ -175,7 +178,7 @@ void udeMain::connectParts() {
   area_->setBackground([this](QPainter& painter, const QRect& area) { paintBackground(painter, area); });
 
   notices_.setInterval(std::chrono::minutes(1));
-  connect(&notices_, &QTimer::timeout, this, [this] { quietly("notice", [this] { showNotice(); }); });
+  connect(&notices_, &QTimer::timeout, this, &udeMain::showNotice);
   connect(&requests_, &QTimer::timeout, this,
           [this] { quietly("new web requests", [this] { banner_->showRequests(CountYeuCauMoi()); }); });
   connect(&marks_, &QTimer::timeout, this,
@@ -197,12 +200,14 @@ bool udeMain::begin() {
                          "<b>Nhắc việc</b><br>" + right_->notes().toHtmlEscaped().replace('\n', "<br>"),
                          left_, {}, 15'000);
     if (const QString advice = shell::noteVersion(); !advice.isEmpty()) ShowInfoMsg(advice);
+    if (const QString advice = gIsAdmin ? administration::serverAdvice() : QString(); !advice.isEmpty())
+      ShowInfoMsg(advice);
   } catch (const std::exception& failure) {
     ShowError(failure, "SetupMainWindow");
   }
   if (gIsAdmin) return true;  // who writes the notices needs not be told of them
   notices_.start();
-  quietly("notice", [this] { showNotice(); });
+  showNotice();
   return true;
 }
 
@@ -238,8 +243,12 @@ void udeMain::startCounters() {
 }
 
 void udeMain::showNotice() {
-  if (findChild<frmthongbao*>() || !administration::CheckThongBao()) return;
-  if (administration::readNotice().sent != frmthongbao::gThongBaoDaXem) runCommand("thongbao", {});
+  bool isNew = false;
+  quietly("notice", [&] {
+    isNew = !findChild<frmthongbao*>() && administration::CheckThongBao() &&
+            administration::readNotice().sent != frmthongbao::gThongBaoDaXem;
+  });
+  if (isNew) guarded("notice", [] { runCommand("thongbao", {}); });
 }
 
 void udeMain::toggleTree() { leftSplitter_->setPanelShown(!leftSplitter_->isPanelShown()); }

@@ -6,6 +6,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QScopedValueRollback>
 #include <QSpinBox>
 #include <QToolButton>
 
@@ -17,6 +18,7 @@
 #include "rules/common/rights.h"
 #include "rules/common/settings.h"
 #include "sql/connection.h"
+#include "sql/waiting.h"
 #include "system/clock.h"
 #include "widgets/combolist.h"
 #include "widgets/datebox.h"
@@ -274,7 +276,7 @@ void OnlinePanel::takeOver() {
 void OnlinePanel::remove() {
   if (!allows(rights_, Right::Delete)) return ShowNoRightMsg();
   const QList<qint64> ids = selectedIds();
-  if (ids.isEmpty() || !AskYesNo("Chắc chắc xóa các dòng đang chọn?")) return;
+  if (ids.isEmpty() || !AskYesNo("Chắc chắn xóa các dòng đang chọn?")) return;
   administration::deleteRegistrations(ids);
   refresh();
 }
@@ -307,5 +309,7 @@ void OnlinePanel::tick() {
   const int left = txtGio_->value() * 60 - ++seconds_;
   time_->setText(QString::number(std::max(left, 0)) + " giây");
   // Who is typing in a cell is not disturbed.
-  if (left <= 0 && !GridTSonline_->viewport()->isAncestorOf(QApplication::focusWidget())) refresh();
+  if (left > 0 || GridTSonline_->viewport()->isAncestorOf(QApplication::focusWidget())) return;
+  const QScopedValueRollback unasked(sql::isUnasked, true);
+  refresh();
 }

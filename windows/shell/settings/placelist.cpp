@@ -35,7 +35,7 @@ tmBrowseDP::tmBrowseDP()
   resize(620, 620);
   const std::pair<PlaceKind, const char*> kinds[] = {{PlaceKind::Locality, "Địa phương"},
                                                      {PlaceKind::School, "Trường PTTH"},
-                                                     {PlaceKind::MilitaryUnit, "Đợn vị Quân đội"}};
+                                                     {PlaceKind::MilitaryUnit, "Đơn vị Quân đội"}};
   for (const auto& [kind, caption] : kinds) tabs_->addTab(QString::number(int(kind)), caption);
   tree_->setHeaderHidden(true);
   tree_->setChildren([this](const ui::Node& parent) {

@@ -85,11 +85,11 @@ void udeServer::saveAndConnect() {
 
 void udeServer::compareWithReference() {
   takeBoxes();
-  if (gSqlLogin.server.isEmpty()) return ShowErrorMsg("Nhập tên máy chủ để kiểm tra giá trị mật định.");
+  if (gSqlLogin.server.isEmpty()) return ShowErrorMsg("Nhập tên máy chủ để kiểm tra giá trị mặc định.");
   const QString path = administration::referenceFile(gSqlLogin.server);
   if (!QFileInfo::exists(path))
     return ShowErrorMsg(
-        "Không xác đinh được dữ liệu mật định.\nLiên hệ người quản trị Admin để được hỗ trợ.");
+        "Không xác định được dữ liệu mặc định.\nLiên hệ người quản trị Admin để được hỗ trợ.");
 
   // The reference carries no password: what everybody in the network may read holds no secret.
   const sql::Login reference = administration::readLogin(sys::SettingsFile(path));
@@ -103,7 +103,7 @@ void udeServer::compareWithReference() {
   }
   if (allEqual ||
       !AskYesNo(
-          "Thông tin kết nối không khớp với dữ liệu mật định.\nBạn có muốn cập nhật giá trị mật định không?"))
+          "Thông tin kết nối không khớp với dữ liệu mặc định.\nBạn có muốn cập nhật giá trị mặc định không?"))
     return;
   for (int i = 0; i < 3; ++i) {
     boxes_[i]->setText(expected[i]);

@@ -58,8 +58,14 @@ void loadSchool() {
 
 namespace {
 
+/// The account may have another name when the program closes.
+QString signedInAs;
+
 /// The flag that the list of signed-in users is made of.
-void setSignedIn(bool signedIn) { SetConfig("BatDau" + gNhanVien, signedIn ? "1" : "0", GetServerNowText()); }
+void setSignedIn(bool signedIn) {
+  if (signedIn) signedInAs = gNhanVien;
+  SetConfig("BatDau" + signedInAs, signedIn ? "1" : "0", GetServerNowText());
+}
 
 }  // namespace
 
@@ -93,7 +99,7 @@ QString versionAdvice(const QString& own, const QString& administrators) {
   return "Bạn đang sử dụng phiên bản Velmoran " + own + "\nADMIN đang sử dụng Phiên bản Velmoran " +
          administrators + "\n" +
          (older ? "Bạn liên hệ ADMIN để được hỗ trợ nâng cấp nhé."
-                : "Nên sử dụng cùng phiên bản để khai thát phần mềm tốt hơn.") +
+                : "Nên sử dụng cùng phiên bản để khai thác phần mềm tốt hơn.") +
          "\nCảm ơn nhiều.";
 }
 

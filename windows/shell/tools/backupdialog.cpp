@@ -20,7 +20,7 @@
 udeBkup::udeBkup(QWidget* parent)
     : QDialog(parent),
       folder_(new QLineEdit(iniFile().read("Option", "pathbackup"))),
-      automatic_(new QCheckBox("Tự đông sao lưu")),
+      automatic_(new QCheckBox("Tự động sao lưu")),
       zip_(new QCheckBox("Zip sau khi backup")) {
   setWindowTitle("Sao lưu dữ liệu");
   automatic_->setChecked(iniFile().read("Option", "pathbackupAuto", "0") == "1");

@@ -52,7 +52,7 @@ udeBackup::udeBackup() : status_(new QLabel), last_(new QLabel), request_(new QP
     showStatus("SERVER đang backup, không nhận yêu cầu.", kBad);
     timer_.start();
   } else {
-    showStatus("SERVER đang sẳn sàng tạo Backup.", kGood);
+    showStatus("SERVER đang sẵn sàng tạo Backup.", kGood);
   }
 }
 
@@ -64,7 +64,7 @@ void udeBackup::showStatus(const QString& text, const QColor& colour) {
   status_->setStyleSheet("color: " + colour.name());
 }
 
-void udeBackup::showLastBackup() { last_->setText("Backup gần nhất: " + GetConfig(kLast, "Chưa xác đinh")); }
+void udeBackup::showLastBackup() { last_->setText("Backup gần nhất: " + GetConfig(kLast, "Chưa xác định")); }
 
 void udeBackup::request() {
   WriteAudit(windowTitle() + " -> Gửi yêu cầu");
