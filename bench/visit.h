@@ -6,7 +6,6 @@
 
 #include "bench/watchedschool.h"
 #include "grid/grid.h"
-#include "rules/common/persons/holdstudents.h"
 #include "rules/grades/book/markbook.h"
 #include "tests/support/sweeping.h"
 
@@ -63,7 +62,6 @@ class Visit {
     main.begin();
     QCoreApplication::processEvents();
     gClipSV = grades::studentsOf(choice.code);
-    noteClipped(gClipSV);  // their codes may have been others' in the school before
     currentChoice = [choice] { return choice; };
     user_.useDialog = [use](QDialog& dialog) { use(&dialog); };
     step("opening", [&] { runCommand(command.key, choice); });

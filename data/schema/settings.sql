@@ -33,6 +33,18 @@ GO
 create index ix_Nguoidung on udeGiamSat (Nguoidung)
 GO
 
+-- Codes that students, staff and study groups gave up by moving or going. They rest: somebody else gets one only
+-- when no other is left. A line stays when the code is given out again.
+create table udeMaCu (
+  ID     int identity(1,1) not null constraint PK_udeMaCu primary key,  -- row number; the higher, the later
+  Ma     nvarchar(13) not null,  -- the code; its length tells whose it was: 12 a student, 7 staff, 11 a group
+  IDHoSo int not null,           -- ID of the record that had it, which may have another code now
+  Ngay   datetime                -- when it was given up
+)
+GO
+create index ix_Ma on udeMaCu (Ma)
+GO
+
 -- The field dictionary: how the columns of the record tables are captioned, shown and edited.
 create table udeSysFields (
   ID        int identity(1,1) not null constraint PK_udeSysFields primary key,  -- row number

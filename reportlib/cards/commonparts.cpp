@@ -2,7 +2,6 @@
 
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
-#include "rules/common/visibility.h"
 #include "system/clock.h"
 
 namespace cards {
@@ -18,8 +17,8 @@ Content schoolTexts() {
                     {"today", place + sys::today().toString("' Ngày 'dd' tháng 'M' năm 'yyyy")}}};
 }
 
-QStringList beyondScope(const StudentRecords& students, QStringList codes) {
-  codes.removeIf([](const QString& code) { return code.trimmed().isEmpty() || maySee(code.trimmed()); });
+QStringList emptyCards(const StudentRecords& students, QStringList codes) {
+  codes.removeIf([](const QString& code) { return code.trimmed().isEmpty(); });
   return students.missing(codes);
 }
 

@@ -12,8 +12,8 @@ inline constexpr char kNation[] = "CỘNG HÒA XÃ HỘI CHỦ NGHĨA VIỆT NAM
 /// the place with the day of printing.
 Content schoolTexts();
 
-/// The remark on the students whose cards stay empty because they are outside the user's scope.
-QStringList beyondScope(const StudentRecords& students, QStringList codes);
+/// The remarks on the students whose cards stay empty, being without a record or outside the user's scope.
+QStringList emptyCards(const StudentRecords& students, QStringList codes);
 
 /// The page of the cards whose distance from the upper edge is set for each workstation's printer.
 report::PageSetup adjustablePage(int left);

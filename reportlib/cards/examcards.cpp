@@ -42,7 +42,7 @@ class Sitting {
                          {"cham2", SplitLines(options.cham2)}});
 
     const StudentRecords students(codes);
-    remarks = beyondScope(students, codes);
+    remarks = emptyCards(students, codes);
     exams::Among among{.beyondScope = true};
     if (!phong.isEmpty()) among.room = phong;
     for (const exams::Candidate& one : exams::candidatesOf(KhoaThi, subject, among))

@@ -53,10 +53,13 @@ Printout staffCards(QString VstrCode, QString mau, bool Matsau) {
   common.pictures = {{"logo", cardLogo()}, {"background", cardBackground(options.background)}};
 
   const QStringList codes = SetupCodes(VstrCode);
-  QStringList seen, outside, remarks;
+  QStringList seen, outside, unknown, remarks;
   for (const QString& code : codes) (maySeeStaff(code) ? seen : outside) += code;
-  if (!outside.isEmpty()) remarks << "Không in vì ngoài phạm vi quản lý của bạn: " + outside.join(", ");
   const records::StaffRecords staff(seen);
+  for (const QString& code : std::as_const(seen))
+    if (!staff.find(code)) unknown += code;
+  if (!unknown.isEmpty()) remarks << "Không in vì chưa có hồ sơ: " + unknown.join(", ");
+  if (!outside.isEmpty()) remarks << "Không in vì ngoài phạm vi quản lý của bạn: " + outside.join(", ");
   const QHash<QString, QByteArray> inRecords = photosInRecords(seen);
   const Photos photos;
   const auto fill = [&](const QString& code, QSize dots) -> Content {

@@ -66,7 +66,7 @@ Printout studentCards(QString VstrCode, int model, bool Matsau) {
   const ModelChoice choice{model, !common.pictures["logo"].isNull(), settings.value(badgeKey) == "1"};
   return CardSheet(QString("In thẻ sinh viên (Mẫu %1)").arg(back ? "10 Sau" : QString::number(model)),
                    back ? studentBack() : studentDesign(choice), common, codes, fill)
-      .print(beyondScope(students, codes));
+      .print(emptyCards(students, codes));
 }
 
 const bool built = gReport().InTheSV.isMadeBy(studentCards);

@@ -4,7 +4,6 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/mainwindow.h"
-#include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/recordfilters.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/session.h"
@@ -41,9 +40,8 @@ Condition holds(const QString& field, const QString& text) {
 ClipRecords readClipRecords(const QStringList& codes) {
   QHash<QString, ClipRecord> found;
   for (const sql::Row row :
-       StudentRows(codes, "select mahs, HoTen, ngaySinh, sohs, masv, luu, ID from udeHoSoSV where mahs %1"))
-    if (isWhomWindowShows(row.text("mahs"), row["ID"].integer()))
-      found.insert(row.text("mahs").trimmed().toUpper(), recordOf(row));
+       StudentRows(codes, "select mahs, HoTen, ngaySinh, sohs, masv, luu from udeHoSoSV where mahs %1"))
+    found.insert(row.text("mahs").trimmed().toUpper(), recordOf(row));
   ClipRecords result;
   for (const QString& code : codes)
     if (const auto record = found.constFind(code.trimmed().toUpper()); record != found.cend())
@@ -62,11 +60,9 @@ ui::ComboItems searchFields() {
 
 QStringList findRecords(const QString& field, const QString& text) {
   const Condition where = BuildHoSoFilter() && holds(field, text);
-  const sql::Recordset found = db().query("select mahs, ID from udeHoSoSV where " + where.sql +
-                                              " order by tenviet collate Latin1_General_BIN, mahs",
-                                          where.values);
-  for (const sql::Row row : found) noteStudent(row.text(0), row[1].integer());
-  return sql::codesIn(found);
+  return sql::codesIn(db().query(
+      "select mahs from udeHoSoSV where " + where.sql + " order by tenviet collate Latin1_General_BIN, mahs",
+      where.values));
 }
 
 QString nothingFound() {

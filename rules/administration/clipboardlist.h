@@ -17,7 +17,7 @@ constexpr QColor kArchivedColour(0xe0, 0xe0, 0xe0);
 
 struct ClipRecords {
   QList<ClipRecord> records;  ///< in the order of the codes
-  QStringList missing;        ///< codes without a record, or passed on from whom the acting window shows
+  QStringList missing;        ///< codes without a record
 };
 /// One statement for every thousand codes.
 ClipRecords readClipRecords(const QStringList& codes);

@@ -2,6 +2,7 @@
 
 #include "rules/common/accountscope.h"
 #include "rules/common/database.h"
+#include "rules/common/editedlist.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
 #include "rules/printcentre/catalogue.h"
@@ -42,6 +43,7 @@ void saveRights(const QString& staff, const StaffRights& rights, const StaffRigh
 
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "accounts");
+  refuseWithout("udeHosoGV", "mahs", staff);
   if (loadRights(staff) != seen)
     throw Refusal("Quyền của người này vừa được sửa ở máy khác. Hãy mở lại rồi sửa tiếp.");
   db().exec("update udeHosoGV set accountRight = ? where mahs = ?", {rights.scope, staff});
@@ -55,6 +57,7 @@ void copyRights(const QString& from, const QString& to) {
   if (from == to) return;
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "accounts");
+  for (const QString& staff : {from, to}) refuseWithout("udeHosoGV", "mahs", staff);
   db().exec("delete from udeRights where mahs = ?", {to});
   db().exec(
       "insert into udeRights (mahs, menukey, quyen) select ?, menukey, quyen from udeRights where mahs = ?",

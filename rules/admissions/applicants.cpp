@@ -4,7 +4,6 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
-#include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/newcodes.h"
 #include "rules/common/persons/recordfilters.h"
 #include "rules/common/session.h"
@@ -92,13 +91,10 @@ Condition withIds(const RecordIds& ids) {
 Condition under(const QString& code) { return {"udeHoSoSV.mahs like ?", {code + '%'}}; }
 
 sql::Recordset loadApplicants(const Condition& which, ListOrder order) {
-  const sql::Recordset applicants = db().query(
+  return db().query(
       records::selectRecords(records::kStudentTable) + " where " + which.sql + " order by " +
           (order == ListOrder::AsEntered ? "ID" : "left(mahs, 10), tenviet collate Latin1_General_BIN, mahs"),
       which.values);
-  const int code = applicants.column("mahs"), record = applicants.column("ID");
-  for (const sql::Row applicant : applicants) noteStudent(applicant.text(code), applicant[record].integer());
-  return applicants;
 }
 
 QHash<QString, Paid> paymentsOf(const Condition& which) {

@@ -11,6 +11,7 @@
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/grades/entry/markstore.h"
+#include "rules/grades/results/periodresult.h"
 #include "system/numberformat.h"
 
 using grades::ConductMark;
@@ -224,7 +225,7 @@ QHash<QString, TermConduct> loadConduct(const QStringList& students, int term, W
     conduct.rewardReason = rewards.value(student.code);
     conduct.disciplineReason = contents.value(student.code);
     if (conduct.disciplineReason.isEmpty()) conduct.disciplineReason = reasons.value(student.code);
-    if (averages) conduct.average = grades::TinhDiemTBHocKy(student, term).value;
+    if (averages) conduct.average = grades::averageOf(student, grades::Period::term(term));
   }
   return all;
 }

@@ -23,7 +23,7 @@ struct TermConduct {
   grades::ConductRank rank;     ///< of the score, with the term's discipline
   grades::DisciplineSummary discipline;
   QString rewardReason, disciplineReason, note;
-  double average = 0;  ///< of the term's course units, when it was asked for
+  std::optional<double> average;  ///< of the term's course units, when it was asked for
 
   std::optional<double> pointsOf(const QString& component) const;
 };

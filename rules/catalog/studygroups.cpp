@@ -9,6 +9,7 @@
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/holdstudents.h"
+#include "rules/common/persons/newcodes.h"
 #include "rules/common/persons/recordfilters.h"
 #include "rules/common/persons/studentmoves.h"
 #include "rules/common/requireright.h"
@@ -142,21 +143,20 @@ sql::Recordset loadGroups(const GroupChoice& choice) {
       params);
 }
 
-QString newGroupCode(const QString& unit, int year, const QString& serial) {
+QString newGroupCode(const QString& unit, int year, const QString& serial, const QStringList& unsaved) {
   if (unit.size() != kCourseUnitCode || !year) throw Refusal("Chọn năm và học phần của nhóm trước.");
   const QString start = unit + QString::number(year).right(2);
-  QSet<int> used;
-  for (const sql::Row row :
-       db().query("select malopHP from udeLopHocPhan where malopHP like ?", {start + '%'}))
-    used.insert(row.text(0).trimmed().mid(start.size()).toInt());
-  for (const QString& code : codesWhere(CodeOf::Group, CodePlace::Deletion::Withheld, start))
-    used.insert(code.mid(start.size()).toInt());
-  int number = serial.toInt();
-  if (serial.trimmed().isEmpty())
-    for (number = 1; used.contains(number);) ++number;
+  const FreeCodes codes(CodeOf::Group, start);
+  if (serial.trimmed().isEmpty()) {
+    const QStringList next = codes.next(1, unsaved);
+    if (next.isEmpty()) throw Refusal("Học phần đã có đủ 99 nhóm trong năm này.");
+    return next.constFirst();
+  }
+  const int number = serial.toInt();
   if (number < 1 || number > 99) throw Refusal("Thứ tự của nhóm phải từ 1 đến 99.");
-  if (used.contains(number)) throw Refusal("Mã nhóm này đã có");
-  return start + QString::number(number).rightJustified(2, '0');
+  const QString code = start + QString::number(number).rightJustified(2, '0');
+  if (codes.isTaken(code) || unsaved.contains(code)) throw Refusal("Mã nhóm này đã có");
+  return code;
 }
 
 void saveGroups(const sql::Recordset& seen, sql::Recordset& groups, const Lines& lines) {
@@ -189,7 +189,7 @@ QList<GroupMember> loadMembers(const QString& group, Gender gender) {
   QList<GroupMember> members;
   for (const sql::Row row : db().query(
            "select udeHoSoSV.mahs, masv, hoten, GioiTinh, ngaysinh, noisinh, DiaChi, CMND, luu, lydoluu, "
-           "m.quatrinh, m.Ghichu, m.Huy, udeHoSoSV.ID as record from udeLopHocPhanCT m "
+           "m.quatrinh, m.Ghichu, m.Huy from udeLopHocPhanCT m "
            "inner join udeHoSoSV on udeHoSoSV.mahs = m.mahs where " +
                where.sql + " order by left(udeHoSoSV.mahs, 10), udeHoSoSV.stt, udeHoSoSV.mahs",
            where.values)) {
@@ -206,7 +206,6 @@ QList<GroupMember> loadMembers(const QString& group, Gender gender) {
                     .progress = row.text("quatrinh"),
                     .note = row.text("Ghichu").trimmed(),
                     .cancelled = row.flag("Huy")});
-    noteStudent(row.text("mahs"), row["record"].integer());
   }
   addOtherGroups(group, members);
   return members;
@@ -288,7 +287,11 @@ QStringList moveMembers(const QString& from, const QString& to, const QStringLis
     sql::Lock lock(db(), "group " + group);
   refuseWithout("udeLopHocPhan", "malopHP", to);
   requireMembers(students);
-  const QSet<QString> there = membersOf(to);
+  const QSet<QString> here = membersOf(from), there = membersOf(to);
+  QStringList gone = students;
+  gone.removeIf([&](const QString& student) { return here.contains(student); });
+  if (!gone.isEmpty())
+    throw Refusal("Không còn trong nhóm: " + gone.join(", ") + ". Hãy đọc lại danh sách rồi làm tiếp.");
   QSet<QString> payers;
   for (const sql::Row row : db().query("select distinct mahs from udeChiTietHP where Khoan = ?", {from}))
     payers.insert(row.text(0));

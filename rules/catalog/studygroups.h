@@ -19,8 +19,10 @@ struct GroupChoice {
 /// The groups with the name of their unit in the field "TenHP".
 sql::Recordset loadGroups(const GroupChoice& choice);
 
-/// With an empty serial the smallest free one. Throws when the group exists.
-QString newGroupCode(const QString& unit, int year, const QString& serial = {});
+/// With an empty serial the next free one (newcodes.h). Throws when the group exists, or is among the codes
+/// of a list's unsaved rows.
+QString newGroupCode(const QString& unit, int year, const QString& serial = {},
+                     const QStringList& unsaved = {});
 /// A group is the user's to change when his faculty teaches its unit, or when he sees all its members.
 void saveGroups(const sql::Recordset& seen, sql::Recordset& groups, const Lines& lines);
 /// With its members, its training plan and its timetable, all or nothing. Throws when it isn't the user's, or

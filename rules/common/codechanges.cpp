@@ -24,6 +24,17 @@ constexpr struct {
                 {"udeTKB", "udeTKB_GV where makh"},
                 {"udeKhoaThi", "udeKhoaThiCT where maKT"}};
 
+/// Records whose codes go to others when they are given up.
+constexpr struct {
+  CodeOf owner;
+  const char* table;
+  const char* column;
+  int length;  ///< of the code
+} kRecords[] = {{CodeOf::Student, "udeHoSoSV", "mahs", kStudentCode},
+                {CodeOf::Staff, "udeHosoGV", "mahs", kStaffCode},
+                {CodeOf::Group, "udeLopHocPhan", "malopHP", kCourseUnitCode + 4}};
+constexpr char kRestingCodes[] = "udeMaCu";
+
 /// One statement has room for so many.
 constexpr int kMostCounts = 400;
 
@@ -99,6 +110,18 @@ class Spot {
   const QString table_;
   QString text_;  ///< what the tests look at
 };
+
+/// Before a place changes: codes rest when it is their owners' own records that leave them.
+void letRest(const CodePlace& place, const QStringList& codes) {
+  if (!db().tableExists(kRestingCodes)) return;
+  for (const auto& [owner, table, column, length] : kRecords)
+    if (place.form == Form::Whole && place.table == table && place.column == column)
+      for (const sql::InList& some : sql::inLists(codes))
+        db().exec(QString("insert into %1 (Ma, IDHoSo, Ngay) select rtrim(%2), ID, getdate() from %3 "
+                          "where %2 in %4")
+                      .arg(kRestingCodes, column, table, some.sql),
+                  some.values);
+}
 
 /// The tables of a place with those of the codes that they can hold.
 QMap<QString, QStringList> tablesOf(CodeOf owner, const CodePlace& place, const QStringList& codes) {
@@ -194,6 +217,7 @@ void deleteCodes(CodeOf owner, const QStringList& codes) {
   if (std::ranges::any_of(places, isBeside)) followBeside(places, detached(owner, places.first(), codes));
   for (const CodePlace& place : places) {
     if (place.deletion != Deletion::Row && place.deletion != Deletion::Code) continue;
+    letRest(place, codes);
     for (const auto& [table, some] : tablesOf(owner, place, codes).asKeyValueRange()) {
       const Spot spot(place, table);
       if (place.deletion == Deletion::Code) {
@@ -210,11 +234,17 @@ void deleteCodes(CodeOf owner, const QStringList& codes) {
 
 void changeCodes(const QList<CodePlace>& places, const QList<CodeChange>& changes) {
   QList<CodeChange> ends = changes;
-  for (CodeChange& end : ends) end.to.clear();
+  QStringList old;
+  for (CodeChange& end : ends) {
+    end.to.clear();
+    old += end.from;
+  }
   sql::Transaction transaction(db());
-  for (const CodePlace& place : places)
-    if (place.site == Site::School && place.table != kMarkTables)
-      Spot(place, place.table).replace(db(), place.move == CodePlace::Move::Ends ? ends : changes);
+  for (const CodePlace& place : places) {
+    if (place.site != Site::School || place.table == kMarkTables) continue;
+    letRest(place, old);
+    Spot(place, place.table).replace(db(), place.move == CodePlace::Move::Ends ? ends : changes);
+  }
   followBeside(places, changes);
   transaction.commit();
 }
@@ -281,12 +311,26 @@ QStringList usesOf(const QList<CodePlace>& places, const QString& code) {
   return usesOf(places, QStringList{code}).value(code);
 }
 
+QList<RestingCode> restingCodes(CodeOf owner, const QString& start) {
+  const auto record = std::ranges::find(kRecords, owner, [](const auto& one) { return one.owner; });
+  if (record == std::end(kRecords) || !db().tableExists(kRestingCodes)) return {};
+  QList<RestingCode> codes;
+  for (const sql::Row row :
+       db().query(QString("select r.Ma, o.%1 from %2 r left join %3 o on o.ID = r.IDHoSo "
+                          "where r.Ma like ? order by r.ID")
+                      .arg(record->column, kRestingCodes, record->table),
+                  {start.leftJustified(record->length, '_')}))
+    codes += {row.text(0), row.text(1).trimmed()};
+  return codes;
+}
+
 QStringList codesWhere(CodeOf owner, CodePlace::Deletion deletion, const QString& start) {
   QStringList selects;
   for (const CodePlace& place : placesOf(owner))
     if (place.deletion == deletion && place.form == Form::Whole && place.text == "%1" &&
         place.table != kMarkTables)
       selects += QString("select %1 from %2 where %1 like ?").arg(place.column, place.table);
+  if (selects.isEmpty()) return {};
   return sql::codesIn(db().query(selects.join(" union "), sql::Params(selects.size(), start + '%')));
 }
 

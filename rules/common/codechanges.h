@@ -24,6 +24,15 @@ QStringList changeCodesBeside(const QList<CodePlace>& places, const QList<CodeCh
 QMap<QString, QStringList> usesOf(QList<CodePlace> places, const QStringList& codes);
 QStringList usesOf(const QList<CodePlace>& places, const QString& code);
 
+/// A code that its owner's record gave up, so that it rests: windows that are still open show him there.
+struct RestingCode {
+  QString code;
+  QString owner;  ///< his code of today; empty when he is gone
+};
+/// Those that begin so, where "_" is any sign, the longest rested first. Some may be somebody's again, even
+/// twice: whoever gives out codes reads the records before.
+QList<RestingCode> restingCodes(CodeOf owner, const QString& start);
+
 /// The codes that begin so in the places that a deletion treats this way: with `Withheld` those that must not
 /// be given out again.
 QStringList codesWhere(CodeOf owner, CodePlace::Deletion deletion, const QString& start);

@@ -2,7 +2,6 @@
 
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
-#include "rules/common/persons/holdstudents.h"
 #include "rules/common/visibility.h"
 #include "sql/columntexts.h"
 
@@ -29,7 +28,7 @@ QList<Candidate> candidatesOf(qint64 exam, const QString& subject, const Among& 
   QList<Candidate> candidates;
   for (const sql::Row row : db().query(
            "select c.ID, c.mahs, c.SBD, c.phong, c.Phach, c.tui, c.Ghichu, c.MaGV, s.Hoten, s.ngaySinh, "
-           "s.NoiSinh, s.DiaChi, s.sohs, s.ID from udeKhoaThiCT c left join udeHoSoSV s on s.mahs = c.mahs "
+           "s.NoiSinh, s.DiaChi, s.sohs from udeKhoaThiCT c left join udeHoSoSV s on s.mahs = c.mahs "
            "where " +
                where.sql + " order by " + first + "c.SBD, c.mahs",
            where.values)) {
@@ -46,7 +45,6 @@ QList<Candidate> candidatesOf(qint64 exam, const QString& subject, const Among& 
                             .birthplace = GetTenDiaPhuong(row.text("NoiSinh")),
                             .address = row.text("DiaChi"),
                             .fileNumber = row.text("sohs")};
-    noteStudent(candidates.last().student, row[13].integer());
   }
   return candidates;
 }

@@ -32,13 +32,11 @@ QList<Entrant> readEntrants(Condition where, const EntrantChoice& choice) {
             "mahs not in (select mahs from udeKhoaThiCT where mahs is not null and maKT = ? and mahp = ?)",
             {choice.round, choice.subject}};
   QList<Entrant> entrants;
-  for (const sql::Row row :
-       db().query("select mahs, SBD, Hoten, ngaySinh, NoiSinh, ID from udeHoSoSV where " + where.sql +
-                      " order by left(mahs, 10), stt, mahs",
-                  where.values)) {
+  for (const sql::Row row : db().query("select mahs, SBD, Hoten, ngaySinh, NoiSinh from udeHoSoSV where " +
+                                           where.sql + " order by left(mahs, 10), stt, mahs",
+                                       where.values)) {
     entrants +=
         Entrant{row.text(0).trimmed(), row.text(1), row.text(2), row.text(3), GetTenDiaPhuong(row.text(4))};
-    noteStudent(entrants.last().student, row["ID"].integer());
   }
   leaveOutExempt(entrants, choice.subject);
   return entrants;

@@ -80,7 +80,7 @@ QList<ListedStudent> LoadDanhSachHocLai(const QString& classCode, const QString&
   QList<ListedStudent> students;
   if (!maySee(classCode)) return students;
   for (const sql::Row row : db().query(
-           "select mahs, masv, Hoten, ngaySinh, luu, lydoluu, ID from udeHoSoSV where mahs in (select mahs "
+           "select mahs, masv, Hoten, ngaySinh, luu, lydoluu from udeHoSoSV where mahs in (select mahs "
            "from udeHocLai where Malop = ? and mahp = ?) order by left(mahs, 10), stt, mahs",
            {classCode, unit})) {
     students.append({.code = row.text("mahs").trimmed(),
@@ -89,7 +89,6 @@ QList<ListedStudent> LoadDanhSachHocLai(const QString& classCode, const QString&
                      .birthDate = row.text("ngaySinh"),
                      .archived = row.flag("luu"),
                      .archiveReason = row.text("lydoluu")});
-    noteStudent(students.last().code, row["ID"].integer());
   }
   return students;
 }

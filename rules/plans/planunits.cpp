@@ -20,24 +20,34 @@ void claim(int rights) {
   const sql::Lock lock(db(), "plans");
 }
 
-/// Hands out the codes that no group of any plan has.
-class FreeCodes {
+/// Hands out the codes that no group of any plan has, by the rule of `FreeCodes` (newcodes.h) but for many
+/// units at once, and beyond 99.
+class GroupCodes {
  public:
-  explicit FreeCodes(const QString& plan) : year_(plan.mid(2, 2)) {
+  explicit GroupCodes(const QString& plan) : year_(plan.mid(2, 2)) {
     for (const sql::Row row :
          db().query("select malopHP from udeLopHocPhan where substring(malopHP, 8, 2) = ?", {year_}))
       taken_ += row.text(0).trimmed();
+    const QString ofAnyUnit = QString(kCourseUnitCode, '_') + year_;
+    int since = 0;
+    for (const RestingCode& resting : restingCodes(CodeOf::Group, ofAnyUnit))
+      restingSince_[resting.code] = ++since;
+    for (const QString& code : codesWhere(CodeOf::Group, CodePlace::Deletion::Withheld, ofAnyUnit))
+      taken_ += code.left(ofAnyUnit.size() + 2);
   }
   QString next(const QString& unit) {
-    for (int serial = 1;; ++serial)
+    QString next;
+    for (int serial = 1; serial <= 99 || next.isEmpty(); ++serial)
       if (const QString code = unit + year_ + QString::number(serial).rightJustified(2, '0');
-          !taken_.contains(code))
-        return *taken_.insert(code);
+          !taken_.contains(code) && (next.isEmpty() || restingSince_.value(code) < restingSince_.value(next)))
+        next = code;
+    return *taken_.insert(next);
   }
 
  private:
   QString year_;
   QSet<QString> taken_;
+  QHash<QString, int> restingSince_;  ///< counted from 1
 };
 
 constexpr char kNewGroup[] = "insert into udeLopHocPhan (malopHP, idcode, tenLop, Mota) values (?, ?, ?, ?)";
@@ -157,7 +167,7 @@ void addGroups(const QString& plan, const QHash<QString, int>& counts) {
   constexpr int kMost = 999;
   sql::Transaction transaction(db());
   claim(Right::Edit);
-  FreeCodes codes(plan);
+  GroupCodes codes(plan);
   QList<sql::Params> groups;
   for (const auto [unit, count] : counts.asKeyValueRange()) {
     if (count > kMost) throw Refusal(QString("Mỗi học phần chỉ thêm được tối đa %1 lớp.").arg(kMost));
@@ -170,7 +180,7 @@ void addGroups(const QString& plan, const QHash<QString, int>& counts) {
 void groupByClass(const QString& plan, const QStringList& units) {
   sql::Transaction transaction(db());
   claim(Right::Edit);
-  FreeCodes codes(plan);
+  GroupCodes codes(plan);
   QHash<QString, QString> groupOf;  // by unit + class
   for (const sql::Row row : db().query("select malopHP, Mota from udeLopHocPhan where idcode = ?", {plan}))
     groupOf.insert(row.text(0).left(kCourseUnitCode) + row.text(1).left(kClassCode), row.text(0).trimmed());

@@ -1,6 +1,5 @@
 #include "rules/records/archive.h"
 
-#include "rules/common/cachedtable.h"
 #include "rules/common/codes.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/people.h"
@@ -8,7 +7,6 @@
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/markcopies.h"
 #include "rules/common/persons/studentmoves.h"
-#include "rules/common/persons/studentrows.h"
 #include "rules/common/session.h"
 #include "rules/records/access.h"
 
@@ -25,13 +23,9 @@ struct Found {
 Found find(const QStringList& codes, const QString& command) {
   requireRight(command, Right::Edit);
   lockMarks(codes);  // nobody moves meanwhile
-  QSet<QString> stored;
-  for (const sql::Row row : StudentRows(codes, "select mahs, ID from udeHoSoSV where mahs %1"))
-    if (isWhomWindowShows(row.text(0), row[1].integer())) stored += lookupKey(row.text(0));
-  Found found;
-  for (const QString& code : codes)
-    (stored.contains(lookupKey(code)) ? found.students : found.unknown) += code;
+  Found found{.students = codes, .unknown = codesOfNobody(codes)};
   found.students.removeDuplicates();
+  found.students.removeIf([&](const QString& code) { return found.unknown.contains(code); });
   requireStudents(found.students);
   return found;
 }

@@ -25,14 +25,12 @@ Condition archivedUnder(const QString& schoolYear) {
 QList<ArchiveClass> classesWith(const QString& major, const Condition& which) {
   const Condition where = which && Condition{"mahs like ?", {major + '%'}} && visibleCodes("mahs");
   QHash<QString, QList<ArchiveEntry>> ofClass;
-  for (const sql::Row row :
-       db().query("select mahs, Hoten, ngaySinh, NoiSinh, lydoluu, ngayluu, GhiChuluu, ID "
-                  "from udeHoSoSV where " +
-                      where.sql + " order by stt, mahs",
-                  where.values)) {
+  for (const sql::Row row : db().query("select mahs, Hoten, ngaySinh, NoiSinh, lydoluu, ngayluu, GhiChuluu "
+                                       "from udeHoSoSV where " +
+                                           where.sql + " order by stt, mahs",
+                                       where.values)) {
     ofClass[row.text(0).left(kClassCode)].append({row.text(0).trimmed(), row.text(1), row.text(2),
                                                   row.text(3), row.text(4), row.date(5), row.text(6)});
-    noteStudent(row.text(0), row[7].integer());
   }
   QList<ArchiveClass> classes;
   for (const sql::Row row : db().query("select Malop, tenLop from udeLop where isnull(ketthuc, 0) = 0 and "

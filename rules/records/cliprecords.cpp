@@ -3,24 +3,21 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/fieldkinds.h"
-#include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/records/access.h"
 
 namespace records {
 
 QList<ClipRecord> clipRecords(const QString& table, const QStringList& codes, const QStringList& fields) {
-  const bool ofStudents = isField(table, {kStudentTable});
-  QStringList columns{"mahs", "ID"};
+  QStringList columns{"mahs"};
   for (const QString& field : fields) columns += db().column(table, field);
 
   QHash<QString, ClipRecord> found;
   for (const sql::Row row :
        StudentRows(codes, "select " + columns.join(", ") + " from " + db().table(table) + " where mahs %1")) {
     const QString code = row.text(0).trimmed();
-    if (ofStudents && !isWhomWindowShows(row.text(0), row[1].integer())) continue;
     ClipRecord record{code, GetLopHPInfo(code), {}};
-    for (int i = 2; i < columns.size(); ++i) record.values += row.text(i);
+    for (int i = 1; i < columns.size(); ++i) record.values += row.text(i);
     found[code.toUpper()] = record;
   }
   QList<ClipRecord> records;

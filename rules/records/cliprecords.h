@@ -8,7 +8,7 @@ struct ClipRecord {
   QStringList values;  ///< as stored
 };
 /// People of the program clipboard with these fields of their records, in the order of the codes. Codes
-/// without a record are left out, and students whose codes passed on to others since they came in.
+/// without a record are left out.
 QList<ClipRecord> clipRecords(const QString& table, const QStringList& codes, const QStringList& fields);
 
 }  // namespace records

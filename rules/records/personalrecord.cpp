@@ -46,9 +46,7 @@ void requireSight(const QString& code) { isStudent(code) ? requireScope(code) : 
 
 sql::Recordset loadRecord(const QString& code) {
   requireSight(code);
-  const sql::Recordset record = db().query(selectRecords(tableOf(code)) + " where mahs = ?", {code});
-  if (!record.isEmpty() && isStudent(code)) noteStudent(code, record.first()["ID"].integer());
-  return record;
+  return db().query(selectRecords(tableOf(code)) + " where mahs = ?", {code});
 }
 
 void saveRecord(const sql::Row& seen, const QHash<QString, sql::Value>& values, const QString& command) {

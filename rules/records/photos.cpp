@@ -62,7 +62,7 @@ void storePhoto(const QString& code, const QImage& photo) {
   if (!photo.save(&picture, "JPG", kQuality)) throw Refusal("Không lưu được ảnh.");
   sql::Transaction transaction(db());
   requireRecord(code);
-  if (commandOf(code) == kStudentList) holdStudents({code});
+  commandOf(code) == kStudentList ? holdStudents({code}) : refuseWithout(kStaffTable, "mahs", code);
   const QString file = fileOf(code);
   if (file.isEmpty()) {
     db().exec("update " + tableOf(code) + " set anh = ? where mahs = ?", {picture.data(), code});

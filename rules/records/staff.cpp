@@ -60,16 +60,10 @@ QSet<QString> storedCodes() {
   return codes;
 }
 
-QStringList freeCodes(const QString& unit, qsizetype count, const QStringList& unsaved = {}) {
-  const QStringList free = nextStaffCodes(unit, int(count), unsaved);
-  if (free.size() < count) throw Refusal("Bộ phận không còn mã hồ sơ trống.");
-  return free;
-}
+constexpr char kNoCode[] = "Bộ phận không còn mã hồ sơ trống.";
 
 void giveCodes(const QString& unit, const Edits& edits, const QList<int>& added) {
-  QSet<QString> taken = storedCodes();
-  QStringList kept;
-  QList<int> wanting;
+  QStringList chosen;
   for (const int record : added) {
     const QString code = edits.now.row(record).text("mahs");
     if (!code.isEmpty() && (code.size() != kStaffCode || !code.startsWith(unit)))
@@ -77,15 +71,11 @@ void giveCodes(const QString& unit, const Edits& edits, const QList<int>& added)
                         .arg(edits.lines.indexOf(record) + 1)
                         .arg(kStaffCode)
                         .arg(unit));
-    if (code.isEmpty() || taken.contains(lookupKey(code))) {
-      wanting += record;
-    } else {
-      taken += lookupKey(code);
-      kept += code;
-    }
+    chosen += code;
   }
-  const QStringList free = freeCodes(unit, wanting.size(), kept);
-  for (qsizetype i = 0; i < wanting.size(); ++i) edits.now.set(wanting[i], "mahs", free[i]);
+  const QStringList codes = FreeCodes(CodeOf::Staff, unit).forNew(chosen);
+  if (codes.contains(QString())) throw Refusal(kNoCode);
+  for (qsizetype i = 0; i < added.size(); ++i) edits.now.set(added[i], "mahs", codes[i]);
 }
 
 }  // namespace
@@ -126,15 +116,20 @@ MoveResult ChuyenBoPhanGV(const QStringList& staff, const QString& unit) {
   const sql::Lock lock(db(), kCodeLock);
   requireRecord(unit, Right::Edit | Right::Delete);
   const QSet<QString> stored = storedCodes();
-  QStringList coming = staff;
-  coming.removeIf(
-      [&](const QString& code) { return code.startsWith(unit) || !stored.contains(lookupKey(code)); });
+  MoveResult result;
+  QStringList coming;
+  for (const QString& code : staff)
+    if (!stored.contains(lookupKey(code)))
+      result.failed += code + ": không còn hồ sơ này";
+    else if (!code.startsWith(unit))
+      coming += code;
   requireStaff(coming);
   if (!gIsAdmin) refuseHoldersOfRights(coming);
-  const QStringList codes = freeCodes(unit, coming.size());
+  const QStringList codes = FreeCodes(CodeOf::Staff, unit).forMovers(coming);
+  if (codes.size() < coming.size()) throw Refusal(kNoCode);
   QList<CodeChange> changes;
   const MovingPhotos photos(coming);
-  MoveResult result{.moved = int(coming.size())};
+  result.moved = int(coming.size());
   QStringList audit;
   for (qsizetype i = 0; i < coming.size(); ++i) {
     changes += CodeChange{coming[i], codes[i]};
@@ -147,7 +142,7 @@ MoveResult ChuyenBoPhanGV(const QStringList& staff, const QString& unit) {
   transaction.commit();
   followCurrentUser();  // who may have been among them
   WriteAudit(audit);
-  result.failed = photos.follow(result.newCodes);
+  result.failed += photos.follow(result.newCodes);
   return result;
 }
 

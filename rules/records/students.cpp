@@ -21,23 +21,14 @@ namespace records {
 namespace {
 
 void giveStudentCodes(const QString& classCode, const Edits& edits, const QList<int>& added) {
-  QSet<QString> taken;
-  for (const sql::Row row : db().query("select mahs from udeHoSoSV where mahs like ?", {classCode + '%'}))
-    taken += lookupKey(row.text(0));
-  QStringList kept;
-  QList<int> wanting;
+  QStringList chosen;
   for (const int record : added) {
     const QString code = edits.now.row(record).text("mahs");
-    if (isCodeOfClass(code, classCode) && !taken.contains(lookupKey(code))) {
-      taken += lookupKey(code);
-      kept += code;
-    } else {
-      wanting += record;
-    }
+    chosen += isCodeOfClass(code, classCode) ? code : QString();
   }
-  const QStringList free = freeStudentCodes(classCode, int(wanting.size()), kept);
-  if (free.size() < wanting.size()) throw Refusal("Lớp không còn mã hồ sơ trống.");
-  for (qsizetype i = 0; i < wanting.size(); ++i) edits.now.set(wanting[i], "mahs", free[i]);
+  const QStringList codes = FreeCodes(CodeOf::Student, classCode).forNew(chosen);
+  if (codes.contains(QString())) throw Refusal("Lớp không còn mã hồ sơ trống.");
+  for (qsizetype i = 0; i < added.size(); ++i) edits.now.set(added[i], "mahs", codes[i]);
 }
 
 void refuseTakenNumbers(const Edits& edits, const QList<int>& changed) {
@@ -96,23 +87,14 @@ Condition studentsUnder(const QString& code) {
 }
 
 sql::Recordset loadStudents(const Condition& which) {
-  const sql::Recordset students =
-      db().query(selectRecords(kStudentTable) + " where " + which.sql + " order by left(mahs, 10), stt, mahs",
-                 which.values);
-  const int code = students.column("mahs"), record = students.column("ID");
-  for (const sql::Row student : students) noteStudent(student.text(code), student[record].integer());
-  return students;
+  return db().query(
+      selectRecords(kStudentTable) + " where " + which.sql + " order by left(mahs, 10), stt, mahs",
+      which.values);
 }
 
 bool isCodeOfClass(const QString& code, const QString& classCode) {
   static const QRegularExpression serial("^[0-9A-Za-z]{2}$");
   return code.startsWith(classCode) && serial.match(code.mid(kClassCode)).hasMatch();
-}
-
-QStringList freeStudentCodes(const QString& classCode, int count, const QStringList& unsaved) {
-  QStringList free = nextStudentCodes(classCode, count + int(unsaved.size()));
-  free.removeIf([&](const QString& code) { return unsaved.contains(code, Qt::CaseInsensitive); });
-  return free.mid(0, count);
 }
 
 void saveStudents(const QString& classCode, const Edits& edits, Order order, const QString& command) {

@@ -22,8 +22,6 @@ enum class Order : bool { Leave, Store };
 /// students' or the applicants' list.
 void saveStudents(const QString& classCode, const Edits& edits, Order order, const QString& command = {});
 
-/// Free codes of a class beside those that unsaved rows hold.
-QStringList freeStudentCodes(const QString& classCode, int count, const QStringList& unsaved);
 bool isCodeOfClass(const QString& code, const QString& classCode);
 
 struct StoredStudent {

@@ -6,7 +6,6 @@
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/messages.h"
-#include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/recordfilters.h"
 #include "rules/common/visibility.h"
 #include "rules/records/access.h"
@@ -48,15 +47,10 @@ sql::Recordset findRecords(Persons persons, const Condition& where, const QList<
   QStringList columns{"mahs"};
   for (const RecordField& field : fields)
     if (!isField(field.name, {"mahs"})) columns += db().column(table, field.name);
-  columns += "ID as record";
-  const sql::Recordset found =
-      db().query(QString("select %1 from %2 where %3 order by left(mahs, %4), stt, mahs")
-                     .arg(columns.join(", "), table, where.sql,
-                          QString::number(persons == Persons::Staff ? kUnitCode : kClassCode)),
-                 where.values);
-  if (persons != Persons::Staff)
-    for (const sql::Row row : found) noteStudent(row.text(0), row["record"].integer());
-  return found;
+  return db().query(QString("select %1 from %2 where %3 order by left(mahs, %4), stt, mahs")
+                        .arg(columns.join(", "), table, where.sql,
+                             QString::number(persons == Persons::Staff ? kUnitCode : kClassCode)),
+                    where.values);
 }
 
 QString storedForm(const Search& search) {

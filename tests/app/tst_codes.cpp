@@ -2,13 +2,16 @@
 #include "rules/catalog/dictionary.h"
 #include "rules/catalog/majors.h"
 #include "rules/catalog/studygroups.h"
-#include "rules/common/codeplaces.h"
+#include "rules/common/codechanges.h"
 #include "rules/common/codes.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/persons/newcodes.h"
 #include "rules/common/persons/recorddeletion.h"
 #include "rules/common/persons/studentmoves.h"
+#include "rules/records/staff.h"
+#include "rules/records/students.h"
 #include "rules/upgrade/schema.h"
+#include "sql/columntexts.h"
 #include "tests/online/sites.h"
 #include "tests/support/answers.h"
 
@@ -67,7 +70,7 @@ QStringList traces(const QString& code) {
   for (const Site site : {Site::School, Site::Admissions, Site::Portal, Site::OnlineTests}) {
     sql::Connection& connection = connectionTo(site);
     for (const QString& table : connection.tables()) {
-      if (table.startsWith('v', Qt::CaseInsensitive) || table == "udeGiamSat") continue;
+      if (table.startsWith('v', Qt::CaseInsensitive) || table == "udeGiamSat" || table == "udeMaCu") continue;
       QStringList counts, names;
       for (const sql::ColumnInfo& column : connection.columns(table))
         if (isText(column)) {
@@ -84,9 +87,23 @@ QStringList traces(const QString& code) {
   return found;
 }
 
+/// Stores new students in the list of the class, and gives the codes that they got for those that were typed.
+QStringList storedWith(const QStringList& typed) {
+  const sql::Recordset seen = records::loadStudents({"mahs is null", {}});
+  sql::Recordset now = seen;
+  Lines lines;
+  for (const QString& code : typed) {
+    lines += now.addRow();
+    now.set(lines.last(), "mahs", code);
+    now.set(lines.last(), "Hoten", "Người Mới");
+  }
+  records::saveStudents(kClass, {records::kStudentTable, seen, now, lines}, records::Order::Leave);
+  return sql::codesIn(now, "mahs");
+}
+
 }  // namespace
 
-/// Codes are given out again. Whoever gets one finds nothing of its last owner.
+/// Codes are given out again, though late. Whoever gets one finds nothing of its last owner.
 class Codes : public QObject {
   Q_OBJECT
   Sites sites_;
@@ -158,7 +175,7 @@ class Codes : public QObject {
         for (const CodePlace& place : placesOf(owner))
           if (place.deletion == CodePlace::Deletion::Withheld)
             stays += (place.table + '.' + place.column).toLower();
-        QVERIFY(!nextStaffCodes(code.left(kUnitCode), 90).contains(code));
+        QVERIFY(!FreeCodes(owner, code.left(kUnitCode)).next(99).contains(code));
         break;
       case CodeOf::Class:
         catalog::deleteClass(code);
@@ -175,6 +192,96 @@ class Codes : public QObject {
     left.removeIf([&](const QString& place) { return stays.contains(place); });
     QCOMPARE(left.join(' '), QString());
     if (owner == CodeOf::Student || owner == CodeOf::Staff) QVERIFY(GetHinhPath(code).isEmpty());
+  }
+
+  void whatIsGivenUpRests_data() {
+    QTest::addColumn<CodeOf>("owner");
+    QTest::addColumn<QString>("start");
+    QTest::addColumn<QString>("afterwards");
+    QTest::newRow("students") << CodeOf::Student << "1010199A21"
+                              << "1010199A210A";
+    QTest::newRow("staff") << CodeOf::Staff << "109"
+                           << "";
+    QTest::newRow("groups") << CodeOf::Group << "101000199"
+                            << "";
+  }
+  void whatIsGivenUpRests() {
+    QFETCH(const CodeOf, owner);
+    QFETCH(const QString, start);
+    const auto next = [&] { return FreeCodes(owner, start).next(1).value(0); };
+    const auto take = [&](const QStringList& codes) {
+      const CodePlace record = placesOf(owner).first();
+      QList<sql::Params> rows;
+      for (const QString& code : codes) rows += sql::Params{code};
+      db().execMany(QString("insert into %1 (%2) values (?)").arg(record.table, record.column), rows);
+    };
+    const QStringList codes = FreeCodes(owner, start).next(99);
+    take(codes.first(98));
+    deleteCodes(owner, {codes[5]});
+    deleteCodes(owner, {codes[2]});
+    QCOMPARE(next(), codes[98]);
+    take({codes[98]});
+    QCOMPARE(next(), codes[5]);  // no other is left, and this one has rested longest
+    take({codes[5]});
+    deleteCodes(owner, {codes[5]});
+    QCOMPARE(next(), codes[2]);
+    take({codes[2], codes[5]});
+    QTEST(next(), "afterwards");
+
+    db().exec("drop table udeMaCu");  // a school that isn't upgraded yet
+    deleteCodes(owner, {codes[5]});
+    QCOMPARE(next(), codes[5]);
+  }
+
+  void whoComesBackGetsHisOwn_data() {
+    QTest::addColumn<QString>("away");
+    QTest::newRow("another class") << "1%' and left(Malop, 5) = '10101";
+    QTest::newRow("the applicants") << "2%";
+  }
+  void whoComesBackGetsHisOwn() {
+    QFETCH(const QString, away);
+    const QString other =
+        db().value("select max(Malop) from udeLop where Malop like '" + away + "' and Malop <> ?", {kClass})
+            .text();
+    const auto students = [] {
+      return db().query("select ID, mahs from udeHoSoSV where mahs like ? order by ID", {kClass + '%'});
+    };
+    const sql::Recordset before = students();
+    QStringList codes = sql::codesIn(before, "mahs");
+    for (int round = 0; round < 3; ++round) {
+      QStringList there = ChangeMaHsAll(codes, other).newCodes.values();
+      QCOMPARE(there.size(), codes.size());
+      if (round == 0) {
+        const QString newcomer = storedWith({{}}).first();
+        QVERIFY(!codes.contains(newcomer));
+        QCOMPARE(DeleteHoSoSV({newcomer}), QStringList());
+      }
+      std::ranges::reverse(there);
+      QCOMPARE(ChangeMaHsAll(there, kClass).moved, there.size());
+    }
+    const sql::Recordset after = students();
+    for (const sql::Row student : before)
+      QCOMPARE(after.row(student.index()).text("mahs"), student.text("mahs"));
+  }
+  void staffComeBack() {
+    const QString clerk = GetMaHsByAccount("GIAOVU1");
+    const MoveResult moved = records::ChuyenBoPhanGV({clerk, "1010098"}, "102");
+    QCOMPARE(moved.failed, QStringList{"1010098: không còn hồ sơ này"});
+    QCOMPARE(records::ChuyenBoPhanGV(moved.newCodes.values(), "101").newCodes.values(), QStringList{clerk});
+  }
+
+  /// In a list of people such a code counts as taken; the number of a group stands in its name.
+  void aCodeThatRestsIsTyped() {
+    QCOMPARE(DeleteHoSoSV({kStudent}), QStringList());
+    const QStringList got = storedWith({kStudent, kClass + "9Z", {}});
+    QVERIFY(got[0] != kStudent && got[1] == kClass + "9Z" && got[2] != kStudent);
+
+    const QString group = db().value("select min(malopHP) from udeLopHocPhan").text().trimmed();
+    const QString unit = group.left(kCourseUnitCode);
+    const int year = 2000 + group.mid(kCourseUnitCode, 2).toInt();
+    catalog::deleteGroup(group);
+    QVERIFY(catalog::newGroupCode(unit, year) != group);
+    QCOMPARE(catalog::newGroupCode(unit, year, group.right(2)), group);
   }
 
   void allFollowsAMove_data() {

@@ -9,6 +9,8 @@
 #include "rules/common/lookups/fielddictionary.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/cliplist.h"
+#include "rules/common/persons/newcodes.h"
+#include "rules/common/persons/studentmoves.h"
 #include "rules/common/session.h"
 #include "rules/grades/formulas/formularecords.h"
 #include "tests/support/answers.h"
@@ -25,6 +27,14 @@ const QString kClass = "1010123A21", kTeacher = "1010003";
 
 QString noteOf(const QString& room) {
   return db().value("select GhiChu from udePhongHoc where maPhong = ?", {room}).text();
+}
+
+/// A colleague moves a student within the major, and his class gets a new one.
+void moveAway(const QString& student) {
+  ChangeMaHsAll({student}, db().value("select max(Malop) from udeLop where Malop like ? and Malop <> ?",
+                                      {student.left(5) + '%', student.left(10)})
+                               .text());
+  db().exec("insert into udeHoSoSV (mahs, Hoten) values (?, N'Học viên mới')", {NextMaHs(student.left(10))});
 }
 
 }  // namespace
@@ -173,62 +183,50 @@ class Colleagues : public QObject {
     first.grid().editCell(row, "quatrinh", "Giỏi");
   }
 
-  /// One moves a student whom the other's list shows, and the next student gets his code and place.
-  void aRemarkFollowsNoCode() {
+  /// One moves a student whom the other's list shows, and adds another.
+  void aRemarkReachesNobodyElse() {
     const QString group = db().value("select top 1 malopHP from udeLopHocPhan order by ID").text().trimmed();
     const QString code = kClass + "01";
     catalog::Nhom_DangKy(group, {code});
     Answers answers;
     Nhom_QuaTrinh list({.kind = "nh", .code = group});
     list.show();
-    db().exec("update udeHoSoSV set mahs = ? where mahs = ?", {kClass + "9Z", code});
-    db().exec("insert into udeHoSoSV (mahs, Hoten) values (?, N'Học viên mới')", {code});
-    answers.expectError("vừa được chuyển lớp");
+    moveAway(code);
+    answers.expectError(code + " vừa được chuyển lớp");
     list.grid().editCell(list.grid().findRow(code), "quatrinh", "Giỏi");
-    QCOMPARE(db().value("select quatrinh from udeLopHocPhanCT where malopHP = ? and mahs = ?", {group, code})
-                 .text(),
-             "");
+    QCOMPARE(db().value("select count(*) from udeLopHocPhanCT where quatrinh = N'Giỏi'").integer(), 0);
   }
 
   /// The same happens to whom a clerk has put into the clipboard, while a question is still open, too.
-  void theClipboardFollowsNoCode() {
+  void theClipboardReachesNobodyElse() {
     const QString group = db().value("select top 1 malopHP from udeLopHocPhan order by ID").text().trimmed();
-    const QString code = kClass + "01", moved = kClass + "9Z";
-    CommandRegistry& commands = CommandRegistry::instance();
+    const QString code = kClass + "01", other = kClass + "02";
     const auto members = [&] {
       return db().value("select count(*) from udeLopHocPhanCT where malopHP = ?", {group}).integer();
     };
     const qint64 before = members();
     gClipSV.clear();
-    AddClipList({code, kClass + "02"});
-    const auto passOn = [&] {
-      db().exec("update udeHoSoSV set mahs = ? where mahs = ?", {moved, code});
-      db().exec("insert into udeHoSoSV (mahs, Hoten) values (?, N'Học viên mới')", {code});
-    };
+    AddClipList({code, other});
     struct : Answers {
       std::function<void()> meanwhile;
       bool question(const QString& title, const QString& text) override {
-        meanwhile();
+        if (meanwhile) std::exchange(meanwhile, {})();
         return Answers::question(title, text);
       }
     } answers;
-    answers.meanwhile = passOn;
+    answers.meanwhile = [&] { moveAway(code); };
     answers.give(true);
-    QVERIFY_THROWS_EXCEPTION(Refusal, commands.find("nh_add")->action({.kind = "nh", .code = group}));
+    QVERIFY_THROWS_EXCEPTION(
+        Refusal, CommandRegistry::instance().find("nh_add")->action({.kind = "nh", .code = group}));
     QCOMPARE(members(), before);
 
     udeListHosoSV list({"lo", "1010124A21", "lớp"});
-    answers.expectError(code + " vừa được chuyển lớp");
-    list.DoToolBar("clipmove");
-    QCOMPARE(gClipSV, QStringList{kClass + "02"});  // who is still himself
-    gClipSV.clear();
-    AddClipList({code});  // the new one, this time
-    answers.meanwhile = [] {};
     answers.give(true);
     answers.give(true);
+    answers.expectError("(" + code + "): không còn hồ sơ này");
     list.DoToolBar("clipmove");
     QVERIFY(gClipSV.isEmpty());
-    QCOMPARE(db().value("select count(*) from udeHoSoSV where mahs = ?", {moved}).integer(), 1);
+    QCOMPARE(db().value("select count(*) from udeHoSoSV where mahs in (?, ?)", {code, other}).integer(), 0);
   }
 
   void accountsAndRights() {

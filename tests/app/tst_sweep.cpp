@@ -7,14 +7,20 @@
 #include "app/subsystems.h"
 #include "data/school/school.h"
 #include "grid/grid.h"
+#include "rules/common/codeplaces.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/lookups/marktablenames.h"
 #include "rules/common/mainwindow.h"
 #include "rules/common/onlinetestlogin.h"
-#include "rules/common/persons/holdstudents.h"
+#include "rules/common/persons/newcodes.h"
+#include "rules/common/persons/recorddeletion.h"
+#include "rules/common/persons/studentmoves.h"
 #include "rules/common/portallogin.h"
 #include "rules/common/session.h"
 #include "rules/common/visibility.h"
+#include "rules/records/staff.h"
+#include "sql/columntexts.h"
 #include "system/machine.h"
 #include "tests/support/grabs.h"
 #include "tests/support/smallschool.h"
@@ -73,6 +79,62 @@ QList<qint64> writesOutside() {
   return writes;
 }
 
+using Leavers = QMap<CodeOf, QStringList>;
+const QString kNewcomer = "Lạmặt";
+/// What is done for a whole class or the whole school is done for newcomers, too.
+const QStringList kForAll{"ql_loplist > del", "ql_loplistxt > del", "ts_tinh > toiuu"};
+
+/// A colleague moves half of the people whom a window shows within their major, or to another unit, and
+/// deletes the others. New ones come.
+Leavers letPeopleLeave(const TreeChoice& choice) {
+  const QStringList students = sql::codesIn(
+      choice.kind == "nh"
+          ? db().query("select mahs from udeLopHocPhanCT where malopHP = ?", {choice.code})
+          : db().query("select mahs from udeHoSoSV where mahs like ?", {choice.code.left(kClassCode) + '%'}));
+  const QStringList staff = sql::codesIn(db().query(
+      "select mahs from udeHosoGV where mahs like '101%' and mahs <> ? and account <> 'ADMIN'", {gMaHs}));
+  for (const char* fees : {"udeChiTietHP", "udeHocPhi"}) db().exec(QString("delete from ") + fees);
+  const QString classCode = students.value(0).left(kClassCode);
+  const QString other = db().value("select max(Malop) from udeLop where Malop like ? and Malop <> ?",
+                                   {classCode.left(kMajorCode) + '%', classCode})
+                            .text();
+  const qsizetype moving = students.size() / 2;
+  ChangeMaHsAll(students.first(moving), other);
+  if (!DeleteHoSoSV(students.sliced(moving)).isEmpty()) throw std::runtime_error("somebody stayed");
+  records::ChuyenBoPhanGV(staff.first(staff.size() / 2), "102");
+  DeleteHoSoGV(staff.sliced(staff.size() / 2));
+  for (const QString& code : nextStudentCodes(classCode, int(students.size())))
+    db().exec("insert into udeHoSoSV (mahs, Hoten) values (?, ?)", {code, kNewcomer});
+  for (const QString& code : FreeCodes(CodeOf::Staff, "101").next(staff.size()))
+    db().exec("insert into udeHosoGV (mahs, Hoten) values (?, ?)", {code, kNewcomer});
+  return {{CodeOf::Student, students}, {CodeOf::Staff, staff}};
+}
+
+QStringList newcomersOf(sql::Connection& school) {
+  QStringList records =
+      (rowsOf(school, "udeHoSoSV").keys() + rowsOf(school, "udeHosoGV").keys()).filter(kNewcomer);
+  records.sort();
+  return records;
+}
+
+/// How many rows stand under their old codes, by column.
+QMap<QString, int> rowsOf(const Leavers& leavers) {
+  QMap<QString, int> rows;
+  for (const auto& [owner, codes] : leavers.asKeyValueRange())
+    for (const CodePlace& place : placesOf(owner)) {
+      if (place.site != CodePlace::Site::School || place.form != CodePlace::Form::Whole) continue;
+      QStringList texts;
+      for (const QString& code : codes) texts += place.text.arg(code);
+      for (const QString& table : place.table == kMarkTables ? markTables() : QStringList(place.table))
+        for (const sql::InList& some : sql::inLists(texts))
+          rows[table + '.' + place.text.arg(place.column)] +=
+              int(db().value("select count(*) from " + table + " where " + place.column + " in " + some.sql,
+                             some.values)
+                      .integer());
+    }
+  return rows;
+}
+
 }  // namespace
 
 class Sweep : public QObject {
@@ -81,13 +143,17 @@ class Sweep : public QObject {
   void initTestCase();
   void everyCommand_data();
   void everyCommand();
+  void whilePeopleLeave_data();
+  void whilePeopleLeave();
   void neighboursHaveDifferentPictures();
 
  private:
+  TreeChoice begin(const QString& account, const QString& key);
   void use(QWidget& window);
   void useGridMenu(const GridMenuCall& call);
   void useOtherTabs(QWidget& window);
   void lookAt(QWidget& window);
+  void lookForNewcomers(const QStringList& texts, bool printed);
   void closeOthers(const QWidget* kept);
   void compareTables(const QHash<QString, qint64>& writes);
 
@@ -96,7 +162,9 @@ class Sweep : public QObject {
   std::unique_ptr<WillingUser> user_;
   std::unique_ptr<udeMain> main_;
   bool grabbed_ = false;
-  QSet<QString> strangers_;  ///< codes and numbers of the students outside the user's scope
+  QSet<QString> strangers_;          ///< codes and numbers of the students outside the user's scope
+  std::function<void()> meanwhile_;  ///< what a colleague does once a window shows its people
+  QStringList newcomers_;            ///< their records, until a list shows them
 };
 
 void Sweep::initTestCase() {
@@ -121,9 +189,8 @@ void Sweep::everyCommand_data() {
   }
 }
 
-void Sweep::everyCommand() {
-  QFETCH(QString, account);
-  QFETCH(QString, key);
+/// Gives the node for which the command is to be given.
+TreeChoice Sweep::begin(const QString& account, const QString& key) {
   useConnection(sql::Connection::memoryCopyOf(surroundings_.filePath("school.db")));
   logInAs(account);
   user_ = std::make_unique<WillingUser>(folder_.path());
@@ -132,23 +199,28 @@ void Sweep::everyCommand() {
   main_->setWindowState(Qt::WindowNoState);
   main_->resize(1366, 700);
   main_->show();
-  QVERIFY(main_->begin());
+  if (!main_->begin()) throw std::runtime_error("nobody is logged in");
   openGridMenu = [this](const GridMenuCall& call) { useGridMenu(call); };
-
-  strangers_.clear();
-  for (const sql::Row student : db().query("select mahs, masv from udeHoSoSV where mahs like '1%'"))
-    if (!maySee(student.text(0))) strangers_ << student.text(0) << student.text(1);
   const TreeChoice choice = choiceFor(*CommandRegistry::instance().find(key));
   gClipSV = {choice.code.left(10) + "01", choice.code.left(10) + "02"};
   if (choice.kind == "nh") gClipSV.clear();
-  noteClipped(gClipSV);
   QApplication::clipboard()->clear();  // what the command before copied would be pasted
+  strangers_.clear();
+  user_->doing = key;
+  return choice;
+}
+
+void Sweep::everyCommand() {
+  QFETCH(QString, account);
+  QFETCH(QString, key);
+  const TreeChoice choice = begin(account, key);
+  for (const sql::Row student : db().query("select mahs, masv from udeHoSoSV where mahs like '1%'"))
+    if (!maySee(student.text(0))) strangers_ << student.text(0) << student.text(1);
   db().copyTo(folder_.filePath("before.db"));
   QHash<QString, qint64> writes;
   for (const QString& table : db().tables()) writes[table] = db().lastWrite(table);
   const QList<qint64> outside = writesOutside();
 
-  user_->doing = key;
   grabbed_ = false;
   runCommand(key, choice);
   if (const QPointer<QWidget> window = openWindows(*main_).value(0)) {
@@ -166,6 +238,38 @@ void Sweep::everyCommand() {
   if (!gIsAdmin) compareTables(writes);
   if (account == kReader && writesOutside() != outside) user_->fault("an outside database was written");
   QFile::remove(folder_.filePath("before.db"));
+  const QStringList faults = user_->faults;
+  user_.reset();
+  QVERIFY2(faults.isEmpty(), qPrintable('\n' + faults.mid(0, 6).join('\n')));
+}
+
+void Sweep::whilePeopleLeave_data() {
+  QTest::addColumn<QString>("key");
+  useSmallSchool();
+  for (const Command& command : CommandRegistry::instance().all())
+    if (!command.action && !kLeftOut.contains(command.key))
+      QTest::newRow(qPrintable(command.key)) << command.key;
+}
+
+/// What is still done in the window reaches nobody, and leaves nothing for who gets their codes one day.
+void Sweep::whilePeopleLeave() {
+  QFETCH(QString, key);
+  const TreeChoice choice = begin("ADMIN", key);
+  Leavers leavers;
+  QMap<QString, int> before;
+  meanwhile_ = [&] {
+    leavers = letPeopleLeave(choice);
+    before = rowsOf(leavers);
+    newcomers_ = newcomersOf(db());
+  };
+  runCommand(key, choice);
+  if (const QPointer<QWidget> window = openWindows(*main_).value(0)) use(*window);
+  meanwhile_ = {};
+  newcomers_.clear();
+  closeOthers(nullptr);
+  main_.reset();
+  for (const auto& [place, rows] : rowsOf(leavers).asKeyValueRange())
+    if (rows > before.value(place)) user_->fault("wrote for somebody who had left: " + place);
   const QStringList faults = user_->faults;
   user_.reset();
   QVERIFY2(faults.isEmpty(), qPrintable('\n' + faults.mid(0, 6).join('\n')));
@@ -207,6 +311,7 @@ void Sweep::use(QWidget& widget) {
     });
   if (!std::exchange(grabbed_, true) && window)
     grab(window->isWindow() ? *window : *main_, QString(QTest::currentDataTag()).replace('/', '-'));
+  if (meanwhile_ && window) std::exchange(meanwhile_, {})();
   step("typing", [&] {
     for (const QPointer<grid::Grid>& list : partsOf<grid::Grid>(window))
       for (int column = list ? list->columnCount() : 0, typed = 0; list && column > 0 && typed < 3; --column)
@@ -259,7 +364,7 @@ void Sweep::useOtherTabs(QWidget& window) {
 }
 
 void Sweep::lookAt(QWidget& window) {
-  if (strangers_.isEmpty()) return;
+  if (strangers_.isEmpty() && newcomers_.isEmpty()) return;
   QStringList texts;
   for (const grid::Grid* list : window.findChildren<grid::Grid*>())
     for (int row = 1; row <= list->rowCount(); ++row) {
@@ -270,9 +375,19 @@ void Sweep::lookAt(QWidget& window) {
   if (const auto* preview = qobject_cast<udeRptPrev*>(&window))
     for (int page = 0; page < preview->document().pageCount(); ++page)
       texts += preview->document().pageText(page).simplified().split(' ');
+  if (!newcomers_.isEmpty()) lookForNewcomers(texts, window.inherits("udeRptPrev"));
   for (const QString& text : std::as_const(texts))
     if (!text.isEmpty() && strangers_.contains(text))
       return user_->fault("shows " + text + ", who is outside the scope");
+}
+
+/// As long as no list shows them, nothing may be meant for them.
+void Sweep::lookForNewcomers(const QStringList& texts, bool printed) {
+  const bool shown = texts.join(' ').contains(kNewcomer, Qt::CaseInsensitive);
+  if (shown && printed) user_->fault("prints somebody whom no list showed");
+  if (newcomersOf(db()) != newcomers_ && !kForAll.contains(user_->doing))
+    user_->fault("changed somebody whom no list showed");
+  newcomers_ = shown ? QStringList() : newcomersOf(db());
 }
 
 void Sweep::compareTables(const QHash<QString, qint64>& writes) {

@@ -161,10 +161,9 @@ class TestRecords : public QObject {
     QVERIFY(rowsUnder(student).isEmpty());
     QCOMPARE(rowsUnder(code)["udediem" + group.left(5)], marks);
 
-    const QString again = NextMaHs(kClass);
     QCOMPARE(ChangeMaHsAll({code}, kClass).moved, 1);
     QVERIFY(rowsUnder(code).isEmpty());
-    QCOMPARE(rowsUnder(again)["udediem10101"], marks);
+    QCOMPARE(rowsUnder(student)["udediem10101"], marks);
   }
 
   void statementsDontGrowWithTheStudents() {
@@ -203,7 +202,6 @@ class TestRecords : public QObject {
     QVERIFY(refused[0].startsWith("Đã thu học phí cho hồ sơ: " + GetHoSoSV(students[1]).name));
     QVERIFY(rowsUnder(students[0]).isEmpty());
     QCOMPARE(rowsUnder(students[1]), payer);
-    QCOMPARE(NextMaHs(kClass), students[0]);
   }
 
   void aUnitsResultsAreCancelled() {
@@ -223,8 +221,8 @@ class TestRecords : public QObject {
     DeleteHoSoGV({clerk});
     QCOMPARE(GetConfig("nhacviec" + clerk), QString());
     QVERIFY(rowsUnder(clerk).isEmpty() && rowsUnder(clerk + "TKB").isEmpty());
-    QCOMPARE(PadBoPhanMa("101"), clerk);
-    QCOMPARE(PadBoPhanMa("101", {clerk}) > clerk, true);
+    const QString next = PadBoPhanMa("101");
+    QVERIFY(PadBoPhanMa("101", {next}) > next);
 
     QVERIFY_THROWS_EXCEPTION(std::runtime_error, DeleteHoSoGV({GetMaHsByAccount("ADMIN")}));
     QVERIFY(!GetMaHsByAccount("ADMIN").isEmpty());

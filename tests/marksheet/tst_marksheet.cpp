@@ -113,11 +113,10 @@ class MarkSheet : public QObject {
     QVERIFY(taught.stored(0).startsWith("KD01=3"));
   }
 
-  void aMarkFollowsNoCode() {
+  void nobodyGetsAMarkUnderAnOldCode() {
     const Taught taught;
     Sheet sheet(taught);
     db().exec("update udeHoSoSV set mahs = ? where mahs = ?", {taught.classCode + "9Z", taught.students[0]});
-    db().exec("insert into udeHoSoSV (mahs, Hoten) values (?, N'Học viên mới')", {taught.students[0]});
     Answers answers;
     answers.expectError("vừa được chuyển lớp");
     sheet.grid().editCell(1, "KD01", "9");
@@ -377,11 +376,9 @@ class MarkSheet : public QObject {
     QVERIFY(sheet.grid().editCell(1, "KD01", "6"));
     QVERIFY(other.stored(0, taught.unit).contains("KD01=6"));
 
-    // Meanwhile he moves, and whoever gets his code studies the unit here again, too.
+    // Meanwhile he moves.
     logInAs("ADMIN");
     db().exec("update udeHoSoSV set mahs = ? where mahs = ?", {other.classCode + "9Z", other.students[0]});
-    db().exec("insert into udeHoSoSV (mahs, Hoten) values (?, N'Học viên mới')", {other.students[0]});
-    sheet.show();  // until then all is read and written for it
     sheet.findChild<grid::Grid*>("gridHL")->setCurrentCell(1, 1);
     answers.expectError("vừa được chuyển lớp");
     sheet.click("Xoá");

@@ -133,9 +133,11 @@ class PrintCentre : public QObject {
     QStringList students = Target::ofClass(cls).students();
     if (key == "theduthi") students.prepend(candidate);
 
-    const std::pair<Kind, TreeChoice> targets[] = {{OneClass, forClass(cls)},
-                                                   {OneStudent, {.students = {students[0]}}},
-                                                   {StudentList, {.students = {students[2], students[0]}}}};
+    const QString gone = cls + "ZZ";  // since the list was read
+    const std::pair<Kind, TreeChoice> targets[] = {
+        {OneClass, forClass(cls)},
+        {OneStudent, {.students = {students[0]}}},
+        {StudentList, {.students = {students[2], gone, students[0]}}}};
     for (const auto& [kind, choice] : targets) {
       Answers answers;
       udeListReport window(choice);
@@ -153,6 +155,7 @@ class PrintCentre : public QObject {
       QVERIFY2(names(student) || (names(student.section(' ', 0, -2)) && names(student.section(' ', -1))) ||
                    (kind == OneClass && names(GetThongTinLop(cls).name)) || nameless.contains(key),
                qPrintable(words.left(400)));
+      QCOMPARE(answers.shown.join(' ').contains(gone), kind == StudentList);
     }
   }
 

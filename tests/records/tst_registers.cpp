@@ -95,15 +95,14 @@ class Registers : public QObject {
     QCOMPARE(list.grid().findRow(code()), 0);
   }
 
-  /// A colleague moved him while the window showed him, and the next new student got his code.
-  void theArchiveTakesWhomItShows() {
+  /// A colleague moved him while the window showed him.
+  void theArchiveTakesNobodyUnderAnOldCode() {
     const TreeChoice choice = oldestClass();
     const QString code = one("select min(mahs) from udeHoSoSV where mahs like ? and isnull(luu, 0) = 0",
                              {choice.code.left(5) + '%'});
     Answers answers;
     udeLuuTru archive(choice);
     db().exec("update udeHoSoSV set mahs = ? where mahs = ?", {code.left(10) + "9Z", code});
-    db().exec("insert into udeHoSoSV (mahs, Hoten) values (?, N'Học viên mới')", {code});
     chooseIn(archive, "cboLuu", "Bảo lưu kết quả");
     archive.studying().setCurrentCell(archive.studying().findRow(code), "hoten");
     answers.expectError(code + " vừa được chuyển lớp");

@@ -2,6 +2,7 @@
 #include <QLineEdit>
 #include <QPushButton>
 
+#include "reportlib/core/clsreport.h"
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
 #include "rules/grades/results/storedresults.h"
@@ -138,6 +139,22 @@ class Transcripts : public QObject {
     chooseIn(*yearly, "cboHK", kCourse);
     QCOMPARE(cells(yearly, student, "KyLuat1 DanhHieu1"), "Cảnh cáo (Kỳ:2)|");
     QCOMPARE(cells(yearly, code + "01", "ketqua"), "Đủ điều kiện dự thi");
+  }
+
+  void whereNothingCountsThereIsNoResult() {
+    for (const char* course : {"21", "37"}) {
+      const QString code = addTranscriptClass(course), student = code + "01";  // exempt from the second term
+      QCOMPARE(cells(readWindow("ql_bdiem", code, "Học kỳ 2"), student, "DTB1 DTB xeploai danhhieu1 diemrl"),
+               "||||80");
+      QVERIFY(!pages::texts(gReport().InKetQuaHT(student, "= 2", false).document).join(u' ').contains("Kém"));
+      db().execMany("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, 0)",
+                    {{student, "9990001"}, {student, "9990002"}});
+      QCOMPARE(cells(readWindow("ql_nam", code, "Năm 1"), student, "HK22 CN2 CNXL KhenThuong ketqua RLN"),
+               "|||||80");
+      grades::TinhKetQuaHocKy({student}, ResultKind::Year, 1);
+      QVERIFY(
+          db().value("select maheso from udediem10101 where mahs = ? and mahp = 'KQNH'", {student}).isNull());
+    }
   }
 
   // Another class under other rules is open, and is chosen in the tree.

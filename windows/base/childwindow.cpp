@@ -9,7 +9,6 @@
 #include "rules/common/audit.h"
 #include "rules/common/currentuser.h"
 #include "rules/common/messages.h"
-#include "rules/common/persons/holdstudents.h"
 #include "sql/action.h"
 #include "widgets/flowlayout.h"
 #include "widgets/progress.h"
@@ -41,7 +40,6 @@ ChildWindow::ChildWindow(const QString& caption, int rights)
   setWindowTitle(caption);
   setAttribute(Qt::WA_DeleteOnClose);
   setAutoFillBackground(true);
-  ActingWindow::begin(this);
   auto* layout = new QVBoxLayout(this);
   layout->setContentsMargins(0, 0, 0, 0);
   layout->setSpacing(0);
@@ -52,7 +50,6 @@ ChildWindow::ChildWindow(const QString& caption, int rights)
 void ChildWindow::DoToolBar(const QString& key) {
   const auto action = actions_.constFind(key);
   if (action == actions_.constEnd() || isDisabled(bar_->tools(), key)) return;
-  const ActingWindow acting(this);
   const sql::Action reading;
   followCurrentUser();
   finishTyping(*this);
@@ -135,7 +132,6 @@ void ChildWindow::applyChoices(grid::Grid& grid) const {
 /// What is kept for a window is known by its class, and that is not settled while its base is being built.
 bool ChildWindow::event(QEvent* event) {
   if (event->type() == QEvent::Polish && !std::exchange(stands_, true)) {
-    ActingWindow::end(this);
     const sql::Action reading;
     try {
       for (grid::Grid* grid : std::as_const(grids_)) applyChoices(*grid);
@@ -171,7 +167,6 @@ void ChildWindow::keyPressEvent(QKeyEvent* event) {
 }
 
 bool ChildWindow::safely(const std::function<void()>& action) {
-  const ActingWindow acting(this);
   return guarded(metaObject()->className(), action);
 }
 
@@ -188,7 +183,6 @@ bool ChildWindow::mayLeaveRows() {
 }
 
 void ChildWindow::closeEvent(QCloseEvent* event) {
-  const ActingWindow acting(this);
   const sql::Action reading;
   finishTyping(*this);
   QString action = " -> Đóng cửa sổ";

@@ -3,7 +3,6 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/cliplist.h"
-#include "rules/common/persons/holdstudents.h"
 #include "rules/common/session.h"
 #include "windows/catalog/classlist.h"
 #include "windows/catalog/classstudyplan.h"
@@ -21,14 +20,12 @@ void tellRegistered(int count, const QString& group) {
 
 void registerClipboard(const TreeChoice& group) {
   if (!allows(GetRight(catalog::kEnrolClipboard), Right::Edit)) return ShowNoRightMsg();
-  if (gClipSV.isEmpty()) return ShowInfoMsg("Clipboard chưa có hồ sơ sinh viên.");
   const QStringList students = clippedStudents();
+  if (students.isEmpty()) return ShowInfoMsg("Clipboard chưa có hồ sơ sinh viên.");
   if (AskYesNo(QString("Đăng ký %1 sinh viên trong Clipboard vào nhóm: %2 ?")
                    .arg(students.size())
-                   .arg(group.name))) {
-    const ActingWindow acting(programClipboard());
+                   .arg(group.name)))
     tellRegistered(catalog::Nhom_DangKy(group.code, students), group.name);
-  }
 }
 
 void registerClass(const TreeChoice& group) {

@@ -146,17 +146,10 @@ void udeListLopHP::addGroup() {
   const ui::ComboItem unit = cboHP_->current();
   QString kind = cboNhom_->currentKey();
   if (kind == kAllKinds) kind = GetDefaultTieuThuc("N1");
-  // Groups that aren't saved yet count, too.
-  QString code = catalog::newGroupCode(unit.key, cboKhoa_->currentNumber(), bmSText2_->text());
-  const auto isShown = [&] {
-    for (int row = 1; row <= grid_->rowCount(); ++row)
-      if (grid_->text(row, "malopHP") == code) return true;
-    return false;
-  };
-  for (int serial = code.right(2).toInt(); isShown();) {
-    if (!bmSText2_->text().isEmpty()) return ShowErrorMsg("Mã nhóm này đã có");
-    code = catalog::newGroupCode(unit.key, cboKhoa_->currentNumber(), QString::number(++serial));
-  }
+  QStringList unsaved;
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    if (grid_->rowKey(row).isEmpty()) unsaved += grid_->text(row, "malopHP");
+  const QString code = catalog::newGroupCode(unit.key, cboKhoa_->currentNumber(), bmSText2_->text(), unsaved);
   const int row = grid_->addRow();
   grid_->setText(row, "malopHP", code);
   grid_->setCellLocked(row, "malopHP", true);

@@ -308,7 +308,8 @@ bool QL_udeTaoDanhSach::save() {
 /// With the students of the clipboard, or else with a few that the user may see.
 void QL_udeTaoDanhSach::preview() {
   if (hasChanges()) save();
-  const QStringList students = gClipSV.isEmpty() ? exams::specimenStudents() : clippedStudents();
+  QStringList students = clippedStudents();
+  if (students.isEmpty()) students = exams::specimenStudents();
   ShowPrintout(gReport().GetDanhSachTuTao(students.join(','), id_, "1060011", "8.30|15/10/2016|P101|90", {},
                                           {}, true, {}),
                "In danh sách ");

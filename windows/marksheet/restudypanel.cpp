@@ -10,7 +10,6 @@
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/cliplist.h"
-#include "rules/common/persons/holdstudents.h"
 #include "rules/common/session.h"
 #include "rules/common/texts/texts.h"
 #include "rules/common/visibility.h"
@@ -51,11 +50,8 @@ RestudyPanel::RestudyPanel()
   gridHL_->setTitle("Danh sách học lại");
   gridHL_->setEditable(false);
 
-  const auto slotFor = [this](std::function<void()> action) {
-    return [this, action] {
-      const ActingWindow acting(this);
-      guarded("RestudyPanel", action);
-    };
+  const auto slotFor = [](std::function<void()> action) {
+    return [action] { guarded("RestudyPanel", action); };
   };
   auto* places = new QGridLayout(this);
   const auto addButton = [&](int row, int column, const char* caption, const char* tip,
@@ -72,10 +68,10 @@ RestudyPanel::RestudyPanel()
   places->addWidget(lblTen_, 2, 0, 1, 3);
   addButton(3, 0, "Đăng ký", "Đăng ký học lại cho sinh viên đang chọn", [this] {
     if (cboSV_->currentKey().isEmpty()) throw Refusal("Không tìm thấy học viên này");
-    enrol({cboSV_->currentKey()}, this);
+    enrol({cboSV_->currentKey()});
   });
   addButton(3, 1, "Đăng ký Clip", "Đăng ký học lại cho sinh viên trong Clipboard",
-            [this] { enrol(clippedStudents(), programClipboard()); });
+            [this] { enrol(clippedStudents()); });
   addButton(3, 2, "Xoá", "Xoá sinh viên đang chọn khỏi danh sách học lại", [this] { remove(); });
   places->addWidget(gridHL_, 4, 0, 1, 3);
   places->setRowStretch(4, 1);
@@ -133,11 +129,8 @@ void RestudyPanel::GetThongTin() {
   lblTen_->setText("Lớp: " + GetThongTinLop(student).name + " - Ngành: " + GetTenNganh(student));
 }
 
-void RestudyPanel::enrol(const QStringList& students, const QObject* shownBy) {
-  {
-    const ActingWindow acting(shownBy);
-    marksheet::DangKyHocLai(entry_, students);
-  }
+void RestudyPanel::enrol(const QStringList& students) {
+  marksheet::DangKyHocLai(entry_, students);
   emit listChanged();
   ShowInfoMsg("Đăng ký xong.");
 }

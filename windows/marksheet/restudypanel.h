@@ -25,7 +25,7 @@ class RestudyPanel : public QGroupBox {
   void LoadSinhVien();
   void findTyped();
   void GetThongTin();
-  void enrol(const QStringList& students, const QObject* shownBy);
+  void enrol(const QStringList& students);
   void remove();
 
   grades::MarkEntry entry_;

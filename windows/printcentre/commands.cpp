@@ -23,8 +23,9 @@ void printForClass(TreeChoice choice) {
 }
 
 QStringList clipboard() {
-  if (gClipSV.isEmpty()) throw Refusal("Clipboard chưa có sinh viên nào.");
-  return clippedStudents();
+  const QStringList students = clippedStudents();
+  if (students.isEmpty()) throw Refusal("Clipboard chưa có sinh viên nào.");
+  return students;
 }
 
 void storeClipboard(const TreeChoice&) {

@@ -262,7 +262,7 @@ void udeLuuTru::archiveSelected() {
   showMajor();
   emit recordNews().studentsChanged();
   recountInTrees(students);
-  if (!gone.isEmpty()) ShowErrorMsg(codePassedOn(gone.join(", ")));
+  if (!gone.isEmpty()) ShowErrorMsg(codeGivenUp(gone.join(", ")));
 }
 
 void udeLuuTru::askForClass() {

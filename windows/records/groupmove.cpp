@@ -7,7 +7,6 @@
 #include "rules/common/lookups/categories.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/cliplist.h"
-#include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/recordnews.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
@@ -54,8 +53,7 @@ ChuyenNhom::ChuyenNhom(const TreeChoice& choice)
 }
 
 void ChuyenNhom::choose(const TreeChoice& choice) {
-  ofClipboard_ = choice.students.isEmpty();
-  students_ = ofClipboard_ ? clippedStudents() : choice.students;
+  students_ = choice.students.isEmpty() ? clippedStudents() : choice.students;
   students_.removeIf([](const QString& code) { return code.size() != kStudentCode; });
   count_->setText(QString::number(students_.size()));
 }
@@ -72,13 +70,10 @@ bool ChuyenNhom::moveStudents() {
   if (!withHistory_->isChecked()) return false;
   if (group.isEmpty()) throw Refusal("Chọn lý do lưu trữ");
   if (!AskYesNo("Chắc chắn chuyển nhóm?")) return false;
-  std::optional<ActingWindow> acting;
-  if (ofClipboard_) acting.emplace(programClipboard());
   const QStringList unknown =
       group == kStudying ? records::returnStudents(students_, note_->text())
                          : records::archiveStudents(
                                students_, {.reason = group, .day = day_->date(), .note = note_->text()});
-  acting.reset();
   emit recordNews().studentsChanged();
   recountInTrees(students_);
   if (!unknown.isEmpty()) ShowErrorMsg("Không có mã sinh viên: " + unknown.join(", "));

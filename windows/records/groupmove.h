@@ -24,7 +24,6 @@ class ChuyenNhom : public QDialog, public TakesChoice {
   bool moveStudents();
 
   QStringList students_;
-  bool ofClipboard_ = false;
   QLabel* count_;
   ui::ComboList* groups_;
   ui::DateBox* day_;

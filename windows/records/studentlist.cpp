@@ -7,7 +7,7 @@
 #include "rules/common/mainwindow.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/cliplist.h"
-#include "rules/common/persons/holdstudents.h"
+#include "rules/common/persons/newcodes.h"
 #include "rules/common/persons/recorddeletion.h"
 #include "rules/common/persons/recordfilters.h"
 #include "rules/common/persons/recordnews.h"
@@ -219,7 +219,7 @@ void udeListHosoSV::checkTypedCodes() {
 
 void udeListHosoSV::addStudent() {
   records::requireClass(BoPhanma_);
-  addPerson(records::freeStudentCodes(BoPhanma_, 1, unsavedCodes()).value(0));
+  addPerson(FreeCodes(CodeOf::Student, BoPhanma_).next(1, unsavedCodes()).value(0));
 }
 
 void udeListHosoSV::PhatSinhMaHS() {
@@ -232,7 +232,7 @@ void udeListHosoSV::PhatSinhMaHS() {
     else
       named += row;
   }
-  const QStringList codes = records::freeStudentCodes(BoPhanma_, int(named.size()), kept);
+  const QStringList codes = FreeCodes(CodeOf::Student, BoPhanma_).next(named.size(), kept);
   for (qsizetype i = 0; i < named.size(); ++i) grid_->setText(named[i], "mahs", codes.value(i));
 }
 
@@ -286,7 +286,7 @@ void udeListHosoSV::importStudents() {
 void udeListHosoSV::deleteSelected() {
   if (chosenRow() == 0) return;
   if (isGroup(BoPhanma_)) {
-    if (AskYesNo("Chắc chắn xóa những đăng ký đang chọn?")) leaveGroup(selectedCodes(), Right::Delete, this);
+    if (AskYesNo("Chắc chắn xóa những đăng ký đang chọn?")) leaveGroup(selectedCodes(), Right::Delete);
     return;
   }
   QString question = "Chắc chắn xóa những hồ sơ đang chọn?\n" + namesOf(selectedCodes());
@@ -297,12 +297,8 @@ void udeListHosoSV::deleteSelected() {
   if (!refused.isEmpty()) ShowErrorMsg(refused.mid(0, kNamesShown).join('\n'));
 }
 
-void udeListHosoSV::leaveGroup(const QStringList& students, int rights, const QObject* shownBy) {
-  QStringList refused;
-  {
-    const ActingWindow acting(shownBy);
-    refused = records::leaveGroup(BoPhanma_.trimmed(), students, rights);
-  }
+void udeListHosoSV::leaveGroup(const QStringList& students, int rights) {
+  const QStringList refused = records::leaveGroup(BoPhanma_.trimmed(), students, rights);
   load();
   if (!refused.isEmpty()) ShowErrorMsg("Hồ sơ này đã nộp lệ phí, không được xoá.\n" + namesOf(refused));
 }
@@ -310,7 +306,7 @@ void udeListHosoSV::leaveGroup(const QStringList& students, int rights, const QO
 void udeListHosoSV::removeClipboard() {
   const QStringList students = clippedStudents();
   if (AskYesNo(QString("Chắc chắn xóa Đăng ký <<%1>> sinh viên có trong Clipboard?").arg(students.size())))
-    leaveGroup(students, Right::Edit, programClipboard());
+    leaveGroup(students, Right::Edit);
 }
 
 void udeListHosoSV::chooseMonitor() {

@@ -35,7 +35,7 @@ class udeListHosoSV : public PersonList {
   void sortStudents();
   void importStudents();
   void deleteSelected();
-  void leaveGroup(const QStringList& students, int rights, const QObject* shownBy);
+  void leaveGroup(const QStringList& students, int rights);
   void removeClipboard();
   void chooseMonitor();
   void moveClipboardHere();

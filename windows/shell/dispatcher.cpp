@@ -8,7 +8,6 @@
 #include "rules/common/codes.h"
 #include "rules/common/currentuser.h"
 #include "rules/common/messages.h"
-#include "rules/common/persons/holdstudents.h"
 #include "rules/common/session.h"
 #include "rules/common/visibility.h"
 #include "sql/action.h"
@@ -48,7 +47,6 @@ void showAbove(QWidget& owner, QWidget& window) {
 }
 
 void handOver(const TreeChoice& choice, QWidget& window) {
-  const ActingWindow acting(&window);
   if (auto* taker = dynamic_cast<TakesChoice*>(&window)) taker->choose(choice);
 }
 

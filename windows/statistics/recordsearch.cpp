@@ -250,7 +250,7 @@ void udeThongke::findInTree() {
 }
 
 void udeThongke::ShowClipList() {
-  if (persons_ != Persons::Staff) clippedStudents();  // drops whose codes have passed on
+  if (persons_ != Persons::Staff) clippedStudents();  // drops who is gone
   grid_->clear();
   shown_.reset();
   const Condition seen = conditionOf(Search{.persons = persons_});

@@ -163,12 +163,11 @@ Printout SoLL_DiemNam(QString classCode, bool Isnam, Condition chosen) {
   const Period period = Period::year(year.value_or(0));
   const ClassRoll roll(classCode, chosen);
   const auto summary = [&](const sql::Row& student, const StudentMarks& marks) {
-    const double average = TinhDiemTBToanKhoa(marks, period).value;
     const bool archived = student.flag("luu");
     // The hours of absence are entered by hand.
     return Cells{nameOf(student)} + Cells(3) +
-           Cells{average > 0 ? results::averageText(marks, period, average) : QString(),
-                 results::conductOf(marks, period).rank, archived ? QString() : unitsToRepeat(marks, period),
+           Cells{markedFigure(marks, period).mark, results::conductOf(marks, period).rank,
+                 archived ? QString() : unitsToRepeat(marks, period),
                  archived ? GetTieuThuc(student.text("lydoluu").trimmed()) : QString()};
   };
   const QString absent = "SỐ GIỜ NGHỈ";

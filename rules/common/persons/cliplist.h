@@ -6,8 +6,8 @@
 
 /// Adds students, each once, and shows the clipboard.
 void AddClipList(const QStringList& students);
-/// The students in it, for whoever works with them. Refuses when codes have passed on to others since they
-/// came in, and drops those. Whoever writes for them does so as `programClipboard()` (holdstudents.h).
+/// The students in it, for whoever works with them. Who was moved or deleted since he came in is dropped, and
+/// the user is told.
 QStringList clippedStudents();
 /// Adds staff, each once.
 void AddClipList2(const QStringList& staff);

@@ -3,7 +3,6 @@
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/people.h"
-#include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/recordfilters.h"
 
 namespace {
@@ -12,13 +11,12 @@ Condition beginningWith(const QString& code) { return {"udeHoSoSV.mahs like ?", 
 
 QList<ListedStudent> read(const Condition& where) {
   QList<ListedStudent> students;
-  for (const sql::Row row : db().query(
-           "select mahs, masv, Hoten, ngaySinh, noiSinh, btvh, luu, lydoluu, ID from udeHoSoSV where " +
-               where.sql + " order by left(mahs, 10), stt, mahs",
-           where.values)) {
+  for (const sql::Row row :
+       db().query("select mahs, masv, Hoten, ngaySinh, noiSinh, btvh, luu, lydoluu from udeHoSoSV where " +
+                      where.sql + " order by left(mahs, 10), stt, mahs",
+                  where.values)) {
     students.append({row.text("mahs").trimmed(), row.text("Hoten"), GetMaSVFromRs(row), row.text("ngaySinh"),
                      row.text("noiSinh"), row.flag("btvh"), row.flag("luu"), row.text("lydoluu")});
-    noteStudent(students.last().code, row["ID"].integer());
   }
   return students;
 }

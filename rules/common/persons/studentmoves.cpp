@@ -133,7 +133,7 @@ Moves moveTogether(const QStringList& students, const QString& classCode, int pa
   lockStudentCodes(classCode);
   Moves moves, renamed, copied;
   QList<HistoryLine> history;
-  for (const QString& code : nextStudentCodes(classCode, passedOver + int(students.size())).mid(passedOver)) {
+  for (const QString& code : FreeCodes(CodeOf::Student, classCode).forMovers(students, passedOver)) {
     const CodeChange move{students[moves.size()], code};
     moves += move;
     (isApplicant(move.from) || isApplicant(move.to) || sameMajor(move) ? renamed : copied) += move;
@@ -199,10 +199,6 @@ MoveResult ChangeMaHsAll(const QStringList& students, const QString& classCode, 
   }
   result.moved = int(done.size());
   for (const auto& [from, to] : done) result.newCodes.insert(from, to);
-  // Who moved them knows them by their new codes, whomever the window saw there before.
-  for (const sql::Row row :
-       StudentRows(result.newCodes.values(), "select mahs, ID from udeHoSoSV where mahs %1"))
-    noteStudent(row.text(0), row[1].integer());
   Moves ofStudents;
   for (const CodeChange& change : done)
     if (!isApplicant(change.from)) ofStudents += change;

@@ -46,15 +46,13 @@ EntryGate::EntryGate(MarkEntry entry, const QStringList& students) : entry_(std:
 }
 
 void EntryGate::readStudents(const QStringList& students) {
-  for (const sql::Row row : StudentRows(
-           students,
-           "select s.mahs, s.luu, s.lydoluu, h.ID, s.ID, s.Hoten from udeHosoSV s left join udeHocLai h on "
-           "h.mahs = s.mahs and h.Malop = ? and h.mahp = ? where s.mahs %1",
-           {entry_.owner, entry_.unit})) {
+  for (const sql::Row row :
+       StudentRows(students,
+                   "select s.mahs, s.luu, s.lydoluu, h.ID, s.Hoten from udeHosoSV s left join udeHocLai h on "
+                   "h.mahs = s.mahs and h.Malop = ? and h.mahp = ? where s.mahs %1",
+                   {entry_.owner, entry_.unit})) {
     const QString student = row.text(0).trimmed();
-    names_.insert(student, row.text(5));
-    if (!isWhomWindowShows(student, row[4].integer())) continue;
-    known_ += student;
+    names_.insert(student, row.text(4));
     const Category* reason = findCategory(row.text(2));
     if (row.flag(1) && !(reason && reason->weight == kStillMarked)) archived_ += student;
     if (!row.isNull(3)) guests_ += student;
@@ -129,7 +127,7 @@ QString EntryGate::refusalOf(const QString& owner, bool mindFinished) const {
 }
 
 QString EntryGate::scopeRefusal(const QString& student) const {
-  if (!known_.contains(student)) return codePassedOn(student);
+  if (!names_.contains(student)) return codeGivenUp(student);
   if (!entry_.examiner && !maySee(student) && !(guests_.contains(student) && maySee(entry_.owner)))
     return kNoRight;
   if (archived_.contains(student) && !passesLocks_) return "Hồ sơ đã lưu, không thể nhập điểm.";

@@ -64,8 +64,8 @@ class EntryGate {
   QSet<QString> rights_;  ///< of `EntryRight`, those with a row
   bool edits_ = false;
   bool passesLocks_ = false;  ///< may write into locked columns and finished units, and for archived students
-  QSet<QString> known_, archived_, guests_;
-  QHash<QString, QString> names_;
+  QSet<QString> archived_, guests_;
+  QHash<QString, QString> names_;   ///< of all who have a record
   QHash<QString, QString> groups_;  ///< where students take the unit, when the entry has no owner
   QHash<QString, Teaching> teaching_;
   QSet<QString> graduationLocked_, graduationClosed_;

@@ -61,8 +61,8 @@ Average TinhDiemTBKeHoach(const StudentMarks& student, Period period, MarkKind k
     const bool aside = state == Process::Restudied && restudied == Restudied::FirstAttempt;
 
     Mark read = GetDiemMon(student, course.code, kind, aside);
-    if (kind == MarkKind::AfterRetake && !read.value && !aside)
-      read = GetDiemMon(student, course.code, MarkKind::FirstAverage);
+    if (kind == MarkKind::AfterRetake && !read.value)
+      read = GetDiemMon(student, course.code, MarkKind::FirstAverage, aside);
     const double mark = read.number();
     const bool failed = mark < kPass;
 

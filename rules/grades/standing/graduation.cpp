@@ -56,8 +56,6 @@ ExamTotals examTotals(const StudentMarks& student) {
   return totals;
 }
 
-QString lowered(const QString& why) { return "Hạ bậc xếp loại do " + why; }
-
 Classification byPlainCode(double average) {
   const double rounded = sys::roundHalfUp(average, 1);
   return {plainCode(rounded), rounded, {}};

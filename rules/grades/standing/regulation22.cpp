@@ -127,12 +127,15 @@ Classification KiemTraThiLaiTN(const StudentMarks& student, double average, doub
                                int disciplineLevel, bool graduation, double notAccumulated) {
   Classification result{Rank::None, sys::roundHalfUp(average, 1), {}};
   result.code = plainCode(result.average);
-  if (result.code >= Rank::VeryGood && (retakeRatio > 0.1 || disciplineLevel != 0)) --result.code;
+  if (result.code >= Rank::VeryGood && (retakeRatio > 0.1 || disciplineLevel != 0)) {
+    --result.code;
+    result.note = lowered(retakeRatio > 0.1 ? "thi lại quá 10%" : "bị kỷ luật");
+  }
   if (!graduation) return result;
-  if (notAccumulated > 0 || failedComponents(student)) {
-    result.code = Rank::None;
-  } else if (const std::optional<Rank> cap = capOfRetakes(student); cap && result.code > Rank::Average) {
-    result.code = std::min(result.code, *cap);
+  if (notAccumulated > 0 || failedComponents(student)) return {Rank::None, result.average, {}};
+  if (const std::optional<Rank> cap = capOfRetakes(student); cap && result.code > *cap) {
+    result.code = *cap;
+    result.note = lowered("thi lại tốt nghiệp");
   }
   return result;
 }

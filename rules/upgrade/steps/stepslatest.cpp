@@ -26,6 +26,7 @@ const std::vector<Step>& stepsLatest() {
       {"UPDATE_11.1.2_view", {views(), routines()}},
       {"UPDATE_11.1.2_tenviet", {renewNameKeys}},
       {"UPDATE_11.1.2_matkhauweb", {addWebPasswords}},
+      {"UPDATE_11.1.2_macu", {tables("udeMaCu")}},
   };
   return steps;
 }

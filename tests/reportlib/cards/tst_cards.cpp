@@ -274,8 +274,9 @@ class TestCards : public QObject {
     QCOMPARE(shown[1].size(), QSize(30, 40));
     QCOMPARE(scanned(cards.document), (QStringList{"SV1", "SV2", "SV3"}));
     QVERIFY(pages::texts(cards.document).contains("CĐ4"));
-    QCOMPARE(cards.remarks.size(), 1);
-    QVERIFY(cards.remarks[0].contains("CĐ4"));
+    QCOMPARE(cards.remarks.size(), 2);
+    QVERIFY(cards.remarks[0].contains("nobody") && cards.remarks[1].contains("CĐ4"));
+    QVERIFY(gReport().InTheGV(staff_[0] + ",1019999", "M1", false).remarks.value(0).contains("1019999"));
   }
 
   void statementsDoNotGrowWithTheCards() {

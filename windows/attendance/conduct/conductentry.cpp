@@ -165,7 +165,7 @@ void RL_NhapDiem::showStored(const QStringList& students, attendance::WithAverag
     seen_[student] = conduct;
     const int row = grid_->findRow(student);
     if (withAverage == attendance::WithAverage::Yes && conduct.average > 0)
-      grid_->setText(row, "L0", sys::formatNumber(conduct.average, grades::GetDiemFormat(class_)));
+      grid_->setText(row, "L0", sys::formatNumber(*conduct.average, grades::GetDiemFormat(class_)));
     for (int column = 1; column <= grid_->columnCount(); ++column)
       if (const grid::Column& shown = grid_->columnAt(column); shown.kind == Cell::Number && !shown.locked)
         showPoints(row, column, conduct.pointsOf(shown.key));

@@ -7,7 +7,6 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/mainwindow.h"
 #include "rules/common/messages.h"
-#include "rules/common/persons/holdstudents.h"
 #include "rules/common/session.h"
 #include "rules/records/cliprecords.h"
 #include "widgets/progress.h"
@@ -69,7 +68,6 @@ void udeClipboard::load() {
   setRights(GetRight(kind_ == Records::Students ? "ql_sv" : "ql_canbo") & Right::Print);
   grid_->setCopyAllowed(may(Right::Print));
   const QList<grid::Column> columns = clipboard::recordColumns(kind_);
-  const ActingWindow acting(programClipboard());
   const QString table = clipboard::recordTable(kind_);
   QStringList fields;
   for (const grid::Column& column : columns.mid(kFixedColumns)) fields += column.key;

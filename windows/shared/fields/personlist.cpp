@@ -4,7 +4,6 @@
 #include "rules/common/lookups/people.h"
 #include "rules/common/mainwindow.h"
 #include "rules/common/messages.h"
-#include "rules/common/persons/holdstudents.h"
 #include "rules/common/texts/names.h"
 #include "rules/records/access.h"
 #include "rules/records/photos.h"
@@ -111,7 +110,6 @@ void PersonList::UpdateMotHoso(const QString& code) {
 }
 
 void PersonList::follow() {
-  const ActingWindow acting(this);  // the news come from another one
   try {
     const QString lost = joinStored();
     for (int row = 1; row <= grid_->rowCount(); ++row)

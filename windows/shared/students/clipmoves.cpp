@@ -4,7 +4,6 @@
 #include "rules/common/mainwindow.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/cliplist.h"
-#include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/recordnews.h"
 #include "rules/common/session.h"
 #include "rules/records/students.h"
@@ -19,15 +18,11 @@ constexpr char kWarning[] =
 
 bool moveClipboard(const QStringList& questions, const QString& target, const QString& command,
                    const QString& happened) {
-  if (gClipSV.isEmpty()) throw Refusal("Trong Clipboard không có mã sinh viên nào!");
   const QStringList students = clippedStudents();
   LoadClip();
+  if (students.isEmpty()) throw Refusal("Trong Clipboard không có mã sinh viên nào!");
   if (!std::ranges::all_of(questions, AskYesNo)) return false;
-  MoveResult result;
-  {
-    const ActingWindow acting(programClipboard());
-    result = records::moveStudents(students, target, command, happened);
-  }
+  const MoveResult result = records::moveStudents(students, target, command, happened);
   gClipSV.clear();
   LoadClip();
   tellOfMove(result, QString("%1 hồ sơ được chuyển vào lớp mới").arg(result.moved));
@@ -40,7 +35,7 @@ bool AddToClipboardList(const QString& classCode, const QString& command) {
   return moveClipboard(
       {QString("Cần kiểm tra Clipboard trước khi chuyển lớp (Cửa sổ tiện ích).\n\nCó <<%1>> sinh viên "
                "trong bộ nhớ tạm.\nChắc chắn chuyển vào lớp này?")
-           .arg(gClipSV.size()),
+           .arg(clippedStudents().size()),
        kWarning + QString("Chắc chắn chưa?")},
       classCode, command, {});
 }

@@ -14,7 +14,6 @@
 #include "rules/administration/summaries.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/cliplist.h"
-#include "rules/common/persons/holdstudents.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "widgets/combolist.h"
@@ -208,7 +207,6 @@ bool RightPanel::eventFilter(QObject* watched, QEvent* event) {
 }
 
 void RightPanel::LoadClip() try {
-  const ActingWindow acting(programClipboard());
   const administration::ClipRecords clip = administration::readClipRecords(gClipSV);
   const int current = grid_->currentRow();
   {
