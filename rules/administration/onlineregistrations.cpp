@@ -4,6 +4,7 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/choices.h"
 #include "rules/common/messages.h"
+#include "rules/common/requireright.h"
 
 namespace administration {
 
@@ -44,6 +45,7 @@ ui::ComboItems registeredOpenings() {
 
 void saveRegistrations(const QList<RegistrationEdit>& edits) {
   sql::Transaction transaction(dbTuyenSinh());
+  requireRight(kOnlineCommand, Right::Edit);
   for (const RegistrationEdit& edit : edits)
     if (!UpdateField(edit.field, "rozedor_Registration", "ID = ?", {edit.id}, edit.value))
       throw Refusal("Chưa lưu được. Những ô vừa sửa trở lại như cũ.");
@@ -54,6 +56,7 @@ void deleteRegistrations(const QList<qint64>& ids) {
   QList<sql::Params> rows;
   for (const qint64 id : ids) rows.append(sql::Params{id});
   sql::Transaction transaction(dbTuyenSinh());
+  requireRight(kOnlineCommand, Right::Delete);
   dbTuyenSinh().execMany("delete from rozedor_Registration where ID = ?", rows);
   transaction.commit();
 }

@@ -425,7 +425,9 @@ class TestMainWindow : public QObject {
     QVERIFY(administration::CheckThongBao());  // a second one on the same day
     administration::acknowledge(read);         // late, while the second one waits
     QVERIFY(administration::CheckThongBao());
+    logInAs("ADMIN");
     administration::sendNotice({}, {});  // taken back
+    logInAs("DAOTAO");
     QVERIFY(!administration::CheckThongBao());
   }
 

@@ -10,6 +10,7 @@
 #include "rules/common/settings.h"
 #include "rules/common/texts/celltexts.h"
 #include "rules/common/texts/classtexts.h"
+#include "rules/common/visibility.h"
 #include "rules/grades/register/absences.h"
 #include "rules/plans/planheads.h"
 #include "system/clock.h"
@@ -55,6 +56,12 @@ constexpr char kTotal[] = "total";  // key of the last row
 /// The plan that "Copy" remembered, for any window of its kind.
 LessonPlan copiedPlan;
 
+/// Whoever teaches a class of a major reads the major's plan; who keeps the major changes it.
+int rightsOn(const TreeChoice& choice) {
+  const int rights = GetRight("ql_kh");
+  return choice.kind == "lo" || mayKeep(choice.code.left(kMajorCode)) ? rights : rights & ~Right::Edit;
+}
+
 /// Who teaches the unit and when, for the head of the printed list.
 QString teachingLines(const catalog::Teaching& teaching) {
   if (teaching.teacher.isEmpty()) return {};
@@ -87,7 +94,7 @@ const ToolOf<udeHocBongCT> udeHocBongCT::kTools[] = {
 // clang-format on
 
 udeHocBongCT::udeHocBongCT(const TreeChoice& choice)
-    : ListWindow("Chi tiết học phần", GetRight("ql_kh"), "udeBaigiangCT", kColumns),
+    : ListWindow("Chi tiết học phần", rightsOn(choice), "udeBaigiangCT", kColumns),
       cboHocPhan_(new ui::ComboList),
       hours_(new QLabel) {
   const bool isClass = choice.kind == "lo";
@@ -96,9 +103,10 @@ udeHocBongCT::udeHocBongCT(const TreeChoice& choice)
 
   setTools(kTools);
   if (isClass) {
-    addTool(
-        {.key = "savenganh", .caption = "Cập nhật bài giảng Chi tiết cho ngành", .icon = "major"},
-        Right::Edit, [this] { SaveBaiGiangNganh(); }, true);
+    if (mayKeep(plan_.owner.left(kMajorCode)))
+      addTool(
+          {.key = "savenganh", .caption = "Cập nhật bài giảng Chi tiết cho ngành", .icon = "major"},
+          Right::Edit, [this] { SaveBaiGiangNganh(); }, true);
     addTool({.key = "getnganh", .caption = "Lấy bài giảng Chi tiết của ngành", .icon = "class"}, Right::Edit,
             [this] { GetBaiGiangNganh(); });
   }

@@ -3,6 +3,7 @@
 #include "rules/common/cachedtable.h"
 #include "rules/common/database.h"
 #include "rules/common/messages.h"
+#include "rules/common/requireright.h"
 #include "rules/common/settings.h"
 #include "sql/lock.h"
 
@@ -85,6 +86,7 @@ QList<FieldPage> loadFields(Records records) {
 
 void saveFields(QList<Edited<Field>>& fields, Records records) {
   sql::Transaction transaction(db());
+  requireRight(kFormatCommand, Right::Edit);
   auto [stored, rowOf] = storedFields();
   Joining joining;
   for (Edited<Field>& edit : fields) {
@@ -114,6 +116,7 @@ void saveFieldRights(const QList<FieldRight>& fields, const QStringList& staff) 
   if (staff.isEmpty()) throw Refusal("Chọn cán bộ trước khi lưu quyền cập nhật");
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "field rights");
+  requireRight(kFormatCommand, Right::Edit);
   forgetOldRights();
   auto [stored, rowOf] = storedFields();
   for (const FieldRight& field : fields) {

@@ -206,7 +206,7 @@ QWidget* OnlinePanel::buildFilters() {
 }
 
 void OnlinePanel::open() {
-  rights_ = GetRight("xt_online");
+  rights_ = GetRight(administration::kOnlineCommand);
   GridTSonline_->setEditable(allows(rights_, Right::Edit));
   GridTSonline_->setCopyAllowed(allows(rights_, Right::Print));
   ApplyColCaptions(*GridTSonline_, "udeMain");
