@@ -21,16 +21,38 @@ namespace {
 QHash<QString, Candidate> storedRows(qint64 exam, const QString& unit) {
   QHash<QString, Candidate> rows;
   for (const sql::Row row : db().query(
-           "select ID, mahs, SBD, phong, Phach from udeKhoaThiCT where maKT = ? and mahp = ?", {exam, unit}))
-    rows.insert(row.text(1).trimmed(),
-                {.id = row[0].integer(), .number = row.text(2), .room = row.text(3), .code = row.integer(4)});
+           "select ID, mahs, SBD, phong, Phach, Ghichu, MaGV from udeKhoaThiCT where maKT = ? and mahp = ?",
+           {exam, unit}))
+    rows.insert(row.text(1).trimmed(), {.id = row[0].integer(),
+                                        .number = row.text(2).trimmed(),
+                                        .room = row.text(3).trimmed(),
+                                        .code = row.integer(4),
+                                        .note = row.text(5),
+                                        .teacher = row.text(6).trimmed()});
   return rows;
 }
 
-qint64 storeHead(const ClassExamKey& key, const ListChanges& changes) {
-  const sql::Lock lock(db(), "class exams");
-  const std::optional<Exam> found = changes.exam != 0 ? lockExam(changes.exam) : findClassExam(key);
-  if (found) requireNotHeld(lockExam(found->id));
+/// What colleagues have stored since stays, unless the user changed it.
+void join(ListChanges& changes, const std::optional<Exam>& exam, const QHash<QString, Candidate>& candidates,
+          ListDuty duty) {
+  Joining joining;
+  if (exam)
+    joining.lay(changes.exam, *exam, exam->name, Part{"Ngày thi", &Exam::date}, Part{"Giờ", &Exam::time},
+                Part{"Thời gian", &Exam::duration}, Part{"Ghi chú", &Exam::note});
+  for (Edited<Candidate>& edit : changes.written) {
+    const Candidate stored = candidates.value(edit.now.student);
+    if (duty == ListDuty::Numbers) edit.now.code = edit.seen.code;
+    if (duty == ListDuty::Codes)
+      std::tie(edit.now.number, edit.now.room) = std::tie(edit.seen.number, edit.seen.room);
+    if (stored.id != 0)
+      joining.lay(edit, stored, GetHoSoSV(edit.now.student).name, Part{"SBD", &Candidate::number},
+                  Part{"Phòng", &Candidate::room}, Part{"Số phách", &Candidate::code},
+                  Part{"Ghi chú", &Candidate::note}, Part{"GV nhập điểm", &Candidate::teacher, GetHoTenGV});
+  }
+  joining.finish();
+}
+
+qint64 storeHead(const ClassExamKey& key, const std::optional<Exam>& found, const Exam& now) {
   QStringList classes = (found ? found->classes : QStringList{key.classCode}) + key.common;
   classes.removeDuplicates();
   sql::Recordset row = db().query("select * from udeKhoaThi where ID = ?", {found ? found->id : 0});
@@ -40,10 +62,10 @@ qint64 storeHead(const ClassExamKey& key, const ListChanges& changes) {
     row.set(0, "ma", key.column);
   }
   row.set(0, "Lop", classes.join(','));
-  row.set(0, "ngaythi", changes.date);
-  row.set(0, "GioThi", changes.time);
-  row.set(0, "ThoiGianThi", changes.duration);
-  row.set(0, "Ghichu", changes.note);
+  row.set(0, "ngaythi", now.date);
+  row.set(0, "GioThi", now.time);
+  row.set(0, "ThoiGianThi", now.duration);
+  row.set(0, "Ghichu", now.note);
   row.update();
   return row.first()["ID"].integer();
 }
@@ -169,7 +191,7 @@ QStringList overfullRooms(const ClassExamKey& key, const ListChanges& changes) {
   QHash<QString, int> before, after;
   for (const QString& room : std::as_const(roomOf)) ++before[lookupKey(room)];
   for (const QString& student : changes.removed) roomOf.remove(student);
-  for (const Candidate& one : changes.written) roomOf[one.student] = one.room;
+  for (const auto& [seen, now] : changes.written) roomOf[now.student] = now.room;
   for (const QString& room : std::as_const(roomOf)) ++after[lookupKey(room)];
   QStringList overfull;
   for (const sql::Row row : db().query("select maPhong, sochothi from udePhongHoc where sochothi > 0"))
@@ -179,26 +201,29 @@ QStringList overfullRooms(const ClassExamKey& key, const ListChanges& changes) {
   return overfull;
 }
 
-qint64 saveClassExam(const ClassExamKey& key, const ListChanges& changes, ListDuty duty) {
+qint64 saveClassExam(const ClassExamKey& key, ListChanges& changes, ListDuty duty) {
   sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "class exams");
   requireRight(commandOf(duty), Right::Edit);
   requireInScope(changes.removed);
   if (kindOf(key.classCode) == CodeKind::Class) requireInScope({key.classCode});
-  const qint64 exam = storeHead(key, changes);
+  const qint64 shown = changes.exam.seen.id;
+  const std::optional<Exam> found = shown != 0 ? lockExam(shown) : findClassExam(key);
+  if (found) requireNotHeld(lockExam(found->id));
   QStringList students;
-  for (const Candidate& one : changes.written) students += one.student;
+  for (const auto& [seen, now] : std::as_const(changes.written)) students += now.student;
+  requireInScope(students);
   holdStudents(students);
-  QHash<QString, Candidate> others = storedRows(exam, key.courseUnit());
-  const QHash<QString, QString> elsewhere = seatedElsewhere(key, exam);
+  QHash<QString, Candidate> others = storedRows(found ? found->id : 0, key.courseUnit());
+  const QHash<QString, QString> elsewhere = seatedElsewhere(key, found ? found->id : 0);
+  join(changes, found, others, duty);
+  const qint64 exam = storeHead(key, found, changes.exam.now);
 
   QStringList removed = duty == ListDuty::Codes ? QStringList() : changes.removed;
   QList<Candidate> written;
   QList<sql::Params> updates, additions, applicants, deletions;
-  for (Candidate one : changes.written) {
-    requireInScope({one.student});
+  for (const auto& [seen, one] : std::as_const(changes.written)) {
     const Candidate stored = others.take(one.student);
-    if (duty == ListDuty::Numbers) one.code = stored.code;
-    if (duty == ListDuty::Codes) std::tie(one.number, one.room) = std::tie(stored.number, stored.room);
     if (isApplicant(one.student)) applicants += sql::Params{one.number, one.student};
     if (one.room.isEmpty()) {
       removed += one.student;

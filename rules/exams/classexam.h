@@ -1,5 +1,6 @@
 #pragma once
 #include "rules/common/codes.h"
+#include "rules/common/joining.h"
 #include "rules/exams/candidates.h"
 #include "rules/exams/numbering.h"
 #include "rules/exams/rounds.h"
@@ -45,17 +46,15 @@ QList<Candidate> proposeList(const ClassExamKey& key, const QStringList& student
 QStringList freeNumbers(const ClassExamKey& key, const QStringList& students, const NumberPattern& pattern);
 
 struct ListChanges {
-  qint64 exam = 0;  ///< from which the list was read; 0 before there was one
-  QDate date;
-  QString time, duration, note;
-  QList<Candidate> written;  ///< one without a room is no candidate
-  QStringList removed;       ///< students
+  Edited<Exam> exam;                 ///< date, start, duration and note; without an id before there was one
+  QList<Edited<Candidate>> written;  ///< one without a room is no candidate
+  QStringList removed;               ///< students
 };
 /// Rooms that the changes fill beyond their seats, as "A101: 37/25". One without any takes everybody.
 QStringList overfullRooms(const ClassExamKey& key, const ListChanges& changes);
 /// Makes the exam when it is missing and gives its id. Candidates that aren't named stay as they are, and so
 /// does what is not the user's duty. Refuses a number or code that would stand twice, and whoever is seated
 /// elsewhere.
-qint64 saveClassExam(const ClassExamKey& key, const ListChanges& changes, ListDuty duty);
+qint64 saveClassExam(const ClassExamKey& key, ListChanges& changes, ListDuty duty);
 
 }  // namespace exams

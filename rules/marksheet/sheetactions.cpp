@@ -84,25 +84,33 @@ bool takeBackZeros(const MarkEntry& entry, const UnitSheet& sheet) {
   return !students.isEmpty();
 }
 
-void LuuGhiChu(const MarkEntry& entry, const QMap<QString, QString>& notesByStudent) {
+void LuuGhiChu(const MarkEntry& entry, const QMap<QString, QString>& notesByStudent,
+               const QMap<QString, QString>& seenNotes) {
   if (notesByStudent.isEmpty()) return;
   const EntryGate gate(entry, notesByStudent.keys());
+  Joining joining;
   QList<RegisterChange> changes;
   for (const auto& [student, note] : notesByStudent.asKeyValueRange()) {
     refuseFor(gate.refusal(MarkLine{.student = student}));
-    changes.append({student, entry.unit, [text = note](RegisterEntry& stored) { stored.note = text; }});
+    changes.append({student, entry.unit,
+                    [&joining, name = gate.nameOf(student), seen = seenNotes.value(student),
+                     now = note](RegisterEntry& stored) mutable {
+                      joining.lay(seen, now, stored.note, name + " - Ghi chú");
+                      stored.note = now;
+                    }});
   }
-  saveRegister(changes);
+  saveRegister(changes, joining);
 }
 
 }  // namespace
 
 QList<MarkLine> storeEntries(const MarkEntry& entry, const QList<MarkEdit>& marks,
-                             const QMap<QString, QString>& notesByStudent, const StoreOptions& options) {
+                             const QMap<QString, QString>& notesByStudent, const StoreOptions& options,
+                             const QMap<QString, QString>& seenNotes) {
   QMap<QString, QString> notes = notesByStudent;
   for (const QString& student : options.replacing.kept) notes.remove(student);
   sql::Transaction transaction(db());
-  LuuGhiChu(entry, notes);
+  LuuGhiChu(entry, notes, seenNotes);
   adoptTests(entry, marks);
   const QList<MarkLine> lines = storeMarks(entry, marks, options);
   transaction.commit();

@@ -66,20 +66,29 @@ void refuseBackwardDates(QDate begins, QDate ends, const QString& what) {
     throw Refusal(what + ": ngày kết thúc không được trước ngày bắt đầu.");
 }
 
-void savePlanHeads(const QList<HeadEdit>& edits) {
+void savePlanHeads(QList<Edited<PlanHead>>& edits) {
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "plans");
   requireRight(kPlanRights, Right::Edit);
-  for (const auto& [seen, now] : edits) {
+  QHash<QString, PlanHead> stored;
+  for (const PlanHead& head : planHeads()) stored.insert(head.code, head);
+  edits.removeIf([&](const Edited<PlanHead>& edit) { return !stored.contains(edit.now.code); });
+  Joining joining;
+  const auto nameOf = [](const PlanHead& head) {
+    return "Học kỳ " + head.term() + " năm học " + head.schoolYear();
+  };
+  for (Edited<PlanHead>& edit : edits)
+    joining.lay(edit, stored[edit.now.code], nameOf(edit.now), Part{"Ngày bắt đầu", &PlanHead::begins},
+                Part{"Ngày kết thúc", &PlanHead::ends}, Part{"Ghi chú", &PlanHead::note});
+  joining.finish();
+  for (const auto& [is, now] : std::as_const(edits)) {
+    refuseBackwardDates(now.begins, now.ends, nameOf(now));
     sql::Recordset head = storedHead(now.code);
-    if (head.isEmpty()) continue;
-    if (now.begins != seen.begins) head.set(0, "NgayBD", now.begins);
-    if (now.ends != seen.ends) head.set(0, "NgayKt", now.ends);
-    if (now.note != seen.note) head.set(0, "Ghichu", now.note);
-    refuseBackwardDates(head.first().date("NgayBD"), head.first().date("NgayKt"),
-                        "Học kỳ " + now.term() + " năm học " + now.schoolYear());
+    if (now.begins != is.begins) head.set(0, "NgayBD", now.begins);
+    if (now.ends != is.ends) head.set(0, "NgayKt", now.ends);
+    if (now.note != is.note) head.set(0, "Ghichu", now.note);
     head.update();
-    if (!head.first().isNull("NgayBD")) TaoTuanKeHoach(now.code);
+    if (now.begins.isValid()) TaoTuanKeHoach(now.code);
   }
   transaction.commit();
 }

@@ -171,7 +171,7 @@ class Register : public QObject {
   }
 
   void onlyTheOwnClassesAndUnits() {
-    const QList<exams::RegisterEdit> ban{{students_[0], unit_, {}, {.state = Process::Banned}}};
+    QList<exams::RegisterEdit> ban{{students_[0], unit_, {}, {.state = Process::Banned}}};
     for (const char* account : {"HIEUTRUONG", "GIAOVU2", "GV10301"}) {
       logInAs(account);
       QVERIFY_THROWS_EXCEPTION(Refusal, exams::saveClassRegister(class_.code, ban));

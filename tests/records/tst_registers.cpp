@@ -172,7 +172,8 @@ class Registers : public QObject {
   void reductionsTouchOnlyTheirTerms() {
     const QString lop = oldestClass().code, first = lop + "01", second = lop + "02";
     db().exec("delete from udemiengiam");
-    records::saveReductions("ql_sv", {{first, 11, "DO02"}, {second, 2, "DO04"}});
+    QList<Edited<records::Reduction>> added{{.now = {first, 11, "DO02"}}, {.now = {second, 2, "DO04"}}};
+    records::saveReductions("ql_sv", added);
     const auto groups = [](const QString& student) {
       QStringList all;
       for (const records::Reduction& term : records::reductionsOf({student}).value(student))

@@ -398,7 +398,7 @@ void udeDiemdanh::checkCell(int column, QString& text) const {
 
 /// Afterwards the list shows what is stored, whether that worked or not.
 void udeDiemdanh::SaveDiemDanhCell() {
-  const bool stored = safely([this] { attendance::storeRoll(roll_, std::exchange(edits_, {})); });
+  const bool stored = safely([this] { attendance::storeRoll(roll_, std::exchange(edits_, {}), records_); });
   if (stored && !std::exchange(changeAudited_, true))
     WriteAudit(windowTitle() + " -> " + choice_.units->current().text + " -> Có thay đổi dữ liệu");
   safely([&] {

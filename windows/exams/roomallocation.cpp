@@ -223,12 +223,13 @@ void QL_udePhongThi::followEdits() {
     tinhSoGhe();
   });
   connect(rooms_, &grid::Grid::changed, this, [this](int row, int column) {
-    if (column != rooms_->column("Stt")) safely([&] { exams::SavePhong(roomAt(row)); });
+    if (column != rooms_->column("Stt")) safely([&] { storeRoom(row); });
     tinhSoGhe();
     setChanged(false);
   });
   connect(candidates_, &grid::Grid::changed, this, [this](int row, int column) {
     exams::PaperChange change{.candidate = candidates_->rowId(row), .line = row};
+    change.seen = listed_.value(change.candidate);
     const int number = std::max(candidates_->text(row, column).toInt(), 0);
     if (column == candidates_->column("SoPhach")) change.code = number;
     if (column == candidates_->column("tui")) change.envelope = number;
@@ -474,7 +475,9 @@ void QL_udePhongThi::LoadPhong(bool reorder) {
   {
     const grid::Grid::Loading loading(*rooms_);
     rooms_->clear();
+    known_.clear();
     for (const exams::SeatedRoom& room : rooms) {
+      known_.insert(room.name, room);
       const int row = rooms_->addRow(room.name);
       rooms_->setText(row, "phong", room.name);
       rooms_->setNumber(row, "SoGhe", room.seats);
@@ -486,6 +489,18 @@ void QL_udePhongThi::LoadPhong(bool reorder) {
   }
   tinhSoGhe();
   if (reorder && std::ranges::any_of(rooms, &exams::SeatedRoom::order)) orderRooms();
+}
+
+void QL_udePhongThi::storeRoom(int row) {
+  const exams::SeatedRoom now = roomAt(row);
+  QList<Edited<exams::SeatedRoom>> room{{known_.value(now.name), now}};
+  storeAndShow(
+      room, [&] { exams::SavePhong(room.first()); },
+      [&](qsizetype) {
+        known_.insert(now.name, room.first().seen);
+        rooms_->setNumber(row, "SoGhe", room.first().now.seats);
+        rooms_->setText(row, "GhiChu", room.first().now.note);
+      });
 }
 
 /// After candidates came or went; the orders that were typed stay.
@@ -574,8 +589,11 @@ void QL_udePhongThi::LoadDSPhong() {
   }
   candidates_->setTitle(viewed_->room ? "Danh sách phòng thi: " + *viewed_->room
                                       : "Danh sách túi: " + envelopes_->current().text);
-  exams::showCandidates(*candidates_, exams::candidatesOf(round_.id, subjects_->currentKey(), *viewed_),
-                        !viewed_->room);
+  const QList<exams::Candidate> candidates =
+      exams::candidatesOf(round_.id, subjects_->currentKey(), *viewed_);
+  listed_.clear();
+  for (const exams::Candidate& one : candidates) listed_.insert(one.id, one);
+  exams::showCandidates(*candidates_, candidates, !viewed_->room);
 }
 
 void QL_udePhongThi::ThemVaoPhong() {
@@ -642,7 +660,10 @@ void QL_udePhongThi::CapNhatTui() {
   for (const int row : rows)
     changes += exams::PaperChange{.candidate = candidates_->rowId(row), .line = row, .envelope = envelope};
   exams::SavePhachTui(round_.id, needSubject(), changes);
-  for (const int row : rows) candidates_->setNumber(row, "tui", envelope);
+  for (const int row : rows) {
+    candidates_->setNumber(row, "tui", envelope);
+    listed_[candidates_->rowId(row)].envelope = envelope;
+  }
   LoadTui();
 }
 
@@ -651,6 +672,12 @@ void QL_udePhongThi::storeEdits() {
   const QList<exams::PaperChange> edits = std::exchange(paperEdits_, {});
   if (edits.isEmpty()) return;
   const bool stored = safely([&] { exams::SavePhachTui(round_.id, needSubject(), edits); });
+  for (const exams::PaperChange& edit : edits) {
+    exams::Candidate& one = listed_[edit.candidate];
+    one.code = edit.code.value_or(one.code);
+    one.envelope = edit.envelope.value_or(one.envelope);
+    one.note = edit.note.value_or(one.note);
+  }
   safely([&] {
     LoadTui();
     if (!stored) LoadDSPhong();

@@ -135,15 +135,16 @@ void udeCamThi::LoadDanhSachCamThi() {
   }
   layOut("udeCamThi", columns);
   view_ = View::Unit;
-  for (const ListedStudent& student : students) {
-    const grades::RegisterEntry entry = seen_.entry(student.code, unit_.code);
-    const int row = addStudent(student);
-    setState(row, entry.state);
-    grid_->setChecked(row, kRetake, entry.retake.has_value());
-    showMissed(row, entry.absences);
-    grid_->setText(row, "gc", entry.note);
-    grid_->setText(row, "Ghichuin", entry.printedNote);
-  }
+  for (const ListedStudent& student : students)
+    showEntry(addStudent(student), seen_.entry(student.code, unit_.code));
+}
+
+void udeCamThi::showEntry(int row, const grades::RegisterEntry& entry) {
+  setState(row, entry.state);
+  grid_->setChecked(row, kRetake, entry.retake.has_value());
+  showMissed(row, entry.absences);
+  grid_->setText(row, "gc", entry.note);
+  grid_->setText(row, "Ghichuin", entry.printedNote);
 }
 
 /// What was missed in a study group decides in place of the class's counts. Its own roll keeps it.
@@ -168,12 +169,14 @@ void udeCamThi::loadGraduation() {
   view_ = View::Graduation;
   for (const ListedStudent& student : students) {
     const int row = addStudent(student);
-    for (int column = kFirstState; column < grid_->columnCount(); ++column) {
-      const grades::RegisterEntry entry = seen_.entry(student.code, grid_->columnAt(column).key);
-      grid_->setChecked(row, column, entry.state == Process::Exempt);
-      if (entry.state == Process::Exempt && !entry.note.isEmpty()) grid_->setText(row, "GhiChu", entry.note);
-    }
+    for (int column = kFirstState; column < grid_->columnCount(); ++column)
+      showExemption(row, column, seen_.entry(student.code, grid_->columnAt(column).key));
   }
+}
+
+void udeCamThi::showExemption(int row, int column, const grades::RegisterEntry& entry) {
+  grid_->setChecked(row, column, entry.state == Process::Exempt);
+  if (entry.state == Process::Exempt && !entry.note.isEmpty()) grid_->setText(row, "GhiChu", entry.note);
 }
 
 void udeCamThi::showAbsences() {
@@ -282,8 +285,20 @@ QList<exams::RegisterEdit> udeCamThi::SaveTotNghiep() const {
 
 bool udeCamThi::save() {
   if (view_ != View::Unit && view_ != View::Graduation) return true;
-  const QString remark =
-      exams::saveClassRegister(class_, view_ == View::Unit ? SaveCamThi() : SaveTotNghiep());
+  QList<exams::RegisterEdit> edits = view_ == View::Unit ? SaveCamThi() : SaveTotNghiep();
+  QString remark;
+  try {
+    remark = exams::saveClassRegister(class_, edits);
+  } catch (const Overtaken&) {
+    load();
+    for (const exams::RegisterEdit& edit : std::as_const(edits)) {
+      const int row = grid_->findRow(edit.student);
+      view_ == View::Unit ? showEntry(row, edit.now) : showExemption(row, grid_->column(edit.unit), edit.now);
+      grid_->setRowChanged(row, true);
+    }
+    setChanged(true);
+    throw;
+  }
   const int row = grid_->currentRow(), column = grid_->currentColumn();
   load();
   if (row > 0 && row <= grid_->rowCount()) grid_->setCurrentCell(row, column);

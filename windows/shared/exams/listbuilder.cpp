@@ -165,12 +165,15 @@ void TaoKhoathi::DieuChinh() {
 
 void TaoKhoathi::FindKhoaThi() {
   exam_ = exams::findClassExam(key_);
-  const exams::Exam exam = exam_.value_or(exams::Exam());
+  showTimes(exam_.value_or(exams::Exam()));
+  showState();
+}
+
+void TaoKhoathi::showTimes(const exams::Exam& exam) {
   date_->setDate(exam.date);
   time_->setText(exam.time);
   duration_->setText(exam.duration);
   note_->setText(exam.note);
-  showState();
 }
 
 void TaoKhoathi::showState() {
@@ -217,14 +220,10 @@ void TaoKhoathi::showList(const QList<Candidate>& list) {
   const QSet<QString> handedOver(students_.begin(), students_.end());
   for (const Candidate& one : list) {
     const int row = grid_->addRow(one.student);
-    grid_->setCell(row, "masv", GetMaSV(one.student), one.teacher);
-    grid_->setText(row, "mahs", one.number);
     grid_->setText(row, "hoten", one.name);
     grid_->setText(row, "ngaySinh", one.birthDate);
     grid_->setText(row, "NoiSinh", one.birthplace);
-    if (duty_ != ListDuty::Numbers) grid_->setText(row, "SoPhach", one.codeText());
-    grid_->setText(row, "Phong", one.room);
-    grid_->setText(row, "GhiChu", one.note);
+    showEntry(row, one);
     if (one.id == 0) continue;
     stored_.insert(one.student, candidateAt(row));
     teachers_->selectKey(one.teacher);
@@ -235,6 +234,14 @@ void TaoKhoathi::showList(const QList<Candidate>& list) {
   }
   grid_->numberRows();
   setChanged(false);
+}
+
+void TaoKhoathi::showEntry(int row, const Candidate& one) {
+  grid_->setCell(row, "masv", GetMaSV(one.student), one.teacher);
+  grid_->setText(row, "mahs", one.number);
+  if (duty_ != ListDuty::Numbers) grid_->setText(row, "SoPhach", one.codeText());
+  grid_->setText(row, "Phong", one.room);
+  grid_->setText(row, "GhiChu", one.note);
 }
 
 Candidate TaoKhoathi::candidateAt(int row) const {
@@ -271,29 +278,43 @@ QString TaoKhoathi::auditSubject() const {
 
 bool TaoKhoathi::save() {
   if (!date_->isSound()) throw Refusal("Ngày thi không hợp lệ: " + date_->text());
-  exams::ListChanges changes{exam_.value_or(exams::Exam()).id, date_->date(), time_->text(),
-                             duration_->text(), note_->text()};
+  exams::ListChanges changes{.exam = {.seen = exam_.value_or(exams::Exam())}};
+  changes.exam.now = changes.exam.seen;
+  changes.exam.now.date = date_->date();
+  changes.exam.now.time = time_->text();
+  changes.exam.now.duration = duration_->text();
+  changes.exam.now.note = note_->text();
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     const Candidate one = candidateAt(row);
     const auto stored = stored_.constFind(one.student);
     if (takenOut_.contains(one.student) && !grid_->isRowVisible(row))
       changes.removed += one.student;
     else if (stored == stored_.cend() ? grid_->isRowVisible(row) : writtenOf(*stored) != writtenOf(one))
-      changes.written += one;
+      changes.written += {stored_.value(one.student), one};
   }
   if (const QStringList rooms = exams::overfullRooms(key_, changes);
       !rooms.isEmpty() && !AskYesNo("Số thí sinh nhiều hơn số chỗ thi của phòng:\n" + rooms.join('\n') +
                                     "\nVẫn lưu danh sách này?"))
     return false;
-  exam_ = exams::findExam(exams::saveClassExam(key_, changes, duty_));
+  try {
+    storeAndShow(
+        changes.written, [&] { exam_ = exams::findExam(exams::saveClassExam(key_, changes, duty_)); },
+        [&](qsizetype i) {
+          const auto& [seen, now] = changes.written[i];
+          stored_.insert(now.student, seen);
+          showEntry(grid_->findRow(now.student), now);
+        });
+  } catch (const Overtaken&) {
+    exam_ = exams::findClassExam(key_);
+    showTimes(changes.exam.now);
+    throw;
+  }
   exams::keepNumberPattern(numbers_->pattern());
 
   for (const QString& student : std::as_const(changes.removed)) stored_.remove(student);
   int roomless = 0;
-  for (const Candidate& one : std::as_const(changes.written)) {
-    stored_.insert(one.student, one);
-    if (one.room.isEmpty()) roomless += stored_.remove(one.student);
-  }
+  for (const auto& [seen, now] : std::as_const(changes.written))
+    if (now.room.isEmpty()) roomless += stored_.remove(now.student);
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     const Candidate one = candidateAt(row);
     const bool complete =
