@@ -2,7 +2,7 @@
 
 #include "bench/figure.h"
 #include "bench/grades/markedclasses.h"
-#include "rules/grades/results/results.h"
+#include "rules/grades/results/periodresult.h"
 #include "tests/support/smallschool.h"
 
 // The whole-course results of classes with 50 students and 40 course units: how many statements they take,
@@ -36,8 +36,7 @@ int main(int argc, char** argv) {
     if (classes == 1) statementsOfOne = statements;
 
     const auto compute = [&] {
-      for (const grades::StudentMarks& student : book)
-        grades::resultOf(student, grades::ResultKind::Course, 0);
+      for (const grades::StudentMarks& student : book) grades::resultOf(student, grades::Period::all());
     };
     const auto [computing, reading] = bench::sideBySide(compute, readRows, 3);
     const double loading = bench::seconds([&] { grades::loadMarks(students); });

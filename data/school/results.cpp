@@ -1,4 +1,5 @@
 #include "data/school/sample.h"
+#include "rules/grades/results/periodresult.h"
 #include "rules/grades/results/storedresults.h"
 #include "rules/transcripts/figures.h"
 #include "sql/optionalvalue.h"
@@ -23,7 +24,7 @@ QList<Period> periodsDone(const Class& one) {
 /// As saving the transcript leaves it.
 void addReviewed(Bulk& rows, const grades::StudentMarks& student, const transcripts::Review& review) {
   const transcripts::Figures figures = figuresOf(student, review);
-  if (!figures.counted || figures.open) return;
+  if (!figures.average || figures.open) return;
   const transcripts::NamedRank& rank = figures.graduation ? figures.graduation->rank : figures.rank;
   const bool rewarded =
       !figures.honours.reward.isEmpty() && (review.by22() || !review.period.isWholeCourse());
@@ -31,18 +32,18 @@ void addReviewed(Bulk& rows, const grades::StudentMarks& student, const transcri
   const bool withReview = review.by22() && review.period.isWholeCourse();
   rows.add({student.code, review.period.number(), grades::kindCode(resultKindOf(review.period)),
             figures.firstRank.item, int(rank.code), rank.name,
-            figures.graduation ? sql::orNull(figures.graduation->mark) : sql::Value(figures.average),
+            figures.graduation ? sql::orNull(figures.graduation->mark) : sql::Value(*figures.average),
             figures.result, title, withReview ? sql::Value(title) : sql::Value(),
             withReview ? sql::Value(figures.discipline.text.left(50)) : sql::Value()});
 }
 
 /// As "Cập nhật kết quả xếp loại" leaves it.
 void addComputed(Bulk& rows, const grades::StudentMarks& student, Period period) {
-  const grades::PeriodResult result = grades::resultOf(student, resultKindOf(period), period.number());
+  const grades::PeriodResult result = grades::resultOf(student, period);
   if (!result.average) return;
   rows.add({student.code, QString("KQ") + grades::kindCode(resultKindOf(period)),
             period.isWholeCourse() ? sql::Value() : sql::Value(period.number()), *result.average,
-            result.classification});
+            result.rank.name});
 }
 
 }  // namespace

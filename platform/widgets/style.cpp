@@ -6,6 +6,7 @@
 #include <QTabBar>
 #include <mutex>
 
+#include "widgets/composedtext.h"
 #include "widgets/icons.h"
 #include "widgets/vietnamese.h"
 
@@ -84,6 +85,7 @@ class CalmStyle : public QProxyStyle {
   /// Tips are labels, too.
   void polish(QWidget* widget) override {
     QProxyStyle::polish(widget);
+    composeLetters(widget);
     auto* label = qobject_cast<QLabel*>(widget);
     if (!label) return;
     // Strangers write names and addresses: only a label that says so takes its text for HTML, which can open

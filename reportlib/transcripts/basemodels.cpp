@@ -15,7 +15,8 @@ namespace results {
 namespace {
 
 /// `hideRank`: that of the course's average.
-kit::Summary summary(const Case& one, const Figure& average, bool hideRank = false) {
+kit::Summary summary(const Case& one, bool hideRank = false) {
+  const Figure average = periodFigure(one);
   if (!one.isWholeCourse())
     return {conductLine(one),
             {"- Điểm trung bình các môn học", average.mark, average.rank.isEmpty() ? "" : "- Xếp loại",
@@ -49,7 +50,7 @@ Transcript base(const Case& one) {
           .columns = unitColumns(one, {360, 450, 3330, 450, 540}),
           .units = units,
           .last = examRows(one, graduationSubjects(one), units.size(), {.weights = !one.request.KoHeSo}),
-          .summary = summary(one, byStudyMode(one), one.request.KoHeSo)};
+          .summary = summary(one, one.request.KoHeSo)};
 }
 
 Transcript regulation22(const Case& one) {
@@ -66,14 +67,7 @@ Transcript regulation22(const Case& one) {
           .columns = unitColumns(one, {360, 540, 2790, 540, 720}, "TÊN HỌC PHẦN:"),
           .units = units,
           .last = examRows(one, graduationSubjects(one), units.size(), {.weights = !one.request.KoHeSo}),
-          .summary = summary(one, byRegulation22(one), one.request.KoHeSo)};
-}
-
-/// The new regulation ranks the average alone, and so does that of elementary courses when they end.
-Figure averageOfModel2(const Case& one) {
-  const bool plain = one.isNewRegulation() ||
-                     (one.isWholeCourse() && one.marks.regulation().number == RegulationNumber::Elementary);
-  return plain ? byBands(one) : byStudyMode(one);
+          .summary = summary(one, one.request.KoHeSo)};
 }
 
 Transcript model2(const Case& one) {
@@ -98,7 +92,7 @@ Transcript model2(const Case& one) {
           twoMarkColumns(one, {360, 450, 2850, 525, 900}, labels.unit, withSex ? "ĐV HT" : labels.credits),
       .units = units,
       .last = examRows(one, graduationSubjects(one), units.size(), {.bothSittings = true}),
-      .summary = summary(one, averageOfModel2(one))};
+      .summary = summary(one)};
 }
 
 Transcript model3(const Case& one) {
@@ -114,7 +108,7 @@ Transcript model3(const Case& one) {
           .columns = twoMarkColumns(one, {360, 540, 2790, 405, 900}, unitCaption(one) + u':', kCredits),
           .units = units,
           .last = examRows(one, graduationSubjects(one), units.size(), {.bothSittings = true}),
-          .summary = summary(one, byStudyMode(one))};
+          .summary = summary(one)};
 }
 
 Transcript model4(const Case& one) {
@@ -128,7 +122,7 @@ Transcript model4(const Case& one) {
           .columns = unitColumns(one, {360, 540, 2790, 540, 720}, unitCaption(one) + u':'),
           .units = units,
           .last = examRows(one, graduationSubjects(one), units.size(), {}),
-          .summary = summary(one, byStudyMode(one))};
+          .summary = summary(one)};
 }
 
 }  // namespace

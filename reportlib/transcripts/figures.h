@@ -1,7 +1,8 @@
 #pragma once
 #include "reportlib/transcripts/transcript.h"
+#include "rules/grades/standing/classification.h"
 
-// The averages and ranks under a transcript's table, by the rules that the models choose among.
+// The averages and ranks under a transcript's table.
 
 namespace results {
 
@@ -19,18 +20,11 @@ kit::SummaryLine conductLine(const Case& one);
 
 QString rankName(const grades::StudentMarks& marks, grades::Rank rank);
 
-/// The period's average of the course units, with the places of the student's averages.
-double averageOf(const Case& one);
 /// An average as it is printed; empty while its period isn't over.
-QString averageText(const grades::StudentMarks& marks, grades::Period period, double average);
-inline QString averageText(const Case& one) { return averageText(one.marks, one.period, averageOf(one)); }
-
-// That average, ranked; both are empty while the period isn't over ...
-Figure byTermRule(const Case& one);
-Figure byStudyMode(const Case& one);  ///< mode 2 by the school-year rule, the others by the term rule
-Figure byBands(const Case& one);
-Figure byRegulation22(const Case& one);
-Figure byCollegeRule(const Case& one);
+QString averageText(const grades::StudentMarks& marks, grades::Period period, std::optional<double> average);
+/// The average of the period's course units; empty while it isn't over.
+Figure periodFigure(const grades::StudentMarks& marks, grades::Period period);
+inline Figure periodFigure(const Case& one) { return periodFigure(one.marks, one.period); }
 
 /// What the student graduates with; nothing before the exam, and for a user who may not see it.
 Figure graduationFigure(const kit::Student& student);

@@ -2,7 +2,7 @@
 
 #include "reportlib/transcripts/figures.h"
 #include "reportlib/transcripts/unitrows.h"
-#include "rules/grades/book/openunits.h"
+#include "rules/grades/results/periodresult.h"
 #include "rules/grades/standing/studystatus.h"
 
 using namespace grades;
@@ -41,14 +41,17 @@ kit::Rows unitRows(const StudentMarks& marks, Period period, const kit::ClassTes
   return rows;
 }
 
+results::Figure markedFigure(const StudentMarks& marks, Period period) {
+  const results::Figure figure = results::periodFigure(marks, period);
+  return figure.mark.toDouble() > 0 ? figure : results::Figure();
+}
+
 kit::Rows yearResultRows(const StudentMarks& marks, int year, bool filled) {
-  const double average = TinhDiemTBNamHoc(marks, year).value;
+  const Period period = Period::year(year);
   QStringList texts(4);
-  if (filled && average > 0)
-    texts = {isOpen(marks, Period::year(year)) ? QString()
-                                               : results::rankName(marks, XepLoaiHocLuc(marks, average).code),
-             results::conductOf(marks, Period::year(year)).rank,
-             GetKyLuat(marks, Period::year(year), true).text, XetTinhTrangHocTap(marks, year)};
+  if (filled && averageOf(marks, period) > 0)
+    texts = {results::periodFigure(marks, period).rank, results::conductOf(marks, period).rank,
+             GetKyLuat(marks, period, true).text, statusAfterYear(marks, year)};
   kit::Rows rows;
   for (const char* caption :
        {"Xếp loại học tập:", "Xếp loại rèn luyện:", "Khen thưởng, kỷ luật:", "Kết quả:"})

@@ -40,9 +40,7 @@ Study studyOf(const SittingMarks& marks) {
 /// The four columns of marks, and the averages under them.
 class StudyColumns {
  public:
-  /// `bestCounts`: a first study that was better than the re-study stands for it.
-  StudyColumns(const Case& one, bool bestCounts)
-      : marks_(one.marks), period_(one.period), bestCounts_(bestCounts) {}
+  explicit StudyColumns(const Case& one) : marks_(one.marks), period_(one.period) {}
 
   /// The unit's cells. It goes into the averages as it does into the one that the student is ranked by.
   Cells FormatDiemHocPhan(const Course& course) {
@@ -56,29 +54,21 @@ class StudyColumns {
     return {markText(first.first), markText(first.second), markText(second.first), markText(second.second)};
   }
 
-  /// One under each column that holds a mark.
-  Cells FormatDiemTBToanKhoa() const {
+  /// One under each column that holds a mark. The last is the one that the student is ranked by.
+  Cells FormatDiemTBToanKhoa(const QString& rankedBy) const {
     Cells cells;
     for (int i = 0; i < kPlaces; ++i)
       cells << (used_[i] ? averageText(marks_, period_, sums_[i] / credits_) : QString());
+    const auto last = std::find(std::rbegin(used_), std::rend(used_), true);
+    if (last != std::rend(used_)) cells[std::rend(used_) - last - 1] = rankedBy;
     return cells;
-  }
-
-  /// The one furthest to the right. Where the student is ranked by another, the log tells.
-  QString lastAverage(const QString& rankedBy) const {
-    QString last;
-    for (const kit::Cell& cell : FormatDiemTBToanKhoa())
-      if (!cell.text.isEmpty()) last = cell.text;
-    if (!last.isEmpty() && last != rankedBy)
-      qWarning("Lech diem TB Toan khoa: %s (%s, %s)", qPrintable(marks_.code), qPrintable(last),
-               qPrintable(rankedBy));
-    return last;
   }
 
  private:
   void add(double credits, const Study& first, const Study* again) {
     if (credits <= 0) return;
-    const double least = !again || bestCounts_ ? first.best() : 0;
+    // A first study that was better than the re-study may stand for it.
+    const double least = !again || marks_.options().dvhthoclai ? first.best() : 0;
     const double values[kPlaces] = {first.firstValue(), first.finalValue(),
                                     std::max(least, again ? again->firstValue() : 0),
                                     std::max(least, again ? again->finalValue() : 0)};
@@ -92,7 +82,6 @@ class StudyColumns {
 
   const StudentMarks& marks_;
   const Period period_;
-  const bool bestCounts_;
   double credits_ = 0;
   double sums_[kPlaces] = {};
   bool used_[kPlaces] = {};
@@ -135,8 +124,6 @@ kit::Particulars particulars(const kit::Student& student, const QString& birthpl
 
 /// What the models 2 and 8 differ in.
 struct NotedModel {
-  Figure average;
-  bool bestCounts;
   bool oneAverage;  ///< the last one alone
   QString periodCaption;
   QString periodRank;
@@ -146,16 +133,16 @@ struct NotedModel {
 /// A table that ends in a column of notes.
 Transcript withNotes(const Case& one, const NotedModel& model) {
   const Units units = withSubstitutes(one, unitsOf(one));
-  StudyColumns study(one, model.bestCounts);
+  StudyColumns study(one);
   kit::Rows rows = unitRows(units, [](const QString&) { return Cells(); });
   for (qsizetype i = 0; i < units.size(); ++i)
     rows[i].cells << study.FormatDiemHocPhan(units[i].course) << one.notes.ofUnit.value(units[i].course.code);
   const bool conditional = markConditional(one, units, rows);
 
-  const QString last = study.lastAverage(model.average.mark);
+  const QString average = periodFigure(one).mark;
   Cells averages{
       {one.isWholeCourse() ? "* ĐIỂM TRUNG BÌNH CHUNG TOÀN KHÓA" : model.periodCaption, 4, Align::Left}};
-  averages += model.oneAverage ? Cells{{last, kPlaces}} : study.FormatDiemTBToanKhoa();
+  averages += model.oneAverage ? Cells{{average, kPlaces}} : study.FormatDiemTBToanKhoa(average);
   averages << (!one.isWholeCourse() ? model.periodRank : conditional ? kConditionalLegend : QString());
 
   kit::Rows exam = examBlock(one, 4, kExamHeading, model.sittings, "* " + kExamMean);
@@ -181,12 +168,9 @@ Transcript withNotes(const Case& one, const NotedModel& model) {
 }
 
 Transcript model2(const Case& one) {
-  const Figure average = byRegulation22(one);
-  Transcript says = withNotes(one, {.average = average,
-                                    .bestCounts = one.marks.options().dvhthoclai,
-                                    .oneAverage = false,
+  Transcript says = withNotes(one, {.oneAverage = false,
                                     .periodCaption = "Điểm trung bình các môn học",
-                                    .periodRank = "Xếp loại: " + average.rank,
+                                    .periodRank = "Xếp loại: " + periodFigure(one).rank,
                                     .sittings = kSittings});
   says.decision = onLines(says.decision);
   // A school that has emptied its usual line wants each student's own.
@@ -196,12 +180,9 @@ Transcript model2(const Case& one) {
 }
 
 Transcript model8(const Case& one) {
-  const Figure average = byTermRule(one);
-  return withNotes(one, {.average = average,
-                         .bestCounts = false,
-                         .oneAverage = true,
+  return withNotes(one, {.oneAverage = true,
                          .periodCaption = "* ĐIỂM TRUNG BÌNH CÁC MÔN HỌC",
-                         .periodRank = "* XẾP LOẠI: " + average.rank.toUpper(),
+                         .periodRank = "* XẾP LOẠI: " + periodFigure(one).rank.toUpper(),
                          .sittings = {"(1)", "(2)"}});
 }
 
@@ -242,16 +223,16 @@ kit::Summary model9Results(const Case& one) {
 }
 
 Transcript model9(const Case& one) {
-  StudyColumns study(one, one.marks.options().dvhthoclai);
+  StudyColumns study(one);
   kit::Rows rows;
   for (const PlannedUnit& unit : withSubstitutes(one, unitsOf(one)))
     rows << model9Row(one, rows.size() + 1, unit.course, study);
 
-  const Figure average = byRegulation22(one);
+  const Figure average = periodFigure(one);
   const bool whole = one.isWholeCourse();
   const Row averages{
       {{whole ? "2. Điểm trung bình chung toàn khoá:" : "2. Điểm trung bình chung học tập:", 3, Align::Left},
-       {study.lastAverage(average.mark), kPlaces},
+       {average.mark, kPlaces},
        {whole ? QString() : "* Xếp loại: " + average.rank, 2}},
       Row::Total};
 

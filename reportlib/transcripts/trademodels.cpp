@@ -57,14 +57,14 @@ kit::Rows sheetExam(const Case& one, qsizetype units) {
 
 kit::Summary sheetSummary(const Case& one) {
   if (!one.isWholeCourse()) {
-    const Figure average = one.mode() == StudyMode::BesideWork ? byStudyMode(one) : byBands(one);
+    const Figure average = periodFigure(one);
     return {conductLine(one), {"- Điểm trung bình các môn học", average.mark, "- Xếp loại", average.rank}};
   }
   if (isOldElementary(one)) {
     const Figure graduation = graduationFigure(one.student);
     return {
         conductLine(one),
-        {"- Điểm trung bình chung toàn khóa", averageText(one)},
+        {"- Điểm trung bình chung toàn khóa", periodFigure(one).mark},
         {"- Điểm đánh giá xếp loại tốt nghiệp", graduation.mark, "- Xếp loại tốt nghiệp", graduation.rank}};
   }
   const Figure course = orCourseAverage(one.student);
@@ -120,14 +120,14 @@ kit::Summary model5Exam(const Case& one) {
 
 kit::Summary model5Summary(const Case& one) {
   if (!one.isWholeCourse()) {
-    const Figure average = byBands(one);
+    const Figure average = periodFigure(one);
     return {{"- Điểm trung bình chung học tập", average.mark}, {"- Xếp loại học tập", average.rank}};
   }
   const Figure graduation = graduationFigure(one.student), conduct = conductOf(one.marks, one.period);
   return model5Exam(one) +
          kit::Summary{
              {.caption = "XẾP LOẠI TỐT NGHIỆP", .look = SummaryLine::Heading},
-             {isOldElementary(one) ? "- Điểm trung bình chung toàn khoá" : "", averageText(one)},
+             {isOldElementary(one) ? "- Điểm trung bình chung toàn khoá" : "", periodFigure(one).mark},
              {"- Điểm đánh giá xếp loại tốt nghiệp", graduation.mark},
              {"- Xếp loại tốt nghiệp", graduation.rank},
              {.caption = graduation.reason.isEmpty() ? "" : u'(' + graduation.reason + u')',

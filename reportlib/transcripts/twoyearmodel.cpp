@@ -6,6 +6,7 @@
 #include "reportlib/transcripts/unitrows.h"
 #include "reportlib/transcripts/wording.h"
 #include "rules/grades/book/openunits.h"
+#include "rules/grades/results/periodresult.h"
 #include "rules/grades/standing/studystatus.h"
 
 using namespace grades;
@@ -25,16 +26,11 @@ kit::Side yearTable(const Case& one, int year) {
   });
   for (kit::Row& row : rows) row.cells.removeAt(1);  // the term
 
-  const double first =
-      TinhDiemTBNamHoc(one.marks, year, MarkKind::FirstAverage, Restudied::FirstAttempt).value;
-  const Average final = TinhDiemTBNamHoc(one.marks, year);
-  const auto shown = [&](double average) {  // short courses have no second year
-    return final.credits > 0 ? averageText(one.marks, Period::year(year), average) : QString();
-  };
+  const Period period = Period::year(year);
   rows.append({{{"TBC " + yearName(year), 2},
-                weightText(final.credits),
-                shown(first),
-                shown(std::max(first, final.value))},
+                weightText(sumsOf(one.marks, period).credits),
+                averageText(one.marks, period, averageOf(one.marks, period, Attempt::First)),
+                periodFigure(one.marks, period).mark},
                kit::Row::Total});
   return {yearName(year) + " (" + one.student.schoolYear(year) + u')', rows};
 }
@@ -46,23 +42,22 @@ struct YearResults {
 /// Empty for a year without marks; one that isn't over has its conduct and discipline.
 YearResults resultsOf(const StudentMarks& marks, int year) {
   const Period period = Period::year(year);
-  const Average average = TinhDiemTBNamHoc(marks, year);
-  if (average.value <= 0) return {};
+  const std::optional<double> average = averageOf(marks, period);
+  if (!average || *average <= 0) return {};
   const DisciplineSummary discipline = GetKyLuat(marks, period, true);
   if (isOpen(marks, period)) return {.conduct = conductOf(marks, period).rank, .discipline = discipline.text};
-  const Rank rank = XepLoaiHocLucKy(marks, average.value, period).code;
+  const PeriodResult result = resultOf(marks, period);
   const double failed = TinhDiemTBTichLuy(marks, Period::upToYear(year)).failedCredits;
-  return {rankName(marks, rank), conductOf(marks, period).rank,
-          rankName(marks, XetDanhHieuNam(marks, year, rank)), discipline.text,
-          year == 1
-              ? GetTinhTrangHocTap(average.value, failed, GetDiemRenLuyenNam(marks, year), discipline.level)
-              : TextDuDieuKienDuThi(average.value, failed) + " tốt nghiệp"};
+  return {result.rank.name, conductOf(marks, period).rank,
+          rankName(marks, XetDanhHieuNam(marks, year, result.code)), discipline.text,
+          year == 1 ? GetTinhTrangHocTap(*average, failed, GetDiemRenLuyenNam(marks, year), discipline.level)
+                    : TextDuDieuKienDuThi(*average, failed) + " tốt nghiệp"};
 }
 
 /// The exam's subjects at the left, the results of the course at the right.
 kit::Summary graduationLines(const Case& one) {
   const Figure graduation = graduationFigure(one.student);
-  const std::pair<QString, QString> course[] = {{"Điểm trung bình toàn khóa", averageText(one)},
+  const std::pair<QString, QString> course[] = {{"Điểm trung bình toàn khóa", periodFigure(one).mark},
                                                 {"Điểm xếp loại tốt nghiệp", graduation.mark},
                                                 {"Xếp loại tốt nghiệp", graduation.rank}};
 

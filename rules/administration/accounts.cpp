@@ -9,6 +9,7 @@
 #include "rules/common/lookups/categories.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/webpassword.h"
+#include "rules/common/requireright.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "rules/common/texts/names.h"
@@ -160,6 +161,7 @@ QList<NewPassword> saveAccounts(const QList<Account>& changed) {
   storeHashes(records, made);
   sql::Transaction transaction(db());  // after the hashes, whose slowness must not keep others waiting
   const sql::Lock lock(db(), "accounts");
+  requireAdministrator();
   refuseDoubles(accounts);
   records.update();
   saveMarkEntry(accounts);
@@ -180,6 +182,7 @@ QList<NewPassword> replacePasswords(const QStringList& staff, PasswordFor where)
   }
   if (!web) storeHashes(records, made);
   sql::Transaction transaction(db());
+  requireAdministrator();
   records.update();
   if (!web) askForNewOnes(made);
   transaction.commit();

@@ -8,6 +8,7 @@
 #include "rules/common/persons/recordfilters.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
+#include "rules/common/texts/texts.h"
 #include "rules/common/visibility.h"
 #include "rules/records/access.h"
 #include "rules/records/personalrecord.h"
@@ -125,7 +126,8 @@ Condition applicantsWith(SearchIn field, const QString& text) {
   // File numbers are shown, and so copied, with leading zeros.
   const QString sought =
       field == SearchIn::FileNumber && text.toInt() > 0 ? QString::number(text.toInt()) : text;
-  return under("2") && notReservedByOthers() && Condition{column + QString(" like ?"), {'%' + sought + '%'}};
+  return under("2") && notReservedByOthers() &&
+         Condition{column + QString(" like ?"), {HoldsPattern(sought)}};
 }
 
 ui::ComboItems creatorItems() {

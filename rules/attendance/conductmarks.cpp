@@ -9,6 +9,7 @@
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/grades/entry/markstore.h"
+#include "rules/grades/results/periodresult.h"
 #include "system/numberformat.h"
 
 using grades::ConductMark;
@@ -36,6 +37,14 @@ QStringList scoresOf(const QString& student, QString (*component)(int)) {
   return components;
 }
 
+/// Nothing without any points.
+std::optional<double> sumOf(const TermConduct& conduct, const QStringList& components) {
+  std::optional<double> sum;
+  for (const QString& component : components)
+    if (const auto points = conduct.pointsOf(component)) sum = sum.value_or(0) + *points;
+  return sum;
+}
+
 TermConduct conductOf(const StudentMarks& student, int term) {
   TermConduct conduct;
   for (const QString& component : scoresOf(student.code, classScore) + scoresOf(student.code, selfScore) +
@@ -43,6 +52,7 @@ TermConduct conductOf(const StudentMarks& student, int term) {
     if (const auto points = grades::GetDiemCot(student, component, term, kTerm))
       conduct.points.insert(component, *points);
   conduct.classSum = grades::GetDiemCot(student, kTotal, term, kClassSum);
+  if (conduct.classSum == 0 && !sumOf(conduct, scoresOf(student.code, classScore))) conduct.classSum.reset();
   conduct.selfSum = grades::GetDiemCot(student, kTotal, term, kSelfSum);
   conduct.score = grades::GetDiemRenLuyenHK(student, term);
   conduct.discipline = grades::GetKyLuat(student, grades::Period::term(term), true);
@@ -106,36 +116,30 @@ void storeWords(int term, const QList<ConductEdit>& edits, const QStringList& st
   grades::SaveKyLuat(term, entries);
 }
 
-double sumOf(const TermConduct& conduct, const QStringList& components) {
-  double sum = 0;
-  for (const QString& component : components) sum += conduct.points.value(component);
-  return sum;
-}
-
-/// What the points come to.
-double scoreOf(const TermConduct& conduct, const QString& student) {
-  return std::min(sumOf(conduct, scoresOf(student, classScore)) + conduct.points.value(kReward) -
-                      conduct.points.value(kPenalty),
-                  kHighest);
+/// What the points come to: nothing before the class has given some.
+std::optional<double> scoreOf(const TermConduct& conduct, const QString& student) {
+  const std::optional<double> ofClass = sumOf(conduct, scoresOf(student, classScore));
+  if (!ofClass) return {};
+  return std::min(*ofClass + conduct.points.value(kReward) - conduct.points.value(kPenalty), kHighest);
 }
 
 /// A score that was entered as a whole, without the class's points.
 bool standsAlone(const TermConduct& conduct, const QString& student) {
-  return conduct.score > 0 && sumOf(conduct, scoresOf(student, classScore)) == 0 &&
+  return conduct.score > 0 && sumOf(conduct, scoresOf(student, classScore)).value_or(0) == 0 &&
          conduct.score != scoreOf(conduct, student);
 }
 
-/// Whether the score follows from what is edited.
-bool decidesScore(const ConductEdit& edit) {
-  return edit.of == ConductEdit::Of::Points && !scoresOf(edit.student, selfScore).contains(edit.text);
+/// The class's points make a score, in place of one that stands alone.
+bool beginsScore(const ConductEdit& edit) {
+  return edit.of == ConductEdit::Of::Points && edit.points &&
+         scoresOf(edit.student, classScore).contains(edit.text);
 }
 
 /// A score that stands alone would be lost to the first points.
 void requireReplacing(const QMap<QString, QList<ConductEdit>>& edits, int term, const Replacing& replacing) {
   QStringList given;
   for (const auto& [student, ofStudent] : edits.asKeyValueRange())
-    if (!replacing.allowed.contains(student) && std::ranges::any_of(ofStudent, decidesScore))
-      given += student;
+    if (!replacing.allowed.contains(student) && std::ranges::any_of(ofStudent, beginsScore)) given += student;
   if (given.isEmpty()) return;
   QMap<QString, QString> scores;
   for (const StudentMarks& student : loadConductBook(given)) {
@@ -152,23 +156,31 @@ void requireReplacing(const QMap<QString, QList<ConductEdit>>& edits, int term, 
 QList<ConductMark> marksOf(const StudentMarks& student, int term, const QList<ConductEdit>& edits) {
   TermConduct conduct = conductOf(student, term);
   QList<ConductMark> marks;
-  const bool stays = standsAlone(conduct, student.code) && std::ranges::none_of(edits, decidesScore);
+  const bool stays = standsAlone(conduct, student.code) && std::ranges::none_of(edits, beginsScore);
+  bool pointed = !conduct.points.isEmpty();
   for (const ConductEdit& edit : edits) {
     if (edit.of == ConductEdit::Of::Note) marks.append({student.code, kNote, edit.text, 0});
     if (edit.of != ConductEdit::Of::Points) continue;
     if (edit.points.value_or(0) < 0) throw Refusal("Điểm rèn luyện không được âm.");
     marks.append({student.code, kTerm, edit.text, edit.points});
-    conduct.points[edit.text] = sys::roundHalfUp(edit.points.value_or(0), 0);
+    pointed = true;
+    if (edit.points)
+      conduct.points[edit.text] = sys::roundHalfUp(*edit.points, 0);
+    else
+      conduct.points.remove(edit.text);
   }
-  if (!conduct.points.isEmpty()) {
+  if (pointed) {
     if (!stays) conduct.score = scoreOf(conduct, student.code);
     marks += {{student.code, kClassSum, kTotal, sumOf(conduct, scoresOf(student.code, classScore))},
               {student.code, kSelfSum, kTotal, sumOf(conduct, scoresOf(student.code, selfScore))},
               {student.code, kTerm, kTotal, conduct.score}};
   }
+  const auto isOfTerm = [&](const grades::MarkRow& row) { return row.lan == term; };
   if (conduct.score)
     marks.append({student.code, kRank,
                   grades::XepLoaiRenLuyen(student, *conduct.score, conduct.discipline.level).item, 0});
+  else if (std::ranges::any_of(student.marks(kRank), isOfTerm))
+    marks.append({student.code, kRank, {}, {}});
   return marks;
 }
 
@@ -195,7 +207,7 @@ QHash<QString, TermConduct> loadConduct(const QStringList& students, int term, W
     conduct.rewardReason = rewards.value(student.code);
     conduct.disciplineReason = contents.value(student.code);
     if (conduct.disciplineReason.isEmpty()) conduct.disciplineReason = reasons.value(student.code);
-    if (averages) conduct.average = grades::TinhDiemTBHocKy(student, term).value;
+    if (averages) conduct.average = grades::averageOf(student, grades::Period::term(term));
   }
   return all;
 }
@@ -244,7 +256,7 @@ void saveCriterionReason(const QString& student, int term, const QString& criter
 }
 
 grades::MarkBook loadConductBook(const QStringList& students) {
-  return grades::loadMarks(students, {.units = {kTerm, kClassSum, kSelfSum, kNote}});
+  return grades::loadMarks(students, {.units = {kTerm, kClassSum, kSelfSum, kRank, kNote}});
 }
 
 }  // namespace attendance

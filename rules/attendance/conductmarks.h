@@ -22,7 +22,7 @@ struct TermConduct {
   grades::ConductRank rank;     ///< of the score, with the term's discipline
   grades::DisciplineSummary discipline;
   QString rewardReason, disciplineReason, note;
-  double average = 0;  ///< of the term's course units, when it was asked for
+  std::optional<double> average;  ///< of the term's course units, when it was asked for
 
   std::optional<double> pointsOf(const QString& component) const;
 };
@@ -40,10 +40,10 @@ struct ConductEdit {
   QString text;  ///< component of the points, code of the form, or the words
   std::optional<double> points;
 };
-/// Stores the edits of a class's students with the sums, score and rank that follow, all or nothing. Of
-/// somebody who has a score without any points, the score stays; where the edits bring the first ones, it
-/// throws `WouldReplace`. An empty form deletes the one discipline record that `TermConduct::discipline`
-/// names.
+/// Stores the edits of a class's students with the sums, score and rank that follow, all or nothing. Before
+/// the class has given points there is no score, but one that was entered as a whole; where the edits bring
+/// the first points, it throws `WouldReplace`. An empty form deletes the one discipline record that
+/// `TermConduct::discipline` names.
 void storeConduct(const QString& command, const QString& classCode, int term, const QList<ConductEdit>& edits,
                   const Replacing& replacing = {});
 

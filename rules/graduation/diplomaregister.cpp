@@ -9,6 +9,7 @@
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/requireright.h"
 #include "rules/common/rights.h"
+#include "rules/common/texts/texts.h"
 #include "rules/common/visibility.h"
 #include "rules/graduation/diplomas.h"
 #include "sql/optionalvalue.h"
@@ -72,7 +73,7 @@ Condition conditionOf(const RegisterChoice& choice) {
   if (!majors.isEmpty()) where = where && anyOf(majors);
   if (!choice.search.isEmpty())
     where = where && Condition{"isnull(s.Hoten, '') + ',' + s.mahs + ',' + isnull(s.masv, '') like ?",
-                               {'%' + choice.search + '%'}};
+                               {HoldsPattern(choice.search)}};
   for (const auto& [column, value] :
        {std::pair("namTN", choice.year), {"SoQD", choice.decision}, {"xeploai", choice.rank}})
     if (value) where = where && Condition{QString("isnull(d.%1, '') = ?").arg(column), {*value}};

@@ -23,29 +23,12 @@ using namespace grades;
 using transcripts::Figures;
 using transcripts::figuresOf;
 
-/// The regulation by which the transcripts reckon a view's averages.
-RegulationNumber regulationFor(View view, const Regulation& regulation) {
-  using enum RegulationNumber;
-  switch (view) {
-    case View::College:
-      return Higher;
-    case View::Vocational:
-      return regulation.isNew ? Vocational2017 : Vocational;
-    case View::WorkStudy:
-      return IntermediateBesideWork;
-    case View::Secondary:
-      return Intermediate;
-    default:
-      return Decision22;
-  }
-}
-
 /// The classes whose graduation marks the user may not see. Only the professional-secondary views ask.
 QSet<QString> lockedClasses(const QStringList& students) {
   QSet<QString> classes;
   for (const QString& student : students) classes += student.left(kClassCode);
   classes.removeIf([](const QString& code) {
-    const std::optional<View> view = graduationRuleOf(regulationOf(code));
+    const std::optional<View> view = regulationOf(code).graduation;
     return (view != View::Secondary && view != View::Secondary22) || CoQuyenNhapDiemTN(gMaHs, code);
   });
   return classes;
@@ -59,11 +42,7 @@ void splitSummary(Standing& standing, const QString& summary) {
 
 // --- What the views reckon beside the transcript's figures
 
-/// To two places, whatever the study mode gives other averages.
 void college(Standing& standing, const StudentMarks& student, const Figures&) {
-  standing.average = sys::roundHalfUp(TinhDiemTBKeHoach(student, Period::all()).value, 2);
-  const Rank rank = XepLoaiHocLuc(student, standing.average).code;
-  standing.rank = TenXepLoaiHocLuc(student.major().academic, rank).name;
   standing.owed = TinhDiemTBToanKhoa(student, Period::all(), true).failedCredits;
 }
 
@@ -75,15 +54,11 @@ void vocational(Standing& standing, const StudentMarks& student, const Figures&)
 }
 
 void workStudy(Standing& standing, const StudentMarks& student, const Figures&) {
-  const Rank rank = XepLoaiNamHoc(student, standing.average, Period::all()).code;
-  standing.rank = TenXepLoaiHocLuc(student.major().academic, rank).name;
   splitSummary(standing,
                TinhDiemTBToanKhoa(student, Period::all(), false, MarkKind::FirstAverage).summary.text());
 }
 
 void secondary(Standing& standing, const StudentMarks& student, const Figures&) {
-  const Rank rank = XepLoaiHocLucKy(student, standing.average, Period::all()).code;
-  standing.rank = TenXepLoaiHocLuc(student.major().academic, rank).name;
   const GraduationClassification found = XepLoaiTotNghiep(student, 0, standing.owed);
   splitSummary(standing, found.failures);
   if (found.disciplined) standing.retakes += standing.retakes.isEmpty() ? "Kỷ luật" : " (KL)";
@@ -91,7 +66,6 @@ void secondary(Standing& standing, const StudentMarks& student, const Figures&) 
 
 void secondary22(Standing& standing, const StudentMarks&, const Figures& figures) {
   const TongHop22& sums = figures.sums;
-  standing.rank = figures.rank.name;
   standing.retakenUnits = sums.DSThiLai;
   if (sums.ThiLai > 0)
     standing.retakes =
@@ -105,16 +79,15 @@ constexpr void (*kReckonings[])(Standing&, const StudentMarks&, const Figures&) 
     college, vocational, workStudy, secondary, secondary22};
 
 Standing standingOf(const StudentMarks& student, View view) {
-  const Figures figures = figuresOf(student, {.regulation = regulationFor(view, student.regulation()),
-                                              .goal = transcripts::Goal::Graduation});
-  if (!figures.counted) return {.counted = false};
+  const Figures figures = figuresOf(student, {.goal = transcripts::Goal::Graduation});
+  if (view == View::Secondary22 && !figures.average) return {.counted = false};
   Standing standing{.average = figures.average,
+                    .rank = figures.rank.name,
                     .conduct = figures.conduct,
                     .conductRank = figures.conductRank.trimmed(),
                     .owed = figures.owed,
                     .outcome = {{*figures.graduation, CoThiLaiTN(student)}}};
   kReckonings[int(view)](standing, student, figures);
-  if (figures.open) standing.rank.clear();
   return standing;
 }
 

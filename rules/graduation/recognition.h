@@ -24,13 +24,13 @@ QList<ListedStudent> candidatesOf(const Cohort& cohort, const QString& onlyClass
 QSet<QString> menAmong(const QStringList& students);
 
 /// Each rule shows its own figures.
-using View = grades::GraduationRule;
+using View = GraduationRule;
 
 /// What a student has reached at the end of the course.
 struct Standing {
   /// False under regulation 22 when no credit counts; nothing else is known then.
   bool counted = true;
-  double average = 0;
+  std::optional<double> average;
   QString rank;
   int conduct = 0;
   QString conductRank;

@@ -44,9 +44,18 @@ int ChuyenThiLaiHocLai(const MarkEntry& entry, const QStringList& students, Repe
   const UnitSheet sheet(entry.unit, entry.owner, students);
   const EntryGate gate(entry, students);
   refuseFor(gate.refusal());
+  const MarkBook book = loadMarks(students);
+  const MarkColumn* tests = sheet.columnOfWeight(Lan::Assessment);
+  // Before the exam nobody has failed it; but who missed too much, or failed the tests, studies again.
+  const auto isKnown = [&](const MarkLine& line) {
+    const StudentMarks* marks = book.find(line.student);
+    if (!marks || !awaitsExam(*marks, entry.unit)) return true;
+    return restudy &&
+           (line.verdict.outcomeText.startsWith("Học lại") || (tests && line.marks.contains(tests->key)));
+  };
   Registrations registrations;
   for (const MarkLine& line : sheet.lines())
-    if (line.verdict.outcome == (restudy ? Outcome::Restudy : Outcome::Retake) &&
+    if (line.verdict.outcome == (restudy ? Outcome::Restudy : Outcome::Retake) && isKnown(line) &&
         gate.refusal(line).isEmpty() && maySee(line.student))
       registrations[{isGroup(entry.owner) ? entry.owner : entry.unit, line.verdict.failedComponents}] +=
           line.student;

@@ -59,11 +59,11 @@ bool removeOldZeros(const MarkEntry& entry) {
 bool DatDiem0CamThi(const MarkEntry& entry, const UnitSheet& sheet, const EntryGate& gate) {
   const MarkColumn *first = sheet.columnOfWeight(Lan::First), *second = sheet.columnOfWeight(Lan::Second);
   if (!first) return false;
-  QList<MarkEdit> zeros;
+  QList<MarkEdit> zeros;  // none for a deferred exam, which is still to be sat
   for (const MarkLine& line : sheet.lines())
     for (const MarkColumn* sitting : {first, line.verdict.tag == "HL" ? second : nullptr})
-      if (sitting && !line.verdict.tag.isEmpty() && !sheet.stored(line.student, sitting->key) &&
-          gate.refusal(line, *sitting).isEmpty())
+      if (sitting && !line.verdict.tag.isEmpty() && line.state != Process::Deferred &&
+          !sheet.stored(line.student, sitting->key) && gate.refusal(line, *sitting).isEmpty())
         zeros.append({line.student, sitting->key, 0});
   const auto audit = [&](const MarkEdit& edit, std::optional<double>) {
     const bool restudies = sheet.line(edit.student).verdict.tag == "HL";

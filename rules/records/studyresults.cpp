@@ -8,6 +8,7 @@
 #include "rules/common/persons/recorddeletion.h"
 #include "rules/common/session.h"
 #include "rules/grades/entry/markdeletion.h"
+#include "rules/grades/results/periodresult.h"
 #include "rules/grades/standing/conduct.h"
 #include "rules/grades/standing/graduation.h"
 #include "rules/records/access.h"
@@ -53,10 +54,10 @@ StudyResults studyResultsOf(const QString& code) {
     for (const grades::PlannedUnit& planned : student->rules->plan)
       if (planned.term == term) shown.units += unitOf(*student, planned.course);
     shown.conduct = grades::GetDiemRenLuyenHK(*student, term);
-    shown.average = grades::TinhDiemTBHocKy(*student, term).value;
+    shown.average = grades::averageOf(*student, grades::Period::term(term));
   }
   results.conduct = grades::GetDiemRenLuyenHK(*student, 0);
-  results.average = grades::TinhDiemTBToanKhoa(*student).value;
+  results.average = grades::averageOf(*student, grades::Period::all());
   results.components = componentsOf(*student);
   results.graduation = grades::graduationOf(*student);
   return results;

@@ -18,7 +18,7 @@ struct StudyResults {
   struct Term {
     QList<Unit> units;
     std::optional<int> conduct;
-    double average = 0;
+    std::optional<double> average;
   };
   struct Component {
     QString code, name, shortName;
@@ -30,7 +30,7 @@ struct StudyResults {
   QString format;  ///< of the averages
   QList<Term> terms;
   std::optional<int> conduct;
-  double average = 0;
+  std::optional<double> average;
   QList<Component> components;  ///< of the graduation exam
   grades::GraduationResult graduation;
 };

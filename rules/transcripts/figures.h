@@ -12,7 +12,7 @@ namespace transcripts {
 
 using grades::Period;
 
-/// The sheets read a few things differently; figures.cpp tells where.
+/// The re-study sheet reads a few things differently; figures.cpp tells where.
 enum class Sheet : quint8 { Transcript, Restudy, Yearly, Overview };
 
 /// What the whole course is looked at for.
@@ -22,18 +22,19 @@ enum class Goal : quint8 {
   Graduation,  ///< with the graduation marks
 };
 
-/// The regulation that a sheet computes a class by. Short courses have none of their own here: they go by the
-/// vocational rules.
-RegulationNumber sheetRegulation(const QString& classCode, Sheet sheet = Sheet::Transcript);
+/// The regulation whose columns a sheet has for a class.
+Regulation sheetRegulation(const QString& classCode, Sheet sheet = Sheet::Transcript);
+/// Before 2017 the vocational rules decided nothing between the terms and the end of the course.
+bool decidesYears(const Regulation& regulation);
 
 /// What a sheet asks about each of its students.
 struct Review {
   Sheet sheet = Sheet::Transcript;
-  RegulationNumber regulation = RegulationNumber::None;
+  Regulation regulation = {};     ///< chooses the columns; each student is judged by his own
   Period period = Period::all();  ///< a term, a school year or the whole course
   Goal goal = Goal::Averages;
 
-  bool by22() const { return regulation == RegulationNumber::Decision22; }
+  bool by22() const { return regulation.number == RegulationNumber::Decision22; }
   bool graduates() const { return period.isWholeCourse() && goal == Goal::Graduation; }
   bool admits() const { return period.isWholeCourse() && goal == Goal::Admission; }
 };
@@ -69,7 +70,7 @@ struct ComponentMark {
   grades::GraduationMark mark;
 };
 
-/// The student's own result, whatever regulation the sheet computes by; nothing before it is known.
+/// Nothing before it is known.
 struct Graduation {
   QList<ComponentMark> components;  ///< in the major's order
   std::optional<double> exam;       ///< their mean
@@ -82,7 +83,7 @@ struct Graduation {
 /// Of the older regulations only.
 struct OlderFigures {
   grades::Average first, final;
-  double afterRetake = 0;  ///< re-study sheet and overview
+  double afterRetake = 0;  ///< the average on the re-study sheet and the overview
   // As in grades::TranscriptRow.
   QString failed, failedFirstAverage, failedFirstSitting, restudied;
   bool retaken = false;
@@ -90,18 +91,17 @@ struct OlderFigures {
 };
 
 struct Figures {
-  /// False under regulation 22 when no credit counts: there is no average, rank or result then.
-  bool counted = true;
   /// The period isn't over: there are averages, but no ranks, titles or results.
   bool open = false;
   QString pattern = "0.0";  ///< of averages; all are rounded to it
   QString titlePrefix;      ///< "SV " or "HS "
 
-  double firstAverage = 0;
-  double average = 0;  ///< on the re-study sheet and the overview the best of the attempts
+  // Where no unit of the period counts for the student, there are no averages, ranks, titles or results.
+  std::optional<double> firstAverage;
+  std::optional<double> average;  ///< on the re-study sheet the best of the attempts
   NamedRank firstRank, rank;
-  double cumulative = 0;  ///< from the first term on; under regulation 22 of the passed units
-  double owed = 0;        ///< credits that are not passed so far
+  std::optional<double> cumulative;  ///< from the first term on; under regulation 22 of the passed units
+  double owed = 0;                   ///< credits that are not passed so far
 
   int conduct = 0;
   QString conductRank;
@@ -119,13 +119,5 @@ struct Figures {
 /// made from the student's own plan.
 Figures figuresOf(const grades::StudentMarks& student, const Review& review,
                   const grades::TranscriptRow* row = nullptr);
-
-/// The average of a period by the older regulations, with the places that they give it.
-grades::Average averageOf(const grades::StudentMarks& student, Period period, grades::MarkKind kind,
-                          grades::Restudied restudied = grades::Restudied::CurrentMarks);
-/// Whether a student goes on after a school year, by the older regulations; empty where they don't decide.
-/// `average` is the year's unless another is given.
-QString statusAfterYear(const grades::StudentMarks& student, RegulationNumber regulation, int year,
-                        double average = 0);
 
 }  // namespace transcripts

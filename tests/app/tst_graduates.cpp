@@ -1,13 +1,11 @@
 #include <QtTest>
 
 #include "reportlib/core/clsreport.h"
-#include "tests/support/pages.h"
-#include "tests/support/reopenedclass.h"
+#include "tests/app/onestudent.h"
 #include "tests/support/smallschool.h"
 #include "tests/transcripts/driving.h"
 #include "widgets/style.h"
 #include "windows/graduation/recognitionwindow.h"
-#include "windows/records/recordwindow.h"
 
 namespace {
 
@@ -51,28 +49,9 @@ const QStringList kMark{"Điểm xếp loại tốt nghiệp", "Điểm xếp h�
                         "Điểm trung bình chung toàn khóa"},
     kClass{"Xếp loại tốt nghiệp", "Xếp hạng tốt nghiệp", "Xếp loại"};
 
-/// What a paper tells behind the first of the captions that it has: in the same text, or right of it.
 QString told(const report::Document& paper, const QStringList& captions) {
-  static const QRegularExpression kDash("^[-*\\s]+"),
-      kCaption("^xếp (loại|hạng)", QRegularExpression::CaseInsensitiveOption);
-  for (const QString& caption : captions) {
-    bool has = false;
-    for (int i = 0; i < paper.pageCount(); ++i) {
-      const report::Document::Page& page = paper.page(i);
-      const report::Box* found = nullptr;
-      for (const report::Box* box : page.cells(true)) {
-        const QString text = page.textOf(*box).remove(kDash).trimmed();
-        if (found && box->top == found->top && box->left > found->left && text != ":")
-          return text.contains(kCaption) ? QString() : text;
-        if (text.section(u':', 0, 0).trimmed().compare(caption, Qt::CaseInsensitive) != 0) continue;
-        if (const QString value = text.section(u':', 1).trimmed(); !value.isEmpty()) return value;
-        found = box;
-        has = true;
-      }
-    }
-    if (has) return {};
-  }
-  return {};
+  const QString value = toldByPaper(paper, captions).value(0);
+  return value.startsWith("xếp ", Qt::CaseInsensitive) ? QString() : value;
 }
 
 /// What may set a graduate apart, as changes to somebody who has 8.4 everywhere.
@@ -82,17 +61,9 @@ struct Kind {
 };
 const Kind kKinds[] = {
     {"plain", [](const QString&, const QString&, const QString&) {}},
-    {"disciplined",
-     [](const QString& student, const QString&, const QString&) {
-       db().exec("insert into udeKyLuat (mahs, HocKy, mahinhthuc, xet) values (?, 1, 'KL93', 1)", {student});
-     }},
+    {"disciplined", [](const QString& student, const QString&, const QString&) { makeDisciplined(student); }},
     {"with a retake",
-     [](const QString& student, const QString& marks, const QString& unit) {
-       db().exec("update " + marks + " set diem = 4 where mahs = ? and mahp = ? and lan in (1, 99)",
-                 {student, unit});
-       db().exec("insert into " + marks + " (mahs, mahp, maheso, lan, diem) values (?, ?, 'KD02', 2, 8.4)",
-                 {student, unit});
-     }},
+     [](const QString& student, const QString&, const QString& unit) { makeRetaken(student, unit); }},
     {"with a subject sat again",
      [](const QString& student, const QString& marks, const QString&) {
        db().exec("insert into " + marks + " (mahs, mahp, maheso, diem) values (?, 'TN', 'T22', 8.4)",
@@ -104,6 +75,15 @@ const Kind kKinds[] = {
     {"owing a unit",
      [](const QString& student, const QString& marks, const QString& unit) {
        db().exec("update " + marks + " set diem = 4 where mahs = ? and mahp = ?", {student, unit});
+     }},
+    {"deferring a unit's exam",
+     [](const QString& student, const QString& marks, const QString& unit) {
+       db().exec("update " + marks + " set diem = null where mahs = ? and mahp = ?", {student, unit});
+       db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, 1)", {student, unit});
+     }},
+    {"with a deferred exam that was sat",
+     [](const QString& student, const QString&, const QString& unit) {
+       db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, 1)", {student, unit});
      }},
     {"exempt from a subject",
      [](const QString& student, const QString& marks, const QString&) {
@@ -122,29 +102,6 @@ const Kind kKinds[] = {
 class Graduates : public QObject {
   Q_OBJECT
 
-  static QString inRecord(const QString& student) {
-    udeHoso record({"sv", student});
-    record.openPage("diem");
-    const grid::Grid& list = record.grid();
-    QStringList texts;
-    for (int row = list.rowCount() - 1; row <= list.rowCount(); ++row) texts << list.text(row, "KD10");
-    return texts.join(u'|');
-  }
-  static void makeUsual(const QString& student, const QString& marks) {
-    for (const char* table : {"udeKyLuat", "udeMienThi"})
-      db().exec(QString("delete from %1 where mahs = ?").arg(table), {student});
-    db().exec("delete from " + marks + " where mahs = ? and (lan in (2, 3, 97) or mahp in ('LAN1', 'TN'))",
-              {student});
-    db().exec("update " + marks + " set diem = 8.4, ketqua = null where mahs = ? and mahp not like 'RL%'",
-              {student});
-    db().exec("insert into " + marks +
-                  " (mahs, mahp, maheso, diem) select ?, 'TN', 'TN' + MaDiem, 8.4 from udeNganhdiem where "
-                  "manganh = ?",
-              {student, student.left(5)});
-    db().exec("insert into " + marks + " (mahs, mahp, maheso, lan, diem) values (?, 'TN', '', 100, 8.4)",
-              {student});
-  }
-
  private slots:
   void initTestCase() { ui::applyStyle(); }
   void init() { useSmallSchool(); }
@@ -153,23 +110,23 @@ class Graduates : public QObject {
     QTest::addColumn<QString>("classes");
     // clang-format off
     const char* cases[][2] = {
-        //        plain, disciplined, retake, subject again, owing, exempt, waiting
-        {"21",     "Giỏi, Khá, Khá, Giỏi, Không đạt, Giỏi, -"},
-        {"22",     "Giỏi, Giỏi, Giỏi, Giỏi, Không đạt, Giỏi, -"},
-        {"31",     "Giỏi, Khá, Giỏi, Trung bình, Không đạt, Giỏi, -"},
-        {"32",     "Giỏi, Giỏi, Giỏi, Khá, Giỏi, Giỏi, -"},
-        {"32new",  "Giỏi, Khá, Khá, Khá, Không, Giỏi, -"},
-        {"33",     "Giỏi, Giỏi, Giỏi, Giỏi, Không, Giỏi, -"},
-        {"33new",  "Giỏi, Khá, Khá, Khá, Không, Giỏi, -"},
-        {"36",     "Giỏi, Khá, Giỏi, Khá, Không đạt, Giỏi, -"},
-        {"37",     "Giỏi, Khá, Giỏi, Khá, Không đạt, Giỏi, -"},
-        {"38",     "Giỏi, Khá, Giỏi, Khá, Không đạt, Giỏi, -"},
-        {"13",     "Giỏi, Giỏi, Giỏi, Giỏi, Không, Giỏi, -"},
-        {"13new",  "Giỏi, Khá, Khá, Khá, Không, Giỏi, -"},
-        {"43",     "Giỏi, Khá, Khá, Khá, Không, Giỏi, -"},
-        {"43new",  "Giỏi, Khá, Khá, Khá, Không, Giỏi, -"},
-        {"53",     "Giỏi, Giỏi, Giỏi, Giỏi, Không, Giỏi, -"},
-        {"53new",  "Giỏi, Khá, Khá, Khá, Không, Giỏi, -"},
+        //        plain, disciplined, retake, subject again, owing, deferring, deferred and sat, exempt, waiting
+        {"21",     "Giỏi, Khá, Khá, Giỏi, Không đạt, Không đạt, Giỏi, Giỏi, -"},
+        {"22",     "Giỏi, Giỏi, Giỏi, Giỏi, Không đạt, Không đạt, Giỏi, Giỏi, -"},
+        {"31",     "Giỏi, Khá, Giỏi, Trung bình, Không đạt, Không đạt, Giỏi, Giỏi, -"},
+        {"32",     "Giỏi, Giỏi, Giỏi, Khá, Giỏi, Giỏi, Giỏi, Giỏi, -"},
+        {"32new",  "Giỏi, Khá, Khá, Khá, Không, Không, Giỏi, Giỏi, -"},
+        {"33",     "Giỏi, Giỏi, Giỏi, Giỏi, Không, Không, Giỏi, Giỏi, -"},
+        {"33new",  "Giỏi, Khá, Khá, Khá, Không, Không, Giỏi, Giỏi, -"},
+        {"36",     "Giỏi, Khá, Giỏi, Khá, Không đạt, Không đạt, Giỏi, Giỏi, -"},
+        {"37",     "Giỏi, Khá, Giỏi, Khá, Không đạt, Không đạt, Giỏi, Giỏi, -"},
+        {"38",     "Giỏi, Khá, Giỏi, Khá, Không đạt, Không đạt, Giỏi, Giỏi, -"},
+        {"13",     "Giỏi, Giỏi, Giỏi, Giỏi, Không, Không, Giỏi, Giỏi, -"},
+        {"13new",  "Giỏi, Khá, Khá, Khá, Không, Không, Giỏi, Giỏi, -"},
+        {"43",     "Giỏi, Khá, Khá, Khá, Không, Không, Giỏi, Giỏi, -"},
+        {"43new",  "Giỏi, Khá, Khá, Khá, Không, Không, Giỏi, Giỏi, -"},
+        {"53",     "Giỏi, Giỏi, Giỏi, Giỏi, Không, Không, Giỏi, Giỏi, -"},
+        {"53new",  "Giỏi, Khá, Khá, Khá, Không, Không, Giỏi, Giỏi, -"},
     };
     // clang-format on
     for (const auto& [kind, classes] : cases) QTest::newRow(kind) << classes;
@@ -185,7 +142,7 @@ class Graduates : public QObject {
                              .text();
     QStringList classes;
     for (const Kind& kind : kKinds) {
-      makeUsual(student, marks);
+      makeUsual(student);
       kind.make(student, marks, unit);
       TN_udeCongNhanTN recognition({"lo", code});
       const QString mark = recognition.grid().shownText(1, "diemTBCTK"),
@@ -194,7 +151,9 @@ class Graduates : public QObject {
       const QString where = row + u' ' + kind.name + ": ";
       QCOMPARE(where + cells(readWindow("ql_bdiem", code, "Toàn khóa học"), student, "diemTK XloaiTK"),
                where + mark + u'|' + rank);
-      QCOMPARE(where + inRecord(student), where + mark + u'|' + rank);
+      const QHash<QString, QString> record = toldByRecord(student);
+      QCOMPARE(where + record["Điểm xếp loại tốt nghiệp"] + u'|' + record["Xếp loại tốt nghiệp"],
+               where + mark + u'|' + rank);
       for (const auto& [name, print] : kPapers) {
         const report::Document paper = print(student).document;
         // Some leave out the one or the other, and before the exam some tell the course's average.

@@ -1,7 +1,8 @@
 #include <QtTest>
 
 #include "oneclass.h"
-#include "rules/grades/results/results.h"
+#include "rules/grades/book/openunits.h"
+#include "rules/grades/results/periodresult.h"
 
 using namespace grades;
 
@@ -145,7 +146,7 @@ class TestAverages : public QObject {
     c.plan->open = findOpenUnits(*c.plan, pointers);
     QCOMPARE(isOpen(c.student, Period::year(1)), open);
     QVERIFY(!isOpen(c.student, Period::term(1)));
-    QCOMPARE(!resultOf(c.student, ResultKind::Term, 2).average, open);
+    QCOMPARE(!resultOf(c.student, Period::term(2)).average, open);
   }
 
   // A final mark alone serves as first sitting and first average; a computed zero is no sitting.

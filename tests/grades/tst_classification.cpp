@@ -1,7 +1,7 @@
 #include <QtTest>
 
 #include "oneclass.h"
-#include "rules/grades/standing/classification.h"
+#include "rules/grades/results/periodresult.h"
 #include "rules/grades/standing/studystatus.h"
 
 using namespace grades;
@@ -104,7 +104,7 @@ class TestClassification : public QObject {
 
   void theCourseIsRankedByItsAverage() {
     for (const auto& [course, average, code] : {std::tuple("33", 6.5, 4), {"33", 7.5, 5}, {"21", 7.69, 5}})
-      QCOMPARE(int(GetMaXepLoai(OneClass(course).finals({average}).student)), code);
+      QCOMPARE(int(resultOf(OneClass(course).finals({average}).student, Period::all()).code), code);
   }
 
   void names() {
@@ -189,6 +189,12 @@ class TestClassification : public QObject {
     OneClass c("31");
     c.add({{Lan::First, 8}, {Lan::FirstAverage, 8}, {Lan::Final, 8}}).conduct(1, 80).conduct(2, 81);
     QCOMPARE(XetDanhHieuNam(c.student, 1, Rank::VeryGood), Rank::VeryGood);
+    OneClass again = c, disciplined = c;
+    again.student.process[c.lastUnit()].state = Process::Restudied;
+    again.student.setAside[c.lastUnit()] = {{.component = "KD99", .lan = Lan::FirstAverage, .value = 3}};
+    disciplined.discipline(2, "KL01");
+    for (const OneClass& one : {again, disciplined})
+      QCOMPARE(XetDanhHieuNam(one.student, 1, Rank::VeryGood), Rank::Denied);
     c.add({{Lan::First, 4}, {Lan::FirstAverage, 7}, {Lan::Final, 8}});
     QCOMPARE(XetDanhHieuNam(c.student, 1, Rank::VeryGood), Rank::Denied);
   }

@@ -2,7 +2,7 @@
 
 #include "oneclass.h"
 #include "rules/grades/results/graduationresult.h"
-#include "rules/grades/results/results.h"
+#include "rules/grades/results/periodresult.h"
 #include "rules/grades/standing/graduation.h"
 #include "rules/grades/standing/regulation22.h"
 
@@ -268,7 +268,7 @@ class TestGraduation : public QObject {
     QTest::newRow("32") << "32" << QStringList{"8.3 Khá", "8.3 Khá", "8.3 Khá"};
     QTest::newRow("33") << "33" << QStringList{"8.3 Giỏi", "8.3 Giỏi", "8.3 Giỏi"};
     QTest::newRow("37") << "37" << QStringList{"8.3 Khá", "8.3 Khá", "8.3 Khá"};
-    QTest::newRow("41") << "41" << QStringList{"", "", "8.3 Giỏi"};
+    QTest::newRow("41") << "41" << QStringList{"8.3 Giỏi", "8.3 Giỏi", "8.3 Giỏi"};
     QTest::newRow("43") << "43" << QStringList{"8.3 Giỏi", "8.3 Giỏi", "8.3 Giỏi"};
   }
   void storedResults() {
@@ -280,10 +280,9 @@ class TestGraduation : public QObject {
              {Lan::FirstAverage, final == 8 ? 4.0 : 8.0},
              {Lan::Final, final}});
     QStringList results;
-    for (const ResultKind kind : {ResultKind::Term, ResultKind::Year, ResultKind::Course}) {
-      const PeriodResult result = resultOf(c.student, kind, 1);
-      results +=
-          result.average ? QString("%1 %2").arg(*result.average).arg(result.classification) : QString();
+    for (const Period period : {Period::term(1), Period::year(1), Period::all()}) {
+      const PeriodResult result = resultOf(c.student, period);
+      results += result.average ? QString("%1 %2").arg(*result.average).arg(result.rank.name) : QString();
     }
     QTEST(results, "results");
   }

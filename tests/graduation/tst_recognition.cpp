@@ -94,8 +94,8 @@ class Recognition : public QObject {
     QCOMPARE(QStringList({QString::number(*first.DiemTN), first.xeploai, first.XeploaiE, first.namTN}),
              QStringList({"7.4", "Khá", "Good", "2025"}));
     for (const grades::StudentMarks& student : grades::loadMarks(students)) {
-      const transcripts::Figures sheet = transcripts::figuresOf(
-          student, {.regulation = transcripts::sheetRegulation(code), .goal = transcripts::Goal::Graduation});
+      const transcripts::Figures sheet =
+          transcripts::figuresOf(student, {.goal = transcripts::Goal::Graduation});
       QCOMPARE(diplomas[student.code].DiemTN, sheet.graduation->mark);
       QCOMPARE(diplomas[student.code].xeploai, sheet.graduation->rank.name);
     }
@@ -150,11 +150,10 @@ class Recognition : public QObject {
     TN_udeCongNhanTN window;
     read(window, code);
     QCOMPARE(window.grid().text(1, "XloaiTK"), "Không");
-    QCOMPARE(transcripts::figuresOf(
-                 *grades::loadMarks({failed}).begin(),
-                 {.regulation = RegulationNumber::Vocational, .goal = transcripts::Goal::Graduation})
-                 .result,
-             "Không đạt");
+    QCOMPARE(
+        transcripts::figuresOf(*grades::loadMarks({failed}).begin(), {.goal = transcripts::Goal::Graduation})
+            .result,
+        "Không đạt");
     QVERIFY(grades::ThongKeXepLoai(window.grid(), 1, {}, {}, "XloaiTK", false)
                 .contains(QRegularExpression("Không đạt +: +1\\|")));
   }

@@ -434,7 +434,7 @@ class Lists : public QObject {
                                               "by left(mahs, 3), substring(mahs, 9, 2)")) {
       const records::StudyResults results = records::studyResultsOf(graduate.text(0));
       const double mark = results.graduation.mark.value_or(0);
-      QVERIFY2(mark > 0 && mark <= std::max(results.average, results.graduation.exam.value_or(0)) + 0.5,
+      QVERIFY2(mark > 0 && mark <= std::max(results.average.value_or(0), results.graduation.exam.value_or(0)) + 0.5,
                qPrintable(graduate.text(0)));
     }
   }

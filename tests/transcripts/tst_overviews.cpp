@@ -78,7 +78,7 @@ class Overviews : public QObject {
     older->DoToolBar("openTK");
     QCOMPARE(older->grid().columnCount(), columns);
     QCOMPARE(cells(older, "1010150A3101", "DTB1 DTBHL DTB sono1 hoclai TN1 DTBTN diemTK XloaiTK"),
-             "6.5|7.2|7.2|2/1|1|M|8.0|7.6|Trung bình khá");
+             "5.8|7.2|7.2|3/2|1|M|8.0|7.6|Trung bình khá");
     grab(*older, "allmarks-statistics");
     const Window by22 = readWindow("ql_chitiet", addClass("37"), "Năm thứ 2", "openTK");
     QCOMPARE(cells(by22, "1010150A3701", "DTB DTBTL hoclai kyluat danhhieu"), "7.0|7.2|1||Khá");
@@ -89,7 +89,7 @@ class Overviews : public QObject {
     const Window window = readWindow("ql_chitietmax", code, kCourse, "open");
     const int row = window->grid().findRow(code + "01");
     QCOMPARE(stretch(window, row, 8, 14), "7.2|Trung bình khá|8.0|8.0|8.0|6.0|6.0|6.0||||7.0|7.0|7.0");
-    QCOMPARE(stretch(window, row + 1, 10, 6), "Chuyển||6.0|||6.0");
+    QCOMPARE(stretch(window, row + 1, 10, 6), "Chuyển||6.0|Chuyển||6.0");
 
     auto* title = window->findChild<QLineEdit*>("txtTieuDe");
     title->setText("TỔNG HỢP");

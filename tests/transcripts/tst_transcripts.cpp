@@ -2,6 +2,7 @@
 #include <QLineEdit>
 #include <QPushButton>
 
+#include "reportlib/core/clsreport.h"
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
 #include "rules/grades/results/storedresults.h"
@@ -140,6 +141,22 @@ class Transcripts : public QObject {
     QCOMPARE(cells(yearly, code + "01", "ketqua"), "Đủ điều kiện dự thi");
   }
 
+  void whereNothingCountsThereIsNoResult() {
+    for (const char* course : {"21", "37"}) {
+      const QString code = addTranscriptClass(course), student = code + "01";  // exempt from the second term
+      QCOMPARE(cells(readWindow("ql_bdiem", code, "Học kỳ 2"), student, "DTB1 DTB xeploai danhhieu1 diemrl"),
+               "||||80");
+      QVERIFY(!pages::texts(gReport().InKetQuaHT(student, "= 2", false).document).join(u' ').contains("Kém"));
+      db().execMany("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, 0)",
+                    {{student, "9990001"}, {student, "9990002"}});
+      QCOMPARE(cells(readWindow("ql_nam", code, "Năm 1"), student, "HK22 CN2 CNXL KhenThuong ketqua RLN"),
+               "|||||80");
+      grades::TinhKetQuaHocKy({student}, ResultKind::Year, 1);
+      QVERIFY(
+          db().value("select maheso from udediem10101 where mahs = ? and mahp = 'KQNH'", {student}).isNull());
+    }
+  }
+
   // Another class under other rules is open, and is chosen in the tree.
   void substitutesAndTwoClassesSideBySide() {
     const QString code = addTranscriptClass("37"), other = addTranscriptClass("21"), student = code + "02";
@@ -276,6 +293,8 @@ class Transcripts : public QObject {
     QCOMPARE(cells(window, code + "03", "~stt dvhttong dvht no HPno"),
              "1|7|7|100|Toán(4.5); Lý(4.5); Hóa(4.5)");
     grab(*window, "transcript-review");
+    SetConfig("Thaythehoctiep", " ");
+    QCOMPARE(cells(readWindow("ql_bdiem", code, kYear1), code + "01", "ketqua"), "Học tiếp");
     window->DoToolBar("luu");
     QVERIFY(!grades::StoredResults({code + "01"}).find(code + "01", ResultKind::Year, 1));
     chooseIn(*window, "cboHK", "Học kỳ 5");  // without a credit

@@ -6,6 +6,7 @@
 #include "rules/common/session.h"
 #include "system/clock.h"
 #include "windows/admissions/boxes.h"
+#include "windows/base/gridhelpers.h"
 #include "windows/base/tablerows.h"
 #include "windows/shared/fields/fieldeditors.h"
 
@@ -85,7 +86,7 @@ void TS_goiHSo::deleteCurrent() {
   if (row == 0) return;
   const qint64 package = storedId(row);
   requireUnused(package);
-  if (!AskYesNo("Chắc chắn xoá dòng này?")) return;
+  if (!AskYesNo("Chắc chắn xoá dòng này?" + RowNames(*grid_, {row}, "truong"))) return;
   if (package != 0) deletePackage(package);
   removeRow(row);
 }

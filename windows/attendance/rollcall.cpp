@@ -12,6 +12,7 @@
 #include "rules/common/audit.h"
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
 #include "rules/common/texts/dates.h"
@@ -420,7 +421,8 @@ QString udeDiemdanh::auditSubject() const {
 void udeDiemdanh::DeleteDiemDanhSV() {
   const QString student = studentAt(grid_->currentRow());
   if (student.isEmpty()) throw Refusal("Chọn một sinh viên.");
-  if (AskYesNo("Xoá điểm danh học phần này cho sinh viên đang chọn?")) remove(student);
+  if (AskYesNo("Xoá điểm danh học phần này cho sinh viên đang chọn?\n" + GetHoSoSV(student).name))
+    remove(student);
 }
 
 void udeDiemdanh::deleteAll() {

@@ -11,6 +11,7 @@
 #include "rules/common/messages.h"
 #include "rules/common/settings.h"
 #include "widgets/dialogs.h"
+#include "windows/base/gridhelpers.h"
 #include "windows/printing/designedlist.h"
 #include "windows/printing/showreport.h"
 
@@ -219,7 +220,9 @@ void Nhom_QuaTrinh::hideStudents(const QStringList& students) {
 
 void Nhom_QuaTrinh::removeMembers() {
   QStringList students = selectedStudents();
-  if (students.isEmpty() || !AskYesNo("Chắc chắn xóa những đăng ký đang chọn?")) return;
+  if (students.isEmpty() ||
+      !AskYesNo("Chắc chắn xóa những đăng ký đang chọn?" + RowNames(*grid_, grid_->selectedRows(), "hoten")))
+    return;
   const QStringList refused = catalog::Nhom_XoaDangKy(Malop_, students);
   students.removeIf([&](const QString& student) { return refused.contains(student); });
   hideStudents(students);

@@ -186,6 +186,7 @@ void udeKehoach_thi::addPair(const PlannedExam& pair, qsizetype place) {
 }
 
 void udeKehoach_thi::applyTicks() {
+  const grid::Grid::Loading loading(*grid_);
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     const PlannedExam& pair = pairs_[grid_->rowId(row)];
     grid_->setRowVisible(row, !(hideListed_->isChecked() && pair.candidates > 0) &&
@@ -195,6 +196,7 @@ void udeKehoach_thi::applyTicks() {
 }
 
 void udeKehoach_thi::applyLimit() {
+  const grid::Grid::Loading loading(*grid_);
   for (const int row : shownRows(*grid_))
     grid_->setRowVisible(row, pairs_[grid_->rowId(row)].hoursLeft() <= limit_->currentText().toInt());
   grid_->numberRows();

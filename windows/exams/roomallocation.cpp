@@ -373,6 +373,7 @@ void QL_udePhongThi::loadUnitsOfTree() {
 }
 
 void QL_udePhongThi::hideStudents(const QList<int>& rows) {
+  const grid::Grid::Loading loading(*students_);
   for (const int row : rows) {
     students_->setRowSelected(row, false);
     students_->setRowVisible(row, false);

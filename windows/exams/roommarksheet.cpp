@@ -15,16 +15,18 @@
 #include "windows/shared/exams/examparts.h"
 
 using grid::Cell;
+using grid::Names;
+using grid::RowName;
 using Sheet = exams::MarkedSubject::Sheet;
 
 namespace {
 
 // clang-format off
 const grid::Column kNumber  {"~stt",    "TT",          30,  Cell::RowNumber};
-const grid::Column kCode    {"mahs",    "Số phách",    90,  Cell::Text, grid::Locked, grid::Centred};
+const grid::Column kCode    {"mahs",    "Số phách",    90,  Cell::Text, grid::Locked, grid::Centred, Names(RowName::Code)};
 const grid::Column kNamed[] = {
-    {"mahs",     "Số báo danh", 90,  Cell::Text, grid::Locked, grid::Centred},
-    {"hoten",    "Họ và Tên",   160, Cell::Text, grid::Locked},
+    {"mahs",     "Số báo danh", 90,  Cell::Text, grid::Locked, grid::Centred, Names(RowName::Code)},
+    {"hoten",    "Họ và Tên",   160, Cell::Text, grid::Locked, Names(RowName::Title)},
     {"ngaysinh", "Ngày sinh",   80,  Cell::Text, grid::Locked, grid::Centred},
 };
 const grid::Column kClass   {"Lop",     "Lớp",         100, Cell::Text, grid::Locked};

@@ -139,8 +139,8 @@ QList<grid::Column> RecognitionView::columns() const {
     grid::Column column(line.key, captions.value(line.shows, line.caption), line.width);
     column.locked = line.shows != Mark && line.shows != Class;
     if (line.shows == Class) column.maxLength = 50;
-    if (line.shows == Average || line.shows == Exam || line.shows == Mark)
-      column.format = view_ == View::College ? "0.00" : "0.0";
+    if (line.shows == Average) column.format = grades::GetDiemFormat(regulation_);
+    if (line.shows == Exam || line.shows == Mark) column.format = grades::graduationFormat(regulation_);
     if (line.shows == Conduct) column.format = "00";
     if (!column.format.isEmpty() || line.shows == Owed) column.kind = Cell::Number;
     if (vocational && line.shows == Retakes) column.align = grid::Align::Centre;
@@ -162,8 +162,9 @@ void RecognitionView::fill(grid::Grid& grid, int row, const Standing& standing) 
   }
   if (!standing.counted) return;
   const Cells cells{grid, row};
-  cells.number(keyOf(view_, Average), standing.average,
-               view_ != View::Vocational && standing.average < grades::kPass);
+  if (standing.average)
+    cells.number(keyOf(view_, Average), *standing.average,
+                 view_ != View::Vocational && *standing.average < grades::kPass);
   cells.number(keyOf(view_, Conduct), standing.conduct);
   cells.number(keyOf(view_, Owed), standing.owed, standing.owed > 0);
   for (const auto& [shows, text] : {std::pair(Rank, standing.rank),

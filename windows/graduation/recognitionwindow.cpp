@@ -95,7 +95,7 @@ void TN_udeCongNhanTN::choose(const TreeChoice& node) {
   if (!mayLeaveRows()) return;
   takeNode(node.code);
   if (const Cohort chosen = chosenCohort();
-      !chosen.major.isEmpty() && !chosen.year.isEmpty() && grades::graduationRuleOf(chosen.regulation()))
+      !chosen.major.isEmpty() && !chosen.year.isEmpty() && chosen.regulation().graduation)
     ChonQuyDinh();
 }
 
@@ -150,7 +150,7 @@ void TN_udeCongNhanTN::ChonQuyDinh() {
     throw Refusal("Cần chọn đủ các thông tin về: Cấp đào tạo, Hệ đào tạo, khóa học");
   if (chosen.major.isEmpty()) throw Refusal("Chọn một ngành: mỗi ngành có các môn thi tốt nghiệp riêng.");
   const Regulation regulation = chosen.regulation();
-  const std::optional<View> view = grades::graduationRuleOf(regulation);
+  const std::optional<View> view = regulation.graduation;
   if (!view) throw Refusal("Chưa có quy chế xét tốt nghiệp cho cấp và hình thức đào tạo này.");
   if (!mayLeaveRows()) return;
 

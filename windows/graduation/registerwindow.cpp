@@ -14,6 +14,7 @@
 #include "rules/grades/results/graduationresult.h"
 #include "rules/graduation/diplomas.h"
 #include "widgets/combolist.h"
+#include "windows/base/gridhelpers.h"
 #include "windows/lists/menu/gridactions.h"
 
 using namespace graduation;
@@ -206,7 +207,9 @@ bool TN_udeVanBang::save() {
 /// The other rows stay as they are, with what was typed into them.
 void TN_udeVanBang::removeLines() {
   const QStringList students = selectedStudents();
-  if (students.isEmpty() || !AskYesNo("Chắc chắn xóa nhung dòng này?")) return;
+  if (students.isEmpty() ||
+      !AskYesNo("Chắc chắn xóa nhung dòng này?" + RowNames(*grid_, grid_->selectedRows(), "hoten11")))
+    return;
   deleteDiplomas(students);
   for (const QString& student : students) grid_->removeRow(grid_->findRow(student));
   renumber();

@@ -2,6 +2,7 @@
 
 #include <QCheckBox>
 
+#include "grid/listing.h"
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
@@ -271,8 +272,7 @@ void Plan::loadConductLocks() {
 void Plan::spread(int row, int column) {
   if (grid_->columnAt(column).kind != Cell::Check) return;
   const bool on = grid_->isChecked(row, column), across = grid_->columnAt(column).key == kAll;
-  for (int below = row;
-       below <= grid_->rowCount() && (below == row || grid_->rowLevel(below) > grid_->rowLevel(row)); ++below)
+  for (const int below : QList<int>{row} + rowsUnder(*grid_, row))
     for (int one = column; one == column || (across && one < grid_->column(kAddsTests)); ++one)
       tick(below, one, on);
 }

@@ -283,10 +283,14 @@ void udeDiemNhap_QD22::Savediem(const QList<marksheet::EditedCell>& cells) {
     return grades::markOf(lines_[edit.student].marks, edit.column);
   };
   QList<MarkLine> stored;
+  marksheet::StoredEntry action{entry_, marks, notes.keys()};
   askBeforeReplacing([&](const Replacing& decided) {
-    stored = marksheet::storeEntries(
-        entry_, marks, notes, {.heading = tenLop_ + '-' + unit_.text, .seen = seen, .replacing = decided});
+    marksheet::storeAsEntry(action, [&] {
+      stored = marksheet::storeEntries(
+          entry_, marks, notes, {.heading = tenLop_ + '-' + unit_.text, .seen = seen, .replacing = decided});
+    });
   });
+  keepEntry(action);
   for (const auto& [student, note] : notes.asKeyValueRange()) lines_[student].note = note;
   showLines(stored);
 }

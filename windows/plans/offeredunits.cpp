@@ -8,6 +8,7 @@
 #include "rules/plans/planchoices.h"
 #include "system/clock.h"
 #include "widgets/dialogs.h"
+#include "windows/base/gridhelpers.h"
 #include "windows/lists/headingrows.h"
 #include "windows/shared/pickers/courseunitpicker.h"
 
@@ -172,7 +173,8 @@ void udeListKH::removeUnit() {
   const int row = grid_->currentRow();
   if (grid_->rowKey(row).isEmpty()) throw Refusal("Phải chọn học phần cụ thể cần xóa");
   if (!AskYesNo("Chắc chắn loại bỏ học phần đang chọn ra khỏi kế hoạch đào tạo?\nCác lớp học phần tương ứng "
-                "của nó cũng sẽ bị xóa!"))
+                "của nó cũng sẽ bị xóa!" +
+                RowNames(*grid_, {row}, "tenhp")))
     return;
   withdrawUnit(shownPlan(), int(grid_->rowId(row)), grid_->rowKey(row));
   grid_->removeRow(row);

@@ -7,6 +7,7 @@
 #include <QPlainTextEdit>
 #include <QPushButton>
 
+#include "grid/listing.h"
 #include "rules/common/audit.h"
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
@@ -326,13 +327,12 @@ void udeKehoach::showRow(int row, const ListedRow& planned) {
 /// A group goes with the last of its rows.
 void udeKehoach::hideFinished() {
   const grid::Grid::Loading loading(*grid_);
-  const auto isFinished = [this](int row) {
-    return (hideTaught_->isChecked() && grid_->isChecked(row, "DaHoc")) ||
-           (hidePaid_->isChecked() && grid_->isChecked(row, "dathanhtoan"));
-  };
-  for (int row = 1; row <= grid_->rowCount(); ++row)
-    if (const QList<int> rows = planRowsAt(row); !rows.isEmpty())
-      grid_->setRowVisible(row, !std::ranges::all_of(rows, isFinished));
+  for (int row = grid_->rowCount(); row >= 1; --row)
+    if (grid_->rowId(row))
+      grid_->setRowVisible(row, !(hideTaught_->isChecked() && grid_->isChecked(row, "DaHoc")) &&
+                                    !(hidePaid_->isChecked() && grid_->isChecked(row, "dathanhtoan")));
+    else if (isGroup(row) && isHeadingRow(*grid_, row))
+      grid_->setRowVisible(row, !planRowsAt(row).isEmpty());
 }
 
 void udeKehoach::switchNote() { notePanel_->setVisible(notePanel_->isHidden()); }

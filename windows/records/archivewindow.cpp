@@ -10,7 +10,6 @@
 #include "rules/common/messages.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/recordnews.h"
-#include "rules/common/settings.h"
 #include "rules/common/texts/dates.h"
 #include "rules/common/visibility.h"
 #include "rules/records/archive.h"
@@ -33,7 +32,7 @@ const QColor kClassRow(224, 224, 224);
 // clang-format off
 QList<grid::Column> studentColumns() {
   return {{"~stt",     "TT",                 45,  Cell::Text, Locked, grid::Centred, grid::Back(192, 192, 192)},
-          {"mahs",     options().tenGoiMaSV, 105, Cell::Text, Locked, kFixed},
+          {"mahs",     "Mã HS",              105, Cell::Text, Locked, kFixed},
           {"hoten",    "Họ và Tên",          150, Cell::Text, Locked, kFixed},
           {"ngaysinh", "Ngày sinh",          80,  Cell::Text, Locked, kFixed},
           {"NoiSinh",  "Nơi sinh",           100, Cell::Text, Locked}};
@@ -205,6 +204,7 @@ void udeLuuTru::fill(grid::Grid& grid, const QList<records::ArchiveClass>& class
 
 void udeLuuTru::filterByReason() {
   const QString reason = reasons_->currentKey();
+  const grid::Grid::Loading loading(*archived_);
   for (int row = 1; row <= archived_->rowCount(); ++row) {
     const QString own = archived_->code(row, "lydo");
     archived_->setRowVisible(row, reason == kAllReasons || own.isEmpty() || own == reason);

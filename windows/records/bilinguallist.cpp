@@ -112,7 +112,7 @@ void udeListHoso_SongNgu::convert() {
     if (!isEnglish(*grid_, row))
       english.insert(grid_->rowKey(row), records::inEnglish(dataOf(*grid_, row), dateFormat_->text()));
   for (int row = 1; row <= grid_->rowCount(); ++row) {
-    if (!isEnglish(*grid_, row)) continue;
+    if (!isEnglish(*grid_, row) || grid_->isRowHidden(row)) continue;
     showData(*grid_, row, english.value(grid_->rowKey(row)));
     grid_->setRowChanged(row, true);
   }

@@ -8,9 +8,9 @@
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/choices.h"
+#include "rules/common/lookups/people.h"
 #include "rules/common/lookups/plainitems.h"
 #include "rules/common/messages.h"
-#include "rules/common/settings.h"
 #include "rules/common/texts/classtexts.h"
 #include "rules/common/texts/dates.h"
 #include "system/clock.h"
@@ -39,7 +39,7 @@ const QColor kRepeated(240, 158, 159), kTotalRow(159, 186, 226);
 // clang-format off
 QList<grid::Column> registrationColumns() {
   return {{"stt",       "Stt",                36,  Cell::RowNumber},
-          {"masv",      options().tenGoiMaSV, 105, Cell::Text,  Locked},
+          {"masv",      GetMaSVCaption(),     105, Cell::Text,  Locked},
           {"lop",       "Lớp",                100, Cell::Text,  Locked},
           {"HoTen",     "Họ và tên",          155, Cell::Text,  Locked},
           {"NgaySinh",  "Ngày sinh",          80,  Cell::Text,  Locked, Centred},

@@ -12,6 +12,7 @@
 #include "rules/records/reductions.h"
 #include "rules/records/students.h"
 #include "sql/columntexts.h"
+#include "windows/base/gridhelpers.h"
 #include "windows/lists/headingrows.h"
 #include "windows/lists/menu/gridactions.h"
 #include "windows/records/treenode.h"
@@ -28,7 +29,7 @@ const QColor kTotal(17, 192, 192);
 // clang-format off
 const QList<grid::Column> kFirstColumns = {
     {"~tt",      "TT",        32,  Cell::Text, Locked, grid::Centred},
-    {"mahs",     "Mã",        105, Cell::Text, Locked},
+    {"mahs",     "Mã HS",     105, Cell::Text, Locked},
     {"Hoten",    "Họ Tên",    145, Cell::Text, Locked},
     {"ngaysinh", "Ngày sinh", 80,  Cell::Text, Locked, grid::Centred},
     {"NoiSinh",  "Nơi sinh",  100, Cell::Text, Locked},
@@ -90,7 +91,7 @@ void UdeListUuTien::LoadHoSoMienGiam() {
     ticks.emplaceBack(group.code, group.name, 62, Cell::Check);
     groups_ += group.code;
   }
-  layOutAll("udeHPHosomg", kFirstColumns + ticks + kLastColumns);
+  layOutAll("udeHPHosomg", withCaption(kFirstColumns + ticks + kLastColumns, "mahs", GetMaSVCaption()));
   if (node_.code.size() < kMajorCode) return grid_->setTitle("Chọn Ngành/Lớp");
   const bool isClass = kindOf(node_.code) == CodeKind::Class;
   grid_->setEditable(may(Right::Edit) && isClass);

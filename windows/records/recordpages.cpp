@@ -118,7 +118,7 @@ void LoaddataDiem(grid::Grid& grid, const QString& student) {
   const auto summary = [&](int level, const QString& caption, const QString& value, QColor back) {
     grid.setText(addLine(grid, level, "TenHP", caption, back), final, value);
   };
-  const auto average = [&](double value) { return sys::formatNumber(value, results.format); };
+  const auto average = [&](std::optional<double> value) { return numberText(value, results.format); };
 
   for (int term = 1, inCourse = 0; const records::StudyResults::Term& shown : results.terms) {
     addLine(grid, grid::Heading, "TenHP", QString("Học kỳ: %1").arg(term), kHeadingRow);

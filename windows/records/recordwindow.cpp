@@ -15,6 +15,7 @@
 #include "system/machine.h"
 #include "widgets/dialogs.h"
 #include "widgets/icons.h"
+#include "windows/base/gridhelpers.h"
 #include "windows/base/tablerows.h"
 #include "windows/records/recordpages.h"
 #include "windows/shared/fields/fieldeditors.h"
@@ -280,7 +281,7 @@ void udeHoso::deleteRow() {
     return;
   }
   const int row = pageGrid_->currentRow();
-  if (row == 0 || !AskYesNo("Chắc chắn xóa dòng này?")) return;
+  if (row == 0 || !AskYesNo("Chắc chắn xóa dòng này?" + RowNames(*pageGrid_, {row}, 2))) return;
   if (const qint64 record = pageGrid_->rowId(row))
     records::deletePageRow(page_, maHoso_, rows_.row(int(record) - 1)["ID"].integer());
   pageGrid_->removeRow(row);

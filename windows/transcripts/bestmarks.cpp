@@ -230,7 +230,7 @@ void udeDiemtatCaMax::ChenTieuDeCot(const QList<SheetUnit>& units) {
   grid_->setRowHeight(UnitRow, 50);
   if (units.isEmpty()) return;
 
-  const bool vocational = isVocational(regulation_);
+  const bool vocational = regulation_.graduation == GraduationRule::Vocational;
   PutTitleCell({GroupRow, FirstMark, GroupRow, lastMark_},
                vocational ? "Chi tiết điểm môn học - mô-đun" : "Chi tiết điểm các học phần", bold);
   int column = FirstMark, number = 0;
@@ -247,10 +247,11 @@ void udeDiemtatCaMax::ChenTieuDeCot(const QList<SheetUnit>& units) {
 // --- The students ----------------------------------------------------------------------------------------
 
 void udeDiemtatCaMax::writeSummary(int row, const Figures& figures, bool first) {
-  const double value = first ? figures.firstAverage : figures.average;
+  std::optional<double> value;  // none to sign before the period is over
+  if (!figures.open) value = first ? figures.firstAverage : figures.average;
   const QString average = shown::average(figures, value).text;
   const QString rank = (first ? figures.firstRank : figures.rank).name;
-  const Look look{.bold = true, .underline = value < grades::kPass, .back = kGreen};
+  const Look look{.bold = true, .underline = value && *value < grades::kPass, .back = kGreen};
   if (withoutConduct_->isChecked()) {
     PutTitleCell({row, Conduct, row, ConductRank}, average, look);
     PutTitleCell({row, Average, row, Classification}, rank, {});

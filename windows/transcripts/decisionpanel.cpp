@@ -26,8 +26,7 @@ Groups groupsOf(const Review& review) {
   Groups groups{
       {"Học tiếp", Outcome::Continues}, {"Ngừng học", Outcome::Paused}, {"Thôi học", Outcome::Dismissed}};
   // Universities and colleges pause those whose progress the others adjust.
-  if (review.regulation != RegulationNumber::Higher &&
-      review.regulation != RegulationNumber::HigherBesideWork)
+  if (review.regulation.graduation != GraduationRule::College)
     groups.insert(1, {"Điều chỉnh tiến độ", Outcome::Adjusted});
   return groups;
 }

@@ -1,5 +1,6 @@
 #include "windows/transcripts/figurecolumns.h"
 
+#include "rules/common/texts/celltexts.h"
 #include "system/numberformat.h"
 
 namespace transcripts {
@@ -26,7 +27,6 @@ void showFigure(grid::Grid& grid, int row, int column, const Shown& shown) {
 }
 
 void showFigures(grid::Grid& grid, int row, int firstColumn, const FigureColumns& columns, F figures) {
-  if (!figures.counted) return;
   for (int i = 0; i < columns.size(); ++i)
     if (columns[i].show) showFigure(grid, row, firstColumn + i, columns[i].show(figures));
 }
@@ -39,8 +39,8 @@ Shown title(F f, const QString& name) { return {name.isEmpty() ? name : f.titleP
 
 }  // namespace
 
-Shown average(F f, double value) {
-  return {.text = f.counted ? sys::formatNumber(value, f.pattern) : QString(), .bold = true};
+Shown average(F f, std::optional<double> value) {
+  return {.text = numberText(value, f.pattern), .bold = true};
 }
 Shown count(double value) { return {value == 0 ? QString() : sys::formatNumber(value, {})}; }
 
@@ -106,11 +106,11 @@ FigureColumns graduationColumns(const QString& classCode, const Review& review) 
     columns.append({{"DTBTN", "ĐTB thi TN", 55, Text, Centred, Peach},
                     [](F f) { return graduationAverage(f.graduation->exam, f.pattern); }});
     // These fold the parts into the course's average one by one.
-    using enum RegulationNumber;
-    const bool folded = QList{Higher, HigherBesideWork, Vocational}.contains(review.regulation);
+    const bool folded =
+        review.regulation.graduation == GraduationRule::College || !decidesYears(review.regulation);
     columns.last().column.hidden = !plain && folded;
   }
-  if (plain && review.regulation == RegulationNumber::Vocational2017)
+  if (plain && review.regulation.graduation == GraduationRule::Vocational && review.regulation.isNew)
     columns.append({{"Sonoxet", "Số môn thi lại", 55, Text, Centred, grid::Back(231, 240, 238)},
                     [](F f) { return Shown{.text = QString::number(f.graduation->retakes), .bold = true}; }});
   columns.append({{"diemTK", "Điểm xếp loại TN", 65, Text, Centred, Peach},
@@ -211,7 +211,7 @@ FigureColumns olderColumns(const QString& classCode, const Review& review) {
   const Show second = [](F f) { return secondAverage(f, f.older.retaken || f.older.restudiedUnits > 0); };
   FigureColumns columns = restudy ? attemptAverages(second) : kAverages;
   columns += olderFailures(creditsWord(classCode) + " /" + unitWord(classCode), restudy);
-  if (review.period.number() > 1 && review.regulation != RegulationNumber::Vocational) {
+  if (review.period.number() > 1 && decidesYears(review.regulation)) {
     columns.append({{"DTBDK", "ĐTBĐK", 60, Text, Centred}, cumulative});
     columns.append({{"sonodk", creditsWord(classCode) + " nợ ĐK", 65, Text, Centred}, owed});
   }
@@ -227,8 +227,7 @@ FigureColumns transcriptColumns(const QString& classCode, const Review& review) 
       review.by22() ? ThemCotTongHop22(classCode) + conductColumns(false) : olderColumns(classCode, review);
   if (!period.isWholeCourse() || reviewed) columns += kHonours;
   if (review.graduates()) columns += graduationColumns(classCode, review);
-  if (period.isWholeCourse() || (period.isYear() && review.regulation != RegulationNumber::Vocational))
-    columns += kResult;
+  if (period.isWholeCourse() || (period.isYear() && decidesYears(review.regulation))) columns += kResult;
   if (reviewed && period.isWholeCourse() && !review.admits()) columns += kReviewed;
   // The office may overrule what is decided in words; numbers follow the marks.
   for (FigureColumn& one : columns) one.column.locked = one.column.maxLength == 0;

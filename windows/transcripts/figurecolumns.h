@@ -24,13 +24,14 @@ struct FigureColumn {
   Show show = {};  ///< none: the window fills it
 };
 using FigureColumns = QList<FigureColumn>;
-/// A row of such columns; it stays empty where nothing counts.
+/// A row of such columns.
 void showFigures(grid::Grid& grid, int row, int firstColumn, const FigureColumns& columns,
                  const Figures& figures);
 
 /// Figures that several sheets show alike. Counts and credits of 0 stay blank.
 namespace shown {
-Shown average(const Figures& figures, double value);
+/// Empty for none.
+Shown average(const Figures& figures, std::optional<double> value);
 Shown count(double value);
 
 Shown firstAverage(const Figures& figures);

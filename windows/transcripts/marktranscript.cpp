@@ -29,20 +29,6 @@ constexpr QColor kHeadingRow(224, 240, 240), kGeneralCulture(200, 200, 200), kCo
     kChosen(200, 200, 24);
 
 // clang-format off
-/// What the caption calls the regulation, by level and study mode; the first line that fits counts.
-constexpr struct { const char *levels, *modes, *before, *after; } kRegulationNames[] = {
-    {"12", "1", "DHCD(QĐ25)",      "DHCD(QĐ25)"},
-    {"12", "5", "DHCD LT(QĐ25)",   "DHCD LT(QĐ25)"},
-    {"12", "2", "DHCD VHVL(QĐ36)", "DHCD VHVL(QĐ36)"},
-    {"12", "6", "(QĐ09)",          "(QĐ09)"},
-    {"123","3", "(QĐ14)",          "(QĐ09)"},
-    {"3",  "1", "THCN(QĐ40)",      "THCN(QĐ40)"},
-    {"3",  "2", "TC VHVL(QĐ13)",   "(QĐ09)"},
-    {"3",  "6", "TC VHVL(QĐ46)",   "TC VHVL(QĐ46)"},
-    {"4",  "",  "(QĐ42)",          "(QĐ34)"},
-    {"5",  "",  "(QĐ43)",          "(QĐ34)"},
-};
-
 /// The sections of the year's review; the one in the middle takes whoever fits no other.
 constexpr const char* kSections[] = {"Danh sách học tiếp", "Danh sách điều chỉnh tiến độ học tập", "Danh sách buộc thôi học"};
 
@@ -57,16 +43,8 @@ QList<grid::Column> reviewColumns(const QString& credits) {
 // clang-format on
 
 QString captionOf(Sheet sheet, const QString& classCode) {
-  const RegulationNumber regulation = sheetRegulation(classCode, sheet);
-  const QString star = sheet == Sheet::Restudy ? "*" : "";
-  if (regulation == RegulationNumber::Decision22) return "Bảng điểm (QĐ22)" + star;
-  const QString digits = levelAndMode(classCode);
-  for (const auto& line : kRegulationNames)
-    if (QString(line.levels).contains(digits.left(1)) &&
-        (!*line.modes || QString(line.modes).contains(digits.mid(1))))
-      return "Bảng điểm " +
-             QString(regulation == RegulationNumber::Vocational2017 ? line.after : line.before) + star;
-  return "Bảng điểm" + star;
+  const QString name = regulationName(sheetRegulation(classCode, sheet));
+  return ("Bảng điểm " + name).trimmed() + (sheet == Sheet::Restudy ? "*" : "");
 }
 
 QString layoutOf(Period period, bool form3) {
@@ -197,7 +175,7 @@ void MarkTranscript::LoadDiem(const View& view) {
     grades::showTranscript(*grid_, row, kFirstMark, line);
     showFigures(*grid_, row, firstFigure(), figureColumns, figures);
     noteArchived(row, student);
-    if (reviewed && figures.counted)
+    if (reviewed && figures.average)
       showReviewed(row, figures, stored.value(student.code, grades::ResultKind::Course));
     progress.step();
   }

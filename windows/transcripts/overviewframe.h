@@ -60,7 +60,7 @@ class OverviewFrame : public StudentListWindow {
 
   const Kind kind_;
   const QString class_;
-  const RegulationNumber regulation_;
+  const Regulation regulation_;
   ui::ComboList* cboHK_;
   QLineEdit* txtTieuDe_;
   QSpinBox *width_, *height_;  ///< of the columns of marks and the rows of students

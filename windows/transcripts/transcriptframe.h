@@ -46,7 +46,7 @@ class TranscriptFrame : public StudentListWindow {
   virtual QString statistics() const = 0;
   virtual QStringList colourHelp() const { return {}; }
 
-  bool by22() const { return regulation_ == RegulationNumber::Decision22; }
+  bool by22() const { return regulation_.number == RegulationNumber::Decision22; }
   std::optional<Period> chosenPeriod() const;
   /// The shown students with something in the current column; throws a `Refusal` when there is no such
   /// column.
@@ -56,7 +56,7 @@ class TranscriptFrame : public StudentListWindow {
   const QString command_;
   const Sheet sheet_;
   QString class_;
-  RegulationNumber regulation_ = RegulationNumber::None;
+  Regulation regulation_;
 
   // What the list shows.
   Review review_;

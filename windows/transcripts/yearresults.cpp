@@ -173,8 +173,7 @@ void udeBangDiemToanKhoa_Nam::LoaddiemTHCN() {
     const int row = addStudentRow(student);
     grid_->setText(row, "dantoc", ethnicGroups.value(student.code));
     for (int i = 0; i < layout.columns.size(); ++i)
-      if (const PeriodColumn& one = layout.columns[i]; figures[one.period].counted || review_.period.isYear())
-        showFigure(*grid_, row, kFirstFigure + i, one.show(figures[one.period]));
+      showFigure(*grid_, row, kFirstFigure + i, layout.columns[i].show(figures[layout.columns[i].period]));
     if (review_.period.isYear()) markLowAverages(row);
     noteArchived(row, student);
     progress.step();

@@ -135,7 +135,7 @@ Printout SoLL_RL(QString classCode, Condition chosen, int ky) {
 Printout SoLLA4_RenLuyen(QString classCode, Condition chosen, int term) {
   ListPage list = conductPage("Học kỳ: ", term);
   list.page = {.left = 1000, .top = kit::printLength("sllA4renluyen", 900), .right = 400, .bottom = 300};
-  list.columns = Columns{{"STT", 540}, {"Mã SV", 1450}, {"Họ và tên", 2700, Align::Left}} +
+  list.columns = Columns{{"STT", 540}, {GetMaSVCaption(), 1450}, {"Họ và tên", 2700, Align::Left}} +
                  rankColumns("Xếp loại", 670) + Columns{{"Ghi chú", 1000}};
   list.headingHeight = 840;
   list.rowHeight = 285;
@@ -163,12 +163,11 @@ Printout SoLL_DiemNam(QString classCode, bool Isnam, Condition chosen) {
   const Period period = Period::year(year.value_or(0));
   const ClassRoll roll(classCode, chosen);
   const auto summary = [&](const sql::Row& student, const StudentMarks& marks) {
-    const double average = TinhDiemTBToanKhoa(marks, period).value;
     const bool archived = student.flag("luu");
     // The hours of absence are entered by hand.
     return Cells{nameOf(student)} + Cells(3) +
-           Cells{average > 0 ? results::averageText(marks, period, average) : QString(),
-                 results::conductOf(marks, period).rank, archived ? QString() : unitsToRepeat(marks, period),
+           Cells{markedFigure(marks, period).mark, results::conductOf(marks, period).rank,
+                 archived ? QString() : unitsToRepeat(marks, period),
                  archived ? GetTieuThuc(student.text("lydoluu").trimmed()) : QString()};
   };
   const QString absent = "SỐ GIỜ NGHỈ";

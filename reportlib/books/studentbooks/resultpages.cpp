@@ -6,7 +6,7 @@
 #include "reportlib/transcripts/unitrows.h"
 #include "rules/common/lookups/terms.h"
 #include "rules/common/settings.h"
-#include "rules/grades/book/openunits.h"
+#include "rules/grades/results/periodresult.h"
 #include "rules/grades/standing/studystatus.h"
 
 using namespace grades;
@@ -106,11 +106,7 @@ class TermPage : public StudentBook {
   }
 
   kit::Summary summary(const StudentMarks& marks) const {
-    const double average = TinhDiemTBToanKhoa(marks, period_).value;
-    results::Figure study;
-    if (average > 0 && !isOpen(marks, period_))
-      study = {results::averageText(marks, period_, average),
-               results::rankName(marks, XepLoaiHocLuc(marks, average).code)};
+    const results::Figure study = markedFigure(marks, period_);
     const results::Figure conduct = results::conductOf(marks, period_);
     kit::Summary lines{{"Điểm trung bình chung học tập:", study.mark, "Xếp loại học tập:", study.rank},
                        {"Điểm rèn luyện:", conduct.mark, "Xếp loại rèn luyện:", conduct.rank},
@@ -118,8 +114,8 @@ class TermPage : public StudentBook {
     // Whether somebody goes on is decided at the end of a school year.
     const int last = period_.isWholeCourse() ? 2 * plannedYears(marks) : lastTerm(period_);
     if (last > 0 && last % 2 == 0) {
-      const bool marked = !study.mark.isEmpty() && TinhDiemTBNamHoc(marks, last / 2).value > 0;
-      lines.append({"Kết quả:", marked ? XetTinhTrangHocTap(marks, last / 2) : QString()});
+      const bool marked = !study.mark.isEmpty() && averageOf(marks, Period::year(last / 2)) > 0;
+      lines.append({"Kết quả:", marked ? statusAfterYear(marks, last / 2) : QString()});
     }
     return lines;
   }

@@ -1,10 +1,11 @@
 #include "reportlib/books/studentbooks/studentbook.h"
 
 #include "reportlib/core/kit/studentphoto.h"
+#include "reportlib/transcripts/marktables.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/texts/dates.h"
-#include "rules/grades/results/graduationresult.h"
+#include "rules/grades/results/periodresult.h"
 #include "rules/grades/standing/conduct.h"
 #include "rules/grades/standing/regulation22.h"
 
@@ -59,16 +60,10 @@ QImage StudentBook::photoOf(const kit::Student& student) const { return kit::pho
 
 CourseResult StudentBook::courseResult(const kit::Student& student) const {
   const StudentMarks& marks = student.marks;
-  const auto result = [&](double average, double owed) {
-    return CourseResult{average > 0 ? results::averageText(marks, Period::all(), average) : QString(), owed,
-                        results::graduationFigure(student)};
-  };
-  if (graduationRuleOf(marks.regulation()) == GraduationRule::Secondary22) {
-    const TongHop22 totals = TinhDiemTBToanKhoa22(marks);
-    return result(totals.finalAverage(), totals.SoNo);
-  }
-  const Average course = TinhDiemTBToanKhoa(marks);
-  return result(course.value, course.failedCredits);
+  const bool by22 = marks.regulation().periods == PeriodRule::Decision22;
+  return {markedFigure(marks, Period::all()).mark,
+          by22 ? TinhDiemTBToanKhoa22(marks).SoNo : sumsOf(marks, Period::all()).failedCredits,
+          results::graduationFigure(student)};
 }
 
 void StudentBook::addRecordHead(Form& form, const kit::Student& student, const QString& title) const {

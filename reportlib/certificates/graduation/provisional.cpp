@@ -3,6 +3,7 @@
 
 #include "reportlib/certificates/graduation/graduationcertificate.h"
 #include "reportlib/core/papertitle.h"
+#include "rules/grades/results/periodresult.h"
 #include "system/numberformat.h"
 
 using namespace grades;
@@ -92,22 +93,17 @@ class rptCNTN_TC : public FramedCertificate {
     const Figure end = graduationFigure(one.student);
     if (one.level() == Level::Elementary)
       return {{"        - Điểm tổng kết khóa học:", end.mark}, {"        - Xếp loại tốt nghiệp:", end.rank}};
-    return {{"  - Điểm trung bình chung toàn khóa:", averageText(one)},
+    return {{"  - Điểm trung bình chung toàn khóa:", periodFigure(one).mark},
             {"  - Điểm đánh giá xếp loại tốt nghiệp:", end.mark, "- Xếp loại tốt nghiệp:", end.rank}};
   }
 
   static QList<ResultRow> examRows(const Case& one) {
-    const bool by22 = one.mode() == StudyMode::BesideWork22 || byRegulation22(one);
-    const Figure course = by22 ? results::byRegulation22(one) : byStudyMode(one);
-    const Figure end = graduationFigure(one.student);
+    const Figure course = periodFigure(one), end = graduationFigure(one.student);
     const std::optional<double> exam = examResult(one);
-    QString examRank;
-    if (exam && !by22) {
-      const double mark = sys::roundHalfUp(*exam, 1);
-      examRank = rankName(one.marks, one.mode() == StudyMode::BesideWork
-                                         ? XepLoaiNamHoc(one.marks, mark, one.period).code
-                                         : XepLoaiHocLucKy(one.marks, mark, one.period).code);
-    }
+    const QString examRank =
+        exam && !byRegulation22(one)
+            ? rankName(one.marks, RecalcKetQuaSV(one.marks, one.period, sys::roundHalfUp(*exam, 1)).code)
+            : QString();
     return {
         {"- Điểm trung bình thi tốt nghiệp:", kit::markText(exam), "- Xếp loại thi tốt nghiệp:", examRank},
         {"- Điểm trung bình chung toàn khóa:", course.mark, "- Xếp loại học tập:", course.rank},

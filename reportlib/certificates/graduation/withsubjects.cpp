@@ -20,15 +20,10 @@ class SubjectCertificate : public GraduationCertificate {
       : GraduationCertificate({.left = 600, .top = kit::printLength(key, 450), .right = right, .bottom = 0},
                               paperTitle("TenBC" + key, kGraduationTitle)) {}
 
-  enum class Rules : quint8 { Vocational, Higher, Regulation22, Other };
+  enum class Rules : quint8 { Vocational, Higher, Intermediate };
   static Rules rulesOf(const Case& one) {
     if (one.marks.regulation().isVocational()) return Rules::Vocational;
-    if (isHigherEducation(one.student.code)) return Rules::Higher;
-    return byRegulation22(one) ? Rules::Regulation22 : Rules::Other;
-  }
-
-  static QString courseAverage(const Case& one) {
-    return rulesOf(one) == Rules::Higher ? byCollegeRule(one).mark : averageText(one);
+    return isHigherEducation(one.student.code) ? Rules::Higher : Rules::Intermediate;
   }
 
   /// Names and marks; none for a user who may not see them.
@@ -90,10 +85,9 @@ class rptCNTN_TCM2 : public SubjectCertificate {
     const Rules rules = rulesOf(one);
     const Figure end = graduationFigure(one.student);
     if (rules != Rules::Vocational)
-      add({{765, "Điểm trung bình chung toàn khóa:", 4410,
-            rules == Rules::Regulation22 ? results::byRegulation22(one).mark : courseAverage(one), kBold}});
+      add({{765, "Điểm trung bình chung toàn khóa:", 4410, periodFigure(one).mark, kBold}});
     auto subjects = subjectsOf(one.student);
-    if (rules == Rules::Regulation22 || rules == Rules::Other)
+    if (rules == Rules::Intermediate)
       subjects.emplaceBack("Trung bình thi tốt nghiệp", kit::markText(examResult(one)));
     QString caption = "Điểm thi tốt nghiệp:";
     for (const auto& [name, mark] : subjects)
@@ -168,7 +162,7 @@ class rptCNTN_TCM3 : public SubjectCertificate {
     const auto add = [&](const QString& caption, const QString& value, const report::Font& font = kPlain) {
       form.row(std::exchange(top, top + 405), {{1395, caption, near ? 6500 : 8100, value, font, font}});
     };
-    add("Điểm trung bình chung toàn khóa:", courseAverage(one));
+    add("Điểm trung bình chung toàn khóa:", periodFigure(one).mark);
     add("Điểm thi tốt nghiệp:", {});
     for (const auto& [name, mark] : subjects) add(subjectCaption(name), mark);
     const bool higher = rulesOf(one) == Rules::Higher;

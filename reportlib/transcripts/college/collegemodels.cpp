@@ -47,15 +47,11 @@ kit::Summary unweightedLines(const Case& one, const QString& dash = "- ") {
   return lines;
 }
 
-/// Of the period, or of the whole course with its exam; by the rules of trade courses or of colleges.
-Figure resultBy(const Case& one, bool tradeRules) {
-  if (!one.isWholeCourse()) return tradeRules ? byBands(one) : byCollegeRule(one);
-  return orCourseAverage(one.student);
-}
-
-kit::Summary summary(const Case& one, const kit::Summary& unweighted, const Figure& result,
+/// Of the period, or of the whole course with its exam.
+kit::Summary summary(const Case& one, const kit::Summary& unweighted,
                      const QString& graduationRank = "- Xếp hạng tốt nghiệp") {
   const bool whole = one.isWholeCourse();
+  const Figure result = whole ? orCourseAverage(one.student) : periodFigure(one);
   return kit::Summary{rewardsLine(one)} + unweighted +
          kit::Summary{conductLine(one),
                       {whole ? "- Điểm trung bình chung toàn khóa" : "- Điểm trung bình các môn học",
@@ -84,18 +80,17 @@ Transcript model1(const Case& one) {
   const SummaryLine legend{.caption = markConditional(one, units, rows) ? kConditionalLegend : QString(),
                            .look = SummaryLine::Note};
   const qsizetype letters = one.student.name.size();
-  return {
-      .decision = one.isWholeCourse() ? onLines(one.notes.decision) : QString(),
-      .particulars = specialityParticulars(one.student, letters < 30   ? 12
-                                                        : letters < 35 ? 10
-                                                                       : 7),
-      .sectionTitle = sectionTitle(one),
-      .columns = unitColumns(one, {360, 405, 3240, 540, 585}),
-      .units = rows,
-      .last =
-          examRows(one, weightedSubjects(one), rows.size(),
-                   {.format = kShortest, .weights = !one.request.KoHeSo, .mean = !one.request.koinTongTN}),
-      .summary = kit::Summary{legend} + summary(one, unweightedLines(one), resultBy(one, one.learnsTrade()))};
+  return {.decision = one.isWholeCourse() ? onLines(one.notes.decision) : QString(),
+          .particulars = specialityParticulars(one.student, letters < 30   ? 12
+                                                            : letters < 35 ? 10
+                                                                           : 7),
+          .sectionTitle = sectionTitle(one),
+          .columns = unitColumns(one, {360, 405, 3240, 540, 585}),
+          .units = rows,
+          .last = examRows(
+              one, weightedSubjects(one), rows.size(),
+              {.format = kShortest, .weights = !one.request.KoHeSo, .mean = !one.request.koinTongTN}),
+          .summary = kit::Summary{legend} + summary(one, unweightedLines(one))};
 }
 
 /// What the models 2 and 6 share: the first attempt and the final mark beside each other.
@@ -118,9 +113,9 @@ constexpr std::array kTwoMarkWidths{360, 540, 2790, 405, 900};
 
 Transcript model2(const Case& one) {
   const bool isNew = one.isNewRegulation();
-  return withTwoMarks(one, markFormat(isNew), twoMarkColumns(one, kTwoMarkWidths, "TÊN HỌC PHẦN", "ĐV HT"),
-                      summary(one, unweightedLines(one), resultBy(one, isNew),
-                              isNew ? "- Xếp loại tốt nghiệp" : "- Xếp hạng tốt nghiệp"));
+  return withTwoMarks(
+      one, markFormat(isNew), twoMarkColumns(one, kTwoMarkWidths, "TÊN HỌC PHẦN", "ĐV HT"),
+      summary(one, unweightedLines(one), isNew ? "- Xếp loại tốt nghiệp" : "- Xếp hạng tốt nghiệp"));
 }
 
 Transcript model4(const Case& one) {
@@ -133,13 +128,13 @@ Transcript model4(const Case& one) {
           .columns = unitColumns(one, {360, 405, 3375, 450, 495}, unitCaption(one)),
           .units = rows,
           .last = examRows(one, subjects, rows.size(), {.format = kShortest, .mean = false}),
-          .summary = summary(one, {}, resultBy(one, one.marks.regulation().isVocational()))};
+          .summary = summary(one, {})};
 }
 
 Transcript model6(const Case& one) {
   return withTwoMarks(one, "0",
                       twoMarkColumns(one, kTwoMarkWidths, unitCaption(one) + u':', "ĐV HT", "L1", "L2"),
-                      summary(one, unweightedLines(one, {}), resultBy(one, false)));
+                      summary(one, unweightedLines(one, {})));
 }
 
 /// For those who apply for the civil service; it sums up the whole course only.
@@ -156,7 +151,7 @@ Transcript model7(const Case& one) {
   const Figure graduation = graduationFigure(one.student);
   says.summary =
       kit::Summary{rewardsLine(one)} + unweightedLines(one) +
-      kit::Summary{{"- Điểm trung bình chung học tập", byCollegeRule(one).mark},
+      kit::Summary{{"- Điểm trung bình chung học tập", periodFigure(one).mark},
                    {"- Điểm xếp hạng tốt nghiệp", graduation.mark, "- Xếp hạng tốt nghiệp", graduation.rank}};
   return says;
 }

@@ -3,6 +3,7 @@
 #include "rules/common/cachedtable.h"
 #include "rules/common/database.h"
 #include "rules/common/messages.h"
+#include "rules/common/requireright.h"
 #include "rules/common/settings.h"
 #include "sql/lock.h"
 
@@ -84,6 +85,8 @@ QList<FieldPage> loadFields(Records records) {
 }
 
 void saveFields(const QList<Field>& fields, const QHash<qint64, Field>& seen, Records records) {
+  sql::Transaction transaction(db());
+  requireRight(kFormatCommand, Right::Edit);
   auto [stored, rowOf] = storedFields();
   for (const Field& field : fields) {
     const int row = rowOf.value(field.id, -1);
@@ -103,12 +106,14 @@ void saveFields(const QList<Field>& fields, const QHash<qint64, Field>& seen, Re
     store("KiemTra", &Field::mandatory);
   }
   stored.update();
+  transaction.commit();
 }
 
 void saveFieldRights(const QList<FieldRight>& fields, const QStringList& staff) {
   if (staff.isEmpty()) throw Refusal("Chọn cán bộ trước khi lưu quyền cập nhật");
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "field rights");
+  requireRight(kFormatCommand, Right::Edit);
   forgetOldRights();
   auto [stored, rowOf] = storedFields();
   for (const FieldRight& field : fields) {

@@ -6,6 +6,8 @@
 
 namespace lookups {
 
+inline constexpr char kFormatCommand[] = "sys_format";
+
 enum class Records : quint8 { Students, Staff };
 
 /// One field of a record, as lists and record windows show it.

@@ -4,44 +4,72 @@
 
 namespace {
 
-/// Which regulation holds for a level and a study mode, before and after the unit's change to the new one.
-struct Assignment {
+enum class Switch : quint8 { Any, Old, New };
+
+/// What holds for a study mode, before and after the unit's change to the new regulation.
+struct Line {
   const char* levels;
-  const char* modes;  ///< empty: every mode
-  RegulationNumber before;
-  RegulationNumber after;
+  StudyMode mode;  ///< `None`: every other one of these levels
+  Switch unit;
+  RegulationNumber number;
+  const char *decision, *name;
+  PeriodRule periods;
+  std::optional<GraduationRule> graduation;
 };
 
-RegulationNumber regulationNumber(QChar level, QChar mode, bool isNew) {
+const Line* lineOf(Level level, StudyMode mode, bool isNew) {
   using enum RegulationNumber;
+  using enum Switch;
+  using StudyMode::FullTime, StudyMode::BesideWork, StudyMode::Trade, StudyMode::Upgrading,
+      StudyMode::TradeUpgrading, StudyMode::FullTime22, StudyMode::BesideWork22;
+  constexpr StudyMode Other = StudyMode::None;
+  using P = PeriodRule;
+  using G = GraduationRule;
   // clang-format off
-  static constexpr Assignment kAssignments[] = {
-      {"12", "15",  Higher,                 Higher},
-      {"12", "2",   HigherBesideWork,       HigherBesideWork},
-      {"12", "36",  Vocational,             Vocational2017},
-      {"3",  "1",   Intermediate,           Intermediate},
-      {"3",  "2",   IntermediateBesideWork, Vocational2017},
-      {"3",  "3",   Vocational,             Vocational2017},
-      {"3",  "6",   IntermediateUpgrading,  IntermediateUpgrading},
-      {"3",  "78",  Decision22,             Decision22},
-      {"4",  "3",   Elementary,             Elementary},
-      {"4",  "",    Vocational,             Vocational},
-      {"5",  "",    Vocational,             Vocational},
+  static constexpr Line kLines[] = {
+      {"12", FullTime,       Any, Higher,                 "25 BGD-ĐT",           "DHCD(QĐ25)",      P::Average,       G::College},
+      {"12", BesideWork,     Any, HigherBesideWork,       "36 BGD-ĐT",           "DHCD VHVL(QĐ36)", P::Average,       G::College},
+      {"12", Trade,          Old, Vocational,             "14 BLĐ-TBXH",         "(QĐ14)",          P::Average,       G::Vocational},
+      {"12", Trade,          New, Vocational2017,         "09/2017 BLĐ-TBXH",    "(QĐ09)",          P::Average,       G::Vocational},
+      {"12", Upgrading,      Any, Higher,                 "25 BGD-ĐT",           "DHCD LT(QĐ25)",   P::Average,       G::College},
+      {"12", TradeUpgrading, Old, Vocational,             "",                    "(QĐ09)",          P::Average,       G::Vocational},
+      {"12", TradeUpgrading, New, Vocational2017,         "31-09/2017 BLĐ-TBXH", "(QĐ09)",          P::Average,       G::Vocational},
+      {"12", Other,          Any, {},                     "",                    "",                P::Average,       G::College},
+      {"3",  FullTime,       Any, Intermediate,           "40 BGD-ĐT",           "THCN(QĐ40)",      P::FirstAttempts, G::Secondary},
+      {"3",  BesideWork,     Old, IntermediateBesideWork, "13 BGD-ĐT",           "TC VHVL(QĐ13)",   P::EachUnit,      G::WorkStudy},
+      {"3",  BesideWork,     New, Vocational2017,         "09/2017 BLĐ-TBXH",    "(QĐ09)",          P::Average,       G::Vocational},
+      {"3",  Trade,          Old, Vocational,             "14 BLĐ-TBXH",         "(QĐ14)",          P::Average,       G::Vocational},
+      {"3",  Trade,          New, Vocational2017,         "09/2017 BLĐ-TBXH",    "(QĐ09)",          P::Average,       G::Vocational},
+      {"3",  TradeUpgrading, Any, IntermediateUpgrading,  "46 BGD-ĐT",           "TC VHVL(QĐ46)",   P::FirstAttempts, G::Secondary},
+      {"3",  FullTime22,     Any, Decision22,             "22 BGD-ĐT",           "(QĐ22)",          P::Decision22,    G::Secondary22},
+      {"3",  BesideWork22,   Any, Decision22,             "22 BGD-ĐT",           "(QĐ22)",          P::Decision22,    G::Secondary22},
+      {"4",  Trade,          Old, Elementary,             "42/2015 BLĐ-TBXH",    "(QĐ42)",          P::Average,       G::Vocational},
+      {"4",  Trade,          New, Elementary,             "34/2018 BLĐ-TBXH",    "(QĐ34)",          P::Average,       G::Vocational},
+      {"4",  Other,          Old, Vocational,             "",                    "(QĐ42)",          P::Average,       G::Vocational},
+      {"4",  Other,          New, Vocational,             "",                    "(QĐ34)",          P::Average,       G::Vocational},
+      {"5",  Trade,          Old, Vocational,             "43/2015 BLĐ-TBXH",    "(QĐ43)",          P::Average,       G::Vocational},
+      {"5",  Trade,          New, Vocational,             "34/2018 BLĐ-TBXH",    "(QĐ34)",          P::Average,       G::Vocational},
+      {"5",  Other,          Old, Vocational,             "",                    "(QĐ43)",          P::Average,       G::Vocational},
+      {"5",  Other,          New, Vocational,             "",                    "(QĐ34)",          P::Average,       G::Vocational},
   };
   // clang-format on
-  for (const Assignment& line : kAssignments)
-    if (QLatin1StringView(line.levels).contains(level) &&
-        (!*line.modes || QLatin1StringView(line.modes).contains(mode)))
-      return isNew ? line.after : line.before;
-  return None;
+  for (const Line& line : kLines)
+    if (QLatin1StringView(line.levels).contains(QChar(u'0' + int(level))) &&
+        (line.mode == mode || line.mode == Other) && line.unit != (isNew ? Old : New))
+      return &line;
+  return nullptr;
 }
 
 }  // namespace
 
 Regulation regulationOf(const QString& code, bool isNew) {
-  const RegulationNumber number =
-      code.size() < 10 ? RegulationNumber::None : regulationNumber(code[8], code[9], isNew);
-  return {number, levelOf(code), studyModeOf(code), isNew};
+  Regulation regulation{.level = levelOf(code), .mode = studyModeOf(code), .isNew = isNew};
+  if (const Line* line = lineOf(regulation.level, regulation.mode, isNew)) {
+    regulation.number = line->number;
+    regulation.periods = line->periods;
+    regulation.graduation = line->graduation;
+  }
+  return regulation;
 }
 
 Regulation regulationOf(const QString& code) { return regulationOf(code, IsQuyDinhMoi(code)); }
@@ -85,25 +113,11 @@ RegulationLabels GetNhanDonViHocTrinh(const Regulation& regulation) {
 }
 
 QString GetQuyCheText(const Regulation& regulation) {
-  struct Decision {
-    const char *pairs, *before, *after;
-  };
-  constexpr auto kNone = "Chưa có";
-  static constexpr Decision kDecisions[] = {
-      {"11 15 21 25", "QĐ số: 25 BGD-ĐT", "QĐ số: 25 BGD-ĐT"},
-      {"12 22", "QĐ số: 36 BGD-ĐT", "QĐ số: 36 BGD-ĐT"},
-      {"13 23 33", "QĐ số: 14 BLĐ-TBXH", "QĐ số: 09/2017 BLĐ-TBXH"},
-      {"16 26", kNone, "QĐ số: 31-09/2017 BLĐ-TBXH"},
-      {"31", "QĐ số: 40 BGD-ĐT", "QĐ số: 40 BGD-ĐT"},
-      {"32", "QĐ số: 13 BGD-ĐT", "QĐ số: 09/2017 BLĐ-TBXH"},
-      {"36", "QĐ số: 46 BGD-ĐT", "QĐ số: 46 BGD-ĐT"},
-      {"37 38", "QĐ số: 22 BGD-ĐT", "QĐ số: 22 BGD-ĐT"},
-      {"43", "QĐ số: 42/2015 BLĐ-TBXH", "QĐ số: 34/2018 BLĐ-TBXH"},
-      {"53", "QĐ số: 43/2015 BLĐ-TBXH", "QĐ số: 34/2018 BLĐ-TBXH"},
-  };
-  const QString pair = QString::number(regulation.pair());
-  for (const Decision& decision : kDecisions)
-    if (QString(decision.pairs).split(' ').contains(pair))
-      return regulation.isNew ? decision.after : decision.before;
-  return kNone;
+  const Line* line = lineOf(regulation.level, regulation.mode, regulation.isNew);
+  return line && *line->decision ? "QĐ số: " + QString(line->decision) : "Chưa có";
+}
+
+QString regulationName(const Regulation& regulation) {
+  const Line* line = lineOf(regulation.level, regulation.mode, regulation.isNew);
+  return line ? line->name : QString();
 }

@@ -1,8 +1,11 @@
 #pragma once
+#include <optional>
+
 #include "rules/common/lookups/levels.h"
 
-// The grading regulation that a class or student code falls under, by its level and study mode. The switch
-// "new regulation" belongs to the training unit, the code's first three characters.
+// The grading regulation that a class or student code falls under, by its level and study mode, and all that
+// follows from it. The switch "new regulation" belongs to the training unit, the code's first three
+// characters.
 
 /// The program's own numbers of the regulations. Behind them stand the official decisions.
 enum class RegulationNumber : int {
@@ -21,6 +24,18 @@ constexpr bool isVocational(RegulationNumber number) {
   return number == RegulationNumber::Vocational || number == RegulationNumber::Vocational2017;
 }
 
+/// How the average of a term, a school year or the course is ranked.
+enum class PeriodRule : quint8 {
+  None,           ///< not at all
+  Average,        ///< by the average alone
+  FirstAttempts,  ///< good ranks step down when too many units failed at first
+  EachUnit,       ///< ranks also ask for a minimum in every unit
+  Decision22,     ///< an average of its own; retakes and discipline step down
+};
+
+/// How the mark and the class of a graduate come about.
+enum class GraduationRule : quint8 { College, Vocational, WorkStudy, Secondary, Secondary22 };
+
 /// Lowest marks of a course unit's exam and of its continuous assessment; below them the unit fails whatever
 /// its average. 0 asks for nothing.
 struct PassMarks {
@@ -33,6 +48,8 @@ struct Regulation {
   Level level = Level::None;
   StudyMode mode = StudyMode::None;
   bool isNew = false;  ///< the training unit follows the new regulation
+  PeriodRule periods = PeriodRule::None;
+  std::optional<GraduationRule> graduation;  ///< nothing for study modes that no regulation covers
 
   /// Level and mode as settings and tables write them: 36, 37 ...
   int pair() const { return int(level) * 10 + int(mode); }
@@ -60,5 +77,9 @@ RegulationLabels GetNhanDonViHocTrinh(const Regulation& regulation);
 /// "Số tín chỉ" or "Số ĐVHT", for a class or a student.
 inline QString creditsWord(const QString& code) { return GetNhanDonViHocTrinh(regulationOf(code)).credits; }
 
-/// The regulation's official number, "QĐ số: 25 BGD-ĐT". Only level, mode and the switch count.
+// Of these only level, mode and the switch count.
+
+/// The regulation's official number, "QĐ số: 25 BGD-ĐT".
 QString GetQuyCheText(const Regulation& regulation);
+/// What the transcript windows call it, "THCN(QĐ40)"; empty for none.
+QString regulationName(const Regulation& regulation);

@@ -1,5 +1,7 @@
 #include "rules/grades/entry/markstore.h"
 
+#include <cmath>
+
 #include "rules/common/accountscope.h"
 #include "rules/common/audit.h"
 #include "rules/common/codes.h"
@@ -78,14 +80,16 @@ std::optional<double> typedMark(const QString& text) {
   if (text.trimmed().isEmpty()) return {};
   const std::optional<double> number = sys::parseNumber(text.trimmed());
   if (!number || *number < 0) throw Refusal(kNoNumber);
-  return *number > 100 ? 0 : *number > kBestMark ? *number / 10 : *number;
+  if (*number <= kBestMark) return number;
+  if (*number > kBestMark * 10 || *number != std::floor(*number))
+    throw Refusal(kNoNumber + "\nĐiểm phải từ 0 đến 10: " + text.trimmed());
+  return *number / 10;
 }
 
-QString transferredMark(const UnitSheet& sheet, const MarkEdit& edit) {
-  const MarkColumn *column = sheet.column(edit.column), *final = sheet.columnOfWeight(Lan::Final);
-  const MarkLine& line = sheet.line(edit.student);
-  if (!column || column == final || !final || !line.verdict.carriedOver) return {};
-  return final->text(markOf(line.marks, final->key));
+QString givenMark(const UnitSheet& sheet, const MarkEdit& edit) {
+  const MarkColumn* column = sheet.column(edit.column);
+  const auto mark = column ? sheet.replacedBy(edit.student, *column, edit.mark) : std::nullopt;
+  return mark ? sheet.columnOfWeight(Lan::Final)->text(mark) : QString();
 }
 
 QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
@@ -100,7 +104,7 @@ QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
     if (const MarkColumn* column = sheet.column(edit.column); column && !column->isComputed())
       requireUnchanged(edit, markOf(sheet.line(edit.student).marks, column->key), gate, options);
   QStringList audit, changed;
-  QMap<QString, QString> transferred;
+  QMap<QString, QString> given;
   for (const MarkEdit& edit : wanted) {
     const MarkColumn* column = sheet.column(edit.column);
     const QString reason =
@@ -108,19 +112,19 @@ QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
     if (!admitted(edit, reason, options)) continue;
     const std::optional<double> before = sheet.stored(edit.student, column->key);
     if (before && options.keepEntered) continue;
-    if (const QString mark = transferredMark(sheet, edit);
+    if (const QString mark = givenMark(sheet, edit);
         !mark.isEmpty() && !options.replacing.allowed.contains(edit.student)) {
       if (options.refused)
-        *options.refused += "Học viên đã có điểm chuyển.";
+        *options.refused += "Học viên đã có điểm tổng kết nhập tay hoặc điểm chuyển.";
       else if (!options.keepEntered)
-        transferred.insert(edit.student, mark);
+        given.insert(edit.student, mark);
       continue;
     }
     sheet.enter(edit.student, *column, edit.mark);
     changed += edit.student;
     audit += auditText(edit, before, GetHocPhanInfo(entry.unit).name, *column, gate, options);
   }
-  if (!transferred.isEmpty()) throw WouldReplace(kTransferredGoes, transferred);
+  if (!given.isEmpty()) throw WouldReplace(kGivenMarkGoes, given);
   sheet.save();
   passOnToGraduation(entry.unit, sheet, changed);
   WriteAudit(audit);
@@ -196,8 +200,7 @@ void recomputeGraduation(const MarkEntry& entry, const QStringList& students) {
   const EntryGate gate({entry.command, "TN", entry.owner, entry.examiner}, students);
   GraduationSheet sheet(students);
   for (const QString& student : students)
-    if (gate.graduationRefusal(student).isEmpty() && !sheet.line(student).marks.isEmpty())
-      sheet.recompute(student);
+    if (gate.graduationRefusal(student).isEmpty() && sheet.hasMarks(student)) sheet.recompute(student);
   sheet.save();
   transaction.commit();
 }

@@ -22,7 +22,6 @@ QList<FormulaFailure> TinhLaiDiemLop(const QStringList& students, const QStringL
   lockMarks(students);
   const SheetData data(units, {}, students);
   QList<FormulaFailure> failures;
-  int changed = 0;
   for (const QString& unit : units) {
     QStringList wanted = students;
     if (isWanted) wanted.removeIf([&](const QString& student) { return !isWanted(student, unit); });
@@ -33,17 +32,17 @@ QList<FormulaFailure> TinhLaiDiemLop(const QStringList& students, const QStringL
     QHash<QString, QString> failed;
     for (const QString& student : std::as_const(wanted)) {
       ui::stillWorking();
-      if (computes && withSetAside) changed += sheet.recomputeFirstStudy(student, &failed);
+      if (computes && withSetAside) sheet.recomputeFirstStudy(student, &failed);
       const MarkLine& line = sheet.line(student);
       if (computes && line.state != Process::Exempt && !line.verdict.carriedOver)
-        changed += sheet.recompute(student, BeforeExam::AsStored, &failed);
+        sheet.recompute(student, &failed);
       else
         sheet.storeResult(student);
     }
     for (const auto& [component, reason] : failed.asKeyValueRange())
       failures.append({unit, component, reason});
   }
-  data.save();
+  const int changed = data.save();
   transaction.commit();
   if (changedMarks) *changedMarks = changed;
   return failures;

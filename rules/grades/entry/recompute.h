@@ -16,7 +16,7 @@ struct FormulaFailure {
 
 /// Recomputes the marks of the students in the course units as their sheets do, judges the rows anew, and
 /// stores what differs, in one transaction. Final marks that stand alone and those by elementary formulas
-/// stay as they are, and before the exam no average comes in. `withSetAside` includes the first attempts of
+/// stay as they are; what was stored before the exam goes. `withSetAside` includes the first attempts of
 /// units that are studied again. `changedMarks` takes the number of marks that were added, changed or
 /// removed. With `isWanted`, not every unit is recomputed for every student.
 QList<FormulaFailure> TinhLaiDiemLop(

@@ -21,7 +21,7 @@ double withExam(double course, const Exam& exam) {
 double owedInTrade(const StudentMarks& student) {
   double owed = failedComponents(student);
   for (const auto& [term, course] : student.rules->plan)
-    if (student.takes(course) && counts(GetLoaiMienThi(student, course.code)))
+    if (student.takes(course) && counts(GetLoaiMienThi(student, course.code), Period::all()))
       if (const Mark final = GetDiemMon(student, course.code, MarkKind::Final);
           final.number() < kPass || !isPass(final.result))
         owed += std::max(course.credits, 1.0);
@@ -66,33 +66,12 @@ constexpr Graduation (*kRules[])(const StudentMarks&, const Exam&) = {college, v
 
 }  // namespace
 
-std::optional<GraduationRule> graduationRuleOf(const Regulation& regulation) {
-  using enum GraduationRule;
-  if (regulation.level > Level::Continuing) return College;
-  if (regulation.level > Level::Intermediate) return Vocational;
-  if (isHigher(regulation.level)) return regulation.isVocational() ? Vocational : College;
-  switch (regulation.mode) {
-    case StudyMode::FullTime:
-    case StudyMode::TradeUpgrading:
-      return Secondary;
-    case StudyMode::BesideWork:  // the rules of 2017 took the place of its own
-      return regulation.isNew ? Vocational : WorkStudy;
-    case StudyMode::Trade:
-      return Vocational;
-    case StudyMode::FullTime22:
-    case StudyMode::BesideWork22:
-      return Secondary22;
-    default:
-      return {};
-  }
-}
-
 QString graduationFormat(const Regulation& regulation) {
-  return graduationRuleOf(regulation) == GraduationRule::College ? "0.00" : "0.0";
+  return regulation.graduation == GraduationRule::College ? "0.00" : "0.0";
 }
 
 GraduationResult graduationOf(const StudentMarks& student) {
-  const std::optional<GraduationRule> rule = graduationRuleOf(student.regulation());
+  const std::optional<GraduationRule> rule = student.regulation().graduation;
   GraduationResult result{.format = graduationFormat(student.regulation())};
   if (!rule || !isExamined(student)) return result;
   result.exam = examMean(student);

@@ -7,10 +7,6 @@
 
 namespace grades {
 
-/// How mark and class come about; level and study mode choose.
-enum class GraduationRule : quint8 { College, Vocational, WorkStudy, Secondary, Secondary22 };
-/// Nothing for the study modes of the intermediate level that no regulation covers.
-std::optional<GraduationRule> graduationRuleOf(const Regulation& regulation);
 /// The decimals that a graduation mark is shown with.
 QString graduationFormat(const Regulation& regulation);
 

@@ -5,10 +5,8 @@
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/persons/markcopies.h"
+#include "rules/grades/results/periodresult.h"
 #include "rules/grades/results/storedresults.h"
-#include "rules/grades/standing/conduct.h"
-#include "rules/grades/standing/graduation.h"
-#include "rules/grades/standing/regulation22.h"
 #include "sql/lock.h"
 #include "sql/optionalvalue.h"
 #include "system/numberformat.h"
@@ -16,45 +14,10 @@
 namespace grades {
 namespace {
 
-/// How results are classified.
-enum class Rule : quint8 {
-  Basic,       ///< whole-course rule for terms and years, the average as a whole number for the course
-  ByTerm,      ///< term rule
-  ByYear,      ///< school-year rule
-  Plain,       ///< bands of the average alone
-  Vocational,  ///< the same; the course counts with its graduation components
-  CourseOnly,  ///< terms and years have no result
-  By22,
-};
-
-Rule ruleOf(const Regulation& regulation) {
-  if (isHigher(regulation.level)) return Rule::Basic;
-  const bool intermediate = regulation.level == Level::Intermediate;
-  if (regulation.mode == StudyMode::Trade) return intermediate ? Rule::Plain : Rule::Vocational;
-  if (!intermediate) return Rule::CourseOnly;
-  switch (regulation.mode) {
-    case StudyMode::FullTime:
-    case StudyMode::TradeUpgrading:
-      return Rule::ByTerm;
-    case StudyMode::BesideWork:
-      return Rule::ByYear;
-    case StudyMode::FullTime22:
-    case StudyMode::BesideWork22:
-      return Rule::By22;
-    default:
-      return Rule::CourseOnly;
-  }
-}
-
 Period periodOf(ResultKind kind, int number) {
   return kind == ResultKind::Course ? Period::all()
          : kind == ResultKind::Year ? Period::year(number)
                                     : Period::term(number);
-}
-
-Classification classify22(const StudentMarks& student, Period period, const TongHop22& summary) {
-  return KiemTraThiLaiTN(student, summary.finalAverage(), summary.retakeRatio(),
-                         GetKyLuat(student, period, true).level);
 }
 
 /// Whether the one result that is stored says the same; of no result, whether none is stored.
@@ -66,72 +29,11 @@ bool isStored(const UnitMarks& rows, const std::optional<PeriodResult>& result, 
     stored = &row;
   }
   if (!stored || !result) return !stored && !result;
-  return stored->value == result->average && stored->component == result->classification &&
+  return stored->value == result->average && stored->component == result->rank.name &&
          stored->lan == number.value_or(Lan::None);
 }
 
 }  // namespace
-
-PeriodResult resultOf(const StudentMarks& student, ResultKind kind, int number) {
-  const Period period = periodOf(kind, number);
-  if (isOpen(student, period)) return {};
-  const Rule rule = ruleOf(student.regulation());
-  const bool course = kind == ResultKind::Course;
-  const auto named = [&](double average, Rank rank, bool graduation = false) {
-    return PeriodResult{average, TenXepLoaiHocLuc(student.major().academic, rank, graduation).name};
-  };
-  if (rule == Rule::By22) {
-    const TongHop22 summary = TinhDiemTBToanKhoa22(student, period);
-    return summary.SoTC > 0 ? named(summary.finalAverage(), classify22(student, period, summary).code)
-                            : PeriodResult{};
-  }
-  if (course && (rule == Rule::Vocational || rule == Rule::CourseOnly)) {
-    const double average = TinhDiemTBToanKhoaTN(student).value;
-    return named(average, XepLoaiTN(student, average).code);
-  }
-  const double average = course                     ? TinhDiemTBToanKhoa(student).value
-                         : kind == ResultKind::Year ? TinhDiemTBNamHoc(student, number).value
-                                                    : TinhDiemTBHocKy(student, number).value;
-  switch (rule) {
-    case Rule::Basic: {
-      if (course) return named(average, GetMaXepLoai(student), true);
-      const bool vocationalYear = kind == ResultKind::Year && student.regulation().isVocational();
-      return named(average,
-                   (vocationalYear ? XepLoaiTN(student, average) : XepLoaiHocLuc(student, average)).code);
-    }
-    case Rule::ByTerm:
-      return named(average, XepLoaiHocLucKy(student, average, period).code);
-    case Rule::ByYear:
-      return named(average, XepLoaiNamHoc(student, average, period).code);
-    case Rule::Plain:
-    case Rule::Vocational:
-      return named(average, XepLoaiTN(student, average).code);
-    default:
-      return {};
-  }
-}
-
-Classification RecalcKetQuaSV(const StudentMarks& student, RegulationNumber regulation, Period period,
-                              double average) {
-  using enum RegulationNumber;
-  switch (regulation) {
-    case Higher:
-    case HigherBesideWork:
-      return XepLoaiHocLuc(student, average);
-    case Intermediate:
-    case IntermediateUpgrading:
-      return XepLoaiHocLucKy(student, average, period);
-    case IntermediateBesideWork:
-      return XepLoaiNamHoc(student, average, period);
-    case Vocational:
-    case Vocational2017:
-      return XepLoaiTN(student, average);
-    case Decision22:
-      return classify22(student, period, TinhDiemTBToanKhoa22(student, period));
-    default:
-      return {Rank::None, average, {}};
-  }
-}
 
 ComputedResults TinhKetQuaHocKy(const QStringList& students, ResultKind kind, int number,
                                 const ResultProgress& progress) {
@@ -151,14 +53,14 @@ ComputedResults TinhKetQuaHocKy(const QStringList& students, ResultKind kind, in
     results.open.insert(open);
     for (const StudentMarks& student : book) {
       std::optional<PeriodResult> result;
-      if (!open.contains(student.rules->code)) result = resultOf(student, kind, number);
+      if (!open.contains(student.rules->code)) result = resultOf(student, periodOf(kind, number));
       if (progress) progress(student.rules->code, ++done);
       if (isStored(student.marks(code), result, period)) continue;
       old.append({student.code, code});
       if (period) old.last().append(*period);
       if (result)
         computed.append({student.code, code, sql::orNull(period), sql::orNull(result->average),
-                         result->average ? sql::Value(result->classification) : sql::Value()});
+                         result->average ? sql::Value(result->rank.name) : sql::Value()});
     }
     if (old.isEmpty()) continue;
     const QString table = db().table("udediem" + major);

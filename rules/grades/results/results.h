@@ -1,21 +1,12 @@
 #pragma once
 #include "rules/grades/book/openunits.h"
-#include "rules/grades/standing/classification.h"
 
-// Results of a term, a school year or the whole course, as lists, statistics and the web portal read them:
-// the average and the classification, under the regulation that the student's level and mode select.
+// The results that are stored: of a term, a school year or the whole course, for the statistics and the web
+// portal, and as a transcript shows them.
 
 namespace grades {
 
 enum class ResultKind : quint8 { Term = 1, Year = 2, Course = 3 };
-
-/// Nothing but empty places where the student's regulation knows no such result, and while the period isn't
-/// over.
-struct PeriodResult {
-  std::optional<double> average;
-  QString classification;  ///< the school's name for it
-};
-PeriodResult resultOf(const StudentMarks& student, ResultKind kind, int number);
 
 /// Called after each student, with how many are done. What it throws ends the computation and leaves all as
 /// it was.
@@ -45,11 +36,6 @@ struct TranscriptResult {
 };
 /// Stores what a transcript shows in place of the students' stored results of the period, in one transaction.
 void FillXepLoaiColumns(const QList<TranscriptResult>& results, ResultKind kind, int number);
-
-/// Classification of a shown average under the regulation of the window that asks. Regulation 22 computes the
-/// average itself.
-Classification RecalcKetQuaSV(const StudentMarks& student, RegulationNumber regulation, Period period,
-                              double average);
 
 /// Deletes rows of the mark tables that belong to nobody, and final marks without a component. Nothing in the
 /// program calls it: its clean-up is `upgrade::cleanMarkTables`.

@@ -57,6 +57,8 @@ bool graduatesLower(const StudentMarks& student) {
 
 }  // namespace
 
+QString lowered(const QString& why) { return "Hạ bậc xếp loại do " + why; }
+
 Rank plainCode(double average) {
   if (average <= 0) return Rank::None;
   return std::ranges::find_if(kBands, [&](const Band& band) { return average >= band.from; })->code;
@@ -80,8 +82,10 @@ Classification XepLoaiHocLucKy(const StudentMarks& student, double average, Peri
   Classification result{Rank::None, shownAverage(student.regulation(), average), {}};
   result.code = plainCode(result.average);
   if (result.code >= Rank::Good && student.regulation().level != Level::Elementary &&
-      KiemTraTyLeNoKy(student, period, 20))
+      KiemTraTyLeNoKy(student, period, 20)) {
     --result.code;
+    result.note = lowered("quá 20% số môn không đạt lần 1");
+  }
   return result;
 }
 
@@ -92,12 +96,12 @@ Classification XepLoaiNamHoc(const StudentMarks& student, double average, Period
       *std::ranges::find_if(kYearBands, [&](const YearBand& b) { return result.average >= b.from; });
   const PeriodFailures failures = failuresOf(student, period, band.minimum, kind);
   result.code = band.code;
-  if (failures.belowMinimum || failures.first > band.firstFailures) --result.code;
+  if (failures.belowMinimum || failures.first > band.firstFailures) {
+    --result.code;
+    result.note = lowered(failures.belowMinimum ? "có môn dưới " + sys::formatNumber(band.minimum, {})
+                                                : QString("có môn không đạt lần 1"));
+  }
   return result;
-}
-
-Rank GetMaXepLoai(const StudentMarks& student, int term, bool graduation) {
-  return XepLoaiHocLuc(student, TinhDiemTBToanKhoa(student, Period::before(term)).value, graduation).code;
 }
 
 ClassificationName TenXepLoaiHocLuc(const Scale& academic, Rank rank, bool graduation) {

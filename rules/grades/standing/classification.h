@@ -29,6 +29,9 @@ struct Classification {
   QString note;        ///< why the rank is lower than the average alone would give, where the rule tells
 };
 
+/// "Hạ bậc xếp loại do ...", for the note.
+QString lowered(const QString& why);
+
 /// Of an average alone: from 4 on `Weak`, then a rank for each point; nothing above 0 gives `None`.
 Rank plainCode(double average);
 
@@ -41,9 +44,6 @@ Classification XepLoaiHocLucKy(const StudentMarks& student, double average, Peri
 /// School-year rule: every unit must reach a minimum that depends on the average.
 Classification XepLoaiNamHoc(const StudentMarks& student, double average, Period period,
                              MarkKind kind = MarkKind::Final);
-
-/// Of the whole course, or of the terms before `term`, by its average.
-Rank GetMaXepLoai(const StudentMarks& student, int term = 0, bool graduation = false);
 
 struct ClassificationName {
   QString name;

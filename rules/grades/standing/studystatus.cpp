@@ -4,6 +4,8 @@
 #include "rules/common/lookups/terms.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/grades/book/openunits.h"
+#include "rules/grades/results/periodresult.h"
+#include "rules/grades/standing/regulation22.h"
 #include "system/numberformat.h"
 
 namespace grades {
@@ -26,22 +28,41 @@ double cumulativeLimit(int year) {
 
 constexpr int kLowConduct = 30;  ///< below it a student pauses
 
+bool isDecided(const StudentMarks& student, int year, double credits) {
+  return credits > 0 && !isOpen(student, Period::year(year));
+}
+
+QString statusBy22(const StudentMarks& student, int year) {
+  TongHop22 sums = TinhDiemTBToanKhoa22(student, Period::year(year));
+  if (!isDecided(student, year, sums.SoTC)) return {};
+  TinhDiemTBHocKy22(student, sums, Period::upToYear(year));
+  return XetHocTiep22(student.options(), sums.finalAverage(), sums.accumulatedAverage(), sums.NoTL,
+                      GetKyLuat(student, Period::year(year), true).level);
+}
+
 }  // namespace
 
+QString statusAfterYear(const StudentMarks& student, int year, double yearAverage) {
+  const Regulation& rules = student.regulation();
+  if (rules.periods == PeriodRule::Decision22) return statusBy22(student, year);
+  return rules.graduation == GraduationRule::College ? XetHocTiep(student, year)
+                                                     : XetTinhTrangHocTap(student, year, yearAverage);
+}
+
 QString XetHocTiep(const StudentMarks& student, int year) {
-  if (isOpen(student, Period::year(year))) return {};
-  const double average = TinhDiemTBNamHoc(student, year).value;
+  const Average ofYear = TinhDiemTBNamHoc(student, year);
+  if (!isDecided(student, year, ofYear.credits)) return {};
   const Average cumulative = TinhDiemTBTichLuy(student, Period::upToYear(year));
-  if (average >= 5 && cumulative.failedCredits <= 25) return student.options().hocTiep;
-  if (average < 3.5 || cumulative.value < cumulativeLimit(year)) return "Thôi học";
+  if (ofYear.value >= 5 && cumulative.failedCredits <= 25) return student.options().hocTiep;
+  if (ofYear.value < 3.5 || cumulative.value < cumulativeLimit(year)) return "Thôi học";
   return "Ngừng học";
 }
 
 QString XetTinhTrangHocTap(const StudentMarks& student, int year, double yearAverage) {
-  if (isOpen(student, Period::year(year))) return {};
+  const Average ofYear = TinhDiemTBNamHoc(student, year);
+  if (!isDecided(student, year, ofYear.credits)) return {};
   const bool by2017 = student.regulation().number == RegulationNumber::Vocational2017;
-  const double average =
-      sys::roundHalfUp(yearAverage != 0 ? yearAverage : TinhDiemTBNamHoc(student, year).value, 1);
+  const double average = sys::roundHalfUp(yearAverage != 0 ? yearAverage : ofYear.value, 1);
   const Average cumulative = TinhDiemTBTichLuy(student, Period::upToYear(year));
   const int level = by2017 ? 0 : GetKyLuat(student, Period::year(year), true).level;
   const double failed = by2017 ? 0 : cumulative.failedCredits;
@@ -78,8 +99,8 @@ Rank XetDanhHieu(double average, double conduct, const QStringList& remarks, Ran
 }
 
 Rank XetDanhHieuNam(const StudentMarks& student, int year, Rank classification) {
-  const Average first = TinhDiemTBNamHoc(student, year, MarkKind::FirstAverage);
-  const bool failed = first.failedUnits > 0 ||
+  const Average first = sumsOf(student, Period::year(year), Attempt::First);
+  const bool failed = first.failedUnits > 0 || !GetKyLuat(student, Period::year(year), true).text.isEmpty() ||
                       TinhDiemTBNamHoc(student, year, MarkKind::FirstSitting).failedCredits > 0 ||
                       TinhDiemTBNamHoc(student, year, MarkKind::Final).failedCredits > 0;
   const Rank title = titleFor(classification, GetDiemRenLuyenNam(student, year).value_or(0));
@@ -91,10 +112,7 @@ Rank XetDanhHieuKy(const StudentMarks& student, Period period, double average, d
   const DisciplineSummary discipline = GetKyLuat(student, period, true);
   if (average < 7 || further < kPass || failed || discipline.level != 0 || !discipline.text.isEmpty())
     return Rank::NoTitle;
-  const Classification result = isHigher(student.regulation().level)
-                                    ? XepLoaiHocLuc(student, average)
-                                    : XepLoaiHocLucKy(student, average, period);
-  return titleFor(result.code, conduct);
+  return titleFor(RecalcKetQuaSV(student, period, average).code, conduct);
 }
 
 QString TextDuDieuKienDuThi(double average, double failures) {

@@ -7,11 +7,13 @@
 
 namespace grades {
 
-/// Whether a student goes on studying, by the year's and the cumulative average; empty while the year isn't
-/// over.
+/// Whether a student goes on studying after a school year, by his own regulation. Empty while the year isn't
+/// over and where no unit of it counts for him, as are the rules that it chooses among. A year average of 0
+/// is computed.
+QString statusAfterYear(const StudentMarks& student, int year, double yearAverage = 0);
+/// Of universities and colleges: by the year's and the cumulative average.
 QString XetHocTiep(const StudentMarks& student, int year);
 /// With conduct and discipline; under the vocational rules of 2017 discipline and failed credits don't count.
-/// A year average of 0 is computed.
 QString XetTinhTrangHocTap(const StudentMarks& student, int year, double yearAverage = 0);
 /// The same from given figures. Without a conduct mark conduct doesn't count.
 QString GetTinhTrangHocTap(double average, double failedCredits, std::optional<double> conduct,
@@ -22,7 +24,8 @@ Rank titleFor(Rank classification, double conduct);
 /// The same, but no title with an average below 7 or when any of the remarks (failures, discipline) isn't
 /// empty.
 Rank XetDanhHieu(double average, double conduct, const QStringList& remarks, Rank classification);
-/// Title of a school year: nothing may have failed, not even at first. `Denied` for none.
+/// Title of a school year: nothing may have failed, not even in a first study, and no discipline count.
+/// `Denied` for none.
 Rank XetDanhHieuNam(const StudentMarks& student, int year, Rank classification);
 /// Title of a term or a school year by its own classification, or `NoTitle`. Both averages of the period must
 /// be good enough, `average` for a title and `further` for a pass; discipline and failures cost it. Nothing

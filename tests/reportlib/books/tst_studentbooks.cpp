@@ -86,7 +86,7 @@ class TestStudentBooks : public QObject {
         {"book",       "31", "0",     "Điểm xếp loại tốt nghiệp",        "7.6"},
         {"book",       "31", "1",     "Điểm xếp loại tốt nghiệp",        ""},
         {"book",       "31", "1",     "1. Sử",                           "7|7.0||7.0"},
-        {"term",       "31", "= 1",   "Điểm trung bình chung học tập",   "7.2|Xếp loại học tập|Khá"},
+        {"term",       "31", "= 1",   "Điểm trung bình chung học tập",   "7.2|Xếp loại học tập|Trung bình khá"},
         {"term",       "31", "= 1",   "Kết quả",                         "?"},
         {"term",       "31", "= 3",   "Điểm rèn luyện",                  "90"},
         {"term",       "31", "< 3",   "Điểm rèn luyện",                  "80"},

@@ -2,7 +2,8 @@
 #include <QTest>
 
 #include "rules/grades/results/graduationresult.h"
-#include "rules/grades/results/results.h"
+#include "rules/grades/book/openunits.h"
+#include "rules/grades/results/periodresult.h"
 #include "system/numberformat.h"
 #include "tests/support/pages.h"
 #include "tests/support/printedrow.h"
@@ -278,13 +279,13 @@ class TestTranscripts : public QObject {
       students << first.text(0).trimmed();
     QVERIFY(students.size() > 5);
     for (const grades::StudentMarks& student : grades::loadMarks(students)) {
-      const grades::PeriodResult result = grades::resultOf(student, grades::ResultKind::Year, 1);
+      const grades::PeriodResult result = grades::resultOf(student, grades::Period::year(1));
       QCOMPARE(result.average.has_value(), !isOpen(student, grades::Period::year(1)));
       if (!result.average) continue;
       const QStringList line = pages::beside(gReport().InKetQuaHT(student.code, "Năm 1", true).document,
                                              "- Điểm trung bình các môn học", 3);
       QCOMPARE(line.first(), sys::formatNumber(result.average.value(), "0.0"));
-      QCOMPARE(line.last(), result.classification.trimmed());
+      QCOMPARE(line.last(), result.rank.name.trimmed());
 
       // The paper of trade courses has other captions.
       const grades::GraduationResult graduation = grades::graduationOf(student);

@@ -9,6 +9,7 @@
 #include "rules/common/messages.h"
 #include "widgets/datebox.h"
 #include "windows/base/boxsettings.h"
+#include "windows/base/gridhelpers.h"
 #include "windows/exams/register/standingcolours.h"
 #include "windows/printing/designedlist.h"
 #include "windows/shared/exams/examlist.h"
@@ -241,7 +242,8 @@ void udeDiem_ThiLai::copyDown() {
 void udeDiem_ThiLai::removeSelected() {
   const QStringList selected = selectedStudents();
   if (selected.isEmpty()) throw Refusal("Chọn những học viên cần xóa khỏi danh sách.");
-  if (!AskYesNo("Chắc chắn xóa những học viên đang chọn?")) return;
+  if (!AskYesNo("Chắc chắn xóa những học viên đang chọn?" + RowNames(*grid_, grid_->selectedRows(), "hoten")))
+    return;
   QList<ListedStudent> removed;
   for (const QString& code : selected)
     if (const exams::RegisteredStudent& one = students_[code];

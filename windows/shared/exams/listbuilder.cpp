@@ -82,8 +82,7 @@ TaoKhoathi::TaoKhoathi(const ExamListRequest& request)
           [this] { printRoom(false); });
   makeBoxes();
   setContent(grid_);
-  if (const QString& caption = options().tenGoiMaSV; !caption.isEmpty())
-    grid_->changeColumn("masv", [&](grid::Column& column) { column.caption = caption; });
+  grid_->changeColumn("masv", [](grid::Column& column) { column.caption = GetMaSVCaption(); });
   connect(grid_, &grid::Grid::changed, this, [this](int row, int column) {
     if (column == grid_->column("Phong")) roomEdits_ += row;
   });
@@ -241,7 +240,8 @@ void TaoKhoathi::spreadRoom() {
   if (edited.size() != 1) return;
   const QString room = grid_->text(edited.first(), "Phong");
   if (room.isEmpty()) return;
-  for (int row = edited.first() + 1; row <= grid_->rowCount(); ++row) grid_->setText(row, "Phong", room);
+  for (int row = edited.first() + 1; row <= grid_->rowCount(); ++row)
+    if (grid_->isRowVisible(row)) grid_->setText(row, "Phong", room);
   rooms_->selectText(room);
 }
 
@@ -325,6 +325,7 @@ void TaoKhoathi::PhatsinhPhach() {
 
 /// Rows that a filter of the grid menu hides stay candidates.
 void TaoKhoathi::hideRow() {
+  const grid::Grid::Loading loading(*grid_);
   for (const int row : grid_->selectedRows()) {
     takenOut_ += grid_->rowKey(row);
     grid_->setRowVisible(row, false);
@@ -340,6 +341,7 @@ void TaoKhoathi::copyDown() {
   if ((!isNote && column != grid_->column("Phong")) || grid_->columnAt(column).locked)
     return ShowInfoMsg("Chỉ cho Copy cột PHÒNG.");
   for (int row = from + 1; row <= grid_->rowCount(); ++row) {
+    if (!grid_->isRowVisible(row)) continue;
     grid_->setText(row, column, grid_->text(from, column));
     if (isNote) grid_->setCode(row, "masv", grid_->code(from, "masv"));
   }

@@ -47,7 +47,7 @@ const ToolOf<udeFormat> udeFormat::kTools[] = {
 };
 // clang-format on
 
-udeFormat::udeFormat() : ChildWindow("Định dạng hiển thị", GetRight("sys_format")) {
+udeFormat::udeFormat() : ChildWindow("Định dạng hiển thị", GetRight(lookups::kFormatCommand)) {
   setTools(kTools);
   auto* content = new QWidget;
   auto* layout = new QVBoxLayout(content);
