@@ -2,6 +2,7 @@
 
 #include <QDir>
 #include <QSaveFile>
+#include <QStorageInfo>
 
 namespace sys {
 
@@ -33,9 +34,9 @@ QString reason(const WholeFile& file) {
   if (!target.dir().exists()) return "thư mục không tồn tại.";
   if (target.isDir()) return "đó là một thư mục.";
   if (file.error() == QFileDevice::PermissionsError) return "không có quyền ghi vào đây.";
-  const QString failure = file.failure.isEmpty() ? file.errorString() : file.failure;
-  if (failure == qt_error_string(ENOSPC)) return "ổ đĩa đã đầy.";
-  return QStringLiteral("ổ đĩa đầy hoặc bị lỗi (%1).").arg(failure);
+  if (QStorageInfo(target.path()).bytesAvailable() == 0) return "ổ đĩa đã đầy.";
+  return QStringLiteral("ổ đĩa đầy hoặc bị lỗi (%1).")
+      .arg(file.failure.isEmpty() ? file.errorString() : file.failure);
 }
 
 }  // namespace

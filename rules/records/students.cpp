@@ -76,14 +76,14 @@ QList<HistoryLine> newArchiveReasons(const Edits& edits, const QList<int>& chang
   return lines;
 }
 
-/// Photos are named by numbers.
+/// Numbers name the photos of applicants and, where the school shows them, those of students.
 void takePhotosAlong(const Edits& edits, const QList<int>& changed) {
   QHash<QString, QString> renumbered;
   for (const int record : changed)
-    if (!edits.now.isAdded(record) && (edits.changed(record, "masv") || edits.changed(record, "sohs"))) {
-      const QString code = edits.now.row(record).text("mahs").trimmed();
+    if (const QString code = edits.now.row(record).text("mahs").trimmed();
+        !edits.now.isAdded(record) && (isApplicant(code) || options().ma58) &&
+        (edits.changed(record, "masv") || edits.changed(record, "sohs")))
       renumbered.insert(code, code);
-    }
   if (renumbered.isEmpty()) return;
   db().afterCommit([photos = PhotoFiles(renumbered.keys()), renumbered] {
     const QStringList stayed = photos.follow(renumbered);
