@@ -26,10 +26,8 @@ std::optional<QString> readDate(const QString& text) {
   return date.isValid() ? std::optional(date.toString(u"dd/MM/yyyy")) : std::nullopt;
 }
 
-/// Money has thousands apart and nothing behind a point.
-bool holdsAmounts(const Column& column) {
-  return column.format.contains(u' ') && !column.format.contains(u'.');
-}
+/// Money and other whole numbers have nothing behind a point, so that one parts thousands.
+bool holdsWhole(const Column& column) { return !column.format.isEmpty() && !column.format.contains(u'.'); }
 
 /// The form in which a column keeps what was typed; nothing when it cannot be that. Some keyboards and files
 /// write a letter and its accents one by one; nobody would find such a text again.
@@ -40,7 +38,7 @@ std::optional<QString> inForm(const Column& column, const QString& typed) {
     case Cell::Number: {
       if (text.isEmpty()) return text;
       const std::optional<double> number =
-          holdsAmounts(column) ? sys::parseAmount(text) : sys::parseNumber(text);
+          holdsWhole(column) ? sys::parseAmount(text) : sys::parseNumber(text);
       return number ? std::optional(sys::formatNumber(*number, {})) : std::nullopt;
     }
     case Cell::Date:

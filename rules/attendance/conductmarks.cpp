@@ -4,7 +4,9 @@
 
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/marktablenames.h"
+#include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/studentrows.h"
@@ -184,6 +186,33 @@ QList<ConductMark> marksOf(const StudentMarks& student, int term, const QList<Co
   return marks;
 }
 
+void requireUnchanged(const QList<ConductEdit>& edits, int term) {
+  QStringList students;
+  for (const ConductEdit& edit : edits)
+    if (edit.seen) students += edit.student;
+  if (students.isEmpty()) return;
+  const QHash<QString, TermConduct> stored = loadConduct(students, term);
+  Joining joining;
+  for (const ConductEdit& edit : edits) {
+    if (!edit.seen) continue;
+    const TermConduct is = stored.value(edit.student);
+    const auto lay = [&](const char* caption, auto seen, auto now, const auto& theirs) {
+      joining.lay(seen, now, theirs, GetHoSoSV(edit.student).name + " - " + caption);
+    };
+    using Of = ConductEdit::Of;
+    if (edit.of == Of::Points)
+      lay("Điểm", edit.seen->pointsOf(edit.text), edit.points, is.pointsOf(edit.text));
+    if (edit.of == Of::RewardReason)
+      lay("Lý do khen thưởng", edit.seen->rewardReason, edit.text, is.rewardReason);
+    if (edit.of == Of::DisciplineForm)
+      lay("Mức Kỷ luật", edit.seen->discipline.formName, GetTieuThuc(edit.text), is.discipline.formName);
+    if (edit.of == Of::DisciplineReason)
+      lay("Lý do Kỷ luật", edit.seen->disciplineReason, edit.text, is.disciplineReason);
+    if (edit.of == Of::Note) lay("Ghi chú", edit.seen->note, edit.text, is.note);
+  }
+  joining.finish();
+}
+
 }  // namespace
 
 QString classScore(int criterion) { return 'D' + QString::number(criterion); }
@@ -230,6 +259,7 @@ void storeConduct(const QString& command, const QString& classCode, int term,
   sql::Transaction transaction(db());
   holdStudents(ofStudent.keys());
   requireConduct(command, classCode, term);
+  requireUnchanged(edits, term);
   requireReplacing(ofStudent, term, replacing);
   storeWords(term, edits, ofStudent.keys());
   QList<ConductMark> marks;
@@ -247,11 +277,15 @@ QHash<QString, QString> criterionReasons(const QString& student, int term) {
   return reasons;
 }
 
-void saveCriterionReason(const QString& student, int term, const QString& criterion, const QString& reason) {
+void saveCriterionReason(const QString& student, int term, const QString& criterion,
+                         Edited<QString>& reason) {
   sql::Transaction transaction(db());
   holdStudents({student});
   requireConduct("rl_ct", student, term);
-  grades::SaveLyDoRenLuyen(term, criterion, {{student, reason}});
+  Joining joining;
+  joining.lay(reason.seen, reason.now, criterionReasons(student, term).value(criterion), "Lý do");
+  joining.finish();
+  grades::SaveLyDoRenLuyen(term, criterion, {{student, reason.now}});
   transaction.commit();
 }
 

@@ -108,24 +108,37 @@ void DangKyHocLai(const MarkEntry& entry, const QStringList& students) {
   requireHostClass(entry);
   holdStudents(students);
   QStringList known = codesOf(LoadDanhSachHocLai(entry.owner, entry.unit));
+  const MarkRows marks(students, {entry.unit});
   QList<sql::Params> rows;
+  QList<RegisterChange> again;
   for (const QString& student : students) {
     requireScope(student);
     if (known.contains(student)) continue;
     known += student;
     rows += {student, entry.unit, entry.owner};
+    if (!marks.marks(student, entry.unit).isEmpty())
+      again.append({student, entry.unit, [](RegisterEntry& stored) { stored.state = Process::Restudied; }});
   }
+  saveRegister(again);  // the new marks would take the place of the first study's, so it sets those aside
   if (!rows.isEmpty()) db().execMany("insert into udeHocLai (mahs, mahp, Malop) values (?, ?, ?)", rows);
   transaction.commit();
 }
 
 void removeRestudy(const MarkEntry& entry, const QString& student) {
   sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "study register");
   requireHostClass(entry);
   requireScope(student);
   holdStudents({student});
   db().exec("delete from udeHocLai where mahs = ? and mahp = ? and Malop = ?",
             {student, entry.unit, entry.owner});
+  const bool studiesElsewhere =
+      db().value("select count(*) from udeHocLai where mahs = ? and mahp = ?", {student, entry.unit}).flag();
+  if (!studiesElsewhere && MarkRows({student}, {entry.unit}).marks(student, entry.unit).isEmpty())
+    saveRegister({{student, entry.unit, [](RegisterEntry& stored) {
+                     if (stored.state == Process::Restudied && stored.restudy.fee == 0)
+                       stored.state = Process::Normal;
+                   }}});
   transaction.commit();
 }
 

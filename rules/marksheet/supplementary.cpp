@@ -15,7 +15,9 @@ QStringList supplementaryUnits() {
   return sql::codesIn(db().query("select mahp from udeHocPhan where btvh = 1 order by stt, mahp"));
 }
 
-bool storeSupplementaryMarks(const QMap<QString, QList<MarkEdit>>& edits, const Replacing& replacing) {
+bool storeSupplementaryMarks(
+    const QMap<QString, QList<MarkEdit>>& edits, const Replacing& replacing,
+    const std::function<std::optional<double>(const QString& unit, const MarkEdit& edit)>& seen) {
   sql::Transaction transaction(db());
   requireRight(kSupplementaryCommand, Right::Edit);
   QStringList students;
@@ -29,6 +31,7 @@ bool storeSupplementaryMarks(const QMap<QString, QList<MarkEdit>>& edits, const 
   const grades::SheetData data(edits.keys(), {}, students);
   bool computed = true;
   QMap<QString, QString> given;
+  Joining joining;
   for (const auto& [unit, ofUnit] : edits.asKeyValueRange()) {
     UnitSheet sheet(data, unit, {}, students);
     for (const MarkEdit& edit : ofUnit) {
@@ -36,6 +39,11 @@ bool storeSupplementaryMarks(const QMap<QString, QList<MarkEdit>>& edits, const 
       const MarkColumn* column = sheet.column(edit.column);
       if (!units.contains(unit) || !column) throw Refusal("Bảng điểm không có cột: " + edit.column);
       if (edit.mark && !(*edit.mark >= 0 && *edit.mark <= 10)) throw Refusal("Điểm phải từ 0 đến 10.");
+      if (seen) {
+        std::optional<double> before = seen(unit, edit), now = edit.mark;
+        joining.lay(before, now, sheet.stored(edit.student, column->key),
+                    GetHoSoSV(edit.student).name + " - " + column->caption);
+      }
       if (const QString mark = givenMark(sheet, edit);
           !mark.isEmpty() && !replacing.allowed.contains(edit.student)) {
         given.insert(edit.student, mark);
@@ -45,6 +53,7 @@ bool storeSupplementaryMarks(const QMap<QString, QList<MarkEdit>>& edits, const 
       computed &= !sheet.line(edit.student).formulaFailed;
     }
   }
+  joining.finish();
   if (!given.isEmpty()) throw WouldReplace(kGivenMarkGoes, given);
   data.save();
   transaction.commit();

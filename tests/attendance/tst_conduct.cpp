@@ -239,7 +239,8 @@ class Conduct : public QObject {
     for (const char* account : {"HIEUTRUONG", "GIAOVU2", "GV10104"}) {
       logInAs(account);
       QVERIFY_THROWS_EXCEPTION(Refusal, score(0, 80));
-      QVERIFY_THROWS_EXCEPTION(Refusal, saveCriterionReason(students_[0], kTerm, "TC1", "x"));
+      Edited<QString> reason{{}, "x"};
+      QVERIFY_THROWS_EXCEPTION(Refusal, saveCriterionReason(students_[0], kTerm, "TC1", reason));
     }
     logInAs("GV10103");
     Answers answers;

@@ -11,6 +11,7 @@
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "rules/grades/formulas/formularecords.h"
+#include "rules/marksheet/restudies.h"
 #include "rules/marksheet/testcolumns.h"
 #include "system/machine.h"
 #include "taught.h"
@@ -467,6 +468,23 @@ class MarkSheet : public QObject {
     QCOMPARE(count("udeHocLai where mahs = ?", {other.students[0]}), 1);
   }
 
+  void whoStudiesWithAnotherClassKeepsHisFirstMarks() {
+    const Taught taught;
+    const QString host =
+        one("select max(Malop) from udeLop where left(Malop, 5) = '10101' and Malop <> ? and "
+            "isnull(ketthuc, 0) = 0",
+            {taught.classCode});
+    const grades::MarkEntry own{grades::kMarkSheetCommand, taught.unit, taught.classCode},
+        there{grades::kMarkSheetCommand, taught.unit, host};
+    grades::storeMarks(own, {{taught.students[0], "KD01", 2}, {taught.students[1], "KD01", 3}});
+    marksheet::DangKyHocLai(there, taught.students.first(2));
+    grades::storeMarks(there, {{taught.students[0], "KD01", 6}});
+    QVERIFY(taught.stored(0, "LAN1").contains("KD01 " + taught.unit + "=2"));
+    for (const int i : {0, 1}) marksheet::removeRestudy(there, taught.students[i]);
+    QVERIFY(taught.stored(0).contains("KD01=6"));
+    QVERIFY(taught.stored(1).contains("KD01=3"));  // he never studied there
+  }
+
   void copiesAUnit() {
     const Taught taught, target("KC02");
     Answers answers;
@@ -545,6 +563,47 @@ class MarkSheet : public QObject {
     QCOMPARE(Sheet(taught).grid().rowCount(), 0);
   }
 
+  void zerosForAbsencesGoWithThem() {
+    const Taught taught;
+    for (const auto& [key, value] : {std::pair("quydinhCachXet", "1"), {"quydinhsotietvangHocLai", "30"}})
+      for (const QString& kind : {QString(), taught.classCode.right(2)}) SetConfig(key + kind, value);
+    const auto miss = [&](int periods) {
+      QList<grades::RegisterChange> changes;
+      for (const int i : {0, 1})
+        changes.append({taught.students[i], taught.unit, [periods](grades::RegisterEntry& entry) {
+                          entry.absences.theoryUnexcused = periods;
+                        }});
+      grades::saveRegister(changes);
+    };
+    miss(99);
+    Sheet sheet(taught);
+    QVERIFY(taught.stored(0).startsWith("KD01=0 KD02=0"));
+    sheet.grid().editCell(2, "KD01", "");
+    sheet.grid().editCell(2, "KD01", "0");
+    miss(1);
+    QCOMPARE(taught.stored(0), "");
+    QVERIFY(taught.stored(1).startsWith("KD01=0") && !taught.stored(1).contains("KD02"));
+
+    for (const QString& kind : {QString(), taught.classCode.right(2)})
+      SetConfig("quydinhsotietvangHocLai" + kind, "0");  // as the window proposes it: no limit
+    Sheet{taught};
+    QCOMPARE(taught.stored(0), "");
+  }
+
+  void aTestOfSomebodyElseTakesEverybodysMarks() {
+    const Taught taught;
+    db().exec("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, ?, 'KDZZ7', 5, 4)",
+              {taught.students[1], taught.unit});
+    Answers answers;
+    Sheet sheet(taught);
+    QVERIFY(sheet.grid().editCell(1, "KDZZ7", "7"));
+    QVERIFY(taught.stored(0).contains("KDZZ7=7"));
+    QCOMPARE(
+        count("udediem10101 where mahs = ? and mahp = ? and len(maheso) > 5 and right(maheso, 5) = 'KDZZ7'",
+              {taught.classCode, taught.unit}),
+        1);
+  }
+
   void entersByExamRoom() {
     const Taught taught;
     db().exec("delete from udeKhoaThi");
@@ -557,9 +616,12 @@ class MarkSheet : public QObject {
     sheet.click("Nhập theo phòng");
     QCOMPARE(sheet.cells(1, "mahs hoten"), "19|");
     QCOMPARE(sheet.grid().currentColumn(), sheet.grid().column("KD01"));
+    QCOMPARE(sheet.grid().currentRow(), 1);  // not on the code of whose name was chosen
     sheet.grid().editCell(1, "KD01", "6");
     QVERIFY(taught.stored(1).startsWith("KD01=6"));
     grab(sheet, "examroom");
+    sheet.DoToolBar("refresh");
+    QCOMPARE(sheet.grid().currentRow(), 1);
   }
 
   void theGraduationSheet() {

@@ -3,6 +3,7 @@
 #include "rules/common/messages.h"
 #include "rules/grades/entry/markstore.h"
 #include "rules/grades/entry/recompute.h"
+#include "rules/grades/register/retakes.h"
 #include "taught.h"
 #include "tests/support/asking.h"
 #include "tests/support/smallschool.h"
@@ -214,6 +215,19 @@ class MarkStore : public QObject {
     QCOMPARE(condition(), ExamCondition::Banned);
     saveRegister({{student, taught.unit, [](RegisterEntry& entry) { entry.retake.emplace(); }}});
     QCOMPARE(condition(), ExamCondition::Eligible);
+  }
+
+  void whoPassesAfterACorrectionHasNoRetake() {
+    const Taught taught;
+    const QStringList students = taught.students.first(2);
+    for (const QString& student : students)
+      storeMarks(onSheet(taught), {{student, "KD98", 6}, {student, "KD01", 2}});
+    DangKyThiLai(students, taught.unit, Repetition::Retake);
+    storeMarks(onSheet(taught), {{students[0], "KD01", 8}, {students[1], "KD02", 8}});
+    storeMarks(onSheet(taught), {{students[1], "KD02", 9}});
+    const StudyRegister entries(students, taught.unit);
+    QVERIFY(!entries.entry(students[0], taught.unit).retake);
+    QVERIFY(entries.entry(students[1], taught.unit).retake);  // he sat it
   }
 
   void storesGraduationMarks() {

@@ -108,8 +108,9 @@ class StoredFigures : public QObject {
       storeMarks(sheetOf(taught, "1019990"), {{student, "KD98", 9}, {student, "KD01", 9}});
       marksheet::PasteDiem(sheetOf(taught), "1019990", taught.students);
     } else if (change.startsWith("absence")) {
+      const auto recorded = recordedAbsences({student}, taught.unit);
       db().exec("delete from udeDiemdanh where mahs = ?", {student});
-      CapNhatTietVang({student}, taught.unit);
+      CapNhatTietVang({student}, taught.unit, recorded);
     } else if (change.contains("exempted")) {
       saveRegister({{student, "TN3", [](RegisterEntry& entry) { entry.state = kExempt; }}});
     } else if (change.contains("weighs")) {

@@ -332,7 +332,9 @@ class Transcripts : public QObject {
   void rightsAndScope() {
     const QString code = addTranscriptClass("37");
     const auto save = [&] {
-      transcripts::saveResults({{.student = code + "01"}}, {.period = grades::Period::term(1)}, "ql_bdiem");
+      QList<grades::TranscriptResult> results{{.student = code + "01"}};
+      transcripts::saveResults(results, {.period = grades::Period::term(1)},
+                               grades::StoredResults({code + "01"}), "ql_bdiem");
     };
     for (const char* account : {"HIEUTRUONG", "GIAOVU2"}) {
       logInAs(account);

@@ -19,8 +19,8 @@ namespace {
 const grid::Column kColumns[] = {
     {"stt",      "STT",       40,  Cell::RowNumber},
     {"truong",   "Trường",    240, Cell::Button, grid::Tag("MTR")},
-    {"tuso",     "Từ số ",    60,  Cell::Number},
-    {"denso",    "Đến số",    60,  Cell::Number},
+    {"tuso",     "Từ số ",    60,  Cell::Number, grid::Format("0")},
+    {"denso",    "Đến số",    60,  Cell::Number, grid::Format("0")},
     {"tongso",   "Tổng số",   60,  Cell::Number, grid::Locked},
     {"ngayBD",   "Từ ngày",   95,  Cell::Date,   grid::Centred},
     {"ngayKT",   "Đến ngày",  95,  Cell::Date,   grid::Centred},

@@ -63,7 +63,9 @@ void TKB_Phong::allowEditing(bool allowed) {
 
 sql::Recordset TKB_Phong::read() { return catalog::loadRooms(); }
 
-void TKB_Phong::store(sql::Recordset& rooms, const Lines& lines) { catalog::saveRooms(rooms, lines); }
+void TKB_Phong::store(sql::Recordset& rooms, const Lines& lines) {
+  catalog::saveRooms(records(), rooms, lines);
+}
 
 void TKB_Phong::dress(int row, const sql::Row& room) {
   grid_->setCell(row, "ViTri", GetTieuThuc(room.text("ViTri")), room.text("ViTri"));

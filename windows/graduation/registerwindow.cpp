@@ -166,9 +166,13 @@ void TN_udeVanBang::addLine(const RegisterLine& line) {
                        "Ngành: " + GetTenNganh(code) + "\nHình thức: " + GetTenHeDT(code) +
                            "\nCấp đào tạo: " + GetTenCapDT(code));
   grid_->setText(row, "diemTN", numberText(line.mark, grades::graduationFormat(regulationOf(code))));
-  for (const auto [key, text] : line.facts.asKeyValueRange())
-    key == kTitle ? grid_->setCell(row, key, GetTieuThuc(text), text) : grid_->setText(row, key, text);
+  showFacts(row, line.facts);
   seen_[code] = line.facts;
+}
+
+void TN_udeVanBang::showFacts(int row, const Facts& facts) {
+  for (const auto [key, text] : facts.asKeyValueRange())
+    key == kTitle ? grid_->setCell(row, key, GetTieuThuc(text), text) : grid_->setText(row, key, text);
 }
 
 void TN_udeVanBang::Loc() {
@@ -197,9 +201,13 @@ QList<DiplomaEdit> TN_udeVanBang::edits() const {
 }
 
 bool TN_udeVanBang::save() {
-  const QList<DiplomaEdit> changed = edits();
-  SaveVanBang(changed);
-  for (const DiplomaEdit& edit : changed) seen_[edit.student] = edit.now;
+  QList<DiplomaEdit> changed = edits();
+  storeAndShow(
+      changed, [&] { SaveVanBang(changed); },
+      [&](qsizetype i) {
+        seen_[changed[i].student] = changed[i].seen;
+        showFacts(grid_->findRow(changed[i].student), changed[i].now);
+      });
   setChanged(false);
   return true;
 }

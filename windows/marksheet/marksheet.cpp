@@ -238,11 +238,10 @@ void udeDiemNhap_QD22::ChonHocPhan() {
 
 void udeDiemNhap_QD22::LoadKyThi() {
   ui::ComboItems items;
-  const Condition ofSheet = isGroup(owner_)
-                                ? Condition{"mahp = ?", {owner_}}
-                                : Condition{"mahp = ? and Lop like ?", {entry_.unit, '%' + owner_ + '%'}};
-  for (const exams::Exam& exam : exams::examsWhere(ofSheet))
-    items.append({.text = GetTieuThuc(exam.column), .key = exam.column, .number = int(exam.id)});
+  for (const exams::Exam& exam : exams::examsWhere(exams::listedFor(owner_, entry_.unit)))
+    items.append({.text = (GetTieuThuc(exam.column) + ' ' + exam.dateText()).trimmed(),
+                  .key = exam.column,
+                  .number = int(exam.id)});
   cboKythi_->setItems(items);
   cboPhong_->setItems({});
   for (QWidget* part :
@@ -276,9 +275,11 @@ void udeDiemNhap_QD22::showRows(Rows rows) {
   if (rows == Rows::ExamRoom && (cboKythi_->currentIndex() < 0 || cboPhong_->currentIndex() < 0))
     return ShowInfoMsg("Chọn kỳ thi/phòng thi");
   if (rows != rows_) safely([this] { LuuViewWeb(); });
+  // The cursor must not lead from a name to its anonymisation code, or back.
+  const bool keepsPlace = (rows == Rows::ExamRoom) == (rows_ == Rows::ExamRoom);
   rows_ = rows;
   entry_.command = rows == Rows::ExamRoom ? kExamRoomCommand : kMarkSheetCommand;
-  const QString student = studentAt(grid_->currentRow()),
+  const QString student = keepsPlace ? studentAt(grid_->currentRow()) : QString(),
                 column = grid_->columnAt(grid_->currentColumn()).key;
 
   // A sheet that could not be read is empty, and never another unit's.

@@ -99,7 +99,9 @@ void udeListKH::load() {
   grid_->setTitle(plan_.isEmpty()
                       ? ""
                       : "Kế hoạch đào tạo trường: Học kỳ " + head.term() + " năm học " + head.schoolYear());
+  seen_.clear();
   for (const OfferedUnit& unit : offeredUnits(plan_)) {
+    seen_.insert({unit.cohort, unit.unit}, unit);
     if (!grid_->rowCount() || grid_->rowId(grid_->rowCount()) != unit.cohort) {
       const int heading = addHeadingRow(*grid_, grid::Heading, kCohortBack);
       grid_->setRowId(heading, unit.cohort);
@@ -183,14 +185,27 @@ void udeListKH::removeUnit() {
 }
 
 bool udeListKH::save() {
-  QList<OfferedUnit> changed;
-  for (int row = 1; row <= grid_->rowCount(); ++row)
-    if (grid_->isRowChanged(row))
-      changed.append({.cohort = int(grid_->rowId(row)),
-                      .unit = grid_->rowKey(row),
-                      .expected = int(grid_->number(row, "SLDukien")),
-                      .remark = grid_->text(row, "ghichu")});
-  saveOfferedUnits(shownPlan(), changed);
+  QList<Edited<OfferedUnit>> edits;
+  QList<int> rows;
+  for (int row = 1; row <= grid_->rowCount(); ++row) {
+    if (!grid_->isRowChanged(row)) continue;
+    const int cohort = int(grid_->rowId(row));
+    const OfferedUnit unit = seen_.value({cohort, grid_->rowKey(row)});
+    edits += {unit, unit};
+    edits.last().now.cohort = cohort;
+    edits.last().now.unit = grid_->rowKey(row);
+    edits.last().now.expected = int(grid_->number(row, "SLDukien"));
+    edits.last().now.remark = grid_->text(row, "ghichu");
+    rows += row;
+  }
+  storeAndShow(
+      edits, [&] { saveOfferedUnits(shownPlan(), edits); },
+      [&](qsizetype i) {
+        const auto& [seen, now] = edits[i];
+        seen_.insert({now.cohort, now.unit}, seen);
+        grid_->setNumber(rows[i], "SLDukien", now.expected);
+        grid_->setText(rows[i], "ghichu", now.remark);
+      });
   for (int row = 1; row <= grid_->rowCount(); ++row) grid_->setRowChanged(row, false);
   setChanged(false);
   return true;

@@ -120,9 +120,7 @@ udeKehoach::udeKehoach(const TreeChoice& node)
               {"", hidePaid_}});
   addNotePanel();
   grid_->setFrozen(0, 3);
-  grid_->setListItems("magv", staffItems());
   grid_->setListCaptions("magv", {"Họ và tên", "Mã GV", "Đơn vị"});
-  grid_->setListItems("PhongHoc", roomsById());
   grid_->installEventFilter(this);
   boxes_->select(GetConfig(kLastPlan, {}, Scope::User));
 
@@ -149,6 +147,7 @@ udeKehoach::udeKehoach(const TreeChoice& node)
       safely([&] { SaveCheckSetting("udeKehoach", *box); });
     });
   }
+  connect(grid_, &grid::Grid::changing, this, &udeKehoach::noteOld);
   connect(grid_, &grid::Grid::changed, this, &udeKehoach::noteEdit);
   connect(grid_, &grid::Grid::changesFinished, this, &udeKehoach::storeEdits);
   connect(grid_, &grid::Grid::activated, this, [this](int row, int column) {
@@ -207,6 +206,8 @@ void udeKehoach::load() {
   view_.to = byDates ? to_->date() : QDate();
   const grid::Grid::Loading loading(*grid_);
   grid_->clear();
+  grid_->setListItems("magv", staffItems());
+  grid_->setListItems("PhongHoc", roomsById());
   rows_.clear();
   grid_->setEditable(may(Right::Edit) && !boxes_->plan().isEmpty());
   grid_->setColumnVisible("tiendo", false);

@@ -47,11 +47,14 @@ const ListedRow& udeKehoach::currentPlanRow() const {
 
 // --- Cells -----------------------------------------------------------------------------------------------
 
+void udeKehoach::noteOld(int row, int column) { typedOver_ = valueOf(*grid_, row, column); }
+
 void udeKehoach::noteEdit(int edited, int column) {
   const bool isTeacher = column == grid_->column("magv");
   for (const int row : planRowsAt(edited)) {
+    const sql::Value seen = row == edited ? typedOver_ : valueOf(*grid_, row, column);
     grid_->setCell(row, column, grid_->text(edited, column), grid_->code(edited, column));
-    edits_.append({grid_->rowId(row), grid_->columnAt(column).key, valueOf(*grid_, row, column)});
+    edits_.append({grid_->rowId(row), grid_->columnAt(column).key, valueOf(*grid_, row, column), seen});
     if (!isTeacher) continue;
     const QString before = std::exchange(rows_[grid_->rowId(row)].teacher, grid_->code(row, column));
     if (row == edited && !before.isEmpty() && !grid_->code(row, column).isEmpty())

@@ -99,12 +99,12 @@ void UdeListUuTien::LoadHoSoMienGiam() {
 
   const sql::Recordset students = records::loadStudents(records::studentsUnder(node_.code));
   const QStringList codes = sql::codesIn(students, "mahs");
-  const auto reductions = records::reductionsOf(codes);
+  seen_ = records::reductionsOf(codes);
   const grid::Grid::Loading loading(*grid_);
   double total = 0;
   for (const sql::Row student : students) {
     const QString& code = codes[student.index()];
-    const records::Reduction reduction = reductions.value(code).value(term_);
+    const records::Reduction reduction = seen_.value(code).value(term_);
     const int row = grid_->addRow(code);
     grid_->setText(row, "~tt", QString::number(row));
     grid_->setText(row, "mahs", isClass ? GetMaSVFromRs(student) : GetLopHPInfo(code.left(kClassCode)));
@@ -112,11 +112,9 @@ void UdeListUuTien::LoadHoSoMienGiam() {
     grid_->setText(row, "ngaysinh", student.text("ngaySinh"));
     grid_->setText(row, "NoiSinh", GetTenDiaPhuong(student.text("NoiSinh")));
     grid_->setText(row, "DoiTuong", GetTieuThuc(student.text("Doituong")));
-    for (const QString& group : std::as_const(groups_))
-      grid_->setChecked(row, group, group == reduction.group);
+    showReduction(row, reduction);
     if (reduction.group.isEmpty()) continue;
     grid_->setNumber(row, "sotien", GetMienGiam(code, term_));
-    grid_->setText(row, "GhiChu", reduction.note);
     total += grid_->number(row, "sotien");
   }
   const int sums = grid_->addRow("xxx");
@@ -124,6 +122,11 @@ void UdeListUuTien::LoadHoSoMienGiam() {
   grid_->setNumber(sums, "sotien", total);
   grid_->setRowColours(sums, kTotal);
   lockRow(*grid_, sums);
+}
+
+void UdeListUuTien::showReduction(int row, const records::Reduction& reduction) {
+  for (const QString& group : std::as_const(groups_)) grid_->setChecked(row, group, group == reduction.group);
+  grid_->setText(row, "GhiChu", reduction.note);
 }
 
 bool UdeListUuTien::isGroupColumn(int column) const {
@@ -139,15 +142,23 @@ void UdeListUuTien::keepOneGroup(int row, int column) {
 }
 
 bool UdeListUuTien::save() {
-  QList<records::Reduction> reductions;
+  QList<Edited<records::Reduction>> edits;
+  QList<int> rows;
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     if (!grid_->isRowChanged(row)) continue;
     const auto group =
         std::ranges::find_if(groups_, [&](const QString& one) { return grid_->isChecked(row, one); });
-    reductions.append(
-        {studentAt(row), term_, group == groups_.end() ? QString() : *group, grid_->text(row, "GhiChu")});
+    const QString student = studentAt(row);
+    edits.append({seen_.value(student).value(term_),
+                  {student, term_, group == groups_.end() ? QString() : *group, grid_->text(row, "GhiChu")}});
+    rows += row;
   }
-  records::saveReductions(kCommand, reductions);
+  storeAndShow(
+      edits, [&] { records::saveReductions(kCommand, edits); },
+      [&](qsizetype i) {
+        seen_[edits[i].now.student][term_] = edits[i].seen;
+        showReduction(rows[i], edits[i].now);
+      });
   const int row = grid_->currentRow(), column = grid_->currentColumn();
   LoadHoSoMienGiam();
   if (row > 0 && row <= grid_->rowCount()) grid_->setCurrentCell(row, column);

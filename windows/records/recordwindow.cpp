@@ -237,11 +237,22 @@ bool udeHoso::save() {
 
 void udeHoso::SaveHoso() {
   if (record_.isEmpty()) throw Refusal("Không tìm thấy hồ sơ này");
-  records::saveRecord(record_.first(), sheet_->changedValues());
+  try {
+    records::saveRecord(record_.first(), sheet_->changedValues());
+  } catch (const Overtaken&) {
+    const sql::Recordset before = std::exchange(record_, records::loadRecord(maHoso_));
+    sheet_->join(before, record_);
+    throw;
+  }
 }
 
 void udeHoso::SaveTabHoso() {
   if (record_.isEmpty()) throw Refusal("Không tìm thấy hồ sơ này");
+  storeJoined([this] { storeTab(); },
+              [this] { return joinRecords(*pageGrid_, rows_, records::loadPage(page_, maHoso_)); });
+}
+
+void udeHoso::storeTab() {
   sql::Recordset edited = rows_;
   Lines lines;
   for (int row = 1; row <= pageGrid_->rowCount(); ++row)

@@ -1,5 +1,6 @@
 #include "rules/grades/entry/recompute.h"
 
+#include "rules/common/audit.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/marktablenames.h"
 #include "rules/common/persons/markcopies.h"
@@ -59,12 +60,20 @@ void renewResults(const std::map<QString, QStringList>& studentsByUnit) {
   if (students.isEmpty()) return;
   lockMarks(students);
   const SheetData data(units, {}, students);
+  QStringList audit;
   for (const auto& [unit, ofUnit] : studentsByUnit) {
     UnitSheet sheet(data, unit, {}, ofUnit);
     if (sheet.columns().isEmpty()) continue;
-    for (const QString& student : ofUnit) sheet.storeResult(student);
+    for (const QString& student : ofUnit) {
+      for (const MarkColumn& sitting : sheet.groundlessZeros(student)) {
+        sheet.enter(student, sitting, {});
+        audit += "Bỏ D=0 do vắng: " + student + " - HP: " + unit + " - Cột: " + sitting.caption;
+      }
+      sheet.storeResult(student);
+    }
   }
   data.save();
+  WriteAudit(audit);
 }
 
 }  // namespace grades

@@ -24,7 +24,8 @@ QList<FormulaFailure> TinhLaiDiemLop(
     const std::function<bool(const QString& student, const QString& unit)>& isWanted = {});
 
 /// Inside the transaction of a change that results follow from, such as that of absences: judges the
-/// students' rows anew and stores what they come to with their final marks.
+/// students' rows anew and stores what they come to with their final marks. Zeros that absences had brought
+/// go with them.
 void renewResults(const std::map<QString, QStringList>& studentsByUnit);
 
 }  // namespace grades

@@ -28,6 +28,9 @@ double examPassMark(const QString& student) {
   return passMarks(regulation, regulation.isNew).exam;
 }
 
+/// Stands with a sitting's 0 that the program entered for absences.
+const QString kBarred = "Cấm thi";
+
 }  // namespace
 
 const QStringList kConditionNames{"Tất cả", "Đủ điều kiện dự thi", "Không đủ điều kiện dự thi",
@@ -254,6 +257,34 @@ std::optional<double> UnitSheet::stored(const QString& student, const QString& k
 void UnitSheet::enter(const QString& student, const MarkColumn& column, std::optional<double> mark) {
   change(student,
          [&](Marks& marks, double passMark) { return formulas_.enter(marks, column.key, mark, passMark); });
+  markEntered(student, column, {});
+}
+
+void UnitSheet::enterBarred(const QString& student, const MarkColumn& column) {
+  enter(student, column, 0);
+  markEntered(student, column, kBarred);
+}
+
+QList<MarkColumn> UnitSheet::groundlessZeros(const QString& student) const {
+  const QString tag = line(student).verdict.tag;
+  QList<MarkColumn> sittings;
+  for (const MarkRow& row : rows_->rows(student, unit_))
+    if (const MarkColumn* sitting = row.result == kBarred ? column(row.component) : nullptr;
+        sitting && (sitting->weight == Lan::First ? tag.isEmpty() : tag != "HL"))
+      sittings += *sitting;
+  return sittings;
+}
+
+/// What the program entered goes with its reason, so it carries that; what somebody types does not.
+void UnitSheet::markEntered(const QString& student, const MarkColumn& column, const QString& reason) {
+  if (!column.isExam()) return;
+  const auto is = [&](const MarkRow& row) { return columnKey(row.component) == column.key; };
+  const UnitMarks& rows = rows_->rows(student, unit_);
+  const auto stored = std::ranges::find_if(rows, is);
+  if (stored == rows.end() || stored->result == reason) return;
+  MarkRow row = *stored;
+  row.result = reason;
+  rows_->put(student, unit_, is, row);
 }
 
 std::optional<double> UnitSheet::replacedBy(const QString& student, const MarkColumn& column,

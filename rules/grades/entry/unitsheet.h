@@ -107,6 +107,10 @@ class UnitSheet {
   /// makes.
   std::optional<double> replacedBy(const QString& student, const MarkColumn& column,
                                    std::optional<double> mark) const;
+  /// A 0 for who missed too much to sit the exam.
+  void enterBarred(const QString& student, const MarkColumn& column);
+  /// Sittings with such a 0 for which the absences no longer ask.
+  QList<MarkColumn> groundlessZeros(const QString& student) const;
   /// `failures` takes the components whose formulas have no value, each with the reason.
   void recompute(const QString& student, QHash<QString, QString>* failures = nullptr);
   /// The same for the set-aside marks of a first study.
@@ -122,6 +126,7 @@ class UnitSheet {
   const SheetRules& rulesOf(const MarkLine& line);
   void judge(MarkLine& line);
   void change(const QString& student, const std::function<bool(Marks&, double passMark)>& how);
+  void markEntered(const QString& student, const MarkColumn& column, const QString& reason);
 
   QString unit_, owner_, formulaCode_, badFormula_;
   std::optional<bool> countAbsences_;

@@ -164,7 +164,7 @@ QString StudyRegister::groupWithAbsences(const QString& student, const QString& 
   return latest;
 }
 
-QString saveRegister(const QList<RegisterChange>& changes) {
+QString saveRegister(const QList<RegisterChange>& changes, const Joining& joining) {
   if (changes.isEmpty()) return {};
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "study register");
@@ -184,6 +184,7 @@ QString saveRegister(const QList<RegisterChange>& changes) {
     const std::pair key(change.student, change.unit.trimmed());
     change.change(entries.try_emplace(key, stored[key].entry).first->second);
   }
+  joining.finish();
 
   Rows rows;
   std::map<std::pair<QString, QString>, StateChanges> states;

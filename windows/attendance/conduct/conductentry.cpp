@@ -165,6 +165,7 @@ void RL_NhapDiem::showStored(const QStringList& students, attendance::WithAverag
   const QHash<QString, attendance::TermConduct> stored =
       attendance::loadConduct(students, term_, withAverage);
   for (const auto& [student, conduct] : stored.asKeyValueRange()) {
+    seen_[student] = conduct;
     const int row = grid_->findRow(student);
     if (withAverage == attendance::WithAverage::Yes && conduct.average > 0)
       grid_->setText(row, "L0", sys::formatNumber(*conduct.average, grades::GetDiemFormat(class_)));
@@ -213,6 +214,7 @@ void RL_NhapDiem::cellChanged(int row, int column) {
     edit.text = key;
     edit.points = sys::parseNumber(text);
   }
+  edit.seen = seen_.value(edit.student);
   edits_ += edit;
 }
 

@@ -70,24 +70,41 @@ void CriteriaEditor::refresh() { showSet(set_); }
 
 void CriteriaEditor::load() {
   seen_ = attendance::loadCriteria(set_);
-  const grid::Grid::Loading loading(*grid_);
-  grid_->clear();
-  showCriteria();
+  showAll();
   setChanged(false);
 }
 
+void CriteriaEditor::showAll() {
+  const grid::Grid::Loading loading(*grid_);
+  grid_->clear();
+  showCriteria();
+}
+
 bool CriteriaEditor::save() {
-  QList<Criterion> criteria;
+  QList<Edited<Criterion>> criteria;
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     const auto seen = std::ranges::find(seen_, grid_->rowKey(row), &Criterion::code);
     if (seen == seen_.end()) continue;
-    Criterion& criterion = criteria.emplace_back(*seen);
+    Criterion& criterion = criteria.emplace_back(*seen, *seen).now;
     criterion.number = int(grid_->number(row, "STT"));  // wherever the row was sorted to
     criterion.text = grid_->text(row, "NoiDung");
     criterion.maximum = grid_->number(row, "Diem");
     take(row, criterion);
   }
-  attendance::saveCriteria(set_, criteria, seen_, command_);
+  try {
+    attendance::saveCriteria(set_, criteria, command_);
+  } catch (const Overtaken&) {
+    QList<Criterion> stored;
+    seen_.clear();
+    for (const auto& [seen, now] : std::as_const(criteria)) {
+      stored += seen;
+      seen_ += now;
+    }
+    showAll();
+    seen_ = stored;
+    setChanged(true);
+    throw;
+  }
   load();
   return true;
 }

@@ -13,6 +13,7 @@ class CriteriaEditor : public ChildWindow {
  protected:
   CriteriaEditor(const QString& caption, const QString& command, const QString& layoutName);
   void load();
+  void showAll();
   void refresh();
   void saveList() { save(); }
   bool save() override;

@@ -224,9 +224,17 @@ void udeDiem_ThiLai::LuuLePhiThiLai() {
   for (int row = 1; row <= grid_->rowCount(); ++row)
     if (const grades::Registration seen = students_[studentAt(row)].registration; registrationAt(row) != seen)
       edits.append({studentAt(row), seen, registrationAt(row)});
-  exams::saveRegistrations(list_, edits);
-  for (const exams::RegistrationEdit& edit : std::as_const(edits))
-    students_[edit.student].registration = edit.now;
+  const auto save = [&] {
+    exams::saveRegistrations(list_, edits);
+    for (const exams::RegistrationEdit& edit : std::as_const(edits))
+      students_[edit.student].registration = edit.now;
+  };
+  try {
+    save();
+  } catch (const Overtaken&) {
+    save();  // what else was typed
+    throw;
+  }
 }
 
 void udeDiem_ThiLai::copyDown() {
