@@ -64,6 +64,12 @@ void writeCell(std::string& xml, const QString& name, const QVariant& value, int
 
 }  // namespace
 
+QDate shownDay(const QString& text) {
+  static const QRegularExpression written(R"(^(\d{1,2})/(\d{1,2})/(\d{4})$)");
+  const QRegularExpressionMatch day = written.match(text);
+  return {day.captured(3).toInt(), day.captured(2).toInt(), day.captured(1).toInt()};
+}
+
 size_t qHash(const Format& format, size_t seed) {
   return qHashMulti(seed, format.font, format.size, format.bold, format.italic, format.underline,
                     format.colour.rgba(), format.fill.isValid() ? format.fill.rgba() : 0, int(format.left),

@@ -11,6 +11,10 @@ namespace office {
 
 enum class Edge : quint8 { None, Dotted, Thin, Medium };
 
+/// The day that a text shows, "05/03/2006" or "5/3/2006": a sheet sorts days only as real dates. Invalid for
+/// any other text.
+QDate shownDay(const QString& text);
+
 /// How a cell looks.
 struct Format {
   QString font = "Times New Roman";

@@ -2,10 +2,10 @@
 
 #include <QCache>
 #include <QFileInfo>
-#include <QImageReader>
 #include <QMutex>
 
 #include "report/layout.h"
+#include "system/picture.h"
 
 namespace report {
 
@@ -71,12 +71,11 @@ QImage loadPicture(const QString& path) {
       path + u'\n' + file.lastModified().toString(Qt::ISODateWithMs) + QString::number(file.size());
   const QMutexLocker lock(&mutex);
   if (const QImage* known = latest.object(key)) return *known;
-  QImageReader reader(path);
-  reader.setDecideFormatFromContent(true);
-  reader.setAutoTransform(true);
-  const QImage image = reader.read();
+  constexpr QSize kSharpOnA3(5000, 5000);
+  QString problem;
+  const QImage image = sys::readPicture(path, kSharpOnA3, &problem);
   if (image.isNull()) {
-    qWarning("Không đọc được ảnh %s: %s", qUtf8Printable(path), qUtf8Printable(reader.errorString()));
+    qWarning("Không đọc được ảnh %s: %s", qUtf8Printable(path), qUtf8Printable(problem));
     return {};
   }
   latest.insert(key, new QImage(image));

@@ -51,9 +51,8 @@ std::optional<std::pair<QVariant, QString>> asValue(const QString& text, Align a
   }
   if (grouped.match(text).hasMatch())
     return std::pair(QVariant(QString(text).remove(u' ').toDouble()), QString("#,##0"));
-  if (text.size() == 10 && text[2] == u'/')
-    if (const QDate date = QDate::fromString(text, "dd/MM/yyyy"); date.isValid())
-      return std::pair(QVariant(date), QString("dd/mm/yyyy"));
+  if (const QDate day = office::shownDay(text); day.isValid())
+    return std::pair(QVariant(day), QString("dd/mm/yyyy"));
   return std::nullopt;
 }
 

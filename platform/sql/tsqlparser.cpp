@@ -41,6 +41,14 @@ bool isReserved(const Token& token) {
 
 }  // namespace
 
+void Parser::Level::deeper() {
+  constexpr int kDeepest = 800;  // a pair of brackets takes four
+  if (parser_.depth_ == kDeepest)
+    parser_.source_.refuse(parser_.now().at, u"Câu lệnh lồng nhau quá nhiều tầng"_qs);
+  ++parser_.depth_;
+  ++levels_;
+}
+
 bool Parser::accept(const char* word) {
   if (!isWord(word)) return false;
   ++next_;
@@ -162,6 +170,7 @@ ExprPtr Parser::conjunction() {
 }
 
 ExprPtr Parser::negation() {
+  const Level level(*this);
   const int at = now().at;
   if (!accept("not")) return comparison();
   ExprPtr made = make(Expr::Form::Not, at);
@@ -233,6 +242,7 @@ ExprPtr Parser::comparison() {
 }
 
 ExprPtr Parser::sum() {
+  Level level(*this);
   ExprPtr left = product();
   for (;;) {
     const char* found = nullptr;
@@ -240,11 +250,13 @@ ExprPtr Parser::sum() {
       if (isSymbol(sign)) found = sign;
     if (!found) return left;
     ++next_;
+    level.deeper();
     left = joined(Expr::Form::Arithmetic, QLatin1String(found), std::move(left), product());
   }
 }
 
 ExprPtr Parser::product() {
+  Level level(*this);
   ExprPtr left = factor();
   for (;;) {
     const char* found = nullptr;
@@ -252,11 +264,13 @@ ExprPtr Parser::product() {
       if (isSymbol(sign)) found = sign;
     if (!found) return left;
     ++next_;
+    level.deeper();
     left = joined(Expr::Form::Arithmetic, QLatin1String(found), std::move(left), factor());
   }
 }
 
 ExprPtr Parser::factor() {
+  const Level level(*this);
   const int at = now().at;
   if (acceptSymbol("+")) return factor();
   if (!acceptSymbol("-")) return primary();

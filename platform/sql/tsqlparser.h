@@ -15,6 +15,20 @@ class Parser {
   Routine routine();
 
  private:
+  /// What nests in a text nests as calls here and in all that walks the tree: a search of some thousand
+  /// brackets would use up the stack.
+  class Level {
+   public:
+    explicit Level(Parser& parser) : parser_(parser) { deeper(); }
+    ~Level() { parser_.depth_ -= levels_; }
+    Q_DISABLE_COPY_MOVE(Level)
+    void deeper();
+
+   private:
+    Parser& parser_;
+    int levels_ = 0;
+  };
+
   // Words and signs.
   const Token& now() const { return tokens_[next_]; }
   const Token& ahead(int count = 1) const { return tokens_[std::min(next_ + count, tokens_.size() - 1)]; }
@@ -96,6 +110,7 @@ class Parser {
   const SourceText& source_;
   std::vector<Token> tokens_;
   size_t next_ = 0;
+  int depth_ = 0;
 };
 
 }  // namespace sql::tsql

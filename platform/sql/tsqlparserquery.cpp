@@ -159,6 +159,7 @@ std::unique_ptr<Source> Parser::joinedTo(std::unique_ptr<Source> left) {
 }
 
 std::unique_ptr<Source> Parser::singleSource() {
+  const Level level(*this);
   auto made = std::make_unique<Source>();
   made->at = now().at;
   if (acceptSymbol("(")) {

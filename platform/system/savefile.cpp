@@ -2,6 +2,7 @@
 
 #include <QDir>
 #include <QSaveFile>
+#include <QStorageInfo>
 
 namespace sys {
 
@@ -9,23 +10,33 @@ namespace {
 
 /// A disk that fills takes the first part of a large piece without a word; asked for the rest, it says so.
 class WholeFile : public QSaveFile {
+ public:
   using QSaveFile::QSaveFile;
+  /// The first failure to write, which what is tried afterwards would hide.
+  QString failure;
+
+ private:
   qint64 writeData(const char* data, qint64 length) override {
     for (qint64 done = 0; done < length;) {
       const qint64 part = QSaveFile::writeData(data + done, length - done);
-      if (part <= 0) return -1;
+      if (part <= 0) {
+        if (failure.isEmpty()) failure = errorString();
+        return -1;
+      }
       done += part;
     }
     return length;
   }
 };
 
-QString reason(const QSaveFile& file) {
+QString reason(const WholeFile& file) {
   const QFileInfo target(file.fileName());
   if (!target.dir().exists()) return "thư mục không tồn tại.";
   if (target.isDir()) return "đó là một thư mục.";
   if (file.error() == QFileDevice::PermissionsError) return "không có quyền ghi vào đây.";
-  return QStringLiteral("ổ đĩa đầy hoặc bị lỗi (%1).").arg(file.errorString());
+  if (QStorageInfo(target.path()).bytesAvailable() == 0) return "ổ đĩa đã đầy.";
+  return QStringLiteral("ổ đĩa đầy hoặc bị lỗi (%1).")
+      .arg(file.failure.isEmpty() ? file.errorString() : file.failure);
 }
 
 }  // namespace
@@ -34,9 +45,14 @@ void saveFile(const QString& path, const std::function<void(QIODevice&)>& write)
   WholeFile file(path);
   bool written = file.open(QIODevice::WriteOnly);
   if (written) {
-    write(file);
+    try {
+      write(file);
+    } catch (...) {
+      if (file.failure.isEmpty()) throw;
+      // Whoever packs a file only sees that it can't go on; the disk knows why.
+    }
     // `commit` alone overlooks a piece that found no room.
-    written = file.error() == QFileDevice::NoError && file.flush() && file.commit();
+    written = file.failure.isEmpty() && file.flush() && file.commit();
   }
   if (!written)
     throw std::runtime_error(QStringLiteral("Không ghi được tập tin \"%1\": %2")

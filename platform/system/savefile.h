@@ -5,8 +5,8 @@
 namespace sys {
 
 /// Writes a file as a whole or not at all: an older one stays as it was until the new one is complete. Throws
-/// std::runtime_error with a readable message when it cannot be written; what `write` throws goes on to the
-/// caller.
+/// std::runtime_error with a readable message when it cannot be written; what `write` throws for another
+/// reason goes on to the caller.
 void saveFile(const QString& path, const std::function<void(QIODevice&)>& write);
 
 }  // namespace sys

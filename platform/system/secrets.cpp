@@ -46,6 +46,10 @@ QString hashPassword(const QString& password) {
 
 bool checkPassword(const QString& password, const QString& hash) {
   if (password.isEmpty()) return false;
+  if (!hash.startsWith(crypto_pwhash_STRPREFIX)) {
+    hashPassword(password);
+    return false;
+  }
   start();
   const QByteArray plain = bytesOf(password);
   return crypto_pwhash_str_verify(hash.trimmed().toLatin1().constData(), plain.constData(),

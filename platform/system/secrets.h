@@ -6,7 +6,8 @@
 namespace sys {
 
 /// Login passwords are kept as Argon2id hashes; they can be checked and replaced, never shown. An empty
-/// password fits no hash, and a text that is no hash fits no password.
+/// password fits no hash, and a text that is no hash fits no password. To find that out takes as long as to
+/// check one, so that the time of an answer doesn't tell which accounts exist.
 QString hashPassword(const QString& password);
 bool checkPassword(const QString& password, const QString& hash);
 /// Readable letters and digits without look-alikes.

@@ -13,13 +13,33 @@
 namespace ui {
 namespace {
 
-/// "Danh sách (*.xlsx *.xls)" gives "xlsx".
-QString suffixOf(const QString& filter) {
-  static const QRegularExpression pattern(R"(\*\.(\w+))");
-  return pattern.match(filter).captured(1);
-}
-
 QWidget* owner() { return QApplication::activeWindow(); }
+
+/// A name typed without its ending gets that of the chosen kind, before the question about replacing a file.
+class SaveBox : public QFileDialog {
+ public:
+  using QFileDialog::QFileDialog;
+
+ protected:
+  void accept() override {
+    const QString path = selectedFiles().value(0);
+    const auto isEnding = [&](const QString& ending) { return path.endsWith(ending, Qt::CaseInsensitive); };
+    // The year in "Danh sách 20.11.2025" is none.
+    const QStringList chosen = endingsOf(selectedNameFilter()), all = endingsOf(nameFilters().join(' '));
+    if (!chosen.isEmpty() && !QFileInfo(path).isDir() && std::ranges::none_of(all, isEnding))
+      selectFile(path + chosen.first());
+    QFileDialog::accept();
+  }
+
+ private:
+  /// "Danh sách (*.xlsx *.xls)" gives ".xlsx" and ".xls".
+  static QStringList endingsOf(const QString& filters) {
+    static const QRegularExpression pattern(R"(\*(\.\w+))");
+    QStringList endings;
+    for (const QRegularExpressionMatch& match : pattern.globalMatch(filters)) endings += match.captured(1);
+    return endings;
+  }
+};
 
 /// An answer needs the arrow; the work that asked for it goes on under the waiting cursor.
 class Arrow {
@@ -78,13 +98,9 @@ class RealDialogs : public Dialogs {
 
   QString saveFile(const QString& title, const QString& filter, const QString& preset) override {
     const bool isName = !preset.contains('/') && !preset.contains('\\');
-    QFileDialog dialog(owner(), title, isName ? folder_ : QFileInfo(preset).path(), filter);
+    SaveBox dialog(owner(), title, isName ? folder_ : QFileInfo(preset).path(), filter);
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.selectFile(QFileInfo(preset).fileName());
-    // A name typed without its ending gets that of the chosen kind.
-    dialog.setDefaultSuffix(suffixOf(dialog.selectedNameFilter()));
-    QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog,
-                     [&dialog](const QString& chosen) { dialog.setDefaultSuffix(suffixOf(chosen)); });
     return run(dialog) ? remembered(dialog.selectedFiles().value(0)) : QString();
   }
 

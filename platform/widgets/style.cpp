@@ -82,12 +82,17 @@ class CalmStyle : public QProxyStyle {
     }
   }
 
-  /// Many fonts leave no room over a capital with two accents, and a label would cut them off.
+  /// Tips are labels, too.
   void polish(QWidget* widget) override {
     QProxyStyle::polish(widget);
     composeLetters(widget);
     auto* label = qobject_cast<QLabel*>(widget);
-    if (!label || label->frameWidth() > 0 || !label->contentsMargins().isNull()) return;
+    if (!label) return;
+    // Strangers write names and addresses: only a label that says so takes its text for HTML, which can open
+    // any file.
+    if (label->textFormat() == Qt::AutoText) label->setTextFormat(Qt::PlainText);
+    // Many fonts leave no room over a capital with two accents, and a label would cut them off.
+    if (label->frameWidth() > 0 || !label->contentsMargins().isNull()) return;
     const QFontMetrics font = label->fontMetrics();
     label->setContentsMargins(0, std::max(0, -font.tightBoundingRect("Ẩ").top() - font.ascent()), 0, 0);
   }

@@ -38,8 +38,7 @@ class Tree::Item : public QTreeWidgetItem {
       case Qt::EditRole:
         return node.caption;
       case Qt::ToolTipRole:
-        return isInSight() ? QVariant()
-                           : QVariant("<p style='white-space:pre'>" + node.caption.toHtmlEscaped());
+        return isInSight() ? QVariant() : QVariant(node.caption);
       case Qt::DecorationRole:
         return node.icon.isEmpty() ? QVariant() : QVariant(ui::icon(node.icon));
       case Qt::ForegroundRole:

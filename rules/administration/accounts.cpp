@@ -22,6 +22,8 @@ namespace {
 
 /// The user's own setting that says that the password was made by the administrator.
 const QString kMustChange = "doimatkhau";
+/// Of those that people choose from now on.
+constexpr int kShortestPassword = 8;
 
 void refuseDoubles(const QList<Account>& changed) {
   QHash<QString, QString> ownerOf;
@@ -191,6 +193,8 @@ void changeOwnPassword(const QString& old, const QString& fresh) {
   if (person.isEmpty()) throw Refusal("Không xác định được người sử dụng");
   if (!sys::checkPassword(old, person.first().text("matkhau"))) throw Refusal("Mật khẩu cũ không đúng");
   if (fresh.isEmpty()) throw Refusal("Phải có mật khẩu mới");
+  if (fresh.size() < kShortestPassword)
+    throw Refusal(QString("Mật khẩu mới phải có ít nhất %1 ký tự").arg(kShortestPassword));
   if (fresh == old) throw Refusal("Mật khẩu mới phải khác mật khẩu cũ");
   sql::Transaction transaction(db());
   person.set(0, "matkhau", sys::hashPassword(fresh));

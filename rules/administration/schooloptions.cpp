@@ -2,6 +2,7 @@
 
 #include "rules/common/currentuser.h"
 #include "rules/common/database.h"
+#include "rules/common/persons/webpassword.h"
 #include "rules/common/requireright.h"
 #include "rules/common/session.h"
 #include "rules/upgrade/marktables.h"
@@ -16,7 +17,8 @@ using Place = OptionPlace;
 constexpr char kNames[] = "Tên và địa chỉ", kPictures[] = "Hình ảnh", kRecords[] = "Hồ sơ, danh sách",
                kMarks[] = "Điểm, thi", kBackup[] = "Sao lưu khi thoát", kClasses[] = "Lớp ẩn (quản trị)",
                kPrinting[] = "In danh sách và bảng điểm", kSignatures[] = "Chữ ký",
-               kWeb[] = "Trang web của trường", kAdmissions[] = "Tuyển sinh trực tuyến";
+               kWeb[] = "Trang web của trường", kAccounts[] = "Tài khoản web (quản trị)",
+               kAdmissions[] = "Tuyển sinh trực tuyến";
 
 // clang-format off
 constexpr Option kOptions[] = {
@@ -65,6 +67,7 @@ constexpr Option kOptions[] = {
     {Data,    kWeb,        Kind::Check,   Place::School,      "koxemdiem",      "Không cho sinh viên xem điểm trên web", "0"},
     {Data,    kWeb,        Kind::Text,    Place::School,      "tbdiemsv",       "Thông báo cho sinh viên"},
     {Data,    kWeb,        Kind::Text,    Place::School,      "tbgv",           "Thông báo cho giảng viên"},
+    {Data,    kAccounts,   Kind::Password, Place::School,     kWebPasswordSetting, "Mật khẩu ban đầu của sinh viên", "", "", true},
     {Data,    kAdmissions, Kind::Text,    Place::School,      "dataTuyenSinh",  "Cơ sở dữ liệu tuyển sinh"},
     {Data,    kAdmissions, Kind::Text,    Place::School,      "maTuyenSinh",    "Mã trường trong tuyển sinh"},
 };
@@ -83,6 +86,7 @@ StoredSettings readOptions() {
 
 QString valueOf(const Option& option, const StoredSettings& stored) {
   if (option.place == Place::Workstation) return iniFile().read(option.section, option.key, option.preset);
+  if (option.kind == Kind::Password) return GetSecretConfig(option.key);
   return stored.value(option.key, option.preset, option.place == Place::User ? Scope::User : Scope::School);
 }
 
@@ -95,6 +99,7 @@ bool mayWrite(const Option& option) {
 void writeOption(const Option& option, const QString& value) {
   requireAmong(mayWrite(option) ? Right::All : Right::None, Right::All);
   if (option.place == Place::Workstation) return iniFile().write(option.section, option.key, value);
+  if (option.kind == Kind::Password) return SetSecretConfig(option.key, value);
   SetConfig(option.key, value, {}, option.place == Place::User ? Scope::User : Scope::School);
 }
 

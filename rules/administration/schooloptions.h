@@ -10,7 +10,7 @@
 namespace administration {
 
 enum class OptionPage : quint8 { School, General, Reports, Data };
-enum class OptionKind : quint8 { Text, Check, Number, Picture, Folder, Font, Plan };
+enum class OptionKind : quint8 { Text, Check, Number, Picture, Folder, Font, Plan, Password };
 enum class OptionPlace : quint8 {
   School,       ///< settings table
   User,         ///< settings table, under the user's code; the school's value until he has one

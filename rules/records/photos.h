@@ -1,5 +1,4 @@
 #pragma once
-#include <QHash>
 #include <QImage>
 
 // Photos of students and staff are files in the school's photo folder (`GetHinhPath`). Where there is no such
@@ -16,17 +15,5 @@ QImage readPhoto(const QString& path);
 void storePhoto(const QString& code, const QImage& photo);
 /// Takes the photo out of the record; files are never deleted.
 void removePhoto(const QString& code);
-
-/// A photo's file may be named by the code, or lie in the class's folder. Made before people get other codes,
-/// this takes the files along afterwards.
-class MovingPhotos {
- public:
-  explicit MovingPhotos(const QStringList& codes);
-  /// `newCodes` by the old ones. Gives what to tell the user about files that stayed.
-  QStringList follow(const QHash<QString, QString>& newCodes) const;
-
- private:
-  QHash<QString, QString> files_;
-};
 
 }  // namespace records

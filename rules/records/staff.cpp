@@ -9,13 +9,13 @@
 #include "rules/common/messages.h"
 #include "rules/common/persons/markcopies.h"
 #include "rules/common/persons/newcodes.h"
+#include "rules/common/persons/photofiles.h"
 #include "rules/common/persons/recorddeletion.h"
 #include "rules/common/persons/recordfilters.h"
 #include "rules/common/persons/staffsettings.h"
 #include "rules/common/session.h"
 #include "rules/common/visibility.h"
 #include "rules/records/access.h"
-#include "rules/records/photos.h"
 #include "sql/lock.h"
 
 namespace records {
@@ -128,7 +128,7 @@ MoveResult ChuyenBoPhanGV(const QStringList& staff, const QString& unit) {
   const QStringList codes = FreeCodes(CodeOf::Staff, unit).forMovers(coming);
   if (codes.size() < coming.size()) throw Refusal(kNoCode);
   QList<CodeChange> changes;
-  const MovingPhotos photos(coming);
+  const PhotoFiles photos(coming);
   result.moved = int(coming.size());
   QStringList audit;
   for (qsizetype i = 0; i < coming.size(); ++i) {

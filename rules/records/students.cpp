@@ -8,12 +8,12 @@
 #include "rules/common/messages.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/newcodes.h"
+#include "rules/common/persons/photofiles.h"
 #include "rules/common/persons/recorddeletion.h"
 #include "rules/common/persons/recordfilters.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/session.h"
 #include "rules/records/access.h"
-#include "rules/records/photos.h"
 #include "rules/records/studentnumbers.h"
 #include "sql/lock.h"
 
@@ -76,6 +76,21 @@ QList<HistoryLine> newArchiveReasons(const Edits& edits, const QList<int>& chang
   return lines;
 }
 
+/// Numbers name the photos of applicants and, where the school shows them, those of students.
+void takePhotosAlong(const Edits& edits, const QList<int>& changed) {
+  QHash<QString, QString> renumbered;
+  for (const int record : changed)
+    if (const QString code = edits.now.row(record).text("mahs").trimmed();
+        !edits.now.isAdded(record) && (isApplicant(code) || options().ma58) &&
+        (edits.changed(record, "masv") || edits.changed(record, "sohs")))
+      renumbered.insert(code, code);
+  if (renumbered.isEmpty()) return;
+  db().afterCommit([photos = PhotoFiles(renumbered.keys()), renumbered] {
+    const QStringList stayed = photos.follow(renumbered);
+    if (!stayed.isEmpty()) ShowInfoMsg(stayed.join('\n'));
+  });
+}
+
 }  // namespace
 
 Condition studentsUnder(const QString& code) {
@@ -126,6 +141,7 @@ void saveStudents(const QString& classCode, const Edits& edits, Order order, con
         int(db().value("select max(stt) from udeHoSoSV where mahs like ?", {classCode + '%'}).integer());
     for (const int record : added) edits.now.set(record, "stt", ++last);
   }
+  takePhotosAlong(edits, changed);
   edits.now.update();
   if (!history.isEmpty()) AddQTHT(history);
   transaction.commit();
@@ -162,7 +178,7 @@ MoveResult moveStudents(const QStringList& students, const QString& classCode, c
   requireClass(classCode);
   requireStudents(students);
   refuseWithout("udeLop", "Malop", classCode);
-  const MovingPhotos photos(students);
+  const PhotoFiles photos(students);
   MoveResult result = ChangeMaHsAll(students, classCode, happened, note);
   result.failed += photos.follow(result.newCodes);
   return result;

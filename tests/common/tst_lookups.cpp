@@ -134,6 +134,13 @@ class TestLookups : public QObject {
     const QString direct = put(number + ".png");
     QCOMPARE(GetHinhPath(code, folder.path()), direct);
     QCOMPARE(GetHinhPath(code), "");
+
+    // Whatever a class is called, its photos lie in the folder.
+    put("private/" + number + ".png");
+    const QString below = folder.filePath("photos");
+    QVERIFY(QDir().mkpath(below));
+    db().exec("update udeLop set tenLop = '../private' where Malop = ?", {kClass});
+    QCOMPARE(GetHinhPath(code, below), "");
   }
 
   void classTexts() {

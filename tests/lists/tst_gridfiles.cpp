@@ -31,9 +31,32 @@ class TestGridFiles : public QObject {
     QCOMPARE(lines[4].value(3), "8");
   }
 
+  /// Names come from the admissions site, too, and a spreadsheet computes what it opens.
+  void textFilesHoldNoFormulas() {
+    const QStringList formulas{"=HYPERLINK(\"http://x\")", "@SUM(A1)", "+cmd|' /C calc'!A0", "-2+3"};
+    const QStringList others{"+84 983 123 456", "-1.5", "-", "An", "'An'"};
+    grid::Grid list;
+    list.setColumns(QList<grid::Column>{{"hoten", "Họ và tên", 100}});
+    for (const QString& text : formulas + others) list.setText(list.addRow(), "hoten", text);
+    for (const char* suffix : {"csv", "txt"}) {
+      const QString path = folder.filePath(QString("formulas.") + suffix);
+      saveGridFile(list, path);
+      QFile file(path);
+      QVERIFY(file.open(QIODevice::ReadOnly));
+      const QStringList lines = QString::fromUtf8(file.readAll()).remove('\r').remove('"').split('\n');
+      for (qsizetype i = 0; i < formulas.size(); ++i)
+        QVERIFY2(lines[i + 1].startsWith('\''), qPrintable(lines[i + 1]));
+      QCOMPARE(lines.mid(formulas.size() + 1, others.size()), others);
+      QStringList read;
+      for (const QStringList& line : readTableFile(path).mid(1)) read += line.value(0);
+      QCOMPARE(read, formulas + others);
+    }
+  }
+
   void workbookHoldsRealNumbersAndDates() {
     grid::Grid list;
     fillMarkList(list);
+    list.setText(3, "hoten", "05/3/2006");  // as days of birth are written
     list.merge(1, "hoten", 1, 3);
     const QString path = folder.filePath("marks.xlsx");
     ExportGridToExcel(list, path);
@@ -44,6 +67,7 @@ class TestGridFiles : public QObject {
     // Codes keep their zeros; the date went through a real one.
     QCOMPARE(lines.value(5),
              QStringList({"2", "001", "Nguyễn Thị Ánh", "05/03/2005", "7.5", "1500000", "x", "Khá"}));
+    QCOMPARE(lines.value(6).value(2), "05/03/2006");
   }
 
   void damagedFilesAreToldOf_data() {

@@ -70,16 +70,18 @@ class TestAccounts : public QObject {
       dialog.accept();
       return dialog.result() != QDialog::Accepted;
     };
-    QVERIFY(refused(first, "Mới-1", "mới-1"));
-    QVERIFY(refused("sai", "Mới-1", "Mới-1"));
+    QVERIFY(refused(first, "Mới-2026", "mới-2026"));
+    QVERIFY(refused("sai", "Mới-2026", "Mới-2026"));
     QVERIFY(refused(first, "", ""));
+    QVERIFY(refused(first, "Mới-202", "Mới-202"));
     QVERIFY(refused(first, first, first));
-    QVERIFY(!refused(first, "Mới-1", "Mới-1"));
-    QCOMPARE(answers.shown.mid(answers.shown.size() - 5),
+    QVERIFY(!refused(first, "Mới-2026", "Mới-2026"));
+    QCOMPARE(answers.shown.mid(answers.shown.size() - 6),
              QStringList({"Mật khẩu mới gõ bị sai", "Mật khẩu cũ không đúng", "Phải có mật khẩu mới",
-                          "Mật khẩu mới phải khác mật khẩu cũ", "Mật khẩu đã được thay đổi"}));
+                          "Mật khẩu mới phải có ít nhất 8 ký tự", "Mật khẩu mới phải khác mật khẩu cũ",
+                          "Mật khẩu đã được thay đổi"}));
     QVERIFY(!administration::mustChangePassword());
-    shell::logIn(kTeacher, "Mới-1");
+    shell::logIn(kTeacher, "Mới-2026");
   }
 
   void savingTouchesOnlyWhatTheUserChanged() {

@@ -13,9 +13,11 @@
 #include "rules/administration/summaries.h"
 #include "rules/common/database.h"
 #include "rules/common/mainwindow.h"
+#include "rules/common/persons/webpassword.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "rules/exams/printoptions.h"
+#include "sql/columntexts.h"
 #include "system/clock.h"
 #include "system/machine.h"
 #include "system/secrets.h"
@@ -76,7 +78,10 @@ class TestMainWindow : public QObject {
     QVERIFY_THROWS_EXCEPTION(std::runtime_error, shell::logIn("", "x"));
     QVERIFY_THROWS_EXCEPTION(std::runtime_error, shell::logIn("daotao", "mùa thu 7"));
     QVERIFY_THROWS_EXCEPTION(std::runtime_error, shell::logIn("GIAOVU1", ""));
-    QVERIFY_THROWS_EXCEPTION(std::runtime_error, shell::logIn("nobody' or 1=1 --", ""));
+    QVERIFY_THROWS_EXCEPTION(std::runtime_error, shell::logIn("nobody' or 1=1 --", "Mùa thu 7"));
+    QCOMPARE(sql::textsIn(db().query("select Nguoidung + ': ' + NoiDung from udeGiamSat where NoiDung like "
+                                     "N'Đăng nhập sai%' order by ID")),
+             QStringList({"DAOTAO: Đăng nhập sai mật khẩu", "GIAOVU1: Đăng nhập sai mật khẩu"}));
     shell::logIn(" daotao ", "Mùa thu 7");
     QCOMPARE(gNhanVien, "DAOTAO");
     QVERIFY(!gIsAdmin);
@@ -464,6 +469,17 @@ class TestMainWindow : public QObject {
     QCOMPARE(GetConfig("qeldienthoai"), "0123");
     options.control("pathbackupAuto")->setProperty("checked", true);
     QCOMPARE(iniFile().read("Option", "pathbackupAuto"), "1");  // without saving
+  }
+
+  void theFirstPasswordOfStudentsIsADMINsSecret() {
+    logInAs("DAOTAO");
+    QVERIFY(!udeOption().control(kWebPasswordSetting));
+    logInAs("ADMIN");
+    udeOption options;
+    options.control(kWebPasswordSetting)->setProperty("text", "Mùa thu 7");
+    options.save();
+    QCOMPARE(proposedWebPassword(), "Mùa thu 7");
+    QVERIFY(!GetConfig(kWebPasswordSetting).contains("thu"));
   }
 
   void optionsKeepWhatTheyCannotShow() {

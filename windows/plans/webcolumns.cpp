@@ -50,6 +50,7 @@ QLabel* legend() {
     text +=
         QString("&nbsp;&nbsp; <span style='background:%1'>&nbsp;%2&nbsp;</span>").arg(colour.name(), meaning);
   auto* label = new QLabel(text);
+  label->setTextFormat(Qt::RichText);
   label->setMargin(6);
   return label;
 }

@@ -37,7 +37,6 @@ TargetPanel::Portrait TargetPanel::addPortrait() {
   column->setSpacing(0);
   for (QLabel* label : {portrait.photo, portrait.role, portrait.name}) {
     label->setAlignment(Qt::AlignCenter);
-    label->setTextFormat(Qt::PlainText);
     label->setWordWrap(true);
     column->addWidget(label);
   }

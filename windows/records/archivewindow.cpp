@@ -105,6 +105,7 @@ udeLuuTru::udeLuuTru(const TreeChoice& choice)
   years_->setObjectName("cboNam");
   reasons_->setObjectName("cboLuu");
   addChoices({{"Ngành", majors_}, {"Năm học", years_}, {"Lý do lưu trữ:", reasons_}, {{}, hint_}});
+  hint_->setTextFormat(Qt::RichText);
   hint_->hide();
 
   studying_->setTitle("DANH SÁCH SINH VIÊN HỌC TIẾP");

@@ -80,7 +80,6 @@ QWidget* udeHoso::sidePanel() {
   QFont bold = name_->font();
   bold.setBold(true);
   name_->setFont(bold);
-  name_->setTextFormat(Qt::PlainText);
   name_->setAlignment(Qt::AlignCenter);
   name_->setWordWrap(true);
   auto* panel = new QWidget;

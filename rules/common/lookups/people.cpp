@@ -104,19 +104,26 @@ QString GetSoVaoSoVanBang(const QString& student) {
   return shown ? *shown : otherwise["CNTNM3"];
 }
 
-QString GetHinhPath(const QString& code, const QString& folder) {
-  if (folder.isEmpty()) return {};
-  const QDir photos(folder);
-  if (code.size() != kStudentCode) return TimFileAnh(photos.filePath(code));
+QStringList photoPlaces(const QString& code) {
+  // Numbers and names of classes are whatever somebody typed: they must not lead out of the folder.
+  static const QRegularExpression fileName(R"(^(?!.*\.\.)[^/\\:*?"<>|\x00-\x1f]+$)");
+  const auto isFileName = [](const QString& text) { return fileName.match(text).hasMatch(); };
+  if (code.size() != kStudentCode) return isFileName(code) ? QStringList{code} : QStringList();
+  const QString classCode = code.left(kClassCode), className = GetLopHPInfo(classCode);
   const QString number = isApplicant(code) ? QString() : StripAccents(GetMaSV(code));
   const QString file = number.isEmpty() ? GetHoSoSV(code).fileNumber : number;
-  // A student number is whatever somebody typed: it must not lead out of the folder.
-  if (file.isEmpty() || file.contains("..") || file.contains(u'/') || file.contains(u'\\') ||
-      file.contains(u':'))
-    return {};
-  for (const QString& place :
-       {QString(), GetLopHPInfo(code.left(kClassCode)) + '/', code.left(kClassCode) + '/'})
-    if (const QString found = TimFileAnh(photos.filePath(place + file)); !found.isEmpty()) return found;
+  if (!isFileName(file) || file == "0") return {};
+  QStringList places{file};
+  if (isFileName(className)) places += className + '/' + file;
+  // Each year has the same file numbers.
+  places.insert(number.isEmpty() ? 0 : places.size(), classCode + '/' + file);
+  return places;
+}
+
+QString GetHinhPath(const QString& code, const QString& folder) {
+  if (folder.isEmpty()) return {};
+  for (const QString& place : photoPlaces(code))
+    if (const QString found = TimFileAnh(QDir(folder).filePath(place)); !found.isEmpty()) return found;
   return {};
 }
 

@@ -42,8 +42,11 @@ QString GetCongTyThucTap(const QString& student);
 QString GetSoQDVanBang(const QString& student);
 QString GetSoVaoSoVanBang(const QString& student);
 
-/// Path of a photo, for students by their student number, in the photo folder or the class's folder below it;
-/// empty when there is no such file. A list reads the folder once.
+/// Where somebody's photo may lie below the folder of photos, without its ending: a student's is named by his
+/// number, that of an applicant, or of a student without one, by the number of his file. A new photo belongs
+/// to the first place; without any it belongs in the record.
+QStringList photoPlaces(const QString& code);
+/// Path of a photo; empty when there is no such file. A list reads the folder once.
 QString GetHinhPath(const QString& code, const QString& folder = GetConfig("pathanh", {}, Scope::User));
 
 /// Application files are put away in packages by their numbers: what the label says of the package that holds

@@ -6,9 +6,9 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/marktablenames.h"
 #include "rules/common/lookups/people.h"
-#include "rules/common/lookups/picturefile.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/markcopies.h"
+#include "rules/common/persons/photofiles.h"
 #include "rules/common/persons/staffsettings.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/requireright.h"
@@ -17,34 +17,11 @@
 
 namespace {
 
-/// Applicants of several years may have one file number, which names their photo.
-QSet<QString> sharedPhotos(const sql::Params& fileNumbers) {
-  QSet<QString> shared;
-  for (const sql::InList& some : sql::inLists(fileNumbers))
-    for (const sql::Row row : db().query("select sohs from udeHoSoSV where mahs like '2%' and sohs in " +
-                                             some.sql + " group by sohs having count(*) > 1",
-                                         some.values))
-      shared += row.text(0);
-  return shared;
-}
-
 /// Whoever gets their codes must not get their faces too.
 void setPhotosAside(const QStringList& people) {
-  const QString folder = GetConfig("pathanh", {}, Scope::User);
-  if (folder.isEmpty()) return;
-  QStringList files;
-  sql::Params fileNumbers;
-  for (const QString& code : people)
-    if (const QString file = GetHinhPath(code, folder); !file.isEmpty()) {
-      files += file;
-      if (isApplicant(code)) fileNumbers += GetHoSoSV(code).fileNumber;
-    }
-  const QSet<QString> shared = sharedPhotos(fileNumbers);
-  files.removeIf([&](const QString& file) { return shared.contains(QFileInfo(file).completeBaseName()); });
-  db().afterCommit([files] {
-    QStringList stayed = files;
-    stayed.removeIf(setPictureAside);
-    if (!stayed.isEmpty()) ShowInfoMsg("Chưa cất được ảnh của hồ sơ đã xoá:\n" + stayed.join('\n'));
+  db().afterCommit([photos = PhotoFiles(people)] {
+    const QStringList stayed = photos.setAside();
+    if (!stayed.isEmpty()) ShowInfoMsg(stayed.join('\n'));
   });
 }
 

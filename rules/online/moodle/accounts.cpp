@@ -41,7 +41,8 @@ QString bcrypt(const QByteArray& password) {
 QString storedFirstPassword() {
   const QByteArray password = firstPassword().toUtf8();
   if (isSecretLost("matkhauwebSV")) throw Refusal(lostSecretText("Mật khẩu web ban đầu của sinh viên"));
-  if (password.isEmpty()) throw Refusal("Chưa khai báo mật khẩu web ban đầu của sinh viên (matkhauwebSV).");
+  if (password.isEmpty())
+    throw Refusal("Chưa có mật khẩu ban đầu của sinh viên: ADMIN khai báo trong \"Tuỳ chọn hệ thống\".");
   if (Installation().isModern) return bcrypt(password);
   return QString::fromLatin1(QCryptographicHash::hash(password, QCryptographicHash::Md5).toHex());
 }

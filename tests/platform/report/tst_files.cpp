@@ -278,7 +278,7 @@ class FilesTest : public QObject {
     const QString message = failure(old.fileName());
     setrlimit(RLIMIT_FSIZE, &limit);
     std::signal(SIGXFSZ, before);
-    QVERIFY2(message.startsWith("Không"), qPrintable(message));
+    QVERIFY2(message.contains("ổ đĩa đầy"), qPrintable(message));
     QVERIFY(old.open(QIODevice::ReadOnly));
     QCOMPARE(QString::fromUtf8(old.readAll()), "cũ");
     QCOMPARE(QDir(folder.path()).entryList(QDir::Files), QStringList{name});

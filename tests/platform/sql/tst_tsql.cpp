@@ -392,6 +392,19 @@ class TestTsql : public QObject {
     }
   }
 
+  /// Whoever opens such a search gets an answer, and the program goes on.
+  void whatNestsWithoutEndIsRefused() {
+    Connection& school = newSchool({});
+    const auto many = [](const char* text) { return QString(text).repeated(100'000); };
+    for (const QString& value : {many("(") + '1' + many(")"), many("- ") + '1', many("1 + ") + '1',
+                                 many("1 * ") + '1', many("abs(") + '1' + many(")")})
+      EXPECT_ERROR(school.query("select " + value), Failed);
+    for (const QString& rest : {"lop where " + many("not ") + "1 = 1", many("(") + "lop" + many(")")})
+      EXPECT_ERROR(school.query("select malop from " + rest), Failed);
+    QCOMPARE(
+        school.value("select " + QString("(").repeated(150) + '1' + QString(")").repeated(150)).integer(), 1);
+  }
+
   /// A server would store "Ði?n" without a word.
   void accentsNeedN() { EXPECT_ERROR(newSchool({}).exec("update lop set tenlop = 'Điện'"), Failed); }
 

@@ -1,4 +1,5 @@
 #include <QtTest>
+#include <ctime>
 
 #include "system/secrets.h"
 
@@ -15,7 +16,11 @@ class TestSecrets : public QObject {
     QVERIFY(sys::checkPassword(QString("Mật khẩu 1").normalized(QString::NormalizationForm_D), hash + "  "));
     QVERIFY(!sys::checkPassword("mật khẩu 1", hash));
     QVERIFY(!sys::checkPassword("", sys::hashPassword("")));
-    QVERIFY(!sys::checkPassword("x", ""));
+    const auto effort = [](const QString& stored) {
+      const std::clock_t start = std::clock();
+      return sys::checkPassword("x", stored) ? 0 : std::clock() - start;
+    };
+    QVERIFY(effort("") > effort(hash) / 4);  // who has no account waits as long
     QVERIFY(!sys::checkPassword("abc", "abc"));
     QVERIFY(sys::hashPassword("Mật khẩu 1") != hash);
     QCOMPARE(sys::randomPassword(12).size(), 12);

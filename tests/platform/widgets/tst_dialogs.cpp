@@ -1,5 +1,11 @@
+#include <QDialogButtonBox>
+#include <QFileDialog>
+#include <QLabel>
+#include <QLineEdit>
 #include <QMessageBox>
 #include <QProgressBar>
+#include <QPushButton>
+#include <QToolTip>
 #include <QtTest>
 
 #include "tests/support/answers.h"
@@ -36,6 +42,47 @@ class TestDialogs : public QObject {
       box.button(QMessageBox::Yes)->click();
     });
     QVERIFY(ui::dialogs().decision("Velmoran", "Có lưu lại hay không ?"));
+  }
+
+  /// An applicant's address can hold a picture that never ends.
+  void textsAreNoHtmlUnlessTheirLabelSaysSo() {
+    QLabel name("<img src='x.png'> An"), link("<a href='x'>An</a>");
+    link.setTextFormat(Qt::RichText);
+    for (QLabel* label : {&name, &link}) label->show();
+    QCOMPARE(name.textFormat(), Qt::PlainText);
+    QCOMPARE(link.textFormat(), Qt::RichText);
+    QToolTip::showText({}, name.text(), &name);
+    for (QWidget* window : QApplication::topLevelWidgets())
+      if (window->inherits("QTipLabel")) QCOMPARE(qobject_cast<QLabel*>(window)->textFormat(), Qt::PlainText);
+    QCOMPARE(QToolTip::text(), name.text());
+  }
+
+  /// The year of a date is no ending, and a file that would be replaced is asked about by its whole name.
+  void savedFilesGetTheirEndings() {
+    const QTemporaryDir folder;
+    QFile old(folder.filePath("Danh sách 20.11.2025.xlsx"));
+    QVERIFY(old.open(QFile::WriteOnly));
+    const auto save = [&](const QString& typed) {
+      QStringList asked;
+      QTimer::singleShot(0, [&] {
+        auto* box = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+        box->findChild<QLineEdit*>("fileNameEdit")->setText(typed);
+        QTimer::singleShot(0, [&] {
+          auto* question = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
+          if (!question) return;
+          asked += question->text();
+          question->button(QMessageBox::Yes)->click();
+        });
+        box->findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Save)->click();
+      });
+      const QString path = ui::dialogs().saveFile("Lưu", "Bảng tính (*.xlsx);;Tệp CSV (*.csv)",
+                                                  folder.filePath("Danh sách.xlsx"));
+      return QFileInfo(path).fileName() + (asked.isEmpty() ? "" : " ?");
+    };
+    QCOMPARE(save("Danh sách 21.11.2025"), "Danh sách 21.11.2025.xlsx");
+    QCOMPARE(save("Danh sách 20.11.2025"), "Danh sách 20.11.2025.xlsx ?");
+    QCOMPARE(save("Danh sách"), "Danh sách.xlsx");
+    QCOMPARE(save("Danh sách.CSV"), "Danh sách.CSV");
   }
 
   void testsAnswerThem() {

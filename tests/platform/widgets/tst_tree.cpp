@@ -1,4 +1,3 @@
-#include <QTextDocumentFragment>
 #include <QtTest>
 #include <ctime>
 
@@ -50,9 +49,7 @@ class TestTree : public QObject {
     tree.resize(180, 200);
     tree.show();
     QCOMPARE(tree.topLevelItem(0)->toolTip(0), QString());
-    QVERIFY(QTextDocumentFragment::fromHtml(tree.topLevelItem(1)->toolTip(0))
-                .toPlainText()
-                .endsWith("hoá <CLC>"));
+    QVERIFY(tree.topLevelItem(1)->toolTip(0).endsWith("hoá <CLC>"));
   }
 
   void typingFindsAccentedNames() {

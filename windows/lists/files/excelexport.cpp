@@ -37,8 +37,7 @@ QVariant valueOf(const grid::Grid& grid, int row, const grid::Column& column) {
     case grid::Cell::Check:
       return text == "1" ? QString("x") : QString();
     default:  // days of birth stand in columns of texts, as of some only the year is known
-      if (text.size() == 10 && text[2] == u'/')
-        if (const QDate date = QDate::fromString(text, "dd/MM/yyyy"); date.isValid()) return date;
+      if (const QDate day = office::shownDay(text); day.isValid()) return day;
       return text;
   }
 }

@@ -53,11 +53,35 @@ QList<QStringList> cellsOf(const grid::Grid& grid) {
 
 // --- Text and CSV ----------------------------------------------------------------------------------------
 
+/// A spreadsheet that opens a text file computes what begins so; names come from strangers, too. Numbers and
+/// telephone numbers stay as they are.
+bool isFormula(const QString& text) {
+  static const QRegularExpression formula(R"(^(?![+-][\d\s.,()/-]*$)[=+@\t\r-])");
+  return formula.match(text).hasMatch();
+}
+
+/// Captions and rows with an apostrophe before formulas, which makes texts of them.
+QList<QStringList> harmlessCellsOf(const grid::Grid& grid) {
+  QList<QStringList> lines = cellsOf(grid);
+  for (QStringList& line : lines)
+    for (QString& cell : line)
+      if (isFormula(cell)) cell.prepend('\'');
+  return lines;
+}
+
+/// Takes the apostrophes off again.
+QList<QStringList> withFormulas(QList<QStringList> lines) {
+  for (QStringList& line : lines)
+    for (QString& cell : line)
+      if (cell.startsWith('\'') && isFormula(cell.mid(1))) cell.remove(0, 1);
+  return lines;
+}
+
 QByteArray csv(const grid::Grid& grid) {
   const char separator = usesComma() ? ';' : ',';
   QString text(
       QChar::ByteOrderMark);  // without it the spreadsheet takes the letters for those of a code page
-  for (QStringList line : cellsOf(grid)) {
+  for (QStringList line : harmlessCellsOf(grid)) {
     for (QString& cell : line)
       if (cell.contains(separator) || cell.contains('"') || cell.contains('\n'))
         cell = '"' + cell.replace('"', "\"\"") + '"';
@@ -66,7 +90,19 @@ QByteArray csv(const grid::Grid& grid) {
   return text.toUtf8();
 }
 
-QByteArray tabText(const grid::Grid& grid) { return gridText(grid).toUtf8(); }
+QString sheetText(const QList<QStringList>& lines) {
+  QString text;
+  for (const QStringList& line : lines) {
+    for (qsizetype i = 0; i < line.size(); ++i) {
+      if (i > 0) text += '\t';
+      grid::addSheetCell(text, line[i]);
+    }
+    text += '\n';
+  }
+  return text;
+}
+
+QByteArray tabText(const grid::Grid& grid) { return sheetText(harmlessCellsOf(grid)).toUtf8(); }
 
 QString readText(const QByteArray& content) {
   // Spreadsheets save "Unicode text" as UTF-16.
@@ -112,10 +148,12 @@ QList<QStringList> readCsv(const QByteArray& content) {
   }
   if (quoted) throw std::runtime_error("thiếu dấu nháy đóng.");
   if (!cell.isEmpty() || !line.isEmpty()) endLine();
-  return lines;
+  return withFormulas(std::move(lines));
 }
 
-QList<QStringList> readTabText(const QByteArray& content) { return grid::readSheetText(readText(content)); }
+QList<QStringList> readTabText(const QByteArray& content) {
+  return withFormulas(grid::readSheetText(readText(content)));
+}
 
 // --- XML -------------------------------------------------------------------------------------------------
 
@@ -235,16 +273,6 @@ QList<QStringList> readTableFile(const QString& path) {
   }
 }
 
-QString gridText(const grid::Grid& grid) {
-  QString text;
-  for (const QStringList& line : cellsOf(grid)) {
-    for (qsizetype i = 0; i < line.size(); ++i) {
-      if (i > 0) text += '\t';
-      grid::addSheetCell(text, line[i]);
-    }
-    text += '\n';
-  }
-  return text;
-}
+QString gridText(const grid::Grid& grid) { return sheetText(cellsOf(grid)); }
 
 }  // namespace lists

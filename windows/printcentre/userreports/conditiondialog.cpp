@@ -22,7 +22,6 @@ ConditionDialog::ConditionDialog(printcentre::ReportColumn& column, const Record
   editor_->setRows(column.condition);
 
   auto* caption = new QLabel(column.caption);
-  caption->setTextFormat(Qt::PlainText);
   auto* buttons = ui::closingButtons(*this, "Cập nhật", "Xong");
   auto* form = new QFormLayout(this);
   form->addRow("Xác lập điều kiện cho thông tin:", caption);

@@ -100,7 +100,6 @@ void TaoKhoathi::makeBoxes() {
       new QLabel("Lớp: " + (key_.common.isEmpty()
                                 ? key_.className()
                                 : GetLopHPListText(key_.common.join(',')).trimmed().replace('\n', "; ")));
-  for (QLabel* label : {subject_, classes_}) label->setTextFormat(Qt::PlainText);
   addChoices({{{}, sign_}, {{}, subject_}, {{}, classes_}});
 
   date_ = new ui::DateBox;

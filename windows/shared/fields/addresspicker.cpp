@@ -38,7 +38,6 @@ AddressPicker::AddressPicker(const QString& text, QWidget* parent)
   form->addRow("Tổ/Đường:", street_);
   for (const Level level : {Province, District, Commune}) addLevel(*form, level);
   text_->setWordWrap(true);
-  text_->setTextFormat(Qt::PlainText);
   text_->setMinimumSize(fontMetrics().averageCharWidth() * 45, fontMetrics().height() * 2);
   form->addRow(code_, text_);
   auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Close);

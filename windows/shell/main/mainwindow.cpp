@@ -196,9 +196,8 @@ bool udeMain::begin() {
     right_->LoadClip();
     startCounters();
     if (!right_->notes().isEmpty())
-      QToolTip::showText(left_->mapToGlobal(left_->rect().center()),
-                         "<b>Nhắc việc</b><br>" + right_->notes().toHtmlEscaped().replace('\n', "<br>"),
-                         left_, {}, 15'000);
+      QToolTip::showText(left_->mapToGlobal(left_->rect().center()), "Nhắc việc\n" + right_->notes(), left_,
+                         {}, 15'000);
     if (const QString advice = shell::noteVersion(); !advice.isEmpty()) ShowInfoMsg(advice);
     if (const QString advice = gIsAdmin ? administration::serverAdvice() : QString(); !advice.isEmpty())
       ShowInfoMsg(advice);

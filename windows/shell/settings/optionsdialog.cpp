@@ -21,6 +21,7 @@
 #include "widgets/combolist.h"
 #include "widgets/dialogs.h"
 #include "widgets/icons.h"
+#include "widgets/passwordbox.h"
 #include "windows/base/guarded.h"
 #include "windows/base/listfonts.h"
 #include "windows/shell/start/login.h"
@@ -152,7 +153,8 @@ QWidget* udeOption::buildEditor(const Option& option, const QString& stored, Con
       return list;
     }
     default: {
-      auto* box = new QLineEdit(stored);
+      QLineEdit* box = option.kind == Kind::Password ? new ui::PasswordBox : new QLineEdit;
+      box->setText(stored);
       box->setObjectName(option.key);
       box->setMaxLength(kLongestSetting);
       const bool isLong = option.page == Page::School && option.kind == Kind::Text;
@@ -161,7 +163,7 @@ QWidget* udeOption::buildEditor(const Option& option, const QString& stored, Con
       control.value = [box] { return box->text().trimmed(); };
       connect(box, &QLineEdit::textChanged, this, tell);
       if (option.kind == Kind::Font) box->setPlaceholderText("Theo chương trình");
-      return option.kind == Kind::Text ? box : buildChosen(option, box);
+      return option.kind == Kind::Text || option.kind == Kind::Password ? box : buildChosen(option, box);
     }
   }
 }

@@ -23,9 +23,11 @@ void logIn(const QString& typedAccount, const QString& password) {
   if (account.isEmpty()) throw Refusal("Phải có tên người sử dụng");
 
   const sql::Recordset staff = accountRecord(account);
-  if (staff.isEmpty()) sys::hashPassword(password);  // or the answer's time would tell which names exist
-  if (staff.isEmpty() || !sys::checkPassword(password, staff.first().text("matkhau")))
+  if (!sys::checkPassword(password, staff.isEmpty() ? QString() : staff.first().text("matkhau"))) {
+    // Whoever has no account may have typed a password in place of the name.
+    if (!staff.isEmpty()) WriteAudit("Đăng nhập sai mật khẩu", staff.first().text("account"));
     throw Refusal("Kiểm tra lại tên người dùng và mật khẩu truy cập");
+  }
 
   setCurrentUser(staff.first());
 }

@@ -87,6 +87,7 @@ udeStart::udeStart()
   layout->addLayout(buttons);
   if (const QString address = iniFile().read("Update", "Page"); !address.isEmpty()) {
     auto* link = new QLabel("<a href='update'>Thông tin cập nhật</a>");
+    link->setTextFormat(Qt::RichText);
     link->setAlignment(Qt::AlignHCenter);
     layout->addWidget(link);
     connect(link, &QLabel::linkActivated, this, [this, address] { showUpdatePage(address); });

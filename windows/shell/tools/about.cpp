@@ -39,6 +39,7 @@ about::about(QWidget* parent) : QDialog(parent) {
   layout->addWidget(new QLabel("Đơn vị sử dụng: " + QString(gDonVi).replace('|', ' ')));
   if (const QString page = iniFile().read("Update", "Page"); !page.isEmpty()) {
     auto* link = new QLabel("<a href='update'>Thông tin cập nhật</a>");
+    link->setTextFormat(Qt::RichText);
     connect(link, &QLabel::linkActivated, this, [page] {
       if (!sys::openExternally(page)) ShowErrorMsg("Không mở được trang " + page);
     });

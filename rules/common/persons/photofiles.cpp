@@ -1,0 +1,119 @@
+#include "rules/common/persons/photofiles.h"
+
+#include <QDir>
+
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/lookups/picturefile.h"
+
+namespace {
+
+/// Without a number the photo belongs in the record.
+bool putIntoRecord(const QString& student, const QString& file) try {
+  QFile picture(file);
+  if (!picture.open(QFile::ReadOnly)) return false;
+  db().exec("update udeHoSoSV set anh = ? where mahs = ?", {picture.readAll(), student});
+  return setPictureAside(file);
+} catch (const sql::Error&) {
+  return false;
+}
+
+bool putInto(const QString& folder, const QString& place, const QString& file, const QString& ending) {
+  const QString target = QDir(folder).filePath(place), old = TimFileAnh(target);
+  QDir().mkpath(QFileInfo(target).path());
+  return (old.isEmpty() || setPictureAside(old)) && QFile::rename(file, target + '.' + ending);
+}
+
+}  // namespace
+
+PhotoFiles::PhotoFiles(const QStringList& people) {
+  for (const QString& person : people)
+    if (const QStringList places = photoPlaces(person); !places.isEmpty()) places_.insert(person, places);
+  if (places_.isEmpty()) return;
+  QStringList folders;
+  for (const sql::Row row : db().query(
+           "select distinct VarValue from udeConfig where VarName like '%pathanh' and VarValue <> ''")) {
+    const QString folder = QDir(row.text(0)).canonicalPath();  // some may name the same one
+    if (folder.isEmpty())
+      outOfReach_ += row.text(0);
+    else if (!folders.contains(folder))
+      folders += folder;
+  }
+  for (const QString& folder : std::as_const(folders))
+    for (const QString& person : places_.keys())
+      if (const QString file = GetHinhPath(person, folder); !file.isEmpty())
+        photos_.append({person, folder, file});
+}
+
+QString PhotoFiles::unreached() const {
+  return "Máy này không mở được thư mục ảnh " + outOfReach_.join(", ") + ": ảnh cũ có thể còn ở đó.";
+}
+
+QSet<QString> PhotoFiles::sharedFiles(const QStringList& owners) const {
+  QHash<double, QStringList> files;  // by file number
+  for (const Photo& photo : photos_)
+    if (const QFileInfo file(photo.file); file.path() == photo.folder)
+      files[file.completeBaseName().toDouble()] += photo.file;
+  files.remove(0);
+  const QList<double> numbers = files.keys();
+  QSet<QString> shared;
+  for (const sql::InList& some : sql::inLists(sql::Params(numbers.begin(), numbers.end())))
+    for (const sql::Row row :
+         db().query("select mahs, masv, sohs from udeHoSoSV where sohs in " + some.sql, some.values))
+      if (const QString code = row.text(0).trimmed();
+          !owners.contains(code) && (isApplicant(code) || GetMaSVFromRs(row).isEmpty()))
+        for (const QString& file : files.value(row.number(2))) shared += file;
+  return shared;
+}
+
+QStringList PhotoFiles::follow(const QHash<QString, QString>& newCodes) const {
+  QStringList problems;
+  const auto isRenamed = [&](const QString& person) {
+    return newCodes.contains(person) && photoPlaces(newCodes[person]) != places_[person];
+  };
+  if (!outOfReach_.isEmpty() && std::ranges::any_of(places_.keys(), isRenamed)) problems += unreached();
+
+  struct Step {
+    Photo photo;
+    QString parked, place;
+  };
+  QList<Step> steps;
+  const QSet<QString> shared = sharedFiles(newCodes.values());
+  const auto stayed = [&](const Photo& photo) {
+    problems += "Chưa chuyển được ảnh " + photo.file + " sang mã " + newCodes[photo.person];
+  };
+  // All leave their places before the first one takes a new place: numbers may move on from one to the next.
+  for (const Photo& photo : photos_) {
+    if (!isRenamed(photo.person)) continue;
+    const QString to = newCodes[photo.person], place = photoPlaces(to).value(0);
+    if (GetHinhPath(to, photo.folder) == photo.file) continue;
+    // Whoever moves to another major leaves a record behind.
+    const bool isNeeded =
+        shared.contains(photo.file) ||
+        (!GetHoSoSV(photo.person).code.isEmpty() && GetHinhPath(photo.person, photo.folder) == photo.file);
+    const QString parked = photo.file + ".moving";
+    if (isNeeded ? QFile::copy(photo.file, parked) : QFile::rename(photo.file, parked))
+      steps.append({photo, parked, place});
+    else
+      stayed(photo);
+  }
+  for (const auto& [photo, parked, place] : std::as_const(steps)) {
+    if (place.isEmpty() ? putIntoRecord(newCodes[photo.person], parked)
+                        : putInto(photo.folder, place, parked, QFileInfo(photo.file).suffix()))
+      continue;
+    QFile::rename(parked, photo.file);
+    stayed(photo);
+  }
+  return problems;
+}
+
+QStringList PhotoFiles::setAside() const {
+  QStringList problems;
+  if (!outOfReach_.isEmpty()) problems += unreached();
+  const QSet<QString> shared = sharedFiles({});
+  for (const Photo& photo : photos_)
+    if (!shared.contains(photo.file) && !setPictureAside(photo.file))
+      problems += "Chưa cất được ảnh của hồ sơ đã xoá: " + photo.file;
+  return problems;
+}

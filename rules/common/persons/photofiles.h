@@ -1,0 +1,30 @@
+#pragma once
+#include <QHash>
+#include <QStringList>
+
+/// The photos of some people in every folder that somebody has chosen, since each user has a "Thư mục ảnh" of
+/// his own. Made before their codes or numbers change, or before they are deleted, so that afterwards nobody
+/// gets a face with a code. What comes back is to be told to the user: files that stayed, and folders that
+/// this workstation doesn't reach.
+class PhotoFiles {
+ public:
+  explicit PhotoFiles(const QStringList& people);
+
+  /// Once the change is stored, takes the files along. `newCodes` by the old ones; whoever got only another
+  /// number has the same code twice.
+  QStringList follow(const QHash<QString, QString>& newCodes) const;
+  /// Once their records are gone, gives the files names by which nobody finds them.
+  QStringList setAside() const;
+
+ private:
+  struct Photo {
+    QString person, folder, file;
+  };
+  QString unreached() const;
+  /// Those of other people, whom their file numbers lead to the same file.
+  QSet<QString> sharedFiles(const QStringList& owners) const;
+
+  QHash<QString, QStringList> places_;  ///< by person, of those who may have files
+  QList<Photo> photos_;
+  QStringList outOfReach_;
+};

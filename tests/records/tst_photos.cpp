@@ -1,0 +1,119 @@
+#include <QTemporaryDir>
+#include <QtTest>
+
+#include "rules/common/database.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/persons/recorddeletion.h"
+#include "rules/common/session.h"
+#include "rules/records/photos.h"
+#include "rules/records/students.h"
+#include "tests/support/answers.h"
+#include "tests/support/smallschool.h"
+
+namespace {
+
+const QString kClass = "1010123A21", kOther = "1010123A22";
+
+/// Faces are told apart by their widths.
+QImage face(int width) {
+  QImage picture(width, 40, QImage::Format_RGB32);
+  picture.fill(Qt::gray);
+  return picture;
+}
+
+int faceOf(const QString& code) { return records::photoOf(code).width(); }
+
+}  // namespace
+
+/// Whose face belongs to whom, whatever becomes of codes and numbers.
+class TestPhotos : public QObject {
+  Q_OBJECT
+ private slots:
+  void init() {
+    useSmallSchool();
+    folder_ = std::make_unique<QTemporaryDir>();
+    SetConfig("pathanh", folder_->path());
+    SetConfig("ma58", "0");
+    LoadOptions();
+  }
+
+  void whoHasNoNumberKeepsThePhotoInTheRecord() {
+    SetConfig("ma58", "1");
+    LoadOptions();
+    db().exec("update udeHoSoSV set masv = '', sohs = 0 where mahs like ?", {kClass + '%'});
+    records::storePhoto(kClass + "01", face(30));
+    QCOMPARE(faceOf(kClass + "01"), 30);
+    QCOMPARE(faceOf(kClass + "02"), 0);
+  }
+
+  void applicantsOfTwoYearsHaveTheSameNumbers() {
+    QStringList applicants;
+    for (const char* year : {"25", "26"})
+      applicants +=
+          db().value("select min(mahs) from udeHoSoSV where mahs like '2%' and substring(mahs, 6, 2) = ?",
+                     {year})
+              .text();
+    db().exec("update udeHoSoSV set sohs = 7 where mahs in (?, ?)", {applicants[0], applicants[1]});
+    records::storePhoto(applicants[0], face(30));
+    records::storePhoto(applicants[1], face(31));
+    QCOMPARE(faceOf(applicants[0]), 30);
+
+    const MoveResult admitted = records::moveStudents({applicants[0]}, kClass, "xt_hs");
+    QCOMPARE(admitted.failed, QStringList());
+    QCOMPARE(faceOf(admitted.newCodes[applicants[0]]), 30);
+    QCOMPARE(faceOf(applicants[0]), 0);
+    QCOMPARE(faceOf(applicants[1]), 31);
+  }
+
+  /// A column of numbers that stood one line too low.
+  void facesFollowNumbersThatMoveOn() {
+    SetConfig("ma58", "1");
+    LoadOptions();
+    const sql::Recordset seen = records::loadStudents({"mahs like ?", {kClass + '%'}});
+    for (int i = 0; i < 3; ++i) records::storePhoto(seen.row(i).text("mahs"), face(30 + i));
+    sql::Recordset now = seen;
+    now.set(0, "masv", seen.row(1)["masv"]);
+    now.set(1, "masv", seen.row(2)["masv"]);
+    now.set(2, "masv", "");
+    now.set(2, "sohs", 0);
+    records::saveStudents(kClass, {records::kStudentTable, seen, now, {0, 1, 2}}, records::Order::Leave);
+    for (int i = 0; i < 3; ++i) QCOMPARE(faceOf(seen.row(i).text("mahs")), 30 + i);
+  }
+
+  /// The clerk who deletes has no folder, or another one.
+  void nobodyGetsAFaceWithACode() {
+    const QTemporaryDir second;
+    const QString gone = kClass + "01", moved = kClass + "02";
+    for (const QString& folder : {folder_->path(), second.path()})
+      for (const QString& code : {gone, moved}) QVERIFY(face(30).save(folder + '/' + code + ".jpg"));
+    SetConfig("pathanh", "");
+    SetConfig("1010001pathanh", folder_->path());
+    SetConfig("1010002pathanh", second.path());
+    SetConfig("1010003pathanh", "/nowhere/photos");
+    db().exec("delete from udeChiTietHP");  // whoever has paid stays
+    Answers answers;
+    QCOMPARE(DeleteHoSoSV({gone}), QStringList());
+    QCOMPARE(answers.shown.size(), 1);
+    QVERIFY2(answers.shown[0].contains("/nowhere/photos"), qPrintable(answers.shown[0]));
+    const MoveResult result = records::moveStudents({moved}, kOther, records::kStudentList);
+    QCOMPARE(result.failed.size(), 1);
+    for (const QString& folder : {folder_->path(), second.path()}) {
+      QVERIFY(GetHinhPath(gone, folder).isEmpty() && GetHinhPath(moved, folder).isEmpty());
+      QVERIFY(!GetHinhPath(result.newCodes[moved], folder).isEmpty());
+    }
+  }
+
+  void largePhotosAreReadSmaller() {
+    const QString path = folder_->filePath("phone.jpg");
+    QImage photo(7200, 5400, QImage::Format_RGB32);
+    photo.fill(Qt::gray);
+    QVERIFY(photo.save(path, "JPG", 10));
+    QCOMPARE(records::readPhoto(path).size(), QSize(800, 600));
+  }
+
+ private:
+  std::unique_ptr<QTemporaryDir> folder_;
+};
+
+QTEST_MAIN(TestPhotos)
+#include "tst_photos.moc"
