@@ -103,6 +103,9 @@ class Transcripts : public QObject {
     QCOMPARE(cells(plain, student, "9990002"), "4.0");
     QCOMPARE(cells(readWindow("ql_bdiemHL", code, kCourse), student, "9990004 HL9990004 DTB2 DTBHL"),
              "3.0|7.0|6.5|7.2");
+    db().execMany("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, 'LAN1', ?, 4.5, ?)",
+                  {{student, "KD02 9990004", 2}, {student, "KD97 9990004", 97}});
+    QCOMPARE(cells(readWindow("ql_bdiemHL", code, kCourse), student, "9990004 HL9990004"), "3.0/4.5|7.0");
   }
 
   void withoutAnExamTheCourseStandsAlone() {
