@@ -42,6 +42,23 @@ QList<grid::Column> reviewColumns(const QString& credits) {
 }
 // clang-format on
 
+/// What the office may decide otherwise than the marks: the grid's columns and what is stored of them.
+constexpr struct Decidable {
+  const char *column, *stored;
+  QString grades::StoredResult::*text;
+} kDecidable[] = {{"ketqua", "ketqua", &grades::StoredResult::status},
+                  {"danhhieu", "khenthuong", &grades::StoredResult::title},
+                  {"GhiChu", "Ghichu", &grades::StoredResult::note}};
+
+/// Older versions didn't say what somebody had typed. Notes always were, and words that no rule gives.
+bool isDecided(const Decidable& one, const grades::StoredResult& stored,
+               const grades::GradeOptions& options) {
+  if (stored.decided) return stored.decided->contains(one.stored);
+  if (one.text == &grades::StoredResult::status)
+    return !stored.status.isEmpty() && outcomeOf(stored.status, options) == Outcome::None;
+  return one.text == &grades::StoredResult::note && !stored.note.isEmpty();
+}
+
 QString captionOf(Sheet sheet, const QString& classCode) {
   const QString name = regulationName(sheetRegulation(classCode, sheet));
   return ("Bảng điểm " + name).trimmed() + (sheet == Sheet::Restudy ? "*" : "");
@@ -162,7 +179,8 @@ void MarkTranscript::LoadDiem(const View& view) {
   setUpList(layoutOf(review_.period, view.form3), columns << kNote, marks_->step() + 1);
   addHeadingRows();
   const bool reviewed = grid_->column("khenthuongXet") > 0;
-  const grades::StoredResults stored(reviewed ? codesOf(students_) : QStringList());
+  const grades::StoredResults stored(reviewed || canSave() ? codesOf(students_) : QStringList());
+  computed_.clear();
   ui::Progress progress(students_.size(), view.heading);
   for (const ListedStudent& student : std::as_const(students_)) {
     const grades::StudentMarks* marks = book_.find(student.code);
@@ -177,6 +195,8 @@ void MarkTranscript::LoadDiem(const View& view) {
     noteArchived(row, student);
     if (reviewed && figures.average)
       showReviewed(row, figures, stored.value(student.code, grades::ResultKind::Course));
+    if (canSave() && !figures.open)
+      showDecided(row, stored.value(student.code, resultKindOf(review_.period), review_.period.number()));
     progress.step();
   }
 
@@ -255,7 +275,15 @@ void MarkTranscript::showReviewed(int row, const Figures& figures, const grades:
   };
   show("khenthuongXet", stored.reviewedReward, shown::reward(figures).text);
   show("kyluatXet", stored.reviewedDiscipline, figures.discipline.text);
-  show("GhiChu", stored.note, grid_->text(row, "GhiChu"));
+}
+
+void MarkTranscript::showDecided(int row, const grades::StoredResult& stored) {
+  for (const Decidable& one : kDecidable) {
+    const int column = grid_->column(one.column);
+    computed_[studentAt(row)] += column > 0 ? grid_->text(row, column) : QString();
+    if (column > 0 && isDecided(one, stored, book_.find(studentAt(row))->options()))
+      grid_->setText(row, column, stored.*one.text);
+  }
 }
 
 void MarkTranscript::showMarks() {
@@ -374,6 +402,14 @@ bool MarkTranscript::canSave() const {
 bool MarkTranscript::save() {
   if (!showsMarks()) throw Refusal("Đọc bảng điểm trước khi lưu kết quả.");
   QList<grades::TranscriptResult> results = grades::shownResults(*grid_, resultKindOf(review_.period));
+  for (grades::TranscriptResult& result : results) {
+    const QStringList computed = computed_.value(result.student);
+    const int row = grid_->findRow(result.student);
+    for (qsizetype i = 0; i < computed.size(); ++i)
+      if (const int column = grid_->column(kDecidable[i].column);
+          column > 0 && grid_->text(row, column) != computed[i])
+        result.decided += kDecidable[i].stored;
+  }
   const grades::OpenClasses open = saveResults(results, review_, command_);
   results.removeIf([&](const auto& result) { return open.contains(result.student.left(kClassCode)); });
   setChanged(false);

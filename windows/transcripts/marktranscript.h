@@ -34,6 +34,7 @@ class MarkTranscript : public TranscriptFrame {
   QList<grid::Column> markColumns(bool fullNames) const;
   void addHeadingRows();
   void showReviewed(int row, const Figures& figures, const grades::StoredResult& stored);
+  void showDecided(int row, const grades::StoredResult& stored);
   void showMarks();
   void XetKetQua(bool byDecision);
 
@@ -45,6 +46,8 @@ class MarkTranscript : public TranscriptFrame {
 
   std::optional<MarkColumns> marks_;  ///< none while a review list stands in the transcript's place
   int lan_ = grades::Lan::Final;
+  /// What the marks and the record give where the office may decide otherwise; by student and `Decidable`.
+  QHash<QString, QStringList> computed_;
 };
 
 }  // namespace transcripts

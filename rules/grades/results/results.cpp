@@ -84,7 +84,7 @@ void FillXepLoaiColumns(const QList<TranscriptResult>& results, ResultKind kind,
     rows.append({result.student, number, code, sql::orNull(result.xeploai1), sql::orNull(result.xepLoaiso),
                  sql::orNull(result.xepLoai), sql::orNull(average), sql::orNull(result.ketqua),
                  sql::orNull(result.khenthuong), sql::orNull(result.khenthuongxet),
-                 sql::orNull(result.kyLuatxet), sql::orNull(result.Ghichu)});
+                 sql::orNull(result.kyLuatxet), sql::orNull(result.Ghichu), result.decided.join(u' ')});
   }
   if (rows.isEmpty()) return;
   sql::Transaction transaction(db());
@@ -93,8 +93,8 @@ void FillXepLoaiColumns(const QList<TranscriptResult>& results, ResultKind kind,
                 old);
   db().execMany(
       "insert into udeKetQua (mahs, HocKy, Loai, xeploai1, xepLoaiso, xeploai, DiemTB, ketqua, khenthuong, "
-      "khenthuongxet, kyLuatxet, Ghichu) values (" +
-          sql::placeholders(12) + ')',
+      "khenthuongxet, kyLuatxet, Ghichu, nhaptay) values (" +
+          sql::placeholders(13) + ')',
       rows);
   transaction.commit();
 }

@@ -33,6 +33,7 @@ struct TranscriptResult {
   std::optional<QString> khenthuongxet;
   std::optional<QString> kyLuatxet;
   std::optional<QString> Ghichu;
+  QStringList decided = {};  ///< as in `StoredResult`
 };
 /// Stores what a transcript shows in place of the students' stored results of the period, in one transaction.
 void FillXepLoaiColumns(const QList<TranscriptResult>& results, ResultKind kind, int number);
