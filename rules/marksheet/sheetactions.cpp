@@ -44,6 +44,17 @@ void copyRegister(const QString& source, const QString& target, const QStringLis
   saveRegister(changes);
 }
 
+/// What somebody has typed or brought along of a student's marks; the rest follows by the formula.
+UnitMarks typedMarks(const UnitMarks& rows, const UnitSheet& sheet) {
+  UnitMarks typed;
+  const bool alone = CoDiemThanhPhan(rows);
+  for (const MarkRow& row : rows) {
+    const MarkColumn* column = sheet.column(row.component);
+    if (row.value && (alone ? row.lan == Lan::Final : !column || !column->isComputed())) typed.push_back(row);
+  }
+  return typed;
+}
+
 bool removeOldZeros(const MarkEntry& entry) {
   const QString done = "09.11.13" + entry.unit + entry.owner;
   if (entry.owner.size() != kClassCode || entry.unit.size() != kCourseUnitCode || GetConfig(done, "0") != "0")
@@ -151,7 +162,7 @@ QStringList PasteDiem(const MarkEntry& entry, const QString& source, const QStri
   refuseFor(EntryGate(entry, {}).refusal());
   copyTests(entry, source);
 
-  const UnitSheet target(entry.unit, entry.owner, students);
+  const UnitSheet target(entry.unit, entry.owner, students), copied(source, entry.owner, students);
   const EntryGate gate(entry, students);
   const MarkRows from(students, {source});
   QStringList taken, leftOut;
@@ -165,15 +176,25 @@ QStringList PasteDiem(const MarkEntry& entry, const QString& source, const QStri
       refuseFor(gate.refusal(column));
       open = open && gate.refusal(line, column).isEmpty();
     }
+    for (const MarkColumn& column : target.columns())
+      if (line.marks.contains(column.key)) open = open && gate.refusal(line, column).isEmpty();
     (open ? taken : leftOut) += line.student;
   }
 
   copyRegister(source, entry.unit, taken);  // a re-study sets the marks aside that stood here
   MarkRows rows(taken, {entry.unit});
-  for (const QString& student : std::as_const(taken))
-    for (const MarkRow& row : from.rows(student, source))
-      if (row.value) rows.put(student, entry.unit, columnKey(row.component), row.lan, row.value);
+  QStringList renewed;
+  for (const QString& student : std::as_const(taken)) {
+    const UnitMarks typed = typedMarks(from.rows(student, source), copied);
+    if (typed.empty()) continue;
+    renewed += student;
+    rows.put(
+        student, entry.unit, [](const MarkRow& old) { return old.value.has_value(); }, std::nullopt);
+    for (const MarkRow& row : typed)
+      rows.put(student, entry.unit, columnKey(row.component), row.lan, row.value);
+  }
   rows.save(entry.owner);
+  recomputeMarks(entry, renewed);
   renewResults({{entry.unit, taken}});
   WriteAudit("Paste điểm " + entry.owner + ": " + source + " -> " + entry.unit);
   transaction.commit();
