@@ -2,6 +2,7 @@
 
 #include "rules/common/condition.h"
 #include "rules/common/database.h"
+#include "rules/common/requireright.h"
 #include "sql/columntexts.h"
 
 namespace administration {
@@ -51,13 +52,18 @@ void deleteActivities(const QList<qint64>& ids) {
   QList<sql::Params> rows;
   for (qint64 id : ids) rows.append(sql::Params{id});
   sql::Transaction transaction(db());
+  requireRight(kTrailCommand, Right::Delete);
   db().execMany("delete from udeGiamSat where ID = ?", rows);
   transaction.commit();
 }
 
 qint64 deleteActivities(const QDate& from, const QDate& to) {
   const Condition where = within(from, to);
-  return db().exec("delete from udeGiamSat where " + where.sql, where.values);
+  sql::Transaction transaction(db());
+  requireRight(kTrailCommand, Right::Delete);
+  const qint64 deleted = db().exec("delete from udeGiamSat where " + where.sql, where.values);
+  transaction.commit();
+  return deleted;
 }
 
 }  // namespace administration

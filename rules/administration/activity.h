@@ -5,6 +5,8 @@
 
 namespace administration {
 
+inline constexpr char kTrailCommand[] = "sys_gs";
+
 /// One row of the audit trail.
 struct Activity {
   qint64 id = 0;

@@ -2,6 +2,7 @@
 
 #include "rules/common/audit.h"
 #include "rules/common/database.h"
+#include "rules/common/requireright.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "rules/common/texts/dates.h"
@@ -24,6 +25,7 @@ bool CheckThongBao() {
 
 void sendNotice(const QString& text, const QString& update) {
   sql::Transaction transaction(db());
+  requireAdministrator();
   SetConfig("daguithongbao", GetServerNowText());
   SetConfig("mailthongbao", text, gMaHs);
   SetConfig("thongbaopathupdate", update);

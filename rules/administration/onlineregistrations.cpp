@@ -4,6 +4,8 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/choices.h"
 #include "rules/common/messages.h"
+#include "rules/common/requireright.h"
+#include "rules/common/texts/texts.h"
 
 namespace administration {
 
@@ -17,7 +19,7 @@ sql::Recordset readRegistrations(const RegistrationFilter& filter) {
     where = where && Condition{
                          "isnull(firstname, '') + ' ' + isnull(LastName, '') + ',' + isnull(Email, '') + "
                          "',' + isnull(Phone, '') like ?",
-                         {'%' + filter.text + '%'}};
+                         {HoldsPattern(filter.text)}};
   if (filter.from.isValid()) where = where && Condition{"CreatedDate >= ?", {filter.from}};
   if (filter.to.isValid()) where = where && Condition{"CreatedDate < ?", {filter.to.addDays(1)}};
   return dbTuyenSinh().query("select * from rozedor_Registration where " + where.sql + " order by ID",
@@ -44,6 +46,7 @@ ui::ComboItems registeredOpenings() {
 
 void saveRegistrations(const QList<RegistrationEdit>& edits) {
   sql::Transaction transaction(dbTuyenSinh());
+  requireRight(kOnlineCommand, Right::Edit);
   for (const RegistrationEdit& edit : edits)
     if (!UpdateField(edit.field, "rozedor_Registration", "ID = ?", {edit.id}, edit.value))
       throw Refusal("Chưa lưu được. Những ô vừa sửa trở lại như cũ.");
@@ -54,6 +57,7 @@ void deleteRegistrations(const QList<qint64>& ids) {
   QList<sql::Params> rows;
   for (const qint64 id : ids) rows.append(sql::Params{id});
   sql::Transaction transaction(dbTuyenSinh());
+  requireRight(kOnlineCommand, Right::Delete);
   dbTuyenSinh().execMany("delete from rozedor_Registration where ID = ?", rows);
   transaction.commit();
 }

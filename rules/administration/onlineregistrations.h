@@ -8,6 +8,8 @@
 
 namespace administration {
 
+inline constexpr char kOnlineCommand[] = "xt_online";
+
 struct RegistrationFilter {
   /// Not yet taken over, taken over; neither or both give all.
   bool waiting = false, taken = false;

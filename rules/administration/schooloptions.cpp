@@ -1,6 +1,8 @@
 #include "rules/administration/schooloptions.h"
 
+#include "rules/common/currentuser.h"
 #include "rules/common/database.h"
+#include "rules/common/requireright.h"
 #include "rules/common/session.h"
 #include "rules/upgrade/marktables.h"
 
@@ -84,12 +86,20 @@ QString valueOf(const Option& option, const StoredSettings& stored) {
   return stored.value(option.key, option.preset, option.place == Place::User ? Scope::User : Scope::School);
 }
 
+bool mayWrite(const Option& option) {
+  if (option.adminOnly) return isAdministrator();
+  if (option.group == kBackup) return allows(GetRight("dbzip"), Right::Edit);
+  return option.place != Place::School || allows(GetRight(kOptionsCommand), Right::Edit);
+}
+
 void writeOption(const Option& option, const QString& value) {
+  requireAmong(mayWrite(option) ? Right::All : Right::None, Right::All);
   if (option.place == Place::Workstation) return iniFile().write(option.section, option.key, value);
   SetConfig(option.key, value, {}, option.place == Place::User ? Scope::User : Scope::School);
 }
 
 void showAllMarksOnWeb() {
+  requireRight(kOptionsCommand, Right::Edit);
   upgrade::TaoBangdiem(db());  // older tables lack the column
   for (const QString& table : upgrade::markTables(db()))
     db().exec("update " + db().table(table) + " set viewWeb = 1");

@@ -31,9 +31,14 @@ struct Option {
 };
 std::span<const Option> schoolOptions();
 
+inline constexpr char kOptionsCommand[] = "sys_option";
+
 /// What the settings table holds of them.
 StoredSettings readOptions();
 QString valueOf(const Option& option, const StoredSettings& stored);
+/// The school's options take the right to edit them, and some are for ADMIN alone; those of the backup at
+/// exit take the right to make backups.
+bool mayWrite(const Option& option);
 void writeOption(const Option& option, const QString& value);
 
 /// Gives every mark table its column `viewWeb` and shows all marks on the web.

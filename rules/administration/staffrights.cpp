@@ -5,6 +5,7 @@
 #include "rules/common/editedlist.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
+#include "rules/common/requireright.h"
 #include "rules/printcentre/catalogue.h"
 #include "sql/lock.h"
 
@@ -43,6 +44,7 @@ void saveRights(const QString& staff, const StaffRights& rights, const StaffRigh
 
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "accounts");
+  requireAdministrator();
   refuseWithout("udeHosoGV", "mahs", staff);
   if (loadRights(staff) != seen)
     throw Refusal("Quyền của người này vừa được sửa ở máy khác. Hãy mở lại rồi sửa tiếp.");
@@ -57,6 +59,7 @@ void copyRights(const QString& from, const QString& to) {
   if (from == to) return;
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "accounts");
+  requireAdministrator();
   for (const QString& staff : {from, to}) refuseWithout("udeHosoGV", "mahs", staff);
   db().exec("delete from udeRights where mahs = ?", {to});
   db().exec(

@@ -143,6 +143,7 @@ QList<PlanUnit> loadClassPlan(const QString& classCode) {
 void saveClassPlan(const QString& classCode, const QList<PlanUnit>& edited, bool intoSchoolPlan,
                    const QList<PlanUnit>& seen) {
   Change transaction;
+  requireRight("ql_kh", Right::Edit);
   requireScope(classCode);
   const int lastTerm = GetSoHocKyNganh(classCode);
   refuseWithout("udeLop", "Malop", classCode);

@@ -6,12 +6,19 @@
 #include "rules/common/lookups/categories.h"
 #include "rules/common/messages.h"
 #include "rules/common/requireright.h"
+#include "sql/columntexts.h"
 
 namespace catalog {
 namespace {
 
+/// A class's plan is for whoever works with the class, a major's for who keeps the major.
+void requireOwner(const QString& owner) {
+  requireRight("ql_kh", Right::Edit);
+  owner.size() == kMajorCode ? requireKeeping(owner) : requireScope(owner);
+}
+
 void refuseWithoutOwner(const LessonPlan& plan) {
-  requireScope(plan.owner);
+  requireOwner(plan.owner);
   if (plan.owner.size() == kMajorCode)
     refuseWithout("udeNganh", "manganh", plan.owner);
   else
@@ -50,9 +57,14 @@ void saveLessons(sql::Recordset& lessons, const Lines& lines, const LessonPlan& 
 }
 
 void deleteLessons(const QList<qint64>& ids) {
-  QList<sql::Params> rows;
-  for (const qint64 id : ids) rows.append(sql::Params{id});
-  db().execMany("delete from udeHocPhanCT where ID = ?", rows);
+  Change transaction;
+  for (const sql::InList& some : sql::inLists(sql::Params(ids.begin(), ids.end()))) {
+    for (const QString& owner : sql::codesIn(
+             db().query("select distinct Malop from udeHocPhanCT where ID in " + some.sql, some.values)))
+      requireOwner(owner);
+    db().exec("delete from udeHocPhanCT where ID in " + some.sql, some.values);
+  }
+  transaction.commit();
 }
 
 void replaceLessons(const LessonPlan& target, const LessonPlan& source) {

@@ -58,7 +58,8 @@ QString addPlaceBelow(const QString& parent, const QString& name) {
     taken += row.text(0).trimmed();
   for (int number = 10; number < 100; ++number)
     if (const QString code = parent + QString::number(number); !taken.contains(code)) {
-      lookups::addPlace(lookups::PlaceKind::Locality, code, name.simplified());
+      lookups::addPlace(lookups::PlaceKind::Locality, code, name.simplified(),
+                        lookups::PlaceChange::InAddress);
       transaction.commit();
       return code;
     }

@@ -4,7 +4,6 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
-#include "rules/common/settings.h"
 #include "rules/statistics/search.h"
 
 namespace statistics {
@@ -38,9 +37,8 @@ Table ThongKeLenLop(const Intake& intake) {
 
 Table promotionList(const QString& major, Promotion state) {
   Table table{state == Promotion::GoesOn ? "Học tiếp" : "Lưu ban",
-              {serialColumn("~stt"), textColumn("mahs", options().tenGoiMaSV, 150),
-               textColumn("hoten", "Họ và Tên", 180), textColumn("ngaysinh", "Ngày sinh", 90),
-               textColumn("NoiSinh", "Nơi sinh", 220)}};
+              {serialColumn("~stt"), textColumn("mahs", "Mã HS", 150), textColumn("hoten", "Họ và Tên", 180),
+               textColumn("ngaysinh", "Ngày sinh", 90), textColumn("NoiSinh", "Nơi sinh", 220)}};
   if (major.isEmpty()) return table;
   QHash<QString, QList<TableRow>> students;
   for (const sql::Row student :

@@ -33,6 +33,7 @@
 #include "windows/shell/settings/optionsdialog.h"
 #include "windows/shell/start/login.h"
 #include "windows/shell/tools/about.h"
+#include "windows/shell/tools/recordfinder.h"
 
 using lookups::OrganisationTree;
 
@@ -356,6 +357,27 @@ class TestMainWindow : public QObject {
     QVERIFY(administration::findRecords("MaHS", code).isEmpty());
   }
 
+  void recordsAreFoundWhateverTheAccents() {
+    const QStringList two = administration::findRecords("MaHS", "1010123A21").mid(0, 2);
+    QCOMPARE(two.size(), 2);
+    for (const QString& code : two)
+      db().exec("update udeHoSoSV set HoTen = ? where MaHS = ?",
+                {code == two[0] ? "Xa Bình Đạt" : "Xa Binh Dat", code});
+    for (const char* typed : {"xa binh dat", "XA BÌNH", "bi\u0300nh đạt"})
+      QCOMPARE(administration::findRecords("HoTen", typed), two);
+    QVERIFY(administration::findRecords("HoTen", "xa_binh").isEmpty());
+
+    QString opened;
+    const QScopedValueRollback running(runCommand);
+    runCommand = [&](const QString& key, const TreeChoice& choice) { opened = key + ' ' + choice.code; };
+    udeFind finder;
+    finder.findChild<QLineEdit*>()->setText("xa binh dat");
+    finder.DoToolBar("find");
+    finder.findChild<grid::Grid*>()->setCurrentCell(2, 1);
+    finder.DoToolBar("edit");
+    QCOMPARE(opened, "udeHoso " + two[1]);
+  }
+
   void applicantsAreFoundByTheirFileNumber() {
     const QString code = db().value("select min(MaHS) from udeHoSoSV where MaHS like '2%'").text();
     db().exec("update udeHoSoSV set sohs = null");
@@ -425,7 +447,9 @@ class TestMainWindow : public QObject {
     QVERIFY(administration::CheckThongBao());  // a second one on the same day
     administration::acknowledge(read);         // late, while the second one waits
     QVERIFY(administration::CheckThongBao());
+    logInAs("ADMIN");
     administration::sendNotice({}, {});  // taken back
+    logInAs("DAOTAO");
     QVERIFY(!administration::CheckThongBao());
   }
 

@@ -48,7 +48,13 @@ void DetailPanel::LoadDetail(const QString& applicant) {
 
 void DetailPanel::SaveDetail() {
   if (!hasChanges()) return;
-  admissions::saveApplicant(record_.first(), sheet_->changedValues());
+  try {
+    admissions::saveApplicant(record_.first(), sheet_->changedValues());
+  } catch (const Overtaken&) {
+    const sql::Recordset before = std::exchange(record_, records::loadRecord(code_));
+    sheet_->join(before, record_);
+    throw;
+  }
   LoadDetail(code_);
   emit recordNews().studentChanged(code_);
   emit saved();

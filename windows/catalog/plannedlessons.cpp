@@ -10,6 +10,7 @@
 #include "rules/common/settings.h"
 #include "rules/common/texts/celltexts.h"
 #include "rules/common/texts/classtexts.h"
+#include "rules/common/visibility.h"
 #include "rules/grades/register/absences.h"
 #include "rules/plans/planheads.h"
 #include "system/clock.h"
@@ -55,6 +56,12 @@ constexpr char kTotal[] = "total";  // key of the last row
 /// The plan that "Copy" remembered, for any window of its kind.
 LessonPlan copiedPlan;
 
+/// Whoever teaches a class of a major reads the major's plan; who keeps the major changes it.
+int rightsOn(const TreeChoice& choice) {
+  const int rights = GetRight("ql_kh");
+  return choice.kind == "lo" || mayKeep(choice.code.left(kMajorCode)) ? rights : rights & ~Right::Edit;
+}
+
 /// Who teaches the unit and when, for the head of the printed list.
 QString teachingLines(const catalog::Teaching& teaching) {
   if (teaching.teacher.isEmpty()) return {};
@@ -87,7 +94,7 @@ const ToolOf<udeHocBongCT> udeHocBongCT::kTools[] = {
 // clang-format on
 
 udeHocBongCT::udeHocBongCT(const TreeChoice& choice)
-    : ListWindow("Chi tiết học phần", GetRight("ql_kh"), "udeBaigiangCT", kColumns),
+    : ListWindow("Chi tiết học phần", rightsOn(choice), "udeBaigiangCT", kColumns),
       cboHocPhan_(new ui::ComboList),
       hours_(new QLabel) {
   const bool isClass = choice.kind == "lo";
@@ -96,9 +103,10 @@ udeHocBongCT::udeHocBongCT(const TreeChoice& choice)
 
   setTools(kTools);
   if (isClass) {
-    addTool(
-        {.key = "savenganh", .caption = "Cập nhật bài giảng Chi tiết cho ngành", .icon = "major"},
-        Right::Edit, [this] { SaveBaiGiangNganh(); }, true);
+    if (mayKeep(plan_.owner.left(kMajorCode)))
+      addTool(
+          {.key = "savenganh", .caption = "Cập nhật bài giảng Chi tiết cho ngành", .icon = "major"},
+          Right::Edit, [this] { SaveBaiGiangNganh(); }, true);
     addTool({.key = "getnganh", .caption = "Lấy bài giảng Chi tiết của ngành", .icon = "class"}, Right::Edit,
             [this] { GetBaiGiangNganh(); });
   }
@@ -281,17 +289,20 @@ bool udeHocBongCT::isLesson(int row) const {
 /// The order is kept by the next save.
 void udeHocBongCT::move(int step) {
   const int row = grid_->currentRow();
-  if (!isLesson(row) || !isLesson(row + step)) return;
-  grid_->swapRows(row, row + step);
+  int other = row + step;
+  while (grid_->isRowHidden(other)) other += step;
+  if (!isLesson(row) || !isLesson(other)) return;
+  grid_->swapRows(row, other);
   summarise();
-  grid_->setCurrentCell(row + step, grid_->currentColumn());
+  grid_->setCurrentCell(other, grid_->currentColumn());
   keepOrder();
 }
 
 void udeHocBongCT::removeLessons() {
   QList<int> rows = grid_->selectedRows();
   rows.removeIf([this](int row) { return !isLesson(row); });
-  if (rows.isEmpty() || !AskYesNo("Chắc chắn xoá bài giảng đang chọn?")) return;
+  if (rows.isEmpty() || !AskYesNo("Chắc chắn xoá bài giảng đang chọn?" + RowNames(*grid_, rows, "tieude")))
+    return;
   QList<qint64> ids;
   for (const int row : std::as_const(rows))
     if (const qint64 id = storedId(row)) ids.append(id);

@@ -179,7 +179,7 @@ void MarkTranscript::LoadDiem(const View& view) {
   setUpList(layoutOf(review_.period, view.form3), columns << kNote, marks_->step() + 1);
   addHeadingRows();
   const bool reviewed = grid_->column("khenthuongXet") > 0;
-  const grades::StoredResults stored(reviewed || canSave() ? codesOf(students_) : QStringList());
+  stored_.emplace(codesOf(students_));
   computed_.clear();
   ui::Progress progress(students_.size(), view.heading);
   for (const ListedStudent& student : std::as_const(students_)) {
@@ -194,9 +194,9 @@ void MarkTranscript::LoadDiem(const View& view) {
     showFigures(*grid_, row, firstFigure(), figureColumns, figures);
     noteArchived(row, student);
     if (reviewed && figures.average)
-      showReviewed(row, figures, stored.value(student.code, grades::ResultKind::Course));
+      showReviewed(row, figures, stored_->value(student.code, grades::ResultKind::Course));
     if (canSave() && !figures.open)
-      showDecided(row, stored.value(student.code, resultKindOf(review_.period), review_.period.number()));
+      showDecided(row, stored_->value(student.code, resultKindOf(review_.period), review_.period.number()));
     progress.step();
   }
 
@@ -280,8 +280,9 @@ void MarkTranscript::showReviewed(int row, const Figures& figures, const grades:
 void MarkTranscript::showDecided(int row, const grades::StoredResult& stored) {
   for (const Decidable& one : kDecidable) {
     const int column = grid_->column(one.column);
-    computed_[studentAt(row)] += column > 0 ? grid_->text(row, column) : QString();
-    if (column > 0 && isDecided(one, stored, book_.find(studentAt(row))->options()))
+    if (column == 0) continue;
+    computed_[studentAt(row)][one.stored] = grid_->text(row, column);
+    if (isDecided(one, stored, book_.find(studentAt(row))->options()))
       grid_->setText(row, column, stored.*one.text);
   }
 }
@@ -402,16 +403,16 @@ bool MarkTranscript::canSave() const {
 bool MarkTranscript::save() {
   if (!showsMarks()) throw Refusal("Đọc bảng điểm trước khi lưu kết quả.");
   QList<grades::TranscriptResult> results = grades::shownResults(*grid_, resultKindOf(review_.period));
-  for (grades::TranscriptResult& result : results) {
-    const QStringList computed = computed_.value(result.student);
-    const int row = grid_->findRow(result.student);
-    for (qsizetype i = 0; i < computed.size(); ++i)
-      if (const int column = grid_->column(kDecidable[i].column);
-          column > 0 && grid_->text(row, column) != computed[i])
-        result.decided += kDecidable[i].stored;
+  for (grades::TranscriptResult& result : results) result.computed = computed_.value(result.student);
+  grades::OpenClasses open;
+  try {
+    open = saveResults(results, review_, *stored_, command_);
+  } catch (const Overtaken&) {
+    grades::showSettled(*grid_, results);
+    stored_.emplace(codesOf(students_));
+    throw;
   }
-  const grades::OpenClasses open = saveResults(results, review_, command_);
-  results.removeIf([&](const auto& result) { return open.contains(result.student.left(kClassCode)); });
+  stored_.emplace(codesOf(students_));
   setChanged(false);
   ShowInfoMsg(QString("Đã lưu kết quả học tập của %1 sinh viên.").arg(results.size()) +
               grades::openNote(open));

@@ -45,9 +45,9 @@ class MarkTranscript : public TranscriptFrame {
   bool canSave() const;
 
   std::optional<MarkColumns> marks_;  ///< none while a review list stands in the transcript's place
+  std::optional<grades::StoredResults> stored_;  ///< when the marks were read, or saved
   int lan_ = grades::Lan::Final;
-  /// What the marks and the record give where the office may decide otherwise; by student and `Decidable`.
-  QHash<QString, QStringList> computed_;
+  QHash<QString, QMap<QString, QString>> computed_;  ///< by student; see `grades::TranscriptResult`
 };
 
 }  // namespace transcripts

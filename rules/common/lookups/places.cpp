@@ -5,6 +5,7 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/messages.h"
+#include "rules/common/requireright.h"
 #include "sql/columntexts.h"
 #include "sql/lock.h"
 
@@ -31,6 +32,10 @@ bool exists(const QString& code) {
   return db().value("select count(*) from udeDiaPhuong where madp = ?", {code}).integer() > 0;
 }
 
+void requireFor(PlaceChange change, int bits) {
+  if (change == PlaceChange::InCatalogue) requireRight(kPlacesCommand, bits);
+}
+
 }  // namespace
 
 QList<Place> placesBelow(PlaceKind kind, const QString& code) {
@@ -47,11 +52,12 @@ QList<Place> placesBelow(PlaceKind kind, const QString& code) {
   return places;
 }
 
-void addPlace(PlaceKind kind, const QString& code, const QString& name) {
+void addPlace(PlaceKind kind, const QString& code, const QString& name, PlaceChange change) {
   if (code.isEmpty()) refuse("Phải có mã địa phương");
   if (name.isEmpty()) refuse("Phải có tên địa phương");
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "places");
+  requireFor(change, Right::Edit);
   if (exists(code)) refuse("Mã địa phương này đã có");
   if (kind == PlaceKind::School) {
     if (code.size() != kSchoolCode) refuse("Mã truong phải 5 ký tự");
@@ -65,11 +71,14 @@ void addPlace(PlaceKind kind, const QString& code, const QString& name) {
   transaction.commit();
 }
 
-void renamePlace(const QString& code, const QString& name) {
+void renamePlace(const QString& code, const QString& name, PlaceChange change) {
   if (code.isEmpty()) refuse("Phải có mã địa phương");
   if (name.isEmpty()) refuse("Phải có tên địa phương");
+  sql::Transaction transaction(db());
+  requireFor(change, Right::Edit);
   if (db().exec("update udeDiaPhuong set TenDP = ? where madp = ?", {name, code}) == 0)
     refuse("Mã địa phương này chưa có");
+  transaction.commit();
 }
 
 void checkDeletable(const QString& code) {
@@ -85,6 +94,7 @@ void checkDeletable(const QString& code) {
 void deletePlace(const QString& code) {
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "places");
+  requireRight(kPlacesCommand, Right::Delete);
   checkDeletable(code);
   db().exec("delete from udeDiaPhuong where madp = ?", {code});
   transaction.commit();
@@ -102,6 +112,7 @@ int takeSchoolsFromCategories(bool replace) {
   const QList<Category> schools = categories("H9");
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "places");
+  requireRight(kPlacesCommand, Right::Edit | Right::Delete);
   sql::Recordset stored = db().query("select * from udeDiaPhuong where Loai = 'TR'");
   QHash<QString, int> rowOf;
   for (const sql::Row row : stored) rowOf.insert(row.text("madp").trimmed().toUpper(), row.index());

@@ -4,6 +4,8 @@
 
 namespace lookups {
 
+inline constexpr char kPlacesCommand[] = "sys_dp";
+
 /// The three catalogues of places, which share one table of codes.
 enum class PlaceKind : quint8 {
   Locality,      ///< province (2 characters), district (4), commune (6)
@@ -21,10 +23,13 @@ struct Place {
 /// stands one level higher, so that none is out of sight.
 QList<Place> placesBelow(PlaceKind kind, const QString& code);
 
-// These throw std::runtime_error with the text to show when the table doesn't allow the change.
+// These throw std::runtime_error with the text to show when the table doesn't allow the change, or the user's
+// right on the catalogue. Whoever may edit an address adds the places that it lacks.
 
-void addPlace(PlaceKind kind, const QString& code, const QString& name);
-void renamePlace(const QString& code, const QString& name);
+enum class PlaceChange : bool { InCatalogue, InAddress };
+void addPlace(PlaceKind kind, const QString& code, const QString& name,
+              PlaceChange change = PlaceChange::InCatalogue);
+void renamePlace(const QString& code, const QString& name, PlaceChange change = PlaceChange::InCatalogue);
 /// Refuses a place that others lie below; `deletePlace` does so by itself.
 void checkDeletable(const QString& code);
 void deletePlace(const QString& code);

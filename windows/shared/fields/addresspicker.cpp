@@ -141,7 +141,7 @@ void AddressPicker::renamePlace(Level level) {
   const QString place = places_[level]->currentData().toString();
   if (place.isEmpty()) return;
   changeCatalogue([&] {
-    lookups::renamePlace(place, places_[level]->currentText().simplified());
+    lookups::renamePlace(place, places_[level]->currentText().simplified(), lookups::PlaceChange::InAddress);
     return place;
   });
 }

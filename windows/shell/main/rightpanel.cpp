@@ -16,6 +16,7 @@
 #include "rules/common/persons/cliplist.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
+#include "rules/records/access.h"
 #include "widgets/combolist.h"
 #include "widgets/icons.h"
 #include "widgets/style.h"
@@ -126,8 +127,7 @@ QWidget* RightPanel::buildSearch() {
 QWidget* RightPanel::buildClipboard() {
   count_ = new QLabel;
   count_->setContentsMargins(6, 2, 6, 2);
-  grid_ = list(kClipColumns);
-  grid_->setCopyAllowed(true);
+  grid_ = list(withCaption(kClipColumns, "a3", options().tenGoiMaSV + "/Số HS"));
   grid_->setObjectName("Grid");
   const auto recordIn = [this](int row) {
     return TreeChoice{.kind = "hs", .code = grid_->rowKey(row), .name = grid_->text(row, "a2")};
@@ -137,7 +137,7 @@ QWidget* RightPanel::buildClipboard() {
     const TreeChoice record = recordIn(row);
     openGridMenu({.grid = *grid_,
                   .column = column,
-                  .rights = Right::All,
+                  .rights = GetRight(records::kStudentList) & Right::Print,
                   .window = "udeMain",
                   .at = at,
                   .tools = QList{kDrop, kDropAll} + shell::clipboardPopup(),
@@ -207,6 +207,8 @@ bool RightPanel::eventFilter(QObject* watched, QEvent* event) {
 }
 
 void RightPanel::LoadClip() try {
+  // Whether the list may be copied and exported is a right of the one that it was gathered from.
+  grid_->setCopyAllowed(allows(GetRight(records::kStudentList), Right::Print));
   const administration::ClipRecords clip = administration::readClipRecords(gClipSV);
   const int current = grid_->currentRow();
   {

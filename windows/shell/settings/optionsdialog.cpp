@@ -32,7 +32,7 @@ using Place = administration::OptionPlace;
 
 udeOption::udeOption(QWidget* parent)
     : QDialog(parent),
-      mayEdit_(allows(GetRight("sys_option"), Right::Edit)),
+      mayEdit_(allows(GetRight(administration::kOptionsCommand), Right::Edit)),
       stored_(administration::readOptions()) {
   setWindowTitle("Tuỳ chọn hệ thống");
   auto* pages = new QTabWidget;
@@ -112,7 +112,7 @@ void udeOption::addOption(const Option& option, QGridLayout& layout) {
   // As the editor has it: a value that it can't show, such as a plan that has ended, stays until it is
   // changed.
   control.stored = control.value();
-  editor->setEnabled(mayEdit_ || option.place != Place::School);
+  editor->setEnabled(administration::mayWrite(option));
   const int row = layout.rowCount();
   if (option.kind == Kind::Check) {
     layout.addWidget(editor, row, 0, 1, 2);
@@ -218,7 +218,8 @@ shell::PlaceAndDate udeOption::placeAndDate() const {
 }
 
 void udeOption::changed(const Option& option, const QString& value) {
-  if (option.place == Place::Workstation) administration::writeOption(option, value);
+  if (option.place != Place::Workstation) return;
+  guarded("udeOption", [&] { administration::writeOption(option, value); });
 }
 
 void udeOption::save() {

@@ -64,7 +64,7 @@ tmBrowseDP::tmBrowseDP()
   code_->setFixedWidth(code_->fontMetrics().horizontalAdvance("0000000") + 30);
   auto* buttons = new QHBoxLayout;
   layout->addLayout(buttons, 3, 0, 1, 4);
-  const int rights = GetRight("sys_dp");
+  const int rights = GetRight(lookups::kPlacesCommand);
   const auto add = [&](const char* caption, int needed, Action action) {
     auto* button = new QPushButton(caption);
     button->setEnabled(allows(rights, needed));

@@ -43,7 +43,8 @@ const ToolOf<udeGiamSat> udeGiamSat::kTools[] = {
 };
 // clang-format on
 
-udeGiamSat::udeGiamSat() : ChildWindow("Giám sát tiến trình làm việc", GetRight("sys_gs")) {
+udeGiamSat::udeGiamSat()
+    : ChildWindow("Giám sát tiến trình làm việc", GetRight(administration::kTrailCommand)) {
   setTools(kTools);
   auto* content = new QWidget;
   auto* layout = new QVBoxLayout(content);

@@ -17,6 +17,12 @@
 #include "widgets/progress.h"
 #include "windows/base/guarded.h"
 
+namespace {
+
+bool mayBackUp() { return allows(GetRight("dbzip"), Right::Edit); }
+
+}  // namespace
+
 udeBkup::udeBkup(QWidget* parent)
     : QDialog(parent),
       folder_(new QLineEdit(iniFile().read("Option", "pathbackup"))),
@@ -30,6 +36,7 @@ udeBkup::udeBkup(QWidget* parent)
     const QString chosen = ui::dialogs().chooseFolder("Chọn thư mục", folder_->text());
     if (!chosen.isEmpty()) folder_->setText(chosen);
   });
+  for (QWidget* choice : QList<QWidget*>{folder_, choose, automatic_}) choice->setEnabled(mayBackUp());
   auto* buttons = new QDialogButtonBox;
   QPushButton* start = buttons->addButton("Backup", QDialogButtonBox::ActionRole);
   connect(start, &QPushButton::clicked, this, &udeBkup::backUp);
@@ -51,6 +58,7 @@ udeBkup::udeBkup(QWidget* parent)
 }
 
 void udeBkup::keepChoices() {
+  if (!mayBackUp()) return;
   iniFile().write("Option", "pathbackup", folder_->text().trimmed());
   iniFile().write("Option", "pathbackupAuto", automatic_->isChecked() ? "1" : "0");
 }
@@ -63,7 +71,7 @@ void udeBkup::accept() {
 }
 
 void udeBkup::backUp() {
-  if (!allows(GetRight("dbzip"), Right::Edit)) return ShowNoRightMsg();
+  if (!mayBackUp()) return ShowNoRightMsg();
   const QString folder = folder_->text().trimmed();
   if (folder.isEmpty()) return ShowErrorMsg("Phải chọn đường dẫn lưu trữ CSDL trong Tuỳ chọn hệ thống");
   WriteAudit(windowTitle() + " -> Backup");
