@@ -92,6 +92,7 @@ create table udeKetQua (
   khenthuongxet nvarchar(50),   -- reward as reviewed by the user
   kyLuatxet     nvarchar(50),   -- discipline as reviewed by the user
   Ghichu        nvarchar(250),  -- note
+  nhaptay       nvarchar(50),   -- which of ketqua, khenthuong and Ghichu the office decided otherwise than the marks
   idcode        nvarchar(7),    -- school-year-and-term code; read by standing lists, never written
   Nam           int,            -- study year; read by standing lists, never written
   xeploaiTL     nvarchar(6),    -- cumulative classification; read by standing lists, never written

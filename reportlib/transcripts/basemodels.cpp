@@ -44,7 +44,7 @@ kit::Rows twoMarkRows(const Case& one, bool firstStudy) {
 
 Transcript base(const Case& one) {
   const kit::Rows units = finalMarkRows(one, unitsOf(one));
-  return {.decision = onLines(one.request.SoQD),
+  return {.decision = onLines(one.notes.decision),
           .particulars = baseParticulars(one.student, fullNameInThreeSizes(one.student)),
           .sectionTitle = sectionTitle(one),
           .columns = unitColumns(one, {360, 450, 3330, 450, 540}),
@@ -61,7 +61,7 @@ Transcript regulation22(const Case& one) {
                         firstStudy.number() > GetDiemMon(one.marks, unit, MarkKind::Final).number();
     return Cells{better ? firstStudy.text() : kit::finalMarkText(one.marks, unit)};
   });
-  return {.decision = one.request.SoQD,
+  return {.decision = one.notes.decision,
           .particulars = baseParticulars(one.student, fullName(one.student)),
           .sectionTitle = sectionTitle(one),
           .columns = unitColumns(one, {360, 540, 2790, 540, 720}, "TÊN HỌC PHẦN:"),
@@ -85,7 +85,7 @@ Transcript model2(const Case& one) {
   }
   const kit::Rows units = twoMarkRows(one, one.marks.options().dvhthoclai);
   return {
-      .decision = one.request.SoQD,
+      .decision = one.notes.decision,
       .particulars = particulars,
       .sectionTitle = one.request.printsRewards ? sectionTitle(one, "I. ", labels.unit.toUpper()) : QString(),
       .columns =
@@ -98,7 +98,7 @@ Transcript model2(const Case& one) {
 Transcript model3(const Case& one) {
   const kit::Student& student = one.student;
   const kit::Rows units = twoMarkRows(one, false);
-  return {.decision = one.request.SoQD,
+  return {.decision = one.notes.decision,
           .particulars = {{fullName(student), {"Nơi sinh", student.birthplace}},
                           {{"Ngày sinh", student.born}, {"Lớp", student.className}},
                           {majorOrTrade(student), {"Khóa học", student.years}},

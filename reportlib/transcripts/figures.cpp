@@ -36,8 +36,9 @@ Figure periodFigure(const StudentMarks& marks, Period period) {
 }
 
 Figure graduationFigure(const kit::Student& student) {
-  if (!student.showsGraduation || isOpen(student.marks, Period::all())) return {};
+  if (!student.showsGraduation) return {};
   const GraduationResult result = graduationOf(student.marks);
+  if (result.rank.name.isEmpty()) return {};
   return {markText(result.mark, result.format), result.rank.name, result.reason,
           GetXepLoaiEnglish(result.code)};
 }

@@ -60,8 +60,8 @@ kit::Rows yearResultRows(const StudentMarks& marks, int year, bool filled) {
 }
 
 TestedUnit::TestedUnit(const StudentMarks& marks, const QString& unit, const kit::ClassTests& classTests)
-    : results{GetDiemMon(marks, unit, MarkKind::FirstSitting).text(),
-              GetDiemMon(marks, unit, MarkKind::SecondSitting).text(), kit::finalMarkText(marks, unit)} {
+    : results{kit::GetCacLanThi(marks, unit).first(), GetDiemMon(marks, unit, MarkKind::SecondSitting).text(),
+              kit::finalMarkText(marks, unit)} {
   for (const std::optional<double>& mark : classTests.marks(marks, unit)) {
     tests << kit::markText(mark);
     given += mark.has_value();

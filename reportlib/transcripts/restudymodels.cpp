@@ -158,7 +158,7 @@ Transcript withNotes(const Case& one, const NotedModel& model) {
     for (const char* caption : {"TBC1", "TBC2"})
       columns.append({.caption = caption, .width = 675, .group = group});
   columns.append({"Ghi chú", 2745, Align::Left});
-  return {.decision = one.request.SoQD,
+  return {.decision = one.notes.decision,
           .particulars = particulars(one.student, one.student.birthplace),
           .sectionTitle = sectionTitle(one),
           .columns = columns,
@@ -242,7 +242,7 @@ Transcript model9(const Case& one) {
     for (const char* caption : {"Điểm\nlần 1", "Điểm\nlần 2"})
       columns.append({.caption = caption, .width = 700, .group = group});
   columns.append({{"Điểm\nhọc phần được miễn", 1050}, {"Điểm\nhọc phần điều kiện", 1050}});
-  return {.decision = onLines(one.request.SoQD),
+  return {.decision = onLines(one.notes.decision),
           .particulars = particulars(one.student, QString(one.student.birthplace).replace(u',', " -")),
           .sectionTitle = "1. Điểm quá trình học tập:",
           .columns = columns,

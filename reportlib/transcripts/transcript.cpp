@@ -4,6 +4,7 @@
 
 #include "reportlib/core/papertitle.h"
 #include "rules/common/database.h"
+#include "rules/common/lookups/categories.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/settings.h"
 #include "rules/grades/results/storedresults.h"
@@ -15,15 +16,35 @@ using report::Align;
 namespace results {
 namespace {
 
+/// "Thành tích học tập xuất sắc (Kỳ:1); ..."
+QHash<QString, QString> rewardsOnRecord(const QStringList& students) {
+  QHash<QString, QStringList> rewards;
+  for (const sql::Row row :
+       StudentRows(students,
+                   "select mahs, NoiDungKT, MaLydo, HocKy from udeKhenthuong where mahs %1 "
+                   "order by HocKy, stt, ID")) {
+    QString reward = row.text(1).trimmed();
+    if (reward.isEmpty()) reward = GetTieuThuc(row.text(2).trimmed());
+    if (reward.isEmpty()) reward = "Khen thưởng";
+    if (const int term = row.integer(3); term > 0) reward += QString(" (Kỳ:%1)").arg(term);
+    rewards[row.text(0).trimmed()] << reward;
+  }
+  QHash<QString, QString> texts;
+  for (const auto& [student, each] : rewards.asKeyValueRange()) texts[student] = each.join("; ");
+  return texts;
+}
+
 QHash<QString, Notes> readNotes(const QStringList& students, const QString& usualDecision) {
   QHash<QString, Notes> notes;
   const grades::StoredResults stored(students);
   const QHash<QString, graduation::Diploma> diplomas = graduation::diplomasOf(students);
+  const QHash<QString, QString> rewards = rewardsOnRecord(students);
   for (const QString& student : students) {
     const grades::StoredResult course = stored.value(student, grades::ResultKind::Course);
-    const QString decision = diplomas.value(student).SoQD;
     notes[student] = {
-        decision.isEmpty() ? usualDecision : decision, course.reviewedReward, course.reviewedDiscipline, {}};
+        .decision = graduation::decisionOf(diplomas.value(student), usualDecision),
+        .reward = course.reviewedReward.isEmpty() ? rewards.value(student) : course.reviewedReward,
+        .discipline = course.reviewedDiscipline};
   }
   for (const sql::Row row : StudentRows(students,
                                         "select mahs, mahp, GhiChuIn from udeMienThi where len(GhiChuIn) > 0 "

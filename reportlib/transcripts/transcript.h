@@ -51,8 +51,9 @@ struct Request {
 
 /// What a transcript tells of a student beside record and marks.
 struct Notes {
-  QString decision;                ///< that granted the diploma, or the school's usual line
-  QString reward, discipline;      ///< of the whole course, as the office reviewed them
+  QString decision;                ///< that the student graduated by
+  QString reward;                  ///< of the whole course: as the office reviewed it, else the record's
+  QString discipline;              ///< as the office reviewed it
   QHash<QString, QString> ofUnit;  ///< for print, from the study-process register
 };
 

@@ -85,7 +85,7 @@ kit::Summary summary(const Case& one) {
              both("Kỷ luật", &YearResults::discipline),
              {"Kết quả xét năm thứ nhất", first.standing, "Kết quả xét năm thứ hai", second.standing}} +
          graduationLines(one) +
-         kit::Summary{{.caption = onLines(one.request.SoQD), .look = SummaryLine::Note}};
+         kit::Summary{{.caption = onLines(one.notes.decision), .look = SummaryLine::Note}};
 }
 
 Transcript model6(const Case& one) {

@@ -72,7 +72,7 @@ Cells attemptCells(const Case& one, const QString& unit, const Attempts& attempt
 }
 
 Subjects graduationSubjects(const Case& one) {
-  return one.isWholeCourse() && one.student.showsGraduation ? one.marks.major().components : Subjects();
+  return one.isWholeCourse() && one.student.showsGraduation ? one.marks.subjects() : Subjects();
 }
 
 Cells sittingCells(const Case& one, const GraduationComponent& subject, const QString& format) {

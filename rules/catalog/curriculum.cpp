@@ -191,7 +191,7 @@ void deleteFromCurriculum(Curriculum& curriculum, const QString& unit, Marks mar
     if (marks == Marks::Delete) {
       db().exec("delete from udeMienThi where mahp = ? and mahs like ?", {unit, major + '%'});
       if (const QString table = ownMarkTable(major); !table.isEmpty())
-        db().exec("delete from " + table + " where mahp = ?", {unit});
+        db().exec("delete from " + table + " where " + marksOfUnit(unit).sql, marksOfUnit(unit).values);
     }
   }
   transaction.commit();

@@ -29,7 +29,10 @@ QHash<QString, Diploma> diplomasOf(const QStringList& students) {
   return diplomas;
 }
 
-bool isRecognised(const QString& xeploai) { return !xeploai.startsWith("Không", Qt::CaseInsensitive); }
+QString decisionOf(const Diploma& diploma, const QString& usual) {
+  if (diploma.id == 0 || !isRecognised(diploma.xeploai)) return {};
+  return diploma.SoQD.isEmpty() ? usual : diploma.SoQD;
+}
 
 RegisterChange::RegisterChange() : sql::Transaction(db()) { const sql::Lock lock(db(), "diploma register"); }
 

@@ -4,6 +4,7 @@
 #include <QStringList>
 #include <optional>
 
+#include "rules/grades/book/graduates.h"
 #include "sql/connection.h"
 
 namespace graduation {
@@ -27,8 +28,11 @@ struct Diploma {
 /// By student; those without one are left out. The user's scope is left to the caller.
 QHash<QString, Diploma> diplomasOf(const QStringList& students);
 
-/// False for a class that begins with "Không": its student stands in the register, but gets no diploma.
-bool isRecognised(const QString& xeploai);
+using grades::isRecognised;
+
+/// The decision that papers name: the graduate's own, or the school's `usual` one until his line has one.
+/// Nothing for who hasn't graduated.
+QString decisionOf(const Diploma& diploma, const QString& usual);
 
 /// A transaction during which nobody else writes the register, so that no student gets two lines and no
 /// number two students.

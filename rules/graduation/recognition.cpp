@@ -125,7 +125,7 @@ QHash<QString, Standing> standingsOf(const QStringList& students, View view) {
   const QSet<QString> locked = lockedClasses(students);
   QHash<QString, Standing> standings;
   ui::Progress progress(students.size(), "Tính kết quả tốt nghiệp");
-  for (const StudentMarks& student : loadMarks(students)) {
+  for (const StudentMarks& student : loadMarks(students, {.anew = true})) {
     Standing& standing = standings[student.code] = standingOf(student, view);
     if (locked.contains(student.code.left(kClassCode))) standing.outcome.reset();
     progress.step();

@@ -171,7 +171,7 @@ QStringList PasteDiem(const MarkEntry& entry, const QString& source, const QStri
   refuseFor(EntryGate(entry, {}).refusal());
   copyTests(entry, source);
 
-  const UnitSheet target(entry.unit, entry.owner, students);
+  const UnitSheet target(entry.unit, entry.owner, students), copied(source, entry.owner, students);
   const EntryGate gate(entry, students);
   const MarkRows from(students, {source});
   QStringList taken, leftOut;
@@ -185,15 +185,16 @@ QStringList PasteDiem(const MarkEntry& entry, const QString& source, const QStri
       refuseFor(gate.refusal(column));
       open = open && gate.refusal(line, column).isEmpty();
     }
+    for (const MarkColumn& column : target.columns())
+      if (line.marks.contains(column.key)) open = open && gate.refusal(line, column).isEmpty();
     (open ? taken : leftOut) += line.student;
   }
 
   copyRegister(source, entry.unit, taken);  // a re-study sets the marks aside that stood here
-  MarkRows rows(taken, {entry.unit});
+  UnitSheet sheet(entry.unit, entry.owner, taken);
   for (const QString& student : std::as_const(taken))
-    for (const MarkRow& row : from.rows(student, source))
-      if (row.value) rows.put(student, entry.unit, columnKey(row.component), row.lan, row.value);
-  rows.save(entry.owner);
+    if (const Marks typed = copied.typed(student); !typed.isEmpty()) sheet.replace(student, typed);
+  sheet.save();
   renewResults({{entry.unit, taken}});
   WriteAudit("Paste điểm " + entry.owner + ": " + source + " -> " + entry.unit);
   transaction.commit();

@@ -52,7 +52,7 @@ Graduation graduationFigures(const StudentMarks& student) {
 }
 
 QString passedOrNot(const Graduation& graduation) {
-  if (!graduation.mark) return {};
+  if (graduation.rank.name.isEmpty()) return {};
   return isPassing(graduation.rank.code) ? "Đạt" : "Không đạt";
 }
 
@@ -165,11 +165,11 @@ void compute22(Figures& figures, const StudentMarks& student, const Review& revi
   }
 }
 
+/// But for a graduation: it tells itself whether it is known.
 void withholdResults(Figures& figures) {
   figures.firstRank = figures.rank = {};
   figures.honours = {};
-  figures.result.clear();
-  if (figures.graduation) figures.graduation->rank = {};
+  if (!figures.graduation) figures.result.clear();
 }
 
 }  // namespace
@@ -187,6 +187,7 @@ bool decidesYears(const Regulation& regulation) {
 Outcome outcomeOf(const QString& result, const GradeOptions& options) {
   static const std::pair<QString, Outcome> kBeginnings[] = {
       {"Học tiếp", Outcome::Continues},
+      {"Tiếp tục học", Outcome::Continues},
       {"Ngừng học", Outcome::Paused},
       {"Điều chỉnh tiến độ", Outcome::Adjusted},
       {"Thôi học", Outcome::Dismissed},

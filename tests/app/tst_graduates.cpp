@@ -1,7 +1,10 @@
+#include <QPushButton>
 #include <QtTest>
 
 #include "reportlib/core/clsreport.h"
+#include "rules/grades/entry/graduationsheet.h"
 #include "tests/app/onestudent.h"
+#include "tests/support/answers.h"
 #include "tests/support/smallschool.h"
 #include "tests/transcripts/driving.h"
 #include "widgets/style.h"
@@ -96,6 +99,47 @@ const Kind kKinds[] = {
      }},
 };
 
+/// Fails when a window or paper tells another mark or class.
+void requireToldEverywhere(const QString& where, const QString& student, const QString& mark,
+                           const QString& rank) {
+  const QString code = student.left(10);
+  QCOMPARE(where + cells(readWindow("ql_bdiem", code, "Toàn khóa học"), student, "diemTK XloaiTK"),
+           where + mark + u'|' + rank);
+  const QHash<QString, QString> record = toldByRecord(student);
+  QCOMPARE(where + record["Điểm xếp loại tốt nghiệp"] + u'|' + record["Xếp loại tốt nghiệp"],
+           where + mark + u'|' + rank);
+  for (const auto& [name, print] : kPapers) {
+    const report::Document paper = print(student).document;
+    // Some leave out the one or the other, and before the exam some tell the course's average.
+    const QString toldMark = told(paper, kMark), toldRank = told(paper, kClass);
+    const bool agrees = (toldMark.isEmpty() || mark.isEmpty() || toldMark == mark) &&
+                        (toldRank.isEmpty() || toldRank.compare(rank, Qt::CaseInsensitive) == 0);
+    QVERIFY2(agrees, qPrintable(where + name + u' ' + toldMark + u' ' + toldRank));
+    if (!rank.isEmpty())
+      QVERIFY2(!toldRank.isEmpty() || pages::texts(paper).contains(mark), qPrintable(where + name));
+  }
+}
+
+/// For the school's next cohort.
+void addSubject(const QString& major) {
+  db().exec("insert into udeNganhdiem (manganh, MaDiem, tendiem, heso) values (?, '7', N'Ngoại ngữ', 2)",
+            {major});
+}
+void changeTheCatalogues(const QString& major, const QString& unit) {
+  addSubject(major);
+  db().exec("update udeNganhdiem set heso = heso + 3 where manganh = ? and MaDiem = '2'", {major});
+  db().exec("update udeHocPhan set heso = heso + 4 where mahp = ?", {unit});
+}
+
+QString heaviestUnit(const QString& classCode) {
+  return db()
+      .value(
+          "select top 1 p.mahp from udeHocBong p join udeHocPhan u on u.mahp = p.mahp "
+          "where p.malop = ? and isnull(u.hpdieukien, 0) = 0 order by u.heso desc",
+          {classCode})
+      .text();
+}
+
 }  // namespace
 
 /// A student graduates with one mark and one class, wherever they are told.
@@ -135,11 +179,7 @@ class Graduates : public QObject {
     const QString row = QTest::currentDataTag();
     db().exec("update udeDonvi set Quydinhmoi = ?", {row.endsWith("new")});
     const QString code = reopenedClass(row.left(2)), student = code + "01", marks = "udediem" + code.left(5);
-    const QString unit = db().value(
-                                 "select top 1 p.mahp from udeHocBong p join udeHocPhan u on u.mahp = p.mahp "
-                                 "where p.malop = ? and isnull(u.hpdieukien, 0) = 0 order by u.heso desc",
-                                 {code})
-                             .text();
+    const QString unit = heaviestUnit(code);
     QStringList classes;
     for (const Kind& kind : kKinds) {
       makeUsual(student);
@@ -148,24 +188,69 @@ class Graduates : public QObject {
       const QString mark = recognition.grid().shownText(1, "diemTBCTK"),
                     rank = recognition.grid().text(1, "XloaiTK");
       classes << (rank.isEmpty() ? "-" : rank);
-      const QString where = row + u' ' + kind.name + ": ";
-      QCOMPARE(where + cells(readWindow("ql_bdiem", code, "Toàn khóa học"), student, "diemTK XloaiTK"),
-               where + mark + u'|' + rank);
-      const QHash<QString, QString> record = toldByRecord(student);
-      QCOMPARE(where + record["Điểm xếp loại tốt nghiệp"] + u'|' + record["Xếp loại tốt nghiệp"],
-               where + mark + u'|' + rank);
-      for (const auto& [name, print] : kPapers) {
-        const report::Document paper = print(student).document;
-        // Some leave out the one or the other, and before the exam some tell the course's average.
-        const QString toldMark = told(paper, kMark), toldRank = told(paper, kClass);
-        const bool agrees = (toldMark.isEmpty() || mark.isEmpty() || toldMark == mark) &&
-                            (toldRank.isEmpty() || toldRank.compare(rank, Qt::CaseInsensitive) == 0);
-        QVERIFY2(agrees, qPrintable(where + name + u' ' + toldMark + u' ' + toldRank));
-        if (!rank.isEmpty())
-          QVERIFY2(!toldRank.isEmpty() || pages::texts(paper).contains(mark), qPrintable(where + name));
-      }
+      requireToldEverywhere(row + u' ' + kind.name + ": ", student, mark, rank);
+      if (QTest::currentTestFailed()) return;
     }
     QTEST(classes.join(", "), "classes");
+  }
+
+  /// Also what the council has decided otherwise. Only the window of recognition shows what the marks give.
+  void whatIsCertifiedStays_data() {
+    QTest::addColumn<bool>("isNew");
+    for (const char* pair : {"21", "31", "32", "33", "37", "43"}) QTest::newRow(pair) << (pair[1] == '3');
+  }
+  void whatIsCertifiedStays() {
+    QFETCH(bool, isNew);
+    db().exec("update udeDonvi set Quydinhmoi = ?", {isNew});
+    const QString code = reopenedClass(QTest::currentDataTag()), graduate = code + "01", raised = code + "02",
+                  failed = code + "03", marks = "udediem" + code.left(5), unit = heaviestUnit(code);
+    for (const QString& student : {graduate, raised, failed}) makeUsual(student);
+    db().exec("update " + marks + " set diem = 3 where mahs = ? and mahp = 'TN'", {failed});
+    Answers answers;
+    TN_udeCongNhanTN recognition({"lo", code});
+    grid::Grid& list = recognition.grid();
+    QVERIFY(list.editCell(2, "XloaiTK", "Xuất sắc"));
+    const QString mark = list.shownText(1, "diemTBCTK"), refusal = list.text(3, "XloaiTK");
+    recognition.DoToolBar("luu");
+    recognition.findChild<QPushButton*>("bmButton4")->click();
+    QCOMPARE(db().value("select count(*) from udeVanBang where mahs in (?, ?, ?)", {graduate, raised, failed})
+                 .integer(),
+             3);
+
+    changeTheCatalogues(code.left(5), unit);
+    db().exec("update " + marks + " set diem = 5.5 where mahs in (?, ?) and mahp = ?",
+              {graduate, raised, unit});
+    const QString where = QTest::currentDataTag() + QString(": ");
+    requireToldEverywhere(where, graduate, mark, "Giỏi");
+    if (QTest::currentTestFailed()) return;
+    requireToldEverywhere(where + "raised ", raised, mark, "Xuất sắc");
+    if (QTest::currentTestFailed()) return;
+    const Window window = readWindow("ql_bdiem", code, "Toàn khóa học");
+    QCOMPARE(cells(window, failed, "XloaiTK ketqua"), refusal + "|Không đạt");
+    QVERIFY(TN_udeCongNhanTN({"lo", code}).grid().shownText(1, "diemTBCTK") != mark);
+  }
+
+  /// Without the register, too: nobody of an ended class has sat what came into the exam after it.
+  void aLaterSubjectIsNoneOfAnEndedClass_data() {
+    QTest::addColumn<QString>("levelAndMode");
+    for (const char* pair : {"21", "31", "32", "33", "37", "43"}) QTest::newRow(pair) << pair;
+  }
+  void aLaterSubjectIsNoneOfAnEndedClass() {
+    QFETCH(QString, levelAndMode);
+    db().exec("update udeDonvi set Quydinhmoi = 0");
+    const QString code = reopenedClass(levelAndMode), student = code + "01";
+    makeUsual(student);
+    const auto told = [&] {
+      return cells(readWindow("ql_bdiem", code, "Toàn khóa học"), student, "diemTK XloaiTK");
+    };
+    const QString before = told();
+    QCOMPARE(before.section(u'|', 1), "Giỏi");
+    addSubject(code.left(5));
+    QCOMPARE(told(), "|");  // a running class has still to sit it
+    db().exec("update udeLop set ketthuc = 1 where Malop = ?", {code});
+    QCOMPARE(told(), before);
+    const grades::GraduationSheet sheet({student});
+    QCOMPARE(sheet.line(student).mean, 8.4);
   }
 };
 

@@ -210,6 +210,9 @@ class TestRecords : public QObject {
         db().value("select min(mahp) from udediem10101 where mahs = ? and len(mahp) = 7", {student}).text();
     const QString others = "select count(*) from udediem10101 where mahs = ? and mahp <> ?";
     const qint64 kept = db().value(others, {student, unit}).integer();
+    // Left behind, a first study would pass for the next one.
+    db().exec("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, 'LAN1', ?, 3, 100)",
+              {student, "KD10 " + unit});
     DeleteSVChildren(student, unit);
     QCOMPARE(db().value("select count(*) from udediem10101 where mahs = ?", {student}).integer(), kept);
   }

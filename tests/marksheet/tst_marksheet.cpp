@@ -506,6 +506,25 @@ class MarkSheet : public QObject {
     QCOMPARE(sheet.cells(1, "KDZZ0") + sheet.cells(2, "DK"), "6.0Miễn");
   }
 
+  /// What was typed there replaces what was typed here, and this unit's formula makes the rest.
+  void aCopiedUnitLeavesNothingOfTheOld() {
+    const Taught taught, target("KC02");
+    Answers answers;
+    Sheet sheet(taught);
+    sheet.paste(1, "KDZZ0", "8");
+    sheet.paste(1, "KD01", "7");
+    Sheet(target).paste(1, "KDZZ0", "2\t3");
+    Sheet expected(target);
+    expected.paste(2, "KDZZ0", "8");
+    expected.paste(2, "KD01", "7");
+    sheet.DoToolBar("copy");
+    sheet.chooseUnit(target.unit);
+    answers.give(true);
+    sheet.DoToolBar("paste");
+    QVERIFY(target.stored(1).contains("KD10="));
+    QCOMPARE(target.stored(0), target.stored(1));
+  }
+
   void lookingChangesNothing() {
     const Taught taught;
     SetConfig("dieukhienxemdiemweb", "1");

@@ -103,6 +103,9 @@ class Transcripts : public QObject {
     QCOMPARE(cells(plain, student, "9990002"), "4.0");
     QCOMPARE(cells(readWindow("ql_bdiemHL", code, kCourse), student, "9990004 HL9990004 DTB2 DTBHL"),
              "3.0|7.0|6.5|7.2");
+    db().execMany("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, 'LAN1', ?, 4.5, ?)",
+                  {{student, "KD02 9990004", 2}, {student, "KD97 9990004", 97}});
+    QCOMPARE(cells(readWindow("ql_bdiemHL", code, kCourse), student, "9990004 HL9990004"), "3.0/4.5|7.0");
   }
 
   void withoutAnExamTheCourseStandsAlone() {
@@ -327,6 +330,42 @@ class Transcripts : public QObject {
     answers.expectError("không có điểm tốt nghiệp");
     locked->DoToolBar("luu");
     QCOMPARE(grades::StoredResults({student}).value(student, ResultKind::Course).status, "Đạt");
+  }
+
+  /// However often the results are saved, until somebody changes it.
+  void whatTheOfficeDecidesStays_data() {
+    QTest::addColumn<QString>("course");
+    for (const char* course : {"21", "37"}) QTest::newRow(course) << course;
+  }
+  void whatTheOfficeDecidesStays() {
+    QFETCH(QString, course);
+    Answers answers;
+    const QString code = addTranscriptClass(course), student = addStudent(code, 8.5);
+    const auto shown = [&] {
+      return cells(readWindow("ql_bdiem", code, kYear1), student, "ketqua danhhieu GhiChu");
+    };
+    const auto typed = [&](const char* result, const char* reward) {
+      const Window window = readWindow("ql_bdiem", code, kYear1);
+      grid::Grid& list = window->grid();
+      const int row = list.findRow(student);
+      QVERIFY(list.editCell(row, "ketqua", result) && list.editCell(row, "danhhieu", reward));
+      QVERIFY(list.editCell(row, "GhiChu", "theo đơn"));
+      window->DoToolBar("luu");
+    };
+    const QString computed = shown();
+    QVERIFY(computed.startsWith("Học tiếp|"));
+    typed("Ngừng học", "");  // which the rules could have said, too
+    for (int clerk = 0; clerk < 2; ++clerk) {
+      QCOMPARE(shown(), "Ngừng học||theo đơn");
+      readWindow("ql_bdiem", code, kYear1)->DoToolBar("luu");
+    }
+    // What nobody has decided follows the marks.
+    typed("Học tiếp", computed.section(u'|', 1, 1).toUtf8());
+    db().exec("update udediem10101 set diem = 2 where mahs = ? and mahp like '999%'", {student});
+    QVERIFY(!shown().startsWith("Học tiếp"));
+    // Older versions didn't tell the two apart.
+    db().exec("update udeKetQua set nhaptay = null, ketqua = N'Bảo lưu' where mahs = ?", {student});
+    QVERIFY(shown().startsWith("Bảo lưu|") && shown().endsWith("|theo đơn"));
   }
 
   void rightsAndScope() {

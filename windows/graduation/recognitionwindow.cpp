@@ -197,11 +197,8 @@ void TN_udeCongNhanTN::filter() {
 
 /// The council may decide otherwise than the rules; the filters then follow what it decided.
 void TN_udeCongNhanTN::takeTypedRank(int row) {
-  transcripts::NamedRank& rank = standings_[studentAt(row)].outcome->rank;
-  rank = {.name = grid_->text(row, "XloaiTK").trimmed()};
-  for (const Category& item : categories("HA"))
-    if (item.name.compare(rank.name, Qt::CaseInsensitive) == 0)
-      rank = {grades::plainCode(item.weight), item.name, item.code};
+  const auto [code, name] = grades::rankNamed(categories("HA"), grid_->text(row, "XloaiTK").trimmed());
+  standings_[studentAt(row)].outcome->rank = {code, name.name, name.item};
 }
 
 // --- Register and archive

@@ -42,6 +42,23 @@ QList<grid::Column> reviewColumns(const QString& credits) {
 }
 // clang-format on
 
+/// What the office may decide otherwise than the marks: the grid's columns and what is stored of them.
+constexpr struct Decidable {
+  const char *column, *stored;
+  QString grades::StoredResult::*text;
+} kDecidable[] = {{"ketqua", "ketqua", &grades::StoredResult::status},
+                  {"danhhieu", "khenthuong", &grades::StoredResult::title},
+                  {"GhiChu", "Ghichu", &grades::StoredResult::note}};
+
+/// Older versions didn't say what somebody had typed. Notes always were, and words that no rule gives.
+bool isDecided(const Decidable& one, const grades::StoredResult& stored,
+               const grades::GradeOptions& options) {
+  if (stored.decided) return stored.decided->contains(one.stored);
+  if (one.text == &grades::StoredResult::status)
+    return !stored.status.isEmpty() && outcomeOf(stored.status, options) == Outcome::None;
+  return one.text == &grades::StoredResult::note && !stored.note.isEmpty();
+}
+
 QString captionOf(Sheet sheet, const QString& classCode) {
   const QString name = regulationName(sheetRegulation(classCode, sheet));
   return ("Bảng điểm " + name).trimmed() + (sheet == Sheet::Restudy ? "*" : "");
@@ -163,6 +180,7 @@ void MarkTranscript::LoadDiem(const View& view) {
   addHeadingRows();
   const bool reviewed = grid_->column("khenthuongXet") > 0;
   stored_.emplace(codesOf(students_));
+  computed_.clear();
   ui::Progress progress(students_.size(), view.heading);
   for (const ListedStudent& student : std::as_const(students_)) {
     const grades::StudentMarks* marks = book_.find(student.code);
@@ -177,6 +195,8 @@ void MarkTranscript::LoadDiem(const View& view) {
     noteArchived(row, student);
     if (reviewed && figures.average)
       showReviewed(row, figures, stored_->value(student.code, grades::ResultKind::Course));
+    if (canSave() && !figures.open)
+      showDecided(row, stored_->value(student.code, resultKindOf(review_.period), review_.period.number()));
     progress.step();
   }
 
@@ -255,7 +275,16 @@ void MarkTranscript::showReviewed(int row, const Figures& figures, const grades:
   };
   show("khenthuongXet", stored.reviewedReward, shown::reward(figures).text);
   show("kyluatXet", stored.reviewedDiscipline, figures.discipline.text);
-  show("GhiChu", stored.note, grid_->text(row, "GhiChu"));
+}
+
+void MarkTranscript::showDecided(int row, const grades::StoredResult& stored) {
+  for (const Decidable& one : kDecidable) {
+    const int column = grid_->column(one.column);
+    if (column == 0) continue;
+    computed_[studentAt(row)][one.stored] = grid_->text(row, column);
+    if (isDecided(one, stored, book_.find(studentAt(row))->options()))
+      grid_->setText(row, column, stored.*one.text);
+  }
 }
 
 void MarkTranscript::showMarks() {
@@ -374,6 +403,7 @@ bool MarkTranscript::canSave() const {
 bool MarkTranscript::save() {
   if (!showsMarks()) throw Refusal("Đọc bảng điểm trước khi lưu kết quả.");
   QList<grades::TranscriptResult> results = grades::shownResults(*grid_, resultKindOf(review_.period));
+  for (grades::TranscriptResult& result : results) result.computed = computed_.value(result.student);
   grades::OpenClasses open;
   try {
     open = saveResults(results, review_, *stored_, command_);

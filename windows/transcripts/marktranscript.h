@@ -34,6 +34,7 @@ class MarkTranscript : public TranscriptFrame {
   QList<grid::Column> markColumns(bool fullNames) const;
   void addHeadingRows();
   void showReviewed(int row, const Figures& figures, const grades::StoredResult& stored);
+  void showDecided(int row, const grades::StoredResult& stored);
   void showMarks();
   void XetKetQua(bool byDecision);
 
@@ -46,6 +47,7 @@ class MarkTranscript : public TranscriptFrame {
   std::optional<MarkColumns> marks_;  ///< none while a review list stands in the transcript's place
   std::optional<grades::StoredResults> stored_;  ///< when the marks were read, or saved
   int lan_ = grades::Lan::Final;
+  QHash<QString, QMap<QString, QString>> computed_;  ///< by student; see `grades::TranscriptResult`
 };
 
 }  // namespace transcripts

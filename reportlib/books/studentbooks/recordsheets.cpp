@@ -5,7 +5,6 @@
 #include "reportlib/core/clsreport.h"
 #include "reportlib/transcripts/unitrows.h"
 #include "rules/common/lookups/catalogue.h"
-#include "rules/common/settings.h"
 #include "rules/grades/results/storedresults.h"
 #include "rules/grades/standing/studystatus.h"
 #include "system/clock.h"
@@ -136,8 +135,8 @@ class rptLL_M1 : public StudentBook {
     const graduation::Diploma diploma = diplomaOf(student);
 
     Form decision(half_ / 2 - 240, 380);
-    decision.line(usualDecision_.isEmpty() ? kDecision : usualDecision_);
-    decision.line(diploma.SoQD == usualDecision_ ? QString() : diploma.SoQD);
+    decision.line(kDecision);
+    decision.line(decisionOf(student));
     decision.line("Bằng tốt nghiệp số: " + diploma.sohieu);
     decision.line(labelled("Cấp ngày:", diploma.NgayCap.toString("dd/MM/yyyy")));
     decision.line("Nơi làm việc khi ra trường:");
@@ -161,7 +160,6 @@ class rptLL_M1 : public StudentBook {
   }
 
   int half_;
-  const QString usualDecision_ = GetConfig("SoQD");
   std::optional<StoredResults> stored_;
 };
 
@@ -218,7 +216,7 @@ class rptLL_SoCap : public StudentBook {
     kit::place(certificate, kit::tableBlock(table, {figures}), 0, 0);
     certificate.height += 120;
     certificate.line(kDecision);
-    certificate.line(diploma.SoQD);
+    certificate.line(decisionOf(student));
     certificate.line(labelled("Chứng chỉ sơ cấp số:", diploma.sohieu));
     certificate.line(labelled("Ngày cấp chứng chỉ sơ cấp:", diploma.NgayCap.toString("dd/MM/yyyy")));
     kit::addText(certificate, printed_, {.width = width / 2, .font = {.size = 9, .italic = true}});

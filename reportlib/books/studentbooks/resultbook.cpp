@@ -173,7 +173,7 @@ class ResultBook : public StudentBook {
     form.line(labelled("Điểm đánh giá xếp loại tốt nghiệp:", result.graduation.mark),
               labelled("Xếp loại tốt nghiệp:", result.graduation.rank));
     form.line("Khen thưởng:", "Kỷ luật:");
-    form.line(decision_);
+    form.line(decisionOf(student));
     QStringList titles{signers_.NguoiKy, signers_.NguoiKyThay};
     titles.removeAll(QString());
     form.signatures(
@@ -199,7 +199,6 @@ class ResultBook : public StudentBook {
 
  private:
   const QString placeAndDate_ = gReport().names().CuoiBC;
-  const QString decision_ = GetConfig("SoQD");
   const kit::Signers signers_;
 };
 

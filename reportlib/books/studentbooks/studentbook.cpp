@@ -40,6 +40,10 @@ void StudentBook::read(const QStringList& students) {
   diplomas_ = graduation::diplomasOf(students);
 }
 
+QString StudentBook::decisionOf(const kit::Student& student) const {
+  return graduation::decisionOf(diplomaOf(student), usualDecision_);
+}
+
 void StudentBook::InKetQua1SV(kit::Sheet& sheet, const kit::Student& student) const {
   write(sheet, student);
   sheet.numberPages("Mã: " + student.number + ": " + student.name, page.printableWidth() - 450);
@@ -147,14 +151,14 @@ kit::Block StudentBook::graduationPart(const kit::Student& student, bool filled,
   const CourseResult result = filled ? courseResult(student) : CourseResult();
   const QString conduct = filled ? results::conductOf(student.marks, Period::all()).mark : QString();
   const graduation::Diploma diploma = filled ? diplomaOf(student) : graduation::Diploma();
+  const QString number = filled ? decisionOf(student) : QString();
 
   Form decision(width / 2 - 240, 330);
   decision.line("Nhận xét tóm tắt quá trình học tập, rèn luyện:");
   if (!remark.isEmpty()) decision.line(remark);
   decision.writingLines(3);
   decision.line("Quyết định công nhận tốt nghiệp số:");
-  decision.line(diploma.SoQD.isEmpty() ? "Số:              Ngày           tháng              năm"
-                                       : diploma.SoQD);
+  decision.line(number.isEmpty() ? "Số:              Ngày           tháng              năm" : number);
   decision.line("Bằng tốt nghiệp số: " + diploma.sohieu);
   decision.line(labelled("Xếp loại tốt nghiệp:", result.graduation.rank));
   decision.line(diploma.NgayCap.isValid() ? labelled("Cấp ngày:", diploma.NgayCap.toString("dd/MM/yyyy"))
@@ -177,7 +181,7 @@ kit::Block StudentBook::graduationPart(const kit::Student& student, bool filled,
 }
 
 QList<GraduationComponent> shownSubjects(const kit::Student& student) {
-  return student.showsGraduation ? student.marks.major().components : QList<GraduationComponent>();
+  return student.showsGraduation ? student.marks.subjects() : QList<GraduationComponent>();
 }
 
 void addSpreads(kit::Sheet& sheet, Leaves left, Leaves right, int secondLeft) {

@@ -2,6 +2,7 @@
 #include "reportlib/books/form.h"
 #include "reportlib/transcripts/figures.h"
 #include "reportlib/transcripts/marktables.h"
+#include "rules/common/settings.h"
 #include "rules/graduation/diplomas.h"
 
 namespace books {
@@ -40,6 +41,8 @@ class StudentBook : public kit::StudentPaper {
 
   QImage photoOf(const kit::Student& student) const;
   graduation::Diploma diplomaOf(const kit::Student& student) const { return diplomas_.value(student.code); }
+  /// The decision that the student graduated by.
+  QString decisionOf(const kit::Student& student) const;
   CourseResult courseResult(const kit::Student& student) const;
 
   /// The title with the diploma's number in the register book beside it, and the photo.
@@ -61,9 +64,10 @@ class StudentBook : public kit::StudentPaper {
  private:
   QString photoFolder_;
   QHash<QString, graduation::Diploma> diplomas_;
+  const QString usualDecision_ = GetConfig("SoQD");
 };
 
-/// The major's graduation subjects; none when the user may not see their marks.
+/// The student's graduation subjects; none when the user may not see their marks.
 QList<grades::GraduationComponent> shownSubjects(const kit::Student& student);
 
 /// Pages of half a sheet's width, laid out two to a sheet, each on a new one. A side that has fewer stays

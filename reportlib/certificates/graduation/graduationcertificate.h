@@ -2,6 +2,7 @@
 #include "reportlib/certificates/certificate.h"
 #include "reportlib/core/kit/marktexts.h"
 #include "reportlib/transcripts/figures.h"
+#include "rules/grades/results/graduationresult.h"
 
 namespace certificates {
 
@@ -22,9 +23,18 @@ class GraduationCertificate : public Certificate {
     return one.student.showsGraduation ? grades::examMean(one.marks) : std::nullopt;
   }
 
+  /// Also whom the school has recognised.
+  static bool hasPassed(const grades::StudentMarks& student) {
+    return grades::isPassing(grades::graduationOf(student).code);
+  }
+
   const results::Request request_{{}, false, {}};
 
  private:
+  QString whyLeftOut(const grades::StudentMarks& student) const override {
+    return hasPassed(student) ? QString() : "chưa tốt nghiệp";
+  }
+
   const results::Notes notes_ = {};
 };
 

@@ -3,6 +3,7 @@
 
 #include "reportlib/certificates/graduation/graduationcertificate.h"
 #include "reportlib/core/papertitle.h"
+#include "rules/common/lookups/people.h"
 #include "rules/grades/results/periodresult.h"
 #include "system/numberformat.h"
 
@@ -154,7 +155,7 @@ class rptCNTN_VU : public GraduationCertificate {
              {{270, "Đã tốt nghiệp chương trình:", 3150, student.level}, {5900, "Hệ:", 6350, student.mode}});
     form.row(6840, {{270, "Điểm trung bình chung toàn khóa:", 3900, end.mark, kBold}});
     form.row(7290, {{270, "Xếp loại tốt nghiệp:", 3900, end.rank, kBold}});
-    form.text(7740, request_.SoQD);
+    if (hasPassed(student.marks)) form.text(7740, GetSoQDVanBang(student.code));
     Signing foot = signing(3700, 8550, 10980, true);
     foot.picture = {};
     form.sign(foot);

@@ -30,7 +30,7 @@ class SubjectCertificate : public GraduationCertificate {
   static QList<std::pair<QString, QString>> subjectsOf(const kit::Student& student) {
     QList<std::pair<QString, QString>> subjects;
     if (student.showsGraduation)
-      for (const GraduationComponent& subject : student.marks.major().components)
+      for (const GraduationComponent& subject : student.marks.subjects())
         subjects.emplaceBack(subject.name, kit::graduationMarkText(student.marks, subject));
     return subjects;
   }
@@ -72,7 +72,9 @@ class rptCNTN_TCM2 : public SubjectCertificate {
                group.examPlace.isEmpty() ? group.examDate : group.examDate + " tại " + group.examPlace}});
     form.text(5625, "Với kết quả học tập như sau:");
     addResults(form, one);
-    form.text(std::max(8235, form.foot() + 150), "Đủ điều kiện công nhận tốt nghiệp theo " + request_.SoQD);
+    if (hasPassed(student.marks))
+      form.text(std::max(8235, form.foot() + 150),
+                "Đủ điều kiện công nhận tốt nghiệp theo " + GetSoQDVanBang(student.code));
     const int top = std::max(9045, form.foot() + 300);
     form.sign(signing(5760, top, top + 2160, false));
     form.text(form.foot() + 120, footnote_, kSmall);
@@ -143,9 +145,9 @@ class rptCNTN_TCM3 : public SubjectCertificate {
     form.row(4860, {{405, "Khoa:", 2925, afterFacultyCaption(GetTieuThuc(majorOf(student.code).faculty))}});
     form.row(5265, {{405, "Chuyên ngành đào tạo:", 2925, student.major}});
     form.text(5670, levelSentence(student), kBold);
-    form.row(6075,
-             {{405, "Khóa thi ngày:", 1990,
-               orDots(GetThongTinLop(student.code).examDate, 18) + "   " + GetSoQDVanBang(student.code)}});
+    form.row(6075, {{405, "Khóa thi ngày:", 1990,
+                     orDots(GetThongTinLop(student.code).examDate, 18) + "   " +
+                         (hasPassed(student.marks) ? GetSoQDVanBang(student.code) : QString())}});
     form.text(6840, "Với kết quả học tập như sau:");
     addResults(form, caseOf(student));
     form.text(std::max(11250, form.foot() + 120), footnote_, kSmall);

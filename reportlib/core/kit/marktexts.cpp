@@ -10,8 +10,9 @@ using namespace grades;
 namespace kit {
 namespace {
 
-bool isSittingOrResult(int lan) {
-  return (lan >= Lan::First && lan <= Lan::Third) || lan >= Lan::AfterRetake;
+/// Also of a part of an exam, whose weight lies before that of its sitting or after it: 0.1, 1.2.
+bool isSittingOrResult(double weight) {
+  return (weight > 0 && weight < Lan::Third + 1) || weight >= Lan::AfterRetake;
 }
 
 /// The student's row of a test or a formula's component.
@@ -94,7 +95,7 @@ QList<std::optional<double>> ClassTests::marks(const StudentMarks& student, cons
   QStringList components = keysOf(student, unit);
   if (const FormulaSet* formula = student.major().formulasOf(unit))
     for (const FormulaRow& part : formula->rows)
-      if (!isSittingOrResult(int(part.weight)) && !components.contains(part.component))
+      if (!isSittingOrResult(part.weight) && !components.contains(part.component))
         components << part.component;
   QList<std::optional<double>> marks;
   for (const QString& component : components) {

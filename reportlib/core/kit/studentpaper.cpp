@@ -98,17 +98,26 @@ Printout printStudents(const QString& VstrCode, const std::function<StudentPaper
   const QSet<QString> hidden = hiddenGraduations();
   progress.step();
 
+  Printout printout{{}, records.missing(asked)};
+  QMap<QString, QStringList> leftOut;  // by reason
   QList<std::pair<StudentPaper*, QStringList>> runs;
   QHash<StudentPaper*, QStringList> readers;
   for (const QString& code : codes) {
     StudentPaper* paper = &paperOf(code);
+    const grades::StudentMarks* marks = codes.size() > 1 ? book.find(code) : nullptr;
+    if (const QString why = marks ? paper->whyLeftOut(*marks) : QString(); !why.isEmpty()) {
+      leftOut[why] << GetMaSVFromRs(*records.find(code)).trimmed();
+      continue;
+    }
     if (runs.isEmpty() || runs.last().first != paper) runs.emplaceBack(paper, QStringList());
     runs.last().second << code;
     readers[paper] << code;
   }
   for (const auto [paper, students] : readers.asKeyValueRange()) paper->read(students);
 
-  Printout printout{{}, records.missing(asked)};
+  for (const auto& [why, students] : leftOut.asKeyValueRange())
+    printout.remarks << "Không in vì " + why + ": " + students.join(", ");
+
   for (const auto& run : runs) {
     const StudentPaper& paper = *run.first;
     const report::Document pages =

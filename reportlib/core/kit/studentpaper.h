@@ -40,6 +40,12 @@ class StudentPaper {
 
   /// Once before the first sheet, with all who get this paper: for what it needs beyond records and marks.
   virtual void read(const QStringList& students) { Q_UNUSED(students); }
+  /// Why a list of several students is printed without this one; empty for whoever gets the paper. One
+  /// student alone always does.
+  virtual QString whyLeftOut(const grades::StudentMarks& student) const {
+    Q_UNUSED(student);
+    return {};
+  }
   /// Writes one student's paper. The sheet is new, so nothing of the student before can stay on it.
   virtual void InKetQua1SV(Sheet& sheet, const Student& student) const = 0;
 };

@@ -105,7 +105,7 @@ class rptDiemSongNgu : public kit::StudentPaper {
   }
 
   static void listExam(const StudentMarks& marks, kit::Rows& rows) {
-    for (const GraduationComponent& subject : marks.major().components) {
+    for (const GraduationComponent& subject : marks.subjects()) {
       if (!isExemptFrom(marks, subject) && GetDiemThiTN(marks, subject.code).number() <= 0) continue;
       rows.append({{QString::number(rows.size() + 1), subject.name, "", "",
                     kit::graduationMarkText(marks, subject)}});

@@ -99,7 +99,7 @@ Transcript withTwoMarks(const Case& one, const QString& format, const QList<kit:
   const kit::Rows rows = unitRows(listedUnits(one), [&](const QString& unit) {
     return attemptCells(one, unit, attemptsOf(one.marks, unit), format);
   });
-  return {.decision = one.request.SoQD,
+  return {.decision = one.notes.decision,
           .particulars = classParticulars(one.student),
           .sectionTitle = sectionTitle(one, "I."),
           .columns = columns,
@@ -140,7 +140,7 @@ Transcript model6(const Case& one) {
 /// For those who apply for the civil service; it sums up the whole course only.
 Transcript model7(const Case& one) {
   const kit::Rows rows = finalMarkRows(one, listedUnits(one), markFormat(one.learnsTrade()));
-  Transcript says{.decision = one.request.SoQD,
+  Transcript says{.decision = one.notes.decision,
                   .particulars = classParticulars(one.student),
                   .sectionTitle = sectionTitle(one),
                   .columns = unitColumns(one, {360, 540, 2790, 540, 720}, unitCaption(one) + u':'),

@@ -8,6 +8,10 @@ QString markTable(const QString& code) {
   return db().tableExists(name) ? db().table(name) : QString();
 }
 
+Condition marksOfUnit(const QString& unit) {
+  return {"(mahp = ? or (mahp = 'LAN1' and right(maheso, 7) = ?))", {unit, unit}};
+}
+
 QStringList markTables() {
   static const QRegularExpression ofMajor("^udediem\\d\\w{4}$", QRegularExpression::CaseInsensitiveOption);
   return db().tables().filter(ofMajor);

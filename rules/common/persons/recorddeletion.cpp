@@ -90,11 +90,13 @@ QStringList resultsOf(const QStringList& students) {
 
 void DeleteSVChildren(const QString& student, const QString& courseUnit) {
   if (kindOf(student) != CodeKind::Student || courseUnit.trimmed().size() != kCourseUnitCode) return;
-  QStringList tables{"udeDiemdanh", "udeHocLai", "udeMienThi"};
-  if (const QString marks = markTable(student); !marks.isEmpty()) tables += marks;
   sql::Transaction transaction(db());
-  for (const QString& table : tables)
-    db().exec("delete from " + table + " where mahs = ? and mahp = ?", {student, courseUnit});
+  for (const char* table : {"udeDiemdanh", "udeHocLai", "udeMienThi"})
+    db().exec(QString("delete from %1 where mahs = ? and mahp = ?").arg(table), {student, courseUnit});
+  if (const QString marks = markTable(student); !marks.isEmpty()) {
+    const Condition theirs = Condition{"mahs = ?", {student}} && marksOfUnit(courseUnit);
+    db().exec("delete from " + marks + " where " + theirs.sql, theirs.values);
+  }
   db().exec("delete from udeLopHocPhanCT where mahs = ? and left(MaLopHP, 7) = ?", {student, courseUnit});
   transaction.commit();
   WriteAudit("Huy ket qua hoc tap: MaHS:" + student + " -> Ma Mon: " + courseUnit);

@@ -42,6 +42,13 @@ bool StudentMarks::takes(const Course& course) const {
   return takesGeneralCulture || !course.generalCulture || !options().btvh;
 }
 
+QList<GraduationComponent> StudentMarks::subjects() const {
+  QList<GraduationComponent> subjects = major().components;
+  if (const auto& examined = rules->examined)
+    subjects.removeIf([&](const GraduationComponent& one) { return !examined->contains(one.code); });
+  return subjects;
+}
+
 MarkBook::MarkBook(std::vector<StudentMarks> students) : students_(std::move(students)) {
   for (size_t i = 0; i < students_.size(); ++i) index_.insert(students_[i].code, int(i));
 }

@@ -117,6 +117,9 @@ struct ClassRules {
   QList<PlannedUnit> plan;
   std::shared_ptr<const MajorRules> major;
   QSet<QString> open = {};  ///< planned units whose exam lies before most of the class; see openunits.h
+  /// The subjects of the graduation exam in which somebody has a mark; known once the class has ended or has
+  /// graduates. The major's others came later and are none of this class's.
+  std::optional<QSet<QString>> examined = {};
 };
 
 /// What happens to a student in a course unit outside the normal course (`udeMienThi`).
@@ -136,6 +139,12 @@ struct DisciplineRecord {
   bool leaves = false;   ///< `buocth`: the student must leave
 };
 
+/// What the diploma register says of a graduate.
+struct Certified {
+  QString rank;  ///< the class's name
+  std::optional<double> mark;
+};
+
 struct StudentMarks {
   QString code;
   bool takesGeneralCulture = false;
@@ -145,6 +154,7 @@ struct StudentMarks {
   QHash<QString, UnitMarks> setAside;  ///< first attempts of re-studied units, by course unit
   QHash<QString, ProcessEntry> process;
   QList<DisciplineRecord> discipline;  ///< by term
+  std::optional<Certified> certified;  ///< of whom the school has recognised
 
   const MajorRules& major() const { return *rules->major; }
   const GradeOptions& options() const { return rules->major->options; }
@@ -152,6 +162,8 @@ struct StudentMarks {
   const UnitMarks& marks(const QString& unit, bool aside = false) const;
   /// A general-education unit counts only for those who take that programme.
   bool takes(const Course& course) const;
+  /// The parts of the graduation exam that the student's class has.
+  QList<GraduationComponent> subjects() const;
 };
 
 /// Students in the order asked for.
@@ -176,6 +188,8 @@ struct LoadChoices {
   /// Only the marks of these course units. Which units are open is known without it alone: it takes the marks
   /// of whole classes to tell.
   QStringList units;
+  /// Who has graduated, too, is looked at by his marks alone.
+  bool anew = false;
 };
 /// Reads the book of some students with a fixed number of statements for each major among them. Students
 /// without a record are left out.

@@ -8,6 +8,7 @@
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/settings.h"
 #include "rules/common/visibility.h"
+#include "rules/grades/book/graduates.h"
 #include "rules/grades/book/openunits.h"
 #include "rules/grades/entry/graduationsheet.h"
 #include "rules/grades/entry/unitsheet.h"
@@ -218,6 +219,17 @@ std::vector<StudentMarks> readRoll(const Condition& listed, const Classes& class
   return students;
 }
 
+/// What no later change of marks and catalogues touches.
+void readGraduations(const Classes& classes, std::vector<StudentMarks>& students, bool anew) {
+  const QHash<QString, Certified> graduates = graduatesOf(classes.keys());
+  for (const auto& [code, subjects] : examinedSubjects(classes.keys(), graduates).asKeyValueRange())
+    if (const auto its = classes.constFind(code); its != classes.cend()) (*its)->examined = subjects;
+  if (anew) return;
+  for (StudentMarks& student : students)
+    if (const auto line = graduates.constFind(student.code); line != graduates.cend())
+      student.certified = *line;
+}
+
 void markOpenUnits(const Classes& classes, const std::vector<StudentMarks>& students) {
   QHash<QString, std::vector<const StudentMarks*>> rolls;
   for (const StudentMarks& student : students) rolls[student.rules->code].push_back(&student);
@@ -267,6 +279,7 @@ std::vector<StudentMarks> readMajor(const QStringList& codes, const LoadChoices&
   readProcess(byCode, theirs);
   for (StudentMarks& student : students) endDeferrals(student);
   readDiscipline(byCode, theirs);
+  if (wholeClasses || choices.units.contains("TN")) readGraduations(classes, students, choices.anew);
   if (wholeClasses) {
     markOpenUnits(classes, students);
     std::erase_if(students, isOther);

@@ -4,6 +4,7 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/marktablenames.h"
 #include "rules/common/persons/studentrows.h"
+#include "rules/grades/book/graduates.h"
 #include "rules/grades/entry/unitsheet.h"
 #include "rules/grades/standing/graduation.h"
 #include "system/numberformat.h"
@@ -57,6 +58,11 @@ GraduationSheet::GraduationSheet(const QStringList& students) {
            "select mahs, mahp from udeMienThi where mahs %1 and mahp like 'TN%' and isnull(Loai, 0) = 0"))
     lines_[index_.value(row.text(0).trimmed())].exempt += row.text(1).trimmed().mid(2).toUpper();
 
+  QStringList classes;
+  for (const GraduationLine& line : std::as_const(lines_)) classes += line.student.left(kClassCode);
+  classes.removeDuplicates();
+  examined_ = examinedSubjects(classes, graduatesOf(classes));
+
   for (GraduationLine& line : lines_) {
     const Marks stored = rows_->marks(line.student, kGraduation);
     for (const GraduationSubject& subject : subjects_[line.student.left(kMajorCode)])
@@ -94,19 +100,24 @@ void GraduationSheet::diemTongKetTotNghiep(GraduationLine& line) const {
   line.retaken = false;
   for (const auto& [key, mark] : std::as_const(line.marks).asKeyValueRange())
     line.retaken |= !key.startsWith(kGraduation) && mark > 0;
-  double sum = 0, weight = 0;
-  std::optional<double> topic;
-  for (const GraduationSubject& subject : subjects_.at(line.student.left(kMajorCode))) {
-    if (line.exempt.contains(subject.code)) continue;
+  const auto bestMark = [&](const GraduationSubject& subject) {
     double best = 0;
     for (int attempt = 1; attempt <= kGraduationAttempts; ++attempt)
       best = std::max(best, line.marks.value(attemptKey(attempt, subject.code)));
-    if (!subject.topic) {
-      sum += best * subject.weight;
-      weight += subject.weight;
-    } else if (best > 0) {
-      topic = best;
-    }
+    return best;
+  };
+  const auto examined = examined_.constFind(line.student.left(kClassCode));
+  const auto isLeftOut = [&](const GraduationSubject& subject) {
+    const bool isOthers = examined != examined_.cend() && !examined->contains(subject.code);
+    return line.exempt.contains(subject.code) || (isOthers && bestMark(subject) == 0);
+  };
+  double sum = 0, weight = 0;
+  std::optional<double> topic;
+  for (const GraduationSubject& subject :
+       countingSubjects(subjects_.at(line.student.left(kMajorCode)), isLeftOut, bestMark)) {
+    if (subject.topic) topic = bestMark(subject);
+    sum += bestMark(subject) * subject.weight;
+    weight += subject.weight;
   }
   if (line.marks.isEmpty())
     line.mean.reset();

@@ -57,6 +57,7 @@ class GraduationSheet {
   void diemTongKetTotNghiep(GraduationLine& line) const;
 
   std::map<QString, QList<GraduationSubject>> subjects_;  ///< by major
+  QHash<QString, QSet<QString>> examined_;                ///< by class; see graduates.h
   std::optional<MarkRows> rows_;
   QList<GraduationLine> lines_;
   QHash<QString, qsizetype> index_;

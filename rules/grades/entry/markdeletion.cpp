@@ -24,12 +24,16 @@ Deletion read(const QString& unit, const QString& code) {
     if (!deletion.columns.contains(key)) deletion.columns.insert(key, {key, component, weight});
   };
   // Rows without a record belong to nobody: those of the classes' added columns, or left by old versions.
-  for (const sql::Row mark : db().query("select mahs, maheso, lan from " + markTable(code) + " where " +
-                                            (isGraduationComponent(unit) ? "maheso" : "mahp") +
-                                            " = ? and mahs like ? and mahs in (select mahs from udeHoSoSV)",
-                                        {unit, code + '%'})) {
+  const Condition theirs =
+      (isGraduationComponent(unit) ? Condition{"maheso = ?", {unit}} : marksOfUnit(unit)) &&
+      Condition{"mahs like ? and mahs in (select mahs from udeHoSoSV)", {code + '%'}};
+  for (const sql::Row mark :
+       db().query("select mahs, maheso, lan, mahp from " + markTable(code) + " where " + theirs.sql,
+                  theirs.values)) {
+    QString component = mark.text(1);
+    if (mark.text(3) == "LAN1") component.chop(std::min<qsizetype>(8, component.size()));  // the unit
     deletion.students += mark.text(0).trimmed();
-    addColumn(mark.text(1), mark.number(2));
+    addColumn(component, mark.number(2));
   }
   deletion.students.removeDuplicates();
   // A lock closes the unit for whoever studies it there, with or without a mark in that column.

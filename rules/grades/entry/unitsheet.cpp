@@ -287,6 +287,24 @@ void UnitSheet::markEntered(const QString& student, const MarkColumn& column, co
   rows_->put(student, unit_, is, row);
 }
 
+Marks UnitSheet::typed(const QString& student) const {
+  const Marks marks = rows_->marks(student, unit_);
+  Marks typed = formulas_.given(marks, examPassMark(student));
+  for (const MarkColumn& column : columns_)
+    if (const auto mark = markOf(marks, column.key); mark && !column.isComputed())
+      typed.insert(column.key, *mark);
+  return typed;
+}
+
+void UnitSheet::replace(const QString& student, const Marks& typed) {
+  change(student, [&](Marks& marks, double passMark) {
+    marks = typed;
+    const bool computed = formulas_.recompute(marks, passMark);
+    marks.insert(typed);  // an average that was typed stands
+    return computed;
+  });
+}
+
 std::optional<double> UnitSheet::replacedBy(const QString& student, const MarkColumn& column,
                                             std::optional<double> mark) const {
   const MarkColumn* final = columnOfWeight(Lan::Final);

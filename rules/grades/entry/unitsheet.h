@@ -103,6 +103,10 @@ class UnitSheet {
   // For markstore.h, which has tested that the user may.
   std::optional<double> stored(const QString& student, const QString& key) const;
   void enter(const QString& student, const MarkColumn& column, std::optional<double> mark);
+  /// What somebody typed of the student's marks, or brought along; the formula makes the rest.
+  Marks typed(const QString& student) const;
+  /// Puts these in the place of all marks that the student has, and computes the rest.
+  void replace(const QString& student, const Marks& typed);
   /// The final mark that was typed or brought along and that the entry would replace by what the formula
   /// makes.
   std::optional<double> replacedBy(const QString& student, const MarkColumn& column,

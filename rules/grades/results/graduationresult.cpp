@@ -64,13 +64,17 @@ Graduation secondary22(const StudentMarks& student, const Exam& exam) {
 constexpr Graduation (*kRules[])(const StudentMarks&, const Exam&) = {college, vocational, workStudy,
                                                                       secondary, secondary22};
 
-}  // namespace
-
-QString graduationFormat(const Regulation& regulation) {
-  return regulation.graduation == GraduationRule::College ? "0.00" : "0.0";
+/// What the school has certified stands, whatever became of marks and catalogues since.
+void certify(GraduationResult& result, const StudentMarks& student) {
+  const Certified& line = *student.certified;
+  if (line.mark) result.mark = line.mark;
+  const auto [code, name] = rankNamed(student.major().academic, line.rank);
+  if (code != result.code) result.reason.clear();
+  result.code = std::clamp(code, Rank::Average, Rank::Excellent);
+  result.rank = name;
 }
 
-GraduationResult graduationOf(const StudentMarks& student) {
+GraduationResult reachedBy(const StudentMarks& student) {
   const std::optional<GraduationRule> rule = student.regulation().graduation;
   GraduationResult result{.format = graduationFormat(student.regulation())};
   if (!rule || !isExamined(student)) return result;
@@ -82,6 +86,18 @@ GraduationResult graduationOf(const StudentMarks& student) {
     result.rank = TenXepLoaiHocLuc(student.major().academic, reached->code, true);
     result.reason = reached->note;
   }
+  return result;
+}
+
+}  // namespace
+
+QString graduationFormat(const Regulation& regulation) {
+  return regulation.graduation == GraduationRule::College ? "0.00" : "0.0";
+}
+
+GraduationResult graduationOf(const StudentMarks& student) {
+  GraduationResult result = reachedBy(student);
+  if (student.certified) certify(result, student);
   return result;
 }
 

@@ -1,9 +1,9 @@
 #pragma once
 #include "rules/grades/standing/classification.h"
 
-// What a student graduates with, under his own regulation. Every window, statistic and paper that tells a
-// graduation mark or class asks here. What the council decided otherwise stands in the diploma register
-// alone.
+// What a student graduates with. Every window, statistic and paper that tells a graduation mark or class asks
+// here. Whom the school has recognised has what the diploma register says; all others have what their marks
+// give under their own regulation, which the window of recognition shows of everybody (`LoadChoices::anew`).
 
 namespace grades {
 
@@ -21,8 +21,8 @@ struct GraduationResult {
   ClassificationName rank;     ///< its names
   QString reason;              ///< why the class is lower than the mark, where the rule tells
 };
-/// Only `format` is known while a subject of the exam waits for its mark, and no class while a unit of the
-/// course is open.
+/// By the marks only `format` is known while a subject of the exam waits for its mark, and no class while a
+/// unit of the course is open.
 GraduationResult graduationOf(const StudentMarks& student);
 
 }  // namespace grades

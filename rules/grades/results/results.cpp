@@ -37,21 +37,22 @@ bool isStored(const UnitMarks& rows, const std::optional<PeriodResult>& result, 
 
 /// What the office settles in a transcript; the rest follows from the marks.
 constexpr struct {
-  const char* caption;
+  const char *caption, *column;
   std::optional<QString> TranscriptResult::*shown;
   QString StoredResult::*stored;
 } kSettled[] = {
-    {"Kết quả", &TranscriptResult::ketqua, &StoredResult::status},
-    {"Xét Khen thưởng", &TranscriptResult::khenthuongxet, &StoredResult::reviewedReward},
-    {"Xét kỷ luật", &TranscriptResult::kyLuatxet, &StoredResult::reviewedDiscipline},
-    {"Ghi chú", &TranscriptResult::Ghichu, &StoredResult::note},
+    {"Kết quả", "ketqua", &TranscriptResult::ketqua, &StoredResult::status},
+    {"Khen thưởng", "khenthuong", &TranscriptResult::khenthuong, &StoredResult::title},
+    {"Xét Khen thưởng", "khenthuongxet", &TranscriptResult::khenthuongxet, &StoredResult::reviewedReward},
+    {"Xét kỷ luật", "kyLuatxet", &TranscriptResult::kyLuatxet, &StoredResult::reviewedDiscipline},
+    {"Ghi chú", "Ghichu", &TranscriptResult::Ghichu, &StoredResult::note},
 };
 
 void join(Joining& joining, TranscriptResult& result, StoredResult seen, const StoredResult& stored) {
   const auto keep = [](std::optional<QString>& shown, const QString& text) {
     if (!shown && !text.isEmpty()) shown = text;
   };
-  for (const auto& [caption, shown, part] : kSettled)
+  for (const auto& [caption, column, shown, part] : kSettled)
     if (result.*shown)
       joining.lay(seen.*part, *(result.*shown), stored.*part,
                   GetHoSoSV(result.student).name + " - " + caption);
@@ -59,9 +60,17 @@ void join(Joining& joining, TranscriptResult& result, StoredResult seen, const S
       keep(result.*shown, stored.*part);
   keep(result.xeploai1, stored.firstClassification);
   keep(result.xepLoai, stored.classification);
-  keep(result.khenthuong, stored.title);
   if (!result.xepLoaiso && stored.classificationCode != 0) result.xepLoaiso = stored.classificationCode;
   if (!result.DiemTB && stored.average) result.DiemTB = sys::formatNumber(*stored.average, {});
+}
+
+QString decidedIn(const TranscriptResult& result) {
+  QStringList columns;
+  for (const auto& [caption, column, shown, part] : kSettled)
+    if (const auto computed = result.computed.constFind(column);
+        computed != result.computed.cend() && (result.*shown).value_or(QString()) != *computed)
+      columns += column;
+  return columns.join(u' ');
 }
 
 }  // namespace
@@ -128,14 +137,14 @@ void FillXepLoaiColumns(QList<TranscriptResult>& results, ResultKind kind, int n
                  sql::orNull(result.xepLoai),
                  sql::orNull(sys::parseNumber(result.DiemTB.value_or(QString()))), sql::orNull(result.ketqua),
                  sql::orNull(result.khenthuong), sql::orNull(result.khenthuongxet),
-                 sql::orNull(result.kyLuatxet), sql::orNull(result.Ghichu)});
+                 sql::orNull(result.kyLuatxet), sql::orNull(result.Ghichu), decidedIn(result)});
   }
   db().execMany("delete from udeKetQua where mahs = ? and HocKy = ? and (left(Loai, 2) = ? or Loai is null)",
                 old);
   db().execMany(
       "insert into udeKetQua (mahs, HocKy, Loai, xeploai1, xepLoaiso, xeploai, DiemTB, ketqua, khenthuong, "
-      "khenthuongxet, kyLuatxet, Ghichu) values (" +
-          sql::placeholders(12) + ')',
+      "khenthuongxet, kyLuatxet, Ghichu, nhaptay) values (" +
+          sql::placeholders(13) + ')',
       rows);
   transaction.commit();
 }

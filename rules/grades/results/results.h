@@ -35,6 +35,9 @@ struct TranscriptResult {
   std::optional<QString> khenthuongxet;
   std::optional<QString> kyLuatxet;
   std::optional<QString> Ghichu;
+  /// What marks and record give for the words that the office may decide otherwise, by their columns in
+  /// `udeKetQua`. It is stored which of them differ.
+  QMap<QString, QString> computed = {};
 };
 /// Stores what a transcript shows as the students' results of the period, in one transaction. Columns that it
 /// lacks keep what they have, and so does what colleagues have settled since the results were `seen`; where

@@ -34,7 +34,8 @@ StoredResults::StoredResults(const QStringList& students) {
          .title = row.text("khenthuong"),
          .reviewedReward = row.text("khenthuongxet"),
          .reviewedDiscipline = row.text("kyLuatxet"),
-         .note = row.text("Ghichu")});
+         .note = row.text("Ghichu"),
+         .decided = row["nhaptay"].isNull() ? std::nullopt : std::optional(row.text("nhaptay").split(u' '))});
   }
 }
 

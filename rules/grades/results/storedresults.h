@@ -22,6 +22,9 @@ struct StoredResult {
   QString reviewedReward;         ///< `khenthuongxet`
   QString reviewedDiscipline;     ///< `kyLuatxet`
   QString note;
+  /// Which of "ketqua", "khenthuong" and "Ghichu" the office has decided otherwise than the marks. Unknown of
+  /// results that older versions saved.
+  std::optional<QStringList> decided = {};
 };
 
 /// All stored results of some students, read once.

@@ -111,7 +111,7 @@ TranscriptRow GetDiemCaoNhat(const StudentMarks& student, const QList<Transcript
       current.back = readsBelow5(cell) ? kBelow5 : QColor();
       cell.text = shownMark(read(MarkKind::FirstAverage, true).value, pattern);
       const std::optional<double> asideRetake = read(MarkKind::AfterRetake, true).value;
-      if (retaken && afterRetake && asideRetake && !cell.text.isEmpty())
+      if (read(MarkKind::BestRetake, true).value && asideRetake && !cell.text.isEmpty())
         cell.text += '/' + shownMark(asideRetake, pattern);
     }
     if (readsBelow5(cell) || cell.text.isEmpty()) {  // without a mark, too: it counts as 0 in the averages

@@ -109,19 +109,11 @@ Average TinhDiemTBToanKhoa(const StudentMarks& student, Period period, bool with
     average.value = shownAverage(rules, average.value);
     return average;
   }
-  bool topicTaken = false;
-  const auto add = [&](const GraduationComponent& component, double mark) {
+  for (const GraduationComponent& component : subjectsToPass(student)) {
+    const double mark = GetDiemThiTN(student, component.code).number();
     average.sum += component.weight * mark;
     average.credits += component.weight;
     if (mark < kPass) average.failedCredits += 1;
-  };
-  for (const bool topics : {true, false}) {
-    for (const GraduationComponent& component : student.major().components) {
-      if (component.topic != topics || isExemptFrom(student, component)) continue;
-      const double mark = GetDiemThiTN(student, component.code).number();
-      if (topics ? mark > 0 : component.weight == 0 || !topicTaken) add(component, mark);
-      if (topics && mark > 0) topicTaken = true;
-    }
   }
   average.value = quotient(average.sum, average.credits);
   average.value =

@@ -115,6 +115,13 @@ ClassificationName TenXepLoaiHocLuc(const Scale& academic, Rank rank, bool gradu
   return {item->name, item->nameE, item->code};
 }
 
+std::pair<Rank, ClassificationName> rankNamed(const Scale& academic, const QString& name) {
+  for (const Category& item : academic)
+    if (item.name.compare(name, Qt::CaseInsensitive) == 0)
+      return {plainCode(item.weight), {item.name, item.nameE, item.code}};
+  return {Rank::None, {.name = name}};
+}
+
 QString TenXepLoai(Rank rank, bool graduation) {
   static const QStringList names{"Kém", "Kém",  "Yếu",      "Trung bình", "Trung bình khá",
                                  "Khá", "Giỏi", "Xuất sắc", "",           "Không"};

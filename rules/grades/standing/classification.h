@@ -52,6 +52,8 @@ struct ClassificationName {
 };
 /// The school's own name of a rank, from the category dictionary.
 ClassificationName TenXepLoaiHocLuc(const Scale& academic, Rank rank, bool graduation = false);
+/// The other way round, for a name that somebody typed; one that the dictionary lacks has no rank.
+std::pair<Rank, ClassificationName> rankNamed(const Scale& academic, const QString& name);
 /// Fixed names of a rank, whatever the dictionary says. Nothing in the program calls it: names come from
 /// `TenXepLoaiHocLuc`.
 QString TenXepLoai(Rank rank, bool graduation = false);

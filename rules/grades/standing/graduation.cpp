@@ -1,7 +1,5 @@
 #include "rules/grades/standing/graduation.h"
 
-#include <algorithm>
-
 #include "rules/grades/standing/conduct.h"
 #include "system/numberformat.h"
 
@@ -30,28 +28,21 @@ bool isMarked(const StudentMarks& student, const GraduationComponent& component)
   });
 }
 
-/// What the graduation exam adds to the course. A topic with a mark takes the place of the exams before it,
-/// with their failures; those after it count as usual when they were sat.
+/// What the graduation exam adds to the course.
 struct ExamTotals {
   double sum = 0;
   double weight = 0;
   int failed = 0;
 };
 ExamTotals examTotals(const StudentMarks& student) {
+  constexpr int kTopic = 2;  // counts like two subjects
   ExamTotals totals;
-  bool topicTaken = false;
-  for (const GraduationComponent& component : student.major().components) {
-    if (isExemptFrom(student, component)) continue;
+  for (const GraduationComponent& component : subjectsToPass(student)) {
     const double mark = GetDiemThiTN(student, component.code).number();
-    if (!component.topic) {
-      if (topicTaken && component.weight != 0 && !isMarked(student, component)) continue;
-      totals.sum += component.weight * mark;
-      totals.weight += component.weight;
-      if (mark < kPass) ++totals.failed;
-    } else if (mark > 0) {
-      totals = {2 * mark, 2, mark < kPass ? 2 : 0};
-      topicTaken = true;
-    }
+    const double weight = component.topic ? kTopic : component.weight;
+    totals.sum += weight * mark;
+    totals.weight += weight;
+    if (mark < kPass) totals.failed += component.topic ? kTopic : 1;
   }
   return totals;
 }
@@ -118,18 +109,9 @@ bool isExemptFrom(const StudentMarks& student, const GraduationComponent& compon
 }
 
 QList<GraduationComponent> subjectsToPass(const StudentMarks& student) {
-  QList<GraduationComponent> subjects = student.major().components;
-  const bool onlyTopics = std::ranges::all_of(subjects, &GraduationComponent::topic);
-  subjects.removeIf([&](const GraduationComponent& one) { return isExemptFrom(student, one); });
-  const auto isTaken = [&](const GraduationComponent& one) {
-    return one.topic && GetDiemThiTN(student, one.code).number() > 0;
-  };
-  const bool topicTaken = std::ranges::any_of(subjects, isTaken);
-  subjects.removeIf([&](const GraduationComponent& one) {
-    if (one.topic) return !isTaken(one) && (topicTaken || !onlyTopics);
-    return topicTaken && one.weight != 0;
-  });
-  return subjects;
+  return countingSubjects(
+      student.subjects(), [&](const GraduationComponent& one) { return isExemptFrom(student, one); },
+      [&](const GraduationComponent& one) { return GetDiemThiTN(student, one.code).number(); });
 }
 
 bool isExamined(const StudentMarks& student) {
@@ -153,7 +135,7 @@ bool CoThiLaiTN(const StudentMarks& student) { return GetDiemTN(student).retaken
 
 ZeroWeightMark GetDiemTotNghiep(const StudentMarks& student) {
   ZeroWeightMark exam;
-  for (const GraduationComponent& component : student.major().components) {
+  for (const GraduationComponent& component : student.subjects()) {
     if (component.weight != 0) continue;
     const GraduationMark retake = GetDiemThiTN(student, component.code, GraduationSitting::Retake);
     const GraduationMark first = GetDiemThiTN(student, component.code, GraduationSitting::First);

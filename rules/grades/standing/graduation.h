@@ -1,4 +1,6 @@
 #pragma once
+#include <algorithm>
+
 #include "rules/grades/standing/classification.h"
 
 // The graduation exam: its components, whether it is passed, and what the graduate's diploma will say.
@@ -24,8 +26,22 @@ inline constexpr char kAfterRetake[] = "9999";
 GraduationMark GetDiemThiTN(const StudentMarks& student, const QString& component,
                             GraduationSitting sitting = GraduationSitting::Best);
 bool isExemptFrom(const StudentMarks& student, const GraduationComponent& component);
-/// What the student must pass. A topic with a mark stands for the subjects that count in the mean; nobody has
-/// to take one where there are subjects.
+
+/// Those of a class's subjects that count for a student. A topic with a mark stands for the subjects that
+/// count in the mean; nobody has to take one where there are subjects.
+template <class Subject>
+QList<Subject> countingSubjects(QList<Subject> subjects, const auto& isExempt, const auto& bestMark) {
+  const bool onlyTopics = std::ranges::all_of(subjects, &Subject::topic);
+  subjects.removeIf(isExempt);
+  const auto isTaken = [&](const Subject& one) { return one.topic && bestMark(one) > 0; };
+  const bool topicTaken = std::ranges::any_of(subjects, isTaken);
+  subjects.removeIf([&](const Subject& one) {
+    if (one.topic) return !isTaken(one) && (topicTaken || !onlyTopics);
+    return topicTaken && one.weight != 0;
+  });
+  return subjects;
+}
+/// What the student must pass.
 QList<GraduationComponent> subjectsToPass(const StudentMarks& student);
 /// Whether all of them have their marks.
 bool isExamined(const StudentMarks& student);

@@ -27,6 +27,7 @@ const std::vector<Step>& stepsLatest() {
       {"UPDATE_11.1.2_tenviet", {renewNameKeys}},
       {"UPDATE_11.1.2_matkhauweb", {addWebPasswords}},
       {"UPDATE_11.1.2_macu", {tables("udeMaCu")}},
+      {"UPDATE_11.1.2_nhaptay", {columns("udeKetQua", "nhaptay")}},
   };
   return steps;
 }

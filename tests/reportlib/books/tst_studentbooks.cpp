@@ -227,6 +227,27 @@ class TestStudentBooks : public QObject {
     QVERIFY(compared.size() >= 3);
   }
 
+  void partsOfAnExamAreNoTests() {
+    const QString code = addClass("33"), student = code + "01";
+    makePlanTheCurriculum(code);
+    db().execMany("insert into udeTieuthuc (ma, ten, trongso) values (?, ?, ?)",
+                  {{"KD41", "Lý thuyết", 0.1}, {"KD42", "Thực hành", 0.2}});
+    db().execMany("insert into udeCongThuc (mact, MaDiem, stt) values ('KC77', ?, ?)",
+                  {{"KD41", 1}, {"KD42", 2}, {"KD01", 3}, {"KD10", 4}});
+    db().exec("update udeHocPhan set macongthuc = 'KC77' where mahp = '9990001'");
+    db().execMany("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, '9990001', ?, ?, 4)",
+                  {{student, "KD41", 3}, {student, "KD42", 4}});
+    QCOMPARE(row(print("book", student, "10"), "1. Toán", 2), "8|8.0");
+    QCOMPARE(row(print("results3", student), "Toán", 2), "0|");
+  }
+
+  void aTransferredMarkHasNoSitting() {
+    const QString code = addClass("33"), student = code + "01";
+    makePlanTheCurriculum(code);
+    db().exec("delete from udediem10101 where mahs = ? and mahp = '9990002' and lan <> 100", {student});
+    QCOMPARE(row(print("results3", student), "Lý", 13), "0|||||||||||6.0|2");
+  }
+
   void marksInWords() {
     const QList<std::pair<double, QString>> cases{{0, "Không"},      {0.5, "Không phẩy năm"},
                                                   {7.5, "Bảy rưỡi"}, {7.25, "Bảy phẩy ba"},

@@ -1,6 +1,7 @@
 #include <QTemporaryDir>
 #include <QTest>
 
+#include "rules/common/lookups/people.h"
 #include "tests/support/pages.h"
 #include "tests/support/transcriptclass.h"
 
@@ -51,6 +52,7 @@ class TestCertificates : public QObject {
   void everyPaperIsOnePageForEachPerson() {
     const QString sample = sampleClass().first(), code = addTranscriptClass("31");
     SetConfig("NguoiKy1", "TS. Nguyễn Minh Khang");
+    db().exec("insert into udeVanBang (mahs, xeploai, DiemTN) values (?, N'Khá', 7)", {code + "02"});
     for (const auto& [name, print] : kPapers) {
       const Printout printout = print(sample + ",1010150A3199," + code + "02,");
       pages::grab(printout.document, name, 1);
@@ -102,6 +104,7 @@ class TestCertificates : public QObject {
     QFile file(folder.filePath("picture.png"));
     QVERIFY(picture.save(file.fileName()) && file.open(QIODevice::ReadOnly));
     db().exec("update udeHoSoSV set anh = ? where mahs = ?", {file.readAll(), code + "01"});
+    db().exec("insert into udeVanBang (mahs, xeploai, DiemTN) values (?, N'Khá', 7)", {code + "02"});
     SetConfig("inlogo", "1");
     for (const char* key : {"OptionLogoTruong", "chukyCNTN", "OptionsNenCNTNM1"})
       SetConfig(key, file.fileName());
@@ -180,6 +183,23 @@ class TestCertificates : public QObject {
       QVERIFY(ranks().size() == 2 && !ranks().contains(none));
       db().exec("update udediem10101 set diem = 4 where mahs = ? and mahp = '9990004'", {student});
       QCOMPARE(ranks(), QStringList(2, none));
+    }
+  }
+
+  void aListLeavesOutWhoHasNotGraduated() {
+    SetConfig("SoQD", "QĐ 5");
+    for (const char* kind : {"21", "31", "33", "37"}) {
+      const QString code = addTranscriptClass(kind), graduate = code + "01", other = code + "02";
+      for (const auto& [name, print] : std::span(kPapers).first(5)) {
+        const QString where = QString(kind) + name;
+        const Printout both = print(graduate + ',' + other);
+        QCOMPARE(where + QString::number(both.document.pageCount()) + both.remarks.join('|'),
+                 where + "1Không in vì chưa tốt nghiệp: " + GetMaSV(other));
+        const QString alone = print(other).document.pageText(0);
+        QVERIFY2(!alone.contains("Đủ điều kiện công nhận") && !alone.contains("QĐ 5"), qPrintable(where));
+      }
+      QVERIFY(gReport().InCNTN_TC2(graduate).document.pageText(0).contains(
+          "Đủ điều kiện công nhận tốt nghiệp theo QĐ 5"));
     }
   }
 

@@ -1,8 +1,8 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-#include "rules/grades/results/graduationresult.h"
 #include "rules/grades/book/openunits.h"
+#include "rules/grades/results/graduationresult.h"
 #include "rules/grades/results/periodresult.h"
 #include "system/numberformat.h"
 #include "tests/support/pages.h"
@@ -257,6 +257,25 @@ class TestTranscripts : public QObject {
     QCOMPARE(row(sittings, "ĐIỂM TRUNG BÌNH THI TỐT NGHIỆP", 1), "?");
   }
 
+  /// On every model that has one.
+  void theDecisionIsTheGraduatesOwn() {
+    SetConfig("SoQD", "QĐ của khóa này");
+    const QString student = addTranscriptClass("31") + "01";
+    const auto printing = [&](const QString& decision) {
+      QStringList models;
+      for (const Model& model : kModels)
+        if (model.member(student, "", true).document.pageText(0).contains(decision)) models << model.name;
+      return models;
+    };
+    QCOMPARE(printing("QĐ của khóa này"), QStringList());  // nobody has recognised him yet
+    db().exec("insert into udeVanBang (mahs, xeploai, DiemTN) values (?, N'Khá', 7.6)", {student});
+    const QStringList models = printing("QĐ của khóa này");
+    QVERIFY(models.size() > 5);
+    db().exec("update udeVanBang set SoQD = N'QĐ năm ấy' where mahs = ?", {student});
+    QCOMPARE(printing("QĐ năm ấy"), models);
+    QCOMPARE(printing("QĐ của khóa này"), QStringList());
+  }
+
   void theUsualLineIsPrintedOnlyWhereItIsTrue() {
     const QString code = addTranscriptClass("31"), usual = "II. KHEN THƯỞNG, KỶ LUẬT: KHÔNG";
     const auto prints = [&](const QString& line) {
@@ -265,6 +284,9 @@ class TestTranscripts : public QObject {
     QVERIFY(prints(usual));
     db().exec("insert into udeKyLuat (mahs, HocKy, MaHinhThuc, xet) values (?, 2, 'KL93', 1)", {code + "01"});
     QVERIFY(prints("II. Khen thưởng: Không;  Kỷ luật: Cảnh cáo (Kỳ:2)"));
+    db().exec("insert into udeKhenthuong (mahs, HocKy, NoiDungKT) values (?, 3, N'Giải nhất')",
+              {code + "01"});
+    QVERIFY(prints("II. Khen thưởng: Giải nhất (Kỳ:3);  Kỷ luật: Cảnh cáo (Kỳ:2)"));
     SetConfig("noidungkhenky", "II. KHEN THƯỞNG: xem quyết định");
     QVERIFY(prints("II. KHEN THƯỞNG: xem quyết định"));
   }

@@ -45,6 +45,7 @@ void showSettled(grid::Grid& transcript, const QList<TranscriptResult>& results)
   for (const TranscriptResult& result : results) {
     const int row = transcript.findRow(result.student);
     for (const auto& [key, text] : {std::pair("KETQUA", result.ketqua),
+                                    {"DANHHIEU", result.khenthuong},
                                     {"KHENTHUONGXET", result.khenthuongxet},
                                     {"KYLUATXET", result.kyLuatxet},
                                     {"GHICHU", result.Ghichu}})

@@ -1,0 +1,20 @@
+#pragma once
+#include "rules/grades/book/markbook.h"
+
+// What is settled about graduations, whatever happens to marks and catalogues afterwards.
+
+namespace grades {
+
+/// False for a class that begins with "Không": its student stands in the diploma register, but gets no
+/// diploma.
+bool isRecognised(const QString& xeploai);
+
+/// Those of the classes whom the register has with a class that is recognised; by student.
+QHash<QString, Certified> graduatesOf(const QStringList& classes);
+
+/// The subjects of the graduation exam in which somebody of a class has a mark, for those of the classes that
+/// have ended or have `graduates`.
+QHash<QString, QSet<QString>> examinedSubjects(const QStringList& classes,
+                                               const QHash<QString, Certified>& graduates);
+
+}  // namespace grades
