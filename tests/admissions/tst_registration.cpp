@@ -5,6 +5,7 @@
 #include "data/school/school.h"
 #include "rules/admissions/transfer.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/recorddeletion.h"
 #include "tests/admissions/intake.h"
 #include "tests/support/choosing.h"
 #include "widgets/style.h"
@@ -307,6 +308,9 @@ class Registration : public QObject {
     QCOMPARE(again.taken, 0);
     QCOMPARE(again.takenBefore, 2);
     QCOMPARE(codesOnSite(), group + "02");
+    QVERIFY(DeleteHoSoSV({group + "02"}).isEmpty());
+    QCOMPARE(codesOnSite(), "");
+    QCOMPARE(admissions::takeOverApplications({1, 3}, group).taken, 1);
   }
 };
 
