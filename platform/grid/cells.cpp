@@ -3,13 +3,20 @@
 
 namespace grid {
 
-/// Runs `change` on the row and column number of an existing cell and has it painted.
+/// Runs `change` on the row and column number of an existing cell and has it painted. Where a window writes
+/// something else outside of an action, what the user did before can't be taken back any more.
 template <class Change>
 void Grid::Private::changeCell(int row, const Col& column, Change change) {
   const int number = columnNumber(column);
   Row* changed = this->row(row);
   if (!changed || number == 0) return;
+  keep(*changed);
+  const auto content = [&] {
+    return std::tuple(changed->text(number), q->code(row, number), q->number(row, number));
+  };
+  const auto before = inAction() || undoing || steps.empty() ? std::nullopt : std::optional(content());
   change(*changed, number);
+  if (before && *before != content()) forgetSteps();
   repaint();
 }
 

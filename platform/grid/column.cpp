@@ -35,6 +35,12 @@ void Column::apply(const Trait& trait) {
     case Trait::Kind::Formula:
       formula = QString::fromUtf8(trait.text);
       break;
+    case Trait::Kind::Names:
+      names = RowName(trait.number);
+      break;
+    case Trait::Kind::Words:
+      words = QString::fromUtf8(trait.text);
+      break;
   }
 }
 

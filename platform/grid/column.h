@@ -19,10 +19,32 @@ enum class Cell : quint8 {
 
 enum class Align : quint8 { Default, Left, Centre, Right };
 
+/// What a column's texts say about whose row it is. Rows that come back from a file are known by it.
+enum class RowName : quint8 {
+  None,
+  Title,  ///< several rows may share one, but with another one it is another row
+  Code,   ///< its own, and the list has all of them
+  Given,  ///< its own, given by the program: a row that has none yet is a new one
+  Typed,  ///< its own, typed with the row: an unknown one makes a new row
+};
+
 /// One word about a column, as it stands in a window's column table: `Locked`, `MaxLength(50)`,
 /// `Format("0.0")`.
 struct Trait {
-  enum class Kind : quint8 { Locked, Hidden, Align, MaxLength, Format, Back, Fore, Group, Tag, Formula } kind;
+  enum class Kind : quint8 {
+    Locked,
+    Hidden,
+    Align,
+    MaxLength,
+    Format,
+    Back,
+    Fore,
+    Group,
+    Tag,
+    Formula,
+    Names,
+    Words
+  } kind;
   int number = 0;
   const char* text = nullptr;
 };
@@ -47,6 +69,10 @@ constexpr Trait Tag(const char* tag) { return {Trait::Kind::Tag, 0, tag}; }
 /// How the column's owner computes it; "[C7]" stands for column 7. The grid only keeps it.
 constexpr Trait Formula(const char* formula) { return {Trait::Kind::Formula, 0, formula}; }
 
+constexpr Trait Names(RowName name) { return {Trait::Kind::Names, int(name)}; }
+/// What else a tick and its absence are called, "Nam/Nữ": pasted texts may say so.
+constexpr Trait Words(const char* words) { return {Trait::Kind::Words, 0, words}; }
+
 /// A column of a grid. Windows write theirs as a table, so that a reader sees the screen before the code:
 ///
 ///     const grid::Column kColumns[] = {
@@ -69,10 +95,12 @@ struct Column {
   QString format;
   QString tag;
   QString formula;
+  QString words;
   int width = 90;  ///< in pixels at the standard font; grows with the user's font
   int maxLength = 0;
   Cell kind = Cell::Text;
   Align align = Align::Default;
+  RowName names = RowName::None;
   bool locked = false;
   bool hidden = false;
   QColor back, fore;

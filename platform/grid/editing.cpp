@@ -26,36 +26,33 @@ std::optional<QString> readDate(const QString& text) {
   return date.isValid() ? std::optional(date.toString(u"dd/MM/yyyy")) : std::nullopt;
 }
 
-/// Money has thousands apart and nothing behind a point.
-bool holdsAmounts(const Column& column) {
-  return column.format.contains(u' ') && !column.format.contains(u'.');
-}
+/// Money and other whole numbers have nothing behind a point, so that one parts thousands.
+bool holdsWhole(const Column& column) { return !column.format.isEmpty() && !column.format.contains(u'.'); }
 
-/// The form in which a column keeps what was typed; nothing when it cannot be that.
+/// The form in which a column keeps what was typed; nothing when it cannot be that. Some keyboards and files
+/// write a letter and its accents one by one; nobody would find such a text again.
 std::optional<QString> inForm(const Column& column, const QString& typed) {
-  const QString text = typed.trimmed();
+  const QString composed = typed.normalized(QString::NormalizationForm_C), text = composed.trimmed();
+  const auto is = [&text](const QString& word) { return text.compare(word, Qt::CaseInsensitive) == 0; };
   switch (column.kind) {
     case Cell::Number: {
       if (text.isEmpty()) return text;
       const std::optional<double> number =
-          holdsAmounts(column) ? sys::parseAmount(text) : sys::parseNumber(text);
+          holdsWhole(column) ? sys::parseAmount(text) : sys::parseNumber(text);
       return number ? std::optional(sys::formatNumber(*number, {})) : std::nullopt;
     }
     case Cell::Date:
       return text.isEmpty() ? text : readDate(text);
     case Cell::Check:
-      if (text.isEmpty() || text == u"0" || text.compare(u"false", Qt::CaseInsensitive) == 0)
+      if (text.isEmpty() || is("0") || is("false") || is(column.words.section(u'/', 1)))
         return QStringLiteral("0");
-      if (text == u"1" || text.compare(u"x", Qt::CaseInsensitive) == 0 ||
-          text.compare(u"true", Qt::CaseInsensitive) == 0)
+      if (is("1") || is("x") || is("true") || is(column.words.section(u'/', 0, 0)))
         return QStringLiteral("1");
       return {};
     default:
-      return typed;
+      return composed;
   }
 }
-
-constexpr size_t kUndoSteps = 50;
 
 const ui::ComboItem* findItem(const ui::ComboItems& items, const QString& typed) {
   const QString text = typed.trimmed();
@@ -78,6 +75,23 @@ bool Grid::Private::mayEdit(int row, int column) {
   bool allow = true;
   if (!silent()) emit q->editing(row, column, allow);
   return allow && isCell(row, column);
+}
+
+bool Grid::hasValue(int row, Col column, const QString& text) const {
+  const int number = d->columnNumber(column);
+  if (!d->isCell(row, number)) return false;
+  const ColumnData& about = d->columns[number - 1];
+  const QString own = d->rows[row - 1]->text(number).trimmed(), other = text.trimmed();
+  const bool hasCode = about.kind == Cell::List || about.kind == Cell::Button;
+  if (own == other || (hasCode && !other.isEmpty() && code(row, number) == other)) return true;
+  if (own.isEmpty() != other.isEmpty() && about.kind != Cell::Check) return false;
+  if (const auto value = inForm(about, own); value && value == inForm(about, other)) return true;
+  if (about.kind == Cell::List) return own.compare(other, Qt::CaseInsensitive) == 0;
+  // A spreadsheet makes 8 of "8.0" and 05/03/2006 of "5/3/2006"; where texts are typed, that may be meant.
+  if (!isCellLocked(row, number)) return false;
+  if (const auto amount = sys::parseNumber(own)) return amount == sys::parseNumber(other);
+  const auto date = readDate(own);
+  return date && date == readDate(other);
 }
 
 Grid::Private::Refusal Grid::Private::take(int row, int column, const QString& typed) {
@@ -127,12 +141,8 @@ void Grid::Private::write(int row, int column, const QString& text, const ui::Co
   const CellExtra* old = here.extra(column);
   const bool sameItem = !item || (old ? old->code.toString() : QString()) == item->key;
   if (here.text(column) == text && sameItem) return;
-  if (!undoing) {
-    if (!anyChange || undoSteps.empty()) undoSteps.emplace_back();
-    undoSteps.back().push_back(
-        {&here, column, {q->text(row, column), q->code(row, column), int(q->number(row, column))}});
-    if (undoSteps.size() > kUndoSteps) undoSteps.erase(undoSteps.begin());
-  }
+  keep(here);
+  if (!anyChange) running.column = column;
   here.setText(column, text, columnCount());
   if (item) {
     CellExtra& extra = here.extraFor(column);
@@ -178,30 +188,6 @@ Grid::Private::Outcome Grid::Private::editCells(const std::vector<CellEdit>& edi
     }
     return outcome;
   });
-}
-
-void Grid::Private::undo() {
-  if (undoSteps.empty()) return;
-  const std::vector<Earlier> cells = std::move(undoSteps.back());
-  undoSteps.pop_back();
-  closeEditor(Close::Drop);
-  QHash<const Row*, int> numbers;  // rows may have been sorted since
-  for (int row = 1; row <= rowCount(); ++row) numbers.insert(rows[row - 1].get(), row);
-  userAction([&] {
-    const QScopedValueRollback back(undoing, true), quiet(manyAtOnce, true);
-    for (const Earlier& cell : cells | std::views::reverse) {
-      const int row = numbers.value(cell.row);
-      if (this->row(row) != cell.row || !mayEdit(row, cell.column)) continue;
-      if (columns[cell.column - 1].kind == Cell::List)
-        takeItem(row, cell.column, cell.content);
-      else
-        take(row, cell.column, cell.content.text);
-    }
-    return true;
-  });
-  const int row = numbers.value(cells.front().row);
-  moveTo(row, cells.front().column);
-  ensureVisible(row, cells.front().column);
 }
 
 void Grid::Private::toggle(int row, int column) {

@@ -56,8 +56,7 @@ void Grid::Private::openLine(int row, int column, const std::optional<QString>& 
   editor.replaces = typed.has_value();
   placeOver(line, row, column);
   if (typed) return sendKey(line, *typed);
-  line->setText(rows[row - 1]->text(column));
-  line->selectAll();
+  line->setText(rows[row - 1]->text(column));  // the caret stands behind it
 }
 
 void Grid::Private::openMemo(int row, int column, const std::optional<QString>& typed) {

@@ -28,13 +28,18 @@ Grid::Grid(QWidget* parent) : QAbstractScrollArea(parent), d(std::make_unique<Pr
 
 Grid::~Grid() = default;
 
-Grid::Loading::Loading(Grid& grid) : grid_(grid) { ++grid_.d->loading; }
+Grid::Loading::Loading(Grid& grid) : grid_(grid) {
+  if (grid_.d->loading++ == 0) grid_.d->failures = std::uncaught_exceptions();
+}
 
-Grid::Loading::~Loading() {
+Grid::Loading::~Loading() noexcept(false) {
   Private& d = *grid_.d;
+  // When the loading fails the window isn't told: a second failure on the way would end the program.
+  if (d.loading == 1 && std::uncaught_exceptions() > d.failures) d.leaveHidden();
   if (--d.loading > 0) return;
   d.askArrange(true);
   if (d.showsCurrentLater) d.ensureVisible(d.current.row, d.current.column);
+  d.leaveHidden();
 }
 
 // --- Columns --------------------------------------------------------------------------------------------
@@ -74,7 +79,7 @@ void Grid::insertColumn(int before, const Column& column) {
   d->order.insert(d->order.begin() + place - 1, before);
   d->columns.emplace(d->columns.begin() + before - 1, column);
   for (const auto& row : d->rows) row->insertColumn(before);
-  d->undoSteps.clear();
+  d->forgetSteps();
   d->indexColumns();
   if (d->current.column >= before) d->moveTo(d->current.row, d->current.column + 1);
 }
@@ -87,7 +92,7 @@ void Grid::removeColumn(Col column) {
   for (int& other : d->order) other -= other > number;
   d->columns.erase(d->columns.begin() + number - 1);
   for (const auto& row : d->rows) row->removeColumn(number);
-  d->undoSteps.clear();
+  d->forgetSteps();
   d->indexColumns();
   if (d->current.column >= number)
     d->moveTo(d->current.row, std::min(std::max(d->current.column - 1, 1), columnCount()));
@@ -117,6 +122,7 @@ void Grid::changeColumn(Col column, const std::function<void(Column&)>& change) 
   change(d->columns[number - 1]);
   if (d->columns[number - 1].width != width) d->columns[number - 1].sized = true;
   d->indexColumns();
+  if (!d->silent()) d->leaveHidden();
 }
 
 void Grid::setColumnVisible(Col column, bool visible) {
@@ -170,7 +176,7 @@ void Grid::setRowCount(int rows) {
     for (int row = rowCount(); row > rows; --row) d->forgetRow(*d->rows[row - 1]);
     d->rows.resize(rows);
     d->rowsMoved();
-    if (d->current.row > rows) d->moveTo(rows, d->current.column);
+    if (d->current.row > rows) d->moveToShown({rows, d->current.column});
     return;
   }
   d->rows.reserve(rows);
@@ -180,6 +186,7 @@ void Grid::setRowCount(int rows) {
 
 int Grid::addRow(const QString& key, qint64 id) {
   ui::stillWorking();
+  if (!d->inAction()) d->forgetSteps();
   auto row = std::make_unique<Row>();
   row->key = key;
   row->id = id;
@@ -196,6 +203,7 @@ void Grid::insertRow(int before, const QString& key, qint64 id) {
   }
   before = std::max(1, before);
   closeEditor();
+  if (!d->inAction()) d->forgetSteps();
   auto row = std::make_unique<Row>();
   row->key = key;
   row->id = id;
@@ -212,10 +220,11 @@ void Grid::removeRow(int row) {
   d->forgetRow(*d->rows[row - 1]);
   d->rows.erase(d->rows.begin() + row - 1);
   d->rowsMoved();
-  const int column = d->current.column;
-  if (d->current.row == row) d->current = {};  // another row stands here now
-  if (column && d->current.row == 0) d->moveTo(std::min(row, rowCount()), column);
-  if (d->current.row > row) d->moveTo(d->current.row - 1, column);
+  const auto [current, column] = d->current;
+  if (current > row) return d->moveTo(current - 1, column);
+  if (current < row) return;
+  d->current = {};  // another row stands here now
+  d->moveToShown({std::min(row, rowCount()), column});
 }
 
 void Grid::swapRows(int a, int b) {
@@ -229,7 +238,7 @@ void Grid::swapRows(int a, int b) {
 void Grid::clear() {
   closeEditor();
   d->rows.clear();
-  d->undoSteps.clear();
+  d->forgetSteps();
   d->levelledRows = d->foldedRows = d->selectedSingly = 0;
   d->anyTallSpan = false;
   d->rowsMoved();
@@ -240,7 +249,7 @@ void Grid::Private::forgetRow(const Row& row) {
   levelledRows -= row.level != 0;
   foldedRows -= row.folded;
   selectedSingly -= row.selected;
-  undoSteps.clear();
+  forgetSteps();
 }
 
 void Grid::Private::rowsMoved() {
@@ -255,6 +264,7 @@ QString Grid::rowKey(int row) const { return d->row(row) ? d->row(row)->key : QS
 void Grid::setRowKey(int row, const QString& key) {
   Row* changed = d->row(row);
   if (!changed || changed->key == key) return;
+  d->keep(*changed);
   changed->key = key;
   if (row <= d->rowsIndexed) {
     d->rowsByKey.clear();
@@ -279,16 +289,23 @@ int Grid::findRow(const QString& key, int from) const {
 qint64 Grid::rowId(int row) const { return d->row(row) ? d->row(row)->id : 0; }
 
 void Grid::setRowId(int row, qint64 id) {
-  if (Row* changed = d->row(row)) changed->id = id;
+  Row* changed = d->row(row);
+  if (!changed) return;
+  d->keep(*changed);
+  changed->id = id;
 }
 
 bool Grid::isRowVisible(int row) const { return d->isShown(row); }
 
+bool Grid::isRowHidden(int row) const { return d->row(row) && d->row(row)->hidden; }
+
 void Grid::setRowVisible(int row, bool visible) {
   Row* changed = d->row(row);
   if (!changed || changed->hidden == !visible) return;
+  if (!d->inAction()) d->forgetSteps();  // nothing is taken back where nobody sees it
   changed->hidden = !visible;
   d->askArrange(false);
+  if (!d->silent()) d->leaveHidden();
 }
 
 int Grid::rowHeight(int row) const { return d->row(row) ? d->unscaled(d->heightOf(*d->row(row))) : 0; }
@@ -301,6 +318,7 @@ void Grid::setRowHeight(int row, int pixels) {
 void Grid::setRowColours(int row, QColor back, QColor fore) {
   Row* changed = d->row(row);
   if (!changed) return;
+  d->keep(*changed);
   changed->lookFor().setColours(back, fore);
   d->repaint();
 }
@@ -308,14 +326,20 @@ void Grid::setRowColours(int row, QColor back, QColor fore) {
 void Grid::setRowFont(int row, const QFont& font) {
   Row* changed = d->row(row);
   if (!changed) return;
+  d->keep(*changed);
   changed->lookFor().font = font;
   d->askArrange(false);
 }
 
+void Grid::forgetChanges() { d->forgetSteps(); }
+
 bool Grid::isRowChanged(int row) const { return d->row(row) && d->row(row)->changed; }
 
 void Grid::setRowChanged(int row, bool changed) {
-  if (Row* marked = d->row(row)) marked->changed = changed;
+  Row* marked = d->row(row);
+  if (!marked) return;
+  d->keep(*marked);
+  marked->changed = changed;
 }
 
 void Grid::numberRows() {

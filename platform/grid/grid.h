@@ -26,7 +26,7 @@ enum class Aside : quint8 { No, Last, WithRowAbove };
 /// writes is never a user's edit: only typing, pasting and clearing send the edit signals.
 ///
 /// Users work in it as in a spreadsheet: typing replaces, F2 changes, F4 opens the list or calendar, Enter
-/// and Tab go on, Ctrl+Z takes back what one action changed.
+/// and Tab go on, Ctrl+Z takes back what one action changed, with all that the window filled in beside it.
 class Grid : public QAbstractScrollArea {
   Q_OBJECT
  public:
@@ -98,6 +98,7 @@ class Grid : public QAbstractScrollArea {
   void setRowAside(int row, Aside aside);
   bool isRowVisible(int row) const;  ///< neither hidden nor below a folded heading
   void setRowVisible(int row, bool visible);
+  bool isRowHidden(int row) const;         ///< by a filter or the window; one below a folded heading isn't
   void setRowHeight(int row, int pixels);  ///< 0 is the height of its lines
   int rowHeight(int row) const;
   void fitRow(int row);  ///< as high as its longest wrapped text; merged rows share what their cell needs
@@ -106,6 +107,8 @@ class Grid : public QAbstractScrollArea {
   /// Set by every user edit of the row, cleared by the owner after saving.
   bool isRowChanged(int row) const;
   void setRowChanged(int row, bool changed);
+  /// What was changed until now is stored: Ctrl+Z doesn't take it back any more.
+  void forgetChanges();
   void setFolded(int row, bool folded);  ///< hides or shows the rows of lower levels below a heading row
   bool isFolded(int row) const;
   /// Adds up a column over the rows of one level and writes each sum other than 0 into the heading row above
@@ -122,6 +125,8 @@ class Grid : public QAbstractScrollArea {
   /// In a `Cell::Number` column the number is what the cell shows; elsewhere it stays behind the text.
   void setNumber(int row, Col column, double number);
   void setCell(int row, Col column, const QString& text, const QString& code);
+  /// Whether the cell holds this already, in whatever form it is written.
+  bool hasValue(int row, Col column, const QString& text) const;
   bool isChecked(int row, Col column) const { return text(row, column) == QLatin1String("1"); }
   void setChecked(int row, Col column, bool on) {
     setText(row, column, on ? QStringLiteral("1") : QStringLiteral("0"));
@@ -152,6 +157,7 @@ class Grid : public QAbstractScrollArea {
   // --- Current cell and selection -----------------------------------------------------------------------
   int currentRow() const;
   int currentColumn() const;
+  /// A hidden row is never the current one: a shown one beside it is, or none.
   void setCurrentCell(int row, Col column);
   /// Its left and right column are those at the edges on the screen, also where the user moved columns.
   struct Range {
@@ -217,11 +223,12 @@ class Grid : public QAbstractScrollArea {
   QString printInfo() const;  ///< handed on to the report that prints this grid
   void setPrintInfo(const QString& info);
 
-  /// While it lives nothing is drawn and no signal is sent: for filling many rows.
+  /// While it lives nothing is drawn and no signal is sent: for filling many rows, and for hiding them. At
+  /// its end the current cell leaves a row that was hidden, of which the window hears then, once.
   class Loading {
    public:
     explicit Loading(Grid& grid);
-    ~Loading();
+    ~Loading() noexcept(false);  ///< a window may fail to read what goes with the new current row
     Loading(const Loading&) = delete;
 
    private:
@@ -235,7 +242,8 @@ class Grid : public QAbstractScrollArea {
   /// Before a typed or pasted text is taken; it can be replaced or refused.
   void changing(int row, int column, QString& text, bool& accept);
   void changed(int row, int column);
-  /// After all changes of one action, such as a pasted range: the place to save them in one transaction.
+  /// After all changes of one action, such as a pasted range: the place to save them in one transaction. Also
+  /// after an action was taken back, without `changed` before it, so that sums follow.
   void changesFinished();
   void currentChanged(int row, int column);
   void activated(int row, int column);  ///< double click, or Enter on a locked cell
@@ -244,6 +252,7 @@ class Grid : public QAbstractScrollArea {
   void buttonClicked(int row, int column);
   void menuRequested(int row, int column, QPoint globalPos);  ///< row 0 over the header
   void deletePressed();
+  void undoPressed();  ///< Ctrl+Z, when there is nothing that the grid itself could take back
 
  public:
   QSize sizeHint() const override;

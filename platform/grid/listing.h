@@ -28,6 +28,15 @@ inline bool isHeadingRow(const Grid& grid, int row) {
   return row < grid.rowCount() && grid.rowLevel(row + 1) > grid.rowLevel(row);
 }
 
+/// Numbers of the rows that follow what is done to a row above them in the outline: those of lower levels,
+/// also while they are folded away. What a filter hides stays as it is.
+inline QList<int> rowsUnder(const Grid& grid, int heading) {
+  QList<int> rows;
+  for (int row = heading + 1; row <= grid.rowCount() && grid.rowLevel(row) > grid.rowLevel(heading); ++row)
+    if (!grid.isRowHidden(row)) rows += row;
+  return rows;
+}
+
 /// Numbers of the columns that are shown, from left to right.
 inline QList<int> shownColumns(const Grid& grid) {
   QList<int> columns = grid.columnOrder();

@@ -31,7 +31,7 @@ void Grid::setFolded(int row, bool folded) {
   d->foldedRows += folded ? 1 : -1;
   d->foldsStale = true;
   d->askArrange(false);
-  if (folded && d->current.row > row && !d->isShown(d->current.row)) d->moveTo(row, d->current.column);
+  if (!d->silent()) d->leaveHidden();
   if (folded) return;
   Unfolded event(row);
   QCoreApplication::sendEvent(this, &event);
@@ -72,7 +72,7 @@ void Grid::sumIntoHeadings(Col column, int level) {
     if (here.level == level) {
       sum += sys::parseNumber(here.text(number)).value_or(0);
     } else if (here.level < level) {
-      if (sum != 0) here.setText(number, sys::formatNumber(sum, {}), columnCount());
+      if (sum != 0) setText(row, number, sys::formatNumber(sum, {}));
       sum = 0;
     }
   }

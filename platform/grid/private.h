@@ -41,6 +41,7 @@ struct Grid::Private {
   int rowsIndexed = 0;
   QString title, layoutName, printInfo;
   int loading = 0;
+  int failures = 0;  ///< exceptions under way when the loading began
 
   bool silent() const { return loading > 0; }
   int columnNumber(const Col& column) const;
@@ -150,6 +151,10 @@ struct Grid::Private {
   bool isShownPlace(int place) const { return !columnAtPlace(place).hidden; }
   int nextRow(int row, int step) const;      ///< the next shown one, or 0
   int nextPlace(int place, int step) const;  ///< the same for columns
+  /// The cell itself, or one beside it where its row or column isn't shown; none in a list without any.
+  CellAt shownBeside(CellAt cell) const;
+  void moveToShown(CellAt cell);
+  void leaveHidden();  ///< keys and tools act on the current cell, so it never stays where nobody sees it
   void moveTo(int row, int column, bool extend = false);
   void dropSingleSelection();
   bool selectsRows() const;  ///< begun at a row number, the selection takes whole rows
@@ -199,14 +204,6 @@ struct Grid::Private {
     int taken = 0;
     QList<qsizetype> refused;  ///< their places among the edits
   };
-  struct Earlier {
-    const Row* row;
-    int column;
-    ui::ComboItem content;
-  };
-  std::vector<std::vector<Earlier>> undoSteps;  ///< what each user action found; forgotten when rows go
-  bool undoing = false;
-  void undo();
   bool isLocked(int row, int column) const;
   bool mayEdit(int row, int column);  ///< asks the window, too
   Refusal take(int row, int column, const QString& typed);
@@ -224,9 +221,27 @@ struct Grid::Private {
       const QScopedValueRollback inside(actions, actions + 1);
       return work();
     }();
-    if (actions == 0 && std::exchange(anyChange, false) && !silent()) emit q->changesFinished();
+    if (actions == 0) finishAction();
     return result;
   }
+
+  // --- Taking back (undo.cpp) ---
+  struct Step {
+    std::vector<std::pair<Row*, RowContent>> rows;  ///< as they were
+    int column = 0;                                 ///< in which the user began
+  };
+  std::vector<Step> steps;
+  Step running;            ///< of the action under way
+  quint64 stepNumber = 1;  ///< counts the actions
+  bool finishing = false;  ///< the window hears of the end of an action
+  bool forgotten = false;  ///< what is under way can't be taken back
+  bool undoing = false;
+  bool inAction() const { return actions > 0 || finishing; }
+  void keep(Row& row);  ///< before it changes
+  void forgetSteps();
+  void finishAction();
+  void endStep(bool changed);
+  void undo();
 
   // --- Controls over a cell (editors.cpp) ---
   struct Editor {

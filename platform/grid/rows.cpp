@@ -44,6 +44,14 @@ QString CellText::toString() const {
   return text;
 }
 
+RowContent RowContent::copy() const {
+  RowContent copied{texts,  {},      key,     id, look ? std::make_unique<Look>(*look) : nullptr,
+                    height, changed, twoLines};
+  copied.extras.reserve(extras.size());
+  for (const CellExtra& extra : extras) copied.extras.push_back(extra.copy());
+  return copied;
+}
+
 void Row::setText(int column, QStringView text, int columnCount) {
   if (texts.size() < size_t(column)) {
     if (text.isEmpty()) return;

@@ -20,6 +20,7 @@ class CellText {
  public:
   CellText() = default;
   explicit CellText(QStringView text);
+  CellText(const CellText& other) : word_(other.isLong() ? CellText(other.toString()).give() : other.word_) {}
   CellText(CellText&& other) noexcept : word_(std::exchange(other.word_, 0)) {}
   CellText& operator=(CellText&& other) noexcept {
     std::swap(word_, other.word_);
@@ -34,6 +35,7 @@ class CellText {
 
  private:
   struct Long;
+  quint64 give() { return std::exchange(word_, 0); }
   bool isLong() const { return word_ != 0 && (word_ & 1) == 0; }
   void release();
 
@@ -71,6 +73,10 @@ struct CellExtra {
   CellText code;
   double number = 0;
   std::unique_ptr<CellLook> look;
+
+  CellExtra copy() const {
+    return {column, hasNumber, code, number, look ? std::make_unique<CellLook>(*look) : nullptr};
+  }
 };
 
 /// A row's piece of a merged cell.
@@ -81,22 +87,29 @@ struct Span {
   int above = 0;  ///< rows of the merged cell above this one
 };
 
-struct Row {
+/// What an action of the user may change in a row.
+struct RowContent {
   std::vector<CellText> texts;    ///< up to the last column written
   std::vector<CellExtra> extras;  ///< by column
-  std::vector<Span> spans;
   QString key;
   qint64 id = 0;
   std::unique_ptr<Look> look;
   int height = 0;  ///< at the standard font; 0 as high as its lines
+  bool changed = false;
+  bool twoLines = false;
+
+  RowContent copy() const;
+};
+
+struct Row : RowContent {
+  std::vector<Span> spans;
   int level = 0;
   Aside aside = Aside::No;
   bool hidden = false;  ///< by the program
   bool folded = false;
   bool underFold = false;  ///< a heading above is folded
-  bool changed = false;
-  bool selected = false;  ///< picked one by one, beside the selected range
-  bool twoLines = false;
+  bool selected = false;   ///< picked one by one, beside the selected range
+  quint64 keptAt = 0;      ///< the last action that it was kept for
 
   QString text(int column) const {
     return size_t(column) <= texts.size() ? texts[column - 1].toString() : QString();

@@ -21,6 +21,34 @@ int Grid::Private::nextPlace(int place, int step) const {
   return place >= 1 && place <= columnCount() ? place : 0;
 }
 
+Grid::Private::CellAt Grid::Private::shownBeside(CellAt cell) const {
+  if (!isCell(cell.row, cell.column)) return {};
+  if (!isShown(cell.row)) {
+    const int above = nextRow(cell.row, -1), below = nextRow(cell.row, 1);
+    const bool toHeading = above && rows[cell.row - 1]->underFold;
+    cell.row = below && !toHeading ? below : above;
+  }
+  if (const int place = columns[cell.column - 1].place; !isShownPlace(place)) {
+    const int left = nextPlace(place, -1), right = nextPlace(place, 1);
+    cell.column = right || left ? order[(right ? right : left) - 1] : 0;
+  }
+  return cell.row && cell.column ? cell : CellAt{};
+}
+
+void Grid::Private::moveToShown(CellAt cell) {
+  cell = shownBeside(cell);
+  moveTo(cell.row, cell.column);
+}
+
+void Grid::Private::leaveHidden() {
+  if (current.row == 0) return;
+  if (shownBeside(current) != current) {
+    moveToShown(current);
+    ensureVisible(current.row, current.column);
+  }
+  while (corner.row != current.row && !isShown(corner.row)) corner.row += corner.row < current.row ? 1 : -1;
+}
+
 void Grid::Private::moveTo(int row, int column, bool extend) {
   row = std::clamp(row, 0, rowCount());
   column = std::clamp(column, 0, columnCount());
@@ -72,8 +100,8 @@ void Grid::setCurrentCell(int row, Col column) {
   d->closeEditor(Private::Close::Take);
   d->dropSingleSelection();
   d->tabColumn = 0;
-  d->moveTo(row, d->columnNumber(column));
-  d->ensureVisible(row, d->current.column);
+  d->moveToShown({std::clamp(row, 0, rowCount()), d->columnNumber(column)});
+  d->ensureVisible(d->current.row, d->current.column);
 }
 
 Grid::Range Grid::selection() const {

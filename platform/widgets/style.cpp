@@ -6,6 +6,7 @@
 #include <QTabBar>
 #include <mutex>
 
+#include "widgets/composedtext.h"
 #include "widgets/icons.h"
 #include "widgets/vietnamese.h"
 
@@ -84,6 +85,7 @@ class CalmStyle : public QProxyStyle {
   /// Many fonts leave no room over a capital with two accents, and a label would cut them off.
   void polish(QWidget* widget) override {
     QProxyStyle::polish(widget);
+    composeLetters(widget);
     auto* label = qobject_cast<QLabel*>(widget);
     if (!label || label->frameWidth() > 0 || !label->contentsMargins().isNull()) return;
     const QFontMetrics font = label->fontMetrics();

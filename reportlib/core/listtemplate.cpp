@@ -50,6 +50,52 @@ void read(const QString& text, QString& value) { value = text; }
 void read(const QString& text, bool& value) { value = text == "1"; }
 void read(const QString& text, int& value) { value = std::clamp(int(text.toDouble()), 0, 20000); }
 
+/// The texts of a template, as they are stored.
+QStringList textsOf(const ListTemplate& list) {
+  QStringList texts;
+  eachValue(list, [&](const QString&, const auto& value) { texts += written(value); });
+  return texts;
+}
+
+QString captionOf(const QString& key, const ListTemplate& list) {
+  static const QRegularExpression ofColumn("^arr\\D+(\\d+)$");
+  static const QHash<QString, QString> captions{{"Tieude", "Tiêu đề"},
+                                                {"HocKy", "Học kỳ"},
+                                                {"ThongtinTruoc", "Thông tin trước"},
+                                                {"ThongtinSau", "Thông tin sau"},
+                                                {"LoaiGiay", "Loại giấy"},
+                                                {"CaoTren", "Độ cao trên"},
+                                                {"CaoDong", "Độ cao dòng"},
+                                                {"DongTrong", "Số dòng trống"}};
+  if (const auto column = ofColumn.match(key); column.hasMatch())
+    return "Cột " + list.columns[size_t(column.captured(1).toInt() - 1)].caption;
+  return key.startsWith("Cot") ? "Thông tin cuối danh sách" : captions.value(key, "Tùy chọn");
+}
+
+/// Older templates have their columns in another order, or lack some.
+void arrange(ListTemplate& stored, const ListTemplate& seen) {
+  const auto columns = std::exchange(stored.columns, seen.columns);
+  for (ListTemplate::Column& column : stored.columns)
+    for (const ListTemplate::Column& own : columns)
+      if (own.code.trimmed().compare(column.code.trimmed(), Qt::CaseInsensitive) == 0) column = own;
+}
+
+/// What colleagues have stored since stays, unless the user changed it.
+void join(Edited<ListTemplate>& list, ListTemplate stored) {
+  arrange(stored, list.seen);
+  stored.TieuDeCao = list.seen.TieuDeCao = list.now.TieuDeCao;  // follows from the captions
+  QStringList seen = textsOf(list.seen), now = textsOf(list.now);
+  const QStringList is = textsOf(stored);
+  Joining joining;
+  qsizetype place = 0;
+  eachValue(list.now, [&](const QString& key, auto& value) {
+    joining.lay(seen[place], now[place], is[place], captionOf(key, stored));
+    read(now[place++], value);
+  });
+  list.seen = stored;
+  joining.finish();
+}
+
 sql::Recordset stored(int id) { return db().query("select * from udeMauInDanhSach where IDmau = ?", {id}); }
 
 }  // namespace
@@ -66,10 +112,12 @@ ListTemplate LoadMauDS(int id) {
   return list;
 }
 
-void SaveMauDS(int id, const ListTemplate& list) {
+void SaveMauDS(int id, Edited<ListTemplate>& edit) {
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), QString("list template %1").arg(id));
   sql::Recordset rows = stored(id);
+  if (!rows.isEmpty()) join(edit, LoadMauDS(id));
+  const ListTemplate& list = edit.now;
   QHash<QString, int> known;
   for (const sql::Row row : rows) known[row.text("Thongtin").trimmed().toLower()] = row.index();
   eachValue(list, [&](const QString& key, const auto& value) {

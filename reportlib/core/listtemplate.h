@@ -1,6 +1,7 @@
 #pragma once
-#include <QString>
 #include <array>
+
+#include "rules/common/joining.h"
 
 /// A list that the school designed for itself: the named values of one template in `udeMauInDanhSach`. In
 /// texts "|" separates lines.
@@ -38,4 +39,4 @@ struct ListTemplate {
 
 /// Throws when there is no such template.
 ListTemplate LoadMauDS(int id);
-void SaveMauDS(int id, const ListTemplate& list);
+void SaveMauDS(int id, Edited<ListTemplate>& list);

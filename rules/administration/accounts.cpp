@@ -127,27 +127,23 @@ QString accountFromName(const QString& name, const QStringList& taken) {
   return account;
 }
 
-QList<NewPassword> saveAccounts(const QList<Account>& changed) {
-  if (changed.isEmpty()) return {};
-  QList<Account> accounts = changed;
+QList<NewPassword> saveAccounts(QList<Account>& accounts) {
+  if (accounts.isEmpty()) return {};
   QStringList staff;
   for (Account& person : accounts) {
     person.account = person.account.trimmed().toUpper();
+    person.seenAccount = person.seenAccount.trimmed().toUpper();
     staff += person.staff;
   }
   QList<NewPassword> made;
   sql::Recordset records = recordsOf(staff);
+  Joining joining;
   for (Account& person : accounts) {
     const int row = records.find("mahs", person.staff);
     if (row < 0) throw Refusal("Cán bộ " + person.staff + " vừa bị xóa ở máy khác. Hãy đọc lại danh sách.");
     const QString stored = records.row(row).text("account").trimmed().toUpper();
-    if (person.account == person.seenAccount.trimmed().toUpper())
-      person.account = stored;
-    else if (stored != person.seenAccount.trimmed().toUpper())
-      throw Refusal(QString("Tài khoản của %1 vừa được sửa ở máy khác: '%2'. Hãy đọc lại danh sách.")
-                        .arg(records.row(row).text("Hoten"), stored));
-    else
-      records.set(row, "account", person.account);
+    joining.lay(person.seenAccount, person.account, stored, records.row(row).text("Hoten") + " - Tài khoản");
+    if (person.account != stored) records.set(row, "account", person.account);
     if (person.timetable) records.set(row, "TKB", *person.timetable);
     const bool known = !person.account.isEmpty();
     if (!known || !person.hasWebPassword) records.set(row, "Pass", "");
@@ -156,6 +152,7 @@ QList<NewPassword> saveAccounts(const QList<Account>& changed) {
     else if (!person.hasPassword || records.row(row).text("matkhau").isEmpty())
       made += newPasswordOf(records.row(row));
   }
+  joining.finish();
   storeHashes(records, made);
   sql::Transaction transaction(db());  // after the hashes, whose slowness must not keep others waiting
   const sql::Lock lock(db(), "accounts");

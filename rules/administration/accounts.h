@@ -1,8 +1,7 @@
 #pragma once
-#include <QList>
-#include <QString>
 #include <optional>
-#include <stdexcept>
+
+#include "rules/common/joining.h"
 
 namespace administration {
 
@@ -11,11 +10,9 @@ struct Account {
   QString staff;  ///< staff code
   QString name;
   QString position;
-  QString account;  ///< in capitals; empty: cannot log in
-  /// The account as it was read. Saving leaves alone what the user didn't change, and refuses to replace an
-  /// account that somebody else gave meanwhile.
-  QString seenAccount;
-  QString scope;  ///< as it is stored (accountscope.h)
+  QString account;      ///< in capitals; empty: cannot log in
+  QString seenAccount;  ///< as it was read
+  QString scope;        ///< as it is stored (accountscope.h)
   bool hasPassword = false;
   bool hasWebPassword = false;
   // Rights that saving leaves alone when they are nothing.
@@ -55,7 +52,7 @@ struct AccountTaken : std::runtime_error {
 /// Stores the list in one transaction, without the scopes. Who has an account and no password gets a new one,
 /// which must be changed at the next login; who loses the account loses both passwords with it. Throws
 /// `AccountTaken`.
-QList<NewPassword> saveAccounts(const QList<Account>& changed);
+QList<NewPassword> saveAccounts(QList<Account>& accounts);
 
 enum class PasswordFor : quint8 { Program, WebPortal };
 /// New random passwords for those of the staff who have an account.

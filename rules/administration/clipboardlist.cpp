@@ -8,6 +8,7 @@
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/session.h"
 #include "rules/common/texts/names.h"
+#include "rules/common/texts/texts.h"
 #include "sql/columntexts.h"
 
 namespace administration {
@@ -29,7 +30,7 @@ ClipRecord recordOf(const sql::Row& row) {
 /// A file number is known whole, of every other field a part.
 Condition holds(const QString& field, const QString& text) {
   const QString column = db().column("udeHoSoSV", field);
-  if (field != "sohs") return {column + " like ?", {'%' + text + '%'}};
+  if (field != "sohs") return {column + " like ?", {HoldsPattern(text)}};
   bool isNumber = false;
   const int number = text.toInt(&isNumber);
   return isNumber ? Condition{column + " = ?", {number}} : anyOf({});

@@ -5,6 +5,7 @@
 #include "rules/common/lookups/choices.h"
 #include "rules/common/messages.h"
 #include "rules/common/requireright.h"
+#include "rules/common/texts/texts.h"
 
 namespace administration {
 
@@ -18,7 +19,7 @@ sql::Recordset readRegistrations(const RegistrationFilter& filter) {
     where = where && Condition{
                          "isnull(firstname, '') + ' ' + isnull(LastName, '') + ',' + isnull(Email, '') + "
                          "',' + isnull(Phone, '') like ?",
-                         {'%' + filter.text + '%'}};
+                         {HoldsPattern(filter.text)}};
   if (filter.from.isValid()) where = where && Condition{"CreatedDate >= ?", {filter.from}};
   if (filter.to.isValid()) where = where && Condition{"CreatedDate < ?", {filter.to.addDays(1)}};
   return dbTuyenSinh().query("select * from rozedor_Registration where " + where.sql + " order by ID",

@@ -1,5 +1,7 @@
 #include "rules/admissions/applicants.h"
 
+#include <cmath>
+
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
@@ -8,6 +10,7 @@
 #include "rules/common/persons/recordfilters.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
+#include "rules/common/texts/texts.h"
 #include "rules/common/visibility.h"
 #include "rules/records/access.h"
 #include "rules/records/personalrecord.h"
@@ -42,11 +45,15 @@ struct FileNumber {
   double number;
 };
 
-void refuseTakenFileNumbers(const QList<FileNumber>& wanted) {
+void refuseFileNumbers(const QList<FileNumber>& wanted) {
   if (wanted.isEmpty()) return;
   const sql::Lock lock(db(), "file numbers");
   QList<double> numbers;
-  for (const FileNumber& one : wanted) numbers += one.number;
+  for (const FileNumber& one : wanted) {
+    if (one.number != std::floor(one.number))
+      throw Refusal("Số hồ sơ phải là số nguyên: " + sql::Value(one.number).text());
+    numbers += one.number;
+  }
   QMultiHash<QString, qint64> holders = holdersOfFileNumbers(numbers);
   // Who gets another number gives up the old one.
   for (const FileNumber& one : wanted)
@@ -125,7 +132,8 @@ Condition applicantsWith(SearchIn field, const QString& text) {
   // File numbers are shown, and so copied, with leading zeros.
   const QString sought =
       field == SearchIn::FileNumber && text.toInt() > 0 ? QString::number(text.toInt()) : text;
-  return under("2") && notReservedByOthers() && Condition{column + QString(" like ?"), {'%' + sought + '%'}};
+  return under("2") && notReservedByOthers() &&
+         Condition{column + QString(" like ?"), {HoldsPattern(sought)}};
 }
 
 ui::ComboItems creatorItems() {
@@ -202,7 +210,7 @@ void saveApplicants(const QString& group, const records::Edits& edits, records::
   sql::Transaction transaction(db());
   requireOwn(stored);
   requireUnmoved(edits);
-  refuseTakenFileNumbers(numbers);
+  refuseFileNumbers(numbers);
   records::saveStudents(group, edits, order);
   transaction.commit();
 }
@@ -212,7 +220,7 @@ void saveApplicant(const sql::Row& seen, const QHash<QString, sql::Value>& value
   requireOwn({seen});
   for (const auto& [field, value] : values.asKeyValueRange())
     if (isField(field, {"sohs"}))
-      refuseTakenFileNumbers({{seen["ID"].integer(), seen.text("mahs"), value.number()}});
+      refuseFileNumbers({{seen["ID"].integer(), seen.text("mahs"), value.number()}});
   records::saveRecord(seen, values, kRegistrationCommand);
   transaction.commit();
 }

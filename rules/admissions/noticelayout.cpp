@@ -147,6 +147,37 @@ QString nameOf(const NoticeTemplate& one) {
   return name;
 }
 
+/// A line without a format has that of its place on the paper.
+void lay(Joining& joining, NoticeLine& seen, NoticeLine& now, const NoticeLine& stored,
+         const QString& caption) {
+  const LineFormat none{.font = {}};
+  Edited<LineFormat> format{seen.format.value_or(none), now.format.value_or(none)};
+  joining.lay(seen.text, now.text, stored.text, caption);
+  joining.lay(format, stored.format.value_or(none), caption, Part{"Font", &LineFormat::font},
+              Part{"Size", &LineFormat::size}, Part{"Bold", &LineFormat::bold},
+              Part{"Italic", &LineFormat::italic}, Part{"Alignment", &LineFormat::align});
+  seen.format = stored.format;
+  now.format = format.now == none ? std::nullopt : std::optional(format.now);
+}
+
+/// What colleagues have stored since stays, unless the user changed it.
+void join(Edited<NoticeLayout>& layout, const NoticeLayout& stored) {
+  Joining joining;
+  joining.lay(layout, stored, "Mẫu in", Part{"Tên", &NoticeTemplate::name},
+              Part{"Giấy", &NoticeTemplate::paper}, Part{"Mẫu", &NoticeTemplate::model});
+  for (int number = 1; number <= NoticePlace::LastExtra; ++number)
+    lay(joining, layout.seen.line(number), layout.now.line(number), stored.line(number),
+        QString("Dòng %1").arg(number));
+  const auto layAll = [&](const auto& settings) {
+    for (const auto& [key, part] : settings)
+      joining.lay(layout.seen.page.*part, layout.now.page.*part, stored.page.*part, "Trang in");
+  };
+  layAll(kLengths);
+  layAll(kSwitches);
+  layAll(kPlaces);
+  joining.finish();
+}
+
 }  // namespace
 
 QList<NoticeTemplate> noticeTemplates() { return templatesWhere("Loai = ?", {kNoticeKind}); }
@@ -188,16 +219,19 @@ int addNoticeTemplate(const NoticeLayout& layout) {
   return added.id;
 }
 
-void saveNoticeLayout(const NoticeLayout& layout, const NoticeLayout& seen) {
+void saveNoticeLayout(Edited<NoticeLayout>& edit) {
   Change change;
+  const NoticeLayout& layout = edit.now;
+  const NoticeLayout stored = loadNoticeLayout(noticeKey(layout.id));
+  if (layout.id != 0 && !findTemplate(layout.id)) throw Refusal("Mẫu in này đã bị xóa.");
+  join(edit, stored);
   if (layout.id != 0) {
-    if (!findTemplate(layout.id)) throw Refusal("Mẫu in này đã bị xóa.");
-    if (static_cast<const NoticeTemplate&>(layout) != seen)
+    if (static_cast<const NoticeTemplate&>(layout) != stored)
       db().exec("update udemauIn set tenThe = ?, Rong = ?, dai = ? where ID = ?",
                 {nameOf(layout), int(layout.paper), int(layout.model), layout.id});
   }
   const QString key = noticeKey(layout.id);
-  store(settingsOf(layout, key), settingsOf(seen, key));
+  store(settingsOf(layout, key), settingsOf(stored, key));
   change.commit();
 }
 
@@ -229,9 +263,14 @@ LetterLayout loadLetterLayout() {
   return layout;
 }
 
-void saveLetterLayout(const LetterLayout& layout, const LetterLayout& seen) {
+void saveLetterLayout(Edited<LetterLayout>& layout) {
   Change change;
-  store(settingsOf(layout), settingsOf(seen));
+  const LetterLayout stored = loadLetterLayout();
+  Joining joining;
+  for (size_t i = 0; i < stored.lines.size(); ++i)
+    lay(joining, layout.seen.lines[i], layout.now.lines[i], stored.lines[i], kLetterPlaces[i].label);
+  joining.finish();
+  store(settingsOf(layout.now), settingsOf(stored));
   change.commit();
 }
 

@@ -1,9 +1,9 @@
 #pragma once
-#include <QList>
 #include <QRect>
-#include <QString>
 #include <array>
 #include <optional>
+
+#include "rules/common/joining.h"
 
 // The wording of the notices that the school writes for itself, and of its one admission letter. A template
 // is a row of `udemauIn`; its lines and page settings lie in the school's settings. Papers print what is
@@ -90,9 +90,8 @@ NoticeLayout loadNoticeLayout(const QString& key);
 
 /// Stores it as a new template and gives its id.
 int addNoticeTemplate(const NoticeLayout& layout);
-/// Stores what differs from the layout as it was `seen`, all or nothing. Refuses a template that was deleted
-/// meanwhile, and texts that are too long.
-void saveNoticeLayout(const NoticeLayout& layout, const NoticeLayout& seen);
+/// All or nothing. Refuses a template that was deleted meanwhile, and texts that are too long.
+void saveNoticeLayout(Edited<NoticeLayout>& layout);
 /// With its lines and page settings.
 void deleteNoticeTemplate(int id);
 
@@ -123,6 +122,6 @@ struct LetterLayout {
   bool operator==(const LetterLayout&) const = default;
 };
 LetterLayout loadLetterLayout();
-void saveLetterLayout(const LetterLayout& layout, const LetterLayout& seen);
+void saveLetterLayout(Edited<LetterLayout>& layout);
 
 }  // namespace admissions

@@ -4,7 +4,9 @@
 
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/marktablenames.h"
+#include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/studentrows.h"
@@ -37,6 +39,14 @@ QStringList scoresOf(const QString& student, QString (*component)(int)) {
   return components;
 }
 
+/// Nothing without any points.
+std::optional<double> sumOf(const TermConduct& conduct, const QStringList& components) {
+  std::optional<double> sum;
+  for (const QString& component : components)
+    if (const auto points = conduct.pointsOf(component)) sum = sum.value_or(0) + *points;
+  return sum;
+}
+
 TermConduct conductOf(const StudentMarks& student, int term) {
   TermConduct conduct;
   for (const QString& component : scoresOf(student.code, classScore) + scoresOf(student.code, selfScore) +
@@ -44,6 +54,7 @@ TermConduct conductOf(const StudentMarks& student, int term) {
     if (const auto points = grades::GetDiemCot(student, component, term, kTerm))
       conduct.points.insert(component, *points);
   conduct.classSum = grades::GetDiemCot(student, kTotal, term, kClassSum);
+  if (conduct.classSum == 0 && !sumOf(conduct, scoresOf(student.code, classScore))) conduct.classSum.reset();
   conduct.selfSum = grades::GetDiemCot(student, kTotal, term, kSelfSum);
   conduct.score = grades::GetDiemRenLuyenHK(student, term);
   conduct.discipline = grades::GetKyLuat(student, grades::Period::term(term), true);
@@ -107,36 +118,30 @@ void storeWords(int term, const QList<ConductEdit>& edits, const QStringList& st
   grades::SaveKyLuat(term, entries);
 }
 
-double sumOf(const TermConduct& conduct, const QStringList& components) {
-  double sum = 0;
-  for (const QString& component : components) sum += conduct.points.value(component);
-  return sum;
-}
-
-/// What the points come to.
-double scoreOf(const TermConduct& conduct, const QString& student) {
-  return std::min(sumOf(conduct, scoresOf(student, classScore)) + conduct.points.value(kReward) -
-                      conduct.points.value(kPenalty),
-                  kHighest);
+/// What the points come to: nothing before the class has given some.
+std::optional<double> scoreOf(const TermConduct& conduct, const QString& student) {
+  const std::optional<double> ofClass = sumOf(conduct, scoresOf(student, classScore));
+  if (!ofClass) return {};
+  return std::min(*ofClass + conduct.points.value(kReward) - conduct.points.value(kPenalty), kHighest);
 }
 
 /// A score that was entered as a whole, without the class's points.
 bool standsAlone(const TermConduct& conduct, const QString& student) {
-  return conduct.score > 0 && sumOf(conduct, scoresOf(student, classScore)) == 0 &&
+  return conduct.score > 0 && sumOf(conduct, scoresOf(student, classScore)).value_or(0) == 0 &&
          conduct.score != scoreOf(conduct, student);
 }
 
-/// Whether the score follows from what is edited.
-bool decidesScore(const ConductEdit& edit) {
-  return edit.of == ConductEdit::Of::Points && !scoresOf(edit.student, selfScore).contains(edit.text);
+/// The class's points make a score, in place of one that stands alone.
+bool beginsScore(const ConductEdit& edit) {
+  return edit.of == ConductEdit::Of::Points && edit.points &&
+         scoresOf(edit.student, classScore).contains(edit.text);
 }
 
 /// A score that stands alone would be lost to the first points.
 void requireReplacing(const QMap<QString, QList<ConductEdit>>& edits, int term, const Replacing& replacing) {
   QStringList given;
   for (const auto& [student, ofStudent] : edits.asKeyValueRange())
-    if (!replacing.allowed.contains(student) && std::ranges::any_of(ofStudent, decidesScore))
-      given += student;
+    if (!replacing.allowed.contains(student) && std::ranges::any_of(ofStudent, beginsScore)) given += student;
   if (given.isEmpty()) return;
   QMap<QString, QString> scores;
   for (const StudentMarks& student : loadConductBook(given)) {
@@ -153,24 +158,59 @@ void requireReplacing(const QMap<QString, QList<ConductEdit>>& edits, int term, 
 QList<ConductMark> marksOf(const StudentMarks& student, int term, const QList<ConductEdit>& edits) {
   TermConduct conduct = conductOf(student, term);
   QList<ConductMark> marks;
-  const bool stays = standsAlone(conduct, student.code) && std::ranges::none_of(edits, decidesScore);
+  const bool stays = standsAlone(conduct, student.code) && std::ranges::none_of(edits, beginsScore);
+  bool pointed = !conduct.points.isEmpty();
   for (const ConductEdit& edit : edits) {
     if (edit.of == ConductEdit::Of::Note) marks.append({student.code, kNote, edit.text, 0});
     if (edit.of != ConductEdit::Of::Points) continue;
     if (edit.points.value_or(0) < 0) throw Refusal("Điểm rèn luyện không được âm.");
     marks.append({student.code, kTerm, edit.text, edit.points});
-    conduct.points[edit.text] = sys::roundHalfUp(edit.points.value_or(0), 0);
+    pointed = true;
+    if (edit.points)
+      conduct.points[edit.text] = sys::roundHalfUp(*edit.points, 0);
+    else
+      conduct.points.remove(edit.text);
   }
-  if (!conduct.points.isEmpty()) {
+  if (pointed) {
     if (!stays) conduct.score = scoreOf(conduct, student.code);
     marks += {{student.code, kClassSum, kTotal, sumOf(conduct, scoresOf(student.code, classScore))},
               {student.code, kSelfSum, kTotal, sumOf(conduct, scoresOf(student.code, selfScore))},
               {student.code, kTerm, kTotal, conduct.score}};
   }
+  const auto isOfTerm = [&](const grades::MarkRow& row) { return row.lan == term; };
   if (conduct.score)
     marks.append({student.code, kRank,
                   grades::XepLoaiRenLuyen(student, *conduct.score, conduct.discipline.level).item, 0});
+  else if (std::ranges::any_of(student.marks(kRank), isOfTerm))
+    marks.append({student.code, kRank, {}, {}});
   return marks;
+}
+
+void requireUnchanged(const QList<ConductEdit>& edits, int term) {
+  QStringList students;
+  for (const ConductEdit& edit : edits)
+    if (edit.seen) students += edit.student;
+  if (students.isEmpty()) return;
+  const QHash<QString, TermConduct> stored = loadConduct(students, term);
+  Joining joining;
+  for (const ConductEdit& edit : edits) {
+    if (!edit.seen) continue;
+    const TermConduct is = stored.value(edit.student);
+    const auto lay = [&](const char* caption, auto seen, auto now, const auto& theirs) {
+      joining.lay(seen, now, theirs, GetHoSoSV(edit.student).name + " - " + caption);
+    };
+    using Of = ConductEdit::Of;
+    if (edit.of == Of::Points)
+      lay("Điểm", edit.seen->pointsOf(edit.text), edit.points, is.pointsOf(edit.text));
+    if (edit.of == Of::RewardReason)
+      lay("Lý do khen thưởng", edit.seen->rewardReason, edit.text, is.rewardReason);
+    if (edit.of == Of::DisciplineForm)
+      lay("Mức Kỷ luật", edit.seen->discipline.formName, GetTieuThuc(edit.text), is.discipline.formName);
+    if (edit.of == Of::DisciplineReason)
+      lay("Lý do Kỷ luật", edit.seen->disciplineReason, edit.text, is.disciplineReason);
+    if (edit.of == Of::Note) lay("Ghi chú", edit.seen->note, edit.text, is.note);
+  }
+  joining.finish();
 }
 
 }  // namespace
@@ -219,6 +259,7 @@ void storeConduct(const QString& command, const QString& classCode, int term,
   sql::Transaction transaction(db());
   holdStudents(ofStudent.keys());
   requireConduct(command, classCode, term);
+  requireUnchanged(edits, term);
   requireReplacing(ofStudent, term, replacing);
   storeWords(term, edits, ofStudent.keys());
   QList<ConductMark> marks;
@@ -236,16 +277,20 @@ QHash<QString, QString> criterionReasons(const QString& student, int term) {
   return reasons;
 }
 
-void saveCriterionReason(const QString& student, int term, const QString& criterion, const QString& reason) {
+void saveCriterionReason(const QString& student, int term, const QString& criterion,
+                         Edited<QString>& reason) {
   sql::Transaction transaction(db());
   holdStudents({student});
   requireConduct("rl_ct", student, term);
-  grades::SaveLyDoRenLuyen(term, criterion, {{student, reason}});
+  Joining joining;
+  joining.lay(reason.seen, reason.now, criterionReasons(student, term).value(criterion), "Lý do");
+  joining.finish();
+  grades::SaveLyDoRenLuyen(term, criterion, {{student, reason.now}});
   transaction.commit();
 }
 
 grades::MarkBook loadConductBook(const QStringList& students) {
-  return grades::loadMarks(students, {.units = {kTerm, kClassSum, kSelfSum, kNote}});
+  return grades::loadMarks(students, {.units = {kTerm, kClassSum, kSelfSum, kRank, kNote}});
 }
 
 }  // namespace attendance

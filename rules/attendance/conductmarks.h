@@ -1,4 +1,5 @@
 #pragma once
+#include "rules/common/joining.h"
 #include "rules/common/replacing.h"
 #include "rules/grades/standing/conduct.h"
 
@@ -39,17 +40,18 @@ struct ConductEdit {
   Of of = Of::Nothing;
   QString text;  ///< component of the points, code of the form, or the words
   std::optional<double> points;
+  std::optional<TermConduct> seen = {};  ///< what the user saw; refused where a colleague has changed it
 };
-/// Stores the edits of a class's students with the sums, score and rank that follow, all or nothing. Of
-/// somebody who has a score without any points, the score stays; where the edits bring the first ones, it
-/// throws `WouldReplace`. An empty form deletes the one discipline record that `TermConduct::discipline`
-/// names.
+/// Stores the edits of a class's students with the sums, score and rank that follow, all or nothing. Before
+/// the class has given points there is no score, but one that was entered as a whole; where the edits bring
+/// the first points, it throws `WouldReplace`. An empty form deletes the one discipline record that
+/// `TermConduct::discipline` names.
 void storeConduct(const QString& command, const QString& classCode, int term, const QList<ConductEdit>& edits,
                   const Replacing& replacing = {});
 
 /// What a student wrote about the criteria, by their codes.
 QHash<QString, QString> criterionReasons(const QString& student, int term);
-void saveCriterionReason(const QString& student, int term, const QString& criterion, const QString& reason);
+void saveCriterionReason(const QString& student, int term, const QString& criterion, Edited<QString>& reason);
 
 /// Reads no more than conduct needs.
 grades::MarkBook loadConductBook(const QStringList& students);

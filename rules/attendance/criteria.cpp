@@ -48,25 +48,32 @@ QList<Criterion> loadSubCriteria(const QString& set) {
       {set}));
 }
 
-void saveCriteria(const QString& set, const QList<Criterion>& criteria, const QList<Criterion>& seen,
-                  const QString& command) {
+void saveCriteria(const QString& set, QList<Edited<Criterion>>& criteria, const QString& command) {
   sql::Transaction transaction(db());
   requireRight(command, Right::Edit);
   sql::Recordset stored = db().query("select * from udeTieuChi where maloai = ?", {set});
+  const QList<Criterion> known = loadCriteria(set);
+  Joining joining;
+  for (Edited<Criterion>& edit : criteria) {
+    const auto is = std::ranges::find(known, edit.now.code, &Criterion::code);
+    if (is == known.end()) throw Refusal("Tiêu chí " + edit.now.code + " không còn nữa.");
+    joining.lay(edit, *is, QString("Tiêu chí %1").arg(is->number), Part{"Nội dung", &Criterion::text},
+                Part{"Chi tiết", &Criterion::details}, Part{"Điểm tối đa", &Criterion::maximum},
+                Part{"Số thứ tự", &Criterion::number});
+  }
+  joining.finish();
   QSet<int> places;
   bool moved = false;
-  for (const Criterion& now : criteria) {
+  for (const auto& [is, now] : std::as_const(criteria)) {
     if (now.number < 1 || places.contains(now.number))
       throw Refusal("Mỗi tiêu chí phải có một số thứ tự riêng, từ 1 trở lên.");
     places += now.number;
-    const auto before = std::ranges::find(seen, now.code, &Criterion::code);
     const int row = stored.find("MaTieuChi", now.code);
-    if (before == seen.end() || row < 0) throw Refusal("Tiêu chí " + now.code + " không còn nữa.");
-    if (now.text != before->text) stored.set(row, "Tieuchi", now.text);
-    if (now.details != before->details) stored.set(row, "TieuchiCT", now.details);
-    if (now.maximum != before->maximum) stored.set(row, "diem", now.maximum);
-    if (now.number != before->number) stored.set(row, "stt", now.number);
-    moved |= now.number != before->number;
+    if (now.text != is.text) stored.set(row, "Tieuchi", now.text);
+    if (now.details != is.details) stored.set(row, "TieuchiCT", now.details);
+    if (now.maximum != is.maximum) stored.set(row, "diem", now.maximum);
+    if (now.number != is.number) stored.set(row, "stt", now.number);
+    moved |= now.number != is.number;
   }
   if (moved && hasScores(set))
     throw Refusal("Đã có điểm rèn luyện nhập theo thứ tự này nên không đổi được thứ tự các tiêu chí.");

@@ -1,6 +1,5 @@
 #pragma once
-#include <QList>
-#include <QString>
+#include "rules/common/joining.h"
 
 // What conduct is assessed by. The school keeps one set of criteria, an item of the category "R1", for each
 // grading regulation.
@@ -22,9 +21,8 @@ QList<Criterion> loadCriteria(const QString& set);
 /// The finer points of a set, where the school has some.
 QList<Criterion> loadSubCriteria(const QString& set);
 
-/// Stores what differs from the criteria as they were `seen`, with the right to edit of `command`. Refuses
-/// other places once scores were given, since these would then belong to other criteria.
-void saveCriteria(const QString& set, const QList<Criterion>& criteria, const QList<Criterion>& seen,
-                  const QString& command);
+/// With the right to edit of `command`. Refuses other places once scores were given, since these would then
+/// belong to other criteria.
+void saveCriteria(const QString& set, QList<Edited<Criterion>>& criteria, const QString& command);
 
 }  // namespace attendance

@@ -5,8 +5,10 @@
 #include "rules/catalog/unitrights.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/joining.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/markstates.h"
+#include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/requireright.h"
@@ -44,6 +46,30 @@ void requireMembers(const Roll& roll, const QStringList& students) {
 void deleteRecords(const sql::Params& ids) {
   for (const sql::InList& some : sql::inLists(ids))
     db().exec("delete from udeDiemdanh where ID in " + some.sql, some.values);
+}
+
+void requireUnchanged(const QList<RollEdit>& edits, const QList<AbsenceRecord>& seen,
+                      const QList<AbsenceRecord>& stored) {
+  Joining joining;
+  for (const RollEdit& edit : edits) {
+    const auto lay = [&](const std::optional<QString>& typed, const auto& textOf) {
+      if (!typed) return;
+      const auto textIn = [&](const QList<AbsenceRecord>& records) {
+        QStringList texts;
+        for (const AbsenceRecord& record : records)
+          if (record.student == edit.student && edit.sitting.holds(record)) texts += textOf(record);
+        texts.removeAll(QString());
+        return texts.join('+');
+      };
+      QString before = textIn(seen), now = *typed;
+      joining.lay(before, now, textIn(stored),
+                  GetHoSoSV(edit.student).name + ", " + edit.sitting.day.toString("dd/MM"));
+    };
+    lay(edit.missed ? std::optional(edit.missed->text()) : std::nullopt,
+        [](const AbsenceRecord& record) { return record.missed.text(); });
+    lay(edit.note, [](const AbsenceRecord& record) { return record.note; });
+  }
+  joining.finish();
 }
 
 /// The records of a roll while edits are worked into them.
@@ -214,13 +240,12 @@ Excused needNotAttend(const QStringList& students, const QString& unit) {
   return excused;
 }
 
-bool hasPractice(const QString& unit) {
-  return GetHocPhanInfo(unit).practiceHours > 0;
-}
+bool hasPractice(const QString& unit) { return GetHocPhanInfo(unit).practiceHours > 0; }
 
 bool mayTakeRoll(const Roll& roll) { return mayEditUnit(roll.command(), roll.owner, roll.unit); }
 
-void storeRoll(const Roll& roll, const QList<RollEdit>& edits) {
+void storeRoll(const Roll& roll, const QList<RollEdit>& edits,
+               const std::optional<QList<AbsenceRecord>>& seen) {
   if (edits.isEmpty()) return;
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), kLock);
@@ -230,7 +255,9 @@ void storeRoll(const Roll& roll, const QList<RollEdit>& edits) {
   for (const RollEdit& edit : edits) students += edit.student;
   holdStudents(students);
   const QSet<QDate> locked = lockedDays();
-  Changes changes(loadAbsences(roll));
+  const QList<AbsenceRecord> stored = loadAbsences(roll);
+  if (seen) requireUnchanged(edits, *seen, stored);
+  Changes changes(stored);
   for (const RollEdit& edit : edits) {
     if (locked.contains(edit.sitting.day))
       throw Refusal("Đã khóa: " + edit.sitting.day.toString("dd/MM/yyyy"));
@@ -239,9 +266,10 @@ void storeRoll(const Roll& roll, const QList<RollEdit>& edits) {
     if (edit.missed) recounted += edit.student;
   }
   requireMembers(roll, students);
-  changes.write(roll.key());
   recounted.removeDuplicates();
-  grades::CapNhatTietVang(recounted, roll.key());
+  const auto before = grades::recordedAbsences(recounted, roll.key());
+  changes.write(roll.key());
+  grades::CapNhatTietVang(recounted, roll.key(), before);
   transaction.commit();
 }
 
@@ -262,9 +290,10 @@ int deleteRoll(const Roll& roll, const QString& student) {
       students += record.student;
     }
   }
-  deleteRecords(deleted);
   students.removeDuplicates();
-  grades::CapNhatTietVang(students, roll.key());
+  const auto before = grades::recordedAbsences(students, roll.key());
+  deleteRecords(deleted);
+  grades::CapNhatTietVang(students, roll.key(), before);
   transaction.commit();
   return kept;
 }

@@ -85,8 +85,10 @@ struct RollEdit {
   std::optional<QString> note;
   int lesson = 0;  ///< 0 leaves the stored one
 };
-/// All or nothing; refuses a locked day.
-void storeRoll(const Roll& roll, const QList<RollEdit>& edits);
+/// All or nothing; refuses a locked day. With the records as they were `seen` it refuses, too, what was
+/// typed over an absence or a note that a colleague has changed since.
+void storeRoll(const Roll& roll, const QList<RollEdit>& edits,
+               const std::optional<QList<AbsenceRecord>>& seen = {});
 /// Of one student, or of everybody without one. The records of locked days stay; gives their number.
 int deleteRoll(const Roll& roll, const QString& student = {});
 

@@ -82,7 +82,8 @@ QString newClassCode(const QString& major, const QString& year, const QString& l
   return code;
 }
 
-void saveClasses(sql::Recordset& classes, const Lines& lines, const QString& major) {
+void saveClasses(const sql::Recordset& seen, sql::Recordset& classes, const Lines& lines,
+                 const QString& major) {
   Change transaction;
   requireClassList(Right::Edit);
   requireKeeping(major);
@@ -90,19 +91,17 @@ void saveClasses(sql::Recordset& classes, const Lines& lines, const QString& maj
     if (line >= 0 && classes.isAdded(line)) requireKeeping(classes.row(line).text("Malop"));
   refuseTaken(classes, lines, "udeLop", "Malop", "Mã lớp này đã có: %1");
   refuseWithout("udeNganh", "manganh", major);
-  QHash<QString, QString> cohorts;
-  for (const sql::Row row : db().query("select Malop, khoa from udeLop where left(Malop, 5) = ?", {major}))
-    cohorts.insert(row.text("Malop"), row.text("khoa"));
-  classes.update();
-
+  QStringList added;
   QList<sql::Params> changed;
   for (const int line : lines) {
     if (line < 0) continue;
     const sql::Row row = classes.row(line);
     const QString code = row.text("Malop"), cohort = row.text("khoa");
-    if (!cohorts.contains(code)) ChepKhungVaoLop(major, code);
-    if (cohorts.value(code) != cohort) changed.append({cohort, code + '%'});
+    if (classes.isAdded(line)) added += code;
+    if (textAsRead(seen, line, "khoa") != cohort.trimmed()) changed.append({cohort, code + '%'});
   }
+  classes.update();
+  for (const QString& code : std::as_const(added)) ChepKhungVaoLop(major, code);
   db().execMany("update udeHoSoSV set khoa = ? where mahs like ?", changed);
   transaction.commit();
 }

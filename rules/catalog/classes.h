@@ -14,7 +14,8 @@ QString newClassCode(const QString& major, const QString& year, const QString& l
 
 /// Stores the classes of one major, all or nothing. A new class gets the major's curriculum as its study
 /// plan; a changed cohort goes to the class's students.
-void saveClasses(sql::Recordset& classes, const Lines& lines, const QString& major);
+void saveClasses(const sql::Recordset& seen, sql::Recordset& classes, const Lines& lines,
+                 const QString& major);
 
 /// What goes with a class when it is deleted, such as "sinh viên (32)".
 QStringList usesOfClass(const QString& classCode);

@@ -15,17 +15,6 @@ namespace {
 
 constexpr char kUnitList[] = "ql_hocphan";
 
-/// The code that a changed unit had when it was read.
-QHash<qint64, QString> storedCodes(const sql::Recordset& units, const Lines& lines) {
-  QHash<qint64, QString> codes;
-  const bool anyStored =
-      std::ranges::any_of(lines, [&](int unit) { return unit >= 0 && units.row(unit)["ID"].integer() != 0; });
-  if (anyStored)
-    for (const sql::Row unit : db().query("select ID, mahp from udeHocPhan"))
-      codes.insert(unit["ID"].integer(), unit.text("mahp").trimmed());
-  return codes;
-}
-
 }  // namespace
 
 sql::Recordset loadCourseUnits(const QString& faculty) {
@@ -64,11 +53,11 @@ QStringList freeCourseUnitCodes(const QString& faculty, int count, const QString
   return free;
 }
 
-void saveCourseUnits(sql::Recordset& units, const Lines& lines, const QString& faculty) {
+void saveCourseUnits(const sql::Recordset& seen, sql::Recordset& units, const Lines& lines,
+                     const QString& faculty) {
   Change transaction;
   requireRight(kUnitList, Right::Edit);
   requireKeeping(faculty);
-  const QHash<qint64, QString> stored = storedCodes(units, lines);
   QStringList added;
   QList<CodeChange> changed;
   QMap<QString, int> lineOf;  // by the code that goes
@@ -81,7 +70,7 @@ void saveCourseUnits(sql::Recordset& units, const Lines& lines, const QString& f
     // The list of this faculty would no longer show it.
     if (code.left(kUnitCode) != faculty)
       throw Refusal(QString("Dòng %1: mã học phần phải bắt đầu bằng mã khoa %2").arg(i + 1).arg(faculty));
-    const QString before = stored.value(unit["ID"].integer());
+    const QString before = textAsRead(seen, lines[i], "mahp");
     if (code.compare(before, Qt::CaseInsensitive) == 0) continue;
     added += code;
     if (before.isEmpty()) continue;

@@ -20,7 +20,8 @@ QStringList freeCourseUnitCodes(const QString& faculty, int count, const QString
 
 /// Stores the list of a faculty, whose code all units begin with. New units get the school's usual form of
 /// exam. The code of a unit changes only while nothing uses it.
-void saveCourseUnits(sql::Recordset& units, const Lines& lines, const QString& faculty);
+void saveCourseUnits(const sql::Recordset& seen, sql::Recordset& units, const Lines& lines,
+                     const QString& faculty);
 
 /// Deletes units that nothing uses; refused for all when one is in use.
 void deleteCourseUnits(const QStringList& codes);

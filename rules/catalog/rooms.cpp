@@ -26,17 +26,14 @@ constexpr struct {
 
 constexpr char kDouble[] = "Số phòng bị trùng: %1";
 
-/// What the changed codes of stored rooms were, with what they are now.
-QHash<QString, QString> changedCodes(const sql::Recordset& rooms, const Lines& lines) {
-  QHash<qint64, QString> now;
-  for (const int room : lines)
-    if (room >= 0) now.insert(rooms.row(room)["ID"].integer(), rooms.row(room).text("maPhong").trimmed());
+/// The codes that the user changed, with the new ones. Lessons follow a colleague's by his own save.
+QHash<QString, QString> changedCodes(const sql::Recordset& seen, const sql::Recordset& rooms,
+                                     const Lines& lines) {
   QHash<QString, QString> changed;
-  for (const sql::Row stored : db().query("select ID, maPhong from udePhongHoc")) {
-    const QString before = stored.text(1).trimmed();
-    if (const auto code = now.constFind(stored[0].integer());
-        code != now.cend() && *code != before && !before.isEmpty())
-      changed.insert(before, *code);
+  for (const int room : lines) {
+    if (room < 0) continue;
+    const QString before = textAsRead(seen, room, "maPhong"), now = rooms.row(room).text("maPhong").trimmed();
+    if (now != before && !before.isEmpty()) changed.insert(before, now);
   }
   return changed;
 }
@@ -63,7 +60,7 @@ int rightsOnRooms() { return GetRight("sys_phong") | GetRightTKB("phong"); }
 
 sql::Recordset loadRooms() { return db().query("select * from udePhongHoc order by stt, ID"); }
 
-void saveRooms(sql::Recordset& rooms, const Lines& lines) {
+void saveRooms(const sql::Recordset& seen, sql::Recordset& rooms, const Lines& lines) {
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "rooms");
   requireAmong(rightsOnRooms(), Right::Edit);
@@ -74,7 +71,7 @@ void saveRooms(sql::Recordset& rooms, const Lines& lines) {
     if (rooms.row(room).text("loaiPhong").isEmpty()) rooms.set(room, "loaiPhong", GetDefaultTieuThuc("LP"));
   }
   numberLines(rooms, lines);
-  carryCodes(changedCodes(rooms, lines));
+  carryCodes(changedCodes(seen, rooms, lines));
   rooms.update();
   // Also with what a colleague has added or renamed since the list was read.
   if (const sql::Value twice = db().value("select top 1 maPhong from udePhongHoc where len(maPhong) > 0 "

@@ -11,7 +11,7 @@ sql::Recordset loadRooms();
 
 /// Stores the list. A room without a site or type gets the usual ones. Two rooms with one code are refused,
 /// since lessons find a room by it; they follow when it changes.
-void saveRooms(sql::Recordset& rooms, const Lines& lines);
+void saveRooms(const sql::Recordset& seen, sql::Recordset& rooms, const Lines& lines);
 
 /// Lessons, exams and classes that name the room.
 QStringList usesOfRoom(const QString& code);

@@ -215,30 +215,29 @@ int countMembers(const QString& group) {
   return int(db().value("select count(*) from udeLopHocPhanCT where malopHP = ?", {group}).integer());
 }
 
-void saveMembers(const QString& group, const QList<MemberEdit>& edits) {
+void saveMembers(const QString& group, QList<Edited<GroupMember>>& edits) {
+  QStringList students;
+  for (const auto& [seen, now] : std::as_const(edits)) students += now.code;
   sql::Transaction transaction(db());
   requireRight(kMembersCommand, Right::Edit);
-  QList<sql::Params> progress, notes, cancellations;
-  for (const auto& [seen, now] : edits) {
-    if (now.progress != seen.progress) progress.append({now.progress, group, now.code, seen.progress});
-    if (now.note != seen.note) notes.append({now.note, group, now.code, seen.note});
-    if (now.cancelled != seen.cancelled)
-      cancellations.append({now.cancelled, group, now.code, seen.cancelled});
-  }
-  QStringList students;
-  for (const MemberEdit& edit : edits) students += edit.seen.code;
   requireMembers(students);
-  const auto store = [](const char* column, const char* none, const QList<sql::Params>& rows) {
-    const QString sql =
-        "update udeLopHocPhanCT set %1 = ? where malopHP = ? and mahs = ? and isnull(%1, %2) = ?";
-    if (db().execMany(sql.arg(column, none), rows) != rows.size())
-      throw Refusal(
-          "Nội dung này vừa được người khác sửa, hoặc sinh viên không còn trong nhóm. "
-          "Hãy đọc lại danh sách rồi sửa tiếp.");
-  };
-  store("quatrinh", "''", progress);
-  store("Ghichu", "''", notes);
-  store("Huy", "0", cancellations);
+  sql::Recordset stored = db().query("select * from udeLopHocPhanCT where malopHP = ?", {group});
+  Joining joining;
+  for (Edited<GroupMember>& edit : edits) {
+    const QString name = GetHoSoSV(edit.now.code).name;
+    const int member = stored.find("mahs", edit.now.code);
+    if (member < 0) throw Refusal(name + " không còn trong nhóm. Hãy đọc lại danh sách.");
+    const sql::Row row = stored.row(member);
+    const GroupMember is{
+        .progress = row.text("quatrinh"), .note = row.text("Ghichu").trimmed(), .cancelled = row.flag("Huy")};
+    joining.lay(edit, is, name, Part{"Quá trình học tập", &GroupMember::progress},
+                Part{"Ghi chú", &GroupMember::note}, Part{"Hủy", &GroupMember::cancelled});
+    if (edit.now.progress != is.progress) stored.set(member, "quatrinh", edit.now.progress);
+    if (edit.now.note != is.note) stored.set(member, "Ghichu", edit.now.note);
+    if (edit.now.cancelled != is.cancelled) stored.set(member, "Huy", edit.now.cancelled);
+  }
+  joining.finish();
+  stored.update();
   transaction.commit();
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 #include "rules/common/editedlist.h"
+#include "rules/common/joining.h"
 #include "rules/common/rights.h"
 
 // Study groups: students of any classes who take one course unit together, to study it again or for an
@@ -45,13 +46,8 @@ enum class Gender : quint8 { Female, Male, All };
 /// statements for any number of members.
 QList<GroupMember> loadMembers(const QString& group, Gender gender = Gender::All);
 int countMembers(const QString& group);  ///< all of them
-/// A member's progress note, remark and cancellation as the user saw and changed them.
-struct MemberEdit {
-  GroupMember seen, now;
-};
-/// Stores what differs. Refuses, and stores nothing, when somebody else changed the same or took the student
-/// out of the group.
-void saveMembers(const QString& group, const QList<MemberEdit>& edits);
+/// Progress note, remark and cancellation; all or nothing. Refuses who was taken out of the group meanwhile.
+void saveMembers(const QString& group, QList<Edited<GroupMember>>& edits);
 
 inline constexpr char kEnrolClipboard[] = "nh_add", kEnrolClass[] = "nh_lop", kMembersCommand[] = "nn_ht";
 

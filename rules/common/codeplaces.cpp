@@ -188,6 +188,7 @@ const QList<CodePlace> kUnits{
     {"udeDonvi",          "madv",         Row,  None},
     {"udeKeHoach_Ghichu", "MaTree",       Row,  None, "", Whole, "%1", "len(MaTree) = 3"},
     {"udeHosoGV",         "accountRight", Code, None, "", Listed},
+    {"udeKhoaThi",        "Lop",          Code, None, "", Listed},
 };
 
 /// Items of the category dictionary, by their groups; of an empty group any.

@@ -17,6 +17,10 @@ QList<int> changedRecords(const sql::Recordset& seen, const sql::Recordset& now,
   return records;
 }
 
+QString textAsRead(const sql::Recordset& seen, int record, const char* column) {
+  return record < seen.rowCount() ? seen.row(record).text(column).trimmed() : QString();
+}
+
 bool standAsStored(const sql::Recordset& records, const Lines& lines) {
   if (records.column("stt") < 0) return true;  // by name, or by code
   std::pair<int, int> before{INT_MIN, 0};      // records without a place stand as they were read

@@ -14,6 +14,9 @@ struct Lines : QList<int> {
 /// Records of the lines that are new or differ from what was read.
 QList<int> changedRecords(const sql::Recordset& seen, const sql::Recordset& now, const Lines& lines);
 
+/// The text that was read in a line, whatever colleagues have made of it since; empty for a new line.
+QString textAsRead(const sql::Recordset& seen, int record, const char* column);
+
 /// Whether the stored lines stand in the order that their records keep.
 bool standAsStored(const sql::Recordset& records, const Lines& lines);
 /// Keeps the order of the lines in the records. Where they are not in order, stored ones keep their places

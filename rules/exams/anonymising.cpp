@@ -1,6 +1,7 @@
 #include "rules/exams/anonymising.h"
 
 #include "rules/common/database.h"
+#include "rules/common/joining.h"
 #include "rules/common/messages.h"
 #include "rules/common/visibility.h"
 #include "rules/exams/guards.h"
@@ -17,26 +18,46 @@ void giveCodes(qint64 round, const QString& subject, const QList<qint64>& candid
   SavePhachTui(round, subject, changes);
 }
 
+/// Refuses what was typed over something that a colleague has changed meanwhile.
+void requireUnchanged(const PaperChange& change, const Candidate& stored, Joining& joining) {
+  if (!change.seen) return;
+  Edited<Candidate> edit{*change.seen, *change.seen};
+  edit.now.code = change.code.value_or(edit.seen.code);
+  edit.now.envelope = change.envelope.value_or(edit.seen.envelope);
+  edit.now.note = change.note.value_or(edit.seen.note);
+  joining.lay(edit, stored, QString("Dòng %1").arg(change.line), Part{"Số phách", &Candidate::code},
+              Part{"Số túi", &Candidate::envelope}, Part{"Ghi chú", &Candidate::note});
+}
+
 }  // namespace
 
 void SavePhachTui(qint64 round, const QString& subject, const QList<PaperChange>& changes) {
   ExamChange transaction(round);
-  QHash<qint64, QString> students;
+  QHash<qint64, Candidate> stored;
   QHash<qint64, int> codes;
   for (const sql::Row row :
-       db().query("select ID, mahs, Phach from udeKhoaThiCT where maKT = ? and mahp = ?", {round, subject})) {
-    students.insert(row[0].integer(), row.text(1));
-    codes.insert(row[0].integer(), row.integer(2));
+       db().query("select ID, mahs, Phach, tui, Ghichu from udeKhoaThiCT where maKT = ? and mahp = ?",
+                  {round, subject})) {
+    const qint64 id = row[0].integer();
+    stored.insert(id, {.id = id,
+                       .student = row.text(1),
+                       .code = row.integer(2),
+                       .envelope = row.integer(3),
+                       .note = row.text(4)});
+    codes.insert(id, row.integer(2));
   }
+  Joining joining;
   QList<sql::Params> rows;
   for (const PaperChange& change : changes) {
-    if (!students.contains(change.candidate))
+    if (!stored.contains(change.candidate))
       throw Refusal(QString("Thí sinh tại dòng %1 không còn trong khóa thi.").arg(change.line));
-    requireInScope({students[change.candidate]});
+    requireInScope({stored[change.candidate].student});
+    requireUnchanged(change, stored[change.candidate], joining);
     if (change.code) codes.remove(change.candidate);
     rows += sql::Params{sql::orNull(change.code), sql::orNull(change.envelope), sql::orNull(change.note),
                         change.candidate};
   }
+  joining.finish();
   QSet<int> taken(codes.cbegin(), codes.cend());
   for (const PaperChange& change : changes) {
     if (change.code.value_or(0) <= 0) continue;

@@ -1,7 +1,5 @@
 #pragma once
-#include <QList>
-#include <QString>
-#include <optional>
+#include "rules/exams/candidates.h"
 
 // Anonymisation codes, envelopes and notes of a round's candidates, who are named by the ids of their rows.
 // No code above 0 stands twice in a subject: what would make it so is refused as a whole.
@@ -13,6 +11,7 @@ struct PaperChange {
   int line = 0;  ///< on the screen, for the message
   std::optional<int> code, envelope;
   std::optional<QString> note;
+  std::optional<Candidate> seen = {};  ///< whom the user typed it for
 };
 void SavePhachTui(qint64 round, const QString& subject, const QList<PaperChange>& changes);
 

@@ -12,6 +12,7 @@
 #include "rules/exams/guards.h"
 #include "rules/grades/register/studyregister.h"
 #include "sql/lock.h"
+#include "system/clock.h"
 
 namespace exams {
 namespace {
@@ -20,16 +21,38 @@ namespace {
 QHash<QString, Candidate> storedRows(qint64 exam, const QString& unit) {
   QHash<QString, Candidate> rows;
   for (const sql::Row row : db().query(
-           "select ID, mahs, SBD, phong, Phach from udeKhoaThiCT where maKT = ? and mahp = ?", {exam, unit}))
-    rows.insert(row.text(1).trimmed(),
-                {.id = row[0].integer(), .number = row.text(2), .room = row.text(3), .code = row.integer(4)});
+           "select ID, mahs, SBD, phong, Phach, Ghichu, MaGV from udeKhoaThiCT where maKT = ? and mahp = ?",
+           {exam, unit}))
+    rows.insert(row.text(1).trimmed(), {.id = row[0].integer(),
+                                        .number = row.text(2).trimmed(),
+                                        .room = row.text(3).trimmed(),
+                                        .code = row.integer(4),
+                                        .note = row.text(5),
+                                        .teacher = row.text(6).trimmed()});
   return rows;
 }
 
-qint64 storeHead(const ClassExamKey& key, const ListChanges& changes) {
-  const sql::Lock lock(db(), "class exams");
-  const std::optional<Exam> found = findClassExam(key);
-  if (found) requireNotHeld(lockExam(found->id));
+/// What colleagues have stored since stays, unless the user changed it.
+void join(ListChanges& changes, const std::optional<Exam>& exam, const QHash<QString, Candidate>& candidates,
+          ListDuty duty) {
+  Joining joining;
+  if (exam)
+    joining.lay(changes.exam, *exam, exam->name, Part{"Ngày thi", &Exam::date}, Part{"Giờ", &Exam::time},
+                Part{"Thời gian", &Exam::duration}, Part{"Ghi chú", &Exam::note});
+  for (Edited<Candidate>& edit : changes.written) {
+    const Candidate stored = candidates.value(edit.now.student);
+    if (duty == ListDuty::Numbers) edit.now.code = edit.seen.code;
+    if (duty == ListDuty::Codes)
+      std::tie(edit.now.number, edit.now.room) = std::tie(edit.seen.number, edit.seen.room);
+    if (stored.id != 0)
+      joining.lay(edit, stored, GetHoSoSV(edit.now.student).name, Part{"SBD", &Candidate::number},
+                  Part{"Phòng", &Candidate::room}, Part{"Số phách", &Candidate::code},
+                  Part{"Ghi chú", &Candidate::note}, Part{"GV nhập điểm", &Candidate::teacher, GetHoTenGV});
+  }
+  joining.finish();
+}
+
+qint64 storeHead(const ClassExamKey& key, const std::optional<Exam>& found, const Exam& now) {
   QStringList classes = (found ? found->classes : QStringList{key.classCode}) + key.common;
   classes.removeDuplicates();
   sql::Recordset row = db().query("select * from udeKhoaThi where ID = ?", {found ? found->id : 0});
@@ -39,10 +62,10 @@ qint64 storeHead(const ClassExamKey& key, const ListChanges& changes) {
     row.set(0, "ma", key.column);
   }
   row.set(0, "Lop", classes.join(','));
-  row.set(0, "ngaythi", changes.date);
-  row.set(0, "GioThi", changes.time);
-  row.set(0, "ThoiGianThi", changes.duration);
-  row.set(0, "Ghichu", changes.note);
+  row.set(0, "ngaythi", now.date);
+  row.set(0, "GioThi", now.time);
+  row.set(0, "ThoiGianThi", now.duration);
+  row.set(0, "Ghichu", now.note);
   row.update();
   return row.first()["ID"].integer();
 }
@@ -84,10 +107,21 @@ ClassExamKey classExamKey(const QString& classCode, const QString& unit, const Q
 }
 
 std::optional<Exam> findClassExam(const ClassExamKey& key) {
-  const QString owner = isGroup(key.unit) ? QString() : key.classCode;  // a group's members change
-  const sql::Value id = db().value("select min(ID) from udeKhoaThi where Lop like ? and ma = ? and mahp = ?",
-                                   {'%' + owner + '%', key.column, key.unit});
+  const Condition where = listedFor(isGroup(key.unit) ? key.unit : key.classCode, key.unit) &&
+                          Condition{"ma = ? and isnull(tcThi, 0) = 0", {key.column}};
+  const sql::Value id = db().value("select min(ID) from udeKhoaThi where " + where.sql, where.values);
   return id.isNull() ? std::nullopt : findExam(id.integer());
+}
+
+QHash<QString, QString> seatedElsewhere(const ClassExamKey& key, qint64 exam) {
+  QHash<QString, QString> exams;
+  for (const sql::Row row :
+       db().query("select c.mahs, e.ten from udeKhoaThiCT c inner join udeKhoaThi e on e.ID = c.maKT "
+                  "where c.mahp = ? and c.maKT <> ? and c.phong <> '' and isnull(e.tcThi, 0) = 0 "
+                  "and (e.ma is null or e.ma = ?) and (e.ngaythi is null or e.ngaythi >= ?)",
+                  {key.courseUnit(), exam, key.column, sys::today()}))
+    exams.insert(row.text(0).trimmed(), row.text(1));
+  return exams;
 }
 
 ListDuty dutyOf(const QString& rightsKey) {
@@ -106,12 +140,14 @@ QList<Candidate> proposeList(const ClassExamKey& key, const QStringList& student
   const qint64 exam = findClassExam(key).value_or(Exam()).id;
   QHash<QString, Candidate> stored;
   for (const Candidate& one : candidatesOf(exam, key.courseUnit())) stored.insert(one.student, one);
+  const QHash<QString, QString> elsewhere = seatedElsewhere(key, exam);
   const grades::StudyRegister entries(students, key.courseUnit());
   QList<Candidate> list;
   for (const QString& student : students) {
     if (!maySee(student)) continue;
     if (!stored.contains(student) &&
-        entries.entry(student, key.courseUnit()).state == grades::Process::Exempt)
+        (elsewhere.contains(student) ||
+         entries.entry(student, key.courseUnit()).state == grades::Process::Exempt))
       continue;
     const Student record = GetHoSoSV(student);
     list += stored.value(student, {.student = student,
@@ -155,7 +191,7 @@ QStringList overfullRooms(const ClassExamKey& key, const ListChanges& changes) {
   QHash<QString, int> before, after;
   for (const QString& room : std::as_const(roomOf)) ++before[lookupKey(room)];
   for (const QString& student : changes.removed) roomOf.remove(student);
-  for (const Candidate& one : changes.written) roomOf[one.student] = one.room;
+  for (const auto& [seen, now] : changes.written) roomOf[now.student] = now.room;
   for (const QString& room : std::as_const(roomOf)) ++after[lookupKey(room)];
   QStringList overfull;
   for (const sql::Row row : db().query("select maPhong, sochothi from udePhongHoc where sochothi > 0"))
@@ -165,30 +201,36 @@ QStringList overfullRooms(const ClassExamKey& key, const ListChanges& changes) {
   return overfull;
 }
 
-qint64 saveClassExam(const ClassExamKey& key, const ListChanges& changes, ListDuty duty) {
+qint64 saveClassExam(const ClassExamKey& key, ListChanges& changes, ListDuty duty) {
   sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "class exams");
   requireRight(commandOf(duty), Right::Edit);
   requireInScope(changes.removed);
   if (kindOf(key.classCode) == CodeKind::Class) requireInScope({key.classCode});
-  const qint64 exam = storeHead(key, changes);
+  const qint64 shown = changes.exam.seen.id;
+  const std::optional<Exam> found = shown != 0 ? lockExam(shown) : findClassExam(key);
+  if (found) requireNotHeld(lockExam(found->id));
   QStringList students;
-  for (const Candidate& one : changes.written) students += one.student;
+  for (const auto& [seen, now] : std::as_const(changes.written)) students += now.student;
+  requireInScope(students);
   holdStudents(students);
-  QHash<QString, Candidate> others = storedRows(exam, key.courseUnit());
+  QHash<QString, Candidate> others = storedRows(found ? found->id : 0, key.courseUnit());
+  const QHash<QString, QString> elsewhere = seatedElsewhere(key, found ? found->id : 0);
+  join(changes, found, others, duty);
+  const qint64 exam = storeHead(key, found, changes.exam.now);
 
   QStringList removed = duty == ListDuty::Codes ? QStringList() : changes.removed;
   QList<Candidate> written;
   QList<sql::Params> updates, additions, applicants, deletions;
-  for (Candidate one : changes.written) {
-    requireInScope({one.student});
+  for (const auto& [seen, one] : std::as_const(changes.written)) {
     const Candidate stored = others.take(one.student);
-    if (duty == ListDuty::Numbers) one.code = stored.code;
-    if (duty == ListDuty::Codes) std::tie(one.number, one.room) = std::tie(stored.number, stored.room);
     if (isApplicant(one.student)) applicants += sql::Params{one.number, one.student};
     if (one.room.isEmpty()) {
       removed += one.student;
       continue;
     }
+    if (stored.id == 0 && elsewhere.contains(one.student))
+      throw Refusal(GetHoSoSV(one.student).name + " đã có chỗ trong kỳ thi khác: " + elsewhere[one.student]);
     written += one;
     (stored.id != 0 ? updates : additions) += sql::Params{
         one.number, one.room, one.code, one.note, one.teacher, exam, key.courseUnit(), one.student};

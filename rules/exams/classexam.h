@@ -1,5 +1,6 @@
 #pragma once
 #include "rules/common/codes.h"
+#include "rules/common/joining.h"
 #include "rules/exams/candidates.h"
 #include "rules/exams/numbering.h"
 #include "rules/exams/rounds.h"
@@ -22,7 +23,11 @@ struct ClassExamKey {
 /// that mark sheet, retake list and plan all mean the same one.
 ClassExamKey classExamKey(const QString& classCode, const QString& unit, const QString& column,
                           const QStringList& common = {});
+/// The one whose list is still being made: after it was held, the next list is another exam.
 std::optional<Exam> findClassExam(const ClassExamKey& key);
+
+/// Who is to sit the same in another exam, with its name. One whose day has passed counts as held.
+QHash<QString, QString> seatedElsewhere(const ClassExamKey& key, qint64 exam);
 
 /// A school can give numbers and rooms into other hands than the anonymisation codes.
 enum class ListDuty : quint8 { All, Numbers, Codes };
@@ -33,7 +38,7 @@ QString commandOf(ListDuty duty);
 
 /// These students in this order, those within the user's scope: as they are stored in the exam, or with an id
 /// of 0. The latter get numbers and codes that nobody in the exam has, as far as that is the user's duty; who
-/// is exempt from the unit isn't among them.
+/// is exempt from the unit, or seated elsewhere, isn't among them.
 QList<Candidate> proposeList(const ClassExamKey& key, const QStringList& students,
                              const NumberPattern& pattern, ListDuty duty);
 
@@ -41,15 +46,15 @@ QList<Candidate> proposeList(const ClassExamKey& key, const QStringList& student
 QStringList freeNumbers(const ClassExamKey& key, const QStringList& students, const NumberPattern& pattern);
 
 struct ListChanges {
-  QDate date;
-  QString time, duration, note;
-  QList<Candidate> written;  ///< one without a room is no candidate
-  QStringList removed;       ///< students
+  Edited<Exam> exam;                 ///< date, start, duration and note; without an id before there was one
+  QList<Edited<Candidate>> written;  ///< one without a room is no candidate
+  QStringList removed;               ///< students
 };
 /// Rooms that the changes fill beyond their seats, as "A101: 37/25". One without any takes everybody.
 QStringList overfullRooms(const ClassExamKey& key, const ListChanges& changes);
 /// Makes the exam when it is missing and gives its id. Candidates that aren't named stay as they are, and so
-/// does what is not the user's duty. Refuses a number or code that would stand twice.
-qint64 saveClassExam(const ClassExamKey& key, const ListChanges& changes, ListDuty duty);
+/// does what is not the user's duty. Refuses a number or code that would stand twice, and whoever is seated
+/// elsewhere.
+qint64 saveClassExam(const ClassExamKey& key, ListChanges& changes, ListDuty duty);
 
 }  // namespace exams

@@ -4,6 +4,7 @@
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/inclass.h"
+#include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/messages.h"
 #include "rules/common/visibility.h"
@@ -72,6 +73,26 @@ sql::Recordset taughtPairs(const PlanChoice& choice) {
       where.values + having.values);
 }
 
+/// What the plan keeps of an exam.
+void take(PlannedExam& pair, const sql::Row& exam) {
+  pair.group = exam.text("Nhom");
+  pair.order = exam.integer("stt");
+  pair.date = exam.date("ngaythi");
+  pair.duration = exam.text("ThoiGianThi");
+  pair.note = exam.text("Ghichu");
+}
+
+void lay(Joining& joining, Edited<PlannedExam>& pair, const sql::Row& exam) {
+  PlannedExam stored = pair.seen;
+  take(stored, exam);
+  const int place = pair.now.order;
+  const bool isMoved = place != pair.seen.order;
+  joining.lay(pair, stored, GetLopHPInfo(pair.now.classCode) + ", " + pair.now.unitName,
+              Part{"Nhóm", &PlannedExam::group}, Part{"Ngày thi", &PlannedExam::date},
+              Part{"Thời gian thi", &PlannedExam::duration}, Part{"Ghi chú", &PlannedExam::note});
+  pair.now.order = isMoved ? place : stored.order;  // whoever sorts last has his order
+}
+
 }  // namespace
 
 QList<PlannedExam> loadExamPlan(const PlanChoice& choice) {
@@ -104,15 +125,10 @@ QList<PlannedExam> loadExamPlan(const PlanChoice& choice) {
                      .lastLesson = row.date("NgayKT"),
                      .scheduled = row.number("sl")};
     pair.candidates = candidates.value(pairKey(pair.classCode, pair.unit));
-    if (const std::optional<sql::Row> exam = stored.firstSittingOf(pair)) {
-      pair.group = exam->text("Nhom");
-      pair.order = exam->integer("stt");
-      pair.date = exam->date("ngaythi");
-      pair.duration = exam->text("ThoiGianThi");
-      pair.note = exam->text("Ghichu");
-    } else if (stored.hasOtherSitting(pair)) {
+    if (const std::optional<sql::Row> exam = stored.firstSittingOf(pair))
+      take(pair, *exam);
+    else if (stored.hasOtherSitting(pair))
       continue;
-    }
     if (maySee(pair.classCode) &&
         (choice.group.isEmpty() || lookupKey(pair.group) == lookupKey(choice.group)))
       plan += pair;
@@ -126,33 +142,46 @@ QStringList examGroups() {
       "select Nhom, max(ID) from udeKhoaThi where Nhom <> '' group by Nhom order by max(ID) desc"));
 }
 
-void saveExamPlan(const QList<PlannedExam>& edited, const QList<PlannedExam>& moved) {
+void saveExamPlan(QList<Edited<PlannedExam>>& edited, const QList<PlannedExam>& moved) {
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "class exams");
   requireRight(kPlanCommand, Right::Edit);
-  const ClassExams stored;
+  const ClassExams exams;
+  Joining joining;
+  for (Edited<PlannedExam>& pair : edited) {
+    requireInScope({pair.now.classCode});
+    if (pair.now.unitName.isEmpty())
+      throw Refusal("Học phần không còn trong danh mục, không lập kế hoạch thi được: " + pair.now.unit);
+    if (const std::optional<sql::Row> exam = exams.firstSittingOf(pair.now)) lay(joining, pair, *exam);
+  }
+  joining.finish();
+
   const QString column = firstSitting();
   QList<sql::Params> additions, updates, orders;
-  const auto take = [&](const PlannedExam& pair, bool onlyOrder) {
-    if (pair.classCode.isEmpty() || pair.unitName.isEmpty()) return;
-    requireInScope({pair.classCode});
-    const sql::Params planned{pair.group, pair.order, pair.date, pair.duration, pair.note};
-    const std::optional<sql::Row> exam = stored.firstSittingOf(pair);
-    if (!exam) {
-      const ClassExamKey key = classExamKey(pair.classCode, pair.unit, column);
-      additions += planned + sql::Params{key.examName(), key.classCode, key.unit, column};
-    } else if (onlyOrder) {
-      orders += sql::Params{pair.order, (*exam)["ID"]};
-    } else {
-      if (exam->flag("tcThi") &&
-          (exam->date("ngaythi") != pair.date || exam->text("ThoiGianThi") != pair.duration ||
-           exam->text("Ghichu") != pair.note))
-        throw Refusal("Khóa thi đã tổ chức thi, không thể sửa được: " + exam->text("ten"));
-      updates += planned + sql::Params{(*exam)["ID"]};
-    }
+  const auto add = [&](const PlannedExam& pair) {
+    const ClassExamKey key = classExamKey(pair.classCode, pair.unit, column);
+    additions += sql::Params{pair.group,     pair.order,    pair.date, pair.duration, pair.note,
+                             key.examName(), key.classCode, key.unit,  column};
   };
-  for (const PlannedExam& pair : edited) take(pair, false);
-  for (const PlannedExam& pair : moved) take(pair, true);
+  for (const auto& [stored, now] : std::as_const(edited)) {
+    const std::optional<sql::Row> exam = exams.firstSittingOf(now);
+    if (!exam) {
+      add(now);
+      continue;
+    }
+    if (exam->flag("tcThi") &&
+        std::tie(stored.date, stored.duration, stored.note) != std::tie(now.date, now.duration, now.note))
+      throw Refusal("Khóa thi đã tổ chức thi, không thể sửa được: " + exam->text("ten"));
+    updates += sql::Params{now.group, now.order, now.date, now.duration, now.note, (*exam)["ID"]};
+  }
+  for (const PlannedExam& pair : moved) {
+    if (pair.unitName.isEmpty()) continue;
+    requireInScope({pair.classCode});
+    if (const std::optional<sql::Row> exam = exams.firstSittingOf(pair))
+      orders += sql::Params{pair.order, (*exam)["ID"]};
+    else
+      add(pair);
+  }
   db().execMany(
       "insert into udeKhoaThi (Nhom, stt, ngaythi, ThoiGianThi, Ghichu, ten, Lop, mahp, ma, GioThi) "
       "values (?, ?, ?, ?, ?, ?, ?, ?, ?, '')",

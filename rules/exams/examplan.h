@@ -2,6 +2,8 @@
 #include <QDate>
 #include <QStringList>
 
+#include "rules/common/joining.h"
+
 // The exam plan: the first sitting of every course unit that a class has lessons in.
 namespace exams {
 
@@ -40,6 +42,6 @@ QStringList examGroups();
 
 /// Makes the class exams that are missing. Those that exist keep their classes and their start; of the
 /// `moved` ones only the order changes, of held ones only group and order.
-void saveExamPlan(const QList<PlannedExam>& edited, const QList<PlannedExam>& moved);
+void saveExamPlan(QList<Edited<PlannedExam>>& edited, const QList<PlannedExam>& moved);
 
 }  // namespace exams

@@ -13,11 +13,17 @@ int addListTemplate(const QString& name) {
   return int(db().insert("insert into udemauIn (tenThe, Loai) values (?, 10)", {name}));
 }
 
-void renameListTemplate(int id, const QString& name) {
+void renameListTemplate(int id, Edited<QString>& name) {
+  sql::Transaction transaction(db());
   requireRight(kTemplatesCommand, Right::Edit);
-  if (name.isEmpty()) throw Refusal("Nhập tên Mẫu in");
-  if (db().exec("update udemauIn set tenThe = ? where ID = ? and Loai = 10", {name, id}) == 0)
-    throw Refusal("Mẫu in này đã bị xóa.");
+  if (name.now.isEmpty()) throw Refusal("Nhập tên Mẫu in");
+  const sql::Recordset stored = db().query("select tenThe from udemauIn where ID = ? and Loai = 10", {id});
+  if (stored.isEmpty()) throw Refusal("Mẫu in này đã bị xóa.");
+  Joining joining;
+  joining.lay(name.seen, name.now, stored.first().text(0), "Tên mẫu");
+  joining.finish();
+  db().exec("update udemauIn set tenThe = ? where ID = ?", {name.now, id});
+  transaction.commit();
 }
 
 void deleteListTemplate(int id) {

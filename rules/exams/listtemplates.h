@@ -1,5 +1,5 @@
 #pragma once
-#include <QStringList>
+#include "rules/common/joining.h"
 
 // The lists that a school designs for itself, as entries among its print templates. What they hold is the
 // report library's (`ListTemplate`).
@@ -7,7 +7,7 @@ namespace exams {
 
 int addListTemplate(const QString& name);
 /// Refuses when it was deleted meanwhile.
-void renameListTemplate(int id, const QString& name);
+void renameListTemplate(int id, Edited<QString>& name);
 void deleteListTemplate(int id);
 
 /// A few students to try a template with.

@@ -180,14 +180,21 @@ QList<SeatedRoom> roomsFor(const Sitting& sitting) {
   return rooms;
 }
 
-void SavePhong(const SeatedRoom& room) {
+void SavePhong(Edited<SeatedRoom>& room) {
+  sql::Transaction transaction(db());
   requireRight(kRoomsCommand, Right::Edit);
-  if (room.name.isEmpty()) return;
-  sql::Recordset stored = db().query("select * from udePhongHoc where maPhong = ? order by ID", {room.name});
-  if (stored.isEmpty()) stored.set(stored.addRow(), "maPhong", room.name);
-  stored.set(0, "sochothi", room.seats);
-  stored.set(0, "Ghichu", room.note);
+  const QString& name = room.now.name;
+  sql::Recordset stored = db().query("select * from udePhongHoc where maPhong = ? order by ID", {name});
+  if (stored.isEmpty()) throw Refusal("Phòng " + name + " vừa bị xóa hoặc đổi tên ở máy khác.");
+  Joining joining;
+  joining.lay(room,
+              SeatedRoom{.seats = stored.first().integer("sochothi"), .note = stored.first().text("Ghichu")},
+              "Phòng " + name, Part{"Số ghế", &SeatedRoom::seats}, Part{"Ghi chú", &SeatedRoom::note});
+  joining.finish();
+  stored.set(0, "sochothi", room.now.seats);
+  stored.set(0, "Ghichu", room.now.note);
   stored.update();
+  transaction.commit();
 }
 
 bool hasPlacement(const Sitting& sitting) {

@@ -1,5 +1,5 @@
 #pragma once
-#include <QStringList>
+#include "rules/common/joining.h"
 
 // Seats in the rooms of a round. A student has one row for each subject: placing again moves it, with its
 // code, envelope and note. No two students of a subject get the same candidate number.
@@ -22,7 +22,7 @@ struct SeatedRoom {
 /// have the order that the round's other subjects gave them.
 QList<SeatedRoom> roomsFor(const Sitting& sitting);
 /// Seats and note go to the school's list of rooms; the order lives only in the candidates' rows.
-void SavePhong(const SeatedRoom& room);
+void SavePhong(Edited<SeatedRoom>& room);
 
 struct Numbered {
   QString student, number;

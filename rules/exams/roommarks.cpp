@@ -1,7 +1,9 @@
 #include "rules/exams/roommarks.h"
 
 #include "rules/common/database.h"
+#include "rules/common/joining.h"
 #include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/studentrows.h"
@@ -9,6 +11,7 @@
 #include "rules/common/visibility.h"
 #include "rules/exams/candidates.h"
 #include "rules/exams/guards.h"
+#include "sql/lock.h"
 #include "sql/optionalvalue.h"
 
 namespace exams {
@@ -52,20 +55,53 @@ RoomSheet fieldSheet(const MarkedSubject& subject, const QStringList& students) 
   return sheet;
 }
 
+using Candidates = QHash<QString, Candidate>;  // by student
+
+Candidates candidatesIn(qint64 round, const QString& subject) {
+  Candidates found;
+  for (const Candidate& one : candidatesOf(round, subject)) found.insert(one.student, one);
+  return found;
+}
+
 /// Whether the user is named to mark all of them.
-bool requireMarker(qint64 round, const QString& subject, const QStringList& students) {
-  QHash<QString, QString> teachers;
-  for (const Candidate& one : candidatesOf(round, subject)) teachers.insert(one.student, one.teacher);
+bool requireMarker(const Candidates& candidates, const QStringList& students) {
   const bool wholeSchool = visibleCodes("mahs").isEmpty();
   bool named = true;
   for (const QString& student : students) {
-    const auto teacher = teachers.constFind(student);
-    if (teacher == teachers.cend()) throw Refusal("Thí sinh không còn trong khóa thi.");
-    if (!wholeSchool && !teacher->isEmpty() && *teacher != gMaHs)
+    if (!candidates.contains(student)) throw Refusal("Thí sinh không còn trong khóa thi.");
+    const QString teacher = candidates[student].teacher;
+    if (!wholeSchool && !teacher.isEmpty() && teacher != gMaHs)
       throw Refusal("Điểm của phòng thi này do giáo viên khác nhập.");
-    named &= *teacher == gMaHs;
+    named &= teacher == gMaHs;
   }
   return named;
+}
+
+std::optional<double> seenMark(const RoomEdits& edits, const grades::MarkEdit& edit) {
+  return grades::markOf(edits.seen.value(edit.student).marks, edit.column);
+}
+
+/// The mark store looks after the marks of formulas and attempts itself.
+void requireUnchanged(const MarkedSubject& subject, const RoomEdits& edits, const Candidates& candidates) {
+  if (edits.seen.isEmpty()) return;
+  const bool scores = subject.sheet == Sheet::Field;
+  QStringList students = edits.notes.keys();
+  for (const grades::MarkEdit& edit : edits.marks) students += edit.student;
+  const RoomSheet stored = scores || (subject.sheet == Sheet::Attempts && !edits.notes.isEmpty())
+                               ? loadRoomSheet(subject, students)
+                               : RoomSheet();
+  Joining joining;
+  const auto lay = [&](const QString& student, const QString& what, auto seen, auto now, const auto& is) {
+    joining.lay(seen, now, is, GetHoSoSV(student).name + " - " + what);
+  };
+  for (const grades::MarkEdit& edit : edits.marks)
+    if (scores)
+      lay(edit.student, subject.name, seenMark(edits, edit), edit.mark,
+          grades::markOf(stored.lines.value(edit.student).marks, subject.code));
+  for (const auto& [student, note] : edits.notes.asKeyValueRange())
+    lay(student, "Ghi chú", edits.seen.value(student).note.value_or(QString()), note,
+        stored.lines.value(student).note.value_or(candidates.value(student).note));
+  joining.finish();
 }
 
 void storeScores(const QString& field, const QList<grades::MarkEdit>& edits) {
@@ -110,17 +146,23 @@ RoomSheet loadRoomSheet(const MarkedSubject& subject, const QStringList& student
 void storeRoomMarks(qint64 round, const MarkedSubject& subject, const RoomEdits& edits,
                     const Replacing& replacing) {
   sql::Transaction transaction(db());
+  const sql::Lock first(db(), "study register");  // a corrected mark may end a retake
   requireRight(grades::kExamRoomCommand, Right::Edit);
   if (lockExam(round).completed) throw Refusal("Khóa thi đã hoàn thành, không thể sửa được");
   QStringList students = edits.notes.keys();
   for (const grades::MarkEdit& edit : edits.marks) students += edit.student;
   holdStudents(students);
+  const Candidates candidates = candidatesIn(round, subject.code);
   const grades::MarkEntry entry{.command = grades::kExamRoomCommand,
                                 .unit = subject.unit,
-                                .examiner = requireMarker(round, subject.code, students)};
+                                .examiner = requireMarker(candidates, students)};
+  requireUnchanged(subject, edits, candidates);
+  grades::StoreOptions options{.replacing = replacing};
+  if (!edits.seen.isEmpty())
+    options.seen = [&](const grades::MarkEdit& edit) { return seenMark(edits, edit); };
   if (subject.sheet == Sheet::Field) storeScores(subject.code, edits.marks);
-  if (subject.sheet == Sheet::Formula) grades::storeMarks(entry, edits.marks, {.replacing = replacing});
-  if (subject.sheet == Sheet::Attempts) grades::storeGraduationMarks(entry, edits.marks);
+  if (subject.sheet == Sheet::Formula) grades::storeMarks(entry, edits.marks, options);
+  if (subject.sheet == Sheet::Attempts) grades::storeGraduationMarks(entry, edits.marks, options);
 
   QList<sql::Params> notes;
   for (const auto& [student, note] : edits.notes.asKeyValueRange())

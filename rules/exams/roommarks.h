@@ -38,10 +38,11 @@ RoomSheet loadRoomSheet(const MarkedSubject& subject, const QStringList& student
 struct RoomEdits {
   QList<grades::MarkEdit> marks;
   QHash<QString, QString> notes;  ///< by student
+  QHash<QString, RoomLine> seen;  ///< what the user saw in their places
 };
 /// All or nothing. Besides what the mark store tests: the round isn't completed, the students are its
-/// candidates, and nobody else is named to mark them, unless the user's scope is the whole school. Throws
-/// `WouldReplace` as the mark store does.
+/// candidates, and nobody else is named to mark them, unless the user's scope is the whole school. Refuses
+/// what colleagues have changed since it was seen, and throws `WouldReplace` as the mark store does.
 void storeRoomMarks(qint64 round, const MarkedSubject& subject, const RoomEdits& edits,
                     const Replacing& replacing = {});
 

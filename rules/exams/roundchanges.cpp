@@ -25,14 +25,41 @@ void describe(sql::Recordset& row, const Exam& round) {
           round.kind == Kind::RoomsOnly ? sql::Value() : sql::Value(round.kind == Kind::Graduation));
 }
 
+/// What stays as it is once a round has been held.
+auto aboutOf(const Exam& round) {
+  return std::tie(round.name, round.kind, round.majors, round.classes, round.date, round.note);
+}
+
+void laySchedule(Joining& joining, Edited<Exam>& edit, const Exam& stored) {
+  joining.lay(edit, stored, stored.name, Part{"Ngày thi", &Exam::date}, Part{"Giờ thi", &Exam::time},
+              Part{"Thời gian thi", &Exam::duration}, Part{"Đã tổ chức thi", &Exam::held},
+              Part{"Đã hoàn thành", &Exam::completed}, Part{"Công bố", &Exam::published});
+}
+
+void join(Edited<Exam>& round, const Exam& stored) {
+  Joining joining;
+  laySchedule(joining, round, stored);
+  joining.lay(round, stored, stored.name, Part{"Tên khóa thi", &Exam::name}, Part{"Ghi chú", &Exam::note},
+              Part{"Loại khóa thi", &Exam::kind});
+  for (QStringList Exam::*codes : {&Exam::majors, &Exam::classes}) {
+    round.now.*codes = joinedSet(round.seen.*codes, round.now.*codes, stored.*codes);
+    round.seen.*codes = stored.*codes;
+  }
+  joining.finish();
+}
+
 }  // namespace
 
-qint64 saveRound(const Exam& round) {
+qint64 saveRound(Edited<Exam>& edit) {
+  Exam& round = edit.now;
   sql::Transaction transaction(db());
   requireRight(kRoomsCommand, Right::Edit);
   if (round.name.trimmed().isEmpty()) throw Refusal("Chưa đặt tên cho khóa thi");
   const Exam stored = round.id == 0 ? Exam() : lockExam(round.id);
+  if (!round.date.isValid()) round.date = edit.seen.date;  // an empty box leaves it
+  if (round.id != 0) join(edit, stored);
   requireInScope(stored.classes + stored.majors + round.classes + round.majors);
+  if (round.held && aboutOf(round) != aboutOf(stored)) requireNotHeld(stored);
   sql::Recordset row = db().query("select * from udeKhoaThi where ID = ?", {round.id});
   if (row.isEmpty()) row.addRow();
   if (!stored.held || !round.held) describe(row, round);
@@ -76,23 +103,29 @@ QList<Exam> classExams(const QString& code, QDate from, QDate to, bool onlyComin
   return examsWhere(where, "Lop, ngaythi, GioThi, ID");
 }
 
-void reschedule(const QList<Rescheduled>& exams) {
+void reschedule(QList<Edited<Exam>>& exams) {
   sql::Transaction transaction(db());
   requireRight(kListsCommand, Right::Edit);
+  sql::Params ids;
+  for (const Edited<Exam>& edit : exams) ids += edit.seen.id;
+  QHash<qint64, Exam> stored;
+  for (const sql::InList& some : sql::inLists(ids))
+    for (const Exam& exam : examsWhere({"ID in " + some.sql, some.values})) stored.insert(exam.id, exam);
+  Joining joining;
   QList<sql::Params> rows;
-  for (const auto& [before, after] : exams) {
-    requireInScope(before.classes);
+  for (Edited<Exam>& edit : exams) {
+    requireInScope(edit.seen.classes);
+    const auto exam = stored.constFind(edit.seen.id);
+    if (exam == stored.cend()) throw Refusal("Khóa thi này vừa bị xóa ở máy khác: " + edit.seen.name);
+    laySchedule(joining, edit, *exam);
     const auto changed = [&]<class Field>(Field Exam::*field) {
-      return before.*field == after.*field ? sql::Value() : sql::Value(after.*field);
+      return edit.now.*field == edit.seen.*field ? sql::Value() : sql::Value(edit.now.*field);
     };
-    rows += sql::Params{changed(&Exam::date),
-                        changed(&Exam::time),
-                        changed(&Exam::duration),
-                        changed(&Exam::held),
-                        changed(&Exam::published),
-                        changed(&Exam::completed),
-                        before.id};
+    rows += sql::Params{changed(&Exam::date), changed(&Exam::time),      changed(&Exam::duration),
+                        changed(&Exam::held), changed(&Exam::published), changed(&Exam::completed),
+                        edit.seen.id};
   }
+  joining.finish();
   db().execMany(
       "update udeKhoaThi set ngaythi = coalesce(?, ngaythi), GioThi = coalesce(?, GioThi), "
       "ThoiGianThi = coalesce(?, ThoiGianThi), tcThi = coalesce(?, tcThi), [view] = coalesce(?, [view]), "

@@ -1,11 +1,12 @@
 #pragma once
+#include "rules/common/joining.h"
 #include "rules/exams/rounds.h"
 
 namespace exams {
 
 /// Adds a round without an id, and gives the id. Of one that is held and stays so, only the start, the
-/// duration and the ticks change.
-qint64 saveRound(const Exam& round);
+/// duration and the ticks may change.
+qint64 saveRound(Edited<Exam>& round);
 
 /// With its candidates, all of whom must be within the user's scope. `command` and `bits` are the right that
 /// it takes.
@@ -17,10 +18,7 @@ void holdCompletedOnce();
 /// Class exams of the classes under a code, by classes and date. An invalid date leaves that end open.
 QList<Exam> classExams(const QString& code, QDate from, QDate to, bool onlyComing);
 
-struct Rescheduled {
-  Exam before, after;
-};
-/// Stores what differs in date, start, duration and ticks; an invalid date leaves the stored one.
-void reschedule(const QList<Rescheduled>& exams);
+/// Stores what the user changed in date, start, duration and ticks.
+void reschedule(QList<Edited<Exam>>& exams);
 
 }  // namespace exams

@@ -71,6 +71,11 @@ QList<Exam> examsWhere(const Condition& condition, const QString& order) {
   return found;
 }
 
+Condition listedFor(const QString& owner, const QString& unit) {
+  if (isGroup(owner)) return {"mahp = ?", {owner}};  // its members change
+  return {"mahp = ? and ',' + replace(Lop, ' ', '') + ',' like ?", {unit, "%," + owner + ",%"}};
+}
+
 QList<Exam> allRounds() { return examsWhere({"mahp is null"}, "isnull(tcThi, 0), ID desc"); }
 
 QList<Exam> openRounds() {

@@ -36,6 +36,9 @@ std::optional<Exam> findExam(qint64 id);
 /// Those of which the user may see a class or a major, and those that name neither yet.
 QList<Exam> examsWhere(const Condition& condition, const QString& order = "ID");
 
+/// Exams of a course unit that are listed for this class, study group, major or unit itself.
+Condition listedFor(const QString& owner, const QString& unit);
+
 QList<Exam> allRounds();   ///< those not held first
 QList<Exam> openRounds();  ///< the same without the completed ones
 

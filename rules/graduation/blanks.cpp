@@ -63,6 +63,19 @@ class Change : public sql::Transaction {
   }
 };
 
+/// What colleagues have stored since stays, unless the user changed it.
+void join(Edited<Blank>& blank, const Blank& stored) {
+  Joining joining;
+  joining.lay(blank, stored, stored.name, Part{"Kích thước", &Blank::sheet}, Part{"Lề", &Blank::margin},
+              Part{"Tịnh tiến", &Blank::shift}, Part{"In ngang", &Blank::landscape},
+              Part{"Giãn chữ", &Blank::spread}, Part{"Hình nền", &Blank::ownPicture});
+  for (const int index : blank.now.fields.keys())
+    if (stored.fields.contains(index))
+      joining.lay(blank.seen.fields[index], blank.now.fields[index], stored.fields[index],
+                  designerText(index));
+  joining.finish();
+}
+
 }  // namespace
 
 Blank loadBlank(int id) {
@@ -87,20 +100,22 @@ int addBlank(const QString& name) {
   return int(db().insert("insert into udemauIn (tenThe) values (?)", {name}));
 }
 
-void SaveMauIn(const Blank& blank, const Blank& seen) {
+void SaveMauIn(Edited<Blank>& edit) {
+  const Blank& blank = edit.now;
   Change change(blank.id, Right::Edit);
-  if (blank.sheet != seen.sheet)
+  const Blank stored = loadBlank(blank.id);
+  join(edit, stored);
+  if (blank.sheet != stored.sheet)
     db().exec("update udemauIn set Rong = ?, dai = ? where ID = ?",
               {blank.sheet.width(), blank.sheet.height(), blank.id});
-  const QMap<QString, QString> settings = settingsOf(blank), before = settingsOf(seen);
+  const QMap<QString, QString> settings = settingsOf(blank), before = settingsOf(stored);
   for (const auto [key, value] : settings.asKeyValueRange())
     if (value != before[key]) SetConfig(key, value);
 
-  const Blank stored = loadBlank(blank.id);
   QList<sql::Params> added, moved;
   for (const auto [index, field] : blank.fields.asKeyValueRange()) {
     const bool known = stored.fields.contains(index);
-    if (known && field == seen.fields.value(index)) continue;
+    if (known && field == stored.fields[index]) continue;
     const QRectF& place = field.place;
     (known ? moved : added) +=
         sql::Params{place.x(),  place.y(),    place.width(),  place.height(), field.font, field.size,

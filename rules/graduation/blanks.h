@@ -1,6 +1,7 @@
 #pragma once
 #include <QMap>
 
+#include "rules/common/joining.h"
 #include "rules/graduation/blankfields.h"
 
 // The school's descriptions of pre-printed blanks (diplomas, certificates, cards), as the designer keeps them
@@ -31,8 +32,7 @@ Blank loadBlank(int id);
 
 // Each is one transaction, and tests the user's right in the designer.
 int addBlank(const QString& name);
-/// Writes what differs from `seen`.
-void SaveMauIn(const Blank& blank, const Blank& seen);
+void SaveMauIn(Edited<Blank>& blank);
 /// With its fields.
 void deleteBlank(int id);
 

@@ -9,6 +9,7 @@
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/requireright.h"
 #include "rules/common/rights.h"
+#include "rules/common/texts/texts.h"
 #include "rules/common/visibility.h"
 #include "rules/graduation/diplomas.h"
 #include "sql/optionalvalue.h"
@@ -21,12 +22,22 @@ constexpr char kDateForm[] = "dd/MM/yyyy";
 
 // clang-format off
 constexpr struct Fact {
-  const char* column;
+  const char *column, *caption;
   Kind kind = Kind::Text;
 } kFacts[] = {
-    {"Xeploai"}, {"DanhHieu"}, {"SoHieu"}, {"SovaoSo"}, {"ngayvaoSo", Kind::Date}, {"SoQD"}, {"namTN"},
-    {"ngayCap", Kind::Date}, {"lanCap", Kind::Count}, {"CVNguoiKy"}, {"NguoiKy1"}, {"NguoiKy2"},
-    {"KyNhan", Kind::Tick},
+    {"Xeploai",   "Xếp loại"},
+    {"DanhHieu",  "Danh hiệu"},
+    {"SoHieu",    "Số hiệu"},
+    {"SovaoSo",   "Số vào sổ"},
+    {"ngayvaoSo", "Ngày vào sổ", Kind::Date},
+    {"SoQD",      "Số quyết định"},
+    {"namTN",     "Năm tốt nghiệp"},
+    {"ngayCap",   "Ngày cấp",    Kind::Date},
+    {"lanCap",    "Lần cấp",     Kind::Count},
+    {"CVNguoiKy", "Chức vụ người ký"},
+    {"NguoiKy1",  "Người ký 1"},
+    {"NguoiKy2",  "Người ký 2"},
+    {"KyNhan",    "Ký nhận",     Kind::Tick},
 };
 
 constexpr struct Numbering {
@@ -37,7 +48,7 @@ constexpr struct Numbering {
 
 Facts factsOf(const sql::Row& row) {
   Facts facts;
-  for (const auto& [column, kind] : kFacts)
+  for (const auto& [column, caption, kind] : kFacts)
     facts[column] = kind == Kind::Date ? row.date(column).toString(kDateForm) : row.text(column).trimmed();
   return facts;
 }
@@ -72,7 +83,7 @@ Condition conditionOf(const RegisterChoice& choice) {
   if (!majors.isEmpty()) where = where && anyOf(majors);
   if (!choice.search.isEmpty())
     where = where && Condition{"isnull(s.Hoten, '') + ',' + s.mahs + ',' + isnull(s.masv, '') like ?",
-                               {'%' + choice.search + '%'}};
+                               {HoldsPattern(choice.search)}};
   for (const auto& [column, value] :
        {std::pair("namTN", choice.year), {"SoQD", choice.decision}, {"xeploai", choice.rank}})
     if (value) where = where && Condition{QString("isnull(d.%1, '') = ?").arg(column), {*value}};
@@ -127,18 +138,22 @@ void requireFree(const Numbering& numbering, const QList<DiplomaEdit>& edits) {
   }
 }
 
-void apply(const DiplomaEdit& edit, sql::Recordset& lines) {
-  int line = lines.find("mahs", edit.student);
-  const bool gone = line < 0;
-  if (gone) lines.set(line = lines.addRow(), "mahs", edit.student);
+/// Lays the edit over the student's line. One that was deleted meanwhile is entered again with all its facts.
+void join(Joining& joining, DiplomaEdit& edit, const sql::Recordset& lines) {
+  const int line = lines.find("mahs", edit.student);
+  if (line < 0) return edit.seen.clear();
   const Facts stored = factsOf(lines.row(line));
-  for (const Fact& fact : kFacts) {
-    const QString seen = edit.seen.value(fact.column), now = edit.now.value(fact.column);
-    if (!gone && (now == seen || now == stored[fact.column])) continue;
-    if (!gone && seen != stored[fact.column])
-      throw Refusal("Người khác vừa sửa văn bằng của " + nameOf(edit.student) + ". Hãy đọc lại danh sách.");
-    lines.set(line, fact.column, valueOf(fact, edit));
-  }
+  for (const Fact& fact : kFacts)
+    joining.lay(edit.seen[fact.column], edit.now[fact.column], stored[fact.column],
+                nameOf(edit.student) + " - " + fact.caption);
+}
+
+void enter(const DiplomaEdit& edit, sql::Recordset& lines) {
+  int line = lines.find("mahs", edit.student);
+  if (line < 0) lines.set(line = lines.addRow(), "mahs", edit.student);
+  for (const Fact& fact : kFacts)
+    if (lines.isAdded(line) || edit.now.value(fact.column) != edit.seen.value(fact.column))
+      lines.set(line, fact.column, valueOf(fact, edit));
 }
 
 }  // namespace
@@ -191,27 +206,29 @@ void requireFreeNumbers(const QList<DiplomaEdit>& edits) {
   for (const Numbering& numbering : kNumberings) requireFree(numbering, edits);
 }
 
-void SaveVanBang(const QList<DiplomaEdit>& edits) {
+void SaveVanBang(QList<DiplomaEdit>& edits) {
   RegisterChange change;
   requireRight(kRegister, Right::Edit);
-  QHash<QString, const DiplomaEdit*> byStudent;
-  for (const DiplomaEdit& edit : edits) {
+  QHash<QString, DiplomaEdit*> byStudent;
+  for (DiplomaEdit& edit : edits) {
     requireScope(edit.student);
     byStudent[edit.student] = &edit;
   }
   holdStudents(byStudent.keys());
-  // A line that is entered again brings all its numbers with it, and they may have been given away since.
-  QList<DiplomaEdit> numbered = edits;
-  const QHash<QString, Diploma> standing = diplomasOf(byStudent.keys());
-  for (DiplomaEdit& edit : numbered)
-    if (!standing.contains(edit.student)) edit.seen.clear();
-  requireFreeNumbers(numbered);
+  Joining joining;
+  QList<sql::Recordset> registered;
   for (const sql::InList& some : sql::inLists(byStudent.keys())) {
-    sql::Recordset lines =
+    registered +=
         db().query("select * from udeVanBang where mahs in " + some.sql + " order by ID", some.values);
     for (const sql::Value& student : some.values)
-      if (const DiplomaEdit* edit = byStudent.take(student.text())) apply(*edit, lines);
-    lines.update();
+      join(joining, *byStudent[student.text()], registered.last());
+  }
+  joining.finish();
+  requireFreeNumbers(edits);
+  const QList<sql::InList> lists = sql::inLists(byStudent.keys());
+  for (qsizetype i = 0; i < lists.size(); ++i) {
+    for (const sql::Value& student : lists[i].values) enter(*byStudent[student.text()], registered[i]);
+    registered[i].update();
   }
   change.commit();
 }

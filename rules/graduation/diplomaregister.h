@@ -3,6 +3,7 @@
 #include <QStringList>
 #include <optional>
 
+#include "rules/common/joining.h"
 #include "widgets/comboitem.h"
 
 // The diploma register as its windows list, count and complete it, within the user's scope.
@@ -57,9 +58,8 @@ struct DiplomaEdit {
 /// number once in its book, of which each level has one a year. Numbers that the edits don't touch are left
 /// in peace.
 void requireFreeNumbers(const QList<DiplomaEdit>& edits);
-/// Writes what differs from `seen`, or nothing at all: refuses numbers that are taken and facts that a
-/// colleague has changed meanwhile. A line that was deleted meanwhile is entered again.
-void SaveVanBang(const QList<DiplomaEdit>& edits);
+/// All or nothing. Refuses numbers that are taken. A line that was deleted meanwhile is entered again.
+void SaveVanBang(QList<DiplomaEdit>& edits);
 /// The students' records stay.
 void deleteDiplomas(const QStringList& students);
 

@@ -3,7 +3,9 @@
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/inclass.h"
+#include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/requireright.h"
 #include "rules/common/rights.h"
@@ -60,13 +62,13 @@ QList<Assignment> loadAssignments(const PlanChoice& choice) {
   return assignments;
 }
 
-void saveAssignments(const QList<AssignmentEdit>& edits, Study study) {
+void saveAssignments(QList<Edited<Assignment>>& edits, Study study) {
   sql::Transaction transaction(db());
   requireRight(kLockCommand, Right::Edit);
   std::map<QString, QList<MarkLock>> locks;  // by plan
-  QHash<qint64, const AssignmentEdit*> byShare;
+  QHash<qint64, Edited<Assignment>*> byShare;
   sql::Params shares;
-  for (const AssignmentEdit& edit : edits) {
+  for (Edited<Assignment>& edit : edits) {
     const auto& [seen, now] = edit;
     requireScope(seen.owner);
     if (now.theory < 0 || now.practice < 0 || now.students < 0)
@@ -79,6 +81,20 @@ void saveAssignments(const QList<AssignmentEdit>& edits, Study study) {
     shares += seen.share;
   }
 
+  Joining joining;
+  for (const sql::InList& some : sql::inLists(shares))
+    for (const sql::Row row : db().query("select * from udeTKB_GV where ID in " + some.sql, some.values)) {
+      Edited<Assignment>& edit = *byShare[row["ID"].integer()];
+      joining.lay(edit,
+                  Assignment{.theory = row.number("LT"),
+                             .practice = row.number("TH"),
+                             .students = row.number("soSV"),
+                             .addsTests = row.flag("Them")},
+                  GetHoTenGV(edit.seen.teacher) + ", " + GetHocPhanInfo(edit.seen.unit).name,
+                  Part{"Số giờ LT", &Assignment::theory}, Part{"Số giờ TH", &Assignment::practice},
+                  Part{"Số Sinh viên", &Assignment::students}, Part{"Thêm cột", &Assignment::addsTests});
+    }
+  joining.finish();
   for (const auto& [plan, ofPlan] : locks) saveLocks(ofPlan, plan);
   for (const sql::InList& some : sql::inLists(shares)) {
     sql::Recordset stored = db().query("select * from udeTKB_GV where ID in " + some.sql, some.values);

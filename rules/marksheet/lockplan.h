@@ -1,6 +1,7 @@
 #pragma once
 #include <QSet>
 
+#include "rules/common/joining.h"
 #include "rules/marksheet/columnlocks.h"
 
 // Which mark columns of a training plan are open, teacher by teacher.
@@ -31,10 +32,7 @@ struct PlanChoice {
 /// Within the user's scope, by class. The number of statements depends on the majors only.
 QList<Assignment> loadAssignments(const PlanChoice& choice);
 
-struct AssignmentEdit {
-  Assignment seen, now;
-};
-/// Stores what differs. Locks of the first study set a teacher's columns aside.
-void saveAssignments(const QList<AssignmentEdit>& edits, grades::Study study);
+/// Locks of the first study set a teacher's columns aside.
+void saveAssignments(QList<Edited<Assignment>>& edits, grades::Study study);
 
 }  // namespace marksheet

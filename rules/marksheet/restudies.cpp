@@ -44,9 +44,18 @@ int ChuyenThiLaiHocLai(const MarkEntry& entry, const QStringList& students, Repe
   const UnitSheet sheet(entry.unit, entry.owner, students);
   const EntryGate gate(entry, students);
   refuseFor(gate.refusal());
+  const MarkBook book = loadMarks(students);
+  const MarkColumn* tests = sheet.columnOfWeight(Lan::Assessment);
+  // Before the exam nobody has failed it; but who missed too much, or failed the tests, studies again.
+  const auto isKnown = [&](const MarkLine& line) {
+    const StudentMarks* marks = book.find(line.student);
+    if (!marks || !awaitsExam(*marks, entry.unit)) return true;
+    return restudy &&
+           (line.verdict.outcomeText.startsWith("Học lại") || (tests && line.marks.contains(tests->key)));
+  };
   Registrations registrations;
   for (const MarkLine& line : sheet.lines())
-    if (line.verdict.outcome == (restudy ? Outcome::Restudy : Outcome::Retake) &&
+    if (line.verdict.outcome == (restudy ? Outcome::Restudy : Outcome::Retake) && isKnown(line) &&
         gate.refusal(line).isEmpty() && maySee(line.student))
       registrations[{isGroup(entry.owner) ? entry.owner : entry.unit, line.verdict.failedComponents}] +=
           line.student;
@@ -99,24 +108,37 @@ void DangKyHocLai(const MarkEntry& entry, const QStringList& students) {
   requireHostClass(entry);
   holdStudents(students);
   QStringList known = codesOf(LoadDanhSachHocLai(entry.owner, entry.unit));
+  const MarkRows marks(students, {entry.unit});
   QList<sql::Params> rows;
+  QList<RegisterChange> again;
   for (const QString& student : students) {
     requireScope(student);
     if (known.contains(student)) continue;
     known += student;
     rows += {student, entry.unit, entry.owner};
+    if (!marks.marks(student, entry.unit).isEmpty())
+      again.append({student, entry.unit, [](RegisterEntry& stored) { stored.state = Process::Restudied; }});
   }
+  saveRegister(again);  // the new marks would take the place of the first study's, so it sets those aside
   if (!rows.isEmpty()) db().execMany("insert into udeHocLai (mahs, mahp, Malop) values (?, ?, ?)", rows);
   transaction.commit();
 }
 
 void removeRestudy(const MarkEntry& entry, const QString& student) {
   sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "study register");
   requireHostClass(entry);
   requireScope(student);
   holdStudents({student});
   db().exec("delete from udeHocLai where mahs = ? and mahp = ? and Malop = ?",
             {student, entry.unit, entry.owner});
+  const bool studiesElsewhere =
+      db().value("select count(*) from udeHocLai where mahs = ? and mahp = ?", {student, entry.unit}).flag();
+  if (!studiesElsewhere && MarkRows({student}, {entry.unit}).marks(student, entry.unit).isEmpty())
+    saveRegister({{student, entry.unit, [](RegisterEntry& stored) {
+                     if (stored.state == Process::Restudied && stored.restudy.fee == 0)
+                       stored.state = Process::Normal;
+                   }}});
   transaction.commit();
 }
 

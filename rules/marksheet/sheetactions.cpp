@@ -59,39 +59,59 @@ bool removeOldZeros(const MarkEntry& entry) {
 bool DatDiem0CamThi(const MarkEntry& entry, const UnitSheet& sheet, const EntryGate& gate) {
   const MarkColumn *first = sheet.columnOfWeight(Lan::First), *second = sheet.columnOfWeight(Lan::Second);
   if (!first) return false;
-  QList<MarkEdit> zeros;
+  QList<MarkEdit> zeros;  // none for a deferred exam, which is still to be sat
   for (const MarkLine& line : sheet.lines())
     for (const MarkColumn* sitting : {first, line.verdict.tag == "HL" ? second : nullptr})
-      if (sitting && !line.verdict.tag.isEmpty() && !sheet.stored(line.student, sitting->key) &&
-          gate.refusal(line, *sitting).isEmpty())
+      if (sitting && !line.verdict.tag.isEmpty() && line.state != Process::Deferred &&
+          !sheet.stored(line.student, sitting->key) && gate.refusal(line, *sitting).isEmpty())
         zeros.append({line.student, sitting->key, 0});
   const auto audit = [&](const MarkEdit& edit, std::optional<double>) {
     const bool restudies = sheet.line(edit.student).verdict.tag == "HL";
     return (restudies ? "Update D=0 cho HOC LAI" : "Update D=0 cho THI LAI") + edit.student;
   };
-  storeMarks(entry, zeros, {.audit = audit, .keepEntered = true});
+  storeMarks(entry, zeros, {.audit = audit, .barred = true});
   return !zeros.isEmpty();
 }
 
-void LuuGhiChu(const MarkEntry& entry, const QMap<QString, QString>& notesByStudent) {
+/// After the limits changed; when absences do, the zeros go at once.
+bool takeBackZeros(const MarkEntry& entry, const UnitSheet& sheet) {
+  QStringList students;
+  for (const MarkLine& line : sheet.lines())
+    if (!sheet.groundlessZeros(line.student).isEmpty()) students += line.student;
+  sql::Transaction transaction(db());
+  renewResults({{entry.unit, students}});
+  transaction.commit();
+  return !students.isEmpty();
+}
+
+void LuuGhiChu(const MarkEntry& entry, const QMap<QString, QString>& notesByStudent,
+               const QMap<QString, QString>& seenNotes) {
   if (notesByStudent.isEmpty()) return;
   const EntryGate gate(entry, notesByStudent.keys());
+  Joining joining;
   QList<RegisterChange> changes;
   for (const auto& [student, note] : notesByStudent.asKeyValueRange()) {
     refuseFor(gate.refusal(MarkLine{.student = student}));
-    changes.append({student, entry.unit, [text = note](RegisterEntry& stored) { stored.note = text; }});
+    changes.append({student, entry.unit,
+                    [&joining, name = gate.nameOf(student), seen = seenNotes.value(student),
+                     now = note](RegisterEntry& stored) mutable {
+                      joining.lay(seen, now, stored.note, name + " - Ghi chú");
+                      stored.note = now;
+                    }});
   }
-  saveRegister(changes);
+  saveRegister(changes, joining);
 }
 
 }  // namespace
 
 QList<MarkLine> storeEntries(const MarkEntry& entry, const QList<MarkEdit>& marks,
-                             const QMap<QString, QString>& notesByStudent, const StoreOptions& options) {
+                             const QMap<QString, QString>& notesByStudent, const StoreOptions& options,
+                             const QMap<QString, QString>& seenNotes) {
   QMap<QString, QString> notes = notesByStudent;
   for (const QString& student : options.replacing.kept) notes.remove(student);
   sql::Transaction transaction(db());
-  LuuGhiChu(entry, notes);
+  LuuGhiChu(entry, notes, seenNotes);
+  adoptTests(entry, marks);
   const QList<MarkLine> lines = storeMarks(entry, marks, options);
   transaction.commit();
   return lines;
@@ -190,7 +210,8 @@ bool tidySheet(const MarkEntry& entry, const UnitSheet& sheet, const EntryGate& 
     return column.isComputed() && column.isExam() && column.weight != Lan::First;
   };
   const bool removed = std::ranges::any_of(sheet.columns(), computedRetake) && removeOldZeros(entry);
-  return DatDiem0CamThi(entry, sheet, gate) || removed;
+  const bool freed = takeBackZeros(entry, sheet);
+  return DatDiem0CamThi(entry, sheet, gate) || removed || freed;
 }
 
 bool hasComponentLayout() {

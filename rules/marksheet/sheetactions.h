@@ -10,7 +10,8 @@ namespace marksheet {
 /// What one action of the user typed or pasted: marks, as `storeMarks` takes them, and the notes beside them.
 QList<grades::MarkLine> storeEntries(const grades::MarkEntry& entry, const QList<grades::MarkEdit>& marks,
                                      const QMap<QString, QString>& notesByStudent,
-                                     const grades::StoreOptions& options);
+                                     const grades::StoreOptions& options,
+                                     const QMap<QString, QString>& seenNotes);
 /// Stores what the students' rows come to with their final marks, where the user may enter marks.
 void LuuKetQua(const grades::MarkEntry& entry, const QStringList& students);
 

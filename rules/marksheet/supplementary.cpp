@@ -15,7 +15,9 @@ QStringList supplementaryUnits() {
   return sql::codesIn(db().query("select mahp from udeHocPhan where btvh = 1 order by stt, mahp"));
 }
 
-bool storeSupplementaryMarks(const QMap<QString, QList<MarkEdit>>& edits, const Replacing& replacing) {
+bool storeSupplementaryMarks(
+    const QMap<QString, QList<MarkEdit>>& edits, const Replacing& replacing,
+    const std::function<std::optional<double>(const QString& unit, const MarkEdit& edit)>& seen) {
   sql::Transaction transaction(db());
   requireRight(kSupplementaryCommand, Right::Edit);
   QStringList students;
@@ -28,7 +30,8 @@ bool storeSupplementaryMarks(const QMap<QString, QList<MarkEdit>>& edits, const 
   const QStringList units = supplementaryUnits();
   const grades::SheetData data(edits.keys(), {}, students);
   bool computed = true;
-  QMap<QString, QString> transferred;
+  QMap<QString, QString> given;
+  Joining joining;
   for (const auto& [unit, ofUnit] : edits.asKeyValueRange()) {
     UnitSheet sheet(data, unit, {}, students);
     for (const MarkEdit& edit : ofUnit) {
@@ -36,16 +39,22 @@ bool storeSupplementaryMarks(const QMap<QString, QList<MarkEdit>>& edits, const 
       const MarkColumn* column = sheet.column(edit.column);
       if (!units.contains(unit) || !column) throw Refusal("Bảng điểm không có cột: " + edit.column);
       if (edit.mark && !(*edit.mark >= 0 && *edit.mark <= 10)) throw Refusal("Điểm phải từ 0 đến 10.");
-      if (const QString mark = transferredMark(sheet, edit);
+      if (seen) {
+        std::optional<double> before = seen(unit, edit), now = edit.mark;
+        joining.lay(before, now, sheet.stored(edit.student, column->key),
+                    GetHoSoSV(edit.student).name + " - " + column->caption);
+      }
+      if (const QString mark = givenMark(sheet, edit);
           !mark.isEmpty() && !replacing.allowed.contains(edit.student)) {
-        transferred.insert(edit.student, mark);
+        given.insert(edit.student, mark);
         continue;
       }
       sheet.enter(edit.student, *column, edit.mark);
       computed &= !sheet.line(edit.student).formulaFailed;
     }
   }
-  if (!transferred.isEmpty()) throw WouldReplace(kTransferredGoes, transferred);
+  joining.finish();
+  if (!given.isEmpty()) throw WouldReplace(kGivenMarkGoes, given);
   data.save();
   transaction.commit();
   return computed;

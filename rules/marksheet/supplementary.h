@@ -10,8 +10,9 @@ inline constexpr char kSupplementaryCommand[] = "clip_btvh";
 /// Their codes, in the catalogue's order.
 QStringList supplementaryUnits();
 /// Edits by unit, as one transaction. False when a formula had no value for somebody. Throws `WouldReplace`
-/// as `storeMarks` does.
-bool storeSupplementaryMarks(const QMap<QString, QList<grades::MarkEdit>>& edits,
-                             const Replacing& replacing = {});
+/// as `storeMarks` does, and refuses like it where a mark isn't as it was `seen`.
+bool storeSupplementaryMarks(
+    const QMap<QString, QList<grades::MarkEdit>>& edits, const Replacing& replacing = {},
+    const std::function<std::optional<double>(const QString& unit, const grades::MarkEdit& edit)>& seen = {});
 
 }  // namespace marksheet

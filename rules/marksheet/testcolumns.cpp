@@ -13,6 +13,7 @@
 #include "rules/grades/entry/teachercolumns.h"
 #include "rules/grades/formulas/formularecords.h"
 #include "rules/marksheet/owners.h"
+#include "sql/lock.h"
 
 using namespace grades;
 
@@ -123,6 +124,34 @@ QString ThemCotKiemTra(const MarkEntry& entry, const NewTests& wanted) {
   open.transaction.commit();
   return added.size() < wanted.count ? QString("Chỉ thêm được 10 cột hệ số %1").arg(wanted.coefficient)
                                      : QString();
+}
+
+void adoptTests(const MarkEntry& entry, const QList<MarkEdit>& edits) {
+  QSet<QString> wanted;
+  for (const MarkEdit& edit : edits)
+    if (const QString key = columnKey(edit.column); testCoefficient(key) > 0) wanted += key;
+  if (wanted.isEmpty()) return;
+  QStringList owners{entry.owner};
+  if (!isGroup(entry.owner)) owners += entry.owner.left(kMajorCode);
+  const AddedTests defined = AddedTests::ofOwners(owners, {entry.unit});
+  for (const QString& owner : std::as_const(owners))
+    for (const AddedTest& test : defined.ofOwner(owner, entry.unit)) wanted -= test.key();
+  if (wanted.isEmpty()) return;
+
+  const QStringList students = everybodyOf(entry.owner, entry.unit);
+  std::set<QString> majors;
+  for (const QString& code : isGroup(entry.owner) ? students : QStringList(entry.owner))
+    majors.insert(code.left(kMajorCode));
+  const sql::Lock first(db(), "study register");  // which the marks may want to change
+  lockMarks(students);
+  const QList<MarkColumn> tests = testsOf(UnitSheet(entry.unit, entry.owner, students));
+  QList<sql::Params> rows;
+  for (qsizetype i = 0; i < tests.size(); ++i)
+    if (wanted.contains(tests[i].key))
+      rows += {entry.owner, entry.unit, tests[i].caption + tests[i].key, kFirstPlace + i};
+  for (const QString& major : majors)
+    db().execMany("insert into " + requireMarkTable(major) + " (mahs, mahp, maheso, lan) values (?, ?, ?, ?)",
+                  rows);
 }
 
 bool addUsualTests(const MarkEntry& entry, const UnitSheet& sheet, const EntryGate& gate) {

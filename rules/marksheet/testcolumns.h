@@ -1,5 +1,5 @@
 #pragma once
-#include "rules/grades/entry/entrygate.h"
+#include "rules/grades/entry/markstore.h"
 
 // The test columns that a teacher adds to a sheet. Each is a row of the mark table under the owner's code; a
 // study group has one in the table of each of its members' majors.
@@ -22,6 +22,10 @@ bool addUsualTests(const grades::MarkEntry& entry, const grades::UnitSheet& shee
 
 /// With its marks; what was computed from them is computed anew.
 void XoaCotKiemTra(const grades::MarkEntry& entry, const QString& key);
+
+/// A test that a sheet only shows since somebody has a mark in it, as from a study group, becomes the owner's
+/// own before marks are entered there.
+void adoptTests(const grades::MarkEntry& entry, const QList<grades::MarkEdit>& edits);
 
 /// Whether the user may add and remove tests on this sheet.
 bool mayChangeTests(const grades::UnitSheet& sheet, const grades::EntryGate& gate);

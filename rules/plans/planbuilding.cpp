@@ -14,19 +14,26 @@ sql::Recordset storedHead(const QString& plan) {
   return db().query("select * from udeKehoach where idcode = ? and isnull(MaHocPhan, '') = ''", {plan});
 }
 
+/// A class studies a unit in the terms of its own plan, else in the curriculum's. What it studies in one term
+/// has one row in the school's plan, which moves with it.
 void fillFromCurricula(const PlanHead& plan) {
+  constexpr char kOwnTerms[] =
+      "from udeHocBong b where b.Malop = c.Malop and b.mahp = k.mahp and b.lanhb > 0";
   const Condition seen = visibleCodes("c.Malop");
   const int last = mostTerms();
   for (int term = plan.term().toInt(), cohort = plan.year(); term <= last; term += 2, --cohort)
     db().exec(
-        "insert into udeTKB (idcode, mahp, Malop) select distinct ?, k.mahp, c.Malop from udeLop c "
-        "inner join udeNganh_HocPhan k on k.manganh = left(c.Malop, 5) "
-        "inner join udeHocPhan u on u.mahp = k.mahp "
-        "where isnull(c.ketthuc, 0) = 0 and c.Malop like ? and k.HocKy = ? and not exists "
-        "(select 1 from udeTKB w where w.idcode = ? and w.mahp = k.mahp and w.Malop = c.Malop) and " +
+        QString("insert into udeTKB (idcode, mahp, Malop) select distinct ?, k.mahp, c.Malop from udeLop c "
+                "inner join udeNganh_HocPhan k on k.manganh = left(c.Malop, 5) "
+                "inner join udeHocPhan u on u.mahp = k.mahp "
+                "where isnull(c.ketthuc, 0) = 0 and c.Malop like ? "
+                "and (exists (select 1 %1 and b.lanhb = ?) or (k.HocKy = ? and not exists (select 1 %1))) "
+                "and not exists (select 1 from udeTKB w where w.mahp = k.mahp and w.Malop = c.Malop "
+                "and w.Tuan is null and (w.idcode = ? or (select count(*) %1) = 1)) and ")
+                .arg(kOwnTerms) +
             seen.sql,
         sql::Params{plan.code, plan.code.right(1) + "____" + QString::number(cohort).right(2) + '%', term,
-                    plan.code} +
+                    term, plan.code} +
             seen.values);
 }
 
@@ -59,20 +66,29 @@ void refuseBackwardDates(QDate begins, QDate ends, const QString& what) {
     throw Refusal(what + ": ngày kết thúc không được trước ngày bắt đầu.");
 }
 
-void savePlanHeads(const QList<HeadEdit>& edits) {
+void savePlanHeads(QList<Edited<PlanHead>>& edits) {
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "plans");
   requireRight(kPlanRights, Right::Edit);
-  for (const auto& [seen, now] : edits) {
+  QHash<QString, PlanHead> stored;
+  for (const PlanHead& head : planHeads()) stored.insert(head.code, head);
+  edits.removeIf([&](const Edited<PlanHead>& edit) { return !stored.contains(edit.now.code); });
+  Joining joining;
+  const auto nameOf = [](const PlanHead& head) {
+    return "Học kỳ " + head.term() + " năm học " + head.schoolYear();
+  };
+  for (Edited<PlanHead>& edit : edits)
+    joining.lay(edit, stored[edit.now.code], nameOf(edit.now), Part{"Ngày bắt đầu", &PlanHead::begins},
+                Part{"Ngày kết thúc", &PlanHead::ends}, Part{"Ghi chú", &PlanHead::note});
+  joining.finish();
+  for (const auto& [is, now] : std::as_const(edits)) {
+    refuseBackwardDates(now.begins, now.ends, nameOf(now));
     sql::Recordset head = storedHead(now.code);
-    if (head.isEmpty()) continue;
-    if (now.begins != seen.begins) head.set(0, "NgayBD", now.begins);
-    if (now.ends != seen.ends) head.set(0, "NgayKt", now.ends);
-    if (now.note != seen.note) head.set(0, "Ghichu", now.note);
-    refuseBackwardDates(head.first().date("NgayBD"), head.first().date("NgayKt"),
-                        "Học kỳ " + now.term() + " năm học " + now.schoolYear());
+    if (now.begins != is.begins) head.set(0, "NgayBD", now.begins);
+    if (now.ends != is.ends) head.set(0, "NgayKt", now.ends);
+    if (now.note != is.note) head.set(0, "Ghichu", now.note);
     head.update();
-    if (!head.first().isNull("NgayBD")) TaoTuanKeHoach(now.code);
+    if (now.begins.isValid()) TaoTuanKeHoach(now.code);
   }
   transaction.commit();
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include "rules/common/joining.h"
 #include "rules/plans/planheads.h"
 
 // Making, dating and deleting whole plans.
@@ -14,12 +15,8 @@ int mostTerms();
 /// the user's scope gets the units that its major's curriculum has for it then, unless the plan has them.
 void Lapkehoach(const QString& plan, const QString& note, bool fromCurricula);
 
-/// A head as the user saw and changed it.
-struct HeadEdit {
-  PlanHead seen, now;
-};
-/// Stores what differs, and makes the weeks of each of these plans that has a first day.
-void savePlanHeads(const QList<HeadEdit>& edits);
+/// Makes the weeks of each of these plans that has a first day, too.
+void savePlanHeads(QList<Edited<PlanHead>>& edits);
 
 /// With its rows, shares and notes, all or nothing. Weeks and timetable stay.
 void XoaKeHoach(const QString& plan);

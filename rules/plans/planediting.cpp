@@ -4,6 +4,7 @@
 #include "rules/catalog/shareowners.h"
 #include "rules/common/audit.h"
 #include "rules/common/database.h"
+#include "rules/common/joining.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/lookups/terms.h"
@@ -121,6 +122,33 @@ int countLessons(const QList<qint64>& rows, const QString& condition) {
   return count;
 }
 
+void requireUnchanged(const QList<FieldChange>& changes, const QHash<qint64, PlanRow>& rows) {
+  const QList<qint64> ids = rows.keys();
+  QHash<std::pair<QString, qint64>, QString> stored;
+  QStringList fields;
+  for (const FieldChange& change : changes)
+    if (change.seen && !fields.contains(change.field)) fields += change.field;
+  for (const QString& field : std::as_const(fields))
+    for (const sql::InList& some : sql::inLists(sql::Params(ids.begin(), ids.end())))
+      for (const sql::Row row :
+           db().query("select ID, " + db().column("udeTKB", field) + " from udeTKB where ID in " + some.sql,
+                      some.values))
+        stored.insert({field, row[0].integer()}, row.text(1).trimmed());
+  Joining joining;
+  for (const FieldChange& change : changes) {
+    if (!change.seen) continue;
+    const auto text = [](const sql::Value& value) {
+      const QString text = value.text().trimmed();
+      return text == "0" ? QString() : text;  // a tick that was never set
+    };
+    QString seen = text(*change.seen), now = text(change.value);
+    joining.lay<QString>(
+        seen, now, text(stored.value({change.field, change.row})), subjectOf(rows[change.row]),
+        [&](const QString& value) { return change.field.toLower() == "magv" ? GetHoTenGV(value) : value; });
+  }
+  joining.finish();
+}
+
 }  // namespace
 
 void LuuOKeHoach(const QList<FieldChange>& changes, bool keepOldShares) {
@@ -128,12 +156,13 @@ void LuuOKeHoach(const QList<FieldChange>& changes, bool keepOldShares) {
   for (const FieldChange& change : changes) ids += change.row;
   sql::Transaction transaction(db());
   QHash<qint64, PlanRow> rows = claim(ids, Right::Edit);
+  requireUnchanged(changes, rows);
 
   QMap<QString, QList<sql::Params>> byField;
   QHash<qint64, QString> replaced;
   QList<PlanRow> newlyTaught;
   QSet<qint64> dated;
-  for (const auto& [id, field, value] : changes) {
+  for (const auto& [id, field, value, seen] : changes) {
     PlanRow& row = rows[id];
     const QString name = field.toLower();
     byField[name].append({value, id});

@@ -10,8 +10,10 @@ struct FieldChange {
   qint64 row = 0;
   QString field;  ///< of `udeTKB`
   sql::Value value;
+  std::optional<sql::Value> seen = {};  ///< what the user typed it over
 };
-/// Writes these fields and no others. A new main teacher ("MaGV") gets a share of all the unit's hours and
+/// Writes these fields and no others. Refuses what was typed over something that a colleague has changed
+/// meanwhile. A new main teacher ("MaGV") gets a share of all the unit's hours and
 /// mark columns unless there is one. The share of the one before goes unless `keepOldShares`; where others
 /// teach the unit too, the new one takes over its hours and columns.
 void LuuOKeHoach(const QList<FieldChange>& changes, bool keepOldShares = false);

@@ -97,7 +97,7 @@ void offerCurricula(const QString& plan) {
   transaction.commit();
 }
 
-void saveOfferedUnits(const QString& plan, const QList<OfferedUnit>& units) {
+void saveOfferedUnits(const QString& plan, QList<Edited<OfferedUnit>>& units) {
   sql::Transaction transaction(db());
   claim(Right::Edit);
   if (!planExists(plan)) throw Refusal("Kế hoạch đào tạo này chưa lập");
@@ -105,8 +105,23 @@ void saveOfferedUnits(const QString& plan, const QList<OfferedUnit>& units) {
   QHash<std::pair<int, QString>, int> recordOf;
   for (const sql::Row row : stored)
     recordOf.insert({row.integer("khoahoc"), row.text("MaHocPhan").trimmed()}, row.index());
-  for (const OfferedUnit& unit : units) {
-    int record = recordOf.value({unit.cohort, unit.unit}, -1);
+  Joining joining;
+  QList<int> records;
+  for (Edited<OfferedUnit>& edit : units) {
+    records += recordOf.value({edit.now.cohort, edit.now.unit}, -1);
+    const QString name = QString("Khóa %1, %2").arg(edit.now.cohort).arg(GetHocPhanInfo(edit.now.unit).name);
+    if (records.last() < 0) {
+      if (!edit.seen.unit.isEmpty()) throw Refusal(name + " vừa bị loại khỏi kế hoạch ở máy khác.");
+      continue;
+    }
+    const sql::Row row = stored.row(records.last());
+    joining.lay(edit, OfferedUnit{.expected = row.integer("SLDukien"), .remark = row.text("ChuThich")}, name,
+                Part{"Số lượng dự kiến", &OfferedUnit::expected}, Part{"Ghi chú", &OfferedUnit::remark});
+  }
+  joining.finish();
+  for (qsizetype i = 0; i < units.size(); ++i) {
+    const OfferedUnit& unit = units[i].now;
+    int record = records[i];
     if (record < 0) {
       record = stored.addRow();
       stored.set(record, "idcode", plan);

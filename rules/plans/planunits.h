@@ -1,6 +1,7 @@
 #pragma once
 #include <QHash>
-#include <QStringList>
+
+#include "rules/common/joining.h"
 
 // The course units that a plan offers each cohort to register for, and the study groups made for them.
 
@@ -27,7 +28,7 @@ QHash<QString, int> countRegistrations(const QString& plan);
 /// that stands keeps its dates and its note.
 void offerCurricula(const QString& plan);
 /// Stores the numbers and remarks of these units, and adds those that the plan doesn't offer yet.
-void saveOfferedUnits(const QString& plan, const QList<OfferedUnit>& units);
+void saveOfferedUnits(const QString& plan, QList<Edited<OfferedUnit>>& units);
 /// From one cohort. With its last cohort go its groups in this plan, but for those that have members or a
 /// plan of their own.
 void withdrawUnit(const QString& plan, int cohort, const QString& unit);

@@ -1,6 +1,7 @@
 #include "rules/plans/shares.h"
 
 #include "rules/common/database.h"
+#include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/requireright.h"
 #include "rules/common/session.h"
@@ -63,6 +64,51 @@ void storeShares(const Split& split) {
   db().execMany("delete from udeTKB_GV where ID = ?", doubles);
 }
 
+auto valuesOf(const TeacherShare& share) {
+  return std::tie(share.teacher, share.theory, share.practice, share.students, share.setting,
+                  share.invigilating, share.marking, share.other, share.mayAddColumns, share.note,
+                  share.locked);
+}
+
+void lay(Joining& joining, Edited<TeacherShare>& edit, const TeacherShare& stored) {
+  joining.lay(edit, stored, GetHoTenGV(stored.teacher), Part{"Giảng viên", &Share::teacher, GetHoTenGV},
+              Part{"Số giờ LT", &Share::theory}, Part{"Số giờ TH", &Share::practice},
+              Part{"Số Sinh viên", &Share::students}, Part{"Ra đề thi", &Share::setting},
+              Part{"Coi thi", &Share::invigilating}, Part{"Chấm thi", &Share::marking},
+              Part{"Khác", &Share::other}, Part{"Cho phép thêm cột", &Share::mayAddColumns},
+              Part{"Ghi chú", &Share::note});
+  edit.now.locked = joinedSet(edit.seen.locked, edit.now.locked, stored.locked);
+}
+
+/// What colleagues have stored since stays, unless the user changed it.
+void join(Edited<Split>& split, const Split& stored) {
+  const auto find = [](const QList<TeacherShare>& shares, qint64 id) {
+    const auto found = std::ranges::find(shares, id, &Share::id);
+    return id == 0 || found == shares.cend() ? nullptr : &*found;
+  };
+  Joining joining;
+  QList<TeacherShare> joined;
+  QSet<qint64> listed;
+  for (const TeacherShare& share : std::as_const(split.now.shares)) {
+    const TeacherShare *read = find(split.seen.shares, share.id), *theirs = find(stored.shares, share.id);
+    if (read && !theirs && valuesOf(*read) == valuesOf(share)) continue;  // taken out
+    for (const TeacherShare& one : stored.shares)  // they may have entered the same teacher
+      if (!read && one.teacher == share.teacher && !find(split.seen.shares, one.id)) theirs = &one;
+    Edited<TeacherShare> edit{read ? *read : TeacherShare{{.teacher = share.teacher}}, share};
+    if (theirs) {
+      lay(joining, edit, *theirs);
+      edit.now.id = theirs->id;
+      listed += theirs->id;
+    }
+    joined += edit.now;
+  }
+  for (const TeacherShare& one : stored.shares)
+    if (!listed.contains(one.id) && !find(split.seen.shares, one.id)) joined += one;
+  split.seen = stored;
+  split.now.shares = joined;
+  joining.finish();
+}
+
 }  // namespace
 
 Split loadSplit(qint64 id) {
@@ -84,31 +130,32 @@ Split loadSplit(qint64 id) {
   return split;
 }
 
-void saveSplit(const Split& split) {
+void saveSplit(Edited<Split>& edit) {
   sql::Transaction transaction(db());
-  const PlanRow row = claim(split.row.id);
+  const PlanRow row = claim(edit.now.row.id);
+  if (edit.now.shares.isEmpty()) return transaction.commit();
+  const sql::Lock turn(db(), "mark locks");
+  join(edit, loadSplit(row.id));
+  const Split& split = edit.now;
   if (split.shares.isEmpty()) return transaction.commit();
-  QList<grades::MarkLock> locks;
+  const grades::ClosedColumns closed({row.classCode}, row.unit);
+  QList<grades::MarkLock> changed;
   for (int line = 0; const TeacherShare& share : split.shares) {
     ++line;
     if (share.teacher.isEmpty()) throw Refusal(QString("Dòng %1 chưa chọn giảng viên.").arg(line));
     if (std::min({share.theory, share.practice, share.students, share.setting, share.invigilating,
                   share.marking, share.other}) < 0)
       throw Refusal(QString("Dòng %1 có số âm.").arg(line));
-    for (const MarkColumn& column : split.columns)
-      locks.append({row.classCode, row.unit, column.key(), share.teacher, grades::Study::First,
-                    share.locked.contains(column.key())});
+    for (const MarkColumn& column : split.columns) {
+      const grades::MarkLock lock{row.classCode,        row.unit,
+                                  column.key(),         share.teacher,
+                                  grades::Study::First, share.locked.contains(column.key())};
+      if (closed.isClosed(lock) != lock.locked) changed += lock;
+    }
   }
-  const sql::Lock turn(db(), "mark locks");
-  const grades::ClosedColumns before({row.classCode}, row.unit);
-  db().exec("delete from udeDiemLock where Malop = ? and mahp = ? and Loai = ?",
-            {row.classCode, row.unit, int(grades::Study::First)});
-  grades::GetMaDiemLopHP(row.plan, locks, gNhanVien);
+  grades::GetMaDiemLopHP(row.plan, changed, gNhanVien);
   storeShares(split);
   db().exec("update udeTKB set MaGV = ? where ID = ?", {split.shares.first().teacher, row.id});
-  const grades::ClosedColumns now({row.classCode}, row.unit);
-  locks.removeIf([&](const grades::MarkLock& lock) { return !before.isClosed(lock) || now.isClosed(lock); });
-  grades::returnColumns(locks);
   transaction.commit();
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 #include <QSet>
 
+#include "rules/common/joining.h"
 #include "rules/plans/markcolumns.h"
 
 // One plan row split among its teachers: their hours, and the mark columns that are closed to each.
@@ -21,8 +22,8 @@ Split loadSplit(qint64 planRow);
 
 /// Stores the shares and, for the first study, the locks of the class and unit. The first teacher becomes the
 /// main one. A share that got another teacher stays the same share; of two with one teacher the later counts,
-/// as the last one's locks do where the school doesn't lock teacher by teacher.
-void saveSplit(const Split& split);
+/// as the last lock that changed does where the school doesn't lock teacher by teacher.
+void saveSplit(Edited<Split>& split);
 /// Where it was the main teacher's, the next teacher follows.
 void deleteShare(qint64 planRow, qint64 share);
 

@@ -2,6 +2,7 @@
 
 #include "rules/common/accountscope.h"
 #include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
 #include "rules/common/requireright.h"
 #include "rules/common/session.h"
@@ -14,6 +15,31 @@ namespace {
 Condition lessonsOf(const QString& plan, const YearWeek& week, const QString& teacher) {
   const Condition where{"idcode = ? and ngay >= ? and ngay < ?", {plan, week.first, week.sunday.addDays(1)}};
   return teacher.isEmpty() ? where : where && Condition{"MaGV = ?", {teacher}};
+}
+
+bool has(const QList<PlannedLesson>& lessons, const PlannedLesson& lesson) {
+  return std::ranges::count(lessons, lesson.id, &PlannedLesson::id) > 0;
+}
+
+/// What colleagues have added or taken out since stays so.
+void join(Edited<QList<PlannedLesson>>& lessons, const QList<PlannedLesson>& stored) {
+  QList<PlannedLesson> joined;
+  for (const PlannedLesson& lesson : stored)
+    if (lesson.isHidden() || !has(lessons.seen, lesson) || has(lessons.now, lesson)) joined += lesson;
+  Joining joining;
+  for (const PlannedLesson& lesson : std::as_const(lessons.now)) {
+    if (lesson.id != 0 || lesson.isHidden()) continue;
+    const auto other = std::ranges::find_if(joined, [&](const PlannedLesson& one) {
+      return !one.isHidden() && std::tie(one.day, one.period) == std::tie(lesson.day, lesson.period);
+    });
+    if (other == joined.end())
+      joined += lesson;
+    else if (std::tie(other->classCode, other->unit) != std::tie(lesson.classCode, lesson.unit))
+      joining.lose(QString("Ngày %1, tiết %2").arg(lesson.day.toString("dd/MM")).arg(lesson.period),
+                   GetLopHPInfo(other->classCode), GetLopHPInfo(lesson.classCode));
+  }
+  lessons = {stored, joined};
+  joining.finish();
 }
 
 }  // namespace
@@ -38,7 +64,7 @@ QList<PlannedLesson> plannedLessons(const QString& plan, const YearWeek& week, c
 }
 
 void LuuTKBGV(const QString& plan, const YearWeek& week, const QString& teacher,
-              const QList<PlannedLesson>& lessons) {
+              Edited<QList<PlannedLesson>>& lessons) {
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "planned lessons " + teacher);
   requireRight("gv", Right::Edit);
@@ -46,29 +72,34 @@ void LuuTKBGV(const QString& plan, const YearWeek& week, const QString& teacher,
     throw Refusal("Chọn kế hoạch, giảng viên và tuần trước.");
   if (plansOnlyForSelf() && teacher != gMaHs)
     throw Refusal("Giảng viên chỉ sửa được thời khoá biểu của mình.");
-  QList<sql::Params> rows;
-  for (const PlannedLesson& lesson : lessons) {
-    if (lesson.isHidden() || !week.holds(lesson.day)) continue;
+  const QList<PlannedLesson> stored = plannedLessons(plan, week, teacher);
+  join(lessons, stored);
+  QList<sql::Params> added, removed;
+  for (const PlannedLesson& lesson : std::as_const(lessons.now)) {
+    if (lesson.id != 0 || lesson.isHidden() || !week.holds(lesson.day)) continue;
     requireScope(lesson.classCode);
-    rows.append({plan, teacher, lesson.unit, lesson.classCode, lesson.day, lesson.period,
-                 lesson.room ? sql::Value(lesson.room) : sql::Value()});
+    added.append({plan, teacher, lesson.unit, lesson.classCode, lesson.day, lesson.period,
+                  lesson.room ? sql::Value(lesson.room) : sql::Value()});
   }
-  const Condition old = lessonsOf(plan, week, teacher) && visibleCodes("udeKeHoach_TKB.Malop");
-  db().exec("delete from udeKeHoach_TKB where " + old.sql, old.values);
+  for (const PlannedLesson& lesson : stored)
+    if (!has(lessons.now, lesson)) removed.append(sql::Params{lesson.id});
+  db().execMany("delete from udeKeHoach_TKB where ID = ?", removed);
   db().execMany(
       "insert into udeKeHoach_TKB (idcode, MaGV, mahp, Malop, ngay, tiet, idPhong) values (?, ?, ?, ?, ?, ?, "
       "?)",
-      rows);
+      added);
   transaction.commit();
 }
 
 void SaoChepTKBGV(const QString& plan, const YearWeek& into, const QString& teacher,
                   QList<PlannedLesson> lessons) {
   for (PlannedLesson& lesson : lessons) {
+    lesson.id = 0;
     lesson.day = into.day(lesson.day.dayOfWeek() - 1);
     lesson.room = 0;
   }
-  LuuTKBGV(plan, into, teacher, lessons);
+  Edited<QList<PlannedLesson>> week{plannedLessons(plan, into, teacher), lessons};
+  LuuTKBGV(plan, into, teacher, week);
 }
 
 }  // namespace plans

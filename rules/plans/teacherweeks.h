@@ -1,4 +1,5 @@
 #pragma once
+#include "rules/common/joining.h"
 #include "rules/plans/planchoices.h"
 
 // The lessons that teachers plan for themselves, period by period. They are no part of the timetable.
@@ -21,11 +22,11 @@ struct PlannedLesson {
 /// Of one teacher or of all, in the order in which they were stored. One statement.
 QList<PlannedLesson> plannedLessons(const QString& plan, const YearWeek& week, const QString& teacher = {});
 
-/// Makes these the teacher's lessons of the week, as far as the user's scope reaches. Teachers plan for
-/// themselves only.
+/// Adds and takes out the lessons of the teacher's week that the user did, as far as his scope reaches.
+/// Teachers plan for themselves only.
 void LuuTKBGV(const QString& plan, const YearWeek& week, const QString& teacher,
-              const QList<PlannedLesson>& lessons);
-/// The same with the lessons of another week, each on its weekday and without its room.
+              Edited<QList<PlannedLesson>>& lessons);
+/// Puts the lessons of another week in place of all, each on its weekday and without its room.
 void SaoChepTKBGV(const QString& plan, const YearWeek& into, const QString& teacher,
                   QList<PlannedLesson> lessons);
 

@@ -1,6 +1,7 @@
 #pragma once
 #include <optional>
 
+#include "rules/common/joining.h"
 #include "widgets/comboitem.h"
 
 // Notices and letters in the school's own words (`udeBaoCao`), which are printed for each student.
@@ -25,6 +26,6 @@ StoredText SetNoticeDefaults();
 /// Nothing when it is gone.
 std::optional<StoredText> findStoredText(qint64 id);
 /// Gives its number; nothing, with nothing written, when somebody has deleted it.
-std::optional<qint64> SaveBaoCao(const StoredText& text);
+std::optional<qint64> SaveBaoCao(Edited<StoredText>& text);
 
 }  // namespace printcentre

@@ -1,5 +1,6 @@
 #include "rules/records/archive.h"
 
+#include "rules/common/cachedtable.h"
 #include "rules/common/codes.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/people.h"
@@ -7,6 +8,7 @@
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/markcopies.h"
 #include "rules/common/persons/studentmoves.h"
+#include "rules/common/persons/studentrows.h"
 #include "rules/common/session.h"
 #include "rules/records/access.h"
 
@@ -18,6 +20,14 @@ constexpr int kLongestNote = 350;
 
 struct Found {
   QStringList students, unknown;
+  QHash<QString, QString> groups;  ///< why somebody is archived, by `lookupKey`
+
+  /// Who isn't in the group yet; studying is the empty one.
+  QStringList comingTo(const QString& group) const {
+    QStringList coming = students;
+    coming.removeIf([&](const QString& student) { return groups.value(lookupKey(student)) == group; });
+    return coming;
+  }
 };
 
 Found find(const QStringList& codes, const QString& command) {
@@ -27,6 +37,9 @@ Found find(const QStringList& codes, const QString& command) {
   found.students.removeDuplicates();
   found.students.removeIf([&](const QString& code) { return found.unknown.contains(code); });
   requireStudents(found.students);
+  for (const sql::Row row :
+       StudentRows(found.students, "select mahs, lydoluu from udeHoSoSV where luu = 1 and mahs %1"))
+    found.groups.insert(lookupKey(row.text(0)), row.text(1).trimmed());
   return found;
 }
 
@@ -61,17 +74,20 @@ QStringList archiveStudents(const QStringList& students, const Archiving& archiv
   QList<sql::Params> states, notes;
   for (const QString& student : found.students) {
     states += {archiving.reason, archiving.day, yearOf(student, archiving), student};
-    if (!note.isEmpty()) notes += {note, student};
+    if (!note.isEmpty()) notes += {note, student, note};
   }
   db().execMany(
       "update udeHoSoSV set luu = 1, lydoluu = ?, ngayluu = ?, namLB = coalesce(?, namLB) where mahs = ?",
       states);
   db().execMany(
-      "update udeHoSoSV set GhiChuluu = isnull(nullif(GhiChuluu, '') + '; ', '') + ? where mahs = ?", notes);
+      "update udeHoSoSV set GhiChuluu = isnull(nullif(GhiChuluu, '') + '; ', '') + ? "
+      "where mahs = ? and charindex('; ' + ? + ';', '; ' + isnull(GhiChuluu, '') + ';') = 0",
+      notes);
+  const QStringList coming = found.comingTo(archiving.reason);
   if (archiving.history.isEmpty())
-    noteMove(found.students, GetTieuThuc(archiving.reason), note);
+    noteMove(coming, GetTieuThuc(archiving.reason), note);
   else
-    AddQTHT2(found.students, archiving.history, archiving.day);
+    AddQTHT2(coming, archiving.history, archiving.day);
   transaction.commit();
   return found.unknown;
 }
@@ -88,7 +104,7 @@ QStringList returnStudents(const QStringList& students, const QString& note, con
     db().exec(
         "update udeHoSoSV set luu = 0, lydoluu = '', ngayluu = null, namLB = '0' where mahs in " + some.sql,
         some.values);
-  noteMove(found.students, "Đang theo học", note.trimmed());
+  noteMove(found.comingTo({}), "Đang theo học", note.trimmed());
   transaction.commit();
   return found.unknown;
 }

@@ -24,7 +24,7 @@ struct Archiving {
   QString history;
 };
 /// Gives back the codes that no student has; the others are archived all the same. Whoever is archived
-/// already gets the new reason and day.
+/// already gets the new reason and day; history and note take each move once.
 QStringList archiveStudents(const QStringList& students, const Archiving& archiving);
 
 /// Category "LD"; empty for somebody who isn't archived.

@@ -2,7 +2,9 @@
 
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/lookups/categories.h"
 #include "rules/common/persons/holdstudents.h"
+#include "rules/common/persons/studentrows.h"
 #include "rules/common/visibility.h"
 #include "rules/records/access.h"
 #include "rules/records/archive.h"
@@ -57,19 +59,28 @@ QList<ArchiveClass> archivedIn(const QString& schoolYear) {
   return classes;
 }
 
-void saveArchiveEntries(const QList<ArchiveEntry>& entries) {
+void saveArchiveEntries(QList<Edited<ArchiveEntry>>& entries) {
+  QStringList students;
+  for (const auto& [seen, now] : std::as_const(entries)) students += now.code;
   sql::Transaction transaction(db());
   requireRight(kArchiveList, Right::Edit);
-  QStringList students;
-  QList<sql::Params> rows;
-  for (const ArchiveEntry& entry : entries) {
-    students += entry.code;
-    rows += {entry.reason, entry.day, entry.note, entry.code};
-  }
   requireStudents(students);
   holdStudents(students);
-  db().execMany("update udeHoSoSV set lydoluu = ?, ngayluu = ?, GhiChuluu = ? where mahs = ? and luu = 1",
-                rows);
+  QHash<QString, ArchiveEntry> stored;
+  for (const sql::Row row : StudentRows(
+           students, "select mahs, lydoluu, ngayluu, GhiChuluu from udeHoSoSV where luu = 1 and mahs %1"))
+    stored.insert(row.text(0).trimmed(), {.reason = row.text(1), .day = row.date(2), .note = row.text(3)});
+  Joining joining;
+  QList<sql::Params> rows;
+  for (Edited<ArchiveEntry>& edit : entries) {
+    const auto entry = stored.constFind(edit.now.code);
+    if (entry == stored.cend()) throw Refusal(edit.now.name + " vừa được đưa ra khỏi lưu trữ ở máy khác.");
+    joining.lay(edit, *entry, edit.now.name, Part{"Lý do", &ArchiveEntry::reason, GetTieuThuc},
+                Part{"Ngày lưu", &ArchiveEntry::day}, Part{"Ghi chú", &ArchiveEntry::note});
+    rows += {edit.now.reason, edit.now.day, edit.now.note, edit.now.code};
+  }
+  joining.finish();
+  db().execMany("update udeHoSoSV set lydoluu = ?, ngayluu = ?, GhiChuluu = ? where mahs = ?", rows);
   transaction.commit();
 }
 

@@ -1,4 +1,5 @@
 #pragma once
+#include "rules/common/joining.h"
 #include "rules/common/persons/studentmoves.h"
 
 // The archive of stopped students by class and school year ("2024-2025"), within the user's scope.
@@ -25,7 +26,7 @@ QList<ArchiveClass> archivedOf(const QString& major, const QString& schoolYear);
 QList<ArchiveClass> archivedIn(const QString& schoolYear);
 
 /// Reason, day and note of students who are still archived.
-void saveArchiveEntries(const QList<ArchiveEntry>& entries);
+void saveArchiveEntries(QList<Edited<ArchiveEntry>>& entries);
 
 /// Brings archived students back to studying in a class; those of another class move there. Who cannot move
 /// stays archived.

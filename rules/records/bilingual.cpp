@@ -3,11 +3,28 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/persons/holdstudents.h"
+#include "rules/common/persons/studentrows.h"
 #include "rules/common/texts/dates.h"
 #include "rules/common/texts/texts.h"
 #include "rules/records/access.h"
 
 namespace records {
+namespace {
+
+constexpr struct {
+  const char *column, *caption;
+  QString PersonalData::*part;
+} kEnglish[] = {
+    {"HoTenE", "Họ Tên", &PersonalData::name},
+    {"ngaySinhE", "Ngày sinh", &PersonalData::birthDate},
+    {"NoiSinhE", "Nơi sinh", &PersonalData::birthplace},
+    {"DiaChiE", "Địa chỉ", &PersonalData::address},
+    {"ngayCapE", "Ngày cấp", &PersonalData::cardDate},
+    {"NoiCapE", "Nơi cấp", &PersonalData::cardPlace},
+    {"ThoiGianE", "Thời gian đào tạo", &PersonalData::duration},
+};
+
+}  // namespace
 
 QList<BilingualStudent> loadBilingual(const Condition& students) {
   QList<BilingualStudent> found;
@@ -42,22 +59,35 @@ PersonalData inEnglish(const PersonalData& vietnamese, const QString& dateFormat
           duration};
 }
 
-void saveEnglish(const QHash<QString, PersonalData>& english) {
+void saveEnglish(QList<Edited<BilingualStudent>>& students) {
+  QStringList codes, columns{"mahs"};
+  for (const auto& [seen, now] : std::as_const(students)) codes += now.code;
+  for (const auto& english : kEnglish) columns += english.column;
   sql::Transaction transaction(db());
   requireRight("ql_song", Right::Edit);
-  requireStudents(english.keys());
-  QList<sql::Params> codes, rows;
-  for (const auto& [code, data] : english.asKeyValueRange()) {
-    codes += {code};
-    rows += {data.name,     data.birthDate, data.birthplace, data.address,
-             data.cardDate, data.cardPlace, data.duration,   code};
+  requireStudents(codes);
+  holdStudents(codes);
+  QHash<QString, PersonalData> stored;
+  for (const sql::Row row : StudentRows(codes, "select * from udeHoSoSVe where mahs %1"))
+    for (const auto& [column, caption, part] : kEnglish)
+      stored[row.text("mahs").trimmed()].*part = row.text(column);
+
+  Joining joining;
+  QList<sql::Params> old, rows;
+  for (auto& [seen, now] : students) {
+    const PersonalData is = stored.value(now.code);
+    old.append(sql::Params{now.code});
+    rows.append(sql::Params{now.code});
+    for (const auto& [column, caption, part] : kEnglish) {
+      joining.lay(seen.english.*part, now.english.*part, is.*part, seen.vietnamese.name + " - " + caption);
+      rows.last() += now.english.*part;
+    }
   }
-  holdStudents(english.keys());
-  db().execMany("delete from udeHoSoSVe where mahs = ?", codes);
-  db().execMany(
-      "insert into udeHoSoSVe (HoTenE, ngaySinhE, NoiSinhE, DiaChiE, ngayCapE, NoiCapE, ThoiGianE, mahs) "
-      "values (?, ?, ?, ?, ?, ?, ?, ?)",
-      rows);
+  joining.finish();
+  db().execMany("delete from udeHoSoSVe where mahs = ?", old);
+  db().execMany("insert into udeHoSoSVe (" + columns.join(", ") + ") values (" +
+                    sql::placeholders(columns.size()) + ')',
+                rows);
   transaction.commit();
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 #include "rules/common/condition.h"
+#include "rules/common/joining.h"
 
 // The English twins of students' personal data (`udeHoSoSVe`), which bilingual papers print.
 
@@ -16,7 +17,7 @@ QList<BilingualStudent> loadBilingual(const Condition& students);
 
 /// Without accents, the birth date in the form "dd mmm yyyy" or as given.
 PersonalData inEnglish(const PersonalData& vietnamese, const QString& dateFormat);
-/// By the students' codes; all or nothing.
-void saveEnglish(const QHash<QString, PersonalData>& english);
+/// Their English data; all or nothing.
+void saveEnglish(QList<Edited<BilingualStudent>>& students);
 
 }  // namespace records

@@ -8,6 +8,7 @@
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/listedstudents.h"
 #include "rules/common/persons/newcodes.h"
+#include "rules/common/persons/studentrows.h"
 #include "rules/common/visibility.h"
 #include "rules/records/access.h"
 #include "sql/columntexts.h"
@@ -47,15 +48,23 @@ QHash<QString, InternshipCount> countsOfClasses(const QString& code) {
   return counts;
 }
 
+Internship internshipOf(const sql::Row& row) {
+  return {row.text("mahs").trimmed(), row.integer("lan"), row.text("Congty").trimmed(),
+          row.text("Nhom"),           row.date("NgayBD"), row.date("NgayKt"),
+          row.text("NoiDung"),        row.flag("lock"),   row.text("Ghichu")};
+}
+
+QString partnerName(const QString& code) {
+  return db().value("select TenDT from UdeDoiTac where MaDT = ?", {code}).text();
+}
+
 }  // namespace
 
 QList<Internship> internshipsUnder(const QString& code) {
   QList<Internship> found;
   for (const sql::Row row :
        db().query("select * from udeThucTap where mahs like ? order by mahs, lan", {code + '%'}))
-    found.append({row.text("mahs").trimmed(), row.integer("lan"), row.text("Congty").trimmed(),
-                  row.text("Nhom"), row.date("NgayBD"), row.date("NgayKt"), row.text("NoiDung"),
-                  row.flag("lock"), row.text("Ghichu")});
+    found.append(internshipOf(row));
   return found;
 }
 
@@ -65,44 +74,44 @@ QStringList internshipGroups() {
                  "order by Nhom collate Vietnamese_CI_AS"));
 }
 
-void saveInternships(int attempt, const QList<InternshipEdit>& edits) {
+void saveInternships(int attempt, QList<Edited<Internship>>& edits) {
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), kLock);
   requireRight(kInternshipList, Right::Edit);
-  QHash<QString, const InternshipEdit*> waiting;
-  for (const InternshipEdit& edit : edits) {
+  QStringList students;
+  for (const auto& [seen, now] : std::as_const(edits)) students += now.student;
+  requireStudents(students);
+  holdStudents(students);
+  QHash<QString, Internship> stored;
+  for (const sql::Row row :
+       StudentRows(students, "select * from udeThucTap where lan = ? and mahs %1", {attempt}))
+    stored.insert(row.text("mahs").trimmed(), internshipOf(row));
+  Joining joining;
+  QList<sql::Params> changed, added;
+  for (Edited<Internship>& edit : edits) {
+    const QString name = GetHoSoSV(edit.now.student).name;
+    const auto is = stored.constFind(edit.now.student);
+    if (is != stored.cend())
+      joining.lay(edit, *is, name, Part{"Đơn vị thực tập", &Internship::company, partnerName},
+                  Part{"Nhóm", &Internship::group}, Part{"Ngày bắt đầu", &Internship::begins},
+                  Part{"Ngày kết thúc", &Internship::ends}, Part{"Nội dung", &Internship::content},
+                  Part{"Khóa đăng ký", &Internship::locked}, Part{"Ghi chú", &Internship::note});
     const Internship& now = edit.now;
-    requireScope(now.student);
     if (now.begins.isValid() && now.ends.isValid() && now.ends < now.begins)
-      throw Refusal("Ngày kết thúc trước ngày bắt đầu: " + GetHoSoSV(now.student).name);
-    if (attempt > 1 && edit.seen.attempt == 0 && now.company.isEmpty()) continue;
-    waiting.insert(now.student, &edit);
+      throw Refusal("Ngày kết thúc trước ngày bắt đầu: " + name);
+    (is == stored.cend() ? added : changed) +=
+        sql::Params{now.company, now.group, now.begins,  now.ends, now.content,
+                    now.locked,  now.note,  now.student, attempt};
   }
-  holdStudents(waiting.keys());
-  for (const sql::InList& some : sql::inLists(waiting.keys())) {
-    sql::Recordset stored = db().query("select * from udeThucTap where lan = ? and mahs in " + some.sql,
-                                       sql::Params{attempt} + some.values);
-    for (const sql::Value& student : some.values) {
-      const InternshipEdit& edit = *waiting.value(student.text());
-      int row = stored.find("mahs", student);
-      if (row < 0) {
-        row = stored.addRow();
-        stored.set(row, "mahs", student);
-        stored.set(row, "lan", attempt);
-      }
-      const auto store = [&](const char* column, auto Internship::*part) {
-        if (stored.isAdded(row) || edit.now.*part != edit.seen.*part) stored.set(row, column, edit.now.*part);
-      };
-      store("Congty", &Internship::company);
-      store("Nhom", &Internship::group);
-      store("NgayBD", &Internship::begins);
-      store("NgayKt", &Internship::ends);
-      store("NoiDung", &Internship::content);
-      store("lock", &Internship::locked);
-      store("Ghichu", &Internship::note);
-    }
-    stored.update();
-  }
+  joining.finish();
+  db().execMany(
+      "update udeThucTap set Congty = ?, Nhom = ?, NgayBD = ?, NgayKt = ?, NoiDung = ?, lock = ?, Ghichu = ? "
+      "where mahs = ? and lan = ?",
+      changed);
+  db().execMany(
+      "insert into udeThucTap (Congty, Nhom, NgayBD, NgayKt, NoiDung, lock, Ghichu, mahs, lan) "
+      "values (?, ?, ?, ?, ?, ?, ?, ?, ?)",
+      added);
   transaction.commit();
 }
 

@@ -2,6 +2,7 @@
 #include <QDate>
 
 #include "rules/common/editedlist.h"
+#include "rules/common/joining.h"
 
 // A student has one internship for each attempt, at a partner company that the school or the student found.
 
@@ -24,12 +25,8 @@ QList<Internship> internshipsUnder(const QString& code);
 /// The names of all groups in use.
 QStringList internshipGroups();
 
-struct InternshipEdit {
-  Internship seen, now;
-};
-/// Stores what differs, so that others' changes to the rest stay; all or nothing. A second or third attempt
-/// begins with its company.
-void saveInternships(int attempt, const QList<InternshipEdit>& edits);
+/// All or nothing. A second or third attempt begins with its company.
+void saveInternships(int attempt, QList<Edited<Internship>>& edits);
 
 /// By name.
 sql::Recordset loadPartners();

@@ -55,14 +55,16 @@ void saveRecord(const sql::Row& seen, const QHash<QString, sql::Value>& values, 
       db().query(selectRecords(table) + " where ID = ? and mahs = ?", {seen["ID"], code});
   if (stored.isEmpty()) throw Refusal("Không tìm thấy hồ sơ này");
   sql::Recordset now = stored;
+  Joining joining;
   for (const RecordField& field : recordFields(table)) {
     const auto value = values.constFind(field.name);
     if (value == values.cend()) continue;
-    if (const sql::Value theirs = stored.first()[field.name]; theirs != seen[field.name] && theirs != *value)
-      throw Refusal(QString("%1 vừa được người khác sửa thành \"%2\". Hãy đọc lại hồ sơ rồi sửa tiếp.")
-                        .arg(field.caption, fieldText(field.name, field.kind, theirs)));
-    now.set(0, field.name, *value);
+    sql::Value read = seen[field.name], typed = *value;
+    joining.lay<sql::Value>(read, typed, stored.first()[field.name], field.caption,
+                            [&](const sql::Value& one) { return fieldText(field.name, field.kind, one); });
+    now.set(0, field.name, typed);
   }
+  joining.finish();
   const Edits edits{table, stored, now, {0}};
   isStudent(code) ? saveStudents(code.left(kClassCode), edits, Order::Leave, command)
                   : saveStaff(code, edits, Order::Leave);

@@ -1,6 +1,7 @@
 #pragma once
 #include <QDate>
 
+#include "rules/common/joining.h"
 #include "rules/records/fieldedits.h"
 
 // One student's or staff member's record: its sheet of fields, and its pages, each with rows of a table of

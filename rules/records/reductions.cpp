@@ -1,6 +1,9 @@
 #include "rules/records/reductions.h"
 
 #include "rules/common/database.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/messages.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/records/access.h"
@@ -18,19 +21,33 @@ QHash<QString, QMap<int, Reduction>> reductionsOf(const QStringList& students) {
   return found;
 }
 
-void saveReductions(const QString& command, const QList<Reduction>& reductions) {
+void saveReductions(const QString& command, QList<Edited<Reduction>>& edits) {
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "reductions");
   requireRight(command, Right::Edit);
   QStringList students;
-  QList<sql::Params> old, rows;
-  for (const Reduction& one : reductions) {
-    requireScope(one.student);
-    students += one.student;
-    old += {one.student, one.term};
-    if (!one.group.isEmpty()) rows += {one.term, one.group, one.note, one.student};
-  }
+  for (const Edited<Reduction>& edit : std::as_const(edits)) students += edit.now.student;
+  requireStudents(students);
   holdStudents(students);
+  const auto stored = reductionsOf(students);
+  Joining joining;
+  for (Edited<Reduction>& edit : edits) {
+    const auto& [student, term, group, note] = edit.now;
+    joining.lay(edit, stored.value(student).value(term),
+                QString("%1, học kỳ %2").arg(GetHoSoSV(student).name).arg(term),
+                Part{"Miễn giảm", &Reduction::group, GetTieuThuc}, Part{"Ghi chú", &Reduction::note});
+  }
+  joining.finish();
+  QList<sql::Params> old, rows;
+  for (const auto& [is, now] : std::as_const(edits)) {
+    if (std::tie(is.group, is.note) == std::tie(now.group, now.note)) continue;
+    // A row without a group would be a reduction.
+    if (now.group.isEmpty() && !now.note.isEmpty() && now.note != is.note)
+      throw Refusal("Chưa chọn đối tượng miễn giảm, không lưu được ghi chú của: " +
+                    GetHoSoSV(now.student).name);
+    old += {now.student, now.term};
+    if (!now.group.isEmpty()) rows += {now.term, now.group, now.note, now.student};
+  }
   db().execMany("delete from udemiengiam where mahs = ? and HocKy = ?", old);
   db().execMany("insert into udemiengiam (HocKy, Doituong, Ghichu, mahs) values (?, ?, ?, ?)", rows);
   transaction.commit();
@@ -39,9 +56,12 @@ void saveReductions(const QString& command, const QList<Reduction>& reductions) 
 void carryReductionsOver(const QString& command, const QStringList& students, int term) {
   if (term < 2) return;
   const auto stored = reductionsOf(students);
-  QList<Reduction> carried;
-  for (const QString& student : students)
-    carried.append({student, term, stored.value(student).value(term - 1).group, "Tự động chuyển"});
+  QList<Edited<Reduction>> carried;
+  for (const QString& student : students) {
+    const QMap<int, Reduction> terms = stored.value(student);
+    const QString group = terms.value(term - 1).group;
+    carried.append({terms.value(term), {student, term, group, group.isEmpty() ? "" : "Tự động chuyển"}});
+  }
   saveReductions(command, carried);
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 #include <QMap>
-#include <QStringList>
+
+#include "rules/common/joining.h"
 
 // The priority group that entitles a student to a fee reduction: one for each term, an item of category "DO".
 // What it is worth is a matter of the fee rules (`GetMienGiam`).
@@ -16,8 +17,8 @@ struct Reduction {
 
 /// By student and term; students without any are left out.
 QHash<QString, QMap<int, Reduction>> reductionsOf(const QStringList& students);
-/// Replaces these students' rows of these terms, and no others; all or nothing.
-void saveReductions(const QString& command, const QList<Reduction>& reductions);
+/// Each is of one student and term; all or nothing. Refuses a new note for who has no group.
+void saveReductions(const QString& command, QList<Edited<Reduction>>& edits);
 /// Every student gets the group of the term before, or none where there was none.
 void carryReductionsOver(const QString& command, const QStringList& students, int term);
 

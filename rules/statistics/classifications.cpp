@@ -8,8 +8,7 @@
 #include "rules/common/messages.h"
 #include "rules/common/persons/recordfilters.h"
 #include "rules/common/requireright.h"
-#include "rules/common/settings.h"
-#include "rules/grades/entry/sheetverdict.h"
+#include "rules/grades/book/marks.h"
 #include "rules/grades/results/storedresults.h"
 #include "rules/statistics/search.h"
 #include "rules/upgrade/recomputation.h"
@@ -100,12 +99,35 @@ Counts countsOf(const QString& classCode, const ClassCounts& classes) {
   return counts;
 }
 
-/// The place of the label that a final mark of the table `m` has, -1 for none.
-QString labelOfMark(const QList<Category>& labels) {
-  QString cases = "case when m.diem is null then -1";
-  for (int place = 0; place < labels.size(); ++place)
-    cases += QString(" when m.diem >= %1 then %2").arg(labels[place].weight).arg(place);
-  return cases + " else -1 end";
+/// The students' final marks of each class's units by their labels; by class and unit.
+QHash<QString, Counts> countFinalMarks(const QHash<QString, QStringList>& unitsOfClass,
+                                       const Condition& students) {
+  struct Major {
+    QStringList students, units;
+  };
+  std::map<QString, Major> majors;
+  for (const sql::Row row : db().query("select mahs from udeHoSoSV where " + students.sql, students.values))
+    if (const QString code = row.text(0).trimmed().toUpper(); unitsOfClass.contains(code.left(kClassCode)))
+      majors[code.left(kMajorCode)].students += code;
+  for (const auto& [classCode, units] : unitsOfClass.asKeyValueRange())
+    if (const auto major = majors.find(classCode.left(kMajorCode)); major != majors.end())
+      major->second.units += units;
+
+  const QList<Category> labels = classificationLabels();
+  QHash<QString, Counts> counts;
+  for (auto& [code, major] : majors) {
+    major.units.removeDuplicates();
+    for (const grades::StudentMarks& student : grades::loadMarks(major.students, {.units = major.units})) {
+      const QString classCode = student.code.left(kClassCode).toUpper();
+      for (const QString& unit : unitsOfClass.value(classCode)) {
+        const std::optional<double> mark = grades::GetDiemMon(student, unit, grades::MarkKind::Final).value;
+        const auto label =
+            std::ranges::find_if(labels, [&](const Category& one) { return mark && *mark >= one.weight; });
+        if (label != labels.end()) ++counts[classCode + unit][label->code + "SL"];
+      }
+    }
+  }
+  return counts;
 }
 
 Condition plannedIn(const Stretch& stretch) {
@@ -206,19 +228,7 @@ Table ThongKeHocPhan(const Stretch& stretch, const Intake& intake, const QString
                   planned.values))
     units[row.text(0).trimmed().toUpper()] += row.text(1).trimmed().toUpper();
 
-  const QList<Category> labels = classificationLabels();
-  const QMap<QString, QString> tables = markTablesOf(classes);
-  QHash<QString, Counts> marks;  // by class and course unit
-  for (const QString& table : tables.keys())
-    for (const sql::Row row :
-         db().query(QString("select left(m.mahs, 10), m.mahp, %1, count(distinct m.mahs) from %2 m "
-                            "join udeHoSoSV on udeHoSoSV.mahs = m.mahs where m.lan = 100 and "
-                            "isnull(m.ketqua, '') <> ? and %3 group by left(m.mahs, 10), m.mahp, %1")
-                        .arg(labelOfMark(labels), table, students.sql),
-                    sql::Params{grades::kNotExaminedYet} + students.values))
-      if (row.integer(2) >= 0)
-        marks[(row.text(0) + row.text(1).trimmed()).toUpper()].insert(labels[row.integer(2)].code + "SL",
-                                                                      row.integer(3));
+  const QHash<QString, Counts> marks = countFinalMarks(units, students);
 
   Table table = labelledTable(stretch, intake);
   QString cohort;
@@ -251,7 +261,7 @@ Table ThongKeHocPhan(const Stretch& stretch, const Intake& intake, const QString
 
 QList<TableColumn> standingColumns() {
   return {serialColumn("~stt"),
-          textColumn("mahs", options().tenGoiMaSV, 150),
+          textColumn("mahs", GetMaSVCaption(), 150),
           textColumn("Lop", "Lớp học", 150),
           textColumn("hoten", "Họ và Tên", 180),
           textColumn("ngaySinh", "Ngày sinh", 90),

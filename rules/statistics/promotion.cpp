@@ -5,7 +5,6 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
-#include "rules/common/settings.h"
 #include "rules/statistics/search.h"
 #include "rules/transcripts/figures.h"
 
@@ -58,9 +57,8 @@ Standing standingOf(const QString& result, const grades::GradeOptions& options) 
 
 Table promotionList(const QString& major, Standing standing) {
   Table table{standing == Standing::GoesOn ? "Học tiếp" : "Lưu ban",
-              {serialColumn("~stt"), textColumn("mahs", options().tenGoiMaSV, 150),
-               textColumn("hoten", "Họ và Tên", 180), textColumn("ngaysinh", "Ngày sinh", 90),
-               textColumn("NoiSinh", "Nơi sinh", 220)}};
+              {serialColumn("~stt"), textColumn("mahs", "Mã HS", 150), textColumn("hoten", "Họ và Tên", 180),
+               textColumn("ngaysinh", "Ngày sinh", 90), textColumn("NoiSinh", "Nơi sinh", 220)}};
   if (major.isEmpty()) return table;
   const Condition theirs = codesUnder("mahs", major);
   QHash<QString, QString> results;  // the latest comes last

@@ -28,8 +28,9 @@ struct Entry {
   /// By the mark sheet; the re-study sheet also bars whoever has not passed the continuous assessment.
   bool isBarred() const {
     const auto isBan = [](const MarkRow& row) { return row.component == u"CAMTHI" && row.value == 1; };
-    return std::ranges::any_of(student.marks(unit), isBan) ||
-           (again && GetDiemMon(student, unit, MarkKind::Assessment).number() < kPass);
+    if (std::ranges::any_of(student.marks(unit), isBan)) return true;
+    const Mark tests = GetDiemMon(student, unit, MarkKind::Assessment);
+    return again && (tests.value ? tests.number() < kPass : !awaitsExam(student, unit));
   }
 };
 
@@ -55,7 +56,7 @@ std::optional<Finding> findingOf(const Entry& entry, DebtList list) {
 
   const bool trade = entry.student.regulation().mode == StudyMode::Trade;
   if (trade && entry.isBarred()) return Finding{"C.T", kProcess};
-  if (list == DebtList::Bans) return {};
+  if (list == DebtList::Bans || awaitsExam(entry.student, entry.unit)) return {};
   if (trade && list == DebtList::Debts) {
     if (!entry.fails() && cell.back != kSittingBelow5) return {};
     return Finding{entry.shown(), cell.back.isValid() ? cell.back : kLow};

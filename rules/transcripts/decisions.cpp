@@ -32,8 +32,8 @@ QString lastSchoolYear(const QString& student, Period period) {
 
 }  // namespace
 
-grades::OpenClasses saveResults(QList<grades::TranscriptResult> results, const Review& review,
-                                const QString& command) {
+grades::OpenClasses saveResults(QList<grades::TranscriptResult>& results, const Review& review,
+                                const grades::StoredResults& seen, const QString& command) {
   if (results.isEmpty()) return {};
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "results " + results.first().student.left(kMajorCode));
@@ -41,7 +41,7 @@ grades::OpenClasses saveResults(QList<grades::TranscriptResult> results, const R
   if (review.period.isWholeCourse() && !review.graduates())
     throw Refusal("Bảng điểm này không có điểm tốt nghiệp, nên không lưu được kết quả toàn khóa.");
   QStringList students;
-  for (const grades::TranscriptResult& result : results) {
+  for (const grades::TranscriptResult& result : std::as_const(results)) {
     requireScope(result.student);
     students += result.student;
   }
@@ -49,7 +49,7 @@ grades::OpenClasses saveResults(QList<grades::TranscriptResult> results, const R
   const grades::OpenClasses open = grades::openClasses(grades::loadMarks(students), review.period);
   results.removeIf([&](const auto& result) { return open.contains(result.student.left(kClassCode)); });
   if (results.isEmpty()) throw Refusal(grades::openText(open));
-  grades::FillXepLoaiColumns(results, resultKindOf(review.period), review.period.number());
+  grades::FillXepLoaiColumns(results, resultKindOf(review.period), review.period.number(), seen);
   transaction.commit();
   return open;
 }

@@ -1,7 +1,9 @@
 #pragma once
 #include <QDate>
 
+#include "rules/common/joining.h"
 #include "rules/grades/book/openunits.h"
+#include "rules/grades/results/storedresults.h"
 #include "rules/transcripts/figures.h"
 
 // What is written from a transcript. Each function is one transaction, and throws a `Refusal` without the
@@ -9,10 +11,10 @@
 
 namespace transcripts {
 
-/// Replaces the students' stored results of the period. Those of the whole course need the graduation marks.
-/// Classes whose period isn't over are left out, and named.
-grades::OpenClasses saveResults(QList<grades::TranscriptResult> results, const Review& review,
-                                const QString& command);
+/// Stores the students' results of the period by `grades::FillXepLoaiColumns`. Those of the whole course need
+/// the graduation marks. Classes whose period isn't over are taken out of the list, and named.
+grades::OpenClasses saveResults(QList<grades::TranscriptResult>& results, const Review& review,
+                                const grades::StoredResults& seen, const QString& command);
 
 struct Decision {
   Period period = Period::all();  ///< its last school year is that of the archive

@@ -73,7 +73,8 @@ QString olderAdmission(const StudentMarks& student, const Average& course, const
     case GraduationRule::WorkStudy:
       return TextDuDieuKienThiTN(student);
     case GraduationRule::Vocational:
-      return TextDuDieuKienThiTN5(student.options(), course.value, row.failed, row.sittingsBelow5);
+      return TextDuDieuKienThiTN5(student.options(), course.value, row.deferred ? QString("C") : row.failed,
+                                  row.sittingsBelow5);
     default:
       return TextDuDieuKienDuThi(course.value, row.failed.isEmpty() ? course.failedCredits : 1);
   }

@@ -256,6 +256,9 @@ class Registration : public QObject {
     const QString school = one("select min(madp) from udeDiaPhuong where Loai = 'TR' and len(madp) = 5");
     grid.editCells({{row, "truong", school}, {row, "tuso", "100"}, {row, "denso", "199"}});
     QCOMPARE(grid.text(row, "tongso"), "100");
+    grid.editCell(row, "denso", "1.099");
+    QCOMPARE(grid.text(row, "tongso"), "1000");
+    grid.editCell(row, "denso", "199");
     grab(plan, "admissions-packages");
     answers.give(true);
     chooseIn(plan, "CboNam", "2025");

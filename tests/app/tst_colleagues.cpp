@@ -132,8 +132,10 @@ class Colleagues : public QObject {
     lookups::Field caption = first[1], note = first[1];
     caption.caption = "Mới";
     note.note = "bổ sung";
-    lookups::saveFields({caption}, {{first[1].id, first[1]}}, lookups::Records::Students);
-    lookups::saveFields({note}, {{first[1].id, first[1]}}, lookups::Records::Students);
+    for (const lookups::Field& now : {caption, note}) {
+      QList<Edited<lookups::Field>> edit{{first[1], now}};
+      lookups::saveFields(edit, lookups::Records::Students);
+    }
     const sql::Recordset stored =
         db().query("select TenGoi, BoSung from udeSysFields where ID = ?", {first[1].id});
     QCOMPARE(stored.first().text(0) + stored.first().text(1), "Mớibổ sung");
@@ -170,10 +172,12 @@ class Colleagues : public QObject {
     QVERIFY(second.grid().editCell(row, "Ghichu", "vắng"));
     QCOMPARE(stored("quatrinh"), "Chăm");
     QCOMPARE(stored("Ghichu"), "vắng");
+    QCOMPARE(second.grid().text(row, "quatrinh"), "Chăm");
     Answers answers;
-    answers.expectError("vừa được người khác sửa");
+    QVERIFY(first.grid().editCell(row, "quatrinh", "Khá"));
+    answers.expectError("Quá trình học tập: \"Khá\"");
     QVERIFY(second.grid().editCell(row, "quatrinh", "Lười"));
-    QCOMPARE(stored("quatrinh"), "Chăm");
+    QCOMPARE(stored("quatrinh"), "Khá");
     catalog::Nhom_XoaDangKy(group, {kClass + "01"});
     answers.expectError("không còn trong nhóm");
     first.grid().editCell(row, "quatrinh", "Giỏi");
@@ -236,7 +240,7 @@ class Colleagues : public QObject {
         db().query("select account, matkhau, Pass from udeHosoGV where mahs = ?", {kTeacher});
     QCOMPARE(person.first().text(0) + person.first().text(1) + person.first().text(2), "MOIxy");
     Answers answers;
-    answers.expectError("vừa được sửa ở máy khác: 'MOI'");
+    answers.expectError("Tài khoản: \"MOI\"");
     QVERIFY(window.accounts().editCell(row, "account", "KHAC"));
     window.DoToolBar("save");
 

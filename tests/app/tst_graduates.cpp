@@ -76,6 +76,15 @@ const Kind kKinds[] = {
      [](const QString& student, const QString& marks, const QString& unit) {
        db().exec("update " + marks + " set diem = 4 where mahs = ? and mahp = ?", {student, unit});
      }},
+    {"deferring a unit's exam",
+     [](const QString& student, const QString& marks, const QString& unit) {
+       db().exec("update " + marks + " set diem = null where mahs = ? and mahp = ?", {student, unit});
+       db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, 1)", {student, unit});
+     }},
+    {"with a deferred exam that was sat",
+     [](const QString& student, const QString&, const QString& unit) {
+       db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, 1)", {student, unit});
+     }},
     {"exempt from a subject",
      [](const QString& student, const QString& marks, const QString&) {
        db().exec("delete from " + marks + " where mahs = ? and mahp = 'TN' and maheso = 'TN2'", {student});
@@ -101,23 +110,23 @@ class Graduates : public QObject {
     QTest::addColumn<QString>("classes");
     // clang-format off
     const char* cases[][2] = {
-        //        plain, disciplined, retake, subject again, owing, exempt, waiting
-        {"21",     "Giỏi, Khá, Khá, Giỏi, Không đạt, Giỏi, -"},
-        {"22",     "Giỏi, Giỏi, Giỏi, Giỏi, Không đạt, Giỏi, -"},
-        {"31",     "Giỏi, Khá, Giỏi, Trung bình, Không đạt, Giỏi, -"},
-        {"32",     "Giỏi, Giỏi, Giỏi, Khá, Giỏi, Giỏi, -"},
-        {"32new",  "Giỏi, Khá, Khá, Khá, Không, Giỏi, -"},
-        {"33",     "Giỏi, Giỏi, Giỏi, Giỏi, Không, Giỏi, -"},
-        {"33new",  "Giỏi, Khá, Khá, Khá, Không, Giỏi, -"},
-        {"36",     "Giỏi, Khá, Giỏi, Khá, Không đạt, Giỏi, -"},
-        {"37",     "Giỏi, Khá, Giỏi, Khá, Không đạt, Giỏi, -"},
-        {"38",     "Giỏi, Khá, Giỏi, Khá, Không đạt, Giỏi, -"},
-        {"13",     "Giỏi, Giỏi, Giỏi, Giỏi, Không, Giỏi, -"},
-        {"13new",  "Giỏi, Khá, Khá, Khá, Không, Giỏi, -"},
-        {"43",     "Giỏi, Khá, Khá, Khá, Không, Giỏi, -"},
-        {"43new",  "Giỏi, Khá, Khá, Khá, Không, Giỏi, -"},
-        {"53",     "Giỏi, Giỏi, Giỏi, Giỏi, Không, Giỏi, -"},
-        {"53new",  "Giỏi, Khá, Khá, Khá, Không, Giỏi, -"},
+        //        plain, disciplined, retake, subject again, owing, deferring, deferred and sat, exempt, waiting
+        {"21",     "Giỏi, Khá, Khá, Giỏi, Không đạt, Không đạt, Giỏi, Giỏi, -"},
+        {"22",     "Giỏi, Giỏi, Giỏi, Giỏi, Không đạt, Không đạt, Giỏi, Giỏi, -"},
+        {"31",     "Giỏi, Khá, Giỏi, Trung bình, Không đạt, Không đạt, Giỏi, Giỏi, -"},
+        {"32",     "Giỏi, Giỏi, Giỏi, Khá, Giỏi, Giỏi, Giỏi, Giỏi, -"},
+        {"32new",  "Giỏi, Khá, Khá, Khá, Không, Không, Giỏi, Giỏi, -"},
+        {"33",     "Giỏi, Giỏi, Giỏi, Giỏi, Không, Không, Giỏi, Giỏi, -"},
+        {"33new",  "Giỏi, Khá, Khá, Khá, Không, Không, Giỏi, Giỏi, -"},
+        {"36",     "Giỏi, Khá, Giỏi, Khá, Không đạt, Không đạt, Giỏi, Giỏi, -"},
+        {"37",     "Giỏi, Khá, Giỏi, Khá, Không đạt, Không đạt, Giỏi, Giỏi, -"},
+        {"38",     "Giỏi, Khá, Giỏi, Khá, Không đạt, Không đạt, Giỏi, Giỏi, -"},
+        {"13",     "Giỏi, Giỏi, Giỏi, Giỏi, Không, Không, Giỏi, Giỏi, -"},
+        {"13new",  "Giỏi, Khá, Khá, Khá, Không, Không, Giỏi, Giỏi, -"},
+        {"43",     "Giỏi, Khá, Khá, Khá, Không, Không, Giỏi, Giỏi, -"},
+        {"43new",  "Giỏi, Khá, Khá, Khá, Không, Không, Giỏi, Giỏi, -"},
+        {"53",     "Giỏi, Giỏi, Giỏi, Giỏi, Không, Không, Giỏi, Giỏi, -"},
+        {"53new",  "Giỏi, Khá, Khá, Khá, Không, Không, Giỏi, Giỏi, -"},
     };
     // clang-format on
     for (const auto& [kind, classes] : cases) QTest::newRow(kind) << classes;

@@ -468,7 +468,8 @@ void SchoolYear::conduct() {
   for (const char* term : {"1", "2"}) {
     chooseIn(entry, "cboKy", term);
     for (const QString& student : {kAn, kBinh, kChi})
-      type(points, points.findRow(student), {{"D1", "25"}, {"D2", "25"}, {"D3", "20"}, {"D4", "12"}});
+      type(points, points.findRow(student),
+           {{"D1", "25"}, {"D2", "25"}, {"D3", "15"}, {"D4", "15"}, {"TDKT", "2"}});
   }
   QCOMPARE(cells(points, kAn, "TC XL"), kConduct + "|Tốt");
   QCOMPARE(cells(listOf(open("ql_thrl")), kAn, "NA1 XL1"), kConduct + "|Tốt");

@@ -110,7 +110,8 @@ class Conduct : public QObject {
     list.editCells({{1, "D1", "25"}, {1, "D2", "20"}, {1, "D3", "15"}, {1, "D4", "13"}, {1, "D11", "24"}});
     list.editCells({{1, "TDKT", "10"}, {1, "TDKL", "5"}, {1, "GCKL", "Đánh nhau"}});
     list.chooseItem(1, "MKL", {.text = "Cảnh cáo", .key = "KL93"});
-    list.editCells({{2, "D1", "98"}, {2, "TDKT", "5"}});
+    QCOMPARE(list.editCells({{2, "D1", "200"}, {2, "D1", "26"}, {2, "TDKT", "101"}}), 0);
+    list.editCells({{2, "D1", "25"}, {2, "TDKT", "80"}});
     show(entry, "conduct-entry-" + name);
     QTEST(stored(0), "result");
     QCOMPARE(discipline(), QStringList("KL93 Đánh nhau"));
@@ -183,15 +184,36 @@ class Conduct : public QObject {
     Answers answers;
     RL_NhapDiem entry(class_);
     grid::Grid& list = entry.grid();
-    list.editCell(1, "D11", "20");  // the student's own score changes nothing
+    // The student's own score, rewards and penalties wait for the class's points.
+    list.editCells({{1, "D11", "20"}, {1, "TDKT", "2"}, {2, "TDKL", "3"}, {3, "TDKT", "4"}});
+    QCOMPARE(list.text(1, "TC") + '|' + list.text(2, "TC") + '|' + list.text(3, "TC"), "79|79|");
     answers.give(false);
-    list.editCells({{1, "TDKT", "2"}, {2, "TDKL", "3"}, {3, "TDKT", "4"}});
-    QCOMPARE(
-        list.text(1, "TC") + '|' + list.text(1, "TDKT") + '|' + list.text(2, "TC") + '|' + list.text(3, "TC"),
-        "79||79|4");
+    list.editCell(1, "D1", "20");
+    QCOMPARE(list.text(1, "TC"), "79");
     answers.give(true);
     list.editCell(1, "D1", "20");
-    QCOMPARE(list.text(1, "TC"), "20");
+    QCOMPARE(list.text(1, "TC"), "22");
+  }
+
+  void withoutTheClassThereIsNoScore() {
+    const auto ofCourse = [&] {
+      const grades::MarkBook book = loadConductBook(students_);
+      return grades::GetDiemRenLuyen(*book.begin(), grades::Period::all());
+    };
+    const std::optional<int> before = ofCourse();
+    QVERIFY(before > 50);
+    RL_NhapDiem entry(class_);
+    grid::Grid& list = entry.grid();
+    list.editCell(1, "D11", "24");
+    QCOMPARE(stored(0), " ");
+    list.editCell(1, "D1", "20");
+    QCOMPARE(stored(0), "20 RL07");
+    list.editCell(1, "D1", "");
+    QCOMPARE(stored(0) + list.text(1, "TC") + list.text(1, "XL"), " ");
+    QCOMPARE(ofCourse(), before);
+    // Earlier versions stored what the own score alone comes to.
+    grades::storeConductMarks("ql_rl", kTerm, {{students_[0], "RLHK", "TC", 0}});
+    QCOMPARE(ofCourse(), before);
   }
 
   void onlyTheClearedDisciplineGoes() {
@@ -217,7 +239,8 @@ class Conduct : public QObject {
     for (const char* account : {"HIEUTRUONG", "GIAOVU2", "GV10104"}) {
       logInAs(account);
       QVERIFY_THROWS_EXCEPTION(Refusal, score(0, 80));
-      QVERIFY_THROWS_EXCEPTION(Refusal, saveCriterionReason(students_[0], kTerm, "TC1", "x"));
+      Edited<QString> reason{{}, "x"};
+      QVERIFY_THROWS_EXCEPTION(Refusal, saveCriterionReason(students_[0], kTerm, "TC1", reason));
     }
     logInAs("GV10103");
     Answers answers;
@@ -310,11 +333,15 @@ class Conduct : public QObject {
     show(editor, "criteria");
     QCOMPARE(loadCriteria("R101").last(), (Criterion{"TC6", "x", "Chi tiết", 8, 6}));
 
+    // A list that is sorted to look at it is stored in its own order, which scores hold.
     RL_Thangdiem scale(class_);
-    scale.grid().swapRows(1, 2);
-    answers.expectError("thứ tự");
+    scale.grid().sort({{"Diem"}});
+    const QString first = scale.grid().rowKey(1);
+    QVERIFY(first != "TC1" && scale.grid().editCell(1, "NoiDung", "Sửa"));
     scale.DoToolBar("luu");
-    QCOMPARE(loadCriteria("R101").first().code, "TC1");
+    const QList<Criterion> stored = loadCriteria("R101");
+    QCOMPARE(stored.first().code, "TC1");
+    QCOMPARE(std::ranges::find(stored, first, &Criterion::code)->text, "Sửa");
   }
 
   void aDateGoesToTheClassesUnderIt() {

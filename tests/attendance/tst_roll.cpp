@@ -145,6 +145,39 @@ class TakingTheRoll : public QObject {
     QCOMPARE(records(students_[0]), QStringList("17 1 PLT 4"));
   }
 
+  void aWholeColumnAsksFirst() {
+    miss(0, kMonday, "3P");
+    miss(1, kMonday, "2");
+    Answers answers;
+    const auto window = open();
+    window->grid().setCurrentCell(2, kMondayTheory);
+    const QStringList before = records(students_[0]) + records(students_[2]);
+    for (const char* tool : {"xoa", "nhap"}) {
+      answers.give(false);
+      window->DoToolBar(tool);
+    }
+    QCOMPARE(answers.shown.first(),
+             "Xóa hết tiết vắng và ghi chú ngày 17/11/2025?\n2 lượt điểm danh sẽ thay đổi.");
+    QVERIFY(answers.shown.last().startsWith("Ghi 5K cho cả cột ngày 17/11/2025?"));
+    QCOMPARE(records(students_[0]) + records(students_[2]), before);
+    answers.give(true);
+    window->DoToolBar("xoa");
+    QCOMPARE(records(students_[0]) + records(students_[1]), QStringList());
+  }
+
+  void whatTheOfficeTypedStaysBesideTheRoll() {
+    const auto total = [&] { return registered(students_[0], roll_.unit).total(); };
+    miss(0, kMonday, "3");
+    grades::saveRegister({{students_[0], roll_.unit,
+                           [](grades::RegisterEntry& entry) { entry.absences.theoryUnexcused = 33; }}});
+    miss(0, kMonday.addDays(1), "2");
+    QCOMPARE(total(), 35);
+    miss(0, kMonday, "");
+    QCOMPARE(total(), 32);
+    deleteRoll(roll_);
+    QCOMPARE(total(), 30);
+  }
+
   void aLockedDayRefusesEveryWrite() {
     miss(0, kMonday, "3");
     miss(0, kMonday.addDays(-3), "2");
@@ -189,6 +222,7 @@ class TakingTheRoll : public QObject {
     Answers answers;
     udeDiemdanh window({"nh", group, "Nhóm thử"});
     window.grid().setCurrentCell(2, kMondayTheory);
+    answers.give(true);
     window.DoToolBar("nhap");
     QCOMPARE(registered(other, group).theoryUnexcused, 5);
     QVERIFY_THROWS_EXCEPTION(Refusal,

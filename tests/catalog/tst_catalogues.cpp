@@ -269,11 +269,22 @@ class Catalogues : public QObject {
     QCOMPARE(statementsFor({"1010981", "1010982", "1010983", "1010984", "1010985"}), forOne);
   }
 
+  void aMarksFormatIsAPattern() {
+    const grades::FormulaEntries seen = grades::LoadCongThuc("KC01");
+    grades::FormulaEntries formula = seen;
+    for (const char* wrong : {"0,0", "một số lẻ"}) {
+      formula.rows.last().pattern = wrong;
+      QVERIFY_THROWS_EXCEPTION(Refusal, grades::SaveCongThuc("KC01", formula, seen));
+    }
+    formula.rows.last().pattern = "";
+    grades::SaveCongThuc("KC01", formula, seen);
+  }
+
   void whoMayOnlyReadStoresNothing() {
     sql::Recordset rooms = catalog::loadRooms(), sites = catalog::loadCategoryItems("VT");
     const grades::FormulaEntries formula = grades::LoadCongThuc("KC01");
     logInAs("HIEUTRUONG");
-    QVERIFY_THROWS_EXCEPTION(Refusal, catalog::saveRooms(rooms, {0}));
+    QVERIFY_THROWS_EXCEPTION(Refusal, catalog::saveRooms(catalog::loadRooms(), rooms, {0}));
     QVERIFY_THROWS_EXCEPTION(Refusal, catalog::deleteRoom(rooms.first()["ID"].integer()));
     QVERIFY_THROWS_EXCEPTION(Refusal, catalog::saveCategoryItems(sites, {0}, "VT"));
     QVERIFY_THROWS_EXCEPTION(Refusal, catalog::replaceCategoryCode("VT01", "VT99"));
@@ -311,7 +322,7 @@ class Catalogues : public QObject {
     sql::Recordset classes = catalog::loadClasses("10101");
     const int added = classes.addRow();
     classes.set(added, "Malop", "1010124Z21");
-    QVERIFY_THROWS_EXCEPTION(Refusal, catalog::saveClasses(classes, {added}, "10101"));
+    QVERIFY_THROWS_EXCEPTION(Refusal, catalog::saveClasses(classes, classes, {added}, "10101"));
     const int plans = count("udeHocBong"), marks = catalog::marksOfUnit("10101", "1010001");
     for (const catalog::Marks what : {catalog::Marks::Keep, catalog::Marks::Delete}) {
       catalog::Curriculum major = catalog::loadCurriculum("10101");
@@ -612,12 +623,13 @@ class Catalogues : public QObject {
     QCOMPARE(statements(open), small);
 
     const auto save = [&](int changed) {
-      sql::Recordset units = catalog::loadCourseUnits("101");
+      const sql::Recordset read = catalog::loadCourseUnits("101");
+      sql::Recordset units = read;
       Lines lines;
       for (int i = 0; i < units.rowCount(); ++i) lines += i;
-      catalog::saveCourseUnits(units, lines, "101");
+      catalog::saveCourseUnits(read, units, lines, "101");
       for (int i = 0; i < changed; ++i) units.set(i, "VietTat", QString("x%1").arg(changed));
-      return statements([&] { catalog::saveCourseUnits(units, lines, "101"); });
+      return statements([&] { catalog::saveCourseUnits(read, units, lines, "101"); });
     };
     save(2);  // reads the dictionary
     QCOMPARE(save(30), save(1));

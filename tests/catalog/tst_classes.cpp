@@ -106,7 +106,7 @@ void TestClasses::hiddenClassKeepsItsCode() {
   QVERIFY_THROWS_EXCEPTION(std::runtime_error, catalog::newClassCode(kMajor, "2023", "A", 2, 1));
   const int twin = classes.addRow();
   classes.set(twin, "Malop", kClass);
-  QVERIFY_THROWS_EXCEPTION(Refusal, catalog::saveClasses(classes, {twin}, kMajor));
+  QVERIFY_THROWS_EXCEPTION(Refusal, catalog::saveClasses(classes, classes, {twin}, kMajor));
 }
 
 /// With the class go its students, so that takes what deleting them takes.

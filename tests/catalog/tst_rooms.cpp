@@ -20,7 +20,7 @@ class Rooms : public QObject {
     rooms.set(last, "sochohoc", 99);
     Lines lines = {added, -1};  // an empty line is passed over, and what stands below it is saved
     for (int room = 0; room <= last; ++room) lines += room;
-    catalog::saveRooms(rooms, lines);
+    catalog::saveRooms(catalog::loadRooms(), rooms, lines);
 
     const sql::Recordset stored = catalog::loadRooms();
     QCOMPARE(stored.rowCount(), rooms.rowCount());
@@ -34,7 +34,7 @@ class Rooms : public QObject {
     sql::Recordset rooms = catalog::loadRooms();
     rooms.set(0, "sochohoc", 1);
     rooms.set(1, "maPhong", rooms.first().text("maPhong").toLower());
-    QVERIFY_THROWS_EXCEPTION(std::runtime_error, catalog::saveRooms(rooms, {0, 1}));
+    QVERIFY_THROWS_EXCEPTION(std::runtime_error, catalog::saveRooms(catalog::loadRooms(), rooms, {0, 1}));
     QVERIFY(catalog::loadRooms().first().integer("sochohoc") != 1);
   }
 
@@ -42,7 +42,7 @@ class Rooms : public QObject {
     sql::Recordset rooms = catalog::loadRooms();
     db().exec("insert into udePhongHoc (maPhong) values ('Z900')");
     rooms.set(0, "maPhong", "z900");
-    QVERIFY_THROWS_EXCEPTION(std::runtime_error, catalog::saveRooms(rooms, {0}));
+    QVERIFY_THROWS_EXCEPTION(std::runtime_error, catalog::saveRooms(catalog::loadRooms(), rooms, {0}));
     QCOMPARE(db().value("select count(*) from udePhongHoc where maPhong = 'Z900'").integer(), 1);
   }
 
@@ -56,9 +56,20 @@ class Rooms : public QObject {
     sql::Recordset rooms = catalog::loadRooms();
     rooms.set(0, "maPhong", "A102");  // the two change places
     rooms.set(1, "maPhong", "A101");
-    catalog::saveRooms(rooms, {0, 1});
+    catalog::saveRooms(catalog::loadRooms(), rooms, {0, 1});
     QCOMPARE(classesIn("A102"), inFirst);
     QCOMPARE(classesIn("A101"), inSecond);
+  }
+
+  void aNoteTakesNoRenamingBack() {
+    const sql::Recordset read = catalog::loadRooms();
+    sql::Recordset renamed = read, noted = read;
+    renamed.set(0, "maPhong", "A901");
+    catalog::saveRooms(read, renamed, {0, 1});
+    noted.set(0, "GhiChu", "máy chiếu hỏng");
+    catalog::saveRooms(read, noted, {0, 1});
+    QVERIFY(db().value("select count(*) from udeLop where phong = 'A901'").integer() > 0);
+    QCOMPARE(db().value("select count(*) from udeLop where phong = 'A101'").integer(), 0);
   }
 
   void sendsTheSameStatementsForAnyNumberOfRooms() {
@@ -70,7 +81,7 @@ class Rooms : public QObject {
         rooms.set(lines.last(), "maPhong", QString("N%1-%2").arg(added).arg(i));
       }
       const qint64 before = db().statementCount();
-      catalog::saveRooms(rooms, lines);
+      catalog::saveRooms(catalog::loadRooms(), rooms, lines);
       return db().statementCount() - before;
     };
     statementsFor(1);  // reads the categories once

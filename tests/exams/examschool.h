@@ -29,7 +29,9 @@ inline QString firstUnit() {
 }
 
 inline qint64 addRound(const QStringList& classes = {kFirstYear}) {
-  return exams::saveRound({.name = "Thi thử", .majors = {classes.first().left(5)}, .classes = classes});
+  Edited<exams::Exam> round{
+      .now = {.name = "Thi thử", .majors = {classes.first().left(5)}, .classes = classes}};
+  return exams::saveRound(round);
 }
 
 inline void hold(qint64 exam) { db().exec("update udeKhoaThi set tcThi = 1 where ID = ?", {exam}); }

@@ -146,6 +146,21 @@ class ExamWindows : public QObject {
     QCOMPARE(sheet.text(1, "KD01"), "2.5");
   }
 
+  void whoIsExemptLeavesASortedListOfTheNextSubject() {
+    Answers answers;
+    addRound();
+    QL_udePhongThi window;
+    open(window);
+    pick(window, "cboKhoa", "Thi thử");
+    const QList<Subject> units = curriculumSubjects(kFirstYear);
+    pick(window, "cboMon", units[0].code);
+    window.DoToolBar("sort");
+    const QString student = window.students().rowKey(2);
+    db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, 0)", {student, units[1].code});
+    pick(window, "cboMon", units[1].code);
+    QVERIFY(window.students().rowCount() > 1 && window.students().findRow(student) == 0);
+  }
+
   void graduationAndEntranceMarks() {
     Answers answers;
     udeDiemNhapPhongThi window;

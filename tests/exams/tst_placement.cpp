@@ -45,6 +45,20 @@ QList<int> codesOf(const Sitting& sitting, const Among& among = {}) {
 
 const SeatedRoom kA{"A", 3, 1}, kB{"B", 2, 2};
 
+/// A list as the window has it, which has just read the exam.
+ListChanges changesTo(const ClassExamKey& key, const QList<Candidate>& list) {
+  const Exam exam = findClassExam(key).value_or(Exam());
+  ListChanges changes{.exam = {exam, exam}};
+  QHash<QString, Candidate> stored;
+  for (const Candidate& one : candidatesOf(exam.id, key.courseUnit())) stored.insert(one.student, one);
+  for (const Candidate& one : list) changes.written += {stored.value(one.student), one};
+  return changes;
+}
+
+qint64 save(const ClassExamKey& key, ListChanges changes, ListDuty duty = ListDuty::All) {
+  return saveClassExam(key, changes, duty);
+}
+
 }  // namespace
 
 class Placement : public QObject {
@@ -132,15 +146,14 @@ class Placement : public QObject {
         "insert into udeTKB (idcode, Tuan, Malop, mahp) values ('2025111', 1, ?, ?)", {group, unit});
     db().exec("insert into udeTKBCT (TkbID, NgayHoc) values (?, ?)", {lesson, kSmallSchoolDay});
     PlannedExam pair = loadExamPlan({.classesUnder = group}).value(0);
-    pair.date = kSmallSchoolDay;
-    saveExamPlan({pair}, {});
+    QList<Edited<PlannedExam>> planning{{pair, pair}};
+    planning[0].now.date = kSmallSchoolDay;
+    saveExamPlan(planning, {});
 
     const ClassExamKey key = classExamKey(group, group, "KD01");
     const Exam planned = findClassExam(key).value_or(Exam());
     QCOMPARE(planned.classes, QStringList{student.left(5)});
-    QCOMPARE(saveClassExam(key, {.date = planned.date, .written = {{.student = student, .room = "A"}}},
-                           ListDuty::All),
-             planned.id);
+    QCOMPARE(save(key, changesTo(key, {{.student = student, .room = "A"}})), planned.id);
     pair = loadExamPlan({.classesUnder = group}).value(0);
     QCOMPARE(pair.candidates, 1);
     QCOMPARE(pair.date, kSmallSchoolDay);
@@ -242,11 +255,11 @@ class Placement : public QObject {
     db().exec("update udePhongHoc set sochothi = case maPhong when 'A101' then 2 else 0 end");
     QList<Candidate> list = proposeList(key, studentsIn(kFirstYear).first(3), {}, ListDuty::All);
     for (Candidate& one : list) one.room = "A101";
-    QCOMPARE(overfullRooms(key, {.written = list}), QStringList("A101: 3/2"));
-    saveClassExam(key, {.written = list}, ListDuty::All);
-    QCOMPARE(overfullRooms(key, {.written = list.first(1)}), QStringList());  // nobody comes in addition
+    QCOMPARE(overfullRooms(key, changesTo(key, list)), QStringList("A101: 3/2"));
+    save(key, changesTo(key, list));
+    QCOMPARE(overfullRooms(key, changesTo(key, list.first(1))), QStringList());  // nobody comes in addition
     for (Candidate& one : list) one.room = "A102";
-    QCOMPARE(overfullRooms(key, {.written = list}), QStringList());
+    QCOMPARE(overfullRooms(key, changesTo(key, list)), QStringList());
   }
 
   void aLatecomerChangesNobodyElse() {
@@ -254,19 +267,48 @@ class Placement : public QObject {
     const QStringList students = studentsIn(kFirstYear).first(3);
     QList<Candidate> list = proposeList(key, students.last(2), {}, ListDuty::All);
     for (Candidate& one : list) one.room = "A";
-    const qint64 exam = saveClassExam(key, {.written = list}, ListDuty::All);
+    const qint64 exam = save(key, changesTo(key, list));
 
     list = proposeList(key, students.first(2), {}, ListDuty::All);
     QCOMPARE(list[0].number + list[0].codeText() + ' ' + list[1].number + list[1].codeText(),
              "0000033 0000011");
     list[0].room = "B";
-    QCOMPARE(saveClassExam(key, {.written = list}, ListDuty::All), exam);
+    QCOMPARE(save(key, changesTo(key, list)), exam);
     QCOMPARE(seating({exam, {key.unit}}), "AAB");
 
     list[0].code = 2;
-    QVERIFY(refusalOf([&] { saveClassExam(key, {.written = list}, ListDuty::All); }).contains("Số phách 2"));
-    saveClassExam(key, {.written = list, .removed = {students[2]}}, ListDuty::Numbers);  // not his duty
+    QVERIFY(refusalOf([&] { save(key, changesTo(key, list)); }).contains("Số phách 2"));
+    ListChanges changes = changesTo(key, list);
+    changes.removed += students[2];
+    save(key, changes, ListDuty::Numbers);  // the code is not his duty
     QCOMPARE(codesOf({exam, {key.unit}}), (QList{1, 3}));
+  }
+
+  void aListOnANodeIsAnExamOfItsOwn() {
+    db().exec("delete from udeMienThi");
+    const QStringList students = studentsIn(kFirstYear).first(2);
+    const ClassExamKey ofClass{kFirstYear, firstUnit(), "KD02"}, ofMajor{"10101", firstUnit(), "KD02"};
+    const auto seat = [](const ClassExamKey& key, const QString& student, qint64 exam = 0) {
+      return save(key, {.exam = {{.id = exam}, {.id = exam}},
+                        .written = {{.now = {.student = student, .room = "A"}}}});
+    };
+    const auto proposed = [&](const ClassExamKey& key) {
+      QStringList list;
+      for (const Candidate& one : proposeList(key, students, {}, ListDuty::All)) list += one.student;
+      return list;
+    };
+    const qint64 exam = seat(ofClass, students[0]);
+    QVERIFY(!findClassExam(ofMajor) && !findClassExam({"101", ofMajor.unit, "KD02"}));
+    QCOMPARE(proposed(ofMajor), QStringList{students[1]});
+    QVERIFY(refusalOf([&] { seat(ofMajor, students[0]); }).contains("kỳ thi khác"));
+    const qint64 retakes = seat(ofMajor, students[1]);
+    QCOMPARE(findExam(retakes)->classes, QStringList{"10101"});
+    QCOMPARE(proposed(ofClass), QStringList{students[0]});
+
+    hold(exam);
+    QVERIFY(refusalOf([&] { seat(ofClass, students[1], exam); }).contains("đã tổ chức thi"));
+    QCOMPARE(proposed(ofMajor), students);
+    QVERIFY(seat(ofClass, students[0]) > retakes);
   }
 
   void thePlanKeepsWhatItDoesntShow() {
@@ -274,13 +316,17 @@ class Placement : public QObject {
     const QList<PlannedExam> taught = loadExamPlan({.classesUnder = kFirstYear});
     QVERIFY(taught.size() > 1 && taught[0].scheduled > 0);
     const qint64 common =
-        saveClassExam({kOtherFaculty, taught[0].unit, "KD01", {kFirstYear}}, {.time = "7h30"}, ListDuty::All);
-    QList<PlannedExam> edited = taught.first(2);
-    for (int order = 2; PlannedExam & pair : edited)
-      std::tie(pair.group, pair.order, pair.note) = std::tuple("Đợt 9", order--, "x");
+        save({kOtherFaculty, taught[0].unit, "KD01", {kFirstYear}}, {.exam = {.now = {.time = "7h30"}}});
+    QList<Edited<PlannedExam>> edited;
+    for (int order = 2; const PlannedExam& pair : taught.first(2)) {
+      edited += {pair, pair};
+      std::tie(edited.last().now.group, edited.last().now.order, edited.last().now.note) =
+          std::tuple("Đợt 9", order--, "x");
+    }
     saveExamPlan(edited, {});
-    edited[0].note = "only moved";
-    saveExamPlan({}, edited);
+    edited[0].now.note = "only moved";
+    QList<Edited<PlannedExam>> none;
+    saveExamPlan(none, {edited[0].now, edited[1].now});
 
     QCOMPARE(findExam(common)->classes, (QStringList{kOtherFaculty, kFirstYear}));
     QCOMPARE(findExam(common)->time + findExam(common)->note, "7h30x");

@@ -97,6 +97,21 @@ class Register : public QObject {
     QCOMPARE(stored(0).absences.theoryExcused, 9);
   }
 
+  void whatWasMissedInAStudyGroupIsShownAndKept() {
+    const QString group = unit_ + "2599";
+    change(0, unit_, [](RegisterEntry& entry) { entry.absences.theoryExcused = 1; });
+    change(0, group, [](RegisterEntry& entry) { entry.absences.theoryExcused = 30; });
+    Answers answers;
+    udeCamThi window(class_);
+    chooseIn(window, "cboHocPhan", unit_);
+    QCOMPARE(window.grid().text(1, "VangLT"), "30");
+    QVERIFY(!window.grid().editCell(1, "VangLT", "2"));
+    window.grid().editCell(1, "gc", "Ốm");
+    window.DoToolBar("save");
+    QCOMPARE(stored(0).absences.theoryExcused, 1);
+    QCOMPARE(stored(0, group).absences.theoryExcused, 30);
+  }
+
   void savingKeepsFeesAndWhatOthersStored() {
     const grades::Registration fee{2, 50000, QDate(2025, 11, 3), {}};
     change(0, unit_, [&](RegisterEntry& entry) { entry.retake = fee; });
@@ -156,7 +171,7 @@ class Register : public QObject {
   }
 
   void onlyTheOwnClassesAndUnits() {
-    const QList<exams::RegisterEdit> ban{{students_[0], unit_, {}, {.state = Process::Banned}}};
+    QList<exams::RegisterEdit> ban{{students_[0], unit_, {}, {.state = Process::Banned}}};
     for (const char* account : {"HIEUTRUONG", "GIAOVU2", "GV10301"}) {
       logInAs(account);
       QVERIFY_THROWS_EXCEPTION(Refusal, exams::saveClassRegister(class_.code, ban));

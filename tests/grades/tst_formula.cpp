@@ -20,7 +20,7 @@ FormulaSet usualSet(const QString& firstAverage = "[KD98]*0.4+[KD01]*0.6", const
 
 /// What is left of the marks when everything is computed anew.
 Marks recomputed(const FormulaSet& set, Marks marks, QHash<QString, QString>* failures = nullptr) {
-  RowFormulas(set).recompute(marks, kPass, BeforeExam::Computed, failures);
+  RowFormulas(set).recompute(marks, kPass, failures);
   return marks;
 }
 
@@ -72,7 +72,11 @@ class TestFormula : public QObject {
                                   << QStringList{"7.3", "4.7", "5.3", "5.3"};
     QTest::newRow("no tests") << Marks{{"KD01", 5}} << QStringList{"-", "-", "3", "3"};
     QTest::newRow("tests of 0 count")
-        << Marks{{"KDZZ1", 0}, {"KDZZ2", 5}} << QStringList{"2.5", "-", "1", "1"};
+        << Marks{{"KDZZ1", 0}, {"KDZZ2", 5}, {"KD01", 0}} << QStringList{"2.5", "-", "1", "1"};
+    QTest::newRow("before the exam") << Marks{{"KDZZ1", 8}} << QStringList{"8", "-", "-", "-"};
+    QTest::newRow("as it was stored before")
+        << Marks{{"KDZZ1", 8}, {"KD99", 3.2}, {"KD00", 3.2}} << QStringList{"8", "-", "-", "-"};
+    QTest::newRow("brought along") << Marks{{"KDZZ1", 8}, {"KD00", 7}} << QStringList{"8", "-", "-", "7"};
   }
   void computedMarks() {
     QFETCH(Marks, marks);

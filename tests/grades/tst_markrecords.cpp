@@ -211,8 +211,9 @@ class TestMarkRecords : public QObject {
     list.setText(row, "DTB", "7.5");
     list.setCell(row, "xeploai", "Khá", "HA03");
     list.setNumber(row, "xeploai", 5);
+    QList<TranscriptResult> results = shownResults(list, ResultKind::Year);
     for (int time = 0; time < 2; ++time)
-      FillXepLoaiColumns(shownResults(list, ResultKind::Year), ResultKind::Year, 2);
+      FillXepLoaiColumns(results, ResultKind::Year, 2, StoredResults(students_));
     QCOMPARE(rows("select Loai, HocKy, DiemTB, xeploai, xepLoaiso, isnull(Ghichu, '-') from udeKetQua where "
                   "mahs = ? and "
                   "Loai = 'NH' and HocKy = 2",
@@ -261,7 +262,8 @@ class TestMarkRecords : public QObject {
     GetMaHeSo(moved, students_[0]);
     GetMaHeSo(moved, students_[0]);
     const QString table = db().table("udediem" + target.left(5));
-    QCOMPARE(rows("select mahp, maheso, diem, lan from " + table + " where mahs = ? order by mahp, maheso, lan, diem",
+    QCOMPARE(rows("select mahp, maheso, diem, lan from " + table +
+                      " where mahs = ? order by mahp, maheso, lan, diem",
                   {moved}),
              marks(students_[0]));
     QCOMPARE(db().value("select count(*) from " + table + " where mahs = ? and mahp = ?", {target, unit_})

@@ -174,9 +174,13 @@ class Diplomas : public QObject {
 
     // A book number comes again in another year's book.
     const Facts year{{"namTN", "2025"}}, entered{{"namTN", "2025"}, {"SovaoSo", "1"}};
-    SaveVanBang({{student(1), year, entered}});
-    QVERIFY_THROWS_EXCEPTION(Refusal, SaveVanBang({{student(2), year, entered}}));
-    SaveVanBang({{student(2), year, {{"namTN", "2026"}, {"SovaoSo", "1"}}}});
+    const auto enter = [&](int line, const Facts& facts) {
+      QList<DiplomaEdit> edits{{student(line), year, facts}};
+      SaveVanBang(edits);
+    };
+    enter(1, entered);
+    QVERIFY_THROWS_EXCEPTION(Refusal, enter(2, entered));
+    enter(2, {{"namTN", "2026"}, {"SovaoSo", "1"}});
   }
 
   void deletingKeepsWhatWasTypedElsewhere() {
@@ -299,7 +303,8 @@ class Diplomas : public QObject {
       const Blank blank = loadBlank(designer.findChild<ui::ComboList*>("bmCombo1")->currentNumber());
       QCOMPARE(blank.fields[7].place.x(), standardFields()[7].place.x() + 0.5);
       QCOMPARE(pages::faults(printed()).join("; "), "");
-      if (!designer.may(Right::Edit)) QVERIFY_THROWS_EXCEPTION(Refusal, SaveMauIn(blank, {}));
+      Edited<Blank> edit{{}, blank};
+      if (!designer.may(Right::Edit)) QVERIFY_THROWS_EXCEPTION(Refusal, SaveMauIn(edit));
     }
     pages::grab(printed(), "diploma");
   }

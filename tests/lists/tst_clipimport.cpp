@@ -10,6 +10,36 @@
 
 using namespace lists;
 
+namespace {
+
+/// Three students, whose columns of points have the same caption.
+void fillSheet(grid::Grid& sheet) {
+  using grid::Cell, grid::Group, grid::Locked, grid::Names, grid::RowName;
+  sheet.setColumns(
+      std::vector<grid::Column>{{"~stt", "TT", 30, Cell::RowNumber},
+                                {"mahs", "Mã HS", 90, Cell::Text, Locked, Names(RowName::Code)},
+                                {"hoten", "Họ và Tên", 90, Cell::Text, Locked, Names(RowName::Title)},
+                                {"D1", "Lớp\n[25]", 50, Cell::Number, Group("TC1")},
+                                {"D2", "Lớp\n[25]", 50, Cell::Number, Group("TC2")},
+                                {"gc", "Ghi chú", 90}});
+  const char* const rows[][3] = {{"01", "An", "a"}, {"02", "Bình", "b"}, {"03", "Chi", "c"}};
+  for (const auto& [code, name, note] : rows) {
+    const int row = sheet.addRow(code);
+    sheet.setText(row, "mahs", code);
+    sheet.setText(row, "hoten", name);
+    sheet.setText(row, "gc", note);
+  }
+  sheet.numberRows();
+}
+
+QList<QStringList> linesOf(const QString& file) {
+  QList<QStringList> lines;
+  for (const QString& line : file.split('\n')) lines += line.split('|');
+  return lines;
+}
+
+}  // namespace
+
 class TestClipImport : public QObject {
   Q_OBJECT
 
@@ -58,6 +88,84 @@ class TestClipImport : public QObject {
     QCOMPARE(window.cells().code(1, 4), "");
     window.load({{"Điểm", "9"}});  // a single one may be data
     QCOMPARE(window.cells().rowCount(), 2);
+  }
+
+  void equalCaptionsAreToldApart_data() {
+    QTest::addColumn<QString>("file");
+    QTest::addColumn<QString>("columns");
+    QTest::newRow("in their order") << "Mã HS|Lớp [25]|Lớp [25]|Ghi chú\n01|7|8|\n|||\n| |"
+                                    << "mahs D1 D2 gc";
+    QTest::newRow("one alone") << "Mã HS|Lớp [25]|Ghi chú\n01|7|"
+                               << "mahs  gc";
+    QTest::newRow("under its group") << "Bảng điểm\nMã HS||TC2|\n||Lớp  [25]|Ghi chú\n01||8|"
+                                     << "mahs  D2 gc";
+    QTest::newRow("groups that changed places") << "|TC2|TC1\nMã HS|Lớp [25]|Lớp [25]\n01|8|7"
+                                                << "mahs D2 D1";
+    QTest::newRow("an older name") << "TT|Mã sinh viên|Ghi chu\u0301\n1|01|"
+                                   << "~stt mahs gc";
+  }
+  void equalCaptionsAreToldApart() {
+    QFETCH(QString, file);
+    grid::Grid sheet;
+    fillSheet(sheet);
+    tmClipImport window(sheet);
+    window.load(linesOf(file));
+    QStringList columns;
+    for (int column = 1; column <= window.cells().columnCount(); ++column)
+      columns += window.cells().code(1, column);
+    QTEST(columns.join(' '), "columns");
+    QCOMPARE(window.cells().rowCount(), 2);
+  }
+
+  void rowsFindTheirOwner_data() {
+    QTest::addColumn<QString>("file");
+    QTest::addColumn<bool>("firstIsCode");
+    QTest::addColumn<QString>("notes");  // of An, Bình and Chi, who have "a", "b" and "c"
+    QTest::addColumn<int>("unknown");
+    const auto add = [](const char* name, const char* file, bool firstIsCode, const char* notes,
+                        int unknown) { QTest::newRow(name) << file << firstIsCode << notes << unknown; };
+    add("by the code in any column", "TT|Ghi chú|Mã HS\n1|x|03\n2|y|01", true, "y b x", 0);
+    add("unknown, without a code", "Mã HS|Ghi chú\n04|x\n|y\n02|z", false, "a z c", 2);
+    add("somebody is missing", "TT|Họ và Tên|Ghi chú\n1|An|x\n2|Chi|y", false, "x b c", 1);
+    add("in its place", "Họ và Tên|Ghi chú\nAN|x\nBình|\nChi|y", false, "x  y", 0);
+    add("only ruled", "Họ và Tên|Ghi chú\nAn|x\n| \n|\n|", false, "x b c", 0);
+    add("more than the list has", "Họ và Tên|Ghi chú\nAn|x\nBình|b\nChi|c\nDung|y", false, "x b c", 1);
+  }
+  void rowsFindTheirOwner() {
+    QFETCH(QString, file);
+    QFETCH(bool, firstIsCode);
+    QFETCH(int, unknown);
+    grid::Grid sheet;
+    fillSheet(sheet);
+    QList<QStringList> rows = linesOf(file);
+    const ColumnChoice columns = takeCaptions(rows, sheet);
+    const Targets targets = findTargets(rows, columns, sheet, firstIsCode, 0);
+    QCOMPARE(importRows(rows, columns, sheet, targets).unknownRows.size(), unknown);
+    QTEST(shownTexts(sheet, "gc").join(' '), "notes");
+  }
+
+  void codesThatAreTypedMakeNewRows() {
+    grid::Grid rooms;
+    rooms.setColumns(std::vector<grid::Column>{
+        {"phong", "Số Phòng", 80, grid::Cell::Text, grid::Names(grid::RowName::Typed)},
+        {"ten", "Tên phòng", 80, grid::Cell::Text, grid::Names(grid::RowName::Title)},
+        {"cho", "Số ghế", 80, grid::Cell::Number}});
+    rooms.editCells(
+        {{rooms.addRow(), "phong", "A101"}, {rooms.addRow(), "phong", "A102"}, {2, "ten", "Xưởng"}});
+    const auto import = [&](const QList<QStringList>& file) {
+      tmClipImport window(rooms);
+      window.load(file);
+      Answers answers;
+      answers.give(true);
+      window.update();
+    };
+    import({{"Số Phòng", "Số ghế"}, {"Z901", "30"}, { "a102", "40" }});
+    QCOMPARE(shownTexts(rooms, "phong"), QStringList({"A101", "A102", "Z901"}));
+    QCOMPARE(shownTexts(rooms, "cho"), QStringList({"", "40", "30"}));
+    // Their codes may follow later; until then the names tell.
+    import({{"Tên phòng", "Số ghế"}, {"Xưởng", "45"}, {"Kho", "5"}});
+    QCOMPARE(shownTexts(rooms, "ten"), QStringList({"", "Xưởng", "", "Kho"}));
+    QCOMPARE(shownTexts(rooms, "cho"), QStringList({"", "45", "30", "5"}));
   }
 
   void rowsInOrderPassHiddenOnesAndAreAdded() {

@@ -6,10 +6,12 @@
 #include <QTemporaryDir>
 #include <QtTest>
 
+#include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "rules/grades/formulas/formularecords.h"
+#include "rules/marksheet/restudies.h"
 #include "rules/marksheet/testcolumns.h"
 #include "system/machine.h"
 #include "taught.h"
@@ -84,7 +86,7 @@ class MarkSheet : public QObject {
       for (const char* key = typed; *key; ++key) QTest::keyClick(QApplication::focusWidget(), *key);
       QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
     }
-    QCOMPARE(taught.stored(0), "KD10=3 KD98=7.5 KD99=3 KDZZ0=7.5");
+    QCOMPARE(taught.stored(0), "KD98=7.5 KDZZ0=7.5");
     QCOMPARE(sheet.cells(2, "KDZZ0 KD98 KD10"), "4.0|4.0|");
     QCOMPARE(sheet.grid().currentRow(), 4);
     QCOMPARE(count("udeGiamSat where NoiDung like N'%Cột: HS1 -> Điểm%'"), 3);
@@ -221,12 +223,46 @@ class MarkSheet : public QObject {
 
     sheet.show();
     QVERIFY(QTest::qWaitForWindowActive(&sheet));
-    sheet.grid().setCurrentCell(1, "KD98");
+    sheet.grid().setCurrentCell(1, "KD01");
     sheet.grid().setFocus();
     answers.give(true);
     for (const char key : {'7', '5'}) QTest::keyClick(QApplication::focusWidget(), key);
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
-    QVERIFY(taught.stored(0).contains("KD98=7.5"));
+    QCOMPARE(taught.stored(0), "KD01=7.5 KD10=4.5 KD99=4.5");
+  }
+
+  void aTransferredMarkOutlivesTheTests() {
+    const Taught taught;
+    Sheet(taught).paste(1, "KD10", "8");
+    Answers answers;
+    Sheet sheet(taught);
+    sheet.grid().editCell(1, "KD98", "5");
+    QCOMPARE(taught.stored(0), "KD10=8 KD98=5");
+    QCOMPARE(sheet.cells(1, "KD10 DK") + ' ' + Sheet(taught).cells(1, "KD10 DK"),
+             "8.0|Điểm chuyển 8.0|Điểm chuyển");
+    const grades::MarkBook book = grades::loadMarks(taught.students);
+    QVERIFY(grades::CoDiemThanhPhan(*book.begin(), taught.unit));
+    answers.give(false);
+    sheet.grid().editCell(1, "KD01", "4");
+    QCOMPARE(taught.stored(0), "KD10=8 KD98=5");
+  }
+
+  /// After a retake, too, where the formula would take the best sitting.
+  void aTypedFinalMarkStands() {
+    const Taught taught;
+    Sheet(taught).paste(1, "KD98", "7\t4\t\t6");
+    const QString typed = "KD01=4 KD02=6 KD10=8 KD97=6.4 KD98=7 KD99=5.2";
+    Sheet(taught).grid().editCell(1, "KD10", "8");
+    QCOMPARE(taught.stored(0), typed);
+    Answers answers;
+    Sheet sheet(taught);
+    QCOMPARE(sheet.cells(1, "KD10 kq"), "8.0|");
+    answers.give(false);
+    sheet.grid().editCell(1, "KD98", "9");
+    QCOMPARE(taught.stored(0), typed);
+    answers.give(true);
+    sheet.grid().editCell(1, "KD98", "9");
+    QCOMPARE(sheet.cells(1, "KD10"), "7.2");
   }
 
   void aTypedMeanCanBeCorrected() {
@@ -237,6 +273,53 @@ class MarkSheet : public QObject {
     QCOMPARE(sheet.cells(1, "KD98 KD10"), "8.0|6.2");
     sheet.grid().editCell(1, "KD98", "9");
     QCOMPARE(sheet.cells(1, "KD98 KD10"), "9.0|6.6");
+  }
+
+  void takesBackAPastedBlock() {
+    const Taught taught;
+    logInAs(taught.account);
+    Answers answers;
+    Sheet sheet(taught);
+    const auto rows = [&] {
+      QStringList rows;
+      for (const sql::Row row :
+           db().query("select mahs, maheso, lan, diem, ketqua, viewWeb from udediem10101 "
+                      "where mahp = ? order by mahs, maheso",
+                      {taught.unit}))
+        rows +=
+            QStringList{row.text(0), row.text(1), row.text(2), row.text(3), row.text(4), row.text(5)}.join(
+                '|');
+      return rows;
+    };
+    sheet.paste(1, "KDZZ0", "8\t8\t9\n6\t\t2\n");
+    sheet.paste(1, "Ghichu", "một\nhai\n");
+    db().exec("update udediem10101 set viewWeb = 1 where mahp = ? and maheso = 'KDZZ0'", {taught.unit});
+    Sheet other(taught);  // with what stands now
+    const QStringList before = rows();
+    const QString shown =
+        other.cells(1, "KDZZ0 KD98 KD10 kq Ghichu") + other.cells(2, "KDZZ0 KD98 KD10 kq Ghichu");
+
+    other.paste(1, "KDZZ0", "\t1\n1\t1\n1\t1\n");
+    other.paste(1, "Ghichu", "khác\n\n");
+    QVERIFY(rows() != before);
+    for (int i = 0; i < 2; ++i) QTest::keyClick(&other.grid(), Qt::Key_Z, Qt::ControlModifier);
+    QCOMPARE(rows(), before);
+    QCOMPARE(other.cells(1, "KDZZ0 KD98 KD10 kq Ghichu") + other.cells(2, "KDZZ0 KD98 KD10 kq Ghichu"),
+             shown);
+
+    // What somebody has corrected since, or closed, stays.
+    other.paste(1, "KDZZ0", "3\n4\n");
+    Sheet(taught).grid().editCell(2, "KDZZ0", "5");
+    const QString corrected = taught.stored(0) + taught.stored(1);
+    answers.expectError(GetHoSoSV(taught.students[1]).name);
+    QTest::keyClick(&other.grid(), Qt::Key_Z, Qt::ControlModifier);
+    QCOMPARE(taught.stored(0) + taught.stored(1), corrected);
+    Sheet last(taught);
+    last.grid().editCell(1, "KDZZ0", "9");
+    taught.lock("KDZZ0");
+    answers.expectError("Cột điểm đã khóa: HS1");
+    QTest::keyClick(&last.grid(), Qt::Key_Z, Qt::ControlModifier);
+    QVERIFY(taught.stored(0).contains("KDZZ0=9"));
   }
 
   void aLockSetMeanwhileRefusesEverything() {
@@ -284,7 +367,7 @@ class MarkSheet : public QObject {
     add("HS1", 1);
     answers.give(true);
     sheet.run("xoa", "KDZZ0");
-    QCOMPARE(taught.stored(0), "KD10=1.2 KD98=3 KD99=1.2 KDZZ1=2 KDZZ2=4");
+    QCOMPARE(taught.stored(0), "KD98=3 KDZZ1=2 KDZZ2=4");
     answers.expectError("Chỉ thêm được 10 cột hệ số 1");
     add("M", 9);
     QCOMPARE(sheet.grid().column("KD~~0"), 15);
@@ -319,7 +402,7 @@ class MarkSheet : public QObject {
     answers.giveDialog([](QDialog&) { return true; });
     sheet.run("them2", "KD98");
     sheet.paste(1, "KD~~0", "6\n8\n");
-    QCOMPARE(there.stored(0, here.unit), "KD10=3.2 KD98=8 KD99=3.2 KD~~0=8");
+    QCOMPARE(there.stored(0, here.unit), "KD98=8 KD~~0=8");
     grab(sheet, "group");
 
     sheet.findChild<grid::Grid*>("GridKhoa")->editCell(1, "KD01", "1");
@@ -383,6 +466,23 @@ class MarkSheet : public QObject {
     answers.expectError("vừa được chuyển lớp");
     sheet.click("Xoá");
     QCOMPARE(count("udeHocLai where mahs = ?", {other.students[0]}), 1);
+  }
+
+  void whoStudiesWithAnotherClassKeepsHisFirstMarks() {
+    const Taught taught;
+    const QString host =
+        one("select max(Malop) from udeLop where left(Malop, 5) = '10101' and Malop <> ? and "
+            "isnull(ketthuc, 0) = 0",
+            {taught.classCode});
+    const grades::MarkEntry own{grades::kMarkSheetCommand, taught.unit, taught.classCode},
+        there{grades::kMarkSheetCommand, taught.unit, host};
+    grades::storeMarks(own, {{taught.students[0], "KD01", 2}, {taught.students[1], "KD01", 3}});
+    marksheet::DangKyHocLai(there, taught.students.first(2));
+    grades::storeMarks(there, {{taught.students[0], "KD01", 6}});
+    QVERIFY(taught.stored(0, "LAN1").contains("KD01 " + taught.unit + "=2"));
+    for (const int i : {0, 1}) marksheet::removeRestudy(there, taught.students[i]);
+    QVERIFY(taught.stored(0).contains("KD01=6"));
+    QVERIFY(taught.stored(1).contains("KD01=3"));  // he never studied there
   }
 
   void copiesAUnit() {
@@ -481,6 +581,47 @@ class MarkSheet : public QObject {
     QCOMPARE(Sheet(taught).grid().rowCount(), 0);
   }
 
+  void zerosForAbsencesGoWithThem() {
+    const Taught taught;
+    for (const auto& [key, value] : {std::pair("quydinhCachXet", "1"), {"quydinhsotietvangHocLai", "30"}})
+      for (const QString& kind : {QString(), taught.classCode.right(2)}) SetConfig(key + kind, value);
+    const auto miss = [&](int periods) {
+      QList<grades::RegisterChange> changes;
+      for (const int i : {0, 1})
+        changes.append({taught.students[i], taught.unit, [periods](grades::RegisterEntry& entry) {
+                          entry.absences.theoryUnexcused = periods;
+                        }});
+      grades::saveRegister(changes);
+    };
+    miss(99);
+    Sheet sheet(taught);
+    QVERIFY(taught.stored(0).startsWith("KD01=0 KD02=0"));
+    sheet.grid().editCell(2, "KD01", "");
+    sheet.grid().editCell(2, "KD01", "0");
+    miss(1);
+    QCOMPARE(taught.stored(0), "");
+    QVERIFY(taught.stored(1).startsWith("KD01=0") && !taught.stored(1).contains("KD02"));
+
+    for (const QString& kind : {QString(), taught.classCode.right(2)})
+      SetConfig("quydinhsotietvangHocLai" + kind, "0");  // as the window proposes it: no limit
+    Sheet{taught};
+    QCOMPARE(taught.stored(0), "");
+  }
+
+  void aTestOfSomebodyElseTakesEverybodysMarks() {
+    const Taught taught;
+    db().exec("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, ?, 'KDZZ7', 5, 4)",
+              {taught.students[1], taught.unit});
+    Answers answers;
+    Sheet sheet(taught);
+    QVERIFY(sheet.grid().editCell(1, "KDZZ7", "7"));
+    QVERIFY(taught.stored(0).contains("KDZZ7=7"));
+    QCOMPARE(
+        count("udediem10101 where mahs = ? and mahp = ? and len(maheso) > 5 and right(maheso, 5) = 'KDZZ7'",
+              {taught.classCode, taught.unit}),
+        1);
+  }
+
   void entersByExamRoom() {
     const Taught taught;
     db().exec("delete from udeKhoaThi");
@@ -493,9 +634,12 @@ class MarkSheet : public QObject {
     sheet.click("Nhập theo phòng");
     QCOMPARE(sheet.cells(1, "mahs hoten"), "19|");
     QCOMPARE(sheet.grid().currentColumn(), sheet.grid().column("KD01"));
+    QCOMPARE(sheet.grid().currentRow(), 1);  // not on the code of whose name was chosen
     sheet.grid().editCell(1, "KD01", "6");
     QVERIFY(taught.stored(1).startsWith("KD01=6"));
     grab(sheet, "examroom");
+    sheet.DoToolBar("refresh");
+    QCOMPARE(sheet.grid().currentRow(), 1);
   }
 
   void theGraduationSheet() {
@@ -506,6 +650,10 @@ class MarkSheet : public QObject {
     Sheet sheet(taught.classCode, "TN");
     sheet.paste(1, "TN1", "4\t3\t9\t\t6\n5\t1\t7\n");
     QCOMPARE(sheet.cells(1, "lan2 DTB_TN") + ' ' + sheet.cells(2, "TN2 lan2 DTB_TN"), "1|8.0 M|0|7.0");
+    const QString stored = taught.stored(0, "TN");
+    sheet.grid().editCell(1, "TN1", "9");
+    QTest::keyClick(&sheet.grid(), Qt::Key_Z, Qt::ControlModifier);
+    QCOMPARE(taught.stored(0, "TN") + sheet.cells(1, "lan2 DTB_TN"), stored + "1|8.0");
     grab(sheet, "graduation");
     answers.give(true);
     sheet.DoToolBar("kxthilai");
@@ -547,7 +695,7 @@ class MarkSheet : public QObject {
     QVERIFY(!grid.isRowVisible(1) && grid.isRowVisible(2));
     window.DoToolBar("refresh");
     grid.editCell(1, "1030901KD01", "");
-    QCOMPARE(grid.text(1, "1030901KD10"), "3.0");
+    QCOMPARE(grid.text(1, "1030901KD10"), "");
   }
 };
 

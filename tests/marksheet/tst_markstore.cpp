@@ -3,6 +3,7 @@
 #include "rules/common/messages.h"
 #include "rules/grades/entry/markstore.h"
 #include "rules/grades/entry/recompute.h"
+#include "rules/grades/register/retakes.h"
 #include "taught.h"
 #include "tests/support/asking.h"
 #include "tests/support/smallschool.h"
@@ -45,7 +46,7 @@ class MarkStore : public QObject {
     QTest::addColumn<QString>("marks");
     QTest::newRow("mean") << ""
                           << "KD~~0=8 KDZZ0=5"
-                          << "KD10=2.8 KD98=7 KD99=2.8 KDZZ0=5 KD~~0=8";
+                          << "KD98=7 KDZZ0=5 KD~~0=8";
     QTest::newRow("nothing left") << ""
                                   << "KDZZ0=5 KDZZ0="
                                   << "";
@@ -70,6 +71,15 @@ class MarkStore : public QObject {
     QTest::newRow("typed final") << ""
                                  << "KD01=4 KD10=9"
                                  << "KD01=4 KD10=9 KD99=2.4";
+    QTest::newRow("typed final before the exam") << ""
+                                                 << "KDZZ0=6 KD10=8 KDZZ0=7"
+                                                 << "KD10=8 KD98=7 KDZZ0=7";
+    QTest::newRow("until it is sat") << ""
+                                     << "KDZZ0=6 KD10=8 KD01=5"
+                                     << "KD01=5 KD10=5.4 KD98=6 KD99=5.4 KDZZ0=6";
+    QTest::newRow("sitting emptied") << ""
+                                     << "KDZZ0=6 KD01=5 KD01="
+                                     << "KD98=6 KDZZ0=6";
     QTest::newRow("no value keeps the mark") << "dividing"
                                              << "KD01=2 KD98=8 KD01=0"
                                              << "KD01=0 KD10=4 KD98=8 KD99=4";
@@ -102,9 +112,9 @@ class MarkStore : public QObject {
   void readsTypedMarks() {
     QCOMPARE(typedMark("75"), 7.5);
     QCOMPARE(typedMark("10"), 10);
-    QCOMPARE(typedMark("101"), 0);
-    QVERIFY_THROWS_EXCEPTION(Refusal, typedMark("-5"));
-    QVERIFY_THROWS_EXCEPTION(Refusal, typedMark("x"));
+    QCOMPARE(typedMark("85.00"), 8.5);
+    for (const char* text : {"-5", "x", "755", "10.5", "10,5"})
+      QVERIFY_THROWS_EXCEPTION(Refusal, typedMark(text));
   }
 
   void storesComputesAndAudits() {
@@ -205,6 +215,19 @@ class MarkStore : public QObject {
     QCOMPARE(condition(), ExamCondition::Banned);
     saveRegister({{student, taught.unit, [](RegisterEntry& entry) { entry.retake.emplace(); }}});
     QCOMPARE(condition(), ExamCondition::Eligible);
+  }
+
+  void whoPassesAfterACorrectionHasNoRetake() {
+    const Taught taught;
+    const QStringList students = taught.students.first(2);
+    for (const QString& student : students)
+      storeMarks(onSheet(taught), {{student, "KD98", 6}, {student, "KD01", 2}});
+    DangKyThiLai(students, taught.unit, Repetition::Retake);
+    storeMarks(onSheet(taught), {{students[0], "KD01", 8}, {students[1], "KD02", 8}});
+    storeMarks(onSheet(taught), {{students[1], "KD02", 9}});
+    const StudyRegister entries(students, taught.unit);
+    QVERIFY(!entries.entry(students[0], taught.unit).retake);
+    QVERIFY(entries.entry(students[1], taught.unit).retake);  // he sat it
   }
 
   void storesGraduationMarks() {

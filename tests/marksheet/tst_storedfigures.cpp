@@ -32,7 +32,9 @@ QStringList staleFigures(const Taught& taught) {
          db().query("select isnull(ketqua, '') from " + table + " where mahs = ? and mahp = ? and lan = 100",
                     {student, taught.unit}))
       if (row.text(0) != sheet.line(student).result()) stale += "result of " + student + ": " + row.text(0);
-    if (sheet.recompute(student) > 0) stale += "marks of " + student;
+    const Marks before = sheet.line(student).marks;
+    sheet.recompute(student);
+    if (sheet.line(student).marks != before) stale += "marks of " + student;
     const sql::Value mean =
         db().value("select diem from " + table + " where mahs = ? and mahp = 'TN' and lan = 100", {student});
     if (!mean.isNull() && mean.number() != exam.line(student).mean) stale += "mean of " + student;
@@ -51,7 +53,7 @@ class StoredFigures : public QObject {
     QTest::addColumn<QString>("stored");  // of the first student before and after
     // clang-format off
     QTest::newRow("formula and recomputation") << "5 - -> 3 Thi lại";
-    QTest::newRow("marks of another unit")     << "3.2 Chưa thi lần 1 -> 9 -";
+    QTest::newRow("marks of another unit")     << "none -> 9 -";
     QTest::newRow("absence deleted")           << "5 Học lại (67%LT; ) -> 5 -";
     QTest::newRow("subject exempted")          << "5.3 -> 8";
     QTest::newRow("subject weighs more")       << "5.3 -> 4";
@@ -67,6 +69,7 @@ class StoredFigures : public QObject {
       const sql::Recordset rows =
           db().query("select diem, ketqua from udediem10101 where mahs = ? and mahp = ? and lan = 100",
                      {student, ofExam ? QString("TN") : taught.unit});
+      if (rows.rowCount() == 0) return QString("none");
       const QString mark = rows.first().text(0), result = rows.first().text(1);
       return ofExam ? mark : mark + ' ' + (result.isEmpty() ? "-" : result);
     };
@@ -105,8 +108,9 @@ class StoredFigures : public QObject {
       storeMarks(sheetOf(taught, "1019990"), {{student, "KD98", 9}, {student, "KD01", 9}});
       marksheet::PasteDiem(sheetOf(taught), "1019990", taught.students);
     } else if (change.startsWith("absence")) {
+      const auto recorded = recordedAbsences({student}, taught.unit);
       db().exec("delete from udeDiemdanh where mahs = ?", {student});
-      CapNhatTietVang({student}, taught.unit);
+      CapNhatTietVang({student}, taught.unit, recorded);
     } else if (change.contains("exempted")) {
       saveRegister({{student, "TN3", [](RegisterEntry& entry) { entry.state = kExempt; }}});
     } else if (change.contains("weighs")) {

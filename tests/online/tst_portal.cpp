@@ -77,16 +77,20 @@ class Portal : public QObject {
     surveys::Question asked = surveys::LoadCauHoiDot(round).first();
     asked.text = "khác";
     asked.answers.last().text.clear();
-    QVERIFY_THROWS_EXCEPTION(Refusal, surveys::SaveCauHoi(asked));
+    const auto save = [&, read = surveys::LoadCauHoiDot(round).first()] {
+      Edited<surveys::Question> question{read, asked};
+      surveys::SaveCauHoi(question);
+    };
+    QVERIFY_THROWS_EXCEPTION(Refusal, save());
     QVERIFY_THROWS_EXCEPTION(Refusal, surveys::DeleteCauHoi(asked.number));
     QVERIFY_THROWS_EXCEPTION(Refusal, surveys::deleteRound(round));
     QVERIFY(surveys::LoadCauHoiDot(round).first().text != asked.text);
 
     portal().exec("delete from KS_KhaoSat");
-    surveys::SaveCauHoi(asked);
+    save();
     QCOMPARE(surveys::LoadCauHoiDot(round).first().answers.size(), asked.answers.size() - 1);
     logInAs("HIEUTRUONG");
-    QVERIFY_THROWS_EXCEPTION(Refusal, surveys::SaveCauHoi(asked));
+    QVERIFY_THROWS_EXCEPTION(Refusal, save());
     QVERIFY_THROWS_EXCEPTION(Refusal, surveys::deleteRound(round));
     QVERIFY_THROWS_EXCEPTION(Refusal, surveys::setCurrentRound(0));
   }

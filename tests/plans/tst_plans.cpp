@@ -8,6 +8,7 @@
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "rules/plans/planbuilding.h"
+#include "sql/columntexts.h"
 #include "tests/support/answers.h"
 #include "tests/support/asking.h"
 #include "tests/support/choosing.h"
@@ -102,6 +103,26 @@ class Plans : public QObject {
     QVERIFY(count("udeTKB where idcode = '20251'") > 0);
   }
 
+  void aUnitThatAClassStudiesInAnotherTermHasOneRow() {
+    const QString unit =
+        db().value("select min(mahp) from udeNganh_HocPhan where manganh = '10101' and HocKy = 3").text();
+    const auto studyIn = [&](int term) {
+      db().exec("update udeHocBong set lanhb = ? where Malop = ? and mahp = ?", {term, kClass, unit});
+    };
+    const auto planned = [&] {
+      return sql::textsIn(db().query(
+          "select idcode from udeTKB where Tuan is null and Malop = ? and mahp = ?", {kClass, unit}));
+    };
+    studyIn(4);
+    Lapkehoach("2026111", {}, true);
+    QCOMPARE(planned(), QStringList());
+    Lapkehoach("2026211", {}, true);
+    QCOMPARE(planned(), QStringList("2026211"));
+    studyIn(3);
+    Lapkehoach("2026111", {}, true);
+    QCOMPARE(planned(), QStringList("2026211"));  // until the class's plan moves it
+  }
+
   void aGroupRowGivesItsTeacherToAllItsClasses() {
     Answers answers;
     const PlanRow row = someRow();
@@ -178,7 +199,8 @@ class Plans : public QObject {
     for (const ListedRow& row : rows) QCOMPARE(row.plan + row.classCode.left(3), kPlan + "102");
     QVERIFY_THROWS_EXCEPTION(Refusal, LuuOKeHoach({{someRow().id, "DaHoc", true}}));
     logInAs("HIEUTRUONG");
-    QVERIFY_THROWS_EXCEPTION(Refusal, saveSplit(loadSplit(someRow().id)));
+    Edited<Split> split{loadSplit(someRow().id), loadSplit(someRow().id)};
+    QVERIFY_THROWS_EXCEPTION(Refusal, saveSplit(split));
   }
 
   void progressShowsThePeriodsHeld() {
@@ -268,8 +290,9 @@ class Plans : public QObject {
     second.teacher = "1030002";
     second.theory = 15;
     second.locked = all - QSet<QString>{"KD01"};
-    split.shares = {main, second};
-    saveSplit(split);
+    Edited<Split> edit{split, split};
+    edit.now.shares = {main, second};
+    saveSplit(edit);
 
     LuuOKeHoach({{row.id, "magv", "1030002"}}, true);
     const Split kept = loadSplit(row.id);
@@ -315,7 +338,8 @@ class Plans : public QObject {
     QCOMPARE(plannedLessons(kPlan, first).size(), 1);
     QCOMPARE(plannedLessons(kPlan, first).first().day, QDate(2025, 1, 1));
     QVERIFY(LoadCboTuanNam(2024).last().text.endsWith("53, Ngày: 30/12->05/01"));
-    QVERIFY_THROWS_EXCEPTION(Refusal, LuuTKBGV(kPlan, shown, "1030001", {}));
+    Edited<QList<PlannedLesson>> nothing;
+    QVERIFY_THROWS_EXCEPTION(Refusal, LuuTKBGV(kPlan, shown, "1030001", nothing));
   }
 
   void markColumnsArePublished() {
@@ -370,7 +394,8 @@ class Plans : public QObject {
     window.DoToolBar("build");
     QCOMPARE(db().value("select max(malopHP) from udeLopHocPhan").text().trimmed(), start + "11");
 
-    saveOfferedUnits(kPlan, {{.cohort = 2001, .unit = unit, .expected = 40}});
+    QList<Edited<OfferedUnit>> added{{.now = {.cohort = 2001, .unit = unit, .expected = 40}}};
+    saveOfferedUnits(kPlan, added);
     withdrawUnit(kPlan, cohort, unit);
     QCOMPARE(count("udeKehoach where idcode = ? and MaHocPhan = ? and SLDukien = 40", {kPlan, unit}), 1);
     QCOMPARE(count("udeLopHocPhan"), 11);

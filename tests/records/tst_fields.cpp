@@ -106,7 +106,8 @@ class Fields : public QObject {
     records::Archiving archiving{
         .reason = "LD03", .day = kSmallSchoolDay, .note = "đi bộ đội", .studyYear = 2};
     QCOMPARE(records::archiveStudents({student, "199999999999"}, archiving), QStringList{"199999999999"});
-    records::archiveStudents({student}, {.reason = "LD02", .day = kSmallSchoolDay, .note = "d'Arc"});
+    for (int twice = 0; twice < 2; ++twice)
+      records::archiveStudents({student}, {.reason = "LD02", .day = kSmallSchoolDay, .note = "d'Arc"});
     QCOMPARE(one("select lydoluu + ' ' + namLB + ' ' + GhiChuluu from udeHoSoSV where mahs = ? and luu = 1",
                  {student}),
              QString("LD02 %1 đi bộ đội; d'Arc").arg(2002 + student.mid(5, 2).toInt()));

@@ -151,6 +151,8 @@ class Registers : public QObject {
     QCOMPARE(count("udeHoSoSV where mahs like ?", {cohort + "[XY]%"}), 4);
     QCOMPARE(count("udeHoSoSV where mahs = ?", {applicants[4]}), 1);
     QVERIFY(one("select Ghichu from udeQTHT where mahs = ?", {cohort + "Y2701"}).contains(applicants[2]));
+    QCOMPARE(udePhanLop({.students = applicants}).grid().number(1, "SoGhe"),
+             one("select sochohoc - 2 from udePhongHoc where maPhong = 'A101'").toDouble());
   }
 
   void englishDataAreMadeFromTheVietnamese() {
@@ -170,7 +172,8 @@ class Registers : public QObject {
   void reductionsTouchOnlyTheirTerms() {
     const QString lop = oldestClass().code, first = lop + "01", second = lop + "02";
     db().exec("delete from udemiengiam");
-    records::saveReductions("ql_sv", {{first, 11, "DO02"}, {second, 2, "DO04"}});
+    QList<Edited<records::Reduction>> added{{.now = {first, 11, "DO02"}}, {.now = {second, 2, "DO04"}}};
+    records::saveReductions("ql_sv", added);
     const auto groups = [](const QString& student) {
       QStringList all;
       for (const records::Reduction& term : records::reductionsOf({student}).value(student))
@@ -196,6 +199,8 @@ class Registers : public QObject {
     QCOMPARE(groups(second), "");
     const double amount = list.grid().number(1, "sotien");
     QVERIFY(amount > 0 && amount == list.grid().number(list.grid().findRow("xxx"), "sotien"));
+
+    QVERIFY_THROWS_EXCEPTION(Refusal, records::saveReductions("ql_sv", {{second, 2, "", "Chờ giấy"}}));
 
     udeUuTien report(oldestClass());
     report.findChild<QCheckBox*>()->click();
@@ -245,6 +250,10 @@ class Registers : public QObject {
     chooseIn(window, "cboLan", "2");
     QCOMPARE(count(all), placed + 1);
     QCOMPARE(count("udeThucTap where mahs = ? and lan = 2", {student}), 0);
+    rows.editCell(rows.findRow(student), "GhichuTT", "Chờ công ty trả lời");
+    window.DoToolBar("save");
+    QCOMPARE(one("select Ghichu from udeThucTap where mahs = ? and lan = 2", {student}),
+             "Chờ công ty trả lời");
 
     auto* tabs = window.findChild<ui::TabStrip*>();
     tabs->select("congty");

@@ -33,6 +33,7 @@
 #include "windows/shell/settings/optionsdialog.h"
 #include "windows/shell/start/login.h"
 #include "windows/shell/tools/about.h"
+#include "windows/shell/tools/recordfinder.h"
 
 using lookups::OrganisationTree;
 
@@ -354,6 +355,27 @@ class TestMainWindow : public QObject {
     QCOMPARE(administration::findRecords("MaHS", code), QStringList{code});
     logInAs("GIAOVU1");
     QVERIFY(administration::findRecords("MaHS", code).isEmpty());
+  }
+
+  void recordsAreFoundWhateverTheAccents() {
+    const QStringList two = administration::findRecords("MaHS", "1010123A21").mid(0, 2);
+    QCOMPARE(two.size(), 2);
+    for (const QString& code : two)
+      db().exec("update udeHoSoSV set HoTen = ? where MaHS = ?",
+                {code == two[0] ? "Xa Bình Đạt" : "Xa Binh Dat", code});
+    for (const char* typed : {"xa binh dat", "XA BÌNH", "bi\u0300nh đạt"})
+      QCOMPARE(administration::findRecords("HoTen", typed), two);
+    QVERIFY(administration::findRecords("HoTen", "xa_binh").isEmpty());
+
+    QString opened;
+    const QScopedValueRollback running(runCommand);
+    runCommand = [&](const QString& key, const TreeChoice& choice) { opened = key + ' ' + choice.code; };
+    udeFind finder;
+    finder.findChild<QLineEdit*>()->setText("xa binh dat");
+    finder.DoToolBar("find");
+    finder.findChild<grid::Grid*>()->setCurrentCell(2, 1);
+    finder.DoToolBar("edit");
+    QCOMPARE(opened, "udeHoso " + two[1]);
   }
 
   void applicantsAreFoundByTheirFileNumber() {

@@ -31,7 +31,8 @@ void addMajor() {
   db().exec("insert into udeHocBong (malop, mahp, lanhb) values (?, ?, 1)", {kClass, kUnit});
   db().exec("insert into udeNganh_HocPhan (manganh, mahp) values (?, ?)", {kMajor, kUnit});
   db().exec(
-      "create table udediem10199 (mahs nvarchar(12), mahp nvarchar(7), maheso nvarchar(20), diem float, lan "
+      "create table udediem10199 (ID int identity(1, 1), mahs nvarchar(12), mahp nvarchar(7), maheso "
+      "nvarchar(20), diem float, lan "
       "int, ketqua nvarchar(50), viewWeb bit)");
   const QString usual = GetDefaultTieuThuc("DT");
   db().execMany(
@@ -163,8 +164,10 @@ class StatisticsTest : public QObject {
              "Sl=4 HA03SL=1 HA03=25 DATSL=1 DATK1=25 LB=1");
     QCOMPARE(figures(ThongKeTheoLop({Graduation}, kIntake, false), kClass),
              "Sl=4 HA02SL=1 HA02=50 HA03SL=1 HA03=50 DATSL=2 DATK1=50 LB=1");
-    db().exec("insert into udediem10199 (mahs, mahp, diem, lan, ketqua) values (?, ?, 3.2, 100, ?)",
-              {kClass + "03", kUnit, "Chưa thi lần 1"});  // what the tests alone come to
+    db().exec("update udeHocPhan set macongthuc = 'KC01' where mahp = ?", {kUnit});
+    for (const auto& [column, lan, mark] : {std::tuple("KD98", 98, 8.0), {"KD10", 100, 3.2}})
+      db().exec("insert into udediem10199 (mahs, mahp, maheso, lan, diem) values (?, ?, ?, ?, ?)",
+                {kClass + "03", kUnit, column, lan, mark});  // what the tests alone come to
     const Table units = ThongKeHocPhan({Course}, kIntake, kClass);
     QCOMPARE(figures(units, kClass), "HA01SL=1 HA06SL=1");
     QCOMPARE(figures(units, units.rows.last()), "Sl=4 HA01SL=1 HA01=25 HA06SL=1 HA06=25");

@@ -31,11 +31,13 @@ class WillingUser : public ui::Dialogs {
   QStringList faults;
   bool sawDialog = false;
   std::function<void(QDialog&)> useDialog;
+  std::function<void(const QString&)> onError;
 
   void fault(const QString& text) { faults += doing + ": " + text; }
   void error(const QString&, const QString& text) override {
     static const QRegularExpression tagged(R"( - [A-Za-z_]{3}[\w:-]*$|dbquery|Không đọc được dữ liệu)");
     if (text.contains(tagged)) fault(text);
+    if (onError) onError(text);
   }
   void information(const QString&, const QString&) override {}
   bool question(const QString&, const QString&) override { return true; }

@@ -89,7 +89,7 @@ class Overviews : public QObject {
     const Window window = readWindow("ql_chitietmax", code, kCourse, "open");
     const int row = window->grid().findRow(code + "01");
     QCOMPARE(stretch(window, row, 8, 14), "7.2|Trung bình khá|8.0|8.0|8.0|6.0|6.0|6.0||||7.0|7.0|7.0");
-    QCOMPARE(stretch(window, row + 1, 10, 6), "Chuyển||6.0|||6.0");
+    QCOMPARE(stretch(window, row + 1, 10, 6), "Chuyển||6.0|Chuyển||6.0");
 
     auto* title = window->findChild<QLineEdit*>("txtTieuDe");
     title->setText("TỔNG HỢP");

@@ -293,6 +293,8 @@ class Transcripts : public QObject {
     QCOMPARE(cells(window, code + "03", "~stt dvhttong dvht no HPno"),
              "1|7|7|100|Toán(4.5); Lý(4.5); Hóa(4.5)");
     grab(*window, "transcript-review");
+    SetConfig("Thaythehoctiep", " ");
+    QCOMPARE(cells(readWindow("ql_bdiem", code, kYear1), code + "01", "ketqua"), "Học tiếp");
     window->DoToolBar("luu");
     QVERIFY(!grades::StoredResults({code + "01"}).find(code + "01", ResultKind::Year, 1));
     chooseIn(*window, "cboHK", "Học kỳ 5");  // without a credit
@@ -330,7 +332,9 @@ class Transcripts : public QObject {
   void rightsAndScope() {
     const QString code = addTranscriptClass("37");
     const auto save = [&] {
-      transcripts::saveResults({{.student = code + "01"}}, {.period = grades::Period::term(1)}, "ql_bdiem");
+      QList<grades::TranscriptResult> results{{.student = code + "01"}};
+      transcripts::saveResults(results, {.period = grades::Period::term(1)},
+                               grades::StoredResults({code + "01"}), "ql_bdiem");
     };
     for (const char* account : {"HIEUTRUONG", "GIAOVU2"}) {
       logInAs(account);

@@ -9,14 +9,14 @@
 #include "windows/shared/students/clipmoves.h"
 
 using namespace admissions;
-using grid::Cell, grid::Locked, grid::Format, grid::Back;
+using grid::Cell, grid::Locked, grid::Format, grid::Back, grid::Names, grid::RowName;
 
 namespace {
 
 // clang-format off
 const QList<grid::Column> kFirst = {
     {"~tt",       "TT",          32,  Cell::RowNumber, grid::Centred},
-    {"mahs",      "Mã HS",       105, Cell::Text,      Locked},
+    {"mahs",      "Mã HS",       105, Cell::Text,      Locked, Names(RowName::Given)},
     {"Thongtin1", "Gói hồ sơ",   110, Cell::Text,      Locked},
     {"soHS",      "Số HS",       55,  Cell::Number,    grid::Centred, Format("00000"), grid::Tag("4")},
 };

@@ -11,9 +11,11 @@
 #include "rules/common/messages.h"
 #include "rules/common/persons/recordfilters.h"
 #include "rules/common/session.h"
+#include "rules/common/settings.h"
 #include "system/clock.h"
 #include "widgets/datebox.h"
 #include "widgets/icons.h"
+#include "windows/base/gridhelpers.h"
 #include "windows/base/smallboxes.h"
 #include "windows/shared/dataupkeep.h"
 
@@ -47,7 +49,7 @@ const grid::Column kKindColumns[] = {
 
 const grid::Column kRecordColumns[] = {
     {"~tt",      "TT",          36,  Cell::RowNumber, grid::Back(188, 207, 249)},
-    {"mahs",     "Mã Hs",       105},
+    {"mahs",     "Mã HS",       105},
     {"lop",      "Lớp",         110},
     {"sohs",     "Số HS",       55,  Cell::Number, grid::Format("00000")},
     {"masv",     "Mã SV",       90},
@@ -81,7 +83,7 @@ ts_Tke_SoLuong::ts_Tke_SoLuong()
       Grid_(addGrid("tsThongketinh", {})),
       GridMau_(addGrid("tsThongkeMau", kKindColumns)),
       GridTruong_(addGrid("ViewTinh_TruongCT", {})),
-      GridCT_(addGrid("tsThongke_HoSo", kRecordColumns)) {
+      GridCT_(addGrid("tsThongke_HoSo", withCaption(kRecordColumns, "masv", options().tenGoiMaSV))) {
   setTools(kTools);
   // It rewrites records of the whole school.
   if (gIsAdmin)

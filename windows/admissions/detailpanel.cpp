@@ -53,7 +53,13 @@ void DetailPanel::SaveDetail() {
   // Nobody else saw the reserved record; what changed in it since then came with the list's row.
   if (isReserved())
     if (const sql::Recordset stored = records::loadRecord(code_); !stored.isEmpty()) record_ = stored;
-  admissions::saveApplicant(record_.first(), sheet_->changedValues());
+  try {
+    admissions::saveApplicant(record_.first(), sheet_->changedValues());
+  } catch (const Overtaken&) {
+    const sql::Recordset before = std::exchange(record_, records::loadRecord(code_));
+    sheet_->join(before, record_);
+    throw;
+  }
   LoadDetail(code_);
   emit recordNews().studentChanged(code_);
   emit saved();

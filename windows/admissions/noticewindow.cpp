@@ -166,15 +166,18 @@ void udeGiaybao::read() {
     showLines(letter_.lines);
   } else {
     notice_ = loadNoticeLayout(noticeKey(templates_->currentNumber()));
-    name_->setText(notice_.name);
-    if (notice_.id != 0) {
-      if (!papers_->selectNumber(int(notice_.paper))) papers_->selectNumber(int(NoticePaper::A5Landscape));
-      models_->selectNumber(int(notice_.model));
-    }
+    showTemplate(notice_);
     panel_->setPage(notice_.page);
     showLines(notice_.lines);
   }
   setChanged(false);
+}
+
+void udeGiaybao::showTemplate(const NoticeTemplate& notice) {
+  name_->setText(notice.name);
+  if (notice.id == 0) return;
+  if (!papers_->selectNumber(int(notice.paper))) papers_->selectNumber(int(NoticePaper::A5Landscape));
+  models_->selectNumber(int(notice.model));
 }
 
 void udeGiaybao::readAgain() {
@@ -249,20 +252,31 @@ NoticeLayout udeGiaybao::editedNotice() const {
 
 bool udeGiaybao::save() {
   if (isLetter_) {
-    LetterLayout edited;
-    for (int row = 1; row <= grid_->rowCount(); ++row) edited.lines.at(size_t(row - 1)) = lineAt(row);
-    saveLetterLayout(edited, letter_);
-    letter_ = edited;
+    Edited<LetterLayout> letter{letter_, letter_};
+    for (int row = 1; row <= grid_->rowCount(); ++row) letter.now.lines.at(size_t(row - 1)) = lineAt(row);
+    storeAndShow(
+        letter, [&] { saveLetterLayout(letter); },
+        [&] {
+          letter_ = letter.seen;
+          showLines(letter.now.lines);
+        });
   } else {
-    saveParts(editedNotice());
+    saveParts(editedNotice(), [this](const Edited<NoticeLayout>& notice) {
+      notice_ = notice.seen;
+      showTemplate(notice.now);
+      panel_->setPage(notice.now.page);
+      showLines(notice.now.lines);
+    });
   }
   setChanged(false);
   return true;
 }
 
-void udeGiaybao::saveParts(const NoticeLayout& layout) {
-  saveNoticeLayout(layout, notice_);
-  notice_ = layout;
+void udeGiaybao::saveParts(const NoticeLayout& layout,
+                           const std::function<void(const Edited<NoticeLayout>&)>& show) {
+  Edited<NoticeLayout> notice{notice_, layout};
+  storeAndShow(
+      notice, [&] { saveNoticeLayout(notice); }, [&] { show(notice); });
   offerTemplates(notice_.id);
   setChanged(editedNotice() != notice_);
 }
@@ -281,7 +295,10 @@ void udeGiaybao::saveTemplate() {
   if (notice_.id == 0) return;
   NoticeLayout layout = notice_;
   static_cast<NoticeTemplate&>(layout) = editedNotice();
-  saveParts(layout);
+  saveParts(layout, [this](const Edited<NoticeLayout>& notice) {
+    static_cast<NoticeTemplate&>(notice_) = notice.seen;
+    showTemplate(notice.now);
+  });
 }
 
 void udeGiaybao::deleteTemplate() {
@@ -339,7 +356,10 @@ void udeGiaybao::moveLine(int step) {
 
 void udeGiaybao::togglePanel() {
   if (NoticeLayout layout = notice_; std::exchange(layout.page, panel_->page()) != panel_->page())
-    saveParts(layout);
+    saveParts(layout, [this](const Edited<NoticeLayout>& notice) {
+      notice_.page = notice.seen.page;
+      panel_->setPage(notice.now.page);
+    });
   panel_->setVisible(panel_->isHidden());
 }
 

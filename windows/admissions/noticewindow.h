@@ -29,7 +29,10 @@ class udeGiaybao : public ChildWindow {
 
   bool save() override;
   void saveAll() { save(); }
-  void saveParts(const admissions::NoticeLayout& layout);
+  void showTemplate(const admissions::NoticeTemplate& notice);
+  /// What `layout` has in place of the notice as it was read; `show` takes over what stands then.
+  void saveParts(const admissions::NoticeLayout& layout,
+                 const std::function<void(const Edited<admissions::NoticeLayout>&)>& show);
   void addTemplate();
   void saveTemplate();
   void deleteTemplate();

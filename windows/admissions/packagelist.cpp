@@ -6,6 +6,7 @@
 #include "rules/common/session.h"
 #include "system/clock.h"
 #include "windows/admissions/boxes.h"
+#include "windows/base/gridhelpers.h"
 #include "windows/base/tablerows.h"
 #include "windows/shared/fields/fieldeditors.h"
 
@@ -18,8 +19,8 @@ namespace {
 const grid::Column kColumns[] = {
     {"stt",      "STT",       40,  Cell::RowNumber},
     {"truong",   "Trường",    240, Cell::Button, grid::Tag("MTR")},
-    {"tuso",     "Từ số ",    60,  Cell::Number},
-    {"denso",    "Đến số",    60,  Cell::Number},
+    {"tuso",     "Từ số ",    60,  Cell::Number, grid::Format("0")},
+    {"denso",    "Đến số",    60,  Cell::Number, grid::Format("0")},
     {"tongso",   "Tổng số",   60,  Cell::Number, grid::Locked},
     {"ngayBD",   "Từ ngày",   95,  Cell::Date,   grid::Centred},
     {"ngayKT",   "Đến ngày",  95,  Cell::Date,   grid::Centred},
@@ -85,7 +86,7 @@ void TS_goiHSo::deleteCurrent() {
   if (row == 0) return;
   const qint64 package = storedId(row);
   requireUnused(package);
-  if (!AskYesNo("Chắc chắn xoá dòng này?")) return;
+  if (!AskYesNo("Chắc chắn xoá dòng này?" + RowNames(*grid_, {row}, "truong"))) return;
   if (package != 0) deletePackage(package);
   removeRow(row);
 }

@@ -13,6 +13,7 @@
 #include "rules/common/persons/cliplist.h"
 #include "rules/common/persons/recordfilters.h"
 #include "rules/common/session.h"
+#include "rules/common/texts/texts.h"
 #include "rules/common/visibility.h"
 #include "system/numberformat.h"
 #include "widgets/dialogs.h"
@@ -22,7 +23,7 @@
 #include "windows/shared/students/clipmoves.h"
 
 using namespace admissions;
-using grid::Cell, grid::Locked, grid::Format, grid::Tag;
+using grid::Cell, grid::Locked, grid::Format, grid::Tag, grid::Names, grid::RowName;
 using List = udeListHoSoSV_XT;
 
 namespace {
@@ -33,9 +34,9 @@ constexpr int kRowsNamed = 12;
 /// Those without a caption have the field dictionary's.
 // clang-format off
 const QList<grid::Column> kColumns = {
-    {"Hoten",       "Họ Tên",        160, Cell::Text,   Locked},
+    {"Hoten",       "Họ Tên",        160, Cell::Text,   Locked, Names(RowName::Title)},
     {"ngaysinh",    "Ngày sinh",     80,  Cell::Text,   Locked, grid::Centred},
-    {"Gioitinh",    "Giới tính",     45,  Cell::Check,  Locked, Tag("11")},
+    {"Gioitinh",    "Giới tính",     45,  Cell::Check,  Locked, Tag("11"), grid::Words("Nam/Nữ")},
     {"diachi",      "",              420, Cell::Text,   Locked},
     {"mobile",      "Điện thoại DĐ", 90,  Cell::Text,   Locked},
     {"hsxt_BangTN", "",              80,  Cell::Check,  Locked, Tag("11")},
@@ -44,7 +45,7 @@ const QList<grid::Column> kColumns = {
     {"lydoTT",      "",              90,  Cell::List,   Locked, Tag("LT")},
     {"nhaphoc",     "Nhập học",      50,  Cell::Check,  Locked, Tag("11")},
     {"trungtuyen",  "Trúng tuyển",   50,  Cell::Check,  Tag("11")},
-    {"SBD",         "SBD",           60,  Cell::Text,   Locked},
+    {"SBD",         "SBD",           60,  Cell::Text,   Locked, Names(RowName::Code)},
     {"DIEM1",       "",              48,  Cell::Number, Format("0.0")},
     {"DIEM2",       "",              48,  Cell::Number, Format("0.0")},
     {"DIEM3",       "",              48,  Cell::Number, Format("0.0")},
@@ -150,6 +151,8 @@ void List::BuildSelectionGrid() {
   const QList<RecordField> dictionary = recordFields(records::kStudentTable);
   QList<grid::Column> columns = firstColumns();
   columns.last().locked = true;
+  for (grid::Column& column : columns)
+    if (column.names != RowName::None) column.names = RowName::Code;  // nobody is entered here
   for (grid::Column column : kColumns) {
     for (const RecordField& field : dictionary)
       if (column.caption.isEmpty() && field.name.compare(column.key, Qt::CaseInsensitive) == 0)
@@ -268,9 +271,11 @@ void List::FilterByScore() {
 }
 
 void List::SearchSelectionList() {
+  const QString sought = StripAccents(searchBox_->text());
   failedSearch_.clear();
   for (int row = 1; row <= grid_->rowCount(); ++row)
-    if (!grid_->shownText(row, searchFields_->currentKey()).contains(searchBox_->text(), Qt::CaseInsensitive))
+    if (!StripAccents(grid_->shownText(row, searchFields_->currentKey()))
+             .contains(sought, Qt::CaseInsensitive))
       failedSearch_ += grid_->rowKey(row);
   filter();
 }
@@ -280,6 +285,7 @@ void List::chooseConditions() {
   ts_Xettrungtuyen settings(*grid_, this);
   connect(&settings, &ts_Xettrungtuyen::ruledOut, this, [this](const QSet<QString>& applicants) {
     failedConditions_ += applicants;
+    const grid::Grid::Loading loading(*grid_);
     for (int row = 1; row <= grid_->rowCount(); ++row)
       if (applicants.contains(grid_->rowKey(row))) grid_->setRowVisible(row, false);
   });

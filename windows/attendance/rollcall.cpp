@@ -12,6 +12,7 @@
 #include "rules/common/audit.h"
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
 #include "rules/common/texts/dates.h"
@@ -397,7 +398,7 @@ void udeDiemdanh::checkCell(int column, QString& text) const {
 
 /// Afterwards the list shows what is stored, whether that worked or not.
 void udeDiemdanh::SaveDiemDanhCell() {
-  const bool stored = safely([this] { attendance::storeRoll(roll_, std::exchange(edits_, {})); });
+  const bool stored = safely([this] { attendance::storeRoll(roll_, std::exchange(edits_, {}), records_); });
   if (stored && !std::exchange(changeAudited_, true))
     WriteAudit(windowTitle() + " -> " + choice_.units->current().text + " -> Có thay đổi dữ liệu");
   safely([&] {
@@ -420,7 +421,8 @@ QString udeDiemdanh::auditSubject() const {
 void udeDiemdanh::DeleteDiemDanhSV() {
   const QString student = studentAt(grid_->currentRow());
   if (student.isEmpty()) throw Refusal("Chọn một sinh viên.");
-  if (AskYesNo("Xoá điểm danh học phần này cho sinh viên đang chọn?")) remove(student);
+  if (AskYesNo("Xoá điểm danh học phần này cho sinh viên đang chọn?\n" + GetHoSoSV(student).name))
+    remove(student);
 }
 
 void udeDiemdanh::deleteAll() {
@@ -440,13 +442,24 @@ void udeDiemdanh::fillWithPeriods() { fillColumn(periods_->cleanText()); }
 void udeDiemdanh::fillColumn(const QString& text) {
   const int column = grid_->currentColumn();
   if (IsNgayKhoa(column)) throw Refusal(lockLabel_->text());
-  if (!sittingOf(column) && (!text.isEmpty() || column != grid_->column("gc")))
-    throw Refusal("Chọn một cột điểm danh.");
+  const bool isNote = column == grid_->column("gc");
+  const Sitting* sitting = sittingOf(isNote ? chosen_ : column);
+  if (!sitting || (isNote && !text.isEmpty())) throw Refusal("Chọn một cột điểm danh.");
   if (!grid_->isEditable()) return ShowNoRightMsg();
+  QString filled = text;
+  checkCell(column, filled);
   QList<grid::Grid::Edit> edits;
   for (int row = kMarkerRow + 1; row <= grid_->rowCount(); ++row)
-    if (grid_->isRowVisible(row)) edits.append({row, column, text});
-  enter(edits);
+    if (grid_->isRowVisible(row) && mayEnter(row, column) && grid_->text(row, column) != filled)
+      edits.append({row, column, filled});
+  if (edits.isEmpty()) return ShowInfoMsg("Cột này không có gì thay đổi.");
+  if (AskYesNo(QString("%1 ngày %2?\n%3 lượt điểm danh sẽ thay đổi.")
+                   .arg(!filled.isEmpty() ? "Ghi " + filled + " cho cả cột"
+                        : isNote          ? "Xóa hết ghi chú"
+                                          : "Xóa hết tiết vắng và ghi chú",
+                        sitting->day.toString("dd/MM/yyyy"))
+                   .arg(edits.size())))
+    enter(edits);
 }
 
 void udeDiemdanh::toggleContents() {

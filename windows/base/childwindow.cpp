@@ -166,6 +166,12 @@ void ChildWindow::keyPressEvent(QKeyEvent* event) {
     QWidget::keyPressEvent(event);
 }
 
+void ChildWindow::setChanged(bool changed) {
+  changed_ = changed;
+  for (grid::Grid* grid : std::as_const(grids_))
+    if (!changed) grid->forgetChanges();
+}
+
 bool ChildWindow::safely(const std::function<void()>& action) {
   return guarded(metaObject()->className(), action);
 }
@@ -174,7 +180,7 @@ bool ChildWindow::mayLeaveRows() {
   finishTyping(*this);
   if (!changed_ || !AskSaveChanges(changed_)) return true;
   try {
-    changed_ = !save();
+    setChanged(!save());
   } catch (...) {
     changed_ = true;
     throw;

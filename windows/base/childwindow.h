@@ -87,7 +87,8 @@ class ChildWindow : public QWidget, public TakesChoice {
 
   /// For windows that show lists with rights of their own; tools that are shown already stay.
   void setRights(int rights) { rights_ = rights; }
-  void setChanged(bool changed) { changed_ = changed; }
+  /// False says that all stands as it is stored: then Ctrl+Z takes nothing back any more.
+  void setChanged(bool changed);
   /// What the audit row of a command names besides the window, such as the chosen record.
   virtual QString auditSubject() const { return {}; }
   /// Before other rows take the place of changed ones: asks whether to save and does it. False when the user

@@ -3,6 +3,7 @@
 #include <QFileInfo>
 #include <functional>
 
+#include "grid/listing.h"
 #include "rules/common/gridsettings.h"
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
@@ -120,6 +121,14 @@ void KeepColVisibility(const grid::Grid& grid, const QString& window) {
   saveGridSettings(kept);
 }
 
+QList<grid::Column> withCaption(std::span<const grid::Column> columns, const char* key,
+                                const QString& caption) {
+  QList<grid::Column> list(columns.begin(), columns.end());
+  for (grid::Column& column : list)
+    if (column.key == QLatin1String(key)) column.caption = caption;
+  return list;
+}
+
 void ResetGridColWidths(grid::Grid& grid, int extra) {
   constexpr int kGap = 3;
   for (int column = 2; column <= grid.columnCount(); ++column) {
@@ -153,10 +162,20 @@ void LoadGridLayout(grid::Grid& grid) {
                   .arg(QFileInfo(path).fileName()));
 }
 
+QString RowNames(const grid::Grid& grid, const QList<int>& rows, grid::Grid::Col column) {
+  constexpr int kNamed = 12;
+  QString names;
+  for (const int row : rows.mid(0, kNamed)) names += '\n' + grid.shownText(row, column).simplified();
+  if (rows.size() > kNamed) names += QString("\n... và %1 dòng nữa").arg(rows.size() - kNamed);
+  return names;
+}
+
 void MoveGridRow(grid::Grid& grid, Move direction, bool inGroup) {
-  const int row = grid.currentRow(), rows = grid.rowCount();
-  if (row == 0 || rows < 2) return;
-  const int target = direction == Move::Up ? (row == 1 ? rows : row - 1) : (row == rows ? 1 : row + 1);
+  const QList<int> rows = shownRows(grid);
+  const qsizetype place = rows.indexOf(grid.currentRow());
+  if (place < 0 || rows.size() < 2) return;
+  const qsizetype steps = direction == Move::Up ? rows.size() - 1 : 1;
+  const int row = rows[place], target = rows[(place + steps) % rows.size()];
   if (inGroup && grid.rowLevel(row) != grid.rowLevel(target)) return;
   grid.swapRows(row, target);
   grid.setCurrentCell(target, grid.currentColumn());
@@ -164,8 +183,7 @@ void MoveGridRow(grid::Grid& grid, Move direction, bool inGroup) {
 
 void CopyUnderHeading(grid::Grid& grid, int row, grid::Grid::Col column) {
   const grid::Grid::Loading loading(grid);
-  const int level = grid.rowLevel(row);
-  for (int below = row + 1; below <= grid.rowCount() && grid.rowLevel(below) > level; ++below) {
+  for (const int below : rowsUnder(grid, row)) {
     grid.setText(below, column, grid.text(row, column));
     grid.setRowChanged(below, true);
   }
@@ -174,15 +192,15 @@ void CopyUnderHeading(grid::Grid& grid, int row, grid::Grid::Col column) {
 void TickHeadings(grid::Grid& grid, grid::Grid::Col column) {
   const grid::Grid::Loading loading(grid);
   for (int row = grid.rowCount(); row >= 1; --row) {  // from below: the headings in between are right already
-    bool all = true;
-    int below = row + 1;
-    for (; below <= grid.rowCount() && grid.rowLevel(below) > grid.rowLevel(row); ++below)
-      all = all && grid.isChecked(below, column);
-    if (below > row + 1) grid.setChecked(row, column, all);
+    const QList<int> rows = rowsUnder(grid, row);
+    if (!rows.isEmpty())
+      grid.setChecked(row, column,
+                      std::ranges::all_of(rows, [&](int below) { return grid.isChecked(below, column); }));
   }
 }
 
 void MarkHocBongRows(grid::Grid& grid, bool onlyThose, int firstRow) {
+  const grid::Grid::Loading loading(grid);
   for (int row = firstRow; row <= grid.rowCount(); ++row)
     grid.setRowVisible(row, !onlyThose || !grid.text(row, "muchb").isEmpty());
 }

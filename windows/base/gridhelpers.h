@@ -25,6 +25,9 @@ void KeepGridLayout(const grid::Grid& grid);
 /// stays as it is.
 void LoadGridLayout(grid::Grid& grid);
 
+/// The same columns, one of them with another caption.
+QList<grid::Column> withCaption(std::span<const grid::Column> columns, const char* key,
+                                const QString& caption);
 /// Makes every column but the first as wide as its texts and `extra` pixels, and one without a caption a
 /// narrow gap.
 void ResetGridColWidths(grid::Grid& grid, int extra);
@@ -33,11 +36,17 @@ void ResetGridColWidths(grid::Grid& grid, int extra);
 QString JoinLayoutValues(const QString& classCode, const QString& unit, const QString& heading,
                          const QString& above = {});
 
+/// What stands in a column of these rows, a line for each, with which a question before they are deleted
+/// names them.
+QString RowNames(const grid::Grid& grid, const QList<int>& rows, grid::Grid::Col column);
+
 enum class Move : bool { Down, Up };
-/// Moves the current row one place, around the ends; with `inGroup` only among rows of its level.
+/// Moves the current row one place among those that are shown, around the ends; with `inGroup` only among
+/// rows of its level.
 void MoveGridRow(grid::Grid& grid, Move direction, bool inGroup = false);
 
-/// What was entered in a heading row goes to all rows under it, which then count as edited.
+/// What was entered in a heading row goes to the rows under it, which then count as edited. Rows that a
+/// filter hides keep what they have, and don't count for the ticks of headings.
 void CopyUnderHeading(grid::Grid& grid, int row, grid::Grid::Col column);
 /// Ticks the headings under which every row is ticked, and no others.
 void TickHeadings(grid::Grid& grid, grid::Grid::Col column);

@@ -3,7 +3,9 @@
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/choices.h"
 #include "rules/common/lookups/people.h"
+#include "rules/common/messages.h"
 #include "rules/common/texts/dates.h"
+#include "sql/connection.h"
 #include "windows/base/fieldgrid.h"
 
 using grid::Cell;
@@ -113,6 +115,14 @@ void showValue(grid::Grid& grid, int row, int column, const sql::Value& value) {
     grid.setText(row, column, text);
 }
 
+/// What tells the user which row it is.
+QString firstText(const grid::Grid& grid, int row) {
+  for (int column = 1; column <= grid.columnCount(); ++column)
+    if (grid.columnAt(column).kind == Cell::Text && !grid.text(row, column).isEmpty())
+      return grid.text(row, column);
+  return {};
+}
+
 }  // namespace
 
 void offerLists(grid::Grid& grid) {
@@ -153,18 +163,73 @@ QStringList joinRecord(grid::Grid& grid, int row, const sql::Row& before, const 
     const grid::Column& shown = grid.columnAt(column);
     const QString field = fieldOf(shown);
     if (shown.kind == Cell::RowNumber || !now.has(field) || before[field] == now[field]) continue;
+    bool isLost = false;
     if (!shown.locked && !keepsSecret(grid, row, column)) {
       const sql::Value own = valueOf(grid, row, column);
-      if (!showsSame(shown.kind, before[field], own) && !showsSame(shown.kind, now[field], own))
-        changedByBoth +=
-            shown.caption.simplified() +
-            (shown.kind == Cell::Check ? QString()
-                                       : QString(" (bạn đã nhập: \"%1\")").arg(grid.text(row, column)));
+      isLost = !showsSame(shown.kind, before[field], own) && !showsSame(shown.kind, now[field], own);
     }
+    const QString typed = grid.text(row, column);
     showValue(grid, row, column, now[field]);
+    if (isLost)
+      changedByBoth += shown.caption.simplified() +
+                       (shown.kind == Cell::Check
+                            ? QString()
+                            : QString(": \"%1\" (bạn đã nhập: \"%2\")").arg(grid.text(row, column), typed));
   }
   grid.setRowId(row, now.index() + 1);
   return changedByBoth;
+}
+
+QString joinRecords(grid::Grid& grid, sql::Recordset& records, const sql::Recordset& stored,
+                    const std::function<void(int row, const sql::Row& record)>& dress) {
+  constexpr int kKey = 0;  // every table begins with the column that tells its rows apart
+  QHash<QString, int> recordOf;
+  for (const sql::Row record : stored) recordOf.insert(record.text(kKey), record.index());
+  QSet<QString> known;
+  for (const sql::Row record : std::as_const(records)) known.insert(record.text(kKey));
+
+  QStringList lost;
+  const grid::Grid::Loading loading(grid);
+  for (int row = grid.rowCount(); row >= 1; --row) {
+    if (grid.rowId(row) == 0) continue;
+    const sql::Row before = records.row(int(grid.rowId(row)) - 1);
+    if (const auto record = recordOf.constFind(before.text(kKey)); record != recordOf.cend()) {
+      const QStringList columns = joinRecord(grid, row, before, stored.row(*record));
+      if (!columns.isEmpty()) lost.prepend(QString("Dòng %1: %2").arg(row).arg(columns.join(", ")));
+    } else {
+      if (grid.isRowChanged(row)) lost.prepend("Đã bị xóa: " + firstText(grid, row));
+      grid.removeRow(row);
+    }
+  }
+  // New rows of others stand where they put them.
+  int behind = 0;
+  for (const sql::Row record : stored) {
+    int row = 1;
+    while (row <= grid.rowCount() && grid.rowId(row) != record.index() + 1) ++row;
+    if (row > grid.rowCount()) {
+      if (known.contains(record.text(kKey))) continue;  // the user took it out of the list
+      row = behind + 1;
+      grid.insertRow(row);
+      showRecord(grid, row, record);
+      if (dress) dress(row, record);
+    }
+    behind = row;
+  }
+  records = stored;
+  return lost.join('\n');
+}
+
+void storeJoined(const std::function<void()>& store, const std::function<QString()>& join) {
+  try {
+    return store();
+  } catch (const sql::Error& error) {
+    if (error.kind() != sql::Error::Kind::Conflict) throw;
+  }
+  // Both may have worked on different rows.
+  if (const QString lost = join(); !lost.isEmpty())
+    throw Refusal("Danh sách này vừa được người khác sửa, nội dung mới đã hiện lên:\n" + lost +
+                  "\nHãy xem lại những dòng này rồi lưu.");
+  store();
 }
 
 bool isEmptyRow(const grid::Grid& grid, int row) {

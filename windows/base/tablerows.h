@@ -35,5 +35,14 @@ int takeRecord(const grid::Grid& grid, int row, sql::Recordset& records);
 /// was typed there.
 QStringList joinRecord(grid::Grid& grid, int row, const sql::Row& before, const sql::Row& now);
 
+/// The same for all rows of a list: `stored` takes the place of `records`, and what others added or deleted
+/// comes and goes. `dress` adds to a row what is no field of its record. Names the rows where changes of the
+/// user had to give way.
+QString joinRecords(grid::Grid& grid, sql::Recordset& records, const sql::Recordset& stored,
+                    const std::function<void(int row, const sql::Row& record)>& dress = {});
+/// Stores edited records. Where somebody else has saved the same ones since they were read, `join` brings
+/// these in by `joinRecords`, and they are stored again unless it names rows: then it refuses.
+void storeJoined(const std::function<void()>& store, const std::function<QString()>& join);
+
 /// Whether nothing was typed in the row.
 bool isEmptyRow(const grid::Grid& grid, int row);

@@ -13,13 +13,15 @@
 #include "windows/base/guarded.h"
 
 using grid::Cell;
+using grid::Names;
+using grid::RowName;
 
 namespace {
 
 // clang-format off
 const grid::Column kColumns[] = {
-    {"ma",      "Mã",            70,  Cell::Text},
-    {"ten",     "Tên gọi",       320, Cell::Text,   grid::MaxLength(255)},
+    {"ma",      "Mã",            70,  Cell::Text,   Names(RowName::Typed)},
+    {"ten",     "Tên gọi",       320, Cell::Text,   grid::MaxLength(255), Names(RowName::Title)},
     {"tenE",    "Tên tiếng Anh", 220, Cell::Text,   grid::MaxLength(255)},
     {"trongso", "Trọng số",      90,  Cell::Number},
     {"defa",    "Mặc định",      70,  Cell::Check},

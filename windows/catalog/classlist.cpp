@@ -168,7 +168,7 @@ void udeListLop::showRegulation() {
 sql::Recordset udeListLop::read() { return catalog::loadClasses(BoPhanma_); }
 
 void udeListLop::store(sql::Recordset& classes, const Lines& lines) {
-  catalog::saveClasses(classes, lines, BoPhanma_);
+  catalog::saveClasses(records(), classes, lines, BoPhanma_);
   tellAudit("Lưu");
   updateTrees();
 }

@@ -1,5 +1,6 @@
 #include "windows/catalog/classstudyplan.h"
 
+#include "grid/listing.h"
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/choices.h"
@@ -18,14 +19,16 @@
 using catalog::PlanUnit;
 using grid::Cell;
 using grid::Locked;
+using grid::Names;
+using grid::RowName;
 
 namespace {
 
 // clang-format off
 const grid::Column kColumns[] = {
     {"~tt",     "TT",           60,  Cell::Text,   Locked, grid::Centred},
-    {"MaHP",    "Mã HP",        65,  Cell::Text,   Locked},
-    {"TenHP",   "Tên học phần", 210, Cell::Text,   Locked},
+    {"MaHP",    "Mã HP",        65,  Cell::Text,   Locked, Names(RowName::Code)},
+    {"TenHP",   "Tên học phần", 210, Cell::Text,   Locked, Names(RowName::Title)},
     {"Heso",    "",             45,  Cell::Number, Locked},
     {"VietTat", "Viết tắt",     60,  Cell::Text,   Locked},
 };
@@ -162,7 +165,6 @@ void udeHocBong::Loaddata() {
     }
     grid_->sumIntoHeadings("Heso", grid::Group1);
   }
-  planChanged_ = false;
   setChanged(false);
 }
 
@@ -175,40 +177,39 @@ void udeHocBong::showPlan(int row, const PlanUnit& unit) {
 /// A unit belongs to one term: the new tick takes the others away. On a term's own row it goes to all units
 /// below. Only an imported table may have a unit in several terms.
 void udeHocBong::tickTerm(int row, int column) {
-  planChanged_ = true;
   if (gClipImportActive) return;
   const int ticked = termOf(column);
   const bool on = grid_->isChecked(row, column), isHeading = grid_->rowLevel(row) == grid::Heading;
   if (!ticked || !(on || isHeading)) return;
-  int last = row;
-  while (isHeading && last < grid_->rowCount() && grid_->rowLevel(last + 1) != grid::Heading) ++last;
-  for (; row <= last; ++row)
+  for (const int below : QList<int>{row} + rowsUnder(*grid_, row))
     for (int term = 1; term <= terms_; ++term)
-      grid_->setChecked(row, QString("L%1").arg(term), on && term == ticked);
+      grid_->setChecked(below, QString("L%1").arg(term), on && term == ticked);
 }
 
 void udeHocBong::ChuyenKhungNganh() {
   const grid::Grid::Loading loading(*grid_);
   for (int row = 1; row <= grid_->rowCount(); ++row)
     for (int term = 1; term <= terms_; ++term)
-      if (grid_->rowLevel(row) != grid::Heading)
+      if (grid_->rowLevel(row) != grid::Heading && !grid_->isRowHidden(row))
         grid_->setChecked(row, QString("L%1").arg(term), term == grid_->rowId(row));
-  planChanged_ = true;
   setChanged(true);
 }
 
 void udeHocBong::SaveData() { save(); }
 
 bool udeHocBong::save() {
-  const bool intoSchoolPlan = planChanged_ && AskYesNo("Thêm vào kế hoạch toàn trường.");
   QList<PlanUnit> units;
+  bool changed = false;
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     if (grid_->rowLevel(row) == grid::Heading) continue;
     PlanUnit unit{.code = grid_->rowKey(row), .commonExam = grid_->code(row, "thichung")};
     for (int term = 1; term <= terms_; ++term)
       if (grid_->isChecked(row, QString("L%1").arg(term))) unit.terms.insert(term);
     units.append(unit);
+    const auto seen = std::ranges::find(read_, unit.code, &PlanUnit::code);
+    changed |= seen == read_.end() || seen->terms != unit.terms || seen->commonExam != unit.commonExam;
   }
+  const bool intoSchoolPlan = changed && AskYesNo("Thêm vào kế hoạch toàn trường.");
   catalog::saveClassPlan(Malop_, units, intoSchoolPlan, read_);
   read_ = catalog::loadClassPlan(Malop_);  // with what others changed meanwhile
   {
@@ -216,7 +217,6 @@ bool udeHocBong::save() {
     for (const PlanUnit& unit : std::as_const(read_))
       if (const int row = grid_->findRow(unit.code)) showPlan(row, unit);
   }
-  planChanged_ = false;
   setChanged(false);
   return true;
 }
@@ -241,7 +241,6 @@ void udeHocBong::chooseCommonExam(int row, int column) {
     return ShowErrorMsg(QString("Chỉ thi chung được tối đa %1 lớp.").arg(kMostTogether));
   if (!classes.isEmpty()) classes.prepend(Malop_);
   showCommonExam(row, classes.join(','));
-  planChanged_ = true;
   setChanged(true);
 }
 

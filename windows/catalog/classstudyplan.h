@@ -42,5 +42,4 @@ class udeHocBong : public ChildWindow {
   QString Malop_, HoTen_;
   QList<catalog::PlanUnit> read_;  ///< as stored
   int terms_ = 0;
-  bool planChanged_ = false;
 };

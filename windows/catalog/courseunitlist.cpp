@@ -13,15 +13,17 @@
 #include "windows/catalog/teachingregistration.h"
 
 using grid::Cell;
+using grid::Names;
+using grid::RowName;
 
 namespace {
 
 // clang-format off
 const grid::Column kColumns[] = {
     {"~tt",         "TT",                   30,  Cell::RowNumber, grid::Centred, grid::Back(224, 233, 233)},
-    {"MaHP",        "Mã HP",                65,  Cell::Text,      grid::MaxLength(7)},
+    {"MaHP",        "Mã HP",                65,  Cell::Text,      grid::MaxLength(7), Names(RowName::Typed)},
     {"MaMonHoc",    "Mã quản lý",           80,  Cell::Text,      grid::MaxLength(50)},
-    {"TenHP",       "Tên học phần",         220, Cell::Text,      grid::MaxLength(250)},
+    {"TenHP",       "Tên học phần",         220, Cell::Text,      grid::MaxLength(250), Names(RowName::Title)},
     {"TenHPE",      "Tên Tiếng Anh",        180, Cell::Text,      grid::MaxLength(255)},
     {"VietTat",     "Viết tắt",             80,  Cell::Text,      grid::MaxLength(20)},
     {"MaCongThuc",  "Công thức điểm",       230, Cell::List,      grid::Tag("KC")},
@@ -88,7 +90,7 @@ udeListHocPhan::udeListHocPhan(const TreeChoice& faculty)
 sql::Recordset udeListHocPhan::read() { return catalog::loadCourseUnits(faculty_); }
 
 void udeListHocPhan::store(sql::Recordset& units, const Lines& lines) {
-  catalog::saveCourseUnits(units, lines, faculty_);
+  catalog::saveCourseUnits(records(), units, lines, faculty_);
 }
 
 void udeListHocPhan::dress(int row, const sql::Row& unit) {

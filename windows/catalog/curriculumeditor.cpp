@@ -293,7 +293,7 @@ void udeNganh::deleteRow(catalog::Marks marks) {
     return setChanged(true);
   }
 
-  QString question = "Chắc chắn xóa học phần này ?";
+  QString question = "Chắc chắn xóa học phần này ?" + RowNames(*grid_, {row}, "TenHP");
   if (marks == catalog::Marks::Delete) {
     const QString unit = isComponent(key) ? "TN" + grid_->text(row, "MaHP") : key;
     question =
@@ -319,13 +319,15 @@ void udeNganh::moveRow(int direction) {
   if (row == 0 || level == grid::Heading) return;
   const auto behind = [&](int unit) {
     do ++unit;
-    while (grid_->rowLevel(unit) > level);
+    while (grid_->rowLevel(unit) > level || (grid_->rowLevel(unit) == level && grid_->isRowHidden(unit)));
     return unit;
   };
   // Moving down is moving what follows up.
   const int lower = direction > 0 ? behind(row) : row;
   int upper = direction > 0 ? row : row - 1;
-  while (upper > 0 && grid_->rowLevel(upper) > level) --upper;
+  while (upper > 0 && (grid_->rowLevel(upper) > level ||
+                       (grid_->rowLevel(upper) == level && grid_->isRowHidden(upper))))
+    --upper;
   if (upper < 1 || lower > grid_->rowCount() || grid_->rowLevel(upper) != level ||
       grid_->rowLevel(lower) != level)
     return;

@@ -11,6 +11,7 @@
 #include "rules/common/messages.h"
 #include "rules/common/settings.h"
 #include "widgets/dialogs.h"
+#include "windows/base/gridhelpers.h"
 #include "windows/printing/designedlist.h"
 #include "windows/printing/showreport.h"
 
@@ -174,18 +175,26 @@ void Nhom_QuaTrinh::filter() {
 }
 
 void Nhom_QuaTrinh::LuuThanhVienNhom() {
-  QList<catalog::MemberEdit> edits;
+  QList<Edited<catalog::GroupMember>> edits;
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     if (!grid_->isRowChanged(row)) continue;
-    catalog::MemberEdit edit{.seen = read_[grid_->rowKey(row)]};
+    Edited<catalog::GroupMember> edit{.seen = read_[grid_->rowKey(row)]};
     edit.now = {.code = grid_->rowKey(row),
                 .progress = grid_->text(row, "quatrinh"),
                 .note = grid_->text(row, "Ghichu").trimmed(),
                 .cancelled = grid_->isChecked(row, "huy")};
     edits.append(edit);
   }
-  catalog::saveMembers(Malop_, edits);
-  for (const auto& [seen, now] : std::as_const(edits)) read_.insert(now.code, now);
+  storeAndShow(
+      edits, [&] { catalog::saveMembers(Malop_, edits); },
+      [&](qsizetype i) {
+        const auto& [seen, now] = edits[i];
+        read_.insert(now.code, seen);
+        const int row = grid_->findRow(now.code);
+        grid_->setText(row, "quatrinh", now.progress);
+        grid_->setText(row, "Ghichu", now.note);
+        grid_->setChecked(row, "huy", now.cancelled);
+      });
   for (int row = 1; row <= grid_->rowCount(); ++row) grid_->setRowChanged(row, false);
   setChanged(false);
 }
@@ -219,7 +228,9 @@ void Nhom_QuaTrinh::hideStudents(const QStringList& students) {
 
 void Nhom_QuaTrinh::removeMembers() {
   QStringList students = selectedStudents();
-  if (students.isEmpty() || !AskYesNo("Chắc chắn xóa những đăng ký đang chọn?")) return;
+  if (students.isEmpty() ||
+      !AskYesNo("Chắc chắn xóa những đăng ký đang chọn?" + RowNames(*grid_, grid_->selectedRows(), "hoten")))
+    return;
   const QStringList refused = catalog::Nhom_XoaDangKy(Malop_, students);
   students.removeIf([&](const QString& student) { return refused.contains(student); });
   hideStudents(students);

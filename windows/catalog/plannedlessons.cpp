@@ -289,17 +289,20 @@ bool udeHocBongCT::isLesson(int row) const {
 /// The order is kept by the next save.
 void udeHocBongCT::move(int step) {
   const int row = grid_->currentRow();
-  if (!isLesson(row) || !isLesson(row + step)) return;
-  grid_->swapRows(row, row + step);
+  int other = row + step;
+  while (grid_->isRowHidden(other)) other += step;
+  if (!isLesson(row) || !isLesson(other)) return;
+  grid_->swapRows(row, other);
   summarise();
-  grid_->setCurrentCell(row + step, grid_->currentColumn());
+  grid_->setCurrentCell(other, grid_->currentColumn());
   keepOrder();
 }
 
 void udeHocBongCT::removeLessons() {
   QList<int> rows = grid_->selectedRows();
   rows.removeIf([this](int row) { return !isLesson(row); });
-  if (rows.isEmpty() || !AskYesNo("Chắc chắn xoá bài giảng đang chọn?")) return;
+  if (rows.isEmpty() || !AskYesNo("Chắc chắn xoá bài giảng đang chọn?" + RowNames(*grid_, rows, "tieude")))
+    return;
   QList<qint64> ids;
   for (const int row : std::as_const(rows))
     if (const qint64 id = storedId(row)) ids.append(id);

@@ -17,7 +17,7 @@ const grid::Column kColumns[] = {
     {"ViTri",     "Vị trí",        90,  Cell::List,      grid::Tag("VT")},
     {"loaiPhong", "Loại phòng",    140, Cell::List,      grid::Tag("LP")},
     {"Tang",      "Tầng",          45,  Cell::Number},
-    {"phong",     "Số Phòng",      80,  Cell::Text,      grid::Centred, grid::MaxLength(20), grid::Tag("maPhong")},
+    {"phong",     "Số Phòng",      80,  Cell::Text,      grid::Centred, grid::MaxLength(20), grid::Tag("maPhong"), grid::Names(grid::RowName::Typed)},
     {"sochohoc",  "Số ghế học",    50,  Cell::Number},
     {"sochothi",  "Số ghế thi",    50,  Cell::Number},
     {"XepLich",   "Xếp lịch",      45,  Cell::Check},
@@ -63,7 +63,9 @@ void TKB_Phong::allowEditing(bool allowed) {
 
 sql::Recordset TKB_Phong::read() { return catalog::loadRooms(); }
 
-void TKB_Phong::store(sql::Recordset& rooms, const Lines& lines) { catalog::saveRooms(rooms, lines); }
+void TKB_Phong::store(sql::Recordset& rooms, const Lines& lines) {
+  catalog::saveRooms(records(), rooms, lines);
+}
 
 void TKB_Phong::dress(int row, const sql::Row& room) {
   grid_->setCell(row, "ViTri", GetTieuThuc(room.text("ViTri")), room.text("ViTri"));

@@ -71,6 +71,7 @@ void udeHocPhanGV::load() {
 }
 
 void udeHocPhanGV::store(int row) {
+  grid_->forgetChanges();
   const QString name = teachers_->current().text;
   const bool teaches = grid_->isChecked(row, "chon");
   try {

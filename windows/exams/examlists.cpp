@@ -133,15 +133,7 @@ void QL_DSThi::addExam(const Exam& exam, const QList<exams::ExamRoom>& rooms) {
   tree_->setRowLevel(row, kExam);
   tree_->setText(row, "~tt", GetHocPhanInfo(exam.unit.left(kCourseUnitCode)).name);
   tree_->setText(row, "lop", GetTieuThuc(exam.column));
-  tree_->setText(row, "ngaythi", exam.dateText());
-  tree_->setText(row, "giothi", exam.time);
-  tree_->setText(row, "thoigianthi", exam.duration);
-  for (const auto& [column, on, back] : {std::tuple{"tcThi", exam.held, kHeldBack},
-                                         {"view", exam.published, kTickBack},
-                                         {"hoanthanh", exam.completed, kTickBack}}) {
-    tree_->setChecked(row, column, on);
-    tree_->setCellColours(row, column, back);
-  }
+  showSchedule(row, exam);
   tree_->setText(row, "GhiChu", isOfGroup(exam) ? GetTenLopHP(exam.unit) : classNames(exam));
 
   for (const exams::ExamRoom& room : rooms) {
@@ -152,6 +144,18 @@ void QL_DSThi::addExam(const Exam& exam, const QList<exams::ExamRoom>& rooms) {
     tree_->setText(row, "lop", room.name);
     tree_->setText(row, "ngaythi", QString::number(room.candidates));
     tree_->merge(row, "giothi", 1, 6);
+  }
+}
+
+void QL_DSThi::showSchedule(int row, const Exam& exam) {
+  tree_->setText(row, "ngaythi", exam.dateText());
+  tree_->setText(row, "giothi", exam.time);
+  tree_->setText(row, "thoigianthi", exam.duration);
+  for (const auto& [column, on, back] : {std::tuple{"tcThi", exam.held, kHeldBack},
+                                         {"view", exam.published, kTickBack},
+                                         {"hoanthanh", exam.completed, kTickBack}}) {
+    tree_->setChecked(row, column, on);
+    tree_->setCellColours(row, column, back);
   }
 }
 
@@ -170,23 +174,28 @@ void QL_DSThi::LoadPhongThiDST() {
 }
 
 bool QL_DSThi::save() {
-  QList<exams::Rescheduled> changes;
+  QList<Edited<Exam>> edits;
+  QList<int> rows;
   for (int row = 1; row <= tree_->rowCount(); ++row) {
     if (tree_->rowLevel(row) != kExam || !tree_->isRowChanged(row)) continue;
-    const Exam before = exams_.value(tree_->rowId(row));
-    Exam after = before;
-    if (const QDate date = ui::DateBox::read(tree_->text(row, "ngaythi")); date.isValid()) after.date = date;
-    tree_->setText(row, "ngaythi", after.dateText());
-    after.time = tree_->text(row, "giothi");
-    after.duration = tree_->text(row, "thoigianthi");
-    after.held = tree_->isChecked(row, "tcThi");
-    after.published = tree_->isChecked(row, "view");
-    after.completed = tree_->isChecked(row, "hoanthanh");
-    changes += exams::Rescheduled{before, after};
+    const Exam seen = exams_.value(tree_->rowId(row));
+    Exam now = seen;
+    if (const QDate date = ui::DateBox::read(tree_->text(row, "ngaythi")); date.isValid()) now.date = date;
+    now.time = tree_->text(row, "giothi");
+    now.duration = tree_->text(row, "thoigianthi");
+    now.held = tree_->isChecked(row, "tcThi");
+    now.published = tree_->isChecked(row, "view");
+    now.completed = tree_->isChecked(row, "hoanthanh");
+    edits += {seen, now};
+    rows += row;
   }
-  exams::reschedule(changes);
-  for (const exams::Rescheduled& change : std::as_const(changes))
-    exams_.insert(change.after.id, change.after);
+  storeAndShow(
+      edits, [&] { exams::reschedule(edits); },
+      [&](qsizetype i) {
+        exams_.insert(edits[i].seen.id, edits[i].seen);
+        showSchedule(rows[i], edits[i].now);
+      });
+  for (const int row : std::as_const(rows)) tree_->setRowChanged(row, false);
   setChanged(false);
   return true;
 }

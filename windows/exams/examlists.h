@@ -21,6 +21,7 @@ class QL_DSThi : public ChildWindow {
  private:
   void LoadCayDST();
   void addExam(const exams::Exam& exam, const QList<exams::ExamRoom>& rooms);
+  void showSchedule(int row, const exams::Exam& exam);
   void LoadPhongThiDST();
   /// Nothing unless the cursor stands on a room.
   std::optional<exams::Papers> currentRoom() const;

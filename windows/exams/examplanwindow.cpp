@@ -167,11 +167,7 @@ void udeKehoach_thi::addPair(const PlannedExam& pair, qsizetype place) {
                                      {"tenhp", pair.unitName},
                                      {"magv", GetHoTenGV(pair.teacher)},
                                      {"ngaybd", dateText(pair.firstLesson)},
-                                     {"ngaykt", dateText(pair.lastLesson)},
-                                     {"Nhom", pair.group},
-                                     {"ngaythi", dateText(pair.date)},
-                                     {"thoigianThi", pair.duration},
-                                     {"ghichu", pair.note}})
+                                     {"ngaykt", dateText(pair.lastLesson)}})
     grid_->setText(row, column, text);
   for (const auto& [column, number] : {std::pair{"heso", pair.credits},
                                        {"sogio", pair.hours},
@@ -182,10 +178,19 @@ void udeKehoach_thi::addPair(const PlannedExam& pair, qsizetype place) {
     if (number != 0) grid_->setNumber(row, column, number);
   grid_->setNumber(row, "sotiethoc", pair.hoursLeft());
   grid_->setChecked(row, "dsthi", pair.candidates > 0);
+  showPlanned(row, pair);
+}
+
+void udeKehoach_thi::showPlanned(int row, const PlannedExam& pair) {
+  grid_->setText(row, "Nhom", pair.group);
+  grid_->setText(row, "ngaythi", dateText(pair.date));
+  grid_->setText(row, "thoigianThi", pair.duration);
+  grid_->setText(row, "ghichu", pair.note);
   grid_->setChecked(row, "chon", false);
 }
 
 void udeKehoach_thi::applyTicks() {
+  const grid::Grid::Loading loading(*grid_);
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     const PlannedExam& pair = pairs_[grid_->rowId(row)];
     grid_->setRowVisible(row, !(hideListed_->isChecked() && pair.candidates > 0) &&
@@ -195,6 +200,7 @@ void udeKehoach_thi::applyTicks() {
 }
 
 void udeKehoach_thi::applyLimit() {
+  const grid::Grid::Loading loading(*grid_);
   for (const int row : shownRows(*grid_))
     grid_->setRowVisible(row, pairs_[grid_->rowId(row)].hoursLeft() <= limit_->currentText().toInt());
   grid_->numberRows();
@@ -207,23 +213,34 @@ bool udeKehoach_thi::save() {
     groups_->setFocus();
     return false;
   }
-  QList<PlannedExam> edited, moved;
+  QList<Edited<PlannedExam>> edited;
+  QList<PlannedExam> moved;
+  QList<int> rows;
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     if (!grid_->isRowChanged(row) && !moved_) continue;
-    PlannedExam pair = pairs_[grid_->rowId(row)];
+    const PlannedExam seen = pairs_[grid_->rowId(row)];
+    PlannedExam pair = seen;
     pair.group = grid_->isChecked(row, "chon") ? group : grid_->text(row, "Nhom").trimmed();
-    pair.order = row;
+    if (moved_ || pair.group != seen.group) pair.order = row;
     pair.date = ui::DateBox::read(grid_->text(row, "ngaythi"));
     pair.duration = grid_->text(row, "thoigianThi");
     pair.note = grid_->text(row, "ghichu");
-    (grid_->isRowChanged(row) ? edited : moved) += pair;
+    if (!grid_->isRowChanged(row)) {
+      moved += pair;
+      continue;
+    }
+    edited += {seen, pair};
+    rows += row;
   }
-  exams::saveExamPlan(edited, moved);
+  storeAndShow(
+      edited, [&] { exams::saveExamPlan(edited, moved); },
+      [&](qsizetype i) {
+        pairs_[grid_->rowId(rows[i])] = edited[i].seen;
+        showPlanned(rows[i], edited[i].now);
+      });
   SetConfig(kLastGroup, group, {}, Scope::User);
 
   for (int row = 1; row <= grid_->rowCount(); ++row) {
-    if (grid_->isChecked(row, "chon")) grid_->setText(row, "Nhom", group);
-    grid_->setChecked(row, "chon", false);
     grid_->setRowChanged(row, false);
     grid_->setRowColours(row, {});
   }

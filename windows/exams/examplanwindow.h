@@ -20,6 +20,7 @@ class udeKehoach_thi : public ChildWindow {
   void listGroups(const QString& chosen);
   void LoadDanhSachKeHoachThi(exams::PlanChoice choice);
   void addPair(const exams::PlannedExam& pair, qsizetype place);
+  void showPlanned(int row, const exams::PlannedExam& pair);
   void applyTicks();
   void applyLimit();
   /// Nothing without a current row.

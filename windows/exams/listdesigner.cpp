@@ -259,6 +259,7 @@ void QL_udeTaoDanhSach::loadIn(const ListTemplate& list) {
                         [&](grid::Column& column) { column.width = std::max(stored.width, kLeastWidth); });
   }
   grid_->fitRow(kCaptionRow);
+  seen_ = shown();
 }
 
 ListTemplate QL_udeTaoDanhSach::shown() const {
@@ -283,11 +284,24 @@ ListTemplate QL_udeTaoDanhSach::shown() const {
 }
 
 bool QL_udeTaoDanhSach::save() {
-  sql::Transaction transaction(db());
-  exams::renameListTemplate(id_, name_->text().trimmed());
-  SaveMauDS(id_, shown());
-  transaction.commit();
-  listTemplates(id_);
+  Edited<QString> name{templates_->current().text, name_->text().trimmed()};
+  Edited<ListTemplate> list{seen_, shown()};
+  storeAndShow(
+      list,
+      [&] {
+        sql::Transaction transaction(db());
+        exams::renameListTemplate(id_, name);
+        SaveMauDS(id_, list);
+        transaction.commit();
+      },
+      [&] {
+        loadIn(list.now);
+        seen_ = list.seen;
+        listTemplates(id_);
+        name_->setText(name.now);
+        setChanged(true);
+      });
+  setChanged(false);
   return true;
 }
 
@@ -309,8 +323,10 @@ void QL_udeTaoDanhSach::addTemplate() {
   if (name.isEmpty()) return;
   sql::Transaction transaction(db());
   const int id = exams::addListTemplate(name);
-  SaveMauDS(id, shown());
+  Edited<ListTemplate> list{{}, shown()};
+  SaveMauDS(id, list);
   transaction.commit();
+  seen_ = list.now;
   listTemplates(id);
 }
 

@@ -40,7 +40,8 @@ class QL_udeTaoDanhSach : public ChildWindow {
 
   static const ToolOf<QL_udeTaoDanhSach> kTools[];
   const bool inColumns_;
-  int id_ = 0;  ///< of the template that is shown
+  int id_ = 0;         ///< of the template that is shown
+  ListTemplate seen_;  ///< as it was read
 
   grid::Grid* grid_;
   ui::ComboList *templates_, *paper_;

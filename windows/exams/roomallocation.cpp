@@ -223,12 +223,13 @@ void QL_udePhongThi::followEdits() {
     tinhSoGhe();
   });
   connect(rooms_, &grid::Grid::changed, this, [this](int row, int column) {
-    if (column != rooms_->column("Stt")) safely([&] { exams::SavePhong(roomAt(row)); });
+    if (column != rooms_->column("Stt")) safely([&] { storeRoom(row); });
     tinhSoGhe();
     setChanged(false);
   });
   connect(candidates_, &grid::Grid::changed, this, [this](int row, int column) {
     exams::PaperChange change{.candidate = candidates_->rowId(row), .line = row};
+    change.seen = listed_.value(change.candidate);
     const int number = std::max(candidates_->text(row, column).toInt(), 0);
     if (column == candidates_->column("SoPhach")) change.code = number;
     if (column == candidates_->column("tui")) change.envelope = number;
@@ -261,7 +262,7 @@ void QL_udePhongThi::roundChosen() {
   followHeld();
   withMarks_->setVisible(round_.kind == Kind::Graduation);
   students_->clear();
-  ownList_ = false;
+  readEntrants_ = nullptr;
   subjects_->setItems({});
   ui::ComboItems items = exams::subjectItems(
       round_.kind == Kind::Graduation ? exams::graduationSubjects(round_.majors)
@@ -287,7 +288,7 @@ void QL_udePhongThi::subjectChosen() {
   LoadTui();
   LoadDSPhong();
   LoadPhong(true);
-  if (!ownList_ && round_.id != 0) LoadDSThiSinh();  // exemptions and marks are the subject's
+  if (round_.id != 0) readEntrants_ ? showEntrants() : LoadDSThiSinh();
 }
 
 /// "Tất cả" stands for all components of a graduation exam.
@@ -327,10 +328,16 @@ exams::EntrantChoice QL_udePhongThi::entrantChoice(bool onlyUnplaced) const {
           round_.kind == Kind::Graduation && withMarks_->isChecked()};
 }
 
-void QL_udePhongThi::showEntrants(const QList<exams::Entrant>& entrants) {
+void QL_udePhongThi::listEntrants(const std::function<QList<exams::Entrant>()>& read) {
+  readEntrants_ = read;
+  leftOut_.clear();
+  showEntrants();
+}
+
+void QL_udePhongThi::showEntrants() {
+  const QList<exams::Entrant> entrants = readEntrants_();
   const grid::Grid::Loading loading(*students_);
   students_->clear();
-  ownList_ = true;
   for (const exams::Entrant& one : entrants) {
     const int row = students_->addRow(one.student);
     students_->setText(row, "mahs", one.number);
@@ -340,28 +347,29 @@ void QL_udePhongThi::showEntrants(const QList<exams::Entrant>& entrants) {
     students_->setText(row, "Lop", GetThongTinLop(one.student).name);
     if (one.mark) students_->setNumber(row, "diem", *one.mark);
     if (one.mark >= grades::kPass) students_->setRowColours(row, kPassed);
+    students_->setRowVisible(row, !leftOut_.contains(one.student));
   }
   if (byName_->isChecked()) SapXepHoTen(*students_);
   students_->numberRows();
 }
 
 void QL_udePhongThi::LoadDSThiSinh() {
-  showEntrants(exams::entrantsUnder(round_.classes, entrantChoice(false)));
-  ownList_ = false;
+  listEntrants([this] { return exams::entrantsUnder(round_.classes, entrantChoice(false)); });
 }
 
 void QL_udePhongThi::loadUnplaced() {
-  showEntrants(exams::entrantsUnder(round_.classes, entrantChoice(true)));
+  listEntrants([this] { return exams::entrantsUnder(round_.classes, entrantChoice(true)); });
 }
 
 void QL_udePhongThi::LoadDSClipboard() {
-  showEntrants(exams::entrantsAmong(clippedStudents(), entrantChoice(true)));
+  listEntrants(
+      [this, students = clippedStudents()] { return exams::entrantsAmong(students, entrantChoice(true)); });
 }
 
 void QL_udePhongThi::LoadDSTheoCay() {
   const TreeChoice chosen = currentChoice();
-  showEntrants(exams::entrantsUnder(chosen.classes.isEmpty() ? QStringList{chosen.code} : chosen.classes,
-                                    entrantChoice(false)));
+  const QStringList codes = chosen.classes.isEmpty() ? QStringList{chosen.code} : chosen.classes;
+  listEntrants([this, codes] { return exams::entrantsUnder(codes, entrantChoice(false)); });
   if (chosen.code.size() >= kMajorCode && round_.kind != Kind::Graduation && round_.kind != Kind::Entrance)
     loadUnitsOfTree();
 }
@@ -373,15 +381,19 @@ void QL_udePhongThi::loadUnitsOfTree() {
 }
 
 void QL_udePhongThi::hideStudents(const QList<int>& rows) {
+  const grid::Grid::Loading loading(*students_);
   for (const int row : rows) {
     students_->setRowSelected(row, false);
     students_->setRowVisible(row, false);
-    ownList_ = true;
   }
   students_->numberRows();
 }
 
-void QL_udePhongThi::hideSelected() { hideStudents(students_->selectedRows()); }
+void QL_udePhongThi::hideSelected() {
+  const QList<int> rows = students_->selectedRows();
+  for (const QString& student : rowKeys(*students_, rows)) leftOut_ += student;
+  hideStudents(rows);
+}
 
 void QL_udePhongThi::hidePassed() {
   QList<int> rows = shownRows(*students_);
@@ -390,8 +402,8 @@ void QL_udePhongThi::hidePassed() {
 }
 
 void QL_udePhongThi::sortByName() {
+  byName_->setChecked(true);  // for the next subject, too
   SapXepHoTen(*students_);
-  ownList_ = true;
 }
 
 void QL_udePhongThi::numberStudents() {
@@ -463,7 +475,9 @@ void QL_udePhongThi::LoadPhong(bool reorder) {
   {
     const grid::Grid::Loading loading(*rooms_);
     rooms_->clear();
+    known_.clear();
     for (const exams::SeatedRoom& room : rooms) {
+      known_.insert(room.name, room);
       const int row = rooms_->addRow(room.name);
       rooms_->setText(row, "phong", room.name);
       rooms_->setNumber(row, "SoGhe", room.seats);
@@ -475,6 +489,18 @@ void QL_udePhongThi::LoadPhong(bool reorder) {
   }
   tinhSoGhe();
   if (reorder && std::ranges::any_of(rooms, &exams::SeatedRoom::order)) orderRooms();
+}
+
+void QL_udePhongThi::storeRoom(int row) {
+  const exams::SeatedRoom now = roomAt(row);
+  QList<Edited<exams::SeatedRoom>> room{{known_.value(now.name), now}};
+  storeAndShow(
+      room, [&] { exams::SavePhong(room.first()); },
+      [&](qsizetype) {
+        known_.insert(now.name, room.first().seen);
+        rooms_->setNumber(row, "SoGhe", room.first().now.seats);
+        rooms_->setText(row, "GhiChu", room.first().now.note);
+      });
 }
 
 /// After candidates came or went; the orders that were typed stay.
@@ -563,8 +589,11 @@ void QL_udePhongThi::LoadDSPhong() {
   }
   candidates_->setTitle(viewed_->room ? "Danh sách phòng thi: " + *viewed_->room
                                       : "Danh sách túi: " + envelopes_->current().text);
-  exams::showCandidates(*candidates_, exams::candidatesOf(round_.id, subjects_->currentKey(), *viewed_),
-                        !viewed_->room);
+  const QList<exams::Candidate> candidates =
+      exams::candidatesOf(round_.id, subjects_->currentKey(), *viewed_);
+  listed_.clear();
+  for (const exams::Candidate& one : candidates) listed_.insert(one.id, one);
+  exams::showCandidates(*candidates_, candidates, !viewed_->room);
 }
 
 void QL_udePhongThi::ThemVaoPhong() {
@@ -631,7 +660,10 @@ void QL_udePhongThi::CapNhatTui() {
   for (const int row : rows)
     changes += exams::PaperChange{.candidate = candidates_->rowId(row), .line = row, .envelope = envelope};
   exams::SavePhachTui(round_.id, needSubject(), changes);
-  for (const int row : rows) candidates_->setNumber(row, "tui", envelope);
+  for (const int row : rows) {
+    candidates_->setNumber(row, "tui", envelope);
+    listed_[candidates_->rowId(row)].envelope = envelope;
+  }
   LoadTui();
 }
 
@@ -640,6 +672,12 @@ void QL_udePhongThi::storeEdits() {
   const QList<exams::PaperChange> edits = std::exchange(paperEdits_, {});
   if (edits.isEmpty()) return;
   const bool stored = safely([&] { exams::SavePhachTui(round_.id, needSubject(), edits); });
+  for (const exams::PaperChange& edit : edits) {
+    exams::Candidate& one = listed_[edit.candidate];
+    one.code = edit.code.value_or(one.code);
+    one.envelope = edit.envelope.value_or(one.envelope);
+    one.note = edit.note.value_or(one.note);
+  }
   safely([&] {
     LoadTui();
     if (!stored) LoadDSPhong();

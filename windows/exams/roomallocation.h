@@ -45,7 +45,8 @@ class QL_udePhongThi : public ChildWindow {
 
   // The students.
   exams::EntrantChoice entrantChoice(bool onlyUnplaced) const;
-  void showEntrants(const QList<exams::Entrant>& entrants);
+  void listEntrants(const std::function<QList<exams::Entrant>()>& read);
+  void showEntrants();
   void LoadDSThiSinh();
   void loadUnplaced();
   void LoadDSClipboard();
@@ -67,6 +68,7 @@ class QL_udePhongThi : public ChildWindow {
   void LoadPhong(bool reorder);
   void readRooms() { LoadPhong(false); }
   void recountRooms();
+  void storeRoom(int row);
   exams::SeatedRoom roomAt(int row) const;
   QString currentRoom() const;
   int tinhSoGhe();
@@ -103,10 +105,14 @@ class QL_udePhongThi : public ChildWindow {
   void printPictured(bool photos);
 
   static const BandTool kStudentTools[], kRoomTools[], kCandidateTools[];
-  exams::Exam round_;     ///< without an id while none is chosen
-  bool ownList_ = false;  ///< the user chose or ordered the students, who then stay for other subjects
-  std::optional<exams::Among> viewed_;    ///< what the candidates' list shows
-  QList<exams::PaperChange> paperEdits_;  ///< of the action that is going on
+  exams::Exam round_;  ///< without an id while none is chosen
+  /// How the shown students are read, for each subject anew: exemptions and marks are the subject's.
+  std::function<QList<exams::Entrant>()> readEntrants_;
+  QSet<QString> leftOut_;                    ///< of them by the user, for all subjects
+  std::optional<exams::Among> viewed_;       ///< what the candidates' list shows
+  QHash<qint64, exams::Candidate> listed_;   ///< its rows as they were read
+  QHash<QString, exams::SeatedRoom> known_;  ///< and those of the rooms
+  QList<exams::PaperChange> paperEdits_;     ///< of the action that is going on
   QList<std::pair<ui::CommandBar*, QString>> changingTools_;
 
   grid::Grid *students_, *candidates_, *rooms_;

@@ -15,16 +15,18 @@
 #include "windows/shared/exams/examparts.h"
 
 using grid::Cell;
+using grid::Names;
+using grid::RowName;
 using Sheet = exams::MarkedSubject::Sheet;
 
 namespace {
 
 // clang-format off
 const grid::Column kNumber  {"~stt",    "TT",          30,  Cell::RowNumber};
-const grid::Column kCode    {"mahs",    "Số phách",    90,  Cell::Text, grid::Locked, grid::Centred};
+const grid::Column kCode    {"mahs",    "Số phách",    90,  Cell::Text, grid::Locked, grid::Centred, Names(RowName::Code)};
 const grid::Column kNamed[] = {
-    {"mahs",     "Số báo danh", 90,  Cell::Text, grid::Locked, grid::Centred},
-    {"hoten",    "Họ và Tên",   160, Cell::Text, grid::Locked},
+    {"mahs",     "Số báo danh", 90,  Cell::Text, grid::Locked, grid::Centred, Names(RowName::Code)},
+    {"hoten",    "Họ và Tên",   160, Cell::Text, grid::Locked, Names(RowName::Title)},
     {"ngaysinh", "Ngày sinh",   80,  Cell::Text, grid::Locked, grid::Centred},
 };
 const grid::Column kClass   {"Lop",     "Lớp",         100, Cell::Text, grid::Locked};
@@ -172,6 +174,8 @@ void udeDiemNhapPhongThi::load() {
   QStringList students;
   for (const exams::Candidate& one : candidates) students += one.student;
   const exams::RoomSheet sheet = exams::loadRoomSheet(*subject(), students);
+  seen_.clear();
+  for (const exams::Candidate& one : candidates) seen_[one.student].note = one.note;
 
   BuildCotDiem(sheet);
   LoadThiSinhNhapDiem(candidates, sheet);
@@ -217,7 +221,6 @@ void udeDiemNhapPhongThi::LoadThiSinhNhapDiem(const QList<exams::Candidate>& can
     grid_->setText(row, "hoten", one.name);
     grid_->setText(row, "ngaysinh", one.birthDate);
     grid_->setText(row, "Lop", GetThongTinLop(one.student).name);
-    grid_->setText(row, "ghichu", one.note);
     if (const std::optional<grades::Marks> first = sheet.lines.value(one.student).firstStudy) {
       const int below = grid_->addRow();
       grid_->setRowAside(below, grid::Aside::WithRowAbove);
@@ -247,9 +250,14 @@ void udeDiemNhapPhongThi::showLines(const exams::RoomSheet& sheet) {
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     const auto line = sheet.lines.constFind(grid_->rowKey(row));
     if (line == sheet.lines.cend()) continue;
+    exams::RoomLine& seen = seen_[grid_->rowKey(row)];
+    seen.marks = line->marks;
+    if (line->note) seen.note = line->note;
     showMarks(row, line->marks);
-    if (line->note) grid_->setText(row, "ghichu", *line->note);
   }
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    if (const auto seen = seen_.constFind(grid_->rowKey(row)); seen != seen_.cend())
+      grid_->setText(row, "ghichu", seen->note.value_or(QString()));
 }
 
 void udeDiemNhapPhongThi::takeTyped(int column, QString& text, bool& accept) {
@@ -264,7 +272,7 @@ void udeDiemNhapPhongThi::takeTyped(int column, QString& text, bool& accept) {
 void udeDiemNhapPhongThi::SaveDiemPhong() {
   const QList<std::pair<int, int>> cells = std::exchange(edited_, {});
   if (cells.isEmpty()) return;
-  exams::RoomEdits edits;
+  exams::RoomEdits edits{.seen = seen_};
   QStringList students;
   for (const auto& [row, column] : cells) {
     const QString text = grid_->text(row, column);
@@ -282,7 +290,12 @@ void udeDiemNhapPhongThi::SaveDiemPhong() {
   });
   if (std::ranges::any_of(decided.kept, [&](const QString& one) { return edits.notes.contains(one); }))
     return void(safely([this] { load(); }));  // their notes are as before, too
-  safely([&] { showLines(exams::loadRoomSheet(*subject(), students)); });
+  safely([&] {
+    if (!edits.notes.isEmpty())
+      for (const exams::Candidate& one : exams::candidatesOf(round_.id, subject()->code))
+        seen_[one.student].note = one.note;
+    showLines(exams::loadRoomSheet(*subject(), students));
+  });
   for (const auto& [row, column] : cells) {
     grid_->setNote(row, column, stored ? "" : "Không lưu được");
     if (!stored || column == grid_->column("ghichu"))

@@ -41,7 +41,8 @@ class udeDiemNhapPhongThi : public ChildWindow {
   exams::Exam round_;
   QList<exams::MarkedSubject> subjects_;
   QList<grades::MarkColumn> columns_;
-  QList<std::pair<int, int>> edited_;  ///< rows and columns of the action that is going on
+  QHash<QString, exams::RoomLine> seen_;  ///< by student, as the list shows them
+  QList<std::pair<int, int>> edited_;     ///< rows and columns of the action that is going on
 
   grid::Grid* grid_;
   ui::ComboList *rounds_, *subjectList_, *places_;

@@ -227,19 +227,27 @@ void udeKhoaThi::followHeld() {
 
 bool udeKhoaThi::save() {
   if (!date_->isSound()) throw Refusal("Ngày thi không hợp lệ: " + date_->text());
-  const qint64 id = exams::saveRound({.id = round_.id,
-                                      .name = name_->text(),
-                                      .kind = Kind(kinds_->checkedId()),
-                                      .majors = majors_->tickedKeys(),
-                                      .classes = listedClasses(),
-                                      .date = date_->date(),
-                                      .time = time_->text(),
-                                      .duration = duration_->text(),
-                                      .note = note_->text(),
-                                      .held = held_->isChecked(),
-                                      .completed = completed_->isChecked(),
-                                      .published = published_->isChecked()});
-  showRound(exams::findExam(id).value_or(Exam()));
+  Edited<Exam> round{round_,
+                     {.id = round_.id,
+                      .name = name_->text(),
+                      .kind = Kind(kinds_->checkedId()),
+                      .majors = majors_->tickedKeys(),
+                      .classes = listedClasses(),
+                      .date = date_->date(),
+                      .time = time_->text(),
+                      .duration = duration_->text(),
+                      .note = note_->text(),
+                      .held = held_->isChecked(),
+                      .completed = completed_->isChecked(),
+                      .published = published_->isChecked()}};
+  try {
+    showRound(exams::findExam(exams::saveRound(round)).value_or(Exam()));
+  } catch (const Overtaken&) {
+    showRound(round.now);
+    round_ = round.seen;
+    setChanged(true);
+    throw;
+  }
   LoadKhoaThi();
   emit roundsChanged();
   return true;

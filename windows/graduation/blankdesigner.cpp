@@ -204,7 +204,13 @@ void TN_ThietKePhoi::chooseBlank(int id) {
 }
 
 void TN_ThietKePhoi::load(int id) {
-  seen_ = id > 0 ? loadBlank(id) : Blank();
+  showBlank(id > 0 ? loadBlank(id) : Blank());
+  surface_->select(-1);
+  showSelection();
+}
+
+void TN_ThietKePhoi::showBlank(const Blank& blank) {
+  seen_ = blank;
   const QSizeF sheet = seen_.sheet.isEmpty() ? kStandardSheet : seen_.sheet;
   width_->setValue(sheet.width());
   height_->setValue(sheet.height());
@@ -218,9 +224,8 @@ void TN_ThietKePhoi::load(int id) {
   sheetPicture_ = pictureAt(seen_.sheetPicture);
   for (const auto [index, field] : seen_.fields.asKeyValueRange()) fields_[index] = field;
 
-  blanks_->selectNumber(id);
-  for (const char* tool : {"xoa", "luu"}) toolBar().setEnabled(tool, id > 0);
-  surface_->select(-1);
+  blanks_->selectNumber(seen_.id);
+  for (const char* tool : {"xoa", "luu"}) toolBar().setEnabled(tool, seen_.id > 0);
   showFields();
   showSelection();
   LayoutTrang();
@@ -352,9 +357,14 @@ void TN_ThietKePhoi::remove() {
 bool TN_ThietKePhoi::save() {
   // A size that is still being typed counts, though a tool doesn't take the focus.
   for (QDoubleSpinBox* box : findChildren<QDoubleSpinBox*>()) box->interpretText();
-  const Blank blank = designed();
-  SaveMauIn(blank, seen_);
-  seen_ = blank;
+  Edited<Blank> blank{seen_, designed()};
+  storeAndShow(
+      blank, [&] { SaveMauIn(blank); },
+      [&] {
+        showBlank(blank.now);
+        seen_ = blank.seen;
+        setChanged(true);
+      });
   setChanged(false);
   return true;
 }

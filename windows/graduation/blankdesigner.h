@@ -27,6 +27,7 @@ class TN_ThietKePhoi : public ChildWindow {
 
   void chooseBlank(int id);
   void load(int id);
+  void showBlank(const graduation::Blank& blank);
   graduation::Blank designed() const;
   void LayoutTrang();
   void paintBackdrop(QPainter& painter) const;

@@ -6,10 +6,12 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/choices.h"
+#include "rules/common/lookups/people.h"
 #include "rules/common/lookups/regulation.h"
 #include "rules/common/texts/dates.h"
 #include "rules/graduation/diplomas.h"
 #include "widgets/combolist.h"
+#include "windows/base/gridhelpers.h"
 
 using namespace graduation;
 using grid::Cell;
@@ -110,7 +112,7 @@ void TN_TKVanbang::LoadThongKe() {
   choice.decision = chosenIn(*decisions_);
   choice.rank = chosenIn(*ranks_);
   const QList<RegisterLine> lines = registerLines(choice);
-  layOutAll("MauVanBang", kColumns);
+  layOutAll("MauVanBang", withCaption(kColumns, "mahs", GetMaSVCaption()));
   grid_->setTitle(title());
   const grid::Grid::Loading loading(*grid_);
   for (const RegisterLine& line : lines) addLine(line);

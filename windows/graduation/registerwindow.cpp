@@ -14,6 +14,7 @@
 #include "rules/grades/results/graduationresult.h"
 #include "rules/graduation/diplomas.h"
 #include "widgets/combolist.h"
+#include "windows/base/gridhelpers.h"
 #include "windows/lists/menu/gridactions.h"
 
 using namespace graduation;
@@ -165,9 +166,13 @@ void TN_udeVanBang::addLine(const RegisterLine& line) {
                        "Ngành: " + GetTenNganh(code) + "\nHình thức: " + GetTenHeDT(code) +
                            "\nCấp đào tạo: " + GetTenCapDT(code));
   grid_->setText(row, "diemTN", numberText(line.mark, grades::graduationFormat(regulationOf(code))));
-  for (const auto [key, text] : line.facts.asKeyValueRange())
-    key == kTitle ? grid_->setCell(row, key, GetTieuThuc(text), text) : grid_->setText(row, key, text);
+  showFacts(row, line.facts);
   seen_[code] = line.facts;
+}
+
+void TN_udeVanBang::showFacts(int row, const Facts& facts) {
+  for (const auto [key, text] : facts.asKeyValueRange())
+    key == kTitle ? grid_->setCell(row, key, GetTieuThuc(text), text) : grid_->setText(row, key, text);
 }
 
 void TN_udeVanBang::Loc() {
@@ -196,9 +201,13 @@ QList<DiplomaEdit> TN_udeVanBang::edits() const {
 }
 
 bool TN_udeVanBang::save() {
-  const QList<DiplomaEdit> changed = edits();
-  SaveVanBang(changed);
-  for (const DiplomaEdit& edit : changed) seen_[edit.student] = edit.now;
+  QList<DiplomaEdit> changed = edits();
+  storeAndShow(
+      changed, [&] { SaveVanBang(changed); },
+      [&](qsizetype i) {
+        seen_[changed[i].student] = changed[i].seen;
+        showFacts(grid_->findRow(changed[i].student), changed[i].now);
+      });
   setChanged(false);
   return true;
 }
@@ -206,7 +215,9 @@ bool TN_udeVanBang::save() {
 /// The other rows stay as they are, with what was typed into them.
 void TN_udeVanBang::removeLines() {
   const QStringList students = selectedStudents();
-  if (students.isEmpty() || !AskYesNo("Chắc chắn xóa nhung dòng này?")) return;
+  if (students.isEmpty() ||
+      !AskYesNo("Chắc chắn xóa nhung dòng này?" + RowNames(*grid_, grid_->selectedRows(), "hoten11")))
+    return;
   deleteDiplomas(students);
   for (const QString& student : students) grid_->removeRow(grid_->findRow(student));
   renumber();

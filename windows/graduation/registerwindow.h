@@ -17,6 +17,7 @@ class TN_udeVanBang : public CohortWindow {
   void LoadVanBang();
   void read();
   void addLine(const graduation::RegisterLine& line);
+  void showFacts(int row, const graduation::Facts& facts);
   void Loc();
 
   graduation::Facts factsAt(int row) const;

@@ -60,16 +60,7 @@ QStringList ListWindow::unstored() const {
 }
 
 bool ListWindow::save() {
-  try {
-    storeRows();
-  } catch (const sql::Error& error) {
-    if (error.kind() != sql::Error::Kind::Conflict) throw;
-    // Somebody else has saved the list since it was read. Both may have worked on different rows.
-    if (const QString lost = joinStored(); !lost.isEmpty())
-      throw Refusal("Danh sách này vừa được người khác sửa, nội dung mới đã hiện lên:\n" + lost +
-                    "\nHãy xem lại những dòng này rồi lưu.");
-    storeRows();
-  }
+  storeJoined([this] { storeRows(); }, [this] { return joinStored(); });
   // The others are stored all the same.
   const QStringList missing = unstored();
   setChanged(!missing.isEmpty());
@@ -98,47 +89,11 @@ void ListWindow::storeRows() {
 }
 
 QString ListWindow::joinStored() {
-  const sql::Recordset stored = read();
-  constexpr int kKey = 0;  // every table begins with the column that tells its rows apart
-  QHash<QString, int> recordOf;
-  for (const sql::Row record : stored) recordOf.insert(record.text(kKey), record.index());
-  QSet<QString> known;
-  for (const sql::Row record : records_) known.insert(record.text(kKey));
-
-  QStringList lost;
-  const grid::Grid::Loading loading(*grid_);
-  for (int row = grid_->rowCount(); row >= 1; --row) {
-    if (grid_->rowId(row) == 0) continue;
-    const sql::Row before = records_.row(int(grid_->rowId(row)) - 1);
-    if (const auto record = recordOf.constFind(before.text(kKey)); record != recordOf.cend()) {
-      const QStringList columns = joinRecord(*grid_, row, before, stored.row(*record));
-      if (!columns.isEmpty()) lost.prepend(QString("Dòng %1: %2").arg(row).arg(columns.join(", ")));
-    } else {
-      QString text;
-      for (int column = firstField(); text.isEmpty() && column <= grid_->columnCount(); ++column)
-        if (grid_->columnAt(column).kind == grid::Cell::Text) text = grid_->text(row, column);
-      if (grid_->isRowChanged(row)) lost.prepend("Đã bị xóa: " + text);
-      grid_->removeRow(row);
-    }
-  }
-  // New rows of others stand where they put them.
-  int behind = 0;
-  for (const sql::Row record : stored) {
-    int row = 1;
-    while (row <= grid_->rowCount() && grid_->rowId(row) != record.index() + 1) ++row;
-    if (row > grid_->rowCount()) {
-      if (known.contains(record.text(kKey))) continue;  // the user took it out of the list
-      row = behind + 1;
-      grid_->insertRow(row);
-      showRecord(*grid_, row, record);
-      dress(row, record);
-    }
-    behind = row;
-  }
-  records_ = stored;
+  const QString lost =
+      joinRecords(*grid_, records_, read(), [this](int row, const sql::Row& record) { dress(row, record); });
   grid_->numberRows();
   summarise();
-  return lost.join('\n');
+  return lost;
 }
 
 int ListWindow::firstField() const { return grid_->columnAt(1).kind == grid::Cell::RowNumber ? 2 : 1; }

@@ -80,8 +80,14 @@ void udeDiemNhap_QD22::SavediemTotNghiepDong(const QList<marksheet::EditedCell>&
   const auto seen = [this](const grades::MarkEdit& edit) {
     return grades::markOf(graduation_[edit.student].marks, edit.column);
   };
-  showGraduation(
-      grades::storeGraduationMarks(entry_, edits, {.heading = tenLop_ + '-' + unit_.text, .seen = seen}));
+  QList<GraduationLine> stored;
+  marksheet::StoredEntry action{entry_, edits};
+  marksheet::storeAsEntry(action, [&] {
+    stored =
+        grades::storeGraduationMarks(entry_, edits, {.heading = tenLop_ + '-' + unit_.text, .seen = seen});
+  });
+  keepEntry(action);
+  showGraduation(stored);
 
   const auto isBroken = [](const grades::MarkEdit& edit) {
     return edit.mark && *edit.mark != int(*edit.mark);

@@ -2,6 +2,7 @@
 
 #include <QCheckBox>
 
+#include "grid/listing.h"
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
@@ -210,10 +211,7 @@ void Plan::addAssignment(qsizetype index, int number) {
   grid_->setText(row, "magv", one.teacher);
   grid_->setText(row, "GV", second);
   grid_->setText(row, "ChucVu", one.position);
-  grid_->setText(row, "LT", hours(one.theory));
-  grid_->setText(row, "TH", hours(one.practice));
-  grid_->setText(row, "SoSV", hours(one.students));
-  grid_->setChecked(row, kAddsTests, one.addsTests);
+  showHours(row, one);
   grid_->setText(row, "ngay", one.enteredOnline);
   for (const char* ofTeacher : {"LT", "TH", "SoSV", kAddsTests})
     grid_->setCellLocked(row, ofTeacher, one.share == 0);
@@ -224,6 +222,13 @@ void Plan::addAssignment(qsizetype index, int number) {
     grid_->setCellColours(row, column.key, kLockable);
     grid_->setChecked(row, column.key, one.locked.contains(column.key));
   }
+}
+
+void Plan::showHours(int row, const Assignment& one) {
+  grid_->setText(row, "LT", hours(one.theory));
+  grid_->setText(row, "TH", hours(one.practice));
+  grid_->setText(row, "SoSV", hours(one.students));
+  grid_->setChecked(row, kAddsTests, one.addsTests);
 }
 
 void Plan::loadConductLocks() {
@@ -271,8 +276,7 @@ void Plan::loadConductLocks() {
 void Plan::spread(int row, int column) {
   if (grid_->columnAt(column).kind != Cell::Check) return;
   const bool on = grid_->isChecked(row, column), across = grid_->columnAt(column).key == kAll;
-  for (int below = row;
-       below <= grid_->rowCount() && (below == row || grid_->rowLevel(below) > grid_->rowLevel(row)); ++below)
+  for (const int below : QList<int>{row} + rowsUnder(*grid_, row))
     for (int one = column; one == column || (across && one < grid_->column(kAddsTests)); ++one)
       tick(below, one, on);
 }
@@ -300,7 +304,8 @@ void Plan::copyTick() {
 }
 
 bool Plan::save() {
-  QList<marksheet::AssignmentEdit> edits;
+  QList<Edited<Assignment>> edits;
+  QList<int> rows;
   QList<marksheet::ConductLock> conduct;
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     const qsizetype index = grid_->rowId(row) - 1;
@@ -321,9 +326,17 @@ bool Plan::save() {
     now.locked.clear();
     for (const marksheet::LockableColumn& column : std::as_const(now.columns))
       if (grid_->isChecked(row, column.key)) now.locked += column.key;
-    if (now != assignments_[index]) edits.append({assignments_[index], now});
+    if (now == assignments_[index]) continue;
+    edits.append({assignments_[index], now});
+    rows += row;
   }
-  mode_ == Mode::Conduct ? marksheet::saveConductLocks(conduct) : marksheet::saveAssignments(edits, study_);
+  if (mode_ == Mode::Conduct) marksheet::saveConductLocks(conduct);
+  storeAndShow(
+      edits, [&] { marksheet::saveAssignments(edits, study_); },
+      [&](qsizetype i) {
+        assignments_[grid_->rowId(rows[i]) - 1] = edits[i].seen;
+        showHours(rows[i], edits[i].now);
+      });
   setChanged(false);
   return true;
 }

@@ -197,6 +197,7 @@ void udeDiemNhap_QD22::addSheet() {
     allow = reason.isEmpty();
   });
   marksheet::takeMarks(*grid_, [this](const QList<marksheet::EditedCell>& cells) { store(cells); });
+  connect(grid_, &grid::Grid::undoPressed, this, [this] { safely([this] { takeBack(); }); });
 }
 
 void udeDiemNhap_QD22::listUnits() {
@@ -237,11 +238,10 @@ void udeDiemNhap_QD22::ChonHocPhan() {
 
 void udeDiemNhap_QD22::LoadKyThi() {
   ui::ComboItems items;
-  const Condition ofSheet = isGroup(owner_)
-                                ? Condition{"mahp = ?", {owner_}}
-                                : Condition{"mahp = ? and Lop like ?", {entry_.unit, '%' + owner_ + '%'}};
-  for (const exams::Exam& exam : exams::examsWhere(ofSheet))
-    items.append({.text = GetTieuThuc(exam.column), .key = exam.column, .number = int(exam.id)});
+  for (const exams::Exam& exam : exams::examsWhere(exams::listedFor(owner_, entry_.unit)))
+    items.append({.text = (GetTieuThuc(exam.column) + ' ' + exam.dateText()).trimmed(),
+                  .key = exam.column,
+                  .number = int(exam.id)});
   cboKythi_->setItems(items);
   cboPhong_->setItems({});
   for (QWidget* part :
@@ -275,13 +275,16 @@ void udeDiemNhap_QD22::showRows(Rows rows) {
   if (rows == Rows::ExamRoom && (cboKythi_->currentIndex() < 0 || cboPhong_->currentIndex() < 0))
     return ShowInfoMsg("Chọn kỳ thi/phòng thi");
   if (rows != rows_) safely([this] { LuuViewWeb(); });
+  // The cursor must not lead from a name to its anonymisation code, or back.
+  const bool keepsPlace = (rows == Rows::ExamRoom) == (rows_ == Rows::ExamRoom);
   rows_ = rows;
   entry_.command = rows == Rows::ExamRoom ? kExamRoomCommand : kMarkSheetCommand;
-  const QString student = studentAt(grid_->currentRow()),
+  const QString student = keepsPlace ? studentAt(grid_->currentRow()) : QString(),
                 column = grid_->columnAt(grid_->currentColumn()).key;
 
   // A sheet that could not be read is empty, and never another unit's.
   grid_->clear();
+  entries_.clear();
   lines_.clear();
   gate_.reset();
   sheet_ = {};
@@ -356,6 +359,7 @@ bool udeDiemNhap_QD22::passesFilters(int row) const {
 }
 
 void udeDiemNhap_QD22::filterRows() {
+  const grid::Grid::Loading loading(*grid_);
   for (int row = grid_->findRow(kFirstStudy); row > 0; row = grid_->findRow(kFirstStudy, row + 1))
     grid_->setRowVisible(row, false);
   showOnly([this](int row) { return passesFilters(row); });
@@ -363,6 +367,33 @@ void udeDiemNhap_QD22::filterRows() {
 
 QString udeDiemNhap_QD22::auditSubject() const {
   return unit_.text.isEmpty() ? QString() : "HP: " + unit_.text;
+}
+
+void udeDiemNhap_QD22::keepEntry(const marksheet::StoredEntry& entry) {
+  if (!entry.students().isEmpty()) entries_.append(entry);
+}
+
+/// Marks are stored as soon as they are typed, so Ctrl+Z stores the old ones again.
+void udeDiemNhap_QD22::takeBack() {
+  if (entries_.isEmpty()) return;
+  const QStringList students = entries_.last().students();
+  for (const QString& student : students)
+    if (!grid_->isRowVisible(grid_->findRow(student)))
+      throw Refusal("Có học viên đang bị ẩn. Hãy hiện lại danh sách trước khi lấy lại điểm cũ.");
+  const auto last = entries_.takeLast();
+  try {
+    marksheet::takeBack(last);
+  } catch (const Refusal&) {
+    entries_.clear();  // what lies before it can't come back either
+    throw;
+  }
+  showStored(students);
+  grid_->setCurrentCell(grid_->findRow(students.first()), grid_->currentColumn());
+}
+
+void udeDiemNhap_QD22::showStored(const QStringList& students) {
+  laTotNghiep() ? showGraduation(grades::GraduationSheet(students).lines())
+                : showLines(grades::UnitSheet(entry_.unit, owner_, students).lines());
 }
 
 void udeDiemNhap_QD22::store(const QList<marksheet::EditedCell>& cells) {
@@ -376,8 +407,7 @@ void udeDiemNhap_QD22::store(const QList<marksheet::EditedCell>& cells) {
     laTotNghiep() ? showGraduation({graduation_.value(student)})
                   : showLine(grid_->findRow(student), lines_.value(student));
   try {
-    laTotNghiep() ? showGraduation(grades::GraduationSheet(students).lines())
-                  : showLines(grades::UnitSheet(entry_.unit, owner_, students).lines());
+    showStored(students);
   } catch (const sql::Error& failure) {
     qWarning("marks not read again: %s", failure.what());  // the user was told a moment ago
   }

@@ -1,5 +1,5 @@
 #pragma once
-#include "rules/grades/entry/markstore.h"
+#include "rules/marksheet/takingback.h"
 #include "windows/marksheet/markcells.h"
 #include "windows/shared/students/studentlistwindow.h"
 
@@ -44,6 +44,9 @@ class udeDiemNhap_QD22 : public StudentListWindow {
   int firstMarkColumn() const;
   QString auditSubject() const override;
   void store(const QList<marksheet::EditedCell>& cells);
+  void keepEntry(const marksheet::StoredEntry& entry);
+  void takeBack();
+  void showStored(const QStringList& students);
 
   // The sheet of a course unit
   void loadDiem();
@@ -105,6 +108,7 @@ class udeDiemNhap_QD22 : public StudentListWindow {
   QHash<QString, grades::MarkLine> lines_;  ///< as they stand, by student
   QHash<QString, grades::GraduationLine> graduation_;
   std::optional<grades::EntryGate> gate_;
+  QList<marksheet::StoredEntry> entries_;  ///< that Ctrl+Z takes back
   QSet<QString> onWeb_;
   QString groupDates_, maHPSaoChep_;
   QStringList partsFilter_;  ///< the two columns of which one must be failed

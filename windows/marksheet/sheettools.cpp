@@ -146,6 +146,7 @@ void Sheet::filterByParts() {
 }
 
 void Sheet::showFirstStudies() {
+  const grid::Grid::Loading loading(*grid_);
   for (int row = 2; row <= grid_->rowCount(); ++row)
     if (grid_->rowKey(row) == kFirstStudy) grid_->setRowVisible(row, grid_->isRowVisible(row - 1));
 }
@@ -185,8 +186,8 @@ void Sheet::pasteUnit() {
 }
 
 void Sheet::TinhLaiBangDiem() {
-  if (!laTotNghiep()) return showLines(grades::recomputeMarks(entry_, codesOf(students_)));
-  grades::recomputeGraduation(entry_, codesOf(students_));
+  if (!laTotNghiep()) return showLines(grades::recomputeMarks(entry_, shownStudents()));
+  grades::recomputeGraduation(entry_, shownStudents());
   reload();
 }
 
@@ -200,9 +201,9 @@ void Sheet::transferRestudies() {
 void Sheet::ChuyenThiLaiHocLai(bool restudy) {
   if (!AskYesNo(QString("Chắc chắn chuyển vào %1 theo kết quả xét?").arg(restudy ? "HỌC LẠI" : "THI LẠI")))
     return;
-  const int count =
-      laTotNghiep() ? marksheet::registerGraduationRetakes(entry_, codesOf(students_))
-                    : marksheet::ChuyenThiLaiHocLai(entry_, codesOf(students_), grades::Repetition(restudy));
+  const int count = laTotNghiep()
+                        ? marksheet::registerGraduationRetakes(entry_, shownStudents())
+                        : marksheet::ChuyenThiLaiHocLai(entry_, shownStudents(), grades::Repetition(restudy));
   reload();
   notice_->setText(QString("Đã chuyển %1 lượt đăng ký.").arg(count));
 }

@@ -111,11 +111,16 @@ void udeBTVH::store(const QList<marksheet::EditedCell>& cells) {
       edits[cell.column.left(kCourseUnitCode)].append(
           {studentAt(cell.row), cell.column.mid(kCourseUnitCode), grades::typedMark(cell.text)});
     bool computed = true;
-    askBeforeReplacing(
-        [&](const Replacing& decided) { computed = marksheet::storeSupplementaryMarks(edits, decided); });
-    readMarks();
+    const auto seen = [this](const QString& unit, const grades::MarkEdit& edit) {
+      const auto shown = std::ranges::find(units_, unit, &std::pair<QString, grades::UnitSheet>::first);
+      return shown->second.stored(edit.student, edit.column);
+    };
+    askBeforeReplacing([&](const Replacing& decided) {
+      computed = marksheet::storeSupplementaryMarks(edits, decided, seen);
+    });
     if (!computed) throw Refusal("Kiểm tra lại công thức tính điểm của môn học này");
   });
+  safely([this] { readMarks(); });
   showMarks();
 }
 

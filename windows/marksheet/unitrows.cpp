@@ -275,20 +275,27 @@ QString udeDiemNhap_QD22::entryRefusal(int row, const QString& key) {
 
 void udeDiemNhap_QD22::Savediem(const QList<marksheet::EditedCell>& cells) {
   QList<grades::MarkEdit> marks;
-  QMap<QString, QString> notes;
+  QMap<QString, QString> notes, seenNotes;
   for (const marksheet::EditedCell& cell : cells)
-    if (cell.column == kNote)
+    if (cell.column == kNote) {
       notes.insert(studentAt(cell.row), cell.text);
-    else
+      seenNotes.insert(studentAt(cell.row), lines_[studentAt(cell.row)].note);
+    } else {
       marks.append({studentAt(cell.row), cell.column, grades::typedMark(cell.text)});
+    }
   const auto seen = [this](const grades::MarkEdit& edit) {
     return grades::markOf(lines_[edit.student].marks, edit.column);
   };
   QList<MarkLine> stored;
+  marksheet::StoredEntry action{entry_, marks, notes.keys()};
   askBeforeReplacing([&](const Replacing& decided) {
-    stored = marksheet::storeEntries(
-        entry_, marks, notes, {.heading = tenLop_ + '-' + unit_.text, .seen = seen, .replacing = decided});
+    marksheet::storeAsEntry(action, [&] {
+      stored = marksheet::storeEntries(
+          entry_, marks, notes, {.heading = tenLop_ + '-' + unit_.text, .seen = seen, .replacing = decided},
+          seenNotes);
+    });
   });
+  keepEntry(action);
   for (const auto& [student, note] : notes.asKeyValueRange()) lines_[student].note = note;
   showLines(stored);
 }

@@ -7,6 +7,7 @@
 #include "rules/grades/formulas/formula.h"
 #include "rules/plans/planchoices.h"
 #include "rules/plans/planheads.h"
+#include "windows/base/gridhelpers.h"
 
 using grid::Cell, grid::Format, grid::Locked;
 using namespace plans;
@@ -93,13 +94,13 @@ udeKeHoach_Phantiet::udeKeHoach_Phantiet(qint64 planRow, int students)
     if (column == grid_->column("hoten")) showTeacher(row, grid_->code(row, column));
   });
   if (const QString fault = faultOf(split_); !fault.isEmpty()) ShowErrorMsg(fault);
-  load();
+  load(split_.shares);
 }
 
-void udeKeHoach_Phantiet::load() {
+void udeKeHoach_Phantiet::load(const QList<TeacherShare>& shares) {
   grid_->clear();
-  for (const TeacherShare& share : std::as_const(split_.shares)) showShare(share);
-  if (split_.shares.isEmpty()) addTeacher();
+  for (const TeacherShare& share : shares) showShare(share);
+  if (shares.isEmpty()) addTeacher();
   setChanged(false);
 }
 
@@ -132,7 +133,7 @@ void udeKeHoach_Phantiet::addTeacher() {
 
 void udeKeHoach_Phantiet::removeTeacher() {
   const int row = grid_->currentRow();
-  if (!row || !AskYesNo("Chắc chắn xóa dòng này?")) return;
+  if (!row || !AskYesNo("Chắc chắn xóa dòng này?" + RowNames(*grid_, {row}, "hoten"))) return;
   if (const qint64 share = grid_->rowId(row)) deleteShare(split_.row.id, share);
   grid_->removeRow(row);
   grid_->numberRows();
@@ -140,7 +141,7 @@ void udeKeHoach_Phantiet::removeTeacher() {
 }
 
 bool udeKeHoach_Phantiet::save() {
-  Split edited{split_.row, split_.columns};
+  Edited<Split> split{split_, {split_.row, split_.columns}};
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     TeacherShare share{{.id = grid_->rowId(row),
                         .teacher = grid_->text(row, "magv"),
@@ -149,13 +150,20 @@ bool udeKeHoach_Phantiet::save() {
     for (const auto& [column, field] : kNumbers) share.*field = grid_->number(row, column);
     for (const MarkColumn& column : std::as_const(split_.columns))
       if (grid_->isChecked(row, column.key())) share.locked += column.key();
-    edited.shares += share;
+    split.now.shares += share;
   }
-  saveSplit(edited);
+  try {
+    saveSplit(split);
+  } catch (const Overtaken&) {
+    split_.shares = split.seen.shares;
+    load(split.now.shares);
+    setChanged(true);
+    throw;
+  }
   const Split now = loadSplit(split_.row.id);
   split_.shares = now.shares;
   split_.lockedForAll = now.lockedForAll;
-  load();
+  load(split_.shares);
   emit stored();
   return true;
 }

@@ -15,7 +15,7 @@ class udeKeHoach_Phantiet : public ChildWindow {
 
  private:
   static const ToolOf<udeKeHoach_Phantiet> kTools[];
-  void load();
+  void load(const QList<plans::TeacherShare>& shares);
   void showShare(const plans::TeacherShare& share);
   void showTeacher(int row, const QString& teacher);
   void addTeacher();

@@ -8,6 +8,7 @@
 #include "rules/plans/planchoices.h"
 #include "system/clock.h"
 #include "widgets/dialogs.h"
+#include "windows/base/gridhelpers.h"
 #include "windows/lists/headingrows.h"
 #include "windows/shared/pickers/courseunitpicker.h"
 
@@ -98,7 +99,9 @@ void udeListKH::load() {
   grid_->setTitle(plan_.isEmpty()
                       ? ""
                       : "Kế hoạch đào tạo trường: Học kỳ " + head.term() + " năm học " + head.schoolYear());
+  seen_.clear();
   for (const OfferedUnit& unit : offeredUnits(plan_)) {
+    seen_.insert({unit.cohort, unit.unit}, unit);
     if (!grid_->rowCount() || grid_->rowId(grid_->rowCount()) != unit.cohort) {
       const int heading = addHeadingRow(*grid_, grid::Heading, kCohortBack);
       grid_->setRowId(heading, unit.cohort);
@@ -172,7 +175,8 @@ void udeListKH::removeUnit() {
   const int row = grid_->currentRow();
   if (grid_->rowKey(row).isEmpty()) throw Refusal("Phải chọn học phần cụ thể cần xóa");
   if (!AskYesNo("Chắc chắn loại bỏ học phần đang chọn ra khỏi kế hoạch đào tạo?\nCác lớp học phần tương ứng "
-                "của nó cũng sẽ bị xóa!"))
+                "của nó cũng sẽ bị xóa!" +
+                RowNames(*grid_, {row}, "tenhp")))
     return;
   withdrawUnit(shownPlan(), int(grid_->rowId(row)), grid_->rowKey(row));
   grid_->removeRow(row);
@@ -181,14 +185,27 @@ void udeListKH::removeUnit() {
 }
 
 bool udeListKH::save() {
-  QList<OfferedUnit> changed;
-  for (int row = 1; row <= grid_->rowCount(); ++row)
-    if (grid_->isRowChanged(row))
-      changed.append({.cohort = int(grid_->rowId(row)),
-                      .unit = grid_->rowKey(row),
-                      .expected = int(grid_->number(row, "SLDukien")),
-                      .remark = grid_->text(row, "ghichu")});
-  saveOfferedUnits(shownPlan(), changed);
+  QList<Edited<OfferedUnit>> edits;
+  QList<int> rows;
+  for (int row = 1; row <= grid_->rowCount(); ++row) {
+    if (!grid_->isRowChanged(row)) continue;
+    const int cohort = int(grid_->rowId(row));
+    const OfferedUnit unit = seen_.value({cohort, grid_->rowKey(row)});
+    edits += {unit, unit};
+    edits.last().now.cohort = cohort;
+    edits.last().now.unit = grid_->rowKey(row);
+    edits.last().now.expected = int(grid_->number(row, "SLDukien"));
+    edits.last().now.remark = grid_->text(row, "ghichu");
+    rows += row;
+  }
+  storeAndShow(
+      edits, [&] { saveOfferedUnits(shownPlan(), edits); },
+      [&](qsizetype i) {
+        const auto& [seen, now] = edits[i];
+        seen_.insert({now.cohort, now.unit}, seen);
+        grid_->setNumber(rows[i], "SLDukien", now.expected);
+        grid_->setText(rows[i], "ghichu", now.remark);
+      });
   for (int row = 1; row <= grid_->rowCount(); ++row) grid_->setRowChanged(row, false);
   setChanged(false);
   return true;

@@ -30,5 +30,6 @@ class udeListKH : public ChildWindow {
 
   ui::ComboList *terms_, *years_, *systems_;
   grid::Grid* grid_;
-  QString plan_;  ///< whose units are shown
+  QString plan_;                                             ///< whose units are shown
+  QHash<std::pair<int, QString>, plans::OfferedUnit> seen_;  ///< these, by cohort and code
 };

@@ -100,10 +100,10 @@ void udeListKH_Build::build() {
 }
 
 bool udeListKH_Build::save() {
-  QList<HeadEdit> edits;
+  QList<Edited<PlanHead>> edits;
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     const bool isCurrent = row == grid_->currentRow();
-    HeadEdit edit{heads_[grid_->rowKey(row)], heads_[grid_->rowKey(row)]};
+    Edited<PlanHead> edit{heads_[grid_->rowKey(row)], heads_[grid_->rowKey(row)]};
     if (grid_->isRowChanged(row)) {
       edit.now.begins = dateIn(grid_->text(row, "ngay"));
       edit.now.ends = dateIn(grid_->text(row, "ngay1"));
@@ -111,7 +111,16 @@ bool udeListKH_Build::save() {
     if (isCurrent) edit.now.note = note_->text();
     if (isCurrent || edit.now != edit.seen) edits += edit;
   }
-  savePlanHeads(edits);
+  storeAndShow(
+      edits, [&] { savePlanHeads(edits); },
+      [&](qsizetype i) {
+        const auto& [seen, now] = edits[i];
+        const int row = grid_->findRow(now.code);
+        heads_.insert(now.code, seen);
+        grid_->setText(row, "ngay", dateText(now.begins));
+        grid_->setText(row, "ngay1", dateText(now.ends));
+        if (row == grid_->currentRow()) note_->setText(now.note);
+      });
   LoadKeHoachDaotao(grid_->rowKey(grid_->currentRow()));
   return true;
 }

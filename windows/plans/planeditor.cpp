@@ -7,6 +7,7 @@
 #include <QPlainTextEdit>
 #include <QPushButton>
 
+#include "grid/listing.h"
 #include "rules/common/audit.h"
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
@@ -119,9 +120,7 @@ udeKehoach::udeKehoach(const TreeChoice& node)
               {"", hidePaid_}});
   addNotePanel();
   grid_->setFrozen(0, 3);
-  grid_->setListItems("magv", staffItems());
   grid_->setListCaptions("magv", {"Họ và tên", "Mã GV", "Đơn vị"});
-  grid_->setListItems("PhongHoc", roomsById());
   grid_->installEventFilter(this);
   boxes_->select(GetConfig(kLastPlan, {}, Scope::User));
 
@@ -148,6 +147,7 @@ udeKehoach::udeKehoach(const TreeChoice& node)
       safely([&] { SaveCheckSetting("udeKehoach", *box); });
     });
   }
+  connect(grid_, &grid::Grid::changing, this, &udeKehoach::noteOld);
   connect(grid_, &grid::Grid::changed, this, &udeKehoach::noteEdit);
   connect(grid_, &grid::Grid::changesFinished, this, &udeKehoach::storeEdits);
   connect(grid_, &grid::Grid::activated, this, [this](int row, int column) {
@@ -206,6 +206,8 @@ void udeKehoach::load() {
   view_.to = byDates ? to_->date() : QDate();
   const grid::Grid::Loading loading(*grid_);
   grid_->clear();
+  grid_->setListItems("magv", staffItems());
+  grid_->setListItems("PhongHoc", roomsById());
   rows_.clear();
   grid_->setEditable(may(Right::Edit) && !boxes_->plan().isEmpty());
   grid_->setColumnVisible("tiendo", false);
@@ -326,13 +328,12 @@ void udeKehoach::showRow(int row, const ListedRow& planned) {
 /// A group goes with the last of its rows.
 void udeKehoach::hideFinished() {
   const grid::Grid::Loading loading(*grid_);
-  const auto isFinished = [this](int row) {
-    return (hideTaught_->isChecked() && grid_->isChecked(row, "DaHoc")) ||
-           (hidePaid_->isChecked() && grid_->isChecked(row, "dathanhtoan"));
-  };
-  for (int row = 1; row <= grid_->rowCount(); ++row)
-    if (const QList<int> rows = planRowsAt(row); !rows.isEmpty())
-      grid_->setRowVisible(row, !std::ranges::all_of(rows, isFinished));
+  for (int row = grid_->rowCount(); row >= 1; --row)
+    if (grid_->rowId(row))
+      grid_->setRowVisible(row, !(hideTaught_->isChecked() && grid_->isChecked(row, "DaHoc")) &&
+                                    !(hidePaid_->isChecked() && grid_->isChecked(row, "dathanhtoan")));
+    else if (isGroup(row) && isHeadingRow(*grid_, row))
+      grid_->setRowVisible(row, !planRowsAt(row).isEmpty());
 }
 
 void udeKehoach::switchNote() { notePanel_->setVisible(notePanel_->isHidden()); }

@@ -59,6 +59,7 @@ class udeKehoach : public ChildWindow {
   /// A plan row itself, or those under a group.
   QList<int> planRowsAt(int row) const;
   const plans::ListedRow& currentPlanRow() const;
+  void noteOld(int row, int column);
   void noteEdit(int row, int column);
   void storeEdits();
   void pickUnits();
@@ -83,6 +84,7 @@ class udeKehoach : public ChildWindow {
   TreeChoice node_;  ///< whose rows are shown
   plans::PlanView view_;
   QHash<qint64, plans::ListedRow> rows_;
+  sql::Value typedOver_;             ///< what the cell held that is being changed
   QList<plans::FieldChange> edits_;  ///< of the action that is going on
   QStringList replaced_;             ///< names of the teachers whom it takes from single rows
   plans::PlanRow copied_;

@@ -1,8 +1,12 @@
+#include <ranges>
+
+#include "grid/listing.h"
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "widgets/dialogs.h"
+#include "windows/base/gridhelpers.h"
 #include "windows/plans/cells.h"
 #include "windows/plans/hoursplit.h"
 #include "windows/plans/planboxes.h"
@@ -32,10 +36,7 @@ sql::Value valueOf(const grid::Grid& grid, int row, int column) {
 bool udeKehoach::isGroup(int row) const { return !grid_->rowId(row) && !grid_->rowKey(row).isEmpty(); }
 
 QList<int> udeKehoach::planRowsAt(int row) const {
-  if (grid_->rowId(row)) return {row};
-  QList<int> rows;
-  for (int below = row + 1; isGroup(row) && grid_->rowId(below); ++below) rows += below;
-  return rows;
+  return grid_->rowId(row) ? QList<int>{row} : isGroup(row) ? rowsUnder(*grid_, row) : QList<int>();
 }
 
 const ListedRow& udeKehoach::currentPlanRow() const {
@@ -46,11 +47,14 @@ const ListedRow& udeKehoach::currentPlanRow() const {
 
 // --- Cells -----------------------------------------------------------------------------------------------
 
+void udeKehoach::noteOld(int row, int column) { typedOver_ = valueOf(*grid_, row, column); }
+
 void udeKehoach::noteEdit(int edited, int column) {
   const bool isTeacher = column == grid_->column("magv");
   for (const int row : planRowsAt(edited)) {
+    const sql::Value seen = row == edited ? typedOver_ : valueOf(*grid_, row, column);
     grid_->setCell(row, column, grid_->text(edited, column), grid_->code(edited, column));
-    edits_.append({grid_->rowId(row), grid_->columnAt(column).key, valueOf(*grid_, row, column)});
+    edits_.append({grid_->rowId(row), grid_->columnAt(column).key, valueOf(*grid_, row, column), seen});
     if (!isTeacher) continue;
     const QString before = std::exchange(rows_[grid_->rowId(row)].teacher, grid_->code(row, column));
     if (row == edited && !before.isEmpty() && !grid_->code(row, column).isEmpty())
@@ -103,11 +107,12 @@ void udeKehoach::addClass() {
                 "\nBạn có muốn thêm vào kế hoạch kỳ này không?"))
     return;
   const ListedRow added{ThemLopVaoHocPhan(plan, unit, classCode), CountSVLop(classCode)};
-  const int number = int(planRowsAt(group).size()) + 1, row = group + number;
+  int row = group + 1;
+  while (grid_->rowId(row)) ++row;
   grid_->insertRow(row);
   showRow(row, added);
   grid_->setRowLevel(row, grid_->rowLevel(group) + grid::Group1);
-  grid_->setText(row, "tt", grid_->text(group, "tt") + '.' + QString::number(number));
+  grid_->setText(row, "tt", grid_->text(group, "tt") + '.' + QString::number(row - group));
   grid_->setCurrentCell(row, "magv");
   grid_->setFocus();
 }
@@ -116,8 +121,9 @@ void udeKehoach::removeRows() {
   const int current = grid_->currentRow();
   const QList<int> rows = planRowsAt(current);
   if (rows.isEmpty() && !isGroup(current)) return;
-  if (!AskYesNo(isGroup(current) ? "Chắc chắn xóa dòng hiện tại, và các dòng con bên trong?"
-                                 : "Chắc chắn xóa dòng hiện tại ?"))
+  if (!AskYesNo(isGroup(current) ? "Chắc chắn xóa dòng hiện tại, và các dòng con bên trong?" +
+                                       RowNames(*grid_, QList<int>{current} + rows, "tenhp")
+                                 : "Chắc chắn xóa dòng hiện tại ?" + RowNames(*grid_, rows, "tenhp")))
     return;
   QList<qint64> ids;
   for (const int row : rows) ids += grid_->rowId(row);
@@ -126,7 +132,10 @@ void udeKehoach::removeRows() {
       ids,
       lessons > 0 && AskYesNo(QString("Có xóa cả %1 buổi học đã xếp trong kỳ này không?\n").arg(lessons) +
                               "Dữ liệu về Thời khóa biểu Học phần này của Lớp này sẽ bị xóa hết."));
-  for (int row = rows.isEmpty() ? current : rows.last(); row >= current; --row) grid_->removeRow(row);
+  const bool withGroup = isGroup(current);
+  for (const int row : rows | std::views::reverse) grid_->removeRow(row);
+  if (withGroup && !grid_->rowId(current + 1))
+    grid_->removeRow(current);  // a filter may hide some of its rows
 }
 
 // --- To and from the classes' own plans ------------------------------------------------------------------

@@ -223,10 +223,14 @@ void udeKeHoach_GV::LoadTKBGV(const QString& teacher) {
   plan_ = plans_->currentKey();
   week_ = YearWeek::ofKey(weeks_->currentKey());
   teacher_ = teacher;
-  lessons_ = teacher.isEmpty() ? QList<PlannedLesson>() : plannedLessons(plan_, week_, teacher);
+  readWeek();
   weekGrid_->setVisible(!teacher.isEmpty());
   for (const char* tool : {"saveTKB", "copy", "close"}) toolBar().setEnabled(tool, !teacher.isEmpty());
   drawWeek();
+}
+
+void udeKeHoach_GV::readWeek() {
+  read_ = lessons_ = teacher_.isEmpty() ? QList<PlannedLesson>() : plannedLessons(plan_, week_, teacher_);
 }
 
 void udeKeHoach_GV::closeWeek() { LoadTKBGV({}); }
@@ -273,7 +277,17 @@ void udeKeHoach_GV::switchLesson(int row, int column) {
 }
 
 bool udeKeHoach_GV::save() {
-  LuuTKBGV(plan_, week_, teacher_, lessons_);
+  Edited<QList<PlannedLesson>> lessons{read_, lessons_};
+  try {
+    LuuTKBGV(plan_, week_, teacher_, lessons);
+  } catch (const Overtaken&) {
+    read_ = lessons.seen;
+    lessons_ = lessons.now;
+    drawWeek();
+    throw;
+  }
+  readWeek();
+  drawWeek();
   setChanged(false);
   return true;
 }

@@ -34,6 +34,7 @@ class udeKeHoach_GV : public ChildWindow {
 
   void showChosenWeek();
   void LoadTKBGV(const QString& teacher);
+  void readWeek();
   void drawWeek();
   void saveWeek() { save(); }
   bool save() override;
@@ -51,7 +52,7 @@ class udeKeHoach_GV : public ChildWindow {
   // The week as it is shown, which the boxes may have left already.
   QString plan_, teacher_;
   plans::YearWeek week_;
-  QList<plans::PlannedLesson> lessons_;
+  QList<plans::PlannedLesson> lessons_, read_;
   bool copying_ = false;
   QStringList copiedInto_;
 };

@@ -217,7 +217,7 @@ void udeKeHoach_view::spreadTick(int row, int column) {
   QSet<QString> reached{grid_->rowKey(row)};
   for (int other = isFirst ? 1 : row + 1;
        !isLine && other <= grid_->rowCount() && (isFirst || grid_->rowId(other)); ++other)
-    reached += grid_->rowKey(other);
+    if (!grid_->isRowHidden(other)) reached += grid_->rowKey(other);
   const QString name = grid_->columnAt(column).key;
   for (Tick& tick : ticks_)
     if (reached.contains(tick.stored.classCode + tick.stored.unit) && (name == "Chon" || name == tick.column))
@@ -226,6 +226,7 @@ void udeKeHoach_view::spreadTick(int row, int column) {
 
 void udeKeHoach_view::showTicks() {
   const grid::Grid::Loading loading(*grid_);
+  grid_->forgetChanges();    // the grid can't take back what is kept beside it
   QHash<qint64, int> rowOf;  // the user may have sorted
   for (int row = 1; row <= grid_->rowCount(); ++row) rowOf.insert(grid_->rowId(row), row);
   bool any = false;

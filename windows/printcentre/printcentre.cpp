@@ -256,6 +256,7 @@ void udeListReport::showItem() {
 }
 
 void udeListReport::takeEdit(int row, int column) {
+  grid_->forgetChanges();
   const Item& item = *findItem(grid_->rowKey(row));
   const bool isLength = column == grid_->column("DoCao");
   safely([&] {

@@ -129,10 +129,18 @@ StoredText StoredTextEditor::entered() const {
 }
 
 void StoredTextEditor::save() {
-  StoredText text = entered();
-  std::optional<qint64> id = SaveBaoCao(text);
+  Edited<StoredText> text{shown_, entered()};
+  std::optional<qint64> id;
+  try {
+    id = SaveBaoCao(text);
+  } catch (const Overtaken&) {
+    showText(text.now);
+    shown_ = text.seen;
+    body_->document()->setModified(text.now.NoiDung != text.seen.NoiDung);
+    throw;
+  }
   if (!id && AskYesNo("Thông báo này đã bị xóa ở máy khác. Lưu thành thông báo mới?")) {
-    text.id = 0;
+    text.now.id = 0;
     id = SaveBaoCao(text);
   }
   if (id) open(*id);

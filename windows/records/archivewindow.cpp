@@ -10,7 +10,6 @@
 #include "rules/common/messages.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/recordnews.h"
-#include "rules/common/settings.h"
 #include "rules/common/texts/dates.h"
 #include "rules/common/visibility.h"
 #include "rules/records/archive.h"
@@ -33,7 +32,7 @@ const QColor kClassRow(224, 224, 224);
 // clang-format off
 QList<grid::Column> studentColumns() {
   return {{"~stt",     "TT",                 45,  Cell::Text, Locked, grid::Centred, grid::Back(192, 192, 192)},
-          {"mahs",     options().tenGoiMaSV, 105, Cell::Text, Locked, kFixed},
+          {"mahs",     "Mã HS",              105, Cell::Text, Locked, kFixed},
           {"hoten",    "Họ và Tên",          150, Cell::Text, Locked, kFixed},
           {"ngaysinh", "Ngày sinh",          80,  Cell::Text, Locked, kFixed},
           {"NoiSinh",  "Nơi sinh",           100, Cell::Text, Locked}};
@@ -52,6 +51,12 @@ QStringList selectedStudents(const grid::Grid& grid) {
   for (const int row : grid.selectedRows())
     if (isStudentRow(grid, row)) students += grid.rowKey(row);
   return students;
+}
+
+void showEntry(grid::Grid& grid, int row, const records::ArchiveEntry& entry) {
+  grid.setCell(row, "lydo", GetTieuThuc(entry.reason), entry.reason);
+  grid.setText(row, "ngay", entry.day.toString("dd/MM/yyyy"));
+  grid.setText(row, "GhiChu", entry.note);
 }
 
 /// From 1 in each class.
@@ -168,9 +173,14 @@ void udeLuuTru::showMajor() {
 }
 
 void udeLuuTru::showArchived() {
-  fill(*archived_, ofAllMajors_           ? records::archivedIn(year_)
-                   : major_.key.isEmpty() ? QList<records::ArchiveClass>()
-                                          : records::archivedOf(major_.key, year_));
+  const QList<records::ArchiveClass> classes = ofAllMajors_ ? records::archivedIn(year_)
+                                               : major_.key.isEmpty()
+                                                   ? QList<records::ArchiveClass>()
+                                                   : records::archivedOf(major_.key, year_);
+  seen_.clear();
+  for (const records::ArchiveClass& one : classes)
+    for (const records::ArchiveEntry& entry : one.students) seen_.insert(entry.code, entry);
+  fill(*archived_, classes);
   filterByReason();
   hint_->hide();
   setChanged(false);
@@ -194,9 +204,7 @@ void udeLuuTru::fill(grid::Grid& grid, const QList<records::ArchiveClass>& class
       grid.setText(row, "hoten", student.name);
       grid.setText(row, "ngaysinh", student.birthDate);
       grid.setText(row, "NoiSinh", GetTenDiaPhuong(student.birthplace));
-      grid.setCell(row, "lydo", GetTieuThuc(student.reason), student.reason);
-      grid.setText(row, "ngay", student.day.toString("dd/MM/yyyy"));
-      grid.setText(row, "GhiChu", student.note);
+      showEntry(grid, row, student);
     }
   }
   numberStudents(grid);
@@ -204,6 +212,7 @@ void udeLuuTru::fill(grid::Grid& grid, const QList<records::ArchiveClass>& class
 
 void udeLuuTru::filterByReason() {
   const QString reason = reasons_->currentKey();
+  const grid::Grid::Loading loading(*archived_);
   for (int row = 1; row <= archived_->rowCount(); ++row) {
     const QString own = archived_->code(row, "lydo");
     archived_->setRowVisible(row, reason == kAllReasons || own.isEmpty() || own == reason);
@@ -212,20 +221,28 @@ void udeLuuTru::filterByReason() {
 }
 
 bool udeLuuTru::save() {
-  QList<records::ArchiveEntry> entries;
+  QList<Edited<records::ArchiveEntry>> edits;
+  QList<int> rows;
   for (int row = 1; row <= archived_->rowCount(); ++row) {
     if (!archived_->isRowChanged(row)) continue;
-    const records::ArchiveEntry& entry =
-        entries.emplaceBack(records::ArchiveEntry{.code = archived_->rowKey(row),
-                                                  .reason = archived_->code(row, "lydo"),
-                                                  .day = DateFromText(archived_->text(row, "ngay")).date(),
-                                                  .note = archived_->text(row, "GhiChu")});
+    const records::ArchiveEntry seen = seen_.value(archived_->rowKey(row));
+    records::ArchiveEntry entry = seen;
+    entry.reason = archived_->code(row, "lydo");
+    entry.day = DateFromText(archived_->text(row, "ngay")).date();
+    entry.note = archived_->text(row, "GhiChu");
+    edits += {seen, entry};
+    rows += row;
     if (!entry.reason.isEmpty() && entry.day.isValid()) continue;
     archived_->setCurrentCell(row, entry.reason.isEmpty() ? "lydo" : "ngay");
     throw Refusal(QString("Phải chọn lý do lưu và ngày lưu tại dòng %1").arg(row));
   }
-  records::saveArchiveEntries(entries);
-  for (int row = 1; row <= archived_->rowCount(); ++row) archived_->setRowChanged(row, false);
+  storeAndShow(
+      edits, [&] { records::saveArchiveEntries(edits); },
+      [&](qsizetype i) {
+        seen_[edits[i].now.code] = edits[i].seen;
+        showEntry(*archived_, rows[i], edits[i].now);
+      });
+  for (const int row : std::as_const(rows)) archived_->setRowChanged(row, false);
   setChanged(false);
   return true;
 }

@@ -40,5 +40,6 @@ class udeLuuTru : public ChildWindow {
   grid::Grid *studying_, *archived_;
   ui::ComboItem major_;  ///< whose lists are shown
   QString year_;
-  bool ofAllMajors_ = false;  ///< the archived ones
+  bool ofAllMajors_ = false;                    ///< the archived ones
+  QHash<QString, records::ArchiveEntry> seen_;  ///< of these, by student
 };

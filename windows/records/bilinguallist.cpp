@@ -6,7 +6,6 @@
 #include "rules/common/persons/recordfilters.h"
 #include "rules/common/settings.h"
 #include "rules/common/visibility.h"
-#include "rules/records/bilingual.h"
 #include "rules/records/students.h"
 
 using grid::Cell;
@@ -92,7 +91,9 @@ void udeListHoso_SongNgu::LoadSongNgu() {
   const grid::Grid::Loading loading(*grid_);
   grid_->setTitle(withRecordKinds(titleOf(BoPhanma_)));
   grid_->clear();
+  seen_.clear();
   for (int number = 0; const records::BilingualStudent& student : students) {
+    seen_.insert(student.code, student);
     const int own = grid_->addRow(student.code), english = grid_->addRow(student.code);
     grid_->setText(own, "~tt", QString::number(++number));
     grid_->setText(own, "mahs", GetLopHPInfo(student.code.left(kClassCode)));
@@ -112,7 +113,7 @@ void udeListHoso_SongNgu::convert() {
     if (!isEnglish(*grid_, row))
       english.insert(grid_->rowKey(row), records::inEnglish(dataOf(*grid_, row), dateFormat_->text()));
   for (int row = 1; row <= grid_->rowCount(); ++row) {
-    if (!isEnglish(*grid_, row)) continue;
+    if (!isEnglish(*grid_, row) || grid_->isRowHidden(row)) continue;
     showData(*grid_, row, english.value(grid_->rowKey(row)));
     grid_->setRowChanged(row, true);
   }
@@ -121,11 +122,22 @@ void udeListHoso_SongNgu::convert() {
 
 bool udeListHoso_SongNgu::save() {
   remember(kDateFormat, dateFormat_->text());
-  QHash<QString, PersonalData> english;
-  for (int row = 1; row <= grid_->rowCount(); ++row)
-    if (grid_->isRowChanged(row)) english.insert(grid_->rowKey(row), dataOf(*grid_, row));
-  records::saveEnglish(english);
-  for (int row = 1; row <= grid_->rowCount(); ++row) grid_->setRowChanged(row, false);
+  QList<Edited<records::BilingualStudent>> edits;
+  QList<int> rows;
+  for (int row = 1; row <= grid_->rowCount(); ++row) {
+    if (!grid_->isRowChanged(row)) continue;
+    const records::BilingualStudent& student = seen_[grid_->rowKey(row)];
+    edits += {student, student};
+    edits.last().now.english = dataOf(*grid_, row);
+    rows += row;
+  }
+  storeAndShow(
+      edits, [&] { records::saveEnglish(edits); },
+      [&](qsizetype i) {
+        seen_[edits[i].now.code] = edits[i].seen;
+        showData(*grid_, rows[i], edits[i].now.english);
+      });
+  for (const int row : std::as_const(rows)) grid_->setRowChanged(row, false);
   setChanged(false);
   return true;
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include "rules/records/bilingual.h"
 #include "windows/shared/students/studentlistwindow.h"
 
 class QLineEdit;
@@ -19,4 +20,5 @@ class udeListHoso_SongNgu : public StudentListWindow {
   static const ToolOf<udeListHoso_SongNgu> kTools[];
   const QString BoPhanma_;
   QLineEdit* dateFormat_;
+  QHash<QString, records::BilingualStudent> seen_;  ///< by their codes
 };

@@ -8,9 +8,9 @@
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/choices.h"
+#include "rules/common/lookups/people.h"
 #include "rules/common/lookups/plainitems.h"
 #include "rules/common/messages.h"
-#include "rules/common/settings.h"
 #include "rules/common/texts/classtexts.h"
 #include "rules/common/texts/dates.h"
 #include "system/clock.h"
@@ -39,7 +39,7 @@ const QColor kRepeated(240, 158, 159), kTotalRow(159, 186, 226);
 // clang-format off
 QList<grid::Column> registrationColumns() {
   return {{"stt",       "Stt",                36,  Cell::RowNumber},
-          {"masv",      options().tenGoiMaSV, 105, Cell::Text,  Locked},
+          {"masv",      GetMaSVCaption(),     105, Cell::Text,  Locked},
           {"lop",       "Lớp",                100, Cell::Text,  Locked},
           {"HoTen",     "Họ và tên",          155, Cell::Text,  Locked},
           {"NgaySinh",  "Ngày sinh",          80,  Cell::Text,  Locked, Centred},
@@ -214,6 +214,10 @@ void TT_ThucTap::showStudent(grid::Grid& grid, int row, const ListedStudent& stu
   grid.setText(row, "HoTen", student.name);
   grid.setText(row, "NgaySinh", student.birthDate);
   grid.setText(row, "noisinh", GetTenDiaPhuong(student.birthplace));
+  showInternship(grid, row, internship);
+}
+
+void TT_ThucTap::showInternship(grid::Grid& grid, int row, const Internship& internship) {
   showPartner(grid, row, internship.company);
   if (internship.attempt > 1) grid.setCellColours(row, "congty", kRepeated);
   grid.setText(row, "Nhom", internship.group);
@@ -259,19 +263,24 @@ bool TT_ThucTap::isInPeriod(const Internship& internship) const {
 
 bool TT_ThucTap::save() {
   grid::Grid& grid = *registered_;
-  QList<records::InternshipEdit> edits;
-  for (int row = 1; row <= grid.rowCount(); ++row)
-    if (grid.isRowChanged(row))
-      edits.append(
-          {seen_.value(grid.rowKey(row)),
-           {grid.rowKey(row), attempt_, grid.code(row, "congty"), grid.text(row, "Nhom").trimmed(),
-            DateFromText(grid.text(row, "ngayBD")).date(), DateFromText(grid.text(row, "ngayKT")).date(),
-            grid.text(row, "Noidung"), grid.isChecked(row, "lock"), grid.text(row, "GhichuTT")}});
-  records::saveInternships(attempt_, edits);
-  for (const records::InternshipEdit& edit : edits) {
-    seen_.insert(edit.now.student, edit.now);
-    grid.setRowChanged(grid.findRow(edit.now.student), false);
+  QList<Edited<Internship>> edits;
+  QList<int> rows;
+  for (int row = 1; row <= grid.rowCount(); ++row) {
+    if (!grid.isRowChanged(row)) continue;
+    edits.append(
+        {seen_.value(grid.rowKey(row)),
+         {grid.rowKey(row), attempt_, grid.code(row, "congty"), grid.text(row, "Nhom").trimmed(),
+          DateFromText(grid.text(row, "ngayBD")).date(), DateFromText(grid.text(row, "ngayKT")).date(),
+          grid.text(row, "Noidung"), grid.isChecked(row, "lock"), grid.text(row, "GhichuTT")}});
+    rows += row;
   }
+  storeAndShow(
+      edits, [&] { records::saveInternships(attempt_, edits); },
+      [&](qsizetype i) {
+        seen_.insert(edits[i].now.student, edits[i].seen);
+        showInternship(grid, rows[i], edits[i].now);
+      });
+  for (const int row : std::as_const(rows)) grid.setRowChanged(row, false);
   setChanged(false);
   return true;
 }

@@ -35,6 +35,7 @@ class TT_ThucTap : public ChildWindow {
   QList<ListedStudent> students() const;
   void showStudent(grid::Grid& grid, int row, const ListedStudent& student,
                    const records::Internship& internship);
+  void showInternship(grid::Grid& grid, int row, const records::Internship& internship);
   void showPartner(grid::Grid& grid, int row, const QString& code);
 
   void LoadHoso();

@@ -6,14 +6,16 @@
 
 using grid::Cell;
 using grid::MaxLength;
+using grid::Names;
+using grid::RowName;
 
 namespace {
 
 // clang-format off
 const grid::Column kColumns[] = {
     {"~stt",      "STT",            36,  Cell::RowNumber, grid::Centred},
-    {"Madt",      "Mã ĐT ",         60,  Cell::Text, MaxLength(10)},
-    {"TenDT",     "Tên ĐT",         240, Cell::Text, MaxLength(150)},
+    {"Madt",      "Mã ĐT ",         60,  Cell::Text, MaxLength(10), Names(RowName::Typed)},
+    {"TenDT",     "Tên ĐT",         240, Cell::Text, MaxLength(150), Names(RowName::Title)},
     {"DiaChi",    "Địa chỉ",        210, Cell::Text, MaxLength(150)},
     {"dienthoai", "Điện thoại",     90,  Cell::Text, MaxLength(50)},
     {"daidien",   "Người đại diên", 130, Cell::Text, MaxLength(20)},
@@ -58,6 +60,7 @@ void TT_DoiTac::dress(int row, const sql::Row& partner) { grid_->setText(row, "M
 
 void TT_DoiTac::search() {
   const sys::Search search(sought_->text());
+  const grid::Grid::Loading loading(*grid_);
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     QStringList texts;
     for (const char* column : {"Madt", "TenDT", "DiaChi", "dienthoai", "daidien", "mobile"})

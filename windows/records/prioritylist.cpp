@@ -12,6 +12,7 @@
 #include "rules/records/reductions.h"
 #include "rules/records/students.h"
 #include "sql/columntexts.h"
+#include "windows/base/gridhelpers.h"
 #include "windows/lists/headingrows.h"
 #include "windows/lists/menu/gridactions.h"
 #include "windows/records/treenode.h"
@@ -28,7 +29,7 @@ const QColor kTotal(17, 192, 192);
 // clang-format off
 const QList<grid::Column> kFirstColumns = {
     {"~tt",      "TT",        32,  Cell::Text, Locked, grid::Centred},
-    {"mahs",     "Mã",        105, Cell::Text, Locked},
+    {"mahs",     "Mã HS",     105, Cell::Text, Locked},
     {"Hoten",    "Họ Tên",    145, Cell::Text, Locked},
     {"ngaysinh", "Ngày sinh", 80,  Cell::Text, Locked, grid::Centred},
     {"NoiSinh",  "Nơi sinh",  100, Cell::Text, Locked},
@@ -90,7 +91,7 @@ void UdeListUuTien::LoadHoSoMienGiam() {
     ticks.emplaceBack(group.code, group.name, 62, Cell::Check);
     groups_ += group.code;
   }
-  layOutAll("udeHPHosomg", kFirstColumns + ticks + kLastColumns);
+  layOutAll("udeHPHosomg", withCaption(kFirstColumns + ticks + kLastColumns, "mahs", GetMaSVCaption()));
   if (node_.code.size() < kMajorCode) return grid_->setTitle("Chọn Ngành/Lớp");
   const bool isClass = kindOf(node_.code) == CodeKind::Class;
   grid_->setEditable(may(Right::Edit) && isClass);
@@ -98,12 +99,12 @@ void UdeListUuTien::LoadHoSoMienGiam() {
 
   const sql::Recordset students = records::loadStudents(records::studentsUnder(node_.code));
   const QStringList codes = sql::codesIn(students, "mahs");
-  const auto reductions = records::reductionsOf(codes);
+  seen_ = records::reductionsOf(codes);
   const grid::Grid::Loading loading(*grid_);
   double total = 0;
   for (const sql::Row student : students) {
     const QString& code = codes[student.index()];
-    const records::Reduction reduction = reductions.value(code).value(term_);
+    const records::Reduction reduction = seen_.value(code).value(term_);
     const int row = grid_->addRow(code);
     grid_->setText(row, "~tt", QString::number(row));
     grid_->setText(row, "mahs", isClass ? GetMaSVFromRs(student) : GetLopHPInfo(code.left(kClassCode)));
@@ -111,11 +112,9 @@ void UdeListUuTien::LoadHoSoMienGiam() {
     grid_->setText(row, "ngaysinh", student.text("ngaySinh"));
     grid_->setText(row, "NoiSinh", GetTenDiaPhuong(student.text("NoiSinh")));
     grid_->setText(row, "DoiTuong", GetTieuThuc(student.text("Doituong")));
-    for (const QString& group : std::as_const(groups_))
-      grid_->setChecked(row, group, group == reduction.group);
+    showReduction(row, reduction);
     if (reduction.group.isEmpty()) continue;
     grid_->setNumber(row, "sotien", GetMienGiam(code, term_));
-    grid_->setText(row, "GhiChu", reduction.note);
     total += grid_->number(row, "sotien");
   }
   const int sums = grid_->addRow("xxx");
@@ -123,6 +122,11 @@ void UdeListUuTien::LoadHoSoMienGiam() {
   grid_->setNumber(sums, "sotien", total);
   grid_->setRowColours(sums, kTotal);
   lockRow(*grid_, sums);
+}
+
+void UdeListUuTien::showReduction(int row, const records::Reduction& reduction) {
+  for (const QString& group : std::as_const(groups_)) grid_->setChecked(row, group, group == reduction.group);
+  grid_->setText(row, "GhiChu", reduction.note);
 }
 
 bool UdeListUuTien::isGroupColumn(int column) const {
@@ -138,15 +142,23 @@ void UdeListUuTien::keepOneGroup(int row, int column) {
 }
 
 bool UdeListUuTien::save() {
-  QList<records::Reduction> reductions;
+  QList<Edited<records::Reduction>> edits;
+  QList<int> rows;
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     if (!grid_->isRowChanged(row)) continue;
     const auto group =
         std::ranges::find_if(groups_, [&](const QString& one) { return grid_->isChecked(row, one); });
-    reductions.append(
-        {studentAt(row), term_, group == groups_.end() ? QString() : *group, grid_->text(row, "GhiChu")});
+    const QString student = studentAt(row);
+    edits.append({seen_.value(student).value(term_),
+                  {student, term_, group == groups_.end() ? QString() : *group, grid_->text(row, "GhiChu")}});
+    rows += row;
   }
-  records::saveReductions(kCommand, reductions);
+  storeAndShow(
+      edits, [&] { records::saveReductions(kCommand, edits); },
+      [&](qsizetype i) {
+        seen_[edits[i].now.student][term_] = edits[i].seen;
+        showReduction(rows[i], edits[i].now);
+      });
   const int row = grid_->currentRow(), column = grid_->currentColumn();
   LoadHoSoMienGiam();
   if (row > 0 && row <= grid_->rowCount()) grid_->setCurrentCell(row, column);

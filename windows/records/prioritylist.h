@@ -1,4 +1,5 @@
 #pragma once
+#include "rules/records/reductions.h"
 #include "windows/shared/students/studentlistwindow.h"
 
 /// "Danh sách chế độ ưu tiên": the priority group of each student in one term, a column of ticks for each
@@ -13,6 +14,7 @@ class UdeListUuTien : public StudentListWindow {
   void refresh();
   void chooseTerm();
   void LoadHoSoMienGiam();
+  void showReduction(int row, const records::Reduction& reduction);
   bool isGroupColumn(int column) const;
   void keepOneGroup(int row, int column);
   bool save() override;
@@ -25,4 +27,5 @@ class UdeListUuTien : public StudentListWindow {
   TreeChoice node_;
   int term_ = 1;  ///< whose rows are shown
   QStringList groups_;
+  QHash<QString, QMap<int, records::Reduction>> seen_;  ///< by student and term
 };

@@ -15,6 +15,7 @@
 #include "system/machine.h"
 #include "widgets/dialogs.h"
 #include "widgets/icons.h"
+#include "windows/base/gridhelpers.h"
 #include "windows/base/tablerows.h"
 #include "windows/records/recordpages.h"
 #include "windows/shared/fields/fieldeditors.h"
@@ -237,11 +238,22 @@ bool udeHoso::save() {
 
 void udeHoso::SaveHoso() {
   if (record_.isEmpty()) throw Refusal("Không tìm thấy hồ sơ này");
-  records::saveRecord(record_.first(), sheet_->changedValues());
+  try {
+    records::saveRecord(record_.first(), sheet_->changedValues());
+  } catch (const Overtaken&) {
+    const sql::Recordset before = std::exchange(record_, records::loadRecord(maHoso_));
+    sheet_->join(before, record_);
+    throw;
+  }
 }
 
 void udeHoso::SaveTabHoso() {
   if (record_.isEmpty()) throw Refusal("Không tìm thấy hồ sơ này");
+  storeJoined([this] { storeTab(); },
+              [this] { return joinRecords(*pageGrid_, rows_, records::loadPage(page_, maHoso_)); });
+}
+
+void udeHoso::storeTab() {
   sql::Recordset edited = rows_;
   Lines lines;
   for (int row = 1; row <= pageGrid_->rowCount(); ++row)
@@ -281,7 +293,7 @@ void udeHoso::deleteRow() {
     return;
   }
   const int row = pageGrid_->currentRow();
-  if (row == 0 || !AskYesNo("Chắc chắn xóa dòng này?")) return;
+  if (row == 0 || !AskYesNo("Chắc chắn xóa dòng này?" + RowNames(*pageGrid_, {row}, 2))) return;
   if (const qint64 record = pageGrid_->rowId(row))
     records::deletePageRow(page_, maHoso_, rows_.row(int(record) - 1)["ID"].integer());
   pageGrid_->removeRow(row);

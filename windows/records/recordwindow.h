@@ -35,6 +35,7 @@ class udeHoso : public ChildWindow {
   bool save() override;
   void SaveHoso();
   void SaveTabHoso();
+  void storeTab();
   void HuyKetQua();
   QString auditSubject() const override { return maHoso_; }
 

@@ -15,6 +15,7 @@
 #include "rules/records/staff.h"
 #include "system/clock.h"
 #include "widgets/dialogs.h"
+#include "windows/base/gridhelpers.h"
 
 using grid::Cell;
 
@@ -23,8 +24,8 @@ namespace {
 // clang-format off
 const QList<grid::Column> kFirstColumns = {
     {"~tt",   "TT",        32,  Cell::RowNumber, grid::Centred, grid::Back(224, 233, 233)},
-    {"mahs",  "Mã",        70,  Cell::Text,      grid::Tag("202")},
-    {"Hoten", "Họ và Tên", 170, Cell::Text,      grid::Tag("202")},
+    {"mahs",  "Mã",        70,  Cell::Text,      grid::Tag("202"), grid::Names(grid::RowName::Given)},
+    {"Hoten", "Họ và Tên", 170, Cell::Text,      grid::Tag("202"), grid::Names(grid::RowName::Title)},
 };
 const QList<grid::Column> kLastColumns = {
     {"zTuoi",     "Tuổi",      45, Cell::Number, grid::Locked, grid::Centred, grid::Back(224, 224, 224)},
@@ -119,7 +120,7 @@ void udeListHosoGV::addStaff() { addPerson(PadBoPhanMa(BoPhanma_, unsavedCodes()
 
 void udeListHosoGV::deleteSelected() {
   if (chosenRow() == 0) return;
-  QString question = "Chắc chắn xóa hồ sơ đang chọn?";
+  QString question = "Chắc chắn xóa hồ sơ đang chọn?" + RowNames(*grid_, grid_->selectedRows(), "Hoten");
   if (const QStringList teaching = teachingLeftBy(selectedCodes()); !teaching.isEmpty())
     question += "\nSẽ còn lại dưới mã cũ, không cấp lại cho người khác: " + teaching.join(", ");
   if (!AskYesNo(question)) return;

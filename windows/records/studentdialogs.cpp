@@ -14,7 +14,6 @@
 #include "rules/grades/register/studyregister.h"
 #include "rules/records/access.h"
 #include "rules/records/exemptions.h"
-#include "rules/records/reductions.h"
 #include "windows/base/commands.h"
 #include "windows/base/gridhelpers.h"
 #include "windows/base/guarded.h"
@@ -116,22 +115,30 @@ udeCNMien::udeCNMien(const QString& student, QWidget* parent)
     : StudentDialog("Chế độ miễn giảm", student, {}, parent) {
   layOut("udeCNMien", kReductionColumns);
   grid_->setListItems("mg", categoryItems("DO"));
-  const QMap<int, records::Reduction> stored = records::reductionsOf({student}).value(student);
-  for (int term = 1; term <= GetSoHocKyNganh(student); ++term) {
-    const records::Reduction reduction = stored.value(term);
-    const int row = grid_->addRow({}, term);
-    grid_->setCell(row, "mg", GetTieuThuc(reduction.group), reduction.group);
-    grid_->setText(row, "ghichu", reduction.note);
-  }
+  seen_ = records::reductionsOf({student}).value(student);
+  for (int term = 1; term <= GetSoHocKyNganh(student); ++term)
+    showReduction(grid_->addRow({}, term), seen_.value(term));
   grid_->numberRows();
   resize(fontMetrics().averageCharWidth() * 85, fontMetrics().height() * 20);
 }
 
+void udeCNMien::showReduction(int row, const records::Reduction& reduction) {
+  grid_->setCell(row, "mg", GetTieuThuc(reduction.group), reduction.group);
+  grid_->setText(row, "ghichu", reduction.note);
+}
+
 void udeCNMien::store(const QList<int>& changedRows) {
-  QList<records::Reduction> reductions;
-  for (const int row : changedRows)
-    reductions.append({masv_, int(grid_->rowId(row)), grid_->code(row, "mg"), grid_->text(row, "ghichu")});
-  records::saveReductions(records::kStudentList, reductions);
+  QList<Edited<records::Reduction>> edits;
+  for (const int row : changedRows) {
+    const int term = int(grid_->rowId(row));
+    edits.append({seen_.value(term), {masv_, term, grid_->code(row, "mg"), grid_->text(row, "ghichu")}});
+  }
+  storeAndShow(
+      edits, [&] { records::saveReductions(records::kStudentList, edits); },
+      [&](qsizetype i) {
+        seen_[edits[i].now.term] = edits[i].seen;
+        showReduction(changedRows[i], edits[i].now);
+      });
 }
 
 udeMienThi::udeMienThi(const QString& student, QWidget* parent)

@@ -2,6 +2,7 @@
 #include <QDialog>
 
 #include "grid/grid.h"
+#include "rules/records/reductions.h"
 
 struct MoveResult;
 
@@ -35,7 +36,9 @@ class udeCNMien : public StudentDialog {
   explicit udeCNMien(const QString& student, QWidget* parent = nullptr);
 
  private:
+  void showReduction(int row, const records::Reduction& reduction);
   void store(const QList<int>& changedRows) override;
+  QMap<int, records::Reduction> seen_;  ///< by term
 };
 
 /// "Danh sách miễn thi": the curriculum, with a tick where the student is exempt.

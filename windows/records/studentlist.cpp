@@ -34,7 +34,7 @@ namespace {
 // clang-format off
 const QList<grid::Column> kColumns = {
     {"~tt",       "TT",        32,  Cell::RowNumber, grid::Centred},
-    {"mahs",      "Mã HS",     105, Cell::Text,      grid::Tag("202")},
+    {"mahs",      "Mã HS",     105, Cell::Text,      grid::Tag("202"), grid::Names(grid::RowName::Given)},
     {"lop",       "Lớp",       100, Cell::Text,      grid::Locked},
     {"Thongtin1", "Gói hồ sơ", 60,  Cell::Text,      grid::Locked},
     {"soHS",      "Số HS",     50,  Cell::Number,    grid::Centred, grid::Format("00000"), grid::Tag("4")},
@@ -286,7 +286,8 @@ void udeListHosoSV::importStudents() {
 void udeListHosoSV::deleteSelected() {
   if (chosenRow() == 0) return;
   if (isGroup(BoPhanma_)) {
-    if (AskYesNo("Chắc chắn xóa những đăng ký đang chọn?")) leaveGroup(selectedCodes(), Right::Delete);
+    if (AskYesNo("Chắc chắn xóa những đăng ký đang chọn?\n" + namesOf(selectedCodes())))
+      leaveGroup(selectedCodes(), Right::Delete);
     return;
   }
   QString question = "Chắc chắn xóa những hồ sơ đang chọn?\n" + namesOf(selectedCodes());

@@ -7,6 +7,7 @@
 #include "rules/common/messages.h"
 #include "rules/timetable/clashes.h"
 #include "rules/timetable/weektable.h"
+#include "windows/base/gridhelpers.h"
 #include "windows/lists/headingrows.h"
 #include "windows/printing/showreport.h"
 
@@ -114,7 +115,7 @@ void FixTKB::removeLesson() {
   const int row = grid_->currentRow();
   if (!grid_->rowId(row)) return;
   if (!grid_->text(row, "a6").isEmpty()) throw Refusal("khong duoc xoa.");
-  if (!AskYesNo("Chac chan xoa dong dang chon?")) return;
+  if (!AskYesNo("Chac chan xoa dong dang chon?" + RowNames(*grid_, {row}, "a3"))) return;
   deleteLesson(grid_->rowId(row));
   load();
 }

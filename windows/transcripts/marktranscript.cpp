@@ -162,7 +162,7 @@ void MarkTranscript::LoadDiem(const View& view) {
   setUpList(layoutOf(review_.period, view.form3), columns << kNote, marks_->step() + 1);
   addHeadingRows();
   const bool reviewed = grid_->column("khenthuongXet") > 0;
-  const grades::StoredResults stored(reviewed ? codesOf(students_) : QStringList());
+  stored_.emplace(codesOf(students_));
   ui::Progress progress(students_.size(), view.heading);
   for (const ListedStudent& student : std::as_const(students_)) {
     const grades::StudentMarks* marks = book_.find(student.code);
@@ -176,7 +176,7 @@ void MarkTranscript::LoadDiem(const View& view) {
     showFigures(*grid_, row, firstFigure(), figureColumns, figures);
     noteArchived(row, student);
     if (reviewed && figures.average)
-      showReviewed(row, figures, stored.value(student.code, grades::ResultKind::Course));
+      showReviewed(row, figures, stored_->value(student.code, grades::ResultKind::Course));
     progress.step();
   }
 
@@ -374,8 +374,15 @@ bool MarkTranscript::canSave() const {
 bool MarkTranscript::save() {
   if (!showsMarks()) throw Refusal("Đọc bảng điểm trước khi lưu kết quả.");
   QList<grades::TranscriptResult> results = grades::shownResults(*grid_, resultKindOf(review_.period));
-  const grades::OpenClasses open = saveResults(results, review_, command_);
-  results.removeIf([&](const auto& result) { return open.contains(result.student.left(kClassCode)); });
+  grades::OpenClasses open;
+  try {
+    open = saveResults(results, review_, *stored_, command_);
+  } catch (const Overtaken&) {
+    grades::showSettled(*grid_, results);
+    stored_.emplace(codesOf(students_));
+    throw;
+  }
+  stored_.emplace(codesOf(students_));
   setChanged(false);
   ShowInfoMsg(QString("Đã lưu kết quả học tập của %1 sinh viên.").arg(results.size()) +
               grades::openNote(open));

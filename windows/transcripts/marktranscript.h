@@ -44,6 +44,7 @@ class MarkTranscript : public TranscriptFrame {
   bool canSave() const;
 
   std::optional<MarkColumns> marks_;  ///< none while a review list stands in the transcript's place
+  std::optional<grades::StoredResults> stored_;  ///< when the marks were read, or saved
   int lan_ = grades::Lan::Final;
 };
 

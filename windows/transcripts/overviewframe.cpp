@@ -201,6 +201,7 @@ void OverviewFrame::freeze() {
 }
 
 void OverviewFrame::hideRows() {
+  const grid::Grid::Loading loading(*grid_);
   for (const int row : grid_->selectedRows()) grid_->setRowVisible(row, false);
 }
 
@@ -211,6 +212,7 @@ void OverviewFrame::showRows() {
 
 void OverviewFrame::hideColumns() {
   const grid::Grid::Range selected = grid_->selection();
+  const grid::Grid::Loading loading(*grid_);
   for (int column = selected.left; column <= selected.right; ++column) grid_->setColumnVisible(column, false);
 }
 

@@ -48,7 +48,7 @@ TranscriptFrame::TranscriptFrame(const QString& caption, QString command, Sheet 
   bold.setBold(true);
   heading_->setFont(bold);
   addChoices({{"Học kỳ:", cboHK_},
-              {"Mã SV", txtMaSV_},
+              {GetMaSVCaption(), txtMaSV_},
               {{}, withMarks_},
               {{}, countConduct_},
               {{}, countGraduation_},
@@ -251,6 +251,7 @@ void TranscriptFrame::archiveGroup() {
 void TranscriptFrame::hideRows() {
   const QList<int> selected = grid_->selectedRows();
   if (selected.isEmpty()) return;
+  const grid::Grid::Loading loading(*grid_);
   if (sheet_ == Sheet::Yearly) showRows();
   for (const int row : selected) grid_->setRowVisible(row, false);
   renumber();

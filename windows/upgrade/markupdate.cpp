@@ -222,7 +222,8 @@ void udeCapNhat::untickAll() { tick(false); }
 
 void udeCapNhat::tick(bool on) {
   const grid::Grid::Loading loading(*grid_);
-  for (int row = 1; row <= grid_->rowCount(); ++row) grid_->setChecked(row, "Loai", on);
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    if (!grid_->isRowHidden(row)) grid_->setChecked(row, "Loai", on);
 }
 
 void udeCapNhat::recompute() {
@@ -233,7 +234,7 @@ void udeCapNhat::recompute() {
   bool all = true;
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     if (grid_->rowLevel(row) == grid::Heading) continue;
-    if (!grid_->isChecked(row, "Loai")) {
+    if (!grid_->isChecked(row, "Loai") || grid_->isRowHidden(row)) {
       // An entry without a readable time is offered every time anyway.
       all = all && !DateFromText(grid_->code(row, "HP")).isValid();
       continue;

@@ -135,7 +135,7 @@ Printout SoLL_RL(QString classCode, Condition chosen, int ky) {
 Printout SoLLA4_RenLuyen(QString classCode, Condition chosen, int term) {
   ListPage list = conductPage("Học kỳ: ", term);
   list.page = {.left = 1000, .top = kit::printLength("sllA4renluyen", 900), .right = 400, .bottom = 300};
-  list.columns = Columns{{"STT", 540}, {"Mã SV", 1450}, {"Họ và tên", 2700, Align::Left}} +
+  list.columns = Columns{{"STT", 540}, {GetMaSVCaption(), 1450}, {"Họ và tên", 2700, Align::Left}} +
                  rankColumns("Xếp loại", 670) + Columns{{"Ghi chú", 1000}};
   list.headingHeight = 840;
   list.rowHeight = 285;

@@ -120,7 +120,7 @@ ListPage assessmentPage(const QString& key, int top) {
   return {.page = {.left = 800, .top = top, .right = 100, .bottom = 200},
           .title = "BẢNG ĐIỂM KIỂM TRA QUÁ TRÌNH MÔN HỌC/MODULE",
           .columns = {{"STT", 500},
-                      {"Mã SV", 1450},
+                      {GetMaSVCaption(), 1450},
                       {"Họ và tên", 2350, Align::Left},
                       {.width = 950, .align = Align::Left, .continues = true},
                       {"Ngày sinh", 1200},

@@ -94,7 +94,7 @@ Printout printStudents(const QString& VstrCode, const std::function<StudentPaper
   QStringList codes;  // as the records spell them
   for (const QString& code : asked)
     if (const auto record = records.find(code)) codes << record->text("mahs").trimmed();
-  const grades::MarkBook book = grades::withoutAwaitedMarks(grades::loadMarks(codes));
+  const grades::MarkBook book = grades::loadMarks(codes);
   const QSet<QString> hidden = hiddenGraduations();
   progress.step();
 

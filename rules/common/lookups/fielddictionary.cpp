@@ -84,27 +84,30 @@ QList<FieldPage> loadFields(Records records) {
   return pages;
 }
 
-void saveFields(const QList<Field>& fields, const QHash<qint64, Field>& seen, Records records) {
+void saveFields(QList<Edited<Field>>& fields, Records records) {
   sql::Transaction transaction(db());
   requireRight(kFormatCommand, Right::Edit);
   auto [stored, rowOf] = storedFields();
-  for (const Field& field : fields) {
-    const int row = rowOf.value(field.id, -1);
+  Joining joining;
+  for (Edited<Field>& edit : fields) {
+    const int row = rowOf.value(edit.now.id, -1);
     if (row < 0) continue;
-    const Field before = seen.value(field.id);
-    const auto store = [&, row = row](const char* column, auto Field::*part) {
-      if (field.*part != before.*part) stored.set(row, column, field.*part);
+    const Field is = fieldOf(stored.row(row));
+    const auto store = [&, &stored = stored](const char* column, const char* caption, auto Field::*part) {
+      joining.lay(edit.seen.*part, edit.now.*part, is.*part, is.caption + " - " + caption);
+      if (edit.now.*part != is.*part) stored.set(row, column, edit.now.*part);
     };
-    store("TenGoi", &Field::caption);
-    store("BoSung", &Field::note);
-    store("ViewList", &Field::inLists);
-    store("Nhom", &Field::group);
-    store("stt", &Field::order);
+    store("TenGoi", "Tên gọi", &Field::caption);
+    store("BoSung", "Bổ sung", &Field::note);
+    store("ViewList", "Danh sách", &Field::inLists);
+    store("Nhom", "Nhóm", &Field::group);
+    store("stt", "TT", &Field::order);
     if (records == Records::Staff) continue;
-    store("Tuyensinh", &Field::inAdmissions);
-    store("HocPhi", &Field::inFees);
-    store("KiemTra", &Field::mandatory);
+    store("Tuyensinh", "Tuyển sinh", &Field::inAdmissions);
+    store("HocPhi", "Học phí", &Field::inFees);
+    store("KiemTra", "Kiểm tra", &Field::mandatory);
   }
+  joining.finish();
   stored.update();
   transaction.commit();
 }

@@ -1,8 +1,7 @@
 #pragma once
-#include <QList>
-#include <QString>
-#include <QStringList>
 #include <optional>
+
+#include "rules/common/joining.h"
 
 namespace lookups {
 
@@ -36,9 +35,8 @@ struct FieldPage {
 /// The record first, in the order of its groups, then its pages.
 QList<FieldPage> loadFields(Records records);
 
-/// Stores how fields show themselves, in one transaction: only what differs from the fields as they were
-/// `seen` (by their ids), so that what others stored meanwhile stays. The rights to edit them stay, too.
-void saveFields(const QList<Field>& fields, const QHash<qint64, Field>& seen, Records records);
+/// Stores how fields show themselves, in one transaction. The rights to edit them stay.
+void saveFields(QList<Edited<Field>>& fields, Records records);
 
 /// Who may edit a field in the record window and in the admissions lists. Nothing leaves the right as it is.
 struct FieldRight {

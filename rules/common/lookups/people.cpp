@@ -54,6 +54,11 @@ Student GetHoSoSV(const QString& code) { return students()[code]; }
 
 QString GetMaSV(const QString& code) { return options().ma58 ? GetHoSoSV(code).number : code; }
 
+QString GetMaSVCaption() {
+  const Options& chosen = options();
+  return !chosen.ma58 ? "Mã HS" : chosen.tenGoiMaSV.isEmpty() ? "Mã SV" : chosen.tenGoiMaSV;
+}
+
 QString GetMaSVFromRs(const sql::Row& student) { return student.text(options().ma58 ? "masv" : "mahs"); }
 
 QString GetMaHsBySV(const QString& shown) {

@@ -23,7 +23,9 @@ Student GetHoSoSV(const QString& code);
 
 /// The code that people see: the student number with the option "ma58", else the code.
 QString GetMaSV(const QString& code);
-/// The same from a row with the columns `mahs` and `masv`.
+/// What stands over a column of them: "Mã HS", or the school's name for the student number.
+QString GetMaSVCaption();
+/// The same code from a row with the columns `mahs` and `masv`.
 QString GetMaSVFromRs(const sql::Row& student);
 /// The student's code behind what people see and type.
 QString GetMaHsBySV(const QString& shown);

@@ -7,7 +7,7 @@ namespace {
 enum class Switch : quint8 { Any, Old, New };
 
 /// What holds for a study mode, before and after the unit's change to the new regulation.
-struct Line {
+struct RegulationLine {
   const char* levels;
   StudyMode mode;  ///< `None`: every other one of these levels
   Switch unit;
@@ -17,7 +17,7 @@ struct Line {
   std::optional<GraduationRule> graduation;
 };
 
-const Line* lineOf(Level level, StudyMode mode, bool isNew) {
+const RegulationLine* lineOf(Level level, StudyMode mode, bool isNew) {
   using enum RegulationNumber;
   using enum Switch;
   using StudyMode::FullTime, StudyMode::BesideWork, StudyMode::Trade, StudyMode::Upgrading,
@@ -26,7 +26,7 @@ const Line* lineOf(Level level, StudyMode mode, bool isNew) {
   using P = PeriodRule;
   using G = GraduationRule;
   // clang-format off
-  static constexpr Line kLines[] = {
+  static constexpr RegulationLine kLines[] = {
       {"12", FullTime,       Any, Higher,                 "25 BGD-ĐT",           "DHCD(QĐ25)",      P::Average,       G::College},
       {"12", BesideWork,     Any, HigherBesideWork,       "36 BGD-ĐT",           "DHCD VHVL(QĐ36)", P::Average,       G::College},
       {"12", Trade,          Old, Vocational,             "14 BLĐ-TBXH",         "(QĐ14)",          P::Average,       G::Vocational},
@@ -53,7 +53,7 @@ const Line* lineOf(Level level, StudyMode mode, bool isNew) {
       {"5",  Other,          New, Vocational,             "",                    "(QĐ34)",          P::Average,       G::Vocational},
   };
   // clang-format on
-  for (const Line& line : kLines)
+  for (const RegulationLine& line : kLines)
     if (QLatin1StringView(line.levels).contains(QChar(u'0' + int(level))) &&
         (line.mode == mode || line.mode == Other) && line.unit != (isNew ? Old : New))
       return &line;
@@ -64,7 +64,7 @@ const Line* lineOf(Level level, StudyMode mode, bool isNew) {
 
 Regulation regulationOf(const QString& code, bool isNew) {
   Regulation regulation{.level = levelOf(code), .mode = studyModeOf(code), .isNew = isNew};
-  if (const Line* line = lineOf(regulation.level, regulation.mode, isNew)) {
+  if (const RegulationLine* line = lineOf(regulation.level, regulation.mode, isNew)) {
     regulation.number = line->number;
     regulation.periods = line->periods;
     regulation.graduation = line->graduation;
@@ -113,11 +113,11 @@ RegulationLabels GetNhanDonViHocTrinh(const Regulation& regulation) {
 }
 
 QString GetQuyCheText(const Regulation& regulation) {
-  const Line* line = lineOf(regulation.level, regulation.mode, regulation.isNew);
+  const RegulationLine* line = lineOf(regulation.level, regulation.mode, regulation.isNew);
   return line && *line->decision ? "QĐ số: " + QString(line->decision) : "Chưa có";
 }
 
 QString regulationName(const Regulation& regulation) {
-  const Line* line = lineOf(regulation.level, regulation.mode, regulation.isNew);
+  const RegulationLine* line = lineOf(regulation.level, regulation.mode, regulation.isNew);
   return line ? line->name : QString();
 }

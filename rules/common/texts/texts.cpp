@@ -20,14 +20,19 @@ QString StripAccents(const QString& text) {
 
 namespace {
 
+/// The letters of the alphabet with their relatives.
+QStringList families() {
+  return QString(
+             "AÀẢÃÁẠĂẰẲẴẮẶÂẦẨẪẤẬ B C DĐ EÈẺẼÉẸÊỀỂỄẾỆ F G H IÌỈĨÍỊ J K L M N OÒỎÕÓỌÔỒỔỖỐỘƠỜỞỠỚỢ P Q R S T "
+             "UÙỦŨÚỤƯỪỬỮỨỰ V W X YỲỶỸÝỴ Z")
+      .split(' ');
+}
+
 /// Two characters for each letter: the family's small letter, which orders the families, and the place within
 /// it. Letters without relatives have the same key in both cases.
 QHash<QChar, QString> sortKeys() {
-  const QString families =
-      "AÀẢÃÁẠĂẰẲẴẮẶÂẦẨẪẤẬ B C DĐ EÈẺẼÉẸÊỀỂỄẾỆ F G H IÌỈĨÍỊ J K L M N OÒỎÕÓỌÔỒỔỖỐỘƠỜỞỠỚỢ P Q R S T "
-      "UÙỦŨÚỤƯỪỬỮỨỰ V W X YỲỶỸÝỴ Z";
   QHash<QChar, QString> keys;
-  for (const QString& family : families.split(' ')) {
+  for (const QString& family : families()) {
     char16_t place = u'0';
     for (const QChar capital : family)
       for (const QChar letter : {capital, capital.toLower()})
@@ -37,6 +42,17 @@ QHash<QChar, QString> sortKeys() {
 }
 
 }  // namespace
+
+QString HoldsPattern(const QString& text) {
+  QString pattern = "%";
+  const QStringList all = families() + QStringList{"%", "_", "["};
+  for (const QChar letter : StripAccents(text).toUpper()) {
+    const auto family =
+        std::ranges::find_if(all, [letter](const QString& letters) { return letters[0] == letter; });
+    pattern += family == all.end() ? QString(letter) : '[' + *family + ']';
+  }
+  return pattern + '%';
+}
 
 QString VnSortKey(const QString& text) {
   static const QHash<QChar, QString> keys = sortKeys();

@@ -6,9 +6,11 @@
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/absencerules.h"
+#include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 
 using grades::Process;
+using grades::RegisterEntry;
 
 namespace exams {
 namespace {
@@ -37,6 +39,28 @@ QList<StudiedUnit> unitsOf(const sql::Recordset& rows, const grades::Period& per
     units += unitOf(row);
   }
   return units;
+}
+
+QString nameOf(Process state) {
+  static const QStringList names{"miễn thi", "hoãn thi", "cấm thi", "học lại"};
+  return names.value(int(state), "bình thường");
+}
+
+/// Fees and what the user left alone stay as they are.
+void join(Joining& joining, RegisterEdit& edit, RegisterEntry& entry) {
+  const QString name = GetHoSoSV(edit.student).name;
+  joining.lay(edit, entry, name, Part{"Quá trình", &RegisterEntry::state, nameOf},
+              Part{"Ghi chú", &RegisterEntry::note}, Part{"Ghi chú in", &RegisterEntry::printedNote});
+  for (const grades::AbsenceKind& kind : grades::kAbsenceKinds)
+    joining.lay(edit.seen.absences.*kind.count, edit.now.absences.*kind.count, entry.absences.*kind.count,
+                name + " - Tiết vắng");
+  if (edit.now.retake.has_value() == edit.seen.retake.has_value() ||
+      edit.now.retake.has_value() == entry.retake.has_value())
+    edit.now.retake = entry.retake;
+  edit.now.restudy = entry.restudy;
+  edit.now.allowance = entry.allowance;
+  edit.seen = entry;
+  entry = edit.now;
 }
 
 }  // namespace
@@ -103,27 +127,21 @@ bool mayKeepRegister(const QString& classCode, const QString& unit) {
   return mayEditUnit("ql_cam", classCode, grades::isGraduationComponent(unit) ? "TN" : unit);
 }
 
-QString saveClassRegister(const QString& classCode, const QList<RegisterEdit>& edits) {
+QString saveClassRegister(const QString& classCode, QList<RegisterEdit>& edits) {
+  sql::Transaction transaction(db());
+  Joining joining;
   QSet<QString> allowed;
   QList<grades::RegisterChange> changes;
-  for (const RegisterEdit& edit : edits) {
+  for (RegisterEdit& edit : edits) {
     if (!edit.student.startsWith(classCode) ||
         (!allowed.contains(edit.unit) && !mayKeepRegister(classCode, edit.unit)))
       throw Refusal("Bạn không có quyền sửa quá trình học tập của học phần này.");
     allowed += edit.unit;
-    changes.append(
-        {edit.student, edit.unit, [&seen = edit.seen, &now = edit.now](grades::RegisterEntry& entry) {
-           if (now.state != seen.state) entry.state = now.state;
-           if (now.note != seen.note) entry.note = now.note;
-           if (now.printedNote != seen.printedNote) entry.printedNote = now.printedNote;
-           for (const grades::AbsenceKind& kind : grades::kAbsenceKinds)
-             if (now.absences.*kind.count != seen.absences.*kind.count)
-               entry.absences.*kind.count = now.absences.*kind.count;
-           if (seen.retake && !now.retake) entry.retake.reset();
-           if (!seen.retake && now.retake && !entry.retake) entry.retake.emplace();
-         }});
+    changes.append({edit.student, edit.unit, [&](RegisterEntry& entry) { join(joining, edit, entry); }});
   }
-  return grades::saveRegister(changes);
+  const QString remark = grades::saveRegister(changes, joining);
+  transaction.commit();
+  return remark;
 }
 
 }  // namespace exams

@@ -46,8 +46,8 @@ struct RegisterEdit {
   QString student, unit;
   grades::RegisterEntry seen, now;
 };
-/// Stores what differs of state, retake, absences and notes, all or nothing; fees stay. Gives what
-/// `grades::saveRegister` has to remark.
-QString saveClassRegister(const QString& classCode, const QList<RegisterEdit>& edits);
+/// Stores state, retake, absences and notes, all or nothing; fees stay. Gives what `grades::saveRegister` has
+/// to remark.
+QString saveClassRegister(const QString& classCode, QList<RegisterEdit>& edits);
 
 }  // namespace exams

@@ -5,6 +5,7 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/fees.h"
+#include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/requireright.h"
 #include "rules/grades/entry/marktable.h"
@@ -92,31 +93,35 @@ bool hasPaid(const QString& student, const QString& unit, Repetition repetition)
   return DaNopKhoan(student, unit, repetition == Repetition::Restudy ? 2 : 1);
 }
 
-void saveRegistrations(const RetakeList& list, const QList<RegistrationEdit>& edits) {
+void saveRegistrations(const RetakeList& list, QList<RegistrationEdit>& edits) {
   sql::Transaction transaction(db());
   requireRight(kCommand, Right::Edit);
+  Joining joining;
   QList<grades::RegisterChange> changes;
-  QStringList trail;
-  const QString name = unitName(list);
-  for (const RegistrationEdit& edit : edits) {
+  for (RegistrationEdit& edit : edits) {
     if (edit.now.fee < 0 || edit.now.attempt < 1)
       throw Refusal("Lệ phí không được âm, số lần phải từ 1 trở lên.");
     changes.append({edit.student, list.unit, [&](RegisterEntry& entry) {
                       if (!isRegistered(entry, list.repetition))
                         throw Refusal("Học viên " + edit.student + " không còn trong danh sách này.");
-                      grades::Registration& stored = registrationOf(entry, list.repetition);
-                      if (edit.now.attempt != edit.seen.attempt) stored.attempt = edit.now.attempt;
-                      if (edit.now.fee != edit.seen.fee) stored.fee = edit.now.fee;
-                      if (edit.now.payFrom != edit.seen.payFrom) stored.payFrom = edit.now.payFrom;
-                      if (edit.now.payTo != edit.seen.payTo) stored.payTo = edit.now.payTo;
+                      using grades::Registration;
+                      Registration& stored = registrationOf(entry, list.repetition);
+                      joining.lay(edit, stored, GetHoSoSV(edit.student).name,
+                                  Part{"Số lần", &Registration::attempt}, Part{"Lệ phí", &Registration::fee},
+                                  Part{"Nộp từ ngày", &Registration::payFrom},
+                                  Part{"Nộp đến ngày", &Registration::payTo});
+                      stored = edit.now;
                     }});
+  }
+  grades::saveRegister(changes, joining);
+  QStringList trail;
+  const QString name = unitName(list);
+  for (const RegistrationEdit& edit : std::as_const(edits))
     trail += edit.student + "- HP: " + name + "; Le Phi: " + sys::formatNumber(edit.now.fee, "0") +
              "; NgayBD :" + edit.now.payFrom.toString("dd/MM/yyyy") +
              "; NgayKT :" + edit.now.payTo.toString("dd/MM/yyyy");
-  }
-  grades::saveRegister(changes);
-  transaction.commit();
   WriteAudit(trail);
+  transaction.commit();
 }
 
 QString removeRegistrations(const RetakeList& list, const QList<ListedStudent>& students) {

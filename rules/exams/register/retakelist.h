@@ -37,8 +37,8 @@ struct RegistrationEdit {
   QString student;
   grades::Registration seen, now;
 };
-/// Stores what differs, all or nothing. Refuses somebody who was taken off the list meanwhile.
-void saveRegistrations(const RetakeList& list, const QList<RegistrationEdit>& edits);
+/// All or nothing. Refuses somebody who was taken off the list meanwhile.
+void saveRegistrations(const RetakeList& list, QList<RegistrationEdit>& edits);
 /// Takes students off the list. Gives what `grades::saveRegister` has to remark.
 QString removeRegistrations(const RetakeList& list, const QList<ListedStudent>& students);
 

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "rules/grades/entry/unitsheet.h"
+
 namespace grades {
 
 const Category* itemAt(const Scale& scale, double point) {
@@ -17,10 +19,16 @@ Scale loadScale(const QString& group) {
 }
 
 const FormulaSet* MajorRules::formulasOf(const QString& unit) const {
-  const auto course = courses.constFind(unit);
-  if (course == courses.constEnd()) return nullptr;
-  const auto set = formulas.constFind(course->formulaSet);
-  return set == formulas.constEnd() ? nullptr : &*set;
+  const auto ofCode = [&](const QString& code) {
+    const auto set = formulas.constFind(code);
+    return set == formulas.constEnd() ? nullptr : &*set;
+  };
+  if (const auto course = courses.constFind(unit); course != courses.constEnd())
+    return ofCode(course->formulaSet);
+  if (isGraduationUnit(unit))
+    for (const GraduationComponent& subject : components)
+      if (subject.code.compare(unit.mid(2), Qt::CaseInsensitive) == 0) return ofCode(subject.formulaSet);
+  return nullptr;
 }
 
 const UnitMarks& StudentMarks::marks(const QString& unit, bool aside) const {

@@ -30,6 +30,9 @@ inline constexpr int FirstAverage = 99;  ///< average after the first sitting
 inline constexpr int Final = 100;        ///< the course unit's mark
 }  // namespace Lan
 
+/// What is stored with the final mark of who is exempt.
+inline const QString kExemptResult = "Miễn";
+
 struct MarkRow {
   qint64 id = 0;
   QString component;  ///< `maheso`; of a set-aside row without the course unit behind it
@@ -37,6 +40,7 @@ struct MarkRow {
   std::optional<double> value;
   QString result;         ///< `ketqua`
   bool computed = false;  ///< a formula fills this component
+  bool alone = false;     ///< a final mark before any exam: it was typed or brought along, and stands for it
 };
 /// The rows of one student in one course unit, or under a special code such as "TN".
 using UnitMarks = std::vector<MarkRow>;
@@ -67,6 +71,7 @@ struct GraduationComponent {
   double weight = 0;   ///< 0: stays out of the means but must be passed
   bool topic = false;  ///< a graduation topic, which stands for the ordinary components
   QString shortName = {};
+  QString formulaSet = {};  ///< of the subject's own mark sheet, if it has one
 };
 
 /// The items of a category group, the heaviest first: names for stretches of a scale.
@@ -101,6 +106,7 @@ struct MajorRules {
   QHash<QString, QStringList> substitutes;  ///< course units that may stand for one, with that one itself
   QList<GraduationComponent> components;    ///< ordered by code
 
+  /// Also of a graduation subject's own sheet.
   const FormulaSet* formulasOf(const QString& unit) const;
 };
 
@@ -175,6 +181,7 @@ struct LoadChoices {
 /// without a record are left out.
 MarkBook loadMarks(const QStringList& students, const LoadChoices& choices = {});
 GradeOptions loadGradeOptions();
+QHash<QString, FormulaSet> loadFormulas();
 /// The course units of a major that others may stand for, each with itself and those others.
 QHash<QString, QStringList> LoadHocPhanTuChon(const QString& major);
 /// The rules of the major that a code begins with, for windows that only rank, name or describe.

@@ -9,6 +9,8 @@
 #include "rules/common/settings.h"
 #include "rules/common/visibility.h"
 #include "rules/grades/book/openunits.h"
+#include "rules/grades/entry/graduationsheet.h"
+#include "rules/grades/entry/unitsheet.h"
 #include "sql/columntexts.h"
 #include "system/numberformat.h"
 #include "widgets/progress.h"
@@ -49,7 +51,7 @@ std::shared_ptr<MajorRules> readRules(const QString& major, std::optional<GradeO
   for (const sql::Row row :
        db().query("select * from udeNganhdiem where manganh = ? order by MaDiem", {major}))
     rules->components.append({row.text("MaDiem").trimmed(), row.text("tendiem"), row.number("heso"),
-                              row.flag("chuyende"), row.text("VietTat")});
+                              row.flag("chuyende"), row.text("VietTat"), row.text("macongthuc").trimmed()});
   return rules;
 }
 
@@ -64,21 +66,6 @@ void readCourses(MajorRules& rules, const QStringList& classes, QStringList want
                   valuesOf(classes) + valuesOf(wanted))) {
     const Course course = courseOf(row);
     rules.courses.insert(course.code, course);
-  }
-}
-
-void readFormulas(MajorRules& rules) {
-  for (const sql::Row row :
-       db().query("select mact, MaDiem, CongThuc, fMat from udeCongThuc order by mact, stt, ID")) {
-    const Category* component = findCategory(row.text(1));
-    if (!component) continue;
-    rules.formulas[row.text(0).trimmed()].rows.append({component->code, row.text(2).remove('\t').trimmed(),
-                                                       row.text(3), sys::roundHalfUp(component->weight, 1)});
-  }
-  for (auto set = rules.formulas.begin(); set != rules.formulas.end(); ++set) {
-    std::ranges::stable_sort(set->rows, {}, &FormulaRow::weight);
-    const Category* formula = findCategory(set.key());
-    set->elementary = formula && formula->weight == 1;
   }
 }
 
@@ -97,8 +84,13 @@ void readMarks(QHash<QString, StudentMarks*>& students, const MajorRules& rules,
   QString wanted = around.sql;
   sql::Params values = around.values;
   if (!units.isEmpty()) {
-    wanted += " and mahp in ('LAN1', " + sql::placeholders(units.size()) + ')';
-    values += valuesOf(units);
+    QStringList codes = units + QStringList("LAN1");
+    if (units.contains("TN"))
+      for (const GraduationComponent& subject : rules.components)
+        for (int attempt = 1; !subject.formulaSet.isEmpty() && attempt <= kGraduationAttempts; ++attempt)
+          codes += ownSheet(attempt, subject.code);
+    wanted += " and mahp in (" + sql::placeholders(codes.size()) + ')';
+    values += valuesOf(codes);
   }
   const sql::Recordset rows = db().query(
       "select ID, mahs, mahp, maheso, lan, diem, ketqua from " + markTable + " where " + wanted, values);
@@ -142,6 +134,31 @@ void readMarks(QHash<QString, StudentMarks*>& students, const MajorRules& rules,
   }
 }
 
+/// The one place where rows that earlier mark sheets stored before the exam are told from results.
+class Awaited {
+ public:
+  explicit Awaited(const MajorRules& rules) : rules_(rules) {}
+  void leaveOut(StudentMarks& student) {
+    QStringList subjects;  // whose marks in the graduation exam follow from their own sheets
+    for (auto* study : {&student.units, &student.setAside})
+      for (const auto& [unit, rows] : study->asKeyValueRange())
+        if (const FormulaSet* set = rules_.formulasOf(unit); set && formulas(set).leaveOutAwaited(rows))
+          if (isGraduationUnit(unit)) subjects += attemptKey(unit.mid(1, 1).toInt(), unit.mid(2));
+    if (!subjects.isEmpty())
+      std::erase_if(student.units["TN"],
+                    [&](const MarkRow& row) { return subjects.contains(columnKey(row.component)); });
+  }
+
+ private:
+  const RowFormulas& formulas(const FormulaSet* set) {
+    if (const auto known = formulas_.constFind(set); known != formulas_.cend()) return *known;
+    return *formulas_.insert(set, usableFormulas(*set));
+  }
+
+  const MajorRules& rules_;
+  QHash<const FormulaSet*, RowFormulas> formulas_;
+};
+
 void readProcess(QHash<QString, StudentMarks*>& students, const Condition& around) {
   for (const sql::Row row :
        db().query("select mahs, mahp, Loai, Ghichu from udeMienThi where " + around.sql + " order by ID",
@@ -159,6 +176,16 @@ void readProcess(QHash<QString, StudentMarks*>& students, const Condition& aroun
         entry.withoutKind = true;
     }
   }
+}
+
+/// Who has sat a deferred exam in the end is a candidate like the others, whatever the register still says.
+void endDeferrals(StudentMarks& student) {
+  constexpr MarkKind kSittings[] = {MarkKind::FirstSitting, MarkKind::SecondSitting, MarkKind::ThirdSitting};
+  for (const auto& [unit, entry] : student.process.asKeyValueRange())
+    if (entry.state == Process::Deferred && std::ranges::any_of(kSittings, [&](MarkKind kind) {
+          return GetDiemMon(student, unit, kind).value.has_value();
+        }))
+      entry.state = Process::Normal;
 }
 
 void readDiscipline(QHash<QString, StudentMarks*>& students, const Condition& around) {
@@ -208,7 +235,7 @@ std::vector<StudentMarks> readMajor(const QStringList& codes, const LoadChoices&
   const QString markTable = ::markTable(major);
   const std::shared_ptr<MajorRules> rules = readRules(major, choices.options);
   readCourses(*rules, classCodes, choices.units);
-  readFormulas(*rules);
+  rules->formulas = loadFormulas();
 
   Classes classes;
   const bool isNew = IsQuyDinhMoi(major);
@@ -232,8 +259,13 @@ std::vector<StudentMarks> readMajor(const QStringList& codes, const LoadChoices&
   QHash<QString, StudentMarks*> byCode;
   for (StudentMarks& student : students) byCode.insert(student.code, &student);
   const Condition theirs = around(byCode.keys());
-  if (!markTable.isEmpty()) readMarks(byCode, *rules, theirs, markTable, choices.units);
+  if (!markTable.isEmpty()) {
+    readMarks(byCode, *rules, theirs, markTable, choices.units);
+    Awaited awaited(*rules);
+    for (StudentMarks& student : students) awaited.leaveOut(student);
+  }
   readProcess(byCode, theirs);
+  for (StudentMarks& student : students) endDeferrals(student);
   readDiscipline(byCode, theirs);
   if (wholeClasses) {
     markOpenUnits(classes, students);
@@ -243,6 +275,23 @@ std::vector<StudentMarks> readMajor(const QStringList& codes, const LoadChoices&
 }
 
 }  // namespace
+
+QHash<QString, FormulaSet> loadFormulas() {
+  QHash<QString, FormulaSet> formulas;
+  for (const sql::Row row :
+       db().query("select mact, MaDiem, CongThuc, fMat from udeCongThuc order by mact, stt, ID")) {
+    const Category* component = findCategory(row.text(1));
+    if (!component) continue;
+    formulas[row.text(0).trimmed()].rows.append({component->code, row.text(2).remove('\t').trimmed(),
+                                                 row.text(3), sys::roundHalfUp(component->weight, 1)});
+  }
+  for (auto set = formulas.begin(); set != formulas.end(); ++set) {
+    std::ranges::stable_sort(set->rows, {}, &FormulaRow::weight);
+    const Category* formula = findCategory(set.key());
+    set->elementary = formula && formula->weight == 1;
+  }
+  return formulas;
+}
 
 GradeOptions loadGradeOptions() {
   const StoredSettings stored(
@@ -256,7 +305,8 @@ GradeOptions loadGradeOptions() {
   options.habacrenluyen = isOn("habacrenluyen", "1");
   options.cTBHS3 = isOn("cTBHS3");
   options.xetduthi5 = isOn("xetduthi5");
-  if (isOn("isThaythehoctiep")) options.hocTiep = stored.value("Thaythehoctiep");
+  const QString wording = stored.value("Thaythehoctiep").trimmed();
+  if (isOn("isThaythehoctiep") && !wording.isEmpty()) options.hocTiep = wording;
   return options;
 }
 

@@ -90,6 +90,7 @@ bool CoDiemThanhPhan(const UnitMarks& rows) {
   bool final = false;
   for (const MarkRow& row : rows) {
     if (row.value.value_or(0) <= 0) continue;
+    if (row.alone) return true;
     if (row.lan == Lan::Final)
       final = true;
     else if (row.lan != Lan::None)
@@ -121,6 +122,7 @@ SittingMarks LayDiemMon22(const StudentMarks& student, const QString& unit, bool
     marks.set(lan, row->value);
     if (!marks.highest) marks.highest = row->value;
     if (lan != Lan::Final && *row->value > 0) other = true;
+    if (row->alone && *row->value > 0) break;
   }
   if (marks.highest.value_or(0) > 0 && !other) {
     marks.finalOnly = true;
@@ -156,6 +158,26 @@ bool CoMienThi(const StudentMarks& student, const QString& code) {
   if (wanted.size() > 6) return GetLoaiMienThi(student, wanted) == Process::Exempt;
   const QString component = wanted.startsWith(u'T') ? wanted : "TN" + wanted;
   return GetLoaiMienThi(student, component) == Process::Exempt || IsMienThi(student, component);
+}
+
+bool hasSat(const StudentMarks& student, const QString& unit) {
+  const FormulaSet* formula = student.major().formulasOf(unit);
+  const bool withoutExam = !formula || !formula->ofWeight(Lan::First);
+  for (const bool aside : {false, true}) {
+    if (student.marks(unit, aside).empty()) continue;
+    for (const MarkKind kind : {MarkKind::FirstSitting, MarkKind::SecondSitting, MarkKind::ThirdSitting})
+      if (GetDiemMon(student, unit, kind, aside).value) return true;
+    if (withoutExam && GetDiemMon(student, unit, MarkKind::Final, aside).value) return true;
+  }
+  return false;
+}
+
+bool awaitsExam(const StudentMarks& student, const QString& unit) {
+  return std::ranges::any_of(student.rules->open, [&](const QString& planned) {
+    const QStringList units = student.major().substitutes.value(planned, {planned});
+    return units.contains(unit) &&
+           std::ranges::none_of(units, [&](const QString& one) { return hasSat(student, one); });
+  });
 }
 
 }  // namespace grades

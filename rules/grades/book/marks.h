@@ -78,4 +78,11 @@ bool CoMienThi(const StudentMarks& student, const QString& code);
 /// Whether a unit counts in averages and debts: exempt and deferred ones don't.
 inline bool counts(Process state) { return state != Process::Exempt && state != Process::Deferred; }
 
+/// The student has a mark of the unit's exam, or one that stands for it; also of a first study that is set
+/// aside. Where the formula knows no exam, a final mark.
+bool hasSat(const StudentMarks& student, const QString& unit);
+/// The unit is open, and the student has sat neither its exam nor that of another which may take its place.
+/// He has failed nothing yet.
+bool awaitsExam(const StudentMarks& student, const QString& unit);
+
 }  // namespace grades

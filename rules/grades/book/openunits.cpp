@@ -2,31 +2,17 @@
 
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
-#include "rules/grades/entry/sheetverdict.h"
 
 namespace grades {
 namespace {
 
-bool countsFor(const StudentMarks& student, const Course& course) {
-  return student.takes(course) && counts(GetLoaiMienThi(student, course.code));
-}
-
-/// Now, or in a first study that is set aside.
-bool isExamined(const StudentMarks& student, const QString& unit) {
-  const FormulaSet* formula = student.major().formulasOf(unit);
-  const bool withoutExam = !formula || !formula->ofWeight(Lan::First);
-  for (const bool aside : {false, true}) {
-    if (student.marks(unit, aside).empty()) continue;
-    for (const MarkKind kind : {MarkKind::FirstSitting, MarkKind::SecondSitting, MarkKind::ThirdSitting})
-      if (GetDiemMon(student, unit, kind, aside).value) return true;
-    if (withoutExam && GetDiemMon(student, unit, MarkKind::Final, aside).value) return true;
-  }
-  return false;
+bool countsFor(const StudentMarks& student, const PlannedUnit& planned, Period period) {
+  return student.takes(planned.course) && counts(GetLoaiMienThi(student, planned.course.code), period);
 }
 
 bool isOpenFor(const StudentMarks& student, const PlannedUnit& planned, Period period) {
-  return period.holds(planned.term) && student.rules->open.contains(planned.course.code) &&
-         countsFor(student, planned.course);
+  return period.holds(planned.term) && !planned.course.conditional &&
+         student.rules->open.contains(planned.course.code) && countsFor(student, planned, period);
 }
 
 }  // namespace
@@ -35,12 +21,11 @@ QSet<QString> findOpenUnits(const ClassRules& rules, const std::vector<const Stu
   QSet<QString> open;
   for (const PlannedUnit& planned : rules.plan) {
     const Course& course = planned.course;
-    if (course.conditional) continue;
     const QStringList substitutes = rules.major->substitutes.value(course.code, {course.code});
     size_t examined = 0, waiting = 0, gone = 0;
     for (const StudentMarks* student : wholeClass) {
-      if (!countsFor(*student, course)) continue;
-      if (std::ranges::any_of(substitutes, [&](const QString& unit) { return isExamined(*student, unit); }))
+      if (!countsFor(*student, planned, Period::term(planned.term))) continue;
+      if (std::ranges::any_of(substitutes, [&](const QString& unit) { return hasSat(*student, unit); }))
         ++examined;
       else
         ++(student->archived ? gone : waiting);
@@ -55,21 +40,6 @@ bool isOpen(const StudentMarks& student, Period period) {
   return !student.rules->open.isEmpty() &&
          std::ranges::any_of(student.rules->plan,
                              [&](const PlannedUnit& planned) { return isOpenFor(student, planned, period); });
-}
-
-MarkBook withoutAwaitedMarks(const MarkBook& book) {
-  std::vector<StudentMarks> students = book.students();
-  for (StudentMarks& student : students)
-    for (const auto& [term, course] : student.rules->plan) {
-      if (!course.conditional && !student.rules->open.contains(course.code)) continue;
-      for (const QString& unit : student.major().substitutes.value(course.code, {course.code})) {
-        if (GetDiemMon(student, unit, MarkKind::Final).result != kNotExaminedYet || isExamined(student, unit))
-          continue;
-        for (MarkRow& row : student.units[unit])
-          if (row.lan == Lan::FirstAverage || row.lan == Lan::Final) row.value.reset();
-      }
-    }
-  return MarkBook(std::move(students));
 }
 
 OpenClasses openClasses(const MarkBook& book, Period period) {

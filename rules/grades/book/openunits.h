@@ -9,15 +9,11 @@ namespace grades {
 
 /// The planned units in which fewer than half of the class have an exam mark or one brought from elsewhere;
 /// where the formula knows no exam, a final mark. Only those count whom the unit counts for, and who haven't
-/// left before it. Conditional units are never open.
+/// left before it. Conditional units are among them, but keep no period open.
 QSet<QString> findOpenUnits(const ClassRules& rules, const std::vector<const StudentMarks*>& wholeClass);
 
 /// Whether a unit that counts for the student keeps the period from having results.
 bool isOpen(const StudentMarks& student, Period period);
-
-/// The book as papers tell it: without the marks that formulas make of the tests alone while a unit is open,
-/// or conditional. No mark sheet shows them either.
-MarkBook withoutAwaitedMarks(const MarkBook& book);
 
 /// Classes whose period isn't over, each with the names of the units that are open.
 using OpenClasses = QMap<QString, QStringList>;

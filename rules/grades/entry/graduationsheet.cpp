@@ -13,7 +13,6 @@ namespace {
 
 const QString kGraduation = "TN";
 
-QString ownSheet(int attempt, const QString& subject) { return 'L' + QString::number(attempt) + subject; }
 bool isTotal(const MarkRow& row) { return row.lan == Lan::Final; }
 
 }  // namespace
@@ -22,26 +21,34 @@ QString attemptKey(int attempt, const QString& subject) {
   return (attempt == 1 ? kGraduation : 'T' + QString::number(attempt)) + subject;
 }
 
+QString ownSheet(int attempt, const QString& subject) { return 'L' + QString::number(attempt) + subject; }
+
 QList<GraduationSubject> GraduationSheet::subjectsOf(const QString& code) {
   QList<GraduationSubject> subjects;
   for (const sql::Row row :
        db().query("select * from udeNganhdiem where manganh = ? order by MaDiem", {code.left(kMajorCode)}))
     subjects.append({row.text("MaDiem").trimmed().toUpper(), row.text("tendiem"), row.text("VietTat"),
-                     row.number("heso"), !row.text("macongthuc").trimmed().isEmpty(), row.flag("chuyende")});
+                     row.number("heso"), !row.text("macongthuc").trimmed().isEmpty(), row.flag("chuyende"),
+                     row.text("macongthuc").trimmed()});
   return subjects;
 }
 
 GraduationSheet::GraduationSheet(const QStringList& students) {
   QStringList codes{kGraduation};
+  QHash<QString, RowFormulas> formulas;  // of the subjects' own sheets
   for (const QString& student : students) {
     if (index_.contains(student)) continue;
     index_.insert(student, lines_.size());
     lines_.append({.student = student});
     const QString major = student.left(kMajorCode);
     if (subjects_.contains(major)) continue;
-    for (const GraduationSubject& subject : subjects_[major] = subjectsOf(major))
-      for (int attempt = 1; subject.computed && attempt <= kGraduationAttempts; ++attempt)
+    for (const GraduationSubject& subject : subjects_[major] = subjectsOf(major)) {
+      if (!subject.computed) continue;
+      if (formulas.isEmpty())
+        for (const auto& [code, set] : loadFormulas().asKeyValueRange()) formulas[code] = usableFormulas(set);
+      for (int attempt = 1; attempt <= kGraduationAttempts; ++attempt)
         codes += ownSheet(attempt, subject.code);
+    }
   }
   codes.removeDuplicates();
   rows_.emplace(students, codes);
@@ -57,7 +64,8 @@ GraduationSheet::GraduationSheet(const QStringList& students) {
         const QString key = attemptKey(attempt, subject.code);
         std::optional<double> mark = markOf(stored, key);
         if (subject.computed) {
-          const UnitMarks& own = rows_->rows(line.student, ownSheet(attempt, subject.code));
+          UnitMarks own = rows_->rows(line.student, ownSheet(attempt, subject.code));
+          if (formulas[subject.formulaSet].leaveOutAwaited(own)) mark.reset();
           const auto final = std::ranges::find_if(own, isTotal);
           if (final != own.end()) mark = final->value;
         }
@@ -67,6 +75,12 @@ GraduationSheet::GraduationSheet(const QStringList& students) {
       if (isTotal(row)) line.note = row.result;
     diemTongKetTotNghiep(line);
   }
+}
+
+bool GraduationSheet::hasMarks(const QString& student) const {
+  return !line(student).marks.isEmpty() ||
+         std::ranges::any_of(rows_->rows(student, kGraduation),
+                             [](const MarkRow& row) { return row.value && !isTotal(row); });
 }
 
 const GraduationSubject* GraduationSheet::subject(const QString& student, const QString& key) const {
@@ -138,7 +152,7 @@ void renewGraduationMeans(QStringList students) {
   lockMarks(students);
   GraduationSheet sheet(students);
   for (const QString& student : std::as_const(students))
-    if (!sheet.line(student).marks.isEmpty()) sheet.recompute(student);
+    if (sheet.hasMarks(student)) sheet.recompute(student);
   sheet.save();
 }
 

@@ -12,12 +12,15 @@ class UnitSheet;
 inline constexpr int kGraduationAttempts = 4;
 /// The column of a subject at an attempt from 1 on: "TN", "T2", "T3" or "T4" and the subject's code.
 QString attemptKey(int attempt, const QString& subject);
+/// The unit under which a subject with a formula has the marks of an attempt.
+QString ownSheet(int attempt, const QString& subject);
 
 struct GraduationSubject {
   QString code, name, shortName;
   double weight = 0;
   bool computed = false;  ///< takes the final mark of a sheet of its own, "L" + attempt + code
   bool topic = false;     ///< its mark alone is the mean
+  QString formulaSet;     ///< of its own sheet
 };
 
 struct GraduationLine {
@@ -38,6 +41,8 @@ class GraduationSheet {
   static QList<GraduationSubject> subjectsOf(const QString& code);
   const QList<GraduationLine>& lines() const { return lines_; }
   const GraduationLine& line(const QString& student) const { return lines_[index_.value(student)]; }
+  /// There is something to compute anew; a mean that was brought along stands alone.
+  bool hasMarks(const QString& student) const;
   /// The subject of a column of the student's major; nothing when it has none such.
   const GraduationSubject* subject(const QString& student, const QString& key) const;
 

@@ -1,5 +1,7 @@
 #include "rules/grades/entry/markstore.h"
 
+#include <cmath>
+
 #include "rules/common/accountscope.h"
 #include "rules/common/audit.h"
 #include "rules/common/codes.h"
@@ -8,10 +10,13 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/markstates.h"
 #include "rules/common/messages.h"
+#include "rules/common/oneof.h"
 #include "rules/common/persons/holdstudents.h"
+#include "rules/common/persons/studentrows.h"
 #include "rules/common/rights.h"
 #include "rules/common/session.h"
 #include "rules/common/visibility.h"
+#include "sql/lock.h"
 #include "system/numberformat.h"
 
 namespace grades {
@@ -67,6 +72,34 @@ UnitSheet sheetToWrite(const MarkEntry& entry, const QStringList& students) {
   return sheet;
 }
 
+/// The course unit, and the study group whose sheet it is: retakes are registered under either.
+QStringList registeredUnits(const MarkEntry& entry) {
+  QStringList units{entry.unit};
+  if (isGroup(entry.owner)) units += entry.owner.trimmed();
+  return units;
+}
+
+/// The register is locked before the marks, for `endRetakes`.
+void lockRetakes(const MarkEntry& entry, const QStringList& students) {
+  const Condition retakes = Condition{"Loai = 4"} && oneOf("mahp", registeredUnits(entry));
+  const StudentRows registered(students, "select mahs from udeMienThi where " + retakes.sql + " and mahs %1",
+                               retakes.values);
+  if (registered.begin() != registered.end()) const sql::Lock lock(db(), "study register");
+}
+
+/// Who passes the first sitting after all, since a mark was corrected, has nothing to retake or to pay for.
+void endRetakes(const MarkEntry& entry, const UnitSheet& sheet, const QStringList& corrected) {
+  const MarkColumn* second = sheet.columnOfWeight(Lan::Second);
+  QList<RegisterChange> ended;
+  for (const QString& student : corrected)
+    if (const MarkLine& line = sheet.line(student); line.retakes && line.state == Process::Normal &&
+                                                    line.verdict.outcome == Outcome::Passed &&
+                                                    !(second && line.marks.contains(second->key)))
+      for (const QString& unit : registeredUnits(entry))
+        ended.append({student, unit, [](RegisterEntry& stored) { stored.retake.reset(); }});
+  saveRegister(ended);
+}
+
 void requireConduct(const QString& command, const QString& classCode, int term, int rights) {
   if (const QString reason = conductRefusal(command, classCode, term, rights); !reason.isEmpty())
     throw Refusal(reason);
@@ -78,14 +111,16 @@ std::optional<double> typedMark(const QString& text) {
   if (text.trimmed().isEmpty()) return {};
   const std::optional<double> number = sys::parseNumber(text.trimmed());
   if (!number || *number < 0) throw Refusal(kNoNumber);
-  return *number > 100 ? 0 : *number > kBestMark ? *number / 10 : *number;
+  if (*number <= kBestMark) return number;
+  if (*number > kBestMark * 10 || *number != std::floor(*number))
+    throw Refusal(kNoNumber + "\nĐiểm phải từ 0 đến 10: " + text.trimmed());
+  return *number / 10;
 }
 
-QString transferredMark(const UnitSheet& sheet, const MarkEdit& edit) {
-  const MarkColumn *column = sheet.column(edit.column), *final = sheet.columnOfWeight(Lan::Final);
-  const MarkLine& line = sheet.line(edit.student);
-  if (!column || column == final || !final || !line.verdict.carriedOver) return {};
-  return final->text(markOf(line.marks, final->key));
+QString givenMark(const UnitSheet& sheet, const MarkEdit& edit) {
+  const MarkColumn* column = sheet.column(edit.column);
+  const auto mark = column ? sheet.replacedBy(edit.student, *column, edit.mark) : std::nullopt;
+  return mark ? sheet.columnOfWeight(Lan::Final)->text(mark) : QString();
 }
 
 QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
@@ -93,35 +128,41 @@ QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
   if (edits.isEmpty()) return {};
   const QStringList students = studentsIn(edits);
   sql::Transaction transaction(db());
+  lockRetakes(entry, students);
   UnitSheet sheet = sheetToWrite(entry, students);
   const EntryGate gate(entry, students);
   const QList<MarkEdit> wanted = without(options.replacing.kept, edits);
   for (const MarkEdit& edit : wanted)
     if (const MarkColumn* column = sheet.column(edit.column); column && !column->isComputed())
       requireUnchanged(edit, markOf(sheet.line(edit.student).marks, column->key), gate, options);
-  QStringList audit, changed;
-  QMap<QString, QString> transferred;
+  QStringList audit, changed, corrected;
+  QMap<QString, QString> given;
   for (const MarkEdit& edit : wanted) {
     const MarkColumn* column = sheet.column(edit.column);
     const QString reason =
         column ? gate.refusal(sheet.line(edit.student), *column) : "Bảng điểm không có cột: " + edit.column;
     if (!admitted(edit, reason, options)) continue;
     const std::optional<double> before = sheet.stored(edit.student, column->key);
-    if (before && options.keepEntered) continue;
-    if (const QString mark = transferredMark(sheet, edit);
+    if (before && options.barred) continue;
+    if (const QString mark = givenMark(sheet, edit);
         !mark.isEmpty() && !options.replacing.allowed.contains(edit.student)) {
       if (options.refused)
-        *options.refused += "Học viên đã có điểm chuyển.";
-      else if (!options.keepEntered)
-        transferred.insert(edit.student, mark);
+        *options.refused += "Học viên đã có điểm tổng kết nhập tay hoặc điểm chuyển.";
+      else if (!options.barred)
+        given.insert(edit.student, mark);
       continue;
     }
-    sheet.enter(edit.student, *column, edit.mark);
+    if (options.barred)
+      sheet.enterBarred(edit.student, *column);
+    else
+      sheet.enter(edit.student, *column, edit.mark);
     changed += edit.student;
+    if (before) corrected += edit.student;
     audit += auditText(edit, before, GetHocPhanInfo(entry.unit).name, *column, gate, options);
   }
-  if (!transferred.isEmpty()) throw WouldReplace(kTransferredGoes, transferred);
+  if (!given.isEmpty()) throw WouldReplace(kGivenMarkGoes, given);
   sheet.save();
+  endRetakes(entry, sheet, corrected);
   passOnToGraduation(entry.unit, sheet, changed);
   WriteAudit(audit);
   transaction.commit();
@@ -167,7 +208,6 @@ QList<GraduationLine> storeGraduationMarks(const MarkEntry& entry, const QList<M
       reason = "Môn này nhập điểm theo công thức riêng: " + subject->name;
     if (!admitted(edit, reason, options)) continue;
     const std::optional<double> before = markOf(sheet.line(edit.student).marks, key);
-    if (before && options.keepEntered) continue;
     sheet.enter(edit.student, key, edit.mark);
     const QString attempt = key.startsWith("TN") ? "1" : key.mid(1, 1);
     audit += auditText(edit, before, "Tốt nghiệp", {.caption = subject->shortName + " (L" + attempt + ')'},
@@ -196,8 +236,7 @@ void recomputeGraduation(const MarkEntry& entry, const QStringList& students) {
   const EntryGate gate({entry.command, "TN", entry.owner, entry.examiner}, students);
   GraduationSheet sheet(students);
   for (const QString& student : students)
-    if (gate.graduationRefusal(student).isEmpty() && !sheet.line(student).marks.isEmpty())
-      sheet.recompute(student);
+    if (gate.graduationRefusal(student).isEmpty() && sheet.hasMarks(student)) sheet.recompute(student);
   sheet.save();
   transaction.commit();
 }

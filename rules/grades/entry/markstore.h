@@ -19,8 +19,8 @@ struct MarkEdit {
   std::optional<double> mark;  ///< from 0 to 10; nothing empties the cell
 };
 
-/// A typed text as a mark: 75 stands for 7.5, and more than 100 for 0. Nothing for an empty text; refuses
-/// what is no number or below 0.
+/// A typed text as a mark: a whole 75 stands for 7.5. Nothing for an empty text; refuses what is no number,
+/// and any other one below 0 or above 10.
 std::optional<double> typedMark(const QString& text);
 
 struct StoreOptions {
@@ -30,20 +30,21 @@ struct StoreOptions {
   std::function<QString(const MarkEdit& edit, std::optional<double> before)> audit;
   /// With it, edits that may not be made are passed over, and the reasons land here, one for each.
   QStringList* refused = nullptr;
-  bool keepEntered = false;  ///< fills empty cells only
+  bool barred = false;  ///< zeros for who missed too much, into empty cells only; they go with their reason
   /// The mark that the user saw in the cell. With it, a typed mark that somebody else has changed since is
   /// not overwritten unseen: the action is refused.
   std::function<std::optional<double>(const MarkEdit& edit)> seen;
-  /// Whose transferred mark may give way to what the formula makes of the entries. Of anybody else
-  /// `storeMarks` throws `WouldReplace`, or passes him over with those who are `refused`.
+  /// Whose typed or transferred final mark may give way to what the formula makes of the entries. Of anybody
+  /// else `storeMarks` throws `WouldReplace`, or passes him over with those who are `refused`.
   Replacing replacing;
 };
 
-/// The final mark that was brought along and would give way to what the formula makes of the entry; empty
-/// when there is none.
-QString transferredMark(const UnitSheet& sheet, const MarkEdit& edit);
+/// The final mark that was typed or brought along and would give way to what the formula makes of the entry;
+/// empty when there is none.
+QString givenMark(const UnitSheet& sheet, const MarkEdit& edit);
 /// How the question begins that `WouldReplace` asks about them.
-inline const QString kTransferredGoes = "Điểm chuyển sẽ được thay bằng điểm tính từ điểm vừa nhập:";
+inline const QString kGivenMarkGoes =
+    "Điểm tổng kết nhập tay hoặc điểm chuyển sẽ được thay bằng điểm tính từ điểm vừa nhập:";
 
 /// Marks of a course unit, in the order given. Returns the students' lines as they stand afterwards.
 QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,

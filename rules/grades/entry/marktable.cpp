@@ -19,6 +19,13 @@ sql::Params valuesOf(const MarkRow& row) {
           row.result.isEmpty() ? sql::Value() : sql::Value(row.result)};
 }
 
+int differences(const Marks& before, const Marks& after) {
+  int count = 0;
+  for (const auto& [key, mark] : after.asKeyValueRange()) count += markOf(before, key) != mark;
+  for (const QString& key : before.keys()) count += !after.contains(key);
+  return count;
+}
+
 /// Where the web shows a column, it shows new marks too: among the students of a class, or the members of a
 /// study group, who may be of several majors. Who enters marks without either, as for an exam room, follows
 /// the students' own classes and the groups in which they take the unit.
@@ -147,14 +154,18 @@ const UnitMarks& MarkRows::rows(const QString& student, const QString& code) con
 }
 
 Marks MarkRows::marks(const QString& student, const QString& unit, bool aside) const {
-  Marks marks;
-  const QString behind = aside ? ' ' + unit : QString();
-  for (const MarkRow& row : rows(student, aside ? "LAN1" : unit)) {
-    if (!row.value || !row.component.endsWith(behind, Qt::CaseInsensitive)) continue;
-    const QString key = columnKey(row.component.chopped(behind.size()));
-    if (!marks.contains(key)) marks.insert(key, *row.value);
-  }
-  return marks;
+  if (!aside) return marksIn(rows(student, unit));
+  UnitMarks ofUnit;
+  for (MarkRow row : rows(student, "LAN1"))
+    if (const QString behind = ' ' + unit; row.component.endsWith(behind, Qt::CaseInsensitive)) {
+      row.component.chop(behind.size());
+      ofUnit.push_back(std::move(row));
+    }
+  return marksIn(ofUnit);
+}
+
+void MarkRows::replace(const QString& student, const QString& code, UnitMarks rows) {
+  changed_[{student, code.toUpper()}] = std::move(rows);
 }
 
 void MarkRows::put(const QString& student, const QString& code, const std::function<bool(const MarkRow&)>& is,
@@ -178,13 +189,14 @@ void MarkRows::put(const QString& student, const QString& code, const QString& k
   put(student, code, is, mark ? std::optional(row) : std::nullopt);
 }
 
-void MarkRows::save(const QString& owner) const {
+int MarkRows::save(const QString& owner) const {
   enum : qsizetype { Column = 0, Student = 4, Unit = 5 };  // in an added row
   struct Changes {
     QList<sql::Params> added, changed, removed;
   };
   std::map<QString, Changes> majors;
   QList<Place> filled;
+  int marks = 0;
   for (const auto& [place, after] : changed_) {
     Changes& changes = majors[place.first.left(kMajorCode)];
     const auto read = read_.find(place);
@@ -200,6 +212,7 @@ void MarkRows::save(const QString& owner) const {
     for (const MarkRow& row : before)
       if (std::ranges::find(after, row.id, &MarkRow::id) == after.end())
         changes.removed.append(sql::Params{row.id});
+    marks += differences(marksIn(before), marksIn(after));
   }
   const ShownColumns shown(owner, filled);
   for (auto& [major, changes] : majors) {
@@ -216,6 +229,7 @@ void MarkRows::save(const QString& owner) const {
                       " (maheso, lan, diem, ketqua, mahs, mahp, viewWeb) values (?, ?, ?, ?, ?, ?, ?)",
                   changes.added);
   }
+  return marks;
 }
 
 }  // namespace grades

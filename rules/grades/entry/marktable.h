@@ -30,10 +30,12 @@ class MarkRows {
   /// The same for a column; an empty mark leaves no row.
   void put(const QString& student, const QString& code, const QString& key, int lan,
            std::optional<double> mark);
+  /// What a student's rows are instead: some of those that were read.
+  void replace(const QString& student, const QString& code, UnitMarks rows);
   /// Writes what differs from what was read. Once. New marks of a course unit are as visible on the web as
   /// their column is, on the sheet of this class or study group; without one, in the students' classes and
-  /// groups.
-  void save(const QString& owner = {}) const;
+  /// groups. Gives the number of marks that were added, changed or removed.
+  int save(const QString& owner = {}) const;
 
  private:
   using Place = std::pair<QString, QString>;  ///< student and code

@@ -1,5 +1,6 @@
 #include "rules/grades/entry/recompute.h"
 
+#include "rules/common/audit.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/marktablenames.h"
 #include "rules/common/persons/markcopies.h"
@@ -22,7 +23,6 @@ QList<FormulaFailure> TinhLaiDiemLop(const QStringList& students, const QStringL
   lockMarks(students);
   const SheetData data(units, {}, students);
   QList<FormulaFailure> failures;
-  int changed = 0;
   for (const QString& unit : units) {
     QStringList wanted = students;
     if (isWanted) wanted.removeIf([&](const QString& student) { return !isWanted(student, unit); });
@@ -33,17 +33,17 @@ QList<FormulaFailure> TinhLaiDiemLop(const QStringList& students, const QStringL
     QHash<QString, QString> failed;
     for (const QString& student : std::as_const(wanted)) {
       ui::stillWorking();
-      if (computes && withSetAside) changed += sheet.recomputeFirstStudy(student, &failed);
+      if (computes && withSetAside) sheet.recomputeFirstStudy(student, &failed);
       const MarkLine& line = sheet.line(student);
       if (computes && line.state != Process::Exempt && !line.verdict.carriedOver)
-        changed += sheet.recompute(student, BeforeExam::AsStored, &failed);
+        sheet.recompute(student, &failed);
       else
         sheet.storeResult(student);
     }
     for (const auto& [component, reason] : failed.asKeyValueRange())
       failures.append({unit, component, reason});
   }
-  data.save();
+  const int changed = data.save();
   transaction.commit();
   if (changedMarks) *changedMarks = changed;
   return failures;
@@ -60,12 +60,20 @@ void renewResults(const std::map<QString, QStringList>& studentsByUnit) {
   if (students.isEmpty()) return;
   lockMarks(students);
   const SheetData data(units, {}, students);
+  QStringList audit;
   for (const auto& [unit, ofUnit] : studentsByUnit) {
     UnitSheet sheet(data, unit, {}, ofUnit);
     if (sheet.columns().isEmpty()) continue;
-    for (const QString& student : ofUnit) sheet.storeResult(student);
+    for (const QString& student : ofUnit) {
+      for (const MarkColumn& sitting : sheet.groundlessZeros(student)) {
+        sheet.enter(student, sitting, {});
+        audit += "Bỏ D=0 do vắng: " + student + " - HP: " + unit + " - Cột: " + sitting.caption;
+      }
+      sheet.storeResult(student);
+    }
   }
   data.save();
+  WriteAudit(audit);
 }
 
 }  // namespace grades

@@ -16,7 +16,7 @@ struct FormulaFailure {
 
 /// Recomputes the marks of the students in the course units as their sheets do, judges the rows anew, and
 /// stores what differs, in one transaction. Final marks that stand alone and those by elementary formulas
-/// stay as they are, and before the exam no average comes in. `withSetAside` includes the first attempts of
+/// stay as they are; what was stored before the exam goes. `withSetAside` includes the first attempts of
 /// units that are studied again. `changedMarks` takes the number of marks that were added, changed or
 /// removed. With `isWanted`, not every unit is recomputed for every student.
 QList<FormulaFailure> TinhLaiDiemLop(
@@ -24,7 +24,8 @@ QList<FormulaFailure> TinhLaiDiemLop(
     const std::function<bool(const QString& student, const QString& unit)>& isWanted = {});
 
 /// Inside the transaction of a change that results follow from, such as that of absences: judges the
-/// students' rows anew and stores what they come to with their final marks.
+/// students' rows anew and stores what they come to with their final marks. Zeros that absences had brought
+/// go with them.
 void renewResults(const std::map<QString, QStringList>& studentsByUnit);
 
 }  // namespace grades

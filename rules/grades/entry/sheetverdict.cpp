@@ -148,7 +148,7 @@ void judgeMarks(const SheetLayout& layout, const SheetRow& row, const SheetRules
   }
 }
 
-/// All absences count together.
+/// All absences count together. A limit of 0 is none.
 void judgeBySum(const SheetLayout& layout, const SheetRow& row, const SheetRules& rules, const Reading& marks,
                 SheetVerdict& verdict) {
   double share = 0;
@@ -159,14 +159,15 @@ void judgeBySum(const SheetLayout& layout, const SheetRow& row, const SheetRules
     if (rules.groupAllowance) share = share * 100 / (*rules.groupAllowance > 0 ? *rules.groupAllowance : 70);
   }
   verdict.failedComponents = marks.failedComponents;
-  if (share > rules.absences.restudy) {
+  const auto exceeds = [share](int limit) { return limit > 0 && share > limit; };
+  if (exceeds(rules.absences.restudy)) {
     verdict.condition = ExamCondition::MustRestudy;
     verdict.outcome = Outcome::Restudy;
     verdict.tag = "HL";
     verdict.outcomeText = "Học lại (Vắng " + percent(share) + "%)";
     return;
   }
-  if (share <= rules.absences.examBan) return judgeMarks(layout, row, rules, marks, verdict);
+  if (!exceeds(rules.absences.examBan)) return judgeMarks(layout, row, rules, marks, verdict);
 
   verdict.condition = ExamCondition::Banned;
   verdict.outcome = Outcome::Retake;

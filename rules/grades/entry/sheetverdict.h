@@ -76,8 +76,7 @@ SheetVerdict GetKetQuaRow(const SheetLayout& layout, const SheetRow& row, const 
 QString conditionText(const SheetVerdict& verdict, const QStringList& conditions);
 QString outcomeText(const SheetVerdict& verdict, const QStringList& outcomes);
 
-/// The outcome of a row whose exam is yet to come. The sheet shows no averages beside it, though the
-/// formula's are stored.
+/// The outcome of a row whose exam is yet to come.
 inline const QString kNotExaminedYet = "Chưa thi lần 1";
 /// Whether an outcome that was stored with a final mark is a pass.
 inline bool isPass(const QString& result) { return result.isEmpty() || result.startsWith("Đạt"); }

@@ -28,12 +28,8 @@ double examPassMark(const QString& student) {
   return passMarks(regulation, regulation.isNew).exam;
 }
 
-int differences(const Marks& before, const Marks& after) {
-  int count = 0;
-  for (const auto& [key, mark] : after.asKeyValueRange()) count += markOf(before, key) != mark;
-  for (const QString& key : before.keys()) count += !after.contains(key);
-  return count;
-}
+/// Stands with a sitting's 0 that the program entered for absences.
+const QString kBarred = "Cấm thi";
 
 }  // namespace
 
@@ -110,7 +106,10 @@ UnitSheet::UnitSheet(const SheetData& data, const QString& unit, const QString& 
   addTests(data.tests_);
   layout_ = layoutOf(columns_);
   for (MarkLine& line : lines_) {
-    if (line.state == Process::Restudied) line.firstStudy = rows_->marks(line.student, unit, true);
+    if (line.state == Process::Restudied)
+      formulas_.leaveOutAwaited(line.firstStudy = rows_->marks(line.student, unit, true));
+    if (UnitMarks rows = rows_->rows(line.student, unit); formulas_.leaveOutAwaited(rows))
+      rows_->replace(line.student, unit, std::move(rows));
     line.marks = formulas_.shown(rows_->marks(line.student, unit));
     judge(line);
   }
@@ -226,7 +225,8 @@ const SheetRules& UnitSheet::rulesOf(const MarkLine& line) {
 void UnitSheet::judge(MarkLine& line) {
   if (isGraduationUnit(unit_)) return;
   StudentMarks stored;
-  stored.units.insert(unit_, rows_->rows(line.student, unit_));
+  UnitMarks& rows = *stored.units.insert(unit_, rows_->rows(line.student, unit_));
+  formulas_.leaveOutAwaited(rows);  // tells a final mark that stands alone
   SheetRow row{.stored = LayDiemMon22(stored, unit_),
                .exempt = line.state == Process::Exempt,
                .theoryMissed = double(line.missed.theory()),
@@ -257,38 +257,76 @@ std::optional<double> UnitSheet::stored(const QString& student, const QString& k
 void UnitSheet::enter(const QString& student, const MarkColumn& column, std::optional<double> mark) {
   change(student,
          [&](Marks& marks, double passMark) { return formulas_.enter(marks, column.key, mark, passMark); });
+  markEntered(student, column, {});
 }
 
-int UnitSheet::recompute(const QString& student, BeforeExam before, QHash<QString, QString>* failures) {
-  return change(student, [&](Marks& marks, double passMark) {
-    return formulas_.recompute(marks, passMark, before, failures);
-  });
+void UnitSheet::enterBarred(const QString& student, const MarkColumn& column) {
+  enter(student, column, 0);
+  markEntered(student, column, kBarred);
 }
 
-int UnitSheet::recomputeFirstStudy(const QString& student, QHash<QString, QString>* failures) {
-  Marks& marks = lines_[index_.value(student)].firstStudy;
-  const Marks before = marks;
-  formulas_.recompute(marks, examPassMark(student), BeforeExam::AsStored, failures);
+QList<MarkColumn> UnitSheet::groundlessZeros(const QString& student) const {
+  const QString tag = line(student).verdict.tag;
+  QList<MarkColumn> sittings;
+  for (const MarkRow& row : rows_->rows(student, unit_))
+    if (const MarkColumn* sitting = row.result == kBarred ? column(row.component) : nullptr;
+        sitting && (sitting->weight == Lan::First ? tag.isEmpty() : tag != "HL"))
+      sittings += *sitting;
+  return sittings;
+}
+
+/// What the program entered goes with its reason, so it carries that; what somebody types does not.
+void UnitSheet::markEntered(const QString& student, const MarkColumn& column, const QString& reason) {
+  if (!column.isExam()) return;
+  const auto is = [&](const MarkRow& row) { return columnKey(row.component) == column.key; };
+  const UnitMarks& rows = rows_->rows(student, unit_);
+  const auto stored = std::ranges::find_if(rows, is);
+  if (stored == rows.end() || stored->result == reason) return;
+  MarkRow row = *stored;
+  row.result = reason;
+  rows_->put(student, unit_, is, row);
+}
+
+std::optional<double> UnitSheet::replacedBy(const QString& student, const MarkColumn& column,
+                                            std::optional<double> mark) const {
+  const MarkColumn* final = columnOfWeight(Lan::Final);
+  if (!final || column.key == final->key) return {};
+  const double passMark = examPassMark(student);
+  Marks marks = rows_->marks(student, unit_);
+  const std::optional<double> given = markOf(formulas_.given(marks, passMark), final->key);
+  if (!given) return {};
+  formulas_.enter(marks, column.key, mark, passMark);
+  return markOf(marks, final->key) == given ? std::nullopt : given;
+}
+
+void UnitSheet::recompute(const QString& student, QHash<QString, QString>* failures) {
+  change(student,
+         [&](Marks& marks, double passMark) { return formulas_.recompute(marks, passMark, failures); });
+}
+
+void UnitSheet::recomputeFirstStudy(const QString& student, QHash<QString, QString>* failures) {
+  MarkLine& line = lines_[index_.value(student)];
+  if (line.state != Process::Restudied) return;
+  const Marks before = rows_->marks(student, unit_, true);
+  line.firstStudy = before;
+  formulas_.recompute(line.firstStudy, examPassMark(student), failures);
   for (const MarkColumn& column : std::as_const(columns_))
-    if (const auto mark = markOf(marks, column.key); mark != markOf(before, column.key))
+    if (const auto mark = markOf(line.firstStudy, column.key); mark != markOf(before, column.key))
       rows_->put(student, "LAN1", column.key + ' ' + unit_, column.lan(), mark);
-  return differences(before, marks);
 }
 
 void UnitSheet::save() const { rows_->save(owner_); }
 
-int UnitSheet::change(const QString& student, const std::function<bool(Marks&, double)>& how) {
+void UnitSheet::change(const QString& student, const std::function<bool(Marks&, double)>& how) {
   MarkLine& line = lines_[index_.value(student)];
   const Marks before = rows_->marks(student, unit_);
   line.marks = before;
   line.formulaFailed |= !how(line.marks, examPassMark(student));
-  const int changed = differences(before, line.marks);
   for (const MarkColumn& column : std::as_const(columns_))
     if (const auto mark = markOf(line.marks, column.key); mark || before.contains(column.key))
       rows_->put(student, unit_, column.key, column.lan(), mark);
   judge(line);
   storeResult(student);
-  return changed;
 }
 
 void UnitSheet::storeResult(const QString& student) {

@@ -41,7 +41,7 @@ struct MarkLine {
   QString conditionText() const;
   QString outcomeText() const;
   /// What is stored with the final mark.
-  QString result() const { return state == Process::Exempt ? "Miễn" : outcomeText(); }
+  QString result() const { return state == Process::Exempt ? kExemptResult : outcomeText(); }
 };
 
 /// Names of the conditions from `ExamCondition::None` on, and of the outcomes from `Outcome::Retake` on.
@@ -55,10 +55,8 @@ class SheetData {
  public:
   SheetData() = default;
   SheetData(const QStringList& units, const QString& owner, const QStringList& students);
-  /// Writes what has changed on all the sheets.
-  void save() const {
-    if (rows_) rows_->save();
-  }
+  /// Writes what has changed on all the sheets, and gives the number of marks.
+  int save() const { return rows_ ? rows_->save() : 0; }
 
  private:
   friend class UnitSheet;
@@ -105,12 +103,18 @@ class UnitSheet {
   // For markstore.h, which has tested that the user may.
   std::optional<double> stored(const QString& student, const QString& key) const;
   void enter(const QString& student, const MarkColumn& column, std::optional<double> mark);
-  /// Gives the number of marks that changed. `failures` takes the components whose formulas have no value,
-  /// each with the reason.
-  int recompute(const QString& student, BeforeExam before = BeforeExam::Computed,
-                QHash<QString, QString>* failures = nullptr);
-  /// The same for the set-aside marks of a first study, whose zeros stay.
-  int recomputeFirstStudy(const QString& student, QHash<QString, QString>* failures = nullptr);
+  /// The final mark that was typed or brought along and that the entry would replace by what the formula
+  /// makes.
+  std::optional<double> replacedBy(const QString& student, const MarkColumn& column,
+                                   std::optional<double> mark) const;
+  /// A 0 for who missed too much to sit the exam.
+  void enterBarred(const QString& student, const MarkColumn& column);
+  /// Sittings with such a 0 for which the absences no longer ask.
+  QList<MarkColumn> groundlessZeros(const QString& student) const;
+  /// `failures` takes the components whose formulas have no value, each with the reason.
+  void recompute(const QString& student, QHash<QString, QString>* failures = nullptr);
+  /// The same for the set-aside marks of a first study.
+  void recomputeFirstStudy(const QString& student, QHash<QString, QString>* failures = nullptr);
   /// Stores with the final mark, if there is one, what the row comes to.
   void storeResult(const QString& student);
   void save() const;
@@ -121,7 +125,8 @@ class UnitSheet {
   void takeRegister(const StudyRegister& entries);
   const SheetRules& rulesOf(const MarkLine& line);
   void judge(MarkLine& line);
-  int change(const QString& student, const std::function<bool(Marks&, double passMark)>& how);
+  void change(const QString& student, const std::function<bool(Marks&, double passMark)>& how);
+  void markEntered(const QString& student, const MarkColumn& column, const QString& reason);
 
   QString unit_, owner_, formulaCode_, badFormula_;
   std::optional<bool> countAbsences_;

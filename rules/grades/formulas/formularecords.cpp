@@ -1,5 +1,7 @@
 #include "rules/grades/formulas/formularecords.h"
 
+#include <QRegularExpression>
+
 #include "rules/common/database.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/messages.h"
@@ -58,8 +60,11 @@ void SaveCongThuc(const QString& formula, FormulaEntries& entries, const Formula
   QHash<qint64, int> rows;
   for (const sql::Row row : stored) rows.insert(row["ID"].integer(), row.index());
   QList<int> rowOf;
+  static const QRegularExpression kPattern("^([0#]+([.][0#]+)?)?$");
   for (qsizetype i = 0; i < entries.rows.size(); ++i) {
     const FormulaEntry& entry = entries.rows[i];
+    if (!kPattern.match(entry.pattern.trimmed()).hasMatch())
+      throw Refusal("Định dạng điểm không đúng: " + entry.pattern + "\nVí dụ: 0, 0.0 hoặc 0.00");
     const auto known = rows.constFind(entry.id);
     const int row = known == rows.constEnd() ? stored.addRow() : *known;
     if (known == rows.constEnd()) {

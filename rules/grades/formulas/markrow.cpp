@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "rules/grades/book/markbook.h"
 #include "system/numberformat.h"
 
 namespace grades {
@@ -29,6 +28,14 @@ int examCoefficient(const QString& formula) {
 std::optional<double> markOf(const Marks& marks, const QString& key) {
   const auto mark = marks.constFind(key);
   return mark == marks.cend() ? std::nullopt : std::optional(*mark);
+}
+
+Marks marksIn(const UnitMarks& rows) {
+  Marks marks;
+  for (const MarkRow& row : rows)
+    if (const QString key = columnKey(row.component); row.value && !marks.contains(key))
+      marks.insert(key, *row.value);
+  return marks;
 }
 
 int testCoefficient(const QString& column) {
@@ -71,10 +78,20 @@ RowFormulas::RowFormulas(FormulaSet set) : set_(std::move(set)) {
     for (const FormulaRow& row : std::as_const(set_.rows))
       if ((row.weight == Lan::Final) == final) place(row);
 
+  for (const FormulaRow& row : std::as_const(set_.rows))
+    if (row.isComputed() && (row.weight == Lan::FirstAverage || row.weight == Lan::Final)) averages_ += row;
   if (const FormulaRow* mean = set_.ofWeight(Lan::Assessment))
     mean_ = *mean;
   else if (!set_.rows.isEmpty() && set_.rows.first().weight > Lan::Third && !set_.rows.first().isComputed())
     mean_ = set_.rows.first();
+}
+
+RowFormulas usableFormulas(const FormulaSet& set) {
+  try {
+    return RowFormulas(set);
+  } catch (const FormulaError&) {
+    return {};
+  }
 }
 
 bool RowFormulas::hasUnknownOperands() const {
@@ -86,6 +103,7 @@ bool RowFormulas::hasUnknownOperands() const {
 }
 
 bool RowFormulas::enter(Marks& marks, const QString& key, std::optional<double> mark, double passMark) const {
+  const Marks given = this->given(marks, passMark);
   const FormulaRow* row = set_.find(key);
   if (mark)
     marks[key] = row ? rounded(*mark, *row) : sys::roundHalfUp(*mark, 1);
@@ -96,40 +114,78 @@ bool RowFormulas::enter(Marks& marks, const QString& key, std::optional<double> 
     return true;
   }
   const Tests tests = TinhDiemTBKiemTra(marks, key);
-  return TinhDiemDong(marks, tests, passMark);
+  const bool computed = TinhDiemDong(marks, tests, passMark);
+  leaveUntilExam(marks, given);
+  return computed;
 }
 
-bool RowFormulas::recompute(Marks& marks, double passMark, BeforeExam before,
-                            QHash<QString, QString>* failures) const {
-  const Marks stored = marks;
+bool RowFormulas::recompute(Marks& marks, double passMark, QHash<QString, QString>* failures) const {
+  const Marks given = awaitsExam(marks) ? this->given(marks, passMark) : Marks();
   bool computed = true;
   if (hasTypedMark(marks)) {
     const Tests tests = TinhDiemTBKiemTra(marks, {});
     computed = TinhDiemDong(marks, tests, passMark, failures);
   }
-  const bool asStored = before == BeforeExam::AsStored, sat = marks.contains(keyOf(Lan::First));
-  const bool awaitsExam = !keyOf(Lan::First).isEmpty() && !sat && !marks.contains(keyOf(Lan::Second)) &&
-                          !marks.contains(keyOf(Lan::Third));
-  for (const FormulaRow& row : set_.rows) {
-    const bool retake = row.isComputed() && (row.weight == Lan::Second || row.weight == Lan::Third);
-    const bool average = !sat && (row.weight == Lan::FirstAverage || row.weight == Lan::Final);
-    if (!retake && !average) continue;
-    const std::optional<double> old = markOf(stored, row.component);
-    const bool isZero = markOf(marks, row.component) == 0.0;
-    if (asStored ? (isZero && old != 0.0) || (awaitsExam && !old) : isZero) marks.remove(row.component);
-  }
+  leaveUntilExam(marks, given);
   return computed;
 }
 
 Marks RowFormulas::shown(Marks marks) const {
-  const Tests tests = TinhDiemTBKiemTra(marks, {});
-  if (steps_.empty() || steps_.back().row.weight != Lan::Final || bestSitting(marks) == 0) return marks;
-  try {
-    marks[steps_.back().row.component] = tinhdiemTKHP(steps_.back(), marks, tests);
-  } catch (const FormulaError&) {
-    // The stored mark shows; the next entry in the row tells the user.
-  }
+  TinhDiemTBKiemTra(marks, {});
   return marks;
+}
+
+bool RowFormulas::isSat(int sitting, const Marks& marks) const {
+  const QString key = keyOf(sitting);
+  if (key.isEmpty()) return false;
+  const auto step = std::ranges::find(steps_, key, [](const Step& one) { return one.row.component; });
+  if (step == steps_.end()) return marks.contains(key);
+  return marks.value(key) > 0 || !staysEmpty(*step, marks);  // a 0 without parts says nothing
+}
+
+bool RowFormulas::awaitsExam(const Marks& marks) const {
+  return !keyOf(Lan::First).isEmpty() && !isSat(Lan::First, marks) && !isSat(Lan::Second, marks) &&
+         !isSat(Lan::Third, marks);
+}
+
+Marks RowFormulas::given(const Marks& marks, double passMark) const {
+  Marks computed = marks, given;
+  for (const FormulaRow& average : averages_) computed.remove(average.component);
+  const Tests tests = TinhDiemTBKiemTra(computed, {});
+  TinhDiemDong(computed, tests, passMark);
+  for (const FormulaRow& average : averages_)
+    if (const auto mark = markOf(marks, average.component);
+        mark && rounded(*mark, average) != computed.value(average.component))
+      given.insert(average.component, *mark);
+  return given;
+}
+
+void RowFormulas::leaveUntilExam(Marks& marks, const Marks& given) const {
+  if (!awaitsExam(marks)) return;
+  for (const FormulaRow& average : averages_) marks.remove(average.component);
+  marks.insert(given);
+}
+
+void RowFormulas::leaveOutAwaited(Marks& marks) const {
+  if (awaitsExam(marks)) leaveUntilExam(marks, given(marks, 0));
+}
+
+bool RowFormulas::leaveOutAwaited(UnitMarks& rows) const {
+  const auto isAverage = [](const MarkRow& row) {
+    return row.value && (row.lan == Lan::FirstAverage || row.lan == Lan::Final);
+  };
+  const auto isSitting = [](const MarkRow& row) {
+    return row.value > 0 && row.lan >= Lan::First && row.lan <= Lan::Third;
+  };
+  if (std::ranges::none_of(rows, isAverage) || std::ranges::any_of(rows, isSitting)) return false;
+  Marks marks = marksIn(rows);
+  if (!awaitsExam(marks)) return false;
+  leaveOutAwaited(marks);
+  const auto left = std::erase_if(rows, [&](const MarkRow& row) {
+    return isAverage(row) && !marks.contains(columnKey(row.component)) && row.result != kExemptResult;
+  });
+  for (MarkRow& row : rows) row.alone = isAverage(row) && row.lan == Lan::Final;
+  return left > 0;
 }
 
 QString RowFormulas::keyOf(double weight) const {

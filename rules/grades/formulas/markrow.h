@@ -4,7 +4,7 @@
 #include <optional>
 #include <vector>
 
-#include "rules/grades/book/formulaset.h"
+#include "rules/grades/book/markbook.h"
 #include "rules/grades/formulas/formula.h"
 
 // One student's row of a mark sheet: what follows from a mark that is typed.
@@ -14,6 +14,8 @@ namespace grades {
 /// A student's marks of one course unit by column key; an empty cell has no entry.
 using Marks = QHash<QString, double>;
 std::optional<double> markOf(const Marks& marks, const QString& key);
+/// Of several rows of a column the first one with a mark.
+Marks marksIn(const UnitMarks& rows);
 
 inline constexpr int kTestKey = 5;  ///< characters: "KDZZ" or "KD~~" and a digit
 /// How often an added test counts in the mean, 1 or 2; 0 for every other column. Takes both stored forms of a
@@ -22,12 +24,11 @@ int testCoefficient(const QString& column);
 /// The key of a column in whichever form it is stored.
 QString columnKey(const QString& stored);
 
-/// Formulas have figures before the exam, too: averages of the tests alone, and zeros. Computed anew, a row
-/// gets all but the zeros; or it keeps those that are stored, and no other comes in.
-enum class BeforeExam : bool { Computed, AsStored };
-
 /// A course unit's formula, ready for many rows. `passMark` is that of a sitting: a part of the exam that
 /// reached it at the first sitting stands in for the same part at the second.
+///
+/// Until somebody has sat the exam, the first average and the final mark aren't computed: of the tests alone
+/// they would tell what nobody knows yet. Only what was typed there, or brought along, stands before it.
 ///
 /// Those that compute return false when a formula has no value for the row; its column then keeps its mark.
 class RowFormulas {
@@ -45,10 +46,18 @@ class RowFormulas {
   bool enter(Marks& marks, const QString& key, std::optional<double> mark, double passMark) const;
   /// Computes everything anew, unless the row has no typed mark: a final mark brought along stays. `failures`
   /// takes the components whose formulas have no value, each with the reason.
-  bool recompute(Marks& marks, double passMark, BeforeExam before = BeforeExam::Computed,
-                 QHash<QString, QString>* failures = nullptr) const;
-  /// Stored marks as a sheet shows them: with the mean of the tests, and the final mark by the best sitting.
+  bool recompute(Marks& marks, double passMark, QHash<QString, QString>* failures = nullptr) const;
+  /// Stored marks as a sheet shows them: with the mean of the tests.
   Marks shown(Marks marks) const;
+
+  /// The first average and the final mark as far as the formula doesn't make them of the row's other marks:
+  /// they were typed, or brought along.
+  Marks given(const Marks& marks, double passMark) const;
+  /// Sheets once stored what the formula makes of the tests alone. Whoever loads a student's rows of the unit
+  /// leaves that out, and knows the final mark that is left before the exam by `MarkRow::alone`. Gives
+  /// whether anything went.
+  bool leaveOutAwaited(UnitMarks& rows) const;
+  void leaveOutAwaited(Marks& marks) const;
 
  private:
   struct Step {
@@ -64,6 +73,9 @@ class RowFormulas {
   };
 
   bool hasTypedMark(const Marks& marks) const;
+  bool isSat(int sitting, const Marks& marks) const;
+  bool awaitsExam(const Marks& marks) const;  ///< the formula has one, and the row no mark of a sitting
+  void leaveUntilExam(Marks& marks, const Marks& given) const;
   int bestSitting(const Marks& marks) const;
   Tests TinhDiemTBKiemTra(Marks& marks, const QString& edited) const;
   Marks ChuyenDiemThanhPhan(Marks marks, double passMark) const;
@@ -74,8 +86,12 @@ class RowFormulas {
   QString keyOf(double weight) const;
 
   FormulaSet set_;
-  std::vector<Step> steps_;  ///< operands before those that need them
-  FormulaRow mean_;          ///< takes the mean of the tests
+  std::vector<Step> steps_;     ///< operands before those that need them
+  FormulaRow mean_;             ///< takes the mean of the tests
+  QList<FormulaRow> averages_;  ///< computed ones that an exam decides: the first average, the final mark
 };
+
+/// One that cannot be used computes nothing.
+RowFormulas usableFormulas(const FormulaSet& set);
 
 }  // namespace grades

@@ -20,13 +20,19 @@ QHash<QString, Absences> recordedAbsences(const QStringList& students, const QSt
   return totals;
 }
 
-QHash<QString, Absences> CapNhatTietVang(const QStringList& students, const QString& unit) {
+QHash<QString, Absences> CapNhatTietVang(const QStringList& students, const QString& unit,
+                                         const QHash<QString, Absences>& before) {
   sql::Transaction transaction(db());
   const QHash<QString, Absences> totals = recordedAbsences(students, unit);
   QList<RegisterChange> changes;
   for (const QString& student : students)
     changes.append(
-        {student, unit, [total = totals.value(student)](RegisterEntry& entry) { entry.absences = total; }});
+        {student, unit, [old = before.value(student), now = totals.value(student)](RegisterEntry& entry) {
+           for (const AbsenceKind& kind : kAbsenceKinds) {
+             int& missed = entry.absences.*kind.count;
+             missed = std::max(missed - old.*kind.count, 0) + now.*kind.count;
+           }
+         }});
   saveRegister(changes);
   transaction.commit();
   return totals;

@@ -18,7 +18,6 @@ namespace grades {
 namespace {
 
 constexpr int kRetakeKind = 4;
-const QString kExempt = "Miễn";
 
 /// An entry and the rows that it was read from.
 struct Stored {
@@ -132,9 +131,10 @@ QString followInMarks(const QString& major, const QString& unit, const StateChan
   const QString remark = KhoiPhucDiemLan1(students.restudyEnded, unit);
   const QString update = "update " + table + " set ketqua = ? where mahp = ? and lan = 100 and ";
   for (const sql::InList& some : sql::inLists(students.exempted))
-    db().exec(update + "mahs in " + some.sql, sql::Params{kExempt, unit} + some.values);
+    db().exec(update + "mahs in " + some.sql, sql::Params{kExemptResult, unit} + some.values);
   for (const sql::InList& some : sql::inLists(students.exemptionEnded))
-    db().exec(update + "ketqua = ? and mahs in " + some.sql, sql::Params{"", unit, kExempt} + some.values);
+    db().exec(update + "ketqua = ? and mahs in " + some.sql,
+              sql::Params{"", unit, kExemptResult} + some.values);
   ChuyenDiemLan1(students.restudying, unit);
   return remark;
 }
@@ -164,7 +164,7 @@ QString StudyRegister::groupWithAbsences(const QString& student, const QString& 
   return latest;
 }
 
-QString saveRegister(const QList<RegisterChange>& changes) {
+QString saveRegister(const QList<RegisterChange>& changes, const Joining& joining) {
   if (changes.isEmpty()) return {};
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "study register");
@@ -184,6 +184,7 @@ QString saveRegister(const QList<RegisterChange>& changes) {
     const std::pair key(change.student, change.unit.trimmed());
     change.change(entries.try_emplace(key, stored[key].entry).first->second);
   }
+  joining.finish();
 
   Rows rows;
   std::map<std::pair<QString, QString>, StateChanges> states;

@@ -1,6 +1,7 @@
 #pragma once
 #include <QDate>
 
+#include "rules/common/joining.h"
 #include "rules/grades/book/markbook.h"
 
 // The study-process register `udeMienThi`: what stands between a student and the normal exam of a course
@@ -81,6 +82,8 @@ struct RegisterChange {
 /// that of the caller's command.
 ///
 /// Gives a text to show when somebody's first marks could not come back, else an empty one.
-QString saveRegister(const QList<RegisterChange>& changes);
+///
+/// The changes may lay what was typed over the entries, and leave it to `joining` to refuse them.
+QString saveRegister(const QList<RegisterChange>& changes, const Joining& joining = {});
 
 }  // namespace grades

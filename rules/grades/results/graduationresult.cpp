@@ -21,7 +21,7 @@ double withExam(double course, const Exam& exam) {
 double owedInTrade(const StudentMarks& student) {
   double owed = failedComponents(student);
   for (const auto& [term, course] : student.rules->plan)
-    if (student.takes(course) && counts(GetLoaiMienThi(student, course.code)))
+    if (student.takes(course) && counts(GetLoaiMienThi(student, course.code), Period::all()))
       if (const Mark final = GetDiemMon(student, course.code, MarkKind::Final);
           final.number() < kPass || !isPass(final.result))
         owed += std::max(course.credits, 1.0);

@@ -4,6 +4,8 @@
 
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/joining.h"
+#include "rules/common/lookups/people.h"
 #include "rules/common/persons/markcopies.h"
 #include "rules/grades/results/periodresult.h"
 #include "rules/grades/results/storedresults.h"
@@ -31,6 +33,35 @@ bool isStored(const UnitMarks& rows, const std::optional<PeriodResult>& result, 
   if (!stored || !result) return !stored && !result;
   return stored->value == result->average && stored->component == result->rank.name &&
          stored->lan == number.value_or(Lan::None);
+}
+
+/// What the office settles in a transcript; the rest follows from the marks.
+constexpr struct {
+  const char* caption;
+  std::optional<QString> TranscriptResult::*shown;
+  QString StoredResult::*stored;
+} kSettled[] = {
+    {"Kết quả", &TranscriptResult::ketqua, &StoredResult::status},
+    {"Xét Khen thưởng", &TranscriptResult::khenthuongxet, &StoredResult::reviewedReward},
+    {"Xét kỷ luật", &TranscriptResult::kyLuatxet, &StoredResult::reviewedDiscipline},
+    {"Ghi chú", &TranscriptResult::Ghichu, &StoredResult::note},
+};
+
+void join(Joining& joining, TranscriptResult& result, StoredResult seen, const StoredResult& stored) {
+  const auto keep = [](std::optional<QString>& shown, const QString& text) {
+    if (!shown && !text.isEmpty()) shown = text;
+  };
+  for (const auto& [caption, shown, part] : kSettled)
+    if (result.*shown)
+      joining.lay(seen.*part, *(result.*shown), stored.*part,
+                  GetHoSoSV(result.student).name + " - " + caption);
+    else
+      keep(result.*shown, stored.*part);
+  keep(result.xeploai1, stored.firstClassification);
+  keep(result.xepLoai, stored.classification);
+  keep(result.khenthuong, stored.title);
+  if (!result.xepLoaiso && stored.classificationCode != 0) result.xepLoaiso = stored.classificationCode;
+  if (!result.DiemTB && stored.average) result.DiemTB = sys::formatNumber(*stored.average, {});
 }
 
 }  // namespace
@@ -74,21 +105,31 @@ ComputedResults TinhKetQuaHocKy(const QStringList& students, ResultKind kind, in
   return results;
 }
 
-void FillXepLoaiColumns(const QList<TranscriptResult>& results, ResultKind kind, int number) {
+void FillXepLoaiColumns(QList<TranscriptResult>& results, ResultKind kind, int number,
+                        const StoredResults& seen) {
+  if (results.isEmpty()) return;
   const char* const code = kindCode(kind);
   if (kind == ResultKind::Course) number = 0;
+  QStringList students;
+  for (const TranscriptResult& result : std::as_const(results)) students += result.student;
+  sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "results");
+  const StoredResults stored(students);
+  Joining joining;
+  for (TranscriptResult& result : results)
+    join(joining, result, seen.value(result.student, kind, number),
+         stored.value(result.student, kind, number));
+  joining.finish();
+
   QList<sql::Params> old, rows;
-  for (const TranscriptResult& result : results) {
-    const std::optional<double> average = sys::parseNumber(result.DiemTB.value_or(QString()));
+  for (const TranscriptResult& result : std::as_const(results)) {
     old.append({result.student, number, code});
     rows.append({result.student, number, code, sql::orNull(result.xeploai1), sql::orNull(result.xepLoaiso),
-                 sql::orNull(result.xepLoai), sql::orNull(average), sql::orNull(result.ketqua),
+                 sql::orNull(result.xepLoai),
+                 sql::orNull(sys::parseNumber(result.DiemTB.value_or(QString()))), sql::orNull(result.ketqua),
                  sql::orNull(result.khenthuong), sql::orNull(result.khenthuongxet),
                  sql::orNull(result.kyLuatxet), sql::orNull(result.Ghichu)});
   }
-  if (rows.isEmpty()) return;
-  sql::Transaction transaction(db());
-  const sql::Lock lock(db(), "results");
   db().execMany("delete from udeKetQua where mahs = ? and HocKy = ? and (left(Loai, 2) = ? or Loai is null)",
                 old);
   db().execMany(

@@ -21,6 +21,8 @@ struct ComputedResults {
 ComputedResults TinhKetQuaHocKy(const QStringList& students, ResultKind kind, int number,
                                 const ResultProgress& progress = {});
 
+class StoredResults;
+
 /// The columns of a transcript that are kept in `udeKetQua`. Columns that the transcript lacks stay unset.
 struct TranscriptResult {
   QString student;
@@ -34,8 +36,11 @@ struct TranscriptResult {
   std::optional<QString> kyLuatxet;
   std::optional<QString> Ghichu;
 };
-/// Stores what a transcript shows in place of the students' stored results of the period, in one transaction.
-void FillXepLoaiColumns(const QList<TranscriptResult>& results, ResultKind kind, int number);
+/// Stores what a transcript shows as the students' results of the period, in one transaction. Columns that it
+/// lacks keep what they have, and so does what colleagues have settled since the results were `seen`; where
+/// the transcript says otherwise, `results` gets their words, and `Overtaken` is thrown.
+void FillXepLoaiColumns(QList<TranscriptResult>& results, ResultKind kind, int number,
+                        const StoredResults& seen);
 
 /// Deletes rows of the mark tables that belong to nobody, and final marks without a component. Nothing in the
 /// program calls it: its clean-up is `upgrade::cleanMarkTables`.

@@ -71,10 +71,11 @@ TranscriptRow GetDiemCaoNhat(const StudentMarks& student, const QList<Transcript
 
     const Mark first = read(MarkKind::FirstAverage);
     const Mark final = read(MarkKind::Final);
+    const bool awaited = final.number() < kPass && !restudied && awaitsExam(student, column.unit);
     const bool retaken = read(MarkKind::BestRetake).value.has_value();
     const std::optional<double> afterRetake = read(MarkKind::AfterRetake).value;
-    if (first.number() < kPass) failedFirstAverage.add(column.credits);
-    if (final.number() < kPass || !isPass(final.result)) failed.add(column.credits);
+    if (first.number() < kPass && !awaited) failedFirstAverage.add(column.credits);
+    if ((final.number() < kPass || !isPass(final.result)) && !awaited) failed.add(column.credits);
     row.credits += column.credits;
     row.sum += column.credits * (byFirstAttempt ? first : final).number();
 
@@ -95,6 +96,7 @@ TranscriptRow GetDiemCaoNhat(const StudentMarks& student, const QList<Transcript
       restudiedUnits.append(QString::number(column.order));
       cell.back = kProcess;
     }
+    if (awaited) continue;
     if (checkSittings && rules.mode == StudyMode::Trade) {
       const Mark best = read(MarkKind::BestSitting);
       if (!best.value && final.number() < kPass) cell.back = kLow;

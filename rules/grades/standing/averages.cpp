@@ -57,7 +57,7 @@ Average TinhDiemTBKeHoach(const StudentMarks& student, Period period, MarkKind k
     const Course& course = planned.course;
     if (!period.holds(planned.term) || !student.takes(course)) continue;
     const Process state = GetLoaiMienThi(student, course.code);
-    if (!counts(state)) continue;
+    if (!counts(state, period)) continue;
     const bool aside = state == Process::Restudied && restudied == Restudied::FirstAttempt;
 
     Mark read = GetDiemMon(student, course.code, kind, aside);
@@ -68,7 +68,7 @@ Average TinhDiemTBKeHoach(const StudentMarks& student, Period period, MarkKind k
 
     if (failed && course.conditional && GetDiemMon(student, course.code, MarkKind::Final).number() < kPass)
       average.conditionalFailed = true;
-    if (failed && (aside || !course.conditional)) {
+    if (failed && (aside || !course.conditional) && !awaitsExam(student, course.code)) {
       average.failedCredits += course.credits;
       ++average.failedUnits;
       average.failed.append(nameAndMark(course, mark));

@@ -27,6 +27,12 @@ class Period {
   int number_;
 };
 
+/// Whether a unit counts in a period: a deferred one in no term or year, but at the end of the course it is
+/// owed like any other.
+inline bool counts(Process state, Period period) {
+  return counts(state) || (state == Process::Deferred && period.isWholeCourse());
+}
+
 /// Failed credits out of all, and what they consist of: "05/30(16.7%) :: 0101001-Toán(4); ".
 struct FailureSummary {
   double failed = 0;

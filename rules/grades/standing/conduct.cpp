@@ -9,20 +9,42 @@ namespace {
 
 constexpr double kHighest = 100;
 
+/// The scores of the terms. Without points from the class a term has one only where it was entered as a
+/// whole: the student's own points, rewards and penalties wait for the class's, though totals of these alone
+/// were stored once.
+std::map<int, double> termScores(const StudentMarks& student, Period period) {
+  struct Term {
+    std::optional<double> total;
+    bool assessed = false;
+    double besides = 0;
+  };
+  std::map<int, Term> terms;
+  for (const MarkRow& row : student.marks("RLHK")) {
+    if (!row.value || !period.holds(row.lan)) continue;
+    Term& term = terms[row.lan];
+    const QString component = row.component.trimmed().toUpper();
+    if (component == u"TC") term.total = row.value;
+    if (component == u"TDKT") term.besides += *row.value;
+    if (component == u"TDKL") term.besides -= *row.value;
+    term.assessed |= component.size() == 2 && component.startsWith(u'D');
+  }
+  std::map<int, double> scores;
+  for (const auto& [number, term] : terms)
+    if (term.total && (term.assessed || (*term.total > 0 && *term.total != term.besides)))
+      scores[number] = std::min(*term.total, kHighest);
+  return scores;
+}
+
 /// The scores of a school year's terms.
 struct ScoredYear {
   double sum = 0, weights = 0;
 };
 std::map<int, ScoredYear> scoredYears(const StudentMarks& student, Period period) {
   std::map<int, ScoredYear> years;
-  for (const MarkRow& row : student.marks("RLHK")) {
-    if (!row.value || !period.holds(row.lan) ||
-        row.component.compare(QLatin1String("TC"), Qt::CaseInsensitive) != 0)
-      continue;
-    const bool first = row.lan % 2 != 0;
-    const double weight = first ? student.major().firstTermWeight : student.major().secondTermWeight;
-    ScoredYear& year = years[(row.lan + 1) / 2];
-    year.sum += std::min(*row.value, kHighest) * weight;
+  for (const auto& [term, score] : termScores(student, period)) {
+    const double weight = term % 2 != 0 ? student.major().firstTermWeight : student.major().secondTermWeight;
+    ScoredYear& year = years[(term + 1) / 2];
+    year.sum += score * weight;
     year.weights += weight;
   }
   return years;

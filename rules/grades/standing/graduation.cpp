@@ -193,7 +193,7 @@ GraduationAverage TinhDiemTBToanKhoaTN(const StudentMarks& student, Period perio
   for (const PlannedUnit& planned : student.rules->plan) {
     const Course& course = planned.course;
     const Process state = GetLoaiMienThi(student, course.code);
-    if (!period.holds(planned.term) || !student.takes(course) || !counts(state)) continue;
+    if (!period.holds(planned.term) || !student.takes(course) || !counts(state, period)) continue;
     const bool generalCulture = student.options().btvh && course.generalCulture;
     if (generalCulture && !course.generalCultureGraduation && !course.conditional) continue;
 
@@ -285,7 +285,7 @@ OwedUnits DemMonNo(const StudentMarks& student, Period period, MarkKind kind) {
   for (const PlannedUnit& unit : student.rules->plan) {
     if (!period.holds(unit.term)) continue;
     planned = true;
-    if (!student.takes(unit.course) || !counts(GetLoaiMienThi(student, unit.course.code))) continue;
+    if (!student.takes(unit.course) || !counts(GetLoaiMienThi(student, unit.course.code), period)) continue;
     double mark = GetDiemMon(student, unit.course.code, kind).number();
     if (kind == MarkKind::FirstAverage && mark == 0)
       mark = GetDiemMon(student, unit.course.code, MarkKind::Final).number();

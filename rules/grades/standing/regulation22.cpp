@@ -12,13 +12,13 @@ struct CountedMarks {
   bool restudied = false;
 };
 
-/// What a planned unit counts with; nothing for exempt and deferred units.
-std::optional<CountedMarks> countedMarks(const StudentMarks& student, const Course& planned) {
+/// What a planned unit counts with in a period, if it does.
+std::optional<CountedMarks> countedMarks(const StudentMarks& student, const Course& planned, Period period) {
   if (!student.takes(planned)) return {};
   CountedMarks counted{GetDiemMon22(student, planned), {}, false};
   const Process state =
       counted.unit.restudied ? Process::Restudied : GetLoaiMienThi(student, counted.unit.code);
-  if (!counts(state)) return {};
+  if (!counts(state, period)) return {};
   counted.restudied = state == Process::Restudied;
   counted.marks = LayDiemMon22(student, counted.unit.code, counted.unit.aside);
   if (!counted.unit.aside && !counted.marks.mark(Lan::Final) && counted.restudied &&
@@ -78,7 +78,7 @@ TongHop22 TinhDiemTBToanKhoa22(const StudentMarks& student, Period period) {
   const bool withPassMarks = !student.options().cTBHS3;
   for (const PlannedUnit& planned : student.rules->plan) {
     if (!period.holds(planned.term)) continue;
-    const std::optional<CountedMarks> counted = countedMarks(student, planned.course);
+    const std::optional<CountedMarks> counted = countedMarks(student, planned.course, period);
     if (!counted) continue;
     const SittingMarks& marks = counted->marks;
     if (planned.course.conditional) {
@@ -89,6 +89,7 @@ TongHop22 TinhDiemTBToanKhoa22(const StudentMarks& student, Period period) {
     summary.SoTC += credits;
     summary.DiemLan1 += credits * marks[Lan::FirstAverage];
     summary.DiemCuoi += credits * marks[Lan::Final];
+    if (awaitsExam(student, planned.course.code)) continue;
     if (counted->restudied) ++summary.HocLai;
     if (counted->restudied || marks[Lan::First] < kPass) summary.SoNoThi += credits;
     if (marks[Lan::FirstAverage] < kPass) summary.SoNo1 += credits;
@@ -114,11 +115,11 @@ void TinhDiemTBHocKy22(const StudentMarks& student, TongHop22& summary, Period u
   summary.NoTL = summary.TCTichLuy = summary.DiemTichLuy = 0;
   for (const PlannedUnit& planned : student.rules->plan) {
     if (!upTo.holds(planned.term)) continue;
-    const std::optional<CountedMarks> counted = countedMarks(student, planned.course);
+    const std::optional<CountedMarks> counted = countedMarks(student, planned.course, upTo);
     if (!counted) continue;
     if (planned.course.conditional)
       summary.TruotDieuKien |= counted->marks[Lan::Final] < kPass;
-    else
+    else if (!awaitsExam(student, planned.course.code))
       accumulate(summary, *counted, pass, !student.options().cTBHS3);
   }
 }

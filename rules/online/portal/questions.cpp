@@ -2,6 +2,7 @@
 
 #include "rules/common/condition.h"
 #include "rules/common/database.h"
+#include "rules/common/lookups/categories.h"
 #include "rules/common/messages.h"
 #include "rules/common/oneof.h"
 #include "rules/common/requireright.h"
@@ -59,6 +60,27 @@ void saveAnswer(int question, const Answer& answer) {
   portal.exec("update KS_TraLoi set MaTraLoi = ID where ID = ?", {id});
 }
 
+/// What colleagues have stored since stays, unless the user changed it.
+void join(Edited<Question>& question, const Question& stored) {
+  Joining joining;
+  joining.lay(question, stored, "Câu hỏi", Part{"Câu hỏi", &Question::text},
+              Part{"Nội dung", &Question::details}, Part{"Loại", &Question::kind},
+              Part{"Nhóm", &Question::group, GetTieuThuc});
+  const auto in = [](const QList<Answer>& answers, int number) {
+    const auto found = std::ranges::find(answers, number, &Answer::number);
+    return found == answers.end() ? Answer{number} : *found;
+  };
+  for (Answer& now : question.now.answers) {
+    if (now.number == 0) continue;
+    Edited<Answer> answer{in(question.seen.answers, now.number), now};
+    joining.lay(answer, in(stored.answers, now.number), "Trả lời", Part{"Nội dung", &Answer::text},
+                Part{"Đúng", &Answer::isRight});
+    now = answer.now;
+  }
+  question.seen.answers = stored.answers;
+  joining.finish();
+}
+
 }  // namespace
 
 void UpdateKhaoSatSchema() {
@@ -86,12 +108,15 @@ QList<Question> questionsNumbered(const QList<int>& numbers) {
   return ordered;
 }
 
-int SaveCauHoi(const Question& question) {
+int SaveCauHoi(Edited<Question>& edit) {
   sql::Connection& portal = dbDangKy();
   sql::Transaction transaction(portal);
   requireRight(online::kSurveysCommand, Right::Edit);
+  const Question& question = edit.now;
   if (question.text.trimmed().isEmpty()) throw Refusal("Chưa nhập câu hỏi.");
   if (question.group.isEmpty()) throw Refusal("Chọn một nhóm câu hỏi.");
+  if (const QList<Question> stored = questionsNumbered({question.number}); !stored.isEmpty())
+    join(edit, stored.first());
   const sql::Params values{question.text, question.details, question.group, int(question.kind)};
   int number = question.number;
   if (number == 0 ||

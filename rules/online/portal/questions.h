@@ -1,6 +1,5 @@
 #pragma once
-#include <QList>
-#include <QString>
+#include "rules/common/joining.h"
 
 // The bank of questions that students answer on the school's web portal.
 
@@ -34,7 +33,7 @@ QList<Question> questionsNumbered(const QList<int>& numbers);
 
 /// Gives the question's number. An answer without a text is deleted, unless somebody has given it; answers
 /// that aren't named stay, and so do all of an opinion question.
-int SaveCauHoi(const Question& question);
+int SaveCauHoi(Edited<Question>& question);
 /// Refuses one that somebody has answered.
 void DeleteCauHoi(int number);
 

@@ -69,7 +69,6 @@ class EditingTest : public QObject {
     // F2 keeps the text and the arrow keys for it.
     sheet.setCurrentCell(1, "diem");
     sheet.press(Qt::Key_F2);
-    sheet.press(Qt::Key_End);
     sheet.press(Qt::Key_Left);
     sheet.press(Qt::Key_Backspace);
     sheet.press(Qt::Key_Return);
@@ -225,6 +224,43 @@ class EditingTest : public QObject {
              "5Hà Nội01");
     sheet.press(Qt::Key_Z, Qt::ControlModifier);
     QCOMPARE(sheet.text(3, "diem"), QString());
+  }
+
+  void takesBackWhatTheWindowFilledIn() {
+    Sheet sheet;
+    sheet.setCell(1, "tinh", "Hà Nội", "01");
+    sheet.setNumber(2, "diem", 4);
+    connect(&sheet, &Grid::changed, &sheet, [&](int row) {
+      sheet.setCell(row, "tinh", {}, {});
+      sheet.setCellLocked(row, "ngay", true);
+      sheet.setText(2, "diem", "10");
+      sheet.setRowChanged(2, true);
+    });
+    connect(&sheet, &Grid::changesFinished, &sheet,
+            [&] { sheet.setText(6, "diem", QString::number(sheet.number(1, "diem") + 1)); });
+    const auto undo = [&] { sheet.press(Qt::Key_Z, Qt::ControlModifier); };
+    sheet.setCurrentCell(3, "hoten");
+    sheet.editCell(1, "diem", "5");
+    QCOMPARE(sheet.text(1, "tinh") + sheet.text(2, "diem") + sheet.text(6, "diem"), "106");
+    undo();
+    QCOMPARE(sheet.code(1, "tinh") + sheet.text(1, "diem") + sheet.text(2, "diem"), "014");
+    QCOMPARE(sheet.text(6, "diem"), "1");  // a sum follows
+    QVERIFY(!sheet.isCellLocked(1, "ngay") && !sheet.isRowChanged(1) && !sheet.isRowChanged(2));
+    QCOMPARE(sheet.current(), At(1, 4));
+
+    // Nothing can be taken back over what was stored, or over what the window wrote since.
+    QSignalSpy undone(&sheet, &Grid::undoPressed);
+    sheet.editCell(1, "diem", "5");
+    sheet.forgetChanges();
+    undo();
+    sheet.editCell(1, "diem", "6");
+    sheet.setText(1, "diem", "7");
+    undo();
+    sheet.editCell(1, "diem", "8");
+    sheet.insertRow(1);
+    undo();
+    QCOMPARE(sheet.text(2, "diem"), "8");
+    QCOMPARE(undone.count(), 3);
   }
 
   void windowPlacesItsOwnEditor() {

@@ -4,6 +4,7 @@
 #include <QTest>
 
 #include "grid/grid.h"
+#include "grid/listing.h"
 
 using namespace grid;
 
@@ -138,6 +139,46 @@ class GridTest : public QObject {
     QTest::mouseClick(sheet.viewport(), Qt::LeftButton, {},
                       sheet.cellRect(1, "ten").topLeft() + QPoint(9, 9));
     QVERIFY(sheet.isFolded(1));
+  }
+
+  void currentCellLeavesWhatIsHidden() {
+    Sheet sheet(words("K a b c d L e"));
+    for (const int row : {2, 3, 4, 5, 7}) sheet.setRowLevel(row, Level::Group1);
+    sheet.setCurrentCell(3, "ten");
+    QSignalSpy moved(&sheet, &Grid::currentChanged);
+    const auto hide = [&](const QList<int>& rows) {
+      const Grid::Loading loading(sheet);
+      for (int row = 1; row <= sheet.rowCount(); ++row) sheet.setRowVisible(row, !rows.contains(row));
+    };
+    hide({3, 4});
+    QCOMPARE(sheet.currentRow(), 5);
+    QCOMPARE(moved.count(), 1);  // windows read what belongs to the row
+    sheet.removeRow(5);
+    QCOMPARE(sheet.currentRow(), 5);
+    sheet.setCurrentCell(4, "ten");
+    QCOMPARE(sheet.currentRow(), 5);
+
+    // What is done to a heading reaches the rows that are folded away, and none that a filter hides.
+    sheet.setCurrentCell(2, "ten");
+    sheet.setFolded(1, true);
+    QCOMPARE(sheet.currentRow(), 1);
+    QCOMPARE(rowsUnder(sheet, 1), QList<int>{2});
+    hide({1, 2, 3, 4, 5, 6});
+    QCOMPARE(sheet.currentRow(), 0);
+  }
+
+  void aFailedLoadingEndsWithOneFailure() {
+    Sheet sheet(words("a b"));
+    sheet.setCurrentCell(1, "ten");
+    connect(&sheet, &Grid::currentChanged, &sheet, [] { throw std::runtime_error("second"); });
+    try {
+      const Grid::Loading loading(sheet);
+      sheet.setRowVisible(1, false);
+      throw std::runtime_error("first");
+    } catch (const std::runtime_error& failure) {
+      QCOMPARE(failure.what(), "first");
+    }
+    QCOMPARE(sheet.currentRow(), 2);
   }
 
   void linesAsideFollowTheirRowOrStayLast() {
@@ -283,5 +324,4 @@ class GridTest : public QObject {
 };
 
 QTEST_MAIN(GridTest)
-#include "grid/grid.h"
 #include "tst_grid.moc"

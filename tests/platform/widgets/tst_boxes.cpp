@@ -1,7 +1,9 @@
 #include <QCalendarWidget>
+#include <QPlainTextEdit>
 #include <QtTest>
 
 #include "system/clock.h"
+#include "widgets/composedtext.h"
 #include "widgets/datebox.h"
 #include "widgets/passwordbox.h"
 #include "widgets/sidesplitter.h"
@@ -52,6 +54,20 @@ class TestBoxes : public QObject {
     emit calendar->activated({2026, 9, 2});
     QCOMPARE(box.text(), QString("02/09/2026"));
     QVERIFY(!QApplication::activePopupWidget());
+  }
+
+  void lettersAreComposed() {
+    QLineEdit line;
+    QPlainTextEdit lines;
+    for (QWidget* box : {static_cast<QWidget*>(&line), static_cast<QWidget*>(&lines)})
+      ui::composeLetters(box);
+    line.setText("nh");
+    line.setCursorPosition(1);
+    line.insert(QString::fromUtf8("a\u0300"));
+    QCOMPARE(line.text(), "nàh");
+    QCOMPARE(line.cursorPosition(), 2);
+    lines.setPlainText(QString::fromUtf8("Đa\u0323t\nBi\u0300nh"));
+    QCOMPARE(lines.toPlainText(), "Đạt\nBình");
   }
 
   void passwordShowsOnlyWhileAsked() {

@@ -27,6 +27,10 @@ class TestNotices : public QObject {
     layout.line(NoticePlace::Title) = {"THÔNG BÁO", LineFormat{.size = 15, .bold = true}};
     return loadNoticeLayout(noticeKey(addNoticeTemplate(layout)));
   }
+  static void save(const NoticeLayout& now, const NoticeLayout& seen) {
+    Edited<NoticeLayout> layout{seen, now};
+    saveNoticeLayout(layout);
+  }
 
  private slots:
   void init() {
@@ -56,12 +60,12 @@ class TestNotices : public QObject {
     const NoticeLayout seen = addNotice(NoticePaper::A4);
     NoticeLayout mine = seen, theirs = seen;
     theirs.line(6).text = "Của họ";
-    saveNoticeLayout(theirs, seen);
+    save(theirs, seen);
     mine.name = "Tên mới";
     mine.line(7) = {"Của tôi", LineFormat{.size = 13.5, .italic = true, .align = LineFormat::Align::Right}};
     mine.page.frame = {1, 2, 3, 4};
     mine.page.withFrame = true;
-    saveNoticeLayout(mine, seen);
+    save(mine, seen);
 
     mine.line(6) = theirs.line(6);
     QVERIFY(loadNoticeLayout(noticeKey(seen.id)) == mine);
@@ -77,7 +81,7 @@ class TestNotices : public QObject {
     const NoticeLayout seen = addNotice(NoticePaper::A4);
     NoticeLayout changed = seen;
     changed.line(6).text = QString(1000, u'x');
-    QVERIFY_THROWS_EXCEPTION(Refusal, saveNoticeLayout(changed, seen));
+    QVERIFY_THROWS_EXCEPTION(Refusal, save(changed, seen));
     QVERIFY_THROWS_EXCEPTION(Refusal, loadNoticeLayout("thongbao1 or 1=1"));
     logInAs("GV10103");
     QVERIFY_THROWS_EXCEPTION(Refusal, deleteNoticeTemplate(seen.id));
@@ -90,7 +94,7 @@ class TestNotices : public QObject {
     printWith({});
     deleteNoticeTemplate(seen.id);
     QCOMPARE(settings(), before);
-    QVERIFY_THROWS_EXCEPTION(Refusal, saveNoticeLayout(seen, seen));
+    QVERIFY_THROWS_EXCEPTION(Refusal, save(seen, seen));
   }
 
   void eachNoticeHasItsOwnPersonsData() {
@@ -102,7 +106,7 @@ class TestNotices : public QObject {
     layout.line(7).text = "Xem mục [1] dưới đây";
     layout.line(NoticePlace::Note).text = "Lưu <<HOTEN>>";
     layout.line(41).text = "Mặt sau";
-    saveNoticeLayout(layout, seen);
+    save(layout, seen);
 
     const Printout notices = gReport().InThongbao(first_ + ",1010150A3199," + second_, noticeKey(seen.id));
     QCOMPARE(notices.remarks, QStringList{"Không in vì chưa có hồ sơ: 1010150A3199"});
@@ -131,7 +135,7 @@ class TestNotices : public QObject {
     layout.line(6).text = "Trước";
     layout.line(7).text = "<<HPHK12051.2>>";
     layout.line(8).text = "Sau";
-    saveNoticeLayout(layout, seen);
+    save(layout, seen);
 
     const report::Document notice = gReport().InThongbao(first_, noticeKey(seen.id)).document;
     QCOMPARE(pages::beside(notice, "1 : 2051-2052", 5),
@@ -180,7 +184,7 @@ class TestNotices : public QObject {
     layout.page.withLogo = layout.page.withFrame = layout.page.withoutSchool = true;
     layout.page.logo = {100, 0, 900, 900};
     layout.page.frame = {9000, 0, 900, 1200};
-    saveNoticeLayout(layout, seen);
+    save(layout, seen);
     const report::Document letters = print();
     pages::grab(letters, "logo-and-frame");
     QCOMPARE(pages::faults(letters), QStringList());

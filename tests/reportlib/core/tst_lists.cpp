@@ -55,6 +55,15 @@ TwoClasses twoClasses() {
   return result;
 }
 
+void keep(const ListTemplate& list) {
+  Edited<ListTemplate> edit{{}, list};
+  try {
+    edit.seen = LoadMauDS(kTemplate);
+  } catch (const Refusal&) {  // the first time
+  }
+  SaveMauDS(kTemplate, edit);
+}
+
 QStringList lines(const Printout& printout) {
   return printout.document.pageText(0).split(u'\n', Qt::SkipEmptyParts);
 }
@@ -74,8 +83,8 @@ class TestLists : public QObject {
     ListTemplate kept = examList();
     kept.DongTrong = 3;
     kept.AnCotDiem = true;
-    SaveMauDS(kTemplate, examList());
-    SaveMauDS(kTemplate, kept);
+    keep(examList());
+    keep(kept);
     const ListTemplate read = LoadMauDS(kTemplate);
     QCOMPARE(read.Tieude, kept.Tieude);
     QCOMPARE(read.DongTrong, 3);
@@ -96,7 +105,7 @@ class TestLists : public QObject {
     SetConfig("inthongtincanhtrai", inColumns);
     ListTemplate list = examList();
     list.DongTrong = 2;
-    SaveMauDS(kTemplate, list);
+    keep(list);
     const auto [students, unit] = twoClasses();
     QCOMPARE(students.size(), 2);
 
@@ -126,7 +135,7 @@ class TestLists : public QObject {
       SetConfig("inthongtincanhtrai", inColumns);
       ListTemplate list;
       list.columns[place - 1] = {"D1", "Cột", 50, true};
-      SaveMauDS(kTemplate, list);
+      keep(list);
       const auto [students, unit] = twoClasses();
       QCOMPARE(lines(gReport().GetDanhSachTuTao(students[0], kTemplate, unit, "", "", "", true, ""))
                    .contains("Điểm"),
@@ -141,7 +150,7 @@ class TestLists : public QObject {
                            "gioitinh", "ngaysinh", "noisinh", "made",  "soto", "dtbkt", "dtk",
                            "D1",       "D2",       "D3",      "D4",    "D5",   "D6",    "kyten"};
     for (int i = 0; const char* code : codes) list.columns[i++] = {code, code, 45, i >= 12};
-    SaveMauDS(kTemplate, list);
+    keep(list);
     const auto [students, unit] = twoClasses();
     for (const char* inColumns : {"0", "1"}) {
       SetConfig("inthongtincanhtrai", inColumns);
@@ -163,7 +172,7 @@ class TestLists : public QObject {
   /// Both classes are asked for tuition in the first one's term only, in which the other doesn't study the
   /// unit.
   void leavesOutWhoOwesForTheTermOfTheirClass() {
-    SaveMauDS(kTemplate, examList());
+    keep(examList());
     SetConfig("OptionsKTHP", "1");
     const auto [students, unit] = twoClasses();
     const int term =
@@ -192,7 +201,7 @@ class TestLists : public QObject {
     // For a graduation exam the chosen term must be paid, and what is owed of the others is remarked.
     ListTemplate graduation = examList();
     graduation.TotNghiep = true;
-    SaveMauDS(kTemplate, graduation);
+    keep(graduation);
     const auto choose = [student = students[0]](int termOfClass) {
       const SchoolTerm chosen = GetNamHocTuHocKy(termOfClass, student);
       SetConfig("OptionsInnam", chosen.year);

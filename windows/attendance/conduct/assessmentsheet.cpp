@@ -193,7 +193,7 @@ void RL_NhapDiemCT::BuildPhieuDanhGia() {
   const bool blank = blank_->isChecked();
   const attendance::TermConduct conduct =
       blank ? attendance::TermConduct() : attendance::loadConduct({student_}, term).value(student_);
-  const QHash<QString, QString> reasons = attendance::criterionReasons(student_, blank ? 0 : term);
+  reasons_ = attendance::criterionReasons(student_, blank ? 0 : term);
   sheet_->setEditable(!blank && grades::conductRefusal(kCommand, student_.left(kClassCode), term).isEmpty());
 
   double maximum = 0;
@@ -206,7 +206,7 @@ void RL_NhapDiemCT::BuildPhieuDanhGia() {
     sheet_->setText(row, "Diem", numberText(criterion.maximum));
     for (const char* column : {"NoiDung", "Diem"}) sheet_->setCellColours(row, column, {}, Qt::blue);
     sheet_->setText(row, "Dhs", numberText(conduct.pointsOf(attendance::selfScore(criterion.number))));
-    sheet_->setText(row, "lydo", reasons.value(criterion.code));
+    sheet_->setText(row, "lydo", reasons_.value(criterion.code));
     for (const char* column : {"Dlop", "Dkhoa", "Dhoidong"})
       sheet_->setText(row, column, numberText(conduct.pointsOf(attendance::classScore(criterion.number))));
     sheet_->fitRow(row);
@@ -261,11 +261,10 @@ void RL_NhapDiemCT::addSums(const attendance::TermConduct& conduct, double maxim
 
 void RL_NhapDiemCT::saveReason(int row) {
   const QString criterion = sheet_->rowKey(row);
-  if (!safely(
-          [&] { attendance::saveCriterionReason(student_, term_, criterion, sheet_->text(row, "lydo")); }))
-    safely([&] {
-      sheet_->setText(row, "lydo", attendance::criterionReasons(student_, term_).value(criterion));
-    });
+  Edited<QString> reason{reasons_.value(criterion), sheet_->text(row, "lydo")};
+  safely([&] { attendance::saveCriterionReason(student_, term_, criterion, reason); });
+  safely([&] { reasons_ = attendance::criterionReasons(student_, term_); });
+  sheet_->setText(row, "lydo", reasons_.value(criterion));
   sheet_->fitRow(row);
   setChanged(std::ranges::any_of(lists_, &Records::isChanged));
 }
@@ -314,13 +313,25 @@ void RL_NhapDiemCT::LoadChiTiet(Records& records) {
 }
 
 bool RL_NhapDiemCT::save() {
-  QList<attendance::RecordList> lists;
+  const auto edited = [this] {
+    QList<attendance::RecordList> lists;
+    for (const Records& records : lists_)
+      if (records.isChanged()) lists += records.edited();
+    return lists;
+  };
   qsizetype removed = 0;
-  for (const Records& records : lists_)
-    if (records.isChanged()) removed += lists.emplace_back(records.edited()).removed.size();
+  for (const attendance::RecordList& list : edited()) removed += list.removed.size();
   if (removed > 0 && !AskYesNo(QString("Xóa %1 dòng khen thưởng, kỷ luật đã bị xóa trắng?").arg(removed)))
     return false;
-  attendance::saveRecordLists(lists);
+  storeJoined([&] { attendance::saveRecordLists(edited()); },
+              [this] {
+                QStringList lost;
+                for (Records& records : lists_)
+                  lost += joinRecords(*records.grid, records.stored.records,
+                                      attendance::loadRecordList(records.table, student_).records);
+                lost.removeAll(QString());
+                return lost.join('\n');
+              });
   showStudent(student_);
   return true;
 }

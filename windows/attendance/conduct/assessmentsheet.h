@@ -45,7 +45,8 @@ class RL_NhapDiemCT : public ConductWindow {
 
   static const ToolOf<RL_NhapDiemCT> kTools[];
   QString node_, student_;
-  int term_ = 0;  ///< that the sheet shows
+  int term_ = 0;                     ///< that the sheet shows
+  QHash<QString, QString> reasons_;  ///< there, by criterion
   grid::Grid* sheet_;
   std::array<Records, 2> lists_{Records{attendance::kDisciplineTable}, Records{attendance::kRewardTable}};
   QCheckBox* blank_;

@@ -2,6 +2,7 @@
 
 #include <QCheckBox>
 #include <QLabel>
+#include <QToolTip>
 
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/markstates.h"
@@ -48,6 +49,7 @@ const QHash<QString, ConductEdit::Of> kWords = {{"GCKT", ConductEdit::Of::Reward
                                                 {"GCKL", ConductEdit::Of::DisciplineReason},
                                                 {"GC", ConductEdit::Of::Note}};
 
+constexpr double kBestScore = 100;
 const QColor kTooMuch(255, 0, 255);
 
 /// The form teacher needs no right to keep the conduct of the class.
@@ -98,6 +100,7 @@ RL_NhapDiem::RL_NhapDiem(const TreeChoice& theClass)
               {"", refusal_ = new QLabel}});
   setContent(grid_);
   connect(grid_, &grid::Grid::changing, this, [this](int row, int column, QString& text, bool& accept) {
+    accept = accept && mayTake(row, column, text);
     if (column == grid_->column("MKL") && text.isEmpty() && !grid_->text(row, column).isEmpty())
       accept =
           AskYesNo("Xóa kỷ luật \"" + grid_->text(row, column) + "\" của " + grid_->text(row, "hoten") + '?');
@@ -162,6 +165,7 @@ void RL_NhapDiem::showStored(const QStringList& students, attendance::WithAverag
   const QHash<QString, attendance::TermConduct> stored =
       attendance::loadConduct(students, term_, withAverage);
   for (const auto& [student, conduct] : stored.asKeyValueRange()) {
+    seen_[student] = conduct;
     const int row = grid_->findRow(student);
     if (withAverage == attendance::WithAverage::Yes && conduct.average > 0)
       grid_->setText(row, "L0", sys::formatNumber(*conduct.average, grades::GetDiemFormat(class_)));
@@ -171,7 +175,8 @@ void RL_NhapDiem::showStored(const QStringList& students, attendance::WithAverag
     showPoints(row, "TongLop", conduct.classSum);
     showPoints(row, "TongHS", conduct.selfSum);
     showPoints(row, "TC", conduct.score);
-    grid_->setCellColours(row, "TC", conduct.classSum > 100 || conduct.selfSum > 100 ? kTooMuch : QColor());
+    grid_->setCellColours(
+        row, "TC", conduct.classSum > kBestScore || conduct.selfSum > kBestScore ? kTooMuch : QColor());
     grid_->setText(row, "GCKT", conduct.rewardReason);
     grid_->setCell(row, "MKL", conduct.discipline.formName, conduct.discipline.form);
     grid_->setText(row, "GCKL", conduct.disciplineReason);
@@ -190,6 +195,17 @@ void RL_NhapDiem::showColumns() {
   grid_->setColumnVisible("TongHS", selfScores_->isChecked());
 }
 
+/// A criterion takes its maximum, what has none the best score of a term. A tip tells, no box, as a pasted
+/// range asks for each cell.
+bool RL_NhapDiem::mayTake(int row, int column, const QString& text) const {
+  const grid::Column& about = grid_->columnAt(column);
+  const double maximum = about.tag.toDouble(), most = maximum > 0 ? maximum : kBestScore;
+  if (about.kind != Cell::Number || sys::parseNumber(text).value_or(0) <= most) return true;
+  QToolTip::showText(grid_->viewport()->mapToGlobal(grid_->cellRect(row, column).bottomLeft()),
+                     "Điểm tối đa là " + sys::formatNumber(most, {}) + '.', grid_->viewport());
+  return false;
+}
+
 void RL_NhapDiem::cellChanged(int row, int column) {
   const QString key = grid_->columnAt(column).key, text = grid_->text(row, column).trimmed();
   ConductEdit edit{studentAt(row), kWords.value(key, ConductEdit::Of::Points), text, {}};
@@ -198,6 +214,7 @@ void RL_NhapDiem::cellChanged(int row, int column) {
     edit.text = key;
     edit.points = sys::parseNumber(text);
   }
+  edit.seen = seen_.value(edit.student);
   edits_ += edit;
 }
 

@@ -16,6 +16,7 @@ class RL_NhapDiem : public ConductWindow {
   QString title() const;
   void showStored(const QStringList& students, attendance::WithAverage withAverage);
   void showColumns();
+  bool mayTake(int row, int column, const QString& text) const;
   void cellChanged(int row, int column);
   void SavediemCell();
 
@@ -30,6 +31,7 @@ class RL_NhapDiem : public ConductWindow {
   int term_ = 0;
   QList<attendance::Criterion> criteria_;
   QCheckBox *classScores_, *selfScores_, *blank_;
-  QLabel* refusal_;                       ///< why nothing can be typed
-  QList<attendance::ConductEdit> edits_;  ///< of the action that is being typed or pasted
+  QLabel* refusal_;                               ///< why nothing can be typed
+  QHash<QString, attendance::TermConduct> seen_;  ///< by student, as the list shows it
+  QList<attendance::ConductEdit> edits_;          ///< of the action that is being typed or pasted
 };

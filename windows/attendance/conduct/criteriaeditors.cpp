@@ -16,7 +16,7 @@ namespace {
 
 // clang-format off
 const grid::Column kColumns[] = {
-    {"STT",     "Tiêu chí",          56,  Cell::Number, Centred},
+    {"STT",     "Tiêu chí",          56,  Cell::Number, Centred, grid::Names(grid::RowName::Code)},
     {"NoiDung", "Nội dung đánh giá", 640, Cell::Memo,   grid::MaxLength(1000)},
     {"Diem",    "Điểm tối đa",       70,  Cell::Number, Centred},
 };
@@ -70,23 +70,41 @@ void CriteriaEditor::refresh() { showSet(set_); }
 
 void CriteriaEditor::load() {
   seen_ = attendance::loadCriteria(set_);
-  const grid::Grid::Loading loading(*grid_);
-  grid_->clear();
-  showCriteria();
+  showAll();
   setChanged(false);
 }
 
+void CriteriaEditor::showAll() {
+  const grid::Grid::Loading loading(*grid_);
+  grid_->clear();
+  showCriteria();
+}
+
 bool CriteriaEditor::save() {
-  QList<Criterion> criteria;
+  QList<Edited<Criterion>> criteria;
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     const auto seen = std::ranges::find(seen_, grid_->rowKey(row), &Criterion::code);
     if (seen == seen_.end()) continue;
-    Criterion& criterion = criteria.emplace_back(*seen);
+    Criterion& criterion = criteria.emplace_back(*seen, *seen).now;
+    criterion.number = int(grid_->number(row, "STT"));  // wherever the row was sorted to
     criterion.text = grid_->text(row, "NoiDung");
     criterion.maximum = grid_->number(row, "Diem");
-    take(row, int(criteria.size()), criterion);
+    take(row, criterion);
   }
-  attendance::saveCriteria(set_, criteria, seen_, command_);
+  try {
+    attendance::saveCriteria(set_, criteria, command_);
+  } catch (const Overtaken&) {
+    QList<Criterion> stored;
+    seen_.clear();
+    for (const auto& [seen, now] : std::as_const(criteria)) {
+      stored += seen;
+      seen_ += now;
+    }
+    showAll();
+    seen_ = stored;
+    setChanged(true);
+    throw;
+  }
   load();
   return true;
 }
@@ -109,8 +127,6 @@ RL_Thangdiem::RL_Thangdiem(const TreeChoice& node)
 void RL_Thangdiem::showCriteria() {
   for (const Criterion& criterion : std::as_const(seen_)) addRowOf(*grid_, criterion, grid_->rowCount() + 1);
 }
-
-void RL_Thangdiem::take(int, int place, Criterion& criterion) const { criterion.number = place; }
 
 void RL_Thangdiem::openSubCriteria() { ShowChildForm(new RL_ThangdiemCT(set_)); }
 
@@ -155,10 +171,9 @@ void RL_NhapTieuchi::showSum() {
   grid_->setNumber(2 * int(seen_.size()) + 1, "Diem", sum);
 }
 
-void RL_NhapTieuchi::take(int row, int, Criterion& criterion) const {
+void RL_NhapTieuchi::take(int row, Criterion& criterion) const {
   if (!grid_->rowKey(row + 1).isEmpty() || row % 2 == 0)
     throw Refusal("Các dòng đã bị sắp xếp lại. Hãy đọc lại tiêu chí trước khi sửa.");
-  criterion.number = int(grid_->number(row, "STT"));
   criterion.details = grid_->text(row + 1, "NoiDung");
 }
 

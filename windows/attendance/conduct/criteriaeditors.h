@@ -13,12 +13,13 @@ class CriteriaEditor : public ChildWindow {
  protected:
   CriteriaEditor(const QString& caption, const QString& command, const QString& layoutName);
   void load();
+  void showAll();
   void refresh();
   void saveList() { save(); }
   bool save() override;
   virtual void showCriteria() = 0;
-  /// Takes over from a criterion's row what only this window edits.
-  virtual void take(int row, int place, attendance::Criterion& criterion) const = 0;
+  /// Takes over from a criterion's row what only one window edits.
+  virtual void take(int /*row*/, attendance::Criterion&) const {}
 
   grid::Grid* grid_;
   QString set_;
@@ -31,7 +32,7 @@ class CriteriaEditor : public ChildWindow {
   ui::ComboList* sets_;
 };
 
-/// A row for each criterion; their order in the list is that of the sheet.
+/// A row for each criterion, in the order of the sheet.
 class RL_Thangdiem : public CriteriaEditor {
   Q_OBJECT
  public:
@@ -39,7 +40,6 @@ class RL_Thangdiem : public CriteriaEditor {
 
  private:
   void showCriteria() override;
-  void take(int row, int place, attendance::Criterion& criterion) const override;
   void openSubCriteria();
   static const ToolOf<RL_Thangdiem> kTools[];
 };
@@ -52,7 +52,7 @@ class RL_NhapTieuchi : public CriteriaEditor {
 
  private:
   void showCriteria() override;
-  void take(int row, int place, attendance::Criterion& criterion) const override;
+  void take(int row, attendance::Criterion& criterion) const override;
   void showSum();
   void importCells();
   static const ToolOf<RL_NhapTieuchi> kTools[];

@@ -127,7 +127,7 @@ void udeCamThi::LoadDanhSachCamThi() {
   unit_ = exams::studiedUnit(class_, choice_.unit());
   absencesDecide_ = exams::absencesDecide(class_);
   const QList<ListedStudent> students = listStudents(class_);
-  seen_ = grades::StudyRegister(codesOf(students), unit_.code);
+  seen_ = grades::StudyRegister(codesOf(students));
   QList<grid::Column> columns(std::begin(kColumns), std::end(kColumns));
   for (int tick = 0; tick <= kRetake - kFirstState; ++tick) {
     const QColor colour = exams::colourOf(exams::Standing(tick));  // paler, for a whole column
@@ -135,15 +135,27 @@ void udeCamThi::LoadDanhSachCamThi() {
   }
   layOut("udeCamThi", columns);
   view_ = View::Unit;
-  for (const ListedStudent& student : students) {
-    const grades::RegisterEntry entry = seen_.entry(student.code, unit_.code);
-    const int row = addStudent(student);
-    setState(row, entry.state);
-    grid_->setChecked(row, kRetake, entry.retake.has_value());
-    for (int kind = 0; kind < kCounts; ++kind)
-      showCount(row, kFirstCount + kind, entry.absences.*grades::kAbsenceKinds[kind].count);
-    grid_->setText(row, "gc", entry.note);
-    grid_->setText(row, "Ghichuin", entry.printedNote);
+  for (const ListedStudent& student : students)
+    showEntry(addStudent(student), seen_.entry(student.code, unit_.code));
+}
+
+void udeCamThi::showEntry(int row, const grades::RegisterEntry& entry) {
+  setState(row, entry.state);
+  grid_->setChecked(row, kRetake, entry.retake.has_value());
+  showMissed(row, entry.absences);
+  grid_->setText(row, "gc", entry.note);
+  grid_->setText(row, "Ghichuin", entry.printedNote);
+}
+
+/// What was missed in a study group decides in place of the class's counts. Its own roll keeps it.
+void udeCamThi::showMissed(int row, const grades::Absences& inClass) {
+  const QString student = grid_->rowKey(row), group = seen_.groupWithAbsences(student, unit_.code);
+  const grades::Absences missed = group.isEmpty() ? inClass : seen_.entry(student, group).absences;
+  for (int kind = 0; kind < kCounts; ++kind) {
+    const int column = kFirstCount + kind;
+    showCount(row, column, missed.*grades::kAbsenceKinds[kind].count);
+    grid_->setCellLocked(row, column, !group.isEmpty());
+    grid_->setNote(row, column, group.isEmpty() ? QString() : "Điểm danh nhóm: " + GetTenLopHP(group));
   }
 }
 
@@ -157,12 +169,14 @@ void udeCamThi::loadGraduation() {
   view_ = View::Graduation;
   for (const ListedStudent& student : students) {
     const int row = addStudent(student);
-    for (int column = kFirstState; column < grid_->columnCount(); ++column) {
-      const grades::RegisterEntry entry = seen_.entry(student.code, grid_->columnAt(column).key);
-      grid_->setChecked(row, column, entry.state == Process::Exempt);
-      if (entry.state == Process::Exempt && !entry.note.isEmpty()) grid_->setText(row, "GhiChu", entry.note);
-    }
+    for (int column = kFirstState; column < grid_->columnCount(); ++column)
+      showExemption(row, column, seen_.entry(student.code, grid_->columnAt(column).key));
   }
+}
+
+void udeCamThi::showExemption(int row, int column, const grades::RegisterEntry& entry) {
+  grid_->setChecked(row, column, entry.state == Process::Exempt);
+  if (entry.state == Process::Exempt && !entry.note.isEmpty()) grid_->setText(row, "GhiChu", entry.note);
 }
 
 void udeCamThi::showAbsences() {
@@ -205,6 +219,8 @@ grades::RegisterEntry udeCamThi::entryAt(int row) const {
   if (grid_->isChecked(row, kRetake)) entry.retake.emplace();
   for (int kind = 0; kind < kCounts; ++kind)
     entry.absences.*grades::kAbsenceKinds[kind].count = int(grid_->number(row, kFirstCount + kind));
+  if (const QString student = grid_->rowKey(row); !seen_.groupWithAbsences(student, unit_.code).isEmpty())
+    entry.absences = seen_.entry(student, unit_.code).absences;
   return entry;
 }
 
@@ -269,8 +285,20 @@ QList<exams::RegisterEdit> udeCamThi::SaveTotNghiep() const {
 
 bool udeCamThi::save() {
   if (view_ != View::Unit && view_ != View::Graduation) return true;
-  const QString remark =
-      exams::saveClassRegister(class_, view_ == View::Unit ? SaveCamThi() : SaveTotNghiep());
+  QList<exams::RegisterEdit> edits = view_ == View::Unit ? SaveCamThi() : SaveTotNghiep();
+  QString remark;
+  try {
+    remark = exams::saveClassRegister(class_, edits);
+  } catch (const Overtaken&) {
+    load();
+    for (const exams::RegisterEdit& edit : std::as_const(edits)) {
+      const int row = grid_->findRow(edit.student);
+      view_ == View::Unit ? showEntry(row, edit.now) : showExemption(row, grid_->column(edit.unit), edit.now);
+      grid_->setRowChanged(row, true);
+    }
+    setChanged(true);
+    throw;
+  }
   const int row = grid_->currentRow(), column = grid_->currentColumn();
   load();
   if (row > 0 && row <= grid_->rowCount()) grid_->setCurrentCell(row, column);

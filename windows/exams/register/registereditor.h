@@ -19,6 +19,7 @@ class udeCamThi : public StudentListWindow {
   void LoadDanhSachCamThi();
   void loadGraduation();
   void showAbsences();
+  void showMissed(int row, const grades::Absences& inClass);
   grades::RegisterEntry entryAt(int row) const;
   QList<exams::RegisterEdit> SaveCamThi() const;
   QList<exams::RegisterEdit> SaveTotNghiep() const;
@@ -26,6 +27,8 @@ class udeCamThi : public StudentListWindow {
   void saveList() { save(); }
 
   bool mayEndRestudy(int row) const;
+  void showEntry(int row, const grades::RegisterEntry& entry);
+  void showExemption(int row, int column, const grades::RegisterEntry& entry);
   void setState(int row, grades::Process state);
   void checkCell(int row, int column, const QString& text, bool& accept);
   void cellChanged(int row, int column);

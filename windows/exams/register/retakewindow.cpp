@@ -9,6 +9,7 @@
 #include "rules/common/messages.h"
 #include "widgets/datebox.h"
 #include "windows/base/boxsettings.h"
+#include "windows/base/gridhelpers.h"
 #include "windows/exams/register/standingcolours.h"
 #include "windows/printing/designedlist.h"
 #include "windows/shared/exams/examlist.h"
@@ -223,9 +224,17 @@ void udeDiem_ThiLai::LuuLePhiThiLai() {
   for (int row = 1; row <= grid_->rowCount(); ++row)
     if (const grades::Registration seen = students_[studentAt(row)].registration; registrationAt(row) != seen)
       edits.append({studentAt(row), seen, registrationAt(row)});
-  exams::saveRegistrations(list_, edits);
-  for (const exams::RegistrationEdit& edit : std::as_const(edits))
-    students_[edit.student].registration = edit.now;
+  const auto save = [&] {
+    exams::saveRegistrations(list_, edits);
+    for (const exams::RegistrationEdit& edit : std::as_const(edits))
+      students_[edit.student].registration = edit.now;
+  };
+  try {
+    save();
+  } catch (const Overtaken&) {
+    save();  // what else was typed
+    throw;
+  }
 }
 
 void udeDiem_ThiLai::copyDown() {
@@ -241,7 +250,8 @@ void udeDiem_ThiLai::copyDown() {
 void udeDiem_ThiLai::removeSelected() {
   const QStringList selected = selectedStudents();
   if (selected.isEmpty()) throw Refusal("Chọn những học viên cần xóa khỏi danh sách.");
-  if (!AskYesNo("Chắc chắn xóa những học viên đang chọn?")) return;
+  if (!AskYesNo("Chắc chắn xóa những học viên đang chọn?" + RowNames(*grid_, grid_->selectedRows(), "hoten")))
+    return;
   QList<ListedStudent> removed;
   for (const QString& code : selected)
     if (const exams::RegisteredStudent& one = students_[code];

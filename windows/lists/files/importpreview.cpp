@@ -30,6 +30,7 @@ namespace {
 const QString kNoColumn = "<<Chọn cột>>";
 constexpr QRgb kWarning = 0xfff09e9f, kChoiceBack = 0xfffff3c4;
 constexpr const char* kSection = "Options";
+constexpr int kNamesShown = 25, kUnknownNamed = 5;
 
 struct ImportTool {
   const char* key;
@@ -87,6 +88,8 @@ tmClipImport::tmClipImport(grid::Grid& destination)
             [key](bool on) { iniFile().write(kSection, key, on ? "1" : "0"); });
   };
   bind(fromTop_, "copyboan", "1");
+  // People who exist are written over only where the user says so for this very import.
+  if (takesPersons(destination)) fromTop_->setChecked(true);
   bind(byCode_, "copyktrama", "0");
 
   connect(grid_, &grid::Grid::editing, this, [this](int row, int column, bool& allow) {
@@ -151,30 +154,13 @@ void tmClipImport::readFile() {
   if (!path.isEmpty()) load(readTableFile(path));
 }
 
-/// What the first rows say over the others, as in a list that this program wrote; they are taken away.
-ColumnChoice tmClipImport::takeCaptions(QList<QStringList>& rows) const {
-  constexpr qsizetype kTitleRows = 6, kEnough = 2;
-  QHash<QString, QString> keys;
-  if (destination_)
-    for (const int shown : shownColumns(*destination_))
-      if (const grid::Column& about = destination_->columnAt(shown); about.kind != grid::Cell::RowNumber)
-        keys[about.caption.simplified().toLower()] = about.key;
-  ColumnChoice best;
-  qsizetype data = 0;
-  for (qsizetype row = 0; row < std::min(rows.size(), kTitleRows); ++row) {
-    ColumnChoice choice;
-    for (const QString& cell : std::as_const(rows[row])) choice << keys.value(cell.simplified().toLower());
-    const auto found = choice.size() - choice.count(QString());
-    if (found < kEnough || found <= best.size() - best.count(QString())) continue;
-    best = choice;
-    data = row + 1;
-  }
-  rows.remove(0, data);
-  return best;
-}
-
 void tmClipImport::load(QList<QStringList> rows) {
-  const ColumnChoice captions = takeCaptions(rows);
+  for (QStringList& row : rows)
+    for (QString& cell : row) cell = cell.normalized(QString::NormalizationForm_C);
+  // Rows that are only ruled, or had a text once.
+  const auto isEmpty = [](const QString& cell) { return cell.trimmed().isEmpty(); };
+  while (!rows.isEmpty() && std::ranges::all_of(rows.last(), isEmpty)) rows.removeLast();
+  const ColumnChoice captions = destination_ ? takeCaptions(rows, *destination_) : ColumnChoice();
   qsizetype columns = captions.size();
   for (const QStringList& row : rows) columns = std::max(columns, row.size());
   const grid::Grid::Loading loading(*grid_);
@@ -243,8 +229,7 @@ void tmClipImport::openChooser(int column) {
   ui::ComboItems items{{.text = kNoColumn}};
   for (const int shown : shownColumns(*destination_)) {
     const grid::Column& about = destination_->columnAt(shown);
-    if (about.kind != grid::Cell::RowNumber)
-      items.append({.text = QString(about.caption).replace('\n', ' '), .key = about.key});
+    items.append({.text = QString(about.caption).replace('\n', ' '), .key = about.key});
   }
   auto* chooser = new ui::ComboList;
   chooser->setItems(items);
@@ -287,20 +272,44 @@ void tmClipImport::keepChoices() const {
   transaction.commit();
 }
 
+/// The codes of imported rows, or the names of those without.
+QString tmClipImport::namesOf(const QList<int>& rows) const {
+  QStringList names;
+  for (const int row : rows.mid(0, kUnknownNamed)) {
+    QString name;
+    for (int column = 1; name.isEmpty() && column <= grid_->columnCount(); ++column)
+      if (destination_->columnAt(grid_->code(1, column)).names != grid::RowName::None)
+        name = grid_->text(row + 2, column).trimmed();
+    names += name.isEmpty() ? grid_->text(row + 2, 1).trimmed() : name;
+  }
+  return names.join(", ") + (rows.size() > kUnknownNamed ? ", ..." : "");
+}
+
+/// Names the people who are written over because of their place.
+QString tmClipImport::question(const ColumnChoice& columns, const Targets& targets, int from) const {
+  const bool inPlace = from > 0 && !haveCodes(columns, *destination_);
+  QString question = "Chắc chắn cập nhật dữ liệu ở đây vào bảng dữ liệu đã chọn";
+  question += inPlace ? " từ vị trí dòng hiện thời trong bảng đó?" : "?";
+  if (!inPlace || !takesPersons(*destination_)) return question;
+  QStringList names;
+  for (const int row : targets)
+    if (row > 0) names += destination_->text(row, "Hoten");
+  names.removeAll(QString());
+  if (names.isEmpty()) return question;
+  return question + "\n\nGhi vào hồ sơ đã có của:\n" + names.mid(0, kNamesShown).join('\n') +
+         (names.size() > kNamesShown ? "\n..." : "");
+}
+
 void tmClipImport::update() {
   const QList<QStringList> imported = rows();
   if (imported.isEmpty() || !destination_) return ShowInfoMsg("Không có dữ liệu để cập nhật");
   const ColumnChoice columns = choices();
   if (columns.join("").isEmpty()) return ShowInfoMsg("Chưa xác định các cột để cập nhật dữ liệu - (Dòng 1)");
   keepChoices();
-  if (!AskYesNo("Chắc chắn cập nhật dữ liệu ở đây vào bảng dữ liệu đã chọn từ vị trí "
-                "dòng hiện thời trong bảng đó?"))
-    return;
-
-  const ImportResult result = byCode_->isChecked()
-                                  ? importByCode(imported, columns, *destination_)
-                                  : importInOrder(imported, columns, *destination_,
-                                                  fromTop_->isChecked() ? 1 : destination_->currentRow());
+  const int from = fromTop_->isChecked() ? 0 : std::max(1, destination_->currentRow());
+  const Targets targets = findTargets(imported, columns, *destination_, byCode_->isChecked(), from);
+  if (!AskYesNo(question(columns, targets, from))) return;
+  const ImportResult result = importRows(imported, columns, *destination_, targets);
   for (int row = 2; row <= grid_->rowCount(); ++row) {
     grid_->setRowColours(row, {});
     for (int column = 1; column <= grid_->columnCount(); ++column) grid_->setCellColours(row, column, {});
@@ -311,7 +320,8 @@ void tmClipImport::update() {
   QString answer = QString("Đã cập nhật %1 ô").arg(result.cells);
   if (!result.refused.isEmpty()) answer += QString(", %1 ô không nhận được").arg(result.refused.size());
   if (!result.unknownRows.isEmpty())
-    answer += QString(", %1 dòng không tìm thấy mã").arg(result.unknownRows.size());
+    answer += QString(", %1 dòng không tìm thấy trong danh sách: ").arg(result.unknownRows.size()) +
+              namesOf(result.unknownRows);
   if (!result.refused.isEmpty() || !result.unknownRows.isEmpty()) answer += " (tô màu)";
   answer_->setText(answer + '.');
 }

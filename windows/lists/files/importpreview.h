@@ -33,7 +33,6 @@ class tmClipImport : public QDialog {
  private:
   void runTool(const ui::Tool& tool);
   void readFile();
-  lists::ColumnChoice takeCaptions(QList<QStringList>& rows) const;
   void openChooser(int column);
   void toUnicode();
   void replace();
@@ -42,6 +41,8 @@ class tmClipImport : public QDialog {
   lists::ColumnChoice choices() const;
   QList<QStringList> rows() const;
   void keepChoices() const;
+  QString namesOf(const QList<int>& rows) const;
+  QString question(const lists::ColumnChoice& columns, const lists::Targets& targets, int from) const;
   QString choiceKey(int column) const;
 
   QPointer<grid::Grid> destination_;

@@ -95,6 +95,7 @@ void hideColumn(grid::Grid& grid) { chooseColumn(grid, chosen.column, false); }
 
 void hideRows(grid::Grid& grid) {
   const bool counted = countsRows(grid);
+  const grid::Grid::Loading loading(grid);
   for (const int row : grid.selectedRows()) grid.setRowVisible(row, false);
   if (counted) grid.numberRows();
 }

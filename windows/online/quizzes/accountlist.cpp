@@ -19,7 +19,7 @@ void spreadTicks(grid::Grid& grid) {
     for (int row = heading + 1; row <= grid.rowCount(); ++row) {
       const bool isHeading = grid.rowLevel(row) == grid::Heading;
       if (isHeading && heading > 1) break;
-      if (grid.isRowVisible(row)) grid.setChecked(row, "chon", grid.isChecked(heading, "chon"));
+      if (!grid.isRowHidden(row)) grid.setChecked(row, "chon", grid.isChecked(heading, "chon"));
     }
   });
 }
@@ -27,12 +27,12 @@ void spreadTicks(grid::Grid& grid) {
 QList<int> tickedRows(const grid::Grid& grid) {
   QList<int> rows;
   for (int row = 1; row <= grid.rowCount(); ++row)
-    if (grid.rowLevel(row) != grid::Heading && grid.isRowVisible(row) && grid.isChecked(row, "chon"))
+    if (grid.rowLevel(row) != grid::Heading && !grid.isRowHidden(row) && grid.isChecked(row, "chon"))
       rows += row;
   return rows;
 }
 
-QList<grid::Column> AccountList::columns(const char* loginCaption) {
+QList<grid::Column> AccountList::columns(const QString& loginCaption) {
   // clang-format off
   return {
       {"Stt",   "Stt",        72,  Cell::Text, grid::Locked},

@@ -6,23 +6,23 @@
 
 class QLineEdit;
 
-/// Lets the tick of a heading go to the rows under it, and that of the first row to all. Hidden rows stay as
-/// they are.
+/// Lets the tick of a heading go to the rows under it, and that of the first row to all. What a search hides
+/// stays as it is.
 void spreadTicks(grid::Grid& grid);
-/// Those that are shown, without headings.
+/// Those that no search hides, without headings.
 QList<int> tickedRows(const grid::Grid& grid);
 
 /// Students or their accounts by classes, to be searched and ticked.
 class AccountList : public QWidget {
  public:
-  static QList<grid::Column> columns(const char* loginCaption = "Account");
+  static QList<grid::Column> columns(const QString& loginCaption = "Account");
   /// Takes over a grid with such columns.
   explicit AccountList(grid::Grid* grid);
 
   /// `subject` stands behind the list's title.
   void fill(const QList<moodle::Account>& accounts, const QString& subject);
   void clear() { fill({}, {}); }
-  // Of the rows that are shown; they refuse when none is ticked.
+  // Of the rows that no search hides; they refuse when none is ticked.
   QStringList tickedStudents() const;
   QList<qint64> tickedAccounts() const;
 

@@ -1,5 +1,6 @@
 #include "windows/online/quizzes/accountpage.h"
 
+#include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/listedstudents.h"
 
@@ -21,7 +22,7 @@ const PageTool<AccountPage> AccountPage::kTools[] = {
 AccountPage::AccountPage()
     : SitePage(online::kTestsCommand),
       students_(new AccountList(
-          addList("frmAdmin_TracNghiem10", AccountList::columns("Mã SV"), "Danh sách sinh viên"))),
+          addList("frmAdmin_TracNghiem10", AccountList::columns(GetMaSVCaption()), "Danh sách sinh viên"))),
       accounts_(new AccountList(
           addList("frmAdmin_TracNghiem11", AccountList::columns(), "Tài khoản trên Moodle"))) {
   setTools(kTools);

@@ -188,6 +188,7 @@ void QuizPage::LoadCourseQuizzes(qint64 chosenQuiz) {
 }
 
 void QuizPage::ApplyClosedQuizFilter() {
+  const grid::Grid::Loading loading(*quizList_);
   for (int row = 1; row <= quizList_->rowCount(); ++row)
     quizList_->setRowVisible(row,
                              !hideClosed_->isChecked() ||
@@ -261,7 +262,7 @@ void QuizPage::saveQuiz() {
 
 void QuizPage::deleteQuiz() {
   const moodle::Quiz quiz = chosenQuiz();
-  if (!AskYesNo("Chắc chắn xóa kỳ thi này?")) return;
+  if (!AskYesNo("Chắc chắn xóa kỳ thi này?\n" + quiz.name)) return;
   moodle::DeleteQuiz(quiz);
   LoadCourseQuizzes();
 }

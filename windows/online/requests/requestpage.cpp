@@ -11,6 +11,7 @@
 #include "rules/common/session.h"
 #include "rules/records/photos.h"
 #include "system/numberformat.h"
+#include "windows/base/gridhelpers.h"
 #include "windows/online/colours.h"
 
 using grid::Cell;
@@ -104,7 +105,7 @@ RequestPage::RequestPage()
     : SitePage(online::kRequestsCommand),
       handlers_(addList("YeucauPhongBan", kHandlerColumns, "1. Danh sách phòng/ban")),
       kinds_(addList("YeucauMauBieu", kKindColumns, "2. Mẫu biểu yêu cầu")),
-      requests_(addGrid("gridYeucau", kRequestColumns)),
+      requests_(addGrid("gridYeucau", withCaption(kRequestColumns, "MaHS", GetMaSVCaption()))),
       history_(addList("XulyYeucau", kHistoryColumns, kHistoryTitle)),
       statuses_(new ui::ComboList) {
   setTools(kTools);
@@ -132,7 +133,7 @@ RequestPage::RequestPage()
   connect(kinds_, &grid::Grid::changed, this, [this](int ticked, int column) {
     if (!kinds_->rowKey(ticked).isEmpty()) return;
     for (int row = 1; row <= kinds_->rowCount(); ++row)
-      kinds_->setChecked(row, column, kinds_->isChecked(ticked, column));
+      if (!kinds_->isRowHidden(row)) kinds_->setChecked(row, column, kinds_->isChecked(ticked, column));
   });
   connect(requests_, &grid::Grid::changed, this,
           [this](int row, int column) { requests_->setCellColours(row, column, online::kMarked); });

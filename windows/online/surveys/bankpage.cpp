@@ -112,6 +112,7 @@ void BankPage::chooseGroup() {
 void BankPage::LoadCauHoi(int number) { edit(surveys::questionsNumbered({number}).value(0)); }
 
 void BankPage::edit(const surveys::Question& question) {
+  seen_ = question;
   number_ = question.number;
   text_->setText(question.text);
   details_->setText(question.details);
@@ -141,10 +142,17 @@ void BankPage::CopyCauHoi() {
 }
 
 bool BankPage::save() {
-  surveys::Question question{number_,    text_->text(), details_->text(), Kind(kinds_->checkedId()),
-                             group_.key, answers_};
-  for (int box = 0; box <= kAnswers; ++box) question.answers[box].text = answerBoxes_[box]->text();
-  LoadCauHoi(surveys::SaveCauHoi(question));
+  Edited<surveys::Question> question{
+      seen_, {number_, text_->text(), details_->text(), Kind(kinds_->checkedId()), group_.key, answers_}};
+  for (int box = 0; box <= kAnswers; ++box) question.now.answers[box].text = answerBoxes_[box]->text();
+  try {
+    LoadCauHoi(surveys::SaveCauHoi(question));
+  } catch (const Overtaken&) {
+    edit(question.now);
+    seen_ = question.seen;
+    setChanged(true);
+    throw;
+  }
   loadList();
   return true;
 }

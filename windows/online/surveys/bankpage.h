@@ -36,5 +36,6 @@ class BankPage : public SitePage {
 
   ui::ComboItem group_;             ///< whose questions are listed
   int number_ = 0;                  ///< of the question in the editor
+  surveys::Question seen_;          ///< that one as it was read
   QList<surveys::Answer> answers_;  ///< as they were read, one for each box
 };

@@ -5,6 +5,7 @@
 #include "rules/online/portal/rounds.h"
 #include "rules/online/sites.h"
 #include "system/clock.h"
+#include "windows/base/gridhelpers.h"
 #include "windows/base/listfonts.h"
 #include "windows/online/colours.h"
 
@@ -95,7 +96,7 @@ void frmAdmin_Khaosat_Dot::deleteRound() {
   if (row == 0) return;
   const int round = int(storedId(row));
   if (round > 0) surveys::requireUnanswered(round);
-  if (!AskYesNo("Chắc chắn xoá dòng này?")) return;
+  if (!AskYesNo("Chắc chắn xoá dòng này?" + RowNames(*grid_, {row}, "NoiDung"))) return;
   if (round > 0) surveys::deleteRound(round);
   removeRow(row);
   emit roundsChanged();

@@ -1,5 +1,6 @@
 #include "windows/online/surveys/sectionpage.h"
 
+#include "grid/listing.h"
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/choices.h"
@@ -43,8 +44,7 @@ SectionPage::SectionPage()
   sections_->setListCaptions("chon", {"Tên", "Nội dung"});
   connect(sections_, &grid::Grid::changed, this, [this](int unit, int column) {
     if (sections_->rowLevel(unit) != grid::Heading || sections_->text(unit, column).isEmpty()) return;
-    for (int row = unit + 1; row <= sections_->rowCount() && sections_->rowLevel(row) != grid::Heading; ++row)
-      copyCell(unit, row, column);
+    for (const int row : rowsUnder(*sections_, unit)) copyCell(unit, row, column);
   });
   whenRowChosen(sections_, [this](int) { results_->hide(); });
   connect(sections_, &grid::Grid::activated, this, [this](int row) { safely([&] { showResults(row); }); });

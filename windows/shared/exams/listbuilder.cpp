@@ -82,8 +82,7 @@ TaoKhoathi::TaoKhoathi(const ExamListRequest& request)
           [this] { printRoom(false); });
   makeBoxes();
   setContent(grid_);
-  if (const QString& caption = options().tenGoiMaSV; !caption.isEmpty())
-    grid_->changeColumn("masv", [&](grid::Column& column) { column.caption = caption; });
+  grid_->changeColumn("masv", [](grid::Column& column) { column.caption = GetMaSVCaption(); });
   connect(grid_, &grid::Grid::changed, this, [this](int row, int column) {
     if (column == grid_->column("Phong")) roomEdits_ += row;
   });
@@ -147,13 +146,11 @@ void TaoKhoathi::makeBoxes() {
   addChoices({{{}, numbers_}, {"Phòng:", rooms_}, {"GV Nhập điểm:", teachers_}});
 }
 
-/// Leaves the user what is his duty, in an exam that hasn't been held.
+/// Leaves the user what is his duty.
 void TaoKhoathi::DieuChinh() {
-  const bool open = !exam_ || !exam_->held;
-  const bool numbers = open && duty_ != ListDuty::Codes, codes = open && duty_ != ListDuty::Numbers;
-  grid_->setEditable(open && may(Right::Edit));
+  const bool numbers = duty_ != ListDuty::Codes, codes = duty_ != ListDuty::Numbers;
+  grid_->setEditable(may(Right::Edit));
   teachers_->setEnabled(grid_->isEditable());
-  for (const char* tool : {"save", "copy"}) toolBar().setEnabled(tool, open);
   for (const char* tool : {"SBD", "del"}) toolBar().setEnabled(tool, numbers);
   toolBar().setEnabled("xoa", numbers && exam_);
   toolBar().setEnabled("phach", codes);
@@ -168,16 +165,19 @@ void TaoKhoathi::DieuChinh() {
 
 void TaoKhoathi::FindKhoaThi() {
   exam_ = exams::findClassExam(key_);
-  const exams::Exam exam = exam_.value_or(exams::Exam());
+  showTimes(exam_.value_or(exams::Exam()));
+  showState();
+}
+
+void TaoKhoathi::showTimes(const exams::Exam& exam) {
   date_->setDate(exam.date);
   time_->setText(exam.time);
   duration_->setText(exam.duration);
   note_->setText(exam.note);
-  showState();
 }
 
 void TaoKhoathi::showState() {
-  sign_->setPixmap(ui::icon(!exam_ ? "edit" : exam_->held ? "lock" : "check").pixmap(fontMetrics().height()));
+  sign_->setPixmap(ui::icon(exam_ ? "check" : "edit").pixmap(fontMetrics().height()));
   for (QLabel* label : {subject_, classes_})
     label->setStyleSheet(exam_ ? "font-weight: bold; color: #1550b0" : "font-weight: bold");
   DieuChinh();
@@ -186,6 +186,19 @@ void TaoKhoathi::showState() {
 void TaoKhoathi::LoadDanhSachMoi() {
   showList(exams::proposeList(key_, students_, numbers_->pattern(), duty_));
   if (!rooms_->selectText(grid_->text(1, "Phong"))) rooms_->setCurrentIndex(0);
+  tellSeatedElsewhere();
+}
+
+void TaoKhoathi::tellSeatedElsewhere() {
+  const QHash<QString, QString> elsewhere = exams::seatedElsewhere(key_, exam_.value_or(exams::Exam()).id);
+  QMap<QString, int> left;
+  for (const QString& student : students_)
+    if (elsewhere.contains(student) && grid_->findRow(student) == 0) ++left[elsewhere[student]];
+  QString text;
+  for (const auto& [exam, count] : left.asKeyValueRange())
+    text += QString("\n%1: %2 sinh viên").arg(exam).arg(count);
+  if (!text.isEmpty())
+    ShowInfoMsg("Không xếp lại những sinh viên đã có chỗ trong kỳ thi chưa tổ chức:" + text);
 }
 
 void TaoKhoathi::LoadDanhSachKhoaThi() {
@@ -207,14 +220,10 @@ void TaoKhoathi::showList(const QList<Candidate>& list) {
   const QSet<QString> handedOver(students_.begin(), students_.end());
   for (const Candidate& one : list) {
     const int row = grid_->addRow(one.student);
-    grid_->setCell(row, "masv", GetMaSV(one.student), one.teacher);
-    grid_->setText(row, "mahs", one.number);
     grid_->setText(row, "hoten", one.name);
     grid_->setText(row, "ngaySinh", one.birthDate);
     grid_->setText(row, "NoiSinh", one.birthplace);
-    if (duty_ != ListDuty::Numbers) grid_->setText(row, "SoPhach", one.codeText());
-    grid_->setText(row, "Phong", one.room);
-    grid_->setText(row, "GhiChu", one.note);
+    showEntry(row, one);
     if (one.id == 0) continue;
     stored_.insert(one.student, candidateAt(row));
     teachers_->selectKey(one.teacher);
@@ -225,6 +234,14 @@ void TaoKhoathi::showList(const QList<Candidate>& list) {
   }
   grid_->numberRows();
   setChanged(false);
+}
+
+void TaoKhoathi::showEntry(int row, const Candidate& one) {
+  grid_->setCell(row, "masv", GetMaSV(one.student), one.teacher);
+  grid_->setText(row, "mahs", one.number);
+  if (duty_ != ListDuty::Numbers) grid_->setText(row, "SoPhach", one.codeText());
+  grid_->setText(row, "Phong", one.room);
+  grid_->setText(row, "GhiChu", one.note);
 }
 
 Candidate TaoKhoathi::candidateAt(int row) const {
@@ -242,7 +259,8 @@ void TaoKhoathi::spreadRoom() {
   if (edited.size() != 1) return;
   const QString room = grid_->text(edited.first(), "Phong");
   if (room.isEmpty()) return;
-  for (int row = edited.first() + 1; row <= grid_->rowCount(); ++row) grid_->setText(row, "Phong", room);
+  for (int row = edited.first() + 1; row <= grid_->rowCount(); ++row)
+    if (grid_->isRowVisible(row)) grid_->setText(row, "Phong", room);
   rooms_->selectText(room);
 }
 
@@ -260,28 +278,43 @@ QString TaoKhoathi::auditSubject() const {
 
 bool TaoKhoathi::save() {
   if (!date_->isSound()) throw Refusal("Ngày thi không hợp lệ: " + date_->text());
-  exams::ListChanges changes{date_->date(), time_->text(), duration_->text(), note_->text()};
+  exams::ListChanges changes{.exam = {.seen = exam_.value_or(exams::Exam())}};
+  changes.exam.now = changes.exam.seen;
+  changes.exam.now.date = date_->date();
+  changes.exam.now.time = time_->text();
+  changes.exam.now.duration = duration_->text();
+  changes.exam.now.note = note_->text();
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     const Candidate one = candidateAt(row);
     const auto stored = stored_.constFind(one.student);
     if (takenOut_.contains(one.student) && !grid_->isRowVisible(row))
       changes.removed += one.student;
     else if (stored == stored_.cend() ? grid_->isRowVisible(row) : writtenOf(*stored) != writtenOf(one))
-      changes.written += one;
+      changes.written += {stored_.value(one.student), one};
   }
   if (const QStringList rooms = exams::overfullRooms(key_, changes);
       !rooms.isEmpty() && !AskYesNo("Số thí sinh nhiều hơn số chỗ thi của phòng:\n" + rooms.join('\n') +
                                     "\nVẫn lưu danh sách này?"))
     return false;
-  exam_ = exams::findExam(exams::saveClassExam(key_, changes, duty_));
+  try {
+    storeAndShow(
+        changes.written, [&] { exam_ = exams::findExam(exams::saveClassExam(key_, changes, duty_)); },
+        [&](qsizetype i) {
+          const auto& [seen, now] = changes.written[i];
+          stored_.insert(now.student, seen);
+          showEntry(grid_->findRow(now.student), now);
+        });
+  } catch (const Overtaken&) {
+    exam_ = exams::findClassExam(key_);
+    showTimes(changes.exam.now);
+    throw;
+  }
   exams::keepNumberPattern(numbers_->pattern());
 
   for (const QString& student : std::as_const(changes.removed)) stored_.remove(student);
   int roomless = 0;
-  for (const Candidate& one : std::as_const(changes.written)) {
-    stored_.insert(one.student, one);
-    if (one.room.isEmpty()) roomless += stored_.remove(one.student);
-  }
+  for (const auto& [seen, now] : std::as_const(changes.written))
+    if (now.room.isEmpty()) roomless += stored_.remove(now.student);
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     const Candidate one = candidateAt(row);
     const bool complete =
@@ -326,6 +359,7 @@ void TaoKhoathi::PhatsinhPhach() {
 
 /// Rows that a filter of the grid menu hides stay candidates.
 void TaoKhoathi::hideRow() {
+  const grid::Grid::Loading loading(*grid_);
   for (const int row : grid_->selectedRows()) {
     takenOut_ += grid_->rowKey(row);
     grid_->setRowVisible(row, false);
@@ -341,6 +375,7 @@ void TaoKhoathi::copyDown() {
   if ((!isNote && column != grid_->column("Phong")) || grid_->columnAt(column).locked)
     return ShowInfoMsg("Chỉ cho Copy cột PHÒNG.");
   for (int row = from + 1; row <= grid_->rowCount(); ++row) {
+    if (!grid_->isRowVisible(row)) continue;
     grid_->setText(row, column, grid_->text(from, column));
     if (isNote) grid_->setCode(row, "masv", grid_->code(from, "masv"));
   }

@@ -23,8 +23,11 @@ class TaoKhoathi : public ChildWindow {
   void FindKhoaThi();
   void showState();
   void LoadDanhSachMoi();
+  void tellSeatedElsewhere();
   void LoadDanhSachKhoaThi();
   void showList(const QList<exams::Candidate>& list);
+  void showTimes(const exams::Exam& exam);
+  void showEntry(int row, const exams::Candidate& one);
   exams::Candidate candidateAt(int row) const;
   void spreadRoom();
   void nameTeacher(const QString& teacher);

@@ -79,17 +79,30 @@ void RecordSheet::show(const QString& table, const sql::Recordset& record) {
       grid_.setCellLocked(row, kValue, locked);
       if (locked || !IsFieldVisible(field.name, table, code_))
         grid_.setCellColours(row, kValue, {}, kFixedText);
-      if (record.isEmpty()) continue;
-      const sql::Value value = record.first()[field.name];
-      if (fieldKind(field.kind) != FieldKind::Tick)
-        showField(grid_, row, kValue, field.name, field.kind, value);
-      else if (value.flag())
-        grid_.setCell(row, kValue, kYes.text, kYes.key);
-      if (fieldKind(field.kind) == FieldKind::Memo) grid_.fitRow(row);
+      if (!record.isEmpty()) showValue(row, record.first());
     }
   }
   if (grid_.rowCount() > 0) grid_.setCurrentCell(std::clamp(wasRow, 1, grid_.rowCount()), kValue);
   fitEditor(grid_.currentRow());
+}
+
+void RecordSheet::showValue(int row, const sql::Row& record) {
+  const RecordField& field = fieldAt(row);
+  const sql::Value value = record[field.name];
+  if (fieldKind(field.kind) != FieldKind::Tick)
+    showField(grid_, row, kValue, field.name, field.kind, value);
+  else
+    value.flag() ? grid_.setCell(row, kValue, kYes.text, kYes.key) : grid_.setCell(row, kValue, {}, {});
+  if (fieldKind(field.kind) == FieldKind::Memo) grid_.fitRow(row);
+}
+
+void RecordSheet::join(const sql::Recordset& before, const sql::Recordset& now) {
+  if (now.isEmpty()) return;
+  for (int row = 1; row <= grid_.rowCount(); ++row) {
+    if (before.first()[fieldAt(row).name] == now.first()[fieldAt(row).name]) continue;
+    showValue(row, now.first());
+    grid_.setRowChanged(row, false);
+  }
 }
 
 QHash<QString, sql::Value> RecordSheet::changedValues() const {
@@ -106,8 +119,9 @@ QHash<QString, sql::Value> RecordSheet::changedValues() const {
       value = DateFromText(text);
     } else if (kind != FieldKind::Number) {
       value = isCoded(kind) ? code : text;
-    } else if (const std::optional<double> number = text.isEmpty()             ? 0
-                                                    : isMoneyField(field.name) ? sys::parseAmount(text)
+    } else if (const std::optional<double> number =
+                   text.isEmpty()                                              ? 0
+                   : isMoneyField(field.name) || isField(field.name, {"sohs"}) ? sys::parseAmount(text)
                                                                                : sys::parseNumber(text)) {
       value = *number;
     } else {

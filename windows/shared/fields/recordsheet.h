@@ -14,11 +14,14 @@ class RecordSheet : public QObject {
 
   /// Without a record only the captions.
   void show(const QString& table, const sql::Recordset& record);
+  /// Takes over what somebody else has stored since: `now` in place of `before`. What else was typed stays.
+  void join(const sql::Recordset& before, const sql::Recordset& now);
   /// What the user changed, by field. Refuses a number that is none.
   QHash<QString, sql::Value> changedValues() const;
 
  private:
   const RecordField& fieldAt(int row) const { return fields_[grid_.rowId(row)]; }
+  void showValue(int row, const sql::Row& record);
   void fitEditor(int row);
   ui::ComboItems itemsAt(int row);
 

@@ -60,10 +60,13 @@ void SchoolPicker::LoadTruong(const QString& province) {
 void SchoolPicker::LocTruong(const QString& typed) {
   const sys::Search search(typed);
   int first = 0;
-  for (int row = grid_->rowCount(); row >= 1; --row) {
-    const bool fits = search.isEmpty() || search.finds(grid_->text(row, "name"));
-    grid_->setRowVisible(row, fits);
-    if (fits) first = row;
+  {
+    const grid::Grid::Loading loading(*grid_);
+    for (int row = grid_->rowCount(); row >= 1; --row) {
+      const bool fits = search.isEmpty() || search.finds(grid_->text(row, "name"));
+      grid_->setRowVisible(row, fits);
+      if (fits) first = row;
+    }
   }
   grid_->numberRows();
   if (first) grid_->setCurrentCell(first, "name");

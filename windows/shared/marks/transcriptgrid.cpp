@@ -41,6 +41,17 @@ QList<TranscriptResult> shownResults(const grid::Grid& transcript, ResultKind ki
   return results;
 }
 
+void showSettled(grid::Grid& transcript, const QList<TranscriptResult>& results) {
+  for (const TranscriptResult& result : results) {
+    const int row = transcript.findRow(result.student);
+    for (const auto& [key, text] : {std::pair("KETQUA", result.ketqua),
+                                    {"KHENTHUONGXET", result.khenthuongxet},
+                                    {"KYLUATXET", result.kyLuatxet},
+                                    {"GHICHU", result.Ghichu}})
+      if (row > 0 && transcript.column(key) > 0) transcript.setText(row, key, text.value_or(QString()));
+  }
+}
+
 QString ThongKeXepLoai(const grid::Grid& list, int firstRow, const QString& academicColumn,
                        const QString& conductColumn, const QString& graduationColumn, bool studyingOnly) {
   // The vocational rules say "Không" of those who still owe something.

@@ -15,6 +15,9 @@ void showTranscript(grid::Grid& list, int row, int firstColumn, const Transcript
 /// hidden ones too.
 QList<TranscriptResult> shownResults(const grid::Grid& transcript, ResultKind kind);
 
+/// Shows what the office has settled of them.
+void showSettled(grid::Grid& transcript, const QList<TranscriptResult>& results);
+
 /// The statistics block from the visible rows of a list. An empty column key leaves its section out; with
 /// `studyingOnly` rows whose last column holds the number 9999 are listed but not counted.
 QString ThongKeXepLoai(const grid::Grid& list, int firstRow, const QString& academicColumn,

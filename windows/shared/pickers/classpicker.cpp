@@ -5,6 +5,7 @@
 #include <QVBoxLayout>
 
 #include "widgets/dialogbuttons.h"
+#include "windows/base/gridhelpers.h"
 #include "windows/lists/headingrows.h"
 
 using catalog::DiagramRow;
@@ -69,37 +70,17 @@ udeKH_NganhLop::udeKH_NganhLop(const QList<DiagramRow>& rows, Numbers numbers) :
 
 /// A tick on a heading goes to everything under it.
 void udeKH_NganhLop::spreadTick(int row) {
-  for (int below = row + 1; below <= lastUnder(row); ++below)
-    grid_->setChecked(below, "chon", grid_->isChecked(row, "chon"));
-  tickHeadings();
+  CopyUnderHeading(*grid_, row, "chon");
+  TickHeadings(*grid_, "chon");
 }
 
 void udeKH_NganhLop::tick(const QStringList& classes) {
   for (int row = 1; row <= grid_->rowCount(); ++row)
     if (isClass(row)) grid_->setChecked(row, "chon", classes.contains(grid_->rowKey(row)));
-  tickHeadings();
-}
-
-/// A heading is ticked while all classes under it are.
-void udeKH_NganhLop::tickHeadings() {
-  for (int row = 1; row <= grid_->rowCount(); ++row) {
-    if (isClass(row)) continue;
-    int classes = 0, ticked = 0;
-    for (int below = row + 1; below <= lastUnder(row); ++below) {
-      classes += isClass(below);
-      ticked += isClass(below) && grid_->isChecked(below, "chon");
-    }
-    grid_->setChecked(row, "chon", classes > 0 && ticked == classes);
-  }
+  TickHeadings(*grid_, "chon");
 }
 
 bool udeKH_NganhLop::isClass(int row) const { return grid_->rowLevel(row) == grid::Group4; }
-
-int udeKH_NganhLop::lastUnder(int row) const {
-  int last = row;
-  while (last < grid_->rowCount() && grid_->rowLevel(last + 1) > grid_->rowLevel(row)) ++last;
-  return last;
-}
 
 udeKH_NganhLop::Choice udeKH_NganhLop::ChonLop() const {
   Choice choice;

@@ -22,8 +22,6 @@ class udeKH_NganhLop : public QDialog {
 
  private:
   void spreadTick(int row);
-  void tickHeadings();
   bool isClass(int row) const;
-  int lastUnder(int row) const;
   grid::Grid* grid_;
 };

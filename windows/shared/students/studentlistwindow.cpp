@@ -7,6 +7,7 @@
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/choices.h"
 #include "rules/common/lookups/levels.h"
+#include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/cliplist.h"
 #include "rules/common/settings.h"
@@ -19,6 +20,8 @@
 
 using grid::Cell;
 using grid::Locked;
+using grid::Names;
+using grid::RowName;
 
 namespace {
 
@@ -62,11 +65,10 @@ void StudentListWindow::remember(const QString& key, const QString& value) const
 }
 
 QList<grid::Column> StudentListWindow::studentColumns() {
-  const QString number = options().tenGoiMaSV;
   // clang-format off
   return {{"~stt",     "TT",                                36,  Cell::RowNumber, grid::Centred},
-          {"mahs",     number.isEmpty() ? "Mã SV" : number, 105, Cell::Text, Locked},
-          {"hoten",    "Họ và Tên",                         160, Cell::Text, Locked},
+          {"mahs",     GetMaSVCaption(), 105, Cell::Text, Locked, Names(RowName::Code)},
+          {"hoten",    "Họ và Tên",                         160, Cell::Text, Locked, Names(RowName::Title)},
           {"ngaysinh", "Ngày sinh",                         80,  Cell::Text, Locked, grid::Centred}};
   // clang-format on
 }

@@ -37,17 +37,22 @@ udeUserRight::udeUserRight(const QString& staff, QWidget* parent)
 void udeUserRight::accept() {
   WriteAudit(windowTitle() + " -> " + person_.name + " -> Lưu");
   if (account_->text().trimmed().isEmpty()) return ShowErrorMsg("Phải có tài khoản truy cập");
-  administration::Account changed = person_;
+  QList<administration::Account> accounts{person_};
+  administration::Account& changed = accounts.first();
   changed.account = account_->text();
   changed.hasPassword = !newPassword_->isChecked();
   changed.hasWebPassword = true;  // one that was made meanwhile stays
   changed.timetable = changed.entersMarks = {};
   try {
-    const QList<administration::NewPassword> made = administration::saveAccounts({changed});
+    const QList<administration::NewPassword> made = administration::saveAccounts(accounts);
     QDialog::accept();
     shell::showNewPasswords(made);
   } catch (const administration::AccountTaken&) {
     ShowErrorMsg("Tài khoản truy cập này đã có");
+  } catch (const Overtaken& newer) {
+    person_.seenAccount = changed.seenAccount;
+    account_->setText(changed.account);
+    ShowErrorMsg(newer.what());
   } catch (const std::exception& failure) {
     ShowError(failure, "udeUserRight");
   }

@@ -192,6 +192,10 @@ bool sysGV::save() {
     grid_->setCurrentCell(row, "account");
     ShowErrorMsg(QString::fromUtf8(taken.what()));
     return false;
+  } catch (const Overtaken&) {
+    for (const Account& person : std::as_const(changed))
+      grid_->setCell(grid_->findRow(person.staff), "account", person.account, person.seenAccount);
+    throw;
   }
   for (const Account& person : std::as_const(changed)) {
     const int row = grid_->findRow(person.staff);

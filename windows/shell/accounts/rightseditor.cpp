@@ -241,7 +241,9 @@ void sysRights::chooseScope() {
   if (scope == AccountScope::kOwnTeaching) {
     limitToTeaching();
   } else if (scope == AccountScope::kNone && !severalScopes_) {
+    showAll();
     clearAll();
+    const grid::Grid::Loading loading(*grid_);
     for (int row = 1; row <= grid_->rowCount(); ++row) grid_->setRowVisible(row, false);
     cleared_ = true;
   } else if (cleared_) {
@@ -274,7 +276,7 @@ void sysRights::clearAll() {
 void sysRights::tick(bool on) {
   const grid::Grid::Loading loading(*grid_);
   for (int row = 1; row <= grid_->rowCount(); ++row)
-    if (!on || grid_->isRowVisible(row)) grid_->setChecked(row, "value", on);
+    if (!grid_->isRowHidden(row)) grid_->setChecked(row, "value", on);
 }
 
 void sysRights::showAll() {

@@ -276,12 +276,15 @@ void OnlinePanel::takeOver() {
 void OnlinePanel::remove() {
   if (!allows(rights_, Right::Delete)) return ShowNoRightMsg();
   const QList<qint64> ids = selectedIds();
-  if (ids.isEmpty() || !AskYesNo("Chắc chắn xóa các dòng đang chọn?")) return;
+  if (ids.isEmpty() || !AskYesNo("Chắc chắn xóa các dòng đang chọn?" +
+                                 RowNames(*GridTSonline_, GridTSonline_->selectedRows(), "LastName")))
+    return;
   administration::deleteRegistrations(ids);
   refresh();
 }
 
 void OnlinePanel::saveCells() try {
+  GridTSonline_->forgetChanges();
   QList<administration::RegistrationEdit> edits;
   for (const auto& [row, column] : std::exchange(changed_, {}))
     edits.append(

@@ -127,7 +127,7 @@ QWidget* RightPanel::buildSearch() {
 QWidget* RightPanel::buildClipboard() {
   count_ = new QLabel;
   count_->setContentsMargins(6, 2, 6, 2);
-  grid_ = list(kClipColumns);
+  grid_ = list(withCaption(kClipColumns, "a3", options().tenGoiMaSV + "/Số HS"));
   grid_->setObjectName("Grid");
   const auto recordIn = [this](int row) {
     return TreeChoice{.kind = "hs", .code = grid_->rowKey(row), .name = grid_->text(row, "a2")};

@@ -170,9 +170,13 @@ void udeFormat::addField(const Field& field, int level) {
   const int row = grid_->addRow(field.name, field.id);
   grid_->setRowLevel(row, level);
   grid_->setText(row, "TenField", field.name);
+  grid_->setText(row, "kieudulieu", lookups::GetKieuDuLieuText(field.kind));
+  showChoices(row, field);
+}
+
+void udeFormat::showChoices(int row, const Field& field) {
   grid_->setText(row, "TenGoi", field.caption);
   grid_->setText(row, "BoSung", field.note);
-  grid_->setText(row, "kieudulieu", lookups::GetKieuDuLieuText(field.kind));
   grid_->setText(row, "Nhom", QString::number(field.group));
   grid_->setText(row, "STT", QString::number(field.order));
   if (rightsView_) {
@@ -256,7 +260,8 @@ bool udeFormat::save() {
     ShowErrorMsg("Chọn cán bộ trước khi lưu quyền cập nhật");
     return false;
   }
-  QList<Field> fields;
+  QList<Edited<Field>> fields;
+  QList<int> rows;
   QList<lookups::FieldRight> rights;
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     if (grid_->rowId(row) == 0 || !grid_->isRowChanged(row)) continue;
@@ -267,21 +272,27 @@ bool udeFormat::save() {
     };
     if (rightsView_)
       rights.append({grid_->rowId(row), chosen("ViewList", first), chosen("Tuyensinh", second)});
-    fields.append({.id = grid_->rowId(row),
-                   .caption = grid_->text(row, "TenGoi"),
-                   .note = grid_->text(row, "BoSung"),
-                   .group = int(grid_->number(row, "Nhom")),
-                   .order = int(grid_->number(row, "STT")),
-                   .inLists = first,
-                   .inAdmissions = second,
-                   .inFees = grid_->isChecked(row, "hocphi"),
-                   .mandatory = grid_->isChecked(row, "kiemtra")});
+    rows += row;
+    fields.append({read_.value(grid_->rowId(row)),
+                   {.id = grid_->rowId(row),
+                    .caption = grid_->text(row, "TenGoi"),
+                    .note = grid_->text(row, "BoSung"),
+                    .group = int(grid_->number(row, "Nhom")),
+                    .order = int(grid_->number(row, "STT")),
+                    .inLists = first,
+                    .inAdmissions = second,
+                    .inFees = grid_->isChecked(row, "hocphi"),
+                    .mandatory = grid_->isChecked(row, "kiemtra")}});
   }
   if (rightsView_) {
     lookups::saveFieldRights(rights, shownStaff_);
   } else {
-    lookups::saveFields(fields, read_, records_);
-    for (const Field& field : std::as_const(fields)) read_.insert(field.id, field);
+    storeAndShow(
+        fields, [&] { lookups::saveFields(fields, records_); },
+        [&](qsizetype i) {
+          read_.insert(fields[i].now.id, fields[i].seen);
+          showChoices(rows[i], fields[i].now);
+        });
   }
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     grid_->setRowChanged(row, false);

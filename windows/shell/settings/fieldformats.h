@@ -22,6 +22,7 @@ class udeFormat : public ChildWindow {
   void refresh();
   void load();
   void addField(const lookups::Field& field, int level);
+  void showChoices(int row, const lookups::Field& field);
   void noteRights(int row);
   void showColumns();
   void copyDown(int row, int column);

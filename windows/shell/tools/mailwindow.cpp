@@ -16,7 +16,9 @@
 #include "rules/common/lostsecret.h"
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
+#include "rules/common/settings.h"
 #include "widgets/passwordbox.h"
+#include "windows/base/gridhelpers.h"
 #include "windows/base/guarded.h"
 
 namespace {
@@ -119,7 +121,7 @@ QWidget* GuiEmail::buildRecipients() {
   layout->setContentsMargins(0, 0, 0, 0);
   layout->addWidget(new QLabel("Danh sách người nhận:"));
   grid_ = new grid::Grid;
-  grid_->setColumns(kColumns);
+  grid_->setColumns(withCaption(kColumns, "a3", options().tenGoiMaSV));
   grid_->setEditable(false);
   layout->addWidget(grid_, 1);
   auto* buttons = new QHBoxLayout;

@@ -8,7 +8,9 @@
 #include "rules/common/mainwindow.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/cliplist.h"
+#include "rules/common/settings.h"
 #include "widgets/combolist.h"
+#include "windows/base/gridhelpers.h"
 
 using grid::Cell;
 
@@ -32,6 +34,7 @@ const ToolOf<udeFind> udeFind::kTools[] = {
     {"find", "Tìm",                     "search", Right::None, &udeFind::find},
     {"clip", "Chọn hồ sơ vào Clipboard", "user",   Right::None, &udeFind::toClipboard},
     {"tree", "Dò tìm trên cây",         "tree",   Right::None, &udeFind::showInTree},
+    {"edit", "Hồ sơ chi tiết",          "edit",   Right::None, &udeFind::openRecord},
 };
 // clang-format on
 
@@ -43,7 +46,7 @@ udeFind::udeFind()
   text_->setPlaceholderText("Nội dung cần tìm, Enter");
   text_->setClearButtonEnabled(true);
   connect(text_, &QLineEdit::returnPressed, this, [this] { DoToolBar("find"); });
-  grid_ = addGrid("udefind", kColumns);
+  grid_ = addGrid("udefind", withCaption(kColumns, "masv", options().tenGoiMaSV + "/Số HS"));
   grid_->setEditable(false);
   connect(grid_, &grid::Grid::activated, this, [this] { DoToolBar("tree"); });
 
@@ -83,5 +86,11 @@ void udeFind::find() {
 }
 
 void udeFind::showInTree() { FindTreeNode(grid_->rowKey(grid_->currentRow())); }
+
+void udeFind::openRecord() {
+  const QString code = grid_->currentRow() > 0 ? grid_->rowKey(grid_->currentRow()) : QString();
+  if (code.isEmpty()) return ShowInfoMsg("Chọn một dòng trong danh sách trước.");
+  runCommand("udeHoso", {.kind = "sv", .code = code});
+}
 
 void udeFind::toClipboard() { AddClipList(selectedKeys(*grid_)); }

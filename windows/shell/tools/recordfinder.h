@@ -16,6 +16,7 @@ class udeFind : public ChildWindow {
  private:
   void toClipboard();
   void showInTree();
+  void openRecord();
   static const ToolOf<udeFind> kTools[];
 
   ui::ComboList* field_;

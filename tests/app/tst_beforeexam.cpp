@@ -1,0 +1,209 @@
+#include <QTemporaryDir>
+#include <QtTest>
+
+#include "rules/common/lookups/terms.h"
+#include "rules/grades/entry/recompute.h"
+#include "rules/printcentre/itemoptions.h"
+#include "rules/statistics/classifications.h"
+#include "system/machine.h"
+#include "tests/marksheet/taught.h"
+#include "tests/support/answers.h"
+#include "tests/support/asking.h"
+#include "tests/support/pages.h"
+#include "tests/support/pressing.h"
+#include "tests/support/smallschool.h"
+#include "tests/transcripts/driving.h"
+#include "widgets/style.h"
+#include "windows/marksheet/marksheet.h"
+#include "windows/printcentre/printcentre.h"
+#include "windows/printcentre/printswitch.h"
+#include "windows/printing/reportpreview.h"
+#include "windows/records/recordwindow.h"
+
+namespace {
+
+struct Sheet : udeDiemNhap_QD22 {
+  Sheet(const QString& classCode, const QString& unit)
+      : udeDiemNhap_QD22({.code = classCode, .name = classCode, .courseUnit = unit}) {
+    setAttribute(Qt::WA_DeleteOnClose, false);
+  }
+};
+
+QString textsOf(const grid::Grid& list) {
+  QStringList texts;
+  for (int row = 1; row <= list.rowCount(); ++row)
+    for (int column = 1; column <= list.columnCount(); ++column) texts += list.shownText(row, column);
+  return texts.join(u'|');
+}
+
+/// A student's rows as they are stored, but for their numbers.
+QStringList storedRows(const QString& classCode) {
+  QStringList rows;
+  for (const sql::Row row :
+       db().query("select mahs, mahp, maheso, lan, diem, ketqua, viewWeb from udediem" + classCode.left(5) +
+                      " where mahs like ? order by mahs, mahp, lan, maheso",
+                  {classCode + '%'})) {
+    QStringList cells;
+    for (int column = 0; column < 7; ++column) cells += row.text(column);
+    rows += cells.join(u'|');
+  }
+  return rows;
+}
+
+}  // namespace
+
+/// Marks as clerks type them, where the sample school has them from its generator.
+class BeforeExam : public QObject {
+  Q_OBJECT
+  QTemporaryDir folder_;
+  QString printed_;
+
+  QString print(const printcentre::Item& item, const Taught& taught, int term) {
+    Answers answers;
+    const bool ofClass = item.kinds & printcentre::OneClass;
+    udeListReport window(ofClass ? TreeChoice{.kind = udeListReport::kClassToPrint, .code = taught.classCode}
+                                 : TreeChoice{.students = taught.students});
+    window.catalogue().setCurrentCell(window.catalogue().findRow(item.key), "rpt");
+    chooseIn(window, printcentre::kUnitBox, taught.unit);
+    if (window.findChild<QWidget*>(printcentre::offered::kPeriod))
+      chooseIn(window, printcentre::offered::kPeriod, QString("= %1").arg(term));
+    if (ofClass && QStringList{"dsthi", "dsthi2", "dsthiTH", "diemth"}.contains(item.key))
+      answers.give("1-99");
+    printed_.clear();
+    press(window, "Xem trang &in");
+    return printed_;
+  }
+
+  /// Everything that windows, statistics and papers tell of a class that is taking the unit.
+  QMap<QString, QString> toldOf(const Taught& taught) {
+    QMap<QString, QString> told;
+    const int term = int(db().value("select lanhb from udeHocBong where Malop = ? and mahp = ?",
+                                    {taught.classCode, taught.unit})
+                             .integer());
+    const QString periods[] = {QString("Học kỳ %1").arg(term), "Toàn khóa học"};
+    for (const QString& period : periods)
+      for (const auto& [command, tool] : {std::pair("ql_bdiem", "load"),
+                                          {"ql_bdiem", "dsno"},
+                                          {"ql_bdiemHL", "load"},
+                                          {"ql_chitiet", "open"},
+                                          {"ql_chitietmax", "open"}})
+        told[QString(command) + ' ' + tool + ' ' + period] =
+            textsOf(readWindow(command, taught.classCode, period, tool)->grid());
+    udeHoso record({"sv", taught.students[0]});
+    record.openPage("diem");
+    told["record"] = textsOf(record.grid());
+    QStringList counts;
+    for (const statistics::TableRow& row :
+         statistics::ThongKeHocPhan({statistics::Stretch::Kind::Term, term}, {}, taught.classCode).rows)
+      for (const auto& [column, count] : row.counts.asKeyValueRange())
+        counts += row.texts["Lop"] + ' ' + column + '=' + QString::number(count);
+    counts.sort();
+    told["statistics"] = counts.join(u'|');
+    for (const printcentre::ItemGroup& group : printcentre::BuildPrintMenu())
+      for (const printcentre::Item& item : group.items)
+        // Some are for other classes, one for candidates only.
+        if (item.kinds & (printcentre::OneClass | printcentre::StudentList) &&
+            !QString(item.key).startsWith("dsToanKhoaM") &&
+            !QStringList{"theduthi", "linkNhapdiem"}.contains(item.key))
+          told[item.key] = print(item, taught, term);
+    return told;
+  }
+
+ private slots:
+  void initTestCase() {
+    sys::setAppFolder(folder_.path());
+    ui::applyStyle();
+    ShowChildForm = [this](QWidget* window) {
+      if (auto* preview = qobject_cast<udeRptPrev*>(window))
+        printed_ = pages::texts(preview->document()).join(u'|');
+      delete window;
+    };
+  }
+  void init() { useSmallSchool(); }
+
+  /// Earlier versions stored what the formula makes of the tests alone. Nothing tells a row of theirs from
+  /// none.
+  void testsTellNoResult() {
+    const Taught taught;
+    const QString table = "udediem" + taught.classCode.left(5),
+                  results = table + " where mahs like ? and mahp = ? and lan in (99, 100)";
+    Sheet sheet(taught.classCode, taught.unit);
+    for (int row = 1; row <= taught.students.size(); ++row)
+      sheet.grid().editCells({{row, "KDZZ0", "9.5"}, {row, "KD~~0", "9.5"}});
+    QCOMPARE(count(results, {taught.classCode + '%', taught.unit}), 0);
+
+    const QMap<QString, QString> told = toldOf(taught);
+    QVERIFY(told.size() > 70);
+    for (const QString& student : taught.students)
+      for (const auto& [column, lan] : {std::pair("KD99", 99), {"KD10", 100}})
+        db().exec(
+            "insert into " + table + " (mahs, mahp, maheso, lan, diem, viewWeb) values (?, ?, ?, ?, 3.8, 1)",
+            {student, taught.unit, column, lan});
+    const QMap<QString, QString> again = toldOf(taught);
+    QStringList different;
+    for (const auto& [place, texts] : told.asKeyValueRange())
+      if (again[place] != texts) different += place;
+    QCOMPARE(different, QStringList());
+
+    int changed = 0;
+    grades::TinhLaiDiemLop(taught.students, {taught.unit}, false, &changed);
+    QCOMPARE(changed, 2 * int(taught.students.size()));
+    QCOMPARE(count(results, {taught.classCode + '%', taught.unit}), 0);
+  }
+
+  void nobodyOwesAnExamToCome() {
+    const Taught taught;
+    const QString student = taught.students[0],
+                  term = "Học kỳ " + one("select lanhb from udeHocBong where Malop = ? and mahp = ?",
+                                         {taught.classCode, taught.unit});
+    db().exec("delete from udeMienThi");
+    Sheet sheet(taught.classCode, taught.unit);
+    for (int row = 1; row <= taught.students.size(); ++row) sheet.grid().editCell(row, "KD98", "8");
+    for (const char* command : {"ql_bdiem", "ql_bdiemHL"}) {
+      const Window transcript = readWindow(command, taught.classCode, term);
+      QCOMPARE(cells(transcript, student, "sono"), "");
+      transcript->DoToolBar("thilai");
+      QCOMPARE(listed(transcript), "");
+    }
+    QCOMPARE(cells(readWindow("ql_bdiem", taught.classCode, term, "dsno"), student, "dvht no HPno"), "0|0|");
+    const Window best = readWindow("ql_chitietmax", taught.classCode, term, "open");
+    QCOMPARE(best->grid().text(best->grid().findRow(student), 8), "");
+
+    // Until most have sat it, only who did and failed goes to the next exam.
+    Answers answers;
+    const auto registered = [&] {
+      answers.give(true);
+      sheet.DoToolBar("kxthilai");
+      return one("select count(*) from udeMienThi where mahp = ? and Loai = 4", {taught.unit});
+    };
+    sheet.grid().editCell(1, "KD01", "2");
+    QCOMPARE(registered(), "1");
+    for (int row = 2; row < taught.students.size(); ++row) sheet.grid().editCell(row, "KD01", "9");
+    QCOMPARE(registered(), "2");
+  }
+
+  void typingWhatStandsThereChangesNothing() {
+    const QString classCode = Taught().classCode;
+    useSmallSchool();
+    const QStringList before = storedRows(classCode);
+    QVERIFY(before.size() > 100);
+    int typed = 0;
+    for (const sql::Row row : db().query(
+             "select mahp from udeHocBong where Malop = ? and lanhb > 0 order by lanhb", {classCode})) {
+      Answers answers;
+      Sheet sheet(classCode, row.text(0).trimmed());
+      grid::Grid& list = sheet.grid();
+      for (int line = 1; line <= list.rowCount(); ++line)
+        for (int column = 1; column <= list.columnCount(); ++column)
+          if (const QString key = list.columnAt(column).key, text = list.text(line, column);
+              key.startsWith("KD") && !text.isEmpty() && !list.isCellLocked(line, column))
+            typed += list.editCell(line, key, text);
+      QCOMPARE(answers.shown, QStringList());
+    }
+    QVERIFY(typed > 100);
+    QCOMPARE(storedRows(classCode), before);
+  }
+};
+
+QTEST_MAIN(BeforeExam)
+#include "tst_beforeexam.moc"

@@ -1,0 +1,242 @@
+#include <QCheckBox>
+#include <QLabel>
+#include <QTemporaryDir>
+#include <QtTest>
+
+#include "data/school/school.h"
+#include "grid/listing.h"
+#include "rules/common/mainwindow.h"
+#include "rules/common/messages.h"
+#include "rules/common/portallogin.h"
+#include "rules/common/session.h"
+#include "rules/common/settings.h"
+#include "system/machine.h"
+#include "tests/marksheet/taught.h"
+#include "tests/support/answers.h"
+#include "tests/support/asking.h"
+#include "tests/support/choosing.h"
+#include "tests/support/grabs.h"
+#include "tests/support/smallschool.h"
+#include "widgets/style.h"
+#include "windows/admissions/packagelist.h"
+#include "windows/admissions/registrationlist.h"
+#include "windows/admissions/selectionlist.h"
+#include "windows/attendance/conduct/conductentry.h"
+#include "windows/attendance/conduct/criteriaeditors.h"
+#include "windows/catalog/categorylist.h"
+#include "windows/catalog/classstudyplan.h"
+#include "windows/catalog/courseunitlist.h"
+#include "windows/catalog/plannedlessons.h"
+#include "windows/catalog/roomlist.h"
+#include "windows/exams/register/registereditor.h"
+#include "windows/exams/roommarksheet.h"
+#include "windows/lists/files/gridfiles.h"
+#include "windows/lists/files/importpreview.h"
+#include "windows/marksheet/marksheet.h"
+#include "windows/online/surveys/roundlist.h"
+#include "windows/records/partnerlist.h"
+#include "windows/records/stafflist.h"
+#include "windows/records/studentlist.h"
+
+namespace {
+
+TreeChoice runningClass() {
+  return {"lo", one("select min(Malop) from udeLop where ketthuc = 0 and Malop like '10101__A%'"), "Lớp"};
+}
+
+TreeChoice applicantGroup() {
+  return {"lo", one("select min(Malop) from udeLop where Malop like '2%'"), "TS"};
+}
+
+struct List {
+  const char* name;
+  const char* column;  ///< in which the file has other values
+  QWidget* (*open)();
+};
+
+const List kLists[] = {
+    {"students", "Mobile", []() -> QWidget* { return new udeListHosoSV(runningClass()); }},
+    {"staff", "MST",
+     []() -> QWidget* {
+       return new udeListHosoGV({"ko", "101", "Khoa"});
+     }},
+    {"registration", "Mobile",
+     []() -> QWidget* {
+       auto* list = new udeListHoSoSV_DK(applicantGroup());
+       chooseIn(*list, "cboGV", "Tất cả");
+       list->DoToolBar("refreshall");
+       return list;
+     }},
+    {"selection", "DIEM1", []() -> QWidget* { return new udeListHoSoSV_XT(applicantGroup()); }},
+    {"rooms", "sochohoc", []() -> QWidget* { return new TKB_Phong; }},
+    {"course units", "SoGio",
+     []() -> QWidget* {
+       return new udeListHocPhan({"ko", "101", "Khoa"});
+     }},
+    {"partners", "ghichu", []() -> QWidget* { return new TT_DoiTac; }},
+    {"categories", "ten",
+     []() -> QWidget* {
+       auto* list = new udeTieuThuc;
+       list->chooseGroup("DT");
+       return list;
+     }},
+    {"study plan", "L6", []() -> QWidget* { return new udeHocBong(runningClass()); }},
+    {"lessons", "SotietLT",
+     []() -> QWidget* {
+       const Taught taught;
+       return new udeHocBongCT({.kind = "lo", .code = taught.classCode, .courseUnit = taught.unit});
+     }},
+    {"packages", "ghichu", []() -> QWidget* { return new TS_goiHSo; }},
+    {"survey rounds", "NoiDung", []() -> QWidget* { return new frmAdmin_Khaosat_Dot; }},
+    {"study register", "gc", []() -> QWidget* { return new udeCamThi(runningClass()); }},
+    {"conduct", "D1", []() -> QWidget* { return new RL_NhapDiem(runningClass()); }},
+    {"conduct criteria", "Diem", []() -> QWidget* { return new RL_NhapTieuchi(runningClass()); }},
+    {"marks", "KDZZ0",
+     []() -> QWidget* {
+       const Taught taught;
+       return new udeDiemNhap_QD22({.code = taught.classCode, .courseUnit = taught.unit});
+     }},
+    {"marks of a room", "ghichu", []() -> QWidget* { return new udeDiemNhapPhongThi; }},
+};
+
+grid::Grid* listIn(const QWidget& window) {
+  grid::Grid* largest = nullptr;
+  for (grid::Grid* grid : window.findChildren<grid::Grid*>())
+    if (grid->isEditable() && (!largest || grid->columnCount() > largest->columnCount())) largest = grid;
+  return largest;
+}
+
+/// Sums and headings aren't, and change with the others.
+bool isRecord(const grid::Grid& grid, int row) {
+  bool holdsAny = false;
+  for (int column = 2; column <= 4; ++column) holdsAny = holdsAny || !grid.text(row, column).isEmpty();
+  return holdsAny && !(grid.rowKey(row).isEmpty() && grid.rowId(row) == 0) && grid.rowKey(row) != "total";
+}
+
+QStringList textsOf(const grid::Grid& grid, int column) {
+  QStringList texts;
+  for (int row = 1; row <= grid.rowCount(); ++row)
+    texts += !isRecord(grid, row)                               ? QString()
+             : grid.columnAt(column).kind == grid::Cell::Number ? QString::number(grid.number(row, column))
+                                                                : grid.text(row, column);
+  return texts;
+}
+
+/// What the import window says after it has taken these cells.
+QString answerTo(const QList<QStringList>& cells, grid::Grid& destination, Answers& answers) {
+  tmClipImport import(destination);
+  import.show();
+  import.load(cells);
+  answers.give(true);
+  import.update();
+  grab(import, "import-" + destination.layoutName());
+  for (const QLabel* label : import.findChildren<QLabel*>())
+    if (label->text().startsWith("Đã cập nhật")) return label->text();
+  return {};
+}
+
+}  // namespace
+
+/// Lists go to a spreadsheet, are worked on there, and come back.
+class Imports : public QObject {
+  Q_OBJECT
+  QTemporaryDir folder_;
+
+ private slots:
+  void initTestCase() {
+    sys::setAppFolder(folder_.path());
+    ui::applyStyle();
+    const std::unique_ptr<sql::Connection> school = smallSchool();
+    school::addSurroundings(*school, folder_.path());
+    school->copyTo(folder_.filePath("school.db"));
+  }
+  void init() {
+    useConnection(sql::Connection::memoryCopyOf(folder_.filePath("school.db")));
+    logInAs("ADMIN");
+    readPortalLogin();
+    LoadOptions();
+    gListChoice = {};
+  }
+
+  void everyValueFindsItsOwner_data() {
+    QTest::addColumn<int>("list");
+    for (int list = 0; list < int(std::size(kLists)); ++list) QTest::newRow(kLists[list].name) << list;
+  }
+  /// Untouched it changes nothing. Then sorted the other way round, without every third line, and with new
+  /// values in one column.
+  void everyValueFindsItsOwner() {
+    QFETCH(int, list);
+    Answers answers;
+    const std::unique_ptr<QWidget> window(kLists[list].open());
+    window->resize(1200, 600);
+    window->show();
+    grid::Grid& grid = *listIn(*window);
+    const QString path = folder_.filePath("list.xlsx");
+    lists::saveGridFile(grid, path);
+    QList<QStringList> file = lists::readTableFile(path);
+
+    const QList<int> rows = grid::shownRows(grid);
+    const int column = grid.column(kLists[list].column);
+    const auto place = grid::shownColumns(grid).indexOf(column);
+    QVERIFY(rows.size() > 1 && place >= 0);
+    QList<QStringList> texts;
+    for (int other = 1; other <= grid.columnCount(); ++other) texts += textsOf(grid, other);
+    const auto first = file.size() - rows.size();
+    QList<QStringList> data;
+    for (qsizetype i = rows.size() - 1; i >= 0; --i) {
+      if (i % 3 == 1) continue;
+      QStringList line = file[first + i];
+      if (const int row = rows[i]; isRecord(grid, row) && !grid.isCellLocked(row, column)) {
+        const bool isTick = grid.columnAt(column).kind == grid::Cell::Check;
+        line.resize(std::max(line.size(), place + 1));
+        line[place] = QString::number(i % 2 + (isTick ? 0 : 1));
+        texts[column - 1][row - 1] = line[place];
+      }
+      data += line;
+    }
+
+    QCOMPARE(answerTo(file, grid, answers), "Đã cập nhật 0 ô.");
+    const QString answer = answerTo(file.mid(0, first) + data, grid, answers);
+    QVERIFY2(!answer.isEmpty() && !answer.contains("không"), qPrintable(answer));
+    for (int other = 1; other <= grid.columnCount(); ++other)
+      if (other == column ||
+          (!grid.columnAt(other).locked && grid.columnAt(other).kind != grid::Cell::Number))
+        QCOMPARE(textsOf(grid, other), texts[other - 1]);  // numbers may be computed from it
+  }
+
+  /// Whatever this workstation remembers, people who exist keep their names and what hangs on them.
+  void latecomersTakeNobodysPlace() {
+    for (const char* fromTop : {"1", "0"}) {
+      iniFile().write("Options", "copyboan", fromTop);
+      Answers answers;
+      udeListHosoSV window(runningClass());
+      grid::Grid& list = window.grid();
+      const int before = list.rowCount();
+      window.DoToolBar("new");
+      const QStringList names = textsOf(list, list.column("Hoten")).mid(0, before);
+      const QString first = "Trâ\u0300n Thị Mai";  // as some keyboards write it
+      QCOMPARE(answerTo({{"TT", "Họ và Tên", "Giới tính"}, {"1", first, "Nữ"}, {"2", "Lê Văn Nam", "Nam"}},
+                        list, answers),
+               "Đã cập nhật 3 ô.");
+      QCOMPARE(list.rowCount(), before + 2);
+      window.DoToolBar("save");
+      QCOMPARE(textsOf(list, list.column("Hoten")), names + QStringList({"Trần Thị Mai", "Lê Văn Nam"}));
+      QCOMPARE(textsOf(list, list.column("GioiTinh")).mid(before), QStringList({"0", "1"}));
+
+      // Without names it can only be for those who exist, and the user has to say from whom on.
+      tmClipImport import(list);
+      import.load({{"0901"}, { "0902" }});
+      import.choose(1, "Mobile");
+      QVERIFY_THROWS_EXCEPTION(Refusal, import.update());
+      list.setCurrentCell(2, "Hoten");
+      import.findChildren<QCheckBox*>().first()->setChecked(false);
+      answers.give(true);
+      import.update();
+      QVERIFY2(answers.shown.last().endsWith(names[1] + '\n' + names[2]), qPrintable(answers.shown.last()));
+      QCOMPARE(textsOf(list, list.column("Mobile")).mid(1, 2), QStringList({"0901", "0902"}));
+    }
+  }
+};
+
+QTEST_MAIN(Imports)
+#include "tst_imports.moc"

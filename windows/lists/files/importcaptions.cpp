@@ -1,0 +1,180 @@
+#include "grid/listing.h"
+#include "rules/common/lookups/fieldkinds.h"
+#include "rules/common/settings.h"
+#include "windows/lists/files/clipimport.h"
+
+namespace lists {
+
+namespace {
+
+constexpr qsizetype kTitleRows = 6, kEnough = 2;
+
+/// Captions that were misspelt, as files from then still have them.
+constexpr std::pair<const char*, const char*> kMisspelt[] = {
+    {"mật định", "mặc định"},
+    {"đia chỉ thường trú", "địa chỉ thường trú"},
+    {"hũy", "hủy"},
+    {"miển giảm", "miễn giảm"},
+    {"loại miển giảm", "loại miễn giảm"},
+    {"phân quyền nhập điêm", "phân quyền nhập điểm"},
+    {"ngày gủi", "ngày gửi"},
+};
+
+QString captionForm(const QString& text) {
+  const QString form = nameForm(text);
+  const auto misspelt = std::ranges::find_if(kMisspelt, [&](const auto& one) { return form == one.first; });
+  return misspelt == std::end(kMisspelt) ? form : misspelt->second;
+}
+
+/// What other programs, and lists that were written before, call a column.
+struct OtherName {
+  const char* caption;
+  bool (*means)(const grid::Column& column);
+};
+
+bool isCodeOfPerson(const grid::Column& column) { return isCode(column) && isField(column.key, {"mahs"}); }
+bool isSex(const grid::Column& column) { return isField(column.key, {"GioiTinh"}); }
+
+// clang-format off
+const OtherName kOtherNames[] = {
+    {"giới tính",     isSex},
+    {"phái",          isSex},
+    {"mã hs",         isCodeOfPerson},
+    {"mã sv",         isCodeOfPerson},
+    {"mã sinh viên",  isCodeOfPerson},
+    {"mã",            isCodeOfPerson},
+    {"stt",           isRunningNumber},
+    {"tt",            isRunningNumber},
+};
+// clang-format on
+
+class Captions {
+ public:
+  Captions(const QList<QStringList>& rows, const grid::Grid& destination) : rows_(rows) {
+    for (const int column : shownColumns(destination)) columns_ += destination.columnAt(column);
+  }
+
+  /// The rows of captions among the first ones; none when too little is known there.
+  std::pair<qsizetype, qsizetype> find() const;
+  ColumnChoice choose(qsizetype first, qsizetype last) const;
+
+ private:
+  /// A column of the file, with the caption over its own and its neighbours' where it has one.
+  struct Heading {
+    QString caption, group;
+    bool operator==(const Heading&) const = default;
+  };
+  QString cell(qsizetype row, qsizetype column) const { return captionForm(rows_[row].value(column)); }
+  bool isCaption(const QString& text) const;
+  bool isGroup(const QString& text) const;
+  qsizetype captionsIn(qsizetype row) const;
+  bool holdsOnlyCaptions(qsizetype row) const;
+  Heading headingOf(qsizetype column, qsizetype first, qsizetype last) const;
+  QString keyFor(const Heading& heading, const QList<Heading>& all, qsizetype place) const;
+  QString keyByOtherName(const QString& caption, const ColumnChoice& taken) const;
+
+  const QList<QStringList>& rows_;
+  QList<grid::Column> columns_;
+};
+
+bool Captions::isCaption(const QString& text) const {
+  return std::ranges::any_of(columns_,
+                             [&](const auto& column) { return nameForm(column.caption) == text; }) ||
+         !keyByOtherName(text, {}).isEmpty();
+}
+
+bool Captions::isGroup(const QString& text) const {
+  return !text.isEmpty() &&
+         std::ranges::any_of(columns_, [&](const auto& column) { return nameForm(column.group) == text; });
+}
+
+qsizetype Captions::captionsIn(qsizetype row) const {
+  qsizetype found = 0;
+  for (qsizetype column = 0; column < rows_[row].size(); ++column)
+    if (const QString text = cell(row, column); !text.isEmpty()) found += isCaption(text);
+  return found;
+}
+
+bool Captions::holdsOnlyCaptions(qsizetype row) const {
+  bool any = false;
+  for (qsizetype column = 0; column < rows_[row].size(); ++column)
+    if (const QString text = cell(row, column); !text.isEmpty()) {
+      if (!isCaption(text) && !isGroup(text)) return false;
+      any = true;
+    }
+  return any;
+}
+
+std::pair<qsizetype, qsizetype> Captions::find() const {
+  qsizetype best = -1, most = kEnough - 1;
+  for (qsizetype row = 0; row < std::min(rows_.size(), kTitleRows); ++row)
+    if (const qsizetype found = captionsIn(row); found > most) {
+      best = row;
+      most = found;
+    }
+  if (best < 0) return {0, -1};
+  qsizetype first = best, last = best;
+  while (first > 0 && holdsOnlyCaptions(first - 1)) --first;
+  while (last + 1 < rows_.size() && holdsOnlyCaptions(last + 1)) ++last;
+  return {first, last};
+}
+
+/// The lowest caption counts. One over several columns stands in the first of them.
+Captions::Heading Captions::headingOf(qsizetype column, qsizetype first, qsizetype last) const {
+  qsizetype row = last;
+  while (row > first && cell(row, column).isEmpty()) --row;
+  Heading heading{cell(row, column), {}};
+  for (qsizetype left = column; row > first && left >= 0; --left)
+    if (const QString above = cell(row - 1, left); !above.isEmpty()) {
+      if (isGroup(above)) heading.group = above;
+      break;
+    }
+  return heading;
+}
+
+/// Of several columns with the same caption the group tells which one it is, or their order does.
+QString Captions::keyFor(const Heading& heading, const QList<Heading>& all, qsizetype place) const {
+  QStringList keys, inGroup;
+  for (const grid::Column& column : columns_) {
+    if (heading.caption.isEmpty() || nameForm(column.caption) != heading.caption) continue;
+    keys += column.key;
+    if (!heading.group.isEmpty() && nameForm(column.group) == heading.group) inGroup += column.key;
+  }
+  const auto isSame = [&](const Heading& other) { return other.caption == heading.caption; };
+  const auto before = std::count_if(all.begin(), all.begin() + place, isSame);
+  if (inGroup.size() == 1 && all.count(heading) == 1) return inGroup[0];
+  return std::ranges::count_if(all, isSame) == keys.size() ? keys.value(before) : QString();
+}
+
+QString Captions::keyByOtherName(const QString& caption, const ColumnChoice& taken) const {
+  for (const auto& [name, means] : kOtherNames)
+    if (caption == name || (means == isCodeOfPerson && caption == nameForm(options().tenGoiMaSV)))
+      for (const grid::Column& column : columns_)
+        if (means(column) && !taken.contains(column.key)) return column.key;
+  return {};
+}
+
+ColumnChoice Captions::choose(qsizetype first, qsizetype last) const {
+  qsizetype width = 0;
+  for (qsizetype row = first; row <= last; ++row) width = std::max(width, rows_[row].size());
+  QList<Heading> headings;
+  for (qsizetype column = 0; column < width; ++column) headings += headingOf(column, first, last);
+  ColumnChoice choice;
+  for (qsizetype column = 0; column < width; ++column) choice += keyFor(headings[column], headings, column);
+  for (qsizetype column = 0; column < width; ++column)
+    if (choice[column].isEmpty()) choice[column] = keyByOtherName(headings[column].caption, choice);
+  return choice;
+}
+
+}  // namespace
+
+ColumnChoice takeCaptions(QList<QStringList>& rows, const grid::Grid& destination) {
+  const Captions captions(rows, destination);
+  const auto [first, last] = captions.find();
+  if (last < first) return {};
+  const ColumnChoice choice = captions.choose(first, last);
+  rows.remove(0, last + 1);
+  return choice;
+}
+
+}  // namespace lists
