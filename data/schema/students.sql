@@ -19,7 +19,7 @@ create table udeHoSoSV (
   btvh             bit,             -- 1 = follows the supplementary general-education programme
   MaChucvu         nvarchar(6),     -- office held in class, category CO; weight 1 = monitor
   ChucVu           nvarchar(6),     -- position, category item
-  CodeSV           int,             -- promotion state: 1 continues, 4 repeats the year
+  CodeSV           int,             -- promotion state of old databases; unused, saved results count
   Doituong         nvarchar(6),     -- priority group, category DO
   diaChi           nvarchar(250),   -- permanent address as text; last parts district, province
   DiaChiMa         nvarchar(10),    -- place code of diaChi: province, district or empty

@@ -4,7 +4,6 @@
 namespace school {
 namespace {
 
-constexpr int kGoesOn = 1, kRepeats = 4;
 constexpr int kFirstCertificate = 2, kLastCertificate = 4;  ///< physical and defence education, and others
 
 }  // namespace
@@ -12,12 +11,10 @@ constexpr int kFirstCertificate = 2, kLastCertificate = 4;  ///< physical and de
 void addStatistics(Sample& sample) {
   const QList<Category> labels = statistics::classificationLabels();
   Bulk certificates(sample.db, "udeTotNghiep", "mahs, namTN, Loai, SoQD, xeploai");
-  QList<sql::Params> states;
   for (const Class& one : sample.classes) {
     if (one.termsBegun() <= 2) continue;
     for (int i = 0; i < one.studentCount; ++i) {
       const Student& student = sample.students[one.firstStudent + i];
-      if (!one.hasEnded()) states.append({student.talent < 5.5 ? kRepeats : kGoesOn, student.code});
       for (int type = kFirstCertificate; type <= kLastCertificate; ++type) {
         const double mark = sample.around(student.talent, 0.6);
         if (mark < 5) continue;
@@ -29,7 +26,6 @@ void addStatistics(Sample& sample) {
     }
   }
   certificates.finish();
-  sample.db.execMany("update udeHoSoSV set CodeSV = ? where mahs = ? and isnull(luu, 0) = 0", states);
 }
 
 }  // namespace school

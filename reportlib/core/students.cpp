@@ -71,7 +71,8 @@ std::optional<QString> valueOf(const QString& tag, const sql::Row& student) {
 
 std::optional<QString> studentField(const sql::Row& student, const QString& field) {
   if (field.compare("matkhau", Qt::CaseInsensitive) == 0 || !storedAs(field)) return std::nullopt;
-  return student.text(field);
+  return student[field].type() == sql::Value::Type::DateTime ? student.date(field).toString("dd/MM/yyyy")
+                                                             : student.text(field);
 }
 
 QString ReplaceStudentTags(const QString& text, const sql::Row& student) {

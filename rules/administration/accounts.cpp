@@ -161,6 +161,8 @@ QList<NewPassword> saveAccounts(QList<Account>& accounts) {
   requireAdministrator();
   refuseDoubles(accounts);
   records.update();
+  if (db().query("select 1 from udeHosoGV where account = 'ADMIN'").isEmpty())
+    throw Refusal("Phải có người giữ tài khoản ADMIN, nếu không sẽ không ai cấp được tài khoản và quyền.");
   saveMarkEntry(accounts);
   askForNewOnes(made);
   transaction.commit();

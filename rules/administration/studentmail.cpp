@@ -22,6 +22,14 @@ QString lines(const QString& text, const QString& before, const QString& after) 
   return html;
 }
 
+/// The breaks of a text that was typed in several lines. One that brings tags of its own for them is laid out
+/// by these.
+QString withBreaks(QString text) {
+  static const QRegularExpression layout("<(br|p|div|table|ul|ol|h\\d)\\b",
+                                         QRegularExpression::CaseInsensitiveOption);
+  return text.contains(layout) ? text : text.remove('\r').replace('\n', '|');
+}
+
 void requireEditing() {
   if (!mayEditMail()) throw Refusal("Bạn không có quyền sửa tài khoản và mẫu email của trường.");
 }
@@ -120,8 +128,8 @@ sys::Mail mailTo(const Recipient& recipient, const MailTemplate& mail, const Mai
       "Người nhận: " + recipient.name + "|Lớp: " + recipient.className + "| Ngành: " + recipient.major;
   // The school writes its texts with tags of its own; what comes from a record is only text.
   const QString html = lines(who.toHtmlEscaped(), "<div><strong>", "</strong></div>") + "<hr>" +
-                       lines(mail.opening, "<div><strong>", "</strong></div><br>") +
-                       lines(mail.text, "<div>", "</div>");
+                       lines(withBreaks(mail.opening), "<div><strong>", "</strong></div><br>") +
+                       lines(withBreaks(mail.text), "<div>", "</div>");
   return {.from = account.address,
           .fromName = account.senderName,
           .to = {recipient.email},

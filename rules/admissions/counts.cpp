@@ -13,7 +13,10 @@ constexpr int kProvinceCode = 2;
 /// Major and payments come from where they are kept, not from the record's copies, which may be old.
 void readPeriod(QList<Counted>& records, const CountFilter& filter, const Days& days, bool isEarlier) {
   Intake intake = filter.intake;
-  if (isEarlier && intake.year > 0) --intake.year;
+  if (isEarlier) {
+    if (intake.year > 0) --intake.year;
+    intake.cohort.reset();  // each year's have names of their own
+  }
   // A record without a day of entry is older than any.
   const Condition entered = days.from.isValid()
                                 ? within("udeHoSoSV.Ngaytao", days)

@@ -6,6 +6,7 @@
 #include "rules/common/messages.h"
 #include "rules/common/requireright.h"
 #include "rules/common/settings.h"
+#include "sql/columntexts.h"
 #include "sql/lock.h"
 
 namespace admissions {
@@ -13,6 +14,7 @@ namespace {
 
 constexpr int kNoticeKind = 9;
 constexpr int kLongestName = 250;
+constexpr int kGroupsNamed = 10;
 constexpr char kLetterKey[] = "giaybao";
 
 // The names of the page settings, which the template's id follows.
@@ -235,6 +237,11 @@ void saveNoticeLayout(Edited<NoticeLayout>& edit) {
 
 void deleteNoticeTemplate(int id) {
   Change change(Right::Delete);
+  QStringList groups = sql::textsIn(db().query(
+      "select tenLop from udeLop where MauGiayBao = ? order by Malop desc", {QString::number(id)}));
+  if (groups.size() > kGroupsNamed) groups = groups.first(kGroupsNamed) << "...";
+  if (!groups.isEmpty())
+    throw Refusal("Các nhóm này in giấy báo theo mẫu, hãy chọn mẫu khác cho họ trước: " + groups.join(", "));
   NoticeLayout gone;
   gone.id = id;
   if (db().exec("delete from udemauIn where ID = ? and Loai = ?", {id, kNoticeKind}) > 0)

@@ -216,6 +216,7 @@ void deleteCodes(CodeOf owner, const QStringList& codes) {
   const QList<CodePlace> places = placesOf(owner);
   if (std::ranges::any_of(places, isBeside)) followBeside(places, detached(owner, places.first(), codes));
   for (const CodePlace& place : places) {
+    if (place.site != Site::School) continue;
     if (place.deletion != Deletion::Row && place.deletion != Deletion::Code) continue;
     letRest(place, codes);
     for (const auto& [table, some] : tablesOf(owner, place, codes).asKeyValueRange()) {
@@ -253,7 +254,10 @@ QStringList changeCodesBeside(const QList<CodePlace>& places, const QList<CodeCh
   if (changes.isEmpty()) return {};
   QStringList audit;
   const QStringList problems = eachBeside(places, [&](sql::Connection& connection, const CodePlace& place) {
-    Spot(place, place.table).replace(connection, changes);
+    QList<CodeChange> here = changes;
+    for (CodeChange& change : here)
+      if (place.deletion == Deletion::Code && change.to.startsWith(kNobody)) change.to.clear();
+    Spot(place, place.table).replace(connection, here);
     if (place.table != "mdl_user") return;
     QList<sql::Params> classes;  // an account names the student's, too
     for (const auto& [from, to] : changes) {

@@ -10,9 +10,9 @@ using enum CodePlace::Deletion;
 using enum CodePlace::Move;
 
 /// In another database than the school's.
-CodePlace beside(CodePlace::Site site, const char* table, const char* column,
-                 CodePlace::Move move = Follows) {
-  return {.table = table, .column = column, .deletion = Detached, .move = move, .site = site};
+CodePlace beside(CodePlace::Site site, const char* table, const char* column, CodePlace::Move move = Follows,
+                 CodePlace::Deletion deletion = Detached) {
+  return {.table = table, .column = column, .deletion = deletion, .move = move, .site = site};
 }
 
 // clang-format off
@@ -45,7 +45,7 @@ const QList<CodePlace> kStudents{
     {"udeLopHocPhan",   "MaLP",      Code, Follows},
     {"UdeDoiTac",       "mahs",      Code, Follows},  // partner companies belong to everybody
     {"udeBaoCao",       "NoiDung",   Code, Follows, "", Listed, "%1", "Loai = 1"},
-    beside(Admissions, "rozedor_Registration", "mahs"),
+    beside(Admissions, "rozedor_Registration", "mahs", Follows, Code),  // so that it can be taken over again
     beside(Portal, "udeYeucau", "mahs"),
     beside(Portal, "KS_KhaoSat", "mahs"),
     beside(Portal, "KS_KhaoSat_pp", "mahs"),

@@ -71,7 +71,7 @@ bool recordsLocked(const QString& classCode) {
 
 /// Who may edit a field.
 struct FieldEditors {
-  bool everyone = false, inLists = false, inAdmissions = false;
+  bool everyone = false;
   QStringList staff;
 };
 
@@ -124,19 +124,14 @@ bool mayChange(const QString& student) {
 bool IsFieldVisible(const QString& field, const QString& table, const QString& record, bool inAdmissions) {
   if (isAdministrator() || field.isEmpty()) return true;
   static CachedTable<FieldEditors> fields(
-      "udeSysFields", "field",
-      "select tab + '.' + TenField as field, trich, ViewList, Tuyensinh, listacc from udeSysFields",
+      "udeSysFields", "field", "select tab + '.' + TenField as field, trich, listacc from udeSysFields",
       [](FieldEditors& editors, const sql::Row& row) {
         editors.everyone |= row.flag("trich");
-        editors.inLists |= row.flag("ViewList");
-        editors.inAdmissions |= row.flag("Tuyensinh");
         editors.staff += row.text("listacc").split(',', Qt::SkipEmptyParts);
       });
   const FieldEditors editors = fields.judged(table + '.' + field);
-  const bool editable =
-      inAdmissions
-          ? editors.inAdmissions && editors.staff.contains(gMaHs + "TS", Qt::CaseInsensitive)
-          : editors.everyone || (editors.inLists && editors.staff.contains(gMaHs, Qt::CaseInsensitive));
+  const bool editable = inAdmissions ? editors.staff.contains(gMaHs + "TS", Qt::CaseInsensitive)
+                                     : editors.everyone || editors.staff.contains(gMaHs, Qt::CaseInsensitive);
   const bool isStudent = lookupKey(table) == "udehososv" && kindOf(record) == CodeKind::Student;
   return editable && !(isStudent && recordsLocked(record.left(kClassCode)));
 }

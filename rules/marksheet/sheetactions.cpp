@@ -149,11 +149,15 @@ void LuuViewWeb(const MarkEntry& entry, QStringList students, bool wholeCohort,
   if (changes.isEmpty()) return;
   sql::Transaction transaction(db());
   requireRight(entry.command, Right::Edit);
-  if (!isGroup(entry.owner)) students = studentsOf(wholeCohort ? entry.owner.left(kCohortCode) : entry.owner);
-  students.removeIf([](const QString& student) { return !maySee(student); });
+  const auto seen = [](QStringList some) {
+    some.removeIf([](const QString& student) { return !maySee(student); });
+    return some;
+  };
+  students = seen(isGroup(entry.owner) ? students : studentsOf(entry.owner));
+  const QStringList cohort = wholeCohort ? seen(studentsOf(entry.owner.left(kCohortCode))) : students;
   QString audit = (wholeCohort ? "(KHÓA) Luu viewweb: " : "(LỚP) Luu viewweb: ") + heading + ": ";
   for (const WebChange& change : changes) {
-    eachTable(students, [&](const QString& table, const sql::InList& some) {
+    eachTable(change.shown ? cohort : students, [&](const QString& table, const sql::InList& some) {
       db().exec("update " + table + " set viewWeb = ? where mahp = ? and maheso = ? and mahs in " + some.sql,
                 sql::Params{change.shown, entry.unit, change.column} + some.values);
     });

@@ -26,7 +26,7 @@ Option lines(const QString& name, const QString& caption, const QString& preset 
           .tip = "Có thể in 2 dòng.\nCác dòng cách nhau dấu \"|\""};
 }
 
-/// What one letter or card says.
+/// What one letter or card says, or which term a paper is about.
 Option ofOnePrint(Option option) {
   option.ofOnePrint = true;
   return option;
@@ -176,8 +176,8 @@ QStringList periodTexts(int terms) {
 OptionList always() {
   Option spacing = number("KhoanCachTenTruong", "Khoảng cách tên trường:", 150, 1000, ForSchool);
   spacing.tip = "Điều chỉnh khoảng cách tên trường. Mặc định: 150";
-  return {list(kTerm, "Học kỳ:", terms, ForUser, QString::number(runningTerm())),
-          list(kSchoolYear, "Năm học:", schoolYears, ForUser, yearKey(runningYear())), spacing,
+  return {ofOnePrint(list(kTerm, "Học kỳ:", terms, ForUser, QString::number(runningTerm()))),
+          ofOnePrint(list(kSchoolYear, "Năm học:", schoolYears, ForUser, yearKey(runningYear()))), spacing,
           tick("inmau", "Không in màu nền tiêu đề")};
 }
 

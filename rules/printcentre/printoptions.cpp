@@ -97,7 +97,7 @@ bool PrintOptions::saveForPrinting() {
   for (const Option& option : std::as_const(options_)) {
     if (option.kept == Kept::InWindow) continue;
     if (!stored.contains(option.name)) {
-      if (option.box != Box::Tick && !option.preset.isEmpty() && mayStore(option))
+      if (option.box != Box::Tick && !option.ofOnePrint && !option.preset.isEmpty() && mayStore(option))
         store(option, option.preset);
       continue;
     }

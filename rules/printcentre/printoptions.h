@@ -29,8 +29,8 @@ struct Option {
   QString preset;
   QString tip;
   bool neverEmpty = false;  ///< an empty text stands for the preset
-  /// What one letter says: everybody sets it for the own print, and it is stored for the school only with the
-  /// right to do so.
+  /// What one letter says, or which term: the paper has it as it stands in the box, whatever is stored. It is
+  /// stored when the user chose it, and for the school only with the right to do so.
   bool ofOnePrint = false;
   int most = 0;  ///< of a number
   QString on = "1", off = "0";
@@ -58,6 +58,8 @@ class PrintOptions {
   /// Empty for an option that isn't among them.
   QString value(const QString& name) const { return values_.value(name); }
   void set(const QString& name, const QString& value);
+  /// For this print, as something else that was chosen has it; it isn't stored as the user's choice.
+  void follow(const QString& name, const QString& value) { values_[name] = seen_[name] = value; }
   bool counts(const Option& option) const;
 
   /// Writes what this user changed, and leaves the rest as others have stored it meanwhile.

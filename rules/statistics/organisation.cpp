@@ -200,7 +200,7 @@ class Components {
         if (component.size() > AddedTest::kKey && component.right(AddedTest::kKey).startsWith("KD") &&
             row.integer(4) > 0)
           tests_[unit] += component;
-        if (row.flag(3)) published_ += unit + component.toUpper();
+        if (row.flag(3) && component.size() <= AddedTest::kKey) published_ += unit + component.toUpper();
       }
   }
 
@@ -211,7 +211,7 @@ class Components {
       const QString key = component.toUpper();
       used_.insert(key, component);
       row.marked.insert(key, kUsedComponent);
-      if (published_.contains(unit + key)) row.texts.insert(key, "1");
+      if (published_.contains(unit + key.right(AddedTest::kKey))) row.texts.insert(key, "1");
     }
   }
 

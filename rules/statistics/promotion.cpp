@@ -1,10 +1,12 @@
 #include "rules/statistics/promotion.h"
 
+#include "rules/common/cachedtable.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
 #include "rules/statistics/search.h"
+#include "rules/transcripts/figures.h"
 
 namespace statistics {
 
@@ -35,15 +37,41 @@ Table ThongKeLenLop(const Intake& intake) {
   return table;
 }
 
-Table promotionList(const QString& major, Promotion state) {
-  Table table{state == Promotion::GoesOn ? "Học tiếp" : "Lưu ban",
+Standing standingOf(const QString& result, const grades::GradeOptions& options) {
+  using enum transcripts::Outcome;
+  switch (transcripts::outcomeOf(result, options)) {
+    case Continues:
+    case Admitted:
+    case Passed:
+      return Standing::GoesOn;
+    case Dismissed:
+      return Standing::Leaves;
+    case None:
+      return result.startsWith("Tiếp tục") ? Standing::GoesOn
+             : result.startsWith("Ngừng")  ? Standing::Repeats
+                                           : Standing::Unknown;
+    default:
+      return Standing::Repeats;
+  }
+}
+
+Table promotionList(const QString& major, Standing standing) {
+  Table table{standing == Standing::GoesOn ? "Học tiếp" : "Lưu ban",
               {serialColumn("~stt"), textColumn("mahs", "Mã HS", 150), textColumn("hoten", "Họ và Tên", 180),
                textColumn("ngaysinh", "Ngày sinh", 90), textColumn("NoiSinh", "Nơi sinh", 220)}};
   if (major.isEmpty()) return table;
+  const Condition theirs = codesUnder("mahs", major);
+  QHash<QString, QString> results;  // the latest comes last
+  for (const sql::Row row : db().query("select mahs, ketqua from udeKetQua where left(Loai, 2) = 'NH' and "
+                                       "ketqua <> '' and " +
+                                           theirs.sql + " order by HocKy, ID",
+                                       theirs.values))
+    results.insert(lookupKey(row.text(0)), row.text(1).trimmed());
+  const grades::GradeOptions options = grades::loadGradeOptions();
   QHash<QString, QList<TableRow>> students;
-  for (const sql::Row student :
-       findRecords(Persons::Students, codesUnder("mahs", major) && Condition{"CodeSV = ?", {int(state)}},
-                   {{"Hoten"}, {"ngaySinh"}, {"NoiSinh"}})) {
+  for (const sql::Row student : findRecords(Persons::Students, theirs && Condition{"isnull(luu, 0) = 0"},
+                                            {{"Hoten"}, {"ngaySinh"}, {"NoiSinh"}})) {
+    if (standingOf(results.value(lookupKey(student.text(0))), options) != standing) continue;
     QList<TableRow>& ofClass = students[student.text(0).left(kClassCode).toUpper()];
     ofClass.append({.level = 16,
                     .texts = {{"~stt", QString::number(ofClass.size() + 1)},

@@ -1,4 +1,5 @@
 #pragma once
+#include "rules/grades/book/markbook.h"
 #include "rules/statistics/classes.h"
 #include "rules/statistics/table.h"
 
@@ -9,9 +10,11 @@ namespace statistics {
 /// All records of the running classes, cohort by cohort: those that study and those of each archive reason.
 Table ThongKeLenLop(const Intake& intake);
 
-/// As `udeHoSoSV.CodeSV` has it.
-enum class Promotion : quint8 { GoesOn = 1, Repeats = 4 };
-/// The running classes of a major with their students in that state.
-Table promotionList(const QString& major, Promotion state);
+/// What the result of a year or term means for a student's way through the course.
+enum class Standing : quint8 { GoesOn, Repeats, Leaves, Unknown };
+Standing standingOf(const QString& result, const grades::GradeOptions& options);
+
+/// The running classes of a major with their students whose latest school year with a saved result ended so.
+Table promotionList(const QString& major, Standing standing);
 
 }  // namespace statistics

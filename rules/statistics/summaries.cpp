@@ -12,8 +12,8 @@
 #include "rules/plans/planheads.h"
 #include "rules/statistics/classes.h"
 #include "rules/statistics/majortree.h"
+#include "rules/statistics/promotion.h"
 #include "rules/statistics/search.h"
-#include "rules/transcripts/figures.h"
 #include "system/clock.h"
 
 namespace statistics {
@@ -207,19 +207,7 @@ Table TKXepLoaiTichLuy(const SummaryRequest& request) { return byClassification(
 
 /// Goes on, is warned, has to leave, or has no result.
 QString standingColumn(const QString& result, const grades::GradeOptions& options) {
-  using enum transcripts::Outcome;
-  switch (transcripts::outcomeOf(result, options)) {
-    case Continues:
-    case Admitted:
-    case Passed:
-      return "A1";
-    case Dismissed:
-      return "A3";
-    case None:
-      return result.startsWith("Tiếp tục") ? "A1" : result.startsWith("Ngừng") ? "A2" : "A4";
-    default:
-      return "A2";
-  }
+  return 'A' + QString::number(1 + int(standingOf(result, options)));
 }
 
 /// Most regulations decide once a year, so the year's result stands in where the term has none.

@@ -2,6 +2,7 @@
 
 #include <QRegularExpression>
 
+#include "rules/common/inclass.h"
 #include "rules/common/texts/dates.h"
 #include "system/clock.h"
 #include "widgets/progress.h"
@@ -21,10 +22,13 @@ std::optional<QString> mendedBirthDate(const QString& typed) {
   return written;
 }
 
-BirthDateRepair repairBirthDates(sql::Connection& connection, const QString& node) {
-  const sql::Recordset students = connection.query(
-      "select ID, mahs, hoten, ngaysinh from udeHoSoSV where mahs like ? and len(ngaysinh) > 0 order by mahs",
-      {node + '%'});
+BirthDateRepair repairBirthDates(sql::Connection& connection, const QString& node,
+                                 const QStringList& classes) {
+  const Condition theirs =
+      classes.isEmpty() ? Condition{"mahs like ?", {node + '%'}} : inClasses("mahs", classes);
+  const sql::Recordset students = connection.query("select ID, mahs, hoten, ngaysinh from udeHoSoSV where " +
+                                                       theirs.sql + " and len(ngaysinh) > 0 order by mahs",
+                                                   theirs.values);
   ui::Progress progress(students.rowCount(), "Sửa ngày sinh");
   BirthDateRepair repair;
   QList<sql::Params> changed;

@@ -13,7 +13,9 @@ struct BirthDateRepair {
   int changed = 0;
   QStringList unreadable;  ///< "code - name: text", left as they are
 };
-/// Writes the birth dates of students in one form; `node` is the beginning of their codes. One transaction.
-BirthDateRepair repairBirthDates(sql::Connection& connection, const QString& node);
+/// Writes the birth dates of students in one form; `node` is the beginning of their codes, and of a cohort
+/// the classes tell whose they are. One transaction.
+BirthDateRepair repairBirthDates(sql::Connection& connection, const QString& node,
+                                 const QStringList& classes = {});
 
 }  // namespace upgrade

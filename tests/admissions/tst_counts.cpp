@@ -99,6 +99,10 @@ class Counts : public QObject {
     QCOMPARE(counts.text(1, "ten"), "Chưa xác định *");
     QCOMPARE(line(counts, 1), "2|3|50.0");
     QCOMPARE(line(counts, counts.rowCount()), "2|3|");
+    db().exec("update udeHoSoSV set khoa = N'Tuyển sinh 20' + substring(mahs, 6, 2)");
+    chooseIn(window, "CboKhoa", "Tuyển sinh 2026");
+    run(window, "nguontin");
+    QCOMPARE(line(counts, 1), "2|3|50.0");
     run(window, "tntinhnop");
     QCOMPARE(line(counts, 1), "3|3|100.0|1|33.3|1|33.3|1|33.3");
     run(window, "nganhxeplop");

@@ -5,6 +5,7 @@
 #include "data/school/school.h"
 #include "rules/admissions/transfer.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/recorddeletion.h"
 #include "tests/admissions/intake.h"
 #include "tests/support/choosing.h"
 #include "widgets/style.h"
@@ -213,6 +214,38 @@ class Registration : public QObject {
     QCOMPARE(one("select CMND + Mobile from udeHoSoSV where mahs = ?", {group + "03"}), "1230909");
   }
 
+  void aNewApplicantIsTypedInListAndPanel() {
+    const TreeChoice group = newGroup();
+    Answers answers;
+    udeListHoSoSV_DK list(group);
+    showAsOnScreen(list);
+    list.DoToolBar("an");
+    grid::Grid& panel = *list.findChild<grid::Grid*>("Grid2");
+    const auto typeInPanel = [&](const char* field, const QString& text) {
+      QVERIFY(panel.editCell(panel.findRow(field), "nd", text));
+    };
+    type(list, "Lê An");
+    typeInPanel("MOBILE", "0901");
+    typeInPanel("DANTOC", one("select max(ma) from udeTieuthuc where ma like 'DT__'"));
+    list.DoToolBar("save");
+    QVERIFY(!list.hasChanges());
+    type(list, "Võ Chi");
+    typeInPanel("MOBILE", "0902");
+    press(list, "Lưu hồ sơ");
+
+    type(list, "Trần Bình");
+    list.DoToolBar("new");
+    typeInPanel("MOBILE", "0904");
+    answers.expectError("Họ và tên tại dòng: 4");  // the others are stored all the same
+    list.DoToolBar("save");
+    list.grid().editCell(4, "Hoten", "Hồ Dung");
+    list.DoToolBar("save");
+    QVERIFY(!list.hasChanges());
+    QCOMPARE(all("select Hoten + isnull(Mobile, '') from udeHoSoSV where mahs like ? order by mahs",
+                 {group.code + '%'}),
+             "Lê An0901 Võ Chi0902 Trần Bình Hồ Dung0904");
+  }
+
   void packagesAreKeptByYear() {
     Answers answers;
     TS_goiHSo plan;
@@ -278,6 +311,9 @@ class Registration : public QObject {
     QCOMPARE(again.taken, 0);
     QCOMPARE(again.takenBefore, 2);
     QCOMPARE(codesOnSite(), group + "02");
+    QVERIFY(DeleteHoSoSV({group + "02"}).isEmpty());
+    QCOMPARE(codesOnSite(), "");
+    QCOMPARE(admissions::takeOverApplications({1, 3}, group).taken, 1);
   }
 };
 

@@ -113,7 +113,7 @@ class TestVisibility : public QObject {
         "insert into udeSysFields (tab, TenField, trich, ViewList, Tuyensinh, listacc) values "
         "('udeHoSoSV', ?, ?, ?, ?, ?)",
         {{"diaChi", 1, 0, 0, ""},
-         {"CMND", 0, 1, 1, ',' + gMaHs + ',' + gMaHs + "TS,"},
+         {"CMND", 0, 0, 0, ',' + gMaHs + ',' + gMaHs + "TS,"},  // in no list, only in the record
          {"Email", 0, 1, 1, "," + gMaHs + "9,"}});
     const auto mayEdit = [&](const char* field, bool inAdmissions = false) {
       return IsFieldVisible(field, "udehososv", student, inAdmissions);

@@ -552,6 +552,24 @@ class MarkSheet : public QObject {
              1);
   }
 
+  void theCohortSeesTheColumnsThatAreTicked() {
+    const Taught taught;
+    SetConfig("dieukhienxemdiemweb", "1");
+    const QString other = taught.classCode.left(7) + "Z" + taught.classCode.right(2) + "01";
+    db().exec("insert into udeHoSoSV (mahs, Hoten) values (?, 'An')", {other});
+    db().execMany(
+        "insert into udediem10101 (mahs, mahp, maheso, lan, diem, viewWeb) values (?, ?, ?, 1, 7, ?)",
+        {{other, taught.unit, "KD01", 1}, {other, taught.unit, "KD02", 0}});
+    Sheet sheet(taught);
+    sheet.paste(1, "KD02", "7\n6");
+    ui::ComboList& web = sheet.list("cboWeb");
+    for (const QStringList& ticked : {QStringList{"KD02"}, {"KD02", web.items().first().key}}) {
+      web.setTickedKeys(ticked);
+      sheet.DoToolBar("save");
+    }
+    QCOMPARE(count("udediem10101 where mahs = ? and viewWeb = 1", {other}), 2);
+  }
+
   void aNewMarkIsAsVisibleAsItsColumn() {
     const Taught taught;
     SetConfig("dieukhienxemdiemweb", "1");

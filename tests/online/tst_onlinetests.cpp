@@ -172,6 +172,21 @@ class OnlineTests : public QObject {
     QCOMPARE(holderOf("admin"), "");
   }
 
+  void aNewConnectionTiesOnlyAccountsOfNobody() {
+    const QString student = class_ + "01", other = class_ + "02";
+    const qint64 account = site().value("select id from mdl_user where MaHS = ?", {student}).integer();
+    const auto holder = [&] {
+      return site().value("select MaHS from mdl_user where id = ?", {account}).text();
+    };
+    db().exec("update udeHoSoSV set masv = ? where mahs = ?",
+              {site().value("select username from mdl_user where id = ?", {account}), other});
+    moodle::UpdateMoodleSchema();
+    QCOMPARE(holder(), student);
+    site().exec("update mdl_user set MaHS = '101012399999' where id = ?", {account});
+    moodle::UpdateMoodleSchema();
+    QCOMPARE(holder(), other);
+  }
+
   void onlyShownAccountsAreDeleted() {
     const int before = count("mdl_user");
     Answers answers;
@@ -329,6 +344,10 @@ class OnlineTests : public QObject {
     site().exec("update mdl_quiz_grades set grade = 10.625 where userid = ?", {user});
     site().exec("update mdl_quiz_attempts set sumgrades = 6 where userid = ?", {user});
     site().exec("insert into mdl_quiz_attempts (quiz, userid, sumgrades) values (?, ?, 17)", {quiz.id, user});
+    const qint64 deleted = site().value("select min(id) from mdl_user").integer();
+    QVERIFY(deleted < user);
+    site().exec("update mdl_user set MaHS = ?, deleted = 1 where id = ?", {student, deleted});
+    site().exec("insert into mdl_quiz_grades (quiz, userid, grade) values (?, ?, 2)", {quiz.id, deleted});
 
     Answers answers;
     frmAdmin_TracNghiem window;

@@ -472,6 +472,23 @@ class PrintCentre : public QObject {
              (QStringList{"= 1", "= 2", "Năm 1", "= 3", "< 4", "= 4", "Năm 2", "< 5"}));
   }
 
+  void theTermIsStoredOnlyWhenItWasChosen() {
+    const auto stored = [] {
+      return db()
+          .value(
+              "select count(*) from udeConfig where VarName like '%OptionsInhocky' or VarName like "
+              "'%OptionsInnam'")
+          .integer();
+    };
+    const qint64 before = stored();
+    udeListReport window({.students = {classOf("21") + "01"}, .print = "renluyenHK"});
+    print(window);
+    QCOMPARE(stored(), before);
+    chooseIn(window, offered::kSchoolYear, "24");
+    print(window);
+    QCOMPARE(stored(), before + 1);
+  }
+
   void itStaysWithItsTargetAndOpensTheMarkSheet() {
     const QString cls = classOf("21"), unit = unitInKey(LoadHocPhanLop(cls).first().key);
     udeListReport(forClass(cls)).close();

@@ -5,6 +5,7 @@
 #include <QToolButton>
 #include <QtTest>
 
+#include "grid/listing.h"
 #include "rules/common/database.h"
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
@@ -215,13 +216,16 @@ class UserReports : public QObject {
     db().exec("delete from udeQTHT where mahs = ?", {student});
     for (const char* place : {"B", "A"})
       db().exec("insert into udeQTHT (mahs, NoiHocTap) values (?, ?)", {student, place});
-    const QList<ReportRow> rows =
-        RunReport(reportOf({{"udeHoSoSV", "masv"},
-                            {.table = "udeQTHT", .field = "NoiHocTap", .sort = Sort::Ascending}}),
-                  student);
+    const UserReport report = reportOf(
+        {{"udeHoSoSV", "masv"}, {.table = "udeQTHT", .field = "NoiHocTap", .sort = Sort::Ascending}});
+    const QList<ReportRow> rows = RunReport(report, student);
     QCOMPARE(rows.size(), 2);
     QVERIFY(!rows[0].further && !rows[0].cells[0].isEmpty() && rows[1].further);
     QCOMPARE(rows[1].cells, (QStringList{"", "B"}));
+    const QString path = folder_->filePath("pages");
+    SaveCustRep(path, report);
+    ReportView view(path);
+    QVERIFY(!grid::isHeadingRow(view.list(), view.list().findRow(student)));  // or it prints as one
   }
 
   /// Every field that the wizard offers can be shown and sorted by.

@@ -6,6 +6,7 @@
 #include "rules/administration/staffrights.h"
 #include "rules/common/database.h"
 #include "rules/common/session.h"
+#include "sql/columntexts.h"
 #include "system/secrets.h"
 #include "tests/support/answers.h"
 #include "tests/support/pressing.h"
@@ -116,6 +117,28 @@ class TestAccounts : public QObject {
     window.DoToolBar("save");
     QVERIFY(window.hasChanges());
     QCOMPARE(db().value("select count(*) from udeHosoGV where account = 'DAOTAO'").integer(), 1);
+  }
+
+  void somebodyKeepsTheAccountOfTheAdministrator() {
+    db().exec("update udeHosoGV set account = '' where account = 'ADMIN'");
+    db().exec("update udeHosoGV set account = 'ADMIN' where mahs = ?", {kTeacher});
+    logInAs("ADMIN");
+    const auto holders = [] {
+      return sql::textsIn(db().query("select mahs from udeHosoGV where account = 'ADMIN'"));
+    };
+    sysGV window("101");
+    grid::Grid& grid = window.accounts();
+    Answers answers;
+    for (const char* account : {"SEP", ""}) {
+      QVERIFY(grid.editCell(grid.findRow(kTeacher), "account", account));
+      answers.expectError("giữ tài khoản ADMIN");
+      window.DoToolBar("save");
+      QCOMPARE(holders(), QStringList{kTeacher});
+    }
+    QVERIFY(grid.editCell(grid.findRow(kClerk), "account", "ADMIN"));
+    answers.giveDialog([](QDialog&) { return true; });  // the teacher's first password
+    window.DoToolBar("save");
+    QCOMPARE(holders(), QStringList{kClerk});
   }
 
   void anotherUnitTakesTheListAfterItsChangesAreSaved() {

@@ -43,7 +43,7 @@ class TestOutside : public QObject {
     GuiEmail window(students + QStringList{"unknown"});
     QCOMPARE(window.recipients().rowCount(), 4);
     window.recipients().removeRow(4);
-    window.write({"Nghỉ Tết", "Chào em", "<i>Từ mai</i>"});
+    window.write({"Nghỉ Tết", "Chào em", "<i>Từ mai</i>\nđến Tết"});
     Answers answers;
     answers.expectError("nobody@mail.vn");
     window.send();
@@ -57,7 +57,8 @@ class TestOutside : public QObject {
     QVERIFY(!server.commands.contains("RCPT TO:<bo@mail.vn>"));
     const QByteArray html = server.content.mid(server.content.indexOf("text/html"));
     const QByteArray body = QByteArray::fromBase64(html.mid(html.indexOf("\r\n\r\n") + 4));
-    QVERIFY2(body.contains("An &lt;b&gt;") && body.contains("<i>Từ mai</i>"), body);
+    QVERIFY2(body.contains("An &lt;b&gt;") && body.contains("<div><i>Từ mai</i></div><div>đến Tết</div>"),
+             body);
 
     // The window had nothing in its password box; the stored one is still there, and not to be read.
     QCOMPARE(administration::loadMailAccount().password, QString("mật khẩu"));

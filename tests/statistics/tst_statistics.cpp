@@ -36,12 +36,11 @@ void addMajor() {
       "int, ketqua nvarchar(50), viewWeb bit)");
   const QString usual = GetDefaultTieuThuc("DT");
   db().execMany(
-      "insert into udeHoSoSV (mahs, GioiTinh, DanToc, ngaySinh, luu, lydoluu, CodeSV) values (?, ?, ?, ?, ?, "
-      "?, ?)",
-      {{kClass + "01", 1, usual, "01/02/2005", 0, {}, 1},
-       {kClass + "02", {}, usual, "2005", {}, {}, 1},
-       {kClass + "03", 0, "DT99", "không rõ", 0, {}, 4},
-       {kClass + "04", 1, {}, "", 1, "LD02", {}}});
+      "insert into udeHoSoSV (mahs, GioiTinh, DanToc, ngaySinh, luu, lydoluu) values (?, ?, ?, ?, ?, ?)",
+      {{kClass + "01", 1, usual, "01/02/2005", 0, {}},
+       {kClass + "02", {}, usual, "2005", {}, {}},
+       {kClass + "03", 0, "DT99", "không rõ", 0, {}},
+       {kClass + "04", 1, {}, "", 1, "LD02"}});
   db().execMany("insert into udediem10199 (mahs, mahp, maheso, diem, lan) values (?, ?, ?, ?, ?)",
                 {{kClass + "01", "KQHK", "Trung bình", 5.2, 1},
                  {kClass + "02", "KQHK", "Trung bình", 4.9, 1},
@@ -182,7 +181,23 @@ class StatisticsTest : public QObject {
     const Table major = ThongKeSinhVien(kMajor, Grouping::ByCohortName, true);
     QCOMPARE(major.rows.size(), 5);
     QCOMPARE(figures(major, major.rows.last()), "SL=4 SLDH=3 SLLT=1");
-    QCOMPARE(promotionList(kMajor, Promotion::Repeats).rows.last().texts["mahs"], kClass + "03");
+  }
+
+  void theLatestSavedYearTellsWhoGoesOn() {
+    addMajor();
+    db().execMany("insert into udeKetQua (mahs, Loai, HocKy, ketqua) values (?, 'NH', ?, ?)",
+                  {{kClass + "02", 1, "Thôi học"},
+                   {kClass + "03", 2, "Điều chỉnh tiến độ"},
+                   {kClass + "03", 1, "Học tiếp"},
+                   {kClass + "03", 3, {}},  // not decided yet
+                   {kClass + "04", 1, "Học tiếp"}});
+    const auto listed = [](Standing standing) {
+      QStringList students;
+      for (const TableRow& row : promotionList(kMajor, standing).rows) students += row.texts["mahs"];
+      return students.join(' ');
+    };
+    QCOMPARE(listed(Standing::GoesOn), "Lớp thử " + kClass + "01");
+    QCOMPARE(listed(Standing::Repeats), "Lớp thử " + kClass + "03");
   }
 
   void lessonsAndPublishedMarksOfAClass() {
@@ -199,10 +214,13 @@ class StatisticsTest : public QObject {
     db().exec("update udeHocPhan set macongthuc = (select min(mact) from udeCongThuc) where mahp = ?",
               {kUnit});
     db().execMany("insert into udediem10199 (mahs, mahp, maheso, lan, viewWeb) values (?, ?, ?, 4, ?)",
-                  {{kClass + "01", kUnit, "KT1KD001", 0}, {kClass + "01", kUnit, "T1KD001", 1}});
+                  {{kClass, kUnit, "KT1KDZZ0", {}},
+                   {kClass, kUnit, "T1KDZZ1", {}},
+                   {kClass + "01", kUnit, "KDZZ0", 0},
+                   {kClass + "01", kUnit, "KDZZ1", 1}});
     const Table marks = ThongKeBaiGiangLop(kClass, CurriculumView::PublishedMarks);
     QCOMPARE(marks.columns[3].caption + ' ' + marks.columns[4].caption, "KT1 T1");
-    QCOMPARE(marks.rows.last().texts["KT1KD001"] + '/' + marks.rows.last().texts["T1KD001"], "/1");
+    QCOMPARE(marks.rows.last().texts["KT1KDZZ0"] + '/' + marks.rows.last().texts["T1KDZZ1"], "/1");
   }
 
   void aClassesLessonsComeWhenItIsUnfolded() {

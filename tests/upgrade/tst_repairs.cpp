@@ -104,6 +104,7 @@ void TestRepairs::unreadableBirthDatesStay() {
   upgrade::repairBirthDates(db(), "10101");
   db().exec("update udeHoSoSV set ngaysinh = '5/3/19/85' where mahs = ?", {kStudent});
   db().exec("update udeHoSoSV set ngaysinh = '5-3-2007' where mahs = '1010124A2102'");
+  QCOMPARE(upgrade::repairBirthDates(db(), "10101", {"1010125A21"}).changed, 0);  // another cohort
   const upgrade::BirthDateRepair repair = upgrade::repairBirthDates(db(), "10101");
   QCOMPARE(repair.changed, 1);
   QCOMPARE(repair.unreadable.size(), 1);

@@ -8,7 +8,6 @@
 #include "rules/records/personalrecord.h"
 #include "widgets/icons.h"
 #include "windows/admissions/boxes.h"
-#include "windows/base/guarded.h"
 #include "windows/shared/fields/recordsheet.h"
 
 namespace {
@@ -25,12 +24,15 @@ std::span<const grid::Column> DetailPanel::columns() { return kColumns; }
 DetailPanel::DetailPanel(grid::Grid& grid) : grid_(grid), sheet_(new RecordSheet(grid, true)) {
   auto* save = new QPushButton(ui::icon("save"), "Lưu hồ sơ");
   save->setEnabled(grid.isEditable());
-  connect(save, &QPushButton::clicked, this,
-          [this] { guarded(metaObject()->className(), [this] { SaveDetail(); }); });
+  connect(save, &QPushButton::clicked, this, &DetailPanel::saveWanted);
   auto* column = new QVBoxLayout(this);
   column->setContentsMargins(0, 0, 0, 4);
   column->addWidget(&grid, 1);
   column->addWidget(save, 0, Qt::AlignHCenter);
+}
+
+bool DetailPanel::isReserved() const {
+  return !record_.isEmpty() && record_.first().text("Hoten").trimmed().isEmpty();
 }
 
 bool DetailPanel::hasChanges() const {
@@ -48,6 +50,9 @@ void DetailPanel::LoadDetail(const QString& applicant) {
 
 void DetailPanel::SaveDetail() {
   if (!hasChanges()) return;
+  // Nobody else saw the reserved record; what changed in it since then came with the list's row.
+  if (isReserved())
+    if (const sql::Recordset stored = records::loadRecord(code_); !stored.isEmpty()) record_ = stored;
   try {
     admissions::saveApplicant(record_.first(), sheet_->changedValues());
   } catch (const Overtaken&) {

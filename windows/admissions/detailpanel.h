@@ -15,12 +15,15 @@ class DetailPanel : public QWidget {
   static std::span<const grid::Column> columns();
 
   const QString& applicant() const { return code_; }
+  /// A new applicant, who gets a name, and with it a record, when the list stores his row.
+  bool isReserved() const;
   bool hasChanges() const;
   void LoadDetail(const QString& applicant);
   /// Stores the fields that were changed here, and lets the lists follow.
   void SaveDetail();
 
  signals:
+  void saveWanted();
   void saved();
 
  private:

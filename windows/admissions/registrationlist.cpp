@@ -126,6 +126,7 @@ void List::connectGrid() {
     if (endsList(row, column)) DoToolBar("new");
   });
   connect(grid_, &grid::Grid::currentChanged, this, &List::followCurrentRow);
+  connect(panel_, &DetailPanel::saveWanted, this, [this] { safely([this] { savePanel(); }); });
   connect(panel_, &DetailPanel::saved, this, [this] {
     bool changed = reordered_;
     for (int row = 1; row <= grid_->rowCount(); ++row) changed |= grid_->isRowChanged(row);
@@ -268,12 +269,33 @@ void List::tellUnstored(const QString& lines) { ShowErrorMsg(lines); }
 
 bool List::save() {
   Timer1_->stop();
-  panel_->SaveDetail();
+  // A new applicant's name stands in the list, so his row is stored first, and without a name it waits.
+  const auto waitingRow = [this] {
+    return panel_->isReserved() && panel_->hasChanges() ? grid_->findRow(panel_->applicant()) : 0;
+  };
+  if (const int row = waitingRow())
+    grid_->setRowChanged(row, true);
+  else
+    panel_->SaveDetail();
   if (!mayReplaceFileNumbers()) return false;
   const bool complete = PersonList::save();
   reordered_ = false;
+  if (const int row = waitingRow()) {
+    if (isLeftOut(row)) return false;
+    setChanged(true);
+    panel_->SaveDetail();
+  }
   if (splitter_->isPanelShown()) panel_->LoadDetail(currentCode());
   return complete;
+}
+
+/// Whether nothing in the panel waits any more.
+bool List::savePanel() {
+  if (panel_->isReserved())
+    save();
+  else
+    panel_->SaveDetail();
+  return !panel_->hasChanges();
 }
 
 bool List::mayReplaceFileNumbers() const {
@@ -358,7 +380,7 @@ void List::togglePanel() {
 void List::followCurrentRow() {
   if (!splitter_->isPanelShown() || panel_->applicant() == currentCode()) return;
   safely([this] {
-    if (bool changed = panel_->hasChanges(); AskSaveChanges(changed)) panel_->SaveDetail();
+    if (bool changed = panel_->hasChanges(); AskSaveChanges(changed) && !savePanel()) return;
     panel_->LoadDetail(currentCode());
   });
 }

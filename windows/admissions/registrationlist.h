@@ -41,6 +41,7 @@ class udeListHoSoSV_DK : public ApplicantList {
   const char* neededColumn() const override { return "Hoten"; }
   void tellUnstored(const QString& lines) override;
   bool save() override;
+  bool savePanel();
   bool mayReplaceFileNumbers() const;
   void storeEdits(const records::Edits& edits) override;
   void saveUnasked();

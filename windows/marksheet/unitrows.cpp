@@ -250,12 +250,14 @@ void udeDiemNhap_QD22::listWebColumns() {
 void udeDiemNhap_QD22::LuuViewWeb() {
   if (cboWeb_->parentWidget()->isHidden()) return;
   QStringList ticked = cboWeb_->tickedKeys();
+  // The other classes of the cohort may not show yet what this one does.
+  const bool wholeCohort = ticked.contains(kCohort);
   QList<marksheet::WebChange> changes;
   for (const MarkColumn& column : sheet_.columns())
-    if (const bool shown = ticked.contains(column.key); shown != onWeb_.contains(column.key))
+    if (const bool shown = ticked.contains(column.key);
+        (shown && wholeCohort) || shown != onWeb_.contains(column.key))
       changes.append({column.key, column.caption, shown});
-  marksheet::LuuViewWeb(entry_, codesOf(students_), ticked.contains(kCohort), changes,
-                        tenLop_ + " ->  HP: " + unit_.text);
+  marksheet::LuuViewWeb(entry_, codesOf(students_), wholeCohort, changes, tenLop_ + " ->  HP: " + unit_.text);
   ticked.removeAll(kCohort);
   cboWeb_->setTickedKeys(ticked);
   onWeb_ = QSet(ticked.begin(), ticked.end());

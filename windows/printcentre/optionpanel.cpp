@@ -66,8 +66,9 @@ void OptionPanel::makeBoxes() {
 
 void OptionPanel::choose(const QString& name, const QString& key) {
   auto* list = findChild<ui::ComboList*>(name);
-  if (list && std::ranges::count(list->items(), key, &ui::ComboItem::key) && list->selectKey(key))
-    take(name, key);
+  if (!list || !std::ranges::count(list->items(), key, &ui::ComboItem::key) || !list->selectKey(key)) return;
+  values_.follow(name, key);
+  followDependencies();
 }
 
 QWidget* OptionPanel::makeBox(const Option& option) {

@@ -291,7 +291,9 @@ void udeListReport::print() {
   if (!item_) throw Refusal("Cần chọn mẫu in");
   common_->saveForPrinting();
   options_->saveForPrinting();
-  const SettingsOnScreen shown(options_->values().ofThisPrint());
+  QHash<QString, QString> onScreen = common_->values().ofThisPrint();
+  onScreen.insert(options_->values().ofThisPrint());
+  const SettingsOnScreen shown(onScreen);
   const auto option = [this](const QString& name) {
     const QString own = options_->values().value(name);
     return own.isEmpty() ? common_->values().value(name) : own;

@@ -62,8 +62,8 @@ udeXetLLop::udeXetLLop()
 }
 
 void udeXetLLop::load() {
-  showTable(*goingOn_, promotionList(major_->currentKey(), Promotion::GoesOn));
-  showTable(*repeating_, promotionList(major_->currentKey(), Promotion::Repeats));
+  showTable(*goingOn_, promotionList(major_->currentKey(), Standing::GoesOn));
+  showTable(*repeating_, promotionList(major_->currentKey(), Standing::Repeats));
 }
 
 void udeXetLLop::printList() {

@@ -295,7 +295,7 @@ void udeCapNhat::XoadienNienChe() {
 
 void udeCapNhat::fixBirthDates() {
   if (!AskYesNo("Chắc chắn sửa lỗi ngày sinh theo cây tổ chức: " + choice_.name)) return;
-  const upgrade::BirthDateRepair repair = upgrade::repairBirthDates(db(), choice_.code);
+  const upgrade::BirthDateRepair repair = upgrade::repairBirthDates(db(), choice_.code, choice_.classes);
   QString account = QString("Đã cập nhật thành công: %1 - %2").arg(repair.changed).arg(GetServerNowText());
   if (!repair.unreadable.isEmpty())
     account += QString("\n%1 ngày sinh không đọc được, giữ nguyên:\n").arg(repair.unreadable.size()) +

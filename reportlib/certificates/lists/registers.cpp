@@ -6,6 +6,7 @@
 #include "rules/common/database.h"
 #include "rules/common/inclass.h"
 #include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/people.h"
 #include "rules/common/texts/classtexts.h"
 #include "sql/columntexts.h"
 
@@ -63,7 +64,7 @@ Printout rptLuuTheSV(QString Malop, int DongCao) {
     return Cells{student.text("Hoten") + u'\n' + student.text("ngaySinh") + "\n*" +
                      placeIn(student, "NoiSinh") + " - " + placeIn(student, "QueQuan") + "\n*" +
                      student.text("DiaChi"),
-                 student.text("mahs")};
+                 GetMaSVFromRs(student)};
   });
 }
 

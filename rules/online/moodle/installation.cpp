@@ -44,14 +44,22 @@ void tieAccounts(sql::Connection& site) {
   QHash<QString, int> byNumber;
   for (const sql::Row student : students)
     byNumber.insert(student.text(0).trimmed().toLower(), student.index());
+  QHash<QString, sql::Value> places;  // of everybody who has a record
+  for (const sql::Row student : db().query("select mahs, stt from udeHoSoSV"))
+    places.insert(student.text(0).trimmed().toLower(), student[1]);
   QList<sql::Params> changed;
   for (const sql::Row account :
        site.query("select id, username, MaHS, stt from mdl_user where len(Malop) > 0")) {
+    // Numbers pass on to others; an account stays with the student that it names.
+    const QString holder = account.text(2).trimmed();
+    if (const auto place = places.constFind(holder.toLower()); place != places.cend()) {
+      if (*place != account[3]) changed += {holder, holder.left(kClassCode), *place, account[0]};
+      continue;
+    }
     const int found = byNumber.value(account.text(1).trimmed().toLower(), -1);
     if (found < 0) continue;
     const sql::Row student = students.row(found);
-    if (student.text(1) != account.text(2) || student[2] != account[3])
-      changed += {student[1], student.text(1).left(kClassCode), student[2], account[0]};
+    changed += {student[1], student.text(1).left(kClassCode), student[2], account[0]};
   }
   site.execMany("update mdl_user set MaHS = ?, Malop = ?, stt = ? where id = ?", changed);
 }

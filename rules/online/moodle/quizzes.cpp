@@ -88,7 +88,7 @@ QHash<QString, Score> scoresOf(qint64 quiz) {
        site.query("select u.MaHS, g.grade, a.sumgrades from mdl_quiz_grades g inner join mdl_user u on u.id "
                   "= g.userid "
                   "left join mdl_quiz_attempts a on a.quiz = g.quiz and a.userid = g.userid where g.quiz = ? "
-                  "order by u.id, a.id",
+                  "and u.deleted = 0 order by u.id, a.id",
                   {quiz})) {
     const QString student = row.text(0).trimmed();
     if (!scores.contains(student))

@@ -89,6 +89,16 @@ class TestExamLists : public QObject {
     QVERIFY(pages::texts(roll.document).join(u' ').contains("Lịch học: Sáng: 2,4,6"));
   }
 
+  void theCardRegisterHasTheNumbersOfTheCards() {
+    db().exec("update udeHoSoSV set masv = 'SV777' where mahs = ?", {student(3)});
+    SetConfig("ma58", "1");
+    LoadOptions();
+    const QString text = pages::texts(gReport().InLuuThe(class_, 300).document).join(u' ');
+    SetConfig("ma58", "0");
+    LoadOptions();
+    QVERIFY(text.contains("SV777") && !text.contains(student(3)));
+  }
+
   void everyListHoldsEachStudentOnce() {
     for (const auto& [name, print] : papers(61)) {
       const report::Document list = print().document;

@@ -86,6 +86,12 @@ class TestNotices : public QObject {
     logInAs("GV10103");
     QVERIFY_THROWS_EXCEPTION(Refusal, deleteNoticeTemplate(seen.id));
     logInAs("ADMIN");
+    const auto printWith = [](const QString& id) {
+      db().exec("update udeLop set MauGiayBao = ? where Malop = (select min(Malop) from udeLop)", {id});
+    };
+    printWith(QString::number(seen.id));
+    QVERIFY_THROWS_EXCEPTION(Refusal, deleteNoticeTemplate(seen.id));
+    printWith({});
     deleteNoticeTemplate(seen.id);
     QCOMPARE(settings(), before);
     QVERIFY_THROWS_EXCEPTION(Refusal, save(seen, seen));

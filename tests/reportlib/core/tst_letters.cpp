@@ -29,6 +29,7 @@ class TestLetters : public QObject {
     QTest::newRow("twice, any case") << "<<HOTEN>>, <<hoten>>"   << "Lê <<LOP>>, Lê <<LOP>>";
     QTest::newRow("place")           << "<<NOISINH>>"            << "{place}";
     QTest::newRow("tick")            << "[<<GIOITINH>>]"         << "[]";
+    QTest::newRow("date")            << "<<NGAYTAO>>"            << "15/08/2023";
     QTest::newRow("raw number")      << "<<SOGIAYBAO>>"          << "15";
     QTest::newRow("unknown")         << "<<ABC>> << >>"          << "<<ABC>> << >>";
     QTest::newRow("not closed")      << "a << b"                 << "a << b";
@@ -39,8 +40,10 @@ class TestLetters : public QObject {
   void fillsTagsInOnePass() {
     QFETCH(QString, text);
     QFETCH(QString, filled);
-    db().exec("update udeHoSoSV set Hoten = N'Lê <<LOP>>', SoGiayBao = 15, matkhau = 'secret' where MaHS = ?",
-              {students_[0]});
+    db().exec(
+        "update udeHoSoSV set Hoten = N'Lê <<LOP>>', SoGiayBao = 15, matkhau = 'secret', Ngaytao = "
+        "'2023-08-15' where MaHS = ?",
+        {students_[0]});
     const StudentRecords records(students_);
     const sql::Row student = *records.find(students_[0]);
     filled.replace("{place}", GetTenDiaPhuong(student.text("NoiSinh")));

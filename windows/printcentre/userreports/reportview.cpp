@@ -61,7 +61,8 @@ void ReportView::load() {
   for (const ReportRow& one : rows) {
     if (report_.grouped && std::exchange(group, one.group) != one.group) addGroup(group);
     const int row = grid_->addRow(one.code);
-    grid_->setRowLevel(row, (report_.grouped + one.further) * grid::Group1);
+    // Further rows stand beside the person's first: below it, they would make a group's heading of it.
+    grid_->setRowLevel(row, report_.grouped * grid::Group1);
     if (!one.further) grid_->setText(row, "~tt", QString::number(++persons));
     grid_->setText(row, kCode, one.code);
     grid_->setText(row, kName, one.name);
