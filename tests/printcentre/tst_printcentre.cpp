@@ -29,6 +29,12 @@ using namespace printcentre;
 namespace {
 
 void select(udeListReport& window, const QString& key) {
+  // Lists of graduation certificates leave out everybody else.
+  if (key.startsWith("CNTN"))
+    db().exec(
+        "insert into udeVanBang (mahs, xeploai, DiemTN) select mahs, N'Khá', 7 from udeHoSoSV "
+        "where mahs like '1%' and mahs not in (select mahs from udeVanBang where xeploai not like "
+        "N'Không%')");
   const int row = window.catalogue().findRow(key);
   QVERIFY2(row > 0, qPrintable(key));
   window.catalogue().setCurrentCell(row, "rpt");

@@ -3,6 +3,7 @@
 #include "reportlib/core/kit/marktexts.h"
 #include "reportlib/transcripts/figures.h"
 #include "rules/grades/results/graduationresult.h"
+#include "rules/graduation/diplomas.h"
 
 namespace certificates {
 
@@ -28,14 +29,23 @@ class GraduationCertificate : public Certificate {
     return grades::isPassing(grades::graduationOf(student).code);
   }
 
+  /// His own, or the school's present one; nothing for who hasn't passed.
+  QString decisionOf(const kit::Student& student) const {
+    if (!hasPassed(student.marks)) return {};
+    const QString own = diplomas_.value(student.code).SoQD;
+    return own.isEmpty() ? request_.SoQD : own;
+  }
+
   const results::Request request_{{}, false, {}};
 
  private:
+  void read(const QStringList& students) override { diplomas_ = graduation::diplomasOf(students); }
   QString whyLeftOut(const grades::StudentMarks& student) const override {
     return hasPassed(student) ? QString() : "chưa tốt nghiệp";
   }
 
   const results::Notes notes_ = {};
+  QHash<QString, graduation::Diploma> diplomas_;
 };
 
 }  // namespace certificates

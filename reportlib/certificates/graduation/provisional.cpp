@@ -3,7 +3,6 @@
 
 #include "reportlib/certificates/graduation/graduationcertificate.h"
 #include "reportlib/core/papertitle.h"
-#include "rules/common/lookups/people.h"
 #include "rules/grades/results/periodresult.h"
 #include "system/numberformat.h"
 
@@ -155,7 +154,7 @@ class rptCNTN_VU : public GraduationCertificate {
              {{270, "Đã tốt nghiệp chương trình:", 3150, student.level}, {5900, "Hệ:", 6350, student.mode}});
     form.row(6840, {{270, "Điểm trung bình chung toàn khóa:", 3900, end.mark, kBold}});
     form.row(7290, {{270, "Xếp loại tốt nghiệp:", 3900, end.rank, kBold}});
-    if (hasPassed(student.marks)) form.text(7740, GetSoQDVanBang(student.code));
+    form.text(7740, decisionOf(student));
     Signing foot = signing(3700, 8550, 10980, true);
     foot.picture = {};
     form.sign(foot);

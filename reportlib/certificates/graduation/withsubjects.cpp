@@ -74,7 +74,7 @@ class rptCNTN_TCM2 : public SubjectCertificate {
     addResults(form, one);
     if (hasPassed(student.marks))
       form.text(std::max(8235, form.foot() + 150),
-                "Đủ điều kiện công nhận tốt nghiệp theo " + GetSoQDVanBang(student.code));
+                "Đủ điều kiện công nhận tốt nghiệp theo " + decisionOf(student));
     const int top = std::max(9045, form.foot() + 300);
     form.sign(signing(5760, top, top + 2160, false));
     form.text(form.foot() + 120, footnote_, kSmall);
@@ -146,8 +146,7 @@ class rptCNTN_TCM3 : public SubjectCertificate {
     form.row(5265, {{405, "Chuyên ngành đào tạo:", 2925, student.major}});
     form.text(5670, levelSentence(student), kBold);
     form.row(6075, {{405, "Khóa thi ngày:", 1990,
-                     orDots(GetThongTinLop(student.code).examDate, 18) + "   " +
-                         (hasPassed(student.marks) ? GetSoQDVanBang(student.code) : QString())}});
+                     orDots(GetThongTinLop(student.code).examDate, 18) + "   " + decisionOf(student)}});
     form.text(6840, "Với kết quả học tập như sau:");
     addResults(form, caseOf(student));
     form.text(std::max(11250, form.foot() + 120), footnote_, kSmall);
