@@ -139,14 +139,20 @@ class Changes {
   QSet<qint64> touched_;
 };
 
-void setLessonField(const Roll& roll, qint64 lesson, const QString& column, const sql::Value& value) {
+/// `join` gets the stored value and gives the new one.
+void setLessonField(const Roll& roll, qint64 lesson, const QString& column,
+                    const std::function<sql::Value(Joining& joining, const sql::Value& stored)>& join) {
   sql::Transaction transaction(db());
   requireRoll(roll);
-  const QString owner = lessonClassOf(roll);
+  const QString owner = lessonClassOf(roll), where = " where ID = ? and Malop = ? and mahp = ?";
   requireScope(owner);
-  if (db().exec("update udeHocPhanCT set " + column + " = ? where ID = ? and Malop = ? and mahp = ?",
-                {value, lesson, owner, roll.unit}) == 0)
-    throw Refusal("Bài giảng này không còn nữa.");
+  const sql::Params which{lesson, owner, roll.unit};
+  const sql::Recordset stored = db().query("select " + column + " from udeHocPhanCT" + where, which);
+  if (stored.isEmpty()) throw Refusal("Bài giảng này không còn nữa.");
+  Joining joining;
+  const sql::Value value = join(joining, stored.first()[0]);
+  joining.finish();
+  db().exec("update udeHocPhanCT set " + column + " = ?" + where, sql::Params{value} + which);
   transaction.commit();
 }
 
@@ -298,12 +304,18 @@ int deleteRoll(const Roll& roll, const QString& student) {
   return kept;
 }
 
-void setLessonTeacher(const Roll& roll, qint64 lesson, const QString& teacher) {
-  setLessonField(roll, lesson, "MaGV", teacher.isEmpty() ? sql::Value() : teacher);
+void setLessonTeacher(const Roll& roll, qint64 lesson, Edited<QString>& teacher) {
+  setLessonField(roll, lesson, "MaGV", [&](Joining& joining, const sql::Value& stored) {
+    joining.lay<QString>(teacher.seen, teacher.now, stored.text().trimmed(), "Giảng viên", GetHoTenGV);
+    return teacher.now.isEmpty() ? sql::Value() : sql::Value(teacher.now);
+  });
 }
 
-void setLessonDate(const Roll& roll, qint64 lesson, QDate day) {
-  setLessonField(roll, lesson, "NgayHoc", day);
+void setLessonDate(const Roll& roll, qint64 lesson, Edited<QDate>& day) {
+  setLessonField(roll, lesson, "NgayHoc", [&](Joining& joining, const sql::Value& stored) {
+    joining.lay(day.seen, day.now, stored.date(), "Ngày học");
+    return sql::Value(day.now);
+  });
 }
 
 QString lessonClassOf(const Roll& roll) {

@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "rules/common/condition.h"
+#include "rules/common/joining.h"
 
 // Taking the roll: who missed how many periods of which lesson. Every write tests the right, the scope and
 // the locked days, and brings the totals of the study-process register up to date in the same transaction.
@@ -93,8 +94,8 @@ void storeRoll(const Roll& roll, const QList<RollEdit>& edits,
 int deleteRoll(const Roll& roll, const QString& student = {});
 
 /// Who teaches a planned lesson of the roll's unit, and when; empty values clear.
-void setLessonTeacher(const Roll& roll, qint64 lesson, const QString& teacher);
-void setLessonDate(const Roll& roll, qint64 lesson, QDate day);
+void setLessonTeacher(const Roll& roll, qint64 lesson, Edited<QString>& teacher);
+void setLessonDate(const Roll& roll, qint64 lesson, Edited<QDate>& day);
 /// The class whose planned lessons a roll follows: a study group has those of its first member's.
 QString lessonClassOf(const Roll& roll);
 

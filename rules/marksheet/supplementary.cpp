@@ -1,6 +1,7 @@
 #include "rules/marksheet/supplementary.h"
 
 #include "rules/common/database.h"
+#include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/requireright.h"
@@ -41,8 +42,9 @@ bool storeSupplementaryMarks(
       if (edit.mark && !(*edit.mark >= 0 && *edit.mark <= 10)) throw Refusal("Điểm phải từ 0 đến 10.");
       if (seen) {
         std::optional<double> before = seen(unit, edit), now = edit.mark;
-        joining.lay(before, now, sheet.stored(edit.student, column->key),
-                    GetHoSoSV(edit.student).name + " - " + column->caption);
+        joining.lay<std::optional<double>>(before, now, sheet.stored(edit.student, column->key),
+                                           GetHoSoSV(edit.student).name + " - " + column->caption,
+                                           [&](const auto& mark) { return column->text(mark); });
       }
       if (const QString mark = givenMark(sheet, edit);
           !mark.isEmpty() && !replacing.allowed.contains(edit.student)) {

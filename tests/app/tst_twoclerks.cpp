@@ -28,9 +28,9 @@ struct Field {
 /// print options the last count.
 const QStringList kOthers{"sys_diem", "rep_rpt"};
 
-/// A digit is a text, a number and a mark. Dates come down, as the columns are tried from the last.
+/// A digit is a text, a number and a mark.
 QString typed(const Field& field, int digit) {
-  return field.kind == grid::Cell::Date ? QString("0%1/03/2026").arg(9 - digit) : QString::number(digit);
+  return field.kind == grid::Cell::Date ? QString("0%1/03/2026").arg(digit) : QString::number(digit);
 }
 
 }  // namespace
@@ -160,8 +160,8 @@ void TwoClerks::bothTypeInTheSameRow() {
   const Field &one = fields.first(), &other = fields.last();
   QVERIFY(type(*first, one, typed(one, 4)));
   save(*first);
-  if (other != one) {
-    QVERIFY(type(*second, other, typed(other, 5)));
+  if (other != one) {  // the first day of a period stands before its last
+    QVERIFY(type(*second, other, typed(other, 2)));
     save(*second);
     QCOMPARE(told.join('\n'), "");
     QCOMPARE(stored(other), listOf(*second, other)->text(other.row, other.column).trimmed());

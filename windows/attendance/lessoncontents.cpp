@@ -1,6 +1,7 @@
 #include "windows/attendance/lessoncontents.h"
 
 #include "rules/catalog/lessons.h"
+#include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "widgets/datebox.h"
 #include "windows/base/tablerows.h"
@@ -36,6 +37,9 @@ LessonContents::LessonContents(grid::Grid* grid) : QObject(grid), grid_(grid) {
   grid_->setTitle("Nội dung chi tiết");
   offerLists(*grid_);
   connect(grid_, &grid::Grid::currentChanged, this, &LessonContents::setCurrent);
+  connect(grid_, &grid::Grid::changing, this, [this](int row, int column) {
+    typedOver_ = column == grid_->column("magv") ? grid_->code(row, column) : grid_->text(row, column);
+  });
   connect(grid_, &grid::Grid::changed, this, &LessonContents::store);
 }
 
@@ -83,12 +87,17 @@ void LessonContents::setCurrent(int lesson) {
 }
 
 void LessonContents::store(int row, int column) {
+  const bool isTeacher = column == grid_->column("magv");
+  const QString text = grid_->text(row, column);
+  Edited<QString> teacher{typedOver_, text.isEmpty() ? QString() : grid_->code(row, column)};
+  Edited<QDate> day{ui::DateBox::read(typedOver_), ui::DateBox::read(text)};
   try {
-    if (column == grid_->column("magv"))
-      attendance::setLessonTeacher(roll_, grid_->rowId(row),
-                                   grid_->text(row, column).isEmpty() ? QString() : grid_->code(row, column));
-    else
-      attendance::setLessonDate(roll_, grid_->rowId(row), ui::DateBox::read(grid_->text(row, column)));
+    isTeacher ? attendance::setLessonTeacher(roll_, grid_->rowId(row), teacher)
+              : attendance::setLessonDate(roll_, grid_->rowId(row), day);
+  } catch (const Overtaken& newer) {
+    ShowErrorMsg(newer.what());
+    isTeacher ? grid_->setCell(row, column, GetHoTenGV(teacher.now), teacher.now)
+              : grid_->setText(row, column, day.now.toString("dd/MM/yyyy"));
   } catch (const std::exception& failure) {
     ShowError(failure, "udeDiemdanh");
     grid_->setCellColours(row, column, {}, Qt::red);

@@ -31,4 +31,5 @@ class LessonContents : public QObject {
   attendance::Roll roll_;
   timetable::LessonLog log_;
   int current_ = 0;
+  QString typedOver_;  ///< what the cell held that is being changed: the teacher's code, or the date
 };
