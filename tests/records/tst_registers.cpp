@@ -200,7 +200,8 @@ class Registers : public QObject {
     const double amount = list.grid().number(1, "sotien");
     QVERIFY(amount > 0 && amount == list.grid().number(list.grid().findRow("xxx"), "sotien"));
 
-    QVERIFY_THROWS_EXCEPTION(Refusal, records::saveReductions("ql_sv", {{second, 2, "", "Chờ giấy"}}));
+    QList<Edited<records::Reduction>> withoutGroup{{{second, 2}, {second, 2, "", "Chờ giấy"}}};
+    QVERIFY_THROWS_EXCEPTION(Refusal, records::saveReductions("ql_sv", withoutGroup));
 
     udeUuTien report(oldestClass());
     report.findChild<QCheckBox*>()->click();
