@@ -49,7 +49,10 @@ class Refusals : public QObject {
     using namespace lookups;
     add("sys_gs", "trail", [] { deleteActivities({1}); });
     add("sys_gs", "days of the trail", [] { deleteActivities(kSmallSchoolDay, kSmallSchoolDay); });
-    add("sys_format", "fields", [] { saveFields({}, {}, Records::Students); });
+    add("sys_format", "fields", [] {
+      QList<Edited<Field>> none;
+      saveFields(none, Records::Students);
+    });
     add("sys_format", "rights on fields", [] { saveFieldRights({}, {"1010003"}); });
     add("sys_dp", "new place", [] { addPlace(PlaceKind::Locality, "99", "Mới"); });
     add("sys_dp", "place's name", [] { renamePlace("01", "Mới"); });
@@ -59,7 +62,10 @@ class Refusals : public QObject {
     add("ql_kh", "plan of a class", [] { catalog::saveClassPlan(kClass, {}, false, {}); });
     add("ql_kh", "lessons", [] { catalog::deleteLessons({lessonOf(kClass)}); });
     // Nobody but ADMIN has a right on these.
-    add("", "accounts", [] { saveAccounts(loadAccounts("1010003")); });
+    add("", "accounts", [] {
+      QList<Account> accounts = loadAccounts("1010003");
+      saveAccounts(accounts);
+    });
     add("", "passwords", [] { replacePasswords({"1010003"}, PasswordFor::WebPortal); });
     add("", "rights", [] { saveRights("1010003", {}, loadRights("1010003")); });
     add("", "rights of another", [] { copyRights("1010003", "1010004"); });
