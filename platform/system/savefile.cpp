@@ -15,17 +15,22 @@ class WholeFile : public QSaveFile {
   /// The first failure to write, which what is tried afterwards would hide.
   QString failure;
 
+  /// Writes what still waits, which may fail as well.
+  bool seek(qint64 place) override { return noted(QSaveFile::seek(place)); }
+
  private:
   qint64 writeData(const char* data, qint64 length) override {
     for (qint64 done = 0; done < length;) {
       const qint64 part = QSaveFile::writeData(data + done, length - done);
-      if (part <= 0) {
-        if (failure.isEmpty()) failure = errorString();
-        return -1;
-      }
+      if (!noted(part > 0)) return -1;
       done += part;
     }
     return length;
+  }
+
+  bool noted(bool done) {
+    if (!done && failure.isEmpty()) failure = errorString();
+    return done;
   }
 };
 

@@ -2,8 +2,9 @@
 #include "rules/common/codes.h"
 #include "rules/common/condition.h"
 
-/// The students of a class by the column that holds their codes, in the form that an index answers in the
-/// file and on a server. What is no class's code has none, so that a write never takes a whole major.
+/// The students of a class, by the column that holds their codes: those that begin with the class's. An index
+/// finds them by `like`; `left(mahs, 10) = ...` would look at every student of the school. What is no class's
+/// code has none, so that a write never takes a whole major.
 inline Condition inClass(const QString& column, const QString& classCode) {
   const QString code = classCode.trimmed();
   return code.size() == kClassCode ? Condition{column + " like ?", {code + '%'}} : anyOf({});

@@ -5,7 +5,7 @@
 #include "system/settingsfile.h"
 
 // What the whole program knows from login to exit. The names are those that settings, reports and the
-// school's own notes use. Rules take what they need as arguments; windows read it here.
+// school's own notes use. Windows and rules read it here.
 
 extern const QString gVersion;     ///< "11.1.2"
 extern const QString gAppName;     ///< "Velmoran"

@@ -101,9 +101,9 @@ class BeforeExam : public QObject {
     told["statistics"] = counts.join(u'|');
     for (const printcentre::ItemGroup& group : printcentre::BuildPrintMenu())
       for (const printcentre::Item& item : group.items)
-        // Some are for other classes, one for candidates only.
+        // Some are for other classes and for graduates, one for candidates only.
         if (item.kinds & (printcentre::OneClass | printcentre::StudentList) &&
-            !QString(item.key).startsWith("dsToanKhoaM") &&
+            !QString(item.key).startsWith("dsToanKhoaM") && !QString(item.key).startsWith("CNTN") &&
             !QStringList{"theduthi", "linkNhapdiem"}.contains(item.key))
           told[item.key] = print(item, taught, term);
     return told;

@@ -43,6 +43,7 @@ class TwoClerks : public QObject {
   void initTestCase();
   void bothTypeInTheSameRow_data();
   void bothTypeInTheSameRow();
+  void cleanup() { user_.reset(); }  // before the next one takes his place
   void cleanupTestCase();
 
  private:

@@ -12,7 +12,7 @@
 
 namespace {
 
-const QString kClass = "1010123A21", kOther = "1010123A22";
+const QString kClass = "1010123A21", kOther = "1010124A21";
 
 /// Faces are told apart by their widths.
 QImage face(int width) {

@@ -1,9 +1,9 @@
 #pragma once
 #include "grid/grid.h"
 
-/// The ground of rows that head a group in a list.
+/// The colour behind the cells of rows that head a group in a list.
 inline const QColor kHeadingRow(188, 207, 249);
-/// The ground of headings on the level below, and of cells that stand out.
+/// That of headings on the level below, and of cells that stand out.
 inline const QColor kHighlight(255, 224, 192);
 
 /// Locks all cells of a row, so that nothing can be typed there.

@@ -3,23 +3,25 @@
 #include "rules/upgrade/marktables.h"
 #include "rules/upgrade/schema.h"
 #include "rules/upgrade/shape.h"
-#include "rules/upgrade/sysfields.h"
 
 namespace upgrade {
 namespace {
 
 QStringList split(const char* names) { return QString::fromUtf8(names).split(", "); }
 
+/// The field's whole line of the dictionary, with its group and its place.
 void ensureField(Run& run, const QString& table, const QString& field) {
-  const schema::Rows seed = schema::seed("udeSysFields");
-  const auto cell = [&](const QStringList& row, const char* column) { return row[seed.column(column)]; };
-  for (const QStringList& row : seed.rows)
-    if (cell(row, "tab").compare(table, Qt::CaseInsensitive) == 0 &&
-        cell(row, "TenField").compare(field, Qt::CaseInsensitive) == 0)
-      return AddSysField(run.db, cell(row, "TenField"), cell(row, "TenGoi"), cell(row, "Kichthuoc").toInt(),
-                         cell(row, "Kieu"), table);
-  throw std::runtime_error("no field " + field.toStdString() + " in the dictionary of " +
-                           table.toStdString());
+  schema::Rows seed = schema::seed("udeSysFields");
+  seed.rows.removeIf([&](const QStringList& row) {
+    return row[seed.column("tab")].compare(table, Qt::CaseInsensitive) != 0 ||
+           row[seed.column("TenField")].compare(field, Qt::CaseInsensitive) != 0;
+  });
+  if (seed.rows.isEmpty())
+    throw std::runtime_error("no field " + field.toStdString() + " in the dictionary of " +
+                             table.toStdString());
+  if (run.db.value("select top 1 ID from udeSysFields where tab = ? and TenField = ?", {table, field})
+          .isNull())
+    schema::insert(run.db, seed);
 }
 
 void ensureCategory(Run& run, const QString& group) {

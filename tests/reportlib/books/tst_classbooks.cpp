@@ -156,7 +156,7 @@ class TestClassBooks : public QObject {
 
   void conductIsTickedUnderItsRank() {
     for (const auto& [score, cells] :
-         {std::pair(90, "|x||||||"), {89, "||x|||||"}, {30, "||||||x|"}, {0, "|||||||x"}}) {
+         {std::pair(90, "|x||||||"), {89, "||x|||||"}, {30, "||||||x|"}, {29, "|||||||x"}, {0, "|||||||"}}) {
       db().exec("update udediem10101 set diem = ? where mahs = ? and mahp = 'RLHK' and lan = 2",
                 {score, class_ + "01"});
       const Printout page = gReport().InSLL_RL(class_, {}, 2);
