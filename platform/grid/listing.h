@@ -23,6 +23,14 @@ inline QStringList rowKeys(const Grid& grid, const QList<int>& rows) {
 inline QStringList shownKeys(const Grid& grid) { return rowKeys(grid, shownRows(grid)); }
 inline QStringList selectedKeys(const Grid& grid) { return rowKeys(grid, grid.selectedRows()); }
 
+/// Numbers of the rows with a tick in the column, but for those that a filter hides.
+inline QList<int> tickedRows(const Grid& grid, const QString& column) {
+  QList<int> rows;
+  for (int row = 1; row <= grid.rowCount(); ++row)
+    if (!grid.isRowHidden(row) && grid.isChecked(row, column)) rows += row;
+  return rows;
+}
+
 /// A row that others of the outline lie below.
 inline bool isHeadingRow(const Grid& grid, int row) {
   return row < grid.rowCount() && grid.rowLevel(row + 1) > grid.rowLevel(row);

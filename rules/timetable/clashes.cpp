@@ -49,7 +49,7 @@ void deleteLesson(qint64 id) {
   for (const Lesson& lesson : lessonsOf({"l.ID = ?", {id}})) {
     requireScope(lesson.classCode);
     if (!db().exec("delete from udeTKBCT where ID = ? and DonGia is null", {id}))
-      throw Refusal("khong duoc xoa.");
+      throw Refusal("Không được xóa.");
   }
   transaction.commit();
 }

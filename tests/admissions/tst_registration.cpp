@@ -8,11 +8,11 @@
 #include "rules/common/persons/recorddeletion.h"
 #include "tests/admissions/intake.h"
 #include "tests/support/choosing.h"
+#include "tests/support/importing.h"
 #include "widgets/style.h"
 #include "windows/admissions/commands.h"
 #include "windows/admissions/packagelist.h"
 #include "windows/admissions/registrationlist.h"
-#include "windows/lists/files/clipimport.h"
 
 using namespace intake;
 
@@ -173,7 +173,7 @@ class Registration : public QObject {
     const TreeChoice group = newGroup();
     Answers answers;
     udeListHoSoSV_DK list(group);
-    lists::importInOrder({{"An", "1"}, {"Bình", ""}, {"Chi", "1"}}, {"Hoten", "TrungTuyen"}, list.grid(), 1);
+    importInto(list.grid(), {{"An", "1"}, {"Bình", ""}, {"Chi", "1"}}, {"Hoten", "TrungTuyen"});
     list.DoToolBar("masv");
     QCOMPARE(list.grid().text(3, "mahs"), group.code + "03");
     pay(group.code + "03", "T901");

@@ -10,7 +10,6 @@
 #include "windows/admissions/noticewindow.h"
 #include "windows/admissions/registrationlist.h"
 #include "windows/admissions/selectionlist.h"
-#include "windows/lists/files/clipimport.h"
 #include "windows/printing/reportpreview.h"
 
 using namespace intake;
@@ -112,7 +111,7 @@ class Selection : public QObject {
               {group.code});
     Answers answers;
     udeListHoSoSV_XT list(group);
-    lists::importInOrder({{"1"}, {"1"}}, {"trungtuyen"}, list.grid(), 4);
+    for (const int row : {4, list.grid().addRow()}) QVERIFY(list.grid().editCell(row, "trungtuyen", "1"));
     QCOMPARE(list.grid().rowCount(), 5);
     list.DoToolBar("save");
     QVERIFY(answers.shown.last().contains("Dòng 5"));

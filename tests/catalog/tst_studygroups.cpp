@@ -8,6 +8,7 @@
 #include "rules/common/session.h"
 #include "tests/support/answers.h"
 #include "tests/support/asking.h"
+#include "tests/support/importing.h"
 #include "tests/support/smallschool.h"
 #include "widgets/combolist.h"
 #include "windows/catalog/commands.h"
@@ -15,7 +16,6 @@
 #include "windows/catalog/participationreport.h"
 #include "windows/catalog/plannedlessons.h"
 #include "windows/catalog/studygrouplist.h"
-#include "windows/lists/files/clipimport.h"
 
 using catalog::LessonPlan;
 
@@ -194,7 +194,7 @@ void TestStudyGroups::lessonsAreStoredAsShown() {
   QCOMPARE(stored.row(1).integer("stt"), 2);
 
   // Neither lines from a spreadsheet nor sorting get lost at the line of sums.
-  lists::importInOrder({{"Bốn", "2"}, {"Năm", "2"}}, {"tieude", "SotietLT"}, lessons, 3);
+  importInto(lessons, {{"Bốn", "2"}, {"Năm", "2"}}, {"tieude", "SotietLT"}, 3);
   QCOMPARE(lessons.number(5, "SotietLT"), 7);
   lessons.sort({{"SotietLT", true}});
   window.DoToolBar("save");

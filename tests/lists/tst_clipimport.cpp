@@ -5,6 +5,7 @@
 #include "rules/common/settings.h"
 #include "tests/lists/marklist.h"
 #include "tests/support/answers.h"
+#include "tests/support/importing.h"
 #include "tests/support/smallschool.h"
 #include "windows/lists/files/importpreview.h"
 
@@ -171,8 +172,8 @@ class TestClipImport : public QObject {
   void rowsInOrderPassHiddenOnesAndAreAdded() {
     list->setRowVisible(1, false);
     list->setRowVisible(3, false);
-    const ImportResult result = importInOrder({{"A", "5/3/95"}, {"B", "không rõ"}, {"C"}, {"D", "1/2/2003"}},
-                                              {"hoten", "ngay"}, *list, 1);
+    const ImportResult result =
+        importInto(*list, {{"A", "5/3/95"}, {"B", "không rõ"}, {"C"}, {"D", "1/2/2003"}}, {"hoten", "ngay"});
     QCOMPARE(shownTexts(*list, "hoten"), QStringList({"A", "B", "C", "D"}));
     QCOMPARE(shownTexts(*list, "ngay"), QStringList({"05/03/1995", "", "", "01/02/2003"}));
     QCOMPARE(result.refused.size(), 1);
@@ -181,7 +182,7 @@ class TestClipImport : public QObject {
 
   void lockedCellsStay() {
     list->changeColumn("diem", [](grid::Column& column) { column.locked = true; });
-    QCOMPARE(importByCode({{"001", "10"}}, {"mahs", "diem"}, *list).refused.size(), 1);
+    QCOMPARE(importInto(*list, {{"001", "10"}}, {"mahs", "diem"}).refused.size(), 1);
     QCOMPARE(list->text(2, "diem"), "7.5");
   }
 };

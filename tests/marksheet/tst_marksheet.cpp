@@ -18,10 +18,10 @@
 #include "tests/support/answers.h"
 #include "tests/support/asking.h"
 #include "tests/support/grabs.h"
+#include "tests/support/importing.h"
 #include "tests/support/pages.h"
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
-#include "windows/lists/files/clipimport.h"
 #include "windows/marksheet/columnlockwindow.h"
 #include "windows/marksheet/marksheet.h"
 #include "windows/marksheet/supplementarysheet.h"
@@ -182,7 +182,7 @@ class MarkSheet : public QObject {
     const Taught taught;
     db().exec("insert into udeGridRong (Tenmau, MaCot, Rong) values ('InbangdiemThanhPhan', 'KD10', 70)");
     Sheet sheet(taught);
-    lists::importInOrder({{"50", "10"}}, {"KD98", "KD01"}, sheet.grid(), 1);
+    importInto(sheet.grid(), {{"50", "10"}}, {"KD98", "KD01"});
     QVERIFY(sheet.grid().text(sheet.grid().rowCount(), 1).contains("Người in"));
     sheet.grid().editCell(2, "KD10", "9");
     db().exec("update udeCongThuc set CongThuc = '[KD01]' where MaDiem = 'KD10'");
@@ -333,7 +333,7 @@ class MarkSheet : public QObject {
     for (int i = 0; i < 4; ++i) answers.expectError("Cột điểm đã khóa: HS1");
     sheet.grid().editCell(1, "KDZZ0", "6");
     sheet.paste(1, "KDZZ0", "7\t8\n");
-    lists::importInOrder({{"9"}}, {"KDZZ0"}, sheet.grid(), 1);
+    importInto(sheet.grid(), {{"9"}}, {"KDZZ0"});
     answers.give(true);
     sheet.run("xoa", "KDZZ0");
     QCOMPARE(taught.stored(0), before);

@@ -20,10 +20,10 @@
 #include "tests/support/answers.h"
 #include "tests/support/asking.h"
 #include "tests/support/grabs.h"
+#include "tests/support/importing.h"
 #include "tests/support/pages.h"
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
-#include "windows/lists/files/clipimport.h"
 #include "windows/printing/reportpreview.h"
 #include "windows/records/recordwindow.h"
 #include "windows/records/stafflist.h"
@@ -47,7 +47,7 @@ class Lists : public QObject {
     QList<QStringList> rows;
     for (int i = 0; i < students; ++i)
       rows += QStringList{QString("trần văn %1").arg(QChar('z' - i % 26)), "5.3.2006", i % 2 ? "x" : ""};
-    lists::importInOrder(rows, {"Hoten", "ngaySinh", "GioiTinh"}, grid, grid.rowCount() + 1);
+    importInto(grid, rows, {"Hoten", "ngaySinh", "GioiTinh"}, grid.rowCount() + 1);
   }
   static void type(grid::Grid& sheet, const char* field, const QString& text) {
     QVERIFY2(sheet.editCell(sheet.findRow(field), "nd", text), field);
@@ -348,6 +348,29 @@ class Lists : public QObject {
     records::HuyKetQua(student, {group.left(7)});
   }
 
+  /// What a filter hides isn't cancelled, ticked or not.
+  void onlyTheUnitsShownAreCancelled() {
+    const QString student = runningClass().code + "01",
+                  marks = "udediem" + student.left(5) + " where mahs = ? and mahp = ?";
+    udeHoso record({"sv", student});
+    record.openPage("diem");
+    grid::Grid& list = record.grid();
+    QList<int> rows;
+    for (int row = 1; row <= list.rowCount(); ++row)
+      if (count(marks, {student, list.rowKey(row)}) > 0) rows += row;
+    QVERIFY(rows.size() > 1);
+    const QString shown = list.rowKey(rows[0]), hidden = list.rowKey(rows[1]);
+    const QString name = list.text(rows[0], "TenHP"), hiddenName = list.text(rows[1], "TenHP");
+    for (const int row : rows.first(2)) QVERIFY(list.editCell(row, "Huy", "1"));
+    list.setRowVisible(rows[1], false);
+    Answers answers;
+    answers.give(true);
+    record.DoToolBar("save");
+    QVERIFY(answers.shown.value(0).contains(name) && !answers.shown.value(0).contains(hiddenName));
+    QCOMPARE(count(marks, {student, shown}), 0);
+    QVERIFY(count(marks, {student, hidden}) > 0);
+  }
+
   void theListFollowsTheRecordWindow() {
     const QTemporaryDir folder;
     QImage picture(300, 400, QImage::Format_RGB32);
@@ -434,7 +457,8 @@ class Lists : public QObject {
                                               "by left(mahs, 3), substring(mahs, 9, 2)")) {
       const records::StudyResults results = records::studyResultsOf(graduate.text(0));
       const double mark = results.graduation.mark.value_or(0);
-      QVERIFY2(mark > 0 && mark <= std::max(results.average.value_or(0), results.graduation.exam.value_or(0)) + 0.5,
+      QVERIFY2(mark > 0 &&
+                   mark <= std::max(results.average.value_or(0), results.graduation.exam.value_or(0)) + 0.5,
                qPrintable(graduate.text(0)));
     }
   }

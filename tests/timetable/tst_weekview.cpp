@@ -138,7 +138,7 @@ class WeekView : public QObject {
     for (const int row : {3, 4}) {
       window.grid().setCurrentCell(row, 1);
       answers.give(true);
-      if (row == 3) answers.expectError("khong duoc xoa.");
+      if (row == 3) answers.expectError("Không được xóa.");
       window.DoToolBar("del");
     }
     QCOMPARE(window.grid().rowCount(), 0);

@@ -302,7 +302,7 @@ void udeGiaybao::saveTemplate() {
 }
 
 void udeGiaybao::deleteTemplate() {
-  if (notice_.id == 0 || !AskYesNo("Chắc chắn xóa Mẫu in này")) return;
+  if (notice_.id == 0 || !AskYesNo("Chắc chắn xóa Mẫu in này\n" + templates_->current().text)) return;
   deleteNoticeTemplate(notice_.id);
   offerTemplates(0);
   read();

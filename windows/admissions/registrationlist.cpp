@@ -18,6 +18,7 @@
 #include "widgets/sidesplitter.h"
 #include "windows/admissions/boxes.h"
 #include "windows/admissions/detailpanel.h"
+#include "windows/base/gridhelpers.h"
 #include "windows/lists/files/clipimport.h"
 
 using namespace admissions;
@@ -339,7 +340,8 @@ void List::closeEvent(QCloseEvent* event) {
 void List::deleteSelected() {
   if (chosenRow() == 0) return;
   const QList<int> rows = grid_->selectedRows();
-  if (rows.isEmpty() || !AskYesNo(QString("Chắc chắn xóa All hồ sơ đang chọn?\n(%1 hồ sơ)").arg(rows.size())))
+  if (rows.isEmpty() || !AskYesNo("Chắc chắn xóa All hồ sơ đang chọn?" + RowNames(*grid_, rows, "Hoten") +
+                                  QString("\n(%1 hồ sơ)").arg(rows.size())))
     return;
   const QStringList refused = deleteSelectedStudents();
   summarise();

@@ -268,7 +268,7 @@ void udeKhoaThi::newRound() {
 
 void udeKhoaThi::deleteRound() {
   exams::requireNotHeld(round_);
-  if (round_.id == 0 || !AskYesNo("Chắc chắn Xoá khóa thi này?")) return;
+  if (round_.id == 0 || !AskYesNo("Chắc chắn Xoá khóa thi này?\n" + round_.name)) return;
   exams::deleteExam(round_.id, exams::kRoomsCommand, Right::Delete);
   setChanged(false);
   newRound();

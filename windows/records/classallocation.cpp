@@ -1,5 +1,6 @@
 #include "windows/records/classallocation.h"
 
+#include "grid/listing.h"
 #include "rules/common/codes.h"
 #include "rules/common/lookups/choices.h"
 #include "rules/common/messages.h"
@@ -28,9 +29,8 @@ constexpr int kFirstIntake = 2001;
 
 QList<records::ClassSeats> tickedClasses(const grid::Grid& grid) {
   QList<records::ClassSeats> classes;
-  for (int row = 1; row <= grid.rowCount(); ++row)
-    if (grid.isChecked(row, "XepLop"))
-      classes.append({.code = grid.rowKey(row), .seats = std::max(0, qRound(grid.number(row, "SoGhe")))});
+  for (const int row : grid::tickedRows(grid, "XepLop"))
+    classes.append({.code = grid.rowKey(row), .seats = std::max(0, qRound(grid.number(row, "SoGhe")))});
   return classes;
 }
 

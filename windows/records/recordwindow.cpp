@@ -264,13 +264,12 @@ void udeHoso::storeTab() {
 }
 
 void udeHoso::HuyKetQua() {
-  QStringList units;
-  for (int row = 1; row <= pageGrid_->rowCount(); ++row)
-    if (pageGrid_->isChecked(row, kCancelColumn)) units += pageGrid_->rowKey(row);
-  if (!units.isEmpty() &&
-      AskYesNo("Chắc chắn hủy kết quả học tập của nhưng môn học đang chọn?\n  -  Xóa điểm.\n"
-               "  -   Xóa điểm danh.\n  -  Xóa quá trình học tập.\n  -  Xóa nhóm đăng ký."))
-    records::HuyKetQua(maHoso_, units);
+  const QList<int> rows = grid::tickedRows(*pageGrid_, kCancelColumn);
+  if (!rows.isEmpty() &&
+      AskYesNo("Chắc chắn hủy kết quả học tập của những môn học đang chọn?\n  -  Xóa điểm.\n"
+               "  -   Xóa điểm danh.\n  -  Xóa quá trình học tập.\n  -  Xóa nhóm đăng ký." +
+               RowNames(*pageGrid_, rows, "TenHP")))
+    records::HuyKetQua(maHoso_, grid::rowKeys(*pageGrid_, rows));
 }
 
 void udeHoso::reload() {

@@ -311,7 +311,7 @@ void udeListHosoSV::removeClipboard() {
 }
 
 void udeListHosoSV::chooseMonitor() {
-  if (currentCode().isEmpty()) throw Refusal("Chon mot sinh vien");
+  if (currentCode().isEmpty()) throw Refusal("Chọn một sinh viên");
   records::chooseMonitor(BoPhanma_, currentCode());
   follow();
 }

@@ -114,8 +114,8 @@ void FixTKB::addLesson(const Lesson& lesson, int number) {
 void FixTKB::removeLesson() {
   const int row = grid_->currentRow();
   if (!grid_->rowId(row)) return;
-  if (!grid_->text(row, "a6").isEmpty()) throw Refusal("khong duoc xoa.");
-  if (!AskYesNo("Chac chan xoa dong dang chon?" + RowNames(*grid_, {row}, "a3"))) return;
+  if (!grid_->text(row, "a6").isEmpty()) throw Refusal("Không được xóa.");
+  if (!AskYesNo("Chắc chắn xóa dòng đang chọn?" + RowNames(*grid_, {row}, "a3"))) return;
   deleteLesson(grid_->rowId(row));
   load();
 }

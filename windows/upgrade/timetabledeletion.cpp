@@ -57,7 +57,7 @@ void ChiNhanh::remove() {
   const upgrade::TimetablePart part{choice_.code, unit.key == kAll ? QString() : unit.key,
                                     withPlans_->isChecked()};
   const upgrade::TimetableRows rows = upgrade::countTimetable(db(), part);
-  QString question = QString("Chắc chắn xóa lịch của lớp: %1\nMôn: %2\n\nCo: %3 TUAN, %4 buổi học")
+  QString question = QString("Chắc chắn xóa lịch của lớp: %1\nMôn: %2\n\nCó: %3 tuần, %4 buổi học")
                          .arg(choice_.name, unit.text)
                          .arg(rows.weeks)
                          .arg(rows.lessons);

@@ -60,11 +60,4 @@ struct ImportResult {
 ImportResult importRows(const QList<QStringList>& rows, const ColumnChoice& columns, grid::Grid& destination,
                         const Targets& targets);
 
-/// Finds the destination's row by the code in the first imported column, which must be chosen.
-ImportResult importByCode(const QList<QStringList>& rows, const ColumnChoice& columns,
-                          grid::Grid& destination);
-/// Row by row from a row of the destination on, past hidden ones and lines of sums; missing rows are added.
-ImportResult importInOrder(const QList<QStringList>& rows, const ColumnChoice& columns,
-                           grid::Grid& destination, int from);
-
 }  // namespace lists

@@ -315,14 +315,4 @@ ImportResult importRows(const QList<QStringList>& rows, const ColumnChoice& colu
   return result;
 }
 
-ImportResult importByCode(const QList<QStringList>& rows, const ColumnChoice& columns,
-                          grid::Grid& destination) {
-  return importRows(rows, columns, destination, findTargets(rows, columns, destination, true, 0));
-}
-
-ImportResult importInOrder(const QList<QStringList>& rows, const ColumnChoice& columns,
-                           grid::Grid& destination, int from) {
-  return importRows(rows, columns, destination, Finder(rows, columns, destination).inOrder(from));
-}
-
 }  // namespace lists

@@ -8,6 +8,7 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
 #include "system/search.h"
+#include "windows/base/gridhelpers.h"
 #include "windows/lists/headingrows.h"
 #include "windows/online/colours.h"
 
@@ -25,10 +26,8 @@ void spreadTicks(grid::Grid& grid) {
 }
 
 QList<int> tickedRows(const grid::Grid& grid) {
-  QList<int> rows;
-  for (int row = 1; row <= grid.rowCount(); ++row)
-    if (grid.rowLevel(row) != grid::Heading && !grid.isRowHidden(row) && grid.isChecked(row, "chon"))
-      rows += row;
+  QList<int> rows = grid::tickedRows(grid, "chon");
+  rows.removeIf([&](int row) { return grid.rowLevel(row) == grid::Heading; });
   return rows;
 }
 
@@ -102,6 +101,8 @@ QList<int> AccountList::picked() const {
 }
 
 QStringList AccountList::tickedStudents() const { return rowKeys(*grid_, picked()); }
+
+QString AccountList::tickedNames() const { return RowNames(*grid_, picked(), "HoTen"); }
 
 QList<qint64> AccountList::tickedAccounts() const {
   QList<qint64> accounts;

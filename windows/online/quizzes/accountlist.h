@@ -25,6 +25,7 @@ class AccountList : public QWidget {
   // Of the rows that no search hides; they refuse when none is ticked.
   QStringList tickedStudents() const;
   QList<qint64> tickedAccounts() const;
+  QString tickedNames() const;  ///< a line for each, for the question before they go
 
  private:
   void search();

@@ -328,7 +328,7 @@ bool TaoKhoathi::save() {
 }
 
 void TaoKhoathi::deleteExam() {
-  if (!AskYesNo("Chắc chắn Xoá khóa thi này?")) return;
+  if (!AskYesNo("Chắc chắn Xoá khóa thi này?\n" + exam_->name)) return;
   exams::deleteExam(exam_->id, exams::commandOf(duty_), Right::Edit);
   FindKhoaThi();
   LoadDanhSachMoi();

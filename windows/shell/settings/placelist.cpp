@@ -155,7 +155,7 @@ void tmBrowseDP::deleteSelected() {
   const std::optional<ui::Node> node = tree_->currentNode();
   if (!node || node->key == kRoot) return ShowErrorMsg("Cần xác định dữ liệu muốn xóa !");
   lookups::checkDeletable(node->key);
-  if (!AskYesNo("Chắc chắn xóa dữ liệu về địa phương hành chính này")) return;
+  if (!AskYesNo("Chắc chắn xóa dữ liệu về địa phương hành chính này\n" + node->caption)) return;
   lookups::deletePlace(node->key);
   tree_->removeNode(node->key);
   type({}, {});
