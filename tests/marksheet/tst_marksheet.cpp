@@ -125,6 +125,34 @@ class MarkSheet : public QObject {
     QCOMPARE(taught.stored(0), "");
   }
 
+  void whoChoosesAUnitGoesOnTyping() {
+    const Taught taught;
+    logInAs(taught.account);
+    taught.lock("KD98");
+    Answers answers;
+    Sheet sheet(taught.classCode, {});
+    sheet.show();
+    ui::ComboList& units = sheet.list("cboHocPhan");
+    units.setCurrentIndex(-1);
+    units.setFocus();
+    // Typing ahead passes over units, and stays in the box.
+    const auto wanted = std::ranges::find_if(
+        units.items(), [&](const ui::ComboItem& unit) { return unit.key.startsWith(taught.unit); });
+    QVERIFY(wanted != units.items().end());
+    units.setCurrentIndex(int(wanted - units.items().begin()));
+    emit units.chosen(units.current());
+    QCOMPARE(sheet.focusWidget(), &units);
+    units.showPopup();
+    QTest::keyClick(QApplication::activePopupWidget()->findChild<QLineEdit*>(), Qt::Key_Return);
+    QCOMPARE(sheet.focusWidget(), &sheet.grid());
+    QCOMPARE(sheet.grid().columnAt(sheet.grid().currentColumn()).key, "KD01");
+    units.setFocus();
+    units.showPopup();
+    QTest::keyClick(QApplication::activePopupWidget()->findChild<QLineEdit*>(), Qt::Key_Tab);
+    QCoreApplication::processEvents();
+    QVERIFY(sheet.focusWidget() != &sheet.grid() && sheet.focusWidget() != &units);
+  }
+
   void aLockedMeanGetsNoNewTest() {
     const Taught taught;
     logInAs(taught.account);

@@ -6,6 +6,7 @@
 #include <QPushButton>
 #include <QScrollBar>
 
+#include "grid/listing.h"
 #include "rules/catalog/unitlist.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
@@ -89,6 +90,7 @@ void udeDiemNhap_QD22::addLists() {
     cboHocPhan_->setFocus();
   });
   cboHocPhan_ = makeList("cboHocPhan", [this] { ChonHocPhan(); });
+  connect(cboHocPhan_, &ui::ComboList::picked, grid_, qOverload<>(&QWidget::setFocus));
   cboHocPhan_->setHeader(unitListCaptions(owner_));
   cboHocPhan_->setMinimumWidth(fontMetrics().averageCharWidth() * 36);
   if (!isGroup(owner_)) {
@@ -232,6 +234,7 @@ void udeDiemNhap_QD22::ChonHocPhan() {
   grid_->clear();
   SaveComboSetting(kWindow, *cboHocPhan_);
   showRows(Rows::Owner);
+  goToFirstOpenCell();
   LoadKyThi();
   setFocusProxy(grid_);
 }
@@ -313,6 +316,18 @@ int udeDiemNhap_QD22::firstMarkColumn() const {
     if (const grid::Column& column = grid_->columnAt(number); !column.locked && !column.hidden && number > 1)
       return number;
   return 1;
+}
+
+/// The first column that takes a mark of anybody, and the first student there.
+void udeDiemNhap_QD22::goToFirstOpenCell() {
+  if (!grid_->isEditable()) return;
+  for (const int number : grid_->columnOrder()) {
+    const grid::Column& column = grid_->columnAt(number);
+    if (column.locked || column.hidden || (!laTotNghiep() && !sheet_.column(column.key))) continue;
+    for (const int row : shownRows(*grid_))
+      if (!studentAt(row).isEmpty() && entryRefusal(row, column.key).isEmpty())
+        return grid_->setCurrentCell(row, number);
+  }
 }
 
 void udeDiemNhap_QD22::ApDungQuyenNhap() {
