@@ -62,7 +62,8 @@ Attempts attemptsOf(const StudentMarks& marks, const QString& unit, bool firstSt
   if (again) first = GetDiemMon(marks, unit, MarkKind::FirstAverage, true).value;
   if (again && !first) first = GetDiemMon(marks, unit, MarkKind::Final, true).value;
   if (!first) first = GetDiemMon(marks, unit, MarkKind::FirstAverage).value;
-  if (retaken) return {first, final};
+  const bool typed = first && final && *final != *first;  // in place of what the exam gave
+  if (retaken || typed) return {first, final};
   return {first ? first : final, {}};  // some formulas keep no first average
 }
 
