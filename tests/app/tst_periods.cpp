@@ -217,6 +217,7 @@ class Periods : public QObject {
         //        plain, disciplined, retakes, failing, studying again
         {"21",    "Giỏi, Giỏi, Giỏi, Kém, Trung bình khá"},
         {"22",    "Giỏi, Giỏi, Giỏi, Kém, Trung bình khá"},
+        {"25",    "Giỏi, Giỏi, Giỏi, Kém, Trung bình khá"},
         {"31",    "Giỏi, Giỏi, Khá, Kém, Trung bình khá"},
         {"32",    "Giỏi, Giỏi, Khá, Yếu, Trung bình"},
         {"32new", "Giỏi, Giỏi, Giỏi, Kém, Trung bình khá"},
