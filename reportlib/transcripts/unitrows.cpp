@@ -62,9 +62,8 @@ Attempts attemptsOf(const StudentMarks& marks, const QString& unit, bool firstSt
   if (again) first = GetDiemMon(marks, unit, MarkKind::FirstAverage, true).value;
   if (again && !first) first = GetDiemMon(marks, unit, MarkKind::Final, true).value;
   if (!first) first = GetDiemMon(marks, unit, MarkKind::FirstAverage).value;
-  const bool typed = first && final && *final != *first;  // in place of what the exam gave
-  if (retaken || typed) return {first, final};
-  return {first ? first : final, {}};  // some formulas keep no first average
+  if (retaken) return {first, final};
+  return {final ? final : first, {}};  // the unit's mark, which somebody may have typed
 }
 
 Cells attemptCells(const Case& one, const QString& unit, const Attempts& attempts, const QString& format) {
