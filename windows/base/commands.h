@@ -78,7 +78,7 @@ struct Command {
   QString caption;
   Opens opens = Opens::Once;
   Needs needs = Needs::Nothing;
-  Needs teacherNeeds = Needs::Nothing;  ///< instead, where whose scope is his own teaching needs more
+  Needs teacherNeeds = Needs::Nothing;  ///< instead, for whose scope is his own teaching
   int rights = Right::None;             ///< the bits that the rights window offers for it
   Audience audience = Audience::Clerks;
   QString icon;

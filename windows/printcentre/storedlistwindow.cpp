@@ -68,7 +68,7 @@ void udeBaoCao1::open() {
   const qint64 id = grid_->rowId(chosenRow(*grid_));
   if (kind_ == ListKind::Search) return runCommand(kSearchCommand, {.saved = id});
   const QStringList students = storedStudents(id);
-  gClipSV.clear();
+  if (!students.isEmpty()) gClipSV.clear();
   AddClipList(students);
 }
 

@@ -287,7 +287,7 @@ void udeHoso::addRow() {
 void udeHoso::deleteRow() {
   if (page_ == kResultsPage) {
     pageGrid_->setColumnVisible(kCancelColumn, true);
-    for (const int row : chosenRows(*pageGrid_)) pageGrid_->editCell(row, kCancelColumn, "1");
+    for (const int row : pageGrid_->selectedRows()) pageGrid_->editCell(row, kCancelColumn, "1");
     return;
   }
   const int row = chosenRow(*pageGrid_);

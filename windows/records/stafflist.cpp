@@ -119,8 +119,7 @@ void udeListHosoGV::storeEdits(const records::Edits& edits) {
 void udeListHosoGV::addStaff() { addPerson(PadBoPhanMa(BoPhanma_, unsavedCodes())); }
 
 void udeListHosoGV::deleteSelected() {
-  chosenRow(*grid_);
-  QString question = "Chắc chắn xóa hồ sơ đang chọn?" + RowNames(*grid_, grid_->selectedRows(), "Hoten");
+  QString question = "Chắc chắn xóa hồ sơ đang chọn?" + RowNames(*grid_, chosenRows(*grid_), "Hoten");
   if (const QStringList teaching = teachingLeftBy(selectedCodes()); !teaching.isEmpty())
     question += "\nSẽ còn lại dưới mã cũ, không cấp lại cho người khác: " + teaching.join(", ");
   if (!AskYesNo(question)) return;

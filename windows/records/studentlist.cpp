@@ -284,7 +284,7 @@ void udeListHosoSV::importStudents() {
 }
 
 void udeListHosoSV::deleteSelected() {
-  chosenRow(*grid_);
+  chosenRows(*grid_);
   if (isGroup(BoPhanma_)) {
     if (AskYesNo("Chắc chắn xóa những đăng ký đang chọn?\n" + namesOf(selectedCodes())))
       leaveGroup(selectedCodes(), Right::Delete);
