@@ -37,9 +37,10 @@ int CountSVLop(const QString& classCode);
 /// Company of the latest internship.
 QString GetCongTyThucTap(const QString& student);
 
-/// Numbers of the diploma's decision and of its line in the register book, or what the school prints without
-/// one.
+/// The number of the diploma's decision, or the school's present one. Nothing in the program calls it: papers
+/// name a decision with `graduation::decisionOf`.
 QString GetSoQDVanBang(const QString& student);
+/// The number of the diploma's line in the register book, or what the school prints without one.
 QString GetSoVaoSoVanBang(const QString& student);
 
 /// Where somebody's photo may lie below the folder of photos, without its ending: a student's is named by his
