@@ -93,9 +93,9 @@ QString GetSoQDVanBang(const QString& student) {
   return decision.isEmpty() ? options().SoQD : decision;
 }
 
-QString GetSoVaoSoVanBang(const QString& student) {
+QString GetSoVaoSoVanBang(const QString& student, const QString& without) {
   const QString number = diplomaOf(student).bookNumber;
-  return number.isEmpty() ? GetConfig("CNTNM3") : "Số vào sổ: " + number;
+  return number.isEmpty() ? without : "Số vào sổ: " + number;
 }
 
 QStringList photoPlaces(const QString& code) {
