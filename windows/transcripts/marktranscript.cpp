@@ -21,8 +21,8 @@ namespace {
 using grades::Lan::Assessment, grades::Lan::First, grades::Lan::FirstAverage;
 using grid::Cell, grid::Centred, grid::Locked;
 
-constexpr int kFirstMark = 6;  ///< behind number, code, name, and day and place of birth
 const grid::Column kBirthplace{"noiSinh", "Nơi sinh", 100, Cell::Text, Locked};
+constexpr int kFirstMark = kFirstFurther + 1;  ///< behind the birthplace
 const grid::Column kNote{"GhiChu", "Ghi chú", 120, Cell::Text, grid::MaxLength(250)};
 
 constexpr QColor kHeadingRow(224, 240, 240), kGeneralCulture(200, 200, 200), kConditional(0, 192, 192),
