@@ -176,6 +176,7 @@ void udeBangDiemToanKhoa_Nam::LoaddiemTHCN() {
       showFigure(*grid_, row, kFirstFigure + i, layout.columns[i].show(figures[layout.columns[i].period]));
     if (review_.period.isYear()) markLowAverages(row);
     noteArchived(row, student);
+    if (const auto& note = figures.last().decided.note) grid_->setText(row, "GhiChu", *note);
     progress.step();
   }
   finishReading();
