@@ -5,6 +5,7 @@
 #include "rules/grades/results/graduationresult.h"
 #include "rules/grades/results/periodresult.h"
 #include "rules/grades/standing/conduct.h"
+#include "rules/grades/standing/studystatus.h"
 #include "rules/transcripts/figures.h"
 
 using namespace grades;
@@ -34,6 +35,11 @@ QString averageText(const StudentMarks& marks, Period period, std::optional<doub
 Figure periodFigure(const StudentMarks& marks, Period period) {
   const PeriodResult result = resultOf(marks, period);
   return {markText(result.average, GetDiemFormat(marks.regulation())), result.rank.name, result.reason};
+}
+
+QString yearStatus(const StudentMarks& marks, int year, bool marked) {
+  const transcripts::Decided decided = transcripts::decidedOf(marks, {.period = Period::year(year)});
+  return decided.result ? *decided.result : marked ? statusAfterYear(marks, year) : QString();
 }
 
 QString admissionText(const StudentMarks& marks) {

@@ -26,6 +26,9 @@ QString averageText(const grades::StudentMarks& marks, grades::Period period, st
 Figure periodFigure(const grades::StudentMarks& marks, grades::Period period);
 inline Figure periodFigure(const Case& one) { return periodFigure(one.marks, one.period); }
 
+/// Whether the student goes on after a school year: in the office's word where it has decided that, else by
+/// the marks of a year that is `marked`.
+QString yearStatus(const grades::StudentMarks& marks, int year, bool marked);
 /// Whether the student may sit the graduation exam; empty until the course is over.
 QString admissionText(const grades::StudentMarks& marks);
 

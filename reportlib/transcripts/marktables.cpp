@@ -3,7 +3,6 @@
 #include "reportlib/transcripts/figures.h"
 #include "reportlib/transcripts/unitrows.h"
 #include "rules/grades/results/periodresult.h"
-#include "rules/grades/standing/studystatus.h"
 
 using namespace grades;
 using report::Align;
@@ -48,10 +47,12 @@ results::Figure markedFigure(const StudentMarks& marks, Period period) {
 
 kit::Rows yearResultRows(const StudentMarks& marks, int year, bool filled) {
   const Period period = Period::year(year);
-  QStringList texts(4);
-  if (filled && averageOf(marks, period) > 0)
+  const bool marked = averageOf(marks, period) > 0;
+  QStringList texts(3);
+  if (filled && marked)
     texts = {results::periodFigure(marks, period).rank, results::conductOf(marks, period).rank,
-             GetKyLuat(marks, period, true).text, statusAfterYear(marks, year)};
+             GetKyLuat(marks, period, true).text};
+  texts << (filled ? results::yearStatus(marks, year, marked) : QString());
   kit::Rows rows;
   for (const char* caption :
        {"Xếp loại học tập:", "Xếp loại rèn luyện:", "Khen thưởng, kỷ luật:", "Kết quả:"})

@@ -9,6 +9,7 @@
 #include "rules/common/settings.h"
 #include "rules/grades/results/storedresults.h"
 #include "rules/graduation/diplomas.h"
+#include "rules/transcripts/figures.h"
 #include "system/machine.h"
 
 using report::Align;
@@ -34,6 +35,12 @@ QHash<QString, QString> rewardsOnRecord(const QStringList& students) {
   return texts;
 }
 
+/// As the office reviewed it, else what it decided on the transcript, else the record's.
+QString rewardOf(const grades::StoredResult& course, const QString& onRecord) {
+  const QString decided = transcripts::decidedIn(course, {}, {}).reward.value_or(QString());
+  return !course.reviewedReward.isEmpty() ? course.reviewedReward : !decided.isEmpty() ? decided : onRecord;
+}
+
 QHash<QString, Notes> readNotes(const QStringList& students, const QString& usualDecision) {
   QHash<QString, Notes> notes;
   const grades::StoredResults stored(students);
@@ -41,10 +48,9 @@ QHash<QString, Notes> readNotes(const QStringList& students, const QString& usua
   const QHash<QString, QString> rewards = rewardsOnRecord(students);
   for (const QString& student : students) {
     const grades::StoredResult course = stored.value(student, grades::ResultKind::Course);
-    notes[student] = {
-        .decision = graduation::decisionOf(diplomas.value(student), usualDecision),
-        .reward = course.reviewedReward.isEmpty() ? rewards.value(student) : course.reviewedReward,
-        .discipline = course.reviewedDiscipline};
+    notes[student] = {.decision = graduation::decisionOf(diplomas.value(student), usualDecision),
+                      .reward = rewardOf(course, rewards.value(student)),
+                      .discipline = course.reviewedDiscipline};
   }
   for (const sql::Row row : StudentRows(students,
                                         "select mahs, mahp, GhiChuIn from udeMienThi where len(GhiChuIn) > 0 "

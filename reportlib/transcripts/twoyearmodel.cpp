@@ -6,7 +6,6 @@
 #include "reportlib/transcripts/unitrows.h"
 #include "reportlib/transcripts/wording.h"
 #include "rules/grades/results/periodresult.h"
-#include "rules/grades/standing/studystatus.h"
 #include "rules/transcripts/figures.h"
 
 using namespace grades;
@@ -41,27 +40,26 @@ struct YearResults {
   QString rank, conduct, reward, discipline, standing;
 };
 
-QString standingAfter(const StudentMarks& marks, int year) {
-  if (year == 2) {
-    const QString admission = admissionText(marks);
-    return admission.isEmpty() ? QString() : admission + " tốt nghiệp";
-  }
-  const QString status = statusAfterYear(marks, year);
-  return transcripts::outcomeOf(status, marks.options()) == transcripts::Outcome::Continues
-             ? "Tiếp tục học năm thứ hai"
-             : status;
+/// The second year leads to the exam, unless the office has decided that the student doesn't go on.
+QString standingAfter(const StudentMarks& marks, int year, bool marked) {
+  const QString status = yearStatus(marks, year, marked && year == 1);
+  const bool goesOn = transcripts::outcomeOf(status, marks.options()) == transcripts::Outcome::Continues;
+  if (year == 1) return goesOn ? "Tiếp tục học năm thứ hai" : status;
+  if (!status.isEmpty() && !goesOn) return status;
+  const QString admission = marked ? admissionText(marks) : QString();
+  return admission.isEmpty() ? QString() : admission + " tốt nghiệp";
 }
 
-/// Empty for a year without marks; one that isn't over has its conduct and discipline.
+/// Without marks, only what the office has decided; a year that isn't over has its conduct and discipline.
 YearResults resultsOf(const StudentMarks& marks, int year) {
   const Period period = Period::year(year);
-  if (averageOf(marks, period).value_or(0) <= 0) return {};
+  if (averageOf(marks, period).value_or(0) <= 0) return {.standing = standingAfter(marks, year, false)};
   const transcripts::Figures figures = transcripts::figuresOf(marks, {.period = period});
   YearResults results{.conduct = figures.conductRank, .discipline = figures.discipline.text};
   if (figures.open) return results;
   results.rank = figures.rank.name;
   results.reward = figures.honours.reward.isEmpty() ? "Không" : figures.honours.reward;
-  results.standing = standingAfter(marks, year);
+  results.standing = standingAfter(marks, year, true);
   return results;
 }
 

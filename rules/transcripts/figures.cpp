@@ -203,7 +203,29 @@ Outcome outcomeOf(const QString& result, const GradeOptions& options) {
   return Outcome::None;
 }
 
-Figures figuresOf(const StudentMarks& student, const Review& review, const TranscriptRow* row) {
+Decided decidedIn(const StoredResult& stored, const Review& review, const GradeOptions& options) {
+  const auto word = [&](const char* column, const QString& text, bool formerly) {
+    const bool decided = stored.decided ? stored.decided->contains(column) : formerly;
+    return decided ? std::optional(text) : std::nullopt;
+  };
+  // Older versions didn't say what somebody had typed. Notes always were, and words that no rule gives.
+  const bool unusual = !stored.status.isEmpty() && outcomeOf(stored.status, options) == Outcome::None;
+  Decided decided{.result = word("ketqua", stored.status, unusual),
+                  .reward = word("khenthuong", stored.title, false),
+                  .note = word("Ghichu", stored.note, !stored.note.isEmpty())};
+  // That of the course is about its graduation, which not every sheet shows.
+  if (review.period.isWholeCourse() && !review.graduates()) decided.result.reset();
+  return decided;
+}
+
+Decided decidedOf(const StudentMarks& student, const Review& review) {
+  const Period period = review.period;
+  const StoredResult* stored =
+      student.results ? student.results->find(student.code, resultKindOf(period), period.number()) : nullptr;
+  return !stored || isOpen(student, period) ? Decided() : decidedIn(*stored, review, student.options());
+}
+
+Figures computedFigures(const StudentMarks& student, const Review& review, const TranscriptRow* row) {
   Figures figures;
   const std::optional<int> conduct = GetDiemRenLuyen(student, review.period);
   figures.conduct = conduct.value_or(0);
@@ -215,6 +237,16 @@ Figures figuresOf(const StudentMarks& student, const Review& review, const Trans
     computeOlder(figures, student, review, row ? *row : rowOfOwnPlan(student, review));
   figures.open = isOpen(student, review.period);
   if (figures.open) withholdResults(figures);
+  return figures;
+}
+
+Figures figuresOf(const StudentMarks& student, const Review& review) {
+  Figures figures = computedFigures(student, review);
+  figures.decided = decidedOf(student, review);
+  if (const auto& result = figures.decided.result) figures.result = *result;
+  if (const auto& reward = figures.decided.reward)
+    figures.honours.reward =
+        reward->startsWith(figures.titlePrefix) ? reward->mid(figures.titlePrefix.size()) : *reward;
   return figures;
 }
 

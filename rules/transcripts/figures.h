@@ -1,5 +1,6 @@
 #pragma once
 #include "rules/grades/book/periods.h"
+#include "rules/grades/results/storedresults.h"
 #include "rules/grades/results/transcriptrow.h"
 #include "rules/grades/standing/conduct.h"
 #include "rules/grades/standing/graduation.h"
@@ -53,6 +54,16 @@ enum class Outcome : quint8 {
 };
 /// Of a result as the rules word it, or as somebody typed it.
 Outcome outcomeOf(const QString& result, const grades::GradeOptions& options);
+
+/// Words on a period that the office has decided otherwise than marks and record give them.
+struct Decided {
+  std::optional<QString> result, reward, note;
+};
+/// By what was saved from the transcript of the review's period.
+Decided decidedIn(const grades::StoredResult& stored, const Review& review,
+                  const grades::GradeOptions& options);
+/// Nothing while the period isn't over.
+Decided decidedOf(const grades::StudentMarks& student, const Review& review);
 
 struct NamedRank {
   grades::Rank code = grades::Rank::None;
@@ -109,15 +120,18 @@ struct Figures {
   Honours honours;
 
   std::optional<Graduation> graduation;
-  QString result;  ///< of a school year and, by its goal, of the course
+  QString result;   ///< of a school year and, by its goal, of the course
+  Decided decided;  ///< stands in `result` and, without the prefix of titles, in `honours`
 
   OlderFigures older;
   grades::TongHop22 sums;  ///< of regulation 22 only
 };
 
-/// `row` is the student's line of marks, from which the older regulations count failures; without one it is
-/// made from the student's own plan.
-Figures figuresOf(const grades::StudentMarks& student, const Review& review,
-                  const grades::TranscriptRow* row = nullptr);
+/// As marks and record give them. `row` is the student's line of marks, from which the older regulations
+/// count failures; without one it is made from the student's own plan.
+Figures computedFigures(const grades::StudentMarks& student, const Review& review,
+                        const grades::TranscriptRow* row = nullptr);
+/// The same with the words of the office, where it has decided otherwise.
+Figures figuresOf(const grades::StudentMarks& student, const Review& review);
 
 }  // namespace transcripts

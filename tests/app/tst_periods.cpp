@@ -314,6 +314,51 @@ class Periods : public QObject {
     }
     QTEST(admitted.join(", "), "admitted");
   }
+
+  /// Whatever the marks say, and also of a year that somebody has no marks in.
+  void theOfficeHasTheLastWord_data() {
+    QTest::addColumn<QString>("inYearWindow");
+    const char* cases[][2] = {
+        {"21", "Bảo lưu|Giấy khen|none"}, {"31", ""}, {"37", "Bảo lưu|Giấy khen|theo đơn"}};
+    for (const auto& [kind, inYearWindow] : cases) QTest::newRow(kind) << inYearWindow;
+  }
+  void theOfficeHasTheLastWord() {
+    QFETCH(QString, inYearWindow);
+    const QString code = reopenedClass(QTest::currentDataTag()), student = code + "01";
+    makeUsual(student);
+    Answers answers;
+    for (const char* year : {"Năm thứ 1", "Năm thứ 2"}) {
+      const Window window = readWindow("ql_bdiem", code, year);
+      grid::Grid& list = window->grid();
+      const int row = list.findRow(student);
+      for (const auto& [key, word] :
+           {std::pair("ketqua", "Bảo lưu"), {"danhhieu", "Giấy khen"}, {"GhiChu", "theo đơn"}})
+        QVERIFY(list.editCell(row, key, word));
+      window->DoToolBar("luu");
+    }
+
+    QCOMPARE(cells(readWindow("ql_bdiemHL", code, "Năm thứ 1"), student, "ketqua danhhieu GhiChu"),
+             "Bảo lưu|Giấy khen|theo đơn");
+    if (!inYearWindow.isEmpty())
+      QCOMPARE(cells(readWindow("ql_nam", code, "Năm 1"), student, "ketqua KhenThuong GhiChu"), inYearWindow);
+    QCOMPARE(toldByPaper(gReport().InKetQuaHTM6(student, "", false).document, {"Khen thưởng"}).value(0),
+             "Giấy khen");
+    for (const bool marked : {true, false}) {
+      if (!marked) db().exec("delete from udediem" + code.left(5) + " where mahs = ?", {student});
+      const std::pair<Printout, const char*> papers[] = {
+          {gReport().InM15_DiemHocKy(student, "= 2"), "Kết quả"},
+          {gReport().InM15_DiemHocKy(student, "Năm 1"), "Kết quả"},
+          {gReport().HSSV_diem(student, "Năm 1"), "Kết quả"},
+          {gReport().InKetChiTiet(student, "Năm 1"), "Kết quả"},
+          {gReport().InSo(student, 10), "Kết quả"},
+          {gReport().InKetQuaHTM6(student, "", false), "Kết quả xét năm thứ nhất"},
+          {gReport().InKetQuaHTM6(student, "", false), "Kết quả xét năm thứ hai"},
+      };
+      QStringList told;
+      for (const auto& [paper, caption] : papers) told << toldByPaper(paper.document, {caption}).value(0);
+      QCOMPARE(told, QStringList(std::size(papers), "Bảo lưu"));
+    }
+  }
 };
 
 QTEST_MAIN(Periods)

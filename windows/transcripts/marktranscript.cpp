@@ -21,8 +21,8 @@ namespace {
 using grades::Lan::Assessment, grades::Lan::First, grades::Lan::FirstAverage;
 using grid::Cell, grid::Centred, grid::Locked;
 
-constexpr int kFirstMark = 6;  ///< behind number, code, name, and day and place of birth
 const grid::Column kBirthplace{"noiSinh", "Nơi sinh", 100, Cell::Text, Locked};
+constexpr int kFirstMark = kFirstFurther + 1;  ///< behind the birthplace
 const grid::Column kNote{"GhiChu", "Ghi chú", 120, Cell::Text, grid::MaxLength(250)};
 
 constexpr QColor kHeadingRow(224, 240, 240), kGeneralCulture(200, 200, 200), kConditional(0, 192, 192),
@@ -43,21 +43,12 @@ QList<grid::Column> reviewColumns(const QString& credits) {
 // clang-format on
 
 /// What the office may decide otherwise than the marks: the grid's columns and what is stored of them.
-constexpr struct Decidable {
+constexpr struct {
   const char *column, *stored;
-  QString grades::StoredResult::*text;
-} kDecidable[] = {{"ketqua", "ketqua", &grades::StoredResult::status},
-                  {"danhhieu", "khenthuong", &grades::StoredResult::title},
-                  {"GhiChu", "Ghichu", &grades::StoredResult::note}};
-
-/// Older versions didn't say what somebody had typed. Notes always were, and words that no rule gives.
-bool isDecided(const Decidable& one, const grades::StoredResult& stored,
-               const grades::GradeOptions& options) {
-  if (stored.decided) return stored.decided->contains(one.stored);
-  if (one.text == &grades::StoredResult::status)
-    return !stored.status.isEmpty() && outcomeOf(stored.status, options) == Outcome::None;
-  return one.text == &grades::StoredResult::note && !stored.note.isEmpty();
-}
+  std::optional<QString> Decided::*word;
+} kDecidable[] = {{"ketqua", "ketqua", &Decided::result},
+                  {"danhhieu", "khenthuong", &Decided::reward},
+                  {"GhiChu", "Ghichu", &Decided::note}};
 
 QString captionOf(Sheet sheet, const QString& classCode) {
   const QString name = regulationName(sheetRegulation(classCode, sheet));
@@ -188,15 +179,17 @@ void MarkTranscript::LoadDiem(const View& view) {
     const grades::TranscriptRow line = marks_->lineOf(*marks, lan_);
     // The columns are this class's plan; whoever is of another is judged by his own.
     const bool ofThisClass = student.code.startsWith(class_);
-    const Figures figures = figuresOf(*marks, review_, ofThisClass ? &line : nullptr);
+    const Figures figures = computedFigures(*marks, review_, ofThisClass ? &line : nullptr);
     const int row = addStudentRow(student);
     grades::showTranscript(*grid_, row, kFirstMark, line);
     showFigures(*grid_, row, firstFigure(), figureColumns, figures);
     noteArchived(row, student);
     if (reviewed && figures.average)
       showReviewed(row, figures, stored_->value(student.code, grades::ResultKind::Course));
-    if (canSave() && !figures.open)
-      showDecided(row, stored_->value(student.code, resultKindOf(review_.period), review_.period.number()));
+    if (!figures.open)
+      showDecided(
+          row, decidedIn(stored_->value(student.code, resultKindOf(review_.period), review_.period.number()),
+                         review_, marks->options()));
     progress.step();
   }
 
@@ -277,13 +270,12 @@ void MarkTranscript::showReviewed(int row, const Figures& figures, const grades:
   show("kyluatXet", stored.reviewedDiscipline, figures.discipline.text);
 }
 
-void MarkTranscript::showDecided(int row, const grades::StoredResult& stored) {
-  for (const Decidable& one : kDecidable) {
-    const int column = grid_->column(one.column);
+void MarkTranscript::showDecided(int row, const Decided& decided) {
+  for (const auto& [key, stored, word] : kDecidable) {
+    const int column = grid_->column(key);
     if (column == 0) continue;
-    computed_[studentAt(row)][one.stored] = grid_->text(row, column);
-    if (isDecided(one, stored, book_.find(studentAt(row))->options()))
-      grid_->setText(row, column, stored.*one.text);
+    computed_[studentAt(row)][stored] = grid_->text(row, column);
+    if (decided.*word) grid_->setText(row, column, *(decided.*word));
   }
 }
 

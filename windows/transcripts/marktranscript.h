@@ -34,7 +34,7 @@ class MarkTranscript : public TranscriptFrame {
   QList<grid::Column> markColumns(bool fullNames) const;
   void addHeadingRows();
   void showReviewed(int row, const Figures& figures, const grades::StoredResult& stored);
-  void showDecided(int row, const grades::StoredResult& stored);
+  void showDecided(int row, const Decided& decided);
   void showMarks();
   void XetKetQua(bool byDecision);
 

@@ -24,7 +24,7 @@ constexpr grid::Cell Text = grid::Cell::Text;
 
 const QList<grid::Column> kOrigin{{"noiSinh", "Nơi sinh", 100, Text, Locked},
                                   {"dantoc", "Dân tộc ", 65, Text, Locked, Centred}};
-constexpr int kFirstFigure = 7;
+constexpr int kFirstFigure = kFirstFurther + 2;  ///< behind the origin
 
 /// A column with the figures of one of the sheet's periods.
 struct PeriodColumn {
@@ -176,6 +176,7 @@ void udeBangDiemToanKhoa_Nam::LoaddiemTHCN() {
       showFigure(*grid_, row, kFirstFigure + i, layout.columns[i].show(figures[layout.columns[i].period]));
     if (review_.period.isYear()) markLowAverages(row);
     noteArchived(row, student);
+    if (const auto& note = figures.last().decided.note) grid_->setText(row, "GhiChu", *note);
     progress.step();
   }
   finishReading();

@@ -7,7 +7,6 @@
 #include "rules/common/lookups/terms.h"
 #include "rules/common/settings.h"
 #include "rules/grades/results/periodresult.h"
-#include "rules/grades/standing/studystatus.h"
 
 using namespace grades;
 using report::Align;
@@ -115,7 +114,7 @@ class TermPage : public StudentBook {
     const int last = period_.isWholeCourse() ? 2 * plannedYears(marks) : lastTerm(period_);
     if (last > 0 && last % 2 == 0) {
       const bool marked = !study.mark.isEmpty() && averageOf(marks, Period::year(last / 2)) > 0;
-      lines.append({"Kết quả:", marked ? statusAfterYear(marks, last / 2) : QString()});
+      lines.append({"Kết quả:", results::yearStatus(marks, last / 2, marked)});
     }
     return lines;
   }

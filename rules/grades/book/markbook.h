@@ -145,6 +145,8 @@ struct Certified {
   std::optional<double> mark;
 };
 
+class StoredResults;
+
 struct StudentMarks {
   QString code;
   bool takesGeneralCulture = false;
@@ -155,6 +157,8 @@ struct StudentMarks {
   QHash<QString, ProcessEntry> process;
   QList<DisciplineRecord> discipline;  ///< by term
   std::optional<Certified> certified;  ///< of whom the school has recognised
+  /// What the office has saved from transcripts; `transcripts::decidedOf` tells what it decided.
+  std::shared_ptr<const StoredResults> results;
 
   const MajorRules& major() const { return *rules->major; }
   const GradeOptions& options() const { return rules->major->options; }
@@ -185,8 +189,8 @@ class MarkBook {
 
 struct LoadChoices {
   std::optional<GradeOptions> options;  ///< in place of the school's
-  /// Only the marks of these course units. Which units are open is known without it alone: it takes the marks
-  /// of whole classes to tell.
+  /// Only the marks of these course units, and no stored results. Which units are open is known without it
+  /// alone: it takes the marks of whole classes to tell.
   QStringList units;
   /// Who has graduated, too, is looked at by his marks alone.
   bool anew = false;

@@ -12,6 +12,7 @@
 #include "rules/grades/book/openunits.h"
 #include "rules/grades/entry/graduationsheet.h"
 #include "rules/grades/entry/unitsheet.h"
+#include "rules/grades/results/storedresults.h"
 #include "sql/columntexts.h"
 #include "system/numberformat.h"
 #include "widgets/progress.h"
@@ -283,6 +284,8 @@ std::vector<StudentMarks> readMajor(const QStringList& codes, const LoadChoices&
   if (wholeClasses) {
     markOpenUnits(classes, students);
     std::erase_if(students, isOther);
+    const auto results = std::make_shared<const StoredResults>(codes);
+    for (StudentMarks& student : students) student.results = results;
   }
   return students;
 }

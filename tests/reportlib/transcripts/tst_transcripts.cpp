@@ -255,6 +255,9 @@ class TestTranscripts : public QObject {
     QVERIFY(pages::texts(noted).contains("II. Khen thưởng: [B] Giấy khen|tỉnh;  Kỷ luật: Không"));
     QCOMPARE(row(noted, "Thể dục", 1), "ĐK");
     QCOMPARE(pages::beside(noted, "Sử", 6).last(), "Học hè");
+    db().exec("update udeKetQua set khenthuongxet = '', khenthuong = N'Bằng khen', nhaptay = 'khenthuong'");
+    QVERIFY(pages::texts(gReport().InKetQuaMau2(by22, "", true).document)
+                .contains("II. Khen thưởng: Bằng khen;  Kỷ luật: Không"));
 
     for (const char* option : {"InKT", "KoHeSo", "koinTongTN", "Incaclanthitn"})
       SetSettingDb("Options", option, "1");

@@ -24,8 +24,8 @@ constexpr char kNoQuestion[] = "Chọn một câu hỏi trong ngân hàng.";
 }  // namespace
 
 // clang-format off
-const PageTool<BankPage> BankPage::kTools[] = {
-    {"load",   "Xem",       "refresh",  Right::None,   &BankPage::chooseGroup, "Đọc lại"},
+const ToolOf<BankPage> BankPage::kTools[] = {
+    {"load",   "Xem",       "refresh",  Right::None,   &BankPage::chooseGroup, false, "Đọc lại"},
     {"new",    "Tạo mới",   "add",      Right::Edit,   &BankPage::ClearCauHoi},
     {"copy",   "Nhân đôi",  "copy",     Right::Edit,   &BankPage::CopyCauHoi},
     {"save",   "Cập nhật",  "save",     Right::Edit,   &BankPage::saveQuestion},
