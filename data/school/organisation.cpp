@@ -116,6 +116,7 @@ void addOrganisation(Sample& sample) {
   QList<sql::Params> names;
   for (const auto& category : kCategoryNames) names += sql::Params{category.name, category.code};
   sample.db.execMany("update udeTieuthuc set ten = ? where ma = ?", names);
+  sample.db.exec("update udeTieuthuc set Defa = 1 where ma in ('LP01', 'VT01')");
 }
 
 }  // namespace school

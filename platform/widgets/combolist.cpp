@@ -135,7 +135,10 @@ void ComboList::choose(int row) {
 void ComboList::showPopup() {
   if ((popup_ && popup_->isVisible()) || count() == 0) return;
   popup_ = new ComboPopup(*this, *model_);
-  connect(popup_, &ComboPopup::picked, this, &ComboList::choose);
+  connect(popup_, &ComboPopup::picked, this, [this](int row) {
+    choose(row);
+    emit picked();
+  });
   connect(popup_, &ComboPopup::ticked, this, [this](int row) {
     model_->setTicked(row, !model_->isTicked(row));
     update();

@@ -51,6 +51,8 @@ class ComboList : public QComboBox {
 
  signals:
   void chosen(const ui::ComboItem& item);  ///< by the user
+  /// After `chosen`, from the open list: the user has done with the box, and not only passed over an item.
+  void picked();
   void ticksChanged();
 
  protected:

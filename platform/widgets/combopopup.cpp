@@ -214,6 +214,7 @@ bool ComboPopup::handleKey(QKeyEvent* event) {
         close();
       } else {
         take(view_->currentIndex());
+        combo_.setFocus();  // from where choosing has led
       }
       return true;
     case Qt::Key_F4:

@@ -189,7 +189,12 @@ void SchoolYear::unitsStaffAndAccounts() {
   save(units);
   ChildWindow& rooms = open("sys_phong");
   rooms.DoToolBar("addrow");
-  type(listOf(rooms), listOf(rooms).rowCount(), {{"phong", "A101"}, {"sochohoc", "40"}, {"sochothi", "20"}});
+  type(listOf(rooms), listOf(rooms).rowCount(),
+       {{"ViTri", "Khu A"},
+        {"loaiPhong", "Phòng máy tính"},
+        {"phong", "A101"},
+        {"sochohoc", "40"},
+        {"sochothi", "20"}});
   save(rooms);
 
   QVERIFY(main_->tree().selectPath(kFacultyNode));

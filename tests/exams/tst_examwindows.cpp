@@ -146,6 +146,31 @@ class ExamWindows : public QObject {
     QCOMPARE(sheet.text(1, "KD01"), "2.5");
   }
 
+  void seatingNeedsARoom() {
+    Answers answers;
+    addRound();
+    db().exec("delete from udePhongHoc");
+    QL_udePhongThi window;
+    open(window);
+    pick(window, "cboKhoa", "Thi thử");
+    pick(window, "cboMon", firstUnit());
+    window.DoToolBar("SBD");
+    answers.expectError("Chưa có phòng để xếp");
+    window.DoToolBar("TuDong");
+    QWidget caller;
+    const QString refusal = refusalOf([&] {
+      openExamList({studentsIn(kFirstYear), kFirstYear, firstUnit(), "KD01", {}, grades::kMarkSheetCommand},
+                   caller);
+    });
+    QVERIFY2(refusal.contains("Chưa có phòng để xếp"), qPrintable(refusal));
+
+    // The first room is there as soon as somebody has added it.
+    db().exec("insert into udePhongHoc (maPhong, sochothi) values ('A101', 99)");
+    answers.expectError("Cần cập nhật số thứ tự phòng thi");
+    window.DoToolBar("TuDong");
+    QCOMPARE(window.rooms().rowCount(), 1);
+  }
+
   void whoIsExemptLeavesASortedListOfTheNextSubject() {
     Answers answers;
     addRound();

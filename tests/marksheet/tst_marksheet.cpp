@@ -17,6 +17,7 @@
 #include "taught.h"
 #include "tests/support/answers.h"
 #include "tests/support/asking.h"
+#include "tests/support/choosing.h"
 #include "tests/support/grabs.h"
 #include "tests/support/importing.h"
 #include "tests/support/pages.h"
@@ -123,6 +124,29 @@ class MarkSheet : public QObject {
     answers.expectError("vừa được chuyển lớp");
     sheet.grid().editCell(1, "KD01", "9");
     QCOMPARE(taught.stored(0), "");
+  }
+
+  void whoChoosesAUnitGoesOnTyping() {
+    const Taught taught;
+    logInAs(taught.account);
+    taught.lock("KDZZ0");
+    Answers answers;
+    Sheet sheet(taught.classCode, {});
+    sheet.show();
+    ui::ComboList& units = sheet.list("cboHocPhan");
+    units.setFocus();
+    // Typing ahead passes over units, and stays in the box.
+    chooseIn(sheet, "cboHocPhan", taught.unit);
+    QCOMPARE(sheet.focusWidget(), &units);
+    units.showPopup();
+    QTest::keyClick(QApplication::activePopupWidget()->findChild<QLineEdit*>(), Qt::Key_Return);
+    QCOMPARE(sheet.focusWidget(), &sheet.grid());
+    QCOMPARE(sheet.grid().columnAt(sheet.grid().currentColumn()).key, "KD~~0");
+    units.setFocus();
+    units.showPopup();
+    QTest::keyClick(QApplication::activePopupWidget()->findChild<QLineEdit*>(), Qt::Key_Tab);
+    QCoreApplication::processEvents();
+    QVERIFY(sheet.focusWidget() != &sheet.grid() && sheet.focusWidget() != &units);
   }
 
   void aLockedMeanGetsNoNewTest() {
@@ -669,6 +693,7 @@ class MarkSheet : public QObject {
     logInAs("DAOTAO");
     Answers answers;
     Sheet sheet(taught.classCode, "TN");
+    QCOMPARE(sheet.grid().columnAt(sheet.grid().currentColumn()).key, "TN1");
     sheet.paste(1, "TN1", "4\t3\t9\t\t6\n5\t1\t7\n");
     QCOMPARE(sheet.cells(1, "lan2 DTB_TN") + ' ' + sheet.cells(2, "TN2 lan2 DTB_TN"), "1|8.0 M|0|7.0");
     const QString stored = taught.stored(0, "TN");

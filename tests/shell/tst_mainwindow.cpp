@@ -28,6 +28,7 @@
 #include "windows/base/listfonts.h"
 #include "windows/base/memo.h"
 #include "windows/shell/access.h"
+#include "windows/shell/dispatcher.h"
 #include "windows/shell/main/banner.h"
 #include "windows/shell/main/mainwindow.h"
 #include "windows/shell/main/placeanddate.h"
@@ -335,6 +336,16 @@ class TestMainWindow : public QObject {
     QVERIFY(help && help->isVisible());
     QTest::keyClick(help->findChild<QListWidget*>(), Qt::Key_Escape);
     QTRY_VERIFY(!help);
+  }
+
+  void aTeacherIsAskedForAClassToEnterMarks() {
+    const TreeChoice cohort{"no", "1010125", "Khoá 2025"};
+    const Command& sheet = *CommandRegistry::instance().find("ql_ndiem");
+    logInAs("GV10103");
+    QVERIFY(!shell::missingChoice(sheet, cohort).isEmpty());
+    QVERIFY(shell::missingChoice(*CommandRegistry::instance().find("ql_sv"), cohort).isEmpty());
+    logInAs("GIAOVU1");
+    QVERIFY(shell::missingChoice(sheet, cohort).isEmpty());
   }
 
   void helpNamesCommandsAsTheRibbonDoes() {

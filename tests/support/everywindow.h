@@ -113,6 +113,7 @@ class EveryWindow {
   }
 
   std::unique_ptr<sweeping::WillingUser> user_;
+  std::unique_ptr<udeMain> main_;
 
  private:
   /// Who did what, and how he likes his windows.
@@ -138,7 +139,6 @@ class EveryWindow {
 
   QTemporaryDir folder_;
   QString key_;
-  std::unique_ptr<udeMain> main_;
   std::unique_ptr<sql::Connection> before_;
   QHash<QString, qint64> writes_;
 };

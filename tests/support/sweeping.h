@@ -30,16 +30,18 @@ class WillingUser : public ui::Dialogs {
   QString doing;
   QStringList faults;
   bool sawDialog = false;
+  bool wasTold = false;  ///< something, in a box
   std::function<void(QDialog&)> useDialog;
   std::function<void(const QString&)> onError;
 
   void fault(const QString& text) { faults += doing + ": " + text; }
   void error(const QString&, const QString& text) override {
     static const QRegularExpression tagged(R"( - [A-Za-z_]{3}[\w:-]*$|dbquery|Không đọc được dữ liệu)");
+    wasTold = true;
     if (text.contains(tagged)) fault(text);
     if (onError) onError(text);
   }
-  void information(const QString&, const QString&) override {}
+  void information(const QString&, const QString&) override { wasTold = true; }
   bool question(const QString&, const QString&) override { return true; }
   std::optional<QString> input(const QString&, const QString&, const QString& preset) override {
     return preset;

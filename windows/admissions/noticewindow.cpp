@@ -12,6 +12,7 @@
 #include "windows/admissions/boxes.h"
 #include "windows/admissions/noticepagepanel.h"
 #include "windows/base/boxsettings.h"
+#include "windows/base/gridhelpers.h"
 #include "windows/printing/showreport.h"
 
 using namespace admissions;
@@ -323,8 +324,7 @@ int udeGiaybao::blockEnd(int row) const {
 }
 
 void udeGiaybao::insertLine() {
-  const int row = grid_->currentRow(), last = blockEnd(row);
-  if (row == 0) return;
+  const int row = chosenRow(*grid_), last = blockEnd(row);
   if (last == 0) throw Refusal("Không được thêm dòng này");
   if (!AskYesNo(QString("Chèn dòng tại dòng: %1 và Xoá dòng thứ: %2").arg(row).arg(last))) return;
   for (int below = last; below > row; --below) showLine(below, lineAt(below - 1));
@@ -333,8 +333,7 @@ void udeGiaybao::insertLine() {
 }
 
 void udeGiaybao::deleteLine() {
-  const int row = grid_->currentRow(), last = blockEnd(row);
-  if (row == 0) return;
+  const int row = chosenRow(*grid_), last = blockEnd(row);
   if (last == 0) throw Refusal("Không được xoá dòng này");
   if (!AskYesNo(QString("Xoá dòng: %1 ").arg(row))) return;
   for (int below = row; below < last; ++below) showLine(below, lineAt(below + 1));
@@ -343,7 +342,7 @@ void udeGiaybao::deleteLine() {
 }
 
 void udeGiaybao::moveLine(int step) {
-  const int row = grid_->currentRow(), other = row + step;
+  const int row = chosenRow(*grid_), other = row + step;
   if (blockEnd(row) == 0 || blockEnd(row) != blockEnd(other)) return;
   const NoticeLine moved = lineAt(row);
   showLine(row, lineAt(other));

@@ -82,8 +82,7 @@ void TS_goiHSo::followYear() {
 }
 
 void TS_goiHSo::deleteCurrent() {
-  const int row = chosenRow();
-  if (row == 0) return;
+  const int row = chosenRow(*grid_);
   const qint64 package = storedId(row);
   requireUnused(package);
   if (!AskYesNo("Chắc chắn xoá dòng này?" + RowNames(*grid_, {row}, "truong"))) return;

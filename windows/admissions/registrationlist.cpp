@@ -338,10 +338,9 @@ void List::closeEvent(QCloseEvent* event) {
 // --- The other tools
 
 void List::deleteSelected() {
-  if (chosenRow() == 0) return;
-  const QList<int> rows = grid_->selectedRows();
-  if (rows.isEmpty() || !AskYesNo("Chắc chắn xóa All hồ sơ đang chọn?" + RowNames(*grid_, rows, "Hoten") +
-                                  QString("\n(%1 hồ sơ)").arg(rows.size())))
+  const QList<int> rows = chosenRows(*grid_);
+  if (!AskYesNo("Chắc chắn xóa All hồ sơ đang chọn?" + RowNames(*grid_, rows, "Hoten") +
+                QString("\n(%1 hồ sơ)").arg(rows.size())))
     return;
   const QStringList refused = deleteSelectedStudents();
   summarise();

@@ -78,7 +78,8 @@ struct Command {
   QString caption;
   Opens opens = Opens::Once;
   Needs needs = Needs::Nothing;
-  int rights = Right::None;  ///< the bits that the rights window offers for it
+  Needs teacherNeeds = Needs::Nothing;  ///< instead, for whose scope is his own teaching
+  int rights = Right::None;             ///< the bits that the rights window offers for it
   Audience audience = Audience::Clerks;
   QString icon;
   std::function<QWidget*(const TreeChoice&)> window;

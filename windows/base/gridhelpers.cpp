@@ -19,6 +19,7 @@ constexpr int kWidestColumn = 5000;  // that a stored width is taken for
 /// too.
 const QString kSharedLayout = "InbangdiemThanhPhan";
 
+constexpr char kNoRow[] = "Chọn một dòng trong danh sách trước.";
 constexpr char kCaption[] = "ingrid", kVisibility[] = "inCotgrid";
 
 QString captionKey(const grid::Grid& grid, const QString& window) {
@@ -170,9 +171,20 @@ QString RowNames(const grid::Grid& grid, const QList<int>& rows, grid::Grid::Col
   return names;
 }
 
+int chosenRow(const grid::Grid& grid) {
+  if (grid.currentRow() == 0) throw Refusal(kNoRow);
+  return grid.currentRow();
+}
+
+QList<int> chosenRows(const grid::Grid& grid) {
+  const QList<int> rows = grid.selectedRows();
+  if (rows.isEmpty()) throw Refusal(kNoRow);
+  return rows;
+}
+
 void MoveGridRow(grid::Grid& grid, Move direction, bool inGroup) {
   const QList<int> rows = shownRows(grid);
-  const qsizetype place = rows.indexOf(grid.currentRow());
+  const qsizetype place = rows.indexOf(chosenRow(grid));
   if (place < 0 || rows.size() < 2) return;
   const qsizetype steps = direction == Move::Up ? rows.size() - 1 : 1;
   const int row = rows[place], target = rows[(place + steps) % rows.size()];

@@ -40,9 +40,13 @@ QString JoinLayoutValues(const QString& classCode, const QString& unit, const QS
 /// names them.
 QString RowNames(const grid::Grid& grid, const QList<int>& rows, grid::Grid::Col column);
 
+/// The row, or all selected rows, on which a tool is to work. Where there is none, a `Refusal` asks for it.
+int chosenRow(const grid::Grid& grid);
+QList<int> chosenRows(const grid::Grid& grid);
+
 enum class Move : bool { Down, Up };
-/// Moves the current row one place among those that are shown, around the ends; with `inGroup` only among
-/// rows of its level.
+/// Moves the chosen row one place among those that are shown, around the ends; with `inGroup` only among rows
+/// of its level.
 void MoveGridRow(grid::Grid& grid, Move direction, bool inGroup = false);
 
 /// What was entered in a heading row goes to the rows under it, which then count as edited. Rows that a

@@ -228,8 +228,7 @@ void udeTieuThuc::dress(int row, const sql::Row& item) {
 }
 
 void udeTieuThuc::deleteItem() {
-  const int row = chosenRow();
-  if (row == 0) return;
+  const int row = chosenRow(*grid_);
   if (const QString code = grid_->rowKey(row); !code.isEmpty()) {
     if (!AskYesNo("Chắc chắn xóa '" + code + " - " + grid_->text(row, "ten") + "' ?")) return;
     catalog::deleteCategoryItem(code);
@@ -238,8 +237,7 @@ void udeTieuThuc::deleteItem() {
 }
 
 void udeTieuThuc::replaceCode() {
-  const int row = chosenRow();
-  if (row == 0) return;
+  const int row = chosenRow(*grid_);
   const QString code = grid_->rowKey(row);
   if (code.isEmpty()) return ShowInfoMsg("Mã mới! Có thể sửa dữ liệu trực tiếp");
   const auto newCode = ui::dialogs().input(windowTitle(), "Nhập mã thông tin mới:", code);

@@ -218,8 +218,7 @@ void udeListLop::ThemLopMoi() {
 }
 
 void udeListLop::XoaLop() {
-  const int row = chosenRow();
-  if (row == 0) return;
+  const int row = chosenRow(*grid_);
   const QString code = grid_->rowKey(row),
                 name = grid_->text(row, "malop") + '-' + grid_->text(row, "tenlop");
   if (!code.isEmpty()) {
@@ -242,8 +241,7 @@ void udeListLop::XoaLop() {
 }
 
 void udeListLop::ChuyenDuLieuLop() {
-  const int row = chosenRow();
-  if (row == 0) return;
+  const int row = chosenRow(*grid_);
   const TreeChoice source = currentChoice();
   const QString target = grid_->rowKey(row);
   if (target.isEmpty()) return ShowInfoMsg("Lưu lớp mới trước khi chuyển dữ liệu đến.");
@@ -256,8 +254,7 @@ void udeListLop::ChuyenDuLieuLop() {
 }
 
 void udeListLop::showAbsenceRules() {
-  const int row = chosenRow();
-  if (row == 0) return;
+  const int row = chosenRow(*grid_);
   runCommand("QuydinhTietVang",
              {.kind = "lo", .code = grid_->text(row, "malop"), .name = grid_->text(row, "tenlop")});
 }

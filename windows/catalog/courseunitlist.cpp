@@ -143,8 +143,7 @@ bool udeListHocPhan::save() {
 }
 
 void udeListHocPhan::deleteUnits() {
-  const QList<int> rows = grid_->selectedRows();
-  if (rows.isEmpty()) return;
+  const QList<int> rows = chosenRows(*grid_);
   QStringList codes, names;
   for (const int row : rows) {
     if (grid_->rowKey(row).isEmpty()) continue;
@@ -181,8 +180,8 @@ void udeListHocPhan::openTeaching() {
 }
 
 void udeListHocPhan::showMajors() {
-  const QString code = grid_->rowKey(grid_->currentRow());
-  if (code.isEmpty()) return;
+  const QString code = grid_->rowKey(chosenRow(*grid_));
+  if (code.isEmpty()) throw Refusal("Cần phải lưu danh mục học phần trước");
   udeHocPhanKhoa majors(code, this);
   ui::dialogs().run(majors);
 }

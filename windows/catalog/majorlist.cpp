@@ -110,8 +110,7 @@ void udeListNganh::addMajor() {
 }
 
 void udeListNganh::deleteMajor() {
-  const int row = chosenRow();
-  if (row == 0) return;
+  const int row = chosenRow(*grid_);
   if (const QString code = grid_->rowKey(row); !code.isEmpty()) {
     const catalog::MajorContents contents = catalog::contentsOfMajor(code);
     QString question = QString(
@@ -131,8 +130,7 @@ void udeListNganh::deleteMajor() {
 }
 
 void udeListNganh::openCurriculum() {
-  const int row = grid_->currentRow();
-  if (row == 0) return ShowInfoMsg("Chọn một ngành trước.");
+  const int row = chosenRow(*grid_);
   const QString code = grid_->rowKey(row);
   if (code.isEmpty()) return ShowInfoMsg("Lưu danh mục ngành đào tạo trước khi mở khung chương trình.");
   runCommand("ql_nganh",

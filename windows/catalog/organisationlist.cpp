@@ -69,8 +69,7 @@ void udeListTochuc::dress(int row, const sql::Row& unit) {
 }
 
 void udeListTochuc::deleteUnit() {
-  const int row = chosenRow();
-  if (row == 0) return;
+  const int row = chosenRow(*grid_);
   if (const QString code = grid_->rowKey(row); !code.isEmpty()) {
     const QStringList staff = catalog::staffOfUnit(code);
     QString question = QString("Chắc chắn xóa bộ phận này và các hồ sơ trực thuộc ?\n%1: %2 hồ sơ cán bộ")

@@ -288,7 +288,7 @@ bool udeHocBongCT::isLesson(int row) const {
 
 /// The order is kept by the next save.
 void udeHocBongCT::move(int step) {
-  const int row = grid_->currentRow();
+  const int row = chosenRow(*grid_);
   int other = row + step;
   while (grid_->isRowHidden(other)) other += step;
   if (!isLesson(row) || !isLesson(other)) return;
@@ -299,7 +299,7 @@ void udeHocBongCT::move(int step) {
 }
 
 void udeHocBongCT::removeLessons() {
-  QList<int> rows = grid_->selectedRows();
+  QList<int> rows = chosenRows(*grid_);
   rows.removeIf([this](int row) { return !isLesson(row); });
   if (rows.isEmpty() || !AskYesNo("Chắc chắn xoá bài giảng đang chọn?" + RowNames(*grid_, rows, "tieude")))
     return;

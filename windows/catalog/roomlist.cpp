@@ -133,8 +133,8 @@ void TKB_Phong::loadDiagram() {
 }
 
 void TKB_Phong::copyRoom() {
-  const int row = grid_->isEditable() ? chosenRow() : 0;
-  if (row == 0) return;
+  if (!grid_->isEditable()) return;
+  const int row = chosenRow(*grid_);
   const auto count = ui::dialogs().input(windowTitle(), "Số phòng cần copy thêm", "5");
   if (!count) return;
   const auto digits = ui::dialogs().input(windowTitle(), "Số ký tự cuối là số thứ tự phòng", "3");
@@ -153,8 +153,8 @@ void TKB_Phong::copyRoom() {
 }
 
 void TKB_Phong::DelPhong() {
-  const int row = grid_->isEditable() ? chosenRow() : 0;
-  if (row == 0) return;
+  if (!grid_->isEditable()) return;
+  const int row = chosenRow(*grid_);
   const QString code = grid_->text(row, "phong");
   QString question = "Chắc chắn xóa phòng đang chọn không?\nPhòng " + code;
   if (const QStringList uses = catalog::usesOfRoom(code); !uses.isEmpty())

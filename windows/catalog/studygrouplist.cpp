@@ -164,16 +164,15 @@ void udeListLopHP::addGroup() {
 }
 
 void udeListLopHP::deleteGroup() {
-  const int row = chosenRow();
-  if (row == 0 || !AskYesNo("Chắc chắn xóa nhóm " + grid_->text(row, "tenlop") + " và các đăng ký của nhóm?"))
-    return;
+  const int row = chosenRow(*grid_);
+  if (!AskYesNo("Chắc chắn xóa nhóm " + grid_->text(row, "tenlop") + " và các đăng ký của nhóm?")) return;
   if (const QString code = grid_->rowKey(row); !code.isEmpty()) catalog::deleteGroup(code);
   removeRow(row);
   updateStudyGroups();
 }
 
 void udeListLopHP::showMembers() {
-  const int row = chosenRow();
-  if (row && !grid_->rowKey(row).isEmpty())
+  const int row = chosenRow(*grid_);
+  if (!grid_->rowKey(row).isEmpty())
     runCommand("nn_ht", {.kind = "nh", .code = grid_->rowKey(row), .name = grid_->text(row, "tenlop")});
 }

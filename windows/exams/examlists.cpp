@@ -9,6 +9,7 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/people.h"
+#include "rules/common/messages.h"
 #include "rules/common/persons/cliplist.h"
 #include "rules/exams/guards.h"
 #include "rules/exams/roundchanges.h"
@@ -206,18 +207,19 @@ void QL_DSThi::clipAll() { AddClipList(shownKeys(*candidates_)); }
 
 void QL_DSThi::setUpPrints() { udeInThiTN::ask(); }
 
-void QL_DSThi::InDanhSachDST() {
+exams::Papers QL_DSThi::chosenRoom() const {
   const std::optional<exams::Papers> room = currentRoom();
-  if (!room) return;
-  const Exam exam = exams_.value(room->exam);
-  exams::printDesignedList(*this, *room, exams::candidatesOf(room->exam, room->subject, {room->room}),
-                           exam.timeText(room->room, GetTieuThuc(exam.column)));
+  if (!room) throw Refusal("Chọn một phòng thi trong danh sách trước.");
+  return *room;
 }
 
-void QL_DSThi::InPhachDST() {
-  if (const std::optional<exams::Papers> room = currentRoom()) exams::printCodeList(*room);
+void QL_DSThi::InDanhSachDST() {
+  const exams::Papers room = chosenRoom();
+  const Exam exam = exams_.value(room.exam);
+  exams::printDesignedList(*this, room, exams::candidatesOf(room.exam, room.subject, {room.room}),
+                           exam.timeText(room.room, GetTieuThuc(exam.column)));
 }
 
-void QL_DSThi::InPhachDiemDST() {
-  if (const std::optional<exams::Papers> room = currentRoom()) exams::printCodeMarks(*room);
-}
+void QL_DSThi::InPhachDST() { exams::printCodeList(chosenRoom()); }
+
+void QL_DSThi::InPhachDiemDST() { exams::printCodeMarks(chosenRoom()); }

@@ -25,6 +25,7 @@ class QL_DSThi : public ChildWindow {
   void LoadPhongThiDST();
   /// Nothing unless the cursor stands on a room.
   std::optional<exams::Papers> currentRoom() const;
+  exams::Papers chosenRoom() const;  ///< for a tool that needs one
   bool save() override;
 
   void LuuKhoaThiDST() { save(); }

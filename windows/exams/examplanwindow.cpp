@@ -251,31 +251,27 @@ bool udeKehoach_thi::save() {
   return true;
 }
 
-const PlannedExam* udeKehoach_thi::currentPair() const {
-  return grid_->currentRow() == 0 ? nullptr : &pairs_[grid_->rowId(grid_->currentRow())];
-}
+const PlannedExam& udeKehoach_thi::chosenPair() const { return pairs_[grid_->rowId(chosenRow(*grid_))]; }
 
 /// The list of an exam is made from the mark sheet.
 void udeKehoach_thi::openMarkSheet() {
-  const PlannedExam* pair = currentPair();
-  if (!pair) return;
+  const PlannedExam& pair = chosenPair();
   if (GetRight("ql_ndiem") == Right::None) return ShowNoRightMsg();
-  runCommand("ql_ndiem", {.kind = pair->classCode.size() == kClassCode ? "lo" : "nh",
-                          .code = pair->classCode,
-                          .name = GetLopHPInfo(pair->classCode),
-                          .courseUnit = pair->unit});
+  runCommand("ql_ndiem", {.kind = pair.classCode.size() == kClassCode ? "lo" : "nh",
+                          .code = pair.classCode,
+                          .name = GetLopHPInfo(pair.classCode),
+                          .courseUnit = pair.unit});
 }
 
 void udeKehoach_thi::openLessons() {
-  if (const PlannedExam* pair = currentPair())
-    runCommand(
-        "TK_GV_CT",
-        {.code = pair->classCode, .courseUnit = pair->unit, .plan = pair->plan, .teacher = pair->teacher});
+  const PlannedExam& pair = chosenPair();
+  runCommand("TK_GV_CT",
+             {.code = pair.classCode, .courseUnit = pair.unit, .plan = pair.plan, .teacher = pair.teacher});
 }
 
 void udeKehoach_thi::move(bool up) {
-  if (grid_->currentRow() == 0 || grid_->rowCount() < 2) return;
   MoveGridRow(*grid_, up ? Move::Up : Move::Down);
+  if (grid_->rowCount() < 2) return;
   grid_->numberRows();
   moved_ = true;
   setChanged(true);

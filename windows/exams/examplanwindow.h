@@ -23,8 +23,7 @@ class udeKehoach_thi : public ChildWindow {
   void showPlanned(int row, const exams::PlannedExam& pair);
   void applyTicks();
   void applyLimit();
-  /// Nothing without a current row.
-  const exams::PlannedExam* currentPair() const;
+  const exams::PlannedExam& chosenPair() const;
   bool save() override;
 
   void load();

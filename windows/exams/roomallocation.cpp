@@ -17,6 +17,7 @@
 #include "rules/grades/book/marks.h"
 #include "widgets/combolist.h"
 #include "widgets/dialogs.h"
+#include "windows/base/gridhelpers.h"
 #include "windows/exams/roundeditor.h"
 #include "windows/shared/exams/examlist.h"
 
@@ -390,7 +391,7 @@ void QL_udePhongThi::hideStudents(const QList<int>& rows) {
 }
 
 void QL_udePhongThi::hideSelected() {
-  const QList<int> rows = students_->selectedRows();
+  const QList<int> rows = chosenRows(*students_);
   for (const QString& student : rowKeys(*students_, rows)) leftOut_ += student;
   hideStudents(rows);
 }
@@ -428,11 +429,12 @@ void QL_udePhongThi::KtraSBD() const {
 
 /// Nothing is written before the last question is answered.
 void QL_udePhongThi::placeAll(Fill fill) {
+  if (rooms_->rowCount() == 0) readRooms();  // the first may have been added meanwhile
+  exams::requireSeating(shownRows(*students_).size(), rooms_->rowCount());
   KtraSBD();
   const exams::Sitting sitting = this->sitting();
   if (sitting.subjects.isEmpty()) throw Refusal("Phải chọn môn học");
   const QList<exams::Numbered> students = numbered(shownRows(*students_));
-  if (students.isEmpty()) return;
   QList<exams::SeatedRoom> rooms;
   for (const int row : shownRows(*rooms_))
     if (const exams::SeatedRoom room = roomAt(row); room.order > 0 && !room.name.isEmpty()) rooms += room;
@@ -543,8 +545,7 @@ void QL_udePhongThi::orderRooms() {
 }
 
 void QL_udePhongThi::dropRoom() {
-  if (rooms_->currentRow() == 0) return;
-  rooms_->removeRow(rooms_->currentRow());
+  rooms_->removeRow(chosenRow(*rooms_));
   rooms_->numberRows();
   tinhSoGhe();
   roomChosen();
@@ -602,10 +603,8 @@ void QL_udePhongThi::ThemVaoPhong() {
   const exams::SeatedRoom room = roomAt(rooms_->currentRow());
   if (room.name.isEmpty()) throw Refusal("Phải chọn phòng thi");
   if (room.order == 0) throw Refusal("Cần cập nhật số thứ tự phòng thi");
-  const QList<int> rows = students_->selectedRows();
-  if (rows.isEmpty() ||
-      !AskYesNo(QString("Chắc chắn xếp %1 Sinh viên vào phòng: %2").arg(rows.size()).arg(room.name)))
-    return;
+  const QList<int> rows = chosenRows(*students_);
+  if (!AskYesNo(QString("Chắc chắn xếp %1 Sinh viên vào phòng: %2").arg(rows.size()).arg(room.name))) return;
   exams::placeInRoom(sitting(), numbered(rows), room);
   hideStudents(rows);
   roomChosen();
@@ -615,9 +614,8 @@ void QL_udePhongThi::ThemVaoPhong() {
 void QL_udePhongThi::LoaiKhoiPhong() {
   needRound("Chọn khóa thi");
   if (!viewed_ || !viewed_->room) throw Refusal("Phải chọn phòng thi");
-  const QStringList students = selectedKeys(*candidates_);
-  if (students.isEmpty() ||
-      !AskYesNo(
+  const QStringList students = rowKeys(*candidates_, chosenRows(*candidates_));
+  if (!AskYesNo(
           QString("Chắc chắn Loại %1 Sinh viên ra khỏi phòng: %2").arg(students.size()).arg(*viewed_->room)))
     return;
   exams::takeOutOfRoom(sitting(), students, *viewed_->room);
@@ -649,8 +647,7 @@ void QL_udePhongThi::clearCodes() {
 }
 
 void QL_udePhongThi::CapNhatTui() {
-  const QList<int> rows = candidates_->selectedRows();
-  if (rows.isEmpty()) return;
+  const QList<int> rows = chosenRows(*candidates_);
   const int envelope = ui::dialogs()
                            .input(windowTitle(), "Nhập số túi cho các dòng đang lựa chọn", {})
                            .value_or(QString())

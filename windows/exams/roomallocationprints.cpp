@@ -69,7 +69,7 @@ void QL_udePhongThi::printPictured(bool photos) {
   QStringList students;
   for (const exams::Candidate& one : exams::candidatesOf(room.exam, room.subject, {room.room}))
     students += one.student;
-  if (students.isEmpty()) return;
+  if (students.isEmpty()) throw Refusal("Chọn một phòng thi đã có thí sinh.");
   const auto& paper = photos ? gReport().DoiChieuHinh : gReport().TheDuthi;
   ShowPrintout(paper(students.join(','), int(room.exam), room.room, subjectText()),
                photos ? "In danh sách đối chiếu hình" : "In Thẻ dự thi");

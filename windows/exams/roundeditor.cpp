@@ -268,7 +268,8 @@ void udeKhoaThi::newRound() {
 
 void udeKhoaThi::deleteRound() {
   exams::requireNotHeld(round_);
-  if (round_.id == 0 || !AskYesNo("Chắc chắn Xoá khóa thi này?\n" + round_.name)) return;
+  if (round_.id == 0) throw Refusal("Chọn khóa thi cần xóa trong danh sách trước.");
+  if (!AskYesNo("Chắc chắn Xoá khóa thi này?\n" + round_.name)) return;
   exams::deleteExam(round_.id, exams::kRoomsCommand, Right::Delete);
   setChanged(false);
   newRound();
@@ -297,14 +298,16 @@ void udeKhoaThi::addClasses() {
 
 void udeKhoaThi::removeClass() {
   exams::requireNotHeld({.held = isFrozen()});
-  if (!classList_->currentItem() || !AskYesNo("Chắc chắn loại lớp này ra khoải khóa thi")) return;
+  if (!classList_->currentItem()) throw Refusal("Chọn lớp cần xóa trong danh sách trước.");
+  if (!AskYesNo("Chắc chắn loại lớp này ra khỏi khóa thi")) return;
   delete classList_->currentItem();
   setChanged(true);
 }
 
 void udeKhoaThi::removeMajor() {
   exams::requireNotHeld({.held = isFrozen()});
-  if (!majorList_->currentItem() || !AskYesNo("Chắc chắn loại ngành này ra khoải khóa thi")) return;
+  if (!majorList_->currentItem()) throw Refusal("Chọn ngành cần xóa trong danh sách trước.");
+  if (!AskYesNo("Chắc chắn loại ngành này ra khỏi khóa thi")) return;
   QStringList kept = majors_->tickedKeys();
   kept.removeAll(majorList_->currentItem()->data(Qt::UserRole).toString());
   majors_->setTickedKeys(kept);

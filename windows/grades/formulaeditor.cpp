@@ -222,8 +222,7 @@ void udeHocPhanDiem::KtraCotThi() {
 }
 
 void udeHocPhanDiem::XoaDongCongThuc() {
-  const int row = grid_->currentRow();
-  if (row == 0) return;
+  const int row = chosenRow(*grid_);
   if (const qint64 id = grid_->rowId(row)) {
     if (!AskYesNo("Chắc chắn xóa dòng điểm thành phần đang chọn?" + RowNames(*grid_, {row}, "ten"))) return;
     grades::XoaDongCongThuc(id);

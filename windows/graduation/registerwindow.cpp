@@ -214,10 +214,9 @@ bool TN_udeVanBang::save() {
 
 /// The other rows stay as they are, with what was typed into them.
 void TN_udeVanBang::removeLines() {
+  const QList<int> rows = chosenRows(*grid_);
   const QStringList students = selectedStudents();
-  if (students.isEmpty() ||
-      !AskYesNo("Chắc chắn xóa những dòng này?" + RowNames(*grid_, grid_->selectedRows(), "hoten11")))
-    return;
+  if (!AskYesNo("Chắc chắn xóa những dòng này?" + RowNames(*grid_, rows, "hoten11"))) return;
   deleteDiplomas(students);
   for (const QString& student : students) grid_->removeRow(grid_->findRow(student));
   renumber();
@@ -271,8 +270,8 @@ void TN_udeVanBang::PhatSinhTang() {
 // --- The photo column
 
 void TN_udeVanBang::ChenCotAnh(int beside) {
+  chosenRow(*grid_);
   const int current = grid_->currentColumn();
-  if (current == 0) return;
   if (photos_) throw Refusal("Đã có cột hình ảnh (Chỉ được chèn 1 cột)");
   const QList<int> order = grid_->columnOrder();
   const int before = order.value(order.indexOf(current) + beside);
@@ -283,7 +282,6 @@ void TN_udeVanBang::ChenCotAnh(int beside) {
 }
 
 void TN_udeVanBang::removePhotos() {
-  if (grid_->currentColumn() == 0) return;
   if (grid_->currentColumn() != grid_->column(kPhotos)) throw Refusal("Chỉ xóa cột Hình ảnh");
   delete photos_;
   grid_->removeColumn(kPhotos);

@@ -114,7 +114,7 @@ void ListWindow::importCells() {
 }
 
 void ListWindow::moveRow(Move direction) {
-  if (!grid_->isEditable() || grid_->currentRow() == 0) return;
+  if (!grid_->isEditable()) return;
   MoveGridRow(*grid_, direction);
   grid_->numberRows();
   keepOrder();
@@ -123,12 +123,6 @@ void ListWindow::moveRow(Move direction) {
 void ListWindow::keepOrder() {
   arranged_ = true;
   setChanged(true);
-}
-
-int ListWindow::chosenRow() const {
-  const int row = grid_->currentRow();
-  if (row == 0) ShowInfoMsg("Chọn một dòng trong danh sách trước.");
-  return row;
 }
 
 qint64 ListWindow::storedId(int row) const {

@@ -37,8 +37,6 @@ class ListWindow : public ChildWindow {
   void importCells();  ///< from a spreadsheet, by the clipboard
   void moveUp() { moveRow(Move::Up); }
   void moveDown() { moveRow(Move::Down); }
-  /// The current row, for a tool that needs one; 0, with the user told to choose one, where there is none.
-  int chosenRow() const;
   /// `ID` of the record that a row shows; 0 for a new row.
   qint64 storedId(int row) const;
   void removeRow(int row);  ///< from the grid only

@@ -10,6 +10,7 @@ void marksheet::addCommands(CommandRegistry& registry) {
                 .caption = "Cập nhật điểm",
                 .opens = Opens::NewEach,
                 .needs = Needs::ClassMajorOrGroup,
+                .teacherNeeds = Needs::ClassOrGroup,
                 .rights = Right::Edit | Right::Print,
                 .audience = Audience::Teachers,
                 .icon = "mark",

@@ -15,6 +15,7 @@
 #include "rules/plans/planrows.h"
 #include "system/clock.h"
 #include "system/numberformat.h"
+#include "windows/base/gridhelpers.h"
 #include "windows/base/listfonts.h"
 #include "windows/marksheet/markcells.h"
 
@@ -289,7 +290,7 @@ void Plan::tick(int row, int column, bool on) {
 
 void Plan::tickSelected(bool on) {
   if (mode_ == Mode::Conduct) return;
-  for (const int row : grid_->selectedRows())
+  for (const int row : chosenRows(*grid_))
     for (int column = grid_->column(kAll); column <= grid_->column(kAddsTests); ++column)
       tick(row, column, on);
 }

@@ -6,6 +6,7 @@
 #include <QPushButton>
 #include <QScrollBar>
 
+#include "grid/listing.h"
 #include "rules/catalog/unitlist.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
@@ -89,6 +90,7 @@ void udeDiemNhap_QD22::addLists() {
     cboHocPhan_->setFocus();
   });
   cboHocPhan_ = makeList("cboHocPhan", [this] { ChonHocPhan(); });
+  connect(cboHocPhan_, &ui::ComboList::picked, grid_, qOverload<>(&QWidget::setFocus));
   cboHocPhan_->setHeader(unitListCaptions(owner_));
   cboHocPhan_->setMinimumWidth(fontMetrics().averageCharWidth() * 36);
   if (!isGroup(owner_)) {
@@ -232,6 +234,7 @@ void udeDiemNhap_QD22::ChonHocPhan() {
   grid_->clear();
   SaveComboSetting(kWindow, *cboHocPhan_);
   showRows(Rows::Owner);
+  goToFirstOpenCell();
   LoadKyThi();
   setFocusProxy(grid_);
 }
@@ -304,15 +307,26 @@ void udeDiemNhap_QD22::showRows(Rows rows) {
   const int row = student.isEmpty() ? 0 : grid_->findRow(student);
   const bool stays = row > 0 && grid_->column(column) > 0 && !grid_->columnAt(column).hidden;
   if (grid_->rowCount() > 0)
-    grid_->setCurrentCell(std::max(row, 1), stays ? grid_->column(column) : firstMarkColumn());
+    grid_->setCurrentCell(std::max(row, 1), stays ? grid_->column(column) : openColumns().value(0, 1));
   if (!stays) grid_->horizontalScrollBar()->setValue(0);
 }
 
-int udeDiemNhap_QD22::firstMarkColumn() const {
-  for (const int number : grid_->columnOrder())
-    if (const grid::Column& column = grid_->columnAt(number); !column.locked && !column.hidden && number > 1)
-      return number;
-  return 1;
+/// Without the running number.
+QList<int> udeDiemNhap_QD22::openColumns() const {
+  QList<int> columns = shownColumns(*grid_);
+  columns.removeIf([this](int column) { return column == 1 || grid_->columnAt(column).locked; });
+  return columns;
+}
+
+/// The first column that takes a mark of anybody, and the first student there.
+void udeDiemNhap_QD22::goToFirstOpenCell() {
+  if (!grid_->isEditable()) return;
+  for (const int column : openColumns()) {
+    const QString& key = grid_->columnAt(column).key;
+    if (!laTotNghiep() && !sheet_.column(key)) continue;
+    for (const int row : shownRows(*grid_))
+      if (entryRefusal(row, key).isEmpty()) return grid_->setCurrentCell(row, column);
+  }
 }
 
 void udeDiemNhap_QD22::ApDungQuyenNhap() {

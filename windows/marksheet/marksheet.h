@@ -41,7 +41,8 @@ class udeDiemNhap_QD22 : public StudentListWindow {
   void filterRows();
   bool passesFilters(int row) const;
   bool laTotNghiep() const { return entry_.unit == "TN"; }
-  int firstMarkColumn() const;
+  QList<int> openColumns() const;
+  void goToFirstOpenCell();
   QString auditSubject() const override;
   void store(const QList<marksheet::EditedCell>& cells);
   void keepEntry(const marksheet::StoredEntry& entry);

@@ -14,6 +14,7 @@
 #include "rules/common/texts/texts.h"
 #include "rules/common/visibility.h"
 #include "windows/base/commands.h"
+#include "windows/base/gridhelpers.h"
 #include "windows/base/guarded.h"
 
 using grid::Cell;
@@ -136,7 +137,6 @@ void RestudyPanel::enrol(const QStringList& students) {
 }
 
 void RestudyPanel::remove() {
-  if (gridHL_->currentRow() == 0) return;
-  marksheet::removeRestudy(entry_, gridHL_->rowKey(gridHL_->currentRow()));
+  marksheet::removeRestudy(entry_, gridHL_->rowKey(chosenRow(*gridHL_)));
   emit listChanged();
 }

@@ -118,7 +118,7 @@ void udeKehoach::addClass() {
 }
 
 void udeKehoach::removeRows() {
-  const int current = grid_->currentRow();
+  const int current = chosenRow(*grid_);
   const QList<int> rows = planRowsAt(current);
   if (rows.isEmpty() && !isGroup(current)) return;
   if (!AskYesNo(isGroup(current) ? "Chắc chắn xóa dòng hiện tại, và các dòng con bên trong?" +

@@ -7,6 +7,7 @@
 #include "rules/common/persons/cliplist.h"
 #include "rules/common/session.h"
 #include "windows/base/commands.h"
+#include "windows/base/gridhelpers.h"
 #include "windows/base/guarded.h"
 
 using namespace statistics;
@@ -64,17 +65,16 @@ void udeBaoCao1::saveTitles() {
 }
 
 void udeBaoCao1::open() {
-  if (grid_->currentRow() == 0) return;
-  const qint64 id = grid_->rowId(grid_->currentRow());
+  const qint64 id = grid_->rowId(chosenRow(*grid_));
   if (kind_ == ListKind::Search) return runCommand(kSearchCommand, {.saved = id});
   const QStringList students = storedStudents(id);
-  gClipSV.clear();
+  if (!students.isEmpty()) gClipSV.clear();
   AddClipList(students);
 }
 
 void udeBaoCao1::remove() {
-  const int row = grid_->currentRow();
-  if (row == 0 || !AskYesNo("Xóa báo cái: " + grid_->text(row, "tenBC"))) return;
+  const int row = chosenRow(*grid_);
+  if (!AskYesNo("Xóa báo cái: " + grid_->text(row, "tenBC"))) return;
   deleteStoredList(kind_, grid_->rowId(row));
   grid_->removeRow(row);
   grid_->numberRows();

@@ -290,8 +290,8 @@ void udeHoso::deleteRow() {
     for (const int row : pageGrid_->selectedRows()) pageGrid_->editCell(row, kCancelColumn, "1");
     return;
   }
-  const int row = pageGrid_->currentRow();
-  if (row == 0 || !AskYesNo("Chắc chắn xóa dòng này?" + RowNames(*pageGrid_, {row}, 2))) return;
+  const int row = chosenRow(*pageGrid_);
+  if (!AskYesNo("Chắc chắn xóa dòng này?" + RowNames(*pageGrid_, {row}, 2))) return;
   if (const qint64 record = pageGrid_->rowId(row))
     records::deletePageRow(page_, maHoso_, rows_.row(int(record) - 1)["ID"].integer());
   pageGrid_->removeRow(row);
@@ -299,7 +299,6 @@ void udeHoso::deleteRow() {
 }
 
 void udeHoso::moveRow(Move direction) {
-  if (pageGrid_->currentRow() == 0) return;
   MoveGridRow(*pageGrid_, direction);
   arranged_ = true;
   pageGrid_->numberRows();

@@ -119,8 +119,7 @@ void udeListHosoGV::storeEdits(const records::Edits& edits) {
 void udeListHosoGV::addStaff() { addPerson(PadBoPhanMa(BoPhanma_, unsavedCodes())); }
 
 void udeListHosoGV::deleteSelected() {
-  if (chosenRow() == 0) return;
-  QString question = "Chắc chắn xóa hồ sơ đang chọn?" + RowNames(*grid_, grid_->selectedRows(), "Hoten");
+  QString question = "Chắc chắn xóa hồ sơ đang chọn?" + RowNames(*grid_, chosenRows(*grid_), "Hoten");
   if (const QStringList teaching = teachingLeftBy(selectedCodes()); !teaching.isEmpty())
     question += "\nSẽ còn lại dưới mã cũ, không cấp lại cho người khác: " + teaching.join(", ");
   if (!AskYesNo(question)) return;
@@ -146,8 +145,7 @@ void udeListHosoGV::moveClipboardHere() {
 }
 
 void udeListHosoGV::takeOverOldCode() {
-  const QString current = currentCode();
-  if (current.isEmpty()) return;
+  const QString current = chosenCode();
   const QString old =
       ui::dialogs()
           .input("Thông báo", "Nhập mã hồ sơ (cũ) cần chuyển cho:\n" + codeAndName(current), {})
@@ -165,12 +163,9 @@ void udeListHosoGV::importStaff() {
 }
 
 void udeListHosoGV::openAccount() {
-  const QString code = currentCode();
-  if (code.isEmpty()) return;
+  const QString code = chosenCode();
   runCommand("sysaccount", {.kind = "gv", .code = code, .name = GetHoTenGV(code)});
   follow();
 }
 
-void udeListHosoGV::printCards() {
-  if (chosenRow() != 0 && !selectedCodes().isEmpty()) runCommand("the_gv", {.staff = selectedCodes()});
-}
+void udeListHosoGV::printCards() { runCommand("the_gv", {.staff = chosenCodes()}); }

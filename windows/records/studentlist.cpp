@@ -284,7 +284,7 @@ void udeListHosoSV::importStudents() {
 }
 
 void udeListHosoSV::deleteSelected() {
-  if (chosenRow() == 0) return;
+  chosenRows(*grid_);
   if (isGroup(BoPhanma_)) {
     if (AskYesNo("Chắc chắn xóa những đăng ký đang chọn?\n" + namesOf(selectedCodes())))
       leaveGroup(selectedCodes(), Right::Delete);
@@ -311,8 +311,7 @@ void udeListHosoSV::removeClipboard() {
 }
 
 void udeListHosoSV::chooseMonitor() {
-  if (currentCode().isEmpty()) throw Refusal("Chọn một sinh viên");
-  records::chooseMonitor(BoPhanma_, currentCode());
+  records::chooseMonitor(BoPhanma_, chosenCode());
   follow();
 }
 
@@ -320,21 +319,16 @@ void udeListHosoSV::moveClipboardHere() {
   if (mayLeaveRows() && AddToClipboardList(BoPhanma_, records::kStudentList)) LoadHoSoList(Gender::All);
 }
 
-void udeListHosoSV::moveToRecordGroup() {
-  if (chosenRow() != 0 && !selectedCodes().isEmpty())
-    runCommand("clip_chuyen", {.students = selectedCodes()});
-}
+void udeListHosoSV::moveToRecordGroup() { runCommand("clip_chuyen", {.students = chosenCodes()}); }
 
 void udeListHosoSV::editReductions() {
-  if (currentCode().isEmpty()) return;
-  udeCNMien dialog(currentCode(), this);
+  udeCNMien dialog(chosenCode(), this);
   ui::dialogs().run(dialog);
   follow();
 }
 
 void udeListHosoSV::editExemptions() {
-  if (currentCode().isEmpty()) return;
-  udeMienThi dialog(currentCode(), this);
+  udeMienThi dialog(chosenCode(), this);
   ui::dialogs().run(dialog);
 }
 
@@ -353,8 +347,8 @@ void udeListHosoSV::givePasswords() {
 }
 
 void udeListHosoSV::resetPasswords() {
-  const QStringList students = selectedCodes();
-  if (chosenRow() == 0 || students.isEmpty() || !recoverUsualPassword()) return;
+  const QStringList students = chosenCodes();
+  if (!recoverUsualPassword()) return;
   const auto password = ui::dialogs().input("Nhập lại mật khẩu", "Mật khẩu mới là:", proposedWebPassword());
   if (!password || password->isEmpty()) return;
   records::resetWebPasswords(students, *password);

@@ -4,6 +4,7 @@
 #include <QKeyEvent>
 #include <QScreen>
 
+#include "rules/common/accountscope.h"
 #include "rules/common/audit.h"
 #include "rules/common/codes.h"
 #include "rules/common/currentuser.h"
@@ -56,7 +57,8 @@ QString missingChoice(const Command& command, const TreeChoice& choice) {
   const bool isClass = choice.kind == "lo";
   const bool isMajor = choice.kind == "ng" || choice.kind == "cn" || choice.kind == "no";
   const bool isGroup = choice.kind == "nh";
-  switch (command.needs) {
+  const bool asTeacher = command.teacherNeeds != Needs::Nothing && userScope().isOwnTeaching();
+  switch (asTeacher ? command.teacherNeeds : command.needs) {
     case Needs::Nothing:
       return {};
     case Needs::Unit:

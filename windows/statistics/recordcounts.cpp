@@ -11,6 +11,7 @@
 #include "rules/common/persons/cliplist.h"
 #include "rules/common/persons/recordfilters.h"
 #include "widgets/sidesplitter.h"
+#include "windows/base/gridhelpers.h"
 
 using namespace statistics;
 
@@ -90,8 +91,7 @@ void udeTK_Hoso::count() {
 }
 
 void udeTK_Hoso::ShowDetail() {
-  const int row = counts_->currentRow();
-  if (row < 1) return;
+  const int row = chosenRow(*counts_);
   const Counted& counted = counted_.rows[counts_->rowId(row)];
   Condition where = counted_.where && codesUnder("mahs", counted.unit);
   if (counted.value) where = where && testOf(tableOf(persons_), counted_.field, *counted.value);

@@ -20,6 +20,7 @@
 #include "widgets/dialogs.h"
 #include "widgets/sidesplitter.h"
 #include "windows/base/fieldgrid.h"
+#include "windows/base/gridhelpers.h"
 #include "windows/base/treetabs.h"
 #include "windows/shared/conditions/conditioneditor.h"
 
@@ -245,9 +246,7 @@ void udeThongke::printForms() {
   runCommand("rep_rpt", found);
 }
 
-void udeThongke::findInTree() {
-  if (grid_->currentRow() > 0) FindTreeNode(grid_->rowKey(grid_->currentRow()));
-}
+void udeThongke::findInTree() { FindTreeNode(grid_->rowKey(chosenRow(*grid_))); }
 
 void udeThongke::ShowClipList() {
   if (persons_ != Persons::Staff) clippedStudents();  // drops who is gone
@@ -275,9 +274,7 @@ void udeThongke::removeFromClipboard() {
   ShowClipList();
 }
 
-void udeThongke::clipCurrent() {
-  if (grid_->currentRow() > 0) toClipboard({grid_->rowKey(grid_->currentRow())});
-}
+void udeThongke::clipCurrent() { toClipboard({grid_->rowKey(chosenRow(*grid_))}); }
 
 void udeThongke::clipAll() { toClipboard(foundCodes()); }
 

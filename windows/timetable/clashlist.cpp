@@ -112,7 +112,7 @@ void FixTKB::addLesson(const Lesson& lesson, int number) {
 }
 
 void FixTKB::removeLesson() {
-  const int row = grid_->currentRow();
+  const int row = chosenRow(*grid_);
   if (!grid_->rowId(row)) return;
   if (!grid_->text(row, "a6").isEmpty()) throw Refusal("Không được xóa.");
   if (!AskYesNo("Chắc chắn xóa dòng đang chọn?" + RowNames(*grid_, {row}, "a3"))) return;

@@ -11,6 +11,7 @@
 #include "rules/common/messages.h"
 #include "system/clock.h"
 #include "widgets/dialogs.h"
+#include "windows/base/gridhelpers.h"
 #include "windows/lists/files/gridfiles.h"
 #include "windows/printing/questions.h"
 #include "windows/printing/reportoptions.h"
@@ -310,7 +311,7 @@ void XemTKB_Lop::exportToExcel() {
 }
 
 void XemTKB_Lop::freezeColumns() { grid_->setFrozen(0, grid_->currentColumn()); }
-void XemTKB_Lop::hideRow() { grid_->setRowVisible(grid_->currentRow(), false); }
+void XemTKB_Lop::hideRow() { grid_->setRowVisible(chosenRow(*grid_), false); }
 void XemTKB_Lop::hideColumn() { grid_->setColumnVisible(grid_->currentColumn(), false); }
 
 void XemTKB_Lop::showRows() {

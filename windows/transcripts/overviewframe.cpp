@@ -202,7 +202,7 @@ void OverviewFrame::freeze() {
 
 void OverviewFrame::hideRows() {
   const grid::Grid::Loading loading(*grid_);
-  for (const int row : grid_->selectedRows()) grid_->setRowVisible(row, false);
+  for (const int row : chosenRows(*grid_)) grid_->setRowVisible(row, false);
 }
 
 void OverviewFrame::showRows() {
@@ -211,6 +211,7 @@ void OverviewFrame::showRows() {
 }
 
 void OverviewFrame::hideColumns() {
+  chosenRow(*grid_);
   const grid::Grid::Range selected = grid_->selection();
   const grid::Grid::Loading loading(*grid_);
   for (int column = selected.left; column <= selected.right; ++column) grid_->setColumnVisible(column, false);

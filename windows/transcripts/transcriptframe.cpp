@@ -249,8 +249,7 @@ void TranscriptFrame::archiveGroup() {
 // --- On any list -----------------------------------------------------------------------------------------
 
 void TranscriptFrame::hideRows() {
-  const QList<int> selected = grid_->selectedRows();
-  if (selected.isEmpty()) return;
+  const QList<int> selected = chosenRows(*grid_);
   const grid::Grid::Loading loading(*grid_);
   if (sheet_ == Sheet::Yearly) showRows();
   for (const int row : selected) grid_->setRowVisible(row, false);

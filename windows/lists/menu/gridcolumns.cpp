@@ -7,6 +7,7 @@
 #include "rules/common/database.h"
 #include "windows/base/chosencolumns.h"
 #include "windows/base/gridhelpers.h"
+#include "windows/base/guarded.h"
 
 using grid::Cell;
 
@@ -43,7 +44,7 @@ GridColumns::GridColumns(grid::Grid& grid, const QString& window)
     QPushButton* button = buttons->addButton(caption, QDialogButtonBox::ResetRole);
     button->setAutoDefault(false);
     connect(button, &QPushButton::clicked, this, [this, direction] {
-      MoveGridRow(*list_, direction);
+      guarded("GridColumns", [&] { MoveGridRow(*list_, direction); });
       list_->numberRows();
     });
   };

@@ -73,8 +73,9 @@ void sort(grid::Grid& grid) {
 
 /// Commands that write many cells ask first where nothing tells how far they shall go.
 void fill(grid::Grid& grid, const QString& question, int (*write)(grid::Grid&)) {
+  chosenRow(grid);
   const grid::Grid::Range range = grid.selection();
-  if (range.isEmpty() || (range.top == range.bottom && !AskYesNo(question))) return;
+  if (range.top == range.bottom && !AskYesNo(question)) return;
   write(grid);
 }
 
@@ -96,7 +97,7 @@ void hideColumn(grid::Grid& grid) { chooseColumn(grid, chosen.column, false); }
 void hideRows(grid::Grid& grid) {
   const bool counted = countsRows(grid);
   const grid::Grid::Loading loading(grid);
-  for (const int row : grid.selectedRows()) grid.setRowVisible(row, false);
+  for (const int row : chosenRows(grid)) grid.setRowVisible(row, false);
   if (counted) grid.numberRows();
 }
 
@@ -146,8 +147,8 @@ void askFontSize(grid::Grid& grid) {
 }
 
 void chooseColour(grid::Grid& grid) {
+  chosenRow(grid);
   const grid::Grid::Range range = grid.selection();
-  if (range.isEmpty()) return;
   const auto colour = ui::dialogs().chooseColour(grid.cellBack(range.top, range.left));
   if (!colour) return;
   for (const int column : selectedColumns(grid))

@@ -19,6 +19,7 @@ constexpr int kLongestText = 250;
 constexpr std::pair<Kind, const char*> kKinds[] = {
     {Kind::One, "Chọn một câu"}, {Kind::Several, "Chọn nhiều câu"}, {Kind::Opinion, "Câu lấy ý kiến"}};
 const QString kWindow = "frmAdmin_KhaoSat";
+constexpr char kNoQuestion[] = "Chọn một câu hỏi trong ngân hàng.";
 
 }  // namespace
 
@@ -133,7 +134,7 @@ void BankPage::ClearCauHoi() {
 }
 
 void BankPage::CopyCauHoi() {
-  if (text_->text().isEmpty()) throw Refusal("Chọn một câu hỏi trong ngân hàng.");
+  if (text_->text().isEmpty()) throw Refusal(kNoQuestion);
   for (QLineEdit* box : {text_, details_})
     if (!box->text().isEmpty()) box->setText("*: " + box->text());
   number_ = 0;
@@ -158,7 +159,8 @@ bool BankPage::save() {
 }
 
 void BankPage::deleteQuestion() {
-  if (number_ == 0 || !AskYesNo("Chắc chắn xóa câu hỏi này?\n" + text_->text())) return;
+  if (number_ == 0) throw Refusal(kNoQuestion);
+  if (!AskYesNo("Chắc chắn xóa câu hỏi này?\n" + text_->text())) return;
   surveys::DeleteCauHoi(number_);
   edit({});
   loadList();

@@ -92,8 +92,7 @@ void frmAdmin_Khaosat_Dot::chooseYear() {
 }
 
 void frmAdmin_Khaosat_Dot::deleteRound() {
-  const int row = chosenRow();
-  if (row == 0) return;
+  const int row = chosenRow(*grid_);
   const int round = int(storedId(row));
   if (round > 0) surveys::requireUnanswered(round);
   if (!AskYesNo("Chắc chắn xoá dòng này?" + RowNames(*grid_, {row}, "NoiDung"))) return;

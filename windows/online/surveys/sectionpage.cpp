@@ -5,6 +5,7 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/choices.h"
 #include "rules/common/lookups/people.h"
+#include "windows/base/gridhelpers.h"
 #include "windows/lists/headingrows.h"
 #include "windows/online/surveys/questionlist.h"
 #include "windows/online/surveys/roundpage.h"
@@ -88,8 +89,8 @@ void SectionPage::copyCell(int from, int to, grid::Grid::Col column) {
 }
 
 void SectionPage::copyDown() {
-  const int from = sections_->currentRow();
-  for (int row = from + 1; from > 0 && row <= sections_->rowCount(); ++row)
+  const int from = chosenRow(*sections_);
+  for (int row = from + 1; row <= sections_->rowCount(); ++row)
     if (sections_->rowLevel(row) != grid::Heading && sections_->isRowVisible(row))
       copyCell(from, row, "chon");
 }

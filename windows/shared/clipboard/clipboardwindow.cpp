@@ -11,6 +11,7 @@
 #include "rules/records/cliprecords.h"
 #include "widgets/progress.h"
 #include "windows/base/commands.h"
+#include "windows/base/gridhelpers.h"
 #include "windows/base/guarded.h"
 
 using clipboard::Records;
@@ -104,12 +105,12 @@ void udeClipboard::print() {
 }
 
 void udeClipboard::openRecord() {
-  const QString code = grid_->rowKey(grid_->currentRow());
-  if (!code.isEmpty()) runCommand(kRecord, {.kind = kind_ == Records::Students ? "sv" : "gv", .code = code});
+  runCommand(kRecord,
+             {.kind = kind_ == Records::Students ? "sv" : "gv", .code = grid_->rowKey(chosenRow(*grid_))});
 }
 
 void udeClipboard::drop() {
-  const QList<int> rows = grid_->selectedRows();
+  const QList<int> rows = chosenRows(*grid_);
   QSet<QString> dropped;
   {
     const grid::Grid::Loading loading(*grid_);

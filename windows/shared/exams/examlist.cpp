@@ -1,6 +1,7 @@
 #include "windows/shared/exams/examlist.h"
 
 #include "grid/listing.h"
+#include "rules/catalog/planchoices.h"
 #include "rules/common/messages.h"
 #include "rules/common/texts/names.h"
 #include "rules/grades/formulas/markrow.h"
@@ -9,15 +10,13 @@
 
 namespace {
 
-constexpr char kNobody[] = "Không có hồ sơ để xếp phòng";
-
 /// Tests that a teacher added have no exam.
 bool isExamColumn(const QString& key) { return key.startsWith("KD") && grades::testCoefficient(key) == 0; }
 
 }  // namespace
 
 void openExamList(const ExamListRequest& request, QWidget& caller) {
-  if (request.students.isEmpty()) throw Refusal(kNobody);
+  exams::requireSeating(request.students.size(), LoadCboPhongXepLich().size());
   QWidget* owner = caller.window();
   for (TaoKhoathi* open : owner->findChildren<TaoKhoathi*>())
     if (open->isVisible() && !open->close()) return open->activateWindow();
@@ -34,7 +33,6 @@ void LapDanhSachThi(grid::Grid& grid, const QString& unit, const QString& classC
         code.size() == kStudentCode)
       students += code;
   students.removeDuplicates();
-  if (students.isEmpty()) throw Refusal(kNobody);
   const int column = grid.currentColumn();
   if (column == 0 || !isExamColumn(grid.columnAt(column).key) || !grid.columnAt(column).formula.isEmpty())
     throw Refusal("Chọn cột để xếp phòng thi");

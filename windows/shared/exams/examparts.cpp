@@ -40,6 +40,13 @@ QLineEdit* shortBox(int characters, int longest) {
   return box;
 }
 
+void requireSeating(qsizetype students, qsizetype rooms) {
+  if (students == 0) throw Refusal("Không có hồ sơ để xếp phòng");
+  if (rooms == 0)
+    throw Refusal(
+        "Chưa có phòng để xếp. Thêm phòng trong Danh mục -> Danh sách phòng học và đánh dấu Xếp lịch.");
+}
+
 NumberBoxes::NumberBoxes() : prefix_(shortBox(4, 10)), first_(shortBox(5, 9)), length_(shortBox(2, 2)) {
   const NumberPattern last = lastNumberPattern();
   auto* line = new QHBoxLayout(this);

@@ -29,6 +29,9 @@ class NumberBoxes : public QWidget {
 void listRounds(ui::ComboList& box, const QList<Exam>& rounds);
 ui::ComboItems subjectItems(const QList<Subject>& subjects);
 
+/// Refuses to seat nobody, or anybody where the school has no room.
+void requireSeating(qsizetype students, qsizetype rooms);
+
 /// The candidates of a room or an envelope: a row's key is the student, its id the candidate's.
 std::span<const grid::Column> candidateColumns();
 void showCandidates(grid::Grid& grid, const QList<Candidate>& candidates, bool withRooms = false);

@@ -18,6 +18,7 @@
 #include "widgets/combolist.h"
 #include "widgets/datebox.h"
 #include "widgets/icons.h"
+#include "windows/base/gridhelpers.h"
 #include "windows/printing/showreport.h"
 #include "windows/shared/exams/printoptionsdialog.h"
 
@@ -359,7 +360,7 @@ void TaoKhoathi::PhatsinhPhach() {
 /// Rows that a filter of the grid menu hides stay candidates.
 void TaoKhoathi::hideRow() {
   const grid::Grid::Loading loading(*grid_);
-  for (const int row : grid_->selectedRows()) {
+  for (const int row : chosenRows(*grid_)) {
     takenOut_ += grid_->rowKey(row);
     grid_->setRowVisible(row, false);
     setChanged(true);

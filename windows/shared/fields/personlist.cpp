@@ -14,6 +14,7 @@
 namespace {
 
 constexpr int kMissingNamed = 10;
+constexpr char kUnsaved[] = "Hồ sơ này chưa được lưu. Lưu danh sách trước.";
 const QColor kMissing(255, 0, 0);
 
 }  // namespace
@@ -143,6 +144,18 @@ QStringList PersonList::codesOf(QList<int> rows) const {
 
 QStringList PersonList::selectedCodes() const { return codesOf(grid_->selectedRows()); }
 
+QString PersonList::chosenCode() const {
+  const QString code = grid_->rowKey(chosenRow(*grid_));
+  if (code.isEmpty()) throw Refusal(kUnsaved);
+  return code;
+}
+
+QStringList PersonList::chosenCodes() const {
+  const QStringList codes = codesOf(chosenRows(*grid_));
+  if (codes.isEmpty()) throw Refusal(kUnsaved);
+  return codes;
+}
+
 QStringList PersonList::shownCodes() const { return codesOf(shownRows(*grid_)); }
 
 QStringList PersonList::unsavedCodes() const {
@@ -184,11 +197,10 @@ void PersonList::sortByName() {
 }
 
 void PersonList::openRecord() {
-  if (const QString code = currentCode(); !code.isEmpty())
-    runCommand("udeHoso", {.kind = table_ == records::kStudentTable ? "sv" : "gv", .code = code});
+  runCommand("udeHoso", {.kind = table_ == records::kStudentTable ? "sv" : "gv", .code = chosenCode()});
 }
 
 void PersonList::openPrintCentre() {
-  if (const QString code = currentCode(); !code.isEmpty())
-    runCommand("rep_rpt", {.kind = "hs", .code = code, .name = GetHoSoSV(code).name, .students = {code}});
+  const QString code = chosenCode();
+  runCommand("rep_rpt", {.kind = "hs", .code = code, .name = GetHoSoSV(code).name, .students = {code}});
 }

@@ -36,6 +36,9 @@ class PersonList : public ListWindow {
   QString currentCode() const;
   /// Without rows that wait for a name.
   QStringList selectedCodes() const;
+  /// The stored record, or the selected ones, on which a tool is to work. Throws a `Refusal` without any.
+  QString chosenCode() const;
+  QStringList chosenCodes() const;
   QStringList shownCodes() const;
   /// What the rows that are not saved yet hold as their codes.
   QStringList unsavedCodes() const;

@@ -10,6 +10,7 @@
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "windows/base/commands.h"
+#include "windows/base/gridhelpers.h"
 #include "windows/shell/accounts/newpasswords.h"
 #include "windows/shell/accounts/rightseditor.h"
 
@@ -226,8 +227,7 @@ void sysGV::replace(administration::PasswordFor where) {
 }
 
 void sysGV::openRights() {
-  const int row = grid_->currentRow();
-  if (row == 0) return;
+  const int row = chosenRow(*grid_);
   if (!rights_) {
     rights_ = new sysRights(this);
     connect(rights_, &sysRights::Phamvi, this,

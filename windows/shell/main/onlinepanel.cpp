@@ -260,7 +260,7 @@ void OnlinePanel::refresh() try {
 
 QList<qint64> OnlinePanel::selectedIds() const {
   QList<qint64> ids;
-  for (const int row : GridTSonline_->selectedRows()) ids += GridTSonline_->rowId(row);
+  for (const int row : chosenRows(*GridTSonline_)) ids += GridTSonline_->rowId(row);
   return ids;
 }
 
@@ -276,8 +276,8 @@ void OnlinePanel::takeOver() {
 void OnlinePanel::remove() {
   if (!allows(rights_, Right::Delete)) return ShowNoRightMsg();
   const QList<qint64> ids = selectedIds();
-  if (ids.isEmpty() || !AskYesNo("Chắc chắn xóa các dòng đang chọn?" +
-                                 RowNames(*GridTSonline_, GridTSonline_->selectedRows(), "LastName")))
+  if (!AskYesNo("Chắc chắn xóa các dòng đang chọn?" +
+                RowNames(*GridTSonline_, GridTSonline_->selectedRows(), "LastName")))
     return;
   administration::deleteRegistrations(ids);
   refresh();

@@ -12,6 +12,7 @@
 #include "system/clock.h"
 #include "widgets/datebox.h"
 #include "widgets/progress.h"
+#include "windows/base/gridhelpers.h"
 #include "windows/base/guarded.h"
 
 using grid::Cell;
@@ -184,7 +185,7 @@ void udeGiamSat::highlight() {
 }
 
 void udeGiamSat::deleteRows() {
-  QList<int> rows = grid_->selectedRows();
+  QList<int> rows = chosenRows(*grid_);
   QList<qint64> ids;
   for (int row : rows) ids += grid_->rowId(row);
   administration::deleteActivities(ids);

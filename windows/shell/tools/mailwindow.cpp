@@ -126,7 +126,7 @@ QWidget* GuiEmail::buildRecipients() {
   layout->addWidget(grid_, 1);
   auto* buttons = new QHBoxLayout;
   layout->addLayout(buttons);
-  connect(button("Xóa", *buttons), &QPushButton::clicked, this, &GuiEmail::dropSelected);
+  connect(button("Xóa", *buttons), &QPushButton::clicked, this, [this] { run(&GuiEmail::dropSelected); });
   buttons->addWidget(account_ = new QLabel, 1);
   connect(button("GỬI EMAIL", *buttons), &QPushButton::clicked, this, [this] { run(&GuiEmail::send); });
   connect(button("Xong", *buttons), &QPushButton::clicked, this, &QWidget::close);
@@ -206,7 +206,7 @@ void GuiEmail::deleteTemplate() {
 }
 
 void GuiEmail::dropSelected() {
-  const QList<int> rows = grid_->selectedRows();
+  const QList<int> rows = chosenRows(*grid_);
   for (auto row = rows.crbegin(); row != rows.crend(); ++row) grid_->removeRow(*row);
   countRecipients();
 }

@@ -85,12 +85,10 @@ void udeFind::find() {
   if (found.isEmpty()) ShowInfoMsg(administration::nothingFound());
 }
 
-void udeFind::showInTree() { FindTreeNode(grid_->rowKey(grid_->currentRow())); }
+void udeFind::showInTree() { FindTreeNode(grid_->rowKey(chosenRow(*grid_))); }
 
 void udeFind::openRecord() {
-  const QString code = grid_->currentRow() > 0 ? grid_->rowKey(grid_->currentRow()) : QString();
-  if (code.isEmpty()) return ShowInfoMsg("Chọn một dòng trong danh sách trước.");
-  runCommand("udeHoso", {.kind = "sv", .code = code});
+  runCommand("udeHoso", {.kind = "sv", .code = grid_->rowKey(chosenRow(*grid_))});
 }
 
 void udeFind::toClipboard() { AddClipList(selectedKeys(*grid_)); }
