@@ -16,9 +16,13 @@ class Dialogs {
   virtual void error(const QString& title, const QString& text) = 0;
   virtual void information(const QString& title, const QString& text) = 0;
   virtual bool question(const QString& title, const QString& text) = 0;
-  /// A question whose "no" loses something, so that only its buttons answer it: neither Escape nor the box's
+  /// A question whose "yes" removes something, so that Return says no.
+  virtual bool removal(const QString& title, const QString& text) { return question(title, text); }
+  /// A question whose "no" loses something. Nothing when the user cancelled, as Escape does and the box's
   /// cross.
-  virtual bool decision(const QString& title, const QString& text) { return question(title, text); }
+  virtual std::optional<bool> decision(const QString& title, const QString& text) {
+    return question(title, text);
+  }
   /// Nothing when the user cancelled.
   virtual std::optional<QString> input(const QString& title, const QString& prompt,
                                        const QString& preset) = 0;

@@ -231,7 +231,7 @@ void udeTieuThuc::deleteItem() {
   const int row = chosenRow();
   if (row == 0) return;
   if (const QString code = grid_->rowKey(row); !code.isEmpty()) {
-    if (!AskYesNo("Chắc chắn xóa '" + code + " - " + grid_->text(row, "ten") + "' ?")) return;
+    if (!AskDelete("Chắc chắn xóa '" + code + " - " + grid_->text(row, "ten") + "' ?")) return;
     catalog::deleteCategoryItem(code);
   }
   removeRow(row);

@@ -301,7 +301,7 @@ void udeNganh::deleteRow(catalog::Marks marks) {
         "(THẬN TRỌNG nếu học phần đã nhập điểm). \n" +
         question + QString("\nSố điểm đã nhập: %1").arg(catalog::marksOfUnit(major_, unit));
   }
-  if (!AskYesNo(question)) return;
+  if (!AskDelete(question)) return;
   if (!isComponent(key))
     catalog::deleteFromCurriculum(curriculum_, key, marks);
   else if (grid_->rowId(row) != 0)
@@ -325,8 +325,8 @@ void udeNganh::moveRow(int direction) {
   // Moving down is moving what follows up.
   const int lower = direction > 0 ? behind(row) : row;
   int upper = direction > 0 ? row : row - 1;
-  while (upper > 0 && (grid_->rowLevel(upper) > level ||
-                       (grid_->rowLevel(upper) == level && grid_->isRowHidden(upper))))
+  while (upper > 0 &&
+         (grid_->rowLevel(upper) > level || (grid_->rowLevel(upper) == level && grid_->isRowHidden(upper))))
     --upper;
   if (upper < 1 || lower > grid_->rowCount() || grid_->rowLevel(upper) != level ||
       grid_->rowLevel(lower) != level)

@@ -229,7 +229,7 @@ void Nhom_QuaTrinh::hideStudents(const QStringList& students) {
 void Nhom_QuaTrinh::removeMembers() {
   QStringList students = selectedStudents();
   if (students.isEmpty() ||
-      !AskYesNo("Chắc chắn xóa những đăng ký đang chọn?" + RowNames(*grid_, grid_->selectedRows(), "hoten")))
+      !AskDelete("Chắc chắn xóa những đăng ký đang chọn?" + RowNames(*grid_, grid_->selectedRows(), "hoten")))
     return;
   const QStringList refused = catalog::Nhom_XoaDangKy(Malop_, students);
   students.removeIf([&](const QString& student) { return refused.contains(student); });

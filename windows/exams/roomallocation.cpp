@@ -441,7 +441,7 @@ void QL_udePhongThi::placeAll(Fill fill) {
 
   const bool anew =
       exams::hasPlacement(sitting) &&
-      AskYesNo("Đã có dữ liệu xếp phòng thi cho khóa thi này.\nBạn muốn xóa trước khi xếp mới không?");
+      AskDelete("Đã có dữ liệu xếp phòng thi cho khóa thi này.\nBạn muốn xóa trước khi xếp mới không?");
   const QString question = fill == Fill::BySeats
                                ? QString("Tổng số ghế là: %1\nChắc chắn xếp phòng tự động?").arg(tinhSoGhe())
                                : QString("Tổng số lớp là: %1\nChắc chắn xếp phòng tự động mỗi lớp một phòng?")
@@ -617,7 +617,7 @@ void QL_udePhongThi::LoaiKhoiPhong() {
   if (!viewed_ || !viewed_->room) throw Refusal("Phải chọn phòng thi");
   const QStringList students = selectedKeys(*candidates_);
   if (students.isEmpty() ||
-      !AskYesNo(
+      !AskDelete(
           QString("Chắc chắn Loại %1 Sinh viên ra khỏi phòng: %2").arg(students.size()).arg(*viewed_->room)))
     return;
   exams::takeOutOfRoom(sitting(), students, *viewed_->room);
@@ -640,8 +640,8 @@ void QL_udePhongThi::giveCodes() {
 
 void QL_udePhongThi::clearCodes() {
   const QString subject = needSubject();
-  if (!AskYesNo(QString("Xóa số phách hiện tại của khóa thi: %1\nHọc phần: %2\nBạn chắc chắn xóa???")
-                    .arg(round_.name, subjects_->current().text)))
+  if (!AskDelete(QString("Xóa số phách hiện tại của khóa thi: %1\nHọc phần: %2\nBạn chắc chắn xóa???")
+                     .arg(round_.name, subjects_->current().text)))
     return;
   exams::clearCodes(round_.id, subject);
   LoadDSPhong();

@@ -170,7 +170,8 @@ void udeKhoaThi::LoadKhoaThi() {
 
 void udeKhoaThi::LoadKhoaThiCT(int row) {
   const qint64 id = rounds_->rowId(row);
-  if (id == 0 || id == round_.id || !mayLeaveRows()) return;
+  if (id == 0 || id == round_.id) return;
+  if (!mayLeaveRows()) return LoadKhoaThi();  // whose current row is the round that is shown
   if (const std::optional<Exam> round = exams::findExam(id)) showRound(*round);
   if (rounds_->rowId(rounds_->currentRow()) != id) LoadKhoaThi();
 }
@@ -268,7 +269,7 @@ void udeKhoaThi::newRound() {
 
 void udeKhoaThi::deleteRound() {
   exams::requireNotHeld(round_);
-  if (round_.id == 0 || !AskYesNo("Chắc chắn Xoá khóa thi này?\n" + round_.name)) return;
+  if (round_.id == 0 || !AskDelete("Chắc chắn Xoá khóa thi này?\n" + round_.name)) return;
   exams::deleteExam(round_.id, exams::kRoomsCommand, Right::Delete);
   setChanged(false);
   newRound();
@@ -297,14 +298,14 @@ void udeKhoaThi::addClasses() {
 
 void udeKhoaThi::removeClass() {
   exams::requireNotHeld({.held = isFrozen()});
-  if (!classList_->currentItem() || !AskYesNo("Chắc chắn loại lớp này ra khoải khóa thi")) return;
+  if (!classList_->currentItem() || !AskDelete("Chắc chắn loại lớp này ra khoải khóa thi")) return;
   delete classList_->currentItem();
   setChanged(true);
 }
 
 void udeKhoaThi::removeMajor() {
   exams::requireNotHeld({.held = isFrozen()});
-  if (!majorList_->currentItem() || !AskYesNo("Chắc chắn loại ngành này ra khoải khóa thi")) return;
+  if (!majorList_->currentItem() || !AskDelete("Chắc chắn loại ngành này ra khoải khóa thi")) return;
   QStringList kept = majors_->tickedKeys();
   kept.removeAll(majorList_->currentItem()->data(Qt::UserRole).toString());
   majors_->setTickedKeys(kept);

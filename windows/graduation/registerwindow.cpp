@@ -216,7 +216,7 @@ bool TN_udeVanBang::save() {
 void TN_udeVanBang::removeLines() {
   const QStringList students = selectedStudents();
   if (students.isEmpty() ||
-      !AskYesNo("Chắc chắn xóa những dòng này?" + RowNames(*grid_, grid_->selectedRows(), "hoten11")))
+      !AskDelete("Chắc chắn xóa những dòng này?" + RowNames(*grid_, grid_->selectedRows(), "hoten11")))
     return;
   deleteDiplomas(students);
   for (const QString& student : students) grid_->removeRow(grid_->findRow(student));

@@ -298,8 +298,9 @@ void udeListReport::print() {
     const QString own = options_->values().value(name);
     return own.isEmpty() ? common_->values().value(name) : own;
   };
-  const qint64 stored = is(item_, kStoredTexts) ? texts_->textToPrint() : grid_->rowId(grid_->currentRow());
-  if (printItem({*item_, target_, unitInKey(units_->currentKey()), stored, option})) fold(true);
+  const std::optional<qint64> stored =
+      is(item_, kStoredTexts) ? texts_->textToPrint() : grid_->rowId(grid_->currentRow());
+  if (stored && printItem({*item_, target_, unitInKey(units_->currentKey()), *stored, option})) fold(true);
 }
 
 void udeListReport::openLayout() {
@@ -317,14 +318,16 @@ void udeListReport::fold(bool folded) {
   unfold_->setVisible(folded);
   layout()->activate();
   resize(folded ? QSize(unfolded_.width() / 3, minimumSizeHint().height()) : unfolded_);
-  move(x(), std::max(0, y() + before - height()));  // at its lower edge, since a preview has its buttons above
+  move(x(),
+       std::max(0, y() + before - height()));  // at its lower edge, since a preview has its buttons above
   folded ? unfold_->setFocus() : grid_->setFocus();
 }
 
 void udeListReport::closeEvent(QCloseEvent* event) {
-  const bool saved = safely([this] {
+  bool leaves = true;
+  const bool saved = safely([&] {
     luuIn();
-    texts_->offerToSave();
+    leaves = texts_->mayLeave();
   });
-  event->setAccepted(saved || AskYesNo("Chưa lưu được các thay đổi. Vẫn đóng cửa sổ?"));
+  event->setAccepted(saved ? leaves : AskYesNo("Chưa lưu được các thay đổi. Vẫn đóng cửa sổ?"));
 }

@@ -74,7 +74,7 @@ void udeBaoCao1::open() {
 
 void udeBaoCao1::remove() {
   const int row = grid_->currentRow();
-  if (row == 0 || !AskYesNo("Xóa báo cái: " + grid_->text(row, "tenBC"))) return;
+  if (row == 0 || !AskDelete("Xóa báo cái: " + grid_->text(row, "tenBC"))) return;
   deleteStoredList(kind_, grid_->rowId(row));
   grid_->removeRow(row);
   grid_->numberRows();

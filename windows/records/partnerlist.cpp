@@ -79,7 +79,7 @@ void TT_DoiTac::deleteCurrent() {
   const int row = chosenRow();
   if (row == 0) return;
   if (const qint64 id = storedId(row)) {
-    if (!AskYesNo("Chắc chắn đối tác đang chọn?\nXoá: " + grid_->text(row, "TenDT"))) return;
+    if (!AskDelete("Chắc chắn đối tác đang chọn?\nXoá: " + grid_->text(row, "TenDT"))) return;
     records::deletePartner(id);
     emit partnersChanged();
   }

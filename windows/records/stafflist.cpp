@@ -123,7 +123,7 @@ void udeListHosoGV::deleteSelected() {
   QString question = "Chắc chắn xóa hồ sơ đang chọn?" + RowNames(*grid_, grid_->selectedRows(), "Hoten");
   if (const QStringList teaching = teachingLeftBy(selectedCodes()); !teaching.isEmpty())
     question += "\nSẽ còn lại dưới mã cũ, không cấp lại cho người khác: " + teaching.join(", ");
-  if (!AskYesNo(question)) return;
+  if (!AskDelete(question)) return;
   DeleteHoSoGV(selectedCodes());
   dropRows(grid_->selectedRows());
 }

@@ -286,14 +286,14 @@ void udeListHosoSV::importStudents() {
 void udeListHosoSV::deleteSelected() {
   if (chosenRow() == 0) return;
   if (isGroup(BoPhanma_)) {
-    if (AskYesNo("Chắc chắn xóa những đăng ký đang chọn?\n" + namesOf(selectedCodes())))
+    if (AskDelete("Chắc chắn xóa những đăng ký đang chọn?\n" + namesOf(selectedCodes())))
       leaveGroup(selectedCodes(), Right::Delete);
     return;
   }
   QString question = "Chắc chắn xóa những hồ sơ đang chọn?\n" + namesOf(selectedCodes());
   if (const QStringList results = resultsOf(selectedCodes()); !results.isEmpty())
     question += "\nSẽ mất: " + results.join(", ");
-  if (!AskYesNo(question)) return;
+  if (!AskDelete(question)) return;
   const QStringList refused = deleteSelectedStudents();
   if (!refused.isEmpty()) ShowErrorMsg(refused.mid(0, kNamesShown).join('\n'));
 }
@@ -306,7 +306,7 @@ void udeListHosoSV::leaveGroup(const QStringList& students, int rights) {
 
 void udeListHosoSV::removeClipboard() {
   const QStringList students = clippedStudents();
-  if (AskYesNo(QString("Chắc chắn xóa Đăng ký <<%1>> sinh viên có trong Clipboard?").arg(students.size())))
+  if (AskDelete(QString("Chắc chắn xóa Đăng ký <<%1>> sinh viên có trong Clipboard?").arg(students.size())))
     leaveGroup(students, Right::Edit);
 }
 

@@ -14,6 +14,7 @@
 #include "widgets/dialogs.h"
 #include "widgets/progress.h"
 #include "widgets/windowarea.h"
+#include "windows/base/childwindow.h"
 #include "windows/base/guarded.h"
 #include "windows/shell/access.h"
 
@@ -47,7 +48,10 @@ void showAbove(QWidget& owner, QWidget& window) {
 }
 
 void handOver(const TreeChoice& choice, QWidget& window) {
-  if (auto* taker = dynamic_cast<TakesChoice*>(&window)) taker->choose(choice);
+  if (auto* child = qobject_cast<ChildWindow*>(&window))
+    child->followTree(choice);
+  else if (auto* taker = dynamic_cast<TakesChoice*>(&window))
+    taker->choose(choice);
 }
 
 }  // namespace

@@ -262,7 +262,7 @@ void QuizPage::saveQuiz() {
 
 void QuizPage::deleteQuiz() {
   const moodle::Quiz quiz = chosenQuiz();
-  if (!AskYesNo("Chắc chắn xóa kỳ thi này?\n" + quiz.name)) return;
+  if (!AskDelete("Chắc chắn xóa kỳ thi này?\n" + quiz.name)) return;
   moodle::DeleteQuiz(quiz);
   LoadCourseQuizzes();
 }

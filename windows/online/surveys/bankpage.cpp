@@ -44,7 +44,9 @@ BankPage::BankPage()
   connect(groups_, &ui::ComboList::chosen, this, [this] { safely([this] { chooseGroup(); }); });
   whenRowChosen(list_, [this](int row) {
     const int number = list_->rowKey(row).toInt();
-    if (number != number_ && mayLeaveRows()) LoadCauHoi(number);
+    if (number == number_) return;
+    if (mayLeaveRows()) return LoadCauHoi(number);
+    if (const int shown = list_->findRow(QString::number(number_))) list_->setCurrentCell(shown, 1);
   });
 }
 
@@ -158,7 +160,7 @@ bool BankPage::save() {
 }
 
 void BankPage::deleteQuestion() {
-  if (number_ == 0 || !AskYesNo("Chắc chắn xóa câu hỏi này?\n" + text_->text())) return;
+  if (number_ == 0 || !AskDelete("Chắc chắn xóa câu hỏi này?\n" + text_->text())) return;
   surveys::DeleteCauHoi(number_);
   edit({});
   loadList();

@@ -120,6 +120,7 @@ void udeMain::setHooks() {
   };
   runCommand = [this](const QString& key, const TreeChoice& choice) { dispatcher_.run(key, choice); };
   currentChoice = [this] { return choice(); };
+  showInTree = [this](const TreeChoice& node) { left_->choose(node); };
   updateTrees = [this] { left_->rereadTrees(); };
   recountInTrees = [this](const QStringList& codes) { left_->recount(codes); };
   updateStudyGroups = [this] { left_->LoadTreeNhom(); };

@@ -199,7 +199,7 @@ void GuiEmail::saveTemplate() {
 
 void GuiEmail::deleteTemplate() {
   const QString title = title_->currentText();
-  if (title.isEmpty() || !AskYesNo("Chắc chắn xóa mẫu email: " + title)) return;
+  if (title.isEmpty() || !AskDelete("Chắc chắn xóa mẫu email: " + title)) return;
   administration::deleteMailTemplate(title);
   write({});
   loadTitles();
