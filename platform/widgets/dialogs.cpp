@@ -5,6 +5,7 @@
 #include <QFontDialog>
 #include <QInputDialog>
 #include <QMessageBox>
+#include <QScreen>
 #include <QStandardPaths>
 
 #include "widgets/progress.h"
@@ -115,6 +116,7 @@ class RealDialogs : public Dialogs {
 
   bool run(QDialog& dialog) override {
     const Arrow arrow;
+    fitToScreen(dialog);
     return dialog.exec() == QDialog::Accepted;
   }
 
@@ -144,6 +146,12 @@ class RealDialogs : public Dialogs {
 Dialogs* others = nullptr;
 
 }  // namespace
+
+void fitToScreen(QWidget& window) {
+  if (!window.testAttribute(Qt::WA_Resized)) window.adjustSize();
+  const QSize frame(0, window.style()->pixelMetric(QStyle::PM_TitleBarHeight));
+  window.resize(window.size().boundedTo(window.screen()->availableSize() - frame));
+}
 
 Dialogs& dialogs() {
   static RealDialogs real;

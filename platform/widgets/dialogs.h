@@ -36,6 +36,9 @@ class Dialogs {
   virtual bool run(class QDialog& dialog) = 0;
 };
 
+/// Makes a window that is about to be shown no larger than the screen has room for, with its frame.
+void fitToScreen(QWidget& window);
+
 Dialogs& dialogs();
 /// Puts others in place, or the real ones back with nullptr.
 void setDialogs(Dialogs* other);

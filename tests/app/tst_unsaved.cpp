@@ -1,3 +1,5 @@
+#include <QPlainTextEdit>
+#include <QSpinBox>
 #include <QStandardPaths>
 #include <QTemporaryDir>
 #include <QTest>
@@ -10,7 +12,15 @@
 #include "tests/support/sweeping.h"
 #include "widgets/datebox.h"
 #include "widgets/style.h"
+#include "windows/attendance/absencerules.h"
 #include "windows/base/childwindow.h"
+#include "windows/base/memo.h"
+#include "windows/printing/reportoptions.h"
+#include "windows/records/studentdialogs.h"
+#include "windows/shared/exams/printoptionsdialog.h"
+#include "windows/shell/settings/optionsdialog.h"
+#include "windows/shell/tools/mailwindow.h"
+#include "windows/shell/tools/noticewindow.h"
 
 using namespace sweeping;
 
@@ -66,6 +76,8 @@ class Unsaved : public QObject {
   void initTestCase();
   void staysWhenCancelled_data();
   void staysWhenCancelled();
+  void escapeAsks_data();
+  void escapeAsks();
   void cleanupTestCase() { QVERIFY2(asked_ > 20, qPrintable(QString::number(asked_))); }
 
  private:
@@ -154,6 +166,44 @@ void Unsaved::staysWhenCancelled() {
   QVERIFY(!window->close());
   QCOMPARE(user.asked, asked + 1);
   QVERIFY(isThere());
+}
+
+using Form = std::function<QWidget*()>;
+
+void Unsaved::escapeAsks_data() {
+  QTest::addColumn<Form>("form");
+  QTest::newRow("options") << Form([] { return new udeOption; });
+  QTest::newRow("absence rules") << Form([] { return new QuydinhTietVang({"lo", "1010124A21"}); });
+  QTest::newRow("papers of exams") << Form([] { return new udeInThiTN; });
+  QTest::newRow("report options") << Form([] { return new udeRptOption("x.brt", "x"); });
+  QTest::newRow("memo") << Form([] { return new udeMemo("Đã gọi điện"); });
+  QTest::newRow("mail") << Form([] { return new GuiEmail({"1010124A2101"}); });
+  QTest::newRow("notice") << Form([] { return new frmthongbao; });
+  QTest::newRow("reductions") << Form([] { return new udeCNMien("1010124A2101"); });
+}
+
+/// Who only looked isn't asked; what was typed stays when he cancels.
+void Unsaved::escapeAsks() {
+  QFETCH(Form, form);
+  useConnection(sql::Connection::memoryCopyOf(folder_.filePath("school.db")));
+  logInAs("ADMIN");
+  BusyUser user(folder_.path());
+  const std::unique_ptr<QWidget> window(form());
+  window->show();
+  QTest::keyClick(window.get(), Qt::Key_Escape);
+  QVERIFY(window->isHidden());
+  QCOMPARE(user.asked, 0);
+
+  window->show();
+  if (auto* list = window->findChild<grid::Grid*>(); list && list->isEditable())
+    QVERIFY(list->editCell(1, "ghichu", "x"));
+  else if (auto* text = window->findChild<QPlainTextEdit*>())
+    text->insertPlainText("x");
+  else if (auto* number = window->findChild<QSpinBox*>())
+    number->stepUp();
+  QTest::keyClick(window.get(), Qt::Key_Escape);
+  QCOMPARE(user.asked, 1);
+  QVERIFY(window->isVisible());
 }
 
 QTEST_MAIN(Unsaved)

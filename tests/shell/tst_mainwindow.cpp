@@ -501,6 +501,17 @@ class TestMainWindow : public QObject {
     QCOMPARE(iniFile().read("Option", "pathbackupAuto"), "1");  // without saving
   }
 
+  void ctrlSSavesTheOptions() {
+    udeOption options;
+    options.show();
+    options.activateWindow();
+    QVERIFY(QTest::qWaitForWindowActive(&options));
+    options.control("DonVi")->setProperty("text", "Trường A");
+    QTest::keyClick(&options, Qt::Key_S, Qt::ControlModifier);
+    QCOMPARE(gDonVi, "Trường A");
+    QVERIFY(options.isHidden());
+  }
+
   void theFirstPasswordOfStudentsIsADMINsSecret() {
     logInAs("DAOTAO");
     QVERIFY(!udeOption().control(kWebPasswordSetting));

@@ -93,7 +93,6 @@ void udeListHosoGV::reload() {
 
 void udeListHosoGV::LoadDataGV() {
   layOut(BoPhanma_, kFirstColumns, kLastColumns);
-  grid_->setFrozen(0, grid_->column("Hoten"));
   grid_->changeColumn("account", [](grid::Column& login) { login.locked = true; });
   grid_->setTitle(withRecordKinds(BoPhanma_ + ": " + BoPhanten_));
   load();

@@ -38,7 +38,7 @@ void showAbove(QWidget& owner, QWidget& window) {
   window.setParent(&owner, Qt::Dialog);
   window.setAttribute(Qt::WA_DeleteOnClose);
   new ClosedByEscape(&window);
-  if (!window.testAttribute(Qt::WA_Resized)) window.adjustSize();
+  ui::fitToScreen(window);
   const QPoint middle = owner.frameGeometry().center() - window.rect().center();
   const QPoint corner = owner.screen()->availableGeometry().topLeft();
   window.move(std::max(middle.x(), corner.x()), std::max(middle.y(), corner.y()));

@@ -10,6 +10,7 @@
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
+#include "windows/base/closingquestion.h"
 #include "windows/base/guarded.h"
 #include "windows/base/memo.h"
 #include "windows/shell/tools/updatedownload.h"
@@ -36,12 +37,20 @@ frmthongbao::frmthongbao()
     buttons->addWidget(button);
     connect(button, &QPushButton::clicked, this,
             [this, run] { guarded("frmthongbao", [&] { (this->*run)(); }); });
+    return button;
   };
   const bool canUpdate = !notice_.update.isEmpty();
   if (canUpdate && !gIsAdmin) addButton("Nâng cấp", &frmthongbao::update);
   buttons->addStretch();
   if (gIsAdmin) {
-    addButton("Gửi thông báo", &frmthongbao::send);
+    askBeforeClosing(*this, {.saveButton = *addButton("Gửi thông báo", &frmthongbao::send),
+                             .isChanged = [this] { return isChanged(); },
+                             .save =
+                                 [this] {
+                                   store();
+                                   return true;
+                                 },
+                             .question = "Thông báo chưa gửi. Có gửi không?"});
   } else {
     addButton("Đã xem", &frmthongbao::acknowledge);
     addButton("Để sau", &frmthongbao::postpone);
@@ -56,9 +65,21 @@ frmthongbao::frmthongbao()
   resize(fontMetrics().averageCharWidth() * 75, fontMetrics().height() * 20);
 }
 
+bool frmthongbao::isChanged() const {
+  return text_->toPlainText().trimmed() != notice_.text.trimmed() ||
+         txtPath_->text().trimmed() != notice_.update.trimmed();
+}
+
+void frmthongbao::store() {
+  notice_.text = text_->toPlainText().trimmed();
+  notice_.update = txtPath_->text().trimmed();
+  administration::sendNotice(notice_.text, notice_.update);
+  WriteAudit(windowTitle() + " -> Gửi thông báo");
+}
+
 void frmthongbao::send() {
-  administration::sendNotice(text_->toPlainText().trimmed(), txtPath_->text().trimmed());
-  finish("Gửi thông báo");
+  store();
+  close();
 }
 
 void frmthongbao::acknowledge() {
