@@ -1,17 +1,9 @@
 #include <QPlainTextEdit>
 #include <QSpinBox>
-#include <QStandardPaths>
-#include <QTemporaryDir>
-#include <QTest>
 
-#include "app/subsystems.h"
-#include "data/school/school.h"
 #include "grid/grid.h"
-#include "system/machine.h"
-#include "tests/support/smallschool.h"
-#include "tests/support/sweeping.h"
+#include "tests/support/everywindow.h"
 #include "widgets/datebox.h"
-#include "widgets/style.h"
 #include "windows/attendance/absencerules.h"
 #include "windows/base/childwindow.h"
 #include "windows/base/memo.h"
@@ -73,7 +65,7 @@ QString shownIn(const QWidget& box) {
 class Unsaved : public QObject {
   Q_OBJECT
  private slots:
-  void initTestCase();
+  void initTestCase() { prepareWindows(folder_); }
   void staysWhenCancelled_data();
   void staysWhenCancelled();
   void escapeAsks_data();
@@ -84,16 +76,6 @@ class Unsaved : public QObject {
   QTemporaryDir folder_;
   int asked_ = 0;
 };
-
-void Unsaved::initTestCase() {
-  QStandardPaths::setTestModeEnabled(true);
-  sys::setAppFolder(folder_.path());
-  ui::applyStyle();
-  addAllCommands();
-  const std::unique_ptr<sql::Connection> school = smallSchool();
-  school::addSurroundings(*school, folder_.path());
-  school->copyTo(folder_.filePath("school.db"));
-}
 
 void Unsaved::staysWhenCancelled_data() {
   QTest::addColumn<QString>("key");

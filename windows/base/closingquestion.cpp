@@ -43,7 +43,7 @@ QVariantList enteredIn(const QWidget& window) {
   QVariantList values;
   for (const QWidget* box : window.findChildren<QWidget*>())
     if (const QMetaProperty value = box->metaObject()->userProperty();
-        value.isValid() && !qobject_cast<const QAbstractSlider*>(box))
+        value.isValid() && box->window() == &window && !qobject_cast<const QAbstractSlider*>(box))
       values += value.read(box);
   return values;
 }

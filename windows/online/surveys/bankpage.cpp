@@ -7,6 +7,7 @@
 
 #include "rules/common/lookups/categories.h"
 #include "rules/common/messages.h"
+#include "widgets/scrolled.h"
 #include "windows/base/boxsettings.h"
 #include "windows/online/surveys/questionlist.h"
 
@@ -40,7 +41,7 @@ BankPage::BankPage()
   setTools(kTools);
   groups_->setObjectName("CboNhom");
   addChoices({{"Nhóm câu hỏi:", groups_}});
-  setContent(split(Qt::Horizontal, {{makeEditor(), 4}, {list_, 5}}));
+  setContent(split(Qt::Horizontal, {{ui::scrolled(makeEditor()), 4}, {list_, 5}}));
   connect(groups_, &ui::ComboList::chosen, this, [this] { safely([this] { chooseGroup(); }); });
   whenRowChosen(list_, [this](int row) {
     const int number = list_->rowKey(row).toInt();
