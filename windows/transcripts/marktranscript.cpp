@@ -404,15 +404,20 @@ bool MarkTranscript::save() {
   if (!showsMarks()) throw Refusal("Đọc bảng điểm trước khi lưu kết quả.");
   QList<grades::TranscriptResult> results = grades::shownResults(*grid_, resultKindOf(review_.period));
   for (grades::TranscriptResult& result : results) result.computed = computed_.value(result.student);
+  const auto show = [&] {  // with what colleagues have decided meanwhile
+    grades::showSettled(*grid_, results);
+    for (const grades::TranscriptResult& result : std::as_const(results))
+      computed_[result.student] = result.computed;
+    stored_.emplace(codesOf(students_));
+  };
   grades::OpenClasses open;
   try {
     open = saveResults(results, review_, *stored_, command_);
   } catch (const Overtaken&) {
-    grades::showSettled(*grid_, results);
-    stored_.emplace(codesOf(students_));
+    show();
     throw;
   }
-  stored_.emplace(codesOf(students_));
+  show();
   setChanged(false);
   ShowInfoMsg(QString("Đã lưu kết quả học tập của %1 sinh viên.").arg(results.size()) +
               grades::openNote(open));
