@@ -19,7 +19,8 @@ bool AskYesNo(const QString& question);
 bool AskDelete(const QString& question);
 void ShowInfoMsg(const QString& text);
 void ShowNoRightMsg();
-inline const char kSaveQuestion[] = "Dữ liệu có thay đổi. Có lưu lại hay không ?";
+
+inline constexpr char kSaveQuestion[] = "Dữ liệu có thay đổi. Có lưu lại hay không ?";
 /// Before something takes the place of what was `changed`: asks whether to save it, and does. False when it
 /// has to stay, since the user cancelled or `save` wants something mended first.
 bool AskSaveChanges(bool changed, const std::function<bool()>& save, const QString& question = kSaveQuestion);

@@ -174,6 +174,7 @@ class TestMainWindow : public QObject {
       window.left().FindTreeNode(code);
       runCommand("ql_loplist", window.choice());
     };
+    runCommand("sys_phong", {});
     choose("1010124A21");
     QWidget* list = window.area().current();
     auto* classes = list->findChild<grid::Grid*>();
@@ -187,7 +188,7 @@ class TestMainWindow : public QObject {
 
     answers.give({});
     QVERIFY(!window.close());
-    QCOMPARE(window.area().current(), list);
+    QCOMPARE(window.area().windows().size(), 2);
     answers.give(false);
     choose("1010324A37");
     QCOMPARE(tree.currentNode()->key, "lo1010324A37");

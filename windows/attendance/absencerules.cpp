@@ -79,7 +79,7 @@ QuydinhTietVang::QuydinhTietVang(const TreeChoice& theClass)
   connect(buttons, &QDialogButtonBox::rejected, this, &QWidget::close);
   askBeforeClosing(
       *this,
-      {.saveButton = *keep, .isChanged = [this] { return isChanged(); }, .save = [this] { return save(); }});
+      {.saveButton = keep, .isChanged = [this] { return isChanged(); }, .save = [this] { return save(); }});
   vCaphe(theClass.code);
 }
 

@@ -14,8 +14,9 @@ class ClosingQuestion : public QObject {
  public:
   ClosingQuestion(QWidget& window, const Entry& entry) : QObject(&window), entry_(entry) {
     window.installEventFilter(this);
-    connect(new QShortcut(QKeySequence::Save, &window), &QShortcut::activated, &entry.saveButton,
-            &QAbstractButton::click);
+    if (entry.saveButton)
+      connect(new QShortcut(QKeySequence::Save, &window), &QShortcut::activated, entry.saveButton,
+              &QAbstractButton::click);
   }
 
   bool eventFilter(QObject* watched, QEvent* event) override {

@@ -7,10 +7,10 @@
 class QAbstractButton;
 class QWidget;
 
-/// For windows that store what was entered with a button of their own. Ctrl+S presses it; who closes the
-/// window another way, as with Esc, is asked before anything is lost.
+/// For windows that store what was entered with a button of their own. Who closes them another way, as with
+/// Esc, is asked before anything is lost.
 struct Entry {
-  QAbstractButton& saveButton;
+  QAbstractButton* saveButton = nullptr;  ///< pressed by Ctrl+S
   std::function<bool()> isChanged;
   std::function<bool()> save;  ///< false, with a message shown, when it wasn't stored
   QString question = kSaveQuestion;

@@ -36,7 +36,7 @@ udeMemo::udeMemo(const QString& text, QWidget* parent) : QDialog(parent), editor
   connect(addLine, &QPushButton::clicked, this, &udeMemo::addSignedLine);
   connect(accept, &QPushButton::clicked, this, &QDialog::accept);
   connect(cancel, &QPushButton::clicked, this, &QDialog::reject);
-  askBeforeClosing(*this, {.saveButton = *accept,
+  askBeforeClosing(*this, {.saveButton = accept,
                            .isChanged = [this] { return editor_->document()->isModified(); },
                            .save =
                                [this] {

@@ -61,7 +61,7 @@ udeDiemNhap_KhoaCot::udeDiemNhap_KhoaCot(QWidget* owner)
   QPushButton* save = addButton("Lưu", &udeDiemNhap_KhoaCot::save);
   addButton("Xem", &udeDiemNhap_KhoaCot::load);
   addButton("Xong", &QWidget::close);
-  askBeforeClosing(*this, {.saveButton = *save,
+  askBeforeClosing(*this, {.saveButton = save,
                            .isChanged = [this] { return !changedLocks().isEmpty(); },
                            .save =
                                [this] {

@@ -100,7 +100,7 @@ udeRptOption::udeRptOption(const QString& templateFile, const QString& layoutNam
   layout->addWidget(buttons);
   findChild<QPlainTextEdit*>()->setFocus();  // not the tabs, where typing is lost
   askBeforeClosing(*this,
-                   {.saveButton = *buttons->button(QDialogButtonBox::Save),
+                   {.saveButton = buttons->button(QDialogButtonBox::Save),
                     .isChanged = [this, stored = enteredIn(*this)] { return enteredIn(*this) != stored; },
                     .save =
                         [this] {

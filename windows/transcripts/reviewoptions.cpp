@@ -82,7 +82,7 @@ udeBangDiemToanKhoa_op::udeBangDiemToanKhoa_op(QWidget* owner, QString command)
   connect(save, &QPushButton::clicked, this, &udeBangDiemToanKhoa_op::save);
   connect(buttons, &QDialogButtonBox::rejected, this, &QWidget::close);
   stored_ = enteredIn(*this);
-  askBeforeClosing(*this, {.saveButton = *save,
+  askBeforeClosing(*this, {.saveButton = save,
                            .isChanged = [this] { return enteredIn(*this) != stored_; },
                            .save = [this] { return this->save(); }});
 }

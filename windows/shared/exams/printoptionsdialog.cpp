@@ -115,7 +115,7 @@ udeInThiTN::udeInThiTN(bool isTotnghiep)
   save->setToolTip("Lưu định dạng");
   addButton("&Xong", [this] { close(); });
   loadIn();
-  askBeforeClosing(*this, {.saveButton = *save,
+  askBeforeClosing(*this, {.saveButton = save,
                            .isChanged = [this] { return isChanged(); },
                            .save =
                                [this] {

@@ -62,7 +62,7 @@ udeOption::udeOption(QWidget* parent)
     });
   });
   connect(close, &QPushButton::clicked, this, &QWidget::close);
-  askBeforeClosing(*this, {.saveButton = *save,
+  askBeforeClosing(*this, {.saveButton = save,
                            .isChanged = [this] { return isChanged(); },
                            .save =
                                [this] {

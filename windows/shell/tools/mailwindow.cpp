@@ -110,7 +110,7 @@ QWidget* GuiEmail::buildText() {
   connect(title_, &QComboBox::activated, this, [this] { run(&GuiEmail::chooseTemplate); });
   QPushButton* save = button("SAVE  EMAIL", *buttons);
   connect(save, &QPushButton::clicked, this, [this] { run(&GuiEmail::saveTemplate); });
-  askBeforeClosing(*this, {.saveButton = *save,
+  askBeforeClosing(*this, {.saveButton = save,
                            .isChanged = [this] { return written() != kept_; },
                            .save =
                                [this] {

@@ -37,14 +37,13 @@ frmthongbao::frmthongbao()
     buttons->addWidget(button);
     connect(button, &QPushButton::clicked, this,
             [this, run] { guarded("frmthongbao", [&] { (this->*run)(); }); });
-    return button;
   };
   const bool canUpdate = !notice_.update.isEmpty();
   if (canUpdate && !gIsAdmin) addButton("Nâng cấp", &frmthongbao::update);
   buttons->addStretch();
   if (gIsAdmin) {
-    askBeforeClosing(*this, {.saveButton = *addButton("Gửi thông báo", &frmthongbao::send),
-                             .isChanged = [this] { return isChanged(); },
+    addButton("Gửi thông báo", &frmthongbao::send);
+    askBeforeClosing(*this, {.isChanged = [this] { return isChanged(); },
                              .save =
                                  [this] {
                                    store();
@@ -71,9 +70,10 @@ bool frmthongbao::isChanged() const {
 }
 
 void frmthongbao::store() {
-  notice_.text = text_->toPlainText().trimmed();
-  notice_.update = txtPath_->text().trimmed();
-  administration::sendNotice(notice_.text, notice_.update);
+  const QString text = text_->toPlainText().trimmed(), update = txtPath_->text().trimmed();
+  administration::sendNotice(text, update);
+  notice_.text = text;
+  notice_.update = update;
   WriteAudit(windowTitle() + " -> Gửi thông báo");
 }
 
