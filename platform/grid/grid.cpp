@@ -159,9 +159,9 @@ void Grid::setColumnOrder(const QList<int>& columns) {
   d->indexColumns();
 }
 
-void Grid::setFrozen(int rows, int columns) {
+void Grid::setFrozen(int rows, int lastColumn) {
   d->frozenRows = std::max(0, rows);
-  d->frozenColumns = std::max(0, columns);
+  d->frozenColumns = std::max(0, lastColumn);
   d->askArrange(true);
 }
 

@@ -66,7 +66,9 @@ class Grid : public QAbstractScrollArea {
   void fitColumn(Col column);  ///< as wide as its widest text
   /// Wider where a wrapped text of the cell has a word that would be cut.
   void fitWords(int row, Col column);
-  void setFrozen(int rows, int columns);  ///< stay in place while the rest scrolls
+  /// Rows and columns that stay in place while the rest scrolls: up to this column, wherever the user puts
+  /// it.
+  void setFrozen(int rows, int lastColumn);
   /// All measures are pixels at the standard font and grow with the user's. 0 makes the header as high as its
   /// captions.
   void setHeaderHeight(int pixels);

@@ -148,7 +148,9 @@ void Grid::Private::updateScrollBars() {
     axis.scroll = bar->value();
   };
   update(q->verticalScrollBar(), down, frozenRows, q->viewport()->height(), plainRowHeight());
-  update(q->horizontalScrollBar(), across, frozenColumns, q->viewport()->width(), scaled(30));
+  const int last = std::min(frozenColumns, columnCount());
+  const int places = last > 0 ? columns[last - 1].place : 0;
+  update(q->horizontalScrollBar(), across, places, q->viewport()->width(), scaled(30));
 }
 
 void Grid::Private::ensureVisible(int row, int column) {

@@ -1,11 +1,11 @@
 #include "widgets/dialogs.h"
 
-#include <QCloseEvent>
 #include <QColorDialog>
 #include <QFileDialog>
 #include <QFontDialog>
 #include <QInputDialog>
 #include <QMessageBox>
+#include <QScreen>
 #include <QStandardPaths>
 
 #include "widgets/progress.h"
@@ -55,17 +55,6 @@ class Arrow {
   const bool wasWaiting_ = QApplication::overrideCursor();
 };
 
-class DecisionBox : public QMessageBox {
- public:
-  using QMessageBox::QMessageBox;
-
- protected:
-  void closeEvent(QCloseEvent* event) override { event->ignore(); }
-  void keyPressEvent(QKeyEvent* event) override {
-    if (!event->matches(QKeySequence::Cancel)) QMessageBox::keyPressEvent(event);
-  }
-};
-
 class RealDialogs : public Dialogs {
  public:
   void error(const QString& title, const QString& text) override { box(QMessageBox::Critical, title, text); }
@@ -73,11 +62,14 @@ class RealDialogs : public Dialogs {
     box(QMessageBox::Information, title, text);
   }
   bool question(const QString& title, const QString& text) override {
-    return box(QMessageBox::Question, title, text, QMessageBox::Yes | QMessageBox::No) == QMessageBox::Yes;
+    return box(QMessageBox::Question, title, text, kYesNo) == QMessageBox::Yes;
   }
-  bool decision(const QString& title, const QString& text) override {
-    return box<DecisionBox>(QMessageBox::Question, title, text, QMessageBox::Yes | QMessageBox::No) ==
-           QMessageBox::Yes;
+  bool removal(const QString& title, const QString& text) override {
+    return box(QMessageBox::Question, title, text, kYesNo, QMessageBox::No) == QMessageBox::Yes;
+  }
+  std::optional<bool> decision(const QString& title, const QString& text) override {
+    const int answer = box(QMessageBox::Question, title, text, kYesNo | QMessageBox::Cancel);
+    return answer == QMessageBox::Cancel ? std::nullopt : std::optional(answer == QMessageBox::Yes);
   }
 
   std::optional<QString> input(const QString& title, const QString& prompt, const QString& preset) override {
@@ -124,6 +116,7 @@ class RealDialogs : public Dialogs {
 
   bool run(QDialog& dialog) override {
     const Arrow arrow;
+    fitToScreen(dialog);
     return dialog.exec() == QDialog::Accepted;
   }
 
@@ -133,11 +126,14 @@ class RealDialogs : public Dialogs {
     return path;
   }
 
-  template <class Box = QMessageBox>
+  static constexpr QMessageBox::StandardButtons kYesNo = QMessageBox::Yes | QMessageBox::No;
+
   static int box(QMessageBox::Icon icon, const QString& title, const QString& text,
-                 QMessageBox::StandardButtons buttons = QMessageBox::Ok) {
+                 QMessageBox::StandardButtons buttons = QMessageBox::Ok,
+                 QMessageBox::StandardButton preset = QMessageBox::NoButton) {
     const Arrow arrow;
-    Box box(icon, title, text, buttons, owner());
+    QMessageBox box(icon, title, text, buttons, owner());
+    box.setDefaultButton(preset);
     box.setTextFormat(Qt::PlainText);  // a message may quote what somebody typed
     box.setTextInteractionFlags(Qt::TextSelectableByMouse);
     return box.exec();
@@ -150,6 +146,12 @@ class RealDialogs : public Dialogs {
 Dialogs* others = nullptr;
 
 }  // namespace
+
+void fitToScreen(QWidget& window) {
+  if (!window.testAttribute(Qt::WA_Resized)) window.adjustSize();
+  const QSize frame(0, window.style()->pixelMetric(QStyle::PM_TitleBarHeight));
+  window.resize(window.size().boundedTo(window.screen()->availableSize() - frame));
+}
 
 Dialogs& dialogs() {
   static RealDialogs real;

@@ -16,9 +16,13 @@ class Dialogs {
   virtual void error(const QString& title, const QString& text) = 0;
   virtual void information(const QString& title, const QString& text) = 0;
   virtual bool question(const QString& title, const QString& text) = 0;
-  /// A question whose "no" loses something, so that only its buttons answer it: neither Escape nor the box's
+  /// A question whose "yes" removes something, so that Return says no.
+  virtual bool removal(const QString& title, const QString& text) { return question(title, text); }
+  /// A question whose "no" loses something. Nothing when the user cancelled, as Escape does and the box's
   /// cross.
-  virtual bool decision(const QString& title, const QString& text) { return question(title, text); }
+  virtual std::optional<bool> decision(const QString& title, const QString& text) {
+    return question(title, text);
+  }
   /// Nothing when the user cancelled.
   virtual std::optional<QString> input(const QString& title, const QString& prompt,
                                        const QString& preset) = 0;
@@ -31,6 +35,9 @@ class Dialogs {
   /// Shows a modal window; true when it was accepted.
   virtual bool run(class QDialog& dialog) = 0;
 };
+
+/// Makes a window that is about to be shown no larger than the screen has room for, with its frame.
+void fitToScreen(QWidget& window);
 
 Dialogs& dialogs();
 /// Puts others in place, or the real ones back with nullptr.

@@ -45,6 +45,8 @@ struct MailTemplate {
   QString title;
   QString opening;  ///< in bold; "|" starts a new line, here and in the text
   QString text;
+
+  bool operator==(const MailTemplate&) const = default;
 };
 QStringList mailTemplates();
 MailTemplate loadMailTemplate(const QString& title);

@@ -12,11 +12,14 @@ void ShowError(const std::exception& failure, const QString& tag) {
 
 bool AskYesNo(const QString& question) { return ui::dialogs().question(gTieuDe, question); }
 
+bool AskDelete(const QString& question) { return ui::dialogs().removal(gTieuDe, question); }
+
 void ShowInfoMsg(const QString& text) { ui::dialogs().information(gTieuDe, text); }
 
 void ShowNoRightMsg() { ShowInfoMsg("Bạn không có quyền thực hiện chức năng này"); }
 
-bool AskSaveChanges(bool& changed) {
-  return std::exchange(changed, false) &&
-         ui::dialogs().decision(gTieuDe, "Dữ liệu có thay đổi. Có lưu lại hay không ?");
+bool AskSaveChanges(bool changed, const std::function<bool()>& save, const QString& question) {
+  if (!changed) return true;
+  const std::optional<bool> saves = ui::dialogs().decision(gTieuDe, question);
+  return saves && (!*saves || save());
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include <QString>
+#include <functional>
 #include <stdexcept>
 
 // The program's three boxes, all with its title, and the prompts built on them.
@@ -14,7 +15,12 @@ class Refusal : public std::runtime_error {
 /// A failure that a command ended with: its message and, unless it is a refusal, the command's tag.
 void ShowError(const std::exception& failure, const QString& tag);
 bool AskYesNo(const QString& question);
+/// Asks before records are deleted; Return says no.
+bool AskDelete(const QString& question);
 void ShowInfoMsg(const QString& text);
 void ShowNoRightMsg();
-/// Asks whether to save when `changed` is set, and clears it; false without a box when it is not.
-bool AskSaveChanges(bool& changed);
+
+inline constexpr char kSaveQuestion[] = "Dữ liệu có thay đổi. Có lưu lại hay không ?";
+/// Before something takes the place of what was `changed`: asks whether to save it, and does. False when it
+/// has to stay, since the user cancelled or `save` wants something mended first.
+bool AskSaveChanges(bool changed, const std::function<bool()>& save, const QString& question = kSaveQuestion);

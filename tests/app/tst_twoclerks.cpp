@@ -1,14 +1,5 @@
-#include <QStandardPaths>
-#include <QTemporaryDir>
-#include <QTest>
-
-#include "app/subsystems.h"
-#include "data/school/school.h"
 #include "grid/grid.h"
-#include "system/machine.h"
-#include "tests/support/smallschool.h"
-#include "tests/support/sweeping.h"
-#include "widgets/style.h"
+#include "tests/support/everywindow.h"
 
 using namespace sweeping;
 
@@ -40,7 +31,7 @@ QString typed(const Field& field, int digit) {
 class TwoClerks : public QObject {
   Q_OBJECT
  private slots:
-  void initTestCase();
+  void initTestCase() { prepareWindows(folder_); }
   void bothTypeInTheSameRow_data();
   void bothTypeInTheSameRow();
   void cleanup() { user_.reset(); }  // before the next one takes his place
@@ -60,16 +51,6 @@ class TwoClerks : public QObject {
   const Command* command_ = nullptr;
   int tried_ = 0;
 };
-
-void TwoClerks::initTestCase() {
-  QStandardPaths::setTestModeEnabled(true);
-  sys::setAppFolder(folder_.path());
-  ui::applyStyle();
-  addAllCommands();
-  const std::unique_ptr<sql::Connection> school = smallSchool();
-  school::addSurroundings(*school, folder_.path());
-  school->copyTo(folder_.filePath("school.db"));
-}
 
 void TwoClerks::bothTypeInTheSameRow_data() {
   QTest::addColumn<QString>("key");

@@ -13,6 +13,7 @@
 #include "rules/common/persons/webpassword.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
+#include "rules/grades/entry/unitsheet.h"
 #include "rules/records/photos.h"
 #include "rules/records/staff.h"
 #include "rules/records/studentnumbers.h"
@@ -346,6 +347,28 @@ class Lists : public QObject {
     QVERIFY_THROWS_EXCEPTION(Refusal, records::HuyKetQua(student, {group.left(7)}));
     db().exec("update udeTKB set hoanthanh = 0 where mahp = ?", {group.left(7)});
     records::HuyKetQua(student, {group.left(7)});
+  }
+
+  void resultsStandAsInTheMarkSheet() {
+    const QString student = runningClass().code + "01";
+    udeHoso record({"sv", student});
+    record.openPage("diem");
+    grid::Grid& list = record.grid();
+    int compared = 0;
+    for (int row = 1; row <= list.rowCount(); ++row) {
+      if (list.rowKey(row).isEmpty()) continue;
+      const grades::UnitSheet sheet(list.rowKey(row), student.left(10), {student});
+      for (int before = 0; const grades::MarkColumn& column : sheet.columns()) {
+        const int place = list.visualColumn(column.key);
+        if (place == 0) continue;  // without a mark
+        QVERIFY2(place > before, qPrintable(list.rowKey(row) + ' ' + column.caption));
+        before = place;
+        ++compared;
+      }
+    }
+    QVERIFY(compared > 10);
+    record.resize(1300, 600);
+    grab(record, "results");
   }
 
   /// What a filter hides isn't cancelled, ticked or not.

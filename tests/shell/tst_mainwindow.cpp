@@ -165,6 +165,37 @@ class TestMainWindow : public QObject {
     QVERIFY(window.area().windows().first()->findChild<grid::Grid*>()->title().contains("CNTT 25A"));
   }
 
+  /// The window shows the major that it showed, and so does the tree, which other commands follow.
+  void whoCancelsStaysAtHisNode() {
+    Answers answers;
+    udeMain window;
+    window.begin();
+    ui::Tree& tree = window.left().tree(OrganisationTree::What::Classes);
+    const auto choose = [&](const char* code) {
+      window.left().FindTreeNode(code);
+      runCommand("ql_loplist", window.choice());
+    };
+    runCommand("sys_phong", {});
+    choose("1010124A21");
+    QWidget* list = window.area().current();
+    auto* classes = list->findChild<grid::Grid*>();
+    const QString title = classes->title();
+    QVERIFY(classes->editCell(1, "tenlop", "Lớp mới"));
+    answers.give({});
+    choose("1010324A37");
+    QCOMPARE(tree.currentNode()->key, "lo1010124A21");
+    QCOMPARE(classes->text(1, "tenlop"), "Lớp mới");
+    QCOMPARE(classes->title(), title);
+
+    answers.give({});
+    QVERIFY(!window.close());
+    QCOMPARE(window.area().windows().size(), 2);
+    answers.give(false);
+    choose("1010324A37");
+    QCOMPARE(tree.currentNode()->key, "lo1010324A37");
+    QVERIFY(classes->title() != title);
+  }
+
   void versions() {
     QVERIFY(shell::versionAdvice("11.1.2", "11.1.2").isEmpty());
     QVERIFY(shell::versionAdvice("11.1.2", "11.1.10").contains("liên hệ ADMIN"));
@@ -480,6 +511,17 @@ class TestMainWindow : public QObject {
     QCOMPARE(GetConfig("qeldienthoai"), "0123");
     options.control("pathbackupAuto")->setProperty("checked", true);
     QCOMPARE(iniFile().read("Option", "pathbackupAuto"), "1");  // without saving
+  }
+
+  void ctrlSSavesTheOptions() {
+    udeOption options;
+    options.show();
+    options.activateWindow();
+    QVERIFY(QTest::qWaitForWindowActive(&options));
+    options.control("DonVi")->setProperty("text", "Trường A");
+    QTest::keyClick(&options, Qt::Key_S, Qt::ControlModifier);
+    QCOMPARE(gDonVi, "Trường A");
+    QVERIFY(options.isHidden());
   }
 
   void theFirstPasswordOfStudentsIsADMINsSecret() {

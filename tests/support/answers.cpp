@@ -41,6 +41,11 @@ void Answers::information(const QString& title, const QString& text) {
 
 bool Answers::question(const QString& title, const QString& text) { return next(title, text).toBool(); }
 
+std::optional<bool> Answers::decision(const QString& title, const QString& text) {
+  const QVariant answer = next(title, text);
+  return answer.isValid() ? std::optional(answer.toBool()) : std::nullopt;
+}
+
 std::optional<QString> Answers::input(const QString& title, const QString& prompt, const QString&) {
   const QVariant answer = next(title, prompt);
   return answer.isValid() ? std::optional(answer.toString()) : std::nullopt;

@@ -35,6 +35,7 @@ class Answers : public ui::Dialogs {
   void error(const QString& title, const QString& text) override;
   void information(const QString& title, const QString& text) override;
   bool question(const QString& title, const QString& text) override;
+  std::optional<bool> decision(const QString& title, const QString& text) override;
   std::optional<QString> input(const QString& title, const QString& prompt, const QString& preset) override;
   QString openFile(const QString& title, const QString& filter, const QString& folder) override;
   QString saveFile(const QString& title, const QString& filter, const QString& preset) override;

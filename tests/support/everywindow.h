@@ -10,18 +10,21 @@
 #include "tests/support/sweeping.h"
 #include "widgets/style.h"
 
+/// All that windows ask for, and "school.db" in the folder for a copy to each test.
+inline void prepareWindows(const QTemporaryDir& folder) {
+  QStandardPaths::setTestModeEnabled(true);
+  sys::setAppFolder(folder.path());
+  ui::applyStyle();
+  addAllCommands();
+  const std::unique_ptr<sql::Connection> school = smallSchool();
+  school::addSurroundings(*school, folder.path());
+  school->copyTo(folder.filePath("school.db"));
+}
+
 /// For tests that open the window of every command, each on a school of its own, and change something there.
 class EveryWindow {
  protected:
-  EveryWindow() {
-    QStandardPaths::setTestModeEnabled(true);
-    sys::setAppFolder(folder_.path());
-    ui::applyStyle();
-    addAllCommands();
-    const auto school = smallSchool();
-    school::addSurroundings(*school, folder_.path());
-    school->copyTo(folder_.filePath("school.db"));
-  }
+  EveryWindow() { prepareWindows(folder_); }
 
   static void addCommands() {
     QTest::addColumn<QString>("key");

@@ -303,7 +303,7 @@ void udeGiaybao::saveTemplate() {
 }
 
 void udeGiaybao::deleteTemplate() {
-  if (notice_.id == 0 || !AskYesNo("Chắc chắn xóa Mẫu in này\n" + templates_->current().text)) return;
+  if (notice_.id == 0 || !AskDelete("Chắc chắn xóa Mẫu in này\n" + templates_->current().text)) return;
   deleteNoticeTemplate(notice_.id);
   offerTemplates(0);
   read();
@@ -326,7 +326,7 @@ int udeGiaybao::blockEnd(int row) const {
 void udeGiaybao::insertLine() {
   const int row = chosenRow(*grid_), last = blockEnd(row);
   if (last == 0) throw Refusal("Không được thêm dòng này");
-  if (!AskYesNo(QString("Chèn dòng tại dòng: %1 và Xoá dòng thứ: %2").arg(row).arg(last))) return;
+  if (!AskDelete(QString("Chèn dòng tại dòng: %1 và Xoá dòng thứ: %2").arg(row).arg(last))) return;
   for (int below = last; below > row; --below) showLine(below, lineAt(below - 1));
   showLine(row, {});
   setChanged(true);
@@ -335,7 +335,7 @@ void udeGiaybao::insertLine() {
 void udeGiaybao::deleteLine() {
   const int row = chosenRow(*grid_), last = blockEnd(row);
   if (last == 0) throw Refusal("Không được xoá dòng này");
-  if (!AskYesNo(QString("Xoá dòng: %1 ").arg(row))) return;
+  if (!AskDelete(QString("Xoá dòng: %1 ").arg(row))) return;
   for (int below = row; below < last; ++below) showLine(below, lineAt(below + 1));
   showLine(last, {});
   setChanged(true);
@@ -376,7 +376,7 @@ void udeGiaybao::toggleSize() {
 void udeGiaybao::preview() {
   if (vmaCanIn_.isEmpty()) throw Refusal("Không có sinh viên để in");
   // Papers print what is stored. Edits that the user doesn't want stored yet stay in the window.
-  if (bool changed = hasChanges(); AskSaveChanges(changed)) save();
+  if (!AskSaveChanges(hasChanges(), [this] { return save(); })) return;
   const QString students = vmaCanIn_.join(',');
   ShowPrintout(isLetter_ ? gReport().InTrungTuyen(students, kLetterTop)
                          : gReport().InThongbao(students, noticeKey(notice_.id)),

@@ -339,8 +339,8 @@ void List::closeEvent(QCloseEvent* event) {
 
 void List::deleteSelected() {
   const QList<int> rows = chosenRows(*grid_);
-  if (!AskYesNo("Chắc chắn xóa All hồ sơ đang chọn?" + RowNames(*grid_, rows, "Hoten") +
-                QString("\n(%1 hồ sơ)").arg(rows.size())))
+  if (!AskDelete("Chắc chắn xóa All hồ sơ đang chọn?" + RowNames(*grid_, rows, "Hoten") +
+                 QString("\n(%1 hồ sơ)").arg(rows.size())))
     return;
   const QStringList refused = deleteSelectedStudents();
   summarise();
@@ -381,7 +381,9 @@ void List::togglePanel() {
 void List::followCurrentRow() {
   if (!splitter_->isPanelShown() || panel_->applicant() == currentCode()) return;
   safely([this] {
-    if (bool changed = panel_->hasChanges(); AskSaveChanges(changed) && !savePanel()) return;
-    panel_->LoadDetail(currentCode());
+    if (AskSaveChanges(panel_->hasChanges(), [this] { return savePanel(); }))
+      panel_->LoadDetail(currentCode());
+    else if (const int row = grid_->findRow(panel_->applicant()))
+      grid_->setCurrentCell(row, grid_->currentColumn());
   });
 }

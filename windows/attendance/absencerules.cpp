@@ -14,6 +14,7 @@
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
 #include "widgets/combolist.h"
+#include "windows/base/closingquestion.h"
 #include "windows/base/guarded.h"
 
 namespace {
@@ -62,25 +63,37 @@ QuydinhTietVang::QuydinhTietVang(const TreeChoice& theClass)
   modes_->setItems(categoryItems("HT"));
   for (ui::ComboList* list : {levels_, modes_})
     connect(list, &ui::ComboList::chosen, this, [this] {
-      regulation_.level = Level(GetTrongSoTieuThuc(levels_->currentKey()).toInt());
-      regulation_.mode = StudyMode(GetTrongSoTieuThuc(modes_->currentKey()).toInt());
-      guarded("QuydinhTietVang", [&] { LoadDulieu(); });
+      guarded("QuydinhTietVang", [&] {
+        Regulation chosen = regulation_;
+        chosen.level = Level(GetTrongSoTieuThuc(levels_->currentKey()).toInt());
+        chosen.mode = StudyMode(GetTrongSoTieuThuc(modes_->currentKey()).toInt());
+        showRules(chosen);
+      });
     });
   sumLimits_->setEnabled(false);
   connect(bySum_, &QRadioButton::toggled, sumLimits_, &QWidget::setEnabled);
   connect(bySum_, &QRadioButton::toggled, apartLimits_, &QWidget::setDisabled);
-  connect(buttons, &QDialogButtonBox::accepted, this, &QuydinhTietVang::save);
+  connect(buttons, &QDialogButtonBox::accepted, this, [this] {
+    if (save()) close();
+  });
   connect(buttons, &QDialogButtonBox::rejected, this, &QWidget::close);
+  askBeforeClosing(
+      *this,
+      {.saveButton = keep, .isChanged = [this] { return isChanged(); }, .save = [this] { return save(); }});
   vCaphe(theClass.code);
 }
 
-void QuydinhTietVang::vCaphe(const QString& classCode) {
-  regulation_ = regulationOf(classCode);
+void QuydinhTietVang::vCaphe(const QString& classCode) { showRules(regulationOf(classCode)); }
+
+void QuydinhTietVang::showRules(const Regulation& regulation) {
+  if (AskSaveChanges(isChanged(), [this] { return save(); })) {
+    regulation_ = regulation;
+    LoadDulieu();
+  }
   const Category* level = findCategory("CD", int(regulation_.level));
   const Category* mode = findCategory("HT", int(regulation_.mode));
   levels_->selectKey(level ? level->code : QString());
   modes_->selectKey(mode ? mode->code : QString());
-  LoadDulieu();
 }
 
 void QuydinhTietVang::LoadDulieu() {
@@ -91,16 +104,19 @@ void QuydinhTietVang::LoadDulieu() {
   practice_->setValue(rules.practice);
   examBan_->setValue(rules.examBan);
   restudy_->setValue(rules.restudy);
+  stored_ = entered();
 }
 
-void QuydinhTietVang::save() {
-  try {
-    saveAbsenceRules(regulation_, {theory_->value(), practice_->value(), examBan_->value(), restudy_->value(),
-                                   bySum_->isChecked()});
-  } catch (const std::exception& failure) {
-    return ShowError(failure, "QuydinhTietVang");
-  }
+AbsenceRules QuydinhTietVang::entered() const {
+  return {theory_->value(), practice_->value(), examBan_->value(), restudy_->value(), bySum_->isChecked()};
+}
+
+bool QuydinhTietVang::isChanged() const { return gIsAdmin && stored_ && entered() != *stored_; }
+
+bool QuydinhTietVang::save() {
+  if (!guarded("QuydinhTietVang", [&] { saveAbsenceRules(regulation_, entered()); })) return false;
+  stored_ = entered();
   ShowInfoMsg(" Tắt cửa sổ xét điểm và mở lại để ghi nhận kết quả.");
   WriteAudit(windowTitle() + ": " + levels_->current().text + " -> " + modes_->current().text + " -> Lưu");
-  close();
+  return true;
 }

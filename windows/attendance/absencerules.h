@@ -1,6 +1,7 @@
 #pragma once
 #include <QDialog>
 
+#include "rules/common/lookups/absencerules.h"
 #include "rules/common/lookups/regulation.h"
 #include "windows/base/commands.h"
 
@@ -22,10 +23,15 @@ class QuydinhTietVang : public QDialog, public TakesChoice {
   void vCaphe(const QString& classCode);
 
  private:
+  /// Asks first about rules that were changed.
+  void showRules(const Regulation& regulation);
   void LoadDulieu();
-  void save();
+  AbsenceRules entered() const;
+  bool isChanged() const;
+  bool save();
 
   Regulation regulation_;
+  std::optional<AbsenceRules> stored_;
   ui::ComboList *levels_, *modes_;
   QLabel* name_;
   QRadioButton *apart_, *bySum_;

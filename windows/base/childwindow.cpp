@@ -1,6 +1,8 @@
 #include "windows/base/childwindow.h"
 
+#include <QAbstractButton>
 #include <QApplication>
+#include <QButtonGroup>
 #include <QCloseEvent>
 #include <QHBoxLayout>
 #include <QLabel>
@@ -10,6 +12,8 @@
 #include "rules/common/currentuser.h"
 #include "rules/common/messages.h"
 #include "sql/action.h"
+#include "widgets/combolist.h"
+#include "widgets/datebox.h"
 #include "widgets/flowlayout.h"
 #include "widgets/progress.h"
 #include "windows/base/gridhelpers.h"
@@ -31,6 +35,32 @@ bool isDisabled(const QList<ui::Tool>& tools, const QString& key) {
   return std::ranges::any_of(tools, [&](const ui::Tool& tool) {
     return tool.key == key ? !tool.enabled : isDisabled(tool.tools, key);
   });
+}
+
+/// Of several options the chosen one; nothing for a box that stands by itself.
+QAbstractButton* chosenBeside(const QAbstractButton& option) {
+  if (option.group()) return option.group()->checkedButton();
+  if (!option.autoExclusive()) return nullptr;
+  const QList<QAbstractButton*> options = option.parentWidget()->findChildren<QAbstractButton*>();
+  const auto chosen =
+      std::ranges::find_if(options, [](auto* one) { return one->autoExclusive() && one->isChecked(); });
+  return chosen == options.end() ? nullptr : *chosen;
+}
+
+/// Shows again what a box shows now; empty for what isn't one in which something is chosen.
+std::function<void()> restorerOf(QWidget& box) {
+  if (auto* list = qobject_cast<ui::ComboList*>(&box))
+    return [list, ticked = list->tickedKeys(), shown = list->currentIndex()] {
+      list->setTickedKeys(ticked);
+      list->setCurrentIndex(shown);
+    };
+  if (auto* date = qobject_cast<ui::DateBox*>(&box))
+    return [date, shown = date->date()] { date->setDate(shown); };
+  auto* button = qobject_cast<QAbstractButton*>(&box);
+  if (!button || !button->isCheckable()) return {};
+  // An option only goes when another one is chosen.
+  if (QAbstractButton* chosen = chosenBeside(*button)) return [chosen] { chosen->setChecked(true); };
+  return [button, shown = button->isChecked()] { button->setChecked(shown); };
 }
 
 }  // namespace
@@ -167,6 +197,7 @@ void ChildWindow::keyPressEvent(QKeyEvent* event) {
 }
 
 void ChildWindow::setChanged(bool changed) {
+  if (changed && !changed_) noteChoices();
   changed_ = changed;
   for (grid::Grid* grid : std::as_const(grids_))
     if (!changed) grid->forgetChanges();
@@ -176,36 +207,50 @@ bool ChildWindow::safely(const std::function<void()>& action) {
   return guarded(metaObject()->className(), action);
 }
 
-bool ChildWindow::mayLeaveRows() {
+void ChildWindow::noteChoices() {
+  boxes_.clear();
+  for (QWidget* box : findChildren<QWidget*>())
+    if (std::function<void()> putBack = restorerOf(*box)) boxes_.insert(box, std::move(putBack));
+  node_ = currentChoice();
+}
+
+bool ChildWindow::mayLeaveRows(const QString& question) {
   finishTyping(*this);
-  if (!changed_ || !AskSaveChanges(changed_)) return true;
-  try {
-    setChanged(!save());
-  } catch (...) {
+  stays_ = changed_;
+  const auto stay = qScopeGuard([this, asking = sender(), putBack = boxes_.value(sender())] {
+    if (!stays_) return;
     changed_ = true;
-    throw;
-  }
-  return !changed_;
+    if (!putBack) return;
+    const QSignalBlocker quiet(asking);
+    putBack();
+  });
+  if (!AskSaveChanges(
+          changed_, [this] { return save(); }, question))
+    return false;
+  if (std::exchange(stays_, false)) setChanged(false);
+  return true;
+}
+
+void ChildWindow::followTree(const TreeChoice& choice) {
+  const TreeChoice chosen = currentChoice();
+  const bool followsTree = chosen.kind == choice.kind && chosen.code == choice.code;
+  stays_ = false;
+  const auto stay = qScopeGuard([this, followsTree, node = node_] {
+    if (stays_ && followsTree) showInTree(node);
+  });
+  choose(choice);
 }
 
 void ChildWindow::closeEvent(QCloseEvent* event) {
   const sql::Action reading;
   finishTyping(*this);
-  QString action = " -> Đóng cửa sổ";
-  if (changed_) {
-    const bool keep = AskSaveChanges(changed_);
-    action += keep ? " -> Có lưu lại thay đổi" : " -> Không lưu";
-    try {
-      if (keep && !save()) {
-        changed_ = true;
-        return event->ignore();
-      }
-    } catch (const std::exception& failure) {
-      changed_ = true;
-      ShowError(failure, metaObject()->className() + QString("-save"));
-      return event->ignore();
-    }
-  }
-  WriteAudit(windowTitle() + action);
+  const bool asks = changed_;
+  bool saved = false, leaves = false;
+  guarded(metaObject()->className() + QString("-save"),
+          [&] { leaves = AskSaveChanges(asks, [&] { return saved = save(); }); });
+  changed_ = asks && !leaves;
+  if (!leaves) return event->ignore();
+  const char* outcome = !asks ? "" : saved ? " -> Có lưu lại thay đổi" : " -> Không lưu";
+  WriteAudit(windowTitle() + " -> Đóng cửa sổ" + outcome);
   event->accept();
 }

@@ -4,6 +4,7 @@
 #include <span>
 
 #include "grid/grid.h"
+#include "rules/common/messages.h"
 #include "widgets/commandbar.h"
 #include "windows/base/commands.h"
 #include "windows/base/menucall.h"
@@ -46,6 +47,8 @@ class ChildWindow : public QWidget, public TakesChoice {
 
   /// A window that shows the rows of a node reads them anew here, after `mayLeaveRows`.
   void choose(const TreeChoice&) override {}
+  /// The same for what was just chosen in the main window's tree, which goes back where the rows stay.
+  void followTree(const TreeChoice& choice);
 
  protected:
   /// Shows the window's tools but those `leftOut`. Those named in `ticks` stay down when they are clicked.
@@ -91,9 +94,10 @@ class ChildWindow : public QWidget, public TakesChoice {
   void setChanged(bool changed);
   /// What the audit row of a command names besides the window, such as the chosen record.
   virtual QString auditSubject() const { return {}; }
-  /// Before other rows take the place of changed ones: asks whether to save and does it. False when the user
-  /// has to mend something first.
-  bool mayLeaveRows();
+  /// Before other rows take the place of changed ones: asks whether to save and does it. False when they
+  /// stay, since the user cancelled or has to mend something first; then the box that asked shows again what
+  /// it did.
+  bool mayLeaveRows(const QString& question = kSaveQuestion);
   /// For what a box or a grid sets off, as tools have it: a failure is shown, and false comes back.
   bool safely(const std::function<void()>& action);
   /// Saves and clears the changed mark; false, with a message shown, when something must be mended first.
@@ -105,6 +109,7 @@ class ChildWindow : public QWidget, public TakesChoice {
  private:
   GridMenuCall menuCall(grid::Grid& grid, int column, QPoint at = {});
   void applyChoices(grid::Grid& grid) const;
+  void noteChoices();
 
   QList<ui::Tool> tools_;
   QHash<QString, std::function<void()>> actions_;
@@ -114,4 +119,9 @@ class ChildWindow : public QWidget, public TakesChoice {
   QList<grid::Grid*> grids_;
   bool stands_ = false;  ///< it is about to be shown for the first time, or was
   bool changed_ = false;
+  bool stays_ = false;  ///< the user was asked last, and wasn't done with the rows
+
+  // How the boxes and the main window's tree stood when the rows began to change.
+  QHash<QObject*, std::function<void()>> boxes_;
+  TreeChoice node_;
 };

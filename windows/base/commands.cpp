@@ -5,6 +5,7 @@
 std::function<void(QWidget*)> ShowChildForm = [](QWidget* window) { window->show(); };
 std::function<void(const QString&, const TreeChoice&)> runCommand = [](const QString&, const TreeChoice&) {};
 std::function<TreeChoice()> currentChoice = [] { return TreeChoice(); };
+std::function<void(const TreeChoice&)> showInTree = [](const TreeChoice&) {};
 std::function<void()> updateTrees = [] {};
 std::function<void(const QStringList&)> recountInTrees = [](const QStringList&) {};
 

@@ -110,6 +110,8 @@ extern std::function<void(const QString& key, const TreeChoice& choice)> runComm
 /// The node that is chosen in the main window's tree now, for windows that read again after another one was
 /// chosen. Set by the shell.
 extern std::function<TreeChoice()> currentChoice;
+/// Puts that tree back on a node that was chosen in it. Set by the shell.
+extern std::function<void(const TreeChoice& node)> showInTree;
 
 /// Reads the main window's trees anew, after units, majors or classes changed. Set by the shell.
 extern std::function<void()> updateTrees;

@@ -9,6 +9,7 @@
 #include "rules/common/session.h"
 #include "system/clock.h"
 #include "widgets/dialogs.h"
+#include "windows/base/closingquestion.h"
 
 udeMemo::udeMemo(const QString& text, QWidget* parent) : QDialog(parent), editor_(new QPlainTextEdit(text)) {
   setWindowTitle("Cập nhật thông tin");
@@ -35,6 +36,13 @@ udeMemo::udeMemo(const QString& text, QWidget* parent) : QDialog(parent), editor
   connect(addLine, &QPushButton::clicked, this, &udeMemo::addSignedLine);
   connect(accept, &QPushButton::clicked, this, &QDialog::accept);
   connect(cancel, &QPushButton::clicked, this, &QDialog::reject);
+  askBeforeClosing(*this, {.saveButton = accept,
+                           .isChanged = [this] { return editor_->document()->isModified(); },
+                           .save =
+                               [this] {
+                                 this->accept();
+                                 return true;
+                               }});
   editor_->setFocus();
 }
 

@@ -230,7 +230,7 @@ void udeTieuThuc::dress(int row, const sql::Row& item) {
 void udeTieuThuc::deleteItem() {
   const int row = chosenRow(*grid_);
   if (const QString code = grid_->rowKey(row); !code.isEmpty()) {
-    if (!AskYesNo("Chắc chắn xóa '" + code + " - " + grid_->text(row, "ten") + "' ?")) return;
+    if (!AskDelete("Chắc chắn xóa '" + code + " - " + grid_->text(row, "ten") + "' ?")) return;
     catalog::deleteCategoryItem(code);
   }
   removeRow(row);

@@ -151,7 +151,7 @@ void udeListHocPhan::deleteUnits() {
     names += grid_->text(row, "TenHP");
   }
   if (!codes.isEmpty()) {
-    if (!AskYesNo("Chắc chắn xóa học phần: " + names.join(", ") + " ?")) return;
+    if (!AskDelete("Chắc chắn xóa học phần: " + names.join(", ") + " ?")) return;
     catalog::deleteCourseUnits(codes);
   }
   for (auto row = rows.crbegin(); row != rows.crend(); ++row) removeRow(*row);

@@ -301,7 +301,7 @@ void udeNganh::deleteRow(catalog::Marks marks) {
         "(THẬN TRỌNG nếu học phần đã nhập điểm). \n" +
         question + QString("\nSố điểm đã nhập: %1").arg(catalog::marksOfUnit(major_, unit));
   }
-  if (!AskYesNo(question)) return;
+  if (!AskDelete(question)) return;
   if (!isComponent(key))
     catalog::deleteFromCurriculum(curriculum_, key, marks);
   else if (grid_->rowId(row) != 0)

@@ -272,8 +272,8 @@ void udeHocBongCT::copyPlan() {
 void udeHocBongCT::pastePlan() {
   if (copiedPlan.unit.isEmpty() || plan_.unit.isEmpty() || copiedPlan == plan_)
     return ShowErrorMsg("Chọn lớp/HP khác để Paste kế hoạch chi tiết.");
-  if (!AskYesNo("Xóa bài giảng chi tiết của HP này và Paste bài giảng chi tiết của HP: " +
-                GetHocPhanInfo(copiedPlan.unit).name + " vào?\n\nChắc chắn copy?"))
+  if (!AskDelete("Xóa bài giảng chi tiết của HP này và Paste bài giảng chi tiết của HP: " +
+                 GetHocPhanInfo(copiedPlan.unit).name + " vào?\n\nChắc chắn copy?"))
     return;
   catalog::replaceLessons(plan_, copiedPlan);
   LoadBaiGiangCT();
@@ -301,7 +301,7 @@ void udeHocBongCT::move(int step) {
 void udeHocBongCT::removeLessons() {
   QList<int> rows = chosenRows(*grid_);
   rows.removeIf([this](int row) { return !isLesson(row); });
-  if (rows.isEmpty() || !AskYesNo("Chắc chắn xoá bài giảng đang chọn?" + RowNames(*grid_, rows, "tieude")))
+  if (rows.isEmpty() || !AskDelete("Chắc chắn xoá bài giảng đang chọn?" + RowNames(*grid_, rows, "tieude")))
     return;
   QList<qint64> ids;
   for (const int row : std::as_const(rows))
@@ -313,8 +313,8 @@ void udeHocBongCT::removeLessons() {
 
 void udeHocBongCT::GetBaiGiangNganh() {
   if (!AskYesNo("Chắc chắn lấy bài giảng chi tiết của NGÀNH cho lớp này?") ||
-      !AskYesNo("Xóa tất cả nội dung bài giảng của lớp\nCopy dữ liệu về bài giảng của ngành cho lớp\n\n" +
-                unitLine()))
+      !AskDelete("Xóa tất cả nội dung bài giảng của lớp\nCopy dữ liệu về bài giảng của ngành cho lớp\n\n" +
+                 unitLine()))
     return;
   catalog::replaceLessons(plan_, {plan_.unit, plan_.owner.left(kMajorCode)});
   LoadBaiGiangCT();
@@ -322,8 +322,8 @@ void udeHocBongCT::GetBaiGiangNganh() {
 
 void udeHocBongCT::SaveBaiGiangNganh() {
   if (!AskYesNo("Chắn chắn cập nhật bài giảng chi tiết cho NGÀNH?") ||
-      !AskYesNo("Xóa tất cả nội dung bài giảng của ngành\nCopy dữ liệu về bài giảng của lớp cho ngành\n\n" +
-                unitLine()) ||
+      !AskDelete("Xóa tất cả nội dung bài giảng của ngành\nCopy dữ liệu về bài giảng của lớp cho ngành\n\n" +
+                 unitLine()) ||
       !mayLeaveRows())
     return;
   catalog::replaceLessons({plan_.unit, plan_.owner.left(kMajorCode)}, plan_);

@@ -1,5 +1,6 @@
 #include "windows/catalog/studygrouplist.h"
 
+#include <QButtonGroup>
 #include <QDate>
 #include <QToolButton>
 
@@ -92,6 +93,8 @@ void udeListLopHP::fillChoices() {
   loadUnits();
   bmSText2_->setMaxLength(2);
   bmSText2_->setFixedWidth(bmSText2_->fontMetrics().averageCharWidth() * 6);
+  auto* orders = new QButtonGroup(this);  // the first has a caption, and so another parent
+  for (QRadioButton* order : {bmOption1_, bmOption2_}) orders->addButton(order);
   bmOption1_->setChecked(true);
   bmCheck1_->setChecked(true);
   auto* readUnits = new QToolButton;
@@ -165,7 +168,7 @@ void udeListLopHP::addGroup() {
 
 void udeListLopHP::deleteGroup() {
   const int row = chosenRow(*grid_);
-  if (!AskYesNo("Chắc chắn xóa nhóm " + grid_->text(row, "tenlop") + " và các đăng ký của nhóm?")) return;
+  if (!AskDelete("Chắc chắn xóa nhóm " + grid_->text(row, "tenlop") + " và các đăng ký của nhóm?")) return;
   if (const QString code = grid_->rowKey(row); !code.isEmpty()) catalog::deleteGroup(code);
   removeRow(row);
   updateStudyGroups();

@@ -170,7 +170,8 @@ void udeKhoaThi::LoadKhoaThi() {
 
 void udeKhoaThi::LoadKhoaThiCT(int row) {
   const qint64 id = rounds_->rowId(row);
-  if (id == 0 || id == round_.id || !mayLeaveRows()) return;
+  if (id == 0 || id == round_.id) return;
+  if (!mayLeaveRows()) return LoadKhoaThi();  // whose current row is the round that is shown
   if (const std::optional<Exam> round = exams::findExam(id)) showRound(*round);
   if (rounds_->rowId(rounds_->currentRow()) != id) LoadKhoaThi();
 }
@@ -269,7 +270,7 @@ void udeKhoaThi::newRound() {
 void udeKhoaThi::deleteRound() {
   exams::requireNotHeld(round_);
   if (round_.id == 0) throw Refusal("Chọn khóa thi cần xóa trong danh sách trước.");
-  if (!AskYesNo("Chắc chắn Xoá khóa thi này?\n" + round_.name)) return;
+  if (!AskDelete("Chắc chắn Xoá khóa thi này?\n" + round_.name)) return;
   exams::deleteExam(round_.id, exams::kRoomsCommand, Right::Delete);
   setChanged(false);
   newRound();
@@ -299,7 +300,7 @@ void udeKhoaThi::addClasses() {
 void udeKhoaThi::removeClass() {
   exams::requireNotHeld({.held = isFrozen()});
   if (!classList_->currentItem()) throw Refusal("Chọn lớp cần xóa trong danh sách trước.");
-  if (!AskYesNo("Chắc chắn loại lớp này ra khỏi khóa thi")) return;
+  if (!AskDelete("Chắc chắn loại lớp này ra khỏi khóa thi")) return;
   delete classList_->currentItem();
   setChanged(true);
 }
@@ -307,7 +308,7 @@ void udeKhoaThi::removeClass() {
 void udeKhoaThi::removeMajor() {
   exams::requireNotHeld({.held = isFrozen()});
   if (!majorList_->currentItem()) throw Refusal("Chọn ngành cần xóa trong danh sách trước.");
-  if (!AskYesNo("Chắc chắn loại ngành này ra khỏi khóa thi")) return;
+  if (!AskDelete("Chắc chắn loại ngành này ra khỏi khóa thi")) return;
   QStringList kept = majors_->tickedKeys();
   kept.removeAll(majorList_->currentItem()->data(Qt::UserRole).toString());
   majors_->setTickedKeys(kept);

@@ -134,9 +134,10 @@ void TN_udeCongNhanTN::showRegulation() {
 }
 
 void TN_udeCongNhanTN::levelChosen() {
+  if (!mayLeaveRows()) return;
   CohortWindow::levelChosen();
   showRegulation();
-  if (mayLeaveRows()) grid_->clear();
+  grid_->clear();
 }
 
 void TN_udeCongNhanTN::analyseClass() {

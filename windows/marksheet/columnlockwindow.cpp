@@ -9,6 +9,7 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
+#include "windows/base/closingquestion.h"
 #include "windows/base/gridhelpers.h"
 #include "windows/base/guarded.h"
 #include "windows/marksheet/markcells.h"
@@ -55,10 +56,18 @@ udeDiemNhap_KhoaCot::udeDiemNhap_KhoaCot(QWidget* owner)
     button->setAutoDefault(false);
     connect(button, &QPushButton::clicked, this,
             [this, action] { guarded("udeDiemNhap_KhoaCot", [&] { (this->*action)(); }); });
+    return button;
   };
-  addButton("Lưu", &udeDiemNhap_KhoaCot::save);
+  QPushButton* save = addButton("Lưu", &udeDiemNhap_KhoaCot::save);
   addButton("Xem", &udeDiemNhap_KhoaCot::load);
-  addButton("Xong", &QWidget::hide);
+  addButton("Xong", &QWidget::close);
+  askBeforeClosing(*this, {.saveButton = save,
+                           .isChanged = [this] { return !changedLocks().isEmpty(); },
+                           .save =
+                               [this] {
+                                 this->save();
+                                 return true;
+                               }});
   auto* rows = new QVBoxLayout(this);
   rows->addWidget(lblCap_);
   rows->addWidget(grid_, 1);
@@ -127,13 +136,17 @@ void udeDiemNhap_KhoaCot::ticked(int row, int column) {
     }
 }
 
-void udeDiemNhap_KhoaCot::save() {
+QList<grades::MarkLock> udeDiemNhap_KhoaCot::changedLocks() const {
   QList<grades::MarkLock> locks;
   for (int row = 1; row < grid_->rowCount(); ++row)
     for (const int tick : kTicks)
       if (const bool locked = grid_->isChecked(row, tick); locked != stored(row, tick).locked)
         locks.append({Malop_, MaHocPhan_, grid_->rowKey(row), {}, studyOf(tick), locked});
-  marksheet::saveLocks(locks);
+  return locks;
+}
+
+void udeDiemNhap_KhoaCot::save() {
+  marksheet::saveLocks(changedLocks());
   load();
   emit saved();
 }

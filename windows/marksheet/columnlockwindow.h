@@ -24,6 +24,7 @@ class udeDiemNhap_KhoaCot : public QDialog {
   marksheet::LockState stored(int row, int column) const;
   void showState(int row, int column);
   void ticked(int row, int column);
+  QList<grades::MarkLock> changedLocks() const;
 
   QString Malop_, MaHocPhan_;
   QLabel* lblCap_;

@@ -97,6 +97,7 @@ Plan::udeKeHoach_Diem(const TreeChoice& node)
 
   const auto readAgain = [this] {
     safely([&] {
+      if (!mayLeaveRows()) return;
       if (sender() == cboKH_) listUnits();
       load(mode_ == Mode::Conduct ? Mode::ByClass : mode_);
     });

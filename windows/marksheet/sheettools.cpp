@@ -111,7 +111,7 @@ void Sheet::ThemCotKiemTra(int coefficient) {
 void Sheet::XoaCotKiemTra() {
   const QString key = grid_->columnAt(grid_->currentColumn()).key;
   if (grades::testCoefficient(key) == 0) return ShowInfoMsg("Cột này không thể xóa");
-  if (!AskYesNo("Chắc chắn xóa cột này?\n" + grid_->columnAt(key).caption)) return;
+  if (!AskDelete("Chắc chắn xóa cột này?\n" + grid_->columnAt(key).caption)) return;
   marksheet::XoaCotKiemTra(entry_, key);
   refresh();
 }

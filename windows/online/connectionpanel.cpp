@@ -9,6 +9,7 @@
 #include "rules/common/session.h"
 #include "widgets/icons.h"
 #include "widgets/passwordbox.h"
+#include "widgets/scrolled.h"
 
 ConnectionPanel::ConnectionPanel(online::Site site, const QString& heading,
                                  std::function<void(const sql::Login&)> connectWith)
@@ -59,5 +60,5 @@ QWidget* stackPanels(std::initializer_list<QWidget*> panels) {
     column->addWidget(panel);
   }
   column->addStretch();
-  return tab;
+  return ui::scrolled(tab);
 }

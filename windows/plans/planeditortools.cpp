@@ -68,7 +68,7 @@ void udeKehoach::storeEdits() {
   replaced.removeDuplicates();
   setChanged(false);
   const bool keepShares =
-      !replaced.isEmpty() && !AskYesNo("Xoá dữ liệu của giáo viên: " + replaced.join(", ") + " không?");
+      !replaced.isEmpty() && !AskDelete("Xoá dữ liệu của giáo viên: " + replaced.join(", ") + " không?");
   if (safely([&] { LuuOKeHoach(edits, keepShares); })) return;
   // The grid shows what is stored, and the user stays at the cell.
   const int row = grid_->currentRow(), column = grid_->currentColumn();
@@ -121,17 +121,17 @@ void udeKehoach::removeRows() {
   const int current = chosenRow(*grid_);
   const QList<int> rows = planRowsAt(current);
   if (rows.isEmpty() && !isGroup(current)) return;
-  if (!AskYesNo(isGroup(current) ? "Chắc chắn xóa dòng hiện tại, và các dòng con bên trong?" +
-                                       RowNames(*grid_, QList<int>{current} + rows, "tenhp")
-                                 : "Chắc chắn xóa dòng hiện tại ?" + RowNames(*grid_, rows, "tenhp")))
+  if (!AskDelete(isGroup(current) ? "Chắc chắn xóa dòng hiện tại, và các dòng con bên trong?" +
+                                        RowNames(*grid_, QList<int>{current} + rows, "tenhp")
+                                  : "Chắc chắn xóa dòng hiện tại ?" + RowNames(*grid_, rows, "tenhp")))
     return;
   QList<qint64> ids;
   for (const int row : rows) ids += grid_->rowId(row);
   const int lessons = countLessons(ids);
   deletePlanRows(
       ids,
-      lessons > 0 && AskYesNo(QString("Có xóa cả %1 buổi học đã xếp trong kỳ này không?\n").arg(lessons) +
-                              "Dữ liệu về Thời khóa biểu Học phần này của Lớp này sẽ bị xóa hết."));
+      lessons > 0 && AskDelete(QString("Có xóa cả %1 buổi học đã xếp trong kỳ này không?\n").arg(lessons) +
+                               "Dữ liệu về Thời khóa biểu Học phần này của Lớp này sẽ bị xóa hết."));
   const bool withGroup = isGroup(current);
   for (const int row : rows | std::views::reverse) grid_->removeRow(row);
   if (withGroup && !grid_->rowId(current + 1))

@@ -97,6 +97,7 @@ udeKeHoach_GV::udeKeHoach_GV()
   connect(plans_, &ui::ComboList::chosen, this, [this] { safely([this] { takePlan(); }); });
   connect(teachers_, &ui::ComboList::chosen, this, [this] {
     safely([this] {
+      if (!mayLeaveWeek()) return;
       LoadKeHoach(false);
       LoadTKBGV(teachers_->currentKey());
     });
@@ -104,6 +105,7 @@ udeKeHoach_GV::udeKeHoach_GV()
   connect(weeks_, &ui::ComboList::chosen, this, [this] {
     if (copying_) return;
     safely([this] {
+      if (!mayLeaveWeek()) return;
       LoadTKBGV(teacher_);
       if (listsWeeks_) LoadTKBTatCa();
     });
@@ -115,6 +117,7 @@ udeKeHoach_GV::udeKeHoach_GV()
 // --- The list --------------------------------------------------------------------------------------------
 
 void udeKeHoach_GV::takePlan() {
+  if (!mayLeaveWeek()) return;
   if (!plansOnlyForSelf()) {
     const QString before = teachers_->currentKey();
     teachers_->setItems(withAll(LoadCboGVPhanChia(plans_->currentKey())));
@@ -211,15 +214,12 @@ void udeKeHoach_GV::showChosenWeek() {
   LoadTKBGV(teacher);
 }
 
-void udeKeHoach_GV::offerToSave() {
-  if (hasChanges() && AskYesNo("Thời hoá biểu có thay đổi, Có lưu lại không?")) save();
-  setChanged(false);
-}
+bool udeKeHoach_GV::mayLeaveWeek() { return mayLeaveRows("Thời hoá biểu có thay đổi, Có lưu lại không?"); }
 
 /// Without a teacher the week makes room for the list.
 void udeKeHoach_GV::LoadTKBGV(const QString& teacher) {
+  if (!mayLeaveWeek()) return;
   if (copying_) switchCopying();
-  offerToSave();
   plan_ = plans_->currentKey();
   week_ = YearWeek::ofKey(weeks_->currentKey());
   teacher_ = teacher;

@@ -38,7 +38,7 @@ class udeKeHoach_GV : public ChildWindow {
   void drawWeek();
   void saveWeek() { save(); }
   bool save() override;
-  void offerToSave();
+  bool mayLeaveWeek();
   void switchCopying();
   void copyIntoTickedWeeks();
   void closeWeek();

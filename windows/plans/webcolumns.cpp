@@ -95,8 +95,9 @@ udeKeHoach_view::udeKeHoach_view(const TreeChoice& node)
   layout()->addWidget(legend());
   const auto reload = [this] {
     safely([this] {
+      if (!mayLeaveRows()) return;
       if (sender() == plans_) offerUnits();
-      if (mayLeaveRows()) load();
+      load();
     });
   };
   connect(plans_, &ui::ComboList::chosen, this, reload);

@@ -298,8 +298,9 @@ void udeListReport::print() {
     const QString own = options_->values().value(name);
     return own.isEmpty() ? common_->values().value(name) : own;
   };
-  const qint64 stored = is(item_, kStoredTexts) ? texts_->textToPrint() : grid_->rowId(grid_->currentRow());
-  if (printItem({*item_, target_, unitInKey(units_->currentKey()), stored, option})) fold(true);
+  const std::optional<qint64> stored =
+      is(item_, kStoredTexts) ? texts_->textToPrint() : grid_->rowId(grid_->currentRow());
+  if (stored && printItem({*item_, target_, unitInKey(units_->currentKey()), *stored, option})) fold(true);
 }
 
 void udeListReport::openLayout() {
@@ -322,9 +323,10 @@ void udeListReport::fold(bool folded) {
 }
 
 void udeListReport::closeEvent(QCloseEvent* event) {
-  const bool saved = safely([this] {
+  bool leaves = true;
+  const bool saved = safely([&] {
     luuIn();
-    texts_->offerToSave();
+    leaves = texts_->mayLeave();
   });
-  event->setAccepted(saved || AskYesNo("Chưa lưu được các thay đổi. Vẫn đóng cửa sổ?"));
+  event->setAccepted(saved ? leaves : AskYesNo("Chưa lưu được các thay đổi. Vẫn đóng cửa sổ?"));
 }

@@ -59,8 +59,8 @@ StoredTextEditor::StoredTextEditor(Runner run)
   });
   connect(list_, &ui::ComboList::chosen, this, [this](const ui::ComboItem& item) {
     run_(item.text, [this, id = item.number] {
-      offerToSave();
-      open(id);
+      list_->selectNumber(int(shown_.id));  // stays where the text can't be left
+      if (mayLeave()) open(id);
     });
   });
 }
@@ -90,8 +90,7 @@ QWidget* StoredTextEditor::makeEditor() {
     buttons->addWidget(button);
   };
   add("Tạo mới", [this] {
-    offerToSave();
-    open(0);
+    if (mayLeave()) open(0);
   });
   add("Lưu", [this] { save(); });
   add("Đọc DL", [this] { open(shown_.id); });
@@ -146,13 +145,15 @@ void StoredTextEditor::save() {
   if (id) open(*id);
 }
 
-void StoredTextEditor::offerToSave() {
-  if (bool changed = entered() != shown_; AskSaveChanges(changed)) save();
+bool StoredTextEditor::mayLeave() {
+  return AskSaveChanges(entered() != shown_, [this] {
+    save();
+    return true;
+  });
 }
 
-qint64 StoredTextEditor::textToPrint() {
-  offerToSave();
-  return shown_.id;
+std::optional<qint64> StoredTextEditor::textToPrint() {
+  return mayLeave() ? std::optional(shown_.id) : std::nullopt;
 }
 
 }  // namespace printcentre

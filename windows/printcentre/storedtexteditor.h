@@ -22,9 +22,10 @@ class StoredTextEditor : public QWidget {
 
   /// Reads the list anew, and the chosen text unless it is being edited.
   void load();
-  /// The chosen text's number, after asking whether to save its changes; 0 while it is new.
-  qint64 textToPrint();
-  void offerToSave();
+  /// Asks whether to save the chosen text's changes. False when they stay.
+  bool mayLeave();
+  /// Its number, after the same question; 0 while it is new.
+  std::optional<qint64> textToPrint();
 
  private:
   QWidget* makeEditor();

@@ -17,6 +17,7 @@
 #include "rules/common/settings.h"
 #include "widgets/combolist.h"
 #include "widgets/dialogs.h"
+#include "windows/base/closingquestion.h"
 
 namespace {
 
@@ -98,6 +99,14 @@ udeRptOption::udeRptOption(const QString& templateFile, const QString& layoutNam
   layout->addWidget(tabs_);
   layout->addWidget(buttons);
   findChild<QPlainTextEdit*>()->setFocus();  // not the tabs, where typing is lost
+  askBeforeClosing(*this,
+                   {.saveButton = buttons->button(QDialogButtonBox::Save),
+                    .isChanged = [this, stored = enteredIn(*this)] { return enteredIn(*this) != stored; },
+                    .save =
+                        [this] {
+                          accept();
+                          return result() == Accepted;
+                        }});
 }
 
 QFormLayout* udeRptOption::addTab(const QString& caption) {

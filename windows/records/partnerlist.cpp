@@ -78,7 +78,7 @@ void TT_DoiTac::showAll() {
 void TT_DoiTac::deleteCurrent() {
   const int row = chosenRow(*grid_);
   if (const qint64 id = storedId(row)) {
-    if (!AskYesNo("Chắc chắn đối tác đang chọn?\nXoá: " + grid_->text(row, "TenDT"))) return;
+    if (!AskDelete("Chắc chắn đối tác đang chọn?\nXoá: " + grid_->text(row, "TenDT"))) return;
     records::deletePartner(id);
     emit partnersChanged();
   }

@@ -2,6 +2,7 @@
 
 #include "rules/common/lookups/categories.h"
 #include "rules/common/texts/celltexts.h"
+#include "rules/grades/formulas/formularecords.h"
 #include "rules/records/personalrecord.h"
 #include "rules/records/studyresults.h"
 #include "system/numberformat.h"
@@ -85,7 +86,11 @@ QList<grid::Column> resultColumns() {
     addMarks(QString("KDZZ%1").arg(test), QString("HS1.%1").arg(test), {255, 192, 192}, 46);
   for (int test = 0; test < kTestsOfAKind; ++test)
     addMarks(QString("KD~~%1").arg(test), QString("HS2.%1").arg(test), {192, 255, 192}, 46);
-  for (const Category& component : categories("KD"))
+  QList<Category> components = categories("KD");
+  const QStringList order = grades::componentOrder();
+  std::ranges::stable_sort(
+      components, {}, [&](const Category& component) { return order.indexOf(component.code.toUpper()); });
+  for (const Category& component : std::as_const(components))
     addMarks(component.code, component.name, component.weight > 95 ? kSummary : QColor(),
              component.weight == kFinalWeight ? 95 : 42);
   columns.emplaceBack(kCancelColumn, "Hủy", 45, Cell::Check, grid::Back(192, 64, 0));

@@ -266,9 +266,9 @@ void udeHoso::storeTab() {
 void udeHoso::HuyKetQua() {
   const QList<int> rows = grid::tickedRows(*pageGrid_, kCancelColumn);
   if (!rows.isEmpty() &&
-      AskYesNo("Chắc chắn hủy kết quả học tập của những môn học đang chọn?\n  -  Xóa điểm.\n"
-               "  -   Xóa điểm danh.\n  -  Xóa quá trình học tập.\n  -  Xóa nhóm đăng ký." +
-               RowNames(*pageGrid_, rows, "TenHP")))
+      AskDelete("Chắc chắn hủy kết quả học tập của những môn học đang chọn?\n  -  Xóa điểm.\n"
+                "  -   Xóa điểm danh.\n  -  Xóa quá trình học tập.\n  -  Xóa nhóm đăng ký." +
+                RowNames(*pageGrid_, rows, "TenHP")))
     records::HuyKetQua(maHoso_, grid::rowKeys(*pageGrid_, rows));
 }
 
@@ -291,7 +291,7 @@ void udeHoso::deleteRow() {
     return;
   }
   const int row = chosenRow(*pageGrid_);
-  if (!AskYesNo("Chắc chắn xóa dòng này?" + RowNames(*pageGrid_, {row}, 2))) return;
+  if (!AskDelete("Chắc chắn xóa dòng này?" + RowNames(*pageGrid_, {row}, 2))) return;
   if (const qint64 record = pageGrid_->rowId(row))
     records::deletePageRow(page_, maHoso_, rows_.row(int(record) - 1)["ID"].integer());
   pageGrid_->removeRow(row);
@@ -316,7 +316,7 @@ void udeHoso::ChonAnh() {
 }
 
 void udeHoso::removePhoto() {
-  if (!AskYesNo("Chắc chắn xóa ảnh hồ sơ này?")) return;
+  if (!AskDelete("Chắc chắn xóa ảnh hồ sơ này?")) return;
   chosenPhoto_ = {};
   records::removePhoto(maHoso_);
   showPhotoOfRecord();

@@ -93,7 +93,6 @@ void udeListHosoGV::reload() {
 
 void udeListHosoGV::LoadDataGV() {
   layOut(BoPhanma_, kFirstColumns, kLastColumns);
-  grid_->setFrozen(0, grid_->column("Hoten"));
   grid_->changeColumn("account", [](grid::Column& login) { login.locked = true; });
   grid_->setTitle(withRecordKinds(BoPhanma_ + ": " + BoPhanten_));
   load();
@@ -122,7 +121,7 @@ void udeListHosoGV::deleteSelected() {
   QString question = "Chắc chắn xóa hồ sơ đang chọn?" + RowNames(*grid_, chosenRows(*grid_), "Hoten");
   if (const QStringList teaching = teachingLeftBy(selectedCodes()); !teaching.isEmpty())
     question += "\nSẽ còn lại dưới mã cũ, không cấp lại cho người khác: " + teaching.join(", ");
-  if (!AskYesNo(question)) return;
+  if (!AskDelete(question)) return;
   DeleteHoSoGV(selectedCodes());
   dropRows(grid_->selectedRows());
 }

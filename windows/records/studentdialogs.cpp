@@ -107,7 +107,8 @@ bool StudentDialog::SaveData() {
 
 void StudentDialog::reject() {
   grid_->setFocus();  // what is being typed counts
-  if (changedRows().isEmpty() || !AskYesNo("Dữ liệu thay đổi, có lưu không?") || SaveData())
+  if (AskSaveChanges(
+          !changedRows().isEmpty(), [this] { return SaveData(); }, "Dữ liệu thay đổi, có lưu không?"))
     QDialog::reject();
 }
 

@@ -35,6 +35,8 @@ namespace {
 const QList<grid::Column> kColumns = {
     {"~tt",       "TT",        32,  Cell::RowNumber, grid::Centred},
     {"mahs",      "Mã HS",     105, Cell::Text,      grid::Tag("202"), grid::Names(grid::RowName::Given)},
+};
+const QList<grid::Column> kBehindName = {
     {"lop",       "Lớp",       100, Cell::Text,      grid::Locked},
     {"Thongtin1", "Gói hồ sơ", 60,  Cell::Text,      grid::Locked},
     {"soHS",      "Số HS",     50,  Cell::Number,    grid::Centred, grid::Format("00000"), grid::Tag("4")},
@@ -135,11 +137,10 @@ void udeListHosoSV::LoadHoSoList(Gender gender) {
   listed_ = records::studentsUnder(BoPhanma_);
   if (gender != Gender::All)
     listed_ = listed_ && Condition{"isnull(GioiTinh, 0) = ?", {gender == Gender::Male}};
-  layOut(BoPhanma_, kColumns);
+  layOut(BoPhanma_, kColumns, {}, kBehindName);
   for (int column = 1; column <= grid_->columnCount(); ++column)
     if (grid_->columnAt(column).kind == Cell::Check)
       grid_->changeColumn(column, [](grid::Column& tick) { tick.back = kTick; });
-  grid_->setFrozen(0, grid_->column("mahs"));
   grid_->setEditable(may(Right::Edit) && isClass() && mayChange(BoPhanma_));
   grid_->setPrintInfo(isClass() ? JoinLayoutValues(BoPhanma_, {}, {}) : QString());
   if (isGroup(BoPhanma_))
@@ -286,14 +287,14 @@ void udeListHosoSV::importStudents() {
 void udeListHosoSV::deleteSelected() {
   chosenRows(*grid_);
   if (isGroup(BoPhanma_)) {
-    if (AskYesNo("Chắc chắn xóa những đăng ký đang chọn?\n" + namesOf(selectedCodes())))
+    if (AskDelete("Chắc chắn xóa những đăng ký đang chọn?\n" + namesOf(selectedCodes())))
       leaveGroup(selectedCodes(), Right::Delete);
     return;
   }
   QString question = "Chắc chắn xóa những hồ sơ đang chọn?\n" + namesOf(selectedCodes());
   if (const QStringList results = resultsOf(selectedCodes()); !results.isEmpty())
     question += "\nSẽ mất: " + results.join(", ");
-  if (!AskYesNo(question)) return;
+  if (!AskDelete(question)) return;
   const QStringList refused = deleteSelectedStudents();
   if (!refused.isEmpty()) ShowErrorMsg(refused.mid(0, kNamesShown).join('\n'));
 }
@@ -306,7 +307,7 @@ void udeListHosoSV::leaveGroup(const QStringList& students, int rights) {
 
 void udeListHosoSV::removeClipboard() {
   const QStringList students = clippedStudents();
-  if (AskYesNo(QString("Chắc chắn xóa Đăng ký <<%1>> sinh viên có trong Clipboard?").arg(students.size())))
+  if (AskDelete(QString("Chắc chắn xóa Đăng ký <<%1>> sinh viên có trong Clipboard?").arg(students.size())))
     leaveGroup(students, Right::Edit);
 }
 

@@ -15,6 +15,7 @@
 #include "widgets/dialogs.h"
 #include "widgets/progress.h"
 #include "widgets/windowarea.h"
+#include "windows/base/childwindow.h"
 #include "windows/base/guarded.h"
 #include "windows/shell/access.h"
 
@@ -38,7 +39,7 @@ void showAbove(QWidget& owner, QWidget& window) {
   window.setParent(&owner, Qt::Dialog);
   window.setAttribute(Qt::WA_DeleteOnClose);
   new ClosedByEscape(&window);
-  if (!window.testAttribute(Qt::WA_Resized)) window.adjustSize();
+  ui::fitToScreen(window);
   const QPoint middle = owner.frameGeometry().center() - window.rect().center();
   const QPoint corner = owner.screen()->availableGeometry().topLeft();
   window.move(std::max(middle.x(), corner.x()), std::max(middle.y(), corner.y()));
@@ -48,7 +49,10 @@ void showAbove(QWidget& owner, QWidget& window) {
 }
 
 void handOver(const TreeChoice& choice, QWidget& window) {
-  if (auto* taker = dynamic_cast<TakesChoice*>(&window)) taker->choose(choice);
+  if (auto* child = qobject_cast<ChildWindow*>(&window))
+    child->followTree(choice);
+  else if (auto* taker = dynamic_cast<TakesChoice*>(&window))
+    taker->choose(choice);
 }
 
 }  // namespace

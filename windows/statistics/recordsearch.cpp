@@ -18,6 +18,7 @@
 #include "rules/statistics/storedlists.h"
 #include "sql/connection.h"
 #include "widgets/dialogs.h"
+#include "widgets/scrolled.h"
 #include "widgets/sidesplitter.h"
 #include "windows/base/fieldgrid.h"
 #include "windows/base/gridhelpers.h"
@@ -59,7 +60,7 @@ udeThongke::udeThongke()
       grid_(addList("ThongKe")),
       counts_(addList("ThongKe_Hoso")) {
   setTools(kTools);
-  auto* splitter = new ui::SideSplitter(makePanel(), grid_);
+  auto* splitter = new ui::SideSplitter(ui::scrolled(makePanel()), grid_);
   splitter->setPanelWidth(fontMetrics().horizontalAdvance('0') * 50);
   setContent(splitter);
   connect(counts_, &grid::Grid::activated, this, [this](int row) { safely([&] { showCounted(row); }); });

@@ -9,6 +9,7 @@
 #include "rules/common/audit.h"
 #include "rules/common/messages.h"
 #include "rules/transcripts/decisions.h"
+#include "windows/base/closingquestion.h"
 #include "windows/base/guarded.h"
 
 using transcripts::ReviewOptions;
@@ -80,13 +81,18 @@ udeBangDiemToanKhoa_op::udeBangDiemToanKhoa_op(QWidget* owner, QString command)
   buttons->addButton("&Xong", QDialogButtonBox::RejectRole)->setToolTip("Đóng cửa sổ");
   connect(save, &QPushButton::clicked, this, &udeBangDiemToanKhoa_op::save);
   connect(buttons, &QDialogButtonBox::rejected, this, &QWidget::close);
+  stored_ = enteredIn(*this);
+  askBeforeClosing(*this, {.saveButton = save,
+                           .isChanged = [this] { return enteredIn(*this) != stored_; },
+                           .save = [this] { return this->save(); }});
 }
 
-void udeBangDiemToanKhoa_op::save() {
+bool udeBangDiemToanKhoa_op::save() {
   ReviewOptions options{.Thaythehoctiep = txtHTiep_->text()};
   for (qsizetype i = 0; i < boxes_.size(); ++i) options.*kSwitches[i].field = boxes_[i]->isChecked();
-  guarded("udeBangDiemToanKhoa_op", [&] {
+  return guarded("udeBangDiemToanKhoa_op", [&] {
     transcripts::saveReviewOptions(options, command_);
+    stored_ = enteredIn(*this);
     WriteAudit(windowTitle() + " -> Lưu");
   });
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include <QDialog>
+#include <QVariant>
 
 class QCheckBox;
 class QLineEdit;
@@ -13,9 +14,10 @@ class udeBangDiemToanKhoa_op : public QDialog {
 
  private:
   udeBangDiemToanKhoa_op(QWidget* owner, QString command);
-  void save();
+  bool save();
 
   QString command_;
   QList<QCheckBox*> boxes_;
   QLineEdit* txtHTiep_;
+  QVariantList stored_;
 };

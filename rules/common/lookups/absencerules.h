@@ -10,6 +10,8 @@ struct AbsenceRules {
   int examBan = 20;    ///< judged by the sum of all absences: no first sitting above this
   int restudy = 0;     ///< the unit must be studied again above this
   bool bySum = false;  ///< whether theory and practice are judged together
+
+  bool operator==(const AbsenceRules&) const = default;
 };
 AbsenceRules LoadQuyDinhTietVang(const Regulation& regulation);
 /// Only the administrator may.

@@ -29,6 +29,20 @@ int extraColumnsOf(const QString& formula) {
   return stored.value(key, stored.value(turned)).toInt();
 }
 
+QStringList componentOrder() {
+  QStringList order;
+  QString formula;
+  qsizetype place = 0;
+  for (const sql::Row row : db().query("select mact, MaDiem from udeCongThuc order by mact, stt, ID")) {
+    if (std::exchange(formula, row.text(0).trimmed()) != formula) place = 0;
+    const QString component = row.text(1).trimmed().toUpper();
+    // One that no formula before this had stands behind its neighbour.
+    if (!order.contains(component)) order.insert(place, component);
+    place = order.indexOf(component) + 1;
+  }
+  return order;
+}
+
 FormulaEntries LoadCongThuc(const QString& formula) {
   FormulaEntries entries;
   for (const sql::Row row :

@@ -20,6 +20,8 @@ struct FormulaEntries {
 /// How many empty tests of each coefficient a mark sheet with this formula begins with.
 int extraColumnsOf(const QString& formula);
 FormulaEntries LoadCongThuc(const QString& formula);
+/// The components of all formulas, each where mark sheets have it; codes in capitals.
+QStringList componentOrder();
 /// Stores the rows in their order, in one transaction; new ones get their id. Refuses when the formula isn't
 /// as it was `seen` any more: half of one and half of another would grade everybody wrongly.
 void SaveCongThuc(const QString& formula, FormulaEntries& entries, const FormulaEntries& seen);

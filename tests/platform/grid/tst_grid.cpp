@@ -1,3 +1,4 @@
+#include <QScrollBar>
 #include <QSignalSpy>
 #include <QTemporaryDir>
 #include <QTemporaryFile>
@@ -277,6 +278,27 @@ class GridTest : public QObject {
     click(2, {});
     click(4, Qt::ShiftModifier);
     QCOMPARE(sheet.selectedRows(), QList<int>({2, 3, 4}));
+  }
+
+  /// The name stays in view with whatever stands before it, wherever the user puts it.
+  void frozenColumnsFollowTheName() {
+    Sheet sheet({"An"});
+    sheet.resize(300, 200);
+    sheet.setFrozen(0, sheet.column("ten"));
+    const auto scrolled = [&](const char* column) {
+      sheet.horizontalScrollBar()->setValue(0);
+      const int before = sheet.cellRect(1, column).left();
+      sheet.horizontalScrollBar()->setValue(sheet.horizontalScrollBar()->maximum());
+      return sheet.cellRect(1, column).left() != before;
+    };
+    QVERIFY(!scrolled("ten") && scrolled("diem"));
+    sheet.moveColumn("ten", "~tt");
+    QVERIFY(!scrolled("ten") && scrolled("~tt"));
+    sheet.moveColumn("diem", "ten");
+    QVERIFY(!scrolled("ten") && !scrolled("diem") && scrolled("~tt"));
+    QVERIFY(sheet.editCell(1, "ten", "Ánh"));
+    sheet.sort({{"ten"}});
+    QVERIFY(!scrolled("ten"));
   }
 
   void layoutComesBack() {

@@ -9,6 +9,7 @@
 #include <QtTest>
 
 #include "tests/support/answers.h"
+#include "tests/support/grabs.h"
 #include "widgets/progress.h"
 #include "widgets/style.h"
 
@@ -35,13 +36,25 @@ class TestDialogs : public QObject {
     QTRY_VERIFY(!QApplication::overrideCursor());
     answer([](QMessageBox& box) { QTest::keyClick(&box, Qt::Key_Escape); });
     QVERIFY(!ui::dialogs().question("Velmoran", "Xóa ?"));
-    answer([](QMessageBox& box) {
-      QTest::keyClick(&box, Qt::Key_Escape);
-      box.close();
-      QVERIFY(box.isVisible());
-      box.button(QMessageBox::Yes)->click();
-    });
-    QVERIFY(ui::dialogs().decision("Velmoran", "Có lưu lại hay không ?"));
+    answer([](QMessageBox& box) { QTest::keyClick(&box, Qt::Key_Return); });
+    QVERIFY(!ui::dialogs().removal("Velmoran", "Xóa ?"));
+
+    using Answer = std::optional<bool>;
+    const std::tuple<std::function<void(QMessageBox&)>, Answer> decisions[] = {
+        {[](QMessageBox& box) { QTest::keyClick(&box, Qt::Key_Return); }, true},
+        {[](QMessageBox& box) { box.button(QMessageBox::No)->click(); }, false},
+        {[](QMessageBox& box) { box.button(QMessageBox::Cancel)->click(); }, {}},
+        {[](QMessageBox& box) { QTest::keyClick(&box, Qt::Key_Escape); }, {}},
+        {[](QMessageBox& box) { box.close(); }, {}},
+    };
+    for (const auto& [act, decided] : decisions) {
+      answer([&](QMessageBox& box) {
+        QCOMPARE(box.button(QMessageBox::Cancel)->text(), "Hủy");
+        grab(box, "decision");
+        act(box);
+      });
+      QVERIFY(ui::dialogs().decision("Velmoran", "Có lưu lại hay không ?") == decided);
+    }
   }
 
   /// An applicant's address can hold a picture that never ends.

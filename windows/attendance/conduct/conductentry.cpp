@@ -102,8 +102,8 @@ RL_NhapDiem::RL_NhapDiem(const TreeChoice& theClass)
   connect(grid_, &grid::Grid::changing, this, [this](int row, int column, QString& text, bool& accept) {
     accept = accept && mayTake(row, column, text);
     if (column == grid_->column("MKL") && text.isEmpty() && !grid_->text(row, column).isEmpty())
-      accept =
-          AskYesNo("Xóa kỷ luật \"" + grid_->text(row, column) + "\" của " + grid_->text(row, "hoten") + '?');
+      accept = AskDelete("Xóa kỷ luật \"" + grid_->text(row, column) + "\" của " + grid_->text(row, "hoten") +
+                         '?');
   });
   connect(grid_, &grid::Grid::changed, this, &RL_NhapDiem::cellChanged);
   connect(grid_, &grid::Grid::changesFinished, this, &RL_NhapDiem::SavediemCell);
@@ -253,7 +253,7 @@ void RL_NhapDiem::fillWithMaximum() {
 
 void RL_NhapDiem::deleteTerm() {
   requireEntry();
-  if (!AskYesNo("Chắc chắn xoá điểm rèn luyện của lớp này?")) return;
+  if (!AskDelete("Chắc chắn xoá điểm rèn luyện của lớp này?")) return;
   grades::deleteConductMarks(kCommand, class_, term_);
   LoaddiemRenLuyen();
 }

@@ -16,10 +16,10 @@
 
 void ConductWindow::makeTermLists(const std::function<void()>& chosen) {
   const auto keep = [this, chosen] {
+    chosen();  // may put the lists back
     remember("renluyenNam", years_->currentKey());
     remember("renluyenHocKy", digits_->currentKey());
     showTermState();
-    chosen();
   };
   years_ = makeList("CboNam", keep);
   digits_ = makeList("cboKy", keep);

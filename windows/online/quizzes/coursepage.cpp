@@ -161,7 +161,7 @@ void CoursePage::UnenrolTickedAccounts() {
   if (course != enrolledIn_)
     throw Refusal(
         "Danh sách \"Tài khoản thi\" là của học phần khác. Hãy \"Xem Acc thi\" của học phần đang chọn.");
-  if (!AskYesNo("Chắc chắn xóa Acc đang chọn?" + enrolled_->tickedNames())) return;
+  if (!AskDelete("Chắc chắn xóa Acc đang chọn?" + enrolled_->tickedNames())) return;
   moodle::unenrol(course, accounts);
   LoadCourseAccounts();
 }

@@ -17,6 +17,7 @@
 #include "widgets/datebox.h"
 #include "widgets/dialogs.h"
 #include "widgets/passwordbox.h"
+#include "widgets/scrolled.h"
 #include "windows/base/listfonts.h"
 #include "windows/lists/files/gridfiles.h"
 #include "windows/lists/headingrows.h"
@@ -94,7 +95,7 @@ QuizPage::QuizPage()
   addChoices({{"Tiêu đề bảng điểm:", word_}, {"", hideClosed_}});
   editor_ = makeEditor();
   setContent(
-      split(Qt::Horizontal, {{courseList_, 3}, {split(Qt::Vertical, {{quizList_, 1}, {editor_, 1}}), 4}}));
+      split(Qt::Horizontal, {{courseList_, 3}, {split(Qt::Vertical, {{quizList_, 1}, {ui::scrolled(editor_), 1}}), 4}}));
 
   whenRowChosen(courseList_, [this](int row) {
     course_ = *std::ranges::find(courses_, courseList_->rowId(row), &moodle::Course::id);
@@ -262,7 +263,7 @@ void QuizPage::saveQuiz() {
 
 void QuizPage::deleteQuiz() {
   const moodle::Quiz quiz = chosenQuiz();
-  if (!AskYesNo("Chắc chắn xóa kỳ thi này?\n" + quiz.name)) return;
+  if (!AskDelete("Chắc chắn xóa kỳ thi này?\n" + quiz.name)) return;
   moodle::DeleteQuiz(quiz);
   LoadCourseQuizzes();
 }

@@ -189,10 +189,7 @@ void RequestPage::saveKinds() {
 }
 
 void RequestPage::refresh() {
-  if (!hasChanges() || !AskYesNo("Có thay đổi dữ liệu xử lý, Có lưu lại không?"))
-    loadRequests();
-  else
-    save();
+  if (mayLeaveRows("Có thay đổi dữ liệu xử lý, Có lưu lại không?")) loadRequests();
 }
 
 void RequestPage::loadRequests() {

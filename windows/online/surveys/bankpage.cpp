@@ -7,6 +7,7 @@
 
 #include "rules/common/lookups/categories.h"
 #include "rules/common/messages.h"
+#include "widgets/scrolled.h"
 #include "windows/base/boxsettings.h"
 #include "windows/online/surveys/questionlist.h"
 
@@ -41,11 +42,13 @@ BankPage::BankPage()
   setTools(kTools);
   groups_->setObjectName("CboNhom");
   addChoices({{"Nhóm câu hỏi:", groups_}});
-  setContent(split(Qt::Horizontal, {{makeEditor(), 4}, {list_, 5}}));
+  setContent(split(Qt::Horizontal, {{ui::scrolled(makeEditor()), 4}, {list_, 5}}));
   connect(groups_, &ui::ComboList::chosen, this, [this] { safely([this] { chooseGroup(); }); });
   whenRowChosen(list_, [this](int row) {
     const int number = list_->rowKey(row).toInt();
-    if (number != number_ && mayLeaveRows()) LoadCauHoi(number);
+    if (number == number_) return;
+    if (mayLeaveRows()) return LoadCauHoi(number);
+    if (const int shown = list_->findRow(QString::number(number_))) list_->setCurrentCell(shown, 1);
   });
 }
 
@@ -160,7 +163,7 @@ bool BankPage::save() {
 
 void BankPage::deleteQuestion() {
   if (number_ == 0) throw Refusal(kNoQuestion);
-  if (!AskYesNo("Chắc chắn xóa câu hỏi này?\n" + text_->text())) return;
+  if (!AskDelete("Chắc chắn xóa câu hỏi này?\n" + text_->text())) return;
   surveys::DeleteCauHoi(number_);
   edit({});
   loadList();

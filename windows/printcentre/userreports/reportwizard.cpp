@@ -282,7 +282,6 @@ void ReportWizard::setUpPrinting() {
 }
 
 void ReportWizard::closeEvent(QCloseEvent* event) {
-  if (bool changed = report_ != stored_; !AskSaveChanges(changed)) return;
   event->ignore();
-  run([&] { event->setAccepted(save()); });
+  run([&] { event->setAccepted(AskSaveChanges(report_ != stored_, [this] { return save(); })); });
 }

@@ -329,7 +329,7 @@ bool TaoKhoathi::save() {
 }
 
 void TaoKhoathi::deleteExam() {
-  if (!AskYesNo("Chắc chắn Xoá khóa thi này?\n" + exam_->name)) return;
+  if (!AskDelete("Chắc chắn Xoá khóa thi này?\n" + exam_->name)) return;
   exams::deleteExam(exam_->id, exams::commandOf(duty_), Right::Edit);
   FindKhoaThi();
   LoadDanhSachMoi();
@@ -391,34 +391,42 @@ void TaoKhoathi::shrink() {
   resize(width(), restored != 0 ? restored : layout()->totalHeightForWidth(width()));
 }
 
-/// What is stored is printed, so changes are offered for saving first.
-exams::Papers TaoKhoathi::papersOfRoom() {
+/// What is stored is printed, so changes are offered for saving first. Nothing when the user cancelled.
+std::optional<exams::Papers> TaoKhoathi::papersOfRoom() {
   if (rooms_->currentIndex() <= 0) throw Refusal("Chọn phòng để in");
-  if (hasChanges() && AskYesNo("Danh sách có thay đổi chưa lưu. Lưu trước khi in?") && !save())
-    throw Refusal("Danh sách chưa được lưu.");
+  const auto saveOrTell = [this] { return save() ? true : throw Refusal("Danh sách chưa được lưu."); };
+  if (!AskSaveChanges(hasChanges(), saveOrTell, "Danh sách có thay đổi chưa lưu. Lưu trước khi in?"))
+    return {};
   if (!exam_) throw Refusal("Không xác định được danh sách để in, kiểm tra lại PHÒNG thi");
-  return {.exam = exam_->id,
-          .subject = key_.courseUnit(),
-          .room = rooms_->current().text,
-          .className = key_.common.isEmpty() ? key_.className() : QString()};
+  return exams::Papers{.exam = exam_->id,
+                       .subject = key_.courseUnit(),
+                       .room = rooms_->current().text,
+                       .className = key_.common.isEmpty() ? key_.className() : QString()};
 }
 
 void TaoKhoathi::printList() {
-  const exams::Papers papers = papersOfRoom();
-  QList<Candidate> candidates = exams::candidatesOf(papers.exam, papers.subject, {papers.room});
+  const std::optional<exams::Papers> papers = papersOfRoom();
+  if (!papers) return;
+  QList<Candidate> candidates = exams::candidatesOf(papers->exam, papers->subject, {papers->room});
   if (duty_ == ListDuty::Numbers)
     for (Candidate& one : candidates) one.code = 0;
-  exams::printDesignedList(*this, papers, candidates, exam_->timeText(papers.room, GetTieuThuc(key_.column)));
+  exams::printDesignedList(*this, *papers, candidates,
+                           exam_->timeText(papers->room, GetTieuThuc(key_.column)));
 }
 
-void TaoKhoathi::printCodes() { exams::printCodeList(papersOfRoom()); }
+void TaoKhoathi::printCodes() {
+  if (const auto papers = papersOfRoom()) exams::printCodeList(*papers);
+}
 
-void TaoKhoathi::printCodeMarks() { exams::printCodeMarks(papersOfRoom()); }
+void TaoKhoathi::printCodeMarks() {
+  if (const auto papers = papersOfRoom()) exams::printCodeMarks(*papers);
+}
 
 void TaoKhoathi::printRoom(bool forSigning) {
-  const exams::Papers papers = papersOfRoom();
+  const std::optional<exams::Papers> papers = papersOfRoom();
+  if (!papers) return;
   const auto& paper = forSigning ? gReport().InDSThiTN_kyten : gReport().InDSThiTN_diem;
-  ShowPrintout(paper(int(papers.exam), papers.room,
-                     papers.subject + QString(9, ' ') + GetHocPhanInfo(papers.subject).name),
+  ShowPrintout(paper(int(papers->exam), papers->room,
+                     papers->subject + QString(9, ' ') + GetHocPhanInfo(papers->subject).name),
                "In danh sách thi");
 }

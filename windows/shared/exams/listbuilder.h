@@ -45,7 +45,7 @@ class TaoKhoathi : public ChildWindow {
   void shrink();
   void leave() { close(); }
 
-  exams::Papers papersOfRoom();
+  std::optional<exams::Papers> papersOfRoom();
   void printList();
   void printCodes();
   void printCodeMarks();

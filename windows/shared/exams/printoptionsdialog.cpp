@@ -18,6 +18,7 @@
 #include "rules/common/settings.h"
 #include "widgets/combolist.h"
 #include "widgets/dialogs.h"
+#include "windows/base/closingquestion.h"
 #include "windows/base/guarded.h"
 
 using exams::Paper;
@@ -110,9 +111,17 @@ udeInThiTN::udeInThiTN(bool isTotnghiep)
     });
     return button;
   };
-  addButton("&Lưu", [this] { luuIn(); })->setToolTip("Lưu định dạng");
-  addButton("&Xong", [this] { accept(); });
+  QPushButton* save = addButton("&Lưu", [this] { luuIn(); });
+  save->setToolTip("Lưu định dạng");
+  addButton("&Xong", [this] { close(); });
   loadIn();
+  askBeforeClosing(*this, {.saveButton = save,
+                           .isChanged = [this] { return isChanged(); },
+                           .save =
+                               [this] {
+                                 luuIn();
+                                 return true;
+                               }});
 }
 
 void udeInThiTN::ask(bool isTotnghiep) {
@@ -171,7 +180,17 @@ void udeInThiTN::loadIn() {
   const exams::CodeOptions codes = exams::loadCodeOptions();
   (codes.random ? random_ : ascending_)->setChecked(true);
   block_->setValue(codes.block);
+  stored_ = ofAllPapers();
 }
+
+/// What doesn't change with the tab.
+QVariantList udeInThiTN::ofAllPapers() const {
+  QVariantList values{blankRows_->value(), rowHeight_->value(), random_->isChecked(), block_->value()};
+  for (const QCheckBox* box : switches_) values += box->isChecked();
+  return values;
+}
+
+bool udeInThiTN::isChanged() const { return paperEdited_ || !edited_.isEmpty() || ofAllPapers() != stored_; }
 
 void udeInThiTN::turnTo(Paper paper) {
   const PrintOptions next =
@@ -215,4 +234,5 @@ void udeInThiTN::luuIn() {
   transaction.commit();
   edited_.clear();
   paperEdited_ = false;
+  stored_ = ofAllPapers();
 }

@@ -1,6 +1,7 @@
 #pragma once
 #include <QDialog>
 #include <QMap>
+#include <QVariant>
 
 #include "rules/exams/printoptions.h"
 
@@ -32,11 +33,14 @@ class udeInThiTN : public QDialog {
   /// Those of a paper, with what the boxes say of all papers.
   exams::PrintOptions withCommon(exams::PrintOptions options) const;
   exams::PrintOptions shown() const;
+  QVariantList ofAllPapers() const;
+  bool isChanged() const;
 
   const bool graduation_, forSchool_;
   exams::Paper paper_ = exams::Paper::List;
   QMap<exams::Paper, exams::PrintOptions> edited_;  ///< on tabs that were left, until they are saved
   bool paperEdited_ = false;
+  QVariantList stored_;
 
   ui::ComboList* title_;
   QLineEdit* term_;

@@ -35,17 +35,23 @@ PersonList::PersonList(const QString& caption, int rights, const QString& table,
 }
 
 void PersonList::layOut(const QString& owner, const QList<grid::Column>& first,
-                        const QList<grid::Column>& last) {
+                        const QList<grid::Column>& last, const QList<grid::Column>& behindName) {
   if (which_ != Fields::None)
     fields_ = recordFields(table_, {which_ == Fields::OfAdmissions ? "Tuyensinh = 1" : "ViewList = 1"});
   QList<RecordField> listed = fields_;
   listed.removeIf([this](const RecordField& field) { return !isListed(field); });
-  const QList<grid::Column> columns = first + editableColumns(listed) + last;
+  const QList<grid::Column> fromDictionary = editableColumns(listed);
+  const auto name = std::ranges::find_if(
+      fromDictionary, [](const grid::Column& column) { return isField(column.key, {"Hoten"}); });
+  const qsizetype named = name == fromDictionary.end() ? 0 : name - fromDictionary.begin() + 1;
+  const QList<grid::Column> columns =
+      first + fromDictionary.mid(0, named) + behindName + fromDictionary.mid(named) + last;
   // The same columns stay as the user has arranged them.
   bool same = columns.size() == grid_->columnCount();
   for (int column = 1; same && column <= columns.size(); ++column)
     same = columns[column - 1].key == grid_->columnAt(column).key;
   if (!same) setColumns(*grid_, columns);
+  grid_->setFrozen(0, grid_->column("Hoten"));
   editors_->offerLists(owner);
 }
 

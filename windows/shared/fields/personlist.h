@@ -17,8 +17,10 @@ class PersonList : public ListWindow {
   enum class Fields : quint8 { OfLists, OfAdmissions, None };
   PersonList(const QString& caption, int rights, const QString& table, Fields fields = Fields::OfLists);
 
-  /// The list's own columns, with those of the dictionary for which `isListed` holds between them.
-  void layOut(const QString& owner, const QList<grid::Column>& first, const QList<grid::Column>& last = {});
+  /// The list's own columns, with those of the dictionary for which `isListed` holds between them. Up to the
+  /// name they stay in view; `behindName` leaves the others more room.
+  void layOut(const QString& owner, const QList<grid::Column>& first, const QList<grid::Column>& last = {},
+              const QList<grid::Column>& behindName = {});
   virtual bool isListed(const RecordField& field) const = 0;
   virtual void storeEdits(const records::Edits& edits) = 0;
   void dress(int row, const sql::Row& record) override;

@@ -158,10 +158,10 @@ bool sysRights::CheckUser(const QString& staff, const QString& account, const QS
 }
 
 bool sysRights::mayLeave() {
-  bool changed = isVisible() && entered() != stored_;
-  if (!AskSaveChanges(changed)) return true;
-  save();
-  return entered() == stored_;
+  return AskSaveChanges(isVisible() && entered() != stored_, [this] {
+    save();
+    return entered() == stored_;
+  });
 }
 
 void sysRights::closeEvent(QCloseEvent* event) {

@@ -273,6 +273,16 @@ TreeChoice LeftPanel::choice() const {
   return choice;
 }
 
+void LeftPanel::choose(const TreeChoice& node) {
+  const QString key = node.kind + (node.classes.isEmpty() ? node.code : node.classes.join(','));
+  for (const int index : {lastTree_, 1 - lastTree_}) {
+    const auto& model = models_[index];
+    if (!model || !trees_[index]->selectPath(model->pathTo(model->keyNow(key)))) continue;
+    if (pages_->currentIndex() < 2) showAdmissions(index == int(What::ApplicantGroups));
+    return;
+  }
+}
+
 void LeftPanel::showTab(const QString& key) {
   const int page = key == kTabs[0] ? 0 : key == kTabs[1] ? 1 : 2;
   pages_->setCurrentIndex(page);

@@ -30,6 +30,8 @@ class LeftPanel : public QWidget {
   void recount(const QStringList& codes);
   /// The node chosen last, also while the study groups are in front.
   TreeChoice choice() const;
+  /// Chooses again what `choice` once gave.
+  void choose(const TreeChoice& node);
   void LoadTreeNhom();
 
   ui::Tree& tree(lookups::OrganisationTree::What what) { return *trees_[int(what)]; }

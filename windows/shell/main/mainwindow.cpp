@@ -21,6 +21,7 @@
 #include "rules/common/settings.h"
 #include "sql/waiting.h"
 #include "widgets/progress.h"
+#include "windows/base/childwindow.h"
 #include "windows/base/guarded.h"
 #include "windows/base/treetabs.h"
 #include "windows/printing/reportpreview.h"
@@ -120,6 +121,7 @@ void udeMain::setHooks() {
   };
   runCommand = [this](const QString& key, const TreeChoice& choice) { dispatcher_.run(key, choice); };
   currentChoice = [this] { return choice(); };
+  showInTree = [this](const TreeChoice& node) { left_->choose(node); };
   updateTrees = [this] { left_->rereadTrees(); };
   recountInTrees = [this](const QStringList& codes) { left_->recount(codes); };
   updateStudyGroups = [this] { left_->LoadTreeNhom(); };
@@ -351,7 +353,13 @@ void udeMain::saveLayout() const {
 }
 
 void udeMain::closeEvent(QCloseEvent* event) {
-  if (!area_->closeAll() || !std::ranges::all_of(floatingWindows(*this), &QWidget::close))
+  // Those that ask about changes go first: who cancels still has all the others.
+  const auto goes = [](QWidget* window) {
+    const auto* child = qobject_cast<ChildWindow*>(window);
+    return !child || !child->hasChanges() || window->close();
+  };
+  if (!std::ranges::all_of(area_->windows() + floatingWindows(*this), goes) || !area_->closeAll() ||
+      !std::ranges::all_of(floatingWindows(*this), &QWidget::close))
     return event->ignore();
   try {
     right_->saveNotes();

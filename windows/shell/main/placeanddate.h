@@ -15,6 +15,8 @@ QString placeAndDate(const QString& typed, QDate today, bool fillIn);
 struct PlaceAndDate {
   QString typed;
   bool fillIn = false;  ///< today's date is printed
+
+  bool operator==(const PlaceAndDate&) const = default;
 };
 /// The current user's, or the school's where he has none.
 PlaceAndDate readPlaceAndDate();

@@ -22,6 +22,7 @@
 #include "widgets/dialogs.h"
 #include "widgets/icons.h"
 #include "widgets/passwordbox.h"
+#include "windows/base/closingquestion.h"
 #include "windows/base/guarded.h"
 #include "windows/base/listfonts.h"
 #include "windows/shell/start/login.h"
@@ -60,7 +61,14 @@ udeOption::udeOption(QWidget* parent)
       accept();
     });
   });
-  connect(close, &QPushButton::clicked, this, &QDialog::reject);
+  connect(close, &QPushButton::clicked, this, &QWidget::close);
+  askBeforeClosing(*this, {.saveButton = save,
+                           .isChanged = [this] { return isChanged(); },
+                           .save =
+                               [this] {
+                                 this->save();
+                                 return true;
+                               }});
 
   // Only random codes come in segments.
   auto* random = findChild<QCheckBox*>("ChonPhach");
@@ -158,7 +166,7 @@ QWidget* udeOption::buildEditor(const Option& option, const QString& stored, Con
       box->setObjectName(option.key);
       box->setMaxLength(kLongestSetting);
       const bool isLong = option.page == Page::School && option.kind == Kind::Text;
-      box->setMinimumWidth(fontMetrics().averageCharWidth() * (isLong ? 64 : 32));
+      box->setMinimumWidth(fontMetrics().averageCharWidth() * (isLong ? 52 : 24));
       box->setCursorPosition(0);
       control.value = [box] { return box->text().trimmed(); };
       connect(box, &QLineEdit::textChanged, this, tell);
@@ -222,6 +230,13 @@ shell::PlaceAndDate udeOption::placeAndDate() const {
 void udeOption::changed(const Option& option, const QString& value) {
   if (option.place != Place::Workstation) return;
   guarded("udeOption", [&] { administration::writeOption(option, value); });
+}
+
+bool udeOption::isChanged() const {
+  return placeAndDate() != shell::readPlaceAndDate() ||
+         std::ranges::any_of(controls_, [](const Control& control) {
+           return control.option->place != Place::Workstation && control.value() != control.stored;
+         });
 }
 
 void udeOption::save() {

@@ -36,6 +36,7 @@ class udeOption : public QDialog {
   shell::PlaceAndDate placeAndDate() const;
   void changed(const administration::Option& option, const QString& value);
   void showMarks();
+  bool isChanged() const;
 
   bool mayEdit_;
   const StoredSettings stored_;

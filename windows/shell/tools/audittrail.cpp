@@ -206,7 +206,7 @@ void udeGiamSat::openDays() {
 void udeGiamSat::deleteDays() {
   const QString days = "từ ngày " + from_->text() + " đến ngày " + to_->text();
   if (!from_->date().isValid() || !to_->date().isValid()) return ShowErrorMsg("Ngày không đúng");
-  if (!AskYesNo("Chắc chắn xóa dữ liệu giám sát " + days)) return;
+  if (!AskDelete("Chắc chắn xóa dữ liệu giám sát " + days)) return;
   const qint64 deleted = administration::deleteActivities(from_->date(), to_->date());
   WriteAudit(windowTitle() + QString(" -> Xóa %1 dòng ").arg(deleted) + days);
   LoadGiamSat();

@@ -18,6 +18,7 @@
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "widgets/passwordbox.h"
+#include "windows/base/closingquestion.h"
 #include "windows/base/gridhelpers.h"
 #include "windows/base/guarded.h"
 
@@ -107,8 +108,15 @@ QWidget* GuiEmail::buildText() {
   auto* buttons = new QHBoxLayout;
   layout->addLayout(buttons);
   connect(title_, &QComboBox::activated, this, [this] { run(&GuiEmail::chooseTemplate); });
-  connect(button("SAVE  EMAIL", *buttons), &QPushButton::clicked, this,
-          [this] { run(&GuiEmail::saveTemplate); });
+  QPushButton* save = button("SAVE  EMAIL", *buttons);
+  connect(save, &QPushButton::clicked, this, [this] { run(&GuiEmail::saveTemplate); });
+  askBeforeClosing(*this, {.saveButton = save,
+                           .isChanged = [this] { return written() != kept_; },
+                           .save =
+                               [this] {
+                                 saveTemplate();
+                                 return true;
+                               }});
   connect(button("Xóa mẫu", *buttons), &QPushButton::clicked, this,
           [this] { run(&GuiEmail::deleteTemplate); });
   buttons->addStretch(1);
@@ -175,6 +183,7 @@ void GuiEmail::write(const administration::MailTemplate& mail) {
   title_->setCurrentText(mail.title);
   opening_->setPlainText(mail.opening);
   text_->setPlainText(mail.text);
+  kept_ = written();
 }
 
 administration::MailTemplate GuiEmail::written() const {
@@ -193,13 +202,14 @@ void GuiEmail::saveTemplate() {
   administration::saveSenderName(account().senderName);
   if (written().title.isEmpty()) title_->setFocus();
   administration::saveMailTemplate(written());
+  kept_ = written();
   loadTitles();
   ShowInfoMsg("Da luu noi dung email");
 }
 
 void GuiEmail::deleteTemplate() {
   const QString title = title_->currentText();
-  if (title.isEmpty() || !AskYesNo("Chắc chắn xóa mẫu email: " + title)) return;
+  if (title.isEmpty() || !AskDelete("Chắc chắn xóa mẫu email: " + title)) return;
   administration::deleteMailTemplate(title);
   write({});
   loadTitles();
@@ -273,6 +283,7 @@ void GuiEmail::sendAll(const administration::MailAccount& account) {
     }
   }
   progress.reset();
+  if (sent > 0) kept_ = mail;
   account_->setText(QString("Đã gửi %1 thư, %2 thư không gửi được").arg(sent).arg(failures.size()));
   if (!failures.isEmpty()) tellFailures(failures);
 }

@@ -37,8 +37,9 @@ class GuiEmail : public QWidget {
   administration::MailTemplate written() const;
 
   QList<administration::Recipient> people_;
-  QSet<QString> reached_;  ///< students who have the mail that is written
-  QString sent_;           ///< its text
+  administration::MailTemplate kept_;  ///< what was sent, or stands in a template
+  QSet<QString> reached_;              ///< students who have the mail that is written
+  QString sent_;                       ///< its text
   QLineEdit* sender_;
   QLineEdit* address_;
   QLineEdit* password_;

@@ -10,6 +10,7 @@
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
+#include "windows/base/closingquestion.h"
 #include "windows/base/guarded.h"
 #include "windows/base/memo.h"
 #include "windows/shell/tools/updatedownload.h"
@@ -42,6 +43,13 @@ frmthongbao::frmthongbao()
   buttons->addStretch();
   if (gIsAdmin) {
     addButton("Gửi thông báo", &frmthongbao::send);
+    askBeforeClosing(*this, {.isChanged = [this] { return isChanged(); },
+                             .save =
+                                 [this] {
+                                   store();
+                                   return true;
+                                 },
+                             .question = "Thông báo chưa gửi. Có gửi không?"});
   } else {
     addButton("Đã xem", &frmthongbao::acknowledge);
     addButton("Để sau", &frmthongbao::postpone);
@@ -56,9 +64,22 @@ frmthongbao::frmthongbao()
   resize(fontMetrics().averageCharWidth() * 75, fontMetrics().height() * 20);
 }
 
+bool frmthongbao::isChanged() const {
+  return text_->toPlainText().trimmed() != notice_.text.trimmed() ||
+         txtPath_->text().trimmed() != notice_.update.trimmed();
+}
+
+void frmthongbao::store() {
+  const QString text = text_->toPlainText().trimmed(), update = txtPath_->text().trimmed();
+  administration::sendNotice(text, update);
+  notice_.text = text;
+  notice_.update = update;
+  WriteAudit(windowTitle() + " -> Gửi thông báo");
+}
+
 void frmthongbao::send() {
-  administration::sendNotice(text_->toPlainText().trimmed(), txtPath_->text().trimmed());
-  finish("Gửi thông báo");
+  store();
+  close();
 }
 
 void frmthongbao::acknowledge() {

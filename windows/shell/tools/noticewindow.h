@@ -22,6 +22,8 @@ class frmthongbao : public QWidget {
 
  private:
   void finish(const QString& button);
+  bool isChanged() const;
+  void store();
 
   QPlainTextEdit* text_;
   QLineEdit* txtPath_;

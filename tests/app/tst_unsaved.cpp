@@ -1,0 +1,192 @@
+#include <QPlainTextEdit>
+#include <QSpinBox>
+
+#include "grid/grid.h"
+#include "tests/support/everywindow.h"
+#include "widgets/datebox.h"
+#include "windows/attendance/absencerules.h"
+#include "windows/base/childwindow.h"
+#include "windows/base/memo.h"
+#include "windows/printing/reportoptions.h"
+#include "windows/records/studentdialogs.h"
+#include "windows/shared/exams/printoptionsdialog.h"
+#include "windows/shell/settings/optionsdialog.h"
+#include "windows/shell/tools/mailwindow.h"
+#include "windows/shell/tools/noticewindow.h"
+
+using namespace sweeping;
+
+namespace {
+
+/// Isn't done with what he types: cancels the question about it.
+class BusyUser : public WillingUser {
+ public:
+  using WillingUser::WillingUser;
+  std::optional<bool> decision(const QString&, const QString&) override {
+    ++asked;
+    return {};
+  }
+  int asked = 0;
+};
+
+/// Something else than a box shows, chosen as the user does; false where there is nothing.
+bool chooseOther(QWidget& box) {
+  if (auto* list = qobject_cast<ui::ComboList*>(&box)) {
+    for (int i = 0; i < list->count(); ++i)
+      if (i != list->currentIndex() && !list->items()[i].heading) {
+        list->setCurrentIndex(i);
+        emit list->activated(i);
+        return true;
+      }
+    return false;
+  }
+  if (auto* date = qobject_cast<ui::DateBox*>(&box)) {
+    if (!date->date().isValid() || date->isReadOnly()) return false;
+    QTest::keyClick(date, Qt::Key_Up);
+    return true;
+  }
+  auto* button = qobject_cast<QAbstractButton*>(&box);
+  if (!button || !button->isCheckable() || (button->autoExclusive() && button->isChecked())) return false;
+  button->click();
+  return true;
+}
+
+QString shownIn(const QWidget& box) {
+  if (auto* list = qobject_cast<const ui::ComboList*>(&box)) return list->currentText();
+  if (auto* date = qobject_cast<const ui::DateBox*>(&box)) return date->text();
+  return QVariant(static_cast<const QAbstractButton&>(box).isChecked()).toString();
+}
+
+}  // namespace
+
+/// In every window something is typed, and then each of its boxes is changed. Where that asks about the
+/// changes and the user cancels, the window stays as it was; so it does when it is closed.
+/// One window alone: tst_unsaved staysWhenCancelled:sys_phong
+class Unsaved : public QObject {
+  Q_OBJECT
+ private slots:
+  void initTestCase() { prepareWindows(folder_); }
+  void staysWhenCancelled_data();
+  void staysWhenCancelled();
+  void escapeAsks_data();
+  void escapeAsks();
+  void cleanupTestCase() { QVERIFY2(asked_ > 20, qPrintable(QString::number(asked_))); }
+
+ private:
+  QTemporaryDir folder_;
+  int asked_ = 0;
+};
+
+void Unsaved::staysWhenCancelled_data() {
+  QTest::addColumn<QString>("key");
+  for (const Command& command : CommandRegistry::instance().all())
+    if (command.window && !kLeftOut.contains(command.key))
+      QTest::newRow(qPrintable(command.key)) << command.key;
+}
+
+void Unsaved::staysWhenCancelled() {
+  QFETCH(QString, key);
+  useConnection(sql::Connection::memoryCopyOf(folder_.filePath("school.db")));
+  logInAs("ADMIN");
+  const Command& command = *CommandRegistry::instance().find(key);
+  const TreeChoice choice = choiceFor(command);
+  currentChoice = [&] { return choice; };
+  gClipSV = {choice.code.left(10) + "01"};
+  BusyUser user(folder_.path());
+  user.useDialog = [](QDialog&) {};
+  const std::unique_ptr<QWidget> made(command.window(choice));
+  auto* window = qobject_cast<ChildWindow*>(made.get());
+  if (!window) return;
+  window->setAttribute(Qt::WA_DeleteOnClose, false);
+  window->show();
+  for (const QPointer<ui::ComboList>& box : partsOf<ui::ComboList>(window))
+    if (box) fillIfEmpty(*box);
+
+  QPointer<grid::Grid> typedInto;
+  int typedRow = 0, typedColumn = 0;
+  const auto type = [&] {
+    for (const QPointer<grid::Grid>& list : partsOf<grid::Grid>(window))
+      for (int row = 1; list && list->isVisible() && row <= std::min(list->rowCount(), 6); ++row)
+        for (int column = 1; list && column <= list->columnCount(); ++column) {
+          if (list->columnAt(column).kind == grid::Cell::List) continue;
+          const bool ticked = list->columnAt(column).kind == grid::Cell::Check;
+          const QString text = !ticked ? "3" : list->isChecked(row, column) ? "0" : "1";
+          if (list->text(row, column) == text || !list->editCell(row, column, text)) continue;
+          typedInto = list, typedRow = row, typedColumn = column;
+          if (window->hasChanges()) return true;
+        }
+    return false;
+  };
+  if (!type()) return;
+  const QString typed = typedInto->text(typedRow, typedColumn);
+  const auto isThere = [&] {
+    return window->hasChanges() && typedInto && typedInto->text(typedRow, typedColumn) == typed;
+  };
+
+  for (const QPointer<QWidget>& box : partsOf<QWidget>(window)) {
+    if (!box || !box->isVisible() || !box->isEnabled()) continue;
+    if (!qobject_cast<ui::ComboList*>(box) && !qobject_cast<ui::DateBox*>(box) &&
+        !qobject_cast<QAbstractButton*>(box))
+      continue;
+    const QString before = shownIn(*box), name = box->objectName() + ' ' + before;
+    const int asked = user.asked;
+    if (!chooseOther(*box)) continue;
+    QVERIFY2(isThere(), qPrintable("lost with " + name));
+    if (user.asked == asked) continue;
+    QVERIFY2(box && shownIn(*box) == before,
+             qPrintable(box->metaObject()->className() + name + " -> " + (box ? shownIn(*box) : "")));
+    QCOMPARE(user.asked, asked + 1);
+  }
+  for (const QPointer<ui::CommandBar>& bar : partsOf<ui::CommandBar>(window))
+    for (const ui::Tool& tool : flat(bar->tools()))
+      if (tool.icon == "refresh" && isEnabled(*bar, tool.key)) {
+        emit bar->triggered(tool);
+        QVERIFY2(isThere(), qPrintable("lost with " + tool.caption));
+      }
+  asked_ += user.asked;
+  const int asked = user.asked;
+  QVERIFY(!window->close());
+  QCOMPARE(user.asked, asked + 1);
+  QVERIFY(isThere());
+}
+
+using Form = std::function<QWidget*()>;
+
+void Unsaved::escapeAsks_data() {
+  QTest::addColumn<Form>("form");
+  QTest::newRow("options") << Form([] { return new udeOption; });
+  QTest::newRow("absence rules") << Form([] { return new QuydinhTietVang({"lo", "1010124A21"}); });
+  QTest::newRow("papers of exams") << Form([] { return new udeInThiTN; });
+  QTest::newRow("report options") << Form([] { return new udeRptOption("x.brt", "x"); });
+  QTest::newRow("memo") << Form([] { return new udeMemo("Đã gọi điện"); });
+  QTest::newRow("mail") << Form([] { return new GuiEmail({"1010124A2101"}); });
+  QTest::newRow("notice") << Form([] { return new frmthongbao; });
+  QTest::newRow("reductions") << Form([] { return new udeCNMien("1010124A2101"); });
+}
+
+/// Who only looked isn't asked; what was typed stays when he cancels.
+void Unsaved::escapeAsks() {
+  QFETCH(Form, form);
+  useConnection(sql::Connection::memoryCopyOf(folder_.filePath("school.db")));
+  logInAs("ADMIN");
+  BusyUser user(folder_.path());
+  const std::unique_ptr<QWidget> window(form());
+  window->show();
+  QTest::keyClick(window.get(), Qt::Key_Escape);
+  QVERIFY(window->isHidden());
+  QCOMPARE(user.asked, 0);
+
+  window->show();
+  if (auto* list = window->findChild<grid::Grid*>(); list && list->isEditable())
+    QVERIFY(list->editCell(1, "ghichu", "x"));
+  else if (auto* text = window->findChild<QPlainTextEdit*>())
+    text->insertPlainText("x");
+  else if (auto* number = window->findChild<QSpinBox*>())
+    number->stepUp();
+  QTest::keyClick(window.get(), Qt::Key_Escape);
+  QCOMPARE(user.asked, 1);
+  QVERIFY(window->isVisible());
+}
+
+QTEST_MAIN(Unsaved)
+#include "tst_unsaved.moc"

@@ -1,0 +1,21 @@
+#pragma once
+#include <QVariant>
+#include <functional>
+
+#include "rules/common/messages.h"
+
+class QAbstractButton;
+class QWidget;
+
+/// For windows that store what was entered with a button of their own. Who closes them another way, as with
+/// Esc, is asked before anything is lost.
+struct Entry {
+  QAbstractButton* saveButton = nullptr;  ///< pressed by Ctrl+S
+  std::function<bool()> isChanged;
+  std::function<bool()> save;  ///< false, with a message shown, when it wasn't stored
+  QString question = kSaveQuestion;
+};
+void askBeforeClosing(QWidget& window, const Entry& entry);
+
+/// What the boxes of a window hold, to tell later whether somebody changed them.
+QVariantList enteredIn(const QWidget& window);
