@@ -79,6 +79,12 @@ QStringList registeredUnits(const MarkEntry& entry) {
   return units;
 }
 
+/// Whose mark may be corrected: a new one is refused where another stands meanwhile.
+QStringList studentsCorrected(QList<MarkEdit> edits, const StoreOptions& options) {
+  if (options.seen) edits.removeIf([&](const MarkEdit& edit) { return !options.seen(edit); });
+  return studentsIn(edits);
+}
+
 /// The register is locked before the marks, for `endRetakes`.
 void lockRetakes(const MarkEntry& entry, const QStringList& students) {
   const Condition retakes = Condition{"Loai = 4"} && oneOf("mahp", registeredUnits(entry));
@@ -128,7 +134,7 @@ QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
   if (edits.isEmpty()) return {};
   const QStringList students = studentsIn(edits);
   sql::Transaction transaction(db());
-  lockRetakes(entry, students);
+  lockRetakes(entry, studentsCorrected(edits, options));
   UnitSheet sheet = sheetToWrite(entry, students);
   const EntryGate gate(entry, students);
   const QList<MarkEdit> wanted = without(options.replacing.kept, edits);
@@ -157,7 +163,7 @@ QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
     else
       sheet.enter(edit.student, *column, edit.mark);
     changed += edit.student;
-    if (before) corrected += edit.student;
+    if (before && before != edit.mark) corrected += edit.student;
     audit += auditText(edit, before, GetHocPhanInfo(entry.unit).name, *column, gate, options);
   }
   if (!given.isEmpty()) throw WouldReplace(kGivenMarkGoes, given);
