@@ -82,7 +82,9 @@ function(velmoran_build_quickly name)
   target_compile_options(${name} PRIVATE $<$<CONFIG:Release>:-Og>)
 endfunction()
 
-# Sixteen files compiled as one take a third of the time. The debug build compiles each alone, and so finds what one lacks.
+# Some sixteen files compiled as one take a third of the time. The debug build compiles each alone, and so finds what one
+# lacks. Which go together follows from their names: so a new file joins others, but brings no two of them together that
+# haven't been so before. Where there are too many, each batch parts in two.
 # CMake's own way writes full paths into these files, and so no other checkout would find them in the cache.
 function(velmoran_build_together name)
   # The session's file has a definition of its own; in the others, types and functions have the names of others'.
@@ -93,22 +95,28 @@ function(velmoran_build_together name)
   list(FILTER files INCLUDE REGEX "\\.cpp$")
   list(REMOVE_ITEM files ${alone})
   set_source_files_properties(${files} PROPERTIES HEADER_FILE_ONLY ON)
-  set(number 0)
-  while(files)
-    list(SUBLIST files 0 16 batch)
-    list(REMOVE_ITEM files ${batch})
-    set(text)
-    foreach(file ${batch})
-      file(RELATIVE_PATH file ${CMAKE_SOURCE_DIR} ${file})
-      string(MAKE_C_IDENTIFIER ${file} own)
-      string(APPEND text "#undef VELMORAN_FILE\n#define VELMORAN_FILE ${own}\n#include \"cmake/unity.h\"\n#include \"${file}\"\n")
-    endforeach()
+  list(LENGTH files size)
+  set(batches 1)
+  while(size GREATER 16)
+    math(EXPR size "${size} / 2")
+    math(EXPR batches "${batches} * 2")
+  endwhile()
+  foreach(file ${files})
+    file(RELATIVE_PATH file ${CMAKE_SOURCE_DIR} ${file})
+    string(MD5 sum ${file})
+    string(SUBSTRING ${sum} 0 4 sum)
+    math(EXPR number "0x${sum} % ${batches}")
+    string(MAKE_C_IDENTIFIER ${file} own)
+    string(APPEND text${number}
+      "#undef VELMORAN_FILE\n#define VELMORAN_FILE ${own}\n#include \"cmake/unity.h\"\n#include \"${file}\"\n")
+  endforeach()
+  math(EXPR last "${batches} - 1")
+  foreach(number RANGE ${last})
     set(together ${CMAKE_CURRENT_BINARY_DIR}/${name}_together/${number}.cpp)
-    file(CONFIGURE OUTPUT ${together} CONTENT "${text}" @ONLY)
+    file(CONFIGURE OUTPUT ${together} CONTENT "${text${number}}" @ONLY)
     set_source_files_properties(${together} PROPERTIES SKIP_AUTOGEN ON)
     target_sources(${name} PRIVATE ${together})
-    math(EXPR number "${number} + 1")
-  endwhile()
+  endforeach()
   target_compile_options(${name} PRIVATE -Wno-subobject-linkage) # takes the files for headers
 endfunction()
 

@@ -12,7 +12,7 @@ constexpr int kMotto = 4900;  // the national title in one line
 constexpr int kLogo = 850;
 constexpr int kGap = 150;  // between the blocks
 
-constexpr Font kPlain{.size = 11}, kBold{.size = 11, .bold = true}, kMottoFont{.size = 12, .bold = true},
+constexpr Font kPlain{.size = 11}, kBoldFont{.size = 11, .bold = true}, kMottoFont{.size = 12, .bold = true},
     kDate{.size = 11, .italic = true};
 
 /// A short line under a block, in its middle.
@@ -36,7 +36,7 @@ int addSchool(Section& section, const Letterhead& head, int room) {
   const int width = int(std::clamp<double>(asked, std::min(2500, widest), widest));
   Lines lines(section, left, width);
   lines.addAll({.font = kPlain, .align = Align::Centre, .colour = head.colour}, head.upper.toUpper());
-  lines.addAll({.font = kBold, .align = Align::Centre, .colour = head.colour}, head.lower.toUpper());
+  lines.addAll({.font = kBoldFont, .align = Align::Centre, .colour = head.colour}, head.lower.toUpper());
   if (!head.upper.isEmpty() || !head.lower.isEmpty()) underline(section, lines, left, width, width / 3);
   if (!head.number.text.isEmpty()) {
     lines.top += 60;
@@ -47,7 +47,7 @@ int addSchool(Section& section, const Letterhead& head, int room) {
 
 int addMotto(Section& section, int left, int width, const Letterhead& head) {
   Lines lines(section, left, width);
-  lines.add({.font = kBold, .align = Align::Centre, .colour = head.colour},
+  lines.add({.font = kBoldFont, .align = Align::Centre, .colour = head.colour},
             head.english ? "SOCIALIST REPUBLIC OF VIETNAM" : "CỘNG HÒA XÃ HỘI CHỦ NGHĨA VIỆT NAM");
   lines.add({.font = kMottoFont, .align = Align::Centre, .colour = head.colour},
             head.english ? "Independence Freedom Happiness" : "Độc lập - Tự do - Hạnh phúc");

@@ -6,6 +6,7 @@
 #include "reportlib/transcripts/unitrows.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/grades/results/storedresults.h"
+#include "rules/grades/standing/conduct.h"
 #include "system/clock.h"
 
 using namespace grades;

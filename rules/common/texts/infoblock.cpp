@@ -11,22 +11,22 @@
 namespace {
 
 /// The ten places of the block before it is put together; which of them are filled depends on what is known.
-using Places = std::array<InfoPair, 10>;
+using Pairs = std::array<InfoPair, 10>;
 
-void addLevelAndMode(Places& p, const QString& code, const QString& levelLabel = "Trình độ:") {
+void addLevelAndMode(Pairs& p, const QString& code, const QString& levelLabel = "Trình độ:") {
   p[4] = {levelLabel, GetTenCapDT(code)};
   p[5] = {"Hình thức: ", GetTenHeDT(code)};
 }
 
-void addExam(Places& p, const InfoSubject& about, const QString& periodLabel) {
+void addExam(Pairs& p, const InfoSubject& about, const QString& periodLabel) {
   p[6] = {periodLabel, about.period};
   p[7] = {"Phòng thi: ", about.room};
   p[8] = {"Ngày thi:", about.date};
   p[9] = {"Thời gian thi:", about.time};
 }
 
-Places examOfMajor(const InfoSubject& about) {
-  Places p;
+Pairs examOfMajor(const InfoSubject& about) {
+  Pairs p;
   p[0] = {"Ngành/Nghề:  ", about.major.isEmpty() ? GetTenNganh(about.code) : about.major};
   p[1] = {"Môn thi:", GetTenDiem(about.code, about.unit)};
   if (about.student.size() == kStudentCode) addLevelAndMode(p, about.student);
@@ -35,8 +35,8 @@ Places examOfMajor(const InfoSubject& about) {
   return p;
 }
 
-Places ofStudent(const InfoSubject& about) {
-  Places p;
+Pairs ofStudent(const InfoSubject& about) {
+  Pairs p;
   const Student student = GetHoSoSV(about.code);
   p[0] = {"Họ và tên:", student.name};
   p[1] = {"Ngày sinh: ", student.birthDate + "      (MS: " + GetMaSV(about.code) + ")"};
@@ -46,8 +46,8 @@ Places ofStudent(const InfoSubject& about) {
   return p;
 }
 
-Places examList(const InfoSubject& about) {
-  Places p;
+Pairs examList(const InfoSubject& about) {
+  Pairs p;
   p[0] = {"Ngành/Nghề:  ", GetTenNganh(about.code)};
   p[1] = {"Ngày thi:", about.date};
   p[6] = {"Kỳ thi:", about.period};
@@ -55,8 +55,8 @@ Places examList(const InfoSubject& about) {
   return p;
 }
 
-Places studyGroup(const InfoSubject& about) {
-  Places p;
+Pairs studyGroup(const InfoSubject& about) {
+  Pairs p;
   const RegulationLabels labels = GetNhanDonViHocTrinh(regulationOf(about.code));
   if (about.code.size() == kClassCode) {
     const CourseUnit unit = GetHocPhanInfo(about.unit.left(kCourseUnitCode));
@@ -78,8 +78,8 @@ Places studyGroup(const InfoSubject& about) {
   return p;
 }
 
-Places classAndUnit(const InfoSubject& about) {
-  Places p;
+Pairs classAndUnit(const InfoSubject& about) {
+  Pairs p;
   // A major alone follows no regulation; its students do.
   const QString& ruled = about.code.size() < kClassCode ? about.student : about.code;
   const RegulationLabels labels = GetNhanDonViHocTrinh(regulationOf(ruled));
@@ -98,7 +98,7 @@ Places classAndUnit(const InfoSubject& about) {
   return p;
 }
 
-Places placesOf(const InfoSubject& about) {
+Pairs placesOf(const InfoSubject& about) {
   const bool isComponent = about.unit.size() < 2;
   if (about.code.size() == kMajorCode && isComponent && about.unit.toInt() > 0) return examOfMajor(about);
   if (about.code.size() == kStudentCode && about.unit.isEmpty()) return ofStudent(about);
@@ -111,7 +111,7 @@ Places placesOf(const InfoSubject& about) {
 
 QList<InfoPair> InPhieuCaNhan(const InfoSubject& about) {
   if (about.code.isEmpty() && about.unit.size() == kCourseUnitCode) return {};
-  const Places p = placesOf(about);
+  const Pairs p = placesOf(about);
   QList<InfoPair> block;
   if (!p[2].value.isEmpty()) block << p[2] << p[3];
   if (!p[0].value.isEmpty()) block << p[0];

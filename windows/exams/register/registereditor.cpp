@@ -5,6 +5,7 @@
 #include "rules/catalog/unitlist.h"
 #include "rules/common/audit.h"
 #include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
 #include "rules/exams/register/retakelist.h"
 #include "windows/exams/register/standingcolours.h"
