@@ -3,6 +3,7 @@
 #include "reportlib/transcripts/figures.h"
 #include "reportlib/transcripts/unitrows.h"
 #include "rules/grades/results/periodresult.h"
+#include "rules/grades/standing/conduct.h"
 
 using namespace grades;
 using report::Align;

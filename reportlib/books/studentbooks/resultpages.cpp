@@ -7,6 +7,7 @@
 #include "rules/common/lookups/terms.h"
 #include "rules/common/settings.h"
 #include "rules/grades/results/periodresult.h"
+#include "rules/grades/standing/conduct.h"
 
 using namespace grades;
 using report::Align;
