@@ -50,9 +50,11 @@ StoredEntry::State read(const StoredEntry& action) {
   return state;
 }
 
-/// In the order in which the register takes the two.
 void lockRows(const StoredEntry& action) {
-  if (!action.noted.isEmpty()) sql::Lock(db(), "study register");
+  if (action.noted.isEmpty())
+    lockRetakes(action.entry, action.students());
+  else
+    sql::Lock(db(), "study register");
   lockMarks(action.students());
 }
 

@@ -79,14 +79,6 @@ QStringList registeredUnits(const MarkEntry& entry) {
   return units;
 }
 
-/// The register is locked before the marks, for `endRetakes`.
-void lockRetakes(const MarkEntry& entry, const QStringList& students) {
-  const Condition retakes = Condition{"Loai = 4"} && oneOf("mahp", registeredUnits(entry));
-  const StudentRows registered(students, "select mahs from udeMienThi where " + retakes.sql + " and mahs %1",
-                               retakes.values);
-  if (registered.begin() != registered.end()) const sql::Lock lock(db(), "study register");
-}
-
 /// Who passes the first sitting after all, since a mark was corrected, has nothing to retake or to pay for.
 void endRetakes(const MarkEntry& entry, const UnitSheet& sheet, const QStringList& corrected) {
   const MarkColumn* second = sheet.columnOfWeight(Lan::Second);
@@ -106,6 +98,13 @@ void requireConduct(const QString& command, const QString& classCode, int term, 
 }
 
 }  // namespace
+
+void lockRetakes(const MarkEntry& entry, const QStringList& students) {
+  const Condition retakes = Condition{"Loai = 4"} && oneOf("mahp", registeredUnits(entry));
+  const StudentRows registered(students, "select mahs from udeMienThi where " + retakes.sql + " and mahs %1",
+                               retakes.values);
+  if (registered.begin() != registered.end()) const sql::Lock lock(db(), "study register");
+}
 
 std::optional<double> typedMark(const QString& text) {
   if (text.trimmed().isEmpty()) return {};

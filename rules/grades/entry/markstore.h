@@ -46,6 +46,10 @@ QString givenMark(const UnitSheet& sheet, const MarkEdit& edit);
 inline const QString kGivenMarkGoes =
     "Điểm tổng kết nhập tay hoặc điểm chuyển sẽ được thay bằng điểm tính từ điểm vừa nhập:";
 
+/// A corrected mark may end a retake, and the register is locked before the marks: for who locks these before
+/// `storeMarks` does.
+void lockRetakes(const MarkEntry& entry, const QStringList& students);
+
 /// Marks of a course unit, in the order given. Returns the students' lines as they stand afterwards.
 QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
                            const StoreOptions& options = {});
