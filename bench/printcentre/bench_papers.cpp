@@ -73,14 +73,19 @@ QString whom(const Item& item) {
 }
 
 Target targetFor(const Item& item, Kind kind) {
-  const QString sitting =
-      item.options == offered::examCard ? "and mahs in (select mahs from udeKhoaThiCT)" : "";
-  const QString classes =
-      " from udeHoSoSV where mahs like ? " + sitting + " group by left(mahs, 10) order by ";
+  // Few classes of a small school have graduates, so one of each major does for them.
+  const bool forGraduates = QString(item.key).contains("CNTN");
+  const QString those = forGraduates                        ? "and mahs in (select mahs from udeVanBang)"
+                        : item.options == offered::examCard ? "and mahs in (select mahs from udeKhoaThiCT)"
+                                                            : "";
+  const QString from = " from udeHoSoSV where mahs like ? " + those + " group by left(mahs, %1) order by ";
   // By name, so that levels and cohorts are mixed.
   if (kind == StudentList)
-    return {kind, column("select min(mahs)" + classes + "min(Hoten), min(mahs)", {whom(item)})};
-  return {kind, column("select top 1 left(mahs, 10)" + classes + "count(*) desc, min(mahs)", {whom(item)})};
+    return {kind, column("select min(mahs)" + from.arg(forGraduates ? kMajorCode : kClassCode) +
+                             "min(Hoten), min(mahs)",
+                         {whom(item)})};
+  return {kind, column("select top 1 left(mahs, 10)" + from.arg(kClassCode) + "count(*) desc, min(mahs)",
+                       {whom(item)})};
 }
 
 Cost print(const Item& item, const Target& target, Waiting& waiting) {

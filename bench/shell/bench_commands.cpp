@@ -38,6 +38,12 @@ constexpr const char* kCases[] = {
     // Everybody has an entry in the unit that a major's sheet opens with, which a re-study changes.
     "insert into udeMienThi (mahs, mahp, vangLTK) select mahs, '1030001', 1 from udeHoSoSV where mahs like "
     "'1%' and mahs not in (select mahs from udeMienThi where mahp = '1030001')",
+    // A second class of applicants: who goes on to it reads the whole major.
+    "insert into udeHoSoSV (mahs, Hoten, GioiTinh, stt, luu, NGUOITAO) select left(mahs, 7) + 'B' + "
+    "right(mahs, 4), Hoten, GioiTinh, stt, 0, NGUOITAO from udeHoSoSV where mahs like '20101__A%' and not "
+    "exists (select 1 from udeLop where Malop like '20101__B%')",
+    "insert into udeLop (Malop, tenlop) select left(Malop, 7) + 'B' + right(Malop, 2), tenlop + ' B' from "
+    "udeLop where Malop like '20101__A%' and not exists (select 1 from udeLop where Malop like '20101__B%')",
     // A late applicant, so that the latest of a group aren't all of them.
     "insert into udeHoSoSV (mahs, Hoten, stt, luu, NGUOITAO) "
     "select min(Malop) + 'ZZ', N'Võ Văn Vinh', 999, 0, '0000000' from udeLop where Malop like '2%'",
@@ -54,9 +60,12 @@ constexpr const char* kCases[] = {
     "insert into udeMienThi (mahs, mahp, vangLTK) select a.mahs, a.mahp, 1 from udeDiemdanh a where a.ngay = "
     "cast(getdate() as date) and not exists (select 1 from udeMienThi m where m.mahs = a.mahs and m.mahp = "
     "a.mahp)",
-    // Somebody in every major who has paid nothing, and so can be deleted.
-    "delete from udeChiTietHP where mahs in (select min(mahs) from udeHoSoSV where mahs like '1%' group by "
-    "left(mahs, 5))",
+    // The first student and the first applicant of every major have paid nothing, and so can be deleted.
+    "delete from udeChiTietHP where mahs in (select min(mahs) from udeHoSoSV group by left(mahs, 5))",
+    // Every exam round uses a second room, which becomes the current one when the first is hidden.
+    "update udeKhoaThiCT set phong = 'A102', sttPhong = 2 where ID in (select max(c.ID) from udeKhoaThiCT c "
+    "join udeKhoaThi k on k.ID = c.maKT where k.mahp is null group by c.maKT having count(distinct phong) = "
+    "1)",
 };
 
 void addCases(const sql::Login& school) {

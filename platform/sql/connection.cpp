@@ -221,6 +221,7 @@ qint64 Connection::insert(const QString& sql, const Params& params) {
 }
 
 qint64 Connection::execMany(const QString& sql, const QList<Params>& rows) {
+  if (rows.size() == 1) return exec(sql, rows.first());  // which needs no transaction around it
   std::vector<Command> commands;
   commands.reserve(size_t(rows.size()));
   for (const Params& row : rows) commands.push_back({sql, row});

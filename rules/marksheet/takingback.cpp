@@ -50,11 +50,9 @@ StoredEntry::State read(const StoredEntry& action) {
   return state;
 }
 
+/// In the order in which the register takes the two.
 void lockRows(const StoredEntry& action) {
-  if (action.noted.isEmpty())
-    lockRetakes(action.entry, action.students());
-  else
-    sql::Lock(db(), "study register");
+  if (!action.noted.isEmpty()) sql::Lock(db(), "study register");
   lockMarks(action.students());
 }
 
@@ -137,8 +135,9 @@ QStringList StoredEntry::students() const {
   return students;
 }
 
-void storeAsEntry(StoredEntry& action, const std::function<void()>& store) {
+void storeAsEntry(StoredEntry& action, const StoreOptions& options, const std::function<void()>& store) {
   sql::Transaction transaction(db());
+  if (action.entry.unit != kGraduation) lockRetakes(action.entry, action.edits, options);
   lockRows(action);
   action.before = read(action);
   store();

@@ -16,15 +16,14 @@ QString command() { return allows(GetRight("xt_xt"), Right::Edit) ? "xt_xt" : "x
 
 QList<ClassSeats> classesToFill(const QString& major, const QString& cohort) {
   QList<ClassSeats> classes;
-  for (const sql::Row row :
-       db().query("select l.Malop, l.tenLop, isnull(nullif(l.phong, ''), "
-                  "max(r.maPhong)), max(r.sochohoc), (select count(*) from udeHoSoSV s "
-                  "where s.mahs like l.Malop + '%' and isnull(s.luu, 0) = 0) from udeLop l "
-                  "left join udePhongHoc r on r.maPhong = nullif(l.phong, '') or "
-                  "(isnull(l.phong, '') = '' and r.ID = l.idPhong) "
-                  "where isnull(l.ketthuc, 0) = 0 and left(l.Malop, 7) = ? group by "
-                  "l.Malop, l.tenLop, l.phong order by l.Malop",
-                  {major + cohort}))
+  for (const sql::Row row : db().query(
+           "select l.Malop, l.tenLop, isnull(nullif(l.phong, ''), max(r.maPhong)), max(r.sochohoc), "
+           "max(s.held) from udeLop l left join udePhongHoc r on r.maPhong = nullif(l.phong, '') or "
+           "(isnull(l.phong, '') = '' and r.ID = l.idPhong) left join (select left(mahs, 10) as Malop, "
+           "count(*) as held from udeHoSoSV where mahs like ? and isnull(luu, 0) = 0 group by "
+           "left(mahs, 10)) s on s.Malop = l.Malop where isnull(l.ketthuc, 0) = 0 and "
+           "left(l.Malop, 7) = ? group by l.Malop, l.tenLop, l.phong order by l.Malop",
+           {major + cohort + '%', major + cohort}))
     if (maySee(row.text(0)))
       classes.append({row.text(0), row.text(1), row.text(2), std::max(row.integer(3) - row.integer(4), 0)});
   return classes;

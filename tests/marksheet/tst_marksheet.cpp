@@ -648,8 +648,8 @@ class MarkSheet : public QObject {
               {taught.students[0], taught.unit});
     Answers answers;
     Sheet sheet(taught);
-    QVERIFY(sheet.grid().editCell(1, "KD01", "7"));
-    QVERIFY(taught.stored(0).contains("KD01=7"));
+    for (const char* mark : {"7", "8"}) QVERIFY(sheet.grid().editCell(1, "KD01", mark));
+    QVERIFY(taught.stored(0).contains("KD01=8"));
   }
 
   void entersByExamRoom() {

@@ -99,10 +99,11 @@ void requireConduct(const QString& command, const QString& classCode, int term, 
 
 }  // namespace
 
-void lockRetakes(const MarkEntry& entry, const QStringList& students) {
+void lockRetakes(const MarkEntry& entry, QList<MarkEdit> edits, const StoreOptions& options) {
+  if (options.seen) edits.removeIf([&](const MarkEdit& edit) { return !options.seen(edit); });
   const Condition retakes = Condition{"Loai = 4"} && oneOf("mahp", registeredUnits(entry));
-  const StudentRows registered(students, "select mahs from udeMienThi where " + retakes.sql + " and mahs %1",
-                               retakes.values);
+  const StudentRows registered(
+      studentsIn(edits), "select mahs from udeMienThi where " + retakes.sql + " and mahs %1", retakes.values);
   if (registered.begin() != registered.end()) const sql::Lock lock(db(), "study register");
 }
 
@@ -127,7 +128,7 @@ QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
   if (edits.isEmpty()) return {};
   const QStringList students = studentsIn(edits);
   sql::Transaction transaction(db());
-  lockRetakes(entry, students);
+  lockRetakes(entry, edits, options);
   UnitSheet sheet = sheetToWrite(entry, students);
   const EntryGate gate(entry, students);
   const QList<MarkEdit> wanted = without(options.replacing.kept, edits);
@@ -156,7 +157,7 @@ QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
     else
       sheet.enter(edit.student, *column, edit.mark);
     changed += edit.student;
-    if (before) corrected += edit.student;
+    if (before && before != edit.mark) corrected += edit.student;
     audit += auditText(edit, before, GetHocPhanInfo(entry.unit).name, *column, gate, options);
   }
   if (!given.isEmpty()) throw WouldReplace(kGivenMarkGoes, given);

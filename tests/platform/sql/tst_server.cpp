@@ -141,7 +141,10 @@ class TestServer : public QObject {
       throw sql::Error(sql::Error::Kind::ConnectionLost, "away");
     });
     line = {Line::BeforeTheCommit, true};
-    EXPECT_ERROR(connection.execMany("create table a (x int)", {{}}), ConnectionLost);
+    {
+      Transaction transaction(connection);
+      EXPECT_ERROR(transaction.commit(), ConnectionLost);
+    }
     for (int i = 0; i < 3; ++i) EXPECT_ERROR(connection.exec("delete from a"), ConnectionLost);
     QCOMPARE(tried, 2);
   }
