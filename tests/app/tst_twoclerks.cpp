@@ -95,8 +95,8 @@ QString shownIn(const QWidget& control) {
 
 /// The lists and controls of a window, without what these are made of.
 QList<QWidget*> partsIn(const QWidget& window) {
-  constexpr auto kKinds = {"grid::Grid",     "QAbstractButton",  "QLineEdit",
-                           "QPlainTextEdit", "QAbstractSpinBox", "ui::ComboList"};
+  static constexpr const char* kKinds[] = {"grid::Grid",     "QAbstractButton",  "QLineEdit",
+                                           "QPlainTextEdit", "QAbstractSpinBox", "ui::ComboList"};
   QList<QWidget*> parts;
   for (QWidget* part : window.findChildren<QWidget*>(Qt::FindDirectChildrenOnly))
     if (std::ranges::any_of(kKinds, [&](const char* kind) { return part->inherits(kind); }))
