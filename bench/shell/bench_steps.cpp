@@ -127,7 +127,6 @@ int main(int argc, char** argv) {
     if (shell::missingChoice(command, choice).isEmpty()) choices[command.key] = choice;
   }
   sweeping::WillingUser user(folder.path());
-  costsIn(small, choices, user);  // learns which settings are asked for together
   const bench::Costs few = costsIn(small, choices, user), many = costsIn(large, choices, user);
   int growing = 0;
   for (const auto& [name, cost] : many.asKeyValueRange())

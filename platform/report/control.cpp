@@ -1,6 +1,5 @@
 #include "report/control.h"
 
-#include <QMutex>
 #include <QSet>
 #include <cstring>
 
@@ -12,9 +11,7 @@ bool Font::operator==(const Font& other) const {
 }
 
 const char* faceNamed(const QString& name) {
-  static QMutex mutex;
   static QSet<QByteArray> names;
-  const QMutexLocker lock(&mutex);
   return names.insert(name.toUtf8())->constData();
 }
 

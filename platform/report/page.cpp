@@ -2,8 +2,6 @@
 
 #include <QBuffer>
 #include <QCache>
-#include <QMutex>
-#include <atomic>
 
 namespace report {
 
@@ -46,7 +44,7 @@ size_t qHash(const Style& style, size_t seed) {
 }
 
 Picture::Picture(const QImage& image) {
-  static std::atomic<quint64> count = 0;
+  static quint64 count = 0;
   number_ = ++count;
   QBuffer buffer(&packed_);
   buffer.open(QIODevice::WriteOnly);
@@ -57,9 +55,7 @@ Picture::Picture(const QImage& image) {
 }
 
 QImage Picture::image() const {
-  static QMutex mutex;
   static QCache<quint64, QImage> ready(kReadyPictures);
-  const QMutexLocker lock(&mutex);
   if (const QImage* image = ready.object(number_)) return *image;
   const QImage image = QImage::fromData(packed_);
   ready.insert(number_, new QImage(image), int(image.sizeInBytes() / 1024) + 1);

@@ -2,7 +2,6 @@
 
 #include <QCache>
 #include <QFileInfo>
-#include <QMutex>
 
 #include "report/layout.h"
 #include "system/picture.h"
@@ -65,11 +64,9 @@ Document Report::run() { return Layout(*this).run(); }
 QImage loadPicture(const QString& path) {
   const QFileInfo file(path);
   if (path.isEmpty() || !file.isFile()) return {};
-  static QMutex mutex;
   static QCache<QString, QImage> latest(32);  // a logo is read once, not for every student
   const QString key =
       path + u'\n' + file.lastModified().toString(Qt::ISODateWithMs) + QString::number(file.size());
-  const QMutexLocker lock(&mutex);
   if (const QImage* known = latest.object(key)) return *known;
   constexpr QSize kSharpOnA3(5000, 5000);
   QString problem;

@@ -46,7 +46,7 @@ Typeface::Typeface(const Font& font) : font_(QString::fromUtf8(font.face)), widt
 }
 
 const Typeface& Typeface::of(const Font& font) {
-  thread_local std::list<std::pair<Font, Typeface>> faces;
+  static std::list<std::pair<Font, Typeface>> faces;
   for (auto face = faces.begin(); face != faces.end(); ++face) {
     if (!(face->first == font)) continue;
     if (face != faces.begin()) faces.splice(faces.begin(), faces, face);

@@ -10,7 +10,7 @@ namespace report {
 /// screen as on paper and in a file.
 class Typeface {
  public:
-  /// Made once for each font and thread.
+  /// Made once for each font.
   static const Typeface& of(const Font& font);
 
   const QFont& font() const { return font_; }

@@ -29,8 +29,8 @@ class StudentRecords {
   QSet<QString> outside_;
 };
 
-/// A field of the student's record as it is stored; nothing for a name that the field dictionary doesn't give
-/// to student records, and for the password.
+/// A field of the student's record as it is stored, a date as "31/12/2025"; nothing for a name that the field
+/// dictionary doesn't give to student records, and for the password.
 std::optional<QString> studentField(const sql::Row& student, const QString& field);
 
 /// Fills the tags of a template text, "Lớp <<LOP>>". NGANH, LOP, KHOAHOC, CAP, HE and KHOA (the faculty) tell

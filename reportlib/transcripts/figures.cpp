@@ -5,6 +5,7 @@
 #include "rules/grades/results/graduationresult.h"
 #include "rules/grades/results/periodresult.h"
 #include "rules/grades/standing/conduct.h"
+#include "rules/transcripts/figures.h"
 
 using namespace grades;
 using kit::markText;
@@ -33,6 +34,14 @@ QString averageText(const StudentMarks& marks, Period period, std::optional<doub
 Figure periodFigure(const StudentMarks& marks, Period period) {
   const PeriodResult result = resultOf(marks, period);
   return {markText(result.average, GetDiemFormat(marks.regulation())), result.rank.name, result.reason};
+}
+
+QString admissionText(const StudentMarks& marks) {
+  const QString result = transcripts::figuresOf(marks, {.goal = transcripts::Goal::Admission}).result;
+  if (result.isEmpty()) return {};
+  return transcripts::outcomeOf(result, marks.options()) == transcripts::Outcome::Admitted
+             ? "Đủ điều kiện dự thi"
+             : "Không đủ điều kiện dự thi";
 }
 
 Figure graduationFigure(const kit::Student& student) {

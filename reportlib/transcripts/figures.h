@@ -26,6 +26,9 @@ QString averageText(const grades::StudentMarks& marks, grades::Period period, st
 Figure periodFigure(const grades::StudentMarks& marks, grades::Period period);
 inline Figure periodFigure(const Case& one) { return periodFigure(one.marks, one.period); }
 
+/// Whether the student may sit the graduation exam; empty until the course is over.
+QString admissionText(const grades::StudentMarks& marks);
+
 /// What the student graduates with; nothing before the exam, and for a user who may not see it.
 Figure graduationFigure(const kit::Student& student);
 /// For a line that is headed as the course's average: until then that of the units, unranked.

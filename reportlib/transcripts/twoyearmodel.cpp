@@ -5,9 +5,9 @@
 #include "reportlib/transcripts/models.h"
 #include "reportlib/transcripts/unitrows.h"
 #include "reportlib/transcripts/wording.h"
-#include "rules/grades/book/openunits.h"
 #include "rules/grades/results/periodresult.h"
 #include "rules/grades/standing/studystatus.h"
+#include "rules/transcripts/figures.h"
 
 using namespace grades;
 using kit::markText;
@@ -21,7 +21,9 @@ QString yearName(int year) { return year == 1 ? "Năm thứ nhất" : "Năm th�
 kit::Side yearTable(const Case& one, int year) {
   kit::Rows rows = unitRows(unitsOf(one.marks, Period::year(year)), [&](const QString& unit) {
     Attempts attempts = attemptsOf(one.marks, unit, true);
-    if (attempts.final) attempts.final = std::max(attempts.final, attempts.first);
+    // A first study that was better than the re-study stands for it.
+    if (attempts.final && GetLoaiMienThi(one.marks, unit) == Process::Restudied)
+      attempts.final = std::max(attempts.final, attempts.first);
     return attemptCells(one, unit, attempts);
   });
   for (kit::Row& row : rows) row.cells.removeAt(1);  // the term
@@ -39,19 +41,28 @@ struct YearResults {
   QString rank, conduct, reward, discipline, standing;
 };
 
+QString standingAfter(const StudentMarks& marks, int year) {
+  if (year == 2) {
+    const QString admission = admissionText(marks);
+    return admission.isEmpty() ? QString() : admission + " tốt nghiệp";
+  }
+  const QString status = statusAfterYear(marks, year);
+  return transcripts::outcomeOf(status, marks.options()) == transcripts::Outcome::Continues
+             ? "Tiếp tục học năm thứ hai"
+             : status;
+}
+
 /// Empty for a year without marks; one that isn't over has its conduct and discipline.
 YearResults resultsOf(const StudentMarks& marks, int year) {
   const Period period = Period::year(year);
-  const std::optional<double> average = averageOf(marks, period);
-  if (!average || *average <= 0) return {};
-  const DisciplineSummary discipline = GetKyLuat(marks, period, true);
-  if (isOpen(marks, period)) return {.conduct = conductOf(marks, period).rank, .discipline = discipline.text};
-  const PeriodResult result = resultOf(marks, period);
-  const double failed = TinhDiemTBTichLuy(marks, Period::upToYear(year)).failedCredits;
-  return {result.rank.name, conductOf(marks, period).rank,
-          rankName(marks, XetDanhHieuNam(marks, year, result.code)), discipline.text,
-          year == 1 ? GetTinhTrangHocTap(*average, failed, GetDiemRenLuyenNam(marks, year), discipline.level)
-                    : TextDuDieuKienDuThi(*average, failed) + " tốt nghiệp"};
+  if (averageOf(marks, period).value_or(0) <= 0) return {};
+  const transcripts::Figures figures = transcripts::figuresOf(marks, {.period = period});
+  YearResults results{.conduct = figures.conductRank, .discipline = figures.discipline.text};
+  if (figures.open) return results;
+  results.rank = figures.rank.name;
+  results.reward = figures.honours.reward.isEmpty() ? "Không" : figures.honours.reward;
+  results.standing = standingAfter(marks, year);
+  return results;
 }
 
 /// The exam's subjects at the left, the results of the course at the right.

@@ -63,7 +63,7 @@ Attempts attemptsOf(const StudentMarks& marks, const QString& unit, bool firstSt
   if (again && !first) first = GetDiemMon(marks, unit, MarkKind::Final, true).value;
   if (!first) first = GetDiemMon(marks, unit, MarkKind::FirstAverage).value;
   if (retaken) return {first, final};
-  return {first ? first : final, {}};  // some formulas keep no first average
+  return {final ? final : first, {}};  // the unit's mark, which somebody may have typed
 }
 
 Cells attemptCells(const Case& one, const QString& unit, const Attempts& attempts, const QString& format) {

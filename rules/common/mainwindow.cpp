@@ -6,4 +6,3 @@ std::function<void(const QString&)> FindTreeNode = [](const QString&) {};
 std::function<void()> updateStudyGroups = [] {};
 std::function<void(const QPixmap&, const QString&)> showPhoto = [](const QPixmap&, const QString&) {};
 std::function<void()> restartCounters = [] {};
-std::function<void(const QList<qint64>&, const QString&)> ChuyenHoSoWeb;

@@ -28,6 +28,3 @@ extern std::function<void()> updateStudyGroups;
 extern std::function<void(const QPixmap& photo, const QString& code)> showPhoto;
 /// Counts new web requests and marks as often as the settings now say.
 extern std::function<void()> restartCounters;
-
-/// Takes applications of the admissions site over into an applicant group. Set by the admissions.
-extern std::function<void(const QList<qint64>& applications, const QString& group)> ChuyenHoSoWeb;

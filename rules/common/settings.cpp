@@ -33,90 +33,55 @@ struct Setting {
 
 QString nameOf(const QString& key) { return key.trimmed().toLower(); }
 
-/// The settings as an action of the user reads them. With the first one come those that followed it before;
-/// one that is new there brings all of the school's and the user's own.
-class SettingsOfAction {
- public:
-  /// By `nameOf`, these and others; good until the next call.
-  const QHash<QString, Setting>& read(const QStringList& keys) {
-    const std::tuple now(sql::Action::moment(), db().lastWrite("udeConfig"), gMaHs);
-    const bool inAction = std::get<0>(now) != 0;
-    if (now != state_ || !inAction) forget();
-    state_ = now;
-    QSet<QString> names;
-    for (const QString& key : keys) names += nameOf(key);
-    if (!inAction) {
-      readNamed(names);
-      return settings_;
-    }
-    const bool isFirst = first_.isEmpty();
-    if (isFirst) first_ = nameOf(keys.first());
-    QSet<QString>& followers = followers_[first_];
-    if (isFirst && followers.contains(names)) readNamed(followers);
-    if (followers.size() > kMostFollowers) followers.clear();
-    followers += names;
-    const auto isKnown = [this](const QString& name) { return isAnswered(name); };
-    names.removeIf(isKnown);
-    if (!names.isEmpty() && !knowsAll_) readAll();
-    names.removeIf(isKnown);
-    readNamed(names);
-    return settings_;
+/// By `nameOf`.
+using Settings = QHash<QString, Setting>;
+
+Settings settingsWhere(const QString& condition, const sql::Params& values) {
+  Settings settings;
+  for (const sql::Row row :
+       db().query("select VarName, VarValue, VarCapTion from udeConfig where " + condition, values))
+    settings.insert(nameOf(row.text(0)), {row.text(1), row.text(2)});
+  return settings;
+}
+
+/// Whether `usualSettings` has this one, if it is stored. The others belong to one class, one colleague or
+/// one form: their names hold a code or begin with a digit, and a school has tens of thousands of them.
+bool isUsual(const QString& name) {
+  static const QRegularExpression letter("^\\pL"), code("[0-9]{7}");
+  if (name.startsWith(gMaHs, Qt::CaseInsensitive)) return true;
+  return name.contains(letter) && (!name.contains(code) || name.contains(gMaHs, Qt::CaseInsensitive));
+}
+
+/// The school's settings and the user's own, read together once in each action.
+const Settings& usualSettings() {
+  static Settings settings;
+  static std::tuple<qint64, qint64, QString> readAt;
+  const std::tuple now(sql::Action::moment(), db().lastWrite("udeConfig"), gMaHs);
+  if (now == readAt) return settings;
+  settings = settingsWhere(
+      "VarName like ? or (VarName >= 'A' and (VarName not like '%[0-9][0-9][0-9][0-9][0-9][0-9][0-9]%' or "
+      "VarName like ?))",
+      {gMaHs + '%', '%' + gMaHs + '%'});
+  readAt = now;
+  return settings;
+}
+
+/// Those of these settings that are stored, and maybe others. Before the login and outside an action each is
+/// read by itself.
+Settings settingsWith(const QStringList& keys) {
+  const bool inAction = sql::Action::moment() != 0 && !gMaHs.isEmpty();
+  Settings settings;
+  sql::Params apart;
+  for (const QString& key : keys) {
+    const QString name = nameOf(key);
+    if (!inAction || !isUsual(name))
+      apart += name;
+    else if (settings.isEmpty())
+      settings = usualSettings();
   }
-
- private:
-  static constexpr qsizetype kMostFollowers = 400, kPortion = 50;
-
-  void forget() {
-    settings_.clear();
-    answered_.clear();
-    first_.clear();
-    knowsAll_ = false;
-  }
-
-  bool isAnswered(const QString& name) const {
-    return answered_.contains(name) || (knowsAll_ && isOurs(name));
-  }
-
-  /// Settings of one class or of one member of the staff have the code in their names.
-  static bool isOurs(const QString& name) {
-    static const QRegularExpression code("[0-9]{7}");
-    return !name.contains(code) || (!gMaHs.isEmpty() && name.contains(gMaHs, Qt::CaseInsensitive));
-  }
-
-  void readAll() {
-    take(
-        db().query("select VarName, VarValue, VarCapTion from udeConfig where VarName not like "
-                   "'%[0-9][0-9][0-9][0-9][0-9][0-9][0-9]%' or VarName like ?",
-                   {gMaHs.isEmpty() ? QString() : '%' + gMaHs + '%'}));
-    knowsAll_ = true;
-  }
-
-  void readNamed(const QSet<QString>& names) {
-    if (names.isEmpty()) return;
-    answered_ += names;
-    sql::Params wanted(names.begin(), names.end());
-    // In even portions, since a server plans each length of a list anew.
-    while (wanted.size() > 2 && wanted.size() % kPortion != 0) wanted += wanted.last();
-    take(db().query("select VarName, VarValue, VarCapTion from udeConfig where VarName in (" +
-                        sql::placeholders(wanted.size()) + ')',
-                    wanted));
-  }
-
-  void take(const sql::Recordset& rows) {
-    for (const sql::Row row : rows) settings_.insert(nameOf(row.text(0)), {row.text(1), row.text(2)});
-  }
-
-  std::tuple<qint64, qint64, QString> state_;
-  QString first_;                            ///< that was asked for
-  QHash<QString, QSet<QString>> followers_;  ///< by the first one, with itself
-  QSet<QString> answered_;
-  bool knowsAll_ = false;
-  QHash<QString, Setting> settings_;
-};
-
-const QHash<QString, Setting>& settingsWith(const QStringList& keys) {
-  static SettingsOfAction settings;
-  return settings.read(keys);
+  if (!apart.isEmpty())
+    settings.insert(settingsWhere("VarName in (" + sql::placeholders(apart.size()) + ')', apart));
+  return settings;
 }
 
 }  // namespace
@@ -125,7 +90,7 @@ QString GetConfig(const QString& key, const QString& preset, Scope scope, QStrin
   if (const QString* shown = SettingsOnScreen::find(key)) return *shown;
   QStringList keys{key};
   if (scope == Scope::User && !gMaHs.isEmpty()) keys.prepend(gMaHs + key);
-  const QHash<QString, Setting>& settings = settingsWith(keys);
+  const Settings settings = settingsWith(keys);
   for (const QString& one : std::as_const(keys))
     if (const auto found = settings.constFind(nameOf(one)); found != settings.cend()) {
       if (caption) *caption = found->caption;
@@ -138,7 +103,7 @@ void SetConfig(const QString& key, const QString& value, const QString& caption,
   const QString name = scope == Scope::User ? gMaHs + key : key;
   if (sql::Action::moment() != 0 && !db().inTransaction()) {
     // Boxes keep what is chosen in them, which mostly stands there already.
-    const QHash<QString, Setting>& settings = settingsWith({name});
+    const Settings settings = settingsWith({name});
     const auto stored = settings.constFind(nameOf(name));
     if (stored != settings.cend() && stored->value == value && stored->caption == caption) return;
   }
@@ -155,7 +120,7 @@ StoredSettings::StoredSettings(const QStringList& keys) {
   QStringList all = keys;
   if (!gMaHs.isEmpty())
     for (const QString& key : keys) all += gMaHs + key;
-  const QHash<QString, Setting>& settings = settingsWith(all);
+  const Settings settings = settingsWith(all);
   for (const QString& key : std::as_const(all))
     if (const auto found = settings.constFind(nameOf(key)); found != settings.cend())
       values_[key.toLower()] = found->value;

@@ -79,17 +79,19 @@ void join(Edited<Blank>& blank, const Blank& stored) {
 }  // namespace
 
 Blank loadBlank(int id) {
-  const sql::Recordset found =
-      db().query("select tenThe, Rong, dai, AnhNen from udemauIn where ID = ?", {id});
-  if (found.isEmpty()) throw Refusal("Không có mẫu in này.");
-  const sql::Row about = found.first();
-  Blank blank{.id = id, .name = about.text("tenThe"), .sheet = {about.number("Rong"), about.number("dai")}};
+  const sql::Recordset fields = db().query(
+      "select f.*, m.tenThe, m.Rong as sheetWidth, m.dai, m.AnhNen from udemauIn m left join UdeChitietIn f "
+      "on f.mathe = m.ID and f.Indexs >= 0 and f.Indexs < ? where m.ID = ?",
+      {kBlankFields, id});
+  if (fields.isEmpty()) throw Refusal("Không có mẫu in này.");
+  const sql::Row about = fields.first();
+  Blank blank{
+      .id = id, .name = about.text("tenThe"), .sheet = {about.number("sheetWidth"), about.number("dai")}};
   if (!about.text("AnhNen").isEmpty())
     blank.sheetPicture = sys::appFolder() + about.text("AnhNen").replace(u'\\', u'/');
   readSettings(blank);
-  for (const sql::Row row : db().query(
-           "select * from UdeChitietIn where mathe = ? and Indexs >= 0 and Indexs < ?", {id, kBlankFields}))
-    blank.fields[row.integer("Indexs")] = fieldOf(row);
+  for (const sql::Row row : fields)
+    if (!row["Indexs"].isNull()) blank.fields[row.integer("Indexs")] = fieldOf(row);
   return blank;
 }
 

@@ -88,8 +88,9 @@ std::optional<double> markOf(const UnitMarks& rows, const QString& component) {
 
 UnitSummary GetDiemMax(const StudentMarks& student, const QString& unit) {
   const UnitMarks& rows = student.marks(unit);
+  const std::optional<double> final = highest(rows, {Lan::Final});
   return summaryOf(rows, highest(rows, {Lan::First, Lan::Second, Lan::Third}),
-                   highest(rows, {Lan::FirstAverage, Lan::Final}));
+                   final ? final : highest(rows, {Lan::FirstAverage}));
 }
 
 UnitSummary GetDiemLan1(const StudentMarks& student, const QString& unit) {

@@ -38,7 +38,7 @@ struct UnitSummary {
   std::optional<double> assessment, exam, result;
   bool transferred = false;  ///< the result was entered alone, as for a student from another school
 };
-/// The best of the sittings, and the better of first average and final mark.
+/// The best of the sittings, and the final mark; without one the first average.
 UnitSummary GetDiemMax(const grades::StudentMarks& student, const QString& unit);
 /// The first sitting of the first study.
 UnitSummary GetDiemLan1(const grades::StudentMarks& student, const QString& unit);

@@ -13,6 +13,7 @@
 #include "windows/admissions/commands.h"
 #include "windows/admissions/packagelist.h"
 #include "windows/admissions/registrationlist.h"
+#include "windows/shared/students/webapplications.h"
 
 using namespace intake;
 
@@ -278,8 +279,6 @@ class Registration : public QObject {
     school::addSurroundings(db(), folder.path());
     db().copyTo(folder.filePath("school.db"));
     gSqlLogin = {sql::kEmbeddedServer, folder.filePath("school.db")};
-    CommandRegistry registry;
-    admissions::addCommands(registry);
     const QString group = newGroup().code;
     Answers answers;
     answers.expectError("Chọn một nhóm tuyển sinh");

@@ -136,9 +136,9 @@ class BeforeExam : public QObject {
     QVERIFY(told.size() > 70);
     for (const QString& student : taught.students)
       for (const auto& [column, lan] : {std::pair("KD99", 99), {"KD10", 100}})
-        db().exec(
-            "insert into " + table + " (mahs, mahp, maheso, lan, diem, viewWeb) values (?, ?, ?, ?, 3.8, 1)",
-            {student, taught.unit, column, lan});
+        db().exec("insert into " + table +
+                      " (mahs, mahp, maheso, lan, diem, ketqua, viewWeb) values (?, ?, ?, ?, 3.8, ?, 1)",
+                  {student, taught.unit, column, lan, lan == 100 ? "Chưa thi lần 1" : ""});
     const QMap<QString, QString> again = toldOf(taught);
     QStringList different;
     for (const auto& [place, texts] : told.asKeyValueRange())

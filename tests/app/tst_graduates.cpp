@@ -157,6 +157,7 @@ class Graduates : public QObject {
         //        plain, disciplined, retake, subject again, owing, deferring, deferred and sat, exempt, waiting
         {"21",     "Giỏi, Khá, Khá, Giỏi, Không đạt, Không đạt, Giỏi, Giỏi, -"},
         {"22",     "Giỏi, Giỏi, Giỏi, Giỏi, Không đạt, Không đạt, Giỏi, Giỏi, -"},
+        {"25",     "Giỏi, Khá, Khá, Giỏi, Không đạt, Không đạt, Giỏi, Giỏi, -"},
         {"31",     "Giỏi, Khá, Giỏi, Trung bình, Không đạt, Không đạt, Giỏi, Giỏi, -"},
         {"32",     "Giỏi, Giỏi, Giỏi, Khá, Giỏi, Giỏi, Giỏi, Giỏi, -"},
         {"32new",  "Giỏi, Khá, Khá, Khá, Không, Không, Giỏi, Giỏi, -"},

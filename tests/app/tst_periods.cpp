@@ -5,6 +5,8 @@
 #include "rules/grades/results/results.h"
 #include "rules/statistics/classifications.h"
 #include "tests/app/onestudent.h"
+#include "tests/support/answers.h"
+#include "tests/support/asking.h"
 #include "tests/support/smallschool.h"
 #include "tests/transcripts/driving.h"
 #include "widgets/style.h"
@@ -215,6 +217,7 @@ class Periods : public QObject {
         //        plain, disciplined, retakes, failing, studying again
         {"21",    "Giỏi, Giỏi, Giỏi, Kém, Trung bình khá"},
         {"22",    "Giỏi, Giỏi, Giỏi, Kém, Trung bình khá"},
+        {"25",    "Giỏi, Giỏi, Giỏi, Kém, Trung bình khá"},
         {"31",    "Giỏi, Giỏi, Khá, Kém, Trung bình khá"},
         {"32",    "Giỏi, Giỏi, Khá, Yếu, Trung bình"},
         {"32new", "Giỏi, Giỏi, Giỏi, Kém, Trung bình khá"},
@@ -261,6 +264,55 @@ class Periods : public QObject {
       }
     }
     QTEST(ranks.join(", "), "ranks");
+  }
+
+  /// Signed papers say the same of who gets an award and who may sit the graduation exam.
+  void oneDecision_data() {
+    QTest::addColumn<QString>("admitted");
+    const char* cases[][2] = {
+        // plain, disciplined, deferring an exam, with an average of 5.2 in spite of a failed exam
+        {"31", "yes, yes, no, no"},    {"32", "yes, yes, no, yes"}, {"33", "yes, yes, no, no"},
+        {"33new", "yes, yes, no, no"}, {"36", "yes, yes, no, no"},  {"37", "yes, yes, no, yes"},
+    };
+    for (const auto& [kind, admitted] : cases) QTest::newRow(kind) << admitted;
+  }
+  void oneDecision() {
+    const QString row = QTest::currentDataTag();
+    db().exec("update udeDonvi set Quydinhmoi = ?", {row.endsWith("new")});
+    const QString code = reopenedClass(row.left(2)), student = code + "01", marks = "udediem" + code.left(5);
+    const QString unit =
+        one("select top 1 p.mahp from udeHocBong p join udeHocPhan u on u.mahp = p.mahp "
+            "where p.malop = ? and p.lanhb = 1 and isnull(u.hpdieukien, 0) = 0",
+            {code});
+    const std::function<void()> kinds[] = {
+        [] {}, [&] { makeDisciplined(student); },
+        [&] {
+          db().exec("update " + marks + " set diem = null where mahs = ? and mahp = ?", {student, unit});
+          db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, 1)", {student, unit});
+        },
+        [&] {
+          db().exec("update " + marks +
+                        " set diem = 5.2, ketqua = N'Thi lại' where mahs = ? and mahp = ? and lan = 100",
+                    {student, unit});
+        }};
+    Answers answers;
+    readWindow("ql_bdiem", code, "Năm thứ 2")->DoToolBar("luu");  // the record sheet asks for it
+    QStringList admitted;
+    for (const auto& make : kinds) {
+      makeUsual(student);
+      make();
+      const bool may =
+          cells(readWindow("ql_bdiem", code, "Toàn khóa học", "loaddk"), student, "ketqua").startsWith("Đủ");
+      const QString exam = may ? "Đủ điều kiện dự thi" : "Không đủ điều kiện dự thi";
+      const QString award = cells(readWindow("ql_bdiem", code, "Năm thứ 1"), student, "danhhieu");
+      const report::Document transcript = gReport().InKetQuaHTM6(student, "", false).document;
+      admitted << (may ? "yes" : "no");
+      QCOMPARE(toldByPaper(transcript, {"Kết quả xét năm thứ hai"}).value(0), exam + " tốt nghiệp");
+      QCOMPARE(toldByPaper(transcript, {"Khen thưởng"}).value(0), award.isEmpty() ? "Không" : award.mid(3));
+      const report::Document record = gReport().InlyLich(student).document;
+      QCOMPARE(toldByPaper(record, {"Xét điều kiện dự thi tốt nghiệp"}).value(0, exam), exam);
+    }
+    QTEST(admitted.join(", "), "admitted");
   }
 };
 

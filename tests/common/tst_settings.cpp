@@ -33,28 +33,55 @@ class TestSettings : public QObject {
     QCOMPARE(GetSettingDbIni("IN", "mayin", "chung").size(), 5000);
   }
 
-  /// Whoever reads a setting more pays nothing for it.
+  /// Whoever reads a setting more pays nothing for it, unless it belongs to one class or to a colleague.
   void anActionReadsThemOnce() {
     gMaHs = "1010001";
-    SetConfig("khogiay", "A4");
-    SetConfig("Canle", "2", {}, Scope::User);
-    SetConfig("khogiay1010123A21", "A5");
-    SetConfig("khogiay1010002", "A6");
-    for (const int most : {3, 1}) {  // the first time the names are new
-      const sql::Action action;
-      const qint64 before = db().statementCount();
-      QCOMPARE(GetConfig("KHOGIAY"), "A4");
+    const std::pair<const char*, const char*> usual[] = {{"khogiay", "A4"},
+                                                         {"1010001Canle", "2"},
+                                                         {"dauSBD1010001", "K"}},
+                                              apart[] = {{"khogiay1010123A21", "A5"},
+                                                         {"khogiay1010002", "A6"},
+                                                         {"1010002Canle", "3"},
+                                                         {"7InNgang", "1"}};
+    for (const auto& [key, value] : usual) SetConfig(key, value);
+    for (const auto& [key, value] : apart) SetConfig(key, value);
+
+    const sql::Action action;
+    const qint64 before = db().statementCount();
+    for (const int again : {0, 1}) {
+      for (const auto& [key, value] : usual) QCOMPARE(GetConfig(QString(key).toUpper()), value);
       QCOMPARE(GetConfig("canle", "1", Scope::User), "2");
       QCOMPARE(GetConfig("canle", "1"), "1");
-      QCOMPARE(GetConfig("khogiay1010123A21"), "A5");
-      QCOMPARE(GetConfig("khogiay1010002"), "A6");
       QCOMPARE(StoredSettings({"khogiay", "mauchu"}).value("mauchu", "đen"), "đen");
-      QVERIFY(db().statementCount() - before <= most);
+      QCOMPARE(db().statementCount() - before, 1 + again * std::ssize(apart));
+      for (const auto& [key, value] : apart) QCOMPARE(GetConfig(key), value);
     }
-    const sql::Action action;
-    QCOMPARE(GetConfig("khogiay"), "A4");
     SetConfig("khogiay", "A3");
     QCOMPARE(GetConfig("khogiay"), "A3");
+  }
+
+  /// What a colleague changes is seen in the next action, and in a transaction at once.
+  void aColleaguesChangeIsSeen() {
+    QTemporaryDir folder;
+    db().copyTo(folder.filePath("school.db"));
+    const sql::Login file{sql::kEmbeddedServer, folder.filePath("school.db")};
+    useConnection(std::make_unique<sql::Connection>(file));
+    sql::Connection colleague(file);
+    const auto change = [&](const char* value) {
+      colleague.exec("update udeConfig set VarValue = ? where VarName = 'khogiay'", {value});
+    };
+    SetConfig("khogiay", "A4");
+    {
+      const sql::Action action;
+      QCOMPARE(GetConfig("khogiay"), "A4");
+      change("A5");
+      QCOMPARE(GetConfig("khogiay"), "A4");
+      const sql::Transaction transaction(db());
+      QCOMPARE(GetConfig("khogiay"), "A5");
+    }
+    change("A6");
+    const sql::Action next;
+    QCOMPARE(GetConfig("khogiay"), "A6");
   }
 
   void secretsAreSealedInTheTable() {

@@ -114,6 +114,8 @@ class Placement : public QObject {
     QCOMPARE(seating(sitting_), "ABB");
     QCOMPARE(codesOf(sitting_), (QList{0, 1, 2}));
     QCOMPARE(refusalOf([&] { placeInRoom(sitting_, all.first(1), kB); }), "Phòng B chỉ còn 0 ghế.");
+    placeInRoom(sitting_, all.last(1), kB);  // who sits there already needs no other seat
+    QCOMPARE(seating(sitting_), "ABB");
   }
 
   void givesEachClassARoom() {

@@ -47,6 +47,8 @@ class TestSheetVerdict : public QObject {
                                   << "Bổ sung kiến thức";
     QTest::newRow("not sat yet") << QStringList{"6", "6", "", "", "2", "2"} << QPointF() << eligible
                                  << "Chưa thi lần 1";
+    QTest::newRow("sat only the second time")
+        << QStringList{"6", "6", "", "7", "2.4", "6.6"} << QPointF() << eligible << "";
     QTest::newRow("9 of 30 missed") << QStringList{"6", "6", "9", "", "8", "8"} << QPointF(9, 0) << refused
                                     << "Học lại (30%LT; )";
     QTest::newRow("practice allows none")

@@ -172,7 +172,7 @@ class Diplomas : public QObject {
     number(here, 3, "SoHieu", "4");
     QCOMPARE(here.grid().text(3, "SoHieu"), "A6/TN");
 
-    // A book number comes again in another year's book.
+    // A book number comes again in the book of another year, and in that of another level.
     const Facts year{{"namTN", "2025"}}, entered{{"namTN", "2025"}, {"SovaoSo", "1"}};
     const auto enter = [&](int line, const Facts& facts) {
       QList<DiplomaEdit> edits{{student(line), year, facts}};
@@ -181,6 +181,7 @@ class Diplomas : public QObject {
     enter(1, entered);
     QVERIFY_THROWS_EXCEPTION(Refusal, enter(2, entered));
     enter(2, {{"namTN", "2026"}, {"SovaoSo", "1"}});
+    requireFreeNumbers({{"1010323Z2101", year, entered}});
   }
 
   void deletingKeepsWhatWasTypedElsewhere() {

@@ -263,6 +263,8 @@ class MarkSheet : public QObject {
     answers.give(true);
     sheet.grid().editCell(1, "KD98", "9");
     QCOMPARE(sheet.cells(1, "KD10"), "7.2");
+    for (const char* mark : {"8", ""}) sheet.grid().editCell(1, "KD10", mark);
+    QCOMPARE(sheet.cells(1, "KD10"), "7.2");
   }
 
   void aTypedMeanCanBeCorrected() {

@@ -71,6 +71,9 @@ class MarkStore : public QObject {
     QTest::newRow("typed final") << ""
                                  << "KD01=4 KD10=9"
                                  << "KD01=4 KD10=9 KD99=2.4";
+    QTest::newRow("typed final emptied") << ""
+                                         << "KD01=4 KD10=9 KD10="
+                                         << "KD01=4 KD10=2.4 KD99=2.4";
     QTest::newRow("typed final before the exam") << ""
                                                  << "KDZZ0=6 KD10=8 KDZZ0=7"
                                                  << "KD10=8 KD98=7 KDZZ0=7";

@@ -105,6 +105,10 @@ class Overviews : public QObject {
     pages::grab(document, "bestmarks-first");
     QVERIFY(pages::texts(document).contains("TOÀN KHÓA HỌC"));
     QCOMPARE(pages::beside(document, "Giỏi", 6), (QStringList{"0", "0.00", "Trung bình", "2", "100.00"}));
+
+    const char* const typed = "update udediem10101 set diem = 5.6 where mahs = ? and mahp = ? and lan = 100";
+    db().exec(typed, {code + "01", "9990001"});
+    QCOMPARE(stretch(readWindow("ql_chitietmax", code, kCourse, "open"), row, 10, 3), "8.0|8.0|5.6");
   }
 
   void whoOnlyPrintsChangesNothingForOthers() {

@@ -368,6 +368,36 @@ class Transcripts : public QObject {
     QVERIFY(shown().startsWith("Bảo lưu|") && shown().endsWith("|theo đơn"));
   }
 
+  /// Whoever has the same transcript open neither takes a colleague's decision back nor makes one.
+  void colleaguesDecideSideBySide() {
+    Answers answers;
+    const QString code = addTranscriptClass("21"), student = addStudent(code, 8.5);
+    const auto shown = [&] { return cells(readWindow("ql_bdiem", code, kYear1), student, "ketqua"); };
+    readWindow("ql_bdiem", code, kYear1)->DoToolBar("luu");
+    const Window mine = readWindow("ql_bdiem", code, kYear1);
+    const auto decide = [&](const char* result) {
+      const Window window = readWindow("ql_bdiem", code, kYear1);
+      window->grid().editCell(window->grid().findRow(student), "ketqua", result);
+      window->DoToolBar("luu");
+    };
+    const auto saveMine = [&] {
+      for (int time = 0; time < 2; ++time) mine->DoToolBar("luu");
+    };
+    decide("Bảo lưu");
+    saveMine();
+    QCOMPARE(shown() + ' ' + cells(mine, student, "ketqua"), "Bảo lưu Bảo lưu");
+
+    decide("");  // as the marks say
+    QCOMPARE(shown(), "Học tiếp");
+    const char* const correct = "update udediem10101 set diem = ? where mahs = ? and mahp like '999%'";
+    db().exec(correct, {2, student});
+    readWindow("ql_bdiem", code, kYear1)->DoToolBar("luu");
+    saveMine();
+    QCOMPARE(shown(), "Thôi học");
+    db().exec(correct, {8.5, student});
+    QCOMPARE(shown(), "Học tiếp");
+  }
+
   void rightsAndScope() {
     const QString code = addTranscriptClass("37");
     const auto save = [&] {

@@ -1,11 +1,7 @@
 #include "windows/admissions/commands.h"
 
 #include "rules/admissions/packages.h"
-#include "rules/admissions/transfer.h"
 #include "rules/common/codes.h"
-#include "rules/common/lookups/catalogue.h"
-#include "rules/common/mainwindow.h"
-#include "rules/common/messages.h"
 #include "windows/admissions/countwindow.h"
 #include "windows/admissions/intakelist.h"
 #include "windows/admissions/noticewindow.h"
@@ -25,33 +21,9 @@ void openApplicants(const TreeChoice& choice) {
   ShowChildForm(list);
 }
 
-void takeOver(QList<qint64> applications, const QString& group) try {
-  requireGroup(group);
-  if (!AskYesNo("Chuyển (các) Hồ sơ từ web này sang khoa tuyển sinh\nVào nhóm: " + GetLopHPInfo(group) +
-                "\nChắc chắn chưa?"))
-    return;
-  for (const OtherMajor& other : applicationsForOtherMajors(applications, group))
-    if (!AskYesNo("Đăng ký ngành: " + other.major + "\nChuyển khác ngành đăng ký, Đồng ý chuyển?"))
-      applications.removeAll(other.application);
-  const Transfer transfer = takeOverApplications(applications, group);
-  if (transfer.taken > 0) recountInTrees({group});
-  QString told = QString("%1 hồ sơ được chuyển").arg(transfer.taken);
-  if (transfer.takenBefore > 0)
-    told += QString("\n%1 hồ sơ đã được chuyển trước đây").arg(transfer.takenBefore);
-  if (transfer.siteFailure.isEmpty())
-    ShowInfoMsg(told);
-  else
-    ShowErrorMsg(told +
-                 "\nChưa ghi được mã hồ sơ lên trang tuyển sinh; hãy chuyển lại những dòng này sau.\n" +
-                 transfer.siteFailure);
-} catch (const std::exception& failure) {
-  ShowError(failure, "ChuyenHoSoWeb");
-}
-
 }  // namespace
 
 void addCommands(CommandRegistry& registry) {
-  ChuyenHoSoWeb = takeOver;
   registry.add({.key = kRegistrationCommand,
                 .caption = "Danh sách đăng ký",
                 .opens = Opens::Action,

@@ -31,11 +31,13 @@ using grid::Locked;
 namespace {
 
 constexpr char kWindow[] = "udeDiemdanh";
-constexpr int kMarkerRow = 1, kFirstTotal = 6, kFirstSitting = 10;
+constexpr int kMarkerRow = 1;
 constexpr int kMostPeriods = 18;
 
 const QColor kMarker(222, 255, 222), kToday(176, 255, 176), kSunday(250, 210, 210), kChosen(255, 224, 192),
     kExcused(224, 224, 224), kLockedText(128, 128, 128);
+
+QString totalKey(const grades::AbsenceKind& kind) { return QString("Tong") + kind.code; }
 
 QColor colourOfDay(QDate day) {
   return day == sys::today() ? kToday : day.dayOfWeek() == Qt::Sunday ? kSunday : QColor();
@@ -236,11 +238,12 @@ void udeDiemdanh::layOutSittings(const QList<Sitting>& sittings) {
   columns[2] = {"ho1ten", "Họ và Tên", 115, Cell::Text, Locked};
   columns.insert(3, {"ten", "", 55, Cell::Text, Locked});
   for (const grades::AbsenceKind& kind : grades::kAbsenceKinds)
-    columns.append({QString("Tong") + kind.code, kind.code, 36, Cell::Number, Locked, grid::Centred,
-                    grid::Group("Tổng Tiết vắng")});
+    columns.append(
+        {totalKey(kind), kind.code, 36, Cell::Number, Locked, grid::Centred, grid::Group("Tổng Tiết vắng")});
 
   const bool withPractice = !hidesPractice_->isChecked() && attendance::hasPractice(roll_.unit);
   sittings_.clear();
+  firstSitting_ = int(columns.size()) + 1;
   for (Sitting sitting : sittings)
     for (const bool practice : {false, true}) {
       if (practice && !withPractice) continue;
@@ -293,14 +296,14 @@ void udeDiemdanh::showRecords() {
   for (const AbsenceRecord& record : std::as_const(records_)) ofStudent[record.student] += &record;
   for (int row = kMarkerRow + 1; row <= grid_->rowCount(); ++row) {
     const QList<const AbsenceRecord*> records = ofStudent.value(studentAt(row));
-    for (int kind = 0; kind < kFirstSitting - kFirstTotal; ++kind) {
+    for (const grades::AbsenceKind& kind : grades::kAbsenceKinds) {
       int total = 0;
       for (const AbsenceRecord* record : records)
-        if (record->kind() == grades::kAbsenceKinds[kind].code) total += record->missed.periods;
-      showCount(row, kFirstTotal + kind, total);
+        if (record->kind() == kind.code) total += record->missed.periods;
+      showCount(row, totalKey(kind), total);
     }
     QStringList notes;
-    for (int column = kFirstSitting; const Sitting* sitting = sittingOf(column); ++column) {
+    for (int column = firstSitting_; const Sitting* sitting = sittingOf(column); ++column) {
       QList<const AbsenceRecord*> held = records;
       held.removeIf([&](const AbsenceRecord* record) { return !sitting->holds(*record); });
       QStringList ofCell;
@@ -318,7 +321,7 @@ void udeDiemdanh::showRecords() {
 // --- Entering
 
 const Sitting* udeDiemdanh::sittingOf(int column) const {
-  const int index = column - kFirstSitting;
+  const int index = column - firstSitting_;
   return index >= 0 && index < sittings_.size() ? &sittings_[index] : nullptr;
 }
 

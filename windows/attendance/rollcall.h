@@ -63,7 +63,8 @@ class udeDiemdanh : public StudentListWindow {
   LessonContents* contents_;
 
   bool byTimetable_ = false;
-  QList<attendance::Sitting> sittings_;  ///< by column, from the first lesson's on
+  QList<attendance::Sitting> sittings_;  ///< each has a column, from `firstSitting_` on
+  int firstSitting_ = 0;
   QList<attendance::AbsenceRecord> records_;
   QSet<QDate> locked_;
   attendance::Excused excused_;

@@ -7,17 +7,6 @@ namespace ui {
 class TabStrip;
 }
 
-/// As `ToolOf`, with what the tool tells when the mouse rests on it.
-template <class Page>
-struct PageTool {
-  const char* key;
-  const char* caption;
-  const char* icon;
-  int rights;
-  void (Page::*run)();
-  const char* tip = "";
-};
-
 /// One tab of a `SiteWindow`, with tools of its own.
 class SitePage : public ChildWindow {
   Q_OBJECT
@@ -33,13 +22,6 @@ class SitePage : public ChildWindow {
   /// Its caption, for the audit rows, and its rights are those of the command.
   explicit SitePage(const QString& command);
 
-  template <class Page, size_t N>
-  void setTools(const PageTool<Page> (&table)[N]) {
-    for (const PageTool<Page>& tool : table)
-      addTool({.key = tool.key, .caption = tool.caption, .icon = tool.icon, .tip = tool.tip}, tool.rights,
-              [this, run = tool.run] { (static_cast<Page*>(this)->*run)(); });
-    showTools();
-  }
   /// A grid in which nothing is stored; what isn't locked in it only picks rows.
   grid::Grid* addList(const QString& layoutName, std::span<const grid::Column> columns,
                       const QString& title = {});

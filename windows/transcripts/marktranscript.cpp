@@ -21,8 +21,8 @@ namespace {
 using grades::Lan::Assessment, grades::Lan::First, grades::Lan::FirstAverage;
 using grid::Cell, grid::Centred, grid::Locked;
 
-constexpr int kFirstMark = 6;  ///< behind number, code, name, and day and place of birth
 const grid::Column kBirthplace{"noiSinh", "Nơi sinh", 100, Cell::Text, Locked};
+constexpr int kFirstMark = kFirstFurther + 1;  ///< behind the birthplace
 const grid::Column kNote{"GhiChu", "Ghi chú", 120, Cell::Text, grid::MaxLength(250)};
 
 constexpr QColor kHeadingRow(224, 240, 240), kGeneralCulture(200, 200, 200), kConditional(0, 192, 192),
@@ -404,15 +404,20 @@ bool MarkTranscript::save() {
   if (!showsMarks()) throw Refusal("Đọc bảng điểm trước khi lưu kết quả.");
   QList<grades::TranscriptResult> results = grades::shownResults(*grid_, resultKindOf(review_.period));
   for (grades::TranscriptResult& result : results) result.computed = computed_.value(result.student);
+  const auto show = [&] {  // with what colleagues have decided meanwhile
+    grades::showSettled(*grid_, results);
+    for (const grades::TranscriptResult& result : std::as_const(results))
+      computed_[result.student] = result.computed;
+    stored_.emplace(codesOf(students_));
+  };
   grades::OpenClasses open;
   try {
     open = saveResults(results, review_, *stored_, command_);
   } catch (const Overtaken&) {
-    grades::showSettled(*grid_, results);
-    stored_.emplace(codesOf(students_));
+    show();
     throw;
   }
-  stored_.emplace(codesOf(students_));
+  show();
   setChanged(false);
   ShowInfoMsg(QString("Đã lưu kết quả học tập của %1 sinh viên.").arg(results.size()) +
               grades::openNote(open));

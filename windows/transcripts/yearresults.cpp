@@ -24,7 +24,7 @@ constexpr grid::Cell Text = grid::Cell::Text;
 
 const QList<grid::Column> kOrigin{{"noiSinh", "Nơi sinh", 100, Text, Locked},
                                   {"dantoc", "Dân tộc ", 65, Text, Locked, Centred}};
-constexpr int kFirstFigure = 7;
+constexpr int kFirstFigure = kFirstFurther + 2;  ///< behind the origin
 
 /// A column with the figures of one of the sheet's periods.
 struct PeriodColumn {

@@ -6,7 +6,6 @@
 #include "reportlib/transcripts/unitrows.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/grades/results/storedresults.h"
-#include "rules/grades/standing/studystatus.h"
 #include "system/clock.h"
 
 using namespace grades;
@@ -59,8 +58,8 @@ class rptLL_M1 : public StudentBook {
     const int years = std::max(4, plannedYears(student.marks));
     for (int year = 1; year <= years; year += 2) {
       if (year > 1) leaves.turn();
-      kit::addSideBySide(leaves, table, InBangDiem1SV(student, year, result),
-                         InBangDiem1SV(student, year + 1, result), year + 2 > years ? course.height : 0);
+      kit::addSideBySide(leaves, table, InBangDiem1SV(student, year), InBangDiem1SV(student, year + 1),
+                         year + 2 > years ? course.height : 0);
     }
     leaves.add(std::move(course));
 
@@ -101,7 +100,7 @@ class rptLL_M1 : public StudentBook {
     return form;
   }
 
-  kit::Side InBangDiem1SV(const kit::Student& student, int year, const CourseResult& course) const {
+  kit::Side InBangDiem1SV(const kit::Student& student, int year) const {
     const StudentMarks& marks = student.marks;
     kit::Rows rows{{{{"1. Lý thuyết và thực hành", 5, Align::Centre}}}};
     for (const PlannedUnit& unit : results::unitsOf(marks, Period::year(year))) {
@@ -123,7 +122,7 @@ class rptLL_M1 : public StudentBook {
     add("Khen thưởng:", orNone(result.title));
     add("Kỷ luật:", saved ? orNone(GetKyLuat(marks, Period::year(year), true).text) : QString());
     if (year == 2 && GetSoHocKyNganh(student.code) == 4 && !result.status.isEmpty())
-      add("Xét điều kiện dự thi tốt nghiệp:", TextDuDieuKienDuThi(course.average.toDouble(), course.owed));
+      add("Xét điều kiện dự thi tốt nghiệp:", results::admissionText(marks));
     else
       add("Kết quả xét lên lớp:", result.status);
     return {yearTitle(student, year), rows};

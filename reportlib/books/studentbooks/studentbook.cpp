@@ -63,11 +63,7 @@ kit::Table StudentBook::tableOf(const QList<kit::Column>& columns, int width, in
 QImage StudentBook::photoOf(const kit::Student& student) const { return kit::photoIn(photoFolder_, student); }
 
 CourseResult StudentBook::courseResult(const kit::Student& student) const {
-  const StudentMarks& marks = student.marks;
-  const bool by22 = marks.regulation().periods == PeriodRule::Decision22;
-  return {markedFigure(marks, Period::all()).mark,
-          by22 ? TinhDiemTBToanKhoa22(marks).SoNo : sumsOf(marks, Period::all()).failedCredits,
-          results::graduationFigure(student)};
+  return {markedFigure(student.marks, Period::all()).mark, results::graduationFigure(student)};
 }
 
 void StudentBook::addRecordHead(Form& form, const kit::Student& student, const QString& title) const {

@@ -21,7 +21,6 @@ struct RecordLines {
 /// What the whole course came to. What can't be told yet, or may not be shown, is empty.
 struct CourseResult {
   QString average;  ///< of the course units
-  double owed = 0;  ///< credits
   results::Figure graduation;
 };
 

@@ -98,15 +98,16 @@ class TermSheet : public Certificate {
         .between = report::Line::Solid,
         .shaded = !stationery_.onWhite};
     kit::Rows rows;
-    double most = 0, own = 0, ofClass = 0;
+    double most = 0;
+    std::optional<double> own, ofClass;  // nothing before somebody has given points
     for (const Criterion& criterion : criteria_) {
       most += criterion.maximum;
       if (criterion.number < 1 || criterion.number > model_.places) continue;
       const QString component = QString("D%1").arg(criterion.number);
       const std::optional<double> claimed = score(student, component + u'1'),
                                   given = score(student, component);
-      own += claimed.value_or(0);
-      ofClass += given.value_or(0);
+      if (claimed) own = own.value_or(0) + *claimed;
+      if (given) ofClass = ofClass.value_or(0) + *given;
       rows.append(
           {{(QString::number(criterion.number) + ". " + criterion.text + u'\n' + criterion.details).trimmed(),
             scoreText(criterion.maximum), scoreText(claimed), reason(student, criterion.code),

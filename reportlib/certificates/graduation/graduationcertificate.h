@@ -29,7 +29,8 @@ class GraduationCertificate : public Certificate {
     return grades::isPassing(grades::graduationOf(student).code);
   }
 
-  /// His own, or the school's present one; nothing for who hasn't passed.
+  /// His own, or the school's present one, since who has passed gets a certificate before he stands in the
+  /// register; nothing for the others.
   QString decisionOf(const kit::Student& student) const {
     if (!hasPassed(student.marks)) return {};
     const QString own = diplomas_.value(student.code).SoQD;

@@ -126,7 +126,7 @@ class rptCNTN_TCM3 : public SubjectCertificate {
   void InKetQua1SV(kit::Sheet& sheet, const kit::Student& student) const override {
     const bool higher = isHigherEducation(student.code);
     Form form(sheet, 0, 10755);
-    form.head(0, headWith(GetSoVaoSoVanBang(student.code)));
+    form.head(0, headWith(GetSoVaoSoVanBang(student.code, withoutNumber_)));
     const QRect photo(315, std::max(1710, form.foot()), 1530, 1530);
     form.photo(photo, photoOf(student));
     Form middle(sheet, 1900, 9080);
@@ -173,6 +173,8 @@ class rptCNTN_TCM3 : public SubjectCertificate {
   }
 
   static QString subjectCaption(const QString& name) { return "  - " + name + u':'; }
+
+  const QString withoutNumber_ = GetConfig("CNTNM3");
 };
 
 const bool built = gReport().InCNTN_TC2.isMadeBy(printAs<rptCNTN_TCM2>) &&

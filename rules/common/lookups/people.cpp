@@ -7,7 +7,6 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/picturefile.h"
-#include "rules/common/settingsonscreen.h"
 #include "rules/common/texts/texts.h"
 
 namespace {
@@ -94,14 +93,9 @@ QString GetSoQDVanBang(const QString& student) {
   return decision.isEmpty() ? options().SoQD : decision;
 }
 
-QString GetSoVaoSoVanBang(const QString& student) {
-  static CachedTable<QString> otherwise(
-      "udeConfig", "VarName", "select VarName, VarValue from udeConfig where VarName = 'CNTNM3'",
-      [](QString& text, const sql::Row& row) { text = row.text("VarValue"); });
+QString GetSoVaoSoVanBang(const QString& student, const QString& without) {
   const QString number = diplomaOf(student).bookNumber;
-  if (!number.isEmpty()) return "Số vào sổ: " + number;
-  const QString* shown = SettingsOnScreen::find("CNTNM3");
-  return shown ? *shown : otherwise["CNTNM3"];
+  return number.isEmpty() ? without : "Số vào sổ: " + number;
 }
 
 QStringList photoPlaces(const QString& code) {

@@ -37,10 +37,11 @@ int CountSVLop(const QString& classCode);
 /// Company of the latest internship.
 QString GetCongTyThucTap(const QString& student);
 
-/// Numbers of the diploma's decision and of its line in the register book, or what the school prints without
-/// one.
+/// The number of the diploma's decision, or the school's present one. Nothing in the program calls it: papers
+/// name a decision with `graduation::decisionOf`.
 QString GetSoQDVanBang(const QString& student);
-QString GetSoVaoSoVanBang(const QString& student);
+/// The number of the diploma's line in the register book, or what the school prints without one.
+QString GetSoVaoSoVanBang(const QString& student, const QString& without = GetConfig("CNTNM3"));
 
 /// Where somebody's photo may lie below the folder of photos, without its ending: a student's is named by his
 /// number, that of an applicant, or of a student without one, by the number of his file. A new photo belongs

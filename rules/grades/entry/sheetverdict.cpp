@@ -58,6 +58,9 @@ Reading readRow(const SheetLayout& layout, const SheetRow& row, SheetVerdict& ve
     marks.firstMissing = shown.isEmpty();
   }
   if (const QString second = cell(Lan::Second); !second.isEmpty()) marks.second = number(second);
+  // Who missed the first sitting has sat the exam after all; a computed 0 may stand for no sitting.
+  if (marks.second > 0 || (marks.second && !layout.isComputed(layout.place(Lan::Second))))
+    marks.firstMissing = false;
   marks.best = std::max(marks.first, marks.second.value_or(0));
   marks.assessment = number(cell(Lan::Assessment));
   marks.firstAverage = number(cell(firstAverageOf(layout)));
@@ -135,7 +138,7 @@ void judgeMarks(const SheetLayout& layout, const SheetRow& row, const SheetRules
     return;
   }
   if (verdict.condition == ExamCondition::None) verdict.condition = ExamCondition::Eligible;
-  if (marks.firstMissing && marks.second.value_or(0) <= 0) {
+  if (marks.firstMissing) {
     verdict.outcome = Outcome::Retake;
     verdict.outcomeText = kNotExaminedYet;
     clearAverages(layout, verdict);

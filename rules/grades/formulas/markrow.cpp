@@ -110,13 +110,15 @@ bool RowFormulas::enter(Marks& marks, const QString& key, std::optional<double> 
   else
     marks.remove(key);
   if (row && row->isComputed()) {
+    if (!mark && !awaitsExam(marks))
+      if (const auto own = markOf(computed(marks, passMark), key)) marks[key] = *own;
     if (!marks.contains(keyOf(Lan::Second))) marks.remove(keyOf(Lan::AfterRetake));
     return true;
   }
   const Tests tests = TinhDiemTBKiemTra(marks, key);
-  const bool computed = TinhDiemDong(marks, tests, passMark);
+  const bool hasValues = TinhDiemDong(marks, tests, passMark);
   leaveUntilExam(marks, given);
-  return computed;
+  return hasValues;
 }
 
 bool RowFormulas::recompute(Marks& marks, double passMark, QHash<QString, QString>* failures) const {
@@ -148,11 +150,16 @@ bool RowFormulas::awaitsExam(const Marks& marks) const {
          !isSat(Lan::Third, marks);
 }
 
+Marks RowFormulas::computed(Marks marks, double passMark) const {
+  for (const FormulaRow& average : averages_) marks.remove(average.component);
+  const Tests tests = TinhDiemTBKiemTra(marks, {});
+  TinhDiemDong(marks, tests, passMark);
+  return marks;
+}
+
 Marks RowFormulas::given(const Marks& marks, double passMark) const {
-  Marks computed = marks, given;
-  for (const FormulaRow& average : averages_) computed.remove(average.component);
-  const Tests tests = TinhDiemTBKiemTra(computed, {});
-  TinhDiemDong(computed, tests, passMark);
+  const Marks computed = this->computed(marks, passMark);
+  Marks given;
   for (const FormulaRow& average : averages_)
     if (const auto mark = markOf(marks, average.component);
         mark && rounded(*mark, average) != computed.value(average.component))

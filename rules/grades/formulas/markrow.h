@@ -42,7 +42,8 @@ class RowFormulas {
   bool hasUnknownOperands() const;
 
   /// Puts a mark into a column, or empties it, and computes what depends on it. A mark typed into a computed
-  /// column stands as it is, and a typed mean of the tests until one of them is edited.
+  /// column stands as it is until somebody empties it, and a typed mean of the tests until one of them is
+  /// edited.
   bool enter(Marks& marks, const QString& key, std::optional<double> mark, double passMark) const;
   /// Computes everything anew, unless the row has no typed mark: a final mark brought along stays. `failures`
   /// takes the components whose formulas have no value, each with the reason.
@@ -74,6 +75,7 @@ class RowFormulas {
 
   bool hasTypedMark(const Marks& marks) const;
   bool isSat(int sitting, const Marks& marks) const;
+  Marks computed(Marks marks, double passMark) const;  ///< with the averages that the formula makes
   bool awaitsExam(const Marks& marks) const;  ///< the formula has one, and the row no mark of a sitting
   void leaveUntilExam(Marks& marks, const Marks& given) const;
   int bestSitting(const Marks& marks) const;

@@ -52,24 +52,37 @@ void join(Joining& joining, TranscriptResult& result, StoredResult seen, const S
   const auto keep = [](std::optional<QString>& shown, const QString& text) {
     if (!shown && !text.isEmpty()) shown = text;
   };
-  for (const auto& [caption, column, shown, part] : kSettled)
-    if (result.*shown)
-      joining.lay(seen.*part, *(result.*shown), stored.*part,
-                  GetHoSoSV(result.student).name + " - " + caption);
-    else
+  // Nobody is left without a result that his marks give: emptying it takes the office's decision back.
+  if (result.ketqua && result.ketqua->isEmpty()) result.ketqua = result.computed.value("ketqua");
+  for (const auto& [caption, column, shown, part] : kSettled) {
+    if (!(result.*shown)) {
       keep(result.*shown, stored.*part);
+      continue;
+    }
+    const QString own = *(result.*shown);
+    joining.lay(seen.*part, *(result.*shown), stored.*part, GetHoSoSV(result.student).name + " - " + caption);
+    // What a colleague has saved without deciding it follows from newer marks.
+    if (const auto computed = result.computed.find(column); computed != result.computed.end() &&
+                                                            *(result.*shown) != own && stored.decided &&
+                                                            !stored.decided->contains(column))
+      *computed = *(result.*shown);
+  }
   keep(result.xeploai1, stored.firstClassification);
   keep(result.xepLoai, stored.classification);
   if (!result.xepLoaiso && stored.classificationCode != 0) result.xepLoaiso = stored.classificationCode;
   if (!result.DiemTB && stored.average) result.DiemTB = sys::formatNumber(*stored.average, {});
 }
 
-QString decidedIn(const TranscriptResult& result) {
+/// A decision also stands while the marks happen to say the same.
+QString decidedIn(const TranscriptResult& result, const StoredResult& stored) {
   QStringList columns;
-  for (const auto& [caption, column, shown, part] : kSettled)
-    if (const auto computed = result.computed.constFind(column);
-        computed != result.computed.cend() && (result.*shown).value_or(QString()) != *computed)
+  for (const auto& [caption, column, shown, part] : kSettled) {
+    const auto computed = result.computed.constFind(column);
+    if (computed == result.computed.cend()) continue;
+    const QString text = (result.*shown).value_or(QString());
+    if (text != *computed || (text == stored.*part && stored.decided && stored.decided->contains(column)))
       columns += column;
+  }
   return columns.join(u' ');
 }
 
@@ -137,7 +150,8 @@ void FillXepLoaiColumns(QList<TranscriptResult>& results, ResultKind kind, int n
                  sql::orNull(result.xepLoai),
                  sql::orNull(sys::parseNumber(result.DiemTB.value_or(QString()))), sql::orNull(result.ketqua),
                  sql::orNull(result.khenthuong), sql::orNull(result.khenthuongxet),
-                 sql::orNull(result.kyLuatxet), sql::orNull(result.Ghichu), decidedIn(result)});
+                 sql::orNull(result.kyLuatxet), sql::orNull(result.Ghichu),
+                 decidedIn(result, stored.value(result.student, kind, number))});
   }
   db().execMany("delete from udeKetQua where mahs = ? and HocKy = ? and (left(Loai, 2) = ? or Loai is null)",
                 old);

@@ -80,7 +80,7 @@ TranscriptRow GetDiemCaoNhat(const StudentMarks& student, const QList<Transcript
     row.sum += column.credits * (byFirstAttempt ? first : final).number();
 
     if (view.retakeDetail && !byFirstAttempt) {
-      cell.text = shownMark(first.value, pattern);
+      cell.text = shownMark(retaken || !final.value ? first.value : final.value, pattern);
       if (retaken) {
         cell.text += '/' + shownMark(afterRetake, pattern);
         row.twoMarks = true;

@@ -15,7 +15,8 @@ QString statusAfterYear(const StudentMarks& student, int year, double yearAverag
 QString XetHocTiep(const StudentMarks& student, int year);
 /// With conduct and discipline; under the vocational rules of 2017 discipline and failed credits don't count.
 QString XetTinhTrangHocTap(const StudentMarks& student, int year, double yearAverage = 0);
-/// The same from given figures. Without a conduct mark conduct doesn't count.
+/// The same from given figures. Without a conduct mark conduct doesn't count. Nothing in the program calls it:
+/// windows and papers ask `statusAfterYear`.
 QString GetTinhTrangHocTap(double average, double failedCredits, std::optional<double> conduct,
                            int disciplineLevel);
 
@@ -25,7 +26,7 @@ Rank titleFor(Rank classification, double conduct);
 /// empty.
 Rank XetDanhHieu(double average, double conduct, const QStringList& remarks, Rank classification);
 /// Title of a school year: nothing may have failed, not even in a first study, and no discipline count.
-/// `Denied` for none.
+/// `Denied` for none. Nothing in the program calls it: titles are those of the transcripts.
 Rank XetDanhHieuNam(const StudentMarks& student, int year, Rank classification);
 /// Title of a term or a school year by its own classification, or `NoTitle`. Both averages of the period must
 /// be good enough, `average` for a title and `further` for a pass; discipline and failures cost it. Nothing

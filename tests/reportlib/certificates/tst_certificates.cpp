@@ -276,6 +276,9 @@ class TestCertificates : public QObject {
     QVERIFY(pages::texts(term).contains("Học kỳ 1 Năm học 2051 - 2052"));
     QCOMPARE(beside(gReport().InKetQuarenLuyenHK17(student, 3, false).document, "Tổng điểm lớp đánh giá:"),
              QStringList{"20"});
+    db().exec("delete from udediem10101 where mahs = ? and maheso in ('D1', 'D5') and lan = 3", {student});
+    QCOMPARE(beside(gReport().InKetQuarenLuyenHK(student, 3, false).document, "Tổng điểm lớp đánh giá:"),
+             QStringList());
 
     const QString blank = gReport().InKetQuarenLuyenHK(student, 3, true).document.pageText(0);
     for (const char* own : {"Lê Văn An", "01/02/2032", "Giải nhất", "27"})

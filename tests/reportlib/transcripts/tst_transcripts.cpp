@@ -156,6 +156,18 @@ class TestTranscripts : public QObject {
     }
   }
 
+  /// The average is made of it, too.
+  void aTypedFinalMarkIsPrinted_data() { eachModel(); }
+  void aTypedFinalMarkIsPrinted() {
+    QFETCH(QString, model);
+    const QString code = addTranscriptClass(named(model).levelAndMode);
+    db().exec("update udediem10101 set diem = 5.6 where mahs = ? and mahp = '9990001' and lan = 100",
+              {code + "01"});
+    const report::Document paper = named(model).member(code + "01", "", true).document;
+    QVERIFY2(pages::beside(paper, "Toán", 3).contains("5.6"),
+             qPrintable(pages::beside(paper, "Toán", 3).join(u'|')));
+  }
+
   void aLongCourseIsPrintedWhole_data() { eachModel(); }
   void aLongCourseIsPrintedWhole() {
     QFETCH(QString, model);

@@ -32,7 +32,8 @@ const grid::Column kColumns[] = {
 // clang-format on
 
 // The ticks stand in the order of `grades::Process`, the counts in that of `grades::kAbsenceKinds`.
-constexpr int kFirstState = 5, kStates = 4, kRetake = 9, kFirstCount = 10, kCounts = 4;
+constexpr int kFirstState = kFirstFurther, kStates = 4, kRetake = kFirstState + kStates,
+              kFirstCount = kRetake + 1, kCounts = 4;
 constexpr char kGraduation[] = "TN";
 
 bool isState(int column) { return column >= kFirstState && column < kFirstState + kStates; }

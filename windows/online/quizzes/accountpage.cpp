@@ -5,15 +5,15 @@
 #include "rules/common/persons/listedstudents.h"
 
 // clang-format off
-const PageTool<AccountPage> AccountPage::kTools[] = {
-    {"students", "Đọc danh sách",    "refresh", Right::None,   &AccountPage::loadStudents,
+const ToolOf<AccountPage> AccountPage::kTools[] = {
+    {"students", "Đọc danh sách",    "refresh", Right::None,   &AccountPage::loadStudents, false,
      "Danh sách sinh viên theo lựa chọn trên cây tổ chức."},
-    {"accounts", "Đọc tài khoản",    "users",   Right::None,   &AccountPage::loadAccounts,
+    {"accounts", "Đọc tài khoản",    "users",   Right::None,   &AccountPage::loadAccounts, false,
      "Danh sách tài khoản trên Moodle theo lựa chọn trên cây tổ chức."},
-    {"push",     "Chuyển tài khoản", "right",   Right::Edit,   &AccountPage::push,
+    {"push",     "Chuyển tài khoản", "right",   Right::Edit,   &AccountPage::push, false,
      "Đăng ký mã sinh viên làm tài khoản đăng nhập trên hệ thống thi trắc nghiệm Moodle.\n"
      "Mật khẩu khởi động ban đầu là mật khẩu web ban đầu của sinh viên."},
-    {"delete",   "Xóa tài khoản",    "delete",  Right::Delete, &AccountPage::deleteAccounts,
+    {"delete",   "Xóa tài khoản",    "delete",  Right::Delete, &AccountPage::deleteAccounts, false,
      "Xóa danh sách tài khoản trên Moodle theo lựa chọn trong danh sách Tài khoản."},
     {"reset",    "Reset Pass",       "key",     Right::Edit,   &AccountPage::ResetTickedPasswords},
 };

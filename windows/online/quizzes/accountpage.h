@@ -11,7 +11,7 @@ class AccountPage : public SitePage {
   void enter() override;
 
  private:
-  static const PageTool<AccountPage> kTools[];
+  static const ToolOf<AccountPage> kTools[];
   void loadStudents();
   void loadAccounts() { showAccounts(currentChoice()); }
   void showAccounts(const TreeChoice& node);

@@ -28,20 +28,20 @@ const QString kTitle = "Khung chương trình";
 }  // namespace
 
 // clang-format off
-const PageTool<CoursePage> CoursePage::kTools[] = {
-    {"units",    "Đọc học phần",   "refresh", Right::None,   &CoursePage::loadUnits,
+const ToolOf<CoursePage> CoursePage::kTools[] = {
+    {"units",    "Đọc học phần",   "refresh", Right::None,   &CoursePage::loadUnits, false,
      "Đọc danh sách học phần theo ngành chọn trên cây tổ chức"},
-    {"register", "Đăng ký thi TN", "check",   Right::Edit,   &CoursePage::RegisterTickedUnits,
+    {"register", "Đăng ký thi TN", "check",   Right::Edit,   &CoursePage::RegisterTickedUnits, false,
      "Đăng ký với Moodle để tổ chức thi trắc nghiệm."},
-    {"enrolled", "Xem Acc thi",    "eye",     Right::None,   &CoursePage::LoadCourseAccounts,
+    {"enrolled", "Xem Acc thi",    "eye",     Right::None,   &CoursePage::LoadCourseAccounts, false,
      "Xem danh sách Account được phép thi học phần đã chọn trong Khung chương trình."},
-    {"unenrol",  "Xóa Acc thi",    "delete",  Right::Delete, &CoursePage::UnenrolTickedAccounts,
+    {"unenrol",  "Xóa Acc thi",    "delete",  Right::Delete, &CoursePage::UnenrolTickedAccounts, false,
      "Xóa danh sách Account đã chọn trong danh sách <<Tài khoản thi>>."},
-    {"accounts", "Danh sách Acc",  "users",   Right::None,   &CoursePage::loadAccounts,
+    {"accounts", "Danh sách Acc",  "users",   Right::None,   &CoursePage::loadAccounts, false,
      "Danh sách Account theo cây tổ chức."},
-    {"enrol",    "Chuyển Acc thi", "up",      Right::Edit,   &CoursePage::EnrolTickedAccounts,
+    {"enrol",    "Chuyển Acc thi", "up",      Right::Edit,   &CoursePage::EnrolTickedAccounts, false,
      "Đăng ký thi thi học phần đã chọn."},
-    {"enrolall", "Chuyển All",     "major",   Right::Edit,   &CoursePage::EnrolMajorAccounts,
+    {"enrolall", "Chuyển All",     "major",   Right::Edit,   &CoursePage::EnrolMajorAccounts, false,
      "Chuyển tất cả Account trong ngành"},
 };
 // clang-format on

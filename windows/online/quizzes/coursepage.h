@@ -14,7 +14,7 @@ class CoursePage : public SitePage {
   void majorRead(const QString& major);
 
  private:
-  static const PageTool<CoursePage> kTools[];
+  static const ToolOf<CoursePage> kTools[];
   void loadUnits();
   void LoadUnitsOfMajor();
   void RegisterTickedUnits();

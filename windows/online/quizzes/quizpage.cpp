@@ -74,8 +74,8 @@ void listQuestions(grid::Grid& sheet, const QList<moodle::Question>& questions) 
 }  // namespace
 
 // clang-format off
-const PageTool<QuizPage> QuizPage::kTools[] = {
-    {"units",  "Đọc học phần",         "refresh", Right::None,   &QuizPage::loadUnits,
+const ToolOf<QuizPage> QuizPage::kTools[] = {
+    {"units",  "Đọc học phần",         "refresh", Right::None,   &QuizPage::loadUnits, false,
      "Danh sách Học phần theo Khung chương trình đã chọn trên cây tổ chức."},
     {"add",    "Thêm",                 "add",     Right::Edit,   &QuizPage::createQuiz},
     {"save",   "Sửa",                  "save",    Right::Edit,   &QuizPage::saveQuiz},

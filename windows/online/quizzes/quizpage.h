@@ -31,7 +31,7 @@ class QuizPage : public SitePage {
   void quizChanged();
 
  private:
-  static const PageTool<QuizPage> kTools[];
+  static const ToolOf<QuizPage> kTools[];
   QWidget* makeEditor();
   void loadUnits();
   void LoadCourseQuizzes(qint64 chosenQuiz = 0);

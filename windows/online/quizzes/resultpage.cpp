@@ -43,9 +43,9 @@ const QColor kSourceBack(255, 170, 255);
 }  // namespace
 
 // clang-format off
-const PageTool<ResultPage> ResultPage::kTools[] = {
+const ToolOf<ResultPage> ResultPage::kTools[] = {
     {"load",     "Xem điểm",    "refresh", Right::None, &ResultPage::LoadQuizResults},
-    {"transfer", "Chuyển điểm", "mark",    Right::Edit, &ResultPage::transfer,
+    {"transfer", "Chuyển điểm", "mark",    Right::Edit, &ResultPage::transfer, false,
      "Chuyển điểm từ Moodle về phần mềm.\nChuyển điểm cho cột đang chọn."},
 };
 // clang-format on

@@ -13,7 +13,7 @@ class ResultPage : public SitePage {
   void enter() override;
 
  private:
-  static const PageTool<ResultPage> kTools[];
+  static const ToolOf<ResultPage> kTools[];
   void LoadQuizResults();
   void showColumns();
   void ApplyNonTakerFilter();

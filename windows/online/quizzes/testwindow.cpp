@@ -29,7 +29,7 @@ class UpkeepPage : public SitePage {
         version_(new QLabel),
         folder_(new QLineEdit(iniFile().read("Option", "pathbackupmoodle"))) {
     // clang-format off
-    const PageTool<UpkeepPage> tools[] = {
+    const ToolOf<UpkeepPage> tools[] = {
         {"resetpass", "Reset Mật khẩu", "key",    Right::Edit,   &UpkeepPage::resetPassword},
         {"backup",    "Backup data",    "backup", Right::Edit,   &UpkeepPage::backUp},
         {"cleanup",   "Reset data",     "clear",  Right::Delete, &UpkeepPage::cleanUp},

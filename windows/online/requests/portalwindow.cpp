@@ -44,7 +44,7 @@ class PortalOptionsPage : public SitePage {
         requests_(*form_, "Cảnh báo khi có yêu cầu mới", options.requests),
         marks_(*form_, "Cảnh báo có nhập điểm online.", options.marks),
         plans_(new ui::ComboList) {
-    const PageTool<PortalOptionsPage> tools[] = {
+    const ToolOf<PortalOptionsPage> tools[] = {
         {"save", "Cập nhật", "save", Right::Edit, &PortalOptionsPage::store}};
     setTools(tools);
     plans_->setObjectName("cboKH");

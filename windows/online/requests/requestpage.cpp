@@ -94,7 +94,7 @@ void showHandling(grid::Grid& grid, int row, const sql::Row& handling, const cha
 }  // namespace
 
 // clang-format off
-const PageTool<RequestPage> RequestPage::kTools[] = {
+const ToolOf<RequestPage> RequestPage::kTools[] = {
     {"load", "Đọc lại",    "refresh", Right::None, &RequestPage::refresh},
     {"save", "Cập nhật",   "save",    Right::Edit, &RequestPage::saveAll},
     {"mail", "Send email", "mail",    Right::None, &RequestPage::sendMail},

@@ -11,7 +11,7 @@ class RequestPage : public SitePage {
   void enter() override;
 
  private:
-  static const PageTool<RequestPage> kTools[];
+  static const ToolOf<RequestPage> kTools[];
   void loadHandlers();
   void showKinds();
   void saveKinds();

@@ -23,8 +23,8 @@ const QString kWindow = "frmAdmin_KhaoSat";
 }  // namespace
 
 // clang-format off
-const PageTool<BankPage> BankPage::kTools[] = {
-    {"load",   "Xem",       "refresh",  Right::None,   &BankPage::chooseGroup, "Đọc lại"},
+const ToolOf<BankPage> BankPage::kTools[] = {
+    {"load",   "Xem",       "refresh",  Right::None,   &BankPage::chooseGroup, false, "Đọc lại"},
     {"new",    "Tạo mới",   "add",      Right::Edit,   &BankPage::ClearCauHoi},
     {"copy",   "Nhân đôi",  "copy",     Right::Edit,   &BankPage::CopyCauHoi},
     {"save",   "Cập nhật",  "save",     Right::Edit,   &BankPage::saveQuestion},

@@ -14,7 +14,7 @@ class BankPage : public SitePage {
   const ui::ComboItem& group() const { return group_; }
 
  private:
-  static const PageTool<BankPage> kTools[];
+  static const ToolOf<BankPage> kTools[];
   QWidget* makeEditor();
   void loadGroups();
   void loadList();

@@ -16,7 +16,7 @@ ui::ComboItems roundItems() {
 }
 
 // clang-format off
-const PageTool<RoundPage> RoundPage::kTools[] = {
+const ToolOf<RoundPage> RoundPage::kTools[] = {
     {"load",   "Đọc lại",              "refresh",  Right::None, &RoundPage::enter},
     {"add",    "Thêm",                 "right",    Right::Edit, &RoundPage::addQuestion},
     {"remove", "Xoá",                  "left",     Right::Edit, &RoundPage::removeQuestion},

@@ -19,7 +19,7 @@ class RoundPage : public SitePage {
   bool mayLeave() override;
 
  private:
-  static const PageTool<RoundPage> kTools[];
+  static const ToolOf<RoundPage> kTools[];
   void FillDotCombos();
   void showRound();
   void showRunning();

@@ -27,8 +27,8 @@ const grid::Column kColumns[] = {
 }  // namespace
 
 // clang-format off
-const PageTool<SectionPage> SectionPage::kTools[] = {
-    {"load", "Xem",      "refresh", Right::None, &SectionPage::load, "Xem danh sách lớp học phần"},
+const ToolOf<SectionPage> SectionPage::kTools[] = {
+    {"load", "Xem",      "refresh", Right::None, &SectionPage::load, false, "Xem danh sách lớp học phần"},
     {"save", "Cập nhật", "save",    Right::Edit, &SectionPage::saveSections},
     {"copy", "Copy",     "copy",    Right::Edit, &SectionPage::copyDown},
 };

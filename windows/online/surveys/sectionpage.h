@@ -10,7 +10,7 @@ class SectionPage : public SitePage {
   void enter() override;
 
  private:
-  static const PageTool<SectionPage> kTools[];
+  static const ToolOf<SectionPage> kTools[];
   void load();
   void saveSections() { save(); }
   bool save() override;

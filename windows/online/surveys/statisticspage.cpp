@@ -5,7 +5,7 @@
 #include "windows/online/surveys/questionlist.h"
 #include "windows/online/surveys/roundlist.h"
 
-const PageTool<SurveyStatisticsPage> SurveyStatisticsPage::kTools[] = {
+const ToolOf<SurveyStatisticsPage> SurveyStatisticsPage::kTools[] = {
     {"load", "Xem", "refresh", Right::None, &SurveyStatisticsPage::LoadDotGrid},
 };
 

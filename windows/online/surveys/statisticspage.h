@@ -9,7 +9,7 @@ class SurveyStatisticsPage : public SitePage {
   void enter() override { LoadDotGrid(); }
 
  private:
-  static const PageTool<SurveyStatisticsPage> kTools[];
+  static const ToolOf<SurveyStatisticsPage> kTools[];
   void LoadDotGrid();
   void showResults();
 

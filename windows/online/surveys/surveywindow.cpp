@@ -15,7 +15,7 @@ class SurveyOptionsPage : public SitePage {
  public:
   explicit SurveyOptionsPage(QWidget* connection)
       : SitePage(online::kSurveysCommand), required_(new QCheckBox("Yêu cầu khảo sát trước khi xem điểm")) {
-    const PageTool<SurveyOptionsPage> tools[] = {
+    const ToolOf<SurveyOptionsPage> tools[] = {
         {"save", "Cập nhật", "save", Right::Edit, &SurveyOptionsPage::store}};
     setTools(tools);
     required_->setChecked(surveys::isSurveyRequired());

@@ -7,6 +7,9 @@
 
 class QCheckBox;
 
+/// The number of the column behind those that all lists of students begin with.
+inline constexpr int kFirstFurther = 5;
+
 /// A window around one list with a row for each student, whose key is the student's code. Its columns begin
 /// with the running number, the student number, the name and the date of birth.
 class StudentListWindow : public ChildWindow {

@@ -13,7 +13,6 @@
 #include "grid/grid.h"
 #include "rules/administration/onlineregistrations.h"
 #include "rules/common/codes.h"
-#include "rules/common/mainwindow.h"
 #include "rules/common/messages.h"
 #include "rules/common/rights.h"
 #include "rules/common/settings.h"
@@ -28,6 +27,7 @@
 #include "windows/base/gridhelpers.h"
 #include "windows/base/guarded.h"
 #include "windows/base/menucall.h"
+#include "windows/shared/students/webapplications.h"
 
 using grid::Cell;
 

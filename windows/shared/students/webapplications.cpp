@@ -1,0 +1,30 @@
+#include "windows/shared/students/webapplications.h"
+
+#include "rules/admissions/applicants.h"
+#include "rules/admissions/transfer.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/messages.h"
+#include "windows/base/commands.h"
+
+void ChuyenHoSoWeb(QList<qint64> applications, const QString& group) try {
+  admissions::requireGroup(group);
+  if (!AskYesNo("Chuyển (các) Hồ sơ từ web này sang khoa tuyển sinh\nVào nhóm: " + GetLopHPInfo(group) +
+                "\nChắc chắn chưa?"))
+    return;
+  for (const admissions::OtherMajor& other : admissions::applicationsForOtherMajors(applications, group))
+    if (!AskYesNo("Đăng ký ngành: " + other.major + "\nChuyển khác ngành đăng ký, Đồng ý chuyển?"))
+      applications.removeAll(other.application);
+  const admissions::Transfer transfer = admissions::takeOverApplications(applications, group);
+  if (transfer.taken > 0) recountInTrees({group});
+  QString told = QString("%1 hồ sơ được chuyển").arg(transfer.taken);
+  if (transfer.takenBefore > 0)
+    told += QString("\n%1 hồ sơ đã được chuyển trước đây").arg(transfer.takenBefore);
+  if (transfer.siteFailure.isEmpty())
+    ShowInfoMsg(told);
+  else
+    ShowErrorMsg(told +
+                 "\nChưa ghi được mã hồ sơ lên trang tuyển sinh; hãy chuyển lại những dòng này sau.\n" +
+                 transfer.siteFailure);
+} catch (const std::exception& failure) {
+  ShowError(failure, "ChuyenHoSoWeb");
+}
