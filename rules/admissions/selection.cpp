@@ -46,6 +46,7 @@ QString ScoreFormula::stored() { return GetConfig(kFormulaSetting, kUsualFormula
 
 void ScoreFormula::store(QString seen) const {
   sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "settings");
   requireRight(kSelectionCommand, Right::Edit);
   Joining joining;
   QString now = text_;
