@@ -66,9 +66,21 @@ struct Connection::Private {
   QStringList tables;
   QHash<QString, QList<ColumnInfo>> columns;  ///< by the name in small letters
 
+  QElapsedTimer away;  ///< since a server couldn't be reached, which took its time
+
+  /// One action may need the server many times, as closing all windows does: its user waits only once.
   void connect(const Login& login) {
     driver.reset();
-    driver = open(login);
+    if (away.isValid() && !away.hasExpired(kPauseMilliseconds)) throw lostError();
+    away.invalidate();
+    QElapsedTimer asked;
+    asked.start();
+    try {
+      driver = open(login);
+    } catch (const Error& error) {
+      if (error.kind() == Error::Kind::ConnectionLost && asked.hasExpired(kQuietMilliseconds)) away.start();
+      throw;
+    }
     schemaVersion = -1;
     lastAnswer.start();
   }
@@ -241,7 +253,7 @@ void Connection::requireUnstored(const QString& sql) {
 bool Connection::isDoubtedStored() {
   QStringList conditions;
   Params rows;
-  for (const auto [table, identity] : std::exchange(d->doubted, {}).asKeyValueRange())
+  for (const auto [table, identity] : std::as_const(d->doubted).asKeyValueRange())
     for (const ColumnInfo& column : columns(table))
       if (column.identity) {
         // The server may not know yet that the old line is gone: this waits for its transaction to end.
@@ -249,7 +261,10 @@ bool Connection::isDoubtedStored() {
                           .arg(this->table(table), bracketed(column.name));
         rows += identity;
       }
-  return value("select case when " + conditions.join(" or ") + " then 1 else 0 end", rows).flag();
+  const bool isStored =
+      value("select case when " + conditions.join(" or ") + " then 1 else 0 end", rows).flag();
+  d->doubted.clear();  // not before the answer is there
+  return isStored;
 }
 
 /// Whether the transaction was stored whose commit nobody answered. Throws where that can't be known yet.
@@ -260,7 +275,6 @@ bool Connection::wasStored() {
     if (!d->newRows.isEmpty()) return isDoubtedStored();
   } catch (const Error& error) {
     qWarning("looking for new rows: %s", error.what());
-    d->doubted = d->newRows;
   }
   throw Error(
       Error::Kind::ConnectionLost,

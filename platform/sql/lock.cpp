@@ -20,6 +20,7 @@ bool take(Connection& connection, const QString& name, int patience) {
 Lock::Lock(Connection& connection, const QString& name) {
   if (!connection.inTransaction())
     throw Error(Error::Kind::Failed, QString("Khóa \"%1\" chỉ dùng được trong một giao dịch.").arg(name));
+  if (tellOfLock) tellOfLock(connection, name);
   // A transaction on the file holds its one write lock from the start.
   if (connection.isEmbedded()) return;
   // The server tells names apart by case, which codes don't.

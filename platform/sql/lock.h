@@ -10,9 +10,9 @@ namespace sql {
 ///     sql::Lock lock(db(), "marks " + major);
 ///
 /// Taking a name again is harmless. Whoever needs several takes them in one order, or two programs wait for
-/// each other: first "study register", then "plans", exams, "marks ..." and at last "students ...", and those
-/// of one kind sorted. Throws `Error` outside a transaction, and when the holder doesn't finish within a
-/// minute.
+/// each other: first "study register", then "plans", exams, "marks ...", "students ..." and at last
+/// "settings", and those of one kind sorted. The tests end at another order. Throws `Error` outside a
+/// transaction, and when the holder doesn't finish within a minute.
 class Lock {
  public:
   Lock(Connection& connection, const QString& name);

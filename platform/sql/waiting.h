@@ -1,12 +1,17 @@
 #pragma once
+#include <QString>
 
 namespace sql {
+
+class Connection;
 
 /// Called before each round trip, in its thread, so that the user can see a long action go on.
 inline void (*tellOfStatement)() = nullptr;
 /// Called while a statement waits for another program to finish writing, so that the user can be told why
 /// nothing moves: on a server once, on the embedded file again and again. In the thread of that statement.
 inline void (*tellOfWaiting)() = nullptr;
+/// Called for each name that is locked (lock.h), on the file too. Tests watch the order.
+inline void (*tellOfLock)(const Connection& connection, const QString& name) = nullptr;
 inline constexpr int kQuietMilliseconds = 500;  ///< of a wait that nobody has to hear of
 /// How long it waits on the embedded file before it fails.
 inline int busyMilliseconds = 10'000;

@@ -1,6 +1,7 @@
 #include "rules/admissions/selection.h"
 
 #include "rules/common/cachedtable.h"
+#include "rules/common/joining.h"
 #include "rules/common/messages.h"
 #include "rules/common/oneof.h"
 #include "rules/common/settings.h"
@@ -43,9 +44,16 @@ ScoreFormula::ScoreFormula(const QString& text) : text_(text) {
 
 QString ScoreFormula::stored() { return GetConfig(kFormulaSetting, kUsualFormula); }
 
-void ScoreFormula::store() const {
+void ScoreFormula::store(QString seen) const {
+  sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "settings");
   requireRight(kSelectionCommand, Right::Edit);
-  SetConfig(kFormulaSetting, text_);
+  Joining joining;
+  QString now = text_;
+  joining.lay(seen, now, stored(), "Công thức tính điểm tổng");
+  joining.finish();
+  SetConfig(kFormulaSetting, now);
+  transaction.commit();
 }
 
 double ScoreFormula::total(const std::function<double(const QString&)>& read) const {

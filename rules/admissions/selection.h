@@ -19,7 +19,8 @@ class ScoreFormula {
   /// An empty one leaves totals as they are. Refuses a faulty text and names the spot.
   explicit ScoreFormula(const QString& text = {});
   static QString stored();
-  void store() const;
+  /// `seen` is the one that the user has changed: a colleague's newer one is `Overtaken`.
+  void store(QString seen) const;
 
   const QString& text() const { return text_; }
   bool isEmpty() const { return formula_.isEmpty(); }

@@ -143,6 +143,7 @@ class Changes {
 void setLessonField(const Roll& roll, qint64 lesson, const QString& column,
                     const std::function<sql::Value(Joining& joining, const sql::Value& stored)>& join) {
   sql::Transaction transaction(db());
+  const sql::Lock lock(db(), kLock);
   requireRoll(roll);
   const QString owner = lessonClassOf(roll), where = " where ID = ? and Malop = ? and mahp = ?";
   requireScope(owner);

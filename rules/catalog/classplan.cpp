@@ -7,6 +7,7 @@
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/editedlist.h"
+#include "rules/common/joining.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/terms.h"
 #include "rules/common/messages.h"
@@ -48,26 +49,29 @@ void putIntoSchoolPlan(const QString& classes, const QList<Planned>& wanted) {
 /// What two workstations changed since the plan was read, in one. Terms behind the last one are nobody's.
 QList<PlanUnit> joined(QList<PlanUnit> units, const QList<PlanUnit>& seen, const QList<PlanUnit>& stored,
                        int lastTerm) {
-  const auto in = [](const QList<PlanUnit>& list, const QString& code) {
+  const auto ofMajor = [lastTerm](PlanUnit unit) {
+    unit.terms.removeIf([lastTerm](int term) { return term > lastTerm; });
+    return unit;
+  };
+  const auto in = [&](const QList<PlanUnit>& list, const QString& code) {
     const auto found = std::ranges::find(list, code, &PlanUnit::code);
-    return found == list.end() ? PlanUnit{} : *found;
+    return found == list.end() ? PlanUnit{} : ofMajor(*found);
   };
-  const auto termsOf = [lastTerm](const PlanUnit& unit) {
-    QSet<int> terms = unit.terms;
-    return terms.removeIf([lastTerm](int term) { return term > lastTerm; }), terms;
+  const auto inWords = [](const QSet<int>& terms) {
+    QStringList numbers;
+    for (const int term : terms) numbers += QString::number(term);
+    numbers.sort();
+    return numbers.join(", ");
   };
-  const auto isSame = [&](const PlanUnit& a, const PlanUnit& b) {
-    return termsOf(a) == termsOf(b) && a.commonExam == b.commonExam;
-  };
+  Joining joining;
   for (PlanUnit& unit : units) {
-    const PlanUnit before = in(seen, unit.code), now = in(stored, unit.code);
-    if (isSame(before, now)) continue;
-    if (!isSame(unit, before) && !isSame(unit, now))
-      throw Refusal("Kế hoạch của học phần " + now.name +
-                    " vừa được sửa ở máy khác. Hãy đọc lại rồi sửa tiếp.");
-    unit.terms = now.terms;
-    unit.commonExam = now.commonExam;
+    const PlanUnit now = in(stored, unit.code);
+    Edited<PlanUnit> edit{in(seen, unit.code), ofMajor(unit)};
+    joining.lay(edit, now, now.name, Part{"Học kỳ", &PlanUnit::terms, inWords},
+                Part{"Thi chung", &PlanUnit::commonExam, GetLopHPListText});
+    unit = edit.now;
   }
+  joining.finish();
   return units;
 }
 

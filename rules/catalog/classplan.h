@@ -26,7 +26,7 @@ QList<PlanUnit> loadClassPlan(const QString& classCode);
 /// sit the exam no longer. With `intoSchoolPlan` the school's training plans follow.
 ///
 /// `seen` are the units as they were read: what the user didn't change stays as somebody else has stored it
-/// since, and a unit that both changed is refused.
+/// since. Where both changed a unit's terms or its exam it throws `Overtaken` (joining.h).
 void saveClassPlan(const QString& classCode, const QList<PlanUnit>& units, bool intoSchoolPlan,
                    const QList<PlanUnit>& seen);
 

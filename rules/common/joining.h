@@ -73,6 +73,10 @@ class Joining {
       return value.toString("dd/MM/yyyy");
     else if constexpr (requires { value.has_value(); })
       return value ? words(*value) : QString();
+    else if constexpr (requires { value.width(); })
+      return QString("%1 x %2").arg(value.width()).arg(value.height());
+    else if constexpr (requires { value.x(); })
+      return QString("%1; %2").arg(value.x()).arg(value.y());
     else if constexpr (std::is_constructible_v<sql::Value, Field>)
       return sql::Value(value).text();
     else

@@ -108,7 +108,7 @@ void SetConfig(const QString& key, const QString& value, const QString& caption,
     if (stored != settings.cend() && stored->value == value && stored->caption == caption) return;
   }
   sql::Transaction transaction(db());
-  const sql::Lock lock(db(), "setting " + name);
+  const sql::Lock lock(db(), "settings");  // of several, each window has its own order
   if (db().exec("update udeConfig set VarValue = ?, VarCapTion = ? where VarName = ?",
                 {value, caption, name}) == 0)
     db().exec("insert into udeConfig (VarName, VarValue, VarCapTion) values (?, ?, ?)",

@@ -5,6 +5,7 @@
 #include "rules/common/visibility.h"
 #include "rules/exams/guards.h"
 #include "sql/columntexts.h"
+#include "sql/lock.h"
 
 namespace exams {
 
@@ -15,6 +16,7 @@ int addListTemplate(const QString& name) {
 
 void renameListTemplate(int id, Edited<QString>& name) {
   sql::Transaction transaction(db());
+  const sql::Lock lock(db(), QString("list template %1").arg(id));
   requireRight(kTemplatesCommand, Right::Edit);
   if (name.now.isEmpty()) throw Refusal("Nhập tên Mẫu in");
   const sql::Recordset stored = db().query("select tenThe from udemauIn where ID = ? and Loai = 10", {id});

@@ -5,6 +5,7 @@
 #include "rules/common/messages.h"
 #include "rules/common/settings.h"
 #include "rules/exams/guards.h"
+#include "sql/lock.h"
 
 namespace exams {
 namespace {
@@ -105,6 +106,7 @@ QList<Exam> classExams(const QString& code, QDate from, QDate to, bool onlyComin
 
 void reschedule(QList<Edited<Exam>>& exams) {
   sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "class exams");
   requireRight(kListsCommand, Right::Edit);
   sql::Params ids;
   for (const Edited<Exam>& edit : exams) ids += edit.seen.id;

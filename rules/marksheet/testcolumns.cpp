@@ -13,7 +13,6 @@
 #include "rules/grades/entry/teachercolumns.h"
 #include "rules/grades/formulas/formularecords.h"
 #include "rules/marksheet/owners.h"
-#include "sql/lock.h"
 
 using namespace grades;
 
@@ -142,7 +141,6 @@ void adoptTests(const MarkEntry& entry, const QList<MarkEdit>& edits) {
   std::set<QString> majors;
   for (const QString& code : isGroup(entry.owner) ? students : QStringList(entry.owner))
     majors.insert(code.left(kMajorCode));
-  const sql::Lock first(db(), "study register");  // which the marks may want to change
   lockMarks(students);
   const QList<MarkColumn> tests = testsOf(UnitSheet(entry.unit, entry.owner, students));
   QList<sql::Params> rows;

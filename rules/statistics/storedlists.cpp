@@ -5,9 +5,12 @@
 #include "rules/common/requireright.h"
 #include "rules/common/texts/codelist.h"
 #include "rules/common/visibility.h"
+#include "sql/lock.h"
 
 namespace statistics {
 namespace {
+
+constexpr auto kGone = "Báo cáo này đã bị xóa.";
 
 QString checkedTitle(const QString& title) {
   constexpr int kLongest = 255;
@@ -24,7 +27,7 @@ qint64 store(ListKind kind, const QString& title, const QString& content) {
 QString contentOf(ListKind kind, qint64 id) {
   const sql::Recordset list =
       db().query("select NoiDung from udeBaoCao where Loai = ? and ID = ?", {int(kind), id});
-  if (list.isEmpty()) throw Refusal("Báo cáo này đã bị xóa.");
+  if (list.isEmpty()) throw Refusal(kGone);
   return list.first().text(0);
 }
 
@@ -59,11 +62,22 @@ QStringList storedStudents(qint64 id) {
 
 Search storedSearch(qint64 id) { return searchFromStored(contentOf(ListKind::Search, id)); }
 
-void renameStoredLists(ListKind kind, const QList<StoredList>& lists) {
+void renameStoredLists(ListKind kind, QList<Edited<StoredList>>& lists) {
+  sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "stored texts");
   requireRight(commandOf(kind), Right::Edit);
+  const QList<StoredList> stored = storedLists(kind);
+  Joining joining;
   QList<sql::Params> rows;
-  for (const StoredList& list : lists) rows.append({checkedTitle(list.title), int(kind), list.id});
+  for (Edited<StoredList>& list : lists) {
+    const auto known = std::ranges::find(stored, list.seen.id, &StoredList::id);
+    if (known == stored.end()) throw Refusal(kGone);
+    joining.lay(list, *known, list.seen.title, Part{"Tên báo cáo", &StoredList::title});
+    rows.append({checkedTitle(list.now.title), int(kind), list.seen.id});
+  }
+  joining.finish();
   db().execMany("update udeBaoCao set TieuDe = ? where Loai = ? and ID = ?", rows);
+  transaction.commit();
 }
 
 void deleteStoredList(ListKind kind, qint64 id) {

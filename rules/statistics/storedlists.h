@@ -1,4 +1,5 @@
 #pragma once
+#include "rules/common/joining.h"
 #include "rules/statistics/search.h"
 
 // Lists that are kept under a title for everybody (`udeBaoCao`): the students of a clipboard, and searches.
@@ -25,7 +26,7 @@ qint64 storeSearch(const QString& title, const Search& search);
 QStringList storedStudents(qint64 id);
 Search storedSearch(qint64 id);
 
-void renameStoredLists(ListKind kind, const QList<StoredList>& lists);
+void renameStoredLists(ListKind kind, QList<Edited<StoredList>>& lists);
 void deleteStoredList(ListKind kind, qint64 id);
 
 }  // namespace statistics

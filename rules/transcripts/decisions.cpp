@@ -36,7 +36,6 @@ grades::OpenClasses saveResults(QList<grades::TranscriptResult>& results, const 
                                 const grades::StoredResults& seen, const QString& command) {
   if (results.isEmpty()) return {};
   sql::Transaction transaction(db());
-  const sql::Lock lock(db(), "results " + results.first().student.left(kMajorCode));
   requireRight(command, Right::Edit);
   if (review.period.isWholeCourse() && !review.graduates())
     throw Refusal("Bảng điểm này không có điểm tốt nghiệp, nên không lưu được kết quả toàn khóa.");

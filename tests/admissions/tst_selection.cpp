@@ -113,6 +113,7 @@ class Selection : public QObject {
     udeListHoSoSV_XT list(group);
     for (const int row : {4, list.grid().addRow()}) QVERIFY(list.grid().editCell(row, "trungtuyen", "1"));
     QCOMPARE(list.grid().rowCount(), 5);
+    db().exec("update udeHoSoSV set DiemTong = 20 where mahs = ?", {group.code + "04"});  // a colleague
     list.DoToolBar("save");
     QVERIFY(answers.shown.last().contains("Dòng 5"));
     QVERIFY(!list.hasChanges());
@@ -149,7 +150,7 @@ class Selection : public QObject {
   void theFormulaIsTheSchools() {
     const TreeChoice group = scoredGroup();
     Answers answers;
-    udeListHoSoSV_XT list(group), earlier(group);
+    udeListHoSoSV_XT list(group), earlier(group), colleagues(group);
     answers.expectError("vị trí 9: không có điểm [diem1]");
     typeFormula(list, "[DIEM1]+[diem1]");
     answers.expectError("không dùng được");
@@ -166,6 +167,14 @@ class Selection : public QObject {
     list.findChild<QLineEdit*>("txtDiem")->setText("16");
     press(list, "Lọc hồ sơ");
     QCOMPARE(shownTexts(list.grid(), "DIEMTONG"), QStringList({"14.0", "8.0"}));
+
+    colleagues.grid().editCell(1, "DIEM1", "6");
+    colleagues.DoToolBar("save");
+    QCOMPARE(stored(group, "DiemTong"), "12 8 18 16");
+    typeFormula(list, "[DIEM1]*4");
+    answers.expectError("\"[DIEM1]*4\" (bạn đã nhập: \"[DIEM1]*3\")");
+    typeFormula(colleagues, "[DIEM1]*3");
+    QCOMPARE(ScoreFormula::stored(), "[DIEM1]*4");
   }
 
   void eachApplicantIsNumberedInTheBookOfHisGroup() {

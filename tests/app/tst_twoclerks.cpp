@@ -1,50 +1,134 @@
+#include <QAbstractButton>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QPushButton>
+
 #include "grid/grid.h"
+#include "rules/common/onlinetestlogin.h"
+#include "rules/common/portallogin.h"
 #include "tests/support/everywindow.h"
 
 using namespace sweeping;
 
 namespace {
 
-/// A cell in which something can be typed that is found there again after saving.
+/// How something is put in. Two clerks can tick the same box only alike.
+enum class Way : quint8 { Typing, Choosing, Ticking, Form };
+constexpr std::pair<const char*, Way> kWays[] = {
+    {"typing", Way::Typing}, {"choosing", Way::Choosing}, {"ticking", Way::Ticking}, {"form", Way::Form}};
+
+Way wayOf(grid::Cell kind) {
+  if (kind == grid::Cell::Check) return Way::Ticking;
+  return kind == grid::Cell::List ? Way::Choosing : Way::Typing;
+}
+
+/// A place where something can be put in that is found there again after saving: a cell, or a control that
+/// shows more of the chosen row.
 struct Field {
-  QString list;
+  int part = 0;  ///< the number of the list or control in its window
   int row = 0;
-  QString column;
-  grid::Cell kind = grid::Cell::Text;
+  int column = 0;
 
   bool operator==(const Field&) const = default;
 };
 
-/// Half of one formula and half of another would grade everybody wrongly: the later clerk reads it anew. Of
-/// print options the last count.
-const QStringList kOthers{"sys_diem", "rep_rpt"};
+/// Several that are one field: of the ticks one takes the others' place, and a blank has one size.
+const QStringList kOneField{"ql_kh/ticking", "ql_uutien/ticking", "tn_in/form"};
 
-/// A digit is a text, a number and a mark.
-QString typed(const Field& field, int digit) {
-  return field.kind == grid::Cell::Date ? QString("0%1/03/2026").arg(digit) : QString::number(digit);
+/// Half of one formula and half of another would grade everybody wrongly: the later clerk reads it anew. Of
+/// print options the last count. People who are moved elsewhere are no field.
+const QStringList kOthers{"sys_diem", "rep_rpt", "clip_chuyen"};
+
+/// Which list they open depends on what is chosen.
+const QStringList kChosenLists{"ql_sv", "xt_hs"};
+
+QString typed(bool isDate, int digit) {
+  return isDate ? QString("0%1/03/2026").arg(digit) : QString::number(digit);
+}
+
+bool choose(ui::ComboList* list, int digit) {
+  ui::ComboItems items = list ? list->items() : ui::ComboItems();
+  items.removeIf([](const ui::ComboItem& item) { return item.heading; });
+  if (items.size() < 3) return false;
+  const ui::ComboItem item = items[digit % items.size()];
+  if (list->selectKey(item.key)) emit list->chosen(item);
+  return true;
+}
+
+/// A digit is a text, a number and a mark; a list has as many items.
+bool putInto(QWidget& control, int digit) {
+  if (!control.isVisible() || !control.isEnabled()) return false;
+  if (auto* button = qobject_cast<QAbstractButton*>(&control)) {
+    if (!button->isCheckable()) return false;
+    button->click();
+  } else if (auto* list = qobject_cast<ui::ComboList*>(&control)) {
+    return choose(list, digit);
+  } else if (control.inherits("QAbstractSpinBox")) {
+    control.setProperty("value", control.property("minimum").toInt() + digit);
+  } else if (auto* text = qobject_cast<QPlainTextEdit*>(&control)) {
+    if (text->isReadOnly()) return false;
+    text->selectAll();
+    text->insertPlainText(QString::number(digit));
+  } else if (auto* line = qobject_cast<QLineEdit*>(&control)) {
+    if (line->isReadOnly()) return false;
+    line->selectAll();
+    line->insert(typed(line->inherits("ui::DateBox"), digit));
+  }
+  QFocusEvent left(QEvent::FocusOut, Qt::TabFocusReason);
+  QCoreApplication::sendEvent(&control, &left);
+  return true;
+}
+
+QString shownIn(const QWidget& control) {
+  if (const auto* button = qobject_cast<const QAbstractButton*>(&control))
+    return button->isChecked() ? "1" : "0";
+  return control.property(control.metaObject()->userProperty().name()).toString().trimmed();
+}
+
+/// The lists and controls of a window, without what these are made of.
+QList<QWidget*> partsIn(const QWidget& window) {
+  static constexpr const char* kKinds[] = {"grid::Grid",     "QAbstractButton",  "QLineEdit",
+                                           "QPlainTextEdit", "QAbstractSpinBox", "ui::ComboList"};
+  QList<QWidget*> parts;
+  for (QWidget* part : window.findChildren<QWidget*>(Qt::FindDirectChildrenOnly))
+    if (std::ranges::any_of(kKinds, [&](const char* kind) { return part->inherits(kind); }))
+      parts += part;
+    else
+      parts += partsIn(*part);
+  return parts;
+}
+
+/// Changes with every write of a clerk's data, not with that of his layouts and options.
+qint64 writes() {
+  qint64 last = 0;
+  for (sql::Connection* site : {&db(), &dbDangKy(), &dbTracNghiem()})
+    for (const QString& table : site->tables())
+      if (!QStringList{"udeconfig", "udegiamsat"}.contains(table.toLower()))
+        last = std::max(last, site->lastWrite(table));
+  return last;
 }
 
 }  // namespace
 
-/// Every window in which something can be typed is opened by two clerks at once, who work on the same row.
-/// One window alone: tst_twoclerks bothTypeInTheSameRow:sys_phong
+/// Every window in which something can be put in is opened by two clerks at once, who work on the same row.
+/// One window alone: tst_twoclerks bothChangeTheSameRow:sys_phong/typing
 class TwoClerks : public QObject {
   Q_OBJECT
  private slots:
   void initTestCase() { prepareWindows(folder_); }
-  void bothTypeInTheSameRow_data();
-  void bothTypeInTheSameRow();
+  void bothChangeTheSameRow_data();
+  void bothChangeTheSameRow();
   void cleanup() { user_.reset(); }  // before the next one takes his place
   void cleanupTestCase();
 
  private:
   using Window = std::unique_ptr<QWidget>;
-  Window open();
-  grid::Grid* listOf(QWidget& window, const Field& field) const;
-  bool type(QWidget& window, const Field& field, const QString& text) const;
+  Window open(int row = 1);
+  bool put(QWidget& window, const Field& field, int digit) const;
+  QString shown(const QWidget& window, const Field& field) const;
   void save(QWidget& window) const;
   QString stored(const Field& field);
-  QList<Field> fields();
+  QList<Field> fields(Way way);
 
   QTemporaryDir folder_;
   std::unique_ptr<WillingUser> user_;
@@ -52,32 +136,57 @@ class TwoClerks : public QObject {
   int opened_ = 0, tried_ = 0;
 };
 
-void TwoClerks::bothTypeInTheSameRow_data() {
+void TwoClerks::bothChangeTheSameRow_data() {
   QTest::addColumn<QString>("key");
+  QTest::addColumn<int>("way");
   for (const Command& command : CommandRegistry::instance().all())
-    if (command.window && !kLeftOut.contains(command.key) && !kOthers.contains(command.key))
-      QTest::newRow(qPrintable(command.key)) << command.key;
+    if ((command.window || kChosenLists.contains(command.key)) && !kLeftOut.contains(command.key) &&
+        !kOthers.contains(command.key))
+      for (const auto& [name, way] : kWays)
+        QTest::addRow("%s/%s", qPrintable(command.key), name) << command.key << int(way);
 }
 
-TwoClerks::Window TwoClerks::open() {
-  Window window(command_->window(choiceFor(*command_)));
+/// With a row chosen, whose details the controls show.
+TwoClerks::Window TwoClerks::open(int row) {
+  Window window;
+  const QScopedValueRollback shown(ShowChildForm, std::function([&](QWidget* one) { window.reset(one); }));
+  if (command_->window)
+    window.reset(command_->window(choiceFor(*command_)));
+  else
+    command_->action(choiceFor(*command_));
   if (!window) return window;
   window->setAttribute(Qt::WA_DeleteOnClose, false);
   window->show();
   for (const QPointer<ui::ComboList>& box : partsOf<ui::ComboList>(window.get()))
     if (box) fillIfEmpty(*box);
+  for (const QPointer<grid::Grid>& list : partsOf<grid::Grid>(window.get()))
+    if (list) list->setCurrentCell(row, 1);
   return window;
 }
 
-grid::Grid* TwoClerks::listOf(QWidget& window, const Field& field) const {
-  return window.findChild<grid::Grid*>(field.list);
+bool TwoClerks::put(QWidget& window, const Field& field, int digit) const {
+  QWidget* part = partsIn(window).value(field.part);
+  if (!part) return false;
+  if (field.column == 0) return putInto(*part, digit);
+  auto* list = qobject_cast<grid::Grid*>(part);
+  if (!list || list->rowCount() < field.row || list->columnCount() < field.column) return false;
+  list->setCurrentCell(field.row, field.column);
+  const grid::Cell kind = list->columnAt(field.column).kind;
+  if (kind == grid::Cell::Check)
+    return list->editCell(field.row, field.column, list->isChecked(field.row, field.column) ? "0" : "1");
+  if (kind != grid::Cell::List)
+    return list->editCell(field.row, field.column, typed(kind == grid::Cell::Date, digit));
+  QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);  // the one that was open before
+  QTest::keyClick(list, Qt::Key_F4);
+  return choose(list->viewport()->findChild<ui::ComboList*>(), digit);
 }
 
-bool TwoClerks::type(QWidget& window, const Field& field, const QString& text) const {
-  grid::Grid* list = listOf(window, field);
-  if (!list || list->rowCount() < field.row || list->column(field.column) == 0) return false;
-  list->setCurrentCell(field.row, field.column);
-  return list->editCell(field.row, field.column, text);
+QString TwoClerks::shown(const QWidget& window, const Field& field) const {
+  const QWidget* part = partsIn(window).value(field.part);
+  if (!part) return {};
+  if (field.column == 0) return shownIn(*part);
+  const auto* list = qobject_cast<const grid::Grid*>(part);
+  return list ? list->text(field.row, field.column).trimmed() : QString();
 }
 
 void TwoClerks::save(QWidget& window) const {
@@ -85,45 +194,68 @@ void TwoClerks::save(QWidget& window) const {
     for (const ui::Tool& tool : bar ? flat(bar->tools()) : QList<ui::Tool>())
       if (tool.icon == "save" && bar->isVisible() && isEnabled(*bar, tool.key))
         return emit bar->triggered(tool);
+  for (QPushButton* button : window.findChildren<QPushButton*>())
+    if (button->isVisible() && button->text().remove('&').startsWith("Lưu")) return button->click();
 }
 
 QString TwoClerks::stored(const Field& field) {
-  const Window window = open();
-  const grid::Grid* list = window ? listOf(*window, field) : nullptr;
-  return list ? list->text(field.row, field.column).trimmed() : QString();
+  const Window window = open(field.row);
+  return window ? shown(*window, field) : QString();
 }
 
 /// Two of the first row that has any.
-QList<Field> TwoClerks::fields() {
-  constexpr int kRows = 6, kEnough = 2, kMostTried = 12;
-  QList<Field> found;
-  int tried = 0;
-  const Window window = open();
+QList<Field> TwoClerks::fields(Way way) {
+  constexpr int kRows = 6, kMostTried = 12;
+  const int enough = kOneField.contains(QTest::currentDataTag()) ? 1 : 2;
+  QList<QList<Field>> rows;
+  Window window = open();
   if (!window) return {};
-  for (const QPointer<grid::Grid>& list : partsOf<grid::Grid>(window.get()))
-    for (int row = 1; list && row <= std::min(list->rowCount(), kRows); ++row) {
-      for (int column = list->columnCount(); column > 0 && found.size() < kEnough; --column) {
-        const grid::Column about = list->columnAt(column);
-        const Field field{list->objectName(), row, about.key, about.kind};
-        if (about.kind == grid::Cell::Check || about.kind == grid::Cell::List || !about.formula.isEmpty())
-          continue;
-        const QString before = list->text(row, column);
-        if (!type(*window, field, typed(field, 3))) continue;
-        if (++tried > kMostTried) return found;
-        save(*window);
-        const QString now = list ? list->text(row, column).trimmed() : QString();
-        if (!now.isEmpty() && now != before && stored(field) == now) found += field;
-      }
-      if (!found.isEmpty()) return found;
+  const QList<QWidget*> parts = partsIn(*window);
+  for (int row = 1; row <= kRows; ++row) {
+    QList<Field> controls;
+    for (int part = 0; part < parts.size(); ++part) {
+      const auto* list = qobject_cast<const grid::Grid*>(parts[part]);
+      if (!list && way == Way::Form) controls += {part, row};
+      if (!list || way == Way::Form || row > list->rowCount()) continue;
+      QList<Field> cells;
+      for (int column = list->columnCount(); column > 0; --column)
+        if (wayOf(list->columnAt(column).kind) == way && list->columnAt(column).formula.isEmpty())
+          cells += {part, row, column};
+      rows += cells;
     }
+    rows += controls;
+  }
+  QList<Field> found;
+  int tried = 0, chosen = 1;
+  bool isRefused = false;
+  user_->onError = [&](const QString&) { isRefused = true; };
+  for (const QList<Field>& row : std::as_const(rows)) {
+    for (const Field& field : row) {
+      if (isRefused || chosen != field.row) window = open(field.row);  // or the next is refused with it
+      isRefused = false;
+      chosen = field.row;
+      const QString before = shown(*window, field);
+      const qint64 wrote = writes(), habits = db().lastWrite("udeConfig");
+      if (!put(*window, field, 3) || db().lastWrite("udeConfig") != habits) continue;
+      if (++tried > kMostTried) return found;
+      save(*window);
+      const QString now = shown(*window, field);
+      if (!now.isEmpty() && now != before && writes() != wrote && stored(field) == now) found += field;
+      if (found.size() == enough) return found;
+    }
+    if (!found.isEmpty()) return found;
+  }
   return found;
 }
 
-void TwoClerks::bothTypeInTheSameRow() {
+void TwoClerks::bothChangeTheSameRow() {
   QFETCH(QString, key);
+  QFETCH(int, way);
   const auto begin = [this] {
     useConnection(sql::Connection::memoryCopyOf(folder_.filePath("school.db")));
     logInAs("ADMIN");
+    readOnlineTestLogin();
+    readPortalLogin();
   };
   begin();
   ++opened_;
@@ -132,31 +264,33 @@ void TwoClerks::bothTypeInTheSameRow() {
   gClipSV = {choiceFor(*command_).code.left(10) + "01"};
   user_ = std::make_unique<WillingUser>(folder_.path());
   user_->useDialog = [](QDialog&) {};
-  const QList<Field> fields = this->fields();
+  const QList<Field> fields = this->fields(Way(way));
   if (fields.isEmpty()) return;
   ++tried_;
   begin();
   QStringList told;
   user_->onError = [&](const QString& text) { told += text; };
 
-  const Window first = open(), second = open();
   const Field &one = fields.first(), &other = fields.last();
-  QVERIFY(type(*first, one, typed(one, 4)));
+  Window first = open(one.row);
+  const Window second = open(other.row);
+  QVERIFY(put(*first, one, 4));
   save(*first);
   if (other != one) {  // the first day of a period stands before its last
-    QVERIFY(type(*second, other, typed(other, 2)));
+    QVERIFY(put(*second, other, 2));
     save(*second);
     QCOMPARE(told.join('\n'), "");
-    QCOMPARE(stored(other), listOf(*second, other)->text(other.row, other.column).trimmed());
+    QCOMPARE(stored(other), shown(*second, other));
   }
-  const QString mine = listOf(*first, one)->text(one.row, one.column).trimmed();
-  QCOMPARE(stored(one), mine);
+  QCOMPARE(stored(one), shown(*first, one));
+  if (Way(way) == Way::Ticking) return;
 
-  const Window third = open();
-  QVERIFY(type(*first, one, typed(one, 6)));
+  const Window third = open(one.row);
+  if (qobject_cast<QDialog*>(first.get())) first = open(one.row);  // it had closed
+  QVERIFY(put(*first, one, 5));
   save(*first);
   const QString newer = stored(one);
-  QVERIFY(type(*third, one, typed(one, 7)));
+  QVERIFY(put(*third, one, 6));
   save(*third);
   QCOMPARE(told.size(), 1);
   QVERIFY2(told.first().contains(newer), qPrintable(told.first()));
@@ -168,7 +302,7 @@ void TwoClerks::bothTypeInTheSameRow() {
 
 /// A window in which the sample school has no rows isn't tried.
 void TwoClerks::cleanupTestCase() {
-  QVERIFY2(tried_ > 30 || tried_ == opened_,
+  QVERIFY2(tried_ > 75 || tried_ == opened_,
            qPrintable(QString("tried %1 of %2 windows").arg(tried_).arg(opened_)));
 }
 

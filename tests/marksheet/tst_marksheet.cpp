@@ -667,6 +667,17 @@ class MarkSheet : public QObject {
         1);
   }
 
+  /// His retake may end with the mark. The test program watches the order of the locks.
+  void aMarkOfWhoIsRegisteredForARetake() {
+    const Taught taught;
+    db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, 4)",
+              {taught.students[0], taught.unit});
+    Answers answers;
+    Sheet sheet(taught);
+    for (const char* mark : {"7", "8"}) QVERIFY(sheet.grid().editCell(1, "KD01", mark));
+    QVERIFY(taught.stored(0).contains("KD01=8"));
+  }
+
   void entersByExamRoom() {
     const Taught taught;
     db().exec("delete from udeKhoaThi");

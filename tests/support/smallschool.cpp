@@ -11,6 +11,7 @@
 #include "rules/common/currentuser.h"
 #include "rules/common/database.h"
 #include "system/clock.h"
+#include "tests/support/lockorder.h"
 #include "tests/support/schoolfile.h"
 
 namespace {
@@ -66,6 +67,7 @@ QString schoolFile(int students) {
 std::unique_ptr<sql::Connection> smallSchool() {
   sys::setToday(kSmallSchoolDay);
   static const QString path = schoolFile(400);
+  watchLockOrder();
   return sql::Connection::memoryCopyOf(path);
 }
 

@@ -7,6 +7,7 @@
 #include "reportlib/core/clsreport.h"
 #include "rules/admissions/noticelayout.h"
 #include "rules/common/codes.h"
+#include "rules/common/joining.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/messages.h"
@@ -185,10 +186,7 @@ void List::listAnew(const RecordIds& ids, bool ofClipboard) {
   title_ = ofClipboard ? GetTenNganh(BoPhanma_) : withRecordKinds(GetTenNganh(BoPhanma_));
   failedScore_ = failedSearch_ = failedConditions_ = {};
   totalsAsRead_.clear();
-  formula_ = ScoreFormula();
-  formulaBox_->setText(ScoreFormula::stored());
-  // With a faulty one the list shows the stored totals, and the formula can be mended here.
-  safely([this] { formula_ = ScoreFormula(formulaBox_->text()); });
+  showFormula(ScoreFormula::stored());
   grid_->setEditable(may(Right::Edit) && (ofClipboard || mayChange(BoPhanma_)));
   list(ids, ofClipboard ? QString() : BoPhanma_);
   filter();
@@ -209,14 +207,36 @@ void List::dress(int row, const sql::Row& applicant) {
 
 // --- Scores and filters
 
+/// With a faulty one the list shows the stored totals, and the formula can be mended here.
+void List::showFormula(const QString& stored) {
+  storedFormula_ = stored;
+  formula_ = ScoreFormula();
+  formulaBox_->setText(stored);
+  safely([&] { formula_ = ScoreFormula(stored); });
+}
+
+/// A colleague may have changed it, and all totals come from one.
+void List::followFormula() {
+  const QString stored = ScoreFormula::stored();
+  if (stored == storedFormula_) return;
+  showFormula(stored);
+  summarise();
+}
+
 /// The school's formula changes only when the user has changed it here.
 void List::takeFormula() {
-  if (!formulaBox_->isModified()) return;
+  if (!formulaBox_->isModified()) return followFormula();
   formulaBox_->setModified(false);
   const QString typed = formulaBox_->text();
-  if (typed == formula_.text()) return;
+  if (typed == formula_.text()) return followFormula();
   const ScoreFormula formula(typed);
-  formula.store();
+  try {
+    formula.store(storedFormula_);
+  } catch (const Overtaken&) {
+    followFormula();
+    throw;
+  }
+  storedFormula_ = typed;
   formula_ = formula;
   summarise();
   for (int row = 1; row <= grid_->rowCount(); ++row)
@@ -225,8 +245,14 @@ void List::takeFormula() {
 }
 
 void List::summarise() {
+  if (grid_->columnAt("DIEMTONG").formula != formula_.text())
+    grid_->changeColumn("DIEMTONG", [this](grid::Column& total) { total.formula = formula_.text(); });
   if (formula_.isEmpty()) return;
   for (int row = 1; row <= grid_->rowCount(); ++row) {
+    if (saves_ && !grid_->isRowChanged(row)) {
+      grid_->setNumber(row, "DIEMTONG", storedTotal(row));
+      continue;
+    }
     double total = totalsAsRead_.value(storedId(row));
     QString fault;
     try {
@@ -320,9 +346,13 @@ bool List::save() {
   takeFormula();
   QStringList passedOver;
   {
-    const auto showTotals = qScopeGuard([this] { summarise(); });
+    saves_ = true;
+    const auto showTotals = qScopeGuard([this] {
+      saves_ = false;
+      summarise();
+    });
+    summarise();
     for (int row = 1; row <= grid_->rowCount(); ++row) {
-      if (!grid_->isRowChanged(row)) grid_->setNumber(row, "DIEMTONG", storedTotal(row));
       if (!isLeftOut(row) || !grid_->isRowChanged(row)) continue;
       passedOver += QString("Dòng %1: hồ sơ mới phải nhập ở Danh sách đăng ký.").arg(row);
       grid_->setRowChanged(row, false);

@@ -23,6 +23,8 @@ class udeListHoSoSV_XT : public ApplicantList {
   void dress(int row, const sql::Row& applicant) override;
 
   void takeFormula();
+  void followFormula();
+  void showFormula(const QString& stored);
   void summarise() override;
   void filter();
   void FilterByScore();
@@ -45,9 +47,11 @@ class udeListHoSoSV_XT : public ApplicantList {
   admissions::TickPair admitted_, paidFee_, paidTuition_;
   QLineEdit *formulaBox_, *scoreBox_, *searchBox_;
   ui::ComboList *signs_, *searchFields_;
+  QString storedFormula_;  ///< as it was read
   admissions::ScoreFormula formula_;
   QHash<qint64, double> totalsAsRead_;
   bool ofClipboard_ = false;
+  bool saves_ = false;  ///< the totals of unchanged rows stay as they are stored
   QString title_;
 
   /// Each filter keeps the codes that it hides; a row shows when none does.

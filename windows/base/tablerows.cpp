@@ -123,6 +123,37 @@ QString firstText(const grid::Grid& grid, int row) {
   return {};
 }
 
+/// Takes over what somebody else stored in the row's record since it was read: `now` in place of `before`.
+/// What the user changed stays, except where both changed the same; these columns are given back with what
+/// was typed there. What the list computes it computes anew.
+QMap<int, QString> joinRecord(grid::Grid& grid, int row, const sql::Row& before, const sql::Row& now) {
+  QMap<int, QString> changedByBoth;
+  for (int column = 1; column <= grid.columnCount(); ++column) {
+    const grid::Column& shown = grid.columnAt(column);
+    const QString field = fieldOf(shown);
+    if (shown.kind == Cell::RowNumber || !now.has(field) || before[field] == now[field]) continue;
+    if (!shown.locked && shown.formula.isEmpty() && !keepsSecret(grid, row, column)) {
+      const sql::Value own = valueOf(grid, row, column);
+      if (!showsSame(shown.kind, before[field], own) && !showsSame(shown.kind, now[field], own))
+        changedByBoth[column] = grid.text(row, column);
+    }
+    showValue(grid, row, column, now[field]);
+  }
+  grid.setRowId(row, now.index() + 1);
+  return changedByBoth;
+}
+
+/// Says what stands in these columns now, and what was typed there.
+QString lostIn(const grid::Grid& grid, int row, const QMap<int, QString>& columns) {
+  QStringList lost;
+  for (const auto& [column, typed] : columns.asKeyValueRange()) {
+    lost += grid.columnAt(column).caption.simplified();
+    if (grid.columnAt(column).kind != Cell::Check)
+      lost.last() += QString(": \"%1\" (bạn đã nhập: \"%2\")").arg(grid.text(row, column), typed);
+  }
+  return QString("Dòng %1: %2").arg(row).arg(lost.join(", "));
+}
+
 }  // namespace
 
 void offerLists(grid::Grid& grid) {
@@ -157,29 +188,6 @@ int takeRecord(const grid::Grid& grid, int row, sql::Recordset& records) {
   return record;
 }
 
-QStringList joinRecord(grid::Grid& grid, int row, const sql::Row& before, const sql::Row& now) {
-  QStringList changedByBoth;
-  for (int column = 1; column <= grid.columnCount(); ++column) {
-    const grid::Column& shown = grid.columnAt(column);
-    const QString field = fieldOf(shown);
-    if (shown.kind == Cell::RowNumber || !now.has(field) || before[field] == now[field]) continue;
-    bool isLost = false;
-    if (!shown.locked && !keepsSecret(grid, row, column)) {
-      const sql::Value own = valueOf(grid, row, column);
-      isLost = !showsSame(shown.kind, before[field], own) && !showsSame(shown.kind, now[field], own);
-    }
-    const QString typed = grid.text(row, column);
-    showValue(grid, row, column, now[field]);
-    if (isLost)
-      changedByBoth += shown.caption.simplified() +
-                       (shown.kind == Cell::Check
-                            ? QString()
-                            : QString(": \"%1\" (bạn đã nhập: \"%2\")").arg(grid.text(row, column), typed));
-  }
-  grid.setRowId(row, now.index() + 1);
-  return changedByBoth;
-}
-
 QString joinRecords(grid::Grid& grid, sql::Recordset& records, const sql::Recordset& stored,
                     const std::function<void(int row, const sql::Row& record)>& dress) {
   constexpr int kKey = 0;  // every table begins with the column that tells its rows apart
@@ -189,13 +197,15 @@ QString joinRecords(grid::Grid& grid, sql::Recordset& records, const sql::Record
   for (const sql::Row record : std::as_const(records)) known.insert(record.text(kKey));
 
   QStringList lost;
+  sql::Recordset edited = stored;
   const grid::Grid::Loading loading(grid);
   for (int row = grid.rowCount(); row >= 1; --row) {
     if (grid.rowId(row) == 0) continue;
     const sql::Row before = records.row(int(grid.rowId(row)) - 1);
     if (const auto record = recordOf.constFind(before.text(kKey)); record != recordOf.cend()) {
-      const QStringList columns = joinRecord(grid, row, before, stored.row(*record));
-      if (!columns.isEmpty()) lost.prepend(QString("Dòng %1: %2").arg(row).arg(columns.join(", ")));
+      const QMap<int, QString> columns = joinRecord(grid, row, before, stored.row(*record));
+      if (dress) dress(row, edited.row(takeRecord(grid, row, edited)));
+      if (!columns.isEmpty()) lost.prepend(lostIn(grid, row, columns));
     } else {
       if (grid.isRowChanged(row)) lost.prepend("Đã bị xóa: " + firstText(grid, row));
       grid.removeRow(row);

@@ -30,14 +30,10 @@ void showRecord(grid::Grid& grid, int row, const sql::Row& record);
 /// row that is not stored yet becomes a new record with all its columns. The record's number, from 0.
 int takeRecord(const grid::Grid& grid, int row, sql::Recordset& records);
 
-/// Takes over what somebody else stored in the row's record since it was read: `now` in place of `before`.
-/// What the user changed stays, except where both changed the same; these columns are given back with what
-/// was typed there.
-QStringList joinRecord(grid::Grid& grid, int row, const sql::Row& before, const sql::Row& now);
-
-/// The same for all rows of a list: `stored` takes the place of `records`, and what others added or deleted
-/// comes and goes. `dress` adds to a row what is no field of its record. Names the rows where changes of the
-/// user had to give way.
+/// Takes over what somebody else stored in the rows of a list since they were read: `stored` takes the place
+/// of `records`, and what others added or deleted comes and goes. What the user changed stays, except where
+/// both changed the same. `dress` adds to a row what is no field of its record, as it is edited. Names the
+/// rows where changes of the user had to give way.
 QString joinRecords(grid::Grid& grid, sql::Recordset& records, const sql::Recordset& stored,
                     const std::function<void(int row, const sql::Row& record)>& dress = {});
 /// Stores edited records. Where somebody else has saved the same ones since they were read, `join` brings

@@ -2,6 +2,7 @@
 
 #include "grid/listing.h"
 #include "rules/common/codes.h"
+#include "rules/common/joining.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/choices.h"
 #include "rules/common/lookups/people.h"
@@ -160,7 +161,8 @@ void udeHocBong::Loaddata() {
         if (unit.hasSubstitutes) grid_->setCellColours(row, "TenHP", {}, kSubstituted);
         grid_->setNumber(row, "Heso", unit.credits);
         grid_->setText(row, "VietTat", unit.shortName);
-        showPlan(row, unit);
+        showTerms(row, unit.terms);
+        showCommonExam(row, unit.commonExam);
       }
     }
     grid_->sumIntoHeadings("Heso", grid::Group1);
@@ -168,10 +170,9 @@ void udeHocBong::Loaddata() {
   setChanged(false);
 }
 
-void udeHocBong::showPlan(int row, const PlanUnit& unit) {
+void udeHocBong::showTerms(int row, const QSet<int>& terms) {
   for (int term = 1; term <= terms_; ++term)
-    grid_->setChecked(row, QString("L%1").arg(term), unit.terms.contains(term));
-  showCommonExam(row, unit.commonExam);
+    grid_->setChecked(row, QString("L%1").arg(term), terms.contains(term));
 }
 
 /// A unit belongs to one term: the new tick takes the others away. On a term's own row it goes to all units
@@ -210,15 +211,29 @@ bool udeHocBong::save() {
     changed |= seen == read_.end() || seen->terms != unit.terms || seen->commonExam != unit.commonExam;
   }
   const bool intoSchoolPlan = changed && AskYesNo("Thêm vào kế hoạch toàn trường.");
-  catalog::saveClassPlan(Malop_, units, intoSchoolPlan, read_);
-  read_ = catalog::loadClassPlan(Malop_);  // with what others changed meanwhile
-  {
-    const grid::Grid::Loading loading(*grid_);
-    for (const PlanUnit& unit : std::as_const(read_))
-      if (const int row = grid_->findRow(unit.code)) showPlan(row, unit);
+  try {
+    catalog::saveClassPlan(Malop_, units, intoSchoolPlan, read_);
+  } catch (const Overtaken&) {
+    followPlan();
+    throw;
   }
+  followPlan();
   setChanged(false);
   return true;
+}
+
+/// Shows what was stored since the plan was read. Elsewhere what the user chose stays.
+void udeHocBong::followPlan() {
+  QHash<QString, PlanUnit> before;
+  for (const PlanUnit& unit : std::as_const(read_)) before.insert(unit.code, unit);
+  read_ = catalog::loadClassPlan(Malop_);
+  const grid::Grid::Loading loading(*grid_);
+  for (const PlanUnit& unit : std::as_const(read_)) {
+    const PlanUnit old = before.value(unit.code);
+    const int row = grid_->findRow(unit.code);
+    if (row && old.terms != unit.terms) showTerms(row, unit.terms);
+    if (row && old.commonExam != unit.commonExam) showCommonExam(row, unit.commonExam);
+  }
 }
 
 void udeHocBong::showLessons() {

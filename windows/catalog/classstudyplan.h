@@ -22,9 +22,10 @@ class udeHocBong : public ChildWindow {
   void setupColumns();
   void ChuyenKhungNganh();
   void SaveData();
+  void followPlan();
   void showLessons();
   void importCells();
-  void showPlan(int row, const catalog::PlanUnit& unit);
+  void showTerms(int row, const QSet<int>& terms);
   void showCommonExam(int row, const QString& classes);
   void LoadKeHoachNam();
   void showPlannedUnit(int row, const catalog::PlannedUnit& unit);

@@ -289,11 +289,10 @@ void udeDiemNhap_QD22::Savediem(const QList<marksheet::EditedCell>& cells) {
   QList<MarkLine> stored;
   marksheet::StoredEntry action{entry_, marks, notes.keys()};
   askBeforeReplacing([&](const Replacing& decided) {
-    marksheet::storeAsEntry(action, [&] {
-      stored = marksheet::storeEntries(
-          entry_, marks, notes, {.heading = tenLop_ + '-' + unit_.text, .seen = seen, .replacing = decided},
-          seenNotes);
-    });
+    const grades::StoreOptions options{
+        .heading = tenLop_ + '-' + unit_.text, .seen = seen, .replacing = decided};
+    marksheet::storeAsEntry(
+        action, options, [&] { stored = marksheet::storeEntries(entry_, marks, notes, options, seenNotes); });
   });
   keepEntry(action);
   for (const auto& [student, note] : notes.asKeyValueRange()) lines_[student].note = note;

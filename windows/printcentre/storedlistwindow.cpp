@@ -48,7 +48,7 @@ udeBaoCao1::udeBaoCao1(ListKind Initloai) : kind_(Initloai), grid_(new grid::Gri
   resize(490, 360);
 
   for (const StoredList& list : storedLists(kind_))
-    grid_->setText(grid_->addRow({}, list.id), "tenBC", list.title);
+    grid_->setText(grid_->addRow(list.title, list.id), "tenBC", list.title);
   grid_->numberRows();
 }
 
@@ -57,11 +57,22 @@ void udeBaoCao1::run(void (udeBaoCao1::*action)()) {
 }
 
 void udeBaoCao1::saveTitles() {
-  QList<StoredList> renamed;
+  QList<Edited<StoredList>> renamed;
+  QList<int> rows;
   for (int row = 1; row <= grid_->rowCount(); ++row)
-    if (grid_->isRowChanged(row)) renamed.append({grid_->rowId(row), grid_->text(row, "tenBC")});
-  renameStoredLists(kind_, renamed);
-  for (int row = 1; row <= grid_->rowCount(); ++row) grid_->setRowChanged(row, false);
+    if (grid_->isRowChanged(row)) {
+      const StoredList seen{grid_->rowId(row), grid_->rowKey(row)};  // a row's key is its title as read
+      renamed.append({seen, {seen.id, grid_->text(row, "tenBC")}});
+      rows += row;
+    }
+  storeAndShow(
+      renamed, [&] { renameStoredLists(kind_, renamed); },
+      [&](qsizetype i) {
+        const auto& [seen, now] = renamed[i];
+        grid_->setRowKey(rows[i], seen.title);
+        grid_->setText(rows[i], "tenBC", now.title);
+        grid_->setRowChanged(rows[i], now.title != seen.title);
+      });
 }
 
 void udeBaoCao1::open() {

@@ -1,8 +1,8 @@
 #include "rules/common/lookups/absencerules.h"
 
+#include "rules/common/currentuser.h"
 #include "rules/common/database.h"
 #include "rules/common/messages.h"
-#include "rules/common/session.h"
 #include "rules/common/settings.h"
 
 namespace {
@@ -36,9 +36,9 @@ AbsenceRules LoadQuyDinhTietVang(const Regulation& regulation) {
 }
 
 void saveAbsenceRules(const Regulation& regulation, AbsenceRules rules) {
-  if (!gIsAdmin) throw Refusal("Chỉ người quản trị được sửa quy định tiết vắng.");
-  int method = rules.bySum;
   sql::Transaction transaction(db());
+  if (!isAdministrator()) throw Refusal("Chỉ người quản trị được sửa quy định tiết vắng.");
+  int method = rules.bySum;
   for (const auto& [name, value] : settingsOf(regulation, rules, method))
     SetConfig(name, QString::number(*value));
   transaction.commit();

@@ -79,20 +79,6 @@ QStringList registeredUnits(const MarkEntry& entry) {
   return units;
 }
 
-/// Whose mark may be corrected: a new one is refused where another stands meanwhile.
-QStringList studentsCorrected(QList<MarkEdit> edits, const StoreOptions& options) {
-  if (options.seen) edits.removeIf([&](const MarkEdit& edit) { return !options.seen(edit); });
-  return studentsIn(edits);
-}
-
-/// The register is locked before the marks, for `endRetakes`.
-void lockRetakes(const MarkEntry& entry, const QStringList& students) {
-  const Condition retakes = Condition{"Loai = 4"} && oneOf("mahp", registeredUnits(entry));
-  const StudentRows registered(students, "select mahs from udeMienThi where " + retakes.sql + " and mahs %1",
-                               retakes.values);
-  if (registered.begin() != registered.end()) const sql::Lock lock(db(), "study register");
-}
-
 /// Who passes the first sitting after all, since a mark was corrected, has nothing to retake or to pay for.
 void endRetakes(const MarkEntry& entry, const UnitSheet& sheet, const QStringList& corrected) {
   const MarkColumn* second = sheet.columnOfWeight(Lan::Second);
@@ -112,6 +98,14 @@ void requireConduct(const QString& command, const QString& classCode, int term, 
 }
 
 }  // namespace
+
+void lockRetakes(const MarkEntry& entry, QList<MarkEdit> edits, const StoreOptions& options) {
+  if (options.seen) edits.removeIf([&](const MarkEdit& edit) { return !options.seen(edit); });
+  const Condition retakes = Condition{"Loai = 4"} && oneOf("mahp", registeredUnits(entry));
+  const StudentRows registered(
+      studentsIn(edits), "select mahs from udeMienThi where " + retakes.sql + " and mahs %1", retakes.values);
+  if (registered.begin() != registered.end()) const sql::Lock lock(db(), "study register");
+}
 
 std::optional<double> typedMark(const QString& text) {
   if (text.trimmed().isEmpty()) return {};
@@ -134,7 +128,7 @@ QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
   if (edits.isEmpty()) return {};
   const QStringList students = studentsIn(edits);
   sql::Transaction transaction(db());
-  lockRetakes(entry, studentsCorrected(edits, options));
+  lockRetakes(entry, edits, options);
   UnitSheet sheet = sheetToWrite(entry, students);
   const EntryGate gate(entry, students);
   const QList<MarkEdit> wanted = without(options.replacing.kept, edits);

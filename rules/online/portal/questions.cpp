@@ -8,6 +8,7 @@
 #include "rules/common/requireright.h"
 #include "rules/online/sites.h"
 #include "rules/upgrade/schema.h"
+#include "sql/lock.h"
 
 namespace surveys {
 namespace {
@@ -111,6 +112,7 @@ QList<Question> questionsNumbered(const QList<int>& numbers) {
 int SaveCauHoi(Edited<Question>& edit) {
   sql::Connection& portal = dbDangKy();
   sql::Transaction transaction(portal);
+  const sql::Lock lock(portal, "survey questions");
   requireRight(online::kSurveysCommand, Right::Edit);
   const Question& question = edit.now;
   if (question.text.trimmed().isEmpty()) throw Refusal("Chưa nhập câu hỏi.");

@@ -29,6 +29,7 @@ struct Line {
   enum Break : quint8 { None, BeforeTheCommit, AfterTheCommit } breaks = None;
   bool isAway = false;  ///< nobody can connect
   int locked = 0;       ///< how often a lock is refused
+  int unsure = 0;       ///< how often it breaks when somebody looks for new rows
 };
 
 class LineDriver final : public bench::FileDriver {
@@ -36,6 +37,8 @@ class LineDriver final : public bench::FileDriver {
   LineDriver(Line& line, const QString& path) : FileDriver({"embedded", path}), line_(line) {}
 
   sql::Effect run(const sql::Command& command, sql::RowBuffer* result) override {
+    if (command.sql.contains("readcommittedlock") && line_.unsure-- > 0)
+      throw sql::Error(sql::Error::Kind::ConnectionLost, "lost");
     if (!command.sql.contains("sp_getapplock")) return FileDriver::run(command, result);
     return FileDriver::run({line_.locked-- > 0 ? "select -1" : "select 0"}, result);
   }
@@ -126,6 +129,26 @@ class TestServer : public QObject {
     QCOMPARE(server.logins(), 2);
   }
 
+  /// Whatever an action still wants of it.
+  void waitsOnceForAServerThatIsAway() {
+    const engines::Database database{QString()};
+    Line line;
+    int tried = 0;
+    Connection connection({"server"}, [&](const sql::Login&) {
+      ++tried;
+      if (!line.isAway) return std::make_unique<LineDriver>(line, database.path());
+      QThread::msleep(sql::kQuietMilliseconds + 100);
+      throw sql::Error(sql::Error::Kind::ConnectionLost, "away");
+    });
+    line = {Line::BeforeTheCommit, true};
+    {
+      Transaction transaction(connection);
+      EXPECT_ERROR(transaction.commit(), ConnectionLost);
+    }
+    for (int i = 0; i < 3; ++i) EXPECT_ERROR(connection.exec("delete from a"), ConnectionLost);
+    QCOMPARE(tried, 2);
+  }
+
   /// When the line breaks in the commit, the new rows tell whether they were stored.
   void breaksInTheCommit() {
     const engines::Database database{QString()};
@@ -159,7 +182,11 @@ class TestServer : public QObject {
       QVERIFY2(message.contains("chưa rõ"), qPrintable(message));
       line.isAway = false;
       connection.insert("insert into other (name) values ('x')");  // something else goes on
-      if (isStored) EXPECT_ERROR(enter("Cúc"), Failed);
+      if (isStored) {
+        line.unsure = 1;
+        EXPECT_ERROR(enter("Cúc"), ConnectionLost);
+        EXPECT_ERROR(enter("Cúc"), Failed);
+      }
       QCOMPARE(count(), before + isStored);
       enter("Dung");
       QCOMPARE(count(), before + isStored + 1);

@@ -118,10 +118,8 @@ void PersonList::UpdateMotHoso(const QString& code) {
 
 void PersonList::follow() {
   try {
-    const QString lost = joinStored();
-    for (int row = 1; row <= grid_->rowCount(); ++row)
-      if (grid_->rowId(row) != 0) dress(row, records().row(int(grid_->rowId(row)) - 1));
-    if (!lost.isEmpty()) ShowInfoMsg(windowTitle() + " vừa được sửa ở nơi khác:\n" + lost);
+    if (const QString lost = joinStored(); !lost.isEmpty())
+      ShowInfoMsg(windowTitle() + " vừa được sửa ở nơi khác:\n" + lost);
   } catch (const std::exception& failure) {
     ShowError(failure, "UpdateMotHoso");
   }
