@@ -5,11 +5,13 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QLockFile>
+#include <QScopedValueRollback>
 #include <filesystem>
 
 #include "data/school/school.h"
 #include "rules/common/currentuser.h"
 #include "rules/common/database.h"
+#include "sql/waiting.h"
 #include "system/clock.h"
 #include "tests/support/lockorder.h"
 #include "tests/support/schoolfile.h"
@@ -30,6 +32,7 @@ QString fileName(const QDir& build, const QString& stem) {
 }
 
 void make(const QString& path, int students) {
+  const QScopedValueRollback unwatched(sql::tellOfLock, {});  // nobody else works in it yet
   sql::Connection connection({.server = sql::kEmbeddedServer, .database = ":memory:"});
   school::createEmpty(connection);
   school::fillSample(connection, students);
