@@ -42,6 +42,12 @@ QString yearStatus(const StudentMarks& marks, int year, bool marked) {
   return decided.result ? *decided.result : marked ? statusAfterYear(marks, year) : QString();
 }
 
+QString stoppedAfter(const StudentMarks& marks, int year) {
+  const QString decided = yearStatus(marks, year, false);
+  return transcripts::outcomeOf(decided, marks.options()) == transcripts::Outcome::Continues ? QString()
+                                                                                             : decided;
+}
+
 QString admissionText(const StudentMarks& marks) {
   const QString result = transcripts::figuresOf(marks, {.goal = transcripts::Goal::Admission}).result;
   if (result.isEmpty()) return {};

@@ -29,6 +29,8 @@ inline Figure periodFigure(const Case& one) { return periodFigure(one.marks, one
 /// Whether the student goes on after a school year: in the office's word where it has decided that, else by
 /// the marks of a year that is `marked`.
 QString yearStatus(const grades::StudentMarks& marks, int year, bool marked);
+/// What the office has decided of a student who doesn't go on after a school year; empty for the others.
+QString stoppedAfter(const grades::StudentMarks& marks, int year);
 /// Whether the student may sit the graduation exam; empty until the course is over.
 QString admissionText(const grades::StudentMarks& marks);
 

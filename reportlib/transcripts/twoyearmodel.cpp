@@ -42,10 +42,12 @@ struct YearResults {
 
 /// The second year leads to the exam, unless the office has decided that the student doesn't go on.
 QString standingAfter(const StudentMarks& marks, int year, bool marked) {
-  const QString status = yearStatus(marks, year, marked && year == 1);
-  const bool goesOn = transcripts::outcomeOf(status, marks.options()) == transcripts::Outcome::Continues;
-  if (year == 1) return goesOn ? "Tiếp tục học năm thứ hai" : status;
-  if (!status.isEmpty() && !goesOn) return status;
+  if (year == 1) {
+    const QString status = yearStatus(marks, year, marked);
+    const bool goesOn = transcripts::outcomeOf(status, marks.options()) == transcripts::Outcome::Continues;
+    return goesOn ? "Tiếp tục học năm thứ hai" : status;
+  }
+  if (const QString stopped = stoppedAfter(marks, year); !stopped.isEmpty()) return stopped;
   const QString admission = marked ? admissionText(marks) : QString();
   return admission.isEmpty() ? QString() : admission + " tốt nghiệp";
 }

@@ -59,7 +59,9 @@ Attempts attemptsOf(const StudentMarks& marks, const QString& unit, bool firstSt
   const std::optional<double> final = GetDiemMon(marks, unit, MarkKind::Final).value;
   const bool retaken = again || GetDiemMon(marks, unit, MarkKind::BestRetake).number() > 0;
   std::optional<double> first;
-  if (again) first = GetDiemMon(marks, unit, MarkKind::FirstAverage, true).value;
+  if (again && GetDiemMon(marks, unit, MarkKind::BestRetake, true).number() == 0)
+    first = GetDiemMon(marks, unit, MarkKind::Final, true).value;
+  if (again && !first) first = GetDiemMon(marks, unit, MarkKind::FirstAverage, true).value;
   if (again && !first) first = GetDiemMon(marks, unit, MarkKind::Final, true).value;
   if (!first) first = GetDiemMon(marks, unit, MarkKind::FirstAverage).value;
   if (retaken) return {first, final};

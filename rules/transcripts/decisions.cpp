@@ -1,5 +1,6 @@
 #include "rules/transcripts/decisions.h"
 
+#include <algorithm>
 #include <map>
 
 #include "rules/common/codes.h"
@@ -48,6 +49,9 @@ grades::OpenClasses saveResults(QList<grades::TranscriptResult>& results, const 
   const grades::OpenClasses open = grades::openClasses(grades::loadMarks(students), review.period);
   results.removeIf([&](const auto& result) { return open.contains(result.student.left(kClassCode)); });
   if (results.isEmpty()) throw Refusal(grades::openText(open));
+  // Whoever's period wasn't over when the marks were read has no results in the list.
+  if (std::ranges::any_of(results, [](const auto& result) { return result.computed.isEmpty(); }))
+    throw Refusal("Điểm vừa được nhập đủ ở máy khác. Hãy đọc lại bảng điểm rồi lưu.");
   grades::FillXepLoaiColumns(results, resultKindOf(review.period), review.period.number(), seen);
   transaction.commit();
   return open;

@@ -357,6 +357,7 @@ class Periods : public QObject {
       QStringList told;
       for (const auto& [paper, caption] : papers) told << toldByPaper(paper.document, {caption}).value(0);
       QCOMPARE(told, QStringList(std::size(papers), "Bảo lưu"));
+      QCOMPARE(pages::texts(gReport().InlyLich(student).document).count("Bảo lưu"), 2);
     }
   }
 };

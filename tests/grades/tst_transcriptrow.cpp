@@ -73,8 +73,12 @@ class TestTranscriptRow : public QObject {
     c.student.process[c.lastUnit()].state = Process::Restudied;
     c.student.setAside[c.lastUnit()] = {{.component = "KD99", .lan = Lan::FirstAverage, .value = 3}};
     c.add({{Lan::First, 5}, {Lan::FirstAverage, 4.6}, {Lan::Final, 5}});  // typed
+    c.add({{Lan::First, 8}, {Lan::FirstAverage, 8}, {Lan::Final, 8}});
+    c.student.process[c.lastUnit()].state = Process::Restudied;
+    c.student.setAside[c.lastUnit()] = {{.component = "KD99", .lan = Lan::FirstAverage, .value = 5.2},
+                                        {.component = "KD10", .lan = Lan::Final, .value = 4}};  // typed, too
     const TranscriptRow row = GetDiemCaoNhat(c.student, columnsOf(c, true), {.retakeDetail = true});
-    QCOMPARE(shown(row), (QStringList{"4.0/6.5", "", "3.0 pink", "8.0", "5.0", ""}));
+    QCOMPARE(shown(row), (QStringList{"4.0/6.5", "", "3.0 pink", "8.0", "5.0", "", "4.0 pink", "8.0"}));
     QVERIFY(row.twoMarks);
   }
 

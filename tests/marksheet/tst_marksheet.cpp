@@ -674,6 +674,8 @@ class MarkSheet : public QObject {
               {taught.students[0], taught.unit});
     Answers answers;
     Sheet sheet(taught);
+    sheet.paste(1, "KD98", "8\t7\t9");  // with the average, which the other two have made meanwhile
+    QVERIFY(taught.stored(0).contains("KD99=9"));
     for (const char* mark : {"7", "8"}) QVERIFY(sheet.grid().editCell(1, "KD01", mark));
     QVERIFY(taught.stored(0).contains("KD01=8"));
   }

@@ -260,7 +260,7 @@ class Transcripts : public QObject {
     QTest::newRow("re-study sheet") << "ql_bdiemHL"
                                     << "33"
                                     << "thilai"
-                                    << "01 02 03"
+                                    << "02 03"
                                     << "C.T|5.0|CT";
     QTest::newRow("22") << "ql_bdiem"
                         << "37"
@@ -396,6 +396,12 @@ class Transcripts : public QObject {
     QCOMPARE(shown(), "Thôi học");
     db().exec(correct, {8.5, student});
     QCOMPARE(shown(), "Học tiếp");
+
+    decide("Thôi học");
+    db().exec(correct, {2, student});
+    decide("");  // while the marks say the same
+    db().exec(correct, {8.5, student});
+    QCOMPARE(shown(), "Học tiếp");
   }
 
   void rightsAndScope() {
@@ -472,6 +478,14 @@ class Transcripts : public QObject {
     window->DoToolBar("loadxet");
     QVERIFY(answers.shown.last().contains("Lý"));
     QCOMPARE(listed(window), "");
+
+    const Window early = readWindow("ql_bdiem", code, kYear1);
+    addMarks(student, "9990002", 6, 6, 6);
+    answers.expectError("đọc lại");  // the list has no results yet
+    early->DoToolBar("luu");
+    early->DoToolBar("load");
+    early->DoToolBar("luu");
+    QVERIFY(!grades::StoredResults({student}).value(student, ResultKind::Year, 1).classification.isEmpty());
   }
 
   void conductIsCountedByTheScaleThatRanked() {

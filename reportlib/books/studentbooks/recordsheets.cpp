@@ -122,7 +122,8 @@ class rptLL_M1 : public StudentBook {
     add("Xếp loại:", result.classification);
     add("Khen thưởng:", orNone(result.title));
     add("Kỷ luật:", saved ? orNone(GetKyLuat(marks, Period::year(year), true).text) : QString());
-    if (year == 2 && GetSoHocKyNganh(student.code) == 4 && !result.status.isEmpty())
+    if (year == 2 && GetSoHocKyNganh(student.code) == 4 && !result.status.isEmpty() &&
+        results::stoppedAfter(marks, year).isEmpty())
       add("Xét điều kiện dự thi tốt nghiệp:", results::admissionText(marks));
     else
       add("Kết quả xét lên lớp:", result.status);

@@ -72,6 +72,11 @@ UnitSheet sheetToWrite(const MarkEntry& entry, const QStringList& students) {
   return sheet;
 }
 
+/// Whether the user saw a mark that the edit changes. Averages may have come with other edits of the action.
+bool corrects(const MarkEdit& edit, const StoreOptions& options) {
+  return !options.seen || options.seen(edit);
+}
+
 /// The course unit, and the study group whose sheet it is: retakes are registered under either.
 QStringList registeredUnits(const MarkEntry& entry) {
   QStringList units{entry.unit};
@@ -100,7 +105,7 @@ void requireConduct(const QString& command, const QString& classCode, int term, 
 }  // namespace
 
 void lockRetakes(const MarkEntry& entry, QList<MarkEdit> edits, const StoreOptions& options) {
-  if (options.seen) edits.removeIf([&](const MarkEdit& edit) { return !options.seen(edit); });
+  edits.removeIf([&](const MarkEdit& edit) { return !corrects(edit, options); });
   const Condition retakes = Condition{"Loai = 4"} && oneOf("mahp", registeredUnits(entry));
   const StudentRows registered(
       studentsIn(edits), "select mahs from udeMienThi where " + retakes.sql + " and mahs %1", retakes.values);
@@ -157,7 +162,7 @@ QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
     else
       sheet.enter(edit.student, *column, edit.mark);
     changed += edit.student;
-    if (before && before != edit.mark) corrected += edit.student;
+    if (before && before != edit.mark && corrects(edit, options)) corrected += edit.student;
     audit += auditText(edit, before, GetHocPhanInfo(entry.unit).name, *column, gate, options);
   }
   if (!given.isEmpty()) throw WouldReplace(kGivenMarkGoes, given);

@@ -48,12 +48,25 @@ constexpr struct {
     {"Ghi chú", "Ghichu", &TranscriptResult::Ghichu, &StoredResult::note},
 };
 
-void join(Joining& joining, TranscriptResult& result, StoredResult seen, const StoredResult& stored) {
+/// A decision also stands while the marks happen to say the same.
+QString decidedIn(const TranscriptResult& result, const StoredResult& stored) {
+  QStringList columns;
+  for (const auto& [caption, column, shown, part] : kSettled) {
+    const QString text = (result.*shown).value_or(QString());
+    const bool stands = stored.decided && stored.decided->contains(column) && text == stored.*part;
+    if (stands || text != result.computed.value(column, text)) columns += column;
+  }
+  return columns.join(u' ');
+}
+
+/// Lays a result over the stored one, and tells which of its columns are decided.
+QString join(Joining& joining, TranscriptResult& result, StoredResult seen, StoredResult stored) {
   const auto keep = [](std::optional<QString>& shown, const QString& text) {
     if (!shown && !text.isEmpty()) shown = text;
   };
   // Nobody is left without a result that his marks give: emptying it takes the office's decision back.
-  if (result.ketqua && result.ketqua->isEmpty()) result.ketqua = result.computed.value("ketqua");
+  const bool isTakenBack = result.ketqua && result.ketqua->isEmpty();
+  if (isTakenBack) result.ketqua = result.computed.value("ketqua");
   for (const auto& [caption, column, shown, part] : kSettled) {
     if (!(result.*shown)) {
       keep(result.*shown, stored.*part);
@@ -71,19 +84,8 @@ void join(Joining& joining, TranscriptResult& result, StoredResult seen, const S
   keep(result.xepLoai, stored.classification);
   if (!result.xepLoaiso && stored.classificationCode != 0) result.xepLoaiso = stored.classificationCode;
   if (!result.DiemTB && stored.average) result.DiemTB = sys::formatNumber(*stored.average, {});
-}
-
-/// A decision also stands while the marks happen to say the same.
-QString decidedIn(const TranscriptResult& result, const StoredResult& stored) {
-  QStringList columns;
-  for (const auto& [caption, column, shown, part] : kSettled) {
-    const auto computed = result.computed.constFind(column);
-    if (computed == result.computed.cend()) continue;
-    const QString text = (result.*shown).value_or(QString());
-    if (text != *computed || (text == stored.*part && stored.decided && stored.decided->contains(column)))
-      columns += column;
-  }
-  return columns.join(u' ');
+  if (isTakenBack && stored.decided) stored.decided->removeAll("ketqua");
+  return decidedIn(result, stored);
 }
 
 }  // namespace
@@ -138,9 +140,10 @@ void FillXepLoaiColumns(QList<TranscriptResult>& results, ResultKind kind, int n
   const sql::Lock lock(db(), "results");
   const StoredResults stored(students);
   Joining joining;
+  QStringList decided;
   for (TranscriptResult& result : results)
-    join(joining, result, seen.value(result.student, kind, number),
-         stored.value(result.student, kind, number));
+    decided += join(joining, result, seen.value(result.student, kind, number),
+                    stored.value(result.student, kind, number));
   joining.finish();
 
   QList<sql::Params> old, rows;
@@ -150,8 +153,7 @@ void FillXepLoaiColumns(QList<TranscriptResult>& results, ResultKind kind, int n
                  sql::orNull(result.xepLoai),
                  sql::orNull(sys::parseNumber(result.DiemTB.value_or(QString()))), sql::orNull(result.ketqua),
                  sql::orNull(result.khenthuong), sql::orNull(result.khenthuongxet),
-                 sql::orNull(result.kyLuatxet), sql::orNull(result.Ghichu),
-                 decidedIn(result, stored.value(result.student, kind, number))});
+                 sql::orNull(result.kyLuatxet), sql::orNull(result.Ghichu), decided[rows.size()]});
   }
   db().execMany("delete from udeKetQua where mahs = ? and HocKy = ? and (left(Loai, 2) = ? or Loai is null)",
                 old);

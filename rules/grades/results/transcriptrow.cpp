@@ -73,18 +73,23 @@ TranscriptRow GetDiemCaoNhat(const StudentMarks& student, const QList<Transcript
     const Mark final = read(MarkKind::Final);
     const bool awaited = final.number() < kPass && !restudied && awaitsExam(student, column.unit);
     const bool retaken = read(MarkKind::BestRetake).value.has_value();
-    const std::optional<double> afterRetake = read(MarkKind::AfterRetake).value;
     if (first.number() < kPass && !awaited) failedFirstAverage.add(column.credits);
     if ((final.number() < kPass || !isPass(final.result)) && !awaited) failed.add(column.credits);
     row.credits += column.credits;
     row.sum += column.credits * (byFirstAttempt ? first : final).number();
 
+    // The unit's mark or, of who sat its exam again, what it was before and after that.
+    const auto inDetail = [&](bool aside) {
+      const std::optional<double> before = read(MarkKind::FirstAverage, aside).value,
+                                  after = read(MarkKind::AfterRetake, aside).value,
+                                  mark = read(MarkKind::Final, aside).value;
+      if (!before || !read(MarkKind::BestRetake, aside).value)
+        return shownMark(mark ? mark : before, pattern);
+      return shownMark(before, pattern) + '/' + shownMark(after ? after : mark, pattern);
+    };
     if (view.retakeDetail && !byFirstAttempt) {
-      cell.text = shownMark(retaken || !final.value ? first.value : final.value, pattern);
-      if (retaken) {
-        cell.text += '/' + shownMark(afterRetake, pattern);
-        row.twoMarks = true;
-      }
+      cell.text = inDetail(false);
+      row.twoMarks |= retaken;
     } else if (byFirstAttempt && !restudied) {
       cell.text = shownMark(first.value, pattern);
     } else {
@@ -109,10 +114,7 @@ TranscriptRow GetDiemCaoNhat(const StudentMarks& student, const QList<Transcript
       TranscriptCell& current = row.cells[i + 1];
       current = cell;
       current.back = readsBelow5(cell) ? kBelow5 : QColor();
-      cell.text = shownMark(read(MarkKind::FirstAverage, true).value, pattern);
-      const std::optional<double> asideRetake = read(MarkKind::AfterRetake, true).value;
-      if (read(MarkKind::BestRetake, true).value && asideRetake && !cell.text.isEmpty())
-        cell.text += '/' + shownMark(asideRetake, pattern);
+      cell.text = inDetail(true);
     }
     if (readsBelow5(cell) || cell.text.isEmpty()) {  // without a mark, too: it counts as 0 in the averages
       cell.back = kBelow5;

@@ -167,6 +167,11 @@ class TestTranscripts : public QObject {
     QVERIFY2(pages::beside(paper, "Toán", 3).contains("5.6"),
              qPrintable(pages::beside(paper, "Toán", 3).join(u'|')));
   }
+  void aTypedMarkOfTheFirstStudyIsPrinted() {
+    const QString code = addTranscriptClass(named("m6").levelAndMode);
+    db().exec("update udediem10101 set diem = 2 where mahp = 'LAN1' and lan = 100");
+    QCOMPARE(row(named("m6").member(code + "01", "", true).document, "Sử", 3), "1|2.0|7.0");
+  }
 
   void aLongCourseIsPrintedWhole_data() { eachModel(); }
   void aLongCourseIsPrintedWhole() {
