@@ -67,6 +67,11 @@ QList<PlanUnit> joined(QList<PlanUnit> units, const QList<PlanUnit>& seen, const
   for (PlanUnit& unit : units) {
     const PlanUnit now = in(stored, unit.code);
     Edited<PlanUnit> edit{in(seen, unit.code), ofMajor(unit)};
+    if (now.code.isEmpty() &&  // it has left the curriculum
+        std::tie(edit.now.terms, edit.now.commonExam) != std::tie(edit.seen.terms, edit.seen.commonExam)) {
+      joining.loseRow("Học phần " + edit.seen.name);
+      continue;
+    }
     joining.lay(edit, now, now.name, Part{"Học kỳ", &PlanUnit::terms, inWords},
                 Part{"Thi chung", &PlanUnit::commonExam, GetLopHPListText});
     unit = edit.now;

@@ -16,6 +16,8 @@ void Joining::lose(const QString& caption, const QString& stored, const QString&
     lost_ += QString("%1: \"%2\" (bạn đã nhập: \"%3\")").arg(caption, shortened(stored), shortened(typed));
 }
 
+void Joining::loseRow(const QString& name) { lost_ += name + " vừa bị xóa ở máy khác"; }
+
 void Joining::finish() const {
   if (lost_.isEmpty()) return;
   throw Overtaken("Người khác vừa sửa, nội dung mới đã hiện lên:\n" + lost_.mid(0, kMostNamed).join('\n') +

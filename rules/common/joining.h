@@ -61,7 +61,11 @@ class Joining {
   /// For what is no field: names what is stored in its place.
   void lose(const QString& caption, const QString& stored, const QString& typed);
 
-  /// Throws `Overtaken` with both values of each field that colleagues have changed, too.
+  /// For a row that was read and has been deleted since: a change to one of its fields doesn't bring it back.
+  /// The rule leaves in the edit what the window is to show without it.
+  void loseRow(const QString& name);
+
+  /// Throws `Overtaken` with both values of each field that colleagues have changed, too, and lost rows.
   void finish() const;
 
  private:

@@ -44,10 +44,14 @@ void join(ListChanges& changes, const std::optional<Exam>& exam, const QHash<QSt
     if (duty == ListDuty::Numbers) edit.now.code = edit.seen.code;
     if (duty == ListDuty::Codes)
       std::tie(edit.now.number, edit.now.room) = std::tie(edit.seen.number, edit.seen.room);
-    if (stored.id != 0)
+    if (stored.id != 0) {
       joining.lay(edit, stored, GetHoSoSV(edit.now.student).name, Part{"SBD", &Candidate::number},
                   Part{"Phòng", &Candidate::room}, Part{"Số phách", &Candidate::code},
                   Part{"Ghi chú", &Candidate::note}, Part{"GV nhập điểm", &Candidate::teacher, GetHoTenGV});
+    } else if (!edit.seen.student.isEmpty() && !edit.now.room.isEmpty()) {
+      joining.loseRow("Chỗ thi của " + GetHoSoSV(edit.now.student).name);
+      edit = {{}, {.student = edit.now.student}};
+    }
   }
   joining.finish();
 }

@@ -47,7 +47,7 @@ QStringList freeNumbers(const ClassExamKey& key, const QStringList& students, co
 
 struct ListChanges {
   Edited<Exam> exam;                 ///< date, start, duration and note; without an id before there was one
-  QList<Edited<Candidate>> written;  ///< one without a room is no candidate
+  QList<Edited<Candidate>> written;  ///< one without a room is no candidate; `seen` is empty for new ones
   QStringList removed;               ///< students
 };
 /// Rooms that the changes fill beyond their seats, as "A101: 37/25". One without any takes everybody.

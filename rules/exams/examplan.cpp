@@ -75,6 +75,7 @@ sql::Recordset taughtPairs(const PlanChoice& choice) {
 
 /// What the plan keeps of an exam.
 void take(PlannedExam& pair, const sql::Row& exam) {
+  pair.hasExam = true;
   pair.group = exam.text("Nhom");
   pair.order = exam.integer("stt");
   pair.date = exam.date("ngaythi");
@@ -82,15 +83,30 @@ void take(PlannedExam& pair, const sql::Row& exam) {
   pair.note = exam.text("Ghichu");
 }
 
+auto planOf(auto& pair) { return std::tie(pair.group, pair.date, pair.duration, pair.note); }
+
+QString titleOf(const PlannedExam& pair) { return GetLopHPInfo(pair.classCode) + ", " + pair.unitName; }
+
 void lay(Joining& joining, Edited<PlannedExam>& pair, const sql::Row& exam) {
   PlannedExam stored = pair.seen;
   take(stored, exam);
+  pair.seen.hasExam = pair.now.hasExam = true;
   const int place = pair.now.order;
   const bool isMoved = place != pair.seen.order;
-  joining.lay(pair, stored, GetLopHPInfo(pair.now.classCode) + ", " + pair.now.unitName,
-              Part{"Nhóm", &PlannedExam::group}, Part{"Ngày thi", &PlannedExam::date},
-              Part{"Thời gian thi", &PlannedExam::duration}, Part{"Ghi chú", &PlannedExam::note});
+  joining.lay(pair, stored, titleOf(pair.now), Part{"Nhóm", &PlannedExam::group},
+              Part{"Ngày thi", &PlannedExam::date}, Part{"Thời gian thi", &PlannedExam::duration},
+              Part{"Ghi chú", &PlannedExam::note});
   pair.now.order = isMoved ? place : stored.order;  // whoever sorts last has his order
+}
+
+/// The class exam was deleted: the unit stands in the plan as one without any.
+void lose(Joining& joining, Edited<PlannedExam>& pair) {
+  joining.loseRow("Khóa thi của " + titleOf(pair.seen));
+  for (PlannedExam* one : {&pair.seen, &pair.now}) {
+    one->hasExam = false;
+    one->order = 0;
+    planOf(*one) = std::tuple(QString(), QDate(), QString(), QString());
+  }
 }
 
 }  // namespace
@@ -152,7 +168,10 @@ void saveExamPlan(QList<Edited<PlannedExam>>& edited, const QList<PlannedExam>& 
     requireInScope({pair.now.classCode});
     if (pair.now.unitName.isEmpty())
       throw Refusal("Học phần không còn trong danh mục, không lập kế hoạch thi được: " + pair.now.unit);
-    if (const std::optional<sql::Row> exam = exams.firstSittingOf(pair.now)) lay(joining, pair, *exam);
+    if (const std::optional<sql::Row> exam = exams.firstSittingOf(pair.now))
+      lay(joining, pair, *exam);
+    else if (pair.seen.hasExam)
+      lose(joining, pair);
   }
   joining.finish();
 
@@ -163,10 +182,12 @@ void saveExamPlan(QList<Edited<PlannedExam>>& edited, const QList<PlannedExam>& 
     additions += sql::Params{pair.group,     pair.order,    pair.date, pair.duration, pair.note,
                              key.examName(), key.classCode, key.unit,  column};
   };
-  for (const auto& [stored, now] : std::as_const(edited)) {
+  for (auto& [stored, now] : edited) {
     const std::optional<sql::Row> exam = exams.firstSittingOf(now);
     if (!exam) {
+      if (planOf(now) == planOf(stored)) continue;
       add(now);
+      now.hasExam = true;
       continue;
     }
     if (exam->flag("tcThi") &&
@@ -179,7 +200,7 @@ void saveExamPlan(QList<Edited<PlannedExam>>& edited, const QList<PlannedExam>& 
     requireInScope({pair.classCode});
     if (const std::optional<sql::Row> exam = exams.firstSittingOf(pair))
       orders += sql::Params{pair.order, (*exam)["ID"]};
-    else
+    else if (!pair.hasExam)
       add(pair);
   }
   db().execMany(

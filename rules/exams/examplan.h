@@ -24,6 +24,7 @@ struct PlannedExam {
   int candidates = 0;  ///< in any exam of the unit
 
   // What is planned.
+  bool hasExam = false;  ///< the class exam is there
   QString group;
   int order = 0;
   QDate date;
@@ -40,8 +41,9 @@ QList<PlannedExam> loadExamPlan(const PlanChoice& choice);
 /// The newest first.
 QStringList examGroups();
 
-/// Makes the class exams that are missing. Those that exist keep their classes and their start; of the
-/// `moved` ones only the order changes, of held ones only group and order.
+/// Makes the class exams that are missing, but none that was deleted since it was read. Those that exist keep
+/// their classes and their start; of the `moved` ones only the order changes, of held ones only group and
+/// order.
 void saveExamPlan(QList<Edited<PlannedExam>>& edited, const QList<PlannedExam>& moved);
 
 }  // namespace exams

@@ -18,7 +18,7 @@ void requireNotHeld(const Exam& exam) {
 Exam lockExam(qint64 id) {
   const sql::Lock lock(db(), QString("exam %1").arg(id));
   const std::optional<Exam> exam = findExam(id);
-  if (!exam) throw Refusal("Kiểm tra lại Khóa thi");
+  if (!exam) throw Refusal(id == 0 ? "Kiểm tra lại Khóa thi" : "Khóa thi này vừa bị xóa ở máy khác.");
   return *exam;
 }
 

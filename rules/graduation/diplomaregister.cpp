@@ -138,10 +138,15 @@ void requireFree(const Numbering& numbering, const QList<DiplomaEdit>& edits) {
   }
 }
 
-/// Lays the edit over the student's line. One that was deleted meanwhile is entered again with all its facts.
+/// Lays the edit over the student's line.
 void join(Joining& joining, DiplomaEdit& edit, const sql::Recordset& lines) {
   const int line = lines.find("mahs", edit.student);
-  if (line < 0) return edit.seen.clear();
+  if (line < 0) {
+    if (edit.seen.isEmpty()) return;
+    joining.loseRow("Văn bằng của " + nameOf(edit.student));
+    edit.seen = edit.now = {};
+    return;
+  }
   const Facts stored = factsOf(lines.row(line));
   for (const Fact& fact : kFacts)
     joining.lay(edit.seen[fact.column], edit.now[fact.column], stored[fact.column],

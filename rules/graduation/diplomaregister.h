@@ -52,13 +52,13 @@ QList<RegisterCount> countByRank();
 
 struct DiplomaEdit {
   QString student;
-  Facts seen, now;
+  Facts seen, now;  ///< none in both once a colleague has deleted the line
 };
 /// Refuses edits that would give a number twice. A serial number stands once in the whole register, a book
 /// number once in its book, of which each level has one a year. Numbers that the edits don't touch are left
 /// in peace.
 void requireFreeNumbers(const QList<DiplomaEdit>& edits);
-/// All or nothing. Refuses numbers that are taken. A line that was deleted meanwhile is entered again.
+/// All or nothing. Refuses numbers that are taken. A line that was deleted meanwhile isn't entered again.
 void SaveVanBang(QList<DiplomaEdit>& edits);
 /// The students' records stay.
 void deleteDiplomas(const QStringList& students);

@@ -82,9 +82,10 @@ void saveAssignments(QList<Edited<Assignment>>& edits, Study study) {
   }
 
   Joining joining;
+  QHash<qint64, Edited<Assignment>*> gone = byShare;
   for (const sql::InList& some : sql::inLists(shares))
     for (const sql::Row row : db().query("select * from udeTKB_GV where ID in " + some.sql, some.values)) {
-      Edited<Assignment>& edit = *byShare[row["ID"].integer()];
+      Edited<Assignment>& edit = *gone.take(row["ID"].integer());
       joining.lay(edit,
                   Assignment{.theory = row.number("LT"),
                              .practice = row.number("TH"),
@@ -94,6 +95,12 @@ void saveAssignments(QList<Edited<Assignment>>& edits, Study study) {
                   Part{"Số giờ LT", &Assignment::theory}, Part{"Số giờ TH", &Assignment::practice},
                   Part{"Số Sinh viên", &Assignment::students}, Part{"Thêm cột", &Assignment::addsTests});
     }
+  for (Edited<Assignment>* edit : std::as_const(gone)) {
+    Assignment onlyLocks = edit->seen;  // which need no share
+    onlyLocks.locked = edit->now.locked;
+    if (onlyLocks != edit->now) joining.loseRow("Phân công của " + GetHoTenGV(edit->seen.teacher));
+    edit->now = onlyLocks;
+  }
   joining.finish();
   for (const auto& [plan, ofPlan] : locks) saveLocks(ofPlan, plan);
   for (const sql::InList& some : sql::inLists(shares)) {

@@ -72,15 +72,21 @@ void savePlanHeads(QList<Edited<PlanHead>>& edits) {
   requireRight(kPlanRights, Right::Edit);
   QHash<QString, PlanHead> stored;
   for (const PlanHead& head : planHeads()) stored.insert(head.code, head);
-  edits.removeIf([&](const Edited<PlanHead>& edit) { return !stored.contains(edit.now.code); });
   Joining joining;
   const auto nameOf = [](const PlanHead& head) {
     return "Học kỳ " + head.term() + " năm học " + head.schoolYear();
   };
-  for (Edited<PlanHead>& edit : edits)
-    joining.lay(edit, stored[edit.now.code], nameOf(edit.now), Part{"Ngày bắt đầu", &PlanHead::begins},
-                Part{"Ngày kết thúc", &PlanHead::ends}, Part{"Ghi chú", &PlanHead::note});
+  for (Edited<PlanHead>& edit : edits) {
+    if (stored.contains(edit.now.code)) {
+      joining.lay(edit, stored[edit.now.code], nameOf(edit.now), Part{"Ngày bắt đầu", &PlanHead::begins},
+                  Part{"Ngày kết thúc", &PlanHead::ends}, Part{"Ghi chú", &PlanHead::note});
+    } else if (edit.now != edit.seen) {
+      joining.loseRow("Kế hoạch " + nameOf(edit.seen));
+      edit.now = edit.seen;
+    }
+  }
   joining.finish();
+  edits.removeIf([&](const Edited<PlanHead>& edit) { return !stored.contains(edit.now.code); });
   for (const auto& [is, now] : std::as_const(edits)) {
     refuseBackwardDates(now.begins, now.ends, nameOf(now));
     sql::Recordset head = storedHead(now.code);

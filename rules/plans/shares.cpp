@@ -91,7 +91,10 @@ void join(Edited<Split>& split, const Split& stored) {
   QSet<qint64> listed;
   for (const TeacherShare& share : std::as_const(split.now.shares)) {
     const TeacherShare *read = find(split.seen.shares, share.id), *theirs = find(stored.shares, share.id);
-    if (read && !theirs && valuesOf(*read) == valuesOf(share)) continue;  // taken out
+    if (read && !theirs) {  // taken out
+      if (valuesOf(*read) != valuesOf(share)) joining.loseRow("Phân công của " + GetHoTenGV(read->teacher));
+      continue;
+    }
     for (const TeacherShare& one : stored.shares)  // they may have entered the same teacher
       if (!read && one.teacher == share.teacher && !find(split.seen.shares, one.id)) theirs = &one;
     Edited<TeacherShare> edit{read ? *read : TeacherShare{{.teacher = share.teacher}}, share};

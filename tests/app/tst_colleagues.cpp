@@ -12,7 +12,11 @@
 #include "rules/common/persons/newcodes.h"
 #include "rules/common/persons/studentmoves.h"
 #include "rules/common/session.h"
+#include "rules/exams/classexam.h"
+#include "rules/exams/examplan.h"
 #include "rules/grades/formulas/formularecords.h"
+#include "rules/plans/planrows.h"
+#include "rules/plans/shares.h"
 #include "tests/support/answers.h"
 #include "tests/support/smallschool.h"
 #include "windows/catalog/classstudyplan.h"
@@ -27,6 +31,21 @@ const QString kClass = "1010123A21", kTeacher = "1010003";
 
 QString noteOf(const QString& room) {
   return db().value("select GhiChu from udePhongHoc where maPhong = ?", {room}).text();
+}
+
+/// While `save` has a change to some of its rows, a colleague empties the table. Nothing comes back, also
+/// when the user saves again.
+void losesRows(const char* table, const std::function<void()>& save) {
+  db().exec(QString("delete from %1").arg(table));
+  QString refusal;
+  try {
+    save();
+  } catch (const Overtaken& overtaken) {
+    refusal = overtaken.what();
+  }
+  QVERIFY2(refusal.contains("vừa bị xóa ở máy khác"), table);
+  save();
+  QCOMPARE(db().value(QString("select count(*) from %1").arg(table)).integer(), 0);
 }
 
 /// A colleague moves a student within the major, and his class gets a new one.
@@ -152,8 +171,49 @@ class Colleagues : public QObject {
     QCOMPARE(catalog::loadClassPlan(kClass)[1].terms, QSet<int>{3});
     second[0].terms = {4};
     QVERIFY_THROWS_EXCEPTION(Refusal, catalog::saveClassPlan(kClass, second, false, seen));
+
+    udeHocBong window({"lo", kClass});
+    const QString gone = seen[0].code;
+    const int row = window.plan().findRow(gone);
+    QVERIFY(window.plan().editCell(row, "L5", "1"));
+    catalog::Curriculum curriculum = catalog::loadCurriculum(kClass.left(5));
+    catalog::deleteFromCurriculum(curriculum, gone, catalog::Marks::Keep);
+    Answers answers;
+    answers.give(false);
+    answers.expectError("vừa bị xóa ở máy khác");
+    window.DoToolBar("save");
+    QCOMPARE(window.plan().findRow(gone), 0);
+    QCOMPARE(
+        db().value("select count(*) from udeHocBong where Malop = ? and mahp = ?", {kClass, gone}).integer(),
+        0);
+
     db().exec("delete from udeLop where Malop = ?", {kClass});
     QVERIFY_THROWS_EXCEPTION(Refusal, catalog::saveClassPlan(kClass, first, false, first));
+  }
+
+  void deletedRowsDontComeBack() {
+    const exams::PlannedExam exam = exams::loadExamPlan({.classesUnder = kClass}).value(0);
+    QList<Edited<exams::PlannedExam>> plan{{exam, exam}};
+    plan[0].now.note = "một";
+    exams::saveExamPlan(plan, {});
+    plan[0].seen = plan[0].now;
+    plan[0].now.note = "hai";
+    losesRows("udeKhoaThi", [&] { exams::saveExamPlan(plan, {}); });
+    plan[0].now.note = "ba";  // planned anew
+    exams::saveExamPlan(plan, {});
+
+    exams::ListChanges list{.written = {{.now = {.student = kClass + "01", .room = "A"}}}};
+    const exams::ClassExamKey key{kClass, exam.unit, "KD01"};
+    exams::saveClassExam(key, list, exams::ListDuty::All);
+    list.written[0].seen = list.written[0].now;
+    list.written[0].now.note = "một";
+    losesRows("udeKhoaThiCT", [&] { exams::saveClassExam(key, list, exams::ListDuty::All); });
+
+    const plans::Split shared = plans::loadSplit(
+        db().value("select top 1 makh from udeTKB_GV where makh in (select ID from udeTKB)").integer());
+    Edited<plans::Split> split{shared, shared};
+    split.now.shares[0].theory += 1;
+    losesRows("udeTKB_GV", [&] { plans::saveSplit(split); });
   }
 
   void membersOfAGroup() {

@@ -39,6 +39,10 @@ const QStringList kOneField{"ql_kh/ticking", "ql_uutien/ticking", "tn_in/form"};
 /// print options the last count. People who are moved elsewhere are no field.
 const QStringList kOthers{"sys_diem", "rep_rpt", "clip_chuyen"};
 
+/// Where a missing row is a normal one: plans and internships exist once something is entered. Nobody can
+/// delete a single column of a list template, nor a field.
+const QStringList kEnteredAnew{"ql_kh", "ql_tt", "ql_mauin", "sys_format"};
+
 /// Which list they open depends on what is chosen.
 const QStringList kChosenLists{"ql_sv", "xt_hs"};
 
@@ -98,14 +102,38 @@ QList<QWidget*> partsIn(const QWidget& window) {
   return parts;
 }
 
+/// Who did what, and how he likes his windows.
+const QStringList kHabits{"udeconfig", "udegiamsat"};
+
 /// Changes with every write of a clerk's data, not with that of his layouts and options.
 qint64 writes() {
   qint64 last = 0;
   for (sql::Connection* site : {&db(), &dbDangKy(), &dbTracNghiem()})
     for (const QString& table : site->tables())
-      if (!QStringList{"udeconfig", "udegiamsat"}.contains(table.toLower()))
-        last = std::max(last, site->lastWrite(table));
+      if (!kHabits.contains(table.toLower())) last = std::max(last, site->lastWrite(table));
   return last;
+}
+
+QHash<qint64, QString> rowsOf(sql::Connection& school, const QString& table) {
+  const sql::Recordset rows = school.query("select * from " + school.table(table));
+  QHash<qint64, QString> texts;
+  if (rows.column("ID") < 0) return texts;
+  for (const sql::Row row : rows)
+    for (int column = 0; column < rows.columnCount(); ++column)
+      texts[row["ID"].integer()] += row.text(column) + '|';
+  return texts;
+}
+
+/// Rows of the school that were changed since, by table.
+QMap<QString, sql::Params> changedSince(qint64 write, sql::Connection& before) {
+  QMap<QString, sql::Params> changed;
+  for (const QString& table : db().tables()) {
+    if (db().lastWrite(table) <= write || kHabits.contains(table.toLower())) continue;
+    const QHash<qint64, QString> was = rowsOf(before, table), is = rowsOf(db(), table);
+    for (const auto& [id, text] : is.asKeyValueRange())
+      if (was.contains(id) && was[id] != text) changed[table] += id;
+  }
+  return changed;
 }
 
 }  // namespace
@@ -118,11 +146,15 @@ class TwoClerks : public QObject {
   void initTestCase() { prepareWindows(folder_); }
   void bothChangeTheSameRow_data();
   void bothChangeTheSameRow();
+  void aDeletedRowStaysDeleted_data() { bothChangeTheSameRow_data(); }
+  void aDeletedRowStaysDeleted();
   void cleanup() { user_.reset(); }  // before the next one takes his place
   void cleanupTestCase();
 
  private:
   using Window = std::unique_ptr<QWidget>;
+  void begin() const;
+  QList<Field> fieldsOf(const QString& key, Way way);
   Window open(int row = 1);
   bool put(QWidget& window, const Field& field, int digit) const;
   QString shown(const QWidget& window, const Field& field) const;
@@ -132,6 +164,7 @@ class TwoClerks : public QObject {
 
   QTemporaryDir folder_;
   std::unique_ptr<WillingUser> user_;
+  QHash<QByteArray, QList<Field>> fields_;  ///< as found before
   const Command* command_ = nullptr;
   int opened_ = 0, tried_ = 0;
 };
@@ -248,23 +281,30 @@ QList<Field> TwoClerks::fields(Way way) {
   return found;
 }
 
-void TwoClerks::bothChangeTheSameRow() {
-  QFETCH(QString, key);
-  QFETCH(int, way);
-  const auto begin = [this] {
-    useConnection(sql::Connection::memoryCopyOf(folder_.filePath("school.db")));
-    logInAs("ADMIN");
-    readOnlineTestLogin();
-    readPortalLogin();
-  };
+void TwoClerks::begin() const {
+  useConnection(sql::Connection::memoryCopyOf(folder_.filePath("school.db")));
+  logInAs("ADMIN");
+  readOnlineTestLogin();
+  readPortalLogin();
+}
+
+QList<Field> TwoClerks::fieldsOf(const QString& key, Way way) {
   begin();
-  ++opened_;
   command_ = CommandRegistry::instance().find(key);
   currentChoice = [this] { return choiceFor(*command_); };
   gClipSV = {choiceFor(*command_).code.left(10) + "01"};
   user_ = std::make_unique<WillingUser>(folder_.path());
   user_->useDialog = [](QDialog&) {};
-  const QList<Field> fields = this->fields(Way(way));
+  const QByteArray tag = QTest::currentDataTag();
+  if (!fields_.contains(tag)) fields_[tag] = fields(way);
+  return fields_[tag];
+}
+
+void TwoClerks::bothChangeTheSameRow() {
+  QFETCH(QString, key);
+  QFETCH(int, way);
+  ++opened_;
+  const QList<Field> fields = fieldsOf(key, Way(way));
   if (fields.isEmpty()) return;
   ++tried_;
   begin();
@@ -298,6 +338,48 @@ void TwoClerks::bothChangeTheSameRow() {
   save(*third);
   QCOMPARE(told.size(), 1);
   QCOMPARE(stored(one), newer);
+}
+
+/// One changes a field of a row that the other has deleted since it was read.
+void TwoClerks::aDeletedRowStaysDeleted() {
+  QFETCH(QString, key);
+  QFETCH(int, way);
+  const QList<Field> fields = fieldsOf(key, Way(way));
+  if (fields.isEmpty() || kEnteredAnew.contains(key)) return;
+  const Field& field = fields.first();
+  QStringList told;
+  user_->onError = [&](const QString& text) { told += text; };
+
+  begin();  // which rows hold the field?
+  const std::unique_ptr<sql::Connection> before =
+      sql::Connection::memoryCopyOf(folder_.filePath("school.db"));
+  Window window = open(field.row);
+  const qint64 last = writes();
+  QVERIFY(put(*window, field, 4));
+  save(*window);
+  const QMap<QString, sql::Params> rows = changedSince(last, *before);
+  window.reset();
+  if (rows.isEmpty()) return;
+
+  begin();
+  told.clear();
+  window = open(field.row);
+  const auto count = [](const QString& table) {
+    return db().value("select count(*) from " + db().table(table)).integer();
+  };
+  QMap<QString, qint64> left;
+  for (const auto& [table, ids] : rows.asKeyValueRange()) {
+    for (const sql::InList& some : sql::inLists(ids))
+      db().exec("delete from " + db().table(table) + " where ID in " + some.sql, some.values);
+    left[table] = count(table);
+  }
+  const QString read = shown(*window, field);
+  put(*window, field, 5);
+  if (shown(*window, field) == read && told.isEmpty()) return;  // the same item of a short list
+  save(*window);
+  save(*window);
+  QVERIFY(!told.isEmpty());
+  for (const auto& [table, rest] : left.asKeyValueRange()) QCOMPARE(count(table), rest);
 }
 
 /// A window in which the sample school has no rows isn't tried.

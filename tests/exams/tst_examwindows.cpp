@@ -391,6 +391,15 @@ class ExamWindows : public QObject {
     window.DoToolBar("open1");
     QCOMPARE(plan.rowCount(), 1);
     QCOMPARE(plan.text(1, "ngaythi"), "15/01/2026");
+
+    plan.editCell(1, "ghichu", "sáng");
+    db().exec("delete from udeKhoaThi");
+    answers.expectError("vừa bị xóa ở máy khác");
+    window.DoToolBar("save");
+    grab(window, "exam-plan-deleted");
+    QCOMPARE(plan.text(1, "ngaythi") + plan.text(1, "ghichu"), "");
+    window.DoToolBar("save");
+    QVERIFY(db().query("select ID from udeKhoaThi").isEmpty());
   }
 
   void designsAList() {

@@ -195,9 +195,13 @@ class Diplomas : public QObject {
     QVERIFY(stored(3).id > 0);
     answers.give(true);
     window.DoToolBar("xoahs");
+    window.grid().editCell(2, "SoQD", "13");
     db().exec("delete from udeVanBang where mahs = ?", {student(1)});
+    answers.expectError("vừa bị xóa ở máy khác");
     window.DoToolBar("luu");
-    QVERIFY(stored(3).id == 0 && stored(1).SoQD == "12" && stored(1).xeploai == "Khá");
+    QVERIFY(window.grid().findRow(student(1)) == 0 && window.hasChanges());
+    window.DoToolBar("luu");
+    QVERIFY(stored(3).id == 0 && stored(1).id == 0 && stored(2).SoQD == "13");
 
     db().exec("update udeRights set quyen = 10 where menukey in ('tn_ds', 'tn_in')");
     logInAs("DAOTAO");

@@ -89,6 +89,8 @@ class Portal : public QObject {
     portal().exec("delete from KS_KhaoSat");
     save();
     QCOMPARE(surveys::LoadCauHoiDot(round).first().answers.size(), asked.answers.size() - 1);
+    surveys::DeleteCauHoi(asked.number);
+    QVERIFY_THROWS_EXCEPTION(Refusal, save());  // and doesn't ask it anew
     logInAs("HIEUTRUONG");
     QVERIFY_THROWS_EXCEPTION(Refusal, save());
     QVERIFY_THROWS_EXCEPTION(Refusal, surveys::deleteRound(round));

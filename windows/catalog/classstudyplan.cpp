@@ -234,6 +234,8 @@ void udeHocBong::followPlan() {
     if (row && old.terms != unit.terms) showTerms(row, unit.terms);
     if (row && old.commonExam != unit.commonExam) showCommonExam(row, unit.commonExam);
   }
+  for (const PlanUnit& unit : std::as_const(read_)) before.remove(unit.code);
+  for (const QString& gone : before.keys()) grid_->removeRow(grid_->findRow(gone));
 }
 
 void udeHocBong::showLessons() {

@@ -241,6 +241,7 @@ bool udeKehoach_thi::save() {
   SetConfig(kLastGroup, group, {}, Scope::User);
 
   for (int row = 1; row <= grid_->rowCount(); ++row) {
+    if (moved_ && !grid_->isRowChanged(row)) pairs_[grid_->rowId(row)].hasExam = true;  // or got it now
     grid_->setRowChanged(row, false);
     grid_->setRowColours(row, {});
   }

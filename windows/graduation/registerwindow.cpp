@@ -205,8 +205,11 @@ bool TN_udeVanBang::save() {
   storeAndShow(
       changed, [&] { SaveVanBang(changed); },
       [&](qsizetype i) {
+        const int row = grid_->findRow(changed[i].student);
         seen_[changed[i].student] = changed[i].seen;
-        showFacts(grid_->findRow(changed[i].student), changed[i].now);
+        if (!changed[i].now.isEmpty()) return showFacts(row, changed[i].now);
+        grid_->removeRow(row);
+        renumber();
       });
   setChanged(false);
   return true;

@@ -117,13 +117,17 @@ int SaveCauHoi(Edited<Question>& edit) {
   const Question& question = edit.now;
   if (question.text.trimmed().isEmpty()) throw Refusal("Chưa nhập câu hỏi.");
   if (question.group.isEmpty()) throw Refusal("Chọn một nhóm câu hỏi.");
-  if (const QList<Question> stored = questionsNumbered({question.number}); !stored.isEmpty())
+  if (question.number != 0) {
+    const QList<Question> stored = questionsNumbered({question.number});
+    if (stored.isEmpty()) throw Refusal("Câu hỏi này vừa bị xóa ở máy khác: " + edit.seen.text);
     join(edit, stored.first());
+  }
   const sql::Params values{question.text, question.details, question.group, int(question.kind)};
   int number = question.number;
-  if (number == 0 ||
-      portal.exec("update KS_CauHoi set CauHoi = ?, NoiDung = ?, Nhom = ?, Loai = ? where maCauHoi = ?",
-                  values + sql::Params{number}) == 0) {
+  if (number != 0) {
+    portal.exec("update KS_CauHoi set CauHoi = ?, NoiDung = ?, Nhom = ?, Loai = ? where maCauHoi = ?",
+                values + sql::Params{number});
+  } else {
     number =
         int(portal.insert("insert into KS_CauHoi (CauHoi, NoiDung, Nhom, Loai) values (?, ?, ?, ?)", values));
     portal.exec("update KS_CauHoi set maCauHoi = ID where ID = ?", {number});
