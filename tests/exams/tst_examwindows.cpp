@@ -414,6 +414,23 @@ class ExamWindows : public QObject {
     QVERIFY(db().query("select * from udeMauInDanhSach where IDmau = ?", {id}).isEmpty());
   }
 
+  void whoChoosesAnotherTemplateSavesTheOneThatHeRenamed() {
+    Answers answers;
+    QL_udeTaoDanhSach window;
+    open(window);
+    answers.give("Mẫu mới");
+    window.DoToolBar("them");
+    const int id = window.findChild<ui::ComboList*>("cboMau")->currentNumber();
+    const QList<QLineEdit*> boxes = window.findChildren<QLineEdit*>();
+    QLineEdit* name = *std::ranges::find(boxes, "Mẫu mới", &QLineEdit::text);
+    name->selectAll();
+    QTest::keyClicks(name, "Mau khac");
+    answers.give(true);
+    pick(window, "cboMau", "Danh sách dự thi");
+    QCOMPARE(name->text(), "Danh sách dự thi");
+    QCOMPARE(db().value("select tenThe from udemauIn where ID = ?", {id}).text(), "Mau khac");
+  }
+
   void printOptionsKeepWhatWasTypedOnEveryTab() {
     udeInThiTN dialog(true);
     dialog.show();

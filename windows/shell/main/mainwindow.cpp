@@ -58,6 +58,14 @@ QList<QWidget*> floatingWindows(const QWidget& main) {
   return windows;
 }
 
+/// Whether closing a window may end with a question about changes: in it, in its pages or in a form.
+bool mayAsk(const QWidget& window) {
+  const auto* child = qobject_cast<const ChildWindow*>(&window);
+  if (!child) return window.isWindow() && window.isVisible();
+  return child->hasChanges() ||
+         std::ranges::any_of(child->findChildren<ChildWindow*>(), &ChildWindow::hasChanges);
+}
+
 }  // namespace
 
 udeMain* udeMain::instance() { return current; }
@@ -353,11 +361,8 @@ void udeMain::saveLayout() const {
 }
 
 void udeMain::closeEvent(QCloseEvent* event) {
-  // Those that ask about changes go first: who cancels still has all the others.
-  const auto goes = [](QWidget* window) {
-    const auto* child = qobject_cast<ChildWindow*>(window);
-    return !child || !child->hasChanges() || window->close();
-  };
+  // Those that may ask about changes go first: who cancels still has all the others.
+  const auto goes = [](QWidget* window) { return !mayAsk(*window) || window->close(); };
   if (!std::ranges::all_of(area_->windows() + floatingWindows(*this), goes) || !area_->closeAll() ||
       !std::ranges::all_of(floatingWindows(*this), &QWidget::close))
     return event->ignore();
