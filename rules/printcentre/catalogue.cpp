@@ -39,7 +39,7 @@ const QList<ItemGroup>& BuildPrintMenu() {
     {"Chứng nhận - Đề nghị", {
       {"CNQS",             "Chứng nhận học tại trường (A4)",                kAll,     top(),         letter},
       {"CNdanghocA5",      "Chứng nhận học tại trường (A5)",                kAll,     top(250),      letter},
-      {"gioithieu",        "Giấy giói thiệu",                               kAll,     top(250),      letter},
+      {"gioithieu",        "Giấy giới thiệu",                               kAll,     top(250),      letter},
       {"CNVV",             "Chứng nhận vay vốn",                            kAll,     top(),         letter},
       {"denghi",           "Đề nghị miễn giảm học phí",                     kAll,     top(),         letter}}},
     {"Điểm rèn luyện", {

@@ -67,7 +67,7 @@ List::udeListHoSoSV_DK(const TreeChoice& choice)
       Timer1_(new QTimer(this)) {
   setTools(kTools);
   addTool(
-      {.kind = ui::Tool::Kind::Tick, .key = "an", .caption = "An/Hien chi tiet", .icon = "eye"}, Right::None,
+      {.kind = ui::Tool::Kind::Tick, .key = "an", .caption = "Ẩn/Hiện chi tiết", .icon = "eye"}, Right::None,
       [this] { togglePanel(); }, true);
   showTools();
   splitter_->setPanelWidth(fontMetrics().averageCharWidth() * 56);

@@ -204,7 +204,7 @@ void GuiEmail::saveTemplate() {
   administration::saveMailTemplate(written());
   kept_ = written();
   loadTitles();
-  ShowInfoMsg("Da luu noi dung email");
+  ShowInfoMsg("Đã lưu nội dung email");
 }
 
 void GuiEmail::deleteTemplate() {
