@@ -10,7 +10,6 @@
 #include "rules/common/lookups/categories.h"
 #include "rules/common/messages.h"
 #include "widgets/dialogs.h"
-#include "windows/base/guarded.h"
 
 using grid::Cell;
 using grid::Names;
@@ -152,10 +151,8 @@ void udeTieuThuc::chooseGroup(const QString& code) {
 
 void udeTieuThuc::showGroup(const QString& code) {
   if (code == group_) return;
-  bool leaves = false;
-  guarded("savedata", [&] { leaves = mayLeaveRows(); });
   // The list marks the other group only after this.
-  if (!leaves) return void(QTimer::singleShot(0, this, [this] { chooseGroup(group_); }));
+  if (!mayLeaveRows()) return void(QTimer::singleShot(0, this, [this] { chooseGroup(group_); }));
   group_ = code;
   layOut();
   load();

@@ -1,6 +1,5 @@
 #include "windows/records/internshipwindow.h"
 
-#include <QCloseEvent>
 #include <QSplitter>
 #include <QStackedWidget>
 
@@ -393,12 +392,6 @@ void TT_ThucTap::openPartners() {
   }
   partnerList_->show();
   partnerList_->activateWindow();
-}
-
-/// The list of partners goes with this window, and may have something to save.
-void TT_ThucTap::closeEvent(QCloseEvent* event) {
-  if (partnerList_ && !partnerList_->close()) return event->ignore();
-  ChildWindow::closeEvent(event);
 }
 
 void TT_ThucTap::print() {

@@ -58,12 +58,13 @@ QList<QWidget*> floatingWindows(const QWidget& main) {
   return windows;
 }
 
-/// Whether closing a window may end with a question about changes: in it, in its pages or in a form.
+/// Whether closing a window may end with a question about changes, be it in one of its pages or in a form
+/// that was opened from it.
 bool mayAsk(const QWidget& window) {
   const auto* child = qobject_cast<const ChildWindow*>(&window);
   if (!child) return window.isWindow() && window.isVisible();
-  return child->hasChanges() ||
-         std::ranges::any_of(child->findChildren<ChildWindow*>(), &ChildWindow::hasChanges);
+  return child->hasChanges() || std::ranges::any_of(window.findChildren<QWidget*>(),
+                                                    [](const QWidget* part) { return mayAsk(*part); });
 }
 
 }  // namespace
