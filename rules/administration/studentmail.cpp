@@ -108,7 +108,7 @@ void saveMailTemplate(const MailTemplate& mail) {
   sql::Transaction transaction(dbDangKy());
   const sql::Lock lock(dbDangKy(), "mail templates");
   requireEditing();
-  if (mail.title.isEmpty()) throw Refusal("Phải có tiêu để để lưu.");
+  if (mail.title.isEmpty()) throw Refusal("Phải có tiêu đề để lưu.");
   sql::Recordset rows = dbDangKy().query("select * from NoiDungMail where TieuDe = ?", {mail.title});
   const int row = rows.isEmpty() ? rows.addRow() : 0;
   rows.set(row, "TieuDe", mail.title);

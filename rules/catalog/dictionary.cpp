@@ -74,7 +74,7 @@ class ClassDigits {
 void lockGroup(const QString& group) { const sql::Lock lock(db(), "categories " + group); }
 
 void checkCode(const QString& code, const QString& group) {
-  if (code.size() < kShortest) throw Refusal("Mã thông tin phải từ 3 đến 5 ký tự. Không luu được.");
+  if (code.size() < kShortest) throw Refusal("Mã thông tin phải từ 3 đến 5 ký tự. Không lưu được.");
   if (!code.startsWith(group, Qt::CaseInsensitive))
     throw Refusal("Sai mã nhóm thông tin' " + code + "' .mã nhóm phải bắt đầu bằng '" + group + "'");
 }
@@ -135,7 +135,7 @@ void replaceCategoryCode(const QString& code, const QString& newCode) {
   requireRight(kDictionaryCommand, Right::Edit);
   const QString group = code.left(kGroupCode), changed = newCode.trimmed().toUpper();
   checkCode(changed, group);
-  if (isTooLong(changed, group)) throw Refusal("Mã thông tin phải từ 3 đến 5 ký tự. Không luu được.");
+  if (isTooLong(changed, group)) throw Refusal("Mã thông tin phải từ 3 đến 5 ký tự. Không lưu được.");
   lockGroup(group);
   if (db().value("select count(*) from udeTieuthuc where ma = ?", {changed}).integer())
     throw Refusal(QString(kDouble).arg(changed));

@@ -282,7 +282,7 @@ QStringList moveMembers(const QString& from, const QString& to, const QStringLis
   requireRight(kMembersCommand, Right::Edit);
   const QString oldName = GetTenLopHP(from), newName = GetTenLopHP(to);
   if (newName.isEmpty() || from.trimmed() == to.trimmed())
-    throw Refusal("Chọn một nhóm khác để chuyển đanh sách đến");
+    throw Refusal("Chọn một nhóm khác để chuyển danh sách đến");
   for (const QString& group : {std::min(from, to), std::max(from, to)})
     sql::Lock lock(db(), "group " + group);
   refuseWithout("udeLopHocPhan", "malopHP", to);

@@ -44,7 +44,7 @@ QStringList candidateNumbers(const NumberPattern& pattern, qsizetype count, cons
 }
 
 QList<int> PhatSinhPhach(qsizetype count, int start, int block) {
-  if (block < 1) throw Refusal("Khoản phát sinh số phách phải lớn hơn 0, xem lại Tùy chọn danh sách thi.");
+  if (block < 1) throw Refusal("Khoảng phát sinh số phách phải lớn hơn 0, xem lại Tùy chọn danh sách thi.");
   QList<int> blocks(count / block), codes;
   std::iota(blocks.begin(), blocks.end(), 0);
   std::shuffle(blocks.begin(), blocks.end(), *QRandomGenerator::system());

@@ -155,7 +155,7 @@ void LuuViewWeb(const MarkEntry& entry, QStringList students, bool wholeCohort,
   };
   students = seen(isGroup(entry.owner) ? students : studentsOf(entry.owner));
   const QStringList cohort = wholeCohort ? seen(studentsOf(entry.owner.left(kCohortCode))) : students;
-  QString audit = (wholeCohort ? "(KHÓA) Luu viewweb: " : "(LỚP) Luu viewweb: ") + heading + ": ";
+  QString audit = (wholeCohort ? "(KHÓA) Lưu viewweb: " : "(LỚP) Lưu viewweb: ") + heading + ": ";
   for (const WebChange& change : changes) {
     eachTable(change.shown ? cohort : students, [&](const QString& table, const sql::InList& some) {
       db().exec("update " + table + " set viewWeb = ? where mahp = ? and maheso = ? and mahs in " + some.sql,

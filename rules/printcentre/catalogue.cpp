@@ -39,7 +39,7 @@ const QList<ItemGroup>& BuildPrintMenu() {
     {"Chứng nhận - Đề nghị", {
       {"CNQS",             "Chứng nhận học tại trường (A4)",                kAll,     top(),         letter},
       {"CNdanghocA5",      "Chứng nhận học tại trường (A5)",                kAll,     top(250),      letter},
-      {"gioithieu",        "Giấy giói thiệu",                               kAll,     top(250),      letter},
+      {"gioithieu",        "Giấy giới thiệu",                               kAll,     top(250),      letter},
       {"CNVV",             "Chứng nhận vay vốn",                            kAll,     top(),         letter},
       {"denghi",           "Đề nghị miễn giảm học phí",                     kAll,     top(),         letter}}},
     {"Điểm rèn luyện", {
@@ -78,8 +78,8 @@ const QList<ItemGroup>& BuildPrintMenu() {
       {"sllDiemNam",       "Tổng hợp cuối Năm",                             OneClass, top(900),      yearOfCourse},
       {"sllDiemKhoa",      "Tổng hợp cuối Khóa",                            OneClass, top(900),      yearOfCourse}}},
     {"Sổ tay giáo viên (M4/QĐ62/BLĐTBXH)", {
-      {"sotaynghithang",   "Số ngày nghĩ trong tháng",                      OneClass, left(900)},
-      {"sotaynghitong",    "Tổng hợp ngày nghĩ",                            OneClass, left(900)},
+      {"sotaynghithang",   "Số ngày nghỉ trong tháng",                      OneClass, left(900)},
+      {"sotaynghitong",    "Tổng hợp ngày nghỉ",                            OneClass, left(900)},
       {"sotayketqua",      "Kết quả học tập",                               OneClass, left(900)}}},
     {"Sổ quản lý HSSV (theo TT23/2017)-Khổ A4", {
       {"HSSV_bia",         "Trang bìa Sổ quản lý",                          OneClass, top(900)},

@@ -43,7 +43,7 @@ MoveResult TuDongXepLop(const QStringList& applicants, const QList<ClassSeats>& 
     for (int free = one.seats; free > 0 && next < applicants.size();) {
       const QStringList coming = applicants.mid(next, free);
       const MoveResult placed = moveStudents(coming, one.code, command(), "Xếp lớp",
-                                             "Trúng tuyển nhóm: %1 - Mă HS: %2 -  Người chuyển: %3");
+                                             "Trúng tuyển nhóm: %1 - Mã HS: %2 -  Người chuyển: %3");
       next += coming.size();
       free -= placed.moved;
       all.moved += placed.moved;

@@ -9,7 +9,7 @@ namespace records {
 /// user sees it, from 1.
 inline void checkDiscipline(const sql::Row& record, qsizetype line) {
   const QString form = record.text("MaHinhThuc").trimmed();
-  if (record.integer("HocKy") <= 0) throw Refusal(QString("Phải nhập học ký. Dòng: %1").arg(line));
+  if (record.integer("HocKy") <= 0) throw Refusal(QString("Phải nhập học kỳ. Dòng: %1").arg(line));
   if (form.isEmpty()) throw Refusal(QString("Phải nhập hình thức kỷ luật. Dòng: %1").arg(line));
   if (GetTrongSoTieuThuc(form).toDouble() == 0)
     throw Refusal(

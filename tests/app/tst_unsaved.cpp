@@ -2,6 +2,7 @@
 #include <QSpinBox>
 
 #include "grid/grid.h"
+#include "rules/administration/notices.h"
 #include "tests/support/everywindow.h"
 #include "widgets/datebox.h"
 #include "windows/attendance/absencerules.h"
@@ -160,7 +161,10 @@ void Unsaved::escapeAsks_data() {
   QTest::newRow("report options") << Form([] { return new udeRptOption("x.brt", "x"); });
   QTest::newRow("memo") << Form([] { return new udeMemo("Đã gọi điện"); });
   QTest::newRow("mail") << Form([] { return new GuiEmail({"1010124A2101"}); });
-  QTest::newRow("notice") << Form([] { return new frmthongbao; });
+  QTest::newRow("notice") << Form([] {
+    administration::sendNotice("Họp lúc 8 giờ\r\nPhòng A101", {});
+    return new frmthongbao;
+  });
   QTest::newRow("reductions") << Form([] { return new udeCNMien("1010124A2101"); });
 }
 

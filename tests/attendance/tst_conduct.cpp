@@ -268,7 +268,7 @@ class Conduct : public QObject {
     list.editCells(
         {{1, "HocKy", "3"}, {1, "MaHinhThuc", "Cảnh cáo"}, {1, "xet", "1"}, {1, "noidungkl", "a"}});
     list.editCell(2, "MaHinhThuc", "Cảnh cáo");
-    answers.expectError("Phải nhập học ký. Dòng: 2");
+    answers.expectError("Phải nhập học kỳ. Dòng: 2");
     sheet.DoToolBar("luu");
     list.editCell(2, "HocKy", "2");
     answers.expectError("đã khóa");

@@ -331,6 +331,19 @@ class TakingTheRoll : public QObject {
     window.findChild<QPushButton*>("save")->click();
     QCOMPARE(GetConfig("quydinhsotietvangLT" + code.right(2) + "09"), "30");
     QCOMPARE(LoadQuyDinhTietVang(regulationOf(code, false)).theory, 20);
+
+    // Who goes on to another mode saves those of the one before.
+    window.show();
+    ui::ComboList* modes = window.findChildren<ui::ComboList*>().last();
+    const QString mode = modes->currentText();
+    window.findChild<QSpinBox*>("theory")->setValue(35);
+    answers.give(true);
+    modes->setCurrentIndex(modes->currentIndex() == 0 ? 1 : 0);
+    emit modes->chosen(modes->current());
+    QCOMPARE(GetConfig("quydinhsotietvangLT" + code.right(2) + "09"), "35");
+    const QString noted = db().value("select top 1 NoiDung from udeGiamSat order by ID desc").text();
+    QVERIFY2(noted.contains(mode), qPrintable(noted));
+    QVERIFY(modes->currentText() != mode);
     logInAs("DAOTAO");
     QVERIFY_THROWS_EXCEPTION(Refusal, saveAbsenceRules(regulationOf(code), {}));
   }

@@ -70,13 +70,13 @@ class TestFees : public QObject {
     level("10101", 2, "HA01", 6'000);
     QString note;
     QCOMPARE(GetHocPhi(kStudent, 1, &note), 4'000);
-    QCOMPARE(note, "Xếp loại học ký 0: Không xác định");
+    QCOMPARE(note, "Xếp loại học kỳ 0: Không xác định");
     db().exec(
         "insert into udeKetQua (mahs, HocKy, Loai, xeploai1) values (?, 1, 'NH', 'HA02'), (?, 1, 'HK', "
         "'HA01')",
         {kStudent, kStudent});
     QCOMPARE(GetHocPhi(kStudent, 2, &note), 6'000);
-    QVERIFY(note.startsWith("Xếp loại học ký 1: "));
+    QVERIFY(note.startsWith("Xếp loại học kỳ 1: "));
   }
 
   void reductions() {

@@ -146,6 +146,36 @@ class ExamWindows : public QObject {
     QCOMPARE(sheet.text(1, "KD01"), "2.5");
   }
 
+  /// Its form goes with the window that it was opened from.
+  void aRoundThatIsTypedIsNotLostWithTheWindow() {
+    Answers answers;
+    QL_udePhongThi window;
+    open(window);
+    window.DoToolBar("new");
+    auto* editor = window.findChild<udeKhoaThi*>();
+    QTest::keyClicks(editor->findChild<QLineEdit*>(), "Thi thu");
+    QVERIFY(editor->hasChanges());
+    answers.give({});
+    QVERIFY(!window.close());
+    QVERIFY(editor->isVisible());
+  }
+
+  void whoHasToMendARoundStaysAtIt() {
+    Answers answers;
+    for (int round = 0; round < 2; ++round) addRound();
+    udeKhoaThi editor;
+    open(editor);
+    auto* rounds = editor.findChild<grid::Grid*>();
+    auto* name = editor.findChild<QLineEdit*>("txtTen");
+    rounds->setCurrentCell(1, "ten");
+    name->selectAll();
+    QTest::keyClick(name, Qt::Key_Delete);
+    answers.give(true);
+    answers.expectError("Chưa đặt tên cho khóa thi");
+    rounds->setCurrentCell(2, "ten");
+    QCOMPARE(rounds->currentRow(), 1);
+  }
+
   void seatingNeedsARoom() {
     Answers answers;
     addRound();
@@ -421,6 +451,23 @@ class ExamWindows : public QObject {
     answers.give(true);
     window.DoToolBar("del");
     QVERIFY(db().query("select * from udeMauInDanhSach where IDmau = ?", {id}).isEmpty());
+  }
+
+  void whoChoosesAnotherTemplateSavesTheOneThatHeRenamed() {
+    Answers answers;
+    QL_udeTaoDanhSach window;
+    open(window);
+    answers.give("Mẫu mới");
+    window.DoToolBar("them");
+    const int id = window.findChild<ui::ComboList*>("cboMau")->currentNumber();
+    const QList<QLineEdit*> boxes = window.findChildren<QLineEdit*>();
+    QLineEdit* name = *std::ranges::find(boxes, "Mẫu mới", &QLineEdit::text);
+    name->selectAll();
+    QTest::keyClicks(name, "Mau khac");
+    answers.give(true);
+    pick(window, "cboMau", "Danh sách dự thi");
+    QCOMPARE(name->text(), "Danh sách dự thi");
+    QCOMPARE(db().value("select tenThe from udemauIn where ID = ?", {id}).text(), "Mau khac");
   }
 
   void printOptionsKeepWhatWasTypedOnEveryTab() {

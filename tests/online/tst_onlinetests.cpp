@@ -97,7 +97,7 @@ class OnlineTests : public QObject {
     window.page().DoToolBar("units");
     grid::Grid& units = gridOf(window, "frmAdmin_TracNghiem20");
     units.setCurrentCell(units.findRow(unit), "chon");
-    answers.expectError("chưa đưng ký thi");
+    answers.expectError("chưa đăng ký thi");
     window.page().DoToolBar("enrolall");
     units.editCell(units.currentRow(), "chon", "1");
     window.page().DoToolBar("register");

@@ -464,7 +464,7 @@ class Lists : public QObject {
     db().exec("delete from udeKyLuat");
     record.openPage("udeKyLuat");
     record.grid().editCell(1, "MaHinhThuc", "Cảnh cáo");
-    answers.expectError("Phải nhập học ký. Dòng: 1");
+    answers.expectError("Phải nhập học kỳ. Dòng: 1");
     record.DoToolBar("save");
     for (const char* term : {"1", "2"}) {  // the second save finds the row of the first
       record.grid().editCell(1, "HocKy", term);

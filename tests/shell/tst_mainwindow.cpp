@@ -196,6 +196,22 @@ class TestMainWindow : public QObject {
     QVERIFY(classes->title() != title);
   }
 
+  /// The question may come from a form above the others, too.
+  void whoCancelsTheEndKeepsHisWindows() {
+    Answers answers;
+    udeMain window;
+    window.begin();
+    window.show();
+    for (const char* command : {"sys_phong", "thongbao"}) runCommand(command, {});
+    auto* notice = window.findChild<QWidget*>("thongbao");
+    notice->findChild<QPlainTextEdit*>()->insertPlainText("Họp lúc 8 giờ");
+    answers.give({});
+    QVERIFY(!window.close());
+    QCOMPARE(window.area().windows().size(), 1);
+    answers.give(false);
+    QVERIFY(notice->close());
+  }
+
   void versions() {
     QVERIFY(shell::versionAdvice("11.1.2", "11.1.2").isEmpty());
     QVERIFY(shell::versionAdvice("11.1.2", "11.1.10").contains("liên hệ ADMIN"));
@@ -511,6 +527,15 @@ class TestMainWindow : public QObject {
     QCOMPARE(GetConfig("qeldienthoai"), "0123");
     options.control("pathbackupAuto")->setProperty("checked", true);
     QCOMPARE(iniFile().read("Option", "pathbackupAuto"), "1");  // without saving
+  }
+
+  /// Or nobody could leave them while the server is away.
+  void optionsCloseWithoutTheDatabase() {
+    udeOption options;
+    options.show();
+    const qint64 before = db().statementCount();
+    QVERIFY(options.close());
+    QCOMPARE(db().statementCount(), before);
   }
 
   void ctrlSSavesTheOptions() {

@@ -1,5 +1,7 @@
 #include <sodium.h>
 
+#include <QComboBox>
+#include <QPlainTextEdit>
 #include <QPushButton>
 #include <QTemporaryDir>
 #include <QTest>
@@ -99,6 +101,14 @@ class TestOutside : public QObject {
     press("SAVE  EMAIL");
     QCOMPARE(administration::mailTemplates(), QStringList{"Nghỉ Tết"});
     QCOMPARE(administration::loadMailTemplate("Nghỉ Tết").opening, QString("Chào các em"));
+
+    auto* opening = window.findChild<QPlainTextEdit*>();
+    opening->setPlainText("Thân gửi");
+    for (const auto& [replaces, shown] : {std::pair(false, "Thân gửi"), {true, "Chào các em"}}) {
+      answers.give(replaces);
+      emit window.findChild<QComboBox*>()->activated(0);
+      QCOMPARE(opening->toPlainText(), shown);
+    }
     answers.give(true);
     press("Xóa mẫu");
     QVERIFY(administration::mailTemplates().isEmpty());

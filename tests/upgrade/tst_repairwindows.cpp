@@ -139,15 +139,15 @@ void TestRepairWindows::resultsOfAClass() {
 void TestRepairWindows::timetableOfAClass() {
   Answers answers;
   ChiNhanh window({"lo", "1010124A21", "CNTT 24A"});
-  window.units().selectText("Tat ca");
-  answers.expectError("Chọn một lớ trên cây tổ chức.");
+  window.units().selectText("Tất cả");
+  answers.expectError("Chọn một lớp trên cây tổ chức.");
   window.DoToolBar("doc");
   window.choose(kClass);  // the command is given again; what was chosen for the other class doesn't count
   answers.expectError("Kiểm tra tên lớp và tên môn học.");
   window.DoToolBar("xoa");
   db().exec("insert into udeTKB (idcode, mahp, Malop, Tuan) values ('20251', '1010001', ?, 3)",
             {kClass.code});
-  window.units().selectText("Tat ca");
+  window.units().selectText("Tất cả");
   answers.give(true);
   window.DoToolBar("xoa");
   QCOMPARE(

@@ -68,7 +68,7 @@ constexpr char kDate[] = "dd/MM/yyyy";
 }  // namespace
 
 const ToolOf<ts_Tke_SoLuong> ts_Tke_SoLuong::kTools[] = {
-    {"open", "Đọc  dữ liệu", "refresh", Right::None, &ts_Tke_SoLuong::runKind},
+    {"open", "Đọc dữ liệu", "refresh", Right::None, &ts_Tke_SoLuong::runKind},
 };
 
 ts_Tke_SoLuong::ts_Tke_SoLuong()
@@ -127,7 +127,7 @@ void ts_Tke_SoLuong::addGrids() {
   GridCT_->setObjectName("GridCT");
   for (grid::Grid* grid : {Grid_, GridMau_, GridTruong_, GridCT_}) {
     grid->setEditable(false);
-    if (grid != GridCT_) grid->setToolTip("Dupclick để xem chi tiết");
+    if (grid != GridCT_) grid->setToolTip("Nhấn đúp để xem chi tiết");
   }
   for (const Kind& kind : kKinds) {
     const int row = GridMau_->addRow(kind.key, &kind - kKinds);

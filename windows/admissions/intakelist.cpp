@@ -17,7 +17,7 @@ using namespace admissions;
 
 // clang-format off
 const ToolOf<ts_Tke> ts_Tke::kTools[] = {
-    {"refresh",    "Đọc  dữ liệu",                    "refresh", Right::None,  &ts_Tke::loadList},
+    {"refresh",    "Đọc dữ liệu",                     "refresh", Right::None,  &ts_Tke::loadList},
     {"lop",        "Phân tích lớp",                   "class",   Right::None,  &ts_Tke::chooseAsTree},
     {"clipsel",    "Chọn hồ sơ vào Clipboard",        "user",    Right::Print, &ts_Tke::clipSelected, true},
     {"clipselall", "Chọn tất cả hồ sơ vào Clipboard", "users",   Right::Print, &ts_Tke::clipAll},

@@ -14,7 +14,7 @@ using namespace admissions;
 namespace {
 
 constexpr char kLegend[] =
-    "<<HPHK12016.1>>: Hiển thi học phí học kỳ 1 năm học 2016-2017. Xem một học kỳ\n"
+    "<<HPHK12016.1>>: Hiển thị học phí học kỳ 1 năm học 2016-2017. Xem một học kỳ\n"
     "<<HPHK12016.2>>: Hiển thị học phí hai học kỳ liên tiếp\n"
     "| : Chèn một dòng (Enter)\n"
     "<<LOP>>: Hiển thị Tên lớp\n"
@@ -24,7 +24,7 @@ constexpr char kLegend[] =
     "<<CAP>>: Cấp đào tạo\n"
     "<<HE>>: Hình thức đào tạo\n"
     "<<KHOA>>: Tên khoa\n"
-    "Aligment: 0: Trái ; 1. Giữa ; 2: Phải";
+    "Alignment: 0: Trái ; 1. Giữa ; 2: Phải";
 
 constexpr int kLongestMeasure = 20000;  // twips; more than any of the papers
 

@@ -67,7 +67,7 @@ List::udeListHoSoSV_DK(const TreeChoice& choice)
       Timer1_(new QTimer(this)) {
   setTools(kTools);
   addTool(
-      {.kind = ui::Tool::Kind::Tick, .key = "an", .caption = "An/Hien chi tiet", .icon = "eye"}, Right::None,
+      {.kind = ui::Tool::Kind::Tick, .key = "an", .caption = "Ẩn/Hiện chi tiết", .icon = "eye"}, Right::None,
       [this] { togglePanel(); }, true);
   showTools();
   splitter_->setPanelWidth(fontMetrics().averageCharWidth() * 56);
@@ -380,10 +380,10 @@ void List::togglePanel() {
 
 void List::followCurrentRow() {
   if (!splitter_->isPanelShown() || panel_->applicant() == currentCode()) return;
-  safely([this] {
-    if (AskSaveChanges(panel_->hasChanges(), [this] { return savePanel(); }))
-      panel_->LoadDetail(currentCode());
-    else if (const int row = grid_->findRow(panel_->applicant()))
-      grid_->setCurrentCell(row, grid_->currentColumn());
-  });
+  bool leaves = false;
+  safely([&] { leaves = AskSaveChanges(panel_->hasChanges(), [this] { return savePanel(); }); });
+  if (leaves)
+    safely([this] { panel_->LoadDetail(currentCode()); });
+  else if (const int row = grid_->findRow(panel_->applicant()))
+    grid_->setCurrentCell(row, grid_->currentColumn());
 }

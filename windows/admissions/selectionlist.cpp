@@ -54,7 +54,7 @@ const QList<grid::Column> kColumns = {
     {"DIEM5",       "",              48,  Cell::Number, Format("0.0")},
     {"DIEM6",       "",              48,  Cell::Number, Format("0.0")},
     {"DIEMTONG",    "Tổng điểm",     52,  Cell::Number, Format("0.0"), grid::Back(255, 224, 192)},
-    {"SOGIAYBAO",   "Sổ giấy báo",   100, Cell::Text,   Locked},
+    {"SOGIAYBAO",   "Số giấy báo",   100, Cell::Text,   Locked},
 };
 // clang-format on
 

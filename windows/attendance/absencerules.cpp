@@ -86,10 +86,14 @@ QuydinhTietVang::QuydinhTietVang(const TreeChoice& theClass)
 void QuydinhTietVang::vCaphe(const QString& classCode) { showRules(regulationOf(classCode)); }
 
 void QuydinhTietVang::showRules(const Regulation& regulation) {
-  if (AskSaveChanges(isChanged(), [this] { return save(); })) {
-    regulation_ = regulation;
-    LoadDulieu();
-  }
+  showRegulation();  // what is saved first is still the one before
+  if (!AskSaveChanges(isChanged(), [this] { return save(); })) return;
+  regulation_ = regulation;
+  showRegulation();
+  LoadDulieu();
+}
+
+void QuydinhTietVang::showRegulation() {
   const Category* level = findCategory("CD", int(regulation_.level));
   const Category* mode = findCategory("HT", int(regulation_.mode));
   levels_->selectKey(level ? level->code : QString());

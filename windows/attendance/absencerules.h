@@ -25,6 +25,7 @@ class QuydinhTietVang : public QDialog, public TakesChoice {
  private:
   /// Asks first about rules that were changed.
   void showRules(const Regulation& regulation);
+  void showRegulation();
   void LoadDulieu();
   AbsenceRules entered() const;
   bool isChanged() const;

@@ -29,7 +29,7 @@ const QColor kAll(Qt::red), kWeek(192, 64, 0);
 
 // clang-format off
 const ToolOf<udeDiemDanh_lock> udeDiemDanh_lock::kTools[] = {
-    {"open", "Đọc  dữ liệu", "refresh", Right::None, &udeDiemDanh_lock::open},
+    {"open", "Đọc dữ liệu", "refresh", Right::None, &udeDiemDanh_lock::open},
     {"save", "Lưu dữ liệu",  "save",    Right::Edit, &udeDiemDanh_lock::saveList},
 };
 // clang-format on

@@ -216,19 +216,24 @@ void ChildWindow::noteChoices() {
 
 bool ChildWindow::mayLeaveRows(const QString& question) {
   finishTyping(*this);
-  stays_ = changed_;
-  const auto stay = qScopeGuard([this, asking = sender(), putBack = boxes_.value(sender())] {
-    if (!stays_) return;
-    changed_ = true;
-    if (!putBack) return;
+  if (!changed_) return true;
+  QObject* const asking = sender();
+  const std::function<void()> putBack = boxes_.value(asking);
+  guarded(metaObject()->className() + QString("-save"), [&] {
+    stays_ = true;
+    stays_ = !AskSaveChanges(
+        true, [this] { return save(); }, question);
+  });
+  if (!stays_) {
+    setChanged(false);
+    return true;
+  }
+  changed_ = true;
+  if (putBack) {
     const QSignalBlocker quiet(asking);
     putBack();
-  });
-  if (!AskSaveChanges(
-          changed_, [this] { return save(); }, question))
-    return false;
-  if (std::exchange(stays_, false)) setChanged(false);
-  return true;
+  }
+  return false;
 }
 
 void ChildWindow::followTree(const TreeChoice& choice) {
@@ -243,6 +248,9 @@ void ChildWindow::followTree(const TreeChoice& choice) {
 
 void ChildWindow::closeEvent(QCloseEvent* event) {
   const sql::Action reading;
+  // What was opened from this window goes with it, and may have something to save.
+  for (QWidget* part : findChildren<QWidget*>(Qt::FindDirectChildrenOnly))
+    if (part->isWindow() && part->isVisible() && !part->close()) return event->ignore();
   finishTyping(*this);
   const bool asks = changed_;
   bool saved = false, leaves = false;

@@ -10,7 +10,6 @@
 #include "rules/common/lookups/categories.h"
 #include "rules/common/messages.h"
 #include "widgets/dialogs.h"
-#include "windows/base/guarded.h"
 
 using grid::Cell;
 using grid::Names;
@@ -53,11 +52,11 @@ constexpr struct {
     {"RL", "Xếp loại",      "",           "Điểm",         ""},
     {"N5", "",              "Lưu ý",      "",             ""},
     {"CT", "Tên công ty",   "Liên lạc",   "Tự lo",        ""},
-    {"BV", "Tên Bệnh viên", "Địa chỉ",    "",             ""},
+    {"BV", "Tên Bệnh viện", "Địa chỉ",    "",             ""},
     {"HS", "Hệ số",         "",           "Năm",          ""},
     {"KD", "",              "Ghi chú",    "",             ""},
     {"HT", "",              "",           "",             "Ghi chú Quy chế"},
-    {"H9", "",              "Địa chỉ",    "Quận/Huyên",   ""},
+    {"H9", "",              "Địa chỉ",    "Quận/Huyện",   ""},
     {"T8", "",              "Mã quản lý", "Cấp đào tạo",  ""},
     {"DO", "",              "",           "% Miễn giảm",  ""},
     {"TO", "",              "BHYT",       "",             ""},
@@ -152,10 +151,8 @@ void udeTieuThuc::chooseGroup(const QString& code) {
 
 void udeTieuThuc::showGroup(const QString& code) {
   if (code == group_) return;
-  bool leaves = false;
-  guarded("savedata", [&] { leaves = mayLeaveRows(); });
   // The list marks the other group only after this.
-  if (!leaves) return void(QTimer::singleShot(0, this, [this] { chooseGroup(group_); }));
+  if (!mayLeaveRows()) return void(QTimer::singleShot(0, this, [this] { chooseGroup(group_); }));
   group_ = code;
   layOut();
   load();

@@ -223,7 +223,7 @@ void udeListLop::XoaLop() {
                 name = grid_->text(row, "malop") + '-' + grid_->text(row, "tenlop");
   if (!code.isEmpty()) {
     QString question =
-        "Nếu xáo lớp này, toàn bộ sinh viên hiện có trong lớp\nvà các thông tin liên quan sẽ bị xóa.\n"
+        "Nếu xóa lớp này, toàn bộ sinh viên hiện có trong lớp\nvà các thông tin liên quan sẽ bị xóa.\n"
         "Chắc chắn chưa?";
     if (const QStringList uses = catalog::usesOfClass(code); !uses.isEmpty())
       question += "\n\n" + name + ": " + uses.join(", ");

@@ -119,7 +119,7 @@ void udeNganh::LoadKhung() {
     addHeading(kCredits, "Tổng " + grid_->columnAt("Heso").caption, kTotalColour);
     addHeading(kExam, "Môn thi tốt nghiệp", kHighlight);
     showComponents(false);
-    addHeading(kTopicHeading, "Chuyên để tốt nghiệp", kHighlight);
+    addHeading(kTopicHeading, "Chuyên đề tốt nghiệp", kHighlight);
     showComponents(true);
     addHeading(kTotal, "Tổng cộng", kTotalColour);
     TinhTongKhung();
@@ -385,7 +385,7 @@ void udeNganh::addAlternative(const QString& code) {
   showCourse(below, course.first(), grid::Group2);
   RebuildTuChon(row);
   setChanged(true);
-  WriteAudit("Thêm học phần thay the: " + grid_->text(row, "TenHP") + " Vào ngành: " + name_);
+  WriteAudit("Thêm học phần thay thế: " + grid_->text(row, "TenHP") + " Vào ngành: " + name_);
 }
 
 void udeNganh::chooseUnits() {
@@ -425,7 +425,7 @@ void udeNganh::addComponent() {
   const bool isTopic = newRegulation_ && key == kTopicHeading;
   if (newRegulation_ && key != kExam && !isTopic)
     return ShowInfoMsg("Chọn dòng <<Môn thi tốt nghiệp>> hoặc dòng <<Chuyên đề tốt nghiệp>>");
-  if (isTopic && grid_->findRow(kTopic) > 0) return ShowInfoMsg("Đã có  dòng <<Chuyên đề tốt nghiệp>>.");
+  if (isTopic && grid_->findRow(kTopic) > 0) return ShowInfoMsg("Đã có dòng <<Chuyên đề tốt nghiệp>>.");
 
   int number = 0;
   for (int row = 1; row <= grid_->rowCount(); ++row)

@@ -63,7 +63,7 @@ QString chooseGroup(const QString& group) {
   QObject::connect(buttons, &QDialogButtonBox::accepted, &dialog, &QDialog::accept);
   QObject::connect(buttons, &QDialogButtonBox::rejected, &dialog, &QDialog::reject);
   if (!ui::dialogs().run(dialog)) return {};
-  if (groups->currentKey().isEmpty()) ShowErrorMsg("Chọn một nhóm khác để chuyển đanh sách đến");
+  if (groups->currentKey().isEmpty()) ShowErrorMsg("Chọn một nhóm khác để chuyển danh sách đến");
   return groups->currentKey();
 }
 

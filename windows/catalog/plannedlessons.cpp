@@ -321,7 +321,7 @@ void udeHocBongCT::GetBaiGiangNganh() {
 }
 
 void udeHocBongCT::SaveBaiGiangNganh() {
-  if (!AskYesNo("Chắn chắn cập nhật bài giảng chi tiết cho NGÀNH?") ||
+  if (!AskYesNo("Chắc chắn cập nhật bài giảng chi tiết cho NGÀNH?") ||
       !AskDelete("Xóa tất cả nội dung bài giảng của ngành\nCopy dữ liệu về bài giảng của lớp cho ngành\n\n" +
                  unitLine()) ||
       !mayLeaveRows())

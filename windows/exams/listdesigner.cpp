@@ -104,8 +104,10 @@ QL_udeTaoDanhSach::QL_udeTaoDanhSach()
   connect(grid_, &grid::Grid::changed, this, edited);
   connect(grid_, &grid::Grid::columnResized, this, edited);
   connect(templates_, &ui::ComboList::chosen, this, [this](const ui::ComboItem& item) {
-    safely([this, id = item.number] { templateChosen(mayLeaveRows() ? id : id_); });
-    templates_->selectNumber(id_);
+    templates_->selectNumber(id_);  // what is saved first is still the one before
+    safely([this, id = item.number] {
+      if (mayLeaveRows()) templateChosen(id);
+    });
   });
   ListTemplate fresh;
   fresh.CaoDong = fresh.CaoTren = 350;

@@ -95,7 +95,7 @@ const Window::BandTool Window::kCandidateTools[] = {
     {{"Bot",         "Loại ra khỏi phòng thi",               "left",   Right::Edit,  &Window::LoaiKhoiPhong},    "Loại",  kChanges},
     {{"phach",       "Phát sinh số phách",                   "key",    Right::Edit,  &Window::giveCodes},        "Phách", kChanges},
     {{"xoaphach",    "Xóa số phách của khóa thi",            "clear",  Right::Edit,  &Window::clearCodes},       "Phách", kChanges},
-    {{"tui",         "Cập nhật số tui cho dòng đang chọn",   "folder", Right::Edit,  &Window::CapNhatTui},       "Túi",   kChanges},
+    {{"tui",         "Cập nhật số túi cho dòng đang chọn",   "folder", Right::Edit,  &Window::CapNhatTui},       "Túi",   kChanges},
     {{"inphach",     "In danh sách đối chiếu phách(Phòng)",  "print",  Right::Print, &Window::InPhachPhong},     "In"},
     {{"inphachdiem", "In bảng chấm điểm phách(Phòng/túi)",   "mark",   Right::Print, &Window::InPhachDiemPhong}, "In"},
     {{"inmau",       "In danh sách theo mẫu tự tạo",         "exam",   Right::Print, &Window::printShown},       "In"},

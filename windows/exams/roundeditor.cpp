@@ -115,7 +115,7 @@ QWidget* udeKhoaThi::makeForm() {
   completed_->setToolTip(
       "Khóa thi đã tổ chức thi và cập nhật điểm.\nChọn hoàn thành để đưa vào danh sách lưu trữ.");
   published_ = new QCheckBox("Công bố lịch thi");
-  published_->setToolTip("Thời Công bố danh sách thi lên web");
+  published_->setToolTip("Công bố danh sách thi lên web");
 
   auto* page = new QWidget;
   auto* form = new QFormLayout(page);

@@ -43,7 +43,7 @@ const QColor kJustArchived(128, 255, 128);
 
 ui::ComboItems outcomeItems() {
   ui::ComboItems items{{.text = "Công nhận tốt nghiệp", .key = kRecognised},
-                       {.text = "Không công nhân tốt nghiệp", .key = kNotRecognised}};
+                       {.text = "Không công nhận tốt nghiệp", .key = kNotRecognised}};
   for (const Category& rank : grades::loadScale("HA")) items.append({.text = rank.name, .key = rank.code});
   return withAll(items, kAll);
 }
@@ -60,10 +60,10 @@ TN_udeCongNhanTN::TN_udeCongNhanTN(const TreeChoice& node)
   static const ToolOf<W> kTools[] = {
       {"lop",        "Phân tích lớp",                   "class",   Right::None,  &W::analyseClass},
       {"loc",        "Đọc dữ liệu",                     "refresh", Right::None,  &W::ChonQuyDinh, true},
-      {"luu",        "Lưu/Chuyển vào hồ sơ cấp  bằng",  "save",    Right::Edit,  &W::showPanel, true},
+      {"luu",        "Lưu/Chuyển vào hồ sơ cấp bằng",   "save",    Right::Edit,  &W::showPanel, true},
       {"clipsel",    "Chọn hồ sơ vào Clipboard",        "user",    Right::Print, &W::clipSelected, true},
       {"clipselall", "Chọn tất cả hồ sơ vào Clipboard", "users",   Right::Print, &W::clipAll},
-      {"in",         "In danh sách, Thong ke",          "print",   Right::Print, &W::printList},
+      {"in",         "In danh sách, Thống kê",          "print",   Right::Print, &W::printList},
       {"anh",        "xem thông tin tiếng Anh",         "web",     Right::Print, &W::XemThongTinAnh, true},
   };
   // clang-format on

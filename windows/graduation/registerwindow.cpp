@@ -82,7 +82,7 @@ TN_udeVanBang::TN_udeVanBang(const TreeChoice& node)
   // clang-format on
   setTools(kTools);
   outcomes_->setItems(withAll({{.text = "Công nhận tốt nghiệp", .key = kRecognised},
-                               {.text = "Không công nhân tốt nghiệp", .key = "KH"}},
+                               {.text = "Không công nhận tốt nghiệp", .key = "KH"}},
                               kAll));
   outcomes_->selectKey(kAll);
   inClassOrder_->setChecked(GetConfig(kOrderSetting, "0", Scope::User) == "1");
@@ -117,7 +117,7 @@ void TN_udeVanBang::makeNumbering() {
   suffix_ = box("bmSText3");
   auto *apply = new QPushButton("Phát sinh", this), *close = new QPushButton("Đóng", this);
   apply->setObjectName("bmButton1");
-  apply->setToolTip("Phát sinh tăng dần theo số bắt đầu tín từ ô hiện tại");
+  apply->setToolTip("Phát sinh tăng dần theo số bắt đầu tính từ ô hiện tại");
   numbering_ = addChoices({{"Chuỗi trước:", prefix_},
                            {"Số bắt đầu:", start_},
                            {"Chuỗi sau:", suffix_},
@@ -285,7 +285,7 @@ void TN_udeVanBang::ChenCotAnh(int beside) {
 }
 
 void TN_udeVanBang::removePhotos() {
-  if (grid_->currentColumn() != grid_->column(kPhotos)) throw Refusal("Chỉ xóa cột Hình ảnh");
+  if (!photos_ || grid_->currentColumn() != grid_->column(kPhotos)) throw Refusal("Chỉ xóa cột Hình ảnh");
   delete photos_;
   grid_->removeColumn(kPhotos);
   grid_->setEditable(true);

@@ -46,7 +46,7 @@ const QList<grid::Column> kAssignmentColumns{
 };
 const QList<grid::Column> kLastAssignmentColumns{
     {kAddsTests, "Cho phép thêm cột",     60,  Cell::Check, grid::Back(255, 224, 192)},
-    {"ngay",     "Ngày ngập điểm online", 110, Cell::Text,  Locked},
+    {"ngay",     "Ngày nhập điểm online", 110, Cell::Text,  Locked},
 };
 const QList<grid::Column> kClassColumns{
     {"TT", " ",              60,  Cell::Text, Locked},

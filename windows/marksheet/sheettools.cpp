@@ -228,6 +228,7 @@ void Sheet::showLockWindow() {
     lockWindow_ = new udeDiemNhap_KhoaCot(this);
     connect(lockWindow_, &udeDiemNhap_KhoaCot::saved, this, [this] { safely([this] { reload(); }); });
   }
+  if (lockWindow_->isVisible() && !lockWindow_->close()) return;
   lockWindow_->choose(owner, entry_.unit);
   lockWindow_->show();
   lockWindow_->raise();

@@ -59,7 +59,7 @@ const grid::Column kColumns[] = {
     {"ngaythi",      "ngày thi",             90,  Cell::Date},
     {"lichThi",      "Phòng thi",            70,  Cell::Text,   MaxLength(250)},
     {"tgThi",        "Thời gian thi",        70,  Cell::Text,   MaxLength(100)},
-    {"dathanhtoan",  "Đã Thanh toan",        65,  Cell::Check,  Locked, Back(128, 255, 128)},
+    {"dathanhtoan",  "Đã Thanh toán",        65,  Cell::Check,  Locked, Back(128, 255, 128)},
     {"ghichu",       "Ghi chú",              150, Cell::Text,   MaxLength(255)},
     {"PhongHoc",     "Phòng học",            70,  Cell::List,   Hidden},
     {"LichHoc",      "Lịch học",             90,  Cell::Text,   Locked, Hidden},

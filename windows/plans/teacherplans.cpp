@@ -214,7 +214,7 @@ void udeKeHoach_GV::showChosenWeek() {
   LoadTKBGV(teacher);
 }
 
-bool udeKeHoach_GV::mayLeaveWeek() { return mayLeaveRows("Thời hoá biểu có thay đổi, Có lưu lại không?"); }
+bool udeKeHoach_GV::mayLeaveWeek() { return mayLeaveRows("Thời khoá biểu có thay đổi, Có lưu lại không?"); }
 
 /// Without a teacher the week makes room for the list.
 void udeKeHoach_GV::LoadTKBGV(const QString& teacher) {

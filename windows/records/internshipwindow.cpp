@@ -1,6 +1,5 @@
 #include "windows/records/internshipwindow.h"
 
-#include <QCloseEvent>
 #include <QSplitter>
 #include <QStackedWidget>
 
@@ -47,7 +46,7 @@ QList<grid::Column> registrationColumns() {
           {"congty",    "Công ty",            240, Cell::List,  kTyped},
           {"DiaChi",    "Địa chỉ",            200, Cell::Text,  Locked},
           {"dienthoai", "Điện thoại",         90,  Cell::Text,  Locked},
-          {"daidien",   "Người đại diên",     130, Cell::Text,  Locked},
+          {"daidien",   "Người đại diện",     130, Cell::Text,  Locked},
           {"mobile",    "Mobile",             90,  Cell::Text,  Locked},
           {"ghichu",    "Ghi chú",            80,  Cell::Text,  Locked},
           {"Nhom",      "Nhóm",               70,  Cell::Text,  Centred, kTyped, grid::MaxLength(50)},
@@ -110,7 +109,7 @@ TT_ThucTap::TT_ThucTap(const TreeChoice& node)
   makeBoxes();
   for (grid::Grid* shown : {interns_, counts_, companies_}) shown->setEditable(false);
   registered_->setFrozen(0, registered_->column("HoTen"));
-  registered_->setListCaptions("congty", {"Tên ĐT", "Mã ĐT ", "Địa chỉ", "Điện thoại", "Người đại diên"});
+  registered_->setListCaptions("congty", {"Tên ĐT", "Mã ĐT ", "Địa chỉ", "Điện thoại", "Người đại diện"});
   auto* byCompany = new QSplitter;
   byCompany->addWidget(companies_);
   byCompany->addWidget(interns_);
@@ -393,12 +392,6 @@ void TT_ThucTap::openPartners() {
   }
   partnerList_->show();
   partnerList_->activateWindow();
-}
-
-/// The list of partners goes with this window, and may have something to save.
-void TT_ThucTap::closeEvent(QCloseEvent* event) {
-  if (partnerList_ && !partnerList_->close()) return event->ignore();
-  ChildWindow::closeEvent(event);
 }
 
 void TT_ThucTap::print() {

@@ -21,9 +21,6 @@ class TT_ThucTap : public ChildWindow {
   explicit TT_ThucTap(const TreeChoice& node);
   void choose(const TreeChoice& node) override;
 
- protected:
-  void closeEvent(QCloseEvent* event) override;
-
  private:
   enum Tab : int { Registration, Companies, Counts };
   Tab tab() const;

@@ -118,7 +118,7 @@ udeListHosoSV::udeListHosoSV(const TreeChoice& choice)
   connect(numbers_, &NumberPanel::closed, numbersLine_, &QWidget::hide);
   connect(grid_, &grid::Grid::changing, this, [this](int, int column, QString& text, bool& accept) {
     if (accept && column == grid_->column("lydoluu") && !text.isEmpty())
-      accept = AskYesNo("Chắc chắn chuyển hồ sợ này vào nhóm: " + text);
+      accept = AskYesNo("Chắc chắn chuyển hồ sơ này vào nhóm: " + text);
   });
   connect(grid_, &grid::Grid::changed, this, [this](int row, int column) {
     if (isField(grid_->columnAt(column).key, {"mahs", "masv"})) typedCodes_.emplaceBack(row, column);

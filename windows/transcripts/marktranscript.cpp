@@ -429,7 +429,7 @@ QStringList MarkTranscript::colourHelp() const {
   if (!by22())
     return lines << "Ô màu đỏ: Điểm <5."
                  << "Ô màu xanh: Là môn học lại."
-                 << "Ô màu hồng: Điểm Tổng kết>5, điểm thi<5 (Danh cho hệ nghề)."
+                 << "Ô màu hồng: Điểm Tổng kết>5, điểm thi<5 (Dành cho hệ nghề)."
                  << "Cột màu xanh đậm: Môn điều kiện."
                  << "Cột màu xám: Môn Bổ túc văn hóa.";
   const PassMarks pass = passMarks(regulationOf(class_), false);

@@ -24,9 +24,9 @@ constexpr struct {
   const char* tip;
 } kSwitches[] = {
     {"dvhthoclai", &ReviewOptions::dvhthoclai,
-     "Tính học lại vào ĐVHT nợ khi xét hạ bật bằng tốt nghiệp. Lấy điểm cao nhất trong các lần học.",
+     "Tính học lại vào ĐVHT nợ khi xét hạ bậc bằng tốt nghiệp. Lấy điểm cao nhất trong các lần học.",
      "1. Nếu học lại nhưng không thi lại,\n"
-     "     vẫn cộng ĐVHT vào số ĐVHT nợ để xét giảm bật xếp loại bằng Tốt Nghiệp.\n"
+     "     vẫn cộng ĐVHT vào số ĐVHT nợ để xét giảm bậc xếp loại bằng Tốt Nghiệp.\n"
      "2. Lấy điểm cao nhất trong các lần học để tính điểm TB học kỳ, năm học, toàn khoá."},
     {"xetduthi5", &ReviewOptions::xetduthi5, "Đ.thi<5 được thiTN (Hệ nghề)",
      "Không xét điểm thi <5 khi xét điều kiện dự thi tốt nghiệp"},

@@ -146,7 +146,7 @@ void TranscriptFrame::periodChanged() { offer("chuyen", !isTerm(*chosenPeriod())
 
 bool TranscriptFrame::beginReading(Goal goal, const QString& heading) {
   const std::optional<Period> period = chosenPeriod();
-  if (!period) throw Refusal(sheet_ == Sheet::Yearly ? "Phải chọn năm học" : "Phải chọn học ky");
+  if (!period) throw Refusal(sheet_ == Sheet::Yearly ? "Phải chọn năm học" : "Phải chọn học kỳ");
   requireMarkTable(class_);
   if (!mayLeaveRows()) return false;
 

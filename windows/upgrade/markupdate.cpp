@@ -46,7 +46,7 @@ struct ListKind {
 constexpr ListKind kLists[] = {
     {udeCapNhat::List::Online,     "Liệt kê học phần MỚI nhập điểm ONLINE theo kế hoạch (Theo kế hoạch bên dưới)",               "Tên học phần", "Tên Lớp"},
     {udeCapNhat::List::Plan,       "Liệt kê danh sách học phần theo kế hoạch đào tạo (Theo kế hoạch bên dưới)",                  "Tên HP",       "Tên Lớp"},
-    {udeCapNhat::List::Term,       "Liệt kê danh sách học phần theo kế hoạch thực tế  từng lớp (Theo học kỳ)",                   "Tên Lớp",      "Tên HP"},
+    {udeCapNhat::List::Term,       "Liệt kê danh sách học phần theo kế hoạch thực tế từng lớp (Theo học kỳ)",                    "Tên Lớp",      "Tên HP"},
     {udeCapNhat::List::Curriculum, "Liệt kê học phần theo ngành (lớp) trên cây tổ chức (Tất cả học phần có trong khung)",        "Tên HP",       "Tên Lớp"},
 };
 // clang-format on
@@ -126,9 +126,9 @@ QWidget* udeCapNhat::makeChoices() {
   choose(List::Plan);
 
   auto* when = new QLabel(
-      "Thức hiện chức năng này khi:\n"
+      "Thực hiện chức năng này khi:\n"
       "1. Có sự thay đổi về công thức tính điểm học phần.\n"
-      "2. Sau khi nhập điểm qua mang internet.\n"
+      "2. Sau khi nhập điểm qua mạng internet.\n"
       "Sao lưu dữ liệu trước khi thực hiện chức năng này.");
   layout->addWidget(when, 0, 1, 3, 1, Qt::AlignTop);
   lastRun_ = new QLabel;
@@ -258,7 +258,7 @@ void udeCapNhat::recompute() {
     showLastRun();
   }
   WriteAudit(windowTitle() + (online ? " Online-> Cập nhật" : " -> Cập nhật - " + plans_->current().text));
-  QString account = QString("Xong  - %1\n%2 lớp, %3 học phần của lớp, %4 điểm thay đổi")
+  QString account = QString("Xong - %1\n%2 lớp, %3 học phần của lớp, %4 điểm thay đổi")
                         .arg(GetServerNowText())
                         .arg(classes.size())
                         .arg(rows.size())

@@ -16,7 +16,7 @@ constexpr char kAll[] = "all";
 
 ui::ComboItems unitItems(const QString& classCode) {
   ui::ComboItems items = upgrade::timetableUnits(db(), classCode);
-  items.append(ui::ComboItem{.text = "Tat ca", .key = kAll});
+  items.append(ui::ComboItem{.text = "Tất cả", .key = kAll});
   return items;
 }
 
@@ -45,7 +45,7 @@ ChiNhanh::ChiNhanh(const TreeChoice& choice) : ChildWindow("Du lieu TKB", Right:
 }
 
 void ChiNhanh::choose(const TreeChoice& choice) {
-  if (kindOf(choice.code) != CodeKind::Class) throw Refusal("Chọn một lớ trên cây tổ chức.");
+  if (kindOf(choice.code) != CodeKind::Class) throw Refusal("Chọn một lớp trên cây tổ chức.");
   units_->setItems(unitItems(choice.code));
   choice_ = choice;
   class_->setText(choice_.name);

@@ -371,7 +371,7 @@ ui::ComboItems FillDieuKien(const QString& fieldKind, int datePart) {
     if (kind == FieldKind::Date)
       for (ui::ComboItem& item : items) item.number = datePart;
   } else if (kind == FieldKind::Text || kind == FieldKind::Memo) {
-    items.append({.text = "Có chưa bên trái", .number = 1});
+    items.append({.text = "Có chứa bên trái", .number = 1});
     items.append({.text = "Có chứa bên phải", .number = 2});
     items.append({.text = "Có chứa trong", .number = 3});
   } else if (kind == FieldKind::Place || kind == FieldKind::School || kind == FieldKind::MilitaryUnit) {

@@ -134,7 +134,7 @@ double GetHocPhi(const QString& code, int term, QString* note) {
 
   const QString classification = classificationOf(code, term - 1);
   if (note)
-    *note = QString("Xếp loại học ký %1: ").arg(term - 1) +
+    *note = QString("Xếp loại học kỳ %1: ").arg(term - 1) +
             (classification.isEmpty() ? "Không xác định" : GetTieuThuc(classification));
   const double price = classification.isEmpty() ? 0 : levels.amount(term, classification);
   return price > 0 ? price : due(term);

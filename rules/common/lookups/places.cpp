@@ -60,7 +60,7 @@ void addPlace(PlaceKind kind, const QString& code, const QString& name, PlaceCha
   requireFor(change, Right::Edit);
   if (exists(code)) refuse("Mã địa phương này đã có");
   if (kind == PlaceKind::School) {
-    if (code.size() != kSchoolCode) refuse("Mã truong phải 5 ký tự");
+    if (code.size() != kSchoolCode) refuse("Mã trường phải 5 ký tự");
   } else if (code.size() != 2 && code.size() != 4 && code.size() != 6) {
     refuse("Mã địa phương phải là 2, 4 hoặc 6 ký tự");
   }

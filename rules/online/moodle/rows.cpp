@@ -78,7 +78,7 @@ void requireCourse(qint64 course, int rights) {
       "select isnull(c.MaNganh, g.MaNganh) from mdl_course c left join mdl_course_categories g on g.id = "
       "c.category where c.id = ?",
       {course});
-  if (found.isEmpty()) throw Refusal("Không xác định được học phần Hoặc học phần chưa đưng ký thi.");
+  if (found.isEmpty()) throw Refusal("Không xác định được học phần Hoặc học phần chưa đăng ký thi.");
   requireScope(found.first().text(0).trimmed());
 }
 

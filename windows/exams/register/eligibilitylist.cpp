@@ -235,7 +235,7 @@ void ude_DKDT::renumber() {
 void ude_DKDT::showAbsenceRules() { runCommand("QuydinhTietVang", {.kind = "lo", .code = class_}); }
 
 void ude_DKDT::makeExamList(const QString& rightsKey) {
-  if (unit_.isEmpty()) throw Refusal("Chọn một học phần để xép phòng thi.");
+  if (unit_.isEmpty()) throw Refusal("Chọn một học phần để xếp phòng thi.");
   LapDanhSachThi(*grid_, unit_, class_, list_.units.first().unit.commonExam.join(','), rightsKey);
 }
 

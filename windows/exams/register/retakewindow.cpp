@@ -266,7 +266,7 @@ void udeDiem_ThiLai::removeSelected() {
 
 void udeDiem_ThiLai::makeExamList() {
   if (list_.unit.isEmpty() || grades::isGraduationComponent(list_.unit))
-    throw Refusal("Chọn một học phần để xép phòng thi.");
+    throw Refusal("Chọn một học phần để xếp phòng thi.");
   LapDanhSachThi(*grid_, list_.unit, list_.node);
 }
 

@@ -18,6 +18,9 @@ constexpr std::pair<const char*, const char*> kMisspelt[] = {
     {"loại miển giảm", "loại miễn giảm"},
     {"phân quyền nhập điêm", "phân quyền nhập điểm"},
     {"ngày gủi", "ngày gửi"},
+    {"người đại diên", "người đại diện"},
+    {"tên bệnh viên", "tên bệnh viện"},
+    {"quận/huyên", "quận/huyện"},
 };
 
 QString captionForm(const QString& text) {

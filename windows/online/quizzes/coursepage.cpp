@@ -40,7 +40,7 @@ const ToolOf<CoursePage> CoursePage::kTools[] = {
     {"accounts", "Danh sách Acc",  "users",   Right::None,   &CoursePage::loadAccounts, false,
      "Danh sách Account theo cây tổ chức."},
     {"enrol",    "Chuyển Acc thi", "up",      Right::Edit,   &CoursePage::EnrolTickedAccounts, false,
-     "Đăng ký thi thi học phần đã chọn."},
+     "Đăng ký thi học phần đã chọn."},
     {"enrolall", "Chuyển All",     "major",   Right::Edit,   &CoursePage::EnrolMajorAccounts, false,
      "Chuyển tất cả Account trong ngành"},
 };
@@ -129,7 +129,7 @@ void CoursePage::loadAccounts() {
 
 qint64 CoursePage::chosenCourse() const {
   const qint64 course = units_->rowId(units_->currentRow());
-  if (course == 0) throw Refusal("Không xác định được học phần Hoặc học phần chưa đưng ký thi.");
+  if (course == 0) throw Refusal("Không xác định được học phần Hoặc học phần chưa đăng ký thi.");
   return course;
 }
 

@@ -94,8 +94,8 @@ QuizPage::QuizPage()
   setTools(kTools);
   addChoices({{"Tiêu đề bảng điểm:", word_}, {"", hideClosed_}});
   editor_ = makeEditor();
-  setContent(
-      split(Qt::Horizontal, {{courseList_, 3}, {split(Qt::Vertical, {{quizList_, 1}, {ui::scrolled(editor_), 1}}), 4}}));
+  setContent(split(Qt::Horizontal, {{courseList_, 3},
+                                    {split(Qt::Vertical, {{quizList_, 1}, {ui::scrolled(editor_), 1}}), 4}}));
 
   whenRowChosen(courseList_, [this](int row) {
     course_ = *std::ranges::find(courses_, courseList_->rowId(row), &moodle::Course::id);

@@ -48,7 +48,7 @@ QList<grid::Column> questionColumns() {
       {"stt",       "Stt",                       45,  Cell::Text, grid::Locked, grid::Centred},
       {"ma",        "Mã Câu hỏi",                50,  Cell::Text, grid::Locked, grid::Centred},
       {"nhom",      "Câu hỏi",                   190, Cell::Text, grid::Locked},
-      {"noidungTL", "Nội dung chi tiết/Trả lới", 230, Cell::Text, grid::Locked, grid::Back(215, 235, 250)},
+      {"noidungTL", "Nội dung chi tiết/Trả lời", 230, Cell::Text, grid::Locked, grid::Back(215, 235, 250)},
   };
   // clang-format on
 }

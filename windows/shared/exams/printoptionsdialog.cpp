@@ -158,7 +158,7 @@ QWidget* udeInThiTN::makeSwitches() {
 
 QWidget* udeInThiTN::makeCodes() {
   auto* frame = new QGroupBox("Phát sinh số phách");
-  random_ = new QRadioButton("Phát sinh ngẫu nhiên theo khoản (PHÁCH->TÚI).            Khoản:");
+  random_ = new QRadioButton("Phát sinh ngẫu nhiên theo khoảng (PHÁCH->TÚI).            Khoảng:");
   ascending_ = new QRadioButton("Phát sinh tăng dần theo thứ tự túi (TÚI->PHÁCH).");
   auto* places = new QGridLayout(frame);
   places->addWidget(random_, 0, 0);

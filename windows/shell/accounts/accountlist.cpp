@@ -1,6 +1,5 @@
 #include "windows/shell/accounts/accountlist.h"
 
-#include <QCloseEvent>
 #include <QTimer>
 #include <QToolTip>
 
@@ -70,12 +69,6 @@ void sysGV::refresh() {
   const QString unit = currentChoice().code.left(kUnitCode);
   if (unit.isEmpty()) return ShowErrorMsg("Phải xác định bộ phận cụ thể để đọc danh sách");
   if (mayLeaveRows()) load(unit);
-}
-
-/// The rights window goes with its owner, and with it what wasn't saved there.
-void sysGV::closeEvent(QCloseEvent* event) {
-  if (rights_ && rights_->isVisible() && !rights_->close()) return event->ignore();
-  ChildWindow::closeEvent(event);
 }
 
 void sysGV::load(const QString& unit) {

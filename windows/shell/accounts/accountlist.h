@@ -14,7 +14,6 @@ class sysGV : public ChildWindow {
   grid::Grid& accounts() { return *grid_; }
 
  private:
-  void closeEvent(QCloseEvent* event) override;
   void load(const QString& unit);
   void refresh();
   void saveList() { save(); }

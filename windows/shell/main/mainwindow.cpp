@@ -58,6 +58,15 @@ QList<QWidget*> floatingWindows(const QWidget& main) {
   return windows;
 }
 
+/// Whether closing a window may end with a question about changes, be it in one of its pages or in a form
+/// that was opened from it.
+bool mayAsk(const QWidget& window) {
+  const auto* child = qobject_cast<const ChildWindow*>(&window);
+  if (!child) return window.isWindow() && window.isVisible();
+  return child->hasChanges() || std::ranges::any_of(window.findChildren<QWidget*>(),
+                                                    [](const QWidget* part) { return mayAsk(*part); });
+}
+
 }  // namespace
 
 udeMain* udeMain::instance() { return current; }
@@ -353,11 +362,8 @@ void udeMain::saveLayout() const {
 }
 
 void udeMain::closeEvent(QCloseEvent* event) {
-  // Those that ask about changes go first: who cancels still has all the others.
-  const auto goes = [](QWidget* window) {
-    const auto* child = qobject_cast<ChildWindow*>(window);
-    return !child || !child->hasChanges() || window->close();
-  };
+  // Those that may ask about changes go first: who cancels still has all the others.
+  const auto goes = [](QWidget* window) { return !mayAsk(*window) || window->close(); };
   if (!std::ranges::all_of(area_->windows() + floatingWindows(*this), goes) || !area_->closeAll() ||
       !std::ranges::all_of(floatingWindows(*this), &QWidget::close))
     return event->ignore();

@@ -207,6 +207,7 @@ QWidget* udeOption::buildPlaceAndDate() {
   chkNgay_ = new QCheckBox("Điền ngày hiện tại");
   chkNgay_->setObjectName("cuoibcHT");
   chkNgay_->setChecked(line.fillIn);
+  storedLine_ = placeAndDate();
   auto* printed = new QLabel;
   const auto show = [this, printed] {
     const shell::PlaceAndDate line = placeAndDate();
@@ -233,8 +234,7 @@ void udeOption::changed(const Option& option, const QString& value) {
 }
 
 bool udeOption::isChanged() const {
-  return placeAndDate() != shell::readPlaceAndDate() ||
-         std::ranges::any_of(controls_, [](const Control& control) {
+  return placeAndDate() != storedLine_ || std::ranges::any_of(controls_, [](const Control& control) {
            return control.option->place != Place::Workstation && control.value() != control.stored;
          });
 }
@@ -250,6 +250,7 @@ void udeOption::save() {
   // Only now, so that a save that failed is done whole the next time.
   for (Control& control : controls_)
     if (control.option->place != Place::Workstation) control.stored = control.value();
+  storedLine_ = placeAndDate();
   shell::loadSchool();
   shell::usePlaceAndDate(placeAndDate());
 }

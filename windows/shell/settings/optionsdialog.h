@@ -41,6 +41,7 @@ class udeOption : public QDialog {
   bool mayEdit_;
   const StoredSettings stored_;
   QList<Control> controls_;
+  shell::PlaceAndDate storedLine_;
   QLineEdit* place_;
   QCheckBox* chkNgay_;
 };

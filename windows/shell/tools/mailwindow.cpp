@@ -177,7 +177,12 @@ void GuiEmail::loadTitles() {
   title_->setCurrentText(title);
 }
 
-void GuiEmail::chooseTemplate() { write(administration::loadMailTemplate(title_->currentText())); }
+void GuiEmail::chooseTemplate() {
+  const administration::MailTemplate now = written();
+  const bool isTyped = now.opening != kept_.opening || now.text != kept_.text;
+  if (isTyped && !AskDelete("Thay nội dung đang soạn bằng mẫu email: " + now.title)) return;
+  write(administration::loadMailTemplate(now.title));
+}
 
 void GuiEmail::write(const administration::MailTemplate& mail) {
   title_->setCurrentText(mail.title);
@@ -204,7 +209,7 @@ void GuiEmail::saveTemplate() {
   administration::saveMailTemplate(written());
   kept_ = written();
   loadTitles();
-  ShowInfoMsg("Da luu noi dung email");
+  ShowInfoMsg("Đã lưu nội dung email");
 }
 
 void GuiEmail::deleteTemplate() {

@@ -64,16 +64,12 @@ frmthongbao::frmthongbao()
   resize(fontMetrics().averageCharWidth() * 75, fontMetrics().height() * 20);
 }
 
-bool frmthongbao::isChanged() const {
-  return text_->toPlainText().trimmed() != notice_.text.trimmed() ||
-         txtPath_->text().trimmed() != notice_.update.trimmed();
-}
+bool frmthongbao::isChanged() const { return text_->document()->isModified() || txtPath_->isModified(); }
 
 void frmthongbao::store() {
-  const QString text = text_->toPlainText().trimmed(), update = txtPath_->text().trimmed();
-  administration::sendNotice(text, update);
-  notice_.text = text;
-  notice_.update = update;
+  administration::sendNotice(text_->toPlainText().trimmed(), txtPath_->text().trimmed());
+  text_->document()->setModified(false);
+  txtPath_->setModified(false);
   WriteAudit(windowTitle() + " -> Gửi thông báo");
 }
 
