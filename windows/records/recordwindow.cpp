@@ -2,6 +2,7 @@
 
 #include <QListWidget>
 
+#include "grid/listing.h"
 #include "rules/common/codes.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/people.h"

@@ -9,6 +9,7 @@
 #include "system/clock.h"
 #include "system/machine.h"
 #include "widgets/dialogs.h"
+#include "windows/base/gridhelpers.h"
 #include "windows/printing/questions.h"
 #include "windows/printing/reportoptions.h"
 #include "windows/printing/sheetexport.h"
