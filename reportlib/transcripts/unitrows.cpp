@@ -59,10 +59,12 @@ Attempts attemptsOf(const StudentMarks& marks, const QString& unit, bool firstSt
   const std::optional<double> final = GetDiemMon(marks, unit, MarkKind::Final).value;
   const bool retaken = again || GetDiemMon(marks, unit, MarkKind::BestRetake).number() > 0;
   std::optional<double> first;
-  if (again && GetDiemMon(marks, unit, MarkKind::BestRetake, true).number() == 0)
-    first = GetDiemMon(marks, unit, MarkKind::Final, true).value;
-  if (again && !first) first = GetDiemMon(marks, unit, MarkKind::FirstAverage, true).value;
-  if (again && !first) first = GetDiemMon(marks, unit, MarkKind::Final, true).value;
+  if (again) {
+    const auto setAside = [&](MarkKind kind) { return GetDiemMon(marks, unit, kind, true).value; };
+    const std::optional<double> average = setAside(MarkKind::FirstAverage), mark = setAside(MarkKind::Final);
+    const bool wasRetaken = setAside(MarkKind::BestRetake).value_or(0) > 0;
+    first = average && (wasRetaken || !mark) ? average : mark;
+  }
   if (!first) first = GetDiemMon(marks, unit, MarkKind::FirstAverage).value;
   if (retaken) return {first, final};
   return {final ? final : first, {}};  // the unit's mark, which somebody may have typed

@@ -56,8 +56,7 @@ void DetailPanel::SaveDetail() {
   try {
     admissions::saveApplicant(record_.first(), sheet_->changedValues());
   } catch (const Overtaken&) {
-    const sql::Recordset before = std::exchange(record_, records::loadRecord(code_));
-    sheet_->join(before, record_);
+    sheet_->readAgain(record_, code_);
     throw;
   }
   LoadDetail(code_);

@@ -241,8 +241,7 @@ void udeHoso::SaveHoso() {
   try {
     records::saveRecord(record_.first(), sheet_->changedValues());
   } catch (const Overtaken&) {
-    const sql::Recordset before = std::exchange(record_, records::loadRecord(maHoso_));
-    sheet_->join(before, record_);
+    sheet_->readAgain(record_, maHoso_);
     throw;
   }
 }

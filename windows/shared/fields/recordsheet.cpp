@@ -4,6 +4,7 @@
 #include "rules/common/messages.h"
 #include "rules/common/texts/dates.h"
 #include "rules/common/visibility.h"
+#include "rules/records/personalrecord.h"
 #include "system/numberformat.h"
 #include "windows/base/fieldgrid.h"
 #include "windows/shared/fields/fieldeditors.h"
@@ -96,11 +97,12 @@ void RecordSheet::showValue(int row, const sql::Row& record) {
   if (fieldKind(field.kind) == FieldKind::Memo) grid_.fitRow(row);
 }
 
-void RecordSheet::join(const sql::Recordset& before, const sql::Recordset& now) {
-  if (now.isEmpty()) return;
+void RecordSheet::readAgain(sql::Recordset& record, const QString& code) {
+  const sql::Recordset before = std::exchange(record, records::loadRecord(code));
+  if (record.isEmpty()) return;
   for (int row = 1; row <= grid_.rowCount(); ++row) {
-    if (before.first()[fieldAt(row).name] == now.first()[fieldAt(row).name]) continue;
-    showValue(row, now.first());
+    if (before.first()[fieldAt(row).name] == record.first()[fieldAt(row).name]) continue;
+    showValue(row, record.first());
     grid_.setRowChanged(row, false);
   }
 }

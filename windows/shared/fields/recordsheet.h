@@ -14,8 +14,8 @@ class RecordSheet : public QObject {
 
   /// Without a record only the captions.
   void show(const QString& table, const sql::Recordset& record);
-  /// Takes over what somebody else has stored since: `now` in place of `before`. What else was typed stays.
-  void join(const sql::Recordset& before, const sql::Recordset& now);
+  /// Reads the record anew, and takes over what somebody else has stored in it. What else was typed stays.
+  void readAgain(sql::Recordset& record, const QString& code);
   /// What the user changed, by field. Refuses a number that is none.
   QHash<QString, sql::Value> changedValues() const;
 
