@@ -254,8 +254,11 @@ void QL_udePhongThi::LoadKhoaThi() {
   exams::listRounds(*rounds_, exams::openRounds());
   const exams::Exam now = exams::findExam(rounds_->currentNumber()).value_or(exams::Exam());
   if (now.id != round_.id || now.kind != round_.kind || now.majors != round_.majors) return roundChosen();
-  round_ = now;
+  const QStringList classes = std::exchange(round_, now).classes;
   followHeld();
+  if (round_.classes == classes) return;
+  showEntrants();
+  recountRooms();
 }
 
 void QL_udePhongThi::roundChosen() {
@@ -429,6 +432,7 @@ void QL_udePhongThi::KtraSBD() const {
 
 /// Nothing is written before the last question is answered.
 void QL_udePhongThi::placeAll(Fill fill) {
+  LoadKhoaThi();  // a colleague may have changed the classes
   if (rooms_->rowCount() == 0) readRooms();  // the first may have been added meanwhile
   exams::requireSeating(shownRows(*students_).size(), rooms_->rowCount());
   KtraSBD();
