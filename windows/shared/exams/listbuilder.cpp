@@ -186,19 +186,7 @@ void TaoKhoathi::showState() {
 void TaoKhoathi::LoadDanhSachMoi() {
   showList(exams::proposeList(key_, students_, numbers_->pattern(), duty_));
   if (!rooms_->selectText(grid_->text(1, "Phong"))) rooms_->setCurrentIndex(0);
-  tellSeatedElsewhere();
-}
-
-void TaoKhoathi::tellSeatedElsewhere() {
-  const QHash<QString, QString> elsewhere = exams::seatedElsewhere(key_, exam_.value_or(exams::Exam()).id);
-  QMap<QString, int> left;
-  for (const QString& student : students_)
-    if (elsewhere.contains(student) && grid_->findRow(student) == 0) ++left[elsewhere[student]];
-  QString text;
-  for (const auto& [exam, count] : left.asKeyValueRange())
-    text += QString("\n%1: %2 sinh viên").arg(exam).arg(count);
-  if (!text.isEmpty())
-    ShowInfoMsg("Không xếp lại những sinh viên đã có chỗ trong kỳ thi chưa tổ chức:" + text);
+  exams::tellOf(exams::seatedElsewhere(key_, exam_.value_or(exams::Exam()).id, students_));
 }
 
 void TaoKhoathi::LoadDanhSachKhoaThi() {

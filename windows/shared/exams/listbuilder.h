@@ -23,7 +23,6 @@ class TaoKhoathi : public ChildWindow {
   void FindKhoaThi();
   void showState();
   void LoadDanhSachMoi();
-  void tellSeatedElsewhere();
   void LoadDanhSachKhoaThi();
   void showList(const QList<exams::Candidate>& list);
   void showTimes(const exams::Exam& exam);
