@@ -95,6 +95,10 @@ void refuseDoubles(const QList<Candidate>& written, const QHash<QString, Candida
   }
 }
 
+void requireClassInScope(const ClassExamKey& key) {
+  if (kindOf(key.classCode) == CodeKind::Class) requireInScope({key.classCode});
+}
+
 /// The sitting that a mark column belongs to, also that of a part of the exam.
 int sittingOf(const QString& column) {
   const Category* category = findCategory(column);
@@ -156,6 +160,21 @@ std::optional<Exam> findClassExam(const ClassExamKey& key) {
                           Condition{"ma = ? and isnull(tcThi, 0) = 0", {key.column}};
   const sql::Value id = db().value("select min(ID) from udeKhoaThi where " + where.sql, where.values);
   return id.isNull() ? std::nullopt : findExam(id.integer());
+}
+
+bool wasForOthers(const ClassExamKey& key, const Exam& exam, const QStringList& students) {
+  if (!exam.date.isValid() || exam.date >= sys::today()) return false;
+  const QList<Candidate> candidates = candidatesOf(exam.id, key.courseUnit(), {.beyondScope = true});
+  return !candidates.isEmpty() && std::ranges::none_of(candidates, [&](const Candidate& one) {
+    return students.contains(one.student);
+  });
+}
+
+void tickAsHeld(const ClassExamKey& key, qint64 exam, ListDuty duty) {
+  ExamChange change(exam, commandOf(duty));
+  requireClassInScope(key);
+  db().exec("update udeKhoaThi set tcThi = 1 where ID = ?", {exam});
+  change.commit();
 }
 
 SeatedElsewhere seatedElsewhere(const ClassExamKey& key, qint64 exam, const QStringList& students) {
@@ -269,7 +288,7 @@ qint64 saveClassExam(const ClassExamKey& key, ListChanges& changes, ListDuty dut
   const sql::Lock lock(db(), "class exams");
   requireRight(commandOf(duty), Right::Edit);
   requireInScope(changes.removed);
-  if (kindOf(key.classCode) == CodeKind::Class) requireInScope({key.classCode});
+  requireClassInScope(key);
   const qint64 shown = changes.exam.seen.id;
   const std::optional<Exam> found = shown != 0 ? lockExam(shown) : findClassExam(key);
   if (found) requireNotHeld(lockExam(found->id));

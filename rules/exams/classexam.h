@@ -33,6 +33,11 @@ ListDuty dutyOf(const QString& rightsKey);
 /// The command whose rights count for it.
 QString commandOf(ListDuty duty);
 
+/// Its day is past, and none of these students was a candidate: their list belongs to another exam.
+bool wasForOthers(const ClassExamKey& key, const Exam& exam, const QStringList& students);
+/// So that the next list is another exam's.
+void tickAsHeld(const ClassExamKey& key, qint64 exam, ListDuty duty);
+
 /// Students, each with the name of the exam that has a seat for him.
 using SeatedElsewhere = QHash<QString, QString>;
 /// Those who get no seat in this exam: they have none yet, and are still to sit the same in another. A round,

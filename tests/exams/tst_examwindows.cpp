@@ -388,6 +388,35 @@ class ExamWindows : public QObject {
     builder->DoToolBar("save");
   }
 
+  void aListForOthersAfterTheExamIsAnotherExam() {
+    Answers answers;
+    db().exec("delete from udeMienThi");
+    const QString unit = firstUnit();
+    const QStringList students = studentsIn(kFirstYear);
+    const ClassExamKey key{kFirstYear, unit, "KD02"};
+    ListChanges changes{.exam = {.now = {.date = kSmallSchoolDay.addDays(-1)}}};
+    for (const QString& student : students.first(2))
+      changes.written += {{}, {.student = student, .room = "A"}};
+    const qint64 first = saveClassExam(key, changes, ListDuty::All);
+    const auto listFor = [&](const QStringList& some) {
+      auto* builder = new TaoKhoathi({some, kFirstYear, unit, "KD02"});
+      return std::unique_ptr<TaoKhoathi>(builder);
+    };
+    QCOMPARE(listFor(students.mid(1, 2))->grid().rowCount(), 2);  // codes are given after the exam
+    answers.give(false);
+    QCOMPARE(listFor(students.mid(2, 2))->grid().rowCount(), 2);
+    QVERIFY(!findExam(first)->held);
+    answers.give(true);
+    const auto builder = listFor(students.mid(2, 2));
+    builder->grid().editCell(1, "Phong", "A101");
+    builder->findChild<ui::DateBox*>()->setDate(kSmallSchoolDay.addDays(7));
+    builder->DoToolBar("save");
+    QVERIFY(findExam(first)->held);
+    QCOMPARE(findExam(first)->date, kSmallSchoolDay.addDays(-1));
+    QCOMPARE(candidatesOf(first, unit).size(), 2);
+    QCOMPARE(candidatesOf(findClassExam(key)->id, unit).size(), 2);
+  }
+
   void everyPaperShowsTheCandidates_data() {
     QTest::addColumn<QString>("round");
     QTest::addColumn<QString>("subject");

@@ -90,7 +90,10 @@ TaoKhoathi::TaoKhoathi(const ExamListRequest& request)
   connect(grid_, &grid::Grid::changesFinished, this, &TaoKhoathi::spreadRoom);
   resize(fontMetrics().horizontalAdvance('0') * 145, fontMetrics().height() * 36);
   FindKhoaThi();
-  safely([this] { LoadDanhSachKhoaThi(); });
+  safely([this] {
+    leaveEarlierExams();
+    LoadDanhSachKhoaThi();
+  });
 }
 
 void TaoKhoathi::makeBoxes() {
@@ -167,6 +170,18 @@ void TaoKhoathi::FindKhoaThi() {
   exam_ = exams::findClassExam(key_);
   showTimes(exam_.value_or(exams::Exam()));
   showState();
+}
+
+/// The list of a later exam would otherwise go on with theirs. Codes and papers are made after an exam, too,
+/// so its day alone doesn't tell.
+void TaoKhoathi::leaveEarlierExams() {
+  while (may(Right::Edit) && duty_ != ListDuty::Codes && exam_ &&
+         exams::wasForOthers(key_, *exam_, students_) &&
+         AskYesNo("Lập danh sách cho một kỳ thi mới?\nKỳ thi ngày " + exam_->dateText() +
+                  " sẽ được ghi là đã tổ chức.")) {
+    exams::tickAsHeld(key_, exam_->id, duty_);
+    FindKhoaThi();
+  }
 }
 
 void TaoKhoathi::showTimes(const exams::Exam& exam) {

@@ -21,6 +21,7 @@ class TaoKhoathi : public ChildWindow {
   void makeBoxes();
   void DieuChinh();
   void FindKhoaThi();
+  void leaveEarlierExams();
   void showState();
   void LoadDanhSachMoi();
   void LoadDanhSachKhoaThi();
