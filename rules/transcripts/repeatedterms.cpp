@@ -57,10 +57,10 @@ void repeatOpenTerms(const QStringList& students, const QString& command) {
   QList<sql::Params> decisions, discipline;
   for (const StudentMarks& student : loadMarks(students))
     for (const Period period : openPeriodsOf(*student.rules)) {
-      decisions += sql::Params{student.code, kindCode(resultKindOf(period)), period.number()};
+      decisions += sql::Params{student.code, kindCode(resultKindOf(period)) + QString("%"), period.number()};
       if (isTerm(period)) discipline += sql::Params{student.code, period.number()};
     }
-  db().execMany("update udeKetQua set nhaptay = '' where mahs = ? and Loai = ? and HocKy = ?", decisions);
+  db().execMany("update udeKetQua set nhaptay = '' where mahs = ? and Loai like ? and HocKy = ?", decisions);
   db().execMany("update udeKyLuat set xet = 0 where mahs = ? and HocKy = ?", discipline);
   transaction.commit();
 }
