@@ -8,6 +8,8 @@
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/markcopies.h"
+#include "rules/common/persons/newcodes.h"
 #include "rules/common/persons/recorddeletion.h"
 #include "rules/common/requireright.h"
 #include "rules/common/settings.h"
@@ -117,6 +119,8 @@ QStringList usesOfClass(const QString& classCode) {
 
 void deleteClass(const QString& classCode) {
   Change transaction;
+  lockMarks({classCode});  // nobody joins the class meanwhile
+  lockStudentCodes(classCode);
   requireClassList(Right::Delete);
   requireStudents({classCode});
   if (const QStringList staying = DeleteHoSoSV(studentsIn(classCode)); !staying.isEmpty())

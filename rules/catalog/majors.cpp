@@ -7,6 +7,8 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/marktablenames.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/markcopies.h"
+#include "rules/common/persons/newcodes.h"
 #include "rules/common/persons/recorddeletion.h"
 #include "rules/common/requireright.h"
 #include "rules/upgrade/marktables.h"
@@ -85,6 +87,10 @@ MajorContents contentsOfMajor(const QString& code) {
 
 void deleteMajor(const QString& code) {
   Change transaction;
+  const QStringList running =
+      sql::codesIn(db().query("select Malop from udeLop where left(Malop, 5) = ? order by Malop", {code}));
+  lockMarks({code});  // nobody joins its classes meanwhile
+  for (const QString& classCode : running) lockStudentCodes(classCode);
   requireRight(kMajorList, Right::Delete);
   requireKeeping(code);
   if (db().value("select count(*) from udeNganh where manganh like ? and manganh <> ?", {code + '%', code})
@@ -92,7 +98,7 @@ void deleteMajor(const QString& code) {
     throw Refusal("Cần phải xóa các chuyên ngành của ngành này trước");
 
   if (code.size() == kMajorCode) {
-    requireStudents(sql::codesIn(db().query("select Malop from udeLop where left(Malop, 5) = ?", {code})));
+    requireStudents(running);
     if (const QStringList refused = DeleteHoSoSV(studentsOfMajor(code)); !refused.isEmpty())
       throw Refusal(refused.join('\n'));
     // Also of classes that left something when an earlier version deleted them.

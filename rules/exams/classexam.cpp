@@ -1,5 +1,7 @@
 #include "rules/exams/classexam.h"
 
+#include <cmath>
+
 #include "rules/common/cachedtable.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
@@ -7,9 +9,11 @@
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/holdstudents.h"
+#include "rules/common/persons/studentrows.h"
 #include "rules/common/settings.h"
 #include "rules/common/visibility.h"
 #include "rules/exams/guards.h"
+#include "rules/exams/roommarks.h"
 #include "rules/grades/register/studyregister.h"
 #include "sql/lock.h"
 #include "system/clock.h"
@@ -91,6 +95,47 @@ void refuseDoubles(const QList<Candidate>& written, const QHash<QString, Candida
   }
 }
 
+void requireClassInScope(const ClassExamKey& key) {
+  if (kindOf(key.classCode) == CodeKind::Class) requireInScope({key.classCode});
+}
+
+/// The sitting that a mark column belongs to, also that of a part of the exam.
+int sittingOf(const QString& column) {
+  const Category* category = findCategory(column);
+  return category ? int(std::ceil(category->weight)) : 0;
+}
+
+/// What students have been given in a subject: sittings of a course unit, anything in others.
+class MarksSoFar {
+ public:
+  MarksSoFar(Kind kind, const QString& subject, const QStringList& students)
+      : inSittings_(kind == Kind::CourseUnit) {
+    using Sheet = MarkedSubject::Sheet;
+    const Sheet sheet = inSittings_                ? Sheet::Formula
+                        : kind == Kind::Graduation ? Sheet::Attempts
+                                                   : Sheet::Field;
+    sheet_ = loadRoomSheet({.sheet = sheet, .code = subject, .unit = subject}, students);
+  }
+
+  /// 0 when he has no mark yet.
+  int lastSitting(const QString& student) const {
+    const grades::Marks marks = sheet_.lines.value(student).marks;
+    int last = 0;
+    for (const grades::MarkColumn& column : sheet_.columns)
+      if (marks.contains(column.key) && (column.isExam() || !inSittings_))
+        last = std::max(last, inSittings_ ? column.lan() : 1);
+    return last;
+  }
+  /// A round has no column: any mark may be its own.
+  bool has(const QString& student, const QString& column) const {
+    return column.isEmpty() ? lastSitting(student) > 0 : sheet_.lines.value(student).marks.contains(column);
+  }
+
+ private:
+  const bool inSittings_;
+  RoomSheet sheet_;
+};
+
 }  // namespace
 
 QString ClassExamKey::className() const {
@@ -117,14 +162,47 @@ std::optional<Exam> findClassExam(const ClassExamKey& key) {
   return id.isNull() ? std::nullopt : findExam(id.integer());
 }
 
-QHash<QString, QString> seatedElsewhere(const ClassExamKey& key, qint64 exam) {
-  QHash<QString, QString> exams;
-  for (const sql::Row row :
-       db().query("select c.mahs, e.ten from udeKhoaThiCT c inner join udeKhoaThi e on e.ID = c.maKT "
-                  "where c.mahp = ? and c.maKT <> ? and c.phong <> '' and isnull(e.tcThi, 0) = 0 "
-                  "and (e.ma is null or e.ma = ?) and (e.ngaythi is null or e.ngaythi >= ?)",
-                  {key.courseUnit(), exam, key.column, sys::today()}))
-    exams.insert(row.text(0).trimmed(), row.text(1));
+bool wasForOthers(const ClassExamKey& key, const Exam& exam, const QStringList& students) {
+  if (!exam.date.isValid() || exam.date >= sys::today()) return false;
+  const QList<Candidate> candidates = candidatesOf(exam.id, key.courseUnit(), {.beyondScope = true});
+  return !candidates.isEmpty() && std::ranges::none_of(candidates, [&](const Candidate& one) {
+    return students.contains(one.student);
+  });
+}
+
+void tickAsHeld(const ClassExamKey& key, qint64 exam, ListDuty duty) {
+  ExamChange change(exam, commandOf(duty));
+  requireClassInScope(key);
+  db().exec("update udeKhoaThi set tcThi = 1 where ID = ?", {exam});
+  change.commit();
+}
+
+SeatedElsewhere seatedElsewhere(const ClassExamKey& key, qint64 exam, const QStringList& students) {
+  const bool isRound = key.column.isEmpty();
+  const Kind kind = isRound ? findExam(exam).value_or(Exam()).kind : Kind::CourseUnit;
+  if (kind == Kind::RoomsOnly) return {};
+  const QString subject = isRound ? key.unit : key.courseUnit();
+  const StudentRows seats(
+      students,
+      "select c.mahs, e.ten, e.ma, e.ngaythi from udeKhoaThiCT c inner join udeKhoaThi e on e.ID = c.maKT "
+      "where c.mahp = ? and c.maKT <> ? and c.phong <> '' and isnull(e.tcThi, 0) = 0 "
+      "and (e.ngaythi is null or e.ngaythi >= ?) "
+      "and (e.mahp is not null or e.TotNghiep is not null or e.thiTuyen = 1) and not exists "
+      "(select 1 from udeKhoaThiCT o where o.maKT = ? and o.mahp = c.mahp and o.mahs = c.mahs) and c.mahs %1",
+      {subject, exam, sys::today(), exam});
+  QStringList seated;
+  for (const sql::Row row : seats) seated += row.text("mahs").trimmed();
+  const MarksSoFar marks(kind, subject, seated);
+  SeatedElsewhere exams;
+  for (const sql::Row row : seats) {
+    const QString student = row.text("mahs").trimmed(), column = row.text("ma").trimmed();
+    if (row.isNull("ngaythi") && marks.has(student, column)) continue;
+    const auto sitting = [&](const QString& one) {
+      return one.isEmpty() ? marks.lastSitting(student) + 1 : sittingOf(one);
+    };
+    if (column == key.column || ((isRound || column.isEmpty()) && sitting(column) == sitting(key.column)))
+      exams.insert(student, row.text("ten"));
+  }
   return exams;
 }
 
@@ -144,13 +222,13 @@ QList<Candidate> proposeList(const ClassExamKey& key, const QStringList& student
   const qint64 exam = findClassExam(key).value_or(Exam()).id;
   QHash<QString, Candidate> stored;
   for (const Candidate& one : candidatesOf(exam, key.courseUnit())) stored.insert(one.student, one);
-  const QHash<QString, QString> elsewhere = seatedElsewhere(key, exam);
+  const SeatedElsewhere elsewhere = seatedElsewhere(key, exam, students);
   const grades::StudyRegister entries(students, key.courseUnit());
   QList<Candidate> list;
   for (const QString& student : students) {
     if (!maySee(student)) continue;
-    if (!stored.contains(student) &&
-        (elsewhere.contains(student) ||
+    if (elsewhere.contains(student) ||
+        (!stored.contains(student) &&
          entries.entry(student, key.courseUnit()).state == grades::Process::Exempt))
       continue;
     const Student record = GetHoSoSV(student);
@@ -210,7 +288,7 @@ qint64 saveClassExam(const ClassExamKey& key, ListChanges& changes, ListDuty dut
   const sql::Lock lock(db(), "class exams");
   requireRight(commandOf(duty), Right::Edit);
   requireInScope(changes.removed);
-  if (kindOf(key.classCode) == CodeKind::Class) requireInScope({key.classCode});
+  requireClassInScope(key);
   const qint64 shown = changes.exam.seen.id;
   const std::optional<Exam> found = shown != 0 ? lockExam(shown) : findClassExam(key);
   if (found) requireNotHeld(lockExam(found->id));
@@ -219,7 +297,7 @@ qint64 saveClassExam(const ClassExamKey& key, ListChanges& changes, ListDuty dut
   requireInScope(students);
   holdStudents(students);
   QHash<QString, Candidate> others = storedRows(found ? found->id : 0, key.courseUnit());
-  const QHash<QString, QString> elsewhere = seatedElsewhere(key, found ? found->id : 0);
+  const SeatedElsewhere elsewhere = seatedElsewhere(key, found ? found->id : 0, students);
   join(changes, found, others, duty);
   const qint64 exam = storeHead(key, found, changes.exam.now);
 
@@ -233,7 +311,7 @@ qint64 saveClassExam(const ClassExamKey& key, ListChanges& changes, ListDuty dut
       removed += one.student;
       continue;
     }
-    if (stored.id == 0 && elsewhere.contains(one.student))
+    if (elsewhere.contains(one.student))
       throw Refusal(GetHoSoSV(one.student).name + " đã có chỗ trong kỳ thi khác: " + elsewhere[one.student]);
     written += one;
     (stored.id != 0 ? updates : additions) += sql::Params{

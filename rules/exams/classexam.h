@@ -26,15 +26,24 @@ ClassExamKey classExamKey(const QString& classCode, const QString& unit, const Q
 /// The one whose list is still being made: after it was held, the next list is another exam.
 std::optional<Exam> findClassExam(const ClassExamKey& key);
 
-/// Who is to sit the same in another exam, with its name. One whose day has passed counts as held.
-QHash<QString, QString> seatedElsewhere(const ClassExamKey& key, qint64 exam);
-
 /// A school can give numbers and rooms into other hands than the anonymisation codes.
 enum class ListDuty : quint8 { All, Numbers, Codes };
 /// For "ql_lap" and "ql_taophach" where the school keeps them apart; else all.
 ListDuty dutyOf(const QString& rightsKey);
 /// The command whose rights count for it.
 QString commandOf(ListDuty duty);
+
+/// Its day is past, and none of these students was a candidate: their list belongs to another exam.
+bool wasForOthers(const ClassExamKey& key, const Exam& exam, const QStringList& students);
+/// So that the next list is another exam's.
+void tickAsHeld(const ClassExamKey& key, qint64 exam, ListDuty duty);
+
+/// Students, each with the name of the exam that has a seat for him.
+using SeatedElsewhere = QHash<QString, QString>;
+/// Those who get no seat in this exam: they have none yet, and are still to sit the same in another. A round,
+/// of which the key has only the subject, is everybody's next sitting; one that only organises rooms doesn't
+/// matter. An exam is over when its day has passed, and one without a day for whoever has its mark.
+SeatedElsewhere seatedElsewhere(const ClassExamKey& key, qint64 exam, const QStringList& students);
 
 /// These students in this order, those within the user's scope: as they are stored in the exam, or with an id
 /// of 0. The latter get numbers and codes that nobody in the exam has, as far as that is the user's duty; who

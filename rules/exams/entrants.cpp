@@ -42,10 +42,15 @@ QList<Entrant> readEntrants(Condition where, const EntrantChoice& choice) {
   return entrants;
 }
 
-QList<Entrant> withMarks(QList<Entrant> entrants, const EntrantChoice& choice) {
-  if (!choice.withMarks || choice.subject.isEmpty()) return entrants;
+/// As they are listed: without those who are seated elsewhere, and with their marks.
+QList<Entrant> listed(QList<Entrant> entrants, const EntrantChoice& choice, SeatedElsewhere* elsewhere) {
+  if (choice.subject.isEmpty()) return entrants;
   QStringList students;
-  for (const Entrant& entrant : entrants) students += entrant.student;
+  for (const Entrant& entrant : std::as_const(entrants)) students += entrant.student;
+  const SeatedElsewhere seated = seatedElsewhere({.unit = choice.subject}, choice.round, students);
+  entrants.removeIf([&](const Entrant& entrant) { return seated.contains(entrant.student); });
+  if (elsewhere) *elsewhere = seated;
+  if (!choice.withMarks) return entrants;
   const grades::MarkBook book = grades::loadMarks(students, {.units = {"TN"}});
   for (Entrant& entrant : entrants)
     if (const grades::StudentMarks* marks = book.find(entrant.student))
@@ -55,7 +60,8 @@ QList<Entrant> withMarks(QList<Entrant> entrants, const EntrantChoice& choice) {
 
 }  // namespace
 
-QList<Entrant> entrantsUnder(const QStringList& codes, const EntrantChoice& choice) {
+QList<Entrant> entrantsUnder(const QStringList& codes, const EntrantChoice& choice,
+                             SeatedElsewhere* elsewhere) {
   QList<Condition> under;
   for (const QString& code : codes) under += Condition{"mahs like ?", {code + '%'}};
   QList<Entrant> entrants = readEntrants(anyOf(under) && BuildHoSoFilter(), choice);
@@ -64,10 +70,11 @@ QList<Entrant> entrantsUnder(const QStringList& codes, const EntrantChoice& choi
                                 [&](const QString& code) { return entrant.student.startsWith(code); }) -
            codes.begin();
   });
-  return withMarks(entrants, choice);
+  return listed(entrants, choice, elsewhere);
 }
 
-QList<Entrant> entrantsAmong(const QStringList& students, const EntrantChoice& choice) {
+QList<Entrant> entrantsAmong(const QStringList& students, const EntrantChoice& choice,
+                             SeatedElsewhere* elsewhere) {
   QHash<QString, Entrant> found;
   const sql::InList around = aroundStudents(students);
   for (const Entrant& entrant :
@@ -76,7 +83,7 @@ QList<Entrant> entrantsAmong(const QStringList& students, const EntrantChoice& c
   QList<Entrant> entrants;
   for (const QString& student : students)
     if (found.contains(student)) entrants += found.take(student);
-  return withMarks(entrants, choice);
+  return listed(entrants, choice, elsewhere);
 }
 
 QStringList numberEntrants(qint64 round, const QStringList& students, const NumberPattern& pattern) {

@@ -1,8 +1,7 @@
 #pragma once
 #include <optional>
 
-#include "rules/exams/numbering.h"
-#include "rules/exams/rounds.h"
+#include "rules/exams/classexam.h"
 
 // The students who are still to be numbered and placed in a round.
 namespace exams {
@@ -21,11 +20,13 @@ struct EntrantChoice {
   bool withMarks = false;
 };
 
-// Both leave out who is exempt from the subject, or outside the user's scope.
+// Both leave out who is exempt from the subject, or outside the user's scope, and who is seated elsewhere.
 /// Of classes or whatever codes begin with, in this order, as far as the main window's filters pass them.
-QList<Entrant> entrantsUnder(const QStringList& codes, const EntrantChoice& choice);
+QList<Entrant> entrantsUnder(const QStringList& codes, const EntrantChoice& choice,
+                             SeatedElsewhere* elsewhere = nullptr);
 /// These students, in this order.
-QList<Entrant> entrantsAmong(const QStringList& students, const EntrantChoice& choice);
+QList<Entrant> entrantsAmong(const QStringList& students, const EntrantChoice& choice,
+                             SeatedElsewhere* elsewhere = nullptr);
 
 /// Numbers them in this order, in their records; who is placed already keeps the number there. Numbers of the
 /// round's other candidates are passed over.

@@ -47,7 +47,23 @@ class Seating {
     if (sitting.subjects.size() > 1)  // the list of a single subject leaves them out by itself
       for (const sql::Row row :
            db().query("select mahs, mahp from udeMienThi where mahp like 'TN%' and Loai is null"))
-        exempt_ += row.text(0).trimmed() + lookupKey(row.text(1).mid(2));
+        barred_ += row.text(0).trimmed() + lookupKey(row.text(1).mid(2));
+    for (const QString& subject : sitting.subjects) {
+      const SeatedElsewhere seated = seatedElsewhere({.unit = subject}, sitting.round, codes);
+      for (const QString& student : seated.keys()) barred_ += student + lookupKey(subject);
+      elsewhere_.insert(seated);
+    }
+  }
+
+  const SeatedElsewhere& elsewhere() const { return elsewhere_; }
+  /// Who sits at least one of the subjects.
+  QList<Numbered> coming(QList<Numbered> students) const {
+    students.removeIf([this](const Numbered& one) {
+      return !isPlaced(one.student) && std::ranges::all_of(sitting_.subjects, [&](const QString& subject) {
+        return barred_.contains(one.student + lookupKey(subject));
+      });
+    });
+    return students;
   }
 
   bool isPlaced(const QString& student) const { return stored_.contains(student); }
@@ -76,7 +92,7 @@ class Seating {
         else
           moves_ += sql::Params{one.number, room.name, room.order, row.id};
       }
-      if (!moved && !exempt_.contains(one.student + lookupKey(subject)))
+      if (!moved && !barred_.contains(one.student + lookupKey(subject)))
         additions_ += sql::Params{one.number, room.name, room.order, sitting_.round, one.student, subject};
     }
     if (numbers_.contains(lookupKey(one.number))) refuseNumber(one.number);
@@ -107,7 +123,8 @@ class Seating {
   const Sitting sitting_;
   QHash<QString, QList<Row>> stored_;  ///< of the students who haven't been given another seat
   QSet<QString> numbers_;
-  QSet<QString> exempt_;  ///< student and graduation component
+  QSet<QString> barred_;  ///< student and subject that he doesn't sit here
+  SeatedElsewhere elsewhere_;
   QList<sql::Params> doubles_, moves_, additions_;
 };
 
@@ -205,25 +222,30 @@ bool hasPlacement(const Sitting& sitting) {
 int countClassRuns(const QList<Numbered>& students) { return int(classRuns(students).size()); }
 
 int placeAll(const Sitting& sitting, const QList<Numbered>& students, const QList<SeatedRoom>& rooms,
-             Fill fill, Earlier earlier) {
+             Fill fill, Earlier earlier, SeatedElsewhere* elsewhere) {
   ExamChange change(sitting.round);
   Seating seating(sitting, students, earlier);
+  const QList<Numbered> coming = seating.coming(students);
   const QList<Numbered> left =
-      fill == Fill::BySeats ? seatInOrder(seating, students, rooms) : seatByClass(seating, students, rooms);
+      fill == Fill::BySeats ? seatInOrder(seating, coming, rooms) : seatByClass(seating, coming, rooms);
   seating.store();
+  if (elsewhere) *elsewhere = seating.elsewhere();
   change.commit();
   return int(
       std::ranges::count_if(left, [&](const Numbered& one) { return !seating.isPlaced(one.student); }));
 }
 
-void placeInRoom(const Sitting& sitting, const QList<Numbered>& students, const SeatedRoom& room) {
+void placeInRoom(const Sitting& sitting, const QList<Numbered>& students, const SeatedRoom& room,
+                 SeatedElsewhere* elsewhere) {
   ExamChange change(sitting.round);
   Seating seating(sitting, students);
-  const int free = room.seats - seating.takenWithout(students).value(lookupKey(room.name));
-  if (room.seats > 0 && students.size() > free)
+  const QList<Numbered> coming = seating.coming(students);
+  const int free = room.seats - seating.takenWithout(coming).value(lookupKey(room.name));
+  if (room.seats > 0 && coming.size() > free)
     throw Refusal(QString("Phòng %1 chỉ còn %2 ghế.").arg(room.name).arg(std::max(free, 0)));
-  for (const Numbered& one : students) seating.seat(one, room);
+  for (const Numbered& one : coming) seating.seat(one, room);
   seating.store();
+  if (elsewhere) *elsewhere = seating.elsewhere();
   change.commit();
 }
 

@@ -2,6 +2,7 @@
 
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/inclass.h"
 #include "rules/common/messages.h"
 #include "rules/common/settings.h"
 #include "rules/exams/guards.h"
@@ -24,6 +25,12 @@ void describe(sql::Recordset& row, const Exam& round) {
   row.set(0, "thiTuyen", round.kind == Kind::Entrance);
   row.set(0, "TotNghiep",
           round.kind == Kind::RoomsOnly ? sql::Value() : sql::Value(round.kind == Kind::Graduation));
+}
+
+Condition seatsOfClassesLeaving(const Exam& before, const Exam& now) {
+  QStringList leaving = now.held ? QStringList() : before.classes;
+  leaving.removeIf([&](const QString& one) { return now.classes.contains(one); });
+  return Condition{"maKT = ?", {now.id}} && inClasses("mahs", leaving);
 }
 
 /// What stays as it is once a round has been held.
@@ -70,8 +77,16 @@ qint64 saveRound(Edited<Exam>& edit) {
   row.set(0, "hoanthanh", round.held && round.completed);
   row.set(0, "view", round.published);
   row.update();
+  const Condition seats = seatsOfClassesLeaving(stored, round);
+  db().exec("delete from udeKhoaThiCT where " + seats.sql, seats.values);
   transaction.commit();
   return row.first()["ID"].integer();
+}
+
+int seatedInClassesLeaving(const Edited<Exam>& round) {
+  const Condition seats = seatsOfClassesLeaving(round.seen, round.now);
+  return int(
+      db().value("select count(distinct mahs) from udeKhoaThiCT where " + seats.sql, seats.values).integer());
 }
 
 void deleteExam(qint64 id, const QString& command, int bits) {

@@ -7,6 +7,9 @@ namespace exams {
 /// Adds a round without an id, and gives the id. Of one that is held and stays so, only the start, the
 /// duration and the ticks may change.
 qint64 saveRound(Edited<Exam>& round);
+/// How many students lose their seats with that: those of the classes that it takes out of a round which
+/// hasn't been held.
+int seatedInClassesLeaving(const Edited<Exam>& round);
 
 /// With its candidates, all of whom must be within the user's scope. `command` and `bits` are the right that
 /// it takes.

@@ -50,10 +50,13 @@ StoredEntry::State read(const StoredEntry& action) {
   return state;
 }
 
-/// In the order in which the register takes the two.
+/// In the order in which the register takes the two. The first mark in a study group's own column is stored
+/// with that column for the majors of all its members.
 void lockRows(const StoredEntry& action) {
   if (!action.noted.isEmpty()) sql::Lock(db(), "study register");
-  lockMarks(action.students());
+  const MarkEntry& entry = action.entry;
+  lockMarks(action.students() +
+            (isGroup(entry.owner) ? everybodyOf(entry.owner, entry.unit) : QStringList()));
 }
 
 void requireEntry(const StoredEntry& action, const EntryGate& gate) {

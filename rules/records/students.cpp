@@ -7,6 +7,7 @@
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/holdstudents.h"
+#include "rules/common/persons/markcopies.h"
 #include "rules/common/persons/newcodes.h"
 #include "rules/common/persons/photofiles.h"
 #include "rules/common/persons/recorddeletion.h"
@@ -153,23 +154,26 @@ QStringList deleteStudents(const QList<StoredStudent>& students) {
   QStringList codes;
   for (const StoredStudent& student : students) codes += student.code;
   sql::Transaction transaction(db());
+  lockMarks(codes);  // nobody moves meanwhile
   requireDeletable(codes);
   // A code may have been given to somebody else since the list was read.
   QHash<QString, QSet<qint64>> stored;
   for (const sql::Row row : StudentRows(codes, "select mahs, ID from udeHoSoSV where mahs %1"))
     stored[lookupKey(row.text(0))] += row[1].integer();
-  QStringList whole;
+  QStringList whole, gone;
   QList<sql::Params> doubles;
   for (const StoredStudent& student : students) {
     QSet<qint64>& ofCode = stored[lookupKey(student.code)];
-    if (!ofCode.remove(student.id)) continue;
-    if (ofCode.isEmpty())
+    if (!ofCode.remove(student.id))
+      gone += student.code;
+    else if (ofCode.isEmpty())
       whole += student.code;
     else
       doubles += sql::Params{student.id};
   }
   db().execMany("delete from udeHoSoSV where ID = ?", doubles);
-  const QStringList refused = DeleteHoSoSV(whole);
+  QStringList refused = DeleteHoSoSV(whole);
+  if (!gone.isEmpty()) refused.prepend(codeGivenUp(gone.join(", ")));
   transaction.commit();
   return refused;
 }
@@ -179,7 +183,6 @@ MoveResult moveStudents(const QStringList& students, const QString& classCode, c
   requireRight(command, Right::Edit);
   requireClass(classCode);
   requireStudents(students);
-  refuseWithout("udeLop", "Malop", classCode);
   const PhotoFiles photos(students);
   MoveResult result = ChangeMaHsAll(students, classCode, happened, note);
   result.failed += photos.follow(result.newCodes);

@@ -29,7 +29,7 @@ struct StoredStudent {
   QString code;
 };
 /// With all that hangs on their codes; of two records with one code only the record goes. Whoever has paid
-/// stays, and what comes back says so.
+/// stays, and so does whom a colleague has just moved; what comes back says so.
 QStringList deleteStudents(const QList<StoredStudent>& students);
 
 /// `ChangeMaHsAll` for a user with the right to edit in `command`.

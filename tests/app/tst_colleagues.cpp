@@ -1,10 +1,13 @@
 #include <QCheckBox>
+#include <QScopedValueRollback>
 #include <QTest>
 
 #include "app/subsystems.h"
 #include "rules/administration/staffrights.h"
+#include "rules/catalog/classes.h"
 #include "rules/catalog/classplan.h"
 #include "rules/catalog/curriculum.h"
+#include "rules/catalog/majors.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/fielddictionary.h"
 #include "rules/common/messages.h"
@@ -17,6 +20,8 @@
 #include "rules/grades/formulas/formularecords.h"
 #include "rules/plans/planrows.h"
 #include "rules/plans/shares.h"
+#include "rules/records/students.h"
+#include "sql/waiting.h"
 #include "tests/support/answers.h"
 #include "tests/support/smallschool.h"
 #include "windows/catalog/classstudyplan.h"
@@ -54,6 +59,22 @@ void moveAway(const QString& student) {
                                       {student.left(5) + '%', student.left(10)})
                                .text());
   db().exec("insert into udeHoSoSV (mahs, Hoten) values (?, N'Học viên mới')", {NextMaHs(student.left(10))});
+}
+
+/// Runs `action` while a colleague stores something: what waits for his lock finds it done.
+void whileWaitingFor(const QString& lock, const std::function<void()>& colleague,
+                     const std::function<void()>& action) {
+  static QString awaited;
+  static std::function<void()> meanwhile;
+  awaited = lock;
+  meanwhile = colleague;
+  const QScopedValueRollback<decltype(sql::tellOfLock)> told(sql::tellOfLock,
+                                                             [](const sql::Connection&, const QString& name) {
+                                                               if (name == awaited && meanwhile)
+                                                                 std::exchange(meanwhile, nullptr)();
+                                                             });
+  action();
+  QVERIFY2(!meanwhile, qPrintable(lock));
 }
 
 }  // namespace
@@ -241,6 +262,41 @@ class Colleagues : public QObject {
     catalog::Nhom_XoaDangKy(group, {kClass + "01"});
     answers.expectError("không còn trong nhóm");
     first.grid().editCell(row, "quatrinh", "Giỏi");
+  }
+
+  void nobodyIsLeftWithoutHisClass() {
+    const QString other = "1010124A21", mover = other + "01";
+    const auto inClass = [](const QString& classCode) {
+      return db().value("select count(*) from udeHoSoSV where mahs like ?", {classCode + '%'}).integer();
+    };
+    const auto moveIn = [&] {
+      db().exec("update udeHoSoSV set mahs = ? where mahs = ?", {kClass + "ZZ", mover});
+    };
+    db().exec("delete from udeChiTietHP");
+    whileWaitingFor("marks 10101", moveIn, [] { catalog::deleteClass(kClass); });
+    QCOMPARE(inClass(kClass), 0);
+
+    useSmallSchool();
+    db().exec("delete from udeChiTietHP");
+    whileWaitingFor("marks 10101", moveIn, [] { catalog::deleteMajor("10101"); });
+    QCOMPARE(inClass("10101"), 0);
+
+    useSmallSchool();
+    const auto deleted = [] { db().exec("delete from udeLop where Malop = ?", {kClass}); };
+    whileWaitingFor("students " + kClass, deleted, [&] {
+      QVERIFY_THROWS_EXCEPTION(Refusal, records::moveStudents({mover}, kClass, records::kStudentList));
+    });
+    QCOMPARE(db().value("select count(*) from udeHoSoSV where mahs = ?", {mover}).integer(), 1);
+  }
+
+  void whoDeletesAMovedStudentIsTold() {
+    const QString code = kClass + "01";
+    db().exec("delete from udeChiTietHP");
+    const qint64 id = db().value("select ID from udeHoSoSV where mahs = ?", {code}).integer();
+    moveAway(code);
+    const QStringList refused = records::deleteStudents({{id, code}});
+    QVERIFY2(refused.value(0).contains(code + " vừa được chuyển lớp"), qPrintable(refused.join('\n')));
+    QCOMPARE(db().value("select count(*) from udeHoSoSV where ID = ?", {id}).integer(), 1);
   }
 
   /// One moves a student whom the other's list shows, and adds another.

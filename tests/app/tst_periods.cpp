@@ -266,6 +266,19 @@ class Periods : public QObject {
     QTEST(ranks.join(", "), "ranks");
   }
 
+  void whoHasNoMarkInATermHasFailedItOnTheFormToo() {
+    for (const char* kind : {"21", "31", "37"}) {
+      useSmallSchool();
+      const QString code = reopenedClass(kind), student = code + "01";
+      makeUsual(student);
+      db().exec("delete from udediem" + code.left(5) + " where mahs = ? and mahp not like 'RL%'", {student});
+      const QString told = cells(readWindow("ql_bdiem", code, "Học kỳ 1"), student, "DTB xeploai");
+      QVERIFY2(told.endsWith("Kém"), qPrintable(told));
+      const report::Document form = gReport().InM15_DiemHocKy(student, "= 1").document;
+      QCOMPARE(lastNumber(toldByPaper(form, kAverage)) + u'|' + toldByPaper(form, kRank).value(0), told);
+    }
+  }
+
   /// Signed papers say the same of who gets an award and who may sit the graduation exam.
   void oneDecision_data() {
     QTest::addColumn<QString>("admitted");

@@ -98,7 +98,7 @@ Leavers letPeopleLeave(const TreeChoice& choice) {
   const QString other = db().value("select max(Malop) from udeLop where Malop like ? and Malop <> ?",
                                    {classCode.left(kMajorCode) + '%', classCode})
                             .text();
-  const qsizetype moving = students.size() / 2;
+  const qsizetype moving = other.isEmpty() ? 0 : students.size() / 2;
   ChangeMaHsAll(students.first(moving), other);
   if (!DeleteHoSoSV(students.sliced(moving)).isEmpty()) throw std::runtime_error("somebody stayed");
   records::ChuyenBoPhanGV(staff.first(staff.size() / 2), "102");

@@ -1,6 +1,7 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QLineEdit>
+#include <QListWidget>
 #include <QRadioButton>
 #include <QTabBar>
 
@@ -144,6 +145,53 @@ class ExamWindows : public QObject {
     answers.expectError("giáo viên khác");
     sheet.editCell(1, "KD01", "9");
     QCOMPARE(sheet.text(1, "KD01"), "2.5");
+  }
+
+  void listAndSeatsFollowTheClassesOfARound() {
+    Answers answers;
+    const QString left = "1010124A21", guest = studentsIn(kOtherFaculty).first(), unit = firstUnit();
+    db().exec("delete from udeMienThi");
+    db().exec("update udeHoSoSV set luu = 0");
+    const qint64 round = addRound({kFirstYear, left});
+    const auto seat = [&](const QStringList& students) {
+      QList<Numbered> numbered;
+      for (const QString& one : students) numbered += Numbered{one, one};
+      placeInRoom({round, {unit}}, numbered, {"A101"});
+    };
+    seat(studentsIn(kFirstYear) + studentsIn(left) + QStringList(guest));
+    QL_udePhongThi window;
+    open(window);
+    pick(window, "cboKhoa", "Thi thử");
+    pick(window, "cboMon", unit);
+    const qsizetype staying = studentsIn(kFirstYear).size(), leaving = studentsIn(left).size();
+    QCOMPARE(window.students().rowCount(), staying + leaving);
+
+    window.DoToolBar("new");
+    auto* editor = window.findChild<udeKhoaThi*>();
+    auto* rounds = editor->findChild<grid::Grid*>();
+    for (int row = 1; row <= rounds->rowCount(); ++row)
+      if (rounds->rowId(row) == round) rounds->setCurrentCell(row, "ten");
+    editor->findChildren<QListWidget*>().last()->setCurrentRow(1);
+    answers.give(true);
+    editor->DoToolBar("xoalop");
+    answers.give(false);
+    editor->DoToolBar("save");
+    QVERIFY(editor->hasChanges());
+    QVERIFY2(answers.shown.last().contains(QString("%1 sinh viên").arg(leaving)),
+             qPrintable(answers.shown.last()));
+    QCOMPARE(candidatesOf(round, unit).size(), staying + leaving + 1);
+    answers.give(true);
+    editor->DoToolBar("save");
+    QCOMPARE(window.students().rowCount(), staying);
+    QCOMPARE(candidatesOf(round, unit).size(), staying + 1);  // also who came from elsewhere
+    QCOMPARE(window.rooms().text(window.rooms().findRow("A101"), "sl"), QString::number(staying + 1));
+
+    // What was held stays as it was.
+    Edited<Exam> held{*findExam(round), *findExam(round)};
+    held.now.held = true;
+    held.now.classes.clear();
+    saveRound(held);
+    QCOMPARE(candidatesOf(round, unit).size(), staying + 1);
   }
 
   /// Its form goes with the window that it was opened from.
@@ -338,6 +386,35 @@ class ExamWindows : public QObject {
     QCOMPARE(findExam(exam.id)->timeText("", ""), "9h|20/11/2025|||");
     answers.expectError("đã tổ chức thi");
     builder->DoToolBar("save");
+  }
+
+  void aListForOthersAfterTheExamIsAnotherExam() {
+    Answers answers;
+    db().exec("delete from udeMienThi");
+    const QString unit = firstUnit();
+    const QStringList students = studentsIn(kFirstYear);
+    const ClassExamKey key{kFirstYear, unit, "KD02"};
+    ListChanges changes{.exam = {.now = {.date = kSmallSchoolDay.addDays(-1)}}};
+    for (const QString& student : students.first(2))
+      changes.written += {{}, {.student = student, .room = "A"}};
+    const qint64 first = saveClassExam(key, changes, ListDuty::All);
+    const auto listFor = [&](const QStringList& some) {
+      auto* builder = new TaoKhoathi({some, kFirstYear, unit, "KD02"});
+      return std::unique_ptr<TaoKhoathi>(builder);
+    };
+    QCOMPARE(listFor(students.mid(1, 2))->grid().rowCount(), 2);  // codes are given after the exam
+    answers.give(false);
+    QCOMPARE(listFor(students.mid(2, 2))->grid().rowCount(), 2);
+    QVERIFY(!findExam(first)->held);
+    answers.give(true);
+    const auto builder = listFor(students.mid(2, 2));
+    builder->grid().editCell(1, "Phong", "A101");
+    builder->findChild<ui::DateBox*>()->setDate(kSmallSchoolDay.addDays(7));
+    builder->DoToolBar("save");
+    QVERIFY(findExam(first)->held);
+    QCOMPARE(findExam(first)->date, kSmallSchoolDay.addDays(-1));
+    QCOMPARE(candidatesOf(first, unit).size(), 2);
+    QCOMPARE(candidatesOf(findClassExam(key)->id, unit).size(), 2);
   }
 
   void everyPaperShowsTheCandidates_data() {

@@ -245,6 +245,79 @@ class Placement : public QObject {
     QCOMPARE(proposeList({kFirstYear, firstUnit(), "KD01"}, students, {}, ListDuty::All).size(), 1);
   }
 
+  void whoIsToSitTheSameElsewhereGetsNoSeat_data() {
+    QTest::addColumn<QString>("earlier");  // the mark column of a class's exam, or a kind of round
+    QTest::addColumn<int>("inDays");       // 0: without a day
+    QTest::addColumn<QString>("marked");
+    QTest::addColumn<QString>("next");
+    QTest::addColumn<bool>("seated");
+    const auto row = [](const char* name, const char* earlier, int inDays, const char* marked,
+                        const char* next, bool seated) {
+      QTest::newRow(name) << earlier << inDays << marked << next << seated;
+    };
+    row("class, then round", "KD01", 7, "", "round", true);
+    row("round, then class", "round", 7, "", "KD01", true);
+    row("round, then round", "round", 7, "", "round", true);
+    row("first sitting of the class, then second", "KD01", 7, "", "KD02", false);
+    row("round of the second sitting", "round", 7, "KD01", "KD02", true);
+    row("second sitting, then round", "KD02", 7, "KD01", "round", true);
+    row("past", "round", -1, "", "KD01", false);
+    row("without a day", "round", 0, "", "KD01", true);
+    row("without a day, marked", "round", 0, "KD01", "KD02", false);
+    row("without a day, marked, then round", "KD01", 0, "KD01", "round", false);
+    row("only rooms, then class", "rooms", 7, "", "KD01", false);
+    row("class, then only rooms", "KD01", 7, "", "rooms", false);
+  }
+  void whoIsToSitTheSameElsewhereGetsNoSeat() {
+    QFETCH(QString, earlier);
+    QFETCH(int, inDays);
+    QFETCH(QString, marked);
+    QFETCH(QString, next);
+    QFETCH(bool, seated);
+    const QStringList students = studentsIn(kFirstYear).first(2);
+    const QString unit = firstUnit();
+    db().exec("delete from udeMienThi");
+    db().exec("delete from udediem10101 where mahp = ?", {unit});
+    const auto examOf = [&](const QString& kind) {
+      if (kind.startsWith("KD")) return save({kFirstYear, unit, kind}, {});
+      const qint64 round = addRound();
+      if (kind == "rooms") db().exec("update udeKhoaThi set TotNghiep = null where ID = ?", {round});
+      return round;
+    };
+    const qint64 first = examOf(earlier);
+    if (inDays != 0)
+      db().exec("update udeKhoaThi set ngaythi = ? where ID = ?", {kSmallSchoolDay.addDays(inDays), first});
+    db().exec("insert into udeKhoaThiCT (maKT, mahs, mahp, SBD, phong) values (?, ?, ?, '1', 'A')",
+              {first, students[0], unit});
+    if (!marked.isEmpty())
+      db().exec("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, ?, ?, 4, ?)",
+                {students[0], unit, marked, marked.right(1).toInt()});
+
+    const int free = seated ? 1 : 2;
+    if (next.startsWith("KD")) {
+      QCOMPARE(proposeList({kFirstYear, unit, next}, students, {}, ListDuty::All).size(), free);
+      return;
+    }
+    const qint64 round = examOf(next);
+    QCOMPARE(entrantsAmong(students, {round, unit}).size(), free);
+    SeatedElsewhere elsewhere;
+    const QList<Numbered> numbered{{students[0], "1"}, {students[1], "2"}};
+    QCOMPARE(placeAll({round, {unit}}, numbered, {{"B", 1, 1}}, Fill::BySeats, Earlier::Keep, &elsewhere),
+             free - 1);  // nobody keeps a seat free that he doesn't get
+    QCOMPARE(elsewhere.keys(), seated ? students.first(1) : QStringList());
+  }
+
+  void whoSitsOneComponentElsewhereGetsTheOthers() {
+    const QList<Numbered> students = madeUp(2);
+    const qint64 first = addRound();
+    db().exec("update udeKhoaThi set TotNghiep = 1 where mahp is null");
+    placeInRoom({first, {"1"}}, students.first(1), kA);
+    SeatedElsewhere elsewhere;
+    placeAll({sitting_.round, {"1", "2"}}, students, {kA}, Fill::BySeats, Earlier::Keep, &elsewhere);
+    QCOMPARE(seating({sitting_.round, {"1"}}) + ' ' + seating({sitting_.round, {"2"}}), "A AA");
+    QCOMPARE(elsewhere.keys(), QStringList(students[0].student));
+  }
+
   void newNumbersPassOverThoseTaken() {
     const QStringList students = studentsIn(kFirstYear).first(3);
     placeInRoom(sitting_, {{students[0], "A002"}}, kA);

@@ -438,6 +438,13 @@ class MarkSheet : public QObject {
     answers.give(true);
     sheet.run("xoa", "KD~~0");
     QCOMPARE(there.stored(0, here.unit) + here.stored(0), "");
+
+    // A test with marks of one class becomes the group's with the next mark, whoever of the members gets it.
+    db().exec("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, ?, 'KDZZ0', 5, 4)",
+              {here.students[0], here.unit});
+    Sheet again(group, {});
+    QVERIFY(again.grid().editCell(2, "KDZZ0", "7"));
+    QCOMPARE(there.stored(0, here.unit), "KD98=7 KDZZ0=7");
   }
 
   void filtersAndRegistersThoseWhoFailed() {

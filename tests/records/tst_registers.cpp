@@ -6,9 +6,11 @@
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
 #include "rules/grades/register/studyregister.h"
+#include "rules/records/access.h"
 #include "rules/records/allocation.h"
 #include "rules/records/reductions.h"
 #include "rules/records/students.h"
+#include "sql/columntexts.h"
 #include "tests/support/answers.h"
 #include "tests/support/asking.h"
 #include "tests/support/choosing.h"
@@ -26,6 +28,7 @@
 #include "windows/records/priorityreport.h"
 #include "windows/records/studentdialogs.h"
 #include "windows/records/studentlist.h"
+#include "windows/shared/students/clipmoves.h"
 
 /// What is kept beside the students' records: archive, English data, reductions, exemptions and internships.
 class Registers : public QObject {
@@ -97,6 +100,33 @@ class Registers : public QObject {
   }
 
   /// A colleague moved him while the window showed him.
+  /// The class of the next cohort has finished the first year.
+  void whoRepeatsAYearLeavesItsDecisionsBehind() {
+    const QString student = "1010123A2101";
+    for (const bool repeats : {false, true}) {
+      useSmallSchool();
+      for (const char* table : {"udeKetQua", "udeKyLuat"})
+        db().exec(QString("delete from %1 where mahs = ?").arg(table), {student});
+      for (const int year : {1, 2}) {
+        db().exec(
+            "insert into udeKetQua (mahs, HocKy, Loai, ketqua, nhaptay) values (?, ?, 'NH', ?, 'ketqua')",
+            {student, year, "Bảo lưu"});
+        db().exec("insert into udeKyLuat (mahs, HocKy, xet) values (?, ?, 1)", {student, 2 * year});
+      }
+      Answers answers;
+      for (const bool answer : {true, true, repeats}) answers.give(answer);
+      gClipSV = {student};
+      QVERIFY(AddToClipboardList("1010124A21", records::kStudentList));
+      QVERIFY2(answers.shown.last().contains("học lại"), qPrintable(answers.shown.last()));
+      const sql::Recordset left = db().query(
+          "select r.HocKy from udeKetQua r join udeKyLuat d on d.mahs = r.mahs and d.HocKy = 2 * r.HocKy "
+          "where r.mahs like '1010124A21%' and r.nhaptay = 'ketqua' and d.xet = 1 and r.ketqua = ? order by "
+          "1",
+          {"Bảo lưu"});
+      QCOMPARE(sql::textsIn(left).join(' '), repeats ? "1" : "1 2");
+    }
+  }
+
   void theArchiveTakesNobodyUnderAnOldCode() {
     const TreeChoice choice = oldestClass();
     const QString code = one("select min(mahs) from udeHoSoSV where mahs like ? and isnull(luu, 0) = 0",

@@ -254,8 +254,11 @@ void QL_udePhongThi::LoadKhoaThi() {
   exams::listRounds(*rounds_, exams::openRounds());
   const exams::Exam now = exams::findExam(rounds_->currentNumber()).value_or(exams::Exam());
   if (now.id != round_.id || now.kind != round_.kind || now.majors != round_.majors) return roundChosen();
-  round_ = now;
+  const QStringList classes = std::exchange(round_, now).classes;
   followHeld();
+  if (round_.classes == classes) return;
+  showEntrants();
+  recountRooms();
 }
 
 void QL_udePhongThi::roundChosen() {
@@ -329,48 +332,59 @@ exams::EntrantChoice QL_udePhongThi::entrantChoice(bool onlyUnplaced) const {
           round_.kind == Kind::Graduation && withMarks_->isChecked()};
 }
 
-void QL_udePhongThi::listEntrants(const std::function<QList<exams::Entrant>()>& read) {
+void QL_udePhongThi::listEntrants(const ReadEntrants& read) {
   readEntrants_ = read;
   leftOut_.clear();
   showEntrants();
 }
 
 void QL_udePhongThi::showEntrants() {
-  const QList<exams::Entrant> entrants = readEntrants_();
-  const grid::Grid::Loading loading(*students_);
-  students_->clear();
-  for (const exams::Entrant& one : entrants) {
-    const int row = students_->addRow(one.student);
-    students_->setText(row, "mahs", one.number);
-    students_->setText(row, "hoten", one.name);
-    students_->setText(row, "ngaySinh", one.birthDate);
-    students_->setText(row, "NoiSinh", one.birthplace);
-    students_->setText(row, "Lop", GetThongTinLop(one.student).name);
-    if (one.mark) students_->setNumber(row, "diem", *one.mark);
-    if (one.mark >= grades::kPass) students_->setRowColours(row, kPassed);
-    students_->setRowVisible(row, !leftOut_.contains(one.student));
+  exams::SeatedElsewhere elsewhere;
+  const QList<exams::Entrant> entrants = readEntrants_(&elsewhere);
+  {
+    const grid::Grid::Loading loading(*students_);
+    students_->clear();
+    for (const exams::Entrant& one : entrants) {
+      const int row = students_->addRow(one.student);
+      students_->setText(row, "mahs", one.number);
+      students_->setText(row, "hoten", one.name);
+      students_->setText(row, "ngaySinh", one.birthDate);
+      students_->setText(row, "NoiSinh", one.birthplace);
+      students_->setText(row, "Lop", GetThongTinLop(one.student).name);
+      if (one.mark) students_->setNumber(row, "diem", *one.mark);
+      if (one.mark >= grades::kPass) students_->setRowColours(row, kPassed);
+      students_->setRowVisible(row, !leftOut_.contains(one.student));
+    }
+    if (byName_->isChecked()) SapXepHoTen(*students_);
+    students_->numberRows();
   }
-  if (byName_->isChecked()) SapXepHoTen(*students_);
-  students_->numberRows();
+  exams::tellOf(elsewhere);
 }
 
 void QL_udePhongThi::LoadDSThiSinh() {
-  listEntrants([this] { return exams::entrantsUnder(round_.classes, entrantChoice(false)); });
+  listEntrants([this](exams::SeatedElsewhere* elsewhere) {
+    return exams::entrantsUnder(round_.classes, entrantChoice(false), elsewhere);
+  });
 }
 
 void QL_udePhongThi::loadUnplaced() {
-  listEntrants([this] { return exams::entrantsUnder(round_.classes, entrantChoice(true)); });
+  listEntrants([this](exams::SeatedElsewhere* elsewhere) {
+    return exams::entrantsUnder(round_.classes, entrantChoice(true), elsewhere);
+  });
 }
 
 void QL_udePhongThi::LoadDSClipboard() {
-  listEntrants(
-      [this, students = clippedStudents()] { return exams::entrantsAmong(students, entrantChoice(true)); });
+  listEntrants([this, students = clippedStudents()](exams::SeatedElsewhere* elsewhere) {
+    return exams::entrantsAmong(students, entrantChoice(true), elsewhere);
+  });
 }
 
 void QL_udePhongThi::LoadDSTheoCay() {
   const TreeChoice chosen = currentChoice();
   const QStringList codes = chosen.classes.isEmpty() ? QStringList{chosen.code} : chosen.classes;
-  listEntrants([this, codes] { return exams::entrantsUnder(codes, entrantChoice(false)); });
+  listEntrants([this, codes](exams::SeatedElsewhere* elsewhere) {
+    return exams::entrantsUnder(codes, entrantChoice(false), elsewhere);
+  });
   if (chosen.code.size() >= kMajorCode && round_.kind != Kind::Graduation && round_.kind != Kind::Entrance)
     loadUnitsOfTree();
 }
@@ -429,6 +443,7 @@ void QL_udePhongThi::KtraSBD() const {
 
 /// Nothing is written before the last question is answered.
 void QL_udePhongThi::placeAll(Fill fill) {
+  LoadKhoaThi();  // a colleague may have changed the classes
   if (rooms_->rowCount() == 0) readRooms();  // the first may have been added meanwhile
   exams::requireSeating(shownRows(*students_).size(), rooms_->rowCount());
   KtraSBD();
@@ -449,10 +464,12 @@ void QL_udePhongThi::placeAll(Fill fill) {
                                : QString("Tổng số lớp là: %1\nChắc chắn xếp phòng tự động mỗi lớp một phòng?")
                                      .arg(exams::countClassRuns(students));
   if (!AskYesNo(QString("Tổng số Sinh viên là: %1\n").arg(students.size()) + question)) return;
-  const int unplaced =
-      exams::placeAll(sitting, students, rooms, fill, anew ? exams::Earlier::Delete : exams::Earlier::Keep);
+  exams::SeatedElsewhere elsewhere;
+  const int unplaced = exams::placeAll(sitting, students, rooms, fill,
+                                       anew ? exams::Earlier::Delete : exams::Earlier::Keep, &elsewhere);
   orderRooms();
   recountRooms();
+  exams::tellOf(elsewhere);
 
   if (unplaced > 0)
     ShowInfoMsg(QString("Còn %1 sinh viên chưa được xếp phòng.").arg(unplaced) +
@@ -605,10 +622,12 @@ void QL_udePhongThi::ThemVaoPhong() {
   if (room.order == 0) throw Refusal("Cần cập nhật số thứ tự phòng thi");
   const QList<int> rows = chosenRows(*students_);
   if (!AskYesNo(QString("Chắc chắn xếp %1 Sinh viên vào phòng: %2").arg(rows.size()).arg(room.name))) return;
-  exams::placeInRoom(sitting(), numbered(rows), room);
+  exams::SeatedElsewhere elsewhere;
+  exams::placeInRoom(sitting(), numbered(rows), room, &elsewhere);
   hideStudents(rows);
   roomChosen();
   recountRooms();
+  exams::tellOf(elsewhere);
 }
 
 void QL_udePhongThi::LoaiKhoiPhong() {

@@ -45,7 +45,8 @@ class QL_udePhongThi : public ChildWindow {
 
   // The students.
   exams::EntrantChoice entrantChoice(bool onlyUnplaced) const;
-  void listEntrants(const std::function<QList<exams::Entrant>()>& read);
+  using ReadEntrants = std::function<QList<exams::Entrant>(exams::SeatedElsewhere*)>;
+  void listEntrants(const ReadEntrants& read);
   void showEntrants();
   void LoadDSThiSinh();
   void loadUnplaced();
@@ -107,7 +108,7 @@ class QL_udePhongThi : public ChildWindow {
   static const BandTool kStudentTools[], kRoomTools[], kCandidateTools[];
   exams::Exam round_;  ///< without an id while none is chosen
   /// How the shown students are read, for each subject anew: exemptions and marks are the subject's.
-  std::function<QList<exams::Entrant>()> readEntrants_;
+  ReadEntrants readEntrants_;
   QSet<QString> leftOut_;                    ///< of them by the user, for all subjects
   std::optional<exams::Among> viewed_;       ///< what the candidates' list shows
   QHash<qint64, exams::Candidate> listed_;   ///< its rows as they were read

@@ -241,6 +241,13 @@ bool udeKhoaThi::save() {
                       .held = held_->isChecked(),
                       .completed = completed_->isChecked(),
                       .published = published_->isChecked()}};
+  if (const int seated = exams::seatedInClassesLeaving(round);
+      seated > 0 &&
+      !AskDelete(
+          QString(
+              "Những lớp bị loại khỏi khóa thi có %1 sinh viên đã xếp phòng.\nChắc chắn xóa chỗ thi của họ?")
+              .arg(seated)))
+    return false;
   try {
     showRound(exams::findExam(exams::saveRound(round)).value_or(Exam()));
   } catch (const Overtaken&) {

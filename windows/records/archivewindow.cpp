@@ -281,6 +281,7 @@ void udeLuuTru::returnIntoCurrentClass() {
   const MoveResult result = records::XepLop(selectedStudents(*archived_), studying_->rowKey(row));
   showMajor();
   tellOfMove(result, {});
+  askWhoRepeats(result, records::kArchiveList);
 }
 
 void udeLuuTru::print(const grid::Grid& grid) {

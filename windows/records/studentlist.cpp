@@ -44,13 +44,6 @@ const QList<grid::Column> kBehindName = {
 // clang-format on
 
 const QColor kReduced(189, 227, 255), kMonitor(128, 255, 128), kNotPlanned(255, 0, 255), kTick(255, 224, 192);
-constexpr int kNamesShown = 25;
-
-QString namesOf(const QStringList& students) {
-  QStringList names;
-  for (const QString& student : students.mid(0, kNamesShown)) names += GetHoSoSV(student).name;
-  return names.join('\n') + (students.size() > kNamesShown ? "\n..." : "");
-}
 
 /// The school's usual web password is typed again when it can't be opened here. False when the user declines.
 bool recoverUsualPassword() {

@@ -106,7 +106,7 @@ class TermPage : public StudentBook {
   }
 
   kit::Summary summary(const StudentMarks& marks) const {
-    const results::Figure study = markedFigure(marks, period_);
+    const results::Figure study = results::periodFigure(marks, period_);
     const results::Figure conduct = results::conductOf(marks, period_);
     kit::Summary lines{{"Điểm trung bình chung học tập:", study.mark, "Xếp loại học tập:", study.rank},
                        {"Điểm rèn luyện:", conduct.mark, "Xếp loại rèn luyện:", conduct.rank},

@@ -43,9 +43,9 @@ void requireDeletable(const QStringList& students) {
 
 QStringList DeleteHoSoSV(const QStringList& students) {
   sql::Transaction transaction(db());
+  lockMarks(students);  // as whoever writes for them does
   requireDeletable(students);
   QStringList refused, going, audit;
-  lockMarks(students);  // as whoever writes for them does
   const QSet<QString> payers = payersAmong(students);
   QHash<QString, QString> names;
   for (const sql::Row row : StudentRows(students, "select mahs, Hoten from udeHoSoSV where mahs %1"))

@@ -7,6 +7,7 @@
 #include "rules/common/codechanges.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/editedlist.h"
 #include "rules/common/inclass.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/marktablenames.h"
@@ -131,6 +132,7 @@ Moves moveTogether(const QStringList& students, const QString& classCode, int pa
   lockMarks(students + QStringList{classCode});  // before any record moves, as those who write for them do
   holdStudents(students);
   lockStudentCodes(classCode);
+  refuseWithout("udeLop", "Malop", classCode);
   Moves moves, renamed, copied;
   QList<HistoryLine> history;
   for (const QString& code : FreeCodes(CodeOf::Student, classCode).forMovers(students, passedOver)) {

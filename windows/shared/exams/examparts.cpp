@@ -7,6 +7,7 @@
 
 #include "reportlib/core/clsreport.h"
 #include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "widgets/combolist.h"
 #include "windows/printing/designedlist.h"
@@ -86,6 +87,22 @@ ui::ComboItems subjectItems(const QList<Subject>& subjects) {
   ui::ComboItems items;
   for (const auto& [code, name] : subjects) items.append({.text = name, .key = code, .more = {code}});
   return items;
+}
+
+void tellOf(const SeatedElsewhere& students) {
+  if (students.isEmpty()) return;
+  constexpr int kNamed = 10;
+  QMap<QString, QStringList> ofExams;
+  for (const auto& [student, exam] : students.asKeyValueRange()) ofExams[exam] += student;
+  QString text = "Không xếp lại những sinh viên đã có chỗ trong kỳ thi chưa tổ chức:";
+  for (auto&& [exam, seated] : ofExams.asKeyValueRange()) {
+    seated.sort();
+    QStringList names;
+    for (const QString& student : seated.mid(0, kNamed)) names += GetHoSoSV(student).name;
+    if (seated.size() > kNamed) names += QString("và %1 sinh viên khác").arg(seated.size() - kNamed);
+    text += '\n' + exam + ": " + names.join(", ");
+  }
+  ShowInfoMsg(text);
 }
 
 std::span<const grid::Column> candidateColumns() { return kCandidateColumns; }

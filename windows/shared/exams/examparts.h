@@ -1,8 +1,6 @@
 #pragma once
 #include "grid/grid.h"
-#include "rules/exams/candidates.h"
-#include "rules/exams/numbering.h"
-#include "rules/exams/rounds.h"
+#include "rules/exams/classexam.h"
 
 class QLineEdit;
 namespace ui {
@@ -31,6 +29,9 @@ ui::ComboItems subjectItems(const QList<Subject>& subjects);
 
 /// Refuses to seat nobody, or anybody where the school has no room.
 void requireSeating(qsizetype students, qsizetype rooms);
+
+/// Who was left out of a list or a room, and why.
+void tellOf(const SeatedElsewhere& students);
 
 /// The candidates of a room or an envelope: a row's key is the student, its id the candidate's.
 std::span<const grid::Column> candidateColumns();

@@ -90,7 +90,10 @@ TaoKhoathi::TaoKhoathi(const ExamListRequest& request)
   connect(grid_, &grid::Grid::changesFinished, this, &TaoKhoathi::spreadRoom);
   resize(fontMetrics().horizontalAdvance('0') * 145, fontMetrics().height() * 36);
   FindKhoaThi();
-  safely([this] { LoadDanhSachKhoaThi(); });
+  safely([this] {
+    leaveEarlierExams();
+    LoadDanhSachKhoaThi();
+  });
 }
 
 void TaoKhoathi::makeBoxes() {
@@ -169,6 +172,18 @@ void TaoKhoathi::FindKhoaThi() {
   showState();
 }
 
+/// The list of a later exam would otherwise go on with theirs. Codes and papers are made after an exam, too,
+/// so its day alone doesn't tell.
+void TaoKhoathi::leaveEarlierExams() {
+  while (may(Right::Edit) && duty_ != ListDuty::Codes && exam_ &&
+         exams::wasForOthers(key_, *exam_, students_) &&
+         AskYesNo("Lập danh sách cho một kỳ thi mới?\nKỳ thi ngày " + exam_->dateText() +
+                  " sẽ được ghi là đã tổ chức.")) {
+    exams::tickAsHeld(key_, exam_->id, duty_);
+    FindKhoaThi();
+  }
+}
+
 void TaoKhoathi::showTimes(const exams::Exam& exam) {
   date_->setDate(exam.date);
   time_->setText(exam.time);
@@ -186,19 +201,7 @@ void TaoKhoathi::showState() {
 void TaoKhoathi::LoadDanhSachMoi() {
   showList(exams::proposeList(key_, students_, numbers_->pattern(), duty_));
   if (!rooms_->selectText(grid_->text(1, "Phong"))) rooms_->setCurrentIndex(0);
-  tellSeatedElsewhere();
-}
-
-void TaoKhoathi::tellSeatedElsewhere() {
-  const QHash<QString, QString> elsewhere = exams::seatedElsewhere(key_, exam_.value_or(exams::Exam()).id);
-  QMap<QString, int> left;
-  for (const QString& student : students_)
-    if (elsewhere.contains(student) && grid_->findRow(student) == 0) ++left[elsewhere[student]];
-  QString text;
-  for (const auto& [exam, count] : left.asKeyValueRange())
-    text += QString("\n%1: %2 sinh viên").arg(exam).arg(count);
-  if (!text.isEmpty())
-    ShowInfoMsg("Không xếp lại những sinh viên đã có chỗ trong kỳ thi chưa tổ chức:" + text);
+  exams::tellOf(exams::seatedElsewhere(key_, exam_.value_or(exams::Exam()).id, students_));
 }
 
 void TaoKhoathi::LoadDanhSachKhoaThi() {

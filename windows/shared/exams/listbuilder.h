@@ -21,9 +21,9 @@ class TaoKhoathi : public ChildWindow {
   void makeBoxes();
   void DieuChinh();
   void FindKhoaThi();
+  void leaveEarlierExams();
   void showState();
   void LoadDanhSachMoi();
-  void tellSeatedElsewhere();
   void LoadDanhSachKhoaThi();
   void showList(const QList<exams::Candidate>& list);
   void showTimes(const exams::Exam& exam);

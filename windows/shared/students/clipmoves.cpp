@@ -1,12 +1,14 @@
 #include "windows/shared/students/clipmoves.h"
 
 #include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/people.h"
 #include "rules/common/mainwindow.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/cliplist.h"
 #include "rules/common/persons/recordnews.h"
 #include "rules/common/session.h"
 #include "rules/records/students.h"
+#include "rules/transcripts/repeatedterms.h"
 #include "windows/base/commands.h"
 
 namespace {
@@ -26,6 +28,7 @@ bool moveClipboard(const QStringList& questions, const QString& target, const QS
   gClipSV.clear();
   LoadClip();
   tellOfMove(result, QString("%1 hồ sơ được chuyển vào lớp mới").arg(result.moved));
+  askWhoRepeats(result, command);
   return true;
 }
 
@@ -43,6 +46,21 @@ bool AddToClipboardList(const QString& classCode, const QString& command) {
 bool ChangeMaHs(const QString& group, const QString& command, const QString& happened) {
   return moveClipboard({kWarning + ("Vào nhóm: " + GetLopHPInfo(group)) + "\nChắc chắn chưa?"}, group,
                        command, happened);
+}
+
+void askWhoRepeats(const MoveResult& move, const QString& command) {
+  const QStringList students = transcripts::decidedAhead(move);
+  if (!students.isEmpty() &&
+      AskDelete("Những học viên này có quyết định hoặc kỷ luật trong các học kỳ mà lớp mới chưa kết thúc:\n" +
+                namesOf(students) +
+                "\n\nHọ học lại các học kỳ đó? Nếu có, quyết định và kỷ luật cũ không còn được tính."))
+    transcripts::repeatOpenTerms(students, command);
+}
+
+QString namesOf(const QStringList& students) {
+  QStringList names;
+  for (const QString& student : students.mid(0, kNamesShown)) names += GetHoSoSV(student).name;
+  return names.join('\n') + (students.size() > kNamesShown ? "\n..." : "");
 }
 
 void tellOfMove(const MoveResult& result, const QString& done) {

@@ -9,5 +9,12 @@ bool AddToClipboardList(const QString& classCode, const QString& command);
 /// Into an applicant group; the history says what `happened`.
 bool ChangeMaHs(const QString& group, const QString& command, const QString& happened);
 
+/// Who moved into a later cohort may repeat what his new class hasn't finished; `command` moved them.
+void askWhoRepeats(const MoveResult& move, const QString& command);
+
+/// The first of them, each on a line.
+inline constexpr int kNamesShown = 25;
+QString namesOf(const QStringList& students);
+
 /// Lets open lists and the trees follow a move, and says `done`, or who could not be moved.
 void tellOfMove(const MoveResult& result, const QString& done);

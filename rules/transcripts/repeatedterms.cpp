@@ -1,0 +1,68 @@
+#include "rules/transcripts/repeatedterms.h"
+
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/oneof.h"
+#include "rules/common/persons/holdstudents.h"
+#include "rules/common/requireright.h"
+#include "rules/transcripts/figures.h"
+
+using namespace grades;
+
+namespace transcripts {
+namespace {
+
+/// The terms that the class hasn't finished, and their school years.
+QList<Period> openPeriodsOf(const ClassRules& rules) {
+  QSet<int> terms, years;
+  for (const auto& [term, course] : rules.plan)
+    if (!course.conditional && rules.open.contains(course.code)) {
+      terms += term;
+      years += (term + 1) / 2;
+    }
+  QList<Period> periods;
+  for (const int term : terms) periods += Period::term(term);
+  for (const int year : years) periods += Period::year(year);
+  return periods;
+}
+
+bool isDecided(const StudentMarks& student, Period period) {
+  const StoredResult* stored = student.results->find(student.code, resultKindOf(period), period.number());
+  const Decided decided = stored ? decidedIn(*stored, {.period = period}, student.options()) : Decided();
+  return decided.result || decided.reward || decided.note ||
+         std::ranges::any_of(student.discipline, [&](const DisciplineRecord& record) {
+           return record.counted && period.holds(record.term);
+         });
+}
+
+}  // namespace
+
+QStringList decidedAhead(const MoveResult& move) {
+  QStringList later, students;
+  for (const auto& [from, to] : move.newCodes.asKeyValueRange())
+    if (!isApplicant(from) && !isApplicant(to) && cohortOf(from) < cohortOf(to)) later += to;
+  later.sort();
+  for (const StudentMarks& student : loadMarks(later))
+    if (std::ranges::any_of(openPeriodsOf(*student.rules),
+                            [&](Period period) { return isDecided(student, period); }))
+      students += student.code;
+  return students;
+}
+
+void repeatOpenTerms(const QStringList& students, const QString& command) {
+  sql::Transaction transaction(db());
+  requireRight(command, Right::Edit);
+  requireStudents(students);
+  holdStudents(students);
+  QList<sql::Params> decisions, discipline;
+  for (const StudentMarks& student : loadMarks(students))
+    for (const Period period : openPeriodsOf(*student.rules)) {
+      decisions += sql::Params{student.code, kindCode(resultKindOf(period)) + QString("%"), period.number()};
+      if (isTerm(period)) discipline += sql::Params{student.code, period.number()};
+    }
+  db().execMany("update udeKetQua set nhaptay = '' where mahs = ? and Loai like ? and HocKy = ?", decisions);
+  db().execMany("update udeKyLuat set xet = 0 where mahs = ? and HocKy = ?", discipline);
+  transaction.commit();
+}
+
+}  // namespace transcripts

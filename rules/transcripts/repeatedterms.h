@@ -1,0 +1,15 @@
+#pragma once
+#include "rules/common/persons/studentmoves.h"
+
+// Who moves into a class of a later cohort may repeat terms that he has behind him.
+namespace transcripts {
+
+/// Those who moved there, and for whom the office has decided something, or who were disciplined, in a term
+/// that their new class hasn't finished.
+QStringList decidedAhead(const MoveResult& move);
+
+/// Students of one class repeat these terms: what the office decided for them overrules the marks no more,
+/// and their discipline doesn't count. Nothing is deleted. `command` is the one that moved them.
+void repeatOpenTerms(const QStringList& students, const QString& command);
+
+}  // namespace transcripts
