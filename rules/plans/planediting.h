@@ -35,8 +35,9 @@ void savePlanNote(const QString& plans, const QString& node, const QString& note
 
 /// Puts what the classes of a node study in their own plans in that term into the plan.
 void takeClassPlans(const QString& plan, const Node& node);
-/// The other way round: the term of each class that the plan has becomes what the plan says. Units that stay
-/// keep their order and their common exams; new ones follow them.
+/// The other way round: the term of each class that the plan has becomes what the plan says, together with
+/// the other plans of that term. A third or later term of a school year only adds to its second. Units that
+/// stay keep their order and their common exams; new ones follow them.
 void ChuyenKeHoachVaoLop(const QString& plan, const Node& node);
 
 }  // namespace plans

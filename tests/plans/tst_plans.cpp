@@ -241,6 +241,29 @@ class Plans : public QObject {
     QCOMPARE(planRows(ofPlan(kPlan) && ofClasses(other)).size(), ofOther - 1);
   }
 
+  void aSummerPlanOnlyAddsToTheSecondTerm() {
+    const QString classCode = "1010124A21", summer = "2024311", second = "2024211";
+    const Node node{"10101", {classCode}};
+    const auto studied = [&](int term) {
+      return count("udeHocBong where Malop = ? and lanhb = ?", {classCode, term});
+    };
+    const auto planned = [&](const QString& plan) {
+      return planRows(ofPlan(plan) && ofClasses(classCode)).size();
+    };
+    const int ofFirst = studied(1), ofSecond = studied(2), ofThird = studied(3);
+    const auto ofSecondPlan = planned(second);
+    const QString repeated =
+        db().value("select min(mahp) from udeHocBong where Malop = ? and lanhb = 1", {classCode}).text();
+    ThemLopVaoHocPhan(summer, repeated, classCode);
+    for (const QString& plan : {summer, second, summer}) {
+      ChuyenKeHoachVaoLop(plan, node);
+      takeClassPlans(plan, node);
+      QCOMPARE(QList({studied(1), studied(2), studied(3)}), QList({ofFirst, ofSecond + 1, ofThird}));
+      QCOMPARE(planned(second), ofSecondPlan);
+      QCOMPARE(planned(summer), 1);
+    }
+  }
+
   void hoursAreSplitAmongTwoTeachers() {
     SetConfig("quyennhapdiemmotmon", "1");
     const PlanRow row = someRow();
