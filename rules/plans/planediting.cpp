@@ -240,6 +240,10 @@ void PasteGiaoVien(qint64 from, qint64 to) {
       "insert into udeTKB_GV (makh, soSV, MaGV, LT, TH, sogio, Cotdiem, Them, Ghichu) "
       "select ?, ?, MaGV, LT, TH, sogio, Cotdiem, Them, Ghichu from udeTKB_GV where makh = ? order by ID",
       {to, CountSVLop(rows[to].classCode), from});
+  const auto formulaOf = [&](qint64 row) { return GetHocPhanInfo(rows[row].unit).formula.trimmed(); };
+  if (formulaOf(to).compare(formulaOf(from), Qt::CaseInsensitive) != 0)
+    db().exec("update udeTKB_GV set Cotdiem = ? where makh = ? and Cotdiem is not null",
+              {columnList(markColumnsOf({rows[to]})[to]), to});
   db().exec("update udeTKB set MaGV = ? where ID = ?", {rows[from].teacher, to});
   transaction.commit();
 }

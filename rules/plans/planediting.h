@@ -28,7 +28,8 @@ int countLessons(const QList<qint64>& rows);
 /// With their shares; `withTimetable` with those lessons too, unless one of them is paid.
 void deletePlanRows(const QList<qint64>& rows, bool withTimetable);
 
-/// Gives a row the main teacher and the shares of another in place of its own.
+/// Gives a row the main teacher and the shares of another in place of its own. Where the unit has another
+/// formula, all of them enter its mark columns.
 void PasteGiaoVien(qint64 from, qint64 to);
 
 void savePlanNote(const QString& plans, const QString& node, const QString& note);

@@ -264,6 +264,20 @@ class Plans : public QObject {
     }
   }
 
+  void pastedTeachersEnterTheMarksOfTheUnit() {
+    const QList<PlanRow> rows = planRows(ofPlan(kPlan) && ofClasses(kClass));
+    db().exec("insert into udeCongThuc (mact, MaDiem, stt) values ('KC77', 'KD01', 1), ('KC77', 'KD41', 2)");
+    db().exec("update udeHocPhan set macongthuc = 'KC77' where mahp = ?", {rows[1].unit});
+    const auto columnsOf = [](const PlanRow& row) {
+      return db().value("select min(Cotdiem) from udeTKB_GV where makh = ?", {row.id}).text();
+    };
+    PasteGiaoVien(rows[0].id, rows[1].id);
+    QCOMPARE(teachersWithShares(rows[1].id), teachersWithShares(rows[0].id));
+    QVERIFY(columnsOf(rows[1]).endsWith("KD01,KD41") && !columnsOf(rows[1]).contains("KD99"));
+    PasteGiaoVien(rows[0].id, rows[2].id);
+    QCOMPARE(columnsOf(rows[2]), columnsOf(rows[0]));
+  }
+
   void hoursAreSplitAmongTwoTeachers() {
     SetConfig("quyennhapdiemmotmon", "1");
     const PlanRow row = someRow();
