@@ -117,21 +117,29 @@ void spreadCommonExam(sql::Recordset& plans, const PlanUnit& unit, const QString
   }
 }
 
-/// Classes that no longer sit the exam with this one lose the list, and the unit if they had it for the exam
-/// only.
+/// Classes that no longer sit the exam with this one keep it while they are two, of which one studies the
+/// unit. Else they lose the list, and the unit if they had it for the exam only.
 void endCommonExam(sql::Recordset& plans, const PlanUnit& unit, const QString& classCode,
                    QList<sql::Params>& dropped) {
   const QStringList together = unit.commonExam.split(',');
+  QList<int> rows;
+  QStringList others;
+  bool isStudied = false;
   for (const sql::Row row : plans) {
     const QString other = row.text("Malop");
     if (row.text("mahp") != unit.code || other == classCode || together.contains(other) ||
         !row.text("Thichung").split(',').contains(classCode))
       continue;
-    if (row.integer("lanhb"))
-      plans.set(row.index(), "Thichung", "");
-    else
-      dropped.append({row["ID"]});
+    rows += row.index();
+    others += other;
+    isStudied |= row.integer("lanhb") > 0;
   }
+  const bool goesOn = isStudied && others.size() > 1;
+  for (const int row : std::as_const(rows))
+    if (goesOn || plans.row(row).integer("lanhb"))
+      plans.set(row, "Thichung", goesOn ? others.join(',') : QString());
+    else
+      dropped.append({plans.row(row)["ID"]});
 }
 
 }  // namespace
@@ -191,22 +199,25 @@ void saveClassPlan(const QString& classCode, const QList<PlanUnit>& edited, bool
   QList<sql::Params> dropped;
   QList<Planned> schoolPlan;
   int position = 0;
-  for (const PlanUnit& unit : units) {
+  for (PlanUnit unit : units) {
     ++position;
     if (!termsOf.contains(unit.code)) continue;  // it stands twice in the curriculum
     const QSet<int> wanted = termsOf.take(unit.code);
+    const QList<int> rows = rowsOf.value(unit.code);
+    const auto termIn = [&](int row) { return plans.row(row).integer("lanhb"); };
+    if (wanted.isEmpty() && std::ranges::any_of(rows, termIn)) unit.commonExam.clear();
     QMap<int, int> rowOf;  // by term
-    for (const int row : rowsOf.value(unit.code)) {
-      const int term = plans.row(row).integer("lanhb");
-      // A row without a term stands for a common exam until the class studies the unit.
-      const bool isReplaced = term == 0 ? !wanted.isEmpty() : term <= lastTerm;
+    for (const int row : rows) {
+      const int term = termIn(row);
+      // A row without a term stands for a common exam until the class studies the unit, or leaves the exam.
+      const bool leaves = unit.commonExam.isEmpty() && !plans.row(row).text("Thichung").isEmpty();
+      const bool isReplaced = term == 0 ? !wanted.isEmpty() || leaves : term <= lastTerm;
       if (wanted.contains(term) && !rowOf.contains(term))
         rowOf.insert(term, row);
       else if (isReplaced)
         dropped.append({plans.row(row)["ID"]});
     }
     for (const int term : wanted) {
-      if (intoSchoolPlan) schoolPlan.append({classCode, unit.code, schoolPlanOf(term, classCode)});
       if (rowOf.contains(term)) continue;
       const int row = plans.addRow();
       plans.set(row, "Malop", classCode);
