@@ -1,5 +1,7 @@
 #include "rules/exams/examplan.h"
 
+#include <map>
+
 #include "rules/common/cachedtable.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
@@ -99,6 +101,21 @@ void lay(Joining& joining, Edited<PlannedExam>& pair, const sql::Row& exam) {
   pair.now.order = isMoved ? place : stored.order;  // whoever sorts last has his order
 }
 
+/// What the row of one class changes, over what others say of the exam that they sit together.
+void combine(PlannedExam& exam, const Edited<PlannedExam>& pair) {
+  const auto lay = [&](auto PlannedExam::*field, const char* caption) {
+    if (pair.now.*field == pair.seen.*field) return;
+    if (exam.*field != pair.seen.*field && exam.*field != pair.now.*field)
+      throw Refusal(
+          QString("%1 thi chung với lớp khác: chỉ nhập được một %2.").arg(titleOf(pair.now), caption));
+    exam.*field = pair.now.*field;
+  };
+  lay(&PlannedExam::group, "nhóm");
+  lay(&PlannedExam::date, "ngày thi");
+  lay(&PlannedExam::duration, "thời gian thi");
+  lay(&PlannedExam::note, "ghi chú");
+}
+
 /// The class exam was deleted: the unit stands in the plan as one without any.
 void lose(Joining& joining, Edited<PlannedExam>& pair) {
   joining.loseRow("Khóa thi của " + titleOf(pair.seen));
@@ -174,6 +191,10 @@ void saveExamPlan(QList<Edited<PlannedExam>>& edited, const QList<PlannedExam>& 
       lose(joining, pair);
   }
   joining.finish();
+  std::map<qint64, PlannedExam> together;
+  for (const Edited<PlannedExam>& pair : std::as_const(edited))
+    if (const std::optional<sql::Row> exam = exams.firstSittingOf(pair.now))
+      combine(together.try_emplace((*exam)["ID"].integer(), pair.seen).first->second, pair);
 
   const QString column = firstSitting();
   QList<sql::Params> additions, updates, orders;
@@ -190,6 +211,7 @@ void saveExamPlan(QList<Edited<PlannedExam>>& edited, const QList<PlannedExam>& 
       now.hasExam = true;
       continue;
     }
+    planOf(now) = planOf(together.at((*exam)["ID"].integer()));
     if (exam->flag("tcThi") &&
         std::tie(stored.date, stored.duration, stored.note) != std::tie(now.date, now.duration, now.note))
       throw Refusal("Khóa thi đã tổ chức thi, không thể sửa được: " + exam->text("ten"));

@@ -330,6 +330,22 @@ class Placement : public QObject {
     QList<Edited<PlannedExam>> none;
     saveExamPlan(none, {edited[0].now, edited[1].now});
 
+    QList<Edited<PlannedExam>> bothClasses;
+    for (const QString& classCode : {kFirstYear, kOtherFaculty}) {
+      PlannedExam pair = loadExamPlan({.classesUnder = kFirstYear})[0];
+      pair.classCode = classCode;
+      bothClasses += {pair, pair};
+    }
+    bothClasses[0].now.date = kSmallSchoolDay;
+    bothClasses[1].now.duration = "60";
+    saveExamPlan(bothClasses, {});
+    QCOMPARE(findExam(common)->date, kSmallSchoolDay);
+    QCOMPARE(findExam(common)->duration, "60");
+    for (Edited<PlannedExam>& pair : bothClasses) pair.seen = pair.now;
+    for (int day = 1; Edited<PlannedExam> & pair : bothClasses)
+      pair.now.date = kSmallSchoolDay.addDays(day++);
+    QVERIFY_THROWS_EXCEPTION(Refusal, saveExamPlan(bothClasses, {}));
+
     QCOMPARE(findExam(common)->classes, (QStringList{kOtherFaculty, kFirstYear}));
     QCOMPARE(findExam(common)->time + findExam(common)->note, "7h30x");
     const QList<PlannedExam> group =
