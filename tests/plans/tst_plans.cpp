@@ -258,6 +258,7 @@ class Plans : public QObject {
     for (const QString& plan : {summer, second, summer}) {
       ChuyenKeHoachVaoLop(plan, node);
       takeClassPlans(plan, node);
+      Lapkehoach(second, {}, true);
       QCOMPARE(QList({studied(1), studied(2), studied(3)}), QList({ofFirst, ofSecond + 1, ofThird}));
       QCOMPARE(planned(second), ofSecondPlan);
       QCOMPARE(planned(summer), 1);
