@@ -191,10 +191,17 @@ void saveExamPlan(QList<Edited<PlannedExam>>& edited, const QList<PlannedExam>& 
       lose(joining, pair);
   }
   joining.finish();
-  std::map<qint64, PlannedExam> together;
+  QHash<QString, QString> common;  // exams that only the classes' study plans tell of yet
+  for (const sql::Row row : db().query("select Malop, mahp, Thichung from udeHocBong where Thichung <> ''"))
+    common.insert(pairKey(row.text(0), row.text(1)), row.text(1) + ' ' + row.text(2));
+  const auto examOf = [&](const PlannedExam& pair) {
+    const QString key = pairKey(pair.classCode, pair.unit);
+    const std::optional<sql::Row> exam = exams.firstSittingOf(pair);
+    return exam ? exam->text("ID") : common.value(key, key);
+  };
+  std::map<QString, PlannedExam> together;
   for (const Edited<PlannedExam>& pair : std::as_const(edited))
-    if (const std::optional<sql::Row> exam = exams.firstSittingOf(pair.now))
-      combine(together.try_emplace((*exam)["ID"].integer(), pair.seen).first->second, pair);
+    combine(together.try_emplace(examOf(pair.now), pair.seen).first->second, pair);
 
   const QString column = firstSitting();
   QList<sql::Params> additions, updates, orders;
@@ -204,6 +211,7 @@ void saveExamPlan(QList<Edited<PlannedExam>>& edited, const QList<PlannedExam>& 
                              key.examName(), key.classCode, key.unit,  column};
   };
   for (auto& [stored, now] : edited) {
+    planOf(now) = planOf(together.at(examOf(now)));
     const std::optional<sql::Row> exam = exams.firstSittingOf(now);
     if (!exam) {
       if (planOf(now) == planOf(stored)) continue;
@@ -211,7 +219,6 @@ void saveExamPlan(QList<Edited<PlannedExam>>& edited, const QList<PlannedExam>& 
       now.hasExam = true;
       continue;
     }
-    planOf(now) = planOf(together.at((*exam)["ID"].integer()));
     if (exam->flag("tcThi") &&
         std::tie(stored.date, stored.duration, stored.note) != std::tie(now.date, now.duration, now.note))
       throw Refusal("Khóa thi đã tổ chức thi, không thể sửa được: " + exam->text("ten"));

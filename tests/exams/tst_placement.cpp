@@ -330,22 +330,6 @@ class Placement : public QObject {
     QList<Edited<PlannedExam>> none;
     saveExamPlan(none, {edited[0].now, edited[1].now});
 
-    QList<Edited<PlannedExam>> bothClasses;
-    for (const QString& classCode : {kFirstYear, kOtherFaculty}) {
-      PlannedExam pair = loadExamPlan({.classesUnder = kFirstYear})[0];
-      pair.classCode = classCode;
-      bothClasses += {pair, pair};
-    }
-    bothClasses[0].now.date = kSmallSchoolDay;
-    bothClasses[1].now.duration = "60";
-    saveExamPlan(bothClasses, {});
-    QCOMPARE(findExam(common)->date, kSmallSchoolDay);
-    QCOMPARE(findExam(common)->duration, "60");
-    for (Edited<PlannedExam>& pair : bothClasses) pair.seen = pair.now;
-    for (int day = 1; Edited<PlannedExam> & pair : bothClasses)
-      pair.now.date = kSmallSchoolDay.addDays(day++);
-    QVERIFY_THROWS_EXCEPTION(Refusal, saveExamPlan(bothClasses, {}));
-
     QCOMPARE(findExam(common)->classes, (QStringList{kOtherFaculty, kFirstYear}));
     QCOMPARE(findExam(common)->time + findExam(common)->note, "7h30x");
     const QList<PlannedExam> group =
@@ -354,6 +338,33 @@ class Placement : public QObject {
     QCOMPARE(group[0].unit, taught[1].unit);
     QVERIFY(findClassExam({kFirstYear, taught[1].unit, "KD01"})
                 ->name.endsWith(taught[1].unitName + " (Thi lần 1)"));
+  }
+
+  void aCommonExamHasOneDate() {
+    db().exec("delete from udeKhoaThi");
+    const PlannedExam taught = loadExamPlan({.classesUnder = kFirstYear}).value(0);
+    QList<Edited<PlannedExam>> rows;
+    for (const QString& classCode : {kFirstYear, kOtherFaculty}) {
+      rows += {taught, taught};
+      rows.last().seen.classCode = rows.last().now.classCode = classCode;
+      db().exec("insert into udeHocBong (Malop, mahp, Thichung) values (?, ?, ?)",
+                {classCode, taught.unit, kFirstYear + ',' + kOtherFaculty});
+    }
+    const auto planTwoDates = [rows] {
+      QList<Edited<PlannedExam>> edited = rows;
+      for (int day = 0; Edited<PlannedExam> & row : edited) row.now.date = kSmallSchoolDay.addDays(++day);
+      saveExamPlan(edited, {});
+    };
+    QVERIFY_THROWS_EXCEPTION(Refusal, planTwoDates());  // only the classes' study plans tell of it yet
+    const qint64 common =
+        save({kOtherFaculty, taught.unit, "KD01", {kFirstYear}}, {.exam = {.now = {.time = "7h30"}}});
+    QVERIFY_THROWS_EXCEPTION(Refusal, planTwoDates());
+
+    rows[0].now.date = kSmallSchoolDay;
+    rows[1].now.duration = "60";
+    saveExamPlan(rows, {});
+    QCOMPARE(findExam(common)->date, kSmallSchoolDay);
+    QCOMPARE(findExam(common)->duration, "60");
   }
 
  private:
