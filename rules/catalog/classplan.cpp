@@ -22,26 +22,39 @@ struct Planned {
   QString classCode, unit, plan;
 };
 
-/// Where a class has the unit in another plan, it moves; where it has none, it is added. Weekly timetable
-/// rows are no plan rows and stay where they are.
+/// A row in any plan of the wanted term is enough. Else one of a term in which the class no longer studies
+/// the unit moves, with its teachers; where there is none, one is added. Weekly timetable rows are no plan
+/// rows and stay where they are.
 void putIntoSchoolPlan(const QString& classes, const QList<Planned>& wanted) {
   if (wanted.isEmpty()) return;
-  sql::Recordset plans = db().query(
-      "select ID, idcode, mahp, Malop from udeTKB where Tuan is null and Malop like ?", {classes + '%'});
   const auto place = [](const QString& classCode, const QString& unit) {
     return (classCode.trimmed() + ' ' + unit.trimmed()).toUpper();
   };
-  QHash<QString, int> rowOf;
-  for (const sql::Row row : plans) rowOf.insert(place(row.text("Malop"), row.text("mahp")), row.index());
+  QHash<QString, QSet<int>> studied;  // terms
+  for (const sql::Row row : db().query(
+           "select Malop, mahp, lanhb from udeHocBong where lanhb > 0 and Malop like ?", {classes + '%'}))
+    studied[place(row.text(0), row.text(1))] += row.integer(2);
+  sql::Recordset plans =
+      db().query("select ID, idcode, mahp, Malop from udeTKB where Tuan is null and Malop like ? order by ID",
+                 {classes + '%'});
+  QHash<QString, QMap<int, int>> rowsOf;  // by term
+  for (const sql::Row row : plans)
+    rowsOf[place(row.text("Malop"), row.text("mahp"))].insert(
+        GetHocKyLop(row.text("idcode"), row.text("Malop")), row.index());
   for (const Planned& one : wanted) {
     const QString key = place(one.classCode, one.unit);
-    if (!rowOf.contains(key)) {
-      const int row = plans.addRow();
+    QMap<int, int>& rows = rowsOf[key];
+    const int term = GetHocKyLop(one.plan, one.classCode);
+    if (rows.contains(term)) continue;
+    const QList<int> terms = rows.keys();
+    const auto left = std::ranges::find_if(terms, [&](int other) { return !studied[key].contains(other); });
+    const int row = left == terms.end() ? plans.addRow() : rows.take(*left);
+    if (plans.isAdded(row)) {
       plans.set(row, "Malop", one.classCode);
       plans.set(row, "mahp", one.unit);
-      rowOf.insert(key, row);
     }
-    plans.set(rowOf[key], "idcode", one.plan);
+    plans.set(row, "idcode", one.plan);
+    rows.insert(term, row);
   }
   plans.update();
 }
@@ -104,21 +117,29 @@ void spreadCommonExam(sql::Recordset& plans, const PlanUnit& unit, const QString
   }
 }
 
-/// Classes that no longer sit the exam with this one lose the list, and the unit if they had it for the exam
-/// only.
+/// Classes that no longer sit the exam with this one keep it while they are two, of which one studies the
+/// unit. Else they lose the list, and the unit if they had it for the exam only.
 void endCommonExam(sql::Recordset& plans, const PlanUnit& unit, const QString& classCode,
                    QList<sql::Params>& dropped) {
   const QStringList together = unit.commonExam.split(',');
+  QList<int> rows;
+  QStringList others;
+  bool isStudied = false;
   for (const sql::Row row : plans) {
     const QString other = row.text("Malop");
     if (row.text("mahp") != unit.code || other == classCode || together.contains(other) ||
         !row.text("Thichung").split(',').contains(classCode))
       continue;
-    if (row.integer("lanhb"))
-      plans.set(row.index(), "Thichung", "");
-    else
-      dropped.append({row["ID"]});
+    rows += row.index();
+    others += other;
+    isStudied |= row.integer("lanhb") > 0;
   }
+  const bool goesOn = isStudied && others.size() > 1;
+  for (const int row : std::as_const(rows))
+    if (goesOn || plans.row(row).integer("lanhb"))
+      plans.set(row, "Thichung", goesOn ? others.join(',') : QString());
+    else
+      dropped.append({plans.row(row)["ID"]});
 }
 
 }  // namespace
@@ -178,22 +199,25 @@ void saveClassPlan(const QString& classCode, const QList<PlanUnit>& edited, bool
   QList<sql::Params> dropped;
   QList<Planned> schoolPlan;
   int position = 0;
-  for (const PlanUnit& unit : units) {
+  for (PlanUnit unit : units) {
     ++position;
     if (!termsOf.contains(unit.code)) continue;  // it stands twice in the curriculum
     const QSet<int> wanted = termsOf.take(unit.code);
+    const QList<int> rows = rowsOf.value(unit.code);
+    const auto termIn = [&](int row) { return plans.row(row).integer("lanhb"); };
+    if (wanted.isEmpty() && std::ranges::any_of(rows, termIn)) unit.commonExam.clear();
     QMap<int, int> rowOf;  // by term
-    for (const int row : rowsOf.value(unit.code)) {
-      const int term = plans.row(row).integer("lanhb");
-      // A row without a term stands for a common exam until the class studies the unit.
-      const bool isReplaced = term == 0 ? !wanted.isEmpty() : term <= lastTerm;
+    for (const int row : rows) {
+      const int term = termIn(row);
+      // A row without a term stands for a common exam until the class studies the unit, or leaves the exam.
+      const bool leaves = unit.commonExam.isEmpty() && !plans.row(row).text("Thichung").isEmpty();
+      const bool isReplaced = term == 0 ? !wanted.isEmpty() || leaves : term <= lastTerm;
       if (wanted.contains(term) && !rowOf.contains(term))
         rowOf.insert(term, row);
       else if (isReplaced)
         dropped.append({plans.row(row)["ID"]});
     }
     for (const int term : wanted) {
-      if (intoSchoolPlan) schoolPlan.append({classCode, unit.code, schoolPlanOf(term, classCode)});
       if (rowOf.contains(term)) continue;
       const int row = plans.addRow();
       plans.set(row, "Malop", classCode);
@@ -201,7 +225,8 @@ void saveClassPlan(const QString& classCode, const QList<PlanUnit>& edited, bool
       plans.set(row, "lanhb", term);
       rowOf.insert(term, row);
     }
-    for (const int row : std::as_const(rowOf)) {
+    for (const auto [term, row] : rowOf.asKeyValueRange()) {
+      if (intoSchoolPlan) schoolPlan.append({classCode, unit.code, schoolPlanOf(term, classCode)});
       const QString commonExam = row == rowOf.first() ? unit.commonExam : QString();
       if (plans.row(row).text("Thichung") != commonExam) plans.set(row, "Thichung", commonExam);
       if (plans.row(row).integer("stt") != position) plans.set(row, "stt", position);

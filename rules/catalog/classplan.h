@@ -23,7 +23,8 @@ QList<PlanUnit> loadClassPlan(const QString& classCode);
 
 /// Makes the plan what these units say, all or nothing. Rows of other units, and of terms that the major
 /// doesn't have, stay as they are. Classes with a common exam get the unit, too, and lose it when they
-/// sit the exam no longer. With `intoSchoolPlan` the school's training plans follow.
+/// sit the exam no longer; who studies the unit no longer leaves the exam. With `intoSchoolPlan` the school's
+/// training plans follow.
 ///
 /// `seen` are the units as they were read: what the user didn't change stays as somebody else has stored it
 /// since. Where both changed a unit's terms or its exam it throws `Overtaken` (joining.h).

@@ -6,9 +6,12 @@
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/editedlist.h"
+#include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/marktablenames.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/markcopies.h"
 #include "rules/common/requireright.h"
+#include "rules/grades/book/markbook.h"
 #include "rules/grades/entry/graduationsheet.h"
 #include "rules/grades/entry/markdeletion.h"
 #include "sql/columntexts.h"
@@ -175,19 +178,52 @@ int marksOfUnit(const QString& major, const QString& unit) {
   return int(db().value("select count(*) from " + table + " where " + column + " = ?", {unit}).integer());
 }
 
+QStringList classesWithResults(const QString& major, const QString& unit) {
+  QSet<QString> marked;
+  if (const QString table = ownMarkTable(major); !table.isEmpty()) {
+    QList<Condition> units;
+    for (const QString& one : grades::LoadHocPhanTuChon(major).value(unit, {unit})) units += marksOfUnit(one);
+    const Condition theirs = Condition{"len(mahs) = 12 and diem is not null"} && anyOf(units);
+    for (const sql::Row row :
+         db().query("select distinct left(mahs, 10) from " + table + " where " + theirs.sql, theirs.values))
+      marked += row.text(0);
+  }
+  QStringList classes;
+  for (const sql::Row row :
+       db().query("select distinct c.Malop, c.ketthuc from udeHocBong b join udeLop c on "
+                  "c.Malop = b.Malop where b.mahp = ? and left(b.Malop, 5) = ? order by c.Malop",
+                  {unit, major}))
+    if (row.flag(1) || marked.contains(row.text(0))) classes += row.text(0);
+  return classes;
+}
+
 void deleteFromCurriculum(Curriculum& curriculum, const QString& unit, Marks marks) {
   const QString& major = curriculum.major;
   Change transaction;
   requireChange(major, Right::Delete);
   sql::Recordset units = curriculum.units;
+  QList<sql::Params> leaving;
   if (major.size() == kMajorCode) {
-    requireClasses(db().query("select distinct Malop from udeHocBong where mahp = ? and Malop like ?",
-                              {unit, major + '%'}));
-    if (marks == Marks::Delete) grades::requireDeletableMarks(unit, major);
+    const sql::Recordset having = db().query(
+        "select distinct Malop from udeHocBong where mahp = ? and Malop like ?", {unit, major + '%'});
+    requireClasses(having);
+    QStringList keeping;
+    if (marks == Marks::Delete) {
+      grades::requireDeletableMarks(unit, major);
+    } else {
+      lockMarks({major});
+      keeping = classesWithResults(major, unit);
+    }
+    if (!keeping.isEmpty() && grades::LoadHocPhanTuChon(major).contains(unit))
+      throw Refusal(
+          "Học phần có học phần thay thế, không xóa được khi còn lớp đã kết thúc hoặc đã có điểm: " +
+          GetLopHPListText(keeping.join(',')).replace('\n', ", "));
+    for (const sql::Row one : having)
+      if (!keeping.contains(one.text(0))) leaving.append({unit, one[0]});
   }
   if (const int row = units.find("mahp", unit); row >= 0) units.remove(row);
+  db().execMany("delete from udeHocBong where mahp = ? and Malop = ?", leaving);
   if (major.size() == kMajorCode) {
-    db().exec("delete from udeHocBong where mahp = ? and Malop like ?", {unit, major + '%'});
     if (marks == Marks::Delete) {
       db().exec("delete from udeMienThi where mahp = ? and mahs like ?", {unit, major + '%'});
       if (const QString table = ownMarkTable(major); !table.isEmpty())

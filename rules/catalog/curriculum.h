@@ -46,10 +46,16 @@ void saveCurriculum(Curriculum& curriculum, const QList<StudiedUnit>& units, QLi
 /// Marks that go with a course unit, or with a component of the graduation exam ("TN1").
 int marksOfUnit(const QString& major, const QString& unit);
 
+/// The classes whose results rest on a course unit of their plans: they have ended, or have marks in it or in
+/// one that may replace it.
+QStringList classesWithResults(const QString& major, const QString& unit);
+
 enum class Marks : bool { Keep, Delete };
-/// Takes a course unit out of the curriculum and of the plans of the major's classes. The other rows stay as
-/// they were read, so that saving them still finds out what somebody else has changed. Refused whole when a
-/// class beyond the user's scope has the unit, or when he may not type one of the marks that would go.
+/// Takes a course unit out of the curriculum and of the plans of the major's classes. With their marks, the
+/// classes that have results in it keep the unit, too. Its substitutes stand in the curriculum only, and so
+/// such classes hold it there. The other rows stay as they were read, so that saving them still finds out
+/// what somebody else has changed. Refused whole when a class beyond the user's scope has the unit, or when
+/// he may not type one of the marks that would go.
 void deleteFromCurriculum(Curriculum& curriculum, const QString& unit, Marks marks);
 void deleteComponent(Curriculum& curriculum, qint64 id, Marks marks);
 

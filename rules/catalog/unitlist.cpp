@@ -100,8 +100,8 @@ ui::ComboItems LoadHocPhanLop(const QString& classCode, const UnitList& wanted) 
   QString sql =
       "select u.mahp, u.TenHP, u.VietTat, u.heso, u.sogio, u.lythuyet, u.thuchanh, u.btvh, k.tuChon, b.lanhb "
       "from udeHocBong b inner join udeHocPhan u on u.mahp = b.mahp "
-      "inner join udeNganh_HocPhan k on k.manganh = left(b.Malop, 5) and k.mahp = b.mahp "
-      "where b.Malop like ? and len(k.manganh) = 5";
+      "left join udeNganh_HocPhan k on k.manganh = left(b.Malop, 5) and k.mahp = b.mahp "
+      "where b.Malop like ? and (b.lanhb > 0 or k.mahp = b.mahp)";
   sql::Params params{classCode + '%'};
   if (wanted.term) {
     sql += " and b.lanhb = ?";

@@ -1,5 +1,7 @@
 #include "rules/exams/examplan.h"
 
+#include <map>
+
 #include "rules/common/cachedtable.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
@@ -99,6 +101,21 @@ void lay(Joining& joining, Edited<PlannedExam>& pair, const sql::Row& exam) {
   pair.now.order = isMoved ? place : stored.order;  // whoever sorts last has his order
 }
 
+/// What the row of one class changes, over what others say of the exam that they sit together.
+void combine(PlannedExam& exam, const Edited<PlannedExam>& pair) {
+  const auto lay = [&](auto PlannedExam::*field, const char* caption) {
+    if (pair.now.*field == pair.seen.*field) return;
+    if (exam.*field != pair.seen.*field && exam.*field != pair.now.*field)
+      throw Refusal(
+          QString("%1 thi chung với lớp khác: chỉ nhập được một %2.").arg(titleOf(pair.now), caption));
+    exam.*field = pair.now.*field;
+  };
+  lay(&PlannedExam::group, "nhóm");
+  lay(&PlannedExam::date, "ngày thi");
+  lay(&PlannedExam::duration, "thời gian thi");
+  lay(&PlannedExam::note, "ghi chú");
+}
+
 /// The class exam was deleted: the unit stands in the plan as one without any.
 void lose(Joining& joining, Edited<PlannedExam>& pair) {
   joining.loseRow("Khóa thi của " + titleOf(pair.seen));
@@ -174,6 +191,17 @@ void saveExamPlan(QList<Edited<PlannedExam>>& edited, const QList<PlannedExam>& 
       lose(joining, pair);
   }
   joining.finish();
+  QHash<QString, QString> common;  // exams that only the classes' study plans tell of yet
+  for (const sql::Row row : db().query("select Malop, mahp, Thichung from udeHocBong where Thichung <> ''"))
+    common.insert(pairKey(row.text(0), row.text(1)), row.text(1) + ' ' + row.text(2));
+  const auto examOf = [&](const PlannedExam& pair) {
+    const QString key = pairKey(pair.classCode, pair.unit);
+    const std::optional<sql::Row> exam = exams.firstSittingOf(pair);
+    return exam ? exam->text("ID") : common.value(key, key);
+  };
+  std::map<QString, PlannedExam> together;
+  for (const Edited<PlannedExam>& pair : std::as_const(edited))
+    combine(together.try_emplace(examOf(pair.now), pair.seen).first->second, pair);
 
   const QString column = firstSitting();
   QList<sql::Params> additions, updates, orders;
@@ -183,6 +211,7 @@ void saveExamPlan(QList<Edited<PlannedExam>>& edited, const QList<PlannedExam>& 
                              key.examName(), key.classCode, key.unit,  column};
   };
   for (auto& [stored, now] : edited) {
+    planOf(now) = planOf(together.at(examOf(now)));
     const std::optional<sql::Row> exam = exams.firstSittingOf(now);
     if (!exam) {
       if (planOf(now) == planOf(stored)) continue;

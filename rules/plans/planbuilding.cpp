@@ -15,12 +15,15 @@ sql::Recordset storedHead(const QString& plan) {
 }
 
 /// A class studies a unit in the terms of its own plan, else in the curriculum's. What it studies in one term
-/// has one row in the school's plan, which moves with it.
+/// has one row in the school's plan, which moves with it. A row in any plan of the term is enough.
 void fillFromCurricula(const PlanHead& plan) {
   constexpr char kOwnTerms[] =
       "from udeHocBong b where b.Malop = c.Malop and b.mahp = k.mahp and b.lanhb > 0";
   const Condition seen = visibleCodes("c.Malop");
   const int last = mostTerms();
+  const bool isFirst = plan.term() == "1";  // those behind the second belong to it
+  const QString termBegins = plan.code.left(kYearAndTerm),
+                termEnds = isFirst ? planYear(plan.code) + '2' : QString::number(plan.year() + 1);
   for (int term = plan.term().toInt(), cohort = plan.year(); term <= last; term += 2, --cohort)
     db().exec(
         QString("insert into udeTKB (idcode, mahp, Malop) select distinct ?, k.mahp, c.Malop from udeLop c "
@@ -29,11 +32,11 @@ void fillFromCurricula(const PlanHead& plan) {
                 "where isnull(c.ketthuc, 0) = 0 and c.Malop like ? "
                 "and (exists (select 1 %1 and b.lanhb = ?) or (k.HocKy = ? and not exists (select 1 %1))) "
                 "and not exists (select 1 from udeTKB w where w.mahp = k.mahp and w.Malop = c.Malop "
-                "and w.Tuan is null and (w.idcode = ? or (select count(*) %1) = 1)) and ")
+                "and w.Tuan is null and (w.idcode >= ? and w.idcode < ? or (select count(*) %1) = 1)) and ")
                 .arg(kOwnTerms) +
             seen.sql,
         sql::Params{plan.code, plan.code.right(1) + "____" + QString::number(cohort).right(2) + '%', term,
-                    term, plan.code} +
+                    term, termBegins, termEnds} +
             seen.values);
 }
 

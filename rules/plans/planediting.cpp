@@ -1,5 +1,7 @@
 #include "rules/plans/planediting.h"
 
+#include <set>
+
 #include "rules/catalog/classplan.h"
 #include "rules/catalog/shareowners.h"
 #include "rules/common/audit.h"
@@ -238,6 +240,10 @@ void PasteGiaoVien(qint64 from, qint64 to) {
       "insert into udeTKB_GV (makh, soSV, MaGV, LT, TH, sogio, Cotdiem, Them, Ghichu) "
       "select ?, ?, MaGV, LT, TH, sogio, Cotdiem, Them, Ghichu from udeTKB_GV where makh = ? order by ID",
       {to, CountSVLop(rows[to].classCode), from});
+  const auto formulaOf = [&](qint64 row) { return GetHocPhanInfo(rows[row].unit).formula.trimmed(); };
+  if (formulaOf(to).compare(formulaOf(from), Qt::CaseInsensitive) != 0)
+    db().exec("update udeTKB_GV set Cotdiem = ? where makh = ? and Cotdiem is not null",
+              {columnList(markColumnsOf({rows[to]})[to]), to});
   db().exec("update udeTKB set MaGV = ? where ID = ?", {rows[from].teacher, to});
   transaction.commit();
 }
@@ -266,10 +272,21 @@ void takeClassPlans(const QString& plan, const Node& node) {
 void ChuyenKeHoachVaoLop(const QString& plan, const Node& node) {
   sql::Transaction transaction(db());
   claim({}, Right::Edit);
-  QMap<QString, QStringList> wanted;  // by class
-  for (const PlanRow& row : planRows(Condition{"w.idcode = ? and len(w.Malop) = 10", {plan}} && ofNode(node)))
-    if (GetHocKyLop(plan, row.classCode) > 0 && !wanted.value(row.classCode).contains(row.unit))
-      wanted[row.classCode] += row.unit;
+  const bool onlyAdds = planTerm(plan).toInt() > 2;
+  QMap<QString, QStringList> wanted;                      // by class
+  std::set<std::tuple<QString, QString, int>> elsewhere;  // classes, units and terms of the other plans
+  const Condition where = ofNode(node);
+  for (const sql::Row row : db().query("select distinct w.idcode, w.Malop, w.mahp from udeTKB w where w.Tuan "
+                                       "is null and len(w.Malop) = 10 and " +
+                                           where.sql + " order by w.idcode, w.Malop, w.mahp",
+                                       where.values)) {
+    const QString classCode = row.text("Malop"), unit = row.text("mahp").trimmed();
+    const int term = GetHocKyLop(row.text("idcode"), classCode);
+    if (row.text("idcode") != plan)
+      elsewhere.emplace(classCode, unit, term);
+    else if (term > 0)
+      wanted[classCode] += unit;
+  }
 
   sql::Recordset own =
       db().query("select * from udeHocBong where Malop like ? order by stt, ID", {node.code + '%'});
@@ -283,9 +300,11 @@ void ChuyenKeHoachVaoLop(const QString& plan, const Node& node) {
     for (const int record : recordsOf.value(classCode)) {
       const sql::Row row = own.row(record);
       const QString unit = row.text("mahp").trimmed();
-      const bool inTerm = row.integer("lanhb") == term;
-      if (inTerm && !units.contains(unit)) dropped.append({row["ID"]});
-      if (inTerm || !recordOf.contains(unit)) recordOf.insert(unit, record);
+      const int planned = row.integer("lanhb");
+      const bool inTerm = planned == term, isElsewhere = elsewhere.contains({classCode, unit, planned});
+      if (inTerm && !onlyAdds && !isElsewhere && !units.contains(unit)) dropped.append({row["ID"]});
+      const bool stays = isElsewhere || (onlyAdds && planned > 0 && planned < term);
+      if (inTerm || (!stays && !recordOf.contains(unit))) recordOf.insert(unit, record);
       position = std::max(position, row.integer("stt"));
     }
     for (const QString& unit : units) {

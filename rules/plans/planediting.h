@@ -28,15 +28,17 @@ int countLessons(const QList<qint64>& rows);
 /// With their shares; `withTimetable` with those lessons too, unless one of them is paid.
 void deletePlanRows(const QList<qint64>& rows, bool withTimetable);
 
-/// Gives a row the main teacher and the shares of another in place of its own.
+/// Gives a row the main teacher and the shares of another in place of its own. Where the unit has another
+/// formula, all of them enter its mark columns.
 void PasteGiaoVien(qint64 from, qint64 to);
 
 void savePlanNote(const QString& plans, const QString& node, const QString& note);
 
 /// Puts what the classes of a node study in their own plans in that term into the plan.
 void takeClassPlans(const QString& plan, const Node& node);
-/// The other way round: the term of each class that the plan has becomes what the plan says. Units that stay
-/// keep their order and their common exams; new ones follow them.
+/// The other way round: the term of each class that the plan has becomes what the plan says, together with
+/// the other plans of that term. A third or later term of a school year only adds to its second. Units that
+/// stay keep their order and their common exams; new ones follow them.
 void ChuyenKeHoachVaoLop(const QString& plan, const Node& node);
 
 }  // namespace plans

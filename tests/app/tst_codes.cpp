@@ -302,7 +302,8 @@ class Codes : public QObject {
     for (const CodePlace& place : placesOf(CodeOf::Student)) {
       if (place.table == kMarkTables || place.move == CodePlace::Move::Ends) continue;
       const QString name = (place.table + '.' + place.column).toLower();
-      QVERIFY2(now.contains(name), qPrintable(name));
+      const bool stays = place.move == CodePlace::Move::None && !code.startsWith(kStudent.left(5));
+      QVERIFY2((stays ? old : now).contains(name), qPrintable(name));
       if (place.move == CodePlace::Move::Follows) QVERIFY2(!old.contains(name), qPrintable(name));
     }
     QCOMPARE(dbTracNghiem().value("select Malop from mdl_user where MaHS = ?", {code}).text(), target);

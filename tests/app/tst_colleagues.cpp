@@ -206,7 +206,7 @@ class Colleagues : public QObject {
     QCOMPARE(window.plan().findRow(gone), 0);
     QCOMPARE(
         db().value("select count(*) from udeHocBong where Malop = ? and mahp = ?", {kClass, gone}).integer(),
-        0);
+        1);  // it has marks
 
     db().exec("delete from udeLop where Malop = ?", {kClass});
     QVERIFY_THROWS_EXCEPTION(Refusal, catalog::saveClassPlan(kClass, first, false, first));

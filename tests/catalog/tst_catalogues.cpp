@@ -7,13 +7,16 @@
 #include "rules/catalog/dictionary.h"
 #include "rules/catalog/majors.h"
 #include "rules/catalog/rooms.h"
+#include "rules/catalog/unitlist.h"
 #include "rules/catalog/units.h"
 #include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "rules/grades/formulas/formularecords.h"
+#include "sql/columntexts.h"
 #include "tests/support/answers.h"
 #include "tests/support/asking.h"
 #include "tests/support/rowfinding.h"
@@ -362,6 +365,44 @@ class Catalogues : public QObject {
     catalog::deleteFromCurriculum(major, "1010001", catalog::Marks::Delete);
     QCOMPARE(catalog::marksOfUnit("10101", "1010001"), 0);
     QCOMPARE(count("udeHocBong where mahp = '1010001' and Malop like '10101%'"), 0);
+  }
+
+  /// What a major drops for its next cohort stays with those who have studied it.
+  void resultsKeepTheirUnit() {
+    const QString ended = "1010123A21", marked = "1010124A21", fresh = "1010125A21";
+    db().exec("update udeLop set ketthuc = 0");
+    db().exec("update udeLop set ketthuc = 1 where Malop = ?", {ended});
+    const auto leaveMarksTo = [](const QString& classCode, const QString& unit) {
+      db().exec("delete from udediem10101 where mahp = ? and left(mahs, 10) <> ?", {unit, classCode});
+    };
+    const auto classesWith = [](const QString& unit) {
+      return sql::textsIn(db().query(
+          "select distinct Malop from udeHocBong where mahp = ? and left(Malop, 5) = '10101' order by Malop",
+          {unit}));
+    };
+    catalog::Curriculum major = catalog::loadCurriculum("10101");
+    const QString unit = major.units.row(0).text("mahp"), other = major.units.row(1).text("mahp");
+    leaveMarksTo(marked, unit);
+    leaveMarksTo(marked, other);
+    QVERIFY(classesWith(unit).contains(fresh));
+
+    db().exec("update udeNganh_HocPhan set tuChon = '1020002' where manganh = '10101' and mahp = ?", {unit});
+    QVERIFY_THROWS_EXCEPTION(Refusal, catalog::deleteFromCurriculum(major, unit, catalog::Marks::Keep));
+    db().exec("update udeNganh_HocPhan set tuChon = '' where manganh = '10101' and mahp = ?", {unit});
+    major = catalog::loadCurriculum("10101");
+    catalog::deleteFromCurriculum(major, unit, catalog::Marks::Keep);
+    QCOMPARE(classesWith(unit), (QStringList{ended, marked}));
+    const ui::ComboItems offered = LoadHocPhanLop(marked);
+    QVERIFY(
+        std::ranges::any_of(offered, [&](const ui::ComboItem& one) { return unitInKey(one.key) == unit; }));
+
+    Answers answers;
+    answers.give(true);
+    udeNganh window({"ng", "10101", {}});
+    window.grid().setCurrentCell(window.grid().findRow(other), 2);
+    window.DoToolBar("del");
+    QVERIFY(answers.shown.first().contains(GetLopHPInfo(ended) + ", " + GetLopHPInfo(marked)));
+    QCOMPARE(classesWith(other), QStringList());
   }
 
   /// Marks of the graduation exam hang on the number of their subject.

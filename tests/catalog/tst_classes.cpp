@@ -49,8 +49,10 @@ class TestClasses : public QObject {
   void savingTouchesOnlyWhatChanged();
   void savingTakesWhatIsBeingTyped();
   void planIsReplacedWhereItIsShown();
+  void schoolPlanFollowsWhatTheClassStudies();
   void planIsStoredWholeOrNotAtAll();
   void commonExamReachesTheOtherClasses();
+  void othersGoOnWithACommonExam();
   void ticksOfATerm();
   void schoolYearShowsTheExams();
   void scopesNarrowClassesAndTheirPlans();
@@ -249,7 +251,30 @@ void TestClasses::planIsReplacedWhereItIsShown() {
   catalog::saveClassPlan(kClass, units, true, catalog::loadClassPlan(kClass));
   QCOMPARE(db().value("select count(*) from udeTKB where Malop = ? and mahp = ? and Tuan is null",
                       {kClass, moved}),
-           sql::Value(1));
+           sql::Value(2));
+}
+
+void TestClasses::schoolPlanFollowsWhatTheClassStudies() {
+  const QList<catalog::PlanUnit> seen = catalog::loadClassPlan(kClass);
+  const QString unit = seen[0].code, teacher = "1030009";
+  db().exec("update udeTKB set MaGV = ? where Malop = ? and mahp = ? and Tuan is null",
+            {teacher, kClass, unit});
+  const auto plansWith = [&](const QSet<int>& terms) {
+    QList<catalog::PlanUnit> units = seen;
+    units[0].terms = terms;
+    catalog::saveClassPlan(kClass, units, true, catalog::loadClassPlan(kClass));
+    QStringList rows;
+    for (const sql::Row row : db().query(
+             "select idcode, MaGV from udeTKB where Malop = ? and mahp = ? and Tuan is null order by idcode",
+             {kClass, unit}))
+      rows += row.text(0) + ' ' + row.text(1);
+    return rows;
+  };
+  QCOMPARE(plansWith({1, 3}), (QStringList{"2023111 1030009", "2024111 "}));
+  QCOMPARE(plansWith({2, 3}), (QStringList{"2023211 1030009", "2024111 "}));
+  db().exec("update udeTKB set idcode = '2023311' where Malop = ? and mahp = ? and idcode = '2023211'",
+            {kClass, unit});  // taught in the summer
+  QCOMPARE(plansWith({2, 3}), (QStringList{"2023311 1030009", "2024111 "}));
 }
 
 void TestClasses::planIsStoredWholeOrNotAtAll() {
@@ -280,6 +305,38 @@ void TestClasses::commonExamReachesTheOtherClasses() {
   catalog::saveClassPlan(kClass, units, false, catalog::loadClassPlan(kClass));
   QCOMPARE(planOf(kClass, unit), QStringList{"1:"});
   QCOMPARE(planOf(other, unit), QStringList());
+}
+
+void TestClasses::othersGoOnWithACommonExam() {
+  const QString second = "1010124A21", third = "1010125A21",
+                exam = QStringList{kClass, second, third}.join(',');
+  const QList<catalog::PlanUnit> units = catalog::loadClassPlan(kClass);
+  const QString unit = units[0].code;
+  const auto save = [&](const QString& classCode, const QString& together, const QSet<int>& terms) {
+    const QList<catalog::PlanUnit> read = catalog::loadClassPlan(classCode);
+    QList<catalog::PlanUnit> edited = read;
+    edited[0].commonExam = together;
+    edited[0].terms = terms;
+    catalog::saveClassPlan(classCode, edited, false, read);
+  };
+  const auto plans = [&] { return planOf(kClass, unit) + planOf(second, unit) + planOf(third, unit); };
+  const QString rest = "1:" + second + ',' + third;
+  save(kClass, exam, {1});
+  save(kClass, {}, {1});
+  QCOMPARE(plans(), (QStringList{"1:", rest, rest}));
+  save(kClass, exam, {1});
+  save(kClass, exam, {});  // it studies the unit no longer
+  QCOMPARE(plans(), (QStringList{rest, rest}));
+  save(second, {}, {1});
+  QCOMPARE(plans(), (QStringList{"1:", "1:"}));
+
+  db().exec("delete from udeHocBong where mahp = ? and Malop in (?, ?)", {unit, second, third});
+  save(kClass, exam, {1});
+  QCOMPARE(planOf(second, unit), QStringList{':' + exam});
+  save(second, {}, {});  // which was in it as a guest
+  QCOMPARE(plans(), (QStringList{"1:" + kClass + ',' + third, ':' + kClass + ',' + third}));
+  save(kClass, {}, {1});
+  QCOMPARE(plans(), QStringList{"1:"});
 }
 
 void TestClasses::ticksOfATerm() {

@@ -136,9 +136,33 @@ class TestRecords : public QObject {
     QCOMPARE(copied["udediem" + target.left(5)], before["udediem10101"]);
     for (const QString& table : studentTables()) {
       const QString key = table.toLower();
-      QVERIFY2(copied.value(key) == before.value(key) + (key == "udeqtht"), qPrintable(table));
-      QCOMPARE(old.contains(key), !kFeeTables.contains(table));
+      const bool follows = (kFeeTables + QStringList{"udeKhoaThiCT", "udeLopHocPhanCT", "udeHocLai"})
+                               .contains(table, Qt::CaseInsensitive);
+      const int expected = key == "udevanbang" ? 0 : before.value(key) + (key == "udeqtht");
+      QVERIFY2(copied.value(key) == expected, qPrintable(table));
+      QVERIFY2(old.contains(key) != follows, qPrintable(table));
     }
+  }
+
+  void whoChangesMajorStudiesOnce() {
+    const QString target = otherClass("left(Malop, 5) <> '10101'");
+    const QStringList students = studentsOf(kClass).first(2), codes = nextStudentCodes(target, 2);
+    db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD03', ngayluu = ? where mahs = ?",
+              {QDate(2024, 5, 6), students[1]});
+    const auto studying = [] {
+      return db().value("select count(*) from udeHoSoSV where isnull(luu, 0) = 0").integer();
+    };
+    const qint64 before = studying();
+    QCOMPARE(ChangeMaHsAll(students, target).moved, 2);
+    QCOMPARE(studying(), before + 1);  // one comes back from the archive
+    QStringList states;
+    for (const QString& code : students + codes) {
+      const sql::Recordset one =
+          db().query("select luu, lydoluu, ngayluu from udeHoSoSV where mahs = ?", {code});
+      states +=
+          one.first().text(0) + ' ' + one.first().text(1) + ' ' + one.first().date(2).toString("d.M.yy");
+    }
+    QCOMPARE(states, (QStringList{"1 LDCN 20.11.25", "1 LD03 6.5.24", "0  ", "0  "}));
   }
 
   void applicantsBringEverything() {

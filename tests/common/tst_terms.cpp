@@ -12,6 +12,7 @@ class TestTerms : public QObject {
     QTest::newRow("first") << "20141" << 1;
     QTest::newRow("second") << "20142" << 2;
     QTest::newRow("a third term counts as the second") << "20143" << 2;
+    QTest::newRow("a fifth, too") << "20145" << 2;
     QTest::newRow("next year") << "20152" << 4;
     QTest::newRow("no term") << "20140" << 0;
     QTest::newRow("before the class began") << "20122" << 0;

@@ -413,6 +413,33 @@ class Placement : public QObject {
                 ->name.endsWith(taught[1].unitName + " (Thi lần 1)"));
   }
 
+  void aCommonExamHasOneDate() {
+    db().exec("delete from udeKhoaThi");
+    const PlannedExam taught = loadExamPlan({.classesUnder = kFirstYear}).value(0);
+    QList<Edited<PlannedExam>> rows;
+    for (const QString& classCode : {kFirstYear, kOtherFaculty}) {
+      rows += {taught, taught};
+      rows.last().seen.classCode = rows.last().now.classCode = classCode;
+      db().exec("insert into udeHocBong (Malop, mahp, Thichung) values (?, ?, ?)",
+                {classCode, taught.unit, kFirstYear + ',' + kOtherFaculty});
+    }
+    const auto planTwoDates = [rows] {
+      QList<Edited<PlannedExam>> edited = rows;
+      for (int day = 0; Edited<PlannedExam> & row : edited) row.now.date = kSmallSchoolDay.addDays(++day);
+      saveExamPlan(edited, {});
+    };
+    QVERIFY_THROWS_EXCEPTION(Refusal, planTwoDates());  // only the classes' study plans tell of it yet
+    const qint64 common =
+        save({kOtherFaculty, taught.unit, "KD01", {kFirstYear}}, {.exam = {.now = {.time = "7h30"}}});
+    QVERIFY_THROWS_EXCEPTION(Refusal, planTwoDates());
+
+    rows[0].now.date = kSmallSchoolDay;
+    rows[1].now.duration = "60";
+    saveExamPlan(rows, {});
+    QCOMPARE(findExam(common)->date, kSmallSchoolDay);
+    QCOMPARE(findExam(common)->duration, "60");
+  }
+
  private:
   Sitting sitting_;
 };

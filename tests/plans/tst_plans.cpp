@@ -241,6 +241,44 @@ class Plans : public QObject {
     QCOMPARE(planRows(ofPlan(kPlan) && ofClasses(other)).size(), ofOther - 1);
   }
 
+  void aSummerPlanOnlyAddsToTheSecondTerm() {
+    const QString classCode = "1010124A21", summer = "2024311", second = "2024211";
+    const Node node{"10101", {classCode}};
+    const auto studied = [&](int term) {
+      return count("udeHocBong where Malop = ? and lanhb = ?", {classCode, term});
+    };
+    const auto planned = [&](const QString& plan) {
+      return planRows(ofPlan(plan) && ofClasses(classCode)).size();
+    };
+    const int ofFirst = studied(1), ofSecond = studied(2), ofThird = studied(3);
+    const auto ofSecondPlan = planned(second);
+    const QString repeated =
+        db().value("select min(mahp) from udeHocBong where Malop = ? and lanhb = 1", {classCode}).text();
+    ThemLopVaoHocPhan(summer, repeated, classCode);
+    for (const QString& plan : {summer, second, summer}) {
+      ChuyenKeHoachVaoLop(plan, node);
+      takeClassPlans(plan, node);
+      Lapkehoach(second, {}, true);
+      QCOMPARE(QList({studied(1), studied(2), studied(3)}), QList({ofFirst, ofSecond + 1, ofThird}));
+      QCOMPARE(planned(second), ofSecondPlan);
+      QCOMPARE(planned(summer), 1);
+    }
+  }
+
+  void pastedTeachersEnterTheMarksOfTheUnit() {
+    const QList<PlanRow> rows = planRows(ofPlan(kPlan) && ofClasses(kClass));
+    db().exec("insert into udeCongThuc (mact, MaDiem, stt) values ('KC77', 'KD01', 1), ('KC77', 'KD41', 2)");
+    db().exec("update udeHocPhan set macongthuc = 'KC77' where mahp = ?", {rows[1].unit});
+    const auto columnsOf = [](const PlanRow& row) {
+      return db().value("select min(Cotdiem) from udeTKB_GV where makh = ?", {row.id}).text();
+    };
+    PasteGiaoVien(rows[0].id, rows[1].id);
+    QCOMPARE(teachersWithShares(rows[1].id), teachersWithShares(rows[0].id));
+    QVERIFY(columnsOf(rows[1]).endsWith("KD01,KD41") && !columnsOf(rows[1]).contains("KD99"));
+    PasteGiaoVien(rows[0].id, rows[2].id);
+    QCOMPARE(columnsOf(rows[2]), columnsOf(rows[0]));
+  }
+
   void hoursAreSplitAmongTwoTeachers() {
     SetConfig("quyennhapdiemmotmon", "1");
     const PlanRow row = someRow();

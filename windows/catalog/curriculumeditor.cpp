@@ -300,6 +300,9 @@ void udeNganh::deleteRow(catalog::Marks marks) {
         "Khi xóa học phần này, ĐIỂM của học phần này trong tất cả các lớp cũng bị xóa "
         "(THẬN TRỌNG nếu học phần đã nhập điểm). \n" +
         question + QString("\nSố điểm đã nhập: %1").arg(catalog::marksOfUnit(major_, unit));
+    if (const QStringList classes = catalog::classesWithResults(major_, unit); !classes.isEmpty())
+      question +=
+          "\nCác lớp đã kết thúc hoặc đã có điểm: " + GetLopHPListText(classes.join(',')).replace('\n', ", ");
   }
   if (!AskDelete(question)) return;
   if (!isComponent(key))

@@ -4,8 +4,6 @@
 #include "reportlib/books/studentbooks/studentbook.h"
 #include "reportlib/core/clsreport.h"
 #include "reportlib/transcripts/unitrows.h"
-#include "rules/common/codes.h"
-#include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
 
@@ -87,6 +85,13 @@ class ResultBook : public StudentBook {
     kit::Sheet leaves(page.printableHeight());
     (leaves.add(std::move(blocks)), ...);
     return leaves.takePages();
+  }
+
+  /// The course units of the class's own plan.
+  UnitLines unitsOf(const kit::Student& student) const {
+    QList<Course> planned;
+    for (const PlannedUnit& unit : results::unitsOf(student.marks, Period::all())) planned << unit.course;
+    return {student.marks, planned, tests_};
   }
 
   void addCover(kit::Sheet& sheet, const kit::Student& student, const QString& trade,
@@ -202,26 +207,10 @@ class ResultBook : public StudentBook {
   const kit::Signers signers_;
 };
 
-/// Three sheets, with the course units of the major's curriculum.
+/// Three sheets, with all course units in one table.
 class SoKetQua : public ResultBook {
  public:
   SoKetQua() : ResultBook(550) {}
-
-  void read(const QStringList& students) override {
-    ResultBook::read(students);
-    QStringList majors;
-    for (const QString& student : students) majors << student.left(kMajorCode);
-    majors.removeDuplicates();
-    for (const sql::InList& some : sql::inLists(majors))
-      for (const sql::Row row : db().query("select manganh, mahp from udeNganh_HocPhan where manganh in " +
-                                               some.sql + " order by HocKy, stt, ID",
-                                           some.values))
-        if (const CourseUnit unit = GetHocPhanInfo(row.text(1).trimmed()); !unit.name.isEmpty())
-          curricula_[row.text(0).trimmed()].append({.code = row.text(1).trimmed(),
-                                                    .name = unit.name,
-                                                    .credits = unit.credits,
-                                                    .generalCulture = unit.isGeneral});
-  }
 
  private:
   void write(kit::Sheet& sheet, const kit::Student& student) const override {
@@ -231,17 +220,11 @@ class SoKetQua : public ResultBook {
                leavesOf(teachersRemarks(student, 3), graduationExam(student, 3),
                         courseRemarks(student, result, 310)),
                leavesOf(personalInformation(student, "Giới tính:")), kSecondLeft);
-    QList<Course> units = curricula_.value(student.code.left(kMajorCode));
-    units.removeIf([&](const Course& unit) { return !student.marks.takes(unit); });
-    addWideTable(sheet, UnitLines(student.marks, units, tests_), 0, 35, 250,
-                 labelled(kAverage, result.average));
+    addWideTable(sheet, unitsOf(student), 0, 35, 250, labelled(kAverage, result.average));
   }
-
-  QHash<QString, QList<Course>> curricula_;
 };
 
-/// Five sheets, with the course units of the class's plan. The first of them stand on two halves that face
-/// each other when the book is folded.
+/// Five sheets. The first course units stand on two halves that face each other when the book is folded.
 class SoKetQuaM4 : public ResultBook {
  public:
   SoKetQuaM4() : ResultBook(kit::printLength("sokq2", 550)) {}
@@ -251,9 +234,7 @@ class SoKetQuaM4 : public ResultBook {
 
   void write(kit::Sheet& sheet, const kit::Student& student) const override {
     const CourseResult result = courseResult(student);
-    QList<Course> planned;
-    for (const PlannedUnit& unit : results::unitsOf(student.marks, Period::all())) planned << unit.course;
-    const UnitLines units(student.marks, planned, tests_);
+    const UnitLines units = unitsOf(student);
     const bool allFacing = units.count() <= kFacingRows;
 
     addCover(sheet, student, "Nghề", "Thời gian đào tạo");

@@ -1,12 +1,14 @@
 #include "rules/common/lookups/terms.h"
 
+#include <algorithm>
+
 #include "rules/common/codes.h"
 
 int GetHocKyLop(const QString& yearAndTerm, const QString& code) {
   const int digit = planTerm(yearAndTerm).toInt();
   if (digit == 0 || cohortOf(code).isEmpty()) return 0;
   const int years = planYear(yearAndTerm).toInt() - cohortYear(code);
-  const int term = (digit > 2 ? digit - 1 : digit) + 2 * years;
+  const int term = std::min(digit, 2) + 2 * years;
   return term > 0 && term < 256 ? term : 0;
 }
 

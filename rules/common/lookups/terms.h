@@ -5,7 +5,7 @@
 // Plans, marks and results use these numbers; the windows choose a school year and term such as "20152".
 
 /// Term number of a class (or a student's class) in a school-year-and-term code; 0 when it did not study
-/// then. The third term of a school year counts as its second.
+/// then. The third term of a school year and those behind it, such as a summer's, count as its second.
 int GetHocKyLop(const QString& yearAndTerm, const QString& code);
 
 struct SchoolTerm {

@@ -17,10 +17,13 @@
 #include "rules/common/persons/newcodes.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/session.h"
+#include "system/clock.h"
 
 namespace {
 
 using Moves = QList<CodeChange>;
+
+constexpr char kOtherMajor[] = "LDCN";  // why the record that is left behind is archived
 
 bool sameMajor(const CodeChange& move) { return move.from.left(kMajorCode) == move.to.left(kMajorCode); }
 
@@ -51,17 +54,27 @@ void copyRows(const QString& table, const Moves& moves) {
                 renames(moves));
 }
 
+/// The old record is archived unless it is already; the new one studies.
 void copyRecords(const Moves& moves) {
   QList<CodePlace> followers;
   for (const CodePlace& place : placesOfStudents())
     if (place.move == CodePlace::Move::Copied)
       copyRows(place.table, moves);
-    else
+    else if (place.move != CodePlace::Move::None)
       followers += place;
   changeCodes(followers, moves);
-  QList<sql::Params> left;
-  for (const CodeChange& move : moves) left += {move.from};
-  db().execMany("update udeHoSoSV set masv = masv + '_C', Account = masv + '_C' where mahs = ?", left);
+  QList<sql::Params> left, begun;
+  for (const auto& [from, to] : moves) {
+    left += {kOtherMajor, sys::today(), from};
+    begun += {to};
+  }
+  db().execMany(
+      "update udeHoSoSV set masv = masv + '_C', Account = masv + '_C', luu = 1, "
+      "lydoluu = case when luu = 1 then lydoluu else ? end, "
+      "ngayluu = case when luu = 1 then ngayluu else ? end where mahs = ?",
+      left);
+  db().execMany("update udeHoSoSV set luu = 0, lydoluu = '', ngayluu = null, namLB = '0' where mahs = ?",
+                begun);
 }
 
 /// Of the applicants only those have marks who were students before.

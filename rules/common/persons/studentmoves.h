@@ -15,10 +15,11 @@ struct MoveResult {
 /// Moves students, official or applicants, into a class or an applicant group. Those who are in it already
 /// stay and don't count.
 ///
-/// Within a major all rows take the new code. In another major the student begins anew: the old record stays,
-/// its student number marked with "_C", and a copy of everything goes into the new class; payments move
-/// there. The new record's history says what `happened`: "Xếp lớp" for applicants, else "Chuyển lớp", if
-/// nothing else is given. A `note` for it takes the old class, the old code and the user as %1 to %3.
+/// Within a major all rows take the new code. In another major the student begins anew: the old record stays
+/// in the archive with its diploma, its student number marked with "_C", and a copy of the rest goes into the
+/// new class; payments, exam seats and study groups move there. The new record's history says what
+/// `happened`: "Xếp lớp" for applicants, else "Chuyển lớp", if nothing else is given. A `note` for it takes
+/// the old class, the old code and the user as %1 to %3.
 ///
 /// All move in one transaction with as many statements as one would take. If that fails, each is tried alone,
 /// so that one student who cannot move doesn't hold the others up; nobody is ever left between two codes.

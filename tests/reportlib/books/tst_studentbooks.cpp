@@ -56,13 +56,6 @@ class TestStudentBooks : public QObject {
               {code + "01", "12/QĐ", QDate(2052, 9, 5)});
     return code;
   }
-  static void makePlanTheCurriculum(const QString& code) {
-    db().exec("delete from udeNganh_HocPhan where manganh = '10101'");
-    db().exec(
-        "insert into udeNganh_HocPhan (manganh, mahp, HocKy, stt) "
-        "select '10101', mahp, lanhb, 100 * lanhb + stt from udeHocBong where malop = ?",
-        {code});
-  }
 
  private slots:
   void init() { useTranscriptSchool(); }
@@ -110,7 +103,6 @@ class TestStudentBooks : public QObject {
     QFETCH(QString, caption);
     QFETCH(QString, cells);
     const QString code = addClass(kind);
-    makePlanTheCurriculum(code);
     QCOMPARE(row(print(paper, code + "01", period), caption, int(cells.count(u'|')) + 1), cells);
   }
 
@@ -157,7 +149,6 @@ class TestStudentBooks : public QObject {
 
     const QString code = addClass(kind);
     overfillTranscriptClass(code);
-    makePlanTheCurriculum(code);
     const report::Document document = print(paper, code + "01");
     pages::grab(document, name + "-long", 5);
     QCOMPARE(pages::faults(document), QStringList());
@@ -229,7 +220,6 @@ class TestStudentBooks : public QObject {
 
   void partsOfAnExamAreNoTests() {
     const QString code = addClass("33"), student = code + "01";
-    makePlanTheCurriculum(code);
     db().execMany("insert into udeTieuthuc (ma, ten, trongso) values (?, ?, ?)",
                   {{"KD41", "Lý thuyết", 0.1}, {"KD42", "Thực hành", 0.2}});
     db().execMany("insert into udeCongThuc (mact, MaDiem, stt) values ('KC77', ?, ?)",
@@ -243,7 +233,6 @@ class TestStudentBooks : public QObject {
 
   void aTransferredMarkHasNoSitting() {
     const QString code = addClass("33"), student = code + "01";
-    makePlanTheCurriculum(code);
     db().exec("delete from udediem10101 where mahs = ? and mahp = '9990002' and lan <> 100", {student});
     QCOMPARE(row(print("results3", student), "Lý", 13), "0|||||||||||6.0|2");
   }
