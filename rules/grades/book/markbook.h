@@ -117,8 +117,8 @@ struct ClassRules {
   QList<PlannedUnit> plan;
   std::shared_ptr<const MajorRules> major;
   QSet<QString> open = {};  ///< planned units whose exam lies before most of the class; see openunits.h
-  /// The subjects of the graduation exam in which somebody has a mark; known once the class has ended or has
-  /// graduates. The major's others came later and are none of this class's.
+  /// The subjects of the graduation exam that the class has; known once it has ended or has graduates (see
+  /// graduates.h). The major's others came later and are none of this class's.
   std::optional<QSet<QString>> examined = {};
 };
 
