@@ -95,6 +95,15 @@ class MarkStore : public QObject {
     QTest::newRow("passed part carried") << "parts"
                                          << "KDA=6 KDB=2 KDD=8"
                                          << "KD01=4 KD02=7 KD10=7 KDA=6 KDB=2 KDD=8";
+    QTest::newRow("half an exam") << "parts"
+                                  << "KDA=6"
+                                  << "KDA=6";
+    QTest::newRow("half of it emptied") << "parts"
+                                        << "KDA=6 KDB=8 KDB="
+                                        << "KDA=6";
+    QTest::newRow("missed part retaken") << "parts"
+                                         << "KDA=6 KDD=8"
+                                         << "KD02=7 KD10=7 KDA=6 KDD=8";
     QTest::newRow("failed part is not") << "parts"
                                         << "KDA=4 KDB=2 KDD=8"
                                         << "KD01=3 KD10=3 KDA=4 KDB=2 KDD=8";
@@ -110,6 +119,18 @@ class MarkStore : public QObject {
     for (const auto& [key, mark] : marks.asKeyValueRange()) shown += key + '=' + QString::number(mark);
     shown.sort();
     QTEST(shown.join(' '), "marks");
+  }
+
+  /// Earlier versions computed a sitting from half of its parts.
+  void whatWasComputedFromHalfAnExamStandsUntilAPartIsTyped() {
+    const RowFormulas formulas(formulaNamed("parts"));
+    Marks marks{{"KDA", 6}, {"KD01", 3}, {"KD10", 3}};
+    const Marks before = marks;
+    formulas.recompute(marks, 5);
+    QCOMPARE(marks, before);
+    QCOMPARE(formulas.given(marks, 5), Marks());
+    formulas.enter(marks, "KDA", 7, 5);
+    QCOMPARE(marks, (Marks{{"KDA", 7}}));
   }
 
   void readsTypedMarks() {

@@ -43,8 +43,12 @@ Reading readRow(const SheetLayout& layout, const SheetRow& row, SheetVerdict& ve
     QString shown = cell(Lan::First);
     marks.first = number(shown);
     if (layout.isComputed(place)) {
+      int missed = 0;
       for (const int operand : layout.operands(place)) {
-        if (row.cells.value(operand).trimmed().isEmpty()) continue;
+        if (row.cells.value(operand).trimmed().isEmpty()) {
+          ++missed;
+          continue;
+        }
         marks.firstHasValue = true;
         if (number(row.cells[operand]) < kPass) ++marks.failedComponents;
       }
@@ -52,6 +56,8 @@ Reading readRow(const SheetLayout& layout, const SheetRow& row, SheetVerdict& ve
         shown.clear();
         verdict.clear.append(place);
       }
+      // A sitting that waits for a part of the exam.
+      if (marks.firstHasValue && shown.isEmpty()) marks.failedComponents += missed;
     } else {
       marks.firstHasValue = !shown.isEmpty();
     }
