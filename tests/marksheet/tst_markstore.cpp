@@ -1,6 +1,7 @@
 #include <QtTest>
 
 #include "rules/common/messages.h"
+#include "rules/exams/register/retakelist.h"
 #include "rules/grades/entry/markstore.h"
 #include "rules/grades/entry/recompute.h"
 #include "rules/grades/register/retakes.h"
@@ -241,17 +242,29 @@ class MarkStore : public QObject {
     QCOMPARE(condition(), ExamCondition::Eligible);
   }
 
+  /// His registration stays: the correction may be a slip.
   void whoPassesAfterACorrectionHasNoRetake() {
     const Taught taught;
-    const QStringList students = taught.students.first(2);
+    const QStringList students = taught.students.first(3);
+    const auto enterFirst = [&](double mark) {
+      for (const int i : {0, 2}) storeMarks(onSheet(taught), {{students[i], "KD01", mark}});
+    };
     for (const QString& student : students)
       storeMarks(onSheet(taught), {{student, "KD98", 6}, {student, "KD01", 2}});
     DangKyThiLai(students, taught.unit, Repetition::Retake);
-    storeMarks(onSheet(taught), {{students[0], "KD01", 8}, {students[1], "KD02", 8}});
-    storeMarks(onSheet(taught), {{students[1], "KD02", 9}});
-    const StudyRegister entries(students, taught.unit);
-    QVERIFY(!entries.entry(students[0], taught.unit).retake);
-    QVERIFY(entries.entry(students[1], taught.unit).retake);  // he sat it
+    db().exec("insert into udeChiTietHP (mahs, Khoan, Thu, sotien) values (?, ?, 1, 1000)",
+              {students[2], taught.unit + '1'});
+    const auto listed = [&] {
+      QStringList codes;
+      for (const exams::RegisteredStudent& one : exams::loadRetakes({taught.classCode, taught.unit}).students)
+        codes += one.student.code;
+      return codes;
+    };
+    enterFirst(8);
+    storeMarks(onSheet(taught), {{students[1], "KD02", 8}});
+    QCOMPARE(listed(), students.mid(1));  // one sat it, and one has paid for it
+    enterFirst(2);
+    QCOMPARE(listed(), students);
   }
 
   void storesGraduationMarks() {

@@ -4,6 +4,7 @@
 
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/lookups/fees.h"
 #include "rules/common/settings.h"
 #include "rules/common/texts/celltexts.h"
 #include "system/numberformat.h"
@@ -196,6 +197,7 @@ void UnitSheet::takeRegister(const StudyRegister& entries) {
     const RegisterEntry entry = entries.entry(line.student, unit_);
     line.state = entry.state;
     line.retakes = entry.retake || (isGroup(owner_) && entries.entry(line.student, owner_).retake);
+    if (line.retakes) registered_ += line.student;
     line.note = entry.note;
     (entry.state == Process::Restudied ? line.missedAtFirst : line.missed) = entry.absences;
     const QString group = isGroup(owner_) ? owner_.trimmed() : entries.groupWithAbsences(line.student, unit_);
@@ -222,6 +224,13 @@ const SheetRules& UnitSheet::rulesOf(const MarkLine& line) {
   return *rules_.insert(kind, rules);
 }
 
+bool UnitSheet::needsNoRetake(const MarkLine& line) const {
+  const MarkColumn* second = columnOfWeight(Lan::Second);
+  return line.state == Process::Normal && line.verdict.outcome == Outcome::Passed &&
+         !(second && line.marks.contains(second->key)) && !DaNopKhoan(line.student, unit_, 1) &&
+         !(isGroup(owner_) && DaNopKhoan(line.student, owner_.trimmed(), 1));
+}
+
 void UnitSheet::judge(MarkLine& line) {
   if (isGraduationUnit(unit_)) return;
   StudentMarks stored;
@@ -234,6 +243,7 @@ void UnitSheet::judge(MarkLine& line) {
   for (const MarkColumn& column : std::as_const(columns_))
     row.cells += column.text(markOf(line.marks, column.key));
   line.verdict = GetKetQuaRow(*layout_, row, rulesOf(line));
+  line.retakes = registered_.contains(line.student) && !needsNoRetake(line);
   // A ban ends with the registration for a retake.
   if (line.state == Process::Banned && !line.retakes && line.verdict.condition == ExamCondition::Eligible)
     line.verdict.condition = ExamCondition::Banned;
