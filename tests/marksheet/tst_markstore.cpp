@@ -267,6 +267,31 @@ class MarkStore : public QObject {
     QCOMPARE(listed(), students);
   }
 
+  void aFinalMarkTypedUpToAPassIsOne_data() {
+    QTest::addColumn<double>("exam");
+    QTest::addColumn<QString>("typed");
+    QTest::addColumn<QString>("outcome");
+    QTest::newRow("typed") << 4.4 << "5"
+                           << "";
+    QTest::newRow("typed too low") << 4.4 << "4.9"
+                                   << "Thi lại";
+    QTest::newRow("computed, with an exam below its floor") << 3.0 << ""
+                                                            << "Thi lại";
+  }
+  void aFinalMarkTypedUpToAPassIsOne() {
+    QFETCH(double, exam);
+    QFETCH(QString, typed);
+    const Taught taught("KC01", "10103");
+    const QString student = taught.students[0];
+    storeMarks(onSheet(taught), {{student, "KD98", exam < 4 ? 8 : 5}, {student, "KD01", exam}});
+    if (!typed.isEmpty()) storeMarks(onSheet(taught), {{student, "KD10", typedMark(typed)}});
+    const UnitSheet sheet(taught.unit, taught.classCode, {student});
+    QTEST(sheet.line(student).outcomeText(), "outcome");
+    QTEST(one("select ketqua from udediem10103 where mahs = ? and mahp = ? and lan = 100",
+              {student, taught.unit}),
+          "outcome");
+  }
+
   void storesGraduationMarks() {
     const Taught taught;
     const QString student = taught.students[0];

@@ -94,8 +94,11 @@ void judgeByPeriods(const SheetLayout& layout, const SheetRow& row, const SheetR
                     const Reading& shown, SheetVerdict& verdict) {
   Reading marks = shown;
   marks.assessment = row.stored[Lan::Assessment];
-  marks.firstAverage = row.stored[firstAverageOf(layout)];
-  marks.final = row.stored[Lan::Final];
+  const auto average = [&](int lan) {
+    return rules.asStored ? row.stored[lan] : sys::roundHalfUp(row.stored[lan], 1);
+  };
+  marks.firstAverage = average(firstAverageOf(layout));
+  marks.final = average(Lan::Final);
   const auto share = [&](double missed, double periods) {
     return !rules.countAbsences ? 0 : periods > 0 ? missed * 100 / periods : missed;
   };
@@ -220,6 +223,7 @@ SheetRules sheetRules(const Regulation& regulation) {
   SheetRules rules;
   rules.absences = LoadQuyDinhTietVang(regulation);
   rules.pass = passMarks(regulation, regulation.isNew && !rules.absences.bySum);
+  rules.asStored = regulation.number == RegulationNumber::Decision22;
   return rules;
 }
 

@@ -216,6 +216,7 @@ const SheetRules& UnitSheet::rulesOf(const MarkLine& line) {
   SheetRules rules = shared_;
   rules.absences = own.absences;
   rules.pass = own.pass;
+  rules.asStored = own.asStored;
   const QString owner = !line.group.isEmpty() ? line.group
                         : !owner_.isEmpty()   ? owner_
                                               : line.student.left(kClassCode);
@@ -231,6 +232,17 @@ bool UnitSheet::needsNoRetake(const MarkLine& line) const {
          !(isGroup(owner_) && DaNopKhoan(line.student, owner_.trimmed(), 1));
 }
 
+/// Whether somebody has typed a final mark that passes over what the formula makes. Where the first average
+/// isn't the formula's either, both come from another formula.
+bool UnitSheet::isPassedByHand(const MarkLine& line) const {
+  const MarkColumn *final = columnOfWeight(Lan::Final), *first = columnOfWeight(Lan::FirstAverage);
+  if (!final || !first || !line.marks.contains(first->key) ||
+      sys::roundHalfUp(line.marks.value(final->key), 1) < kPass)
+    return false;
+  const Marks given = formulas_.given(line.marks, examPassMark(line.student));
+  return given.contains(final->key) && !given.contains(first->key);
+}
+
 void UnitSheet::judge(MarkLine& line) {
   if (isGraduationUnit(unit_)) return;
   StudentMarks stored;
@@ -243,6 +255,9 @@ void UnitSheet::judge(MarkLine& line) {
   for (const MarkColumn& column : std::as_const(columns_))
     row.cells += column.text(markOf(line.marks, column.key));
   line.verdict = GetKetQuaRow(*layout_, row, rulesOf(line));
+  const bool byMarks = line.verdict.outcomeText.isEmpty() && line.verdict.tag.isEmpty();
+  if (line.verdict.outcome != Outcome::Passed && byMarks && isPassedByHand(line))
+    line.verdict.outcome = Outcome::Passed;
   line.retakes = registered_.contains(line.student) && !needsNoRetake(line);
   // A ban ends with the registration for a retake.
   if (line.state == Process::Banned && !line.retakes && line.verdict.condition == ExamCondition::Eligible)

@@ -131,6 +131,7 @@ class UnitSheet {
   const SheetRules& rulesOf(const MarkLine& line);
   void judge(MarkLine& line);
   bool needsNoRetake(const MarkLine& line) const;
+  bool isPassedByHand(const MarkLine& line) const;
   void change(const QString& student, const std::function<bool(Marks&, double passMark)>& how);
   void markEntered(const QString& student, const MarkColumn& column, const QString& reason);
 
