@@ -232,7 +232,7 @@ class Graduates : public QObject {
   }
 
   /// Who was recognised without a subject doesn't take it from those who have still to sit it.
-  void aSubjectToComeStaysTheClasss_data() {
+  void aSubjectToComeStaysWithTheClass_data() {
     QTest::addColumn<int>("graduates");
     QTest::addColumn<bool>("waits");
     QTest::newRow("with a topic") << 1 << true;
@@ -240,7 +240,7 @@ class Graduates : public QObject {
     QTest::newRow("from another major") << 1 << true;
     QTest::newRow("nearly all") << -1 << false;
   }
-  void aSubjectToComeStaysTheClasss() {
+  void aSubjectToComeStaysWithTheClass() {
     QFETCH(int, graduates);
     const QString kind = QTest::currentDataTag(), code = reopenedClass("33"), major = code.left(5),
                   marks = "udediem" + major;
