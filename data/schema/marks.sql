@@ -32,7 +32,7 @@ create table udeHocLai (
   mahs   nvarchar(12),  -- student code
   Malop  nvarchar(10),  -- class that the student re-studies with
   mahp   nvarchar(7),   -- course unit
-  NgayDK datetime,      -- registered on; not written
+  NgayDK datetime,      -- day on which this list also registered the re-study; null: the office had
   Ghichu nvarchar(250)  -- note; not written
 )
 GO

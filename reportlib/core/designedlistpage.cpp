@@ -345,7 +345,8 @@ void rptDSTaoMau::readRows() {
       } else if (column.code == "DTBKT" || column.code == "DTK") {
         const grades::StudentMarks* own = marks.find(code);
         const int lan = column.code == "DTK" ? grades::Lan::Final : grades::Lan::Assessment;
-        const auto mark = own ? grades::LayDiemMon22(*own, subject_.unit).mark(lan) : std::nullopt;
+        const bool isNew = own && grades::studiesAgain(*own, subject_.unit);
+        const auto mark = own ? grades::LayDiemMon22(*own, subject_.unit, isNew).mark(lan) : std::nullopt;
         if (mark) value = sys::formatNumber(*mark, "0.0");
       } else if (column.code.startsWith("GHICHU") && fees.mode != Fees::Ignored) {
         // Who graduates has to settle all terms.

@@ -241,7 +241,8 @@ Excused needNotAttend(const QStringList& students, const QString& unit) {
   Excused excused;
   const QHash<QString, QString> results = GetKetQuaMon(students, unit);
   for (const grades::StudentMarks& student : grades::loadMarks(students, {.units = {unit}})) {
-    if (grades::CoDiemThanhPhan(student, unit)) excused.broughtAlong += student.code;
+    if (grades::CoDiemThanhPhan(student.marks(unit, grades::studiesAgain(student, unit))))
+      excused.broughtAlong += student.code;
     if (results.value(student.code).startsWith("Đạt")) excused.passed += student.code;
   }
   return excused;

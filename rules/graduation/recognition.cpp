@@ -9,6 +9,7 @@
 #include "rules/common/requireright.h"
 #include "rules/common/rights.h"
 #include "rules/common/session.h"
+#include "rules/common/texts/celltexts.h"
 #include "rules/grades/book/openunits.h"
 #include "rules/grades/entry/markentry.h"
 #include "rules/graduation/diplomas.h"
@@ -97,6 +98,17 @@ QString englishRank(const QList<Category>& ranks, const QString& name) {
   return "";
 }
 
+QString resultText(std::optional<double> mark, const QString& rank) {
+  return (numberText(mark) + ' ' + rank).trimmed();
+}
+
+/// Whether the register has the student as recognised, with another mark or class.
+bool hasOther(const Diploma& line, const Recognised& now) {
+  return !line.xeploai.isEmpty() && isRecognised(line.xeploai) &&
+         ((line.DiemTN && line.DiemTN != now.mark) ||
+          line.xeploai.compare(now.rank, Qt::CaseInsensitive) != 0);
+}
+
 }  // namespace
 
 Regulation Cohort::regulation() const {
@@ -133,8 +145,8 @@ QHash<QString, Standing> standingsOf(const QStringList& students, View view) {
   return standings;
 }
 
-void ChuyenVanBang(const QList<Recognised>& graduates, const QStringList& leaving,
-                   records::Archiving archiving) {
+qsizetype ChuyenVanBang(const QList<Recognised>& graduates, const QStringList& leaving,
+                        records::Archiving archiving, const Replacing& replacing) {
   RegisterChange change;
   requireRight(kRecognition, Right::Edit);
   QStringList students;
@@ -150,18 +162,35 @@ void ChuyenVanBang(const QList<Recognised>& graduates, const QStringList& leavin
   const QHash<QString, Diploma> stored = diplomasOf(students);
   const QList<Category> ranks = categories("HA");
   const QString year = QString::number(sys::today().year());
-  QList<sql::Params> added, renewed;
-  for (const auto& [student, mark, rank] : graduates) {
+  QList<sql::Params> added, renewed, passed, filled;
+  QMap<QString, QString> settled;
+  for (const Recognised& graduate : graduates) {
+    const auto& [student, mark, rank, decided] = graduate;
+    const Diploma line = stored.value(student);
+    if (hasOther(line, graduate) && !decided && !replacing.allowed.contains(student)) {
+      if (!replacing.kept.contains(student))
+        settled[student] = resultText(line.DiemTN, line.xeploai) + " → " + resultText(mark, rank);
+      else if (!line.DiemTN)
+        filled += sql::Params{mark, student};
+      continue;
+    }
     const sql::Params values{mark, rank, englishRank(ranks, rank), student};
-    stored.contains(student) ? renewed += values : added += values + sql::Params{year};
+    line.id > 0 ? renewed += values : added += values + sql::Params{year};
+    if (!isRecognised(line.xeploai) && !rank.isEmpty() && isRecognised(rank))
+      passed += sql::Params{year, student};
   }
+  if (!settled.isEmpty()) throw WouldReplace("Đã công nhận tốt nghiệp với kết quả khác:", settled);
   db().execMany("update udeVanBang set DiemTN = ?, xeploai = ?, XeploaiE = ? where mahs = ?", renewed);
+  db().execMany("update udeVanBang set DiemTN = ? where mahs = ?", filled);
+  db().execMany("update udeVanBang set namTN = ?, SoQD = '', ngayVaoSo = null, NgayCap = null where mahs = ?",
+                passed);
   db().execMany(
       "insert into udeVanBang (DiemTN, xeploai, XeploaiE, mahs, namTN, SoQD) values (?, ?, ?, ?, ?, '')",
       added);
   archiving.command = kRecognition;
   if (!leaving.isEmpty()) records::archiveStudents(leaving, archiving);
   change.commit();
+  return added.size() + renewed.size() + filled.size();
 }
 
 }  // namespace graduation

@@ -1,5 +1,6 @@
 #pragma once
 #include "rules/common/persons/listedstudents.h"
+#include "rules/common/replacing.h"
 #include "rules/grades/results/graduationresult.h"
 #include "rules/records/archive.h"
 #include "rules/transcripts/figures.h"
@@ -51,12 +52,15 @@ struct Recognised {
   QString student;
   double mark = 0;
   QString rank;  ///< its name; the English one comes from the dictionary
+  bool decided = false;  ///< typed by the user, whatever the marks give
 };
-/// Writes mark and class into the students' lines of the register, which are begun in this year where there
-/// are none, and sends those `leaving` to the archive: all in one transaction. Refuses without the right to
-/// edit, outside the scope, where the graduation marks are locked against the user, and before the course is
-/// over.
-void ChuyenVanBang(const QList<Recognised>& graduates, const QStringList& leaving = {},
-                   records::Archiving archiving = {});
+/// Writes mark and class into the students' lines of the register, and sends those `leaving` to the archive:
+/// all in one transaction. Lines are begun in this year, also for who failed before. Who was recognised with
+/// another result keeps that, unless this one is `decided` or `replacing` allows it; without the user's
+/// answer `WouldReplace` asks for it. Refuses without the right to edit, outside the scope, where the
+/// graduation marks are locked against the user, and before the course is over. Gives the number of students
+/// written.
+qsizetype ChuyenVanBang(const QList<Recognised>& graduates, const QStringList& leaving = {},
+                        records::Archiving archiving = {}, const Replacing& replacing = {});
 
 }  // namespace graduation

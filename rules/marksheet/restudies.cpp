@@ -10,6 +10,7 @@
 #include "rules/grades/entry/graduationsheet.h"
 #include "rules/marksheet/owners.h"
 #include "sql/lock.h"
+#include "system/clock.h"
 
 using namespace grades;
 
@@ -109,18 +110,22 @@ void DangKyHocLai(const MarkEntry& entry, const QStringList& students) {
   holdStudents(students);
   QStringList known = codesOf(LoadDanhSachHocLai(entry.owner, entry.unit));
   const MarkRows marks(students, {entry.unit});
+  const StudyRegister entries(students, entry.unit);
   QList<sql::Params> rows;
   QList<RegisterChange> again;
   for (const QString& student : students) {
     requireScope(student);
     if (known.contains(student)) continue;
     known += student;
-    rows += {student, entry.unit, entry.owner};
-    if (!marks.marks(student, entry.unit).isEmpty())
+    const bool registers = !marks.marks(student, entry.unit).isEmpty() &&
+                           entries.entry(student, entry.unit).state != Process::Restudied;
+    rows += {student, entry.unit, entry.owner, registers ? sql::Value(sys::today()) : sql::Value()};
+    if (registers)
       again.append({student, entry.unit, [](RegisterEntry& stored) { stored.state = Process::Restudied; }});
   }
   saveRegister(again);  // the new marks would take the place of the first study's, so it sets those aside
-  if (!rows.isEmpty()) db().execMany("insert into udeHocLai (mahs, mahp, Malop) values (?, ?, ?)", rows);
+  if (!rows.isEmpty())
+    db().execMany("insert into udeHocLai (mahs, mahp, Malop, NgayDK) values (?, ?, ?, ?)", rows);
   transaction.commit();
 }
 
@@ -130,11 +135,20 @@ void removeRestudy(const MarkEntry& entry, const QString& student) {
   requireHostClass(entry);
   requireScope(student);
   holdStudents({student});
+  // With several classes the last one ends what this list registered, whichever of them it was for.
+  sql::Value registered;
+  bool studiesElsewhere = false;
+  for (const sql::Row row :
+       db().query("select Malop, NgayDK from udeHocLai where mahs = ? and mahp = ?", {student, entry.unit})) {
+    if (!row.isNull(1)) registered = row[1];
+    studiesElsewhere |= row.text(0).trimmed() != entry.owner;
+  }
   db().exec("delete from udeHocLai where mahs = ? and mahp = ? and Malop = ?",
             {student, entry.unit, entry.owner});
-  const bool studiesElsewhere =
-      db().value("select count(*) from udeHocLai where mahs = ? and mahp = ?", {student, entry.unit}).flag();
-  if (!studiesElsewhere && MarkRows({student}, {entry.unit}).marks(student, entry.unit).isEmpty())
+  if (studiesElsewhere && !registered.isNull())
+    db().exec("update udeHocLai set NgayDK = ? where mahs = ? and mahp = ?",
+              {registered, student, entry.unit});
+  else if (!registered.isNull() && MarkRows({student}, {entry.unit}).marks(student, entry.unit).isEmpty())
     saveRegister({{student, entry.unit, [](RegisterEntry& stored) {
                      if (stored.state == Process::Restudied && stored.restudy.fee == 0)
                        stored.state = Process::Normal;

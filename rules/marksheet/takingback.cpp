@@ -138,9 +138,8 @@ QStringList StoredEntry::students() const {
   return students;
 }
 
-void storeAsEntry(StoredEntry& action, const StoreOptions& options, const std::function<void()>& store) {
+void storeAsEntry(StoredEntry& action, const std::function<void()>& store) {
   sql::Transaction transaction(db());
-  if (action.entry.unit != kGraduation) lockRetakes(action.entry, action.edits, options);
   lockRows(action);
   action.before = read(action);
   store();

@@ -22,10 +22,9 @@ struct StoredEntry {
   QStringList students() const;
 };
 
-/// Runs what stores the action with these options, in one transaction with the reading of the rows. Those
-/// whom it left as they were are left out of it then.
-void storeAsEntry(StoredEntry& action, const grades::StoreOptions& options,
-                  const std::function<void()>& store);
+/// Runs what stores the action, in one transaction with the reading of the rows. Those whom it left as they
+/// were are left out of it then.
+void storeAsEntry(StoredEntry& action, const std::function<void()>& store);
 /// Writes the old rows again: marks, means and results, what the web shows of them, and notes. Refuses
 /// without the right to enter them, when a column was locked since, and when somebody's rows were changed
 /// since.

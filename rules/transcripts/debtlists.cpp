@@ -36,7 +36,8 @@ struct Entry {
 
 std::optional<Finding> firstSittingOf(const Entry& entry) {
   const TranscriptCell& cell = entry.cell;
-  if (cell.state == Process::Restudied) return Finding{"HL", kProcess};
+  if (cell.state == Process::Restudied || studiesAgain(entry.student, entry.unit))
+    return Finding{"HL", kProcess};
   if (cell.text.isEmpty() || cell.firstSitting.toDouble() >= kPass) return {};
   return Finding{cell.firstSitting, kLow};
 }
@@ -49,6 +50,8 @@ std::optional<Finding> findingOf(const Entry& entry, DebtList list) {
   if (cell.state == Process::Deferred)
     return list == DebtList::Bans ? std::nullopt : std::optional(Finding{"C", registered});
   if (list == DebtList::FirstSitting) return firstSittingOf(entry);
+  if (studiesAgain(entry.student, entry.unit))
+    return list == DebtList::Bans ? std::nullopt : std::optional(Finding{"HL", kProcess});
   if (cell.state == Process::Restudied) {
     if (list == DebtList::Bans || !entry.fails()) return {};
     return Finding{entry.again ? "HL" : entry.shown(), kProcess};

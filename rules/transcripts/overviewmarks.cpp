@@ -75,6 +75,7 @@ ComponentPlan componentPlan(const QString& classCode, Period period) {
 
 Studies studiesOf(const StudentMarks& student, const QString& unit) {
   static const UnitMarks none;
+  if (studiesAgain(student, unit)) return {student.marks(unit), student.marks(unit, true)};
   if (GetLoaiMienThi(student, unit) != Process::Restudied) return {student.marks(unit), none};
   return {student.marks(unit, true), student.marks(unit)};
 }
@@ -95,7 +96,7 @@ UnitSummary GetDiemMax(const StudentMarks& student, const QString& unit) {
 
 UnitSummary GetDiemLan1(const StudentMarks& student, const QString& unit) {
   const UnitMarks& aside = student.marks(unit, true);
-  const UnitMarks& rows = aside.empty() ? student.marks(unit) : aside;
+  const UnitMarks& rows = aside.empty() || studiesAgain(student, unit) ? student.marks(unit) : aside;
   const std::optional<double> first = highest(rows, {Lan::FirstAverage});
   return summaryOf(rows, highest(rows, {Lan::First}), first ? first : highest(rows, {Lan::Final}));
 }

@@ -182,6 +182,35 @@ class BeforeExam : public QObject {
     QCOMPARE(registered(), "2");
   }
 
+  /// Theory on one day, and practice on another.
+  void halfAnExamIsNone() {
+    db().execMany("insert into udeTieuthuc (ma, ten, trongso) values (?, ?, ?)",
+                  {{"KD11", "Lý thuyết", 0.1}, {"KD12", "Thực hành", 0.2}});
+    db().execMany("insert into udeCongThuc (mact, MaDiem, fMat) values ('KC01', ?, '0.0')",
+                  {{"KD11"}, {"KD12"}});
+    db().exec(
+        "update udeCongThuc set CongThuc = '([KD11]+[KD12])/2' where mact = 'KC01' and MaDiem = 'KD01'");
+    const Taught taught;
+    Answers answers;
+    Sheet sheet(taught.classCode, taught.unit);
+    const int all = int(taught.students.size());
+    const auto registered = [&] {
+      answers.give(true);
+      sheet.DoToolBar("kxthilai");
+      return count("udeMienThi where mahp = ? and Loai = 4", {taught.unit});
+    };
+    const QString results =
+        "udediem" + taught.classCode.left(5) + " where mahs like ? and mahp = ? and lan in ";
+    for (int row = 1; row <= all; ++row) sheet.grid().editCells({{row, "KD98", "6"}, {row, "KD11", "6"}});
+    QCOMPARE(count(results + "(1, 99, 100)", {taught.classCode + '%', taught.unit}), 0);
+    QCOMPARE(registered(), 0);
+    for (int row = 1; row < all; ++row) sheet.grid().editCell(row, "KD12", "8");
+    QCOMPARE(count(results + "(100)", {taught.classCode + '%', taught.unit}), all - 1);
+    QCOMPARE(registered(), 1);  // who missed the practice
+    sheet.grid().editCell(all, "KD12", "8");
+    QCOMPARE(count(results + "(100)", {taught.classCode + '%', taught.unit}), all);
+  }
+
   void typingWhatStandsThereChangesNothing() {
     const QString classCode = Taught().classCode;
     useSmallSchool();

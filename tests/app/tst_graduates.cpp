@@ -231,6 +231,40 @@ class Graduates : public QObject {
     QVERIFY(TN_udeCongNhanTN({"lo", code}).grid().shownText(1, "diemTBCTK") != mark);
   }
 
+  /// Who was recognised without a subject doesn't take it from those who have still to sit it.
+  void aSubjectToComeStaysWithTheClass_data() {
+    QTest::addColumn<int>("graduates");
+    QTest::addColumn<bool>("waits");
+    QTest::newRow("with a topic") << 1 << true;
+    QTest::newRow("exempt") << 1 << true;
+    QTest::newRow("from another major") << 1 << true;
+    QTest::newRow("nearly all") << -1 << false;
+  }
+  void aSubjectToComeStaysWithTheClass() {
+    QFETCH(int, graduates);
+    const QString kind = QTest::currentDataTag(), code = reopenedClass("33"), major = code.left(5),
+                  marks = "udediem" + major;
+    const QStringList students = grades::studentsOf(code);
+    for (const QString& student : students) makeUsual(student);
+    addSubject(major);
+    for (const QString& student :
+         graduates > 0 ? students.first(graduates) : students.first(students.size() - 1)) {
+      db().exec("insert into udeVanBang (mahs, DiemTN, xeploai) values (?, 8.4, N'Giỏi')", {student});
+      if (kind == "exempt") db().exec("insert into udeMienThi (mahs, mahp) values (?, 'TN7')", {student});
+      if (kind == "from another major")
+        db().exec("delete from " + marks + " where mahs = ? and mahp = 'TN'", {student});
+      if (kind == "with a topic") {
+        db().exec("insert into udeNganhdiem (manganh, MaDiem, heso, chuyende) values (?, '8', 5, 1)",
+                  {major});
+        db().exec("insert into " + marks + " (mahs, mahp, maheso, diem) values (?, 'TN', 'TN8', 8.4)",
+                  {student});
+      }
+    }
+    const QString last = students.last();
+    QTEST(cells(readWindow("ql_bdiem", code, "Toàn khóa học"), last, "diemTK XloaiTK") == "|", "waits");
+    QTEST(grades::GraduationSheet({last}).line(last).mean < 8.4, "waits");
+  }
+
   /// Without the register, too: nobody of an ended class has sat what came into the exam after it.
   void aLaterSubjectIsNoneOfAnEndedClass_data() {
     QTest::addColumn<QString>("levelAndMode");

@@ -159,8 +159,7 @@ class Periods : public QObject {
   }
 
   /// `result` has the average of the first attempts, the average and the rank.
-  static void sameInWindows(const QString& student, const Stretch& stretch, const QString& result,
-                            bool bestIsLast) {
+  static void sameInWindows(const QString& student, const Stretch& stretch, const QString& result) {
     const QString code = student.left(10), both = result.section(u'|', 1);
     const bool course = stretch.kind == ResultKind::Course;
     const auto told = [&](const char* command, const char* period, const char* keys,
@@ -168,7 +167,7 @@ class Periods : public QObject {
       return cells(readWindow(command, code, period, tool), student, keys);
     };
     QCOMPARE(told("ql_chitiet", stretch.inWindow, "DTB1 DTB xeploai", "openTK"), result);
-    if (bestIsLast) QCOMPARE(told("ql_bdiemHL", stretch.inWindow, "DTB xeploai"), both);
+    QCOMPARE(told("ql_bdiemHL", stretch.inWindow, "DTB xeploai"), both);
     if (*stretch.inYearWindow && udeBangDiemToanKhoa_Nam::serves(code))
       QCOMPARE(told("ql_nam", stretch.inYearWindow, course ? "TBCK1 TBCK XL" : "CN CN2 CNXL"), result);
     const Window sheet = readWindow("ql_chitietmax", code, stretch.inWindow, "open");
@@ -215,23 +214,23 @@ class Periods : public QObject {
     // clang-format off
     const char* cases[][2] = {
         //        plain, disciplined, retakes, failing, studying again
-        {"21",    "Giỏi, Giỏi, Giỏi, Kém, Trung bình khá"},
-        {"22",    "Giỏi, Giỏi, Giỏi, Kém, Trung bình khá"},
-        {"25",    "Giỏi, Giỏi, Giỏi, Kém, Trung bình khá"},
-        {"31",    "Giỏi, Giỏi, Khá, Kém, Trung bình khá"},
-        {"32",    "Giỏi, Giỏi, Khá, Yếu, Trung bình"},
-        {"32new", "Giỏi, Giỏi, Giỏi, Kém, Trung bình khá"},
-        {"33",    "Giỏi, Giỏi, Giỏi, Kém, Trung bình khá"},
-        {"33new", "Giỏi, Giỏi, Giỏi, Kém, Trung bình khá"},
-        {"36",    "Giỏi, Giỏi, Khá, Kém, Trung bình khá"},
-        {"37",    "Giỏi, Khá, Khá, Kém, Khá"},
-        {"38",    "Giỏi, Khá, Khá, Kém, Khá"},
-        {"13",    "Giỏi, Giỏi, Giỏi, Kém, Trung bình khá"},
-        {"13new", "Giỏi, Giỏi, Giỏi, Kém, Trung bình khá"},
-        {"43",    "Giỏi, Giỏi, Giỏi, Kém, Trung bình khá"},
-        {"43new", "Giỏi, Giỏi, Giỏi, Kém, Trung bình khá"},
-        {"53",    "Giỏi, Giỏi, Giỏi, Kém, Trung bình khá"},
-        {"53new", "Giỏi, Giỏi, Giỏi, Kém, Trung bình khá"},
+        {"21",    "Giỏi, Giỏi, Giỏi, Kém, Giỏi"},
+        {"22",    "Giỏi, Giỏi, Giỏi, Kém, Giỏi"},
+        {"25",    "Giỏi, Giỏi, Giỏi, Kém, Giỏi"},
+        {"31",    "Giỏi, Giỏi, Khá, Kém, Giỏi"},
+        {"32",    "Giỏi, Giỏi, Khá, Yếu, Giỏi"},
+        {"32new", "Giỏi, Giỏi, Giỏi, Kém, Giỏi"},
+        {"33",    "Giỏi, Giỏi, Giỏi, Kém, Giỏi"},
+        {"33new", "Giỏi, Giỏi, Giỏi, Kém, Giỏi"},
+        {"36",    "Giỏi, Giỏi, Khá, Kém, Giỏi"},
+        {"37",    "Giỏi, Khá, Khá, Kém, Giỏi"},
+        {"38",    "Giỏi, Khá, Khá, Kém, Giỏi"},
+        {"13",    "Giỏi, Giỏi, Giỏi, Kém, Giỏi"},
+        {"13new", "Giỏi, Giỏi, Giỏi, Kém, Giỏi"},
+        {"43",    "Giỏi, Giỏi, Giỏi, Kém, Giỏi"},
+        {"43new", "Giỏi, Giỏi, Giỏi, Kém, Giỏi"},
+        {"53",    "Giỏi, Giỏi, Giỏi, Kém, Giỏi"},
+        {"53new", "Giỏi, Giỏi, Giỏi, Kém, Giỏi"},
     };
     // clang-format on
     for (const auto& [kind, ranks] : cases) QTest::newRow(kind) << ranks;
@@ -257,8 +256,7 @@ class Periods : public QObject {
             cells(readWindow("ql_bdiem", code, stretch.inWindow), student, "DTB1 DTB xeploai ketqua");
         const QString average = result.section(u'|', 1, 1), rank = result.section(u'|', 2, 2);
         if (stretch.kind == ResultKind::Year) ranks << rank;
-        // The sheet for re-studies shows the best of the attempts, which here is the first study.
-        sameInWindows(student, stretch, result.section(u'|', 0, 2), &kind != std::end(kKinds) - 1);
+        sameInWindows(student, stretch, result.section(u'|', 0, 2));
         sameOnPapers(student, stretch, average, rank, result.section(u'|', 3));
         if (QTest::currentTestFailed()) return qInfo("%s, %s", kind.name, stretch.inWindow);
       }

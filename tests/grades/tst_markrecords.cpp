@@ -96,9 +96,9 @@ class TestMarkRecords : public QObject {
     DangKyThiLai(students_, unit_, Repetition::Restudy, 2);
     const MarkBook book = loadMarks(students_);
     const StudentMarks& student = book.students()[0];
-    QVERIFY(student.marks(unit_).empty());
-    QVERIFY(!student.marks(unit_, true).empty());
-    QCOMPARE(student.process[unit_].state, Process::Restudied);
+    QVERIFY(GetDiemMon(student, unit_, MarkKind::Final).value);  // until he has a new one
+    QCOMPARE(GetLoaiMienThi(student, unit_), Process::Normal);
+    QVERIFY(studiesAgain(student, unit_));
     ChuyenDiemLan1(students_, unit_);  // a second time changes nothing
 
     // Who has new marks keeps them; the others get theirs back.

@@ -37,6 +37,8 @@ class TestSheetVerdict : public QObject {
         << QStringList{"6", "6", "3.5", "", "5", "5"} << QPointF() << eligible << "Thi lại";
     QTest::newRow("average below 5") << QStringList{"4", "4", "5", "", "4.6", "4.6"} << QPointF() << eligible
                                      << "Thi lại";
+    QTest::newRow("average of two places")
+        << QStringList{"5", "5", "4.9", "", "4.95", "4.95"} << QPointF() << eligible << "";
     QTest::newRow("retake passes") << QStringList{"6", "6", "3", "7", "4", "6.6"} << QPointF() << eligible
                                    << "";
     QTest::newRow("retake fails") << QStringList{"6", "6", "3", "3", "4", "4"} << QPointF() << eligible

@@ -230,6 +230,60 @@ class Recognition : public QObject {
     QVERIFY(printed.pageText(0).contains("|100.0"));
   }
 
+  void whoGraduatedKeepsHisResult() {
+    db().exec("update udeDonvi set Quydinhmoi = 0");
+    const QString code = reopenedClass("33"), raised = code + "01", usual = code + "02",
+                  without = code + "03";
+    for (const QString& student : grades::studentsOf(code)) setMarks(student, 8.2);
+    const auto registered = [&] {
+      QStringList texts;
+      const QHash<QString, Diploma> diplomas = diplomasOf({raised, usual, without});
+      for (const QString& student : {raised, usual, without})
+        texts += QString::number(diplomas[student].DiemTN.value_or(0)) + ' ' + diplomas[student].xeploai;
+      return texts.join(", ");
+    };
+    Answers answers;
+    TN_udeCongNhanTN window;
+    read(window, code);
+    QVERIFY(window.grid().editCell(1, "XloaiTK", "Xuất sắc"));
+    save(window);
+    QCOMPARE(registered(), "8.2 Xuất sắc, 8.2 Giỏi, 8.2 Giỏi");
+
+    for (const QString& student : {usual, without}) setMarks(student, 7.4);
+    db().exec("update udeVanBang set DiemTN = null where mahs = ?", {without});
+    read(window, code);
+    answers.shown.clear();
+    answers.give(false);
+    save(window);
+    QCOMPARE(registered(), "8.2 Xuất sắc, 8.2 Giỏi, 7.4 Giỏi");
+    const QString question = answers.shown.value(0), told = answers.shown.value(1);
+    for (const char* change : {": 8.2 Xuất sắc → 8.2 Giỏi", ": 8.2 Giỏi → 7.4 Khá", ": Giỏi → 7.4 Khá"})
+      QVERIFY2(question.contains(change), qPrintable(question));
+    QVERIFY2(told.startsWith(QString("Đã lưu %1 sinh viên").arg(window.grid().rowCount() - 2)),
+             qPrintable(told));
+
+    QVERIFY(window.grid().editCell(2, "XloaiTK", "Trung bình"));
+    answers.give(true);  // about the other two
+    save(window);
+    QCOMPARE(registered(), "8.2 Giỏi, 7.4 Trung bình, 7.4 Khá");
+  }
+
+  void whoPassesAYearLaterGraduatesThen() {
+    const QString code = reopenedClass("33"), student = code + "01";
+    setMarks(student, 8.2);
+    db().exec(
+        "insert into udeVanBang (mahs, xeploai, DiemTN, namTN, SoQD, ngayVaoSo, NgayCap) values (?, "
+        "N'Không', 4, '2024', '7', '2024-07-01', '2024-07-01')",
+        {student});
+    Answers answers;
+    TN_udeCongNhanTN window;
+    read(window, code);
+    save(window);
+    const Diploma line = diplomasOf({student})[student];
+    QCOMPARE(QStringList({line.xeploai, line.namTN, line.SoQD}), QStringList({"Giỏi", "2025", ""}));
+    QVERIFY(!line.ngayVaoSo.isValid() && !line.NgayCap.isValid());
+  }
+
   void nobodyGraduatesWhileTheClassHasAnExamBeforeIt() {
     const QString code = reopenedClass("33");
     const QString unit =

@@ -510,12 +510,15 @@ class MarkSheet : public QObject {
     const grades::MarkEntry own{grades::kMarkSheetCommand, taught.unit, taught.classCode},
         there{grades::kMarkSheetCommand, taught.unit, host};
     grades::storeMarks(own, {{taught.students[0], "KD01", 2}, {taught.students[1], "KD01", 3}});
-    marksheet::DangKyHocLai(there, taught.students.first(2));
+    grades::storeMarks(own, {{taught.students[2], "KD01", 4}});
+    grades::DangKyThiLai({taught.students[2]}, taught.unit, grades::Repetition::Restudy);  // by the office
+    marksheet::DangKyHocLai(there, taught.students.first(3));
     grades::storeMarks(there, {{taught.students[0], "KD01", 6}});
     QVERIFY(taught.stored(0, "LAN1").contains("KD01 " + taught.unit + "=2"));
-    for (const int i : {0, 1}) marksheet::removeRestudy(there, taught.students[i]);
+    for (const int i : {0, 1, 2}) marksheet::removeRestudy(there, taught.students[i]);
     QVERIFY(taught.stored(0).contains("KD01=6"));
     QVERIFY(taught.stored(1).contains("KD01=3"));  // he never studied there
+    QCOMPARE(taught.stored(2), "");                // he still has to
   }
 
   void copiesAUnit() {

@@ -1,6 +1,7 @@
 #include <QtTest>
 
 #include "rules/common/messages.h"
+#include "rules/exams/register/retakelist.h"
 #include "rules/grades/entry/markstore.h"
 #include "rules/grades/entry/recompute.h"
 #include "rules/grades/register/retakes.h"
@@ -95,6 +96,15 @@ class MarkStore : public QObject {
     QTest::newRow("passed part carried") << "parts"
                                          << "KDA=6 KDB=2 KDD=8"
                                          << "KD01=4 KD02=7 KD10=7 KDA=6 KDB=2 KDD=8";
+    QTest::newRow("half an exam") << "parts"
+                                  << "KDA=6"
+                                  << "KDA=6";
+    QTest::newRow("half of it emptied") << "parts"
+                                        << "KDA=6 KDB=8 KDB="
+                                        << "KDA=6";
+    QTest::newRow("missed part retaken") << "parts"
+                                         << "KDA=6 KDD=8"
+                                         << "KD02=7 KD10=7 KDA=6 KDD=8";
     QTest::newRow("failed part is not") << "parts"
                                         << "KDA=4 KDB=2 KDD=8"
                                         << "KD01=3 KD10=3 KDA=4 KDB=2 KDD=8";
@@ -110,6 +120,18 @@ class MarkStore : public QObject {
     for (const auto& [key, mark] : marks.asKeyValueRange()) shown += key + '=' + QString::number(mark);
     shown.sort();
     QTEST(shown.join(' '), "marks");
+  }
+
+  /// Earlier versions computed a sitting from half of its parts.
+  void whatWasComputedFromHalfAnExamStandsUntilAPartIsTyped() {
+    const RowFormulas formulas(formulaNamed("parts"));
+    Marks marks{{"KDA", 6}, {"KD01", 3}, {"KD10", 3}};
+    const Marks before = marks;
+    formulas.recompute(marks, 5);
+    QCOMPARE(marks, before);
+    QCOMPARE(formulas.given(marks, 5), Marks());
+    formulas.enter(marks, "KDA", 7, 5);
+    QCOMPARE(marks, (Marks{{"KDA", 7}}));
   }
 
   void readsTypedMarks() {
@@ -220,17 +242,54 @@ class MarkStore : public QObject {
     QCOMPARE(condition(), ExamCondition::Eligible);
   }
 
+  /// His registration stays: the correction may be a slip.
   void whoPassesAfterACorrectionHasNoRetake() {
     const Taught taught;
-    const QStringList students = taught.students.first(2);
+    const QStringList students = taught.students.first(3);
+    const auto enterFirst = [&](double mark) {
+      for (const int i : {0, 2}) storeMarks(onSheet(taught), {{students[i], "KD01", mark}});
+    };
     for (const QString& student : students)
       storeMarks(onSheet(taught), {{student, "KD98", 6}, {student, "KD01", 2}});
     DangKyThiLai(students, taught.unit, Repetition::Retake);
-    storeMarks(onSheet(taught), {{students[0], "KD01", 8}, {students[1], "KD02", 8}});
-    storeMarks(onSheet(taught), {{students[1], "KD02", 9}});
-    const StudyRegister entries(students, taught.unit);
-    QVERIFY(!entries.entry(students[0], taught.unit).retake);
-    QVERIFY(entries.entry(students[1], taught.unit).retake);  // he sat it
+    db().exec("insert into udeChiTietHP (mahs, Khoan, Thu, sotien) values (?, ?, 1, 1000)",
+              {students[2], taught.unit + '1'});
+    const auto listed = [&] {
+      QStringList codes;
+      for (const exams::RegisteredStudent& one : exams::loadRetakes({taught.classCode, taught.unit}).students)
+        codes += one.student.code;
+      return codes;
+    };
+    enterFirst(8);
+    storeMarks(onSheet(taught), {{students[1], "KD02", 8}});
+    QCOMPARE(listed(), students.mid(1));  // one sat it, and one has paid for it
+    enterFirst(2);
+    QCOMPARE(listed(), students);
+  }
+
+  void aFinalMarkTypedUpToAPassIsOne_data() {
+    QTest::addColumn<double>("exam");
+    QTest::addColumn<QString>("typed");
+    QTest::addColumn<QString>("outcome");
+    QTest::newRow("typed") << 4.4 << "5"
+                           << "";
+    QTest::newRow("typed too low") << 4.4 << "4.9"
+                                   << "Thi lại";
+    QTest::newRow("computed, with an exam below its floor") << 3.0 << ""
+                                                            << "Thi lại";
+  }
+  void aFinalMarkTypedUpToAPassIsOne() {
+    QFETCH(double, exam);
+    QFETCH(QString, typed);
+    const Taught taught("KC01", "10103");
+    const QString student = taught.students[0];
+    storeMarks(onSheet(taught), {{student, "KD98", exam < 4 ? 8 : 5}, {student, "KD01", exam}});
+    if (!typed.isEmpty()) storeMarks(onSheet(taught), {{student, "KD10", typedMark(typed)}});
+    const UnitSheet sheet(taught.unit, taught.classCode, {student});
+    QTEST(sheet.line(student).outcomeText(), "outcome");
+    QTEST(one("select ketqua from udediem10103 where mahs = ? and mahp = ? and lan = 100",
+              {student, taught.unit}),
+          "outcome");
   }
 
   void storesGraduationMarks() {

@@ -5,6 +5,7 @@
 #include "reportlib/core/clsreport.h"
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
+#include "rules/grades/register/retakes.h"
 #include "rules/grades/results/storedresults.h"
 #include "rules/transcripts/decisions.h"
 #include "tests/support/answers.h"
@@ -283,6 +284,30 @@ class Transcripts : public QObject {
     QTEST(listed(window), "students");
     QTEST(cells(window, student, "9990001 9990002 9990003"), "ofThird");
     QVERIFY(window->grid().columnAt("DTB").hidden);
+  }
+
+  /// Until there is a new one; and he owes the unit.
+  void whoStudiesAgainKeepsHisMark_data() {
+    QTest::addColumn<QString>("command");
+    QTest::addColumn<QString>("course");
+    for (const char* command : {"ql_bdiem", "ql_bdiemHL"})
+      for (const char* course : {"21", "31", "33", "37"})
+        QTest::addRow("%s %s", command, course) << command << course;
+  }
+  void whoStudiesAgainKeepsHisMark() {
+    QFETCH(QString, command);
+    QFETCH(QString, course);
+    const QString code = addTranscriptClass(course), student = addStudent(code, 8);
+    const auto told = [&] {
+      return cells(readWindow(command, code, kYear1), student, "9990001 9990002 DTB xeploai ketqua");
+    };
+    const QString before = told();
+    grades::DangKyThiLai({student}, "9990002", grades::Repetition::Restudy);
+    db().exec("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, '9990002', 'KD98', 3, 98)",
+              {student});
+    QCOMPARE(told(), before);
+    if (course == "37") return;  // its list shows what is below the pass marks
+    QCOMPARE(cells(readWindow(command, code, kYear1, "thilai"), student, "9990001 9990002"), "|HL");
   }
 
   void reviewOfAYear() {

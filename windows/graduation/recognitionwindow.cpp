@@ -86,6 +86,7 @@ TN_udeCongNhanTN::TN_udeCongNhanTN(const TreeChoice& node)
   connect(grid_, &grid::Grid::changed, this, [this](int row, int column) {
     if (column == grid_->column("XloaiTK")) takeTypedRank(row);
     if (column == grid_->column("diemTBCTK")) takeTypedMark(row);
+    typed_ += studentAt(row);
   });
   grid_->setTitle("Chọn cấp đào tạo, khóa và ngành, rồi bấm \"Đọc dữ liệu\"");
   TN_udeCongNhanTN::choose(node);
@@ -158,6 +159,7 @@ void TN_udeCongNhanTN::ChonQuyDinh() {
   const QString node = treeCode();
   const QList<ListedStudent> students = candidatesOf(chosen, node.size() == kClassCode ? node : QString());
   standings_ = standingsOf(codesOf(students), *view);
+  typed_.clear();
   const RecognitionView shown(*view, regulation, grades::loadMajorRules(chosen.major)->components);
   layOutAll(shown.layoutName(), personalColumns(studentColumns()) + shown.columns());
   grid_->setFrozen(0, grid_->column("hoten"));
@@ -231,16 +233,27 @@ QList<Recognised> TN_udeCongNhanTN::shownGraduates(const grades::OpenClasses& wa
     if (!grid_->isRowVisible(row) || !outcome || (!outcome->mark && outcome->rank.name.isEmpty())) continue;
     if (!outcome->mark || *outcome->mark < 0 || *outcome->mark > 10)
       throw Refusal("Điểm tốt nghiệp phải từ 0 đến 10: " + grid_->text(row, "hoten"));
-    graduates.append({studentAt(row), *outcome->mark, outcome->rank.name});
+    graduates.append({studentAt(row), *outcome->mark, outcome->rank.name, typed_.contains(studentAt(row))});
   }
   if (graduates.isEmpty() && !waiting.isEmpty()) throw Refusal(grades::openText(waiting));
   return graduates;
 }
 
+/// Gives the number of those stored: whom the register has with another result may keep that.
+qsizetype TN_udeCongNhanTN::store(const QList<Recognised>& graduates, const QStringList& leaving,
+                                  const records::Archiving& archiving) {
+  qsizetype stored = 0;
+  askBeforeReplacing(
+      [&](const Replacing& decided) { stored = ChuyenVanBang(graduates, leaving, archiving, decided); },
+      AskDelete);
+  typed_.clear();
+  setChanged(false);
+  return stored;
+}
+
 bool TN_udeCongNhanTN::save() {
   const grades::OpenClasses waiting = waitingClasses();
-  ChuyenVanBang(shownGraduates(waiting));
-  setChanged(false);
+  store(shownGraduates(waiting));
   if (!waiting.isEmpty()) ShowInfoMsg(grades::openText(waiting));
   return true;
 }
@@ -256,10 +269,10 @@ void TN_udeCongNhanTN::saveAndArchive() {
   else if (archives_->isChecked() && AskYesNo("Chắc chắn chuyển các sinh viên trên lưới sang hồ sơ lưu trữ?"))
     leaving = selectedStudents();
   leaving.removeIf([&](const QString& student) { return waiting.contains(student.left(kClassCode)); });
-  ChuyenVanBang(graduates, leaving, {.reason = reason, .day = day_->date(), .note = note_->text()});
-  setChanged(false);
+  const qsizetype stored =
+      store(graduates, leaving, {.reason = reason, .day = day_->date(), .note = note_->text()});
 
-  QString told = QString("Đã lưu %1 sinh viên vào hồ sơ cấp bằng.").arg(graduates.size());
+  QString told = QString("Đã lưu %1 sinh viên vào hồ sơ cấp bằng.").arg(stored);
   if (const qsizetype left = shownStudents().size() - graduates.size(); left > 0)
     told += QString("\n%1 sinh viên không có kết quả tốt nghiệp nên không được lưu.").arg(left);
   if (!leaving.isEmpty()) {

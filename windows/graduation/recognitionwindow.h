@@ -31,6 +31,8 @@ class TN_udeCongNhanTN : public CohortWindow {
   void saveAndArchive();
   grades::OpenClasses waitingClasses() const;
   QList<graduation::Recognised> shownGraduates(const grades::OpenClasses& waiting) const;
+  qsizetype store(const QList<graduation::Recognised>& graduates, const QStringList& leaving = {},
+                  const records::Archiving& archiving = {});
   bool save() override;
   void printList();
   void XemThongTinAnh();
@@ -42,4 +44,5 @@ class TN_udeCongNhanTN : public CohortWindow {
   ui::DateBox* day_;
   QLineEdit* note_;
   QHash<QString, graduation::Standing> standings_;
+  QSet<QString> typed_;  ///< whose mark or class was decided here and isn't saved yet
 };

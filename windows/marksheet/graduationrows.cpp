@@ -82,9 +82,10 @@ void udeDiemNhap_QD22::SavediemTotNghiepDong(const QList<marksheet::EditedCell>&
   };
   QList<GraduationLine> stored;
   marksheet::StoredEntry action{entry_, edits};
-  const grades::StoreOptions options{.heading = tenLop_ + '-' + unit_.text, .seen = seen};
-  marksheet::storeAsEntry(action, options,
-                          [&] { stored = grades::storeGraduationMarks(entry_, edits, options); });
+  marksheet::storeAsEntry(action, [&] {
+    stored =
+        grades::storeGraduationMarks(entry_, edits, {.heading = tenLop_ + '-' + unit_.text, .seen = seen});
+  });
   keepEntry(action);
   showGraduation(stored);
 

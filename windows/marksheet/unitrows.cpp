@@ -292,7 +292,7 @@ void udeDiemNhap_QD22::Savediem(const QList<marksheet::EditedCell>& cells) {
     const grades::StoreOptions options{
         .heading = tenLop_ + '-' + unit_.text, .seen = seen, .replacing = decided};
     marksheet::storeAsEntry(
-        action, options, [&] { stored = marksheet::storeEntries(entry_, marks, notes, options, seenNotes); });
+        action, [&] { stored = marksheet::storeEntries(entry_, marks, notes, options, seenNotes); });
   });
   keepEntry(action);
   for (const auto& [student, note] : notes.asKeyValueRange()) lines_[student].note = note;

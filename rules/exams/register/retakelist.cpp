@@ -37,6 +37,9 @@ void addUnitMarks(Retakes& retakes, const RetakeList& list, const QStringList& s
                                 students);
   if (sheet.columns().isEmpty()) throw Refusal(sheet.faultText());
   retakes.columns = sheet.columns();
+  if (list.repetition == Repetition::Retake)
+    retakes.students.removeIf(
+        [&](const RegisteredStudent& one) { return !sheet.line(one.student.code).retakes; });
   for (RegisteredStudent& one : retakes.students) one.marks = sheet.line(one.student.code).marks;
 }
 

@@ -25,7 +25,8 @@ struct Retakes {
   QList<grades::MarkColumn> columns;
   QList<RegisteredStudent> students;
 };
-/// Refuses a course unit without a sound formula, and a major without a table of marks.
+/// Without who passes the first sitting after all and hasn't paid: he has nothing to sit again. Refuses a
+/// course unit without a sound formula, and a major without a table of marks.
 Retakes loadRetakes(const RetakeList& list);
 
 /// The course unit under a node whose retake was registered last; empty when there is none.

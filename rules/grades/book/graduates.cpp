@@ -8,6 +8,36 @@
 #include "sql/optionalvalue.h"
 
 namespace grades {
+namespace {
+
+/// For running classes: by class and subject, how many more still wait for it than were recognised without
+/// it. Whom it isn't for has no say: he is exempt, or has a topic in its place.
+std::map<std::pair<QString, QString>, int> waitingFor(const QStringList& classes, const QString& markTable,
+                                                      const QHash<QString, Certified>& graduates) {
+  std::map<std::pair<QString, QString>, int> waiting;
+  const Condition theirs = inClasses("s.mahs", classes);
+  for (const sql::Row row : db().query(
+           "select s.mahs, n.MaDiem, s.luu from udeHoSoSV s join udeNganhdiem n on n.manganh = "
+           "left(s.mahs, 5) where " +
+               theirs.sql +
+               " and not exists (select 1 from udeMienThi e where e.mahs = s.mahs and e.mahp = 'TN' + "
+               "n.MaDiem and isnull(e.Loai, 0) = 0) and (isnull(n.heso, 0) = 0 or not exists (select 1 "
+               "from " +
+               markTable +
+               " m join udeNganhdiem t on t.manganh = n.manganh and t.MaDiem = substring(m.maheso, 3, "
+               "5) where m.mahs = s.mahs and m.mahp = 'TN' and m.diem > 0 and t.chuyende = 1))",
+           theirs.values)) {
+    const QString student = row.text(0).trimmed();
+    int& balance = waiting[{student.left(kClassCode), row.text(1).trimmed().toUpper()}];
+    if (graduates.contains(student))
+      --balance;
+    else if (!row.flag(2))
+      ++balance;
+  }
+  return waiting;
+}
+
+}  // namespace
 
 bool isRecognised(const QString& xeploai) { return !xeploai.startsWith("Không", Qt::CaseInsensitive); }
 
@@ -26,10 +56,13 @@ QHash<QString, QSet<QString>> examinedSubjects(const QStringList& classes,
                                                const QHash<QString, Certified>& graduates) {
   QHash<QString, QSet<QString>> examined;
   for (const auto& [student, line] : graduates.asKeyValueRange()) examined[student.left(kClassCode)];
+  QStringList running = examined.keys();
   for (const sql::InList& some : sql::inLists(classes))
     for (const sql::Row row :
-         db().query("select Malop from udeLop where ketthuc = 1 and Malop in " + some.sql, some.values))
+         db().query("select Malop from udeLop where ketthuc = 1 and Malop in " + some.sql, some.values)) {
       examined[row.text(0).trimmed()];
+      running.removeAll(row.text(0).trimmed());
+    }
 
   std::map<QString, QStringList> tables;
   for (const QString& code : examined.keys())
@@ -41,6 +74,11 @@ QHash<QString, QSet<QString>> examinedSubjects(const QStringList& classes,
                         " where mahp = 'TN' and diem is not null and isnull(lan, 0) <> 100 and " + theirs.sql,
                     theirs.values))
       examined[row.text(0).toUpper()] += row.text(1).trimmed().toUpper();
+    QStringList mayWait = ofMajor;
+    mayWait.removeIf([&](const QString& code) { return !running.contains(code); });
+    if (mayWait.isEmpty()) continue;
+    for (const auto& [subject, waiting] : waitingFor(mayWait, table, graduates))
+      if (waiting >= 0) examined[subject.first] += subject.second;
   }
   return examined;
 }

@@ -12,8 +12,9 @@ bool isRecognised(const QString& xeploai);
 /// Those of the classes whom the register has with a class that is recognised; by student.
 QHash<QString, Certified> graduatesOf(const QStringList& classes);
 
-/// The subjects of the graduation exam in which somebody of a class has a mark, for those of the classes that
-/// have ended or have `graduates`.
+/// The subjects of the graduation exam that a class has, for those of the classes that have ended or have
+/// `graduates`: those in which somebody has a mark. In a running class nobody may have sat one yet; it stays
+/// unless more of the students were recognised without it than still wait for it.
 QHash<QString, QSet<QString>> examinedSubjects(const QStringList& classes,
                                                const QHash<QString, Certified>& graduates);
 

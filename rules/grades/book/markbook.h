@@ -117,8 +117,8 @@ struct ClassRules {
   QList<PlannedUnit> plan;
   std::shared_ptr<const MajorRules> major;
   QSet<QString> open = {};  ///< planned units whose exam lies before most of the class; see openunits.h
-  /// The subjects of the graduation exam in which somebody has a mark; known once the class has ended or has
-  /// graduates. The major's others came later and are none of this class's.
+  /// The subjects of the graduation exam that the class has; known once it has ended or has graduates (see
+  /// graduates.h). The major's others came later and are none of this class's.
   std::optional<QSet<QString>> examined = {};
 };
 
@@ -129,6 +129,8 @@ struct ProcessEntry {
   Process state = Process::Normal;
   /// A row without a kind: exempts from a graduation component; for a course unit it only holds absences.
   bool withoutKind = false;
+  /// Studies the unit again. Until the new final mark is there, the first study counts as if he didn't.
+  bool studiesAgain = false;
   QString note;
 };
 
@@ -153,7 +155,8 @@ struct StudentMarks {
   bool archived = false;  ///< has left, or graduated
   std::shared_ptr<const ClassRules> rules;
   QHash<QString, UnitMarks> units;     ///< by course unit, also "TN", "RLHK" ...
-  QHash<QString, UnitMarks> setAside;  ///< first attempts of re-studied units, by course unit
+  /// Of units studied again, by course unit: the first study, or the new one while that has no final mark.
+  QHash<QString, UnitMarks> setAside;
   QHash<QString, ProcessEntry> process;
   QList<DisciplineRecord> discipline;  ///< by term
   std::optional<Certified> certified;  ///< of whom the school has recognised

@@ -190,6 +190,17 @@ void endDeferrals(StudentMarks& student) {
       entry.state = Process::Normal;
 }
 
+/// Whoever studies a unit again has what he had until he has a new mark, and not 0.
+void postponeRestudies(StudentMarks& student) {
+  for (const auto& [unit, entry] : student.process.asKeyValueRange()) {
+    if (entry.state != Process::Restudied || GetDiemMon(student, unit, MarkKind::Final).value) continue;
+    entry.state = Process::Normal;
+    entry.studiesAgain = true;
+    if (const auto first = student.setAside.find(unit); first != student.setAside.end())
+      std::swap(student.units[unit], *first);
+  }
+}
+
 void readDiscipline(QHash<QString, StudentMarks*>& students, const Condition& around) {
   for (const sql::Row row : db().query("select mahs, HocKy, MaHinhThuc, xet, buocth from udeKyLuat where " +
                                            around.sql + " order by HocKy, ID",
@@ -278,7 +289,10 @@ std::vector<StudentMarks> readMajor(const QStringList& codes, const LoadChoices&
     for (StudentMarks& student : students) awaited.leaveOut(student);
   }
   readProcess(byCode, theirs);
-  for (StudentMarks& student : students) endDeferrals(student);
+  for (StudentMarks& student : students) {
+    endDeferrals(student);
+    postponeRestudies(student);
+  }
   readDiscipline(byCode, theirs);
   if (wholeClasses || choices.units.contains("TN")) readGraduations(classes, students, choices.anew);
   if (wholeClasses) {

@@ -148,6 +148,11 @@ Process GetLoaiMienThi(const StudentMarks& student, const QString& unit, QString
   return found ? entry->state : Process::Normal;
 }
 
+bool studiesAgain(const StudentMarks& student, const QString& unit) {
+  const auto entry = student.process.constFind(unit);
+  return entry != student.process.constEnd() && entry->studiesAgain;
+}
+
 bool IsMienThi(const StudentMarks& student, const QString& code) {
   const auto entry = student.process.constFind(code);
   return entry != student.process.constEnd() && entry->withoutKind;

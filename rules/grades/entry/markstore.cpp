@@ -10,13 +10,10 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/markstates.h"
 #include "rules/common/messages.h"
-#include "rules/common/oneof.h"
 #include "rules/common/persons/holdstudents.h"
-#include "rules/common/persons/studentrows.h"
 #include "rules/common/rights.h"
 #include "rules/common/session.h"
 #include "rules/common/visibility.h"
-#include "sql/lock.h"
 #include "system/numberformat.h"
 
 namespace grades {
@@ -72,45 +69,12 @@ UnitSheet sheetToWrite(const MarkEntry& entry, const QStringList& students) {
   return sheet;
 }
 
-/// Whether the user saw a mark that the edit changes. Averages may have come with other edits of the action.
-bool corrects(const MarkEdit& edit, const StoreOptions& options) {
-  return !options.seen || options.seen(edit);
-}
-
-/// The course unit, and the study group whose sheet it is: retakes are registered under either.
-QStringList registeredUnits(const MarkEntry& entry) {
-  QStringList units{entry.unit};
-  if (isGroup(entry.owner)) units += entry.owner.trimmed();
-  return units;
-}
-
-/// Who passes the first sitting after all, since a mark was corrected, has nothing to retake or to pay for.
-void endRetakes(const MarkEntry& entry, const UnitSheet& sheet, const QStringList& corrected) {
-  const MarkColumn* second = sheet.columnOfWeight(Lan::Second);
-  QList<RegisterChange> ended;
-  for (const QString& student : corrected)
-    if (const MarkLine& line = sheet.line(student); line.retakes && line.state == Process::Normal &&
-                                                    line.verdict.outcome == Outcome::Passed &&
-                                                    !(second && line.marks.contains(second->key)))
-      for (const QString& unit : registeredUnits(entry))
-        ended.append({student, unit, [](RegisterEntry& stored) { stored.retake.reset(); }});
-  saveRegister(ended);
-}
-
 void requireConduct(const QString& command, const QString& classCode, int term, int rights) {
   if (const QString reason = conductRefusal(command, classCode, term, rights); !reason.isEmpty())
     throw Refusal(reason);
 }
 
 }  // namespace
-
-void lockRetakes(const MarkEntry& entry, QList<MarkEdit> edits, const StoreOptions& options) {
-  edits.removeIf([&](const MarkEdit& edit) { return !corrects(edit, options); });
-  const Condition retakes = Condition{"Loai = 4"} && oneOf("mahp", registeredUnits(entry));
-  const StudentRows registered(
-      studentsIn(edits), "select mahs from udeMienThi where " + retakes.sql + " and mahs %1", retakes.values);
-  if (registered.begin() != registered.end()) const sql::Lock lock(db(), "study register");
-}
 
 std::optional<double> typedMark(const QString& text) {
   if (text.trimmed().isEmpty()) return {};
@@ -133,14 +97,13 @@ QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
   if (edits.isEmpty()) return {};
   const QStringList students = studentsIn(edits);
   sql::Transaction transaction(db());
-  lockRetakes(entry, edits, options);
   UnitSheet sheet = sheetToWrite(entry, students);
   const EntryGate gate(entry, students);
   const QList<MarkEdit> wanted = without(options.replacing.kept, edits);
   for (const MarkEdit& edit : wanted)
     if (const MarkColumn* column = sheet.column(edit.column); column && !column->isComputed())
       requireUnchanged(edit, markOf(sheet.line(edit.student).marks, column->key), gate, options);
-  QStringList audit, changed, corrected;
+  QStringList audit, changed;
   QMap<QString, QString> given;
   for (const MarkEdit& edit : wanted) {
     const MarkColumn* column = sheet.column(edit.column);
@@ -162,12 +125,10 @@ QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
     else
       sheet.enter(edit.student, *column, edit.mark);
     changed += edit.student;
-    if (before && before != edit.mark && corrects(edit, options)) corrected += edit.student;
     audit += auditText(edit, before, GetHocPhanInfo(entry.unit).name, *column, gate, options);
   }
   if (!given.isEmpty()) throw WouldReplace(kGivenMarkGoes, given);
   sheet.save();
-  endRetakes(entry, sheet, corrected);
   passOnToGraduation(entry.unit, sheet, changed);
   WriteAudit(audit);
   transaction.commit();

@@ -46,10 +46,6 @@ QString givenMark(const UnitSheet& sheet, const MarkEdit& edit);
 inline const QString kGivenMarkGoes =
     "Điểm tổng kết nhập tay hoặc điểm chuyển sẽ được thay bằng điểm tính từ điểm vừa nhập:";
 
-/// For whoever locks the marks before `storeMarks` does: corrected ones may end a retake, and the register is
-/// locked first. A new mark can't, and is refused where another stands meanwhile.
-void lockRetakes(const MarkEntry& entry, QList<MarkEdit> edits, const StoreOptions& options);
-
 /// Marks of a course unit, in the order given. Returns the students' lines as they stand afterwards.
 QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
                            const StoreOptions& options = {});

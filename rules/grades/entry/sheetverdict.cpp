@@ -43,8 +43,12 @@ Reading readRow(const SheetLayout& layout, const SheetRow& row, SheetVerdict& ve
     QString shown = cell(Lan::First);
     marks.first = number(shown);
     if (layout.isComputed(place)) {
+      int missed = 0;
       for (const int operand : layout.operands(place)) {
-        if (row.cells.value(operand).trimmed().isEmpty()) continue;
+        if (row.cells.value(operand).trimmed().isEmpty()) {
+          ++missed;
+          continue;
+        }
         marks.firstHasValue = true;
         if (number(row.cells[operand]) < kPass) ++marks.failedComponents;
       }
@@ -52,6 +56,8 @@ Reading readRow(const SheetLayout& layout, const SheetRow& row, SheetVerdict& ve
         shown.clear();
         verdict.clear.append(place);
       }
+      // A sitting that waits for a part of the exam.
+      if (marks.firstHasValue && shown.isEmpty()) marks.failedComponents += missed;
     } else {
       marks.firstHasValue = !shown.isEmpty();
     }
@@ -88,8 +94,11 @@ void judgeByPeriods(const SheetLayout& layout, const SheetRow& row, const SheetR
                     const Reading& shown, SheetVerdict& verdict) {
   Reading marks = shown;
   marks.assessment = row.stored[Lan::Assessment];
-  marks.firstAverage = row.stored[firstAverageOf(layout)];
-  marks.final = row.stored[Lan::Final];
+  const auto average = [&](int lan) {
+    return rules.asStored ? row.stored[lan] : sys::roundHalfUp(row.stored[lan], 1);
+  };
+  marks.firstAverage = average(firstAverageOf(layout));
+  marks.final = average(Lan::Final);
   const auto share = [&](double missed, double periods) {
     return !rules.countAbsences ? 0 : periods > 0 ? missed * 100 / periods : missed;
   };
@@ -214,6 +223,7 @@ SheetRules sheetRules(const Regulation& regulation) {
   SheetRules rules;
   rules.absences = LoadQuyDinhTietVang(regulation);
   rules.pass = passMarks(regulation, regulation.isNew && !rules.absences.bySum);
+  rules.asStored = regulation.number == RegulationNumber::Decision22;
   return rules;
 }
 

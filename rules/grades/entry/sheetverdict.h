@@ -51,10 +51,11 @@ struct SheetRules {
   double theoryPeriods = 0;
   double practicePeriods = 0;
   PassMarks pass;
+  bool asStored = false;  ///< the averages aren't rounded before they are judged
   /// Per cent that a course-unit group may miss (0 stands for 70); nothing for a class.
   std::optional<int> groupAllowance;
 };
-/// `pass` is filled as the way of judging needs it.
+/// `pass` and `asStored` are filled as the way of judging and the transcripts need it.
 SheetRules sheetRules(const Regulation& regulation);
 
 enum class ExamCondition : quint8 { None = 0, Eligible = 1, NotEligible = 2, Banned = 3, MustRestudy = 4 };

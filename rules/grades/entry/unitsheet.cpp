@@ -4,6 +4,7 @@
 
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/lookups/fees.h"
 #include "rules/common/settings.h"
 #include "rules/common/texts/celltexts.h"
 #include "system/numberformat.h"
@@ -196,6 +197,7 @@ void UnitSheet::takeRegister(const StudyRegister& entries) {
     const RegisterEntry entry = entries.entry(line.student, unit_);
     line.state = entry.state;
     line.retakes = entry.retake || (isGroup(owner_) && entries.entry(line.student, owner_).retake);
+    if (line.retakes) registered_ += line.student;
     line.note = entry.note;
     (entry.state == Process::Restudied ? line.missedAtFirst : line.missed) = entry.absences;
     const QString group = isGroup(owner_) ? owner_.trimmed() : entries.groupWithAbsences(line.student, unit_);
@@ -214,12 +216,31 @@ const SheetRules& UnitSheet::rulesOf(const MarkLine& line) {
   SheetRules rules = shared_;
   rules.absences = own.absences;
   rules.pass = own.pass;
+  rules.asStored = own.asStored;
   const QString owner = !line.group.isEmpty() ? line.group
                         : !owner_.isEmpty()   ? owner_
                                               : line.student.left(kClassCode);
   rules.countAbsences = countAbsences_.value_or(GetConfig(absenceSetting(owner), "1") == "1");
   if (!line.group.isEmpty()) rules.groupAllowance = allowances_.value(line.group);
   return *rules_.insert(kind, rules);
+}
+
+bool UnitSheet::needsNoRetake(const MarkLine& line) const {
+  const MarkColumn* second = columnOfWeight(Lan::Second);
+  return line.state == Process::Normal && line.verdict.outcome == Outcome::Passed &&
+         !(second && line.marks.contains(second->key)) && !DaNopKhoan(line.student, unit_, 1) &&
+         !(isGroup(owner_) && DaNopKhoan(line.student, owner_.trimmed(), 1));
+}
+
+/// Whether somebody has typed a final mark that passes over what the formula makes. Where the first average
+/// isn't the formula's either, both come from another formula.
+bool UnitSheet::isPassedByHand(const MarkLine& line) const {
+  const MarkColumn *final = columnOfWeight(Lan::Final), *first = columnOfWeight(Lan::FirstAverage);
+  if (!final || !first || !line.marks.contains(first->key) ||
+      sys::roundHalfUp(line.marks.value(final->key), 1) < kPass)
+    return false;
+  const Marks given = formulas_.given(line.marks, examPassMark(line.student));
+  return given.contains(final->key) && !given.contains(first->key);
 }
 
 void UnitSheet::judge(MarkLine& line) {
@@ -234,6 +255,10 @@ void UnitSheet::judge(MarkLine& line) {
   for (const MarkColumn& column : std::as_const(columns_))
     row.cells += column.text(markOf(line.marks, column.key));
   line.verdict = GetKetQuaRow(*layout_, row, rulesOf(line));
+  const bool byMarks = line.verdict.outcomeText.isEmpty() && line.verdict.tag.isEmpty();
+  if (line.verdict.outcome != Outcome::Passed && byMarks && isPassedByHand(line))
+    line.verdict.outcome = Outcome::Passed;
+  line.retakes = registered_.contains(line.student) && !needsNoRetake(line);
   // A ban ends with the registration for a retake.
   if (line.state == Process::Banned && !line.retakes && line.verdict.condition == ExamCondition::Eligible)
     line.verdict.condition = ExamCondition::Banned;

@@ -31,6 +31,7 @@ struct MarkLine {
   Marks marks;
   Marks firstStudy;  ///< set aside, of a student who studies the unit again
   Process state = Process::Normal;
+  /// Registered for a retake, unless he passes the first sitting after all and hasn't paid for the second.
   bool retakes = false;
   Absences missed, missedAtFirst;
   QString group;  ///< the study group in which they were missed, by whose rules they count
@@ -129,6 +130,8 @@ class UnitSheet {
   void takeRegister(const StudyRegister& entries);
   const SheetRules& rulesOf(const MarkLine& line);
   void judge(MarkLine& line);
+  bool needsNoRetake(const MarkLine& line) const;
+  bool isPassedByHand(const MarkLine& line) const;
   void change(const QString& student, const std::function<bool(Marks&, double passMark)>& how);
   void markEntered(const QString& student, const MarkColumn& column, const QString& reason);
 
@@ -138,6 +141,7 @@ class UnitSheet {
   SheetRules shared_;  ///< what doesn't depend on level and mode
   QHash<QString, SheetRules> rules_;
   QHash<QString, int> allowances_;  ///< by study group
+  QSet<QString> registered_;        ///< students, for a retake
   RowFormulas formulas_;
   QList<MarkColumn> columns_;
   std::optional<SheetLayout> layout_;

@@ -8,7 +8,7 @@ namespace grades {
 namespace {
 
 /// The two parts of an exam: weights at the first and at the second sitting.
-constexpr struct { double first, second; } kParts[] = {{0.1, 1.1}, {0.2, 1.2}};
+constexpr struct Part { double first, second; } kParts[] = {{0.1, 1.1}, {0.2, 1.2}};
 
 bool isSitting(double weight) {
   return weight == Lan::First || weight == Lan::Second || weight == Lan::Third;
@@ -51,6 +51,10 @@ QString columnKey(const QString& stored) {
 }
 
 RowFormulas::RowFormulas(FormulaSet set) : set_(std::move(set)) {
+  const auto isPart = [&](const QString& operand) {
+    const FormulaRow* part = set_.find(operand);
+    return part && std::ranges::find(kParts, part->weight, &Part::first) != std::end(kParts);
+  };
   QStringList placed;
   const std::function<void(const FormulaRow&)> place = [&](const FormulaRow& row) {
     if (!row.isComputed() || placed.contains(row.component)) return;
@@ -71,6 +75,7 @@ RowFormulas::RowFormulas(FormulaSet set) : set_(std::move(set)) {
       }
       step.examCoefficients[i] = examCoefficient(text);
     }
+    step.ofParts = row.weight == Lan::First && std::ranges::all_of(operandsOf(row.text), isPart);
     steps_.push_back(std::move(step));
   };
   // The final mark comes last in any case: it looks at all sittings, whatever it names.
@@ -105,6 +110,9 @@ bool RowFormulas::hasUnknownOperands() const {
 bool RowFormulas::enter(Marks& marks, const QString& key, std::optional<double> mark, double passMark) const {
   const Marks given = this->given(marks, passMark);
   const FormulaRow* row = set_.find(key);
+  for (const Step& step : steps_)
+    if (step.ofParts && step.formulas[0].operands().contains(key, Qt::CaseInsensitive))
+      marks.remove(step.row.component);
   if (mark)
     marks[key] = row ? rounded(*mark, *row) : sys::roundHalfUp(*mark, 1);
   else
@@ -256,6 +264,8 @@ bool RowFormulas::staysEmpty(const Step& step, const Marks& marks) const {
   // A second sitting made of parts counts only when it is complete.
   if ((weight == Lan::Second || weight == Lan::AfterRetake) && set_.computes(keyOf(Lan::Second)))
     return !std::ranges::all_of(operands, given);
+  // The first, too. One that was stored with half of them stands until one is typed.
+  if (step.ofParts && !marks.contains(step.row.component)) return !std::ranges::all_of(operands, given);
   return isSitting(weight) && !operands.isEmpty() && std::ranges::none_of(operands, given);
 }
 

@@ -66,6 +66,7 @@ class RowFormulas {
     /// The final mark has one for each sitting that may be the best; the others only the first.
     std::array<Formula, 3> formulas;
     std::array<int, 3> examCoefficients{};  ///< of elementary formulas
+    bool ofParts = false;                   ///< a first sitting made of nothing but the exam's parts
   };
   /// What stands behind the mean: elementary formulas count the tests one by one.
   struct Tests {
