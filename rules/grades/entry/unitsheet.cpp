@@ -198,9 +198,9 @@ void UnitSheet::takeRegister(const StudyRegister& entries) {
     line.retakes = entry.retake || (isGroup(owner_) && entries.entry(line.student, owner_).retake);
     line.note = entry.note;
     (entry.state == Process::Restudied ? line.missedAtFirst : line.missed) = entry.absences;
-    const QString group = isGroup(owner_) ? owner_.trimmed() : entries.groupWithAbsences(line.student, unit_);
-    const RegisterEntry inGroup = group.isEmpty() ? RegisterEntry() : entries.entry(line.student, group);
-    if (inGroup.absences.total() == 0) continue;
+    const QString group = entries.groupWithAbsences(line.student, unit_);
+    if (group.isEmpty()) continue;
+    const RegisterEntry inGroup = entries.entry(line.student, group);
     line.missed = inGroup.absences;
     line.group = group;
     allowances_.insert(group, inGroup.allowance);
