@@ -227,8 +227,9 @@ QString saveRegister(const QList<RegisterChange>& changes, const Joining& joinin
       if (exemption) examined += student;
       continue;
     }
-    // What is missed in a study group counts for its course unit.
-    if (exemption || now.absences != old.absences) judged[unit.left(kCourseUnitCode)] += student;
+    // What is missed in a study group counts for its course unit, and in which of them depends on a re-study.
+    const bool restudy = (now.state == Process::Restudied) != (before == Process::Restudied);
+    if (exemption || restudy || now.absences != old.absences) judged[unit.left(kCourseUnitCode)] += student;
     if (now.state == before || unit.size() != kCourseUnitCode) continue;
     StateChanges& changed = states[{student.left(kMajorCode), unit}];
     if (now.state == Process::Restudied) changed.restudying += student;
