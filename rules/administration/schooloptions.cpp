@@ -55,7 +55,6 @@ constexpr Option kOptions[] = {
 
     {Reports, kPrinting,   Kind::Text,    Place::School,      "SoQD",           "Số quyết định tốt nghiệp"},
     {Reports, kPrinting,   Kind::Text,    Place::School,      "TieuDeTN",       "Ghi chú cuối giấy chứng nhận"},
-    {Reports, kPrinting,   Kind::Text,    Place::School,      "diemtnfmt",      "Định dạng điểm xếp hạng cao đẳng", "0.00"},
     {Reports, kPrinting,   Kind::Check,   Place::School,      "intachhoten",    "In họ và tên thành hai cột", "1"},
     {Reports, kPrinting,   Kind::Check,   Place::School,      "inthongtincanhtrai", "Mẫu danh sách có thông tin canh trái", "0"},
     {Reports, kSignatures, Kind::Picture, Place::Workstation, "diem",           "Chữ ký trên bảng điểm", "", "chuky", false, "Chọn hình chữ ký"},

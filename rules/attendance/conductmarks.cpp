@@ -32,10 +32,10 @@ QString noteOf(const StudentMarks& student, int term) {
   return {};
 }
 
-QStringList scoresOf(const QString& student, QString (*component)(int)) {
+/// Also the fifth, which classes may have from before the new regulation.
+QStringList allOf(QString (*component)(int)) {
   QStringList components;
-  for (int criterion = 1; criterion <= criteriaCounted(student); ++criterion)
-    components += component(criterion);
+  for (int criterion = 1; criterion <= kMostCriteria; ++criterion) components += component(criterion);
   return components;
 }
 
@@ -49,12 +49,11 @@ std::optional<double> sumOf(const TermConduct& conduct, const QStringList& compo
 
 TermConduct conductOf(const StudentMarks& student, int term) {
   TermConduct conduct;
-  for (const QString& component : scoresOf(student.code, classScore) + scoresOf(student.code, selfScore) +
-                                      QStringList{kReward, kPenalty})
+  for (const QString& component : allOf(classScore) + allOf(selfScore) + QStringList{kReward, kPenalty})
     if (const auto points = grades::GetDiemCot(student, component, term, kTerm))
       conduct.points.insert(component, *points);
   conduct.classSum = grades::GetDiemCot(student, kTotal, term, kClassSum);
-  if (conduct.classSum == 0 && !sumOf(conduct, scoresOf(student.code, classScore))) conduct.classSum.reset();
+  if (conduct.classSum == 0 && !sumOf(conduct, allOf(classScore))) conduct.classSum.reset();
   conduct.selfSum = grades::GetDiemCot(student, kTotal, term, kSelfSum);
   conduct.score = grades::GetDiemRenLuyenHK(student, term);
   conduct.discipline = grades::GetKyLuat(student, grades::Period::term(term), true);
@@ -119,22 +118,21 @@ void storeWords(int term, const QList<ConductEdit>& edits, const QStringList& st
 }
 
 /// What the points come to: nothing before the class has given some.
-std::optional<double> scoreOf(const TermConduct& conduct, const QString& student) {
-  const std::optional<double> ofClass = sumOf(conduct, scoresOf(student, classScore));
+std::optional<double> scoreOf(const TermConduct& conduct) {
+  const std::optional<double> ofClass = sumOf(conduct, allOf(classScore));
   if (!ofClass) return {};
   return std::min(*ofClass + conduct.points.value(kReward) - conduct.points.value(kPenalty), kHighest);
 }
 
 /// A score that was entered as a whole, without the class's points.
-bool standsAlone(const TermConduct& conduct, const QString& student) {
-  return conduct.score > 0 && sumOf(conduct, scoresOf(student, classScore)).value_or(0) == 0 &&
-         conduct.score != scoreOf(conduct, student);
+bool standsAlone(const TermConduct& conduct) {
+  return conduct.score > 0 && sumOf(conduct, allOf(classScore)).value_or(0) == 0 &&
+         conduct.score != scoreOf(conduct);
 }
 
 /// The class's points make a score, in place of one that stands alone.
 bool beginsScore(const ConductEdit& edit) {
-  return edit.of == ConductEdit::Of::Points && edit.points &&
-         scoresOf(edit.student, classScore).contains(edit.text);
+  return edit.of == ConductEdit::Of::Points && edit.points && allOf(classScore).contains(edit.text);
 }
 
 /// A score that stands alone would be lost to the first points.
@@ -146,8 +144,7 @@ void requireReplacing(const QMap<QString, QList<ConductEdit>>& edits, int term, 
   QMap<QString, QString> scores;
   for (const StudentMarks& student : loadConductBook(given)) {
     const TermConduct conduct = conductOf(student, term);
-    if (standsAlone(conduct, student.code))
-      scores.insert(student.code, sys::formatNumber(*conduct.score, {}));
+    if (standsAlone(conduct)) scores.insert(student.code, sys::formatNumber(*conduct.score, {}));
   }
   if (!scores.isEmpty())
     throw WouldReplace("Điểm rèn luyện chưa có điểm từng tiêu chí sẽ được tính lại từ điểm vừa nhập:",
@@ -158,9 +155,10 @@ void requireReplacing(const QMap<QString, QList<ConductEdit>>& edits, int term, 
 QList<ConductMark> marksOf(const StudentMarks& student, int term, const QList<ConductEdit>& edits) {
   TermConduct conduct = conductOf(student, term);
   QList<ConductMark> marks;
-  const bool stays = standsAlone(conduct, student.code) && std::ranges::none_of(edits, beginsScore);
-  bool pointed = !conduct.points.isEmpty();
+  const bool stays = standsAlone(conduct) && std::ranges::none_of(edits, beginsScore);
+  bool pointed = false;
   for (const ConductEdit& edit : edits) {
+    pointed |= edit.of == ConductEdit::Of::Totals && !conduct.points.isEmpty();
     if (edit.of == ConductEdit::Of::Note) marks.append({student.code, kNote, edit.text, 0});
     if (edit.of != ConductEdit::Of::Points) continue;
     if (edit.points.value_or(0) < 0) throw Refusal("Điểm rèn luyện không được âm.");
@@ -172,9 +170,9 @@ QList<ConductMark> marksOf(const StudentMarks& student, int term, const QList<Co
       conduct.points.remove(edit.text);
   }
   if (pointed) {
-    if (!stays) conduct.score = scoreOf(conduct, student.code);
-    marks += {{student.code, kClassSum, kTotal, sumOf(conduct, scoresOf(student.code, classScore))},
-              {student.code, kSelfSum, kTotal, sumOf(conduct, scoresOf(student.code, selfScore))},
+    if (!stays) conduct.score = scoreOf(conduct);
+    marks += {{student.code, kClassSum, kTotal, sumOf(conduct, allOf(classScore))},
+              {student.code, kSelfSum, kTotal, sumOf(conduct, allOf(selfScore))},
               {student.code, kTerm, kTotal, conduct.score}};
   }
   const auto isOfTerm = [&](const grades::MarkRow& row) { return row.lan == term; };

@@ -35,17 +35,17 @@ QHash<QString, TermConduct> loadConduct(const QStringList& students, int term, W
 void requireMarkTable(const QString& code);
 
 struct ConductEdit {
-  enum class Of : quint8 { Points, RewardReason, DisciplineForm, DisciplineReason, Note, Nothing };
+  enum class Of : quint8 { Points, RewardReason, DisciplineForm, DisciplineReason, Note, Totals, Nothing };
   QString student;
   Of of = Of::Nothing;
   QString text;  ///< component of the points, code of the form, or the words
   std::optional<double> points;
   std::optional<TermConduct> seen = {};  ///< what the user saw; refused where a colleague has changed it
 };
-/// Stores the edits of a class's students with the sums, score and rank that follow, all or nothing. Before
-/// the class has given points there is no score, but one that was entered as a whole; where the edits bring
-/// the first points, it throws `WouldReplace`. An empty form deletes the one discipline record that
-/// `TermConduct::discipline` names.
+/// Stores the edits of a class's students with the rank that follows, all or nothing. Points, and who asks
+/// for the totals, renew the sums and the score, too. Before the class has given points there is no score,
+/// but one that was entered as a whole; where the edits bring the first points, it throws `WouldReplace`. An
+/// empty form deletes the one discipline record that `TermConduct::discipline` names.
 void storeConduct(const QString& command, const QString& classCode, int term, const QList<ConductEdit>& edits,
                   const Replacing& replacing = {});
 

@@ -284,6 +284,7 @@ void storeRoll(const Roll& roll, const QList<RollEdit>& edits,
 int deleteRoll(const Roll& roll, const QString& student) {
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), kLock);
+  const sql::Lock registerLock(db(), "study register");
   requireRoll(roll);
   const QSet<QDate> locked = lockedDays();
   sql::Params deleted;

@@ -15,6 +15,7 @@
 #include "rules/common/requireright.h"
 #include "rules/common/session.h"
 #include "rules/common/visibility.h"
+#include "rules/grades/entry/recompute.h"
 #include "sql/columntexts.h"
 #include "sql/lock.h"
 #include "system/numberformat.h"
@@ -23,6 +24,8 @@ namespace catalog {
 namespace {
 
 constexpr char kGroupList[] = "nh_tao";
+constexpr int kUnitAndYear = kCourseUnitCode + 2;  ///< with which a group's code begins
+constexpr char kRetakeFee = '1';                   ///< behind it in an item of fees
 
 QString money(double amount) { return sys::formatNumber(amount, "### ### ###").trimmed(); }
 
@@ -43,6 +46,17 @@ QSet<QString> payersOf(const QString& group) {
            "select mahs from udeChiTietHP where Khoan = ? group by mahs having sum(sotien) > 0", {group}))
     students.insert(row.text(0));
   return students;
+}
+
+/// Who is in the group and missed something there.
+int countAbsentees(const QString& group) {
+  return int(
+      db().value(
+              "select count(distinct m.mahs) from udeLopHocPhanCT m inner join udeMienThi r on r.mahs = "
+              "m.mahs and r.mahp = m.malopHP where m.malopHP = ? and isnull(m.Huy, 0) = 0 and "
+              "isnull(r.vangLT, 0) + isnull(r.vangLTK, 0) + isnull(r.vangTH, 0) + isnull(r.vangTHK, 0) > 0",
+              {group})
+          .integer());
 }
 
 /// Fills in what the members did in the unit's other groups and what they paid for each.
@@ -102,19 +116,48 @@ void requireMembers(const QStringList& students) {
   holdStudents(students);
 }
 
+/// Whose absences count depends on who is in the unit's groups.
+void renewResultsIn(const QString& group, const QStringList& students) {
+  grades::renewResults({{group.left(kCourseUnitCode), students}});
+}
+
+/// The roll with what was missed by it, and a retake.
+void takeRegisterAlong(const QString& from, const QString& to, const QStringList& students) {
+  std::map<QString, grades::RegisterEntry> taken;
+  QList<sql::Params> rolls;
+  QList<grades::RegisterChange> changes;
+  for (const QString& student : students) {
+    rolls.append({to, student, from});
+    changes.append({student, from, [&](grades::RegisterEntry& left) {
+                      taken[student] = left;
+                      left.absences = {};
+                      left.retake.reset();
+                    }});
+    changes.append({student, to, [&](grades::RegisterEntry& joined) {
+                      joined.absences += taken[student].absences;
+                      if (taken[student].retake) joined.retake = taken[student].retake;
+                    }});
+  }
+  db().execMany("update udeDiemdanh set mahp = ? where mahs = ? and mahp = ?", rolls);
+  grades::saveRegister(changes);
+}
+
 int enrol(const QString& group, const QStringList& students) {
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "group " + group);
   refuseWithout("udeLopHocPhan", "malopHP", group);
   requireMembers(students);
   QSet<QString> members = membersOf(group);
+  QStringList joining;
   QList<sql::Params> added;
   for (const QString& student : students) {
     if (members.contains(student)) continue;
     members.insert(student);
+    joining += student;
     added.append({group, student, members.size(), false});
   }
   db().execMany("insert into udeLopHocPhanCT (malopHP, mahs, stt, Huy) values (?, ?, ?, ?)", added);
+  renewResultsIn(group, joining);
   transaction.commit();
   return int(added.size());
 }
@@ -178,7 +221,12 @@ void deleteGroup(const QString& group) {
   if (const auto payers = payersOf(group); !payers.isEmpty())
     throw Refusal(QString("Nhóm này có %1 hồ sơ đã nộp lệ phí, không được xoá.").arg(payers.size()));
   requireGroups({group});
+  const QStringList members = membersOf(group).values();
+  lockMarks(members);  // as whoever takes their roll does
+  if (const int absentees = countAbsentees(group))
+    throw Refusal(QString("Nhóm này có %1 sinh viên đã bị ghi vắng, không được xoá.").arg(absentees));
   deleteCodes(CodeOf::Group, {group.trimmed()});
+  renewResultsIn(group, members);
   transaction.commit();
 }
 
@@ -223,6 +271,7 @@ void saveMembers(const QString& group, QList<Edited<GroupMember>>& edits) {
   requireMembers(students);
   sql::Recordset stored = db().query("select * from udeLopHocPhanCT where malopHP = ?", {group});
   Joining joining;
+  QStringList comingOrGoing;
   for (Edited<GroupMember>& edit : edits) {
     const QString name = GetHoSoSV(edit.now.code).name;
     const int member = stored.find("mahs", edit.now.code);
@@ -234,10 +283,13 @@ void saveMembers(const QString& group, QList<Edited<GroupMember>>& edits) {
                 Part{"Ghi chú", &GroupMember::note}, Part{"Hủy", &GroupMember::cancelled});
     if (edit.now.progress != is.progress) stored.set(member, "quatrinh", edit.now.progress);
     if (edit.now.note != is.note) stored.set(member, "Ghichu", edit.now.note);
-    if (edit.now.cancelled != is.cancelled) stored.set(member, "Huy", edit.now.cancelled);
+    if (edit.now.cancelled == is.cancelled) continue;
+    stored.set(member, "Huy", edit.now.cancelled);
+    comingOrGoing += edit.now.code;
   }
   joining.finish();
   stored.update();
+  renewResultsIn(group, comingOrGoing);
   transaction.commit();
 }
 
@@ -262,23 +314,22 @@ QStringList Nhom_XoaDangKy(const QString& group, const QStringList& students, co
   requireRight(command, rights);
   requireMembers(students);
   const QSet<QString> payers = payersOf(group);
-  QStringList refused;
+  QStringList refused, leaving;
   QList<sql::Params> removed;
-  for (const QString& student : students)
-    if (payers.contains(student))
-      refused.append(student);
-    else
-      removed.append({group, student});
+  for (const QString& student : students) {
+    (payers.contains(student) ? refused : leaving) += student;
+    if (!payers.contains(student)) removed.append({group, student});
+  }
   db().execMany("delete from udeLopHocPhanCT where malopHP = ? and mahs = ?", removed);
+  renewResultsIn(group, leaving);
   transaction.commit();
-  QStringList codes;
-  for (const sql::Params& one : std::as_const(removed)) codes.append(one[1].text());
-  if (!codes.isEmpty()) WriteAudit("MaLop: " + group + " -> " + codes.join(", "));
+  if (!leaving.isEmpty()) WriteAudit("MaLop: " + group + " -> " + leaving.join(", "));
   return refused;
 }
 
 QStringList moveMembers(const QString& from, const QString& to, const QStringList& students) {
   sql::Transaction transaction(db());
+  const sql::Lock registerLock(db(), "study register");
   requireRight(kMembersCommand, Right::Edit);
   const QString oldName = GetTenLopHP(from), newName = GetTenLopHP(to);
   if (newName.isEmpty() || from.trimmed() == to.trimmed())
@@ -292,9 +343,11 @@ QStringList moveMembers(const QString& from, const QString& to, const QStringLis
   gone.removeIf([&](const QString& student) { return here.contains(student); });
   if (!gone.isEmpty())
     throw Refusal("Không còn trong nhóm: " + gone.join(", ") + ". Hãy đọc lại danh sách rồi làm tiếp.");
-  QSet<QString> payers;
-  for (const sql::Row row : db().query("select distinct mahs from udeChiTietHP where Khoan = ?", {from}))
-    payers.insert(row.text(0));
+  const bool isSameStudy = from.left(kUnitAndYear) == to.left(kUnitAndYear);
+  QMultiHash<QString, QString> paid;  // items by student
+  for (const sql::Row row : db().query("select distinct mahs, Khoan from udeChiTietHP where Khoan in (?, ?)",
+                                       {from, isSameStudy ? from + kRetakeFee : from}))
+    paid.insert(row.text(0), row.text(1).trimmed());
 
   QStringList moved, refused, withFees;
   QList<sql::Params> memberships, payments;
@@ -305,9 +358,9 @@ QStringList moveMembers(const QString& from, const QString& to, const QStringLis
     }
     moved.append(student);
     memberships.append({to, from, student});
-    if (!payers.contains(student)) continue;
-    withFees.append(student);
-    payments.append({to, "; Chuyển từ: " + oldName, student, from});
+    if (paid.contains(student)) withFees.append(student);
+    for (const QString& item : paid.values(student))
+      payments.append({to + item.mid(from.size()), "; Chuyển từ: " + oldName, student, item});
   }
   db().execMany("update udeLopHocPhanCT set malopHP = ?, Huy = 0 where malopHP = ? and mahs = ?",
                 memberships);
@@ -315,6 +368,8 @@ QStringList moveMembers(const QString& from, const QString& to, const QStringLis
       "update udeChiTietHP set Khoan = ?, Ghichu = left(isnull(Ghichu, '') + ?, 250) "
       "where mahs = ? and Khoan = ?",
       payments);
+  if (isSameStudy) takeRegisterAlong(from, to, moved);
+  for (const QString& group : {from, to}) renewResultsIn(group, moved);
   const QString text = "Nhóm cũ là: " + oldName + " - sang Nhóm: " + newName + " - Người chuyển: " + gHoTen;
   QList<HistoryLine> history;
   for (const QString& student : std::as_const(moved)) history.append({student, "Chuyển Nhóm", text});

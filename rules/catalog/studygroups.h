@@ -26,7 +26,7 @@ QString newGroupCode(const QString& unit, int year, const QString& serial = {},
 /// A group is the user's to change when his faculty teaches its unit, or when he sees all its members.
 void saveGroups(const sql::Recordset& seen, sql::Recordset& groups, const Lines& lines);
 /// With its members, its training plan and its timetable, all or nothing. Throws when it isn't the user's, or
-/// somebody has paid for it.
+/// a member has missed lessons or somebody has paid for it.
 void deleteGroup(const QString& group);
 
 struct GroupMember {
@@ -56,11 +56,12 @@ int Nhom_DangKy(const QString& group, const QStringList& students);
 /// The students of a class who haven't left the school.
 int Nhom_DangKy_Lop(const QString& group, const QString& classCode);
 /// Takes students out of a group, with the right to edit in the `command` or what else it asks. Those who
-/// have paid for it stay and are given back.
+/// have paid for it stay and are given back. What the others missed counts again when they return.
 QStringList Nhom_XoaDangKy(const QString& group, const QStringList& students,
                            const QString& command = kMembersCommand, int rights = Right::Edit);
 /// Moves students to another group with all that they paid, all or nothing, and notes it in their study
-/// history. Those who are in it already stay where they are and are given back.
+/// history. Within a unit and year their absences and retakes go along. Those who are in it already stay
+/// where they are and are given back.
 QStringList moveMembers(const QString& from, const QString& to, const QStringList& students);
 
 }  // namespace catalog

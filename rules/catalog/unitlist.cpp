@@ -12,6 +12,7 @@
 #include "rules/common/settings.h"
 #include "rules/common/texts/classtexts.h"
 #include "rules/common/visibility.h"
+#include "rules/grades/entry/entrygate.h"
 
 namespace {
 
@@ -26,8 +27,7 @@ class Chooser {
     if (gIsAdmin) return;
     const QStringList taught = GetLopGVDay(classCode);
     taught_ = QSet(taught.begin(), taught.end());
-    leadsClass_ = scope_.isOwnTeaching() && GetConfig("GVCN", "0") != "1" && IsGVChuNhiem(classCode) &&
-                  !GetThongTinLop(classCode).ended;
+    leadsClass_ = grades::classesLed().contains(classCode);
     forFaculties_ = GetRight(EntryRight::kFaculty) == 1;
   }
 

@@ -32,15 +32,21 @@ QString Week::text() const {
       .arg(monday.toString("dd/MM/yy"), sunday().toString("dd/MM/yy"));
 }
 
-bool byCalendarYear() { return GetConfig("xemlichhoctheotime") == "1"; }
+bool byCalendarYear(const QString& plan) {
+  if (GetConfig("xemlichhoctheotime") != "1") return false;
+  const QString first = db().value("select min(idcode) from udeTKB where idcode like ? and Tuan is not null",
+                                   {planYear(plan) + '_'})
+                            .text();
+  return first.isEmpty() || planTerm(first) == "0";
+}
 
 QString termCodeOf(const QString& plan) {
-  return byCalendarYear() ? planYear(plan) + '0' : plan.left(kYearAndTerm);
+  return byCalendarYear(plan) ? planYear(plan) + '0' : plan.left(kYearAndTerm);
 }
 
 QList<Week> weeksOf(const QString& plan) {
   if (plan.size() < kYearAndTerm) return {};
-  QList<Week> weeks = storedWeeks("Tuan" + (byCalendarYear() ? planYear(plan) + '0' : plan) + '%');
+  QList<Week> weeks = storedWeeks("Tuan" + (byCalendarYear(plan) ? planYear(plan) + '0' : plan) + '%');
   std::ranges::stable_sort(weeks, {}, &Week::number);
   const auto same =
       std::ranges::unique(weeks, {}, [](const Week& w) { return std::pair(w.number, w.monday); });

@@ -22,8 +22,9 @@ struct Week {
   QString text() const;
 };
 
-/// The setting "xemlichhoctheotime": weeks are those of calendar years.
-bool byCalendarYear();
+/// With the setting "xemlichhoctheotime" weeks are those of calendar years; but a plan's year whose lessons
+/// were stored by terms alone keeps its terms.
+bool byCalendarYear(const QString& plan);
 /// The code that the weekly rows of a plan carry: its year and term, or its year and "0".
 QString termCodeOf(const QString& plan);
 

@@ -114,15 +114,25 @@ Condition SqlNgayHocTuanKH(const QString& plan, int week) {
 
 ui::ComboItems timetablePlans() {
   constexpr int kYearsAround = 5;
-  if (!byCalendarYear()) return FillHocKy();
+  const ui::ComboItems terms = FillHocKy();
+  if (GetConfig("xemlichhoctheotime") != "1") return terms;
   ui::ComboItems items;
-  for (int year = sys::today().year() - kYearsAround; year <= sys::today().year() + kYearsAround; ++year)
-    items.append({.text = QString::number(year), .key = QString::number(year) + '0'});
+  for (int number = sys::today().year() - kYearsAround; number <= sys::today().year() + kYearsAround;
+       ++number) {
+    const QString year = QString::number(number);
+    if (byCalendarYear(year)) {
+      items.append({.text = year, .key = year + '0'});
+      continue;
+    }
+    for (const ui::ComboItem& term : terms)
+      if (term.key.startsWith(year)) items.append({.text = term.text, .key = term.key});
+  }
   return items;
 }
 
 QString runningTimetablePlan() {
-  return byCalendarYear() ? QString::number(sys::today().year()) + '0' : plans::planAt(sys::today()).code;
+  const QString year = QString::number(sys::today().year()) + '0', plan = plans::planAt(sys::today()).code;
+  return byCalendarYear(plan.isEmpty() ? year : plan) ? year : plan;
 }
 
 ui::ComboItems LoadCboTuanKeHoach(const QString& plan, bool withAll) {
@@ -142,8 +152,8 @@ ui::ComboItems LoadCboTuanKeHoach(const QString& plan, bool withAll) {
   return items;
 }
 
-ui::ComboItems LoadCboLopTKB(const Week& week) {
-  const bool byYear = byCalendarYear();
+ui::ComboItems LoadCboLopTKB(const QString& term, const Week& week) {
+  const bool byYear = byCalendarYear(term);
   const auto open = [&](const char* code) {
     const Condition seen = Condition{"isnull(c.ketthuc, 0) = 0"} && visibleCodes(code);
     return byYear ? seen && GetKeHoachFilter("c", week.monday, week.sunday()) : seen;
@@ -166,7 +176,7 @@ ui::ComboItems LoadCboLopTKB(const Week& week) {
 }
 
 ui::ComboItems LoadCboHocPhanGV(const QString& plan, const QString& teacher, QDate from, QDate to) {
-  const bool byYear = byCalendarYear();
+  const bool byYear = byCalendarYear(plan);
   const Condition when = byYear && from.isValid() && to.isValid()
                              ? GetKeHoachFilter("w", from, to)
                              : plans::ofPlan(plan.left(byYear ? 4 : kYearAndTerm));

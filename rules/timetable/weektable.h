@@ -56,7 +56,7 @@ QString runningTimetablePlan();
 ui::ComboItems LoadCboTuanKeHoach(const QString& plan, bool withAll);
 /// Classes with a timetable that have begun by that week and not ended, then the open study groups. Columns:
 /// code, or "Nhóm".
-ui::ComboItems LoadCboLopTKB(const Week& week);
+ui::ComboItems LoadCboLopTKB(const QString& term, const Week& week);
 /// The course units of a term, or those of one teacher. Where the school goes by calendar years, two dates
 /// take the term's place. Columns: short name, code.
 ui::ComboItems LoadCboHocPhanGV(const QString& plan, const QString& teacher = {}, QDate from = {},

@@ -56,10 +56,18 @@ QHash<QString, QStringList> unitsOfStudents(const QHash<QString, QStringList>& u
   return units;
 }
 
-/// Within the scope, and within the cohort that is chosen in the tree. Groups belong to no cohort.
-bool isListed(const QString& classCode) {
-  return maySee(classCode) && (gListChoice.classes.isEmpty() || classCode.size() != kClassCode ||
-                               gListChoice.classes.contains(classCode, Qt::CaseInsensitive));
+/// Classes and groups with students whom the main window's lists show: whose marks would be computed.
+QSet<QString> listedClasses() {
+  const Condition shown = BuildHoSoFilter();
+  QSet<QString> codes;
+  for (const sql::Row row : db().query(
+           "select distinct left(mahs, 10) from udeHoSoSV where " + shown.sql +
+               " union select distinct m.malopHP from udeLopHocPhanCT m join udeHoSoSV on udeHoSoSV.mahs = "
+               "m.mahs where isnull(m.Huy, 0) = 0 and " +
+               shown.sql,
+           shown.values + shown.values))
+    codes += lookupKey(row.text(0));
+  return codes;
 }
 
 }  // namespace
@@ -79,6 +87,7 @@ bool listsWholeSchool() {
 ClassUnitList unitsOfPlan(const Candidates& candidates) {
   // A faculty answers for the units that it teaches, in whoever's classes.
   const QString owned = candidates.node.size() < kMajorCode ? "w.mahp" : "w.Malop";
+  const QSet<QString> listed = listedClasses();
   Grouping groups;
   for (const sql::Row row :
        db().query("select u.TenHP, w.mahp, w.Malop, u.macongthuc from udeTKB w inner join udeHocPhan u on "
@@ -90,12 +99,14 @@ ClassUnitList unitsOfPlan(const Candidates& candidates) {
                   {candidates.plan, candidates.node + '%'})) {
     if (isElementary(row.text("macongthuc"))) continue;
     const QString unit = row.text("mahp").trimmed(), classCode = row.text("Malop").trimmed();
-    if (isListed(classCode)) groups.add(unit, row.text("TenHP"), {classCode, unit, GetLopHPInfo(classCode)});
+    if (listed.contains(lookupKey(classCode)))
+      groups.add(unit, row.text("TenHP"), {classCode, unit, GetLopHPInfo(classCode)});
   }
   return groups.take();
 }
 
 ClassUnitList unitsOfTerm(const Candidates& candidates) {
+  const QSet<QString> listed = listedClasses();
   Grouping groups;
   for (const sql::Row row : db().query(
            "select c.tenlop, h.Malop, h.mahp, h.lanhb, u.TenHP, u.VietTat, u.macongthuc from udeHocBong h "
@@ -106,7 +117,7 @@ ClassUnitList unitsOfTerm(const Candidates& candidates) {
     const QString classCode = row.text("Malop").trimmed(), unit = row.text("mahp").trimmed();
     const int term = GetHocKyLop(candidates.plan, classCode);
     if (row.integer("lanhb") != term || isElementary(row.text("macongthuc")) ||
-        isLeftOut(candidates, classCode, unit) || !isListed(classCode))
+        isLeftOut(candidates, classCode, unit) || !listed.contains(lookupKey(classCode)))
       continue;
     const QString shortName = row.text("VietTat");
     groups.add(
@@ -119,6 +130,7 @@ ClassUnitList unitsOfTerm(const Candidates& candidates) {
 ClassUnitList unitsOfCurriculum(const Candidates& candidates) {
   const sql::Recordset classes = db().query(
       "select Malop, tenlop from udeLop where Malop like ? order by Malop", {candidates.node + '%'});
+  const QSet<QString> listed = listedClasses();
   Grouping groups;
   for (const sql::Row row :
        db().query("select h.mahp, u.TenHP, u.macongthuc from udeNganh_HocPhan h inner join udeHocPhan u on "
@@ -128,7 +140,7 @@ ClassUnitList unitsOfCurriculum(const Candidates& candidates) {
     const QString unit = row.text("mahp").trimmed();
     for (const sql::Row one : classes)
       if (const QString code = one.text("Malop").trimmed();
-          !isLeftOut(candidates, code, unit) && isListed(code))
+          !isLeftOut(candidates, code, unit) && listed.contains(lookupKey(code)))
         groups.add(unit, row.text("TenHP"), {code, unit, one.text("tenlop")});
   }
   return groups.take();
@@ -136,13 +148,14 @@ ClassUnitList unitsOfCurriculum(const Candidates& candidates) {
 
 ClassUnitList unitsEnteredOnline(const QDateTime& since) {
   const QDateTime minute = since.addSecs(-since.time().second());  // the web may leave the seconds out
+  const QSet<QString> listed = listedClasses();
   Grouping groups;
   for (const sql::Row row :
        db().query("select distinct Malop, mahp, NgayNhapDiem from v_nhaponline order by mahp, Malop")) {
     const QDateTime entered = DateFromText(row.text("NgayNhapDiem"));
     if (entered.isValid() && entered < minute) continue;
     const QString unit = row.text("mahp").trimmed(), classCode = row.text("Malop").trimmed();
-    if (!isListed(classCode)) continue;
+    if (!listed.contains(lookupKey(classCode))) continue;
     groups.add(
         unit, GetHocPhanInfo(unit).name,
         {classCode, unit, GetLopHPInfo(classCode), row.text("NgayNhapDiem").trimmed(), entered.isValid()});

@@ -184,6 +184,7 @@ class Codes : public QObject {
         catalog::deleteMajor(code);
         break;
       default:
+        db().exec("update udeLopHocPhanCT set Huy = 1");  // who has missed lessons there keeps a group
         catalog::deleteGroup(code);
         stays += "udechitiethp.khoan";
         QVERIFY(catalog::newGroupCode(code.left(7), 2000 + code.mid(7, 2).toInt()) != code);

@@ -178,6 +178,23 @@ class Conduct : public QObject {
     QCOMPARE(stored(0, 1), before);
   }
 
+  /// Five criteria were assessed before the faculty took the regulation that has four.
+  void scoresStayUnderTheNewRegulation() {
+    QList<ConductEdit> edits;
+    for (int criterion = 1; criterion <= kMostCriteria; ++criterion)
+      edits.append({students_[0], Of::Points, classScore(criterion), 15});
+    storeConduct("ql_rl", class_.code, kTerm, edits);
+    storeConduct("ql_rl", class_.code, kTerm, {{students_[1], Of::Points, "D1", 20}});
+    grades::storeConductMarks("ql_rl", kTerm, {{students_[1], "RLHK", "TC", 79}});  // on the mark sheet
+    db().exec("update udeDonvi set Quydinhmoi = 1");
+    Answers answers;
+    RL_NhapDiem entry(class_);
+    for (const int row : {1, 2}) entry.grid().editCell(row, "GC", "Tiến bộ");
+    QCOMPARE(entry.grid().text(1, "TC") + '|' + entry.grid().text(2, "TC"), "75|79");
+    entry.DoToolBar("cn");
+    QCOMPARE(entry.grid().text(1, "TC") + '|' + entry.grid().text(2, "TC"), "75|20");
+  }
+
   void asksBeforeAWholeScoreGoes() {
     for (const int student : {0, 1})
       grades::storeConductMarks("ql_rl", kTerm, {{students_[student], "RLHK", "TC", 79}});

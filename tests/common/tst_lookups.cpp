@@ -127,8 +127,10 @@ class TestLookups : public QObject {
       return file.open(QIODevice::WriteOnly) ? file.fileName() : QString();
     };
     QCOMPARE(GetHinhPath(code, folder.path()), "");
+    const QString byCode = put(code + ".jpg");
     SetConfig("ma58", "1");
     LoadOptions();
+    QCOMPARE(GetHinhPath(code, folder.path()), byCode);
     const QString inClass = put(QString(kClass) + '/' + number + ".JPG");
     QCOMPARE(GetHinhPath(code, folder.path()), inClass);
     const QString direct = put(number + ".png");

@@ -36,6 +36,9 @@ class Register : public QObject {
   void change(int student, const QString& unit, const std::function<void(RegisterEntry&)>& how) {
     grades::saveRegister({{students_[student], unit, how}});
   }
+  void join(int student, const QString& group) {
+    db().exec("insert into udeLopHocPhanCT (malopHP, mahs) values (?, ?)", {group, students_[student]});
+  }
   void pay(int student, const QString& item) {
     db().exec("insert into udeChiTietHP (mahs, Khoan, sotien) values (?, ?, 1000)",
               {students_[student], item});
@@ -99,6 +102,7 @@ class Register : public QObject {
 
   void whatWasMissedInAStudyGroupIsShownAndKept() {
     const QString group = unit_ + "2599";
+    join(0, group);
     change(0, unit_, [](RegisterEntry& entry) { entry.absences.theoryExcused = 1; });
     change(0, group, [](RegisterEntry& entry) { entry.absences.theoryExcused = 30; });
     Answers answers;
@@ -186,6 +190,7 @@ class Register : public QObject {
               {class_.code + '%', unit_, otherUnit_});
     for (const QString& unit : {unit_, otherUnit_})
       change(0, unit, [](RegisterEntry& entry) { entry.absences.theoryUnexcused = 9; });
+    join(1, unit_ + "2501");
     change(1, unit_ + "2501", [](RegisterEntry& entry) { entry.absences.practiceExcused = 1; });
     change(2, unit_, [](RegisterEntry& entry) { entry.state = Process::Deferred; });
     const qint64 written = db().lastWrite("udeMienThi") + db().lastWrite("udediem10101");

@@ -121,10 +121,8 @@ class Recognition : public QObject {
     QCOMPARE(list.text(1, "XloaiTK"), "Khá");
   }
 
-  /// Whatever format the school's old option names.
   void theRegisterGetsTheMarkAsItStandsBesideItsClass() {
     db().exec("update udeDonvi set Quydinhmoi = 0");
-    SetConfig("diemtnfmt", "0");
     const QString code = reopenedClass("21"), first = code + "01", second = code + "02";
     Answers answers;
     TN_udeCongNhanTN window;

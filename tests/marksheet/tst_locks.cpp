@@ -143,6 +143,21 @@ class Locks : public QObject {
     QVERIFY(mayEnter(taught, "KD01") && !mayEnter(taught, "KD02"));
   }
 
+  void whatWasLockedForAllStaysSoTeacherByTeacher() {
+    const Taught taught;
+    taught.lock("KD01");
+    SetConfig("quyennhapdiemmotmon", "1");
+    QVERIFY(!mayEnter(taught, "KD01"));
+    udeKeHoach_Diem plan({.code = taught.classCode});
+    narrow(plan, taught);
+    QVERIFY(plan.grid().isChecked(3, "KD01"));
+    plan.grid().editCell(3, "KD01", "0");
+    plan.DoToolBar("save");
+    QVERIFY(mayEnter(taught, "KD01"));
+    const grades::ClosedColumns closed({taught.classCode});
+    QVERIFY(closed.IsDiemLocked(taught.classCode, taught.unit, "KD01", "1019999", grades::Study::First));
+  }
+
   void conductLocksKeepWhatOthersSet() {
     const Taught taught;
     db().exec("delete from udeLockRL");

@@ -1,6 +1,8 @@
 #include <QtTest>
 
 #include "rules/common/messages.h"
+#include "rules/common/rights.h"
+#include "rules/common/settings.h"
 #include "rules/exams/register/retakelist.h"
 #include "rules/grades/entry/markstore.h"
 #include "rules/grades/entry/recompute.h"
@@ -226,6 +228,26 @@ class MarkStore : public QObject {
     storeMarks(onSheet(taught), edits, {.refused = &refused});
     QVERIFY(taught.stored(0).startsWith("KD01=4"));
     QCOMPARE(taught.stored(1), "");
+  }
+
+  void theFormTeacherEntersWhatHisClassTakes() {
+    const Taught taught;
+    const QString teacher = one("select mahs from udeHosoGV where account = 'GV10103'", {});
+    db().exec("delete from udeTKB_GV where MaGV = ?", {teacher});
+    db().exec("delete from udeRights where mahs = ? and menukey = 'ql_ndiem'", {teacher});
+    db().exec("insert into udeRights (mahs, menukey, quyen) values (?, 'ql_ndiem', ?)",
+              {teacher, int(Right::Edit)});
+    const auto mayEnter = [&] {
+      QStringList refused;
+      logInAs("GV10103");
+      storeMarks(onSheet(taught), {{taught.students[0], "KD98", 8}}, {.refused = &refused});
+      return refused.isEmpty();
+    };
+    QVERIFY(!mayEnter());
+    db().exec("update udeLop set MaGV = ? where Malop = ?", {teacher, taught.classCode});
+    QVERIFY(mayEnter());
+    SetConfig("GVCN", "1");
+    QVERIFY(!mayEnter());
   }
 
   void whoIsBannedMayNotSitTheExam() {

@@ -1,14 +1,19 @@
 #include <QtTest>
 
 #include "rules/catalog/curriculum.h"
+#include "rules/catalog/studygroups.h"
 #include "rules/common/lookups/marktablenames.h"
+#include "rules/common/messages.h"
+#include "rules/common/persons/recorddeletion.h"
 #include "rules/grades/entry/markstore.h"
 #include "rules/grades/entry/recompute.h"
 #include "rules/grades/register/absences.h"
+#include "rules/grades/register/retakes.h"
 #include "rules/marksheet/sheetactions.h"
 #include "rules/marksheet/testcolumns.h"
 #include "rules/upgrade/markcleanup.h"
 #include "taught.h"
+#include "tests/support/asking.h"
 #include "tests/support/smallschool.h"
 
 using namespace grades;
@@ -136,6 +141,90 @@ class StoredFigures : public QObject {
     }
     QCOMPARE(before + " -> " + now(), stored);
     QCOMPARE(staleFigures(taught), QStringList());
+  }
+
+  /// What was missed in study groups counts where the student takes the unit now.
+  void followTheStudentIntoHisGroup() {
+    const Taught taught;
+    const QString student = taught.students[0], old = taught.unit + "2401", first = taught.unit + "2501",
+                  second = taught.unit + "2502";
+    for (const QString& group : {old, first, second})
+      db().exec("insert into udeLopHocPhan (malopHP, tenLop) values (?, ?)", {group, group});
+    db().exec("update udeHocPhan set lythuyet = 100, thuchanh = 0 where mahp = ?", {taught.unit});
+    storeMarks(sheetOf(taught), {{student, "KD98", 5}, {student, "KD01", 5}});
+    const auto miss = [&](const QString& group, int periods) {
+      db().exec(
+          "insert into udeDiemdanh (mahs, mahp, ngay, Ca, Loai, SoTietVang) values (?, ?, ?, 1, 'KLT', ?)",
+          {student, group, kSmallSchoolDay, periods});
+      CapNhatTietVang({student}, group);
+    };
+    const auto result = [&] {
+      const QStringList stale = staleFigures(taught);
+      const QString stored =
+          db().value("select ketqua from udediem10101 where mahs = ? and mahp = ? and lan = 100",
+                     {student, taught.unit})
+              .text();
+      return stale.isEmpty() ? stored : stale.join(", ");
+    };
+    const auto cancel = [&](const QString& group, bool cancelled) {
+      QList<Edited<catalog::GroupMember>> edits{
+          {{.code = student, .cancelled = !cancelled}, {.code = student, .cancelled = cancelled}}};
+      catalog::saveMembers(group, edits);
+    };
+
+    catalog::Nhom_DangKy(old, {student});
+    miss(old, 50);
+    QCOMPARE(result(), "Học lại (50%LT; )");
+    QVERIFY_THROWS_EXCEPTION(Refusal, catalog::deleteGroup(old));
+    catalog::Nhom_XoaDangKy(old, {student});
+    QCOMPARE(result(), "");
+    catalog::Nhom_DangKy(old, {student});
+    QCOMPARE(result(), "Học lại (50%LT; )");
+    cancel(old, true);
+    QCOMPARE(result(), "");
+    cancel(old, false);
+    QCOMPARE(result(), "Học lại (50%LT; )");
+
+    catalog::Nhom_DangKy(first, {student});  // a year later, and he is always there
+    QCOMPARE(result(), "");
+    miss(first, 40);
+    DangKyThiLai({student}, first, Repetition::Retake);
+    catalog::moveMembers(first, second, {student});
+    QCOMPARE(result(), "Học lại (40%LT; )");
+    const StudyRegister moved({student});
+    QVERIFY(moved.entry(student, second).retake && !moved.entry(student, first).retake);
+    QCOMPARE(recordedAbsences({student}, second).value(student).total(), 40);
+
+    // Of two groups in one year the worse one counts, on the sheet of either.
+    catalog::Nhom_DangKy(first, {student});
+    miss(first, 60);
+    QCOMPARE(result(), "Học lại (60%LT; )");
+    const auto onSheetOf = [&](const QString& group) {
+      return UnitSheet(taught.unit, group, {student}).line(student).missed.total();
+    };
+    QCOMPARE(onSheetOf(second), 60);
+    catalog::Nhom_XoaDangKy(first, {student});
+    QCOMPARE(onSheetOf(first), 40);
+
+    // Who studies it again is judged by the group that he joined for it, or by none.
+    DangKyThiLai({student}, taught.unit, Repetition::Restudy);
+    catalog::Nhom_DangKy(first, {student});
+    cancel(first, true);
+    QCOMPARE(onSheetOf({}), 40);
+    cancel(first, false);
+    QCOMPARE(onSheetOf({}), 60);
+    catalog::Nhom_XoaDangKy(old, {student});
+    catalog::moveMembers(first, old, {student});  // into another year they don't go along
+    QCOMPARE(recordedAbsences({student}, first).value(student).total(), 60);
+    QCOMPARE(onSheetOf({}), 40);
+    db().exec("insert into udeHocLai (mahs, Malop, mahp) values (?, ?, ?)",
+              {student, taught.classCode, taught.unit});
+    QCOMPARE(onSheetOf({}), 0);
+
+    DeleteSVChildren(student, taught.unit);
+    catalog::Nhom_DangKy(second, {student});
+    QCOMPARE(onSheetOf(second), 0);
+    QCOMPARE(count("udeDiemdanh where mahs = ? and mahp like ?", {student, taught.unit + '%'}), 0);
   }
 
   void agreeWithTheSheetsOfTheSample() {

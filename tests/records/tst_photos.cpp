@@ -37,7 +37,7 @@ class TestPhotos : public QObject {
     LoadOptions();
   }
 
-  void whoHasNoNumberKeepsThePhotoInTheRecord() {
+  void whoHasNoNumberHasAPhotoOfHisOwn() {
     SetConfig("ma58", "1");
     LoadOptions();
     db().exec("update udeHoSoSV set masv = '', sohs = 0 where mahs like ?", {kClass + '%'});

@@ -2,9 +2,11 @@
 #include <QtTest>
 
 #include "rules/common/database.h"
+#include "rules/common/lookups/schoolweeks.h"
 #include "rules/common/messages.h"
 #include "rules/common/settings.h"
 #include "rules/timetable/clashes.h"
+#include "rules/timetable/weektable.h"
 #include "tests/support/answers.h"
 #include "tests/support/grabs.h"
 #include "tests/support/smallschool.h"
@@ -72,6 +74,18 @@ class WeekView : public QObject {
     db().exec("delete from udeTKB where Tuan = 12");
     answers.expectError("Không có Thời khóa biểu");
     udeKeHoach_TKB_option(By::Class).showTimetable();
+  }
+
+  /// The school goes by calendar years from now on.
+  void lessonsThatWereStoredByTermsStayInSight() {
+    SetConfig("xemlichhoctheotime", "1");
+    prepareYearWeeks(kSmallSchoolDay);
+    Answers answers;
+    udeKeHoach_TKB_option(By::Class).showTimetable();
+    auto* view = qobject_cast<XemTKB_Lop*>(shown_.get());
+    QVERIFY(view && view->grid().title().endsWith("Tuần: 12 (17/11/25 - 23/11/25)"));
+    db().exec("update udeTKB set idcode = '20250' where idcode = '20251' and Tuan = 1");
+    QCOMPARE(runningTimetablePlan() + ' ' + termCodeOf("2025111"), "20250 20250");
   }
 
   void overlappingLessonsShareACellAndBrokenOnesAreTold() {

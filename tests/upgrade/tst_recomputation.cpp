@@ -169,6 +169,9 @@ void TestRecomputation::rightsScopeAndFilterHold() {
   gListChoice.classes = QStringList{"1010123A21"};
   QVERIFY(!changed() && !isOffered());
   gListChoice.classes.clear();
+  gListChoice.cohorts = {{.text = "2023", .number = 2023}};
+  QVERIFY(!changed() && !isOffered());
+  gListChoice.cohorts.clear();
   gListChoice.recordKinds = QStringList{"HT"};
   db().exec("update udeHoSoSV set luu = 1 where mahs = '1010124A2101'");
   QVERIFY(!changed());

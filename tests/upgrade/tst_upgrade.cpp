@@ -102,6 +102,17 @@ void TestUpgrade::batch_data() {
                      "update udeConfig set VarValue = '1' where VarName = 'matkhauwebmacdinh'"}
       << "select VarValue from udeConfig where VarName like 'matkhauweb%' order by VarName"
       << "1;462";
+  // Of the first student the formula made them; the second one's final mark was brought along.
+  QTest::newRow("results before the exam")
+      << QStringList{"UPDATE_11.1.2_chuathi"}
+      << QStringList{"insert into udediem10101 (mahs, mahp, maheso, lan, diem) values "
+                     "('1010118A3301', '1010001', 'KD98', 98, 8), ('1010118A3301', '1010001', 'KD99', 99, 3.2), "
+                     "('1010118A3301', '1010001', 'KD10', 100, 3.2), "
+                     "('1010118A3301', 'LAN1', 'KD98 1010001', 98, 5), "
+                     "('1010118A3301', 'LAN1', 'KD10 1010001', 100, 2), "
+                     "('1010118A3302', '1010001', 'KD98', 98, 8), ('1010118A3302', '1010001', 'KD10', 100, 7)"}
+      << "select right(mahs, 1) + ' ' + maheso from udediem10101 order by mahs, maheso"
+      << "1 KD98;1 KD98 1010001;2 KD10;2 KD98";
   QTest::newRow("indexes that this release added")
       << QStringList{"UPDATE_11.1.2_index3"}
       << QStringList{"drop index ix_Nguoidung on udeGiamSat", "drop index ix_masv on udeHoSoSV"}

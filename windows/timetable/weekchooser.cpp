@@ -40,7 +40,7 @@ udeKeHoach_TKB_option::udeKeHoach_TKB_option(XemTKB_Lop::By by)
   auto* show = buttons->addButton("Xem thời khóa biểu", QDialogButtonBox::AcceptRole);
   show->setDefault(true);
   auto* form = new QFormLayout(this);
-  form->addRow(byCalendarYear() ? "Năm:" : "Học kỳ:", plans_);
+  form->addRow(byCalendarYear(plans_->currentKey()) ? "Năm:" : "Học kỳ:", plans_);
   form->addRow("Tuần:", weeks_);
   form->addRow("Vị trí:", sites_);
   form->setRowVisible(sites_, by == XemTKB_Lop::By::Room);

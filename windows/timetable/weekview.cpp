@@ -144,8 +144,8 @@ void XemTKB_Lop::addBoxes() {
 
 ui::ComboItems XemTKB_Lop::blocks(const QString& site) const {
   if (by_ == By::Room) return LoadCboPhongXepLich(site);
-  ui::ComboItems items = by_ == By::Class     ? LoadCboLopTKB(week_)
-                         : by_ == By::Teacher ? LoadCboGVKeHoach(byCalendarYear() ? "" : term_)
+  ui::ComboItems items = by_ == By::Class     ? LoadCboLopTKB(term_, week_)
+                         : by_ == By::Teacher ? LoadCboGVKeHoach(byCalendarYear(term_) ? "" : term_)
                                               : ui::ComboItems();
   // Also classes that have ended since, teachers who have finished, and those who only stand in.
   QSet<QString> known{QString()};

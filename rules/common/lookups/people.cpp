@@ -104,14 +104,19 @@ QStringList photoPlaces(const QString& code) {
   const auto isFileName = [](const QString& text) { return fileName.match(text).hasMatch(); };
   if (code.size() != kStudentCode) return isFileName(code) ? QStringList{code} : QStringList();
   const QString classCode = code.left(kClassCode), className = GetLopHPInfo(classCode);
+  const auto placesOf = [&](const QString& file) {
+    if (!isFileName(file) || file == "0") return QStringList();
+    QStringList places{file};
+    if (isFileName(className)) places += className + '/' + file;
+    return places + QStringList(classCode + '/' + file);
+  };
   const QString number = isApplicant(code) ? QString() : StripAccents(GetMaSV(code));
-  const QString file = number.isEmpty() ? GetHoSoSV(code).fileNumber : number;
-  if (!isFileName(file) || file == "0") return {};
-  QStringList places{file};
-  if (isFileName(className)) places += className + '/' + file;
-  // Each year has the same file numbers.
-  places.insert(number.isEmpty() ? 0 : places.size(), classCode + '/' + file);
-  return places;
+  // Photos keep their names when a school begins to show numbers in place of codes.
+  const QStringList own = isApplicant(code) || number == code ? QStringList() : placesOf(code);
+  if (!number.isEmpty()) return placesOf(number) + own;
+  QStringList shared = placesOf(GetHoSoSV(code).fileNumber);  // each year has the same file numbers
+  const QStringList ofClass = shared.isEmpty() ? shared : QStringList(shared.takeLast());
+  return ofClass + own + shared;
 }
 
 QString GetHinhPath(const QString& code, const QString& folder) {

@@ -91,8 +91,9 @@ QStringList resultsOf(const QStringList& students) {
 void DeleteSVChildren(const QString& student, const QString& courseUnit) {
   if (kindOf(student) != CodeKind::Student || courseUnit.trimmed().size() != kCourseUnitCode) return;
   sql::Transaction transaction(db());
-  for (const char* table : {"udeDiemdanh", "udeHocLai", "udeMienThi"})
-    db().exec(QString("delete from %1 where mahs = ? and mahp = ?").arg(table), {student, courseUnit});
+  for (const char* table : {"udeDiemdanh", "udeHocLai", "udeMienThi"})  // also under its study groups' codes
+    db().exec(QString("delete from %1 where mahs = ? and left(mahp, 7) = ?").arg(table),
+              {student, courseUnit});
   if (const QString marks = markTable(student); !marks.isEmpty()) {
     const Condition theirs = Condition{"mahs = ?", {student}} && marksOfUnit(courseUnit);
     db().exec("delete from " + marks + " where " + theirs.sql, theirs.values);

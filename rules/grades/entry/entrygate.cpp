@@ -8,8 +8,10 @@
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/rights.h"
 #include "rules/common/session.h"
+#include "rules/common/settings.h"
 #include "rules/common/visibility.h"
 #include "rules/grades/entry/teachercolumns.h"
+#include "sql/columntexts.h"
 
 namespace grades {
 namespace {
@@ -27,6 +29,12 @@ bool teachingSuffices() {
 
 }  // namespace
 
+QStringList classesLed() {
+  if (!userScope().isOwnTeaching() || GetConfig("GVCN", "0") == "1") return {};
+  return sql::codesIn(
+      db().query("select Malop from udeLop where MaGV = ? and isnull(ketthuc, 0) = 0", {gMaHs}));
+}
+
 EntryGate::EntryGate(MarkEntry entry, const QStringList& students) : entry_(std::move(entry)) {
   entry_.owner = entry_.owner.trimmed();
   for (const char* right : {EntryRight::kOwnClasses, EntryRight::kGraduation, EntryRight::kLocked,
@@ -42,6 +50,7 @@ EntryGate::EntryGate(MarkEntry entry, const QStringList& students) : entry_(std:
   owners.removeDuplicates();
   if (entry_.unit.size() < kCourseUnitCode) readGraduationLocks(owners);
   readTeaching(owners);
+  if (entry_.command == kMarkSheetCommand && entry_.unit.size() == kCourseUnitCode) led_ = classesLed();
   closed_.emplace(owners, entry_.unit);
 }
 
@@ -120,7 +129,7 @@ QString EntryGate::refusalOf(const QString& owner, bool mindFinished) const {
   const bool asTeacher =
       onSheet && teaching.assigned && rights_.contains(EntryRight::kOwnClasses) && teachingSuffices();
   if ((!edits_ && !asTeacher) || entry_.owner.size() == kMajorCode) return kNoRight;
-  if (userScope().isOwnTeaching() && !teaching.assigned && !entry_.examiner)
+  if (userScope().isOwnTeaching() && !teaching.assigned && !entry_.examiner && !led_.contains(owner))
     return "Chỉ nhập được điểm của học phần mình dạy.";
   if (teaching.finished && mindFinished) return "Học phần đã hoàn thành, không thể sửa điểm.";
   return {};

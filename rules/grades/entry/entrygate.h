@@ -19,6 +19,9 @@ struct MarkEntry {
   bool examiner = false;
 };
 
+/// Running classes that a teacher leads, where the school lets him enter the marks of all their units.
+QStringList classesLed();
+
 /// The user's rights and what is closed, as they stand now, read with a fixed number of statements. Windows
 /// keep one to spare the user typing in vain; the store reads its own. Answers are the reason to show, empty
 /// when the user may.
@@ -65,6 +68,7 @@ class EntryGate {
   bool edits_ = false;
   bool passesLocks_ = false;  ///< may write into locked columns and finished units, and for archived students
   QSet<QString> archived_, guests_;
+  QStringList led_;                 ///< on the mark sheet of a course unit
   QHash<QString, QString> names_;   ///< of all who have a record
   QHash<QString, QString> groups_;  ///< where students take the unit, when the entry has no owner
   QHash<QString, Teaching> teaching_;

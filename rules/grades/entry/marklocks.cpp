@@ -30,10 +30,13 @@ void GetMaDiemLopHP(const QString& plan, const QList<MarkLock>& locks, const QSt
   const QDateTime now = GetServerDate();
   sql::Transaction transaction(db());
   sql::Lock turn(db(), "mark locks");
-  QList<MarkLock> opened;
   QStringList classes;
   for (const MarkLock& lock : locks) classes += lock.classCode;
   classes.removeDuplicates();
+  const ClosedColumns closed(classes);
+  QList<MarkLock> opened;
+  for (const MarkLock& lock : locks)
+    if (!lock.locked && closed.isClosed(lock)) opened += lock;
   for (const sql::InList& some : sql::inLists(classes)) {
     sql::Recordset stored = db().query("select * from udeDiemLock where Malop in " + some.sql, some.values);
     QMultiHash<QString, int> rows;  // older versions left a row for each plan
@@ -43,7 +46,6 @@ void GetMaDiemLopHP(const QString& plan, const QList<MarkLock>& locks, const QSt
       const QString key = keyOf(lock, byTeacher);
       if (!rows.contains(key)) rows.insert(key, stored.addRow());
       for (const int row : rows.values(key)) {
-        if (!lock.locked && stored.row(row).flag("lock") && !opened.contains(lock)) opened += lock;
         stored.set(row, "Malop", lock.classCode);
         stored.set(row, "mahp", lock.unit);
         stored.set(row, "MaDiem", columnKey(lock.component));
@@ -64,9 +66,9 @@ void GetMaDiemLopHP(const QString& plan, const QList<MarkLock>& locks, const QSt
 ClosedColumns::ClosedColumns(const QStringList& classes, const QString& unit) : byTeacher_(locksByTeacher()) {
   for (const sql::InList& some : sql::inLists(classes))
     for (const sql::Row row :
-         db().query("select * from udeDiemLock where lock = 1 and mahp like ? and Malop in " + some.sql,
+         db().query("select * from udeDiemLock where mahp like ? and Malop in " + some.sql,
                     sql::Params{unit.isEmpty() ? "%" : unit} + some.values))
-      keys_.insert(keyOf(lockOf(row), byTeacher_));
+      locked_[keyOf(lockOf(row), byTeacher_)] |= row.flag("lock");
 }
 
 bool ClosedColumns::IsDiemLocked(const QString& classCode, const QString& unit, const QString& component,
@@ -74,6 +76,10 @@ bool ClosedColumns::IsDiemLocked(const QString& classCode, const QString& unit, 
   return isClosed({classCode, unit, component, teacher, study});
 }
 
-bool ClosedColumns::isClosed(const MarkLock& lock) const { return keys_.contains(keyOf(lock, byTeacher_)); }
+bool ClosedColumns::isClosed(const MarkLock& lock) const {
+  MarkLock ofAll = lock;
+  ofAll.teacher.clear();
+  return locked_.value(keyOf(lock, byTeacher_), locked_.value(keyOf(ofAll, byTeacher_)));
+}
 
 }  // namespace grades

@@ -1,5 +1,5 @@
 #pragma once
-#include <QSet>
+#include <QHash>
 #include <QStringList>
 
 // Mark columns that are closed for entry.
@@ -12,7 +12,9 @@ struct MarkLock {
   QString classCode;  ///< class or course-unit group
   QString unit;
   QString component;  ///< of an added test its key, with or without the caption
-  QString teacher;    ///< counts only where the school locks marks teacher by teacher
+  /// Counts only where the school locks marks teacher by teacher. A lock without one then holds for everybody
+  /// who has none of his own, open or closed.
+  QString teacher;
   Study study = Study::First;
   bool locked = false;
   bool operator==(const MarkLock&) const = default;
@@ -36,7 +38,7 @@ class ClosedColumns {
 
  private:
   bool byTeacher_;
-  QSet<QString> keys_;
+  QHash<QString, bool> locked_;  ///< by what tells one lock from another
 };
 
 }  // namespace grades

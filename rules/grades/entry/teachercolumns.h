@@ -1,4 +1,5 @@
 #pragma once
+#include <QSet>
 #include <QStringList>
 
 #include "rules/grades/entry/marklocks.h"

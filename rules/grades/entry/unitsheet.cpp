@@ -200,9 +200,9 @@ void UnitSheet::takeRegister(const StudyRegister& entries) {
     if (line.retakes) registered_ += line.student;
     line.note = entry.note;
     (entry.state == Process::Restudied ? line.missedAtFirst : line.missed) = entry.absences;
-    const QString group = isGroup(owner_) ? owner_.trimmed() : entries.groupWithAbsences(line.student, unit_);
-    const RegisterEntry inGroup = group.isEmpty() ? RegisterEntry() : entries.entry(line.student, group);
-    if (inGroup.absences.total() == 0) continue;
+    const QString group = entries.groupWithAbsences(line.student, unit_);
+    if (group.isEmpty()) continue;
+    const RegisterEntry inGroup = entries.entry(line.student, group);
     line.missed = inGroup.absences;
     line.group = group;
     allowances_.insert(group, inGroup.allowance);

@@ -19,6 +19,9 @@ namespace {
 
 constexpr int kRetakeKind = 4;
 
+/// Without the blanks a long code of a study group has the length of a student's.
+bool isOfGroup(const QString& unit) { return unit.size() > kCourseUnitCode && !isGraduationComponent(unit); }
+
 /// An entry and the rows that it was read from.
 struct Stored {
   RegisterEntry entry;
@@ -147,7 +150,33 @@ Absences& Absences::operator+=(const Absences& more) {
 }
 
 StudyRegister::StudyRegister(const QStringList& students, const QString& unit) {
-  for (const auto& [key, stored] : read(students, unit)) entries_[key.first].insert(key.second, stored.entry);
+  QStringList absentees;  // in study groups
+  for (const auto& [key, stored] : read(students, unit)) {
+    entries_[key.first].insert(key.second, stored.entry);
+    if (isOfGroup(key.second) && stored.entry.absences.total() > 0) absentees += key.first;
+  }
+  leaveOutFormerGroups(absentees);
+}
+
+void StudyRegister::leaveOutFormerGroups(const QStringList& absentees) {
+  const auto yearOf = [](const QString& group) { return group.mid(kCourseUnitCode, 2); };
+  std::map<std::pair<QString, QString>, QStringList> present;  // by student and course unit
+  for (const sql::Row row :
+       StudentRows(absentees,
+                   "select mahs, malopHP from udeLopHocPhanCT m where isnull(Huy, 0) = 0 and mahs %1 and not "
+                   "exists (select 1 from udeHocLai a where a.mahs = m.mahs and a.mahp = left(m.malopHP, 7)) "
+                   "order by substring(malopHP, 8, 2), ID")) {
+    const QString student = row.text(0).trimmed(), group = row.text(1).trimmed();
+    const QString unit = group.left(kCourseUnitCode);
+    QStringList& groups = present[{student, unit}];
+    if (!groups.isEmpty() &&
+        (entry(student, unit).state == Process::Restudied || yearOf(groups.first()) != yearOf(group)))
+      groups.clear();
+    groups += group;
+  }
+  for (const QString& student : absentees)
+    for (auto [key, entry] : entries_[student].asKeyValueRange())
+      if (isOfGroup(key) && !present[{student, key.left(kCourseUnitCode)}].contains(key)) entry.absences = {};
 }
 
 RegisterEntry StudyRegister::entry(const QString& student, const QString& unit) const {
@@ -155,13 +184,11 @@ RegisterEntry StudyRegister::entry(const QString& student, const QString& unit) 
 }
 
 QString StudyRegister::groupWithAbsences(const QString& student, const QString& unit) const {
-  const QHash<QString, RegisterEntry> entries = entriesOf(student);
-  QString latest;  // a group's code is the unit's, the year and a serial number
-  for (auto entry = entries.begin(); entry != entries.end(); ++entry)
-    if (entry.key().size() > kCourseUnitCode && entry.key().left(kCourseUnitCode) == unit &&
-        entry->absences.total() > 0)
-      latest = std::max(latest, entry.key());
-  return latest;
+  std::pair<int, QString> most;
+  for (const auto& [key, entry] : entriesOf(student).asKeyValueRange())
+    if (isOfGroup(key) && key.startsWith(unit) && entry.absences.total() > 0)
+      most = std::max(most, {entry.absences.total(), key});
+  return most.second;
 }
 
 QString saveRegister(const QList<RegisterChange>& changes, const Joining& joining) {
@@ -200,8 +227,9 @@ QString saveRegister(const QList<RegisterChange>& changes, const Joining& joinin
       if (exemption) examined += student;
       continue;
     }
-    // What is missed in a study group counts for its course unit.
-    if (exemption || now.absences != old.absences) judged[unit.left(kCourseUnitCode)] += student;
+    // What is missed in a study group counts for its course unit, and in which of them depends on a re-study.
+    const bool restudy = (now.state == Process::Restudied) != (before == Process::Restudied);
+    if (exemption || restudy || now.absences != old.absences) judged[unit.left(kCourseUnitCode)] += student;
     if (now.state == before || unit.size() != kCourseUnitCode) continue;
     StateChanges& changed = states[{student.left(kMajorCode), unit}];
     if (now.state == Process::Restudied) changed.restudying += student;

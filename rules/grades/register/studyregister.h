@@ -52,7 +52,10 @@ struct RegisterEntry {
 
 inline bool isGraduationComponent(const QString& unit) { return unit.startsWith(QLatin1String("TN")); }
 
-/// The entries of some students, read with one statement: all of them, or those of one unit.
+/// The entries of some students, read with two statements at most: all of them, or those of one unit. What
+/// was missed in study groups is left out unless the student takes the unit there now: in all his groups of
+/// the latest year; when he studies it again, only in the one that he joined last, or in none when he does so
+/// with a class.
 class StudyRegister {
  public:
   StudyRegister() = default;
@@ -60,12 +63,14 @@ class StudyRegister {
 
   /// What is registered; an entry of the normal course where nothing is.
   RegisterEntry entry(const QString& student, const QString& unit) const;
-  /// The latest study group of a course unit in which the student missed anything; empty for none.
+  /// The study group of a course unit in which the student missed most; empty for none.
   QString groupWithAbsences(const QString& student, const QString& unit) const;
   /// All that stands there of a student, by unit.
   QHash<QString, RegisterEntry> entriesOf(const QString& student) const { return entries_.value(student); }
 
  private:
+  void leaveOutFormerGroups(const QStringList& absentees);
+
   QHash<QString, QHash<QString, RegisterEntry>> entries_;
 };
 

@@ -29,6 +29,7 @@ const std::vector<Step>& stepsLatest() {
       {"UPDATE_11.1.2_macu", {tables("udeMaCu")}},
       {"UPDATE_11.1.2_nhaptay", {columns("udeKetQua", "nhaptay")}},
       {"UPDATE_11.1.2_chuyennganh", {categories("LDCN")}},
+      {"UPDATE_11.1.2_chuathi", {removeResultsBeforeExam}},
   };
   return steps;
 }

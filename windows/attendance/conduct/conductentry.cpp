@@ -260,7 +260,7 @@ void RL_NhapDiem::deleteTerm() {
 
 void RL_NhapDiem::saveAll() {
   requireEntry();
-  for (int row = 1; row <= grid_->rowCount(); ++row) edits_.append({.student = studentAt(row)});
+  for (int row = 1; row <= grid_->rowCount(); ++row) edits_.append({studentAt(row), ConductEdit::Of::Totals});
   SavediemCell();
 }
 
