@@ -9,6 +9,7 @@
 #include "rules/common/lookups/marktablenames.h"
 #include "rules/common/messages.h"
 #include "rules/common/requireright.h"
+#include "rules/common/texts/texts.h"
 #include "rules/grades/entry/graduationsheet.h"
 #include "rules/grades/entry/markdeletion.h"
 #include "sql/columntexts.h"
@@ -90,7 +91,7 @@ QStringList studentsOfRunningClasses(const QString& major) {
   return sql::codesIn(db().query(
       "select s.mahs from udeHosoSV s join udeLop c on c.Malop = left(s.mahs, 10) where s.mahs like "
       "? and isnull(c.ketthuc, 0) = 0",
-      {major + '%'}));
+      {LiteralPattern(major) + '%'}));
 }
 
 /// The rows of the components, in their order.
@@ -182,14 +183,14 @@ void deleteFromCurriculum(Curriculum& curriculum, const QString& unit, Marks mar
   sql::Recordset units = curriculum.units;
   if (major.size() == kMajorCode) {
     requireClasses(db().query("select distinct Malop from udeHocBong where mahp = ? and Malop like ?",
-                              {unit, major + '%'}));
+                              {unit, LiteralPattern(major) + '%'}));
     if (marks == Marks::Delete) grades::requireDeletableMarks(unit, major);
   }
   if (const int row = units.find("mahp", unit); row >= 0) units.remove(row);
   if (major.size() == kMajorCode) {
-    db().exec("delete from udeHocBong where mahp = ? and Malop like ?", {unit, major + '%'});
+    db().exec("delete from udeHocBong where mahp = ? and Malop like ?", {unit, LiteralPattern(major) + '%'});
     if (marks == Marks::Delete) {
-      db().exec("delete from udeMienThi where mahp = ? and mahs like ?", {unit, major + '%'});
+      db().exec("delete from udeMienThi where mahp = ? and mahs like ?", {unit, LiteralPattern(major) + '%'});
       if (const QString table = ownMarkTable(major); !table.isEmpty())
         db().exec("delete from " + table + " where " + marksOfUnit(unit).sql, marksOfUnit(unit).values);
     }

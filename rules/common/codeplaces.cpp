@@ -186,7 +186,7 @@ const QList<CodePlace> kCourseUnits{
 
 const QList<CodePlace> kUnits{
     {"udeDonvi",          "madv",         Row,  None},
-    {"udeKeHoach_Ghichu", "MaTree",       Row,  None, "", Whole, "%1", "len(MaTree) = 3"},
+    {"udeKeHoach_Ghichu", "MaTree",       Row,  None},
     {"udeHosoGV",         "accountRight", Code, None, "", Listed},
     {"udeKhoaThi",        "Lop",          Code, None, "", Listed},
 };
