@@ -86,6 +86,11 @@ bool isReweighed(const sql::Recordset& stored, const QList<Component>& component
   });
 }
 
+/// Whoever changes a subject of the exam for a major changes it for all its classes.
+void requireAllClasses(const QString& major) {
+  requireClasses(db().query("select Malop from udeLop where left(Malop, 5) = ?", {major}));
+}
+
 /// Classes that have ended keep the means of their time.
 QStringList studentsOfRunningClasses(const QString& major) {
   return sql::codesIn(db().query(
@@ -161,8 +166,10 @@ void saveCurriculum(Curriculum& curriculum, const QList<StudiedUnit>& units, QLi
   edited.components.update();
   db().execMany("update udeNganh_HocPhan set stt = ? where ID = ?", movedUnits);
   db().execMany("update udeNganhdiem set stt = ? where ID = ?", movedComponents);
-  if (curriculum.major.size() == kMajorCode && isReweighed(curriculum.components, components))
+  if (curriculum.major.size() == kMajorCode && isReweighed(curriculum.components, components)) {
+    requireAllClasses(curriculum.major);
     grades::renewGraduationMeans(studentsOfRunningClasses(curriculum.major));
+  }
   transaction.commit();
   curriculum = edited;
   for (int i = 0; i < components.size(); ++i)
@@ -207,7 +214,7 @@ void deleteComponent(Curriculum& curriculum, qint64 id, Marks marks) {
   if (row < 0) return;
   const QString number = components.row(row).text("MaDiem").trimmed();
   if (curriculum.major.size() == kMajorCode) {
-    requireClasses(db().query("select Malop from udeLop where left(Malop, 5) = ?", {curriculum.major}));
+    requireAllClasses(curriculum.major);
     if (marks == Marks::Delete) grades::requireDeletableMarks("TN" + number, curriculum.major);
   }
   components.remove(row);

@@ -396,6 +396,14 @@ class Catalogues : public QObject {
     }
     QCOMPARE(count("udeHocBong"), plans);
     QCOMPARE(catalog::marksOfUnit("10101", "1010001"), marks);
+    // The graduation marks of all cohorts follow a subject's weight.
+    catalog::Curriculum major = catalog::loadCurriculum("10101");
+    const sql::Row subject = major.components.first();
+    QList<catalog::Component> reweighed{{.id = subject["ID"].integer(),
+                                         .number = subject.text("MaDiem"),
+                                         .name = subject.text("tendiem"),
+                                         .credits = subject.number("heso") + 1}};
+    QVERIFY_THROWS_EXCEPTION(Refusal, catalog::saveCurriculum(major, {}, reweighed));
   }
 
   /// Who sees every class still deletes only marks that he may type.
