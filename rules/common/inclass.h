@@ -18,8 +18,11 @@ inline Condition inClasses(const QString& column, const QStringList& classCodes)
 }
 
 /// Rows of the classes whose codes begin so, by the column that holds the class. One class is asked for by
-/// its whole code: of two ranges the embedded file may follow the other one, through all classes.
+/// its whole code: of two ranges the embedded file may follow the other one, through all classes. Study
+/// groups are a faculty's; that their codes may begin like a major's means nothing.
 inline Condition underCode(const QString& column, const QString& prefix) {
   if (prefix.size() == kClassCode) return {column + " = ?", {prefix}};
-  return {column + " like ?", {prefix + '%'}};
+  const Condition under{column + " like ?", {prefix + '%'}};
+  const bool ofMajor = prefix.size() >= kMajorCode && prefix.size() < kClassCode;
+  return ofMajor ? under && Condition{"len(" + column + ") <= 10"} : under;
 }
