@@ -29,6 +29,14 @@ bool tellsRows(const grid::Grid& grid, const grid::Column& column) {
   return isCode(column) || (column.names == RowName::Title && hasColumn(grid, RowName::Typed));
 }
 
+/// Codes are found without the zeros that a spreadsheet takes away from them.
+QString codeForm(const QString& text, const grid::Column& column) {
+  const QString code = nameForm(text);
+  bool isNumber = false;
+  const qulonglong number = column.names == RowName::Code ? code.toULongLong(&isNumber) : 0;
+  return isNumber ? QString::number(number) : code;
+}
+
 /// An imported column and the one that it feeds.
 struct Feed {
   qsizetype from;
@@ -69,9 +77,13 @@ class Finder {
   Targets inOrder(int from) const;
   /// Without those whose place is somebody else's, or is none.
   Targets knownOf(Targets targets) const;
+  Targets namesakesApart(Targets targets) const;
 
  private:
   QString cell(qsizetype row, const Feed& feed) const { return nameForm(rows_[row].value(feed.from)); }
+  QString codeOf(const QString& text, const Feed& feed) const {
+    return codeForm(text, destination_.columnAt(feed.to));
+  }
   QString shown(int row, const Feed& feed) const { return nameForm(destination_.text(row, feed.to)); }
   bool isNothing(qsizetype row) const { return isEmpty(row) || isCopyOfAside(row); }
   bool isEmpty(qsizetype row) const;
@@ -149,7 +161,7 @@ Targets Finder::byCode(const QList<Feed>& codes) const {
   for (qsizetype i = 0; i < codes.size(); ++i)
     for (int row = 1; row <= destination_.rowCount(); ++row) {
       if (aside_.contains(row)) continue;
-      const QString code = shown(row, codes[i]);
+      const QString code = codeOf(destination_.text(row, codes[i].to), codes[i]);
       rowsByCode[i][code] = rowsByCode[i].contains(code) ? int(kUnknown) : row;  // two may share one
     }
   const bool addsRows = hasColumn(destination_, RowName::Typed) && tellsRows(destination_, first);
@@ -162,7 +174,8 @@ Targets Finder::byCode(const QList<Feed>& codes) const {
     else if (code == codes.end())
       targets += kUnknown;
     else
-      targets += rowsByCode[code - codes.begin()].value(cell(row, *code), addsRows ? kNewRow : kUnknown);
+      targets += rowsByCode[code - codes.begin()].value(codeOf(rows_[row].value(code->from), *code),
+                                                        addsRows ? kNewRow : kUnknown);
   }
   return targets;
 }
@@ -245,10 +258,54 @@ Targets Finder::knownOf(Targets targets) const {
     const QString name = shown(target, names_[0]);
     if (!name.isEmpty() && name != cell(row, names_[0])) target = kUnknown;
   }
+  return names_.isEmpty() ? targets : namesakesApart(targets);
+}
+
+Targets Finder::namesakesApart(Targets targets) const {
+  QHash<QString, QList<int>> rowsOf;  // by name
+  for (int row = 1; row <= destination_.rowCount(); ++row)
+    if (const QString name = shown(row, names_[0]); !name.isEmpty() && !aside_.contains(row))
+      rowsOf[name] += row;
+  QHash<QString, qsizetype> imported;
+  for (qsizetype row = 0; row < rows_.size(); ++row) ++imported[cell(row, names_[0])];
+  const bool inPlace = !targets.contains(kUnknown);
+  const QList<Feed> fixed = feeds([](const grid::Column& column) {
+    return column.locked && column.names == RowName::None && !isRunningNumber(column) &&
+           column.kind != Cell::Number && column.kind != Cell::Check;
+  });
+  QSet<int> found;
+  for (qsizetype row = 0; row < rows_.size(); ++row) {
+    QList<int> namesakes = rowsOf.value(cell(row, names_[0]));
+    if (namesakes.size() < 2 || targets[row] == kNowhere) continue;
+    const bool allThere = inPlace && imported[cell(row, names_[0])] == namesakes.size();
+    for (const Feed& feed : fixed)
+      if (!cell(row, feed).isEmpty())
+        namesakes.removeIf(
+            [&](int one) { return !destination_.hasValue(one, feed.to, rows_[row].value(feed.from)); });
+    if (namesakes.size() == 1 && !found.contains(namesakes[0])) {
+      targets[row] = namesakes[0];
+      found += namesakes[0];
+    } else if (!allThere || !namesakes.contains(targets[row])) {
+      targets[row] = kUnknown;
+    }
+  }
   return targets;
 }
 
 }  // namespace
+
+void joinNames(QList<QStringList>& rows, ColumnChoice& columns, const grid::Grid& destination) {
+  for (qsizetype second = 1; second < columns.size(); ++second) {
+    const qsizetype first = columns.indexOf(columns[second]);
+    if (columns[second].isEmpty() || first == second) continue;
+    const grid::Column& column = destination.columnAt(columns[second]);
+    if (!isNameOfPerson(column))
+      throw Refusal("Hai cột cùng ghi vào cột \"" + column.caption + "\": chỉ chọn một.");
+    for (QStringList& row : rows)
+      if (row.size() > second) row[first] = (row[first] + ' ' + row[second]).simplified();
+    columns[second].clear();
+  }
+}
 
 bool takesPersons(const grid::Grid& destination) { return hasColumn(destination, RowName::Given); }
 
