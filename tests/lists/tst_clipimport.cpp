@@ -158,6 +158,7 @@ class TestClipImport : public QObject {
     add("by the birth date", "Họ và Tên|Ngày sinh|Ghi chú\nHương|1/2/2006|z\nAn||y", "a y z");
     add("in another order", "Họ và Tên|Ngày sinh|Ghi chú\nHương|1/2/2006|z\nAn||y\nHương|3/4/2005|x",
         "x y z");
+    add("born on another day", "Họ và Tên|Ngày sinh|Ghi chú\nHương|3/4/2005|x\nAn|2/2/2006|y", "x b c");
     add("nobody here", "Họ và Tên|Ngày sinh|Ghi chú\nHương|1/2/2007|x\nAn||y\nHương|1/2/2006|z", "a y z");
   }
   void namesakesAreToldApart() {
@@ -166,7 +167,7 @@ class TestClipImport : public QObject {
     sheet.setColumns(std::vector<grid::Column>{
         {"mahs", "Mã HS", 90, grid::Cell::Text, grid::Locked, grid::Names(grid::RowName::Code)},
         {"hoten", "Họ và Tên", 90, grid::Cell::Text, grid::Locked, grid::Names(grid::RowName::Title)},
-        {"ngay", "Ngày sinh", 90, grid::Cell::Text, grid::Locked},
+        {"ngaysinh", "Ngày sinh", 90, grid::Cell::Text, grid::Locked},
         {"gc", "Ghi chú", 90}});
     const char* const rows[][4] = {{"01", "Hương", "03/04/2005", "a"},
                                    {"02", "An", "01/01/2005", "b"},

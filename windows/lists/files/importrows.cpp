@@ -1,6 +1,7 @@
 #include <QScopedValueRollback>
 #include <QSet>
 
+#include "rules/common/lookups/fieldkinds.h"
 #include "rules/common/messages.h"
 #include "widgets/progress.h"
 #include "windows/lists/files/clipimport.h"
@@ -55,6 +56,7 @@ class Finder {
     });
     amounts_ = feeds([](const grid::Column& column) { return column.kind == Cell::Number; });
     names_ = feeds([](const grid::Column& column) { return column.names == RowName::Title; });
+    births_ = feeds([](const grid::Column& column) { return isField(column.key, {"ngaySinh"}); });
     for (int row = 1; row <= destination.rowCount(); ++row)
       if (takesNothing(row) || lacksCode(row)) aside_ += row;
   }
@@ -81,6 +83,11 @@ class Finder {
 
  private:
   QString cell(qsizetype row, const Feed& feed) const { return nameForm(rows_[row].value(feed.from)); }
+  /// Whether a row of the list has what the imported one says there, if it says anything.
+  bool hasText(int row, qsizetype imported, const Feed& feed) const {
+    const QString text = rows_[imported].value(feed.from);
+    return text.trimmed().isEmpty() || destination_.hasValue(row, feed.to, text);
+  }
   QString codeOf(const QString& text, const Feed& feed) const {
     return codeForm(text, destination_.columnAt(feed.to));
   }
@@ -96,7 +103,7 @@ class Finder {
 
   const QList<QStringList>& rows_;
   const grid::Grid& destination_;
-  QList<Feed> feeds_, numbers_, words_, amounts_, names_;
+  QList<Feed> feeds_, numbers_, words_, amounts_, names_, births_;
   QList<int> aside_;  ///< lines of the destination that are no records, such as sums and headings
 };
 
@@ -256,7 +263,12 @@ Targets Finder::knownOf(Targets targets) const {
     if (target == kNewRow && whole) target = isCopyOfAside(row) ? kNowhere : kUnknown;
     if (target <= 0 || names_.isEmpty()) continue;
     const QString name = shown(target, names_[0]);
-    if (!name.isEmpty() && name != cell(row, names_[0])) target = kUnknown;
+    if (name.isEmpty()) continue;
+    const auto differs = [&](const Feed& birth) {
+      return destination_.isCellLocked(target, birth.to) && !shown(target, birth).isEmpty() &&
+             !hasText(target, row, birth);
+    };
+    if (name != cell(row, names_[0]) || std::ranges::any_of(births_, differs)) target = kUnknown;
   }
   return names_.isEmpty() ? targets : namesakesApart(targets);
 }
@@ -278,10 +290,7 @@ Targets Finder::namesakesApart(Targets targets) const {
     QList<int> namesakes = rowsOf.value(cell(row, names_[0]));
     if (namesakes.size() < 2 || targets[row] == kNowhere) continue;
     const bool allThere = inPlace && imported[cell(row, names_[0])] == namesakes.size();
-    for (const Feed& feed : fixed)
-      if (!cell(row, feed).isEmpty())
-        namesakes.removeIf(
-            [&](int one) { return !destination_.hasValue(one, feed.to, rows_[row].value(feed.from)); });
+    for (const Feed& feed : fixed) namesakes.removeIf([&](int one) { return !hasText(one, row, feed); });
     if (namesakes.size() == 1 && !found.contains(namesakes[0])) {
       targets[row] = namesakes[0];
       found += namesakes[0];
