@@ -2,11 +2,14 @@
 
 #include <cmath>
 
+#include "rules/common/codechanges.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/newcodes.h"
+#include "rules/common/persons/photofiles.h"
 #include "rules/common/persons/recordfilters.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
@@ -14,6 +17,7 @@
 #include "rules/common/visibility.h"
 #include "rules/records/access.h"
 #include "rules/records/personalrecord.h"
+#include "sql/columntexts.h"
 #include "sql/lock.h"
 #include "system/clock.h"
 
@@ -27,9 +31,10 @@ RecordIds idsWhere(const Condition& which) {
   return ids;
 }
 
-/// What a colleague has reserved today is still being typed.
-Condition notReservedByOthers() {
-  return {"(udeHoSoSV.Hoten <> '' or isnull(NGUOITAO, '') in (?, '') or Ngaytao < ?)", {gMaHs, sys::today()}};
+/// What was reserved today is still being typed; two desks may share an account, so only the list that
+/// reserved a record shows it.
+Condition notReserved() {
+  return {"(udeHoSoSV.Hoten <> '' or isnull(NGUOITAO, '') = '' or Ngaytao < ?)", {sys::today()}};
 }
 
 void requireOwn(const QList<sql::Row>& applicants) {
@@ -117,8 +122,8 @@ QHash<QString, Paid> paymentsOf(const Condition& which) {
 }
 
 Condition registeredIn(const QString& group, const QString& creator, int limit) {
-  const Condition all =
-      under(group) && (creator.isEmpty() ? notReservedByOthers() : Condition{"NGUOITAO = ?", {creator}});
+  Condition all = under(group) && notReserved();
+  if (!creator.isEmpty()) all = all && Condition{"NGUOITAO = ?", {creator}};
   if (limit <= 0) return all;
   const Condition seen = BuildHoSoFilter() && all;
   const qint64 last = db().value("select max(ID) from udeHoSoSV where " + seen.sql, seen.values).integer();
@@ -132,8 +137,7 @@ Condition applicantsWith(SearchIn field, const QString& text) {
   // File numbers are shown, and so copied, with leading zeros.
   const QString sought =
       field == SearchIn::FileNumber && text.toInt() > 0 ? QString::number(text.toInt()) : text;
-  return under("2") && notReservedByOthers() &&
-         Condition{column + QString(" like ?"), {HoldsPattern(sought)}};
+  return under("2") && notReserved() && Condition{column + QString(" like ?"), {HoldsPattern(sought)}};
 }
 
 ui::ComboItems creatorItems() {
@@ -166,8 +170,25 @@ records::StoredStudent reserveApplicant(const QString& group) {
 
 void releaseReserved(const RecordIds& ids) {
   if (ids.isEmpty()) return;
-  db().exec("delete from udeHoSoSV where isnull(Hoten, '') = '' and NGUOITAO = ? and " + withIds(ids).sql,
-            {gMaHs});
+  const Condition unused =
+      Condition{
+          "isnull(Hoten, '') = '' and NGUOITAO = ? and not exists (select 1 from "
+          "udeChiTietHP paid where paid.mahs = udeHoSoSV.mahs)",
+          {gMaHs}} &&
+      withIds(ids);
+  sql::Transaction transaction(db());
+  const QStringList codes =
+      sql::codesIn(db().query("select mahs from udeHoSoSV where " + unused.sql, unused.values));
+  if (codes.isEmpty()) return;
+  holdStudents(codes);
+  db().afterCommit([photos = PhotoFiles(codes)] {
+    const QStringList stayed = photos.setAside();
+    if (!stayed.isEmpty()) ShowInfoMsg(stayed.join('\n'));
+  });
+  // The records first, so that their codes don't rest but are the next ones again.
+  db().exec("delete from udeHoSoSV where " + unused.sql, unused.values);
+  deleteCodes(CodeOf::Student, codes);
+  transaction.commit();
 }
 
 QString fileNumberKey(double number, const QString& code) {

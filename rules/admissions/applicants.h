@@ -46,7 +46,7 @@ bool keepsOwnRecords();
 
 /// Stores a nameless record under the group's next free code, which nobody else can get from then on.
 records::StoredStudent reserveApplicant(const QString& group);
-/// Deletes those of the user's reserved records that still have no name.
+/// Deletes those of the user's reserved records that still have no name, with all that was entered for them.
 void releaseReserved(const RecordIds& ids);
 
 /// Who holds these file numbers: the records' numbers by `fileNumberKey`.

@@ -13,6 +13,7 @@
 #include "rules/common/persons/recorddeletion.h"
 #include "rules/common/requireright.h"
 #include "rules/common/settings.h"
+#include "rules/common/texts/texts.h"
 #include "rules/common/visibility.h"
 #include "sql/columntexts.h"
 
@@ -55,7 +56,8 @@ void requireClassList(int bits) {
 }
 
 QStringList studentsIn(const QString& classCode) {
-  return sql::codesIn(db().query("select mahs from udeHoSoSV where mahs like ?", {classCode + '%'}));
+  return sql::codesIn(
+      db().query("select mahs from udeHoSoSV where mahs like ?", {LiteralPattern(classCode) + '%'}));
 }
 
 }  // namespace
@@ -79,6 +81,7 @@ QString newClassCode(const QString& major, const QString& year, const QString& l
     if (letter.trimmed().isEmpty()) missing += "Thứ tự (một chữ hoặc số, ví dụ A)";
     throw Refusal("Chưa đủ thông tin để xác lập mã lớp: " + missing.join(", "));
   }
+  refuseOddSigns(code);
   if (!db().query("select Malop from udeLop where Malop = ?", {code}).isEmpty())
     throw Refusal("Mã lớp này đã có: " + code);
   return code;
@@ -90,7 +93,10 @@ void saveClasses(const sql::Recordset& seen, sql::Recordset& classes, const Line
   requireClassList(Right::Edit);
   requireKeeping(major);
   for (const int line : lines)
-    if (line >= 0 && classes.isAdded(line)) requireKeeping(classes.row(line).text("Malop"));
+    if (line >= 0 && classes.isAdded(line)) {
+      requireKeeping(classes.row(line).text("Malop"));
+      refuseOddSigns(classes.row(line).text("Malop").trimmed());
+    }
   refuseTaken(classes, lines, "udeLop", "Malop", "Mã lớp này đã có: %1");
   refuseWithout("udeNganh", "manganh", major);
   QStringList added;
@@ -100,7 +106,8 @@ void saveClasses(const sql::Recordset& seen, sql::Recordset& classes, const Line
     const sql::Row row = classes.row(line);
     const QString code = row.text("Malop"), cohort = row.text("khoa");
     if (classes.isAdded(line)) added += code;
-    if (textAsRead(seen, line, "khoa") != cohort.trimmed()) changed.append({cohort, code + '%'});
+    if (textAsRead(seen, line, "khoa") != cohort.trimmed())
+      changed.append({cohort, LiteralPattern(code) + '%'});
   }
   classes.update();
   for (const QString& code : std::as_const(added)) ChepKhungVaoLop(major, code);

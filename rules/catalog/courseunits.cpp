@@ -72,6 +72,7 @@ void saveCourseUnits(const sql::Recordset& seen, sql::Recordset& units, const Li
       throw Refusal(QString("Dòng %1: mã học phần phải bắt đầu bằng mã khoa %2").arg(i + 1).arg(faculty));
     const QString before = textAsRead(seen, lines[i], "mahp");
     if (code.compare(before, Qt::CaseInsensitive) == 0) continue;
+    refuseOddSigns(code, u"Đ");  // of a module, "MĐ01"
     added += code;
     if (before.isEmpty()) continue;
     changed += {before, code};

@@ -11,6 +11,7 @@
 #include "rules/common/messages.h"
 #include "rules/common/persons/markcopies.h"
 #include "rules/common/requireright.h"
+#include "rules/common/texts/texts.h"
 #include "rules/grades/book/markbook.h"
 #include "rules/grades/entry/graduationsheet.h"
 #include "rules/grades/entry/markdeletion.h"
@@ -88,12 +89,17 @@ bool isReweighed(const sql::Recordset& stored, const QList<Component>& component
   });
 }
 
+/// Whoever changes a subject of the exam for a major changes it for all its classes.
+void requireAllClasses(const QString& major) {
+  requireClasses(db().query("select Malop from udeLop where left(Malop, 5) = ?", {major}));
+}
+
 /// Classes that have ended keep the means of their time.
 QStringList studentsOfRunningClasses(const QString& major) {
   return sql::codesIn(db().query(
       "select s.mahs from udeHosoSV s join udeLop c on c.Malop = left(s.mahs, 10) where s.mahs like "
       "? and isnull(c.ketthuc, 0) = 0",
-      {major + '%'}));
+      {LiteralPattern(major) + '%'}));
 }
 
 /// The rows of the components, in their order.
@@ -163,8 +169,10 @@ void saveCurriculum(Curriculum& curriculum, const QList<StudiedUnit>& units, QLi
   edited.components.update();
   db().execMany("update udeNganh_HocPhan set stt = ? where ID = ?", movedUnits);
   db().execMany("update udeNganhdiem set stt = ? where ID = ?", movedComponents);
-  if (curriculum.major.size() == kMajorCode && isReweighed(curriculum.components, components))
+  if (curriculum.major.size() == kMajorCode && isReweighed(curriculum.components, components)) {
+    requireAllClasses(curriculum.major);
     grades::renewGraduationMeans(studentsOfRunningClasses(curriculum.major));
+  }
   transaction.commit();
   curriculum = edited;
   for (int i = 0; i < components.size(); ++i)
@@ -205,7 +213,8 @@ void deleteFromCurriculum(Curriculum& curriculum, const QString& unit, Marks mar
   QList<sql::Params> leaving;
   if (major.size() == kMajorCode) {
     const sql::Recordset having = db().query(
-        "select distinct Malop from udeHocBong where mahp = ? and Malop like ?", {unit, major + '%'});
+        "select distinct Malop from udeHocBong where mahp = ? and Malop like ?",
+        {unit, LiteralPattern(major) + '%'});
     requireClasses(having);
     QStringList keeping;
     if (marks == Marks::Delete) {
@@ -225,7 +234,7 @@ void deleteFromCurriculum(Curriculum& curriculum, const QString& unit, Marks mar
   db().execMany("delete from udeHocBong where mahp = ? and Malop = ?", leaving);
   if (major.size() == kMajorCode) {
     if (marks == Marks::Delete) {
-      db().exec("delete from udeMienThi where mahp = ? and mahs like ?", {unit, major + '%'});
+      db().exec("delete from udeMienThi where mahp = ? and mahs like ?", {unit, LiteralPattern(major) + '%'});
       if (const QString table = ownMarkTable(major); !table.isEmpty())
         db().exec("delete from " + table + " where " + marksOfUnit(unit).sql, marksOfUnit(unit).values);
     }
@@ -242,7 +251,7 @@ void deleteComponent(Curriculum& curriculum, qint64 id, Marks marks) {
   if (row < 0) return;
   const QString number = components.row(row).text("MaDiem").trimmed();
   if (curriculum.major.size() == kMajorCode) {
-    requireClasses(db().query("select Malop from udeLop where left(Malop, 5) = ?", {curriculum.major}));
+    requireAllClasses(curriculum.major);
     if (marks == Marks::Delete) grades::requireDeletableMarks("TN" + number, curriculum.major);
   }
   components.remove(row);

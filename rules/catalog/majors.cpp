@@ -11,6 +11,7 @@
 #include "rules/common/persons/newcodes.h"
 #include "rules/common/persons/recorddeletion.h"
 #include "rules/common/requireright.h"
+#include "rules/common/texts/texts.h"
 #include "rules/upgrade/marktables.h"
 #include "sql/columntexts.h"
 
@@ -21,7 +22,8 @@ constexpr int kSpecialisationCode = 7, kMostTerms = 20;
 constexpr char kMajorList[] = "ql_khung";
 
 QStringList studentsOfMajor(const QString& code) {
-  return sql::codesIn(db().query("select mahs from udeHosoSV where mahs like ?", {code + '%'}));
+  return sql::codesIn(
+      db().query("select mahs from udeHosoSV where mahs like ?", {LiteralPattern(code) + '%'}));
 }
 
 void check(const sql::Row& major, int line, const QString& faculty) {
@@ -49,7 +51,10 @@ void saveMajors(sql::Recordset& majors, const Lines& lines, const QString& facul
   requireRight(kMajorList, Right::Edit);
   requireKeeping(faculty);
   for (int i = 0; i < lines.size(); ++i)
-    if (lines[i] >= 0) check(majors.row(lines[i]), i + 1, faculty);
+    if (lines[i] >= 0) {
+      check(majors.row(lines[i]), i + 1, faculty);
+      if (majors.isAdded(lines[i])) refuseOddSigns(majors.row(lines[i]).text("manganh").trimmed());
+    }
   refuseDoubles(majors, lines, "manganh", "Mã ngành '%1' bị trùng");
   numberLines(majors, lines);
 
@@ -93,7 +98,8 @@ void deleteMajor(const QString& code) {
   for (const QString& classCode : running) lockStudentCodes(classCode);
   requireRight(kMajorList, Right::Delete);
   requireKeeping(code);
-  if (db().value("select count(*) from udeNganh where manganh like ? and manganh <> ?", {code + '%', code})
+  if (db().value("select count(*) from udeNganh where manganh like ? and manganh <> ?",
+                 {LiteralPattern(code) + '%', code})
           .integer())
     throw Refusal("Cần phải xóa các chuyên ngành của ngành này trước");
 
@@ -102,7 +108,7 @@ void deleteMajor(const QString& code) {
     if (const QStringList refused = DeleteHoSoSV(studentsOfMajor(code)); !refused.isEmpty())
       throw Refusal(refused.join('\n'));
     // Also of classes that left something when an earlier version deleted them.
-    QStringList classes = codesWhere(CodeOf::Class, CodePlace::Deletion::Row, code);
+    QStringList classes = codesWhere(CodeOf::Class, CodePlace::Deletion::Row, LiteralPattern(code));
     classes.removeIf([](const QString& one) { return one.size() != kClassCode; });
     deleteClassCodes(classes);
     if (const QString marks = markTable(code); !marks.isEmpty()) db().exec("delete from " + marks);

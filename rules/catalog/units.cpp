@@ -7,6 +7,7 @@
 #include "rules/common/messages.h"
 #include "rules/common/persons/recorddeletion.h"
 #include "rules/common/requireright.h"
+#include "rules/common/texts/texts.h"
 #include "rules/common/visibility.h"
 #include "sql/columntexts.h"
 
@@ -19,12 +20,15 @@ constexpr char kUnitList[] = "ql_tcdt";
 /// the school's own from the applicants'. What begins otherwise would be missing in most lists.
 bool isOfSchoolOrApplicants(const QString& code) { return code.startsWith('1') || code.startsWith('2'); }
 
+/// Staff of the unit itself have 00 where those of a department have its number, 01 to 99.
+bool isDepartment(const QString& code) { return code.size() == kUnitCode + 2 && code.last(2).toInt() > 0; }
+
 void refuseWhileInUse(const QString& code) {
   const sql::Recordset uses = db().query(
       "select (select count(*) from udeDonvi where madv like ? and madv <> ?) as departments, "
       "(select count(*) from udeNganh where left(manganh, 3) = ?) as majors, "
       "(select count(*) from udeHocPhan where left(mahp, 3) = ?) as courses",
-      {code + '%', code, code, code});
+      {LiteralPattern(code) + '%', code, code, code});
   const sql::Row use = uses.first();
   if (use.integer("departments") > 0) throw Refusal("Cần phải xóa các đơn vị trực thuộc trước");
   QStringList kept;
@@ -66,11 +70,17 @@ void saveUnits(const sql::Recordset& seen, sql::Recordset& units, const Lines& l
     if (codes[i].size() < kUnitCode || !codes.contains(codes[i].left(kUnitCode), Qt::CaseInsensitive))
       throw Refusal(QString("Dòng %1: mã bộ phận phải là 3 ký tự, hoặc bắt đầu bằng mã của đơn vị cấp trên")
                         .arg(i + 1));
-    if (units.isAdded(lines[i]) && !isOfSchoolOrApplicants(codes[i]))
+    if (!units.isAdded(lines[i])) continue;
+    if (!isOfSchoolOrApplicants(codes[i]))
       throw Refusal(
           QString("Dòng %1: mã bộ phận '%2' phải bắt đầu bằng 1, ví dụ 101; đơn vị tuyển sinh bắt đầu bằng 2")
               .arg(i + 1)
               .arg(codes[i]));
+    refuseOddSigns(codes[i]);
+    if (codes[i].size() != kUnitCode && !isDepartment(codes[i]))
+      throw Refusal(QString("Dòng %1: mã bộ phận trực thuộc là mã %2 và hai chữ số từ 01 đến 99")
+                        .arg(i + 1)
+                        .arg(codes[i].left(kUnitCode)));
   }
   refuseDoubles(units, lines, "madv", "Mã bộ phận '%1' bị trùng");
   numberLines(units, ownOrder(codes, lines));
@@ -89,7 +99,9 @@ QList<Faculty> trainingFaculties() {
 }
 
 QStringList staffOfUnit(const QString& code) {
-  return sql::codesIn(db().query("select mahs from udeHosoGV where mahs like ?", {code + '%'}));
+  if (code.size() != kUnitCode && !isDepartment(code)) return {};
+  return sql::codesIn(
+      db().query("select mahs from udeHosoGV where mahs like ?", {LiteralPattern(code) + '%'}));
 }
 
 void deleteUnit(const QString& code) {
@@ -98,7 +110,10 @@ void deleteUnit(const QString& code) {
   requireStaff({code});
   refuseWhileInUse(code);
   DeleteHoSoGV(staffOfUnit(code));
-  deleteCodes(CodeOf::Unit, {code});
+  if (code.size() == kUnitCode)
+    deleteCodes(CodeOf::Unit, {code});
+  else  // a major may have the code of a department
+    db().exec("delete from udeDonvi where madv = ?", {code});
   transaction.commit();
 }
 

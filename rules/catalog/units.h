@@ -1,8 +1,8 @@
 #pragma once
 #include "rules/common/editedlist.h"
 
-// The school's organisation: faculties and offices have codes of three characters, their departments longer
-// ones that begin with them. Staff, majors and course units begin with the three characters of their unit.
+// The school's organisation: faculties and offices have codes of three characters, their departments two
+// digits more, 01 to 99. Staff, majors and course units begin with the three characters of their unit.
 
 namespace catalog {
 

@@ -9,6 +9,7 @@
 #include "rules/common/messages.h"
 #include "rules/common/onlinetestlogin.h"
 #include "rules/common/portallogin.h"
+#include "rules/common/texts/texts.h"
 #include "sql/columntexts.h"
 
 namespace {
@@ -60,8 +61,9 @@ class Spot {
     return place_.only.isEmpty() ? test : test + " and " + place_.only;
   }
   QString wanted(const QString& code) const {
+    if (place_.form == Form::Begins) return place_.text.arg(LiteralPattern(code)) + '%';
     const QString text = place_.text.arg(code);
-    return place_.form == Form::Listed ? ',' + text + ',' : place_.form == Form::Begins ? text + '%' : text;
+    return place_.form == Form::Listed ? ',' + text + ',' : text;
   }
 
   void takeOut(sql::Connection& connection, const QStringList& codes) const {

@@ -33,8 +33,8 @@ struct RestingCode {
 /// twice: whoever gives out codes reads the records before.
 QList<RestingCode> restingCodes(CodeOf owner, const QString& start);
 
-/// The codes that begin so in the places that a deletion treats this way: with `Withheld` those that must not
-/// be given out again.
+/// The codes that begin so, where "_" is any sign, in the places that a deletion treats this way: with
+/// `Withheld` those that must not be given out again.
 QStringList codesWhere(CodeOf owner, CodePlace::Deletion deletion, const QString& start);
 
 /// Deletes what a condition finds, once for each row of values, with all that hangs on it: lessons and shares

@@ -186,7 +186,7 @@ const QList<CodePlace> kCourseUnits{
 
 const QList<CodePlace> kUnits{
     {"udeDonvi",          "madv",         Row,  None},
-    {"udeKeHoach_Ghichu", "MaTree",       Row,  None, "", Whole, "%1", "len(MaTree) = 3"},
+    {"udeKeHoach_Ghichu", "MaTree",       Row,  None},
     {"udeHosoGV",         "accountRight", Code, None, "", Listed},
     {"udeKhoaThi",        "Lop",          Code, None, "", Listed},
 };
@@ -287,17 +287,21 @@ QList<CodePlace> placesOf(CodeOf owner) {
   return {};
 }
 
-QList<CodePlace> placesOfCategories(const QString& group) {
+QList<CodePlace> fieldsOfKind(const QString& kind) {
   QList<CodePlace> places;
   for (const sql::Row field :
        db().query("select tab, TenField, min(TenGoi) from udeSysFields where Kieu = ? group by tab, TenField",
-                  {group}))
+                  {kind}))
     // The dictionary also describes fields that this school's database never had.
     if (const CodePlace place{field.text(0).trimmed(), field.text(1).trimmed()}; isPlaceOf(db(), place))
       places.append(
           {db().table(place.table), db().column(place.table, place.column), Refused, Follows, field.text(2)});
+  return places;
+}
+
+QList<CodePlace> placesOfCategories(const QString& group) {
   QList<CodePlace> others;
   for (const auto& [kind, place] : kCategories)
     if (!*kind || group.compare(kind, Qt::CaseInsensitive) == 0) others.append(place);
-  return places + existing(others);
+  return fieldsOfKind(group) + existing(others);
 }

@@ -50,6 +50,8 @@ bool isPlaceOf(sql::Connection& connection, const CodePlace& place);
 
 /// The owner's record first. Those that this school's database lacks are left out.
 QList<CodePlace> placesOf(CodeOf owner);
+/// Columns that hold codes of a kind, by the field dictionary.
+QList<CodePlace> fieldsOfKind(const QString& kind);
 /// Columns with the items of a group of the category dictionary; the fields that the field dictionary
 /// describes are among them.
 QList<CodePlace> placesOfCategories(const QString& group);

@@ -55,6 +55,12 @@ void refuseDoubles(const sql::Recordset& records, const Lines& lines, const char
   }
 }
 
+void refuseOddSigns(const QString& code, QStringView more) {
+  for (const QChar sign : code)
+    if (!(sign >= '0' && sign <= '9') && !(sign >= 'A' && sign <= 'Z') && !more.contains(sign))
+      throw Refusal(QString("Mã '%1' chỉ được có chữ số và chữ cái in hoa không dấu").arg(code));
+}
+
 void refuseWithout(const QString& table, const char* column, const QString& code) {
   if (db().query(QString("select top 1 %1 from %2 where %1 = ?").arg(column, table), {code}).isEmpty())
     throw Refusal("Mã " + code + " vừa bị xóa ở máy khác, không lưu được vào đó nữa.");

@@ -27,6 +27,10 @@ void numberLines(sql::Recordset& records, const Lines& lines);
 void refuseDoubles(const sql::Recordset& records, const Lines& lines, const char* column,
                    const QString& message);
 
+/// Refuses a new code that has other signs than digits, A to Z and `more`: a code begins others, and is
+/// looked for in lists and in the names of tables.
+void refuseOddSigns(const QString& code, QStringView more = {});
+
 /// Refuses when the row that a list belongs to, such as the major of the classes, was deleted meanwhile:
 /// nobody would find there what is saved.
 void refuseWithout(const QString& table, const char* column, const QString& code);

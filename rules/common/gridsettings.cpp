@@ -1,13 +1,14 @@
 #include "rules/common/gridsettings.h"
 
 #include "rules/common/database.h"
+#include "rules/common/texts/texts.h"
 
 QList<GridSetting> gridSettings(const QStringList& starts) {
   QStringList tests;
   sql::Params values;
   for (const QString& start : starts) {
     tests += "VarName like ?";
-    values += QString(start).replace('_', "[_]") + '%';
+    values += LiteralPattern(start) + '%';
   }
   QList<GridSetting> settings;
   if (starts.isEmpty()) return settings;

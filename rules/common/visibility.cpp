@@ -9,6 +9,7 @@
 #include "rules/common/currentuser.h"
 #include "rules/common/oneof.h"
 #include "rules/common/session.h"
+#include "rules/common/texts/texts.h"
 #include "sql/columntexts.h"
 
 namespace {
@@ -59,8 +60,17 @@ bool teaches(const QString& code) {
   if (isGroup(code)) return teaching().classes.contains(key);
   if (key.size() >= kClassCode)
     return teaching().classes.contains(key.left(kClassCode)) || teaching().students.contains(key);
-  return std::ranges::any_of(teaching().classes,
-                             [&](const QString& classCode) { return classCode.startsWith(key); });
+  return std::ranges::any_of(teaching().classes, [&](const QString& owner) {
+    return owner.startsWith(key) && (key.size() < kMajorCode || !isGroup(owner));
+  });
+}
+
+/// The classes of a study group's members.
+QStringList classesIn(const QString& group) {
+  static CachedTable<QStringList> classes(
+      "udeLopHocPhanCT", "malopHP", "select distinct malopHP, left(mahs, 10) from udeLopHocPhanCT",
+      [](QStringList& known, const sql::Row& row) { known += row.text(1); });
+  return classes.judged(group);
 }
 
 bool recordsLocked(const QString& classCode) {
@@ -75,6 +85,18 @@ struct FieldEditors {
   QStringList staff;
 };
 
+/// Of units and cohorts; a study group has no cohort.
+QList<Condition> keptBy(const AccountScope& scope, const QString& column) {
+  QList<Condition> kept;
+  for (const QString& unit : scope.units())
+    kept += Condition{column + " like ?", {LiteralPattern(unit) + '%'}};
+  if (!scope.cohorts().isEmpty())
+    kept +=
+        Condition{"len(" + column + ") <> 11"} && oneOf("substring(" + column + ", 6, 2)", scope.cohorts());
+  if (seesApplicants(scope)) kept += Condition{column + " like '2%'"};
+  return kept;
+}
+
 }  // namespace
 
 bool mayKeep(const QString& code) {
@@ -83,8 +105,10 @@ bool mayKeep(const QString& code) {
   if (isApplicant(code) && seesApplicants(scope)) return true;
   if (std::ranges::any_of(scope.units(), [&](const QString& unit) { return code.startsWith(unit); }))
     return true;
+  if (scope.cohorts().isEmpty()) return false;
+  if (isGroup(code)) return std::ranges::all_of(classesIn(code), mayKeep);
   const QString cohort = cohortOf(code);  // units and majors have none
-  return !scope.cohorts().isEmpty() && (cohort.isEmpty() || scope.cohorts().contains(cohort));
+  return cohort.isEmpty() || scope.cohorts().contains(cohort);
 }
 
 bool maySee(const QString& code) { return mayKeep(code) || (seesOwnTeaching(userScope()) && teaches(code)); }
@@ -92,10 +116,13 @@ bool maySee(const QString& code) { return mayKeep(code) || (seesOwnTeaching(user
 Condition visibleCodes(const QString& column) {
   const AccountScope scope = userScope();
   if (scope.isWholeSchool()) return {};
-  QList<Condition> seen;
-  for (const QString& unit : scope.units()) seen += Condition{column + " like ?", {unit + '%'}};
-  if (!scope.cohorts().isEmpty()) seen += oneOf("substring(" + column + ", 6, 2)", scope.cohorts());
-  if (seesApplicants(scope)) seen += Condition{column + " like '2%'"};
+  QList<Condition> seen = keptBy(scope, column);
+  if (!scope.cohorts().isEmpty()) {
+    const Condition members = anyOf(keptBy(scope, "kept.mahs"));
+    seen += Condition{"len(" + column + ") = 11 and not exists (select 1 from udeLopHocPhanCT kept where " +
+                          "kept.malopHP = " + column + " and not " + members.sql + ')',
+                      members.values};
+  }
   if (seesOwnTeaching(scope)) {
     seen += Condition{"left(" + column + ", 10) in (" + kTaughtClasses + ')', {gMaHs, gMaHs}};
     seen += Condition{column + " in (" + kStudentsOfTaughtGroups + ')', {gMaHs}};
@@ -113,7 +140,8 @@ Condition visibleStaff(const QString& column) {
   const Condition somebody{column + " <> '0000000'"};
   if (scope.isWholeSchool()) return somebody;
   QList<Condition> seen{{column + " = ?", {gMaHs}}};
-  for (const QString& unit : scope.units()) seen += Condition{column + " like ?", {unit + '%'}};
+  for (const QString& unit : scope.units())
+    seen += Condition{column + " like ?", {LiteralPattern(unit) + '%'}};
   return somebody && anyOf(seen);
 }
 

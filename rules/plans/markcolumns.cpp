@@ -12,6 +12,7 @@
 #include "rules/common/oneof.h"
 #include "rules/common/persons/addedtests.h"
 #include "rules/common/requireright.h"
+#include "rules/common/texts/texts.h"
 
 namespace plans {
 namespace {
@@ -80,7 +81,8 @@ void publishColumns(const QList<Publication>& changes) {
   QStringList trail;
   for (const auto& [classCode, unit, column, published] : changes) {
     requireScope(classCode);
-    byTable[markTable(classCode)].append({published, classCode.left(kClassCode) + '%', unit, column});
+    byTable[markTable(classCode)].append(
+        {published, LiteralPattern(classCode.left(kClassCode)) + '%', unit, column});
     trail += QString("Qly viewWeb:: Lop: %1; Mon: %2; MaCot: %3=%4")
                  .arg(classCode, unit, column, published ? "1" : "0");
   }

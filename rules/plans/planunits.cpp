@@ -6,6 +6,7 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
 #include "rules/common/requireright.h"
+#include "rules/common/texts/texts.h"
 #include "rules/common/visibility.h"
 #include "rules/plans/planbuilding.h"
 #include "sql/columntexts.h"
@@ -198,7 +199,7 @@ void groupByClass(const QString& plan, const QStringList& units) {
       group = codes.next(unit);
       groups.append({group, plan, groupName(unit), classCode + " - " + row.text(2)});
     }
-    moves.append({group, plan, unit, classCode + '%'});
+    moves.append({group, plan, unit, LiteralPattern(classCode) + '%'});
   }
   db().execMany(kNewGroup, groups);
   db().execMany(

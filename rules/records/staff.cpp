@@ -71,6 +71,7 @@ void giveCodes(const QString& unit, const Edits& edits, const QList<int>& added)
                         .arg(edits.lines.indexOf(record) + 1)
                         .arg(kStaffCode)
                         .arg(unit));
+    refuseOddSigns(code);
     chosen += code;
   }
   const QStringList codes = FreeCodes(CodeOf::Staff, unit).forNew(chosen);

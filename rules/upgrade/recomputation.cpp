@@ -5,6 +5,7 @@
 #include "rules/common/cachedtable.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/inclass.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/markstates.h"
@@ -86,17 +87,19 @@ bool listsWholeSchool() {
 
 ClassUnitList unitsOfPlan(const Candidates& candidates) {
   // A faculty answers for the units that it teaches, in whoever's classes.
-  const QString owned = candidates.node.size() < kMajorCode ? "w.mahp" : "w.Malop";
+  const Condition owned = candidates.node.size() < kMajorCode
+                              ? Condition{"w.mahp like ?", {candidates.node + '%'}}
+                              : underCode("w.Malop", candidates.node);
   const QSet<QString> listed = listedClasses();
   Grouping groups;
   for (const sql::Row row :
        db().query("select u.TenHP, w.mahp, w.Malop, u.macongthuc from udeTKB w inner join udeHocPhan u on "
                   "u.mahp = w.mahp where w.idcode = ? and " +
-                      owned + " like ? and len(w.Malop) >= 10" +
+                      owned.sql + " and len(w.Malop) >= 10" +
                       (candidates.withFinished ? "" : " and (w.hoanthanh = 0 or w.hoanthanh is null)") +
                       " group by u.TenHP, w.mahp, w.Malop, u.macongthuc order by u.TenHP collate "
                       "Vietnamese_CI_AS, w.mahp, w.Malop",
-                  {candidates.plan, candidates.node + '%'})) {
+                  sql::Params{candidates.plan} + owned.values)) {
     if (isElementary(row.text("macongthuc"))) continue;
     const QString unit = row.text("mahp").trimmed(), classCode = row.text("Malop").trimmed();
     if (listed.contains(lookupKey(classCode)))

@@ -85,6 +85,33 @@ class Registration : public QObject {
     QCOMPARE(one("select Hoten from udeHoSoSV where mahs = ?", {group.code + "02"}), "Võ Chi");
   }
 
+  /// They share an account, too.
+  void twoDesksDontTypeIntoOneRow() {
+    const TreeChoice group = newGroup();
+    Answers answers;
+    udeListHoSoSV_DK first(group);
+    first.DoToolBar("new");
+    udeListHoSoSV_DK second(group);
+    QCOMPARE(second.grid().rowCount(), 0);
+    type(first, "Lê An");
+    type(second, "Võ Chi");
+    first.DoToolBar("save");
+    second.DoToolBar("save");
+    QCOMPARE(all("select Hoten from udeHoSoSV where mahs like ? and Hoten <> '' order by mahs",
+                 {group.code + '%'}),
+             "Lê An Võ Chi");
+  }
+
+  void theNextApplicantInheritsNothing() {
+    const TreeChoice group = newGroup();
+    Answers answers;
+    const records::StoredStudent discarded = admissions::reserveApplicant(group.code);
+    db().exec("insert into udeGiaDinh (mahs) values (?)", {discarded.code});
+    admissions::releaseReserved({discarded.id});
+    QCOMPARE(one("select count(*) from udeGiaDinh where mahs = ?", {discarded.code}), "0");
+    QCOMPARE(admissions::reserveApplicant(group.code).code, discarded.code);
+  }
+
   void ticksBringTheirCellsAlong() {
     const TreeChoice group = newGroup();
     Answers answers;

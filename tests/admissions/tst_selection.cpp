@@ -6,6 +6,7 @@
 #include "rules/common/messages.h"
 #include "tests/admissions/intake.h"
 #include "tests/support/choosing.h"
+#include "tests/support/importing.h"
 #include "widgets/style.h"
 #include "windows/admissions/noticewindow.h"
 #include "windows/admissions/registrationlist.h"
@@ -51,6 +52,15 @@ class Selection : public QObject {
  private slots:
   void initTestCase() { ui::applyStyle(); }
   void init() { beginTest(); }
+
+  void scoresFindTheirFileNumbers() {
+    const TreeChoice group = scoredGroup();
+    db().exec("update udeHoSoSV set sohs = 10 + right(mahs, 1) where mahs like ?", {group.code + '%'});
+    Answers answers;
+    udeListHoSoSV_XT list(group);
+    importInto(list.grid(), {{"13", "5"}, {"00011", "6"}, {"15", "1"}}, {"soHS", "DIEM1"});
+    QCOMPARE(shownTexts(list.grid(), "DIEM1").join(' '), "6.0 4.0 5.0 8.0");
+  }
 
   void anIntakeFromScoresToAClass() {
     const TreeChoice group = scoredGroup();

@@ -189,6 +189,65 @@ class Catalogues : public QObject {
     QCOMPARE(count("udeDonvi where madv = '114'"), 0);
   }
 
+  /// Staff of the whole unit have 00 where the others have their department, and a major may have a
+  /// department's code.
+  void departmentsTakeNobodyElseAlong() {
+    db().exec("insert into udeDonvi (madv, tendv) values ('10300', N'Văn phòng')");
+    const qint64 exam = db().insert("insert into udeKhoaThi (Lop) values ('10101,10102')");
+    const int staff = count("udeHosoGV where mahs not like '10101%'");
+    catalog::deleteUnit("10300");
+    catalog::deleteUnit("10101");
+    QCOMPARE(count("udeDonvi where madv in ('10300', '10101')"), 0);
+    QCOMPARE(count("udeHosoGV"), staff);
+    QCOMPARE(one("select Lop from udeKhoaThi where ID = ?", {exam}), "10101,10102");
+  }
+
+  /// For a search "_" and "%" are any sign.
+  void newCodesHavePlainSigns() {
+    const auto refuses = [](const std::function<void()>& save) {
+      try {
+        save();
+      } catch (const Refusal&) {
+        return true;
+      }
+      return false;
+    };
+    const auto unit = [](const char* code) {
+      const sql::Recordset seen = catalog::loadUnits();
+      sql::Recordset units = seen;
+      units.set(units.addRow(), "madv", code);
+      Lines lines(units.rowCount());
+      std::iota(lines.begin(), lines.end(), 0);
+      catalog::saveUnits(seen, units, lines);
+    };
+    const auto major = [](const char* code) {
+      sql::Recordset majors = catalog::loadMajors("101");
+      const int added = majors.addRow();
+      majors.set(added, "manganh", code);
+      majors.set(added, "tennganh", "Mới");
+      majors.set(added, "sohk", 4);
+      catalog::saveMajors(majors, {added}, "101");
+    };
+    const auto courseUnit = [](const char* code) {
+      const sql::Recordset seen = catalog::loadCourseUnits("101");
+      sql::Recordset units = seen;
+      const int added = units.addRow();
+      units.set(added, "mahp", code);
+      catalog::saveCourseUnits(seen, units, {added}, "101");
+    };
+    for (const char* code : {"1_3", "19%", "1Đ3", "10300", "1031", "103011", "1030A"})
+      QVERIFY2(refuses([&] { unit(code); }), code);
+    for (const char* code : {"1010_", "101%1", "101Đ1", "1010101[a"})
+      QVERIFY2(refuses([&] { major(code); }), code);
+    for (const char* code : {"101_001", "101MĐ%1", "101 001"})
+      QVERIFY2(refuses([&] { courseUnit(code); }), code);
+    QVERIFY(refuses([] { catalog::newClassCode("10101", "2023", "_", 2, 1); }));
+    unit("1A3");
+    unit("10399");
+    major("101A1");
+    courseUnit("101MĐ01");
+  }
+
   void majorsGoWholeOrNotAtAll() {
     const int students = count("udeHosoSV where mahs like '10101%'"), classes = count("udeLop");
     QVERIFY(students > 0);
@@ -215,9 +274,14 @@ class Catalogues : public QObject {
       QCOMPARE(count(left), 0);
     QVERIFY(count("udeHosoSV where mahs like '10102%'") > 0);
 
-    db().exec("insert into udeNganh (manganh, tennganh, sohk) values ('10109', N'Chưa có sinh viên', 6)");
-    catalog::deleteMajor("10109");
-    QCOMPARE(count("udeNganh where manganh = '10109'"), 0);
+    const int others = count("udeHosoSV"), otherClasses = count("udeLop");
+    for (const char* code : {"10109", "1010_"}) {  // an older one for which any would stand
+      db().exec("insert into udeNganh (manganh, tennganh, sohk) values (?, N'Chưa có sinh viên', 6)", {code});
+      catalog::deleteMajor(code);
+      QCOMPARE(count("udeNganh where manganh = ?", {code}), 0);
+    }
+    QCOMPARE(count("udeHosoSV"), others);
+    QCOMPARE(count("udeLop"), otherClasses);
   }
 
   void newCourseUnitsGetTheNextCode() {
@@ -335,6 +399,14 @@ class Catalogues : public QObject {
     }
     QCOMPARE(count("udeHocBong"), plans);
     QCOMPARE(catalog::marksOfUnit("10101", "1010001"), marks);
+    // The graduation marks of all cohorts follow a subject's weight.
+    catalog::Curriculum major = catalog::loadCurriculum("10101");
+    const sql::Row subject = major.components.first();
+    QList<catalog::Component> reweighed{{.id = subject["ID"].integer(),
+                                         .number = subject.text("MaDiem"),
+                                         .name = subject.text("tendiem"),
+                                         .credits = subject.number("heso") + 1}};
+    QVERIFY_THROWS_EXCEPTION(Refusal, catalog::saveCurriculum(major, {}, reweighed));
   }
 
   /// Who sees every class still deletes only marks that he may type.

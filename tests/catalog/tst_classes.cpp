@@ -44,6 +44,7 @@ class TestClasses : public QObject {
   void hiddenClassKeepsItsCode();
   void classNeedsTheGateOfItsStudents();
   void classGoesWholeOrNotAtAll();
+  void aClassCodeIsNoPattern();
   void dataMovesToAnotherClass();
   void whatBothClassesPlanIsJoined();
   void savingTouchesOnlyWhatChanged();
@@ -159,6 +160,26 @@ void TestClasses::classGoesWholeOrNotAtAll() {
   for (const char* table : {"udeLop", "udeHocBong", "udeTKB"})
     QCOMPARE(db().value(QString("select count(*) from %1 where Malop = ?").arg(table), {kClass}).integer(),
              0);
+}
+
+/// Older codes may have a letter for which any other stands in a search.
+void TestClasses::aClassCodeIsNoPattern() {
+  const QString odd = "1010123_21";
+  db().exec("insert into udeLop (Malop, tenLop) values (?, N'Lớp cũ')", {odd});
+  const sql::Recordset seen = catalog::loadClasses(kMajor);
+  sql::Recordset classes = seen;
+  const int row = classes.find("Malop", odd);
+  classes.set(row, "khoa", "K99");
+  catalog::saveClasses(seen, classes, {row}, kMajor);
+  QCOMPARE(count("udeHoSoSV where khoa = 'K99'"), 0);
+
+  db().exec("delete from udeChiTietHP");
+  const int students = count("udeHoSoSV"), marks = count("udediem10101");
+  QCOMPARE(catalog::usesOfClass(odd), QStringList());
+  catalog::deleteClass(odd);
+  QCOMPARE(count("udeLop where Malop = ?", {odd}), 0);
+  QCOMPARE(count("udeHoSoSV"), students);
+  QCOMPARE(count("udediem10101"), marks);
 }
 
 void TestClasses::dataMovesToAnotherClass() {

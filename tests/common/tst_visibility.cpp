@@ -1,6 +1,7 @@
 #include <QTest>
 
 #include "rules/common/database.h"
+#include "rules/common/inclass.h"
 #include "rules/common/mainwindow.h"
 #include "rules/common/persons/recordfilters.h"
 #include "rules/common/rights.h"
@@ -78,6 +79,29 @@ class TestVisibility : public QObject {
 
     db().exec("update udeLop set MaGV = ?, ketthuc = null where Malop = ?", {gMaHs, other.left(10)});
     QVERIFY(maySee(other.left(10)) && maySee(other.left(3)) && IsGVChuNhiem(other.left(10)));
+  }
+
+  /// Their codes have a course unit where those of classes have major and cohort.
+  void groupsHaveNeitherCohortNorMajor() {
+    const QString group = "10101252501", younger = "1010125A21", older = "1010123A21";
+    db().exec("delete from udeTKB");
+    db().exec("insert into udeTKB (Malop) values (?), (?)", {group + "  ", younger});
+    const auto plans = [](const Condition& where) {
+      return db().value("select count(*) from udeTKB where " + where.sql, where.values).integer();
+    };
+    QCOMPARE(plans(underCode("Malop", "10101")), 1);
+    QCOMPARE(plans(underCode("Malop", "101")), 2);
+    QCOMPARE(plans(underCode("Malop", group)), 1);
+
+    db().exec("delete from udeLopHocPhanCT");
+    db().exec("insert into udeLopHocPhanCT (malopHP, mahs) select ?, mahs from udeHoSoSV where mahs like ?",
+              {group, younger + '%'});
+    logInAs("KHOA2025");
+    QVERIFY(mayKeep(group) && maySee(group + "  "));
+    QCOMPARE(plans(visibleCodes("Malop")), 2);
+    db().exec("insert into udeLopHocPhanCT (malopHP, mahs) values (?, ?)", {group, older + "01"});
+    QVERIFY(!mayKeep(group) && !maySee(group));
+    QCOMPARE(plans(visibleCodes("Malop")), 1);
   }
 
   void theMainWindowsChoicesNarrowLists() {

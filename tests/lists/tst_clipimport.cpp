@@ -2,6 +2,7 @@
 #include <QSignalSpy>
 #include <QTest>
 
+#include "rules/common/messages.h"
 #include "rules/common/settings.h"
 #include "tests/lists/marklist.h"
 #include "tests/support/answers.h"
@@ -143,6 +144,68 @@ class TestClipImport : public QObject {
     const Targets targets = findTargets(rows, columns, sheet, firstIsCode, 0);
     QCOMPARE(importRows(rows, columns, sheet, targets).unknownRows.size(), unknown);
     QTEST(shownTexts(sheet, "gc").join(' '), "notes");
+  }
+
+  void namesakesAreToldApart_data() {
+    QTest::addColumn<QString>("file");
+    QTest::addColumn<QString>("notes");  // of Hương 2005, An and Hương 2006, who have "a", "b" and "c"
+    const auto add = [](const char* name, const char* file, const char* notes) {
+      QTest::newRow(name) << file << notes;
+    };
+    add("all in their places", "Họ và Tên|Ghi chú\nHương|x\nAn|y\nHương|z", "x y z");
+    add("one is missing", "Họ và Tên|Ghi chú\nHương|x\nAn|y", "a y c");
+    add("somebody stands elsewhere", "Họ và Tên|Ghi chú\nHương|x\nHương|z\nAn|y", "a b c");
+    add("by the birth date", "Họ và Tên|Ngày sinh|Ghi chú\nHương|1/2/2006|z\nAn||y", "a y z");
+    add("in another order", "Họ và Tên|Ngày sinh|Ghi chú\nHương|1/2/2006|z\nAn||y\nHương|3/4/2005|x",
+        "x y z");
+    add("born on another day", "Họ và Tên|Ngày sinh|Ghi chú\nHương|3/4/2005|x\nAn|2/2/2006|y", "x b c");
+    add("nobody here", "Họ và Tên|Ngày sinh|Ghi chú\nHương|1/2/2007|x\nAn||y\nHương|1/2/2006|z", "a y z");
+  }
+  void namesakesAreToldApart() {
+    QFETCH(QString, file);
+    grid::Grid sheet;
+    sheet.setColumns(std::vector<grid::Column>{
+        {"mahs", "Mã HS", 90, grid::Cell::Text, grid::Locked, grid::Names(grid::RowName::Code)},
+        {"hoten", "Họ và Tên", 90, grid::Cell::Text, grid::Locked, grid::Names(grid::RowName::Title)},
+        {"ngaysinh", "Ngày sinh", 90, grid::Cell::Text, grid::Locked},
+        {"gc", "Ghi chú", 90}});
+    const char* const rows[][4] = {{"01", "Hương", "03/04/2005", "a"},
+                                   {"02", "An", "01/01/2005", "b"},
+                                   {"03", "Hương", "01/02/2006", "c"}};
+    for (const auto& texts : rows) {
+      const int row = sheet.addRow();
+      for (int column = 1; column <= 4; ++column) sheet.setText(row, column, texts[column - 1]);
+    }
+    tmClipImport window(sheet);
+    window.load(linesOf(file));
+    Answers answers;
+    answers.give(true);
+    window.update();
+    QTEST(shownTexts(sheet, "gc").join(' '), "notes");
+  }
+
+  void bothHalvesOfANameAreOne_data() {
+    QTest::addColumn<QString>("captions");
+    QTest::newRow("one caption over both") << "Họ và tên||Ghi chú";
+    QTest::newRow("their own") << "Họ đệm|Tên|Ghi chú";
+    QTest::newRow("in two rows") << "Họ và tên||Ghi chú\nHọ đệm|Tên|";
+  }
+  void bothHalvesOfANameAreOne() {
+    QFETCH(QString, captions);
+    grid::Grid people;
+    people.setColumns(std::vector<grid::Column>{
+        {"mahs", "Mã HS", 90, grid::Cell::Text, grid::Locked, grid::Names(grid::RowName::Given)},
+        {"Hoten", "Họ và Tên", 90, grid::Cell::Text, grid::Names(grid::RowName::Title)},
+        {"gc", "Ghi chú", 90}});
+    tmClipImport window(people);
+    window.load(linesOf(captions + "\nTrương Gia|Hân|x\nLê|An|y"));
+    Answers answers;
+    answers.give(true);
+    window.update();
+    QCOMPARE(shownTexts(people, "Hoten"), QStringList({"Trương Gia Hân", "Lê An"}));
+    QCOMPARE(shownTexts(people, "gc"), QStringList({"x", "y"}));
+    window.choose(1, "gc");
+    QVERIFY_THROWS_EXCEPTION(Refusal, window.update());
   }
 
   void codesThatAreTypedMakeNewRows() {

@@ -172,6 +172,35 @@ class OnlineTests : public QObject {
     QCOMPARE(holderOf("admin"), "");
   }
 
+  void accountsTakeTheNumbersOfTheirStudents() {
+    SetConfig("ma58", "1");
+    LoadOptions();
+    const auto later = qScopeGuard([] {
+      SetConfig("ma58", "0");
+      LoadOptions();
+    });
+    const QStringList students{class_ + "01", class_ + "02", class_ + "03"};
+    const auto number = [&](const QStringList& numbers) {
+      for (int i = 0; i < 3; ++i)
+        db().exec("update udeHoSoSV set masv = ? where mahs = ?", {numbers[i], students[i]});
+    };
+    const auto accounts = [&] {
+      QStringList names;
+      for (const QString& student : students)
+        names += site().value("select username from mdl_user where MaHS = ?", {student}).text();
+      return names.join(' ');
+    };
+    number({"n1", "n2", "n3"});
+    moodle::PushStudentAccounts(students);
+    QCOMPARE(accounts(), "n1 n2 n3");
+    number({"n2", "n1", "n4"});
+    moodle::PushStudentAccounts(students);
+    QCOMPARE(accounts(), "n2 n1 n4");
+    number({"n4", "n5", "n6"});
+    moodle::PushStudentAccounts(students.first(2));  // the third one has n4 still
+    QCOMPARE(accounts(), "n2 n5 n4");
+  }
+
   void aNewConnectionTiesOnlyAccountsOfNobody() {
     const QString student = class_ + "01", other = class_ + "02";
     const qint64 account = site().value("select id from mdl_user where MaHS = ?", {student}).integer();

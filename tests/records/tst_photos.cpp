@@ -65,6 +65,24 @@ class TestPhotos : public QObject {
     QCOMPARE(faceOf(applicants[1]), 31);
   }
 
+  /// A file number is given once a year, and leads to the photo.
+  void whoComesToANumberThatIsTakenTakesNobodysPhoto() {
+    const auto applicantOf = [](const char* year) {
+      return db()
+          .value("select min(mahs) from udeHoSoSV where mahs like '2%' and substring(mahs, 6, 2) = ?", {year})
+          .text();
+    };
+    const QString comer = applicantOf("25"), holder = applicantOf("26");
+    db().exec("update udeHoSoSV set sohs = case when mahs in (?, ?) then 7 else 0 end", {comer, holder});
+    records::storePhoto(comer, face(30));
+    records::storePhoto(holder, face(31));
+    const MoveResult moved = records::moveStudents({comer}, holder.left(10), "xt_hs");
+    QCOMPARE(moved.moved, 1);
+    QVERIFY2(moved.failed.join(' ').contains("Số hồ sơ 7"), qPrintable(moved.failed.join(' ')));
+    QCOMPARE(faceOf(moved.newCodes[comer]), 30);
+    QCOMPARE(faceOf(holder), 31);
+  }
+
   /// A column of numbers that stood one line too low.
   void facesFollowNumbersThatMoveOn() {
     SetConfig("ma58", "1");

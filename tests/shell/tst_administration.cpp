@@ -219,6 +219,29 @@ class TestAdministration : public QObject {
     QCOMPARE(lookups::wayTo(lookups::PlaceKind::Locality, "9901"), QStringList({"99", "9901"}));
   }
 
+  void deletionsOfPlacesTellWhoNamesThem() {
+    db().exec("update udeHoSoSV set TNPTTH = null, NoiSinh = null");
+    db().exec(
+        "insert into udeDiaPhuong (madp, TenDP, Loai) values ('98', N'Tỉnh', 'DP'), ('01999', N'Cũ', 'TR')");
+    db().exec("insert into udeTieuthuc (ma, ten) values ('H901055', N'THPT Mới')");
+    db().exec("update udeHoSoSV set TNPTTH = '01999' where stt in (1, 2)");
+    db().exec("update udeHoSoSV set NoiSinh = '98', DiaChiMa = '98' where stt = 1");
+    const auto told = [](const char* where) {
+      return QString("Đang có trong %1 hồ sơ")
+          .arg(db().value(QString("select count(*) from udeHoSoSV where ") + where).integer());
+    };
+    tmBrowseDP window;
+    Answers answers;
+    window.tree().selectPath({"root", "98"});
+    answers.give(false);
+    window.press("Xóa");
+    QVERIFY2(answers.shown.last().endsWith(told("stt = 1")), qPrintable(answers.shown.last()));
+    answers.give(true);
+    answers.give(false);
+    window.press("Chuyển");
+    QVERIFY2(answers.shown[2].endsWith(told("stt in (1, 2)")), qPrintable(answers.shown[2]));
+  }
+
   void schoolsComeFromTheCategories() {
     db().exec("insert into udeDiaPhuong (madp, TenDP, Loai) values ('01999', N'Trường cũ', 'TR')");
     const char* count = "select count(*) from udeDiaPhuong where Loai = 'TR'";

@@ -152,6 +152,7 @@ void List::BuildSelectionGrid() {
   const QList<RecordField> dictionary = recordFields(records::kStudentTable);
   QList<grid::Column> columns = firstColumns();
   columns.last().locked = true;
+  columns.last().names = RowName::Code;
   for (grid::Column& column : columns)
     if (column.names != RowName::None) column.names = RowName::Code;  // nobody is entered here
   for (grid::Column column : kColumns) {

@@ -2,6 +2,7 @@
 
 #include <QSet>
 
+#include "rules/common/codeplaces.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/messages.h"
@@ -30,6 +31,15 @@ QString shownIn(PlaceKind kind) {
 
 bool exists(const QString& code) {
   return db().value("select count(*) from udeDiaPhuong where madp = ?", {code}).integer() > 0;
+}
+
+/// By their codes; other items of the group are no schools with a code of their own.
+QMap<QString, Category> schoolsOfCategories() {
+  QMap<QString, Category> schools;
+  for (const Category& item : categories("H9"))
+    if (const QString code = item.code.mid(2).toUpper(); code.size() == kSchoolCode)
+      schools.insert(code, item);
+  return schools;
 }
 
 void requireFor(PlaceChange change, int bits) {
@@ -81,6 +91,19 @@ void renamePlace(const QString& code, const QString& name, PlaceChange change) {
   transaction.commit();
 }
 
+int recordsNaming(const QStringList& places) {
+  QList<CodePlace> fields{{"udeHoSoSV", "DiaChiMa"}, {"udeHoSoSV", "LienLacMa"}};
+  for (const char* kind : {"MDP", "MTR", "MDQ"}) fields += fieldsOfKind(kind);
+  QSet<QString> records;
+  for (const CodePlace& field : std::as_const(fields))
+    for (const sql::InList& some : sql::inLists(places))
+      for (const sql::Row row :
+           db().query(QString("select mahs from %1 where %2 in ").arg(field.table, field.column) + some.sql,
+                      some.values))
+        records += row.text(0);
+  return int(records.size());
+}
+
 void checkDeletable(const QString& code) {
   if (code.isEmpty()) refuse("Cần xác định dữ liệu muốn xóa !");
   // A school's code may begin like a district's, but schools lie below the provinces only.
@@ -108,37 +131,37 @@ QStringList wayTo(PlaceKind kind, const QString& code) {
   return way.isEmpty() || way.last().size() < code.size() ? QStringList() : way;
 }
 
+QStringList schoolsOutsideCategories() {
+  const QMap<QString, Category> schools = schoolsOfCategories();
+  QStringList others;
+  if (schools.isEmpty()) return others;
+  for (const sql::Row row : db().query("select madp from udeDiaPhuong where Loai = 'TR'"))
+    if (const QString code = row.text(0).trimmed(); !schools.contains(code.toUpper())) others += code;
+  return others;
+}
+
 int takeSchoolsFromCategories(bool replace) {
-  const QList<Category> schools = categories("H9");
+  const QMap<QString, Category> schools = schoolsOfCategories();
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "places");
   requireRight(kPlacesCommand, Right::Edit | Right::Delete);
   sql::Recordset stored = db().query("select * from udeDiaPhuong where Loai = 'TR'");
   QHash<QString, int> rowOf;
   for (const sql::Row row : stored) rowOf.insert(row.text("madp").trimmed().toUpper(), row.index());
-  QSet<QString> taken;
-  for (const Category& school : schools) {
-    const QString code = school.code.mid(2).toUpper();
-    if (code.size() != kSchoolCode)
-      continue;  // other items of the group are no schools with a code of their own
+  for (const auto& [code, school] : schools.asKeyValueRange()) {
     const auto known = rowOf.constFind(code);
     const int row = known == rowOf.constEnd() ? stored.addRow() : *known;
     stored.set(row, "madp", code);
     stored.set(row, "TenDP", school.name);
     stored.set(row, "maHuyen", QString::number(int(school.weight)).rightJustified(2, '0').right(2));
     stored.set(row, "Loai", "TR");
-    rowOf.insert(code, row);
-    taken.insert(code);
   }
   stored.update();
-  if (replace && !taken.isEmpty()) {
-    QList<sql::Params> gone;
-    for (auto school = rowOf.cbegin(); school != rowOf.cend(); ++school)
-      if (!taken.contains(school.key())) gone.append(sql::Params{school.key()});
-    db().execMany("delete from udeDiaPhuong where madp = ? and Loai = 'TR'", gone);
-  }
+  if (replace)
+    for (const sql::InList& some : sql::inLists(schoolsOutsideCategories()))
+      db().exec("delete from udeDiaPhuong where Loai = 'TR' and madp in " + some.sql, some.values);
   transaction.commit();
-  return int(taken.size());
+  return int(schools.size());
 }
 
 }  // namespace lookups

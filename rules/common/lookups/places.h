@@ -30,6 +30,8 @@ enum class PlaceChange : bool { InCatalogue, InAddress };
 void addPlace(PlaceKind kind, const QString& code, const QString& name,
               PlaceChange change = PlaceChange::InCatalogue);
 void renamePlace(const QString& code, const QString& name, PlaceChange change = PlaceChange::InCatalogue);
+/// How many records of people name one of these places, to be told before a deletion.
+int recordsNaming(const QStringList& places);
 /// Refuses a place that others lie below; `deletePlace` does so by itself.
 void checkDeletable(const QString& code);
 void deletePlace(const QString& code);
@@ -37,9 +39,11 @@ void deletePlace(const QString& code);
 /// The codes from the top down to this one; empty when there is no such place.
 QStringList wayTo(PlaceKind kind, const QString& code);
 
+/// Those of the catalogue that the category dictionary doesn't have; none when it has no schools at all.
+QStringList schoolsOutsideCategories();
 /// Brings the schools of the category dictionary ("H9" and a school's code) into the catalogue: known codes
-/// get the dictionary's name, new ones are added. With `replace` schools that the dictionary doesn't have are
-/// taken out, unless it has none at all. Tells how many schools came over.
+/// get the dictionary's name, new ones are added. With `replace` the `schoolsOutsideCategories` are taken
+/// out. Tells how many schools came over.
 int takeSchoolsFromCategories(bool replace);
 
 }  // namespace lookups

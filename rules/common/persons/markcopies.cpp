@@ -7,6 +7,7 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/marktablenames.h"
 #include "rules/common/persons/addedtests.h"
+#include "rules/common/texts/texts.h"
 #include "sql/lock.h"
 
 void lockMarks(const QStringList& codes) {
@@ -43,5 +44,6 @@ void GetMaHeSo(const QString& newStudent, const QString& oldStudent) {
   copy("?", "= ?", {newClass, oldClass, newClass});
   if (newMajor == oldMajor) return;
   copy("?", "= ?", {newClass, oldMajor, newClass});
-  copy("old.mahs", "in (select malopHP from udeLopHocPhanCT where mahs like ?)", {newClass + '%'});
+  copy("old.mahs", "in (select malopHP from udeLopHocPhanCT where mahs like ?)",
+       {LiteralPattern(newClass) + '%'});
 }

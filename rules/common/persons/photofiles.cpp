@@ -19,10 +19,22 @@ bool putIntoRecord(const QString& student, const QString& file) try {
   return false;
 }
 
-bool putInto(const QString& folder, const QString& place, const QString& file, const QString& ending) {
+/// Whether somebody else's numbers lead to the file.
+bool isOthers(const QString& person, const QString& folder, const QString& file) {
+  const QString number = QFileInfo(file).completeBaseName();
+  for (const sql::Row row :
+       db().query("select mahs from udeHoSoSV where mahs <> ? and (masv = ? or sohs = ?)",
+                  {person, number, number.toDouble()}))
+    if (GetHinhPath(row.text(0).trimmed(), folder) == file) return true;
+  return false;
+}
+
+bool putInto(const QString& folder, const QString& place, const QString& person, const QString& file,
+             const QString& ending) {
   const QString target = QDir(folder).filePath(place), old = TimFileAnh(target);
+  if (!old.isEmpty() && (isOthers(person, folder, old) || !setPictureAside(old))) return false;
   QDir().mkpath(QFileInfo(target).path());
-  return (old.isEmpty() || setPictureAside(old)) && QFile::rename(file, target + '.' + ending);
+  return QFile::rename(file, target + '.' + ending);
 }
 
 }  // namespace
@@ -99,8 +111,9 @@ QStringList PhotoFiles::follow(const QHash<QString, QString>& newCodes) const {
       stayed(photo);
   }
   for (const auto& [photo, parked, place] : std::as_const(steps)) {
-    if (place.isEmpty() ? putIntoRecord(newCodes[photo.person], parked)
-                        : putInto(photo.folder, place, parked, QFileInfo(photo.file).suffix()))
+    if (place.isEmpty()
+            ? putIntoRecord(newCodes[photo.person], parked)
+            : putInto(photo.folder, place, newCodes[photo.person], parked, QFileInfo(photo.file).suffix()))
       continue;
     QFile::rename(parked, photo.file);
     stayed(photo);

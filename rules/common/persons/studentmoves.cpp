@@ -17,6 +17,7 @@
 #include "rules/common/persons/newcodes.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/session.h"
+#include "sql/lock.h"
 #include "system/clock.h"
 
 namespace {
@@ -138,10 +139,40 @@ void addHistory(const QList<HistoryLine>& lines, const QString& when) {
                 rows);
 }
 
-/// Fewer moves than students, from the first on, when the class runs out of codes.
-Moves moveTogether(const QStringList& students, const QString& classCode, int passedOver,
-                   const QString& happened, const QString& note) {
+/// A file number is given once in an intake year.
+bool changesFileNumbers(const QString& from, const QString& to) {
+  return (isApplicant(from) || isApplicant(to)) && cohortOf(from) != cohortOf(to);
+}
+
+/// Whoever comes from another year gives up a number that somebody has here. Tells whose these were.
+QStringList giveUpFileNumbers(const Moves& moves) {
+  QStringList comers, told;
+  for (const auto& [from, to] : moves)
+    if (changesFileNumbers(from, to)) comers += to;
+  QList<sql::Params> taken;
+  for (const sql::Row row : StudentRows(
+           comers,
+           "select mahs, Hoten, sohs from udeHoSoSV where sohs > 0 and exists (select 1 from udeHoSoSV other "
+           "where other.sohs = udeHoSoSV.sohs and other.ID <> udeHoSoSV.ID and "
+           "substring(other.mahs, 6, 2) = substring(udeHoSoSV.mahs, 6, 2)) and mahs %1")) {
+    taken += {row[0]};
+    told += QString("Số hồ sơ %1 của %2 (%3): đã có người khác, phải cấp số mới")
+                .arg(row.text(2), row.text(1), row.text(0).trimmed());
+  }
+  if (!taken.isEmpty()) db().execMany("update udeHoSoSV set sohs = 0 where mahs = ?", taken);
+  return told;
+}
+
+struct MovedTogether {
+  Moves moves;  ///< fewer than students, from the first on, when the class runs out of codes
+  QStringList lostNumbers;
+};
+
+MovedTogether moveTogether(const QStringList& students, const QString& classCode, int passedOver,
+                           const QString& happened, const QString& note) {
   sql::Transaction transaction(db());
+  if (std::ranges::any_of(students, [&](const QString& one) { return changesFileNumbers(one, classCode); }))
+    sql::Lock(db(), "file numbers");
   lockMarks(students + QStringList{classCode});  // before any record moves, as those who write for them do
   holdStudents(students);
   lockStudentCodes(classCode);
@@ -154,7 +185,7 @@ Moves moveTogether(const QStringList& students, const QString& classCode, int pa
     (isApplicant(move.from) || isApplicant(move.to) || sameMajor(move) ? renamed : copied) += move;
     history += historyOf(move, happened, note);
   }
-  if (moves.isEmpty()) return moves;
+  if (moves.isEmpty()) return {};
   if (!renamed.isEmpty()) changeCodes(placesOfStudents(), renamed);
   if (!copied.isEmpty()) copyRecords(copied);
   const Condition classmates = inClass("mahs", classCode);
@@ -162,8 +193,9 @@ Moves moveTogether(const QStringList& students, const QString& classCode, int pa
             sql::Params{classCode.left(kMajorCode), GetKhoaLop(classCode)} + classmates.values);
   moveMarks(moves);
   AddQTHT(history);
+  const QStringList lostNumbers = giveUpFileNumbers(renamed);
   transaction.commit();
-  return moves;
+  return {moves, lostNumbers};
 }
 
 void writeAudit(const QString& what, const Moves& moves) {
@@ -197,8 +229,10 @@ MoveResult ChangeMaHsAll(const QStringList& students, const QString& classCode, 
   Moves done;
   int passedOver = 0;  // a move may fail for rows that were left under its new code
   const auto move = [&](const QStringList& some) {
-    const Moves moves = moveTogether(some, classCode.left(kClassCode), passedOver, happened, note);
+    const auto [moves, lostNumbers] =
+        moveTogether(some, classCode.left(kClassCode), passedOver, happened, note);
     done += moves;
+    result.failed += lostNumbers;
     for (const QString& student : some.mid(moves.size())) fail(student, "lớp không còn mã hồ sơ trống");
   };
   try {

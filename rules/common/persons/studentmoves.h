@@ -9,7 +9,7 @@
 struct MoveResult {
   int moved = 0;
   QHash<QString, QString> newCodes;  ///< by the old ones
-  QStringList failed;                ///< to tell the user: who stayed as they were, and why
+  QStringList failed;                ///< to tell the user: who or what didn't come along, and why
 };
 
 /// Moves students, official or applicants, into a class or an applicant group. Those who are in it already
@@ -20,6 +20,8 @@ struct MoveResult {
 /// new class; payments, exam seats and study groups move there. The new record's history says what
 /// `happened`: "Xếp lớp" for applicants, else "Chuyển lớp", if nothing else is given. A `note` for it takes
 /// the old class, the old code and the user as %1 to %3.
+///
+/// An applicant keeps his file number unless somebody has it in the intake year that he comes to.
 ///
 /// All move in one transaction with as many statements as one would take. If that fails, each is tried alone,
 /// so that one student who cannot move doesn't hold the others up; nobody is ever left between two codes.

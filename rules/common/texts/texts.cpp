@@ -54,6 +54,14 @@ QString HoldsPattern(const QString& text) {
   return pattern + '%';
 }
 
+QString LiteralPattern(const QString& text) {
+  QString pattern;
+  for (const QChar letter : text)
+    pattern +=
+        letter == '_' || letter == '%' || letter == '[' ? '[' + QString(letter) + ']' : QString(letter);
+  return pattern;
+}
+
 QString VnSortKey(const QString& text) {
   static const QHash<QChar, QString> keys = sortKeys();
   QString key;

@@ -7,6 +7,8 @@ QString StripAccents(const QString& text);
 /// For LIKE: texts that hold this one, whatever their accents and letter case, as the search in a grid finds
 /// them.
 QString HoldsPattern(const QString& text);
+/// For LIKE: the text itself, also where it has a "_", "%" or "[".
+QString LiteralPattern(const QString& text);
 
 /// Orders texts by the Vietnamese alphabet when the keys are compared character by character: A before Ă
 /// before Â, and within a vowel no tone, grave, hook, tilde, acute, dot below. The database keeps such keys,

@@ -6,6 +6,7 @@
 #include "rules/common/database.h"
 #include "rules/common/persons/markcopies.h"
 #include "rules/common/persons/studentrows.h"
+#include "rules/common/texts/texts.h"
 #include "rules/grades/register/studyregister.h"
 
 namespace grades {
@@ -109,7 +110,7 @@ QString XoaDiemThiLai0(const QString& classCode, const QString& unit) {
   sql::Params values;
   if (!classCode.isEmpty()) {
     condition += " and mahs like ?";
-    values << classCode + '%';
+    values << LiteralPattern(classCode) + '%';
   }
   if (unit.size() == 7) {
     condition += " and mahp = ?";

@@ -127,6 +127,38 @@ QHash<QString, Named> accountsNamed(const QStringList& names, qint64 studentRole
   return found;
 }
 
+/// Accounts go by their students' numbers, which change and pass on to others: a name that one of these gives
+/// up is free for the next. `names` by account; where somebody else has the new one, the old one stays.
+void renameAccounts(QHash<qint64, QString> names) {
+  sql::Connection& site = dbTracNghiem();
+  sql::Params ids;
+  for (const qint64 id : names.keys()) ids += id;
+  for (const sql::InList& some : sql::inLists(ids))
+    for (const sql::Row row :
+         site.query("select id, username from mdl_user where id in " + some.sql, some.values))
+      if (row.text(1).trimmed().toLower() == names.value(row[0].integer())) names.remove(row[0].integer());
+  QHash<QString, qint64> holders;
+  for (const sql::InList& some : sql::inLists(names.values()))
+    for (const sql::Row row :
+         site.query("select id, username from mdl_user where username in " + some.sql, some.values))
+      holders.insert(row.text(1).trimmed().toLower(), row[0].integer());
+  // Whoever keeps his name is in the way of the next.
+  for (QHash<qint64, QString> leaving; leaving.size() != names.size();) {
+    leaving = names;
+    names.removeIf([&](const auto& one) {
+      const qint64 holder = holders.value(one.value());
+      return holder > 0 && !leaving.contains(holder);
+    });
+  }
+  QList<sql::Params> given, taken;
+  for (const auto& [id, name] : names.asKeyValueRange()) {
+    given += {"~" + QString::number(id), id};
+    taken += {name, id};
+  }
+  for (const QList<sql::Params>& rows : {given, taken})  // no two have one name at any time
+    site.execMany("update mdl_user set username = ? where id = ?", rows);
+}
+
 }  // namespace
 
 QList<Account> accountsUnder(const QString& code) {
@@ -158,13 +190,18 @@ QList<Account> PushStudentAccounts(const QStringList& students) {
   if (waiting.isEmpty()) return {};
   const QString password = storedFirstPassword();
 
+  QHash<qint64, QString> names;
   QList<sql::Params> known, added;
   const QHash<QString, qint64> own = accountsOf(waiting.values());
   for (auto student = waiting.begin(); student != waiting.end();) {
     const qint64 id = own.value(student->code);
-    if (id > 0) known += student->fields() << id;
+    if (id > 0) {
+      known += student->fields() << id;
+      names.insert(id, student.key());
+    }
     student = id > 0 ? waiting.erase(student) : std::next(student);
   }
+  renameAccounts(names);
   const qint64 studentRole = Installation().studentRole;
   const QStringList administrators =
       site.value("select [value] from mdl_config where name = 'siteadmins'").text().split(',');

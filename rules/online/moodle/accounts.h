@@ -20,8 +20,9 @@ QList<Account> accountsUnder(const QString& code);
 /// What new and reset accounts log in with: the school's first web password.
 QString firstPassword();
 
-/// Gives each student an account. One that he has already, or that has his account name and is nobody's, gets
-/// name, class and order anew and keeps its password. Where the name is somebody else's, be it a student or
+/// Gives each student an account, named by his number. One that he has already, or that has his account name
+/// and is nobody's, gets name, class and order anew and keeps its password; after another number also that,
+/// if nobody has it there. Where the name is somebody else's, be it a student or
 /// one of the site's own people, he gets a free one: these accounts are given back.
 QList<Account> PushStudentAccounts(const QStringList& students);
 void DeleteMoodleAccounts(const QList<qint64>& accounts);

@@ -25,14 +25,22 @@ inline bool isRunningNumber(const grid::Column& column) {
   return column.kind == grid::Cell::RowNumber || column.key.startsWith('~');
 }
 
+/// People's names, which other programs keep in two columns.
+inline bool isNameOfPerson(const grid::Column& column) {
+  return column.names == grid::RowName::Title && column.key.compare("hoten", Qt::CaseInsensitive) == 0;
+}
+
 /// What the first rows say over the others, as in a list that this program wrote; they are taken away.
 ColumnChoice takeCaptions(QList<QStringList>& rows, const grid::Grid& destination);
+
+/// Makes one column of the two halves of people's names. Refuses a second source for any other column.
+void joinNames(QList<QStringList>& rows, ColumnChoice& columns, const grid::Grid& destination);
 
 /// The rows of the destination that imported ones go to, by their numbers, or one of these.
 enum Target : int {
   kNewRow = 0,
   kNowhere = -1,  ///< it holds nothing, or is no record: a sum, who printed the list
-  kUnknown = -2,  ///< nobody here has its code or name
+  kUnknown = -2,  ///< nobody here has its code or name, or several have
 };
 using Targets = QList<int>;
 
@@ -43,7 +51,9 @@ bool takesPersons(const grid::Grid& destination);
 bool haveCodes(const ColumnChoice& columns, const grid::Grid& destination);
 
 /// Finds each row by its code, wherever that stands among the columns. Without one it goes by its place in
-/// the list, unless the name there is another, and who comes without a code to a list of people is new.
+/// the list, unless the name there is another, and who comes without a code to a list of people is new. Of
+/// several with one name the columns that nobody types in tell whose it is, such as birth dates; where they
+/// don't, the place does so only when everybody in the file stands in his and none of them is missing.
 /// `firstIsCode` makes one of the first column, if no other is. With `from`, rows without codes fill those
 /// from there on, whoever that is.
 Targets findTargets(const QList<QStringList>& rows, const ColumnChoice& columns,

@@ -38,6 +38,9 @@ struct OtherName {
 bool isCodeOfPerson(const grid::Column& column) { return isCode(column) && isField(column.key, {"mahs"}); }
 bool isSex(const grid::Column& column) { return isField(column.key, {"GioiTinh"}); }
 
+/// Stands over the second half of a name only.
+constexpr char kGivenName[] = "tên";
+
 // clang-format off
 const OtherName kOtherNames[] = {
     {"giới tính",     isSex},
@@ -46,6 +49,14 @@ const OtherName kOtherNames[] = {
     {"mã sv",         isCodeOfPerson},
     {"mã sinh viên",  isCodeOfPerson},
     {"mã",            isCodeOfPerson},
+    {"họ tên",        isNameOfPerson},
+    {"họ và tên",     isNameOfPerson},
+    {"họ",            isNameOfPerson},
+    {"họ đệm",        isNameOfPerson},
+    {"họ và đệm",     isNameOfPerson},
+    {"họ và tên đệm", isNameOfPerson},
+    {"họ lót",        isNameOfPerson},
+    {"họ và chữ lót", isNameOfPerson},
     {"stt",           isRunningNumber},
     {"tt",            isRunningNumber},
 };
@@ -81,7 +92,8 @@ class Captions {
 };
 
 bool Captions::isCaption(const QString& text) const {
-  return std::ranges::any_of(columns_,
+  return text == kGivenName ||
+         std::ranges::any_of(columns_,
                              [&](const auto& column) { return nameForm(column.caption) == text; }) ||
          !keyByOtherName(text, {}).isEmpty();
 }
@@ -150,6 +162,7 @@ QString Captions::keyFor(const Heading& heading, const QList<Heading>& all, qsiz
 }
 
 QString Captions::keyByOtherName(const QString& caption, const ColumnChoice& taken) const {
+  if (caption.isEmpty()) return {};
   for (const auto& [name, means] : kOtherNames)
     if (caption == name || (means == isCodeOfPerson && caption == nameForm(options().tenGoiMaSV)))
       for (const grid::Column& column : columns_)
@@ -166,6 +179,12 @@ ColumnChoice Captions::choose(qsizetype first, qsizetype last) const {
   for (qsizetype column = 0; column < width; ++column) choice += keyFor(headings[column], headings, column);
   for (qsizetype column = 0; column < width; ++column)
     if (choice[column].isEmpty()) choice[column] = keyByOtherName(headings[column].caption, choice);
+  // A caption over both halves of a name stands in the first column.
+  const auto name = std::ranges::find_if(columns_, isNameOfPerson);
+  const qsizetype given = name == columns_.end() ? 0 : choice.indexOf(name->key) + 1;
+  if (given > 0 && given < width && choice[given].isEmpty())
+    if (const QString caption = headings[given].caption; caption.isEmpty() || caption == kGivenName)
+      choice[given] = name->key;
   return choice;
 }
 

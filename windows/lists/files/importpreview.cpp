@@ -301,11 +301,12 @@ QString tmClipImport::question(const ColumnChoice& columns, const Targets& targe
 }
 
 void tmClipImport::update() {
-  const QList<QStringList> imported = rows();
+  QList<QStringList> imported = rows();
   if (imported.isEmpty() || !destination_) return ShowInfoMsg("Không có dữ liệu để cập nhật");
-  const ColumnChoice columns = choices();
+  ColumnChoice columns = choices();
   if (columns.join("").isEmpty()) return ShowInfoMsg("Chưa xác định các cột để cập nhật dữ liệu - (Dòng 1)");
   keepChoices();
+  joinNames(imported, columns, *destination_);
   const int from = fromTop_->isChecked() ? 0 : std::max(1, destination_->currentRow());
   const Targets targets = findTargets(imported, columns, *destination_, byCode_->isChecked(), from);
   if (!AskYesNo(question(columns, targets, from))) return;

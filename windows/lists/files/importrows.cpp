@@ -1,6 +1,7 @@
 #include <QScopedValueRollback>
 #include <QSet>
 
+#include "rules/common/lookups/fieldkinds.h"
 #include "rules/common/messages.h"
 #include "widgets/progress.h"
 #include "windows/lists/files/clipimport.h"
@@ -29,6 +30,14 @@ bool tellsRows(const grid::Grid& grid, const grid::Column& column) {
   return isCode(column) || (column.names == RowName::Title && hasColumn(grid, RowName::Typed));
 }
 
+/// Codes are found without the zeros that a spreadsheet takes away from them.
+QString codeForm(const QString& text, const grid::Column& column) {
+  const QString code = nameForm(text);
+  bool isNumber = false;
+  const qulonglong number = column.names == RowName::Code ? code.toULongLong(&isNumber) : 0;
+  return isNumber ? QString::number(number) : code;
+}
+
 /// An imported column and the one that it feeds.
 struct Feed {
   qsizetype from;
@@ -47,6 +56,7 @@ class Finder {
     });
     amounts_ = feeds([](const grid::Column& column) { return column.kind == Cell::Number; });
     names_ = feeds([](const grid::Column& column) { return column.names == RowName::Title; });
+    births_ = feeds([](const grid::Column& column) { return isField(column.key, {"ngaySinh"}); });
     for (int row = 1; row <= destination.rowCount(); ++row)
       if (takesNothing(row) || lacksCode(row)) aside_ += row;
   }
@@ -69,9 +79,18 @@ class Finder {
   Targets inOrder(int from) const;
   /// Without those whose place is somebody else's, or is none.
   Targets knownOf(Targets targets) const;
+  Targets namesakesApart(Targets targets) const;
 
  private:
   QString cell(qsizetype row, const Feed& feed) const { return nameForm(rows_[row].value(feed.from)); }
+  /// Whether a row of the list has what the imported one says there, if it says anything.
+  bool hasText(int row, qsizetype imported, const Feed& feed) const {
+    const QString text = rows_[imported].value(feed.from);
+    return text.trimmed().isEmpty() || destination_.hasValue(row, feed.to, text);
+  }
+  QString codeOf(const QString& text, const Feed& feed) const {
+    return codeForm(text, destination_.columnAt(feed.to));
+  }
   QString shown(int row, const Feed& feed) const { return nameForm(destination_.text(row, feed.to)); }
   bool isNothing(qsizetype row) const { return isEmpty(row) || isCopyOfAside(row); }
   bool isEmpty(qsizetype row) const;
@@ -84,7 +103,7 @@ class Finder {
 
   const QList<QStringList>& rows_;
   const grid::Grid& destination_;
-  QList<Feed> feeds_, numbers_, words_, amounts_, names_;
+  QList<Feed> feeds_, numbers_, words_, amounts_, names_, births_;
   QList<int> aside_;  ///< lines of the destination that are no records, such as sums and headings
 };
 
@@ -149,7 +168,7 @@ Targets Finder::byCode(const QList<Feed>& codes) const {
   for (qsizetype i = 0; i < codes.size(); ++i)
     for (int row = 1; row <= destination_.rowCount(); ++row) {
       if (aside_.contains(row)) continue;
-      const QString code = shown(row, codes[i]);
+      const QString code = codeOf(destination_.text(row, codes[i].to), codes[i]);
       rowsByCode[i][code] = rowsByCode[i].contains(code) ? int(kUnknown) : row;  // two may share one
     }
   const bool addsRows = hasColumn(destination_, RowName::Typed) && tellsRows(destination_, first);
@@ -162,7 +181,8 @@ Targets Finder::byCode(const QList<Feed>& codes) const {
     else if (code == codes.end())
       targets += kUnknown;
     else
-      targets += rowsByCode[code - codes.begin()].value(cell(row, *code), addsRows ? kNewRow : kUnknown);
+      targets += rowsByCode[code - codes.begin()].value(codeOf(rows_[row].value(code->from), *code),
+                                                        addsRows ? kNewRow : kUnknown);
   }
   return targets;
 }
@@ -243,12 +263,58 @@ Targets Finder::knownOf(Targets targets) const {
     if (target == kNewRow && whole) target = isCopyOfAside(row) ? kNowhere : kUnknown;
     if (target <= 0 || names_.isEmpty()) continue;
     const QString name = shown(target, names_[0]);
-    if (!name.isEmpty() && name != cell(row, names_[0])) target = kUnknown;
+    if (name.isEmpty()) continue;
+    const auto differs = [&](const Feed& birth) {
+      return destination_.isCellLocked(target, birth.to) && !shown(target, birth).isEmpty() &&
+             !hasText(target, row, birth);
+    };
+    if (name != cell(row, names_[0]) || std::ranges::any_of(births_, differs)) target = kUnknown;
+  }
+  return names_.isEmpty() ? targets : namesakesApart(targets);
+}
+
+Targets Finder::namesakesApart(Targets targets) const {
+  QHash<QString, QList<int>> rowsOf;  // by name
+  for (int row = 1; row <= destination_.rowCount(); ++row)
+    if (const QString name = shown(row, names_[0]); !name.isEmpty() && !aside_.contains(row))
+      rowsOf[name] += row;
+  QHash<QString, qsizetype> imported;
+  for (qsizetype row = 0; row < rows_.size(); ++row) ++imported[cell(row, names_[0])];
+  const bool inPlace = !targets.contains(kUnknown);
+  const QList<Feed> fixed = feeds([](const grid::Column& column) {
+    return column.locked && column.names == RowName::None && !isRunningNumber(column) &&
+           column.kind != Cell::Number && column.kind != Cell::Check;
+  });
+  QSet<int> found;
+  for (qsizetype row = 0; row < rows_.size(); ++row) {
+    QList<int> namesakes = rowsOf.value(cell(row, names_[0]));
+    if (namesakes.size() < 2 || targets[row] == kNowhere) continue;
+    const bool allThere = inPlace && imported[cell(row, names_[0])] == namesakes.size();
+    for (const Feed& feed : fixed) namesakes.removeIf([&](int one) { return !hasText(one, row, feed); });
+    if (namesakes.size() == 1 && !found.contains(namesakes[0])) {
+      targets[row] = namesakes[0];
+      found += namesakes[0];
+    } else if (!allThere || !namesakes.contains(targets[row])) {
+      targets[row] = kUnknown;
+    }
   }
   return targets;
 }
 
 }  // namespace
+
+void joinNames(QList<QStringList>& rows, ColumnChoice& columns, const grid::Grid& destination) {
+  for (qsizetype second = 1; second < columns.size(); ++second) {
+    const qsizetype first = columns.indexOf(columns[second]);
+    if (columns[second].isEmpty() || first == second) continue;
+    const grid::Column& column = destination.columnAt(columns[second]);
+    if (!isNameOfPerson(column))
+      throw Refusal("Hai cột cùng ghi vào cột \"" + column.caption + "\": chỉ chọn một.");
+    for (QStringList& row : rows)
+      if (row.size() > second) row[first] = (row[first] + ' ' + row[second]).simplified();
+    columns[second].clear();
+  }
+}
 
 bool takesPersons(const grid::Grid& destination) { return hasColumn(destination, RowName::Given); }
 

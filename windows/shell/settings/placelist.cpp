@@ -17,6 +17,11 @@ using lookups::PlaceKind;
 namespace {
 
 const QString kRoot = "root";
+/// What a deletion would leave without a name.
+QString namedIn(const QStringList& places) {
+  const int records = lookups::recordsNaming(places);
+  return records ? QString("\nĐang có trong %1 hồ sơ").arg(records) : QString();
+}
 constexpr char kTransfer[] = "Chuyển";
 
 ui::Node nodeOf(const lookups::Place& place) {
@@ -155,7 +160,9 @@ void tmBrowseDP::deleteSelected() {
   const std::optional<ui::Node> node = tree_->currentNode();
   if (!node || node->key == kRoot) return ShowErrorMsg("Cần xác định dữ liệu muốn xóa !");
   lookups::checkDeletable(node->key);
-  if (!AskDelete("Chắc chắn xóa dữ liệu về địa phương hành chính này\n" + node->caption)) return;
+  if (!AskDelete("Chắc chắn xóa dữ liệu về địa phương hành chính này\n" + node->caption +
+                 namedIn({node->key})))
+    return;
   lookups::deletePlace(node->key);
   tree_->removeNode(node->key);
   type({}, {});
@@ -163,7 +170,8 @@ void tmBrowseDP::deleteSelected() {
 
 void tmBrowseDP::transferSchools() {
   if (!AskYesNo("Cập nhật danh mục trường PTTH theo danh mục tiêu thức?")) return;
-  const bool replace = AskDelete("Xóa các trường không có trong danh mục tiêu thức?");
+  const bool replace = AskDelete("Xóa các trường không có trong danh mục tiêu thức?" +
+                                 namedIn(lookups::schoolsOutsideCategories()));
   const int schools = lookups::takeSchoolsFromCategories(replace);
   reload();
   ShowInfoMsg(QString("Đã cập nhật %1 trường PTTH").arg(schools));
