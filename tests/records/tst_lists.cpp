@@ -81,16 +81,41 @@ class Lists : public QObject {
     list.DoToolBar("save");
     QVERIFY(!list.hasChanges());
     QCOMPARE(count("udeHoSoSV where mahs like ?", {lop.code + '%'}), 40);
-    QCOMPARE(one("select Hoten + ' ' + masv + ' ' + account + ' ' + khoa + ' ' + Doituong from udeHoSoSV "
-                 "where mahs = ? and stt = 1",
+    QCOMPARE(one("select Hoten + ' ' + masv + ' ' + account + ' ' + khoa from udeHoSoSV where mahs = ? and "
+                 "stt = 1",
                  {lop.code + "01"}),
-             "Trần Văn A 251ABC0001 251ABC0001 K DO01");
-    QCOMPARE(list.grid().code(1, "Doituong"), "DO01");
+             "Trần Văn A 251ABC0001 251ABC0001 K");
     QVERIFY(!list.grid().editCell(1, "mahs", lop.code + "77"));
 
     answers.expectError("Mã này đã tồn tại");
     list.grid().editCell(2, "masv", one("select min(masv) from udeHoSoSV where masv <> ''"));
     QVERIFY(list.grid().text(2, "masv").isEmpty());
+  }
+
+  /// The admissions fill in what is usual; here an empty field stays one.
+  void savingARecordChangesNothingElse() {
+    const QString student = runningClass().code + "01";
+    db().exec("update udeHoSoSV set Doituong = '', TNPTTH = '', sohs = 45 where mahs = ?", {student});
+    db().exec("update udeGoiHS set Nam = '20' + ?, Tuso = 1, Denso = 99", {student.mid(5, 2)});
+    const auto fields = [&] {
+      QStringList fields;
+      const sql::Recordset record = db().query("select * from udeHoSoSV where mahs = ?", {student});
+      for (const QString& column : record.columnNames())
+        if (!isStampField(column) && !isField(column, {"Mobile"}))
+          fields += column + '=' + record.first().text(column);
+      return fields;
+    };
+    const QStringList before = fields();
+    Answers answers;
+    udeHoso record({"sv", student});
+    type(record.grid(), "MOBILE", "0909");
+    record.DoToolBar("save");
+    QCOMPARE(one("select Mobile from udeHoSoSV where mahs = ?", {student}), "0909");
+    QCOMPARE(fields(), before);
+    udeListHosoSV list(runningClass());
+    list.grid().editCell(1, "Mobile", "0910");
+    list.DoToolBar("save");
+    QCOMPARE(fields(), before);
   }
 
   void sortingToLookKeepsTheOrder() {
