@@ -486,6 +486,14 @@ class Lists : public QObject {
     QCOMPARE(count(marks, {student, unit}), 0);
     QVERIFY(count(marks, {student, record.grid().rowKey(3)}) > 0);
 
+    record.openPage("udeGiaDinh");
+    const qsizetype relatives = count("udeGiaDinh where mahs = ?", {student});
+    record.grid().select({1, 2, 1, record.grid().columnCount()});
+    QTest::keyClick(&record.grid(), Qt::Key_Delete);
+    answers.give(true);
+    record.DoToolBar("save");
+    QCOMPARE(count("udeGiaDinh where mahs = ?", {student}), relatives - 1);
+
     db().exec("delete from udeKyLuat");
     record.openPage("udeKyLuat");
     record.grid().editCell(1, "MaHinhThuc", "Cảnh cáo");
