@@ -89,7 +89,14 @@ class Lists : public QObject {
 
     answers.expectError("Mã này đã tồn tại");
     list.grid().editCell(2, "masv", one("select min(masv) from udeHoSoSV where masv <> ''"));
-    QVERIFY(list.grid().text(2, "masv").isEmpty());
+    QCOMPARE(list.grid().text(2, "masv"), "251ABC0002");
+    // What is copied down from the first row is his alone, and a number that two exchange is nobody's double.
+    answers.expectError("Mã này đã tồn tại");
+    list.grid().setCurrentCell(1, "masv");
+    list.DoToolBar("copy");
+    QCOMPARE(list.grid().text(40, "masv"), "251ABC0040");
+    list.grid().editCells({{1, "masv", "251ABC0002"}, {2, "masv", "251ABC0001"}});
+    QCOMPARE(list.grid().text(1, "masv"), "251ABC0002");
   }
 
   /// The admissions fill in what is usual; here an empty field stays one.
