@@ -17,6 +17,7 @@
 #include "system/numberformat.h"
 #include "widgets/combolist.h"
 #include "widgets/datebox.h"
+#include "windows/base/gridhelpers.h"
 #include "windows/graduation/recognitionviews.h"
 #include "windows/printing/showreport.h"
 #include "windows/shared/marks/transcriptgrid.h"
@@ -237,12 +238,27 @@ QList<Recognised> TN_udeCongNhanTN::shownGraduates(const grades::OpenClasses& wa
   return graduates;
 }
 
+/// Only who is shown has been saved: names those for whom something was typed and whom a filter hides.
+QString TN_udeCongNhanTN::noteSaved() {
+  QList<int> hidden;
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    if (grid_->isRowVisible(row))
+      grid_->setRowChanged(row, false);
+    else if (grid_->isRowChanged(row))
+      hidden += row;
+  setChanged(!hidden.isEmpty());
+  return hidden.isEmpty()
+             ? QString()
+             : "Chưa lưu kết quả đã nhập của những sinh viên đang bị ẩn:" + RowNames(*grid_, hidden, "hoten");
+}
+
 bool TN_udeCongNhanTN::save() {
   const grades::OpenClasses waiting = waitingClasses();
   ChuyenVanBang(shownGraduates(waiting));
-  setChanged(false);
+  const QString hidden = noteSaved();
   if (!waiting.isEmpty()) ShowInfoMsg(grades::openText(waiting));
-  return true;
+  if (!hidden.isEmpty()) ShowInfoMsg(hidden);
+  return hidden.isEmpty();
 }
 
 void TN_udeCongNhanTN::saveAndArchive() {
@@ -257,7 +273,7 @@ void TN_udeCongNhanTN::saveAndArchive() {
     leaving = selectedStudents();
   leaving.removeIf([&](const QString& student) { return waiting.contains(student.left(kClassCode)); });
   ChuyenVanBang(graduates, leaving, {.reason = reason, .day = day_->date(), .note = note_->text()});
-  setChanged(false);
+  const QString hidden = noteSaved();
 
   QString told = QString("Đã lưu %1 sinh viên vào hồ sơ cấp bằng.").arg(graduates.size());
   if (const qsizetype left = shownStudents().size() - graduates.size(); left > 0)
@@ -268,6 +284,7 @@ void TN_udeCongNhanTN::saveAndArchive() {
     told += QString("\nĐã chuyển %1 sinh viên sang hồ sơ lưu trữ.").arg(leaving.size());
     emit recordNews().studentsChanged();
   }
+  if (!hidden.isEmpty()) told += '\n' + hidden;
   ShowInfoMsg(told + grades::openNote(waiting));
 }
 

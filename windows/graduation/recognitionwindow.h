@@ -32,6 +32,7 @@ class TN_udeCongNhanTN : public CohortWindow {
   grades::OpenClasses waitingClasses() const;
   QList<graduation::Recognised> shownGraduates(const grades::OpenClasses& waiting) const;
   bool save() override;
+  QString noteSaved();
   void printList();
   void XemThongTinAnh();
 
