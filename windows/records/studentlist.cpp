@@ -1,5 +1,6 @@
 #include "windows/records/studentlist.h"
 
+#include "grid/listing.h"
 #include "rules/common/cachedtable.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
@@ -257,9 +258,10 @@ void udeListHosoSV::giveNumbers() {
   if (column == 0 || column != grid_->column("masv")) return ShowInfoMsg("Không thể tạo mã trong cột này");
   QStringList inList;
   for (int row = 1; row <= grid_->rowCount(); ++row) inList += grid_->text(row, column);
+  const QList<int> rows = shownRows(*grid_);
+  const QStringList numbers = records::PhatSinhMaSV(pattern, int(rows.size()), inList);
   QList<grid::Grid::Edit> edits;
-  for (const QString& number : records::PhatSinhMaSV(pattern, grid_->rowCount(), inList))
-    edits.append({int(edits.size()) + 1, column, number});
+  for (qsizetype i = 0; i < rows.size(); ++i) edits.append({rows[i], column, numbers[i]});
   if (grid_->editCells(edits) < edits.size()) return ShowNoRightMsg();
   numbersLine_->hide();
 }
