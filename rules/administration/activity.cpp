@@ -21,12 +21,22 @@ Condition within(const QDate& from, const QDate& to) {
   return anyOf(days);
 }
 
-}  // namespace
+constexpr char kTimetableProgram[] = "QELTKB";
 
-QList<Activity> loadActivities(const ActivityFilter& filter) {
+Condition matching(const ActivityFilter& filter) {
   Condition where = within(filter.from, filter.to);
   if (!filter.text.isEmpty()) where = where && Condition{"charindex(?, NoiDung) > 0", {filter.text}};
   if (!filter.user.isEmpty()) where = where && Condition{"Nguoidung = ?", {filter.user}};
+  for (const auto& [isAsked, test] : {std::pair(filter.bySchool, "> 0"), {filter.byTimetable, "= 0"}})
+    if (!isAsked)
+      where = where && Condition{QString("charindex(?, isnull(maytinh, '')) ") + test, {kTimetableProgram}};
+  return where;
+}
+
+}  // namespace
+
+QList<Activity> loadActivities(const ActivityFilter& filter) {
+  const Condition where = matching(filter);
   QList<Activity> activities;
   for (const sql::Row row :
        db().query("select ID, ngay, NoiDung, Nguoidung, maytinh, IP from udeGiamSat where " + where.sql +
@@ -38,7 +48,7 @@ QList<Activity> loadActivities(const ActivityFilter& filter) {
                        .user = row.text(3).toUpper(),
                        .machine = row.text(4),
                        .address = row.text(5).toUpper(),
-                       .byTimetable = row.text(4).contains("QELTKB", Qt::CaseInsensitive)});
+                       .byTimetable = row.text(4).contains(kTimetableProgram, Qt::CaseInsensitive)});
   return activities;
 }
 
@@ -57,8 +67,8 @@ void deleteActivities(const QList<qint64>& ids) {
   transaction.commit();
 }
 
-qint64 deleteActivities(const QDate& from, const QDate& to) {
-  const Condition where = within(from, to);
+qint64 deleteActivities(const ActivityFilter& filter) {
+  const Condition where = matching(filter);
   sql::Transaction transaction(db());
   requireRight(kTrailCommand, Right::Delete);
   const qint64 deleted = db().exec("delete from udeGiamSat where " + where.sql, where.values);

@@ -22,6 +22,7 @@ struct ActivityFilter {
   QDate from, to;  ///< both included
   QString text;    ///< part of what was done; empty: everything
   QString user;    ///< empty: everybody
+  bool bySchool = true, byTimetable = true;  ///< the programs that wrote them
 };
 
 /// The newest first.
@@ -30,7 +31,7 @@ QList<Activity> loadActivities(const ActivityFilter& filter);
 QStringList activeUsers();
 
 void deleteActivities(const QList<qint64>& ids);
-/// All rows of the days from one to another, both included; tells how many there were.
-qint64 deleteActivities(const QDate& from, const QDate& to);
+/// Tells how many there were.
+qint64 deleteActivities(const ActivityFilter& filter);
 
 }  // namespace administration

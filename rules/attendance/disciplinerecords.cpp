@@ -9,6 +9,7 @@
 #include "rules/common/persons/holdstudents.h"
 #include "rules/grades/entry/markstore.h"
 #include "rules/records/discipline.h"
+#include "rules/records/fieldedits.h"
 
 namespace attendance {
 namespace {
@@ -68,8 +69,10 @@ RecordList loadRecordList(const QString& table, const QString& student) {
 }
 
 void saveRecordLists(QList<RecordList> lists) {
-  for (const RecordList& list : std::as_const(lists))
+  for (RecordList& list : lists) {
+    records::checkFields({list.table, list.seen, list.records, list.lines});
     if (list.table == kDisciplineTable) checkDiscipline(list);
+  }
   sql::Transaction transaction(db());
   for (RecordList& list : lists) store(list);
   transaction.commit();

@@ -11,6 +11,7 @@ struct RecordList {
   QString table;  ///< one of the two
   QString student;
   sql::Recordset records;
+  sql::Recordset seen;    ///< the same as they were read
   Lines lines;            ///< as the user left them
   QList<qint64> removed;  ///< IDs of the records whose lines were emptied
 };

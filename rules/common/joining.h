@@ -51,10 +51,10 @@ class Joining {
   template <class Field>
   void lay(Field& seen, Field& now, const Field& stored, const QString& caption,
            const std::function<QString(const Field&)>& inWords = {}) {
-    const bool changed = now != seen && now != stored;
-    if (changed && stored != seen)
+    const bool changed = now != seen && now != stored, overtaken = !isSame(seen, stored);
+    if (changed && overtaken)
       lose(caption, inWords ? inWords(stored) : words(stored), inWords ? inWords(now) : words(now));
-    if (!changed || stored != seen) now = stored;
+    if (!changed || overtaken) now = stored;
     seen = stored;
   }
 
@@ -69,6 +69,15 @@ class Joining {
   void finish() const;
 
  private:
+  /// Blanks around a text may go on the way to the table and back.
+  template <class Field>
+  static bool isSame(const Field& seen, const Field& stored) {
+    if constexpr (std::is_same_v<Field, QString>)
+      return seen.trimmed() == stored.trimmed();
+    else
+      return seen == stored;
+  }
+
   template <class Field>
   static QString words(const Field& value) {
     if constexpr (std::is_same_v<Field, bool>)

@@ -52,16 +52,20 @@ bool mayEdit(const Edits& edits, int record, const QString& field) {
   // Logins are given in the window of accounts.
   if (!holdsStudents(edits.table) && (isSecretField(field) || isField(field, {"account", "accountRight"})))
     return false;
-  return IsFieldVisible(field, edits.table, edits.now.row(record).text("mahs"), edits.inAdmissions);
+  return IsFieldVisible(field, edits.table, edits.now.row(record).text("mahs"),
+                        edits.where == EditedIn::Admissions);
 }
 
 /// What students' records get by default: for each group of the category dictionary, its first field.
-QHash<QString, QString> defaultItems(const QList<RecordField>& fields) {
+QHash<QString, QString> defaultItems(const QList<RecordField>& fields, EditedIn where) {
   QHash<QString, QString> items;
+  if (where == EditedIn::Record) return items;
   QSet<QString> groups;
   for (const RecordField& field : fields) {
     if (fieldKind(field.kind) == FieldKind::State) items.insert(field.name, "1");
-    if (fieldKind(field.kind) != FieldKind::Category || groups.contains(field.kind)) continue;
+    if (where != EditedIn::Admissions || fieldKind(field.kind) != FieldKind::Category ||
+        groups.contains(field.kind))
+      continue;
     groups += field.kind;
     if (const QString item = GetDefaultTieuThuc(field.kind); !item.isEmpty()) items.insert(field.name, item);
   }
@@ -70,14 +74,15 @@ QHash<QString, QString> defaultItems(const QList<RecordField>& fields) {
 
 void completeStudents(const Edits& edits, const QList<int>& records) {
   const QList<RecordField> fields = recordFields(kStudentTable);
-  const QHash<QString, QString> defaults = defaultItems(fields);
+  const QHash<QString, QString> defaults = defaultItems(fields, edits.where);
   QHash<QString, QString> placeColumns;
   for (const RecordField& field : fields)
     if (const QString column = placeColumnOf(kStudentTable, field.name);
         isAddressField(field.name) && !column.isEmpty())
       placeColumns.insert(field.name, column);
 
-  const bool withPlaces = edits.inAdmissions || picksAddresses();
+  const bool inAdmissions = edits.where == EditedIn::Admissions;
+  const bool withPlaces = inAdmissions || picksAddresses();
   sql::Recordset& now = edits.now;
   for (const int record : records) {
     const sql::Row student = now.row(record);
@@ -88,7 +93,7 @@ void completeStudents(const Edits& edits, const QList<int>& records) {
     now.set(record, "account", StripAccents(student.text("masv")));
     // Applicants whose files weren't there yet used to get the day of their registration.
     const bool hasDay =
-        edits.changed(record, "ngaynopHS") || (edits.inAdmissions && !student.isNull("ngaynopHS") &&
+        edits.changed(record, "ngaynopHS") || (inAdmissions && !student.isNull("ngaynopHS") &&
                                                student.date("ngaynopHS") != student.date("Ngaytao"));
     if (edits.changed(record, "NopHS") && student.flag("NopHS") && !hasDay)
       now.set(record, "ngaynopHS", sys::today());

@@ -7,13 +7,16 @@
 
 namespace records {
 
+/// It decides whose rights on the fields hold, and what fills those left empty.
+enum class EditedIn : quint8 { Record, List, Admissions };
+
 /// Records of one table, as they were read and as the user wants them now.
 struct Edits {
   QString table;
   const sql::Recordset& seen;
   sql::Recordset& now;  ///< the same rows, and new ones behind them
   Lines lines;
-  bool inAdmissions = false;  ///< whose rights on the fields hold
+  EditedIn where = EditedIn::Record;
 
   /// Of a new record: whether the field holds anything.
   bool changed(int record, const QString& field) const;
@@ -30,8 +33,9 @@ QString selectRecords(const QString& table);
 void checkFields(const Edits& edits);
 
 /// Gives the changed records of people what follows from the rest: stamps and the name's sort key; for
-/// students also major, cohort, web account, the day the file was handed in, the places of the addresses, and
-/// default items where nothing was chosen.
+/// students also major, cohort, web account, the day the file was handed in, and the places of the
+/// addresses. Lists store an empty state as 1; those of the admissions also give default items where nothing
+/// was chosen.
 void completeRecords(const Edits& edits);
 
 /// The mandatory ones of these fields that the record leaves empty. That never keeps it from being stored.

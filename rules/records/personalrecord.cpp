@@ -87,7 +87,7 @@ sql::Recordset loadPage(const QString& table, const QString& code) {
                     {code});
 }
 
-void savePage(const QString& code, const Edits& edits) {
+void savePage(const QString& code, const Edits& edits, const QList<qint64>& deleted) {
   sql::Transaction transaction(db());
   requireRecord(code);
   pageTable(edits.table, code);
@@ -100,14 +100,17 @@ void savePage(const QString& code, const Edits& edits) {
   numberLines(edits.now, edits.lines);
   isStudent(code) ? holdStudents({code}) : refuseWithout(tableOf(code), "mahs", code);
   edits.now.update();
+  if (!deleted.isEmpty()) deletePageRows(edits.table, code, deleted);
   transaction.commit();
 }
 
-void deletePageRow(const QString& table, const QString& code, qint64 id) {
+void deletePageRows(const QString& table, const QString& code, const QList<qint64>& ids) {
   sql::Transaction transaction(db());
   requireRecord(code);
   if (isStudent(code)) holdStudents({code});
-  db().exec("delete from " + pageTable(table, code) + " where ID = ? and mahs = ?", {id, code});
+  QList<sql::Params> rows;
+  for (const qint64 id : ids) rows.append({id, code});
+  db().execMany("delete from " + pageTable(table, code) + " where ID = ? and mahs = ?", rows);
   transaction.commit();
 }
 

@@ -26,9 +26,10 @@ struct Page {
 /// Those of the dictionary whose tables the database has.
 QList<Page> pagesOf(const QString& recordTable);
 sql::Recordset loadPage(const QString& table, const QString& code);
-/// All or nothing, in the order of the lines. Discipline needs its term and a form with a weight.
-void savePage(const QString& code, const Edits& edits);
-void deletePageRow(const QString& table, const QString& code, qint64 id);
+/// All or nothing, in the order of the lines, and without the deleted rows. Discipline needs its term and a
+/// form with a weight.
+void savePage(const QString& code, const Edits& edits, const QList<qint64>& deleted = {});
+void deletePageRows(const QString& table, const QString& code, const QList<qint64>& ids);
 
 /// A lesson that a student missed.
 struct MissedLesson {

@@ -116,7 +116,8 @@ bool isCodeOfClass(const QString& code, const QString& classCode) {
 
 void saveStudents(const QString& classCode, const Edits& edits, Order order, const QString& command) {
   sql::Transaction transaction(db());
-  requireRight(!command.isEmpty() ? command : edits.inAdmissions ? "xt_hs" : kStudentList, Right::Edit);
+  const QString usual = edits.where == EditedIn::Admissions ? "xt_hs" : kStudentList;
+  requireRight(command.isEmpty() ? usual : command, Right::Edit);
   requireClass(classCode);
   const QList<int> changed = edits.changedRecords();
   QList<int> added;
@@ -135,7 +136,7 @@ void saveStudents(const QString& classCode, const Edits& edits, Order order, con
   refuseTakenNumbers(edits, changed);
   const QList<HistoryLine> history = newArchiveReasons(edits, changed);
   completeRecords(edits);
-  takeSchoolsOfPackages(edits.now, changed);
+  if (edits.where == EditedIn::Admissions) takeSchoolsOfPackages(edits.now, changed);
   if (order == Order::Store) {
     numberLines(edits.now, edits.lines);
   } else if (!added.isEmpty()) {

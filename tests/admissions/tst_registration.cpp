@@ -125,6 +125,7 @@ class Registration : public QObject {
     grid.editCell(1, "NhapHoc", "1");
     list.DoToolBar("save");
     const QString code = group.code + "01";
+    QCOMPARE(grid.code(1, "Doituong"), "DO01");  // the usual one
     QCOMPARE(one("select hsxt_SoThe from udeHoSoSV where hsxt_GKS = 1 and mahs = ?", {code}), "T7");
     QCOMPARE(one("select ngaynopHS from udeHoSoSV where mahs = ?", {code}), "2025-11-03");
     QCOMPARE(grid.code(1, "TNPTTH"),

@@ -1,3 +1,6 @@
+#include <QAbstractButton>
+#include <QLineEdit>
+
 #include "grid/listing.h"
 #include "tests/support/everywindow.h"
 #include "windows/lists/menu/gridactions.h"
@@ -11,10 +14,16 @@ namespace {
 
 /// Tools that are for the whole list, and more, whatever is shown: they say so in their question, arrange the
 /// list, or store what was worked out for it.
-const QStringList kForAll{"ql_td/baigiang",  "ql_sv/mksv",     "ql_canbo/sort",
-                          "ql_kh/chuyen",    "kh_hocphan/new", "kh_hocphan/buildlopsv",
-                          "ql_thi/xoaphach", "ql_thi/xoakhoa", "ql_bdiem/luu",
-                          "xt_xt/taosogb",   "ts_tinh/toiuu"};
+const QStringList kForAll{"ql_td/baigiang", "ql_sv/mksv",    "ql_canbo/sort",   "ql_kh/chuyen",
+                          "kh_hocphan/new", "ql_ndiem/xoa",  "ql_thi/xoaphach", "ql_thi/xoakhoa",
+                          "ql_bdiem/luu",   "xt_xt/taosogb", "ts_tinh/toiuu"};
+
+/// So that tools for everybody find somebody to do it for.
+const QStringList kUntidy{
+    "update udeHosoGV set account = '' where account like 'GV%' and right(mahs, 1) in ('2', '4', '6')",
+    "update udeHocPhan set SoGio = SoGio + 1",
+    "insert into udeConfig (VarName, VarValue) values ('ChonPhach', '1')",
+};
 
 /// A row that the filter hid, by what tells it apart when the window has read its list anew.
 struct HiddenRow {
@@ -26,6 +35,23 @@ bool isOpen(const grid::Grid& list, int row) {
   for (int column = 1; column <= list.columnCount(); ++column)
     if (!list.isCellLocked(row, column)) return true;
   return false;
+}
+
+/// The first column in which something can be typed, or the second.
+int openColumn(const grid::Grid& list) {
+  for (const int column : shownColumns(list))
+    if (!list.isCellLocked(1, column)) return column;
+  return 2;
+}
+
+/// Those that can be used and aren't among the known ones.
+template <class Part>
+QList<QPointer<Part>> newParts(const QWidget* panel, const QList<QPointer<QWidget>>& known = {}) {
+  QList<QPointer<Part>> parts = partsOf<Part>(panel);
+  parts.removeIf([&](const QPointer<Part>& part) {
+    return !part->isVisible() || !part->isEnabled() || known.contains(part.data());
+  });
+  return parts;
 }
 
 /// What can be changed in a row, and what stands behind it.
@@ -66,13 +92,34 @@ QHash<int, HiddenRow> hideRows(grid::Grid& list) {
 class HiddenRows : public QObject, EveryWindow {
   Q_OBJECT
  private slots:
+  void initTestCase() { changeSchool(kUntidy); }
   void everyList_data() { addCommands(); }
   void everyList();
 
  private:
   void use(const QString& tool);
+  void confirm(const QPointer<QWidget>& panel, const QList<QPointer<QWidget>>& known = {});
   void typeInto(grid::Grid& list);
+  QStringList given_;  ///< who was handed to another window
 };
+
+/// Fills in and presses what isn't known yet, once with each option.
+void HiddenRows::confirm(const QPointer<QWidget>& panel, const QList<QPointer<QWidget>>& known) {
+  for (const QPointer<ui::ComboList>& box : newParts<ui::ComboList>(panel, known)) fillIfEmpty(*box);
+  for (const QPointer<QLineEdit>& box : newParts<QLineEdit>(panel, known))
+    if (box->text().isEmpty() && !box->isReadOnly()) box->setText("9");
+  QList<QPointer<QAbstractButton>> options{{}}, buttons;
+  for (const QPointer<QAbstractButton>& button : newParts<QAbstractButton>(panel, known))
+    if (button->autoExclusive() && button->isCheckable())
+      options += button;
+    else if (!button->isCheckable() && button->text() != "Đóng")
+      buttons += button;
+  for (const QPointer<QAbstractButton>& option : std::as_const(options)) {
+    if (option) option->click();
+    for (const QPointer<QAbstractButton>& button : std::as_const(buttons))
+      if (panel && panel->isVisible() && button && button->isVisible()) button->click();
+  }
+}
 
 void HiddenRows::typeInto(grid::Grid& list) {
   const auto compare = [&](const QHash<int, HiddenRow>& hidden, const QString& after) {
@@ -106,14 +153,24 @@ void HiddenRows::use(const QString& key) {
   QSet<QString> hidden;
   for (const QPointer<grid::Grid>& list : partsOf<grid::Grid>(window))
     if (list->isVisible() && list->rowCount() > 0) {
-      list->setCurrentCell(1, 2);
+      list->setCurrentCell(1, openColumn(*list));
       for (const HiddenRow& row : hideRows(*list)) hidden += row.key;
     }
-  hidden.remove({});
-  if (!hidden.isEmpty())
+  // Whoever is in the clipboard may be meant by it.
+  for (const QString& code : gClipSV + gClipGV + QStringList(QString())) hidden.remove(code);
+  if (!hidden.isEmpty()) {
+    given_.clear();
+    const QList<QPointer<QWidget>> known = newParts<QWidget>(window);
     eachTool(window, [&](ui::CommandBar& bar, const ui::Tool& tool) {
       if (tool.key == key) emit bar.triggered(tool);
     });
+    confirm(window, known);
+    for (const QString& code : given_ + gClipSV + gClipGV)
+      if (hidden.contains(code)) {
+        user_->fault(key + " takes " + code);
+        break;
+      }
+  }
   closeAll();
   if (!hidden.isEmpty()) restore(key, hidden);
 }
@@ -121,6 +178,11 @@ void HiddenRows::use(const QString& key) {
 void HiddenRows::everyList() {
   QFETCH(QString, key);
   begin(key);
+  user_->useDialog = [this](QDialog& dialog) { confirm(&dialog); };
+  runCommand = [this, run = runCommand](const QString& command, const TreeChoice& choice) {
+    given_ += choice.students + choice.staff;
+    run(command, choice);
+  };
   QStringList tools;
   eachTool(open(), [&](ui::CommandBar&, const ui::Tool& tool) {
     if (!kForAll.contains(key + '/' + tool.key)) tools += tool.key;

@@ -362,6 +362,7 @@ class ExamWindows : public QObject {
     list.editCell(4, "Phong", "A102");
     list.setCurrentCell(2, "hoten");
     builder->DoToolBar("del");
+    list.setRowVisible(5, false);  // by a filter
     builder->findChild<ui::DateBox*>()->setDate(kSmallSchoolDay);
     builder->DoToolBar("save");
     grab(*builder, "exam-list");

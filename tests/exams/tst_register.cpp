@@ -139,6 +139,19 @@ class Register : public QObject {
     QVERIFY(!window.hasChanges());
   }
 
+  void clearingAColumnLeavesHiddenRows() {
+    for (const int student : {0, 1})
+      change(student, unit_, [](RegisterEntry& entry) { entry.state = Process::Banned; });
+    udeCamThi window(class_);
+    chooseIn(window, "cboHocPhan", unit_);
+    window.grid().setRowVisible(1, false);
+    window.grid().setCurrentCell(2, "kt");
+    window.DoToolBar("xoa");
+    window.DoToolBar("save");
+    QCOMPARE(stored(0).state, Process::Banned);
+    QCOMPARE(stored(1).state, Process::Normal);
+  }
+
   /// A colleague moves a student while the window shows him.
   void nobodyIsBannedUnderAnOldCode() {
     Answers answers;

@@ -282,6 +282,24 @@ class Recognition : public QObject {
     QVERIFY(!line.ngayVaoSo.isValid() && !line.NgayCap.isValid());
   }
 
+  void whatWasTypedForSomebodyHiddenIsStillToBeSaved() {
+    const QString code = reopenedClass("33");
+    for (const QString& student : grades::studentsOf(code)) setMarks(student, 8.2);
+    Answers answers;
+    TN_udeCongNhanTN window;
+    window.setAttribute(Qt::WA_DeleteOnClose, false);
+    read(window, code);
+    QVERIFY(window.grid().editCell(1, "diemTBCTK", "9"));
+    window.grid().setRowVisible(1, false);
+    answers.give(true);
+    QVERIFY(!window.close());
+    QVERIFY(answers.shown.last().contains(window.grid().text(1, "hoten")));
+    window.grid().setRowVisible(1, true);
+    answers.give(true);
+    QVERIFY(window.close());
+    QCOMPARE(diplomasOf({code + "01"})[code + "01"].DiemTN, 9);
+  }
+
   void nobodyGraduatesWhileTheClassHasAnExamBeforeIt() {
     const QString code = reopenedClass("33");
     const QString unit =

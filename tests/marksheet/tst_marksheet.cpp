@@ -149,6 +149,23 @@ class MarkSheet : public QObject {
     QVERIFY(sheet.focusWidget() != &sheet.grid() && sheet.focusWidget() != &units);
   }
 
+  void pastedUnitsLeaveHiddenStudents() {
+    const Taught taught;
+    const QString marked =
+        one("select min(mahp) from udediem10101 where mahs = ? and maheso = 'KD98' and mahp <> ?",
+            {taught.students[1], taught.unit});
+    Answers answers;
+    Sheet sheet(taught.classCode, marked);
+    sheet.DoToolBar("copy");
+    chooseIn(sheet, "cboHocPhan", taught.unit);
+    sheet.paste(1, "KD98", "5\n5\n");
+    sheet.grid().setRowVisible(1, false);
+    answers.give(true);
+    sheet.DoToolBar("paste");
+    QCOMPARE(taught.stored(0), "KD98=5");
+    QCOMPARE(taught.stored(1), taught.stored(1, marked));
+  }
+
   void aLockedMeanGetsNoNewTest() {
     const Taught taught;
     logInAs(taught.account);

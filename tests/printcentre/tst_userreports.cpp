@@ -251,8 +251,10 @@ class UserReports : public QObject {
     udeBaoCao1 window(statistics::ListKind::Students);
     const int row = window.list().rowCount();
     window.list().setCurrentCell(row, "tenBC");
-    window.list().editCell(row, "tenBC", "Đội văn nghệ");
-    press(window, "Lưu");
+    for (const char* title : {"Đội cờ ", "Đội văn nghệ"}) {  // the first is stored without its blank
+      window.list().editCell(row, "tenBC", title);
+      press(window, "Lưu");
+    }
     QCOMPARE(storedLists(statistics::ListKind::Students).last().title, QString("Đội văn nghệ"));
     press(window, "Chọn");
     QCOMPARE(gClipSV, team);

@@ -81,16 +81,48 @@ class Lists : public QObject {
     list.DoToolBar("save");
     QVERIFY(!list.hasChanges());
     QCOMPARE(count("udeHoSoSV where mahs like ?", {lop.code + '%'}), 40);
-    QCOMPARE(one("select Hoten + ' ' + masv + ' ' + account + ' ' + khoa + ' ' + Doituong from udeHoSoSV "
-                 "where mahs = ? and stt = 1",
+    QCOMPARE(one("select Hoten + ' ' + masv + ' ' + account + ' ' + khoa from udeHoSoSV where mahs = ? and "
+                 "stt = 1",
                  {lop.code + "01"}),
-             "Trần Văn A 251ABC0001 251ABC0001 K DO01");
-    QCOMPARE(list.grid().code(1, "Doituong"), "DO01");
+             "Trần Văn A 251ABC0001 251ABC0001 K");
     QVERIFY(!list.grid().editCell(1, "mahs", lop.code + "77"));
 
     answers.expectError("Mã này đã tồn tại");
     list.grid().editCell(2, "masv", one("select min(masv) from udeHoSoSV where masv <> ''"));
-    QVERIFY(list.grid().text(2, "masv").isEmpty());
+    QCOMPARE(list.grid().text(2, "masv"), "251ABC0002");
+    // What is copied down from the first row is his alone, and a number that two exchange is nobody's double.
+    answers.expectError("Mã này đã tồn tại");
+    list.grid().setCurrentCell(1, "masv");
+    list.DoToolBar("copy");
+    QCOMPARE(list.grid().text(40, "masv"), "251ABC0040");
+    list.grid().editCells({{1, "masv", "251ABC0002"}, {2, "masv", "251ABC0001"}});
+    QCOMPARE(list.grid().text(1, "masv"), "251ABC0002");
+  }
+
+  /// The admissions fill in what is usual; here an empty field stays one.
+  void savingARecordChangesNothingElse() {
+    const QString student = runningClass().code + "01";
+    db().exec("update udeHoSoSV set Doituong = '', TNPTTH = '', sohs = 45 where mahs = ?", {student});
+    db().exec("update udeGoiHS set Nam = '20' + ?, Tuso = 1, Denso = 99", {student.mid(5, 2)});
+    const auto fields = [&] {
+      QStringList fields;
+      const sql::Recordset record = db().query("select * from udeHoSoSV where mahs = ?", {student});
+      for (const QString& column : record.columnNames())
+        if (!isStampField(column) && !isField(column, {"Mobile"}))
+          fields += column + '=' + record.first().text(column);
+      return fields;
+    };
+    const QStringList before = fields();
+    Answers answers;
+    udeHoso record({"sv", student});
+    type(record.grid(), "MOBILE", "0909");
+    record.DoToolBar("save");
+    QCOMPARE(one("select Mobile from udeHoSoSV where mahs = ?", {student}), "0909");
+    QCOMPARE(fields(), before);
+    udeListHosoSV list(runningClass());
+    list.grid().editCell(1, "Mobile", "0910");
+    list.DoToolBar("save");
+    QCOMPARE(fields(), before);
   }
 
   void sortingToLookKeepsTheOrder() {
@@ -460,6 +492,14 @@ class Lists : public QObject {
     record.DoToolBar("save");
     QCOMPARE(count(marks, {student, unit}), 0);
     QVERIFY(count(marks, {student, record.grid().rowKey(3)}) > 0);
+
+    record.openPage("udeGiaDinh");
+    const qsizetype relatives = count("udeGiaDinh where mahs = ?", {student});
+    record.grid().select({1, 2, 1, record.grid().columnCount()});
+    QTest::keyClick(&record.grid(), Qt::Key_Delete);
+    answers.give(true);
+    record.DoToolBar("save");
+    QCOMPARE(count("udeGiaDinh where mahs = ?", {student}), relatives - 1);
 
     db().exec("delete from udeKyLuat");
     record.openPage("udeKyLuat");

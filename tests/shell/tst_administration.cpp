@@ -13,6 +13,7 @@
 #include "rules/common/settings.h"
 #include "system/machine.h"
 #include "tests/support/answers.h"
+#include "tests/support/pressing.h"
 #include "tests/support/smallschool.h"
 #include "widgets/tree.h"
 #include "windows/shell/settings/fieldformats.h"
@@ -124,7 +125,16 @@ class TestAdministration : public QObject {
     window.DoToolBar("del");
     QCOMPARE(window.activities().rowCount(), 1);
     QCOMPARE(db().value("select count(*) from udeGiamSat where NoiDung in (N'Một', N'Hai')").integer(), 1);
-    QCOMPARE(administration::deleteActivities(from, to), 2);
+    ui::ComboList& users = *window.findChild<ui::ComboList*>();
+    QVERIFY(users.selectKey("DAOTAO"));
+    window.DoToolBar("del1");
+    Answers answers;
+    answers.give(false);
+    press(window, "Xóa các ngày này");
+    QVERIFY(answers.shown.last().endsWith("của DAOTAO"));
+    QCOMPARE(administration::deleteActivities({.from = from, .to = to, .user = "ADMIN"}), 0);
+    QCOMPARE(administration::deleteActivities({.from = from, .to = to, .byTimetable = false}), 1);
+    QCOMPARE(administration::deleteActivities({from, to}), 1);
   }
 
   void fieldsAndWhoMayEditThem() {

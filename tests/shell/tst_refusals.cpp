@@ -48,7 +48,7 @@ class Refusals : public QObject {
     using namespace administration;
     using namespace lookups;
     add("sys_gs", "trail", [] { deleteActivities({1}); });
-    add("sys_gs", "days of the trail", [] { deleteActivities(kSmallSchoolDay, kSmallSchoolDay); });
+    add("sys_gs", "days of the trail", [] { deleteActivities({kSmallSchoolDay, kSmallSchoolDay}); });
     add("sys_format", "fields", [] {
       QList<Edited<Field>> none;
       saveFields(none, Records::Students);

@@ -186,6 +186,7 @@ class SearchTest : public QObject {
     window.DoToolBar("in");
     QCOMPARE(printed, QStringList{"rep_rpt"} + him);
     gClipSV = {kClass + "03", "nobody"};
+    records.setRowVisible(records.addRow("hidden"), false);
     window.DoToolBar("toclipall");
     window.DoToolBar("clip");
     QCOMPARE(records.rowCount(), 2);

@@ -34,6 +34,12 @@ class EveryWindow {
         QTest::addRow("%s", qPrintable(command.key)) << command.key;
   }
 
+  /// For every test that begins later.
+  void changeSchool(const QStringList& statements) {
+    sql::Connection school({.server = sql::kEmbeddedServer, .database = folder_.filePath("school.db")});
+    for (const QString& statement : statements) school.exec(statement);
+  }
+
   /// Begins on a fresh school, as it is once the window was opened and saved: either may tidy up.
   void begin(const QString& key) {
     key_ = key;

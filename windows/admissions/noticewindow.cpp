@@ -31,7 +31,7 @@ const grid::Column kColumns[] = {
     {"Fonts", "Size",      40,  Cell::Number},
     {"FontB", "Bold",      40,  Cell::Check},
     {"FontI", "Italic",    40,  Cell::Check},
-    {"canh",  "Alignment", 72,  Cell::Number},
+    {"canh",  "Alignment", 72,  Cell::Number, grid::Format("0")},
 };
 
 constexpr std::pair<int, const char*> kLabels[] = {

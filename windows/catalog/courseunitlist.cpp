@@ -1,5 +1,6 @@
 #include "windows/catalog/courseunitlist.h"
 
+#include "grid/listing.h"
 #include "rules/catalog/courseunits.h"
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
@@ -32,8 +33,8 @@ const grid::Column kColumns[] = {
     {"LyThuyet",    "Lý thuyết",            45,  Cell::Number},
     {"ThucHanh",    "Thực hành",            45,  Cell::Number},
     {"tietkiemtra", "Kiểm tra",             40,  Cell::Number},
-    {"TietLTTuan",  "Số tiết LT/Tuần ",     60,  Cell::Number,    grid::Left},
-    {"TietTHTuan",  "Số tiết TH/Tuần ",     60,  Cell::Number,    grid::Left},
+    {"TietLTTuan",  "Số tiết LT/Tuần ",     60,  Cell::Number,    grid::Format("0"), grid::Left},
+    {"TietTHTuan",  "Số tiết TH/Tuần ",     60,  Cell::Number,    grid::Format("0"), grid::Left},
     {"DoAn",        "Đồ án",                40,  Cell::Number},
     {"BaiTL",       "Bài tập lớn",          40,  Cell::Check},
     {"MaThi",       "Hình thức thi",        90,  Cell::List,      grid::Tag("TI")},
@@ -158,7 +159,7 @@ void udeListHocPhan::deleteUnits() {
 }
 
 void udeListHocPhan::addUpHours() {
-  for (int row = 1; row <= grid_->rowCount(); ++row) {
+  for (const int row : shownRows(*grid_)) {
     const double hours =
         grid_->number(row, "LyThuyet") + grid_->number(row, "ThucHanh") + grid_->number(row, "tietkiemtra");
     if (grid_->number(row, "SoGio") == hours) continue;

@@ -15,7 +15,7 @@ const grid::Column kColumns[] = {
     {"manganh",    "Mã ngành",          70,  Cell::Text,   grid::MaxLength(7)},
     {"ManganhDT",  "Mã quản lý",        90,  Cell::List,   grid::MaxLength(50), grid::Tag("T8")},
     {"tennganh",   "Tên ngành",         200, Cell::Text,   grid::MaxLength(200)},
-    {"sohk",       "Số HK",             60,  Cell::Number},
+    {"sohk",       "Số HK",             60,  Cell::Number, grid::Format("0")},
     {"mota",       "Mô tả",             90, Cell::Text,   grid::MaxLength(255)},
     {"KT",         "Kết thúc",          60,  Cell::Check,  grid::Tag("ketthuc")},
     {"ThoiGian",   "Thời gian đào tạo", 100, Cell::Text,   grid::MaxLength(50)},

@@ -36,7 +36,7 @@ const grid::Column kColumns[] = {
     {"ngaykt",     "Ngày kết thúc",      80,  Cell::Date},
     {"diadiemhoc", "Địa điểm học",       90,  Cell::List,   Tag("VT")},
     {"Ketthuc",    "Kết thúc",           60,  Cell::Check},
-    {"vang",       "Vắng (%)",           60,  Cell::Number},
+    {"vang",       "Vắng (%)",           60,  Cell::Number, grid::Format("0")},
     {"ghichu",     "Ghi chú",            120, Cell::Text,   grid::MaxLength(255)},
 };
 // clang-format on

@@ -643,9 +643,11 @@ void QL_udePhongThi::LoaiKhoiPhong() {
 
 void QL_udePhongThi::giveCodes() {
   const QString subject = needSubject();
+  const exams::CodeOptions options = exams::loadCodeOptions();
   QList<qint64> candidates;
-  for (int row = 1; row <= candidates_->rowCount(); ++row) candidates += candidates_->rowId(row);
-  if (const exams::CodeOptions options = exams::loadCodeOptions(); options.random) {
+  for (int row = 1; row <= candidates_->rowCount(); ++row)
+    if (!options.random || candidates_->isRowVisible(row)) candidates += candidates_->rowId(row);
+  if (options.random) {
     exams::PhatSinhPhachNgauNhien(round_.id, subject, candidates, options.block);
   } else {
     if (!viewed_ || viewed_->room || viewed_->envelope != 0)

@@ -17,6 +17,7 @@
 #include "system/numberformat.h"
 #include "widgets/combolist.h"
 #include "widgets/datebox.h"
+#include "windows/base/gridhelpers.h"
 #include "windows/graduation/recognitionviews.h"
 #include "windows/printing/showreport.h"
 #include "windows/shared/marks/transcriptgrid.h"
@@ -86,7 +87,6 @@ TN_udeCongNhanTN::TN_udeCongNhanTN(const TreeChoice& node)
   connect(grid_, &grid::Grid::changed, this, [this](int row, int column) {
     if (column == grid_->column("XloaiTK")) takeTypedRank(row);
     if (column == grid_->column("diemTBCTK")) takeTypedMark(row);
-    typed_ += studentAt(row);
   });
   grid_->setTitle("Chọn cấp đào tạo, khóa và ngành, rồi bấm \"Đọc dữ liệu\"");
   TN_udeCongNhanTN::choose(node);
@@ -159,7 +159,6 @@ void TN_udeCongNhanTN::ChonQuyDinh() {
   const QString node = treeCode();
   const QList<ListedStudent> students = candidatesOf(chosen, node.size() == kClassCode ? node : QString());
   standings_ = standingsOf(codesOf(students), *view);
-  typed_.clear();
   const RecognitionView shown(*view, regulation, grades::loadMajorRules(chosen.major)->components);
   layOutAll(shown.layoutName(), personalColumns(studentColumns()) + shown.columns());
   grid_->setFrozen(0, grid_->column("hoten"));
@@ -233,7 +232,7 @@ QList<Recognised> TN_udeCongNhanTN::shownGraduates(const grades::OpenClasses& wa
     if (!grid_->isRowVisible(row) || !outcome || (!outcome->mark && outcome->rank.name.isEmpty())) continue;
     if (!outcome->mark || *outcome->mark < 0 || *outcome->mark > 10)
       throw Refusal("Điểm tốt nghiệp phải từ 0 đến 10: " + grid_->text(row, "hoten"));
-    graduates.append({studentAt(row), *outcome->mark, outcome->rank.name, typed_.contains(studentAt(row))});
+    graduates.append({studentAt(row), *outcome->mark, outcome->rank.name, grid_->isRowChanged(row)});
   }
   if (graduates.isEmpty() && !waiting.isEmpty()) throw Refusal(grades::openText(waiting));
   return graduates;
@@ -246,16 +245,30 @@ qsizetype TN_udeCongNhanTN::store(const QList<Recognised>& graduates, const QStr
   askBeforeReplacing(
       [&](const Replacing& decided) { stored = ChuyenVanBang(graduates, leaving, archiving, decided); },
       AskDelete);
-  typed_.clear();
-  setChanged(false);
   return stored;
+}
+
+/// Only who is shown has been saved: names those for whom something was typed and whom a filter hides.
+QString TN_udeCongNhanTN::noteSaved() {
+  QList<int> hidden;
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    if (grid_->isRowVisible(row))
+      grid_->setRowChanged(row, false);
+    else if (grid_->isRowChanged(row))
+      hidden += row;
+  setChanged(!hidden.isEmpty());
+  return hidden.isEmpty()
+             ? QString()
+             : "Chưa lưu kết quả đã nhập của những sinh viên đang bị ẩn:" + RowNames(*grid_, hidden, "hoten");
 }
 
 bool TN_udeCongNhanTN::save() {
   const grades::OpenClasses waiting = waitingClasses();
   store(shownGraduates(waiting));
+  const QString hidden = noteSaved();
   if (!waiting.isEmpty()) ShowInfoMsg(grades::openText(waiting));
-  return true;
+  if (!hidden.isEmpty()) ShowInfoMsg(hidden);
+  return hidden.isEmpty();
 }
 
 void TN_udeCongNhanTN::saveAndArchive() {
@@ -271,6 +284,7 @@ void TN_udeCongNhanTN::saveAndArchive() {
   leaving.removeIf([&](const QString& student) { return waiting.contains(student.left(kClassCode)); });
   const qsizetype stored =
       store(graduates, leaving, {.reason = reason, .day = day_->date(), .note = note_->text()});
+  const QString hidden = noteSaved();
 
   QString told = QString("Đã lưu %1 sinh viên vào hồ sơ cấp bằng.").arg(stored);
   if (const qsizetype left = shownStudents().size() - graduates.size(); left > 0)
@@ -281,6 +295,7 @@ void TN_udeCongNhanTN::saveAndArchive() {
     told += QString("\nĐã chuyển %1 sinh viên sang hồ sơ lưu trữ.").arg(leaving.size());
     emit recordNews().studentsChanged();
   }
+  if (!hidden.isEmpty()) told += '\n' + hidden;
   ShowInfoMsg(told + grades::openNote(waiting));
 }
 

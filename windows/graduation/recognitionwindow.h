@@ -34,6 +34,7 @@ class TN_udeCongNhanTN : public CohortWindow {
   qsizetype store(const QList<graduation::Recognised>& graduates, const QStringList& leaving = {},
                   const records::Archiving& archiving = {});
   bool save() override;
+  QString noteSaved();
   void printList();
   void XemThongTinAnh();
 
@@ -44,5 +45,4 @@ class TN_udeCongNhanTN : public CohortWindow {
   ui::DateBox* day_;
   QLineEdit* note_;
   QHash<QString, graduation::Standing> standings_;
-  QSet<QString> typed_;  ///< whose mark or class was decided here and isn't saved yet
 };

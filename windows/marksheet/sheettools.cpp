@@ -179,7 +179,7 @@ void Sheet::pasteUnit() {
                 "Khi PASTE điểm, dữ liệu điểm cũ sẽ bị đè.\nCopy cả danh sách Miễn/Cấm thi theo.\nChắc chắn "
                 "chuyển?"))
     return;
-  QStringList leftOut = marksheet::PasteDiem(entry_, maHPSaoChep_, codesOf(students_));
+  QStringList leftOut = marksheet::PasteDiem(entry_, maHPSaoChep_, shownStudents());
   refresh();
   for (QString& student : leftOut) student = GetHoSoSV(student).name;
   if (!leftOut.isEmpty()) ShowInfoMsg("Không chuyển được điểm của:\n" + leftOut.join('\n'));

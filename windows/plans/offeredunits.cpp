@@ -1,5 +1,6 @@
 #include "windows/plans/offeredunits.h"
 
+#include "grid/listing.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/plainitems.h"
 #include "rules/common/mainwindow.h"
@@ -231,9 +232,7 @@ void udeListKH::groupByClass() {
           "Chức năng này phát sinh số lớp học phần tương ứng với số lớp sinh hoạt\n"
           "và chuyển toàn bộ sinh viên các lớp sinh hoạt sang các lớp học phần đó\nBạn chắc chắn chưa?"))
     return;
-  QStringList units;
-  for (int row = 1; row <= grid_->rowCount(); ++row) units += grid_->rowKey(row);
-  plans::groupByClass(plan, units);
+  plans::groupByClass(plan, shownKeys(*grid_));
   countRegistrations();
   updateStudyGroups();
 }

@@ -224,8 +224,8 @@ bool udeHoso::save() {
   }
   if (isOnSheet())
     SaveHoso();
-  else if (isOnListPage())
-    SaveTabHoso();
+  else if (isOnListPage() && !SaveTabHoso())
+    return false;
   else if (page_ == kResultsPage)
     HuyKetQua();
   SetupPage();
@@ -246,10 +246,24 @@ void udeHoso::SaveHoso() {
   }
 }
 
-void udeHoso::SaveTabHoso() {
+/// False when rows that were emptied are to stay after all.
+bool udeHoso::SaveTabHoso() {
   if (record_.isEmpty()) throw Refusal("Không tìm thấy hồ sơ này");
+  if (const qsizetype count = emptiedRecords().size();
+      count > 0 && !AskDelete(QString("Xóa %1 dòng đã bị xóa trắng?").arg(count)))
+    return false;
   storeJoined([this] { storeTab(); },
               [this] { return joinRecords(*pageGrid_, rows_, records::loadPage(page_, maHoso_)); });
+  return true;
+}
+
+QList<qint64> udeHoso::emptiedRecords() const {
+  QList<qint64> records;
+  for (int row = 1; row <= pageGrid_->rowCount(); ++row)
+    if (const int record = int(pageGrid_->rowId(row));
+        record > 0 && pageGrid_->isRowChanged(row) && isEmptyRow(*pageGrid_, row))
+      records += rows_.row(record - 1)["ID"].integer();
+  return records;
 }
 
 void udeHoso::storeTab() {
@@ -260,7 +274,7 @@ void udeHoso::storeTab() {
   QList<int> stored = lines;
   stored.removeIf([&](int record) { return record < 0 || edited.isAdded(record); });
   lines.inOrder = arranged_ || std::ranges::is_sorted(stored);
-  records::savePage(maHoso_, {page_, rows_, edited, lines});
+  records::savePage(maHoso_, {page_, rows_, edited, lines}, emptiedRecords());
 }
 
 void udeHoso::HuyKetQua() {
@@ -293,7 +307,7 @@ void udeHoso::deleteRow() {
   const int row = chosenRow(*pageGrid_);
   if (!AskDelete("Chắc chắn xóa dòng này?" + RowNames(*pageGrid_, {row}, 2))) return;
   if (const qint64 record = pageGrid_->rowId(row))
-    records::deletePageRow(page_, maHoso_, rows_.row(int(record) - 1)["ID"].integer());
+    records::deletePageRows(page_, maHoso_, {rows_.row(int(record) - 1)["ID"].integer()});
   pageGrid_->removeRow(row);
   pageGrid_->numberRows();
 }

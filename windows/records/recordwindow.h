@@ -34,7 +34,8 @@ class udeHoso : public ChildWindow {
   bool isOnListPage() const;
   bool save() override;
   void SaveHoso();
-  void SaveTabHoso();
+  bool SaveTabHoso();
+  QList<qint64> emptiedRecords() const;
   void storeTab();
   void HuyKetQua();
   QString auditSubject() const override { return maHoso_; }

@@ -1,5 +1,6 @@
 #include "windows/records/studentlist.h"
 
+#include "grid/listing.h"
 #include "rules/common/cachedtable.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
@@ -109,12 +110,14 @@ udeListHosoSV::udeListHosoSV(const TreeChoice& choice)
   numbersLine_->hide();
   connect(numbers_, &NumberPanel::asked, this, [this] { safely([this] { giveNumbers(); }); });
   connect(numbers_, &NumberPanel::closed, numbersLine_, &QWidget::hide);
-  connect(grid_, &grid::Grid::changing, this, [this](int, int column, QString& text, bool& accept) {
+  connect(grid_, &grid::Grid::changing, this, [this](int row, int column, QString& text, bool& accept) {
+    codeBefore_ = grid_->text(row, column);
     if (accept && column == grid_->column("lydoluu") && !text.isEmpty())
       accept = AskYesNo("Chắc chắn chuyển hồ sơ này vào nhóm: " + text);
   });
   connect(grid_, &grid::Grid::changed, this, [this](int row, int column) {
-    if (isField(grid_->columnAt(column).key, {"mahs", "masv"})) typedCodes_.emplaceBack(row, column);
+    if (isField(grid_->columnAt(column).key, {"mahs", "masv"}))
+      typedCodes_.append({row, column, codeBefore_});
   });
   connect(grid_, &grid::Grid::changesFinished, this, [this] { safely([this] { checkTypedCodes(); }); });
   connect(&recordNews(), &RecordNews::studentChanged, this, &udeListHosoSV::UpdateMotHoso);
@@ -181,16 +184,18 @@ void udeListHosoSV::storeEdits(const records::Edits& edits) {
   records::saveStudents(BoPhanma_, edits, wholeList_ ? records::Order::Store : records::Order::Leave);
 }
 
-/// Once for all that one action typed or pasted; a cell whose code can't be is emptied.
+/// Once for all that one action typed or pasted; a cell whose code can't be keeps the old one.
 void udeListHosoSV::checkTypedCodes() {
-  const QList<std::pair<int, int>> typed = std::exchange(typedCodes_, {});
+  QList<TypedCode> typed = std::exchange(typedCodes_, {});
+  std::ranges::reverse(typed);  // of several with the same code the first keeps it
   QStringList numbers, faults;
-  for (const auto& [row, column] : typed)
-    if (column == grid_->column("masv")) numbers += grid_->text(row, column).trimmed();
+  for (const TypedCode& code : std::as_const(typed))
+    if (code.column == grid_->column("masv")) numbers += grid_->text(code.row, code.column).trimmed();
   const QHash<QString, QString> holders = records::holdersOfNumbers(numbers);
-  for (const auto& [row, column] : typed | std::views::reverse) {
+  const auto refuse = [&](const TypedCode& code) {
+    const auto& [row, column, before] = code;
     const QString text = grid_->text(row, column).trimmed();
-    if (text.isEmpty()) continue;
+    if (text.isEmpty()) return false;
     bool inList = false;
     for (int other = 1; other <= grid_->rowCount(); ++other)
       inList |= other != row && lookupKey(grid_->text(other, column)) == lookupKey(text);
@@ -204,9 +209,13 @@ void udeListHosoSV::checkTypedCodes() {
     } else if (inList) {
       fault = "Trùng mã";
     }
-    if (fault.isEmpty()) continue;
-    grid_->setText(row, column, {});
+    if (fault.isEmpty()) return false;
+    grid_->setText(row, column, before);
     faults.prepend(QString("%1 (dòng %2: %3)").arg(fault).arg(row).arg(text));
+    return true;
+  };
+  // What one gets back may have been typed for another.
+  while (typed.removeIf(refuse) > 0) {
   }
   if (!faults.isEmpty()) ShowErrorMsg(faults.mid(0, kNamesShown).join('\n'));
 }
@@ -242,9 +251,10 @@ void udeListHosoSV::giveNumbers() {
   if (column == 0 || column != grid_->column("masv")) return ShowInfoMsg("Không thể tạo mã trong cột này");
   QStringList inList;
   for (int row = 1; row <= grid_->rowCount(); ++row) inList += grid_->text(row, column);
+  const QList<int> rows = shownRows(*grid_);
+  const QStringList numbers = records::PhatSinhMaSV(pattern, int(rows.size()), inList);
   QList<grid::Grid::Edit> edits;
-  for (const QString& number : records::PhatSinhMaSV(pattern, grid_->rowCount(), inList))
-    edits.append({int(edits.size()) + 1, column, number});
+  for (qsizetype i = 0; i < rows.size(); ++i) edits.append({rows[i], column, numbers[i]});
   if (grid_->editCells(edits) < edits.size()) return ShowNoRightMsg();
   numbersLine_->hide();
 }

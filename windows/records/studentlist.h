@@ -54,7 +54,12 @@ class udeListHosoSV : public PersonList {
   bool wholeList_ = false;  ///< no record kind is left out, so the rows' order is the class's
   QSet<QString> reduced_;
   records::GroupMarks group_;
-  QList<std::pair<int, int>> typedCodes_;  ///< rows and columns, until the action ends
+  struct TypedCode {
+    int row, column;
+    QString before;
+  };
+  QList<TypedCode> typedCodes_;  ///< until the action ends
+  QString codeBefore_;           ///< in the cell that is being changed
   NumberPanel* numbers_;
   QWidget* numbersLine_;
 };

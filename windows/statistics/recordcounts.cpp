@@ -115,8 +115,4 @@ void udeTK_Hoso::clip(const QList<int>& rows) {
 
 void udeTK_Hoso::clipSelected() { clip(details_->selectedRows()); }
 
-void udeTK_Hoso::clipAll() {
-  QList<int> rows(details_->rowCount());
-  std::iota(rows.begin(), rows.end(), 1);
-  clip(rows);
-}
+void udeTK_Hoso::clipAll() { clip(shownRows(*details_)); }

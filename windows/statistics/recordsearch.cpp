@@ -7,6 +7,7 @@
 #include <QRadioButton>
 #include <QTabWidget>
 
+#include "grid/listing.h"
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
@@ -226,12 +227,6 @@ void udeThongke::showCounted(int row) {
   showFound(search);
 }
 
-QStringList udeThongke::foundCodes() const {
-  QStringList codes;
-  for (int row = 1; row <= grid_->rowCount(); ++row) codes += grid_->rowKey(row);
-  return codes;
-}
-
 QStringList& udeThongke::clipboard() const { return persons_ == Persons::Staff ? gClipGV : gClipSV; }
 
 void udeThongke::toClipboard(const QStringList& codes) {
@@ -239,7 +234,7 @@ void udeThongke::toClipboard(const QStringList& codes) {
 }
 
 void udeThongke::printForms() {
-  const QStringList codes = foundCodes();
+  const QStringList codes = shownKeys(*grid_);
   // Given nobody, the print centre stays with those that it had before.
   if (codes.isEmpty()) throw Refusal("Không có hồ sơ nào để in.");
   TreeChoice found;
@@ -268,7 +263,7 @@ void udeThongke::ShowClipList() {
 }
 
 void udeThongke::removeFromClipboard() {
-  const QStringList codes = foundCodes();
+  const QStringList codes = shownKeys(*grid_);
   const QSet<QString> found(codes.begin(), codes.end());
   clipboard().removeIf([&](const QString& code) { return found.contains(code); });
   if (persons_ != Persons::Staff) LoadClip();
@@ -277,7 +272,7 @@ void udeThongke::removeFromClipboard() {
 
 void udeThongke::clipCurrent() { toClipboard({grid_->rowKey(chosenRow(*grid_))}); }
 
-void udeThongke::clipAll() { toClipboard(foundCodes()); }
+void udeThongke::clipAll() { toClipboard(shownKeys(*grid_)); }
 
 void udeThongke::saveSearch() {
   if (!shown_) throw Refusal("Không có nội dung báo cáo");

@@ -33,7 +33,6 @@ class udeThongke : public StatisticsWindow {
   void CountByField();
   void showCounted(int row);
 
-  QStringList foundCodes() const;
   QStringList& clipboard() const;
   void toClipboard(const QStringList& codes);
   void printForms();

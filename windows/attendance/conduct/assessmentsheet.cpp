@@ -290,6 +290,7 @@ bool RL_NhapDiemCT::Records::isChanged() const {
 
 attendance::RecordList RL_NhapDiemCT::Records::edited() const {
   attendance::RecordList list = stored;
+  list.seen = stored.records;
   for (int row = 1; row <= grid->rowCount(); ++row) {
     const int record = int(grid->rowId(row)) - 1;
     const bool isEmpty = isEmptyRow(*grid, row);

@@ -2,6 +2,7 @@
 
 #include <QPushButton>
 
+#include "grid/listing.h"
 #include "rules/catalog/unitlist.h"
 #include "rules/common/audit.h"
 #include "rules/common/codes.h"
@@ -326,7 +327,7 @@ void udeCamThi::clearColumn() {
   const int column = grid_->currentColumn();
   if (column < kFirstState) throw Refusal("Chọn cột cần xóa.");
   QList<grid::Grid::Edit> edits;
-  for (int row = 1; row <= grid_->rowCount(); ++row)
+  for (const int row : shownRows(*grid_))
     edits.append({row, column, grid_->columnAt(column).kind == Cell::Check ? "0" : ""});
   grid_->editCells(edits);
 }

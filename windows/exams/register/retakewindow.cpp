@@ -24,7 +24,7 @@ namespace {
 // clang-format off
 const QList<grid::Column> kFeeColumns = {
     {"lephi",     "Lệ phí",            76,  Cell::Number, Format("### ### ###")},
-    {"solan",     "Số lần",            44,  Cell::Number, Format("### ### ###")},
+    {"solan",     "Số lần",            44,  Cell::Number, Format("0")},
     {"ngaybdNop", "Ngày bắt đầu nộp",  86,  Cell::Date},
     {"ngayktNop", "Ngày kết thúc nộp", 86,  Cell::Date},
     {"Ghichu",    "Ghi chú",           120, Cell::Text,   Locked},
@@ -32,7 +32,7 @@ const QList<grid::Column> kFeeColumns = {
     {"Noptien",   "Nộp tiền",          50,  Cell::Check,  Locked},
 };
 const QList<grid::Column> kGraduationColumns = {
-    {"solan",     "Lần",               50,  Cell::Number, Format("### ### ###")},
+    {"solan",     "Lần",               50,  Cell::Number, Format("0")},
 };
 // clang-format on
 

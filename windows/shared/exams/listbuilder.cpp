@@ -292,7 +292,7 @@ bool TaoKhoathi::save() {
     const auto stored = stored_.constFind(one.student);
     if (takenOut_.contains(one.student) && !grid_->isRowVisible(row))
       changes.removed += one.student;
-    else if (stored == stored_.cend() ? grid_->isRowVisible(row) : writtenOf(*stored) != writtenOf(one))
+    else if (stored == stored_.cend() || writtenOf(*stored) != writtenOf(one))
       changes.written += {stored_.value(one.student), one};
   }
   if (const QStringList rooms = exams::overfullRooms(key_, changes);

@@ -91,7 +91,9 @@ bool PersonList::save() {
 }
 
 void PersonList::store(sql::Recordset& edited, const Lines& lines) {
-  const records::Edits edits{table_, records(), edited, lines, which_ == Fields::OfAdmissions};
+  const records::Edits edits{
+      table_, records(), edited, lines,
+      which_ == Fields::OfAdmissions ? records::EditedIn::Admissions : records::EditedIn::List};
   edited_ = edits.changedRecords();
   storeEdits(edits);
 }

@@ -3,6 +3,7 @@
 #include <QTimer>
 #include <QToolTip>
 
+#include "grid/listing.h"
 #include "rules/administration/staffrights.h"
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
@@ -150,7 +151,7 @@ void sysGV::initByName() {
 
 void sysGV::fillAccounts(const std::function<QString(int row)>& accountOf, bool entersMarks) {
   const grid::Grid::Loading loading(*grid_);
-  for (int row = 1; row <= grid_->rowCount(); ++row) {
+  for (const int row : shownRows(*grid_)) {
     if (!grid_->text(row, "account").isEmpty()) continue;
     grid_->setText(row, "account", accountOf(row));
     grid_->setText(row, "matkhau", {});

@@ -29,8 +29,8 @@ const grid::Column kColumns[] = {
     {"hocphi",     "Hiện Danh sách Học phí",     120, Cell::Check},
     {"kiemtra",    "Kiểm tra dữ liệu trống",     120, Cell::Check},
     {"kieudulieu", "Kiểu dữ liệu ",              270, Cell::Text, grid::Locked},
-    {"Nhom",       "Nhóm ",                      60,  Cell::Number, grid::Back(224, 233, 233)},
-    {"STT",        "Sắp xếp",                    70,  Cell::Number, grid::Back(224, 233, 233)},
+    {"Nhom",       "Nhóm ",                      60,  Cell::Number, grid::Format("0"), grid::Back(224, 233, 233)},
+    {"STT",        "Sắp xếp",                    70,  Cell::Number, grid::Format("0"), grid::Back(224, 233, 233)},
 };
 // clang-format on
 

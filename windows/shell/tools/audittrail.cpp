@@ -132,14 +132,18 @@ void udeGiamSat::run(void (udeGiamSat::*action)()) {
   guarded("udeGiamSat", [&] { (this->*action)(); });
 }
 
+/// As the boxes say, but for the two programs, whose rows are read and then hidden.
+administration::ActivityFilter udeGiamSat::chosen() const {
+  const bool severalDays = !days_->isHidden();
+  return {.from = severalDays ? from_->date() : day_->date(),
+          .to = severalDays ? to_->date() : day_->date(),
+          .text = text_->text().trimmed(),
+          .user = user_->currentKey()};
+}
+
 void udeGiamSat::LoadGiamSat() {
   if (rights() == Right::None) return ShowInfoMsg("Bạn không có quyền xem.");
-  const bool severalDays = !days_->isHidden();
-  const QList<administration::Activity> activities =
-      administration::loadActivities({.from = severalDays ? from_->date() : day_->date(),
-                                      .to = severalDays ? to_->date() : day_->date(),
-                                      .text = text_->text().trimmed(),
-                                      .user = user_->currentKey()});
+  const QList<administration::Activity> activities = administration::loadActivities(chosen());
   ui::Progress progress(activities.size());
   const grid::Grid::Loading loading(*grid_);
   grid_->clear();
@@ -204,10 +208,17 @@ void udeGiamSat::openDays() {
 }
 
 void udeGiamSat::deleteDays() {
-  const QString days = "từ ngày " + from_->text() + " đến ngày " + to_->text();
   if (!from_->date().isValid() || !to_->date().isValid()) return ShowErrorMsg("Ngày không đúng");
-  if (!AskDelete("Chắc chắn xóa dữ liệu giám sát " + days)) return;
-  const qint64 deleted = administration::deleteActivities(from_->date(), to_->date());
-  WriteAudit(windowTitle() + QString(" -> Xóa %1 dòng ").arg(deleted) + days);
+  administration::ActivityFilter erased = chosen();
+  erased.bySchool = school_->isChecked();
+  erased.byTimetable = timetable_->isChecked();
+  QString which = "từ ngày " + from_->text() + " đến ngày " + to_->text();
+  if (!erased.user.isEmpty()) which += ", của " + user_->current().text;
+  if (!erased.text.isEmpty()) which += ", có chữ \"" + erased.text + '"';
+  for (const QCheckBox* program : {school_, timetable_})
+    if (!program->isChecked()) which += ", trừ " + program->text();
+  if (!AskDelete("Chắc chắn xóa dữ liệu giám sát " + which)) return;
+  const qint64 deleted = administration::deleteActivities(erased);
+  WriteAudit(windowTitle() + QString(" -> Xóa %1 dòng ").arg(deleted) + which);
   LoadGiamSat();
 }

@@ -19,6 +19,7 @@ class udeGiamSat : public ChildWindow {
  private:
   QWidget* buildFilters();
   QWidget* buildDays();
+  administration::ActivityFilter chosen() const;
   void LoadGiamSat();
   void offerUsers(const QList<administration::Activity>& activities);
   void showPrograms();
