@@ -42,6 +42,7 @@ bool isOnPaper(grid::Grid& list, int row, int column) {
 /// What somebody could type there.
 QStringList offers(grid::Grid& list, int row, int column) {
   QStringList texts;
+  list.setCurrentCell(row, column);  // a record's column is of the current row's kind
   switch (list.columnAt(column).kind) {
     case grid::Cell::Number:
       return {"5", "6", "7", "8", "4", "3", "2", "1"};
@@ -49,7 +50,6 @@ QStringList offers(grid::Grid& list, int row, int column) {
       return {"01/12/2025", "02/12/2025", "03/12/2025", "04/12/2025",
               "05/12/2025", "06/12/2025", "07/12/2025"};
     case grid::Cell::List: {
-      list.setCurrentCell(row, column);
       QTest::keyClick(&list, Qt::Key_F4);
       if (const auto* box = list.findChild<ui::ComboList*>())
         for (const ui::ComboItem& item : box->items())
@@ -66,6 +66,14 @@ QStringList offers(grid::Grid& list, int row, int column) {
   }
 }
 
+/// Columns that stay in place lie over those that are scrolled below them.
+bool canBeSeen(const grid::Grid& list, int row, int column) {
+  const QPoint middle = list.cellRect(row, column).center();
+  return list.viewport()->rect().contains(middle) && std::ranges::none_of(shownColumns(list), [&](int other) {
+           return other != column && list.cellRect(row, other).contains(middle);
+         });
+}
+
 }  // namespace
 
 class Typing : public QObject, EveryWindow {
@@ -73,12 +81,15 @@ class Typing : public QObject, EveryWindow {
  private slots:
   void everyColumn_data() { addCommands(); }
   void everyColumn();
+  void everyBox_data() { addCommands(); }
+  void everyBox();
 
  private:
   QList<Line> lastLines(grid::Grid& list, int column);
   Value choose(const grid::Grid& list, int column, const QList<Line>& lines, const Line& line);
   void typeDown(grid::Grid& list, int column);
   void typeDown(grid::Grid& list, int column, const QList<Line>& lines, Way way);
+  void typeAtOnce(const QString& when);
   void fault(const QString& text) { user_->fault(text); }
   /// What is chosen in the window's boxes.
   QStringList choices() const {
@@ -103,7 +114,7 @@ QList<Line> Typing::lastLines(grid::Grid& list, int column) {
       for (const QString& text : offers(list, row, column))
         if (list.editCell(row, column, text) && row <= list.rowCount())
           line.values += {text, list.text(row, column)};
-    if (!line.values.isEmpty() || isOnPaper(list, row, column)) lines.prepend(line);
+    if (!line.values.isEmpty() || (!lines.isEmpty() && isOnPaper(list, row, column))) lines.prepend(line);
   }
   list.closeEditor();
   return lines;
@@ -201,8 +212,8 @@ void Typing::typeDown(grid::Grid& list, int column) {
   while (!lines.isEmpty() && lines.first().values.isEmpty()) lines.removeFirst();
   if (lines.isEmpty()) return;
   const QPointer<grid::Grid> alive = &list;
-  const bool hasLetters =
-      list.columnAt(column).kind != grid::Cell::Number && list.columnAt(column).kind != grid::Cell::Date;
+  const QString first = lines.first().values.first().typed;
+  const bool hasLetters = first.toUpper() != first.toLower();
   for (const auto& [way, name] : kWays)
     if ((hasLetters || way != Way::Composed) && alive && lines.last().row <= list.rowCount())
       typeDown(list, column, lines, way);
@@ -217,6 +228,62 @@ void Typing::everyColumn() {
          ++column)
       if (!kNotTyped.contains(list->columnAt(column).kind) && !list->columnAt(column).hidden)
         typeDown(*list, column);
+  end();
+}
+
+/// What is typed without a look at the list goes into a cell that can be seen, or nowhere.
+void Typing::typeAtOnce(const QString& when) {
+  struct Hidden {
+    QPointer<grid::Grid> list;
+    int row, column;
+    QString text;
+  };
+  QList<Hidden> hidden;
+  for (QWidget* window : openWindows(*main_))
+    for (grid::Grid* list : window->findChildren<grid::Grid*>())
+      if (const int row = list->currentRow(), column = list->currentColumn();
+          list->isVisible() && row > 0 && !canBeSeen(*list, row, column))
+        hidden += {list, row, column, list->text(row, column)};
+  Typist typist;
+  typist.type("5");
+  typist.press(Qt::Key_Return);
+  ui::setDialogs(nullptr);
+  typist.run();
+  ui::setDialogs(user_.get());
+  for (const auto& [list, row, column, text] : std::as_const(hidden))
+    if (list && list->text(row, column) != text)
+      fault(when + ", unseen: " + list->text(row, column) + " for " + text + " in " +
+            list->columnAt(column).key);
+}
+
+/// Something is chosen in a box by its letters and Enter, as before a list of marks; what is typed then
+/// chooses nothing else.
+void Typing::everyBox() {
+  QFETCH(QString, key);
+  begin(key);
+  QVERIFY(QTest::qWaitForWindowActive(main_.get()));
+  const QPointer<QWidget> window = open();
+  typeAtOnce("just opened");
+  const QList<grid::Grid*> lists = window ? window->findChildren<grid::Grid*>() : QList<grid::Grid*>();
+  const bool takesValues = std::ranges::any_of(lists, &grid::Grid::isEditable);
+  for (const QPointer<ui::ComboList>& box : partsOf<ui::ComboList>(takesValues ? window : nullptr)) {
+    if (!box || !box->isVisible() || !box->isEnabled()) continue;
+    const auto other = std::ranges::find_if(box->items(), [&](const ui::ComboItem& item) {
+      return !item.heading && item.text.size() > 2 && item.text != box->current().text;
+    });
+    if (other == box->items().end()) continue;
+    const QString wanted = other->text;
+    Typist typist;
+    typist.type(wanted);
+    typist.press(Qt::Key_Return);
+    box->setFocus();
+    ui::setDialogs(nullptr);
+    typist.run();
+    ui::setDialogs(user_.get());
+    if (!box || box->current().text != wanted) continue;
+    typeAtOnce("after " + wanted);
+    if (box && box->current().text != wanted) fault(wanted + " became " + box->current().text);
+  }
   end();
 }
 
