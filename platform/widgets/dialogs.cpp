@@ -29,7 +29,8 @@ QString fileToSave(const QFileDialog& box) {
   const QString path = box.selectedFiles().value(0);
   const auto isEnding = [&](const QString& ending) { return path.endsWith(ending, Qt::CaseInsensitive); };
   // The year in "Danh sách 20.11.2025" is none.
-  const QStringList chosen = endingsOf(box.selectedNameFilter()), all = endingsOf(box.nameFilters().join(' '));
+  const QStringList chosen = endingsOf(box.selectedNameFilter()),
+                    all = endingsOf(box.nameFilters().join(' '));
   return chosen.isEmpty() || std::ranges::any_of(all, isEnding) ? path : path + chosen.first();
 }
 

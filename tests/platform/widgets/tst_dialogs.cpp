@@ -70,8 +70,8 @@ class TestDialogs : public QObject {
     QCOMPARE(QToolTip::text(), name.text());
   }
 
-  /// Typed as usual, without an ending, and taken with Enter. The year of a date is no ending, and a file that
-  /// would be replaced is asked about by its whole name; who keeps it may type another name.
+  /// Typed as usual, without an ending, and taken with Enter. The year of a date is no ending, and a file
+  /// that would be replaced is asked about by its whole name; who keeps it may type another name.
   void savedFilesGetTheirEndings() {
     const QTemporaryDir folder;
     QFile old(folder.filePath("Danh sách 20.11.2025.xlsx"));
@@ -83,7 +83,8 @@ class TestDialogs : public QObject {
         if (auto* question = qobject_cast<QMessageBox*>(QApplication::activeModalWidget())) {
           asked += question->text();
           question->button(answer)->click();
-        } else if (auto* name = qobject_cast<QLineEdit*>(QApplication::focusWidget()); name && !names.isEmpty()) {
+        } else if (auto* name = qobject_cast<QLineEdit*>(QApplication::focusWidget());
+                   name && !names.isEmpty()) {
           name->selectAll();
           name->insert(names.takeFirst());
           QTest::keyClick(name, Qt::Key_Return);

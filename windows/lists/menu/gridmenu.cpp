@@ -167,7 +167,8 @@ void exportGrid(grid::Grid& grid) {
   QString name = windowCaption(grid);
   if (name.isEmpty()) name = grid.layoutName();
   name.replace(QRegularExpression("[\\\\/:*?\"<>|\\s]+"), " ");
-  const QString path = ui::dialogs().saveFile("Chuyển sang Excel", gridFileFilter(), name.trimmed() + ".xlsx");
+  const QString path =
+      ui::dialogs().saveFile("Chuyển sang Excel", gridFileFilter(), name.trimmed() + ".xlsx");
   if (path.isEmpty()) return;
   saveGridFile(grid, path);
   if (AskYesNo("Đã ghi xong. Mở tệp ra xem?") && !sys::openExternally(path))
