@@ -223,6 +223,7 @@ void Typing::everyColumn() {
   QFETCH(QString, key);
   begin(key);
   QVERIFY(QTest::qWaitForWindowActive(main_.get()));
+  main_->setUpdatesEnabled(false);  // nobody looks, and drawing would take most of the time
   for (const QPointer<grid::Grid>& list : partsOf<grid::Grid>(open()))
     for (int column = 1; list && list->isVisible() && list->isEditable() && column <= list->columnCount();
          ++column)
