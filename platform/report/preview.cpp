@@ -125,9 +125,8 @@ void Preview::Private::save(const QString& caption, const QString& suffix, const
                             void (Document::*save)(const QString&) const) {
   QString name = view->document().title().isEmpty() ? QStringLiteral("Báo cáo") : view->document().title();
   name.replace(QRegularExpression("[\\\\/:*?\"<>|\\s]+"), " ");
-  QString path = ui::dialogs().saveFile(caption, filter, name.trimmed() + suffix);
+  const QString path = ui::dialogs().saveFile(caption, filter, name.trimmed() + suffix);
   if (path.isEmpty()) return;
-  if (!path.endsWith(suffix, Qt::CaseInsensitive)) path += suffix;
   try {
     const Waiting waiting;
     (view->document().*save)(path);

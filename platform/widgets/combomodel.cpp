@@ -94,14 +94,19 @@ QBitArray ComboModel::fitting(const QString& typed) const {
 }
 
 int ComboModel::best(const QString& typed) const {
+  using Fit = sys::Search::Fit;
   const sys::Search search(typed);
   if (search.isEmpty()) return -1;
   const QStringList& forms = searchForms();
   int best = -1;
-  auto bestFit = sys::Search::Fit::None;
-  for (int row = 0; row < items_.size() && bestFit != sys::Search::Fit::Start; ++row) {
-    if (items_[row].heading) continue;
-    const auto fit = search.fit(forms[row]);
+  // A word of the name counts more than what stands beside it, such as a teacher's unit.
+  std::pair<Fit, Fit> bestFit;
+  for (int row = 0; row < items_.size() && bestFit.first != Fit::Start; ++row) {
+    const ComboItem& item = items_[row];
+    const Fit any = item.heading ? Fit::None : search.fit(forms[row]);
+    if (any == Fit::None) continue;
+    const Fit name = item.more.isEmpty() ? any : search.fit(sys::Search::form(item.text));
+    const std::pair fit(name == Fit::Inside ? Fit::None : name, any);
     if (fit <= bestFit) continue;
     best = row;
     bestFit = fit;

@@ -16,31 +16,23 @@ namespace {
 
 QWidget* owner() { return QApplication::activeWindow(); }
 
-/// A name typed without its ending gets that of the chosen kind, before the question about replacing a file.
-class SaveBox : public QFileDialog {
- public:
-  using QFileDialog::QFileDialog;
+/// "Danh sách (*.xlsx *.xls)" gives ".xlsx" and ".xls".
+QStringList endingsOf(const QString& filters) {
+  static const QRegularExpression pattern(R"(\*(\.\w+))");
+  QStringList endings;
+  for (const QRegularExpressionMatch& match : pattern.globalMatch(filters)) endings += match.captured(1);
+  return endings;
+}
 
- protected:
-  void accept() override {
-    const QString path = selectedFiles().value(0);
-    const auto isEnding = [&](const QString& ending) { return path.endsWith(ending, Qt::CaseInsensitive); };
-    // The year in "Danh sách 20.11.2025" is none.
-    const QStringList chosen = endingsOf(selectedNameFilter()), all = endingsOf(nameFilters().join(' '));
-    if (!chosen.isEmpty() && !QFileInfo(path).isDir() && std::ranges::none_of(all, isEnding))
-      selectFile(path + chosen.first());
-    QFileDialog::accept();
-  }
-
- private:
-  /// "Danh sách (*.xlsx *.xls)" gives ".xlsx" and ".xls".
-  static QStringList endingsOf(const QString& filters) {
-    static const QRegularExpression pattern(R"(\*(\.\w+))");
-    QStringList endings;
-    for (const QRegularExpressionMatch& match : pattern.globalMatch(filters)) endings += match.captured(1);
-    return endings;
-  }
-};
+/// The file that a closed box names; one typed without its ending gets that of the chosen kind.
+QString fileToSave(const QFileDialog& box) {
+  const QString path = box.selectedFiles().value(0);
+  const auto isEnding = [&](const QString& ending) { return path.endsWith(ending, Qt::CaseInsensitive); };
+  // The year in "Danh sách 20.11.2025" is none.
+  const QStringList chosen = endingsOf(box.selectedNameFilter()),
+                    all = endingsOf(box.nameFilters().join(' '));
+  return chosen.isEmpty() || std::ranges::any_of(all, isEnding) ? path : path + chosen.first();
+}
 
 /// An answer needs the arrow; the work that asked for it goes on under the waiting cursor.
 class Arrow {
@@ -91,10 +83,16 @@ class RealDialogs : public Dialogs {
 
   QString saveFile(const QString& title, const QString& filter, const QString& preset) override {
     const bool isName = !preset.contains('/') && !preset.contains('\\');
-    SaveBox dialog(owner(), title, isName ? folder_ : QFileInfo(preset).path(), filter);
+    QFileDialog dialog(owner(), title, isName ? folder_ : QFileInfo(preset).path(), filter);
     dialog.setAcceptMode(QFileDialog::AcceptSave);
+    dialog.setOption(QFileDialog::DontConfirmOverwrite);  // it would ask about the name without its ending
     dialog.selectFile(QFileInfo(preset).fileName());
-    return run(dialog) ? remembered(dialog.selectedFiles().value(0)) : QString();
+    while (run(dialog)) {
+      const QFileInfo file(fileToSave(dialog));
+      if (!file.exists() || removal(title, file.fileName() + " đã có. Có lưu đè lên không ?"))
+        return remembered(file.filePath());
+    }
+    return {};
   }
 
   QString chooseFolder(const QString& title, const QString& folder) override {

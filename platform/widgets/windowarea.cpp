@@ -112,8 +112,7 @@ WindowArea::WindowArea(QWidget* parent) : QWidget(parent), d(std::make_unique<Pr
       emit tabMenuRequested(d->windowAt(tab), d->tabs->mapToGlobal(pos));
   });
   const auto bind = [this](const QKeySequence& keys, auto run) {
-    connect(new QShortcut(keys, this, nullptr, nullptr, Qt::WidgetWithChildrenShortcut),
-            &QShortcut::activated, this, run);
+    connect(new QShortcut(keys, this), &QShortcut::activated, this, run);
   };
   bind(QKeySequence("Ctrl+Tab"), [this] { d->step(1); });
   bind(QKeySequence("Ctrl+Shift+Tab"), [this] { d->step(-1); });

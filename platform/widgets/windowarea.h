@@ -6,7 +6,8 @@
 namespace ui {
 
 /// The main window's inner area: every child window fills it and has a tab. Behind them a picture is painted.
-/// Ctrl+Tab goes to the next window, Ctrl+F4 and a middle click on its tab close one.
+/// Wherever the keyboard is, Ctrl+Tab goes to the next window and Ctrl+F4 closes one, as a middle click on
+/// its tab does.
 class WindowArea : public QWidget {
   Q_OBJECT
  public:

@@ -30,6 +30,11 @@ bool isBirthDate(const QString& text) {
   return match.hasMatch() && date.isValid() && date <= sys::today();
 }
 
+bool isYear(const QString& text) {
+  static const QRegularExpression form(R"(^(?:19|20)\d\d$)");
+  return form.match(text.trimmed()).hasMatch();
+}
+
 /// Empty when the column takes the value.
 QString faultOf(const sql::ColumnInfo& column, const sql::Value& value) {
   const QString text = value.text();
@@ -43,6 +48,8 @@ QString faultOf(const sql::ColumnInfo& column, const sql::Value& value) {
     return "ngày không hợp lệ";
   if (isField(column.name, {"ngaySinh"}) && !text.isEmpty() && !isBirthDate(text))
     return "\"" + text + "\" không phải là ngày/tháng/năm sinh";
+  if (isField(column.name, {"namTN"}) && !text.isEmpty() && !isYear(text))
+    return "\"" + text + "\" không phải là một năm";
   return {};
 }
 

@@ -8,6 +8,7 @@
 #include "windows/attendance/absencerules.h"
 #include "windows/base/childwindow.h"
 #include "windows/base/memo.h"
+#include "windows/printcentre/storedlistwindow.h"
 #include "windows/printing/reportoptions.h"
 #include "windows/records/studentdialogs.h"
 #include "windows/shared/exams/printoptionsdialog.h"
@@ -165,6 +166,10 @@ void Unsaved::escapeAsks_data() {
     administration::sendNotice("Họp lúc 8 giờ\r\nPhòng A101", {});
     return new frmthongbao;
   });
+  QTest::newRow("stored lists") << Form([] {
+    statistics::storeStudents("Đội bóng", {"1010124A2101"});
+    return new udeBaoCao1(statistics::ListKind::Students);
+  });
   QTest::newRow("reductions") << Form([] { return new udeCNMien("1010124A2101"); });
 }
 
@@ -182,7 +187,7 @@ void Unsaved::escapeAsks() {
 
   window->show();
   if (auto* list = window->findChild<grid::Grid*>(); list && list->isEditable())
-    QVERIFY(list->editCell(1, "ghichu", "x"));
+    QVERIFY(list->editCell(1, list->columnCount(), "x"));
   else if (auto* text = window->findChild<QPlainTextEdit*>())
     text->insertPlainText("x");
   else if (auto* number = window->findChild<QSpinBox*>())

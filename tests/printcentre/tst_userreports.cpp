@@ -88,7 +88,7 @@ class UserReports : public QObject {
     press(wizard, "Lưu");
     wizard.findChild<QLineEdit*>("tenbc")->setText("Nữ sinh viên");
     grab(wizard, "userreport-texts");
-    answers.give(reportFolder() + "nu");
+    answers.give(reportFolder() + "nu.bcr");
     press(wizard, "Lưu");
     QCOMPARE(list.list().text(1, "ten"), QString("Nữ sinh viên"));
 

@@ -381,6 +381,28 @@ class Lists : public QObject {
     records::HuyKetQua(student, {group.left(7)});
   }
 
+  void aRecordNamesItsFieldsBesideOpenPanels() {
+    const QString student = runningClass().code + "01";
+    udeHoso record({"sv", student});
+    record.resize(800, 500);
+    record.show();
+    grab(record, "record-narrow");
+    grid::Grid& sheet = record.grid();
+    const int year = sheet.findRow("NAMTN");
+    sheet.setCurrentCell(year, "nd");
+    QCOMPARE(sheet.cellRect(year, "tt").left(), 0);
+
+    Answers answers;
+    const auto save = [&](const char* typed) {
+      sheet.editCell(year, "nd", typed);
+      record.DoToolBar("save");
+      return one("select namTN from udeHoSoSV where mahs = ?", {student});
+    };
+    QCOMPARE(save("2021"), "2021");
+    answers.expectError("Năm tốt nghiệp PTTH: \"20211\" không phải là một năm");
+    QCOMPARE(save("20211"), "2021");
+  }
+
   void resultsStandAsInTheMarkSheet() {
     const QString student = runningClass().code + "01";
     udeHoso record({"sv", student});

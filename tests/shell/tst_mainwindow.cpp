@@ -24,6 +24,7 @@
 #include "tests/support/answers.h"
 #include "tests/support/smallschool.h"
 #include "widgets/datebox.h"
+#include "windows/base/childwindow.h"
 #include "windows/base/commands.h"
 #include "windows/base/listfonts.h"
 #include "windows/base/memo.h"
@@ -210,6 +211,42 @@ class TestMainWindow : public QObject {
     QCOMPARE(window.area().windows().size(), 1);
     answers.give(false);
     QVERIFY(notice->close());
+  }
+
+  /// Wherever else the keyboard is.
+  void keysMeanTheWindowInFront() {
+    Answers answers;
+    udeMain window;
+    window.begin();
+    window.show();
+    QVERIFY(QTest::qWaitForWindowActive(&window));
+    const auto press = [](QWidget& panel, Qt::Key key) {
+      const QList<QWidget*> parts = panel.findChildren<QWidget*>();
+      const auto part = std::ranges::find_if(parts, [](QWidget* one) {
+        return one->isVisible() && one->isEnabled() && one->focusPolicy() != Qt::NoFocus;
+      });
+      (*part)->setFocus();
+      QVERIFY(panel.isAncestorOf(QApplication::focusWidget()));
+      QTest::keyClick(QApplication::focusWidget(), key, Qt::ControlModifier);
+    };
+    for (QWidget* panel : {static_cast<QWidget*>(&window.left()), static_cast<QWidget*>(&window.right()),
+                           static_cast<QWidget*>(window.findChild<ui::Ribbon*>())}) {
+      runCommand("ql_tcdt", {});
+      runCommand("sys_phong", {});
+      auto* rooms = qobject_cast<ChildWindow*>(window.area().current());
+      QVERIFY(rooms->findChild<grid::Grid*>()->editCell(1, "ghichu", panel->metaObject()->className()));
+      press(*panel, Qt::Key_S);
+      QVERIFY(!rooms->hasChanges());
+      press(*panel, Qt::Key_F);
+      QTRY_COMPARE(QApplication::activeWindow()->windowTitle(), "Tìm trong lưới");
+      QApplication::activeWindow()->close();
+      window.activateWindow();
+      QVERIFY(QTest::qWaitForWindowActive(&window));
+      press(*panel, Qt::Key_Tab);
+      QVERIFY(window.area().current() != rooms);
+      press(*panel, Qt::Key_F4);
+      QCOMPARE(window.area().current(), rooms);
+    }
   }
 
   void versions() {

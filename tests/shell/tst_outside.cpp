@@ -102,11 +102,18 @@ class TestOutside : public QObject {
     QCOMPARE(administration::mailTemplates(), QStringList{"Nghỉ Tết"});
     QCOMPARE(administration::loadMailTemplate("Nghỉ Tết").opening, QString("Chào các em"));
 
+    // A text that isn't given up for another one keeps its title, too, and so is stored beside it.
     auto* opening = window.findChild<QPlainTextEdit*>();
+    auto* title = window.findChild<QComboBox*>();
+    title->lineEdit()->selectAll();
+    QTest::keyClicks(title->lineEdit(), "Thi lai");
     opening->setPlainText("Thân gửi");
-    for (const auto& [replaces, shown] : {std::pair(false, "Thân gửi"), {true, "Chào các em"}}) {
+    for (const auto& [replaces, name, shown] :
+         {std::tuple(false, "Thi lai", "Thân gửi"), {true, "Nghỉ Tết", "Chào các em"}}) {
       answers.give(replaces);
-      emit window.findChild<QComboBox*>()->activated(0);
+      title->setCurrentIndex(0);
+      emit title->activated(0);
+      QCOMPARE(title->currentText(), name);
       QCOMPARE(opening->toPlainText(), shown);
     }
     answers.give(true);

@@ -244,6 +244,7 @@ void TN_udeVanBang::copyDown() {
 
 void TN_udeVanBang::showNumbering() {
   numbering_->show();
+  start_->selectAll();
   start_->setFocus();
 }
 

@@ -3,9 +3,11 @@
 #include <QBoxLayout>
 #include <QPushButton>
 
+#include "grid/listing.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/cliplist.h"
 #include "rules/common/session.h"
+#include "windows/base/closingquestion.h"
 #include "windows/base/commands.h"
 #include "windows/base/gridhelpers.h"
 #include "windows/base/guarded.h"
@@ -38,7 +40,8 @@ udeBaoCao1::udeBaoCao1(ListKind Initloai) : kind_(Initloai), grid_(new grid::Gri
     buttons->addWidget(button);
     return button;
   };
-  add("Lưu", [this] { run(&udeBaoCao1::saveTitles); })->setEnabled(mayEdit);
+  QPushButton* save = add("Lưu", [this] { run(&udeBaoCao1::saveTitles); });
+  save->setEnabled(mayEdit);
   add("Chọn", [this] { run(&udeBaoCao1::open); });
   add("Xóa", [this] { run(&udeBaoCao1::remove); })->setEnabled(mayEdit);
   add("Xong", [this] { close(); });
@@ -46,6 +49,19 @@ udeBaoCao1::udeBaoCao1(ListKind Initloai) : kind_(Initloai), grid_(new grid::Gri
   column->addWidget(grid_);
   column->addLayout(buttons);
   resize(490, 360);
+  askBeforeClosing(*this, {.saveButton = save,
+                           .isChanged =
+                               [this] {
+                                 grid_->setFocus();  // what is being typed counts
+                                 return std::ranges::any_of(grid::shownRows(*grid_), [this](int row) {
+                                   return grid_->isRowChanged(row);
+                                 });
+                               },
+                           .save =
+                               [this] {
+                                 saveTitles();
+                                 return true;
+                               }});
 
   for (const StoredList& list : storedLists(kind_))
     grid_->setText(grid_->addRow(list.title, list.id), "tenBC", list.title);

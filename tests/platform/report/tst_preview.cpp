@@ -53,9 +53,10 @@ class PreviewTest : public QObject {
   void savesWhereTheUserSays() {
     const QTemporaryDir folder;
     Answers answers;
-    for (const char* suffix : {"PDF", "Excel", "Word"}) {
-      answers.give(folder.filePath("lop"));
-      action(*window_, QStringLiteral("Lưu ") + suffix)->trigger();
+    for (const auto& [form, file] :
+         {std::pair("PDF", "lop.pdf"), {"Excel", "lop.xlsx"}, {"Word", "lop.docx"}}) {
+      answers.give(folder.filePath(file));
+      action(*window_, QStringLiteral("Lưu ") + form)->trigger();
     }
     QCOMPARE(QDir(folder.path()).entryList(QDir::Files), (QStringList{"lop.docx", "lop.pdf", "lop.xlsx"}));
 

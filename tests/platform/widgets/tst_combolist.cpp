@@ -63,6 +63,17 @@ class TestComboList : public QObject {
     QCOMPARE(chosen, QStringList({"CNTT", "OTO "}));
   }
 
+  void namesComeBeforeWhatStandsBesideThem() {
+    ComboList combo;
+    combo.setItems({{.text = "Trần Bình", .key = "1", .more = {"Khoa Cơ khí"}},
+                    {.text = "Nguyễn Đăng Khoa", .key = "2", .more = {"Phòng Đào tạo"}},
+                    {.text = "Lê Hòa", .key = "3", .more = {"Khoa Điện"}}});
+    for (const auto& [typed, key] : {std::pair("khoa", "2"), {"khoa đ", "3"}, {"binh", "1"}}) {
+      QVERIFY(combo.selectText(typed, false));
+      QCOMPARE(combo.currentKey(), key);
+    }
+  }
+
   void longListShowsWhatFits() {
     ComboList combo;
     combo.setItems(places());

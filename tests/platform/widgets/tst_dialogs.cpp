@@ -70,32 +70,35 @@ class TestDialogs : public QObject {
     QCOMPARE(QToolTip::text(), name.text());
   }
 
-  /// The year of a date is no ending, and a file that would be replaced is asked about by its whole name.
+  /// Typed as usual, without an ending, and taken with Enter. The year of a date is no ending, and a file
+  /// that would be replaced is asked about by its whole name; who keeps it may type another name.
   void savedFilesGetTheirEndings() {
     const QTemporaryDir folder;
     QFile old(folder.filePath("Danh sách 20.11.2025.xlsx"));
     QVERIFY(old.open(QFile::WriteOnly));
-    const auto save = [&](const QString& typed) {
+    const auto save = [&](QStringList names, QMessageBox::StandardButton answer = QMessageBox::Yes) {
       QStringList asked;
-      QTimer::singleShot(0, [&] {
-        auto* box = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
-        box->findChild<QLineEdit*>("fileNameEdit")->setText(typed);
-        QTimer::singleShot(0, [&] {
-          auto* question = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
-          if (!question) return;
+      QTimer user;
+      connect(&user, &QTimer::timeout, &user, [&] {
+        if (auto* question = qobject_cast<QMessageBox*>(QApplication::activeModalWidget())) {
           asked += question->text();
-          question->button(QMessageBox::Yes)->click();
-        });
-        box->findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Save)->click();
+          question->button(answer)->click();
+        } else if (auto* name = qobject_cast<QLineEdit*>(QApplication::focusWidget());
+                   name && !names.isEmpty()) {
+          name->selectAll();
+          name->insert(names.takeFirst());
+          QTest::keyClick(name, Qt::Key_Return);
+        }
       });
+      user.start(20);
       const QString path = ui::dialogs().saveFile("Lưu", "Bảng tính (*.xlsx);;Tệp CSV (*.csv)",
                                                   folder.filePath("Danh sách.xlsx"));
       return QFileInfo(path).fileName() + (asked.isEmpty() ? "" : " ?");
     };
-    QCOMPARE(save("Danh sách 21.11.2025"), "Danh sách 21.11.2025.xlsx");
-    QCOMPARE(save("Danh sách 20.11.2025"), "Danh sách 20.11.2025.xlsx ?");
-    QCOMPARE(save("Danh sách"), "Danh sách.xlsx");
-    QCOMPARE(save("Danh sách.CSV"), "Danh sách.CSV");
+    QCOMPARE(save({"Danh sách 21.11.2025"}), "Danh sách 21.11.2025.xlsx");
+    QCOMPARE(save({"Danh sách 20.11.2025"}), "Danh sách 20.11.2025.xlsx ?");
+    QCOMPARE(save({"Danh sách 20.11.2025", "Lớp A"}, QMessageBox::No), "Lớp A.xlsx ?");
+    QCOMPARE(save({"Danh sách.CSV"}), "Danh sách.CSV");
   }
 
   void testsAnswerThem() {

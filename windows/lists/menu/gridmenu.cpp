@@ -167,9 +167,9 @@ void exportGrid(grid::Grid& grid) {
   QString name = windowCaption(grid);
   if (name.isEmpty()) name = grid.layoutName();
   name.replace(QRegularExpression("[\\\\/:*?\"<>|\\s]+"), " ");
-  QString path = ui::dialogs().saveFile("Chuyển sang Excel", gridFileFilter(), name.trimmed() + ".xlsx");
+  const QString path =
+      ui::dialogs().saveFile("Chuyển sang Excel", gridFileFilter(), name.trimmed() + ".xlsx");
   if (path.isEmpty()) return;
-  if (QFileInfo(path).suffix().isEmpty()) path += ".xlsx";
   saveGridFile(grid, path);
   if (AskYesNo("Đã ghi xong. Mở tệp ra xem?") && !sys::openExternally(path))
     ShowInfoMsg("Máy này chưa có chương trình để mở tệp đó.");

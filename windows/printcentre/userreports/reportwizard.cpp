@@ -258,13 +258,9 @@ bool ReportWizard::save() {
   if (path.isEmpty()) {
     QDir().mkpath(reportFolder());
     const QString name = QString(report_.title).remove(QRegularExpression(R"([\\/:*?"<>|])"));
-    const QString chosen =
+    path =
         ui::dialogs().saveFile("Chon file de luu", "Velmoran Report (*.bcr)", reportFolder() + name + ".bcr");
-    if (chosen.isEmpty()) return false;
-    path = chosen.endsWith(".bcr", Qt::CaseInsensitive) ? chosen : chosen + ".bcr";
-    // The file dialog has asked about the name as it was typed.
-    if (path != chosen && QFileInfo::exists(path) && !AskYesNo("Tệp báo cáo này đã có. Có lưu đè lên không?"))
-      return false;
+    if (path.isEmpty()) return false;
   }
   // Widths belong to the columns that they were saved for.
   if (report_.columns != stored_.columns || report_.numbered != stored_.numbered) report_.widths.clear();

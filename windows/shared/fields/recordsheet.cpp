@@ -33,6 +33,7 @@ std::span<const grid::Column> RecordSheet::columns() { return kColumns; }
 
 RecordSheet::RecordSheet(grid::Grid& grid, bool inAdmissions)
     : QObject(&grid), grid_(grid), inAdmissions_(inAdmissions) {
+  grid.setFrozen(0, 1);  // beside open panels, too, one sees what is being typed
   grid.setListItems(kValue, [this](int row) { return itemsAt(row); });
   connect(&grid, &grid::Grid::currentChanged, this, &RecordSheet::fitEditor);
   connect(&grid, &grid::Grid::editing, this, [this](int row, int, bool& allow) {

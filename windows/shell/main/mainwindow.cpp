@@ -1,6 +1,7 @@
 #include "windows/shell/main/mainwindow.h"
 
 #include <QCloseEvent>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QPainter>
 #include <QScopedValueRollback>
@@ -186,6 +187,10 @@ void udeMain::connectParts() {
   connect(area_, &ui::WindowArea::tabMenuRequested, this, &udeMain::showTabMenu);
   connect(new QShortcut(QKeySequence::HelpContents, this, nullptr, nullptr, Qt::ApplicationShortcut),
           &QShortcut::activated, this, [] { runCommand("help_help", {}); });
+  for (QWidget* beside : std::initializer_list<QWidget*>{ribbon_, band_, left_, right_})
+    for (const auto key : {QKeySequence::Save, QKeySequence::Find})
+      connect(new QShortcut(key, beside, nullptr, nullptr, Qt::WidgetWithChildrenShortcut),
+              &QShortcut::activated, this, [this, key] { pressInFront(key); });
   area_->setBackground([this](QPainter& painter, const QRect& area) { paintBackground(painter, area); });
 
   notices_.setInterval(std::chrono::minutes(1));
@@ -194,6 +199,16 @@ void udeMain::connectParts() {
           [this] { quietly("new web requests", [this] { banner_->showRequests(CountYeuCauMoi()); }); });
   connect(&marks_, &QTimer::timeout, this,
           [this] { quietly("marks entered online", [this] { banner_->showMarks(CountNhapDiemOnline()); }); });
+}
+
+/// What is pressed beside the windows, and meant for the one in front, which gets the keyboard back with it.
+void udeMain::pressInFront(const QKeySequence& keys) {
+  QWidget* place = area_->current();
+  if (!place) return;
+  if (place->focusWidget()) place = place->focusWidget();
+  place->setFocus();
+  QKeyEvent press(QEvent::KeyPress, keys[0].key(), keys[0].keyboardModifiers());
+  if (area_->isAncestorOf(QApplication::focusWidget())) QCoreApplication::sendEvent(place, &press);
 }
 
 bool udeMain::begin() {

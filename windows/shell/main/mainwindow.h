@@ -47,6 +47,7 @@ class udeMain : public QMainWindow {
  private:
   bool openSession();
   void connectParts();
+  void pressInFront(const QKeySequence& keys);
   void uncover(QWidget& preview);
   void setHooks();
   void showTabMenu(QWidget* window, QPoint globalPos);

@@ -108,6 +108,8 @@ QWidget* GuiEmail::buildText() {
   auto* buttons = new QHBoxLayout;
   layout->addLayout(buttons);
   connect(title_, &QComboBox::activated, this, [this] { run(&GuiEmail::chooseTemplate); });
+  connect(title_->lineEdit(), &QLineEdit::textEdited, this,
+          [this](const QString& title) { ownTitle_ = title; });
   QPushButton* save = button("SAVE  EMAIL", *buttons);
   connect(save, &QPushButton::clicked, this, [this] { run(&GuiEmail::saveTemplate); });
   askBeforeClosing(*this, {.saveButton = save,
@@ -180,12 +182,13 @@ void GuiEmail::loadTitles() {
 void GuiEmail::chooseTemplate() {
   const administration::MailTemplate now = written();
   const bool isTyped = now.opening != kept_.opening || now.text != kept_.text;
-  if (isTyped && !AskDelete("Thay nội dung đang soạn bằng mẫu email: " + now.title)) return;
+  if (isTyped && !AskDelete("Thay nội dung đang soạn bằng mẫu email: " + now.title))
+    return title_->setCurrentText(ownTitle_);
   write(administration::loadMailTemplate(now.title));
 }
 
 void GuiEmail::write(const administration::MailTemplate& mail) {
-  title_->setCurrentText(mail.title);
+  title_->setCurrentText(ownTitle_ = mail.title);
   opening_->setPlainText(mail.opening);
   text_->setPlainText(mail.text);
   kept_ = written();

@@ -38,6 +38,7 @@ class GuiEmail : public QWidget {
 
   QList<administration::Recipient> people_;
   administration::MailTemplate kept_;  ///< what was sent, or stands in a template
+  QString ownTitle_;                   ///< of what is written, while another one is chosen
   QSet<QString> reached_;              ///< students who have the mail that is written
   QString sent_;                       ///< its text
   QLineEdit* sender_;

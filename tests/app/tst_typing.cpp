@@ -1,0 +1,292 @@
+#include "grid/listing.h"
+#include "tests/support/everywindow.h"
+#include "tests/support/typing.h"
+
+// Down each column of every window's lists somebody types from paper, line by line, and never looks up. Each
+// value must come to stand in its own line; or the typing stops, and none after it is taken anywhere.
+// One window alone: tst_typing everyColumn:ql_sv
+
+using namespace sweeping;
+
+namespace {
+
+enum class Way { ToTheEnd, Composed, Refused, RefusedInBox, Locked, AfterNo };
+constexpr std::pair<Way, const char*> kWays[] = {
+    {Way::ToTheEnd, "down to the end"}, {Way::Composed, "composed letters"},
+    {Way::Refused, "one refused"},      {Way::RefusedInBox, "one refused in a box"},
+    {Way::Locked, "one cell locked"},   {Way::AfterNo, "after a \"Không\""},
+};
+
+const QList kNotTyped{grid::Cell::RowNumber, grid::Cell::Check, grid::Cell::Button};
+
+/// A text that a cell takes, and what it then shows.
+struct Value {
+  QString typed, shown;
+};
+
+struct Line {
+  int row = 0;
+  QList<Value> values;
+};
+
+/// Headings, sums and what goes with another line aren't on the paper; a cell that is only locked is.
+bool isOnPaper(grid::Grid& list, int row, int column) {
+  const QString key = list.rowKey(row);
+  if (key.isEmpty() ? list.rowId(row) == 0 : key == list.rowKey(row + 1)) return false;
+  list.setCellLocked(row, column, false);
+  const bool isAside = list.isCellLocked(row, column);
+  list.setCellLocked(row, column, true);
+  return !isAside;
+}
+
+/// What somebody could type there.
+QStringList offers(grid::Grid& list, int row, int column) {
+  QStringList texts;
+  list.setCurrentCell(row, column);  // a record's column is of the current row's kind
+  switch (list.columnAt(column).kind) {
+    case grid::Cell::Number:
+      return {"5", "6", "7", "8", "4", "3", "2", "1"};
+    case grid::Cell::Date:
+      return {"01/12/2025", "02/12/2025", "03/12/2025", "04/12/2025",
+              "05/12/2025", "06/12/2025", "07/12/2025"};
+    case grid::Cell::List: {
+      QTest::keyClick(&list, Qt::Key_F4);
+      if (const auto* box = list.findChild<ui::ComboList*>())
+        for (const ui::ComboItem& item : box->items())
+          if (!item.heading && !item.text.trimmed().isEmpty()) texts += item.text;
+      if (QWidget* popup = QApplication::activePopupWidget()) popup->close();
+      list.closeEditor();
+      // Only those that nobody could take for another one.
+      const QStringList all = texts;
+      texts.removeIf([&](const QString& text) { return all.filter(text, Qt::CaseInsensitive).size() != 1; });
+      return texts.mid(0, 8);
+    }
+    default:
+      return {"Dao", "Hoa", "Kinh", "Mông", "Nùng", "Tày", "5", "6", "7", "8", "4", "3"};
+  }
+}
+
+/// Columns that stay in place lie over those that are scrolled below them.
+bool canBeSeen(const grid::Grid& list, int row, int column) {
+  const QPoint middle = list.cellRect(row, column).center();
+  return list.viewport()->rect().contains(middle) && std::ranges::none_of(shownColumns(list), [&](int other) {
+           return other != column && list.cellRect(row, other).contains(middle);
+         });
+}
+
+}  // namespace
+
+class Typing : public QObject, EveryWindow {
+  Q_OBJECT
+ private slots:
+  void everyColumn_data() { addCommands(); }
+  void everyColumn();
+  void everyBox_data() { addCommands(); }
+  void everyBox();
+
+ private:
+  QList<Line> lastLines(grid::Grid& list, int column);
+  Value choose(const grid::Grid& list, int column, const QList<Line>& lines, const Line& line);
+  void typeDown(grid::Grid& list, int column);
+  void typeDown(grid::Grid& list, int column, const QList<Line>& lines, Way way);
+  void typeAtOnce(const QString& when);
+  void fault(const QString& text) { user_->fault(text); }
+  /// What is chosen in the window's boxes.
+  QStringList choices() const {
+    QStringList texts;
+    for (QWidget* window : openWindows(*main_))
+      for (const ui::ComboList* box : window->findChildren<ui::ComboList*>())
+        if (box->isVisible()) texts += box->current().text;
+    return texts;
+  }
+
+  QStringList used_;
+};
+
+/// The last ones that take something in this column, and what.
+QList<Line> Typing::lastLines(grid::Grid& list, int column) {
+  constexpr int kLines = 4;
+  QList<Line> lines;
+  for (int row = list.rowCount(); row > 0 && lines.size() < kLines; --row) {
+    if (!list.isRowVisible(row) || isHeadingRow(list, row)) continue;
+    Line line{row};
+    if (!list.isCellLocked(row, column))
+      for (const QString& text : offers(list, row, column))
+        if (list.editCell(row, column, text) && row <= list.rowCount())
+          line.values += {text, list.text(row, column)};
+    if (!line.values.isEmpty() || (!lines.isEmpty() && isOnPaper(list, row, column))) lines.prepend(line);
+  }
+  list.closeEditor();
+  return lines;
+}
+
+/// One that stands in none of these lines, if there is any left; else one that doesn't stand in this one.
+Value Typing::choose(const grid::Grid& list, int column, const QList<Line>& lines, const Line& line) {
+  QStringList standing = used_;
+  for (const Line& other : lines) standing += list.text(other.row, column);
+  for (const Value& value : line.values)
+    if (!standing.contains(value.shown)) return value;
+  for (const Value& value : line.values)
+    if (value.shown != list.text(line.row, column)) return value;
+  return {};
+}
+
+void Typing::typeDown(grid::Grid& list, int column, const QList<Line>& lines, Way way) {
+  const QPointer<grid::Grid> alive = &list;
+  const QString where = list.columnAt(column).key + ", " + kWays[int(way)].second + ": ";
+  const QList<QWidget*> windows = openWindows(*main_);
+  const QStringList chosen = choices();
+  QStringList before;
+  for (int row = 1; row <= list.rowCount(); ++row) before += list.text(row, column);
+
+  // What stands on the paper, and one more than there are lines.
+  QList<Value> paper;
+  for (const Line& line : lines) {
+    paper += choose(list, column, lines, line);
+    if (paper.last().typed.isEmpty()) paper.last().typed = "5";
+    used_ += paper.last().shown;
+  }
+  used_.clear();
+  const Value more = paper.first();
+  // The second one is special.
+  const int special = way == Way::ToTheEnd || way == Way::Composed || lines.size() < 2 ? 0 : lines[1].row;
+  Typist typist;
+  typist.answersNo = way == Way::AfterNo;
+  QObject window;
+  QString refused;
+  if (special && way == Way::Locked) list.setCellLocked(special, column, true);
+  if (special && way != Way::Locked)
+    connect(&list, &grid::Grid::changing, &window, [&](int row, int at, const QString& text, bool& accept) {
+      if (row != special || at != column) return;
+      if (refused.isEmpty()) refused = text;
+      if (way == Way::AfterNo)
+        accept = ui::dialogs().question("Velmoran", "Chắc chắn thay ?");
+      else
+        accept = text != refused;
+      if (way == Way::RefusedInBox && !accept) ui::dialogs().error("Velmoran", "Không được");
+    });
+
+  ui::setDialogs(nullptr);
+  list.setCurrentCell(lines.first().row, column);
+  const QRect cell = list.cellRect(lines.first().row, column);
+  QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, cell.topLeft() + QPoint(4, 4));
+  for (const Value& value : paper + QList{more}) {
+    typist.type(value.typed, way == Way::Composed);
+    typist.press(Qt::Key_Return);
+  }
+  typist.run();
+  ui::setDialogs(user_.get());
+
+  for (QWidget* other : openWindows(*main_))
+    if (!windows.contains(other) && other->windowType() != Qt::ToolTip) {
+      fault(where + "opened " + other->windowTitle());
+      other->close();
+    }
+  if (!alive) return;
+  list.closeEditor();
+  if (special && way == Way::Locked) list.setCellLocked(special, column, false);
+  if (choices() != chosen) fault(where + "chose " + choices().join(", "));
+
+  bool stopped = false;
+  int next = 0;
+  for (int row = 1; row <= list.rowCount(); ++row) {
+    const QString was = before.value(row - 1), now = list.text(row, column);
+    const bool isOwn = next < lines.size() && lines[next].row == row;
+    const Value value = isOwn ? paper[next++] : row > lines.last().row ? more : Value();
+    const QString at = value.typed + " in row " + QString::number(row);
+    // What nobody typed was worked out from it.
+    const bool isTyped = std::ranges::find(paper, now, &Value::shown) != paper.end();
+    if (now != was && now != value.shown && !list.isCellLocked(row, column) && (isOwn || isTyped))
+      return fault(where + now + " stands for " + at);
+    if (now != was && now == value.shown && stopped)
+      return fault(where + "after the typing had stopped came " + at);
+    if (now != was || !isOwn) continue;
+    if (!stopped && row != special && !value.shown.isEmpty() && typist.shown.isEmpty())
+      return fault(where + "nothing came of " + at);
+    stopped = true;
+  }
+}
+
+void Typing::typeDown(grid::Grid& list, int column) {
+  QList<Line> lines = lastLines(list, column);
+  while (!lines.isEmpty() && lines.first().values.isEmpty()) lines.removeFirst();
+  if (lines.isEmpty()) return;
+  const QPointer<grid::Grid> alive = &list;
+  const QString first = lines.first().values.first().typed;
+  const bool hasLetters = first.toUpper() != first.toLower();
+  for (const auto& [way, name] : kWays)
+    if ((hasLetters || way != Way::Composed) && alive && lines.last().row <= list.rowCount())
+      typeDown(list, column, lines, way);
+}
+
+void Typing::everyColumn() {
+  QFETCH(QString, key);
+  begin(key);
+  QVERIFY(QTest::qWaitForWindowActive(main_.get()));
+  main_->setUpdatesEnabled(false);  // nobody looks, and drawing would take most of the time
+  for (const QPointer<grid::Grid>& list : partsOf<grid::Grid>(open()))
+    for (int column = 1; list && list->isVisible() && list->isEditable() && column <= list->columnCount();
+         ++column)
+      if (!kNotTyped.contains(list->columnAt(column).kind) && !list->columnAt(column).hidden)
+        typeDown(*list, column);
+  end();
+}
+
+/// What is typed without a look at the list goes into a cell that can be seen, or nowhere.
+void Typing::typeAtOnce(const QString& when) {
+  struct Hidden {
+    QPointer<grid::Grid> list;
+    int row, column;
+    QString text;
+  };
+  QList<Hidden> hidden;
+  for (QWidget* window : openWindows(*main_))
+    for (grid::Grid* list : window->findChildren<grid::Grid*>())
+      if (const int row = list->currentRow(), column = list->currentColumn();
+          list->isVisible() && row > 0 && !canBeSeen(*list, row, column))
+        hidden += {list, row, column, list->text(row, column)};
+  Typist typist;
+  typist.type("5");
+  typist.press(Qt::Key_Return);
+  ui::setDialogs(nullptr);
+  typist.run();
+  ui::setDialogs(user_.get());
+  for (const auto& [list, row, column, text] : std::as_const(hidden))
+    if (list && list->text(row, column) != text)
+      fault(when + ", unseen: " + list->text(row, column) + " for " + text + " in " +
+            list->columnAt(column).key);
+}
+
+/// Something is chosen in a box by its letters and Enter, as before a list of marks; what is typed then
+/// chooses nothing else.
+void Typing::everyBox() {
+  QFETCH(QString, key);
+  begin(key);
+  QVERIFY(QTest::qWaitForWindowActive(main_.get()));
+  const QPointer<QWidget> window = open();
+  typeAtOnce("just opened");
+  const QList<grid::Grid*> lists = window ? window->findChildren<grid::Grid*>() : QList<grid::Grid*>();
+  const bool takesValues = std::ranges::any_of(lists, &grid::Grid::isEditable);
+  for (const QPointer<ui::ComboList>& box : partsOf<ui::ComboList>(takesValues ? window : nullptr)) {
+    if (!box || !box->isVisible() || !box->isEnabled()) continue;
+    const auto other = std::ranges::find_if(box->items(), [&](const ui::ComboItem& item) {
+      return !item.heading && item.text.size() > 2 && item.text != box->current().text;
+    });
+    if (other == box->items().end()) continue;
+    const QString wanted = other->text;
+    Typist typist;
+    typist.type(wanted);
+    typist.press(Qt::Key_Return);
+    box->setFocus();
+    ui::setDialogs(nullptr);
+    typist.run();
+    ui::setDialogs(user_.get());
+    if (!box || box->current().text != wanted) continue;
+    typeAtOnce("after " + wanted);
+    if (box && box->current().text != wanted) fault(wanted + " became " + box->current().text);
+  }
+  end();
+}
+
+QTEST_MAIN(Typing)
+#include "tst_typing.moc"
