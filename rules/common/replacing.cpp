@@ -25,7 +25,7 @@ Replacing askBeforeReplacing(const std::function<void(const Replacing&)>& action
       action(decided);
       return decided;
     } catch (const WouldReplace& loss) {
-      (AskYesNo(QString(loss.what()) + "\nChắc chắn thay?") ? decided.allowed : decided.kept) +=
+      (AskDelete(QString(loss.what()) + "\nChắc chắn thay?") ? decided.allowed : decided.kept) +=
           loss.students;
     }
 }
