@@ -20,6 +20,7 @@
 #include "sql/columntexts.h"
 #include "widgets/dialogs.h"
 #include "windows/base/fieldgrid.h"
+#include "windows/base/guarded.h"
 #include "windows/lists/menu/gridactions.h"
 #include "windows/printing/designedlist.h"
 #include "windows/printing/showreport.h"
@@ -117,8 +118,9 @@ udeListHosoSV::udeListHosoSV(const TreeChoice& choice)
   connect(numbers_, &NumberPanel::asked, this, [this] { safely([this] { giveNumbers(); }); });
   connect(numbers_, &NumberPanel::closed, numbersLine_, &QWidget::hide);
   connect(grid_, &grid::Grid::changing, this, [this](int, int column, QString& text, bool& accept) {
-    if (accept && column == grid_->column("lydoluu") && !text.isEmpty())
-      accept = AskYesNo("Chắc chắn chuyển hồ sơ này vào nhóm: " + text);
+    if (!accept || column != grid_->column("lydoluu") || text.isEmpty()) return;
+    accept = AskYesNo("Chắc chắn chuyển hồ sơ này vào nhóm: " + text);
+    if (!accept) grid::Grid::refuse({});
   });
   connect(grid_, &grid::Grid::changed, this, [this](int row, int column) {
     if (isField(grid_->columnAt(column).key, {"mahs", "masv"})) typedCodes_.emplaceBack(row, column);
@@ -215,7 +217,7 @@ void udeListHosoSV::checkTypedCodes() {
     grid_->setText(row, column, {});
     faults.prepend(QString("%1 (dòng %2: %3)").arg(fault).arg(row).arg(text));
   }
-  if (!faults.isEmpty()) ShowErrorMsg(faults.mid(0, kNamesShown).join('\n'));
+  if (!faults.isEmpty()) tellRefusal(faults.mid(0, kNamesShown).join('\n'));
 }
 
 void udeListHosoSV::addStudent() {
