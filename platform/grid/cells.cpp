@@ -186,7 +186,7 @@ bool Grid::isCellLocked(int row, Col column) const {
   const int number = d->columnNumber(column);
   if (!d->isCell(row, number) || d->rows[row - 1]->aside != Aside::No) return true;
   const CellLook* look = d->rows[row - 1]->cellLook(number);
-  return look && look->locked ? *look->locked : d->columns[number - 1].locked;
+  return look && look->locked ? *look->locked : d->rows[row - 1]->locked || d->columns[number - 1].locked;
 }
 
 Border Grid::border(int row, Col column, Qt::Edge edge) const {

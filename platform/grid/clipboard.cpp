@@ -6,6 +6,17 @@
 #include "system/numberformat.h"
 
 namespace grid {
+namespace {
+
+/// Beside the text lie the codes of the copied items, since several can have the same name.
+constexpr char kCodes[] = "application/x-velmoran-codes";
+
+QList<QStringList> copiedCodes() {
+  const QMimeData* data = QGuiApplication::clipboard()->mimeData();
+  return data ? readSheetText(QString::fromUtf8(data->data(kCodes))) : QList<QStringList>();
+}
+
+}  // namespace
 
 void Grid::setCopyAllowed(bool allowed) { d->copyAllowed = allowed; }
 
@@ -26,24 +37,28 @@ void Grid::copySelection() const {
   const std::vector<int> columns = d->shownColumns(block);
   // A spreadsheet reads numbers in the form that the user's system writes them in.
   const QString point = QLocale::system().decimalPoint();
-  QString text;
+  QString text, codes;
   for (const int row : rows) {
     for (const int column : columns) {
-      if (column != columns.front()) text += u'\t';
+      if (column != columns.front()) text += u'\t', codes += u'\t';
+      addSheetCell(codes, itemCode(row, column));
       QString cell = d->rows[row - 1]->text(column);
       if (d->columns[column - 1].kind == Cell::Number && sys::parseNumber(cell)) cell.replace(u'.', point);
       addSheetCell(text, cell);
     }
-    text += u'\n';
+    text += u'\n', codes += u'\n';
   }
-  QGuiApplication::clipboard()->setText(text);
+  auto* copied = new QMimeData;
+  copied->setText(text);
+  copied->setData(kCodes, codes.toUtf8());
+  QGuiApplication::clipboard()->setMimeData(copied);
 }
 
 void Grid::paste() {
   if (!d->editable || d->current.row == 0) return;
   const QList<QStringList> cells = readSheetText(QGuiApplication::clipboard()->text());
-  if (cells.isEmpty()) return;
-  closeEditor();
+  if (cells.isEmpty() || !d->leaveEditor()) return;
+  const QList<QStringList> codes = copiedCodes();
 
   Private::Block target = d->block();
   // One copied cell fills all that is selected; a range goes in from the first selected cell on.
@@ -60,24 +75,25 @@ void Grid::paste() {
   size_t width = 0, beyond = 0;
   const size_t height = fill ? rows.size() : std::min(rows.size(), size_t(cells.size()));
   for (size_t r = 0; r < (fill ? height : size_t(cells.size())); ++r) {
-    const QStringList& line = cells[fill ? 0 : r];
+    const QStringList &line = cells[fill ? 0 : r], codesThere = codes.value(fill ? 0 : qsizetype(r));
     const size_t count = fill ? columns.size() : size_t(line.size());
     for (size_t c = 0; c < count; ++c) {
       if (r >= rows.size() || c >= columns.size())
         ++beyond;
       else
-        edits.push_back({rows[r], columns[c], line[fill ? 0 : c]});
+        edits.push_back({rows[r], columns[c], line[fill ? 0 : c], codesThere.value(fill ? 0 : qsizetype(c))});
     }
     width = std::max(width, std::min(count, columns.size()));
   }
   const QPointer<Grid> alive(this);
-  const Private::Outcome outcome = d->editCells(edits);
+  const Private::Outcome outcome = d->give(edits);
   if (!alive || !d->row(rows[height - 1]) || columns[width - 1] > columnCount()) return;
   d->moveTo(rows[0], columns[0]);
   d->moveTo(rows[height - 1], columns[width - 1], true);
   const size_t refused = size_t(outcome.refused.size()) + beyond;
-  if (refused > 0)
-    d->tell(rows[0], columns[0], tr("Đã dán %1 ô, %2 ô không nhận được").arg(outcome.taken).arg(refused));
+  if (refused == 0) return;
+  const QString count = tr("Đã dán %1 ô, %2 ô không nhận được").arg(outcome.taken).arg(refused);
+  d->halt.tell(outcome.reason ? count + u'\n' + *outcome.reason : count);
 }
 
 }  // namespace grid

@@ -54,12 +54,27 @@ std::optional<QString> inForm(const Column& column, const QString& typed) {
   }
 }
 
-const ui::ComboItem* findItem(const ui::ComboItems& items, const QString& typed) {
+/// Some lists know their items by number.
+QString codeOf(const ui::ComboItem& item) {
+  return item.key.isEmpty() ? QString::number(item.number) : item.key.trimmed();
+}
+
+/// The items that a text can mean: those of this name, of which a copied code chooses one, or else that of
+/// this code.
+QList<const ui::ComboItem*> findItems(const ui::ComboItems& items, const QString& typed,
+                                      const QString& code) {
   const QString text = typed.trimmed();
-  for (const auto part : {&ui::ComboItem::text, &ui::ComboItem::key})
-    for (const ui::ComboItem& item : items)
-      if (!item.heading && (item.*part).trimmed().compare(text, Qt::CaseInsensitive) == 0) return &item;
-  return nullptr;
+  QList<const ui::ComboItem*> found;
+  for (const auto part : {&ui::ComboItem::text, &ui::ComboItem::key}) {
+    for (const ui::ComboItem& item : items) {
+      if (item.heading || (item.*part).trimmed().compare(text, Qt::CaseInsensitive) != 0) continue;
+      if (!code.isEmpty() && codeOf(item) == code) return {&item};
+      if (std::ranges::none_of(found, [&](auto* other) { return codeOf(*other) == codeOf(item); }))
+        found += &item;
+    }
+    if (!found.isEmpty()) break;
+  }
+  return found;
 }
 
 }  // namespace
@@ -94,10 +109,26 @@ bool Grid::hasValue(int row, Col column, const QString& text) const {
   return date && date == readDate(other);
 }
 
-Grid::Private::Refusal Grid::Private::take(int row, int column, const QString& typed) {
+/// Namesakes have the same text in a list.
+bool Grid::Private::offersItems(int column) const {
+  const ColumnData& about = columns[column - 1];
+  return about.kind == Cell::List ||
+         (about.kind == Cell::Button && (about.askItems || !about.items.isEmpty()));
+}
+
+QString Grid::itemCode(int row, Col column) const {
+  const int number = d->columnNumber(column);
+  const CellExtra* extra = number && d->offersItems(number) ? d->extra(row, number) : nullptr;
+  if (!extra || text(row, number).isEmpty()) return {};
+  if (extra->code.isEmpty()) return extra->hasNumber ? QString::number(int(extra->number)) : QString();
+  return extra->code.toString().trimmed();
+}
+
+Grid::Private::Refusal Grid::Private::take(int row, int column, const QString& typed, const QString& code) {
   const ColumnData& about = columns[column - 1];
   QString text = inForm(about, typed).value_or(typed);
-  if (text == rows[row - 1]->text(column)) return Refusal::None;
+  if (text == rows[row - 1]->text(column) && (code.isEmpty() || code == q->itemCode(row, column)))
+    return Refusal::None;
   bool accept = true;
   if (!silent()) emit q->changing(row, column, text, accept);
   if (!accept || !isCell(row, column)) return Refusal::ByWindow;
@@ -107,7 +138,7 @@ Grid::Private::Refusal Grid::Private::take(int row, int column, const QString& t
   if (!taken) return Refusal::BadText;
   const int limit = columns[column - 1].maxLength;
   if (limit > 0 && taken->size() > limit) return Refusal::TooLong;
-  if (columns[column - 1].kind != Cell::List) {
+  if (!offersItems(column)) {
     write(row, column, *taken, nullptr);
     return Refusal::None;
   }
@@ -117,9 +148,9 @@ Grid::Private::Refusal Grid::Private::take(int row, int column, const QString& t
     return Refusal::None;
   }
   const ui::ComboItems choices = itemsOf(row, column);
-  const ui::ComboItem* item = findItem(choices, *taken);
-  if (!item) return Refusal::BadText;
-  write(row, column, item->text, item);
+  const QList<const ui::ComboItem*> items = findItems(choices, *taken, code);
+  if (items.size() != 1) return items.isEmpty() ? Refusal::BadText : Refusal::Ambiguous;
+  write(row, column, items[0]->text, items[0]);
   return Refusal::None;
 }
 
@@ -163,8 +194,10 @@ bool Grid::editCell(int row, Col column, const QString& text) {
 
 int Grid::editCells(const QList<Edit>& edits, QList<qsizetype>* refused) {
   std::vector<Private::CellEdit> cells;
-  for (const Edit& edit : edits) cells.push_back({edit.row, d->columnNumber(edit.column), edit.text});
+  for (const Edit& edit : edits)
+    cells.push_back({edit.row, d->columnNumber(edit.column), edit.text, edit.code});
   const Private::Outcome outcome = d->editCells(cells);
+  if (outcome.reason) d->tellRefusal(*outcome.reason);
   if (refused) *refused = outcome.refused;
   return outcome.taken;
 }
@@ -179,15 +212,90 @@ Grid::Private::Outcome Grid::Private::editCells(const std::vector<CellEdit>& edi
   return userAction([&] {
     const QScopedValueRollback quiet(manyAtOnce, true);
     Outcome outcome;
+    const QScopedValueRollback listening(reason, &outcome.reason);
     for (size_t i = 0; i < edits.size(); ++i) {
-      const auto& [row, column, text] = edits[i];
-      if (mayEdit(row, column) && take(row, column, text) == Refusal::None)
+      const auto& [row, column, text, code] = edits[i];
+      if (mayEdit(row, column) && take(row, column, text, code) == Refusal::None)
         ++outcome.taken;
       else
         outcome.refused << qsizetype(i);
     }
     return outcome;
   });
+}
+
+// --- What is refused ------------------------------------------------------------------------------------
+
+bool Grid::refuse(const QString& why) {
+  if (!Private::reason) return false;
+  if (!*Private::reason) *Private::reason = why;
+  return true;
+}
+
+QString Grid::Private::complaint(Refusal refusal, int column) const {
+  const ColumnData& about = columns[column - 1];
+  switch (refusal) {
+    case Refusal::Locked:
+      return tr("Ô này không nhập được");
+    case Refusal::TooLong:
+      return tr("Chỉ ghi được %1 ký tự").arg(about.maxLength);
+    case Refusal::Ambiguous:
+      return tr("Nhiều mục có tên này, hãy nhập mã");
+    case Refusal::BadText:
+      if (about.kind == Cell::Number) return tr("Cần nhập một số");
+      if (about.kind == Cell::Date) return tr("Ngày không hợp lệ, cần nhập dạng ngày/tháng/năm");
+      [[fallthrough]];
+    default:
+      return tr("Giá trị không hợp lệ");
+  }
+}
+
+void Grid::Private::tellRefusal(const QString& why) {
+  halt.tell(why.isEmpty() ? tr("Giá trị cũ vẫn giữ nguyên") : why);
+}
+
+/// Gives a cell one value. What the window refuses only when it stores it goes from the cell again.
+Grid::Private::Reason Grid::Private::refusalOf(int row, int column, const std::function<Refusal()>& change) {
+  Reason why;
+  const Row* here = rows[row - 1].get();
+  RowContent before = here->copy();
+  QString written;
+  const Refusal refusal = [&] {
+    const QScopedValueRollback listening(reason, &why);
+    return userAction([&] {
+      const Refusal refusal = change();
+      written = q->text(row, column);
+      return refusal;
+    });
+  }();
+  if (refusal != Refusal::None)
+    return why.value_or(isCell(row, column) ? complaint(refusal, column) : QString());
+  if (why && this->row(row) == here && here->text(column) == written) {
+    static_cast<RowContent&>(*rows[row - 1]) = std::move(before);
+    rowsMoved();
+  }
+  return why;
+}
+
+bool Grid::Private::give(int row, int column, const std::function<Refusal()>& change) {
+  const Reason why = refusalOf(row, column, change);
+  if (why) tellRefusal(*why);
+  return !why;
+}
+
+Grid::Private::Outcome Grid::Private::give(const std::vector<CellEdit>& edits) {
+  Outcome outcome;
+  if (edits.size() == 1) {
+    outcome.reason = refusalOf(edits[0].row, edits[0].column, [&] {
+      outcome = editCells(edits);
+      if (outcome.reason) Grid::refuse(*outcome.reason);
+      return outcome.refused.isEmpty() ? Refusal::None : Refusal::ByWindow;
+    });
+  } else if (!edits.empty()) {
+    outcome = editCells(edits);
+  }
+  if (outcome.reason) tellRefusal(*outcome.reason);
+  return outcome;
 }
 
 void Grid::Private::toggle(int row, int column) {
@@ -197,8 +305,8 @@ void Grid::Private::toggle(int row, int column) {
   const bool inColumn =
       selected.firstPlace == selected.lastPlace && row >= selected.top && row <= selected.bottom;
   for (const int other : inColumn ? shownRows(selected) : std::vector{row})
-    if (!isLocked(other, column)) edits.push_back({other, column, text});
-  editCells(edits);
+    if (!isLocked(other, column)) edits.push_back({other, column, text, {}});
+  give(edits);
 }
 
 void Grid::Private::clearSelected() {
@@ -209,8 +317,8 @@ void Grid::Private::clearSelected() {
   const std::vector<int> cleared = shownColumns(selected);
   for (const int row : shownRows(selected))
     for (const int column : cleared)
-      if (!isLocked(row, column) && !rows[row - 1]->isEmpty(column)) edits.push_back({row, column, {}});
-  editCells(edits);
+      if (!isLocked(row, column) && !rows[row - 1]->isEmpty(column)) edits.push_back({row, column, {}, {}});
+  give(edits);
 }
 
 // --- What the window sets -------------------------------------------------------------------------------

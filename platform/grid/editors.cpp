@@ -1,10 +1,10 @@
 #include <QCalendarWidget>
 #include <QLineEdit>
 #include <QPlainTextEdit>
-#include <QToolTip>
 
 #include "grid/private.h"
 #include "widgets/calendarpopup.h"
+#include "widgets/limitlength.h"
 
 // The controls that lie over a cell while it is edited.
 
@@ -26,10 +26,17 @@ void sendKey(QWidget* to, const QString& text) {
 }  // namespace
 
 bool Grid::Private::openEditor(int row, int column, const std::optional<QString>& typed) {
-  closeEditor(Close::Take);
-  if (!isCell(row, column)) return false;
-  if (!mayEdit(row, column)) return editor.widget != nullptr;  // the window may have placed its own
-  if (editor.widget) return true;
+  if (!leaveEditor() || !isCell(row, column)) return false;
+  Reason why;
+  const bool allowed = [&] {
+    const QScopedValueRollback listening(reason, &why);
+    return mayEdit(row, column);
+  }();
+  if (editor.widget) return true;  // the window has placed its own
+  if (!allowed) {
+    if (typed || why) tellRefusal(why.value_or(complaint(Refusal::Locked, column)));
+    return false;
+  }
   ensureVisible(row, column);
   switch (columns[column - 1].kind) {
     case Cell::RowNumber:
@@ -51,7 +58,7 @@ void Grid::Private::openLine(int row, int column, const std::optional<QString>& 
   line->setFrame(false);
   line->setTextMargins(scaled(1), 0, scaled(1), 0);
   line->setAlignment(alignmentOf(*rows[row - 1], column) | Qt::AlignVCenter);
-  if (columns[column - 1].maxLength > 0) line->setMaxLength(columns[column - 1].maxLength);
+  if (const int longest = columns[column - 1].maxLength; longest > 0) ui::limitLength(*line, longest);
   editor.text = [line] { return line->text(); };
   editor.replaces = typed.has_value();
   placeOver(line, row, column);
@@ -63,6 +70,8 @@ void Grid::Private::openMemo(int row, int column, const std::optional<QString>& 
   auto* memo = new QPlainTextEdit(q->viewport());
   memo->setFrameShape(QFrame::Box);
   memo->setTabChangesFocus(true);
+  memo->viewport()->installEventFilter(q);
+  if (const int longest = columns[column - 1].maxLength; longest > 0) ui::limitLength(*memo, longest);
   editor.text = [memo] { return memo->toPlainText(); };
   placeOver(memo, row, column, QSize(scaled(220), 5 * lineHeight));
   if (typed) return sendKey(memo, *typed);
@@ -84,13 +93,20 @@ bool Grid::Private::openList(int row, int column, const std::optional<QString>& 
   QObject::connect(list, &ui::ComboList::chosen, &alive, [this, row, column](const ui::ComboItem& item) {
     const ui::ComboItem chosen = item;  // the list goes before its item is written
     closeEditor(Close::Drop);
-    userAction([&] { return takeItem(row, column, chosen); });
+    give(row, column, [&] { return takeItem(row, column, chosen); });
+  });
+  // Enter and Tab go on as behind a typed text.
+  QObject::connect(list, &ui::ComboList::picked, &alive, [this, row, column](int key) {
+    if (halt.isOn() || current != CellAt{row, column}) return;
+    if (key == Qt::Key_Return || key == Qt::Key_Enter) enter(false);
+    if ((key == Qt::Key_Tab || key == Qt::Key_Backtab) && !tab(key == Qt::Key_Backtab)) endList();
   });
   placeOver(list, row, column);
   list->showPopup();
   QWidget* open = QApplication::activePopupWidget();
   if (!open) return true;
-  if (typed && !typed->isEmpty()) sendKey(open->focusProxy() ? open->focusProxy() : open, *typed);
+  editor.line = open->focusProxy() ? open->focusProxy() : open;
+  if (typed && !typed->isEmpty()) sendKey(editor.line, *typed);
   // Closed without a choice, the list has nothing more to do here.
   const auto closed = [this, opened = QPointer<QWidget>(list)] {
     if (opened && editor.widget == opened) closeEditor(Close::Drop);
@@ -119,7 +135,7 @@ void Grid::Private::openCalendar(int row, int column) {
   if (date.isValid()) calendar->setSelectedDate(date);
   const auto choose = [this, row, column, popup](QDate chosen) {
     popup->close();
-    userAction([&] { return take(row, column, chosen.toString(u"dd/MM/yyyy")); });
+    give(row, column, [&] { return take(row, column, chosen.toString(u"dd/MM/yyyy")); });
   };
   QObject::connect(calendar, &QCalendarWidget::clicked, q, choose);
   QObject::connect(calendar, &QCalendarWidget::activated, q, choose);
@@ -129,24 +145,30 @@ void Grid::Private::openCalendar(int row, int column) {
 }
 
 void Grid::Private::placeOver(QWidget* widget, int row, int column, QSize least) {
-  arrange();
-  const QRect view(QPoint(0, down.origin), QPoint(q->viewport()->width() - 1, q->viewport()->height() - 1));
-  QRect room = placeRect(row, columns[column - 1].place).adjusted(2, 2, -3, -3);
-  room.setSize(room.size().expandedTo(least));
-  if (room.right() > view.right()) room.moveRight(std::max(view.right(), view.left() + room.width() - 1));
-  if (room.bottom() > view.bottom()) room.moveBottom(std::max(view.bottom(), view.top() + room.height() - 1));
-  editor.widget = widget;
+  halt.end();
+  editor.widget = editor.line = widget;
   editor.row = row;
   editor.column = column;
+  editor.least = least;
   if (!editor.foreign) {
     widget->setFont(fontOf(*rows[row - 1], column));
     widget->installEventFilter(q);
   }
-  widget->setGeometry(room);
+  layEditor();
   widget->show();
   widget->raise();
   widget->setFocus();
   repaint();
+}
+
+void Grid::Private::layEditor() {
+  arrange();
+  const QRect view(QPoint(0, down.origin), QPoint(q->viewport()->width() - 1, q->viewport()->height() - 1));
+  QRect room = placeRect(editor.row, columns[editor.column - 1].place).adjusted(2, 2, -3, -3);
+  room.setSize(room.size().expandedTo(editor.least));
+  if (room.right() > view.right()) room.moveRight(std::max(view.right(), view.left() + room.width() - 1));
+  if (room.bottom() > view.bottom()) room.moveBottom(std::max(view.bottom(), view.top() + room.height() - 1));
+  editor.widget->setGeometry(room);
 }
 
 void Grid::placeEditor(int row, Col column, QWidget* editor) {
@@ -166,6 +188,7 @@ bool Grid::Private::closeEditor(Close how) {
     editor = {};
     return true;
   }
+  halt.end();
   const Editor closing = std::exchange(editor, {});
   const bool hadFocus = belongsTo(QApplication::focusWidget(), closing.widget);
   auto removal = qScopeGuard([&] {
@@ -176,46 +199,44 @@ bool Grid::Private::closeEditor(Close how) {
     repaint();
   });
   if (how == Close::Drop || !closing.text || !isCell(closing.row, closing.column)) return true;
-  const QString text = closing.text();
-  const Refusal refusal = userAction([&] { return take(closing.row, closing.column, text); });
-  if (refusal == Refusal::BadText && isCell(closing.row, closing.column)) {
-    tell(closing.row, closing.column, complaint(columns[closing.column - 1].kind));
-    if (how == Close::TakeOrStay && closing.widget && !editor.widget) {
-      editor = closing;
-      editor.widget->setFocus();
-      removal.dismiss();
-      return false;
-    }
+  const QString text = closing.text(), key = rows[closing.row - 1]->key;
+  const Reason why =
+      refusalOf(closing.row, closing.column, [&] { return take(closing.row, closing.column, text); });
+  if (!why) return true;
+  const bool stands = isCell(closing.row, closing.column) && rows[closing.row - 1]->key == key;
+  if (how == Close::Take || why->isEmpty() || !stands || !closing.widget || editor.widget) {
+    tellRefusal(*why);
+    return false;
   }
-  return refusal == Refusal::None;
+  editor = closing;
+  editor.replaces = false;
+  removal.dismiss();
+  layEditor();
+  QMetaObject::invokeMethod(editor.widget, "selectAll");
+  if (hadFocus || q->hasFocus()) editor.widget->setFocus();
+  halt.tell(*why + u'\n' + tr("Sửa lại, hoặc bấm Esc để lấy lại giá trị cũ."));
+  return false;
 }
 
-QString Grid::Private::complaint(Cell kind) {
-  switch (kind) {
-    case Cell::Number:
-      return tr("Cần nhập một số");
-    case Cell::Date:
-      return tr("Ngày không hợp lệ, cần nhập dạng ngày/tháng/năm");
-    default:
-      return tr("Giá trị không hợp lệ");
-  }
+bool Grid::Private::leaveEditor() {
+  if (!editor.widget || !halt.isOn()) return closeEditor(Close::TakeOrStay);
+  editor.widget->setFocus();
+  halt.repeat();
+  return false;
 }
 
-void Grid::Private::tell(int row, int column, const QString& message) {
-  if (!q->isVisible() || !isCell(row, column)) return;
-  const QRect cell = placeRect(row, columns[column - 1].place);
-  QToolTip::showText(q->viewport()->mapToGlobal(cell.bottomLeft()), message, q->viewport(), {}, 4000);
-}
+bool Grid::takeTyped() { return !isVisible() || d->leaveEditor(); }
 
 void Grid::Private::focusMoved(const QWidget* now) {
-  // Nothing has the focus while another program does: the editor waits.
-  if (editor.widget && now && !belongsTo(now, editor.widget)) closeEditor(Close::Take);
+  // Nothing has the focus while another program does: the editor waits, as a refused text does.
+  if (editor.widget && now && !belongsTo(now, editor.widget) && !halt.isOn()) closeEditor(Close::TakeOrStay);
   repaint();
 }
 
 // --- Keys of an open editor -----------------------------------------------------------------------------
 
 bool Grid::eventFilter(QObject* object, QEvent* event) {
+  if (d->editor.widget && d->halt.stops(*event)) return true;
   if (object != d->editor.widget || event->type() != QEvent::KeyPress)
     return QAbstractScrollArea::eventFilter(object, event);
   auto* key = static_cast<QKeyEvent*>(event);
@@ -228,8 +249,10 @@ bool Grid::Private::editorKey(const QKeyEvent* event) {
   const bool back = event->modifiers() & Qt::ShiftModifier;
   const bool memo = qobject_cast<QPlainTextEdit*>(editor.widget);
   const bool list = qobject_cast<ui::ComboList*>(editor.widget);
+  // A window that led the cursor elsewhere when it took the text knows better.
   const auto leave = [this](auto move) {
-    if (closeEditor(Close::TakeOrStay)) move();
+    const CellAt from = current;
+    if (leaveEditor() && current == from) move();
     return true;
   };
   switch (event->key()) {
@@ -243,16 +266,18 @@ bool Grid::Private::editorKey(const QKeyEvent* event) {
       }
       return leave([&] { enter(back); });
     case Qt::Key_Tab:
-      return leave([&] { tab(false); });
     case Qt::Key_Backtab:
-      return leave([&] { tab(true); });
+      return leave([&] {
+        if (!tab(event->key() == Qt::Key_Backtab)) endList();
+      });
     case Qt::Key_F2:
       editor.replaces = false;
+      if (auto* line = qobject_cast<QLineEdit*>(editor.widget)) line->deselect();
       return true;
     case Qt::Key_Up:
-      return !memo && !list && leave([&] { step(-1, 0, false); });
+      return !memo && !list && leave([&] { enter(true); });
     case Qt::Key_Down:
-      return !memo && !list && leave([&] { step(1, 0, false); });
+      return !memo && !list && leave([&] { enter(false); });
     case Qt::Key_Left:
       return editor.replaces && leave([&] { step(0, -1, false); });
     case Qt::Key_Right:
@@ -278,8 +303,11 @@ void Grid::inputMethodEvent(QInputMethodEvent* event) {
   // Vietnamese letters are often composed: the first one opens the editor, which then takes the whole
   // composition.
   if (event->commitString().isEmpty() && event->preeditString().isEmpty()) return;
-  if (!d->editor.widget && !d->openEditor(d->current.row, d->current.column, QString())) return;
-  if (d->editor.widget) QCoreApplication::sendEvent(d->editor.widget, event);
+  const auto [row, column] = d->current;
+  if (!d->editor.widget && (row == 0 || d->halt.stops(*event) || d->typeBesideEditor(event->commitString()) ||
+                            !d->openEditor(row, column, QString())))
+    return;
+  if (d->editor.line) QCoreApplication::sendEvent(d->editor.line, event);
 }
 
 QVariant Grid::inputMethodQuery(Qt::InputMethodQuery query) const {

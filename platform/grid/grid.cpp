@@ -28,6 +28,13 @@ Grid::Grid(QWidget* parent) : QAbstractScrollArea(parent), d(std::make_unique<Pr
 
 Grid::~Grid() = default;
 
+Grid::Private::Private(Grid* grid)
+    : q(grid), halt(grid->viewport(), [this] {
+        ensureVisible(current.row, current.column);
+        if (editor.widget) return editor.widget->geometry();
+        return current.row ? placeRect(current.row, columns[current.column - 1].place) : QRect();
+      }) {}
+
 Grid::Loading::Loading(Grid& grid) : grid_(grid) {
   if (grid_.d->loading++ == 0) grid_.d->failures = std::uncaught_exceptions();
 }
@@ -313,6 +320,11 @@ int Grid::rowHeight(int row) const { return d->row(row) ? d->unscaled(d->heightO
 void Grid::setRowHeight(int row, int pixels) {
   if (Row* changed = d->row(row)) changed->height = std::max(0, pixels);
   d->askArrange(false);
+}
+
+void Grid::setRowLocked(int row) {
+  if (Row* changed = d->row(row)) changed->locked = true;
+  d->repaint();
 }
 
 void Grid::setRowColours(int row, QColor back, QColor fore) {

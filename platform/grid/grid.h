@@ -98,6 +98,9 @@ class Grid : public QAbstractScrollArea {
   /// A line set aside takes no typing, pasted rows pass over it, and sorting leaves it in its place. One that
   /// goes with the row above isn't copied among others, so that what is copied can be pasted back.
   void setRowAside(int row, Aside aside);
+  /// A heading or sum: only cells that are opened by themselves take typing, and Enter passes over the
+  /// others.
+  void setRowLocked(int row);
   bool isRowVisible(int row) const;  ///< neither hidden nor below a folded heading
   void setRowVisible(int row, bool visible);
   bool isRowHidden(int row) const;         ///< by a filter or the window; one below a folded heading isn't
@@ -123,6 +126,8 @@ class Grid : public QAbstractScrollArea {
   QString shownText(int row, Col column) const;  ///< as painted: numbers in the column's format
   QString code(int row, Col column) const;       ///< the code behind a shown name
   void setCode(int row, Col column, const QString& code);
+  /// Of the list item that the cell shows. Some lists know theirs by number.
+  QString itemCode(int row, Col column) const;
   double number(int row, Col column) const;  ///< the number behind the cell; else its text read as one
   /// In a `Cell::Number` column the number is what the cell shows; elsewhere it stays behind the text.
   void setNumber(int row, Col column, double number);
@@ -187,6 +192,13 @@ class Grid : public QAbstractScrollArea {
   /// with Esc and with scrolling. The window writes the cell itself.
   void placeEditor(int row, Col column, QWidget* editor);
   void closeEditor();
+  /// Takes what the user is typing, before a tool works with the rows. False where it was refused: the text
+  /// waits in its cell until he mends it.
+  bool takeTyped();
+  /// Says beside the cell why it doesn't take what the user gives it there. A typed text stays open; without
+  /// a reason the user himself has decided for the old value. For what he sets off by that, from `editing` to
+  /// `changesFinished`; false when there is nothing of the kind, and a box has to tell.
+  static bool refuse(const QString& why);
   /// What typing would do: checks, signals, then the change. False when it was refused.
   bool editCell(int row, Col column, const QString& text);
   bool chooseItem(int row, Col column, const ui::ComboItem& item);
@@ -194,6 +206,7 @@ class Grid : public QAbstractScrollArea {
     int row;
     Col column;
     QString text;
+    QString code = {};  ///< of a copied item, which may have namesakes
   };
   /// The same for many cells as one action: one `changesFinished`, taken back by one Ctrl+Z. The number of
   /// cells that took their text; `refused` gets the places of the others in the list.
@@ -241,7 +254,7 @@ class Grid : public QAbstractScrollArea {
   /// Before an editor opens; set `allow` to false to keep the cell as it is, or place an editor of your own.
   /// Pasting, clearing and ticking ask, too; `placeEditor` does nothing then.
   void editing(int row, int column, bool& allow);
-  /// Before a typed or pasted text is taken; it can be replaced or refused.
+  /// Before a typed or pasted text is taken; it can be replaced or refused (`refuse` tells why).
   void changing(int row, int column, QString& text, bool& accept);
   void changed(int row, int column);
   /// After all changes of one action, such as a pasted range: the place to save them in one transaction. Also
@@ -267,6 +280,7 @@ class Grid : public QAbstractScrollArea {
   bool focusNextPrevChild(bool next) override;
   void changeEvent(QEvent* event) override;
   void resizeEvent(QResizeEvent* event) override;
+  void showEvent(QShowEvent* event) override;
   void scrollContentsBy(int dx, int dy) override;
   void paintEvent(QPaintEvent* event) override;
   void mousePressEvent(QMouseEvent* event) override;

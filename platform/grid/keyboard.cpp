@@ -39,20 +39,26 @@ void Grid::Private::step(int rowSteps, int placeSteps, bool extend) {
   ensureVisible(at.row, at.column);
 }
 
+/// Lines that a paper doesn't have: headings, sums and those set aside.
+bool Grid::Private::isPassedOver(int row, int column) const {
+  const Row& here = *rows[row - 1];
+  const bool noLine = here.locked || here.aside != Aside::No || isHeading(row);
+  return (noLine && isLocked(row, column)) || anchorOf(row, column).row != row;
+}
+
 void Grid::Private::enter(bool back) {
   if (current.row == 0) return;
-  const int column = tabColumn ? std::exchange(tabColumn, 0) : current.column;
-  // Rows that take nothing here, such as headings, are passed over when there is a row below that does.
-  int next = nextRow(current.row, back ? -1 : 1);
-  for (int row = next; row; row = nextRow(row, back ? -1 : 1))
-    if (!isLocked(row, column)) {
-      next = row;
-      break;
-    }
-  if (next == 0) next = current.row;
-  moveTo(next, column);
-  ensureVisible(next, column);
+  const int column = tabColumn ? std::exchange(tabColumn, 0) : current.column, step = back ? -1 : 1;
+  int next = nextRow(current.row, step);
+  while (next && isPassedOver(next, column)) next = nextRow(next, step);
+  moveTo(next ? next : current.row, column);
+  ensureVisible(current.row, column);
+  ledByEnter = true;
+  if (!next) endList();
 }
+
+/// Whoever types on would replace what stands in the last row.
+void Grid::Private::endList() { halt.tellWhoTypes(tr("Đã hết danh sách")); }
 
 bool Grid::Private::tab(bool back) {
   const int step = back ? -1 : 1;
@@ -126,12 +132,13 @@ void Grid::Private::findTyped(const QString& text) {
   if (!typedAt.isValid() || typedAt.elapsed() > 1000) typed.clear();
   typedAt.start();
   typed += text;
-  // A longer text may still fit the row that was found; a new one looks further.
+  // A longer text may still fit the row that was found; a new one looks further. Typing on must not write.
   int row = typed.size() > 1 ? current.row : nextRow(current.row, 1);
   for (int looked = 0; looked <= rowCount(); ++looked) {
     if (row == 0) row = nextRow(0, 1);
     if (row == 0) return;
-    if (shownText(*rows[row - 1], current.column).startsWith(typed, Qt::CaseInsensitive)) {
+    if (isLocked(row, current.column) &&
+        shownText(*rows[row - 1], current.column).startsWith(typed, Qt::CaseInsensitive)) {
       moveTo(row, current.column);
       ensureVisible(row, current.column);
       return;
@@ -161,26 +168,41 @@ bool Grid::Private::runCommand(const QKeyEvent* event) {
   return true;
 }
 
-bool Grid::Private::typeInto(int row, int column, const QString& text) {
-  if (text.isEmpty() || !text[0].isPrint()) return false;
+/// Whether values are typed in a column, and not only the codes of rows that aren't stored yet.
+bool Grid::Private::takesValues(int column) const {
+  const auto isStored = [](const Row& row) { return row.id != 0 || !row.key.isEmpty(); };
+  const bool among = isStored(*rows[current.row - 1]);
+  for (int row = 1; row <= rowCount(); ++row)
+    if (!isLocked(row, column) && (!among || isStored(*rows[row - 1]))) return true;
+  return false;
+}
+
+bool Grid::Private::typeBesideEditor(const QString& text) {
+  const auto [row, column] = current;
   const bool locked = isLocked(row, column);
   const Cell kind = columns[column - 1].kind;
   if (hasOutline() && isHeading(row) && locked && (text == u"+" || text == u"-")) {
     q->setFolded(row, text == u"-");
-  } else if (kind == Cell::Check) {
-    if (text == u" ") toggle(row, column);
   } else if (kind == Cell::Button && text == u" ") {
     emit q->buttonClicked(row, column);
+  } else if (locked && takesValues(column)) {
+    halt.tell(complaint(Refusal::Locked, column));
+  } else if (kind == Cell::Check) {
+    if (text == u" ") toggle(row, column);
   } else if (locked) {
     findTyped(text);
   } else {
-    openEditor(row, column, text);
+    return false;
   }
   return true;
 }
 
 void Grid::keyPressEvent(QKeyEvent* event) {
   if (d->editor.widget) return d->keyBesideEditor(event);
+  const bool halted = d->halt.isOn();
+  // Who types with the arrows hasn't looked up because he presses one more.
+  if (halted && event->key() == Qt::Key_Down && d->nextRow(d->current.row, 1) == 0) return d->halt.repeat();
+  if (d->halt.stops(*event) || (halted && event->key() == Qt::Key_Escape)) return;
   if (d->runCommand(event) || d->navigate(event)) return;
   const auto [row, column] = d->current;
   if (row == 0) return event->ignore();
@@ -189,7 +211,7 @@ void Grid::keyPressEvent(QKeyEvent* event) {
   switch (event->key()) {
     case Qt::Key_Return:
     case Qt::Key_Enter:
-      if (!back && d->isLocked(row, column))
+      if (!back && !d->ledByEnter && d->isLocked(row, column))
         emit activated(row, column);
       else
         d->enter(back);
@@ -215,13 +237,17 @@ void Grid::keyPressEvent(QKeyEvent* event) {
       if (plain) d->openEditor(row, column, QString());
       return;
     default:
-      if (!plain || !d->typeInto(row, column, event->text())) event->ignore();
+      if (const QString text = event->text(); !plain || text.isEmpty() || !text[0].isPrint())
+        event->ignore();
+      else if (!d->typeBesideEditor(text))
+        d->openEditor(row, column, text);
   }
 }
 
 bool Grid::focusNextPrevChild(bool next) {
   // Tab walks through the cells and leaves the grid behind the last one.
-  if (d->editor.widget && !d->editor.foreign) d->closeEditor(Private::Close::Take);
+  if (d->halt.isOn()) return d->halt.repeat(), true;
+  if (d->editor.widget && !d->editor.foreign && !d->leaveEditor()) return true;
   return (!d->editor.widget && d->tab(!next)) || QAbstractScrollArea::focusNextPrevChild(next);
 }
 

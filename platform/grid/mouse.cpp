@@ -17,7 +17,7 @@ Grid::Private::CellAt Grid::Private::cellAt(QPoint at) const {
 void Grid::mousePressEvent(QMouseEvent* event) {
   d->arrange();
   const QPoint at = event->position().toPoint();
-  d->closeEditor(Private::Close::Take);
+  if (!d->leaveEditor()) return;
   if (at.y() < d->down.origin) return d->pressHeader(event);
   const auto [row, column] = d->cellAt(at);
   if (row == 0) return;
@@ -124,7 +124,7 @@ void Grid::mouseDoubleClickEvent(QMouseEvent* event) {
     return d->pressHeader(event);
   }
   const auto [row, column] = d->cellAt(at);
-  if (event->button() != Qt::LeftButton || row == 0) return;
+  if (event->button() != Qt::LeftButton || row == 0 || !d->leaveEditor()) return;
   d->moveTo(row, column);
   if (!d->isCell(row, column)) return;
   // The second press of two quick clicks on a tick or a button is a click of its own.

@@ -439,6 +439,7 @@ int Grid::Private::neededHeight(int row, int place) const {
 
 void Grid::paintEvent(QPaintEvent* event) {
   d->repaintAsked = false;
+  d->seen = true;
   d->arrange();
   QPainter painter(viewport());
   painter.fillRect(event->rect(), palette().color(QPalette::Base));

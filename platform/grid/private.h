@@ -6,6 +6,7 @@
 #include "grid/axis.h"
 #include "grid/grid.h"
 #include "grid/rows.h"
+#include "widgets/halt.h"
 
 namespace grid {
 
@@ -25,7 +26,7 @@ struct ColumnData : Column {
 
 /// What all parts of the grid share. Rows, columns and places are numbers from 1; 0 means "none".
 struct Grid::Private {
-  explicit Private(Grid* grid) : q(grid) {}
+  explicit Private(Grid* grid);
   Grid* const q;
 
   struct CellAt {
@@ -109,6 +110,8 @@ struct Grid::Private {
   void arrangeHeader();
   void updateScrollBars();
   void ensureVisible(int row, int column);
+  void showBegin();
+  bool seen = false;               ///< painted once
   bool showsCurrentLater = false;  ///< asked for while loading
   void setWidth(int column, int width);
   /// Left and right of a cell, or of the merged one that it is part of. Needs no arranged rows.
@@ -163,16 +166,20 @@ struct Grid::Private {
   std::vector<int> shownColumns(const Block& block) const;
 
   // --- Keyboard (keyboard.cpp) ---
-  int tabColumn = 0;  ///< where a run of Tabs began; Enter returns there
+  int tabColumn = 0;        ///< where a run of Tabs began; Enter returns there
+  bool ledByEnter = false;  ///< Enter brought the cursor here
   QString typed;      ///< looked for in a list that takes no typing
   QElapsedTimer typedAt;
   bool isOwnKey(const QKeyEvent* event) const;
   bool runCommand(const QKeyEvent* event);
   bool navigate(const QKeyEvent* event);
   void step(int rowSteps, int placeSteps, bool extend);
+  bool isPassedOver(int row, int column) const;
   void enter(bool back);
   bool tab(bool back);  ///< false behind the last cell
-  bool typeInto(int row, int column, const QString& text);
+  void endList();
+  bool takesValues(int column) const;
+  bool typeBesideEditor(const QString& text);  ///< false where typing opens an editor
   void findTyped(const QString& text);
 
   // --- Mouse (mouse.cpp, header.cpp) ---
@@ -195,21 +202,32 @@ struct Grid::Private {
   bool manyAtOnce = false;  ///< a range is written: no editor opens
   bool anyChange = false;   ///< by the user, since `changesFinished` was sent
   int actions = 0;          ///< user actions under way, one inside the other
-  enum class Refusal { None, BadText, TooLong, ByWindow };
+  enum class Refusal { None, Locked, BadText, TooLong, Ambiguous, ByWindow };
+  /// Why the window refuses what the user gives a cell; empty where he himself decided so.
+  using Reason = std::optional<QString>;
+  inline static Reason* reason = nullptr;  ///< of the cell that is being given something
   struct CellEdit {
     int row, column;
-    QString text;
+    QString text, code;
   };
   struct Outcome {
     int taken = 0;
     QList<qsizetype> refused;  ///< their places among the edits
+    Reason reason;             ///< of the first
   };
   bool isLocked(int row, int column) const;
   bool mayEdit(int row, int column);  ///< asks the window, too
-  Refusal take(int row, int column, const QString& typed);
+  bool offersItems(int column) const;
+  Refusal take(int row, int column, const QString& typed, const QString& code = {});
   Refusal takeItem(int row, int column, const ui::ComboItem& item);
   void write(int row, int column, const QString& text, const ui::ComboItem* item);
   Outcome editCells(const std::vector<CellEdit>& edits);
+  /// What the user does to cells by hand: what is refused is told beside the current one.
+  bool give(int row, int column, const std::function<Refusal()>& change);
+  Outcome give(const std::vector<CellEdit>& edits);
+  Reason refusalOf(int row, int column, const std::function<Refusal()>& change);
+  QString complaint(Refusal refusal, int column) const;
+  void tellRefusal(const QString& why);
   ui::ComboItems itemsOf(int row, int column) const;
   void toggle(int row, int column);
   void clearSelected();
@@ -246,7 +264,9 @@ struct Grid::Private {
   // --- Controls over a cell (editors.cpp) ---
   struct Editor {
     QPointer<QWidget> widget;
+    QPointer<QWidget> line;  ///< which takes the keys; an opened list has its own
     int row = 0, column = 0;
+    QSize least;
     bool foreign = false;           ///< the window's own control
     bool replaces = false;          ///< opened by typing: the arrow keys leave it
     std::function<QString()> text;  ///< nothing where choosing writes the cell
@@ -259,12 +279,15 @@ struct Grid::Private {
   void openChooser();  ///< the list or calendar of the current cell
   void openCalendar(int row, int column);
   void placeOver(QWidget* widget, int row, int column, QSize least = {0, 0});
+  void layEditor();
   bool closeEditor(Close how);  ///< false when the text was refused
+  bool leaveEditor();           ///< before the user goes on elsewhere; false where a refused text waits
   bool editorKey(const QKeyEvent* event);
   void keyBesideEditor(QKeyEvent* event);
   void focusMoved(const QWidget* now);
-  static QString complaint(Cell kind);
-  void tell(int row, int column, const QString& message);
+
+  /// A refused text, a locked cell and the end of the list stop who types without looking.
+  ui::Halt halt;
 
   QObject alive;  ///< takes the signals of objects that may outlive the grid; the first member to go
 };

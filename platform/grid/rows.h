@@ -105,6 +105,7 @@ struct Row : RowContent {
   std::vector<Span> spans;
   int level = 0;
   Aside aside = Aside::No;
+  bool locked = false;  ///< a heading or sum
   bool hidden = false;  ///< by the program
   bool folded = false;
   bool underFold = false;  ///< a heading above is folded

@@ -54,6 +54,8 @@ void Grid::Private::moveTo(int row, int column, bool extend) {
   column = std::clamp(column, 0, columnCount());
   if (row == 0 || column == 0) row = column = 0;
   corner = {row, column};
+  ledByEnter = false;
+  if (!editor.widget) halt.end();
   if (!extend || current.row == 0) {
     const CellAt before = std::exchange(current, corner);
     if (current != before && !silent()) emit q->currentChanged(current.row, current.column);

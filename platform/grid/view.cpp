@@ -285,12 +285,26 @@ void Grid::changeEvent(QEvent* event) {
 void Grid::resizeEvent(QResizeEvent*) {
   d->columnsStale = true;
   d->arrange();
+  if (!d->seen) d->showBegin();
+}
+
+void Grid::showEvent(QShowEvent* event) {
+  QAbstractScrollArea::showEvent(event);
+  if (!d->seen) d->showBegin();
+}
+
+/// What was scrolled before the list had its room stands anywhere.
+void Grid::Private::showBegin() {
+  q->verticalScrollBar()->setValue(0);
+  q->horizontalScrollBar()->setValue(0);
+  ensureVisible(current.row, current.column);
 }
 
 void Grid::scrollContentsBy(int, int) {
-  d->closeEditor(Private::Close::Take);
+  if (!d->halt.isOn()) d->closeEditor(Private::Close::TakeOrStay);
   d->down.scroll = verticalScrollBar()->value();
   d->across.scroll = horizontalScrollBar()->value();
+  if (d->editor.widget) d->layEditor();
   d->repaint();
 }
 

@@ -15,8 +15,6 @@
 namespace ui {
 namespace {
 
-constexpr int kShortList = 16;  ///< up to here typing goes to an item without opening the list
-
 /// Codes of the database compare without regard to letter case and the blanks that pad them.
 bool sameCode(QStringView one, QStringView other) {
   const auto trimmedEnd = [](QStringView code) {
@@ -135,9 +133,9 @@ void ComboList::choose(int row) {
 void ComboList::showPopup() {
   if ((popup_ && popup_->isVisible()) || count() == 0) return;
   popup_ = new ComboPopup(*this, *model_);
-  connect(popup_, &ComboPopup::picked, this, [this](int row) {
+  connect(popup_, &ComboPopup::picked, this, [this](int row, int key) {
     choose(row);
-    emit picked();
+    emit picked(key);
   });
   connect(popup_, &ComboPopup::ticked, this, [this](int row) {
     model_->setTicked(row, !model_->isTicked(row));
@@ -224,29 +222,15 @@ void ComboList::wheelEvent(QWheelEvent* event) {
   }
 }
 
-void ComboList::typeAhead(const QString& letters) {
-  if (model_->ticking || items().size() > kShortList) {
+void ComboList::keyPressEvent(QKeyEvent* event) {
+  const bool plain = !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));
+  const QString letters = event->text();
+  if (!isEditable() && plain && !letters.isEmpty() && letters.front().isPrint() && letters != u" ") {
     showPopup();
     if (popup_) popup_->setTyped(letters);
     return;
   }
-  if (!typedAt_.isValid() || typedAt_.hasExpired(QApplication::keyboardInputInterval())) typed_.clear();
-  typedAt_.start();
-  typed_ += letters;
-  const int row = model_->best(typed_);
-  if (row >= 0 && row != currentIndex()) choose(row);
-}
-
-void ComboList::keyPressEvent(QKeyEvent* event) {
-  const bool plain = !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));
-  const QString letters = event->text();
-  // A blank opens the list, unless it stands between typed words.
-  const bool typing = typedAt_.isValid() && !typedAt_.hasExpired(QApplication::keyboardInputInterval());
-  if (!isEditable() && plain && !letters.isEmpty() && letters.front().isPrint() &&
-      (letters != u" " || typing)) {
-    typeAhead(letters);
-    return;
-  }
+  if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) emit picked(event->key());
   const bool moves = event->key() == Qt::Key_Up || event->key() == Qt::Key_Down;
   if (model_->ticking && (moves || letters == u" ")) {
     showPopup();

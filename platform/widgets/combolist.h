@@ -13,8 +13,8 @@ class ComboPopup;
 
 /// A drop-down list with several columns, headings and type-ahead; in tick mode several items at once.
 ///
-/// Typing finds an item by any of its columns, with or without accents. A short list goes to it at once, a
-/// long one opens and shows what fits. After `setItems` nothing is chosen. Keys compare as codes of the
+/// Typing opens the list and finds an item by any of its columns, with or without accents; Enter, Tab and the
+/// mouse choose it. After `setItems` nothing is chosen. Keys compare as codes of the
 /// database do: without regard to letter case and trailing blanks.
 class ComboList : public QComboBox {
   Q_OBJECT
@@ -51,8 +51,9 @@ class ComboList : public QComboBox {
 
  signals:
   void chosen(const ui::ComboItem& item);  ///< by the user
-  /// After `chosen`, from the open list: the user has done with the box, and not only passed over an item.
-  void picked();
+  /// After `chosen`, from the open list, or Enter on the closed one: the user has done with the box, and not
+  /// only passed over an item. The key is the one that he did it with, or 0.
+  void picked(int key);
   void ticksChanged();
 
  protected:
@@ -66,12 +67,9 @@ class ComboList : public QComboBox {
   bool select(int row);
   void choose(int row);
   QString shownText() const;
-  void typeAhead(const QString& letters);
 
   ComboModel* model_;
   QPointer<ComboPopup> popup_;
-  QString typed_;
-  QElapsedTimer typedAt_;
 };
 
 }  // namespace ui

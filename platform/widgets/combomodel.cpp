@@ -114,6 +114,15 @@ int ComboModel::best(const QString& typed) const {
   return best;
 }
 
+int ComboModel::whole(const QString& typed) const {
+  for (int row = 0; row < items_.size(); ++row)
+    for (int column = 0; column < columns_; ++column)
+      if (!items_[row].heading &&
+          text(row, column).trimmed().compare(typed.trimmed(), Qt::CaseInsensitive) == 0)
+        return row;
+  return -1;
+}
+
 int ComboModel::rowCount(const QModelIndex& parent) const {
   return parent.isValid() ? 0 : int(items_.size());
 }

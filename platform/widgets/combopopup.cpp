@@ -69,12 +69,12 @@ ComboPopup::ComboPopup(ComboList& combo, ComboModel& model)
       rows_(new Rows(model, this)),
       search_(new QLineEdit(this)),
       view_(new QTreeView(this)),
-      narrows_(model.rowCount() > kVisibleRows) {
+      halt_(view_, [] { return QRect(); }) {
   setAttribute(Qt::WA_DeleteOnClose);
   setFrameShape(QFrame::StyledPanel);
 
   search_->setPlaceholderText("Gõ để tìm");
-  if (!narrows_) search_->setFixedHeight(0);  // out of sight, it still takes the keys
+  if (model.rowCount() <= kVisibleRows) search_->setFixedHeight(0);  // out of sight, it still takes the keys
   search_->installEventFilter(this);
   setFocusProxy(search_);
 
@@ -97,10 +97,8 @@ ComboPopup::ComboPopup(ComboList& combo, ComboModel& model)
   layout->addWidget(search_);
   layout->addWidget(view_);
 
-  pause_.setSingleShot(true);
-  connect(&pause_, &QTimer::timeout, search_, &QLineEdit::selectAll);
   connect(search_, &QLineEdit::textChanged, this, &ComboPopup::narrow);
-  connect(view_, &QTreeView::clicked, this, &ComboPopup::take);
+  connect(view_, &QTreeView::clicked, this, [this](const QModelIndex& index) { take(index); });
 }
 
 ComboPopup::~ComboPopup() = default;
@@ -123,7 +121,8 @@ int ComboPopup::fitColumns() {
 void ComboPopup::open(int row) {
   const QRect screen = combo_.screen()->availableGeometry();
   const QRect box(combo_.mapToGlobal(QPoint(0, 0)), combo_.size());
-  const int scrollBar = narrows_ ? view_->style()->pixelMetric(QStyle::PM_ScrollBarExtent) : 0;
+  const bool isLong = model_.rowCount() > kVisibleRows;
+  const int scrollBar = isLong ? view_->style()->pixelMetric(QStyle::PM_ScrollBarExtent) : 0;
   const int edge = 2 * (frameWidth() + 1);
   const int wanted = fitColumns() + scrollBar + edge;
   const int width = std::min(std::max(wanted, box.width()), screen.width());
@@ -131,7 +130,7 @@ void ComboPopup::open(int row) {
 
   const int rowHeight = std::max(1, view_->sizeHintForRow(0));
   int height = std::min(model_.rowCount(), kVisibleRows) * rowHeight + edge;
-  if (narrows_) height += search_->sizeHint().height();
+  if (isLong) height += search_->sizeHint().height();
   if (!view_->isHeaderHidden()) height += view_->header()->sizeHint().height();
 
   const int below = screen.bottom() - box.bottom(), above = box.top() - screen.top();
@@ -145,7 +144,10 @@ void ComboPopup::open(int row) {
   goTo(row);
 }
 
-void ComboPopup::setTyped(const QString& letters) { search_->setText(letters); }
+void ComboPopup::setTyped(const QString& letters) {
+  typedAhead_ = true;
+  search_->setText(letters);
+}
 
 void ComboPopup::goTo(int row) {
   const QModelIndex index = rows_->mapFromSource(model_.index(std::max(row, 0), 0));
@@ -155,16 +157,24 @@ void ComboPopup::goTo(int row) {
 
 void ComboPopup::narrow(const QString& typed) {
   moving_ = false;
-  // A short list stays whole: what fits best is only marked in it, and after a pause typing begins anew.
-  if (narrows_) {
-    rows_->show(model_.fitting(typed));
-  } else {
-    pause_.start(QApplication::keyboardInputInterval());
+  if (search_->maximumHeight() == 0) {
+    search_->setFixedHeight(search_->sizeHint().height());
+    resize(width(), height() + search_->height());
   }
-  if (const int row = model_.best(typed); row >= 0) goTo(row);
+  rows_->show(model_.fitting(typed));
+  const bool isNumber = typedAhead_ && std::ranges::none_of(typed, [](QChar one) { return one.isLetter(); });
+  const int row = isNumber ? model_.whole(typed) : model_.best(typed);
+  if (row >= 0 || typed.isEmpty())
+    goTo(row >= 0 ? row : combo_.currentIndex());
+  else
+    view_->setCurrentIndex({});
 }
 
-void ComboPopup::take(const QModelIndex& index) {
+void ComboPopup::take(const QModelIndex& index, int key) {
+  if (!index.isValid() && key) {
+    search_->selectAll();
+    return halt_.tell("Không có trong danh sách");
+  }
   if (!index.isValid() || !index.flags().testFlag(Qt::ItemIsEnabled)) return;
   const int row = rows_->mapToSource(index).row();
   if (model_.ticking) {
@@ -172,7 +182,7 @@ void ComboPopup::take(const QModelIndex& index) {
     return;
   }
   close();
-  emit picked(row);
+  emit picked(row, key);
 }
 
 bool ComboPopup::handleKey(QKeyEvent* event) {
@@ -203,19 +213,19 @@ bool ComboPopup::handleKey(QKeyEvent* event) {
       if (model_.ticking) {
         close();
       } else {
-        take(view_->currentIndex());
+        take(view_->currentIndex(), event->key());
       }
       return true;
     case Qt::Key_Tab:
     case Qt::Key_Backtab:
-      // Takes the item, and the combo goes on as if the list had never been open.
-      QCoreApplication::postEvent(&combo_, event->clone());
-      if (model_.ticking) {
+      // Takes what was looked for, and the combo goes on as if the list had never been open.
+      if (!model_.ticking && (moving_ || !search_->text().isEmpty()))
+        take(view_->currentIndex(), event->key());
+      else
         close();
-      } else {
-        take(view_->currentIndex());
-        combo_.setFocus();  // from where choosing has led
-      }
+      if (halt_.isOn() || !combo_.isVisible()) return true;
+      combo_.setFocus();  // from where choosing has led
+      QCoreApplication::postEvent(&combo_, event->clone());
       return true;
     case Qt::Key_F4:
     case Qt::Key_Escape:
@@ -227,6 +237,7 @@ bool ComboPopup::handleKey(QKeyEvent* event) {
 }
 
 bool ComboPopup::eventFilter(QObject* watched, QEvent* event) {
+  if (watched == search_ && halt_.stops(*event)) return true;
   if (watched == search_ && event->type() == QEvent::KeyPress && handleKey(static_cast<QKeyEvent*>(event)))
     return true;
   return QFrame::eventFilter(watched, event);

@@ -1,6 +1,7 @@
 #pragma once
 #include <QFrame>
-#include <QTimer>
+
+#include "widgets/halt.h"
 
 class QLineEdit;
 class QTreeView;
@@ -10,8 +11,8 @@ namespace ui {
 class ComboList;
 class ComboModel;
 
-/// The open list of a `ComboList`. Long lists have a line on top that takes what is typed and narrows the
-/// list.
+/// The open list of a `ComboList`. A line on top takes what is typed and narrows the list; short lists show
+/// it when something is typed.
 class ComboPopup : public QFrame {
   Q_OBJECT
  public:
@@ -20,10 +21,12 @@ class ComboPopup : public QFrame {
 
   /// Opens under the combo, or above it where there is more room.
   void open(int row);
+  /// What was typed into the closed list. Digits there are mostly marks that were meant for another place, so
+  /// only a whole text of digits is taken.
   void setTyped(const QString& letters);
 
  signals:
-  void picked(int row);
+  void picked(int row, int key);
   void ticked(int row);
 
  protected:
@@ -33,7 +36,7 @@ class ComboPopup : public QFrame {
  private:
   class Rows;
   void narrow(const QString& typed);
-  void take(const QModelIndex& index);
+  void take(const QModelIndex& index, int key = 0);
   bool handleKey(QKeyEvent* event);
   void goTo(int row);
   int fitColumns();
@@ -43,8 +46,8 @@ class ComboPopup : public QFrame {
   Rows* rows_;
   QLineEdit* search_;
   QTreeView* view_;
-  QTimer pause_;
-  bool narrows_;         ///< a long list: only what fits is shown
+  Halt halt_;
+  bool typedAhead_ = false;
   bool moving_ = false;  ///< the arrows were used last, so a blank ticks
 };
 

@@ -34,6 +34,39 @@ QString fileToSave(const QFileDialog& box) {
   return chosen.isEmpty() || std::ranges::any_of(all, isEnding) ? path : path + chosen.first();
 }
 
+/// A box that opens under somebody's hands: it takes no key before he has looked up, and none that a text is
+/// made of.
+class MessageBox : public QMessageBox {
+ public:
+  using QMessageBox::QMessageBox;
+
+  int exec() override {
+    quiet_.start();
+    qApp->installEventFilter(this);
+    return QMessageBox::exec();
+  }
+
+ protected:
+  bool eventFilter(QObject* watched, QEvent* event) override {
+    const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease ||
+                       event->type() == QEvent::ShortcutOverride || event->type() == QEvent::Shortcut;
+    if (!isKey || !watched->isWidgetType() || static_cast<QWidget*>(watched)->window() != this)
+      return QMessageBox::eventFilter(watched, event);
+    const bool early = !quiet_.hasExpired(kQuiet);
+    if (event->type() == QEvent::KeyPress) quiet_.start();
+    return early;
+  }
+
+  void keyPressEvent(QKeyEvent* event) override {
+    // The base class presses the button whose letter this is, also without Alt.
+    if (event->text().isEmpty() || !event->text().front().isLetter()) QMessageBox::keyPressEvent(event);
+  }
+
+ private:
+  static constexpr int kQuiet = 700;  ///< milliseconds
+  QElapsedTimer quiet_;               ///< since it opened, or since the last key
+};
+
 /// An answer needs the arrow; the work that asked for it goes on under the waiting cursor.
 class Arrow {
  public:
@@ -131,7 +164,7 @@ class RealDialogs : public Dialogs {
                  QMessageBox::StandardButtons buttons = QMessageBox::Ok,
                  QMessageBox::StandardButton preset = QMessageBox::NoButton) {
     const Arrow arrow;
-    QMessageBox box(icon, title, text, buttons, owner());
+    MessageBox box(icon, title, text, buttons, owner());
     box.setDefaultButton(preset);
     box.setTextFormat(Qt::PlainText);  // a message may quote what somebody typed
     box.setTextInteractionFlags(Qt::TextSelectableByMouse);

@@ -16,7 +16,7 @@ class Dialogs {
   virtual void error(const QString& title, const QString& text) = 0;
   virtual void information(const QString& title, const QString& text) = 0;
   virtual bool question(const QString& title, const QString& text) = 0;
-  /// A question whose "yes" removes something, so that Return says no.
+  /// A question whose "yes" removes or replaces something, so that Return says no.
   virtual bool removal(const QString& title, const QString& text) { return question(title, text); }
   /// A question whose "no" loses something. Nothing when the user cancelled, as Escape does and the box's
   /// cross.

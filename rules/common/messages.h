@@ -15,7 +15,7 @@ class Refusal : public std::runtime_error {
 /// A failure that a command ended with: its message and, unless it is a refusal, the command's tag.
 void ShowError(const std::exception& failure, const QString& tag);
 bool AskYesNo(const QString& question);
-/// Asks before records are deleted; Return says no.
+/// Asks before something given is deleted or replaced; Return says no.
 bool AskDelete(const QString& question);
 void ShowInfoMsg(const QString& text);
 void ShowNoRightMsg();

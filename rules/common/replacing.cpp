@@ -19,13 +19,13 @@ WouldReplace::WouldReplace(const QString& what, const QMap<QString, QString>& ma
     : Refusal(what + '\n' + listed(marksByStudent)),
       students(marksByStudent.keyBegin(), marksByStudent.keyEnd()) {}
 
-Replacing askBeforeReplacing(const std::function<void(const Replacing&)>& action,
-                             bool (*ask)(const QString&)) {
+Replacing askBeforeReplacing(const std::function<void(const Replacing&)>& action) {
   Replacing decided;
   for (;;) try {
       action(decided);
       return decided;
     } catch (const WouldReplace& loss) {
-      (ask(QString(loss.what()) + "\nChắc chắn thay?") ? decided.allowed : decided.kept) += loss.students;
+      (AskDelete(QString(loss.what()) + "\nChắc chắn thay?") ? decided.allowed : decided.kept) +=
+          loss.students;
     }
 }

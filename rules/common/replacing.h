@@ -23,5 +23,4 @@ class WouldReplace : public Refusal {
 
 /// Runs an action, which is begun anew with the user's answer when it would replace something: one question,
 /// unless a colleague brings more into its way meanwhile. Gives what was decided.
-Replacing askBeforeReplacing(const std::function<void(const Replacing& decided)>& action,
-                             bool (*ask)(const QString& question) = AskYesNo);
+Replacing askBeforeReplacing(const std::function<void(const Replacing& decided)>& action);

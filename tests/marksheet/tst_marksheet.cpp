@@ -92,8 +92,8 @@ class MarkSheet : public QObject {
     QCOMPARE(sheet.grid().currentRow(), 4);
     QCOMPARE(count("udeGiamSat where NoiDung like N'%Cột: HS1 -> Điểm%'"), 3);
 
+    answers.expectError("Nhập dữ liệu kiểu số [0,1..9] và dấu [.]");
     QVERIFY(!sheet.grid().editCell(1, "KD01", "-5"));
-    QTRY_COMPARE(answers.shown, QStringList("Nhập dữ liệu kiểu số [0,1..9] và dấu [.]"));
     sheet.paste(1, "KD~~0", "8\t\t9\n6\t\t2\n");
     sheet.paste(1, "Ghichu", "một\nhai\n");
     QCOMPARE(sheet.cells(2, "KD01 kq Ghichu"), "2.0|Thi lại|hai");

@@ -1,4 +1,3 @@
-#include <QToolTip>
 #include <QtTest>
 
 #include "data/school/school.h"
@@ -246,8 +245,8 @@ class Lists : public QObject {
     logInAs("GIAOVU1");
     Answers answers;
     udeListHosoSV list(runningClass());
+    answers.expectError("chưa được cấp quyền");
     QVERIFY(!list.grid().editCell(1, "Email", "a") && list.grid().editCell(1, "Mobile", "1"));
-    QVERIFY(QToolTip::text().contains("chưa được cấp quyền"));
     list.grid().setText(2, "Email", "past the editor");
     answers.expectError("Dòng 2, cột Email: bạn không có quyền");
     list.DoToolBar("save");

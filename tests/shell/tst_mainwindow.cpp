@@ -24,6 +24,7 @@
 #include "tests/support/answers.h"
 #include "tests/support/smallschool.h"
 #include "widgets/datebox.h"
+#include "widgets/limitlength.h"
 #include "windows/base/childwindow.h"
 #include "windows/base/commands.h"
 #include "windows/base/listfonts.h"
@@ -660,7 +661,7 @@ class TestMainWindow : public QObject {
 
   void longNotesLoseOnlyWhatIsTooMuch() {
     QPlainTextEdit notes("Việc một");
-    limitLength(notes, 12);
+    ui::limitLength(notes, 12);
     notes.textCursor().insertText("12345678");
     QCOMPARE(notes.toPlainText(), "1234Việc một");
   }

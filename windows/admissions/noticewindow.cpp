@@ -186,6 +186,7 @@ void udeGiaybao::readAgain() {
 }
 
 void udeGiaybao::showLines(std::span<const NoticeLine> lines) {
+  const int current = grid_->currentRow(), column = grid_->currentColumn();
   const grid::Grid::Loading loading(*grid_);
   grid_->clear();
   for (const NoticeLine& line : lines) {
@@ -199,6 +200,7 @@ void udeGiaybao::showLines(std::span<const NoticeLine> lines) {
   if (!isLetter_)
     for (const auto& [row, label] : kLabels) grid_->setText(row, "loai", label);
   grid_->numberRows();
+  grid_->setCurrentCell(current, column);
 }
 
 void udeGiaybao::showLine(int row, const NoticeLine& line) {

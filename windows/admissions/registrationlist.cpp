@@ -19,6 +19,7 @@
 #include "windows/admissions/boxes.h"
 #include "windows/admissions/detailpanel.h"
 #include "windows/base/gridhelpers.h"
+#include "windows/base/guarded.h"
 #include "windows/lists/files/clipimport.h"
 
 using namespace admissions;
@@ -261,7 +262,7 @@ void List::checkFileNumbers() {
     showPackage(row);
   }
   faults.removeDuplicates();
-  if (!faults.isEmpty()) ShowInfoMsg(faults.mid(0, kFaultsShown).join('\n'));
+  if (!faults.isEmpty()) tellRefusal(faults.mid(0, kFaultsShown).join('\n'));
 }
 
 // --- Saving
@@ -304,7 +305,7 @@ bool List::mayReplaceFileNumbers() const {
     if (grid_->rowId(row) == 0 || isLeftOut(row)) continue;
     const double stored = records().row(int(grid_->rowId(row)) - 1).number("sohs");
     if (stored > 0 && stored != grid_->number(row, "soHS") &&
-        !AskYesNo(QString("Dòng <<%1>> đã tồn tại hồ sơ số: %2\n\nBạn có muốn lưu đè không?")
+        !AskDelete(QString("Dòng <<%1>> đã tồn tại hồ sơ số: %2\n\nBạn có muốn lưu đè không?")
                       .arg(row)
                       .arg(sys::formatNumber(stored, "00000"))))
       return false;

@@ -4,6 +4,7 @@
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "widgets/datebox.h"
+#include "windows/base/guarded.h"
 #include "windows/base/tablerows.h"
 
 using grid::Cell;
@@ -95,7 +96,7 @@ void LessonContents::store(int row, int column) {
     isTeacher ? attendance::setLessonTeacher(roll_, grid_->rowId(row), teacher)
               : attendance::setLessonDate(roll_, grid_->rowId(row), day);
   } catch (const Overtaken& newer) {
-    ShowErrorMsg(newer.what());
+    tellRefusal(newer.what());
     isTeacher ? grid_->setCell(row, column, GetHoTenGV(teacher.now), teacher.now)
               : grid_->setText(row, column, day.now.toString("dd/MM/yyyy"));
   } catch (const std::exception& failure) {

@@ -7,7 +7,6 @@
 #include <QShortcut>
 #include <QSpinBox>
 #include <QSplitter>
-#include <QToolTip>
 
 #include "rules/common/audit.h"
 #include "rules/common/codes.h"
@@ -108,8 +107,7 @@ udeDiemdanh::udeDiemdanh(const TreeChoice& classOrGroup)
     allow = mayEnter(row, column);
     if (!allow || entersByItself_ || column == chosen_ || !sittingOf(column)) return;
     allow = false;
-    QToolTip::showText(grid_->viewport()->mapToGlobal(grid_->cellRect(row, column).bottomLeft()),
-                       "Chọn ngày này ở dòng \"Cột đang nhập\" trước.", grid_->viewport());
+    grid::Grid::refuse("Chọn ngày này ở dòng \"Cột đang nhập\" trước.");
   });
   connect(grid_, &grid::Grid::changing, this, [this](int, int column, QString& text, bool& accept) {
     accept = safely([&] { checkCell(column, text); });
@@ -228,6 +226,11 @@ void udeDiemdanh::LoadDiemDanh() {
   }
   renumber();
   showRecords();
+  if (grid_->currentRow() == 0 && !sittings_.isEmpty()) {  // Enter there chooses the day
+    const auto today = std::ranges::find(sittings_, sys::today(), &Sitting::day);
+    const int place = today == sittings_.end() ? 0 : int(today - sittings_.begin());
+    grid_->setCurrentCell(kMarkerRow, firstSitting_ + place);
+  }
   contents_->LoadNoiDungBaiGiang(roll_, records_);
   contents_->grid().setEditable(editable);
   if (hasUnit) WriteAudit(windowTitle() + " -> HP: " + choice_.units->current().text);

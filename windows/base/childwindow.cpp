@@ -26,12 +26,9 @@
 namespace {
 
 /// A text that is still being typed in a cell counts, though neither tools nor their shortcuts take the
-/// focus.
-void finishTyping(const QWidget& window) {
-  QWidget* place = QApplication::focusWidget();
-  if (!place || !window.isAncestorOf(place)) return;
-  while (place != &window && !qobject_cast<grid::Grid*>(place)) place = place->parentWidget();
-  if (place != &window) place->setFocus();
+/// focus. False where it is refused.
+bool finishTyping(const QWidget& window) {
+  return std::ranges::all_of(window.findChildren<grid::Grid*>(), &grid::Grid::takeTyped);
 }
 
 bool isDisabled(const QList<ui::Tool>& tools, const QString& key) {
@@ -94,7 +91,7 @@ void ChildWindow::DoToolBar(const QString& key) {
   if (action == actions_.constEnd() || isDisabled(bar_->tools(), key)) return;
   const sql::Action reading;
   followCurrentUser();
-  finishTyping(*this);
+  if (!finishTyping(*this)) return;
   ui::showWaiting();
   const auto tool = std::ranges::find(tools_, key, &ui::Tool::key);
   const QString subject = auditSubject();
@@ -156,6 +153,7 @@ grid::Grid* ChildWindow::addGrid(const QString& layoutName, std::span<const grid
   grid->setCopyAllowed(may(Right::Print));
   connect(grid, &grid::Grid::changing, this,
           [this, grid](int, int column, const QString& text, bool& accept) {
+            if (!changed_) noteChoices();
             accept = accept && safely([&] { requireWhole(grid->columnAt(column), text); });
           });
   connect(grid, &grid::Grid::changed, this, [this] { setChanged(true); });
@@ -231,20 +229,21 @@ void ChildWindow::noteChoices() {
 }
 
 bool ChildWindow::mayLeaveRows(const QString& question) {
-  finishTyping(*this);
-  if (!changed_) return true;
+  const bool taken = finishTyping(*this);
+  if (taken && !changed_) return true;
   QObject* const asking = sender();
   const std::function<void()> putBack = boxes_.value(asking);
+  stays_ = true;
   guarded(metaObject()->className() + QString("-save"), [&] {
-    stays_ = true;
-    stays_ = !AskSaveChanges(
-        true, [this] { return save(); }, question);
+    if (taken)
+      stays_ = !AskSaveChanges(
+          true, [this] { return save(); }, question);
   });
   if (!stays_) {
     setChanged(false);
     return true;
   }
-  changed_ = true;
+  changed_ = changed_ || taken;
   if (putBack) {
     const QSignalBlocker quiet(asking);
     putBack();
@@ -267,7 +266,7 @@ void ChildWindow::closeEvent(QCloseEvent* event) {
   // What was opened from this window goes with it, and may have something to save.
   for (QWidget* part : findChildren<QWidget*>(Qt::FindDirectChildrenOnly))
     if (part->isWindow() && part->isVisible() && !part->close()) return event->ignore();
-  finishTyping(*this);
+  if (!finishTyping(*this)) return event->ignore();
   const bool asks = changed_;
   bool saved = false, leaves = false;
   guarded(metaObject()->className() + QString("-save"),

@@ -3,7 +3,6 @@
 #include <QDate>
 #include <QPlainTextEdit>
 #include <QPushButton>
-#include <QToolTip>
 #include <QVBoxLayout>
 
 #include "rules/common/session.h"
@@ -58,18 +57,6 @@ void udeMemo::addSignedLine() {
   editor_->insertPlainText((before.isEmpty() ? QString() : "\n" + QString(59, '_') + "\n") +
                            sys::today().toString("dd/MM/yyyy") + " - " + gHoTen + "\n\n");
   editor_->setFocus();
-}
-
-void limitLength(QPlainTextEdit& editor, int longest) {
-  QObject::connect(&editor, &QPlainTextEdit::textChanged, &editor, [&editor, longest] {
-    const int excess = int(editor.toPlainText().size()) - longest;
-    if (excess <= 0) return;
-    QTextCursor added = editor.textCursor();
-    added.setPosition(std::max(added.position() - excess, 0), QTextCursor::KeepAnchor);
-    added.removeSelectedText();
-    QToolTip::showText(editor.mapToGlobal(editor.cursorRect().bottomLeft()),
-                       QString("Chỉ ghi được %1 ký tự").arg(longest), &editor);
-  });
 }
 
 std::optional<QString> editMemo(const QString& text, QWidget* parent) {

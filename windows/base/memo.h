@@ -18,8 +18,5 @@ class udeMemo : public QDialog {
   QPlainTextEdit* editor_;
 };
 
-/// Cuts what is typed or pasted beyond the end of what can be kept, and says so.
-void limitLength(QPlainTextEdit& editor, int longest);
-
 /// The edited text, which may be empty; nothing when the user cancelled.
 std::optional<QString> editMemo(const QString& text, QWidget* parent = nullptr);

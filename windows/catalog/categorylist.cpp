@@ -239,7 +239,7 @@ void udeTieuThuc::replaceCode() {
   if (code.isEmpty()) return ShowInfoMsg("Mã mới! Có thể sửa dữ liệu trực tiếp");
   const auto newCode = ui::dialogs().input(windowTitle(), "Nhập mã thông tin mới:", code);
   if (!newCode || newCode->trimmed().isEmpty() || *newCode == code) return;
-  if (!mayLeaveRows() || !AskYesNo("Chắc chắn thay thế mã '" + code + "' bằng '" + *newCode + "' ?")) return;
+  if (!mayLeaveRows() || !AskDelete("Chắc chắn thay thế mã '" + code + "' bằng '" + *newCode + "' ?")) return;
   catalog::replaceCategoryCode(code, *newCode);
   load();
 }

@@ -14,6 +14,7 @@
 #include "rules/common/settings.h"
 #include "widgets/dialogs.h"
 #include "windows/base/gridhelpers.h"
+#include "windows/base/guarded.h"
 #include "windows/base/tablerows.h"
 #include "windows/lists/headingrows.h"
 #include "windows/shared/pickers/courseunitpicker.h"
@@ -98,7 +99,7 @@ udeNganh::udeNganh(const TreeChoice& major)
           [this](int row, int column, bool& allow) { allow = allow && mayEdit(row, column); });
   connect(grid_, &grid::Grid::changing, this, [this](int, int column, const QString& text, bool& accept) {
     if (column != grid_->column("MaHP") || (text.toInt() >= 1 && text.toInt() <= 99)) return;
-    ShowErrorMsg("Chỉ nhận giá trị từ 1 đến 99");
+    tellRefusal("Chỉ nhận giá trị từ 1 đến 99");
     accept = false;
   });
   connect(grid_, &grid::Grid::changesFinished, this, &udeNganh::TinhTongKhung);
@@ -449,7 +450,7 @@ void udeNganh::paste() {
   const QString source = GetConfig(kCopiedMajor, {}, Scope::User);
   if (source.isEmpty()) return ShowErrorMsg("Chưa xác định mã ngành cần copy");
   if (source == major_) return ShowErrorMsg("Không copy một ngành vào chính nó được");
-  if (!AskYesNo("Chắc chắn copy khung chương trình đào tạo mã ngành '" + source +
+  if (!AskDelete("Chắc chắn copy khung chương trình đào tạo mã ngành '" + source +
                 "' thành khung chương trình mã ngành '" + major_ + "' ?") ||
       !mayLeaveRows())
     return;

@@ -191,7 +191,7 @@ void udeHocBongCT::summarise() {
   if (total == 0) {
     total = grid_->addRow(kTotal);
     grid_->setRowColours(total, kTotalBack);
-    lockRow(*grid_, total);
+    grid_->setRowLocked(total);
   }
   // Sorting takes it along.
   for (; total < grid_->rowCount(); ++total) grid_->swapRows(total, total + 1);

@@ -64,7 +64,6 @@ udeDiemNhapPhongThi::udeDiemNhapPhongThi()
   setTools(kTools);
   makeChoices();
   setContent(grid_);
-  setFocusProxy(rounds_);
   connect(grid_, &grid::Grid::editing, this,
           [this](int row, int, bool& allow) { allow = !grid_->rowKey(row).isEmpty(); });
   connect(grid_, &grid::Grid::changing, this,
@@ -76,6 +75,7 @@ udeDiemNhapPhongThi::udeDiemNhapPhongThi()
   connect(grid_, &grid::Grid::changesFinished, this, &udeDiemNhapPhongThi::SaveDiemPhong);
   choose({});
   safely([this] { openLatest(); });
+  if (grid_->rowCount() == 0) setFocusProxy(rounds_);
 }
 
 /// The first room of the latest round that was held: its marks are the ones that wait.
@@ -288,8 +288,12 @@ void udeDiemNhapPhongThi::SaveDiemPhong() {
     decided = askBeforeReplacing(
         [&](const Replacing& now) { exams::storeRoomMarks(round_.id, *subject(), edits, now); });
   });
-  if (std::ranges::any_of(decided.kept, [&](const QString& one) { return edits.notes.contains(one); }))
-    return void(safely([this] { load(); }));  // their notes are as before, too
+  if (!decided.kept.isEmpty()) grid::Grid::refuse({});
+  if (std::ranges::any_of(decided.kept, [&](const QString& one) { return edits.notes.contains(one); })) {
+    const int row = grid_->currentRow(), column = grid_->currentColumn();
+    safely([this] { load(); });  // their notes are as before, too
+    return grid_->setCurrentCell(row, column);
+  }
   safely([&] {
     if (!edits.notes.isEmpty())
       for (const exams::Candidate& one : exams::candidatesOf(round_.id, subject()->code))

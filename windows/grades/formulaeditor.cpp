@@ -9,6 +9,7 @@
 #include "rules/grades/book/markbook.h"
 #include "windows/base/freshlist.h"
 #include "windows/base/gridhelpers.h"
+#include "windows/base/guarded.h"
 
 using grades::FormulaEntry;
 using grid::Cell;
@@ -174,7 +175,7 @@ void udeHocPhanDiem::addComponent(const ui::ComboItem& component) {
 }
 
 void udeHocPhanDiem::checkRow(int row) {
-  if (!grades::KiemTra(entries(), row - 1)) ShowErrorMsg(invalid(row));
+  if (!grades::KiemTra(entries(), row - 1)) tellRefusal(invalid(row));
 }
 
 void udeHocPhanDiem::checkFormulas() { allValid(); }

@@ -243,8 +243,7 @@ qsizetype TN_udeCongNhanTN::store(const QList<Recognised>& graduates, const QStr
                                   const records::Archiving& archiving) {
   qsizetype stored = 0;
   askBeforeReplacing(
-      [&](const Replacing& decided) { stored = ChuyenVanBang(graduates, leaving, archiving, decided); },
-      AskDelete);
+      [&](const Replacing& decided) { stored = ChuyenVanBang(graduates, leaving, archiving, decided); });
   return stored;
 }
 

@@ -344,8 +344,10 @@ bool Plan::save() {
 }
 
 void Plan::saveAndShow() {
+  const int row = grid_->currentRow(), column = grid_->currentColumn();
   save();
   load(mode_);
+  grid_->setCurrentCell(row, column);
 }
 
 void Plan::help() {

@@ -1,12 +1,9 @@
 #include "windows/marksheet/markcells.h"
 
-#include <QTimer>
-
-#include "rules/common/messages.h"
 #include "rules/common/texts/celltexts.h"
 #include "rules/grades/entry/markstore.h"
 #include "system/numberformat.h"
-#include "windows/lists/files/clipimport.h"
+#include "windows/base/guarded.h"
 
 using grades::Process;
 
@@ -41,32 +38,18 @@ void putMark(grid::Grid& grid, int row, grid::Grid::Col column, std::optional<do
 }
 
 void takeMarks(grid::Grid& grid, const std::function<void(const QList<EditedCell>&)>& store) {
-  struct State {
-    QList<EditedCell> edited;
-    bool telling = false;
-  };
-  const auto state = std::make_shared<State>();
-  QObject::connect(&grid, &grid::Grid::changing, &grid,
-                   [&grid, state](int, int column, QString& text, bool& accept) {
-                     if (grid.columnAt(column).kind != grid::Cell::Number) return;
-                     try {
-                       const std::optional<double> mark = grades::typedMark(text);
-                       text = numberText(mark, grid.columnAt(column).format);
-                     } catch (const Refusal& refusal) {
-                       accept = false;
-                       // Once for a whole pasted block, and not while the cell's editor is closing.
-                       if (gClipImportActive || std::exchange(state->telling, true)) return;
-                       QTimer::singleShot(0, &grid, [state, reason = QString(refusal.what())] {
-                         ShowInfoMsg(reason);
-                         state->telling = false;
-                       });
-                     }
-                   });
-  QObject::connect(&grid, &grid::Grid::changed, &grid, [&grid, state](int row, int column) {
-    state->edited.append({row, grid.columnAt(column).key, grid.text(row, column)});
+  const auto edited = std::make_shared<QList<EditedCell>>();
+  QObject::connect(
+      &grid, &grid::Grid::changing, &grid, [&grid](int, int column, QString& text, bool& accept) {
+        if (grid.columnAt(column).kind != grid::Cell::Number) return;
+        accept = guarded("takeMarks",
+                         [&] { text = numberText(grades::typedMark(text), grid.columnAt(column).format); });
+      });
+  QObject::connect(&grid, &grid::Grid::changed, &grid, [&grid, edited](int row, int column) {
+    edited->append({row, grid.columnAt(column).key, grid.text(row, column)});
   });
   QObject::connect(&grid, &grid::Grid::changesFinished, &grid,
-                   [state, store] { store(std::exchange(state->edited, {})); });
+                   [edited, store] { store(std::exchange(*edited, {})); });
 }
 
 }  // namespace marksheet

@@ -197,6 +197,7 @@ void udeDiemNhap_QD22::addSheet() {
     const QString reason = entryRefusal(row, grid_->columnAt(column).key);
     notice_->setText(reason);
     allow = reason.isEmpty();
+    if (!allow) grid::Grid::refuse(reason);
   });
   marksheet::takeMarks(*grid_, [this](const QList<marksheet::EditedCell>& cells) { store(cells); });
   connect(grid_, &grid::Grid::undoPressed, this, [this] { safely([this] { takeBack(); }); });

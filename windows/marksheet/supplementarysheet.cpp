@@ -115,9 +115,9 @@ void udeBTVH::store(const QList<marksheet::EditedCell>& cells) {
       const auto shown = std::ranges::find(units_, unit, &std::pair<QString, grades::UnitSheet>::first);
       return shown->second.stored(edit.student, edit.column);
     };
-    askBeforeReplacing([&](const Replacing& decided) {
-      computed = marksheet::storeSupplementaryMarks(edits, decided, seen);
-    });
+    const Replacing decided = askBeforeReplacing(
+        [&](const Replacing& now) { computed = marksheet::storeSupplementaryMarks(edits, now, seen); });
+    if (!decided.kept.isEmpty()) grid::Grid::refuse({});
     if (!computed) throw Refusal("Kiểm tra lại công thức tính điểm của môn học này");
   });
   safely([this] { readMarks(); });

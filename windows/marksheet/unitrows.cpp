@@ -288,12 +288,12 @@ void udeDiemNhap_QD22::Savediem(const QList<marksheet::EditedCell>& cells) {
   };
   QList<MarkLine> stored;
   marksheet::StoredEntry action{entry_, marks, notes.keys()};
-  askBeforeReplacing([&](const Replacing& decided) {
-    const grades::StoreOptions options{
-        .heading = tenLop_ + '-' + unit_.text, .seen = seen, .replacing = decided};
+  const Replacing decided = askBeforeReplacing([&](const Replacing& now) {
+    const grades::StoreOptions options{.heading = tenLop_ + '-' + unit_.text, .seen = seen, .replacing = now};
     marksheet::storeAsEntry(
         action, [&] { stored = marksheet::storeEntries(entry_, marks, notes, options, seenNotes); });
   });
+  if (!decided.kept.isEmpty()) grid::Grid::refuse({});
   keepEntry(action);
   for (const auto& [student, note] : notes.asKeyValueRange()) lines_[student].note = note;
   showLines(stored);

@@ -97,7 +97,7 @@ void udeListHoso_SongNgu::LoadSongNgu() {
     grid_->setText(own, "~tt", QString::number(++number));
     grid_->setText(own, "mahs", GetLopHPInfo(student.code.left(kClassCode)));
     grid_->setRowColours(own, kVietnamese);
-    for (const auto& [column, part] : kData) grid_->setCellLocked(own, column, true);
+    grid_->setRowLocked(own);
     showData(*grid_, own, student.vietnamese);
     showData(*grid_, english, student.english);
     for (const int row : {own, english}) grid_->setText(row, "SoCMND", student.identityCard);

@@ -121,7 +121,7 @@ void UdeListUuTien::LoadHoSoMienGiam() {
   grid_->setText(sums, "Hoten", "Tổng cộng");
   grid_->setNumber(sums, "sotien", total);
   grid_->setRowColours(sums, kTotal);
-  lockRow(*grid_, sums);
+  grid_->setRowLocked(sums);
 }
 
 void UdeListUuTien::showReduction(int row, const records::Reduction& reduction) {

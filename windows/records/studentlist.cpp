@@ -21,6 +21,7 @@
 #include "sql/columntexts.h"
 #include "widgets/dialogs.h"
 #include "windows/base/fieldgrid.h"
+#include "windows/base/guarded.h"
 #include "windows/lists/menu/gridactions.h"
 #include "windows/printing/designedlist.h"
 #include "windows/printing/showreport.h"
@@ -112,8 +113,9 @@ udeListHosoSV::udeListHosoSV(const TreeChoice& choice)
   connect(numbers_, &NumberPanel::closed, numbersLine_, &QWidget::hide);
   connect(grid_, &grid::Grid::changing, this, [this](int row, int column, QString& text, bool& accept) {
     codeBefore_ = grid_->text(row, column);
-    if (accept && column == grid_->column("lydoluu") && !text.isEmpty())
-      accept = AskYesNo("Chắc chắn chuyển hồ sơ này vào nhóm: " + text);
+    if (!accept || column != grid_->column("lydoluu") || text.isEmpty()) return;
+    accept = AskYesNo("Chắc chắn chuyển hồ sơ này vào nhóm: " + text);
+    if (!accept) grid::Grid::refuse({});
   });
   connect(grid_, &grid::Grid::changed, this, [this](int row, int column) {
     if (isField(grid_->columnAt(column).key, {"mahs", "masv"}))
@@ -217,7 +219,7 @@ void udeListHosoSV::checkTypedCodes() {
   // What one gets back may have been typed for another.
   while (typed.removeIf(refuse) > 0) {
   }
-  if (!faults.isEmpty()) ShowErrorMsg(faults.mid(0, kNamesShown).join('\n'));
+  if (!faults.isEmpty()) tellRefusal(faults.mid(0, kNamesShown).join('\n'));
 }
 
 void udeListHosoSV::addStudent() {

@@ -53,14 +53,24 @@ class TestComboList : public QObject {
     QVERIFY(!combo.selectKey("N"));
   }
 
-  void shortListFollowsTyping() {
+  void typingChoosesWithEnterOnly() {
     ComboList combo;
-    combo.setItems(kMajors);
+    combo.setItems(kMajors + ui::ComboItems{{"Tin học 7", "TH7", 7}});
+    combo.show();
     QStringList chosen;
     connect(&combo, &ComboList::chosen, this, [&](const ComboItem& item) { chosen.append(item.key); });
-    QTest::keyClicks(&combo, "cong nghe o");
-    QCOMPARE(combo.currentNumber(), 4);
-    QCOMPARE(chosen, QStringList({"CNTT", "OTO "}));
+    const auto type = [&](const char* keys) {
+      QTest::keyClick(&combo, *keys);
+      auto* line = QApplication::activePopupWidget()->findChild<QLineEdit*>();
+      QTest::keyClicks(line, keys + 1);
+      QTest::keyClick(line, Qt::Key_Return);
+    };
+    type("cong nghe o");
+    QCOMPARE(chosen, QStringList("OTO "));
+    type("7");  // a mark that was meant for the list below
+    QVERIFY(QApplication::activePopupWidget());
+    QTest::keyClick(QApplication::activePopupWidget()->findChild<QLineEdit*>(), Qt::Key_Escape);
+    QCOMPARE(chosen, QStringList("OTO "));
   }
 
   void namesComeBeforeWhatStandsBesideThem() {

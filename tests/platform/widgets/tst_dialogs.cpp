@@ -34,17 +34,34 @@ class TestDialogs : public QObject {
     QCOMPARE(caption, QString("&Có"));
     QVERIFY(QApplication::overrideCursor());  // for the work that asked
     QTRY_VERIFY(!QApplication::overrideCursor());
-    answer([](QMessageBox& box) { QTest::keyClick(&box, Qt::Key_Escape); });
+    const auto press = [](QMessageBox& box, Qt::Key key) {
+      QTest::qWait(750);
+      QTest::keyClick(&box, key);
+    };
+    answer([&](QMessageBox& box) { press(box, Qt::Key_Escape); });
     QVERIFY(!ui::dialogs().question("Velmoran", "Xóa ?"));
-    answer([](QMessageBox& box) { QTest::keyClick(&box, Qt::Key_Return); });
+    answer([&](QMessageBox& box) { press(box, Qt::Key_Return); });
     QVERIFY(!ui::dialogs().removal("Velmoran", "Xóa ?"));
+
+    // What somebody goes on typing answers nothing.
+    answer([&](QMessageBox& box) {
+      for (const char* words : {"8\r", "Chau\r"}) {
+        for (const char* key = words; *key; ++key) QTest::keyClick(&box, *key);
+        QVERIFY(box.isVisible());
+        QTest::qWait(750);
+      }
+      press(box, Qt::Key_C);
+      QVERIFY(box.isVisible());
+      box.button(QMessageBox::No)->click();
+    });
+    QVERIFY(!ui::dialogs().question("Velmoran", "Xóa ?"));
 
     using Answer = std::optional<bool>;
     const std::tuple<std::function<void(QMessageBox&)>, Answer> decisions[] = {
-        {[](QMessageBox& box) { QTest::keyClick(&box, Qt::Key_Return); }, true},
+        {[&](QMessageBox& box) { press(box, Qt::Key_Return); }, true},
         {[](QMessageBox& box) { box.button(QMessageBox::No)->click(); }, false},
         {[](QMessageBox& box) { box.button(QMessageBox::Cancel)->click(); }, {}},
-        {[](QMessageBox& box) { QTest::keyClick(&box, Qt::Key_Escape); }, {}},
+        {[&](QMessageBox& box) { press(box, Qt::Key_Escape); }, {}},
         {[](QMessageBox& box) { box.close(); }, {}},
     };
     for (const auto& [act, decided] : decisions) {

@@ -2,7 +2,6 @@
 
 #include <QCheckBox>
 #include <QLabel>
-#include <QToolTip>
 
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/markstates.h"
@@ -100,10 +99,11 @@ RL_NhapDiem::RL_NhapDiem(const TreeChoice& theClass)
               {"", refusal_ = new QLabel}});
   setContent(grid_);
   connect(grid_, &grid::Grid::changing, this, [this](int row, int column, QString& text, bool& accept) {
-    accept = accept && mayTake(row, column, text);
-    if (column == grid_->column("MKL") && text.isEmpty() && !grid_->text(row, column).isEmpty())
-      accept = AskDelete("Xóa kỷ luật \"" + grid_->text(row, column) + "\" của " + grid_->text(row, "hoten") +
-                         '?');
+    accept = accept && mayTake(column, text);
+    if (column != grid_->column("MKL") || !text.isEmpty() || grid_->text(row, column).isEmpty()) return;
+    accept =
+        AskDelete("Xóa kỷ luật \"" + grid_->text(row, column) + "\" của " + grid_->text(row, "hoten") + '?');
+    if (!accept) grid::Grid::refuse({});
   });
   connect(grid_, &grid::Grid::changed, this, &RL_NhapDiem::cellChanged);
   connect(grid_, &grid::Grid::changesFinished, this, &RL_NhapDiem::SavediemCell);
@@ -128,6 +128,7 @@ void RL_NhapDiem::LoaddiemRenLuyen() {
   if (blank_->isChecked()) return renumber();
   showStored(codesOf(students), attendance::WithAverage::Yes);
   CboLoai_Click();
+  goToOpenCell();
 }
 
 void RL_NhapDiem::layOutScores() {
@@ -195,14 +196,12 @@ void RL_NhapDiem::showColumns() {
   grid_->setColumnVisible("TongHS", selfScores_->isChecked());
 }
 
-/// A criterion takes its maximum, what has none the best score of a term. A tip tells, no box, as a pasted
-/// range asks for each cell.
-bool RL_NhapDiem::mayTake(int row, int column, const QString& text) const {
+/// A criterion takes its maximum, what has none the best score of a term.
+bool RL_NhapDiem::mayTake(int column, const QString& text) const {
   const grid::Column& about = grid_->columnAt(column);
   const double maximum = about.tag.toDouble(), most = maximum > 0 ? maximum : kBestScore;
   if (about.kind != Cell::Number || sys::parseNumber(text).value_or(0) <= most) return true;
-  QToolTip::showText(grid_->viewport()->mapToGlobal(grid_->cellRect(row, column).bottomLeft()),
-                     "Điểm tối đa là " + sys::formatNumber(most, {}) + '.', grid_->viewport());
+  grid::Grid::refuse("Điểm tối đa là " + sys::formatNumber(most, {}) + '.');
   return false;
 }
 
@@ -225,8 +224,9 @@ void RL_NhapDiem::SavediemCell() {
   for (const ConductEdit& edit : edits) students += edit.student;
   students.removeDuplicates();
   safely([&] {
-    askBeforeReplacing(
-        [&](const Replacing& decided) { attendance::storeConduct(kCommand, class_, term_, edits, decided); });
+    const Replacing decided = askBeforeReplacing(
+        [&](const Replacing& now) { attendance::storeConduct(kCommand, class_, term_, edits, now); });
+    if (!decided.kept.isEmpty()) grid::Grid::refuse({});
   });
   safely([&] { showStored(students, attendance::WithAverage::No); });
 }

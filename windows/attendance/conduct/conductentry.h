@@ -16,7 +16,7 @@ class RL_NhapDiem : public ConductWindow {
   QString title() const;
   void showStored(const QStringList& students, attendance::WithAverage withAverage);
   void showColumns();
-  bool mayTake(int row, int column, const QString& text) const;
+  bool mayTake(int column, const QString& text) const;
   void cellChanged(int row, int column);
   void SavediemCell();
 

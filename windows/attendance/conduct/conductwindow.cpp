@@ -23,6 +23,8 @@ void ConductWindow::makeTermLists(const std::function<void()>& chosen) {
   };
   years_ = makeList("CboNam", keep);
   digits_ = makeList("cboKy", keep);
+  for (ui::ComboList* list : {years_, digits_})
+    connect(list, &ui::ComboList::picked, grid_, qOverload<>(&QWidget::setFocus));
   digits_->setItems({{.text = "1", .key = "1"}, {.text = "2", .key = "2"}});
   if (!digits_->selectKey(GetConfig("renluyenHocKy", plans::planAt(sys::today()).term())))
     digits_->selectKey("1");

@@ -104,7 +104,8 @@ int copyDown(grid::Grid& grid) {
   if (rows.isEmpty()) return 0;
   QList<grid::Grid::Edit> edits;
   for (const int column : selectedColumns(grid))
-    for (const int row : rows.mid(1)) edits.append({row, column, grid.text(rows[0], column)});
+    for (const int row : rows.mid(1))
+      edits.append({row, column, grid.text(rows[0], column), grid.itemCode(rows[0], column)});
   return grid.editCells(edits);
 }
 

@@ -113,7 +113,7 @@ void CoursePage::RegisterTickedUnits() {
   QStringList renamed;
   if (codes.isEmpty()) throw Refusal("Chưa chọn học phần nào ở cột [x].");
   for (const auto& [code, stored, wanted] : moodle::otherNames(major_, codes))
-    if (AskYesNo(QString("Học phần [%1] đã tồn tại trên moodle.\nBạn có muốn thay thế học phần [%2] không?")
+    if (AskDelete(QString("Học phần [%1] đã tồn tại trên moodle.\nBạn có muốn thay thế học phần [%2] không?")
                      .arg(stored, wanted)))
       renamed += code;
   moodle::registerUnits(major_, codes, renamed);

@@ -1,7 +1,5 @@
 #include "windows/shared/fields/fieldeditors.h"
 
-#include <QToolTip>
-
 #include "rules/common/codes.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/recordnews.h"
@@ -38,14 +36,11 @@ QList<grid::Column> editableColumns(const QList<RecordField>& fields) {
   return columns;
 }
 
-void tellWhyFixed(grid::Grid& grid, int row, int column, const QString& table, const QString& field,
-                  bool inAdmissions) {
-  const QString why = IsFieldVisible(field, table, {}, inAdmissions)
-                          ? "Hồ sơ của lớp này đã khóa."
-                          : "Bạn chưa được cấp quyền sửa thông tin này.\nADMIN cấp trong \"Định dạng hiển "
-                            "thị\", mục \"Quyền cập nhật\".";
-  QToolTip::showText(grid.viewport()->mapToGlobal(grid.cellRect(row, column).bottomLeft()), why,
-                     grid.viewport());
+void tellWhyFixed(const QString& table, const QString& field, bool inAdmissions) {
+  tellRefusal(IsFieldVisible(field, table, {}, inAdmissions)
+                  ? "Hồ sơ của lớp này đã khóa."
+                  : "Bạn chưa được cấp quyền sửa thông tin này.\nADMIN cấp trong \"Định dạng hiển "
+                    "thị\", mục \"Quyền cập nhật\".");
 }
 
 FieldEditors::FieldEditors(grid::Grid& grid, Records records)
@@ -72,7 +67,8 @@ void FieldEditors::offerLists(const QString& owner) {
   records_.owner = owner;
   items_.clear();
   for (int column = 1; column <= grid_.columnCount(); ++column)
-    if (const grid::Column& about = grid_.columnAt(column); about.kind == grid::Cell::List)
+    if (const grid::Column& about = grid_.columnAt(column);
+        about.kind == grid::Cell::List || (about.kind == grid::Cell::Button && isCoded(fieldKind(about.tag))))
       grid_.setListItems(column, [this, kind = about.tag](int) { return items(kind); });
 }
 
@@ -86,7 +82,7 @@ bool FieldEditors::mayEdit(int row, int column) const {
   if (records_.table.isEmpty()) return true;
   if (isField(field, {"mahs"})) return grid_.rowKey(row).isEmpty();
   if (IsFieldVisible(field, records_.table, grid_.rowKey(row), records_.inAdmissions)) return true;
-  tellWhyFixed(grid_, row, column, records_.table, field, records_.inAdmissions);
+  tellWhyFixed(records_.table, field, records_.inAdmissions);
   return false;
 }
 
@@ -101,14 +97,6 @@ bool FieldEditors::take(int row, int column, QString& text) {
     const bool kept = text.isEmpty() || text == kSecretShown;
     grid_.setCode(row, column, kept ? QString() : ScramblePass(text));
     if (!kept) text = kSecretTyped;
-  } else if (about.kind == grid::Cell::Button && isCoded(fieldKind(about.tag))) {
-    const ui::ComboItems& known = items(about.tag);
-    const auto item = std::ranges::find_if(known, [typed = text.trimmed()](const ui::ComboItem& one) {
-      return !one.heading && (one.key == typed || one.text.compare(typed, Qt::CaseInsensitive) == 0);
-    });
-    if (item == known.end() && !text.trimmed().isEmpty()) return false;
-    grid_.setCode(row, column, item == known.end() ? QString() : item->key);
-    text = item == known.end() ? QString() : item->text;
   }
   return true;
 }

@@ -7,9 +7,8 @@
 /// rules/records/fieldedits.h checks and completes what they give.
 QList<grid::Column> editableColumns(const QList<RecordField>& fields);
 
-/// Says beside the cell why `IsFieldVisible` refused its field; no box, as a pasted range asks for each cell.
-void tellWhyFixed(grid::Grid& grid, int row, int column, const QString& table, const QString& field,
-                  bool inAdmissions);
+/// Says why `IsFieldVisible` refused a field.
+void tellWhyFixed(const QString& table, const QString& field, bool inAdmissions);
 
 /// Lets the user edit such columns of a grid by their kinds, and only those that the user has the right to.
 /// It tidies names and birth dates, and hides a typed password at once. Lives as long as the grid.

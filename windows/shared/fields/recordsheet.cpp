@@ -40,7 +40,7 @@ RecordSheet::RecordSheet(grid::Grid& grid, bool inAdmissions)
     fitEditor(row);
     if (IsFieldVisible(fieldAt(row).name, table_, code_)) return;
     allow = false;
-    tellWhyFixed(grid_, row, kValue, table_, fieldAt(row).name, false);
+    tellWhyFixed(table_, fieldAt(row).name, false);
   });
   connect(&grid, &grid::Grid::changed, this, [this](int row) { grid_.fitRow(row); });
 }

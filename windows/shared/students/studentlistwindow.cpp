@@ -2,6 +2,7 @@
 
 #include <QCheckBox>
 
+#include "grid/listing.h"
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
@@ -141,6 +142,15 @@ void StudentListWindow::renumber() {
   for (int row = 1; row <= grid_->rowCount(); ++row)
     if (!studentAt(row).isEmpty() && grid_->isRowVisible(row))
       grid_->setText(row, "~stt", QString::number(++number));
+}
+
+void StudentListWindow::goToOpenCell() {
+  if (grid_->currentRow() > 0 || !grid_->isEditable()) return;
+  for (const int column : shownColumns(*grid_))
+    for (int row = 1; row <= grid_->rowCount() && !grid_->columnAt(column).locked; ++row)
+      if (grid_->isRowVisible(row) && !grid_->isCellLocked(row, column) &&
+          grid_->columnAt(column).kind != Cell::RowNumber)
+        return grid_->setCurrentCell(row, column);
 }
 
 void StudentListWindow::toggleMarkFilter(const QString& tool) {

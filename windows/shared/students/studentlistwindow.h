@@ -49,6 +49,8 @@ class StudentListWindow : public ChildWindow {
   /// Shows the students that pass, hides the others, and counts anew. Other rows stay as they are.
   void showOnly(const std::function<bool(int row)>& passes);
   virtual void renumber();
+  /// Who types at once begins in the first cell that takes something, unless he has been in the list already.
+  void goToOpenCell();
   /// Turns a tool that asks below which mark of the current column students are to be listed.
   void toggleMarkFilter(const QString& tool);
   /// By that column, or by another one.

@@ -1,9 +1,8 @@
 #include "windows/shell/accounts/accountlist.h"
 
+#include "grid/listing.h"
 #include <QTimer>
 #include <QToolTip>
-
-#include "grid/listing.h"
 #include "rules/administration/staffrights.h"
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
@@ -11,6 +10,7 @@
 #include "rules/common/messages.h"
 #include "windows/base/commands.h"
 #include "windows/base/gridhelpers.h"
+#include "windows/base/guarded.h"
 #include "windows/shell/accounts/newpasswords.h"
 #include "windows/shell/accounts/rightseditor.h"
 
@@ -117,7 +117,7 @@ void sysGV::checkTyped(int row, int column, QString& text, bool& accept) {
   if (key == "matkhau" || key == "pass") {
     accept = text.isEmpty();
     if (!accept && text != kStored)
-      QTimer::singleShot(0, this, [this, row, column] { explainPasswords(row, column); });
+      tellRefusal("Mật khẩu do chương trình tạo: bấm \"Mật khẩu mới\" hoặc \"Mật khẩu Web mới\"");
   }
   if (key != "account") return;
   text = text.trimmed().toUpper();
@@ -125,13 +125,8 @@ void sysGV::checkTyped(int row, int column, QString& text, bool& accept) {
   for (int other = 1; other <= grid_->rowCount() && !text.isEmpty(); ++other)
     if (other != row && grid_->text(other, "account") == text) {
       accept = false;
-      return ShowErrorMsg("Trùng Account: " + grid_->text(other, "Hoten"));
+      return tellRefusal("Trùng Account: " + grid_->text(other, "Hoten"));
     }
-}
-
-void sysGV::explainPasswords(int row, int column) {
-  QToolTip::showText(grid_->viewport()->mapToGlobal(grid_->cellRect(row, column).bottomLeft()),
-                     "Mật khẩu do chương trình tạo: bấm \"Mật khẩu mới\" hoặc \"Mật khẩu Web mới\"", grid_);
 }
 
 void sysGV::initByCode() {
@@ -212,7 +207,7 @@ void sysGV::replace(administration::PasswordFor where) {
   for (int row : grid_->selectedRows())
     if (!grid_->text(row, "account").isEmpty()) staff += grid_->rowKey(row);
   if (staff.isEmpty()) return ShowErrorMsg("Chọn cán bộ đã có tài khoản để cấp mật khẩu mới");
-  if (!AskYesNo(QString("Chắc chắn thay mật khẩu của %1 cán bộ đang chọn?").arg(staff.size()))) return;
+  if (!AskDelete(QString("Chắc chắn thay mật khẩu của %1 cán bộ đang chọn?").arg(staff.size()))) return;
   const QList<administration::NewPassword> made = administration::replacePasswords(staff, where);
   for (const administration::NewPassword& password : made)
     grid_->setCell(grid_->findRow(password.staff),
@@ -247,7 +242,7 @@ void sysGV::PasteRights() {
   const int row = grid_->currentRow();
   if (copied_.isEmpty() || row == 0) return ShowErrorMsg("Cần chọn cán bộ đã phân quyền để copy");
   const QString staff = grid_->rowKey(row);
-  if (!AskYesNo("Chắc chắn cập nhật quyền của <<" + GetHoTenGV(staff).toUpper() + ">> giống quyền của <<" +
+  if (!AskDelete("Chắc chắn cập nhật quyền của <<" + GetHoTenGV(staff).toUpper() + ">> giống quyền của <<" +
                 GetHoTenGV(copied_).toUpper() + ">>"))
     return;
   administration::copyRights(copied_, staff);

@@ -27,7 +27,6 @@ class sysGV : public ChildWindow {
   void openRights();
   void copyRights();
   void PasteRights();
-  void explainPasswords(int row, int column);
   void checkTyped(int row, int column, QString& text, bool& accept);
   void showScope(int row, const QString& scope);
   void showMarkEntry(int row, bool allowed);

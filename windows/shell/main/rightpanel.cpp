@@ -19,10 +19,10 @@
 #include "rules/records/access.h"
 #include "widgets/combolist.h"
 #include "widgets/icons.h"
+#include "widgets/limitlength.h"
 #include "widgets/style.h"
 #include "windows/base/commands.h"
 #include "windows/base/gridhelpers.h"
-#include "windows/base/memo.h"
 #include "windows/base/menucall.h"
 #include "windows/shell/menu.h"
 
@@ -162,7 +162,7 @@ QTabWidget* RightPanel::buildPages() {
   TreeTT_->setPlaceholderText("Việc cần nhớ của bạn, hiện lại ở mọi máy");
   TreeTT_->setFrameShape(QFrame::NoFrame);
   TreeTT_->installEventFilter(this);
-  limitLength(*TreeTT_, kLongestSetting);
+  ui::limitLength(*TreeTT_, kLongestSetting);
   TreeTK_ = list(kRecordColumns);
   TreeUser_ = list(kUserColumns);
   auto* pages = new QTabWidget;

@@ -10,9 +10,9 @@
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
+#include "widgets/limitlength.h"
 #include "windows/base/closingquestion.h"
 #include "windows/base/guarded.h"
-#include "windows/base/memo.h"
 #include "windows/shell/tools/updatedownload.h"
 
 QString frmthongbao::gThongBaoDaXem;
@@ -25,7 +25,7 @@ frmthongbao::frmthongbao()
   text_->setPlaceholderText("Chưa có thông báo nào.");
   // It comes up by itself, perhaps while somebody types marks.
   setAttribute(Qt::WA_ShowWithoutActivating, !gIsAdmin);
-  limitLength(*text_, kLongestSetting);
+  ui::limitLength(*text_, kLongestSetting);
   txtPath_->setText(notice_.update);
   txtPath_->setMaxLength(kLongestSetting);
   txtPath_->setReadOnly(!gIsAdmin);

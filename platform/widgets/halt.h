@@ -1,0 +1,26 @@
+#pragma once
+#include <QLabel>
+#include <functional>
+
+namespace ui {
+
+/// Stops somebody who types without looking up, as one does from paper: a word stands beside the place, and
+/// whatever is typed there only repeats it. Any other key, and a click, shows that he has looked.
+class Halt : public QLabel {
+ public:
+  /// The word lies over `view`, below or above the part that `place` gives.
+  Halt(QWidget* view, std::function<QRect()> place);
+
+  void tell(const QString& word);
+  void tellWhoTypes(const QString& word);  ///< not before something is typed
+  void end();
+  void repeat();
+  bool isOn() const { return !text().isEmpty(); }
+  /// Whether what happens at the place is typing that is stopped. Anything else that the user does ends it.
+  bool stops(const QEvent& event);
+
+ private:
+  const std::function<QRect()> place_;
+};
+
+}  // namespace ui

@@ -1,0 +1,198 @@
+#include <QLabel>
+#include <QLineEdit>
+#include <QTest>
+
+#include "grid/grid.h"
+
+using namespace grid;
+
+namespace {
+
+const Column kColumns[] = {
+    {"ma", "Mã", 80},
+    {"diem", "Điểm", 60, Cell::Number},
+    {"ngay", "Ngày", 80, Cell::Date},
+    {"dantoc", "Dân tộc", 100, Cell::List},
+    {"ten", "Tên", 100, Cell::Text, Locked},
+    {"ghichu", "Ghi chú", 100, Cell::Memo, MaxLength(5)},
+};
+
+/// Five students: the third one's mark is locked, and below the fourth stands a heading. The codes of those
+/// stored are fixed. No mark may be over 10, and no 9 is stored.
+struct Sheet : Grid {
+  Sheet() {
+    setColumns(kColumns);
+    for (int row = 1; row <= 5; ++row) {
+      addRow(QString("SV%1").arg(row));
+      setText(row, "ma", QString("SV%1").arg(row));
+      setText(row, "ten", QString("abcde"[row - 1]));
+      setCellLocked(row, "ma", true);
+    }
+    insertRow(5);
+    setRowLocked(5);
+    setCellLocked(3, "diem", true);
+    ui::ComboItems peoples;
+    for (const char* name : {"Kinh", "Tày", "Thái", "Nùng", "Hoa", "Dao"})
+      peoples.append({.text = name, .key = QString::number(peoples.size() + 1)});
+    setListItems("dantoc", peoples);
+    connect(this, &Grid::changing, this, [this](int, int column, const QString& text, bool& accept) {
+      accept = column != this->column("diem") || text.toDouble() <= 10 || !refuse("Điểm tối đa là 10");
+    });
+    connect(this, &Grid::changesFinished, this, [this] {
+      for (int row = 1; row <= rowCount(); ++row)
+        if (text(row, "diem") == "9") refuse("Điểm đã khóa");
+    });
+    resize(700, 300);
+    show();
+    if (!QTest::qWaitForWindowActive(this)) qFatal("no active window");
+    setFocus();
+  }
+
+  /// As somebody does who looks at his paper: every key goes to whatever has the focus. "|" is Enter, ">"
+  /// Tab,
+  /// "<" Backspace, "!" Esc, "↓" and "↑" the arrows.
+  static void type(const QString& keys) {
+    static const QHash<QChar, Qt::Key> kNamed = {{u'|', Qt::Key_Return},    {u'>', Qt::Key_Tab},
+                                                 {u'<', Qt::Key_Backspace}, {u'!', Qt::Key_Escape},
+                                                 {u'↓', Qt::Key_Down},      {u'↑', Qt::Key_Up}};
+    for (const QChar key : keys) {
+      QWidget* popup = QApplication::activePopupWidget();
+      QWidget* focus = popup && popup->focusProxy() ? popup->focusProxy() : QApplication::focusWidget();
+      if (kNamed.contains(key)) {
+        QTest::keyClick(focus, kNamed[key]);
+      } else {
+        QTest::sendKeyEvent(QTest::Click, focus, Qt::Key(key.toUpper().unicode()), QString(key), {});
+      }
+      QCoreApplication::processEvents();
+    }
+  }
+  /// The same by an input method: each letter is composed before it is given.
+  static void compose(const QString& keys) {
+    for (const QChar key : keys) {
+      if (!key.isLetterOrNumber()) {
+        type(key);
+        continue;
+      }
+      for (const bool done : {false, true}) {
+        QWidget* popup = QApplication::activePopupWidget();
+        QWidget* focus = popup && popup->focusProxy() ? popup->focusProxy() : QApplication::focusWidget();
+        QInputMethodEvent event(done ? QString() : QString(key), {});
+        if (done) event.setCommitString(key);
+        QCoreApplication::sendEvent(focus, &event);
+        QCoreApplication::processEvents();
+      }
+    }
+  }
+
+  QString values(Col column) const {
+    QStringList all;
+    for (int row = 1; row <= rowCount(); ++row) all += text(row, column);
+    return all.join(' ');
+  }
+  /// What stops who types.
+  QString word() const {
+    const auto* halt = viewport()->findChild<QLabel*>("halt");
+    return halt->isVisible() ? halt->text().section('\n', 0, 0) : QString();
+  }
+};
+
+}  // namespace
+
+class TypingTest : public QObject {
+  Q_OBJECT
+ private slots:
+  void valuesLandWhereTheCursorWas_data() {
+    QTest::addColumn<QString>("column");
+    QTest::addColumn<int>("from");
+    QTest::addColumn<QString>("typed");
+    QTest::addColumn<QString>("values");
+    QTest::addColumn<QString>("word");
+    // clang-format off
+    QTest::newRow("marks")                  << "diem" << 1 << "5|6|"            << "5 6    "     << "";
+    QTest::newRow("a locked cell")          << "diem" << 1 << "5|6|7|8|4|"      << "5 6    "     << "Ô này không nhập được";
+    QTest::newRow("passed by")              << "diem" << 1 << "5|6||8|4|"       << "5 6  8  4"   << "";
+    QTest::newRow("one too many")           << "diem" << 4 << "8|4|3|"          << "   8  4"     << "Đã hết danh sách";
+    QTest::newRow("one too many, by arrow") << "diem" << 4 << "8↓4↓3↓2↓"        << "   8  4"     << "Đã hết danh sách";
+    QTest::newRow("looked up at the end")   << "diem" << 4 << "8|4|↑↑3|"        << "   3  4"     << "";
+    QTest::newRow("no number")              << "diem" << 1 << "5a|6|7|"         << "     "       << "Cần nhập một số";
+    QTest::newRow("mended")                 << "diem" << 1 << "5a|6|<5|6|"      << "5 6    "     << "";
+    QTest::newRow("given up")               << "diem" << 1 << "5a|6|!|6|"       << " 6    "      << "";
+    QTest::newRow("refused by the window")  << "diem" << 1 << "75|6|"           << "     "       << "Điểm tối đa là 10";
+    QTest::newRow("refused when stored")    << "diem" << 1 << "8|9|6|"          << "8     "      << "Điểm đã khóa";
+    QTest::newRow("the old value is back")  << "diem" << 1 << "8|9|!|"          << "8     "      << "";
+    QTest::newRow("no such day")            << "ngay" << 1 << "31/2/26|1/2/26|" << "     "       << "Ngày không hợp lệ, cần nhập dạng ngày/tháng/năm";
+    QTest::newRow("chosen from a list")     << "dantoc" << 1 << "Dao|Hoa|Tày|"  << "Dao Hoa Tày   " << "";
+    QTest::newRow("in no list")             << "dantoc" << 1 << "Dao|Mèo|Tày|"  << "Dao     "    << "";
+    QTest::newRow("along the row")          << "dantoc" << 1 << "Dao>abc>"      << "Dao     "    << "";
+    QTest::newRow("an untouched list")      << "dantoc" << 1 << ">abc>"         << "     "       << "";
+    QTest::newRow("a code is looked for")   << "ma" << 1 << "SV4"               << "SV1 SV2 SV3 SV4  SV5" << "";
+    // clang-format on
+  }
+  void valuesLandWhereTheCursorWas() {
+    QFETCH(QString, column);
+    QFETCH(int, from);
+    QFETCH(QString, typed);
+    QFETCH(QString, values);
+    QFETCH(QString, word);
+    for (const bool composed : {false, true}) {
+      Sheet sheet;
+      sheet.setCurrentCell(from, column);
+      composed ? Sheet::compose(typed) : Sheet::type(typed);
+      QCOMPARE(sheet.values(column), values);
+      QCOMPARE(sheet.word(), word);
+      if (QWidget* popup = QApplication::activePopupWidget()) popup->close();
+    }
+  }
+
+  /// Neither a click nor a tool takes a refused text away.
+  void refusedTextWaits() {
+    Sheet sheet;
+    sheet.setCurrentCell(1, "ngay");
+    Sheet::type("31/2/26|");
+    auto* line = qobject_cast<QLineEdit*>(QApplication::focusWidget());
+    QVERIFY(line && line->selectedText() == "31/2/26");
+    QTest::mouseClick(sheet.viewport(), Qt::LeftButton, {}, sheet.cellRect(4, "diem").center());
+    QCOMPARE(sheet.currentRow(), 1);
+    QVERIFY(!sheet.takeTyped());
+    QCOMPARE(QApplication::focusWidget(), line);
+    for (const Qt::Key key : {Qt::Key_Left, Qt::Key_Home, Qt::Key_Delete}) QTest::keyClick(line, key);
+    Sheet::type("|");
+    QCOMPARE(sheet.text(1, "ngay"), "01/02/2026");
+  }
+
+  void userDecidesForTheOldValue() {
+    Sheet sheet;
+    sheet.setText(1, "diem", "7");
+    connect(&sheet, &Grid::changing, &sheet, [](int, int, const QString& text, bool& accept) {
+      if (text == "3") accept = !Grid::refuse({});
+    });
+    sheet.setCurrentCell(1, "diem");
+    Sheet::type("3|4|");
+    QCOMPARE(sheet.values("diem"), "7     ");
+    Sheet::type("↓4|");
+    QCOMPARE(sheet.values("diem"), "7 4    ");
+  }
+
+  void longTextsAreCut() {
+    Sheet sheet;
+    sheet.setCurrentCell(1, "ghichu");
+    Sheet::type("abcdefgh|");
+    QCOMPARE(sheet.text(1, "ghichu"), "abcde");
+  }
+
+  void namesakesKeepTheirCodes() {
+    Sheet sheet;
+    sheet.setListItems("dantoc", ui::ComboItems{{"Hương", "101"}, {"Hương", "102"}, {"Lan", "103"}});
+    QVERIFY(!sheet.editCell(1, "dantoc", "Hương"));
+    QVERIFY(sheet.editCell(1, "dantoc", "102"));
+    sheet.setCurrentCell(1, "dantoc");
+    sheet.copySelection();
+    QVERIFY(sheet.editCell(2, "dantoc", "101"));
+    sheet.select({2, 4, 3, 4});
+    sheet.paste();
+    QCOMPARE(sheet.code(2, "dantoc") + sheet.code(3, "dantoc"), "102102");
+  }
+};
+
+QTEST_MAIN(TypingTest)
+#include "tst_typing.moc"
