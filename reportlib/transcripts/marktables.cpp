@@ -41,6 +41,11 @@ kit::Rows unitRows(const StudentMarks& marks, Period period, const kit::ClassTes
   return rows;
 }
 
+results::Figure markedFigure(const StudentMarks& marks, Period period) {
+  const results::Figure figure = results::periodFigure(marks, period);
+  return figure.mark.toDouble() > 0 ? figure : results::Figure();
+}
+
 kit::Rows yearResultRows(const StudentMarks& marks, int year, bool filled) {
   const Period period = Period::year(year);
   const bool marked = averageOf(marks, period) > 0;

@@ -19,6 +19,8 @@ QList<kit::Column> unitColumns(int name, int tests, int sitting, int final);
 /// For those columns, numbered; `separator` stands between the marks of the tests.
 kit::Rows unitRows(const grades::StudentMarks& marks, grades::Period period, const kit::ClassTests& tests,
                    const QString& separator);
+/// The average of a period with its rank; empty also where the student has no mark at all.
+results::Figure markedFigure(const grades::StudentMarks& marks, grades::Period period);
 /// Under them: rank, conduct, discipline and, last, status. Captions alone for a year without marks, or one
 /// that is not to be `filled`.
 kit::Rows yearResultRows(const grades::StudentMarks& marks, int year, bool filled = true);

@@ -166,7 +166,7 @@ Printout SoLL_DiemNam(QString classCode, bool Isnam, Condition chosen) {
     const bool archived = student.flag("luu");
     // The hours of absence are entered by hand.
     return Cells{nameOf(student)} + Cells(3) +
-           Cells{results::periodFigure(marks, period).mark, results::conductOf(marks, period).rank,
+           Cells{markedFigure(marks, period).mark, results::conductOf(marks, period).rank,
                  archived ? QString() : unitsToRepeat(marks, period),
                  archived ? GetTieuThuc(student.text("lydoluu").trimmed()) : QString()};
   };

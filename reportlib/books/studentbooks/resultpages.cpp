@@ -106,7 +106,9 @@ class TermPage : public StudentBook {
   }
 
   kit::Summary summary(const StudentMarks& marks) const {
-    const results::Figure study = results::periodFigure(marks, period_);
+    // Who has no mark in a term that is over has failed it; a course without marks wasn't studied.
+    const results::Figure study =
+        period_.isWholeCourse() ? markedFigure(marks, period_) : results::periodFigure(marks, period_);
     const results::Figure conduct = results::conductOf(marks, period_);
     kit::Summary lines{{"Điểm trung bình chung học tập:", study.mark, "Xếp loại học tập:", study.rank},
                        {"Điểm rèn luyện:", conduct.mark, "Xếp loại rèn luyện:", conduct.rank},

@@ -63,7 +63,7 @@ kit::Table StudentBook::tableOf(const QList<kit::Column>& columns, int width, in
 QImage StudentBook::photoOf(const kit::Student& student) const { return kit::photoIn(photoFolder_, student); }
 
 CourseResult StudentBook::courseResult(const kit::Student& student) const {
-  return {results::periodFigure(student.marks, Period::all()).mark, results::graduationFigure(student)};
+  return {markedFigure(student.marks, Period::all()).mark, results::graduationFigure(student)};
 }
 
 void StudentBook::addRecordHead(Form& form, const kit::Student& student, const QString& title) const {
