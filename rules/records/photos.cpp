@@ -8,6 +8,7 @@
 #include "rules/common/lookups/picturefile.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/holdstudents.h"
+#include "rules/common/persons/photofiles.h"
 #include "rules/records/access.h"
 #include "rules/records/personalrecord.h"
 #include "system/picture.h"
@@ -63,6 +64,8 @@ void storePhoto(const QString& code, const QImage& photo) {
     return;
   }
   const QString old = TimFileAnh(file);
+  if (!old.isEmpty() && isPhotoOfOthers(code, GetConfig("pathanh", {}, Scope::User), old))
+    throw Refusal("Ảnh này là của người khác có cùng số hồ sơ. Hãy sửa số hồ sơ trước.");
   QDir().mkpath(QFileInfo(file).path());
   if (!setAside(old)) throw Refusal("Không thay được ảnh " + old);
   try {

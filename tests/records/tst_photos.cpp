@@ -3,6 +3,7 @@
 
 #include "rules/common/database.h"
 #include "rules/common/lookups/people.h"
+#include "rules/common/messages.h"
 #include "rules/common/persons/recorddeletion.h"
 #include "rules/common/session.h"
 #include "rules/records/photos.h"
@@ -80,6 +81,11 @@ class TestPhotos : public QObject {
     QCOMPARE(moved.moved, 1);
     QVERIFY2(moved.failed.join(' ').contains("Số hồ sơ 7"), qPrintable(moved.failed.join(' ')));
     QCOMPARE(faceOf(moved.newCodes[comer]), 30);
+    QCOMPARE(faceOf(holder), 31);
+
+    // As two records were left by earlier versions.
+    db().exec("update udeHoSoSV set sohs = 7, anh = null where mahs = ?", {moved.newCodes[comer]});
+    QVERIFY_THROWS_EXCEPTION(Refusal, records::storePhoto(moved.newCodes[comer], face(32)));
     QCOMPARE(faceOf(holder), 31);
   }
 

@@ -19,25 +19,23 @@ bool putIntoRecord(const QString& student, const QString& file) try {
   return false;
 }
 
-/// Whether somebody else's numbers lead to the file.
-bool isOthers(const QString& person, const QString& folder, const QString& file) {
-  const QString number = QFileInfo(file).completeBaseName();
-  for (const sql::Row row :
-       db().query("select mahs from udeHoSoSV where mahs <> ? and (masv = ? or sohs = ?)",
-                  {person, number, number.toDouble()}))
-    if (GetHinhPath(row.text(0).trimmed(), folder) == file) return true;
-  return false;
-}
-
 bool putInto(const QString& folder, const QString& place, const QString& person, const QString& file,
              const QString& ending) {
   const QString target = QDir(folder).filePath(place), old = TimFileAnh(target);
-  if (!old.isEmpty() && (isOthers(person, folder, old) || !setPictureAside(old))) return false;
+  if (!old.isEmpty() && (isPhotoOfOthers(person, folder, old) || !setPictureAside(old))) return false;
   QDir().mkpath(QFileInfo(target).path());
   return QFile::rename(file, target + '.' + ending);
 }
 
 }  // namespace
+
+bool isPhotoOfOthers(const QString& person, const QString& folder, const QString& file) {
+  const double number = QFileInfo(file).completeBaseName().toDouble();
+  for (const sql::Row row :
+       db().query("select mahs from udeHoSoSV where mahs <> ? and sohs > 0 and sohs = ?", {person, number}))
+    if (GetHinhPath(row.text(0).trimmed(), folder) == file) return true;
+  return false;
+}
 
 PhotoFiles::PhotoFiles(const QStringList& people) {
   for (const QString& person : people)

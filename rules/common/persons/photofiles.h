@@ -2,6 +2,10 @@
 #include <QHash>
 #include <QStringList>
 
+/// Whether somebody else's file number leads to a photo, too. Records with one student's number are one
+/// person's.
+bool isPhotoOfOthers(const QString& person, const QString& folder, const QString& file);
+
 /// The photos of some people in every folder that somebody has chosen, since each user has a "Thư mục ảnh" of
 /// his own. Made before their codes or numbers change, or before they are deleted, so that afterwards nobody
 /// gets a face with a code. What comes back is to be told to the user: files that stayed, and folders that
