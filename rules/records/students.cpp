@@ -144,8 +144,8 @@ void saveStudents(const QString& classCode, const Edits& edits, Order order, con
     for (const int record : added) edits.now.set(record, "stt", ++last);
   }
   takePhotosAlong(edits, changed);
+  followInEnglish(edits);  // as long as new records are known as such
   edits.now.update();
-  followInEnglish(edits);
   if (!history.isEmpty()) AddQTHT(history);
   transaction.commit();
 }
