@@ -187,7 +187,7 @@ void HiddenRows::everyList() {
     given_ += choice.students + choice.staff;
     run(command, choice);
   };
-  QStringList tools{{}};  // and the buttons beside them
+  QStringList tools{QString()};  // stands for the buttons beside them
   eachTool(open(), [&](ui::CommandBar&, const ui::Tool& tool) {
     if (!kForAll.contains(key + '/' + tool.key)) tools += tool.key;
   });
