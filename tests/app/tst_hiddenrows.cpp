@@ -1,11 +1,13 @@
 #include <QAbstractButton>
 #include <QLineEdit>
+#include <QPushButton>
 
 #include "grid/listing.h"
 #include "tests/support/everywindow.h"
 #include "windows/lists/menu/gridactions.h"
 
-// Every window's lists are filtered, typed in and given to each tool: what the filter hides stays as it is.
+// Every window's lists are filtered, typed in and given to each tool, whose panel is filled in and confirmed:
+// what the filter hides stays as it is.
 // One window alone: tst_hiddenrows everyList:ql_sv
 
 using namespace sweeping;
@@ -160,7 +162,9 @@ void HiddenRows::use(const QString& key) {
   for (const QString& code : gClipSV + gClipGV + QStringList(QString())) hidden.remove(code);
   if (!hidden.isEmpty()) {
     given_.clear();
-    const QList<QPointer<QWidget>> known = newParts<QWidget>(window);
+    QList<QPointer<QWidget>> known = newParts<QWidget>(window);
+    if (key.isEmpty())
+      known.removeIf([](const QWidget* part) { return qobject_cast<const QPushButton*>(part); });
     eachTool(window, [&](ui::CommandBar& bar, const ui::Tool& tool) {
       if (tool.key == key) emit bar.triggered(tool);
     });
@@ -183,7 +187,7 @@ void HiddenRows::everyList() {
     given_ += choice.students + choice.staff;
     run(command, choice);
   };
-  QStringList tools;
+  QStringList tools{QString()};  // stands for the buttons beside them
   eachTool(open(), [&](ui::CommandBar&, const ui::Tool& tool) {
     if (!kForAll.contains(key + '/' + tool.key)) tools += tool.key;
   });
