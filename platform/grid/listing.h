@@ -13,6 +13,14 @@ inline QList<int> shownRows(const Grid& grid) {
   return rows;
 }
 
+/// Numbers of the rows that the user has changed and that aren't saved yet, also of hidden ones.
+inline QList<int> changedRows(const Grid& grid) {
+  QList<int> rows;
+  for (int row = 1; row <= grid.rowCount(); ++row)
+    if (grid.isRowChanged(row)) rows += row;
+  return rows;
+}
+
 /// Rows without a key, such as headings and sums, are left out.
 inline QStringList rowKeys(const Grid& grid, const QList<int>& rows) {
   QStringList keys;

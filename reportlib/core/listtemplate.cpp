@@ -8,53 +8,52 @@
 
 namespace {
 
-template <class Template, class Visit>
-void eachValue(Template& t, Visit visit) {
-  visit("Tieude", t.Tieude);
-  visit("HocKy", t.HocKy);
-  visit("ThongtinTruoc", t.ThongtinTruoc);
-  visit("ThongtinSau", t.ThongtinSau);
-  visit("txtDiem", t.txtDiem);
-  visit("AnCotDiem", t.AnCotDiem);
-  visit("TotNghiep", t.TotNghiep);
-  visit("KhongInCapdaotao", t.KhongInCapdaotao);
-  visit("InTenKhoa", t.InTenKhoa);
-  visit("inTenlop", t.inTenlop);
-  visit("LoaiGiay", t.LoaiGiay);
-  visit("CaoTren", t.CaoTren);
-  visit("CaoDong", t.CaoDong);
-  visit("TieuDeCao", t.TieuDeCao);
-  visit("DongTrong", t.DongTrong);
-  for (size_t row = 0; row < t.signatures.size(); ++row)
-    for (size_t column = 0; column < t.signatures[row].size(); ++column) {
+const QString kPrinted = "arrCot";
+
+/// Each value with its name, or the values of several templates side by side.
+template <class Visit, class... Templates>
+void eachValue(const Visit& visit, Templates&... t) {
+  visit("Tieude", t.Tieude...);
+  visit("HocKy", t.HocKy...);
+  visit("ThongtinTruoc", t.ThongtinTruoc...);
+  visit("ThongtinSau", t.ThongtinSau...);
+  visit("txtDiem", t.txtDiem...);
+  visit("AnCotDiem", t.AnCotDiem...);
+  visit("TotNghiep", t.TotNghiep...);
+  visit("KhongInCapdaotao", t.KhongInCapdaotao...);
+  visit("InTenKhoa", t.InTenKhoa...);
+  visit("inTenlop", t.inTenlop...);
+  visit("LoaiGiay", t.LoaiGiay...);
+  visit("CaoTren", t.CaoTren...);
+  visit("CaoDong", t.CaoDong...);
+  visit("TieuDeCao", t.TieuDeCao...);
+  visit("DongTrong", t.DongTrong...);
+  const ListTemplate usual;
+  for (size_t row = 0; row < usual.signatures.size(); ++row)
+    for (size_t column = 0; column < usual.signatures[row].size(); ++column) {
       const QString key = QString("Cot%1%2").arg(row + 1).arg(column + 1);
-      visit(key, t.signatures[row][column].title);
-      visit(key + "a", t.signatures[row][column].name);
+      visit(key, t.signatures[row][column].title...);
+      visit(key + "a", t.signatures[row][column].name...);
     }
-  for (size_t i = 0; i < t.columns.size(); ++i) {
+  for (size_t i = 0; i < usual.columns.size(); ++i) {
     const QString number = QString::number(i + 1);
-    visit("arrMa" + number, t.columns[i].code);
-    visit("arrTieude" + number, t.columns[i].caption);
-    visit("arrRong" + number, t.columns[i].width);
-    // The mark of a printed column is an "x", unlike the switches above.
-    QString mark = t.columns[i].printed ? "x" : "";
-    visit("arrCot" + number, mark);
-    if constexpr (!std::is_const_v<Template>) t.columns[i].printed = mark == "x";
+    visit("arrMa" + number, t.columns[i].code...);
+    visit("arrTieude" + number, t.columns[i].caption...);
+    visit("arrRong" + number, t.columns[i].width...);
+    visit(kPrinted + number, t.columns[i].printed...);
   }
 }
 
-QString written(const QString& text) { return text; }
-QString written(bool on) { return on ? "1" : "0"; }
-QString written(int number) { return QString::number(number); }
-void read(const QString& text, QString& value) { value = text; }
-void read(const QString& text, bool& value) { value = text == "1"; }
-void read(const QString& text, int& value) { value = std::clamp(int(text.toDouble()), 0, 20000); }
-
-/// The texts of a template, as they are stored.
-QStringList textsOf(const ListTemplate& list) {
-  QStringList texts;
-  eachValue(list, [&](const QString&, const auto& value) { texts += written(value); });
-  return texts;
+QString written(const QString&, const QString& text) { return text; }
+/// A printed column has an "x", unlike the other switches.
+QString written(const QString& key, bool on) {
+  return key.startsWith(kPrinted) ? (on ? "x" : "") : (on ? "1" : "0");
+}
+QString written(const QString&, int number) { return QString::number(number); }
+void read(const QString&, const QString& text, QString& value) { value = text; }
+void read(const QString& key, const QString& text, bool& value) { value = text == written(key, true); }
+void read(const QString&, const QString& text, int& value) {
+  value = std::clamp(int(text.toDouble()), 0, 20000);
 }
 
 QString captionOf(const QString& key, const ListTemplate& list) {
@@ -84,15 +83,10 @@ void arrange(ListTemplate& stored, const ListTemplate& seen) {
 void join(Edited<ListTemplate>& list, ListTemplate stored) {
   arrange(stored, list.seen);
   stored.TieuDeCao = list.seen.TieuDeCao = list.now.TieuDeCao;  // follows from the captions
-  QStringList seen = textsOf(list.seen), now = textsOf(list.now);
-  const QStringList is = textsOf(stored);
   Joining joining;
-  qsizetype place = 0;
-  eachValue(list.now, [&](const QString& key, auto& value) {
-    joining.lay(seen[place], now[place], is[place], captionOf(key, stored));
-    read(now[place++], value);
-  });
-  list.seen = stored;
+  eachValue([&](const QString& key, auto& seen, auto& now,
+                const auto& is) { joining.lay(seen, now, is, captionOf(key, stored)); },
+            list.seen, list.now, std::as_const(stored));
   joining.finish();
 }
 
@@ -106,9 +100,10 @@ ListTemplate LoadMauDS(int id) {
   QHash<QString, QString> values;
   for (const sql::Row row : rows) values[row.text("Thongtin").trimmed().toLower()] = row.text("GiaTri");
   ListTemplate list;
-  eachValue(list, [&](const QString& key, auto& value) {
-    if (const auto found = values.constFind(key.toLower()); found != values.cend()) read(*found, value);
-  });
+  const auto take = [&](const QString& key, auto& value) {
+    if (const auto found = values.constFind(key.toLower()); found != values.cend()) read(key, *found, value);
+  };
+  eachValue(take, list);
   return list;
 }
 
@@ -120,15 +115,16 @@ void SaveMauDS(int id, Edited<ListTemplate>& edit) {
   const ListTemplate& list = edit.now;
   QHash<QString, int> known;
   for (const sql::Row row : rows) known[row.text("Thongtin").trimmed().toLower()] = row.index();
-  eachValue(list, [&](const QString& key, const auto& value) {
+  const auto store = [&](const QString& key, const auto& value) {
     int row = known.value(key.toLower(), -1);
     if (row < 0) {
       row = rows.addRow();
       rows.set(row, "IDmau", id);
       rows.set(row, "Thongtin", key);
     }
-    rows.set(row, "GiaTri", written(value));
-  });
+    rows.set(row, "GiaTri", written(key, value));
+  };
+  eachValue(store, list);
   rows.update();
   transaction.commit();
 }

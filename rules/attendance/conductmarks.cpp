@@ -194,19 +194,19 @@ void requireUnchanged(const QList<ConductEdit>& edits, int term) {
   for (const ConductEdit& edit : edits) {
     if (!edit.seen) continue;
     const TermConduct is = stored.value(edit.student);
-    const auto lay = [&](const char* caption, auto seen, auto now, const auto& theirs) {
-      joining.lay(seen, now, theirs, GetHoSoSV(edit.student).name + " - " + caption);
+    const auto refuse = [&](const char* caption, const auto& seen, const auto& now, const auto& theirs) {
+      joining.refuse(seen, now, theirs, GetHoSoSV(edit.student).name + " - " + caption);
     };
     using Of = ConductEdit::Of;
     if (edit.of == Of::Points)
-      lay("Điểm", edit.seen->pointsOf(edit.text), edit.points, is.pointsOf(edit.text));
+      refuse("Điểm", edit.seen->pointsOf(edit.text), edit.points, is.pointsOf(edit.text));
     if (edit.of == Of::RewardReason)
-      lay("Lý do khen thưởng", edit.seen->rewardReason, edit.text, is.rewardReason);
+      refuse("Lý do khen thưởng", edit.seen->rewardReason, edit.text, is.rewardReason);
     if (edit.of == Of::DisciplineForm)
-      lay("Mức Kỷ luật", edit.seen->discipline.formName, GetTieuThuc(edit.text), is.discipline.formName);
+      refuse("Mức Kỷ luật", edit.seen->discipline.formName, GetTieuThuc(edit.text), is.discipline.formName);
     if (edit.of == Of::DisciplineReason)
-      lay("Lý do Kỷ luật", edit.seen->disciplineReason, edit.text, is.disciplineReason);
-    if (edit.of == Of::Note) lay("Ghi chú", edit.seen->note, edit.text, is.note);
+      refuse("Lý do Kỷ luật", edit.seen->disciplineReason, edit.text, is.disciplineReason);
+    if (edit.of == Of::Note) refuse("Ghi chú", edit.seen->note, edit.text, is.note);
   }
   joining.finish();
 }

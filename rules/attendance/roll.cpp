@@ -61,9 +61,8 @@ void requireUnchanged(const QList<RollEdit>& edits, const QList<AbsenceRecord>& 
         texts.removeAll(QString());
         return texts.join('+');
       };
-      QString before = textIn(seen), now = *typed;
-      joining.lay(before, now, textIn(stored),
-                  GetHoSoSV(edit.student).name + ", " + edit.sitting.day.toString("dd/MM"));
+      joining.refuse(textIn(seen), *typed, textIn(stored),
+                     GetHoSoSV(edit.student).name + ", " + edit.sitting.day.toString("dd/MM"));
     };
     lay(edit.missed ? std::optional(edit.missed->text()) : std::nullopt,
         [](const AbsenceRecord& record) { return record.missed.text(); });

@@ -58,6 +58,13 @@ class Joining {
     seen = stored;
   }
 
+  /// Where the edits themselves stay as they are: only finds what was typed over a colleague's entry.
+  template <class Field>
+  void refuse(Field seen, Field now, const Field& stored, const QString& caption,
+              const std::function<QString(const Field&)>& inWords = {}) {
+    lay(seen, now, stored, caption, inWords);
+  }
+
   /// For what is no field: names what is stored in its place.
   void lose(const QString& caption, const QString& stored, const QString& typed);
 

@@ -18,15 +18,13 @@ void giveCodes(qint64 round, const QString& subject, const QList<qint64>& candid
   SavePhachTui(round, subject, changes);
 }
 
-/// Refuses what was typed over something that a colleague has changed meanwhile.
 void requireUnchanged(const PaperChange& change, const Candidate& stored, Joining& joining) {
   if (!change.seen) return;
-  Edited<Candidate> edit{*change.seen, *change.seen};
-  edit.now.code = change.code.value_or(edit.seen.code);
-  edit.now.envelope = change.envelope.value_or(edit.seen.envelope);
-  edit.now.note = change.note.value_or(edit.seen.note);
-  joining.lay(edit, stored, QString("Dòng %1").arg(change.line), Part{"Số phách", &Candidate::code},
-              Part{"Số túi", &Candidate::envelope}, Part{"Ghi chú", &Candidate::note});
+  const Candidate& seen = *change.seen;
+  const QString line = QString("Dòng %1 - ").arg(change.line);
+  joining.refuse(seen.code, change.code.value_or(seen.code), stored.code, line + "Số phách");
+  joining.refuse(seen.envelope, change.envelope.value_or(seen.envelope), stored.envelope, line + "Số túi");
+  joining.refuse(seen.note, change.note.value_or(seen.note), stored.note, line + "Ghi chú");
 }
 
 }  // namespace

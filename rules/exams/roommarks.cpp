@@ -91,16 +91,17 @@ void requireUnchanged(const MarkedSubject& subject, const RoomEdits& edits, cons
                                ? loadRoomSheet(subject, students)
                                : RoomSheet();
   Joining joining;
-  const auto lay = [&](const QString& student, const QString& what, auto seen, auto now, const auto& is) {
-    joining.lay(seen, now, is, GetHoSoSV(student).name + " - " + what);
+  const auto refuse = [&](const QString& student, const QString& what, const auto& seen, const auto& now,
+                          const auto& is) {
+    joining.refuse(seen, now, is, GetHoSoSV(student).name + " - " + what);
   };
   for (const grades::MarkEdit& edit : edits.marks)
     if (scores)
-      lay(edit.student, subject.name, seenMark(edits, edit), edit.mark,
-          grades::markOf(stored.lines.value(edit.student).marks, subject.code));
+      refuse(edit.student, subject.name, seenMark(edits, edit), edit.mark,
+             grades::markOf(stored.lines.value(edit.student).marks, subject.code));
   for (const auto& [student, note] : edits.notes.asKeyValueRange())
-    lay(student, "Ghi chú", edits.seen.value(student).note.value_or(QString()), note,
-        stored.lines.value(student).note.value_or(candidates.value(student).note));
+    refuse(student, "Ghi chú", edits.seen.value(student).note.value_or(QString()), note,
+           stored.lines.value(student).note.value_or(candidates.value(student).note));
   joining.finish();
 }
 

@@ -143,9 +143,9 @@ void requireUnchanged(const QList<FieldChange>& changes, const QHash<qint64, Pla
       const QString text = value.text().trimmed();
       return text == "0" ? QString() : text;  // a tick that was never set
     };
-    QString seen = text(*change.seen), now = text(change.value);
-    joining.lay<QString>(
-        seen, now, text(stored.value({change.field, change.row})), subjectOf(rows[change.row]),
+    joining.refuse<QString>(
+        text(*change.seen), text(change.value), text(stored.value({change.field, change.row})),
+        subjectOf(rows[change.row]),
         [&](const QString& value) { return change.field.toLower() == "magv" ? GetHoTenGV(value) : value; });
   }
   joining.finish();

@@ -160,6 +160,15 @@ void checkFields(const Edits& edits) {
   if (!faults.isEmpty()) throw Refusal(faults.join('\n'));
 }
 
+void giveCodes(const Edits& edits, const QList<int>& added, const FreeCodes& free,
+               const std::function<QString(int record)>& chosen, const char* noneLeft) {
+  QStringList codes;
+  for (const int record : added) codes += chosen(record);
+  codes = free.forNew(codes);
+  if (codes.contains(QString())) throw Refusal(noneLeft);
+  for (qsizetype i = 0; i < added.size(); ++i) edits.now.set(added[i], "mahs", codes[i]);
+}
+
 void completeRecords(const Edits& edits) {
   const QList<int> records = edits.changedRecords();
   if (records.isEmpty()) return;

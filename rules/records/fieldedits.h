@@ -1,6 +1,7 @@
 #pragma once
 #include "rules/common/editedlist.h"
 #include "rules/common/lookups/fieldkinds.h"
+#include "rules/common/persons/newcodes.h"
 
 // What holds for the fields of the dictionary wherever they are stored: in a list of students, applicants or
 // staff, on a person's sheet, or on one of its pages.
@@ -31,6 +32,10 @@ QString selectRecords(const QString& table);
 /// that are none, fractions in whole numbers. In the records of people also fields that the user may not
 /// edit, and a missing name.
 void checkFields(const Edits& edits);
+
+/// Gives new records the codes that were `chosen` for them, or the next free ones. Refuses with `noneLeft`.
+void giveCodes(const Edits& edits, const QList<int>& added, const FreeCodes& free,
+               const std::function<QString(int record)>& chosen, const char* noneLeft);
 
 /// Gives the changed records of people what follows from the rest: stamps and the name's sort key; for
 /// students also major, cohort, web account, the day the file was handed in, and the places of the

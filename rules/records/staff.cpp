@@ -62,21 +62,16 @@ QSet<QString> storedCodes() {
 
 constexpr char kNoCode[] = "Bộ phận không còn mã hồ sơ trống.";
 
-void giveCodes(const QString& unit, const Edits& edits, const QList<int>& added) {
-  QStringList chosen;
-  for (const int record : added) {
-    const QString code = edits.now.row(record).text("mahs");
-    if (!code.isEmpty() && (code.size() != kStaffCode || !code.startsWith(unit)))
-      throw Refusal(QString("Dòng %1, cột Mã: mã cán bộ có %2 ký tự và bắt đầu bằng %3")
-                        .arg(edits.lines.indexOf(record) + 1)
-                        .arg(kStaffCode)
-                        .arg(unit));
-    refuseOddSigns(code);
-    chosen += code;
-  }
-  const QStringList codes = FreeCodes(CodeOf::Staff, unit).forNew(chosen);
-  if (codes.contains(QString())) throw Refusal(kNoCode);
-  for (qsizetype i = 0; i < added.size(); ++i) edits.now.set(added[i], "mahs", codes[i]);
+/// May be empty; refused where it can't be one of the unit's.
+QString typedCode(const QString& unit, const Edits& edits, int record) {
+  const QString code = edits.now.row(record).text("mahs");
+  if (!code.isEmpty() && (code.size() != kStaffCode || !code.startsWith(unit)))
+    throw Refusal(QString("Dòng %1, cột Mã: mã cán bộ có %2 ký tự và bắt đầu bằng %3")
+                      .arg(edits.lines.indexOf(record) + 1)
+                      .arg(kStaffCode)
+                      .arg(unit));
+  refuseOddSigns(code);
+  return code;
 }
 
 }  // namespace
@@ -104,7 +99,9 @@ void saveStaff(const QString& unit, const Edits& edits, Order order) {
   added.removeIf([&](int record) { return !edits.now.isAdded(record); });
   if (!added.isEmpty()) {
     const sql::Lock lock(db(), kCodeLock);
-    giveCodes(unit, edits, added);
+    giveCodes(
+        edits, added, FreeCodes(CodeOf::Staff, unit),
+        [&](int record) { return typedCode(unit, edits, record); }, kNoCode);
   }
   completeRecords(edits);
   if (order == Order::Store) numberLines(edits.now, edits.lines);

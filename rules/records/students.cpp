@@ -22,17 +22,6 @@
 namespace records {
 namespace {
 
-void giveStudentCodes(const QString& classCode, const Edits& edits, const QList<int>& added) {
-  QStringList chosen;
-  for (const int record : added) {
-    const QString code = edits.now.row(record).text("mahs");
-    chosen += isCodeOfClass(code, classCode) ? code : QString();
-  }
-  const QStringList codes = FreeCodes(CodeOf::Student, classCode).forNew(chosen);
-  if (codes.contains(QString())) throw Refusal("Lớp không còn mã hồ sơ trống.");
-  for (qsizetype i = 0; i < added.size(); ++i) edits.now.set(added[i], "mahs", codes[i]);
-}
-
 void refuseTakenNumbers(const Edits& edits, const QList<int>& changed) {
   QStringList numbers;
   for (const int record : changed)
@@ -131,7 +120,11 @@ void saveStudents(const QString& classCode, const Edits& edits, Order order, con
   if (!added.isEmpty()) {
     lockStudentCodes(classCode);
     refuseWithout("udeLop", "Malop", classCode);
-    giveStudentCodes(classCode, edits, added);
+    const auto chosen = [&](int record) {
+      const QString code = edits.now.row(record).text("mahs");
+      return isCodeOfClass(code, classCode) ? code : QString();
+    };
+    giveCodes(edits, added, FreeCodes(CodeOf::Student, classCode), chosen, "Lớp không còn mã hồ sơ trống.");
   }
   refuseTakenNumbers(edits, changed);
   const QList<HistoryLine> history = newArchiveReasons(edits, changed);

@@ -74,12 +74,11 @@ QuydinhTietVang::QuydinhTietVang(const TreeChoice& theClass)
   connect(bySum_, &QRadioButton::toggled, sumLimits_, &QWidget::setEnabled);
   connect(bySum_, &QRadioButton::toggled, apartLimits_, &QWidget::setDisabled);
   connect(buttons, &QDialogButtonBox::accepted, this, [this] {
-    if (save()) close();
+    if (guarded("QuydinhTietVang", [this] { save(); })) close();
   });
   connect(buttons, &QDialogButtonBox::rejected, this, &QWidget::close);
   askBeforeClosing(
-      *this,
-      {.saveButton = keep, .isChanged = [this] { return isChanged(); }, .save = [this] { return save(); }});
+      *this, {.saveButton = keep, .isChanged = [this] { return isChanged(); }, .save = [this] { save(); }});
   vCaphe(theClass.code);
 }
 
@@ -87,7 +86,8 @@ void QuydinhTietVang::vCaphe(const QString& classCode) { showRules(regulationOf(
 
 void QuydinhTietVang::showRules(const Regulation& regulation) {
   showRegulation();  // what is saved first is still the one before
-  if (!AskSaveChanges(isChanged(), [this] { return save(); })) return;
+  const auto saves = [this] { return guarded("QuydinhTietVang", [this] { save(); }); };
+  if (!AskSaveChanges(isChanged(), saves)) return;
   regulation_ = regulation;
   showRegulation();
   LoadDulieu();
@@ -117,10 +117,9 @@ AbsenceRules QuydinhTietVang::entered() const {
 
 bool QuydinhTietVang::isChanged() const { return gIsAdmin && stored_ && entered() != *stored_; }
 
-bool QuydinhTietVang::save() {
-  if (!guarded("QuydinhTietVang", [&] { saveAbsenceRules(regulation_, entered()); })) return false;
+void QuydinhTietVang::save() {
+  saveAbsenceRules(regulation_, entered());
   stored_ = entered();
   ShowInfoMsg(" Tắt cửa sổ xét điểm và mở lại để ghi nhận kết quả.");
   WriteAudit(windowTitle() + ": " + levels_->current().text + " -> " + modes_->current().text + " -> Lưu");
-  return true;
 }

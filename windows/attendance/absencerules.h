@@ -29,7 +29,7 @@ class QuydinhTietVang : public QDialog, public TakesChoice {
   void LoadDulieu();
   AbsenceRules entered() const;
   bool isChanged() const;
-  bool save();
+  void save();
 
   Regulation regulation_;
   std::optional<AbsenceRules> stored_;

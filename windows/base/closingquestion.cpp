@@ -26,8 +26,12 @@ class ClosingQuestion : public QObject {
       return window->close(), true;
     if (event->type() != QEvent::Close || window->isHidden()) return false;
     bool leaves = false;
+    const auto save = [this] {
+      entry_.save();
+      return true;
+    };
     guarded(window->metaObject()->className(),
-            [&] { leaves = AskSaveChanges(entry_.isChanged(), entry_.save, entry_.question); });
+            [&] { leaves = AskSaveChanges(entry_.isChanged(), save, entry_.question); });
     if (!leaves) event->ignore();
     return !leaves;
   }

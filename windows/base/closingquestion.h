@@ -12,7 +12,7 @@ class QWidget;
 struct Entry {
   QAbstractButton* saveButton = nullptr;  ///< pressed by Ctrl+S
   std::function<bool()> isChanged;
-  std::function<bool()> save;  ///< false, with a message shown, when it wasn't stored
+  std::function<void()> save;  ///< throws when it can't be stored
   QString question = kSaveQuestion;
 };
 void askBeforeClosing(QWidget& window, const Entry& entry);

@@ -37,11 +37,7 @@ udeMemo::udeMemo(const QString& text, QWidget* parent) : QDialog(parent), editor
   connect(cancel, &QPushButton::clicked, this, &QDialog::reject);
   askBeforeClosing(*this, {.saveButton = accept,
                            .isChanged = [this] { return editor_->document()->isModified(); },
-                           .save =
-                               [this] {
-                                 this->accept();
-                                 return true;
-                               }});
+                           .save = [this] { this->accept(); }});
   editor_->setFocus();
 }
 

@@ -16,6 +16,7 @@
 #include "system/clock.h"
 #include "widgets/datebox.h"
 #include "windows/base/listfonts.h"
+#include "windows/base/storedrows.h"
 #include "windows/shared/exams/printoptionsdialog.h"
 
 using exams::Exam;
@@ -175,28 +176,27 @@ void QL_DSThi::LoadPhongThiDST() {
 }
 
 bool QL_DSThi::save() {
-  QList<Edited<Exam>> edits;
-  QList<int> rows;
-  for (int row = 1; row <= tree_->rowCount(); ++row) {
-    if (tree_->rowLevel(row) != kExam || !tree_->isRowChanged(row)) continue;
-    const Exam seen = exams_.value(tree_->rowId(row));
-    Exam now = seen;
-    if (const QDate date = ui::DateBox::read(tree_->text(row, "ngaythi")); date.isValid()) now.date = date;
-    now.time = tree_->text(row, "giothi");
-    now.duration = tree_->text(row, "thoigianthi");
-    now.held = tree_->isChecked(row, "tcThi");
-    now.published = tree_->isChecked(row, "view");
-    now.completed = tree_->isChecked(row, "hoanthanh");
-    edits += {seen, now};
-    rows += row;
-  }
-  storeAndShow(
-      edits, [&] { exams::reschedule(edits); },
-      [&](qsizetype i) {
-        exams_.insert(edits[i].seen.id, edits[i].seen);
-        showSchedule(rows[i], edits[i].now);
+  QList<int> rows = changedRows(*tree_);
+  rows.removeIf([this](int row) { return tree_->rowLevel(row) != kExam; });
+  storeRows(
+      *tree_, rows,
+      [this](int row) {
+        const Exam seen = exams_.value(tree_->rowId(row));
+        Edited<Exam> edit{seen, seen};
+        if (const QDate date = ui::DateBox::read(tree_->text(row, "ngaythi")); date.isValid())
+          edit.now.date = date;
+        edit.now.time = tree_->text(row, "giothi");
+        edit.now.duration = tree_->text(row, "thoigianthi");
+        edit.now.held = tree_->isChecked(row, "tcThi");
+        edit.now.published = tree_->isChecked(row, "view");
+        edit.now.completed = tree_->isChecked(row, "hoanthanh");
+        return edit;
+      },
+      exams::reschedule,
+      [this](int row, const Edited<Exam>& edit) {
+        exams_.insert(edit.seen.id, edit.seen);
+        showSchedule(row, edit.now);
       });
-  for (const int row : std::as_const(rows)) tree_->setRowChanged(row, false);
   setChanged(false);
   return true;
 }

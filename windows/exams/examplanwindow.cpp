@@ -16,6 +16,7 @@
 #include "widgets/icons.h"
 #include "windows/base/boxsettings.h"
 #include "windows/base/gridhelpers.h"
+#include "windows/base/storedrows.h"
 #include "windows/printing/showreport.h"
 #include "windows/shared/exams/examparts.h"
 
@@ -213,36 +214,30 @@ bool udeKehoach_thi::save() {
     groups_->setFocus();
     return false;
   }
-  QList<Edited<PlannedExam>> edited;
-  QList<PlannedExam> moved;
-  QList<int> rows;
-  for (int row = 1; row <= grid_->rowCount(); ++row) {
-    if (!grid_->isRowChanged(row) && !moved_) continue;
+  const auto planned = [&](int row) {
     const PlannedExam seen = pairs_[grid_->rowId(row)];
-    PlannedExam pair = seen;
-    pair.group = grid_->isChecked(row, "chon") ? group : grid_->text(row, "Nhom").trimmed();
-    if (moved_ || pair.group != seen.group) pair.order = row;
-    pair.date = ui::DateBox::read(grid_->text(row, "ngaythi"));
-    pair.duration = grid_->text(row, "thoigianThi");
-    pair.note = grid_->text(row, "ghichu");
-    if (!grid_->isRowChanged(row)) {
-      moved += pair;
-      continue;
-    }
-    edited += {seen, pair};
-    rows += row;
-  }
-  storeAndShow(
-      edited, [&] { exams::saveExamPlan(edited, moved); },
-      [&](qsizetype i) {
-        pairs_[grid_->rowId(rows[i])] = edited[i].seen;
-        showPlanned(rows[i], edited[i].now);
+    Edited<PlannedExam> pair{seen, seen};
+    pair.now.group = grid_->isChecked(row, "chon") ? group : grid_->text(row, "Nhom").trimmed();
+    if (moved_ || pair.now.group != seen.group) pair.now.order = row;
+    pair.now.date = ui::DateBox::read(grid_->text(row, "ngaythi"));
+    pair.now.duration = grid_->text(row, "thoigianThi");
+    pair.now.note = grid_->text(row, "ghichu");
+    return pair;
+  };
+  QList<PlannedExam> moved;
+  for (int row = 1; moved_ && row <= grid_->rowCount(); ++row)
+    if (!grid_->isRowChanged(row)) moved += planned(row).now;
+  const QList<int> changed = changedRows(*grid_);
+  storeRows(
+      *grid_, changed, planned, [&](QList<Edited<PlannedExam>>& pairs) { exams::saveExamPlan(pairs, moved); },
+      [this](int row, const Edited<PlannedExam>& pair) {
+        pairs_[grid_->rowId(row)] = pair.seen;
+        showPlanned(row, pair.now);
       });
   SetConfig(kLastGroup, group, {}, Scope::User);
 
   for (int row = 1; row <= grid_->rowCount(); ++row) {
-    if (moved_ && !grid_->isRowChanged(row)) pairs_[grid_->rowId(row)].hasExam = true;  // or got it now
-    grid_->setRowChanged(row, false);
+    if (moved_ && !changed.contains(row)) pairs_[grid_->rowId(row)].hasExam = true;  // or got it now
     grid_->setRowColours(row, {});
   }
   moved_ = false;

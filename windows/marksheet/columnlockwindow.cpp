@@ -63,11 +63,7 @@ udeDiemNhap_KhoaCot::udeDiemNhap_KhoaCot(QWidget* owner)
   addButton("Xong", &QWidget::close);
   askBeforeClosing(*this, {.saveButton = save,
                            .isChanged = [this] { return !changedLocks().isEmpty(); },
-                           .save =
-                               [this] {
-                                 this->save();
-                                 return true;
-                               }});
+                           .save = [this] { this->save(); }});
   auto* rows = new QVBoxLayout(this);
   rows->addWidget(lblCap_);
   rows->addWidget(grid_, 1);

@@ -17,6 +17,7 @@
 #include "system/numberformat.h"
 #include "windows/base/gridhelpers.h"
 #include "windows/base/listfonts.h"
+#include "windows/base/storedrows.h"
 #include "windows/marksheet/markcells.h"
 
 using grid::Cell;
@@ -305,40 +306,47 @@ void Plan::copyTick() {
   grid_->editCells(edits);
 }
 
-bool Plan::save() {
-  QList<Edited<Assignment>> edits;
-  QList<int> rows;
-  QList<marksheet::ConductLock> conduct;
+void Plan::saveConduct() {
+  QList<marksheet::ConductLock> locks;
   for (int row = 1; row <= grid_->rowCount(); ++row) {
-    const qsizetype index = grid_->rowId(row) - 1;
-    if (index < 0) continue;
-    if (mode_ == Mode::Conduct) {
-      for (int column = grid_->column("KN") + 1; column <= grid_->column("TN"); ++column)
-        if (const QString item = itemOf(grid_->columnAt(column).key);
-            !grid_->isCellLocked(row, column) &&
-            grid_->isChecked(row, column) != classes_[index].locked.contains(item))
-          conduct.append({classes_[index].code, item, grid_->isChecked(row, column)});
-      continue;
-    }
-    Assignment now = assignments_[index];
-    now.theory = grid_->number(row, "LT");
-    now.practice = grid_->number(row, "TH");
-    now.students = grid_->number(row, "SoSV");
-    now.addsTests = grid_->isChecked(row, kAddsTests);
-    now.locked.clear();
-    for (const marksheet::LockableColumn& column : std::as_const(now.columns))
-      if (grid_->isChecked(row, column.key)) now.locked += column.key;
-    if (now == assignments_[index]) continue;
-    edits.append({assignments_[index], now});
-    rows += row;
+    if (grid_->rowId(row) == 0) continue;
+    const marksheet::ClassLocks& stored = classes_[grid_->rowId(row) - 1];
+    for (int column = grid_->column("KN") + 1; column <= grid_->column("TN"); ++column)
+      if (const QString item = itemOf(grid_->columnAt(column).key);
+          !grid_->isCellLocked(row, column) && grid_->isChecked(row, column) != stored.locked.contains(item))
+        locks.append({stored.code, item, grid_->isChecked(row, column)});
   }
-  if (mode_ == Mode::Conduct) marksheet::saveConductLocks(conduct);
-  storeAndShow(
-      edits, [&] { marksheet::saveAssignments(edits, study_); },
-      [&](qsizetype i) {
-        assignments_[grid_->rowId(rows[i]) - 1] = edits[i].seen;
-        showHours(rows[i], edits[i].now);
+  marksheet::saveConductLocks(locks);
+}
+
+void Plan::saveAssignments() {
+  const auto edited = [this](int row) {
+    const Assignment& seen = assignments_[grid_->rowId(row) - 1];
+    Edited<Assignment> edit{seen, seen};
+    edit.now.theory = grid_->number(row, "LT");
+    edit.now.practice = grid_->number(row, "TH");
+    edit.now.students = grid_->number(row, "SoSV");
+    edit.now.addsTests = grid_->isChecked(row, kAddsTests);
+    edit.now.locked.clear();
+    for (const marksheet::LockableColumn& column : seen.columns)
+      if (grid_->isChecked(row, column.key)) edit.now.locked += column.key;
+    return edit;
+  };
+  QList<int> rows;
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    if (grid_->rowId(row) > 0)
+      if (const Edited<Assignment> edit = edited(row); edit.now != edit.seen) rows += row;
+  storeRows(
+      *grid_, rows, edited,
+      [this](QList<Edited<Assignment>>& edits) { marksheet::saveAssignments(edits, study_); },
+      [this](int row, const Edited<Assignment>& edit) {
+        assignments_[grid_->rowId(row) - 1] = edit.seen;
+        showHours(row, edit.now);
       });
+}
+
+bool Plan::save() {
+  mode_ == Mode::Conduct ? saveConduct() : saveAssignments();
   setChanged(false);
   return true;
 }

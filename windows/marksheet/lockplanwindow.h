@@ -35,6 +35,8 @@ class udeKeHoach_Diem : public ChildWindow {
   void tickRows() { tickSelected(true); }
   void untickRows() { tickSelected(false); }
   void copyTick();
+  void saveConduct();
+  void saveAssignments();
   bool save() override;
   void saveAndShow();
   void help();

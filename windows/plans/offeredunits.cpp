@@ -10,6 +10,7 @@
 #include "system/clock.h"
 #include "widgets/dialogs.h"
 #include "windows/base/gridhelpers.h"
+#include "windows/base/storedrows.h"
 #include "windows/lists/headingrows.h"
 #include "windows/shared/pickers/courseunitpicker.h"
 
@@ -186,28 +187,24 @@ void udeListKH::removeUnit() {
 }
 
 bool udeListKH::save() {
-  QList<Edited<OfferedUnit>> edits;
-  QList<int> rows;
-  for (int row = 1; row <= grid_->rowCount(); ++row) {
-    if (!grid_->isRowChanged(row)) continue;
-    const int cohort = int(grid_->rowId(row));
-    const OfferedUnit unit = seen_.value({cohort, grid_->rowKey(row)});
-    edits += {unit, unit};
-    edits.last().now.cohort = cohort;
-    edits.last().now.unit = grid_->rowKey(row);
-    edits.last().now.expected = int(grid_->number(row, "SLDukien"));
-    edits.last().now.remark = grid_->text(row, "ghichu");
-    rows += row;
-  }
-  storeAndShow(
-      edits, [&] { saveOfferedUnits(shownPlan(), edits); },
-      [&](qsizetype i) {
-        const auto& [seen, now] = edits[i];
-        seen_.insert({now.cohort, now.unit}, seen);
-        grid_->setNumber(rows[i], "SLDukien", now.expected);
-        grid_->setText(rows[i], "ghichu", now.remark);
+  storeRows(
+      *grid_, changedRows(*grid_),
+      [this](int row) {
+        const int cohort = int(grid_->rowId(row));
+        const OfferedUnit seen = seen_.value({cohort, grid_->rowKey(row)});
+        Edited<OfferedUnit> edit{seen, seen};
+        edit.now.cohort = cohort;
+        edit.now.unit = grid_->rowKey(row);
+        edit.now.expected = int(grid_->number(row, "SLDukien"));
+        edit.now.remark = grid_->text(row, "ghichu");
+        return edit;
+      },
+      [this](QList<Edited<OfferedUnit>>& edits) { saveOfferedUnits(shownPlan(), edits); },
+      [this](int row, const Edited<OfferedUnit>& edit) {
+        seen_.insert({edit.now.cohort, edit.now.unit}, edit.seen);
+        grid_->setNumber(row, "SLDukien", edit.now.expected);
+        grid_->setText(row, "ghichu", edit.now.remark);
       });
-  for (int row = 1; row <= grid_->rowCount(); ++row) grid_->setRowChanged(row, false);
   setChanged(false);
   return true;
 }

@@ -11,6 +11,7 @@
 #include "windows/base/commands.h"
 #include "windows/base/gridhelpers.h"
 #include "windows/base/guarded.h"
+#include "windows/base/storedrows.h"
 
 using namespace statistics;
 
@@ -53,15 +54,9 @@ udeBaoCao1::udeBaoCao1(ListKind Initloai) : kind_(Initloai), grid_(new grid::Gri
                            .isChanged =
                                [this] {
                                  grid_->setFocus();  // what is being typed counts
-                                 return std::ranges::any_of(grid::shownRows(*grid_), [this](int row) {
-                                   return grid_->isRowChanged(row);
-                                 });
+                                 return !changedRows(*grid_).isEmpty();
                                },
-                           .save =
-                               [this] {
-                                 saveTitles();
-                                 return true;
-                               }});
+                           .save = [this] { saveTitles(); }});
 
   for (const StoredList& list : storedLists(kind_))
     grid_->setText(grid_->addRow(list.title, list.id), "tenBC", list.title);
@@ -73,21 +68,17 @@ void udeBaoCao1::run(void (udeBaoCao1::*action)()) {
 }
 
 void udeBaoCao1::saveTitles() {
-  QList<Edited<StoredList>> renamed;
-  QList<int> rows;
-  for (int row = 1; row <= grid_->rowCount(); ++row)
-    if (grid_->isRowChanged(row)) {
-      const StoredList seen{grid_->rowId(row), grid_->rowKey(row)};  // a row's key is its title as read
-      renamed.append({seen, {seen.id, grid_->text(row, "tenBC")}});
-      rows += row;
-    }
-  storeAndShow(
-      renamed, [&] { renameStoredLists(kind_, renamed); },
-      [&](qsizetype i) {
-        const auto& [seen, now] = renamed[i];
-        grid_->setRowKey(rows[i], seen.title);
-        grid_->setText(rows[i], "tenBC", now.title);
-        grid_->setRowChanged(rows[i], now.title != seen.title);
+  storeRows(
+      *grid_, changedRows(*grid_),
+      [this](int row) {
+        const StoredList seen{grid_->rowId(row), grid_->rowKey(row)};  // a row's key is its title as read
+        return Edited<StoredList>{seen, {seen.id, grid_->text(row, "tenBC")}};
+      },
+      [this](QList<Edited<StoredList>>& renamed) { renameStoredLists(kind_, renamed); },
+      [this](int row, const Edited<StoredList>& list) {
+        grid_->setRowKey(row, list.seen.title);
+        grid_->setText(row, "tenBC", list.now.title);
+        grid_->setRowChanged(row, list.now.title != list.seen.title);
       });
 }
 

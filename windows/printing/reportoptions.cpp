@@ -18,6 +18,7 @@
 #include "widgets/combolist.h"
 #include "widgets/dialogs.h"
 #include "windows/base/closingquestion.h"
+#include "windows/base/guarded.h"
 
 namespace {
 
@@ -104,8 +105,8 @@ udeRptOption::udeRptOption(const QString& templateFile, const QString& layoutNam
                     .isChanged = [this, stored = enteredIn(*this)] { return enteredIn(*this) != stored; },
                     .save =
                         [this] {
-                          accept();
-                          return result() == Accepted;
+                          save();
+                          QDialog::accept();
                         }});
 }
 
@@ -252,16 +253,15 @@ void udeRptOption::addWidth(QFormLayout* form) {
   allow();
 }
 
-void udeRptOption::accept() {
+void udeRptOption::save() {
   for (const Take& take : takes_) take();
-  try {
-    SaveReportLayout(layout_, file_, layoutName_);
-    SetConfig(kGivenName, QString::number(report::millimetres(givenName_)), {}, Scope::User);
-    SetConfig(kInfoScale, QString::number(infoScale_), {}, Scope::User);
-  } catch (const std::exception& failure) {
-    return ShowError(failure, "udeRptOption-save");
-  }
-  QDialog::accept();
+  SaveReportLayout(layout_, file_, layoutName_);
+  SetConfig(kGivenName, QString::number(report::millimetres(givenName_)), {}, Scope::User);
+  SetConfig(kInfoScale, QString::number(infoScale_), {}, Scope::User);
+}
+
+void udeRptOption::accept() {
+  if (guarded("udeRptOption-save", [this] { save(); })) QDialog::accept();
 }
 
 udeRptOption_mst::udeRptOption_mst(const QString& maBaocao, const ReportTemplate& usual)

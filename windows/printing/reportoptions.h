@@ -16,6 +16,7 @@ class udeRptOption : public QDialog {
  public:
   /// `usual` is shown while nobody has set up anything.
   udeRptOption(const QString& templateFile, const QString& layoutName, const ReportTemplate& usual = {});
+  void save();
   void accept() override;
 
  private:

@@ -3,6 +3,7 @@
 #include <QMouseEvent>
 #include <QSplitter>
 
+#include "grid/listing.h"
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
@@ -15,6 +16,7 @@
 #include "rules/records/archive.h"
 #include "system/clock.h"
 #include "windows/base/listfonts.h"
+#include "windows/base/storedrows.h"
 #include "windows/printing/showreport.h"
 #include "windows/records/studentdialogs.h"
 #include "windows/shared/students/clipmoves.h"
@@ -222,28 +224,23 @@ void udeLuuTru::filterByReason() {
 }
 
 bool udeLuuTru::save() {
-  QList<Edited<records::ArchiveEntry>> edits;
-  QList<int> rows;
-  for (int row = 1; row <= archived_->rowCount(); ++row) {
-    if (!archived_->isRowChanged(row)) continue;
-    const records::ArchiveEntry seen = seen_.value(archived_->rowKey(row));
-    records::ArchiveEntry entry = seen;
-    entry.reason = archived_->code(row, "lydo");
-    entry.day = DateFromText(archived_->text(row, "ngay")).date();
-    entry.note = archived_->text(row, "GhiChu");
-    edits += {seen, entry};
-    rows += row;
-    if (!entry.reason.isEmpty() && entry.day.isValid()) continue;
-    archived_->setCurrentCell(row, entry.reason.isEmpty() ? "lydo" : "ngay");
-    throw Refusal(QString("Phải chọn lý do lưu và ngày lưu tại dòng %1").arg(row));
-  }
-  storeAndShow(
-      edits, [&] { records::saveArchiveEntries(edits); },
-      [&](qsizetype i) {
-        seen_[edits[i].now.code] = edits[i].seen;
-        showEntry(*archived_, rows[i], edits[i].now);
+  storeRows(
+      *archived_, changedRows(*archived_),
+      [this](int row) {
+        const records::ArchiveEntry seen = seen_.value(archived_->rowKey(row));
+        Edited<records::ArchiveEntry> edit{seen, seen};
+        edit.now.reason = archived_->code(row, "lydo");
+        edit.now.day = DateFromText(archived_->text(row, "ngay")).date();
+        edit.now.note = archived_->text(row, "GhiChu");
+        if (!edit.now.reason.isEmpty() && edit.now.day.isValid()) return edit;
+        archived_->setCurrentCell(row, edit.now.reason.isEmpty() ? "lydo" : "ngay");
+        throw Refusal(QString("Phải chọn lý do lưu và ngày lưu tại dòng %1").arg(row));
+      },
+      records::saveArchiveEntries,
+      [this](int row, const Edited<records::ArchiveEntry>& edit) {
+        seen_[edit.now.code] = edit.seen;
+        showEntry(*archived_, row, edit.now);
       });
-  for (const int row : std::as_const(rows)) archived_->setRowChanged(row, false);
   setChanged(false);
   return true;
 }

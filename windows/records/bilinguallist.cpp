@@ -1,5 +1,6 @@
 #include "windows/records/bilinguallist.h"
 
+#include "grid/listing.h"
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/regulation.h"
@@ -7,6 +8,7 @@
 #include "rules/common/settings.h"
 #include "rules/common/visibility.h"
 #include "rules/records/students.h"
+#include "windows/base/storedrows.h"
 
 using grid::Cell;
 using grid::MaxLength;
@@ -121,22 +123,19 @@ void udeListHoso_SongNgu::convert() {
 
 bool udeListHoso_SongNgu::save() {
   remember(records::kEnglishDates, dateFormat_->text());
-  QList<Edited<records::BilingualStudent>> edits;
-  QList<int> rows;
-  for (int row = 1; row <= grid_->rowCount(); ++row) {
-    if (!grid_->isRowChanged(row)) continue;
-    const records::BilingualStudent& student = seen_[grid_->rowKey(row)];
-    edits += {student, student};
-    edits.last().now.english = dataOf(*grid_, row);
-    rows += row;
-  }
-  storeAndShow(
-      edits, [&] { records::saveEnglish(edits); },
-      [&](qsizetype i) {
-        seen_[edits[i].now.code] = edits[i].seen;
-        showData(*grid_, rows[i], edits[i].now.english);
+  storeRows(
+      *grid_, changedRows(*grid_),
+      [this](int row) {
+        const records::BilingualStudent& student = seen_[grid_->rowKey(row)];
+        Edited<records::BilingualStudent> edit{student, student};
+        edit.now.english = dataOf(*grid_, row);
+        return edit;
+      },
+      records::saveEnglish,
+      [this](int row, const Edited<records::BilingualStudent>& edit) {
+        seen_[edit.now.code] = edit.seen;
+        showData(*grid_, row, edit.now.english);
       });
-  for (const int row : std::as_const(rows)) grid_->setRowChanged(row, false);
   setChanged(false);
   return true;
 }

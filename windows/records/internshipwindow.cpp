@@ -17,6 +17,7 @@
 #include "widgets/tabstrip.h"
 #include "windows/base/listfonts.h"
 #include "windows/base/smallboxes.h"
+#include "windows/base/storedrows.h"
 #include "windows/lists/headingrows.h"
 #include "windows/printing/designedlist.h"
 #include "windows/printing/showreport.h"
@@ -262,24 +263,20 @@ bool TT_ThucTap::isInPeriod(const Internship& internship) const {
 
 bool TT_ThucTap::save() {
   grid::Grid& grid = *registered_;
-  QList<Edited<Internship>> edits;
-  QList<int> rows;
-  for (int row = 1; row <= grid.rowCount(); ++row) {
-    if (!grid.isRowChanged(row)) continue;
-    edits.append(
-        {seen_.value(grid.rowKey(row)),
-         {grid.rowKey(row), attempt_, grid.code(row, "congty"), grid.text(row, "Nhom").trimmed(),
-          DateFromText(grid.text(row, "ngayBD")).date(), DateFromText(grid.text(row, "ngayKT")).date(),
-          grid.text(row, "Noidung"), grid.isChecked(row, "lock"), grid.text(row, "GhichuTT")}});
-    rows += row;
-  }
-  storeAndShow(
-      edits, [&] { records::saveInternships(attempt_, edits); },
-      [&](qsizetype i) {
-        seen_.insert(edits[i].now.student, edits[i].seen);
-        showInternship(grid, rows[i], edits[i].now);
+  storeRows(
+      grid, changedRows(grid),
+      [&](int row) {
+        return Edited<Internship>{
+            seen_.value(grid.rowKey(row)),
+            {grid.rowKey(row), attempt_, grid.code(row, "congty"), grid.text(row, "Nhom").trimmed(),
+             DateFromText(grid.text(row, "ngayBD")).date(), DateFromText(grid.text(row, "ngayKT")).date(),
+             grid.text(row, "Noidung"), grid.isChecked(row, "lock"), grid.text(row, "GhichuTT")}};
+      },
+      [this](QList<Edited<Internship>>& edits) { records::saveInternships(attempt_, edits); },
+      [&](int row, const Edited<Internship>& edit) {
+        seen_.insert(edit.now.student, edit.seen);
+        showInternship(grid, row, edit.now);
       });
-  for (const int row : std::as_const(rows)) grid.setRowChanged(row, false);
   setChanged(false);
   return true;
 }

@@ -1,5 +1,6 @@
 #include "windows/records/prioritylist.h"
 
+#include "grid/listing.h"
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
@@ -13,6 +14,7 @@
 #include "rules/records/students.h"
 #include "sql/columntexts.h"
 #include "windows/base/gridhelpers.h"
+#include "windows/base/storedrows.h"
 #include "windows/lists/headingrows.h"
 #include "windows/lists/menu/gridactions.h"
 #include "windows/records/treenode.h"
@@ -142,22 +144,20 @@ void UdeListUuTien::keepOneGroup(int row, int column) {
 }
 
 bool UdeListUuTien::save() {
-  QList<Edited<records::Reduction>> edits;
-  QList<int> rows;
-  for (int row = 1; row <= grid_->rowCount(); ++row) {
-    if (!grid_->isRowChanged(row)) continue;
-    const auto group =
-        std::ranges::find_if(groups_, [&](const QString& one) { return grid_->isChecked(row, one); });
-    const QString student = studentAt(row);
-    edits.append({seen_.value(student).value(term_),
-                  {student, term_, group == groups_.end() ? QString() : *group, grid_->text(row, "GhiChu")}});
-    rows += row;
-  }
-  storeAndShow(
-      edits, [&] { records::saveReductions(kCommand, edits); },
-      [&](qsizetype i) {
-        seen_[edits[i].now.student][term_] = edits[i].seen;
-        showReduction(rows[i], edits[i].now);
+  storeRows(
+      *grid_, changedRows(*grid_),
+      [this](int row) {
+        const auto group =
+            std::ranges::find_if(groups_, [&](const QString& one) { return grid_->isChecked(row, one); });
+        const QString student = studentAt(row);
+        return Edited<records::Reduction>{
+            seen_.value(student).value(term_),
+            {student, term_, group == groups_.end() ? QString() : *group, grid_->text(row, "GhiChu")}};
+      },
+      [](QList<Edited<records::Reduction>>& edits) { records::saveReductions(kCommand, edits); },
+      [this](int row, const Edited<records::Reduction>& edit) {
+        seen_[edit.now.student][term_] = edit.seen;
+        showReduction(row, edit.now);
       });
   const int row = grid_->currentRow(), column = grid_->currentColumn();
   LoadHoSoMienGiam();

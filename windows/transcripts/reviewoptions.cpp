@@ -79,20 +79,19 @@ udeBangDiemToanKhoa_op::udeBangDiemToanKhoa_op(QWidget* owner, QString command)
   save->setToolTip("Lưu định dạng");
   save->setDefault(true);
   buttons->addButton("&Xong", QDialogButtonBox::RejectRole)->setToolTip("Đóng cửa sổ");
-  connect(save, &QPushButton::clicked, this, &udeBangDiemToanKhoa_op::save);
+  connect(save, &QPushButton::clicked, this,
+          [this] { guarded("udeBangDiemToanKhoa_op", [this] { this->save(); }); });
   connect(buttons, &QDialogButtonBox::rejected, this, &QWidget::close);
   stored_ = enteredIn(*this);
   askBeforeClosing(*this, {.saveButton = save,
                            .isChanged = [this] { return enteredIn(*this) != stored_; },
-                           .save = [this] { return this->save(); }});
+                           .save = [this] { this->save(); }});
 }
 
-bool udeBangDiemToanKhoa_op::save() {
+void udeBangDiemToanKhoa_op::save() {
   ReviewOptions options{.Thaythehoctiep = txtHTiep_->text()};
   for (qsizetype i = 0; i < boxes_.size(); ++i) options.*kSwitches[i].field = boxes_[i]->isChecked();
-  return guarded("udeBangDiemToanKhoa_op", [&] {
-    transcripts::saveReviewOptions(options, command_);
-    stored_ = enteredIn(*this);
-    WriteAudit(windowTitle() + " -> Lưu");
-  });
+  transcripts::saveReviewOptions(options, command_);
+  stored_ = enteredIn(*this);
+  WriteAudit(windowTitle() + " -> Lưu");
 }

@@ -14,7 +14,7 @@ class udeBangDiemToanKhoa_op : public QDialog {
 
  private:
   udeBangDiemToanKhoa_op(QWidget* owner, QString command);
-  bool save();
+  void save();
 
   QString command_;
   QList<QCheckBox*> boxes_;

@@ -136,7 +136,8 @@ void readMarks(QHash<QString, StudentMarks*>& students, const MajorRules& rules,
   }
 }
 
-/// The one place where rows that earlier mark sheets stored before the exam are told from results.
+/// Leaves out what earlier mark sheets stored before the exam (`RowFormulas::leaveOutAwaited`), with the
+/// graduation marks that follow from it.
 class Awaited {
  public:
   explicit Awaited(const MajorRules& rules) : rules_(rules) {}

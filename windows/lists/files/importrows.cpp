@@ -44,12 +44,17 @@ struct Feed {
   int to;
 };
 
+QList<Feed> feedsOf(const ColumnChoice& columns, const grid::Grid& destination) {
+  QList<Feed> feeds;
+  for (qsizetype i = 0; i < columns.size(); ++i)
+    if (const int column = destination.column(columns[i])) feeds.append({i, column});
+  return feeds;
+}
+
 class Finder {
  public:
   Finder(const QList<QStringList>& rows, const ColumnChoice& columns, const grid::Grid& destination)
-      : rows_(rows), destination_(destination) {
-    for (qsizetype i = 0; i < columns.size(); ++i)
-      if (const int column = destination.column(columns[i])) feeds_.append({i, column});
+      : rows_(rows), destination_(destination), feeds_(feedsOf(columns, destination)) {
     numbers_ = feeds(isRunningNumber);
     words_ = feeds([](const grid::Column& column) {
       return !isRunningNumber(column) && column.kind != Cell::Number && column.kind != Cell::Check;
@@ -103,7 +108,8 @@ class Finder {
 
   const QList<QStringList>& rows_;
   const grid::Grid& destination_;
-  QList<Feed> feeds_, numbers_, words_, amounts_, names_, births_;
+  const QList<Feed> feeds_;
+  QList<Feed> numbers_, words_, amounts_, names_, births_;
   QList<int> aside_;  ///< lines of the destination that are no records, such as sums and headings
 };
 
@@ -355,9 +361,8 @@ Targets findTargets(const QList<QStringList>& rows, const ColumnChoice& columns,
 ImportResult importRows(const QList<QStringList>& rows, const ColumnChoice& columns, grid::Grid& destination,
                         const Targets& targets) {
   ImportResult result;
-  const QList<Feed> feeds = Finder(rows, columns, destination).feeds([](const grid::Column& column) {
-    return !isRunningNumber(column);
-  });
+  QList<Feed> feeds = feedsOf(columns, destination);
+  feeds.removeIf([&](const Feed& feed) { return isRunningNumber(destination.columnAt(feed.to)); });
   QList<grid::Grid::Edit> edits;
   QList<ImportedCell> cells;  // where each of them comes from
   ui::Progress progress(rows.size(), "Cập nhật dữ liệu");

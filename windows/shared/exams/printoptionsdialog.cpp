@@ -115,13 +115,8 @@ udeInThiTN::udeInThiTN(bool isTotnghiep)
   save->setToolTip("Lưu định dạng");
   addButton("&Xong", [this] { close(); });
   loadIn();
-  askBeforeClosing(*this, {.saveButton = save,
-                           .isChanged = [this] { return isChanged(); },
-                           .save =
-                               [this] {
-                                 luuIn();
-                                 return true;
-                               }});
+  askBeforeClosing(
+      *this, {.saveButton = save, .isChanged = [this] { return isChanged(); }, .save = [this] { luuIn(); }});
 }
 
 void udeInThiTN::ask(bool isTotnghiep) {

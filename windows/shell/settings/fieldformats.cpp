@@ -6,12 +6,14 @@
 #include <QRadioButton>
 #include <QToolButton>
 
+#include "grid/listing.h"
 #include "rules/administration/staffrights.h"
 #include "rules/common/messages.h"
 #include "rules/common/settings.h"
 #include "widgets/icons.h"
 #include "windows/base/freshlist.h"
 #include "windows/base/guarded.h"
+#include "windows/base/storedrows.h"
 
 using grid::Cell;
 using lookups::Field;
@@ -255,49 +257,51 @@ void udeFormat::moveField(Move direction) {
   setChanged(true);
 }
 
+void udeFormat::saveRights(const QList<int>& rows) {
+  QList<lookups::FieldRight> rights;
+  for (const int row : rows) {
+    const auto chosen = [&](const char* column) {
+      const bool isChanged = grid_->text(row, column) != grid_->code(row, column);
+      return isChanged ? std::optional(grid_->isChecked(row, column)) : std::nullopt;
+    };
+    rights.append({grid_->rowId(row), chosen("ViewList"), chosen("Tuyensinh")});
+  }
+  lookups::saveFieldRights(rights, shownStaff_);
+  for (const int row : rows) {
+    grid_->setRowChanged(row, false);
+    noteRights(row);
+  }
+}
+
 bool udeFormat::save() {
   if (rightsView_ && shownStaff_.isEmpty()) {
     ShowErrorMsg("Chọn cán bộ trước khi lưu quyền cập nhật");
     return false;
   }
-  QList<Edited<Field>> fields;
-  QList<int> rows;
-  QList<lookups::FieldRight> rights;
-  for (int row = 1; row <= grid_->rowCount(); ++row) {
-    if (grid_->rowId(row) == 0 || !grid_->isRowChanged(row)) continue;
-    const bool first = grid_->isChecked(row, "ViewList"), second = grid_->isChecked(row, "Tuyensinh");
-    const auto chosen = [&](const char* column, bool ticked) {
-      const bool isChanged = grid_->text(row, column) != grid_->code(row, column);
-      return isChanged ? std::optional(ticked) : std::nullopt;
-    };
-    if (rightsView_)
-      rights.append({grid_->rowId(row), chosen("ViewList", first), chosen("Tuyensinh", second)});
-    rows += row;
-    fields.append({read_.value(grid_->rowId(row)),
-                   {.id = grid_->rowId(row),
-                    .caption = grid_->text(row, "TenGoi"),
-                    .note = grid_->text(row, "BoSung"),
-                    .group = int(grid_->number(row, "Nhom")),
-                    .order = int(grid_->number(row, "STT")),
-                    .inLists = first,
-                    .inAdmissions = second,
-                    .inFees = grid_->isChecked(row, "hocphi"),
-                    .mandatory = grid_->isChecked(row, "kiemtra")}});
-  }
-  if (rightsView_) {
-    lookups::saveFieldRights(rights, shownStaff_);
-  } else {
-    storeAndShow(
-        fields, [&] { lookups::saveFields(fields, records_); },
-        [&](qsizetype i) {
-          read_.insert(fields[i].now.id, fields[i].seen);
-          showChoices(rows[i], fields[i].now);
+  QList<int> rows = changedRows(*grid_);
+  rows.removeIf([this](int row) { return grid_->rowId(row) == 0; });
+  if (rightsView_)
+    saveRights(rows);
+  else
+    storeRows(
+        *grid_, rows,
+        [this](int row) {
+          return Edited<Field>{read_.value(grid_->rowId(row)),
+                               {.id = grid_->rowId(row),
+                                .caption = grid_->text(row, "TenGoi"),
+                                .note = grid_->text(row, "BoSung"),
+                                .group = int(grid_->number(row, "Nhom")),
+                                .order = int(grid_->number(row, "STT")),
+                                .inLists = grid_->isChecked(row, "ViewList"),
+                                .inAdmissions = grid_->isChecked(row, "Tuyensinh"),
+                                .inFees = grid_->isChecked(row, "hocphi"),
+                                .mandatory = grid_->isChecked(row, "kiemtra")}};
+        },
+        [this](QList<Edited<Field>>& fields) { lookups::saveFields(fields, records_); },
+        [this](int row, const Edited<Field>& field) {
+          read_.insert(field.now.id, field.seen);
+          showChoices(row, field.now);
         });
-  }
-  for (int row = 1; row <= grid_->rowCount(); ++row) {
-    grid_->setRowChanged(row, false);
-    if (rightsView_) noteRights(row);
-  }
   LoadOptions();  // the student number's caption is one of these fields
   setChanged(false);
   return true;

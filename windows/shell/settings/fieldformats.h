@@ -26,6 +26,7 @@ class udeFormat : public ChildWindow {
   void noteRights(int row);
   void showColumns();
   void copyDown(int row, int column);
+  void saveRights(const QList<int>& rows);
   bool save() override;
   void saveAll() { save(); }
   void up() { moveField(Move::Up); }

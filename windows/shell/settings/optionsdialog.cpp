@@ -62,13 +62,9 @@ udeOption::udeOption(QWidget* parent)
     });
   });
   connect(close, &QPushButton::clicked, this, &QWidget::close);
-  askBeforeClosing(*this, {.saveButton = save,
-                           .isChanged = [this] { return isChanged(); },
-                           .save =
-                               [this] {
-                                 this->save();
-                                 return true;
-                               }});
+  askBeforeClosing(
+      *this,
+      {.saveButton = save, .isChanged = [this] { return isChanged(); }, .save = [this] { this->save(); }});
 
   // Only random codes come in segments.
   auto* random = findChild<QCheckBox*>("ChonPhach");

@@ -114,11 +114,7 @@ QWidget* GuiEmail::buildText() {
   connect(save, &QPushButton::clicked, this, [this] { run(&GuiEmail::saveTemplate); });
   askBeforeClosing(*this, {.saveButton = save,
                            .isChanged = [this] { return written() != kept_; },
-                           .save =
-                               [this] {
-                                 saveTemplate();
-                                 return true;
-                               }});
+                           .save = [this] { saveTemplate(); }});
   connect(button("Xóa mẫu", *buttons), &QPushButton::clicked, this,
           [this] { run(&GuiEmail::deleteTemplate); });
   buttons->addStretch(1);

@@ -44,11 +44,7 @@ frmthongbao::frmthongbao()
   if (gIsAdmin) {
     addButton("Gửi thông báo", &frmthongbao::send);
     askBeforeClosing(*this, {.isChanged = [this] { return isChanged(); },
-                             .save =
-                                 [this] {
-                                   store();
-                                   return true;
-                                 },
+                             .save = [this] { store(); },
                              .question = "Thông báo chưa gửi. Có gửi không?"});
   } else {
     addButton("Đã xem", &frmthongbao::acknowledge);
