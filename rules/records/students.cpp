@@ -143,8 +143,8 @@ void saveStudents(const QString& classCode, const Edits& edits, Order order, con
     for (const int record : added) edits.now.set(record, "stt", ++last);
   }
   takePhotosAlong(edits, changed);
+  followInEnglish(edits);  // while it can tell the new ones
   edits.now.update();
-  followInEnglish(edits);
   if (!history.isEmpty()) AddQTHT(history);
   transaction.commit();
 }
