@@ -104,7 +104,7 @@ class BeforeExam : public QObject {
         // Some are for other classes and for graduates, one for candidates only.
         if (item.kinds & (printcentre::OneClass | printcentre::StudentList) &&
             !QString(item.key).startsWith("dsToanKhoaM") && !QString(item.key).startsWith("CNTN") &&
-            !QStringList{"theduthi", "linkNhapdiem"}.contains(item.key))
+            !QStringList{"theduthi", "linkNhapdiem", "CNSongNgu"}.contains(item.key))
           told[item.key] = print(item, taught, term);
     return told;
   }

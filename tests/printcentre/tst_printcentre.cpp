@@ -277,6 +277,7 @@ class PrintCentre : public QObject {
   }
 
   void onlyWhatTheUserChangedIsWritten() {
+    Answers answers;  // it is told that the student hasn't graduated
     SetConfig("tenBCCNTNM2", "");
     udeListReport window({.students = {classOf("21") + "01"}, .print = "CNTNM2"});
     SetConfig("NguoiKy1", "Người ký mới");  // at another workstation
@@ -312,6 +313,7 @@ class PrintCentre : public QObject {
   }
 
   void aLetterSaysWhatItsBoxesSay() {
+    Answers answers;  // some letters tell that the student has left, or hasn't graduated
     const TreeChoice choice{.students = {classOf("21") + "01"}, .print = "gioithieu"};
     {
       udeListReport window(choice);
