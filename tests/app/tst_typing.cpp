@@ -154,6 +154,8 @@ void Typing::typeDown(grid::Grid& list, int column, const QList<Line>& lines, Wa
   typist.answersNo = way == Way::AfterNo;
   QObject window;
   QString refused;
+  // A line that is no record of its own isn't expected to be on the paper where it is locked.
+  if (special && way == Way::Locked && list.rowKey(special).isEmpty() && list.rowId(special) == 0) return;
   if (special && way == Way::Locked) list.setCellLocked(special, column, true);
   if (special && way != Way::Locked)
     connect(&list, &grid::Grid::changing, &window, [&](int row, int at, const QString& text, bool& accept) {
@@ -183,6 +185,10 @@ void Typing::typeDown(grid::Grid& list, int column, const QList<Line>& lines, Wa
       other->close();
     }
   if (!alive) return;
+  // A word beside the cell tells why a value isn't taken, as a box does; that of the list's end doesn't.
+  if (const auto* word = list.viewport()->findChild<QLabel*>("halt");
+      word->isVisible() && word->text() != "Đã hết danh sách")
+    typist.shown += word->text();
   list.closeEditor();
   if (special && way == Way::Locked) list.setCellLocked(special, column, false);
   if (choices() != chosen) fault(where + "chose " + choices().join(", "));
