@@ -176,8 +176,10 @@ endfunction()
 
 # velmoran_tests(<folder> USES ... LIBS ...): each tst_*.cpp of the folder is a program of its own and one CTest
 # entry named <folder>/<file without tst_>; the folder's other files are shared by them. The target tests-<folder>,
-# with dashes, builds them all.
+# with dashes, builds them all. Those named behind LONG run in parts, side by side:
+# <folder>/<file>.1 and so on. They ask `isInThisPart` for each row of their tables.
 function(velmoran_tests folder)
+  cmake_parse_arguments(ARG "" "" "USES;LIBS;LONG" ${ARGN})
   string(REPLACE "/" "-" group "tests-${folder}")
   add_custom_target(${group})
   file(GLOB tests CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/${folder}/tst_*.cpp)
@@ -188,13 +190,24 @@ function(velmoran_tests folder)
     string(REPLACE "/" "-" target "${folder}-${stem}")
     string(REPLACE "tst_" "" short ${stem})
     add_executable(${target} ${file} ${shared})
-    velmoran_target(${target} ${ARGN})
+    velmoran_target(${target} USES ${ARG_USES} LIBS ${ARG_LIBS})
     velmoran_build_quickly(${target})
     target_link_libraries(${target} PRIVATE Qt6::Test)
     set_target_properties(${target} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
     add_dependencies(${group} ${target})
-    add_test(NAME ${folder}/${short} COMMAND ${target})
-    set_tests_properties(${folder}/${short} PROPERTIES TIMEOUT 1800
-      ENVIRONMENT "QTEST_FUNCTION_TIMEOUT=1800000;QT_QPA_PLATFORM=offscreen;VELMORAN_SOURCE=${CMAKE_SOURCE_DIR}")
+    set(parts 0)
+    if(short IN_LIST ARG_LONG)
+      set(parts 1 2 3 4 5 6 7 8)
+    endif()
+    list(LENGTH parts count)
+    foreach(part ${parts})
+      set(name ${folder}/${short})
+      if(part)
+        string(APPEND name .${part})
+      endif()
+      add_test(NAME ${name} COMMAND ${target})
+      set_tests_properties(${name} PROPERTIES TIMEOUT 1800 ENVIRONMENT
+        "QTEST_FUNCTION_TIMEOUT=1800000;QT_QPA_PLATFORM=offscreen;VELMORAN_SOURCE=${CMAKE_SOURCE_DIR};VELMORAN_PART=${part}/${count}")
+    endforeach()
   endforeach()
 endfunction()

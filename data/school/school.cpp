@@ -35,11 +35,13 @@ void createOutside(sql::Connection& connection, const QString& kind) {
 }
 
 void setPassword(sql::Connection& connection, const QString& account, const QString& password) {
+  sql::Transaction transaction(connection);  // a database without a school stays as it was
   // An old database has no room for a hash yet, and it is upgraded only after somebody got in.
   upgrade::widenColumn(connection, "udeHosoGV", "matkhau");
   if (connection.exec("update udeHosoGV set matkhau = ? where account = ?",
                       {sys::hashPassword(password), account}) == 0)
     throw std::runtime_error("no member of staff has the account " + account.toStdString());
+  transaction.commit();
 }
 
 }  // namespace school

@@ -50,7 +50,7 @@ QString escaped(const QString& text) {
   QString result;
   result.reserve(text.size());
   for (const QChar c : text)
-    if (c >= u' ' || c == u'\n' || c == u'\t') result += c;
+    if ((c >= u' ' && c < QChar(0xfffe)) || c == u'\n' || c == u'\t') result += c;
   return result.toHtmlEscaped();
 }
 

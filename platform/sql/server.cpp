@@ -477,7 +477,12 @@ std::unique_ptr<Driver> openServer(const Login& login) {
   QString text = QString("DRIVER=%1;%2=%3;DATABASE=%4;UID=%5;PWD=%6;")
                      .arg(quoted(driverName()), isDescribed ? "SERVERNAME" : "SERVER", quoted(server),
                           quoted(login.database), quoted(login.user), quoted(login.password));
-  if (comma >= 0) text += QString("PORT=%1;").arg(login.server.sliced(comma + 1).toInt());
+  // The driver asks for a port, unless a section or an instance has one.
+  constexpr int kDefaultInstance = 1433;
+  if (comma >= 0)
+    text += QString("PORT=%1;").arg(login.server.sliced(comma + 1).toInt());
+  else if (!isDescribed && !server.contains(u'\\'))
+    text += QString("PORT=%1;").arg(kDefaultInstance);
   text += "TDS_Version=7.4;ClientCharset=UTF-8;APP=Velmoran;Encryption=";
   const auto failed = [&](const Error& error, const QString& why) {
     return Error(error.kind(),

@@ -3,6 +3,7 @@
 #include "reportlib/core/clsreport.h"
 #include "rules/common/cachedtable.h"
 #include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/people.h"
 #include "rules/common/texts/texts.h"
 #include "rules/exams/candidates.h"
 #include "rules/exams/printoptions.h"
@@ -25,7 +26,7 @@ QString examLine(const exams::Exam& exam, const QString& room) {
 class Sitting {
  public:
   Sitting(const QString& VstrCode, int KhoaThi, const QString& phong, const QString& Mon)
-      : codes(SetupCodes(VstrCode)), common(schoolTexts()) {
+      : common(schoolTexts()) {
     const std::optional<exams::Exam> exam = exams::findExam(KhoaThi);
     const QString subject = Mon.section(u' ', 0, 0), name = Mon.mid(subject.size()).trimmed();
     const exams::PrintOptions options =
@@ -41,8 +42,9 @@ class Sitting {
                          {"cham1", SplitLines(options.cham1)},
                          {"cham2", SplitLines(options.cham2)}});
 
-    const StudentRecords students(codes);
-    remarks = emptyCards(students, codes);
+    const QStringList asked = SetupCodes(VstrCode);
+    const StudentRecords students(asked);
+    remarks = emptyCards(students, asked);
     exams::Among among{.beyondScope = true};
     if (!phong.isEmpty()) among.room = phong;
     for (const exams::Candidate& one : exams::candidatesOf(KhoaThi, subject, among))
@@ -54,13 +56,20 @@ class Sitting {
                                                      {"number", one.number},
                                                      {"fileNumber", one.fileNumber},
                                                      {"room", one.room}};
+    QStringList unplaced;
+    for (const QString& code : asked)
+      if (code.trimmed().isEmpty() || candidates_.contains(lookupKey(code)))
+        codes << code;
+      else if (students.find(code))
+        unplaced << GetMaSV(code);
+    if (!unplaced.isEmpty()) remarks << "Không in vì chưa có chỗ thi: " + unplaced.join(", ");
   }
 
   CardSheet::FillCard fill() const {
     return [this](const QString& code, QSize) { return candidates_[lookupKey(code)]; };
   }
 
-  const QStringList codes;
+  QStringList codes;  ///< an empty one gets an empty card
   Content common;
   QStringList remarks;
 

@@ -30,6 +30,20 @@ class Certificate : public kit::StudentPaper {
   const QImage signature_;
 };
 
+/// Why the school can't say that somebody studies there; empty for who does.
+QString whyNotStudying(const sql::Row& record);
+
+/// A paper on which the school says it.
+class StudyCertificate : public Certificate {
+ protected:
+  using Certificate::Certificate;
+
+ private:
+  QString whyLeftOut(const sql::Row& record, const grades::StudentMarks&) const override {
+    return whyNotStudying(record);
+  }
+};
+
 /// For the table of members: `InCNQS.isMadeBy(printAs<rptCNNVQS, int>)`.
 template <class Paper, class... Arguments>
 Printout printAs(QString VstrCode, Arguments... arguments) {

@@ -32,6 +32,13 @@ Option ofOnePrint(Option option) {
   return option;
 }
 
+/// The setting of this name is what older versions stored for the last one who got this paper.
+Option bookNumber(const QString& key) {
+  Option option = ofOnePrint({.name = key, .caption = "Số vào sổ:", .kept = Kept::InWindow});
+  option.ofThesePersons = true;
+  return option;
+}
+
 Option title(const QString& name, const QString& preset) {
   return {.name = name, .caption = "Tiêu đề:", .preset = preset, .tip = "TÊN BÁO CÁO", .neverEmpty = true};
 }
@@ -243,7 +250,7 @@ OptionList letter(const QString& key) {
     return OptionList{content, ofOnePrint(text("noidungCNE" + key, "Tiếng anh:"))} + signers(key);
 
   OptionList options = named(key == "gioithieu" ? "GIẤY GIỚI THIỆU" : "GIẤY CHỨNG NHẬN");
-  options += ofOnePrint(text(key, "Số vào sổ:"));
+  options += bookNumber(key);
   if (key == "gioithieu") options += ofOnePrint(lines("noidungCNE" + key, "Lý do:"));
   return options + footnote() + oneSigner() << picture("Nen" + key, ForUser);
 }
@@ -253,7 +260,7 @@ OptionList graduation(const QString& key) {
   if (key != "CNTNM5")
     options += title("tenBC" + key, key == "CNTNM4" ? "GIẤY CHỨNG NHẬN" : "GIẤY CHỨNG NHẬN TỐT NGHIỆP");
   if (key == "CNTNM1") options += tick("InSoVS", "Không in số vào sổ");
-  if (key == "CNTNM2" || key == "CNTNM3") options += ofOnePrint(text(key, "Số vào sổ:"));
+  if (key == "CNTNM2" || key == "CNTNM3") options += bookNumber(key);
   if (key != "CNTNM4" && key != "CNTNM5") options += footnote();
   options += usualModel("defCN", key, "CNTNM1");
   options += oneSigner();

@@ -48,6 +48,9 @@ void store(const Option& option, const QString& value) {
 bool maySet(const Option& option) { return option.ofOnePrint || mayStore(option); }
 
 void PrintOptions::loadIn(const OptionList& options, const Target& target) {
+  if (persons_ != target.codes)
+    for (const QString& name : std::exchange(theirs_, {})) inWindow_.remove(name);
+  persons_ = target.codes;
   const QHash<QString, QString> stored = storedValues(options);
   options_ = options;
   values_.clear();
@@ -69,6 +72,7 @@ void PrintOptions::set(const QString& name, const QString& value) {
   if (option == options_.end()) return;
   values_[name] = option->neverEmpty && value.trimmed().isEmpty() ? option->preset : value;
   if (option->kept == Kept::InWindow || option->ofOnePrint) inWindow_[name] = value;
+  if (option->ofThesePersons) theirs_ += name;
 }
 
 bool PrintOptions::counts(const Option& option) const {

@@ -32,6 +32,7 @@ struct Option {
   /// What one letter says, or which term: the paper has it as it stands in the box, whatever is stored. It is
   /// stored when the user chose it, and for the school only with the right to do so.
   bool ofOnePrint = false;
+  bool ofThesePersons = false;  ///< such as the number of their certificate: others begin without it
   int most = 0;  ///< of a number
   QString on = "1", off = "0";
   /// Of a list; the key is the value. Without a preset the first is chosen.
@@ -49,7 +50,7 @@ bool maySet(const Option& option);
 class PrintOptions {
  public:
   /// Reads these in place of the former ones. What is kept in the window, or was typed here for one print,
-  /// keeps its value from item to item.
+  /// keeps its value from item to item, unless it was meant for other persons.
   void loadIn(const OptionList& options, const Target& target);
   const OptionList& options() const { return options_; }
   /// What a list offers for the target.
@@ -74,6 +75,7 @@ class PrintOptions {
   OptionList options_;
   QHash<QString, ui::ComboItems> items_;
   QHash<QString, QString> values_, seen_, inWindow_;
+  QStringList persons_, theirs_;  ///< the target's codes, and the options that only hold for them
 };
 
 }  // namespace printcentre

@@ -18,15 +18,15 @@ QString baseTable(bool ofStudents) {
 
 bool same(const QString& one, const QString& other) { return one.compare(other, Qt::CaseInsensitive) == 0; }
 
-/// As an ORDER BY takes it, with names in the order of the alphabet and birth dates in that of the calendar,
-/// those that can't be read last.
+/// As an ORDER BY takes it, with names in the order of the alphabet and dates in that of the calendar, those
+/// that can't be read last.
 QString sorted(const QString& table, const QString& field, bool descending) {
   const QString column = db().table(table) + '.' + db().column(table, field),
                 way = descending ? " desc" : " asc";
-  if (isField(field, {"ngaySinh"}))
-    return "isnull(" + birthDaySql(column) + (descending ? ", '')" : ", '99999999')") + way;
   for (const sql::ColumnInfo& known : db().columns(table)) {
     if (!same(known.name, field)) continue;
+    if (holdsDatesAsTexts(field, known.type))
+      return "isnull(" + birthDaySql(column) + (descending ? ", '')" : ", '99999999')") + way;
     if (known.type.endsWith("text")) return "cast(" + column + " as nvarchar(4000))" + way;
     if (known.type.endsWith("char")) return column + " collate Vietnamese_CI_AS" + way;
   }

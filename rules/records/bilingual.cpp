@@ -4,6 +4,7 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/studentrows.h"
+#include "rules/common/settings.h"
 #include "rules/common/texts/dates.h"
 #include "rules/common/texts/texts.h"
 #include "rules/records/access.h"
@@ -24,6 +25,16 @@ constexpr struct {
     {"ThoiGianE", "Thời gian đào tạo", &PersonalData::duration},
 };
 
+PersonalData vietnameseOf(const sql::Row& student) {
+  return {student.text("Hoten"),
+          student.text("ngaySinh"),
+          GetTenDiaPhuong(student.text("NoiSinh")),
+          student.text("diaChi"),
+          student.text("NgayCap"),
+          student.text("NoiCap"),
+          majorOf(student.text("mahs")).duration};
+}
+
 }  // namespace
 
 QList<BilingualStudent> loadBilingual(const Condition& students) {
@@ -38,8 +49,7 @@ QList<BilingualStudent> loadBilingual(const Condition& students) {
     const QString code = row.text("mahs").trimmed();
     found.append({code,
                   row.text("CMND"),
-                  {row.text("Hoten"), row.text("ngaySinh"), GetTenDiaPhuong(row.text("NoiSinh")),
-                   row.text("diaChi"), row.text("NgayCap"), row.text("NoiCap"), majorOf(code).duration},
+                  vietnameseOf(row),
                   {row.text("HoTenE"), row.text("ngaySinhE"), row.text("NoiSinhE"), row.text("DiaChiE"),
                    row.text("ngayCapE"), row.text("NoiCapE"), row.text("ThoiGianE")}});
   }
@@ -89,6 +99,28 @@ void saveEnglish(QList<Edited<BilingualStudent>>& students) {
                     sql::placeholders(columns.size()) + ')',
                 rows);
   transaction.commit();
+}
+
+void followInEnglish(const Edits& edits) {
+  const QString format = GetConfig(kEnglishDates, "dd mmm yyyy");
+  QHash<QString, std::pair<PersonalData, PersonalData>> changed;
+  for (const int record : edits.changedRecords()) {
+    if (edits.now.isAdded(record)) continue;
+    const PersonalData was = inEnglish(vietnameseOf(edits.seen.row(record)), format),
+                       is = inEnglish(vietnameseOf(edits.now.row(record)), format);
+    if (std::ranges::any_of(kEnglish, [&](const auto& field) { return was.*field.part != is.*field.part; }))
+      changed.insert(edits.now.row(record).text("mahs").trimmed(), {was, is});
+  }
+  QMap<QString, QList<sql::Params>> followers;  // by column
+  for (const sql::Row row : StudentRows(changed.keys(), "select * from udeHoSoSVe where mahs %1")) {
+    const QString code = row.text("mahs").trimmed();
+    const auto& [was, is] = changed[code];
+    for (const auto& [column, caption, part] : kEnglish)
+      if (was.*part != is.*part && row.text(column).compare(was.*part, Qt::CaseInsensitive) == 0)
+        followers[column].append({is.*part, code});
+  }
+  for (const auto& [column, rows] : followers.asKeyValueRange())
+    db().execMany("update udeHoSoSVe set " + column + " = ? where mahs = ?", rows);
 }
 
 }  // namespace records

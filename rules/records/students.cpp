@@ -14,6 +14,7 @@
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/session.h"
 #include "rules/records/access.h"
+#include "rules/records/bilingual.h"
 #include "rules/records/studentnumbers.h"
 #include "sql/lock.h"
 
@@ -143,6 +144,7 @@ void saveStudents(const QString& classCode, const Edits& edits, Order order, con
   }
   takePhotosAlong(edits, changed);
   edits.now.update();
+  followInEnglish(edits);
   if (!history.isEmpty()) AddQTHT(history);
   transaction.commit();
 }

@@ -73,8 +73,7 @@ Condition textTest(const QString& column, Comparison comparison, const QString& 
   }
 }
 
-/// Birth dates are texts, since some lack the day or the month.
-Condition birthTest(const QString& column, Comparison comparison, const QString& typed) {
+Condition dateTextTest(const QString& column, Comparison comparison, const QString& typed) {
   const QDate day = birthDay(typed);
   const bool isRange = comparison > Comparison::NotEqual && comparison <= Comparison::AtMost;
   if (!day.isValid() && isRange) throw Refusal("Giá trị ngày tháng không hợp lệ");
@@ -177,8 +176,8 @@ Condition testOf(const QString& table, const RecordField& field, const Condition
   if (kind == FieldKind::Date)
     return compared(kParts[int(row.part)] + '(' + column + ')', row.comparison, typedNumber(value));
   if (hasAnyValue(kind) && value == kAnyValue) return {denied ? "1 = 0" : "1 = 1"};
-  return isField(field.name, {"ngaySinh"}) ? birthTest(column, row.comparison, value)
-                                           : textTest(column, row.comparison, value);
+  return holdsDatesAsTexts(field.name, type) ? dateTextTest(column, row.comparison, value)
+                                             : textTest(column, row.comparison, value);
 }
 
 Condition conditionOf(const QString& table, const ConditionRows& rows) {

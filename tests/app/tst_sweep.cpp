@@ -184,7 +184,7 @@ void Sweep::everyCommand_data() {
   for (const char* account : kAccounts) {
     logInAs(account);
     for (const Command& command : CommandRegistry::instance().all())
-      if (shell::mayGive(command) && !kLeftOut.contains(command.key))
+      if (shell::mayGive(command) && !kLeftOut.contains(command.key) && isInThisPart())
         QTest::addRow("%s/%s", account, qPrintable(command.key)) << account << command.key;
   }
 }
@@ -247,7 +247,7 @@ void Sweep::whilePeopleLeave_data() {
   QTest::addColumn<QString>("key");
   useSmallSchool();
   for (const Command& command : CommandRegistry::instance().all())
-    if (!command.action && !kLeftOut.contains(command.key))
+    if (!command.action && !kLeftOut.contains(command.key) && isInThisPart())
       QTest::newRow(qPrintable(command.key)) << command.key;
 }
 

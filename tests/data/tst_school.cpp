@@ -53,6 +53,10 @@ void TestSchool::ownersOfOldDatabasesGetIn() {
   school::setPassword(*old, "ADMIN", "một hai ba");
   QVERIFY(sys::checkPassword("một hai ba",
                              old->value("select matkhau from udeHosoGV where account = 'ADMIN'").text()));
+
+  sql::Connection none({sql::kEmbeddedServer, ":memory:"});
+  QVERIFY_THROWS_EXCEPTION(std::exception, school::setPassword(none, "ADMIN", "một hai ba"));
+  school::createEmpty(none);  // nothing stands in its way
 }
 
 QTEST_MAIN(TestSchool)

@@ -29,8 +29,8 @@ using namespace printcentre;
 namespace {
 
 void select(udeListReport& window, const QString& key) {
-  // Lists of graduation certificates leave out everybody else.
-  if (key.startsWith("CNTN"))
+  // Certificates of a completed course leave out everybody else.
+  if (key.startsWith("CNTN") || key == "CNSongNgu")
     db().exec(
         "insert into udeVanBang (mahs, xeploai, DiemTN) select mahs, N'Khá', 7 from udeHoSoSV "
         "where mahs like '1%' and mahs not in (select mahs from udeVanBang where xeploai not like "
@@ -268,6 +268,7 @@ class PrintCentre : public QObject {
         for (const Option& option : item.options ? item.options(item.key) : OptionList()) {
           if (!option.neverEmpty) continue;
           const QString cls = classFor(item.key);
+          Answers answers;
           udeListReport window({.students = {cls + "01"}, .print = item.key});
           chooseUnitAndTerm(window, item.key, cls);
           print(window);
@@ -284,6 +285,16 @@ class PrintCentre : public QObject {
     const QString words = print(window);
     QVERIFY(words.contains("Người ký mới") && words.contains("Có giá trị sáu tháng"));
     QVERIFY(words.contains("GIẤY CHỨNG NHẬN TỐT NGHIỆP"));
+  }
+
+  void theNumberOfOneCertificateIsntTheNextOnes() {
+    const QString cls = classOf("21");
+    Answers answers;
+    udeListReport window({.students = {cls + "01"}, .print = "CNTNM2"});
+    type(window, "CNTNM2", "Số 77");
+    QVERIFY(print(window).contains("Số 77") && print(window).contains("Số 77"));
+    window.choose({.students = {cls + "02"}, .print = "CNTNM2"});
+    QVERIFY(!print(window).contains("Số 77"));
   }
 
   void aReaderChangesOnlyHisOwnOptions() {

@@ -8,6 +8,7 @@
 #include "rules/grades/register/studyregister.h"
 #include "rules/records/allocation.h"
 #include "rules/records/reductions.h"
+#include "rules/records/students.h"
 #include "tests/support/answers.h"
 #include "tests/support/asking.h"
 #include "tests/support/choosing.h"
@@ -167,6 +168,19 @@ class Registers : public QObject {
     QCOMPARE(
         one("select HoTenE + ', ' + ngaySinhE + ', ' + ThoiGianE from udeHoSoSVe where mahs = ?", {student}),
         "Do Anh, 05 Mar 2005, 24 Month");
+
+    // A correction of the record reaches them, too, but not what somebody has translated.
+    db().exec("update udeHoSoSVe set DiaChiE = 'Hue, Vietnam' where mahs = ?", {student});
+    const sql::Recordset seen =
+        db().query(records::selectRecords("udeHoSoSV") + " where mahs = ?", {student});
+    sql::Recordset now = seen;
+    now.set(0, "Hoten", "Đỗ Mỹ Ánh");
+    now.set(0, "ngaySinh", "06/03/2005");
+    now.set(0, "diaChi", "Hà Nội");
+    records::saveStudents(oldestClass().code, {"udeHoSoSV", seen, now, {0}}, records::Order::Leave);
+    QCOMPARE(
+        one("select HoTenE + ', ' + ngaySinhE + ', ' + DiaChiE from udeHoSoSVe where mahs = ?", {student}),
+        "Do My Anh, 06 Mar 2005, Hue, Vietnam");
   }
 
   void reductionsTouchOnlyTheirTerms() {

@@ -37,12 +37,12 @@ class SearchTest : public QObject {
   void init() {
     currentChoice = [] { return TreeChoice{"lo", kClass, "Lớp thử"}; };
     useSmallSchool().execMany(
-        "insert into udeHoSoSV (mahs, stt, Hoten, GioiTinh, NoiSinh, Ngaytao, TienVay, DanToc, ngaySinh) "
-        "values (?, 1, ?, ?, ?, ?, ?, ?, ?)",
-        {{kClass + "01", "O'Neil An", 1, "0101", QDateTime({2024, 3, 5}, {14, 30}), 500, "DT01",
-          "31/12/2006"},
-         {kClass + "02", "Lê 100% Bình", 0, "01", QDate(2024, 3, 6), 20, "", "2007"},
-         {kClass + "03", "Lê An", {}, "02", {}, {}, {}, "không rõ"}});
+        "insert into udeHoSoSV (mahs, stt, Hoten, GioiTinh, NoiSinh, Ngaytao, TienVay, DanToc, ngaySinh, "
+        "NgayVaoTruong) values (?, 1, ?, ?, ?, ?, ?, ?, ?, ?)",
+        {{kClass + "01", "O'Neil An", 1, "0101", QDateTime({2024, 3, 5}, {14, 30}), 500, "DT01", "31/12/2006",
+          "15/9/2021"},
+         {kClass + "02", "Lê 100% Bình", 0, "01", QDate(2024, 3, 6), 20, "", "2007", "02/01/2024"},
+         {kClass + "03", "Lê An", {}, "02", {}, {}, {}, "không rõ", ""}});
   }
 
   void rowsFindTheirRecords_data() {
@@ -71,6 +71,7 @@ class SearchTest : public QObject {
     one("born from a day on", "ngaySinh", AtLeast, "01/01/2007", "2");
     one("born before it", "ngaySinh", Less, "1/1/2007", "1");
     one("born on another day", "ngaySinh", NotEqual, "31-12-2006", "23");
+    one("came from a day on", "NgayVaoTruong", AtLeast, "01/01/2024", "2");
     one("born as written", "ngaySinh", Equal, "không rõ", "3");
     ConditionRows three{{.field = "GioiTinh", .value = "1"},
                         {.joint = Joint::Or, .field = "NoiSinh", .value = "01"},

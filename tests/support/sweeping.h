@@ -21,6 +21,13 @@ namespace sweeping {
 /// They end the program, or wait for a service beside the server.
 inline const QStringList kLeftOut = {"sys_exit", "help_bk"};
 
+/// Whether the next row of a test's tables is to be tried: a long test runs in parts, each with its share.
+inline bool isInThisPart() {
+  static const QStringList part = qEnvironmentVariable("VELMORAN_PART", "0/1").split('/');
+  static int row = 0;
+  return row++ % part[1].toInt() == std::max(0, part[0].toInt() - 1);
+}
+
 /// Says yes to every question, opens no file, and keeps the error boxes that aren't refusals.
 class WillingUser : public ui::Dialogs {
  public:

@@ -1,9 +1,11 @@
 #include "windows/printing/designedblank.h"
 
 #include "report/report.h"
+#include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/settings.h"
 #include "rules/common/texts/encodings.h"
+#include "rules/grades/results/graduationresult.h"
 #include "rules/graduation/blanks.h"
 #include "rules/graduation/blanktexts.h"
 
@@ -12,6 +14,8 @@ using graduation::BlankTexts;
 namespace {
 
 constexpr int kSchoolName = 2, kNameE = 24, kTitleE = 27;
+/// Class of graduation, number, and place in the register book; those in English.
+constexpr int kOfDiplomas[] = {5, 12, 13, 33, 35};
 constexpr int kLongName = 40;  // of a school: its words are spread out, not its letters
 
 report::Align alignOf(Qt::Alignment align) {
@@ -42,6 +46,11 @@ class BlankPages : public report::Report {
     detail().height = page.printableHeight();
     blank_.fields.removeIf([](const auto& field) { return !field.value().printed; });
     for (const auto [index, field] : blank_.fields.asKeyValueRange()) addField(index, field);
+  }
+
+  /// Other blanks are cards and letters.
+  bool isDiploma() const {
+    return std::ranges::any_of(kOfDiplomas, [this](int index) { return blank_.fields.contains(index); });
   }
 
   report::Document print(const QList<BlankTexts>& students) {
@@ -97,14 +106,24 @@ QString FontEncodings::encoded(const QString& text, const QString& font) const {
 Printout printDesignedBlank(int blank, const QStringList& students) {
   BlankPages pages(graduation::loadBlank(blank));
   const QHash<QString, BlankTexts> known = graduation::blankTexts(students);
+  // One student alone gets his, as he does a certificate.
+  const grades::MarkBook book =
+      pages.isDiploma() && known.size() > 1 ? grades::loadMarks(known.keys()) : grades::MarkBook();
   QList<BlankTexts> found;
-  QStringList unknown;
+  QStringList unknown, failed;
   for (const QString& student : students) {
     const auto texts = known.constFind(student);
-    texts == known.cend() ? void(unknown << student) : void(found << *texts);
+    const grades::StudentMarks* marks = book.find(student);
+    if (texts == known.cend())
+      unknown << student;
+    else if (marks && !grades::hasCompleted(*marks))
+      failed << GetMaSV(student);
+    else
+      found << *texts;
   }
-  if (found.isEmpty()) throw Refusal("Không có hồ sơ nào để in.");
-  Printout printout{pages.print(found), {}};
-  if (!unknown.isEmpty()) printout.remarks << "Không có hồ sơ của: " + unknown.join(", ");
-  return printout;
+  QStringList remarks;
+  if (!unknown.isEmpty()) remarks << "Không có hồ sơ của: " + unknown.join(", ");
+  if (!failed.isEmpty()) remarks << "Không in vì " + grades::kNotGraduated + ": " + failed.join(", ");
+  if (found.isEmpty()) throw Refusal((QStringList("Không có hồ sơ nào để in.") + remarks).join("\n"));
+  return {pages.print(found), remarks};
 }

@@ -34,7 +34,6 @@ constexpr std::pair<const char*, QString PersonalData::*> kData[] = {
 };
 // clang-format on
 
-constexpr char kDateFormat[] = "ngayAnh";
 const QColor kVietnamese(224, 224, 224);
 
 void showData(grid::Grid& grid, int row, const PersonalData& data) {
@@ -76,7 +75,7 @@ const ToolOf<udeListHoso_SongNgu> udeListHoso_SongNgu::kTools[] = {
 udeListHoso_SongNgu::udeListHoso_SongNgu(const TreeChoice& choice)
     : StudentListWindow("Danh sách song ngữ", GetRight("ql_song")),
       BoPhanma_(choice.code),
-      dateFormat_(new QLineEdit(GetConfig(kDateFormat, "dd mmm yyyy"))) {
+      dateFormat_(new QLineEdit(GetConfig(records::kEnglishDates, "dd mmm yyyy"))) {
   setTools(kTools);
   addChoices({{"Dạng ngày tiếng Anh:", dateFormat_}});
   setContent(grid_);
@@ -107,7 +106,7 @@ void udeListHoso_SongNgu::LoadSongNgu() {
 
 /// By the rows' keys, as the list may have been sorted.
 void udeListHoso_SongNgu::convert() {
-  remember(kDateFormat, dateFormat_->text());
+  remember(records::kEnglishDates, dateFormat_->text());
   QHash<QString, PersonalData> english;
   for (int row = 1; row <= grid_->rowCount(); ++row)
     if (!isEnglish(*grid_, row))
@@ -121,7 +120,7 @@ void udeListHoso_SongNgu::convert() {
 }
 
 bool udeListHoso_SongNgu::save() {
-  remember(kDateFormat, dateFormat_->text());
+  remember(records::kEnglishDates, dateFormat_->text());
   QList<Edited<records::BilingualStudent>> edits;
   QList<int> rows;
   for (int row = 1; row <= grid_->rowCount(); ++row) {

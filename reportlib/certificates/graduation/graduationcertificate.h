@@ -24,15 +24,10 @@ class GraduationCertificate : public Certificate {
     return one.student.showsGraduation ? grades::examMean(one.marks) : std::nullopt;
   }
 
-  /// Also whom the school has recognised.
-  static bool hasPassed(const grades::StudentMarks& student) {
-    return grades::isPassing(grades::graduationOf(student).code);
-  }
-
   /// His own, or the school's present one, since who has passed gets a certificate before he stands in the
   /// register; nothing for the others.
   QString decisionOf(const kit::Student& student) const {
-    if (!hasPassed(student.marks)) return {};
+    if (!grades::hasGraduated(student.marks)) return {};
     const QString own = diplomas_.value(student.code).SoQD;
     return own.isEmpty() ? request_.SoQD : own;
   }
@@ -41,8 +36,8 @@ class GraduationCertificate : public Certificate {
 
  private:
   void read(const QStringList& students) override { diplomas_ = graduation::diplomasOf(students); }
-  QString whyLeftOut(const grades::StudentMarks& student) const override {
-    return hasPassed(student) ? QString() : "chưa tốt nghiệp";
+  QString whyLeftOut(const sql::Row&, const grades::StudentMarks& marks) const override {
+    return grades::hasGraduated(marks) ? QString() : grades::kNotGraduated;
   }
 
   const results::Notes notes_ = {};

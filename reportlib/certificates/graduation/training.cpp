@@ -4,6 +4,7 @@
 #include "reportlib/core/papertitle.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/texts/dates.h"
+#include "rules/grades/results/graduationresult.h"
 #include "rules/graduation/diplomas.h"
 
 namespace certificates {
@@ -34,6 +35,9 @@ class TrainingCertificate : public Certificate {
   }
 
  private:
+  QString whyLeftOut(const sql::Row&, const grades::StudentMarks& marks) const override {
+    return grades::hasCompleted(marks) ? QString() : grades::kNotGraduated;
+  }
   void read(const QStringList& students) override { diplomas_ = graduation::diplomasOf(students); }
   void InKetQua1SV(kit::Sheet& sheet, const kit::Student& student) const override {
     FillCertificate(sheet, student, diplomas_.value(student.code));

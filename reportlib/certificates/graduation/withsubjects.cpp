@@ -72,7 +72,7 @@ class rptCNTN_TCM2 : public SubjectCertificate {
                group.examPlace.isEmpty() ? group.examDate : group.examDate + " tại " + group.examPlace}});
     form.text(5625, "Với kết quả học tập như sau:");
     addResults(form, one);
-    if (hasPassed(student.marks))
+    if (grades::hasGraduated(student.marks))
       form.text(std::max(8235, form.foot() + 150),
                 "Đủ điều kiện công nhận tốt nghiệp theo " + decisionOf(student));
     const int top = std::max(9045, form.foot() + 300);

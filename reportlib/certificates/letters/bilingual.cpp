@@ -5,6 +5,7 @@
 #include "reportlib/transcripts/figures.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/texts/dates.h"
+#include "rules/grades/results/graduationresult.h"
 
 namespace certificates {
 namespace {
@@ -104,6 +105,9 @@ class rptCNDangHoc : public BilingualCertificate {
       : BilingualCertificate({2500, 39, "CERTIFICATE OF ATTENDANCE", "Full name"}, cao) {}
 
  private:
+  QString whyLeftOut(const sql::Row& record, const grades::StudentMarks&) const override {
+    return whyNotStudying(record);
+  }
   void addCourse(Form& form, const kit::Student& student, const EnglishRecord& record) const override {
     constexpr int kCourse = 3600;
     const SchoolClass course = GetThongTinLop(student.code);
@@ -131,6 +135,9 @@ class rptCNSongNgu : public BilingualCertificate {
       : BilingualCertificate({2300, 25, "CERTIFICATE", "This is to certify that"}, cao) {}
 
  private:
+  QString whyLeftOut(const sql::Row&, const grades::StudentMarks& marks) const override {
+    return grades::hasCompleted(marks) ? QString() : grades::kNotGraduated;
+  }
   void addCourse(Form& form, const kit::Student& student, const EnglishRecord& record) const override {
     constexpr int kCourse = 4400;
     form.photo({0, 2340, 1200, 1520}, {}, "Hình");

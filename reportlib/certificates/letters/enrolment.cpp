@@ -10,12 +10,12 @@
 namespace certificates {
 namespace {
 
-class ShortLetter : public Certificate {
+class ShortLetter : public StudyCertificate {
  protected:
   /// `key` names its number line; after "TenBC" its title, and after "Nen" its background.
   explicit ShortLetter(const QString& key)
-      : Certificate(paper(key),
-                    paperTitle("TenBC" + key, key == "gioithieu" ? "GIẤY GIỚI THIỆU" : "GIẤY CHỨNG NHẬN")),
+      : StudyCertificate(paper(key), paperTitle("TenBC" + key,
+                                                key == "gioithieu" ? "GIẤY GIỚI THIỆU" : "GIẤY CHỨNG NHẬN")),
         head_(withShortName(letterhead(true, GetConfig(key)))),
         background_(pictureOption("Nen" + key)) {
     head_.logo.clear();
@@ -75,11 +75,11 @@ class rptCNThucTap : public ShortLetter {
   const QString purpose_ = GetConfig("noidungCNEgioithieu").replace(u'|', u'\n');
 };
 
-class rptCNNVQS : public Certificate {
+class rptCNNVQS : public StudyCertificate {
  public:
   rptCNNVQS()
-      : Certificate({.left = 850, .top = kit::printLength("CNQS", 300), .right = 100, .bottom = 200},
-                    paperTitle("TenBCCNQS", "GIẤY CHỨNG NHẬN")) {}
+      : StudyCertificate({.left = 850, .top = kit::printLength("CNQS", 300), .right = 100, .bottom = 200},
+                         paperTitle("TenBCCNQS", "GIẤY CHỨNG NHẬN")) {}
 
  private:
   void InKetQua1SV(kit::Sheet& sheet, const kit::Student& student) const override {

@@ -13,11 +13,11 @@ namespace {
 
 constexpr int kWidth = 10500;
 
-class FeeForm : public Certificate {
+class FeeForm : public StudyCertificate {
  protected:
   /// `key` names its top margin; `term` counts from the class's first.
   FeeForm(const QString& key, const QString& name, int term)
-      : Certificate({.left = 850, .top = kit::printLength(key, 300), .right = 400, .bottom = 400}, name),
+      : StudyCertificate({.left = 850, .top = kit::printLength(key, 300), .right = 400, .bottom = 400}, name),
         term_(term) {}
 
   QString fee(const kit::Student& student) const {

@@ -104,10 +104,11 @@ Printout printStudents(const QString& VstrCode, const std::function<StudentPaper
   QHash<StudentPaper*, QStringList> readers;
   for (const QString& code : codes) {
     StudentPaper* paper = &paperOf(code);
-    const grades::StudentMarks* marks = codes.size() > 1 ? book.find(code) : nullptr;
-    if (const QString why = marks ? paper->whyLeftOut(*marks) : QString(); !why.isEmpty()) {
-      leftOut[why] << GetMaSVFromRs(*records.find(code)).trimmed();
-      continue;
+    const sql::Row record = *records.find(code);
+    const grades::StudentMarks* marks = book.find(code);
+    if (const QString why = marks ? paper->whyLeftOut(record, *marks) : QString(); !why.isEmpty()) {
+      leftOut[why] << GetMaSVFromRs(record).trimmed();
+      if (codes.size() > 1) continue;
     }
     if (runs.isEmpty() || runs.last().first != paper) runs.emplaceBack(paper, QStringList());
     runs.last().second << code;
@@ -116,7 +117,8 @@ Printout printStudents(const QString& VstrCode, const std::function<StudentPaper
   for (const auto [paper, students] : readers.asKeyValueRange()) paper->read(students);
 
   for (const auto& [why, students] : leftOut.asKeyValueRange())
-    printout.remarks << "Không in vì " + why + ": " + students.join(", ");
+    printout.remarks << (codes.size() > 1 ? "Không in vì " : "Vẫn in, dù ") + why + ": " +
+                            students.join(", ");
 
   for (const auto& run : runs) {
     const StudentPaper& paper = *run.first;

@@ -40,10 +40,11 @@ class StudentPaper {
 
   /// Once before the first sheet, with all who get this paper: for what it needs beyond records and marks.
   virtual void read(const QStringList& students) { Q_UNUSED(students); }
-  /// Why a list of several students is printed without this one; empty for whoever gets the paper. One
-  /// student alone always does.
-  virtual QString whyLeftOut(const grades::StudentMarks& student) const {
-    Q_UNUSED(student);
+  /// Why somebody shouldn't get this paper, of which a list of several students is printed without him. One
+  /// student alone gets it all the same, and a remark tells why he shouldn't.
+  virtual QString whyLeftOut(const sql::Row& record, const grades::StudentMarks& marks) const {
+    Q_UNUSED(record);
+    Q_UNUSED(marks);
     return {};
   }
   /// Writes one student's paper. The sheet is new, so nothing of the student before can stay on it.

@@ -91,6 +91,10 @@ QString birthDaySql(const QString& column) {
       .arg(column, twoDigits(sys::today().year() % 100));
 }
 
+bool holdsDatesAsTexts(const QString& column, const QString& type) {
+  return type.endsWith("char") && column.contains("ngay", Qt::CaseInsensitive);
+}
+
 QDateTime DateFromText(const QString& text) {
   const QString day = text.trimmed().section(' ', 0, 0);
   const std::optional<TypedDate> date = read(partsOf(day));

@@ -16,6 +16,9 @@ QString NormalizeDateText(const QString& typed);
 QDate birthDay(const QString& typed);
 /// The same in a statement, of a column: "20070305", Null when it can't be read.
 QString birthDaySql(const QString& column);
+/// Whether a column holds dates as texts, as records have birth dates and most others, since some lack the
+/// day or the month: it is compared and sorted by `birthDaySql`.
+bool holdsDatesAsTexts(const QString& column, const QString& type);
 /// The moment in a text, with or without a time ("5/3/1985", "05/03/1985 07:30:00"); invalid when there is
 /// none.
 QDateTime DateFromText(const QString& text);

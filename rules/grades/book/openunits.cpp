@@ -42,6 +42,12 @@ bool isOpen(const StudentMarks& student, Period period) {
                              [&](const PlannedUnit& planned) { return isOpenFor(student, planned, period); });
 }
 
+bool isWithoutMarks(const StudentMarks& student) {
+  return std::ranges::none_of(student.rules->plan, [&](const PlannedUnit& planned) {
+    return countsFor(student, planned, Period::all()) && !student.rules->open.contains(planned.course.code);
+  });
+}
+
 OpenClasses openClasses(const MarkBook& book, Period period) {
   OpenClasses classes;
   for (const StudentMarks& student : book)

@@ -15,6 +15,9 @@ QSet<QString> findOpenUnits(const ClassRules& rules, const std::vector<const Stu
 /// Whether a unit that counts for the student keeps the period from having results.
 bool isOpen(const StudentMarks& student, Period period);
 
+/// Whether all units that count for the student are open: some short courses never have marks.
+bool isWithoutMarks(const StudentMarks& student);
+
 /// Classes whose period isn't over, each with the names of the units that are open.
 using OpenClasses = QMap<QString, QStringList>;
 OpenClasses openClasses(const MarkBook& book, Period period);

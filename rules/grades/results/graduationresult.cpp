@@ -1,5 +1,6 @@
 #include "rules/grades/results/graduationresult.h"
 
+#include "rules/common/lookups/catalogue.h"
 #include "rules/grades/book/openunits.h"
 #include "rules/grades/entry/sheetverdict.h"
 #include "rules/grades/standing/conduct.h"
@@ -99,6 +100,12 @@ GraduationResult graduationOf(const StudentMarks& student) {
   GraduationResult result = reachedBy(student);
   if (student.certified) certify(result, student);
   return result;
+}
+
+bool hasGraduated(const StudentMarks& student) { return isPassing(graduationOf(student).code); }
+
+bool hasCompleted(const StudentMarks& student) {
+  return hasGraduated(student) || (isWithoutMarks(student) && GetThongTinLop(student.code).ended);
 }
 
 }  // namespace grades

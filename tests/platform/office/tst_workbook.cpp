@@ -41,7 +41,7 @@ class WorkbookTest : public QObject {
     const QString path = folder.filePath("book.xlsx");
     office::Workbook book("Điểm <thi>");
     office::Sheet& sheet = book.addSheet("Lớp 10/2: Tin học");
-    sheet.write(0, 0, "=1+1 & \"Ánh\"\u0001");
+    sheet.write(0, 0, "=1+1 & \"Ánh\"\u0001\uFFFE");
     sheet.write(0, 27, 7.95, {.number = "0.0"});
     sheet.write(1, 0, true);
     sheet.write(1, 1, QDate(2026, 2, 28));

@@ -18,10 +18,14 @@ class TdsServer {
   };
   using Answering = std::function<Answer(const QString& statement)>;
 
-  explicit TdsServer(Answering answering) : answering_(std::move(answering)) {
-    sockaddr_in address{.sin_family = AF_INET, .sin_port = 0, .sin_addr = {htonl(INADDR_LOOPBACK)}};
+  /// At an address and port of this machine, or at any free port; where the port is taken, `port()` is 0.
+  explicit TdsServer(Answering answering, const char* at = "127.0.0.1", quint16 port = 0)
+      : answering_(std::move(answering)) {
+    sockaddr_in address{.sin_family = AF_INET, .sin_port = htons(port), .sin_addr = {inet_addr(at)}};
     socklen_t length = sizeof address;
-    bind(socket_, reinterpret_cast<sockaddr*>(&address), length);
+    const int again = 1;  // an earlier run may have left lines that are just closing
+    setsockopt(socket_, SOL_SOCKET, SO_REUSEADDR, &again, sizeof again);
+    if (bind(socket_, reinterpret_cast<sockaddr*>(&address), length) != 0) return;
     listen(socket_, 8);
     getsockname(socket_, reinterpret_cast<sockaddr*>(&address), &length);
     port_ = ntohs(address.sin_port);
@@ -35,7 +39,7 @@ class TdsServer {
   }
   ~TdsServer() {
     shutdown(socket_, SHUT_RDWR);
-    listener_.join();
+    if (listener_.joinable()) listener_.join();
     for (std::thread& line : lines_) line.join();
     close(socket_);
   }

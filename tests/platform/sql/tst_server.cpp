@@ -82,6 +82,13 @@ class TestServer : public QObject {
     QCOMPARE(server.logins(), 2);
   }
 
+  /// The default instance of a server is named without a port.
+  void plainNamesLeadToTheDefaultInstance() {
+    TdsServer server([](const QString&) { return Deed{}; }, "127.0.0.33", 1433);
+    if (server.port() == 0) QSKIP("port 1433 is taken");
+    QCOMPARE(Connection({"127.0.0.33", "school", "sa", "secret"}).value("select 1").integer(), 1);
+  }
+
   void brokenLines() {
     QStringList asked;
     Deed::Deed trouble = Deed::Number;

@@ -8,6 +8,7 @@
 #include "data/school/school.h"
 #include "reportlib/core/clsreport.h"
 #include "rules/common/database.h"
+#include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
@@ -146,13 +147,14 @@ class TestCards : public QObject {
     gDonVi = "Trường Cao đẳng Kỹ thuật Công nghệ và Du lịch Thành phố Hồ Chí Minh";
     SetConfig("tengoitruong", gDonVi);
     LoadOptions();
-    const QString exam = column("select ID from udeKhoaThi where TotNghiep = 1").first();
+    const int exam = column("select ID from udeKhoaThi where TotNghiep = 1").first().toInt();
+    const QString candidate = exams::candidatesOf(exam, "1").first().student;
     std::vector<std::pair<QString, Document>> papers;
     for (int model = 1; model <= 13; ++model) papers.emplace_back(QString::number(model), cardsOf(2, model));
     for (const char* key : {"M1", "M2"})
       papers.emplace_back(key, gReport().InTheGV(staff_[0], key, false).document);
-    papers.emplace_back("admission", gReport().TheDuthi(students_[0], exam.toInt(), {}, "1  Toán").document);
-    papers.emplace_back("photos", gReport().DoiChieuHinh(students_[0], exam.toInt(), {}, "1  Toán").document);
+    papers.emplace_back("admission", gReport().TheDuthi(candidate, exam, {}, "1  Toán").document);
+    papers.emplace_back("photos", gReport().DoiChieuHinh(candidate, exam, {}, "1  Toán").document);
     QStringList faults;
     for (const auto& [name, paper] : papers) {
       pages::grab(paper, "long-" + name + parent.left(2));
@@ -334,10 +336,12 @@ class TestCards : public QObject {
     QCOMPARE(spoilt(inRoom), QStringList());
     QCOMPARE(inRoom.pageCount(), 1);
     const QStringList texts = pages::texts(inRoom);
-    QCOMPARE(texts.count("Toán 1"), 4);
-    QCOMPARE(texts.count("THẺ DỰ THI"), 4);  // set for the other kinds of exam
+    QCOMPARE(texts.count("Toán 1"), 2);
+    QCOMPARE(texts.count("THẺ DỰ THI"), 2);  // set for the other kinds of exam
     QVERIFY(texts.contains(all[1].number) && texts.contains(all[1].name.toUpper()));
     QVERIFY(!texts.contains(all[2].number));
+    QCOMPARE(gReport().TheDuthi(codes, exam, all[0].room, "1    Toán 1").remarks,
+             QStringList{"Không in vì chưa có chỗ thi: " + GetMaSV(all[2].student)});
 
     exams::savePrintOptions(true, exams::Paper::Card,
                             {.title = "THẺ TỐT NGHIỆP", .QuanLyKyThi = "TM.|HỘI ĐỒNG"});

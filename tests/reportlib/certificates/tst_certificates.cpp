@@ -1,7 +1,9 @@
 #include <QTemporaryDir>
 #include <QTest>
 
+#include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/people.h"
+#include "rules/common/messages.h"
 #include "tests/support/pages.h"
 #include "tests/support/transcriptclass.h"
 
@@ -32,7 +34,9 @@ const std::pair<const char*, Print> kPapers[] = {
     {"RenLuyenHK17", [](const QString& codes) { return gReport().InKetQuarenLuyenHK17(codes, 1, false); }},
 };
 
+/// It has graduated; who is archived would get no papers that say he studies.
 QStringList sampleClass() {
+  db().exec("update udeHoSoSV set luu = 0 where mahs like '1%'");
   QStringList codes;
   for (const sql::Row row : db().query(
            "select mahs from udeHoSoSV where left(mahs, 10) = (select min(left(mahs, 10)) from udediem10101 "
@@ -190,7 +194,7 @@ class TestCertificates : public QObject {
     SetConfig("SoQD", "QĐ 5");
     for (const char* kind : {"21", "31", "33", "37"}) {
       const QString code = addTranscriptClass(kind), graduate = code + "01", other = code + "02";
-      for (const auto& [name, print] : std::span(kPapers).first(5)) {
+      for (const auto& [name, print] : std::span(kPapers).first(7)) {
         const QString where = QString(kind) + name;
         const Printout both = print(graduate + ',' + other);
         QCOMPARE(where + QString::number(both.document.pageCount()) + both.remarks.join('|'),
@@ -200,6 +204,28 @@ class TestCertificates : public QObject {
       }
       QVERIFY(gReport().InCNTN_TC2(graduate).document.pageText(0).contains(
           "Đủ điều kiện công nhận tốt nghiệp theo QĐ 5"));
+    }
+  }
+
+  /// As these papers also serve courses without marks.
+  void whoWasThereToTheEndOfACourseWithoutMarksHasCompletedIt() {
+    const QString code = addTranscriptClass("53"), both = code + "01," + code + "02";
+    db().exec("delete from udediem10101 where mahs like ?", {code + '%'});
+    QVERIFY_THROWS_EXCEPTION(Refusal, gReport().InCNTN_TC4(both));
+    db().exec("update udeLop set ketthuc = 1 where malop = ?", {code});
+    QCOMPARE(gReport().InCNTN_TC4(both).document.pageCount(), 2);
+  }
+
+  void theSchoolCertifiesNoStudiesOfWhoHasLeft() {
+    const QString code = addTranscriptClass("31"), gone = code + "02";
+    db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD02' where mahs = ?", {gone});
+    const QString why = "hồ sơ đã lưu trữ (" + GetTieuThuc("LD02") + "): " + GetMaSV(gone);
+    for (const auto& [name, print] : kPapers) {
+      if (!QStringList{"DangHoc", "A5", "GioiThieu", "QS", "VayVon", "DeNghi"}.contains(name)) continue;
+      const Printout both = print(code + "01," + gone), alone = print(gone);
+      QCOMPARE(name + both.remarks.join('|'), name + ("Không in vì " + why));
+      QCOMPARE(name + alone.remarks.join('|'), name + ("Vẫn in, dù " + why));
+      QVERIFY(both.document.pageCount() == 1 && alone.document.pageCount() == 1);
     }
   }
 

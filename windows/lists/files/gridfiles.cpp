@@ -166,7 +166,8 @@ QByteArray xml(const grid::Grid& grid) {
   const auto writeText = [&](const QString& name, const QString& text) {
     xml.writeStartElement("cell");
     xml.writeAttribute("column", name);
-    xml.writeCharacters(QString(text).remove(QRegularExpression("[\\x00-\\x08\\x0b\\x0c\\x0e-\\x1f]")));
+    xml.writeCharacters(
+        QString(text).remove(QRegularExpression("[\\x00-\\x08\\x0b\\x0c\\x0e-\\x1f\\x{fffe}\\x{ffff}]")));
     xml.writeEndElement();
   };
   const QList<int> columns = shownColumns(grid);

@@ -97,7 +97,7 @@ void ResultPage::enter() {
 }
 
 void ResultPage::showColumns() {
-  const QString format = format_->text().trimmed();
+  const QString format = format_->text().trimmed().replace(',', '.');
   for (const ui::ComboItem& source : kSources)
     grid_->changeColumn(source.key, [&](grid::Column& column) {
       column.format = format.isEmpty() ? "0.0" : format;
