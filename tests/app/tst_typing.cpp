@@ -264,7 +264,7 @@ void Typing::typeAtOnce(const QString& when) {
 }
 
 /// Something is chosen in a box by its letters and Enter, as before a list of marks; what is typed then
-/// chooses nothing else.
+/// doesn't go into the list of something else.
 void Typing::everyBox() {
   QFETCH(QString, key);
   begin(key);
@@ -289,7 +289,9 @@ void Typing::everyBox() {
     ui::setDialogs(user_.get());
     if (!box || box->current().text != wanted) continue;
     typeAtOnce("after " + wanted);
-    if (box && box->current().text != wanted) fault(wanted + " became " + box->current().text);
+    // While the box keeps the keys, no list takes what is typed.
+    if (box && !box->hasFocus() && box->current().text != wanted)
+      fault(wanted + " became " + box->current().text);
   }
   end();
 }

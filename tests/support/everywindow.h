@@ -30,7 +30,7 @@ class EveryWindow {
     QTest::addColumn<QString>("key");
     useSmallSchool();
     for (const Command& command : CommandRegistry::instance().all())
-      if (!sweeping::kLeftOut.contains(command.key))
+      if (!sweeping::kLeftOut.contains(command.key) && sweeping::isInThisPart())
         QTest::addRow("%s", qPrintable(command.key)) << command.key;
   }
 

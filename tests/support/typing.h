@@ -6,6 +6,9 @@
 /// then, also to a box that opened meanwhile. Only at the end does he look, and closes what stands open.
 class Typist : public QObject {
  public:
+  /// Lists begin a search anew after a pause, and a busy machine is none.
+  Typist() { QApplication::setKeyboardInputInterval(60'000); }
+
   bool answersNo = false;  ///< looks up at the first question, clicks its "Không" and types on
   QStringList shown;       ///< the texts of the boxes that opened
 

@@ -154,8 +154,10 @@ void RL_NhapTieuchi::showCriteria() {
     return row;
   };
   for (const Criterion& criterion : std::as_const(seen_)) {
-    grid_->setCellColours(addRowOf(*grid_, criterion, criterion.number), "NoiDung", {}, Qt::blue);
+    const int row = addRowOf(*grid_, criterion, criterion.number);
+    grid_->setCellColours(row, "NoiDung", {}, Qt::blue);
     addPlainRow(criterion.details);
+    for (const char* column : {"STT", "Diem"}) grid_->merge(row, column, 2, 1);  // for both, and one step
   }
   const int sum = addPlainRow("Tổng cộng");
   grid_->setCellLocked(sum, "NoiDung", true);
