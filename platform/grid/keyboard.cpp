@@ -39,11 +39,10 @@ void Grid::Private::step(int rowSteps, int placeSteps, bool extend) {
   ensureVisible(at.row, at.column);
 }
 
-/// Lines that a paper doesn't have: headings, sums, those set aside and further ones of a record.
+/// Lines that a paper doesn't have: headings, sums, those set aside, and what a merged cell covers.
 bool Grid::Private::isPassedOver(int row, int column) const {
   const Row& here = *rows[row - 1];
-  const bool noLine = here.locked || here.aside != Aside::No || isHeading(row) ||
-                      (!here.isRecord() && rows[current.row - 1]->isRecord());
+  const bool noLine = here.locked || here.aside != Aside::No || isHeading(row);
   return (noLine && isLocked(row, column)) || anchorOf(row, column).row != row;
 }
 

@@ -154,8 +154,6 @@ void Typing::typeDown(grid::Grid& list, int column, const QList<Line>& lines, Wa
   typist.answersNo = way == Way::AfterNo;
   QObject window;
   QString refused;
-  // A line that is no record of its own isn't expected to be on the paper where it is locked.
-  if (special && way == Way::Locked && list.rowKey(special).isEmpty() && list.rowId(special) == 0) return;
   if (special && way == Way::Locked) list.setCellLocked(special, column, true);
   if (special && way != Way::Locked)
     connect(&list, &grid::Grid::changing, &window, [&](int row, int at, const QString& text, bool& accept) {
