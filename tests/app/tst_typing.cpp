@@ -117,6 +117,8 @@ QList<Line> Typing::lastLines(grid::Grid& list, int column) {
     if (!line.values.isEmpty() || (!lines.isEmpty() && isOnPaper(list, row, column))) lines.prepend(line);
   }
   list.closeEditor();
+  QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);  // closed lists had the keys
+  QCoreApplication::processEvents();
   return lines;
 }
 
@@ -205,7 +207,9 @@ void Typing::typeDown(grid::Grid& list, int column, const QList<Line>& lines, Wa
     if (now != was && now == value.shown && stopped)
       return fault(where + "after the typing had stopped came " + at);
     if (now != was || !isOwn) continue;
-    if (!stopped && row != special && !value.shown.isEmpty() && typist.shown.isEmpty())
+    // Who typed the same twice may rightly have been refused.
+    const bool isNew = std::ranges::count(paper, value.typed, &Value::typed) == 1;
+    if (!stopped && row != special && !value.shown.isEmpty() && isNew && typist.shown.isEmpty())
       return fault(where + "nothing came of " + at);
     stopped = true;
   }
