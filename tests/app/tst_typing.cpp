@@ -230,6 +230,7 @@ void Typing::typeDown(grid::Grid& list, int column) {
 void Typing::everyColumn() {
   QFETCH(QString, key);
   begin(key);
+  main_->activateWindow();  // the last box that closed left none active
   QVERIFY(QTest::qWaitForWindowActive(main_.get()));
   main_->setUpdatesEnabled(false);  // nobody looks, and drawing would take most of the time
   for (const QPointer<grid::Grid>& list : partsOf<grid::Grid>(open()))
@@ -270,6 +271,7 @@ void Typing::typeAtOnce(const QString& when) {
 void Typing::everyBox() {
   QFETCH(QString, key);
   begin(key);
+  main_->activateWindow();  // the last box that closed left none active
   QVERIFY(QTest::qWaitForWindowActive(main_.get()));
   const QPointer<QWidget> window = open();
   typeAtOnce("just opened");
