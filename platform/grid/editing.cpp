@@ -254,7 +254,8 @@ void Grid::Private::tellRefusal(const QString& why) {
   halt.tell(why.isEmpty() ? tr("Giá trị cũ vẫn giữ nguyên") : why);
 }
 
-/// Gives a cell one value. What the window refuses only when it stores it goes from the cell again.
+/// Gives a cell one value. Where the window refuses it only when it stores it, the old one comes back, unless
+/// the window shows what it has found there.
 Grid::Private::Reason Grid::Private::refusalOf(int row, int column, const std::function<Refusal()>& change) {
   Reason why;
   const Row* here = rows[row - 1].get();
@@ -270,7 +271,7 @@ Grid::Private::Reason Grid::Private::refusalOf(int row, int column, const std::f
   }();
   if (refusal != Refusal::None)
     return why.value_or(isCell(row, column) ? complaint(refusal, column) : QString());
-  if (why && this->row(row) == here && here->text(column) == written) {
+  if (why && this->row(row) == here && (here->text(column) == written || here->isEmpty(column))) {
     static_cast<RowContent&>(*rows[row - 1]) = std::move(before);
     rowsMoved();
   }

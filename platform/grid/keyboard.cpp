@@ -39,7 +39,7 @@ void Grid::Private::step(int rowSteps, int placeSteps, bool extend) {
   ensureVisible(at.row, at.column);
 }
 
-/// Lines that a paper doesn't have: headings, sums and those set aside.
+/// Lines that a paper doesn't have: headings, sums, those set aside, and what a merged cell covers.
 bool Grid::Private::isPassedOver(int row, int column) const {
   const Row& here = *rows[row - 1];
   const bool noLine = here.locked || here.aside != Aside::No || isHeading(row);
@@ -170,10 +170,9 @@ bool Grid::Private::runCommand(const QKeyEvent* event) {
 
 /// Whether values are typed in a column, and not only the codes of rows that aren't stored yet.
 bool Grid::Private::takesValues(int column) const {
-  const auto isStored = [](const Row& row) { return row.id != 0 || !row.key.isEmpty(); };
-  const bool among = isStored(*rows[current.row - 1]);
+  const bool amongRecords = rows[current.row - 1]->isRecord();
   for (int row = 1; row <= rowCount(); ++row)
-    if (!isLocked(row, column) && (!among || isStored(*rows[row - 1]))) return true;
+    if (!isLocked(row, column) && (!amongRecords || rows[row - 1]->isRecord())) return true;
   return false;
 }
 

@@ -115,6 +115,7 @@ struct Row : RowContent {
   QString text(int column) const {
     return size_t(column) <= texts.size() ? texts[column - 1].toString() : QString();
   }
+  bool isRecord() const { return id != 0 || !key.isEmpty(); }  ///< not one that isn't stored yet
   bool isEmpty(int column) const { return size_t(column) > texts.size() || texts[column - 1].isEmpty(); }
   void setText(int column, QStringView text, int columnCount);
 

@@ -114,13 +114,11 @@ int ComboModel::best(const QString& typed) const {
   return best;
 }
 
-int ComboModel::whole(const QString& typed) const {
-  for (int row = 0; row < items_.size(); ++row)
-    for (int column = 0; column < columns_; ++column)
-      if (!items_[row].heading &&
-          text(row, column).trimmed().compare(typed.trimmed(), Qt::CaseInsensitive) == 0)
-        return row;
-  return -1;
+int ComboModel::named(const QString& typed) const {
+  const auto found = std::ranges::find_if(items_, [name = typed.trimmed()](const ComboItem& item) {
+    return !item.heading && item.text.trimmed().compare(name, Qt::CaseInsensitive) == 0;
+  });
+  return found == items_.end() ? -1 : int(found - items_.begin());
 }
 
 int ComboModel::rowCount(const QModelIndex& parent) const {

@@ -163,7 +163,7 @@ void ComboPopup::narrow(const QString& typed) {
   }
   rows_->show(model_.fitting(typed));
   const bool isNumber = typedAhead_ && std::ranges::none_of(typed, [](QChar one) { return one.isLetter(); });
-  const int row = isNumber ? model_.whole(typed) : model_.best(typed);
+  const int row = isNumber ? model_.named(typed) : model_.best(typed);
   if (row >= 0 || typed.isEmpty())
     goTo(row >= 0 ? row : combo_.currentIndex());
   else

@@ -22,7 +22,7 @@ class ComboPopup : public QFrame {
   /// Opens under the combo, or above it where there is more room.
   void open(int row);
   /// What was typed into the closed list. Digits there are mostly marks that were meant for another place, so
-  /// only a whole text of digits is taken.
+  /// they only choose a line with exactly this name.
   void setTyped(const QString& letters);
 
  signals:

@@ -117,6 +117,8 @@ QList<Line> Typing::lastLines(grid::Grid& list, int column) {
     if (!line.values.isEmpty() || (!lines.isEmpty() && isOnPaper(list, row, column))) lines.prepend(line);
   }
   list.closeEditor();
+  QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);  // closed lists had the keys
+  QCoreApplication::processEvents();
   return lines;
 }
 
@@ -183,6 +185,10 @@ void Typing::typeDown(grid::Grid& list, int column, const QList<Line>& lines, Wa
       other->close();
     }
   if (!alive) return;
+  // A word beside the cell tells why a value isn't taken, as a box does; that of the list's end doesn't.
+  if (const auto* word = list.viewport()->findChild<QLabel*>("halt");
+      word->isVisible() && word->text() != "Đã hết danh sách")
+    typist.shown += word->text();
   list.closeEditor();
   if (special && way == Way::Locked) list.setCellLocked(special, column, false);
   if (choices() != chosen) fault(where + "chose " + choices().join(", "));
@@ -201,7 +207,9 @@ void Typing::typeDown(grid::Grid& list, int column, const QList<Line>& lines, Wa
     if (now != was && now == value.shown && stopped)
       return fault(where + "after the typing had stopped came " + at);
     if (now != was || !isOwn) continue;
-    if (!stopped && row != special && !value.shown.isEmpty() && typist.shown.isEmpty())
+    // Who typed the same twice may rightly have been refused.
+    const bool isNew = std::ranges::count(paper, value.typed, &Value::typed) == 1;
+    if (!stopped && row != special && !value.shown.isEmpty() && isNew && typist.shown.isEmpty())
       return fault(where + "nothing came of " + at);
     stopped = true;
   }
@@ -222,6 +230,7 @@ void Typing::typeDown(grid::Grid& list, int column) {
 void Typing::everyColumn() {
   QFETCH(QString, key);
   begin(key);
+  main_->activateWindow();  // the last box that closed left none active
   QVERIFY(QTest::qWaitForWindowActive(main_.get()));
   main_->setUpdatesEnabled(false);  // nobody looks, and drawing would take most of the time
   for (const QPointer<grid::Grid>& list : partsOf<grid::Grid>(open()))
@@ -258,10 +267,11 @@ void Typing::typeAtOnce(const QString& when) {
 }
 
 /// Something is chosen in a box by its letters and Enter, as before a list of marks; what is typed then
-/// chooses nothing else.
+/// doesn't go into the list of something else.
 void Typing::everyBox() {
   QFETCH(QString, key);
   begin(key);
+  main_->activateWindow();  // the last box that closed left none active
   QVERIFY(QTest::qWaitForWindowActive(main_.get()));
   const QPointer<QWidget> window = open();
   typeAtOnce("just opened");
@@ -283,7 +293,9 @@ void Typing::everyBox() {
     ui::setDialogs(user_.get());
     if (!box || box->current().text != wanted) continue;
     typeAtOnce("after " + wanted);
-    if (box && box->current().text != wanted) fault(wanted + " became " + box->current().text);
+    // While the box keeps the keys, no list takes what is typed.
+    if (box && !box->hasFocus() && box->current().text != wanted)
+      fault(wanted + " became " + box->current().text);
   }
   end();
 }

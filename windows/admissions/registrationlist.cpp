@@ -19,7 +19,6 @@
 #include "windows/admissions/boxes.h"
 #include "windows/admissions/detailpanel.h"
 #include "windows/base/gridhelpers.h"
-#include "windows/base/guarded.h"
 #include "windows/lists/files/clipimport.h"
 
 using namespace admissions;
@@ -262,7 +261,8 @@ void List::checkFileNumbers() {
     showPackage(row);
   }
   faults.removeDuplicates();
-  if (!faults.isEmpty()) tellRefusal(faults.mid(0, kFaultsShown).join('\n'));
+  const QString text = faults.mid(0, kFaultsShown).join('\n');
+  if (!text.isEmpty() && !grid::Grid::refuse(text)) ShowInfoMsg(text);
 }
 
 // --- Saving

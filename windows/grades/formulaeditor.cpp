@@ -9,7 +9,6 @@
 #include "rules/grades/book/markbook.h"
 #include "windows/base/freshlist.h"
 #include "windows/base/gridhelpers.h"
-#include "windows/base/guarded.h"
 
 using grades::FormulaEntry;
 using grid::Cell;
@@ -175,7 +174,7 @@ void udeHocPhanDiem::addComponent(const ui::ComboItem& component) {
 }
 
 void udeHocPhanDiem::checkRow(int row) {
-  if (!grades::KiemTra(entries(), row - 1)) tellRefusal(invalid(row));
+  if (!grades::KiemTra(entries(), row - 1)) ShowErrorMsg(invalid(row));
 }
 
 void udeHocPhanDiem::checkFormulas() { allValid(); }
