@@ -84,6 +84,7 @@ void Halt::repeat() {
   const QSize view = parentWidget()->size();
   setWordWrap(fontMetrics().size(0, text()).width() > view.width() - 20);
   adjustSize();
+  if (width() > view.width()) resize(view.width(), heightForWidth(view.width()));
   const int below = place.bottom() + 1, above = place.top() - height();
   move(std::clamp(place.left(), 0, std::max(0, view.width() - width())),
        below + height() <= view.height() || above < 0 ? below : above);
