@@ -171,18 +171,41 @@ void ComboPopup::narrow(const QString& typed) {
 }
 
 void ComboPopup::take(const QModelIndex& index, int key) {
-  if (!index.isValid() && key) {
+  const auto refuse = [this](const char* why) {
     search_->selectAll();
-    return halt_.tell("Không có trong danh sách");
-  }
+    halt_.tell(why);
+  };
+  if (!index.isValid() && key) return refuse("Không có trong danh sách");
   if (!index.isValid() || !index.flags().testFlag(Qt::ItemIsEnabled)) return;
   const int row = rows_->mapToSource(index).row();
+  if (key && !moving_ && !search_->text().isEmpty() && hasNamesake(row))
+    return refuse("Nhiều mục có tên này, hãy nhập mã hoặc chọn bằng ↑ ↓");
   if (model_.ticking) {
-    emit ticked(row);
+    moving_ = true;  // what was typed has found its line
+    if (key) search_->selectAll();
+    if (!key || !model_.isTicked(row)) emit ticked(row);
     return;
   }
   close();
   emit picked(row, key);
+}
+
+/// Whether what was typed fits somebody else of the same name, too.
+bool ComboPopup::hasNamesake(int row) const {
+  const ComboItem& item = model_.items()[row];
+  for (int shown = 0; shown < rows_->rowCount(); ++shown) {
+    const ComboItem& other = model_.items()[rows_->mapToSource(rows_->index(shown, 0)).row()];
+    if (!other.heading && other.text == item.text && (other.key != item.key || other.number != item.number))
+      return true;
+  }
+  return false;
+}
+
+/// Takes what was looked for. The list stays open only if that isn't in it.
+void ComboPopup::leave(int key) {
+  const bool typed = !search_->text().isEmpty();
+  if (model_.ticking ? typed && !moving_ : typed || moving_) take(view_->currentIndex(), key);
+  if (!halt_.isOn()) close();
 }
 
 bool ComboPopup::handleKey(QKeyEvent* event) {
@@ -210,7 +233,7 @@ bool ComboPopup::handleKey(QKeyEvent* event) {
       return true;
     case Qt::Key_Return:
     case Qt::Key_Enter:
-      if (model_.ticking) {
+      if (model_.ticking && (moving_ || search_->text().isEmpty())) {
         close();
       } else {
         take(view_->currentIndex(), event->key());
@@ -218,11 +241,8 @@ bool ComboPopup::handleKey(QKeyEvent* event) {
       return true;
     case Qt::Key_Tab:
     case Qt::Key_Backtab:
-      // Takes what was looked for, and the combo goes on as if the list had never been open.
-      if (!model_.ticking && (moving_ || !search_->text().isEmpty()))
-        take(view_->currentIndex(), event->key());
-      else
-        close();
+      // The combo goes on as if the list had never been open.
+      leave(event->key());
       if (halt_.isOn() || !combo_.isVisible()) return true;
       combo_.setFocus();  // from where choosing has led
       QCoreApplication::postEvent(&combo_, event->clone());
@@ -237,6 +257,13 @@ bool ComboPopup::handleKey(QKeyEvent* event) {
 }
 
 bool ComboPopup::eventFilter(QObject* watched, QEvent* event) {
+  const bool isKey = event->type() == QEvent::ShortcutOverride || event->type() == QEvent::KeyPress;
+  if (watched == search_ && isKey && static_cast<QKeyEvent*>(event)->matches(QKeySequence::Save)) {
+    // What was looked for is saved with the rest; as long as it isn't in the list, nothing is.
+    if (event->type() == QEvent::ShortcutOverride) leave();
+    event->setAccepted(halt_.isOn());
+    return true;
+  }
   if (watched == search_ && halt_.stops(*event)) return true;
   if (watched == search_ && event->type() == QEvent::KeyPress && handleKey(static_cast<QKeyEvent*>(event)))
     return true;
@@ -246,7 +273,9 @@ bool ComboPopup::eventFilter(QObject* watched, QEvent* event) {
 void ComboPopup::mousePressEvent(QMouseEvent* event) {
   // A click on the combo closes its list; given on, it would open it again.
   const QRect box(combo_.mapToGlobal(QPoint(0, 0)), combo_.size());
-  setAttribute(Qt::WA_NoMouseReplay, box.contains(event->globalPosition().toPoint()));
+  const bool onCombo = box.contains(event->globalPosition().toPoint());
+  setAttribute(Qt::WA_NoMouseReplay, onCombo);
+  if (!model_.ticking && !onCombo && !rect().contains(event->position().toPoint())) return leave();
   QFrame::mousePressEvent(event);
 }
 

@@ -37,6 +37,8 @@ class ComboPopup : public QFrame {
   class Rows;
   void narrow(const QString& typed);
   void take(const QModelIndex& index, int key = 0);
+  bool hasNamesake(int row) const;
+  void leave(int key = Qt::Key_unknown);
   bool handleKey(QKeyEvent* event);
   void goTo(int row);
   int fitColumns();

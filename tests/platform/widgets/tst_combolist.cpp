@@ -1,3 +1,4 @@
+#include <QShortcut>
 #include <QTreeView>
 #include <QtTest>
 #include <ctime>
@@ -73,6 +74,42 @@ class TestComboList : public QObject {
     QCOMPARE(chosen, QStringList("OTO "));
   }
 
+  void savingAndClickingElsewhereTakeWhatWasTyped() {
+    QWidget window;
+    ComboList combo(&window);
+    combo.setItems(kMajors);
+    QStringList saved;
+    QShortcut save(QKeySequence::Save, &window);
+    connect(&save, &QShortcut::activated, this, [&] { saved += combo.currentKey(); });
+    window.show();
+    QVERIFY(QTest::qWaitForWindowActive(&window));
+    const auto type = [&](const char* keys) {
+      combo.setFocus();
+      QTest::keyClicks(&combo, QString(keys[0]));
+      auto* line = QApplication::activePopupWidget()->findChild<QLineEdit*>();
+      QTest::keyClicks(line, keys + 1);
+      return line;
+    };
+    const auto clickBeside = [] {
+      QWidget* popup = QApplication::activePopupWidget();
+      QTest::mousePress(popup, Qt::LeftButton, {}, popup->rect().bottomRight() + QPoint(50, 50));
+    };
+    QTest::keySequence(type("dien tu"), QKeySequence::Save);
+    QCOMPARE(saved, QStringList("DTCN"));
+    type("cong nghe o");
+    clickBeside();
+    QCOMPARE(combo.currentKey(), "OTO ");
+
+    QLineEdit* line = type("dien lanh");  // isn't in the list
+    QTest::keySequence(line, QKeySequence::Save);
+    clickBeside();
+    QCOMPARE(QApplication::activePopupWidget(), line->window());
+    QCOMPARE(line->selectedText(), "dien lanh");
+    QTest::keyClick(line, Qt::Key_Escape);
+    QCOMPARE(saved, QStringList("DTCN"));
+    QCOMPARE(combo.currentKey(), "OTO ");
+  }
+
   void namesComeBeforeWhatStandsBesideThem() {
     ComboList combo;
     combo.setItems({{.text = "Trần Bình", .key = "1", .more = {"Khoa Cơ khí"}},
@@ -82,6 +119,28 @@ class TestComboList : public QObject {
       QVERIFY(combo.selectText(typed, false));
       QCOMPARE(combo.currentKey(), key);
     }
+  }
+
+  void namesakesAreToldApart() {
+    ComboList combo;
+    combo.setItems({{.text = "Lê Hòa", .key = "10101", .more = {"10101"}},
+                    {.text = "Lê Hòa", .key = "10102", .more = {"10102"}}});
+    combo.show();
+    const auto type = [&](const char* keys) {
+      QTest::keyClick(&combo, *keys);
+      auto* line = QApplication::activePopupWidget()->findChild<QLineEdit*>();
+      QTest::keyClicks(line, keys + 1);
+      QTest::keyClick(line, Qt::Key_Return);
+      return line;
+    };
+    QLineEdit* line = type("le hoa");
+    QTest::keyClick(line, Qt::Key_Return);
+    QCOMPARE(combo.currentIndex(), -1);
+    QTest::keyClick(line, Qt::Key_Down);
+    QTest::keyClick(line, Qt::Key_Return);
+    QCOMPARE(combo.currentKey(), "10102");
+    type("10101");
+    QCOMPARE(combo.currentKey(), "10101");
   }
 
   void longListShowsWhatFits() {
@@ -133,7 +192,14 @@ class TestComboList : public QObject {
     click(2);
     QCOMPARE(combo.tickedKeys(), QStringList({"24B", "25"}));
     QCOMPARE(changes.count(), 3);
-    combo.hidePopup();
+    auto* line = QApplication::activePopupWidget()->findChild<QLineEdit*>();
+    for (const char* typed : {"24a", "24b"}) {  // the second one is ticked already
+      QTest::keyClicks(line, typed);
+      QTest::keyClick(line, Qt::Key_Return);
+    }
+    QTest::keyClick(line, Qt::Key_Return);
+    QVERIFY(!QApplication::activePopupWidget());
+    QCOMPARE(combo.tickedKeys(), QStringList({"All", "24A", "24B", "25"}));
   }
 
   void thousandsOpenAtOnce() {
