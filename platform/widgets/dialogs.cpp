@@ -53,7 +53,8 @@ class MessageBox : public QMessageBox {
     if (!isKey || !watched->isWidgetType() || static_cast<QWidget*>(watched)->window() != this)
       return QMessageBox::eventFilter(watched, event);
     const bool early = !quiet_.hasExpired(kQuiet);
-    if (event->type() == QEvent::KeyPress) quiet_.start();
+    if (event->type() == QEvent::KeyPress && (early || isOfText(*static_cast<QKeyEvent*>(event))))
+      quiet_.start();
     return early;
   }
 
@@ -63,8 +64,14 @@ class MessageBox : public QMessageBox {
   }
 
  private:
+  /// Others may be an answer, of which more is to come: Alt before its letter, a blank's release, and what
+  /// the buttons leave to the box.
+  static bool isOfText(const QKeyEvent& key) {
+    return !key.text().isEmpty() && key.text().front().isPrint() && key.key() != Qt::Key_Space;
+  }
+
   static constexpr int kQuiet = 700;  ///< milliseconds
-  QElapsedTimer quiet_;               ///< since it opened, or since the last key
+  QElapsedTimer quiet_;               ///< since it opened, or since somebody last typed on
 };
 
 /// An answer needs the arrow; the work that asked for it goes on under the waiting cursor.
