@@ -42,6 +42,16 @@ class RowDelegate : public QStyledItemDelegate {
   const ComboModel& model_;
 };
 
+/// Ctrl with a letter that no line of text has a use for, such as "Lưu" and "Thêm".
+bool isForWindow(const QKeyEvent& key) {
+  using Keys = QKeySequence;
+  const bool hasLetter = key.key() >= Qt::Key_A && key.key() <= Qt::Key_Z;
+  return hasLetter && key.modifiers() & Qt::ControlModifier &&
+         std::ranges::none_of(
+             std::array{Keys::Copy, Keys::Cut, Keys::Paste, Keys::Undo, Keys::Redo, Keys::SelectAll},
+             [&](Keys::StandardKey own) { return key.matches(own); });
+}
+
 }  // namespace
 
 /// The lines that fit what was typed.
@@ -258,7 +268,7 @@ bool ComboPopup::handleKey(QKeyEvent* event) {
 
 bool ComboPopup::eventFilter(QObject* watched, QEvent* event) {
   const bool isKey = event->type() == QEvent::ShortcutOverride || event->type() == QEvent::KeyPress;
-  if (watched == search_ && isKey && static_cast<QKeyEvent*>(event)->matches(QKeySequence::Save)) {
+  if (watched == search_ && isKey && isForWindow(*static_cast<QKeyEvent*>(event))) {
     // What was looked for is saved with the rest; as long as it isn't in the list, nothing is.
     if (event->type() == QEvent::ShortcutOverride) leave();
     event->setAccepted(halt_.isOn());
