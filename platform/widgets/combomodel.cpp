@@ -3,11 +3,6 @@
 #include "system/search.h"
 
 namespace ui {
-namespace {
-
-constexpr int kLongestMark = 4;  ///< a shorter number may be a mark, and no code
-
-}  // namespace
 
 void ComboModel::take(int row) {
   columns_ = std::max(columns_, int(items_[row].more.size()) + 1);
@@ -121,8 +116,7 @@ int ComboModel::best(const QString& typed) const {
 
 int ComboModel::named(const QString& typed) const {
   const auto found = std::ranges::find_if(items_, [name = typed.trimmed()](const ComboItem& item) {
-    const bool byCode = name.size() > kLongestMark && item.key.trimmed().compare(name, Qt::CaseInsensitive) == 0;
-    return !item.heading && (byCode || item.text.trimmed().compare(name, Qt::CaseInsensitive) == 0);
+    return !item.heading && item.text.trimmed().compare(name, Qt::CaseInsensitive) == 0;
   });
   return found == items_.end() ? -1 : int(found - items_.begin());
 }

@@ -32,7 +32,7 @@ class ComboModel : public QAbstractTableModel {
   QBitArray fitting(const QString& typed) const;
   /// The line that fits best, or -1.
   int best(const QString& typed) const;
-  int named(const QString& typed) const;  ///< the line with exactly this name or code, or -1
+  int named(const QString& typed) const;  ///< the line with exactly this name, or -1
 
   int rowCount(const QModelIndex& parent = {}) const override;
   int columnCount(const QModelIndex& parent = {}) const override;

@@ -42,6 +42,13 @@ class RowDelegate : public QStyledItemDelegate {
   const ComboModel& model_;
 };
 
+/// Years and codes begin with four digits.
+bool mayBeMark(const QString& typed) {
+  const QString begin = typed.left(4);
+  return std::ranges::none_of(typed, [](QChar one) { return one.isLetter(); }) &&
+         (begin.size() < 4 || !std::ranges::all_of(begin, [](QChar one) { return one.isDigit(); }));
+}
+
 /// Ctrl with a letter that no line of text has a use for, such as "Lưu" and "Thêm".
 bool isForWindow(const QKeyEvent& key) {
   using Keys = QKeySequence;
@@ -172,8 +179,7 @@ void ComboPopup::narrow(const QString& typed) {
     resize(width(), height() + search_->height());
   }
   rows_->show(model_.fitting(typed));
-  const bool isNumber = typedAhead_ && std::ranges::none_of(typed, [](QChar one) { return one.isLetter(); });
-  const int row = isNumber ? model_.named(typed) : model_.best(typed);
+  const int row = typedAhead_ && mayBeMark(typed) ? model_.named(typed) : model_.best(typed);
   if (row >= 0 || typed.isEmpty())
     goTo(row >= 0 ? row : combo_.currentIndex());
   else

@@ -22,7 +22,7 @@ class ComboPopup : public QFrame {
   /// Opens under the combo, or above it where there is more room.
   void open(int row);
   /// What was typed into the closed list. Digits there are mostly marks that were meant for another place, so
-  /// they only choose a line with exactly this name.
+  /// they only choose a line with exactly this name, unless they are a year or a code.
   void setTyped(const QString& letters);
 
  signals:

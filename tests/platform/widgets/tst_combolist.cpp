@@ -56,7 +56,7 @@ class TestComboList : public QObject {
 
   void typingChoosesWithEnterOnly() {
     ComboList combo;
-    combo.setItems(kMajors + ui::ComboItems{{"Tin học 7", "TH7", 7}});
+    combo.setItems(kMajors + ui::ComboItems{{"Tin học 7", "TH7", 7}, {"2025 - 2026", "25", 25}});
     combo.show();
     QStringList chosen;
     connect(&combo, &ComboList::chosen, this, [&](const ComboItem& item) { chosen.append(item.key); });
@@ -68,6 +68,8 @@ class TestComboList : public QObject {
     };
     type("cong nghe o");
     QCOMPARE(chosen, QStringList("OTO "));
+    type("2025");
+    QCOMPARE(chosen.takeLast(), "25");
     type("7");  // a mark that was meant for the list below
     QVERIFY(QApplication::activePopupWidget());
     QTest::keyClick(QApplication::activePopupWidget()->findChild<QLineEdit*>(), Qt::Key_Escape);
