@@ -21,7 +21,13 @@ class TestDialogs : public QObject {
   /// The real boxes, answered from within their own event loop.
   void realBoxes() {
     const auto answer = [](const std::function<void(QMessageBox&)>& act) {
-      QTimer::singleShot(0, [act] { act(*qobject_cast<QMessageBox*>(QApplication::activeModalWidget())); });
+      QTimer::singleShot(0, [act] {
+        auto& box = *qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
+        act(box);
+        const bool answered = QTest::qWaitFor([&] { return !box.isVisible(); }, 1000);
+        box.close();
+        QVERIFY(answered);
+      });
     };
     QApplication::setOverrideCursor(Qt::WaitCursor);
     QString caption;
@@ -36,12 +42,22 @@ class TestDialogs : public QObject {
     QTRY_VERIFY(!QApplication::overrideCursor());
     const auto press = [](QMessageBox& box, Qt::Key key) {
       QTest::qWait(750);
-      QTest::keyClick(&box, key);
+      QTest::keyClick(box.focusWidget(), key);
     };
     answer([&](QMessageBox& box) { press(box, Qt::Key_Escape); });
     QVERIFY(!ui::dialogs().question("Velmoran", "Xóa ?"));
     answer([&](QMessageBox& box) { press(box, Qt::Key_Return); });
     QVERIFY(!ui::dialogs().removal("Velmoran", "Xóa ?"));
+    answer([&](QMessageBox& box) {
+      press(box, Qt::Key_Left);
+      QTest::keyClick(box.focusWidget(), Qt::Key_Return);
+    });
+    QVERIFY(ui::dialogs().removal("Velmoran", "Xóa ?"));
+    answer([&](QMessageBox& box) {
+      QTest::qWait(750);
+      QTest::keyClick(box.focusWidget(), Qt::Key_C, Qt::AltModifier);
+    });
+    QVERIFY(ui::dialogs().removal("Velmoran", "Xóa ?"));
 
     // What somebody goes on typing answers nothing.
     answer([&](QMessageBox& box) {
