@@ -221,6 +221,7 @@ class TestMainWindow : public QObject {
     window.begin();
     window.show();
     QVERIFY(QTest::qWaitForWindowActive(&window));
+    window.toggleClipboard();
     const auto press = [](QWidget& panel, Qt::Key key) {
       const QList<QWidget*> parts = panel.findChildren<QWidget*>();
       const auto part = std::ranges::find_if(parts, [](QWidget* one) {
