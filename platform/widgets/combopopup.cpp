@@ -173,7 +173,7 @@ void ComboPopup::narrow(const QString& typed) {
 void ComboPopup::take(const QModelIndex& index, int key) {
   if (!index.isValid() && key) {
     search_->selectAll();
-    return halt_.tell("Không có trong danh sách");
+    return halt_.tell(rows_->rowCount() > 0 ? "Chọn bằng phím ↓" : "Không có trong danh sách");
   }
   if (!index.isValid() || !index.flags().testFlag(Qt::ItemIsEnabled)) return;
   const int row = rows_->mapToSource(index).row();
