@@ -407,6 +407,7 @@ class MarkSheet : public QObject {
     };
     add("T", 2);
     QCOMPARE(sheet.grid().columnAt(5).caption + sheet.grid().columnAt(7).caption, "T.2HS1");
+    QCOMPARE(sheet.grid().currentColumn(), 5);  // where its marks are typed next
     sheet.paste(1, "KDZZ1", "2\t4\t9");
     QCOMPARE(sheet.cells(1, "KD98"), "5.0");
     answers.expectError("Đã có tên cột này");

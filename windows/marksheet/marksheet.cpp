@@ -323,11 +323,11 @@ QList<int> udeDiemNhap_QD22::openColumns() const {
 }
 
 /// The first column that takes a mark of anybody, and the first student there.
-void udeDiemNhap_QD22::goToFirstOpenCell() {
+void udeDiemNhap_QD22::goToFirstOpenCell(const QStringList& passedOver) {
   if (!grid_->isEditable()) return;
   for (const int column : openColumns()) {
     const QString& key = grid_->columnAt(column).key;
-    if (!laTotNghiep() && !sheet_.column(key)) continue;
+    if (passedOver.contains(key) || (!laTotNghiep() && !sheet_.column(key))) continue;
     for (const int row : shownRows(*grid_))
       if (entryRefusal(row, key).isEmpty()) return grid_->setCurrentCell(row, column);
   }
