@@ -191,7 +191,8 @@ void ComboPopup::take(const QModelIndex& index, int key) {
     search_->selectAll();
     halt_.tell(why);
   };
-  if (!index.isValid() && key) return refuse("Không có trong danh sách");
+  if (!index.isValid() && key)
+    return refuse(rows_->rowCount() > 0 ? "Chọn bằng phím ↓" : "Không có trong danh sách");
   if (!index.isValid() || !index.flags().testFlag(Qt::ItemIsEnabled)) return;
   const int row = rows_->mapToSource(index).row();
   if (key && !moving_ && !search_->text().isEmpty() && hasNamesake(row))

@@ -72,6 +72,7 @@ class TestComboList : public QObject {
     QCOMPARE(chosen.takeLast(), "25");
     type("7");  // a mark that was meant for the list below
     QVERIFY(QApplication::activePopupWidget());
+    QCOMPARE(QApplication::activePopupWidget()->findChild<QLabel*>("halt")->text(), "Chọn bằng phím ↓");
     QTest::keyClick(QApplication::activePopupWidget()->findChild<QLineEdit*>(), Qt::Key_Escape);
     QCOMPARE(chosen, QStringList("OTO "));
   }

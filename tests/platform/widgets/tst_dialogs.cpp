@@ -21,7 +21,13 @@ class TestDialogs : public QObject {
   /// The real boxes, answered from within their own event loop.
   void realBoxes() {
     const auto answer = [](const std::function<void(QMessageBox&)>& act) {
-      QTimer::singleShot(0, [act] { act(*qobject_cast<QMessageBox*>(QApplication::activeModalWidget())); });
+      QTimer::singleShot(0, [act] {
+        auto& box = *qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
+        act(box);
+        const bool answered = QTest::qWaitFor([&] { return !box.isVisible(); }, 1000);
+        box.close();
+        QVERIFY(answered);
+      });
     };
     QApplication::setOverrideCursor(Qt::WaitCursor);
     QString caption;
@@ -42,7 +48,6 @@ class TestDialogs : public QObject {
     QVERIFY(!ui::dialogs().question("Velmoran", "Xóa ?"));
     answer([&](QMessageBox& box) { press(box, Qt::Key_Return); });
     QVERIFY(!ui::dialogs().removal("Velmoran", "Xóa ?"));
-
     answer([&](QMessageBox& box) {
       press(box, Qt::Key_Alt);
       QTest::keyClick(box.focusWidget(), Qt::Key_C, Qt::AltModifier);
