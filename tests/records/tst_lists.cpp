@@ -185,7 +185,9 @@ class Lists : public QObject {
     Answers answers;
     udeListHosoSV list(runningClass());
     grid::Grid& rows = list.grid();
-    rows.editCell(1, "ngaySinh", "31/02/2005");
+    QVERIFY(!rows.editCell(1, "ngaySinh", "31/02/2005"));
+    rows.setText(1, "ngaySinh", "31/02/2005");  // as old programs stored it
+    rows.setRowChanged(1, true);
     rows.editCell(2, "Mobile", QString(51, '9'));
     list.DoToolBar("new");
     rows.editCell(rows.rowCount(), "Mobile", "0901");
@@ -392,14 +394,12 @@ class Lists : public QObject {
     QCOMPARE(sheet.cellRect(year, "tt").left(), 0);
 
     Answers answers;
-    const auto save = [&](const char* typed) {
-      sheet.editCell(year, "nd", typed);
-      record.DoToolBar("save");
-      return one("select namTN from udeHoSoSV where mahs = ?", {student});
-    };
-    QCOMPARE(save("2021"), "2021");
-    answers.expectError("Năm tốt nghiệp PTTH: \"20211\" không phải là một năm");
-    QCOMPARE(save("20211"), "2021");
+    QVERIFY(!sheet.editCell(year, "nd", "20211") && sheet.editCell(year, "nd", "2021"));
+    record.DoToolBar("save");
+    QCOMPARE(one("select namTN from udeHoSoSV where mahs = ?", {student}), "2021");
+    sheet.editCell(sheet.findRow("MOBILE"), "nd", QString(51, '9'));
+    answers.expectError("Di động: dài 51 ký tự");
+    record.DoToolBar("save");
   }
 
   void resultsStandAsInTheMarkSheet() {
