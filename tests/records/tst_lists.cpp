@@ -1,3 +1,4 @@
+#include <QSplitter>
 #include <QtTest>
 
 #include "data/school/school.h"
@@ -400,6 +401,22 @@ class Lists : public QObject {
     sheet.editCell(sheet.findRow("MOBILE"), "nd", QString(51, '9'));
     answers.expectError("Di động: dài 51 ký tự");
     record.DoToolBar("save");
+  }
+
+  void aClosedPanelGivesTheKeysToTheRows() {
+    QSplitter window;
+    auto* list = new udeListHosoSV(runningClass());
+    window.addWidget(list);
+    window.addWidget(new QLineEdit);
+    window.show();
+    QVERIFY(QTest::qWaitForWindowActive(&window));
+    list->DoToolBar("masv1");
+    for (QPushButton* button : list->findChildren<QPushButton*>())
+      if (button->text() == "Đóng") {
+        button->setFocus();
+        button->click();
+      }
+    QVERIFY(list->grid().hasFocus());
   }
 
   void resultsStandAsInTheMarkSheet() {
