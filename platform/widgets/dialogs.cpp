@@ -53,7 +53,8 @@ class MessageBox : public QMessageBox {
     if (!isKey || !watched->isWidgetType() || static_cast<QWidget*>(watched)->window() != this)
       return QMessageBox::eventFilter(watched, event);
     const bool early = !quiet_.hasExpired(kQuiet);
-    if (event->type() == QEvent::KeyPress) quiet_.start();
+    // A key that is pressed comes by several times: what a button doesn't take goes on to the box.
+    if (event->type() == QEvent::KeyRelease) quiet_.start();
     return early;
   }
 

@@ -36,12 +36,14 @@ class TestDialogs : public QObject {
     QTRY_VERIFY(!QApplication::overrideCursor());
     const auto press = [](QMessageBox& box, Qt::Key key) {
       QTest::qWait(750);
-      QTest::keyClick(&box, key);
+      QTest::keyClick(box.focusWidget(), key);
     };
     answer([&](QMessageBox& box) { press(box, Qt::Key_Escape); });
     QVERIFY(!ui::dialogs().question("Velmoran", "Xóa ?"));
     answer([&](QMessageBox& box) { press(box, Qt::Key_Return); });
     QVERIFY(!ui::dialogs().removal("Velmoran", "Xóa ?"));
+    answer([&](QMessageBox& box) { press(box, Qt::Key_Space); });
+    QVERIFY(ui::dialogs().question("Velmoran", "Xóa ?"));
 
     // What somebody goes on typing answers nothing.
     answer([&](QMessageBox& box) {
