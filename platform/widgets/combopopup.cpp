@@ -170,10 +170,28 @@ void ComboPopup::narrow(const QString& typed) {
     view_->setCurrentIndex({});
 }
 
+/// Whether what was typed fits another item with the same name, too.
+bool ComboPopup::hasNamesake(const QModelIndex& index) const {
+  if (search_->text().isEmpty()) return false;
+  const auto itemAt = [this](int row) -> const ComboItem& {
+    return model_.items()[rows_->mapToSource(rows_->index(row, 0)).row()];
+  };
+  const ComboItem& chosen = itemAt(index.row());
+  for (int row = 0; row < rows_->rowCount(); ++row)
+    if (const ComboItem& other = itemAt(row); !other.heading && other.text == chosen.text &&
+                                              (other.key != chosen.key || other.number != chosen.number))
+      return true;
+  return false;
+}
+
 void ComboPopup::take(const QModelIndex& index, int key) {
-  if (!index.isValid() && key) {
+  const char* why = !key                             ? nullptr
+                    : !index.isValid()               ? "Không có trong danh sách"
+                    : !moving_ && hasNamesake(index) ? "Nhiều mục có tên này, hãy nhập mã"
+                                                     : nullptr;
+  if (why) {
     search_->selectAll();
-    return halt_.tell("Không có trong danh sách");
+    return halt_.tell(why);
   }
   if (!index.isValid() || !index.flags().testFlag(Qt::ItemIsEnabled)) return;
   const int row = rows_->mapToSource(index).row();

@@ -36,6 +36,7 @@ class ComboPopup : public QFrame {
  private:
   class Rows;
   void narrow(const QString& typed);
+  bool hasNamesake(const QModelIndex& index) const;
   void take(const QModelIndex& index, int key = 0);
   bool handleKey(QKeyEvent* event);
   void goTo(int row);
@@ -48,7 +49,7 @@ class ComboPopup : public QFrame {
   QTreeView* view_;
   Halt halt_;
   bool typedAhead_ = false;
-  bool moving_ = false;  ///< the arrows were used last, so a blank ticks
+  bool moving_ = false;  ///< the arrows were used last, so a blank ticks, and the line is meant
 };
 
 }  // namespace ui

@@ -73,6 +73,24 @@ class TestComboList : public QObject {
     QCOMPARE(chosen, QStringList("OTO "));
   }
 
+  void namesakesAreToldApart() {
+    ComboList combo;
+    combo.setItems({{.text = "Lê Hoa", .key = "1", .more = {"Khoa Cơ khí"}},
+                    {.text = "Lê Hoa", .key = "2", .more = {"Khoa Điện"}}});
+    combo.show();
+    const auto type = [&](const char* keys, std::initializer_list<Qt::Key> then) {
+      QTest::keyClick(&combo, *keys);
+      auto* line = QApplication::activePopupWidget()->findChild<QLineEdit*>();
+      QTest::keyClicks(line, keys + 1);
+      for (const Qt::Key key : then) QTest::keyClick(line, key);
+      return combo.currentKey();
+    };
+    QCOMPARE(type("le hoa co", {Qt::Key_Return}), "1");
+    QCOMPARE(type("le hoa dien", {Qt::Key_Return}), "2");
+    QCOMPARE(type("le hoa", {Qt::Key_Return, Qt::Key_Tab, Qt::Key_Escape}), "2");
+    QCOMPARE(type("le hoa", {Qt::Key_Return, Qt::Key_Down, Qt::Key_Up, Qt::Key_Return}), "1");
+  }
+
   void namesComeBeforeWhatStandsBesideThem() {
     ComboList combo;
     combo.setItems({{.text = "Trần Bình", .key = "1", .more = {"Khoa Cơ khí"}},
