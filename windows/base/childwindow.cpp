@@ -139,7 +139,8 @@ QWidget* ChildWindow::addChoices(std::initializer_list<Choice> choices) {
 /// A panel that closes with the keys in it gives them to the rows, not to what comes next in the main window.
 bool ChildWindow::focusNextPrevChild(bool next) {
   const QWidget* focus = QApplication::focusWidget();
-  if (!content_ || !isVisible() || !focus || focus->isVisible()) return QWidget::focusNextPrevChild(next);
+  const bool wasClosed = isVisible() && focus && !focus->isVisible();
+  if (!wasClosed || !content_ || content_->isAncestorOf(focus)) return QWidget::focusNextPrevChild(next);
   setFocus();
   return true;
 }
