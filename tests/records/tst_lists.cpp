@@ -206,6 +206,27 @@ class Lists : public QObject {
     QCOMPARE(one("select Mobile from udeHoSoSV where Hoten = ?", {"Lê Mới"}), "0901");
   }
 
+  void whoIsReadAnewStaysTheCurrentOne() {
+    udeListHosoSV list(runningClass());
+    list.grid().setCurrentCell(5, "Mobile");
+    const QString student = list.grid().rowKey(5);
+    db().exec("update udeHoSoSV set stt = 0 where mahs = ?", {student});
+    list.DoToolBar("refresh");
+    QCOMPARE(list.grid().rowKey(list.grid().currentRow()), student);
+  }
+
+  /// Rows that were pasted get their codes only when they are stored.
+  void newStudentsAreCountedInTheTree() {
+    QStringList counted;
+    const QScopedValueRollback<std::function<void(const QStringList&)>> counting(
+        recountInTrees, [&](const QStringList& codes) { counted = codes; });
+    const TreeChoice lop = newClass();
+    udeListHosoSV list(lop);
+    paste(list.grid(), 2);
+    list.DoToolBar("save");
+    QCOMPARE(counted, QStringList({lop.code + "01", lop.code + "02"}));
+  }
+
   void twoClerksAddToOneClass() {
     udeListHosoSV mine(runningClass()), theirs(runningClass());
     const int row = mine.grid().rowCount() + 1;
