@@ -1,4 +1,5 @@
 #include <QAbstractButton>
+#include <QLabel>
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QPushButton>
@@ -157,6 +158,13 @@ class TwoClerks : public QObject {
   QList<Field> fieldsOf(const QString& key, Way way);
   Window open(int row = 1);
   bool put(QWidget& window, const Field& field, int digit) const;
+  /// What stands beside cells in which something was refused.
+  static QStringList wordsIn(const QWidget& window) {
+    QStringList words;
+    for (const QLabel* word : window.findChildren<QLabel*>("halt"))
+      if (word->isVisible()) words += word->text();
+    return words;
+  }
   QString shown(const QWidget& window, const Field& field) const;
   void save(QWidget& window) const;
   QString stored(const Field& field);
@@ -331,6 +339,7 @@ void TwoClerks::bothChangeTheSameRow() {
   save(*first);
   const QString newer = stored(one);
   QVERIFY(put(*third, one, 6));
+  told += wordsIn(*third);
   save(*third);
   QCOMPARE(told.size(), 1);
   QVERIFY2(told.first().contains(newer), qPrintable(told.first()));
@@ -375,6 +384,7 @@ void TwoClerks::aDeletedRowStaysDeleted() {
   }
   const QString read = shown(*window, field);
   put(*window, field, 5);
+  told += wordsIn(*window);
   if (shown(*window, field) == read && told.isEmpty()) return;  // the same item of a short list
   save(*window);
   save(*window);

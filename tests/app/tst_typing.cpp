@@ -171,6 +171,7 @@ void Typing::typeDown(grid::Grid& list, int column, const QList<Line>& lines, Wa
   ui::setDialogs(nullptr);
   list.setCurrentCell(lines.first().row, column);
   const QRect cell = list.cellRect(lines.first().row, column);
+  list.window()->activateWindow();  // as a click on it does
   QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, cell.topLeft() + QPoint(4, 4));
   for (const Value& value : paper + QList{more}) {
     typist.type(value.typed, way == Way::Composed);

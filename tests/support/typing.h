@@ -75,15 +75,17 @@ class Typist : public QObject {
     QTest::sendKeyEvent(QTest::Click, QGuiApplication::focusWindow(), key, text, Qt::NoModifier);
   }
 
-  /// A new box gets the keys, and when it closes, the window before it, as window managers see to. False when
-  /// they are there.
-  static bool moveKeys() {
+  /// A new box gets the keys, and when it closes, the window that had them before, as window managers see to.
+  /// False when they are there.
+  bool moveKeys() {
     const QWindow* window = QGuiApplication::focusWindow();
     QWidget* next = QApplication::activeModalWidget();
-    if (QApplication::activePopupWidget() ||
-        (next ? window == next->windowHandle() : window && window->isVisible()))
+    if (QApplication::activePopupWidget()) return false;
+    if (next ? window == next->windowHandle() : window && window->isVisible()) {
+      if (!next) window_ = QApplication::activeWindow();
       return false;
-    if (!next) next = QApplication::activeWindow();
+    }
+    if (!next) next = window_ && window_->isVisible() ? window_.get() : QApplication::activeWindow();
     for (QWidget* other : QApplication::topLevelWidgets())
       if (!next && other->isVisible()) next = other;
     next->activateWindow();
@@ -93,5 +95,6 @@ class Typist : public QObject {
   QList<Stroke> strokes_;
   QEventLoop* loop_ = nullptr;
   QPointer<QMessageBox> seen_;
+  QPointer<QWidget> window_;  ///< in which he types
   int depth_ = 0;
 };
