@@ -69,7 +69,7 @@ ComboPopup::ComboPopup(ComboList& combo, ComboModel& model)
       rows_(new Rows(model, this)),
       search_(new QLineEdit(this)),
       view_(new QTreeView(this)),
-      halt_(view_, [] { return QRect(); }) {
+      halt_(view_, [this] { return lastLine(); }) {
   setAttribute(Qt::WA_DeleteOnClose);
   setFrameShape(QFrame::StyledPanel);
 
@@ -147,6 +147,12 @@ void ComboPopup::open(int row) {
 void ComboPopup::setTyped(const QString& letters) {
   typedAhead_ = true;
   search_->setText(letters);
+}
+
+/// If it can be seen. Who is refused a name chooses among the lines above the word.
+QRect ComboPopup::lastLine() const {
+  const QRect last = view_->visualRect(rows_->index(rows_->rowCount() - 1, 0));
+  return view_->viewport()->rect().contains(last) ? last.translated(view_->viewport()->pos()) : QRect();
 }
 
 void ComboPopup::goTo(int row) {

@@ -39,6 +39,7 @@ class ComboPopup : public QFrame {
   bool hasNamesake(const QModelIndex& index) const;
   void take(const QModelIndex& index, int key = 0);
   bool handleKey(QKeyEvent* event);
+  QRect lastLine() const;
   void goTo(int row);
   int fitColumns();
 
