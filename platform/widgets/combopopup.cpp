@@ -82,6 +82,7 @@ ComboPopup::ComboPopup(ComboList& combo, ComboModel& model)
   view_->setItemDelegate(new RowDelegate(model, view_));
   view_->setFrameShape(QFrame::NoFrame);
   view_->setFocusPolicy(Qt::NoFocus);
+  view_->setMinimumHeight(1);  // few lines are lower than scroll bars want it
   view_->setRootIsDecorated(false);
   view_->setUniformRowHeights(true);
   view_->setAllColumnsShowFocus(true);
@@ -128,20 +129,36 @@ void ComboPopup::open(int row) {
   const int width = std::min(std::max(wanted, box.width()), screen.width());
   view_->setHorizontalScrollBarPolicy(wanted > width ? Qt::ScrollBarAlwaysOn : Qt::ScrollBarAlwaysOff);
 
-  const int rowHeight = std::max(1, view_->sizeHintForRow(0));
-  int height = std::min(model_.rowCount(), kVisibleRows) * rowHeight + edge;
-  if (isLong) height += search_->sizeHint().height();
-  if (!view_->isHeaderHidden()) height += view_->header()->sizeHint().height();
-
+  lineHeight_ = std::max(1, view_->sizeHintForRow(0));
   const int below = screen.bottom() - box.bottom(), above = box.top() - screen.top();
-  const bool under = height <= below || below >= above;
-  height = std::min(height, under ? below : above);
+  isUnder_ = wantedHeight() <= below || below >= above;
+  // What is typed stands beside the combo.
+  static_cast<QBoxLayout*>(layout())->setDirection(isUnder_ ? QBoxLayout::TopToBottom
+                                                            : QBoxLayout::BottomToTop);
   const int left = std::clamp(box.left(), screen.left(), std::max(screen.left(), screen.right() - width));
-  setGeometry(left, under ? box.bottom() + 1 : box.top() - height, width, height);
+  setGeometry(left, box.top(), width, box.height());
+  fitHeight();
   show();
   setFocus(Qt::PopupFocusReason);
   search_->setFocus(Qt::PopupFocusReason);
   goTo(row);
+}
+
+/// Of the lines that fit, with room for a word below them.
+int ComboPopup::wantedHeight() const {
+  const int more = search_->text().isEmpty() ? 0 : 2;
+  int height = std::min(rows_->rowCount() + more, kVisibleRows) * lineHeight_;
+  if (search_->maximumHeight() > 0) height += search_->sizeHint().height();
+  if (!view_->isHeaderHidden()) height += view_->header()->sizeHint().height();
+  return height + 2 * (frameWidth() + 1);
+}
+
+void ComboPopup::fitHeight() {
+  const QRect screen = combo_.screen()->availableGeometry();
+  const QRect box(combo_.mapToGlobal(QPoint(0, 0)), combo_.size());
+  const int height =
+      std::min(wantedHeight(), isUnder_ ? screen.bottom() - box.bottom() : box.top() - screen.top());
+  setGeometry(x(), isUnder_ ? box.bottom() + 1 : box.top() - height, width(), height);
 }
 
 void ComboPopup::setTyped(const QString& letters) {
@@ -163,11 +180,9 @@ void ComboPopup::goTo(int row) {
 
 void ComboPopup::narrow(const QString& typed) {
   moving_ = false;
-  if (search_->maximumHeight() == 0) {
-    search_->setFixedHeight(search_->sizeHint().height());
-    resize(width(), height() + search_->height());
-  }
+  if (search_->maximumHeight() == 0) search_->setFixedHeight(search_->sizeHint().height());
   rows_->show(model_.fitting(typed));
+  fitHeight();
   const bool isNumber = typedAhead_ && std::ranges::none_of(typed, [](QChar one) { return one.isLetter(); });
   const int row = isNumber ? model_.named(typed) : model_.best(typed);
   if (row >= 0 || typed.isEmpty())

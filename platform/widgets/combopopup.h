@@ -42,6 +42,8 @@ class ComboPopup : public QFrame {
   QRect lastLine() const;
   void goTo(int row);
   int fitColumns();
+  int wantedHeight() const;
+  void fitHeight();
 
   ComboList& combo_;
   ComboModel& model_;
@@ -49,6 +51,8 @@ class ComboPopup : public QFrame {
   QLineEdit* search_;
   QTreeView* view_;
   Halt halt_;
+  int lineHeight_ = 1;
+  bool isUnder_ = true;  ///< under the combo
   bool typedAhead_ = false;
   bool moving_ = false;  ///< the arrows were used last, so a blank ticks, and the line is meant
 };

@@ -113,8 +113,10 @@ class TestComboList : public QObject {
     auto* view = popup->findChild<QTreeView*>();
     QTest::keyClicks(line, "ai be");
     QCOMPARE(view->model()->rowCount(), 80);  // one commune of each district, under its heading
+    const int tall = popup->height();
     line->setText("huyen 33 đông");
     QCOMPARE(view->model()->rowCount(), 2);
+    QVERIFY(popup->height() < tall / 2);
     QTest::keyClick(line, Qt::Key_Return);
     QVERIFY(!QApplication::activePopupWidget());
     QCOMPARE(combo.currentKey(), QString("33-130"));
