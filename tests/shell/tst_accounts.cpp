@@ -100,6 +100,8 @@ class TestAccounts : public QObject {
     QCOMPARE(storedPassword(kTeacher), before);
     QCOMPARE(administration::loadRights(kTeacher).enteredMarks.contains(EntryRight::kOwnClasses), false);
 
+    Answers answers;
+    answers.expectError("Mật khẩu do chương trình tạo");
     QVERIFY(!grid.editCell(row, "matkhau", "typed"));
     QVERIFY(grid.editCell(row, "account", ""));
     window.DoToolBar("save");
