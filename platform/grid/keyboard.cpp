@@ -48,13 +48,14 @@ bool Grid::Private::isPassedOver(int row, int column) const {
 
 void Grid::Private::enter(bool back) {
   if (current.row == 0) return;
-  const int column = tabColumn ? std::exchange(tabColumn, 0) : current.column, step = back ? -1 : 1;
+  const int column = tabColumn ? tabColumn : current.column, step = back ? -1 : 1;
   int next = nextRow(current.row, step);
   while (next && isPassedOver(next, column)) next = nextRow(next, step);
   moveTo(next ? next : current.row, column);
   ensureVisible(current.row, column);
   ledByEnter = true;
-  if (!next) endList();
+  if (!next) return endList();
+  tabColumn = 0;
 }
 
 /// Whoever types on would replace what stands in the last row.
@@ -245,7 +246,9 @@ void Grid::keyPressEvent(QKeyEvent* event) {
 
 bool Grid::focusNextPrevChild(bool next) {
   // Tab walks through the cells and leaves the grid behind the last one.
-  if (d->halt.isOn()) return d->halt.repeat(), true;
+  // Who entered the last row's column may go on along the row; who entered it along the row has no more.
+  const bool goesOn = d->halt.isHidden() && d->tabColumn == 0;
+  if (d->halt.isOn() && !goesOn) return d->halt.repeat(), true;
   if (d->editor.widget && !d->editor.foreign && !d->leaveEditor()) return true;
   return (!d->editor.widget && d->tab(!next)) || QAbstractScrollArea::focusNextPrevChild(next);
 }

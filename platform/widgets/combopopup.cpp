@@ -86,7 +86,7 @@ ComboPopup::ComboPopup(ComboList& combo, ComboModel& model)
       rows_(new Rows(model, this)),
       search_(new QLineEdit(this)),
       view_(new QTreeView(this)),
-      halt_(view_, [] { return QRect(); }) {
+      halt_(view_, [this] { return lastLine(); }) {
   setAttribute(Qt::WA_DeleteOnClose);
   setFrameShape(QFrame::StyledPanel);
 
@@ -99,6 +99,7 @@ ComboPopup::ComboPopup(ComboList& combo, ComboModel& model)
   view_->setItemDelegate(new RowDelegate(model, view_));
   view_->setFrameShape(QFrame::NoFrame);
   view_->setFocusPolicy(Qt::NoFocus);
+  view_->setMinimumHeight(1);  // few lines are lower than scroll bars want it
   view_->setRootIsDecorated(false);
   view_->setUniformRowHeights(true);
   view_->setAllColumnsShowFocus(true);
@@ -145,25 +146,47 @@ void ComboPopup::open(int row) {
   const int width = std::min(std::max(wanted, box.width()), screen.width());
   view_->setHorizontalScrollBarPolicy(wanted > width ? Qt::ScrollBarAlwaysOn : Qt::ScrollBarAlwaysOff);
 
-  const int rowHeight = std::max(1, view_->sizeHintForRow(0));
-  int height = std::min(model_.rowCount(), kVisibleRows) * rowHeight + edge;
-  if (isLong) height += search_->sizeHint().height();
-  if (!view_->isHeaderHidden()) height += view_->header()->sizeHint().height();
-
+  lineHeight_ = std::max(1, view_->sizeHintForRow(0));
   const int below = screen.bottom() - box.bottom(), above = box.top() - screen.top();
-  const bool under = height <= below || below >= above;
-  height = std::min(height, under ? below : above);
+  isUnder_ = wantedHeight() <= below || below >= above;
+  // What is typed stands beside the combo.
+  static_cast<QBoxLayout*>(layout())->setDirection(isUnder_ ? QBoxLayout::TopToBottom
+                                                            : QBoxLayout::BottomToTop);
   const int left = std::clamp(box.left(), screen.left(), std::max(screen.left(), screen.right() - width));
-  setGeometry(left, under ? box.bottom() + 1 : box.top() - height, width, height);
+  setGeometry(left, box.top(), width, box.height());
+  fitHeight();
   show();
   setFocus(Qt::PopupFocusReason);
   search_->setFocus(Qt::PopupFocusReason);
   goTo(row);
 }
 
+/// Of the lines that fit, with room for a word below them.
+int ComboPopup::wantedHeight() const {
+  const int more = search_->text().isEmpty() ? 0 : 2;
+  int height = std::min(rows_->rowCount() + more, kVisibleRows) * lineHeight_;
+  if (search_->maximumHeight() > 0) height += search_->sizeHint().height();
+  if (!view_->isHeaderHidden()) height += view_->header()->sizeHint().height();
+  return height + 2 * (frameWidth() + 1);
+}
+
+void ComboPopup::fitHeight() {
+  const QRect screen = combo_.screen()->availableGeometry();
+  const QRect box(combo_.mapToGlobal(QPoint(0, 0)), combo_.size());
+  const int height =
+      std::min(wantedHeight(), isUnder_ ? screen.bottom() - box.bottom() : box.top() - screen.top());
+  setGeometry(x(), isUnder_ ? box.bottom() + 1 : box.top() - height, width(), height);
+}
+
 void ComboPopup::setTyped(const QString& letters) {
   typedAhead_ = true;
   search_->setText(letters);
+}
+
+/// If it can be seen. Who is refused a name chooses among the lines above the word.
+QRect ComboPopup::lastLine() const {
+  const QRect last = view_->visualRect(rows_->index(rows_->rowCount() - 1, 0));
+  return view_->viewport()->rect().contains(last) ? last.translated(view_->viewport()->pos()) : QRect();
 }
 
 void ComboPopup::goTo(int row) {
@@ -174,11 +197,9 @@ void ComboPopup::goTo(int row) {
 
 void ComboPopup::narrow(const QString& typed) {
   moving_ = false;
-  if (search_->maximumHeight() == 0) {
-    search_->setFixedHeight(search_->sizeHint().height());
-    resize(width(), height() + search_->height());
-  }
+  if (search_->maximumHeight() == 0) search_->setFixedHeight(search_->sizeHint().height());
   rows_->show(model_.fitting(typed));
+  fitHeight();
   const int row = typedAhead_ && mayBeMark(typed) ? model_.named(typed) : model_.best(typed);
   if (row >= 0 || typed.isEmpty())
     goTo(row >= 0 ? row : combo_.currentIndex());
@@ -186,17 +207,32 @@ void ComboPopup::narrow(const QString& typed) {
     view_->setCurrentIndex({});
 }
 
-void ComboPopup::take(const QModelIndex& index, int key) {
-  const auto refuse = [this](const char* why) {
-    search_->selectAll();
-    halt_.tell(why);
+/// Whether what was typed fits another item with the same name, too.
+bool ComboPopup::hasNamesake(const QModelIndex& index) const {
+  if (search_->text().isEmpty()) return false;
+  const auto itemAt = [this](int row) -> const ComboItem& {
+    return model_.items()[rows_->mapToSource(rows_->index(row, 0)).row()];
   };
-  if (!index.isValid() && key)
-    return refuse(rows_->rowCount() > 0 ? "Chọn bằng phím ↓" : "Không có trong danh sách");
+  const ComboItem& chosen = itemAt(index.row());
+  for (int row = 0; row < rows_->rowCount(); ++row)
+    if (const ComboItem& other = itemAt(row); !other.heading && other.text == chosen.text &&
+                                              (other.key != chosen.key || other.number != chosen.number))
+      return true;
+  return false;
+}
+
+void ComboPopup::take(const QModelIndex& index, int key) {
+  const char* why = !key ? nullptr
+                    : !index.isValid()
+                        ? rows_->rowCount() > 0 ? "Chọn bằng phím ↓" : "Không có trong danh sách"
+                    : !moving_ && hasNamesake(index) ? "Nhiều mục có tên này, hãy nhập mã"
+                                                     : nullptr;
+  if (why) {
+    search_->selectAll();
+    return halt_.tell(why);
+  }
   if (!index.isValid() || !index.flags().testFlag(Qt::ItemIsEnabled)) return;
   const int row = rows_->mapToSource(index).row();
-  if (key && !moving_ && !search_->text().isEmpty() && hasNamesake(row))
-    return refuse("Nhiều mục có tên này, hãy nhập mã hoặc chọn bằng ↑ ↓");
   if (model_.ticking) {
     moving_ = true;  // what was typed has found its line
     if (key) search_->selectAll();
@@ -205,17 +241,6 @@ void ComboPopup::take(const QModelIndex& index, int key) {
   }
   close();
   emit picked(row, key);
-}
-
-/// Whether what was typed fits somebody else of the same name, too.
-bool ComboPopup::hasNamesake(int row) const {
-  const ComboItem& item = model_.items()[row];
-  for (int shown = 0; shown < rows_->rowCount(); ++shown) {
-    const ComboItem& other = model_.items()[rows_->mapToSource(rows_->index(shown, 0)).row()];
-    if (!other.heading && other.text == item.text && (other.key != item.key || other.number != item.number))
-      return true;
-  }
-  return false;
 }
 
 /// Takes what was looked for. The list stays open only if that isn't in it.

@@ -36,12 +36,15 @@ class ComboPopup : public QFrame {
  private:
   class Rows;
   void narrow(const QString& typed);
+  bool hasNamesake(const QModelIndex& index) const;
   void take(const QModelIndex& index, int key = 0);
-  bool hasNamesake(int row) const;
   void leave(int key = Qt::Key_unknown);
   bool handleKey(QKeyEvent* event);
+  QRect lastLine() const;
   void goTo(int row);
   int fitColumns();
+  int wantedHeight() const;
+  void fitHeight();
 
   ComboList& combo_;
   ComboModel& model_;
@@ -49,8 +52,10 @@ class ComboPopup : public QFrame {
   QLineEdit* search_;
   QTreeView* view_;
   Halt halt_;
+  int lineHeight_ = 1;
+  bool isUnder_ = true;  ///< under the combo
   bool typedAhead_ = false;
-  bool moving_ = false;  ///< the arrows were used last, so a blank ticks
+  bool moving_ = false;  ///< the arrows were used last, so a blank ticks, and the line is meant
 };
 
 }  // namespace ui

@@ -46,11 +46,7 @@ QString faultOf(const sql::ColumnInfo& column, const sql::Value& value) {
   if (column.type == "smalldatetime" && !value.isNull() &&
       (value.date().year() < 1900 || value.date().year() > 2078))
     return "ngày không hợp lệ";
-  if (isField(column.name, {"ngaySinh"}) && !text.isEmpty() && !isBirthDate(text))
-    return "\"" + text + "\" không phải là ngày/tháng/năm sinh";
-  if (isField(column.name, {"namTN"}) && !text.isEmpty() && !isYear(text))
-    return "\"" + text + "\" không phải là một năm";
-  return {};
+  return faultOfText(column.name, text);
 }
 
 bool mayEdit(const Edits& edits, int record, const QString& field) {
@@ -123,6 +119,14 @@ bool Edits::changed(int record, const QString& field) const {
 }
 
 QList<int> Edits::changedRecords() const { return ::changedRecords(seen, now, lines); }
+
+QString faultOfText(const QString& field, const QString& text) {
+  if (text.isEmpty()) return {};
+  if (isField(field, {"ngaySinh"}) && !isBirthDate(text))
+    return "\"" + text + "\" không phải là ngày/tháng/năm sinh";
+  if (isField(field, {"namTN"}) && !isYear(text)) return "\"" + text + "\" không phải là một năm";
+  return {};
+}
 
 QString selectRecords(const QString& table) {
   QStringList columns{"ID"};

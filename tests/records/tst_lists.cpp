@@ -1,3 +1,4 @@
+#include <QSplitter>
 #include <QtTest>
 
 #include "data/school/school.h"
@@ -185,7 +186,9 @@ class Lists : public QObject {
     Answers answers;
     udeListHosoSV list(runningClass());
     grid::Grid& rows = list.grid();
-    rows.editCell(1, "ngaySinh", "31/02/2005");
+    QVERIFY(!rows.editCell(1, "ngaySinh", "31/02/2005"));
+    rows.setText(1, "ngaySinh", "31/02/2005");  // as old programs stored it
+    rows.setRowChanged(1, true);
     rows.editCell(2, "Mobile", QString(51, '9'));
     list.DoToolBar("new");
     rows.editCell(rows.rowCount(), "Mobile", "0901");
@@ -201,6 +204,27 @@ class Lists : public QObject {
     list.DoToolBar("save");
     QVERIFY(answers.shown.last().endsWith(QString("bắt buộc:\nDòng %1, cột Ngày sinh").arg(rows.rowCount())));
     QCOMPARE(one("select Mobile from udeHoSoSV where Hoten = ?", {"Lê Mới"}), "0901");
+  }
+
+  void whoIsReadAnewStaysTheCurrentOne() {
+    udeListHosoSV list(runningClass());
+    list.grid().setCurrentCell(5, "Mobile");
+    const QString student = list.grid().rowKey(5);
+    db().exec("update udeHoSoSV set stt = 0 where mahs = ?", {student});
+    list.DoToolBar("refresh");
+    QCOMPARE(list.grid().rowKey(list.grid().currentRow()), student);
+  }
+
+  /// Rows that were pasted get their codes only when they are stored.
+  void newStudentsAreCountedInTheTree() {
+    QStringList counted;
+    const QScopedValueRollback<std::function<void(const QStringList&)>> counting(
+        recountInTrees, [&](const QStringList& codes) { counted = codes; });
+    const TreeChoice lop = newClass();
+    udeListHosoSV list(lop);
+    paste(list.grid(), 2);
+    list.DoToolBar("save");
+    QCOMPARE(counted, QStringList({lop.code + "01", lop.code + "02"}));
   }
 
   void twoClerksAddToOneClass() {
@@ -392,14 +416,28 @@ class Lists : public QObject {
     QCOMPARE(sheet.cellRect(year, "tt").left(), 0);
 
     Answers answers;
-    const auto save = [&](const char* typed) {
-      sheet.editCell(year, "nd", typed);
-      record.DoToolBar("save");
-      return one("select namTN from udeHoSoSV where mahs = ?", {student});
-    };
-    QCOMPARE(save("2021"), "2021");
-    answers.expectError("Năm tốt nghiệp PTTH: \"20211\" không phải là một năm");
-    QCOMPARE(save("20211"), "2021");
+    QVERIFY(!sheet.editCell(year, "nd", "20211") && sheet.editCell(year, "nd", "2021"));
+    record.DoToolBar("save");
+    QCOMPARE(one("select namTN from udeHoSoSV where mahs = ?", {student}), "2021");
+    sheet.editCell(sheet.findRow("MOBILE"), "nd", QString(51, '9'));
+    answers.expectError("Di động: dài 51 ký tự");
+    record.DoToolBar("save");
+  }
+
+  void aClosedPanelGivesTheKeysToTheRows() {
+    QSplitter window;
+    auto* list = new udeListHosoSV(runningClass());
+    window.addWidget(list);
+    window.addWidget(new QLineEdit);
+    window.show();
+    QVERIFY(QTest::qWaitForWindowActive(&window));
+    list->DoToolBar("masv1");
+    for (QPushButton* button : list->findChildren<QPushButton*>())
+      if (button->text() == "Đóng") {
+        button->setFocus();
+        button->click();
+      }
+    QVERIFY(list->grid().hasFocus());
   }
 
   void resultsStandAsInTheMarkSheet() {

@@ -136,6 +136,15 @@ QWidget* ChildWindow::addChoices(std::initializer_list<Choice> choices) {
   return line;
 }
 
+/// A panel that closes with the keys in it gives them to the rows, not to what comes next in the main window.
+bool ChildWindow::focusNextPrevChild(bool next) {
+  const QWidget* focus = QApplication::focusWidget();
+  const bool wasClosed = isVisible() && focus && !focus->isVisible();
+  if (!wasClosed || !content_ || content_->isAncestorOf(focus)) return QWidget::focusNextPrevChild(next);
+  setFocus();
+  return true;
+}
+
 void ChildWindow::setContent(QWidget* content) {
   content_ = content;
   static_cast<QVBoxLayout*>(layout())->addWidget(content, 1);

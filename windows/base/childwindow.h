@@ -105,6 +105,7 @@ class ChildWindow : public QWidget, public TakesChoice {
   bool event(QEvent* event) override;
   void closeEvent(QCloseEvent* event) override;
   void keyPressEvent(QKeyEvent* event) override;
+  bool focusNextPrevChild(bool next) override;
 
  private:
   GridMenuCall menuCall(grid::Grid& grid, int column, QPoint at = {});

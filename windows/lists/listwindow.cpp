@@ -19,9 +19,12 @@ ListWindow::ListWindow(const QString& caption, int rights, const QString& layout
 }
 
 void ListWindow::load() {
+  // A colleague may have added rows above the current one.
+  const int current = grid_->currentRow();
+  const qint64 was = current > 0 && records_.column("ID") >= 0 ? storedId(current) : 0;
   records_ = read();
   ui::Progress progress(records_.rowCount(), windowTitle());
-  const int wasRow = grid_->currentRow(), wasColumn = grid_->currentColumn();
+  const int column = grid_->currentColumn(), found = was > 0 ? records_.find("ID", was) + 1 : 0;
   {
     const grid::Grid::Loading loading(*grid_);
     grid_->clear();
@@ -33,8 +36,8 @@ void ListWindow::load() {
     }
     grid_->numberRows();
   }
-  if (wasRow > 0 && grid_->rowCount() > 0)
-    grid_->setCurrentCell(std::min(wasRow, grid_->rowCount()), wasColumn);
+  if (current > 0 && grid_->rowCount() > 0)
+    grid_->setCurrentCell(found > 0 ? found : std::min(current, grid_->rowCount()), column);
   summarise();
   arranged_ = false;
   setChanged(false);

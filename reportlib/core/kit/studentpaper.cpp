@@ -107,7 +107,7 @@ Printout printStudents(const QString& VstrCode, const std::function<StudentPaper
     const sql::Row record = *records.find(code);
     const grades::StudentMarks* marks = book.find(code);
     if (const QString why = marks ? paper->whyLeftOut(record, *marks) : QString(); !why.isEmpty()) {
-      leftOut[why] << GetMaSVFromRs(record).trimmed();
+      leftOut[why] << record.text("Hoten").trimmed() + " (" + GetMaSVFromRs(record).trimmed() + ')';
       if (codes.size() > 1) continue;
     }
     if (runs.isEmpty() || runs.last().first != paper) runs.emplaceBack(paper, QStringList());

@@ -113,6 +113,24 @@ class TestComboList : public QObject {
     QCOMPARE(combo.currentKey(), "OTO ");
   }
 
+  void namesakesAreToldApart() {
+    ComboList combo;
+    combo.setItems({{.text = "Lê Hoa", .key = "1", .more = {"Khoa Cơ khí"}},
+                    {.text = "Lê Hoa", .key = "2", .more = {"Khoa Điện"}}});
+    combo.show();
+    const auto type = [&](const char* keys, std::initializer_list<Qt::Key> then) {
+      QTest::keyClick(&combo, *keys);
+      auto* line = QApplication::activePopupWidget()->findChild<QLineEdit*>();
+      QTest::keyClicks(line, keys + 1);
+      for (const Qt::Key key : then) QTest::keyClick(line, key);
+      return combo.currentKey();
+    };
+    QCOMPARE(type("le hoa co", {Qt::Key_Return}), "1");
+    QCOMPARE(type("le hoa dien", {Qt::Key_Return}), "2");
+    QCOMPARE(type("le hoa", {Qt::Key_Return, Qt::Key_Tab, Qt::Key_Escape}), "2");
+    QCOMPARE(type("le hoa", {Qt::Key_Return, Qt::Key_Down, Qt::Key_Up, Qt::Key_Return}), "1");
+  }
+
   void namesComeBeforeWhatStandsBesideThem() {
     ComboList combo;
     combo.setItems({{.text = "Trần Bình", .key = "1", .more = {"Khoa Cơ khí"}},
@@ -122,28 +140,6 @@ class TestComboList : public QObject {
       QVERIFY(combo.selectText(typed, false));
       QCOMPARE(combo.currentKey(), key);
     }
-  }
-
-  void namesakesAreToldApart() {
-    ComboList combo;
-    combo.setItems({{.text = "Lê Hòa", .key = "10101", .more = {"10101"}},
-                    {.text = "Lê Hòa", .key = "10102", .more = {"10102"}}});
-    combo.show();
-    const auto type = [&](const char* keys) {
-      QTest::keyClick(&combo, *keys);
-      auto* line = QApplication::activePopupWidget()->findChild<QLineEdit*>();
-      QTest::keyClicks(line, keys + 1);
-      QTest::keyClick(line, Qt::Key_Return);
-      return line;
-    };
-    QLineEdit* line = type("le hoa");
-    QTest::keyClick(line, Qt::Key_Return);
-    QCOMPARE(combo.currentIndex(), -1);
-    QTest::keyClick(line, Qt::Key_Down);
-    QTest::keyClick(line, Qt::Key_Return);
-    QCOMPARE(combo.currentKey(), "10102");
-    type("10101");
-    QCOMPARE(combo.currentKey(), "10101");
   }
 
   void longListShowsWhatFits() {
@@ -157,8 +153,10 @@ class TestComboList : public QObject {
     auto* view = popup->findChild<QTreeView*>();
     QTest::keyClicks(line, "ai be");
     QCOMPARE(view->model()->rowCount(), 80);  // one commune of each district, under its heading
+    const int tall = popup->height();
     line->setText("huyen 33 đông");
     QCOMPARE(view->model()->rowCount(), 2);
+    QVERIFY(popup->height() < tall / 2);
     QTest::keyClick(line, Qt::Key_Return);
     QVERIFY(!QApplication::activePopupWidget());
     QCOMPARE(combo.currentKey(), QString("33-130"));

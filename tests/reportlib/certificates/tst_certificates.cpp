@@ -45,6 +45,8 @@ QStringList sampleClass() {
   return codes;
 }
 
+QString named(const QString& student) { return GetHoSoSV(student).name + " (" + GetMaSV(student) + ')'; }
+
 }  // namespace
 
 class TestCertificates : public QObject {
@@ -198,7 +200,7 @@ class TestCertificates : public QObject {
         const QString where = QString(kind) + name;
         const Printout both = print(graduate + ',' + other);
         QCOMPARE(where + QString::number(both.document.pageCount()) + both.remarks.join('|'),
-                 where + "1Không in vì chưa tốt nghiệp: " + GetMaSV(other));
+                 where + "1Không in vì chưa tốt nghiệp: " + named(other));
         const QString alone = print(other).document.pageText(0);
         QVERIFY2(!alone.contains("Đủ điều kiện công nhận") && !alone.contains("QĐ 5"), qPrintable(where));
       }
@@ -219,7 +221,7 @@ class TestCertificates : public QObject {
   void theSchoolCertifiesNoStudiesOfWhoHasLeft() {
     const QString code = addTranscriptClass("31"), gone = code + "02";
     db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD02' where mahs = ?", {gone});
-    const QString why = "hồ sơ đã lưu trữ (" + GetTieuThuc("LD02") + "): " + GetMaSV(gone);
+    const QString why = "hồ sơ đã lưu trữ (" + GetTieuThuc("LD02") + "): " + named(gone);
     for (const auto& [name, print] : kPapers) {
       if (!QStringList{"DangHoc", "A5", "GioiThieu", "QS", "VayVon", "DeNghi"}.contains(name)) continue;
       const Printout both = print(code + "01," + gone), alone = print(gone);

@@ -7,6 +7,7 @@
 #include "rules/common/texts/dates.h"
 #include "rules/common/texts/names.h"
 #include "rules/common/visibility.h"
+#include "rules/records/fieldedits.h"
 #include "widgets/dialogs.h"
 #include "windows/base/fieldgrid.h"
 #include "windows/base/guarded.h"
@@ -98,7 +99,9 @@ bool FieldEditors::take(int row, int column, QString& text) {
     grid_.setCode(row, column, kept ? QString() : ScramblePass(text));
     if (!kept) text = kSecretTyped;
   }
-  return true;
+  const QString fault = records::faultOfText(about.key, text);
+  if (!fault.isEmpty()) grid::Grid::refuse(fault);
+  return fault.isEmpty();
 }
 
 void FieldEditors::openPicker(int row, int column) {

@@ -74,7 +74,9 @@ bool PersonList::save() {
   if (!grid_->isEditable()) return true;
   if (grid_->column("Hoten") == 0)
     throw Refusal("Yêu cầu phải có cột <<Họ và tên>>. Không thể lưu được dữ liệu.");
-  const QStringList added = unsavedCodes();
+  QList<int> added;
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    if (grid_->rowId(row) == 0) added += row;
   const bool complete = ListWindow::save();
   // Saving gives codes, stamps and default items.
   QList<int> edited;
@@ -85,7 +87,7 @@ bool PersonList::save() {
     dress(row, record);
     if (edited_.contains(record.index())) edited += row;
   }
-  recountInTrees(added);
+  recountInTrees(rowKeys(*grid_, added));
   markMissing(edited);
   return complete;
 }

@@ -42,6 +42,12 @@ RecordSheet::RecordSheet(grid::Grid& grid, bool inAdmissions)
     allow = false;
     tellWhyFixed(table_, fieldAt(row).name, false);
   });
+  connect(&grid, &grid::Grid::changing, this, [this](int row, int, const QString& text, bool& accept) {
+    const QString fault = records::faultOfText(fieldAt(row).name, text);
+    if (fault.isEmpty()) return;
+    accept = false;
+    grid::Grid::refuse(fault);
+  });
   connect(&grid, &grid::Grid::changed, this, [this](int row) { grid_.fitRow(row); });
 }
 
