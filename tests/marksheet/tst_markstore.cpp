@@ -287,6 +287,8 @@ class MarkStore : public QObject {
     QCOMPARE(listed(), students.mid(1));  // one sat it, and one has paid for it
     enterFirst(2);
     QCOMPARE(listed(), students);
+    saveRegister({{students[0], taught.unit, [](RegisterEntry& entry) { entry.state = Process::Exempt; }}});
+    QCOMPARE(listed(), students.mid(1));
   }
 
   void aFinalMarkTypedUpToAPassIsOne_data() {

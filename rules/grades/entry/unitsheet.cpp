@@ -227,8 +227,9 @@ const SheetRules& UnitSheet::rulesOf(const MarkLine& line) {
 
 bool UnitSheet::needsNoRetake(const MarkLine& line) const {
   const MarkColumn* second = columnOfWeight(Lan::Second);
-  return line.state == Process::Normal && line.verdict.outcome == Outcome::Passed &&
-         !(second && line.marks.contains(second->key)) && !DaNopKhoan(line.student, unit_, 1) &&
+  const bool passes = line.state == Process::Normal && line.verdict.outcome == Outcome::Passed;
+  return (passes || line.state == Process::Exempt) && !(second && line.marks.contains(second->key)) &&
+         !DaNopKhoan(line.student, unit_, 1) &&
          !(isGroup(owner_) && DaNopKhoan(line.student, owner_.trimmed(), 1));
 }
 

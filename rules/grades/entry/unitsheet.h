@@ -31,7 +31,7 @@ struct MarkLine {
   Marks marks;
   Marks firstStudy;  ///< set aside, of a student who studies the unit again
   Process state = Process::Normal;
-  /// Registered for a retake, unless he passes the first sitting after all and hasn't paid for the second.
+  /// Registered for a retake, unless he needs none, exempt or passing after all, and hasn't paid for it.
   bool retakes = false;
   Absences missed, missedAtFirst;
   QString group;  ///< the study group in which they were missed, by whose rules they count
