@@ -53,8 +53,9 @@ class MessageBox : public QMessageBox {
     if (!isKey || !watched->isWidgetType() || static_cast<QWidget*>(watched)->window() != this)
       return QMessageBox::eventFilter(watched, event);
     const bool early = !quiet_.hasExpired(kQuiet);
-    // A key that is pressed comes by several times: what a button doesn't take goes on to the box.
-    if (event->type() == QEvent::KeyRelease) quiet_.start();
+    // Alt and arrows lead to an answer, and Esc passes a button on its way to the box.
+    if (event->type() == QEvent::KeyPress && (early || isTyped(static_cast<QKeyEvent*>(event)->text())))
+      quiet_.start();
     return early;
   }
 
@@ -64,8 +65,11 @@ class MessageBox : public QMessageBox {
   }
 
  private:
+  /// The space bar presses a button, once it is let go.
+  static bool isTyped(const QString& text) { return !text.trimmed().isEmpty() && text.front().isPrint(); }
+
   static constexpr int kQuiet = 700;  ///< milliseconds
-  QElapsedTimer quiet_;               ///< since it opened, or since the last key
+  QElapsedTimer quiet_;               ///< since it opened, or since the last key of what is still typed
 };
 
 /// An answer needs the arrow; the work that asked for it goes on under the waiting cursor.

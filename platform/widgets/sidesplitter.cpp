@@ -12,6 +12,7 @@ SideSplitter::SideSplitter(QWidget* panel, QWidget* main, Side side, QWidget* pa
   connect(this, &QSplitter::splitterMoved, this, [this] {
     shown_ = sizes()[indexOf(panel_)] > 0;
     if (shown_) width_ = sizes()[indexOf(panel_)];
+    panel_->setEnabled(shown_);
     emit panelChanged();
   });
 }
@@ -19,6 +20,7 @@ SideSplitter::SideSplitter(QWidget* panel, QWidget* main, Side side, QWidget* pa
 void SideSplitter::place() {
   const int panel = shown_ ? std::min(width_, width() / 2) : 0, rest = width() - handleWidth() - panel;
   setSizes(indexOf(panel_) == 0 ? QList<int>{panel, rest} : QList<int>{rest, panel});
+  panel_->setEnabled(shown_);  // Tab would lead into a hidden one, too, and keys get lost there
 }
 
 void SideSplitter::setPanelWidth(int width) {

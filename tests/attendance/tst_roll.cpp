@@ -103,7 +103,9 @@ class TakingTheRoll : public QObject {
     grid::Grid& list = window->grid();
     QVERIFY(!list.editCell(2, kMondayTheory, "3"));  // no column is chosen yet
     QCOMPARE(db().value("select count(*) from udeMienThi").integer(), 0);
-    click(list, 1, kMondayTheory);
+    list.setCurrentCell(1, kMondayTheory);
+    QTest::keyClick(&list, Qt::Key_Return);
+    QCOMPARE(list.currentRow(), 2);  // who has chosen the day goes on with the first student
     click(list, 2, kMondayTheory);
     QCOMPARE(list.text(2, kMondayTheory), "3K");
     list.editCell(2, "gc", "Ốm");

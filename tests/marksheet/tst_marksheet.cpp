@@ -57,7 +57,10 @@ struct Sheet : udeDiemNhap_QD22 {
   ui::ComboList& list(const char* name) { return *findChild<ui::ComboList*>(name); }
   void click(const QString& caption) {
     for (QPushButton* button : findChildren<QPushButton*>())
-      if (button->text() == caption) return button->click();
+      if (button->text() == caption) {
+        button->setFocus();
+        return button->click();
+      }
     QFAIL(qPrintable(caption));
   }
 };
@@ -404,6 +407,7 @@ class MarkSheet : public QObject {
     };
     add("T", 2);
     QCOMPARE(sheet.grid().columnAt(5).caption + sheet.grid().columnAt(7).caption, "T.2HS1");
+    QCOMPARE(sheet.grid().currentColumn(), 5);  // where its marks are typed next
     sheet.paste(1, "KDZZ1", "2\t4\t9");
     QCOMPARE(sheet.cells(1, "KD98"), "5.0");
     answers.expectError("Đã có tên cột này");
@@ -720,6 +724,7 @@ class MarkSheet : public QObject {
     QCOMPARE(sheet.cells(1, "mahs hoten"), "19|");
     QCOMPARE(sheet.grid().currentColumn(), sheet.grid().column("KD01"));
     QCOMPARE(sheet.grid().currentRow(), 1);  // not on the code of whose name was chosen
+    QCOMPARE(sheet.focusWidget(), &sheet.grid());
     sheet.grid().editCell(1, "KD01", "6");
     QVERIFY(taught.stored(1).startsWith("KD01=6"));
     grab(sheet, "examroom");

@@ -25,6 +25,7 @@
 #include "tests/support/smallschool.h"
 #include "widgets/datebox.h"
 #include "widgets/limitlength.h"
+#include "widgets/tabstrip.h"
 #include "windows/base/childwindow.h"
 #include "windows/base/commands.h"
 #include "windows/base/listfonts.h"
@@ -221,6 +222,7 @@ class TestMainWindow : public QObject {
     window.begin();
     window.show();
     QVERIFY(QTest::qWaitForWindowActive(&window));
+    window.toggleClipboard();
     const auto press = [](QWidget& panel, Qt::Key key) {
       const QList<QWidget*> parts = panel.findChildren<QWidget*>();
       const auto part = std::ranges::find_if(parts, [](QWidget* one) {
@@ -247,6 +249,21 @@ class TestMainWindow : public QObject {
       QVERIFY(window.area().current() != rooms);
       press(*panel, Qt::Key_F4);
       QCOMPARE(window.area().current(), rooms);
+    }
+  }
+
+  void theLastWindowLeavesTheKeysToTheLeftPanel() {
+    Answers answers;
+    udeMain window;
+    window.begin();
+    window.show();
+    QVERIFY(QTest::qWaitForWindowActive(&window));
+    for (const char* tab : {"tree", "groups"}) {
+      window.left().findChild<ui::TabStrip*>()->select(tab);
+      runCommand("sys_phong", {});
+      window.closeCurrentWindow();
+      const QWidget* focus = QApplication::focusWidget();
+      QVERIFY2(focus && focus->isVisible() && window.left().isAncestorOf(focus), tab);
     }
   }
 

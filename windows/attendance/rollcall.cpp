@@ -8,6 +8,7 @@
 #include <QSpinBox>
 #include <QSplitter>
 
+#include "grid/listing.h"
 #include "rules/common/audit.h"
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
@@ -124,7 +125,10 @@ udeDiemdanh::udeDiemdanh(const TreeChoice& classOrGroup)
   connect(&contents_->grid(), &grid::Grid::changesFinished, this, [this] { setChanged(false); });
   connect(grid_, &grid::Grid::currentChanged, this, [this](int, int column) { followColumn(column); });
   connect(grid_, &grid::Grid::activated, this, [this](int row, int column) {
-    if (row == kMarkerRow && sittingOf(column)) chooseColumn(column);
+    if (row != kMarkerRow || !sittingOf(column)) return;
+    chooseColumn(column);
+    for (const int first : grid::shownRows(*grid_))
+      if (mayEnter(first, column)) return grid_->setCurrentCell(first, column);
   });
   connect(grid_, &grid::Grid::headerClicked, this, [this](int column) {
     if (const Sitting* sitting = sittingOf(column)) contents_->chooseFor(sitting->day, records_);

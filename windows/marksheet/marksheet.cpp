@@ -90,7 +90,6 @@ void udeDiemNhap_QD22::addLists() {
     cboHocPhan_->setFocus();
   });
   cboHocPhan_ = makeList("cboHocPhan", [this] { ChonHocPhan(); });
-  connect(cboHocPhan_, &ui::ComboList::picked, grid_, qOverload<>(&QWidget::setFocus));
   cboHocPhan_->setHeader(unitListCaptions(owner_));
   cboHocPhan_->setMinimumWidth(fontMetrics().averageCharWidth() * 36);
   if (!isGroup(owner_)) {
@@ -103,6 +102,10 @@ void udeDiemNhap_QD22::addLists() {
   cboPhong_ = makeList("CboPhong", [this] { showRows(Rows::ExamRoom); });
   roomButton_ = new QPushButton("Nhập theo phòng");
   connect(roomButton_, &QPushButton::clicked, this, [this] { safely([this] { showRows(Rows::ExamRoom); }); });
+  // Marks are typed as soon as their list is chosen.
+  for (ui::ComboList* list : {cboHocPhan_, cboPhong_})
+    connect(list, &ui::ComboList::picked, grid_, qOverload<>(&QWidget::setFocus));
+  connect(roomButton_, &QPushButton::clicked, grid_, qOverload<>(&QWidget::setFocus));
   restudyButton_ = new QPushButton;
   restudyButton_->setToolTip("Ẩn/Hiện Danh sách học lại");
   connect(restudyButton_, &QPushButton::clicked, this,
@@ -320,11 +323,11 @@ QList<int> udeDiemNhap_QD22::openColumns() const {
 }
 
 /// The first column that takes a mark of anybody, and the first student there.
-void udeDiemNhap_QD22::goToFirstOpenCell() {
+void udeDiemNhap_QD22::goToFirstOpenCell(const QStringList& passedOver) {
   if (!grid_->isEditable()) return;
   for (const int column : openColumns()) {
     const QString& key = grid_->columnAt(column).key;
-    if (!laTotNghiep() && !sheet_.column(key)) continue;
+    if (passedOver.contains(key) || (!laTotNghiep() && !sheet_.column(key))) continue;
     for (const int row : shownRows(*grid_))
       if (entryRefusal(row, key).isEmpty()) return grid_->setCurrentCell(row, column);
   }

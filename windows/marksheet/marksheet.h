@@ -42,7 +42,7 @@ class udeDiemNhap_QD22 : public StudentListWindow {
   bool passesFilters(int row) const;
   bool laTotNghiep() const { return entry_.unit == "TN"; }
   QList<int> openColumns() const;
-  void goToFirstOpenCell();
+  void goToFirstOpenCell(const QStringList& passedOver = {});
   QString auditSubject() const override;
   void store(const QList<marksheet::EditedCell>& cells);
   void keepEntry(const marksheet::StoredEntry& entry);

@@ -104,7 +104,10 @@ void Sheet::ThemCotKiemTra(int coefficient) {
                             .before = grid_->columnAt(grid_->currentColumn()).key};
   if (!askForTests(tests)) return;
   const QString remark = marksheet::ThemCotKiemTra(entry_, tests);
+  QStringList before;
+  for (const MarkColumn& column : sheet_.columns()) before += column.key;
   refresh();
+  goToFirstOpenCell(before);  // the marks of the new test come next
   if (!remark.isEmpty()) ShowErrorMsg(remark);
 }
 

@@ -92,8 +92,8 @@ class TestBoxes : public QObject {
   }
 
   void sidePanelKeepsItsWidth() {
-    auto* panel = new QWidget;
-    ui::SideSplitter splitter(panel, new QWidget);
+    auto *panel = new QLineEdit, *main = new QLineEdit;
+    ui::SideSplitter splitter(panel, main);
     splitter.setPanelWidth(220);
     splitter.resize(900, 300);
     splitter.show();
@@ -102,7 +102,12 @@ class TestBoxes : public QObject {
     QCOMPARE(panel->width(), 220);
     QTest::mouseDClick(splitter.handle(1), Qt::LeftButton);
     QVERIFY(!splitter.isPanelShown() && splitter.sizes()[0] == 0);
+    main->setFocus();
+    QTest::keyClick(main, Qt::Key_Tab);
+    QCOMPARE(splitter.focusWidget(), main);  // a hidden panel takes no keys
     splitter.setPanelShown(true);
+    QTest::keyClick(main, Qt::Key_Tab);
+    QCOMPARE(splitter.focusWidget(), panel);
     QCOMPARE(panel->width(), 220);
   }
 };

@@ -69,6 +69,7 @@ class TestComboList : public QObject {
     QCOMPARE(chosen, QStringList("OTO "));
     type("7");  // a mark that was meant for the list below
     QVERIFY(QApplication::activePopupWidget());
+    QCOMPARE(QApplication::activePopupWidget()->findChild<QLabel*>("halt")->text(), "Chọn bằng phím ↓");
     QTest::keyClick(QApplication::activePopupWidget()->findChild<QLineEdit*>(), Qt::Key_Escape);
     QCOMPARE(chosen, QStringList("OTO "));
   }

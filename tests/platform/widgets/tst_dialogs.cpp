@@ -21,7 +21,13 @@ class TestDialogs : public QObject {
   /// The real boxes, answered from within their own event loop.
   void realBoxes() {
     const auto answer = [](const std::function<void(QMessageBox&)>& act) {
-      QTimer::singleShot(0, [act] { act(*qobject_cast<QMessageBox*>(QApplication::activeModalWidget())); });
+      QTimer::singleShot(0, [act] {
+        auto& box = *qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
+        act(box);
+        const bool answered = QTest::qWaitFor([&] { return !box.isVisible(); }, 1000);
+        box.close();
+        QVERIFY(answered);
+      });
     };
     QApplication::setOverrideCursor(Qt::WaitCursor);
     QString caption;
@@ -44,6 +50,16 @@ class TestDialogs : public QObject {
     QVERIFY(!ui::dialogs().removal("Velmoran", "Xóa ?"));
     answer([&](QMessageBox& box) { press(box, Qt::Key_Space); });
     QVERIFY(ui::dialogs().question("Velmoran", "Xóa ?"));
+    answer([&](QMessageBox& box) {
+      press(box, Qt::Key_Left);
+      QTest::keyClick(box.focusWidget(), Qt::Key_Return);
+    });
+    QVERIFY(ui::dialogs().removal("Velmoran", "Xóa ?"));
+    answer([&](QMessageBox& box) {
+      QTest::qWait(750);
+      QTest::keyClick(box.focusWidget(), Qt::Key_C, Qt::AltModifier);
+    });
+    QVERIFY(ui::dialogs().removal("Velmoran", "Xóa ?"));
 
     // What somebody goes on typing answers nothing.
     answer([&](QMessageBox& box) {

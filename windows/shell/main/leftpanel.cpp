@@ -286,6 +286,7 @@ void LeftPanel::choose(const TreeChoice& node) {
 void LeftPanel::showTab(const QString& key) {
   const int page = key == kTabs[0] ? 0 : key == kTabs[1] ? 1 : 2;
   pages_->setCurrentIndex(page);
+  setFocusProxy(pages_->currentWidget());
   filters_->setCurrentIndex(page == 2);
   if (page < 2) {
     lastTree_ = page;

@@ -184,6 +184,9 @@ void udeMain::connectParts() {
          : onlineSplitter_->setPanelWidth(kRegistrationsWidth);
   });
   connect(area_, &ui::WindowArea::currentChanged, online_, &OnlinePanel::narrow);
+  connect(area_, &ui::WindowArea::currentChanged, this, [this](QWidget* window) {
+    if (!window) left_->setFocus();
+  });
   connect(area_, &ui::WindowArea::tabMenuRequested, this, &udeMain::showTabMenu);
   connect(new QShortcut(QKeySequence::HelpContents, this, nullptr, nullptr, Qt::ApplicationShortcut),
           &QShortcut::activated, this, [] { runCommand("help_help", {}); });
