@@ -222,11 +222,11 @@ bool ComboPopup::hasNamesake(const QModelIndex& index) const {
 }
 
 void ComboPopup::take(const QModelIndex& index, int key) {
-  const char* why = !key ? nullptr
-                    : !index.isValid()
-                        ? rows_->rowCount() > 0 ? "Chọn bằng phím ↓" : "Không có trong danh sách"
-                    : !moving_ && hasNamesake(index) ? "Nhiều mục có tên này, hãy nhập mã"
-                                                     : nullptr;
+  const char* why = nullptr;
+  if (key && !index.isValid())
+    why = rows_->rowCount() > 0 ? "Chọn bằng phím ↓" : "Không có trong danh sách";
+  else if (key && !moving_ && hasNamesake(index))
+    why = "Nhiều mục có tên này, hãy nhập mã";
   if (why) {
     search_->selectAll();
     return halt_.tell(why);
