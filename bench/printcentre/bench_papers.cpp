@@ -74,7 +74,7 @@ QString whom(const Item& item) {
 
 Target targetFor(const Item& item, Kind kind) {
   // Few classes of a small school have graduates, so one of each major does for them.
-  const bool forGraduates = QString(item.key).contains("CNTN");
+  const bool forGraduates = QString(item.key).contains("CNTN") || QString(item.key) == "CNSongNgu";
   const QString those = forGraduates                        ? "and mahs in (select mahs from udeVanBang)"
                         : item.options == offered::examCard ? "and mahs in (select mahs from udeKhoaThiCT)"
                                                             : "";

@@ -60,6 +60,11 @@ constexpr const char* kCases[] = {
     "insert into udeMienThi (mahs, mahp, vangLTK) select a.mahs, a.mahp, 1 from udeDiemdanh a where a.ngay = "
     "cast(getdate() as date) and not exists (select 1 from udeMienThi m where m.mahs = a.mahs and m.mahp = "
     "a.mahp)",
+    // Somebody of every study group, and who repeats the unit above, has missed something in another group.
+    "insert into udeMienThi (mahs, mahp, vangLTK) select min(mahs), left(malopHP, 9) + '99', 1 from "
+    "udeLopHocPhanCT group by left(malopHP, 9)",
+    "insert into udeMienThi (mahs, mahp, vangLTK) select mahs, '10300029999', 1 from udeMienThi where mahp = "
+    "'1030002' and Loai > 2",
     // The first student and the first applicant of every major have paid nothing, and so can be deleted.
     "delete from udeChiTietHP where mahs in (select min(mahs) from udeHoSoSV group by left(mahs, 5))",
     // Every exam round uses a second room, which becomes the current one when the first is hidden.

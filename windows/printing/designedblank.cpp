@@ -5,6 +5,7 @@
 #include "rules/common/messages.h"
 #include "rules/common/settings.h"
 #include "rules/common/texts/encodings.h"
+#include "rules/grades/book/graduates.h"
 #include "rules/grades/results/graduationresult.h"
 #include "rules/graduation/blanks.h"
 #include "rules/graduation/blanktexts.h"
@@ -15,7 +16,7 @@ namespace {
 
 constexpr int kSchoolName = 2, kNameE = 24, kTitleE = 27;
 /// Class of graduation, number, and place in the register book; those in English.
-constexpr int kOfDiplomas[] = {5, 12, 13, 33, 35};
+constexpr int kRank = 5, kOfDiplomas[] = {kRank, 12, 13, 33, 35};
 constexpr int kLongName = 40;  // of a school: its words are spread out, not its letters
 
 report::Align alignOf(Qt::Alignment align) {
@@ -106,9 +107,12 @@ QString FontEncodings::encoded(const QString& text, const QString& font) const {
 Printout printDesignedBlank(int blank, const QStringList& students) {
   BlankPages pages(graduation::loadBlank(blank));
   const QHash<QString, BlankTexts> known = graduation::blankTexts(students);
-  // One student alone gets his, as he does a certificate.
-  const grades::MarkBook book =
-      pages.isDiploma() && known.size() > 1 ? grades::loadMarks(known.keys()) : grades::MarkBook();
+  // Whom the register has as recognised has graduated; one student alone gets his diploma in any case.
+  QStringList doubtful;
+  if (pages.isDiploma() && known.size() > 1)
+    for (const auto& [student, texts] : known.asKeyValueRange())
+      if (texts[kRank].isEmpty() || !grades::isRecognised(texts[kRank])) doubtful += student;
+  const grades::MarkBook book = grades::loadMarks(doubtful);
   QList<BlankTexts> found;
   QStringList unknown, failed;
   for (const QString& student : students) {

@@ -251,7 +251,8 @@ void markOpenUnits(const Classes& classes, const std::vector<StudentMarks>& stud
 }
 
 /// Students of one major. Those beside them in their classes are read to tell which units are open.
-std::vector<StudentMarks> readMajor(const QStringList& codes, const LoadChoices& choices) {
+std::vector<StudentMarks> readMajor(const QStringList& codes, const LoadChoices& choices,
+                                    const QHash<QString, FormulaSet>& formulas) {
   QStringList classCodes;
   for (const QString& code : codes) classCodes += code.left(kClassCode);
   classCodes.removeDuplicates();
@@ -260,7 +261,7 @@ std::vector<StudentMarks> readMajor(const QStringList& codes, const LoadChoices&
   const QString markTable = ::markTable(major);
   const std::shared_ptr<MajorRules> rules = readRules(major, choices.options);
   readCourses(*rules, classCodes, choices.units);
-  rules->formulas = loadFormulas();
+  rules->formulas = formulas;
 
   Classes classes;
   const bool isNew = IsQuyDinhMoi(major);
@@ -360,10 +361,13 @@ std::shared_ptr<const MajorRules> loadMajorRules(const QString& code) {
 MarkBook loadMarks(const QStringList& students, const LoadChoices& choices) {
   std::map<QString, QStringList> majors;
   for (const QString& student : students) majors[student.left(kMajorCode)].append(student);
+  if (majors.empty()) return {};
+  const QHash<QString, FormulaSet> formulas = loadFormulas();
   QHash<QString, StudentMarks> read;
   for (auto& [major, codes] : majors) {
     codes.sort();
-    for (StudentMarks& student : readMajor(codes, choices)) read.insert(student.code, std::move(student));
+    for (StudentMarks& student : readMajor(codes, choices, formulas))
+      read.insert(student.code, std::move(student));
   }
   std::vector<StudentMarks> ordered;
   for (const QString& code : students)
