@@ -5,7 +5,6 @@
 #include "app/subsystems.h"
 #include "bench/figure.h"
 #include "bench/visit.h"
-#include "rules/common/lookups/marktablenames.h"
 #include "rules/grades/entry/recompute.h"
 #include "rules/grades/register/retakes.h"
 #include "system/machine.h"
@@ -30,15 +29,12 @@ constexpr const char* kCases[] = {
     // A fee reduction in every class.
     "insert into udemiengiam (mahs, HocKy, Doituong) select s.mahs, t.lanhb, 'DO02' from udeHoSoSV s join "
     "(select distinct Malop, lanhb from udeHocBong) t on t.Malop = left(s.mahs, 10) where s.stt = 2",
-    // Two re-studies and a retake in every running class, in the unit that the lists open with.
+    // A re-study and a retake in every running class, in the unit that the lists open with.
     "delete from udeMienThi where mahp = '1030002' and right(mahs, 2) in ('02', '03') and isnull(Loai, 0) <> "
     "3",
     "insert into udeMienThi (mahs, mahp, Loai, solan) select mahs, '1030002', stt + 1, 1 from udeHoSoSV "
     "where right(mahs, 2) in ('02', '03') and luu = 0 and mahs like '1%' "
     "and (stt = 3 or mahs not in (select mahs from udeMienThi where mahp = '1030002'))",
-    "insert into udeMienThi (mahs, mahp, Loai, solan) select mahs, '1030002', 3, 1 from udeHoSoSV where "
-    "right(mahs, 2) = '04' and luu = 0 and mahs like '1%' and mahs not in (select mahs from udeMienThi where "
-    "mahp = '1030002')",
     // Everybody has an entry in the unit that a major's sheet opens with, which a re-study changes.
     "insert into udeMienThi (mahs, mahp, vangLTK) select mahs, '1030001', 1 from udeHoSoSV where mahs like "
     "'1%' and mahs not in (select mahs from udeMienThi where mahp = '1030001')",
@@ -81,21 +77,10 @@ void addCases(const sql::Login& school) {
   useConnection(std::make_unique<sql::Connection>(school));
   logInAs("ADMIN");
   for (const char* statement : kCases) db().exec(statement);
-  const auto markRestudies = [](const char* whom) {
-    for (const QString& marks : markTables())
-      db().exec(
-          "insert into " + marks +
-              " (mahs, mahp, maheso, diem) select r.mahs, r.mahp, 'KD01', 3 from udeMienThi r where r.mahp = "
-              "'1030002' and r.Loai = 3 and left(r.mahs, 5) = ? and not exists (select 1 from " +
-              marks + " m where m.mahs = r.mahs and m.mahp = r.mahp) and " + whom,
-          {marks.right(5)});
-  };
-  markRestudies("1 = 1");
-  // Who studies again has the first marks set aside, and some have new ones.
+  // Who studies again has the first marks set aside.
   grades::ChuyenDiemLan1(
       grades::studentsOf("1", {"mahs in (select mahs from udeMienThi where mahp = '1030002' and Loai = 3)"}),
       "1030002");
-  markRestudies("right(r.mahs, 2) = '04'");
   // Absences in a study group decide its members' results.
   std::map<QString, QStringList> members;
   for (const sql::Row member : db().query("select mahs, left(malopHP, 7) from udeLopHocPhanCT"))
