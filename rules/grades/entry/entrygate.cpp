@@ -143,12 +143,18 @@ QString EntryGate::scopeRefusal(const QString& student) const {
   return {};
 }
 
+bool EntryGate::isLocked(const QString& owner, const MarkColumn& column, Study study) const {
+  const MarkLock lock{owner, entry_.unit, column.key, gMaHs, study};
+  // A class's form teacher has no locks of his own in units that others teach.
+  const bool asFormTeacher = led_.contains(owner) && !teaching_.value(owner).assigned;
+  return asFormTeacher ? closed_->isClosedForAnybody(lock) : closed_->isClosed(lock);
+}
+
 QString EntryGate::refusalOf(const QStringList& owners, const MarkColumn& column, Study study) const {
   if (passesLocks_) return {};
   if (!rights_.contains(EntryRight::kFaculty))
     for (const QString& owner : owners)
-      if (closed_->IsDiemLocked(owner, entry_.unit, column.key, gMaHs, study))
-        return "Cột điểm đã khóa: " + column.caption;
+      if (isLocked(owner, column, study)) return "Cột điểm đã khóa: " + column.caption;
   const bool forbidden = column.isExam()
                              ? rights_.contains(EntryRight::kExams) && entry_.command != kExamRoomCommand
                              : rights_.contains(EntryRight::kComponents);
@@ -180,7 +186,7 @@ QString EntryGate::refusal(const MarkLine& line, const MarkColumn& column) const
 
 bool EntryGate::isClosed(const MarkColumn& column) const {
   return !passesLocks_ && !rights_.contains(EntryRight::kFaculty) &&
-         closed_->IsDiemLocked(entry_.owner, entry_.unit, column.key, gMaHs, Study::First);
+         isLocked(entry_.owner, column, Study::First);
 }
 
 QString EntryGate::lockRefusal(const MarkLine& line, const MarkColumn& column) const {
