@@ -28,6 +28,7 @@ const std::vector<Step>& stepsLatest() {
       {"UPDATE_11.1.2_matkhauweb", {addWebPasswords}},
       {"UPDATE_11.1.2_macu", {tables("udeMaCu")}},
       {"UPDATE_11.1.2_nhaptay", {columns("udeKetQua", "nhaptay")}},
+      {"UPDATE_11.1.2_chothi", {columns("udeKhoaThiCT", "SoDiem")}},
       {"UPDATE_11.1.2_chuyennganh", {categories("LDCN")}},
       {"UPDATE_11.1.2_chuathi", {removeResultsBeforeExam}},
   };
