@@ -66,6 +66,9 @@ class TestTexts : public QObject {
     QCOMPARE(SplitHoTen("An", true).family, "An");
     QCOMPARE(GetTen("Nguyễn Văn An"), "An Nguyễn Văn");
     QCOMPARE(FormatHoTen("Nguyễn Văn   An"), "Nguyễn Văn An");
+    QCOMPARE(NameMatchKey("LÊ  HÒA Bình "), NameMatchKey("Lê Hoà Bình"));
+    QVERIFY(NameMatchKey("Lê Hoà") != NameMatchKey("Lê Hoa") &&
+            NameMatchKey("Lê Hồa") != NameMatchKey("Lê Hòa"));
     QCOMPARE(ProperCase(" nguyễn thị ánh"), "Nguyễn Thị Ánh");
     QCOMPARE(GetInitials(" ba  con mèo "), "BCM");
     QCOMPARE(NormalizeName("ba con mèo"), "BCMeo");
