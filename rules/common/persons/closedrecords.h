@@ -8,7 +8,8 @@
 /// By the reason for archiving, category "LD".
 bool isClosedRecord(bool archived, const QString& reason);
 QSet<QString> closedRecords(const QStringList& students);
+/// Those for whom the user may not write: all, or nobody's if he passes locks.
+QSet<QString> lockedRecords(const QStringList& students);
 
 inline const QString kRecordClosed = "Hồ sơ đã lưu, không thể sửa.";
-/// Refuses to write for them, unless the user passes locks.
 void requireOpenRecords(const QStringList& students);
