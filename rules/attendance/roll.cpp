@@ -288,15 +288,14 @@ int deleteRoll(const Roll& roll, const QString& student) {
   const sql::Lock registerLock(db(), "study register");
   requireRoll(roll);
   const QSet<QDate> locked = lockedDays();
-  QList<AbsenceRecord> records = loadAbsences(roll);
-  records.removeIf(
-      [&](const AbsenceRecord& record) { return !student.isEmpty() && record.student != student; });
-  QStringList students;
-  for (const AbsenceRecord& record : std::as_const(records)) students += record.student;
-  const QSet<QString> left = lockedRecords(std::exchange(students, {}));
+  const QList<AbsenceRecord> records = loadAbsences(roll);
+  QStringList recorded, students;
+  for (const AbsenceRecord& record : records) recorded += record.student;
+  const QSet<QString> left = lockedRecords(recorded);
   sql::Params deleted;
   int kept = 0;
-  for (const AbsenceRecord& record : std::as_const(records)) {
+  for (const AbsenceRecord& record : records) {
+    if (!student.isEmpty() && record.student != student) continue;
     if (locked.contains(record.day) || left.contains(record.student)) {
       ++kept;
     } else {
