@@ -5,6 +5,7 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/closedrecords.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/session.h"
@@ -124,10 +125,13 @@ void requireNotBanned(const MarkedSubject& subject, const RoomEdits& edits, cons
 
 void storeScores(const QString& field, const QList<grades::MarkEdit>& edits) {
   QList<sql::Params> rows;
+  QStringList applicants;
   for (const grades::MarkEdit& edit : edits) {
+    applicants += edit.student;
     if (!mayChange(edit.student)) throw Refusal("Hồ sơ đã khóa, không thể sửa được");
     rows += sql::Params{sql::orNull(edit.mark), edit.student};
   }
+  requireOpenRecords(applicants);
   db().execMany("update udeHoSoSV set " + scoreColumn(field) + " = ? where mahs = ?", rows);
 }
 

@@ -294,6 +294,19 @@ class Placement : public QObject {
              sits);
   }
 
+  void thePaperOfWhoHasLeftIsClosed() {
+    placeInRoom(sitting_, madeUp(1), kA);
+    const Candidate one = candidatesOf(sitting_.round, "X").first();
+    db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD02' where mahs = ?", {one.student});
+    const auto typeCode = [&] {
+      SavePhachTui(sitting_.round, "X", {{.candidate = one.id, .code = 7, .seen = one}});
+    };
+    logInAs("DAOTAO");
+    QCOMPARE(refusalOf(typeCode), "Hồ sơ đã lưu, không thể sửa.");
+    takeOutOfRoom(sitting_, {one.student}, "A");
+    QCOMPARE(seating(sitting_), "");
+  }
+
   void aRetakeInAStudyGroupEndsABan() {
     const QString student = studentsIn(kFirstYear).first(), unit = firstUnit();
     db().exec("delete from udeMienThi");
