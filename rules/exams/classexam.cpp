@@ -301,7 +301,7 @@ qint64 saveClassExam(const ClassExamKey& key, ListChanges& changes, ListDuty dut
   QStringList students;
   for (const auto& [seen, now] : std::as_const(changes.written)) students += now.student;
   requireInScope(students);
-  holdStudents(students);
+  holdStudying(students);
   QHash<QString, Candidate> others = storedRows(found ? found->id : 0, key.courseUnit());
   const SeatedElsewhere elsewhere = seatedElsewhere(key, found ? found->id : 0, students);
   join(changes, found, others, duty);

@@ -89,7 +89,7 @@ QList<Entrant> entrantsAmong(const QStringList& students, const EntrantChoice& c
 QStringList numberEntrants(qint64 round, const QStringList& students, const NumberPattern& pattern) {
   ExamChange change(round);
   requireInScope(students);
-  holdStudents(students);
+  holdStudying(students);
   const QSet<QString> numbered(students.begin(), students.end());
   QSet<QString> taken;
   for (const sql::Row row : db().query("select mahs, SBD from udeKhoaThiCT where maKT = ?", {round}))

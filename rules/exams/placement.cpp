@@ -36,7 +36,7 @@ class Seating {
       codes += student;
     }
     requireInScope(codes);
-    holdStudents(codes);
+    holdStudying(codes);
     const Condition where = rowsOf(sitting);
     if (earlier == Earlier::Delete) deleteVisible(where);
     for (const sql::Row row :
