@@ -7,6 +7,7 @@
 #include "rules/common/persons/addedtests.h"
 #include "rules/common/texts/names.h"
 #include "rules/common/texts/texts.h"
+#include "rules/grades/book/setaside.h"
 #include "rules/grades/formulas/markrow.h"
 #include "rules/upgrade/marktables.h"
 #include "rules/upgrade/schema.h"
@@ -189,7 +190,6 @@ void renewNameKeys(Run& run) {
 }
 
 void removeResultsBeforeExam(Run& run) {
-  constexpr char kAside[] = "LAN1";  // before the unit's code, which such rows have behind their component
   QHash<QString, QString> formulaOf;
   for (const sql::Row unit : run.db.query("select mahp, macongthuc from udeHocPhan"))
     formulaOf.insert(unit.text(0).trimmed(), unit.text(1).trimmed());
@@ -212,10 +212,7 @@ void removeResultsBeforeExam(Run& run) {
                            .value = sql::numberIn(row[5]),
                            .result = row.text(6)};
       QString unit = row.text(2).trimmed();
-      if (unit == kAside) {
-        unit += mark.component.right(kCourseUnitCode);
-        mark.component.chop(std::min<qsizetype>(kCourseUnitCode + 1, mark.component.size()));
-      }
+      if (unit == grades::kSetAside) unit += grades::takeUnit(mark.component);
       studied[{row.text(1), unit}].push_back(std::move(mark));
     }
     if (!studied.empty() && formulas.isEmpty()) formulas = grades::loadFormulas();
