@@ -7,6 +7,7 @@
 #include "rules/common/messages.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/markcopies.h"
+#include "rules/common/persons/recordnews.h"
 #include "rules/common/persons/studentmoves.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/session.h"
@@ -51,6 +52,10 @@ void noteMove(const QStringList& students, const QString& group, const QString& 
   AddQTHT(lines);
 }
 
+void tellWhenStored(const QStringList& students) {
+  db().afterCommit([students] { emit recordNews().studentsChanged(students); });
+}
+
 void requireShort(const QString& note) {
   if (note.size() > kLongestNote) throw Refusal(QString("Ghi chú dài quá %1 ký tự.").arg(kLongestNote));
 }
@@ -88,6 +93,7 @@ QStringList archiveStudents(const QStringList& students, const Archiving& archiv
     noteMove(coming, GetTieuThuc(archiving.reason), note);
   else
     AddQTHT2(coming, archiving.history, archiving.day);
+  tellWhenStored(found.students);
   transaction.commit();
   return found.unknown;
 }
@@ -105,6 +111,7 @@ QStringList returnStudents(const QStringList& students, const QString& note, con
         "update udeHoSoSV set luu = 0, lydoluu = '', ngayluu = null, namLB = '0' where mahs in " + some.sql,
         some.values);
   noteMove(found.comingTo({}), "Đang theo học", note.trimmed());
+  tellWhenStored(found.students);
   transaction.commit();
   return found.unknown;
 }

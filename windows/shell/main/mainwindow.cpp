@@ -18,6 +18,7 @@
 #include "rules/common/database.h"
 #include "rules/common/mainwindow.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/recordnews.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "sql/waiting.h"
@@ -134,6 +135,9 @@ void udeMain::setHooks() {
   showInTree = [this](const TreeChoice& node) { left_->choose(node); };
   updateTrees = [this] { left_->rereadTrees(); };
   recountInTrees = [this](const QStringList& codes) { left_->recount(codes); };
+  connect(&recordNews(), &RecordNews::studentsChanged, this, [this](const QStringList& codes) {
+    quietly("students of the tree", [&] { left_->recount(codes); });
+  });
   updateStudyGroups = [this] { left_->LoadTreeNhom(); };
   LoadClip = [this] {
     right_->LoadClip();
