@@ -192,9 +192,11 @@ class TestMainWindow : public QObject {
     QCOMPARE(classes->text(1, "tenlop"), "Lớp mới");
     QCOMPARE(classes->title(), title);
 
+    window.area().activate(window.area().windows().first());
     answers.give({});
     QVERIFY(!window.close());
     QCOMPARE(window.area().windows().size(), 2);
+    QCOMPARE(window.area().current(), list);  // it is the one that asked
     answers.give(false);
     choose("1010324A37");
     QCOMPARE(tree.currentNode()->key, "lo1010324A37");

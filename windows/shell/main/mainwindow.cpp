@@ -198,6 +198,7 @@ void udeMain::connectParts() {
     for (const auto key : {QKeySequence::Save, QKeySequence::Find})
       connect(new QShortcut(key, beside, nullptr, nullptr, Qt::WidgetWithChildrenShortcut),
               &QShortcut::activated, this, [this, key] { pressInFront(key); });
+  area_->setMayAsk(mayAsk);
   area_->setBackground([this](QPainter& painter, const QRect& area) { paintBackground(painter, area); });
 
   notices_.setInterval(std::chrono::minutes(1));
@@ -385,7 +386,11 @@ void udeMain::saveLayout() const {
 
 void udeMain::closeEvent(QCloseEvent* event) {
   // Those that may ask about changes go first: who cancels still has all the others.
-  const auto goes = [](QWidget* window) { return !mayAsk(*window) || window->close(); };
+  const auto goes = [](QWidget* window) {
+    if (!mayAsk(*window)) return true;
+    if (window->isWindow()) window->activateWindow();  // the others come to the front by themselves
+    return window->close();
+  };
   if (!std::ranges::all_of(area_->windows() + floatingWindows(*this), goes) || !area_->closeAll() ||
       !std::ranges::all_of(floatingWindows(*this), &QWidget::close))
     return event->ignore();
