@@ -108,6 +108,16 @@ class Catalogues : public QObject {
     QCOMPARE(grid.number(grid.findRow("h"), "Heso"), 5.0);
     QCOMPARE(grid.number(grid.rowCount(), "Heso"), 6.0);
     QCOMPARE(catalog::majorsWithUnit("1040003").size(), 1);
+
+    // A longer course has units for terms that this one lacks.
+    const QString late =
+        one("select top 1 TenHP from udeNganh_HocPhan k join udeHocPhan u on u.mahp = k.mahp where manganh = "
+            "'10101' and HocKy = 5");
+    udeNganh longer({"ng", "10101", {}});
+    longer.DoToolBar("copy");
+    answers.give(true);
+    again.DoToolBar("paste");
+    QVERIFY2(answers.shown.last().contains(late), qPrintable(answers.shown.last()));
     updateTrees = [] {};
   }
 
