@@ -307,6 +307,19 @@ class Catalogues : public QObject {
     QVERIFY(!courses.hasChanges());
     QCOMPARE(one("select TenHP from udeHocPhan where mahp = '1010051'"), "Mới");
     QCOMPARE(count("udeHocPhan where mahp like '101%'"), before + 2);
+
+    courses.show();
+    courses.DoToolBar("insert");
+    grid::Grid& list = courses.grid();
+    const int inserted = list.currentRow();
+    QTest::keyClicks(&list, "Kinh te vi mo");
+    QTest::keyClick(&list, Qt::Key_Return);
+    const QString code = list.text(inserted, "MaHP");
+    QCOMPARE(list.text(inserted, "TenHP") + ' ' + code.left(3), "Kinh te vi mo 101");
+    list.setCurrentCell(inserted, "MaHP");
+    QTest::keyClicks(&list, "10100777");
+    QTest::keyClick(&list, Qt::Key_Return);
+    QCOMPARE(list.text(inserted, "MaHP"), code);
   }
 
   void courseUnitCodes() {
