@@ -31,10 +31,12 @@ struct Found {
   }
 };
 
-Found find(const QStringList& codes, const QString& command) {
+enum class Goes : bool { Back, Away };
+Found find(const QStringList& codes, const QString& command, Goes goes) {
   requireRight(command, Right::Edit);
   lockMarks(codes);  // nobody moves meanwhile
   Found found{.students = codes, .unknown = codesOfNobody(codes)};
+  if (goes == Goes::Away) found.unknown += codesOfFormerMajors(codes).keys();
   found.students.removeDuplicates();
   found.students.removeIf([&](const QString& code) { return found.unknown.contains(code); });
   requireStudents(found.students);
@@ -75,7 +77,7 @@ QStringList archiveStudents(const QStringList& students, const Archiving& archiv
   const QString note = archiving.note.trimmed();
   requireShort(note);
   sql::Transaction transaction(db());
-  const Found found = find(students, archiving.command);
+  const Found found = find(students, archiving.command, Goes::Away);
   QList<sql::Params> states, notes;
   for (const QString& student : found.students) {
     states += {archiving.reason, archiving.day, yearOf(student, archiving), student};
@@ -105,7 +107,7 @@ QString archiveReason(const QString& student) {
 QStringList returnStudents(const QStringList& students, const QString& note, const QString& command) {
   requireShort(note);
   sql::Transaction transaction(db());
-  const Found found = find(students, command);
+  const Found found = find(students, command, Goes::Back);
   for (const sql::InList& some : sql::inLists(found.students))
     db().exec(
         "update udeHoSoSV set luu = 0, lydoluu = '', ngayluu = null, namLB = '0' where mahs in " + some.sql,

@@ -171,6 +171,8 @@ class TestRecords : public QObject {
     QCOMPARE(again.moved, 0);
     QVERIFY2(again.failed.value(0).contains(codes[0]), qPrintable(again.failed.join('\n')));
     QCOMPARE(studying(), before + 1);
+    QCOMPARE(records::archiveStudents(students.first(1), {.reason = "LD01", .day = kSmallSchoolDay}),
+             students.first(1));
     records::returnStudents(students.first(1));  // but who is brought back is somebody again
     QCOMPARE(codesOfFormerMajors(students).keys(), QStringList{students[1]});
   }
