@@ -59,7 +59,9 @@ void Grid::Private::openLine(int row, int column, const std::optional<QString>& 
   line->setFrame(false);
   line->setTextMargins(scaled(1), 0, scaled(1), 0);
   line->setAlignment(alignmentOf(*rows[row - 1], column) | Qt::AlignVCenter);
-  if (const int longest = columns[column - 1].maxLength; longest > 0) ui::limitLength(*line, longest);
+  // A code without its end would be another one: it is refused.
+  if (const ColumnData& about = columns[column - 1]; about.maxLength > 0 && about.names != RowName::Typed)
+    ui::limitLength(*line, about.maxLength);
   editor.text = [line] { return line->text(); };
   editor.replaces = typed.has_value();
   placeOver(line, row, column);

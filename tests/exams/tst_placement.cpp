@@ -1,3 +1,4 @@
+#include "rules/common/persons/studentmoves.h"
 #include "rules/common/settings.h"
 #include "rules/exams/anonymising.h"
 #include "rules/exams/classexam.h"
@@ -68,6 +69,20 @@ class Placement : public QObject {
   void init() {
     useSmallSchool();
     sitting_ = {addRound(), {"X"}};
+  }
+
+  /// The list of a room window that was opened before still has their old codes.
+  void whoChangesMajorHasOneSeat() {
+    const QString student = kFirstYear + "01";
+    const auto classLike = [](const char* major) {
+      return db().value("select min(Malop) from udeLop where Malop like ?", {major}).text();
+    };
+    const QString code = ChangeMaHsAll({student}, classLike("10201%")).newCodes.value(student);
+    const auto place = [&](const QString& one) { placeInRoom(sitting_, {{one, "1001"}}, kA); };
+    place(student);
+    QCOMPARE(seating(sitting_), "");
+    place(code);
+    QCOMPARE(seating(sitting_), "A");
   }
 
   void numbersCandidates_data() {
