@@ -11,11 +11,29 @@
 namespace exams {
 namespace {
 
-void giveCodes(qint64 round, const QString& subject, const QList<qint64>& candidates,
-               const QList<int>& codes) {
+/// `codesAfter` makes so many codes after the highest.
+int giveCodes(qint64 round, const QString& subject, QList<qint64> candidates, OldCodes old, Remarks* leftOut,
+              const std::function<QList<int>(int highest, qsizetype count)>& codesAfter) {
+  ExamChange change(round);
+  QHash<qint64, QString> lacking;  // students without a code
+  int highest = 0;
+  for (const sql::Row row :
+       db().query("select ID, mahs, Phach from udeKhoaThiCT where maKT = ? and mahp = ?", {round, subject})) {
+    highest = std::max(highest, row.integer(2));
+    if (row.integer(2) <= 0 && candidates.contains(row[0].integer()))
+      lacking.insert(row[0].integer(), row.text(1).trimmed());
+  }
+  const Admission admission(round, subject, lacking.values());
+  if (leftOut) *leftOut = admission.leftOut();
+  candidates.removeIf([&](qint64 id) {
+    return lacking.contains(id) ? !admission.admits(lacking[id]) : old == OldCodes::Keep;
+  });
+  const QList<int> codes = codesAfter(highest, candidates.size());
   QList<PaperChange> changes;
   for (int i = 0; i < candidates.size(); ++i) changes += PaperChange{candidates[i], i + 1, codes[i]};
   SavePhachTui(round, subject, changes);
+  change.commit();
+  return int(candidates.size());
 }
 
 void requireUnchanged(const PaperChange& change, const Candidate& stored, Joining& joining) {
@@ -72,20 +90,19 @@ void SavePhachTui(qint64 round, const QString& subject, const QList<PaperChange>
   transaction.commit();
 }
 
-void PhatSinhPhachNgauNhien(qint64 round, const QString& subject, const QList<qint64>& candidates,
-                            int block) {
-  ExamChange change(round);
-  const int highest =
-      int(db().value("select max(Phach) from udeKhoaThiCT where maKT = ? and mahp = ?", {round, subject})
-              .integer());
-  giveCodes(round, subject, candidates, PhatSinhPhach(candidates.size(), highest, block));
-  change.commit();
+int PhatSinhPhachNgauNhien(qint64 round, const QString& subject, const QList<qint64>& candidates, int block,
+                           OldCodes old, Remarks* leftOut) {
+  return giveCodes(round, subject, candidates, old, leftOut,
+                   [&](int highest, qsizetype count) { return PhatSinhPhach(count, highest, block); });
 }
 
-void PhatSinhPhachTuanTu(qint64 round, const QString& subject, const QList<qint64>& candidates) {
-  QList<int> codes(candidates.size());
-  std::iota(codes.begin(), codes.end(), 1);
-  giveCodes(round, subject, candidates, codes);
+int PhatSinhPhachTuanTu(qint64 round, const QString& subject, const QList<qint64>& candidates, OldCodes old,
+                        Remarks* leftOut) {
+  return giveCodes(round, subject, candidates, old, leftOut, [&](int highest, qsizetype count) {
+    QList<int> codes(count);
+    std::iota(codes.begin(), codes.end(), old == OldCodes::Replace ? 1 : highest + 1);
+    return codes;
+  });
 }
 
 void clearCodes(qint64 round, const QString& subject) {

@@ -9,6 +9,7 @@
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/session.h"
 #include "rules/common/visibility.h"
+#include "rules/exams/admission.h"
 #include "rules/exams/candidates.h"
 #include "rules/exams/guards.h"
 #include "sql/lock.h"
@@ -105,6 +106,22 @@ void requireUnchanged(const MarkedSubject& subject, const RoomEdits& edits, cons
   joining.finish();
 }
 
+/// Who types by code can't see that somebody is.
+void requireNotBanned(const MarkedSubject& subject, const RoomEdits& edits, const Candidates& candidates) {
+  QStringList examined;
+  for (const grades::MarkEdit& edit : edits.marks)
+    if (const int sitting = sittingOf(edit.column);
+        edit.mark && sitting >= grades::Lan::First && sitting <= grades::Lan::Third)
+      examined += edit.student;
+  QStringList banned;
+  for (const QString& student : bannedFrom(subject.code, examined)) {
+    const Candidate one = candidates.value(student);
+    banned += one.code > 0 ? "số phách " + one.codeText() : "số báo danh " + one.number;
+  }
+  if (!banned.isEmpty())
+    throw Refusal("Không nhập được điểm thi cho thí sinh bị cấm thi: " + banned.join(", "));
+}
+
 void storeScores(const QString& field, const QList<grades::MarkEdit>& edits) {
   QList<sql::Params> rows;
   for (const grades::MarkEdit& edit : edits) {
@@ -158,6 +175,7 @@ void storeRoomMarks(qint64 round, const MarkedSubject& subject, const RoomEdits&
                                 .unit = subject.unit,
                                 .examiner = requireMarker(candidates, students)};
   requireUnchanged(subject, edits, candidates);
+  if (subject.sheet == Sheet::Formula) requireNotBanned(subject, edits, candidates);
   grades::StoreOptions options{.replacing = replacing};
   if (!edits.seen.isEmpty())
     options.seen = [&](const grades::MarkEdit& edit) { return seenMark(edits, edit); };

@@ -142,12 +142,12 @@ class MarkSheet : public QObject {
     chooseIn(sheet, "cboHocPhan", taught.unit);
     QCOMPARE(sheet.focusWidget(), &units);
     units.showPopup();
-    QTest::keyClick(QApplication::activePopupWidget()->findChild<QLineEdit*>(), Qt::Key_Return);
+    QTest::keyClick(&units, Qt::Key_Return);
     QCOMPARE(sheet.focusWidget(), &sheet.grid());
     QCOMPARE(sheet.grid().columnAt(sheet.grid().currentColumn()).key, "KD~~0");
     units.setFocus();
     units.showPopup();
-    QTest::keyClick(QApplication::activePopupWidget()->findChild<QLineEdit*>(), Qt::Key_Tab);
+    QTest::keyClick(&units, Qt::Key_Tab);
     QCoreApplication::processEvents();
     QVERIFY(sheet.focusWidget() != &sheet.grid() && sheet.focusWidget() != &units);
   }

@@ -4,6 +4,7 @@
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
+#include "rules/common/persons/closedrecords.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/rights.h"
@@ -15,9 +16,6 @@
 
 namespace grades {
 namespace {
-
-/// Weight of the reasons for archiving under which a student still gets marks.
-constexpr double kStillMarked = 10;
 
 const QString kNoRight = "Không có quyền cập nhật";
 
@@ -37,11 +35,11 @@ QStringList classesLed() {
 
 EntryGate::EntryGate(MarkEntry entry, const QStringList& students) : entry_(std::move(entry)) {
   entry_.owner = entry_.owner.trimmed();
-  for (const char* right : {EntryRight::kOwnClasses, EntryRight::kGraduation, EntryRight::kLocked,
-                            EntryRight::kComponents, EntryRight::kExams, EntryRight::kFaculty})
+  for (const char* right : {EntryRight::kOwnClasses, EntryRight::kGraduation, EntryRight::kComponents,
+                            EntryRight::kExams, EntryRight::kFaculty})
     if (GetRight(right) == 1) rights_ += right;
   edits_ = allows(GetRight(entry_.command), Right::Edit);
-  passesLocks_ = gIsAdmin || rights_.contains(EntryRight::kLocked);
+  passesLocks_ = passesLocks();
   readStudents(students);
 
   QStringList owners = groups_.values();
@@ -62,8 +60,7 @@ void EntryGate::readStudents(const QStringList& students) {
                    {entry_.owner, entry_.unit})) {
     const QString student = row.text(0).trimmed();
     names_.insert(student, row.text(4));
-    const Category* reason = findCategory(row.text(2));
-    if (row.flag(1) && !(reason && reason->weight == kStillMarked)) archived_ += student;
+    if (isClosedRecord(row.flag(1), row.text(2))) archived_ += student;
     if (!row.isNull(3)) guests_ += student;
   }
   if (!entry_.owner.isEmpty() || entry_.unit.size() != kCourseUnitCode) return;

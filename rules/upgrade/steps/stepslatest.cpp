@@ -27,6 +27,7 @@ const std::vector<Step>& stepsLatest() {
       {"UPDATE_11.1.2_matkhauweb", {addWebPasswords}},
       {"UPDATE_11.1.2_macu", {tables("udeMaCu")}},
       {"UPDATE_11.1.2_nhaptay", {columns("udeKetQua", "nhaptay")}},
+      {"UPDATE_11.1.2_chothi", {columns("udeKhoaThiCT", "SoDiem")}},
       // After the tables. Gets another number whenever the schema gets another index.
       {"UPDATE_11.1.2_index3", {completeIndexes}},
       {"UPDATE_11.1.2_chuyennganh", {categories("LDCN")}},

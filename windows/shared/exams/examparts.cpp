@@ -89,20 +89,14 @@ ui::ComboItems subjectItems(const QList<Subject>& subjects) {
   return items;
 }
 
-void tellOf(const SeatedElsewhere& students) {
-  if (students.isEmpty()) return;
-  constexpr int kNamed = 10;
-  QMap<QString, QStringList> ofExams;
-  for (const auto& [student, exam] : students.asKeyValueRange()) ofExams[exam] += student;
-  QString text = "Không xếp lại những sinh viên đã có chỗ trong kỳ thi chưa tổ chức:";
-  for (auto&& [exam, seated] : ofExams.asKeyValueRange()) {
-    seated.sort();
-    QStringList names;
-    for (const QString& student : seated.mid(0, kNamed)) names += GetHoSoSV(student).name;
-    if (seated.size() > kNamed) names += QString("và %1 sinh viên khác").arg(seated.size() - kNamed);
-    text += '\n' + exam + ": " + names.join(", ");
-  }
-  ShowInfoMsg(text);
+bool askForNewCodes() {
+  return AskDelete(
+      "Mọi thí sinh đã có số phách. Phát sinh số phách mới cho tất cả?\n"
+      "Bài thi đã ghi số phách cũ sẽ không còn đúng người.");
+}
+
+void tellOf(const Remarks& remarks) {
+  if (!remarks.isEmpty()) ShowInfoMsg(linesOf(remarks).join('\n'));
 }
 
 std::span<const grid::Column> candidateColumns() { return kCandidateColumns; }

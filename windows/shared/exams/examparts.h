@@ -30,8 +30,11 @@ ui::ComboItems subjectItems(const QList<Subject>& subjects);
 /// Refuses to seat nobody, or anybody where the school has no room.
 void requireSeating(qsizetype students, qsizetype rooms);
 
+/// Before everybody's anonymisation codes are replaced.
+bool askForNewCodes();
+
 /// Who was left out of a list or a room, and why.
-void tellOf(const SeatedElsewhere& students);
+void tellOf(const Remarks& remarks);
 
 /// The candidates of a room or an envelope: a row's key is the student, its id the candidate's.
 std::span<const grid::Column> candidateColumns();

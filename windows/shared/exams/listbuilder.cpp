@@ -201,7 +201,7 @@ void TaoKhoathi::showState() {
 void TaoKhoathi::LoadDanhSachMoi() {
   showList(exams::proposeList(key_, students_, numbers_->pattern(), duty_));
   if (!rooms_->selectText(grid_->text(1, "Phong"))) rooms_->setCurrentIndex(0);
-  exams::tellOf(exams::seatedElsewhere(key_, exam_.value_or(exams::Exam()).id, students_));
+  exams::tellOf(exams::admissionTo(key_, students_).remarks());
 }
 
 void TaoKhoathi::LoadDanhSachKhoaThi() {
@@ -354,8 +354,21 @@ void TaoKhoathi::PhatsinhSBD() {
 }
 
 void TaoKhoathi::PhatsinhPhach() {
-  const QList<int> rows = shownRows(*grid_);
-  const QList<int> codes = exams::codesAfter(std::max(numbers_->pattern().first.toInt() - 1, 0), rows.size());
+  QList<int> rows = shownRows(*grid_), lacking = rows;
+  lacking.removeIf([this](int row) { return candidateAt(row).code > 0; });
+  const exams::Admission admission = exams::admissionTo(key_, rowKeys(*grid_, lacking));
+  exams::tellOf(admission.leftOut());
+  const auto isLeftOut = [&](int row) { return !admission.admits(grid_->rowKey(row)); };
+  lacking.removeIf(isLeftOut);
+  rows.removeIf(isLeftOut);
+  if (!lacking.isEmpty())
+    rows = lacking;
+  else if (rows.isEmpty() || !exams::askForNewCodes())
+    return;
+  int highest = 0;
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    if (!rows.contains(row)) highest = std::max(highest, candidateAt(row).code);
+  const QList<int> codes = exams::nextCodes(key_, rowKeys(*grid_, rows), numbers_->pattern(), highest);
   for (qsizetype i = 0; i < rows.size(); ++i) grid_->setNumber(rows[i], "SoPhach", codes[i]);
   setChanged(true);
 }
