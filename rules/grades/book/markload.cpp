@@ -5,6 +5,7 @@
 #include "rules/common/database.h"
 #include "rules/common/inclass.h"
 #include "rules/common/lookups/marktablenames.h"
+#include "rules/common/persons/closedrecords.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/settings.h"
 #include "rules/common/visibility.h"
@@ -217,8 +218,6 @@ Condition around(const QStringList& codes) {
 
 using Classes = QHash<QString, std::shared_ptr<ClassRules>>;
 
-constexpr double kGraduated = 10;  ///< weight of that reason for archiving
-
 /// Without their marks.
 std::vector<StudentMarks> readRoll(const Condition& listed, const Classes& classes) {
   std::vector<StudentMarks> students;
@@ -228,8 +227,7 @@ std::vector<StudentMarks> readRoll(const Condition& listed, const Classes& class
     student.code = row.text(0).trimmed();
     student.takesGeneralCulture = row.flag(1);
     student.archived = row.flag(2);
-    const Category* reason = findCategory(row.text(3));
-    student.unfinished = student.archived && !(reason && reason->weight == kGraduated);
+    student.unfinished = isClosedRecord(student.archived, row.text(3));
     student.rules = classes.value(student.code.left(kClassCode));
     if (student.rules) students.push_back(std::move(student));
   }
