@@ -1,3 +1,4 @@
+#include <QScopedValueRollback>
 #include <QTemporaryDir>
 #include <QTest>
 #include <QThread>
