@@ -5,6 +5,7 @@
 #include "rules/common/database.h"
 #include "rules/common/inclass.h"
 #include "rules/common/lookups/marktablenames.h"
+#include "rules/common/persons/closedrecords.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/settings.h"
 #include "rules/common/visibility.h"
@@ -221,11 +222,12 @@ using Classes = QHash<QString, std::shared_ptr<ClassRules>>;
 std::vector<StudentMarks> readRoll(const Condition& listed, const Classes& classes) {
   std::vector<StudentMarks> students;
   for (const sql::Row row :
-       db().query("select mahs, btvh, luu from udeHosoSV where " + listed.sql, listed.values)) {
+       db().query("select mahs, btvh, luu, lydoluu from udeHosoSV where " + listed.sql, listed.values)) {
     StudentMarks student;
     student.code = row.text(0).trimmed();
     student.takesGeneralCulture = row.flag(1);
     student.archived = row.flag(2);
+    student.unfinished = isClosedRecord(student.archived, row.text(3));
     student.rules = classes.value(student.code.left(kClassCode));
     if (student.rules) students.push_back(std::move(student));
   }
@@ -234,13 +236,16 @@ std::vector<StudentMarks> readRoll(const Condition& listed, const Classes& class
 
 /// What no later change of marks and catalogues touches.
 void readGraduations(const Classes& classes, std::vector<StudentMarks>& students, bool anew) {
-  const QHash<QString, Certified> graduates = graduatesOf(classes.keys());
+  QSet<QString> refused;
+  const QHash<QString, Certified> graduates = graduatesOf(classes.keys(), &refused);
   for (const auto& [code, subjects] : examinedSubjects(classes.keys(), graduates).asKeyValueRange())
     if (const auto its = classes.constFind(code); its != classes.cend()) (*its)->examined = subjects;
   if (anew) return;
-  for (StudentMarks& student : students)
+  for (StudentMarks& student : students) {
     if (const auto line = graduates.constFind(student.code); line != graduates.cend())
       student.certified = *line;
+    if (!student.archived) student.unfinished = refused.contains(student.code);
+  }
 }
 
 void markOpenUnits(const Classes& classes, const std::vector<StudentMarks>& students) {

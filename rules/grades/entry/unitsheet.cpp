@@ -265,7 +265,10 @@ void UnitSheet::judge(MarkLine& line) {
   // A ban ends with the registration for a retake.
   if (line.state == Process::Banned && !line.retakes && line.verdict.condition == ExamCondition::Eligible)
     line.verdict.condition = ExamCondition::Banned;
-  for (const int place : std::as_const(line.verdict.clear)) line.marks.remove(columns_[place].key);
+  if (line.verdict.clear.isEmpty()) return;
+  const Marks given = formulas_.given(line.marks, examPassMark(line.student));
+  for (const int place : std::as_const(line.verdict.clear))
+    if (const QString& key = columns_[place].key; !given.contains(key)) line.marks.remove(key);
 }
 
 const MarkColumn* UnitSheet::column(const QString& key) const {

@@ -1,12 +1,15 @@
-#include "rules/upgrade/examresults.h"
+#include "rules/upgrade/resultsteps.h"
 
 #include <map>
 
 #include "rules/common/codes.h"
 #include "rules/common/oneof.h"
 #include "rules/grades/book/setaside.h"
+#include "rules/common/session.h"
 #include "rules/grades/entry/unitsheet.h"
+#include "rules/grades/results/results.h"
 #include "rules/upgrade/marktables.h"
+#include "sql/columntexts.h"
 #include "sql/lock.h"
 #include "sql/optionalvalue.h"
 
@@ -112,6 +115,14 @@ void computeResultsOfTests(sql::Connection& connection, const QString& table, co
   data.save();
 }
 
+QStringList studentsWithResults(sql::Connection& connection) {
+  QStringList students;
+  for (const QString& table : sortedMarkTables(connection))
+    students += sql::codesIn(connection.query("select distinct mahs from " + connection.table(table) +
+                                              " where mahp in ('KQHK', 'KQNH', 'KQTK') and len(mahs) = 12"));
+  return students;
+}
+
 }  // namespace
 
 void agreeToRemoveResults(Run& run) {
@@ -142,6 +153,16 @@ void restoreResultsOfTests(Run& run) {
     const sql::Lock lock(run.db, "marks " + table.right(kMajorCode));
     computeResultsOfTests(run.db, table, ofTests);
   }
+}
+
+void agreeToRenewResults(Run& run) {
+  if (!studentsWithResults(run.db).isEmpty() && !(gIsAdmin && run.mayConvertMarks()))
+    throw NotNow{.askAgain = true};
+}
+
+void renewResults(Run& run) {
+  if (const QStringList students = studentsWithResults(run.db); !students.isEmpty())
+    grades::renewStoredResults(students);
 }
 
 }  // namespace upgrade
