@@ -3,6 +3,7 @@
 #include "rules/common/database.h"
 #include "rules/common/joining.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/closedrecords.h"
 #include "rules/common/visibility.h"
 #include "rules/exams/guards.h"
 #include "rules/exams/numbering.h"
@@ -64,16 +65,19 @@ void SavePhachTui(qint64 round, const QString& subject, const QList<PaperChange>
   }
   Joining joining;
   QList<sql::Params> rows;
+  QStringList typed;
   for (const PaperChange& change : changes) {
     if (!stored.contains(change.candidate))
       throw Refusal(QString("Thí sinh tại dòng %1 không còn trong khóa thi.").arg(change.line));
     requireInScope({stored[change.candidate].student});
     requireUnchanged(change, stored[change.candidate], joining);
+    if (change.seen) typed += stored[change.candidate].student;
     if (change.code) codes.remove(change.candidate);
     rows += sql::Params{sql::orNull(change.code), sql::orNull(change.envelope), sql::orNull(change.note),
                         change.candidate};
   }
   joining.finish();
+  requireOpenRecords(typed);
   QSet<int> taken(codes.cbegin(), codes.cend());
   for (const PaperChange& change : changes) {
     if (change.code.value_or(0) <= 0) continue;

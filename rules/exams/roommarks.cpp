@@ -5,6 +5,7 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/closedrecords.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/session.h"
@@ -12,7 +13,6 @@
 #include "rules/exams/admission.h"
 #include "rules/exams/candidates.h"
 #include "rules/exams/guards.h"
-#include "sql/lock.h"
 #include "sql/optionalvalue.h"
 
 namespace exams {
@@ -124,10 +124,13 @@ void requireNotBanned(const MarkedSubject& subject, const RoomEdits& edits, cons
 
 void storeScores(const QString& field, const QList<grades::MarkEdit>& edits) {
   QList<sql::Params> rows;
+  QStringList applicants;
   for (const grades::MarkEdit& edit : edits) {
+    applicants += edit.student;
     if (!mayChange(edit.student)) throw Refusal("Hồ sơ đã khóa, không thể sửa được");
     rows += sql::Params{sql::orNull(edit.mark), edit.student};
   }
+  requireOpenRecords(applicants);
   db().execMany("update udeHoSoSV set " + scoreColumn(field) + " = ? where mahs = ?", rows);
 }
 
@@ -164,7 +167,6 @@ RoomSheet loadRoomSheet(const MarkedSubject& subject, const QStringList& student
 void storeRoomMarks(qint64 round, const MarkedSubject& subject, const RoomEdits& edits,
                     const Replacing& replacing) {
   sql::Transaction transaction(db());
-  const sql::Lock first(db(), "study register");  // a corrected mark may end a retake
   requireRight(grades::kExamRoomCommand, Right::Edit);
   if (lockExam(round).completed) throw Refusal("Khóa thi đã hoàn thành, không thể sửa được");
   QStringList students = edits.notes.keys();

@@ -5,6 +5,7 @@
 #include "rules/common/codes.h"
 #include "rules/common/oneof.h"
 #include "rules/common/session.h"
+#include "rules/grades/book/setaside.h"
 #include "rules/grades/entry/unitsheet.h"
 #include "rules/grades/results/results.h"
 #include "rules/upgrade/marktables.h"
@@ -42,7 +43,6 @@ class UnitFormulas {
 using Studies = std::map<std::pair<QString, QString>, grades::UnitMarks>;
 
 Studies readStudies(sql::Connection& connection, const QString& table, const Condition& where) {
-  constexpr char kAside[] = "LAN1";
   Studies studies;
   for (const sql::Row row :
        connection.query("select ID, mahs, mahp, maheso, lan, diem, ketqua from " + connection.table(table) +
@@ -54,10 +54,7 @@ Studies readStudies(sql::Connection& connection, const QString& table, const Con
                          .value = sql::numberIn(row[5]),
                          .result = row.text(6)};
     QString unit = row.text(2).trimmed();
-    if (unit == kAside) {
-      unit += mark.component.right(kCourseUnitCode);
-      mark.component.chop(std::min<qsizetype>(kCourseUnitCode + 1, mark.component.size()));
-    }
+    if (unit == grades::kSetAside) unit += grades::takeUnit(mark.component);
     studies[{row.text(1).trimmed(), unit}].push_back(std::move(mark));
   }
   return studies;

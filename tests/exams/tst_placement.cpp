@@ -1,3 +1,4 @@
+#include "rules/common/persons/studentmoves.h"
 #include "rules/common/settings.h"
 #include "rules/exams/anonymising.h"
 #include "rules/exams/classexam.h"
@@ -68,6 +69,20 @@ class Placement : public QObject {
   void init() {
     useSmallSchool();
     sitting_ = {addRound(), {"X"}};
+  }
+
+  /// The list of a room window that was opened before still has their old codes.
+  void whoChangesMajorHasOneSeat() {
+    const QString student = kFirstYear + "01";
+    const auto classLike = [](const char* major) {
+      return db().value("select min(Malop) from udeLop where Malop like ?", {major}).text();
+    };
+    const QString code = ChangeMaHsAll({student}, classLike("10201%")).newCodes.value(student);
+    const auto place = [&](const QString& one) { placeInRoom(sitting_, {{one, "1001"}}, kA); };
+    place(student);
+    QCOMPARE(seating(sitting_), "");
+    place(code);
+    QCOMPARE(seating(sitting_), "A");
   }
 
   void numbersCandidates_data() {
@@ -292,6 +307,19 @@ class Placement : public QObject {
     QCOMPARE(proposeList(key, {student}, {}, ListDuty::All).size(), int(sits));
     QCOMPARE(refusalOf([&] { save(key, changesTo(key, {{.student = student, .room = "A"}})); }).isEmpty(),
              sits);
+  }
+
+  void thePaperOfWhoHasLeftIsClosed() {
+    placeInRoom(sitting_, madeUp(1), kA);
+    const Candidate one = candidatesOf(sitting_.round, "X").first();
+    db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD02' where mahs = ?", {one.student});
+    const auto typeCode = [&] {
+      SavePhachTui(sitting_.round, "X", {{.candidate = one.id, .code = 7, .seen = one}});
+    };
+    logInAs("DAOTAO");
+    QCOMPARE(refusalOf(typeCode), "Hồ sơ đã lưu, không thể sửa.");
+    takeOutOfRoom(sitting_, {one.student}, "A");
+    QCOMPARE(seating(sitting_), "");
   }
 
   void aRetakeInAStudyGroupEndsABan() {

@@ -194,6 +194,7 @@ class Recognition : public QObject {
     chooseIn(window, "cboLydo", "LD01");
     answers.give(true);
     save(window);
+    QCOMPARE(answers.shown.filter("Chắc chắn chuyển 1 sinh viên đang chọn").size(), 1);
     QCOMPARE(db().value("select count(*) from udeVanBang where left(mahs, 10) = ?", {code}).integer(),
              shown(list).size());
     const QHash<QString, Diploma> diplomas = diplomasOf({passed, failed});

@@ -19,6 +19,10 @@ QSet<QString> closedRecords(const QStringList& students) {
   return closed;
 }
 
+QSet<QString> lockedRecords(const QStringList& students) {
+  return passesLocks() ? QSet<QString>() : closedRecords(students);
+}
+
 void requireOpenRecords(const QStringList& students) {
-  if (!passesLocks() && !closedRecords(students).isEmpty()) throw Refusal(kRecordClosed);
+  if (!lockedRecords(students).isEmpty()) throw Refusal(kRecordClosed);
 }

@@ -11,6 +11,7 @@
 #include "rules/common/visibility.h"
 #include "rules/grades/book/graduates.h"
 #include "rules/grades/book/openunits.h"
+#include "rules/grades/book/setaside.h"
 #include "rules/grades/entry/graduationsheet.h"
 #include "rules/grades/entry/unitsheet.h"
 #include "rules/grades/results/storedresults.h"
@@ -87,7 +88,7 @@ void readMarks(QHash<QString, StudentMarks*>& students, const MajorRules& rules,
   QString wanted = around.sql;
   sql::Params values = around.values;
   if (!units.isEmpty()) {
-    QStringList codes = units + QStringList("LAN1");
+    QStringList codes = units + QStringList(kSetAside);
     if (units.contains("TN"))
       for (const GraduationComponent& subject : rules.components)
         for (int attempt = 1; !subject.formulaSet.isEmpty() && attempt <= kGraduationAttempts; ++attempt)
@@ -117,9 +118,8 @@ void readMarks(QHash<QString, StudentMarks*>& students, const MajorRules& rules,
     mark.result = row.text(6);
 
     const QString rowUnit = row.text(2);
-    if (rowUnit == "LAN1") {
-      unit = mark.component.right(kCourseUnitCode);
-      mark.component = mark.component.chopped(std::min<qsizetype>(8, mark.component.size()));
+    if (rowUnit == kSetAside) {
+      unit = takeUnit(mark.component);
       marks = &student->setAside[unit];
       stored.clear();
     } else if (!marks || rowUnit != stored) {

@@ -12,6 +12,7 @@
 #include "widgets/combolist.h"
 #include "windows/printing/designedlist.h"
 #include "windows/printing/showreport.h"
+#include "windows/shared/students/studentlistwindow.h"
 
 using grid::Cell;
 
@@ -108,6 +109,7 @@ void showCandidates(grid::Grid& grid, const QList<Candidate>& candidates, bool w
     const int row = grid.addRow(one.student, one.id);
     grid.setText(row, "mahs", one.number);
     grid.setText(row, "hoten", one.name);
+    if (one.closed) showArchived(grid, row, "hoten", true);
     grid.setText(row, "ngaySinh", one.birthDate);
     grid.setText(row, "NoiSinh", one.birthplace);
     grid.setText(row, "Lop",
