@@ -4,8 +4,8 @@
 
 #include "rules/common/codes.h"
 #include "rules/common/oneof.h"
-#include "rules/grades/book/setaside.h"
 #include "rules/common/session.h"
+#include "rules/grades/book/setaside.h"
 #include "rules/grades/entry/unitsheet.h"
 #include "rules/grades/results/results.h"
 #include "rules/upgrade/marktables.h"
