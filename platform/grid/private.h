@@ -2,12 +2,12 @@
 #include <QBasicTimer>
 #include <QPointer>
 #include <QScopedValueRollback>
-#include <QTimer>
 
 #include "grid/axis.h"
 #include "grid/grid.h"
 #include "grid/rows.h"
 #include "widgets/halt.h"
+#include "widgets/soughttext.h"
 
 namespace grid {
 
@@ -174,9 +174,7 @@ struct Grid::Private {
   int tabColumn = 0;
   bool filled = false;      ///< the current cell has got a value since the cursor came
   bool ledByEnter = false;  ///< Enter brought the cursor here
-  QString typed;            ///< looked for in a list that takes no typing, until a pause
-  bool typesWord = false;   ///< the last word of it is still being composed
-  QTimer typingPause;
+  ui::SoughtText sought;    ///< in a list that takes no typing
   bool isOwnKey(const QKeyEvent* event) const;
   bool runCommand(const QKeyEvent* event);
   bool navigate(const QKeyEvent* event);
@@ -194,7 +192,6 @@ struct Grid::Private {
   /// False where typing opens an editor. A text that is still being composed comes again, longer.
   bool typeBesideEditor(const QString& text, bool complete = true);
   void findTyped(const QString& text, bool complete);
-  void forgetTyped();
 
   // --- Mouse (mouse.cpp, header.cpp) ---
   enum class Drag { None, Select, Resize, PressHeader, MoveColumn };
