@@ -487,6 +487,9 @@ class ExamWindows : public QObject {
     open(eligible);
     pick(eligible, "cboHocPhan", eligible.findChild<ui::ComboList*>("cboHocPhan")->items().first().key);
     grab(eligible, "exam-eligible");
+    eligible.grid().setCurrentCell(1, "KD10");  // nobody sits an average
+    answers.expectError("Chọn cột để xếp phòng thi");
+    eligible.DoToolBar("xepphong");
     eligible.grid().setCurrentCell(1, "KD02");
     eligible.DoToolBar("xepphong");
     auto* numbers = eligible.findChildren<TaoKhoathi*>().last();

@@ -149,10 +149,11 @@ class Placement : public QObject {
   }
 
   void allComponentsLeaveOutTheExemptedOne() {
-    const QList<Numbered> students = madeUp(2);
-    db().exec("insert into udeMienThi (mahs, mahp) values (?, 'TN2')", {students.first().student});
+    const QList<Numbered> students = madeUp(3);
+    db().execMany("insert into udeMienThi (mahs, mahp, Loai) values (?, 'TN2', ?)",
+                  {{students[0].student, nullptr}, {students[1].student, 0}});
     placeAll({sitting_.round, {"1", "2"}}, students, {kA}, Fill::BySeats, Earlier::Keep);
-    QCOMPARE(seating({sitting_.round, {"1"}}) + ' ' + seating({sitting_.round, {"2"}}), "AA A");
+    QCOMPARE(seating({sitting_.round, {"1"}}) + ' ' + seating({sitting_.round, {"2"}}), "AAA A");
   }
 
   void aStudyGroupHasOneExamWhoeverNamesIt() {
@@ -300,7 +301,7 @@ class Placement : public QObject {
     QCOMPARE(remarks.contains(student), named);
     placeInRoom({round, {unit}}, {{student, "1"}}, kA, &remarks);
     QCOMPARE(seating({round, {unit}}), sits ? "A" : "");
-    QCOMPARE(remarks.contains(student), named);
+    QCOMPARE(remarks.contains(student), named && !sits);
     clearPlacement(round);
 
     const ClassExamKey key{kFirstYear, unit, "KD01"};

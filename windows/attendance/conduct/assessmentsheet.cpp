@@ -156,6 +156,8 @@ void RL_NhapDiemCT::LoadDanhSachLop() {
     const int row = grid_->addRow(student.code);
     grid_->setText(row, "b", name.family);
     grid_->setText(row, "c", name.given);
+    if (student.archived)
+      showArchived(*grid_, row, "b", isClosedRecord(student.archived, student.archiveReason));
   }
   grid_->numberRows();
   const int row = std::min(std::max(grid_->findRow(student_), 1), grid_->rowCount());
