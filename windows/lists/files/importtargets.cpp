@@ -13,7 +13,6 @@ namespace {
 
 using grid::Cell, grid::RowName;
 
-constexpr qsizetype kSample = 500;    ///< rows by which a column is judged
 constexpr qsizetype kUnderList = 10;  ///< rows at most that sums and signatures take
 
 bool hasColumn(const grid::Grid& grid, const std::function<bool(const grid::Column&)>& which) {
@@ -41,60 +40,6 @@ bool isNoPerson(const QString& text) {
   static const QRegularExpression words("\\d|:|^(?:tổ|nhóm|lớp|khoa|phòng|danh sách|ghi chú)(?: |$)",
                                         QRegularExpression::CaseInsensitiveOption);
   return words.match(text).hasMatch();
-}
-
-/// The texts of one column, or of two that have the halves of names.
-QStringList textsOf(const QList<QStringList>& rows, qsizetype column, qsizetype columns = 1) {
-  QStringList texts;
-  for (const QStringList& row : rows.mid(0, kSample))
-    if (const QString text = row.mid(column, columns).join(' ').simplified(); !text.isEmpty()) texts += text;
-  return texts;
-}
-
-/// The index that knows most of the texts, or nothing. A short number may be anything.
-const RowIndex* indexOf(const QStringList& texts, const QList<RowIndex>& indexes) {
-  static const QRegularExpression shortNumber("^[\\d.,]{0,3}$");
-  const RowIndex* best = nullptr;
-  qsizetype most = texts.size() / 2;
-  for (const RowIndex& index : indexes) {
-    const auto isKnown = [&](const QString& text) {
-      return !shortNumber.match(text).hasMatch() && !index.rows(text).isEmpty();
-    };
-    if (const qsizetype known = std::ranges::count_if(texts, isKnown); known > most) {
-      best = &index;
-      most = known;
-    }
-  }
-  return best;
-}
-
-bool areApart(const QStringList& texts) {
-  return 10 * QSet(texts.begin(), texts.end()).size() >= 9 * texts.size();
-}
-
-/// Another class's codes and names, or those of new people, look like those of the list.
-const RowIndex* indexLike(const QStringList& texts, const QList<RowIndex>& indexes) {
-  static const QRegularExpression name("^\\p{L}+(?: \\p{L}+)+$");
-  if (!areApart(texts)) return nullptr;
-  for (const RowIndex& index : indexes) {
-    const auto isAlike = [&](const QString& text) {
-      return isNameOfPerson(index.column()) ? name.match(text).hasMatch() : index.hasFormOf(text);
-    };
-    if (2 * std::ranges::count_if(texts, isAlike) > texts.size()) return &index;
-  }
-  return nullptr;
-}
-
-/// Single words, of which a class has many.
-bool areGivenNames(const QStringList& texts) {
-  static const QRegularExpression word("^\\p{L}+$");
-  const auto isWord = [](const QString& text) { return word.match(text).hasMatch(); };
-  return 2 * QSet(texts.begin(), texts.end()).size() > texts.size() &&
-         2 * std::ranges::count_if(texts, isWord) > texts.size();
-}
-
-bool tellsOwner(const grid::Column& column) {
-  return column.names != RowName::None || isBirthDate(column) || isRunningNumber(column);
 }
 
 /// Whether the texts number the rows, in whatever order, or each group of them.
@@ -189,7 +134,7 @@ Finder::Finder(const QList<QStringList>& rows, const ColumnChoice& telling, cons
     if (isBirthDate(column)) births_ += {i, RowIndex(list, to, aside_)};
   }
   // Where the names are those of the list, but no code is, it is another kind of number.
-  if (names_.size() == 1 && indexOf(textsOf(rows, names_[0].from), {names_[0].index}))
+  if (names_.size() == 1 && indexKnowing(textsOf(rows, names_[0].from), {names_[0].index}))
     codes_.removeIf([&](const Clue& clue) {
       const auto isHere = [&](const QString& code) { return !clue.index.rows(code).isEmpty(); };
       return !hasColumn(list, RowName::Typed) && std::ranges::none_of(textsOf(rows, clue.from), isHere);
@@ -458,35 +403,6 @@ Targets Finder::find(int from) {
 }
 
 }  // namespace
-
-ColumnChoice withOwners(const QList<QStringList>& rows, ColumnChoice columns, const grid::Grid& destination) {
-  for (const QStringList& row : rows) columns.resize(std::max(columns.size(), row.size()));
-  const QList<RowIndex> indexes = rowIndexes(destination);
-  const auto isFree = [&](const RowIndex* index) {
-    return index && !columns.contains(index->column().key, Qt::CaseInsensitive);
-  };
-  const auto mayTell = [&](const QString& key) {
-    const int chosen = destination.column(key);
-    return chosen == 0 || tellsOwner(destination.columnAt(chosen));
-  };
-  for (qsizetype i = 0; i < columns.size(); ++i)
-    if (const RowIndex* index = mayTell(columns[i]) ? indexOf(textsOf(rows, i), indexes) : nullptr;
-        isFree(index))
-      columns[i] = index->column().key;
-  // What is left may be names in two columns, and people who aren't here.
-  for (qsizetype i = 1; i < columns.size(); ++i) {
-    if (!columns[i - 1].isEmpty() || !columns[i].isEmpty()) continue;
-    const QStringList given = textsOf(rows, i), whole = textsOf(rows, i - 1, 2);
-    const RowIndex* index = indexOf(whole, indexes);
-    if (!index && areGivenNames(given)) index = indexLike(whole, indexes);
-    if (isFree(index) && isNameOfPerson(index->column())) columns[i - 1] = columns[i] = index->column().key;
-  }
-  for (qsizetype i = 0; i < columns.size(); ++i)
-    if (const RowIndex* index = columns[i].isEmpty() ? indexLike(textsOf(rows, i), indexes) : nullptr;
-        isFree(index))
-      columns[i] = index->column().key;
-  return columns;
-}
 
 Targets findTargets(const QList<QStringList>& rows, const ColumnChoice& columns,
                     const grid::Grid& destination, bool firstIsCode, int from) {
