@@ -59,8 +59,8 @@ bool isSex(const grid::Column& column) { return isField(column.key, {"GioiTinh"}
 const OtherName kOtherNames[] = {
     {"giới tính",     isSex},
     {"phái",          isSex},
-    {"mã",            isCodeOfPerson},
-    {"mã số",         isCodeOfPerson},
+    {"mã",            isCode},
+    {"mã số",         isCode},
     {"ms",            isCodeOfPerson},
     {"sbd",           isCodeOfPerson},
     {"số báo danh",   isCodeOfPerson},
@@ -86,8 +86,9 @@ class Captions {
   Captions(const QList<QStringList>& rows, const grid::Grid& destination)
       : rows_(rows), owners_(rowIndexes(destination)) {
     for (const int column : shownColumns(destination)) columns_ += destination.columnAt(column);
-    for (int row = 1; row <= destination.rowCount(); ++row) listed_ += destination.isRowVisible(row);
-    listed_ -= linesAside(destination).size();
+    const QSet<int> aside = linesAside(destination);
+    for (int row = 1; row <= destination.rowCount(); ++row)
+      listed_ += destination.isRowVisible(row) && !aside.contains(row);
   }
 
   /// The rows of captions among the first ones, also of unknown ones over numbers.
@@ -103,6 +104,7 @@ class Captions {
   QString cell(qsizetype row, qsizetype column) const { return captionForm(rows_[row].value(column)); }
   bool isCaption(const QString& text) const;
   bool isGroup(const QString& text) const;
+  bool isOwnersCaption(const QString& text) const;
   qsizetype captionsIn(qsizetype row) const;
   bool holdsOnlyCaptions(qsizetype row) const;
   bool isData(const QString& text) const;
@@ -128,6 +130,14 @@ bool Captions::isCaption(const QString& text) const {
 bool Captions::isGroup(const QString& text) const {
   return !text.isEmpty() &&
          std::ranges::any_of(columns_, [&](const auto& column) { return nameForm(column.group) == text; });
+}
+
+/// Which no row has in a cell.
+bool Captions::isOwnersCaption(const QString& text) const {
+  return std::ranges::any_of(
+             columns_,
+             [&](const auto& column) { return tellsOwner(column) && nameForm(column.caption) == text; }) ||
+         !keyByOtherName(text, {}).isEmpty();
 }
 
 qsizetype Captions::captionsIn(qsizetype row) const {
@@ -167,6 +177,7 @@ bool Captions::isHeading(qsizetype row) const {
   if (filled.size() == 1 && isCaption(cell(row, filled[0]))) return true;
   if (filled.size() == 1 && row == 0 && rows_.size() == listed_) return false;
   return std::ranges::any_of(filled, [&](qsizetype column) {
+    if (isOwnersCaption(cell(row, column))) return true;
     QStringList below;
     for (const QStringList& other : rows_.mid(row + 1, kTitleRows)) below += other.value(column);
     return grid::headsNumbers(rows_[row][column], below);

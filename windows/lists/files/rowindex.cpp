@@ -15,7 +15,8 @@ namespace {
 using grid::RowName;
 
 constexpr qsizetype kLongCode = 6;
-constexpr qsizetype kSample = 500;  ///< rows by which a column is judged
+constexpr qsizetype kSample = 500;    ///< rows by which a column is judged
+constexpr qsizetype kUnderList = 10;  ///< rows at most that sums and signatures take
 
 /// "1010123A2103" as "0000000A0000"; nothing for short ones, whose form says nothing.
 QString codeForm(const QString& code) {
@@ -131,6 +132,25 @@ const RowIndex* indexKnowing(const QStringList& texts, const QList<RowIndex>& in
     }
   }
   return best;
+}
+
+bool isRemark(const QString& text) {
+  static const QRegularExpression words(
+      "^(?:(?:tổng|tổng cộng|tổng số|cộng|trung bình|tb)(?: ?[:\\d].*)?|"
+      "(?:người lập|người ghi|ngày|(?:phó )?(?:trưởng|hiệu trưởng|giám đốc)|giáo viên|giảng viên|ký tên)(?: "
+      ".*)?)$",
+      QRegularExpression::CaseInsensitiveOption);
+  return words.match(text).hasMatch();
+}
+
+qsizetype endOfRecords(const QList<QStringList>& rows) {
+  // Staff have such words behind their names.
+  const auto beginsWithRemark = [](const QStringList& row) {
+    const auto first = std::ranges::find_if(row, [](auto& text) { return !text.trimmed().isEmpty(); });
+    return first != row.end() && isRemark(first->simplified());
+  };
+  const auto under = rows.begin() + std::max<qsizetype>(0, rows.size() - kUnderList);
+  return std::find_if(under, rows.end(), beginsWithRemark) - rows.begin();
 }
 
 }  // namespace lists

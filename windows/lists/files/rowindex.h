@@ -43,4 +43,9 @@ QStringList textsOf(const QList<QStringList>& rows, qsizetype column, qsizetype 
 /// The index that knows most of the texts, or nothing. A short number may be anything.
 const RowIndex* indexKnowing(const QStringList& texts, const QList<RowIndex>& indexes);
 
+/// What stands under a list or between its rows, in place of a name or code: "Tổng số: 19", "Người lập".
+bool isRemark(const QString& text);
+/// The place of the first imported row under the list, where its sums begin, or who signed it.
+qsizetype endOfRecords(const QList<QStringList>& rows);
+
 }  // namespace lists
