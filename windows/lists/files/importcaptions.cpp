@@ -61,6 +61,7 @@ const OtherName kOtherNames[] = {
     {"phái",          isSex},
     {"mã",            isCode},
     {"mã số",         isCode},
+    {"code",          isCode},
     {"ms",            isCodeOfPerson},
     {"sbd",           isCodeOfPerson},
     {"số báo danh",   isCodeOfPerson},
@@ -84,7 +85,7 @@ const OtherName kOtherNames[] = {
 class Captions {
  public:
   Captions(const QList<QStringList>& rows, const grid::Grid& destination)
-      : rows_(rows), owners_(rowIndexes(destination)) {
+      : rows_(rows), records_(rows.mid(0, endOfRecords(rows))), owners_(rowIndexes(destination)) {
     for (const int column : shownColumns(destination)) columns_ += destination.columnAt(column);
     const QSet<int> aside = linesAside(destination);
     for (int row = 1; row <= destination.rowCount(); ++row)
@@ -115,6 +116,7 @@ class Captions {
   QString keyByOtherName(const QString& caption, const ColumnChoice& taken) const;
 
   const QList<QStringList>& rows_;
+  const QList<QStringList> records_;  ///< those above the sums and signatures
   const QList<RowIndex> owners_;
   QList<grid::Column> columns_;
   qsizetype listed_ = 0;  ///< records that the list shows
@@ -179,7 +181,7 @@ bool Captions::isHeading(qsizetype row) const {
   return std::ranges::any_of(filled, [&](qsizetype column) {
     if (isOwnersCaption(cell(row, column))) return true;
     QStringList below;
-    for (const QStringList& other : rows_.mid(row + 1, kTitleRows)) below += other.value(column);
+    for (const QStringList& other : records_.mid(row + 1, kTitleRows)) below += other.value(column);
     return grid::headsNumbers(rows_[row][column], below);
   });
 }

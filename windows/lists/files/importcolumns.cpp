@@ -9,15 +9,11 @@ namespace {
 
 using Finding = const RowIndex* (*)(const QStringList& texts, const QList<RowIndex>& indexes);
 
-bool areApart(const QStringList& texts) {
-  return 10 * QSet(texts.begin(), texts.end()).size() >= 9 * texts.size();
-}
-
 /// Another class's codes look like those of the list.
 const RowIndex* codesLike(const QStringList& texts, const QList<RowIndex>& indexes) {
   for (const RowIndex& index : indexes) {
     const auto isAlike = [&](const QString& text) { return index.hasFormOf(text); };
-    if (areApart(texts) && 2 * std::ranges::count_if(texts, isAlike) > texts.size()) return &index;
+    if (2 * std::ranges::count_if(texts, isAlike) > texts.size()) return &index;
   }
   return nullptr;
 }
@@ -26,7 +22,8 @@ const RowIndex* codesLike(const QStringList& texts, const QList<RowIndex>& index
 const RowIndex* namesLike(const QStringList& texts, const QList<RowIndex>& indexes) {
   static const QRegularExpression name("^\\p{L}+(?: \\p{L}+)+$");
   const auto isAlike = [](const QString& text) { return name.match(text).hasMatch(); };
-  if (!areApart(texts) || 2 * std::ranges::count_if(texts, isAlike) <= texts.size()) return nullptr;
+  const bool areApart = 10 * QSet(texts.begin(), texts.end()).size() >= 9 * texts.size();
+  if (!areApart || 2 * std::ranges::count_if(texts, isAlike) <= texts.size()) return nullptr;
   const auto found =
       std::ranges::find_if(indexes, [](auto& index) { return isNameOfPerson(index.column()); });
   return found == indexes.end() ? nullptr : &*found;

@@ -121,7 +121,7 @@ const RowIndex* indexKnowing(const QStringList& texts, const QList<RowIndex>& in
   static const QRegularExpression shortNumber("^[\\d.,]{0,3}$");
   const bool areCodes = areShortCodes(texts);
   const RowIndex* best = nullptr;
-  qsizetype most = texts.size() / 2;
+  qsizetype most = (texts.size() - 1) / 2;
   for (const RowIndex& index : indexes) {
     const auto isKnown = [&](const QString& text) {
       return (areCodes || !shortNumber.match(text).hasMatch()) && !index.rows(text).isEmpty();

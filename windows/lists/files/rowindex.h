@@ -40,7 +40,7 @@ QList<RowIndex> rowIndexes(const grid::Grid& list);
 /// The texts of an imported column, or of two that have the halves of names; of long files only the first.
 QStringList textsOf(const QList<QStringList>& rows, qsizetype column, qsizetype columns = 1);
 
-/// The index that knows most of the texts, or nothing. A short number may be anything.
+/// The index that knows at least half of the texts, or nothing. A short number may be anything.
 const RowIndex* indexKnowing(const QStringList& texts, const QList<RowIndex>& indexes);
 
 /// What stands under a list or between its rows, in place of a name or code: "Tổng số: 19", "Người lập".
