@@ -281,7 +281,7 @@ Grid::Private::Reason Grid::Private::refusalOf(int row, int column, const std::f
 bool Grid::Private::give(int row, int column, const std::function<Refusal()>& change) {
   const Reason why = refusalOf(row, column, change);
   if (why) tellRefusal(*why);
-  return !why;
+  return filled = !why;
 }
 
 Grid::Private::Outcome Grid::Private::give(const std::vector<CellEdit>& edits) {
@@ -295,6 +295,7 @@ Grid::Private::Outcome Grid::Private::give(const std::vector<CellEdit>& edits) {
   } else if (!edits.empty()) {
     outcome = editCells(edits);
   }
+  filled = outcome.taken > 0;
   if (outcome.reason) tellRefusal(*outcome.reason);
   return outcome;
 }

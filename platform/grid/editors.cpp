@@ -59,7 +59,9 @@ void Grid::Private::openLine(int row, int column, const std::optional<QString>& 
   line->setFrame(false);
   line->setTextMargins(scaled(1), 0, scaled(1), 0);
   line->setAlignment(alignmentOf(*rows[row - 1], column) | Qt::AlignVCenter);
-  if (const int longest = columns[column - 1].maxLength; longest > 0) ui::limitLength(*line, longest);
+  // A code without its end would be another one: it is refused.
+  if (const ColumnData& about = columns[column - 1]; about.maxLength > 0 && about.names != RowName::Typed)
+    ui::limitLength(*line, about.maxLength);
   editor.text = [line] { return line->text(); };
   editor.replaces = typed.has_value();
   placeOver(line, row, column);
@@ -205,6 +207,7 @@ bool Grid::Private::closeEditor(Close how) {
   const QString text = closing.text(), key = rows[closing.row - 1]->key;
   const Reason why =
       refusalOf(closing.row, closing.column, [&] { return take(closing.row, closing.column, text); });
+  filled = !why;
   if (!why) return true;
   const bool stands = isCell(closing.row, closing.column) && rows[closing.row - 1]->key == key;
   if (how == Close::Take || why->isEmpty() || !stands || !closing.widget || editor.widget) {
@@ -290,13 +293,22 @@ bool Grid::Private::editorKey(const QKeyEvent* event) {
       if (auto* line = qobject_cast<QLineEdit*>(editor.widget)) line->deselect();
       return true;
     case Qt::Key_Up:
-      return !memo && leave([&] { enter(true); });
     case Qt::Key_Down:
-      return !memo && leave([&] { enter(false); });
+      return !memo && leave([&] {
+        tabColumn = 0;
+        if (event->modifiers() & ~Qt::KeypadModifier)
+          navigate(event);
+        else
+          goOn(current.column, event->key() == Qt::Key_Up ? -1 : 1);
+      });
+    case Qt::Key_PageUp:
+    case Qt::Key_PageDown:
+      return !memo && leave([&] { navigate(event); });
     case Qt::Key_Left:
-      return editor.replaces && leave([&] { step(0, -1, false); });
     case Qt::Key_Right:
-      return editor.replaces && leave([&] { step(0, 1, false); });
+    case Qt::Key_Home:
+    case Qt::Key_End:
+      return editor.replaces && !back && leave([&] { navigate(event); });
     default:
       return false;
   }

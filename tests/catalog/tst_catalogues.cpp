@@ -108,6 +108,16 @@ class Catalogues : public QObject {
     QCOMPARE(grid.number(grid.findRow("h"), "Heso"), 5.0);
     QCOMPARE(grid.number(grid.rowCount(), "Heso"), 6.0);
     QCOMPARE(catalog::majorsWithUnit("1040003").size(), 1);
+
+    // A longer course has units for terms that this one lacks.
+    const QString late =
+        one("select top 1 TenHP from udeNganh_HocPhan k join udeHocPhan u on u.mahp = k.mahp where manganh = "
+            "'10101' and HocKy = 5");
+    udeNganh longer({"ng", "10101", {}});
+    longer.DoToolBar("copy");
+    answers.give(true);
+    again.DoToolBar("paste");
+    QVERIFY2(answers.shown.last().contains(late), qPrintable(answers.shown.last()));
     updateTrees = [] {};
   }
 
@@ -297,6 +307,19 @@ class Catalogues : public QObject {
     QVERIFY(!courses.hasChanges());
     QCOMPARE(one("select TenHP from udeHocPhan where mahp = '1010051'"), "Mới");
     QCOMPARE(count("udeHocPhan where mahp like '101%'"), before + 2);
+
+    courses.show();
+    courses.DoToolBar("insert");
+    grid::Grid& list = courses.grid();
+    const int inserted = list.currentRow();
+    QTest::keyClicks(&list, "Kinh te vi mo");
+    QTest::keyClick(&list, Qt::Key_Return);
+    const QString code = list.text(inserted, "MaHP");
+    QCOMPARE(list.text(inserted, "TenHP") + ' ' + code.left(3), "Kinh te vi mo 101");
+    list.setCurrentCell(inserted, "MaHP");
+    QTest::keyClicks(&list, "10100777");
+    QTest::keyClick(&list, Qt::Key_Return);
+    QCOMPARE(list.text(inserted, "MaHP"), code);
   }
 
   void courseUnitCodes() {
@@ -458,10 +481,25 @@ class Catalogues : public QObject {
     leaveMarksTo(marked, other);
     QVERIFY(classesWith(unit).contains(fresh));
 
+    // Whoever took another unit in its place has only the curriculum to tell so.
     db().exec("update udeNganh_HocPhan set tuChon = '1020002' where manganh = '10101' and mahp = ?", {unit});
-    QVERIFY_THROWS_EXCEPTION(Refusal, catalog::deleteFromCurriculum(major, unit, catalog::Marks::Keep));
-    db().exec("update udeNganh_HocPhan set tuChon = '' where manganh = '10101' and mahp = ?", {unit});
+    db().exec(
+        "insert into udediem10101 (mahs, mahp, maheso, lan, diem) values (?, '1020002', 'KD10', 100, 8)",
+        {ended + "01"});
     major = catalog::loadCurriculum("10101");
+    QList<catalog::Component> none;
+    const auto refusal = [&](const std::function<void()>& change) {
+      try {
+        change();
+      } catch (const Refusal& refused) {
+        return QString::fromUtf8(refused.what());
+      }
+      return QString();
+    };
+    const QString taken = "Không bỏ được học phần thay thế đã có điểm ở các lớp: " + GetLopHPInfo(ended);
+    QCOMPARE(refusal([&] { catalog::saveCurriculum(major, {{unit, 1, 1, {}}}, none); }), taken);
+    QCOMPARE(refusal([&] { catalog::deleteFromCurriculum(major, unit, catalog::Marks::Keep); }), taken);
+    db().exec("delete from udediem10101 where mahp = '1020002'");
     catalog::deleteFromCurriculum(major, unit, catalog::Marks::Keep);
     QCOMPARE(classesWith(unit), (QStringList{ended, marked}));
     const ui::ComboItems offered = LoadHocPhanLop(marked);

@@ -246,8 +246,27 @@ class MarkStore : public QObject {
     QVERIFY(!mayEnter());
     db().exec("update udeLop set MaGV = ? where Malop = ?", {teacher, taught.classCode});
     QVERIFY(mayEnter());
+    // What is closed for whoever teaches the unit is closed for him, too.
+    SetConfig("quyennhapdiemmotmon", "1");
+    db().exec(
+        "insert into udeDiemLock (Malop, mahp, MaDiem, MaGV, Loai, lock) values (?, ?, 'KD98', ?, 1, 1)",
+        {taught.classCode, taught.unit, taught.teacher});
+    QVERIFY(!mayEnter());
+    db().exec("delete from udeDiemLock");
+    QVERIFY(mayEnter());
     SetConfig("GVCN", "1");
     QVERIFY(!mayEnter());
+  }
+
+  void theAverageAfterARetakeWaitsForIt() {
+    const Taught taught;
+    const QString student = taught.students[0];
+    QStringList refused;
+    const StoreOptions options{.refused = &refused};
+    storeMarks(onSheet(taught), {{student, "KD01", 2}, {student, "KD97", 6}}, options);
+    QCOMPARE(refused.join('|'), "Chưa có điểm thi lần 2, chưa nhập được: TB lần 2");
+    storeMarks(onSheet(taught), {{student, "KD02", 5}, {student, "KD97", 6}}, options);
+    QVERIFY(refused.size() == 1 && taught.stored(0).contains("KD97=6"));
   }
 
   void whoIsBannedMayNotSitTheExam() {

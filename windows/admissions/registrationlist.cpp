@@ -239,11 +239,11 @@ void List::checkFileNumbers() {
   };
   QList<double> numbers;
   for (const int row : rows) numbers += grid_->number(row, "soHS");
-  QMultiHash<QString, qint64> holders = holdersOfFileNumbers(numbers);
+  QMultiHash<QString, FileHolder> holders = holdersOfFileNumbers(numbers);
   // Of an applicant in this list, the cell tells the number, not the record.
   QHash<QString, int> rowOf;
   for (int row = 1; row <= grid_->rowCount(); ++row) {
-    holders.removeIf([id = storedId(row)](const auto& holder) { return holder.value() == id; });
+    holders.removeIf([id = storedId(row)](const auto& holder) { return holder.value().record == id; });
     if (!rows.contains(row)) rowOf.insert(keyAt(row), row);
   }
   QStringList faults;
@@ -252,7 +252,7 @@ void List::checkFileNumbers() {
     const int other = rowOf.value(key, row);
     if (grid_->number(row, "soHS") > 0 && (other != row || holders.contains(key))) {
       faults += other == row
-                    ? QString("Trùng số hồ sơ.")
+                    ? whyTaken(grid_->number(row, "soHS"), holders.value(key))
                     : QString("Trùng số hồ sơ: %1\n Dòng: %2").arg(grid_->text(row, "soHS")).arg(other);
       grid_->setText(row, "soHS", {});
     } else {

@@ -457,6 +457,22 @@ void udeNganh::paste() {
     return;
   catalog::copyCurriculum(source, major_);
   LoadKhung();
+  tellOfMissingTerms();
+}
+
+/// The plans of the classes show the terms that the major has.
+void udeNganh::tellOfMissingTerms() {
+  QList<int> units;
+  int term = 0;
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    if (grid_->rowLevel(row) == grid::Heading)
+      term = int(grid_->rowId(row));
+    else if (grid_->rowLevel(row) == grid::Group1 && term > curriculum_.terms)
+      units += row;
+  if (!units.isEmpty())
+    ShowInfoMsg(QString("Ngành này chỉ có %1 học kỳ, kế hoạch của các lớp sẽ không có những học phần sau:")
+                    .arg(curriculum_.terms) +
+                RowNames(*grid_, units, "TenHP"));
 }
 
 void udeNganh::findFaculty() {

@@ -22,6 +22,10 @@ QString FormatHoTen(const QString& fullName) {
 
 QString NameSortKey(const QString& fullName) { return VnSortKey(GetTen(fullName.simplified())); }
 
+QString NameMatchKey(const QString& fullName) {
+  return TonesBehind(fullName.simplified().toLower().replace(QChar(u'ð'), QChar(u'đ')));
+}
+
 QString ProperCase(const QString& text) {
   QString result = text.trimmed();
   for (qsizetype i = 0; i < result.size(); ++i)

@@ -10,10 +10,12 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/markstates.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/closedrecords.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/rights.h"
 #include "rules/common/session.h"
 #include "rules/common/visibility.h"
+#include "sql/columntexts.h"
 #include "system/numberformat.h"
 
 namespace grades {
@@ -62,6 +64,14 @@ QList<MarkEdit> without(const QSet<QString>& students, QList<MarkEdit> edits) {
   return edits;
 }
 
+/// The average after the second sitting goes with that sitting, typed or not.
+QString withoutSitting(const UnitSheet& sheet, const MarkEdit& edit, const MarkColumn& column) {
+  if (!edit.mark || column.weight != Lan::AfterRetake) return {};
+  const MarkColumn* second = sheet.columnOfWeight(Lan::Second);
+  if (second && sheet.stored(edit.student, second->key)) return {};
+  return "Chưa có điểm thi lần 2, chưa nhập được: " + column.caption;
+}
+
 UnitSheet sheetToWrite(const MarkEntry& entry, const QStringList& students) {
   lockMarks(students);
   UnitSheet sheet(entry.unit, entry.owner, students);
@@ -107,8 +117,9 @@ QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
   QMap<QString, QString> given;
   for (const MarkEdit& edit : wanted) {
     const MarkColumn* column = sheet.column(edit.column);
-    const QString reason =
+    QString reason =
         column ? gate.refusal(sheet.line(edit.student), *column) : "Bảng điểm không có cột: " + edit.column;
+    if (reason.isEmpty()) reason = withoutSitting(sheet, edit, *column);
     if (!admitted(edit, reason, options)) continue;
     const std::optional<double> before = sheet.stored(edit.student, column->key);
     if (before && options.barred) continue;
@@ -254,8 +265,15 @@ void deleteConductMarks(const QString& command, const QString& classCode, int te
   sql::Transaction transaction(db());
   lockMarks({classCode});
   requireConduct(command, classCode, term, Right::Delete);
+  const QString table = requireMarkTable(classCode);
   const Condition theirs = inClass("mahs", classCode) && Condition{"mahp like 'RL%' and lan = ?", {term}};
-  db().exec("delete from " + requireMarkTable(classCode) + " where " + theirs.sql, theirs.values);
+  QList<Condition> kept;
+  for (const QString& student : lockedRecords(sql::codesIn(
+           db().query("select distinct mahs from " + table + " where " + theirs.sql, theirs.values))))
+    kept += Condition{"mahs = ?", {student}};
+  const Condition stays = anyOf(kept);
+  db().exec("delete from " + table + " where " + theirs.sql + " and not (" + stays.sql + ')',
+            theirs.values + stays.values);
   WriteAudit(QString("Xóa điểm rèn luyện học kỳ %1 - %2").arg(term).arg(classCode));
   transaction.commit();
 }

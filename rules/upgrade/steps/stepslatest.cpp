@@ -1,5 +1,6 @@
 #include "rules/upgrade/conversions.h"
 #include "rules/upgrade/marktables.h"
+#include "rules/upgrade/resultsteps.h"
 #include "rules/upgrade/schema.h"
 #include "rules/upgrade/shape.h"
 #include "rules/upgrade/steps/steps.h"
@@ -21,15 +22,18 @@ void completeIndexes(Run& run) {
 const std::vector<Step>& stepsLatest() {
   static const std::vector<Step> steps = {
       {"UPDATE_11.1.2", {completeTables}},
-      // Gets another number whenever the schema gets another index.
-      {"UPDATE_11.1.2_index3", {completeIndexes}},
       {"UPDATE_11.1.2_view", {views(), routines()}},
       {"UPDATE_11.1.2_tenviet", {renewNameKeys}},
       {"UPDATE_11.1.2_matkhauweb", {addWebPasswords}},
       {"UPDATE_11.1.2_macu", {tables("udeMaCu")}},
       {"UPDATE_11.1.2_nhaptay", {columns("udeKetQua", "nhaptay")}},
+      {"UPDATE_11.1.2_chothi", {columns("udeKhoaThiCT", "SoDiem")}},
+      // After the tables. Gets another number whenever the schema gets another index.
+      {"UPDATE_11.1.2_index3", {completeIndexes}},
       {"UPDATE_11.1.2_chuyennganh", {categories("LDCN")}},
-      {"UPDATE_11.1.2_chuathi", {removeResultsBeforeExam}},
+      {"UPDATE_11.1.2_kiemtra", {restoreResultsOfTests}},  // asks whether the next has run before
+      {kRemovalMarker, {removeResultsBeforeExam}, {}, agreeToRemoveResults},
+      {"UPDATE_11.1.2_ketqua", {renewResults}, {}, agreeToRenewResults},
   };
   return steps;
 }
