@@ -141,26 +141,6 @@ struct Grid::Private {
   /// Each group of an outline by itself: every row takes those below it along. Frozen rows stay.
   void reorder(const std::function<bool(int row, int other)>& before);
 
-  // --- Filled anew (refilling.cpp) ---
-  /// How the user had the list.
-  struct Places {
-    std::vector<std::unique_ptr<Row>> rows;
-    int row = 0, cornerRow = 0;
-    Col column = 0, cornerColumn = 0, tabColumn = 0;
-    bool ledByEnter = false;
-    QString word;
-    bool wordIsShown = false;
-    int scrolled = 0;
-  };
-  std::unique_ptr<Places> left;   ///< while others come into the place of its rows
-  inline static int keepers = 0;  ///< works that leave the lists in place, one inside the other
-  inline static QList<QPointer<Grid>> refilled;  ///< what they have filled anew
-  int refills = 0;
-  void leaveRows();
-  Col lasting(int column) const;
-  std::vector<const Row*> arrangeAs(const std::vector<std::unique_ptr<Row>>& before);
-  void returnToPlaces();
-
   // --- Outline (outline.cpp) ---
   int levelledRows = 0;  ///< rows with a level other than 0; none in a plain list
   int foldedRows = 0;
@@ -218,6 +198,27 @@ struct Grid::Private {
   /// False where typing opens an editor. A text that is still being composed comes again, longer.
   bool typeBesideEditor(const QString& text, bool complete = true);
   void findTyped(const QString& text, bool complete);
+
+  // --- Filled anew (refilling.cpp) ---
+  /// How the user had the list.
+  struct Places {
+    std::vector<std::unique_ptr<Row>> rows;
+    int row = 0, cornerRow = 0;
+    Col column = 0, cornerColumn = 0, tabColumn = 0;
+    std::optional<Block> typedInto;
+    bool filled = false, ledByEnter = false;
+    QString word;
+    bool wordIsShown = false;
+    int scrolled = 0;
+  };
+  std::unique_ptr<Places> left;   ///< while others come into the place of its rows
+  inline static int keepers = 0;  ///< works that leave the lists in place, one inside the other
+  inline static QList<QPointer<Grid>> refilled;  ///< what they have filled anew
+  int refills = 0;
+  void leaveRows();
+  Col lasting(int column) const;
+  std::vector<const Row*> arrangeAs(const std::vector<std::unique_ptr<Row>>& before);
+  void returnToPlaces();
 
   // --- Mouse (mouse.cpp, header.cpp) ---
   enum class Drag { None, Select, Resize, PressHeader, MoveColumn };

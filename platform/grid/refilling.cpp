@@ -93,6 +93,8 @@ void Grid::Private::leaveRows() {
       .column = lasting(current.column),
       .cornerColumn = lasting(corner.column),
       .tabColumn = lasting(tabColumn),
+      .typedInto = typedInto,
+      .filled = filled,
       .ledByEnter = ledByEnter,
       .word = halt.text(),
       .wordIsShown = !halt.isHidden(),
@@ -142,34 +144,38 @@ std::vector<const Row*> Grid::Private::arrangeAs(const Rows& before) {
 
 void Grid::Private::returnToPlaces() {
   const std::unique_ptr<Places> before = std::move(left);
-  const CellAt filled = current;
-  const Row* const filledRow = row(current.row);
+  const CellAt putAt = current;
+  const Row* const putOn = row(current.row);
   {
     const Loading quiet(*q);
     const std::vector<const Row*> now = arrangeAs(before->rows);
-    const auto cellNow = [&](int row, const Col& column) {
-      // Whose row is gone goes on with the next one, or else with the last.
+    // Whose row is gone goes on with the next one, or else with the last.
+    const auto rowNow = [&](int row) {
       size_t place = size_t(row);
       while (place < now.size() && !now[place]) ++place;
       if (place == now.size()) place = size_t(row);
       while (place > 0 && !now[place]) --place;
-      const CellAt cell{place ? numberOf(now[place]) : 0, columnNumber(column)};
-      return isCell(cell.row, cell.column) ? cell : CellAt{};
+      return place ? numberOf(now[place]) : 0;
     };
-    if (const CellAt cell = cellNow(before->row, before->column); cell.row > 0) {
-      current = corner = cell;
-      if (const CellAt end = cellNow(before->cornerRow, before->cornerColumn); end.row > 0) corner = end;
+    const CellAt cell{rowNow(before->row), columnNumber(before->column)},
+        end{rowNow(before->cornerRow), columnNumber(before->cornerColumn)};
+    if (isCell(cell.row, cell.column)) {
+      current = cell;
+      corner = isCell(end.row, end.column) ? end : cell;
+      typedInto = before->typedInto;
+      if (typedInto) typedInto->top = rowNow(typedInto->top), typedInto->bottom = rowNow(typedInto->bottom);
     }
   }
   ++refills;
   tabColumn = columnNumber(before->tabColumn);
+  filled = before->filled;
   ledByEnter = before->ledByEnter;
   arrange();
   q->verticalScrollBar()->setValue(before->scrolled);
   ensureVisible(current.row, current.column);
   if (!before->word.isEmpty()) halt.tellWhoTypes(before->word);
   if (before->wordIsShown) halt.repeat();
-  if (current != filled || row(current.row) != filledRow) emit q->currentChanged(current.row, current.column);
+  if (current != putAt || row(current.row) != putOn) emit q->currentChanged(current.row, current.column);
 }
 
 }  // namespace grid
