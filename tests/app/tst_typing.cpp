@@ -10,11 +10,15 @@ using namespace sweeping;
 
 namespace {
 
-enum class Way { ToTheEnd, Composed, Refused, RefusedInBox, Locked, AfterNo, Saved };
+enum class Way { ToTheEnd, Composed, Corrected, Refused, RefusedInBox, Locked, AfterNo, Saved };
 constexpr std::pair<Way, const char*> kWays[] = {
-    {Way::ToTheEnd, "down to the end"}, {Way::Composed, "composed letters"},
-    {Way::Refused, "one refused"},      {Way::RefusedInBox, "one refused in a box"},
-    {Way::Locked, "one cell locked"},   {Way::AfterNo, "after a \"Không\""},
+    {Way::ToTheEnd, "down to the end"},
+    {Way::Composed, "composed letters"},
+    {Way::Corrected, "with slips"},
+    {Way::Refused, "one refused"},
+    {Way::RefusedInBox, "one refused in a box"},
+    {Way::Locked, "one cell locked"},
+    {Way::AfterNo, "after a \"Không\""},
     {Way::Saved, "saved in between"},
 };
 
@@ -105,6 +109,7 @@ class Typing : public QObject, EveryWindow {
   Value choose(const grid::Grid& list, int column, const QList<Line>& lines, const Line& line);
   void typeDown(grid::Grid& list, int column);
   void typeDown(grid::Grid& list, int column, const QList<Line>& lines, Way way);
+  void typeRows(grid::Grid& list, int column);
   void typeAtOnce(const QString& when);
   void fault(const QString& text) { user_->fault(text); }
   void save() {
@@ -174,8 +179,8 @@ void Typing::typeDown(grid::Grid& list, int column, const QList<Line>& lines, Wa
   used_.clear();
   const Value more = paper.first();
   // The second one is special.
-  const bool isPlain = way == Way::ToTheEnd || way == Way::Composed || way == Way::Saved;
-  const int special = isPlain || lines.size() < 2 ? 0 : lines[1].row;
+  const bool hasSpecial = way >= Way::Refused && way <= Way::AfterNo;
+  const int special = hasSpecial && lines.size() > 1 ? lines[1].row : 0;
   Typist typist;
   typist.answersNo = way == Way::AfterNo;
   QObject window;
@@ -198,6 +203,7 @@ void Typing::typeDown(grid::Grid& list, int column, const QList<Line>& lines, Wa
   list.window()->activateWindow();  // as a click on it does
   QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, cell.topLeft() + QPoint(4, 4));
   for (const Value& value : paper + QList{more}) {
+    if (way == Way::Corrected) typist.type("x"), typist.press(Qt::Key_Backspace);
     typist.type(value.typed, way == Way::Composed);
     typist.press(Qt::Key_Return);
     if (way == Way::Saved) typist.act([this] { save(); });
@@ -258,6 +264,56 @@ void Typing::typeDown(grid::Grid& list, int column) {
     typeDown(list, column, left, Way::Saved);
 }
 
+/// Line by line with Tab, in a column and the one beside it: no value comes to stand in another line.
+void Typing::typeRows(grid::Grid& list, int column) {
+  const QList<int> shown = shownColumns(list);
+  struct Typed {
+    int column;
+    QList<Line> lines;
+    QList<Value> paper = {};
+    QStringList before = {};
+  } typed[2] = {{column, {}}, {shown.value(shown.indexOf(column) + 1), {}}};
+  if (typed[1].column == 0 || kNotTyped.contains(list.columnAt(typed[1].column).kind)) return;
+  for (Typed& one : typed) one.lines = lastLines(list, one.column);
+  if (!std::ranges::equal(typed[0].lines, typed[1].lines, {}, &Line::row, &Line::row)) return;
+  for (Typed& one : typed) {
+    for (int row = 1; row <= list.rowCount(); ++row) one.before += list.text(row, one.column);
+    for (const Line& line : one.lines) {
+      one.paper += choose(list, one.column, one.lines, line);
+      used_ += one.paper.last().shown;
+      if (one.paper.last().typed.isEmpty()) return used_.clear();
+    }
+    used_.clear();
+  }
+  if (typed[0].lines.isEmpty()) return;
+
+  const QPointer<grid::Grid> alive = &list;
+  ui::setDialogs(nullptr);
+  list.setCurrentCell(typed[0].lines.first().row, column);
+  list.window()->activateWindow();
+  list.setFocus();
+  Typist typist;
+  for (qsizetype i = 0; i < typed[0].lines.size(); ++i) {
+    typist.type(typed[0].paper[i].typed);
+    typist.press(Qt::Key_Tab);
+    typist.type(typed[1].paper[i].typed);
+    typist.press(Qt::Key_Return);
+  }
+  typist.run();
+  ui::setDialogs(user_.get());
+  if (!alive) return;
+  list.closeEditor();
+  for (const Typed& one : typed)
+    for (int row = 1; row <= list.rowCount(); ++row) {
+      const QString now = list.text(row, one.column);
+      const auto own = std::ranges::find(one.lines, row, &Line::row) - one.lines.begin();
+      const bool isTyped = std::ranges::find(one.paper, now, &Value::shown) != one.paper.end();
+      if (now == one.before.value(row - 1) || !isTyped || isHeadingRow(list, row)) continue;
+      if (now != one.paper.value(own).shown)
+        return fault(list.columnAt(one.column).key + ", by rows: " + now + " in row " + QString::number(row));
+    }
+}
+
 void Typing::everyColumn() {
   QFETCH(QString, key);
   begin(key);
@@ -267,8 +323,10 @@ void Typing::everyColumn() {
   for (const QPointer<grid::Grid>& list : partsOf<grid::Grid>(open()))
     for (int column = 1; list && list->isVisible() && list->isEditable() && column <= list->columnCount();
          ++column)
-      if (!kNotTyped.contains(list->columnAt(column).kind) && !list->columnAt(column).hidden)
+      if (!kNotTyped.contains(list->columnAt(column).kind) && !list->columnAt(column).hidden) {
         typeDown(*list, column);
+        if (list) typeRows(*list, column);
+      }
   end();
 }
 

@@ -101,6 +101,15 @@ class Refilling : public QObject {
     QCOMPARE(sheet.shown(), shown);
   }
 
+  void typingStaysAmongSelectedCells() {
+    Sheet sheet;
+    sheet.sort({{"ten", true}});
+    sheet.select({1, 3, 2, 4});
+    sheet.type("5|s6|s7|");
+    QCOMPARE(sheet.shown(), "1Em 5, [2Dung 6], 3Chi, 4Bình, 5An, 6Tổng 2");
+    QCOMPARE(sheet.currentColumn(), 4);
+  }
+
   /// A colleague has added Bảo and deleted Dung.
   void othersComeAndGo() {
     Sheet sheet;
