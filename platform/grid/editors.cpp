@@ -99,8 +99,8 @@ bool Grid::Private::openList(int row, int column, const std::optional<QString>& 
     give(row, column, [&] { return takeItem(row, column, chosen); });
   });
   // Enter and Tab go on as behind a typed text.
-  QObject::connect(list, &ui::ComboList::picked, &alive, [this, row, column](int key) {
-    if (halt.isOn() || current != CellAt{row, column}) return;
+  QObject::connect(list, &ui::ComboList::picked, &alive, [this, row, column, filled = refills](int key) {
+    if (halt.isOn() || (current != CellAt{row, column} && filled == refills)) return;
     if (key == Qt::Key_Return || key == Qt::Key_Enter) enter(false);
     if ((key == Qt::Key_Tab || key == Qt::Key_Backtab) && !tab(key == Qt::Key_Backtab)) endList();
   });
@@ -269,7 +269,8 @@ bool Grid::Private::editorKey(const QKeyEvent* event) {
   // A window that led the cursor elsewhere when it took the text knows better.
   const auto leave = [this](auto move) {
     const CellAt from = current;
-    if (leaveEditor() && current == from) move();
+    const int filled = refills;
+    if (leaveEditor() && (current == from || filled != refills)) move();
     return true;
   };
   switch (event->key()) {

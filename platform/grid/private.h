@@ -135,6 +135,32 @@ struct Grid::Private {
   int neededWidth(int row, int column) const;
   int neededHeight(int row, int place) const;
 
+  // --- Order (sorting.cpp) ---
+  bool sorted = false;  ///< the rows know their places of before
+  int numberOf(const Row* row) const;
+  /// Each group of an outline by itself: every row takes those below it along. Frozen rows stay.
+  void reorder(const std::function<bool(int row, int other)>& before);
+
+  // --- Filled anew (refilling.cpp) ---
+  /// How the user had the list.
+  struct Places {
+    std::vector<std::unique_ptr<Row>> rows;
+    int row = 0, cornerRow = 0;
+    Col column = 0, cornerColumn = 0, tabColumn = 0;
+    bool ledByEnter = false;
+    QString word;
+    bool wordIsShown = false;
+    int scrolled = 0;
+  };
+  std::unique_ptr<Places> left;   ///< while others come into the place of its rows
+  inline static int keepers = 0;  ///< works that leave the lists in place, one inside the other
+  inline static QList<QPointer<Grid>> refilled;  ///< what they have filled anew
+  int refills = 0;
+  void leaveRows();
+  Col lasting(int column) const;
+  std::vector<const Row*> arrangeAs(const std::vector<std::unique_ptr<Row>>& before);
+  void returnToPlaces();
+
   // --- Outline (outline.cpp) ---
   int levelledRows = 0;  ///< rows with a level other than 0; none in a plain list
   int foldedRows = 0;
@@ -247,11 +273,14 @@ struct Grid::Private {
   /// Runs what one action of the user changes, and tells the window when all of it is done.
   template <class Work>
   auto userAction(Work work) {
-    const auto result = [&] {
-      const QScopedValueRollback inside(actions, actions + 1);
-      return work();
-    }();
-    if (actions == 0) finishAction();
+    decltype(work()) result;
+    keepPlaces([&] {
+      {
+        const QScopedValueRollback inside(actions, actions + 1);
+        result = work();
+      }
+      if (actions == 0) finishAction();
+    });
     return result;
   }
 

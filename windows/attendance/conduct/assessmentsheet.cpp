@@ -265,6 +265,7 @@ void RL_NhapDiemCT::addSums(const attendance::TermConduct& conduct, double maxim
   const int legend = addLine("Ghi chú: " + grades::MoTaThangRenLuyen(*rules, isNew), {});
   sheet_->merge(legend, 1, 1, sheet_->columnCount());
   sheet_->setCellAlign(legend, 1, grid::Align::Left);
+  for (int row = sums; row <= legend; ++row) sheet_->setRowAside(row, grid::Aside::Last);
 }
 
 void RL_NhapDiemCT::saveReason(int row) {
