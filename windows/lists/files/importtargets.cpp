@@ -82,7 +82,6 @@ class Finder {
   std::optional<bool> isBornAlike(int listed, qsizetype row) const;
   void leaveStrangers(QList<int>& targets) const;
   void leaveContradictions(QList<int>& targets) const;
-  void fillFreeRows(QList<int>& targets) const;
 
   // --- By their place ---
   QList<int> placesFrom(int first) const;
@@ -288,23 +287,6 @@ void Finder::leaveContradictions(QList<int>& targets) const {
   }
 }
 
-/// New rows go where one waits for a name already.
-void Finder::fillFreeRows(QList<int>& targets) const {
-  const QSet<int> found(targets.begin(), targets.end());
-  int free = 1;
-  const auto isTaken = [&] {
-    return found.contains(free) || hasColumn(list_, [&](const grid::Column& column) {
-             const bool isTyped = column.names == RowName::Title || column.names == RowName::Typed;
-             return isTyped && !list_.text(free, column.key).isEmpty();
-           });
-  };
-  for (int& target : targets) {
-    if (target != kNewRow) continue;
-    while (free <= list_.rowCount() && isTaken()) ++free;
-    if (free <= list_.rowCount()) target = free++;
-  }
-}
-
 // --- By their place --------------------------------------------------------------------------------------
 
 QList<int> Finder::placesFrom(int first) const {
@@ -342,8 +324,8 @@ Targets Finder::byPlace(int from) const {
   const bool isNamed = hasColumn(list_, [](const auto& column) { return column.names != RowName::None; });
   if (rows.size() > places.size() && isNamed && names_.isEmpty())
     throw Refusal(
-        QString("Có %1 dòng dữ liệu cho %2 dòng của danh sách, mà không có mã hay họ tên để biết là của "
-                "ai.\nChép cả cột mã hoặc họ tên, hoặc loại bỏ những dòng thừa.")
+        QString("Có %1 dòng dữ liệu cho %2 dòng của danh sách, mà không có mã hay họ tên để biết là của ai.\n"
+                "Chép cả cột mã hoặc họ tên, hoặc loại bỏ những dòng thừa.")
             .arg(rows.size())
             .arg(places.size()));
   Targets targets{.byPlace = true};
@@ -367,9 +349,9 @@ Targets Finder::find(int from) {
   if (codes_.isEmpty() && names_.isEmpty()) {
     if (persons && from == 0)
       throw Refusal(
-          "Dữ liệu không có cột mã và cột họ tên, nên không biết là của ai.\nĐể ghi vào hồ sơ đã có: chọn "
-          "dòng "
-          "đầu tiên trong danh sách, rồi bỏ dấu chọn ở \"Copy bỏ qua dòng ẩn, bắt đầu từ dòng 1.\"");
+          "Dữ liệu không có cột mã và cột họ tên, nên không biết là của ai.\n"
+          "Để ghi vào hồ sơ đã có: chọn dòng đầu tiên trong danh sách, rồi bỏ dấu chọn ở "
+          "\"Copy bỏ qua dòng ẩn, bắt đầu từ dòng 1.\"");
     return byPlace(from);
   }
   notePlaces();
@@ -379,7 +361,6 @@ Targets Finder::find(int from) {
   if (persons && from > 0 && codes_.isEmpty() && !findsAny) return byPlace(from);
   leaveStrangers(targets.rows);
   leaveContradictions(targets.rows);
-  fillFreeRows(targets.rows);
   return targets;
 }
 
