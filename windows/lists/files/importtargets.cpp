@@ -1,4 +1,5 @@
 #include <QRegularExpression>
+#include <numeric>
 
 #include "grid/sheettext.h"
 #include "rules/common/messages.h"
@@ -28,6 +29,13 @@ bool isNoPerson(const QString& text) {
   static const QRegularExpression words("\\d|:|^(?:tổ|nhóm|lớp|khoa|phòng|danh sách|ghi chú)(?: |$)",
                                         QRegularExpression::CaseInsensitiveOption);
   return words.match(text).hasMatch();
+}
+
+/// A day or month that isn't known counts as the first, and some spreadsheets write the month before the day.
+bool mayBeSame(QDate vague, QDate day) {
+  if (vague.year() != day.year()) return false;
+  const bool isPart = vague.day() == 1 && (vague.month() == 1 || vague.month() == day.month());
+  return isPart || (vague.day() == day.month() && vague.month() == day.day());
 }
 
 /// Whether the texts number the rows, in whatever order, or each group of them.
@@ -78,7 +86,7 @@ class Finder {
   void notePlaces();
   int ownerOf(qsizetype row) const;
   int ownerAmong(QList<int> namesakes, qsizetype row) const;
-  /// Nothing where one of the birth dates isn't known.
+  /// Nothing where the birth dates don't tell.
   std::optional<bool> isBornAlike(int listed, qsizetype row) const;
   void leaveStrangers(QList<int>& targets) const;
   void leaveContradictions(QList<int>& targets) const;
@@ -86,7 +94,7 @@ class Finder {
   // --- By their place ---
   QList<int> placesFrom(int first) const;
   Targets byPlace(int from) const;
-  QList<int> byNumber(const QList<qsizetype>& rows, const QList<int>& places) const;
+  QList<int> byNumber(const QList<qsizetype>& rows, const QList<int>& places, bool fromChosen) const;
 
   const QList<QStringList>& rows_;
   const grid::Grid& list_;
@@ -189,10 +197,7 @@ void Finder::notePlaces() {
   if (!byCode && names_.isEmpty()) return;
   const Clue& clue = byCode ? codes_[0] : names_[0];
   QList<int> places = placesFrom(1);
-  if (byCode) {
-    places.clear();
-    for (int row = 1; row <= list_.rowCount(); ++row) places += row;
-  }
+  if (byCode) places.resize(list_.rowCount()), std::iota(places.begin(), places.end(), 1);
   for (qsizetype row = 0; row < rows_.size(); ++row) {
     if (!byCode && (isEmpty(row) || isCopyOfAside(row))) continue;
     const int place = places.value(inPlace_.size());
@@ -209,7 +214,9 @@ std::optional<bool> Finder::isBornAlike(int listed, qsizetype row) const {
   if (births_.isEmpty()) return {};
   const QDate own = birthDay(list_.text(listed, births_[0].index.column().key)),
               other = birthDay(cell(row, births_[0].from));
-  return own.isValid() && other.isValid() ? std::optional(own == other) : std::nullopt;
+  if (!own.isValid() || !other.isValid()) return {};
+  if (own == other) return true;
+  return mayBeSame(own, other) || mayBeSame(other, own) ? std::nullopt : std::optional(false);
 }
 
 int Finder::ownerOf(qsizetype row) const {
@@ -296,17 +303,20 @@ QList<int> Finder::placesFrom(int first) const {
   return places;
 }
 
-/// By the running numbers that the list has given its rows, or would have; nothing when these aren't from it.
-QList<int> Finder::byNumber(const QList<qsizetype>& rows, const QList<int>& places) const {
+/// By the running numbers that the list has given its rows, or would have; from a chosen row on they only
+/// tell who is missing. Nothing when they are others.
+QList<int> Finder::byNumber(const QList<qsizetype>& rows, const QList<int>& places, bool fromChosen) const {
+  const auto numberOf = [&](qsizetype row) { return cell(row, numbers_).toInt(); };
+  const int first = fromChosen && !rows.isEmpty() ? numberOf(rows[0]) : 1;
   QHash<int, int> listed, counted;
   for (const int place : places) {
-    counted[int(counted.size()) + 1] = place;
-    for (int column = 1; column <= list_.columnCount(); ++column)
+    counted[first + int(counted.size())] = place;
+    for (int column = 1; column <= list_.columnCount() && !fromChosen; ++column)
       if (isRunningNumber(list_.columnAt(column))) listed[list_.text(place, column).toInt()] = place;
   }
   for (const QHash<int, int>& numbers : {listed, counted}) {
     QList<int> found;
-    for (const qsizetype row : rows) found += numbers.value(cell(row, numbers_).toInt());
+    for (const qsizetype row : rows) found += numbers.value(numberOf(row));
     const QSet<int> apart(found.begin(), found.end());
     if (apart.size() == rows.size() && !apart.contains(0)) return found;
   }
@@ -319,8 +329,8 @@ Targets Finder::byPlace(int from) const {
     if (isNumbered(row) && !isCopyOfAside(row)) rows += row;
   while (!rows.isEmpty() && isEmpty(rows.last())) rows.removeLast();
   QList<int> places = placesFrom(from);
-  if (from == 0 && numbers_ >= 0)
-    if (const QList<int> numbered = byNumber(rows, places); !numbered.isEmpty()) places = numbered;
+  if (numbers_ >= 0)
+    if (const QList<int> numbered = byNumber(rows, places, from > 0); !numbered.isEmpty()) places = numbered;
   const bool isNamed = hasColumn(list_, [](const auto& column) { return column.names != RowName::None; });
   if (rows.size() > places.size() && isNamed && names_.isEmpty())
     throw Refusal(
