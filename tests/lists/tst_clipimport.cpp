@@ -173,6 +173,8 @@ class TestClipImport : public QObject {
     add("in another order", "Họ và Tên|Ngày sinh|Ghi chú\nHương|1/2/2006|z\nAn||y\nHương|3/4/2005|x",
         "x y z");
     add("born on another day", "Họ và Tên|Ngày sinh|Ghi chú\nHương|3/4/2005|x\nAn|2/2/2006|y", "x b c");
+    add("born in that year", "Họ và Tên|Ngày sinh|Ghi chú\nHương|2005|x\nAn|2005|y", "x y c");
+    add("the month first", "Họ và Tên|Ngày sinh|Ghi chú\nHương|2/1/2006|z\nAn||y", "a y z");
     add("nobody here", "Họ và Tên|Ngày sinh|Ghi chú\nHương|1/2/2007|x\nAn||y\nHương|1/2/2006|z", "a y z");
   }
   void namesakesAreToldApart() {
