@@ -1,4 +1,5 @@
 #include <QClipboard>
+#include <QLabel>
 #include <QSignalSpy>
 #include <QTest>
 
@@ -158,6 +159,9 @@ class TestClipImport : public QObject {
     window.update();
     QVERIFY2(answers.shown.last().contains("2 ô đang có dữ liệu"), qPrintable(answers.shown.last()));
     QCOMPARE(shownTexts(sheet, "gc").join(' '), "a b c");
+    answers.give(true);
+    window.update();
+    QCOMPARE(window.findChildren<QLabel*>().last()->text(), "Đã cập nhật 3 ô, trong đó 2 ô thành ô trống.");
   }
 
   void namesakesAreToldApart_data() {

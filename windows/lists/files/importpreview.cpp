@@ -343,6 +343,7 @@ void tmClipImport::update() {
   for (const int row : result.unknownRows) grid_->setRowColours(row + 2, warning);
   for (const auto& [row, column] : result.refused) grid_->setCellColours(row + 2, column + 1, warning);
   QString answer = QString("Đã cập nhật %1 ô").arg(result.cells);
+  if (result.emptied > 0) answer += QString(", trong đó %1 ô thành ô trống").arg(result.emptied);
   if (!result.refused.isEmpty()) answer += QString(", %1 ô không nhận được").arg(result.refused.size());
   if (!result.unknownRows.isEmpty())
     answer +=

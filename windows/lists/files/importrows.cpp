@@ -126,7 +126,11 @@ ImportResult importRows(const QList<QStringList>& rows, const ColumnChoice& colu
   const QScopedValueRollback active(gClipImportActive, true);
   QList<qsizetype> refused;
   result.cells = destination.editCells(changes.edits, &refused);
-  for (const qsizetype edit : refused) result.refused << changes.cells[edit];
+  for (const auto& edit : changes.edits) result.emptied += edit.text.isEmpty();
+  for (const qsizetype edit : refused) {
+    result.refused << changes.cells[edit];
+    result.emptied -= changes.edits[edit].text.isEmpty();
+  }
   return result;
 }
 
