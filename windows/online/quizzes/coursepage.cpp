@@ -114,7 +114,7 @@ void CoursePage::RegisterTickedUnits() {
   if (codes.isEmpty()) throw Refusal("Chưa chọn học phần nào ở cột [x].");
   for (const auto& [code, stored, wanted] : moodle::otherNames(major_, codes))
     if (AskDelete(QString("Học phần [%1] đã tồn tại trên moodle.\nBạn có muốn thay thế học phần [%2] không?")
-                     .arg(stored, wanted)))
+                      .arg(stored, wanted)))
       renamed += code;
   moodle::registerUnits(major_, codes, renamed);
   const int row = units_->currentRow();

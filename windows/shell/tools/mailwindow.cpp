@@ -68,7 +68,7 @@ GuiEmail::GuiEmail(const QStringList& students) {
   const administration::MailAccount account = administration::loadMailAccount();
   sender_->setText(account.senderName);
   address_->setText(account.address);
-  password_->setPlaceholderText(!account.password.isEmpty()            ? "(đã lưu)"
+  password_->setPlaceholderText(!account.password.isEmpty() ? "(đã lưu)"
                                 : administration::isMailPasswordLost() ? "(không mở được, hãy nhập lại)"
                                                                        : "");
   server_->setText(account.server);
