@@ -90,6 +90,8 @@ class TestClipImport : public QObject {
     QCOMPARE(window.cells().code(1, 3), "tien");
     QCOMPARE(window.cells().code(1, 4), "");
     QCOMPARE(window.cells().columnAt(4).caption, "Cột 4\nEmail");
+    window.load({{"Mã SV", "Họ và tên", "HỌC PHÍ"}, {"", "Lê Mới", "nộp sau"}, {"001", "Lê An", "900000"}});
+    QCOMPARE(window.cells().rowCount(), 3);
     window.load({{"Điểm", "9"}});  // a single one may be data
     QCOMPARE(window.cells().rowCount(), 2);
   }
