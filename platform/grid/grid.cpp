@@ -244,9 +244,8 @@ void Grid::swapRows(int a, int b) {
 
 void Grid::clear() {
   closeEditor();
+  for (const auto& row : d->rows) d->forgetRow(*row);
   d->rows.clear();
-  d->forgetSteps();
-  d->levelledRows = d->foldedRows = d->selectedSingly = 0;
   d->anyTallSpan = false;
   d->rowsMoved();
   d->moveTo(0, 0);
@@ -256,6 +255,7 @@ void Grid::Private::forgetRow(const Row& row) {
   levelledRows -= row.level != 0;
   foldedRows -= row.folded;
   selectedSingly -= row.selected;
+  if (answer && answer->row == &row) answer->row = nullptr;
   forgetSteps();
 }
 

@@ -59,7 +59,10 @@ void Grid::Private::enter(bool back) {
 }
 
 /// Whoever types on would replace what stands in the last row.
-void Grid::Private::endList() { halt.tellWhoTypes(tr("Đã hết danh sách")); }
+void Grid::Private::endList() {
+  const QString word = tr("Đã hết danh sách");
+  halt.isOn() ? halt.tell(halt.text() + u'\n' + word) : halt.tellWhoTypes(word);
+}
 
 bool Grid::Private::tab(bool back) {
   const int step = back ? -1 : 1;
@@ -76,7 +79,8 @@ bool Grid::Private::tab(bool back) {
     }
     at.column = order[place - 1];
     const bool covered = anchorOf(at.row, at.column) != at;
-    if (!covered && (!editable || !isLocked(at.row, at.column))) break;
+    const bool passed = editable && (columns[at.column - 1].passedOver || isLocked(at.row, at.column));
+    if (!covered && !passed) break;
   }
   moveTo(at.row, at.column);
   tabColumn = back ? 0 : began;
@@ -186,7 +190,7 @@ bool Grid::Private::typeBesideEditor(const QString& text) {
   } else if (kind == Cell::Button && text == u" ") {
     emit q->buttonClicked(row, column);
   } else if (locked && takesValues(column)) {
-    halt.tell(complaint(Refusal::Locked, column));
+    tellRefusal(complaint(Refusal::Locked, column));
   } else if (kind == Cell::Check) {
     if (text == u" ") toggle(row, column);
   } else if (locked) {

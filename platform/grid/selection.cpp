@@ -49,16 +49,26 @@ void Grid::Private::leaveHidden() {
   while (corner.row != current.row && !isShown(corner.row)) corner.row += corner.row < current.row ? 1 : -1;
 }
 
+/// What the window has to say then is no answer to what was typed before.
+void Grid::Private::tellCurrent() {
+  Answer given{.grid = this, .row = this->row(current.row)};
+  {
+    const QScopedValueRollback listening(answer, q->isVisible() ? &given : nullptr);
+    emit q->currentChanged(current.row, current.column);
+  }
+  if (given.word) halt.tell(*given.word);
+}
+
 void Grid::Private::moveTo(int row, int column, bool extend) {
   row = std::clamp(row, 0, rowCount());
   column = std::clamp(column, 0, columnCount());
   if (row == 0 || column == 0) row = column = 0;
   corner = {row, column};
   ledByEnter = false;
-  if (!editor.widget) halt.end();
+  if (!editor.widget && !std::exchange(remarked, false)) halt.end();
   if (!extend || current.row == 0) {
     const CellAt before = std::exchange(current, corner);
-    if (current != before && !silent()) emit q->currentChanged(current.row, current.column);
+    if (current != before && !silent()) tellCurrent();
   }
   repaint();
 }
