@@ -4,6 +4,7 @@
 
 #include "grid/private.h"
 #include "widgets/calendarpopup.h"
+#include "widgets/composing.h"
 #include "widgets/limitlength.h"
 
 // The controls that lie over a cell while it is edited.
@@ -11,7 +12,7 @@
 namespace grid {
 namespace {
 
-/// Whether a control belongs to another one, also through windows of its own such as an opened list.
+/// Whether a control belongs to another one, also through windows of its own such as a calendar.
 bool belongsTo(const QWidget* control, const QWidget* owner) {
   for (; control; control = control->parentWidget())
     if (control == owner) return true;
@@ -101,17 +102,14 @@ bool Grid::Private::openList(int row, int column, const std::optional<QString>& 
     if (key == Qt::Key_Return || key == Qt::Key_Enter) enter(false);
     if ((key == Qt::Key_Tab || key == Qt::Key_Backtab) && !tab(key == Qt::Key_Backtab)) endList();
   });
+  // Closed without a choice, the list has nothing more to do here.
+  const auto closed = [this, list] {
+    if (editor.widget == list) closeEditor(Close::Drop);
+  };
+  QObject::connect(list, &ui::ComboList::closed, &alive, closed, Qt::QueuedConnection);
   placeOver(list, row, column);
   list->showPopup();
-  QWidget* open = QApplication::activePopupWidget();
-  if (!open) return true;
-  editor.line = open->focusProxy() ? open->focusProxy() : open;
-  if (typed && !typed->isEmpty()) sendKey(editor.line, *typed);
-  // Closed without a choice, the list has nothing more to do here.
-  const auto closed = [this, opened = QPointer<QWidget>(list)] {
-    if (opened && editor.widget == opened) closeEditor(Close::Drop);
-  };
-  QObject::connect(open, &QObject::destroyed, &alive, closed, Qt::QueuedConnection);
+  if (typed) sendKey(list, *typed);
   return true;
 }
 
@@ -146,18 +144,21 @@ void Grid::Private::openCalendar(int row, int column) {
 
 void Grid::Private::placeOver(QWidget* widget, int row, int column, QSize least) {
   halt.end();
-  editor.widget = editor.line = widget;
+  editor.widget = widget;
   editor.row = row;
   editor.column = column;
   editor.least = least;
   if (!editor.foreign) {
     widget->setFont(fontOf(*rows[row - 1], column));
+    widget->setFocusPolicy(Qt::NoFocus);
     widget->installEventFilter(q);
+    QFocusEvent caret(QEvent::FocusIn);
+    QCoreApplication::sendEvent(widget, &caret);
   }
   layEditor();
   widget->show();
   widget->raise();
-  widget->setFocus();
+  (editor.foreign ? widget : q)->setFocus();
   repaint();
 }
 
@@ -182,6 +183,7 @@ void Grid::placeEditor(int row, Col column, QWidget* editor) {
 }
 
 void Grid::closeEditor() { d->closeEditor(Private::Close::Drop); }
+bool Grid::isCellOpen() const { return d->editor.widget; }
 
 bool Grid::Private::closeEditor(Close how) {
   if (!editor.widget) {
@@ -196,6 +198,7 @@ bool Grid::Private::closeEditor(Close how) {
     if (!closing.widget) return;
     closing.widget->hide();
     if (!closing.foreign) closing.widget->deleteLater();
+    q->updateMicroFocus();
     repaint();
   });
   if (how == Close::Drop || !closing.text || !isCell(closing.row, closing.column)) return true;
@@ -217,14 +220,13 @@ bool Grid::Private::closeEditor(Close how) {
   removal.dismiss();
   layEditor();
   QMetaObject::invokeMethod(editor.widget, "selectAll");
-  if (hadFocus || q->hasFocus()) editor.widget->setFocus();
   halt.tell(why + u'\n' + tr("Sửa lại, hoặc bấm Esc để lấy lại giá trị cũ."));
   return false;
 }
 
 bool Grid::Private::leaveEditor() {
   if (!editor.widget || !halt.isOn()) return closeEditor(Close::TakeOrStay);
-  editor.widget->setFocus();
+  q->setFocus();
   halt.repeat();
   return false;
 }
@@ -233,26 +235,38 @@ bool Grid::takeTyped() { return !isVisible() || d->leaveEditor(); }
 
 void Grid::Private::focusMoved(const QWidget* now) {
   // Nothing has the focus while another program does: the editor waits, as a refused text does.
-  if (editor.widget && now && !belongsTo(now, editor.widget) && !halt.isOn()) closeEditor(Close::TakeOrStay);
+  const QWidget* typedIn = editor.foreign ? editor.widget.get() : q;
+  if (editor.widget && now && !belongsTo(now, typedIn) && !halt.isOn()) closeEditor(Close::TakeOrStay);
   repaint();
 }
 
-// --- Keys of an open editor -----------------------------------------------------------------------------
+// --- The keyboard of an open editor ---------------------------------------------------------------------
 
+// It stays with the grid, which hands everything on. An input method ends its word when the keyboard moves,
+// and the next keys may be on their way by then.
+
+/// A refused text takes no word, and a click into it shows that somebody has looked.
 bool Grid::eventFilter(QObject* object, QEvent* event) {
-  if (d->editor.widget && d->halt.stops(*event)) return true;
-  if (object != d->editor.widget || event->type() != QEvent::KeyPress)
-    return QAbstractScrollArea::eventFilter(object, event);
-  auto* key = static_cast<QKeyEvent*>(event);
-  if (!d->editorKey(key)) object->event(event);
-  event->accept();  // what the editor leaves alone is not for the grid below it
+  return (d->editor.widget && d->halt.stops(*event)) || QAbstractScrollArea::eventFilter(object, event);
+}
+
+bool Grid::Private::handOn(QKeyEvent* event) {
+  if (!editor.widget || editor.foreign) return false;
+  QObject* widget = editor.widget;
+  if (event->type() == QEvent::ShortcutOverride) {
+    event->ignore();
+    widget->event(event);
+    return event->isAccepted();
+  }
+  if (!halt.stops(*event) && !editorKey(event)) widget->event(event);
+  event->accept();
   return true;
 }
 
 bool Grid::Private::editorKey(const QKeyEvent* event) {
+  if (qobject_cast<ui::ComboList*>(editor.widget)) return false;  // has its own
   const bool back = event->modifiers() & Qt::ShiftModifier;
   const bool memo = qobject_cast<QPlainTextEdit*>(editor.widget);
-  const bool list = qobject_cast<ui::ComboList*>(editor.widget);
   // A window that led the cursor elsewhere when it took the text knows better.
   const auto leave = [this](auto move) {
     const CellAt from = current;
@@ -279,9 +293,9 @@ bool Grid::Private::editorKey(const QKeyEvent* event) {
       if (auto* line = qobject_cast<QLineEdit*>(editor.widget)) line->deselect();
       return true;
     case Qt::Key_Up:
-      return !memo && !list && leave([&] { enter(true); });
+      return !memo && leave([&] { enter(true); });
     case Qt::Key_Down:
-      return !memo && !list && leave([&] { enter(false); });
+      return !memo && leave([&] { enter(false); });
     case Qt::Key_Left:
       return editor.replaces && leave([&] { step(0, -1, false); });
     case Qt::Key_Right:
@@ -291,30 +305,24 @@ bool Grid::Private::editorKey(const QKeyEvent* event) {
   }
 }
 
-void Grid::Private::keyBesideEditor(QKeyEvent* event) {
-  if (!editor.foreign) {
-    QCoreApplication::sendEvent(editor.widget, event);
-  } else if (event->key() == Qt::Key_Escape) {
-    closeEditor(Close::Drop);
-  } else {
-    event->ignore();
-  }
-}
-
-// --- Input methods --------------------------------------------------------------------------------------
-
 void Grid::inputMethodEvent(QInputMethodEvent* event) {
-  // Vietnamese letters are often composed: the first one opens the editor, which then takes the whole
-  // composition.
-  if (event->commitString().isEmpty() && event->preeditString().isEmpty()) return;
-  const auto [row, column] = d->current;
-  if (!d->editor.widget && (row == 0 || d->halt.stops(*event) || d->typeBesideEditor(event->commitString()) ||
-                            !d->openEditor(row, column, QString())))
-    return;
-  if (d->editor.line) QCoreApplication::sendEvent(d->editor.line, event);
+  if (!d->editor.widget) {
+    const QString text = event->commitString() + event->preeditString();
+    const auto [row, column] = d->current;
+    if (text.isEmpty() || row == 0 || d->halt.stops(*event) ||
+        d->typeBesideEditor(text, event->preeditString().isEmpty()))
+      return;
+    if (!d->openEditor(row, column, QString())) ui::dropComposed();
+  }
+  if (!d->editor.widget || d->editor.foreign) return;
+  QCoreApplication::sendEvent(d->editor.widget, event);
+  updateMicroFocus();
 }
 
 QVariant Grid::inputMethodQuery(Qt::InputMethodQuery query) const {
+  const QWidget* editor = d->editor.widget;
+  const QVariant answer = editor ? editor->inputMethodQuery(query) : ui::aroundNewWord(query);
+  if (answer.isValid() && !answer.canConvert<QRectF>()) return answer;
   if (query == Qt::ImCursorRectangle && d->row(d->current.row))
     return cellRect(d->current.row, d->current.column);
   return QAbstractScrollArea::inputMethodQuery(query);

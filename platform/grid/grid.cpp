@@ -33,7 +33,11 @@ Grid::Private::Private(Grid* grid)
         ensureVisible(current.row, current.column);
         if (editor.widget) return editor.widget->geometry();
         return current.row ? placeRect(current.row, columns[current.column - 1].place) : QRect();
-      }) {}
+      }) {
+  typingPause.setSingleShot(true);
+  typingPause.setInterval(1000);
+  connect(&typingPause, &QTimer::timeout, &alive, [this] { forgetTyped(); });
+}
 
 Grid::Loading::Loading(Grid& grid) : grid_(grid) {
   if (grid_.d->loading++ == 0) grid_.d->failures = std::uncaught_exceptions();

@@ -192,6 +192,7 @@ class Grid : public QAbstractScrollArea {
   /// with Esc and with scrolling. The window writes the cell itself.
   void placeEditor(int row, Col column, QWidget* editor);
   void closeEditor();
+  bool isCellOpen() const;  ///< to be typed or chosen, wherever the keyboard is
   /// Takes what the user is typing, before a tool works with the rows. False where it was refused: the text
   /// waits in its cell until he mends it.
   bool takeTyped();

@@ -3,6 +3,8 @@
 #include <QKeyEvent>
 #include <QKeySequence>
 
+#include "widgets/composing.h"
+
 namespace grid {
 
 bool Grid::Private::isOwnKey(const QKeyEvent* event) const {
@@ -132,24 +134,30 @@ bool Grid::Private::navigate(const QKeyEvent* event) {
   return true;
 }
 
-void Grid::Private::findTyped(const QString& text) {
+void Grid::Private::findTyped(const QString& text, bool complete) {
   if (current.row == 0) return;
-  if (!typedAt.isValid() || typedAt.elapsed() > 1000) typed.clear();
-  typedAt.start();
-  typed += text;
+  const bool sameWord = std::exchange(typesWord, !complete);
+  typingPause.start();
+  const QString wanted = typed + text;
+  if (complete) typed = wanted;
   // A longer text may still fit the row that was found; a new one looks further. Typing on must not write.
-  int row = typed.size() > 1 ? current.row : nextRow(current.row, 1);
+  int row = sameWord || wanted.size() > 1 ? current.row : nextRow(current.row, 1);
   for (int looked = 0; looked <= rowCount(); ++looked) {
     if (row == 0) row = nextRow(0, 1);
     if (row == 0) return;
     if (isLocked(row, current.column) &&
-        shownText(*rows[row - 1], current.column).startsWith(typed, Qt::CaseInsensitive)) {
+        shownText(*rows[row - 1], current.column).startsWith(wanted, Qt::CaseInsensitive)) {
       moveTo(row, current.column);
       ensureVisible(row, current.column);
       return;
     }
     row = nextRow(row, 1);
   }
+}
+
+void Grid::Private::forgetTyped() {
+  typed.clear();
+  if (std::exchange(typesWord, false) && q->hasFocus() && !editor.widget) ui::dropComposed();
 }
 
 bool Grid::Private::runCommand(const QKeyEvent* event) {
@@ -181,7 +189,7 @@ bool Grid::Private::takesValues(int column) const {
   return false;
 }
 
-bool Grid::Private::typeBesideEditor(const QString& text) {
+bool Grid::Private::typeBesideEditor(const QString& text, bool complete) {
   const auto [row, column] = current;
   const bool locked = isLocked(row, column);
   const Cell kind = columns[column - 1].kind;
@@ -194,15 +202,20 @@ bool Grid::Private::typeBesideEditor(const QString& text) {
   } else if (kind == Cell::Check) {
     if (text == u" ") toggle(row, column);
   } else if (locked) {
-    findTyped(text);
+    findTyped(text, complete);
+    return true;
   } else {
     return false;
   }
+  ui::dropComposed();
   return true;
 }
 
 void Grid::keyPressEvent(QKeyEvent* event) {
-  if (d->editor.widget) return d->keyBesideEditor(event);
+  if (d->editor.widget) {  // the window's own
+    event->key() == Qt::Key_Escape ? closeEditor() : event->ignore();
+    return;
+  }
   const bool halted = d->halt.isOn();
   // Who types with the arrows hasn't looked up because he presses one more.
   if (halted && event->key() == Qt::Key_Down && d->nextRow(d->current.row, 1) == 0) return d->halt.repeat();
@@ -253,7 +266,6 @@ bool Grid::focusNextPrevChild(bool next) {
   // Who entered the last row's column may go on along the row; who entered it along the row has no more.
   const bool goesOn = d->halt.isHidden() && d->tabColumn == 0;
   if (d->halt.isOn() && !goesOn) return d->halt.repeat(), true;
-  if (d->editor.widget && !d->editor.foreign && !d->leaveEditor()) return true;
   return (!d->editor.widget && d->tab(!next)) || QAbstractScrollArea::focusNextPrevChild(next);
 }
 

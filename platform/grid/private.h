@@ -2,6 +2,7 @@
 #include <QBasicTimer>
 #include <QPointer>
 #include <QScopedValueRollback>
+#include <QTimer>
 
 #include "grid/axis.h"
 #include "grid/grid.h"
@@ -170,8 +171,9 @@ struct Grid::Private {
   // --- Keyboard (keyboard.cpp) ---
   int tabColumn = 0;        ///< where a run of Tabs began; Enter returns there
   bool ledByEnter = false;  ///< Enter brought the cursor here
-  QString typed;      ///< looked for in a list that takes no typing
-  QElapsedTimer typedAt;
+  QString typed;            ///< looked for in a list that takes no typing, until a pause
+  bool typesWord = false;   ///< the last word of it is still being composed
+  QTimer typingPause;
   bool isOwnKey(const QKeyEvent* event) const;
   bool runCommand(const QKeyEvent* event);
   bool navigate(const QKeyEvent* event);
@@ -181,8 +183,10 @@ struct Grid::Private {
   bool tab(bool back);  ///< false behind the last cell
   void endList();
   bool takesValues(int column) const;
-  bool typeBesideEditor(const QString& text);  ///< false where typing opens an editor
-  void findTyped(const QString& text);
+  /// False where typing opens an editor. A text that is still being composed comes again, longer.
+  bool typeBesideEditor(const QString& text, bool complete = true);
+  void findTyped(const QString& text, bool complete);
+  void forgetTyped();
 
   // --- Mouse (mouse.cpp, header.cpp) ---
   enum class Drag { None, Select, Resize, PressHeader, MoveColumn };
@@ -280,7 +284,6 @@ struct Grid::Private {
   // --- Controls over a cell (editors.cpp) ---
   struct Editor {
     QPointer<QWidget> widget;
-    QPointer<QWidget> line;  ///< which takes the keys; an opened list has its own
     int row = 0, column = 0;
     QSize least;
     bool foreign = false;           ///< the window's own control
@@ -298,8 +301,8 @@ struct Grid::Private {
   void layEditor();
   bool closeEditor(Close how);  ///< false when the text was refused
   bool leaveEditor();           ///< before the user goes on elsewhere; false where a refused text waits
+  bool handOn(QKeyEvent* event);
   bool editorKey(const QKeyEvent* event);
-  void keyBesideEditor(QKeyEvent* event);
   void focusMoved(const QWidget* now);
 
   /// A refused text, a locked cell and the end of the list stop who types without looking.

@@ -266,7 +266,10 @@ bool Grid::event(QEvent* event) {
       if (!d->silent()) d->arrange();
       return done;
     }
+    case QEvent::KeyPress:
+      return d->handOn(static_cast<QKeyEvent*>(event)) || QAbstractScrollArea::event(event);
     case QEvent::ShortcutOverride:
+      if (d->handOn(static_cast<QKeyEvent*>(event))) return true;
       // The program's menus use some of these keys, too; in a grid that has the focus they are the grid's.
       if (!d->isOwnKey(static_cast<QKeyEvent*>(event))) return QAbstractScrollArea::event(event);
       event->accept();

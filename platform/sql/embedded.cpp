@@ -5,9 +5,11 @@
 #include <QElapsedTimer>
 #include <QFile>
 #include <filesystem>
+#include <mutex>
 
 #include "sql/driver.h"
 #include "sql/embeddeddates.h"
+#include "sql/embeddedlocks.h"
 #include "sql/rowbuffer.h"
 #include "sql/tsql.h"
 #include "sql/waiting.h"
@@ -96,6 +98,8 @@ int waitForWriter(void* /*unused*/, int tries) {
 }
 
 Database openFile(const QString& path, int flags) {
+  static std::once_flag first;
+  std::call_once(first, keepLocksByFile);
   sqlite3* opened = nullptr;
   const int code = sqlite3_open_v2(path.toUtf8(), &opened, flags | SQLITE_OPEN_NOMUTEX, nullptr);
   Database database(opened);

@@ -10,6 +10,7 @@
 
 #include "widgets/combomodel.h"
 #include "widgets/combopopup.h"
+#include "widgets/composing.h"
 #include "widgets/progress.h"
 
 namespace ui {
@@ -30,6 +31,7 @@ ComboList::ComboList(QWidget* parent) : QComboBox(parent), model_(new ComboModel
   setModel(model_);
   setInsertPolicy(NoInsert);
   setFocusPolicy(Qt::StrongFocus);  // the wheel over a form doesn't enter its boxes
+  setAttribute(Qt::WA_InputMethodEnabled);
   connect(this, &QComboBox::activated, this, [this](int row) {
     showWaiting();
     emit chosen(model_->items().value(row));
@@ -131,8 +133,13 @@ void ComboList::choose(int row) {
 }
 
 void ComboList::showPopup() {
-  if ((popup_ && popup_->isVisible()) || count() == 0) return;
+  if (popup_ || count() == 0) return;
   popup_ = new ComboPopup(*this, *model_);
+  connect(popup_, &ComboPopup::closed, this, [this] {
+    popup_.clear();
+    updateMicroFocus();
+    emit closed();
+  });
   connect(popup_, &ComboPopup::picked, this, [this](int row, int key) {
     choose(row);
     emit picked(key);
@@ -148,6 +155,8 @@ void ComboList::showPopup() {
 void ComboList::hidePopup() {
   if (popup_) popup_->close();
 }
+
+bool ComboList::isOpen() const { return popup_; }
 
 QSize ComboList::sizeHint() const {
   const QFontMetrics metrics = fontMetrics();
@@ -174,6 +183,7 @@ QString ComboList::shownText() const {
 }
 
 bool ComboList::event(QEvent* event) {
+  if (popup_ && popup_->takes(*event)) return true;
   if (event->type() == QEvent::ToolTip && toolTip().isEmpty() && !isEditable()) {
     // A text too long for the box is shown whole.
     QStyleOptionComboBox option;
@@ -225,11 +235,8 @@ void ComboList::wheelEvent(QWheelEvent* event) {
 void ComboList::keyPressEvent(QKeyEvent* event) {
   const bool plain = !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));
   const QString letters = event->text();
-  if (!isEditable() && plain && !letters.isEmpty() && letters.front().isPrint() && letters != u" ") {
-    showPopup();
-    if (popup_) popup_->setTyped(letters);
-    return;
-  }
+  if (!isEditable() && plain && !letters.isEmpty() && letters.front().isPrint() && letters != u" ")
+    return openWith(*event);
   if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) emit picked(event->key());
   const bool moves = event->key() == Qt::Key_Up || event->key() == Qt::Key_Down;
   if (model_->ticking && (moves || letters == u" ")) {
@@ -237,6 +244,24 @@ void ComboList::keyPressEvent(QKeyEvent* event) {
     return;
   }
   QComboBox::keyPressEvent(event);
+}
+
+void ComboList::inputMethodEvent(QInputMethodEvent* event) {
+  if (isEditable()) return QComboBox::inputMethodEvent(event);
+  const QString& given = event->commitString();
+  if (given == u" ") return showPopup();
+  if (!given.isEmpty() || !event->preeditString().isEmpty()) openWith(*event);
+}
+
+QVariant ComboList::inputMethodQuery(Qt::InputMethodQuery query) const {
+  if (isEditable()) return QComboBox::inputMethodQuery(query);
+  const QVariant typed = popup_ ? popup_->inputMethodQuery(query) : aroundNewWord(query);
+  return typed.isValid() ? typed : QComboBox::inputMethodQuery(query);
+}
+
+void ComboList::openWith(QEvent& typed) {
+  showPopup();
+  if (popup_) popup_->typeAhead(typed);
 }
 
 }  // namespace ui

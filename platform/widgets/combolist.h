@@ -14,8 +14,8 @@ class ComboPopup;
 /// A drop-down list with several columns, headings and type-ahead; in tick mode several items at once.
 ///
 /// Typing opens the list and finds an item by any of its columns, with or without accents; Enter, Tab and the
-/// mouse choose it. After `setItems` nothing is chosen. Keys compare as codes of the
-/// database do: without regard to letter case and trailing blanks.
+/// mouse choose it. An open list leaves the keyboard to the box. After `setItems` nothing is chosen. Keys
+/// compare as codes of the database do: without regard to letter case and trailing blanks.
 class ComboList : public QComboBox {
   Q_OBJECT
  public:
@@ -46,8 +46,11 @@ class ComboList : public QComboBox {
 
   void showPopup() override;
   void hidePopup() override;
+  bool isOpen() const;
   QSize sizeHint() const override;
   QSize minimumSizeHint() const override;
+  using QComboBox::inputMethodQuery;
+  QVariant inputMethodQuery(Qt::InputMethodQuery query) const override;
 
  signals:
   void chosen(const ui::ComboItem& item);  ///< by the user
@@ -55,6 +58,7 @@ class ComboList : public QComboBox {
   /// only passed over an item. The key is the one that he did it with, or 0.
   void picked(int key);
   void ticksChanged();
+  void closed();  ///< the open list, with or without a choice
 
  protected:
   bool event(QEvent* event) override;
@@ -62,14 +66,16 @@ class ComboList : public QComboBox {
   void mousePressEvent(QMouseEvent* event) override;
   void wheelEvent(QWheelEvent* event) override;
   void keyPressEvent(QKeyEvent* event) override;
+  void inputMethodEvent(QInputMethodEvent* event) override;
 
  private:
   bool select(int row);
   void choose(int row);
+  void openWith(QEvent& typed);
   QString shownText() const;
 
+  QPointer<ComboPopup> popup_;  ///< asked for when the model becomes a child
   ComboModel* model_;
-  QPointer<ComboPopup> popup_;
 };
 
 }  // namespace ui

@@ -93,7 +93,7 @@ QBitArray ComboModel::fitting(const QString& typed) const {
   return shown;
 }
 
-int ComboModel::best(const QString& typed) const {
+int ComboModel::best(const QString& typed, bool* alone) const {
   using Fit = sys::Search::Fit;
   const sys::Search search(typed);
   if (search.isEmpty()) return -1;
@@ -101,12 +101,13 @@ int ComboModel::best(const QString& typed) const {
   int best = -1;
   // A word of the name counts more than what stands beside it, such as a teacher's unit.
   std::pair<Fit, Fit> bestFit;
-  for (int row = 0; row < items_.size() && bestFit.first != Fit::Start; ++row) {
+  for (int row = 0; row < items_.size() && (alone || bestFit.first != Fit::Start); ++row) {
     const ComboItem& item = items_[row];
     const Fit any = item.heading ? Fit::None : search.fit(forms[row]);
     if (any == Fit::None) continue;
     const Fit name = item.more.isEmpty() ? any : search.fit(sys::Search::form(item.text));
     const std::pair fit(name == Fit::Inside ? Fit::None : name, any);
+    if (alone && fit >= bestFit) *alone = fit > bestFit;
     if (fit <= bestFit) continue;
     best = row;
     bestFit = fit;

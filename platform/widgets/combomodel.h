@@ -30,8 +30,8 @@ class ComboModel : public QAbstractTableModel {
 
   /// Lines that fit, with the headings over them; all for an empty text.
   QBitArray fitting(const QString& typed) const;
-  /// The line that fits best, or -1.
-  int best(const QString& typed) const;
+  /// The line that fits best, or -1. `alone` tells whether no other one fits as well.
+  int best(const QString& typed, bool* alone = nullptr) const;
   int named(const QString& typed) const;  ///< the line with exactly this name, or -1
 
   int rowCount(const QModelIndex& parent = {}) const override;

@@ -11,8 +11,10 @@
 #include <QStyleOptionViewItem>
 #include <QStyledItemDelegate>
 #include <QTreeView>
+#include <QWindow>
 
 #include "widgets/combomodel.h"
+#include "widgets/composing.h"
 
 namespace ui {
 namespace {
@@ -80,7 +82,7 @@ class ComboPopup::Rows : public QSortFilterProxyModel {
 };
 
 ComboPopup::ComboPopup(ComboList& combo, ComboModel& model)
-    : QFrame(&combo, Qt::Popup),
+    : QFrame(&combo, Qt::ToolTip),
       combo_(combo),
       model_(model),
       rows_(new Rows(model, this)),
@@ -92,8 +94,7 @@ ComboPopup::ComboPopup(ComboList& combo, ComboModel& model)
 
   search_->setPlaceholderText("Gõ để tìm");
   if (model.rowCount() <= kVisibleRows) search_->setFixedHeight(0);  // out of sight, it still takes the keys
-  search_->installEventFilter(this);
-  setFocusProxy(search_);
+  search_->setFocusPolicy(Qt::NoFocus);
 
   view_->setModel(rows_);
   view_->setItemDelegate(new RowDelegate(model, view_));
@@ -117,6 +118,10 @@ ComboPopup::ComboPopup(ComboList& combo, ComboModel& model)
 
   connect(search_, &QLineEdit::textChanged, this, &ComboPopup::narrow);
   connect(view_, &QTreeView::clicked, this, [this](const QModelIndex& index) { take(index); });
+  connect(qApp, &QApplication::focusChanged, this, [this](const QWidget*, const QWidget* now) {
+    setVisible(now == &combo_ || (now && now->isAncestorOf(&combo_)));
+  });
+  qApp->installEventFilter(this);
 }
 
 ComboPopup::~ComboPopup() = default;
@@ -152,35 +157,48 @@ void ComboPopup::open(int row) {
   // What is typed stands beside the combo.
   static_cast<QBoxLayout*>(layout())->setDirection(isUnder_ ? QBoxLayout::TopToBottom
                                                             : QBoxLayout::BottomToTop);
-  const int left = std::clamp(box.left(), screen.left(), std::max(screen.left(), screen.right() - width));
-  setGeometry(left, box.top(), width, box.height());
-  fitHeight();
+  resize(width, box.height());
+  lay();
   show();
-  setFocus(Qt::PopupFocusReason);
-  search_->setFocus(Qt::PopupFocusReason);
+  QFocusEvent caret(QEvent::FocusIn);
+  QCoreApplication::sendEvent(search_, &caret);
   goTo(row);
 }
 
 /// Of the lines that fit, with room for a word below them.
 int ComboPopup::wantedHeight() const {
-  const int more = search_->text().isEmpty() ? 0 : 2;
+  const int more = typed_.isEmpty() ? 0 : 2;
   int height = std::min(rows_->rowCount() + more, kVisibleRows) * lineHeight_;
   if (search_->maximumHeight() > 0) height += search_->sizeHint().height();
   if (!view_->isHeaderHidden()) height += view_->header()->sizeHint().height();
   return height + 2 * (frameWidth() + 1);
 }
 
-void ComboPopup::fitHeight() {
+void ComboPopup::lay() {
   const QRect screen = combo_.screen()->availableGeometry();
   const QRect box(combo_.mapToGlobal(QPoint(0, 0)), combo_.size());
+  const int left = std::clamp(box.left(), screen.left(), std::max(screen.left(), screen.right() - width()));
   const int height =
       std::min(wantedHeight(), isUnder_ ? screen.bottom() - box.bottom() : box.top() - screen.top());
-  setGeometry(x(), isUnder_ ? box.bottom() + 1 : box.top() - height, width(), height);
+  setGeometry(left, isUnder_ ? box.bottom() + 1 : box.top() - height, width(), height);
 }
 
-void ComboPopup::setTyped(const QString& letters) {
+void ComboPopup::typeAhead(QEvent& typed) {
   typedAhead_ = true;
-  search_->setText(letters);
+  takes(typed);
+}
+
+bool ComboPopup::takes(QEvent& event) {
+  const bool isKey = event.type() == QEvent::KeyPress || event.type() == QEvent::InputMethod;
+  if (!isKey && event.type() != QEvent::ShortcutOverride) return false;
+  QCoreApplication::sendEvent(search_, &event);
+  if (isKey) event.accept();
+  return true;
+}
+
+QVariant ComboPopup::inputMethodQuery(Qt::InputMethodQuery query) const {
+  const QVariant answer = search_->inputMethodQuery(query);
+  return answer.canConvert<QRectF>() ? QVariant() : answer;  // the word stands beside the combo
 }
 
 /// If it can be seen. Who is refused a name chooses among the lines above the word.
@@ -195,11 +213,15 @@ void ComboPopup::goTo(int row) {
   view_->scrollTo(index, QAbstractItemView::PositionAtCenter);
 }
 
-void ComboPopup::narrow(const QString& typed) {
+void ComboPopup::narrow() {
+  const QString typed = search_->text().insert(search_->cursorPosition(), composed_);
+  if (typed == typed_) return;
+  typed_ = typed;
   moving_ = false;
+  narrowed_.start();
   if (search_->maximumHeight() == 0) search_->setFixedHeight(search_->sizeHint().height());
   rows_->show(model_.fitting(typed));
-  fitHeight();
+  lay();
   const int row = typedAhead_ && mayBeMark(typed) ? model_.named(typed) : model_.best(typed);
   if (row >= 0 || typed.isEmpty())
     goTo(row >= 0 ? row : combo_.currentIndex());
@@ -209,7 +231,7 @@ void ComboPopup::narrow(const QString& typed) {
 
 /// Whether what was typed fits another item with the same name, too.
 bool ComboPopup::hasNamesake(const QModelIndex& index) const {
-  if (search_->text().isEmpty()) return false;
+  if (typed_.isEmpty()) return false;
   const auto itemAt = [this](int row) -> const ComboItem& {
     return model_.items()[rows_->mapToSource(rows_->index(row, 0)).row()];
   };
@@ -221,12 +243,23 @@ bool ComboPopup::hasNamesake(const QModelIndex& index) const {
   return false;
 }
 
+/// Who goes on at once hasn't seen which of several lines comes first.
+bool ComboPopup::isUnseen() const {
+  constexpr int kLook = 300;  // milliseconds
+  if (typed_.isEmpty() || narrowed_.hasExpired(kLook) || model_.named(typed_) >= 0) return false;
+  bool alone = true;
+  model_.best(typed_, &alone);
+  return !alone;
+}
+
 void ComboPopup::take(const QModelIndex& index, int key) {
   const char* why = nullptr;
   if (key && !index.isValid())
     why = rows_->rowCount() > 0 ? "Chọn bằng phím ↓" : "Không có trong danh sách";
   else if (key && !moving_ && hasNamesake(index))
     why = "Nhiều mục có tên này, hãy nhập mã";
+  else if (key && !moving_ && isUnseen())
+    why = "Chọn bằng phím ↓";
   if (why) {
     search_->selectAll();
     return halt_.tell(why);
@@ -245,7 +278,7 @@ void ComboPopup::take(const QModelIndex& index, int key) {
 
 /// Takes what was looked for. The list stays open only if that isn't in it.
 void ComboPopup::leave(int key) {
-  const bool typed = !search_->text().isEmpty();
+  const bool typed = !typed_.isEmpty();
   if (model_.ticking ? typed && !moving_ : typed || moving_) take(view_->currentIndex(), key);
   if (!halt_.isOn()) close();
 }
@@ -266,16 +299,16 @@ bool ComboPopup::handleKey(QKeyEvent* event) {
       return true;
     case Qt::Key_Home:
     case Qt::Key_End:
-      if (!search_->text().isEmpty()) return false;
+      if (!typed_.isEmpty()) return false;
       QCoreApplication::sendEvent(view_, event);
       return true;
     case Qt::Key_Space:
-      if (!model_.ticking || !(moving_ || search_->text().isEmpty())) return false;
+      if (!model_.ticking || !(moving_ || typed_.isEmpty())) return false;
       take(view_->currentIndex());
       return true;
     case Qt::Key_Return:
     case Qt::Key_Enter:
-      if (model_.ticking && (moving_ || search_->text().isEmpty())) {
+      if (model_.ticking && (moving_ || typed_.isEmpty())) {
         close();
       } else {
         take(view_->currentIndex(), event->key());
@@ -298,27 +331,65 @@ bool ComboPopup::handleKey(QKeyEvent* event) {
   }
 }
 
-bool ComboPopup::eventFilter(QObject* watched, QEvent* event) {
-  const bool isKey = event->type() == QEvent::ShortcutOverride || event->type() == QEvent::KeyPress;
-  if (watched == search_ && isKey && isForWindow(*static_cast<QKeyEvent*>(event))) {
+bool ComboPopup::handleTyping(QEvent* event) {
+  if (event->type() == QEvent::ShortcutOverride) {
     // What was looked for is saved with the rest; as long as it isn't in the list, nothing is.
-    if (event->type() == QEvent::ShortcutOverride) leave();
-    event->setAccepted(halt_.isOn());
+    const bool forWindow = isForWindow(*static_cast<QKeyEvent*>(event));
+    if (forWindow) leave();
+    event->setAccepted(!forWindow || halt_.isOn());
     return true;
   }
-  if (watched == search_ && halt_.stops(*event)) return true;
-  if (watched == search_ && event->type() == QEvent::KeyPress && handleKey(static_cast<QKeyEvent*>(event)))
-    return true;
-  return QFrame::eventFilter(watched, event);
+  if (halt_.stops(*event)) return true;
+  if (event->type() == QEvent::KeyPress) return handleKey(static_cast<QKeyEvent*>(event));
+
+  const auto* word = static_cast<const QInputMethodEvent*>(event);
+  QKeyEvent blank(QEvent::KeyPress, Qt::Key_Space, Qt::NoModifier, QStringLiteral(" "));
+  if (word->commitString() == blank.text() && handleKey(&blank)) return true;
+  composed_ = word->preeditString();
+  static_cast<QObject*>(search_)->event(event);
+  narrow();
+  return true;
 }
 
-void ComboPopup::mousePressEvent(QMouseEvent* event) {
-  // A click on the combo closes its list; given on, it would open it again.
+bool ComboPopup::handlePress(const QMouseEvent& event) {
   const QRect box(combo_.mapToGlobal(QPoint(0, 0)), combo_.size());
-  const bool onCombo = box.contains(event->globalPosition().toPoint());
-  setAttribute(Qt::WA_NoMouseReplay, onCombo);
-  if (!model_.ticking && !onCombo && !rect().contains(event->position().toPoint())) return leave();
-  QFrame::mousePressEvent(event);
+  const bool onCombo = box.contains(event.globalPosition().toPoint());
+  giveComposed();
+  if (onCombo || model_.ticking)
+    close();
+  else
+    leave();
+  return onCombo || halt_.isOn();  // given on, a click on the combo would open the list again
+}
+
+bool ComboPopup::eventFilter(QObject* watched, QEvent* event) {
+  const auto isBeside = [&] {
+    const auto* widget = qobject_cast<const QWidget*>(watched);
+    return isVisible() && (widget ? widget->window() != this : watched != windowHandle());
+  };
+  switch (event->type()) {
+    case QEvent::KeyPress:
+    case QEvent::ShortcutOverride:
+    case QEvent::InputMethod:
+      return watched == search_ && handleTyping(event);
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonDblClick:
+      return isBeside() && handlePress(*static_cast<QMouseEvent*>(event));
+    case QEvent::Wheel:
+      return isBeside();
+    case QEvent::Move:
+    case QEvent::Resize:
+      if (watched == &combo_ || watched == combo_.window()) lay();
+      return false;
+    default:
+      return false;
+  }
+}
+
+void ComboPopup::closeEvent(QCloseEvent* event) {
+  qApp->disconnect(this);
+  emit closed();
+  QFrame::closeEvent(event);
 }
 
 }  // namespace ui

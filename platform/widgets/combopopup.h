@@ -1,4 +1,5 @@
 #pragma once
+#include <QElapsedTimer>
 #include <QFrame>
 
 #include "widgets/halt.h"
@@ -13,6 +14,10 @@ class ComboModel;
 
 /// The open list of a `ComboList`. A line on top takes what is typed and narrows the list; short lists show
 /// it when something is typed.
+///
+/// The combo keeps the keyboard and hands everything on: an input method wouldn't compose the first letters
+/// in a new window. While the keyboard is elsewhere the list is hidden; a click beside it takes what was
+/// typed.
 class ComboPopup : public QFrame {
   Q_OBJECT
  public:
@@ -23,28 +28,34 @@ class ComboPopup : public QFrame {
   void open(int row);
   /// What was typed into the closed list. Digits there are mostly marks that were meant for another place, so
   /// they only choose a line with exactly this name, unless they are a year or a code.
-  void setTyped(const QString& letters);
+  void typeAhead(QEvent& typed);
+  bool takes(QEvent& event);  ///< what the combo gets from the keyboard
+  QVariant inputMethodQuery(Qt::InputMethodQuery query) const override;
 
  signals:
   void picked(int row, int key);
   void ticked(int row);
+  void closed();
 
  protected:
   bool eventFilter(QObject* watched, QEvent* event) override;
-  void mousePressEvent(QMouseEvent* event) override;
+  void closeEvent(QCloseEvent* event) override;
 
  private:
   class Rows;
-  void narrow(const QString& typed);
+  void narrow();
   bool hasNamesake(const QModelIndex& index) const;
+  bool isUnseen() const;
   void take(const QModelIndex& index, int key = 0);
   void leave(int key = Qt::Key_unknown);
   bool handleKey(QKeyEvent* event);
+  bool handleTyping(QEvent* event);
+  bool handlePress(const QMouseEvent& event);
   QRect lastLine() const;
   void goTo(int row);
   int fitColumns();
   int wantedHeight() const;
-  void fitHeight();
+  void lay();
 
   ComboList& combo_;
   ComboModel& model_;
@@ -52,6 +63,8 @@ class ComboPopup : public QFrame {
   QLineEdit* search_;
   QTreeView* view_;
   Halt halt_;
+  QString composed_, typed_;  ///< the word that is being composed; all that is looked for
+  QElapsedTimer narrowed_;
   int lineHeight_ = 1;
   bool isUnder_ = true;  ///< under the combo
   bool typedAhead_ = false;

@@ -1,9 +1,9 @@
 #include "widgets/halt.h"
 
-#include <QGuiApplication>
-#include <QInputMethod>
 #include <QInputMethodEvent>
 #include <QKeyEvent>
+
+#include "widgets/composing.h"
 
 namespace ui {
 namespace {
@@ -74,7 +74,7 @@ bool Halt::stops(const QEvent& event) {
   const Doing doing = isOn() ? doingOf(event) : Doing::Nothing;
   if (doing == Doing::Looking) end();
   if (doing != Doing::Typing) return false;
-  if (event.type() == QEvent::InputMethod) QGuiApplication::inputMethod()->reset();
+  dropComposed();
   repeat();
   return true;
 }

@@ -7,6 +7,7 @@
 #include <mutex>
 
 #include "widgets/composedtext.h"
+#include "widgets/composing.h"
 #include "widgets/icons.h"
 #include "widgets/vietnamese.h"
 
@@ -315,6 +316,7 @@ QColor accentColour() { return accent; }
 void applyStyle(const QColor& colour) {
   accent = colour.isValid() ? colour : kCalmBlue;
   speakVietnamese();
+  followComposing();
   // As compact as a desktop's usual font; each of these has all Vietnamese letters.
   static std::once_flag fontSet;
   std::call_once(fontSet, [] { QApplication::setFont(QFont(QStringList{"Segoe UI", "Arimo"}, 9)); });

@@ -11,11 +11,22 @@
 namespace exams {
 namespace {
 
-void giveCodes(qint64 round, const QString& subject, const QList<qint64>& candidates,
-               const QList<int>& codes) {
+/// `codesAfter` makes so many codes after the highest.
+int giveCodes(qint64 round, const QString& subject, QList<qint64> candidates, OldCodes old,
+              const std::function<QList<int>(int highest, qsizetype count)>& codesAfter) {
+  ExamChange change(round);
+  QHash<qint64, int> stored;
+  for (const sql::Row row : db().query(
+           "select ID, Phach from udeKhoaThiCT where maKT = ? and mahp = ? and Phach > 0", {round, subject}))
+    stored.insert(row[0].integer(), row.integer(1));
+  if (old == OldCodes::Keep) candidates.removeIf([&](qint64 id) { return stored.contains(id); });
+  const int highest = stored.isEmpty() ? 0 : std::ranges::max(stored);
+  const QList<int> codes = codesAfter(highest, candidates.size());
   QList<PaperChange> changes;
   for (int i = 0; i < candidates.size(); ++i) changes += PaperChange{candidates[i], i + 1, codes[i]};
   SavePhachTui(round, subject, changes);
+  change.commit();
+  return int(candidates.size());
 }
 
 void requireUnchanged(const PaperChange& change, const Candidate& stored, Joining& joining) {
@@ -72,20 +83,18 @@ void SavePhachTui(qint64 round, const QString& subject, const QList<PaperChange>
   transaction.commit();
 }
 
-void PhatSinhPhachNgauNhien(qint64 round, const QString& subject, const QList<qint64>& candidates,
-                            int block) {
-  ExamChange change(round);
-  const int highest =
-      int(db().value("select max(Phach) from udeKhoaThiCT where maKT = ? and mahp = ?", {round, subject})
-              .integer());
-  giveCodes(round, subject, candidates, PhatSinhPhach(candidates.size(), highest, block));
-  change.commit();
+int PhatSinhPhachNgauNhien(qint64 round, const QString& subject, const QList<qint64>& candidates, int block,
+                           OldCodes old) {
+  return giveCodes(round, subject, candidates, old,
+                   [&](int highest, qsizetype count) { return PhatSinhPhach(count, highest, block); });
 }
 
-void PhatSinhPhachTuanTu(qint64 round, const QString& subject, const QList<qint64>& candidates) {
-  QList<int> codes(candidates.size());
-  std::iota(codes.begin(), codes.end(), 1);
-  giveCodes(round, subject, candidates, codes);
+int PhatSinhPhachTuanTu(qint64 round, const QString& subject, const QList<qint64>& candidates, OldCodes old) {
+  return giveCodes(round, subject, candidates, old, [&](int highest, qsizetype count) {
+    QList<int> codes(count);
+    std::iota(codes.begin(), codes.end(), old == OldCodes::Replace ? 1 : highest + 1);
+    return codes;
+  });
 }
 
 void clearCodes(qint64 round, const QString& subject) {

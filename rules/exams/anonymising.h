@@ -15,10 +15,15 @@ struct PaperChange {
 };
 void SavePhachTui(qint64 round, const QString& subject, const QList<PaperChange>& changes);
 
-/// Shuffled codes after the highest of the subject, so that rooms done one by one get ranges of their own.
-void PhatSinhPhachNgauNhien(qint64 round, const QString& subject, const QList<qint64>& candidates, int block);
-/// 1, 2, 3 ... in this order.
-void PhatSinhPhachTuanTu(qint64 round, const QString& subject, const QList<qint64>& candidates);
+/// A paper that has its code already must not get another by chance: its marks would be somebody else's.
+enum class OldCodes : bool { Keep, Replace };
+// Both give codes after the highest of the subject, and tell how many: 0 when nobody lacks one.
+/// Shuffled, so that rooms done one by one get ranges of their own.
+int PhatSinhPhachNgauNhien(qint64 round, const QString& subject, const QList<qint64>& candidates, int block,
+                           OldCodes old = OldCodes::Keep);
+/// In this order; those that replace others begin with 1.
+int PhatSinhPhachTuanTu(qint64 round, const QString& subject, const QList<qint64>& candidates,
+                        OldCodes old = OldCodes::Keep);
 
 /// As far as the user's scope reaches.
 void clearCodes(qint64 round, const QString& subject);

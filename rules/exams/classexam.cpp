@@ -36,6 +36,12 @@ QHash<QString, Candidate> storedRows(qint64 exam, const QString& unit) {
   return rows;
 }
 
+QHash<QString, Candidate> othersIn(const ClassExamKey& key, const QStringList& students) {
+  QHash<QString, Candidate> others = storedRows(findClassExam(key).value_or(Exam()).id, key.courseUnit());
+  for (const QString& student : students) others.remove(student);
+  return others;
+}
+
 /// What colleagues have stored since stays, unless the user changed it.
 void join(ListChanges& changes, const std::optional<Exam>& exam, const QHash<QString, Candidate>& candidates,
           ListDuty duty) {
@@ -238,16 +244,11 @@ QList<Candidate> proposeList(const ClassExamKey& key, const QStringList& student
                                    .birthplace = GetTenDiaPhuong(record.birthplace)});
   }
 
-  QSet<QString> taken;
-  int highest = std::max(pattern.first.toInt() - 1, 0);
-  for (const Candidate& one : storedRows(exam, key.courseUnit())) {
-    taken += one.number;
-    highest = std::max(highest, one.code);
-  }
-  const qsizetype fresh = std::ranges::count(list, 0, &Candidate::id);
-  const QStringList numbers =
-      duty == ListDuty::Codes ? QStringList() : candidateNumbers(pattern, fresh, taken);
-  const QList<int> codes = duty == ListDuty::Numbers ? QList<int>() : codesAfter(highest, fresh);
+  QStringList fresh;
+  for (const Candidate& one : std::as_const(list))
+    if (one.id == 0) fresh += one.student;
+  const QStringList numbers = duty == ListDuty::Codes ? QStringList() : freeNumbers(key, fresh, pattern);
+  const QList<int> codes = duty == ListDuty::Numbers ? QList<int>() : nextCodes(key, fresh, pattern);
   qsizetype next = 0;
   for (Candidate& one : list) {
     if (one.id != 0) continue;
@@ -259,10 +260,15 @@ QList<Candidate> proposeList(const ClassExamKey& key, const QStringList& student
 
 QStringList freeNumbers(const ClassExamKey& key, const QStringList& students, const NumberPattern& pattern) {
   QSet<QString> taken;
-  for (const auto& [student, one] :
-       storedRows(findClassExam(key).value_or(Exam()).id, key.courseUnit()).asKeyValueRange())
-    if (!students.contains(student)) taken += one.number;
+  for (const Candidate& other : othersIn(key, students)) taken += other.number;
   return candidateNumbers(pattern, students.size(), taken);
+}
+
+QList<int> nextCodes(const ClassExamKey& key, const QStringList& students, const NumberPattern& pattern,
+                     int highest) {
+  highest = std::max(highest, pattern.first.toInt() - 1);
+  for (const Candidate& other : othersIn(key, students)) highest = std::max(highest, other.code);
+  return codesAfter(highest, students.size());
 }
 
 QStringList overfullRooms(const ClassExamKey& key, const ListChanges& changes) {

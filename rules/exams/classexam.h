@@ -53,6 +53,9 @@ QList<Candidate> proposeList(const ClassExamKey& key, const QStringList& student
 
 /// New numbers for candidates of the exam, which none of the others has.
 QStringList freeNumbers(const ClassExamKey& key, const QStringList& students, const NumberPattern& pattern);
+/// New codes for them, after those of the others, `highest` on the list, and the number where codes begin.
+QList<int> nextCodes(const ClassExamKey& key, const QStringList& students, const NumberPattern& pattern,
+                     int highest = 0);
 
 struct ListChanges {
   Edited<Exam> exam;                 ///< date, start, duration and note; without an id before there was one

@@ -54,7 +54,6 @@ QStringList offers(grid::Grid& list, int row, int column) {
       if (const auto* box = list.findChild<ui::ComboList*>())
         for (const ui::ComboItem& item : box->items())
           if (!item.heading && !item.text.trimmed().isEmpty()) texts += item.text;
-      if (QWidget* popup = QApplication::activePopupWidget()) popup->close();
       list.closeEditor();
       // Only those that nobody could take for another one.
       const QStringList all = texts;

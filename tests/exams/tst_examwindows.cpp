@@ -109,6 +109,8 @@ class ExamWindows : public QObject {
     window.DoToolBar("phach");
     window.findChild<QCheckBox*>("chkTui")->click();
     window.DoToolBar("phach");
+    answers.give(false);  // nobody lacks one
+    window.DoToolBar("phach");
     answers.expectError("Số phách 2 tại dòng 1 đã tồn tại");
     window.candidates().editCell(1, "SoPhach", "2");
     QCOMPARE(window.candidates().text(1, "SoPhach"), "1");
@@ -482,6 +484,37 @@ class ExamWindows : public QObject {
     codes->DoToolBar("phach");
     codes->DoToolBar("save");
     QCOMPARE(candidatesOf(exam.id, exam.unit, {"A101"}).last().code, eligible.grid().rowCount());
+  }
+
+  void aCodeOnAPaperStaysWhenSomebodyJoinsTheList() {
+    Answers answers;
+    db().exec("delete from udeMienThi");
+    const QStringList students = studentsIn(kFirstYear).first(4);
+    const ClassExamKey key{kFirstYear, firstUnit(), "KD02"};
+    TaoKhoathi first({students.last(3), kFirstYear, key.unit, key.column});
+    grid::Grid& list = first.grid();
+    list.editCell(1, "Phong", "A101");
+    list.editCell(3, "Phong", "A102");
+    first.DoToolBar("save");
+
+    TaoKhoathi second({students, kFirstYear, key.unit, key.column});
+    second.DoToolBar("xem");
+    grid::Grid& joined = second.grid();
+    const auto codes = [&] {
+      QString all;
+      for (int row = 1; row <= joined.rowCount(); ++row) all += joined.text(row, "SoPhach");
+      return all;
+    };
+    QCOMPARE(codes(), "4123");
+    joined.editCell(1, "SoPhach", "");
+    second.DoToolBar("phach");
+    QCOMPARE(codes(), "4123");
+    answers.give(false);
+    second.DoToolBar("phach");
+    QCOMPARE(codes(), "4123");
+    answers.give(true);
+    second.DoToolBar("phach");
+    QCOMPARE(codes(), "1234");
   }
 
   void plansExams() {

@@ -176,7 +176,7 @@ class Placement : public QObject {
     for (const char* room : {"B", "A"})
       PhatSinhPhachNgauNhien(sitting_.round, "X", idsOf(sitting_, {room}), 5);
     QCOMPARE(codesOf(sitting_), (QList{3, 4, 5, 1, 2}));
-    PhatSinhPhachTuanTu(sitting_.round, "X", idsOf(sitting_));  // over the old ones
+    PhatSinhPhachTuanTu(sitting_.round, "X", idsOf(sitting_), OldCodes::Replace);
     const QList<qint64> ids = idsOf(sitting_);
     SavePhachTui(sitting_.round, "X", {{ids[0], 1, 0}});
     QCOMPARE(refusalOf([&] {
@@ -184,6 +184,18 @@ class Placement : public QObject {
              }),
              "Số phách 5 tại dòng 1 đã tồn tại, Không lưu được");
     QCOMPARE(codesOf(sitting_), (QList{0, 2, 3, 4, 5}));
+  }
+
+  void onlyALateCandidateGetsACode() {
+    const QList<Numbered> all = madeUp(4);
+    placeInRoom(sitting_, all.last(3), {"A"});
+    QCOMPARE(PhatSinhPhachNgauNhien(sitting_.round, "X", idsOf(sitting_), 1), 3);
+    const QList<int> before = codesOf(sitting_);
+    placeInRoom(sitting_, all.first(1), {"A"});  // who stands first in the list
+    QCOMPARE(PhatSinhPhachTuanTu(sitting_.round, "X", idsOf(sitting_)), 1);
+    QCOMPARE(codesOf(sitting_), QList{4} + before);
+    QCOMPARE(PhatSinhPhachNgauNhien(sitting_.round, "X", idsOf(sitting_), 1), 0);
+    QCOMPARE(codesOf(sitting_), QList{4} + before);
   }
 
   void everyWriteAsksForRightScopeAndState() {

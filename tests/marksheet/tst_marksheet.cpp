@@ -148,12 +148,12 @@ class MarkSheet : public QObject {
     chooseIn(sheet, "cboHocPhan", taught.unit);
     QCOMPARE(sheet.focusWidget(), &units);
     units.showPopup();
-    QTest::keyClick(QApplication::activePopupWidget()->findChild<QLineEdit*>(), Qt::Key_Return);
+    QTest::keyClick(&units, Qt::Key_Return);
     QCOMPARE(sheet.focusWidget(), &sheet.grid());
     QCOMPARE(sheet.grid().columnAt(sheet.grid().currentColumn()).key, "KD~~0");
     units.setFocus();
     units.showPopup();
-    QTest::keyClick(QApplication::activePopupWidget()->findChild<QLineEdit*>(), Qt::Key_Tab);
+    QTest::keyClick(&units, Qt::Key_Tab);
     QCoreApplication::processEvents();
     QVERIFY(sheet.focusWidget() != &sheet.grid() && sheet.focusWidget() != &units);
   }
@@ -211,7 +211,7 @@ class MarkSheet : public QObject {
     sheet.type(1, "KD98", "9\r8\r");
     QVERIFY(sheet.word().contains("udeMienThi"));
     QCOMPARE(sheet.grid().currentRow(), 1);
-    QCOMPARE(qobject_cast<QLineEdit*>(QApplication::focusWidget())->selectedText(), "9");
+    QCOMPARE(sheet.grid().viewport()->findChild<QLineEdit*>()->selectedText(), "9");
     QCOMPARE(sheet.cells(1, "KD98") + sheet.cells(2, "KD98"), "6.0");
   }
 

@@ -40,8 +40,7 @@ class Typist : public QObject {
     auto* box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
     if (box && box != seen_) shown += box->text();
     seen_ = box;
-    if (strokes_.isEmpty() && depth_ == 0 && !QApplication::activeModalWidget() &&
-        !QApplication::activePopupWidget())
+    if (strokes_.isEmpty() && depth_ == 0 && !QApplication::activeModalWidget() && !openPopup())
       return loop_->quit();
     // A box that this stroke opens waits inside it, and gets the next ones.
     later();
@@ -55,8 +54,15 @@ class Typist : public QObject {
     --depth_;
   }
 
+  /// Lists leave the keyboard to their boxes, so that nobody knows them as popups.
+  static QWidget* openPopup() {
+    for (QWidget* window : QApplication::topLevelWidgets())
+      if (window->isVisible() && window->inherits("ui::ComboPopup")) return window;
+    return QApplication::activePopupWidget();
+  }
+
   static void lookUp() {
-    if (QWidget* popup = QApplication::activePopupWidget())
+    if (QWidget* popup = openPopup())
       popup->close();
     else if (QWidget* modal = QApplication::activeModalWidget())
       modal->close();

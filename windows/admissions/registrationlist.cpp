@@ -325,7 +325,8 @@ void List::storeEdits(const records::Edits& edits) {
 void List::saveUnasked() {
   // Not under the user's hands, nor behind a box that an action of this list may be waiting in.
   const QWidget* focus = QApplication::focusWidget();
-  const bool typing = focus && splitter_->isAncestorOf(focus) && !qobject_cast<const grid::Grid*>(focus);
+  const auto* list = qobject_cast<const grid::Grid*>(focus);
+  const bool typing = focus && splitter_->isAncestorOf(focus) && (!list || list->isCellOpen());
   if (typing || QApplication::activeModalWidget() || QApplication::activePopupWidget())
     return Timer1_->start(kTryAgainAfter);
   if (hasChanges()) safely([this] { save(); });

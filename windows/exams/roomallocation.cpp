@@ -647,13 +647,14 @@ void QL_udePhongThi::giveCodes() {
   QList<qint64> candidates;
   for (int row = 1; row <= candidates_->rowCount(); ++row)
     if (!options.random || candidates_->isRowVisible(row)) candidates += candidates_->rowId(row);
-  if (options.random) {
-    exams::PhatSinhPhachNgauNhien(round_.id, subject, candidates, options.block);
-  } else {
-    if (!viewed_ || viewed_->room || viewed_->envelope != 0)
-      throw Refusal("Chọn tất cả các túi để phát sinh số phách");
-    exams::PhatSinhPhachTuanTu(round_.id, subject, candidates);
-  }
+  if (!options.random && (!viewed_ || viewed_->room || viewed_->envelope != 0))
+    throw Refusal("Chọn tất cả các túi để phát sinh số phách");
+  const auto give = [&](exams::OldCodes old) {
+    return options.random ? exams::PhatSinhPhachNgauNhien(round_.id, subject, candidates, options.block, old)
+                          : exams::PhatSinhPhachTuanTu(round_.id, subject, candidates, old);
+  };
+  if (give(exams::OldCodes::Keep) == 0 && !candidates.isEmpty() && exams::askForNewCodes())
+    give(exams::OldCodes::Replace);
   LoadDSPhong();
 }
 

@@ -4,6 +4,7 @@
 #include <ctime>
 
 #include "widgets/combolist.h"
+#include "widgets/halt.h"
 
 using ui::ComboItem;
 using ui::ComboList;
@@ -14,6 +15,14 @@ const ui::ComboItems kMajors = {{"Quản trị kinh doanh", "QTKD", 1},
                                 {"Công nghệ thông tin", "CNTT", 2},
                                 {"Điện tử công nghiệp", "DTCN", 3},
                                 {"Công nghệ ô tô", "OTO ", 4}};
+
+/// Closed ones are deleted a little later.
+template <class Part>
+Part* inOpenList(const ComboList& combo) {
+  for (Part* part : combo.findChildren<Part*>())
+    if (part->window()->isVisible() && part->window() != combo.window()) return part;
+  return nullptr;
+}
 
 /// Communes of 40 districts: long enough to be narrowed when something is typed.
 ui::ComboItems places() {
@@ -61,19 +70,20 @@ class TestComboList : public QObject {
     QStringList chosen;
     connect(&combo, &ComboList::chosen, this, [&](const ComboItem& item) { chosen.append(item.key); });
     const auto type = [&](const char* keys) {
-      QTest::keyClick(&combo, *keys);
-      auto* line = QApplication::activePopupWidget()->findChild<QLineEdit*>();
-      QTest::keyClicks(line, keys + 1);
-      QTest::keyClick(line, Qt::Key_Return);
+      QTest::keyClicks(&combo, keys);
+      QTest::keyClick(&combo, Qt::Key_Return);
     };
     type("cong nghe o");
     QCOMPARE(chosen, QStringList("OTO "));
     type("2025");
     QCOMPARE(chosen.takeLast(), "25");
-    type("7");  // a mark that was meant for the list below
-    QVERIFY(QApplication::activePopupWidget());
-    QCOMPARE(QApplication::activePopupWidget()->findChild<QLabel*>("halt")->text(), "Chọn bằng phím ↓");
-    QTest::keyClick(QApplication::activePopupWidget()->findChild<QLineEdit*>(), Qt::Key_Escape);
+    // Several fit, and nobody can have seen the first; a mark was meant for the list below.
+    for (const char* typed : {"cong", "7"}) {
+      type(typed);
+      QVERIFY(combo.isOpen());
+      QCOMPARE(inOpenList<ui::Halt>(combo)->text(), "Chọn bằng phím ↓");
+      QTest::keyClick(&combo, Qt::Key_Escape);
+    }
     QCOMPARE(chosen, QStringList("OTO "));
   }
 
@@ -88,27 +98,24 @@ class TestComboList : public QObject {
     QVERIFY(QTest::qWaitForWindowActive(&window));
     const auto type = [&](const char* keys) {
       combo.setFocus();
-      QTest::keyClicks(&combo, QString(keys[0]));
-      auto* line = QApplication::activePopupWidget()->findChild<QLineEdit*>();
-      QTest::keyClicks(line, keys + 1);
-      return line;
+      QTest::keyClicks(&combo, keys);
     };
-    const auto clickBeside = [] {
-      QWidget* popup = QApplication::activePopupWidget();
-      QTest::mousePress(popup, Qt::LeftButton, {}, popup->rect().bottomRight() + QPoint(50, 50));
+    const auto clickBeside = [&] {
+      QTest::mousePress(&window, Qt::LeftButton, {}, combo.geometry().bottomRight() + QPoint(5, 5));
     };
-    QTest::keySequence(type("dien tu"), QKeySequence::Save);
+    type("dien tu");
+    QTest::keySequence(&combo, QKeySequence::Save);
     QCOMPARE(saved, QStringList("DTCN"));
     type("cong nghe o");
     clickBeside();
     QCOMPARE(combo.currentKey(), "OTO ");
 
-    QLineEdit* line = type("dien lanh");  // isn't in the list
-    QTest::keySequence(line, QKeySequence::Save);
+    type("dien lanh");  // isn't in the list
+    QTest::keySequence(&combo, QKeySequence::Save);
     clickBeside();
-    QCOMPARE(QApplication::activePopupWidget(), line->window());
-    QCOMPARE(line->selectedText(), "dien lanh");
-    QTest::keyClick(line, Qt::Key_Escape);
+    QVERIFY(combo.isOpen());
+    QCOMPARE(inOpenList<QLineEdit>(combo)->selectedText(), "dien lanh");
+    QTest::keyClick(&combo, Qt::Key_Escape);
     QCOMPARE(saved, QStringList("DTCN"));
     QCOMPARE(combo.currentKey(), "OTO ");
   }
@@ -119,10 +126,8 @@ class TestComboList : public QObject {
                     {.text = "Lê Hoa", .key = "2", .more = {"Khoa Điện"}}});
     combo.show();
     const auto type = [&](const char* keys, std::initializer_list<Qt::Key> then) {
-      QTest::keyClick(&combo, *keys);
-      auto* line = QApplication::activePopupWidget()->findChild<QLineEdit*>();
-      QTest::keyClicks(line, keys + 1);
-      for (const Qt::Key key : then) QTest::keyClick(line, key);
+      QTest::keyClicks(&combo, keys);
+      for (const Qt::Key key : then) QTest::keyClick(&combo, key);
       return combo.currentKey();
     };
     QCOMPARE(type("le hoa co", {Qt::Key_Return}), "1");
@@ -146,23 +151,20 @@ class TestComboList : public QObject {
     ComboList combo;
     combo.setItems(places());
     combo.show();
-    QTest::keyClick(&combo, 'c');
-    QWidget* popup = QApplication::activePopupWidget();
-    QVERIFY(popup);
-    auto* line = popup->findChild<QLineEdit*>();
-    auto* view = popup->findChild<QTreeView*>();
-    QTest::keyClicks(line, "ai be");
+    QTest::keyClicks(&combo, "cai be");
+    auto* line = inOpenList<QLineEdit>(combo);
+    auto* view = inOpenList<QTreeView>(combo);
     QCOMPARE(view->model()->rowCount(), 80);  // one commune of each district, under its heading
-    const int tall = popup->height();
+    const int tall = view->window()->height();
     line->setText("huyen 33 đông");
     QCOMPARE(view->model()->rowCount(), 2);
-    QVERIFY(popup->height() < tall / 2);
-    QTest::keyClick(line, Qt::Key_Return);
-    QVERIFY(!QApplication::activePopupWidget());
+    QVERIFY(view->window()->height() < tall / 2);
+    QTest::keyClick(&combo, Qt::Key_Return);
+    QVERIFY(!combo.isOpen());
     QCOMPARE(combo.currentKey(), QString("33-130"));
 
     combo.showPopup();
-    QTest::keyClick(QApplication::activePopupWidget()->findChild<QLineEdit*>(), Qt::Key_Escape);
+    QTest::keyClick(&combo, Qt::Key_Escape);
     QCOMPARE(combo.currentKey(), QString("33-130"));
   }
 
@@ -181,7 +183,7 @@ class TestComboList : public QObject {
     QSignalSpy changes(&combo, &ComboList::ticksChanged);
     combo.show();
     combo.showPopup();
-    auto* view = QApplication::activePopupWidget()->findChild<QTreeView*>();
+    auto* view = inOpenList<QTreeView>(combo);
     const auto click = [&](int row) {
       QTest::mouseClick(view->viewport(), Qt::LeftButton, {},
                         view->visualRect(view->model()->index(row, 0)).center());
@@ -193,13 +195,12 @@ class TestComboList : public QObject {
     click(2);
     QCOMPARE(combo.tickedKeys(), QStringList({"24B", "25"}));
     QCOMPARE(changes.count(), 3);
-    auto* line = QApplication::activePopupWidget()->findChild<QLineEdit*>();
     for (const char* typed : {"24a", "24b"}) {  // the second one is ticked already
-      QTest::keyClicks(line, typed);
-      QTest::keyClick(line, Qt::Key_Return);
+      QTest::keyClicks(&combo, typed);
+      QTest::keyClick(&combo, Qt::Key_Return);
     }
-    QTest::keyClick(line, Qt::Key_Return);
-    QVERIFY(!QApplication::activePopupWidget());
+    QTest::keyClick(&combo, Qt::Key_Return);
+    QVERIFY(!combo.isOpen());
     QCOMPARE(combo.tickedKeys(), QStringList({"All", "24A", "24B", "25"}));
   }
 
@@ -211,8 +212,8 @@ class TestComboList : public QObject {
     combo.show();
     const std::clock_t begun = std::clock();  // its own time, whatever else the machine does
     combo.showPopup();
-    QTest::keyClicks(QApplication::activePopupWidget()->findChild<QLineEdit*>(), "19999");
-    QTest::keyClick(QApplication::activePopupWidget()->findChild<QLineEdit*>(), Qt::Key_Return);
+    QTest::keyClicks(&combo, "19999");
+    QTest::keyClick(&combo, Qt::Key_Return);
     QCOMPARE(combo.currentKey(), QString("19999"));
     QVERIFY(std::clock() - begun < 3 * CLOCKS_PER_SEC);
   }

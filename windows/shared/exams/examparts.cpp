@@ -89,6 +89,13 @@ ui::ComboItems subjectItems(const QList<Subject>& subjects) {
   return items;
 }
 
+bool askForNewCodes() {
+  return AskDelete(
+      "Mọi thí sinh đã có số phách.\nPhát sinh số phách mới cho tất cả? Bài thi đã ghi số phách cũ sẽ không "
+      "còn "
+      "đúng người.");
+}
+
 void tellOf(const SeatedElsewhere& students) {
   if (students.isEmpty()) return;
   constexpr int kNamed = 10;

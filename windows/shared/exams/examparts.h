@@ -30,6 +30,9 @@ ui::ComboItems subjectItems(const QList<Subject>& subjects);
 /// Refuses to seat nobody, or anybody where the school has no room.
 void requireSeating(qsizetype students, qsizetype rooms);
 
+/// Before everybody's anonymisation codes are replaced.
+bool askForNewCodes();
+
 /// Who was left out of a list or a room, and why.
 void tellOf(const SeatedElsewhere& students);
 

@@ -354,8 +354,16 @@ void TaoKhoathi::PhatsinhSBD() {
 }
 
 void TaoKhoathi::PhatsinhPhach() {
-  const QList<int> rows = shownRows(*grid_);
-  const QList<int> codes = exams::codesAfter(std::max(numbers_->pattern().first.toInt() - 1, 0), rows.size());
+  QList<int> rows = shownRows(*grid_);
+  const auto hasCode = [this](int row) { return candidateAt(row).code > 0; };
+  if (!std::ranges::all_of(rows, hasCode))
+    rows.removeIf(hasCode);
+  else if (rows.isEmpty() || !exams::askForNewCodes())
+    return;
+  int highest = 0;
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    if (!rows.contains(row)) highest = std::max(highest, candidateAt(row).code);
+  const QList<int> codes = exams::nextCodes(key_, rowKeys(*grid_, rows), numbers_->pattern(), highest);
   for (qsizetype i = 0; i < rows.size(); ++i) grid_->setNumber(rows[i], "SoPhach", codes[i]);
   setChanged(true);
 }

@@ -312,7 +312,7 @@ void OnlinePanel::tick() {
   const int left = txtGio_->value() * 60 - ++seconds_;
   time_->setText(QString::number(std::max(left, 0)) + " giây");
   // Who is typing in a cell is not disturbed.
-  if (left > 0 || GridTSonline_->viewport()->isAncestorOf(QApplication::focusWidget())) return;
+  if (left > 0 || GridTSonline_->isCellOpen()) return;
   const QScopedValueRollback unasked(sql::isUnasked, true);
   refresh();
 }

@@ -1,0 +1,18 @@
+#pragma once
+#include <QVariant>
+
+namespace ui {
+
+/// Vietnamese is composed: an input method shows a word underlined in the box that has the keyboard, and
+/// gives it there when it is complete. From here on a click, a close and whatever else moves the keyboard
+/// first gives the word to its box, once.
+void followComposing();
+
+void giveComposed();  ///< to its box, before somebody reads that
+void dropComposed();  ///< what is being typed isn't taken; nothing of it arrives later
+
+/// What a closed cell or list tells the input method of its text: a word typed there follows no other, from
+/// which Unikey would take letters and tone. Invalid for all other questions.
+QVariant aroundNewWord(Qt::InputMethodQuery query);
+
+}  // namespace ui

@@ -1,0 +1,227 @@
+#include <QInputMethod>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QTest>
+#include <QVBoxLayout>
+#include <QWindow>
+
+#include "grid/grid.h"
+#include "widgets/composing.h"
+#include "widgets/passwordbox.h"
+
+using namespace grid;
+
+namespace {
+
+/// Stands in for the one of a desktop. It composes a word where the keyboard is. The program can ask for the
+/// word; then, and when it only tells it to forget the word, the word comes a little later, wherever the
+/// keyboard is by then.
+struct InputMethod {
+  QString word;   ///< being composed
+  QString shown;  ///< what the program has seen of it
+
+  void send(const QString& given) {
+    QInputMethodEvent event(word, {});
+    event.setCommitString(given);
+    if (QObject* box = QGuiApplication::focusObject()) QCoreApplication::sendEvent(box, &event);
+    shown = word;
+  }
+  void give(const QString& more = {}) {
+    if (!word.isEmpty()) send(std::exchange(word, {}) + more);
+  }
+  void forget() {
+    shown.clear();
+    if (!word.isEmpty()) QTimer::singleShot(0, qApp, [this, late = std::exchange(word, {})] { send(late); });
+  }
+
+  static bool isWanted() {
+    QInputMethodQueryEvent query(Qt::ImEnabled);
+    if (QObject* box = QGuiApplication::focusObject()) QCoreApplication::sendEvent(box, &query);
+    return query.value(Qt::ImEnabled).toBool();
+  }
+  static void press(Qt::Key key, const QString& text = {}) {
+    QTest::sendKeyEvent(QTest::Click, QGuiApplication::focusWindow(), key, text, {});
+  }
+  /// "|" is Enter, "!" Esc and "↓" the arrow.
+  void type(const QString& keys) {
+    static const QHash<QChar, Qt::Key> kNamed = {
+        {u'|', Qt::Key_Return}, {u'!', Qt::Key_Escape}, {u'↓', Qt::Key_Down}};
+    for (const QChar key : keys) {
+      if (kNamed.contains(key)) {
+        give();
+        press(kNamed.value(key));
+      } else if (!isWanted()) {
+        press(Qt::Key(key.toUpper().unicode()), key);
+      } else if (key == u' ' && !word.isEmpty()) {
+        give(QString(key));
+      } else {
+        word += key;
+        word.replace("DD", "Đ").replace("aa", "â").replace("aw", "ă");
+        send({});
+      }
+      QCoreApplication::processEvents();
+    }
+  }
+} method;
+
+const Column kColumns[] = {{"ten", "Tên", 120},
+                           {"dantoc", "Dân tộc", 100, Cell::List},
+                           {"chon", "Chọn", 60, Cell::Check},
+                           {"lop", "Lớp", 100, Cell::Text, Locked},
+                           {"ghichu", "Ghi chú", 100, Cell::Memo}};
+
+struct Window : QWidget {
+  Grid list;
+  ui::ComboList people;
+  QLineEdit search;
+  ui::PasswordBox password;
+  QPushButton save;
+  QString saved;
+
+  Window() {
+    auto* column = new QVBoxLayout(this);
+    for (QWidget* part : std::initializer_list<QWidget*>{&list, &people, &search, &password, &save})
+      column->addWidget(part);
+    list.setColumns(kColumns);
+    for (const char* place : {"Yên Bái", "Ý Yên", "Đông Anh", "Đông Hà"}) {
+      const int row = list.addRow(place);
+      list.setText(row, "lop", place);
+    }
+    const ui::ComboItems peoples{{"Kinh", "1"}, {"Ba Na", "2"}, {"Dao", "3"}, {"Đan Lai", "4"}, {"Tày", "5"}};
+    list.setListItems("dantoc", peoples);
+    people.setItems(peoples);
+    save.setFocusPolicy(Qt::NoFocus);
+    connect(&save, &QPushButton::pressed, this,
+            [this] { saved = list.takeTyped() ? values("ten") : "refused"; });
+    resize(700, 500);
+    show();
+    if (!QTest::qWaitForWindowActive(this)) qFatal("no active window");
+  }
+
+  QString values(const Grid::Col& column) const {
+    QStringList all;
+    for (int row = 1; row <= list.rowCount(); ++row) all += list.text(row, column);
+    return all.join('/');
+  }
+  void click(const QWidget& part, QPoint at) {
+    QTest::mouseClick(windowHandle(), Qt::LeftButton, {}, part.mapTo(this, at));
+    QCoreApplication::processEvents();
+  }
+  void click(const QWidget& part) { click(part, part.rect().center()); }
+  void clickCell(int row, const Grid::Col& column) {
+    click(*list.viewport(), list.cellRect(row, column).center());
+  }
+};
+
+}  // namespace
+
+// The program's calls arrive here instead of at the system's input method.
+void QInputMethod::commit() {
+  if (!method.shown.isEmpty()) {
+    QInputMethodEvent event;
+    event.setCommitString(method.shown);
+    QCoreApplication::sendEvent(QGuiApplication::focusObject(), &event);
+  }
+  method.forget();
+}
+void QInputMethod::reset() { method.forget(); }
+
+/// Words arrive whole, once, and where they were typed.
+class ComposingTest : public QObject {
+  Q_OBJECT
+ private slots:
+  void initTestCase() { ui::followComposing(); }
+  void cleanup() { method = {}; }
+
+  void cellsTakeWords_data() {
+    QTest::addColumn<QString>("column");
+    QTest::addColumn<QString>("typed");
+    QTest::addColumn<QString>("values");
+    QTest::newRow("names") << "ten"
+                           << "DDinh Vawn|Laan|"
+                           << "Đinh Văn/Lân//";
+    QTest::newRow("items of a list") << "dantoc"
+                                     << "DDan|Ba Na|Dao|"
+                                     << "Đan Lai/Ba Na/Dao/";
+    QTest::newRow("no item") << "dantoc"
+                             << "N!↓Dao|"
+                             << "/Dao//";
+    QTest::newRow("notes") << "ghichu"
+                           << "DDinh Vawn|Laan|"
+                           << "Đinh Văn/Lân//";
+    QTest::newRow("a tick") << "chon"
+                            << " |x| |"
+                            << "1//1/";
+  }
+  void cellsTakeWords() {
+    QFETCH(QString, column);
+    QFETCH(QString, typed);
+    Window window;
+    window.list.setCurrentCell(1, column);
+    window.list.setFocus();
+    method.type(typed);
+    QTEST(window.values(column), "values");
+  }
+
+  void clicksEndTheWord() {
+    Window window;
+    window.clickCell(1, "ten");
+    method.type("Traan Vawn Hoa");
+    window.click(window.save);
+    QCOMPARE(window.saved, "Trân Văn Hoa///");
+    window.clickCell(3, "ten");
+    method.type("DDinh");
+    window.clickCell(2, "ten");
+    method.type("Laan|");
+    QCOMPARE(window.values("ten"), "Trân Văn Hoa/Lân/Đinh/");
+    window.clickCell(1, "dantoc");
+    method.type("DDan");
+    window.clickCell(2, "ten");
+    QCOMPARE(window.values("dantoc"), "Đan Lai///");
+    QCOMPARE(window.values("ten"), "Trân Văn Hoa/Lân/Đinh/");
+    window.click(window.search);
+    method.type("DDinh");
+    window.click(window.password);
+    QCOMPARE(window.search.text() + '/' + window.password.text(), "Đinh/");
+  }
+
+  void whatIsRefusedIsGone() {
+    Window window;
+    window.clickCell(1, "chon");
+    method.type("x");
+    window.clickCell(1, "ten");
+    method.type("Laan|");
+    QCOMPARE(window.values("ten"), "Lân///");
+  }
+
+  void lockedRowsAreFound() {
+    Window window;
+    window.clickCell(4, "lop");
+    method.type("DDông H");
+    QCOMPARE(window.list.currentRow(), 4);
+    QTest::qWait(1100);
+    method.type("Ý");
+    QCOMPARE(window.list.currentRow(), 2);
+  }
+
+  void closedListsTakeWords() {
+    Window window;
+    window.people.setFocus();
+    method.type("DDan|");
+    QCOMPARE(window.people.currentKey(), "4");
+    method.type("Dao");
+    window.click(window.search);
+    QCOMPARE(window.people.currentKey(), "3");
+  }
+
+  void passwordsAreNotComposed() {
+    Window window;
+    window.password.actions().first()->trigger();
+    window.password.setFocus();
+    method.type("baan");
+    QCOMPARE(window.password.text(), "baan");
+  }
+};
+
+QTEST_MAIN(ComposingTest)
+#include "tst_composing.moc"
