@@ -270,7 +270,13 @@ bool Grid::Private::editorKey(const QKeyEvent* event) {
   // A window that led the cursor elsewhere when it took the text knows better.
   const auto leave = [this](auto move) {
     const CellAt from = current;
-    if (leaveEditor() && current == from) move();
+    if (!leaveEditor() || current != from) return true;
+    Answer next{.grid = this, .row = row(from.row)};
+    {
+      const QScopedValueRollback listening(answer, &next);
+      move();
+    }
+    if (next.word) halt.tell(*next.word);
     return true;
   };
   switch (event->key()) {

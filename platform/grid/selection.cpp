@@ -49,14 +49,14 @@ void Grid::Private::leaveHidden() {
   while (corner.row != current.row && !isShown(corner.row)) corner.row += corner.row < current.row ? 1 : -1;
 }
 
-/// What the window has to say then is no answer to what was typed before.
+/// While something is being taken, what goes wrong at the new cell is no answer to it.
 void Grid::Private::tellCurrent() {
-  Answer given{.grid = this, .row = this->row(current.row)};
+  Answer there{.grid = this, .row = row(current.row)};
   {
-    const QScopedValueRollback listening(answer, q->isVisible() ? &given : nullptr);
+    const QScopedValueRollback listening(answer, answer ? &there : nullptr);
     emit q->currentChanged(current.row, current.column);
   }
-  if (given.word) halt.tell(*given.word);
+  if (there.word && !say(*there.word, false)) halt.tell(*there.word);
 }
 
 void Grid::Private::moveTo(int row, int column, bool extend) {

@@ -158,6 +158,23 @@ class MarkSheet : public QObject {
     QVERIFY(sheet.focusWidget() != &sheet.grid() && sheet.focusWidget() != &units);
   }
 
+  void tickedLocksAreAskedAbout() {
+    const Taught taught;
+    Answers answers;
+    Sheet sheet(taught);
+    sheet.findChild<grid::Grid*>("GridKhoa")->editCell(1, "KD01", "1");
+    sheet.grid().editCell(1, "KD01", "5");
+    answers.give({});
+    chooseIn(sheet, "cboHocPhan", "TN");
+    QCOMPARE(sheet.list("cboHocPhan").currentKey(), taught.unit);
+    answers.give(true);
+    chooseIn(sheet, "cboHocPhan", "TN");
+    QCOMPARE(one("select MaDiem from udeDiemLock where Malop = ? and mahp = ? and lock = 1",
+                 {taught.classCode, taught.unit}),
+             "KD01");
+    QVERIFY(sheet.close());
+  }
+
   void pastedUnitsLeaveHiddenStudents() {
     const Taught taught;
     const QString marked =
