@@ -23,7 +23,7 @@ if(VELMORAN_SANITIZE)
   add_link_options(-fsanitize=address,undefined)
 endif()
 
-option(VELMORAN_TOGETHER "In a release build, compile several files as one" ON)
+option(VELMORAN_TOGETHER "Compile several files as one" ON)
 
 find_program(CCACHE ccache)
 if(CCACHE)
@@ -82,8 +82,8 @@ function(velmoran_build_quickly name)
   target_compile_options(${name} PRIVATE $<$<CONFIG:Release>:-Og>)
 endfunction()
 
-# Some sixteen files compiled as one take a third of the time. The debug build compiles each alone, and so finds what one
-# lacks. Which go together follows from their names: so a new file joins others, but brings no two of them together that
+# Some sixteen files compiled as one take a third of the time. CI compiles each alone, too, and so finds what one lacks.
+# Which go together follows from their names: so a new file joins others, but brings no two of them together that
 # haven't been so before. Where there are too many, each batch parts in two.
 # CMake's own way writes full paths into these files, and so no other checkout would find them in the cache.
 function(velmoran_build_together name)
@@ -151,7 +151,7 @@ function(velmoran_library name folder)
   if(folder MATCHES "^(windows|reportlib|data)")
     velmoran_build_quickly(${name})
   endif()
-  if(VELMORAN_TOGETHER AND CMAKE_BUILD_TYPE STREQUAL Release)
+  if(VELMORAN_TOGETHER)
     velmoran_build_together(${name})
   endif()
 endfunction()

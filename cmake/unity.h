@@ -1,4 +1,4 @@
-// A release build compiles several files of a folder as one. What each of them calls by one of these names stays its
+// The build compiles several files of a folder as one. What each of them calls by one of these names stays its
 // own: a name that two files of a folder define for themselves gets a line here, unless a header has it too.
 // The build defines VELMORAN_FILE anew before each file.
 #define VELMORAN_JOIN(name, file) name##_##file

@@ -39,6 +39,7 @@ create table udeKhoaThiCT (
   Phach    int,                         -- anonymisation code; 0 or null none
   tui      int,                         -- envelope number
   MaGV     nvarchar(7),                 -- teacher who enters the candidate's mark
+  SoDiem   int,                         -- marks that the student had in the subject when he got the seat
   Ghichu   nvarchar(250)                -- note
 )
 GO

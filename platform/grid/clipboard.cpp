@@ -16,6 +16,26 @@ QList<QStringList> copiedCodes() {
   return data ? readSheetText(QString::fromUtf8(data->data(kCodes))) : QList<QStringList>();
 }
 
+bool isCaptionOf(const Column& column, const QString& text) {
+  return column.caption.simplified().compare(text.simplified(), Qt::CaseInsensitive) == 0;
+}
+
+/// Each line goes to the row at its place, so that one too many would give everybody his neighbour's value.
+/// Says why they can't be meant so, or nothing.
+QString misplaced(const QList<QStringList>& cells, const QList<Column>& columns, qsizetype rows) {
+  if (cells.size() == rows) return {};
+  for (qsizetype i = 0; i < std::min(columns.size(), cells[0].size()); ++i) {
+    QStringList below;
+    for (const QStringList& line : cells.mid(1)) below += line.value(i);
+    // Where texts are typed, one number may follow a word.
+    if ((columns[i].kind == Cell::Number || below.size() > 1) && headsNumbers(cells[0][i], below))
+      return Grid::tr("\"%1\" có lẽ là tên cột, nên chưa dán ô nào. Hãy copy lại, không lấy dòng đó")
+          .arg(cells[0][i].simplified());
+  }
+  if (cells.size() < rows) return {};
+  return Grid::tr("Có %1 dòng để dán vào %2 dòng, nên chưa dán ô nào").arg(cells.size()).arg(rows);
+}
+
 }  // namespace
 
 void Grid::setCopyAllowed(bool allowed) { d->copyAllowed = allowed; }
@@ -56,9 +76,9 @@ void Grid::copySelection() const {
 
 void Grid::paste() {
   if (!d->editable || d->current.row == 0) return;
-  const QList<QStringList> cells = readSheetText(QGuiApplication::clipboard()->text());
+  QList<QStringList> cells = readSheetText(QGuiApplication::clipboard()->text());
   if (cells.isEmpty() || !d->leaveEditor()) return;
-  const QList<QStringList> codes = copiedCodes();
+  QList<QStringList> codes = copiedCodes();
 
   Private::Block target = d->block();
   // One copied cell fills all that is selected; a range goes in from the first selected cell on.
@@ -71,14 +91,24 @@ void Grid::paste() {
   std::erase_if(rows, [this](int row) { return d->rows[row - 1]->aside != Aside::No; });
   const std::vector<int> columns = d->shownColumns(target);
   if (rows.empty() || columns.empty()) return;
+  if (!fill) {
+    QList<Column> reached;
+    for (const int column : columns) reached += d->columns[column - 1];
+    if (cells.size() > 1 && isCaptionOf(reached[0], cells[0][0])) {
+      cells.removeFirst();
+      if (!codes.isEmpty()) codes.removeFirst();
+    }
+    if (const QString why = misplaced(cells, reached, qsizetype(rows.size())); !why.isEmpty())
+      return d->halt.tell(why);
+  }
   std::vector<Private::CellEdit> edits;
   size_t width = 0, beyond = 0;
-  const size_t height = fill ? rows.size() : std::min(rows.size(), size_t(cells.size()));
-  for (size_t r = 0; r < (fill ? height : size_t(cells.size())); ++r) {
+  const size_t height = fill ? rows.size() : size_t(cells.size());
+  for (size_t r = 0; r < height; ++r) {
     const QStringList &line = cells[fill ? 0 : r], codesThere = codes.value(fill ? 0 : qsizetype(r));
     const size_t count = fill ? columns.size() : size_t(line.size());
     for (size_t c = 0; c < count; ++c) {
-      if (r >= rows.size() || c >= columns.size())
+      if (c >= columns.size())
         ++beyond;
       else
         edits.push_back({rows[r], columns[c], line[fill ? 0 : c], codesThere.value(fill ? 0 : qsizetype(c))});

@@ -308,7 +308,7 @@ Grid::Private::Answer Grid::Private::answerTo(int row, int column, const std::fu
 /// The same for what somebody has just typed or chosen, stored and all.
 Grid::Private::Answer Grid::Private::answerToHand(int row, int column,
                                                   const std::function<Refusal()>& change) {
-  return answerTo(row, column, [&] {
+  Answer given = answerTo(row, column, [&] {
     try {
       return userAction(change);
     } catch (const std::exception& failure) {
@@ -317,6 +317,8 @@ Grid::Private::Answer Grid::Private::answerToHand(int row, int column,
       return Refusal::None;
     }
   });
+  filled = given.refusal == Refusal::None;
+  return given;
 }
 
 /// A word about what was taken goes on with the cursor.
@@ -334,7 +336,11 @@ Grid::Private::Answer Grid::Private::give(int row, int column, const std::functi
 }
 
 Grid::Private::Outcome Grid::Private::give(const std::vector<CellEdit>& edits) {
-  if (edits.size() != 1) return editCells(edits);
+  if (edits.size() != 1) {
+    const Outcome outcome = editCells(edits);
+    filled = outcome.taken > 0;
+    return outcome;
+  }
   const CellEdit& edit = edits[0];
   const Answer given = give(edit.row, edit.column, [&] { return takeEdit(edit); });
   if (given.refusal != Refusal::None) return {.refused = {0}, .word = given.word};

@@ -299,13 +299,22 @@ bool Grid::Private::editorKey(const QKeyEvent* event) {
       if (auto* line = qobject_cast<QLineEdit*>(editor.widget)) line->deselect();
       return true;
     case Qt::Key_Up:
-      return !memo && leave([&] { enter(true); });
     case Qt::Key_Down:
-      return !memo && leave([&] { enter(false); });
+      return !memo && leave([&] {
+        tabColumn = 0;
+        if (event->modifiers() & ~Qt::KeypadModifier)
+          navigate(event);
+        else
+          goOn(current.column, event->key() == Qt::Key_Up ? -1 : 1);
+      });
+    case Qt::Key_PageUp:
+    case Qt::Key_PageDown:
+      return !memo && leave([&] { navigate(event); });
     case Qt::Key_Left:
-      return editor.replaces && leave([&] { step(0, -1, false); });
     case Qt::Key_Right:
-      return editor.replaces && leave([&] { step(0, 1, false); });
+    case Qt::Key_Home:
+    case Qt::Key_End:
+      return editor.replaces && !back && leave([&] { navigate(event); });
     default:
       return false;
   }

@@ -98,6 +98,7 @@ class Grid : public QAbstractScrollArea {
   /// A line set aside takes no typing, pasted rows pass over it, and sorting leaves it in its place. One that
   /// goes with the row above isn't copied among others, so that what is copied can be pasted back.
   void setRowAside(int row, Aside aside);
+  bool isRowAside(int row) const;
   /// A heading or sum: only cells that are opened by themselves take typing, and Enter passes over the
   /// others.
   void setRowLocked(int row);

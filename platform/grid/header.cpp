@@ -92,6 +92,19 @@ void Grid::Private::dragHeader(QPoint at) {
   repaint();
 }
 
+/// To its first row in view that takes typing, or else along the row.
+void Grid::Private::goToColumn(int column) {
+  if (columns[column - 1].kind == Cell::RowNumber) return;
+  const auto openRow = [&] {
+    for (const Axis::Part& part : down.parts(q->viewport()->height()))
+      for (int row = part.first; row <= part.last; ++row)
+        if (isShown(row) && down.start(row) >= part.from && !isLocked(row, column)) return row;
+    return current.row;
+  };
+  tabColumn = 0;
+  moveTo(openRow(), column);
+}
+
 void Grid::Private::releaseHeader() {
   const int column = order[dragPlace - 1];
   switch (std::exchange(drag, Drag::None)) {
@@ -99,6 +112,7 @@ void Grid::Private::releaseHeader() {
       setWidth(column, columns[column - 1].width);
       break;
     case Drag::PressHeader:
+      goToColumn(column);
       emit q->headerClicked(column);
       break;
     case Drag::MoveColumn:

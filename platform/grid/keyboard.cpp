@@ -6,6 +6,11 @@
 #include "widgets/composing.h"
 
 namespace grid {
+namespace {
+
+QString endWord() { return Grid::tr("Đã hết danh sách"); }
+
+}  // namespace
 
 bool Grid::Private::isOwnKey(const QKeyEvent* event) const {
   static constexpr std::array kStandard{QKeySequence::Copy,      QKeySequence::Paste,  QKeySequence::Cut,
@@ -48,35 +53,72 @@ bool Grid::Private::isPassedOver(int row, int column) const {
   return (noLine && isLocked(row, column)) || anchorOf(row, column).row != row;
 }
 
-void Grid::Private::enter(bool back) {
-  if (current.row == 0) return;
-  const int column = tabColumn ? tabColumn : current.column, step = back ? -1 : 1;
-  int next = nextRow(current.row, step);
-  while (next && isPassedOver(next, column)) next = nextRow(next, step);
+int Grid::Private::nextLine(int row, int column, int step) const {
+  do row = nextRow(row, step);
+  while (row && isPassedOver(row, column));
+  return row;
+}
+
+void Grid::Private::goOn(int column, int step) {
+  const int next = nextLine(current.row, column, step);
   moveTo(next ? next : current.row, column);
-  ensureVisible(current.row, column);
+  ensureVisible(current.row, current.column);
+  if (!next) endList();
+}
+
+void Grid::Private::enter(bool back) {
+  const int step = back ? -1 : 1;
+  if (current.row == 0 || goInSelection(false, step)) return;
+  if (current.column == tabColumn && !filled) tabColumn = 0;
+  goOn(tabColumn ? tabColumn : current.column, step);
   ledByEnter = true;
-  if (!next) return endList();
-  tabColumn = 0;
 }
 
 /// Whoever types on would replace what stands in the last row.
 void Grid::Private::endList() {
-  const QString word = tr("Đã hết danh sách");
-  halt.isOn() ? halt.tell(halt.text() + u'\n' + word) : halt.tellWhoTypes(word);
+  halt.isOn() ? halt.tell(halt.text() + u'\n' + endWord()) : halt.tellWhoTypes(endWord());
+}
+
+int Grid::Private::endReached() const {
+  if (current.row == 0 || !halt.text().endsWith(endWord())) return 0;
+  return nextLine(current.row, current.column, 1) ? -1 : 1;
+}
+
+/// The first arrow back leads to the row in which the list has ended.
+bool Grid::Private::waitAtEnd(const QKeyEvent& event) {
+  const int end = endReached();
+  if (end == 0 || event.modifiers() & ~Qt::KeypadModifier) return false;
+  switch (event.key()) {
+    case Qt::Key_Up:
+    case Qt::Key_Down:
+      (event.key() == Qt::Key_Down) == (end > 0) ? halt.repeat() : halt.end();
+      return true;
+    case Qt::Key_PageUp:
+    case Qt::Key_PageDown:
+      if ((event.key() == Qt::Key_PageDown) != (end > 0)) return false;
+      [[fallthrough]];
+    case Qt::Key_Backspace:
+    case Qt::Key_Delete:
+      halt.repeat();
+      return true;
+    default:
+      return false;
+  }
 }
 
 bool Grid::Private::tab(bool back) {
   const int step = back ? -1 : 1;
+  if (goInSelection(true, step)) return true;
   CellAt at = current;
   if (at.row == 0) return false;
-  const int began = tabColumn ? tabColumn : current.column;
+  const int began = tabColumn || !filled ? tabColumn : current.column;
   int place = columns[at.column - 1].place;
   for (;;) {
     place = nextPlace(place, step);
     if (place == 0) {
       at.row = nextRow(at.row, step);
-      place = nextPlace(back ? columnCount() + 1 : 0, step);
+      const int first = began ? columns[began - 1].place - 1 : 0;
+      place = nextPlace(back ? columnCount() + 1 : first, step);
       if (at.row == 0 || place == 0) return false;
     }
     at.column = order[place - 1];
@@ -85,9 +127,35 @@ bool Grid::Private::tab(bool back) {
     if (!covered && !passed) break;
   }
   moveTo(at.row, at.column);
-  tabColumn = back ? 0 : began;
+  tabColumn = began;
   ensureVisible(at.row, at.column);
   return true;
+}
+
+/// With several cells selected, from the last to the first. False where none of them takes the cursor.
+bool Grid::Private::goInSelection(bool alongRow, int step) {
+  if (!selectsSeveral() || selectedSingly > 0 || selectsRows()) return false;
+  const Block range = block();
+  const std::vector<int> down = shownRows(range), across = shownColumns(range);
+  const auto placeIn = [](const std::vector<int>& all, int one) {
+    return int(std::ranges::find(all, one) - all.begin());
+  };
+  const int high = int(down.size()), wide = int(across.size()), count = high * wide;
+  const int x = placeIn(across, current.column), y = placeIn(down, current.row);
+  int place = alongRow ? y * wide + x : x * high + y;
+  for (int left = count; left > 0; --left) {
+    place = (place + step + count) % count;
+    const CellAt cell = alongRow ? CellAt{down[place / wide], across[place % wide]}
+                                 : CellAt{down[place % high], across[place / high]};
+    const bool covered = anchorOf(cell.row, cell.column) != cell;
+    if (covered || (alongRow ? isLocked(cell.row, cell.column) : isPassedOver(cell.row, cell.column)))
+      continue;
+    moveTo(cell.row, cell.column);
+    typedInto = range;
+    ensureVisible(cell.row, cell.column);
+    return true;
+  }
+  return false;
 }
 
 bool Grid::Private::navigate(const QKeyEvent* event) {
@@ -200,7 +268,10 @@ bool Grid::Private::typeBesideEditor(const QString& text, bool complete) {
   } else if (locked && takesValues(column)) {
     tellRefusal(complaint(Refusal::Locked, column));
   } else if (kind == Cell::Check) {
-    if (text == u" ") toggle(row, column);
+    if (text == u" ")
+      toggle(row, column);
+    else if (!locked)
+      give({{row, column, text, {}}});
   } else if (locked) {
     findTyped(text, complete);
     return true;
@@ -216,10 +287,10 @@ void Grid::keyPressEvent(QKeyEvent* event) {
     event->key() == Qt::Key_Escape ? closeEditor() : event->ignore();
     return;
   }
+  if (d->waitAtEnd(*event)) return;
   const bool halted = d->halt.isOn();
-  // Who types with the arrows hasn't looked up because he presses one more.
-  if (halted && event->key() == Qt::Key_Down && d->nextRow(d->current.row, 1) == 0) return d->halt.repeat();
-  if (d->halt.stops(*event) || (halted && event->key() == Qt::Key_Escape)) return;
+  if (d->halt.stops(*event)) return;
+  if (halted && (event->key() == Qt::Key_Escape || event->key() == Qt::Key_Backspace)) return;
   if (d->runCommand(event) || d->navigate(event)) return;
   const auto [row, column] = d->current;
   if (row == 0) return event->ignore();
@@ -241,7 +312,7 @@ void Grid::keyPressEvent(QKeyEvent* event) {
       d->openChooser();
       return;
     case Qt::Key_Escape:
-      if (d->current == d->corner && d->selectedSingly == 0) return event->ignore();
+      if (!d->selectsSeveral() && d->selectedSingly == 0) return event->ignore();
       d->dropSingleSelection();
       d->moveTo(row, column);
       return;

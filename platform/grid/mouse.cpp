@@ -1,6 +1,7 @@
 #include <QContextMenuEvent>
 #include <QEvent>
 #include <QHelpEvent>
+#include <QLineEdit>
 #include <QMouseEvent>
 #include <QScrollBar>
 #include <QToolTip>
@@ -131,7 +132,12 @@ void Grid::mouseDoubleClickEvent(QMouseEvent* event) {
   if (d->pressInside(row, column, at)) return;
   const QPointer<Grid> alive(this);
   emit activated(row, column);
-  if (alive && hasFocus() && d->current == Private::CellAt{row, column}) d->openEditor(row, column, {});
+  if (!alive || !hasFocus() || d->current != Private::CellAt{row, column} || !d->openEditor(row, column, {}))
+    return;
+  // A number is seldom mended letter by letter.
+  const Cell kind = columnAt(column).kind;
+  auto* line = qobject_cast<QLineEdit*>(d->editor.widget);
+  if (line && (kind == Cell::Number || kind == Cell::Date)) line->selectAll();
 }
 
 void Grid::contextMenuEvent(QContextMenuEvent* event) {

@@ -13,6 +13,8 @@ void Grid::setRowAside(int row, Aside aside) {
   d->repaint();
 }
 
+bool Grid::isRowAside(int row) const { return d->row(row) && d->row(row)->aside != Aside::No; }
+
 void Grid::setRowLevel(int row, int level) {
   Row* changed = d->row(row);
   if (!changed || changed->level == level) return;

@@ -345,11 +345,10 @@ void Grid::Private::BodyPainter::paintSelection(const Axis::Part& rows, const Ax
     for (int row = rows.first; row <= rows.last; ++row)
       if (d.rows[row - 1]->selected && d.down.length(row) > 0) tint(rectOf(row, row, 1, d.columnCount()), 60);
   }
-  const bool single = d.current == d.corner;
-  if (single)
-    tint(rectOf(d.current.row, d.current.row, 1, d.columnCount()), 22);
-  else
+  if (d.selectsSeveral())
     tint(rectOf(block.top, block.bottom, block.firstPlace, block.lastPlace), 60);
+  else
+    tint(rectOf(d.current.row, d.current.row, 1, d.columnCount()), 22);
 
   if (covered || !d.isShown(d.current.row) || !d.isShownPlace(place)) return;
   const bool active = d.q->hasFocus() || d.editor.widget;

@@ -152,6 +152,8 @@ struct Grid::Private {
   struct Block {
     int top = 0, bottom = 0, firstPlace = 0, lastPlace = 0;
   };
+  std::optional<Block> typedInto;  ///< the selected range, while Enter and Tab lead through it
+  bool selectsSeveral() const { return typedInto || current != corner; }
   bool isShown(int row) const;
   bool isShownPlace(int place) const { return !columnAtPlace(place).hidden; }
   int nextRow(int row, int step) const;      ///< the next shown one, or 0
@@ -169,7 +171,10 @@ struct Grid::Private {
   std::vector<int> shownColumns(const Block& block) const;
 
   // --- Keyboard (keyboard.cpp) ---
-  int tabColumn = 0;        ///< where a run of Tabs began; Enter returns there
+  /// Where the row's first value was typed, if Tab led on from there: Enter returns there, also in the
+  /// following rows.
+  int tabColumn = 0;
+  bool filled = false;      ///< the current cell has got a value since the cursor came
   bool ledByEnter = false;  ///< Enter brought the cursor here
   QString typed;            ///< looked for in a list that takes no typing, until a pause
   bool typesWord = false;   ///< the last word of it is still being composed
@@ -179,9 +184,14 @@ struct Grid::Private {
   bool navigate(const QKeyEvent* event);
   void step(int rowSteps, int placeSteps, bool extend);
   bool isPassedOver(int row, int column) const;
+  int nextLine(int row, int column, int step) const;  ///< the next one that isn't passed over, or 0
+  void goOn(int column, int step);
   void enter(bool back);
   bool tab(bool back);  ///< false behind the last cell
+  bool goInSelection(bool alongRow, int step);
   void endList();
+  int endReached() const;  ///< 1 while the cursor waits behind the last row, -1 above the first
+  bool waitAtEnd(const QKeyEvent& event);
   bool takesValues(int column) const;
   /// False where typing opens an editor. A text that is still being composed comes again, longer.
   bool typeBesideEditor(const QString& text, bool complete = true);
@@ -201,6 +211,7 @@ struct Grid::Private {
   void pressHeader(const QMouseEvent* event);
   void dragHeader(QPoint at);
   void releaseHeader();
+  void goToColumn(int column);
   QString hintAt(QPoint at);
 
   // --- Editing (editing.cpp) ---

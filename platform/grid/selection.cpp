@@ -64,7 +64,8 @@ void Grid::Private::moveTo(int row, int column, bool extend) {
   column = std::clamp(column, 0, columnCount());
   if (row == 0 || column == 0) row = column = 0;
   corner = {row, column};
-  ledByEnter = false;
+  typedInto.reset();
+  filled = ledByEnter = false;
   if (!editor.widget && !std::exchange(remarked, false)) halt.end();
   if (!extend || current.row == 0) {
     const CellAt before = std::exchange(current, corner);
@@ -85,7 +86,7 @@ void Grid::Private::dropSingleSelection() {
 }
 
 Grid::Private::Block Grid::Private::block() const {
-  if (current.row == 0) return {};
+  if (typedInto || current.row == 0) return typedInto.value_or(Block());
   const auto [top, bottom] = std::minmax(current.row, corner.row);
   const auto [first, last] = std::minmax(columns[current.column - 1].place, columns[corner.column - 1].place);
   return {top, bottom, first, last};
@@ -152,7 +153,7 @@ void Grid::setRowSelected(int row, bool selected) {
   if (d->selectedSingly == 0) {
     // What was selected as a range stays selected, now row by row.
     const Private::Block block = d->block();
-    if (d->current != d->corner)
+    if (d->selectsSeveral())
       for (const int other : d->shownRows(block)) d->rows[other - 1]->selected = true, ++d->selectedSingly;
   }
   d->selectedSingly += int(selected) - int(marked->selected);

@@ -77,21 +77,22 @@ class Book {
     return texts;
   }
 
-  /// What the formats of numbers show: dates, and how many digits at least.
+  /// What the formats of numbers show: dates, shares of a hundred, and how many digits at least.
   struct Formats {
-    QSet<int> dates;
+    QSet<int> dates, percents;
     QHash<int, int> digits;
   };
   /// By the numbers that the cells give them.
   Formats formats() {
     const QByteArray styles = part("xl/styles.xml");
-    Formats codes{.dates = {14, 15, 16, 17, 22}, .digits = {}};
+    Formats codes{.dates = {14, 15, 16, 17, 22}, .percents = {9, 10}, .digits = {}};
     forEach(styles, "numFmt", [&](const QXmlStreamAttributes& format) {
       static const QRegularExpression quiet(R"("[^"]*"|\[[^\]]*\]|\\.)"), zeros("^0{2,30}$");
       const int number = format.value("numFmtId").toInt();
       const QString code = format.value("formatCode").toString(),
                     loud = QString(code).remove(quiet).toLower();
       if (loud.contains('y') || loud.contains('d')) codes.dates << number;
+      if (loud.contains('%')) codes.percents << number;
       if (zeros.match(code).hasMatch()) codes.digits[number] = int(code.size());
     });
     Formats formats;
@@ -104,6 +105,7 @@ class Book {
       if (inCells && token == QXmlStreamReader::StartElement && xml.name() == u"xf") {
         const int code = xml.attributes().value("numFmtId").toInt();
         if (codes.dates.contains(code)) formats.dates << number;
+        if (codes.percents.contains(code)) formats.percents << number;
         if (codes.digits.contains(code)) formats.digits[number] = codes.digits[code];
         ++number;
       }
@@ -213,8 +215,9 @@ QList<QStringList> readFirstSheet(const QString& path) {
         bool isNumber = false;
         const double number = value.toDouble(&isNumber);
         if (isNumber)
-          value = formats.dates.contains(format) ? dateText(number, from1904)
-                                                 : numberText(number, formats.digits.value(format));
+          value = formats.dates.contains(format)      ? dateText(number, from1904)
+                  : formats.percents.contains(format) ? numberText(100 * number, 0) + '%'
+                                                      : numberText(number, formats.digits.value(format));
       } else if (kind == "e") {
         value.clear();  // a formula's failure is no value
       }

@@ -8,7 +8,7 @@
 namespace ui {
 namespace {
 
-enum class Doing : quint8 { Nothing, Typing, Looking };
+enum class Doing : quint8 { Nothing, Typing, EndingLine, Correcting, Looking };
 
 Doing doingOf(const QKeyEvent& key) {
   const bool plain = !(key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));
@@ -25,19 +25,26 @@ Doing doingOf(const QKeyEvent& key) {
     case Qt::Key_Enter:
     case Qt::Key_Tab:
     case Qt::Key_Backtab:
-      return plain ? Doing::Typing : Doing::Looking;
+      return plain ? Doing::EndingLine : Doing::Looking;
+    case Qt::Key_Backspace:
+      return plain ? Doing::Correcting : Doing::Looking;
     default:
       return plain && !key.text().isEmpty() && key.text().front().isPrint() ? Doing::Typing : Doing::Looking;
   }
 }
 
+/// What an event types.
+QString lettersOf(const QEvent& event) {
+  if (event.type() == QEvent::KeyPress) return static_cast<const QKeyEvent&>(event).text();
+  if (event.type() != QEvent::InputMethod) return {};
+  const auto& composed = static_cast<const QInputMethodEvent&>(event);
+  return composed.commitString() + composed.preeditString();
+}
+
 Doing doingOf(const QEvent& event) {
   if (event.type() == QEvent::KeyPress) return doingOf(static_cast<const QKeyEvent&>(event));
   if (event.type() == QEvent::MouseButtonPress) return Doing::Looking;
-  if (event.type() != QEvent::InputMethod) return Doing::Nothing;
-  const auto& composed = static_cast<const QInputMethodEvent&>(event);
-  return composed.commitString().isEmpty() && composed.preeditString().isEmpty() ? Doing::Nothing
-                                                                                 : Doing::Typing;
+  return lettersOf(event).isEmpty() ? Doing::Nothing : Doing::Typing;
 }
 
 }  // namespace
@@ -55,13 +62,14 @@ Halt::Halt(QWidget* view, std::function<QRect()> place) : QLabel(view), place_(s
 }
 
 void Halt::tell(const QString& word) {
-  setText(word);
+  tellWhoTypes(word);
   repeat();
 }
 
 void Halt::tellWhoTypes(const QString& word) {
   hide();
   setText(word);
+  inVain_ = 0;
 }
 
 void Halt::end() {
@@ -72,8 +80,15 @@ void Halt::end() {
 
 bool Halt::stops(const QEvent& event) {
   const Doing doing = isOn() ? doingOf(event) : Doing::Nothing;
-  if (doing == Doing::Looking) end();
-  if (doing != Doing::Typing) return false;
+  if (doing == Doing::Nothing) return false;
+  if (doing == Doing::Looking || (doing == Doing::Correcting && inVain_ == 0)) {
+    end();
+    return false;
+  }
+  if (doing == Doing::Typing)
+    inVain_ += lettersOf(event).size();
+  else
+    inVain_ = doing == Doing::Correcting ? inVain_ - 1 : 0;
   dropComposed();
   repeat();
   return true;

@@ -5,7 +5,8 @@
 namespace ui {
 
 /// Stops somebody who types without looking up, as one does from paper: a word stands beside the place, and
-/// whatever is typed there only repeats it. Any other key, and a click, shows that he has looked.
+/// whatever is typed there only repeats it. Any other key, and a click, shows that he has looked; Backspace
+/// does once it has taken back the letters of the line that he types in vain.
 class Halt : public QLabel {
  public:
   /// The word lies over `view`, below or above the part that `place` gives.
@@ -21,6 +22,7 @@ class Halt : public QLabel {
 
  private:
   const std::function<QRect()> place_;
+  qsizetype inVain_ = 0;  ///< letters since the last Enter
 };
 
 }  // namespace ui

@@ -5,6 +5,7 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/texts/texts.h"
+#include "rules/exams/admission.h"
 #include "rules/exams/candidates.h"
 #include "rules/exams/printoptions.h"
 #include "rules/exams/rounds.h"
@@ -47,8 +48,12 @@ class Sitting {
     remarks = emptyCards(students, asked);
     exams::Among among{.beyondScope = true};
     if (!phong.isEmpty()) among.room = phong;
+    QStringList known = asked;
+    known.removeIf([&](const QString& code) { return !students.find(code); });
+    const exams::Admission admission(KhoaThi, subject, known);
+    remarks << exams::linesOf(admission.leftOut());
     for (const exams::Candidate& one : exams::candidatesOf(KhoaThi, subject, among))
-      if (students.find(one.student))
+      if (students.find(one.student) && admission.admits(one.student))
         candidates_[lookupKey(one.student)].texts = {{"name", one.name.toUpper()},
                                                      {"born", one.birthDate},
                                                      {"address", one.address},
@@ -60,7 +65,7 @@ class Sitting {
     for (const QString& code : asked)
       if (code.trimmed().isEmpty() || candidates_.contains(lookupKey(code)))
         codes << code;
-      else if (students.find(code))
+      else if (students.find(code) && admission.admits(code))
         unplaced << GetMaSV(code);
     if (!unplaced.isEmpty()) remarks << "Không in vì chưa có chỗ thi: " + unplaced.join(", ");
   }

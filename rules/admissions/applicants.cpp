@@ -45,9 +45,8 @@ void requireOwn(const QList<sql::Row>& applicants) {
 }
 
 struct FileNumber {
-  qint64 record;
-  QString code;
   double number;
+  FileHolder wantedBy;
 };
 
 void refuseFileNumbers(const QList<FileNumber>& wanted) {
@@ -59,15 +58,14 @@ void refuseFileNumbers(const QList<FileNumber>& wanted) {
       throw Refusal("Số hồ sơ phải là số nguyên: " + sql::Value(one.number).text());
     numbers += one.number;
   }
-  QMultiHash<QString, qint64> holders = holdersOfFileNumbers(numbers);
+  QMultiHash<QString, FileHolder> holders = holdersOfFileNumbers(numbers);
   // Who gets another number gives up the old one.
-  for (const FileNumber& one : wanted)
-    holders.removeIf([&](const auto& holder) { return holder.value() == one.record; });
-  for (const FileNumber& one : wanted) {
-    const QString key = fileNumberKey(one.number, one.code);
-    if (one.number > 0 && holders.contains(key))
-      throw Refusal("Trùng số hồ sơ: " + sql::Value(one.number).text());
-    holders.insert(key, one.record);
+  for (const auto& [number, wantedBy] : wanted)
+    holders.removeIf([&](const auto& holder) { return holder.value().record == wantedBy.record; });
+  for (const auto& [number, wantedBy] : wanted) {
+    const QString key = fileNumberKey(number, wantedBy.code);
+    if (number > 0 && holders.contains(key)) throw Refusal(whyTaken(number, holders.value(key)));
+    holders.insert(key, wantedBy);
   }
 }
 
@@ -195,13 +193,21 @@ QString fileNumberKey(double number, const QString& code) {
   return cohortOf(code) + '/' + QString::number(number, 'f');
 }
 
-QMultiHash<QString, qint64> holdersOfFileNumbers(const QList<double>& numbers) {
-  QMultiHash<QString, qint64> holders;
+QMultiHash<QString, FileHolder> holdersOfFileNumbers(const QList<double>& numbers) {
+  QMultiHash<QString, FileHolder> holders;
   for (const sql::InList& some : sql::inLists(sql::Params(numbers.begin(), numbers.end())))
-    for (const sql::Row row : db().query(
-             "select sohs, mahs, ID from udeHoSoSV where sohs > 0 and sohs in " + some.sql, some.values))
-      holders.insert(fileNumberKey(row.number(0), row.text(1)), row[2].integer());
+    for (const sql::Row row :
+         db().query("select sohs, mahs, ID, Hoten from udeHoSoSV where sohs > 0 and sohs in " + some.sql,
+                    some.values))
+      holders.insert(fileNumberKey(row.number(0), row.text(1)),
+                     {row[2].integer(), row.text(1).trimmed(), row.text(3)});
   return holders;
+}
+
+QString whyTaken(double number, const FileHolder& holder) {
+  const QString who = maySee(holder.code) ? QString("của %1 (%2)").arg(holder.name, holder.code) : "đã có";
+  return QString("Trùng số hồ sơ: %1, %2 ở %3")
+      .arg(sql::Value(number).text(), who, GetLopHPInfo(holder.code));
 }
 
 void requireUnmoved(const records::Edits& edits) {
@@ -226,7 +232,8 @@ void saveApplicants(const QString& group, const records::Edits& edits, records::
     if (!isNew) stored += edits.seen.row(record);
     if (edits.changed(record, "sohs"))
       numbers.append(
-          {applicant["ID"].integer(), isNew ? group : applicant.text("mahs"), applicant.number("sohs")});
+          {applicant.number("sohs"),
+           {applicant["ID"].integer(), isNew ? group : applicant.text("mahs"), applicant.text("Hoten")}});
   }
   sql::Transaction transaction(db());
   requireOwn(stored);
@@ -241,7 +248,7 @@ void saveApplicant(const sql::Row& seen, const QHash<QString, sql::Value>& value
   requireOwn({seen});
   for (const auto& [field, value] : values.asKeyValueRange())
     if (isField(field, {"sohs"}))
-      refuseFileNumbers({{seen["ID"].integer(), seen.text("mahs"), value.number()}});
+      refuseFileNumbers({{value.number(), {seen["ID"].integer(), seen.text("mahs"), seen.text("Hoten")}}});
   records::saveRecord(seen, values, kRegistrationCommand);
   transaction.commit();
 }

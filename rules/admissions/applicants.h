@@ -49,8 +49,15 @@ records::StoredStudent reserveApplicant(const QString& group);
 /// Deletes those of the user's reserved records that still have no name, with all that was entered for them.
 void releaseReserved(const RecordIds& ids);
 
-/// Who holds these file numbers: the records' numbers by `fileNumberKey`.
-QMultiHash<QString, qint64> holdersOfFileNumbers(const QList<double>& numbers);
+/// Somebody who has a file number.
+struct FileHolder {
+  qint64 record = 0;
+  QString code, name;
+};
+/// By `fileNumberKey`.
+QMultiHash<QString, FileHolder> holdersOfFileNumbers(const QList<double>& numbers);
+/// Why nobody else gets the number. Of a holder outside the user's scope only the group is named.
+QString whyTaken(double number, const FileHolder& holder);
 /// A file number is given once in an intake year.
 QString fileNumberKey(double number, const QString& code);
 

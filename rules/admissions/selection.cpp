@@ -1,5 +1,6 @@
 #include "rules/admissions/selection.h"
 
+#include "rules/admissions/turneddown.h"
 #include "rules/common/cachedtable.h"
 #include "rules/common/joining.h"
 #include "rules/common/messages.h"
@@ -89,8 +90,8 @@ int GenerateNoticeNumbers(const RecordIds& applicants) {
   QHash<qint64, QString> books;
   for (const sql::Row row : db().query("select udeHoSoSV.ID, udeHoSoSV.mahs, g.NhomSoGB from udeHoSoSV "
                                        "left join udeLop g on g.Malop = left(udeHoSoSV.mahs, 10) "
-                                       "where isnull(udeHoSoSV.SoGiayBao, 0) = 0 and " +
-                                       withIds(applicants).sql)) {
+                                       "where isnull(udeHoSoSV.SoGiayBao, 0) = 0 and not (" +
+                                       turnedDown().sql + ") and " + withIds(applicants).sql)) {
     requireStudents({row.text(1)});
     books.insert(row[0].integer(), row.text(2).trimmed());
   }
@@ -101,9 +102,9 @@ int GenerateNoticeNumbers(const RecordIds& applicants) {
   if (wanted.contains(QString())) inBooks += Condition{"NhomSoGB is null"};
   const Condition where = anyOf(inBooks);
   QHash<QString, int> highest;
-  for (const sql::Row row : db().query(
-           "select NhomSoGB, max(SoGiayBao) from udeHoSoSV where " + where.sql + " group by NhomSoGB",
-           where.values)) {
+  for (const sql::Row row :
+       db().query("select NhomSoGB, max(SoGiayBao) from udeHoSoSV where " + where.sql + " group by NhomSoGB",
+                  where.values)) {
     int& last = highest[lookupKey(row.text(0))];
     last = std::max(last, row.integer(1));
   }

@@ -8,6 +8,7 @@
 #include "rules/common/lookups/marktablenames.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/closedrecords.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/grades/entry/markstore.h"
@@ -256,6 +257,7 @@ void storeConduct(const QString& command, const QString& classCode, int term,
   if (edits.isEmpty()) return;
   sql::Transaction transaction(db());
   holdStudents(ofStudent.keys());
+  requireOpenRecords(ofStudent.keys());
   requireConduct(command, classCode, term);
   requireUnchanged(edits, term);
   requireReplacing(ofStudent, term, replacing);
@@ -279,6 +281,7 @@ void saveCriterionReason(const QString& student, int term, const QString& criter
                          Edited<QString>& reason) {
   sql::Transaction transaction(db());
   holdStudents({student});
+  requireOpenRecords({student});
   requireConduct("rl_ct", student, term);
   Joining joining;
   joining.lay(reason.seen, reason.now, criterionReasons(student, term).value(criterion), "Lý do");

@@ -6,6 +6,7 @@
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/closedrecords.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/grades/entry/markstore.h"
 #include "rules/records/discipline.h"
@@ -37,6 +38,7 @@ void addDifferingTerms(const sql::Recordset& records, const sql::Recordset& othe
 
 void store(RecordList& list) {
   holdStudents({list.student});
+  requireOpenRecords({list.student});
   const QString classCode = list.student.left(kClassCode);
   const sql::Recordset before = loadRecordList(list.table, list.student).records;
   for (const int record : std::as_const(list.lines))

@@ -10,6 +10,7 @@
 #include "rules/common/lookups/markstates.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/closedrecords.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/requireright.h"
 #include "rules/common/visibility.h"
@@ -261,6 +262,7 @@ void storeRoll(const Roll& roll, const QList<RollEdit>& edits,
   QStringList students, recounted;
   for (const RollEdit& edit : edits) students += edit.student;
   holdStudents(students);
+  requireOpenRecords(students);
   const QSet<QDate> locked = lockedDays();
   const QList<AbsenceRecord> stored = loadAbsences(roll);
   if (seen) requireUnchanged(edits, *seen, stored);
@@ -286,12 +288,15 @@ int deleteRoll(const Roll& roll, const QString& student) {
   const sql::Lock registerLock(db(), "study register");
   requireRoll(roll);
   const QSet<QDate> locked = lockedDays();
+  const QList<AbsenceRecord> records = loadAbsences(roll);
+  QStringList recorded, students;
+  for (const AbsenceRecord& record : records) recorded += record.student;
+  const QSet<QString> left = lockedRecords(recorded);
   sql::Params deleted;
-  QStringList students;
   int kept = 0;
-  for (const AbsenceRecord& record : loadAbsences(roll)) {
+  for (const AbsenceRecord& record : records) {
     if (!student.isEmpty() && record.student != student) continue;
-    if (locked.contains(record.day)) {
+    if (locked.contains(record.day) || left.contains(record.student)) {
       ++kept;
     } else {
       deleted += record.id;

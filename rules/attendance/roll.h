@@ -90,7 +90,8 @@ struct RollEdit {
 /// typed over an absence or a note that a colleague has changed since.
 void storeRoll(const Roll& roll, const QList<RollEdit>& edits,
                const std::optional<QList<AbsenceRecord>>& seen = {});
-/// Of one student, or of everybody without one. The records of locked days stay; gives their number.
+/// Of one student, or of everybody without one. The records of locked days stay, and those of students who
+/// have left; gives their number.
 int deleteRoll(const Roll& roll, const QString& student = {});
 
 /// Who teaches a planned lesson of the roll's unit, and when; empty values clear.

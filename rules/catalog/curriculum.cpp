@@ -63,7 +63,30 @@ QSet<QString> storedCodes(const QString& sql, const QString& major) {
   return codes;
 }
 
+/// Marks that a unit's alternatives have from classes which study the unit.
+Condition takenInstead(const QString& unit, const QStringList& alternatives) {
+  QList<Condition> marks;
+  for (const QString& one : alternatives) marks += marksOfUnit(one);
+  return Condition{"left(mahs, 10) in (select Malop from udeHocBong where mahp = ?)", {unit}} && anyOf(marks);
+}
+
+/// Only the curriculum tells what such marks stand for, also on the papers of classes that have ended.
+void refuseTaken(const QString& major, const QList<Condition>& taken) {
+  const QString table = ownMarkTable(major);
+  if (table.isEmpty() || taken.isEmpty()) return;
+  lockMarks({major});
+  const Condition theirs = Condition{"len(mahs) = 12 and diem is not null"} && anyOf(taken);
+  const QStringList classes = sql::codesIn(db().query(
+      "select distinct left(mahs, 10) from " + table + " where " + theirs.sql + " order by left(mahs, 10)",
+      theirs.values));
+  if (!classes.isEmpty())
+    throw Refusal("Không bỏ được học phần thay thế đã có điểm ở các lớp: " +
+                  GetLopHPListText(classes.join(',')).replace('\n', ", "));
+}
+
 void takeUnits(Curriculum& curriculum, const QList<StudiedUnit>& units, QList<sql::Params>& moved) {
+  QList<Condition> taken;
+  const QHash<QString, QStringList> alternatives = grades::LoadHocPhanTuChon(curriculum.major);
   const QSet<QString> elsewhere =
       storedCodes("select mahp from udeNganh_HocPhan where manganh = ?", curriculum.major);
   for (const StudiedUnit& unit : units) {
@@ -78,7 +101,11 @@ void takeUnits(Curriculum& curriculum, const QList<StudiedUnit>& units, QList<sq
     setChanged(curriculum.units, row, "HocKy", unit.term);
     place(curriculum.units, row, unit.order, moved);
     setChanged(curriculum.units, row, "tuChon", unit.alternatives.join(','));
+    QStringList dropped = alternatives.value(unit.code).mid(1);  // behind the unit itself
+    dropped.removeIf([&](const QString& one) { return unit.alternatives.contains(one); });
+    if (!dropped.isEmpty()) taken += takenInstead(unit.code, dropped);
   }
+  refuseTaken(curriculum.major, taken);
 }
 
 /// Whether a subject of the exam counts more or less than before.
@@ -216,6 +243,7 @@ void deleteFromCurriculum(Curriculum& curriculum, const QString& unit, Marks mar
         "select distinct Malop from udeHocBong where mahp = ? and Malop like ?",
         {unit, LiteralPattern(major) + '%'});
     requireClasses(having);
+    refuseTaken(major, {takenInstead(unit, grades::LoadHocPhanTuChon(major).value(unit).mid(1))});
     QStringList keeping;
     if (marks == Marks::Delete) {
       grades::requireDeletableMarks(unit, major);
@@ -223,10 +251,6 @@ void deleteFromCurriculum(Curriculum& curriculum, const QString& unit, Marks mar
       lockMarks({major});
       keeping = classesWithResults(major, unit);
     }
-    if (!keeping.isEmpty() && grades::LoadHocPhanTuChon(major).contains(unit))
-      throw Refusal(
-          "Học phần có học phần thay thế, không xóa được khi còn lớp đã kết thúc hoặc đã có điểm: " +
-          GetLopHPListText(keeping.join(',')).replace('\n', ", "));
     for (const sql::Row one : having)
       if (!keeping.contains(one.text(0))) leaving.append({unit, one[0]});
   }

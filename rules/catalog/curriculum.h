@@ -40,7 +40,7 @@ struct Component {
 
 /// Stores the curriculum as it stands in the window, in one transaction; rows that are missing in the lists
 /// stay. New components get their id. With another weight of a component, the exam's means of running classes
-/// are stored anew.
+/// are stored anew. Refuses to drop an alternative in which classes that study the unit have marks.
 void saveCurriculum(Curriculum& curriculum, const QList<StudiedUnit>& units, QList<Component>& components);
 
 /// Marks that go with a course unit, or with a component of the graduation exam ("TN1").
@@ -52,10 +52,10 @@ QStringList classesWithResults(const QString& major, const QString& unit);
 
 enum class Marks : bool { Keep, Delete };
 /// Takes a course unit out of the curriculum and of the plans of the major's classes. With their marks, the
-/// classes that have results in it keep the unit, too. Its substitutes stand in the curriculum only, and so
-/// such classes hold it there. The other rows stay as they were read, so that saving them still finds out
-/// what somebody else has changed. Refused whole when a class beyond the user's scope has the unit, or when
-/// he may not type one of the marks that would go.
+/// classes that have results in it keep the unit, too. The other rows stay as they were read, so that saving
+/// them still finds out what somebody else has changed. Refused whole when a class beyond the user's scope
+/// has the unit, when classes have marks in one of its alternatives, or when the user may not type one of the
+/// marks that would go.
 void deleteFromCurriculum(Curriculum& curriculum, const QString& unit, Marks marks);
 void deleteComponent(Curriculum& curriculum, qint64 id, Marks marks);
 

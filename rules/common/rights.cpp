@@ -24,6 +24,8 @@ int rightsOf(const QString& menuKey, const char* holder = "") {
 int GetRight(const QString& menuKey) { return rightsOf(menuKey); }
 int GetRightTKB(const QString& menuKey) { return rightsOf(menuKey, "TKB"); }
 
+bool passesLocks() { return isAdministrator() || GetRight(EntryRight::kLocked) == 1; }
+
 bool CanEnterGrades(const QString& staffCode, const QString& courseUnit, const QString& classCode) {
   return !db().query(
                   "select top 1 1 from udeTKB_GV join udeTKB on udeTKB.ID = udeTKB_GV.makh "

@@ -21,6 +21,8 @@ inline constexpr char kFaculty[] = "nhapdiemKHOA";    ///< of the faculties in h
 int GetRight(const QString& menuKey);
 /// The same for the timetable's own rights.
 int GetRightTKB(const QString& menuKey);
+/// Whether he may write where marks are locked, and for whoever has left.
+bool passesLocks();
 /// Whether a teacher enters the marks of a course unit in a class: holds the right "nhapdiem" and teaches it
 /// there.
 bool CanEnterGrades(const QString& staffCode, const QString& courseUnit, const QString& classCode);

@@ -3,6 +3,7 @@
 #include "rules/common/database.h"
 #include "rules/common/joining.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/closedrecords.h"
 #include "rules/common/visibility.h"
 #include "rules/exams/guards.h"
 #include "rules/exams/numbering.h"
@@ -12,15 +13,22 @@ namespace exams {
 namespace {
 
 /// `codesAfter` makes so many codes after the highest.
-int giveCodes(qint64 round, const QString& subject, QList<qint64> candidates, OldCodes old,
+int giveCodes(qint64 round, const QString& subject, QList<qint64> candidates, OldCodes old, Remarks* leftOut,
               const std::function<QList<int>(int highest, qsizetype count)>& codesAfter) {
   ExamChange change(round);
-  QHash<qint64, int> stored;
-  for (const sql::Row row : db().query(
-           "select ID, Phach from udeKhoaThiCT where maKT = ? and mahp = ? and Phach > 0", {round, subject}))
-    stored.insert(row[0].integer(), row.integer(1));
-  if (old == OldCodes::Keep) candidates.removeIf([&](qint64 id) { return stored.contains(id); });
-  const int highest = stored.isEmpty() ? 0 : std::ranges::max(stored);
+  QHash<qint64, QString> lacking;  // students without a code
+  int highest = 0;
+  for (const sql::Row row :
+       db().query("select ID, mahs, Phach from udeKhoaThiCT where maKT = ? and mahp = ?", {round, subject})) {
+    highest = std::max(highest, row.integer(2));
+    if (row.integer(2) <= 0 && candidates.contains(row[0].integer()))
+      lacking.insert(row[0].integer(), row.text(1).trimmed());
+  }
+  const Admission admission(round, subject, lacking.values());
+  if (leftOut) *leftOut = admission.leftOut();
+  candidates.removeIf([&](qint64 id) {
+    return lacking.contains(id) ? !admission.admits(lacking[id]) : old == OldCodes::Keep;
+  });
   const QList<int> codes = codesAfter(highest, candidates.size());
   QList<PaperChange> changes;
   for (int i = 0; i < candidates.size(); ++i) changes += PaperChange{candidates[i], i + 1, codes[i]};
@@ -57,16 +65,19 @@ void SavePhachTui(qint64 round, const QString& subject, const QList<PaperChange>
   }
   Joining joining;
   QList<sql::Params> rows;
+  QStringList typed;
   for (const PaperChange& change : changes) {
     if (!stored.contains(change.candidate))
       throw Refusal(QString("Thí sinh tại dòng %1 không còn trong khóa thi.").arg(change.line));
     requireInScope({stored[change.candidate].student});
     requireUnchanged(change, stored[change.candidate], joining);
+    if (change.seen) typed += stored[change.candidate].student;
     if (change.code) codes.remove(change.candidate);
     rows += sql::Params{sql::orNull(change.code), sql::orNull(change.envelope), sql::orNull(change.note),
                         change.candidate};
   }
   joining.finish();
+  requireOpenRecords(typed);
   QSet<int> taken(codes.cbegin(), codes.cend());
   for (const PaperChange& change : changes) {
     if (change.code.value_or(0) <= 0) continue;
@@ -84,13 +95,14 @@ void SavePhachTui(qint64 round, const QString& subject, const QList<PaperChange>
 }
 
 int PhatSinhPhachNgauNhien(qint64 round, const QString& subject, const QList<qint64>& candidates, int block,
-                           OldCodes old) {
-  return giveCodes(round, subject, candidates, old,
+                           OldCodes old, Remarks* leftOut) {
+  return giveCodes(round, subject, candidates, old, leftOut,
                    [&](int highest, qsizetype count) { return PhatSinhPhach(count, highest, block); });
 }
 
-int PhatSinhPhachTuanTu(qint64 round, const QString& subject, const QList<qint64>& candidates, OldCodes old) {
-  return giveCodes(round, subject, candidates, old, [&](int highest, qsizetype count) {
+int PhatSinhPhachTuanTu(qint64 round, const QString& subject, const QList<qint64>& candidates, OldCodes old,
+                        Remarks* leftOut) {
+  return giveCodes(round, subject, candidates, old, leftOut, [&](int highest, qsizetype count) {
     QList<int> codes(count);
     std::iota(codes.begin(), codes.end(), old == OldCodes::Replace ? 1 : highest + 1);
     return codes;

@@ -1,4 +1,5 @@
 #pragma once
+#include "rules/exams/admission.h"
 #include "rules/exams/candidates.h"
 
 // Anonymisation codes, envelopes and notes of a round's candidates, who are named by the ids of their rows.
@@ -17,13 +18,14 @@ void SavePhachTui(qint64 round, const QString& subject, const QList<PaperChange>
 
 /// A paper that has its code already must not get another by chance: its marks would be somebody else's.
 enum class OldCodes : bool { Keep, Replace };
-// Both give codes after the highest of the subject, and tell how many: 0 when nobody lacks one.
+// Both give codes after the highest of the subject, and tell how many: 0 when nobody lacks one. Who doesn't
+// sit the subject gets none.
 /// Shuffled, so that rooms done one by one get ranges of their own.
 int PhatSinhPhachNgauNhien(qint64 round, const QString& subject, const QList<qint64>& candidates, int block,
-                           OldCodes old = OldCodes::Keep);
+                           OldCodes old = OldCodes::Keep, Remarks* leftOut = nullptr);
 /// In this order; those that replace others begin with 1.
 int PhatSinhPhachTuanTu(qint64 round, const QString& subject, const QList<qint64>& candidates,
-                        OldCodes old = OldCodes::Keep);
+                        OldCodes old = OldCodes::Keep, Remarks* leftOut = nullptr);
 
 /// As far as the user's scope reaches.
 void clearCodes(qint64 round, const QString& subject);

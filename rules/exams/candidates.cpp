@@ -2,6 +2,7 @@
 
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
+#include "rules/common/persons/closedrecords.h"
 #include "rules/common/visibility.h"
 #include "sql/columntexts.h"
 
@@ -28,7 +29,8 @@ QList<Candidate> candidatesOf(qint64 exam, const QString& subject, const Among& 
   QList<Candidate> candidates;
   for (const sql::Row row : db().query(
            "select c.ID, c.mahs, c.SBD, c.phong, c.Phach, c.tui, c.Ghichu, c.MaGV, s.Hoten, s.ngaySinh, "
-           "s.NoiSinh, s.DiaChi, s.sohs from udeKhoaThiCT c left join udeHoSoSV s on s.mahs = c.mahs "
+           "s.NoiSinh, s.DiaChi, s.sohs, s.luu, s.lydoluu from udeKhoaThiCT c left join udeHoSoSV s on "
+           "s.mahs = c.mahs "
            "where " +
                where.sql + " order by " + first + "c.SBD, c.mahs",
            where.values)) {
@@ -44,7 +46,8 @@ QList<Candidate> candidatesOf(qint64 exam, const QString& subject, const Among& 
                             .birthDate = row.text("ngaySinh"),
                             .birthplace = GetTenDiaPhuong(row.text("NoiSinh")),
                             .address = row.text("DiaChi"),
-                            .fileNumber = row.text("sohs")};
+                            .fileNumber = row.text("sohs"),
+                            .closed = isClosedRecord(row.flag("luu"), row.text("lydoluu"))};
   }
   return candidates;
 }

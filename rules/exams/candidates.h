@@ -18,6 +18,7 @@ struct Candidate {
   QString teacher;  ///< who enters the mark
   // From the student's record.
   QString name, birthDate, birthplace, address, fileNumber;  ///< the place of birth by its name
+  bool closed = false;                                       ///< he has left (closedrecords.h)
 
   QString codeText() const { return code > 0 ? QString::number(code) : QString(); }
 };

@@ -1,7 +1,5 @@
 #include "rules/exams/classexam.h"
 
-#include <cmath>
-
 #include "rules/common/cachedtable.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
@@ -9,12 +7,9 @@
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/holdstudents.h"
-#include "rules/common/persons/studentrows.h"
 #include "rules/common/settings.h"
 #include "rules/common/visibility.h"
 #include "rules/exams/guards.h"
-#include "rules/exams/roommarks.h"
-#include "rules/grades/register/studyregister.h"
 #include "sql/lock.h"
 #include "system/clock.h"
 
@@ -105,43 +100,6 @@ void requireClassInScope(const ClassExamKey& key) {
   if (kindOf(key.classCode) == CodeKind::Class) requireInScope({key.classCode});
 }
 
-/// The sitting that a mark column belongs to, also that of a part of the exam.
-int sittingOf(const QString& column) {
-  const Category* category = findCategory(column);
-  return category ? int(std::ceil(category->weight)) : 0;
-}
-
-/// What students have been given in a subject: sittings of a course unit, anything in others.
-class MarksSoFar {
- public:
-  MarksSoFar(Kind kind, const QString& subject, const QStringList& students)
-      : inSittings_(kind == Kind::CourseUnit) {
-    using Sheet = MarkedSubject::Sheet;
-    const Sheet sheet = inSittings_                ? Sheet::Formula
-                        : kind == Kind::Graduation ? Sheet::Attempts
-                                                   : Sheet::Field;
-    sheet_ = loadRoomSheet({.sheet = sheet, .code = subject, .unit = subject}, students);
-  }
-
-  /// 0 when he has no mark yet.
-  int lastSitting(const QString& student) const {
-    const grades::Marks marks = sheet_.lines.value(student).marks;
-    int last = 0;
-    for (const grades::MarkColumn& column : sheet_.columns)
-      if (marks.contains(column.key) && (column.isExam() || !inSittings_))
-        last = std::max(last, inSittings_ ? column.lan() : 1);
-    return last;
-  }
-  /// A round has no column: any mark may be its own.
-  bool has(const QString& student, const QString& column) const {
-    return column.isEmpty() ? lastSitting(student) > 0 : sheet_.lines.value(student).marks.contains(column);
-  }
-
- private:
-  const bool inSittings_;
-  RoomSheet sheet_;
-};
-
 }  // namespace
 
 QString ClassExamKey::className() const {
@@ -183,35 +141,6 @@ void tickAsHeld(const ClassExamKey& key, qint64 exam, ListDuty duty) {
   change.commit();
 }
 
-SeatedElsewhere seatedElsewhere(const ClassExamKey& key, qint64 exam, const QStringList& students) {
-  const bool isRound = key.column.isEmpty();
-  const Kind kind = isRound ? findExam(exam).value_or(Exam()).kind : Kind::CourseUnit;
-  if (kind == Kind::RoomsOnly) return {};
-  const QString subject = isRound ? key.unit : key.courseUnit();
-  const StudentRows seats(
-      students,
-      "select c.mahs, e.ten, e.ma, e.ngaythi from udeKhoaThiCT c inner join udeKhoaThi e on e.ID = c.maKT "
-      "where c.mahp = ? and c.maKT <> ? and c.phong <> '' and isnull(e.tcThi, 0) = 0 "
-      "and (e.ngaythi is null or e.ngaythi >= ?) "
-      "and (e.mahp is not null or e.TotNghiep is not null or e.thiTuyen = 1) and not exists "
-      "(select 1 from udeKhoaThiCT o where o.maKT = ? and o.mahp = c.mahp and o.mahs = c.mahs) and c.mahs %1",
-      {subject, exam, sys::today(), exam});
-  QStringList seated;
-  for (const sql::Row row : seats) seated += row.text("mahs").trimmed();
-  const MarksSoFar marks(kind, subject, seated);
-  SeatedElsewhere exams;
-  for (const sql::Row row : seats) {
-    const QString student = row.text("mahs").trimmed(), column = row.text("ma").trimmed();
-    if (row.isNull("ngaythi") && marks.has(student, column)) continue;
-    const auto sitting = [&](const QString& one) {
-      return one.isEmpty() ? marks.lastSitting(student) + 1 : sittingOf(one);
-    };
-    if (column == key.column || ((isRound || column.isEmpty()) && sitting(column) == sitting(key.column)))
-      exams.insert(student, row.text("ten"));
-  }
-  return exams;
-}
-
 ListDuty dutyOf(const QString& rightsKey) {
   if (GetConfig("tachquyenlamdanhsachthi") != "1") return ListDuty::All;
   return rightsKey == "ql_lap"        ? ListDuty::Numbers
@@ -228,15 +157,10 @@ QList<Candidate> proposeList(const ClassExamKey& key, const QStringList& student
   const qint64 exam = findClassExam(key).value_or(Exam()).id;
   QHash<QString, Candidate> stored;
   for (const Candidate& one : candidatesOf(exam, key.courseUnit())) stored.insert(one.student, one);
-  const SeatedElsewhere elsewhere = seatedElsewhere(key, exam, students);
-  const grades::StudyRegister entries(students, key.courseUnit());
+  const Admission admission = admissionTo(key, students);
   QList<Candidate> list;
   for (const QString& student : students) {
-    if (!maySee(student)) continue;
-    if (elsewhere.contains(student) ||
-        (!stored.contains(student) &&
-         entries.entry(student, key.courseUnit()).state == grades::Process::Exempt))
-      continue;
+    if (!maySee(student) || (!stored.contains(student) && !admission.admits(student))) continue;
     const Student record = GetHoSoSV(student);
     list += stored.value(student, {.student = student,
                                    .name = record.name,
@@ -256,6 +180,10 @@ QList<Candidate> proposeList(const ClassExamKey& key, const QStringList& student
     one.code = codes.value(next++);
   }
   return list;
+}
+
+Admission admissionTo(const ClassExamKey& key, const QStringList& students) {
+  return Admission(findClassExam(key).value_or(Exam()).id, key.courseUnit(), students, key.column);
 }
 
 QStringList freeNumbers(const ClassExamKey& key, const QStringList& students, const NumberPattern& pattern) {
@@ -303,9 +231,14 @@ qint64 saveClassExam(const ClassExamKey& key, ListChanges& changes, ListDuty dut
   requireInScope(students);
   holdStudents(students);
   QHash<QString, Candidate> others = storedRows(found ? found->id : 0, key.courseUnit());
-  const SeatedElsewhere elsewhere = seatedElsewhere(key, found ? found->id : 0, students);
   join(changes, found, others, duty);
   const qint64 exam = storeHead(key, found, changes.exam.now);
+  QStringList coming;
+  for (const auto& [seen, now] : std::as_const(changes.written))
+    if (!now.room.isEmpty() && !others.contains(now.student)) coming += now.student;
+  if (const Admission admission(exam, key.courseUnit(), coming, key.column); !admission.leftOut().isEmpty())
+    throw Refusal(linesOf(admission.leftOut()).join('\n'));
+  const QHash<QString, int> marks = marksSoFar(exam, key.courseUnit(), coming, key.column);
 
   QStringList removed = duty == ListDuty::Codes ? QStringList() : changes.removed;
   QList<Candidate> written;
@@ -317,11 +250,13 @@ qint64 saveClassExam(const ClassExamKey& key, ListChanges& changes, ListDuty dut
       removed += one.student;
       continue;
     }
-    if (elsewhere.contains(one.student))
-      throw Refusal(GetHoSoSV(one.student).name + " đã có chỗ trong kỳ thi khác: " + elsewhere[one.student]);
     written += one;
-    (stored.id != 0 ? updates : additions) += sql::Params{
-        one.number, one.room, one.code, one.note, one.teacher, exam, key.courseUnit(), one.student};
+    const sql::Params values{one.number,  one.room, one.code,         one.note,
+                             one.teacher, exam,     key.courseUnit(), one.student};
+    if (stored.id != 0)
+      updates += values;
+    else
+      additions += values + sql::Params{marks.value(one.student)};
   }
   for (const QString& student : removed) {
     others.remove(student);
@@ -335,8 +270,8 @@ qint64 saveClassExam(const ClassExamKey& key, ListChanges& changes, ListDuty dut
       "where maKT = ? and mahp = ? and mahs = ?",
       updates);
   db().execMany(
-      "insert into udeKhoaThiCT (SBD, phong, Phach, Ghichu, MaGV, maKT, mahp, mahs, sttPhong, tui) "
-      "values (?, ?, ?, ?, ?, ?, ?, ?, 1, 1)",
+      "insert into udeKhoaThiCT (SBD, phong, Phach, Ghichu, MaGV, maKT, mahp, mahs, SoDiem, sttPhong, tui) "
+      "values (?, ?, ?, ?, ?, ?, ?, ?, ?, 1, 1)",
       additions);
   db().execMany("update udeHoSoSV set SBD = ? where mahs = ?", applicants);
   transaction.commit();

@@ -1,6 +1,7 @@
 #pragma once
 #include "rules/common/codes.h"
 #include "rules/common/joining.h"
+#include "rules/exams/admission.h"
 #include "rules/exams/candidates.h"
 #include "rules/exams/numbering.h"
 #include "rules/exams/rounds.h"
@@ -38,18 +39,13 @@ bool wasForOthers(const ClassExamKey& key, const Exam& exam, const QStringList& 
 /// So that the next list is another exam's.
 void tickAsHeld(const ClassExamKey& key, qint64 exam, ListDuty duty);
 
-/// Students, each with the name of the exam that has a seat for him.
-using SeatedElsewhere = QHash<QString, QString>;
-/// Those who get no seat in this exam: they have none yet, and are still to sit the same in another. A round,
-/// of which the key has only the subject, is everybody's next sitting; one that only organises rooms doesn't
-/// matter. An exam is over when its day has passed, and one without a day for whoever has its mark.
-SeatedElsewhere seatedElsewhere(const ClassExamKey& key, qint64 exam, const QStringList& students);
-
 /// These students in this order, those within the user's scope: as they are stored in the exam, or with an id
 /// of 0. The latter get numbers and codes that nobody in the exam has, as far as that is the user's duty; who
-/// is exempt from the unit, or seated elsewhere, isn't among them.
+/// isn't admitted isn't among them.
 QList<Candidate> proposeList(const ClassExamKey& key, const QStringList& students,
                              const NumberPattern& pattern, ListDuty duty);
+/// To the exam as it is stored, or would be.
+Admission admissionTo(const ClassExamKey& key, const QStringList& students);
 
 /// New numbers for candidates of the exam, which none of the others has.
 QStringList freeNumbers(const ClassExamKey& key, const QStringList& students, const NumberPattern& pattern);
@@ -65,8 +61,8 @@ struct ListChanges {
 /// Rooms that the changes fill beyond their seats, as "A101: 37/25". One without any takes everybody.
 QStringList overfullRooms(const ClassExamKey& key, const ListChanges& changes);
 /// Makes the exam when it is missing and gives its id. Candidates that aren't named stay as they are, and so
-/// does what is not the user's duty. Refuses a number or code that would stand twice, and whoever is seated
-/// elsewhere.
+/// does what is not the user's duty. Refuses a number or code that would stand twice, and new candidates who
+/// aren't admitted.
 qint64 saveClassExam(const ClassExamKey& key, ListChanges& changes, ListDuty duty);
 
 }  // namespace exams

@@ -1,6 +1,5 @@
 #include "rules/exams/entrants.h"
 
-#include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/persons/holdstudents.h"
@@ -8,21 +7,10 @@
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/visibility.h"
 #include "rules/exams/guards.h"
-#include "rules/grades/register/studyregister.h"
 #include "rules/grades/standing/graduation.h"
 
 namespace exams {
 namespace {
-
-void leaveOutExempt(QList<Entrant>& entrants, const QString& subject) {
-  const QString unit = subject.size() == kCourseUnitCode ? subject : "TN" + subject;
-  QStringList students;
-  for (const Entrant& entrant : std::as_const(entrants)) students += entrant.student;
-  const grades::StudyRegister entries(students, unit);
-  entrants.removeIf([&](const Entrant& entrant) {
-    return entries.entry(entrant.student, unit).state == grades::Process::Exempt;
-  });
-}
 
 QList<Entrant> readEntrants(Condition where, const EntrantChoice& choice) {
   if (choice.onlyUnplaced)
@@ -38,19 +26,17 @@ QList<Entrant> readEntrants(Condition where, const EntrantChoice& choice) {
     entrants +=
         Entrant{row.text(0).trimmed(), row.text(1), row.text(2), row.text(3), GetTenDiaPhuong(row.text(4))};
   }
-  leaveOutExempt(entrants, choice.subject);
   return entrants;
 }
 
-/// As they are listed: without those who are seated elsewhere, and with their marks.
-QList<Entrant> listed(QList<Entrant> entrants, const EntrantChoice& choice, SeatedElsewhere* elsewhere) {
-  if (choice.subject.isEmpty()) return entrants;
+/// As they are listed: only those who are admitted, and with their marks.
+QList<Entrant> listed(QList<Entrant> entrants, const EntrantChoice& choice, Remarks* remarks) {
   QStringList students;
   for (const Entrant& entrant : std::as_const(entrants)) students += entrant.student;
-  const SeatedElsewhere seated = seatedElsewhere({.unit = choice.subject}, choice.round, students);
-  entrants.removeIf([&](const Entrant& entrant) { return seated.contains(entrant.student); });
-  if (elsewhere) *elsewhere = seated;
-  if (!choice.withMarks) return entrants;
+  const Admission admission(choice.round, choice.subject, students);
+  entrants.removeIf([&](const Entrant& entrant) { return !admission.admits(entrant.student); });
+  if (remarks) *remarks = admission.remarks();
+  if (!choice.withMarks || choice.subject.isEmpty()) return entrants;
   const grades::MarkBook book = grades::loadMarks(students, {.units = {"TN"}});
   for (Entrant& entrant : entrants)
     if (const grades::StudentMarks* marks = book.find(entrant.student))
@@ -60,8 +46,7 @@ QList<Entrant> listed(QList<Entrant> entrants, const EntrantChoice& choice, Seat
 
 }  // namespace
 
-QList<Entrant> entrantsUnder(const QStringList& codes, const EntrantChoice& choice,
-                             SeatedElsewhere* elsewhere) {
+QList<Entrant> entrantsUnder(const QStringList& codes, const EntrantChoice& choice, Remarks* remarks) {
   QList<Condition> under;
   for (const QString& code : codes) under += Condition{"mahs like ?", {code + '%'}};
   QList<Entrant> entrants = readEntrants(anyOf(under) && BuildHoSoFilter(), choice);
@@ -70,11 +55,10 @@ QList<Entrant> entrantsUnder(const QStringList& codes, const EntrantChoice& choi
                                 [&](const QString& code) { return entrant.student.startsWith(code); }) -
            codes.begin();
   });
-  return listed(entrants, choice, elsewhere);
+  return listed(entrants, choice, remarks);
 }
 
-QList<Entrant> entrantsAmong(const QStringList& students, const EntrantChoice& choice,
-                             SeatedElsewhere* elsewhere) {
+QList<Entrant> entrantsAmong(const QStringList& students, const EntrantChoice& choice, Remarks* remarks) {
   QHash<QString, Entrant> found;
   const sql::InList around = aroundStudents(students);
   for (const Entrant& entrant :
@@ -83,7 +67,7 @@ QList<Entrant> entrantsAmong(const QStringList& students, const EntrantChoice& c
   QList<Entrant> entrants;
   for (const QString& student : students)
     if (found.contains(student)) entrants += found.take(student);
-  return listed(entrants, choice, elsewhere);
+  return listed(entrants, choice, remarks);
 }
 
 QStringList numberEntrants(qint64 round, const QStringList& students, const NumberPattern& pattern) {

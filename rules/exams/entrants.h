@@ -1,7 +1,8 @@
 #pragma once
 #include <optional>
 
-#include "rules/exams/classexam.h"
+#include "rules/exams/admission.h"
+#include "rules/exams/numbering.h"
 
 // The students who are still to be numbered and placed in a round.
 namespace exams {
@@ -20,13 +21,13 @@ struct EntrantChoice {
   bool withMarks = false;
 };
 
-// Both leave out who is exempt from the subject, or outside the user's scope, and who is seated elsewhere.
+// Both leave out who isn't admitted to the subject, or outside the user's scope.
 /// Of classes or whatever codes begin with, in this order, as far as the main window's filters pass them.
 QList<Entrant> entrantsUnder(const QStringList& codes, const EntrantChoice& choice,
-                             SeatedElsewhere* elsewhere = nullptr);
+                             Remarks* remarks = nullptr);
 /// These students, in this order.
 QList<Entrant> entrantsAmong(const QStringList& students, const EntrantChoice& choice,
-                             SeatedElsewhere* elsewhere = nullptr);
+                             Remarks* remarks = nullptr);
 
 /// Numbers them in this order, in their records; who is placed already keeps the number there. Numbers of the
 /// round's other candidates are passed over.

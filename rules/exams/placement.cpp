@@ -44,22 +44,20 @@ class Seating {
                     where.values))
       stored_[row.text(1).trimmed()] +=
           Row{row[0].integer(), lookupKey(row.text(2)), row.text(3), lookupKey(row.text(4))};
-    if (sitting.subjects.size() > 1)  // the list of a single subject leaves them out by itself
-      for (const sql::Row row :
-           db().query("select mahs, mahp from udeMienThi where mahp like 'TN%' and Loai is null"))
-        barred_ += row.text(0).trimmed() + lookupKey(row.text(1).mid(2));
     for (const QString& subject : sitting.subjects) {
-      const SeatedElsewhere seated = seatedElsewhere({.unit = subject}, sitting.round, codes);
-      for (const QString& student : seated.keys()) barred_ += student + lookupKey(subject);
-      elsewhere_.insert(seated);
+      const Admission admission(sitting.round, subject, codes);
+      for (const QString& student : std::as_const(codes))
+        if (!admission.admits(student)) barred_ += student + lookupKey(subject);
+      remarks_.insert(admission.remarks());
+      marks_.insert(lookupKey(subject), marksSoFar(sitting.round, subject, codes));
     }
   }
 
-  const SeatedElsewhere& elsewhere() const { return elsewhere_; }
+  const Remarks& remarks() const { return remarks_; }
   /// Who sits at least one of the subjects.
   QList<Numbered> coming(QList<Numbered> students) const {
     students.removeIf([this](const Numbered& one) {
-      return !isPlaced(one.student) && std::ranges::all_of(sitting_.subjects, [&](const QString& subject) {
+      return std::ranges::all_of(sitting_.subjects, [&](const QString& subject) {
         return barred_.contains(one.student + lookupKey(subject));
       });
     });
@@ -93,7 +91,13 @@ class Seating {
           moves_ += sql::Params{one.number, room.name, room.order, row.id};
       }
       if (!moved && !barred_.contains(one.student + lookupKey(subject)))
-        additions_ += sql::Params{one.number, room.name, room.order, sitting_.round, one.student, subject};
+        additions_ += sql::Params{one.number,
+                                  room.name,
+                                  room.order,
+                                  sitting_.round,
+                                  one.student,
+                                  subject,
+                                  marks_[lookupKey(subject)].value(one.student)};
     }
     if (numbers_.contains(lookupKey(one.number))) refuseNumber(one.number);
     numbers_ += lookupKey(one.number);
@@ -106,7 +110,8 @@ class Seating {
     db().execMany("delete from udeKhoaThiCT where ID = ?", doubles_);
     db().execMany("update udeKhoaThiCT set SBD = ?, phong = ?, sttPhong = ? where ID = ?", moves_);
     db().execMany(
-        "insert into udeKhoaThiCT (SBD, phong, sttPhong, maKT, mahs, mahp) values (?, ?, ?, ?, ?, ?)",
+        "insert into udeKhoaThiCT (SBD, phong, sttPhong, maKT, mahs, mahp, SoDiem) "
+        "values (?, ?, ?, ?, ?, ?, ?)",
         additions_);
   }
 
@@ -124,7 +129,8 @@ class Seating {
   QHash<QString, QList<Row>> stored_;  ///< of the students who haven't been given another seat
   QSet<QString> numbers_;
   QSet<QString> barred_;  ///< student and subject that he doesn't sit here
-  SeatedElsewhere elsewhere_;
+  QHash<QString, QHash<QString, int>> marks_;  ///< by subject and student, so far
+  Remarks remarks_;
   QList<sql::Params> doubles_, moves_, additions_;
 };
 
@@ -222,21 +228,21 @@ bool hasPlacement(const Sitting& sitting) {
 int countClassRuns(const QList<Numbered>& students) { return int(classRuns(students).size()); }
 
 int placeAll(const Sitting& sitting, const QList<Numbered>& students, const QList<SeatedRoom>& rooms,
-             Fill fill, Earlier earlier, SeatedElsewhere* elsewhere) {
+             Fill fill, Earlier earlier, Remarks* remarks) {
   ExamChange change(sitting.round);
   Seating seating(sitting, students, earlier);
   const QList<Numbered> coming = seating.coming(students);
   const QList<Numbered> left =
       fill == Fill::BySeats ? seatInOrder(seating, coming, rooms) : seatByClass(seating, coming, rooms);
   seating.store();
-  if (elsewhere) *elsewhere = seating.elsewhere();
+  if (remarks) *remarks = seating.remarks();
   change.commit();
   return int(
       std::ranges::count_if(left, [&](const Numbered& one) { return !seating.isPlaced(one.student); }));
 }
 
 void placeInRoom(const Sitting& sitting, const QList<Numbered>& students, const SeatedRoom& room,
-                 SeatedElsewhere* elsewhere) {
+                 Remarks* remarks) {
   ExamChange change(sitting.round);
   Seating seating(sitting, students);
   const QList<Numbered> coming = seating.coming(students);
@@ -245,7 +251,7 @@ void placeInRoom(const Sitting& sitting, const QList<Numbered>& students, const 
     throw Refusal(QString("Phòng %1 chỉ còn %2 ghế.").arg(room.name).arg(std::max(free, 0)));
   for (const Numbered& one : coming) seating.seat(one, room);
   seating.store();
-  if (elsewhere) *elsewhere = seating.elsewhere();
+  if (remarks) *remarks = seating.remarks();
   change.commit();
 }
 

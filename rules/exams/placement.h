@@ -1,12 +1,12 @@
 #pragma once
-#include "rules/exams/classexam.h"
+#include "rules/common/joining.h"
+#include "rules/exams/admission.h"
 
 // Seats in the rooms of a round. A student has one row for each subject: placing again moves it, with its
 // code, envelope and note. No two students of a subject get the same candidate number.
 namespace exams {
 
-/// A round and the subjects that are placed together. Nobody gets one that he is exempt from, or for which he
-/// is seated elsewhere.
+/// A round and the subjects that are placed together. Nobody gets one to which he isn't admitted.
 struct Sitting {
   qint64 round = 0;
   QStringList subjects;
@@ -39,11 +39,11 @@ enum class Earlier : bool { Keep, Delete };
 /// class, each goes whole into the first unused room that holds it or names no seats. Of earlier rows only
 /// those within the user's scope are deleted.
 int placeAll(const Sitting& sitting, const QList<Numbered>& students, const QList<SeatedRoom>& rooms,
-             Fill fill, Earlier earlier, SeatedElsewhere* elsewhere = nullptr);
+             Fill fill, Earlier earlier, Remarks* remarks = nullptr);
 
 /// Refuses more than the room has seats for, where it names any.
 void placeInRoom(const Sitting& sitting, const QList<Numbered>& students, const SeatedRoom& room,
-                 SeatedElsewhere* elsewhere = nullptr);
+                 Remarks* remarks = nullptr);
 void takeOutOfRoom(const Sitting& sitting, const QStringList& students, const QString& room);
 
 /// All subjects with their codes and envelopes, as far as the user's scope reaches.

@@ -5,10 +5,12 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/closedrecords.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/session.h"
 #include "rules/common/visibility.h"
+#include "rules/exams/admission.h"
 #include "rules/exams/candidates.h"
 #include "rules/exams/guards.h"
 #include "sql/lock.h"
@@ -105,12 +107,31 @@ void requireUnchanged(const MarkedSubject& subject, const RoomEdits& edits, cons
   joining.finish();
 }
 
+/// Who types by code can't see that somebody is.
+void requireNotBanned(const MarkedSubject& subject, const RoomEdits& edits, const Candidates& candidates) {
+  QStringList examined;
+  for (const grades::MarkEdit& edit : edits.marks)
+    if (const int sitting = sittingOf(edit.column);
+        edit.mark && sitting >= grades::Lan::First && sitting <= grades::Lan::Third)
+      examined += edit.student;
+  QStringList banned;
+  for (const QString& student : bannedFrom(subject.code, examined)) {
+    const Candidate one = candidates.value(student);
+    banned += one.code > 0 ? "số phách " + one.codeText() : "số báo danh " + one.number;
+  }
+  if (!banned.isEmpty())
+    throw Refusal("Không nhập được điểm thi cho thí sinh bị cấm thi: " + banned.join(", "));
+}
+
 void storeScores(const QString& field, const QList<grades::MarkEdit>& edits) {
   QList<sql::Params> rows;
+  QStringList applicants;
   for (const grades::MarkEdit& edit : edits) {
+    applicants += edit.student;
     if (!mayChange(edit.student)) throw Refusal("Hồ sơ đã khóa, không thể sửa được");
     rows += sql::Params{sql::orNull(edit.mark), edit.student};
   }
+  requireOpenRecords(applicants);
   db().execMany("update udeHoSoSV set " + scoreColumn(field) + " = ? where mahs = ?", rows);
 }
 
@@ -158,6 +179,7 @@ void storeRoomMarks(qint64 round, const MarkedSubject& subject, const RoomEdits&
                                 .unit = subject.unit,
                                 .examiner = requireMarker(candidates, students)};
   requireUnchanged(subject, edits, candidates);
+  if (subject.sheet == Sheet::Formula) requireNotBanned(subject, edits, candidates);
   grades::StoreOptions options{.replacing = replacing};
   if (!edits.seen.isEmpty())
     options.seen = [&](const grades::MarkEdit& edit) { return seenMark(edits, edit); };

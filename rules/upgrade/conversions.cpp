@@ -1,18 +1,14 @@
 #include "rules/upgrade/conversions.h"
 
 #include <QDate>
-#include <map>
 
 #include "rules/common/codes.h"
 #include "rules/common/persons/addedtests.h"
 #include "rules/common/texts/names.h"
 #include "rules/common/texts/texts.h"
-#include "rules/grades/formulas/markrow.h"
 #include "rules/upgrade/marktables.h"
 #include "rules/upgrade/schema.h"
 #include "rules/upgrade/shape.h"
-#include "sql/lock.h"
-#include "sql/optionalvalue.h"
 #include "widgets/progress.h"
 
 namespace upgrade {
@@ -185,52 +181,6 @@ void renewNameKeys(Run& run) {
       if (const QString key = NameSortKey(person.text(1)).left(kLongestKey); key != person.text(2))
         renewed += {key, person[0]};
     run.db.execMany("update " + table + " set tenviet = ? where mahs = ?", renewed);
-  }
-}
-
-void removeResultsBeforeExam(Run& run) {
-  constexpr char kAside[] = "LAN1";  // before the unit's code, which such rows have behind their component
-  QHash<QString, QString> formulaOf;
-  for (const sql::Row unit : run.db.query("select mahp, macongthuc from udeHocPhan"))
-    formulaOf.insert(unit.text(0).trimmed(), unit.text(1).trimmed());
-  QHash<QString, grades::FormulaSet> formulas;
-  QStringList tables = markTables(run.db);
-  tables.sort();
-  for (const QString& name : std::as_const(tables)) {
-    const sql::Lock lock(run.db, "marks " + name.right(kMajorCode));
-    const QString table = run.db.table(name),
-                  other = " (select 1 from " + table + " o where o.mahs = m.mahs and o.mahp = m.mahp and ";
-    std::map<std::pair<QString, QString>, grades::UnitMarks> studied;  // by student and unit
-    for (const sql::Row row :
-         run.db.query("select ID, mahs, mahp, maheso, lan, diem, ketqua from " + table +
-                      " m where (len(mahp) = 7 or mahp = 'LAN1') and exists" + other +
-                      "o.lan in (99, 100) and o.diem is not null) and (mahp = 'LAN1' or not exists" + other +
-                      "o.lan in (1, 2, 3) and o.diem > 0)) order by ID")) {
-      grades::MarkRow mark{.id = row[0].integer(),
-                           .component = row.text(3),
-                           .lan = row.isNull(4) ? grades::Lan::None : row.integer(4),
-                           .value = sql::numberIn(row[5]),
-                           .result = row.text(6)};
-      QString unit = row.text(2).trimmed();
-      if (unit == kAside) {
-        unit += mark.component.right(kCourseUnitCode);
-        mark.component.chop(std::min<qsizetype>(kCourseUnitCode + 1, mark.component.size()));
-      }
-      studied[{row.text(1), unit}].push_back(std::move(mark));
-    }
-    if (!studied.empty() && formulas.isEmpty()) formulas = grades::loadFormulas();
-    QHash<QString, grades::RowFormulas> usable;
-    QList<sql::Params> removed;
-    for (auto& [place, rows] : studied) {
-      const QString formula = formulaOf.value(place.second.right(kCourseUnitCode));
-      if (!usable.contains(formula)) usable.insert(formula, grades::usableFormulas(formulas.value(formula)));
-      const grades::UnitMarks before = rows;
-      if (!usable[formula].leaveOutAwaited(rows)) continue;
-      for (const grades::MarkRow& row : before)
-        if (std::ranges::find(rows, row.id, &grades::MarkRow::id) == rows.end())
-          removed.append(sql::Params{row.id});
-    }
-    run.db.execMany("delete from " + table + " where ID = ?", removed);
   }
 }
 

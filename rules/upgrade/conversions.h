@@ -22,9 +22,6 @@ void fillFeeNorms(Run& run);
 void fillWebAccounts(Run& run);
 /// Earlier releases made the keys that order names otherwise, and no list may mix both kinds.
 void renewNameKeys(Run& run);
-/// First averages and final marks that earlier mark sheets stored before the exam. Readers leave out what the
-/// unit's formula makes of the tests alone; after a change of the formula they would take it for typed.
-void removeResultsBeforeExam(Run& run);
 void addConductCriteria2017(Run& run);
 void addConductCriteria2015(Run& run);
 void addDisciplineKinds(Run& run);

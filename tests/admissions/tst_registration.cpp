@@ -4,6 +4,7 @@
 
 #include "data/school/school.h"
 #include "rules/admissions/transfer.h"
+#include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/recorddeletion.h"
 #include "tests/admissions/intake.h"
@@ -57,11 +58,17 @@ class Registration : public QObject {
     first.findChild<QCheckBox*>("cTT2")->setChecked(false);  // hides every row
     letTheMinutePass(first);
 
-    answers.expectError("Trùng số hồ sơ: 901");
+    answers.expectError("Trùng số hồ sơ: 901, của Lê Văn An (" + group.code + "01) ở TS");
     letTheMinutePass(second);
     QVERIFY(second.hasChanges());
     second.grid().editCell(1, "soHS", "1");
-    QCOMPARE(answers.shown.last(), "Trùng số hồ sơ.");
+    const QString holder = one("select Hoten from udeHoSoSV where sohs = 1 and substring(mahs, 6, 2) = '26'");
+    QVERIFY(answers.shown.last().startsWith("Trùng số hồ sơ: 1, của " + holder));
+    logInAs("GIAOVU2");
+    const QString elsewhere = one("select min(mahs) from udeHoSoSV where mahs like '101%'");
+    QCOMPARE(admissions::whyTaken(7, {.code = elsewhere, .name = "An"}),
+             "Trùng số hồ sơ: 7, đã có ở " + GetLopHPInfo(elsewhere));
+    logInAs("DAOTAO");
     second.DoToolBar("save");
 
     QVERIFY(first.close());  // and the row without a name gives its code back

@@ -2,6 +2,7 @@
 #include <QDialog>
 #include <QLineEdit>
 
+#include "reportlib/core/clsreport.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/messages.h"
 #include "tests/admissions/intake.h"
@@ -90,10 +91,11 @@ class Selection : public QObject {
     press(list, "Tìm");
     answers.give(true);  // the totals are new
     list.DoToolBar("taosogb");
+    QVERIFY(answers.shown.last().startsWith("2 hồ sơ chưa trúng tuyển"));
     list.DoToolBar("taosogb");
     grab(list, "admissions-selection");
     QCOMPARE(stored(group, "TrungTuyen"), "1 0 1 0");
-    QCOMPARE(stored(group, "SoGiayBao"), "44 45 42 43");
+    QCOMPARE(stored(group, "SoGiayBao"), "43 0 42 0");
     QCOMPARE(stored(group, "DiemTong"), "7.6 4 9 8");
 
     answers.expectError("Chưa xác định được mẫu");
@@ -110,7 +112,7 @@ class Selection : public QObject {
     answers.give(true);
     answers.give(true);
     list.DoToolBar("xeplop");
-    QCOMPARE(stored(lop, "SoGiayBao"), "42 44");
+    QCOMPARE(stored(lop, "SoGiayBao"), "42 43");
     QCOMPARE(list.grid().rowCount(), 2);
   }
 
@@ -134,6 +136,7 @@ class Selection : public QObject {
     answers.give(false);
     list.DoToolBar("taosogb");
     QCOMPARE(stored(group, "SoGiayBao"), "0 0 0 0");
+    db().exec("update udeHoSoSV set TrungTuyen = 1 where mahs = ?", {group.code + "03"});
     list.grid().setCurrentCell(3, "Hoten");
     answers.give(true);
     answers.give(true);
@@ -145,6 +148,24 @@ class Selection : public QObject {
     reader.grid().setCurrentCell(1, "Hoten");
     answers.expectError("không có quyền lưu");
     reader.DoToolBar("intt");
+  }
+
+  void whoIsTurnedDownGetsNoLetter() {
+    const TreeChoice group = scoredGroup();
+    const QString chi = group.code + "03", dung = group.code + "04";
+    const auto letters = [layout = noticeKey(noticeTemplates().first().id)](const QString& applicants) {
+      return QList{gReport().InTrungTuyen(applicants, 0),
+                   gReport().InGiayBaoTrungTuyen(applicants, layout, false)};
+    };
+    for (const Printout& letter : letters(chi + ',' + dung)) QCOMPARE(letter.remarks, QStringList());
+    db().exec("update udeHoSoSV set TrungTuyen = 1 where mahs = ?", {chi});
+    for (const Printout& letter : letters(chi + ',' + dung)) {
+      QCOMPARE(letter.remarks, QStringList("Không in vì chưa trúng tuyển: Lê Dung (" + dung + ')'));
+      QString text;
+      for (int page = 0; page < letter.document.pageCount(); ++page) text += letter.document.pageText(page);
+      QVERIFY(text.contains("Lê Chi", Qt::CaseInsensitive) && !text.contains("Lê Dung", Qt::CaseInsensitive));
+    }
+    QVERIFY_THROWS_EXCEPTION(Refusal, letters(dung));
   }
 
   /// The filter is remembered from the day before.

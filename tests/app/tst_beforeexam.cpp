@@ -3,6 +3,7 @@
 
 #include "rules/common/lookups/terms.h"
 #include "rules/grades/entry/recompute.h"
+#include "rules/grades/standing/averages.h"
 #include "rules/printcentre/itemoptions.h"
 #include "rules/statistics/classifications.h"
 #include "system/machine.h"
@@ -209,6 +210,36 @@ class BeforeExam : public QObject {
     QCOMPARE(registered(), 1);  // who missed the practice
     sheet.grid().editCell(all, "KD12", "8");
     QCOMPARE(count(results + "(100)", {taught.classCode + '%', taught.unit}), all);
+  }
+
+  /// Their formulas have a column for the exam as well, since the editor asks for one.
+  void testsAloneMakeAResult_data() {
+    QTest::addColumn<QString>("firstAverage");
+    QTest::newRow("both averages") << "[KD98]";
+    QTest::newRow("the final mark only") << "[KD98]*0.4+[KD01]*0.6";
+  }
+  void testsAloneMakeAResult() {
+    QFETCH(QString, firstAverage);
+    for (const auto& [column, formula] : {std::pair("KD10", QString("[KD98]")), {"KD99", firstAverage}})
+      db().exec("update udeCongThuc set CongThuc = ? where mact = 'KC01' and MaDiem = ?", {formula, column});
+    const Taught taught;
+    Sheet sheet(taught.classCode, taught.unit);
+    sheet.grid().editCell(1, "KD98", "4.5");
+    for (int row = 2; row <= taught.students.size(); ++row) sheet.grid().editCell(row, "KDZZ0", "8");
+    QCOMPARE(sheet.grid().text(1, "KD10") + sheet.grid().text(1, "kq"), "4.5Thi lại");
+    QCOMPARE(sheet.grid().text(2, "KD10") + sheet.grid().text(2, "kq"), "8.0");
+
+    const grades::MarkBook book = grades::loadMarks(taught.students);
+    const auto failures = [&](int student, grades::MarkKind kind) {
+      return grades::TinhDiemTBKeHoach(book.students()[size_t(student)], grades::Period::all(), kind).failed;
+    };
+    QVERIFY(!book.students()[0].rules->open.contains(taught.unit));
+    const QString failed = book.students()[0].major().courses[taught.unit].label();
+    for (const auto kind :
+         {grades::MarkKind::FirstSitting, grades::MarkKind::FirstAverage, grades::MarkKind::Final}) {
+      QVERIFY(failures(0, kind).join(u'|').contains(failed));
+      QVERIFY(!failures(1, kind).join(u'|').contains(failed));
+    }
   }
 
   void typingWhatStandsThereChangesNothing() {

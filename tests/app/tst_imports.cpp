@@ -32,6 +32,7 @@
 #include "windows/exams/roommarksheet.h"
 #include "windows/lists/files/gridfiles.h"
 #include "windows/lists/files/importpreview.h"
+#include "windows/lists/files/rowindex.h"
 #include "windows/marksheet/marksheet.h"
 #include "windows/online/surveys/roundlist.h"
 #include "windows/records/partnerlist.h"
@@ -122,6 +123,114 @@ QStringList textsOf(const grid::Grid& grid, int column) {
   return texts;
 }
 
+/// A file that a school has. The line with "*" stands for each row of the list, in this order: its running
+/// number, code, name or its halves, birth date, and a new value.
+struct Shape {
+  const char* name;
+  const char* lines;
+  void (*change)(QList<QStringList>& rows) = [](auto&) {};
+  enum Left { Nobody, One, Some, All } left = Nobody;  ///< who gets nothing, which the window tells
+};
+
+using Rows = QList<QStringList>;
+
+const Shape kShapes[] = {
+    {"one column with its heading", "Thi lần 2\n*V"},
+    {"running numbers", "Số TT|Điểm số\n*S|V"},
+    {"a group and an average in between", "STT|Điểm\n*S|V",
+     [](Rows& rows) {
+       rows.insert(3, {"Tổ 2", ""});
+       rows.insert(2, {"TB", "5.5"});
+     }},
+    {"an average under one column", "*V", [](Rows& rows) { rows += {"5.5"}; }, Shape::All},
+    {"the first was absent", "*V", [](Rows& rows) { rows[0] = {"vắng"}; }, Shape::One},
+    {"codes in another order", "Mã số|Kết quả\n*C|V", [](Rows& rows) { std::ranges::reverse(rows); }},
+    {"names in another order", "*N|V", [](Rows& rows) { std::ranges::reverse(rows); }},
+    {"only the names were sorted", "MSHS|Danh sách|Kết quả\n*C|N|V",
+     [](Rows& rows) {
+       QStringList names;
+       for (const QStringList& row : rows) names += row[1];
+       names.sort();
+       for (qsizetype i = 0; i < rows.size(); ++i) rows[i][1] = names[i];
+     },
+     Shape::Some},
+    {"one twice", "*N|V",
+     [](Rows& rows) {
+       rows += {rows[2][0], "9.9"};
+     },
+     Shape::One},
+    {"one twice with the same", "*N|V", [](Rows& rows) { rows += rows[2]; }},
+    {"somebody else, too", "*S|C|N|V",
+     [](Rows& rows) {
+       rows.insert(1, {"2", "1010199A2199", "Hồ Quý Lạ", "9.9"});
+     }},
+    {"another class with one shared name", "*N|V",
+     [](Rows& rows) {
+       for (qsizetype i = 1; i < rows.size(); ++i) rows[i][0] = QString("Hồ Quý ") + QChar(u'A' + int(i));
+     },
+     Shape::All},
+    {"titles, two lines of headings, and signatures",
+     "TRƯỜNG CAO ĐẲNG\n\nBẢNG ĐIỂM\nHọc kỳ: 1\nMôn: Tin học\nLớp: 23A\nGiáo viên:\n\n"
+     "STT|Họ và tên||Ngày sinh|Điểm\n||||Lần 1\n(1)|(2)|(3)|(4)|(5)\n*S|F|G|B|V\n\n"
+     "|Tổng số: 19\n|Người lập|||Trưởng khoa\n\n|Nguyễn Văn Hiệu|||Lê Thị Hằng"},
+    {"headings on each page", "TT|Mã HS|Tên học sinh|Kết quả\n*S|C|N|V",
+     [](Rows& rows) {
+       rows.insert(4, {"TT", "Mã HS", "Tên học sinh", "Kết quả"});
+       rows.insert(4, {"", "", "", ""});
+     }},
+    {"capitals and tones", "*N|V",
+     [](Rows& rows) {
+       for (QStringList& row : rows) row[0] = row[0].replace("oà", "òa").toUpper().replace(" ", "  ");
+     }},
+};
+
+/// What a mark sheet keeps with one decimal.
+double valueOf(qsizetype place) { return 11 + double(place); }
+
+struct File {
+  QList<QStringList> lines;
+  int values = 0;      ///< the column that has them
+  bool names = false;  ///< whose they are
+  QList<int> owners;   ///< rows of the list
+};
+
+File fileOf(const Shape& shape, const grid::Grid& list) {
+  File file;
+  const QSet<int> aside = lists::linesAside(list);
+  const auto textIn = [&](int row, auto which) {
+    for (int column = 1; column <= list.columnCount(); ++column)
+      if (which(list.columnAt(column))) return list.text(row, column);
+    return QString();
+  };
+  for (const QString& line : QString(shape.lines).split('\n')) {
+    if (!line.startsWith('*')) {
+      file.lines += line.split('|');
+      continue;
+    }
+    const QStringList cells = line.mid(1).split('|');
+    file.values = int(cells.indexOf("V")) + 1;
+    file.names = cells.size() > 1 && cells != QStringList({"S", "V"});
+    Rows rows;
+    for (int row = 1; row <= list.rowCount(); ++row) {
+      if (!isRecord(list, row) || aside.contains(row)) continue;
+      const QString name = textIn(row, lists::isNameOfPerson);
+      const QHash<QString, QString> texts{{"S", QString::number(file.owners.size() + 1)},
+                                          {"C", textIn(row, lists::isCode)},
+                                          {"N", name},
+                                          {"F", name.section(' ', 0, -2)},
+                                          {"G", name.section(' ', -1)},
+                                          {"B", list.text(row, "ngaysinh")},
+                                          {"V", QString::number(valueOf(file.owners.size()))}};
+      rows.emplaceBack();
+      for (const QString& cell : cells) rows.back() += texts[cell];
+      file.owners += row;
+    }
+    shape.change(rows);
+    file.lines += rows;
+  }
+  return file;
+}
+
 /// What the import window says after it has taken these cells.
 QString answerTo(const QList<QStringList>& cells, grid::Grid& destination, Answers& answers) {
   tmClipImport import(destination);
@@ -204,9 +313,70 @@ class Imports : public QObject {
         QCOMPARE(textsOf(grid, other), texts[other - 1]);  // numbers may be computed from it
   }
 
+  void shapesOfFiles_data() {
+    QTest::addColumn<int>("list");
+    QTest::addColumn<int>("shape");
+    QTest::addColumn<bool>("onlyValues");
+    for (int list = 0; list < int(std::size(kLists)); ++list)
+      for (int shape = 0; shape < int(std::size(kShapes)); ++shape) {
+        const QString name = kLists[list].name;
+        const bool ofPeople = QRegularExpression("\\*.*[NF]").match(kShapes[shape].lines).hasMatch();
+        if (name != "marks" && name != "students" && (name != "rooms" || ofPeople)) continue;
+        for (const bool onlyValues : {false, true})
+          QTest::addRow("%s: %s%s", kLists[list].name, kShapes[shape].name,
+                        onlyValues ? ", values chosen" : "")
+              << list << shape << onlyValues;
+      }
+  }
+  /// Each value goes to its owner or to nobody, whether or not the user leaves the other columns chosen.
+  void shapesOfFiles() {
+    QFETCH(int, list);
+    QFETCH(int, shape);
+    QFETCH(bool, onlyValues);
+    Answers answers;
+    const std::unique_ptr<QWidget> window(kLists[list].open());
+    window->show();
+    grid::Grid& grid = *listIn(*window);
+    const char* column = kLists[list].column;
+    const File file = fileOf(kShapes[shape], grid);
+    const QStringList before = textsOf(grid, grid.column(column));
+
+    tmClipImport import(grid);
+    import.load(file.lines);
+    for (int other = 1; onlyValues && other <= import.cells().columnCount(); ++other)
+      import.choose(other, "");
+    import.choose(file.values, column);
+    QString answer;
+    try {
+      answers.give(true);
+      import.update();
+      answer = import.findChildren<QLabel*>().last()->text();
+    } catch (const Refusal& refusal) {
+      answer = refusal.what();
+      ui::dialogs().question({}, {});
+    }
+    int left = 0;
+    for (qsizetype i = 0; i < file.owners.size(); ++i) {
+      const int row = file.owners[i];
+      const double value = grid.number(row, column);
+      if (textsOf(grid, grid.column(column))[row - 1] == before[row - 1])
+        ++left;
+      else
+        QVERIFY2(value == valueOf(i) || value == valueOf(i) / 10,
+                 qPrintable(QString("%1: %2").arg(row).arg(value)));
+    }
+    const bool namesNobody = lists::takesPersons(grid) && !file.names;
+    const Shape::Left expected = namesNobody ? Shape::All : kShapes[shape].left;
+    const int all = int(file.owners.size());
+    QVERIFY2(expected == Shape::Some ? left > 0 : left == (expected == Shape::All ? all : int(expected)),
+             qPrintable(QString("%1 left: %2").arg(left).arg(answer)));
+    QVERIFY2(left == 0 || answer.contains("không"), qPrintable(answer));
+  }
+
   /// Whatever this workstation remembers, people who exist keep their names and what hangs on them.
   void latecomersTakeNobodysPlace() {
     for (const char* fromTop : {"1", "0"}) {
+      init();
       iniFile().write("Options", "copyboan", fromTop);
       Answers answers;
       udeListHosoSV window(runningClass());
@@ -215,9 +385,10 @@ class Imports : public QObject {
       window.DoToolBar("new");
       const QStringList names = textsOf(list, list.column("Hoten")).mid(0, before);
       const QString first = "Trâ\u0300n Thị Mai";  // as some keyboards write it
-      QCOMPARE(answerTo({{"TT", "Họ và Tên", "Giới tính"}, {"1", first, "Nữ"}, {"2", "Lê Văn Nam", "Nam"}},
-                        list, answers),
-               "Đã cập nhật 3 ô.");
+      const QList<QStringList> file{
+          {"TT", "Họ và Tên", "Giới tính"}, {"1", first, "Nữ"}, {"2", "Lê Văn Nam", "Nam"}};
+      QCOMPARE(answerTo(file, list, answers), "Đã cập nhật 3 ô.");
+      QCOMPARE(answerTo(file, list, answers), "Đã cập nhật 0 ô.");  // they are here now
       QCOMPARE(list.rowCount(), before + 2);
       window.DoToolBar("save");
       QCOMPARE(textsOf(list, list.column("Hoten")), names + QStringList({"Trần Thị Mai", "Lê Văn Nam"}));
@@ -232,7 +403,8 @@ class Imports : public QObject {
       import.findChildren<QCheckBox*>().first()->setChecked(false);
       answers.give(true);
       import.update();
-      QVERIFY2(answers.shown.last().endsWith(names[1] + '\n' + names[2]), qPrintable(answers.shown.last()));
+      QVERIFY2(answers.shown.last().endsWith(names[1] + ": 0901\n" + names[2] + ": 0902"),
+               qPrintable(answers.shown.last()));
       QCOMPARE(textsOf(list, list.column("Mobile")).mid(1, 2), QStringList({"0901", "0902"}));
     }
   }

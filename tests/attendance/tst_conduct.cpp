@@ -178,6 +178,21 @@ class Conduct : public QObject {
     QCOMPARE(stored(0, 1), before);
   }
 
+  void theConductOfWhoHasLeftIsClosed() {
+    for (const int student : {0, 1}) score(student, 20);
+    const QString before = stored(0);
+    db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD02' where mahs = ?", {students_[0]});
+    logInAs("DAOTAO");
+    Answers answers;
+    RL_NhapDiem entry(class_);
+    QVERIFY(!entry.grid().editCell(1, "D1", "5"));
+    QVERIFY_THROWS_EXCEPTION(Refusal, score(0, 5));
+    entry.DoToolBar("cn");  // passes him over
+    answers.give(true);
+    entry.DoToolBar("del");
+    QCOMPARE(stored(0) + '|' + stored(1), before + "| ");
+  }
+
   /// Five criteria were assessed before the faculty took the regulation that has four.
   void scoresStayUnderTheNewRegulation() {
     QList<ConductEdit> edits;

@@ -209,6 +209,24 @@ class TakingTheRoll : public QObject {
     QCOMPARE(registered(students_[0], roll_.unit).total(), 3);
   }
 
+  void theRollOfWhoHasLeftIsClosed() {
+    miss(0, kMonday, "3");
+    db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LDCN' where mahs = ?", {students_[0]});
+    logInAs("DAOTAO");
+    const auto window = open();
+    grid::Grid& list = window->grid();
+    list.setCurrentCell(1, kMondayTheory);
+    QTest::keyClick(&list, Qt::Key_Return);
+    QCOMPARE(list.currentRow(), 3);  // passes him over
+    QVERIFY(!list.editCell(2, kMondayTheory, "2"));
+    QVERIFY(list.editCell(3, kMondayTheory, "2"));
+    QVERIFY_THROWS_EXCEPTION(Refusal, miss(0, kMonday, "2"));
+    QCOMPARE(deleteRoll(roll_), 1);
+    QCOMPARE(records(students_[0]), QStringList("17 1 KLT 3"));
+    db().exec("update udeHoSoSV set luu = 0 where mahs = ?", {students_[0]});  // is back
+    miss(0, kMonday, "2");
+  }
+
   void aStudyGroupOfSeveralClasses() {
     const sql::Recordset groups =
         db().query("select top 1 malopHP, MaGV from udeLopHocPhan order by malopHP");

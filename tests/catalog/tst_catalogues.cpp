@@ -458,10 +458,25 @@ class Catalogues : public QObject {
     leaveMarksTo(marked, other);
     QVERIFY(classesWith(unit).contains(fresh));
 
+    // Whoever took another unit in its place has only the curriculum to tell so.
     db().exec("update udeNganh_HocPhan set tuChon = '1020002' where manganh = '10101' and mahp = ?", {unit});
-    QVERIFY_THROWS_EXCEPTION(Refusal, catalog::deleteFromCurriculum(major, unit, catalog::Marks::Keep));
-    db().exec("update udeNganh_HocPhan set tuChon = '' where manganh = '10101' and mahp = ?", {unit});
+    db().exec(
+        "insert into udediem10101 (mahs, mahp, maheso, lan, diem) values (?, '1020002', 'KD10', 100, 8)",
+        {ended + "01"});
     major = catalog::loadCurriculum("10101");
+    QList<catalog::Component> none;
+    const auto refusal = [&](const std::function<void()>& change) {
+      try {
+        change();
+      } catch (const Refusal& refused) {
+        return QString::fromUtf8(refused.what());
+      }
+      return QString();
+    };
+    const QString taken = "Không bỏ được học phần thay thế đã có điểm ở các lớp: " + GetLopHPInfo(ended);
+    QCOMPARE(refusal([&] { catalog::saveCurriculum(major, {{unit, 1, 1, {}}}, none); }), taken);
+    QCOMPARE(refusal([&] { catalog::deleteFromCurriculum(major, unit, catalog::Marks::Keep); }), taken);
+    db().exec("delete from udediem10101 where mahp = '1020002'");
     catalog::deleteFromCurriculum(major, unit, catalog::Marks::Keep);
     QCOMPARE(classesWith(unit), (QStringList{ended, marked}));
     const ui::ComboItems offered = LoadHocPhanLop(marked);

@@ -19,6 +19,8 @@ class TestTexts : public QObject {
     // clang-format off
     QTest::newRow("dots")          << " 5.3.85\u00A0" << "05/3/1985"  << "05/03/1985" << "05 March 1985";
     QTest::newRow("January")       << "1-1_1985"      << "01/01/1985" << "01/01/1985" << "01 January 1985";
+    QTest::newRow("digits only")   << "05031985"      << "05/3/1985"  << "05/03/1985" << "05031985";
+    QTest::newRow("short year")    << "151205"        << "15/12/2005" << "15/12/2005" << "151205";
     QTest::newRow("no day")        << "3/85"          << "3/1985"     << "03/1985"    << "March 1985";
     QTest::newRow("new century")   << "15/12/05"      << "15/12/2005" << "15/12/2005" << "15 December 2005";
     QTest::newRow("not ahead")     << "12/3/28"        << "12/3/1928"  << "12/03/1928" << "12 March 1928";
@@ -64,6 +66,9 @@ class TestTexts : public QObject {
     QCOMPARE(SplitHoTen("An", true).family, "An");
     QCOMPARE(GetTen("Nguyễn Văn An"), "An Nguyễn Văn");
     QCOMPARE(FormatHoTen("Nguyễn Văn   An"), "Nguyễn Văn An");
+    QCOMPARE(NameMatchKey("LÊ  HÒA Bình "), NameMatchKey("Lê Hoà Bình"));
+    QVERIFY(NameMatchKey("Lê Hoà") != NameMatchKey("Lê Hoa") &&
+            NameMatchKey("Lê Hồa") != NameMatchKey("Lê Hòa"));
     QCOMPARE(ProperCase(" nguyễn thị ánh"), "Nguyễn Thị Ánh");
     QCOMPARE(GetInitials(" ba  con mèo "), "BCM");
     QCOMPARE(NormalizeName("ba con mèo"), "BCMeo");

@@ -69,10 +69,10 @@ class ExamWindows : public QObject {
     editor->DoToolBar("themlop");
     editor->DoToolBar("save");
     grab(*editor, "exam-rounds");
-    editor->close();
+    editor->DoToolBar("xong");
     const qint64 round = db().value("select max(ID) from udeKhoaThi").integer();
+    QCOMPARE(window.findChild<ui::ComboList*>("cboKhoa")->currentNumber(), int(round));
 
-    pick(window, "cboKhoa", "Thi thử");
     pick(window, "cboMon", unit);
     const int students = window.students().rowCount();
     window.findChild<QLineEdit*>("txtSBD")->setText("T");
@@ -292,6 +292,22 @@ class ExamWindows : public QObject {
              }).isEmpty());
   }
 
+  void takesNoExamMarkForWhoIsBanned() {
+    Answers answers;
+    const QString student = studentsIn(kFirstYear).first(), unit = firstUnit();
+    db().exec("delete from udeMienThi");
+    placeInRoom({addRound(), {unit}}, {{student, "1"}}, {"A101"});
+    db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, 2)", {student, unit});
+    udeDiemNhapPhongThi window;
+    open(window);
+    window.findChild<QRadioButton*>("optPhach")->click();
+    pick(window, "cboKhoa", "Thi thử");
+    const QString before = window.grid().text(1, "KD01");
+    answers.expectError("bị cấm thi: số báo danh 1");
+    window.grid().editCell(1, "KD01", "9");
+    QCOMPARE(window.grid().text(1, "KD01"), before);
+  }
+
   void showsTheFirstStudyUnderWhoStudiesAgain() {
     Answers answers;
     const QString student = studentsIn(kFirstYear).first(), unit = firstUnit();
@@ -434,6 +450,8 @@ class ExamWindows : public QObject {
     QFETCH(QString, round);
     QFETCH(QString, subject);
     Answers answers;
+    db().exec("delete from udeMienThi");  // everybody comes
+    db().exec("update udeHoSoSV set luu = 0");
     std::unique_ptr<QWidget> preview;
     const QScopedValueRollback<decltype(ShowChildForm)> shown(ShowChildForm,
                                                               [&](QWidget* one) { preview.reset(one); });
@@ -464,6 +482,7 @@ class ExamWindows : public QObject {
     Answers answers;
     SetConfig("tachquyenlamdanhsachthi", "1");
     db().exec("delete from udeMienThi");
+    db().exec("update udeHoSoSV set luu = 0");
     ude_DKDT eligible({"lo", kFirstYear});
     open(eligible);
     pick(eligible, "cboHocPhan", eligible.findChild<ui::ComboList*>("cboHocPhan")->items().first().key);

@@ -5,6 +5,7 @@
 #include "rules/exams/examplan.h"
 #include "rules/exams/guards.h"
 #include "rules/exams/placement.h"
+#include "rules/grades/register/retakes.h"
 #include "tests/exams/examschool.h"
 
 using namespace exams;
@@ -246,15 +247,72 @@ class Placement : public QObject {
     QCOMPARE(entrants.first().student, students[1]);
   }
 
-  void whoIsExemptFromTheUnitIsNoCandidate() {
-    const QStringList students = studentsIn(kFirstYear).first(2);
+  void whoSitsAnExamAndWhoIsNamed_data() {
+    QTest::addColumn<QList<int>>("registered");  // kinds of the register's rows
+    QTest::addColumn<QString>("archived");       // the reason
+    QTest::addColumn<bool>("sits");
+    QTest::addColumn<bool>("named");
+    QTest::newRow("exempt") << QList{0} << "" << false << false;
+    QTest::newRow("deferred") << QList{1} << "" << true << true;
+    QTest::newRow("banned") << QList{2} << "" << false << true;
+    QTest::newRow("banned, then registered for a retake") << QList{2, 4} << "" << true << false;
+    QTest::newRow("studies again") << QList{3} << "" << true << false;
+    QTest::newRow("left the school") << QList<int>() << "LD02" << false << true;
+    QTest::newRow("graduated") << QList<int>() << "LD01" << true << false;
+  }
+  void whoSitsAnExamAndWhoIsNamed() {
+    QFETCH(QList<int>, registered);
+    QFETCH(QString, archived);
+    QFETCH(bool, sits);
+    QFETCH(bool, named);
+    const QString student = studentsIn(kFirstYear).first(), unit = firstUnit();
+    const qint64 round = sitting_.round;
+    db().exec("delete from udeMienThi");
+    const auto becomeSo = [&] {
+      for (const int kind : registered)
+        db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, ?)", {student, unit, kind});
+      if (!archived.isEmpty())
+        db().exec("update udeHoSoSV set luu = 1, lydoluu = ? where mahs = ?", {archived, student});
+    };
+    placeInRoom({round, {unit}}, {{student, "1"}}, kA);  // before that came out
+    becomeSo();
+    Remarks remarks;
+    QCOMPARE(PhatSinhPhachTuanTu(round, unit, idsOf({round, {unit}}), OldCodes::Keep, &remarks), int(sits));
+    QCOMPARE(remarks.size(), int(!sits));
+    clearPlacement(round);
+
+    QCOMPARE(entrantsAmong({student}, {round, unit}, &remarks).size(), int(sits));
+    QCOMPARE(remarks.contains(student), named);
+    placeInRoom({round, {unit}}, {{student, "1"}}, kA, &remarks);
+    QCOMPARE(seating({round, {unit}}), sits ? "A" : "");
+    QCOMPARE(remarks.contains(student), named);
+    clearPlacement(round);
+
+    const ClassExamKey key{kFirstYear, unit, "KD01"};
+    QCOMPARE(proposeList(key, {student}, {}, ListDuty::All).size(), int(sits));
+    QCOMPARE(refusalOf([&] { save(key, changesTo(key, {{.student = student, .room = "A"}})); }).isEmpty(),
+             sits);
+  }
+
+  void thePaperOfWhoHasLeftIsClosed() {
+    placeInRoom(sitting_, madeUp(1), kA);
+    const Candidate one = candidatesOf(sitting_.round, "X").first();
+    db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD02' where mahs = ?", {one.student});
+    const auto typeCode = [&] {
+      SavePhachTui(sitting_.round, "X", {{.candidate = one.id, .code = 7, .seen = one}});
+    };
+    logInAs("DAOTAO");
+    QCOMPARE(refusalOf(typeCode), "Hồ sơ đã lưu, không thể sửa.");
+    takeOutOfRoom(sitting_, {one.student}, "A");
+    QCOMPARE(seating(sitting_), "");
+  }
+
+  void aRetakeInAStudyGroupEndsABan() {
+    const QString student = studentsIn(kFirstYear).first(), unit = firstUnit();
     db().exec("delete from udeMienThi");
     db().execMany("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, ?)",
-                  {{students[0], firstUnit(), 0}, {students[1], firstUnit(), nullptr}});
-    const QList<Entrant> entrants = entrantsAmong(students, {sitting_.round, firstUnit()});
-    QCOMPARE(entrants.size(), 1);
-    QCOMPARE(entrants.first().student, students[1]);
-    QCOMPARE(proposeList({kFirstYear, firstUnit(), "KD01"}, students, {}, ListDuty::All).size(), 1);
+                  {{student, unit, 2}, {student, unit + "25001", 4}});
+    QCOMPARE(bannedFrom(unit, {student}), QStringList());
   }
 
   void whoIsToSitTheSameElsewhereGetsNoSeat_data() {
@@ -312,11 +370,38 @@ class Placement : public QObject {
     }
     const qint64 round = examOf(next);
     QCOMPARE(entrantsAmong(students, {round, unit}).size(), free);
-    SeatedElsewhere elsewhere;
+    Remarks elsewhere;
     const QList<Numbered> numbered{{students[0], "1"}, {students[1], "2"}};
     QCOMPARE(placeAll({round, {unit}}, numbered, {{"B", 1, 1}}, Fill::BySeats, Earlier::Keep, &elsewhere),
              free - 1);  // nobody keeps a seat free that he doesn't get
     QCOMPARE(elsewhere.keys(), seated ? students.first(1) : QStringList());
+  }
+
+  void onlyTheNextMarkEndsASeatWithoutADay() {
+    const QString student = studentsIn(kFirstYear).first(), unit = firstUnit();
+    db().exec("delete from udeMienThi");
+    db().exec("delete from udediem10101 where mahp = ?", {unit});
+    const auto mark = [&](const QString& column) {
+      db().exec("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, ?, ?, 4, ?)",
+                {student, unit, column, column.right(1).toInt()});
+    };
+    const auto comes = [&] { return !entrantsAmong({student}, {addRound(), unit}).isEmpty(); };
+    const ClassExamKey first{kFirstYear, unit, "KD01"};
+    save(first, changesTo(first, {{.student = student, .room = "A"}}));
+    QVERIFY(!comes());
+    mark("KD01");
+    QVERIFY(comes());
+    placeInRoom({addRound(), {unit}}, {{student, "1"}}, kA);  // he failed, and is to sit it again
+    QVERIFY(!comes());
+    mark("KD02");
+    QVERIFY(comes());
+
+    placeInRoom({addRound(), {unit}}, {{student, "1"}}, kA);
+    grades::DangKyThiLai({student}, unit, grades::Repetition::Restudy);  // his marks lie aside now
+    QVERIFY(!comes());
+    mark("KD01");
+    QVERIFY(comes());
+    QCOMPARE(proposeList(first, {student}, {}, ListDuty::All).size(), 1);
   }
 
   void whoSitsOneComponentElsewhereGetsTheOthers() {
@@ -324,7 +409,7 @@ class Placement : public QObject {
     const qint64 first = addRound();
     db().exec("update udeKhoaThi set TotNghiep = 1 where mahp is null");
     placeInRoom({first, {"1"}}, students.first(1), kA);
-    SeatedElsewhere elsewhere;
+    Remarks elsewhere;
     placeAll({sitting_.round, {"1", "2"}}, students, {kA}, Fill::BySeats, Earlier::Keep, &elsewhere);
     QCOMPARE(seating({sitting_.round, {"1"}}) + ' ' + seating({sitting_.round, {"2"}}), "A AA");
     QCOMPARE(elsewhere.keys(), QStringList(students[0].student));

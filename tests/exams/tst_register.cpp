@@ -198,6 +198,19 @@ class Register : public QObject {
     QCOMPARE(stored(0).state, Process::Banned);
   }
 
+  void theRegisterOfWhoHasLeftIsClosed() {
+    db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD02' where mahs = ?", {students_[0]});
+    logInAs("DAOTAO");
+    udeCamThi window(class_);
+    chooseIn(window, "cboHocPhan", unit_);
+    QVERIFY(!window.grid().editCell(1, "kt", "1"));
+    QVERIFY(window.grid().editCell(2, "kt", "1"));
+    window.DoToolBar("save");
+    QCOMPARE(stored(1).state, Process::Banned);
+    QList<exams::RegisterEdit> ban{{students_[0], unit_, {}, {.state = Process::Banned}}};
+    QVERIFY_THROWS_EXCEPTION(Refusal, exams::saveClassRegister(class_.code, ban));
+  }
+
   void eachUnitIsJudgedByItsOwnPeriods() {
     db().exec("update udediem10101 set diem = 8 where mahs like ? and mahp in (?, ?)",
               {class_.code + '%', unit_, otherUnit_});

@@ -88,6 +88,7 @@ class TestClipImport : public QObject {
     QCOMPARE(window.cells().code(1, 2), "mahs");
     QCOMPARE(window.cells().code(1, 3), "tien");
     QCOMPARE(window.cells().code(1, 4), "");
+    QCOMPARE(window.cells().columnAt(4).caption, "Cột 4\nEmail");
     window.load({{"Điểm", "9"}});  // a single one may be data
     QCOMPARE(window.cells().rowCount(), 2);
   }
@@ -128,7 +129,7 @@ class TestClipImport : public QObject {
                         int unknown) { QTest::newRow(name) << file << firstIsCode << notes << unknown; };
     add("by the code in any column", "TT|Ghi chú|Mã HS\n1|x|03\n2|y|01", true, "y b x", 0);
     add("unknown, without a code", "Mã HS|Ghi chú\n04|x\n|y\n02|z", false, "a z c", 2);
-    add("somebody is missing", "TT|Họ và Tên|Ghi chú\n1|An|x\n2|Chi|y", false, "x b c", 1);
+    add("somebody is missing", "TT|Họ và Tên|Ghi chú\n1|An|x\n2|Chi|y", false, "x b y", 0);
     add("in its place", "Họ và Tên|Ghi chú\nAN|x\nBình|\nChi|y", false, "x  y", 0);
     add("only ruled", "Họ và Tên|Ghi chú\nAn|x\n| \n|\n|", false, "x b c", 0);
     add("more than the list has", "Họ và Tên|Ghi chú\nAn|x\nBình|b\nChi|c\nDung|y", false, "x b c", 1);
@@ -146,6 +147,18 @@ class TestClipImport : public QObject {
     QTEST(shownTexts(sheet, "gc").join(' '), "notes");
   }
 
+  void emptiedCellsAreCounted() {
+    grid::Grid sheet;
+    fillSheet(sheet);
+    tmClipImport window(sheet);
+    window.load(linesOf("Mã HS|Ghi chú\n03|\n02|x\n01|"));
+    Answers answers;
+    answers.give(false);
+    window.update();
+    QVERIFY2(answers.shown.last().contains("2 ô đang có dữ liệu"), qPrintable(answers.shown.last()));
+    QCOMPARE(shownTexts(sheet, "gc").join(' '), "a b c");
+  }
+
   void namesakesAreToldApart_data() {
     QTest::addColumn<QString>("file");
     QTest::addColumn<QString>("notes");  // of Hương 2005, An and Hương 2006, who have "a", "b" and "c"
@@ -154,7 +167,7 @@ class TestClipImport : public QObject {
     };
     add("all in their places", "Họ và Tên|Ghi chú\nHương|x\nAn|y\nHương|z", "x y z");
     add("one is missing", "Họ và Tên|Ghi chú\nHương|x\nAn|y", "a y c");
-    add("somebody stands elsewhere", "Họ và Tên|Ghi chú\nHương|x\nHương|z\nAn|y", "a b c");
+    add("somebody stands elsewhere", "Họ và Tên|Ghi chú\nHương|x\nHương|z\nAn|y", "a y c");
     add("by the birth date", "Họ và Tên|Ngày sinh|Ghi chú\nHương|1/2/2006|z\nAn||y", "a y z");
     add("in another order", "Họ và Tên|Ngày sinh|Ghi chú\nHương|1/2/2006|z\nAn||y\nHương|3/4/2005|x",
         "x y z");
@@ -227,7 +240,7 @@ class TestClipImport : public QObject {
     QCOMPARE(shownTexts(rooms, "phong"), QStringList({"A101", "A102", "Z901"}));
     QCOMPARE(shownTexts(rooms, "cho"), QStringList({"", "40", "30"}));
     // Their codes may follow later; until then the names tell.
-    import({{"Tên phòng", "Số ghế"}, {"Xưởng", "45"}, {"Kho", "5"}});
+    import({{"Tên phòng", "Số ghế"}, {"Xưởng", "45"}, { "Kho", "5" }});
     QCOMPARE(shownTexts(rooms, "ten"), QStringList({"", "Xưởng", "", "Kho"}));
     QCOMPARE(shownTexts(rooms, "cho"), QStringList({"", "45", "30", "5"}));
   }

@@ -70,6 +70,14 @@ class TestGridFiles : public QObject {
     QCOMPARE(lines.value(6).value(2), "05/03/2006");
   }
 
+  void titlesDontPartTheCells() {
+    QFile file(folder.filePath("titled.csv"));
+    QVERIFY(file.open(QIODevice::WriteOnly));
+    file.write("Bảng điểm, lớp A\n\nMã SV;Điểm\n001;7,5\n002;8,5\n");
+    file.close();
+    QCOMPARE(readTableFile(file.fileName()).mid(3), QList<QStringList>({{"001", "7,5"}, {"002", "8,5"}}));
+  }
+
   void damagedFilesAreToldOf_data() {
     QTest::addColumn<QString>("name");
     QTest::addColumn<QByteArray>("content");

@@ -246,6 +246,14 @@ class MarkStore : public QObject {
     QVERIFY(!mayEnter());
     db().exec("update udeLop set MaGV = ? where Malop = ?", {teacher, taught.classCode});
     QVERIFY(mayEnter());
+    // What is closed for whoever teaches the unit is closed for him, too.
+    SetConfig("quyennhapdiemmotmon", "1");
+    db().exec(
+        "insert into udeDiemLock (Malop, mahp, MaDiem, MaGV, Loai, lock) values (?, ?, 'KD98', ?, 1, 1)",
+        {taught.classCode, taught.unit, taught.teacher});
+    QVERIFY(!mayEnter());
+    db().exec("delete from udeDiemLock");
+    QVERIFY(mayEnter());
     SetConfig("GVCN", "1");
     QVERIFY(!mayEnter());
   }

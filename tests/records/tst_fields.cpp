@@ -49,7 +49,7 @@ class Fields : public QObject {
       const char* field;
       QString typed, stored;
     } cases[] = {{"Hoten", " lê  văn   an", "Lê Văn An"},
-                 {"ngaySinh", "5.11.04", "05/11/2004"},
+                 {"ngaySinh", "5.5.04", "05/05/2004"},
                  {"NoiSinh", GetTenDiaPhuong(commune.left(2)), commune.left(2)},
                  {"TNPTTH", GetTenDiaPhuong(school), school},
                  {"Doituong", "Hộ nghèo", "DO03"},

@@ -44,10 +44,12 @@ class Lists : public QObject {
     db().exec("insert into udeLop (Malop, tenLop, khoa, ketthuc) values (?, ?, 'K', 0)", {code, "Lớp mới"});
     return {"lo", code, "Lớp mới"};
   }
+  /// Older than those who are there, since with the same birth date it would be them.
   static void paste(grid::Grid& grid, int students) {
+    const QString born = QString("5.3.%1").arg(2006 - grid.rowCount());
     QList<QStringList> rows;
     for (int i = 0; i < students; ++i)
-      rows += QStringList{QString("trần văn %1").arg(QChar('z' - i % 26)), "5.3.2006", i % 2 ? "x" : ""};
+      rows += QStringList{QString("trần văn %1").arg(QChar('z' - i % 26)), born, i % 2 ? "x" : ""};
     importInto(grid, rows, {"Hoten", "ngaySinh", "GioiTinh"}, grid.rowCount() + 1);
   }
   static void type(grid::Grid& sheet, const char* field, const QString& text) {

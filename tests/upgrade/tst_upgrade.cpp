@@ -20,6 +20,7 @@ class TestUpgrade : public QObject {
   void oldestDatabaseGetsTodaysShape();
   void failureLeavesTheStepForNextTime();
   void refusedConversionIsAskedAgain();
+  void resultsBeforeTheExamGoWhenTheUserAgrees();
   void markTablesKeepTheirRows();
   void oneLoginAtATime();
 
@@ -113,6 +114,18 @@ void TestUpgrade::batch_data() {
                      "('1010118A3302', '1010001', 'KD98', 98, 8), ('1010118A3302', '1010001', 'KD10', 100, 7)"}
       << "select right(mahs, 1) + ' ' + maheso from udediem10101 order by mahs, maheso"
       << "1 KD98;1 KD98 1010001;2 KD10;2 KD98";
+  const QStringList testsAlone = {
+      "update udeCongThuc set CongThuc = '[KD98]' where mact = 'KC01' and MaDiem in ('KD99', 'KD10')",
+      "insert into udediem10101 (mahs, mahp, maheso, lan, diem) values "
+      "('1010118A3301', '1010001', 'KD98', 98, 8), ('1010118A3302', '1010001', 'KD98', 98, 4), "
+      "('1010118A3302', '1010001', 'KD10', 100, 7)"};
+  const QString results =
+      "select right(mahs, 1) + ' ' + maheso + ' ' + convert(nvarchar(5), diem) from udediem10101 "
+      "where lan = 100 order by mahs";
+  QTest::newRow("results of tests alone stay")
+      << QStringList{"UPDATE_11.1.2_chuathi"} << testsAlone << results << "2 KD10 7";
+  QTest::newRow("results of tests alone, where they went")
+      << QStringList{"UPDATE_11.1.2_kiemtra"} << testsAlone << results << "1 KD10 8;2 KD10 7";
   QTest::newRow("indexes that this release added")
       << QStringList{"UPDATE_11.1.2_index3"}
       << QStringList{"drop index ix_Nguoidung on udeGiamSat", "drop index ix_masv on udeHoSoSV"}
@@ -278,6 +291,18 @@ void TestUpgrade::refusedConversionIsAskedAgain() {
   QCOMPARE(upgradeNow(false).done, QStringList{"18.11"});
   QVERIFY(db().tableExists("udeVanBang"));
   QCOMPARE(upgradeNow(true).done, (QStringList{"28.4.7", "UPDATE_20.2.18", "UPDATE_27.9.2019"}));
+}
+
+void TestUpgrade::resultsBeforeTheExamGoWhenTheUserAgrees() {
+  const QStringList marker{"UPDATE_11.1.2_chuathi"};
+  forget(db(), marker);
+  exec(
+      {"insert into udediem10101 (mahs, mahp, maheso, lan, diem) values "
+       "('1010118A3301', '1010001', 'KD98', 98, 8), ('1010118A3301', '1010001', 'KD10', 100, 3.2)"});
+  QCOMPARE(upgradeNow(false).done, QStringList());
+  QCOMPARE(db().value("select count(*) from udediem10101").integer(), 2);
+  QCOMPARE(upgradeNow(true).done, marker);
+  QCOMPARE(db().value("select count(*) from udediem10101").integer(), 1);
 }
 
 void TestUpgrade::markTablesKeepTheirRows() {

@@ -242,11 +242,11 @@ void List::checkFileNumbers() {
   };
   QList<double> numbers = rows.values();
   for (const int row : rows.keys()) numbers += grid_->number(row, "soHS");
-  QMultiHash<QString, qint64> holders = holdersOfFileNumbers(numbers);
+  QMultiHash<QString, FileHolder> holders = holdersOfFileNumbers(numbers);
   // Of an applicant in this list, the cell tells the number, not the record.
   QHash<QString, int> rowOf;
   for (int row = 1; row <= grid_->rowCount(); ++row) {
-    holders.removeIf([id = storedId(row)](const auto& holder) { return holder.value() == id; });
+    holders.removeIf([id = storedId(row)](const auto& holder) { return holder.value().record == id; });
     if (!rows.contains(row)) rowOf.insert(keyAt(row), row);
   }
   QStringList faults;
@@ -257,7 +257,7 @@ void List::checkFileNumbers() {
     if (isTaken(row)) {
       const int other = rowOf.value(keyAt(row));
       faults += other == 0
-                    ? QString("Trùng số hồ sơ.")
+                    ? whyTaken(grid_->number(row, "soHS"), holders.value(keyAt(row)))
                     : QString("Trùng số hồ sơ: %1\n Dòng: %2").arg(grid_->text(row, "soHS")).arg(other);
       grid_->setNumber(row, "soHS", before);
       if (before == 0 || isTaken(row)) grid_->setText(row, "soHS", {});

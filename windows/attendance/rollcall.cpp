@@ -111,6 +111,7 @@ udeDiemdanh::udeDiemdanh(const TreeChoice& classOrGroup)
     allow = false;
     grid::Grid::refuse("Chọn ngày này ở dòng \"Cột đang nhập\" trước.");
   });
+  lockClosedRecords();
   connect(grid_, &grid::Grid::changing, this, [this](int, int column, QString& text, bool& accept) {
     accept = safely([&] { checkCell(column, text); });
   });
@@ -285,7 +286,7 @@ void udeDiemdanh::offerDeletion(const QList<ListedStudent>& students) {
     const bool hasRecords = std::ranges::any_of(records_, [&](const AbsenceRecord& record) {
       return record.student == student.code && !locked_.contains(record.day);
     });
-    if (!hasRecords || !excused_.broughtAlong.contains(student.code) ||
+    if (!hasRecords || !excused_.broughtAlong.contains(student.code) || student.archived ||
         offered_.contains(student.code + roll_.unit))
       continue;
     offered_ += student.code + roll_.unit;
@@ -342,7 +343,8 @@ int udeDiemdanh::lessonOf(int column) const { return column == grid_->column("gc
 
 bool udeDiemdanh::mayEnter(int row, int column) const {
   const int lesson = lessonOf(column);
-  return !studentAt(row).isEmpty() && !excused_.contains(studentAt(row)) && sittingOf(lesson) &&
+  const QString student = studentAt(row);
+  return !student.isEmpty() && !excused_.contains(student) && !isLocked(student) && sittingOf(lesson) &&
          !IsNgayKhoa(lesson);
 }
 
@@ -451,7 +453,8 @@ void udeDiemdanh::remove(const QString& student) {
   const int kept = attendance::deleteRoll(roll_, student);
   records_ = attendance::loadAbsences(roll_);
   showRecords();
-  if (kept > 0) ShowInfoMsg(QString("Còn lại %1 lượt điểm danh của những ngày đã khóa.").arg(kept));
+  if (kept > 0)
+    ShowInfoMsg(QString("Còn lại %1 lượt điểm danh của những ngày đã khóa hoặc hồ sơ đã lưu.").arg(kept));
 }
 
 void udeDiemdanh::fillWithPeriods() { fillColumn(periods_->cleanText()); }

@@ -2,6 +2,7 @@
 
 #include <QCheckBox>
 #include <QHBoxLayout>
+#include <QLabel>
 #include <QRadioButton>
 #include <QSplitter>
 
@@ -116,7 +117,9 @@ QL_udePhongThi::QL_udePhongThi()
   right->addWidget(makePanel(*candidates_, kCandidateTools, makeEnvelopeChoice()));
   right->setSizes({350, 650});
   auto* parts = new QSplitter;
-  parts->addWidget(makePanel(*students_, kStudentTools));
+  QWidget* left = makePanel(*students_, kStudentTools);
+  static_cast<QVBoxLayout*>(left->layout())->insertWidget(1, makeRemarks());
+  parts->addWidget(left);
   parts->addWidget(right);
   parts->setSizes({4100, 5900});
   setContent(parts);
@@ -192,6 +195,18 @@ QWidget* QL_udePhongThi::makePanel(grid::Grid& grid, std::span<const BandTool> b
   column->addLayout(top);
   column->addWidget(&grid, 1);
   return panel;
+}
+
+/// Who isn't on the list. It is read for every subject, so a box would be in the way.
+QWidget* QL_udePhongThi::makeRemarks() {
+  constexpr int kMostLines = 4;
+  remarks_ = new QLabel;
+  remarks_->setObjectName("lblKhongThi");
+  remarks_->setWordWrap(true);
+  remarks_->setContentsMargins(6, 0, 6, 0);
+  remarks_->setMaximumHeight(fontMetrics().lineSpacing() * kMostLines);
+  remarks_->hide();
+  return remarks_;
 }
 
 QWidget* QL_udePhongThi::makeEnvelopeChoice() {
@@ -322,6 +337,9 @@ void QL_udePhongThi::editRounds() {
   auto* editor = new udeKhoaThi;
   editor->setParent(this, Qt::Dialog);
   connect(editor, &udeKhoaThi::roundsChanged, this, [this] { safely([this] { LoadKhoaThi(); }); });
+  connect(editor, &udeKhoaThi::roundMade, this, [this](qint64 round) {
+    if (rounds_->selectNumber(int(round))) safely([this] { LoadKhoaThi(); });
+  });
   editor->show();
 }
 
@@ -339,8 +357,8 @@ void QL_udePhongThi::listEntrants(const ReadEntrants& read) {
 }
 
 void QL_udePhongThi::showEntrants() {
-  exams::SeatedElsewhere elsewhere;
-  const QList<exams::Entrant> entrants = readEntrants_(&elsewhere);
+  exams::Remarks remarks;
+  const QList<exams::Entrant> entrants = readEntrants_(&remarks);
   {
     const grid::Grid::Loading loading(*students_);
     students_->clear();
@@ -358,32 +376,35 @@ void QL_udePhongThi::showEntrants() {
     if (byName_->isChecked()) SapXepHoTen(*students_);
     students_->numberRows();
   }
-  exams::tellOf(elsewhere);
+  const QString text = exams::linesOf(remarks).join('\n');
+  remarks_->setText(text);
+  remarks_->setToolTip(text);
+  remarks_->setVisible(!text.isEmpty());
 }
 
 void QL_udePhongThi::LoadDSThiSinh() {
-  listEntrants([this](exams::SeatedElsewhere* elsewhere) {
-    return exams::entrantsUnder(round_.classes, entrantChoice(false), elsewhere);
+  listEntrants([this](exams::Remarks* remarks) {
+    return exams::entrantsUnder(round_.classes, entrantChoice(false), remarks);
   });
 }
 
 void QL_udePhongThi::loadUnplaced() {
-  listEntrants([this](exams::SeatedElsewhere* elsewhere) {
-    return exams::entrantsUnder(round_.classes, entrantChoice(true), elsewhere);
+  listEntrants([this](exams::Remarks* remarks) {
+    return exams::entrantsUnder(round_.classes, entrantChoice(true), remarks);
   });
 }
 
 void QL_udePhongThi::LoadDSClipboard() {
-  listEntrants([this, students = clippedStudents()](exams::SeatedElsewhere* elsewhere) {
-    return exams::entrantsAmong(students, entrantChoice(true), elsewhere);
+  listEntrants([this, students = clippedStudents()](exams::Remarks* remarks) {
+    return exams::entrantsAmong(students, entrantChoice(true), remarks);
   });
 }
 
 void QL_udePhongThi::LoadDSTheoCay() {
   const TreeChoice chosen = currentChoice();
   const QStringList codes = chosen.classes.isEmpty() ? QStringList{chosen.code} : chosen.classes;
-  listEntrants([this, codes](exams::SeatedElsewhere* elsewhere) {
-    return exams::entrantsUnder(codes, entrantChoice(false), elsewhere);
+  listEntrants([this, codes](exams::Remarks* remarks) {
+    return exams::entrantsUnder(codes, entrantChoice(false), remarks);
   });
   if (chosen.code.size() >= kMajorCode && round_.kind != Kind::Graduation && round_.kind != Kind::Entrance)
     loadUnitsOfTree();
@@ -464,12 +485,12 @@ void QL_udePhongThi::placeAll(Fill fill) {
                                : QString("Tổng số lớp là: %1\nChắc chắn xếp phòng tự động mỗi lớp một phòng?")
                                      .arg(exams::countClassRuns(students));
   if (!AskYesNo(QString("Tổng số Sinh viên là: %1\n").arg(students.size()) + question)) return;
-  exams::SeatedElsewhere elsewhere;
+  exams::Remarks remarks;
   const int unplaced = exams::placeAll(sitting, students, rooms, fill,
-                                       anew ? exams::Earlier::Delete : exams::Earlier::Keep, &elsewhere);
+                                       anew ? exams::Earlier::Delete : exams::Earlier::Keep, &remarks);
   orderRooms();
   recountRooms();
-  exams::tellOf(elsewhere);
+  exams::tellOf(remarks);
 
   if (unplaced > 0)
     ShowInfoMsg(QString("Còn %1 sinh viên chưa được xếp phòng.").arg(unplaced) +
@@ -622,12 +643,12 @@ void QL_udePhongThi::ThemVaoPhong() {
   if (room.order == 0) throw Refusal("Cần cập nhật số thứ tự phòng thi");
   const QList<int> rows = chosenRows(*students_);
   if (!AskYesNo(QString("Chắc chắn xếp %1 Sinh viên vào phòng: %2").arg(rows.size()).arg(room.name))) return;
-  exams::SeatedElsewhere elsewhere;
-  exams::placeInRoom(sitting(), numbered(rows), room, &elsewhere);
+  exams::Remarks remarks;
+  exams::placeInRoom(sitting(), numbered(rows), room, &remarks);
   hideStudents(rows);
   roomChosen();
   recountRooms();
-  exams::tellOf(elsewhere);
+  exams::tellOf(remarks);
 }
 
 void QL_udePhongThi::LoaiKhoiPhong() {
@@ -649,12 +670,15 @@ void QL_udePhongThi::giveCodes() {
     if (!options.random || candidates_->isRowVisible(row)) candidates += candidates_->rowId(row);
   if (!options.random && (!viewed_ || viewed_->room || viewed_->envelope != 0))
     throw Refusal("Chọn tất cả các túi để phát sinh số phách");
+  exams::Remarks leftOut;
   const auto give = [&](exams::OldCodes old) {
-    return options.random ? exams::PhatSinhPhachNgauNhien(round_.id, subject, candidates, options.block, old)
-                          : exams::PhatSinhPhachTuanTu(round_.id, subject, candidates, old);
+    return options.random
+               ? exams::PhatSinhPhachNgauNhien(round_.id, subject, candidates, options.block, old, &leftOut)
+               : exams::PhatSinhPhachTuanTu(round_.id, subject, candidates, old, &leftOut);
   };
-  if (give(exams::OldCodes::Keep) == 0 && !candidates.isEmpty() && exams::askForNewCodes())
-    give(exams::OldCodes::Replace);
+  const int given = give(exams::OldCodes::Keep);
+  exams::tellOf(leftOut);
+  if (given == 0 && !candidates.isEmpty() && exams::askForNewCodes()) give(exams::OldCodes::Replace);
   LoadDSPhong();
 }
 

@@ -6,6 +6,7 @@
 #include "windows/shared/exams/examparts.h"
 
 class QCheckBox;
+class QLabel;
 class QRadioButton;
 
 /// "Xếp danh sách phòng thi": for one subject of a round, the students to be placed at the left; at the right
@@ -32,6 +33,7 @@ class QL_udePhongThi : public ChildWindow {
   // The window.
   void makeChoices();
   QWidget* makePanel(grid::Grid& grid, std::span<const BandTool> band, QWidget* beside = nullptr);
+  QWidget* makeRemarks();
   QWidget* makeEnvelopeChoice();
   void followEdits();
   void followHeld();
@@ -45,7 +47,7 @@ class QL_udePhongThi : public ChildWindow {
 
   // The students.
   exams::EntrantChoice entrantChoice(bool onlyUnplaced) const;
-  using ReadEntrants = std::function<QList<exams::Entrant>(exams::SeatedElsewhere*)>;
+  using ReadEntrants = std::function<QList<exams::Entrant>(exams::Remarks*)>;
   void listEntrants(const ReadEntrants& read);
   void showEntrants();
   void LoadDSThiSinh();
@@ -119,6 +121,7 @@ class QL_udePhongThi : public ChildWindow {
   grid::Grid *students_, *candidates_, *rooms_;
   ui::ComboList *rounds_, *subjects_, *envelopes_;
   exams::NumberBoxes* numbers_;
+  QLabel* remarks_;
   QRadioButton* byName_;
   QCheckBox *withMarks_, *byEnvelope_;
 };

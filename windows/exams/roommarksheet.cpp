@@ -13,6 +13,7 @@
 #include "windows/lists/files/clipimport.h"
 #include "windows/printing/showreport.h"
 #include "windows/shared/exams/examparts.h"
+#include "windows/shared/students/studentlistwindow.h"
 
 using grid::Cell;
 using grid::Names;
@@ -218,6 +219,7 @@ void udeDiemNhapPhongThi::LoadThiSinhNhapDiem(const QList<exams::Candidate>& can
     const int row = grid_->addRow(one.student);
     grid_->setText(row, "~stt", QString::number(++number));
     grid_->setText(row, "mahs", isAnonymous() ? one.codeText() : one.number);
+    if (one.closed && !isAnonymous()) showArchived(*grid_, row, "hoten", true);
     grid_->setText(row, "hoten", one.name);
     grid_->setText(row, "ngaysinh", one.birthDate);
     grid_->setText(row, "Lop", GetThongTinLop(one.student).name);

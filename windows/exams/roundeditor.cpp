@@ -256,6 +256,7 @@ bool udeKhoaThi::save() {
     setChanged(true);
     throw;
   }
+  if (round.seen.id == 0) made_ = round_.id;
   LoadKhoaThi();
   emit roundsChanged();
   return true;
@@ -282,6 +283,10 @@ void udeKhoaThi::deleteRound() {
   setChanged(false);
   newRound();
   emit roundsChanged();
+}
+
+void udeKhoaThi::leave() {
+  if (close() && made_ != 0) emit roundMade(made_);
 }
 
 void udeKhoaThi::addClasses() {

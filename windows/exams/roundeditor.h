@@ -19,6 +19,8 @@ class udeKhoaThi : public ChildWindow {
 
  signals:
   void roundsChanged();
+  /// The user is done, and has made this round last.
+  void roundMade(qint64 round);
 
  private:
   QWidget* makeForm();
@@ -39,10 +41,11 @@ class udeKhoaThi : public ChildWindow {
   void addClasses();
   void removeClass();
   void removeMajor();
-  void leave() { close(); }
+  void leave();
 
   static const ToolOf<udeKhoaThi> kTools[];
   exams::Exam round_;  ///< as it is stored; a new one has no id
+  qint64 made_ = 0;
 
   grid::Grid* rounds_;
   QLineEdit *name_, *note_, *time_, *duration_;

@@ -1,6 +1,7 @@
 // The admission letter with a fixed layout, whose wording is the school's.
 
 #include "reportlib/certificates/certificate.h"
+#include "reportlib/certificates/letters/admitted.h"
 #include "rules/admissions/noticelayout.h"
 #include "rules/common/lookups/catalogue.h"
 
@@ -50,7 +51,10 @@ class rptTrungTuyen : public Certificate {
   const admissions::LetterLayout wording_ = admissions::loadLetterLayout();
 };
 
-const bool built = gReport().InTrungTuyen.isMadeBy(printAs<rptTrungTuyen, int>);
+const bool built = gReport().InTrungTuyen.isMadeBy([](QString VstrCode, int cao) {
+  return printForAdmitted(VstrCode,
+                          [cao](const QString& codes) { return printAs<rptTrungTuyen>(codes, cao); });
+});
 
 }  // namespace
 }  // namespace certificates

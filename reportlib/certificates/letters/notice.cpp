@@ -3,6 +3,7 @@
 #include <QRegularExpression>
 
 #include "reportlib/certificates/certificate.h"
+#include "reportlib/certificates/letters/admitted.h"
 #include "reportlib/core/kit/tables.h"
 #include "reportlib/core/lines.h"
 #include "reportlib/core/students.h"
@@ -245,9 +246,11 @@ Printout rptThongbao(QString VstrCode, QString maThongBao) {
 
 const bool built = gReport().InThongbao.isMadeBy(rptThongbao) &&
                    gReport().InGiayBaoTrungTuyen.isMadeBy([](QString maHS, QString mathe, bool KhongView) {
-                     Printout letter = gReport().InThongbao(maHS, mathe);
-                     if (KhongView) printAtOnce(letter.document);
-                     return letter;
+                     return printForAdmitted(maHS, [&](const QString& codes) {
+                       Printout letters = gReport().InThongbao(codes, mathe);
+                       if (KhongView) printAtOnce(letters.document);
+                       return letters;
+                     });
                    });
 
 }  // namespace

@@ -12,11 +12,14 @@
 #include "rules/common/lookups/fees.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/lookups/terms.h"
+#include "rules/common/persons/closedrecords.h"
 #include "rules/common/session.h"
 #include "rules/common/texts/classtexts.h"
 #include "rules/common/texts/codelist.h"
 #include "rules/grades/entry/markentry.h"
 #include "rules/plans/planchoices.h"
+#include "rules/plans/planheads.h"
+#include "system/clock.h"
 #include "system/numberformat.h"
 
 using kit::printOption;
@@ -257,6 +260,23 @@ QString teachingLine(const SchoolClass& group) {
   return "Giảng viên: " + dots(38) + "- Ngày bắt đầu: " + dots(23) + " - Ngày kết thúc: " + dots(23);
 }
 
+/// The first day that a roll covers: the unit's, or that of the running term.
+QDate firstDay(const QString& classCode, const QString& unit) {
+  const QDate planned =
+      db().value("select min(NgayBD) from udeTKB where Malop = ? and mahp = ? and Tuan is null",
+                 {classCode, unit})
+          .date();
+  return planned.isValid() ? planned : plans::planAt(sys::today()).begins;
+}
+
+/// Not who had left before, nor the record that somebody left behind in another major. Graduates stay.
+bool isOnRoll(const sql::Row& student, QDate from) {
+  const QString reason = student.text("lydoluu").trimmed();
+  if (!isClosedRecord(student.flag("luu"), reason)) return true;
+  const QDate left = student.date("ngayluu");
+  return reason != kOtherMajor && (!left.isValid() || left >= from);
+}
+
 Printout rpt_DiemDanh(QString VstrCode, QString, QString, bool, int SoDongTrong, int DongCao, QString MonThi,
                       QString, QString tenMonThi) {
   constexpr int kWeeks = 12, kLessons = 3;
@@ -273,7 +293,9 @@ Printout rpt_DiemDanh(QString VstrCode, QString, QString, bool, int SoDongTrong,
   for (int week = 1; week <= kWeeks; ++week)
     list.table.columns += Columns(kLessons, {{}, 225, Align::Centre, QString(week, u' ')});
   list.setRowHeight(DongCao);
-  for (const sql::Row& student : students.found) list.addRow(list.nameCells(student.text("Hoten")));
+  const QDate from = firstDay(group.code, MonThi);
+  for (const sql::Row& student : students.found)
+    if (isOnRoll(student, from)) list.addRow(list.nameCells(student.text("Hoten")));
   list.addBlankRows(SoDongTrong);
   list.remarks = students.records.missing(students.asked);
   return list.print({});

@@ -12,6 +12,7 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/marktablenames.h"
 #include "rules/common/lookups/people.h"
+#include "rules/common/persons/closedrecords.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/markcopies.h"
 #include "rules/common/persons/newcodes.h"
@@ -23,8 +24,6 @@
 namespace {
 
 using Moves = QList<CodeChange>;
-
-constexpr char kOtherMajor[] = "LDCN";  // why the record that is left behind is archived
 
 bool sameMajor(const CodeChange& move) { return move.from.left(kMajorCode) == move.to.left(kMajorCode); }
 

@@ -46,7 +46,9 @@ std::optional<TypedDate> readBirthDate(const QStringList& parts) {
 }
 
 QString write(const QString& typed, int lastPaddedMonth) {
-  const QStringList parts = partsOf(typed);
+  static const QRegularExpression digitsOnly(R"(^\s*([0-3]\d)(0\d|1[0-2])((?:19|20)?\d\d)\s*$)");
+  const QRegularExpressionMatch digits = digitsOnly.match(typed);
+  const QStringList parts = digits.hasMatch() ? digits.capturedTexts().sliced(1) : partsOf(typed);
   if (parts.size() == 1) return parts[0];
   if (parts.size() > 3) return {};
   const std::optional<TypedDate> date = readBirthDate(parts);

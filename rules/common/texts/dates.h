@@ -5,11 +5,11 @@
 // Dates as the school writes them: day first. Only January and February carry a leading zero in a written
 // date, as official papers have it ("05/3/1985"); it keeps anybody from making March of January.
 
-/// The birth date that somebody typed ("5.3.85", "5-3-1985", "3/85", "1985") in the written form. A year of
+/// The birth date that somebody typed ("5.3.85", "05031985", "3/85", "1985") in the written form. A year of
 /// two digits lies between 1930 and 2029, but never ahead; a year alone and what cannot be read stay as they
 /// are.
 QString ParseDateText(const QString& typed);
-/// The same with two digits in every month: "05/03/1985".
+/// The same with two digits in every month, as records take it: "05/03/1985".
 QString NormalizeDateText(const QString& typed);
 /// The day that a birth date counts as where it is compared: a missing day or month is the first. Invalid
 /// when it can't be read.

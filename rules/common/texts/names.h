@@ -19,6 +19,8 @@ QString FormatHoTen(const QString& fullName);
 /// Orders people as class lists do: by given name, then by the rest. Kept in the column `tenviet` of their
 /// records.
 QString NameSortKey(const QString& fullName);
+/// The same for all ways to write a name: in capitals, with blanks too many, and "Hòa" as "Hoà".
+QString NameMatchKey(const QString& fullName);
 
 /// Every word with a capital; the other letters stay as they are.
 QString ProperCase(const QString& text);

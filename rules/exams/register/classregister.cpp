@@ -8,6 +8,7 @@
 #include "rules/common/lookups/absencerules.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/closedrecords.h"
 
 using grades::Process;
 using grades::RegisterEntry;
@@ -132,6 +133,9 @@ QString saveClassRegister(const QString& classCode, QList<RegisterEdit>& edits) 
   Joining joining;
   QSet<QString> allowed;
   QList<grades::RegisterChange> changes;
+  QStringList students;
+  for (const RegisterEdit& edit : std::as_const(edits)) students += edit.student;
+  requireOpenRecords(students);
   for (RegisterEdit& edit : edits) {
     if (!edit.student.startsWith(classCode) ||
         (!allowed.contains(edit.unit) && !mayKeepRegister(classCode, edit.unit)))

@@ -1,6 +1,5 @@
 #include "rules/grades/book/formulaset.h"
 
-#include <QSet>
 #include <algorithm>
 
 #include "rules/grades/book/markbook.h"
@@ -11,6 +10,17 @@ namespace grades {
 namespace {
 QString reference(const QString& component) { return u'[' + component + u']'; }
 }  // namespace
+
+FormulaSet::FormulaSet(QList<FormulaRow> all, bool isElementary)
+    : rows(std::move(all)), elementary(isElementary) {
+  const FormulaRow* final = ofWeight(Lan::Final);
+  if (!final || !final->isComputed()) return;
+  const QSet<QString> needed = neededBy(final->component);
+  byTests = std::ranges::none_of(rows, [&](const FormulaRow& row) {
+    const bool isSitting = row.weight == Lan::First || row.weight == Lan::Second || row.weight == Lan::Third;
+    return isSitting && (needed.contains(row.component) || needed.intersects(neededBy(row.component)));
+  });
+}
 
 const FormulaRow* FormulaSet::find(const QString& component) const {
   const auto row = std::ranges::find_if(
@@ -23,24 +33,26 @@ const FormulaRow* FormulaSet::ofWeight(int weight) const {
   return row == rows.end() ? nullptr : &*row;
 }
 
+bool FormulaSet::isExamined() const { return !byTests && ofWeight(Lan::First); }
+
 bool FormulaSet::computes(const QString& component) const {
   const FormulaRow* row = find(component);
   return row && row->isComputed();
 }
 
-bool FormulaSet::needsItself(const QString& component) const {
-  QSet<QString> seen;
+QSet<QString> FormulaSet::neededBy(const QString& component) const {
+  QSet<QString> needed;
   QStringList open{component};
   while (!open.isEmpty()) {
     const FormulaRow* row = find(open.takeLast());
-    if (!row) continue;
-    for (const QString& operand : operandsOf(row->text)) {
-      if (operand == component) return true;
-      if (!seen.contains(operand)) open.append(operand);
-      seen.insert(operand);
+    for (const QString& operand : operandsOf(row ? row->text : QString())) {
+      const FormulaRow* named = find(operand);
+      if (!named || needed.contains(named->component)) continue;
+      needed.insert(named->component);
+      open.append(named->component);
     }
   }
-  return false;
+  return needed;
 }
 
 QString FormulaSet::finalWithBestSitting(const FormulaRow& final, const QString& best) const {

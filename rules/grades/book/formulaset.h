@@ -1,4 +1,5 @@
 #pragma once
+#include <QSet>
 #include <QString>
 #include <QStringList>
 
@@ -17,20 +18,30 @@ struct FormulaRow {
 
 /// The grading formula that course units name: its components by ascending weight.
 struct FormulaSet {
+  FormulaSet(QList<FormulaRow> rows = {}, bool elementary = false);
+
   QList<FormulaRow> rows;
   /// Counts each test by itself in place of their mean. Data upkeep never recomputes such marks.
-  bool elementary = false;
+  bool elementary;
+  /// Tests alone make the final mark, even if there is a column for an exam.
+  bool byTests = false;
 
   const FormulaRow* find(const QString& component) const;
   /// The component of a weight, as the exam sittings are found; nothing when the formula has none.
   const FormulaRow* ofWeight(int weight) const;
   bool computes(const QString& component) const;
+  /// The final mark waits for an exam.
+  bool isExamined() const;
   /// Whether a component's formula needs its own result, directly or through other computed components.
-  bool needsItself(const QString& component) const;
+  bool needsItself(const QString& component) const { return neededBy(component).contains(component); }
 
   /// The final mark's formula as it reads when `best` replaces the first sitting. Computed components are
   /// written out, in parentheses, until the first sitting stands in the text.
   QString finalWithBestSitting(const FormulaRow& final, const QString& best) const;
+
+ private:
+  /// What a component's formula names, directly or through other computed components.
+  QSet<QString> neededBy(const QString& component) const;
 };
 
 }  // namespace grades

@@ -186,7 +186,7 @@ void endDeferrals(StudentMarks& student) {
   constexpr MarkKind kSittings[] = {MarkKind::FirstSitting, MarkKind::SecondSitting, MarkKind::ThirdSitting};
   for (const auto& [unit, entry] : student.process.asKeyValueRange())
     if (entry.state == Process::Deferred && std::ranges::any_of(kSittings, [&](MarkKind kind) {
-          return GetDiemMon(student, unit, kind).value.has_value();
+          return GetDiemMon(student.marks(unit), kind, false).value.has_value();
         }))
       entry.state = Process::Normal;
 }
@@ -309,18 +309,19 @@ std::vector<StudentMarks> readMajor(const QStringList& codes, const LoadChoices&
 }  // namespace
 
 QHash<QString, FormulaSet> loadFormulas() {
-  QHash<QString, FormulaSet> formulas;
+  QHash<QString, QList<FormulaRow>> rows;
   for (const sql::Row row :
        db().query("select mact, MaDiem, CongThuc, fMat from udeCongThuc order by mact, stt, ID")) {
     const Category* component = findCategory(row.text(1));
     if (!component) continue;
-    formulas[row.text(0).trimmed()].rows.append({component->code, row.text(2).remove('\t').trimmed(),
-                                                 row.text(3), sys::roundHalfUp(component->weight, 1)});
+    rows[row.text(0).trimmed()].append({component->code, row.text(2).remove('\t').trimmed(), row.text(3),
+                                        sys::roundHalfUp(component->weight, 1)});
   }
-  for (auto set = formulas.begin(); set != formulas.end(); ++set) {
-    std::ranges::stable_sort(set->rows, {}, &FormulaRow::weight);
-    const Category* formula = findCategory(set.key());
-    set->elementary = formula && formula->weight == 1;
+  QHash<QString, FormulaSet> formulas;
+  for (auto [code, ofCode] : rows.asKeyValueRange()) {
+    std::ranges::stable_sort(ofCode, {}, &FormulaRow::weight);
+    const Category* formula = findCategory(code);
+    formulas.insert(code, {ofCode, formula && formula->weight == 1});
   }
   return formulas;
 }

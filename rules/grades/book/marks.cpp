@@ -32,10 +32,19 @@ constexpr int kSittings[][3] = {
     {Lan::AfterRetake}, {Lan::Third},        {Lan::Second, Lan::Third},
 };
 
+const FormulaSet* formulaOf(const StudentMarks& student, const QString& unit) {
+  return student.rules ? student.major().formulasOf(unit) : nullptr;
+}
+
 /// Formulas of short courses may keep no average after the first sitting.
 bool keepsFirstAverage(const StudentMarks& student, const QString& unit) {
-  const FormulaSet* formula = student.rules ? student.major().formulasOf(unit) : nullptr;
-  return !formula || formula->ofWeight(Lan::FirstAverage);
+  const FormulaSet* formula = formulaOf(student, unit);
+  return !formula || (!formula->byTests && formula->ofWeight(Lan::FirstAverage));
+}
+
+bool isExamined(const StudentMarks& student, const QString& unit) {
+  const FormulaSet* formula = formulaOf(student, unit);
+  return !formula || formula->isExamined();
 }
 
 }  // namespace
@@ -48,7 +57,13 @@ QString Mark::text() const { return numberText(value, "0.0"); }
 
 Mark GetDiemMon(const StudentMarks& student, const QString& unit, MarkKind kind, bool aside) {
   if (kind == MarkKind::FirstAverage && !keepsFirstAverage(student, unit)) kind = MarkKind::Final;
-  return GetDiemMon(student.marks(unit, aside), kind, aside);
+  const UnitMarks& rows = student.marks(unit, aside);
+  Mark mark = GetDiemMon(rows, kind, aside);
+  if (kind == MarkKind::FirstSitting && !mark.value && !isExamined(student, unit)) {
+    mark = GetDiemMon(rows, MarkKind::Final, aside);
+    mark.fromFinal = true;
+  }
+  return mark;
 }
 
 Mark GetDiemMon(const UnitMarks& rows, MarkKind kind, bool aside) {
@@ -131,6 +146,7 @@ SittingMarks LayDiemMon22(const StudentMarks& student, const QString& unit, bool
       if (marks.mark(lan)) marks.set(lan, marks.highest);
   }
   if (!keepsFirstAverage(student, unit)) marks.set(Lan::FirstAverage, marks.mark(Lan::Final));
+  if (!marks.mark(Lan::First) && !isExamined(student, unit)) marks.set(Lan::First, marks.mark(Lan::Final));
   return marks;
 }
 
@@ -166,13 +182,12 @@ bool CoMienThi(const StudentMarks& student, const QString& code) {
 }
 
 bool hasSat(const StudentMarks& student, const QString& unit) {
-  const FormulaSet* formula = student.major().formulasOf(unit);
-  const bool withoutExam = !formula || !formula->ofWeight(Lan::First);
+  const bool hasFormula = formulaOf(student, unit);
   for (const bool aside : {false, true}) {
     if (student.marks(unit, aside).empty()) continue;
     for (const MarkKind kind : {MarkKind::FirstSitting, MarkKind::SecondSitting, MarkKind::ThirdSitting})
       if (GetDiemMon(student, unit, kind, aside).value) return true;
-    if (withoutExam && GetDiemMon(student, unit, MarkKind::Final, aside).value) return true;
+    if (!hasFormula && GetDiemMon(student, unit, MarkKind::Final, aside).value) return true;
   }
   return false;
 }

@@ -23,7 +23,7 @@ enum class MarkKind : quint8 {
 struct Mark {
   std::optional<double> value;  ///< rounded to one decimal; `LayDiemMon22` gives marks as stored
   QString result;               ///< the row's result text
-  bool fromFinal = false;       ///< the final mark was entered alone and stands for this one
+  bool fromFinal = false;       ///< the final mark stands for this one
 
   double number() const { return value.value_or(0); }
   QString text() const;  ///< "7.0", empty without a mark
@@ -34,8 +34,8 @@ struct Mark {
 QString shownMark(std::optional<double> mark, const QString& pattern);
 
 /// One mark of a course unit. `aside` reads the set-aside first attempt of a re-studied unit. A final mark
-/// entered alone also serves as first sitting and first average, and as the latter where the unit's formula
-/// has none; a computed 0 of a sitting is no sitting.
+/// entered alone also serves as first sitting and first average, as that of a unit without an exam does; and
+/// as the latter where the unit's formula has none. A computed 0 of a sitting is no sitting.
 Mark GetDiemMon(const StudentMarks& student, const QString& unit, MarkKind kind, bool aside = false);
 Mark GetDiemMon(const UnitMarks& rows, MarkKind kind, bool aside = false);
 
@@ -81,7 +81,7 @@ bool CoMienThi(const StudentMarks& student, const QString& code);
 inline bool counts(Process state) { return state != Process::Exempt && state != Process::Deferred; }
 
 /// The student has a mark of the unit's exam, or one that stands for it; also of a first study that is set
-/// aside. Where the formula knows no exam, a final mark.
+/// aside. Where the unit has no exam, a final mark.
 bool hasSat(const StudentMarks& student, const QString& unit);
 /// The unit is open, and the student has sat neither its exam nor that of another which may take its place.
 /// He has failed nothing yet.

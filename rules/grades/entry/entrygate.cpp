@@ -4,6 +4,7 @@
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
+#include "rules/common/persons/closedrecords.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/rights.h"
@@ -15,9 +16,6 @@
 
 namespace grades {
 namespace {
-
-/// Weight of the reasons for archiving under which a student still gets marks.
-constexpr double kStillMarked = 10;
 
 const QString kNoRight = "Không có quyền cập nhật";
 
@@ -37,11 +35,11 @@ QStringList classesLed() {
 
 EntryGate::EntryGate(MarkEntry entry, const QStringList& students) : entry_(std::move(entry)) {
   entry_.owner = entry_.owner.trimmed();
-  for (const char* right : {EntryRight::kOwnClasses, EntryRight::kGraduation, EntryRight::kLocked,
-                            EntryRight::kComponents, EntryRight::kExams, EntryRight::kFaculty})
+  for (const char* right : {EntryRight::kOwnClasses, EntryRight::kGraduation, EntryRight::kComponents,
+                            EntryRight::kExams, EntryRight::kFaculty})
     if (GetRight(right) == 1) rights_ += right;
   edits_ = allows(GetRight(entry_.command), Right::Edit);
-  passesLocks_ = gIsAdmin || rights_.contains(EntryRight::kLocked);
+  passesLocks_ = passesLocks();
   readStudents(students);
 
   QStringList owners = groups_.values();
@@ -62,8 +60,7 @@ void EntryGate::readStudents(const QStringList& students) {
                    {entry_.owner, entry_.unit})) {
     const QString student = row.text(0).trimmed();
     names_.insert(student, row.text(4));
-    const Category* reason = findCategory(row.text(2));
-    if (row.flag(1) && !(reason && reason->weight == kStillMarked)) archived_ += student;
+    if (isClosedRecord(row.flag(1), row.text(2))) archived_ += student;
     if (!row.isNull(3)) guests_ += student;
   }
   if (!entry_.owner.isEmpty() || entry_.unit.size() != kCourseUnitCode) return;
@@ -143,12 +140,18 @@ QString EntryGate::scopeRefusal(const QString& student) const {
   return {};
 }
 
+bool EntryGate::isLocked(const QString& owner, const MarkColumn& column, Study study) const {
+  const MarkLock lock{owner, entry_.unit, column.key, gMaHs, study};
+  // A class's form teacher has no locks of his own in units that others teach.
+  const bool asFormTeacher = led_.contains(owner) && !teaching_.value(owner).assigned;
+  return asFormTeacher ? closed_->isClosedForAnybody(lock) : closed_->isClosed(lock);
+}
+
 QString EntryGate::refusalOf(const QStringList& owners, const MarkColumn& column, Study study) const {
   if (passesLocks_) return {};
   if (!rights_.contains(EntryRight::kFaculty))
     for (const QString& owner : owners)
-      if (closed_->IsDiemLocked(owner, entry_.unit, column.key, gMaHs, study))
-        return "Cột điểm đã khóa: " + column.caption;
+      if (isLocked(owner, column, study)) return "Cột điểm đã khóa: " + column.caption;
   const bool forbidden = column.isExam()
                              ? rights_.contains(EntryRight::kExams) && entry_.command != kExamRoomCommand
                              : rights_.contains(EntryRight::kComponents);
@@ -180,7 +183,7 @@ QString EntryGate::refusal(const MarkLine& line, const MarkColumn& column) const
 
 bool EntryGate::isClosed(const MarkColumn& column) const {
   return !passesLocks_ && !rights_.contains(EntryRight::kFaculty) &&
-         closed_->IsDiemLocked(entry_.owner, entry_.unit, column.key, gMaHs, Study::First);
+         isLocked(entry_.owner, column, Study::First);
 }
 
 QString EntryGate::lockRefusal(const MarkLine& line, const MarkColumn& column) const {

@@ -61,6 +61,7 @@ class EntryGate {
   QString ownerOf(const QString& student) const;
   QString refusalOf(const QString& owner, bool mindFinished) const;
   QString refusalOf(const QStringList& owners, const MarkColumn& column, Study study) const;
+  bool isLocked(const QString& owner, const MarkColumn& column, Study study) const;
   QString scopeRefusal(const QString& student) const;
 
   MarkEntry entry_;

@@ -67,8 +67,11 @@ ClosedColumns::ClosedColumns(const QStringList& classes, const QString& unit) : 
   for (const sql::InList& some : sql::inLists(classes))
     for (const sql::Row row :
          db().query("select * from udeDiemLock where mahp like ? and Malop in " + some.sql,
-                    sql::Params{unit.isEmpty() ? "%" : unit} + some.values))
-      locked_[keyOf(lockOf(row), byTeacher_)] |= row.flag("lock");
+                    sql::Params{unit.isEmpty() ? "%" : unit} + some.values)) {
+      const MarkLock lock = lockOf(row);
+      locked_[keyOf(lock, byTeacher_)] |= lock.locked;
+      if (lock.locked) lockedForSome_ += keyOf(lock, false);
+    }
 }
 
 bool ClosedColumns::IsDiemLocked(const QString& classCode, const QString& unit, const QString& component,
@@ -80,6 +83,10 @@ bool ClosedColumns::isClosed(const MarkLock& lock) const {
   MarkLock ofAll = lock;
   ofAll.teacher.clear();
   return locked_.value(keyOf(lock, byTeacher_), locked_.value(keyOf(ofAll, byTeacher_)));
+}
+
+bool ClosedColumns::isClosedForAnybody(const MarkLock& lock) const {
+  return lockedForSome_.contains(keyOf(lock, false));
 }
 
 }  // namespace grades

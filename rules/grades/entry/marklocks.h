@@ -35,10 +35,12 @@ class ClosedColumns {
   bool IsDiemLocked(const QString& classCode, const QString& unit, const QString& component,
                     const QString& teacher, Study study) const;
   bool isClosed(const MarkLock& lock) const;  ///< whatever the lock itself says
+  bool isClosedForAnybody(const MarkLock& lock) const;
 
  private:
   bool byTeacher_;
   QHash<QString, bool> locked_;  ///< by what tells one lock from another
+  QSet<QString> lockedForSome_;  ///< the same without the teacher
 };
 
 }  // namespace grades

@@ -10,10 +10,12 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/markstates.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/closedrecords.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/rights.h"
 #include "rules/common/session.h"
 #include "rules/common/visibility.h"
+#include "sql/columntexts.h"
 #include "system/numberformat.h"
 
 namespace grades {
@@ -254,8 +256,15 @@ void deleteConductMarks(const QString& command, const QString& classCode, int te
   sql::Transaction transaction(db());
   lockMarks({classCode});
   requireConduct(command, classCode, term, Right::Delete);
+  const QString table = requireMarkTable(classCode);
   const Condition theirs = inClass("mahs", classCode) && Condition{"mahp like 'RL%' and lan = ?", {term}};
-  db().exec("delete from " + requireMarkTable(classCode) + " where " + theirs.sql, theirs.values);
+  QList<Condition> kept;
+  for (const QString& student : lockedRecords(sql::codesIn(
+           db().query("select distinct mahs from " + table + " where " + theirs.sql, theirs.values))))
+    kept += Condition{"mahs = ?", {student}};
+  const Condition stays = anyOf(kept);
+  db().exec("delete from " + table + " where " + theirs.sql + " and not (" + stays.sql + ')',
+            theirs.values + stays.values);
   WriteAudit(QString("Xóa điểm rèn luyện học kỳ %1 - %2").arg(term).arg(classCode));
   transaction.commit();
 }

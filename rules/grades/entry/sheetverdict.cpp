@@ -12,9 +12,9 @@
 namespace grades {
 namespace {
 
-/// Formulas of short courses may have no first average. Their final mark tells then.
-int firstAverageOf(const SheetLayout& layout) {
-  return layout.place(Lan::FirstAverage) >= 0 ? Lan::FirstAverage : Lan::Final;
+/// Formulas of short courses may have no first average. Their final mark tells then, as that of tests alone.
+int firstAverageOf(const SheetLayout& layout, const SheetRules& rules) {
+  return rules.examined && layout.place(Lan::FirstAverage) >= 0 ? Lan::FirstAverage : Lan::Final;
 }
 
 double number(const QString& cell) { return sys::roundHalfUp(sys::parseNumber(cell).value_or(0), 1); }
@@ -33,12 +33,21 @@ struct Reading {
   double final = 0;
 };
 
-Reading readRow(const SheetLayout& layout, const SheetRow& row, SheetVerdict& verdict) {
+Reading readRow(const SheetLayout& layout, const SheetRow& row, const SheetRules& rules,
+                SheetVerdict& verdict) {
   Reading marks;
   const auto cell = [&](double weight) {
     const int place = layout.place(weight);
     return place < 0 ? QString() : row.cells.value(place).trimmed();
   };
+  marks.assessment = number(cell(Lan::Assessment));
+  marks.firstAverage = number(cell(firstAverageOf(layout, rules)));
+  marks.final = number(cell(Lan::Final));
+  if (!rules.examined) {
+    marks.firstMissing = cell(Lan::Final).isEmpty();
+    marks.first = marks.best = marks.final;
+    return marks;
+  }
   if (const int place = layout.place(Lan::First); place >= 0) {
     QString shown = cell(Lan::First);
     marks.first = number(shown);
@@ -68,9 +77,6 @@ Reading readRow(const SheetLayout& layout, const SheetRow& row, SheetVerdict& ve
   if (marks.second > 0 || (marks.second && !layout.isComputed(layout.place(Lan::Second))))
     marks.firstMissing = false;
   marks.best = std::max(marks.first, marks.second.value_or(0));
-  marks.assessment = number(cell(Lan::Assessment));
-  marks.firstAverage = number(cell(firstAverageOf(layout)));
-  marks.final = number(cell(Lan::Final));
   return marks;
 }
 
@@ -78,6 +84,13 @@ Reading readRow(const SheetLayout& layout, const SheetRow& row, SheetVerdict& ve
 void clearAverages(const SheetLayout& layout, SheetVerdict& verdict) {
   for (const int lan : {Lan::FirstAverage, Lan::Final})
     if (const int place = layout.place(lan); place >= 0) verdict.clear.append(place);
+}
+
+/// Nobody has failed what he hasn't sat yet.
+void leaveOpen(const SheetLayout& layout, const SheetRules& rules, SheetVerdict& verdict) {
+  verdict.outcome = rules.examined ? Outcome::Retake : Outcome::None;
+  if (rules.examined) verdict.outcomeText = kNotExaminedYet;
+  clearAverages(layout, verdict);
 }
 
 /// After a second sitting either one may reach the pass mark, or only the second.
@@ -97,7 +110,7 @@ void judgeByPeriods(const SheetLayout& layout, const SheetRow& row, const SheetR
   const auto average = [&](int lan) {
     return rules.asStored ? row.stored[lan] : sys::roundHalfUp(row.stored[lan], 1);
   };
-  marks.firstAverage = average(firstAverageOf(layout));
+  marks.firstAverage = average(firstAverageOf(layout, rules));
   marks.final = average(Lan::Final);
   const auto share = [&](double missed, double periods) {
     return !rules.countAbsences ? 0 : periods > 0 ? missed * 100 / periods : missed;
@@ -117,13 +130,10 @@ void judgeByPeriods(const SheetLayout& layout, const SheetRow& row, const SheetR
     clearAverages(layout, verdict);
   } else if (!hasAssessment || marks.assessment >= rules.pass.process) {
     verdict.condition = ExamCondition::Eligible;
-    if (marks.firstMissing) {
-      verdict.outcome = Outcome::Retake;
-      verdict.outcomeText = kNotExaminedYet;
-      clearAverages(layout, verdict);
-    } else {
+    if (marks.firstMissing)
+      leaveOpen(layout, rules, verdict);
+    else
       verdict.outcome = outcomeOf(marks, rules.pass, Sittings::Either);
-    }
   }
 }
 
@@ -148,9 +158,7 @@ void judgeMarks(const SheetLayout& layout, const SheetRow& row, const SheetRules
   }
   if (verdict.condition == ExamCondition::None) verdict.condition = ExamCondition::Eligible;
   if (marks.firstMissing) {
-    verdict.outcome = Outcome::Retake;
-    verdict.outcomeText = kNotExaminedYet;
-    clearAverages(layout, verdict);
+    leaveOpen(layout, rules, verdict);
   } else if (marks.second && !halvesPassed(layout, row, rules.pass)) {
     verdict.outcome = Outcome::Restudy;
   } else if (!marks.second && marks.failedComponents > 0) {
@@ -238,7 +246,7 @@ SheetVerdict GetKetQuaRow(const SheetLayout& layout, const SheetRow& row, const 
     verdict.conditionText = "Điểm chuyển";
     verdict.carriedOver = true;
   } else {
-    const Reading marks = readRow(layout, row, verdict);
+    const Reading marks = readRow(layout, row, rules, verdict);
     (rules.absences.bySum ? judgeBySum : judgeByPeriods)(layout, row, rules, marks, verdict);
   }
   return verdict;

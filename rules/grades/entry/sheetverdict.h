@@ -51,6 +51,7 @@ struct SheetRules {
   double theoryPeriods = 0;
   double practicePeriods = 0;
   PassMarks pass;
+  bool examined = true;   ///< or tests alone make the final mark, and nobody waits for a sitting
   bool asStored = false;  ///< the averages aren't rounded before they are judged
   /// Per cent that a course-unit group may miss (0 stands for 70); nothing for a class.
   std::optional<int> groupAllowance;

@@ -139,15 +139,16 @@ void UnitSheet::prepare(const SheetData::UnitFormula& formula) {
   shared_.theoryPeriods = formula.theoryPeriods;
   shared_.practicePeriods = formula.practicePeriods;
   const Category* kind = findCategory(formulaCode_);
-  FormulaSet set{.rows = formula.rows, .elementary = kind && kind->weight == 1};
-  for (FormulaRow& row : set.rows) {
+  QList<FormulaRow> rows = formula.rows;
+  for (FormulaRow& row : rows) {
     const Category* component = findCategory(row.component);
     row.weight = component ? sys::roundHalfUp(component->weight, 1) : 0;
     columns_ += MarkColumn{row.component, component ? component->name : row.component, row.weight,
                            row.pattern, row.text};
   }
   try {
-    formulas_ = RowFormulas(set);
+    formulas_ = RowFormulas({rows, kind && kind->weight == 1});
+    shared_.examined = formulas_.set().isExamined();
     if (formulas_.hasUnknownOperands()) fault_ = Fault::UnknownOperand;
   } catch (const FormulaError& error) {
     fault_ = Fault::BadFormula;

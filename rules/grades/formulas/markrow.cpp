@@ -154,7 +154,7 @@ bool RowFormulas::isSat(int sitting, const Marks& marks) const {
 }
 
 bool RowFormulas::awaitsExam(const Marks& marks) const {
-  return !keyOf(Lan::First).isEmpty() && !isSat(Lan::First, marks) && !isSat(Lan::Second, marks) &&
+  return set_.isExamined() && !isSat(Lan::First, marks) && !isSat(Lan::Second, marks) &&
          !isSat(Lan::Third, marks);
 }
 

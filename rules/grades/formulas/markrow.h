@@ -77,7 +77,7 @@ class RowFormulas {
   bool hasTypedMark(const Marks& marks) const;
   bool isSat(int sitting, const Marks& marks) const;
   Marks computed(Marks marks, double passMark) const;  ///< with the averages that the formula makes
-  bool awaitsExam(const Marks& marks) const;  ///< the formula has one, and the row no mark of a sitting
+  bool awaitsExam(const Marks& marks) const;           ///< the unit has one, and the row no mark of a sitting
   void leaveUntilExam(Marks& marks, const Marks& given) const;
   int bestSitting(const Marks& marks) const;
   Tests TinhDiemTBKiemTra(Marks& marks, const QString& edited) const;

@@ -1,4 +1,5 @@
 #include "rules/upgrade/conversions.h"
+#include "rules/upgrade/examresults.h"
 #include "rules/upgrade/marktables.h"
 #include "rules/upgrade/schema.h"
 #include "rules/upgrade/shape.h"
@@ -21,15 +22,17 @@ void completeIndexes(Run& run) {
 const std::vector<Step>& stepsLatest() {
   static const std::vector<Step> steps = {
       {"UPDATE_11.1.2", {completeTables}},
-      // Gets another number whenever the schema gets another index.
-      {"UPDATE_11.1.2_index3", {completeIndexes}},
       {"UPDATE_11.1.2_view", {views(), routines()}},
       {"UPDATE_11.1.2_tenviet", {renewNameKeys}},
       {"UPDATE_11.1.2_matkhauweb", {addWebPasswords}},
       {"UPDATE_11.1.2_macu", {tables("udeMaCu")}},
       {"UPDATE_11.1.2_nhaptay", {columns("udeKetQua", "nhaptay")}},
+      {"UPDATE_11.1.2_chothi", {columns("udeKhoaThiCT", "SoDiem")}},
+      // After the tables. Gets another number whenever the schema gets another index.
+      {"UPDATE_11.1.2_index3", {completeIndexes}},
       {"UPDATE_11.1.2_chuyennganh", {categories("LDCN")}},
-      {"UPDATE_11.1.2_chuathi", {removeResultsBeforeExam}},
+      {"UPDATE_11.1.2_kiemtra", {restoreResultsOfTests}},  // asks whether the next has run before
+      {kRemovalMarker, {removeResultsBeforeExam}, {}, agreeToRemoveResults},
   };
   return steps;
 }

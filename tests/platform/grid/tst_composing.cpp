@@ -151,7 +151,7 @@ class ComposingTest : public QObject {
                            << "Đinh Văn/Lân//";
     QTest::newRow("a tick") << "chon"
                             << " |x| |"
-                            << "1//1/";
+                            << "1/1/1/";
   }
   void cellsTakeWords() {
     QFETCH(QString, column);

@@ -6,6 +6,7 @@
 
 #include "grid/grid.h"
 #include "widgets/combolist.h"
+#include "widgets/halt.h"
 
 using namespace grid;
 
@@ -180,6 +181,35 @@ class EditingTest : public QObject {
     QCOMPARE(sheet.text(2, "nop"), QString());
     sheet.click(3, "nop");
     QVERIFY(sheet.isChecked(3, "nop"));
+  }
+
+  void pastedLinesKeepTheirPlaces_data() {
+    QTest::addColumn<QString>("lines");
+    QTest::addColumn<QString>("marks");
+    QTest::addColumn<bool>("told");
+    QTest::newRow("under their caption") << "điểm\n7\n8"
+                                         << "7,8,,,," << false;
+    QTest::newRow("under an unknown heading") << "Thi lần 2\n7\n8"
+                                              << ",,,,," << true;
+    QTest::newRow("one too many") << "Thi lần 2\n1\n2\n3\n4\n5\n6"
+                                  << ",,,,," << true;
+    QTest::newRow("more than rows") << "1\n2\n3\n4\n5\n6\n7"
+                                    << ",,,,," << true;
+    QTest::newRow("one was absent") << "vắng\n7"
+                                    << ",7,,,," << true;
+    QTest::newRow("one for each row") << "học lại\n2\n3\n4\n5\n6"
+                                      << ",2,3,4,5,6" << true;
+  }
+  void pastedLinesKeepTheirPlaces() {
+    QFETCH(QString, lines);
+    Sheet sheet;
+    sheet.setCurrentCell(1, "diem");
+    QGuiApplication::clipboard()->setText(lines);
+    sheet.press(Qt::Key_V, Qt::ControlModifier);
+    QStringList marks;
+    for (int row = 1; row <= 6; ++row) marks += sheet.text(row, "diem");
+    QTEST(marks.join(','), "marks");
+    QTEST(sheet.findChild<ui::Halt*>()->isOn(), "told");
   }
 
   void choosesFromAList() {

@@ -113,7 +113,7 @@ class TypingTest : public QObject {
     QTest::newRow("one too many, by arrow") << "diem" << 4 << "8↓4↓3↓2↓"        << "   8  4"     << "Đã hết danh sách";
     QTest::newRow("ended, then along")      << "ngay" << 6 << "1/2/26|>Dao|"    << "     01/02/2026" << "";
     QTest::newRow("one line too many")      << "ngay" << 6 << "1/2/26>Dao|>Hoa|" << "     01/02/2026" << "Đã hết danh sách";
-    QTest::newRow("looked up at the end")   << "diem" << 4 << "8|4|↑↑3|"        << "   3  4"     << "";
+    QTest::newRow("looked up at the end")   << "diem" << 4 << "8|4|↑↑↑3|"       << "   3  4"     << "";
     QTest::newRow("no number")              << "diem" << 1 << "5a|6|7|"         << "     "       << "Cần nhập một số";
     QTest::newRow("mended")                 << "diem" << 1 << "5a|6|<5|6|"      << "5 6    "     << "";
     QTest::newRow("given up")               << "diem" << 1 << "5a|6|!|6|"       << " 6    "      << "";

@@ -82,6 +82,7 @@ class WorkbookTest : public QObject {
         {12345, "000", "12345"},
         {7.25, "00", "7.25"},  // nothing is rounded
         {5, "0.00", "5"},
+        {0.07, "0.0%", "7%"},
         {5, "", "5"},
     };
     QStringList expected;

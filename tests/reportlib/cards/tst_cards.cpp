@@ -347,12 +347,18 @@ class TestCards : public QObject {
                             {.title = "THẺ TỐT NGHIỆP", .QuanLyKyThi = "TM.|HỘI ĐỒNG"});
     const QStringList anyRoom = pages::texts(print({}));
     for (const char* text : {"THẺ TỐT NGHIỆP", "TM.\nHỘI ĐỒNG", "Z9"}) QVERIFY2(anyRoom.contains(text), text);
+
+    db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD02' where mahs = ?", {all[0].student});
+    QVERIFY(!pages::texts(print({})).contains(all[0].number));
+    QCOMPARE(gReport().TheDuthi(codes, exam, {}, "1    Toán 1").remarks,
+             QStringList{"Không dự thi vì hồ sơ đã lưu: " + all[0].name});
   }
 
   void photoSheetHasTwelveOnAPage() {
     const int exam = column("select ID from udeKhoaThi where TotNghiep = 1").first().toInt();
     db().exec("update udeKhoaThi set GioThi = null where ID = ?", {exam});
     db().exec("delete from udeKhoaThiCT where maKT = ?", {exam});
+    db().exec("delete from udeMienThi");  // nobody is exempt
     for (int i = 0; i < 13; ++i)
       db().exec("insert into udeKhoaThiCT (maKT, mahs, mahp, SBD, phong) values (?, ?, '1', ?, 'A1')",
                 {exam, students_[i], QString("S%1").arg(i + 1)});

@@ -89,6 +89,25 @@ class TestExamLists : public QObject {
     QVERIFY(pages::texts(roll.document).join(u' ').contains("Lịch học: Sáng: 2,4,6"));
   }
 
+  void theRollLeavesOutWhoHadLeftBefore() {
+    db().exec("insert into udeTKB (Malop, mahp, NgayBD) values (?, ?, '2033-02-01')", {class_, kUnit});
+    const auto archive = [this](int number, const char* reason, const char* day) {
+      db().exec("update udeHoSoSV set luu = 1, lydoluu = ?, ngayluu = ? where mahs = ?",
+                {reason, day, student(number)});
+    };
+    archive(4, "LDCN", "2033-03-01");
+    archive(5, "LD02", "2033-01-01");
+    archive(6, "LD02", "2033-03-01");
+    archive(7, "LD01", "2033-01-01");
+    const QString text =
+        pages::texts(gReport().InDiemDanh(students(8), {}, {}, false, 0, 300, kUnit, {}, {}).document)
+            .join(u' ');
+    QString listed;
+    for (int number = 4; number <= 8; ++number)
+      if (text.contains(QString("Tên%1x").arg(number))) listed += QString::number(number);
+    QCOMPARE(listed, "678");
+  }
+
   void theCardRegisterHasTheNumbersOfTheCards() {
     db().exec("update udeHoSoSV set masv = 'SV777' where mahs = ?", {student(3)});
     SetConfig("ma58", "1");

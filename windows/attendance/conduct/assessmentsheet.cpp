@@ -9,6 +9,7 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/closedrecords.h"
 #include "rules/common/session.h"
 #include "rules/common/texts/celltexts.h"
 #include "rules/common/texts/classtexts.h"
@@ -185,6 +186,11 @@ void RL_NhapDiemCT::showStudent(const QString& student) {
 
 // --- The sheet
 
+bool RL_NhapDiemCT::mayAssess(int term) const {
+  return grades::conductRefusal(kCommand, student_.left(kClassCode), term).isEmpty() &&
+         lockedRecords({student_}).isEmpty();
+}
+
 void RL_NhapDiemCT::BuildPhieuDanhGia() {
   const grid::Grid::Loading loading(*sheet_);
   sheet_->clear();
@@ -194,7 +200,7 @@ void RL_NhapDiemCT::BuildPhieuDanhGia() {
   const attendance::TermConduct conduct =
       blank ? attendance::TermConduct() : attendance::loadConduct({student_}, term).value(student_);
   reasons_ = attendance::criterionReasons(student_, blank ? 0 : term);
-  sheet_->setEditable(!blank && grades::conductRefusal(kCommand, student_.left(kClassCode), term).isEmpty());
+  sheet_->setEditable(!blank && mayAssess(term));
 
   double maximum = 0;
   for (const attendance::Criterion& criterion :
@@ -308,7 +314,7 @@ void RL_NhapDiemCT::LoadChiTiet(Records& records) {
   if (student_.isEmpty()) return;
   for (const sql::Row record : records.stored.records)
     showRecord(*records.grid, records.grid->addRow(), record);
-  records.grid->setEditable(grades::conductRefusal(kCommand, student_.left(kClassCode), 0).isEmpty());
+  records.grid->setEditable(mayAssess(0));
   if (records.grid->isEditable()) records.grid->addRow();
   records.grid->numberRows();
 }

@@ -32,6 +32,7 @@ class RL_NhapDiemCT : public ConductWindow {
   void LoadDanhSachLop();
   void studentChosen(int row);
   void showStudent(const QString& student);
+  bool mayAssess(int term) const;
   void BuildPhieuDanhGia();
   int addLine(const QString& number, const QString& text);
   void addPointsLine(const char* code, const QString& caption, const QString& reason, const char* sign,

@@ -105,6 +105,7 @@ RL_NhapDiem::RL_NhapDiem(const TreeChoice& theClass)
         AskDelete("Xóa kỷ luật \"" + grid_->text(row, column) + "\" của " + grid_->text(row, "hoten") + '?');
     if (!accept) grid::Grid::refuse({});
   });
+  lockClosedRecords();
   connect(grid_, &grid::Grid::changed, this, &RL_NhapDiem::cellChanged);
   connect(grid_, &grid::Grid::changesFinished, this, &RL_NhapDiem::SavediemCell);
   listYears(class_);
@@ -247,7 +248,8 @@ void RL_NhapDiem::fillWithMaximum() {
   if (!AskYesNo("Lấy điểm tối đa cho cột này.\nChỉ những ô còn trống được điền.\nBạn chắc chắn?")) return;
   QList<grid::Grid::Edit> edits;
   for (int row = 1; row <= grid_->rowCount(); ++row)
-    if (grid_->isRowVisible(row) && grid_->text(row, column).isEmpty()) edits.append({row, column, maximum});
+    if (grid_->isRowVisible(row) && !isLocked(studentAt(row)) && grid_->text(row, column).isEmpty())
+      edits.append({row, column, maximum});
   grid_->editCells(edits);
 }
 
@@ -260,7 +262,8 @@ void RL_NhapDiem::deleteTerm() {
 
 void RL_NhapDiem::saveAll() {
   requireEntry();
-  for (int row = 1; row <= grid_->rowCount(); ++row) edits_.append({studentAt(row), ConductEdit::Of::Totals});
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    if (!isLocked(studentAt(row))) edits_.append({studentAt(row), ConductEdit::Of::Totals});
   SavediemCell();
 }
 

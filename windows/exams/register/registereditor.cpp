@@ -87,6 +87,7 @@ udeCamThi::udeCamThi(const TreeChoice& theClass)
       if (mayLeaveRows()) showAbsences();
     });
   });
+  lockClosedRecords();
   connect(grid_, &grid::Grid::changing, this, [this](int row, int column, QString& text, bool& accept) {
     if (!safely([&] { checkCell(row, column, text, accept); })) accept = false;
   });
@@ -328,7 +329,8 @@ void udeCamThi::clearColumn() {
   if (column < kFirstState) throw Refusal("Chọn cột cần xóa.");
   QList<grid::Grid::Edit> edits;
   for (const int row : shownRows(*grid_))
-    edits.append({row, column, grid_->columnAt(column).kind == Cell::Check ? "0" : ""});
+    if (!isLocked(studentAt(row)))
+      edits.append({row, column, grid_->columnAt(column).kind == Cell::Check ? "0" : ""});
   grid_->editCells(edits);
 }
 

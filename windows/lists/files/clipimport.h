@@ -30,34 +30,49 @@ inline bool isNameOfPerson(const grid::Column& column) {
   return column.names == grid::RowName::Title && column.key.compare("hoten", Qt::CaseInsensitive) == 0;
 }
 
-/// What the first rows say over the others, as in a list that this program wrote; they are taken away.
-ColumnChoice takeCaptions(QList<QStringList>& rows, const grid::Grid& destination);
+/// An imported column and the one that it feeds. Running numbers feed none.
+struct Feed {
+  qsizetype from;
+  int to;
+};
+QList<Feed> feedsOf(const ColumnChoice& columns, const grid::Grid& destination);
+
+/// What the first rows say over the others chooses their columns. Those and the titles above are taken away;
+/// `headings` gets the words over each column.
+ColumnChoice takeCaptions(QList<QStringList>& rows, const grid::Grid& destination,
+                          QStringList* headings = nullptr);
+
+/// With the columns of codes, names and birth dates, which are known by what they hold, whatever is chosen
+/// for them. Both halves of a name may have a column.
+ColumnChoice withOwners(const QList<QStringList>& rows, ColumnChoice columns, const grid::Grid& destination);
 
 /// Makes one column of the two halves of people's names. Refuses a second source for any other column.
 void joinNames(QList<QStringList>& rows, ColumnChoice& columns, const grid::Grid& destination);
 
-/// The rows of the destination that imported ones go to, by their numbers, or one of these.
+/// Where an imported row goes: to a row of the destination, by its number, or to none of these.
 enum Target : int {
   kNewRow = 0,
   kNowhere = -1,  ///< it holds nothing, or is no record: a sum, who printed the list
-  kUnknown = -2,  ///< nobody here has its code or name, or several have
+  kUnknown = -2,  ///< it names nobody who is here, or two
 };
-using Targets = QList<int>;
+struct Targets {
+  QList<int> rows;       ///< of each imported one
+  bool byPlace = false;  ///< nothing names anybody
+};
 
 /// Whether people are entered in a list, so that an import can bring new ones.
 bool takesPersons(const grid::Grid& destination);
 
-/// Whether the imported rows say by a code whose they are.
-bool haveCodes(const ColumnChoice& columns, const grid::Grid& destination);
-
-/// Finds each row by its code, wherever that stands among the columns. Without one it goes by its place in
-/// the list, unless the name there is another, and who comes without a code to a list of people is new. Of
-/// several with one name the columns that nobody types in tell whose it is, such as birth dates; where they
-/// don't, the place does so only when everybody in the file stands in his and none of them is missing.
-/// `firstIsCode` makes one of the first column, if no other is. With `from`, rows without codes fill those
-/// from there on, whoever that is.
+/// A row goes to whoever it names, by codes and names wherever they stand and whatever was chosen for them,
+/// in any order. Birth dates and what else nobody types separate namesakes. Its place counts only when no row
+/// names anybody, from the row `from` on where that isn't 0; refuses more rows than there are places.
+/// `firstIsCode` makes a code of the first column, if there is none.
 Targets findTargets(const QList<QStringList>& rows, const ColumnChoice& columns,
                     const grid::Grid& destination, bool firstIsCode, int from);
+
+/// How many cells that hold something would be emptied.
+int countEmptied(const QList<QStringList>& rows, const ColumnChoice& columns, const grid::Grid& destination,
+                 const Targets& targets);
 
 struct ImportedCell {
   int row, column;  ///< among the imported ones, from 0

@@ -115,10 +115,19 @@ QString readText(const QByteArray& content) {
   return text;
 }
 
+/// The one that most lines have. Titles stand above the others, and numbers may have a comma.
+QChar separatorIn(const QString& text) {
+  qsizetype semicolons = 0, lines = 0;
+  for (const QStringView line : QStringView(text).split('\n')) {
+    semicolons += line.contains(';');
+    lines += line.contains(';') || line.contains(',');
+  }
+  return 2 * semicolons > lines ? ';' : ',';
+}
+
 QList<QStringList> readCsv(const QByteArray& content) {
   const QString text = readText(content);
-  const QString firstLine = text.section('\n', 0, 0);
-  const QChar separator = firstLine.count(';') > firstLine.count(',') ? ';' : ',';
+  const QChar separator = separatorIn(text);
   QList<QStringList> lines;
   QStringList line;
   QString cell;

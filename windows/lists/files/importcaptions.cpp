@@ -1,13 +1,18 @@
+#include <QRegularExpression>
+
 #include "grid/listing.h"
+#include "grid/sheettext.h"
 #include "rules/common/lookups/fieldkinds.h"
 #include "rules/common/settings.h"
+#include "system/numberformat.h"
 #include "windows/lists/files/clipimport.h"
+#include "windows/lists/files/rowindex.h"
 
 namespace lists {
 
 namespace {
 
-constexpr qsizetype kTitleRows = 6, kEnough = 2;
+constexpr qsizetype kTitleRows = 50, kEnough = 2;
 
 /// Captions that were misspelt, as files from then still have them.
 constexpr std::pair<const char*, const char*> kMisspelt[] = {
@@ -23,6 +28,9 @@ constexpr std::pair<const char*, const char*> kMisspelt[] = {
     {"quận/huyên", "quận/huyện"},
 };
 
+/// Stands over the second half of a name only.
+constexpr char kGivenName[] = "tên";
+
 QString captionForm(const QString& text) {
   const QString form = nameForm(text);
   const auto misspelt = std::ranges::find_if(kMisspelt, [&](const auto& one) { return form == one.first; });
@@ -35,20 +43,25 @@ struct OtherName {
   bool (*means)(const grid::Column& column);
 };
 
+/// "Mã số sinh viên" is "mã số", and "tên học sinh" the whole name.
+QString withoutWhose(const QString& caption) {
+  static const QRegularExpression whose(
+      "^(mã|mã số|ms|họ tên|họ và tên|tên) ?(?:học sinh|sinh viên|học viên|thí sinh|hs-?sv|hs|sv|hv|ts)$");
+  const QRegularExpressionMatch match = whose.match(caption);
+  if (!match.hasMatch()) return caption;
+  return match.captured(1) == kGivenName ? QString("họ tên") : match.captured(1);
+}
+
 bool isCodeOfPerson(const grid::Column& column) { return isCode(column) && isField(column.key, {"mahs"}); }
 bool isSex(const grid::Column& column) { return isField(column.key, {"GioiTinh"}); }
-
-/// Stands over the second half of a name only.
-constexpr char kGivenName[] = "tên";
 
 // clang-format off
 const OtherName kOtherNames[] = {
     {"giới tính",     isSex},
     {"phái",          isSex},
-    {"mã hs",         isCodeOfPerson},
-    {"mã sv",         isCodeOfPerson},
-    {"mã sinh viên",  isCodeOfPerson},
     {"mã",            isCodeOfPerson},
+    {"mã số",         isCodeOfPerson},
+    {"ms",            isCodeOfPerson},
     {"họ tên",        isNameOfPerson},
     {"họ và tên",     isNameOfPerson},
     {"họ",            isNameOfPerson},
@@ -59,16 +72,21 @@ const OtherName kOtherNames[] = {
     {"họ và chữ lót", isNameOfPerson},
     {"stt",           isRunningNumber},
     {"tt",            isRunningNumber},
+    {"số tt",         isRunningNumber},
+    {"số thứ tự",     isRunningNumber},
 };
 // clang-format on
 
 class Captions {
  public:
-  Captions(const QList<QStringList>& rows, const grid::Grid& destination) : rows_(rows) {
+  Captions(const QList<QStringList>& rows, const grid::Grid& destination)
+      : rows_(rows), owners_(rowIndexes(destination)) {
     for (const int column : shownColumns(destination)) columns_ += destination.columnAt(column);
+    for (int row = 1; row <= destination.rowCount(); ++row) listed_ += destination.isRowVisible(row);
+    listed_ -= linesAside(destination).size();
   }
 
-  /// The rows of captions among the first ones; none when too little is known there.
+  /// The rows of captions among the first ones, also of unknown ones over numbers.
   std::pair<qsizetype, qsizetype> find() const;
   ColumnChoice choose(qsizetype first, qsizetype last) const;
 
@@ -83,12 +101,17 @@ class Captions {
   bool isGroup(const QString& text) const;
   qsizetype captionsIn(qsizetype row) const;
   bool holdsOnlyCaptions(qsizetype row) const;
+  bool isData(const QString& text) const;
+  bool isHeading(qsizetype row) const;
+  qsizetype lastHeading() const;
   Heading headingOf(qsizetype column, qsizetype first, qsizetype last) const;
   QString keyFor(const Heading& heading, const QList<Heading>& all, qsizetype place) const;
   QString keyByOtherName(const QString& caption, const ColumnChoice& taken) const;
 
   const QList<QStringList>& rows_;
+  const QList<RowIndex> owners_;
   QList<grid::Column> columns_;
+  qsizetype listed_ = 0;  ///< records that the list shows
 };
 
 bool Captions::isCaption(const QString& text) const {
@@ -120,6 +143,48 @@ bool Captions::holdsOnlyCaptions(qsizetype row) const {
   return any;
 }
 
+/// A number, a date, or whose the row is.
+bool Captions::isData(const QString& text) const {
+  static const QRegularExpression date("^\\d+[-/.]\\d+([-/.]\\d+)?$");
+  return sys::parseNumber(text) || date.match(text).hasMatch() ||
+         std::ranges::any_of(owners_, [&](const RowIndex& index) { return !index.rows(text).isEmpty(); });
+}
+
+/// Words over numbers, or one caption where nothing is that could be a row's. One unknown text before just as
+/// many rows as the list has stands for the first of them.
+bool Captions::isHeading(qsizetype row) const {
+  QList<qsizetype> filled;
+  for (qsizetype column = 0; column < rows_[row].size(); ++column)
+    if (const QString text = rows_[row][column].simplified(); !text.isEmpty()) {
+      if (isData(text)) return false;
+      filled += column;
+    }
+  if (filled.isEmpty()) return false;
+  if (filled.size() == 1 && isCaption(cell(row, filled[0]))) return true;
+  if (filled.size() == 1 && row == 0 && rows_.size() == listed_) return false;
+  return std::ranges::any_of(filled, [&](qsizetype column) {
+    QStringList below;
+    for (const QStringList& other : rows_.mid(row + 1, kTitleRows)) below += other.value(column);
+    return grid::headsNumbers(rows_[row][column], below);
+  });
+}
+
+/// Where no captions are known. Titles stand above it.
+qsizetype Captions::lastHeading() const {
+  qsizetype last = -1;
+  for (qsizetype row = 0; row < std::min(rows_.size(), kTitleRows); ++row) {
+    if (isHeading(row)) {
+      last = row;
+      continue;
+    }
+    const auto filled =
+        std::ranges::count_if(rows_[row], [](auto& text) { return !text.trimmed().isEmpty(); });
+    if (filled > 1 || std::ranges::any_of(rows_[row], [&](auto& text) { return isData(text.simplified()); }))
+      break;
+  }
+  return last;
+}
+
 std::pair<qsizetype, qsizetype> Captions::find() const {
   qsizetype best = -1, most = kEnough - 1;
   for (qsizetype row = 0; row < std::min(rows_.size(), kTitleRows); ++row)
@@ -127,10 +192,11 @@ std::pair<qsizetype, qsizetype> Captions::find() const {
       best = row;
       most = found;
     }
+  if (best < 0) best = lastHeading();
   if (best < 0) return {0, -1};
   qsizetype first = best, last = best;
   while (first > 0 && holdsOnlyCaptions(first - 1)) --first;
-  while (last + 1 < rows_.size() && holdsOnlyCaptions(last + 1)) ++last;
+  while (last + 1 < rows_.size() && (holdsOnlyCaptions(last + 1) || isHeading(last + 1))) ++last;
   return {first, last};
 }
 
@@ -163,8 +229,9 @@ QString Captions::keyFor(const Heading& heading, const QList<Heading>& all, qsiz
 
 QString Captions::keyByOtherName(const QString& caption, const ColumnChoice& taken) const {
   if (caption.isEmpty()) return {};
+  const QString plain = withoutWhose(caption);
   for (const auto& [name, means] : kOtherNames)
-    if (caption == name || (means == isCodeOfPerson && caption == nameForm(options().tenGoiMaSV)))
+    if (plain == name || (means == isCodeOfPerson && caption == nameForm(options().tenGoiMaSV)))
       for (const grid::Column& column : columns_)
         if (means(column) && !taken.contains(column.key)) return column.key;
   return {};
@@ -190,12 +257,20 @@ ColumnChoice Captions::choose(qsizetype first, qsizetype last) const {
 
 }  // namespace
 
-ColumnChoice takeCaptions(QList<QStringList>& rows, const grid::Grid& destination) {
+ColumnChoice takeCaptions(QList<QStringList>& rows, const grid::Grid& destination, QStringList* headings) {
   const Captions captions(rows, destination);
   const auto [first, last] = captions.find();
   if (last < first) return {};
   const ColumnChoice choice = captions.choose(first, last);
+  const QList<QStringList> heads = rows.mid(first, last - first + 1);
+  for (qsizetype column = 0; headings && column < choice.size(); ++column) {
+    QStringList words;
+    for (const QStringList& head : heads) words += head.value(column).simplified();
+    words.removeAll(QString());
+    headings->append(words.join('\n'));
+  }
   rows.remove(0, last + 1);
+  rows.removeIf([&](const QStringList& row) { return heads.contains(row); });  // on each printed page
   return choice;
 }
 

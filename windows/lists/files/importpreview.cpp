@@ -52,6 +52,15 @@ const ImportTool kTools[] = {
 };
 // clang-format on
 
+/// As people know it: by its name, its code, or its place.
+QString rowName(const grid::Grid& list, int row) {
+  for (const auto which : {&isNameOfPerson, &isCode})
+    for (int column = 1; column <= list.columnCount(); ++column)
+      if (const QString text = list.text(row, column); which(list.columnAt(column)) && !text.isEmpty())
+        return text;
+  return QString("Dòng %1").arg(row);
+}
+
 }  // namespace
 
 void openClipImport(grid::Grid& destination) {
@@ -160,18 +169,21 @@ void tmClipImport::load(QList<QStringList> rows) {
   // Rows that are only ruled, or had a text once.
   const auto isEmpty = [](const QString& cell) { return cell.trimmed().isEmpty(); };
   while (!rows.isEmpty() && std::ranges::all_of(rows.last(), isEmpty)) rows.removeLast();
-  const ColumnChoice captions = destination_ ? takeCaptions(rows, *destination_) : ColumnChoice();
-  qsizetype columns = captions.size();
-  for (const QStringList& row : rows) columns = std::max(columns, row.size());
+  QStringList headings;
+  ColumnChoice choices;
+  if (destination_) choices = takeCaptions(rows, *destination_, &headings);
+  if (destination_) choices = withOwners(rows, choices, *destination_);
+  const qsizetype columns = choices.size();
   const grid::Grid::Loading loading(*grid_);
   QList<grid::Column> shown;
   for (qsizetype i = 1; i <= columns; ++i)
-    shown.append({QString("c%1").arg(i), QString("Cột %1").arg(i), 120});
+    shown.append(
+        {QString("c%1").arg(i), QString("Cột %1\n%2").arg(i).arg(headings.value(i - 1)).trimmed(), 120});
   grid_->setColumns(shown);
   grid_->addRow();
   grid_->setRowColours(1, QColor::fromRgb(kChoiceBack));
   grid_->setFrozen(1, 0);
-  for (int column = 1; column <= columns; ++column) choose(column, captions.value(column - 1));
+  for (int column = 1; column <= columns; ++column) choose(column, choices[column - 1]);
   for (const QStringList& cells : rows) {
     const int row = grid_->addRow();
     for (qsizetype i = 0; i < cells.size(); ++i) grid_->setText(row, int(i) + 1, cells[i]);
@@ -285,19 +297,23 @@ QString tmClipImport::namesOf(const QList<int>& rows) const {
   return names.join(", ") + (rows.size() > kUnknownNamed ? ", ..." : "");
 }
 
-/// Names the people who are written over because of their place.
-QString tmClipImport::question(const ColumnChoice& columns, const Targets& targets, int from) const {
-  const bool inPlace = from > 0 && !haveCodes(columns, *destination_);
+/// Where only the places tell whose the rows are, it says who gets what.
+QString tmClipImport::question(const QList<QStringList>& imported, const ColumnChoice& columns,
+                               const Targets& targets, int from) const {
   QString question = "Chắc chắn cập nhật dữ liệu ở đây vào bảng dữ liệu đã chọn";
-  question += inPlace ? " từ vị trí dòng hiện thời trong bảng đó?" : "?";
-  if (!inPlace || !takesPersons(*destination_)) return question;
-  QStringList names;
-  for (const int row : targets)
-    if (row > 0) names += destination_->text(row, "Hoten");
-  names.removeAll(QString());
-  if (names.isEmpty()) return question;
-  return question + "\n\nGhi vào hồ sơ đã có của:\n" + names.mid(0, kNamesShown).join('\n') +
-         (names.size() > kNamesShown ? "\n..." : "");
+  question += targets.byPlace && from > 0 ? " từ vị trí dòng hiện thời trong bảng đó?" : "?";
+  if (const int emptied = countEmptied(imported, columns, *destination_, targets))
+    question += QString("\n\n%1 ô đang có dữ liệu sẽ thành ô trống.").arg(emptied);
+  if (!targets.byPlace) return question;
+  QStringList shares;
+  for (qsizetype i = 0; i < imported.size(); ++i) {
+    if (targets.rows[i] <= 0) continue;
+    QStringList values;
+    for (const Feed& feed : feedsOf(columns, *destination_)) values += imported[i].value(feed.from).trimmed();
+    shares += rowName(*destination_, targets.rows[i]) + ": " + values.join(", ");
+  }
+  return question + "\n\nKhông có mã hay họ tên, nên ghi theo thứ tự dòng:\n" +
+         shares.mid(0, kNamesShown).join('\n') + (shares.size() > kNamesShown ? "\n..." : "");
 }
 
 void tmClipImport::update() {
@@ -309,7 +325,7 @@ void tmClipImport::update() {
   joinNames(imported, columns, *destination_);
   const int from = fromTop_->isChecked() ? 0 : std::max(1, destination_->currentRow());
   const Targets targets = findTargets(imported, columns, *destination_, byCode_->isChecked(), from);
-  if (!AskYesNo(question(columns, targets, from))) return;
+  if (!AskYesNo(question(imported, columns, targets, from))) return;
   const ImportResult result = importRows(imported, columns, *destination_, targets);
   for (int row = 2; row <= grid_->rowCount(); ++row) {
     grid_->setRowColours(row, {});
@@ -321,8 +337,8 @@ void tmClipImport::update() {
   QString answer = QString("Đã cập nhật %1 ô").arg(result.cells);
   if (!result.refused.isEmpty()) answer += QString(", %1 ô không nhận được").arg(result.refused.size());
   if (!result.unknownRows.isEmpty())
-    answer += QString(", %1 dòng không tìm thấy trong danh sách: ").arg(result.unknownRows.size()) +
-              namesOf(result.unknownRows);
+    answer +=
+        QString(", %1 dòng không rõ của ai: ").arg(result.unknownRows.size()) + namesOf(result.unknownRows);
   if (!result.refused.isEmpty() || !result.unknownRows.isEmpty()) answer += " (tô màu)";
   answer_->setText(answer + '.');
 }

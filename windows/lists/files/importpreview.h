@@ -42,7 +42,8 @@ class tmClipImport : public QDialog {
   QList<QStringList> rows() const;
   void keepChoices() const;
   QString namesOf(const QList<int>& rows) const;
-  QString question(const lists::ColumnChoice& columns, const lists::Targets& targets, int from) const;
+  QString question(const QList<QStringList>& imported, const lists::ColumnChoice& columns,
+                   const lists::Targets& targets, int from) const;
   QString choiceKey(int column) const;
 
   QPointer<grid::Grid> destination_;

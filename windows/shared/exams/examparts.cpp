@@ -12,6 +12,7 @@
 #include "widgets/combolist.h"
 #include "windows/printing/designedlist.h"
 #include "windows/printing/showreport.h"
+#include "windows/shared/students/studentlistwindow.h"
 
 using grid::Cell;
 
@@ -91,25 +92,12 @@ ui::ComboItems subjectItems(const QList<Subject>& subjects) {
 
 bool askForNewCodes() {
   return AskDelete(
-      "Mọi thí sinh đã có số phách.\nPhát sinh số phách mới cho tất cả? Bài thi đã ghi số phách cũ sẽ không "
-      "còn "
-      "đúng người.");
+      "Mọi thí sinh đã có số phách. Phát sinh số phách mới cho tất cả?\n"
+      "Bài thi đã ghi số phách cũ sẽ không còn đúng người.");
 }
 
-void tellOf(const SeatedElsewhere& students) {
-  if (students.isEmpty()) return;
-  constexpr int kNamed = 10;
-  QMap<QString, QStringList> ofExams;
-  for (const auto& [student, exam] : students.asKeyValueRange()) ofExams[exam] += student;
-  QString text = "Không xếp lại những sinh viên đã có chỗ trong kỳ thi chưa tổ chức:";
-  for (auto&& [exam, seated] : ofExams.asKeyValueRange()) {
-    seated.sort();
-    QStringList names;
-    for (const QString& student : seated.mid(0, kNamed)) names += GetHoSoSV(student).name;
-    if (seated.size() > kNamed) names += QString("và %1 sinh viên khác").arg(seated.size() - kNamed);
-    text += '\n' + exam + ": " + names.join(", ");
-  }
-  ShowInfoMsg(text);
+void tellOf(const Remarks& remarks) {
+  if (!remarks.isEmpty()) ShowInfoMsg(linesOf(remarks).join('\n'));
 }
 
 std::span<const grid::Column> candidateColumns() { return kCandidateColumns; }
@@ -121,6 +109,7 @@ void showCandidates(grid::Grid& grid, const QList<Candidate>& candidates, bool w
     const int row = grid.addRow(one.student, one.id);
     grid.setText(row, "mahs", one.number);
     grid.setText(row, "hoten", one.name);
+    if (one.closed) showArchived(grid, row, "hoten", true);
     grid.setText(row, "ngaySinh", one.birthDate);
     grid.setText(row, "NoiSinh", one.birthplace);
     grid.setText(row, "Lop",

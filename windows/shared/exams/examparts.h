@@ -34,7 +34,7 @@ void requireSeating(qsizetype students, qsizetype rooms);
 bool askForNewCodes();
 
 /// Who was left out of a list or a room, and why.
-void tellOf(const SeatedElsewhere& students);
+void tellOf(const Remarks& remarks);
 
 /// The candidates of a room or an envelope: a row's key is the student, its id the candidate's.
 std::span<const grid::Column> candidateColumns();

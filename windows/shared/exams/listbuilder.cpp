@@ -201,7 +201,7 @@ void TaoKhoathi::showState() {
 void TaoKhoathi::LoadDanhSachMoi() {
   showList(exams::proposeList(key_, students_, numbers_->pattern(), duty_));
   if (!rooms_->selectText(grid_->text(1, "Phong"))) rooms_->setCurrentIndex(0);
-  exams::tellOf(exams::seatedElsewhere(key_, exam_.value_or(exams::Exam()).id, students_));
+  exams::tellOf(exams::admissionTo(key_, students_).remarks());
 }
 
 void TaoKhoathi::LoadDanhSachKhoaThi() {
@@ -354,10 +354,15 @@ void TaoKhoathi::PhatsinhSBD() {
 }
 
 void TaoKhoathi::PhatsinhPhach() {
-  QList<int> rows = shownRows(*grid_);
-  const auto hasCode = [this](int row) { return candidateAt(row).code > 0; };
-  if (!std::ranges::all_of(rows, hasCode))
-    rows.removeIf(hasCode);
+  QList<int> rows = shownRows(*grid_), lacking = rows;
+  lacking.removeIf([this](int row) { return candidateAt(row).code > 0; });
+  const exams::Admission admission = exams::admissionTo(key_, rowKeys(*grid_, lacking));
+  exams::tellOf(admission.leftOut());
+  const auto isLeftOut = [&](int row) { return !admission.admits(grid_->rowKey(row)); };
+  lacking.removeIf(isLeftOut);
+  rows.removeIf(isLeftOut);
+  if (!lacking.isEmpty())
+    rows = lacking;
   else if (rows.isEmpty() || !exams::askForNewCodes())
     return;
   int highest = 0;

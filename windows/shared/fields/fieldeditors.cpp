@@ -92,7 +92,7 @@ bool FieldEditors::take(int row, int column, QString& text) {
   if (isField(about.key, {"Hoten"})) {
     text = ProperCase(text.simplified());
   } else if (isField(about.key, {"ngaySinh"}) && about.kind == grid::Cell::Text) {
-    if (const QString date = ParseDateText(text); !date.isEmpty()) text = date;
+    if (const QString date = NormalizeDateText(text); !date.isEmpty()) text = date;
   } else if (isSecretField(about.key)) {
     if (text == kSecretTyped) return false;  // copied from another row
     const bool kept = text.isEmpty() || text == kSecretShown;

@@ -11,6 +11,8 @@
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/cliplist.h"
+#include "rules/common/persons/closedrecords.h"
+#include "rules/common/rights.h"
 #include "rules/common/settings.h"
 #include "rules/common/texts/classtexts.h"
 #include "system/numberformat.h"
@@ -26,7 +28,7 @@ using grid::RowName;
 
 namespace {
 
-const QColor kArchived(255, 255, 0), kArchivedText(88, 88, 88), kFailed(240, 158, 159);
+const QColor kFailed(240, 158, 159);
 
 }  // namespace
 
@@ -81,6 +83,7 @@ void StudentListWindow::layOut(const QString& layoutName, const QList<grid::Colu
 void StudentListWindow::layOutAll(const QString& layoutName, const QList<grid::Column>& columns) {
   grid_->setLayoutName(layoutName);
   setColumns(*grid_, columns);
+  closed_.clear();
   grid_->setFrozen(0, std::max(grid_->column("ngaysinh") - 1, 0));
   setChanged(false);
 }
@@ -90,11 +93,19 @@ int StudentListWindow::addStudent(const ListedStudent& student, const char* name
   grid_->setCell(row, "mahs", student.number, student.code);
   grid_->setText(row, nameColumn, student.name);
   grid_->setText(row, "ngaysinh", student.birthDate);
-  if (student.archived) {
-    const bool graduated = GetTrongSoTieuThuc(student.archiveReason) == "10";
-    grid_->setCellColours(row, nameColumn, kArchived, graduated ? QColor(Qt::black) : kArchivedText);
-  }
+  const bool closed = isClosedRecord(student.archived, student.archiveReason);
+  if (student.archived) showArchived(*grid_, row, nameColumn, closed);
+  if (closed) closed_ += student.code;
   return row;
+}
+
+void StudentListWindow::lockClosedRecords() {
+  locksClosed_ = !passesLocks();
+  connect(grid_, &grid::Grid::editing, this, [this](int row, int, bool& allow) {
+    if (!isLocked(studentAt(row))) return;
+    allow = false;
+    grid::Grid::refuse(kRecordClosed);
+  });
 }
 
 void StudentListWindow::showCount(int row, grid::Grid::Col column, double count) {
@@ -148,7 +159,7 @@ void StudentListWindow::goToOpenCell() {
   if (grid_->currentRow() > 0 || !grid_->isEditable()) return;
   for (const int column : shownColumns(*grid_))
     for (int row = 1; row <= grid_->rowCount() && !grid_->columnAt(column).locked; ++row)
-      if (grid_->isRowVisible(row) && !grid_->isCellLocked(row, column) &&
+      if (grid_->isRowVisible(row) && !grid_->isCellLocked(row, column) && !isLocked(studentAt(row)) &&
           grid_->columnAt(column).kind != Cell::RowNumber)
         return grid_->setCurrentCell(row, column);
 }
@@ -188,6 +199,11 @@ void StudentListWindow::print() { print({}, {}); }
 void StudentListWindow::print(const QString& title, const QString& footer) {
   ShowReport(*grid_,
              {.TenBaoCao = title, .rptHeaderCenter = grid_->title().replace('\n', '|'), .Ntext = footer});
+}
+
+void showArchived(grid::Grid& grid, int row, grid::Grid::Col name, bool closed) {
+  const QColor back(255, 255, 0), left(88, 88, 88);
+  grid.setCellColours(row, name, back, closed ? left : QColor(Qt::black));
 }
 
 QString classTitle(const QString& classCode) {

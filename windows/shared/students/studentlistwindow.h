@@ -35,12 +35,15 @@ class StudentListWindow : public ChildWindow {
   /// Empties the list and gives it the student's columns and these behind them.
   void layOut(const QString& layoutName, const QList<grid::Column>& further);
   void layOutAll(const QString& layoutName, const QList<grid::Column>& columns);
-  /// The name of somebody in the archive stands on yellow.
   int addStudent(const ListedStudent& student, const char* nameColumn = "hoten");
   /// A count, where 0 is left blank.
   void showCount(int row, grid::Grid::Col column, double count);
   /// A mark in its column's format; a failed one stands out.
   void showMark(int row, grid::Grid::Col column, std::optional<double> mark);
+
+  /// In a list that keeps something of students, the rows of closed records (closedrecords.h) take nothing.
+  void lockClosedRecords();
+  bool isLocked(const QString& student) const { return locksClosed_ && closed_.contains(student); }
 
   /// Empty for headings and sums.
   QString studentAt(int row) const;
@@ -66,6 +69,8 @@ class StudentListWindow : public ChildWindow {
 
  private:
   QSet<QString> ticked_;
+  QSet<QString> closed_;  ///< students
+  bool locksClosed_ = false;
   struct MarkFilter {
     QString tool;
     int column = 0;
@@ -73,6 +78,8 @@ class StudentListWindow : public ChildWindow {
   } markFilter_;
 };
 
+/// The name of somebody in the archive stands on yellow, and in grey unless he has graduated.
+void showArchived(grid::Grid& grid, int row, grid::Grid::Col name, bool closed);
 /// "Lớp: ", the class's name and what it studies.
 QString classTitle(const QString& classCode);
 /// "Học phần: " or what the class's study mode calls a unit, and its name.

@@ -1,0 +1,164 @@
+#include "rules/exams/admission.h"
+
+#include <cmath>
+
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/persons/closedrecords.h"
+#include "rules/common/persons/studentrows.h"
+#include "rules/exams/roommarks.h"
+#include "rules/grades/register/studyregister.h"
+#include "system/clock.h"
+
+using grades::Process;
+using grades::RegisterEntry;
+
+namespace exams {
+namespace {
+
+Kind kindOfSeat(qint64 exam, const QString& column) {
+  return column.isEmpty() ? findExam(exam).value_or(Exam()).kind : Kind::CourseUnit;
+}
+
+/// What students have been given in a subject: sittings of a course unit, anything in others.
+class MarksSoFar {
+ public:
+  MarksSoFar(Kind kind, const QString& subject, const QStringList& students)
+      : inSittings_(kind == Kind::CourseUnit) {
+    using Sheet = MarkedSubject::Sheet;
+    const Sheet sheet = inSittings_                ? Sheet::Formula
+                        : kind == Kind::Graduation ? Sheet::Attempts
+                                                   : Sheet::Field;
+    sheet_ = loadRoomSheet({.sheet = sheet, .code = subject, .unit = subject}, students);
+  }
+
+  /// 0 when he has no mark yet.
+  int lastSitting(const QString& student) const {
+    const grades::Marks marks = sheet_.lines.value(student).marks;
+    int last = 0;
+    for (const grades::MarkColumn& column : sheet_.columns)
+      if (marks.contains(column.key) && (column.isExam() || !inSittings_))
+        last = std::max(last, inSittings_ ? column.lan() : 1);
+    return last;
+  }
+
+  /// A round has no column: any mark may be its own.
+  int count(const QString& student, const QString& column) const {
+    const RoomLine line = sheet_.lines.value(student);
+    const grades::Marks firstStudy = line.firstStudy.value_or(grades::Marks());
+    int marks = 0;
+    for (const grades::MarkColumn& one : sheet_.columns)
+      if (column.isEmpty() ? one.isExam() || !inSittings_ : one.key == column)
+        marks += int(line.marks.contains(one.key)) + int(firstStudy.contains(one.key));
+    return marks;
+  }
+
+ private:
+  const bool inSittings_;
+  RoomSheet sheet_;
+};
+
+}  // namespace
+
+QStringList linesOf(const Remarks& remarks) {
+  constexpr int kNamed = 10;
+  QMap<QString, QStringList> students;
+  for (const auto& [student, remark] : remarks.asKeyValueRange()) students[remark] += student;
+  QStringList lines;
+  for (auto&& [remark, concerned] : students.asKeyValueRange()) {
+    concerned.sort();
+    QStringList names;
+    for (const QString& student : concerned.mid(0, kNamed)) names += GetHoSoSV(student).name;
+    if (concerned.size() > kNamed) names += QString("và %1 sinh viên khác").arg(concerned.size() - kNamed);
+    lines += remark + ": " + names.join(", ");
+  }
+  return lines;
+}
+
+Admission::Admission(qint64 exam, const QString& subject, const QStringList& students,
+                     const QString& column) {
+  askOtherExams(exam, subject, students, column);
+  askRegister(subject, students);
+  for (const QString& student : closedRecords(students)) leaveOut(student, "Không dự thi vì hồ sơ đã lưu");
+}
+
+void Admission::askOtherExams(qint64 exam, const QString& subject, const QStringList& students,
+                              const QString& column) {
+  const Kind kind = kindOfSeat(exam, column);
+  if (kind == Kind::RoomsOnly) return;
+  const StudentRows seats(
+      students,
+      "select c.mahs, e.ten, e.ma, e.ngaythi, c.SoDiem from udeKhoaThiCT c inner join udeKhoaThi e on e.ID = "
+      "c.maKT where c.mahp = ? and c.maKT <> ? and c.phong <> '' and isnull(e.tcThi, 0) = 0 "
+      "and (e.ngaythi is null or e.ngaythi >= ?) "
+      "and (e.mahp is not null or e.TotNghiep is not null or e.thiTuyen = 1) and not exists "
+      "(select 1 from udeKhoaThiCT o where o.maKT = ? and o.mahp = c.mahp and o.mahs = c.mahs) and c.mahs %1",
+      {subject, exam, sys::today(), exam});
+  QStringList seated;
+  for (const sql::Row row : seats) seated += row.text("mahs").trimmed();
+  const MarksSoFar marks(kind, subject, seated);
+  for (const sql::Row row : seats) {
+    const QString student = row.text("mahs").trimmed(), other = row.text("ma").trimmed();
+    if (row.isNull("ngaythi") && marks.count(student, other) > row.integer("SoDiem")) continue;
+    const auto sitting = [&](const QString& one) {
+      return one.isEmpty() ? marks.lastSitting(student) + 1 : sittingOf(one);
+    };
+    if (other == column || ((column.isEmpty() || other.isEmpty()) && sitting(other) == sitting(column)))
+      leaveOut(student, "Đã có chỗ trong kỳ thi khác chưa tổ chức, " + row.text("ten"));
+  }
+}
+
+void Admission::askRegister(const QString& subject, const QStringList& students) {
+  const QString unit = subject.size() == kCourseUnitCode ? subject : "TN" + subject;
+  const QString known = GetHocPhanInfo(subject).name, name = known.isEmpty() ? "môn này" : known;
+  const grades::StudyRegister entries(students, unit);
+  for (const QString& student : students) {
+    const Process state = entries.entry(student, unit).state;
+    if (state == Process::Exempt) leftOut_.insert(student, "Được miễn " + name);
+    if (state == Process::Deferred) remarks_.insert(student, "Vẫn có trong danh sách dù hoãn thi " + name);
+  }
+  for (const QString& student : bannedFrom(unit, students))
+    leaveOut(student, "Không dự thi vì bị cấm thi " + name);
+}
+
+void Admission::leaveOut(const QString& student, const QString& reason) {
+  leftOut_.insert(student, reason);
+  remarks_.insert(student, reason);
+}
+
+QStringList bannedFrom(const QString& unit, const QStringList& students) {
+  const grades::StudyRegister entries(students, unit);
+  QStringList banned = students;
+  banned.removeIf([&](const QString& student) {
+    const RegisterEntry entry = entries.entry(student, unit);
+    return entry.state != Process::Banned || entry.retake;
+  });
+  // The retake may be registered under the study group in which somebody takes the unit.
+  const grades::StudyRegister all(banned);
+  banned.removeIf([&](const QString& student) {
+    const QHash<QString, RegisterEntry> own = all.entriesOf(student);
+    return std::any_of(own.keyValueBegin(), own.keyValueEnd(), [&](const auto& entry) {
+      return entry.first.startsWith(unit) && entry.second.retake;
+    });
+  });
+  return banned;
+}
+
+int sittingOf(const QString& column) {
+  const Category* category = findCategory(column);
+  return category ? int(std::ceil(category->weight)) : 0;
+}
+
+QHash<QString, int> marksSoFar(qint64 exam, const QString& subject, const QStringList& students,
+                               const QString& column) {
+  const Kind kind = kindOfSeat(exam, column);
+  if (kind == Kind::RoomsOnly) return {};
+  const MarksSoFar marks(kind, subject, students);
+  QHash<QString, int> counts;
+  for (const QString& student : students) counts.insert(student, marks.count(student, column));
+  return counts;
+}
+
+}  // namespace exams

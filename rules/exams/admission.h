@@ -1,0 +1,50 @@
+#pragma once
+#include <QHash>
+#include <QStringList>
+
+// Who sits a subject of an exam. Lists, numbers, seats, codes and cards all ask here, so that none of them
+// has somebody whom the others leave out.
+namespace exams {
+
+/// What there is to tell of students, by their codes.
+using Remarks = QHash<QString, QString>;
+/// A line for each remark, with the names of those whom it concerns.
+QStringList linesOf(const Remarks& remarks);
+
+/// Leaves out who is exempt from the subject, banned without being registered for a retake, or archived and
+/// gets no marks any more; and who has no seat here yet, but is still to sit the same in another exam. A
+/// round is everybody's next sitting; one that only organises rooms doesn't matter. An exam is over when its
+/// day has passed, and one without a day for whoever has got a mark since he was seated.
+class Admission {
+ public:
+  /// `subject` is a course unit, a graduation component or a score field, or empty for all of a round's.
+  /// `column` is the mark column of a class's exam; a round has none.
+  Admission(qint64 exam, const QString& subject, const QStringList& students, const QString& column = {});
+
+  bool admits(const QString& student) const { return !leftOut_.contains(student); }
+  /// With the reasons.
+  const Remarks& leftOut() const { return leftOut_; }
+  /// What lists tell of: the same but for exemptions, and whose exam is deferred. He stays, since only a mark
+  /// ends that.
+  const Remarks& remarks() const { return remarks_; }
+
+ private:
+  void askOtherExams(qint64 exam, const QString& subject, const QStringList& students, const QString& column);
+  void askRegister(const QString& subject, const QStringList& students);
+  void leaveOut(const QString& student, const QString& reason);
+
+  Remarks leftOut_, remarks_;
+};
+
+/// Those who are banned from a course unit's exam and not registered for a retake.
+QStringList bannedFrom(const QString& unit, const QStringList& students);
+
+/// The sitting that a mark column belongs to, also that of a part of the exam; 1 to 3.
+int sittingOf(const QString& column);
+
+/// How many marks students have by now that might be this exam's, also from a first study. A seat keeps the
+/// number.
+QHash<QString, int> marksSoFar(qint64 exam, const QString& subject, const QStringList& students,
+                               const QString& column = {});
+
+}  // namespace exams

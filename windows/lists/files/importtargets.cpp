@@ -1,0 +1,501 @@
+#include <QRegularExpression>
+
+#include "grid/sheettext.h"
+#include "rules/common/messages.h"
+#include "rules/common/texts/dates.h"
+#include "rules/common/texts/names.h"
+#include "windows/lists/files/clipimport.h"
+#include "windows/lists/files/rowindex.h"
+
+namespace lists {
+
+namespace {
+
+using grid::Cell, grid::RowName;
+
+constexpr qsizetype kSample = 500;    ///< rows by which a column is judged
+constexpr qsizetype kUnderList = 10;  ///< rows at most that sums and signatures take
+
+bool hasColumn(const grid::Grid& grid, const std::function<bool(const grid::Column&)>& which) {
+  for (int column = 1; column <= grid.columnCount(); ++column)
+    if (which(grid.columnAt(column))) return true;
+  return false;
+}
+
+bool hasColumn(const grid::Grid& grid, RowName names) {
+  return hasColumn(grid, [names](const grid::Column& column) { return column.names == names; });
+}
+
+/// What stands under a list or between its rows, in place of a name or code.
+bool isRemark(const QString& text) {
+  static const QRegularExpression words(
+      "^(?:(?:tổng|tổng cộng|tổng số|cộng|trung bình|tb)(?: ?[:\\d].*)?|"
+      "(?:người lập|người ghi|ngày|(?:phó )?(?:trưởng|hiệu trưởng|giám đốc)|giáo viên|giảng viên|ký tên)(?: "
+      ".*)?)$",
+      QRegularExpression::CaseInsensitiveOption);
+  return words.match(text).hasMatch();
+}
+
+/// Such as "Tổ 1" and "Danh sách lớp: ..."
+bool isNoPerson(const QString& text) {
+  static const QRegularExpression words("\\d|:|^(?:tổ|nhóm|lớp|khoa|phòng|danh sách|ghi chú)(?: |$)",
+                                        QRegularExpression::CaseInsensitiveOption);
+  return words.match(text).hasMatch();
+}
+
+/// The texts of one column, or of two that have the halves of names.
+QStringList textsOf(const QList<QStringList>& rows, qsizetype column, qsizetype columns = 1) {
+  QStringList texts;
+  for (const QStringList& row : rows.mid(0, kSample))
+    if (const QString text = row.mid(column, columns).join(' ').simplified(); !text.isEmpty()) texts += text;
+  return texts;
+}
+
+/// The index that knows most of the texts, or nothing. A short number may be anything.
+const RowIndex* indexOf(const QStringList& texts, const QList<RowIndex>& indexes) {
+  static const QRegularExpression shortNumber("^[\\d.,]{0,3}$");
+  const RowIndex* best = nullptr;
+  qsizetype most = texts.size() / 2;
+  for (const RowIndex& index : indexes) {
+    const auto isKnown = [&](const QString& text) {
+      return !shortNumber.match(text).hasMatch() && !index.rows(text).isEmpty();
+    };
+    if (const qsizetype known = std::ranges::count_if(texts, isKnown); known > most) {
+      best = &index;
+      most = known;
+    }
+  }
+  return best;
+}
+
+bool areApart(const QStringList& texts) {
+  return 10 * QSet(texts.begin(), texts.end()).size() >= 9 * texts.size();
+}
+
+/// Another class's codes and names, or those of new people, look like those of the list.
+const RowIndex* indexLike(const QStringList& texts, const QList<RowIndex>& indexes) {
+  static const QRegularExpression name("^\\p{L}+(?: \\p{L}+)+$");
+  if (!areApart(texts)) return nullptr;
+  for (const RowIndex& index : indexes) {
+    const auto isAlike = [&](const QString& text) {
+      return isNameOfPerson(index.column()) ? name.match(text).hasMatch() : index.hasFormOf(text);
+    };
+    if (2 * std::ranges::count_if(texts, isAlike) > texts.size()) return &index;
+  }
+  return nullptr;
+}
+
+/// Single words, of which a class has many.
+bool areGivenNames(const QStringList& texts) {
+  static const QRegularExpression word("^\\p{L}+$");
+  const auto isWord = [](const QString& text) { return word.match(text).hasMatch(); };
+  return 2 * QSet(texts.begin(), texts.end()).size() > texts.size() &&
+         2 * std::ranges::count_if(texts, isWord) > texts.size();
+}
+
+bool tellsOwner(const grid::Column& column) {
+  return column.names != RowName::None || isBirthDate(column) || isRunningNumber(column);
+}
+
+/// Whether the texts number the rows, in whatever order, or each group of them.
+bool areNumbers(const QStringList& texts) {
+  QList<int> numbers;
+  for (const QString& text : texts) numbers += text.toInt();
+  numbers.removeAll(0);
+  const qsizetype count = numbers.size();
+  if (count < 3 || 2 * count <= texts.size()) return false;
+  qsizetype steps = 0;
+  for (qsizetype i = 1; i < count; ++i) steps += numbers[i] == numbers[i - 1] + 1;
+  const bool areApart = QSet(numbers.begin(), numbers.end()).size() == count;
+  return (areApart && std::ranges::max(numbers) <= 2 * count) || 3 * steps >= 2 * count;
+}
+
+class Finder {
+ public:
+  Finder(const QList<QStringList>& rows, const ColumnChoice& telling, const ColumnChoice& chosen,
+         const grid::Grid& list);
+
+  /// Where no other column has codes.
+  void takeFirstAsCode(int column);
+  Targets find(int from);
+
+ private:
+  /// An imported column and the one of the list that has the same texts.
+  struct Clue {
+    qsizetype from;
+    RowIndex index;
+  };
+
+  QString cell(qsizetype row, qsizetype column) const { return rows_[row].value(column).simplified(); }
+  bool isChosen(const Clue& clue) const {
+    return std::ranges::any_of(feeds_, [&](auto& feed) { return feed.from == clue.from; });
+  }
+
+  // --- What the imported rows are ---
+  bool isNumbered(qsizetype row) const { return numbers_ < 0 || cell(row, numbers_).toInt() > 0; }
+  qsizetype filledCells(qsizetype row) const;
+  bool isEmpty(qsizetype row) const { return filledCells(row) == 0; }
+  bool isCopyOfAside(qsizetype row) const;
+  qsizetype endOfRecords() const;
+  bool isLikeOthers(qsizetype row) const;
+  bool isNew(qsizetype row, const QList<Clue>& clues) const;
+  bool givesNothing(qsizetype row) const;
+  bool saySame(qsizetype one, qsizetype other) const;
+
+  // --- By whom they name ---
+  void notePlaces();
+  int ownerOf(qsizetype row) const;
+  int ownerAmong(QList<int> namesakes, qsizetype row) const;
+  /// Nothing where one of the birth dates isn't known.
+  std::optional<bool> isBornAlike(int listed, qsizetype row) const;
+  void leaveStrangers(QList<int>& targets) const;
+  void leaveContradictions(QList<int>& targets) const;
+  void fillFreeRows(QList<int>& targets) const;
+
+  // --- By their place ---
+  QList<int> placesFrom(int first) const;
+  Targets byPlace(int from) const;
+  QList<int> byNumber(const QList<qsizetype>& rows, const QList<int>& places) const;
+
+  const QList<QStringList>& rows_;
+  const grid::Grid& list_;
+  const QList<Feed> feeds_;
+  const QSet<int> aside_;
+  QList<Clue> codes_, names_, births_;
+  const qsizetype width_;
+  qsizetype numbers_ = -1;         ///< the column that counts the rows
+  QList<qsizetype> ofNumbers_;     ///< columns that hold mostly those
+  qsizetype end_ = 0;              ///< behind the last record
+  QHash<qsizetype, int> inPlace_;  ///< where all names stand as they do in the list
+};
+
+Finder::Finder(const QList<QStringList>& rows, const ColumnChoice& telling, const ColumnChoice& chosen,
+               const grid::Grid& list)
+    : rows_(rows),
+      list_(list),
+      feeds_(feedsOf(chosen, list)),
+      aside_(linesAside(list)),
+      width_(telling.size()) {
+  for (qsizetype i = 0; i < width_; ++i) {
+    const int to = list.column(telling[i]);
+    const QStringList texts = textsOf(rows, i);
+    if (grid::headsNumbers("Cột", texts)) ofNumbers_ += i;
+    if (to == 0 && width_ > 1 && numbers_ < 0 && areNumbers(texts)) numbers_ = i;
+    if (to == 0 || texts.isEmpty()) continue;
+    const grid::Column& column = list.columnAt(to);
+    if (isRunningNumber(column)) numbers_ = i;
+    if (isCode(column)) codes_ += {i, RowIndex(list, to, aside_)};
+    if (column.names == RowName::Title) names_ += {i, RowIndex(list, to, aside_)};
+    if (isBirthDate(column)) births_ += {i, RowIndex(list, to, aside_)};
+  }
+  // Where the names are those of the list, but no code is, it is another kind of number.
+  if (names_.size() == 1 && indexOf(textsOf(rows, names_[0].from), {names_[0].index}))
+    codes_.removeIf([&](const Clue& clue) {
+      const auto isHere = [&](const QString& code) { return !clue.index.rows(code).isEmpty(); };
+      return !hasColumn(list, RowName::Typed) && std::ranges::none_of(textsOf(rows, clue.from), isHere);
+    });
+  end_ = endOfRecords();
+}
+
+/// A running number alone is no content: ruled forms have it in advance.
+qsizetype Finder::filledCells(qsizetype row) const {
+  qsizetype filled = 0;
+  for (qsizetype i = 0; i < rows_[row].size(); ++i) filled += i != numbers_ && !cell(row, i).isEmpty();
+  return filled;
+}
+
+/// The same words, and numbers in the same cells; these may have changed since.
+bool Finder::isCopyOfAside(qsizetype row) const {
+  return std::ranges::any_of(aside_, [&](int line) {
+    bool anyWord = false;
+    for (const auto& [from, to] : feeds_) {
+      const QString own = nameForm(list_.text(line, to)), other = nameForm(cell(row, from));
+      const Cell kind = list_.columnAt(to).kind;
+      if (kind == Cell::Number ? own.isEmpty() != other.isEmpty() : kind != Cell::Check && own != other)
+        return false;
+      anyWord = anyWord || (kind != Cell::Number && kind != Cell::Check);
+    }
+    return anyWord;
+  });
+}
+
+/// Under a list, its sums begin, or who signed it.
+qsizetype Finder::endOfRecords() const {
+  const auto isLast = [&](qsizetype row) {
+    return std::ranges::any_of(rows_[row], [](const QString& text) { return isRemark(text.simplified()); });
+  };
+  for (qsizetype row = std::max<qsizetype>(0, rows_.size() - kUnderList); row < rows_.size(); ++row)
+    if (isLast(row)) return row;
+  return rows_.size();
+}
+
+/// Has numbers where most rows do.
+bool Finder::isLikeOthers(qsizetype row) const {
+  const auto isHeading = [&](qsizetype column) { return grid::headsNumbers(cell(row, column), {"0"}); };
+  return isNumbered(row) && std::ranges::none_of(ofNumbers_, isHeading);
+}
+
+/// Whether a code or name that nobody has here is that of a new row.
+bool Finder::isNew(qsizetype row, const QList<Clue>& clues) const {
+  if (clues.isEmpty() || !isChosen(clues[0]) || row >= end_ || !isLikeOthers(row)) return false;
+  const QString text = cell(row, clues[0].from);
+  if (text.isEmpty() || isRemark(text)) return false;
+  return takesPersons(list_) ? !isNoPerson(text) : filledCells(row) > 1 || width_ == 1;
+}
+
+bool Finder::givesNothing(qsizetype row) const {
+  return std::ranges::all_of(feeds_, [&](const Feed& feed) { return cell(row, feed.from).isEmpty(); });
+}
+
+bool Finder::saySame(qsizetype one, qsizetype other) const {
+  return std::ranges::all_of(feeds_, [&](const Feed& feed) {
+    return NameMatchKey(cell(one, feed.from)) == NameMatchKey(cell(other, feed.from));
+  });
+}
+
+// --- By whom they name -----------------------------------------------------------------------------------
+
+/// Rows that have no code of their own, but go with the one above, are only known by their place. So are
+/// namesakes when all others stand in theirs.
+void Finder::notePlaces() {
+  const bool byCode = !codes_.isEmpty();
+  if (!byCode && names_.isEmpty()) return;
+  const Clue& clue = byCode ? codes_[0] : names_[0];
+  QList<int> places = placesFrom(1);
+  if (byCode) {
+    places.clear();
+    for (int row = 1; row <= list_.rowCount(); ++row) places += row;
+  }
+  for (qsizetype row = 0; row < rows_.size(); ++row) {
+    if (!byCode && (isEmpty(row) || isCopyOfAside(row))) continue;
+    const int place = places.value(inPlace_.size());
+    const QString text = cell(row, clue.from);
+    const bool isSame =
+        text.isEmpty() ? byCode && aside_.contains(place) : clue.index.rows(text).contains(place);
+    if (!isSame) return inPlace_.clear();
+    inPlace_[row] = place;
+  }
+  if (!byCode && inPlace_.size() < places.size()) inPlace_.clear();
+}
+
+std::optional<bool> Finder::isBornAlike(int listed, qsizetype row) const {
+  if (births_.isEmpty()) return {};
+  const QDate own = birthDay(list_.text(listed, births_[0].index.column().key)),
+              other = birthDay(cell(row, births_[0].from));
+  return own.isValid() && other.isValid() ? std::optional(own == other) : std::nullopt;
+}
+
+int Finder::ownerOf(qsizetype row) const {
+  if (isEmpty(row) || isCopyOfAside(row)) return kNowhere;
+  const bool typesCodes = hasColumn(list_, RowName::Typed);
+  const int newByName =
+      (takesPersons(list_) || (typesCodes && codes_.isEmpty())) && isNew(row, names_) ? kNewRow : kUnknown;
+  std::optional<QList<int>> owners;
+  bool hasCode = false, isCodeKnown = false;
+  for (const auto& clue : codes_ + names_) {
+    const QString text = cell(row, clue.from);
+    if (text.isEmpty()) continue;
+    QList<int> named = clue.index.rows(text);
+    const bool isCode = clue.index.column().names != RowName::Title;
+    hasCode = hasCode || isCode;
+    if (named.isEmpty()) continue;
+    isCodeKnown = isCodeKnown || isCode;
+    if (owners) named.removeIf([&](int one) { return !owners->contains(one); });
+    owners = named;
+  }
+  if (hasCode && !isCodeKnown) return typesCodes && isNew(row, codes_) ? kNewRow : kUnknown;
+  if (!owners && inPlace_.contains(row)) return inPlace_[row];
+  if (!owners) return newByName == kUnknown && givesNothing(row) ? int(kNowhere) : newByName;
+  if (!isCodeKnown) {
+    owners->removeIf([&](int one) { return isBornAlike(one, row) == false; });
+    if (owners->isEmpty()) return newByName;
+  }
+  return ownerAmong(*owners, row);
+}
+
+/// Of several with one name, or with one code.
+int Finder::ownerAmong(QList<int> namesakes, qsizetype row) const {
+  const auto isSure = [&](int one) { return isBornAlike(one, row) == true; };
+  if (std::ranges::any_of(namesakes, isSure)) namesakes.removeIf([&](int one) { return !isSure(one); });
+  for (const auto& [from, to] : feeds_) {
+    const grid::Column& about = list_.columnAt(to);
+    const bool isFixed = about.locked && !tellsOwner(about) && about.kind != Cell::Number &&
+                         about.kind != Cell::Check && !cell(row, from).isEmpty();
+    if (isFixed && namesakes.size() > 1)
+      namesakes.removeIf([&](int one) { return !list_.hasValue(one, to, cell(row, from)); });
+  }
+  if (namesakes.size() == 1) return namesakes[0];
+  const int place = inPlace_.value(row, kUnknown);
+  return namesakes.contains(place) ? place : int(kUnknown);
+}
+
+/// Another class's list may share a name with this one.
+void Finder::leaveStrangers(QList<int>& targets) const {
+  if (!codes_.isEmpty() || names_.isEmpty() || !isNameOfPerson(names_[0].index.column())) return;
+  const auto& [from, index] = names_[0];
+  qsizetype named = 0, here = 0;
+  QSet<int> found;
+  for (qsizetype row = 0; row < end_; ++row) {
+    const QList<int> namesakes = index.rows(cell(row, from));
+    named += !cell(row, from).isEmpty();
+    here += !namesakes.isEmpty();
+    found += QSet(namesakes.begin(), namesakes.end());
+  }
+  if (2 * here >= named || 2 * found.size() >= index.size()) return;
+  for (qsizetype row = 0; row < targets.size(); ++row)
+    if (targets[row] > 0 && isBornAlike(targets[row], row) != true) targets[row] = kUnknown;
+}
+
+void Finder::leaveContradictions(QList<int>& targets) const {
+  QHash<QString, QList<qsizetype>> rowsOf;
+  for (qsizetype row = 0; row < targets.size(); ++row)
+    if (targets[row] > 0)
+      rowsOf[QString::number(targets[row])] += row;
+    else if (targets[row] == kNewRow && !codes_.isEmpty() && !cell(row, codes_[0].from).isEmpty())
+      rowsOf['+' + nameForm(cell(row, codes_[0].from))] += row;
+  for (const QList<qsizetype>& rows : std::as_const(rowsOf)) {
+    const bool agree = std::ranges::all_of(rows, [&](qsizetype row) { return saySame(rows[0], row); });
+    for (const qsizetype row : agree ? rows.mid(1) : rows.size() > 1 ? rows : QList<qsizetype>())
+      targets[row] = agree ? kNowhere : kUnknown;
+  }
+}
+
+/// New rows go where one waits for a name already.
+void Finder::fillFreeRows(QList<int>& targets) const {
+  const QSet<int> found(targets.begin(), targets.end());
+  int free = 1;
+  const auto isTaken = [&] {
+    return found.contains(free) || hasColumn(list_, [&](const grid::Column& column) {
+             const bool isTyped = column.names == RowName::Title || column.names == RowName::Typed;
+             return isTyped && !list_.text(free, column.key).isEmpty();
+           });
+  };
+  for (int& target : targets) {
+    if (target != kNewRow) continue;
+    while (free <= list_.rowCount() && isTaken()) ++free;
+    if (free <= list_.rowCount()) target = free++;
+  }
+}
+
+// --- By their place --------------------------------------------------------------------------------------
+
+QList<int> Finder::placesFrom(int first) const {
+  QList<int> places;
+  for (int row = std::max(1, first); row <= list_.rowCount(); ++row)
+    if (list_.isRowVisible(row) && !aside_.contains(row)) places += row;
+  return places;
+}
+
+/// By the running numbers that the list has given its rows, or would have; nothing when these aren't from it.
+QList<int> Finder::byNumber(const QList<qsizetype>& rows, const QList<int>& places) const {
+  QHash<int, int> listed, counted;
+  for (const int place : places) {
+    counted[int(counted.size()) + 1] = place;
+    for (int column = 1; column <= list_.columnCount(); ++column)
+      if (isRunningNumber(list_.columnAt(column))) listed[list_.text(place, column).toInt()] = place;
+  }
+  for (const QHash<int, int>& numbers : {listed, counted}) {
+    QList<int> found;
+    for (const qsizetype row : rows)
+      if (const int place = numbers.value(cell(row, numbers_).toInt()); !found.contains(place))
+        found += place;
+    if (found.size() == rows.size() && !found.contains(0)) return found;
+  }
+  return {};
+}
+
+Targets Finder::byPlace(int from) const {
+  QList<qsizetype> rows;
+  for (qsizetype row = 0; row < rows_.size(); ++row)
+    if (isNumbered(row) && !isCopyOfAside(row)) rows += row;
+  while (!rows.isEmpty() && isEmpty(rows.last())) rows.removeLast();
+  QList<int> places = placesFrom(from);
+  if (from == 0 && numbers_ >= 0)
+    if (const QList<int> numbered = byNumber(rows, places); !numbered.isEmpty()) places = numbered;
+  const bool isNamed = hasColumn(list_, [](const auto& column) { return column.names != RowName::None; });
+  if (rows.size() > places.size() && isNamed && names_.isEmpty())
+    throw Refusal(
+        QString("Có %1 dòng dữ liệu cho %2 dòng của danh sách, mà không có mã hay họ tên để biết là của "
+                "ai.\nChép cả cột mã hoặc họ tên, hoặc loại bỏ những dòng thừa.")
+            .arg(rows.size())
+            .arg(places.size()));
+  Targets targets{.byPlace = true};
+  for (qsizetype row = 0; row < rows_.size(); ++row)
+    targets.rows += givesNothing(row) || isCopyOfAside(row) ? kNowhere : kUnknown;
+  for (qsizetype i = 0; i < rows.size(); ++i)
+    targets.rows[rows[i]] = isEmpty(rows[i]) ? int(kNowhere) : places.value(i, kNewRow);
+  return targets;
+}
+
+// ---------------------------------------------------------------------------------------------------------
+
+void Finder::takeFirstAsCode(int first) {
+  if (!codes_.isEmpty()) return;
+  const bool counts = first > 0 && isRunningNumber(list_.columnAt(first));
+  if (first == 0 || (counts && hasColumn(list_, isCode))) throw Refusal("Phải chọn cột mã cho cột đầu tiên.");
+  if (!counts) codes_ += {0, RowIndex(list_, first, aside_)};
+}
+
+Targets Finder::find(int from) {
+  const bool persons = takesPersons(list_);
+  if (codes_.isEmpty() && names_.isEmpty()) {
+    if (persons && from == 0)
+      throw Refusal(
+          "Dữ liệu không có cột mã và cột họ tên, nên không biết là của ai.\nĐể ghi vào hồ sơ đã có: chọn "
+          "dòng "
+          "đầu tiên trong danh sách, rồi bỏ dấu chọn ở \"Copy bỏ qua dòng ẩn, bắt đầu từ dòng 1.\"");
+    return byPlace(from);
+  }
+  notePlaces();
+  Targets targets;
+  for (qsizetype row = 0; row < rows_.size(); ++row) targets.rows += ownerOf(row);
+  const bool findsAny = std::ranges::any_of(targets.rows, [](int target) { return target > 0; });
+  if (persons && from > 0 && codes_.isEmpty() && !findsAny) return byPlace(from);
+  leaveStrangers(targets.rows);
+  leaveContradictions(targets.rows);
+  fillFreeRows(targets.rows);
+  return targets;
+}
+
+}  // namespace
+
+ColumnChoice withOwners(const QList<QStringList>& rows, ColumnChoice columns, const grid::Grid& destination) {
+  for (const QStringList& row : rows) columns.resize(std::max(columns.size(), row.size()));
+  const QList<RowIndex> indexes = rowIndexes(destination);
+  const auto isFree = [&](const RowIndex* index) {
+    return index && !columns.contains(index->column().key, Qt::CaseInsensitive);
+  };
+  const auto mayTell = [&](const QString& key) {
+    const int chosen = destination.column(key);
+    return chosen == 0 || tellsOwner(destination.columnAt(chosen));
+  };
+  for (qsizetype i = 0; i < columns.size(); ++i)
+    if (const RowIndex* index = mayTell(columns[i]) ? indexOf(textsOf(rows, i), indexes) : nullptr;
+        isFree(index))
+      columns[i] = index->column().key;
+  // What is left may be names in two columns, and people who aren't here.
+  for (qsizetype i = 1; i < columns.size(); ++i) {
+    if (!columns[i - 1].isEmpty() || !columns[i].isEmpty()) continue;
+    const QStringList given = textsOf(rows, i), whole = textsOf(rows, i - 1, 2);
+    const RowIndex* index = indexOf(whole, indexes);
+    if (!index && areGivenNames(given)) index = indexLike(whole, indexes);
+    if (isFree(index) && isNameOfPerson(index->column())) columns[i - 1] = columns[i] = index->column().key;
+  }
+  for (qsizetype i = 0; i < columns.size(); ++i)
+    if (const RowIndex* index = columns[i].isEmpty() ? indexLike(textsOf(rows, i), indexes) : nullptr;
+        isFree(index))
+      columns[i] = index->column().key;
+  return columns;
+}
+
+Targets findTargets(const QList<QStringList>& rows, const ColumnChoice& columns,
+                    const grid::Grid& destination, bool firstIsCode, int from) {
+  QList<QStringList> named = rows;
+  ColumnChoice telling = withOwners(rows, columns, destination);
+  joinNames(named, telling, destination);
+  Finder finder(named, telling, columns, destination);
+  if (firstIsCode) finder.takeFirstAsCode(destination.column(columns.value(0)));
+  return finder.find(from);
+}
+
+}  // namespace lists
