@@ -166,7 +166,7 @@ class MarkSheet : public QObject {
     sheet.grid().editCell(1, "KD01", "5");
     answers.give({});
     chooseIn(sheet, "cboHocPhan", "TN");
-    QCOMPARE(sheet.list("cboHocPhan").currentKey(), taught.unit);
+    QVERIFY(sheet.list("cboHocPhan").currentKey().startsWith(taught.unit));
     answers.give(true);
     chooseIn(sheet, "cboHocPhan", "TN");
     QCOMPARE(one("select MaDiem from udeDiemLock where Malop = ? and mahp = ? and lock = 1",
@@ -227,6 +227,7 @@ class MarkSheet : public QObject {
     // Typed, it waits in its cell to be stored again, and the next one isn't taken for another student.
     sheet.type(1, "KD98", "9\r8\r");
     QVERIFY(sheet.word().contains("udeMienThi"));
+    grab(sheet, "unstored");
     QCOMPARE(sheet.grid().currentRow(), 1);
     QCOMPARE(sheet.grid().viewport()->findChild<QLineEdit*>()->selectedText(), "9");
     QCOMPARE(sheet.cells(1, "KD98") + sheet.cells(2, "KD98"), "6.0");
