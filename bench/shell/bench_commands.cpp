@@ -5,6 +5,7 @@
 #include "app/subsystems.h"
 #include "bench/figure.h"
 #include "bench/visit.h"
+#include "rules/common/lookups/marktablenames.h"
 #include "rules/grades/entry/recompute.h"
 #include "rules/grades/register/retakes.h"
 #include "system/machine.h"
@@ -77,10 +78,23 @@ void addCases(const sql::Login& school) {
   useConnection(std::make_unique<sql::Connection>(school));
   logInAs("ADMIN");
   for (const char* statement : kCases) db().exec(statement);
-  // Who studies again has the first marks set aside.
+  // Who studies again has failed before; those marks are set aside, and can come back as long as there are no
+  // new ones.
+  const QString restudying =
+      "select mahs from udeMienThi where mahp = '1030002' and Loai = 3 and left(mahs, 5) = ?";
+  const QString forget = "delete from %1 where mahp = '1030002' and mahs in (" + restudying + ')';
+  const QString fail =
+      "insert into %1 (mahs, mahp, maheso, lan, diem) select s.mahs, '1030002', m.ma, m.lan, 3 from (" +
+      restudying + ") s, (select 'KD01' as ma, 1 as lan union all select 'KD10', 100) m";
+  const auto forEachMajor = [](const QString& statement) {
+    for (const QString& marks : markTables()) db().exec(statement.arg(marks), {marks.right(5)});
+  };
+  forEachMajor(forget);
+  forEachMajor(fail);
   grades::ChuyenDiemLan1(
       grades::studentsOf("1", {"mahs in (select mahs from udeMienThi where mahp = '1030002' and Loai = 3)"}),
       "1030002");
+  forEachMajor(forget);
   // Absences in a study group decide its members' results.
   std::map<QString, QStringList> members;
   for (const sql::Row member : db().query("select mahs, left(malopHP, 7) from udeLopHocPhanCT"))

@@ -34,7 +34,8 @@ create index ix_Nguoidung on udeGiamSat (Nguoidung)
 GO
 
 -- Codes that students, staff and study groups gave up by moving or going. They rest: somebody else gets one only
--- when no other is left. A line stays when the code is given out again.
+-- when no other is left. A line stays when the code is given out again. Students who changed their major have one, too:
+-- an archived record keeps the old code, and IDHoSo is that of the new one.
 create table udeMaCu (
   ID     int identity(1,1) not null constraint PK_udeMaCu primary key,  -- row number; the higher, the later
   Ma     nvarchar(13) not null,  -- the code; its length tells whose it was: 12 a student, 7 staff, 11 a group

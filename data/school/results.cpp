@@ -24,7 +24,7 @@ QList<Period> periodsDone(const Class& one) {
 /// As saving the transcript leaves it.
 void addReviewed(Bulk& rows, const grades::StudentMarks& student, const transcripts::Review& review) {
   const transcripts::Figures figures = figuresOf(student, review);
-  if (!figures.average || figures.open) return;
+  if (!figures.average) return;
   const transcripts::NamedRank& rank = figures.graduation ? figures.graduation->rank : figures.rank;
   const bool rewarded =
       !figures.honours.reward.isEmpty() && (review.by22() || !review.period.isWholeCourse());

@@ -296,7 +296,7 @@ Grid::Private::Answer Grid::Private::answerTo(int row, int column, const std::fu
     given.refusal = refusal;
   } else if (given.refusal == Refusal::None) {
     return given;
-  } else if (given.row && !given.shown && given.row->text(column) == given.written) {
+  } else if (numberOf(given.row) <= rowCount() && !given.shown && given.row->text(column) == given.written) {
     static_cast<RowContent&>(*given.row) = std::move(before);
     rowsMoved();
   } else if (q->rowKey(row) == key && q->hasValue(row, column, given.written)) {

@@ -59,7 +59,9 @@ void Grid::Private::openLine(int row, int column, const std::optional<QString>& 
   line->setFrame(false);
   line->setTextMargins(scaled(1), 0, scaled(1), 0);
   line->setAlignment(alignmentOf(*rows[row - 1], column) | Qt::AlignVCenter);
-  if (const int longest = columns[column - 1].maxLength; longest > 0) ui::limitLength(*line, longest);
+  // A code without its end would be another one: it is refused.
+  if (const ColumnData& about = columns[column - 1]; about.maxLength > 0 && about.names != RowName::Typed)
+    ui::limitLength(*line, about.maxLength);
   editor.text = [line] { return line->text(); };
   editor.replaces = typed.has_value();
   placeOver(line, row, column);
@@ -97,8 +99,8 @@ bool Grid::Private::openList(int row, int column, const std::optional<QString>& 
     give(row, column, [&] { return takeItem(row, column, chosen); });
   });
   // Enter and Tab go on as behind a typed text.
-  QObject::connect(list, &ui::ComboList::picked, &alive, [this, row, column](int key) {
-    if ((halt.isOn() && !remarked) || current != CellAt{row, column}) return;
+  QObject::connect(list, &ui::ComboList::picked, &alive, [this, row, column, filled = refills](int key) {
+    if ((halt.isOn() && !remarked) || (current != CellAt{row, column} && filled == refills)) return;
     if (key == Qt::Key_Return || key == Qt::Key_Enter) enter(false);
     if ((key == Qt::Key_Tab || key == Qt::Key_Backtab) && !tab(key == Qt::Key_Backtab)) endList();
   });
@@ -270,8 +272,9 @@ bool Grid::Private::editorKey(const QKeyEvent* event) {
   // A window that led the cursor elsewhere when it took the text knows better.
   const auto leave = [this](auto move) {
     const CellAt from = current;
-    if (!leaveEditor() || current != from) return true;
-    Answer next{.grid = this, .row = row(from.row)};
+    const int filled = refills;
+    if (!leaveEditor() || (current != from && filled == refills)) return true;
+    Answer next{.grid = this, .row = row(current.row)};
     {
       const QScopedValueRollback listening(answer, &next);
       move();

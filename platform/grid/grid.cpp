@@ -33,11 +33,7 @@ Grid::Private::Private(Grid* grid)
         ensureVisible(current.row, current.column);
         if (editor.widget) return editor.widget->geometry();
         return current.row ? placeRect(current.row, columns[current.column - 1].place) : QRect();
-      }) {
-  typingPause.setSingleShot(true);
-  typingPause.setInterval(1000);
-  connect(&typingPause, &QTimer::timeout, &alive, [this] { forgetTyped(); });
-}
+      }) {}
 
 Grid::Loading::Loading(Grid& grid) : grid_(grid) {
   if (grid_.d->loading++ == 0) grid_.d->failures = std::uncaught_exceptions();
@@ -201,6 +197,7 @@ int Grid::addRow(const QString& key, qint64 id) {
   auto row = std::make_unique<Row>();
   row->key = key;
   row->id = id;
+  row->place = std::numeric_limits<int>::max();
   d->rows.push_back(std::move(row));
   d->foldsStale = d->foldsStale || d->foldedRows > 0;
   d->askArrange(false);
@@ -218,6 +215,7 @@ void Grid::insertRow(int before, const QString& key, qint64 id) {
   auto row = std::make_unique<Row>();
   row->key = key;
   row->id = id;
+  row->place = before > 1 ? d->rows[before - 2]->place : 0;
   d->rows.insert(d->rows.begin() + before - 1, std::move(row));
   d->stretchSpans(before);
   d->rowsMoved();
@@ -242,15 +240,18 @@ void Grid::swapRows(int a, int b) {
   if (a == b || !d->row(a) || !d->row(b)) return;
   closeEditor();
   std::swap(d->rows[a - 1], d->rows[b - 1]);
+  d->sorted = false;
   d->dropTornSpans();
   d->rowsMoved();
 }
 
 void Grid::clear() {
   closeEditor();
-  for (const auto& row : d->rows) d->forgetRow(*row);
+  d->leaveRows();
   d->rows.clear();
-  d->anyTallSpan = false;
+  d->forgetSteps();
+  d->levelledRows = d->foldedRows = d->selectedSingly = 0;
+  d->anyTallSpan = d->sorted = false;
   d->rowsMoved();
   d->moveTo(0, 0);
 }

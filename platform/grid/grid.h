@@ -227,6 +227,9 @@ class Grid : public QAbstractScrollArea {
   /// Stable; frozen rows stay, and rows without a text in the first key stand last. `order` gives the text to
   /// compare (Vietnamese names).
   void sort(const QList<SortKey>& keys, const TextOrder& order = {});
+  /// Numbers of the rows in the order that is to be kept: as the window has put them, whatever they are
+  /// sorted by to look at them. Once some of them are moved, all count as they stand.
+  QList<int> rowsInOrder() const;
   void copySelection() const;  ///< to the clipboard as spreadsheets take it
   void paste();                ///< from the current cell on, through the same checks as typing
 
@@ -242,6 +245,11 @@ class Grid : public QAbstractScrollArea {
   void setTitle(const QString& title);
   QString printInfo() const;  ///< handed on to the report that prints this grid
   void setPrintInfo(const QString& info);
+
+  /// Runs what may fill lists anew though nobody went elsewhere, such as a save. Each then stands as its user
+  /// had it: in the same order, with the same rows hidden, selected and current. Rows are known by their
+  /// keys, else by their ids. What the user does in a grid runs like this by itself.
+  static void keepPlaces(const std::function<void()>& work);
 
   /// While it lives nothing is drawn and no signal is sent: for filling many rows, and for hiding them. At
   /// its end the current cell leaves a row that was hidden, of which the window hears then, once.

@@ -204,12 +204,9 @@ bool Grid::Private::navigate(const QKeyEvent* event) {
 
 void Grid::Private::findTyped(const QString& text, bool complete) {
   if (current.row == 0) return;
-  const bool sameWord = std::exchange(typesWord, !complete);
-  typingPause.start();
-  const QString wanted = typed + text;
-  if (complete) typed = wanted;
   // A longer text may still fit the row that was found; a new one looks further. Typing on must not write.
-  int row = sameWord || wanted.size() > 1 ? current.row : nextRow(current.row, 1);
+  int row = sought.isEmpty() ? nextRow(current.row, 1) : current.row;
+  const QString wanted = sought.add(text, complete);
   for (int looked = 0; looked <= rowCount(); ++looked) {
     if (row == 0) row = nextRow(0, 1);
     if (row == 0) return;
@@ -221,11 +218,6 @@ void Grid::Private::findTyped(const QString& text, bool complete) {
     }
     row = nextRow(row, 1);
   }
-}
-
-void Grid::Private::forgetTyped() {
-  typed.clear();
-  if (std::exchange(typesWord, false) && q->hasFocus() && !editor.widget) ui::dropComposed();
 }
 
 bool Grid::Private::runCommand(const QKeyEvent* event) {

@@ -39,6 +39,17 @@ inline QList<int> tickedRows(const Grid& grid, const QString& column) {
   return rows;
 }
 
+/// Whether every visible row has its number. Lists that leave their headings without one count in a way of
+/// their own, and keep it when rows are hidden, shown or sorted.
+inline bool countsRows(const Grid& grid) {
+  int numbers = 1;
+  while (numbers <= grid.columnCount() && grid.columnAt(numbers).kind != Cell::RowNumber) ++numbers;
+  if (numbers > grid.columnCount()) return false;
+  for (int row = 1; row <= grid.rowCount(); ++row)
+    if (grid.isRowVisible(row) && grid.text(row, numbers).isEmpty()) return false;
+  return true;
+}
+
 /// A row that others of the outline lie below.
 inline bool isHeadingRow(const Grid& grid, int row) {
   return row < grid.rowCount() && grid.rowLevel(row + 1) > grid.rowLevel(row);

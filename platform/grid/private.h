@@ -2,12 +2,12 @@
 #include <QBasicTimer>
 #include <QPointer>
 #include <QScopedValueRollback>
-#include <QTimer>
 
 #include "grid/axis.h"
 #include "grid/grid.h"
 #include "grid/rows.h"
 #include "widgets/halt.h"
+#include "widgets/soughttext.h"
 
 namespace grid {
 
@@ -136,6 +136,32 @@ struct Grid::Private {
   int neededWidth(int row, int column) const;
   int neededHeight(int row, int place) const;
 
+  // --- Order (sorting.cpp) ---
+  bool sorted = false;  ///< the rows know their places of before
+  int numberOf(const Row* row) const;
+  /// Each group of an outline by itself: every row takes those below it along. Frozen rows stay.
+  void reorder(const std::function<bool(int row, int other)>& before);
+
+  // --- Filled anew (refilling.cpp) ---
+  /// How the user had the list.
+  struct Places {
+    std::vector<std::unique_ptr<Row>> rows;
+    int row = 0, cornerRow = 0;
+    Col column = 0, cornerColumn = 0, tabColumn = 0;
+    bool ledByEnter = false;
+    QString word;
+    bool wordIsShown = false;
+    int scrolled = 0;
+  };
+  std::unique_ptr<Places> left;   ///< while others come into the place of its rows
+  inline static int keepers = 0;  ///< works that leave the lists in place, one inside the other
+  inline static QList<QPointer<Grid>> refilled;  ///< what they have filled anew
+  int refills = 0;
+  void leaveRows();
+  Col lasting(int column) const;
+  std::vector<const Row*> arrangeAs(const std::vector<std::unique_ptr<Row>>& before);
+  void returnToPlaces();
+
   // --- Outline (outline.cpp) ---
   int levelledRows = 0;  ///< rows with a level other than 0; none in a plain list
   int foldedRows = 0;
@@ -176,9 +202,7 @@ struct Grid::Private {
   int tabColumn = 0;
   bool filled = false;      ///< the current cell has got a value since the cursor came
   bool ledByEnter = false;  ///< Enter brought the cursor here
-  QString typed;            ///< looked for in a list that takes no typing, until a pause
-  bool typesWord = false;   ///< the last word of it is still being composed
-  QTimer typingPause;
+  ui::SoughtText sought;    ///< in a list that takes no typing
   bool isOwnKey(const QKeyEvent* event) const;
   bool runCommand(const QKeyEvent* event);
   bool navigate(const QKeyEvent* event);
@@ -196,7 +220,6 @@ struct Grid::Private {
   /// False where typing opens an editor. A text that is still being composed comes again, longer.
   bool typeBesideEditor(const QString& text, bool complete = true);
   void findTyped(const QString& text, bool complete);
-  void forgetTyped();
 
   // --- Mouse (mouse.cpp, header.cpp) ---
   enum class Drag { None, Select, Resize, PressHeader, MoveColumn };
@@ -266,11 +289,14 @@ struct Grid::Private {
   /// Runs what one action of the user changes, and tells the window when all of it is done.
   template <class Work>
   auto userAction(Work work) {
-    const auto result = [&] {
-      const QScopedValueRollback inside(actions, actions + 1);
-      return work();
-    }();
-    if (actions == 0) finishAction();
+    decltype(work()) result;
+    keepPlaces([&] {
+      {
+        const QScopedValueRollback inside(actions, actions + 1);
+        result = work();
+      }
+      if (actions == 0) finishAction();
+    });
     return result;
   }
 

@@ -1,4 +1,5 @@
 #include <QCollator>
+#include <numeric>
 
 #include "grid/private.h"
 #include "system/numberformat.h"
@@ -6,13 +7,17 @@
 namespace grid {
 namespace {
 
-/// A row with what it is compared by, and its rows of lower levels, which move with it.
+/// A row with those of lower levels, which move with it.
 struct Entry {
   int row = 0;
-  std::vector<std::variant<double, QString, QCollatorSortKey>> keys;
-  bool nameless = false;
   std::vector<Entry> below;
   std::vector<int> beside;  ///< rows that go with it
+};
+
+/// What a row is compared by.
+struct Keys {
+  std::vector<std::variant<double, QString, QCollatorSortKey>> values;
+  bool nameless = false;
 };
 
 double dateOrder(const QString& text) { return double(QDate::fromString(text, u"dd/MM/yyyy").toJulianDay()); }
@@ -53,75 +58,91 @@ void Grid::sort(const QList<SortKey>& keys, const TextOrder& order) {
   QCollator collator(QLocale(QLocale::Vietnamese));
   collator.setCaseSensitivity(Qt::CaseInsensitive);
   collator.setNumericMode(true);
-  const auto entryOf = [&](int row) {
-    const Row& here = *d->rows[row - 1];
-    Entry entry{.row = row, .nameless = here.isEmpty(columns.front().first)};
+  const auto keysOf = [&](const Row& here) {
+    Keys keys{.nameless = here.isEmpty(columns.front().first)};
     for (const auto& [column, descending] : columns) {
       const QString text = here.text(column);
       const Cell kind = d->columns[column - 1].kind;
       if (kind == Cell::Number || kind == Cell::RowNumber)
-        entry.keys.emplace_back(sys::parseNumber(text).value_or(-std::numeric_limits<double>::infinity()));
+        keys.values.emplace_back(sys::parseNumber(text).value_or(-std::numeric_limits<double>::infinity()));
       else if (kind == Cell::Date)
-        entry.keys.emplace_back(dateOrder(text));
+        keys.values.emplace_back(dateOrder(text));
       else if (dated.contains(column))
-        entry.keys.emplace_back(typedDateOrder(text).value_or(
+        keys.values.emplace_back(typedDateOrder(text).value_or(
             descending ? -std::numeric_limits<double>::infinity() : std::numeric_limits<double>::infinity()));
       else if (order)
-        entry.keys.emplace_back(order(text));
+        keys.values.emplace_back(order(text));
       else
-        entry.keys.emplace_back(collator.sortKey(text));
+        keys.values.emplace_back(collator.sortKey(text));
     }
-    return entry;
+    return keys;
   };
+  std::vector<Keys> keysOfRows;
+  keysOfRows.reserve(d->rows.size());
+  for (const auto& row : d->rows) keysOfRows.push_back(keysOf(*row));
 
-  // An outline is sorted group by group: every row takes the rows below it along.
-  const int frozen = std::min(d->frozenRows, rowCount());
+  const Row* current = d->row(d->current.row);
+  d->reorder([&](int row, int other) {
+    const Keys &a = keysOfRows[row - 1], &b = keysOfRows[other - 1];
+    if (a.nameless || b.nameless) return b.nameless && !a.nameless;
+    for (size_t i = 0; i < columns.size(); ++i) {
+      if (a.values[i] < b.values[i]) return !columns[i].second;
+      if (b.values[i] < a.values[i]) return columns[i].second;
+    }
+    return false;
+  });
+  if (current) d->moveTo(d->numberOf(current), d->current.column);
+}
+
+int Grid::Private::numberOf(const Row* row) const {
+  return int(std::ranges::find(rows, row, &std::unique_ptr<Row>::get) - rows.begin()) + 1;
+}
+
+QList<int> Grid::rowsInOrder() const {
+  QList<int> numbers(rowCount());
+  std::iota(numbers.begin(), numbers.end(), 1);
+  if (d->sorted) std::ranges::stable_sort(numbers, {}, [this](int row) { return d->rows[row - 1]->place; });
+  return numbers;
+}
+
+void Grid::Private::reorder(const std::function<bool(int row, int other)>& before) {
+  if (!std::exchange(sorted, true))
+    for (int place = 0; const auto& row : rows) row->place = ++place;
+  const int frozen = std::min(frozenRows, rowCount());
   int next = frozen + 1;
   std::vector<int> last;
   const std::function<std::vector<Entry>(int)> readBelow = [&](int level) {
     std::vector<Entry> entries;
-    while (next <= rowCount() && d->rows[next - 1]->level >= level) {
-      if (const Aside aside = d->rows[next - 1]->aside;
+    while (next <= rowCount() && rows[next - 1]->level >= level) {
+      if (const Aside aside = rows[next - 1]->aside;
           aside == Aside::Last || (aside == Aside::WithRowAbove && !entries.empty())) {
         (aside == Aside::Last ? last : entries.back().beside).push_back(next++);
         continue;
       }
-      const int own = d->rows[next - 1]->level;
-      entries.push_back(entryOf(next++));
+      const int own = rows[next - 1]->level;
+      entries.push_back({.row = next++});
       entries.back().below = readBelow(own + 1);
     }
     return entries;
   };
-  const auto before = [&](const Entry& a, const Entry& b) {
-    if (a.nameless || b.nameless) return b.nameless && !a.nameless;
-    for (size_t i = 0; i < columns.size(); ++i) {
-      if (a.keys[i] < b.keys[i]) return !columns[i].second;
-      if (b.keys[i] < a.keys[i]) return columns[i].second;
-    }
-    return false;
-  };
 
-  std::vector<std::unique_ptr<Row>> sorted;
-  sorted.reserve(d->rows.size());
-  const Row* current = d->row(d->current.row);
-  std::move(d->rows.begin(), d->rows.begin() + frozen, std::back_inserter(sorted));
+  std::vector<std::unique_ptr<Row>> ordered;
+  ordered.reserve(rows.size());
+  std::move(rows.begin(), rows.begin() + frozen, std::back_inserter(ordered));
   const std::function<void(std::vector<Entry>&)> place = [&](std::vector<Entry>& entries) {
-    std::stable_sort(entries.begin(), entries.end(), before);
+    std::ranges::stable_sort(entries, before, &Entry::row);
     for (Entry& entry : entries) {
-      sorted.push_back(std::move(d->rows[entry.row - 1]));
-      for (const int row : entry.beside) sorted.push_back(std::move(d->rows[row - 1]));
+      ordered.push_back(std::move(rows[entry.row - 1]));
+      for (const int row : entry.beside) ordered.push_back(std::move(rows[row - 1]));
       place(entry.below);
     }
   };
   std::vector<Entry> all = readBelow(std::numeric_limits<int>::min());
   place(all);
-  for (const int row : last) sorted.push_back(std::move(d->rows[row - 1]));
-  d->rows = std::move(sorted);
-  d->dropTornSpans();
-  d->rowsMoved();
-  if (!current) return;
-  const auto at = std::ranges::find(d->rows, current, [](const auto& row) { return row.get(); });
-  d->moveTo(int(at - d->rows.begin()) + 1, d->current.column);
+  for (const int row : last) ordered.push_back(std::move(rows[row - 1]));
+  rows = std::move(ordered);
+  dropTornSpans();
+  rowsMoved();
 }
 
 }  // namespace grid

@@ -51,11 +51,10 @@ void Grid::Private::undo() {
   rowsByKey.clear();
   rowsIndexed = 0;
   askArrange(false);
-  const int row = int(std::ranges::find(rows, first, &std::unique_ptr<Row>::get) - rows.begin()) + 1;
-  moveToShown({row, last.column});
+  moveToShown({numberOf(first), last.column});
   ensureVisible(current.row, current.column);
   const QScopedValueRollback back(undoing, true);
-  if (!silent()) emit q->changesFinished();
+  if (!silent()) keepPlaces([this] { emit q->changesFinished(); });
 }
 
 }  // namespace grid

@@ -78,6 +78,7 @@ void giveComposed() { Composing::instance().give(); }
 void dropComposed() { Composing::instance().drop(); }
 
 QVariant aroundNewWord(Qt::InputMethodQuery query) {
+  if (query == Qt::ImEnabled) return true;
   if (query == Qt::ImSurroundingText) return QStringLiteral("");
   return query == Qt::ImCursorPosition || query == Qt::ImAnchorPosition ? QVariant(0) : QVariant();
 }

@@ -11,8 +11,8 @@ void followComposing();
 void giveComposed();  ///< to its box, before somebody reads that
 void dropComposed();  ///< what is being typed isn't taken; nothing of it arrives later
 
-/// What a closed cell or list tells the input method of its text: a word typed there follows no other, from
-/// which Unikey would take letters and tone. Invalid for all other questions.
+/// What a closed cell or list, or a tree, tells the input method: it takes words, and each follows no other,
+/// from which Unikey would take letters and tone. Invalid for all other questions.
 QVariant aroundNewWord(Qt::InputMethodQuery query);
 
 }  // namespace ui

@@ -317,6 +317,7 @@ void applyStyle(const QColor& colour) {
   accent = colour.isValid() ? colour : kCalmBlue;
   speakVietnamese();
   followComposing();
+  QApplication::setKeyboardInputInterval(1000);  // who looks for a line has to look for the keys, too
   // As compact as a desktop's usual font; each of these has all Vietnamese letters.
   static std::once_flag fontSet;
   std::call_once(fontSet, [] { QApplication::setFont(QFont(QStringList{"Segoe UI", "Arimo"}, 9)); });

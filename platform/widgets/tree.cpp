@@ -2,8 +2,10 @@
 
 #include <QContextMenuEvent>
 #include <QHeaderView>
+#include <QKeyEvent>
 
 #include "system/search.h"
+#include "widgets/composing.h"
 #include "widgets/icons.h"
 
 namespace ui {
@@ -190,11 +192,22 @@ void Tree::open(const QString& key) {
   item->setExpanded(true);
 }
 
-void Tree::keyboardSearch(const QString& typed) {
-  const bool goesOn = typedAt_.isValid() && !typedAt_.hasExpired(QApplication::keyboardInputInterval());
-  typed_ = goesOn ? typed_ + typed : typed;
-  typedAt_.start();
-  const sys::Search search(typed_);
+void Tree::inputMethodEvent(QInputMethodEvent* event) {
+  const QString typed = event->commitString() + event->preeditString();
+  if (typed.isEmpty()) return;
+  if (typed.size() > 1 || typed[0].isLetterOrNumber()) return seek(typed, event->preeditString().isEmpty());
+  QKeyEvent sign(QEvent::KeyPress, typed[0].unicode(), Qt::NoModifier, typed);  // + and - unfold and fold
+  keyPressEvent(&sign);
+}
+
+QVariant Tree::inputMethodQuery(Qt::InputMethodQuery query) const {
+  const QVariant answer = aroundNewWord(query);
+  return answer.isValid() ? answer : QTreeWidget::inputMethodQuery(query);
+}
+
+void Tree::seek(const QString& typed, bool complete) {
+  const bool goesOn = !sought_.isEmpty();
+  const sys::Search search(sought_.add(typed, complete));
   if (search.isEmpty()) return;
 
   // From the current node on, or behind it when typing begins anew, and round from the top.

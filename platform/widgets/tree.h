@@ -1,9 +1,9 @@
 #pragma once
-#include <QElapsedTimer>
 #include <QTreeWidget>
 #include <functional>
 #include <optional>
 
+#include "widgets/soughttext.h"
 #include "widgets/treenode.h"
 
 namespace ui {
@@ -34,7 +34,8 @@ class Tree : public QTreeWidget {
   QStringList openKeys() const;
   void open(const QString& key);
 
-  void keyboardSearch(const QString& typed) override;
+  void keyboardSearch(const QString& typed) override { seek(typed, true); }
+  QVariant inputMethodQuery(Qt::InputMethodQuery query) const override;
 
  signals:
   void nodeSelected(const QString& key);  ///< also when the current node is clicked again
@@ -44,6 +45,7 @@ class Tree : public QTreeWidget {
  protected:
   void resizeEvent(QResizeEvent* event) override;
   void contextMenuEvent(QContextMenuEvent* event) override;
+  void inputMethodEvent(QInputMethodEvent* event) override;
 
  private:
   class Item;
@@ -51,11 +53,11 @@ class Tree : public QTreeWidget {
   void insert(const QList<Node>& nodes, Item* parent);
   void forget(Item* item);
   Item* find(const QString& key) const;
+  void seek(const QString& typed, bool complete);
 
   std::function<QList<Node>(const Node&)> read_;
   QHash<QString, Item*> items_;
-  QString typed_;
-  QElapsedTimer typedAt_;
+  SoughtText sought_;
   bool announced_ = false;  ///< the press of this click has already told of its node
 };
 

@@ -32,6 +32,7 @@ struct WindowArea::Private {
   QTabBar* tabs = nullptr;
   QStackedWidget* stack = nullptr;
   std::function<void(QPainter&, const QRect&)> paint;
+  std::function<bool(const QWidget&)> mayAsk = [](const QWidget&) { return false; };
   QSet<QObject*> closing;  ///< windows that are being asked just now
 
   QWidget* windowAt(int tab) const { return tabs->tabData(tab).value<QWidget*>(); }
@@ -170,6 +171,8 @@ bool WindowArea::closeAll() {
   return true;
 }
 
+void WindowArea::setMayAsk(std::function<bool(const QWidget&)> mayAsk) { d->mayAsk = std::move(mayAsk); }
+
 void WindowArea::setBackground(std::function<void(QPainter&, const QRect&)> paint) {
   d->paint = std::move(paint);
   update();
@@ -196,6 +199,7 @@ bool WindowArea::eventFilter(QObject* watched, QEvent* event) {
     d->showTitle(window);
   if (event->type() != QEvent::Close || d->closing.contains(window)) return false;
   // The window decides first; only then does its tab go.
+  if (d->mayAsk(*window)) activate(window);
   d->closing.insert(window);
   QCoreApplication::sendEvent(window, event);
   d->closing.remove(window);

@@ -23,6 +23,8 @@ class WindowArea : public QWidget {
   /// False when the window refused to close.
   bool close(QWidget* window);
   bool closeAll();
+  /// Windows of which this is true come to the front before they are closed, as they may ask something.
+  void setMayAsk(std::function<bool(const QWidget&)> mayAsk);
   void setBackground(std::function<void(QPainter&, const QRect&)> paint);
 
  signals:

@@ -22,6 +22,20 @@ struct Planned {
   QString classCode, unit, plan;
 };
 
+/// The days of the school's plans.
+sql::Recordset planHeads() {
+  return db().query("select idcode, NgayBD, NgayKt from udeKehoach where isnull(MaHocPhan, '') = ''");
+}
+
+/// A row that moves to another term has its days, and no test or exam there yet.
+void moveTo(const QString& plan, const sql::Recordset& heads, sql::Recordset& plans, int row) {
+  const int head = heads.find("idcode", plan);
+  for (const char* day : {"NgayBD", "NgayKt"})
+    plans.set(row, day, head < 0 ? sql::Value() : heads.row(head)[day]);
+  for (const char* exam : {"ngayKiemTra", "TGKiemTra", "PhongKiemTra", "ngaythi", "tgThi", "LichThi"})
+    plans.set(row, exam, {});
+}
+
 /// A row in any plan of the wanted term is enough. Else one of a term in which the class no longer studies
 /// the unit moves, with its teachers; where there is none, one is added. Weekly timetable rows are no plan
 /// rows and stay where they are.
@@ -34,9 +48,11 @@ void putIntoSchoolPlan(const QString& classes, const QList<Planned>& wanted) {
   for (const sql::Row row : db().query(
            "select Malop, mahp, lanhb from udeHocBong where lanhb > 0 and Malop like ?", {classes + '%'}))
     studied[place(row.text(0), row.text(1))] += row.integer(2);
-  sql::Recordset plans =
-      db().query("select ID, idcode, mahp, Malop from udeTKB where Tuan is null and Malop like ? order by ID",
-                 {classes + '%'});
+  sql::Recordset plans = db().query(
+      "select ID, idcode, mahp, Malop, NgayBD, NgayKt, ngayKiemTra, TGKiemTra, PhongKiemTra, ngaythi, tgThi, "
+      "LichThi from udeTKB where Tuan is null and Malop like ? order by ID",
+      {classes + '%'});
+  const sql::Recordset heads = planHeads();
   QHash<QString, QMap<int, int>> rowsOf;  // by term
   for (const sql::Row row : plans)
     rowsOf[place(row.text("Malop"), row.text("mahp"))].insert(
@@ -52,6 +68,8 @@ void putIntoSchoolPlan(const QString& classes, const QList<Planned>& wanted) {
     if (plans.isAdded(row)) {
       plans.set(row, "Malop", one.classCode);
       plans.set(row, "mahp", one.unit);
+    } else {
+      moveTo(one.plan, heads, plans, row);
     }
     plans.set(row, "idcode", one.plan);
     rows.insert(term, row);

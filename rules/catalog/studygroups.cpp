@@ -12,6 +12,7 @@
 #include "rules/common/persons/newcodes.h"
 #include "rules/common/persons/recordfilters.h"
 #include "rules/common/persons/studentmoves.h"
+#include "rules/common/persons/studentrows.h"
 #include "rules/common/requireright.h"
 #include "rules/common/session.h"
 #include "rules/common/visibility.h"
@@ -113,12 +114,19 @@ void requireGroups(QStringList groups) {
 /// Inside a transaction that changes their places in groups.
 void requireMembers(const QStringList& students) {
   for (const QString& student : students) requireScope(student);
-  holdStudents(students);
+  holdStudying(students);
 }
 
 /// Whose absences count depends on who is in the unit's groups.
 void renewResultsIn(const QString& group, const QStringList& students) {
   grades::renewResults({{group.left(kCourseUnitCode), students}});
+}
+
+/// Whoever studied the unit again with a class does so in the group from now on.
+void endRestudies(const QString& group, const QStringList& students) {
+  for (const sql::InList& some : sql::inLists(students))
+    db().exec("delete from udeHocLai where mahp = ? and mahs in " + some.sql,
+              sql::Params{group.left(kCourseUnitCode)} + some.values);
 }
 
 /// The roll with what was missed by it, and a retake.
@@ -142,7 +150,22 @@ void takeRegisterAlong(const QString& from, const QString& to, const QStringList
   grades::saveRegister(changes);
 }
 
-int enrol(const QString& group, const QStringList& students) {
+/// Who is in another group of the unit in the same plan, and hasn't cancelled there.
+QStringList alsoInOthers(const QString& group, const QStringList& students) {
+  QStringList lines;
+  for (const sql::Row row :
+       StudentRows(students,
+                   "select m.mahs, s.Hoten, o.tenLop from udeLopHocPhan g join udeLopHocPhan o on "
+                   "left(o.malopHP, 9) = left(g.malopHP, 9) and isnull(o.idcode, '') = isnull(g.idcode, '') "
+                   "and o.malopHP <> g.malopHP join udeLopHocPhanCT m on m.malopHP = o.malopHP and "
+                   "isnull(m.Huy, 0) = 0 join udeHoSoSV s on s.mahs = m.mahs where g.malopHP = ? and m.mahs "
+                   "%1 order by m.mahs, o.ID",
+                   {group}))
+    lines += row.text(1) + ": " + row.text(2);
+  return lines;
+}
+
+Enrolled enrol(const QString& group, const QStringList& students) {
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "group " + group);
   refuseWithout("udeLopHocPhan", "malopHP", group);
@@ -157,9 +180,10 @@ int enrol(const QString& group, const QStringList& students) {
     added.append({group, student, members.size(), false});
   }
   db().execMany("insert into udeLopHocPhanCT (malopHP, mahs, stt, Huy) values (?, ?, ?, ?)", added);
+  endRestudies(group, joining);
   renewResultsIn(group, joining);
   transaction.commit();
-  return int(added.size());
+  return {int(joining.size()), alsoInOthers(group, joining)};
 }
 
 }  // namespace
@@ -271,7 +295,7 @@ void saveMembers(const QString& group, QList<Edited<GroupMember>>& edits) {
   requireMembers(students);
   sql::Recordset stored = db().query("select * from udeLopHocPhanCT where malopHP = ?", {group});
   Joining joining;
-  QStringList comingOrGoing;
+  QStringList coming, going;
   for (Edited<GroupMember>& edit : edits) {
     const QString name = GetHoSoSV(edit.now.code).name;
     const int member = stored.find("mahs", edit.now.code);
@@ -285,20 +309,21 @@ void saveMembers(const QString& group, QList<Edited<GroupMember>>& edits) {
     if (edit.now.note != is.note) stored.set(member, "Ghichu", edit.now.note);
     if (edit.now.cancelled == is.cancelled) continue;
     stored.set(member, "Huy", edit.now.cancelled);
-    comingOrGoing += edit.now.code;
+    (edit.now.cancelled ? going : coming) += edit.now.code;
   }
   joining.finish();
   stored.update();
-  renewResultsIn(group, comingOrGoing);
+  endRestudies(group, coming);
+  renewResultsIn(group, coming + going);
   transaction.commit();
 }
 
-int Nhom_DangKy(const QString& group, const QStringList& students) {
+Enrolled Nhom_DangKy(const QString& group, const QStringList& students) {
   requireRight(kEnrolClipboard, Right::Edit);
   return enrol(group, students);
 }
 
-int Nhom_DangKy_Lop(const QString& group, const QString& classCode) {
+Enrolled Nhom_DangKy_Lop(const QString& group, const QString& classCode) {
   requireRight(kEnrolClass, Right::Edit);
   return enrol(
       group,
@@ -369,6 +394,7 @@ QStringList moveMembers(const QString& from, const QString& to, const QStringLis
       "where mahs = ? and Khoan = ?",
       payments);
   if (isSameStudy) takeRegisterAlong(from, to, moved);
+  endRestudies(to, moved);
   for (const QString& group : {from, to}) renewResultsIn(group, moved);
   const QString text = "Nhóm cũ là: " + oldName + " - sang Nhóm: " + newName + " - Người chuyển: " + gHoTen;
   QList<HistoryLine> history;

@@ -51,10 +51,15 @@ void saveMembers(const QString& group, QList<Edited<GroupMember>>& edits);
 
 inline constexpr char kEnrolClipboard[] = "nh_add", kEnrolClass[] = "nh_lop", kMembersCommand[] = "nn_ht";
 
-/// Adds students to a group; those who are in it stay. Gives the number of new members.
-int Nhom_DangKy(const QString& group, const QStringList& students);
+struct Enrolled {
+  int members = 0;           ///< new ones
+  QStringList alsoInOthers;  ///< those in another group of the unit and plan, by name and with that group
+};
+/// Adds students to a group; those who are in it stay. Who comes to a group, here or below, no longer studies
+/// the unit again with a class.
+Enrolled Nhom_DangKy(const QString& group, const QStringList& students);
 /// The students of a class who haven't left the school.
-int Nhom_DangKy_Lop(const QString& group, const QString& classCode);
+Enrolled Nhom_DangKy_Lop(const QString& group, const QString& classCode);
 /// Takes students out of a group, with the right to edit in the `command` or what else it asks. Those who
 /// have paid for it stay and are given back. What the others missed counts again when they return.
 QStringList Nhom_XoaDangKy(const QString& group, const QStringList& students,

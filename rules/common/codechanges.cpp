@@ -330,6 +330,16 @@ QList<RestingCode> restingCodes(CodeOf owner, const QString& start) {
   return codes;
 }
 
+void restInArchive(const QList<CodeChange>& students) {
+  if (!db().tableExists(kRestingCodes)) return;
+  QList<sql::Params> rows;
+  for (const auto& [from, to] : students) rows += {from, to};
+  db().execMany(
+      QString("insert into %1 (Ma, IDHoSo, Ngay) select ?, ID, getdate() from udeHoSoSV where mahs = ?")
+          .arg(kRestingCodes),
+      rows);
+}
+
 QStringList codesWhere(CodeOf owner, CodePlace::Deletion deletion, const QString& start) {
   QStringList selects;
   for (const CodePlace& place : placesOf(owner))

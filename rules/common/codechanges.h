@@ -33,6 +33,9 @@ struct RestingCode {
 /// twice: whoever gives out codes reads the records before.
 QList<RestingCode> restingCodes(CodeOf owner, const QString& start);
 
+/// Students begin anew under the new codes, and archived records keep the old ones, which rest all the same.
+void restInArchive(const QList<CodeChange>& students);
+
 /// The codes that begin so, where "_" is any sign, in the places that a deletion treats this way: with
 /// `Withheld` those that must not be given out again.
 QStringList codesWhere(CodeOf owner, CodePlace::Deletion deletion, const QString& start);

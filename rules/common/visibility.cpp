@@ -124,7 +124,8 @@ Condition visibleCodes(const QString& column) {
                       members.values};
   }
   if (seesOwnTeaching(scope)) {
-    seen += Condition{"left(" + column + ", 10) in (" + kTaughtClasses + ')', {gMaHs, gMaHs}};
+    const QString owner = QString("case when len(%1) = 11 then %1 else left(%1, 10) end").arg(column);
+    seen += Condition{owner + " in (" + kTaughtClasses + ')', {gMaHs, gMaHs}};
     seen += Condition{column + " in (" + kStudentsOfTaughtGroups + ')', {gMaHs}};
   }
   return anyOf(seen);

@@ -46,9 +46,11 @@ class Seating {
           Row{row[0].integer(), lookupKey(row.text(2)), row.text(3), lookupKey(row.text(4))};
     for (const QString& subject : sitting.subjects) {
       const Admission admission(sitting.round, subject, codes);
-      for (const QString& student : std::as_const(codes))
-        if (!admission.admits(student)) barred_ += student + lookupKey(subject);
-      remarks_.insert(admission.remarks());
+      for (const QString& student : std::as_const(codes)) {
+        if (admission.admits(student)) continue;
+        barred_ += student + lookupKey(subject);
+        if (admission.remarks().contains(student)) remarks_[student] = admission.remarks()[student];
+      }
       marks_.insert(lookupKey(subject), marksSoFar(sitting.round, subject, codes));
     }
   }

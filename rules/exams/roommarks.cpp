@@ -13,7 +13,6 @@
 #include "rules/exams/admission.h"
 #include "rules/exams/candidates.h"
 #include "rules/exams/guards.h"
-#include "sql/lock.h"
 #include "sql/optionalvalue.h"
 
 namespace exams {
@@ -168,7 +167,6 @@ RoomSheet loadRoomSheet(const MarkedSubject& subject, const QStringList& student
 void storeRoomMarks(qint64 round, const MarkedSubject& subject, const RoomEdits& edits,
                     const Replacing& replacing) {
   sql::Transaction transaction(db());
-  const sql::Lock first(db(), "study register");  // a corrected mark may end a retake
   requireRight(grades::kExamRoomCommand, Right::Edit);
   if (lockExam(round).completed) throw Refusal("Khóa thi đã hoàn thành, không thể sửa được");
   QStringList students = edits.notes.keys();

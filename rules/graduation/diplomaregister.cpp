@@ -7,6 +7,7 @@
 #include "rules/common/lookups/regulation.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/holdstudents.h"
+#include "rules/common/persons/studentrows.h"
 #include "rules/common/requireright.h"
 #include "rules/common/rights.h"
 #include "rules/common/texts/texts.h"
@@ -81,6 +82,10 @@ Condition conditionOf(const RegisterChoice& choice) {
   QList<Condition> majors;
   for (const QString& major : choice.majors) majors += part(1, major);
   if (!majors.isEmpty()) where = where && anyOf(majors);
+  if (!choice.students.isEmpty()) {
+    const sql::InList around = aroundStudents(choice.students);
+    where = where && Condition{"d.mahs " + around.sql, around.values};
+  }
   if (!choice.search.isEmpty())
     where = where && Condition{"isnull(s.Hoten, '') + ',' + s.mahs + ',' + isnull(s.masv, '') like ?",
                                {HoldsPattern(choice.search)}};

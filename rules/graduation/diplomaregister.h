@@ -18,6 +18,7 @@ struct RegisterChoice {
   QString cohort;  ///< two digits
   int level = 0, mode = 0;
   QStringList majors;
+  QStringList students;  ///< of more than a thousand, all of their cohorts may come
   QString search;  ///< part of a name, code or student number
   /// An empty text asks for the lines that have none.
   std::optional<QString> year, decision, rank;

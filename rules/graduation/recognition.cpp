@@ -81,7 +81,7 @@ constexpr void (*kReckonings[])(Standing&, const StudentMarks&, const Figures&) 
 
 Standing standingOf(const StudentMarks& student, View view) {
   const Figures figures = figuresOf(student, {.goal = transcripts::Goal::Graduation});
-  if (view == View::Secondary22 && !figures.average) return {.counted = false};
+  if (view == View::Secondary22 && figures.sums.SoTC <= 0) return {.counted = false};
   Standing standing{.average = figures.average,
                     .rank = figures.rank.name,
                     .conduct = figures.conduct,

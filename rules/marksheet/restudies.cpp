@@ -107,7 +107,7 @@ void DangKyHocLai(const MarkEntry& entry, const QStringList& students) {
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "study register");
   requireHostClass(entry);
-  holdStudents(students);
+  holdStudying(students);
   QStringList known = codesOf(LoadDanhSachHocLai(entry.owner, entry.unit));
   const MarkRows marks(students, {entry.unit});
   const StudyRegister entries(students, entry.unit);

@@ -178,7 +178,7 @@ void addGroups(const QString& plan, const QHash<QString, int>& counts) {
   transaction.commit();
 }
 
-void groupByClass(const QString& plan, const QStringList& units) {
+Grouped groupByClass(const QString& plan, const QStringList& units) {
   sql::Transaction transaction(db());
   claim(Right::Edit);
   GroupCodes codes(plan);
@@ -206,8 +206,10 @@ void groupByClass(const QString& plan, const QStringList& units) {
       "update udeKeHoachDKy set malopHP = '' where malopHP = ? and idcode = ? and mahp = ? and mahs not like "
       "?",
       moves);
-  db().execMany("update udeKeHoachDKy set malopHP = ? where idcode = ? and mahp = ? and mahs like ?", moves);
+  const qint64 students = db().execMany(
+      "update udeKeHoachDKy set malopHP = ? where idcode = ? and mahp = ? and mahs like ?", moves);
   transaction.commit();
+  return {int(students), int(moves.size())};
 }
 
 }  // namespace plans

@@ -35,8 +35,11 @@ void withdrawUnit(const QString& plan, int cohort, const QString& unit);
 
 /// So many new groups for each unit, under the first free serial numbers.
 void addGroups(const QString& plan, const QHash<QString, int>& counts);
+struct Grouped {
+  int students = 0, groups = 0;  ///< a student counts in each of his groups
+};
 /// For each unit a group for every class within the user's scope whose students registered for it, with these
 /// students in it. A class that has its group keeps it.
-void groupByClass(const QString& plan, const QStringList& units);
+Grouped groupByClass(const QString& plan, const QStringList& units);
 
 }  // namespace plans

@@ -7,6 +7,7 @@
 #include "rules/common/messages.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/markcopies.h"
+#include "rules/common/persons/recordnews.h"
 #include "rules/common/persons/studentmoves.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/session.h"
@@ -30,10 +31,12 @@ struct Found {
   }
 };
 
-Found find(const QStringList& codes, const QString& command) {
+enum class Goes : bool { Back, Away };
+Found find(const QStringList& codes, const QString& command, Goes goes) {
   requireRight(command, Right::Edit);
   lockMarks(codes);  // nobody moves meanwhile
   Found found{.students = codes, .unknown = codesOfNobody(codes)};
+  if (goes == Goes::Away) found.unknown += codesOfFormerMajors(codes).keys();
   found.students.removeDuplicates();
   found.students.removeIf([&](const QString& code) { return found.unknown.contains(code); });
   requireStudents(found.students);
@@ -49,6 +52,10 @@ void noteMove(const QStringList& students, const QString& group, const QString& 
   for (const QString& student : students)
     lines.append({student, "Chuyển hồ sơ vào nhóm: " + group, signedNote});
   AddQTHT(lines);
+}
+
+void tellWhenStored(const QStringList& students) {
+  db().afterCommit([students] { emit recordNews().studentsChanged(students); });
 }
 
 void requireShort(const QString& note) {
@@ -70,7 +77,7 @@ QStringList archiveStudents(const QStringList& students, const Archiving& archiv
   const QString note = archiving.note.trimmed();
   requireShort(note);
   sql::Transaction transaction(db());
-  const Found found = find(students, archiving.command);
+  const Found found = find(students, archiving.command, Goes::Away);
   QList<sql::Params> states, notes;
   for (const QString& student : found.students) {
     states += {archiving.reason, archiving.day, yearOf(student, archiving), student};
@@ -88,6 +95,7 @@ QStringList archiveStudents(const QStringList& students, const Archiving& archiv
     noteMove(coming, GetTieuThuc(archiving.reason), note);
   else
     AddQTHT2(coming, archiving.history, archiving.day);
+  tellWhenStored(found.students);
   transaction.commit();
   return found.unknown;
 }
@@ -99,12 +107,13 @@ QString archiveReason(const QString& student) {
 QStringList returnStudents(const QStringList& students, const QString& note, const QString& command) {
   requireShort(note);
   sql::Transaction transaction(db());
-  const Found found = find(students, command);
+  const Found found = find(students, command, Goes::Back);
   for (const sql::InList& some : sql::inLists(found.students))
     db().exec(
         "update udeHoSoSV set luu = 0, lydoluu = '', ngayluu = null, namLB = '0' where mahs in " + some.sql,
         some.values);
   noteMove(found.comingTo({}), "Đang theo học", note.trimmed());
+  tellWhenStored(found.students);
   transaction.commit();
   return found.unknown;
 }

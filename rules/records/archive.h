@@ -23,8 +23,9 @@ struct Archiving {
   /// with the note and who did it. With a text here it is one of `day`, signed as `AddQTHT2` does.
   QString history;
 };
-/// Gives back the codes that no student has; the others are archived all the same. Whoever is archived
-/// already gets the new reason and day; history and note take each move once.
+/// Gives back the codes that no student has, or that one had before he changed his major; the others are
+/// archived all the same. Whoever is archived already gets the new reason and day; history and note take each
+/// move once.
 QStringList archiveStudents(const QStringList& students, const Archiving& archiving);
 
 /// Category "LD"; empty for somebody who isn't archived.

@@ -165,8 +165,12 @@ void compute22(Figures& figures, const StudentMarks& student, const Review& revi
   }
 }
 
-/// But for a graduation: it tells itself whether it is known.
-void withholdResults(Figures& figures) {
+/// Averages would have what is still to come as 0; but those of passed units under regulation 22 hold, and a
+/// graduation tells itself whether it is known.
+void withholdResults(Figures& figures, PeriodRule rule) {
+  figures.firstAverage.reset();
+  figures.average.reset();
+  if (rule != PeriodRule::Decision22) figures.cumulative.reset();
   figures.firstRank = figures.rank = {};
   figures.honours = {};
   if (!figures.graduation) figures.result.clear();
@@ -236,7 +240,7 @@ Figures computedFigures(const StudentMarks& student, const Review& review, const
   else
     computeOlder(figures, student, review, row ? *row : rowOfOwnPlan(student, review));
   figures.open = isOpen(student, review.period);
-  if (figures.open) withholdResults(figures);
+  if (figures.open) withholdResults(figures, student.regulation().periods);
   return figures;
 }
 

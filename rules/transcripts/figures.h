@@ -102,7 +102,7 @@ struct OlderFigures {
 };
 
 struct Figures {
-  /// The period isn't over: there are averages, but no ranks, titles or results.
+  /// The period isn't over: there are no averages, ranks, titles or results.
   bool open = false;
   QString pattern = "0.0";  ///< of averages; all are rounded to it
   QString titlePrefix;      ///< "SV " or "HS "

@@ -10,8 +10,8 @@
 namespace upgrade {
 
 std::optional<QString> mendedBirthDate(const QString& typed) {
-  static const QRegularExpression form("^(?:(?:(\\d\\d)/)?(\\d{1,2})/)?((?:19|20)\\d\\d)$");
-  const QString written = ParseDateText(typed);
+  static const QRegularExpression form("^(?:(?:(\\d\\d)/)?(\\d\\d)/)?((?:19|20)\\d\\d)$");
+  const QString written = NormalizeDateText(typed);
   const QRegularExpressionMatch parts = form.match(written);
   if (!parts.hasMatch()) return {};
   // An unknown day or month may stand as 00.

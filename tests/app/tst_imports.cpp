@@ -144,6 +144,7 @@ const Shape kShapes[] = {
      }},
     {"an average under one column", "*V", [](Rows& rows) { rows += {"5.5"}; }, Shape::All},
     {"the first was absent", "*V", [](Rows& rows) { rows[0] = {"vắng"}; }, Shape::One},
+    {"another word for the first", "*V", [](Rows& rows) { rows[0] = {"học lại"}; }, Shape::One},
     {"codes in another order", "Mã số|Kết quả\n*C|V", [](Rows& rows) { std::ranges::reverse(rows); }},
     {"names in another order", "*N|V", [](Rows& rows) { std::ranges::reverse(rows); }},
     {"only the names were sorted", "MSHS|Danh sách|Kết quả\n*C|N|V",
@@ -184,7 +185,7 @@ const Shape kShapes[] = {
      }},
 };
 
-/// What a mark sheet keeps with one decimal.
+/// Each has another. A mark sheet makes 1.1 of 11.
 double valueOf(qsizetype place) { return 11 + double(place); }
 
 struct File {

@@ -10,11 +10,12 @@ using namespace sweeping;
 
 namespace {
 
-enum class Way { ToTheEnd, Composed, Refused, RefusedInBox, Locked, AfterNo };
+enum class Way { ToTheEnd, Composed, Refused, RefusedInBox, Locked, AfterNo, Saved };
 constexpr std::pair<Way, const char*> kWays[] = {
     {Way::ToTheEnd, "down to the end"}, {Way::Composed, "composed letters"},
     {Way::Refused, "one refused"},      {Way::RefusedInBox, "one refused in a box"},
     {Way::Locked, "one cell locked"},   {Way::AfterNo, "after a \"Không\""},
+    {Way::Saved, "saved in between"},
 };
 
 const QList kNotTyped{grid::Cell::RowNumber, grid::Cell::Check, grid::Cell::Button};
@@ -31,6 +32,7 @@ struct Line {
 
 /// Headings, sums and what goes with another line aren't on the paper; a cell that is only locked is.
 bool isOnPaper(grid::Grid& list, int row, int column) {
+  if (list.spanAt(row, column).isEmpty()) return false;
   const QString key = list.rowKey(row);
   if (key.isEmpty() ? list.rowId(row) == 0 : key == list.rowKey(row + 1)) return false;
   list.setCellLocked(row, column, false);
@@ -73,6 +75,19 @@ bool canBeSeen(const grid::Grid& list, int row, int column) {
          });
 }
 
+/// As the list's menu does: by the names or whatever stands beside the column, and without some of the
+/// others.
+void sortAndFilter(grid::Grid& list, int column) {
+  for (const int other : shownColumns(list))
+    if (other != column && list.columnAt(other).kind == grid::Cell::Text) {
+      list.sort({{other, true}});
+      break;
+    }
+  const QList<int> rows = shownRows(list);
+  for (qsizetype i = 0; i < rows.size(); i += 3)
+    if (!isHeadingRow(list, rows[i])) list.setRowVisible(rows[i], false);
+}
+
 }  // namespace
 
 class Typing : public QObject, EveryWindow {
@@ -80,6 +95,8 @@ class Typing : public QObject, EveryWindow {
  private slots:
   void everyColumn_data() { addCommands(); }
   void everyColumn();
+  void everyOrder_data() { addCommands(); }
+  void everyOrder();
   void everyBox_data() { addCommands(); }
   void everyBox();
 
@@ -90,6 +107,12 @@ class Typing : public QObject, EveryWindow {
   void typeDown(grid::Grid& list, int column, const QList<Line>& lines, Way way);
   void typeAtOnce(const QString& when);
   void fault(const QString& text) { user_->fault(text); }
+  void save() {
+    for (QWidget* window : openWindows(*main_))
+      eachTool(window, [](ui::CommandBar& bar, const ui::Tool& tool) {
+        if (tool.icon == "save") emit bar.triggered(tool);
+      });
+  }
   /// What is chosen in the window's boxes.
   QStringList choices() const {
     QStringList texts;
@@ -115,6 +138,7 @@ QList<Line> Typing::lastLines(grid::Grid& list, int column) {
           line.values += {text, list.text(row, column)};
     if (!line.values.isEmpty() || (!lines.isEmpty() && isOnPaper(list, row, column))) lines.prepend(line);
   }
+  while (!lines.isEmpty() && lines.first().values.isEmpty()) lines.removeFirst();
   list.closeEditor();
   QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);  // closed lists had the keys
   QCoreApplication::processEvents();
@@ -150,7 +174,8 @@ void Typing::typeDown(grid::Grid& list, int column, const QList<Line>& lines, Wa
   used_.clear();
   const Value more = paper.first();
   // The second one is special.
-  const int special = way == Way::ToTheEnd || way == Way::Composed || lines.size() < 2 ? 0 : lines[1].row;
+  const bool isPlain = way == Way::ToTheEnd || way == Way::Composed || way == Way::Saved;
+  const int special = isPlain || lines.size() < 2 ? 0 : lines[1].row;
   Typist typist;
   typist.answersNo = way == Way::AfterNo;
   QObject window;
@@ -175,6 +200,7 @@ void Typing::typeDown(grid::Grid& list, int column, const QList<Line>& lines, Wa
   for (const Value& value : paper + QList{more}) {
     typist.type(value.typed, way == Way::Composed);
     typist.press(Qt::Key_Return);
+    if (way == Way::Saved) typist.act([this] { save(); });
   }
   typist.run();
   ui::setDialogs(user_.get());
@@ -191,7 +217,7 @@ void Typing::typeDown(grid::Grid& list, int column, const QList<Line>& lines, Wa
     typist.shown += word->text();
   list.closeEditor();
   if (special && way == Way::Locked) list.setCellLocked(special, column, false);
-  if (choices() != chosen) fault(where + "chose " + choices().join(", "));
+  if (way != Way::Saved && choices() != chosen) fault(where + "chose " + choices().join(", "));
 
   bool stopped = false;
   int next = 0;
@@ -202,7 +228,8 @@ void Typing::typeDown(grid::Grid& list, int column, const QList<Line>& lines, Wa
     const QString at = value.typed + " in row " + QString::number(row);
     // What nobody typed was worked out from it.
     const bool isTyped = std::ranges::find(paper, now, &Value::shown) != paper.end();
-    if (now != was && now != value.shown && !list.isCellLocked(row, column) && (isOwn || isTyped))
+    if (now != was && now != value.shown && !list.isCellLocked(row, column) && !isHeadingRow(list, row) &&
+        (isOwn || isTyped))
       return fault(where + now + " stands for " + at);
     if (now != was && now == value.shown && stopped)
       return fault(where + "after the typing had stopped came " + at);
@@ -216,15 +243,19 @@ void Typing::typeDown(grid::Grid& list, int column, const QList<Line>& lines, Wa
 }
 
 void Typing::typeDown(grid::Grid& list, int column) {
-  QList<Line> lines = lastLines(list, column);
-  while (!lines.isEmpty() && lines.first().values.isEmpty()) lines.removeFirst();
+  const QList<Line> lines = lastLines(list, column);
   if (lines.isEmpty()) return;
   const QPointer<grid::Grid> alive = &list;
   const QString first = lines.first().values.first().typed;
   const bool hasLetters = first.toUpper() != first.toLower();
   for (const auto& [way, name] : kWays)
-    if ((hasLetters || way != Way::Composed) && alive && lines.last().row <= list.rowCount())
+    if ((hasLetters || way != Way::Composed) && way != Way::Saved && alive &&
+        lines.last().row <= list.rowCount())
       typeDown(list, column, lines, way);
+  if (!alive || list.objectName().isEmpty()) return;  // a list without a menu stays as it is
+  sortAndFilter(list, column);
+  if (const QList<Line> left = lastLines(list, column); !left.isEmpty())
+    typeDown(list, column, left, Way::Saved);
 }
 
 void Typing::everyColumn() {
@@ -238,6 +269,22 @@ void Typing::everyColumn() {
          ++column)
       if (!kNotTyped.contains(list->columnAt(column).kind) && !list->columnAt(column).hidden)
         typeDown(*list, column);
+  end();
+}
+
+/// A list that was only sorted is stored in its own order.
+void Typing::everyOrder() {
+  QFETCH(QString, key);
+  begin(key);
+  for (const QPointer<grid::Grid>& list : partsOf<grid::Grid>(open())) {
+    if (!list || !list->isVisible() || !list->isEditable() || list->objectName().isEmpty()) continue;
+    for (const int column : shownColumns(*list)) {
+      if (!list || list->columnAt(column).kind == grid::Cell::RowNumber) continue;
+      list->sort({{column, true}});
+      save();
+      if (restore("sorted by " + (list ? list->columnAt(column).key : QString()))) return end();
+    }
+  }
   end();
 }
 

@@ -108,6 +108,16 @@ class Catalogues : public QObject {
     QCOMPARE(grid.number(grid.findRow("h"), "Heso"), 5.0);
     QCOMPARE(grid.number(grid.rowCount(), "Heso"), 6.0);
     QCOMPARE(catalog::majorsWithUnit("1040003").size(), 1);
+
+    // A longer course has units for terms that this one lacks.
+    const QString late =
+        one("select top 1 TenHP from udeNganh_HocPhan k join udeHocPhan u on u.mahp = k.mahp where manganh = "
+            "'10101' and HocKy = 5");
+    udeNganh longer({"ng", "10101", {}});
+    longer.DoToolBar("copy");
+    answers.give(true);
+    again.DoToolBar("paste");
+    QVERIFY2(answers.shown.last().contains(late), qPrintable(answers.shown.last()));
     updateTrees = [] {};
   }
 
@@ -297,6 +307,19 @@ class Catalogues : public QObject {
     QVERIFY(!courses.hasChanges());
     QCOMPARE(one("select TenHP from udeHocPhan where mahp = '1010051'"), "Mới");
     QCOMPARE(count("udeHocPhan where mahp like '101%'"), before + 2);
+
+    courses.show();
+    courses.DoToolBar("insert");
+    grid::Grid& list = courses.grid();
+    const int inserted = list.currentRow();
+    QTest::keyClicks(&list, "Kinh te vi mo");
+    QTest::keyClick(&list, Qt::Key_Return);
+    const QString code = list.text(inserted, "MaHP");
+    QCOMPARE(list.text(inserted, "TenHP") + ' ' + code.left(3), "Kinh te vi mo 101");
+    list.setCurrentCell(inserted, "MaHP");
+    QTest::keyClicks(&list, "10100777");
+    QTest::keyClick(&list, Qt::Key_Return);
+    QCOMPARE(list.text(inserted, "MaHP"), code);
   }
 
   void courseUnitCodes() {

@@ -278,8 +278,10 @@ void TestClasses::planIsReplacedWhereItIsShown() {
 void TestClasses::schoolPlanFollowsWhatTheClassStudies() {
   const QList<catalog::PlanUnit> seen = catalog::loadClassPlan(kClass);
   const QString unit = seen[0].code, teacher = "1030009";
-  db().exec("update udeTKB set MaGV = ? where Malop = ? and mahp = ? and Tuan is null",
-            {teacher, kClass, unit});
+  db().exec(
+      "update udeTKB set MaGV = ?, NgayBD = '2023-09-04', ngaythi = '2023-12-20', tgThi = '7h30' "
+      "where Malop = ? and mahp = ? and Tuan is null",
+      {teacher, kClass, unit});
   const auto plansWith = [&](const QSet<int>& terms) {
     QList<catalog::PlanUnit> units = seen;
     units[0].terms = terms;
@@ -293,6 +295,13 @@ void TestClasses::schoolPlanFollowsWhatTheClassStudies() {
   };
   QCOMPARE(plansWith({1, 3}), (QStringList{"2023111 1030009", "2024111 "}));
   QCOMPARE(plansWith({2, 3}), (QStringList{"2023211 1030009", "2024111 "}));
+  const sql::Recordset moved = db().query(
+      "select w.NgayBD, k.NgayBD, w.NgayKt, k.NgayKt, w.ngaythi, w.tgThi from udeTKB w join udeKehoach k on "
+      "k.idcode = w.idcode and isnull(k.MaHocPhan, '') = '' where w.Malop = ? and w.mahp = ? and w.MaGV = ?",
+      {kClass, unit, teacher});
+  QVERIFY(moved.first().date(0).isValid() && moved.first().date(0) == moved.first().date(1));
+  QCOMPARE(moved.first().date(2), moved.first().date(3));
+  QCOMPARE(moved.first().text(4) + moved.first().text(5), "");
   db().exec("update udeTKB set idcode = '2023311' where Malop = ? and mahp = ? and idcode = '2023211'",
             {kClass, unit});  // taught in the summer
   QCOMPARE(plansWith({2, 3}), (QStringList{"2023311 1030009", "2024111 "}));

@@ -3,6 +3,7 @@
 #include "rules/catalog/lessons.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/people.h"
 #include "rules/common/mainwindow.h"
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
@@ -72,8 +73,14 @@ void TestStudyGroups::newGroupWithMembers() {
 
   const int studying =
       int(count("udeHoSoSV where left(mahs, 10) = ? and (luu = 0 or luu is null)", {kClass}));
-  QCOMPARE(catalog::Nhom_DangKy_Lop(code, kClass), studying);
-  QCOMPARE(catalog::Nhom_DangKy_Lop(code, kClass), 0);
+  QCOMPARE(catalog::Nhom_DangKy_Lop(code, kClass).members, studying);
+  QCOMPARE(catalog::Nhom_DangKy_Lop(code, kClass).members, 0);
+
+  const QString second = catalog::newGroupCode(kUnit, 2000 + code.mid(kUnit.size(), 2).toInt());
+  db().exec("insert into udeLopHocPhan (malopHP, tenLop) values (?, 'B')", {second});
+  const QStringList both = catalog::Nhom_DangKy(second, {kClass + "01"}).alsoInOthers;
+  QCOMPARE(both, QStringList{GetHoSoSV(kClass + "01").name + ": Học lại tối"});
+  catalog::Nhom_XoaDangKy(second, {kClass + "01"});
 
   const qint64 before = db().statementCount();
   Nhom_QuaTrinh members({.kind = "nh", .code = code, .name = "Học lại tối"});

@@ -67,6 +67,11 @@ class TestChoices : public QObject {
                           "2018-2019=", "  HK 2 (2018-2019)=2018211"}));
     QCOMPARE(shown(FillNamKy("1010119A21")), QStringList({"Tất cả=", "1 (19-20)=20191", "2 (19-20)=20192"}));
     QCOMPARE(shown(FillNamKeHoach("2019")), QStringList("2019 - 2020=2019"));
+
+    db().exec("update udeNganh set sohk = 3 where manganh = '10101'");
+    db().exec("insert into udeKehoach (idcode) values ('2019311'), ('2020111'), ('2020211')");
+    QCOMPARE(shown(FillNamKy("1010119A21")).last(),
+             "1 (20-21)=20201");  // the summer's is no term of the course
   }
 
   void cohorts() {

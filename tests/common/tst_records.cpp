@@ -5,12 +5,14 @@
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/markstates.h"
 #include "rules/common/lookups/people.h"
+#include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/newcodes.h"
 #include "rules/common/persons/recorddeletion.h"
 #include "rules/common/persons/staffsettings.h"
 #include "rules/common/persons/studentmoves.h"
 #include "rules/common/persons/webpassword.h"
 #include "rules/common/settings.h"
+#include "rules/records/archive.h"
 #include "tests/support/smallschool.h"
 
 namespace {
@@ -163,6 +165,16 @@ class TestRecords : public QObject {
           one.first().text(0) + ' ' + one.first().text(1) + ' ' + one.first().date(2).toString("d.M.yy");
     }
     QCOMPARE(states, (QStringList{"1 LDCN 20.11.25", "1 LD03 6.5.24", "0  ", "0  "}));
+
+    // A colleague still has their old codes, of records that are nobody's any more.
+    const MoveResult again = ChangeMaHsAll(students, otherClass("left(Malop, 5) = '10101'"));
+    QCOMPARE(again.moved, 0);
+    QVERIFY2(again.failed.value(0).contains(codes[0]), qPrintable(again.failed.join('\n')));
+    QCOMPARE(studying(), before + 1);
+    QCOMPARE(records::archiveStudents(students.first(1), {.reason = "LD01", .day = kSmallSchoolDay}),
+             students.first(1));
+    records::returnStudents(students.first(1));  // but who is brought back is somebody again
+    QCOMPARE(codesOfFormerMajors(students).keys(), QStringList{students[1]});
   }
 
   void applicantsBringEverything() {

@@ -76,6 +76,8 @@ class TestVisibility : public QObject {
     QVERIFY(maySee(other) && !maySee(other.left(10)));
     QVERIFY(maySee("10300012501") && !maySee("10300012502"));
     QVERIFY(studentsWhere(BuildHoSoFilter()).contains(other));
+    const Condition own = Condition{"ID = ?", {plan}} && visibleCodes("Malop");
+    QCOMPARE(db().value("select count(*) from udeTKB where " + own.sql, own.values).integer(), 1);
 
     db().exec("update udeLop set MaGV = ?, ketthuc = null where Malop = ?", {gMaHs, other.left(10)});
     QVERIFY(maySee(other.left(10)) && maySee(other.left(3)) && IsGVChuNhiem(other.left(10)));

@@ -114,6 +114,13 @@ class ExamWindows : public QObject {
     answers.expectError("Số phách 2 tại dòng 1 đã tồn tại");
     window.candidates().editCell(1, "SoPhach", "2");
     QCOMPARE(window.candidates().text(1, "SoPhach"), "1");
+
+    // Typed with the keys, a code that is taken waits in its cell, and the next ones land below it.
+    window.show();
+    window.candidates().setCurrentCell(1, "SoPhach");
+    for (const char* key : {"2", "\r", "\b", "9", "1", "\r", "9", "2", "\r"})
+      QTest::keyClick(&window.candidates(), *key);
+    QCOMPARE(window.candidates().text(1, "SoPhach") + ' ' + window.candidates().text(2, "SoPhach"), "91 92");
     window.DoToolBar("refresh");
     grab(window, "exam-rooms");
 
@@ -487,6 +494,9 @@ class ExamWindows : public QObject {
     open(eligible);
     pick(eligible, "cboHocPhan", eligible.findChild<ui::ComboList*>("cboHocPhan")->items().first().key);
     grab(eligible, "exam-eligible");
+    eligible.grid().setCurrentCell(1, "KD10");  // nobody sits an average
+    answers.expectError("Chọn cột để xếp phòng thi");
+    eligible.DoToolBar("xepphong");
     eligible.grid().setCurrentCell(1, "KD02");
     eligible.DoToolBar("xepphong");
     auto* numbers = eligible.findChildren<TaoKhoathi*>().last();

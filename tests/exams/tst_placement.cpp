@@ -1,3 +1,4 @@
+#include "rules/common/persons/studentmoves.h"
 #include "rules/common/settings.h"
 #include "rules/exams/anonymising.h"
 #include "rules/exams/classexam.h"
@@ -70,6 +71,20 @@ class Placement : public QObject {
     sitting_ = {addRound(), {"X"}};
   }
 
+  /// The list of a room window that was opened before still has their old codes.
+  void whoChangesMajorHasOneSeat() {
+    const QString student = kFirstYear + "01";
+    const auto classLike = [](const char* major) {
+      return db().value("select min(Malop) from udeLop where Malop like ?", {major}).text();
+    };
+    const QString code = ChangeMaHsAll({student}, classLike("10201%")).newCodes.value(student);
+    const auto place = [&](const QString& one) { placeInRoom(sitting_, {{one, "1001"}}, kA); };
+    place(student);
+    QCOMPARE(seating(sitting_), "");
+    place(code);
+    QCOMPARE(seating(sitting_), "A");
+  }
+
   void numbersCandidates_data() {
     QTest::addColumn<QStringList>("pattern");
     QTest::addColumn<QString>("expected");
@@ -134,10 +149,11 @@ class Placement : public QObject {
   }
 
   void allComponentsLeaveOutTheExemptedOne() {
-    const QList<Numbered> students = madeUp(2);
-    db().exec("insert into udeMienThi (mahs, mahp) values (?, 'TN2')", {students.first().student});
+    const QList<Numbered> students = madeUp(3);
+    db().execMany("insert into udeMienThi (mahs, mahp, Loai) values (?, 'TN2', ?)",
+                  {{students[0].student, nullptr}, {students[1].student, 0}});
     placeAll({sitting_.round, {"1", "2"}}, students, {kA}, Fill::BySeats, Earlier::Keep);
-    QCOMPARE(seating({sitting_.round, {"1"}}) + ' ' + seating({sitting_.round, {"2"}}), "AA A");
+    QCOMPARE(seating({sitting_.round, {"1"}}) + ' ' + seating({sitting_.round, {"2"}}), "AAA A");
   }
 
   void aStudyGroupHasOneExamWhoeverNamesIt() {
@@ -285,13 +301,24 @@ class Placement : public QObject {
     QCOMPARE(remarks.contains(student), named);
     placeInRoom({round, {unit}}, {{student, "1"}}, kA, &remarks);
     QCOMPARE(seating({round, {unit}}), sits ? "A" : "");
-    QCOMPARE(remarks.contains(student), named);
+    QCOMPARE(remarks.contains(student), named && !sits);
     clearPlacement(round);
 
     const ClassExamKey key{kFirstYear, unit, "KD01"};
     QCOMPARE(proposeList(key, {student}, {}, ListDuty::All).size(), int(sits));
     QCOMPARE(refusalOf([&] { save(key, changesTo(key, {{.student = student, .room = "A"}})); }).isEmpty(),
              sits);
+  }
+
+  void aMarkEndsADeferral() {
+    const QString student = studentsIn(kFirstYear).first(), unit = firstUnit();
+    db().exec("delete from udeMienThi");
+    db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, 1)", {student, unit});
+    db().exec("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, ?, 'KD01', 4, 1)",
+              {student, unit});
+    Remarks remarks;
+    QCOMPARE(entrantsAmong({student}, {sitting_.round, unit}, &remarks).size(), 1);
+    QCOMPARE(remarks, Remarks());
   }
 
   void thePaperOfWhoHasLeftIsClosed() {

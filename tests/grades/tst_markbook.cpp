@@ -123,6 +123,24 @@ class TestMarkBook : public QObject {
     QVERIFY(!storedMarks(first).last().startsWith("KQHK"));
   }
 
+  /// What nobody has stored, and terms that aren't over, stay as they are.
+  void renewedResults() {
+    const QString student = studentsOf(kMajor + "23").first();
+    db().exec("delete from " + kTable + " where mahs = ? and mahp like 'KQ%'", {student});
+    TinhKetQuaHocKy({student}, ResultKind::Term, 1);
+    const QStringList right = storedMarks(student);
+    db().exec("update " + kTable + " set diem = 1, maheso = N'Kém' where mahs = ? and mahp = 'KQHK'",
+              {student});
+    QVERIFY(storedMarks(student) != right);
+    renewStoredResults({student});
+    QCOMPARE(storedMarks(student), right);
+
+    db().exec("delete from " + kTable + " where left(mahs, 10) = ? and len(mahp) = 7", {student.left(10)});
+    const QStringList open = storedMarks(student);
+    renewStoredResults({student});
+    QCOMPARE(storedMarks(student), open);
+  }
+
   // What goes wrong on the way leaves all results as they were.
   void stoppedHalfWay() {
     const QStringList students = studentsOf(kMajor + "23");

@@ -100,8 +100,11 @@ class Diplomas : public QObject {
     window.DoToolBar("chens");
     answers.expectError("Chỉ được chèn 1 cột");
     window.DoToolBar("chent");
-    db().exec("update udeVanBang set SoQD = '77' where mahs = ?", {student(4)});
+    db().exec("update udeVanBang set SoQD = '77', DiemTN = 8 where mahs = ?", {student(4)});
+    db().exec("update udeHoSoSV set Hoten = N'Lê Thị Mới' where mahs = ?", {student(4)});
     window.DoToolBar("luu");
+    QCOMPARE(list.text(list.findRow(student(4)), "hoten11"), "Tên: Lê Thị Mới");
+    QCOMPARE(list.text(list.findRow(student(4)), "diemTN"), "8.0");
     const Diploma last = stored(4);
     QCOMPARE(QStringList({last.sohieu, last.DanhHieu, last.SoQD}), QStringList({"A11/TN", "DH01", "77"}));
     QVERIFY(last.KyNhan && last.lanCap == 2 && last.NgayCap == QDate(2026, 3, 5));

@@ -194,6 +194,7 @@ class Recognition : public QObject {
     chooseIn(window, "cboLydo", "LD01");
     answers.give(true);
     save(window);
+    QCOMPARE(answers.shown.filter("Chắc chắn chuyển 1 sinh viên đang chọn").size(), 1);
     QCOMPARE(db().value("select count(*) from udeVanBang where left(mahs, 10) = ?", {code}).integer(),
              shown(list).size());
     const QHash<QString, Diploma> diplomas = diplomasOf({passed, failed});
@@ -308,8 +309,8 @@ class Recognition : public QObject {
     Answers answers;
     TN_udeCongNhanTN window;
     read(window, code);
-    QVERIFY(window.grid().number(1, "diemTBHT") > 0);
-    QCOMPARE(window.grid().text(1, "XloaiTK"), "");
+    QVERIFY(!window.grid().rowKey(1).isEmpty());
+    QCOMPARE(window.grid().text(1, "diemTBHT") + window.grid().text(1, "XloaiTK"), "");
     for (const char* outcome : {"9", "34567"}) {
       chooseIn(window, "CboLoai", outcome);
       QCOMPARE(shown(window.grid()), QStringList());

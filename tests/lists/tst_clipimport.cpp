@@ -130,6 +130,7 @@ class TestClipImport : public QObject {
     add("by the code in any column", "TT|Ghi chú|Mã HS\n1|x|03\n2|y|01", true, "y b x", 0);
     add("unknown, without a code", "Mã HS|Ghi chú\n04|x\n|y\n02|z", false, "a z c", 2);
     add("somebody is missing", "TT|Họ và Tên|Ghi chú\n1|An|x\n2|Chi|y", false, "x b y", 0);
+    add("codes without their zeros", "Số|Ghi chú|Mã HS\n5|x|3\n5|y|1", false, "y b x", 0);
     add("in its place", "Họ và Tên|Ghi chú\nAN|x\nBình|\nChi|y", false, "x  y", 0);
     add("only ruled", "Họ và Tên|Ghi chú\nAn|x\n| \n|\n|", false, "x b c", 0);
     add("more than the list has", "Họ và Tên|Ghi chú\nAn|x\nBình|b\nChi|c\nDung|y", false, "x b c", 1);

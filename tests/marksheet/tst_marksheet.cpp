@@ -290,6 +290,8 @@ class MarkSheet : public QObject {
     Sheet sheet(taught);
     sheet.grid().editCell(1, "KD98", "6");
     QCOMPARE(sheet.cells(1, "KD99 KD10 DK kq"), "||Đủ điều kiện dự thi|Chưa thi lần 1");
+    sheet.grid().editCell(1, "KD99", "7");
+    QCOMPARE(sheet.cells(1, "KD99 KD10") + Sheet(taught).cells(1, "KD99 kq"), "7.0|7.0|Chưa thi lần 1");
     sheet.grid().editCell(2, "KD10", "8");
     QCOMPARE(sheet.cells(2, "DK"), "Điểm chuyển");
     QCOMPARE(sheet.grid().columnAt("kq").caption, "Kết quả");

@@ -258,6 +258,17 @@ class MarkStore : public QObject {
     QVERIFY(!mayEnter());
   }
 
+  void theAverageAfterARetakeWaitsForIt() {
+    const Taught taught;
+    const QString student = taught.students[0];
+    QStringList refused;
+    const StoreOptions options{.refused = &refused};
+    storeMarks(onSheet(taught), {{student, "KD01", 2}, {student, "KD97", 6}}, options);
+    QCOMPARE(refused.join('|'), "Chưa có điểm thi lần 2, chưa nhập được: TB lần 2");
+    storeMarks(onSheet(taught), {{student, "KD02", 5}, {student, "KD97", 6}}, options);
+    QVERIFY(refused.size() == 1 && taught.stored(0).contains("KD97=6"));
+  }
+
   void whoIsBannedMayNotSitTheExam() {
     const Taught taught;
     const QString student = taught.students[0];

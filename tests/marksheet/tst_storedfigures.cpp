@@ -220,6 +220,8 @@ class StoredFigures : public QObject {
     db().exec("insert into udeHocLai (mahs, Malop, mahp) values (?, ?, ?)",
               {student, taught.classCode, taught.unit});
     QCOMPARE(onSheetOf({}), 0);
+    catalog::Nhom_DangKy(first, {student});
+    QCOMPARE(onSheetOf({}), 60);
 
     DeleteSVChildren(student, taught.unit);
     catalog::Nhom_DangKy(second, {student});

@@ -427,6 +427,9 @@ class Plans : public QObject {
     grid::Grid& grid = window.grid();
     const int row = grid.findRow(unit), cohort = int(grid.rowId(row));
     QCOMPARE(grid.number(row, "SLDangky"), 1);
+    answers.give(true);
+    window.DoToolBar("buildlopsv");
+    QCOMPARE(answers.shown.last(), "Đã xếp 1 lượt sinh viên vào 1 lớp học phần.");
     grid.editCell(row, "themlop", "9");
     answers.give(true);
     window.DoToolBar("build");

@@ -17,6 +17,8 @@
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "rules/exams/printoptions.h"
+#include "rules/records/archive.h"
+#include "rules/records/archivelists.h"
 #include "sql/columntexts.h"
 #include "system/clock.h"
 #include "system/machine.h"
@@ -190,9 +192,11 @@ class TestMainWindow : public QObject {
     QCOMPARE(classes->text(1, "tenlop"), "Lớp mới");
     QCOMPARE(classes->title(), title);
 
+    window.area().activate(window.area().windows().first());
     answers.give({});
     QVERIFY(!window.close());
     QCOMPARE(window.area().windows().size(), 2);
+    QCOMPARE(window.area().current(), list);  // it is the one that asked
     answers.give(false);
     choose("1010324A37");
     QCOMPARE(tree.currentNode()->key, "lo1010324A37");
@@ -346,6 +350,29 @@ class TestMainWindow : public QObject {
     QVERIFY(tree.recount({student}));
     QCOMPARE(captions(tree), fresh());
     QVERIFY(!tree.recount({"1010003", "2"}));
+  }
+
+  void whoIsArchivedOrComesBackIsCounted() {
+    udeMain window;
+    window.begin();
+    const QString student = db().value("select min(mahs) from udeHoSoSV where mahs like '1010125%'").text();
+    window.left().FindTreeNode(student.left(10));
+    const auto students = [&] {
+      return studentsOf(window.left().tree(OrganisationTree::What::Classes).currentNode()->caption);
+    };
+    const int before = students();
+    records::archiveStudents({student}, {.reason = "LD01", .day = kSmallSchoolDay});
+    QCOMPARE(students(), before - 1);
+    records::XepLop({student}, student.left(10));
+    QCOMPARE(students(), before);
+  }
+
+  void oneCohortHasOneNode() {
+    const QString typed = "1010125A21", second = "1010125Z21";
+    db().exec("update udeLop set khoa = N'Khóa 2025' where Malop = ?", {typed});
+    db().exec("insert into udeLop (Malop, tenLop) values (?, 'Z')", {second});
+    const OrganisationTree tree(OrganisationTree::What::Classes);
+    QCOMPARE(tree.pathTo("lo" + typed).at(3), tree.pathTo("lo" + second).at(3));
   }
 
   void rightsOfScopes() {

@@ -17,6 +17,8 @@ class Typist : public QObject {
     for (const QChar letter : text) strokes_ += {letter, composed && letter.isLetter()};
   }
   void press(Qt::Key key) { strokes_ += {{}, false, key}; }
+  /// What he does with a key that only the test knows.
+  void act(std::function<void()> action) { strokes_ += {.action = std::move(action)}; }
 
   /// Until all of it is typed and no box is open.
   void run() {
@@ -31,6 +33,7 @@ class Typist : public QObject {
     QChar letter;
     bool composed = false;
     Qt::Key key = Qt::Key(0);
+    std::function<void()> action = {};
   };
 
   /// In another turn of whichever loop runs by then, as keys arrive.
@@ -39,6 +42,8 @@ class Typist : public QObject {
   void next() {
     auto* box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
     if (box && box != seen_) shown += box->text();
+    if (const QWidget* other = QApplication::activeModalWidget(); other && !box)
+      shown += other->windowTitle();
     seen_ = box;
     if (strokes_.isEmpty() && depth_ == 0 && !QApplication::activeModalWidget() && !openPopup())
       return loop_->quit();
@@ -69,6 +74,7 @@ class Typist : public QObject {
   }
 
   static void send(const Stroke& stroke) {
+    if (stroke.action) return stroke.action();
     QWidget* focus = QApplication::focusWidget();
     if (stroke.composed && focus && focus->testAttribute(Qt::WA_InputMethodEnabled)) {
       QInputMethodEvent event;

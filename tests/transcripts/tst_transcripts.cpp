@@ -488,8 +488,8 @@ class Transcripts : public QObject {
     const QString code = addTranscriptClass("21"), student = code + "01";
     db().exec("delete from udediem10101 where mahp = '9990002'");
     const Window window = readWindow("ql_bdiem", code, kYear1);
-    QCOMPARE(cells(window, student, "DTB xeploai danhhieu1 ketqua diemrl"), "4.80||||80");
-    QCOMPARE(cells(readWindow("ql_nam", code, "Năm 1"), student, "CN2 CNXL ketqua"), "4.80||");
+    QCOMPARE(cells(window, student, "DTB xeploai danhhieu1 ketqua diemrl"), "||||80");
+    QCOMPARE(cells(readWindow("ql_nam", code, "Năm 1"), student, "CN2 CNXL ketqua"), "||");
     grab(*window, "transcript-open");
     answers.expectError("Lý");
     window->DoToolBar("luu");

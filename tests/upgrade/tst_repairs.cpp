@@ -83,9 +83,9 @@ void TestRepairs::birthDates_data() {
   QTest::addColumn<QString>("typed");
   QTest::addColumn<QString>("mended");
   // clang-format off
-  QTest::newRow("short")                  << "5.3.85"     << "05/3/1985";
-  QTest::newRow("year first")             << "1985-03-12" << "12/3/1985";
-  QTest::newRow("month and year")         << "3/85"       << "3/1985";
+  QTest::newRow("short")                  << "5.3.85"     << "05/03/1985";
+  QTest::newRow("year first")             << "1985-03-12" << "12/03/1985";
+  QTest::newRow("month and year")         << "3/85"       << "03/1985";
   QTest::newRow("year")                   << "1985"       << "1985";
   QTest::newRow("unknown day")            << "00/00/1985" << "00/00/1985";
   QTest::newRow("not born yet")           << "12/3/2028"  << "";
@@ -108,7 +108,7 @@ void TestRepairs::unreadableBirthDatesStay() {
   const upgrade::BirthDateRepair repair = upgrade::repairBirthDates(db(), "10101");
   QCOMPARE(repair.changed, 1);
   QCOMPARE(repair.unreadable.size(), 1);
-  QCOMPARE(count("udeHoSoSV where ngaysinh in ('5/3/19/85', '05/3/2007') and mahs like ?",
+  QCOMPARE(count("udeHoSoSV where ngaysinh in ('5/3/19/85', '05/03/2007') and mahs like ?",
                  {QString(kClass) + '%'}),
            2);
 }

@@ -1,9 +1,11 @@
+#include <QScopedValueRollback>
 #include <QTemporaryDir>
 #include <QTest>
 #include <QThread>
 
 #include "data/school/school.h"
 #include "rules/common/database.h"
+#include "rules/common/session.h"
 #include "rules/upgrade/marktables.h"
 #include "rules/upgrade/schema.h"
 #include "rules/upgrade/upgrade.h"
@@ -21,6 +23,7 @@ class TestUpgrade : public QObject {
   void failureLeavesTheStepForNextTime();
   void refusedConversionIsAskedAgain();
   void resultsBeforeTheExamGoWhenTheUserAgrees();
+  void onlyTheAdministratorHasResultsRenewed();
   void markTablesKeepTheirRows();
   void oneLoginAtATime();
 
@@ -303,6 +306,23 @@ void TestUpgrade::resultsBeforeTheExamGoWhenTheUserAgrees() {
   QCOMPARE(db().value("select count(*) from udediem10101").integer(), 2);
   QCOMPARE(upgradeNow(true).done, marker);
   QCOMPARE(db().value("select count(*) from udediem10101").integer(), 1);
+}
+
+void TestUpgrade::onlyTheAdministratorHasResultsRenewed() {
+  const QStringList marker{"UPDATE_11.1.2_ketqua"};
+  forget(db(), marker);
+  db().exec(
+      "insert into udediem10101 (mahs, mahp, maheso, lan, diem) values ('1010118A3301', 'KQHK', N'Kém', 1, "
+      "2)");
+  int asked = 0;
+  const auto upgradeAs = [&](bool administrator) {
+    const QScopedValueRollback user(gIsAdmin, administrator);
+    return upgrade::run(db(), [&] { return ++asked > 0; }).done;
+  };
+  QCOMPARE(upgradeAs(false), QStringList());
+  QCOMPARE(asked, 0);
+  QCOMPARE(upgradeAs(true), marker);
+  QCOMPARE(asked, 1);
 }
 
 void TestUpgrade::markTablesKeepTheirRows() {

@@ -66,6 +66,7 @@ void CountSheet::show(grid::Grid& grid) const {
     showRow(grid, row, rowAt(grid, row), false);
   }
   const int row = grid.addRow({}, kTotalRow);
+  grid.setRowAside(row, grid::Aside::Last);
   showRow(grid, row, total(), true);
   grid.setRowColours(row, kTotal);
   grid.setRowFont(row, listFont(ListFont::Heading));

@@ -13,6 +13,7 @@
 #include "windows/admissions/noticepagepanel.h"
 #include "windows/base/boxsettings.h"
 #include "windows/base/gridhelpers.h"
+#include "windows/base/guarded.h"
 #include "windows/printing/showreport.h"
 
 using namespace admissions;
@@ -102,6 +103,12 @@ udeGiaybao::udeGiaybao(const TreeChoice& choice)
   panel_->hide();
   content_->setFocusProxy(grid_);
   setContent(content_);
+  connect(grid_, &grid::Grid::changing, this, [this](int, int column, const QString& text, bool& accept) {
+    if (column != grid_->column("canh") || text.isEmpty() || QString("0 1 2").split(' ').contains(text))
+      return;
+    tellRefusal("Chỉ nhận 0 (trái), 1 (giữa) hoặc 2 (phải)");
+    accept = false;
+  });
   connect(grid_, &grid::Grid::changed, this, &udeGiaybao::dressText);
   connect(panel_, &NoticePagePanel::edited, this, [this] { setChanged(true); });
   // Wide, or the tools for saving and closing lose their captions.
@@ -186,24 +193,31 @@ void udeGiaybao::readAgain() {
 }
 
 void udeGiaybao::showLines(std::span<const NoticeLine> lines) {
-  const int current = grid_->currentRow(), column = grid_->currentColumn();
+  const QString current = grid_->rowKey(grid_->currentRow());
+  const int column = grid_->currentColumn();
   const grid::Grid::Loading loading(*grid_);
   grid_->clear();
-  for (const NoticeLine& line : lines) {
-    const int row = grid_->addRow();
+  for (int number = 1; const NoticeLine& line : lines) {
+    const int row = grid_->addRow(QString::number(number));
     if (isLetter_)
-      grid_->setText(row, "loai", kLetterPlaces[row - 1].label);
-    else if (blockEnd(row) == 0)
+      grid_->setText(row, "loai", kLetterPlaces[number - 1].label);
+    else if (blockEnd(number) == 0)
       grid_->setRowColours(row, kFixedLine);
-    showLine(row, line);
+    showLine(number++, line);
   }
   if (!isLetter_)
-    for (const auto& [row, label] : kLabels) grid_->setText(row, "loai", label);
+    for (const auto& [line, label] : kLabels) grid_->setText(rowOf(line), "loai", label);
   grid_->numberRows();
-  grid_->setCurrentCell(current, column);
+  grid_->setCurrentCell(grid_->findRow(current), column);
 }
 
-void udeGiaybao::showLine(int row, const NoticeLine& line) {
+/// The user may have sorted the lines to look at them.
+int udeGiaybao::rowOf(int line) const { return grid_->findRow(QString::number(line)); }
+
+int udeGiaybao::chosenLine() const { return grid_->rowKey(chosenRow(*grid_)).toInt(); }
+
+void udeGiaybao::showLine(int number, const NoticeLine& line) {
+  const int row = rowOf(number);
   const LineFormat format = line.format.value_or(kUnformatted);
   grid_->setText(row, "nd", line.text);
   grid_->setText(row, "Fontn", format.font);
@@ -217,7 +231,7 @@ void udeGiaybao::showLine(int row, const NoticeLine& line) {
 
 void udeGiaybao::dressText(int row) {
   constexpr grid::Align kAligns[] = {grid::Align::Left, grid::Align::Centre, grid::Align::Right};
-  const LineFormat format = lineAt(row).format.value_or(kUnformatted);
+  const LineFormat format = lineAt(grid_->rowKey(row).toInt()).format.value_or(kUnformatted);
   QFont font("Times New Roman");
   font.setPointSizeF(format.size);
   font.setBold(format.bold);
@@ -229,7 +243,8 @@ void udeGiaybao::dressText(int row) {
   grid_->fitRow(row);
 }
 
-NoticeLine udeGiaybao::lineAt(int row) const {
+NoticeLine udeGiaybao::lineAt(int number) const {
+  const int row = rowOf(number);
   LineFormat format{.font = grid_->text(row, "Fontn").remove(','),
                     .bold = grid_->isChecked(row, "FontB"),
                     .italic = grid_->isChecked(row, "FontI")};
@@ -247,7 +262,7 @@ NoticeLayout udeGiaybao::editedNotice() const {
   edited.paper = NoticePaper(papers_->currentNumber());
   edited.model = NoticeModel(models_->currentNumber());
   edited.page = panel_->page();
-  for (int row = 1; row <= grid_->rowCount(); ++row) edited.line(row) = lineAt(row);
+  for (int line = 1; line <= grid_->rowCount(); ++line) edited.line(line) = lineAt(line);
   return edited;
 }
 
@@ -256,7 +271,8 @@ NoticeLayout udeGiaybao::editedNotice() const {
 bool udeGiaybao::save() {
   if (isLetter_) {
     Edited<LetterLayout> letter{letter_, letter_};
-    for (int row = 1; row <= grid_->rowCount(); ++row) letter.now.lines.at(size_t(row - 1)) = lineAt(row);
+    for (int line = 1; line <= grid_->rowCount(); ++line)
+      letter.now.lines.at(size_t(line - 1)) = lineAt(line);
     storeAndShow(
         letter, [&] { saveLetterLayout(letter); },
         [&] {
@@ -320,36 +336,36 @@ void udeGiaybao::beginAnew() {
 // --- Lines
 
 /// The last line of the block that a line lies in; 0 for a fixed line.
-int udeGiaybao::blockEnd(int row) const {
-  if (row >= NoticePlace::FirstBody && row <= NoticePlace::LastBody) return NoticePlace::LastBody;
-  return row >= NoticePlace::FirstExtra && row <= NoticePlace::LastExtra ? NoticePlace::LastExtra : 0;
+int udeGiaybao::blockEnd(int line) const {
+  if (line >= NoticePlace::FirstBody && line <= NoticePlace::LastBody) return NoticePlace::LastBody;
+  return line >= NoticePlace::FirstExtra && line <= NoticePlace::LastExtra ? NoticePlace::LastExtra : 0;
 }
 
 void udeGiaybao::insertLine() {
-  const int row = chosenRow(*grid_), last = blockEnd(row);
+  const int line = chosenLine(), last = blockEnd(line);
   if (last == 0) throw Refusal("Không được thêm dòng này");
-  if (!AskDelete(QString("Chèn dòng tại dòng: %1 và Xoá dòng thứ: %2").arg(row).arg(last))) return;
-  for (int below = last; below > row; --below) showLine(below, lineAt(below - 1));
-  showLine(row, {});
+  if (!AskDelete(QString("Chèn dòng tại dòng: %1 và Xoá dòng thứ: %2").arg(line).arg(last))) return;
+  for (int below = last; below > line; --below) showLine(below, lineAt(below - 1));
+  showLine(line, {});
   setChanged(true);
 }
 
 void udeGiaybao::deleteLine() {
-  const int row = chosenRow(*grid_), last = blockEnd(row);
+  const int line = chosenLine(), last = blockEnd(line);
   if (last == 0) throw Refusal("Không được xoá dòng này");
-  if (!AskDelete(QString("Xoá dòng: %1 ").arg(row))) return;
-  for (int below = row; below < last; ++below) showLine(below, lineAt(below + 1));
+  if (!AskDelete(QString("Xoá dòng: %1 ").arg(line))) return;
+  for (int below = line; below < last; ++below) showLine(below, lineAt(below + 1));
   showLine(last, {});
   setChanged(true);
 }
 
 void udeGiaybao::moveLine(int step) {
-  const int row = chosenRow(*grid_), other = row + step;
-  if (blockEnd(row) == 0 || blockEnd(row) != blockEnd(other)) return;
-  const NoticeLine moved = lineAt(row);
-  showLine(row, lineAt(other));
+  const int line = chosenLine(), other = line + step;
+  if (blockEnd(line) == 0 || blockEnd(line) != blockEnd(other)) return;
+  const NoticeLine moved = lineAt(line);
+  showLine(line, lineAt(other));
   showLine(other, moved);
-  grid_->setCurrentCell(other, grid_->currentColumn());
+  grid_->setCurrentCell(rowOf(other), grid_->currentColumn());
   setChanged(true);
 }
 

@@ -22,9 +22,11 @@ class udeGiaybao : public ChildWindow {
   void read();
   void readAgain();
   void showLines(std::span<const admissions::NoticeLine> lines);
-  void showLine(int row, const admissions::NoticeLine& line);
+  int rowOf(int line) const;
+  int chosenLine() const;
+  void showLine(int number, const admissions::NoticeLine& line);
   void dressText(int row);
-  admissions::NoticeLine lineAt(int row) const;
+  admissions::NoticeLine lineAt(int number) const;
   admissions::NoticeLayout editedNotice() const;
 
   bool save() override;
@@ -38,7 +40,7 @@ class udeGiaybao : public ChildWindow {
   void deleteTemplate();
   void beginAnew();
 
-  int blockEnd(int row) const;
+  int blockEnd(int line) const;
   void insertLine();
   void deleteLine();
   void moveLine(int step);

@@ -271,6 +271,7 @@ void udeDiemdanh_TK::addAbsence(const AbsenceLine& line, const QString& text, co
 
 void udeDiemdanh_TK::addTotal(const QList<AbsenceLine>& lines) {
   const int row = addGroup(grid::Heading, {}, "Tổng cộng");
+  grid_->setRowAside(row, grid::Aside::Last);
   grid_->setRowColours(row, kTotalRow);
   QHash<QString, int> totals;
   for (const AbsenceLine& line : lines) totals[line.record.kind()] += line.record.missed.periods;
@@ -379,6 +380,7 @@ void udeDiemdanh_TK::wholeTerm() {
     showCount(row, "GhiChu", count);
   }
   const int last = grid_->addRow();
+  grid_->setRowAside(last, grid::Aside::Last);
   grid_->setRowColours(last, kUnitRow);
   grid_->setText(last, "hoten",
                  !isHigherEducation(node_.code) ? "Tổng học sinh vắng:" : "Tổng sinh viên vắng:");

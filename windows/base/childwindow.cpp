@@ -22,6 +22,8 @@
 
 namespace {
 
+constexpr char kSaving[] = "save";  ///< the icon of the tools that store a list
+
 /// A text that is still being typed in a cell counts, though neither tools nor their shortcuts take the
 /// focus. False where it is refused.
 bool finishTyping(const QWidget& window) {
@@ -85,10 +87,17 @@ void ChildWindow::DoToolBar(const QString& key) {
   const QString subject = auditSubject();
   WriteAudit(windowTitle() + " -> " + (subject.isEmpty() ? "" : subject + " -> ") + tool->caption);
   try {
-    (*action)();
+    tool->icon == kSaving ? grid::Grid::keepPlaces(*action) : (*action)();
   } catch (const std::exception& failure) {
     ShowError(failure, metaObject()->className() + QString("-dootoolbar"));
   }
+}
+
+/// Where it is refused, its user goes on in the same cell.
+bool ChildWindow::saveInPlace() {
+  bool saved = false;
+  grid::Grid::keepPlaces([&] { saved = save(); });
+  return saved;
 }
 
 void ChildWindow::addTool(ui::Tool tool, int rights, std::function<void()> run, bool separatorBefore) {
@@ -232,7 +241,7 @@ bool ChildWindow::mayLeaveRows(const QString& question) {
   guarded(metaObject()->className() + QString("-save"), [&] {
     if (taken)
       stays_ = !AskSaveChanges(
-          true, [this] { return save(); }, question);
+          true, [this] { return saveInPlace(); }, question);
   });
   if (!stays_) {
     setChanged(false);
@@ -265,7 +274,7 @@ void ChildWindow::closeEvent(QCloseEvent* event) {
   const bool asks = hasChanges();
   bool saved = false, leaves = false;
   guarded(metaObject()->className() + QString("-save"),
-          [&] { leaves = AskSaveChanges(asks, [&] { return saved = save(); }); });
+          [&] { leaves = AskSaveChanges(asks, [&] { return saved = saveInPlace(); }); });
   changed_ = asks && !leaves;
   if (!leaves) return event->ignore();
   const char* outcome = !asks ? "" : saved ? " -> Có lưu lại thay đổi" : " -> Không lưu";

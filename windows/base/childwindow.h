@@ -108,6 +108,7 @@ class ChildWindow : public QWidget, public TakesChoice {
   bool focusNextPrevChild(bool next) override;
 
  private:
+  bool saveInPlace();
   GridMenuCall menuCall(grid::Grid& grid, int column, QPoint at = {});
   void applyChoices(grid::Grid& grid) const;
   void noteChoices();

@@ -165,6 +165,11 @@ void offerLists(grid::Grid& grid) {
       });
 }
 
+void nameRow(grid::Grid& grid, int row, const sql::Row& record) {
+  grid.setRowId(row, record.index() + 1);
+  if (grid.rowKey(row).isEmpty() && record.has("ID")) grid.setRowKey(row, '#' + record.text("ID"));
+}
+
 void showRecord(grid::Grid& grid, int row, const sql::Row& record) {
   for (int column = 1; column <= grid.columnCount(); ++column) {
     const grid::Column& shown = grid.columnAt(column);
@@ -172,7 +177,7 @@ void showRecord(grid::Grid& grid, int row, const sql::Row& record) {
     if (shown.kind == Cell::RowNumber || (shown.locked && !record.has(field))) continue;
     showValue(grid, row, column, record[field]);
   }
-  grid.setRowId(row, record.index() + 1);
+  nameRow(grid, row, record);
 }
 
 int takeRecord(const grid::Grid& grid, int row, sql::Recordset& records) {

@@ -18,10 +18,13 @@
 // shows and stores the field of its key by that kind.
 //
 // A row's id is the number of its record in the recordset, counted from 1, and 0 for a row that is not stored
-// yet.
+// yet. Its key is "#" and the record's `ID`, unless the window gives it another.
 
 /// Lets every column of the kind `Cell::List` offer its list.
 void offerLists(grid::Grid& grid);
+
+/// Gives the row its id and key.
+void nameRow(grid::Grid& grid, int row, const sql::Row& record);
 
 /// Fills the row with the record. Numbers of 0 stay blank.
 void showRecord(grid::Grid& grid, int row, const sql::Row& record);

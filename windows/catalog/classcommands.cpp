@@ -11,11 +11,15 @@
 #include "windows/catalog/plannedlessons.h"
 #include "windows/catalog/studygrouplist.h"
 #include "windows/catalog/teacherunits.h"
+#include "windows/shared/students/clipmoves.h"
 
 namespace {
 
-void tellRegistered(int count, const QString& group) {
-  ShowInfoMsg(QString("Đã đăng ký %1 sinh viên vào nhóm: %2").arg(count).arg(group));
+void tellRegistered(const catalog::Enrolled& enrolled, const QString& group) {
+  const QStringList& others = enrolled.alsoInOthers;
+  ShowInfoMsg(QString("Đã đăng ký %1 sinh viên vào nhóm: %2").arg(enrolled.members).arg(group) +
+              (others.isEmpty() ? "" : "\n\nCũng đang học học phần này ở nhóm khác của cùng kế hoạch:\n") +
+              others.mid(0, kNamesShown).join('\n') + (others.size() > kNamesShown ? "\n..." : ""));
 }
 
 void registerClipboard(const TreeChoice& group) {

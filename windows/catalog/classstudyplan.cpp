@@ -201,7 +201,7 @@ void udeHocBong::SaveData() { save(); }
 bool udeHocBong::save() {
   QList<PlanUnit> units;
   bool changed = false;
-  for (int row = 1; row <= grid_->rowCount(); ++row) {
+  for (const int row : grid_->rowsInOrder()) {
     if (grid_->rowLevel(row) == grid::Heading) continue;
     PlanUnit unit{.code = grid_->rowKey(row), .commonExam = grid_->code(row, "thichung")};
     for (int term = 1; term <= terms_; ++term)

@@ -67,7 +67,7 @@ QList<grid::Column> columnsFor(const QString& faculty) {
 const ToolOf<udeListHocPhan> udeListHocPhan::kTools[] = {
     {"refresh", "Đọc lại dữ liệu",                     "refresh", Right::None,   &udeListHocPhan::refresh},
     {"savehp",  "Lưu danh mục học phần",               "save",    Right::Edit,   &udeListHocPhan::saveList, true},
-    {"insert",  "Chèn dòng trống",                     "add",     Right::Edit,   &udeListHocPhan::insertRow},
+    {"insert",  "Chèn dòng trống",                     "add",     Right::Edit,   &udeListHocPhan::insertUnit},
     {"delhp",   "Xóa học phần",                        "delete",  Right::Delete, &udeListHocPhan::deleteUnits},
     {"tinh",    "Tính số tiết =LT+TH+KT",              "chart",   Right::Edit,   &udeListHocPhan::addUpHours, true},
     {"up",      "Chuyển vị trí lên trên",              "up",      Right::Edit,   &udeListHocPhan::moveUp},
@@ -102,6 +102,12 @@ void udeListHocPhan::dress(int row, const sql::Row& unit) {
 /// A stored unit that has lost its code is refused.
 bool udeListHocPhan::isLeftOut(int row) const {
   return grid_->rowKey(row).isEmpty() && grid_->text(row, "MaHP").trimmed().isEmpty();
+}
+
+/// Its name comes first: the code follows by itself.
+void udeListHocPhan::insertUnit() {
+  insertRow();
+  grid_->setCurrentCell(grid_->currentRow(), "TenHP");
 }
 
 /// A new unit gets the next free code, which can be typed over.

@@ -15,6 +15,7 @@ class udeListHocPhan : public ListWindow {
   bool isLeftOut(int row) const override;
   void summarise() override;
   bool save() override;
+  void insertUnit();
   void deleteUnits();
   void addUpHours();
   void importUnits();

@@ -255,8 +255,9 @@ bool udeNganh::save() {
   QList<int> componentRows;
   QStringList withoutShortName;
   int term = 0;
-  for (int row = 1; row <= grid_->rowCount(); ++row) {
+  for (int place = 0; const int row : grid_->rowsInOrder()) {
     const QString key = grid_->rowKey(row);
+    ++place;
     if (grid_->rowLevel(row) == grid::Heading) {
       term = int(grid_->rowId(row));
     } else if (isComponent(key)) {
@@ -268,11 +269,11 @@ bool udeNganh::save() {
                          .practice = grid_->number(row, "ThucHanh"),
                          .formula = grid_->code(row, "MaCongThuc"),
                          .isTopic = key == kTopic,
-                         .order = row});
+                         .order = place});
       componentRows += row;
       if (components.last().shortName.trimmed().isEmpty()) withoutShortName += components.last().name;
     } else if (grid_->rowLevel(row) == grid::Group1) {
-      units.append({key, term, row, grid_->code(row, "~tt").split(',', Qt::SkipEmptyParts)});
+      units.append({key, term, place, grid_->code(row, "~tt").split(',', Qt::SkipEmptyParts)});
     }
   }
   catalog::saveCurriculum(curriculum_, units, components);
@@ -456,6 +457,22 @@ void udeNganh::paste() {
     return;
   catalog::copyCurriculum(source, major_);
   LoadKhung();
+  tellOfMissingTerms();
+}
+
+/// The plans of the classes show the terms that the major has.
+void udeNganh::tellOfMissingTerms() {
+  QList<int> units;
+  int term = 0;
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    if (grid_->rowLevel(row) == grid::Heading)
+      term = int(grid_->rowId(row));
+    else if (grid_->rowLevel(row) == grid::Group1 && term > curriculum_.terms)
+      units += row;
+  if (!units.isEmpty())
+    ShowInfoMsg(QString("Ngành này chỉ có %1 học kỳ, kế hoạch của các lớp sẽ không có những học phần sau:")
+                    .arg(curriculum_.terms) +
+                RowNames(*grid_, units, "TenHP"));
 }
 
 void udeNganh::findFaculty() {

@@ -55,6 +55,7 @@ class udeNganh : public ChildWindow {
   void addComponent();
   void copyCode();
   void paste();
+  void tellOfMissingTerms();
   void findFaculty();
 
   static const ToolOf<udeNganh> kTools[];

@@ -12,7 +12,7 @@ namespace {
 
 // clang-format off
 const grid::Column kColumns[] = {
-    {"manganh",    "Mã ngành",          70,  Cell::Text,   grid::MaxLength(7)},
+    {"manganh",    "Mã ngành",          70,  Cell::Text,   grid::MaxLength(7), grid::Names(grid::RowName::Typed)},
     {"ManganhDT",  "Mã quản lý",        90,  Cell::List,   grid::MaxLength(50), grid::Tag("T8")},
     {"tennganh",   "Tên ngành",         200, Cell::Text,   grid::MaxLength(200)},
     {"sohk",       "Số HK",             60,  Cell::Number, grid::Format("0")},

@@ -84,6 +84,7 @@ void Nhom_TK::LoadThamGia() {
       }
     }
     const int total = grid_->addRow({}, Both);
+    grid_->setRowAside(total, grid::Aside::Last);
     grid_->setRowColours(total, kHeadingRow);
     grid_->setText(total, "hoten", "Tổng cộng");
     for (const QString& group : report.groups)

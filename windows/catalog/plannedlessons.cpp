@@ -191,9 +191,8 @@ void udeHocBongCT::summarise() {
   if (total == 0) {
     total = grid_->addRow(kTotal);
     grid_->setRowColours(total, kTotalBack);
-    grid_->setRowLocked(total);
+    grid_->setRowAside(total, grid::Aside::Last);
   }
-  // Sorting takes it along.
   for (; total < grid_->rowCount(); ++total) grid_->swapRows(total, total + 1);
   for (int row = 1; row < total; ++row) grid_->setText(row, "~tt", QString::number(row));
   for (const char* column : {"SotietLT", "SotietTH", "SotietKT", "_sotiet"}) {

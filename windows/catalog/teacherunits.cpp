@@ -77,6 +77,7 @@ void udeGV::LoadKeHoachGV() {
     students += inClass;
   }
   const int total = addHeadingRow(*grid_, grid::Heading);
+  grid_->setRowAside(total, grid::Aside::Last);
   grid_->setText(total, "tenhp", "Tổng cộng");
   grid_->setNumber(total, "heso", credits);
   grid_->setNumber(total, "slsv2", students);

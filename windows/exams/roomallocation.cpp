@@ -199,11 +199,12 @@ QWidget* QL_udePhongThi::makePanel(grid::Grid& grid, std::span<const BandTool> b
 
 /// Who isn't on the list. It is read for every subject, so a box would be in the way.
 QWidget* QL_udePhongThi::makeRemarks() {
-  constexpr int kMostLines = 4;
+  constexpr int kMostLines = 8;
   remarks_ = new QLabel;
   remarks_->setObjectName("lblKhongThi");
   remarks_->setWordWrap(true);
-  remarks_->setContentsMargins(6, 0, 6, 0);
+  remarks_->setAlignment(Qt::AlignTop);
+  remarks_->setContentsMargins(6, 0, 6, 3);
   remarks_->setMaximumHeight(fontMetrics().lineSpacing() * kMostLines);
   remarks_->hide();
   return remarks_;

@@ -292,9 +292,8 @@ void udeDiemNhapPhongThi::SaveDiemPhong() {
   });
   if (!decided.kept.isEmpty()) grid::Grid::refuse({});
   if (std::ranges::any_of(decided.kept, [&](const QString& one) { return edits.notes.contains(one); })) {
-    const int row = grid_->currentRow(), column = grid_->currentColumn();
     safely([this] { load(); });  // their notes are as before, too
-    return grid_->setCurrentCell(row, column);
+    return;
   }
   safely([&] {
     if (!edits.notes.isEmpty())

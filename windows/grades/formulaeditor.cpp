@@ -205,9 +205,12 @@ bool udeHocPhanDiem::save() {
     return false;
   }
   if (!allValid()) return false;
+  const QList<int> order = grid_->rowsInOrder();
+  const QList<FormulaEntry> shown = std::exchange(changed.rows, {});
+  for (const int row : order) changed.rows += shown[row - 1];
   grades::SaveCongThuc(formula_, changed, read_);
   read_ = grades::LoadCongThuc(formula_);
-  for (int row = 1; row <= changed.rows.size(); ++row) grid_->setRowId(row, changed.rows[row - 1].id);
+  for (qsizetype i = 0; i < order.size(); ++i) grid_->setRowId(order[i], changed.rows[i].id);
   setChanged(false);
   KtraCotThi();
   return true;

@@ -9,7 +9,6 @@
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/choices.h"
 #include "rules/common/messages.h"
-#include "rules/common/persons/recordnews.h"
 #include "rules/common/settings.h"
 #include "rules/common/texts/dates.h"
 #include "rules/common/texts/texts.h"
@@ -278,9 +277,13 @@ void TN_udeCongNhanTN::saveAndArchive() {
   QStringList leaving;
   if (archives_->isChecked() && reason.isEmpty())
     ShowErrorMsg("Chọn lý do lưu trữ");
-  else if (archives_->isChecked() && AskYesNo("Chắc chắn chuyển các sinh viên trên lưới sang hồ sơ lưu trữ?"))
+  else if (archives_->isChecked())
     leaving = selectedStudents();
   leaving.removeIf([&](const QString& student) { return waiting.contains(student.left(kClassCode)); });
+  if (!leaving.isEmpty() &&
+      !AskYesNo(QString("Chắc chắn chuyển %1 sinh viên đang chọn trên lưới sang hồ sơ lưu trữ?")
+                    .arg(leaving.size())))
+    leaving.clear();
   const qsizetype stored =
       store(graduates, leaving, {.reason = reason, .day = day_->date(), .note = note_->text()});
   const QString hidden = noteSaved();
@@ -292,7 +295,6 @@ void TN_udeCongNhanTN::saveAndArchive() {
     for (const QString& student : std::as_const(leaving))
       grid_->setRowColours(grid_->findRow(student), kJustArchived, Qt::black);
     told += QString("\nĐã chuyển %1 sinh viên sang hồ sơ lưu trữ.").arg(leaving.size());
-    emit recordNews().studentsChanged();
   }
   if (!hidden.isEmpty()) told += '\n' + hidden;
   ShowInfoMsg(told + grades::openNote(waiting));

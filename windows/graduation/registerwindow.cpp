@@ -153,9 +153,15 @@ void TN_udeVanBang::read() {
 }
 
 void TN_udeVanBang::addLine(const RegisterLine& line) {
-  const QString& code = line.student;
-  const int row = grid_->addRow(code);
+  const int row = grid_->addRow(line.student);
   grid_->setRowHeight(row, kRowHeight);
+  showPerson(row, line);
+  showFacts(row, line.facts);
+  seen_[line.student] = line.facts;
+}
+
+void TN_udeVanBang::showPerson(int row, const RegisterLine& line) {
+  const QString& code = line.student;
   grid_->setCell(row, "mahs", line.number, code);
   grid_->setText(row, "hoten11", "Tên: " + line.name);
   grid_->setSecondLine(row, "hoten11",
@@ -166,8 +172,12 @@ void TN_udeVanBang::addLine(const RegisterLine& line) {
                        "Ngành: " + GetTenNganh(code) + "\nHình thức: " + GetTenHeDT(code) +
                            "\nCấp đào tạo: " + GetTenCapDT(code));
   grid_->setText(row, "diemTN", numberText(line.mark, grades::graduationFormat(regulationOf(code))));
-  showFacts(row, line.facts);
-  seen_[code] = line.facts;
+}
+
+/// What a colleague corrected in their records, or recognised, belongs to what he entered in the register.
+void TN_udeVanBang::showPersons(const QStringList& students) {
+  for (const RegisterLine& line : registerLines({.students = students}))
+    if (const int row = grid_->findRow(line.student)) showPerson(row, line);
 }
 
 void TN_udeVanBang::showFacts(int row, const Facts& facts) {
@@ -202,9 +212,12 @@ QList<DiplomaEdit> TN_udeVanBang::edits() const {
 
 bool TN_udeVanBang::save() {
   QList<DiplomaEdit> changed = edits();
+  QStringList students;
+  for (const DiplomaEdit& edit : std::as_const(changed)) students += edit.student;
   storeAndShow(
       changed, [&] { SaveVanBang(changed); },
       [&](qsizetype i) {
+        if (i == 0) showPersons(students);
         const int row = grid_->findRow(changed[i].student);
         seen_[changed[i].student] = changed[i].seen;
         if (!changed[i].now.isEmpty()) return showFacts(row, changed[i].now);

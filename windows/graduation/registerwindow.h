@@ -17,6 +17,8 @@ class TN_udeVanBang : public CohortWindow {
   void LoadVanBang();
   void read();
   void addLine(const graduation::RegisterLine& line);
+  void showPerson(int row, const graduation::RegisterLine& line);
+  void showPersons(const QStringList& students);
   void showFacts(int row, const graduation::Facts& facts);
   void Loc();
 

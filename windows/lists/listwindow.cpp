@@ -85,7 +85,7 @@ void ListWindow::storeRows() {
   arranged_ = false;
   for (int row = 1; row <= grid_->rowCount(); ++row)
     if (const int record = lines[row - 1]; record >= 0) {
-      grid_->setRowId(row, record + 1);
+      nameRow(*grid_, row, records_.row(record));
       grid_->setRowChanged(row, false);
       dress(row, records_.row(record));
     }

@@ -143,6 +143,8 @@ QList<grades::MarkLock> udeDiemNhap_KhoaCot::changedLocks() const {
 
 void udeDiemNhap_KhoaCot::save() {
   marksheet::saveLocks(changedLocks());
-  load();
-  emit saved();
+  grid::Grid::keepPlaces([this] {
+    load();
+    emit saved();
+  });
 }

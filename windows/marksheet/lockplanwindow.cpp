@@ -204,7 +204,7 @@ void Plan::loadMarkLocks() {
 
 void Plan::addAssignment(qsizetype index, int number) {
   const Assignment& one = assignments_[index];
-  const int row = grid_->addRow({}, index + 1);
+  const int row = grid_->addRow(one.owner + '/' + one.unit + '/' + one.teacher, index + 1);
   grid_->setRowLevel(row, grid::Group2);
   QString first = mode_ == Mode::ByUnit ? GetLopHPInfo(one.owner) : GetHocPhanInfo(one.unit).name;
   QString second = GetHoTenGV(one.teacher);
@@ -352,10 +352,8 @@ bool Plan::save() {
 }
 
 void Plan::saveAndShow() {
-  const int row = grid_->currentRow(), column = grid_->currentColumn();
   save();
   load(mode_);
-  grid_->setCurrentCell(row, column);
 }
 
 void Plan::help() {

@@ -96,6 +96,7 @@ class udeDiemNhap_QD22 : public StudentListWindow {
   void transferRestudies();
   void ChuyenThiLaiHocLai(bool restudy);
   void saveResults();
+  void showStoredSheet();
   void showLockWindow();
   void showRestudies();
   void printByCondition();

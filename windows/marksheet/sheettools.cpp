@@ -218,8 +218,18 @@ void Sheet::saveResults() {
   marksheet::LuuKetQua(entry_, shownStudents());
   save();
   transaction.commit();
-  reload();
+  showStoredSheet();
   notice_->setText("Đã lưu.");
+}
+
+/// As narrowed as it was.
+void Sheet::showStoredSheet() {
+  const QStringList parts = partsFilter_;
+  const bool byMark = isToolDown("thilai");
+  reload();
+  partsFilter_ = parts;
+  setTicked("thilai", byMark);
+  setTicked("thilai2", !parts.isEmpty());
 }
 
 void Sheet::showLockWindow() {
@@ -229,7 +239,7 @@ void Sheet::showLockWindow() {
   if (owner.isEmpty()) return ShowInfoMsg("Cần chọn 1 SV.");
   if (!lockWindow_) {
     lockWindow_ = new udeDiemNhap_KhoaCot(this);
-    connect(lockWindow_, &udeDiemNhap_KhoaCot::saved, this, [this] { safely([this] { reload(); }); });
+    connect(lockWindow_, &udeDiemNhap_KhoaCot::saved, this, [this] { safely([this] { showStoredSheet(); }); });
   }
   if (lockWindow_->isVisible() && !lockWindow_->close()) return;
   lockWindow_->choose(owner, entry_.unit);

@@ -229,9 +229,13 @@ void udeListKH::groupByClass() {
           "Chức năng này phát sinh số lớp học phần tương ứng với số lớp sinh hoạt\n"
           "và chuyển toàn bộ sinh viên các lớp sinh hoạt sang các lớp học phần đó\nBạn chắc chắn chưa?"))
     return;
-  plans::groupByClass(plan, shownKeys(*grid_));
+  const Grouped grouped = plans::groupByClass(plan, shownKeys(*grid_));
   countRegistrations();
   updateStudyGroups();
+  ShowInfoMsg(grouped.groups == 0 ? QString("Chưa có sinh viên nào đăng ký những học phần này.")
+                                  : QString("Đã xếp %1 lượt sinh viên vào %2 lớp học phần.")
+                                        .arg(grouped.students)
+                                        .arg(grouped.groups));
 }
 
 void udeListKH::countRegistrations() {

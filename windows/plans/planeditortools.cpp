@@ -68,7 +68,8 @@ void udeKehoach::storeEdits() {
   replaced.removeDuplicates();
   setChanged(false);
   const bool keepShares =
-      !replaced.isEmpty() && !AskDelete("Xoá dữ liệu của giáo viên: " + replaced.join(", ") + " không?");
+      !replaced.isEmpty() &&
+      !AskDelete("Xoá phần giờ dạy đã phân cho giáo viên: " + replaced.join(", ") + " không?");
   if (safely([&] { LuuOKeHoach(edits, keepShares); })) return;
   // The grid shows what is stored, and the user stays at the cell.
   const int row = grid_->currentRow(), column = grid_->currentColumn();

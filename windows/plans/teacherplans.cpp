@@ -163,6 +163,7 @@ void udeKeHoach_GV::LoadKeHoach(bool completed) {
   }
   const int last = addHeadingRow(*list_, grid::Heading, kTotalBack);
   list_->setRowFont(last, listFont(ListFont::Heading));
+  list_->setRowAside(last, grid::Aside::Last);
   list_->setText(last, "tenhp", "Tổng cộng");
   total.show(*list_, last);
 }

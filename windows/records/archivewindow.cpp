@@ -10,7 +10,6 @@
 #include "rules/common/lookups/choices.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/holdstudents.h"
-#include "rules/common/persons/recordnews.h"
 #include "rules/common/texts/dates.h"
 #include "rules/common/visibility.h"
 #include "rules/records/archive.h"
@@ -258,8 +257,6 @@ void udeLuuTru::archiveSelected() {
                                                                .history = reason.text + " (" + year_ + ')'});
   ofAllMajors_ = false;
   showMajor();
-  emit recordNews().studentsChanged();
-  recountInTrees(students);
   if (!gone.isEmpty()) ShowErrorMsg(codeGivenUp(gone.join(", ")));
 }
 

@@ -7,7 +7,6 @@
 #include "rules/common/lookups/categories.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/cliplist.h"
-#include "rules/common/persons/recordnews.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "rules/records/access.h"
@@ -74,8 +73,6 @@ bool ChuyenNhom::moveStudents() {
       group == kStudying ? records::returnStudents(students_, note_->text())
                          : records::archiveStudents(
                                students_, {.reason = group, .day = day_->date(), .note = note_->text()});
-  emit recordNews().studentsChanged();
-  recountInTrees(students_);
   if (!unknown.isEmpty()) ShowErrorMsg("Không có mã sinh viên: " + unknown.join(", "));
   return true;
 }

@@ -123,7 +123,7 @@ void UdeListUuTien::LoadHoSoMienGiam() {
   grid_->setText(sums, "Hoten", "Tổng cộng");
   grid_->setNumber(sums, "sotien", total);
   grid_->setRowColours(sums, kTotal);
-  grid_->setRowLocked(sums);
+  grid_->setRowAside(sums, grid::Aside::Last);
 }
 
 void UdeListUuTien::showReduction(int row, const records::Reduction& reduction) {
@@ -159,9 +159,7 @@ bool UdeListUuTien::save() {
         seen_[edit.now.student][term_] = edit.seen;
         showReduction(row, edit.now);
       });
-  const int row = grid_->currentRow(), column = grid_->currentColumn();
   LoadHoSoMienGiam();
-  if (row > 0 && row <= grid_->rowCount()) grid_->setCurrentCell(row, column);
   return true;
 }
 

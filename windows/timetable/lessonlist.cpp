@@ -120,6 +120,7 @@ void TK_GV_CT::load() {
   }
   const int total = addHeadingRow(*grid_, grid::Heading);
   grid_->setRowFont(total, listFont(ListFont::Heading));
+  grid_->setRowAside(total, grid::Aside::Last);
   grid_->setText(total, "lop", "Tổng cộng");
   grid_->setNumber(total, "sotiet", periods);
 }

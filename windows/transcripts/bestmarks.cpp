@@ -247,8 +247,7 @@ void udeDiemtatCaMax::ChenTieuDeCot(const QList<SheetUnit>& units) {
 // --- The students ----------------------------------------------------------------------------------------
 
 void udeDiemtatCaMax::writeSummary(int row, const Figures& figures, bool first) {
-  std::optional<double> value;  // none to sign before the period is over
-  if (!figures.open) value = first ? figures.firstAverage : figures.average;
+  const std::optional<double> value = first ? figures.firstAverage : figures.average;
   const QString average = shown::average(figures, value).text;
   const QString rank = (first ? figures.firstRank : figures.rank).name;
   const Look look{.bold = true, .underline = value && *value < grades::kPass, .back = kGreen};

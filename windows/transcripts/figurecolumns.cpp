@@ -57,7 +57,9 @@ Shown emulation(F f) { return title(f, f.honours.emulation); }
 Shown reward(F f) { return f.decided.reward ? Shown{*f.decided.reward} : title(f, f.honours.reward); }
 Shown scholarship(F f) { return {f.honours.scholarship}; }
 Shown result(F f) { return {f.result}; }
-Shown restudyAverage(F f) { return f.older.restudiedUnits > 0 ? average(f, f.older.final.value) : Shown(); }
+Shown restudyAverage(F f) {
+  return f.average && f.older.restudiedUnits > 0 ? average(f, f.older.final.value) : Shown();
+}
 
 }  // namespace shown
 
@@ -127,7 +129,7 @@ Shown failures(const grades::Average& average, const char* between, const char* 
           sys::formatNumber(average.failedUnits, units)};
 }
 
-Shown secondAverage(F f, bool any) { return any ? average(f, f.older.afterRetake) : Shown(); }
+Shown secondAverage(F f, bool any) { return any && f.average ? average(f, f.older.afterRetake) : Shown(); }
 
 // clang-format off
 const FigureColumns kAverages{

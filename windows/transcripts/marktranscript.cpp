@@ -184,7 +184,7 @@ void MarkTranscript::LoadDiem(const View& view) {
     grades::showTranscript(*grid_, row, kFirstMark, line);
     showFigures(*grid_, row, firstFigure(), figureColumns, figures);
     noteArchived(row, student);
-    if (reviewed && figures.average)
+    if (reviewed && (figures.average || figures.open))
       showReviewed(row, figures, stored_->value(student.code, grades::ResultKind::Course));
     if (!figures.open)
       showDecided(

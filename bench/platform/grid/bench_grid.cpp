@@ -98,6 +98,25 @@ double secondsToFitRow(int rows) {
          rows;
 }
 
+/// Time to fill a sorted list anew in its user's order, against filling it plainly.
+double costOfKeepingPlaces() {
+  grid::Grid sheet;
+  for (const char* key : {"ma", "ten", "diem"}) sheet.addColumn({key, key, 60});
+  const auto fill = [&] {
+    const grid::Grid::Loading loading(sheet);
+    sheet.clear();
+    for (int i = 1; i <= kRows; ++i) {
+      const QString code = QString("1010123A21%1").arg(i, 5, 10, QChar('0'));
+      const int row = sheet.addRow(code, i);
+      for (const char* column : {"ma", "ten", "diem"}) sheet.setText(row, column, code);
+    }
+  };
+  fill();
+  sheet.sort({{"ten", true}});
+  const auto times = bench::sideBySide([&] { grid::Grid::keepPlaces(fill); }, fill, 5);
+  return times.work / times.plain;
+}
+
 }  // namespace
 
 int main(int argc, char** argv) {
@@ -121,5 +140,6 @@ int main(int argc, char** argv) {
   bench::atMost("grid: painting a full window against QTableView", painting.work / painting.plain, 1);
   bench::atMost("grid: time to fit a row, among 20,000 / among 2,000",
                 secondsToFitRow(20000) / secondsToFitRow(2000), 2);
+  bench::atMost("grid: filling 20,000 sorted rows anew in place / plainly", costOfKeepingPlaces(), 3);
   return bench::result();
 }

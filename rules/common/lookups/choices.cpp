@@ -176,13 +176,16 @@ ui::ComboItems FillHocKy() {
 }
 
 ui::ComboItems FillNamKy(const QString& classCode) {
+  constexpr int kTermsAYear = 2;  // a summer's come behind them
   const int terms = GetSoHocKyNganh(classCode);
+  int regular = 0;
   ui::ComboItems items;
   for (const sql::Row row : db().query("select distinct left(idcode, 5) as term from udeKehoach "
                                        "where len(idcode) >= 5 and left(idcode, 4) >= ? order by term",
                                        {"20" + cohortOf(classCode)})) {
-    if (terms && items.size() == terms) break;
     const QString code = row.text(0);
+    regular += planTerm(code).toInt() <= kTermsAYear;
+    if (terms && regular > terms) break;
     const int year = code.mid(2, 2).toInt();
     items.append({.text = QString("%1 (%2-%3)")
                               .arg(planTerm(code))

@@ -41,7 +41,7 @@ ui::ComboItems FillKeHoach();
 ui::ComboItems FillKeHoachNam(const QString& year);
 /// All plans under headings of their school years, the newest first.
 ui::ComboItems FillHocKy();
-/// Terms from a class's first on, no more than its major has, below "Tất cả".
+/// Terms from a class's first on, no more than its major has and the summers between, below "Tất cả".
 ui::ComboItems FillNamKy(const QString& classCode);
 /// School years that have plans, from a year on.
 ui::ComboItems FillNamKeHoach(const QString& fromYear = {});

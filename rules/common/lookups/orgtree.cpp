@@ -3,6 +3,7 @@
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/inclass.h"
+#include "rules/common/texts/texts.h"
 #include "rules/common/visibility.h"
 
 namespace lookups {
@@ -116,7 +117,7 @@ void OrganisationTree::readClasses() {
     if (!belongsHere(code)) continue;
     const QString typed = row.text("Khoa").trimmed();
     const QString name = typed.isEmpty() ? "Khoá 20" + cohortOf(code) : typed;
-    const QString key = code.left(kMajorCode) + name;
+    const QString key = code.left(kMajorCode) + TonesBehind(name);
     if (!known.contains(key)) {
       known.insert(key, cohorts.size());
       cohorts.append({.major = code.left(kMajorCode), .name = name});

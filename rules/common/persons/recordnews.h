@@ -1,5 +1,6 @@
 #pragma once
 #include <QObject>
+#include <QStringList>
 
 /// Tells open lists that one record was changed in another window, so that they read that row again:
 ///
@@ -9,7 +10,7 @@ class RecordNews : public QObject {
 
  signals:
   void studentChanged(const QString& code);
-  void studentsChanged();  ///< several were moved, archived or brought back
+  void studentsChanged(const QStringList& codes);  ///< were moved, archived or brought back
   void staffChanged(const QString& code);
   void placesChanged();  ///< the catalogue of provinces, districts, communes and schools
 };

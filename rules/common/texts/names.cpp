@@ -23,18 +23,7 @@ QString FormatHoTen(const QString& fullName) {
 QString NameSortKey(const QString& fullName) { return VnSortKey(GetTen(fullName.simplified())); }
 
 QString NameMatchKey(const QString& fullName) {
-  static const QString kTones = "\u0300\u0301\u0303\u0309\u0323";
-  QString key, tone;  // which goes behind its word, whatever letter bears it
-  const QString name = fullName.simplified().toLower().replace(QChar(u'ð'), QChar(u'đ'));
-  for (const QChar sign : name.normalized(QString::NormalizationForm_D)) {
-    if (kTones.contains(sign)) {
-      tone += sign;
-      continue;
-    }
-    if (sign == ' ') key += std::exchange(tone, {});
-    key += sign;
-  }
-  return key + tone;
+  return TonesBehind(fullName.simplified().toLower().replace(QChar(u'ð'), QChar(u'đ')));
 }
 
 QString ProperCase(const QString& text) {

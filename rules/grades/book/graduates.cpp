@@ -41,14 +41,18 @@ std::map<std::pair<QString, QString>, int> waitingFor(const QStringList& classes
 
 bool isRecognised(const QString& xeploai) { return !xeploai.startsWith("Không", Qt::CaseInsensitive); }
 
-QHash<QString, Certified> graduatesOf(const QStringList& classes) {
+QHash<QString, Certified> graduatesOf(const QStringList& classes, QSet<QString>* refused) {
   QHash<QString, Certified> lines;  // of two for a student the first counts
   const Condition theirs = inClasses("mahs", classes);
   for (const sql::Row row :
        db().query("select mahs, xeploai, DiemTN from udeVanBang where " + theirs.sql + " order by ID desc",
                   theirs.values))
     lines.insert(row.text(0).trimmed(), {row.text(1).trimmed(), sql::numberIn(row[2])});
-  lines.removeIf([](const auto& line) { return line->rank.isEmpty() || !isRecognised(line->rank); });
+  lines.removeIf([&](const auto& line) {
+    if (isRecognised(line->rank)) return line->rank.isEmpty();
+    if (refused) *refused += line.key();
+    return true;
+  });
   return lines;
 }
 

@@ -9,8 +9,9 @@ namespace grades {
 /// diploma.
 bool isRecognised(const QString& xeploai);
 
-/// Those of the classes whom the register has with a class that is recognised; by student.
-QHash<QString, Certified> graduatesOf(const QStringList& classes);
+/// Those of the classes whom the register has with a class that is recognised; by student. `refused` takes
+/// those who have another one there.
+QHash<QString, Certified> graduatesOf(const QStringList& classes, QSet<QString>* refused = nullptr);
 
 /// The subjects of the graduation exam that a class has, for those of the classes that have ended or have
 /// `graduates`: those in which somebody has a mark. In a running class nobody may have sat one yet; it stays

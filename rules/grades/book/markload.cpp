@@ -5,11 +5,13 @@
 #include "rules/common/database.h"
 #include "rules/common/inclass.h"
 #include "rules/common/lookups/marktablenames.h"
+#include "rules/common/persons/closedrecords.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/settings.h"
 #include "rules/common/visibility.h"
 #include "rules/grades/book/graduates.h"
 #include "rules/grades/book/openunits.h"
+#include "rules/grades/book/setaside.h"
 #include "rules/grades/entry/graduationsheet.h"
 #include "rules/grades/entry/unitsheet.h"
 #include "rules/grades/results/storedresults.h"
@@ -86,7 +88,7 @@ void readMarks(QHash<QString, StudentMarks*>& students, const MajorRules& rules,
   QString wanted = around.sql;
   sql::Params values = around.values;
   if (!units.isEmpty()) {
-    QStringList codes = units + QStringList("LAN1");
+    QStringList codes = units + QStringList(kSetAside);
     if (units.contains("TN"))
       for (const GraduationComponent& subject : rules.components)
         for (int attempt = 1; !subject.formulaSet.isEmpty() && attempt <= kGraduationAttempts; ++attempt)
@@ -116,9 +118,8 @@ void readMarks(QHash<QString, StudentMarks*>& students, const MajorRules& rules,
     mark.result = row.text(6);
 
     const QString rowUnit = row.text(2);
-    if (rowUnit == "LAN1") {
-      unit = mark.component.right(kCourseUnitCode);
-      mark.component = mark.component.chopped(std::min<qsizetype>(8, mark.component.size()));
+    if (rowUnit == kSetAside) {
+      unit = takeUnit(mark.component);
       marks = &student->setAside[unit];
       stored.clear();
     } else if (!marks || rowUnit != stored) {
@@ -221,11 +222,12 @@ using Classes = QHash<QString, std::shared_ptr<ClassRules>>;
 std::vector<StudentMarks> readRoll(const Condition& listed, const Classes& classes) {
   std::vector<StudentMarks> students;
   for (const sql::Row row :
-       db().query("select mahs, btvh, luu from udeHosoSV where " + listed.sql, listed.values)) {
+       db().query("select mahs, btvh, luu, lydoluu from udeHosoSV where " + listed.sql, listed.values)) {
     StudentMarks student;
     student.code = row.text(0).trimmed();
     student.takesGeneralCulture = row.flag(1);
     student.archived = row.flag(2);
+    student.unfinished = isClosedRecord(student.archived, row.text(3));
     student.rules = classes.value(student.code.left(kClassCode));
     if (student.rules) students.push_back(std::move(student));
   }
@@ -234,13 +236,16 @@ std::vector<StudentMarks> readRoll(const Condition& listed, const Classes& class
 
 /// What no later change of marks and catalogues touches.
 void readGraduations(const Classes& classes, std::vector<StudentMarks>& students, bool anew) {
-  const QHash<QString, Certified> graduates = graduatesOf(classes.keys());
+  QSet<QString> refused;
+  const QHash<QString, Certified> graduates = graduatesOf(classes.keys(), &refused);
   for (const auto& [code, subjects] : examinedSubjects(classes.keys(), graduates).asKeyValueRange())
     if (const auto its = classes.constFind(code); its != classes.cend()) (*its)->examined = subjects;
   if (anew) return;
-  for (StudentMarks& student : students)
+  for (StudentMarks& student : students) {
     if (const auto line = graduates.constFind(student.code); line != graduates.cend())
       student.certified = *line;
+    if (!student.archived) student.unfinished = refused.contains(student.code);
+  }
 }
 
 void markOpenUnits(const Classes& classes, const std::vector<StudentMarks>& students) {

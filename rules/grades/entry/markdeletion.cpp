@@ -6,6 +6,7 @@
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/markcopies.h"
+#include "rules/grades/book/setaside.h"
 #include "rules/grades/entry/entrygate.h"
 
 namespace grades {
@@ -31,7 +32,7 @@ Deletion read(const QString& unit, const QString& code) {
        db().query("select mahs, maheso, lan, mahp from " + markTable(code) + " where " + theirs.sql,
                   theirs.values)) {
     QString component = mark.text(1);
-    if (mark.text(3) == "LAN1") component.chop(std::min<qsizetype>(8, component.size()));  // the unit
+    if (mark.text(3) == kSetAside) takeUnit(component);
     deletion.students += mark.text(0).trimmed();
     addColumn(component, mark.number(2));
   }

@@ -64,6 +64,14 @@ QList<MarkEdit> without(const QSet<QString>& students, QList<MarkEdit> edits) {
   return edits;
 }
 
+/// The average after the second sitting goes with that sitting, typed or not.
+QString withoutSitting(const UnitSheet& sheet, const MarkEdit& edit, const MarkColumn& column) {
+  if (!edit.mark || column.weight != Lan::AfterRetake) return {};
+  const MarkColumn* second = sheet.columnOfWeight(Lan::Second);
+  if (second && sheet.stored(edit.student, second->key)) return {};
+  return "Chưa có điểm thi lần 2, chưa nhập được: " + column.caption;
+}
+
 UnitSheet sheetToWrite(const MarkEntry& entry, const QStringList& students) {
   lockMarks(students);
   UnitSheet sheet(entry.unit, entry.owner, students);
@@ -109,8 +117,9 @@ QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
   QMap<QString, QString> given;
   for (const MarkEdit& edit : wanted) {
     const MarkColumn* column = sheet.column(edit.column);
-    const QString reason =
+    QString reason =
         column ? gate.refusal(sheet.line(edit.student), *column) : "Bảng điểm không có cột: " + edit.column;
+    if (reason.isEmpty()) reason = withoutSitting(sheet, edit, *column);
     if (!admitted(edit, reason, options)) continue;
     const std::optional<double> before = sheet.stored(edit.student, column->key);
     if (before && options.barred) continue;

@@ -6,6 +6,7 @@
 #include "rules/common/messages.h"
 #include "rules/common/oneof.h"
 #include "rules/common/persons/studentrows.h"
+#include "rules/grades/book/setaside.h"
 #include "sql/optionalvalue.h"
 
 namespace grades {
@@ -156,11 +157,8 @@ const UnitMarks& MarkRows::rows(const QString& student, const QString& code) con
 Marks MarkRows::marks(const QString& student, const QString& unit, bool aside) const {
   if (!aside) return marksIn(rows(student, unit));
   UnitMarks ofUnit;
-  for (MarkRow row : rows(student, "LAN1"))
-    if (const QString behind = ' ' + unit; row.component.endsWith(behind, Qt::CaseInsensitive)) {
-      row.component.chop(behind.size());
-      ofUnit.push_back(std::move(row));
-    }
+  for (MarkRow row : rows(student, kSetAside))
+    if (takeUnit(row.component).compare(unit, Qt::CaseInsensitive) == 0) ofUnit.push_back(std::move(row));
   return marksIn(ofUnit);
 }
 

@@ -7,6 +7,7 @@
 #include "rules/common/lookups/fees.h"
 #include "rules/common/settings.h"
 #include "rules/common/texts/celltexts.h"
+#include "rules/grades/book/setaside.h"
 #include "system/numberformat.h"
 
 namespace grades {
@@ -60,7 +61,7 @@ SheetData::SheetData(const QStringList& units, const QString& owner, const QStri
   bool anyAgain = false;
   for (const QString& student : students)
     for (const QString& unit : units) anyAgain |= register_.entry(student, unit).state == Process::Restudied;
-  rows_ = std::make_shared<MarkRows>(students, anyAgain ? units + QStringList("LAN1") : units, &tests_);
+  rows_ = std::make_shared<MarkRows>(students, anyAgain ? units + QStringList(kSetAside) : units, &tests_);
   readFormulas(units, (sheetOwner.isEmpty() ? students.value(0) : sheetOwner).left(kMajorCode));
 }
 
@@ -264,7 +265,10 @@ void UnitSheet::judge(MarkLine& line) {
   // A ban ends with the registration for a retake.
   if (line.state == Process::Banned && !line.retakes && line.verdict.condition == ExamCondition::Eligible)
     line.verdict.condition = ExamCondition::Banned;
-  for (const int place : std::as_const(line.verdict.clear)) line.marks.remove(columns_[place].key);
+  if (line.verdict.clear.isEmpty()) return;
+  const Marks given = formulas_.given(line.marks, examPassMark(line.student));
+  for (const int place : std::as_const(line.verdict.clear))
+    if (const QString& key = columns_[place].key; !given.contains(key)) line.marks.remove(key);
 }
 
 const MarkColumn* UnitSheet::column(const QString& key) const {
@@ -357,7 +361,7 @@ void UnitSheet::recomputeFirstStudy(const QString& student, QHash<QString, QStri
   formulas_.recompute(line.firstStudy, examPassMark(student), failures);
   for (const MarkColumn& column : std::as_const(columns_))
     if (const auto mark = markOf(line.firstStudy, column.key); mark != markOf(before, column.key))
-      rows_->put(student, "LAN1", column.key + ' ' + unit_, column.lan(), mark);
+      rows_->put(student, kSetAside, column.key + ' ' + unit_, column.lan(), mark);
 }
 
 void UnitSheet::save() const { rows_->save(owner_); }

@@ -7,6 +7,7 @@
 #include "rules/common/persons/markcopies.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/texts/texts.h"
+#include "rules/grades/book/setaside.h"
 #include "rules/grades/register/studyregister.h"
 
 namespace grades {
@@ -81,7 +82,7 @@ QString KhoiPhucDiemLan1(const QStringList& students, const QString& unit) {
     for (const sql::Row row : db().query("select mahs, mahp, diem from " + major.table + " where " +
                                              major.condition() + " and (mahp = ? or (" + kAsideOf + "))",
                                          major.values() + sql::Params{unit, asideKey(unit)})) {
-      if (row.text(1) == "LAN1")
+      if (row.text(1) == kSetAside)
         aside.insert(row.text(0).trimmed());
       else if (row.number(2) != 0)
         marked.insert(row.text(0).trimmed());

@@ -105,7 +105,8 @@ GraduationResult graduationOf(const StudentMarks& student) {
 bool hasGraduated(const StudentMarks& student) { return isPassing(graduationOf(student).code); }
 
 bool hasCompleted(const StudentMarks& student) {
-  return hasGraduated(student) || (isWithoutMarks(student) && GetThongTinLop(student.code).ended);
+  return hasGraduated(student) ||
+         (isWithoutMarks(student) && !student.unfinished && GetThongTinLop(student.code).ended);
 }
 
 }  // namespace grades

@@ -28,7 +28,7 @@ GraduationResult graduationOf(const StudentMarks& student);
 /// By his marks, or since the school has recognised him.
 bool hasGraduated(const StudentMarks& student);
 /// The same, for papers that also serve courses without marks: once these have ended, everybody has completed
-/// them.
+/// them who hasn't left before, or been refused in the diploma register.
 bool hasCompleted(const StudentMarks& student);
 inline const QString kNotGraduated = QStringLiteral("chưa tốt nghiệp");  ///< why somebody gets no such paper
 

@@ -35,6 +35,45 @@ bool isStored(const UnitMarks& rows, const std::optional<PeriodResult>& result, 
          stored->lan == number.value_or(Lan::None);
 }
 
+/// Results of one kind that take the place of the stored ones.
+class NewResults {
+ public:
+  explicit NewResults(ResultKind kind)
+      : code(QString("KQ") + kindCode(kind)), hasNumber_(kind != ResultKind::Course) {}
+
+  void add(const StudentMarks& student, int number, const std::optional<PeriodResult>& result) {
+    const std::optional<int> period = hasNumber_ ? std::optional(number) : std::nullopt;
+    if (isStored(student.marks(code), result, period)) return;
+    old_.append({student.code, code});
+    if (period) old_.last().append(*period);
+    if (result)
+      computed_.append({student.code, code, sql::orNull(period), sql::orNull(result->average),
+                        result->average ? sql::Value(result->rank.name) : sql::Value()});
+  }
+  /// Gives how many have changed.
+  int store(const QString& major) const {
+    if (old_.isEmpty()) return 0;
+    const QString table = db().table("udediem" + major);
+    db().execMany(
+        "delete from " + table + " where mahs = ? and mahp = ?" + (hasNumber_ ? " and lan = ?" : ""), old_);
+    db().execMany("insert into " + table + " (mahs, mahp, lan, diem, maheso) values (?, ?, ?, ?, ?)",
+                  computed_);
+    return int(old_.size());
+  }
+
+  const QString code;
+
+ private:
+  bool hasNumber_;
+  QList<sql::Params> old_, computed_;
+};
+
+std::map<QString, QStringList> byMajor(const QStringList& students) {
+  std::map<QString, QStringList> majors;
+  for (const QString& student : students) majors[student.left(kMajorCode)].append(student);
+  return majors;
+}
+
 /// What the office settles in a transcript; the rest follows from the marks.
 constexpr struct {
   const char *caption, *column;
@@ -92,17 +131,12 @@ QString join(Joining& joining, TranscriptResult& result, StoredResult seen, Stor
 
 ComputedResults TinhKetQuaHocKy(const QStringList& students, ResultKind kind, int number,
                                 const ResultProgress& progress) {
-  const char* const code = kind == ResultKind::Term ? "KQHK" : kind == ResultKind::Year ? "KQNH" : "KQTK";
-  const std::optional<int> period = kind == ResultKind::Course ? std::nullopt : std::optional(number);
-  std::map<QString, QStringList> majors;
-  for (const QString& student : students) majors[student.left(kMajorCode)].append(student);
-
   int done = 0;
   ComputedResults results;
   sql::Transaction transaction(db());
   lockMarks(students);
-  for (const auto& [major, ofMajor] : majors) {
-    QList<sql::Params> old, computed;
+  for (const auto& [major, ofMajor] : byMajor(students)) {
+    NewResults computed(kind);
     const MarkBook book = loadMarks(ofMajor);
     const OpenClasses open = openClasses(book, periodOf(kind, number));
     results.open.insert(open);
@@ -110,23 +144,33 @@ ComputedResults TinhKetQuaHocKy(const QStringList& students, ResultKind kind, in
       std::optional<PeriodResult> result;
       if (!open.contains(student.rules->code)) result = resultOf(student, periodOf(kind, number));
       if (progress) progress(student.rules->code, ++done);
-      if (isStored(student.marks(code), result, period)) continue;
-      old.append({student.code, code});
-      if (period) old.last().append(*period);
-      if (result)
-        computed.append({student.code, code, sql::orNull(period), sql::orNull(result->average),
-                         result->average ? sql::Value(result->rank.name) : sql::Value()});
+      computed.add(student, number, result);
     }
-    if (old.isEmpty()) continue;
-    const QString table = db().table("udediem" + major);
-    db().execMany("delete from " + table + " where mahs = ? and mahp = ?" + (period ? " and lan = ?" : ""),
-                  old);
-    db().execMany("insert into " + table + " (mahs, mahp, lan, diem, maheso) values (?, ?, ?, ?, ?)",
-                  computed);
-    results.changed += int(old.size());
+    results.changed += computed.store(major);
   }
   transaction.commit();
   return results;
+}
+
+void renewStoredResults(const QStringList& students) {
+  sql::Transaction transaction(db());
+  lockMarks(students);
+  for (const auto& [major, ofMajor] : byMajor(students)) {
+    const MarkBook book = loadMarks(ofMajor);
+    for (const ResultKind kind : {ResultKind::Term, ResultKind::Year, ResultKind::Course}) {
+      NewResults computed(kind);
+      for (const StudentMarks& student : book) {
+        QSet<int> numbers;
+        for (const MarkRow& row : student.marks(computed.code))
+          numbers += kind == ResultKind::Course ? 0 : row.lan;
+        for (const int number : std::as_const(numbers))
+          if (const Period period = periodOf(kind, number); !isOpen(student, period))
+            computed.add(student, number, resultOf(student, period));
+      }
+      computed.store(major);
+    }
+  }
+  transaction.commit();
 }
 
 void FillXepLoaiColumns(QList<TranscriptResult>& results, ResultKind kind, int number,

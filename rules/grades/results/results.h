@@ -21,6 +21,10 @@ struct ComputedResults {
 ComputedResults TinhKetQuaHocKy(const QStringList& students, ResultKind kind, int number,
                                 const ResultProgress& progress = {});
 
+/// The same for what is stored of the students' periods that are over. Others stay as they are, and without a
+/// result.
+void renewStoredResults(const QStringList& students);
+
 class StoredResults;
 
 /// The columns of a transcript that are kept in `udeKetQua`. Columns that the transcript lacks stay unset.

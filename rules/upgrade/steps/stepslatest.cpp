@@ -1,6 +1,6 @@
 #include "rules/upgrade/conversions.h"
-#include "rules/upgrade/examresults.h"
 #include "rules/upgrade/marktables.h"
+#include "rules/upgrade/resultsteps.h"
 #include "rules/upgrade/schema.h"
 #include "rules/upgrade/shape.h"
 #include "rules/upgrade/steps/steps.h"
@@ -33,6 +33,7 @@ const std::vector<Step>& stepsLatest() {
       {"UPDATE_11.1.2_chuyennganh", {categories("LDCN")}},
       {"UPDATE_11.1.2_kiemtra", {restoreResultsOfTests}},  // asks whether the next has run before
       {kRemovalMarker, {removeResultsBeforeExam}, {}, agreeToRemoveResults},
+      {"UPDATE_11.1.2_ketqua", {renewResults}, {}, agreeToRenewResults},
   };
   return steps;
 }

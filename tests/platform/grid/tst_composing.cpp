@@ -8,6 +8,7 @@
 #include "grid/grid.h"
 #include "widgets/composing.h"
 #include "widgets/passwordbox.h"
+#include "widgets/tree.h"
 
 using namespace grid;
 
@@ -117,10 +118,11 @@ struct Window : QWidget {
 
 // The program's calls arrive here instead of at the system's input method.
 void QInputMethod::commit() {
-  if (!method.shown.isEmpty()) {
+  QObject* box = QGuiApplication::focusObject();
+  if (box && !method.shown.isEmpty()) {
     QInputMethodEvent event;
     event.setCommitString(method.shown);
-    QCoreApplication::sendEvent(QGuiApplication::focusObject(), &event);
+    QCoreApplication::sendEvent(box, &event);
   }
   method.forget();
 }
@@ -199,9 +201,22 @@ class ComposingTest : public QObject {
     window.clickCell(4, "lop");
     method.type("DDông H");
     QCOMPARE(window.list.currentRow(), 4);
-    QTest::qWait(1100);
+    QTest::qWait(QApplication::keyboardInputInterval() + 50);
     method.type("Ý");
     QCOMPARE(window.list.currentRow(), 2);
+  }
+
+  void nodesAreFound() {
+    ui::Tree tree;
+    for (const char* place : {"Dao", "Đông Anh", "Đông Hà"}) tree.addNode({.key = place, .caption = place});
+    tree.show();
+    QVERIFY(QTest::qWaitForWindowActive(&tree));
+    method.type("DDông H");
+    QVERIFY(tree.currentNode());
+    QCOMPARE(tree.currentNode()->key, "Đông Hà");
+    tree.addNode({.key = "Phường 1", .caption = "Phường 1"}, "Đông Hà");
+    method.type(" +");
+    QCOMPARE(tree.openKeys(), QStringList("Đông Hà"));
   }
 
   void closedListsTakeWords() {

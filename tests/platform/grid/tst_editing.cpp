@@ -341,7 +341,8 @@ class EditingTest : public QObject {
     sheet.select({1, 3, 4, 4});
     sheet.press(Qt::Key_C, Qt::ControlModifier);
     const QString copied = QGuiApplication::clipboard()->text();
-    QCOMPARE(copied, "Có \"ngoặc\"\t\n\"hai\ndòng\"\t\n\"\"\"đầu\"\"\"\t7.5\n");
+    const QString mark = "7" + QLocale::system().decimalPoint() + "5";
+    QCOMPARE(copied, "Có \"ngoặc\"\t\n\"hai\ndòng\"\t\n\"\"\"đầu\"\"\"\t" + mark + "\n");
 
     Sheet other;
     other.setColumnVisible("masv", false);

@@ -216,6 +216,18 @@ class TestCertificates : public QObject {
     QVERIFY_THROWS_EXCEPTION(Refusal, gReport().InCNTN_TC4(both));
     db().exec("update udeLop set ketthuc = 1 where malop = ?", {code});
     QCOMPARE(gReport().InCNTN_TC4(both).document.pageCount(), 2);
+    const auto leftOut = [&] { return gReport().InCNTN_TC4(both).remarks.join('|'); };
+    const auto archive = [&](const char* reason) {
+      db().exec("update udeHoSoSV set luu = 1, lydoluu = ? where mahs = ?", {reason, code + "02"});
+    };
+    for (const char* expelledOrNeverThere : {"LD05", "LD06"}) {
+      archive(expelledOrNeverThere);
+      QCOMPARE(leftOut(), "Không in vì chưa tốt nghiệp: " + named(code + "02"));
+    }
+    archive("LD01");
+    QCOMPARE(leftOut(), "");
+    db().exec("insert into udeVanBang (mahs, xeploai) values (?, ?)", {code + "01", "Không đạt"});
+    QCOMPARE(leftOut(), "Không in vì chưa tốt nghiệp: " + named(code + "01"));
   }
 
   void theSchoolCertifiesNoStudiesOfWhoHasLeft() {

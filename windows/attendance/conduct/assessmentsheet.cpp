@@ -156,6 +156,8 @@ void RL_NhapDiemCT::LoadDanhSachLop() {
     const int row = grid_->addRow(student.code);
     grid_->setText(row, "b", name.family);
     grid_->setText(row, "c", name.given);
+    if (student.archived)
+      showArchived(*grid_, row, "b", isClosedRecord(student.archived, student.archiveReason));
   }
   grid_->numberRows();
   const int row = std::min(std::max(grid_->findRow(student_), 1), grid_->rowCount());
@@ -263,6 +265,7 @@ void RL_NhapDiemCT::addSums(const attendance::TermConduct& conduct, double maxim
   const int legend = addLine("Ghi chú: " + grades::MoTaThangRenLuyen(*rules, isNew), {});
   sheet_->merge(legend, 1, 1, sheet_->columnCount());
   sheet_->setCellAlign(legend, 1, grid::Align::Left);
+  for (int row = sums; row <= legend; ++row) sheet_->setRowAside(row, grid::Aside::Last);
 }
 
 void RL_NhapDiemCT::saveReason(int row) {

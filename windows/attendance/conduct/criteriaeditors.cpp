@@ -23,6 +23,7 @@ const grid::Column kColumns[] = {
 // clang-format on
 
 const QColor kSum(221, 231, 250);
+constexpr char kSumRow[] = "tong", kDetails[] = "/ct";  ///< keys of rows, the second behind the criterion's
 
 int addRowOf(grid::Grid& grid, const Criterion& criterion, int number) {
   const int row = grid.addRow(criterion.code);
@@ -146,8 +147,8 @@ RL_NhapTieuchi::RL_NhapTieuchi(const TreeChoice& node)
 }
 
 void RL_NhapTieuchi::showCriteria() {
-  const auto addPlainRow = [this](const QString& text) {
-    const int row = grid_->addRow();
+  const auto addPlainRow = [this](const QString& key, const QString& text) {
+    const int row = grid_->addRow(key);
     grid_->setText(row, "NoiDung", text);
     for (const char* column : {"STT", "Diem"}) grid_->setCellLocked(row, column, true);
     grid_->fitRow(row);
@@ -156,11 +157,11 @@ void RL_NhapTieuchi::showCriteria() {
   for (const Criterion& criterion : std::as_const(seen_)) {
     const int row = addRowOf(*grid_, criterion, criterion.number);
     grid_->setCellColours(row, "NoiDung", {}, Qt::blue);
-    addPlainRow(criterion.details);
+    addPlainRow(criterion.code + kDetails, criterion.details);
     for (const char* column : {"STT", "Diem"}) grid_->merge(row, column, 2, 1);  // for both, and one step
   }
-  const int sum = addPlainRow("Tổng cộng");
-  grid_->setCellLocked(sum, "NoiDung", true);
+  const int sum = addPlainRow(kSumRow, "Tổng cộng");
+  grid_->setRowAside(sum, grid::Aside::Last);
   grid_->setRowColours(sum, kSum);
   grid_->setRowFont(sum, listFont(ListFont::Heading));
   showSum();
@@ -170,13 +171,11 @@ void RL_NhapTieuchi::showSum() {
   double sum = 0;
   for (const Criterion& criterion : std::as_const(seen_))
     sum += grid_->number(grid_->findRow(criterion.code), "Diem");
-  grid_->setNumber(2 * int(seen_.size()) + 1, "Diem", sum);
+  grid_->setNumber(grid_->findRow(kSumRow), "Diem", sum);
 }
 
 void RL_NhapTieuchi::take(int row, Criterion& criterion) const {
-  if (!grid_->rowKey(row + 1).isEmpty() || row % 2 == 0)
-    throw Refusal("Các dòng đã bị sắp xếp lại. Hãy đọc lại tiêu chí trước khi sửa.");
-  criterion.details = grid_->text(row + 1, "NoiDung");
+  criterion.details = grid_->text(grid_->findRow(grid_->rowKey(row) + kDetails), "NoiDung");
 }
 
 void RL_NhapTieuchi::importCells() { openClipImport(*grid_); }

@@ -132,6 +132,7 @@ void ude_DKDT::layOutList(bool bySum) {
   for (const grades::MarkColumn& mark : std::as_const(list_.columns)) {
     columns.append({mark.key, mark.caption, 44, Cell::Number, Locked, grid::Centred});
     columns.last().format = unit_.isEmpty() ? "0.0" : mark.pattern;
+    columns.last().formula = mark.formula;
   }
   // clang-format off
   columns += {{"vLT", bySum ? "Vắng" : "Vắng LT", 44,  Cell::Number, Locked, grid::Centred},

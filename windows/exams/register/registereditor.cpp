@@ -303,9 +303,9 @@ bool udeCamThi::save() {
     setChanged(true);
     throw;
   }
-  const int row = grid_->currentRow(), column = grid_->currentColumn();
+  const bool isNarrowed = isToolDown("cam");
   load();
-  if (row > 0 && row <= grid_->rowCount()) grid_->setCurrentCell(row, column);
+  setTicked("cam", isNarrowed);
   if (!remark.isEmpty()) ShowInfoMsg(remark);
   return true;
 }

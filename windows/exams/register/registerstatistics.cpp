@@ -176,6 +176,7 @@ void udeTK_ThiHocLai::count(const grades::Period& period, const QList<ListedStud
 
 int udeTK_ThiHocLai::addSummary(const QString& label, const QColor& colour) {
   const int row = grid_->addRow();
+  grid_->setRowAside(row, grid::Aside::Last);
   grid_->setText(row, "hoten", label);
   grid_->setRowColours(row, colour);
   grid_->setRowFont(row, listFont(ListFont::Heading));

@@ -122,6 +122,7 @@ void udeDiem_ThiLai::SetupGridThiLai() {
   for (const grades::MarkColumn& mark : std::as_const(marks_)) {
     grid::Column column(mark.key, mark.caption, 44, Cell::Number, Locked, grid::Centred);
     column.format = mark.pattern;
+    column.formula = mark.formula;
     if (grades::testCoefficient(mark.key) == 1) column.back = kCountsOnce;
     if (grades::testCoefficient(mark.key) == 2) column.back = kCountsTwice;
     columns += column;

@@ -44,7 +44,8 @@ ColumnChoice takeCaptions(QList<QStringList>& rows, const grid::Grid& destinatio
 
 /// With the columns of codes, names and birth dates, which are known by what they hold, whatever is chosen
 /// for them. Both halves of a name may have a column.
-ColumnChoice withOwners(const QList<QStringList>& rows, ColumnChoice columns, const grid::Grid& destination);
+ColumnChoice withOwners(const QList<QStringList>& rows, const ColumnChoice& columns,
+                        const grid::Grid& destination);
 
 /// Makes one column of the two halves of people's names. Refuses a second source for any other column.
 void joinNames(QList<QStringList>& rows, ColumnChoice& columns, const grid::Grid& destination);

@@ -59,9 +59,14 @@ bool isSex(const grid::Column& column) { return isField(column.key, {"GioiTinh"}
 const OtherName kOtherNames[] = {
     {"giới tính",     isSex},
     {"phái",          isSex},
-    {"mã",            isCodeOfPerson},
-    {"mã số",         isCodeOfPerson},
+    {"mã",            isCode},
+    {"mã số",         isCode},
+    {"code",          isCode},
     {"ms",            isCodeOfPerson},
+    {"sbd",           isCodeOfPerson},
+    {"số báo danh",   isCodeOfPerson},
+    {"phách",         isCodeOfPerson},
+    {"số phách",      isCodeOfPerson},
     {"họ tên",        isNameOfPerson},
     {"họ và tên",     isNameOfPerson},
     {"họ",            isNameOfPerson},
@@ -80,10 +85,11 @@ const OtherName kOtherNames[] = {
 class Captions {
  public:
   Captions(const QList<QStringList>& rows, const grid::Grid& destination)
-      : rows_(rows), owners_(rowIndexes(destination)) {
+      : rows_(rows), records_(rows.mid(0, endOfRecords(rows))), owners_(rowIndexes(destination)) {
     for (const int column : shownColumns(destination)) columns_ += destination.columnAt(column);
-    for (int row = 1; row <= destination.rowCount(); ++row) listed_ += destination.isRowVisible(row);
-    listed_ -= linesAside(destination).size();
+    const QSet<int> aside = linesAside(destination);
+    for (int row = 1; row <= destination.rowCount(); ++row)
+      listed_ += destination.isRowVisible(row) && !aside.contains(row);
   }
 
   /// The rows of captions among the first ones, also of unknown ones over numbers.
@@ -99,6 +105,7 @@ class Captions {
   QString cell(qsizetype row, qsizetype column) const { return captionForm(rows_[row].value(column)); }
   bool isCaption(const QString& text) const;
   bool isGroup(const QString& text) const;
+  bool isOwnersCaption(const QString& text) const;
   qsizetype captionsIn(qsizetype row) const;
   bool holdsOnlyCaptions(qsizetype row) const;
   bool isData(const QString& text) const;
@@ -109,6 +116,7 @@ class Captions {
   QString keyByOtherName(const QString& caption, const ColumnChoice& taken) const;
 
   const QList<QStringList>& rows_;
+  const QList<QStringList> records_;  ///< those above the sums and signatures
   const QList<RowIndex> owners_;
   QList<grid::Column> columns_;
   qsizetype listed_ = 0;  ///< records that the list shows
@@ -124,6 +132,14 @@ bool Captions::isCaption(const QString& text) const {
 bool Captions::isGroup(const QString& text) const {
   return !text.isEmpty() &&
          std::ranges::any_of(columns_, [&](const auto& column) { return nameForm(column.group) == text; });
+}
+
+/// Which no row has in a cell.
+bool Captions::isOwnersCaption(const QString& text) const {
+  return std::ranges::any_of(
+             columns_,
+             [&](const auto& column) { return tellsOwner(column) && nameForm(column.caption) == text; }) ||
+         !keyByOtherName(text, {}).isEmpty();
 }
 
 qsizetype Captions::captionsIn(qsizetype row) const {
@@ -163,8 +179,9 @@ bool Captions::isHeading(qsizetype row) const {
   if (filled.size() == 1 && isCaption(cell(row, filled[0]))) return true;
   if (filled.size() == 1 && row == 0 && rows_.size() == listed_) return false;
   return std::ranges::any_of(filled, [&](qsizetype column) {
+    if (isOwnersCaption(cell(row, column))) return true;
     QStringList below;
-    for (const QStringList& other : rows_.mid(row + 1, kTitleRows)) below += other.value(column);
+    for (const QStringList& other : records_.mid(row + 1, kTitleRows)) below += other.value(column);
     return grid::headsNumbers(rows_[row][column], below);
   });
 }

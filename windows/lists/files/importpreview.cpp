@@ -7,6 +7,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QMouseEvent>
+#include <QRegularExpression>
 #include <QVBoxLayout>
 
 #include "grid/listing.h"
@@ -284,7 +285,7 @@ void tmClipImport::keepChoices() const {
   transaction.commit();
 }
 
-/// The codes of imported rows, or the names of those without.
+/// The codes of imported rows, or the names of those without, or else their first words.
 QString tmClipImport::namesOf(const QList<int>& rows) const {
   QStringList names;
   for (const int row : rows.mid(0, kUnknownNamed)) {
@@ -292,6 +293,9 @@ QString tmClipImport::namesOf(const QList<int>& rows) const {
     for (int column = 1; name.isEmpty() && column <= grid_->columnCount(); ++column)
       if (destination_->columnAt(grid_->code(1, column)).names != grid::RowName::None)
         name = grid_->text(row + 2, column).trimmed();
+    static const QRegularExpression word("\\p{L}");
+    for (int column = 1; name.isEmpty() && column <= grid_->columnCount(); ++column)
+      if (const QString text = grid_->text(row + 2, column); text.contains(word)) name = text.trimmed();
     names += name.isEmpty() ? grid_->text(row + 2, 1).trimmed() : name;
   }
   return names.join(", ") + (rows.size() > kUnknownNamed ? ", ..." : "");

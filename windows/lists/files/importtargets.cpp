@@ -13,9 +13,6 @@ namespace {
 
 using grid::Cell, grid::RowName;
 
-constexpr qsizetype kSample = 500;    ///< rows by which a column is judged
-constexpr qsizetype kUnderList = 10;  ///< rows at most that sums and signatures take
-
 bool hasColumn(const grid::Grid& grid, const std::function<bool(const grid::Column&)>& which) {
   for (int column = 1; column <= grid.columnCount(); ++column)
     if (which(grid.columnAt(column))) return true;
@@ -26,75 +23,11 @@ bool hasColumn(const grid::Grid& grid, RowName names) {
   return hasColumn(grid, [names](const grid::Column& column) { return column.names == names; });
 }
 
-/// What stands under a list or between its rows, in place of a name or code.
-bool isRemark(const QString& text) {
-  static const QRegularExpression words(
-      "^(?:(?:tổng|tổng cộng|tổng số|cộng|trung bình|tb)(?: ?[:\\d].*)?|"
-      "(?:người lập|người ghi|ngày|(?:phó )?(?:trưởng|hiệu trưởng|giám đốc)|giáo viên|giảng viên|ký tên)(?: "
-      ".*)?)$",
-      QRegularExpression::CaseInsensitiveOption);
-  return words.match(text).hasMatch();
-}
-
 /// Such as "Tổ 1" and "Danh sách lớp: ..."
 bool isNoPerson(const QString& text) {
   static const QRegularExpression words("\\d|:|^(?:tổ|nhóm|lớp|khoa|phòng|danh sách|ghi chú)(?: |$)",
                                         QRegularExpression::CaseInsensitiveOption);
   return words.match(text).hasMatch();
-}
-
-/// The texts of one column, or of two that have the halves of names.
-QStringList textsOf(const QList<QStringList>& rows, qsizetype column, qsizetype columns = 1) {
-  QStringList texts;
-  for (const QStringList& row : rows.mid(0, kSample))
-    if (const QString text = row.mid(column, columns).join(' ').simplified(); !text.isEmpty()) texts += text;
-  return texts;
-}
-
-/// The index that knows most of the texts, or nothing. A short number may be anything.
-const RowIndex* indexOf(const QStringList& texts, const QList<RowIndex>& indexes) {
-  static const QRegularExpression shortNumber("^[\\d.,]{0,3}$");
-  const RowIndex* best = nullptr;
-  qsizetype most = texts.size() / 2;
-  for (const RowIndex& index : indexes) {
-    const auto isKnown = [&](const QString& text) {
-      return !shortNumber.match(text).hasMatch() && !index.rows(text).isEmpty();
-    };
-    if (const qsizetype known = std::ranges::count_if(texts, isKnown); known > most) {
-      best = &index;
-      most = known;
-    }
-  }
-  return best;
-}
-
-bool areApart(const QStringList& texts) {
-  return 10 * QSet(texts.begin(), texts.end()).size() >= 9 * texts.size();
-}
-
-/// Another class's codes and names, or those of new people, look like those of the list.
-const RowIndex* indexLike(const QStringList& texts, const QList<RowIndex>& indexes) {
-  static const QRegularExpression name("^\\p{L}+(?: \\p{L}+)+$");
-  if (!areApart(texts)) return nullptr;
-  for (const RowIndex& index : indexes) {
-    const auto isAlike = [&](const QString& text) {
-      return isNameOfPerson(index.column()) ? name.match(text).hasMatch() : index.hasFormOf(text);
-    };
-    if (2 * std::ranges::count_if(texts, isAlike) > texts.size()) return &index;
-  }
-  return nullptr;
-}
-
-/// Single words, of which a class has many.
-bool areGivenNames(const QStringList& texts) {
-  static const QRegularExpression word("^\\p{L}+$");
-  const auto isWord = [](const QString& text) { return word.match(text).hasMatch(); };
-  return 2 * QSet(texts.begin(), texts.end()).size() > texts.size() &&
-         2 * std::ranges::count_if(texts, isWord) > texts.size();
-}
-
-bool tellsOwner(const grid::Column& column) {
-  return column.names != RowName::None || isBirthDate(column) || isRunningNumber(column);
 }
 
 /// Whether the texts number the rows, in whatever order, or each group of them.
@@ -136,10 +69,9 @@ class Finder {
   qsizetype filledCells(qsizetype row) const;
   bool isEmpty(qsizetype row) const { return filledCells(row) == 0; }
   bool isCopyOfAside(qsizetype row) const;
-  qsizetype endOfRecords() const;
   bool isLikeOthers(qsizetype row) const;
   bool isNew(qsizetype row, const QList<Clue>& clues) const;
-  bool givesNothing(qsizetype row) const;
+  int nobodys(qsizetype row) const;
   bool saySame(qsizetype one, qsizetype other) const;
 
   // --- By whom they name ---
@@ -162,10 +94,9 @@ class Finder {
   const QList<Feed> feeds_;
   const QSet<int> aside_;
   QList<Clue> codes_, names_, births_;
-  const qsizetype width_;
+  const qsizetype width_, end_;    ///< of the columns, and of the records among the rows
   qsizetype numbers_ = -1;         ///< the column that counts the rows
   QList<qsizetype> ofNumbers_;     ///< columns that hold mostly those
-  qsizetype end_ = 0;              ///< behind the last record
   QHash<qsizetype, int> inPlace_;  ///< where all names stand as they do in the list
 };
 
@@ -175,10 +106,12 @@ Finder::Finder(const QList<QStringList>& rows, const ColumnChoice& telling, cons
       list_(list),
       feeds_(feedsOf(chosen, list)),
       aside_(linesAside(list)),
-      width_(telling.size()) {
+      width_(telling.size()),
+      end_(endOfRecords(rows)) {
+  const QList<QStringList> records = rows.mid(0, end_);
   for (qsizetype i = 0; i < width_; ++i) {
     const int to = list.column(telling[i]);
-    const QStringList texts = textsOf(rows, i);
+    const QStringList texts = textsOf(records, i);
     if (grid::headsNumbers("Cột", texts)) ofNumbers_ += i;
     if (to == 0 && width_ > 1 && numbers_ < 0 && areNumbers(texts)) numbers_ = i;
     if (to == 0 || texts.isEmpty()) continue;
@@ -189,12 +122,11 @@ Finder::Finder(const QList<QStringList>& rows, const ColumnChoice& telling, cons
     if (isBirthDate(column)) births_ += {i, RowIndex(list, to, aside_)};
   }
   // Where the names are those of the list, but no code is, it is another kind of number.
-  if (names_.size() == 1 && indexOf(textsOf(rows, names_[0].from), {names_[0].index}))
+  if (names_.size() == 1 && indexKnowing(textsOf(records, names_[0].from), {names_[0].index}))
     codes_.removeIf([&](const Clue& clue) {
       const auto isHere = [&](const QString& code) { return !clue.index.rows(code).isEmpty(); };
-      return !hasColumn(list, RowName::Typed) && std::ranges::none_of(textsOf(rows, clue.from), isHere);
+      return !hasColumn(list, RowName::Typed) && std::ranges::none_of(textsOf(records, clue.from), isHere);
     });
-  end_ = endOfRecords();
 }
 
 /// A running number alone is no content: ruled forms have it in advance.
@@ -219,16 +151,6 @@ bool Finder::isCopyOfAside(qsizetype row) const {
   });
 }
 
-/// Under a list, its sums begin, or who signed it.
-qsizetype Finder::endOfRecords() const {
-  const auto isLast = [&](qsizetype row) {
-    return std::ranges::any_of(rows_[row], [](const QString& text) { return isRemark(text.simplified()); });
-  };
-  for (qsizetype row = std::max<qsizetype>(0, rows_.size() - kUnderList); row < rows_.size(); ++row)
-    if (isLast(row)) return row;
-  return rows_.size();
-}
-
 /// Has numbers where most rows do.
 bool Finder::isLikeOthers(qsizetype row) const {
   const auto isHeading = [&](qsizetype column) { return grid::headsNumbers(cell(row, column), {"0"}); };
@@ -243,8 +165,14 @@ bool Finder::isNew(qsizetype row, const QList<Clue>& clues) const {
   return takesPersons(list_) ? !isNoPerson(text) : filledCells(row) > 1 || width_ == 1;
 }
 
-bool Finder::givesNothing(qsizetype row) const {
-  return std::ranges::all_of(feeds_, [&](const Feed& feed) { return cell(row, feed.from).isEmpty(); });
+/// A row of somebody who isn't here is told; what has nothing to give isn't, nor sums and signatures.
+int Finder::nobodys(qsizetype row) const {
+  const auto isGiven = [&](const Feed& feed) { return !cell(row, feed.from).isEmpty(); };
+  const auto isValue = [&](const Feed& feed) {
+    return isGiven(feed) && !tellsOwner(list_.columnAt(feed.to));
+  };
+  const bool isRecord = row < end_ || (isLikeOthers(row) && std::ranges::any_of(feeds_, isValue));
+  return isRecord && std::ranges::any_of(feeds_, isGiven) && !isCopyOfAside(row) ? kUnknown : kNowhere;
 }
 
 bool Finder::saySame(qsizetype one, qsizetype other) const {
@@ -288,8 +216,8 @@ std::optional<bool> Finder::isBornAlike(int listed, qsizetype row) const {
 int Finder::ownerOf(qsizetype row) const {
   if (isEmpty(row) || isCopyOfAside(row)) return kNowhere;
   const bool typesCodes = hasColumn(list_, RowName::Typed);
-  const int newByName =
-      (takesPersons(list_) || (typesCodes && codes_.isEmpty())) && isNew(row, names_) ? kNewRow : kUnknown;
+  const bool namesNew = takesPersons(list_) || (typesCodes && codes_.isEmpty());
+  const int newByName = namesNew && isNew(row, names_) ? int(kNewRow) : nobodys(row);
   std::optional<QList<int>> owners;
   bool hasCode = false, isCodeKnown = false;
   for (const auto& clue : codes_ + names_) {
@@ -303,9 +231,9 @@ int Finder::ownerOf(qsizetype row) const {
     if (owners) named.removeIf([&](int one) { return !owners->contains(one); });
     owners = named;
   }
-  if (hasCode && !isCodeKnown) return typesCodes && isNew(row, codes_) ? kNewRow : kUnknown;
+  if (hasCode && !isCodeKnown) return typesCodes && isNew(row, codes_) ? int(kNewRow) : nobodys(row);
   if (!owners && inPlace_.contains(row)) return inPlace_[row];
-  if (!owners) return newByName == kUnknown && givesNothing(row) ? int(kNowhere) : newByName;
+  if (!owners) return newByName;
   if (!isCodeKnown) {
     owners->removeIf([&](int one) { return isBornAlike(one, row) == false; });
     if (owners->isEmpty()) return newByName;
@@ -396,10 +324,9 @@ QList<int> Finder::byNumber(const QList<qsizetype>& rows, const QList<int>& plac
   }
   for (const QHash<int, int>& numbers : {listed, counted}) {
     QList<int> found;
-    for (const qsizetype row : rows)
-      if (const int place = numbers.value(cell(row, numbers_).toInt()); !found.contains(place))
-        found += place;
-    if (found.size() == rows.size() && !found.contains(0)) return found;
+    for (const qsizetype row : rows) found += numbers.value(cell(row, numbers_).toInt());
+    const QSet<int> apart(found.begin(), found.end());
+    if (apart.size() == rows.size() && !apart.contains(0)) return found;
   }
   return {};
 }
@@ -420,8 +347,7 @@ Targets Finder::byPlace(int from) const {
             .arg(rows.size())
             .arg(places.size()));
   Targets targets{.byPlace = true};
-  for (qsizetype row = 0; row < rows_.size(); ++row)
-    targets.rows += givesNothing(row) || isCopyOfAside(row) ? kNowhere : kUnknown;
+  for (qsizetype row = 0; row < rows_.size(); ++row) targets.rows += nobodys(row);
   for (qsizetype i = 0; i < rows.size(); ++i)
     targets.rows[rows[i]] = isEmpty(rows[i]) ? int(kNowhere) : places.value(i, kNewRow);
   return targets;
@@ -458,35 +384,6 @@ Targets Finder::find(int from) {
 }
 
 }  // namespace
-
-ColumnChoice withOwners(const QList<QStringList>& rows, ColumnChoice columns, const grid::Grid& destination) {
-  for (const QStringList& row : rows) columns.resize(std::max(columns.size(), row.size()));
-  const QList<RowIndex> indexes = rowIndexes(destination);
-  const auto isFree = [&](const RowIndex* index) {
-    return index && !columns.contains(index->column().key, Qt::CaseInsensitive);
-  };
-  const auto mayTell = [&](const QString& key) {
-    const int chosen = destination.column(key);
-    return chosen == 0 || tellsOwner(destination.columnAt(chosen));
-  };
-  for (qsizetype i = 0; i < columns.size(); ++i)
-    if (const RowIndex* index = mayTell(columns[i]) ? indexOf(textsOf(rows, i), indexes) : nullptr;
-        isFree(index))
-      columns[i] = index->column().key;
-  // What is left may be names in two columns, and people who aren't here.
-  for (qsizetype i = 1; i < columns.size(); ++i) {
-    if (!columns[i - 1].isEmpty() || !columns[i].isEmpty()) continue;
-    const QStringList given = textsOf(rows, i), whole = textsOf(rows, i - 1, 2);
-    const RowIndex* index = indexOf(whole, indexes);
-    if (!index && areGivenNames(given)) index = indexLike(whole, indexes);
-    if (isFree(index) && isNameOfPerson(index->column())) columns[i - 1] = columns[i] = index->column().key;
-  }
-  for (qsizetype i = 0; i < columns.size(); ++i)
-    if (const RowIndex* index = columns[i].isEmpty() ? indexLike(textsOf(rows, i), indexes) : nullptr;
-        isFree(index))
-      columns[i] = index->column().key;
-  return columns;
-}
 
 Targets findTargets(const QList<QStringList>& rows, const ColumnChoice& columns,
                     const grid::Grid& destination, bool firstIsCode, int from) {

@@ -1,5 +1,7 @@
 #include "windows/lists/files/rowindex.h"
 
+#include <QRegularExpression>
+
 #include "grid/listing.h"
 #include "rules/common/lookups/fieldkinds.h"
 #include "rules/common/texts/dates.h"
@@ -13,6 +15,8 @@ namespace {
 using grid::RowName;
 
 constexpr qsizetype kLongCode = 6;
+constexpr qsizetype kSample = 500;    ///< rows by which a column is judged
+constexpr qsizetype kUnderList = 10;  ///< rows at most that sums and signatures take
 
 /// "1010123A2103" as "0000000A0000"; nothing for short ones, whose form says nothing.
 QString codeForm(const QString& code) {
@@ -20,6 +24,14 @@ QString codeForm(const QString& code) {
   QString form = code.toUpper();
   for (QChar& sign : form) sign = sign.isDigit() ? u'0' : sign.isLetter() ? u'A' : sign;
   return form;
+}
+
+/// Short numbers may be marks or count the rows, but not those of some candidates or anonymised papers.
+bool areShortCodes(const QStringList& texts) {
+  QSet<int> numbers;
+  for (const QString& text : texts) numbers += text.toInt();
+  if (texts.size() < 3 || numbers.size() < texts.size() || numbers.contains(0)) return false;
+  return std::ranges::max(numbers) > std::max<qsizetype>(10, 2 * numbers.size());
 }
 
 /// None of the cells that others take.
@@ -51,6 +63,10 @@ QSet<int> linesAside(const grid::Grid& list) {
 }
 
 bool isBirthDate(const grid::Column& column) { return isField(column.key, {"ngaySinh"}); }
+
+bool tellsOwner(const grid::Column& column) {
+  return column.names != RowName::None || isBirthDate(column) || isRunningNumber(column);
+}
 
 RowIndex::RowIndex(const grid::Grid& list, int column, const QSet<int>& aside)
     : list_(&list), column_(column) {
@@ -92,6 +108,49 @@ QList<RowIndex> rowIndexes(const grid::Grid& list) {
     if (const grid::Column& about = list.columnAt(column); about.names != RowName::None || isBirthDate(about))
       indexes += RowIndex(list, column, aside);
   return indexes;
+}
+
+QStringList textsOf(const QList<QStringList>& rows, qsizetype column, qsizetype columns) {
+  QStringList texts;
+  for (const QStringList& row : rows.mid(0, kSample))
+    if (const QString text = row.mid(column, columns).join(' ').simplified(); !text.isEmpty()) texts += text;
+  return texts;
+}
+
+const RowIndex* indexKnowing(const QStringList& texts, const QList<RowIndex>& indexes) {
+  static const QRegularExpression shortNumber("^[\\d.,]{0,3}$");
+  const bool areCodes = areShortCodes(texts);
+  const RowIndex* best = nullptr;
+  qsizetype most = (texts.size() - 1) / 2;
+  for (const RowIndex& index : indexes) {
+    const auto isKnown = [&](const QString& text) {
+      return (areCodes || !shortNumber.match(text).hasMatch()) && !index.rows(text).isEmpty();
+    };
+    if (const qsizetype known = std::ranges::count_if(texts, isKnown); known > most) {
+      best = &index;
+      most = known;
+    }
+  }
+  return best;
+}
+
+bool isRemark(const QString& text) {
+  static const QRegularExpression words(
+      "^(?:(?:tổng|tổng cộng|tổng số|cộng|trung bình|tb)(?: ?[:\\d].*)?|"
+      "(?:người lập|người ghi|ngày|(?:phó )?(?:trưởng|hiệu trưởng|giám đốc)|giáo viên|giảng viên|ký tên)(?: "
+      ".*)?)$",
+      QRegularExpression::CaseInsensitiveOption);
+  return words.match(text).hasMatch();
+}
+
+qsizetype endOfRecords(const QList<QStringList>& rows) {
+  // Staff have such words behind their names.
+  const auto beginsWithRemark = [](const QStringList& row) {
+    const auto first = std::ranges::find_if(row, [](auto& text) { return !text.trimmed().isEmpty(); });
+    return first != row.end() && isRemark(first->simplified());
+  };
+  const auto under = rows.begin() + std::max<qsizetype>(0, rows.size() - kUnderList);
+  return std::find_if(under, rows.end(), beginsWithRemark) - rows.begin();
 }
 
 }  // namespace lists

@@ -22,15 +22,6 @@ QList<ValueCount> countValues(const grid::Grid& grid, int column) {
   return values;
 }
 
-bool countsRows(const grid::Grid& grid) {
-  int numbers = 1;
-  while (numbers <= grid.columnCount() && grid.columnAt(numbers).kind != grid::Cell::RowNumber) ++numbers;
-  if (numbers > grid.columnCount()) return false;
-  for (int row = 1; row <= grid.rowCount(); ++row)
-    if (grid.isRowVisible(row) && grid.text(row, numbers).isEmpty()) return false;
-  return true;
-}
-
 void filterRows(grid::Grid& grid, int column, const QSet<QString>& kept) {
   const bool counted = countsRows(grid);
   const grid::Grid::Loading loading(grid);

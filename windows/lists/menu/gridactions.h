@@ -13,9 +13,6 @@ struct ValueCount {
 };
 /// What stands in a column, in alphabetical order; headings and hidden rows don't count.
 QList<ValueCount> countValues(const grid::Grid& grid, int column);
-/// Whether every visible row has its number. Lists that leave their headings without one count in a way of
-/// their own, and keep it when rows are hidden, shown or sorted.
-bool countsRows(const grid::Grid& grid);
 /// Hides the rows whose text in the column is none of these, and headings that are left without rows.
 void filterRows(grid::Grid& grid, int column, const QSet<QString>& kept);
 /// Shows all rows and columns again; a column without a caption is the window's own affair.

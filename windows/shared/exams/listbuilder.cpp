@@ -21,6 +21,7 @@
 #include "windows/base/gridhelpers.h"
 #include "windows/printing/showreport.h"
 #include "windows/shared/exams/printoptionsdialog.h"
+#include "windows/shared/students/studentlistwindow.h"
 
 using exams::Candidate;
 using exams::ListDuty;
@@ -224,6 +225,7 @@ void TaoKhoathi::showList(const QList<Candidate>& list) {
   for (const Candidate& one : list) {
     const int row = grid_->addRow(one.student);
     grid_->setText(row, "hoten", one.name);
+    if (one.closed) showArchived(*grid_, row, "hoten", true);
     grid_->setText(row, "ngaySinh", one.birthDate);
     grid_->setText(row, "NoiSinh", one.birthplace);
     showEntry(row, one);

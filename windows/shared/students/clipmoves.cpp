@@ -64,8 +64,7 @@ QString namesOf(const QStringList& students) {
 }
 
 void tellOfMove(const MoveResult& result, const QString& done) {
-  emit recordNews().studentsChanged();
-  recountInTrees(result.newCodes.keys() + result.newCodes.values());
+  emit recordNews().studentsChanged(result.newCodes.keys() + result.newCodes.values());
   if (!result.failed.isEmpty())
     ShowErrorMsg(QString("Đã chuyển %1 hồ sơ. Chưa chuyển được:\n").arg(result.moved) +
                  result.failed.join('\n'));

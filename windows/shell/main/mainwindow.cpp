@@ -18,6 +18,7 @@
 #include "rules/common/database.h"
 #include "rules/common/mainwindow.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/recordnews.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "sql/waiting.h"
@@ -134,6 +135,9 @@ void udeMain::setHooks() {
   showInTree = [this](const TreeChoice& node) { left_->choose(node); };
   updateTrees = [this] { left_->rereadTrees(); };
   recountInTrees = [this](const QStringList& codes) { left_->recount(codes); };
+  connect(&recordNews(), &RecordNews::studentsChanged, this, [this](const QStringList& codes) {
+    quietly("students of the tree", [&] { left_->recount(codes); });
+  });
   updateStudyGroups = [this] { left_->LoadTreeNhom(); };
   LoadClip = [this] {
     right_->LoadClip();
@@ -194,6 +198,7 @@ void udeMain::connectParts() {
     for (const auto key : {QKeySequence::Save, QKeySequence::Find})
       connect(new QShortcut(key, beside, nullptr, nullptr, Qt::WidgetWithChildrenShortcut),
               &QShortcut::activated, this, [this, key] { pressInFront(key); });
+  area_->setMayAsk(mayAsk);
   area_->setBackground([this](QPainter& painter, const QRect& area) { paintBackground(painter, area); });
 
   notices_.setInterval(std::chrono::minutes(1));
@@ -381,7 +386,11 @@ void udeMain::saveLayout() const {
 
 void udeMain::closeEvent(QCloseEvent* event) {
   // Those that may ask about changes go first: who cancels still has all the others.
-  const auto goes = [](QWidget* window) { return !mayAsk(*window) || window->close(); };
+  const auto goes = [](QWidget* window) {
+    if (!mayAsk(*window)) return true;
+    if (window->isWindow()) window->activateWindow();  // the others come to the front by themselves
+    return window->close();
+  };
   if (!std::ranges::all_of(area_->windows() + floatingWindows(*this), goes) || !area_->closeAll() ||
       !std::ranges::all_of(floatingWindows(*this), &QWidget::close))
     return event->ignore();

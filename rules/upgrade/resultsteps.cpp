@@ -1,11 +1,15 @@
-#include "rules/upgrade/examresults.h"
+#include "rules/upgrade/resultsteps.h"
 
 #include <map>
 
 #include "rules/common/codes.h"
 #include "rules/common/oneof.h"
+#include "rules/common/session.h"
+#include "rules/grades/book/setaside.h"
 #include "rules/grades/entry/unitsheet.h"
+#include "rules/grades/results/results.h"
 #include "rules/upgrade/marktables.h"
+#include "sql/columntexts.h"
 #include "sql/lock.h"
 #include "sql/optionalvalue.h"
 
@@ -39,7 +43,6 @@ class UnitFormulas {
 using Studies = std::map<std::pair<QString, QString>, grades::UnitMarks>;
 
 Studies readStudies(sql::Connection& connection, const QString& table, const Condition& where) {
-  constexpr char kAside[] = "LAN1";
   Studies studies;
   for (const sql::Row row :
        connection.query("select ID, mahs, mahp, maheso, lan, diem, ketqua from " + connection.table(table) +
@@ -51,10 +54,7 @@ Studies readStudies(sql::Connection& connection, const QString& table, const Con
                          .value = sql::numberIn(row[5]),
                          .result = row.text(6)};
     QString unit = row.text(2).trimmed();
-    if (unit == kAside) {
-      unit += mark.component.right(kCourseUnitCode);
-      mark.component.chop(std::min<qsizetype>(kCourseUnitCode + 1, mark.component.size()));
-    }
+    if (unit == grades::kSetAside) unit += grades::takeUnit(mark.component);
     studies[{row.text(1).trimmed(), unit}].push_back(std::move(mark));
   }
   return studies;
@@ -115,6 +115,14 @@ void computeResultsOfTests(sql::Connection& connection, const QString& table, co
   data.save();
 }
 
+QStringList studentsWithResults(sql::Connection& connection) {
+  QStringList students;
+  for (const QString& table : sortedMarkTables(connection))
+    students += sql::codesIn(connection.query("select distinct mahs from " + connection.table(table) +
+                                              " where mahp in ('KQHK', 'KQNH', 'KQTK') and len(mahs) = 12"));
+  return students;
+}
+
 }  // namespace
 
 void agreeToRemoveResults(Run& run) {
@@ -145,6 +153,16 @@ void restoreResultsOfTests(Run& run) {
     const sql::Lock lock(run.db, "marks " + table.right(kMajorCode));
     computeResultsOfTests(run.db, table, ofTests);
   }
+}
+
+void agreeToRenewResults(Run& run) {
+  if (!studentsWithResults(run.db).isEmpty() && !(gIsAdmin && run.mayConvertMarks()))
+    throw NotNow{.askAgain = true};
+}
+
+void renewResults(Run& run) {
+  if (const QStringList students = studentsWithResults(run.db); !students.isEmpty())
+    grades::renewStoredResults(students);
 }
 
 }  // namespace upgrade

@@ -1,0 +1,175 @@
+#include <QScrollBar>
+
+#include "grid/listing.h"
+#include "grid/private.h"
+
+// Many windows read their list anew once something in it is stored. Whoever types from paper doesn't look up
+// for that, so his next value has to find the cell that it would have found without.
+
+namespace grid {
+namespace {
+
+using Rows = std::vector<std::unique_ptr<Row>>;
+
+/// What tells a row apart from the others, the surest first. Headings have only their text, and so has what
+/// wasn't stored yet.
+enum class Name { Key, Id, Text };
+constexpr std::array kNames{Name::Key, Name::Id, Name::Text};
+
+QString nameOf(const Row& row, Name kind, int numbers) {
+  if (row.aside == Aside::WithRowAbove) return {};
+  if (kind == Name::Key) return row.key;
+  if (kind == Name::Id) return row.id ? u'#' + QString::number(row.id) : QString();
+  for (int column = 1; column <= int(row.texts.size()); ++column)
+    if (column != numbers && !row.isEmpty(column)) return u'=' + row.text(column);
+  return {};
+}
+
+/// Where each row stood before, from 1; 0 for a new one.
+std::vector<int> placesBefore(const Rows& rows, const Rows& before, int numbers) {
+  QMultiHash<QString, int> named;
+  named.reserve(qsizetype(before.size()));
+  for (int place = int(before.size()); place > 0; --place)  // the first of several is found first
+    for (const Name kind : kNames)
+      if (const QString name = nameOf(*before[place - 1], kind, numbers); !name.isEmpty()) {
+        named.insert(name, place);
+        break;
+      }
+  const auto find = [&](const Row& row) {
+    for (const Name kind : kNames) {
+      const auto [first, end] = named.equal_range(nameOf(row, kind, numbers));
+      if (first == end) continue;
+      const auto same = std::find_if(first, end, [&](int place) { return before[place - 1]->id == row.id; });
+      const auto found = same == end ? first : same;
+      const int place = *found;
+      named.erase(found);
+      return place;
+    }
+    return 0;
+  };
+
+  std::vector<int> places;
+  places.reserve(rows.size());
+  std::vector<bool> taken(before.size() + 1);
+  const auto isRecord = [](const Row& row) { return row.isRecord() && row.aside == Aside::No; };
+  for (const auto& row : rows) {
+    int place = find(*row);
+    // Any other line goes by the one above it, as its text may have changed.
+    if (const size_t next = places.empty() ? 1 : size_t(places.back()) + 1;
+        place == 0 && !isRecord(*row) && next <= before.size() && !taken[next] &&
+        !isRecord(*before[next - 1]))
+      place = int(next);
+    taken[place] = true;
+    places.push_back(place);
+  }
+  return places;
+}
+
+}  // namespace
+
+void Grid::keepPlaces(const std::function<void()>& work) {
+  const QScopedValueRollback keeping(Private::keepers, Private::keepers + 1);
+  // What a list shows beside the current row of another is filled once more by that one, and returns behind
+  // it.
+  const auto returnAll = [] {
+    while (Private::keepers == 1 && !Private::refilled.isEmpty())
+      if (const QPointer<Grid> grid = Private::refilled.takeFirst()) grid->d->returnToPlaces();
+  };
+  try {
+    work();
+  } catch (...) {
+    returnAll();  // what is refused often shows what a colleague has stored
+    throw;
+  }
+  returnAll();
+}
+
+void Grid::Private::leaveRows() {
+  if (keepers == 0 || left || rows.empty()) return;
+  left = std::make_unique<Places>(Places{
+      .rows = std::move(rows),
+      .row = current.row,
+      .cornerRow = corner.row,
+      .column = lasting(current.column),
+      .cornerColumn = lasting(corner.column),
+      .tabColumn = lasting(tabColumn),
+      .ledByEnter = ledByEnter,
+      .word = halt.text(),
+      .wordIsShown = !halt.isHidden(),
+      .scrolled = q->verticalScrollBar()->value(),
+  });
+  refilled += q;
+}
+
+/// The columns may come anew, too.
+Grid::Col Grid::Private::lasting(int column) const {
+  return column == 0 || columns[column - 1].key.isEmpty() ? Col(column) : Col(columns[column - 1].key);
+}
+
+/// Brings the rows into the order in which they stood, with the same ones hidden, folded and selected. Gives
+/// what stands now for each row of before.
+std::vector<const Row*> Grid::Private::arrangeAs(const Rows& before) {
+  const auto found = std::ranges::find(columns, Cell::RowNumber, &ColumnData::kind);
+  const int numbers = found == columns.end() ? 0 : int(found - columns.begin()) + 1;
+  const std::vector<int> places = placesBefore(rows, before, numbers);
+  const bool counted = countsRows(*q);
+  std::vector<const Row*> now(before.size() + 1);
+  std::vector<int> order;  // what is new stays behind the row that it was put behind
+  bool differs = false;
+  for (size_t i = 0; i < rows.size(); ++i) {
+    order.push_back(places[i] || i == 0 ? places[i] : order.back());
+    if (places[i] == 0) continue;
+    const Row& was = *before[places[i] - 1];
+    Row& is = *rows[i];
+    now[places[i]] = &is;
+    differs = differs || is.hidden != was.hidden;
+    selectedSingly += int(was.selected) - int(is.selected);
+    foldedRows += int(was.folded) - int(is.folded);
+    is.hidden = was.hidden;
+    is.selected = was.selected;
+    is.folded = was.folded;
+    if (numbers && !counted) is.setText(numbers, was.text(numbers), columnCount());
+  }
+  if (!std::ranges::is_sorted(order)) {
+    reorder([&](int row, int other) { return order[row - 1] < order[other - 1]; });
+    differs = true;
+  }
+  foldsStale = true;
+  askArrange(false);
+  if (counted && differs) q->numberRows();
+  return now;
+}
+
+void Grid::Private::returnToPlaces() {
+  const std::unique_ptr<Places> before = std::move(left);
+  const CellAt filled = current;
+  const Row* const filledRow = row(current.row);
+  {
+    const Loading quiet(*q);
+    const std::vector<const Row*> now = arrangeAs(before->rows);
+    const auto cellNow = [&](int row, const Col& column) {
+      // Whose row is gone goes on with the next one, or else with the last.
+      size_t place = size_t(row);
+      while (place < now.size() && !now[place]) ++place;
+      if (place == now.size()) place = size_t(row);
+      while (place > 0 && !now[place]) --place;
+      const CellAt cell{place ? numberOf(now[place]) : 0, columnNumber(column)};
+      return isCell(cell.row, cell.column) ? cell : CellAt{};
+    };
+    if (const CellAt cell = cellNow(before->row, before->column); cell.row > 0) {
+      current = corner = cell;
+      if (const CellAt end = cellNow(before->cornerRow, before->cornerColumn); end.row > 0) corner = end;
+    }
+  }
+  ++refills;
+  tabColumn = columnNumber(before->tabColumn);
+  ledByEnter = before->ledByEnter;
+  arrange();
+  q->verticalScrollBar()->setValue(before->scrolled);
+  ensureVisible(current.row, current.column);
+  if (!before->word.isEmpty()) halt.tellWhoTypes(before->word);
+  if (before->wordIsShown) halt.repeat();
+  if (current != filled || row(current.row) != filledRow) tellCurrent();
+}
+
+}  // namespace grid

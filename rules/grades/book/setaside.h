@@ -1,0 +1,17 @@
+#pragma once
+#include "rules/common/codes.h"
+
+namespace grades {
+
+/// The marks of a first study are set aside under this unit. Their own stands behind the component:
+/// "KD01 1010001".
+inline constexpr char kSetAside[] = "LAN1";
+
+/// Takes the unit off such a component.
+inline QString takeUnit(QString& component) {
+  const QString unit = component.right(kCourseUnitCode);
+  component.chop(std::min<qsizetype>(kCourseUnitCode + 1, component.size()));
+  return unit;
+}
+
+}  // namespace grades

@@ -1,0 +1,22 @@
+#pragma once
+#include "rules/upgrade/steps/steps.h"
+
+// Upgrade steps for averages and results that are stored. Where there are any, the user has to agree first.
+
+namespace upgrade {
+
+/// First averages and final marks that earlier mark sheets stored before the exam. Readers leave out what the
+/// unit's formula makes of the tests alone; after a change of the formula they would take it for typed.
+void agreeToRemoveResults(Run& run);
+void removeResultsBeforeExam(Run& run);
+inline constexpr char kRemovalMarker[] = "UPDATE_11.1.2_chuathi";
+/// The removal once also took the marks of units that have a column for an exam, but count the tests alone.
+/// Where it did, they are computed anew.
+void restoreResultsOfTests(Run& run);
+
+/// The results of terms, years and courses that are over: marks of a second study once counted otherwise.
+/// Only the administrator is asked.
+void agreeToRenewResults(Run& run);
+void renewResults(Run& run);
+
+}  // namespace upgrade

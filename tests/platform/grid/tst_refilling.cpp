@@ -1,0 +1,145 @@
+#include <QLabel>
+#include <QTest>
+
+#include "grid/listing.h"
+
+using namespace grid;
+
+namespace {
+
+const Column kColumns[] = {
+    {"tt", "TT", 30, Cell::RowNumber},
+    {"ten", "Tên", 80, Cell::Text, Locked},
+    {"diem", "Điểm", 60, Cell::Number},
+    {"ghichu", "Ghi chú", 100},
+};
+
+/// Students with a sum below them, who are read anew by every save, and whenever somebody types a 9.
+struct Sheet : Grid {
+  QStringList students{"An", "Bình", "Chi", "Dung", "Em"};
+  QHash<QString, QString> marks;
+
+  Sheet() {
+    fill();
+    connect(this, &Grid::changed, this, [this](int row) { marks[rowKey(row)] = text(row, "diem"); });
+    connect(this, &Grid::changesFinished, this, [this] {
+      if (marks.values().contains("9")) fill();
+    });
+    resize(500, 300);
+    show();
+    if (!QTest::qWaitForWindowActive(this)) qFatal("no active window");
+    setFocus();
+  }
+
+  void fill() {
+    setColumns(kColumns);
+    const Loading loading(*this);
+    for (const QString& student : std::as_const(students)) {
+      const int row = addRow(student);
+      setText(row, "ten", student);
+      setText(row, "diem", marks.value(student));
+    }
+    const int sum = addRow();
+    setText(sum, "ten", "Tổng " + QString::number(marks.size()));
+    setRowAside(sum, Aside::Last);
+    numberRows();
+    setCurrentCell(1, "ten");
+  }
+  void save() {
+    keepPlaces([this] { fill(); });
+  }
+
+  void type(const QString& keys) {
+    for (const QChar key : keys) {
+      if (key == '|')
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+      else if (key == '>')
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+      else if (key == 's')
+        save();
+      else
+        QTest::keyClick(QApplication::focusWidget(), key.toLatin1());
+    }
+  }
+
+  /// The rows as they are seen, the current one in brackets.
+  QString shown() const {
+    QStringList all;
+    for (const int row : shownRows(*this)) {
+      const QString line = (text(row, "tt") + text(row, "ten") + ' ' + text(row, "diem")).trimmed();
+      all += row == currentRow() ? '[' + line + ']' : line;
+    }
+    return all.join(", ");
+  }
+};
+
+}  // namespace
+
+class Refilling : public QObject {
+  Q_OBJECT
+ private slots:
+  void typingGoesOn_data() {
+    QTest::addColumn<QString>("typed");
+    QTest::addColumn<QString>("shown");
+    // clang-format off
+    QTest::newRow("saved in between") << "5|6|s7|"        << "1Em 5, 2Dung 6, 3Chi 7, [4An], 5Tổng 2";
+    QTest::newRow("read by typing")   << "5|9|7|"         << "1Em 5, 2Dung 9, 3Chi 7, [4An], 5Tổng 3";
+    QTest::newRow("by rows")          << "5>a|s6>b|s7|"   << "1Em 5, 2Dung 6, 3Chi 7, [4An], 5Tổng 2";
+    QTest::newRow("at the end")       << "5|6|7|8|s4|3|s2|" << "1Em 5, 2Dung 6, 3Chi 7, [4An 8], 5Tổng 4";
+    // clang-format on
+  }
+  /// Sorted downwards and without Bình.
+  void typingGoesOn() {
+    QFETCH(QString, typed);
+    QFETCH(QString, shown);
+    Sheet sheet;
+    sheet.sort({{"ten", true}});
+    sheet.setRowVisible(sheet.findRow("Bình"), false);
+    sheet.numberRows();
+    sheet.setCurrentCell(1, "diem");
+    sheet.type(typed);
+    QCOMPARE(sheet.shown(), shown);
+  }
+
+  /// A colleague has added Bảo and deleted Dung.
+  void othersComeAndGo() {
+    Sheet sheet;
+    sheet.sort({{"ten", true}});
+    sheet.select({2, 3, 3, 4});
+    sheet.students = {"An", "Bảo", "Bình", "Chi", "Em"};
+    sheet.save();
+    QCOMPARE(sheet.shown(), "1Em, [2Chi], 3Bình, 4An, 5Bảo, 6Tổng 0");
+    const Grid::Range selected = sheet.selection();
+    QCOMPARE(QList({selected.top, selected.left, selected.bottom, selected.right}), QList({2, 3, 2, 4}));
+  }
+
+  void sortingIsNoOrderToKeep() {
+    Sheet sheet;
+    const auto kept = [&] {
+      QStringList names;
+      for (const int row : sheet.rowsInOrder()) names += sheet.text(row, "ten").left(1);
+      return names.join(QString());
+    };
+    sheet.sort({{"ten", true}});
+    sheet.save();
+    QCOMPARE(kept(), "ABCDET");
+    sheet.setText(sheet.addRow(), "ten", "Y");
+    sheet.insertRow(sheet.findRow("Chi") + 1);
+    sheet.setText(sheet.findRow("Chi") + 1, "ten", "X");
+    QCOMPARE(kept(), "ABCXDETY");
+    sheet.swapRows(1, 2);
+    QCOMPARE(kept(), "DECXBATY");
+  }
+
+  /// Another list is none that was filled anew, though it may have some of the same rows.
+  void otherwiseTheListIsNew() {
+    Sheet sheet;
+    sheet.sort({{"ten", true}});
+    sheet.setCurrentCell(1, "diem");
+    sheet.fill();
+    QCOMPARE(sheet.shown(), "[1An], 2Bình, 3Chi, 4Dung, 5Em, 6Tổng 0");
+  }
+};
+
+QTEST_MAIN(Refilling)
+#include "tst_refilling.moc"
