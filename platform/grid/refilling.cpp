@@ -169,7 +169,7 @@ void Grid::Private::returnToPlaces() {
   ensureVisible(current.row, current.column);
   if (!before->word.isEmpty()) halt.tellWhoTypes(before->word);
   if (before->wordIsShown) halt.repeat();
-  if (current != filled || row(current.row) != filledRow) emit q->currentChanged(current.row, current.column);
+  if (current != filled || row(current.row) != filledRow) tellCurrent();
 }
 
 }  // namespace grid

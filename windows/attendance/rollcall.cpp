@@ -106,6 +106,7 @@ udeDiemdanh::udeDiemdanh(const TreeChoice& classOrGroup)
   grid_->viewport()->installEventFilter(this);
   connect(grid_, &grid::Grid::editing, this, [this](int row, int column, bool& allow) {
     allow = mayEnter(row, column);
+    if (const QString lock = lockText(lessonOf(column)); !lock.isEmpty()) grid::Grid::refuse(lock);
     if (!allow || entersByItself_ || column == chosen_ || !sittingOf(column)) return;
     allow = false;
     grid::Grid::refuse("Chọn ngày này ở dòng \"Cột đang nhập\" trước.");
@@ -338,8 +339,10 @@ bool udeDiemdanh::IsNgayKhoa(int column) const {
 }
 
 /// The note is that of the chosen column's day.
+int udeDiemdanh::lessonOf(int column) const { return column == grid_->column("gc") ? chosen_ : column; }
+
 bool udeDiemdanh::mayEnter(int row, int column) const {
-  const int lesson = column == grid_->column("gc") ? chosen_ : column;
+  const int lesson = lessonOf(column);
   const QString student = studentAt(row);
   return !student.isEmpty() && !excused_.contains(student) && !isLocked(student) && sittingOf(lesson) &&
          !IsNgayKhoa(lesson);
@@ -363,9 +366,13 @@ void udeDiemdanh::chooseColumn(int column) {
   showRecords();
 }
 
+QString udeDiemdanh::lockText(int column) const {
+  return IsNgayKhoa(column) ? "Đã khóa: " + sittingOf(column)->day.toString("dd/MM/yyyy") : QString();
+}
+
 void udeDiemdanh::followColumn(int column) {
   const Sitting* sitting = sittingOf(column);
-  lockLabel_->setText(IsNgayKhoa(column) ? "Đã khóa: " + sitting->day.toString("dd/MM/yyyy") : QString());
+  lockLabel_->setText(lockText(column));
   if (sitting) contents_->pointTo(sitting->day);
 }
 
@@ -454,7 +461,7 @@ void udeDiemdanh::fillWithPeriods() { fillColumn(periods_->cleanText()); }
 
 void udeDiemdanh::fillColumn(const QString& text) {
   const int column = grid_->currentColumn();
-  if (IsNgayKhoa(column)) throw Refusal(lockLabel_->text());
+  if (IsNgayKhoa(column)) throw Refusal(lockText(column));
   const bool isNote = column == grid_->column("gc");
   const Sitting* sitting = sittingOf(isNote ? chosen_ : column);
   if (!sitting || (isNote && !text.isEmpty())) throw Refusal("Chọn một cột điểm danh.");

@@ -99,7 +99,7 @@ udeNganh::udeNganh(const TreeChoice& major)
           [this](int row, int column, bool& allow) { allow = allow && mayEdit(row, column); });
   connect(grid_, &grid::Grid::changing, this, [this](int, int column, const QString& text, bool& accept) {
     if (column != grid_->column("MaHP") || (text.toInt() >= 1 && text.toInt() <= 99)) return;
-    tellRefusal("Chỉ nhận giá trị từ 1 đến 99");
+    ShowRefusal("Chỉ nhận giá trị từ 1 đến 99");
     accept = false;
   });
   connect(grid_, &grid::Grid::changesFinished, this, &udeNganh::TinhTongKhung);

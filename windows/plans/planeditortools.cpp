@@ -185,7 +185,7 @@ void udeKehoach::pasteTeachers() {
   if (!copied_.id) return;
   const PlanRow target = currentPlanRow();
   if (target.unit != copied_.unit &&
-      !AskYesNo("Môn học này không giống môn học đã Copy.\nChắc chắn Paste tại dòng này không?"))
+      !AskDelete("Môn học này không giống môn học đã Copy.\nChắc chắn Paste tại dòng này không?"))
     return;
   PasteGiaoVien(copied_.id, target.id);
   showTeacher(target.id);

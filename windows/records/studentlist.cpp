@@ -219,7 +219,7 @@ void udeListHosoSV::checkTypedCodes() {
   // What one gets back may have been typed for another.
   while (typed.removeIf(refuse) > 0) {
   }
-  if (!faults.isEmpty()) tellRefusal(faults.mid(0, kNamesShown).join('\n'));
+  if (!faults.isEmpty()) ShowRefusal(faults.mid(0, kNamesShown).join('\n'));
 }
 
 void udeListHosoSV::addStudent() {

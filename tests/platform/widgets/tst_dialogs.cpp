@@ -66,8 +66,10 @@ class TestDialogs : public QObject {
         QVERIFY(box.isVisible());
         QTest::qWait(750);
       }
-      press(box, Qt::Key_C);
-      QVERIFY(box.isVisible());
+      for (const Qt::Key key : {Qt::Key_C, Qt::Key_Space, Qt::Key_8, Qt::Key_Return}) {  // slowly
+        press(box, key);
+        QVERIFY(box.isVisible());
+      }
       box.button(QMessageBox::No)->click();
     });
     QVERIFY(!ui::dialogs().question("Velmoran", "Xóa ?"));

@@ -117,7 +117,7 @@ void sysGV::checkTyped(int row, int column, QString& text, bool& accept) {
   if (key == "matkhau" || key == "pass") {
     accept = text.isEmpty();
     if (!accept && text != kStored)
-      tellRefusal("Mật khẩu do chương trình tạo: bấm \"Mật khẩu mới\" hoặc \"Mật khẩu Web mới\"");
+      ShowRefusal("Mật khẩu do chương trình tạo: bấm \"Mật khẩu mới\" hoặc \"Mật khẩu Web mới\"");
   }
   if (key != "account") return;
   text = text.trimmed().toUpper();
@@ -125,7 +125,7 @@ void sysGV::checkTyped(int row, int column, QString& text, bool& accept) {
   for (int other = 1; other <= grid_->rowCount() && !text.isEmpty(); ++other)
     if (other != row && grid_->text(other, "account") == text) {
       accept = false;
-      return tellRefusal("Trùng Account: " + grid_->text(other, "Hoten"));
+      return ShowRefusal("Trùng Account: " + grid_->text(other, "Hoten"));
     }
 }
 
