@@ -106,7 +106,7 @@ class RealDialogs : public Dialogs {
   bool question(const QString& title, const QString& text) override {
     return box(QMessageBox::Question, title, text, kYesNo) == QMessageBox::Yes;
   }
-  bool removal(const QString& title, const QString& text) override {
+  bool loss(const QString& title, const QString& text) override {
     return box(QMessageBox::Question, title, text, kYesNo, QMessageBox::No) == QMessageBox::Yes;
   }
   std::optional<bool> decision(const QString& title, const QString& text) override {
@@ -138,7 +138,7 @@ class RealDialogs : public Dialogs {
     dialog.selectFile(QFileInfo(preset).fileName());
     while (run(dialog)) {
       const QFileInfo file(fileToSave(dialog));
-      if (!file.exists() || removal(title, file.fileName() + " đã có. Có lưu đè lên không ?"))
+      if (!file.exists() || loss(title, file.fileName() + " đã có. Có lưu đè lên không ?"))
         return remembered(file.filePath());
     }
     return {};

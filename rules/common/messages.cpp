@@ -21,7 +21,7 @@ void ShowError(const std::exception& failure, const QString& tag) {
 
 bool AskYesNo(const QString& question) { return ui::dialogs().question(gTieuDe, question); }
 
-bool AskDelete(const QString& question) { return ui::dialogs().removal(gTieuDe, question); }
+bool AskLoss(const QString& question) { return ui::dialogs().loss(gTieuDe, question); }
 
 void ShowInfoMsg(const QString& text) {
   if (!grid::Grid::remark(text)) ui::dialogs().information(gTieuDe, text);

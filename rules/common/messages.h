@@ -20,7 +20,7 @@ class Refusal : public std::runtime_error {
 void ShowError(const std::exception& failure, const QString& tag);
 bool AskYesNo(const QString& question);
 /// Asks before something given is deleted or replaced; Return says no.
-bool AskDelete(const QString& question);
+bool AskLoss(const QString& question);
 void ShowInfoMsg(const QString& text);
 void ShowNoRightMsg();
 

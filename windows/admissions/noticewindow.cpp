@@ -321,7 +321,7 @@ void udeGiaybao::saveTemplate() {
 }
 
 void udeGiaybao::deleteTemplate() {
-  if (notice_.id == 0 || !AskDelete("Chắc chắn xóa Mẫu in này\n" + templates_->current().text)) return;
+  if (notice_.id == 0 || !AskLoss("Chắc chắn xóa Mẫu in này\n" + templates_->current().text)) return;
   deleteNoticeTemplate(notice_.id);
   offerTemplates(0);
   read();
@@ -344,7 +344,7 @@ int udeGiaybao::blockEnd(int line) const {
 void udeGiaybao::insertLine() {
   const int line = chosenLine(), last = blockEnd(line);
   if (last == 0) throw Refusal("Không được thêm dòng này");
-  if (!AskDelete(QString("Chèn dòng tại dòng: %1 và Xoá dòng thứ: %2").arg(line).arg(last))) return;
+  if (!AskLoss(QString("Chèn dòng tại dòng: %1 và Xoá dòng thứ: %2").arg(line).arg(last))) return;
   for (int below = last; below > line; --below) showLine(below, lineAt(below - 1));
   showLine(line, {});
   setChanged(true);
@@ -353,7 +353,7 @@ void udeGiaybao::insertLine() {
 void udeGiaybao::deleteLine() {
   const int line = chosenLine(), last = blockEnd(line);
   if (last == 0) throw Refusal("Không được xoá dòng này");
-  if (!AskDelete(QString("Xoá dòng: %1 ").arg(line))) return;
+  if (!AskLoss(QString("Xoá dòng: %1 ").arg(line))) return;
   for (int below = line; below < last; ++below) showLine(below, lineAt(below + 1));
   showLine(last, {});
   setChanged(true);

@@ -310,9 +310,9 @@ bool List::mayReplaceFileNumbers() const {
     if (grid_->rowId(row) == 0 || isLeftOut(row)) continue;
     const double stored = records().row(int(grid_->rowId(row)) - 1).number("sohs");
     if (stored > 0 && stored != grid_->number(row, "soHS") &&
-        !AskDelete(QString("Dòng <<%1>> đã tồn tại hồ sơ số: %2\n\nBạn có muốn lưu đè không?")
-                      .arg(row)
-                      .arg(sys::formatNumber(stored, "00000"))))
+        !AskLoss(QString("Dòng <<%1>> đã tồn tại hồ sơ số: %2\n\nBạn có muốn lưu đè không?")
+                     .arg(row)
+                     .arg(sys::formatNumber(stored, "00000"))))
       return false;
   }
   return true;
@@ -346,8 +346,8 @@ void List::closeEvent(QCloseEvent* event) {
 
 void List::deleteSelected() {
   const QList<int> rows = chosenRows(*grid_);
-  if (!AskDelete("Chắc chắn xóa All hồ sơ đang chọn?" + RowNames(*grid_, rows, "Hoten") +
-                 QString("\n(%1 hồ sơ)").arg(rows.size())))
+  if (!AskLoss("Chắc chắn xóa All hồ sơ đang chọn?" + RowNames(*grid_, rows, "Hoten") +
+               QString("\n(%1 hồ sơ)").arg(rows.size())))
     return;
   const QStringList refused = deleteSelectedStudents();
   summarise();

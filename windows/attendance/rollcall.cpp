@@ -290,7 +290,7 @@ void udeDiemdanh::offerDeletion(const QList<ListedStudent>& students) {
         offered_.contains(student.code + roll_.unit))
       continue;
     offered_ += student.code + roll_.unit;
-    if (AskDelete(
+    if (AskLoss(
             QString(
                 "Sinh viên %1 đã chuyển điểm học phần này.\nBạn có muốn xoá điểm danh học phần này cho %1?")
                 .arg(student.name.toUpper()))) {
@@ -440,13 +440,13 @@ QString udeDiemdanh::auditSubject() const {
 void udeDiemdanh::DeleteDiemDanhSV() {
   const QString student = studentAt(grid_->currentRow());
   if (student.isEmpty()) throw Refusal("Chọn một sinh viên.");
-  if (AskDelete("Xoá điểm danh học phần này cho sinh viên đang chọn?\n" + GetHoSoSV(student).name))
+  if (AskLoss("Xoá điểm danh học phần này cho sinh viên đang chọn?\n" + GetHoSoSV(student).name))
     remove(student);
 }
 
 void udeDiemdanh::deleteAll() {
   if (roll_.unit.isEmpty()) throw Refusal("Chọn một học phần.");
-  if (AskDelete("Xoá điểm danh học phần này cho cả lớp?")) remove({});
+  if (AskLoss("Xoá điểm danh học phần này cho cả lớp?")) remove({});
 }
 
 void udeDiemdanh::remove(const QString& student) {
@@ -473,7 +473,7 @@ void udeDiemdanh::fillColumn(const QString& text) {
     if (grid_->isRowVisible(row) && mayEnter(row, column) && grid_->text(row, column) != filled)
       edits.append({row, column, filled});
   if (edits.isEmpty()) return ShowInfoMsg("Cột này không có gì thay đổi.");
-  const auto ask = filled.isEmpty() ? AskDelete : AskYesNo;
+  const auto ask = filled.isEmpty() ? AskLoss : AskYesNo;
   if (ask(QString("%1 ngày %2?\n%3 lượt điểm danh sẽ thay đổi.")
               .arg(!filled.isEmpty() ? "Ghi " + filled + " cho cả cột"
                    : isNote          ? "Xóa hết ghi chú"

@@ -115,7 +115,7 @@ void Sheet::ThemCotKiemTra(int coefficient) {
 void Sheet::XoaCotKiemTra() {
   const QString key = grid_->columnAt(grid_->currentColumn()).key;
   if (grades::testCoefficient(key) == 0) return ShowInfoMsg("Cột này không thể xóa");
-  if (!AskDelete("Chắc chắn xóa cột này?\n" + grid_->columnAt(key).caption)) return;
+  if (!AskLoss("Chắc chắn xóa cột này?\n" + grid_->columnAt(key).caption)) return;
   marksheet::XoaCotKiemTra(entry_, key);
   refresh();
 }
@@ -179,9 +179,9 @@ void Sheet::copyUnit() { maHPSaoChep_ = laTotNghiep() ? QString() : entry_.unit;
 void Sheet::pasteUnit() {
   if (laTotNghiep() || maHPSaoChep_.isEmpty())
     throw Refusal("Copy điểm của một học phần, rồi chọn học phần nhận điểm.");
-  if (!AskDelete("CHÚ Ý: NÊN TẠO BACKUP DỮ LIỆU TRƯỚC KHI THỰC HIỆN CHỨC NĂNG NÀY.\n"
-                 "Khi PASTE điểm, dữ liệu điểm cũ sẽ bị đè.\nCopy cả danh sách Miễn/Cấm thi theo.\nChắc chắn "
-                 "chuyển?"))
+  if (!AskLoss("CHÚ Ý: NÊN TẠO BACKUP DỮ LIỆU TRƯỚC KHI THỰC HIỆN CHỨC NĂNG NÀY.\n"
+               "Khi PASTE điểm, dữ liệu điểm cũ sẽ bị đè.\nCopy cả danh sách Miễn/Cấm thi theo.\nChắc chắn "
+               "chuyển?"))
     return;
   QStringList leftOut = marksheet::PasteDiem(entry_, maHPSaoChep_, shownStudents());
   refresh();

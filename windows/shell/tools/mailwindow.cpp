@@ -178,7 +178,7 @@ void GuiEmail::loadTitles() {
 void GuiEmail::chooseTemplate() {
   const administration::MailTemplate now = written();
   const bool isTyped = now.opening != kept_.opening || now.text != kept_.text;
-  if (isTyped && !AskDelete("Thay nội dung đang soạn bằng mẫu email: " + now.title))
+  if (isTyped && !AskLoss("Thay nội dung đang soạn bằng mẫu email: " + now.title))
     return title_->setCurrentText(ownTitle_);
   write(administration::loadMailTemplate(now.title));
 }
@@ -213,7 +213,7 @@ void GuiEmail::saveTemplate() {
 
 void GuiEmail::deleteTemplate() {
   const QString title = title_->currentText();
-  if (title.isEmpty() || !AskDelete("Chắc chắn xóa mẫu email: " + title)) return;
+  if (title.isEmpty() || !AskLoss("Chắc chắn xóa mẫu email: " + title)) return;
   administration::deleteMailTemplate(title);
   write({});
   loadTitles();
