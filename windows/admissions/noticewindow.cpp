@@ -106,7 +106,7 @@ udeGiaybao::udeGiaybao(const TreeChoice& choice)
   connect(grid_, &grid::Grid::changing, this, [this](int, int column, const QString& text, bool& accept) {
     if (column != grid_->column("canh") || text.isEmpty() || QString("0 1 2").split(' ').contains(text))
       return;
-    tellRefusal("Chỉ nhận 0 (trái), 1 (giữa) hoặc 2 (phải)");
+    ShowRefusal("Chỉ nhận 0 (trái), 1 (giữa) hoặc 2 (phải)");
     accept = false;
   });
   connect(grid_, &grid::Grid::changed, this, &udeGiaybao::dressText);
