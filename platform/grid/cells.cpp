@@ -37,8 +37,15 @@ QString Grid::text(int row, Col column) const {
   return found && number ? found->text(number) : QString();
 }
 
+/// What the window writes.
+void Grid::Private::show(Row& row, int column, const QString& text) {
+  if (answer && answer->row == &row && answer->column == column)
+    answer->shown = answer->refusal != Refusal::None;
+  row.setText(column, text, columnCount());
+}
+
 void Grid::setText(int row, Col column, const QString& text) {
-  d->changeCell(row, column, [&](Row& changed, int number) { changed.setText(number, text, columnCount()); });
+  d->changeCell(row, column, [&](Row& changed, int number) { d->show(changed, number, text); });
 }
 
 QString Grid::shownText(int row, Col column) const {
@@ -74,7 +81,7 @@ double Grid::number(int row, Col column) const {
 void Grid::setNumber(int row, Col column, double number) {
   d->changeCell(row, column, [&](Row& changed, int at) {
     if (d->columns[at - 1].kind == Cell::Number) {
-      changed.setText(at, sys::formatNumber(number, {}), columnCount());
+      d->show(changed, at, sys::formatNumber(number, {}));
     } else {
       CellExtra& extra = changed.extraFor(at);
       extra.number = number;

@@ -120,10 +120,11 @@ void Grid::paste() {
   if (!alive || !d->row(rows[height - 1]) || columns[width - 1] > columnCount()) return;
   d->moveTo(rows[0], columns[0]);
   d->moveTo(rows[height - 1], columns[width - 1], true);
-  const size_t refused = size_t(outcome.refused.size()) + beyond;
-  if (refused == 0) return;
-  const QString count = tr("Đã dán %1 ô, %2 ô không nhận được").arg(outcome.taken).arg(refused);
-  d->halt.tell(outcome.reason ? count + u'\n' + *outcome.reason : count);
+  QString word = outcome.word.value_or(QString());
+  if (const size_t refused = size_t(outcome.refused.size()) + beyond;
+      refused > 0 && edits.size() + beyond > 1)
+    word.prepend(tr("Đã dán %1 ô, %2 ô không nhận được").arg(outcome.taken).arg(refused) + u'\n');
+  if (!word.isEmpty()) d->halt.tell(word.trimmed());
 }
 
 }  // namespace grid

@@ -103,6 +103,7 @@ struct Column {
   RowName names = RowName::None;
   bool locked = false;
   bool hidden = false;
+  bool passedOver = false;  ///< by Tab, though it takes typing
   QColor back, fore;
 };
 

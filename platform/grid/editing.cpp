@@ -29,6 +29,11 @@ std::optional<QString> readDate(const QString& text) {
 /// Money and other whole numbers have nothing behind a point, so that one parts thousands.
 bool holdsWhole(const Column& column) { return !column.format.isEmpty() && !column.format.contains(u'.'); }
 
+/// With `Format("0")`: the table has no room for a fraction.
+bool holdsInteger(const Column& column) {
+  return !column.format.isEmpty() && column.format.count(u'0') == column.format.size();
+}
+
 /// The form in which a column keeps what was typed; nothing when it cannot be that. Some keyboards and files
 /// write a letter and its accents one by one; nobody would find such a text again.
 std::optional<QString> inForm(const Column& column, const QString& typed) {
@@ -39,7 +44,8 @@ std::optional<QString> inForm(const Column& column, const QString& typed) {
       if (text.isEmpty()) return text;
       const std::optional<double> number =
           holdsWhole(column) ? sys::parseAmount(text) : sys::parseNumber(text);
-      return number ? std::optional(sys::formatNumber(*number, {})) : std::nullopt;
+      if (!number || (holdsInteger(column) && *number != int(std::clamp(*number, -2e9, 2e9)))) return {};
+      return sys::formatNumber(*number, {});
     }
     case Cell::Date:
       return text.isEmpty() ? text : readDate(text);
@@ -182,6 +188,7 @@ void Grid::Private::write(int row, int column, const QString& text, const ui::Co
     extra.hasNumber = true;
   }
   here.changed = anyChange = true;
+  if (answer && answer->row == &here && answer->column == column) answer->written = text;
   repaint();
   if (!silent()) emit q->changed(row, column);
 }
@@ -197,7 +204,6 @@ int Grid::editCells(const QList<Edit>& edits, QList<qsizetype>* refused) {
   for (const Edit& edit : edits)
     cells.push_back({edit.row, d->columnNumber(edit.column), edit.text, edit.code});
   const Private::Outcome outcome = d->editCells(cells);
-  if (outcome.reason) d->tellRefusal(*outcome.reason);
   if (refused) *refused = outcome.refused;
   return outcome.taken;
 }
@@ -208,28 +214,50 @@ bool Grid::chooseItem(int row, Col column, const ui::ComboItem& item) {
       [&] { return d->mayEdit(row, number) && d->takeItem(row, number, item) == Private::Refusal::None; });
 }
 
+Grid::Private::Refusal Grid::Private::takeEdit(const CellEdit& edit) {
+  const QScopedValueRollback quiet(manyAtOnce, true);
+  return mayEdit(edit.row, edit.column) ? take(edit.row, edit.column, edit.text, edit.code) : Refusal::Locked;
+}
+
 Grid::Private::Outcome Grid::Private::editCells(const std::vector<CellEdit>& edits) {
-  return userAction([&] {
-    const QScopedValueRollback quiet(manyAtOnce, true);
+  const Outcome outcome = userAction([&] {
     Outcome outcome;
-    const QScopedValueRollback listening(reason, &outcome.reason);
     for (size_t i = 0; i < edits.size(); ++i) {
-      const auto& [row, column, text, code] = edits[i];
-      if (mayEdit(row, column) && take(row, column, text, code) == Refusal::None)
+      const Answer given = answerTo(edits[i].row, edits[i].column, [&] { return takeEdit(edits[i]); });
+      if (given.refusal == Refusal::None)
         ++outcome.taken;
       else
         outcome.refused << qsizetype(i);
+      if (!outcome.word) outcome.word = given.word;
     }
     return outcome;
   });
+  if (outcome.word) tell(*outcome.word, outcome.refused.isEmpty() ? Refusal::None : Refusal::ByWindow);
+  return outcome;
 }
 
 // --- What is refused ------------------------------------------------------------------------------------
 
-bool Grid::refuse(const QString& why) {
-  if (!Private::reason) return false;
-  if (!*Private::reason) *Private::reason = why;
+bool Grid::refuse(const QString& why) { return Private::say(why, true); }
+
+bool Grid::remark(const QString& word) { return Private::say(word, false); }
+
+bool Grid::Private::say(const QString& word, bool refuses) {
+  if (!answer || (!refuses && !answer->row)) return false;
+  const QWidget* above = QApplication::activeModalWidget();
+  if (above && !above->isAncestorOf(answer->grid->q)) return false;
+  if (refuses) answer->refusal = Refusal::ByWindow;
+  if (answer->word.value_or(QString()).isEmpty())
+    answer->word = word;
+  else if (!answer->word->contains(word))
+    *answer->word += u'\n' + word;
   return true;
+}
+
+/// Why a value isn't taken: what the window says, or else what the grid itself knows.
+QString Grid::Private::reasonOf(const Answer& given, int column) const {
+  if (given.word) return *given.word;
+  return column <= columnCount() ? complaint(given.refusal, column) : QString();
 }
 
 QString Grid::Private::complaint(Refusal refusal, int column) const {
@@ -242,7 +270,8 @@ QString Grid::Private::complaint(Refusal refusal, int column) const {
     case Refusal::Ambiguous:
       return tr("Nhiều mục có tên này, hãy nhập mã");
     case Refusal::BadText:
-      if (about.kind == Cell::Number) return tr("Cần nhập một số");
+      if (about.kind == Cell::Number)
+        return holdsInteger(about) ? tr("Cần nhập một số nguyên") : tr("Cần nhập một số");
       if (about.kind == Cell::Date) return tr("Ngày không hợp lệ, cần nhập dạng ngày/tháng/năm");
       [[fallthrough]];
     default:
@@ -251,53 +280,71 @@ QString Grid::Private::complaint(Refusal refusal, int column) const {
 }
 
 void Grid::Private::tellRefusal(const QString& why) {
+  remarked = false;
   halt.tell(why.isEmpty() ? tr("Giá trị cũ vẫn giữ nguyên") : why);
 }
 
-/// Gives a cell one value. Where the window refuses it only when it stores it, the old one comes back, unless
-/// the window shows what it has found there.
-Grid::Private::Reason Grid::Private::refusalOf(int row, int column, const std::function<Refusal()>& change) {
-  Reason why;
-  const Row* here = rows[row - 1].get();
-  RowContent before = here->copy();
-  QString written;
-  const Refusal refusal = [&] {
-    const QScopedValueRollback listening(reason, &why);
-    return userAction([&] {
-      const Refusal refusal = change();
-      written = q->text(row, column);
-      return refusal;
-    });
-  }();
-  if (refusal != Refusal::None)
-    return why.value_or(isCell(row, column) ? complaint(refusal, column) : QString());
-  if (why && this->row(row) == here && (here->text(column) == written || here->isEmpty(column))) {
-    static_cast<RowContent&>(*rows[row - 1]) = std::move(before);
+/// Gives a cell one value. Where the window refuses it only later, the old one comes back, unless the window
+/// shows what it has found there.
+Grid::Private::Answer Grid::Private::answerTo(int row, int column, const std::function<Refusal()>& change) {
+  if (!isCell(row, column)) return {.grid = this, .refusal = Refusal::Locked};
+  Answer given{.grid = this, .row = rows[row - 1].get(), .column = column};
+  RowContent before = given.row->copy();
+  const QString key = before.key;
+  const QScopedValueRollback listening(answer, &given);
+  if (const Refusal refusal = change(); refusal != Refusal::None) {
+    given.refusal = refusal;
+  } else if (given.refusal == Refusal::None) {
+    return given;
+  } else if (numberOf(given.row) <= rowCount() && !given.shown && given.row->text(column) == given.written) {
+    static_cast<RowContent&>(*given.row) = std::move(before);
     rowsMoved();
+  } else if (q->rowKey(row) == key && q->hasValue(row, column, given.written)) {
+    given.refusal = Refusal::None;  // what it told is only a remark
   }
-  return why;
+  return given;
 }
 
-bool Grid::Private::give(int row, int column, const std::function<Refusal()>& change) {
-  const Reason why = refusalOf(row, column, change);
-  if (why) tellRefusal(*why);
-  return filled = !why;
+/// The same for what somebody has just typed or chosen, stored and all.
+Grid::Private::Answer Grid::Private::answerToHand(int row, int column,
+                                                  const std::function<Refusal()>& change) {
+  Answer given = answerTo(row, column, [&] {
+    try {
+      return userAction(change);
+    } catch (const std::exception& failure) {
+      qWarning("%s", failure.what());
+      if (!say(QString::fromUtf8(failure.what()), true)) throw;
+      return Refusal::None;
+    }
+  });
+  filled = given.refusal == Refusal::None;
+  return given;
+}
+
+/// A word about what was taken goes on with the cursor.
+void Grid::Private::tell(const QString& word, Refusal refusal) {
+  if (refusal != Refusal::None) return tellRefusal(word);
+  halt.tell(word);
+  remarked = true;
+}
+
+Grid::Private::Answer Grid::Private::give(int row, int column, const std::function<Refusal()>& change) {
+  Answer given = answerToHand(row, column, change);
+  if (given.refusal != Refusal::None) given.word = reasonOf(given, column);
+  if (given.word) tell(*given.word, given.refusal);
+  return given;
 }
 
 Grid::Private::Outcome Grid::Private::give(const std::vector<CellEdit>& edits) {
-  Outcome outcome;
-  if (edits.size() == 1) {
-    outcome.reason = refusalOf(edits[0].row, edits[0].column, [&] {
-      outcome = editCells(edits);
-      if (outcome.reason) Grid::refuse(*outcome.reason);
-      return outcome.refused.isEmpty() ? Refusal::None : Refusal::ByWindow;
-    });
-  } else if (!edits.empty()) {
-    outcome = editCells(edits);
+  if (edits.size() != 1) {
+    const Outcome outcome = editCells(edits);
+    filled = outcome.taken > 0;
+    return outcome;
   }
-  filled = outcome.taken > 0;
-  if (outcome.reason) tellRefusal(*outcome.reason);
-  return outcome;
+  const CellEdit& edit = edits[0];
+  const Answer given = give(edit.row, edit.column, [&] { return takeEdit(edit); });
+  if (given.refusal != Refusal::None) return {.refused = {0}, .word = given.word};
+  return {.taken = 1, .word = given.word};
 }
 
 void Grid::Private::toggle(int row, int column) {

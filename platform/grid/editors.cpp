@@ -28,14 +28,14 @@ void sendKey(QWidget* to, const QString& text) {
 
 bool Grid::Private::openEditor(int row, int column, const std::optional<QString>& typed) {
   if (!leaveEditor() || !isCell(row, column)) return false;
-  Reason why;
+  Answer given{.grid = this};
   const bool allowed = [&] {
-    const QScopedValueRollback listening(reason, &why);
-    return mayEdit(row, column);
+    const QScopedValueRollback listening(answer, &given);
+    return mayEdit(row, column) && given.refusal == Refusal::None;
   }();
   if (editor.widget) return true;  // the window has placed its own
   if (!allowed) {
-    if (typed || why) tellRefusal(why.value_or(complaint(Refusal::Locked, column)));
+    if (typed || given.word) tellRefusal(given.word.value_or(complaint(Refusal::Locked, column)));
     return false;
   }
   ensureVisible(row, column);
@@ -100,7 +100,7 @@ bool Grid::Private::openList(int row, int column, const std::optional<QString>& 
   });
   // Enter and Tab go on as behind a typed text.
   QObject::connect(list, &ui::ComboList::picked, &alive, [this, row, column, before = refills](int key) {
-    if (halt.isOn() || (current != CellAt{row, column} && before == refills)) return;
+    if ((halt.isOn() && !remarked) || (current != CellAt{row, column} && before == refills)) return;
     if (key == Qt::Key_Return || key == Qt::Key_Enter) enter(false);
     if ((key == Qt::Key_Tab || key == Qt::Key_Backtab) && !tab(key == Qt::Key_Backtab)) endList();
   });
@@ -205,13 +205,16 @@ bool Grid::Private::closeEditor(Close how) {
   });
   if (how == Close::Drop || !closing.text || !isCell(closing.row, closing.column)) return true;
   const QString text = closing.text(), key = rows[closing.row - 1]->key;
-  const Reason why =
-      refusalOf(closing.row, closing.column, [&] { return take(closing.row, closing.column, text); });
-  filled = !why;
-  if (!why) return true;
+  const Answer given =
+      answerToHand(closing.row, closing.column, [&] { return take(closing.row, closing.column, text); });
+  if (given.refusal == Refusal::None) {
+    if (given.word) tell(*given.word, given.refusal);
+    return true;
+  }
+  const QString why = reasonOf(given, closing.column);
   const bool stands = isCell(closing.row, closing.column) && rows[closing.row - 1]->key == key;
-  if (how == Close::Take || why->isEmpty() || !stands || !closing.widget || editor.widget) {
-    tellRefusal(*why);
+  if (how == Close::Take || why.isEmpty() || !stands || !closing.widget || editor.widget) {
+    tellRefusal(why);
     return false;
   }
   editor = closing;
@@ -219,7 +222,7 @@ bool Grid::Private::closeEditor(Close how) {
   removal.dismiss();
   layEditor();
   QMetaObject::invokeMethod(editor.widget, "selectAll");
-  halt.tell(*why + u'\n' + tr("Sửa lại, hoặc bấm Esc để lấy lại giá trị cũ."));
+  halt.tell(why + u'\n' + tr("Sửa lại, hoặc bấm Esc để lấy lại giá trị cũ."));
   return false;
 }
 
@@ -270,7 +273,13 @@ bool Grid::Private::editorKey(const QKeyEvent* event) {
   const auto leave = [this](auto move) {
     const CellAt from = current;
     const int before = refills;
-    if (leaveEditor() && (current == from || before != refills)) move();
+    if (!leaveEditor() || (current != from && before == refills)) return true;
+    Answer next{.grid = this, .row = row(current.row)};
+    {
+      const QScopedValueRollback listening(answer, &next);
+      move();
+    }
+    if (next.word) halt.tell(*next.word);
     return true;
   };
   switch (event->key()) {

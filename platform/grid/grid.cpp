@@ -260,6 +260,7 @@ void Grid::Private::forgetRow(const Row& row) {
   levelledRows -= row.level != 0;
   foldedRows -= row.folded;
   selectedSingly -= row.selected;
+  if (answer && answer->row == &row) answer->row = nullptr;
   forgetSteps();
 }
 

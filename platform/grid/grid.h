@@ -197,10 +197,13 @@ class Grid : public QAbstractScrollArea {
   /// Takes what the user is typing, before a tool works with the rows. False where it was refused: the text
   /// waits in its cell until he mends it.
   bool takeTyped();
-  /// Says beside the cell why it doesn't take what the user gives it there. A typed text stays open; without
-  /// a reason the user himself has decided for the old value. For what he sets off by that, from `editing` to
-  /// `changesFinished`; false when there is nothing of the kind, and a box has to tell.
+  /// Says beside the cell why it doesn't take what the user gives it there. The old value comes back, unless
+  /// the window then shows what it finds stored. A typed text stays open; without a reason the user himself
+  /// has decided for the old value. For what he sets off by that, from `editing` to `changesFinished`; false
+  /// when there is nothing of the kind, or a modal window lies over it, and a box has to tell.
   static bool refuse(const QString& why);
+  /// The same for what he should know about a value that is taken.
+  static bool remark(const QString& word);
   /// What typing would do: checks, signals, then the change. False when it was refused.
   bool editCell(int row, Col column, const QString& text);
   bool chooseItem(int row, Col column, const ui::ComboItem& item);

@@ -75,10 +75,12 @@ void Grid::Private::enter(bool back) {
 }
 
 /// Whoever types on would replace what stands in the last row.
-void Grid::Private::endList() { halt.tellWhoTypes(endWord()); }
+void Grid::Private::endList() {
+  halt.isOn() ? halt.tell(halt.text() + u'\n' + endWord()) : halt.tellWhoTypes(endWord());
+}
 
 int Grid::Private::endReached() const {
-  if (current.row == 0 || halt.text() != endWord()) return 0;
+  if (current.row == 0 || !halt.text().endsWith(endWord())) return 0;
   return nextLine(current.row, current.column, 1) ? -1 : 1;
 }
 
@@ -121,7 +123,8 @@ bool Grid::Private::tab(bool back) {
     }
     at.column = order[place - 1];
     const bool covered = anchorOf(at.row, at.column) != at;
-    if (!covered && (!editable || !isLocked(at.row, at.column))) break;
+    const bool passed = editable && (columns[at.column - 1].passedOver || isLocked(at.row, at.column));
+    if (!covered && !passed) break;
   }
   moveTo(at.row, at.column);
   tabColumn = began;
@@ -255,7 +258,7 @@ bool Grid::Private::typeBesideEditor(const QString& text, bool complete) {
   } else if (kind == Cell::Button && text == u" ") {
     emit q->buttonClicked(row, column);
   } else if (locked && takesValues(column)) {
-    halt.tell(complaint(Refusal::Locked, column));
+    tellRefusal(complaint(Refusal::Locked, column));
   } else if (kind == Cell::Check) {
     if (text == u" ")
       toggle(row, column);

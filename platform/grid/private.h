@@ -65,6 +65,7 @@ struct Grid::Private {
   void changeCell(int row, const Col& column, Change change);
   const CellExtra* extra(int row, const Col& column) const;
   const CellLook* look(int row, const Col& column) const;
+  void show(Row& row, int column, const QString& text);
   QString shownText(const Row& row, int column) const;
   const QFont& fontOf(const Row& row, int column) const;
   /// The cell's own colour, else the row's, else the column's.
@@ -168,6 +169,7 @@ struct Grid::Private {
   void moveToShown(CellAt cell);
   void leaveHidden();  ///< keys and tools act on the current cell, so it never stays where nobody sees it
   void moveTo(int row, int column, bool extend = false);
+  void tellCurrent();
   void dropSingleSelection();
   bool selectsRows() const;  ///< begun at a row number, the selection takes whole rows
   Block block() const;
@@ -242,9 +244,18 @@ struct Grid::Private {
   bool anyChange = false;   ///< by the user, since `changesFinished` was sent
   int actions = 0;          ///< user actions under way, one inside the other
   enum class Refusal { None, Locked, BadText, TooLong, Ambiguous, ByWindow };
-  /// Why the window refuses what the user gives a cell; empty where he himself decided so.
-  using Reason = std::optional<QString>;
-  inline static Reason* reason = nullptr;  ///< of the cell that is being given something
+  /// What the window says to what the user gives a cell.
+  struct Answer {
+    const Private* grid;
+    Row* row = nullptr;  ///< as long as it stands
+    int column = 0;
+    Refusal refusal = Refusal::None;
+    std::optional<QString> word = {};  ///< empty where he himself decided for the old value
+    QString written = {};              ///< what the cell then held
+    bool shown = false;                ///< since it refused, the window has written there what it found
+  };
+  inline static Answer* answer = nullptr;  ///< while the window is asked
+  static bool say(const QString& word, bool refuses);
   struct CellEdit {
     int row, column;
     QString text, code;
@@ -252,7 +263,7 @@ struct Grid::Private {
   struct Outcome {
     int taken = 0;
     QList<qsizetype> refused;  ///< their places among the edits
-    Reason reason;             ///< of the first
+    std::optional<QString> word;  ///< of the first
   };
   bool isLocked(int row, int column) const;
   bool mayEdit(int row, int column);  ///< asks the window, too
@@ -260,13 +271,18 @@ struct Grid::Private {
   Refusal take(int row, int column, const QString& typed, const QString& code = {});
   Refusal takeItem(int row, int column, const ui::ComboItem& item);
   void write(int row, int column, const QString& text, const ui::ComboItem* item);
-  Outcome editCells(const std::vector<CellEdit>& edits);
   /// What the user does to cells by hand: what is refused is told beside the current one.
-  bool give(int row, int column, const std::function<Refusal()>& change);
+  Answer give(int row, int column, const std::function<Refusal()>& change);
   Outcome give(const std::vector<CellEdit>& edits);
-  Reason refusalOf(int row, int column, const std::function<Refusal()>& change);
+  Outcome editCells(const std::vector<CellEdit>& edits);
+  Refusal takeEdit(const CellEdit& edit);
+  Answer answerTo(int row, int column, const std::function<Refusal()>& change);
+  Answer answerToHand(int row, int column, const std::function<Refusal()>& change);
   QString complaint(Refusal refusal, int column) const;
+  QString reasonOf(const Answer& given, int column) const;
+  void tell(const QString& word, Refusal refusal);
   void tellRefusal(const QString& why);
+  bool remarked = false;  ///< the word is about a taken value, which the cursor leaves with it
   ui::ComboItems itemsOf(int row, int column) const;
   void toggle(int row, int column);
   void clearSelected();

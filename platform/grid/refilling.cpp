@@ -175,7 +175,7 @@ void Grid::Private::returnToPlaces() {
   ensureVisible(current.row, current.column);
   if (!before->word.isEmpty()) halt.tellWhoTypes(before->word);
   if (before->wordIsShown) halt.repeat();
-  if (current != putAt || row(current.row) != putOn) emit q->currentChanged(current.row, current.column);
+  if (current != putAt || row(current.row) != putOn) tellCurrent();
 }
 
 }  // namespace grid

@@ -49,6 +49,16 @@ void Grid::Private::leaveHidden() {
   while (corner.row != current.row && !isShown(corner.row)) corner.row += corner.row < current.row ? 1 : -1;
 }
 
+/// While something is being taken, what goes wrong at the new cell is no answer to it.
+void Grid::Private::tellCurrent() {
+  Answer there{.grid = this, .row = row(current.row)};
+  {
+    const QScopedValueRollback listening(answer, answer ? &there : nullptr);
+    emit q->currentChanged(current.row, current.column);
+  }
+  if (there.word && !say(*there.word, false)) halt.tell(*there.word);
+}
+
 void Grid::Private::moveTo(int row, int column, bool extend) {
   row = std::clamp(row, 0, rowCount());
   column = std::clamp(column, 0, columnCount());
@@ -56,10 +66,10 @@ void Grid::Private::moveTo(int row, int column, bool extend) {
   corner = {row, column};
   typedInto.reset();
   filled = ledByEnter = false;
-  if (!editor.widget) halt.end();
+  if (!editor.widget && !std::exchange(remarked, false)) halt.end();
   if (!extend || current.row == 0) {
     const CellAt before = std::exchange(current, corner);
-    if (current != before && !silent()) emit q->currentChanged(current.row, current.column);
+    if (current != before && !silent()) tellCurrent();
   }
   repaint();
 }

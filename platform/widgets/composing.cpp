@@ -38,6 +38,8 @@ class Composing : public QObject {
         return watched == QGuiApplication::focusObject() &&
                isCopy(static_cast<const QInputMethodEvent&>(*event));
       case QEvent::KeyPress:
+        // On a busy machine a key may come before the word that it has ended.
+        if (watched->isWindowType()) QCoreApplication::sendPostedEvents(nullptr, QEvent::MetaCall);
         done_.clear();
         return false;
       case QEvent::Close:

@@ -36,7 +36,7 @@ QString fileToSave(const QFileDialog& box) {
 }
 
 /// A box that opens under somebody's hands: it takes no key before he has looked up, and none that a text is
-/// made of.
+/// made of, nor the Enter or the blank behind it.
 class MessageBox : public QMessageBox {
  public:
   using QMessageBox::QMessageBox;
@@ -54,9 +54,12 @@ class MessageBox : public QMessageBox {
     if (!isKey || !watched->isWidgetType() || static_cast<QWidget*>(watched)->window() != this)
       return QMessageBox::eventFilter(watched, event);
     const bool early = !quiet_.hasExpired(kQuiet);
-    if (event->type() == QEvent::KeyPress && (early || isOfText(*static_cast<QKeyEvent*>(event))))
-      quiet_.start();
-    return early;
+    if (event->type() != QEvent::KeyPress) return early;
+    const auto& key = *static_cast<QKeyEvent*>(event);
+    const bool ofText = isOfText(key), endsText = types_ && isAnswer(key);
+    if (early || ofText || endsText) quiet_.start();
+    if (ofText || endsText) types_ = ofText;
+    return early || endsText;
   }
 
   void keyPressEvent(QKeyEvent* event) override {
@@ -71,6 +74,11 @@ class MessageBox : public QMessageBox {
     return !key.text().isEmpty() && key.text().front().isPrint() && key.key() != Qt::Key_Space;
   }
 
+  static bool isAnswer(const QKeyEvent& key) {
+    return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter || key.key() == Qt::Key_Space;
+  }
+
+  bool types_ = false;                ///< the last key was a letter or digit
   static constexpr int kQuiet = 700;  ///< milliseconds
   QElapsedTimer quiet_;               ///< since it opened, or since somebody last typed on
 };
@@ -98,7 +106,7 @@ class RealDialogs : public Dialogs {
   bool question(const QString& title, const QString& text) override {
     return box(QMessageBox::Question, title, text, kYesNo) == QMessageBox::Yes;
   }
-  bool removal(const QString& title, const QString& text) override {
+  bool loss(const QString& title, const QString& text) override {
     return box(QMessageBox::Question, title, text, kYesNo, QMessageBox::No) == QMessageBox::Yes;
   }
   std::optional<bool> decision(const QString& title, const QString& text) override {
@@ -130,7 +138,7 @@ class RealDialogs : public Dialogs {
     dialog.selectFile(QFileInfo(preset).fileName());
     while (run(dialog)) {
       const QFileInfo file(fileToSave(dialog));
-      if (!file.exists() || removal(title, file.fileName() + " đã có. Có lưu đè lên không ?"))
+      if (!file.exists() || loss(title, file.fileName() + " đã có. Có lưu đè lên không ?"))
         return remembered(file.filePath());
     }
     return {};

@@ -17,7 +17,7 @@ class Dialogs {
   virtual void information(const QString& title, const QString& text) = 0;
   virtual bool question(const QString& title, const QString& text) = 0;
   /// A question whose "yes" removes or replaces something, so that Return says no.
-  virtual bool removal(const QString& title, const QString& text) { return question(title, text); }
+  virtual bool loss(const QString& title, const QString& text) { return question(title, text); }
   /// A question whose "no" loses something. Nothing when the user cancelled, as Escape does and the box's
   /// cross.
   virtual std::optional<bool> decision(const QString& title, const QString& text) {

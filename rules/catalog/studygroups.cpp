@@ -150,16 +150,18 @@ void takeRegisterAlong(const QString& from, const QString& to, const QStringList
   grades::saveRegister(changes);
 }
 
-/// Who is in another group of the unit in the same plan, and hasn't cancelled there.
+/// Who is in another group of the unit in the same plan, and hasn't cancelled there. Groups that were made by
+/// hand belong to every plan of their year.
 QStringList alsoInOthers(const QString& group, const QStringList& students) {
   QStringList lines;
   for (const sql::Row row :
        StudentRows(students,
                    "select m.mahs, s.Hoten, o.tenLop from udeLopHocPhan g join udeLopHocPhan o on "
-                   "left(o.malopHP, 9) = left(g.malopHP, 9) and isnull(o.idcode, '') = isnull(g.idcode, '') "
-                   "and o.malopHP <> g.malopHP join udeLopHocPhanCT m on m.malopHP = o.malopHP and "
-                   "isnull(m.Huy, 0) = 0 join udeHoSoSV s on s.mahs = m.mahs where g.malopHP = ? and m.mahs "
-                   "%1 order by m.mahs, o.ID",
+                   "left(o.malopHP, 9) = left(g.malopHP, 9) and o.malopHP <> g.malopHP and (o.idcode = "
+                   "g.idcode or isnull(o.idcode, '') = '' or isnull(g.idcode, '') = '') "
+                   "join udeLopHocPhanCT m on m.malopHP = o.malopHP and isnull(m.Huy, 0) = 0 "
+                   "join udeHoSoSV s on s.mahs = m.mahs where g.malopHP = ? and m.mahs %1 "
+                   "order by m.mahs, o.ID",
                    {group}))
     lines += row.text(1) + ": " + row.text(2);
   return lines;

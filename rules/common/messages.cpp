@@ -1,20 +1,31 @@
 #include "rules/common/messages.h"
 
+#include "grid/grid.h"
 #include "rules/common/session.h"
 #include "widgets/dialogs.h"
 
-void ShowErrorMsg(const QString& text) { ui::dialogs().error(gTieuDe, text); }
+void ShowErrorMsg(const QString& text) {
+  if (!grid::Grid::remark(text)) ui::dialogs().error(gTieuDe, text);
+}
+
+void ShowRefusal(const QString& why) {
+  if (!grid::Grid::refuse(why)) ui::dialogs().error(gTieuDe, why);
+}
 
 void ShowError(const std::exception& failure, const QString& tag) {
   const QString text = QString::fromUtf8(failure.what());
-  ShowErrorMsg(tag.isEmpty() || dynamic_cast<const Refusal*>(&failure) ? text : text + " - " + tag);
+  if (dynamic_cast<const Refusal*>(&failure)) return ShowRefusal(text);
+  qWarning("%s: %s", qUtf8Printable(tag), failure.what());
+  ShowRefusal(tag.isEmpty() ? text : text + " - " + tag);
 }
 
 bool AskYesNo(const QString& question) { return ui::dialogs().question(gTieuDe, question); }
 
-bool AskDelete(const QString& question) { return ui::dialogs().removal(gTieuDe, question); }
+bool AskLoss(const QString& question) { return ui::dialogs().loss(gTieuDe, question); }
 
-void ShowInfoMsg(const QString& text) { ui::dialogs().information(gTieuDe, text); }
+void ShowInfoMsg(const QString& text) {
+  if (!grid::Grid::remark(text)) ui::dialogs().information(gTieuDe, text);
+}
 
 void ShowNoRightMsg() { ShowInfoMsg("Bạn không có quyền thực hiện chức năng này"); }
 

@@ -3,20 +3,24 @@
 #include <functional>
 #include <stdexcept>
 
-// The program's three boxes, all with its title, and the prompts built on them.
+// The program's three boxes, all with its title, and the prompts built on them. Who has just given a cell its
+// value is told beside it, so that no box takes what he types next.
 
 void ShowErrorMsg(const QString& text);
+/// Why something isn't taken: then the cell has its old value again.
+void ShowRefusal(const QString& why);
 /// What a rule throws when the user has to mend or decide something first. It is shown as it stands.
 class Refusal : public std::runtime_error {
  public:
   explicit Refusal(const QString& text) : std::runtime_error(text.toStdString()) {}
 };
 
-/// A failure that a command ended with: its message and, unless it is a refusal, the command's tag.
+/// A failure that a command ended with: its message and, unless it is a refusal, the command's tag. What was
+/// entered isn't taken.
 void ShowError(const std::exception& failure, const QString& tag);
 bool AskYesNo(const QString& question);
 /// Asks before something given is deleted or replaced; Return says no.
-bool AskDelete(const QString& question);
+bool AskLoss(const QString& question);
 void ShowInfoMsg(const QString& text);
 void ShowNoRightMsg();
 

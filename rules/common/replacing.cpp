@@ -25,7 +25,6 @@ Replacing askBeforeReplacing(const std::function<void(const Replacing&)>& action
       action(decided);
       return decided;
     } catch (const WouldReplace& loss) {
-      (AskDelete(QString(loss.what()) + "\nChắc chắn thay?") ? decided.allowed : decided.kept) +=
-          loss.students;
+      (AskLoss(QString(loss.what()) + "\nChắc chắn thay?") ? decided.allowed : decided.kept) += loss.students;
     }
 }

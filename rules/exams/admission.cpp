@@ -80,7 +80,7 @@ QStringList linesOf(const Remarks& remarks) {
 Admission::Admission(qint64 exam, const QString& subject, const QStringList& students,
                      const QString& column) {
   askOtherExams(exam, subject, students, column);
-  askRegister(subject, students);
+  askRegister(exam, subject, students);
   for (const QString& student : closedRecords(students)) leaveOut(student, "Không dự thi vì hồ sơ đã lưu");
 }
 
@@ -110,15 +110,18 @@ void Admission::askOtherExams(qint64 exam, const QString& subject, const QString
   }
 }
 
-void Admission::askRegister(const QString& subject, const QStringList& students) {
+void Admission::askRegister(qint64 exam, const QString& subject, const QStringList& students) {
   const QString unit = subject.size() == kCourseUnitCode ? subject : "TN" + subject;
   const QString known = GetHocPhanInfo(subject).name, name = known.isEmpty() ? "môn này" : known;
   const grades::StudyRegister entries(students, unit);
+  QStringList deferred;
   for (const QString& student : students) {
     const Process state = entries.entry(student, unit).state;
     if (state == Process::Exempt) leftOut_.insert(student, "Được miễn " + name);
-    if (state == Process::Deferred) remarks_.insert(student, "Vẫn có trong danh sách dù hoãn thi " + name);
+    if (state == Process::Deferred) deferred += student;
   }
+  for (const auto& [student, marks] : marksSoFar(exam, subject, deferred).asKeyValueRange())
+    if (marks == 0) remarks_.insert(student, "Vẫn có trong danh sách dù hoãn thi " + name);
   for (const QString& student : bannedFrom(unit, students))
     leaveOut(student, "Không dự thi vì bị cấm thi " + name);
 }

@@ -30,7 +30,7 @@ class Admission {
 
  private:
   void askOtherExams(qint64 exam, const QString& subject, const QStringList& students, const QString& column);
-  void askRegister(const QString& subject, const QStringList& students);
+  void askRegister(qint64 exam, const QString& subject, const QStringList& students);
   void leaveOut(const QString& student, const QString& reason);
 
   Remarks leftOut_, remarks_;

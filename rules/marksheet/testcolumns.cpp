@@ -29,6 +29,13 @@ QList<MarkColumn> testsOf(const UnitSheet& sheet) {
   return tests;
 }
 
+bool hasTest(const UnitSheet& sheet, int coefficient, const QString& title) {
+  return std::ranges::any_of(sheet.columns(), [&](const MarkColumn& column) {
+    return testCoefficient(column.key) == coefficient &&
+           column.caption.compare(title, Qt::CaseInsensitive) == 0;
+  });
+}
+
 /// A test that comes or goes changes the means. Locked ones stay, unless they still follow an open test.
 bool areMeansSettled(const UnitSheet& sheet, const EntryGate& gate) {
   const auto isClosed = [&](const MarkColumn& column) { return gate.isClosed(column); };
@@ -101,15 +108,21 @@ bool mayChangeTests(const UnitSheet& sheet, const EntryGate& gate) {
          !(formula && formula->weight == kWithoutTests) && !areMeansSettled(sheet, gate);
 }
 
+QString freeTestTitle(const UnitSheet& sheet, int coefficient) {
+  const QString usual = QString("HS%1").arg(coefficient);
+  QString title = usual;
+  for (int number = 2; hasTest(sheet, coefficient, title); ++number)
+    title = usual + '-' + QString::number(number);
+  return title;
+}
+
 QString ThemCotKiemTra(const MarkEntry& entry, const NewTests& wanted) {
   const QString title = wanted.title.trimmed(), prefix = wanted.coefficient == 1 ? "KDZZ" : "KD~~";
   if (title.isEmpty() || title.contains(',') || title.size() + (wanted.count > 1 ? 3 : 0) > kLongestCaption)
     throw Refusal("Tiêu đề cột dài từ 1 đến 12 ký tự và không có dấu phẩy.");
   OpenSheet open(entry);
+  if (hasTest(open.sheet, wanted.coefficient, title)) throw Refusal("Đã có tên cột này");
   QList<MarkColumn> tests = testsOf(open.sheet), added;
-  for (const MarkColumn& test : std::as_const(tests))
-    if (test.key.startsWith(prefix) && test.caption.compare(title, Qt::CaseInsensitive) == 0)
-      throw Refusal("Đã có tên cột này");
   for (int serial = 0; serial < kMostTests && added.size() < wanted.count; ++serial)
     if (const QString key = prefix + QString::number(serial); !open.sheet.column(key))
       added.append(

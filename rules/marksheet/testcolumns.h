@@ -12,6 +12,9 @@ struct NewTests {
   int count = 1;
   QString before;  ///< key of a test of the same coefficient; else they stand last
 };
+/// A name that none of the sheet's tests of the coefficient has yet.
+QString freeTestTitle(const grades::UnitSheet& sheet, int coefficient);
+
 /// Also lets the teachers enter them. Where the ten columns of a coefficient are used up, those that fit are
 /// added and the answer is the text to show; else it is empty.
 QString ThemCotKiemTra(const grades::MarkEntry& entry, const NewTests& tests);

@@ -63,7 +63,8 @@ QString conditionOf(const Rubbish& rubbish, const QString& table) {
   for (const char* owners : {"= left(%1.mahs, 10)", "= left(%1.mahs, 5)",
                              "in (select g.malopHP from udeLopHocPhanCT g where g.mahs = %1.mahs)"})
     undefined += QString("not exists (select 1 from %1 c where c.mahs ") + owners +
-                 " and c.mahp = %1.mahp and right(c.maheso, 5) = %1.maheso and " + definesTest("c") + ") and ";
+                 " and c.mahp = %1.mahp and right(c.maheso, 5) = %1.maheso and " + definesTest("c") +
+                 ") and ";
   undefined += "not exists (select 1 from udeHocLai r where r.mahs = %1.mahs and r.mahp = %1.mahp)";
   return QString(rubbish.condition).replace("%undefined", undefined).replace("%1", table);
 }

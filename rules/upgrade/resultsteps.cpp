@@ -155,14 +155,11 @@ void restoreResultsOfTests(Run& run) {
   }
 }
 
-void agreeToRenewResults(Run& run) {
-  if (!studentsWithResults(run.db).isEmpty() && !(gIsAdmin && run.mayConvertMarks()))
-    throw NotNow{.askAgain = true};
-}
-
 void renewResults(Run& run) {
-  if (const QStringList students = studentsWithResults(run.db); !students.isEmpty())
-    grades::renewStoredResults(students);
+  const QStringList students = studentsWithResults(run.db);
+  if (students.isEmpty()) return;
+  if (!gIsAdmin || !run.mayConvertMarks()) throw NotNow{.askAgain = true};
+  grades::renewStoredResults(students);
 }
 
 }  // namespace upgrade

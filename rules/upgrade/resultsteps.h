@@ -15,8 +15,8 @@ inline constexpr char kRemovalMarker[] = "UPDATE_11.1.2_chuathi";
 void restoreResultsOfTests(Run& run);
 
 /// The results of terms, years and courses that are over: marks of a second study once counted otherwise.
-/// Only the administrator is asked.
-void agreeToRenewResults(Run& run);
+/// Only the administrator is asked. Goes before the step's transaction, since it holds each major's marks for
+/// a while; what an interrupted one has done is right.
 void renewResults(Run& run);
 
 }  // namespace upgrade

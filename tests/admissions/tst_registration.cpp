@@ -45,6 +45,18 @@ class Registration : public QObject {
   void initTestCase() { ui::applyStyle(); }
   void init() { beginTest(); }
 
+  /// The list has stored an empty record before he gets his name.
+  void whoIsTypedIsCountedInTheTree() {
+    QStringList counted;
+    const QScopedValueRollback<std::function<void(const QStringList&)>> counting(
+        recountInTrees, [&](const QStringList& codes) { counted = codes; });
+    const TreeChoice group = newGroup();
+    udeListHoSoSV_DK list(group);
+    type(list, "Lê An");
+    list.DoToolBar("save");
+    QCOMPARE(counted, QStringList{group.code + "01"});
+  }
+
   void twoClerksTypeIntoOneGroup() {
     const TreeChoice group = newGroup();
     Answers answers;

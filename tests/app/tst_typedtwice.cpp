@@ -1,8 +1,9 @@
 #include "tests/support/everywindow.h"
 #include "windows/base/childwindow.h"
 
-// In each column of every window's lists something is typed and saved, and then something else: nobody else is
-// told to have been there, and a fraction is stored as it was typed, or refused.
+// In each column of every window's lists something is typed and saved, and then something else: nobody else
+// is told to have been there, and a fraction is stored as it was typed, or refused.
+//
 // One window alone: tst_typedtwice everyColumn:sys_phong
 
 using namespace sweeping;
@@ -73,7 +74,8 @@ void TypedTwice::everyColumn() {
   closeAll();
   lists = partsOf<grid::Grid>(open());
   for (const Place& place : std::as_const(places)) {
-    const QString now = lists.value(place.list) ? lists[place.list]->text(place.row, place.column) : QString();
+    const QString now =
+        lists.value(place.list) ? lists[place.list]->text(place.row, place.column) : QString();
     if (place.typed == "2.5" && now != "2.5" && now != place.before && !kRounded.contains(key))
       user_->fault(place.column + " makes " + now + " of 2.5");
   }

@@ -200,6 +200,7 @@ class TakingTheRoll : public QObject {
     QCOMPARE(list.text(2, kMondayTheory), "3K");
     QVERIFY(!list.editCell(2, "gc", "x"));
     list.setCurrentCell(3, kMondayTheory);
+    window->DoToolBar("refresh");
     answers.expectError("Đã khóa");
     window->DoToolBar("nhap");
     answers.give(true);

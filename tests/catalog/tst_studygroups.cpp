@@ -77,7 +77,7 @@ void TestStudyGroups::newGroupWithMembers() {
   QCOMPARE(catalog::Nhom_DangKy_Lop(code, kClass).members, 0);
 
   const QString second = catalog::newGroupCode(kUnit, 2000 + code.mid(kUnit.size(), 2).toInt());
-  db().exec("insert into udeLopHocPhan (malopHP, tenLop) values (?, 'B')", {second});
+  db().exec("insert into udeLopHocPhan (malopHP, tenLop, idcode) values (?, 'B', '2025111')", {second});
   const QStringList both = catalog::Nhom_DangKy(second, {kClass + "01"}).alsoInOthers;
   QCOMPARE(both, QStringList{GetHoSoSV(kClass + "01").name + ": Học lại tối"});
   catalog::Nhom_XoaDangKy(second, {kClass + "01"});

@@ -116,8 +116,11 @@ class TestRecords : public QObject {
     QVERIFY(before.contains("udediem10101"));
     const QStringList codes = nextStudentCodes(target, 3);
 
+    const qint64 last =
+        db().value("select max(stt) from udeHoSoSV where mahs like ?", {target + '%'}).integer();
     const MoveResult result = ChangeMaHsAll(moving + studentsOf(target).first(1), target);
     QCOMPARE(result.moved, 3);
+    QCOMPARE(db().value("select stt from udeHoSoSV where mahs = ?", {codes[2]}).integer(), last + 3);
     QVERIFY2(result.failed.isEmpty(), qPrintable(result.failed.join('\n')));
     QVERIFY(rowsUnder(moving[0]).isEmpty());
     auto after = rowsUnder(codes[0]);

@@ -310,6 +310,17 @@ class Placement : public QObject {
              sits);
   }
 
+  void aMarkEndsADeferral() {
+    const QString student = studentsIn(kFirstYear).first(), unit = firstUnit();
+    db().exec("delete from udeMienThi");
+    db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, 1)", {student, unit});
+    db().exec("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, ?, 'KD01', 4, 1)",
+              {student, unit});
+    Remarks remarks;
+    QCOMPARE(entrantsAmong({student}, {sitting_.round, unit}, &remarks).size(), 1);
+    QCOMPARE(remarks, Remarks());
+  }
+
   void thePaperOfWhoHasLeftIsClosed() {
     placeInRoom(sitting_, madeUp(1), kA);
     const Candidate one = candidatesOf(sitting_.round, "X").first();

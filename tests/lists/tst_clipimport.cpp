@@ -1,4 +1,5 @@
 #include <QClipboard>
+#include <QLabel>
 #include <QSignalSpy>
 #include <QTest>
 
@@ -89,6 +90,8 @@ class TestClipImport : public QObject {
     QCOMPARE(window.cells().code(1, 3), "tien");
     QCOMPARE(window.cells().code(1, 4), "");
     QCOMPARE(window.cells().columnAt(4).caption, "Cột 4\nEmail");
+    window.load({{"Mã SV", "Họ và tên", "HỌC PHÍ"}, {"", "Lê Mới", "nộp sau"}, {"001", "Lê An", "900000"}});
+    QCOMPARE(window.cells().rowCount(), 3);
     window.load({{"Điểm", "9"}});  // a single one may be data
     QCOMPARE(window.cells().rowCount(), 2);
   }
@@ -158,6 +161,9 @@ class TestClipImport : public QObject {
     window.update();
     QVERIFY2(answers.shown.last().contains("2 ô đang có dữ liệu"), qPrintable(answers.shown.last()));
     QCOMPARE(shownTexts(sheet, "gc").join(' '), "a b c");
+    answers.give(true);
+    window.update();
+    QCOMPARE(window.findChildren<QLabel*>().last()->text(), "Đã cập nhật 3 ô, trong đó 2 ô thành ô trống.");
   }
 
   void namesakesAreToldApart_data() {
@@ -173,6 +179,8 @@ class TestClipImport : public QObject {
     add("in another order", "Họ và Tên|Ngày sinh|Ghi chú\nHương|1/2/2006|z\nAn||y\nHương|3/4/2005|x",
         "x y z");
     add("born on another day", "Họ và Tên|Ngày sinh|Ghi chú\nHương|3/4/2005|x\nAn|2/2/2006|y", "x b c");
+    add("born in that year", "Họ và Tên|Ngày sinh|Ghi chú\nHương|2005|x\nAn|2005|y", "x y c");
+    add("the month first", "Họ và Tên|Ngày sinh|Ghi chú\nHương|2/1/2006|z\nAn||y", "a y z");
     add("nobody here", "Họ và Tên|Ngày sinh|Ghi chú\nHương|1/2/2007|x\nAn||y\nHương|1/2/2006|z", "a y z");
   }
   void namesakesAreToldApart() {

@@ -1,5 +1,6 @@
 #include <QClipboard>
 #include <QDialog>
+#include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QSpinBox>
@@ -44,6 +45,15 @@ struct Sheet : udeDiemNhap_QD22 {
     QGuiApplication::clipboard()->setText(text);
     grid().paste();
   }
+  /// From the cell on, as somebody who doesn't look.
+  void type(int row, const char* column, const char* typed) {
+    show();
+    QVERIFY(QTest::qWaitForWindowActive(this));
+    grid().setFocus();
+    grid().setCurrentCell(row, column);
+    for (const char* key = typed; *key; ++key) QTest::keyClick(QApplication::focusWidget(), *key);
+  }
+  QString word() { return grid().viewport()->findChild<QLabel*>("halt")->text(); }
   void run(const char* tool, const char* column) {
     grid().setCurrentCell(1, column);
     DoToolBar(tool);
@@ -83,17 +93,13 @@ class MarkSheet : public QObject {
     logInAs(taught.account);
     Answers answers;
     Sheet sheet(taught);
-    sheet.show();
-    QVERIFY(QTest::qWaitForWindowActive(&sheet));
-    sheet.setFocus();
-    for (const char* typed : {"75", "4", "10"}) {
-      for (const char* key = typed; *key; ++key) QTest::keyClick(QApplication::focusWidget(), *key);
-      QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
-    }
+    sheet.type(1, "KDZZ0", "75\r4\r10\r");
     QCOMPARE(taught.stored(0), "KD98=7.5 KDZZ0=7.5");
     QCOMPARE(sheet.cells(2, "KDZZ0 KD98 KD10"), "4.0|4.0|");
     QCOMPARE(sheet.grid().currentRow(), 4);
     QCOMPARE(count("udeGiamSat where NoiDung like N'%Cột: HS1 -> Điểm%'"), 3);
+    sheet.type(3, "KD~~0", "10\t9\r");  // the mean of the tests isn't typed
+    QCOMPARE(sheet.cells(3, "KD98 KD01"), "10.0|9.0");
 
     answers.expectError("Nhập dữ liệu kiểu số [0,1..9] và dấu [.]");
     QVERIFY(!sheet.grid().editCell(1, "KD01", "-5"));
@@ -152,6 +158,23 @@ class MarkSheet : public QObject {
     QVERIFY(sheet.focusWidget() != &sheet.grid() && sheet.focusWidget() != &units);
   }
 
+  void tickedLocksAreAskedAbout() {
+    const Taught taught;
+    Answers answers;
+    Sheet sheet(taught);
+    sheet.findChild<grid::Grid*>("GridKhoa")->editCell(1, "KD01", "1");
+    sheet.grid().editCell(1, "KD01", "5");
+    answers.give({});
+    chooseIn(sheet, "cboHocPhan", "TN");
+    QVERIFY(sheet.list("cboHocPhan").currentKey().startsWith(taught.unit));
+    answers.give(true);
+    chooseIn(sheet, "cboHocPhan", "TN");
+    QCOMPARE(one("select MaDiem from udeDiemLock where Malop = ? and mahp = ? and lock = 1",
+                 {taught.classCode, taught.unit}),
+             "KD01");
+    QVERIFY(sheet.close());
+  }
+
   void pastedUnitsLeaveHiddenStudents() {
     const Taught taught;
     const QString marked =
@@ -200,6 +223,24 @@ class MarkSheet : public QObject {
     sheet.grid().editCell(1, "KD98", "9");
     QCOMPARE(sheet.cells(1, "KD98"), "6.0");
     QVERIFY(taught.stored(0).contains("KD98=6"));
+
+    // Typed, it waits in its cell to be stored again, and the next one isn't taken for another student.
+    sheet.type(1, "KD98", "9\r8\r");
+    QVERIFY(sheet.word().contains("udeMienThi"));
+    grab(sheet, "unstored");
+    QCOMPARE(sheet.grid().currentRow(), 1);
+    QCOMPARE(sheet.grid().viewport()->findChild<QLineEdit*>()->selectedText(), "9");
+    QCOMPARE(sheet.cells(1, "KD98") + sheet.cells(2, "KD98"), "6.0");
+  }
+
+  void aMarkIsRoundedAsItsFormulaSays() {
+    const Taught taught;
+    db().exec("update udeCongThuc set fMat = '0' where MaDiem = 'KD01'");
+    Answers answers;
+    Sheet sheet(taught);
+    sheet.type(1, "KD01", "75\r64\r");
+    QCOMPARE(sheet.cells(1, "KD01") + sheet.cells(2, "KD01"), "86");
+    QVERIFY(taught.stored(0).startsWith("KD01=8"));
   }
 
   void anExamOfTwoParts() {
@@ -399,8 +440,10 @@ class MarkSheet : public QObject {
     logInAs(taught.account);
     Answers answers;
     Sheet sheet(taught);
+    QString proposed;
     const auto add = [&](const char* title, int number) {
-      answers.giveDialog([=](QDialog& dialog) {
+      answers.giveDialog([=, &proposed](QDialog& dialog) {
+        proposed = dialog.findChild<QLineEdit*>()->text();
         dialog.findChild<QLineEdit*>()->setText(title);
         dialog.findChild<QSpinBox*>()->setValue(number);
         return true;
@@ -408,6 +451,7 @@ class MarkSheet : public QObject {
       sheet.run("them1", sheet.grid().column("KDZZ0") ? "KDZZ0" : "KD98");
     };
     add("T", 2);
+    QCOMPARE(proposed, "HS1-2");
     QCOMPARE(sheet.grid().columnAt(5).caption + sheet.grid().columnAt(7).caption, "T.2HS1");
     QCOMPARE(sheet.grid().currentColumn(), 5);  // where its marks are typed next
     sheet.paste(1, "KDZZ1", "2\t4\t9");

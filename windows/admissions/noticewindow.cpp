@@ -106,7 +106,7 @@ udeGiaybao::udeGiaybao(const TreeChoice& choice)
   connect(grid_, &grid::Grid::changing, this, [this](int, int column, const QString& text, bool& accept) {
     if (column != grid_->column("canh") || text.isEmpty() || QString("0 1 2").split(' ').contains(text))
       return;
-    tellRefusal("Chỉ nhận 0 (trái), 1 (giữa) hoặc 2 (phải)");
+    ShowRefusal("Chỉ nhận 0 (trái), 1 (giữa) hoặc 2 (phải)");
     accept = false;
   });
   connect(grid_, &grid::Grid::changed, this, &udeGiaybao::dressText);
@@ -321,7 +321,7 @@ void udeGiaybao::saveTemplate() {
 }
 
 void udeGiaybao::deleteTemplate() {
-  if (notice_.id == 0 || !AskDelete("Chắc chắn xóa Mẫu in này\n" + templates_->current().text)) return;
+  if (notice_.id == 0 || !AskLoss("Chắc chắn xóa Mẫu in này\n" + templates_->current().text)) return;
   deleteNoticeTemplate(notice_.id);
   offerTemplates(0);
   read();
@@ -344,7 +344,7 @@ int udeGiaybao::blockEnd(int line) const {
 void udeGiaybao::insertLine() {
   const int line = chosenLine(), last = blockEnd(line);
   if (last == 0) throw Refusal("Không được thêm dòng này");
-  if (!AskDelete(QString("Chèn dòng tại dòng: %1 và Xoá dòng thứ: %2").arg(line).arg(last))) return;
+  if (!AskLoss(QString("Chèn dòng tại dòng: %1 và Xoá dòng thứ: %2").arg(line).arg(last))) return;
   for (int below = last; below > line; --below) showLine(below, lineAt(below - 1));
   showLine(line, {});
   setChanged(true);
@@ -353,7 +353,7 @@ void udeGiaybao::insertLine() {
 void udeGiaybao::deleteLine() {
   const int line = chosenLine(), last = blockEnd(line);
   if (last == 0) throw Refusal("Không được xoá dòng này");
-  if (!AskDelete(QString("Xoá dòng: %1 ").arg(line))) return;
+  if (!AskLoss(QString("Xoá dòng: %1 ").arg(line))) return;
   for (int below = line; below < last; ++below) showLine(below, lineAt(below + 1));
   showLine(last, {});
   setChanged(true);

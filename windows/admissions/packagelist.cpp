@@ -85,7 +85,7 @@ void TS_goiHSo::deleteCurrent() {
   const int row = chosenRow(*grid_);
   const qint64 package = storedId(row);
   requireUnused(package);
-  if (!AskDelete("Chắc chắn xoá dòng này?" + RowNames(*grid_, {row}, "truong"))) return;
+  if (!AskLoss("Chắc chắn xoá dòng này?" + RowNames(*grid_, {row}, "truong"))) return;
   if (package != 0) deletePackage(package);
   removeRow(row);
 }

@@ -114,6 +114,8 @@ void List::addBoxes() {
 void List::connectGrid() {
   connect(grid_, &grid::Grid::editing, this,
           [this](int row, int, bool& allow) { allow = allow && isOwn(row); });
+  connect(grid_, &grid::Grid::changing, this,
+          [this](int row) { numberBefore_ = grid_->number(row, "soHS"); });
   connect(grid_, &grid::Grid::changed, this,
           [this](int row, int column) { safely([&] { followEdit(row, column); }); });
   connect(grid_, &grid::Grid::changesFinished, this, [this] {
@@ -215,7 +217,7 @@ void List::followEdit(int row, int column) {
   endReached_ = endReached_ || (!gClipImportActive && endsList(row, column));
 
   if (isField(key, {"soHS"})) {
-    numbered_ += row;
+    numbered_.insert(row, numberBefore_);
   } else if (isField(key, {"NhapHoc"})) {
     for (int other = 1; other <= grid_->columnCount(); ++other)
       if (const grid::Column& paper = grid_->columnAt(other);
@@ -230,15 +232,16 @@ void List::followEdit(int row, int column) {
   }
 }
 
-/// Once for all that one action typed or pasted; a number that is taken is emptied.
+/// Once for all that one action typed or pasted; in place of a number that is taken the old one comes back,
+/// or none where that is taken by now.
 void List::checkFileNumbers() {
-  const QList<int> rows = std::exchange(numbered_, {});
+  const QMap<int, double> rows = std::exchange(numbered_, {});
   if (rows.isEmpty()) return;
   const auto keyAt = [this](int row) {
     return fileNumberKey(grid_->number(row, "soHS"), grid_->rowId(row) == 0 ? BoPhanma_ : grid_->rowKey(row));
   };
-  QList<double> numbers;
-  for (const int row : rows) numbers += grid_->number(row, "soHS");
+  QList<double> numbers = rows.values();
+  for (const int row : rows.keys()) numbers += grid_->number(row, "soHS");
   QMultiHash<QString, FileHolder> holders = holdersOfFileNumbers(numbers);
   // Of an applicant in this list, the cell tells the number, not the record.
   QHash<QString, int> rowOf;
@@ -247,17 +250,19 @@ void List::checkFileNumbers() {
     if (!rows.contains(row)) rowOf.insert(keyAt(row), row);
   }
   QStringList faults;
-  for (const int row : rows) {
-    const QString key = keyAt(row);
-    const int other = rowOf.value(key, row);
-    if (grid_->number(row, "soHS") > 0 && (other != row || holders.contains(key))) {
-      faults += other == row
-                    ? whyTaken(grid_->number(row, "soHS"), holders.value(key))
+  const auto isTaken = [&](int row) {
+    return grid_->number(row, "soHS") > 0 && (rowOf.contains(keyAt(row)) || holders.contains(keyAt(row)));
+  };
+  for (const auto& [row, before] : rows.asKeyValueRange()) {
+    if (isTaken(row)) {
+      const int other = rowOf.value(keyAt(row));
+      faults += other == 0
+                    ? whyTaken(grid_->number(row, "soHS"), holders.value(keyAt(row)))
                     : QString("Trùng số hồ sơ: %1\n Dòng: %2").arg(grid_->text(row, "soHS")).arg(other);
-      grid_->setText(row, "soHS", {});
-    } else {
-      rowOf.insert(key, row);
+      grid_->setNumber(row, "soHS", before);
+      if (before == 0 || isTaken(row)) grid_->setText(row, "soHS", {});
     }
+    rowOf.insert(keyAt(row), row);
     showPackage(row);
   }
   faults.removeDuplicates();
@@ -305,9 +310,9 @@ bool List::mayReplaceFileNumbers() const {
     if (grid_->rowId(row) == 0 || isLeftOut(row)) continue;
     const double stored = records().row(int(grid_->rowId(row)) - 1).number("sohs");
     if (stored > 0 && stored != grid_->number(row, "soHS") &&
-        !AskDelete(QString("Dòng <<%1>> đã tồn tại hồ sơ số: %2\n\nBạn có muốn lưu đè không?")
-                      .arg(row)
-                      .arg(sys::formatNumber(stored, "00000"))))
+        !AskLoss(QString("Dòng <<%1>> đã tồn tại hồ sơ số: %2\n\nBạn có muốn lưu đè không?")
+                     .arg(row)
+                     .arg(sys::formatNumber(stored, "00000"))))
       return false;
   }
   return true;
@@ -341,8 +346,8 @@ void List::closeEvent(QCloseEvent* event) {
 
 void List::deleteSelected() {
   const QList<int> rows = chosenRows(*grid_);
-  if (!AskDelete("Chắc chắn xóa All hồ sơ đang chọn?" + RowNames(*grid_, rows, "Hoten") +
-                 QString("\n(%1 hồ sơ)").arg(rows.size())))
+  if (!AskLoss("Chắc chắn xóa All hồ sơ đang chọn?" + RowNames(*grid_, rows, "Hoten") +
+               QString("\n(%1 hồ sơ)").arg(rows.size())))
     return;
   const QStringList refused = deleteSelectedStudents();
   summarise();

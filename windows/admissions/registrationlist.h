@@ -68,6 +68,7 @@ class udeListHoSoSV_DK : public ApplicantList {
   bool ownOnly_ = false;
   bool reordered_ = false;
   admissions::RecordIds reserved_;
-  QList<int> numbered_;  ///< rows that got a file number in the running action
+  QMap<int, double> numbered_;  ///< rows that got a file number in the running action, with the old one
+  double numberBefore_ = 0;
   bool endReached_ = false;
 };

@@ -96,11 +96,10 @@ void LessonContents::store(int row, int column) {
     isTeacher ? attendance::setLessonTeacher(roll_, grid_->rowId(row), teacher)
               : attendance::setLessonDate(roll_, grid_->rowId(row), day);
   } catch (const Overtaken& newer) {
-    tellRefusal(newer.what());
+    ShowRefusal(newer.what());
     isTeacher ? grid_->setCell(row, column, GetHoTenGV(teacher.now), teacher.now)
               : grid_->setText(row, column, day.now.toString("dd/MM/yyyy"));
   } catch (const std::exception& failure) {
     ShowError(failure, "udeDiemdanh");
-    grid_->setCellColours(row, column, {}, Qt::red);
   }
 }

@@ -106,6 +106,7 @@ udeDiemdanh::udeDiemdanh(const TreeChoice& classOrGroup)
   grid_->viewport()->installEventFilter(this);
   connect(grid_, &grid::Grid::editing, this, [this](int row, int column, bool& allow) {
     allow = mayEnter(row, column);
+    if (const QString lock = lockText(lessonOf(column)); !lock.isEmpty()) grid::Grid::refuse(lock);
     if (!allow || entersByItself_ || column == chosen_ || !sittingOf(column)) return;
     allow = false;
     grid::Grid::refuse("Chọn ngày này ở dòng \"Cột đang nhập\" trước.");
@@ -289,7 +290,7 @@ void udeDiemdanh::offerDeletion(const QList<ListedStudent>& students) {
         offered_.contains(student.code + roll_.unit))
       continue;
     offered_ += student.code + roll_.unit;
-    if (AskDelete(
+    if (AskLoss(
             QString(
                 "Sinh viên %1 đã chuyển điểm học phần này.\nBạn có muốn xoá điểm danh học phần này cho %1?")
                 .arg(student.name.toUpper()))) {
@@ -338,8 +339,10 @@ bool udeDiemdanh::IsNgayKhoa(int column) const {
 }
 
 /// The note is that of the chosen column's day.
+int udeDiemdanh::lessonOf(int column) const { return column == grid_->column("gc") ? chosen_ : column; }
+
 bool udeDiemdanh::mayEnter(int row, int column) const {
-  const int lesson = column == grid_->column("gc") ? chosen_ : column;
+  const int lesson = lessonOf(column);
   const QString student = studentAt(row);
   return !student.isEmpty() && !excused_.contains(student) && !isLocked(student) && sittingOf(lesson) &&
          !IsNgayKhoa(lesson);
@@ -363,9 +366,13 @@ void udeDiemdanh::chooseColumn(int column) {
   showRecords();
 }
 
+QString udeDiemdanh::lockText(int column) const {
+  return IsNgayKhoa(column) ? "Đã khóa: " + sittingOf(column)->day.toString("dd/MM/yyyy") : QString();
+}
+
 void udeDiemdanh::followColumn(int column) {
   const Sitting* sitting = sittingOf(column);
-  lockLabel_->setText(IsNgayKhoa(column) ? "Đã khóa: " + sitting->day.toString("dd/MM/yyyy") : QString());
+  lockLabel_->setText(lockText(column));
   if (sitting) contents_->pointTo(sitting->day);
 }
 
@@ -433,13 +440,13 @@ QString udeDiemdanh::auditSubject() const {
 void udeDiemdanh::DeleteDiemDanhSV() {
   const QString student = studentAt(grid_->currentRow());
   if (student.isEmpty()) throw Refusal("Chọn một sinh viên.");
-  if (AskDelete("Xoá điểm danh học phần này cho sinh viên đang chọn?\n" + GetHoSoSV(student).name))
+  if (AskLoss("Xoá điểm danh học phần này cho sinh viên đang chọn?\n" + GetHoSoSV(student).name))
     remove(student);
 }
 
 void udeDiemdanh::deleteAll() {
   if (roll_.unit.isEmpty()) throw Refusal("Chọn một học phần.");
-  if (AskDelete("Xoá điểm danh học phần này cho cả lớp?")) remove({});
+  if (AskLoss("Xoá điểm danh học phần này cho cả lớp?")) remove({});
 }
 
 void udeDiemdanh::remove(const QString& student) {
@@ -454,7 +461,7 @@ void udeDiemdanh::fillWithPeriods() { fillColumn(periods_->cleanText()); }
 
 void udeDiemdanh::fillColumn(const QString& text) {
   const int column = grid_->currentColumn();
-  if (IsNgayKhoa(column)) throw Refusal(lockLabel_->text());
+  if (IsNgayKhoa(column)) throw Refusal(lockText(column));
   const bool isNote = column == grid_->column("gc");
   const Sitting* sitting = sittingOf(isNote ? chosen_ : column);
   if (!sitting || (isNote && !text.isEmpty())) throw Refusal("Chọn một cột điểm danh.");
@@ -466,7 +473,7 @@ void udeDiemdanh::fillColumn(const QString& text) {
     if (grid_->isRowVisible(row) && mayEnter(row, column) && grid_->text(row, column) != filled)
       edits.append({row, column, filled});
   if (edits.isEmpty()) return ShowInfoMsg("Cột này không có gì thay đổi.");
-  const auto ask = filled.isEmpty() ? AskDelete : AskYesNo;
+  const auto ask = filled.isEmpty() ? AskLoss : AskYesNo;
   if (ask(QString("%1 ngày %2?\n%3 lượt điểm danh sẽ thay đổi.")
               .arg(!filled.isEmpty() ? "Ghi " + filled + " cho cả cột"
                    : isNote          ? "Xóa hết ghi chú"

@@ -35,6 +35,8 @@ class udeDiemdanh : public StudentListWindow {
   bool IsNgayKhoa(int column) const;
   bool mayEnter(int row, int column) const;
   void chooseColumn(int column);
+  int lessonOf(int column) const;
+  QString lockText(int column) const;
   void followColumn(int column);
   void clicked(int row, int column);
   void enter(const QList<grid::Grid::Edit>& edits);

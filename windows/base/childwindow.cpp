@@ -7,14 +7,11 @@
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QVBoxLayout>
-#include <climits>
-#include <cmath>
 
 #include "rules/common/audit.h"
 #include "rules/common/currentuser.h"
 #include "rules/common/messages.h"
 #include "sql/action.h"
-#include "system/numberformat.h"
 #include "widgets/combolist.h"
 #include "widgets/datebox.h"
 #include "widgets/flowlayout.h"
@@ -37,15 +34,6 @@ bool isDisabled(const QList<ui::Tool>& tools, const QString& key) {
   return std::ranges::any_of(tools, [&](const ui::Tool& tool) {
     return tool.key == key ? !tool.enabled : isDisabled(tool.tools, key);
   });
-}
-
-/// In a column with `Format("0")`, as the table can't hold anything else there.
-void requireWhole(const grid::Column& column, const QString& text) {
-  if (column.kind != grid::Cell::Number || column.format.isEmpty() ||
-      column.format.count('0') != column.format.size())
-    return;
-  const double number = sys::parseNumber(text).value_or(0);
-  if (number != std::floor(number) || std::abs(number) > INT_MAX) throw Refusal("Cần nhập một số nguyên.");
 }
 
 /// Of several options the chosen one; nothing for a box that stands by itself.
@@ -169,11 +157,9 @@ grid::Grid* ChildWindow::addGrid(const QString& layoutName, std::span<const grid
   setColumns(*grid, columns);
   grid->setEditable(may(Right::Edit));
   grid->setCopyAllowed(may(Right::Print));
-  connect(grid, &grid::Grid::changing, this,
-          [this, grid](int, int column, const QString& text, bool& accept) {
-            if (!changed_) noteChoices();
-            accept = accept && safely([&] { requireWhole(grid->columnAt(column), text); });
-          });
+  connect(grid, &grid::Grid::changing, this, [this] {
+    if (!changed_) noteChoices();
+  });
   connect(grid, &grid::Grid::changed, this, [this] { setChanged(true); });
   connect(grid, &grid::Grid::menuRequested, this,
           [this, grid](int, int column, QPoint at) { openGridMenu(menuCall(*grid, column, at)); });
@@ -248,7 +234,7 @@ void ChildWindow::noteChoices() {
 
 bool ChildWindow::mayLeaveRows(const QString& question) {
   const bool taken = finishTyping(*this);
-  if (taken && !changed_) return true;
+  if (taken && !hasChanges()) return true;
   QObject* const asking = sender();
   const std::function<void()> putBack = boxes_.value(asking);
   stays_ = true;
@@ -285,7 +271,7 @@ void ChildWindow::closeEvent(QCloseEvent* event) {
   for (QWidget* part : findChildren<QWidget*>(Qt::FindDirectChildrenOnly))
     if (part->isWindow() && part->isVisible() && !part->close()) return event->ignore();
   if (!finishTyping(*this)) return event->ignore();
-  const bool asks = changed_;
+  const bool asks = hasChanges();
   bool saved = false, leaves = false;
   guarded(metaObject()->className() + QString("-save"),
           [&] { leaves = AskSaveChanges(asks, [&] { return saved = saveInPlace(); }); });

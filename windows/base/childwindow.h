@@ -43,7 +43,7 @@ class ChildWindow : public QWidget, public TakesChoice {
   const QList<ui::Tool>& tools() const { return tools_; }
   int rights() const { return rights_; }
   bool may(int bits) const { return allows(rights_, bits); }
-  bool hasChanges() const { return changed_; }
+  virtual bool hasChanges() const { return changed_; }
 
   /// A window that shows the rows of a node reads them anew here, after `mayLeaveRows`.
   void choose(const TreeChoice&) override {}

@@ -227,7 +227,7 @@ void udeTieuThuc::dress(int row, const sql::Row& item) {
 void udeTieuThuc::deleteItem() {
   const int row = chosenRow(*grid_);
   if (const QString code = grid_->rowKey(row); !code.isEmpty()) {
-    if (!AskDelete("Chắc chắn xóa '" + code + " - " + grid_->text(row, "ten") + "' ?")) return;
+    if (!AskLoss("Chắc chắn xóa '" + code + " - " + grid_->text(row, "ten") + "' ?")) return;
     catalog::deleteCategoryItem(code);
   }
   removeRow(row);
@@ -239,7 +239,7 @@ void udeTieuThuc::replaceCode() {
   if (code.isEmpty()) return ShowInfoMsg("Mã mới! Có thể sửa dữ liệu trực tiếp");
   const auto newCode = ui::dialogs().input(windowTitle(), "Nhập mã thông tin mới:", code);
   if (!newCode || newCode->trimmed().isEmpty() || *newCode == code) return;
-  if (!mayLeaveRows() || !AskDelete("Chắc chắn thay thế mã '" + code + "' bằng '" + *newCode + "' ?")) return;
+  if (!mayLeaveRows() || !AskLoss("Chắc chắn thay thế mã '" + code + "' bằng '" + *newCode + "' ?")) return;
   catalog::replaceCategoryCode(code, *newCode);
   load();
 }

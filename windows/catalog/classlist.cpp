@@ -227,7 +227,7 @@ void udeListLop::XoaLop() {
         "Chắc chắn chưa?";
     if (const QStringList uses = catalog::usesOfClass(code); !uses.isEmpty())
       question += "\n\n" + name + ": " + uses.join(", ");
-    if (!AskDelete(question)) return;
+    if (!AskLoss(question)) return;
     try {
       catalog::deleteClass(code);
     } catch (...) {

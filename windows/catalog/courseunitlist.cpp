@@ -158,7 +158,7 @@ void udeListHocPhan::deleteUnits() {
     names += grid_->text(row, "TenHP");
   }
   if (!codes.isEmpty()) {
-    if (!AskDelete("Chắc chắn xóa học phần: " + names.join(", ") + " ?")) return;
+    if (!AskLoss("Chắc chắn xóa học phần: " + names.join(", ") + " ?")) return;
     catalog::deleteCourseUnits(codes);
   }
   for (auto row = rows.crbegin(); row != rows.crend(); ++row) removeRow(*row);

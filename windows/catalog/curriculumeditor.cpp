@@ -99,7 +99,7 @@ udeNganh::udeNganh(const TreeChoice& major)
           [this](int row, int column, bool& allow) { allow = allow && mayEdit(row, column); });
   connect(grid_, &grid::Grid::changing, this, [this](int, int column, const QString& text, bool& accept) {
     if (column != grid_->column("MaHP") || (text.toInt() >= 1 && text.toInt() <= 99)) return;
-    tellRefusal("Chỉ nhận giá trị từ 1 đến 99");
+    ShowRefusal("Chỉ nhận giá trị từ 1 đến 99");
     accept = false;
   });
   connect(grid_, &grid::Grid::changesFinished, this, &udeNganh::TinhTongKhung);
@@ -306,7 +306,7 @@ void udeNganh::deleteRow(catalog::Marks marks) {
       question +=
           "\nCác lớp đã kết thúc hoặc đã có điểm: " + GetLopHPListText(classes.join(',')).replace('\n', ", ");
   }
-  if (!AskDelete(question)) return;
+  if (!AskLoss(question)) return;
   if (!isComponent(key))
     catalog::deleteFromCurriculum(curriculum_, key, marks);
   else if (grid_->rowId(row) != 0)
@@ -451,8 +451,8 @@ void udeNganh::paste() {
   const QString source = GetConfig(kCopiedMajor, {}, Scope::User);
   if (source.isEmpty()) return ShowErrorMsg("Chưa xác định mã ngành cần copy");
   if (source == major_) return ShowErrorMsg("Không copy một ngành vào chính nó được");
-  if (!AskDelete("Chắc chắn copy khung chương trình đào tạo mã ngành '" + source +
-                "' thành khung chương trình mã ngành '" + major_ + "' ?") ||
+  if (!AskLoss("Chắc chắn copy khung chương trình đào tạo mã ngành '" + source +
+               "' thành khung chương trình mã ngành '" + major_ + "' ?") ||
       !mayLeaveRows())
     return;
   catalog::copyCurriculum(source, major_);

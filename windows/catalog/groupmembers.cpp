@@ -229,7 +229,7 @@ void Nhom_QuaTrinh::hideStudents(const QStringList& students) {
 void Nhom_QuaTrinh::removeMembers() {
   const QList<int> rows = chosenRows(*grid_);
   QStringList students = selectedStudents();
-  if (!AskDelete("Chắc chắn xóa những đăng ký đang chọn?" + RowNames(*grid_, rows, "hoten"))) return;
+  if (!AskLoss("Chắc chắn xóa những đăng ký đang chọn?" + RowNames(*grid_, rows, "hoten"))) return;
   const QStringList refused = catalog::Nhom_XoaDangKy(Malop_, students);
   students.removeIf([&](const QString& student) { return refused.contains(student); });
   hideStudents(students);

@@ -122,7 +122,7 @@ void udeListNganh::deleteMajor() {
                     .arg(contents.classes)
                     .arg(contents.students);
     for (const QString& result : contents.results) question += "; " + result;
-    if (!AskDelete(question)) return;
+    if (!AskLoss(question)) return;
     catalog::deleteMajor(code);
     updateTrees();
   }

@@ -77,7 +77,7 @@ void udeListTochuc::deleteUnit() {
                            .arg(staff.size());
     if (const QStringList teaching = teachingLeftBy(staff); !teaching.isEmpty())
       question += "\nSẽ còn lại dưới mã cũ: " + teaching.join(", ");
-    if (!AskDelete(question)) return;
+    if (!AskLoss(question)) return;
     catalog::deleteUnit(code);
     updateTrees();
   }

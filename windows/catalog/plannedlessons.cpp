@@ -271,8 +271,8 @@ void udeHocBongCT::copyPlan() {
 void udeHocBongCT::pastePlan() {
   if (copiedPlan.unit.isEmpty() || plan_.unit.isEmpty() || copiedPlan == plan_)
     return ShowErrorMsg("Chọn lớp/HP khác để Paste kế hoạch chi tiết.");
-  if (!AskDelete("Xóa bài giảng chi tiết của HP này và Paste bài giảng chi tiết của HP: " +
-                 GetHocPhanInfo(copiedPlan.unit).name + " vào?\n\nChắc chắn copy?"))
+  if (!AskLoss("Xóa bài giảng chi tiết của HP này và Paste bài giảng chi tiết của HP: " +
+               GetHocPhanInfo(copiedPlan.unit).name + " vào?\n\nChắc chắn copy?"))
     return;
   catalog::replaceLessons(plan_, copiedPlan);
   LoadBaiGiangCT();
@@ -300,7 +300,7 @@ void udeHocBongCT::move(int step) {
 void udeHocBongCT::removeLessons() {
   QList<int> rows = chosenRows(*grid_);
   rows.removeIf([this](int row) { return !isLesson(row); });
-  if (rows.isEmpty() || !AskDelete("Chắc chắn xoá bài giảng đang chọn?" + RowNames(*grid_, rows, "tieude")))
+  if (rows.isEmpty() || !AskLoss("Chắc chắn xoá bài giảng đang chọn?" + RowNames(*grid_, rows, "tieude")))
     return;
   QList<qint64> ids;
   for (const int row : std::as_const(rows))
@@ -312,8 +312,8 @@ void udeHocBongCT::removeLessons() {
 
 void udeHocBongCT::GetBaiGiangNganh() {
   if (!AskYesNo("Chắc chắn lấy bài giảng chi tiết của NGÀNH cho lớp này?") ||
-      !AskDelete("Xóa tất cả nội dung bài giảng của lớp\nCopy dữ liệu về bài giảng của ngành cho lớp\n\n" +
-                 unitLine()))
+      !AskLoss("Xóa tất cả nội dung bài giảng của lớp\nCopy dữ liệu về bài giảng của ngành cho lớp\n\n" +
+               unitLine()))
     return;
   catalog::replaceLessons(plan_, {plan_.unit, plan_.owner.left(kMajorCode)});
   LoadBaiGiangCT();
@@ -321,8 +321,8 @@ void udeHocBongCT::GetBaiGiangNganh() {
 
 void udeHocBongCT::SaveBaiGiangNganh() {
   if (!AskYesNo("Chắc chắn cập nhật bài giảng chi tiết cho NGÀNH?") ||
-      !AskDelete("Xóa tất cả nội dung bài giảng của ngành\nCopy dữ liệu về bài giảng của lớp cho ngành\n\n" +
-                 unitLine()) ||
+      !AskLoss("Xóa tất cả nội dung bài giảng của ngành\nCopy dữ liệu về bài giảng của lớp cho ngành\n\n" +
+               unitLine()) ||
       !mayLeaveRows())
     return;
   catalog::replaceLessons({plan_.unit, plan_.owner.left(kMajorCode)}, plan_);

@@ -159,7 +159,7 @@ void TKB_Phong::DelPhong() {
   QString question = "Chắc chắn xóa phòng đang chọn không?\nPhòng " + code;
   if (const QStringList uses = catalog::usesOfRoom(code); !uses.isEmpty())
     question += " đang được dùng: " + uses.join(", ");
-  if (!AskDelete(question)) return;
+  if (!AskLoss(question)) return;
   if (const qint64 id = storedId(row)) catalog::deleteRoom(id);
   removeRow(row);
 }

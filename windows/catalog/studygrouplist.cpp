@@ -168,7 +168,7 @@ void udeListLopHP::addGroup() {
 
 void udeListLopHP::deleteGroup() {
   const int row = chosenRow(*grid_);
-  if (!AskDelete("Chắc chắn xóa nhóm " + grid_->text(row, "tenlop") + " và các đăng ký của nhóm?")) return;
+  if (!AskLoss("Chắc chắn xóa nhóm " + grid_->text(row, "tenlop") + " và các đăng ký của nhóm?")) return;
   if (const QString code = grid_->rowKey(row); !code.isEmpty()) catalog::deleteGroup(code);
   removeRow(row);
   updateStudyGroups();

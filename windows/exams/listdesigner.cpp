@@ -333,7 +333,7 @@ void QL_udeTaoDanhSach::addTemplate() {
 }
 
 void QL_udeTaoDanhSach::deleteTemplate() {
-  if (!AskDelete("Chắc chắn xóa Mẫu in này\n" + templates_->current().text)) return;
+  if (!AskLoss("Chắc chắn xóa Mẫu in này\n" + templates_->current().text)) return;
   exams::deleteListTemplate(id_);
   listTemplates(0);
 }

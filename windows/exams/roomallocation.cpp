@@ -480,7 +480,7 @@ void QL_udePhongThi::placeAll(Fill fill) {
 
   const bool anew =
       exams::hasPlacement(sitting) &&
-      AskDelete("Đã có dữ liệu xếp phòng thi cho khóa thi này.\nBạn muốn xóa trước khi xếp mới không?");
+      AskLoss("Đã có dữ liệu xếp phòng thi cho khóa thi này.\nBạn muốn xóa trước khi xếp mới không?");
   const QString question = fill == Fill::BySeats
                                ? QString("Tổng số ghế là: %1\nChắc chắn xếp phòng tự động?").arg(tinhSoGhe())
                                : QString("Tổng số lớp là: %1\nChắc chắn xếp phòng tự động mỗi lớp một phòng?")
@@ -500,9 +500,9 @@ void QL_udePhongThi::placeAll(Fill fill) {
 
 void QL_udePhongThi::XoaChitiet_KhoasThi() {
   const qint64 round = needRound("Cần chọn khóa thi để xóa.");
-  if (!AskDelete("Xóa bố trí phòng thi của khóa thi đang chọn. Nếu đã tổ chức thi, Ghi phách rồi thì không "
-                 "nên xóa.\n"
-                 "Chắc chắn xóa?"))
+  if (!AskLoss("Xóa bố trí phòng thi của khóa thi đang chọn. Nếu đã tổ chức thi, Ghi phách rồi thì không "
+               "nên xóa.\n"
+               "Chắc chắn xóa?"))
     return;
   exams::clearPlacement(round);
   recountRooms();
@@ -656,7 +656,7 @@ void QL_udePhongThi::LoaiKhoiPhong() {
   needRound("Chọn khóa thi");
   if (!viewed_ || !viewed_->room) throw Refusal("Phải chọn phòng thi");
   const QStringList students = rowKeys(*candidates_, chosenRows(*candidates_));
-  if (!AskDelete(
+  if (!AskLoss(
           QString("Chắc chắn Loại %1 Sinh viên ra khỏi phòng: %2").arg(students.size()).arg(*viewed_->room)))
     return;
   exams::takeOutOfRoom(sitting(), students, *viewed_->room);
@@ -685,8 +685,8 @@ void QL_udePhongThi::giveCodes() {
 
 void QL_udePhongThi::clearCodes() {
   const QString subject = needSubject();
-  if (!AskDelete(QString("Xóa số phách hiện tại của khóa thi: %1\nHọc phần: %2\nBạn chắc chắn xóa???")
-                     .arg(round_.name, subjects_->current().text)))
+  if (!AskLoss(QString("Xóa số phách hiện tại của khóa thi: %1\nHọc phần: %2\nBạn chắc chắn xóa???")
+                   .arg(round_.name, subjects_->current().text)))
     return;
   exams::clearCodes(round_.id, subject);
   LoadDSPhong();

@@ -243,7 +243,7 @@ bool udeKhoaThi::save() {
                       .published = published_->isChecked()}};
   if (const int seated = exams::seatedInClassesLeaving(round);
       seated > 0 &&
-      !AskDelete(
+      !AskLoss(
           QString(
               "Những lớp bị loại khỏi khóa thi có %1 sinh viên đã xếp phòng.\nChắc chắn xóa chỗ thi của họ?")
               .arg(seated)))
@@ -278,7 +278,7 @@ void udeKhoaThi::newRound() {
 void udeKhoaThi::deleteRound() {
   exams::requireNotHeld(round_);
   if (round_.id == 0) throw Refusal("Chọn khóa thi cần xóa trong danh sách trước.");
-  if (!AskDelete("Chắc chắn Xoá khóa thi này?\n" + round_.name)) return;
+  if (!AskLoss("Chắc chắn Xoá khóa thi này?\n" + round_.name)) return;
   exams::deleteExam(round_.id, exams::kRoomsCommand, Right::Delete);
   setChanged(false);
   newRound();
@@ -312,7 +312,7 @@ void udeKhoaThi::addClasses() {
 void udeKhoaThi::removeClass() {
   exams::requireNotHeld({.held = isFrozen()});
   if (!classList_->currentItem()) throw Refusal("Chọn lớp cần xóa trong danh sách trước.");
-  if (!AskDelete("Chắc chắn loại lớp này ra khỏi khóa thi")) return;
+  if (!AskLoss("Chắc chắn loại lớp này ra khỏi khóa thi")) return;
   delete classList_->currentItem();
   setChanged(true);
 }
@@ -320,7 +320,7 @@ void udeKhoaThi::removeClass() {
 void udeKhoaThi::removeMajor() {
   exams::requireNotHeld({.held = isFrozen()});
   if (!majorList_->currentItem()) throw Refusal("Chọn ngành cần xóa trong danh sách trước.");
-  if (!AskDelete("Chắc chắn loại ngành này ra khỏi khóa thi")) return;
+  if (!AskLoss("Chắc chắn loại ngành này ra khỏi khóa thi")) return;
   QStringList kept = majors_->tickedKeys();
   kept.removeAll(majorList_->currentItem()->data(Qt::UserRole).toString());
   majors_->setTickedKeys(kept);

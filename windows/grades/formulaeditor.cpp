@@ -227,7 +227,7 @@ void udeHocPhanDiem::KtraCotThi() {
 void udeHocPhanDiem::XoaDongCongThuc() {
   const int row = chosenRow(*grid_);
   if (const qint64 id = grid_->rowId(row)) {
-    if (!AskDelete("Chắc chắn xóa dòng điểm thành phần đang chọn?" + RowNames(*grid_, {row}, "ten"))) return;
+    if (!AskLoss("Chắc chắn xóa dòng điểm thành phần đang chọn?" + RowNames(*grid_, {row}, "ten"))) return;
     grades::XoaDongCongThuc(id);
     read_.rows.removeIf([id](const FormulaEntry& entry) { return entry.id == id; });
   }

@@ -348,7 +348,7 @@ void TN_ThietKePhoi::add() {
 }
 
 void TN_ThietKePhoi::remove() {
-  if (!AskDelete("Chắc chắn xóa Mẫu in này\n" + blanks_->current().text)) return;
+  if (!AskLoss("Chắc chắn xóa Mẫu in này\n" + blanks_->current().text)) return;
   deleteBlank(seen_.id);
   blanks_->setItems(LoadCboMauIn());
   load(0);

@@ -232,7 +232,7 @@ bool TN_udeVanBang::save() {
 void TN_udeVanBang::removeLines() {
   const QList<int> rows = chosenRows(*grid_);
   const QStringList students = selectedStudents();
-  if (!AskDelete("Chắc chắn xóa những dòng này?" + RowNames(*grid_, rows, "hoten11"))) return;
+  if (!AskLoss("Chắc chắn xóa những dòng này?" + RowNames(*grid_, rows, "hoten11"))) return;
   deleteDiplomas(students);
   for (const QString& student : students) grid_->removeRow(grid_->findRow(student));
   renumber();

@@ -68,14 +68,14 @@ QString LockStrip::legend(const QString& column) const {
   return studies.isEmpty() ? "-" : studies;
 }
 
-void LockStrip::LuuKhoaCot() const {
+QList<grades::MarkLock> LockStrip::changedLocks() const {
   QList<grades::MarkLock> locks;
   for (int row = 1; row <= rowCount(); ++row)
     for (int number = 1; number <= columnCount(); ++number)
       if (const grid::Column& column = columnAt(number);
           !column.locked && isChecked(row, number) != isStored(row, column.key))
         locks.append({owner_, unit_, column.key, {}, Study(row), isChecked(row, number)});
-  marksheet::saveLocks(locks);
+  return locks;
 }
 
 /// Whatever happens to the sheet's columns makes it paint.

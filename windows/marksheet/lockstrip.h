@@ -12,8 +12,7 @@ class LockStrip : public grid::Grid {
   /// Shows the stored locks of the sheet's mark columns. Ticks that wait to be saved stay while the sheet
   /// does.
   void load(const QString& owner, const QString& unit, const QStringList& markColumns);
-  /// Stores the ticks that were changed.
-  void LuuKhoaCot() const;
+  QList<grades::MarkLock> changedLocks() const;  ///< ticks that wait to be saved
   /// "1", "2", "12" or "-": the studies for which a column is locked, as stored.
   QString legend(const QString& column) const;
 

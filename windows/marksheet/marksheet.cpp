@@ -231,6 +231,13 @@ void udeDiemNhap_QD22::ChonHocPhan() {
   const ui::ComboItem item = cboHocPhan_->current();
   if (item.key.isEmpty()) return;
   safely([this] { LuuViewWeb(); });
+  if (unitInKey(item.key) != entry_.unit) {
+    if (!mayLeaveRows()) {
+      cboHocPhan_->selectKey(unit_.key);
+      return;
+    }
+    strip_->clear();
+  }
   cboWeb_->setItems({});
   onWeb_.clear();
   unit_ = item;
@@ -385,6 +392,19 @@ void udeDiemNhap_QD22::filterRows() {
 
 QString udeDiemNhap_QD22::auditSubject() const {
   return unit_.text.isEmpty() ? QString() : "HP: " + unit_.text;
+}
+
+bool udeDiemNhap_QD22::hasChanges() const {
+  return StudentListWindow::hasChanges() || !strip_->changedLocks().isEmpty() || !webChanges().isEmpty();
+}
+
+bool udeDiemNhap_QD22::save() {
+  sql::Transaction transaction(db());
+  marksheet::saveLocks(strip_->changedLocks());
+  LuuViewWeb();
+  transaction.commit();
+  showLocks();
+  return true;
 }
 
 void udeDiemNhap_QD22::keepEntry(const marksheet::StoredEntry& entry) {

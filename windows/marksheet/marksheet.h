@@ -1,4 +1,5 @@
 #pragma once
+#include "rules/marksheet/sheetactions.h"
 #include "rules/marksheet/takingback.h"
 #include "windows/marksheet/markcells.h"
 #include "windows/shared/students/studentlistwindow.h"
@@ -22,6 +23,8 @@ class udeDiemNhap_QD22 : public StudentListWindow {
   explicit udeDiemNhap_QD22(const TreeChoice& choice);
   /// As choosing it in the list does; "TN" is the graduation sheet.
   void chooseUnit(const QString& unit);
+  /// Marks are stored; ticks may wait.
+  bool hasChanges() const override;
 
  private:
   /// Whose marks of the unit are shown.
@@ -44,6 +47,7 @@ class udeDiemNhap_QD22 : public StudentListWindow {
   QList<int> openColumns() const;
   void goToFirstOpenCell(const QStringList& passedOver = {});
   QString auditSubject() const override;
+  bool save() override;
   void store(const QList<marksheet::EditedCell>& cells);
   void keepEntry(const marksheet::StoredEntry& entry);
   void takeBack();
@@ -57,6 +61,7 @@ class udeDiemNhap_QD22 : public StudentListWindow {
   void showLine(int row, const grades::MarkLine& line);
   void showLocks();
   void listWebColumns();
+  QList<marksheet::WebChange> webChanges() const;
   void LuuViewWeb();
   QString entryRefusal(int row, const QString& column);
   void Savediem(const QList<marksheet::EditedCell>& cells);

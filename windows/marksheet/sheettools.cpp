@@ -60,7 +60,7 @@ namespace {
 bool askForTests(marksheet::NewTests& tests) {
   QDialog dialog;
   dialog.setWindowTitle("Thêm cột điểm");
-  auto* title = new QLineEdit(QString("HS%1").arg(tests.coefficient));
+  auto* title = new QLineEdit(tests.title);
   auto* count = new QSpinBox;
   count->setRange(1, 10);
   auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
@@ -101,6 +101,7 @@ void Sheet::refresh() {
 void Sheet::ThemCotKiemTra(int coefficient) {
   if (grid_->currentColumn() <= grid_->column("ngaysinh")) throw Refusal("Chọn vị trí để thêm cột");
   marksheet::NewTests tests{.coefficient = coefficient,
+                            .title = marksheet::freeTestTitle(sheet_, coefficient),
                             .before = grid_->columnAt(grid_->currentColumn()).key};
   if (!askForTests(tests)) return;
   const QString remark = marksheet::ThemCotKiemTra(entry_, tests);
@@ -114,7 +115,7 @@ void Sheet::ThemCotKiemTra(int coefficient) {
 void Sheet::XoaCotKiemTra() {
   const QString key = grid_->columnAt(grid_->currentColumn()).key;
   if (grades::testCoefficient(key) == 0) return ShowInfoMsg("Cột này không thể xóa");
-  if (!AskDelete("Chắc chắn xóa cột này?\n" + grid_->columnAt(key).caption)) return;
+  if (!AskLoss("Chắc chắn xóa cột này?\n" + grid_->columnAt(key).caption)) return;
   marksheet::XoaCotKiemTra(entry_, key);
   refresh();
 }
@@ -178,9 +179,9 @@ void Sheet::copyUnit() { maHPSaoChep_ = laTotNghiep() ? QString() : entry_.unit;
 void Sheet::pasteUnit() {
   if (laTotNghiep() || maHPSaoChep_.isEmpty())
     throw Refusal("Copy điểm của một học phần, rồi chọn học phần nhận điểm.");
-  if (!AskYesNo("CHÚ Ý: NÊN TẠO BACKUP DỮ LIỆU TRƯỚC KHI THỰC HIỆN CHỨC NĂNG NÀY.\n"
-                "Khi PASTE điểm, dữ liệu điểm cũ sẽ bị đè.\nCopy cả danh sách Miễn/Cấm thi theo.\nChắc chắn "
-                "chuyển?"))
+  if (!AskLoss("CHÚ Ý: NÊN TẠO BACKUP DỮ LIỆU TRƯỚC KHI THỰC HIỆN CHỨC NĂNG NÀY.\n"
+               "Khi PASTE điểm, dữ liệu điểm cũ sẽ bị đè.\nCopy cả danh sách Miễn/Cấm thi theo.\nChắc chắn "
+               "chuyển?"))
     return;
   QStringList leftOut = marksheet::PasteDiem(entry_, maHPSaoChep_, shownStudents());
   refresh();
@@ -215,8 +216,7 @@ void Sheet::saveResults() {
   if (laTotNghiep() || sheet_.columns().isEmpty()) return;
   sql::Transaction transaction(db());
   marksheet::LuuKetQua(entry_, shownStudents());
-  if (!strip_->isHidden()) strip_->LuuKhoaCot();
-  LuuViewWeb();
+  save();
   transaction.commit();
   showStoredSheet();
   notice_->setText("Đã lưu.");

@@ -118,7 +118,7 @@ void udeBTVH::store(const QList<marksheet::EditedCell>& cells) {
     const Replacing decided = askBeforeReplacing(
         [&](const Replacing& now) { computed = marksheet::storeSupplementaryMarks(edits, now, seen); });
     if (!decided.kept.isEmpty()) grid::Grid::refuse({});
-    if (!computed) throw Refusal("Kiểm tra lại công thức tính điểm của môn học này");
+    if (!computed) ShowErrorMsg("Kiểm tra lại công thức tính điểm của môn học này");
   });
   safely([this] { readMarks(); });
   showMarks();

@@ -120,10 +120,13 @@ void udeDiemNhap_QD22::loadDiem() {
 }
 
 void udeDiemNhap_QD22::setupgrid() {
-  QList<grid::Column> columns;
-  for (const MarkColumn& column : sheet_.columns()) columns += columnOf(column);
-  for (const grid::Column& column : kLastColumns) columns += column;
   const bool hasTests = std::ranges::any_of(sheet_.columns(), &MarkColumn::isTest);
+  QList<grid::Column> columns;
+  for (const MarkColumn& column : sheet_.columns()) {
+    columns += columnOf(column);
+    columns.last().passedOver = hasTests && column.weight == Lan::Assessment;  // the tests' mean
+  }
+  for (const grid::Column& column : kLastColumns) columns += column;
   const QString layout = sharedLayout_->isChecked() ? "udeBangdiemChung"
                                                     : "udeBangdiem" + sheet_.formulaCode() +
                                                           (hasTests ? entry_.unit + owner_ : QString());
@@ -247,18 +250,24 @@ void udeDiemNhap_QD22::listWebColumns() {
   cboWeb_->parentWidget()->show();
 }
 
-void udeDiemNhap_QD22::LuuViewWeb() {
-  if (cboWeb_->parentWidget()->isHidden()) return;
-  QStringList ticked = cboWeb_->tickedKeys();
+QList<marksheet::WebChange> udeDiemNhap_QD22::webChanges() const {
+  QList<marksheet::WebChange> changes;
+  if (cboWeb_->parentWidget()->isHidden()) return changes;
+  const QStringList ticked = cboWeb_->tickedKeys();
   // The other classes of the cohort may not show yet what this one does.
   const bool wholeCohort = ticked.contains(kCohort);
-  QList<marksheet::WebChange> changes;
   for (const MarkColumn& column : sheet_.columns())
     if (const bool shown = ticked.contains(column.key);
         (shown && wholeCohort) || shown != onWeb_.contains(column.key))
       changes.append({column.key, column.caption, shown});
-  marksheet::LuuViewWeb(entry_, codesOf(students_), wholeCohort, changes, tenLop_ + " ->  HP: " + unit_.text);
-  ticked.removeAll(kCohort);
+  return changes;
+}
+
+void udeDiemNhap_QD22::LuuViewWeb() {
+  if (cboWeb_->parentWidget()->isHidden()) return;
+  QStringList ticked = cboWeb_->tickedKeys();
+  marksheet::LuuViewWeb(entry_, codesOf(students_), ticked.removeAll(kCohort) > 0, webChanges(),
+                        tenLop_ + " ->  HP: " + unit_.text);
   cboWeb_->setTickedKeys(ticked);
   onWeb_ = QSet(ticked.begin(), ticked.end());
 }

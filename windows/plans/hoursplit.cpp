@@ -133,7 +133,7 @@ void udeKeHoach_Phantiet::addTeacher() {
 
 void udeKeHoach_Phantiet::removeTeacher() {
   const int row = chosenRow(*grid_);
-  if (!AskDelete("Chắc chắn xóa dòng này?" + RowNames(*grid_, {row}, "hoten"))) return;
+  if (!AskLoss("Chắc chắn xóa dòng này?" + RowNames(*grid_, {row}, "hoten"))) return;
   if (const qint64 share = grid_->rowId(row)) deleteShare(split_.row.id, share);
   grid_->removeRow(row);
   grid_->numberRows();

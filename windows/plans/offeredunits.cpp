@@ -145,7 +145,7 @@ void udeListKH::renew() {
   if (!mayLeaveRows()) return;
   const QString plan = DetectDK();
   if (!offeredUnits(plan).isEmpty() &&
-      !AskDelete(
+      !AskLoss(
           "Số liệu theo các điều kiện đã xác lập phía trên đã có\nCó xóa đi và lập kế hoạch mới hay không?"))
     return;
   offerCurricula(plan);
@@ -176,9 +176,9 @@ void udeListKH::addUnits() {
 void udeListKH::removeUnit() {
   const int row = grid_->currentRow();
   if (grid_->rowKey(row).isEmpty()) throw Refusal("Phải chọn học phần cụ thể cần xóa");
-  if (!AskDelete("Chắc chắn loại bỏ học phần đang chọn ra khỏi kế hoạch đào tạo?\nCác lớp học phần tương ứng "
-                 "của nó cũng sẽ bị xóa!" +
-                 RowNames(*grid_, {row}, "tenhp")))
+  if (!AskLoss("Chắc chắn loại bỏ học phần đang chọn ra khỏi kế hoạch đào tạo?\nCác lớp học phần tương ứng "
+               "của nó cũng sẽ bị xóa!" +
+               RowNames(*grid_, {row}, "tenhp")))
     return;
   withdrawUnit(shownPlan(), int(grid_->rowId(row)), grid_->rowKey(row));
   grid_->removeRow(row);

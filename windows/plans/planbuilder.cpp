@@ -128,8 +128,8 @@ bool udeListKH_Build::save() {
 void udeListKH_Build::remove() {
   const int row = grid_->currentRow();
   if (!row) throw Refusal("Phải chọn dòng kế hoạch cần xóa");
-  if (!AskDelete("Xóa tất cả dữ liệu của kế hoạch đã tạo. \nChắc chắn xóa kế hoạch đào tạo '" +
-                 grid_->text(row, "kh") + "' ?"))
+  if (!AskLoss("Xóa tất cả dữ liệu của kế hoạch đã tạo. \nChắc chắn xóa kế hoạch đào tạo '" +
+               grid_->text(row, "kh") + "' ?"))
     return;
   XoaKeHoach(grid_->rowKey(row));
   grid_->removeRow(row);

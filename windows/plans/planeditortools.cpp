@@ -69,7 +69,7 @@ void udeKehoach::storeEdits() {
   setChanged(false);
   const bool keepShares =
       !replaced.isEmpty() &&
-      !AskDelete("Xoá phần giờ dạy đã phân cho giáo viên: " + replaced.join(", ") + " không?");
+      !AskLoss("Xoá phần giờ dạy đã phân cho giáo viên: " + replaced.join(", ") + " không?");
   if (safely([&] { LuuOKeHoach(edits, keepShares); })) return;
   // The grid shows what is stored, and the user stays at the cell.
   const int row = grid_->currentRow(), column = grid_->currentColumn();
@@ -122,17 +122,16 @@ void udeKehoach::removeRows() {
   const int current = chosenRow(*grid_);
   const QList<int> rows = planRowsAt(current);
   if (rows.isEmpty() && !isGroup(current)) return;
-  if (!AskDelete(isGroup(current) ? "Chắc chắn xóa dòng hiện tại, và các dòng con bên trong?" +
-                                        RowNames(*grid_, QList<int>{current} + rows, "tenhp")
-                                  : "Chắc chắn xóa dòng hiện tại ?" + RowNames(*grid_, rows, "tenhp")))
+  if (!AskLoss(isGroup(current) ? "Chắc chắn xóa dòng hiện tại, và các dòng con bên trong?" +
+                                      RowNames(*grid_, QList<int>{current} + rows, "tenhp")
+                                : "Chắc chắn xóa dòng hiện tại ?" + RowNames(*grid_, rows, "tenhp")))
     return;
   QList<qint64> ids;
   for (const int row : rows) ids += grid_->rowId(row);
   const int lessons = countLessons(ids);
   deletePlanRows(
-      ids,
-      lessons > 0 && AskDelete(QString("Có xóa cả %1 buổi học đã xếp trong kỳ này không?\n").arg(lessons) +
-                               "Dữ liệu về Thời khóa biểu Học phần này của Lớp này sẽ bị xóa hết."));
+      ids, lessons > 0 && AskLoss(QString("Có xóa cả %1 buổi học đã xếp trong kỳ này không?\n").arg(lessons) +
+                                  "Dữ liệu về Thời khóa biểu Học phần này của Lớp này sẽ bị xóa hết."));
   const bool withGroup = isGroup(current);
   for (const int row : rows | std::views::reverse) grid_->removeRow(row);
   if (withGroup && !grid_->rowId(current + 1))
@@ -185,7 +184,7 @@ void udeKehoach::pasteTeachers() {
   if (!copied_.id) return;
   const PlanRow target = currentPlanRow();
   if (target.unit != copied_.unit &&
-      !AskYesNo("Môn học này không giống môn học đã Copy.\nChắc chắn Paste tại dòng này không?"))
+      !AskLoss("Môn học này không giống môn học đã Copy.\nChắc chắn Paste tại dòng này không?"))
     return;
   PasteGiaoVien(copied_.id, target.id);
   showTeacher(target.id);

@@ -328,5 +328,5 @@ void udeListReport::closeEvent(QCloseEvent* event) {
     luuIn();
     leaves = texts_->mayLeave();
   });
-  event->setAccepted(saved ? leaves : AskYesNo("Chưa lưu được các thay đổi. Vẫn đóng cửa sổ?"));
+  event->setAccepted(saved ? leaves : AskLoss("Chưa lưu được các thay đổi. Vẫn đóng cửa sổ?"));
 }

@@ -92,7 +92,7 @@ void udeBaoCao1::open() {
 
 void udeBaoCao1::remove() {
   const int row = chosenRow(*grid_);
-  if (!AskDelete("Xóa báo cáo: " + grid_->text(row, "tenBC"))) return;
+  if (!AskLoss("Xóa báo cáo: " + grid_->text(row, "tenBC"))) return;
   deleteStoredList(kind_, grid_->rowId(row));
   grid_->removeRow(row);
   grid_->numberRows();

@@ -78,7 +78,7 @@ void TT_DoiTac::showAll() {
 void TT_DoiTac::deleteCurrent() {
   const int row = chosenRow(*grid_);
   if (const qint64 id = storedId(row)) {
-    if (!AskDelete("Chắc chắn xoá đối tác đang chọn?\n" + grid_->text(row, "TenDT"))) return;
+    if (!AskLoss("Chắc chắn xoá đối tác đang chọn?\n" + grid_->text(row, "TenDT"))) return;
     records::deletePartner(id);
     emit partnersChanged();
   }

@@ -250,7 +250,7 @@ void udeHoso::SaveHoso() {
 bool udeHoso::SaveTabHoso() {
   if (record_.isEmpty()) throw Refusal("Không tìm thấy hồ sơ này");
   if (const qsizetype count = emptiedRecords().size();
-      count > 0 && !AskDelete(QString("Xóa %1 dòng đã bị xóa trắng?").arg(count)))
+      count > 0 && !AskLoss(QString("Xóa %1 dòng đã bị xóa trắng?").arg(count)))
     return false;
   storeJoined([this] { storeTab(); },
               [this] { return joinRecords(*pageGrid_, rows_, records::loadPage(page_, maHoso_)); });
@@ -280,9 +280,9 @@ void udeHoso::storeTab() {
 void udeHoso::HuyKetQua() {
   const QList<int> rows = grid::tickedRows(*pageGrid_, kCancelColumn);
   if (!rows.isEmpty() &&
-      AskDelete("Chắc chắn hủy kết quả học tập của những môn học đang chọn?\n  -  Xóa điểm.\n"
-                "  -   Xóa điểm danh.\n  -  Xóa quá trình học tập.\n  -  Xóa nhóm đăng ký." +
-                RowNames(*pageGrid_, rows, "TenHP")))
+      AskLoss("Chắc chắn hủy kết quả học tập của những môn học đang chọn?\n  -  Xóa điểm.\n"
+              "  -   Xóa điểm danh.\n  -  Xóa quá trình học tập.\n  -  Xóa nhóm đăng ký." +
+              RowNames(*pageGrid_, rows, "TenHP")))
     records::HuyKetQua(maHoso_, grid::rowKeys(*pageGrid_, rows));
 }
 
@@ -305,7 +305,7 @@ void udeHoso::deleteRow() {
     return;
   }
   const int row = chosenRow(*pageGrid_);
-  if (!AskDelete("Chắc chắn xóa dòng này?" + RowNames(*pageGrid_, {row}, 2))) return;
+  if (!AskLoss("Chắc chắn xóa dòng này?" + RowNames(*pageGrid_, {row}, 2))) return;
   if (const qint64 record = pageGrid_->rowId(row))
     records::deletePageRows(page_, maHoso_, {rows_.row(int(record) - 1)["ID"].integer()});
   pageGrid_->removeRow(row);
@@ -330,7 +330,7 @@ void udeHoso::ChonAnh() {
 }
 
 void udeHoso::removePhoto() {
-  if (!AskDelete("Chắc chắn xóa ảnh hồ sơ này?")) return;
+  if (!AskLoss("Chắc chắn xóa ảnh hồ sơ này?")) return;
   chosenPhoto_ = {};
   records::removePhoto(maHoso_);
   showPhotoOfRecord();

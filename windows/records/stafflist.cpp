@@ -121,7 +121,7 @@ void udeListHosoGV::deleteSelected() {
   QString question = "Chắc chắn xóa hồ sơ đang chọn?" + RowNames(*grid_, chosenRows(*grid_), "Hoten");
   if (const QStringList teaching = teachingLeftBy(selectedCodes()); !teaching.isEmpty())
     question += "\nSẽ còn lại dưới mã cũ, không cấp lại cho người khác: " + teaching.join(", ");
-  if (!AskDelete(question)) return;
+  if (!AskLoss(question)) return;
   DeleteHoSoGV(selectedCodes());
   dropRows(grid_->selectedRows());
 }

@@ -219,7 +219,7 @@ void udeListHosoSV::checkTypedCodes() {
   // What one gets back may have been typed for another.
   while (typed.removeIf(refuse) > 0) {
   }
-  if (!faults.isEmpty()) tellRefusal(faults.mid(0, kNamesShown).join('\n'));
+  if (!faults.isEmpty()) ShowRefusal(faults.mid(0, kNamesShown).join('\n'));
 }
 
 void udeListHosoSV::addStudent() {
@@ -292,14 +292,14 @@ void udeListHosoSV::importStudents() {
 void udeListHosoSV::deleteSelected() {
   chosenRows(*grid_);
   if (isGroup(BoPhanma_)) {
-    if (AskDelete("Chắc chắn xóa những đăng ký đang chọn?\n" + namesOf(selectedCodes())))
+    if (AskLoss("Chắc chắn xóa những đăng ký đang chọn?\n" + namesOf(selectedCodes())))
       leaveGroup(selectedCodes(), Right::Delete);
     return;
   }
   QString question = "Chắc chắn xóa những hồ sơ đang chọn?\n" + namesOf(selectedCodes());
   if (const QStringList results = resultsOf(selectedCodes()); !results.isEmpty())
     question += "\nSẽ mất: " + results.join(", ");
-  if (!AskDelete(question)) return;
+  if (!AskLoss(question)) return;
   const QStringList refused = deleteSelectedStudents();
   if (!refused.isEmpty()) ShowErrorMsg(refused.mid(0, kNamesShown).join('\n'));
 }
@@ -312,7 +312,7 @@ void udeListHosoSV::leaveGroup(const QStringList& students, int rights) {
 
 void udeListHosoSV::removeClipboard() {
   const QStringList students = clippedStudents();
-  if (AskDelete(QString("Chắc chắn xóa Đăng ký <<%1>> sinh viên có trong Clipboard?").arg(students.size())))
+  if (AskLoss(QString("Chắc chắn xóa Đăng ký <<%1>> sinh viên có trong Clipboard?").arg(students.size())))
     leaveGroup(students, Right::Edit);
 }
 

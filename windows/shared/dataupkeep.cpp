@@ -30,8 +30,8 @@ bool UpgradeWarning() {
 void UpdateHoSoKhoa(const QString& cohortYear) {
   const QStringList broken = upgrade::shortStudentCodes(db());
   if (!broken.isEmpty() &&
-      AskDelete("Có " + QString::number(broken.size()) +
-                " hồ sơ có mã ngắn hơn 12 ký tự.\nXóa các hồ sơ này cùng dữ liệu liên quan?"))
+      AskLoss("Có " + QString::number(broken.size()) +
+              " hồ sơ có mã ngắn hơn 12 ký tự.\nXóa các hồ sơ này cùng dữ liệu liên quan?"))
     upgrade::removeStudents(db(), broken);
   const QStringList incomplete = upgrade::refreshStudentRecords(db(), cohortYear);
   if (!incomplete.isEmpty())

@@ -115,7 +115,7 @@ void FixTKB::removeLesson() {
   const int row = chosenRow(*grid_);
   if (!grid_->rowId(row)) return;
   if (!grid_->text(row, "a6").isEmpty()) throw Refusal("Không được xóa.");
-  if (!AskDelete("Chắc chắn xóa dòng đang chọn?" + RowNames(*grid_, {row}, "a3"))) return;
+  if (!AskLoss("Chắc chắn xóa dòng đang chọn?" + RowNames(*grid_, {row}, "a3"))) return;
   deleteLesson(grid_->rowId(row));
   load();
 }

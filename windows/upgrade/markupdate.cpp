@@ -285,8 +285,8 @@ void udeCapNhat::XoadienNienChe() {
 
   const upgrade::CleanupAccount found = upgrade::cleanMarkTables(db(), upgrade::Cleanup::Trial);
   if (found.text().isEmpty()) return ShowInfoMsg("Không có dữ liệu rác.");
-  if (!AskDelete(QString("Chắc chắn thực hiện Xóa rác dữ liệu?\nSẽ xóa %1 dòng:\n").arg(found.removedRows()) +
-                 found.text()))
+  if (!AskLoss(QString("Chắc chắn thực hiện Xóa rác dữ liệu?\nSẽ xóa %1 dòng:\n").arg(found.removedRows()) +
+               found.text()))
     return;
   const upgrade::CleanupAccount done = upgrade::cleanMarkTables(db(), upgrade::Cleanup::Real);
   WriteAudit(QString("Xóa rác bảng điểm: %1 dòng").arg(done.removedRows()));

@@ -63,7 +63,7 @@ void ChiNhanh::remove() {
                          .arg(rows.lessons);
   if (rows.paidLessons > 0)
     question += QString(", trong đó %1 buổi đã tính tiền giảng dạy").arg(rows.paidLessons);
-  if (!AskDelete(question)) return;
+  if (!AskLoss(question)) return;
   const qint64 removed = upgrade::removeTimetable(db(), part);
   WriteAudit(QString("Xoa TKB lop: %1; Mon: %2: Data: %3").arg(choice_.name, unit.text).arg(removed));
   ShowInfoMsg(QString("Đã xóa %1 dòng thời khóa biểu.").arg(removed));

@@ -34,8 +34,10 @@ bool OrganisationTree::recount(const QStringList& codes) {
     if (const QString ofClass = code.left(kClassCode); counts_.contains(ofClass)) classes += ofClass;
   classes.removeDuplicates();
   if (classes.isEmpty()) return false;
+  const QHash<QString, Count> before = counts_;
   for (const QString& code : std::as_const(classes)) counts_[code] = {};
   countPeople(inClasses("MaHS", classes));
+  if (counts_ == before) return false;
   settle(root().key);
   return true;
 }

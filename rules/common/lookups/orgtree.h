@@ -19,7 +19,7 @@ class OrganisationTree {
   explicit OrganisationTree(What what);
   /// Units, majors and classes anew; students are counted in the classes that weren't there before.
   void reread();
-  /// Counts anew in the classes of these codes of students or classes. False when none of them belongs here.
+  /// Counts anew in the classes of these codes of students or classes. False when that changes nothing.
   bool recount(const QStringList& codes);
 
   ui::Node root() const;
@@ -35,6 +35,7 @@ class OrganisationTree {
   /// How many there are in a class; of an applicant group, how many of them enrolled.
   struct Count {
     int all = 0, enrolled = 0;
+    friend bool operator==(const Count&, const Count&) = default;
   };
   void add(const QString& parentKey, ui::Node node);
   void readUnits();

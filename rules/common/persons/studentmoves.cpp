@@ -186,11 +186,17 @@ MovedTogether moveTogether(const QStringList& students, const QString& classCode
     history += historyOf(move, happened, note);
   }
   if (moves.isEmpty()) return {};
+  const Condition classmates = inClass("mahs", classCode);
+  qint64 last =
+      db().value("select max(stt) from udeHoSoSV where " + classmates.sql, classmates.values).integer();
   if (!renamed.isEmpty()) changeCodes(placesOfStudents(), renamed);
   if (!copied.isEmpty()) copyRecords(copied);
-  const Condition classmates = inClass("mahs", classCode);
   db().exec("update udeHoSoSV set manganh = ?, khoa = ? where " + classmates.sql,
             sql::Params{classCode.left(kMajorCode), GetKhoaLop(classCode)} + classmates.values);
+  // Behind the others, whose places on the class's papers stay.
+  QList<sql::Params> places;
+  for (const CodeChange& move : std::as_const(moves)) places += sql::Params{++last, move.to};
+  db().execMany("update udeHoSoSV set stt = ? where mahs = ?", places);
   moveMarks(moves);
   AddQTHT(history);
   const QStringList lostNumbers = giveUpFileNumbers(renamed);

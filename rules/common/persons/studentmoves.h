@@ -12,8 +12,8 @@ struct MoveResult {
   QStringList failed;                ///< to tell the user: who or what didn't come along, and why
 };
 
-/// Moves students, official or applicants, into a class or an applicant group. Those who are in it already
-/// stay and don't count.
+/// Moves students, official or applicants, into a class or an applicant group, behind those who are in it.
+/// Those stay and don't count.
 ///
 /// Within a major all rows take the new code. In another major the student begins anew: the old record stays
 /// in the archive with its diploma, its student number marked with "_C", and a copy of the rest goes into the

@@ -153,9 +153,9 @@ ComputedResults TinhKetQuaHocKy(const QStringList& students, ResultKind kind, in
 }
 
 void renewStoredResults(const QStringList& students) {
-  sql::Transaction transaction(db());
-  lockMarks(students);
   for (const auto& [major, ofMajor] : byMajor(students)) {
+    sql::Transaction transaction(db());
+    lockMarks(ofMajor);
     const MarkBook book = loadMarks(ofMajor);
     for (const ResultKind kind : {ResultKind::Term, ResultKind::Year, ResultKind::Course}) {
       NewResults computed(kind);
@@ -169,8 +169,8 @@ void renewStoredResults(const QStringList& students) {
       }
       computed.store(major);
     }
+    transaction.commit();
   }
-  transaction.commit();
 }
 
 void FillXepLoaiColumns(QList<TranscriptResult>& results, ResultKind kind, int number,

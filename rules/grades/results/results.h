@@ -22,7 +22,7 @@ ComputedResults TinhKetQuaHocKy(const QStringList& students, ResultKind kind, in
                                 const ResultProgress& progress = {});
 
 /// The same for what is stored of the students' periods that are over. Others stay as they are, and without a
-/// result.
+/// result. Each major is one transaction.
 void renewStoredResults(const QStringList& students);
 
 class StoredResults;

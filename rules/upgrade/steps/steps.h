@@ -40,7 +40,7 @@ struct Step {
   const char* marker;  ///< row of `udeConfig`; without one the step runs whenever its list is entered
   std::vector<Action> actions;
   std::vector<StepList> lists = {};  ///< run before the actions; the step is done when they all are
-  /// Asked before the step's transaction begins, since a user may take his time; throws `NotNow`.
+  /// Before the step's transaction begins, since a user may take his time to answer; throws `NotNow`.
   Action condition = {};
 };
 

@@ -33,7 +33,7 @@ const std::vector<Step>& stepsLatest() {
       {"UPDATE_11.1.2_chuyennganh", {categories("LDCN")}},
       {"UPDATE_11.1.2_kiemtra", {restoreResultsOfTests}},  // asks whether the next has run before
       {kRemovalMarker, {removeResultsBeforeExam}, {}, agreeToRemoveResults},
-      {"UPDATE_11.1.2_ketqua", {renewResults}, {}, agreeToRenewResults},
+      {"UPDATE_11.1.2_ketqua", {}, {}, renewResults},
   };
   return steps;
 }

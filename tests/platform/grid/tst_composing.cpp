@@ -49,7 +49,8 @@ struct InputMethod {
         {u'|', Qt::Key_Return}, {u'!', Qt::Key_Escape}, {u'↓', Qt::Key_Down}};
     for (const QChar key : keys) {
       if (kNamed.contains(key)) {
-        give();
+        QMetaObject::invokeMethod(
+            qApp, [this] { give(); }, Qt::QueuedConnection);  // comes behind the key
         press(kNamed.value(key));
       } else if (!isWanted()) {
         press(Qt::Key(key.toUpper().unicode()), key);

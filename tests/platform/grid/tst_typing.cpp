@@ -1,3 +1,4 @@
+#include <QClipboard>
 #include <QLabel>
 #include <QLineEdit>
 #include <QTest>
@@ -168,6 +169,54 @@ class TypingTest : public QObject {
     QCOMPARE(sheet.values("diem"), "7     ");
     Sheet::type("↓4|");
     QCOMPARE(sheet.values("diem"), "7 4    ");
+  }
+
+  /// The window writes what it finds stored, be it before or after it says something.
+  void whatIsStoredIsShown_data() {
+    using Store = std::function<void(Sheet&)>;
+    QTest::addColumn<Store>("store");
+    QTest::addColumn<QString>("values");
+    QTest::addColumn<QString>("word");
+    QTest::addColumn<int>("row");
+    const auto add = [](const char* name, const char* values, const char* word, int row, const Store& store) {
+      QTest::newRow(name) << store << values << word << row;
+    };
+    add("a colleague has emptied it", "     ", "Đã xóa", 1, [](Sheet& sheet) {
+      sheet.setText(1, "diem", {});
+      Grid::refuse("Đã xóa");
+    });
+    add("a colleague was faster", "6     ", "Đã sửa", 1, [](Sheet& sheet) {
+      Grid::refuse("Đã sửa");
+      sheet.setText(1, "diem", "6");
+    });
+    add("the line is lost", "7     ", "Mất kết nối", 1, [](Sheet&) { Grid::refuse("Mất kết nối"); });
+    add("stored before the line was lost", "3     ", "Mất kết nối", 2, [](Sheet& sheet) {
+      Grid::refuse("Mất kết nối");
+      sheet.setText(1, "diem", "3.0");
+    });
+    add("a remark", "3     ", "Cần xem lại", 2, [](Sheet&) { Grid::remark("Cần xem lại"); });
+  }
+  void whatIsStoredIsShown() {
+    QFETCH(std::function<void(Sheet&)>, store);
+    QFETCH(QString, word);
+    Sheet sheet;
+    sheet.setText(1, "diem", "7");
+    sheet.setCurrentCell(1, "diem");
+    connect(&sheet, &Grid::changesFinished, &sheet, [&] { store(sheet); });
+    Sheet::type("3|4|");
+    QTEST(sheet.values("diem").replace("3.0", "3"), "values");
+    QCOMPARE(sheet.word(), word);
+    QTEST(sheet.currentRow(), "row");
+    QTEST(sheet.isCellOpen() ? 1 : 2, "row");  // a refused text stays open
+
+    // A pasted cell has no editor, but the same word.
+    sheet.closeEditor();
+    sheet.setText(1, "diem", "7");
+    sheet.setCurrentCell(1, "diem");
+    QGuiApplication::clipboard()->setText("3");
+    sheet.paste();
+    QTEST(sheet.values("diem").replace("3.0", "3"), "values");
+    QCOMPARE(sheet.word(), word);
   }
 
   void longTextsAreCut() {

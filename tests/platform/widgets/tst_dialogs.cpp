@@ -47,17 +47,17 @@ class TestDialogs : public QObject {
     answer([&](QMessageBox& box) { press(box, Qt::Key_Escape); });
     QVERIFY(!ui::dialogs().question("Velmoran", "Xóa ?"));
     answer([&](QMessageBox& box) { press(box, Qt::Key_Return); });
-    QVERIFY(!ui::dialogs().removal("Velmoran", "Xóa ?"));
+    QVERIFY(!ui::dialogs().loss("Velmoran", "Xóa ?"));
     answer([&](QMessageBox& box) {
       press(box, Qt::Key_Alt);
       QTest::keyClick(box.focusWidget(), Qt::Key_C, Qt::AltModifier);
     });
-    QVERIFY(ui::dialogs().removal("Velmoran", "Xóa ?"));
+    QVERIFY(ui::dialogs().loss("Velmoran", "Xóa ?"));
     answer([&](QMessageBox& box) {
       press(box, Qt::Key_Left);
       QTest::keyClick(box.focusWidget(), Qt::Key_Space);
     });
-    QVERIFY(ui::dialogs().removal("Velmoran", "Xóa ?"));
+    QVERIFY(ui::dialogs().loss("Velmoran", "Xóa ?"));
 
     // What somebody goes on typing answers nothing.
     answer([&](QMessageBox& box) {
@@ -66,8 +66,10 @@ class TestDialogs : public QObject {
         QVERIFY(box.isVisible());
         QTest::qWait(750);
       }
-      press(box, Qt::Key_C);
-      QVERIFY(box.isVisible());
+      for (const Qt::Key key : {Qt::Key_C, Qt::Key_Space, Qt::Key_8, Qt::Key_Return}) {  // slowly
+        press(box, key);
+        QVERIFY(box.isVisible());
+      }
       box.button(QMessageBox::No)->click();
     });
     QVERIFY(!ui::dialogs().question("Velmoran", "Xóa ?"));

@@ -331,7 +331,7 @@ bool RL_NhapDiemCT::save() {
   };
   qsizetype removed = 0;
   for (const attendance::RecordList& list : edited()) removed += list.removed.size();
-  if (removed > 0 && !AskDelete(QString("Xóa %1 dòng khen thưởng, kỷ luật đã bị xóa trắng?").arg(removed)))
+  if (removed > 0 && !AskLoss(QString("Xóa %1 dòng khen thưởng, kỷ luật đã bị xóa trắng?").arg(removed)))
     return false;
   storeJoined([&] { attendance::saveRecordLists(edited()); },
               [this] {

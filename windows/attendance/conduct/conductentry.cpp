@@ -102,7 +102,7 @@ RL_NhapDiem::RL_NhapDiem(const TreeChoice& theClass)
     accept = accept && mayTake(column, text);
     if (column != grid_->column("MKL") || !text.isEmpty() || grid_->text(row, column).isEmpty()) return;
     accept =
-        AskDelete("Xóa kỷ luật \"" + grid_->text(row, column) + "\" của " + grid_->text(row, "hoten") + '?');
+        AskLoss("Xóa kỷ luật \"" + grid_->text(row, column) + "\" của " + grid_->text(row, "hoten") + '?');
     if (!accept) grid::Grid::refuse({});
   });
   lockClosedRecords();
@@ -255,7 +255,7 @@ void RL_NhapDiem::fillWithMaximum() {
 
 void RL_NhapDiem::deleteTerm() {
   requireEntry();
-  if (!AskDelete("Chắc chắn xoá điểm rèn luyện của lớp này?")) return;
+  if (!AskLoss("Chắc chắn xoá điểm rèn luyện của lớp này?")) return;
   grades::deleteConductMarks(kCommand, class_, term_);
   LoaddiemRenLuyen();
 }

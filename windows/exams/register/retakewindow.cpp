@@ -251,8 +251,7 @@ void udeDiem_ThiLai::copyDown() {
 void udeDiem_ThiLai::removeSelected() {
   const QStringList selected = selectedStudents();
   if (selected.isEmpty()) throw Refusal("Chọn những học viên cần xóa khỏi danh sách.");
-  if (!AskDelete("Chắc chắn xóa những học viên đang chọn?" +
-                 RowNames(*grid_, grid_->selectedRows(), "hoten")))
+  if (!AskLoss("Chắc chắn xóa những học viên đang chọn?" + RowNames(*grid_, grid_->selectedRows(), "hoten")))
     return;
   QList<ListedStudent> removed;
   for (const QString& code : selected)

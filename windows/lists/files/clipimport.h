@@ -80,6 +80,7 @@ struct ImportedCell {
 };
 struct ImportResult {
   int cells = 0;                ///< that took another value than they had
+  int emptied = 0;              ///< those of them that took none
   QList<ImportedCell> refused;  ///< where the destination is locked or its column has no such value
   QList<int> unknownRows;       ///< whom the destination doesn't have
 };

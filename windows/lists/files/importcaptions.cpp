@@ -110,6 +110,7 @@ class Captions {
   bool holdsOnlyCaptions(qsizetype row) const;
   bool isData(const QString& text) const;
   bool isHeading(qsizetype row) const;
+  bool goesOn(qsizetype heading, qsizetype row) const;
   qsizetype lastHeading() const;
   Heading headingOf(qsizetype column, qsizetype first, qsizetype last) const;
   QString keyFor(const Heading& heading, const QList<Heading>& all, qsizetype place) const;
@@ -186,6 +187,18 @@ bool Captions::isHeading(qsizetype row) const {
   });
 }
 
+/// A second line of headings numbers the columns, "(1)", or parts a few of them. Who fills most is a record.
+bool Captions::goesOn(qsizetype heading, qsizetype row) const {
+  if (holdsOnlyCaptions(row)) return true;
+  qsizetype headed = 0, filled = 0;
+  for (qsizetype column = 0; column < rows_[heading].size(); ++column) {
+    if (cell(heading, column).isEmpty()) continue;
+    ++headed;
+    filled += !cell(row, column).isEmpty() && !cell(row, column).startsWith('(');
+  }
+  return 2 * filled <= headed && isHeading(row);
+}
+
 /// Where no captions are known. Titles stand above it.
 qsizetype Captions::lastHeading() const {
   qsizetype last = -1;
@@ -213,7 +226,7 @@ std::pair<qsizetype, qsizetype> Captions::find() const {
   if (best < 0) return {0, -1};
   qsizetype first = best, last = best;
   while (first > 0 && holdsOnlyCaptions(first - 1)) --first;
-  while (last + 1 < rows_.size() && (holdsOnlyCaptions(last + 1) || isHeading(last + 1))) ++last;
+  while (last + 1 < rows_.size() && goesOn(best, last + 1)) ++last;
   return {first, last};
 }
 

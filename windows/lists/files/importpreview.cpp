@@ -308,6 +308,10 @@ QString tmClipImport::question(const QList<QStringList>& imported, const ColumnC
   question += targets.byPlace && from > 0 ? " từ vị trí dòng hiện thời trong bảng đó?" : "?";
   if (const int emptied = countEmptied(imported, columns, *destination_, targets))
     question += QString("\n\n%1 ô đang có dữ liệu sẽ thành ô trống.").arg(emptied);
+  QList<int> added;
+  for (int row = 0; row < targets.rows.size(); ++row)
+    if (targets.rows[row] == kNewRow) added += row;
+  if (!added.isEmpty()) question += QString("\n\nThêm %1 dòng mới: ").arg(added.size()) + namesOf(added);
   if (!targets.byPlace) return question;
   QStringList shares;
   for (qsizetype i = 0; i < imported.size(); ++i) {
@@ -339,6 +343,7 @@ void tmClipImport::update() {
   for (const int row : result.unknownRows) grid_->setRowColours(row + 2, warning);
   for (const auto& [row, column] : result.refused) grid_->setCellColours(row + 2, column + 1, warning);
   QString answer = QString("Đã cập nhật %1 ô").arg(result.cells);
+  if (result.emptied > 0) answer += QString(", trong đó %1 ô thành ô trống").arg(result.emptied);
   if (!result.refused.isEmpty()) answer += QString(", %1 ô không nhận được").arg(result.refused.size());
   if (!result.unknownRows.isEmpty())
     answer +=

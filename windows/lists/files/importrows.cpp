@@ -1,4 +1,5 @@
 #include <QScopedValueRollback>
+#include <QSet>
 
 #include "rules/common/messages.h"
 #include "rules/common/texts/names.h"
@@ -69,6 +70,38 @@ Changes changesOf(const QList<QStringList>& rows, const ColumnChoice& columns, c
   return changes;
 }
 
+/// Rows for new records: first those that wait for a name or code already.
+class NewRows {
+ public:
+  NewRows(grid::Grid& list, const Targets& targets)
+      : list_(list),
+        taken_(targets.rows.begin(), targets.rows.end()),
+        waiting_(targets.byPlace ? 0 : list.rowCount()) {}
+
+  int next() {
+    while (++last_ <= waiting_)
+      if (isFree(last_)) return last_;
+    return list_.addRow();
+  }
+
+ private:
+  bool isFree(int row) const {
+    bool waits = !taken_.contains(row), isNamed = false;
+    for (int column = 1; column <= list_.columnCount(); ++column) {
+      const RowName names = list_.columnAt(column).names;
+      if (names != RowName::Title && names != RowName::Typed) continue;
+      isNamed = true;
+      waits = waits && list_.text(row, column).isEmpty();
+    }
+    return waits && isNamed;
+  }
+
+  grid::Grid& list_;
+  const QSet<int> taken_;
+  const int waiting_;
+  int last_ = 0;
+};
+
 }  // namespace
 
 int countEmptied(const QList<QStringList>& rows, const ColumnChoice& columns, const grid::Grid& destination,
@@ -83,16 +116,21 @@ ImportResult importRows(const QList<QStringList>& rows, const ColumnChoice& colu
                         const Targets& targets) {
   ImportResult result;
   QList<int> places = targets.rows;
+  NewRows newRows(destination, targets);
   for (qsizetype i = 0; i < places.size(); ++i) {
     if (places[i] == kUnknown) result.unknownRows << int(i);
-    if (places[i] == kNewRow) places[i] = destination.addRow();
+    if (places[i] == kNewRow) places[i] = newRows.next();
   }
   if (targets.rows.contains(kNewRow)) destination.numberRows();
   const Changes changes = changesOf(rows, columns, destination, places);
   const QScopedValueRollback active(gClipImportActive, true);
   QList<qsizetype> refused;
   result.cells = destination.editCells(changes.edits, &refused);
-  for (const qsizetype edit : refused) result.refused << changes.cells[edit];
+  for (const auto& edit : changes.edits) result.emptied += edit.text.isEmpty();
+  for (const qsizetype edit : refused) {
+    result.refused << changes.cells[edit];
+    result.emptied -= changes.edits[edit].text.isEmpty();
+  }
   return result;
 }
 

@@ -1,4 +1,5 @@
 #include <QRegularExpression>
+#include <numeric>
 
 #include "grid/sheettext.h"
 #include "rules/common/messages.h"
@@ -28,6 +29,13 @@ bool isNoPerson(const QString& text) {
   static const QRegularExpression words("\\d|:|^(?:tổ|nhóm|lớp|khoa|phòng|danh sách|ghi chú)(?: |$)",
                                         QRegularExpression::CaseInsensitiveOption);
   return words.match(text).hasMatch();
+}
+
+/// A day or month that isn't known counts as the first, and some spreadsheets write the month before the day.
+bool mayBeSame(QDate vague, QDate day) {
+  if (vague.year() != day.year()) return false;
+  const bool isPart = vague.day() == 1 && (vague.month() == 1 || vague.month() == day.month());
+  return isPart || (vague.day() == day.month() && vague.month() == day.day());
 }
 
 /// Whether the texts number the rows, in whatever order, or each group of them.
@@ -78,16 +86,15 @@ class Finder {
   void notePlaces();
   int ownerOf(qsizetype row) const;
   int ownerAmong(QList<int> namesakes, qsizetype row) const;
-  /// Nothing where one of the birth dates isn't known.
+  /// Nothing where the birth dates don't tell.
   std::optional<bool> isBornAlike(int listed, qsizetype row) const;
   void leaveStrangers(QList<int>& targets) const;
   void leaveContradictions(QList<int>& targets) const;
-  void fillFreeRows(QList<int>& targets) const;
 
   // --- By their place ---
   QList<int> placesFrom(int first) const;
   Targets byPlace(int from) const;
-  QList<int> byNumber(const QList<qsizetype>& rows, const QList<int>& places) const;
+  QList<int> byNumber(const QList<qsizetype>& rows, const QList<int>& places, bool fromChosen) const;
 
   const QList<QStringList>& rows_;
   const grid::Grid& list_;
@@ -190,10 +197,7 @@ void Finder::notePlaces() {
   if (!byCode && names_.isEmpty()) return;
   const Clue& clue = byCode ? codes_[0] : names_[0];
   QList<int> places = placesFrom(1);
-  if (byCode) {
-    places.clear();
-    for (int row = 1; row <= list_.rowCount(); ++row) places += row;
-  }
+  if (byCode) places.resize(list_.rowCount()), std::iota(places.begin(), places.end(), 1);
   for (qsizetype row = 0; row < rows_.size(); ++row) {
     if (!byCode && (isEmpty(row) || isCopyOfAside(row))) continue;
     const int place = places.value(inPlace_.size());
@@ -210,7 +214,9 @@ std::optional<bool> Finder::isBornAlike(int listed, qsizetype row) const {
   if (births_.isEmpty()) return {};
   const QDate own = birthDay(list_.text(listed, births_[0].index.column().key)),
               other = birthDay(cell(row, births_[0].from));
-  return own.isValid() && other.isValid() ? std::optional(own == other) : std::nullopt;
+  if (!own.isValid() || !other.isValid()) return {};
+  if (own == other) return true;
+  return mayBeSame(own, other) || mayBeSame(other, own) ? std::nullopt : std::optional(false);
 }
 
 int Finder::ownerOf(qsizetype row) const {
@@ -288,23 +294,6 @@ void Finder::leaveContradictions(QList<int>& targets) const {
   }
 }
 
-/// New rows go where one waits for a name already.
-void Finder::fillFreeRows(QList<int>& targets) const {
-  const QSet<int> found(targets.begin(), targets.end());
-  int free = 1;
-  const auto isTaken = [&] {
-    return found.contains(free) || hasColumn(list_, [&](const grid::Column& column) {
-             const bool isTyped = column.names == RowName::Title || column.names == RowName::Typed;
-             return isTyped && !list_.text(free, column.key).isEmpty();
-           });
-  };
-  for (int& target : targets) {
-    if (target != kNewRow) continue;
-    while (free <= list_.rowCount() && isTaken()) ++free;
-    if (free <= list_.rowCount()) target = free++;
-  }
-}
-
 // --- By their place --------------------------------------------------------------------------------------
 
 QList<int> Finder::placesFrom(int first) const {
@@ -314,17 +303,20 @@ QList<int> Finder::placesFrom(int first) const {
   return places;
 }
 
-/// By the running numbers that the list has given its rows, or would have; nothing when these aren't from it.
-QList<int> Finder::byNumber(const QList<qsizetype>& rows, const QList<int>& places) const {
+/// By the running numbers that the list has given its rows, or would have; from a chosen row on they only
+/// tell who is missing. Nothing when they are others.
+QList<int> Finder::byNumber(const QList<qsizetype>& rows, const QList<int>& places, bool fromChosen) const {
+  const auto numberOf = [&](qsizetype row) { return cell(row, numbers_).toInt(); };
+  const int first = fromChosen && !rows.isEmpty() ? numberOf(rows[0]) : 1;
   QHash<int, int> listed, counted;
   for (const int place : places) {
-    counted[int(counted.size()) + 1] = place;
-    for (int column = 1; column <= list_.columnCount(); ++column)
+    counted[first + int(counted.size())] = place;
+    for (int column = 1; column <= list_.columnCount() && !fromChosen; ++column)
       if (isRunningNumber(list_.columnAt(column))) listed[list_.text(place, column).toInt()] = place;
   }
   for (const QHash<int, int>& numbers : {listed, counted}) {
     QList<int> found;
-    for (const qsizetype row : rows) found += numbers.value(cell(row, numbers_).toInt());
+    for (const qsizetype row : rows) found += numbers.value(numberOf(row));
     const QSet<int> apart(found.begin(), found.end());
     if (apart.size() == rows.size() && !apart.contains(0)) return found;
   }
@@ -337,13 +329,13 @@ Targets Finder::byPlace(int from) const {
     if (isNumbered(row) && !isCopyOfAside(row)) rows += row;
   while (!rows.isEmpty() && isEmpty(rows.last())) rows.removeLast();
   QList<int> places = placesFrom(from);
-  if (from == 0 && numbers_ >= 0)
-    if (const QList<int> numbered = byNumber(rows, places); !numbered.isEmpty()) places = numbered;
+  if (numbers_ >= 0)
+    if (const QList<int> numbered = byNumber(rows, places, from > 0); !numbered.isEmpty()) places = numbered;
   const bool isNamed = hasColumn(list_, [](const auto& column) { return column.names != RowName::None; });
   if (rows.size() > places.size() && isNamed && names_.isEmpty())
     throw Refusal(
-        QString("Có %1 dòng dữ liệu cho %2 dòng của danh sách, mà không có mã hay họ tên để biết là của "
-                "ai.\nChép cả cột mã hoặc họ tên, hoặc loại bỏ những dòng thừa.")
+        QString("Có %1 dòng dữ liệu cho %2 dòng của danh sách, mà không có mã hay họ tên để biết là của ai.\n"
+                "Chép cả cột mã hoặc họ tên, hoặc loại bỏ những dòng thừa.")
             .arg(rows.size())
             .arg(places.size()));
   Targets targets{.byPlace = true};
@@ -367,9 +359,9 @@ Targets Finder::find(int from) {
   if (codes_.isEmpty() && names_.isEmpty()) {
     if (persons && from == 0)
       throw Refusal(
-          "Dữ liệu không có cột mã và cột họ tên, nên không biết là của ai.\nĐể ghi vào hồ sơ đã có: chọn "
-          "dòng "
-          "đầu tiên trong danh sách, rồi bỏ dấu chọn ở \"Copy bỏ qua dòng ẩn, bắt đầu từ dòng 1.\"");
+          "Dữ liệu không có cột mã và cột họ tên, nên không biết là của ai.\n"
+          "Để ghi vào hồ sơ đã có: chọn dòng đầu tiên trong danh sách, rồi bỏ dấu chọn ở "
+          "\"Copy bỏ qua dòng ẩn, bắt đầu từ dòng 1.\"");
     return byPlace(from);
   }
   notePlaces();
@@ -379,7 +371,6 @@ Targets Finder::find(int from) {
   if (persons && from > 0 && codes_.isEmpty() && !findsAny) return byPlace(from);
   leaveStrangers(targets.rows);
   leaveContradictions(targets.rows);
-  fillFreeRows(targets.rows);
   return targets;
 }
 

@@ -137,8 +137,8 @@ const RowIndex* indexKnowing(const QStringList& texts, const QList<RowIndex>& in
 bool isRemark(const QString& text) {
   static const QRegularExpression words(
       "^(?:(?:tổng|tổng cộng|tổng số|cộng|trung bình|tb)(?: ?[:\\d].*)?|"
-      "(?:người lập|người ghi|ngày|(?:phó )?(?:trưởng|hiệu trưởng|giám đốc)|giáo viên|giảng viên|ký tên)(?: "
-      ".*)?)$",
+      "(?:người lập|người ghi|ngày|(?:phó )?(?:trưởng|hiệu trưởng|giám đốc)|giáo viên|giảng viên|ký tên)"
+      "(?: .*)?)$",
       QRegularExpression::CaseInsensitiveOption);
   return words.match(text).hasMatch();
 }

@@ -67,7 +67,7 @@ void AccountPage::push() {
 
 void AccountPage::deleteAccounts() {
   const QList<qint64> accounts = accounts_->tickedAccounts();
-  if (!AskDelete("Chắc chắn xóa Acc đã chọn trong MOODLE?" + accounts_->tickedNames())) return;
+  if (!AskLoss("Chắc chắn xóa Acc đã chọn trong MOODLE?" + accounts_->tickedNames())) return;
   moodle::DeleteMoodleAccounts(accounts);
   showAccounts(accountsNode_);
 }

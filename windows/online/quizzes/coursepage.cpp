@@ -113,8 +113,8 @@ void CoursePage::RegisterTickedUnits() {
   QStringList renamed;
   if (codes.isEmpty()) throw Refusal("Chưa chọn học phần nào ở cột [x].");
   for (const auto& [code, stored, wanted] : moodle::otherNames(major_, codes))
-    if (AskDelete(QString("Học phần [%1] đã tồn tại trên moodle.\nBạn có muốn thay thế học phần [%2] không?")
-                     .arg(stored, wanted)))
+    if (AskLoss(QString("Học phần [%1] đã tồn tại trên moodle.\nBạn có muốn thay thế học phần [%2] không?")
+                    .arg(stored, wanted)))
       renamed += code;
   moodle::registerUnits(major_, codes, renamed);
   const int row = units_->currentRow();
@@ -161,7 +161,7 @@ void CoursePage::UnenrolTickedAccounts() {
   if (course != enrolledIn_)
     throw Refusal(
         "Danh sách \"Tài khoản thi\" là của học phần khác. Hãy \"Xem Acc thi\" của học phần đang chọn.");
-  if (!AskDelete("Chắc chắn xóa Acc đang chọn?" + enrolled_->tickedNames())) return;
+  if (!AskLoss("Chắc chắn xóa Acc đang chọn?" + enrolled_->tickedNames())) return;
   moodle::unenrol(course, accounts);
   LoadCourseAccounts();
 }

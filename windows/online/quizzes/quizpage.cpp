@@ -263,7 +263,7 @@ void QuizPage::saveQuiz() {
 
 void QuizPage::deleteQuiz() {
   const moodle::Quiz quiz = chosenQuiz();
-  if (!AskDelete("Chắc chắn xóa kỳ thi này?\n" + quiz.name)) return;
+  if (!AskLoss("Chắc chắn xóa kỳ thi này?\n" + quiz.name)) return;
   moodle::DeleteQuiz(quiz);
   LoadCourseQuizzes();
 }

@@ -82,9 +82,9 @@ class UpkeepPage : public SitePage {
   }
 
   void cleanUp() {
-    if (!AskDelete("Xóa dữ liệu lưu trữ và quá trình sử dụng web moodle:\n"
-                   "   - Giám sát đăng nhập.\n   - Thao tác tương tác web.\n   - Làm bài kiểm tra/thi.\n\n"
-                   "Nên BACKUP dữ liệu trước khi xóa.\n\nChắc chắn xóa hết?"))
+    if (!AskLoss("Xóa dữ liệu lưu trữ và quá trình sử dụng web moodle:\n"
+                 "   - Giám sát đăng nhập.\n   - Thao tác tương tác web.\n   - Làm bài kiểm tra/thi.\n\n"
+                 "Nên BACKUP dữ liệu trước khi xóa.\n\nChắc chắn xóa hết?"))
       return;
     {
       ui::Progress progress(moodle::kCleanUpSteps, "Reset data");

@@ -265,7 +265,7 @@ bool RequestPage::save() {
   try {
     requests::SaveXuLy(handlings);
   } catch (const requests::HandledMeanwhile& newer) {
-    if (!AskYesNo(QString::fromUtf8(newer.what()) + "\n\nVẫn lưu những ô bạn đã sửa?")) return false;
+    if (!AskLoss(QString::fromUtf8(newer.what()) + "\n\nVẫn lưu những ô bạn đã sửa?")) return false;
     requests::SaveXuLy(handlings, true);
   }
   loadRequests();

@@ -163,7 +163,7 @@ bool BankPage::save() {
 
 void BankPage::deleteQuestion() {
   if (number_ == 0) throw Refusal(kNoQuestion);
-  if (!AskDelete("Chắc chắn xóa câu hỏi này?\n" + text_->text())) return;
+  if (!AskLoss("Chắc chắn xóa câu hỏi này?\n" + text_->text())) return;
   surveys::DeleteCauHoi(number_);
   edit({});
   loadList();

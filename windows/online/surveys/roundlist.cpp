@@ -95,7 +95,7 @@ void frmAdmin_Khaosat_Dot::deleteRound() {
   const int row = chosenRow(*grid_);
   const int round = int(storedId(row));
   if (round > 0) surveys::requireUnanswered(round);
-  if (!AskDelete("Chắc chắn xoá dòng này?" + RowNames(*grid_, {row}, "NoiDung"))) return;
+  if (!AskLoss("Chắc chắn xoá dòng này?" + RowNames(*grid_, {row}, "NoiDung"))) return;
   if (round > 0) surveys::deleteRound(round);
   removeRow(row);
   emit roundsChanged();

@@ -82,7 +82,7 @@ void udeListBaoCao::open() {
 
 void udeListBaoCao::remove() {
   const QString path = chosenFile();
-  if (!AskDelete("Chắc chắn xóa tệp báo cáo '" + path + "'")) return;
+  if (!AskLoss("Chắc chắn xóa tệp báo cáo '" + path + "'")) return;
   deleteReport(path);
   load();
 }

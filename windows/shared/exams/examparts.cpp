@@ -91,7 +91,7 @@ ui::ComboItems subjectItems(const QList<Subject>& subjects) {
 }
 
 bool askForNewCodes() {
-  return AskDelete(
+  return AskLoss(
       "Mọi thí sinh đã có số phách. Phát sinh số phách mới cho tất cả?\n"
       "Bài thi đã ghi số phách cũ sẽ không còn đúng người.");
 }

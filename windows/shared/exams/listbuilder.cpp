@@ -334,7 +334,7 @@ bool TaoKhoathi::save() {
 }
 
 void TaoKhoathi::deleteExam() {
-  if (!AskDelete("Chắc chắn Xoá khóa thi này?\n" + exam_->name)) return;
+  if (!AskLoss("Chắc chắn Xoá khóa thi này?\n" + exam_->name)) return;
   exams::deleteExam(exam_->id, exams::commandOf(duty_), Right::Edit);
   FindKhoaThi();
   LoadDanhSachMoi();

@@ -38,7 +38,7 @@ QList<grid::Column> editableColumns(const QList<RecordField>& fields) {
 }
 
 void tellWhyFixed(const QString& table, const QString& field, bool inAdmissions) {
-  tellRefusal(IsFieldVisible(field, table, {}, inAdmissions)
+  ShowRefusal(IsFieldVisible(field, table, {}, inAdmissions)
                   ? "Hồ sơ của lớp này đã khóa."
                   : "Bạn chưa được cấp quyền sửa thông tin này.\nADMIN cấp trong \"Định dạng hiển "
                     "thị\", mục \"Quyền cập nhật\".");

@@ -74,9 +74,6 @@ bool PersonList::save() {
   if (!grid_->isEditable()) return true;
   if (grid_->column("Hoten") == 0)
     throw Refusal("Yêu cầu phải có cột <<Họ và tên>>. Không thể lưu được dữ liệu.");
-  QList<int> added;
-  for (int row = 1; row <= grid_->rowCount(); ++row)
-    if (grid_->rowId(row) == 0) added += row;
   const bool complete = ListWindow::save();
   // Saving gives codes, stamps and default items.
   QList<int> edited;
@@ -87,7 +84,7 @@ bool PersonList::save() {
     dress(row, record);
     if (edited_.contains(record.index())) edited += row;
   }
-  recountInTrees(rowKeys(*grid_, added));
+  recountInTrees(rowKeys(*grid_, edited));  // an applicant counts only once he has his name
   markMissing(edited);
   return complete;
 }

@@ -51,9 +51,9 @@ bool ChangeMaHs(const QString& group, const QString& command, const QString& hap
 void askWhoRepeats(const MoveResult& move, const QString& command) {
   const QStringList students = transcripts::decidedAhead(move);
   if (!students.isEmpty() &&
-      AskDelete("Những học viên này có quyết định hoặc kỷ luật trong các học kỳ mà lớp mới chưa kết thúc:\n" +
-                namesOf(students) +
-                "\n\nHọ học lại các học kỳ đó? Nếu có, quyết định và kỷ luật cũ không còn được tính."))
+      AskLoss("Những học viên này có quyết định hoặc kỷ luật trong các học kỳ mà lớp mới chưa kết thúc:\n" +
+              namesOf(students) +
+              "\n\nHọ học lại các học kỳ đó? Nếu có, quyết định và kỷ luật cũ không còn được tính."))
     transcripts::repeatOpenTerms(students, command);
 }
 

@@ -117,7 +117,7 @@ void sysGV::checkTyped(int row, int column, QString& text, bool& accept) {
   if (key == "matkhau" || key == "pass") {
     accept = text.isEmpty();
     if (!accept && text != kStored)
-      tellRefusal("Mật khẩu do chương trình tạo: bấm \"Mật khẩu mới\" hoặc \"Mật khẩu Web mới\"");
+      ShowRefusal("Mật khẩu do chương trình tạo: bấm \"Mật khẩu mới\" hoặc \"Mật khẩu Web mới\"");
   }
   if (key != "account") return;
   text = text.trimmed().toUpper();
@@ -125,7 +125,7 @@ void sysGV::checkTyped(int row, int column, QString& text, bool& accept) {
   for (int other = 1; other <= grid_->rowCount() && !text.isEmpty(); ++other)
     if (other != row && grid_->text(other, "account") == text) {
       accept = false;
-      return tellRefusal("Trùng Account: " + grid_->text(other, "Hoten"));
+      return ShowRefusal("Trùng Account: " + grid_->text(other, "Hoten"));
     }
 }
 
@@ -207,7 +207,7 @@ void sysGV::replace(administration::PasswordFor where) {
   for (int row : grid_->selectedRows())
     if (!grid_->text(row, "account").isEmpty()) staff += grid_->rowKey(row);
   if (staff.isEmpty()) return ShowErrorMsg("Chọn cán bộ đã có tài khoản để cấp mật khẩu mới");
-  if (!AskDelete(QString("Chắc chắn thay mật khẩu của %1 cán bộ đang chọn?").arg(staff.size()))) return;
+  if (!AskLoss(QString("Chắc chắn thay mật khẩu của %1 cán bộ đang chọn?").arg(staff.size()))) return;
   const QList<administration::NewPassword> made = administration::replacePasswords(staff, where);
   for (const administration::NewPassword& password : made)
     grid_->setCell(grid_->findRow(password.staff),
@@ -242,8 +242,8 @@ void sysGV::PasteRights() {
   const int row = grid_->currentRow();
   if (copied_.isEmpty() || row == 0) return ShowErrorMsg("Cần chọn cán bộ đã phân quyền để copy");
   const QString staff = grid_->rowKey(row);
-  if (!AskDelete("Chắc chắn cập nhật quyền của <<" + GetHoTenGV(staff).toUpper() + ">> giống quyền của <<" +
-                GetHoTenGV(copied_).toUpper() + ">>"))
+  if (!AskLoss("Chắc chắn cập nhật quyền của <<" + GetHoTenGV(staff).toUpper() + ">> giống quyền của <<" +
+               GetHoTenGV(copied_).toUpper() + ">>"))
     return;
   administration::copyRights(copied_, staff);
   const administration::StaffRights rights = administration::loadRights(staff);

@@ -397,8 +397,8 @@ void udeMain::closeEvent(QCloseEvent* event) {
   try {
     right_->saveNotes();
   } catch (const std::exception& failure) {
-    if (!AskYesNo("Chưa lưu được phần nhắc việc.\n" + QString::fromUtf8(failure.what()) +
-                  "\nVẫn thoát chương trình ?"))
+    if (!AskLoss("Chưa lưu được phần nhắc việc.\n" + QString::fromUtf8(failure.what()) +
+                 "\nVẫn thoát chương trình ?"))
       return event->ignore();
   }
   for (QTimer* timer : {&notices_, &requests_, &marks_}) timer->stop();

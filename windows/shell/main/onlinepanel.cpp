@@ -276,8 +276,8 @@ void OnlinePanel::takeOver() {
 void OnlinePanel::remove() {
   if (!allows(rights_, Right::Delete)) return ShowNoRightMsg();
   const QList<qint64> ids = selectedIds();
-  if (!AskDelete("Chắc chắn xóa các dòng đang chọn?" +
-                 RowNames(*GridTSonline_, GridTSonline_->selectedRows(), "LastName")))
+  if (!AskLoss("Chắc chắn xóa các dòng đang chọn?" +
+               RowNames(*GridTSonline_, GridTSonline_->selectedRows(), "LastName")))
     return;
   administration::deleteRegistrations(ids);
   refresh();

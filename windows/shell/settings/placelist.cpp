@@ -160,8 +160,7 @@ void tmBrowseDP::deleteSelected() {
   const std::optional<ui::Node> node = tree_->currentNode();
   if (!node || node->key == kRoot) return ShowErrorMsg("Cần xác định dữ liệu muốn xóa !");
   lookups::checkDeletable(node->key);
-  if (!AskDelete("Chắc chắn xóa dữ liệu về địa phương hành chính này\n" + node->caption +
-                 namedIn({node->key})))
+  if (!AskLoss("Chắc chắn xóa dữ liệu về địa phương hành chính này\n" + node->caption + namedIn({node->key})))
     return;
   lookups::deletePlace(node->key);
   tree_->removeNode(node->key);
@@ -170,8 +169,8 @@ void tmBrowseDP::deleteSelected() {
 
 void tmBrowseDP::transferSchools() {
   if (!AskYesNo("Cập nhật danh mục trường PTTH theo danh mục tiêu thức?")) return;
-  const bool replace = AskDelete("Xóa các trường không có trong danh mục tiêu thức?" +
-                                 namedIn(lookups::schoolsOutsideCategories()));
+  const bool replace = AskLoss("Xóa các trường không có trong danh mục tiêu thức?" +
+                               namedIn(lookups::schoolsOutsideCategories()));
   const int schools = lookups::takeSchoolsFromCategories(replace);
   reload();
   ShowInfoMsg(QString("Đã cập nhật %1 trường PTTH").arg(schools));

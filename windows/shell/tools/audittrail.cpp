@@ -217,7 +217,7 @@ void udeGiamSat::deleteDays() {
   if (!erased.text.isEmpty()) which += ", có chữ \"" + erased.text + '"';
   for (const QCheckBox* program : {school_, timetable_})
     if (!program->isChecked()) which += ", trừ " + program->text();
-  if (!AskDelete("Chắc chắn xóa dữ liệu giám sát " + which)) return;
+  if (!AskLoss("Chắc chắn xóa dữ liệu giám sát " + which)) return;
   const qint64 deleted = administration::deleteActivities(erased);
   WriteAudit(windowTitle() + QString(" -> Xóa %1 dòng ").arg(deleted) + which);
   LoadGiamSat();

@@ -68,7 +68,7 @@ GuiEmail::GuiEmail(const QStringList& students) {
   const administration::MailAccount account = administration::loadMailAccount();
   sender_->setText(account.senderName);
   address_->setText(account.address);
-  password_->setPlaceholderText(!account.password.isEmpty()            ? "(đã lưu)"
+  password_->setPlaceholderText(!account.password.isEmpty() ? "(đã lưu)"
                                 : administration::isMailPasswordLost() ? "(không mở được, hãy nhập lại)"
                                                                        : "");
   server_->setText(account.server);
@@ -178,7 +178,7 @@ void GuiEmail::loadTitles() {
 void GuiEmail::chooseTemplate() {
   const administration::MailTemplate now = written();
   const bool isTyped = now.opening != kept_.opening || now.text != kept_.text;
-  if (isTyped && !AskDelete("Thay nội dung đang soạn bằng mẫu email: " + now.title))
+  if (isTyped && !AskLoss("Thay nội dung đang soạn bằng mẫu email: " + now.title))
     return title_->setCurrentText(ownTitle_);
   write(administration::loadMailTemplate(now.title));
 }
@@ -213,7 +213,7 @@ void GuiEmail::saveTemplate() {
 
 void GuiEmail::deleteTemplate() {
   const QString title = title_->currentText();
-  if (title.isEmpty() || !AskDelete("Chắc chắn xóa mẫu email: " + title)) return;
+  if (title.isEmpty() || !AskLoss("Chắc chắn xóa mẫu email: " + title)) return;
   administration::deleteMailTemplate(title);
   write({});
   loadTitles();
