@@ -1,6 +1,6 @@
-// The build compiles several files of a folder as one. What each of them calls by one of these names stays its
-// own: a name that two files of a folder define for themselves gets a line here, unless a header has it too.
-// The build defines VELMORAN_FILE anew before each file.
+// The build compiles several files of a folder as one. What each of them calls by one of these names stays
+// its own: a name that two files of a folder define for themselves gets a line here, unless a header has it
+// too. The build defines VELMORAN_FILE anew before each file.
 #define VELMORAN_JOIN(name, file) name##_##file
 #define VELMORAN_OWN(name, file) VELMORAN_JOIN(name, file)
 #define kAll VELMORAN_OWN(kAll, VELMORAN_FILE)

@@ -19,9 +19,9 @@ struct Activity {
 };
 
 struct ActivityFilter {
-  QDate from, to;  ///< both included
-  QString text;    ///< part of what was done; empty: everything
-  QString user;    ///< empty: everybody
+  QDate from, to;                            ///< both included
+  QString text;                              ///< part of what was done; empty: everything
+  QString user;                              ///< empty: everybody
   bool bySchool = true, byTimetable = true;  ///< the programs that wrote them
 };
 

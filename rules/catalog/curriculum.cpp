@@ -239,9 +239,9 @@ void deleteFromCurriculum(Curriculum& curriculum, const QString& unit, Marks mar
   sql::Recordset units = curriculum.units;
   QList<sql::Params> leaving;
   if (major.size() == kMajorCode) {
-    const sql::Recordset having = db().query(
-        "select distinct Malop from udeHocBong where mahp = ? and Malop like ?",
-        {unit, LiteralPattern(major) + '%'});
+    const sql::Recordset having =
+        db().query("select distinct Malop from udeHocBong where mahp = ? and Malop like ?",
+                   {unit, LiteralPattern(major) + '%'});
     requireClasses(having);
     refuseTaken(major, {takenInstead(unit, grades::LoadHocPhanTuChon(major).value(unit).mid(1))});
     QStringList keeping;

@@ -130,7 +130,7 @@ class Seating {
   const Sitting sitting_;
   QHash<QString, QList<Row>> stored_;  ///< of the students who haven't been given another seat
   QSet<QString> numbers_;
-  QSet<QString> barred_;  ///< student and subject that he doesn't sit here
+  QSet<QString> barred_;                       ///< student and subject that he doesn't sit here
   QHash<QString, QHash<QString, int>> marks_;  ///< by subject and student, so far
   Remarks remarks_;
   QList<sql::Params> doubles_, moves_, additions_;

@@ -24,10 +24,10 @@ struct PrintOptions {
   int rowHeight = 200;  ///< twips
   bool withClass = false;
   bool withGraduationNote = true;  ///< from the student's record
-  bool withBans = false;            ///< exemptions, bans and the like as notes
-  bool withoutBirth = false;        ///< date and place
-  bool withoutSheets = false;       ///< the column "Số tờ"
-  bool withoutQuestions = false;    ///< the column "Số đề"
+  bool withBans = false;           ///< exemptions, bans and the like as notes
+  bool withoutBirth = false;       ///< date and place
+  bool withoutSheets = false;      ///< the column "Số tờ"
+  bool withoutQuestions = false;   ///< the column "Số đề"
 };
 PrintOptions loadPrintOptions(bool graduation, Paper paper);
 /// The title of lists, the rows and the notes are kept for the user. The rest is the school's, and is left as

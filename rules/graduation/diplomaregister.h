@@ -19,7 +19,7 @@ struct RegisterChoice {
   int level = 0, mode = 0;
   QStringList majors;
   QStringList students;  ///< of more than a thousand, all of their cohorts may come
-  QString search;  ///< part of a name, code or student number
+  QString search;        ///< part of a name, code or student number
   /// An empty text asks for the lines that have none.
   std::optional<QString> year, decision, rank;
   bool inClassOrder = false;  ///< within a major; else by given name

@@ -51,7 +51,7 @@ QHash<QString, Standing> standingsOf(const QStringList& students, View view);
 struct Recognised {
   QString student;
   double mark = 0;
-  QString rank;  ///< its name; the English one comes from the dictionary
+  QString rank;          ///< its name; the English one comes from the dictionary
   bool decided = false;  ///< typed by the user, whatever the marks give
 };
 /// Writes mark and class into the students' lines of the register, and sends those `leaving` to the archive:

@@ -33,7 +33,7 @@ struct Option {
   /// stored when the user chose it, and for the school only with the right to do so.
   bool ofOnePrint = false;
   bool ofThesePersons = false;  ///< such as the number of their certificate: others begin without it
-  int most = 0;  ///< of a number
+  int most = 0;                 ///< of a number
   QString on = "1", off = "0";
   /// Of a list; the key is the value. Without a preset the first is chosen.
   ui::ComboItems (*items)(const Target&) = nullptr;

@@ -330,8 +330,8 @@ void udeNganh::moveRow(int direction) {
   // Moving down is moving what follows up.
   const int lower = direction > 0 ? behind(row) : row;
   int upper = direction > 0 ? row : row - 1;
-  while (upper > 0 && (grid_->rowLevel(upper) > level ||
-                       (grid_->rowLevel(upper) == level && grid_->isRowHidden(upper))))
+  while (upper > 0 &&
+         (grid_->rowLevel(upper) > level || (grid_->rowLevel(upper) == level && grid_->isRowHidden(upper))))
     --upper;
   if (upper < 1 || lower > grid_->rowCount() || grid_->rowLevel(upper) != level ||
       grid_->rowLevel(lower) != level)

@@ -465,7 +465,7 @@ void QL_udePhongThi::KtraSBD() const {
 
 /// Nothing is written before the last question is answered.
 void QL_udePhongThi::placeAll(Fill fill) {
-  LoadKhoaThi();  // a colleague may have changed the classes
+  LoadKhoaThi();                             // a colleague may have changed the classes
   if (rooms_->rowCount() == 0) readRooms();  // the first may have been added meanwhile
   exams::requireSeating(shownRows(*students_).size(), rooms_->rowCount());
   KtraSBD();

@@ -239,7 +239,8 @@ void Sheet::showLockWindow() {
   if (owner.isEmpty()) return ShowInfoMsg("Cần chọn 1 SV.");
   if (!lockWindow_) {
     lockWindow_ = new udeDiemNhap_KhoaCot(this);
-    connect(lockWindow_, &udeDiemNhap_KhoaCot::saved, this, [this] { safely([this] { showStoredSheet(); }); });
+    connect(lockWindow_, &udeDiemNhap_KhoaCot::saved, this,
+            [this] { safely([this] { showStoredSheet(); }); });
   }
   if (lockWindow_->isVisible() && !lockWindow_->close()) return;
   lockWindow_->choose(owner, entry_.unit);

@@ -318,7 +318,8 @@ void udeListReport::fold(bool folded) {
   unfold_->setVisible(folded);
   layout()->activate();
   resize(folded ? QSize(unfolded_.width() / 3, minimumSizeHint().height()) : unfolded_);
-  move(x(), std::max(0, y() + before - height()));  // at its lower edge, since a preview has its buttons above
+  move(x(),
+       std::max(0, y() + before - height()));  // at its lower edge, since a preview has its buttons above
   folded ? unfold_->setFocus() : grid_->setFocus();
 }
 

@@ -156,7 +156,7 @@ struct StudentMarks {
   /// Has left without graduating, or stands in the diploma register without a diploma.
   bool unfinished = false;
   std::shared_ptr<const ClassRules> rules;
-  QHash<QString, UnitMarks> units;     ///< by course unit, also "TN", "RLHK" ...
+  QHash<QString, UnitMarks> units;  ///< by course unit, also "TN", "RLHK" ...
   /// Of units studied again, by course unit: the first study, or the new one while that has no final mark.
   QHash<QString, UnitMarks> setAside;
   QHash<QString, ProcessEntry> process;

@@ -15,8 +15,8 @@ QString statusAfterYear(const StudentMarks& student, int year, double yearAverag
 QString XetHocTiep(const StudentMarks& student, int year);
 /// With conduct and discipline; under the vocational rules of 2017 discipline and failed credits don't count.
 QString XetTinhTrangHocTap(const StudentMarks& student, int year, double yearAverage = 0);
-/// The same from given figures. Without a conduct mark conduct doesn't count. Nothing in the program calls it:
-/// windows and papers ask `statusAfterYear`.
+/// The same from given figures. Without a conduct mark conduct doesn't count. Nothing in the program calls
+/// it: windows and papers ask `statusAfterYear`.
 QString GetTinhTrangHocTap(double average, double failedCredits, std::optional<double> conduct,
                            int disciplineLevel);
 

@@ -1,8 +1,9 @@
 #include "windows/shell/accounts/accountlist.h"
 
-#include "grid/listing.h"
 #include <QTimer>
 #include <QToolTip>
+
+#include "grid/listing.h"
 #include "rules/administration/staffrights.h"
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
