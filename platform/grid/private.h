@@ -262,7 +262,7 @@ struct Grid::Private {
   };
   struct Outcome {
     int taken = 0;
-    QList<qsizetype> refused;  ///< their places among the edits
+    QList<qsizetype> refused;     ///< their places among the edits
     std::optional<QString> word;  ///< of the first
   };
   bool isLocked(int row, int column) const;
