@@ -111,7 +111,7 @@ grid::Grid* listIn(const QWidget& window) {
 bool isRecord(const grid::Grid& grid, int row) {
   bool holdsAny = false;
   for (int column = 2; column <= 4; ++column) holdsAny = holdsAny || !grid.text(row, column).isEmpty();
-  return holdsAny && !(grid.rowKey(row).isEmpty() && grid.rowId(row) == 0) && grid.rowKey(row) != "total";
+  return holdsAny && !(grid.rowKey(row).isEmpty() && grid.rowId(row) == 0) && !grid.isRowAside(row);
 }
 
 QStringList textsOf(const grid::Grid& grid, int column) {

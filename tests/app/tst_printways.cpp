@@ -68,6 +68,7 @@ class PrintWays : public QObject {
   }
   void init() {
     useSmallSchool();
+    db().exec("update udeHoSoSV set TrungTuyen = 1 where mahs like '2%'");  // or they get no letter
     logInAs("DAOTAO");
     main_ = std::make_unique<udeMain>();
     main_->resize(1366, 768);

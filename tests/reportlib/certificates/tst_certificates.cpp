@@ -297,7 +297,7 @@ class TestCertificates : public QObject {
 
   void anApplicantGetsTheLetter() {
     const sql::Recordset applicant =
-        db().query("select top 1 mahs, Hoten from udeHoSoSV where mahs like '2%'");
+        db().query("select top 1 mahs, Hoten from udeHoSoSV where mahs like '2%' and TrungTuyen = 1");
     const report::Document letter = gReport().InTrungTuyen(applicant.first().text(0), 0).document;
     QCOMPARE(beside(letter, "Họ và tên"), QStringList{applicant.first().text(1).toUpper()});
     QCOMPARE(beside(letter, "Ngày khai giảng"), QStringList{GetConfig("giaybaongaykg")});
