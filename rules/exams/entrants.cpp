@@ -2,6 +2,8 @@
 
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
+#include "rules/common/mainwindow.h"
+#include "rules/common/persons/closedrecords.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/recordfilters.h"
 #include "rules/common/persons/studentrows.h"
@@ -44,6 +46,16 @@ QList<Entrant> listed(QList<Entrant> entrants, const EntrantChoice& choice, Rema
   return entrants;
 }
 
+/// Of those who have left, even if the main window's list of record kinds hides them.
+Remarks remarksOnClosed(const Condition& under, const EntrantChoice& choice) {
+  ListChoice lists = gListChoice;
+  lists.recordKinds = {"LT"};
+  QStringList archived;
+  for (const Entrant& entrant : readEntrants(under && BuildHoSoFilter(lists), choice))
+    archived += entrant.student;
+  return Admission(choice.round, choice.subject, closedRecords(archived).values()).remarks();
+}
+
 }  // namespace
 
 QList<Entrant> entrantsUnder(const QStringList& codes, const EntrantChoice& choice, Remarks* remarks) {
@@ -55,7 +67,9 @@ QList<Entrant> entrantsUnder(const QStringList& codes, const EntrantChoice& choi
                                 [&](const QString& code) { return entrant.student.startsWith(code); }) -
            codes.begin();
   });
-  return listed(entrants, choice, remarks);
+  entrants = listed(entrants, choice, remarks);
+  if (remarks) remarks->insert(remarksOnClosed(anyOf(under), choice));
+  return entrants;
 }
 
 QList<Entrant> entrantsAmong(const QStringList& students, const EntrantChoice& choice, Remarks* remarks) {

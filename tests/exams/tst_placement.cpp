@@ -1,3 +1,6 @@
+#include <QScopedValueRollback>
+
+#include "rules/common/mainwindow.h"
 #include "rules/common/persons/studentmoves.h"
 #include "rules/common/settings.h"
 #include "rules/exams/anonymising.h"
@@ -261,6 +264,16 @@ class Placement : public QObject {
     const QList<Entrant> entrants = entrantsAmong(students, {sitting_.round, "1"});
     QCOMPARE(entrants.size(), 2);
     QCOMPARE(entrants.first().student, students[1]);
+  }
+
+  void whoHasLeftIsNamedThoughTheListsHideHim() {
+    const QString student = studentsIn(kFirstYear).first();
+    db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD02' where mahs = ?", {student});
+    const QScopedValueRollback studying(gListChoice.recordKinds, QStringList("HT"));
+    Remarks remarks;
+    const QList<Entrant> entrants = entrantsUnder({kFirstYear}, {sitting_.round, firstUnit()}, &remarks);
+    QVERIFY(!entrants.isEmpty() && entrants.first().student != student);
+    QVERIFY(remarks.contains(student));
   }
 
   void whoSitsAnExamAndWhoIsNamed_data() {
