@@ -1,8 +1,10 @@
 #include <QScopedValueRollback>
+#include <functional>
 #include <ranges>
 
 #include "grid/private.h"
 #include "system/numberformat.h"
+#include "system/search.h"
 
 // Every change that a user makes, typed, pasted, chosen or cleared, takes the way through `take` or
 // `takeItem`.
@@ -66,14 +68,20 @@ QString codeOf(const ui::ComboItem& item) {
 }
 
 /// The items that a text can mean: those of this name, of which a copied code chooses one, or else that of
-/// this code.
+/// this code, or those whose name is spelled another way.
 QList<const ui::ComboItem*> findItems(const ui::ComboItems& items, const QString& typed,
                                       const QString& code) {
+  using Item = ui::ComboItem;
   const QString text = typed.trimmed();
-  QList<const ui::ComboItem*> found;
-  for (const auto part : {&ui::ComboItem::text, &ui::ComboItem::key}) {
-    for (const ui::ComboItem& item : items) {
-      if (item.heading || (item.*part).trimmed().compare(text, Qt::CaseInsensitive) != 0) continue;
+  const auto isText = [&text](const QString& own) { return own.compare(text, Qt::CaseInsensitive) == 0; };
+  const std::function<bool(const Item&)> ways[] = {
+      [&](const Item& item) { return isText(item.text.trimmed()); },
+      [&](const Item& item) { return isText(item.key.trimmed()); },
+      [&](const Item& item) { return sys::isSameName(item.text.trimmed(), text); }};
+  QList<const Item*> found;
+  for (const auto& isMeant : ways) {
+    for (const Item& item : items) {
+      if (item.heading || !isMeant(item)) continue;
       if (!code.isEmpty() && codeOf(item) == code) return {&item};
       if (std::ranges::none_of(found, [&](auto* other) { return codeOf(*other) == codeOf(item); }))
         found += &item;

@@ -1,6 +1,24 @@
 #include "system/search.h"
 
 namespace sys {
+namespace {
+
+/// Small letters with the tone on the second vowel, "hoà" for "hòa": people and their keyboards write both.
+QString spelled(const QString& text) {
+  constexpr QStringView kO = u"òóỏõọ", kU = u"ùúủũụ", kA = u"àáảãạ", kE = u"èéẻẽẹ", kY = u"ỳýỷỹỵ";
+  QString result = text.normalized(QString::NormalizationForm_C).toLower();
+  for (qsizetype i = 1; i < result.size(); ++i) {
+    const QChar second = result[i];
+    if (second != u'a' && second != u'e' && second != u'y') continue;
+    const qsizetype tone = (second == u'y' ? kU : kO).indexOf(result[i - 1]);
+    if (tone < 0) continue;
+    result[i - 1] = second == u'y' ? u'u' : u'o';
+    result[i] = (second == u'a' ? kA : second == u'e' ? kE : kY)[tone];
+  }
+  return result;
+}
+
+}  // namespace
 
 QString plainLetters(const QString& text) {
   const QString parts = text.normalized(QString::NormalizationForm_D);
@@ -12,14 +30,17 @@ QString plainLetters(const QString& text) {
   return plain;
 }
 
+bool isSameName(const QString& a, const QString& b) {
+  return a.size() == b.size() && spelled(a) == spelled(b);
+}
+
 QString Search::form(const QString& text) {
   const QString lines = u'\n' + text;
-  return lines.normalized(QString::NormalizationForm_C).toLower() + plainLetters(lines);
+  return spelled(lines) + plainLetters(lines);
 }
 
 Search::Search(const QString& typed)
-    : typed_(typed.normalized(QString::NormalizationForm_C).toLower().simplified()),
-      words_(typed_.split(u' ', Qt::SkipEmptyParts)) {}
+    : typed_(spelled(typed).simplified()), words_(typed_.split(u' ', Qt::SkipEmptyParts)) {}
 
 Search::Fit Search::fit(const QString& form) const {
   // The form holds the text with and without its accents, so a word typed with accents fits only the former.

@@ -26,5 +26,7 @@ class Search {
 
 /// Small letters without any accent; "Đ" becomes "d".
 QString plainLetters(const QString& text);
+/// Whether two names differ at most in letter case and in where a tone stands: "Hòa Bình" is "Hoà Bình".
+bool isSameName(const QString& a, const QString& b);
 
 }  // namespace sys

@@ -97,6 +97,7 @@ int ComboModel::best(const QString& typed, bool* alone) const {
   using Fit = sys::Search::Fit;
   const sys::Search search(typed);
   if (search.isEmpty()) return -1;
+  if (const int row = alone ? -1 : named(typed); row >= 0) return row;
   const QStringList& forms = searchForms();
   int best = -1;
   // A word of the name counts more than what stands beside it, such as a teacher's unit.
@@ -116,10 +117,15 @@ int ComboModel::best(const QString& typed, bool* alone) const {
 }
 
 int ComboModel::named(const QString& typed) const {
-  const auto found = std::ranges::find_if(items_, [name = typed.trimmed()](const ComboItem& item) {
-    return !item.heading && item.text.trimmed().compare(name, Qt::CaseInsensitive) == 0;
-  });
-  return found == items_.end() ? -1 : int(found - items_.begin());
+  const QString name = typed.trimmed();
+  int found = -1;
+  for (int row = 0; row < items_.size(); ++row) {
+    const QString text = items_[row].text.trimmed();
+    if (items_[row].heading || !sys::isSameName(text, name)) continue;
+    if (text.compare(name, Qt::CaseInsensitive) == 0) return row;
+    if (found < 0) found = row;
+  }
+  return found;
 }
 
 int ComboModel::rowCount(const QModelIndex& parent) const {

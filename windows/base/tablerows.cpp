@@ -212,7 +212,7 @@ QString joinRecords(grid::Grid& grid, sql::Recordset& records, const sql::Record
       if (dress) dress(row, edited.row(takeRecord(grid, row, edited)));
       if (!columns.isEmpty()) lost.prepend(lostIn(grid, row, columns));
     } else {
-      if (grid.isRowChanged(row)) lost.prepend("Đã bị xóa: " + firstText(grid, row));
+      if (grid.isRowChanged(row)) lost.prepend("Đã bị xóa hoặc chuyển đi: " + firstText(grid, row));
       grid.removeRow(row);
     }
   }

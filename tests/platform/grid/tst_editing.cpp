@@ -226,6 +226,13 @@ class EditingTest : public QObject {
     QCOMPARE(sheet.number(1, "tinh"), 2.0);
     sheet.press(Qt::Key_Delete);
     QCOMPARE(sheet.text(1, "tinh") + sheet.code(1, "tinh"), QString());
+
+    sheet.setListItems("tinh",
+                       ui::ComboItems{{"Hòa Bình", "23", 1}, {"Lê Thúy", "1", 2}, {"Lê Thuý", "2", 3}});
+    for (const auto& [typed, code] : {std::pair("Hoà Bình", "23"), {"Lê Thuý", "2"}, {"lê thúy", "1"}}) {
+      QVERIFY(sheet.editCell(1, "tinh", typed));
+      QCOMPARE(sheet.code(1, "tinh"), code);
+    }
   }
 
   void picksADate() {

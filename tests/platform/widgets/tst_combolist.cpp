@@ -147,6 +147,17 @@ class TestComboList : public QObject {
     }
   }
 
+  void aWholeNameComesBeforeLongerOnes() {
+    ComboList combo;
+    combo.setItems({{.text = "Hòa Bình Đông", .key = "1"}, {.text = "Hòa Bình", .key = "2"}});
+    combo.show();
+    for (const char* typed : {"Hòa Bình", "Hoà Bình"}) {  // both spellings are in use
+      combo.selectKey("1");
+      QVERIFY(combo.selectText(typed, false));
+      QCOMPARE(combo.currentKey(), "2");
+    }
+  }
+
   void longListShowsWhatFits() {
     ComboList combo;
     combo.setItems(places());
