@@ -107,14 +107,15 @@ void requireUnchanged(const MarkedSubject& subject, const RoomEdits& edits, cons
 }
 
 /// Who types by code can't see that somebody is.
-void requireNotBanned(const MarkedSubject& subject, const RoomEdits& edits, const Candidates& candidates) {
+void requireNotBanned(const QString& unit, const QList<grades::MarkEdit>& marks,
+                      const Candidates& candidates) {
   QStringList examined;
-  for (const grades::MarkEdit& edit : edits.marks)
+  for (const grades::MarkEdit& edit : marks)
     if (const int sitting = sittingOf(edit.column);
         edit.mark && sitting >= grades::Lan::First && sitting <= grades::Lan::Third)
       examined += edit.student;
   QStringList banned;
-  for (const QString& student : bannedFrom(subject.code, examined)) {
+  for (const QString& student : bannedFrom(unit, examined)) {
     const Candidate one = candidates.value(student);
     banned += one.code > 0 ? "số phách " + one.codeText() : "số báo danh " + one.number;
   }
@@ -179,7 +180,7 @@ void storeRoomMarks(qint64 round, const MarkedSubject& subject, const RoomEdits&
   for (const grades::MarkEdit& edit : edits.marks)
     requireSameCode(candidates.value(edit.student), edits.seen.value(edit.student).code);
   requireUnchanged(subject, edits, candidates);
-  if (subject.sheet == Sheet::Formula) requireNotBanned(subject, edits, candidates);
+  if (subject.sheet == Sheet::Formula) requireNotBanned(subject.code, edits.marks, candidates);
   grades::StoreOptions options{.replacing = replacing};
   if (!edits.seen.isEmpty())
     options.seen = [&](const grades::MarkEdit& edit) { return seenMark(edits, edit); };
@@ -197,6 +198,14 @@ void storeRoomMarks(qint64 round, const MarkedSubject& subject, const RoomEdits&
       notes += sql::Params{note, round, subject.code, student};
   db().execMany("update udeKhoaThiCT set Ghichu = ? where maKT = ? and mahp = ? and mahs = ?", notes);
   transaction.commit();
+}
+
+void requireTypedByCode(qint64 exam, const QString& unit, const QList<grades::MarkEdit>& marks,
+                        const QHash<QString, int>& codes) {
+  const Candidates candidates = candidatesIn(exam, unit);
+  for (const grades::MarkEdit& edit : marks)
+    requireSameCode(candidates.value(edit.student), codes.value(edit.student));
+  requireNotBanned(unit, marks, candidates);
 }
 
 }  // namespace exams

@@ -48,4 +48,9 @@ struct RoomEdits {
 void storeRoomMarks(qint64 round, const MarkedSubject& subject, const RoomEdits& edits,
                     const Replacing& replacing = {});
 
+/// For a sheet that stores the marks of an exam's candidates itself, and shows their `codes` in place of
+/// names: refuses marks of who is banned, or has another code by now.
+void requireTypedByCode(qint64 exam, const QString& unit, const QList<grades::MarkEdit>& marks,
+                        const QHash<QString, int>& codes);
+
 }  // namespace exams

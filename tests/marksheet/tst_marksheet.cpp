@@ -774,11 +774,18 @@ class MarkSheet : public QObject {
     sheet.grid().editCell(1, "KD01", "6");
     QVERIFY(taught.stored(1).startsWith("KD01=6"));
     grab(sheet, "examroom");
-    db().exec("update udeKhoaThiCT set Phach = 39 - Phach where maKT = ?", {exam});  // by a colleague
     Answers answers;
-    answers.expectError("Số phách 19 vừa được đổi");
-    sheet.grid().editCell(1, "KD01", "9");
-    QVERIFY(taught.stored(1).startsWith("KD01=6"));
+    const auto refuses = [&](const char* why) {
+      answers.expectError(why);
+      sheet.grid().editCell(1, "KD01", "9");
+      return taught.stored(1).startsWith("KD01=6");
+    };
+    // Colleagues ban him, and change the codes.
+    db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, 2)",
+              {taught.students[1], taught.unit});
+    QVERIFY(refuses("bị cấm thi: số phách 19"));
+    db().exec("update udeKhoaThiCT set Phach = 39 - Phach where maKT = ?", {exam});
+    QVERIFY(refuses("Số phách 19 vừa được đổi"));
     sheet.DoToolBar("refresh");
     QCOMPARE(sheet.grid().currentRow(), 1);
   }

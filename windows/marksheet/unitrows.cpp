@@ -9,7 +9,7 @@
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "rules/common/texts/classtexts.h"
-#include "rules/exams/anonymising.h"
+#include "rules/exams/roommarks.h"
 #include "rules/grades/entry/markentry.h"
 #include "rules/marksheet/sheetactions.h"
 #include "rules/marksheet/testcolumns.h"
@@ -305,8 +305,7 @@ void udeDiemNhap_QD22::Savediem(const QList<marksheet::EditedCell>& cells) {
     const grades::StoreOptions options{.heading = tenLop_ + '-' + unit_.text, .seen = seen, .replacing = now};
     marksheet::storeAsEntry(action, [&] {
       if (rows_ == Rows::ExamRoom)
-        for (const exams::Candidate& one : exams::candidatesOf(cboKythi_->currentNumber(), entry_.unit))
-          exams::requireSameCode(one, codes.value(one.student));
+        exams::requireTypedByCode(cboKythi_->currentNumber(), entry_.unit, marks, codes);
       stored = marksheet::storeEntries(entry_, marks, notes, options, seenNotes);
     });
   });
