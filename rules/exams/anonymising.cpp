@@ -109,6 +109,11 @@ int PhatSinhPhachTuanTu(qint64 round, const QString& subject, const QList<qint64
   });
 }
 
+void requireSameCode(const Candidate& owner, int seen) {
+  if (seen > 0 && owner.code != seen)
+    throw Refusal(QString("Số phách %1 vừa được đổi ở máy khác. Hãy đọc lại dữ liệu.").arg(seen));
+}
+
 void clearCodes(qint64 round, const QString& subject) {
   ExamChange change(round);
   const Condition where =

@@ -27,6 +27,10 @@ int PhatSinhPhachNgauNhien(qint64 round, const QString& subject, const QList<qin
 int PhatSinhPhachTuanTu(qint64 round, const QString& subject, const QList<qint64>& candidates,
                         OldCodes old = OldCodes::Keep, Remarks* leftOut = nullptr);
 
+/// A script keeps the code that is written on it: what was typed for the code `seen` is refused when its
+/// owner has another one by now. 0 is no code.
+void requireSameCode(const Candidate& owner, int seen);
+
 /// As far as the user's scope reaches.
 void clearCodes(qint64 round, const QString& subject);
 

@@ -11,7 +11,7 @@
 #include "rules/common/session.h"
 #include "rules/common/visibility.h"
 #include "rules/exams/admission.h"
-#include "rules/exams/candidates.h"
+#include "rules/exams/anonymising.h"
 #include "rules/exams/guards.h"
 #include "sql/optionalvalue.h"
 
@@ -176,6 +176,8 @@ void storeRoomMarks(qint64 round, const MarkedSubject& subject, const RoomEdits&
   const grades::MarkEntry entry{.command = grades::kExamRoomCommand,
                                 .unit = subject.unit,
                                 .examiner = requireMarker(candidates, students)};
+  for (const grades::MarkEdit& edit : edits.marks)
+    requireSameCode(candidates.value(edit.student), edits.seen.value(edit.student).code);
   requireUnchanged(subject, edits, candidates);
   if (subject.sheet == Sheet::Formula) requireNotBanned(subject, edits, candidates);
   grades::StoreOptions options{.replacing = replacing};

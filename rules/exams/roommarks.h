@@ -27,6 +27,7 @@ struct RoomLine {
   grades::Marks marks;
   std::optional<grades::Marks> firstStudy;  ///< of somebody who studies the unit again
   std::optional<QString> note;              ///< of the graduation result; elsewhere the candidate's counts
+  int code = 0;                             ///< seen in place of his name
 };
 struct RoomSheet {
   QList<grades::MarkColumn> columns;
@@ -42,7 +43,8 @@ struct RoomEdits {
 };
 /// All or nothing. Besides what the mark store tests: the round isn't completed, the students are its
 /// candidates, and nobody else is named to mark them, unless the user's scope is the whole school. Refuses
-/// what colleagues have changed since it was seen, and throws `WouldReplace` as the mark store does.
+/// what colleagues have changed since it was seen, also the codes, and throws `WouldReplace` as the mark
+/// store does.
 void storeRoomMarks(qint64 round, const MarkedSubject& subject, const RoomEdits& edits,
                     const Replacing& replacing = {});
 

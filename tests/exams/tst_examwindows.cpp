@@ -148,6 +148,14 @@ class ExamWindows : public QObject {
     grab(marks, "exam-marks-by-code");
     sheet.editCell(1, "KD02", "");
     QCOMPARE(finalMark(student, unit), first);
+    const auto addToCodes = [&](int more) {
+      db().exec("update udeKhoaThiCT set Phach = Phach + ? where maKT = ?", {more, round});
+    };
+    addToCodes(1);  // by a colleague
+    answers.expectError("Số phách " + sheet.text(1, 2) + " vừa được đổi");
+    sheet.editCell(1, "KD01", "9");
+    QCOMPARE(finalMark(student, unit), first);
+    addToCodes(-1);
 
     logInAs("GIAOVU1");
     db().exec("update udeKhoaThiCT set MaGV = '1010003' where maKT = ?", {round});

@@ -774,6 +774,11 @@ class MarkSheet : public QObject {
     sheet.grid().editCell(1, "KD01", "6");
     QVERIFY(taught.stored(1).startsWith("KD01=6"));
     grab(sheet, "examroom");
+    db().exec("update udeKhoaThiCT set Phach = 39 - Phach where maKT = ?", {exam});  // by a colleague
+    Answers answers;
+    answers.expectError("Số phách 19 vừa được đổi");
+    sheet.grid().editCell(1, "KD01", "9");
+    QVERIFY(taught.stored(1).startsWith("KD01=6"));
     sheet.DoToolBar("refresh");
     QCOMPARE(sheet.grid().currentRow(), 1);
   }

@@ -176,7 +176,8 @@ void udeDiemNhapPhongThi::load() {
   for (const exams::Candidate& one : candidates) students += one.student;
   const exams::RoomSheet sheet = exams::loadRoomSheet(*subject(), students);
   seen_.clear();
-  for (const exams::Candidate& one : candidates) seen_[one.student].note = one.note;
+  for (const exams::Candidate& one : candidates)
+    seen_.insert(one.student, {.note = one.note, .code = isAnonymous() ? one.code : 0});
 
   BuildCotDiem(sheet);
   LoadThiSinhNhapDiem(candidates, sheet);

@@ -9,6 +9,7 @@
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "rules/common/texts/classtexts.h"
+#include "rules/exams/anonymising.h"
 #include "rules/grades/entry/markentry.h"
 #include "rules/marksheet/sheetactions.h"
 #include "rules/marksheet/testcolumns.h"
@@ -286,13 +287,16 @@ QString udeDiemNhap_QD22::entryRefusal(int row, const QString& key) {
 void udeDiemNhap_QD22::Savediem(const QList<marksheet::EditedCell>& cells) {
   QList<grades::MarkEdit> marks;
   QMap<QString, QString> notes, seenNotes;
-  for (const marksheet::EditedCell& cell : cells)
+  QHash<QString, int> codes;  // in an exam room's list
+  for (const marksheet::EditedCell& cell : cells) {
+    codes.insert(studentAt(cell.row), grid_->text(cell.row, "mahs").toInt());
     if (cell.column == kNote) {
       notes.insert(studentAt(cell.row), cell.text);
       seenNotes.insert(studentAt(cell.row), lines_[studentAt(cell.row)].note);
     } else {
       marks.append({studentAt(cell.row), cell.column, grades::typedMark(cell.text)});
     }
+  }
   const auto seen = [this](const grades::MarkEdit& edit) {
     return grades::markOf(lines_[edit.student].marks, edit.column);
   };
@@ -300,8 +304,12 @@ void udeDiemNhap_QD22::Savediem(const QList<marksheet::EditedCell>& cells) {
   marksheet::StoredEntry action{entry_, marks, notes.keys()};
   const Replacing decided = askBeforeReplacing([&](const Replacing& now) {
     const grades::StoreOptions options{.heading = tenLop_ + '-' + unit_.text, .seen = seen, .replacing = now};
-    marksheet::storeAsEntry(
-        action, [&] { stored = marksheet::storeEntries(entry_, marks, notes, options, seenNotes); });
+    marksheet::storeAsEntry(action, [&] {
+      if (rows_ == Rows::ExamRoom)
+        for (const exams::Candidate& one : exams::candidatesOf(cboKythi_->currentNumber(), entry_.unit))
+          exams::requireSameCode(one, codes.value(one.student));
+      stored = marksheet::storeEntries(entry_, marks, notes, options, seenNotes);
+    });
   });
   if (!decided.kept.isEmpty()) grid::Grid::refuse({});
   keepEntry(action);
