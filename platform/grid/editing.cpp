@@ -213,6 +213,7 @@ int Grid::editCells(const QList<Edit>& edits, QList<qsizetype>* refused) {
     cells.push_back({edit.row, d->columnNumber(edit.column), edit.text, edit.code});
   const Private::Outcome outcome = d->editCells(cells);
   if (refused) *refused = outcome.refused;
+  if (refused && !refused->isEmpty()) d->halt.end();  // the caller tells of them
   return outcome.taken;
 }
 

@@ -1,10 +1,8 @@
 #include "system/search.h"
 
 namespace sys {
-namespace {
 
-/// Small letters with the tone on the second vowel, "hoà" for "hòa": people and their keyboards write both.
-QString spelled(const QString& text) {
+QString inOneSpelling(const QString& text) {
   constexpr QStringView kO = u"òóỏõọ", kU = u"ùúủũụ", kA = u"àáảãạ", kE = u"èéẻẽẹ", kY = u"ỳýỷỹỵ";
   QString result = text.normalized(QString::NormalizationForm_C).toLower();
   for (qsizetype i = 1; i < result.size(); ++i) {
@@ -18,8 +16,6 @@ QString spelled(const QString& text) {
   return result;
 }
 
-}  // namespace
-
 QString plainLetters(const QString& text) {
   const QString parts = text.normalized(QString::NormalizationForm_D);
   QString plain;
@@ -31,16 +27,16 @@ QString plainLetters(const QString& text) {
 }
 
 bool isSameName(const QString& a, const QString& b) {
-  return a.size() == b.size() && spelled(a) == spelled(b);
+  return a.size() == b.size() && inOneSpelling(a) == inOneSpelling(b);
 }
 
 QString Search::form(const QString& text) {
   const QString lines = u'\n' + text;
-  return spelled(lines) + plainLetters(lines);
+  return inOneSpelling(lines) + plainLetters(lines);
 }
 
 Search::Search(const QString& typed)
-    : typed_(spelled(typed).simplified()), words_(typed_.split(u' ', Qt::SkipEmptyParts)) {}
+    : typed_(inOneSpelling(typed).simplified()), words_(typed_.split(u' ', Qt::SkipEmptyParts)) {}
 
 Search::Fit Search::fit(const QString& form) const {
   // The form holds the text with and without its accents, so a word typed with accents fits only the former.

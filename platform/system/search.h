@@ -26,6 +26,8 @@ class Search {
 
 /// Small letters without any accent; "Đ" becomes "d".
 QString plainLetters(const QString& text);
+/// Small letters with the tone on the second vowel, "hoà" for "hòa": people and their keyboards write both.
+QString inOneSpelling(const QString& text);
 /// Whether two names differ at most in letter case and in where a tone stands: "Hòa Bình" is "Hoà Bình".
 bool isSameName(const QString& a, const QString& b);
 

@@ -64,7 +64,9 @@ void refuseFileNumbers(const QList<FileNumber>& wanted) {
     holders.removeIf([&](const auto& holder) { return holder.value().record == wantedBy.record; });
   for (const auto& [number, wantedBy] : wanted) {
     const QString key = fileNumberKey(number, wantedBy.code);
-    if (number > 0 && holders.contains(key)) throw Refusal(whyTaken(number, holders.value(key)));
+    if (number > 0 && holders.contains(key))
+      throw Refusal(whyTaken(number, holders.value(key)) + "\nChưa lưu được, hãy sửa số hồ sơ của " +
+                    wantedBy.name + '.');
     holders.insert(key, wantedBy);
   }
 }

@@ -72,6 +72,7 @@ class Registration : public QObject {
 
     answers.expectError("Trùng số hồ sơ: 901, của Lê Văn An (" + group.code + "01) ở TS");
     letTheMinutePass(second);
+    QVERIFY(answers.shown.last().endsWith("sửa số hồ sơ của Trần Bình."));  // of his own row
     QVERIFY(second.hasChanges());
     second.grid().editCell(1, "soHS", "1");
     const QString holder = one("select Hoten from udeHoSoSV where sohs = 1 and substring(mahs, 6, 2) = '26'");

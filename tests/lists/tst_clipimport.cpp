@@ -166,6 +166,18 @@ class TestClipImport : public QObject {
     QCOMPARE(window.findChildren<QLabel*>().last()->text(), "Đã cập nhật 3 ô, trong đó 2 ô thành ô trống.");
   }
 
+  void whoIsUnknownIsNamedInFull() {
+    grid::Grid sheet;
+    fillSheet(sheet);
+    tmClipImport window(sheet);
+    window.load(linesOf("Họ đệm|Tên|Ghi chú\n|Bình|y\n|Chi|x\nLê Văn|Dung|z"));
+    Answers answers;
+    answers.give(true);
+    window.update();
+    QCOMPARE(window.findChildren<QLabel*>().last()->text(),
+             "Đã cập nhật 2 ô, 1 dòng không rõ của ai: Lê Văn Dung (tô màu).");
+  }
+
   void namesakesAreToldApart_data() {
     QTest::addColumn<QString>("file");
     QTest::addColumn<QString>("notes");  // of Hương 2005, An and Hương 2006, who have "a", "b" and "c"

@@ -98,8 +98,8 @@ class MarkSheet : public QObject {
     QCOMPARE(sheet.cells(2, "KDZZ0 KD98 KD10"), "4.0|4.0|");
     QCOMPARE(sheet.grid().currentRow(), 4);
     QCOMPARE(count("udeGiamSat where NoiDung like N'%Cột: HS1 -> Điểm%'"), 3);
-    sheet.type(3, "KD~~0", "10\t9\r");  // the mean of the tests isn't typed
-    QCOMPARE(sheet.cells(3, "KD98 KD01"), "10.0|9.0");
+    sheet.type(3, "KD~~0", "10\t9\t8\r");  // averages aren't typed
+    QCOMPARE(sheet.cells(3, "KD98 KD01 KD99 KD02"), "10.0|9.0|9.4|8.0");
 
     answers.expectError("Nhập dữ liệu kiểu số [0,1..9] và dấu [.]");
     QVERIFY(!sheet.grid().editCell(1, "KD01", "-5"));

@@ -125,7 +125,8 @@ void udeDiemNhap_QD22::setupgrid() {
   QList<grid::Column> columns;
   for (const MarkColumn& column : sheet_.columns()) {
     columns += columnOf(column);
-    columns.last().passedOver = hasTests && column.weight == Lan::Assessment;  // the tests' mean
+    // What the sheet computes is typed only in order to replace it; so is the tests' mean.
+    columns.last().passedOver = column.isComputed() || (hasTests && column.weight == Lan::Assessment);
   }
   for (const grid::Column& column : kLastColumns) columns += column;
   const QString layout = sharedLayout_->isChecked() ? "udeBangdiemChung"

@@ -3,8 +3,8 @@
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/inclass.h"
-#include "rules/common/texts/texts.h"
 #include "rules/common/visibility.h"
+#include "system/search.h"
 
 namespace lookups {
 
@@ -119,7 +119,7 @@ void OrganisationTree::readClasses() {
     if (!belongsHere(code)) continue;
     const QString typed = row.text("Khoa").trimmed();
     const QString name = typed.isEmpty() ? "Khoá 20" + cohortOf(code) : typed;
-    const QString key = code.left(kMajorCode) + TonesBehind(name);
+    const QString key = code.left(kMajorCode) + sys::inOneSpelling(name);
     if (!known.contains(key)) {
       known.insert(key, cohorts.size());
       cohorts.append({.major = code.left(kMajorCode), .name = name});

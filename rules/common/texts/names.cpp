@@ -1,6 +1,7 @@
 #include "rules/common/texts/names.h"
 
 #include "rules/common/texts/texts.h"
+#include "system/search.h"
 
 HoTen SplitHoTen(const QString& fullName, bool apart) {
   if (!apart) return {fullName, {}};
@@ -23,7 +24,7 @@ QString FormatHoTen(const QString& fullName) {
 QString NameSortKey(const QString& fullName) { return VnSortKey(GetTen(fullName.simplified())); }
 
 QString NameMatchKey(const QString& fullName) {
-  return TonesBehind(fullName.simplified().toLower().replace(QChar(u'ð'), QChar(u'đ')));
+  return sys::inOneSpelling(fullName.simplified()).replace(QChar(u'ð'), QChar(u'đ'));
 }
 
 QString ProperCase(const QString& text) {

@@ -18,16 +18,6 @@ QString StripAccents(const QString& text) {
   return plain.normalized(QString::NormalizationForm_C);
 }
 
-QString TonesBehind(const QString& text) {
-  constexpr QStringView kTones = u"\u0300\u0301\u0303\u0309\u0323";
-  QString result, tone;
-  for (const QChar sign : text.normalized(QString::NormalizationForm_D)) {
-    if (!sign.isLetter() && !sign.isMark()) result += std::exchange(tone, {});
-    (kTones.contains(sign) ? tone : result) += sign;
-  }
-  return result + tone;
-}
-
 namespace {
 
 /// The letters of the alphabet with their relatives.

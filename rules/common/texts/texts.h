@@ -4,9 +4,6 @@
 /// Without Vietnamese (and other) accents, letter case kept: "ĐẶNG thị ánh" gives "DANG thi anh".
 QString StripAccents(const QString& text);
 
-/// With each syllable's tone behind it: "Khoá" and "Khóa" are the same word, and give the same text.
-QString TonesBehind(const QString& text);
-
 /// For LIKE: texts that hold this one, whatever their accents and letter case, as the search in a grid finds
 /// them.
 QString HoldsPattern(const QString& text);

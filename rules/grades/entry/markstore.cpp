@@ -23,6 +23,7 @@ namespace {
 
 constexpr double kBestMark = 10;
 const QString kNoNumber = "Nhập dữ liệu kiểu số [0,1..9] và dấu [.]";
+const QString kColumnGone = "Cột điểm này vừa bị xóa ở máy khác. Hãy đọc lại bảng điểm.";
 
 QStringList studentsIn(const auto& edits) {
   QStringList students;
@@ -117,8 +118,7 @@ QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
   QMap<QString, QString> given;
   for (const MarkEdit& edit : wanted) {
     const MarkColumn* column = sheet.column(edit.column);
-    QString reason =
-        column ? gate.refusal(sheet.line(edit.student), *column) : "Bảng điểm không có cột: " + edit.column;
+    QString reason = column ? gate.refusal(sheet.line(edit.student), *column) : kColumnGone;
     if (reason.isEmpty()) reason = withoutSitting(sheet, edit, *column);
     if (!admitted(edit, reason, options)) continue;
     const std::optional<double> before = sheet.stored(edit.student, column->key);
@@ -179,8 +179,7 @@ QList<GraduationLine> storeGraduationMarks(const MarkEntry& entry, const QList<M
   for (const MarkEdit& edit : edits) {
     const QString key = columnKey(edit.column);
     const GraduationSubject* subject = sheet.subject(edit.student, key);
-    QString reason =
-        subject ? gate.graduationRefusal(edit.student) : "Bảng điểm không có cột: " + edit.column;
+    QString reason = subject ? gate.graduationRefusal(edit.student) : kColumnGone;
     if (reason.isEmpty() && subject->computed)
       reason = "Môn này nhập điểm theo công thức riêng: " + subject->name;
     if (!admitted(edit, reason, options)) continue;

@@ -212,6 +212,20 @@ class EditingTest : public QObject {
     QTEST(sheet.findChild<ui::Halt*>()->isOn(), "told");
   }
 
+  void typingGoesOnAfterAnImportTellsWhatItLeftOut() {
+    Sheet sheet;
+    connect(&sheet, &Grid::changing, &sheet, [](int row, int, const QString&, bool& accept) {
+      accept = row != 2 || !Grid::refuse("không phải là ngày");
+    });
+    sheet.setCurrentCell(1, "diem");
+    QList<qsizetype> refused;
+    QCOMPARE(sheet.editCells({{2, "ghichu", "31/4"}, {3, "ghichu", "30/4"}}, &refused), 1);
+    QCOMPARE(refused, QList<qsizetype>{0});
+    sheet.type("7");
+    sheet.press(Qt::Key_Return);
+    QCOMPARE(sheet.text(1, "diem"), "7");
+  }
+
   void choosesFromAList() {
     Sheet sheet;
     sheet.setCell(1, "tinh", "Hà Nội", "01");

@@ -54,11 +54,18 @@ QString withoutWhose(const QString& caption) {
 
 bool isCodeOfPerson(const grid::Column& column) { return isCode(column) && isField(column.key, {"mahs"}); }
 bool isSex(const grid::Column& column) { return isField(column.key, {"GioiTinh"}); }
+bool isFileNumber(const grid::Column& column) { return isField(column.key, {"soHS"}); }
+bool isIdentityCard(const grid::Column& column) { return isField(column.key, {"CMND"}); }
 
 // clang-format off
 const OtherName kOtherNames[] = {
     {"giới tính",     isSex},
     {"phái",          isSex},
+    {"số hồ sơ",      isFileNumber},
+    {"cccd",          isIdentityCard},
+    {"số cccd",       isIdentityCard},
+    {"cmnd",          isIdentityCard},
+    {"số cmnd",       isIdentityCard},
     {"mã",            isCode},
     {"mã số",         isCode},
     {"code",          isCode},

@@ -289,10 +289,15 @@ void tmClipImport::keepChoices() const {
 QString tmClipImport::namesOf(const QList<int>& rows) const {
   QStringList names;
   for (const int row : rows.mid(0, kUnknownNamed)) {
-    QString name;
-    for (int column = 1; name.isEmpty() && column <= grid_->columnCount(); ++column)
-      if (destination_->columnAt(grid_->code(1, column)).names != grid::RowName::None)
-        name = grid_->text(row + 2, column).trimmed();
+    QStringList parts;  // a name may stand in two columns
+    QString into;
+    for (int column = 1; column <= grid_->columnCount(); ++column) {
+      const QString code = grid_->code(1, column), text = grid_->text(row + 2, column).trimmed();
+      if (text.isEmpty() || destination_->columnAt(code).names == grid::RowName::None) continue;
+      if (into.isEmpty()) into = code;
+      if (code == into) parts += text;
+    }
+    QString name = parts.join(' ');
     static const QRegularExpression word("\\p{L}");
     for (int column = 1; name.isEmpty() && column <= grid_->columnCount(); ++column)
       if (const QString text = grid_->text(row + 2, column); text.contains(word)) name = text.trimmed();
