@@ -51,7 +51,8 @@ class Sitting {
     QStringList known = asked;
     known.removeIf([&](const QString& code) { return !students.find(code); });
     const exams::Admission admission(KhoaThi, subject, known);
-    remarks << exams::linesOf(admission.leftOut());
+    remarks << exams::linesOf(admission.leftOut(),
+                              [&](const QString& code) { return students.find(code)->text("Hoten"); });
     for (const exams::Candidate& one : exams::candidatesOf(KhoaThi, subject, among))
       if (students.find(one.student) && admission.admits(one.student))
         candidates_[lookupKey(one.student)].texts = {{"name", one.name.toUpper()},

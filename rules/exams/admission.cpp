@@ -62,7 +62,7 @@ class MarksSoFar {
 
 }  // namespace
 
-QStringList linesOf(const Remarks& remarks) {
+QStringList linesOf(const Remarks& remarks, const std::function<QString(const QString& student)>& nameOf) {
   constexpr int kNamed = 10;
   QMap<QString, QStringList> students;
   for (const auto& [student, remark] : remarks.asKeyValueRange()) students[remark] += student;
@@ -70,7 +70,8 @@ QStringList linesOf(const Remarks& remarks) {
   for (auto&& [remark, concerned] : students.asKeyValueRange()) {
     concerned.sort();
     QStringList names;
-    for (const QString& student : concerned.mid(0, kNamed)) names += GetHoSoSV(student).name;
+    for (const QString& student : concerned.mid(0, kNamed))
+      names += nameOf ? nameOf(student) : GetHoSoSV(student).name;
     if (concerned.size() > kNamed) names += QString("và %1 sinh viên khác").arg(concerned.size() - kNamed);
     lines += remark + ": " + names.join(", ");
   }
