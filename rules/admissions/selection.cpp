@@ -8,6 +8,7 @@
 #include "rules/common/settings.h"
 #include "rules/common/texts/dates.h"
 #include "rules/records/access.h"
+#include "sql/columntexts.h"
 #include "sql/lock.h"
 #include "system/numberformat.h"
 
@@ -87,14 +88,17 @@ int GenerateNoticeNumbers(const RecordIds& applicants) {
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "notice numbers");
   requireRight(kSelectionCommand, Right::Edit);
+  const sql::Recordset without = db().query(
+      "select udeHoSoSV.ID, udeHoSoSV.mahs, g.NhomSoGB from udeHoSoSV "
+      "left join udeLop g on g.Malop = left(udeHoSoSV.mahs, 10) "
+      "where isnull(udeHoSoSV.SoGiayBao, 0) = 0 and " +
+      withIds(applicants).sql);
+  const QStringList codes = sql::codesIn(without, 1);
+  requireStudents(codes);
+  const QMap<QString, QString> others = turnedDownAmong(codes);
   QHash<qint64, QString> books;
-  for (const sql::Row row : db().query("select udeHoSoSV.ID, udeHoSoSV.mahs, g.NhomSoGB from udeHoSoSV "
-                                       "left join udeLop g on g.Malop = left(udeHoSoSV.mahs, 10) "
-                                       "where isnull(udeHoSoSV.SoGiayBao, 0) = 0 and not (" +
-                                       turnedDown().sql + ") and " + withIds(applicants).sql)) {
-    requireStudents({row.text(1)});
-    books.insert(row[0].integer(), row.text(2).trimmed());
-  }
+  for (const sql::Row row : without)
+    if (!others.contains(row.text(1).trimmed())) books.insert(row[0].integer(), row.text(2).trimmed());
   if (books.isEmpty()) return 0;
   QStringList wanted = books.values();
   wanted.removeDuplicates();

@@ -1,14 +1,11 @@
 #pragma once
 #include <QMap>
-
-#include "rules/common/condition.h"
+#include <QStringList>
 
 namespace admissions {
 
-/// Applicants who aren't admitted while others of their group are, whatever a list shows. In a group where
-/// nobody is ticked, nobody is turned down.
-Condition turnedDown();
-/// Which of these applicants are: by code, as "Lê An (2010126K2101)".
+/// Applicants who aren't admitted while others of their group are: by code, as "Lê An (2010126K2101)". In a
+/// group where nobody is ticked, nobody is turned down.
 QMap<QString, QString> turnedDownAmong(const QStringList& applicants);
 
 }  // namespace admissions
