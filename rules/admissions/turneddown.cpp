@@ -1,5 +1,6 @@
 #include "rules/admissions/turneddown.h"
 
+#include "rules/common/database.h"
 #include "rules/common/inclass.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/visibility.h"
