@@ -301,6 +301,39 @@ class Recognition : public QObject {
     QCOMPARE(diplomasOf({code + "01"})[code + "01"].DiemTN, 9);
   }
 
+  // Who fails by now leaves the filtered list and isn't saved; what the user has done to the list stays.
+  void marksThatAreCorrectedMeanwhileCount() {
+    db().exec("update udeDonvi set Quydinhmoi = 0");
+    const QString code = reopenedClass("33"), typed = code + "01", lowered = code + "02",
+                  failed = code + "03", hidden = code + "04";
+    for (const QString& student : grades::studentsOf(code)) setMarks(student, 8.2);
+    Answers answers;
+    TN_udeCongNhanTN window;
+    window.show();
+    read(window, code);
+    grid::Grid& list = window.grid();
+    chooseIn(window, "CboLoai", "34567");
+    QVERIFY(list.editCell(list.findRow(typed), "XloaiTK", "Xuất sắc"));
+    list.setRowVisible(list.findRow(hidden), false);
+    window.hide();
+    for (const QString& student : {typed, lowered}) setMarks(student, 7.4);
+    setMarks(failed, 3);
+    window.show();
+    QCOMPARE(list.text(list.findRow(lowered), "XloaiTK"), "Khá");
+    QVERIFY(window.hasChanges());
+
+    setMarks(lowered, 6.4);  // and once more, while the list is in front
+    save(window);
+    const QHash<QString, Diploma> diplomas = diplomasOf({typed, lowered, failed, hidden});
+    QCOMPARE(diplomas.size(), 2);
+    QCOMPARE(diplomas[typed].xeploai, "Xuất sắc");
+    QCOMPARE(diplomas[lowered].DiemTN, 6.4);
+    const QString told = answers.shown.value(0);
+    QVERIFY2(told.contains("dòng đã thay đổi") && told.contains(list.text(list.findRow(typed), "hoten")) &&
+                 told.contains("Đã lưu"),
+             qPrintable(told));
+  }
+
   void nobodyGraduatesWhileTheClassHasAnExamBeforeIt() {
     const QString code = reopenedClass("33");
     const QString unit =

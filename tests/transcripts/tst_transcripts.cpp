@@ -506,10 +506,7 @@ class Transcripts : public QObject {
 
     const Window early = readWindow("ql_bdiem", code, kYear1);
     addMarks(student, "9990002", 6, 6, 6);
-    answers.expectError("đọc lại");  // the list has no results yet
-    early->DoToolBar("luu");
-    early->DoToolBar("load");
-    early->DoToolBar("luu");
+    early->DoToolBar("luu");  // the list had no results yet
     QVERIFY(!grades::StoredResults({student}).value(student, ResultKind::Year, 1).classification.isEmpty());
   }
 

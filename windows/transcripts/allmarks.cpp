@@ -186,6 +186,7 @@ void udeDiemtatCa::applySizes() {
 /// Hidden columns are filled too: they may be shown again, and the totals need them.
 void udeDiemtatCa::Loaddiem() {
   period();
+  const bool withStatistics = isReadingAnew() && grid_->columnCount() >= FirstMark + columns_.size();
   if (grid_->rowCount() == 0) SetupGrid();
   keep(kTitleKey, txtTieuDe_->text());
   keepSizes();
@@ -208,6 +209,7 @@ void udeDiemtatCa::Loaddiem() {
     }
     progress.step();
   }
+  if (withStatistics) showStatistics();
 }
 
 void udeDiemtatCa::showStatistics() {

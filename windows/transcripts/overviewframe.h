@@ -67,6 +67,7 @@ class OverviewFrame : public StudentListWindow {
 
  private:
   void choosePeriod();
+  void read();
   QString printOptionsFile() const;
   void requireSheet() const;
   void exportSheet();
@@ -78,6 +79,10 @@ class OverviewFrame : public StudentListWindow {
   void addLastRow();
   void editPrintOptions();
   void printSheet();
+
+  // What the user has done to the sheet since it was read.
+  int addedRows_ = 0;
+  std::optional<std::pair<int, int>> frozen_;  ///< rows and columns
 };
 
 inline constexpr QColor kSheetHeading(214, 228, 244);

@@ -6,6 +6,7 @@
 #include "grid/listing.h"
 #include "rules/common/texts/texts.h"
 #include "windows/base/chosencolumns.h"
+#include "windows/base/keptvalues.h"
 
 namespace lists {
 
@@ -23,6 +24,7 @@ QList<ValueCount> countValues(const grid::Grid& grid, int column) {
 }
 
 void filterRows(grid::Grid& grid, int column, const QSet<QString>& kept) {
+  keepValues(grid, column, kept);
   const bool counted = countsRows(grid);
   const grid::Grid::Loading loading(grid);
   std::set<int> levels;  // of the rows kept so far that lie under no row kept since
