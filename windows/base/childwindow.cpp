@@ -18,6 +18,7 @@
 #include "widgets/datebox.h"
 #include "widgets/flowlayout.h"
 #include "widgets/progress.h"
+#include "windows/base/closingquestion.h"
 #include "windows/base/gridhelpers.h"
 #include "windows/base/guarded.h"
 #include "windows/base/listfonts.h"
@@ -263,7 +264,28 @@ void ChildWindow::setChanged(bool changed) {
   changed_ = changed;
   for (grid::Grid* grid : std::as_const(grids_))
     if (!changed) grid->forgetChanges();
-  if (!changed) results_->forgetTyped();
+  if (changed) return;
+  results_->forgetTyped();
+  entryShown();
+}
+
+void ChildWindow::countEntry(const QWidget& form) {
+  entryForms_ += &form;
+  entryShown();
+}
+
+void ChildWindow::entryShown() {
+  if (entryForms_.isEmpty()) return;
+  entered_.clear();
+  for (const QWidget* form : std::as_const(entryForms_)) entered_ += enteredIn(*form);
+  if (!changed_) noteChoices();
+}
+
+bool ChildWindow::isEntryChanged() const {
+  if (!may(Right::Edit)) return false;
+  for (qsizetype i = 0; i < entryForms_.size(); ++i)
+    if (enteredIn(*entryForms_[i]) != entered_[i]) return true;
+  return false;
 }
 
 bool ChildWindow::safely(const std::function<void()>& action) {
@@ -281,6 +303,7 @@ bool ChildWindow::mayLeaveRows(const QString& question) {
   if (isReadingAnew()) return true;
   const bool taken = finishTyping(*this);
   if (taken && !hasChanges()) return true;
+  const bool wasChanged = changed_;
   QObject* const asking = sender();
   const std::function<void()> putBack = boxes_.value(asking);
   stays_ = true;
@@ -293,7 +316,7 @@ bool ChildWindow::mayLeaveRows(const QString& question) {
     setChanged(false);
     return true;
   }
-  changed_ = changed_ || taken;
+  changed_ = changed_ || wasChanged;
   if (putBack) {
     const QSignalBlocker quiet(asking);
     putBack();
@@ -317,11 +340,11 @@ void ChildWindow::closeEvent(QCloseEvent* event) {
   for (QWidget* part : findChildren<QWidget*>(Qt::FindDirectChildrenOnly))
     if (part->isWindow() && part->isVisible() && !part->close()) return event->ignore();
   if (!finishTyping(*this)) return event->ignore();
-  const bool asks = hasChanges();
+  const bool asks = hasChanges(), wasChanged = changed_;
   bool saved = false, leaves = false;
   guarded(metaObject()->className() + QString("-save"),
           [&] { leaves = AskSaveChanges(asks, [&] { return saved = saveInPlace(); }); });
-  changed_ = asks && !leaves;
+  changed_ = wasChanged && !leaves;
   if (!leaves) return event->ignore();
   const char* outcome = !asks ? "" : saved ? " -> Có lưu lại thay đổi" : " -> Không lưu";
   WriteAudit(windowTitle() + " -> Đóng cửa sổ" + outcome);

@@ -47,7 +47,7 @@ class ChildWindow : public QWidget, public TakesChoice {
   const QList<ui::Tool>& tools() const { return tools_; }
   int rights() const { return rights_; }
   bool may(int bits) const { return allows(rights_, bits); }
-  virtual bool hasChanges() const { return changed_; }
+  virtual bool hasChanges() const { return changed_ || isEntryChanged(); }
 
   /// How results are read anew; see `followResults`.
   enum class Reading : quint8 {
@@ -116,6 +116,14 @@ class ChildWindow : public QWidget, public TakesChoice {
   void setRights(int rights) { rights_ = rights; }
   /// False says that all stands as it is stored: then Ctrl+Z takes nothing back any more.
   void setChanged(bool changed);
+  /// What is entered in this box, or in those of a form, is stored with the window: it is a change as soon as
+  /// it differs from what the window has shown there. Boxes for searching, filtering or numbering aren't
+  /// meant.
+  void countEntry(const QWidget& form);
+  /// To be called when the window has filled them, or stored what they hold; `setChanged(false)` says it,
+  /// too.
+  void entryShown();
+  bool isEntryChanged() const;
   /// What the audit row of a command names besides the window, such as the chosen record.
   virtual QString auditSubject() const { return {}; }
   /// Before other rows take the place of changed ones: asks whether to save and does it. False when they
@@ -150,6 +158,9 @@ class ChildWindow : public QWidget, public TakesChoice {
   bool wasShown_ = false;
   bool changed_ = false;
   bool stays_ = false;  ///< the user was asked last, and wasn't done with the rows
+
+  QList<const QWidget*> entryForms_;
+  QList<QVariantList> entered_;  ///< as the window has shown it
 
   // How the boxes and the main window's tree stood when the rows began to change.
   QHash<QObject*, std::function<void()>> boxes_;

@@ -126,6 +126,14 @@ void OverviewFrame::keepSizes() const {
   keep(kHeightKey + kind_.sizesKey, QString::number(height_->value()), QString::number(kind_.height));
 }
 
+void OverviewFrame::closeEvent(QCloseEvent* event) {
+  safely([this] {
+    keepSizes();
+    keepTexts();
+  });
+  StudentListWindow::closeEvent(event);
+}
+
 QString OverviewFrame::printOptionsFile() const { return sys::appFolder() + kind_.printOptions; }
 
 ReportTemplate OverviewFrame::printOptions() const {

@@ -30,10 +30,12 @@ class OverviewFrame : public StudentListWindow {
   virtual void Loaddiem() = 0;
   virtual void periodChanged() = 0;
   virtual void applySizes() = 0;
+  virtual void keepTexts() const = 0;  ///< those over the sheet
   virtual SheetShape shape() const = 0;
 
   std::optional<Period> chosenPeriod() const;
   ReportTemplate printOptions() const;
+  void closeEvent(QCloseEvent* event) override;
   void keepSizes() const;
   /// Titles, sizes and hidden columns are the school's. Whoever may not edit keeps changes for himself.
   static QString kept(const QString& key, const QString& preset = {});
