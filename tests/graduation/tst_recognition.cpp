@@ -17,6 +17,7 @@
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
 #include "windows/graduation/recognitionwindow.h"
+#include "windows/lists/menu/gridactions.h"
 #include "windows/printing/reportpreview.h"
 #include "windows/shared/marks/transcriptgrid.h"
 
@@ -329,9 +330,23 @@ class Recognition : public QObject {
     QCOMPARE(diplomas[typed].xeploai, "Xuất sắc");
     QCOMPARE(diplomas[lowered].DiemTN, 6.4);
     const QString told = answers.shown.value(0);
-    QVERIFY2(told.contains("dòng đã thay đổi") && told.contains(list.text(list.findRow(typed), "hoten")) &&
-                 told.contains("Đã lưu"),
+    QVERIFY2(told.startsWith("3 dòng đã thay đổi") &&
+                 told.contains(list.text(list.findRow(typed), "hoten")) && told.contains("Đã lưu"),
              qPrintable(told));
+  }
+
+  void whatIsFilteredByItsValuesIsFilteredAgain() {
+    const QString code = reopenedClass("33"), lowered = code + "01";
+    for (const QString& student : grades::studentsOf(code)) setMarks(student, 8.2);
+    Answers answers;
+    TN_udeCongNhanTN window;
+    read(window, code);
+    grid::Grid& list = window.grid();
+    lists::filterRows(list, list.column("XloaiTK"), {list.text(1, "XloaiTK")});
+    setMarks(lowered, 6.4);
+    save(window);
+    const QStringList saved = diplomasOf(grades::studentsOf(code)).keys();
+    QVERIFY(!saved.isEmpty() && !saved.contains(lowered));
   }
 
   void nobodyGraduatesWhileTheClassHasAnExamBeforeIt() {

@@ -468,6 +468,7 @@ class Transcripts : public QObject {
     answers.give(true);
     apply->click();
     QVERIFY(answers.shown.last().contains("(1 sinh viên)"));
+    QVERIFY(!pages::texts(printed(window)).contains("Trần Thị Bình"));
     QCOMPARE(listed(window), "01");
     const sql::Recordset moved = db().query(
         "select mahs, lydoluu, namLB, GhiChuluu from udeHoSoSV where luu = 1 and mahs like ?", {code + '%'});

@@ -264,7 +264,7 @@ void ChildWindow::setChanged(bool changed) {
   changed_ = changed;
   for (grid::Grid* grid : std::as_const(grids_))
     if (!changed) grid->forgetChanges();
-  if (changed) return;
+  if (changed || isReadingAnew()) return;
   results_->forgetTyped();
   entryShown();
 }

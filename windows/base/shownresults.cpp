@@ -64,7 +64,7 @@ void ShownResults::readBy(std::function<void()> read, Reading kind) {
   read_ = std::move(read);
   kind_ = kind;
   stored_.any();
-  changedRows_ = 0;
+  changedRows_.clear();
   kept_ = lost_ = {};
 }
 
@@ -89,7 +89,9 @@ void ShownResults::renew(bool always, const std::function<void()>& number) {
   for (const List& list : lists_) left.push_back(leave(list));
   {
     const QScopedValueRollback reading(reading_, true);
-    grid::Grid::keepPlaces(std::function(read_));  // the reading gives itself anew
+    const StoredNews until = std::exchange(stored_, {});  // what fails is read once more
+    grid::Grid::keepPlaces(std::function(read_));         // the reading gives itself anew
+    stored_ = until;
   }
   auto before = left.begin();
   for (List& list : lists_) putBack(list, *before++);
@@ -150,11 +152,12 @@ void ShownResults::putBack(List& list, const AsLeft& left) {
           (left.byValues && !hasKeptValues(grid, row));
       if (isHidden != grid.isRowHidden(row)) grid.setRowVisible(row, !isHidden);
       if (!isKnown || before->line != line) changed += name;
-      if (changed.contains(name) && !(isHidden && (!isKnown || before->isHidden))) ++changedRows_;
+      if (changed.contains(name) && !(isHidden && (!isKnown || before->isHidden))) changedRows_ += name;
       gone.remove(name);
     }
   }
-  changedRows_ += std::ranges::count(gone, false, &AsLeft::Row::isHidden);
+  for (const auto& [name, row] : std::as_const(gone).asKeyValueRange())
+    if (!row.isHidden) changedRows_ += name;
 
   for (const Typed& cell : left.typed) {
     const int row = rows.value(cell.row);
@@ -185,7 +188,7 @@ void ShownResults::putBackColumns(grid::Grid& grid, const QList<grid::Column>& c
 
 QString ShownResults::takeNews() {
   QString news;
-  if (const qsizetype rows = std::exchange(changedRows_, 0); rows > 0)
+  if (const qsizetype rows = std::exchange(changedRows_, {}).size(); rows > 0)
     news = QString("%1 dòng đã thay đổi so với lần đọc danh sách trước.").arg(rows);
   tellNames(news, "Đã có kết quả mới, nhưng vẫn giữ nội dung bạn nhập cho: ", kept_);
   tellNames(news, "Không giữ được nội dung bạn nhập cho: ", lost_);

@@ -50,6 +50,6 @@ class ShownResults {
   bool reading_ = false;
   StoredNews stored_;
 
-  qsizetype changedRows_ = 0;
+  QSet<QString> changedRows_;
   QStringList kept_, lost_;  ///< whose typed cells stay, though his results are others now; and whose can't
 };

@@ -261,7 +261,8 @@ void TranscriptFrame::archiveGroup() {
     return;
   const int moved = archiveByDecision(students, decision, command_);
   WriteAudit(QString("%1 -> Chuyển %2 sinh viên %3 vào hồ sơ lưu").arg(windowTitle()).arg(moved).arg(group));
-  for (const QString& student : std::as_const(students)) grid_->removeRow(grid_->findRow(student));
+  // The list is read anew before it is printed, and has them as archived ones then.
+  for (const QString& student : std::as_const(students)) grid_->setRowVisible(grid_->findRow(student), false);
   renumber();
 }
 
