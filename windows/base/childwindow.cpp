@@ -94,7 +94,8 @@ void ChildWindow::DoToolBar(const QString& key) {
   const QString subject = auditSubject();
   WriteAudit(windowTitle() + " -> " + (subject.isEmpty() ? "" : subject + " -> ") + tool->caption);
   try {
-    if (tool->icon != kReading) renewResults(storing_.contains(key));
+    if (tool->icon != kReading && !(tool->icon == kSaving && results_->areJoined()))
+      renewResults(storing_.contains(key));
     const Foreword news([this] { return results_->takeNews(); });
     tool->icon == kSaving ? grid::Grid::keepPlaces(*action) : (*action)();
   } catch (const std::exception& failure) {
@@ -105,7 +106,7 @@ void ChildWindow::DoToolBar(const QString& key) {
 /// Where it is refused, its user goes on in the same cell.
 bool ChildWindow::saveInPlace() {
   bool saved = false;
-  renewResults(true);
+  if (!results_->areJoined()) renewResults(true);
   const Foreword news([this] { return results_->takeNews(); });
   grid::Grid::keepPlaces([&] { saved = save(); });
   return saved;
@@ -119,10 +120,10 @@ bool ChildWindow::isReadingAnew() const { return results_->isReading(); }
 
 void ChildWindow::noteFiltered(grid::Grid& grid) { results_->noteFiltered(grid); }
 
-void ChildWindow::renewResults(bool always) {
+void ChildWindow::renewResults(bool storing) {
   const bool wasChanged = changed_;
   const QPointer<QWidget> focus = focusWidget();
-  results_->renew(always, [this] { renumber(); });
+  results_->renew(storing, [this] { renumber(); });
   changed_ = changed_ || wasChanged;
   if (focus && focus != focusWidget()) focus->setFocus();
 }

@@ -140,7 +140,7 @@ class ChildWindow : public QWidget, public TakesChoice {
   bool focusNextPrevChild(bool next) override;
 
  private:
-  void renewResults(bool always);
+  void renewResults(bool storing);
   bool saveInPlace();
   GridMenuCall menuCall(grid::Grid& grid, int column, QPoint at = {});
   void applyChoices(grid::Grid& grid) const;

@@ -80,11 +80,11 @@ void ShownResults::forgetTyped() {
   for (List& list : lists_) list.typed.clear();
 }
 
-void ShownResults::renew(bool always, const std::function<void()>& number) {
+void ShownResults::renew(bool storing, const std::function<void()>& number) {
   if (!read_ || reading_ ||
       std::ranges::any_of(lists_, [](const List& list) { return list.grid->isCellOpen(); }))
     return;
-  if (!stored_.any() && kind_ != Reading::Elsewhere && !(always && kind_ == Reading::Whole)) return;
+  if (!stored_.any() && kind_ != Reading::Elsewhere && !(storing && kind_ == Reading::Whole)) return;
   std::vector<AsLeft> left;
   for (const List& list : lists_) left.push_back(leave(list));
   {

@@ -24,8 +24,11 @@ class ShownResults {
   /// What was typed is stored, or given up.
   void forgetTyped();
 
-  /// Reads them anew, `always` or if something may have been stored since. `number` counts the shown rows.
-  void renew(bool always, const std::function<void()>& number);
+  /// Reads them anew if something may have been stored since, and in any case before they are stored.
+  /// `number` counts the shown rows.
+  void renew(bool storing, const std::function<void()>& number);
+  /// Saving itself joins what others have stored, and says where that goes before what was typed.
+  bool areJoined() const { return read_ && kind_ == Reading::AroundTyped; }
   /// What has changed since the user was told last, in words; mostly nothing.
   QString takeNews();
 
