@@ -1,6 +1,7 @@
 #include <QTemporaryDir>
 #include <QTest>
 
+#include "office/workbook.h"
 #include "tests/lists/marklist.h"
 #include "windows/lists/files/gridfiles.h"
 
@@ -68,6 +69,16 @@ class TestGridFiles : public QObject {
     QCOMPARE(lines.value(5),
              QStringList({"2", "001", "Nguyễn Thị Ánh", "05/03/2005", "7.5", "1500000", "x", "Khá"}));
     QCOMPARE(lines.value(6).value(2), "05/03/2006");
+  }
+
+  void oneSheetOfSeveralIsNamed() {
+    const QString path = folder.filePath("sheets.xlsx");
+    office::Workbook book;
+    for (const char* name : {"Học kỳ 1", "Học kỳ 2"}) book.addSheet(name).write(0, 0, "An");
+    book.save(path);
+    QString part;
+    QCOMPARE(readTableFile(path, &part), QList<QStringList>{{"An"}});
+    QVERIFY2(part.contains("\"Học kỳ 1\""), qPrintable(part));
   }
 
   void whatPartsTheCells_data() {
