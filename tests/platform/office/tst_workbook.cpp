@@ -56,6 +56,11 @@ class WorkbookTest : public QObject {
                  {"styles.xml", "<s><cellXfs><xf numFmtId='14'/></cellXfs></s>"},
                  {"a.xml", sheetOf("<c><v>37319</v></c>")}}
         << "A 05/03/2006";
+    QTest::newRow("the first day of 1900")
+        << Parts{{"workbook.xml", one},
+                 {"styles.xml", "<s><cellXfs><xf numFmtId='14'/></cellXfs></s>"},
+                 {"a.xml", sheetOf("<c><v>1</v></c>")}}
+        << "A 01/01/1900";
     const QByteArray four =
         "<workbook><bookViews><workbookView activeTab='%1'/></bookViews><sheets><sheet name='Cũ' id='a' "
         "state='hidden'/><sheet name='Hình' id='b'/><sheet name='Trống' id='c'/><sheet name='Lớp' id='d'/>"
