@@ -375,7 +375,7 @@ void MarkTranscript::LocNo(DebtList list) {
   for (int i = 0; i < used.size(); ++i) grid_->setColumnVisible(kFirstMark + i, used[i]);
   for (int column = firstFigure() + (by22() ? 1 : 2); column < grid_->columnCount(); ++column)
     grid_->setColumnVisible(column, false);
-  setTicked("loc7", false);
+  if (!isReadingAnew()) setTicked("loc7", false);
 }
 
 void MarkTranscript::showScholars() {
