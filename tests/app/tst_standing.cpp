@@ -10,7 +10,8 @@
 using namespace sweeping;
 
 // Marks, conduct and scores are corrected while a window stands open. It then shows, prints and stores the
-// same as one that is opened afterwards. One line alone: tst_standing isLikeAFreshOne:ql_tot
+// same as one that is opened afterwards.
+// One line alone: tst_standing 'isLikeAFreshOne:ql_tot loc: in'
 
 class Standing : public QObject {
   Q_OBJECT
@@ -44,7 +45,7 @@ void Standing::isLikeAFreshOne_data() {
   QTest::addColumn<QString>("before");
   QTest::addColumn<QString>("tool");
   const auto row = [](const char* command, const char* before, const char* tool) {
-    QTest::addRow("%s %s", command, tool) << command << before << tool;
+    QTest::addRow("%s %s: %s", command, before, tool) << command << before << tool;
   };
   row("ql_tot", "loc", "in");
   row("ql_tot", "loc luu", "bmButton4");
@@ -52,6 +53,7 @@ void Standing::isLikeAFreshOne_data() {
   row("ql_bdiem", "cboHK=nam load", "luu");
   row("ql_bdiem", "cboHK=KHOA load chuyen CboXet=Đạt cboLydo=LD02", "bmButton1");
   row("ql_bdiem", "cboHK=KHOA load thilai", "in");
+  row("ql_bdiem", "cboHK=nam load thilai loc7", "in");
   row("ql_bdiemHL", "load", "in");
   row("ql_nam", "load", "in");
   row("ql_chitiet", "open", "in");
