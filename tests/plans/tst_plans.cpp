@@ -8,6 +8,8 @@
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "rules/plans/planbuilding.h"
+#include "rules/timetable/lessons.h"
+#include "rules/timetable/weeks.h"
 #include "sql/columntexts.h"
 #include "tests/support/answers.h"
 #include "tests/support/asking.h"
@@ -101,6 +103,47 @@ class Plans : public QObject {
                  count("udeTKB_GV where makh not in (select ID from udeTKB)"),
              0);
     QVERIFY(count("udeTKB where idcode = '20251'") > 0);
+  }
+
+  void lessonsKeepTheirDaysWhenTheTermIsCorrected_data() {
+    QTest::addColumn<QString>("column");
+    QTest::addColumn<QString>("day");
+    QTest::addColumn<int>("later");  // weeks by which the numbers grow
+    QTest::newRow("begins a week earlier") << "ngay"
+                                           << "30/08/2025" << 1;
+    QTest::newRow("begins behind its first lessons") << "ngay"
+                                                     << "22/09/2025" << 0;
+    QTest::newRow("begins a year too early") << "ngay"
+                                             << "01/09/2024" << 41;
+    QTest::newRow("ends before its last lessons") << "ngay1"
+                                                  << "05/12/2025" << 0;
+  }
+  void lessonsKeepTheirDaysWhenTheTermIsCorrected() {
+    QFETCH(QString, column);
+    QFETCH(QString, day);
+    QFETCH(int, later);
+    const QString other = "1010124A21";  // of a training system with a plan of its own
+    db().exec("update udeTKB set idcode = '2025121' where idcode = ? and Malop = ?", {kPlan, other});
+    db().exec("insert into udeBaoCao (Loai, TieuDe, NoiDung) values (5, 'GhichuTKB20257', N'Nghỉ thứ 7')");
+    const auto numbers = [](const QString& classCode) {
+      return sql::textsIn(db().query(
+          "select Tuan from udeTKB where idcode = '20251' and Malop = ? order by ID", {classCode}));
+    };
+    const QStringList own = numbers(kClass), others = numbers(other);
+
+    Answers answers;
+    udeListKH_Build window;
+    grid::Grid& grid = *window.findChild<grid::Grid*>();
+    grid.editCell(grid.findRow(kPlan), column, day);
+    window.DoToolBar("save");
+    QCOMPARE(numbers(kClass).first().toInt(), own.first().toInt() + later);
+    QCOMPARE(numbers(other), others);
+    QCOMPARE(answers.shown.join("").contains("tuần: 07"), later != 0);
+    QHash<int, timetable::Week> weeks;
+    for (const timetable::Week& week : timetable::weeksOf(kPlan)) weeks.insert(week.number, week);
+    for (const timetable::Lesson& lesson :
+         timetable::lessonsOf({"w.idcode = '20251' and w.Malop <> ?", {other}}))
+      QCOMPARE(weeks[lesson.week].day(lesson.weekday), lesson.date);
   }
 
   void aUnitThatAClassStudiesInAnotherTermHasOneRow() {
