@@ -390,6 +390,26 @@ class Plans : public QObject {
     QCOMPARE(taken.shares[0].columns.size(), split.columns.size());
   }
 
+  void whoTeachesAgainGetsNoMoreThanTheUnitHas_data() {
+    QTest::addColumn<double>("own");
+    QTest::addColumn<double>("after");
+    QTest::newRow("had it all") << 100.0 << 100.0;
+    QTest::newRow("had the theory") << 20.0 << 100.0;
+    QTest::newRow("had more") << 120.0 << 120.0;
+  }
+  void whoTeachesAgainGetsNoMoreThanTheUnitHas() {
+    QFETCH(double, own);
+    QFETCH(double, after);
+    const PlanRow row = planRows(ofPlan(kPlan) && Condition{"w.mahp = '1010002'"}).first();  // 20 + 80 hours
+    db().exec("update udeTKB_GV set LT = 20, TH = ?, sogio = ? where makh = ?", {own - 20, own, row.id});
+    LuuOKeHoach({{row.id, "magv", "1030001"}}, true);
+    LuuOKeHoach({{row.id, "magv", row.teacher}});
+    const QList<Share> shares = sharesOf({"w.ID = ?", {row.id}}).value(row.id);
+    QCOMPARE(shares.size(), 1);
+    QCOMPARE(shares[0].hours(), after);
+    QCOMPARE(shares[0].theory, 20.0);
+  }
+
   void aTeacherPlansAWeekAndCopiesIt() {
     db().exec("delete from udeKeHoach_TKB");
     logInAs("GV10103");
