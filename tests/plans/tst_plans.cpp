@@ -432,13 +432,16 @@ class Plans : public QObject {
     // The year's first week begins on Wednesday.
     chooseIn(window, "cboTuan", shown.key());
     window.DoToolBar("copy");
-    const YearWeek first = YearWeek::at(QDate(2025, 1, 1));
+    const YearWeek first = YearWeek::at(QDate(2025, 1, 1)), january = YearWeek::at(QDate(2026, 1, 12));
     auto* weeks = window.findChild<ui::ComboList*>("cboTuan");
-    weeks->setTickedKeys({first.key()});
+    weeks->setTickedKeys({first.key(), january.key()});
     emit weeks->ticksChanged();
+    QCOMPARE(plannedLessons(kPlan, january).size(), 2);
     QCOMPARE(plannedLessons(kPlan, first).size(), 1);
     QCOMPARE(plannedLessons(kPlan, first).first().day, QDate(2025, 1, 1));
-    QVERIFY(LoadCboTuanNam(2024).last().text.endsWith("53, Ngày: 30/12->05/01"));
+    const ui::ComboItems bothYears = LoadCboTuanNam(2024);
+    QCOMPARE(bothYears[52].text, "Tháng 01/2025: Tuần 53, Ngày: 30/12->05/01");
+    QCOMPARE(bothYears[53].text, "Tháng 01/2025: Tuần 02, Ngày: 06/01->12/01");
     Edited<QList<PlannedLesson>> nothing;
     QVERIFY_THROWS_EXCEPTION(Refusal, LuuTKBGV(kPlan, shown, "1030001", nothing));
   }
