@@ -1,4 +1,6 @@
 #include <QCheckBox>
+#include <QClipboard>
+#include <QLabel>
 #include <QLineEdit>
 #include <QtTest>
 
@@ -195,6 +197,26 @@ class Plans : public QObject {
     answers.expectError("ngày kết thúc không được trước");
     grid.editCell(rowOf(grid, row.id), "ngaykt", "01/01/2020");
     QCOMPARE(grid.text(rowOf(grid, row.id), "ngaykt"), row.ends.toString("dd/MM/yyyy"));
+  }
+
+  void aPasteSaysWhatWasTakenAndWhyTheRestWasNot() {
+    Answers answers;
+    udeKehoach window(kClassNode);
+    window.resize(1100, 560);
+    window.show();
+    grid::Grid& grid = window.grid();
+    const QString old = grid.text(2, "ngaykt");
+    grid.setCurrentCell(1, "ngaykt");
+    QGuiApplication::clipboard()->setText("05/01/2026\n01/01/2020\n06/01/2026\n");
+    QTest::keyClick(&grid, Qt::Key_V, Qt::ControlModifier);
+    QCOMPARE(grid.text(1, "ngaykt") + grid.text(2, "ngaykt") + grid.text(3, "ngaykt"),
+             "05/01/2026" + old + "06/01/2026");
+    QCOMPARE(planRow(grid.rowId(3)).ends, QDate(2026, 1, 6));
+    const QString word = grid.viewport()->findChild<QLabel*>("halt")->text();
+    QVERIFY2(word.startsWith("Đã dán 2 ô, 1 ô không nhận được\nLớp: ") &&
+                 word.contains("ngày kết thúc không được trước ngày bắt đầu"),
+             qPrintable(word));
+    grab(window, "plan-paste");
   }
 
   void withTheWholeYearShownToolsTakeTheRowsPlan() {
