@@ -265,7 +265,9 @@ void TN_udeVanBang::PhatSinhTang() {
   const grid::Column column = grid_->columnAt(columnToFill());
   if (column.kind != Cell::Text) throw Refusal("Không phát sinh số được cho cột " + column.caption);
   const QString start = start_->text().trimmed();
-  qint64 counter = start.toLongLong();
+  bool isNumber = false;
+  qint64 counter = start.toLongLong(&isNumber);
+  if (!isNumber) throw Refusal("Phải điền số bắt đầu.");
   QList<grid::Grid::Edit> cells;
   QList<DiplomaEdit> planned;
   for (int row = 1; row <= grid_->rowCount(); ++row) {
