@@ -351,8 +351,10 @@ Grid::Private::Outcome Grid::Private::recounted(const std::vector<CellEdit>& edi
   if (before.word && !why.contains(*before.word)) words.prepend(*before.word);
   Outcome outcome{.word = words.join(u'\n')};
   for (size_t i = 0; i < edits.size(); ++i)
-    q->hasValue(edits[i].row, edits[i].column, edits[i].text) ? void(++outcome.taken)
-                                                              : void(outcome.refused << qsizetype(i));
+    if (q->hasValue(edits[i].row, edits[i].column, edits[i].text))
+      ++outcome.taken;
+    else
+      outcome.refused << qsizetype(i);
   tellRefusal(*outcome.word);
   return outcome;
 }

@@ -11,8 +11,7 @@ struct Entrant {
   QString student;
   QString number;  ///< the latest candidate number, from the record
   QString name, birthDate, birthplace;
-  std::optional<double>
-      mark;  ///< the best so far in the graduation component, or the course unit's final one
+  std::optional<double> mark;  ///< the best so far in the subject
 };
 
 struct EntrantChoice {

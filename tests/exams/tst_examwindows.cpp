@@ -299,7 +299,6 @@ class ExamWindows : public QObject {
 
   void codesGoOnlyToWhomTheFilterShows() {
     Answers answers;
-    const exams::CodeOptions before = loadCodeOptions();
     saveCodeOptions({.random = true, .block = 1});
     const qint64 round = addRound();
     QList<Numbered> numbered;
@@ -325,7 +324,6 @@ class ExamWindows : public QObject {
     answers.give(true);
     window.DoToolBar("phach");
     QCOMPARE(codes().count("0"), given.size() - 1);
-    saveCodeOptions(before);
   }
 
   void graduationAndEntranceMarks() {

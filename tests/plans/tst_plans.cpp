@@ -6,6 +6,7 @@
 
 #include "rules/common/database.h"
 #include "rules/common/lookups/people.h"
+#include "rules/common/lookups/schoolweeks.h"
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
@@ -109,16 +110,12 @@ class Plans : public QObject {
 
   void lessonsKeepTheirDaysWhenTheTermIsCorrected_data() {
     QTest::addColumn<QString>("column");
-    QTest::addColumn<QString>("day");
     QTest::addColumn<int>("later");  // weeks by which the numbers grow
-    QTest::newRow("begins a week earlier") << "ngay"
-                                           << "30/08/2025" << 1;
-    QTest::newRow("begins behind its first lessons") << "ngay"
-                                                     << "22/09/2025" << 0;
-    QTest::newRow("begins a year too early") << "ngay"
-                                             << "01/09/2024" << 41;
-    QTest::newRow("ends before its last lessons") << "ngay1"
-                                                  << "05/12/2025" << 0;
+    QTest::addColumn<QString>("day");
+    QTest::newRow("begins a week earlier") << "ngay" << 1 << "30/08/2025";
+    QTest::newRow("begins behind its first lessons") << "ngay" << 0 << "22/09/2025";
+    QTest::newRow("begins a year too early") << "ngay" << 41 << "01/09/2024";
+    QTest::newRow("ends before its last lessons") << "ngay1" << 0 << "05/12/2025";
   }
   void lessonsKeepTheirDaysWhenTheTermIsCorrected() {
     QFETCH(QString, column);
@@ -141,6 +138,9 @@ class Plans : public QObject {
     QCOMPARE(numbers(kClass).first().toInt(), own.first().toInt() + later);
     QCOMPARE(numbers(other), others);
     QCOMPARE(answers.shown.join("").contains("tuần: 07"), later != 0);
+
+    writeWeeks(kPlan, QDate(2025, 9, 8), QDate(2026, 1, 10));  // without the lessons, as other programs do
+    window.DoToolBar("save");
     QHash<int, timetable::Week> weeks;
     for (const timetable::Week& week : timetable::weeksOf(kPlan)) weeks.insert(week.number, week);
     for (const timetable::Lesson& lesson :
