@@ -151,9 +151,15 @@ class RealDialogs : public Dialogs {
 
   std::optional<QFont> chooseFont(const QFont& preset) override {
     const Arrow arrow;
+    // The box knows installed fonts and whole sizes only.
+    QFont shown = preset;
+    shown.setFamily(QFontInfo(preset).family());
     bool accepted = false;
-    const QFont font = QFontDialog::getFont(&accepted, preset, owner(), "Chọn phông chữ");
-    return accepted ? std::optional(font) : std::nullopt;
+    QFont font = QFontDialog::getFont(&accepted, shown, owner(), "Chọn phông chữ");
+    if (!accepted) return {};
+    if (font.family() == shown.family()) font.setFamilies(preset.families());
+    if (font.pointSize() == shown.pointSize()) font.setPointSizeF(preset.pointSizeF());
+    return font;
   }
 
   std::optional<QColor> chooseColour(const QColor& preset) override {
