@@ -151,13 +151,20 @@ class RealDialogs : public Dialogs {
 
   std::optional<QFont> chooseFont(const QFont& preset) override {
     const Arrow arrow;
-    // The box knows installed fonts and whole sizes only.
+    // The box knows installed fonts with their own styles only, and whole sizes.
+    const QFontInfo standIn(preset);
     QFont shown = preset;
-    shown.setFamily(QFontInfo(preset).family());
+    shown.setFamily(standIn.family());
+    shown.setStyleName(standIn.styleName());
     bool accepted = false;
     QFont font = QFontDialog::getFont(&accepted, shown, owner(), "Chọn phông chữ");
     if (!accepted) return {};
     if (font.family() == shown.family()) font.setFamilies(preset.families());
+    if (font.styleName() == shown.styleName()) {
+      font.setStyleName({});
+      font.setWeight(preset.weight());
+      font.setStyle(preset.style());
+    }
     if (font.pointSize() == shown.pointSize()) font.setPointSizeF(preset.pointSizeF());
     return font;
   }

@@ -140,7 +140,8 @@ class TestDialogs : public QObject {
   void theFontBoxKeepsWhatNobodyChanged_data() {
     QTest::addColumn<QFont>("font");
     QTest::newRow("of another system") << QFont("Times New Roman", 13, QFont::Bold);
-    QTest::newRow("unknown") << QFont("VNI-Times", 12, QFont::Normal, true);
+    QTest::newRow("unknown") << QFont("VNI-Times", 12);
+    QTest::newRow("unknown, italic") << QFont("VNI-Times", 12, QFont::Normal, true);
     QTest::newRow("installed") << QFont("Arimo", 9);
     QFont half("Times New Roman");
     half.setPointSizeF(13.5);
