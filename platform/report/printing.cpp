@@ -191,7 +191,7 @@ void print(const Document& document, QPrinter& printer, const Supply& supply) {
     if (toFile || printer.printerName().isEmpty()) continue;
     if (const QString why = refusalOfServer(); !why.isEmpty())
       throw std::runtime_error(
-          QString("%1 không nhận bản in: %2.").arg(printer.printerName(), why).toStdString());
+          QString("Máy in %1 không nhận bản in: %2.").arg(printer.printerName(), why).toStdString());
   }
 }
 
