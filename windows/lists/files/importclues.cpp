@@ -77,7 +77,7 @@ bool ClueFinder::counts(qsizetype column) const {
   return count > 2 && 2 * count >= texts_[column].size() && share_ * last <= 2 * double(count);
 }
 
-/// How many of the texts the list has; none unless they are most of either. Short numbers are codes only if
+/// How many of the texts the list has; none unless they are half of either. Short numbers are codes only if
 /// they are exactly those of the list.
 qsizetype ClueFinder::knownIn(const QStringList& texts, const RowIndex& index) const {
   QStringList numbers;
@@ -91,7 +91,7 @@ qsizetype ClueFinder::knownIn(const QStringList& texts, const RowIndex& index) c
     known += !rows.isEmpty();
     found += QSet(rows.begin(), rows.end());
   }
-  return 2 * known > texts.size() || 2 * double(found.size()) > share_ * index.size() ? known : 0;
+  return 2 * known >= texts.size() || 2 * double(found.size()) > share_ * index.size() ? known : 0;
 }
 
 std::optional<Clue> ClueFinder::findByTexts(const RowIndex& index) const {

@@ -8,7 +8,7 @@ namespace lists {
 struct Clue {
   Feed feed;
   RowIndex index;
-  bool isSure;  ///< most of its texts are in the list, or most of the list is in it
+  bool isSure;  ///< half of its texts are in the list, or half of the list is in it
 };
 
 /// All that tell. Codes and names do if most of their texts are in the list, whatever is chosen for them;
