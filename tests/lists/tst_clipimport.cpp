@@ -153,6 +153,34 @@ class TestClipImport : public QObject {
     QTEST(shownTexts(sheet, "gc").join(' '), "notes");
   }
 
+  void placesCountOnlyWhereNobodyElseCanBeMeant_data() {
+    QTest::addColumn<QString>("file");
+    QTest::addColumn<QString>("outcome");  // for An, Bình and Chi
+    const auto add = [](const char* name, const char* file, const char* outcome) {
+      QTest::newRow(name) << file << outcome;
+    };
+    add("one for each", "7\n8\n9", "stored");
+    add("the first has none", "\n8\n9", "asked");
+    add("one is missing", "7\n8", "asked");
+    add("one too many", "7\n8\n9\n10", "refused");
+    add("an unknown heading", "Nghỉ\n7", "refused");
+    add("a heading or a word", "vắng\n7\n8", "asked");
+    add("names of others", "7|Lê Lạ\n8|Võ Khác\n9|Bùi Mới", "refused");
+  }
+  void placesCountOnlyWhereNobodyElseCanBeMeant() {
+    QFETCH(QString, file);
+    grid::Grid sheet;
+    fillSheet(sheet);
+    QList<QStringList> rows = linesOf(file);
+    takeCaptions(rows, sheet);
+    QString outcome = "refused";
+    try {
+      outcome = findTargets(rows, {"D1"}, sheet, false, 0).doubt.isEmpty() ? "stored" : "asked";
+    } catch (const Refusal&) {
+    }
+    QTEST(outcome, "outcome");
+  }
+
   void emptiedCellsAreCounted() {
     grid::Grid sheet;
     fillSheet(sheet);
