@@ -174,7 +174,8 @@ Finder::Named Finder::named(qsizetype row) const {
   return named;
 }
 
-/// Sums, headings of groups and signatures are remarks; they stand below a blank line or another one.
+/// Sums, headings of groups and signatures are remarks: below a blank line or another remark, they have no
+/// running number, or where no line has one, leave a third of the cells empty.
 Finder::Line Finder::classify(qsizetype row) const {
   const qsizetype filled = filledCells(row);
   if (filled == 0) return Line::Blank;
@@ -231,7 +232,7 @@ Target Finder::ownerOf(qsizetype row) const {
     return isOther ? leftOut("mã và họ tên là của hai người") : oneOf(named.byCode, row, false);
   }
   if (!named.code.isEmpty()) return typesCodes_ ? newOrAbsent(row, clues_.codes) : leftOut(kAbsent);
-  if (named.name.isEmpty()) return hasValue(row) ? leftOut("không có mã hay họ tên") : Target();
+  if (named.name.isEmpty()) return hasValue(row) ? leftOut("không có mã hay tên") : Target();
   QList<int> namesakes = named.byName;
   namesakes.removeIf([&](int one) { return isBornAlike(one, row) == false; });
   if (!namesakes.isEmpty()) return oneOf(namesakes, row, true);
@@ -270,12 +271,13 @@ void Finder::leaveContradictions(QList<Target>& targets) const {
       linesOf['+' + nameForm(named.code.isEmpty() ? named.name + '\t' + textOf(row, clues_.births)
                                                   : named.code)] += row;
   }
+  const QString why =
+      QString("hai dòng khác nhau của một ") + (hasColumn(list_, isNameOfPerson) ? "người" : "mã");
   for (const QList<qsizetype>& lines : std::as_const(linesOf)) {
     if (lines.size() == 1) continue;
     const bool agree = std::ranges::all_of(lines, [&](qsizetype line) { return saySame(lines[0], line); });
     for (const qsizetype line : agree ? lines.mid(1) : lines)
-      targets[line] =
-          agree ? Target{.why = "lặp lại dòng trên"} : leftOut("hai dòng khác nhau của một người");
+      targets[line] = agree ? Target{.why = "lặp lại dòng trên"} : leftOut(why);
   }
 }
 
