@@ -264,10 +264,11 @@ void TN_udeVanBang::showNumbering() {
 void TN_udeVanBang::PhatSinhTang() {
   const grid::Column column = grid_->columnAt(columnToFill());
   if (column.kind != Cell::Text) throw Refusal("Không phát sinh số được cho cột " + column.caption);
+  bool hasStart = false;
+  start_->text().toLongLong(&hasStart);
+  if (!hasStart) throw Refusal("Phải điền số bắt đầu.");
   const QString start = start_->text().trimmed();
-  bool isNumber = false;
-  qint64 counter = start.toLongLong(&isNumber);
-  if (!isNumber) throw Refusal("Phải điền số bắt đầu.");
+  qint64 counter = start.toLongLong();
   QList<grid::Grid::Edit> cells;
   QList<DiplomaEdit> planned;
   for (int row = 1; row <= grid_->rowCount(); ++row) {
