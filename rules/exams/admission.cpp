@@ -62,22 +62,6 @@ class MarksSoFar {
 
 }  // namespace
 
-QStringList linesOf(const Remarks& remarks, const std::function<QString(const QString& student)>& nameOf) {
-  constexpr int kNamed = 10;
-  QMap<QString, QStringList> students;
-  for (const auto& [student, remark] : remarks.asKeyValueRange()) students[remark] += student;
-  QStringList lines;
-  for (auto&& [remark, concerned] : students.asKeyValueRange()) {
-    concerned.sort();
-    QStringList names;
-    for (const QString& student : concerned.mid(0, kNamed))
-      names += nameOf ? nameOf(student) : GetHoSoSV(student).name;
-    if (concerned.size() > kNamed) names += QString("và %1 sinh viên khác").arg(concerned.size() - kNamed);
-    lines += remark + ": " + names.join(", ");
-  }
-  return lines;
-}
-
 Admission::Admission(qint64 exam, const QString& subject, const QStringList& students,
                      const QString& column) {
   askOtherExams(exam, subject, students, column);

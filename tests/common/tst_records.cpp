@@ -5,7 +5,7 @@
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/markstates.h"
 #include "rules/common/lookups/people.h"
-#include "rules/common/persons/holdstudents.h"
+#include "rules/common/persons/meantfor.h"
 #include "rules/common/persons/newcodes.h"
 #include "rules/common/persons/recorddeletion.h"
 #include "rules/common/persons/staffsettings.h"

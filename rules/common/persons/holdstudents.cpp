@@ -3,6 +3,7 @@
 #include "rules/common/cachedtable.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/markcopies.h"
+#include "rules/common/persons/meantfor.h"
 #include "rules/common/persons/studentrows.h"
 
 void holdStudents(const QStringList& students) {
@@ -31,15 +32,4 @@ QStringList codesOfNobody(const QStringList& students) {
 QString codeGivenUp(const QString& code) {
   return "Học viên có mã " + code +
          " vừa được chuyển lớp hoặc bị xóa ở máy khác. Hãy đọc lại danh sách rồi làm tiếp.";
-}
-
-QHash<QString, QString> codesOfFormerMajors(const QStringList& students) {
-  QHash<QString, QString> codes;
-  if (!db().tableExists("udeMaCu")) return codes;
-  for (const sql::Row row :
-       StudentRows(students,
-                   "select s.mahs, o.mahs as now from udeHoSoSV s join udeMaCu r on r.Ma = s.mahs "
-                   "join udeHoSoSV o on o.ID = r.IDHoSo where s.luu = 1 and o.ID <> s.ID and s.mahs %1"))
-    codes.insert(row.text(0).trimmed(), row.text(1).trimmed());
-  return codes;
 }

@@ -1,5 +1,4 @@
 #pragma once
-#include <QHash>
 #include <QStringList>
 
 // Somebody else may move or delete the students whom a window shows. Their codes rest then (newcodes.h), so
@@ -17,7 +16,3 @@ void holdStudying(const QStringList& students);
 QStringList codesOfNobody(const QStringList& students);
 /// What to tell the user about them.
 QString codeGivenUp(const QString& code);
-
-/// Of students' codes those that only an archived record has since its owner changed his major, with his
-/// codes of today.
-QHash<QString, QString> codesOfFormerMajors(const QStringList& students);
