@@ -6,9 +6,9 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/people.h"
-#include "rules/common/persons/closedrecords.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/exams/roommarks.h"
+#include "rules/grades/book/marks.h"
 #include "rules/grades/register/studyregister.h"
 #include "system/clock.h"
 
@@ -66,7 +66,8 @@ Admission::Admission(qint64 exam, const QString& subject, const QStringList& stu
                      const QString& column) {
   askOtherExams(exam, subject, students, column);
   askRegister(exam, subject, students);
-  for (const QString& student : closedRecords(students)) leaveOut(student, "Không dự thi vì hồ sơ đã lưu");
+  for (const auto& [student, why] : notMeantFor(Purpose::Results, students).asKeyValueRange())
+    leaveOut(student, "Không dự thi vì " + why);
 }
 
 void Admission::askOtherExams(qint64 exam, const QString& subject, const QStringList& students,
@@ -119,17 +120,22 @@ void Admission::leaveOut(const QString& student, const QString& reason) {
 QStringList bannedFrom(const QString& unit, const QStringList& students) {
   const grades::StudyRegister entries(students, unit);
   QStringList banned = students;
-  banned.removeIf([&](const QString& student) {
-    const RegisterEntry entry = entries.entry(student, unit);
-    return entry.state != Process::Banned || entry.retake;
-  });
+  banned.removeIf(
+      [&](const QString& student) { return entries.entry(student, unit).state != Process::Banned; });
   // The retake may be registered under the study group in which somebody takes the unit.
   const grades::StudyRegister all(banned);
-  banned.removeIf([&](const QString& student) {
+  QStringList again = banned;
+  again.removeIf([&](const QString& student) {
     const QHash<QString, RegisterEntry> own = all.entriesOf(student);
-    return std::any_of(own.keyValueBegin(), own.keyValueEnd(), [&](const auto& entry) {
+    return std::none_of(own.keyValueBegin(), own.keyValueEnd(), [&](const auto& entry) {
       return entry.first.startsWith(unit) && entry.second.retake;
     });
+  });
+  // It is for the next exam: the ban is from this one, as long as the class has it before it.
+  const grades::MarkBook book = grades::loadMarks(again);
+  banned.removeIf([&](const QString& student) {
+    const grades::StudentMarks* marks = book.find(student);
+    return again.contains(student) && !(marks && grades::awaitsExam(*marks, unit));
   });
   return banned;
 }

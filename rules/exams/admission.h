@@ -33,7 +33,8 @@ class Admission {
   Remarks leftOut_, remarks_;
 };
 
-/// Those who are banned from a course unit's exam and not registered for a retake.
+/// Those who are banned from a course unit's exam. Who is registered for a retake sits again once this exam
+/// is over.
 QStringList bannedFrom(const QString& unit, const QStringList& students);
 
 /// The sitting that a mark column belongs to, also that of a part of the exam; 1 to 3.

@@ -64,6 +64,7 @@ class OnlineTests : public QObject {
  private slots:
   void init() {
     sites_.renew();
+    db().exec("update udeHoSoSV set luu = 0");
     class_ = site().value("select max(Malop) from mdl_user").text();
     major_ = class_.left(5);
     currentChoice = [this] { return TreeChoice{"lo", class_, "Lớp thử"}; };

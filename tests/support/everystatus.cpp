@@ -43,7 +43,7 @@ QMap<QString, QString> oneOfEachStatus(const QString& unit) {
   call(membersOf(groups[0]), {"trúng tuyển", "trượt", "rút hồ sơ"});
   call(membersOf(groups[1]), {"chưa xét"});
   for (const auto& [status, code] : people.asKeyValueRange())
-    db().exec("update udeHoSoSV set Hoten = ? where mahs = ?", {"SV " + status, code});
+    db().exec("update udeHoSoSV set Hoten = ?, sohs = 0 where mahs = ?", {"SV " + status, code});
 
   archive(people["buộc thôi học"], "LD05");
   archive(people["thôi học"], "LD02");

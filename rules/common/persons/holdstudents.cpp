@@ -3,7 +3,6 @@
 #include "rules/common/cachedtable.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/markcopies.h"
-#include "rules/common/persons/meantfor.h"
 #include "rules/common/persons/studentrows.h"
 
 void holdStudents(const QStringList& students) {
@@ -11,13 +10,6 @@ void holdStudents(const QStringList& students) {
   lockMarks(students);  // which moves and deletions take, too
   if (const QStringList gone = codesOfNobody(students); !gone.isEmpty())
     throw Refusal(codeGivenUp(gone.join(", ")));
-}
-
-void holdStudying(const QStringList& students) {
-  holdStudents(students);
-  for (const auto& [code, now] : codesOfFormerMajors(students).asKeyValueRange())
-    throw Refusal("Học viên có mã " + code + " đã chuyển ngành, nay có mã " + now +
-                  ". Hãy đọc lại danh sách rồi làm tiếp.");
 }
 
 QStringList codesOfNobody(const QStringList& students) {

@@ -8,9 +8,6 @@
 /// Inside a transaction: until it ends nobody moves or deletes these students. Refuses codes that are
 /// nobody's.
 void holdStudents(const QStringList& students);
-/// The same for whoever gives students a place in a class or a group: refuses the archived records of those
-/// who have begun anew in another major.
-void holdStudying(const QStringList& students);
 
 /// Those of some codes that no student has.
 QStringList codesOfNobody(const QStringList& students);

@@ -1,7 +1,6 @@
 #include "rules/common/persons/meantfor.h"
 
 #include <QMap>
-#include <QSet>
 
 #include "rules/common/cachedtable.h"
 #include "rules/common/inclass.h"
@@ -81,8 +80,8 @@ Remarks notMeantFor(Purpose purpose, const QStringList& people) {
       unticked += code;
     }
   }
-  for (const auto& [student, now] : codesOfFormerMajors(archived).asKeyValueRange())
-    why.insert(lookupKey(student), "đã chuyển ngành, nay có mã " + now);
+  for (const auto& [student, since] : codesOfFormerMajors(archived).asKeyValueRange())
+    why.insert(lookupKey(student), since);
   if (!atSchool) askDiplomaRegister(why, purpose == Purpose::Diploma ? people : archived);
   if (purpose == Purpose::Class || purpose == Purpose::Admission) turnDown(why, unticked);
 
@@ -98,11 +97,23 @@ Remarks leaveOut(QStringList& people, Purpose purpose) {
   return leftOut;
 }
 
-void storeOnlyFor(Purpose purpose, QStringList& people) {
-  const QString told = leftOutText(leaveOut(people, purpose));
-  if (told.isEmpty()) return;
-  if (people.isEmpty()) throw Refusal(told);
-  db().afterCommit([told] { ShowInfoMsg(told); });
+void storeWithout(const Remarks& leftOut, QStringList& people) {
+  if (leftOut.isEmpty()) return;
+  people.removeIf([&](const QString& one) { return leftOut.contains(one); });
+  if (people.isEmpty()) throw Refusal(leftOutText(leftOut));
+  nameWhenStored(leftOut);
+}
+
+void nameWhenStored(const Remarks& leftOut) {
+  if (!leftOut.isEmpty()) db().afterCommit([told = leftOutText(leftOut)] { ShowInfoMsg(told); });
+}
+
+QSet<QString> askAbout(const Remarks& notMeant, const QString& question, QStringList& people) {
+  if (notMeant.isEmpty()) return {};
+  if (AskLoss(linesOf(notMeant).join('\n') + "\n\n" + question))
+    return {notMeant.keyBegin(), notMeant.keyEnd()};
+  people.removeIf([&](const QString& one) { return notMeant.contains(one); });
+  return {};
 }
 
 QString leftOutText(const Remarks& leftOut) {
@@ -129,8 +140,8 @@ QStringList linesOf(const Remarks& remarks, const std::function<QString(const QS
 
 bool isRecognised(const QString& xeploai) { return !xeploai.startsWith("Không", Qt::CaseInsensitive); }
 
-QHash<QString, QString> codesOfFormerMajors(const QStringList& students) {
-  QHash<QString, QString> codes;
+Remarks codesOfFormerMajors(const QStringList& students) {
+  Remarks codes;
   if (!db().tableExists("udeMaCu")) return codes;
   // The code may have been a classmate's before, who gave it up when he moved within the major. Whoever goes
   // to another major gets a new record there, and applicants take theirs along.
@@ -139,6 +150,6 @@ QHash<QString, QString> codesOfFormerMajors(const QStringList& students) {
                    "select s.mahs, o.mahs as now from udeHoSoSV s join udeMaCu r on r.Ma = s.mahs "
                    "join udeHoSoSV o on o.ID = r.IDHoSo where s.luu = 1 and o.ID > s.ID "
                    "and left(o.mahs, 5) <> left(s.mahs, 5) and s.mahs not like '2%' and s.mahs %1"))
-    codes.insert(row.text(0).trimmed(), row.text(1).trimmed());
+    codes.insert(row.text(0).trimmed(), "đã chuyển ngành, nay có mã " + row.text(1).trimmed());
   return codes;
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include <QHash>
+#include <QSet>
 #include <QStringList>
 #include <functional>
 
@@ -11,7 +12,8 @@ enum class Purpose : quint8 {
   Study,      ///< who studies here today: certificates, cards, registrations
   Class,      ///< a place in a class: who studies, and applicants who are admitted
   Admission,  ///< a letter that says so, and its number
-  Results,    ///< marks and what is told of them, up to the recognition: graduates, too
+  Results,    ///< what is kept of people until they leave: marks, exams, ranks; of graduates and applicants,
+              ///< too
   Diploma,    ///< who has a result, unless the diploma register has him as failed
 };
 
@@ -27,9 +29,16 @@ QStringList linesOf(const Remarks& remarks,
 Remarks notMeantFor(Purpose purpose, const QStringList& people);
 /// The same for whoever goes on with the others: takes them out of the list.
 Remarks leaveOut(QStringList& people, Purpose purpose);
-/// The same inside a transaction that stores something for these people: who is left out is named to the user
+/// Inside a transaction that stores something for several people: takes these out, and names them to the user
 /// when the others are stored. Refuses when nobody is left.
-void storeOnlyFor(Purpose purpose, QStringList& people);
+void storeWithout(const Remarks& leftOut, QStringList& people);
+void nameWhenStored(const Remarks& leftOut);
+inline void storeOnlyFor(Purpose purpose, QStringList& people) {
+  storeWithout(notMeantFor(purpose, people), people);
+}
+/// Names people and asks whether they are to be reached all the same; Return says no, and they are taken out.
+/// Gives those who stay.
+QSet<QString> askAbout(const Remarks& notMeant, const QString& question, QStringList& people);
 
 /// "Bỏ qua vì ...: Lê An, ..." for each reason; empty when nobody is left out.
 QString leftOutText(const Remarks& leftOut);
@@ -38,6 +47,6 @@ QString leftOutText(const Remarks& leftOut);
 /// no diploma.
 bool isRecognised(const QString& xeploai);
 
-/// Of students' codes those that only an archived record has since its owner changed his major, with his
-/// codes of today.
-QHash<QString, QString> codesOfFormerMajors(const QStringList& students);
+/// Of students' codes those that only an archived record has since its owner changed his major: "đã chuyển
+/// ngành, nay có mã ...".
+Remarks codesOfFormerMajors(const QStringList& students);

@@ -241,14 +241,21 @@ void ude_DKDT::makeExamList(const QString& rightsKey) {
 }
 
 void ude_DKDT::registerShown(grades::Repetition repetition) {
-  QList<exams::Repeater> students;
+  QList<grades::Repeater> students;
+  QSet<QString> people, passed;
   for (int row = 1; row <= grid_->rowCount(); ++row)
-    if (grid_->isRowVisible(row) && !studentAt(row).isEmpty())
-      students.append({studentAt(row), grid_->code(row, "~stt"), grid_->code(row, "kq").toInt()});
+    if (const QString student = studentAt(row); grid_->isRowVisible(row) && !student.isEmpty()) {
+      students.append({student, grid_->code(row, "~stt"), grid_->code(row, "kq").toInt()});
+      people += student;
+      if (grades::Outcome(int(grid_->number(row, "kq"))) == grades::Outcome::Passed) passed += student;
+    }
   if (students.isEmpty()) throw Refusal("Không có học viên nào đang hiển thị.");
-  if (!AskYesNo(QString("Chắc chắn chuyển vào %1 những học viên đang hiển thị?")
-                    .arg(repetition == grades::Repetition::Retake ? "THI LẠI" : "HỌC LẠI")))
-    return;
+  QString question = QString("Chắc chắn chuyển vào %1 những học viên đang hiển thị?\n%2 học viên, %3 lượt.")
+                         .arg(repetition == grades::Repetition::Retake ? "THI LẠI" : "HỌC LẠI")
+                         .arg(people.size())
+                         .arg(students.size());
+  if (!passed.isEmpty()) question += QString("\n\nTrong đó %1 học viên đã đạt.").arg(passed.size());
+  if (!AskLoss(question)) return;
   exams::registerRepeaters(students, repetition);
   LoadDanhSachDKDT();
 }
