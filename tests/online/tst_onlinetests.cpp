@@ -173,6 +173,17 @@ class OnlineTests : public QObject {
     QCOMPARE(holderOf("admin"), "");
   }
 
+  void whoHasLeftGetsNoAccount() {
+    const QStringList students{class_ + "01", class_ + "02"};
+    site().exec("delete from mdl_user where MaHS in (?, ?)", {students[0], students[1]});
+    db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD02', Hoten = 'Ka' where mahs = ?", {students[0]});
+    Answers answers;
+    moodle::PushStudentAccounts(students);
+    QCOMPARE(count("mdl_user where MaHS = '" + students[0] + "'"), 0);
+    QCOMPARE(count("mdl_user where MaHS = '" + students[1] + "'"), 1);
+    QVERIFY(answers.shown.value(0).endsWith(": Ka"));
+  }
+
   void accountsTakeTheNumbersOfTheirStudents() {
     SetConfig("ma58", "1");
     LoadOptions();

@@ -110,9 +110,13 @@ void nameWhenStored(const Remarks& leftOut) {
 
 QSet<QString> askAbout(const Remarks& notMeant, const QString& question, QStringList& people) {
   if (notMeant.isEmpty()) return {};
-  if (AskLoss(linesOf(notMeant).join('\n') + "\n\n" + question))
+  QStringList others = people;
+  others.removeIf([&](const QString& one) { return notMeant.contains(one); });
+  const QString without =
+      others.isEmpty() ? "" : QString("\nNếu không, chỉ có %1 người khác.").arg(others.size());
+  if (AskLoss("Trong danh sách có:\n" + linesOf(notMeant).join('\n') + "\n\n" + question + without))
     return {notMeant.keyBegin(), notMeant.keyEnd()};
-  people.removeIf([&](const QString& one) { return notMeant.contains(one); });
+  people = others;
   return {};
 }
 

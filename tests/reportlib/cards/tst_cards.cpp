@@ -349,9 +349,10 @@ class TestCards : public QObject {
     for (const char* text : {"THẺ TỐT NGHIỆP", "TM.\nHỘI ĐỒNG", "Z9"}) QVERIFY2(anyRoom.contains(text), text);
 
     db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD02' where mahs = ?", {all[0].student});
+    db().exec("delete from udeVanBang where mahs = ?", {all[0].student});
     QVERIFY(!pages::texts(print({})).contains(all[0].number));
     QCOMPARE(gReport().TheDuthi(codes, exam, {}, "1    Toán 1").remarks,
-             QStringList{"Không dự thi vì hồ sơ đã lưu: " + all[0].name});
+             QStringList{"Không dự thi vì hồ sơ đã lưu trữ (Thôi học): " + all[0].name});
   }
 
   void photoSheetHasTwelveOnAPage() {
