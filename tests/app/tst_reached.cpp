@@ -2,7 +2,9 @@
 #include <QPushButton>
 #include <QtTest>
 
-#include "reportlib/core/member.h"
+#include "reportlib/core/clsreport.h"
+#include "rules/admissions/noticelayout.h"
+#include "rules/admissions/selection.h"
 #include "rules/catalog/studygroups.h"
 #include "rules/common/database.h"
 #include "rules/common/mainwindow.h"
@@ -33,6 +35,9 @@ const QStringList kStudying{"đang học", "không đạt", "cấm thi", "hoãn 
 const QStringList kArchived{"buộc thôi học", "thôi học", "bảo lưu", "tốt nghiệp", "chuyển ngành"};
 const QStringList kApplicants{"trúng tuyển", "trượt", "rút hồ sơ", "chưa xét"};
 
+const QStringList kAdmitted{"trúng tuyển", "chưa xét"};
+const QStringList kExamined = kStudying + QStringList{"tốt nghiệp", "trúng tuyển", "trượt", "chưa xét"};
+
 const QString kOtherMajor = "10102";
 
 /// The class studies it now.
@@ -45,6 +50,14 @@ QString unitOf(const QString& classCode) {
 
 QString runningClass(const QString& major) {
   return db().value("select min(Malop) from udeLop where ketthuc = 0 and Malop like ?", {major + '%'}).text();
+}
+
+/// The class had it in its first year.
+QString earlyUnitOf(const QString& classCode) {
+  return db()
+      .value("select top 1 mahp from udeHocBong where Malop = ? order by lanhb, stt", {classCode})
+      .text()
+      .trimmed();
 }
 
 /// Nothing of the course is open any more.
@@ -92,6 +105,10 @@ auto storing(std::function<void(const QStringList& people, Answers& answers)> us
     use(people, answers);
     return Printout();
   };
+}
+
+auto printing(std::function<Printout(const QString& codes)> print) {
+  return [print](const QStringList& people, Answers&) { return print(people.join(',')); };
 }
 
 const QList<Tool> kTools{
@@ -181,6 +198,33 @@ const QList<Tool> kTools{
          reductions += Edited<records::Reduction>{{student, 9}, {student, 9, "DO02"}};
        records::saveReductions("ql_sv", reductions);
      })},
+    {"numbers of notices", kApplicants, kAdmitted, storing([](const QStringList& people, Answers&) {
+       admissions::GenerateNoticeNumbers(admissions::idsOfCodes(people));
+     })},
+    {"letters of admission", kApplicants, kAdmitted,
+     printing([](const QString& codes) { return gReport().InTrungTuyen(codes, 300); })},
+    {"letters on a group's template", kApplicants, kAdmitted, printing([](const QString& codes) {
+       return gReport().InThongbao(
+           codes, admissions::noticeKey(admissions::noticeTemplateOf(codes.left(kClassCode))));
+     })},
+    {"student cards", kStudying + kArchived + kApplicants, kStudying,
+     printing([](const QString& codes) { return gReport().InTheSV(codes, 1, false); })},
+    {"certificates of studies", kStudying + kArchived + kApplicants, kStudying,
+     printing([](const QString& codes) { return gReport().InCNQS(codes, 300); })},
+    {"certificates in two languages", kStudying + kArchived + kApplicants, kStudying,
+     printing([](const QString& codes) { return gReport().InCNDangHoc(codes, 300); })},
+    {"sign list", kStudying + kArchived + kApplicants, kExamined, printing([](const QString& codes) {
+       return gReport().GetDanhSach(codes, false, unitOf(kMixedClass), false, 1, {});
+     })},
+    {"sign list of practical work", kStudying + kArchived + kApplicants, kExamined,
+     printing([](const QString& codes) {
+       return gReport().GetThucHanh(codes, {}, {}, false, unitOf(kMixedClass), {});
+     })},
+    {"sign list of a past term", kStudying + kArchived,
+     kStudying + QStringList{"buộc thôi học", "thôi học", "bảo lưu", "tốt nghiệp"},
+     printing([](const QString& codes) {
+       return gReport().GetDanhSachTH(codes, false, earlyUnitOf(kMixedClass), {});
+     })},
 };
 
 /// Everything that is stored under somebody's code.
@@ -228,11 +272,13 @@ class Reached : public QObject {
     const QHash<QString, QString> before = rowsOf(codes);
     const Printout paper = use(codes, answers);
     const QHash<QString, QString> after = rowsOf(codes);
-    const QString printed = pages::texts(paper.document).join('\n');
+    if (paper.document.pageCount() > 0) pages::grab(paper.document, QString(name).replace(' ', '-'));
+    const QString printed = pages::texts(paper.document).join(' ');
     const QString told = (answers.shown + paper.remarks).join('\n');
     QStringList reached, unnamed;
     for (const QString& status : given)
-      if (before[people[status]] != after[people[status]] || printed.contains("SV " + status))
+      if (before[people[status]] != after[people[status]] ||
+          printed.contains("SV " + status, Qt::CaseInsensitive))
         reached += status;
       else if (!told.contains("SV " + status))
         unnamed += status;

@@ -194,7 +194,8 @@ class TestCards : public QObject {
         QVERIFY2(texts.contains(text), qPrintable(text + " / " + texts.join('|')));
     }
     QVERIFY(!pages::texts(cardsOf(1, 5)).contains("215 ĐƯỜNG BỜ SÔNG"));
-    const QString ofTrade = column("select mahs from udeHoSoSV where mahs like '1________3%'").value(0);
+    const QString ofTrade =
+        column("select mahs from udeHoSoSV where luu = 0 and mahs like '1________3%'").value(0);
     const QStringList mixed = pages::texts(gReport().InTheSV(ofTrade + ',' + code, 9, false).document);
     QCOMPARE(mixed.filter(QRegularExpression("^(Nghề|Ngành):$")), (QStringList{"Nghề:", "Ngành:"}));
     SetConfig("tenThe", "");
