@@ -288,9 +288,9 @@ QString Grid::Private::complaint(Refusal refusal, int column) const {
   }
 }
 
-void Grid::Private::tellRefusal(const QString& why) {
+void Grid::Private::tellRefusal(const QString& why, const QString& key) {
   remarked = false;
-  halt.tell(why.isEmpty() ? tr("Giá trị cũ vẫn giữ nguyên") : why);
+  halt.tell(why.isEmpty() ? tr("Giá trị cũ vẫn giữ nguyên") : why, key);
 }
 
 /// Gives a cell one value. Where the window refuses it only later, the old one comes back, unless the window

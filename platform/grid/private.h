@@ -281,7 +281,7 @@ struct Grid::Private {
   QString complaint(Refusal refusal, int column) const;
   QString reasonOf(const Answer& given, int column) const;
   void tell(const QString& word, Refusal refusal);
-  void tellRefusal(const QString& why);
+  void tellRefusal(const QString& why, const QString& key = ui::Halt::onward());
   bool remarked = false;  ///< the word is about a taken value, which the cursor leaves with it
   ui::ComboItems itemsOf(int row, int column) const;
   void toggle(int row, int column);
