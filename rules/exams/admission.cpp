@@ -8,7 +8,7 @@
 #include "rules/common/lookups/people.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/exams/roommarks.h"
-#include "rules/grades/book/marks.h"
+#include "rules/grades/book/openunits.h"
 #include "rules/grades/register/studyregister.h"
 #include "system/clock.h"
 
@@ -132,11 +132,9 @@ QStringList bannedFrom(const QString& unit, const QStringList& students) {
     });
   });
   // It is for the next exam: the ban is from this one, as long as the class has it before it.
-  const grades::MarkBook book = grades::loadMarks(again);
-  banned.removeIf([&](const QString& student) {
-    const grades::StudentMarks* marks = book.find(student);
-    return again.contains(student) && !(marks && grades::awaitsExam(*marks, unit));
-  });
+  const QSet<QString> waiting = grades::awaitingExam(again, unit);
+  banned.removeIf(
+      [&](const QString& student) { return again.contains(student) && !waiting.contains(student); });
   return banned;
 }
 
