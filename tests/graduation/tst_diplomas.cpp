@@ -153,6 +153,7 @@ class Diplomas : public QObject {
   }
 
   void noNumberIsGivenTwice() {
+    db().exec("update udeVanBang set xeploai = ? where mahs = ?", {"Khá", student(3)});
     Answers answers;
     TN_udeVanBang here, there;
     open(here);

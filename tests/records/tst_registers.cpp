@@ -160,6 +160,7 @@ class Registers : public QObject {
          db().query("select top 5 mahs from udeHoSoSV where mahs like '20101%' order by mahs"))
       applicants += row.text(0);
     QCOMPARE(applicants.size(), 5);
+    db().exec("update udeHoSoSV set TrungTuyen = 1 where mahs like '20101%'");
     const QString cohort = "10101" + applicants[0].mid(5, 2);
     db().exec("delete from udeLop where Malop like ?", {cohort + '%'});
     db().exec(

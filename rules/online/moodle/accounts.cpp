@@ -10,6 +10,7 @@
 #include "rules/common/lostsecret.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/listedstudents.h"
+#include "rules/common/persons/meantfor.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/persons/webpassword.h"
 #include "rules/common/requireright.h"
@@ -171,7 +172,9 @@ QList<Account> accountsUnder(const QString& code) {
 
 QString firstPassword() { return proposedWebPassword(); }
 
-QList<Account> PushStudentAccounts(const QStringList& students) {
+QList<Account> PushStudentAccounts(QStringList students) {
+  const Remarks leftOut = leaveOut(students, Purpose::Results);
+  if (students.isEmpty() && !leftOut.isEmpty()) throw Refusal(leftOutText(leftOut));
   sql::Connection& site = dbTracNghiem();
   sql::Transaction transaction(site);
   const sql::Lock lock(site, "accounts");
@@ -233,6 +236,7 @@ QList<Account> PushStudentAccounts(const QStringList& students) {
       "mnethostid, city, country, lang) values (?, ?, ?, ?, ?, ?, ?, ?, 1, 1, 'TP', 'VN', 'vi_utf8')",
       added);
   transaction.commit();
+  if (!leftOut.isEmpty()) ShowInfoMsg(leftOutText(leftOut));
   return renamed;
 }
 
