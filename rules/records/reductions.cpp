@@ -72,8 +72,9 @@ void carryReductionsOver(const QString& command, const QStringList& students, in
   QList<Edited<Reduction>> carried;
   for (const QString& student : students) {
     const QMap<int, Reduction> terms = stored.value(student);
-    const QString group = terms.value(term - 1).group;
-    carried.append({terms.value(term), {student, term, group, group.isEmpty() ? "" : "Tự động chuyển"}});
+    const Reduction now = terms.value(term);
+    if (const QString group = terms.value(term - 1).group; now.group.isEmpty() && !group.isEmpty())
+      carried.append({now, {student, term, group, "Tự động chuyển"}});
   }
   saveReductions(command, carried);
 }

@@ -267,6 +267,9 @@ void TN_udeVanBang::showNumbering() {
 void TN_udeVanBang::PhatSinhTang() {
   const grid::Column column = grid_->columnAt(columnToFill());
   if (column.kind != Cell::Text) throw Refusal("Không phát sinh số được cho cột " + column.caption);
+  bool hasStart = false;
+  start_->text().toLongLong(&hasStart);
+  if (!hasStart) throw Refusal("Phải điền số bắt đầu.");
   const QString start = start_->text().trimmed();
   qint64 counter = start.toLongLong();
   const auto isReached = [&](int row) { return row >= grid_->currentRow() && grid_->isRowVisible(row); };
