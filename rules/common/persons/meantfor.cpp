@@ -113,7 +113,7 @@ QSet<QString> askAbout(const Remarks& notMeant, const QString& question, QString
   QStringList others = people;
   others.removeIf([&](const QString& one) { return notMeant.contains(one); });
   const QString without =
-      others.isEmpty() ? "" : QString("\nNếu không, chỉ có %1 người khác.").arg(others.size());
+      others.isEmpty() ? "" : QString("\nNếu không, chỉ chuyển %1 người khác.").arg(others.size());
   if (AskLoss("Trong danh sách có:\n" + linesOf(notMeant).join('\n') + "\n\n" + question + without))
     return {notMeant.keyBegin(), notMeant.keyEnd()};
   people = others;

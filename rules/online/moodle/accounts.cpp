@@ -173,12 +173,12 @@ QList<Account> accountsUnder(const QString& code) {
 QString firstPassword() { return proposedWebPassword(); }
 
 QList<Account> PushStudentAccounts(QStringList students) {
-  const Remarks leftOut = leaveOut(students, Purpose::Results);
-  if (students.isEmpty() && !leftOut.isEmpty()) throw Refusal(leftOutText(leftOut));
   sql::Connection& site = dbTracNghiem();
   sql::Transaction transaction(site);
   const sql::Lock lock(site, "accounts");
   requireRight(online::kTestsCommand, Right::Edit);
+  const Remarks leftOut = leaveOut(students, Purpose::Results);
+  if (students.isEmpty() && !leftOut.isEmpty()) throw Refusal(leftOutText(leftOut));
   QMap<QString, Pushed> waiting;  // by account name
   for (const sql::Row student :
        StudentRows(students, "select mahs, masv, Hoten, stt from udeHoSoSV where mahs %1")) {
