@@ -35,7 +35,7 @@ bool Grid::Private::openEditor(int row, int column, const std::optional<QString>
   }();
   if (editor.widget) return true;  // the window has placed its own
   if (!allowed) {
-    if (typed || given.word) tellRefusal(given.word.value_or(complaint(Refusal::Locked, column)));
+    if (typed || given.word) tellRefusal(given.word.value_or(complaint(Refusal::Locked, column)), {});
     return false;
   }
   ensureVisible(row, column);
@@ -222,7 +222,7 @@ bool Grid::Private::closeEditor(Close how) {
   removal.dismiss();
   layEditor();
   QMetaObject::invokeMethod(editor.widget, "selectAll");
-  halt.tell(why + u'\n' + tr("Sửa lại, hoặc bấm Esc để lấy lại giá trị cũ."));
+  halt.tell(why, tr("Nhấn Esc rồi gõ lại, hoặc F2 để sửa"));
   return false;
 }
 

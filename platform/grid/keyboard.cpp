@@ -76,7 +76,7 @@ void Grid::Private::enter(bool back) {
 
 /// Whoever types on would replace what stands in the last row.
 void Grid::Private::endList() {
-  halt.isOn() ? halt.tell(halt.text() + u'\n' + endWord()) : halt.tellWhoTypes(endWord());
+  halt.isOn() ? halt.tell(halt.word() + u'\n' + endWord(), {}) : halt.tellWhoTypes(endWord());
 }
 
 int Grid::Private::endReached() const {
@@ -258,7 +258,7 @@ bool Grid::Private::typeBesideEditor(const QString& text, bool complete) {
   } else if (kind == Cell::Button && text == u" ") {
     emit q->buttonClicked(row, column);
   } else if (locked && takesValues(column)) {
-    tellRefusal(complaint(Refusal::Locked, column));
+    tellRefusal(complaint(Refusal::Locked, column), {});
   } else if (kind == Cell::Check) {
     if (text == u" ")
       toggle(row, column);

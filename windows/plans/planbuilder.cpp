@@ -126,8 +126,9 @@ bool udeListKH_Build::save() {
     edit.now.note = notes_.value(edit.seen.code, edit.seen.note);
     if (row == grid_->currentRow() || edit.now != edit.seen) edits += edit;
   }
+  QString told;
   storeAndShow(
-      edits, [&] { savePlanHeads(edits); },
+      edits, [&] { told = savePlanHeads(edits); },
       [&](qsizetype i) {
         const auto& [seen, now] = edits[i];
         const int row = grid_->findRow(now.code);
@@ -138,6 +139,7 @@ bool udeListKH_Build::save() {
         if (row == grid_->currentRow()) note_->setText(now.note);
       });
   LoadKeHoachDaotao(grid_->rowKey(grid_->currentRow()));
+  if (!told.isEmpty()) ShowInfoMsg(told);
   return true;
 }
 

@@ -3,9 +3,9 @@
 #include "report/report.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/meantfor.h"
 #include "rules/common/settings.h"
 #include "rules/common/texts/encodings.h"
-#include "rules/grades/book/graduates.h"
 #include "rules/grades/results/graduationresult.h"
 #include "rules/graduation/blanks.h"
 #include "rules/graduation/blanktexts.h"
@@ -45,6 +45,7 @@ class BlankPages : public report::Report {
     page.height = blank_.wholeSheet().height();
     page.left = page.top = page.right = page.bottom = 0;
     detail().height = page.printableHeight();
+    detail().ownSheet = true;
     blank_.fields.removeIf([](const auto& field) { return !field.value().printed; });
     for (const auto [index, field] : blank_.fields.asKeyValueRange()) addField(index, field);
   }
@@ -111,7 +112,7 @@ Printout printDesignedBlank(int blank, const QStringList& students) {
   QStringList doubtful;
   if (pages.isDiploma() && known.size() > 1)
     for (const auto& [student, texts] : known.asKeyValueRange())
-      if (texts[kRank].isEmpty() || !grades::isRecognised(texts[kRank])) doubtful += student;
+      if (texts[kRank].isEmpty() || !isRecognised(texts[kRank])) doubtful += student;
   const grades::MarkBook book = grades::loadMarks(doubtful);
   QList<BlankTexts> found;
   QStringList unknown, failed;
