@@ -24,7 +24,9 @@ namespace {
 /// Isn't done with what he types: cancels the question about it.
 class BusyUser : public WillingUser {
  public:
-  using WillingUser::WillingUser;
+  explicit BusyUser(const QString& folder) : WillingUser(folder) {
+    useDialog = [](QDialog&) {};
+  }
   std::optional<bool> decision(const QString&, const QString&) override {
     ++asked;
     return {};
@@ -112,6 +114,8 @@ class Unsaved : public QObject {
   }
 
  private:
+  std::unique_ptr<QWidget> open() const;
+
   QTemporaryDir folder_;
   int asked_ = 0, texts_ = 0;
 };
@@ -123,21 +127,25 @@ void Unsaved::staysWhenCancelled_data() {
       QTest::newRow(qPrintable(command.key)) << command.key;
 }
 
-void Unsaved::staysWhenCancelled() {
-  QFETCH(QString, key);
+/// The command's window, on a fresh school.
+std::unique_ptr<QWidget> Unsaved::open() const {
+  const Command& command = *CommandRegistry::instance().find(QTest::currentDataTag());
   useConnection(sql::Connection::memoryCopyOf(folder_.filePath("school.db")));
   logInAs("ADMIN");
-  const Command& command = *CommandRegistry::instance().find(key);
   const TreeChoice choice = choiceFor(command);
-  currentChoice = [&] { return choice; };
+  currentChoice = [choice] { return choice; };
   gClipSV = {choice.code.left(10) + "01"};
-  BusyUser user(folder_.path());
-  user.useDialog = [](QDialog&) {};
-  const std::unique_ptr<QWidget> made(command.window(choice));
-  auto* window = qobject_cast<ChildWindow*>(made.get());
-  if (!window) return;
+  std::unique_ptr<QWidget> window(command.window(choice));
   window->setAttribute(Qt::WA_DeleteOnClose, false);
   window->show();
+  return window;
+}
+
+void Unsaved::staysWhenCancelled() {
+  BusyUser user(folder_.path());
+  const std::unique_ptr<QWidget> made = open();
+  auto* window = qobject_cast<ChildWindow*>(made.get());
+  if (!window) return;
   for (const QPointer<ui::ComboList>& box : partsOf<ui::ComboList>(window))
     if (box) fillIfEmpty(*box);
 
@@ -193,17 +201,8 @@ void Unsaved::staysWhenCancelled() {
 /// nor reading anew nor closing loses it without a question.
 void Unsaved::typedTextsCount() {
   QFETCH(QString, key);
-  useConnection(sql::Connection::memoryCopyOf(folder_.filePath("school.db")));
-  logInAs("ADMIN");
-  const Command& command = *CommandRegistry::instance().find(key);
-  const TreeChoice choice = choiceFor(command);
-  currentChoice = [&] { return choice; };
-  gClipSV = {choice.code.left(10) + "01"};
   BusyUser user(folder_.path());
-  user.useDialog = [](QDialog&) {};
-  const std::unique_ptr<QWidget> window(command.window(choice));
-  window->setAttribute(Qt::WA_DeleteOnClose, false);
-  window->show();
+  const std::unique_ptr<QWidget> window = open();
   if (auto* tools = qobject_cast<ChildWindow*>(window.get())) tools->DoToolBar("gchu");
 
   const QList<QPointer<ui::TabStrip>> strips = partsOf<ui::TabStrip>(window.get());
