@@ -349,6 +349,8 @@ void Grid::keyPressEvent(QKeyEvent* event) {
 }
 
 bool Grid::focusNextPrevChild(bool next) {
+  // A grid that is being hidden gives the keyboard away.
+  if (isHidden()) return QAbstractScrollArea::focusNextPrevChild(next);
   // Tab walks through the cells and leaves the grid behind the last one.
   // Who entered the last row's column may go on along the row; who entered it along the row has no more.
   const bool goesOn = d->halt.isHidden() && d->tabColumn == 0;
