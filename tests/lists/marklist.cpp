@@ -37,7 +37,6 @@ void fillMarkList(grid::Grid& grid) {
   for (const auto& [level, code, name, date, mark, fee, woman, result] : kRows) {
     const int row = grid.addRow();
     grid.setRowLevel(row, level);
-    if (level == grid::Heading) grid.setRowLocked(row);
     int column = 1;
     for (const char* text : {code, name, date, mark, fee, woman, result}) grid.setText(row, ++column, text);
   }
