@@ -26,125 +26,6 @@ constexpr qsizetype kMostCells = 2'000'000;
       QString("Không đọc được bảng tính \"%1\": %2").arg(QFileInfo(path).fileName(), why).toStdString());
 }
 
-class Book {
- public:
-  explicit Book(const QString& path) : path_(path), zip_(path) {
-    if (!zip_.open(QuaZip::mdUnzip)) fail(path, "tệp bị hỏng hoặc không phải tệp .xlsx.");
-  }
-
-  /// Empty for a part that the workbook leaves out.
-  QByteArray part(const QString& name) {
-    if (!zip_.setCurrentFile(name, QuaZip::csInsensitive)) return {};
-    QuaZipFile file(&zip_);
-    if (!file.open(QIODevice::ReadOnly)) fail(path_, "tệp bị hỏng.");
-    if (file.usize() > kLargestPart) fail(path_, "bảng tính quá lớn.");
-    const QByteArray content = file.read(kLargestPart);
-    if (!file.atEnd()) fail(path_, "bảng tính quá lớn.");
-    file.close();
-    if (file.getZipError() != UNZ_OK) fail(path_, "tệp bị hỏng.");
-    return content;
-  }
-
-  QString firstSheet() {
-    QString id;
-    forEach(part("xl/workbook.xml"), "sheet", [&](const QXmlStreamAttributes& sheet) {
-      for (const QXmlStreamAttribute& attribute : sheet)
-        if (id.isEmpty() && attribute.name() == u"id") id = attribute.value().toString();
-    });
-    QString target;
-    forEach(part("xl/_rels/workbook.xml.rels"), "Relationship", [&](const QXmlStreamAttributes& relation) {
-      if (relation.value("Id") == id) target = relation.value("Target").toString();
-    });
-    if (id.isEmpty() || target.isEmpty()) fail(path_, "không có trang tính nào.");
-    return target.startsWith('/') ? target.mid(1) : QDir::cleanPath("xl/" + target);
-  }
-
-  bool countsFrom1904() {
-    bool later = false;
-    forEach(part("xl/workbook.xml"), "workbookPr", [&](const QXmlStreamAttributes& about) {
-      later = about.value("date1904") == u"1" || about.value("date1904") == u"true";
-    });
-    return later;
-  }
-
-  QStringList sharedTexts() {
-    QStringList texts;
-    QXmlStreamReader xml(part("xl/sharedStrings.xml"));
-    while (!xml.atEnd()) {
-      if (xml.readNext() == QXmlStreamReader::StartElement && xml.name() == u"si") texts << textIn(xml);
-      if (texts.size() > kMostCells) fail(path_, "bảng tính quá lớn.");
-    }
-    return texts;
-  }
-
-  /// What the formats of numbers show: dates, shares of a hundred, and how many digits at least.
-  struct Formats {
-    QSet<int> dates, percents;
-    QHash<int, int> digits;
-  };
-  /// By the numbers that the cells give them.
-  Formats formats() {
-    const QByteArray styles = part("xl/styles.xml");
-    Formats codes{.dates = {14, 15, 16, 17, 22}, .percents = {9, 10}, .digits = {}};
-    forEach(styles, "numFmt", [&](const QXmlStreamAttributes& format) {
-      static const QRegularExpression quiet(R"("[^"]*"|\[[^\]]*\]|\\.)"), zeros("^0{2,30}$");
-      const int number = format.value("numFmtId").toInt();
-      const QString code = format.value("formatCode").toString(),
-                    loud = QString(code).remove(quiet).toLower();
-      if (loud.contains('y') || loud.contains('d')) codes.dates << number;
-      if (loud.contains('%')) codes.percents << number;
-      if (zeros.match(code).hasMatch()) codes.digits[number] = int(code.size());
-    });
-    Formats formats;
-    int number = 0;
-    bool inCells = false;
-    QXmlStreamReader xml(styles);
-    while (!xml.atEnd()) {
-      const auto token = xml.readNext();
-      if (xml.name() == u"cellXfs") inCells = token == QXmlStreamReader::StartElement;
-      if (inCells && token == QXmlStreamReader::StartElement && xml.name() == u"xf") {
-        const int code = xml.attributes().value("numFmtId").toInt();
-        if (codes.dates.contains(code)) formats.dates << number;
-        if (codes.percents.contains(code)) formats.percents << number;
-        if (codes.digits.contains(code)) formats.digits[number] = codes.digits[code];
-        ++number;
-      }
-    }
-    return formats;
-  }
-
-  /// The words of a text, whose letters may differ in style; readings over Asian letters are left out.
-  static QString textIn(QXmlStreamReader& xml) {
-    QString text;
-    for (int depth = 1; depth > 0 && !xml.atEnd();) {
-      const auto token = xml.readNext();
-      if (token == QXmlStreamReader::StartElement) {
-        if (xml.name() == u"t")
-          text += xml.readElementText();
-        else if (xml.name() == u"rPh")
-          xml.skipCurrentElement();
-        else
-          ++depth;
-      } else if (token == QXmlStreamReader::EndElement) {
-        --depth;
-      }
-    }
-    return text;
-  }
-
- private:
-  static void forEach(const QByteArray& part, const char* element,
-                      const std::function<void(const QXmlStreamAttributes&)>& use) {
-    QXmlStreamReader xml(part);
-    while (!xml.atEnd())
-      if (xml.readNext() == QXmlStreamReader::StartElement && xml.name() == QLatin1String(element))
-        use(xml.attributes());
-  }
-
-  QString path_;
-  QuaZip zip_;
-};
-
 /// Column of a place such as "AB12", from 0; -1 when it names none.
 int columnOf(QStringView place) {
   int column = 0;
@@ -157,7 +38,9 @@ int columnOf(QStringView place) {
 }
 
 QString dateText(double days, bool from1904) {
-  const QDateTime start(from1904 ? QDate(1904, 1, 1) : QDate(1899, 12, 30), QTime(0, 0), Qt::UTC);
+  constexpr int kFebruary29 = 60;  // of 1900, which sheets count although there was none
+  const QDateTime start(from1904 ? QDate(1904, 1, 1) : QDate(1899, 12, days < kFebruary29 ? 31 : 30),
+                        QTime(0, 0), Qt::UTC);
   const QDateTime moment = start.addSecs(qRound64(days * 86400));
   return moment.toString(moment.time() == QTime(0, 0) ? "dd/MM/yyyy" : "dd/MM/yyyy HH:mm:ss");
 }
@@ -169,63 +52,292 @@ QString numberText(double number, int digits) {
   return isWhole ? text.rightJustified(digits, u'0') : text;
 }
 
-}  // namespace
+/// What a workbook with a password is wrapped in.
+bool isEncrypted(const QString& path) {
+  QFile file(path);
+  if (!file.open(QIODevice::ReadOnly) || !file.peek(4).startsWith("\xd0\xcf\x11\xe0")) return false;
+  constexpr char16_t kContent[] = u"EncryptedPackage";
+  return file.read(kLargestPart)
+      .contains(QByteArrayView(reinterpret_cast<const char*>(kContent), sizeof kContent - sizeof *kContent));
+}
 
-QList<QStringList> readFirstSheet(const QString& path) {
-  Book book(path);
-  const QString sheet = book.firstSheet();
-  const QStringList texts = book.sharedTexts();
-  const Book::Formats formats = book.formats();
-  const bool from1904 = book.countsFrom1904();
+bool isControl(uint character) {
+  return character < ' ' && character != '\t' && character != '\n' && character != '\r';
+}
 
-  QList<QStringList> rows;
-  qsizetype cells = 0;
-  QXmlStreamReader xml(book.part(sheet));
-  while (!xml.atEnd()) {
-    if (xml.readNext() != QXmlStreamReader::StartElement) continue;
-    if (xml.name() == u"row") {
-      // A row without a number follows the one before.
-      const int number =
-          xml.attributes().hasAttribute("r") ? xml.attributes().value("r").toInt() : int(rows.size()) + 1;
-      if (number <= rows.size() || number > kRows) fail(path, "các dòng không theo thứ tự.");
-      rows.resize(number);
-    } else if (xml.name() == u"c" && !rows.isEmpty()) {
-      QStringList& row = rows.back();
-      const QXmlStreamAttributes about = xml.attributes();
-      const int column = about.hasAttribute("r") ? columnOf(about.value("r")) : int(row.size());
-      if (column < row.size() || column >= kColumns) fail(path, "các ô không theo thứ tự.");
-      cells += column + 1 - row.size();
-      if (cells > kMostCells) fail(path, "bảng tính quá lớn.");
-      row.resize(column + 1);
-      const QString kind = about.value("t").toString();
-      const int format = about.value("s").toInt();
-      QString value;
-      while (!(xml.readNext() == QXmlStreamReader::EndElement && xml.name() == u"c") && !xml.atEnd()) {
-        if (!xml.isStartElement()) continue;
-        if (xml.name() == u"v")
-          value = xml.readElementText();
-        else if (xml.name() == u"is")
-          value = Book::textIn(xml);
-        else
-          xml.skipCurrentElement();
-      }
-      if (kind == "s") {
-        value = texts.value(value.toInt());
-      } else if (kind.isEmpty() || kind == "n") {
-        bool isNumber = false;
-        const double number = value.toDouble(&isNumber);
-        if (isNumber)
-          value = formats.dates.contains(format)      ? dateText(number, from1904)
-                  : formats.percents.contains(format) ? numberText(100 * number, 0) + '%'
-                                                      : numberText(number, formats.digits.value(format));
-      } else if (kind == "e") {
-        value.clear();  // a formula's failure is no value
-      }
-      row.back() = value;
+/// XML has no place for control characters, but some programs write them, as such or by their numbers.
+QByteArray withoutControls(QByteArray xml) {
+  if (xml.startsWith("\xff\xfe") || xml.startsWith("\xfe\xff")) return xml;  // UTF-16 has zeros of its own
+  constexpr qsizetype kLongest = 8;
+  for (qsizetype at = xml.indexOf("&#"); at >= 0; at = xml.indexOf("&#", at + 2)) {
+    QByteArrayView digits = QByteArrayView(xml).sliced(at + 2);
+    const qsizetype length = digits.first(std::min(kLongest, digits.size())).indexOf(';');
+    if (length < 1) continue;
+    const bool isHex = digits[0] == 'x';
+    digits = digits.first(length).sliced(isHex);
+    bool isNumber = false;
+    if (isControl(digits.toUInt(&isNumber, isHex ? 16 : 10)) && isNumber)
+      std::fill_n(xml.begin() + at, length + 3, '\0');
+  }
+  xml.removeIf([](char c) { return isControl(uchar(c)); });
+  return xml;
+}
+
+/// What a stored text says: characters that XML has no place for stand in it by their numbers, "_x000D_".
+QString plainText(const QString& stored) {
+  static const QRegularExpression number("_x([0-9a-fA-F]{4})_");
+  QString text;
+  qsizetype done = 0;
+  for (const QRegularExpressionMatch& found : number.globalMatch(stored)) {
+    text += QStringView(stored).sliced(done, found.capturedStart() - done);
+    text += QChar(found.capturedView(1).toUShort(nullptr, 16));
+    done = found.capturedEnd();
+  }
+  text += QStringView(stored).sliced(done);
+  text.replace("\r\n", "\n").replace('\r', '\n');
+  return text.removeIf([](QChar c) { return isControl(c.unicode()); });
+}
+
+/// The words of a text, whose letters may differ in style; readings over Asian letters are left out.
+QString textIn(QXmlStreamReader& xml) {
+  QString text;
+  for (int depth = 1; depth > 0 && !xml.atEnd();) {
+    const auto token = xml.readNext();
+    if (token == QXmlStreamReader::StartElement) {
+      if (xml.name() == u"t")
+        text += xml.readElementText();
+      else if (xml.name() == u"rPh")
+        xml.skipCurrentElement();
+      else
+        ++depth;
+    } else if (token == QXmlStreamReader::EndElement) {
+      --depth;
     }
   }
-  if (xml.hasError()) fail(path, "trang tính bị hỏng.");
+  return plainText(text);
+}
+
+class Book {
+ public:
+  explicit Book(const QString& path);
+
+  struct Sheet {
+    QString name, relation;
+  };
+  /// Those that the workbook shows; first the one that was open when it was saved.
+  QList<Sheet> sheets();
+  QList<QStringList> rowsOf(const Sheet& sheet);
+
+ private:
+  bool hasPart(const QString& name) {
+    return !name.isEmpty() && zip_.setCurrentFile(name, QuaZip::csInsensitive);
+  }
+  QByteArray part(const QString& name);
+  void forEach(const QString& part, const std::function<void(QXmlStreamReader&)>& use);
+  void forEach(const QString& part, const char* element,
+               const std::function<void(const QXmlStreamAttributes&)>& use);
+  QString related(const QString& part, const std::function<bool(const QXmlStreamAttributes&)>& isWanted);
+  QString partOfKind(const QString& part, const QString& kind);
+
+  void readTexts();
+  void readFormats();
+  QString readCell(QXmlStreamReader& xml);
+
+  QString path_;
+  QuaZip zip_;
+  QString workbook_;
+  bool countsFrom1904_ = false;
+  QStringList texts_;
+  // What the formats of numbers show, by the numbers that the cells give them: dates, shares of a hundred,
+  // and how many digits at least.
+  QSet<int> dates_, percents_;
+  QHash<int, int> digits_;
+};
+
+Book::Book(const QString& path) : path_(path), zip_(path) {
+  if (!zip_.open(QuaZip::mdUnzip) && isEncrypted(path))
+    fail(path, "tệp có mật khẩu. Hãy bỏ mật khẩu rồi lưu lại.");
+  if (zip_.isOpen()) workbook_ = partOfKind({}, "officeDocument");
+  if (workbook_.isEmpty()) fail(path, "tệp bị hỏng hoặc không phải tệp .xlsx.");
+  forEach(workbook_, "workbookPr", [&](const QXmlStreamAttributes& about) {
+    countsFrom1904_ = about.value("date1904") == u"1" || about.value("date1904") == u"true";
+  });
+  readTexts();
+  readFormats();
+}
+
+/// Empty for a part that the workbook leaves out.
+QByteArray Book::part(const QString& name) {
+  if (!hasPart(name)) return {};
+  QuaZipFile file(&zip_);
+  if (!file.open(QIODevice::ReadOnly)) fail(path_, "tệp bị hỏng.");
+  if (file.usize() > kLargestPart) fail(path_, "bảng tính quá lớn.");
+  const QByteArray content = file.read(kLargestPart);
+  if (!file.atEnd()) fail(path_, "bảng tính quá lớn.");
+  file.close();
+  if (file.getZipError() != UNZ_OK) fail(path_, "tệp bị hỏng.");
+  return withoutControls(content);
+}
+
+/// Gives `use` each element of a part, which may read on. Left out is what later programs have added for
+/// themselves, under the same names.
+void Book::forEach(const QString& name, const std::function<void(QXmlStreamReader&)>& use) {
+  const QByteArray content = part(name);
+  if (content.isEmpty()) return;
+  QXmlStreamReader xml(content);
+  while (!xml.atEnd()) {
+    if (xml.readNext() != QXmlStreamReader::StartElement) continue;
+    if (xml.name() == u"extLst")
+      xml.skipCurrentElement();
+    else
+      use(xml);
+  }
+  if (xml.hasError()) fail(path_, "tệp bị hỏng.");
+}
+
+void Book::forEach(const QString& part, const char* element,
+                   const std::function<void(const QXmlStreamAttributes&)>& use) {
+  forEach(part, [&](QXmlStreamReader& xml) {
+    if (xml.name() == QLatin1String(element)) use(xml.attributes());
+  });
+}
+
+/// The part that belongs to another one, or to the whole file; empty where there is none.
+QString Book::related(const QString& part, const std::function<bool(const QXmlStreamAttributes&)>& isWanted) {
+  const QString folder = '/' + part.section('/', 0, -2);
+  const auto nameOf = [&](const QString& path) {
+    return QDir::cleanPath(path.startsWith('/') ? path : folder + '/' + path).mid(1);
+  };
+  QString found;
+  forEach(nameOf("_rels/" + part.section('/', -1) + ".rels"), "Relationship",
+          [&](const QXmlStreamAttributes& relation) {
+            if (isWanted(relation)) found = nameOf(relation.value("Target").toString());
+          });
+  return found;
+}
+
+QString Book::partOfKind(const QString& part, const QString& kind) {
+  return related(part, [&](const auto& relation) { return relation.value("Type").endsWith('/' + kind); });
+}
+
+QList<Book::Sheet> Book::sheets() {
+  int open = 0, number = 0;
+  forEach(workbook_, "workbookView",
+          [&](const QXmlStreamAttributes& view) { open = view.value("activeTab").toInt(); });
+  QList<Sheet> sheets;
+  forEach(workbook_, "sheet", [&](const QXmlStreamAttributes& about) {
+    const bool isOpen = number++ == open;
+    const auto relation = std::ranges::find(about, u"id", &QXmlStreamAttribute::name);
+    if (relation == about.end() || about.value("state").contains(u"hidden", Qt::CaseInsensitive)) return;
+    sheets.insert(isOpen ? 0 : sheets.size(), {about.value("name").toString(), relation->value().toString()});
+  });
+  if (sheets.isEmpty()) fail(path_, "không có trang tính nào.");
+  return sheets;
+}
+
+void Book::readTexts() {
+  forEach(partOfKind(workbook_, "sharedStrings"), [&](QXmlStreamReader& xml) {
+    if (xml.name() == u"si") texts_ << textIn(xml);
+    if (texts_.size() > kMostCells) fail(path_, "bảng tính quá lớn.");
+  });
+}
+
+void Book::readFormats() {
+  const QString styles = partOfKind(workbook_, "styles");
+  QSet<int> dates{14, 15, 16, 17, 22}, percents{9, 10};
+  QHash<int, int> digits;
+  forEach(styles, "numFmt", [&](const QXmlStreamAttributes& format) {
+    static const QRegularExpression quiet(R"("[^"]*"|\[[^\]]*\]|\\.)"), zeros("^0{2,30}$");
+    const int number = format.value("numFmtId").toInt();
+    const QString code = format.value("formatCode").toString(), loud = QString(code).remove(quiet).toLower();
+    if (loud.contains('y') || loud.contains('d')) dates << number;
+    if (loud.contains('%')) percents << number;
+    if (zeros.match(code).hasMatch()) digits[number] = int(code.size());
+  });
+  forEach(styles, [&](QXmlStreamReader& xml) {
+    if (xml.name() != u"cellXfs") return;
+    for (int number = 0; xml.readNextStartElement(); ++number) {
+      const int code = xml.attributes().value("numFmtId").toInt();
+      if (dates.contains(code)) dates_ << number;
+      if (percents.contains(code)) percents_ << number;
+      if (digits.contains(code)) digits_[number] = digits[code];
+      xml.skipCurrentElement();
+    }
+  });
+}
+
+QString Book::readCell(QXmlStreamReader& xml) {
+  const QString kind = xml.attributes().value("t").toString();
+  const int format = xml.attributes().value("s").toInt();
+  QString value;
+  while (xml.readNextStartElement())
+    if (xml.name() == u"v")
+      value = xml.readElementText();
+    else if (xml.name() == u"is")
+      value = textIn(xml);
+    else
+      xml.skipCurrentElement();
+  if (kind == "e" || value.isEmpty()) return {};  // a formula's failure is no value
+  if (kind == "str") return plainText(value);
+  if (kind == "s") {
+    const int text = value.toInt();
+    if (text < 0 || text >= texts_.size()) fail(path_, "tệp bị hỏng.");
+    return texts_[text];
+  }
+  bool isNumber = kind.isEmpty() || kind == "n";
+  const double number = isNumber ? value.toDouble(&isNumber) : 0;
+  return !isNumber                    ? value
+         : dates_.contains(format)    ? dateText(number, countsFrom1904_)
+         : percents_.contains(format) ? numberText(100 * number, 0) + '%'
+                                      : numberText(number, digits_.value(format));
+}
+
+QList<QStringList> Book::rowsOf(const Sheet& sheet) {
+  const QString part =
+      related(workbook_, [&](const auto& relation) { return relation.value("Id") == sheet.relation; });
+  if (!hasPart(part)) fail(path_, "tệp bị hỏng.");
+  QList<QStringList> rows;
+  qsizetype cells = 0;
+  const auto readRow = [&](QXmlStreamReader& xml) {
+    // A row without a number follows the one before.
+    const QXmlStreamAttributes about = xml.attributes();
+    const int number = about.hasAttribute("r") ? about.value("r").toInt() : int(rows.size()) + 1;
+    if (number <= rows.size() || number > kRows) fail(path_, "các dòng không theo thứ tự.");
+    rows.resize(number);
+    QStringList& row = rows.back();
+    while (xml.readNextStartElement()) {
+      if (xml.name() != u"c") {
+        xml.skipCurrentElement();
+        continue;
+      }
+      const QString place = xml.attributes().value("r").toString();
+      const int column = place.isEmpty() ? int(row.size()) : columnOf(place);
+      if (column < row.size() || column >= kColumns) fail(path_, "các ô không theo thứ tự.");
+      cells += column + 1 - row.size();
+      if (cells > kMostCells) fail(path_, "bảng tính quá lớn.");
+      row.resize(column + 1);
+      row.back() = readCell(xml);
+    }
+  };
+  forEach(part, [&](QXmlStreamReader& xml) {
+    if (xml.name() == u"sheetData")
+      while (xml.readNextStartElement()) readRow(xml);
+  });
   return rows;
+}
+
+}  // namespace
+
+SheetContent readOpenSheet(const QString& path) {
+  const auto hasText = [](const QStringList& row) {
+    return std::ranges::any_of(row, [](const QString& cell) { return !cell.isEmpty(); });
+  };
+  Book book(path);
+  const QList<Book::Sheet> sheets = book.sheets();
+  for (const Book::Sheet& sheet : sheets)
+    if (const QList<QStringList> rows = book.rowsOf(sheet); std::ranges::any_of(rows, hasText))
+      return {.rows = rows, .name = sheet.name, .sheets = int(sheets.size())};
+  return {.rows = {}, .name = sheets.first().name, .sheets = int(sheets.size())};
 }
 
 }  // namespace office

@@ -43,6 +43,9 @@ bool isDate(const QVariant& value) {
          value.toDate().isValid();
 }
 
+/// Sheets count days from 1900, and wrongly until March.
+const QDate kFirstDate(1900, 3, 1);
+
 /// Appends to what is written already, piece by piece: a list of 20,000 students has half a million cells.
 void writeCell(std::string& xml, const QString& name, const QVariant& value, int format) {
   xml.append("<c r=\"").append(name.toStdString()).append("\" s=\"").append(std::to_string(format));
@@ -78,6 +81,8 @@ size_t qHash(const Format& format, size_t seed) {
 }
 
 void Sheet::write(int row, int column, const QVariant& value, const Format& format) {
+  if (isDate(value) && value.toDate() < kFirstDate)
+    return write(row, column, value.toDate().toString("dd/MM/yyyy"), format);
   Format look = format;
   if (isDate(value) && look.number.isEmpty()) look.number = kDate;
   rows_[row][column] = {value, book_.number(look)};

@@ -48,7 +48,12 @@ class Sheet {
   void freeze(int rows, int columns = 0) { frozen_ = {columns, rows}; }  ///< stay in view while scrolling
   void repeatRows(int first, int last) { repeated_ = {first, last}; }    ///< printed again on each page
 
-  void beginPage(int row) { breaks_.push_back(row); }  ///< of the printed sheet
+  /// Of the printed sheet. Office programs refuse a file with many more page breaks in a sheet, so the rest
+  /// are left to them.
+  void beginPage(int row) {
+    if (int(breaks_.size()) < kMostBreaks) breaks_.push_back(row);
+  }
+  static constexpr int kMostBreaks = 1000;
 
   bool landscape = false;
   enum Paper {

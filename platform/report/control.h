@@ -127,6 +127,8 @@ class Section {
   bool keepTogether = true;  ///< false: fills the rest of the page first
   bool onEveryPage = false;  ///< a group header again at the top of each further page
   NewPage newPage = NewPage::None;
+  /// Somebody's own paper, or cards to be cut out: a page that it begins never goes on the back of another.
+  bool ownSheet = false;
 
   Control& add(Control control);
   void add(std::span<const Control> controls);

@@ -138,6 +138,7 @@ void Layout::openPage() {
   page_->size = report_.page.size();
   page_->palette = drawing_.palette();
   page_->begins = report_.pageNumber_ == 1 || breakWanted_;
+  page_->ownSheet = report_.pageNumber_ == 1;
   const Section* footer = section(SectionKind::PageFooter);
   top_ = report_.page.top;
   bottom_ = page_->size.height() - report_.page.bottom - (footer && footer->visible ? footer->height : 0);
@@ -267,6 +268,7 @@ void Layout::place(const Section& section, const Document::Page& strip, Role rol
                 page_->rules.size(),
                 page_->text.size()};
 
+  if (section.ownSheet && !hasBody_) page_->ownSheet = true;
   const int end = std::min(section.height, lowest);
   for (int from = 0;;) {
     const int room = bottom_ - top_;

@@ -75,7 +75,8 @@ struct Rule {
 
 struct Document::Page {
   QSize size;
-  bool begins = false;  ///< it is new because a rule says so, not because the one before was full
+  bool begins = false;    ///< it is new because a rule says so, not because the one before was full
+  bool ownSheet = false;  ///< it must not be printed on the back of the page before
   std::shared_ptr<const Palette> palette;
   std::vector<Box> boxes;  ///< in the order in which they are drawn
   std::vector<TextLine> lines;

@@ -1,5 +1,7 @@
 #include "office/workbook.h"
 
+#include <span>
+
 #include "report/edges.h"
 #include "report/page.h"
 #include "report/textfit.h"
@@ -25,6 +27,8 @@ std::vector<const Box*> sheetBoxes(const Document::Page& page) {
 bool isCut(const Document::Page& page, const Box& box) {
   return isLined(page.style(box)) && box.lines == 1 && page.lines[box.line].length < box.length;
 }
+
+using Pages = std::span<const std::shared_ptr<const Document::Page>>;
 
 struct SheetCell {
   const Style* style;
@@ -63,12 +67,11 @@ class SheetWriter {
 
   /// Columns are those of the document's tables; without a table, every text makes its own. Texts that stand
   /// free go to the nearest ones.
-  void setColumns(const std::vector<std::shared_ptr<const Document::Page>>& pages);
+  void setColumns(Pages pages);
   void addPage(const Document::Page& page);
-
-  /// The column headings, where all pages have the same: first and last row.
-  std::pair<int, int> headings() const {
-    return severalHeadings_ ? std::pair(-1, -1) : std::pair(headingFrom_, headingTo_);
+  /// On each printed page, where all have the same.
+  void repeatHeadings() {
+    if (!severalHeadings_) sheet_.repeatRows(headingFrom_, headingTo_);
   }
 
  private:
@@ -85,7 +88,7 @@ class SheetWriter {
   bool severalHeadings_ = false;
 };
 
-void SheetWriter::setColumns(const std::vector<std::shared_ptr<const Document::Page>>& pages) {
+void SheetWriter::setColumns(Pages pages) {
   QMap<int, int> lined, free;  // how many texts begin at each place
   int right = 0, last = 0;
   for (const auto& page : pages) {
@@ -261,25 +264,38 @@ void SheetWriter::write(const SheetCell& cell) {
     sheet_.merge(cell.row, cell.column, cell.lastRow, cell.lastColumn);
 }
 
+/// The first pages, as many as a sheet has page breaks for.
+Pages pagesOfSheet(Pages pages) {
+  int breaks = 0;
+  for (size_t i = 1; i < pages.size(); ++i)
+    if (pages[i]->begins && ++breaks > office::Sheet::kMostBreaks) return pages.first(i);
+  return pages;
+}
+
 }  // namespace
 
 void Document::saveXlsx(const QString& path) const {
   if (d->pages.empty()) throw std::runtime_error(kNothingToPrint);
   office::Workbook book(d->title);
-  office::Sheet& sheet = book.addSheet(d->title);
   const QSize page = pageSize(0);
   const int longest = std::max(page.width(), page.height());
-  sheet.landscape = page.width() > page.height();
-  sheet.paper = longest > 18000 ? office::Sheet::A3 : longest > 14000 ? office::Sheet::A4 : office::Sheet::A5;
-
-  SheetWriter writer(sheet);
-  writer.setColumns(d->pages);
   ui::Progress progress(pageCount(), "Lưu Excel");
-  for (const auto& next : d->pages) {
-    writer.addPage(*next);
-    progress.step();
+  for (Pages left = d->pages; !left.empty();) {
+    const Pages pages = pagesOfSheet(left);
+    left = left.subspan(pages.size());
+    office::Sheet& sheet = book.addSheet(d->title);
+    sheet.landscape = page.width() > page.height();
+    sheet.paper = longest > 18000   ? office::Sheet::A3
+                  : longest > 14000 ? office::Sheet::A4
+                                    : office::Sheet::A5;
+    SheetWriter writer(sheet);
+    writer.setColumns(pages);
+    for (const auto& next : pages) {
+      writer.addPage(*next);
+      progress.step();
+    }
+    writer.repeatHeadings();
   }
-  if (const auto [first, last] = writer.headings(); first >= 0) sheet.repeatRows(first, last);
   book.save(path);
 }
 

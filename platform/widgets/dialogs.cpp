@@ -151,9 +151,22 @@ class RealDialogs : public Dialogs {
 
   std::optional<QFont> chooseFont(const QFont& preset) override {
     const Arrow arrow;
+    // The box knows installed fonts with their own styles only, and whole sizes.
+    const QFontInfo standIn(preset);
+    QFont shown = preset;
+    shown.setFamily(standIn.family());
+    shown.setStyleName(standIn.styleName());
     bool accepted = false;
-    const QFont font = QFontDialog::getFont(&accepted, preset, owner(), "Chọn phông chữ");
-    return accepted ? std::optional(font) : std::nullopt;
+    QFont font = QFontDialog::getFont(&accepted, shown, owner(), "Chọn phông chữ");
+    if (!accepted) return {};
+    if (font.family() == shown.family()) font.setFamilies(preset.families());
+    if (font.styleName() == shown.styleName()) {
+      font.setStyleName({});
+      font.setWeight(preset.weight());
+      font.setStyle(preset.style());
+    }
+    if (font.pointSize() == shown.pointSize()) font.setPointSizeF(preset.pointSizeF());
+    return font;
   }
 
   std::optional<QColor> chooseColour(const QColor& preset) override {

@@ -118,7 +118,7 @@ constexpr Text kTexts[] = {
     {"No such file or directory", "Không có tệp hoặc thư mục này"},
     {"No space left on device", "Ổ đĩa đã đầy"},
     {"Unknown error", "Lỗi không rõ nguyên nhân"},
-    // fonts and colours
+    // fonts and colours; a font's styles keep their names, by which the toolkit finds them
     {"Select Font", "Chọn phông chữ"},
     {"&Font", "&Phông chữ"},
     {"Font st&yle", "&Kiểu chữ"},
@@ -131,11 +131,6 @@ constexpr Text kTexts[] = {
     {"Any", "Bất kỳ"},
     {"Latin", "La-tinh"},
     {"Vietnamese", "Tiếng Việt"},
-    {"Bold", "Đậm"},
-    {"Italic", "Nghiêng"},
-    {"Bold Italic", "Đậm nghiêng"},
-    {"Regular", "Thường"},
-    {"Normal", "Thường"},
     {"Select Color", "Chọn màu"},
     {"Hu&e:", "&Sắc:"},
     {"&Sat:", "Độ đậ&m:"},

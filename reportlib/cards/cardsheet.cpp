@@ -120,6 +120,7 @@ CardSheet::CardSheet(const QString& caption, Design design, Content common, QStr
     page.left = page.size().width() - (page.left + last.left() + last.width()) - frame.left;
   }
   detail().height = design_.rowHeight;
+  detail().ownSheet = true;
   setBlankRecords(int(codes_.size() + design_.cardsInRow - 1) / design_.cardsInRow);
 }
 

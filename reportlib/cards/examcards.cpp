@@ -174,6 +174,7 @@ class DoiChieuHinh : public CardSheet {
   DoiChieuHinh(const Sitting& sitting, const QString& room)
       : CardSheet("In danh sách đối chiếu hình", photoRow(), sitting.common, sitting.codes, sitting.fill()),
         room_(room) {
+    detail().ownSheet = false;  // it is a list, which nobody cuts
     addBoxes(band(SectionKind::PageHeader, 2025), photoHeading());
     addBoxes(band(SectionKind::ReportFooter, 2070), photoClosing());
     band(SectionKind::PageFooter, 375)

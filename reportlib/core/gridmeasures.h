@@ -1,5 +1,5 @@
 #pragma once
-#include "grid/column.h"
+#include "grid/grid.h"
 #include "report/control.h"
 
 // From a grid on the screen to the page.
@@ -13,4 +13,12 @@ inline report::Align alignOf(grid::Align align) {
   return align == grid::Align::Right    ? report::Align::Right
          : align == grid::Align::Centre ? report::Align::Centre
                                         : report::Align::Left;
+}
+
+/// Those of a cell with a ground of its own. All other letters are black on paper.
+inline void copyColours(report::Control& cell, const grid::Grid& grid, int row, int column) {
+  const QColor back = grid.cellBack(row, column), fore = grid.cellFore(row, column);
+  if (!back.isValid() || back == Qt::white) return;
+  cell.back = back;
+  if (fore != grid.palette().color(QPalette::Text)) cell.colour = fore;
 }

@@ -377,9 +377,7 @@ Control GridTable::cellAt(int row, const Column& column) const {
   cell.shrinkFont = false;
   cell.wrap = column.kind != grid::Cell::Number && column.kind != grid::Cell::Date &&
               column.kind != grid::Cell::RowNumber;
-  if (const QColor back = grid_.cellBack(row, column.number);
-      !layout_.layRep_maunoidung && back.isValid() && back != Qt::white)
-    cell.back = back;
+  if (!layout_.layRep_maunoidung) copyColours(cell, grid_, row, column.number);
   return cell;
 }
 

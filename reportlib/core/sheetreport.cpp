@@ -133,21 +133,20 @@ void rptSheet::addLeaves(const QList<int>& columns, bool first) {
 Control rptSheet::cellAt(QPoint anchor, QPoint first, QPoint last) const {
   const int row = anchor.y(), column = anchor.x();
   const QFont font = grid_.cellFont(row, column);
-  const QColor back = grid_.cellBack(row, column);
-  return {
-      .text = grid_.shownText(row, column),
-      .font = {.face = faceNamed(font.family()),
-               .size = std::max(font.pointSizeF() * scale_, std::min(font.pointSizeF(), kReadable)),
-               .bold = font.bold(),
-               .italic = font.italic(),
-               .underline = font.underline()},
-      .align = alignOf(grid_.cellAlign(row, column)),
-      .valign = VAlign::Middle,
-      .back = layout_.layRep_maunoidung || back == grid_.palette().color(QPalette::Base) ? QColor() : back,
-      .borders = {lineOf(grid_.border(first.y(), first.x(), Qt::LeftEdge)),
-                  lineOf(grid_.border(first.y(), first.x(), Qt::TopEdge)),
-                  lineOf(grid_.border(last.y(), last.x(), Qt::RightEdge)),
-                  lineOf(grid_.border(last.y(), last.x(), Qt::BottomEdge))}};
+  Control cell{.text = grid_.shownText(row, column),
+               .font = {.face = faceNamed(font.family()),
+                        .size = std::max(font.pointSizeF() * scale_, std::min(font.pointSizeF(), kReadable)),
+                        .bold = font.bold(),
+                        .italic = font.italic(),
+                        .underline = font.underline()},
+               .align = alignOf(grid_.cellAlign(row, column)),
+               .valign = VAlign::Middle,
+               .borders = {lineOf(grid_.border(first.y(), first.x(), Qt::LeftEdge)),
+                           lineOf(grid_.border(first.y(), first.x(), Qt::TopEdge)),
+                           lineOf(grid_.border(last.y(), last.x(), Qt::RightEdge)),
+                           lineOf(grid_.border(last.y(), last.x(), Qt::BottomEdge))}};
+  if (!layout_.layRep_maunoidung) copyColours(cell, grid_, row, column);
+  return cell;
 }
 
 /// A record is a page. What a merged cell says stands on every page that has a piece of it.

@@ -35,6 +35,7 @@ class rpt_TuTao : public Report {
     page.top = std::clamp(GetSettingDbIni("IN", "baocao", "300", Scope::User).toInt(), 0, 8000);
     page.bottom = 400;
     detail().newPage = NewPage::After;
+    detail().ownSheet = true;
     head_.placeAndDate.clear();  // it stands above the signature
     if (!head_.logo.isEmpty()) head_.colour = Qt::blue;
   }

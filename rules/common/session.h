@@ -7,7 +7,7 @@
 // What the whole program knows from login to exit. The names are those that settings, reports and the
 // school's own notes use. Windows and rules read it here.
 
-extern const QString gVersion;     ///< "11.1.2"
+extern const QString gVersion;     ///< "11.1.3"
 extern const QString gAppName;     ///< "Velmoran"
 extern const QString gTenPhanMem;  ///< the program's title in capitals
 extern const QString gTieuDe;      ///< title of the main window and of every box

@@ -2,6 +2,7 @@
 
 #include <QBuffer>
 #include <QDir>
+#include <QPainter>
 
 #include "rules/common/database.h"
 #include "rules/common/lookups/people.h"
@@ -31,6 +32,14 @@ QString fileOf(const QString& code) {
                                                 : QDir(folder).filePath(place);
 }
 
+/// A JPEG would have black where a picture is transparent.
+QImage onWhite(const QImage& picture) {
+  QImage whole(picture.size(), QImage::Format_RGB32);
+  whole.fill(Qt::white);
+  QPainter(&whole).drawImage(0, 0, picture);
+  return whole;
+}
+
 /// Keeps a file, if there is one, as ".bak".
 bool setAside(const QString& file) {
   if (file.isEmpty()) return true;
@@ -53,7 +62,7 @@ QImage readPhoto(const QString& path) {
 
 void storePhoto(const QString& code, const QImage& photo) {
   QBuffer picture;
-  if (!photo.save(&picture, "JPG", kQuality)) throw Refusal("Không lưu được ảnh.");
+  if (!onWhite(photo).save(&picture, "JPG", kQuality)) throw Refusal("Không lưu được ảnh.");
   sql::Transaction transaction(db());
   requireRecord(code);
   commandOf(code) == kStudentList ? holdStudents({code}) : refuseWithout(kStaffTable, "mahs", code);

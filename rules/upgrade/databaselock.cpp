@@ -8,6 +8,7 @@
 namespace upgrade {
 namespace {
 constexpr int kPatience = 10 * 60 * 1000;
+constexpr int kStale = 5000;  // of a file that names no program; whoever lives keeps his, however old it is
 constexpr char kBusy[] = "Một máy khác đang nâng cấp dữ liệu. Hãy đăng nhập lại sau.";
 }  // namespace
 
@@ -16,7 +17,7 @@ DatabaseLock::DatabaseLock(sql::Connection& connection) : connection_(connection
     const QString path = connection.login().database;
     if (!QFileInfo::exists(path)) return;  // in memory: nobody else sees it
     file_ = std::make_unique<QLockFile>(path + ".upgrade");
-    file_->setStaleLockTime(0);
+    file_->setStaleLockTime(kStale);
   }
   if (take(sql::kQuietMilliseconds)) return;
   if (sql::tellOfWaiting) sql::tellOfWaiting();

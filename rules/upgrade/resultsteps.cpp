@@ -4,7 +4,6 @@
 
 #include "rules/common/codes.h"
 #include "rules/common/oneof.h"
-#include "rules/common/session.h"
 #include "rules/grades/book/setaside.h"
 #include "rules/grades/entry/unitsheet.h"
 #include "rules/grades/results/results.h"
@@ -158,7 +157,7 @@ void restoreResultsOfTests(Run& run) {
 void renewResults(Run& run) {
   const QStringList students = studentsWithResults(run.db);
   if (students.isEmpty()) return;
-  if (!gIsAdmin || !run.mayConvertMarks()) throw NotNow{.askAgain = true};
+  if (!run.mayConvertMarks()) throw NotNow{.askAgain = true};
   grades::renewStoredResults(students);
 }
 

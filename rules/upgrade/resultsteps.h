@@ -1,7 +1,8 @@
 #pragma once
 #include "rules/upgrade/steps/steps.h"
 
-// Upgrade steps for averages and results that are stored. Where there are any, the user has to agree first.
+// Upgrade steps for averages and results that are stored. Where there are any, the administrator has to agree
+// first.
 
 namespace upgrade {
 
@@ -15,8 +16,8 @@ inline constexpr char kRemovalMarker[] = "UPDATE_11.1.2_chuathi";
 void restoreResultsOfTests(Run& run);
 
 /// The results of terms, years and courses that are over: marks of a second study once counted otherwise.
-/// Only the administrator is asked. Goes before the step's transaction, since it holds each major's marks for
-/// a while; what an interrupted one has done is right.
+/// Goes before the step's transaction, since it holds each major's marks for a while; what an interrupted one
+/// has done is right.
 void renewResults(Run& run);
 
 }  // namespace upgrade

@@ -5,6 +5,7 @@
 #include <QSet>
 
 #include "rules/common/audit.h"
+#include "rules/common/session.h"
 #include "rules/upgrade/conversions.h"
 #include "rules/upgrade/databaselock.h"
 #include "sql/waiting.h"
@@ -83,8 +84,8 @@ class Markers {
 
 class Runner {
  public:
-  Runner(sql::Connection& connection, const std::function<bool()>& mayConvertMarks)
-      : run_(connection, mayConvertMarks),
+  Runner(sql::Connection& connection, bool isAgreed)
+      : run_(connection, isAgreed),
         markers_(connection, markers()),
         progress_(upgrade::markers().size(), "Nâng cấp dữ liệu") {}
 
@@ -95,7 +96,7 @@ class Runner {
     return complete;
   }
 
-  Result result;
+  Result result() const { return {done_, failures_, run_.waitsForAgreement()}; }
 
  private:
   bool runStep(const Step& step) {
@@ -120,13 +121,13 @@ class Runner {
     }
     if (step.marker) {
       markers_.remember(step.marker);
-      result.done += name;
+      done_ += name;
     }
     return true;
   }
 
   void note(const QString& step, const QString& failure) {
-    result.failures += step + ": " + failure;
+    failures_ += step + ": " + failure;
     try {
       if (markers_.noteFailure(step, failure))
         WriteAudit("Nâng cấp dữ liệu, bước " + step + " chưa xong: " + failure);
@@ -139,6 +140,7 @@ class Runner {
   Run run_;
   Markers markers_;
   ui::Progress progress_;
+  QStringList done_, failures_;
 };
 
 bool isUpToDate(sql::Connection& connection) {
@@ -147,6 +149,15 @@ bool isUpToDate(sql::Connection& connection) {
   const Markers markers(connection, outer);
   return std::ranges::all_of(outer, [&](const QString& marker) { return markers.isDone(marker); }) &&
          connection.tableExists("UdeDoiTac");
+}
+
+Result runSteps(sql::Connection& connection, bool isAgreed) {
+  const QScopedValueRollback patience(sql::answerSeconds, 0);
+  const DatabaseLock lock(connection);
+  Runner runner(connection, isAgreed);
+  runner.runList({{nullptr, {[](Run& run) { CreateDoiTacSchema(run.db); }}}});
+  runner.runList(outerSteps());
+  return runner.result();
 }
 
 }  // namespace
@@ -162,12 +173,12 @@ QStringList markers() {
 
 Result run(sql::Connection& connection, const std::function<bool()>& mayConvertMarks) {
   if (isUpToDate(connection)) return {};
-  const QScopedValueRollback patience(sql::answerSeconds, 0);
-  const DatabaseLock lock(connection);
-  Runner runner(connection, mayConvertMarks);
-  runner.runList({{nullptr, {[](Run& run) { CreateDoiTacSchema(run.db); }}}});
-  runner.runList(outerSteps());
-  return runner.result;
+  const Result first = runSteps(connection, false);
+  // Nobody else waits while the administrator makes up his mind.
+  if (!first.waitsForAgreement || !gIsAdmin || !mayConvertMarks || !mayConvertMarks()) return first;
+  Result second = runSteps(connection, true);
+  second.done = first.done + second.done;
+  return second;
 }
 
 void markAllDone(sql::Connection& connection) {

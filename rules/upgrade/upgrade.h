@@ -12,12 +12,13 @@ namespace upgrade {
 struct Result {
   QStringList done;      ///< markers of the steps that ran
   QStringList failures;  ///< "marker: what went wrong"; those steps are tried again at the next login
+  bool waitsForAgreement = false;  ///< a step would change stored marks, which nobody has agreed to yet
 };
 
-/// Costs two statements when there is nothing to do. `mayConvertMarks` is asked before stored marks are
-/// changed; a No leaves that step for the next time. Throws only when the markers cannot be read or another
-/// login holds the upgrade for too long. What fails in a step is kept with its marker and told once in the
-/// audit trail.
+/// Costs two statements when there is nothing to do. `mayConvertMarks` asks the administrator before stored
+/// marks are changed, while others go on working; a No leaves those steps for the next time. Throws only when
+/// the markers cannot be read or another login holds the upgrade for too long. What fails in a step is kept
+/// with its marker and told once in the audit trail.
 Result run(sql::Connection& connection, const std::function<bool()>& mayConvertMarks);
 
 /// For a new school, which needs none of the steps.

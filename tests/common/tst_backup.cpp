@@ -57,7 +57,7 @@ QString restoring(const QString& backup) {
   QString text =
       QString::fromUtf8(readme.readAll()).section("**To restore a backup**", 1).section("On a server", 0, 0);
   QStringList commands = text.split('\n').filter(QRegularExpression("^    "));
-  return commands.join('\n').replace("school_20.11.2025_10.00.00", backup);
+  return commands.join('\n').replace("school_20.11.2025_10.00.00.120", backup);
 }
 
 }  // namespace
@@ -83,6 +83,15 @@ class TestBackup : public QObject {
     QCOMPARE(QFile::exists(backup.path), here);
     QVERIFY(backup.path.startsWith(folder.filePath("school_")));
     QVERIFY2(backup.told().contains("not the owner"), qPrintable(backup.told()));
+  }
+
+  void eachBackupHasItsOwnFile() {
+    QTemporaryDir folder;
+    const sql::Login login{.server = sql::kEmbeddedServer, .database = folder.filePath("school.db")};
+    sql::Connection::createFile(login.database);
+    sql::Connection school(login);
+    const QString first = BackupDatabase(school, folder.path(), false).path;
+    QVERIFY(BackupDatabase(school, folder.path(), false).path != first);
   }
 
   void aBackupReplacesAFileThatWasInUse() {

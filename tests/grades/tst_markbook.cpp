@@ -123,7 +123,7 @@ class TestMarkBook : public QObject {
     QVERIFY(!storedMarks(first).last().startsWith("KQHK"));
   }
 
-  /// What nobody has stored, and terms that aren't over, stay as they are.
+  /// What nobody has stored, what can't be computed any more, and terms that aren't over, stay as they are.
   void renewedResults() {
     const QString student = studentsOf(kMajor + "23").first();
     db().exec("delete from " + kTable + " where mahs = ? and mahp like 'KQ%'", {student});
@@ -134,6 +134,12 @@ class TestMarkBook : public QObject {
     QVERIFY(storedMarks(student) != right);
     renewStoredResults({student});
     QCOMPARE(storedMarks(student), right);
+    {
+      sql::Transaction undone(db());
+      db().exec("delete from udeHocBong where Malop = ?", {student.left(10)});
+      renewStoredResults({student});
+      QCOMPARE(storedMarks(student), right);
+    }
 
     db().exec("delete from " + kTable + " where left(mahs, 10) = ? and len(mahp) = 7", {student.left(10)});
     const QStringList open = storedMarks(student);

@@ -1,6 +1,7 @@
 #include <QTemporaryDir>
 #include <QTest>
 
+#include "office/workbook.h"
 #include "tests/lists/marklist.h"
 #include "windows/lists/files/gridfiles.h"
 
@@ -70,12 +71,32 @@ class TestGridFiles : public QObject {
     QCOMPARE(lines.value(6).value(2), "05/03/2006");
   }
 
-  void titlesDontPartTheCells() {
-    QFile file(folder.filePath("titled.csv"));
-    QVERIFY(file.open(QIODevice::WriteOnly));
-    file.write("Bảng điểm, lớp A\n\nMã SV;Điểm\n001;7,5\n002;8,5\n");
+  void oneSheetOfSeveralIsNamed() {
+    const QString path = folder.filePath("sheets.xlsx");
+    office::Workbook book;
+    for (const char* name : {"Học kỳ 1", "Học kỳ 2"}) book.addSheet(name).write(0, 0, "An");
+    book.save(path);
+    QString part;
+    QCOMPARE(readTableFile(path, &part), QList<QStringList>{{"An"}});
+    QVERIFY2(part.contains("\"Học kỳ 1\""), qPrintable(part));
+  }
+
+  void whatPartsTheCells_data() {
+    QTest::addColumn<QString>("text");
+    QTest::addColumn<QStringList>("last");
+    QTest::newRow("titles above") << "Trường A, tỉnh B\nBảng điểm, lớp A\nMã SV;Điểm\n001;7,5\n002;8,5"
+                                  << QStringList{"002", "8,5"};
+    QTest::newRow("numbers everywhere") << "001;7,5\n002;8,5" << QStringList{"002", "8,5"};
+    QTest::newRow("remarks") << "Mã SV,Điểm,Ghi chú\n001,7,ốm; có phép\n002,8,muộn; nhắc"
+                             << QStringList{"002", "8", "muộn; nhắc"};
+  }
+  void whatPartsTheCells() {
+    QFETCH(QString, text);
+    QFETCH(QStringList, last);
+    QFile file(folder.filePath("parted.csv"));
+    QVERIFY(file.open(QIODevice::WriteOnly) && file.write(text.toUtf8()) > 0);
     file.close();
-    QCOMPARE(readTableFile(file.fileName()).mid(3), QList<QStringList>({{"001", "7,5"}, {"002", "8,5"}}));
+    QCOMPARE(readTableFile(file.fileName()).last(), last);
   }
 
   void damagedFilesAreToldOf_data() {

@@ -4,6 +4,7 @@
 #include <QTemporaryDir>
 #include <QTest>
 
+#include "report/page.h"
 #include "rules/common/database.h"
 #include "rules/common/settings.h"
 #include "system/machine.h"
@@ -69,6 +70,8 @@ class TestPrinting : public QObject {
     QCOMPARE(printout.document.pageText(0).split('\n', Qt::SkipEmptyParts),
              QStringList({"MS DO THI ANH", "ĐỖ THỊ ÁNH"}));
     QVERIFY(printout.remarks.value(0).contains("nobody"));
+
+    QVERIFY(printDesignedBlank(int(blank), {student, student}).document.page(1).ownSheet);
 
     // The stored alignment holds: 2 moves the texts from the left edge of their fields to the middle.
     const auto leftmostInk = [&] {

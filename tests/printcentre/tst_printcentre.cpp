@@ -94,6 +94,24 @@ void change(QWidget& window, const Option& option, Answers& answers, const QStri
   }
 }
 
+/// Pages that could be printed on one sheet though they name different students, or on two though they follow
+/// each other in one student's book.
+QStringList wrongSheets(const report::Document& document, const QStringList& students) {
+  const auto ownerOf = [&](int page) {
+    const QString words = pages::texts(document, page).join(' ').simplified();
+    QStringList named = students;
+    named.removeIf([&](const QString& name) { return !words.contains(name, Qt::CaseInsensitive); });
+    return named.size() == 1 ? named.first() : QString();
+  };
+  QStringList wrong;
+  for (int page = 1; page < document.pageCount(); ++page) {
+    const QString before = ownerOf(page - 1), own = ownerOf(page);
+    if (!before.isEmpty() && !own.isEmpty() && document.page(page).ownSheet != (own != before))
+      wrong << QString("%1: %2 after %3").arg(page + 1).arg(own, before);
+  }
+  return wrong;
+}
+
 TreeChoice forClass(const QString& code) { return {.kind = udeListReport::kClassToPrint, .code = code}; }
 
 }  // namespace
@@ -162,6 +180,8 @@ class PrintCentre : public QObject {
                    (kind == OneClass && names(GetThongTinLop(cls).name)) || nameless.contains(key),
                qPrintable(words.left(400)));
       QCOMPARE(answers.shown.join(' ').contains(gone), kind == StudentList);
+      if (kind != OneClass)
+        QCOMPARE(wrongSheets(*shown_, {student, GetHoSoSV(students[2]).name}), QStringList());
     }
   }
 

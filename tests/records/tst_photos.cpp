@@ -127,6 +127,13 @@ class TestPhotos : public QObject {
     }
   }
 
+  void aPhotoWithoutBackgroundStandsOnWhite() {
+    QImage cut(30, 40, QImage::Format_ARGB32);
+    cut.fill(Qt::transparent);
+    records::storePhoto(kClass + "01", cut);
+    QCOMPARE(records::photoOf(kClass + "01").pixelColor(5, 5), QColor(Qt::white));
+  }
+
   void largePhotosAreReadSmaller() {
     const QString path = folder_->filePath("phone.jpg");
     QImage photo(7200, 5400, QImage::Format_RGB32);

@@ -4,7 +4,10 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/mainwindow.h"
+#include "tests/support/answers.h"
+#include "tests/support/pressing.h"
 #include "tests/support/smallschool.h"
+#include "windows/shared/dataupkeep.h"
 #include "windows/shell/main/leftpanel.h"
 
 class TestLeftPanel : public QObject {
@@ -63,6 +66,19 @@ class TestLeftPanel : public QObject {
 
     panel.showAdmissions(true);
     QVERIFY(gListChoice.classes.isEmpty());
+  }
+
+  /// Who has said no to an upgrade of marks reads the tree in peace until he logs in again.
+  void refreshingAsksNothing() {
+    useSmallSchool();
+    logInAs("ADMIN");
+    db().exec("delete from udeConfig where VarName = 'UPDATE_11.1.2_ketqua'");
+    Answers answers;
+    answers.give(false);
+    UpdateCSDL(UpgradeWarning);
+    LeftPanel panel;
+    press(panel, "Đọc lại cây");
+    QCOMPARE(answers.shown.size(), 1);
   }
 };
 

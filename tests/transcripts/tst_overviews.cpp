@@ -169,7 +169,7 @@ class Overviews : public QObject {
     const QTemporaryDir folder;
     answers.give(folder.filePath("book.xlsx"));
     window->DoToolBar("excel");
-    const QList<QStringList> book = office::readFirstSheet(folder.filePath("book.xlsx"));
+    const QList<QStringList> book = office::readOpenSheet(folder.filePath("book.xlsx")).rows;
     const auto line =
         std::ranges::find(book, sheet.text(row, 2), [](const QStringList& cells) { return cells.value(1); });
     QVERIFY(line != book.end());

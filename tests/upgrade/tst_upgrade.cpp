@@ -1,3 +1,4 @@
+#include <QLockFile>
 #include <QScopedValueRollback>
 #include <QTemporaryDir>
 #include <QTest>
@@ -23,9 +24,10 @@ class TestUpgrade : public QObject {
   void failureLeavesTheStepForNextTime();
   void refusedConversionIsAskedAgain();
   void resultsBeforeTheExamGoWhenTheUserAgrees();
-  void onlyTheAdministratorHasResultsRenewed();
+  void onlyTheAdministratorIsAsked();
   void markTablesKeepTheirRows();
   void oneLoginAtATime();
+  void killedProgramsHoldNobodyUp();
 
  private:
   void exec(const QStringList& statements) {
@@ -70,6 +72,7 @@ void TestUpgrade::init() {
        "insert into udeHoSoSV (mahs, Hoten, masv, luu) values ('1010118A3301', N'Lê An', N'Đ18', 0), "
        "('1010118A3302', N'Võ Bình', '', 0)"});
   upgrade::TaoBangdiem(db());
+  gIsAdmin = true;
 }
 
 void TestUpgrade::newSchoolNeedsNothing() {
@@ -308,7 +311,7 @@ void TestUpgrade::resultsBeforeTheExamGoWhenTheUserAgrees() {
   QCOMPARE(db().value("select count(*) from udediem10101").integer(), 1);
 }
 
-void TestUpgrade::onlyTheAdministratorHasResultsRenewed() {
+void TestUpgrade::onlyTheAdministratorIsAsked() {
   const QStringList marker{"UPDATE_11.1.2_ketqua"};
   forget(db(), marker);
   db().exec(
@@ -317,7 +320,12 @@ void TestUpgrade::onlyTheAdministratorHasResultsRenewed() {
   int asked = 0;
   const auto upgradeAs = [&](bool administrator) {
     const QScopedValueRollback user(gIsAdmin, administrator);
-    return upgrade::run(db(), [&] { return ++asked > 0; }).done;
+    return upgrade::run(db(),
+                        [&] {
+                          // Others can log in while he reads.
+                          return ++asked > 0 && QLockFile(file_ + ".upgrade").tryLock(0);
+                        })
+        .done;
   };
   QCOMPARE(upgradeAs(false), QStringList());
   QCOMPARE(asked, 0);
@@ -350,6 +358,15 @@ void TestUpgrade::oneLoginAtATime() {
   QCOMPARE(int(failures), 0);
   QCOMPARE(int(steps), int(upgrade::markers().size()));
   QCOMPARE(db().value("select xeploai1 from udeKetQua").text(), QString("HA03"));
+}
+
+void TestUpgrade::killedProgramsHoldNobodyUp() {
+  const QStringList marker{"UPDATE_11.1.2_macu"};
+  forget(db(), marker);
+  QFile left(file_ + ".upgrade");
+  QVERIFY(left.open(QFile::WriteOnly) &&
+          left.setFileTime(QDateTime::currentDateTime().addSecs(-60), QFile::FileModificationTime));
+  QCOMPARE(upgradeNow().done, marker);
 }
 
 QTEST_MAIN(TestUpgrade)

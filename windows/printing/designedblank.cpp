@@ -45,6 +45,7 @@ class BlankPages : public report::Report {
     page.height = blank_.wholeSheet().height();
     page.left = page.top = page.right = page.bottom = 0;
     detail().height = page.printableHeight();
+    detail().ownSheet = true;
     blank_.fields.removeIf([](const auto& field) { return !field.value().printed; });
     for (const auto [index, field] : blank_.fields.asKeyValueRange()) addField(index, field);
   }

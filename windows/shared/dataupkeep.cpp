@@ -8,9 +8,9 @@
 #include "rules/upgrade/upgrade.h"
 #include "windows/base/guarded.h"
 
-void UpdateCSDL() {
+void UpdateCSDL(const std::function<bool()>& mayConvertMarks) {
   guarded("UpdateCSDL", [&] {
-    const upgrade::Result result = upgrade::run(db(), UpgradeWarning);
+    const upgrade::Result result = upgrade::run(db(), mayConvertMarks);
     if (gIsAdmin && !result.failures.isEmpty())
       ShowInfoMsg("Có " + QString::number(result.failures.size()) +
                   " bước nâng cấp dữ liệu chưa xong, sẽ làm lại ở lần đăng nhập sau. Xem chi tiết ở Giám sát "

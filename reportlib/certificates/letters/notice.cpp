@@ -205,11 +205,11 @@ void makeWay(kit::Sheet& sheet, const Design& design, int height) {
     case NoticePaper::A4Landscape:
     case NoticePaper::A4:
     case NoticePaper::A5Landscape:
-      return sheet.turn();
+      return sheet.nextPaper();
     case NoticePaper::TwoOnA4: {
       // Cut along the line, both halves look alike.
       const int middle = design.page.size().height() / 2, cut = middle - design.page.top;
-      if (sheet.top > cut || middle + height > sheet.height()) return sheet.turn();
+      if (sheet.top > cut || middle + height > sheet.height()) return sheet.nextPaper();
       sheet.page().add({.kind = Kind::Line,
                         .left = 180,
                         .top = cut,
@@ -221,7 +221,7 @@ void makeWay(kit::Sheet& sheet, const Design& design, int height) {
     }
     default:
       sheet.top += 300;
-      if (height > sheet.room()) sheet.turn();
+      if (height > sheet.room()) sheet.nextPaper();
   }
 }
 

@@ -26,7 +26,7 @@ class rptPhieuThu {
                                         [&](kit::Sheet& sheet) {
                                           InPhieu(sheet, 1, 0);
                                           if (sheet.top <= kCopy) return InPhieu(sheet, 2, kCopy);
-                                          sheet.turn();
+                                          sheet.nextPaper();
                                           InPhieu(sheet, 2, 0);
                                         });
     if (!records_.find(receipt_.student)) printout.remarks << "Chưa có hồ sơ: " + receipt_.student;

@@ -30,6 +30,11 @@ void Sheet::turn() {
   page().newPage = NewPage::Before;
 }
 
+void Sheet::nextPaper() {
+  turn();
+  page().ownSheet = true;
+}
+
 void Sheet::goOn() {
   pages_.emplace_back();
   top = 0;

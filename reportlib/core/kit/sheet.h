@@ -41,8 +41,9 @@ class Sheet {
   report::Section& page() { return pages_.back(); }
   int height() const { return height_; }
   int room() const { return height_ - top; }
-  void turn();  ///< to a new page
-  void goOn();  ///< the same, because this one is full
+  void turn();       ///< to a new page
+  void goOn();       ///< the same, because this one is full
+  void nextPaper();  ///< the same, for what isn't to stand on the back of this one: somebody else's letter
   /// At `top`, or on a new page when the rest of this one is too small for it.
   void add(Block block);
   /// When the paper has several pages, each tells at its foot whose it is: "`owner`; Trang:1/2". To be called

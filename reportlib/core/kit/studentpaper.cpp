@@ -52,6 +52,7 @@ class Run : public report::Report {
     detail().clear();
     for (const auto& control : pages_.front().controls()) detail().add(std::move(*control));
     detail().newPage = begins ? report::NewPage::Before : pages_.front().newPage;
+    detail().ownSheet = begins || pages_.front().ownSheet;
     pages_.pop_front();
     return true;
   }

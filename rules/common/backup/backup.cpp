@@ -16,7 +16,7 @@ namespace {
 QString baseName(const sql::Login& login) {
   static const QRegularExpression unfit(R"([^\w.-])", QRegularExpression::UseUnicodePropertiesOption);
   QString database = login.isEmbedded() ? QFileInfo(login.database).completeBaseName() : login.database;
-  return database.remove(unfit) + sys::now().toString("_dd.MM.yyyy_hh.mm.ss");
+  return database.remove(unfit) + sys::now().toString("_dd.MM.yyyy_hh.mm.ss.zzz");
 }
 
 /// Reads something of every table, so that a copy that broke off is found out.

@@ -14,8 +14,9 @@ struct Backup {
   QString told() const;  ///< all of it, for the user
 };
 
-/// Backs up a connection's database into a folder, as "<database>_dd.MM.yyyy_hh.mm.ss". Nobody has to stop
-/// working meanwhile. Throws when there is no sound backup at the end; nothing is deleted before.
+/// Backs up a connection's database into a folder, as "<database>_dd.MM.yyyy_hh.mm.ss.zzz": several
+/// workstations may close at once. Nobody has to stop working meanwhile. Throws when there is no sound backup
+/// at the end; nothing is deleted before.
 ///
 /// A SQL Server writes into the shared folder of its machine, from where the file is fetched, or, when it
 /// can't, into the folder itself as the server sees that path.

@@ -165,7 +165,8 @@ void renewStoredResults(const QStringList& students) {
           numbers += kind == ResultKind::Course ? 0 : row.lan;
         for (const int number : std::as_const(numbers))
           if (const Period period = periodOf(kind, number); !isOpen(student, period))
-            computed.add(student, number, resultOf(student, period));
+            if (const PeriodResult result = resultOf(student, period); result.average)
+              computed.add(student, number, result);
       }
       computed.store(major);
     }

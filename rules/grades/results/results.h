@@ -21,8 +21,8 @@ struct ComputedResults {
 ComputedResults TinhKetQuaHocKy(const QStringList& students, ResultKind kind, int number,
                                 const ResultProgress& progress = {});
 
-/// The same for what is stored of the students' periods that are over. Others stay as they are, and without a
-/// result. Each major is one transaction.
+/// The same for what is stored of the students' periods that are over. What can't be computed any more stays
+/// as it is, as when a class's plan is gone. Each major is one transaction.
 void renewStoredResults(const QStringList& students);
 
 class StoredResults;

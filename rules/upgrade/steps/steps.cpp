@@ -38,11 +38,6 @@ void ensureCategory(Run& run, const QString& group) {
 
 }  // namespace
 
-bool Run::mayConvertMarks() {
-  if (!confirmed_) confirmed_ = confirm_ && confirm_();
-  return *confirmed_;
-}
-
 QString config(sql::Connection& connection, const QString& key, const QString& preset) {
   const sql::Value value = connection.value("select VarValue from udeConfig where VarName = ?", {key});
   return value.isNull() ? preset : value.text();

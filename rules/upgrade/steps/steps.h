@@ -14,16 +14,20 @@ namespace upgrade {
 /// What a step may use while it runs.
 class Run {
  public:
-  explicit Run(sql::Connection& connection, std::function<bool()> confirm)
-      : db(connection), confirm_(std::move(confirm)) {}
+  Run(sql::Connection& connection, bool isAgreed) : db(connection), isAgreed_(isAgreed) {}
   sql::Connection& db;
 
-  /// Whether the user agrees to have marks converted, after the advice to make a backup. Asked once in a run.
-  bool mayConvertMarks();
+  /// Whether the administrator has agreed to have marks converted. Without, he is asked after the run, in
+  /// which the database is locked, and another one follows.
+  bool mayConvertMarks() {
+    waits_ |= !isAgreed_;
+    return isAgreed_;
+  }
+  bool waitsForAgreement() const { return waits_; }
 
  private:
-  std::function<bool()> confirm_;
-  std::optional<bool> confirmed_;
+  bool isAgreed_;
+  bool waits_ = false;
 };
 
 using Action = std::function<void(Run&)>;
@@ -40,7 +44,7 @@ struct Step {
   const char* marker;  ///< row of `udeConfig`; without one the step runs whenever its list is entered
   std::vector<Action> actions;
   std::vector<StepList> lists = {};  ///< run before the actions; the step is done when they all are
-  /// Before the step's transaction begins, since a user may take his time to answer; throws `NotNow`.
+  /// Before the step's transaction begins, in which nobody else can write; throws `NotNow`.
   Action condition = {};
 };
 

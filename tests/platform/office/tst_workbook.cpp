@@ -7,28 +7,133 @@
 #include "office/sheetreader.h"
 #include "office/workbook.h"
 
+namespace {
+
+using Parts = QList<std::pair<QString, QByteArray>>;
+
+/// The parts of a workbook of another program, whose sheets and texts stand in the folder of its list.
+QString workbookOf(const QTemporaryDir& folder, const Parts& parts, const QString& list = "xl/workbook.xml") {
+  const QString path = folder.filePath("other.xlsx");
+  QuaZip zip(path);
+  zip.open(QuaZip::mdCreate);
+  const auto add = [&](const QString& name, const QByteArray& content) {
+    QuaZipFile part(&zip);
+    part.open(QIODevice::WriteOnly, QuaZipNewInfo(name));
+    part.write(content);
+  };
+  const QString place = list.section('/', 0, -2, QString::SectionIncludeTrailingSep);
+  QByteArray relations = "<Relationships>";
+  for (const auto& [name, content] : parts) {
+    add(name == "workbook.xml" ? list : place + name, content);
+    relations += "<Relationship Id='" + name.section('.', 0, 0).toUtf8() + "' Type='http://x/" +
+                 name.section('.', 0, 0).toUtf8() + "' Target='" + name.toUtf8() + "'/>";
+  }
+  add(place + "_rels/workbook.xml.rels", relations + "</Relationships>");
+  add("_rels/.rels", "<r><Relationship Type='http://x/officeDocument' Target='" + list.toUtf8() + "'/></r>");
+  return path;
+}
+
+/// One cell in its sheet.
+QByteArray sheetOf(const QByteArray& cell) {
+  return "<worksheet><sheetData><row>" + cell + "</row></sheetData></worksheet>";
+}
+
+}  // namespace
+
 class WorkbookTest : public QObject {
   Q_OBJECT
 
  private slots:
+  void otherProgramsWorkbooks_data() {
+    QTest::addColumn<Parts>("parts");
+    QTest::addColumn<QString>("shown");  // the sheet's name and its cells
+    const QByteArray one = "<workbook><sheets><sheet name='A' id='a'/></sheets></workbook>",
+                     text = sheetOf("<c t='s'><v>1</v></c>");
+    QTest::newRow("days from 1904")
+        << Parts{{"workbook.xml",
+                  "<workbook><workbookPr date1904='1'/><sheets><sheet name='A' id='a'/></sheets>"
+                  "<extLst><ext><x15:workbookPr xmlns:x15='x'/></ext></extLst></workbook>"},
+                 {"styles.xml", "<s><cellXfs><xf numFmtId='14'/></cellXfs></s>"},
+                 {"a.xml", sheetOf("<c><v>37319</v></c>")}}
+        << "A 05/03/2006";
+    QTest::newRow("the first day of 1900")
+        << Parts{{"workbook.xml", one},
+                 {"styles.xml", "<s><cellXfs><xf numFmtId='14'/></cellXfs></s>"},
+                 {"a.xml", sheetOf("<c><v>1</v></c>")}}
+        << "A 01/01/1900";
+    const QByteArray four =
+        "<workbook><bookViews><workbookView activeTab='%1'/></bookViews><sheets><sheet name='Cũ' id='a' "
+        "state='hidden'/><sheet name='Hình' id='b'/><sheet name='Trống' id='c'/><sheet name='Lớp' id='d'/>"
+        "<sheet name='Điểm' id='e'/></sheets></workbook>";
+    const auto open = [&](const char* number) {
+      return Parts{{"workbook.xml", QByteArray(four).replace("%1", number)},
+                   {"a.xml", sheetOf("<c><v>1</v></c>")},
+                   {"b.xml", "<chartsheet/>"},
+                   {"c.xml", sheetOf("<c s='1'/>")},
+                   {"d.xml", sheetOf("<c><v>4</v></c>")},
+                   {"e.xml", sheetOf("<c><v>5</v></c>")}};
+    };
+    QTest::newRow("the open sheet") << open("4") << "Điểm 5";
+    QTest::newRow("a hidden one") << open("0") << "Lớp 4";
+    QTest::newRow("a chart") << open("1") << "Lớp 4";
+    QTest::newRow("an empty one") << open("2") << "Lớp 4";
+    QTest::newRow("control characters")
+        << Parts{{"workbook.xml", one},
+                 {"sharedStrings.xml",
+                  "<sst><si><t>\x0b&#11;&#x1F;</t></si><si><t>\x01 An&#x2;h&#225;_x0007_</t></si></sst>"},
+                 {"a.xml", text}}
+        << "A  Anhá";
+    QTest::newRow("line breaks")
+        << Parts{{"workbook.xml", one},
+                 {"sharedStrings.xml", "<sst><si/><si><t>a_x000D_\nb_x000d_c_x005F_x000D_</t></si></sst>"},
+                 {"a.xml", text}}
+        << "A a\nb\nc_x000D_";
+  }
+  void otherProgramsWorkbooks() {
+    QFETCH(Parts, parts);
+    QFETCH(QString, shown);
+    const QTemporaryDir folder;
+    for (const char* list : {"xl/workbook.xml", "workbook.xml"}) {
+      const office::SheetContent sheet = office::readOpenSheet(workbookOf(folder, parts, list));
+      QCOMPARE(sheet.name + ' ' + sheet.rows.value(0).join('|'), shown);
+    }
+  }
+
+  void whatCantBeReadIsCalledByItsName() {
+    const QTemporaryDir folder;
+    const auto problemOf = [](const QString& path) -> QString {
+      try {
+        office::readOpenSheet(path);
+        return {};
+      } catch (const std::runtime_error& failure) {
+        return failure.what();
+      }
+    };
+    const QByteArray list = "<workbook><sheet name='A' id='a'/></workbook>",
+                     sheet = sheetOf("<c t='s'><v>0</v></c>");
+    QVERIFY(problemOf(workbookOf(folder, {{"workbook.xml", list},
+                                          {"sharedStrings.xml", "<sst><si><t>An</t></si><si><t>B"},
+                                          {"a.xml", sheet}}))
+                .contains("hỏng"));
+    QVERIFY(problemOf(workbookOf(folder, {{"workbook.xml", list}, {"a.xml", sheet}})).contains("hỏng"));
+
+    QFile locked(folder.filePath("locked.xlsx"));
+    QVERIFY(locked.open(QFile::WriteOnly));
+    locked.write("\xd0\xcf\x11\xe0\xa1\xb1\x1a\xe1" + QByteArray(1000, 'x'));
+    const QString content = "EncryptedPackage";
+    locked.write(reinterpret_cast<const char*>(content.utf16()), content.size() * 2);
+    locked.close();
+    QVERIFY(problemOf(locked.fileName()).contains("mật khẩu"));
+  }
+
   void smallFilesThatUnpackHugeAreRefused() {
     const QTemporaryDir folder;
-    const QString path = folder.filePath("huge.xlsx");
     for (const QByteArray& rows :
          {QByteArray("<row><c r='XFD1'/></row>").repeated(200), QByteArray(65 << 20, ' ')}) {
-      QuaZip zip(path);
-      QVERIFY(zip.open(QuaZip::mdCreate));
-      for (const auto& [name, content] :
-           {std::pair<QString, QByteArray>("xl/workbook.xml", "<sheet id='a'/>"),
-            {"xl/_rels/workbook.xml.rels", "<Relationship Id='a' Target='s.xml'/>"},
-            {"xl/s.xml", "<sheetData>" + rows + "</sheetData>"}}) {
-        QuaZipFile part(&zip);
-        QVERIFY(part.open(QIODevice::WriteOnly, QuaZipNewInfo(name)));
-        part.write(content);
-      }
-      zip.close();
+      const QString path = workbookOf(
+          folder, {{"workbook.xml", "<sheet id='a'/>"}, {"a.xml", "<sheetData>" + rows + "</sheetData>"}});
       try {
-        office::readFirstSheet(path);
+        office::readOpenSheet(path);
         QFAIL("must be refused");
       } catch (const std::runtime_error& failure) {
         QVERIFY2(QString(failure.what()).contains("quá lớn"), failure.what());
@@ -46,6 +151,7 @@ class WorkbookTest : public QObject {
     sheet.write(1, 0, true);
     sheet.write(1, 1, QDate(2026, 2, 28));
     sheet.write(1, 2, QVariant());
+    sheet.write(1, 3, QDate(1900, 2, 28));
     book.addSheet("lớp 10/2\n tin học").write(0, 0, 1);
     book.save(path);
 
@@ -64,7 +170,8 @@ class WorkbookTest : public QObject {
       const QDomElement cell = all.at(i).toElement();
       cells << cell.attribute("r") + ' ' + cell.attribute("t") + ' ' + cell.text();
     }
-    QCOMPARE(cells, (QStringList{"A1 inlineStr =1+1 & \"Ánh\"", "AB1  7.95", "A2 b 1", "B2  46081", "C2  "}));
+    QCOMPARE(cells, (QStringList{"A1 inlineStr =1+1 & \"Ánh\"", "AB1  7.95", "A2 b 1", "B2  46081", "C2  ",
+                                 "D2 inlineStr 28/02/1900"}));
     const QDomNodeList sheets = parts["xl/workbook.xml"].elementsByTagName("sheet");
     QCOMPARE(sheets.at(0).toElement().attribute("name"), "Lớp 10 2  Tin học");
     QCOMPARE(sheets.at(1).toElement().attribute("name"), "lớp 10 2  tin học 2");
@@ -91,7 +198,7 @@ class WorkbookTest : public QObject {
       expected << text;
     }
     book.save(path);
-    QCOMPARE(office::readFirstSheet(path), QList<QStringList>{expected});
+    QCOMPARE(office::readOpenSheet(path).rows, QList<QStringList>{expected});
   }
 };
 

@@ -133,6 +133,15 @@ class FilesTest : public QObject {
     QCOMPARE(cells(path).last(), "C152=5");
   }
 
+  void moreBreaksThanASheetTakesGoToAnother() {
+    ClassList list(std::vector<ClassList::Student>(1002, {"Ánh", 5}));
+    list.detail().newPage = NewPage::Before;
+    const QString path = folder_.filePath("breaks.xlsx");
+    list.run().saveXlsx(path);
+    QCOMPARE(part(path, "xl/worksheets/sheet1.xml").count("<brk "), 1000);
+    QVERIFY(part(path, "xl/worksheets/sheet2.xml").contains("Ánh"));
+  }
+
   void namesOverNarrowColumnsAreWhole() {
     Report report;
     Section& head = report.section(SectionKind::ReportHeader);

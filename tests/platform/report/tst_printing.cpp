@@ -1,5 +1,6 @@
 #include <QAction>
 #include <QComboBox>
+#include <QLibrary>
 #include <QLineEdit>
 #include <QPaintEngine>
 #include <QPrintEngine>
@@ -23,13 +24,17 @@ class Driver : public QPaintEngine, public QPrintEngine {
   explicit Driver(bool anySize) : QPaintEngine(AllFeatures), anySize_(anySize) {}
 
   QStringList jobs;
+  QHash<PrintEnginePropertyKey, QVariant> settings{{PPK_SupportsMultipleCopies, true}};
 
   bool begin(QPaintDevice*) override {
     active_ = true;
     jobs << QString();
     return newPage();
   }
-  bool end() override { return !(active_ = false); }
+  bool end() override {
+    if (settings.contains(PPK_PrinterName)) sendToServer();
+    return !(active_ = false);
+  }
   void updateState(const QPaintEngineState& state) override {
     if (state.state() & DirtyTransform) transform_ = state.transform();
   }
@@ -63,14 +68,24 @@ class Driver : public QPaintEngine, public QPrintEngine {
       layout_.setPageSize(value.value<QPageSize>());
     else if (key == PPK_QPageLayout && anySize_)  // others refuse a layout that ignores their border
       layout_ = value.value<QPageLayout>();
+    else if (key != PPK_QPageLayout)
+      settings[key] = value;
   }
   QVariant property(PrintEnginePropertyKey key) const override {
     if (key == PPK_QPageLayout) return QVariant::fromValue(layout_);
     if (key == PPK_FullPage) return layout_.mode() == QPageLayout::FullPageMode;
-    return key == PPK_SupportsMultipleCopies ? true : QVariant();
+    return settings.value(key);
   }
 
  private:
+  /// Which is gone. The toolkit doesn't look at the answer either.
+  void sendToServer() const {
+    using Print = int (*)(const char*, const char*, const char*, int, void*);
+    const auto print = reinterpret_cast<Print>(QLibrary::resolve("cups", 2, "cupsPrintFile"));
+    QVERIFY(print);
+    print("office", "/dev/null", "", 0, nullptr);
+  }
+
   static constexpr int kDots = 720, kBorder = 4;
   const bool anySize_;
   bool active_ = false;
@@ -82,6 +97,19 @@ class Printer : public QPrinter {
  public:
   explicit Printer(Driver& driver) { setEngines(&driver, &driver); }
 };
+
+/// A paper of some pages: a2, b2 ... for "2".
+Document paper(const QString& name, int pages, bool wide) {
+  Report report;
+  report.page.landscape = wide;
+  report.detail().newPage = NewPage::Before;  // as a book turns to its next year
+  report.detail().add({.kind = Kind::Field, .width = 3000, .field = "name"});
+  report.detail().height = 300;
+  QList<Report::Record> records;
+  for (int page = 0; page < pages; ++page) records << Report::Record{{"name", QChar('a' + page) + name}};
+  report.setRecords(records);
+  return report.run();
+}
 
 Document page(const QString& text, double width, double height) {
   Report report;
@@ -97,6 +125,8 @@ class PrintingTest : public QObject {
   Q_OBJECT
 
  private slots:
+  void initTestCase() { qputenv("CUPS_SERVER", "127.0.0.1:1"); }  // nobody answers there
+
   void aPageStandsWhereItIsDesigned_data() {
     QTest::addColumn<bool>("anySize");
     QTest::newRow("any size") << true;
@@ -111,6 +141,57 @@ class PrintingTest : public QObject {
     Printer printer(driver);
     document.print(printer);
     QCOMPARE(driver.jobs, (QStringList{" [210x297] a@10,13 [297x210] b@10,13", " [210x148] c@10,13"}));
+  }
+
+  /// Drivers would turn the sheet so that the page begins at one end of it or the other.
+  void aWidePageStandsUprightInTheCornerOfALargerSheet() {
+    const Supply supply{.sheets = {QPageSize(QPageSize::A4)}};
+    Document document = page("a", 250, 190);
+    document.append(page("b", 297, 210));
+    Driver driver(false);
+    Printer printer(driver);
+    report::print(document, printer, supply);
+    QCOMPARE(driver.jobs, QStringList{" [210x297] a@13,240 [297x210] b@10,13"});
+  }
+
+  void nobodysPaperIsOnTheBackOfAnothers_data() {
+    using enum QPrinter::DuplexMode;
+    QTest::addColumn<QList<int>>("papers");  // their pages
+    QTest::addColumn<bool>("wide");
+    QTest::addColumn<bool>("reversed");
+    QTest::addColumn<QPrinter::DuplexMode>("sides");
+    QTest::addColumn<QString>("printed");
+    QTest::newRow("certificates") << QList{1, 1, 1} << false << false << DuplexNone << "/a1/a2/a3";
+    QTest::newRow("reversed") << QList{1, 1, 1} << false << true << DuplexNone << "/a3/a2/a1";
+    QTest::newRow("books") << QList{3, 1, 2} << false << false << DuplexLongSide << "/a1/b1/c1//a2//a3/b3";
+    QTest::newRow("wide books") << QList{2, 1} << true << false << DuplexShortSide << "/a1/b1/a2";
+    // Sheets come in the other order, not their sides.
+    QTest::newRow("books, reversed") << QList{3, 1} << false << true << DuplexLongSide << "/a2//c1//a1/b1";
+  }
+  void nobodysPaperIsOnTheBackOfAnothers() {
+    QFETCH(QList<int>, papers);
+    QFETCH(bool, wide);
+    QFETCH(bool, reversed);
+    Document document;
+    for (int number = 0; number < papers.size(); ++number)
+      document.append(paper(QString::number(number + 1), papers[number], wide));
+    Driver driver(false);
+    Printer printer(driver);
+    printer.setDuplex(QPrinter::DuplexLongSide);
+    if (reversed) printer.setPageOrder(QPrinter::LastPageFirst);
+    document.print(printer);
+    QTEST(printer.duplex(), "sides");
+    static const QRegularExpression sheet(R"( \[\w+\])"), place(R"(@\d+,\d+| )");
+    QTEST(driver.jobs.join('|').replace(sheet, "/").remove(place), "printed");
+  }
+
+  void aRefusedJobIsTold() {
+    Driver driver(true);
+    Printer printer(driver);
+    driver.settings[QPrintEngine::PPK_PrinterName] = "Phòng đào tạo";
+    QVERIFY_THROWS_EXCEPTION(std::runtime_error, page("a", 210, 297).print(printer));
+    driver.settings.remove(QPrintEngine::PPK_PrinterName);  // the answer is still that to the last job
+    page("a", 210, 297).print(printer);
   }
 
   void sheets_data() {

@@ -136,6 +136,33 @@ class TestDialogs : public QObject {
     QCOMPARE(save({"Danh sách.CSV"}), "Danh sách.CSV");
   }
 
+  /// Whoever changes only the size keeps the rest, also of a font that isn't installed here.
+  void theFontBoxKeepsWhatNobodyChanged_data() {
+    QTest::addColumn<QFont>("font");
+    QTest::newRow("of another system") << QFont("Times New Roman", 13, QFont::Bold);
+    QTest::newRow("unknown") << QFont("VNI-Times", 12);
+    QTest::newRow("unknown, italic") << QFont("VNI-Times", 12, QFont::Normal, true);
+    QTest::newRow("installed") << QFont("Arimo", 9);
+    QFont half("Times New Roman");
+    half.setPointSizeF(13.5);
+    QTest::newRow("half a point") << half;
+  }
+  void theFontBoxKeepsWhatNobodyChanged() {
+    QFETCH(QFont, font);
+    const auto choose = [&](const QString& size) {
+      QTimer::singleShot(0, [size] {
+        auto* box = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+        for (auto* edit : box->findChildren<QLineEdit*>())
+          if (!size.isEmpty() && edit->validator()) edit->setText(size);
+        box->accept();
+      });
+      const QFont chosen = *ui::dialogs().chooseFont(font);
+      return std::tuple(chosen.family(), chosen.pointSizeF(), chosen.bold(), chosen.italic());
+    };
+    QCOMPARE(choose({}), std::tuple(font.family(), font.pointSizeF(), font.bold(), font.italic()));
+    QCOMPARE(choose("16"), std::tuple(font.family(), 16.0, font.bold(), font.italic()));
+  }
+
   void testsAnswerThem() {
     Answers answers;
     answers.give(true);

@@ -378,6 +378,8 @@ class TestCards : public QObject {
     QVERIFY(
         last.join('|').contains("90 phút    *Bắt đầu thi lúc: " + QString(21, '.') + "    * Phòng thi: A1"));
     QCOMPARE(pages::texts(print(12), 0).count("SBD:"), 12);
+    // Cards are cut out, a list isn't.
+    QVERIFY(!sheet.page(1).ownSheet && cardsOf(13, 1).page(1).ownSheet);
   }
 };
 

@@ -84,6 +84,26 @@ class TestGridReport : public QObject {
     QVERIFY(!page.contains("bí mật"));
   }
 
+  void lettersHaveTheColourThatTheirGroundNeeds() {
+    grid::Grid grid;
+    fill(grid, 3);
+    const QColor brown(192, 64, 0);
+    grid.setCellColours(1, "ky1", brown, Qt::white);
+    grid.setCellColours(2, "ky1", brown);
+    grid.setCellColours(3, "ky1", {}, Qt::white);
+    for (int row = 1; row <= 3; ++row) grid.setText(row, "ky1", QString("%1.5").arg(row));
+    const auto colours = [&](const ReportTemplate& layout) {
+      const report::Document document = print(grid, layout);
+      const report::Document::Page& page = document.page(0);
+      QStringList found;
+      for (const report::Box* box : page.texts())
+        if (page.textOf(*box).endsWith(".5")) found << page.style(*box).colour.name();
+      return found;
+    };
+    QCOMPARE(colours({}), (QStringList{"#ffffff", "#000000", "#000000"}));
+    QCOMPARE(colours({.layRep_maunoidung = true}), (QStringList{"#000000", "#000000", "#000000"}));
+  }
+
   void sumsOfHeadingsStandOverTheirColumn() {
     grid::Grid grid;
     fill(grid, 2);

@@ -146,7 +146,7 @@ class TestPageKit : public QObject {
     printout.document.saveXlsx(path);
     QList<QStringList> expected{{"DANH SÁCH"}, {"TT", "Tên"}};
     for (const kit::Row& row : rows) expected.append({row.cells[0].text, row.cells[1].text});
-    QCOMPARE(office::readFirstSheet(path), expected);
+    QCOMPARE(office::readOpenSheet(path).rows, expected);
   }
 
   void passesOverEmptyAndUnknownCodes() {

@@ -115,19 +115,12 @@ QString readText(const QByteArray& content) {
   return text;
 }
 
-/// The one that most lines have. Titles stand above the others, and numbers may have a comma.
-QChar separatorIn(const QString& text) {
-  qsizetype semicolons = 0, lines = 0;
-  for (const QStringView line : QStringView(text).split('\n')) {
-    semicolons += line.contains(';');
-    lines += line.contains(';') || line.contains(',');
-  }
-  return 2 * semicolons > lines ? ';' : ',';
-}
+struct CsvLines {
+  QList<QStringList> lines;
+  bool isWhole;  ///< no quote stays open
+};
 
-QList<QStringList> readCsv(const QByteArray& content) {
-  const QString text = readText(content);
-  const QChar separator = separatorIn(text);
+CsvLines split(const QString& text, QChar separator) {
   QList<QStringList> lines;
   QStringList line;
   QString cell;
@@ -155,9 +148,30 @@ QList<QStringList> readCsv(const QByteArray& content) {
       cell += c;
     }
   }
-  if (quoted) throw std::runtime_error("thiếu dấu nháy đóng.");
   if (!cell.isEmpty() || !line.isEmpty()) endLine();
-  return withFormulas(std::move(lines));
+  return {std::move(lines), !quoted};
+}
+
+/// How many lines in a row have equally many cells. Above a table may stand titles, with commas of their own.
+int longestTable(const QList<QStringList>& lines) {
+  int longest = 0, length = 0;
+  qsizetype cells = 0;
+  for (const QStringList& line : lines) {
+    length = line.size() == cells ? length + 1 : 1;
+    cells = line.size();
+    if (cells > 1) longest = std::max(longest, length);
+  }
+  return longest;
+}
+
+QList<QStringList> readCsv(const QByteArray& content) {
+  const QString text = readText(content);
+  CsvLines table = split(text, ';');
+  // Where numbers have commas, those may part the lines as evenly.
+  if (CsvLines other = split(text, ','); longestTable(other.lines) > longestTable(table.lines))
+    table = std::move(other);
+  if (!table.isWhole) throw std::runtime_error("thiếu dấu nháy đóng.");
+  return withFormulas(std::move(table.lines));
 }
 
 QList<QStringList> readTabText(const QByteArray& content) {
@@ -263,9 +277,13 @@ void saveGridFile(const grid::Grid& grid, const QString& path) {
 
 QString tableFileFilter() { return "Bảng dữ liệu (*.xlsx *.csv *.txt *.xml *.qel)"; }
 
-QList<QStringList> readTableFile(const QString& path) {
+QList<QStringList> readTableFile(const QString& path, QString* part) {
   if (path.endsWith(".xlsx", Qt::CaseInsensitive)) try {
-      return office::readFirstSheet(path);
+      const office::SheetContent sheet = office::readOpenSheet(path);
+      if (part && sheet.sheets > 1)
+        *part =
+            QString("Đọc trang tính \"%1\", một trong %2 trang của tệp.").arg(sheet.name).arg(sheet.sheets);
+      return sheet.rows;
     } catch (const std::runtime_error& failure) {
       throw Refusal(QString::fromUtf8(failure.what()));
     }

@@ -18,8 +18,9 @@ void saveGridFile(const grid::Grid& grid, const QString& path);
 
 /// The files that `readTableFile` takes, for the box that asks for one.
 QString tableFileFilter();
-/// The cells of such a file, the captions first where it has them.
-QList<QStringList> readTableFile(const QString& path);
+/// The cells of such a file, the captions first where it has them. `part` says which they are, where the file
+/// has more.
+QList<QStringList> readTableFile(const QString& path, QString* part = nullptr);
 
 /// Captions and rows as spreadsheets take them from the clipboard.
 QString gridText(const grid::Grid& grid);

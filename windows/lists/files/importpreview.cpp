@@ -161,7 +161,10 @@ void tmClipImport::readClipboard() {
 
 void tmClipImport::readFile() {
   const QString path = ui::dialogs().openFile("Chọn tệp", tableFileFilter(), {});
-  if (!path.isEmpty()) load(readTableFile(path));
+  if (path.isEmpty()) return;
+  QString part;
+  load(readTableFile(path, &part));
+  if (!part.isEmpty()) answer_->setText(part + ' ' + answer_->text());
 }
 
 void tmClipImport::load(QList<QStringList> rows) {

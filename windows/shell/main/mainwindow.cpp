@@ -220,7 +220,7 @@ void udeMain::pressInFront(const QKeySequence& keys) {
 }
 
 bool udeMain::begin() {
-  UpdateCSDL();
+  UpdateCSDL(UpgradeWarning);
   if (!openSession()) return false;
   try {
     showSchool();
