@@ -7,8 +7,9 @@
 
 // Down each column of every window's lists somebody types from paper, line by line, and never looks up. Each
 // value must come to stand in its own line; or the typing stops, and none after it is taken anywhere. Nor
-// does any go astray where he types or pastes across a heading. One window alone: tst_typing
-// everyColumn:ql_sv
+// does any go astray where he types or pastes across a heading.
+//
+// One window alone: tst_typing everyColumn:ql_sv
 
 using namespace sweeping;
 
