@@ -1,4 +1,7 @@
 #include <QApplication>
+#include <QDir>
+#include <QSessionManager>
+#include <QTemporaryFile>
 #include <QWindow>
 
 #include "app/subsystems.h"
@@ -6,6 +9,7 @@
 #include "rules/common/database.h"
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
+#include "system/machine.h"
 #include "widgets/icons.h"
 #include "widgets/style.h"
 #include "windows/shell/main/mainwindow.h"
@@ -25,6 +29,15 @@ class Application : public QApplication {
   }
 };
 
+/// Makes the user's folder at the first start. Without it he can work, but has to connect anew each time.
+void prepareFolder() {
+  const QString folder = sys::appFolder();
+  QDir().mkpath(folder);
+  if (QTemporaryFile trial(folder + "XXXXXX"); !trial.open())
+    ShowErrorMsg("Không ghi được vào thư mục " + folder +
+                 "\nThiết lập của bạn sẽ không được giữ lại cho lần sau.");
+}
+
 }  // namespace
 
 int main(int argc, char* argv[]) {
@@ -34,6 +47,7 @@ int main(int argc, char* argv[]) {
   ui::applyStyle();
   application.setWindowIcon(ui::icon("unit"));
   addAllCommands();
+  prepareFolder();
 
   gSqlLogin = administration::readLogin(iniFile());
   udeStart start;
@@ -44,5 +58,9 @@ int main(int argc, char* argv[]) {
   // Seen before the server is asked: an upgrade may take minutes.
   while (!window.windowHandle()->isExposed())
     application.processEvents(QEventLoop::WaitForMoreEvents | QEventLoop::ExcludeUserInputEvents);
-  return window.begin() ? application.exec() : 1;
+  if (!window.begin()) return 1;
+  QObject::connect(&application, &QGuiApplication::commitDataRequest, &window, [&](QSessionManager& session) {
+    if (session.allowsInteraction() && !window.mayLogOff()) session.cancel();
+  });
+  return application.exec();
 }

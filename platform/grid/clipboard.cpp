@@ -29,7 +29,8 @@ QString misplaced(const QList<QStringList>& cells, const QList<Column>& columns,
     for (const QStringList& line : cells.mid(1)) below += line.value(i);
     // Where texts are typed, one number may follow a word.
     if ((columns[i].kind == Cell::Number || below.size() > 1) && headsNumbers(cells[0][i], below))
-      return Grid::tr("\"%1\" có lẽ là tên cột, nên chưa dán ô nào. Hãy copy lại, không lấy dòng đó")
+      return Grid::tr(
+                 "\"%1\" có lẽ là tên cột, nên chưa dán ô nào. Hãy copy lại, bỏ dòng đó hoặc để trống ô đó")
           .arg(cells[0][i].simplified());
   }
   if (cells.size() < rows) return {};

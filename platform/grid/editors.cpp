@@ -35,7 +35,7 @@ bool Grid::Private::openEditor(int row, int column, const std::optional<QString>
   }();
   if (editor.widget) return true;  // the window has placed its own
   if (!allowed) {
-    if (typed || given.word) tellRefusal(given.word.value_or(complaint(Refusal::Locked, column)));
+    if (typed || given.word) tellRefusal(given.word.value_or(complaint(Refusal::Locked, column)), {});
     return false;
   }
   ensureVisible(row, column);
@@ -227,11 +227,10 @@ bool Grid::Private::closeEditor(Close how) {
   editor = closing;
   editor.replaces = false;
   removal.dismiss();
-  // Before the editor is laid: the list may scroll for that, which would close it.
-  halt.tellWhoTypes(why + u'\n' + tr("Sửa lại, hoặc bấm Esc để lấy lại giá trị cũ."));
+  halt.tellWhoTypes(why);  // or the list, which may scroll as the editor is laid, would close it
   layEditor();
   QMetaObject::invokeMethod(editor.widget, "selectAll");
-  halt.repeat();
+  halt.tell(why, tr("Nhấn Esc rồi gõ lại, hoặc F2 để sửa"));
   return false;
 }
 

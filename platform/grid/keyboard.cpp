@@ -90,7 +90,7 @@ void Grid::Private::enter(bool back) {
 
 /// Whoever types on would replace what stands in the last row.
 void Grid::Private::endList() {
-  halt.isOn() ? halt.tell(halt.text() + u'\n' + endWord()) : halt.tellWhoTypes(endWord());
+  halt.isOn() ? halt.tell(halt.word() + u'\n' + endWord(), {}) : halt.tellWhoTypes(endWord());
 }
 
 int Grid::Private::endReached() const {
@@ -122,7 +122,7 @@ bool Grid::Private::waitAtEnd(const QKeyEvent& event) {
 
 /// Whose row has left the list chooses another one before any key changes something there.
 bool Grid::Private::waitForCell(const QKeyEvent& event) {
-  if (halt.text() != lostWord()) return false;
+  if (halt.word() != lostWord()) return false;
   const int key = event.key();
   const bool chooses = (key >= Qt::Key_Home && key <= Qt::Key_PageDown) || key == Qt::Key_Escape;
   if (!chooses) halt.repeat();
@@ -282,7 +282,7 @@ bool Grid::Private::typeBesideEditor(const QString& text, bool complete) {
   } else if (kind == Cell::Button && text == u" ") {
     emit q->buttonClicked(row, column);
   } else if (locked && takesValues(column)) {
-    tellRefusal(complaint(Refusal::Locked, column));
+    tellRefusal(complaint(Refusal::Locked, column), {});
   } else if (kind == Cell::Check) {
     if (text == u" ")
       toggle(row, column);

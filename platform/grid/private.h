@@ -291,13 +291,14 @@ struct Grid::Private {
   Answer give(int row, int column, const std::function<Refusal()>& change);
   Outcome give(const std::vector<CellEdit>& edits);
   Outcome editCells(const std::vector<CellEdit>& edits);
+  Outcome recounted(const std::vector<CellEdit>& edits, const Outcome& before, const QString& why);
   Refusal takeEdit(const CellEdit& edit);
   Answer answerTo(int row, int column, const std::function<Refusal()>& change);
   Answer answerToHand(int row, int column, const std::function<Refusal()>& change);
   QString complaint(Refusal refusal, int column) const;
   QString reasonOf(const Answer& given, int column) const;
   void tell(const QString& word, Refusal refusal);
-  void tellRefusal(const QString& why);
+  void tellRefusal(const QString& why, const QString& key = ui::Halt::onward());
   bool remarked = false;  ///< the word is about a taken value, which the cursor leaves with it
   ui::ComboItems itemsOf(int row, int column) const;
   void toggle(int row, int column);

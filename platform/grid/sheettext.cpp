@@ -1,21 +1,8 @@
 #include "grid/sheettext.h"
 
-#include <QRegularExpression>
-
 #include "system/numberformat.h"
 
 namespace grid {
-namespace {
-
-bool standsForNumber(const QString& text) {
-  static const QRegularExpression words(
-      "^(?:[-./?*]+|vp?|kp?|p|ct|ht|mt?|bt|x|(?:vắng|miễn|hoãn|cấm|nghỉ|bỏ|không|chưa|thôi|đình chỉ|bảo "
-      "lưu)(?: .*)?)$",
-      QRegularExpression::CaseInsensitiveOption);
-  return words.match(text).hasMatch();
-}
-
-}  // namespace
 
 void addSheetCell(QString& text, const QString& cell) {
   if (cell.contains(u'\t') || cell.contains(u'\n') || cell.startsWith(u'"'))
@@ -68,11 +55,12 @@ QList<QStringList> readSheetText(const QString& text) {
 
 bool headsNumbers(const QString& text, const QStringList& below) {
   const QString heading = text.simplified();
-  if (heading.isEmpty() || sys::parseNumber(heading) || standsForNumber(heading)) return false;
+  const auto isSign = [](QChar sign) { return sign.isLetterOrNumber(); };
+  if (std::ranges::none_of(heading, isSign) || sys::parseNumber(heading)) return false;
   qsizetype filled = 0, numbers = 0;
   for (const QString& other : below) {
     const QString value = other.simplified();
-    filled += !value.isEmpty() && !standsForNumber(value);
+    filled += !value.isEmpty();
     numbers += sys::parseNumber(value).has_value();
   }
   return 2 * numbers > filled;

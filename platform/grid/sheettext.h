@@ -10,8 +10,7 @@ namespace grid {
 void addSheetCell(QString& text, const QString& cell);
 QList<QStringList> readSheetText(const QString& text);
 
-/// Whether a text stands over numbers, as the heading of their column does. What lists have in place of a
-/// number, such as "vắng", is no heading.
+/// Whether a word stands over numbers, as the heading of their column does, or "vắng" in place of the first.
 bool headsNumbers(const QString& text, const QStringList& below);
 
 }  // namespace grid

@@ -117,6 +117,26 @@ QString textIn(QXmlStreamReader& xml) {
   return plainText(text);
 }
 
+struct RowRange {
+  int above = 0, last = 0;  ///< the row of its captions, and its last one, from 1
+};
+
+/// The rows that a filter chooses from; none where it shows them all.
+RowRange filteredRows(QXmlStreamReader& xml) {
+  static const QRegularExpression rows(R"((\d+):\D+(\d+)$)");
+  const QRegularExpressionMatch ends = rows.match(xml.attributes().value("ref").toString());
+  bool chooses = false;
+  while (xml.readNextStartElement()) {
+    const bool isChoice = xml.name() == u"filterColumn";
+    while (isChoice && xml.readNextStartElement()) {
+      chooses = true;
+      xml.skipCurrentElement();
+    }
+    if (!isChoice) xml.skipCurrentElement();
+  }
+  return chooses ? RowRange{ends.captured(1).toInt(), ends.captured(2).toInt()} : RowRange();
+}
+
 class Book {
  public:
   explicit Book(const QString& path);
@@ -126,7 +146,8 @@ class Book {
   };
   /// Those that the workbook shows; first the one that was open when it was saved.
   QList<Sheet> sheets();
-  QList<QStringList> rowsOf(const Sheet& sheet);
+  /// Without those that a filter hides; what is hidden by hand is read.
+  QList<QStringList> rowsOf(const Sheet& sheet, int& filtered);
 
  private:
   bool hasPart(const QString& name) {
@@ -292,11 +313,12 @@ QString Book::readCell(QXmlStreamReader& xml) {
                                       : numberText(number, digits_.value(format));
 }
 
-QList<QStringList> Book::rowsOf(const Sheet& sheet) {
+QList<QStringList> Book::rowsOf(const Sheet& sheet, int& filtered) {
   const QString part =
       related(workbook_, [&](const auto& relation) { return relation.value("Id") == sheet.relation; });
   if (!hasPart(part)) fail(path_, "tệp bị hỏng.");
   QList<QStringList> rows;
+  QSet<int> hidden;
   qsizetype cells = 0;
   const auto readRow = [&](QXmlStreamReader& xml) {
     // A row without a number follows the one before.
@@ -304,6 +326,7 @@ QList<QStringList> Book::rowsOf(const Sheet& sheet) {
     const int number = about.hasAttribute("r") ? about.value("r").toInt() : int(rows.size()) + 1;
     if (number <= rows.size() || number > kRows) fail(path_, "các dòng không theo thứ tự.");
     rows.resize(number);
+    if (about.value("hidden") == u"1" || about.value("hidden") == u"true") hidden << number;
     QStringList& row = rows.back();
     while (xml.readNextStartElement()) {
       if (xml.name() != u"c") {
@@ -319,10 +342,28 @@ QList<QStringList> Book::rowsOf(const Sheet& sheet) {
       row.back() = readCell(xml);
     }
   };
+  QList<RowRange> filters;
+  const auto readFilter = [&](QXmlStreamReader& xml) {
+    if (xml.name() == u"autoFilter") filters << filteredRows(xml);
+  };
+  QStringList tables;
   forEach(part, [&](QXmlStreamReader& xml) {
     if (xml.name() == u"sheetData")
       while (xml.readNextStartElement()) readRow(xml);
+    else if (xml.name() == u"tablePart")
+      for (const QXmlStreamAttribute& about : xml.attributes()) tables << about.value().toString();
+    else
+      readFilter(xml);
   });
+  for (const QString& table : std::as_const(tables))
+    forEach(related(part, [&](const auto& relation) { return relation.value("Id") == table; }), readFilter);
+  int number = 0;
+  filtered = int(rows.removeIf([&](const QStringList&) {
+    ++number;
+    return hidden.contains(number) && std::ranges::any_of(filters, [&](const RowRange& filter) {
+             return number > filter.above && number <= filter.last;
+           });
+  }));
   return rows;
 }
 
@@ -334,9 +375,10 @@ SheetContent readOpenSheet(const QString& path) {
   };
   Book book(path);
   const QList<Book::Sheet> sheets = book.sheets();
+  int filtered = 0;
   for (const Book::Sheet& sheet : sheets)
-    if (const QList<QStringList> rows = book.rowsOf(sheet); std::ranges::any_of(rows, hasText))
-      return {.rows = rows, .name = sheet.name, .sheets = int(sheets.size())};
+    if (const QList<QStringList> rows = book.rowsOf(sheet, filtered); std::ranges::any_of(rows, hasText))
+      return {.rows = rows, .name = sheet.name, .sheets = int(sheets.size()), .filtered = filtered};
   return {.rows = {}, .name = sheets.first().name, .sheets = int(sheets.size())};
 }
 

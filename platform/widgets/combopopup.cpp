@@ -213,8 +213,12 @@ void ComboPopup::goTo(int row) {
   view_->scrollTo(index, QAbstractItemView::PositionAtCenter);
 }
 
+QString ComboPopup::typedWith(const QString& word) const {
+  return search_->text().insert(search_->cursorPosition(), word);
+}
+
 void ComboPopup::narrow() {
-  const QString typed = search_->text().insert(search_->cursorPosition(), composed_);
+  const QString typed = typedWith(composed_);
   if (typed == typed_) return;
   typed_ = typed;
   moving_ = false;
@@ -342,10 +346,14 @@ bool ComboPopup::handleTyping(QEvent* event) {
   if (halt_.stops(*event)) return true;
   if (event->type() == QEvent::KeyPress) return handleKey(static_cast<QKeyEvent*>(event));
 
-  const auto* word = static_cast<const QInputMethodEvent*>(event);
+  auto* word = static_cast<QInputMethodEvent*>(event);
   QKeyEvent blank(QEvent::KeyPress, Qt::Key_Space, Qt::NoModifier, QStringLiteral(" "));
   if (word->commitString() == blank.text() && handleKey(&blank)) return true;
-  composed_ = word->preeditString();
+  // Of a word that looks foreign, such as "Lắk", Unikey gives the keys, though it has found its line by then.
+  const QString shown = std::exchange(composed_, word->preeditString()), given = word->commitString();
+  if (!shown.isEmpty() && !given.isEmpty() && view_->currentIndex().isValid() &&
+      model_.best(typedWith(given)) < 0)
+    word->setCommitString(shown);
   static_cast<QObject*>(search_)->event(event);
   narrow();
   return true;

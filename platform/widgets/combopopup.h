@@ -43,6 +43,7 @@ class ComboPopup : public QFrame {
 
  private:
   class Rows;
+  QString typedWith(const QString& word) const;
   void narrow();
   bool hasNamesake(const QModelIndex& index) const;
   bool isUnseen() const;

@@ -1,5 +1,7 @@
 #include "widgets/composing.h"
 
+#include <xcb/xcb.h>
+
 #include <QGuiApplication>
 #include <QInputMethod>
 #include <QInputMethodEvent>
@@ -7,6 +9,17 @@
 
 namespace ui {
 namespace {
+
+/// What is selected goes with the next letter. Unikey would take it for the beginning of the word.
+void leaveOutSelection(QInputMethodQueryEvent& query) {
+  const QVariant text = query.value(Qt::ImSurroundingText), cursor = query.value(Qt::ImCursorPosition),
+                 anchor = query.value(Qt::ImAnchorPosition);
+  if (!text.isValid() || !cursor.isValid() || !anchor.isValid() || cursor == anchor) return;
+  const auto [begin, end] = std::minmax({cursor.toInt(), anchor.toInt()});
+  query.setValue(Qt::ImSurroundingText, text.toString().remove(begin, end - begin));
+  query.setValue(Qt::ImCursorPosition, begin);
+  query.setValue(Qt::ImAnchorPosition, begin);
+}
 
 class Composing : public QObject {
  public:
@@ -35,8 +48,13 @@ class Composing : public QObject {
     switch (event->type()) {
       case QEvent::InputMethod:
         // Who has the keyboard may hand it on to others.
-        return watched == QGuiApplication::focusObject() &&
-               isCopy(static_cast<const QInputMethodEvent&>(*event));
+        if (watched != QGuiApplication::focusObject()) return false;
+        keepWord(static_cast<QInputMethodEvent&>(*event));
+        return isCopy(static_cast<const QInputMethodEvent&>(*event));
+      case QEvent::InputMethodQuery:
+        watched->event(event);
+        leaveOutSelection(static_cast<QInputMethodQueryEvent&>(*event));
+        return true;
       case QEvent::KeyPress:
         // On a busy machine a key may come before the word that it has ended.
         if (watched->isWindowType()) QCoreApplication::sendPostedEvents(nullptr, QEvent::MetaCall);
@@ -58,6 +76,13 @@ class Composing : public QObject {
  private:
   using QObject::QObject;
 
+  /// When another program is clicked, some input methods drop the word before its box could be given it.
+  void keepWord(QInputMethodEvent& event) {
+    if (!word_.isEmpty() && event.preeditString().isEmpty() && event.commitString().isEmpty() &&
+        !hasKeyboard())
+      event.setCommitString(word_);
+  }
+
   /// A word that the program has ended is sent once more by some input methods, to whatever has the keyboard
   /// by then.
   bool isCopy(const QInputMethodEvent& event) {
@@ -74,6 +99,16 @@ class Composing : public QObject {
 };
 
 }  // namespace
+
+bool hasKeyboard() {
+  const auto* screen = qApp->nativeInterface<QNativeInterface::QX11Application>();
+  const QWindow* window = QGuiApplication::focusWindow();
+  if (!screen || !window) return window != nullptr;
+  xcb_connection_t* line = screen->connection();
+  const std::unique_ptr<xcb_get_input_focus_reply_t, decltype(&std::free)> answer(
+      xcb_get_input_focus_reply(line, xcb_get_input_focus(line), nullptr), &std::free);
+  return !answer || answer->focus == window->winId();
+}
 
 void followComposing() { Composing::instance(); }
 void giveComposed() { Composing::instance().give(); }

@@ -8,6 +8,9 @@ namespace ui {
 /// first gives the word to its box, once.
 void followComposing();
 
+/// Whether what is typed comes here. The screen knows it a tenth of a second before the windows.
+bool hasKeyboard();
+
 void giveComposed();  ///< to its box, before somebody reads that
 void dropComposed();  ///< what is being typed isn't taken; nothing of it arrives later
 

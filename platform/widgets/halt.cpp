@@ -61,14 +61,15 @@ Halt::Halt(QWidget* view, std::function<QRect()> place) : QLabel(view), place_(s
   hide();
 }
 
-void Halt::tell(const QString& word) {
+void Halt::tell(const QString& word, const QString& key) {
   tellWhoTypes(word);
+  if (isOn() && !key.isEmpty()) setText(word + u'\n' + key);
   repeat();
 }
 
 void Halt::tellWhoTypes(const QString& word) {
   hide();
-  setText(word);
+  setText(word_ = word);
   inVain_ = 0;
 }
 
@@ -76,6 +77,7 @@ void Halt::end() {
   if (!isOn()) return;
   hide();
   clear();
+  word_.clear();
 }
 
 bool Halt::stops(const QEvent& event) {

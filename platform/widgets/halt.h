@@ -12,16 +12,20 @@ class Halt : public QLabel {
   /// The word lies over `view`, below or above the part that `place` gives.
   Halt(QWidget* view, std::function<QRect()> place);
 
-  void tell(const QString& word);
-  void tellWhoTypes(const QString& word);  ///< not before something is typed
+  static QString onward() { return QStringLiteral("Nhấn Esc rồi gõ tiếp"); }
+
+  void tell(const QString& word, const QString& key = onward());  ///< below the word stands what goes on
+  void tellWhoTypes(const QString& word);                         ///< not before something is typed
   void end();
   void repeat();
-  bool isOn() const { return !text().isEmpty(); }
+  const QString& word() const { return word_; }
+  bool isOn() const { return !word_.isEmpty(); }
   /// Whether what happens at the place is typing that is stopped. Anything else that the user does ends it.
   bool stops(const QEvent& event);
 
  private:
   const std::function<QRect()> place_;
+  QString word_;
   qsizetype inVain_ = 0;  ///< letters since the last Enter
 };
 

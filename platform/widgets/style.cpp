@@ -1,10 +1,10 @@
 #include "widgets/style.h"
 
+#include <QDialogButtonBox>
 #include <QLabel>
 #include <QProxyStyle>
 #include <QStyleOption>
 #include <QTabBar>
-#include <mutex>
 
 #include "widgets/composedtext.h"
 #include "widgets/composing.h"
@@ -132,6 +132,8 @@ class CalmStyle : public QProxyStyle {
       case SH_EtchDisabledText:
       case SH_DialogButtonBox_ButtonsHaveIcons:
         return 0;
+      case SH_DialogButtonLayout:  // the same on every desktop
+        return QDialogButtonBox::WinLayout;
       case SH_TabBar_ElideMode:
         return Qt::ElideNone;
       default:
@@ -318,10 +320,10 @@ void applyStyle(const QColor& colour) {
   speakVietnamese();
   followComposing();
   QApplication::setKeyboardInputInterval(1000);  // who looks for a line has to look for the keys, too
-  // As compact as a desktop's usual font; each of these has all Vietnamese letters.
-  static std::once_flag fontSet;
-  std::call_once(fontSet, [] { QApplication::setFont(QFont(QStringList{"Segoe UI", "Arimo"}, 9)); });
   QApplication::setStyle(new CalmStyle);
+  // As compact as a desktop's usual font; each of these has all Vietnamese letters. Set behind the style,
+  // which brings the desktop's own fonts for buttons and menus.
+  QApplication::setFont(QFont(QStringList{"Segoe UI", "Arimo"}, 9));
   QPalette palette = lightPalette();
   QApplication::setPalette(palette);
   // In lists and menus the chosen line is tinted, so that pictures and colours on it stay what they are.

@@ -7,8 +7,10 @@
 #include "rules/common/settings.h"
 #include "tests/lists/marklist.h"
 #include "tests/support/answers.h"
+#include "tests/support/grabs.h"
 #include "tests/support/importing.h"
 #include "tests/support/smallschool.h"
+#include "widgets/commandbar.h"
 #include "windows/lists/files/importpreview.h"
 
 using namespace lists;
@@ -79,17 +81,17 @@ class TestClipImport : public QObject {
     tmClipImport next(*list);
     next.readClipboard();
     next.recallChoices();
-    QCOMPARE(next.cells().code(1, 2), "diem");
+    QCOMPARE(next.cells().code(1, 3), "diem");
   }
 
   void captionsChooseTheirColumns() {
     tmClipImport window(*list);
     window.load({{"Bảng điểm"}, {"TT", "Mã SV", "HỌC PHÍ", "Email"}, {"1", "001", "900000", "a@b.vn"}});
     QCOMPARE(window.cells().rowCount(), 2);
-    QCOMPARE(window.cells().code(1, 2), "mahs");
-    QCOMPARE(window.cells().code(1, 3), "tien");
-    QCOMPARE(window.cells().code(1, 4), "");
-    QCOMPARE(window.cells().columnAt(4).caption, "Cột 4\nEmail");
+    QCOMPARE(window.cells().code(1, 3), "mahs");
+    QCOMPARE(window.cells().code(1, 4), "tien");
+    QCOMPARE(window.cells().code(1, 5), "");
+    QCOMPARE(window.cells().columnAt(5).caption, "Cột 4\nEmail");
     window.load({{"Mã SV", "Họ và tên", "HỌC PHÍ"}, {"", "Lê Mới", "nộp sau"}, {"001", "Lê An", "900000"}});
     QCOMPARE(window.cells().rowCount(), 3);
     window.load({{"Điểm", "9"}});  // a single one may be data
@@ -117,7 +119,7 @@ class TestClipImport : public QObject {
     tmClipImport window(sheet);
     window.load(linesOf(file));
     QStringList columns;
-    for (int column = 1; column <= window.cells().columnCount(); ++column)
+    for (int column = 2; column <= window.cells().columnCount(); ++column)
       columns += window.cells().code(1, column);
     QTEST(columns.join(' '), "columns");
     QCOMPARE(window.cells().rowCount(), 2);
@@ -151,6 +153,34 @@ class TestClipImport : public QObject {
     QTEST(shownTexts(sheet, "gc").join(' '), "notes");
   }
 
+  void placesCountOnlyWhereNobodyElseCanBeMeant_data() {
+    QTest::addColumn<QString>("file");
+    QTest::addColumn<QString>("outcome");  // for An, Bình and Chi
+    const auto add = [](const char* name, const char* file, const char* outcome) {
+      QTest::newRow(name) << file << outcome;
+    };
+    add("one for each", "7\n8\n9", "stored");
+    add("the first has none", "\n8\n9", "asked");
+    add("one is missing", "7\n8", "asked");
+    add("one too many", "7\n8\n9\n10", "refused");
+    add("an unknown heading", "Nghỉ\n7", "refused");
+    add("a heading or a word", "vắng\n7\n8", "asked");
+    add("names of others", "7|Lê Lạ\n8|Võ Khác\n9|Bùi Mới", "refused");
+  }
+  void placesCountOnlyWhereNobodyElseCanBeMeant() {
+    QFETCH(QString, file);
+    grid::Grid sheet;
+    fillSheet(sheet);
+    QList<QStringList> rows = linesOf(file);
+    takeCaptions(rows, sheet);
+    QString outcome = "refused";
+    try {
+      outcome = findTargets(rows, {"D1"}, sheet, false, 0).doubt.isEmpty() ? "stored" : "asked";
+    } catch (const Refusal&) {
+    }
+    QTEST(outcome, "outcome");
+  }
+
   void emptiedCellsAreCounted() {
     grid::Grid sheet;
     fillSheet(sheet);
@@ -164,6 +194,50 @@ class TestClipImport : public QObject {
     answers.give(true);
     window.update();
     QCOMPARE(window.findChildren<QLabel*>().last()->text(), "Đã cập nhật 3 ô, trong đó 2 ô thành ô trống.");
+  }
+
+  void theWindowTellsWhomEachLineIsFor() {
+    grid::Grid people;
+    people.setColumns(std::vector<grid::Column>{
+        {"mahs", "Mã HS", 90, grid::Cell::Text, grid::Locked, grid::Names(grid::RowName::Given)},
+        {"Hoten", "Họ và Tên", 90, grid::Cell::Text, grid::Names(grid::RowName::Title)},
+        {"ngaySinh", "Ngày sinh", 90},
+        {"gc", "Ghi chú", 90}});
+    const char* const rows[][3] = {{"01", "Trần Thị Kim Ánh", "01/02/2006"}, {"02", "Lê An", "03/04/2005"}};
+    for (const auto& texts : rows) {
+      const int row = people.addRow();
+      for (int column = 1; column <= 3; ++column) people.setText(row, column, texts[column - 1]);
+    }
+    tmClipImport window(people);
+    window.show();
+    window.load(
+        linesOf("Họ và tên|Ngày sinh|Ghi chú\nTRAN THI KIM ANH|2006|x\nLê An|01/01/2005|y\n"
+                "Lê Mới|5/5/2006|a\nLê Mới|5/5/2006|b\n||\nNgười lập||"));
+    grid::Grid& cells = window.cells();
+    const auto owners = [&] { return shownTexts(cells, "~owner").mid(1).join('|'); };
+    QCOMPARE(owners(),
+             "→ Trần Thị Kim Ánh|mới|hai dòng khác nhau của một người|hai dòng khác nhau của một người||");
+    QVERIFY(cells.cellBack(4, 1) != cells.cellBack(3, 1));
+    QVERIFY(cells.cellFore(7, 2) != cells.cellFore(3, 2));
+    const QStringList shares{"1 dòng ghi vào dòng có sẵn", "1 dòng mới", "2 dòng bỏ lại (màu đỏ)",
+                             "2 dòng không phải dữ liệu"};
+    const auto tellsShares = [&](const QLabel* label) { return label->text() == shares.join(", "); };
+    QVERIFY(std::ranges::any_of(window.findChildren<QLabel*>(), tellsShares));
+    grab(window, "import-owners");
+
+    cells.editCell(5, "c1", "Lê Khác");
+    QCOMPARE(owners(), "→ Trần Thị Kim Ánh|mới|mới|mới||");
+    cells.setCurrentCell(4, 1);
+    emit window.findChild<ui::CommandBar*>()->triggered({.key = "remove"});
+    QCOMPARE(owners(), "→ Trần Thị Kim Ánh|mới|mới||");
+    window.choose(2, "");
+    QCOMPARE(owners(), "→ Trần Thị Kim Ánh|→ Lê An|mới||");
+    window.choose(2, "ngaySinh");
+    Answers answers;
+    answers.give(true);
+    window.update();
+    QCOMPARE(shownTexts(people, "Hoten").join('|'), "Trần Thị Kim Ánh|Lê An|Lê An|Lê Khác");
+    QCOMPARE(shownTexts(people, "ngaySinh").join('|'), "01/02/2006|03/04/2005|01/01/2005|5/5/2006");
   }
 
   void whoIsUnknownIsNamedInFull() {

@@ -1,4 +1,5 @@
 #include <QListWidget>
+#include <QMessageBox>
 #include <QPlainTextEdit>
 #include <QToolButton>
 #include <QtTest>
@@ -217,6 +218,27 @@ class TestMainWindow : public QObject {
     QCOMPARE(window.area().windows().size(), 1);
     answers.give(false);
     QVERIFY(notice->close());
+  }
+
+  /// A desktop asks its programs before it ends.
+  void whoLogsOffIsAsked() {
+    Answers answers;
+    udeMain window;
+    window.begin();
+    window.show();
+    runCommand("sys_phong", {});
+    QMessageBox message(&window);
+    message.open();
+    QVERIFY(window.mayLogOff());  // whether he has read it or not
+    QVERIFY(window.area().current()->findChild<grid::Grid*>()->editCell(1, "ghichu", "Tầng 2"));
+    QVERIFY(!window.mayLogOff());
+    message.close();
+    answers.give({});
+    QVERIFY(!window.mayLogOff());
+    QCOMPARE(window.area().windows().size(), 1);
+    answers.give(false);
+    QVERIFY(window.mayLogOff());
+    QVERIFY(!window.isVisible());
   }
 
   /// Wherever else the keyboard is.

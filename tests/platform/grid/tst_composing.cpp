@@ -18,8 +18,9 @@ namespace {
 /// word; then, and when it only tells it to forget the word, the word comes a little later, wherever the
 /// keyboard is by then.
 struct InputMethod {
-  QString word;   ///< being composed
-  QString shown;  ///< what the program has seen of it
+  QString word;              ///< being composed
+  QString shown;             ///< what the program has seen of it
+  bool isElsewhere = false;  ///< somebody has clicked into another program
 
   void send(const QString& given) {
     QInputMethodEvent event(word, {});
@@ -128,6 +129,7 @@ void QInputMethod::commit() {
   method.forget();
 }
 void QInputMethod::reset() { method.forget(); }
+bool ui::hasKeyboard() { return !method.isElsewhere; }
 
 /// Words arrive whole, once, and where they were typed.
 class ComposingTest : public QObject {
@@ -186,6 +188,41 @@ class ComposingTest : public QObject {
     method.type("DDinh");
     window.click(window.password);
     QCOMPARE(window.search.text() + '/' + window.password.text(), "Đinh/");
+  }
+
+  /// Windows learn of it last.
+  void wordsStayWhenAnotherProgramIsClicked() {
+    Window window;
+    window.clickCell(1, "ten");
+    method.type("Laan");
+    method.isElsewhere = true;
+    method.word.clear();
+    method.send({});
+    window.click(window.save);
+    QCOMPARE(window.saved, "Lân///");
+  }
+
+  /// Unikey looks there for the beginning of the next word.
+  void whatIsSelectedIsNoPartOfTheText() {
+    Window window;
+    window.search.setText("Khoa KTX mới");
+    window.search.setFocus();
+    window.search.setSelection(5, 3);
+    QInputMethodQueryEvent query(Qt::ImSurroundingText | Qt::ImCursorPosition | Qt::ImAnchorPosition);
+    QCoreApplication::sendEvent(&window.search, &query);
+    QCOMPARE(query.value(Qt::ImSurroundingText), "Khoa  mới");
+    QCOMPARE(query.value(Qt::ImCursorPosition), 5);
+    QCOMPARE(query.value(Qt::ImAnchorPosition), 5);
+  }
+
+  /// What looks foreign ends as the keys that were pressed, though "Lắk" has found its line.
+  void listsTakeWordsAsTheyWereShown() {
+    Window window;
+    window.clickCell(1, "dantoc");
+    method.type("DDan");
+    method.word = "DDan";
+    method.type("|");
+    QCOMPARE(window.values("dantoc"), "Đan Lai///");
   }
 
   void whatIsRefusedIsGone() {

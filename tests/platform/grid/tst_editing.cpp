@@ -195,8 +195,8 @@ class EditingTest : public QObject {
                                   << ",,,,," << true;
     QTest::newRow("more than rows") << "1\n2\n3\n4\n5\n6\n7"
                                     << ",,,,," << true;
-    QTest::newRow("one was absent") << "vắng\n7"
-                                    << ",7,,,," << true;
+    QTest::newRow("a word that is no caption") << "vắng\n7"
+                                               << ",,,,," << true;
     QTest::newRow("one for each row") << "học lại\n2\n3\n4\n5\n6"
                                       << ",2,3,4,5,6" << true;
   }

@@ -99,6 +99,37 @@ class WorkbookTest : public QObject {
     }
   }
 
+  void rowsThatAFilterHidesAreLeftOut_data() {
+    QTest::addColumn<QByteArray>("filter");
+    QTest::addColumn<QByteArray>("table");
+    QTest::addColumn<QString>("read");  // of A to E; B, D and E are hidden
+    const QByteArray chooses = "<autoFilter ref='A1:A4'><filterColumn><filters/></filterColumn></autoFilter>";
+    QTest::newRow("by hand") << QByteArray() << QByteArray() << "ABCDE 0";
+    QTest::newRow("a filter that shows all")
+        << QByteArray("<autoFilter ref='A1:A4'><filterColumn hiddenButton='1'/><sortState/></autoFilter>")
+        << QByteArray() << "ABCDE 0";
+    QTest::newRow("of the sheet") << chooses << QByteArray() << "ACE 2";
+    QTest::newRow("of a table") << QByteArray("<tableParts><tablePart id='table'/></tableParts>") << chooses
+                                << "ACE 2";
+  }
+  void rowsThatAFilterHidesAreLeftOut() {
+    QFETCH(QByteArray, filter);
+    QFETCH(QByteArray, table);
+    const QTemporaryDir folder;
+    QByteArray rows;
+    for (const char name : QByteArray("ABCDE"))
+      rows += QByteArray("<row hidden='") + (strchr("BDE", name) ? '1' : '0') + "'><c t='str'><v>" + name +
+              "</v></c></row>";
+    const office::SheetContent sheet = office::readOpenSheet(workbookOf(
+        folder, {{"workbook.xml", "<workbook><sheet name='A' id='a'/></workbook>"},
+                 {"a.xml", "<worksheet><sheetData>" + rows + "</sheetData>" + filter + "</worksheet>"},
+                 {"_rels/a.xml.rels", "<r><Relationship Id='table' Target='table.xml'/></r>"},
+                 {"table.xml", "<table>" + table + "</table>"}}));
+    QString read;
+    for (const QStringList& row : sheet.rows) read += row.join("");
+    QTEST(QString("%1 %2").arg(read).arg(sheet.filtered), "read");
+  }
+
   void whatCantBeReadIsCalledByItsName() {
     const QTemporaryDir folder;
     const auto problemOf = [](const QString& path) -> QString {

@@ -81,7 +81,7 @@ class TestComboList : public QObject {
     for (const char* typed : {"cong", "7"}) {
       type(typed);
       QVERIFY(combo.isOpen());
-      QCOMPARE(inOpenList<ui::Halt>(combo)->text(), "Chọn bằng phím ↓");
+      QCOMPARE(inOpenList<ui::Halt>(combo)->word(), "Chọn bằng phím ↓");
       QTest::keyClick(&combo, Qt::Key_Escape);
     }
     QCOMPARE(chosen, QStringList("OTO "));

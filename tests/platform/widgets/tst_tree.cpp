@@ -64,6 +64,15 @@ class TestTree : public QObject {
     QTest::qWait(QApplication::keyboardInputInterval() + 50);
     QTest::keyClicks(&tree, "dien");
     QCOMPARE(tree.currentNode()->caption, QString("Điện tử"));
+    // Who does something else on the way begins anew.
+    tree.show();
+    const QPoint first = tree.visualItemRect(tree.topLevelItem(0)).center();
+    QTest::mouseClick(tree.viewport(), Qt::LeftButton, {}, first);
+    QTest::keyClicks(&tree, "co");
+    QCOMPARE(tree.currentNode()->caption, QString("Cơ khí"));
+    QTest::keyClick(&tree, Qt::Key_Up);
+    QTest::keyClicks(&tree, "dien");
+    QCOMPARE(tree.currentNode()->caption, QString("Điện tử"));
   }
 
   void clicks() {

@@ -30,44 +30,50 @@ inline bool isNameOfPerson(const grid::Column& column) {
   return column.names == grid::RowName::Title && column.key.compare("hoten", Qt::CaseInsensitive) == 0;
 }
 
-/// An imported column and the one that it feeds. Running numbers feed none.
+/// A column of the destination and the imported one that it gets, or both halves of people's names. Running
+/// numbers feed none.
 struct Feed {
   qsizetype from;
   int to;
+  qsizetype second = -1;
 };
+/// Refuses a second source for any other column than people's names.
 QList<Feed> feedsOf(const ColumnChoice& columns, const grid::Grid& destination);
+/// What a line gives to that column.
+QString fedText(const QStringList& line, const Feed& feed);
 
 /// What the first rows say over the others chooses their columns. Those and the titles above are taken away;
 /// `headings` gets the words over each column.
 ColumnChoice takeCaptions(QList<QStringList>& rows, const grid::Grid& destination,
                           QStringList* headings = nullptr);
 
-/// With the columns of codes, names and birth dates, which are known by what they hold, whatever is chosen
-/// for them. Both halves of a name may have a column.
+/// With the columns that tell whose the lines are, where nothing was chosen for them.
 ColumnChoice withOwners(const QList<QStringList>& rows, const ColumnChoice& columns,
                         const grid::Grid& destination);
 
-/// Makes one column of the two halves of people's names. Refuses a second source for any other column.
-void joinNames(QList<QStringList>& rows, ColumnChoice& columns, const grid::Grid& destination);
-
-/// Where an imported row goes: to a row of the destination, by its number, or to none of these.
-enum Target : int {
-  kNewRow = 0,
-  kNowhere = -1,  ///< it holds nothing, or is no record: a sum, who printed the list
-  kUnknown = -2,  ///< it names nobody who is here, or two
+/// Where an imported line goes.
+struct Target {
+  enum Kind : quint8 { Row, New, LeftOut, Remark } kind = Remark;
+  int row = 0;          ///< of the destination
+  bool byName = false;  ///< his name tells it, and stays as it is there
+  QString why = {};     ///< it goes nowhere
 };
+
+/// What an import does, line by line. It is decided once: the window shows it, and `importRows` does it.
 struct Targets {
-  QList<int> rows;       ///< of each imported one
+  QList<Target> lines;
   bool byPlace = false;  ///< nothing names anybody
+  QString doubt = {};    ///< what the user has to know before he says yes
+  int count(Target::Kind kind) const { return int(std::ranges::count(lines, kind, &Target::kind)); }
 };
 
 /// Whether people are entered in a list, so that an import can bring new ones.
 bool takesPersons(const grid::Grid& destination);
 
-/// A row goes to whoever it names, by codes and names wherever they stand and whatever was chosen for them,
-/// in any order. Birth dates and what else nobody types separate namesakes. Its place counts only when no row
-/// names anybody, from the row `from` on where that isn't 0; refuses more rows than there are places.
-/// `firstIsCode` makes a code of the first column, if there is none.
+/// A line goes to whoever it names: by his code, else by his name and birth date, in whatever column and
+/// order, also where these columns are hidden. Its place counts only when no column names anybody, from the
+/// row `from` on where that isn't 0; refuses what can't be meant so. `firstIsCode` makes a code of the first
+/// column, if there is none.
 Targets findTargets(const QList<QStringList>& rows, const ColumnChoice& columns,
                     const grid::Grid& destination, bool firstIsCode, int from);
 

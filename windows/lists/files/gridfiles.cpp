@@ -280,9 +280,12 @@ QString tableFileFilter() { return "Bảng dữ liệu (*.xlsx *.csv *.txt *.xml
 QList<QStringList> readTableFile(const QString& path, QString* part) {
   if (path.endsWith(".xlsx", Qt::CaseInsensitive)) try {
       const office::SheetContent sheet = office::readOpenSheet(path);
-      if (part && sheet.sheets > 1)
-        *part =
+      QStringList parts;
+      if (sheet.sheets > 1)
+        parts +=
             QString("Đọc trang tính \"%1\", một trong %2 trang của tệp.").arg(sheet.name).arg(sheet.sheets);
+      if (sheet.filtered > 0) parts += QString("Không đọc %1 dòng bị bộ lọc ẩn.").arg(sheet.filtered);
+      if (part) *part = parts.join(' ');
       return sheet.rows;
     } catch (const std::runtime_error& failure) {
       throw Refusal(QString::fromUtf8(failure.what()));

@@ -92,7 +92,7 @@ const OtherName kOtherNames[] = {
 class Captions {
  public:
   Captions(const QList<QStringList>& rows, const grid::Grid& destination)
-      : rows_(rows), records_(rows.mid(0, endOfRecords(rows))), owners_(rowIndexes(destination)) {
+      : rows_(rows), owners_(rowIndexes(destination)) {
     for (const int column : shownColumns(destination)) columns_ += destination.columnAt(column);
     const QSet<int> aside = linesAside(destination);
     for (int row = 1; row <= destination.rowCount(); ++row)
@@ -116,6 +116,7 @@ class Captions {
   qsizetype captionsIn(qsizetype row) const;
   bool holdsOnlyCaptions(qsizetype row) const;
   bool isData(const QString& text) const;
+  QStringList textsBelow(qsizetype row, qsizetype column) const;
   bool isHeading(qsizetype row) const;
   bool goesOn(qsizetype heading, qsizetype row) const;
   qsizetype lastHeading() const;
@@ -124,7 +125,6 @@ class Captions {
   QString keyByOtherName(const QString& caption, const ColumnChoice& taken) const;
 
   const QList<QStringList>& rows_;
-  const QList<QStringList> records_;  ///< those above the sums and signatures
   const QList<RowIndex> owners_;
   QList<grid::Column> columns_;
   qsizetype listed_ = 0;  ///< records that the list shows
@@ -174,8 +174,19 @@ bool Captions::isData(const QString& text) const {
          std::ranges::any_of(owners_, [&](const RowIndex& index) { return !index.rows(text).isEmpty(); });
 }
 
-/// Words over numbers, or one caption where nothing is that could be a row's. One unknown text before just as
-/// many rows as the list has stands for the first of them.
+/// As far as the next blank line, under which sums and signatures stand.
+QStringList Captions::textsBelow(qsizetype row, qsizetype column) const {
+  QStringList texts;
+  for (const QStringList& other : rows_.mid(row + 1, kTitleRows)) {
+    const bool isBlank = std::ranges::all_of(other, [](auto& text) { return text.trimmed().isEmpty(); });
+    if (isBlank && !texts.isEmpty()) break;
+    if (!isBlank) texts += other.value(column);
+  }
+  return texts;
+}
+
+/// Words over numbers, or one caption where nothing is that could be a row's. One unknown text may be the
+/// first row's own, unless each row of the list has a line below it.
 bool Captions::isHeading(qsizetype row) const {
   QList<qsizetype> filled;
   for (qsizetype column = 0; column < rows_[row].size(); ++column)
@@ -185,12 +196,10 @@ bool Captions::isHeading(qsizetype row) const {
     }
   if (filled.isEmpty()) return false;
   if (filled.size() == 1 && isCaption(cell(row, filled[0]))) return true;
-  if (filled.size() == 1 && row == 0 && rows_.size() == listed_) return false;
+  if (filled.size() == 1 && !owners_.isEmpty() && rows_.size() != row + 1 + listed_) return false;
   return std::ranges::any_of(filled, [&](qsizetype column) {
-    if (isOwnersCaption(cell(row, column))) return true;
-    QStringList below;
-    for (const QStringList& other : records_.mid(row + 1, kTitleRows)) below += other.value(column);
-    return grid::headsNumbers(rows_[row][column], below);
+    return isOwnersCaption(cell(row, column)) ||
+           grid::headsNumbers(rows_[row][column], textsBelow(row, column));
   });
 }
 

@@ -29,7 +29,8 @@ using namespace lists;
 namespace {
 
 const QString kNoColumn = "<<Chọn cột>>";
-constexpr QRgb kWarning = 0xfff09e9f, kChoiceBack = 0xfffff3c4;
+constexpr QRgb kWarning = 0xfff09e9f, kChoiceBack = 0xfffff3c4, kRemark = 0xff808080;
+constexpr int kOwners = 1;  ///< the column that shows where each line goes; the file's follow it
 constexpr const char* kSection = "Options";
 constexpr int kNamesShown = 25, kUnknownNamed = 5;
 
@@ -79,6 +80,7 @@ tmClipImport::tmClipImport(grid::Grid& destination)
       byCode_(new QCheckBox("Copy có kiểm tra mã tại cột đầu tiên.")),
       find_(new QLineEdit),
       with_(new QLineEdit),
+      shares_(new QLabel),
       answer_(new QLabel("Copy các ô từ bảng tính rồi bấm \"Đọc Clipboard\", hoặc bấm \"Đọc tệp...\".")) {
   setWindowTitle("Dữ liệu Clipboard windows");
   setAttribute(Qt::WA_DeleteOnClose);
@@ -101,16 +103,21 @@ tmClipImport::tmClipImport(grid::Grid& destination)
   // People who exist are written over only where the user says so for this very import.
   if (takesPersons(destination)) fromTop_->setChecked(true);
   bind(byCode_, "copyktrama", "0");
+  for (const QCheckBox* box : {fromTop_, byCode_})
+    connect(box, &QCheckBox::toggled, this, [this] { showOwners(); });
 
   connect(grid_, &grid::Grid::editing, this, [this](int row, int column, bool& allow) {
     if (row != 1) return;
     allow = false;
     openChooser(column);
   });
+  connect(grid_, &grid::Grid::changesFinished, this, [this] { showOwners(); });
   grid_->viewport()->installEventFilter(this);
-  connect(grid_, &grid::Grid::currentChanged, this,
-          [this](int row, int column) { find_->setText(row > 1 ? grid_->text(row, column) : QString()); });
+  connect(grid_, &grid::Grid::currentChanged, this, [this](int row, int column) {
+    find_->setText(row > 1 && column > kOwners ? grid_->text(row, column) : QString());
+  });
 
+  shares_->setWordWrap(true);
   auto* replacing = new QHBoxLayout;
   replacing->addWidget(new QLabel("Thay thế trong cột, giá trị:"));
   replacing->addWidget(find_);
@@ -123,6 +130,7 @@ tmClipImport::tmClipImport(grid::Grid& destination)
   auto* layout = new QVBoxLayout(this);
   layout->addWidget(bar_);
   layout->addWidget(grid_, 1);
+  layout->addWidget(shares_);
   layout->addLayout(replacing);
   layout->addWidget(fromTop_);
   layout->addWidget(byCode_);
@@ -177,53 +185,63 @@ void tmClipImport::load(QList<QStringList> rows) {
   ColumnChoice choices;
   if (destination_) choices = takeCaptions(rows, *destination_, &headings);
   if (destination_) choices = withOwners(rows, choices, *destination_);
-  const qsizetype columns = choices.size();
-  const grid::Grid::Loading loading(*grid_);
-  QList<grid::Column> shown;
-  for (qsizetype i = 1; i <= columns; ++i)
-    shown.append(
-        {QString("c%1").arg(i), QString("Cột %1\n%2").arg(i).arg(headings.value(i - 1)).trimmed(), 120});
-  grid_->setColumns(shown);
-  grid_->addRow();
-  grid_->setRowColours(1, QColor::fromRgb(kChoiceBack));
-  grid_->setFrozen(1, 0);
-  for (int column = 1; column <= columns; ++column) choose(column, choices[column - 1]);
-  for (const QStringList& cells : rows) {
-    const int row = grid_->addRow();
-    for (qsizetype i = 0; i < cells.size(); ++i) grid_->setText(row, int(i) + 1, cells[i]);
+  const int columns = int(choices.size());
+  {
+    const grid::Grid::Loading loading(*grid_);
+    QList<grid::Column> shown{{"~owner", "Ghi cho", 180, grid::Cell::Text, grid::Locked}};
+    for (int i = 1; i <= columns; ++i)
+      shown.append(
+          {QString("c%1").arg(i), QString("Cột %1\n%2").arg(i).arg(headings.value(i - 1)).trimmed(), 120});
+    grid_->setColumns(shown);
+    grid_->addRow();
+    grid_->setRowColours(1, QColor::fromRgb(kChoiceBack));
+    grid_->setFrozen(1, kOwners);
+    for (int column = 1; column <= columns; ++column) setChoice(column, choices[column - 1]);
+    for (const QStringList& cells : rows) {
+      const int row = grid_->addRow();
+      for (int i = 0; i < cells.size(); ++i) grid_->setText(row, i + 1 + kOwners, cells[i]);
+    }
   }
   answer_->setText(QString("%1 dòng, %2 cột. Bấm vào dòng 1 để chọn cột nhận dữ liệu.")
                        .arg(grid_->rowCount() - 1)
                        .arg(columns));
+  showOwners();
 }
+
+int tmClipImport::columnCount() const { return std::max(0, grid_->columnCount() - kOwners); }
 
 QList<QStringList> tmClipImport::rows() const {
   QList<QStringList> rows;
   for (int row = 2; row <= grid_->rowCount(); ++row) {
     rows.emplaceBack();
-    for (int column = 1; column <= grid_->columnCount(); ++column) rows.back() << grid_->text(row, column);
+    for (int column = 1; column <= columnCount(); ++column) rows.back() << grid_->text(row, column + kOwners);
   }
   return rows;
 }
 
 void tmClipImport::toUnicode() {
   const int column = grid_->currentColumn();
-  if (column == 0 || !AskYesNo(QString("Chắc chắn chuyển mã dữ liệu cột %1 sang unicode?").arg(column)))
+  if (column <= kOwners ||
+      !AskYesNo(QString("Chắc chắn chuyển mã dữ liệu cột %1 sang unicode?").arg(column - kOwners)))
     return;
   for (int row = 2; row <= grid_->rowCount(); ++row)
     grid_->setText(row, column, Tcvn3ToUnicode(grid_->text(row, column)));
+  showOwners();
 }
 
 void tmClipImport::replace() {
   const int column = grid_->currentColumn();
-  if (column == 0) return ShowInfoMsg("Phải xác định cột dữ liệu cần Tìm và Thay thế dữ liệu");
+  if (column <= kOwners) return ShowInfoMsg("Phải xác định cột dữ liệu cần Tìm và Thay thế dữ liệu");
   const QString wanted = find_->text();
   for (int row = 2; row <= grid_->rowCount(); ++row)
     if (grid_->text(row, column) == wanted) grid_->setText(row, column, with_->text());
+  showOwners();
 }
 
 void tmClipImport::removeRow() {
-  if (grid_->currentRow() > 1) grid_->removeRow(grid_->currentRow());
+  if (grid_->currentRow() <= 1) return;
+  grid_->removeRow(grid_->currentRow());
+  showOwners();
 }
 
 void tmClipImport::clearCells() { load({}); }
@@ -236,12 +254,18 @@ bool tmClipImport::eventFilter(QObject* object, QEvent* event) {
   if (event->type() == QEvent::MouseButtonRelease && grid_->currentRow() == 1 &&
       grid_->cellRect(1, column).contains(static_cast<QMouseEvent*>(event)->position().toPoint()))
     QMetaObject::invokeMethod(
-        this, [this, column] { openChooser(column); }, Qt::QueuedConnection);
+        this, [this, column] { openChooser(column - kOwners); }, Qt::QueuedConnection);
   return QDialog::eventFilter(object, event);
 }
 
+/// The list that it writes to may have changed meanwhile.
+void tmClipImport::changeEvent(QEvent* event) {
+  if (event->type() == QEvent::ActivationChange && isActiveWindow()) showOwners();
+  QDialog::changeEvent(event);
+}
+
 void tmClipImport::openChooser(int column) {
-  if (!destination_) return;
+  if (!destination_ || column < 1) return;
   ui::ComboItems items{{.text = kNoColumn}};
   for (const int shown : shownColumns(*destination_)) {
     const grid::Column& about = destination_->columnAt(shown);
@@ -249,25 +273,30 @@ void tmClipImport::openChooser(int column) {
   }
   auto* chooser = new ui::ComboList;
   chooser->setItems(items);
-  chooser->selectKey(grid_->code(1, column));
+  chooser->selectKey(grid_->code(1, column + kOwners));
   connect(chooser, &ui::ComboList::chosen, this, [this, column](const ui::ComboItem& item) {
     choose(column, item.key);
     grid_->closeEditor();
   });
-  grid_->placeEditor(1, column, chooser);
+  grid_->placeEditor(1, column + kOwners, chooser);
   chooser->showPopup();
 }
 
-void tmClipImport::choose(int column, const QString& destinationKey) {
+void tmClipImport::setChoice(int column, const QString& destinationKey) {
   const int destination = destination_ ? destination_->column(destinationKey) : 0;
-  if (destination == 0) return grid_->setCell(1, column, kNoColumn, {});
+  if (destination == 0) return grid_->setCell(1, column + kOwners, kNoColumn, {});
   const grid::Column& about = destination_->columnAt(destination);
-  grid_->setCell(1, column, QString(about.caption).replace('\n', ' '), about.key);
+  grid_->setCell(1, column + kOwners, QString(about.caption).replace('\n', ' '), about.key);
+}
+
+void tmClipImport::choose(int column, const QString& destinationKey) {
+  setChoice(column, destinationKey);
+  showOwners();
 }
 
 ColumnChoice tmClipImport::choices() const {
   ColumnChoice columns;
-  for (int column = 1; column <= grid_->columnCount(); ++column) columns << grid_->code(1, column);
+  for (int column = 1; column <= columnCount(); ++column) columns << grid_->code(1, column + kOwners);
   return columns;
 }
 
@@ -277,79 +306,114 @@ QString tmClipImport::choiceKey(int column) const {
 
 void tmClipImport::recallChoices() {
   if (!destination_) return;
-  for (int column = 1; column <= grid_->columnCount(); ++column)
-    if (const QString key = GetConfig(choiceKey(column)); !key.isEmpty()) choose(column, key);
+  for (int column = 1; column <= columnCount(); ++column)
+    if (const QString key = GetConfig(choiceKey(column)); !key.isEmpty()) setChoice(column, key);
+  showOwners();
 }
 
 void tmClipImport::keepChoices() const {
   sql::Transaction transaction(db());
-  for (int column = 1; column <= grid_->columnCount(); ++column)
-    SetConfig(choiceKey(column), grid_->code(1, column));
+  const ColumnChoice columns = choices();
+  for (int column = 1; column <= columns.size(); ++column) SetConfig(choiceKey(column), columns[column - 1]);
   transaction.commit();
 }
 
-/// The codes of imported rows, or the names of those without, or else their first words.
-QString tmClipImport::namesOf(const QList<int>& rows) const {
-  QStringList names;
-  for (const int row : rows.mid(0, kUnknownNamed)) {
-    QStringList parts;  // a name may stand in two columns
-    QString into;
-    for (int column = 1; column <= grid_->columnCount(); ++column) {
-      const QString code = grid_->code(1, column), text = grid_->text(row + 2, column).trimmed();
-      if (text.isEmpty() || destination_->columnAt(code).names == grid::RowName::None) continue;
-      if (into.isEmpty()) into = code;
-      if (code == into) parts += text;
-    }
-    QString name = parts.join(' ');
-    static const QRegularExpression word("\\p{L}");
-    for (int column = 1; name.isEmpty() && column <= grid_->columnCount(); ++column)
-      if (const QString text = grid_->text(row + 2, column); text.contains(word)) name = text.trimmed();
-    names += name.isEmpty() ? grid_->text(row + 2, 1).trimmed() : name;
-  }
-  return names.join(", ") + (rows.size() > kUnknownNamed ? ", ..." : "");
+// --- Where the lines go ----------------------------------------------------------------------------------
+
+void tmClipImport::decide() {
+  targets_ = {};
+  const ColumnChoice columns = choices();
+  if (!destination_ || columns.join("").isEmpty()) return;
+  targets_ = findTargets(rows(), columns, *destination_, byCode_->isChecked(), firstRow());
 }
 
-/// Where only the places tell whose the rows are, it says who gets what.
-QString tmClipImport::question(const QList<QStringList>& imported, const ColumnChoice& columns,
-                               const Targets& targets, int from) const {
+/// 0 where the whole list is meant.
+int tmClipImport::firstRow() const {
+  return fromTop_->isChecked() ? 0 : std::max(1, destination_->currentRow());
+}
+
+void tmClipImport::showOwners() {
+  QString shares;
+  try {
+    decide();
+    const std::pair<Target::Kind, const char*> kinds[] = {{Target::Row, "%1 dòng ghi vào dòng có sẵn"},
+                                                          {Target::New, "%1 dòng mới"},
+                                                          {Target::LeftOut, "%1 dòng bỏ lại (màu đỏ)"},
+                                                          {Target::Remark, "%1 dòng không phải dữ liệu"}};
+    QStringList parts;
+    for (const auto& [kind, words] : kinds)
+      if (const int count = targets_.count(kind)) parts += QString(words).arg(count);
+    shares = parts.join(", ");
+  } catch (const Refusal& why) {
+    shares = why.what();
+  }
+  shares_->setText(shares);
+  const grid::Grid::Loading loading(*grid_);
+  for (int row = 2; row <= grid_->rowCount(); ++row) {
+    const Target target = targets_.lines.value(row - 2);
+    const bool isRow = target.kind == Target::Row, isLeft = target.kind == Target::LeftOut;
+    grid_->setText(row, kOwners,
+                   isRow                        ? "→ " + rowName(*destination_, target.row)
+                   : target.kind == Target::New ? QString("mới")
+                                                : target.why);
+    const bool isRemark = target.kind == Target::Remark && !targets_.lines.isEmpty();
+    grid_->setRowColours(row, isLeft ? QColor::fromRgb(kWarning) : QColor(),
+                         isRemark ? QColor::fromRgb(kRemark) : QColor());
+  }
+}
+
+/// The codes of imported lines, or the names of those without, or else their first words.
+QString tmClipImport::namesOf(const QList<int>& lines) const {
+  static const QRegularExpression word("\\p{L}");
+  const QList<QStringList> imported = rows();
+  QStringList names;
+  for (const int line : lines.mid(0, kUnknownNamed)) {
+    QString name;
+    for (const Feed& feed : feedsOf(choices(), *destination_))
+      if (name.isEmpty() && destination_->columnAt(feed.to).names != grid::RowName::None)
+        name = fedText(imported[line], feed);
+    const auto words = std::ranges::find_if(imported[line], [](auto& text) { return text.contains(word); });
+    names += !name.isEmpty()                 ? name
+             : words != imported[line].end() ? words->trimmed()
+                                             : imported[line].value(0).trimmed();
+  }
+  return names.join(", ") + (lines.size() > kUnknownNamed ? ", ..." : "");
+}
+
+/// Where only the places tell whose the lines are, it says who gets what.
+QString tmClipImport::question(const QList<QStringList>& imported, const ColumnChoice& columns) const {
   QString question = "Chắc chắn cập nhật dữ liệu ở đây vào bảng dữ liệu đã chọn";
-  question += targets.byPlace && from > 0 ? " từ vị trí dòng hiện thời trong bảng đó?" : "?";
-  if (const int emptied = countEmptied(imported, columns, *destination_, targets))
+  question += targets_.byPlace && firstRow() > 0 ? " từ vị trí dòng hiện thời trong bảng đó?" : "?";
+  if (const int emptied = countEmptied(imported, columns, *destination_, targets_))
     question += QString("\n\n%1 ô đang có dữ liệu sẽ thành ô trống.").arg(emptied);
   QList<int> added;
-  for (int row = 0; row < targets.rows.size(); ++row)
-    if (targets.rows[row] == kNewRow) added += row;
+  for (int line = 0; line < targets_.lines.size(); ++line)
+    if (targets_.lines[line].kind == Target::New) added += line;
   if (!added.isEmpty()) question += QString("\n\nThêm %1 dòng mới: ").arg(added.size()) + namesOf(added);
-  if (!targets.byPlace) return question;
+  if (!targets_.byPlace) return question;
   QStringList shares;
   for (qsizetype i = 0; i < imported.size(); ++i) {
-    if (targets.rows[i] <= 0) continue;
+    if (targets_.lines[i].kind != Target::Row) continue;
     QStringList values;
-    for (const Feed& feed : feedsOf(columns, *destination_)) values += imported[i].value(feed.from).trimmed();
-    shares += rowName(*destination_, targets.rows[i]) + ": " + values.join(", ");
+    for (const Feed& feed : feedsOf(columns, *destination_)) values += fedText(imported[i], feed);
+    shares += rowName(*destination_, targets_.lines[i].row) + ": " + values.join(", ");
   }
+  if (!targets_.doubt.isEmpty()) question += "\n\n" + targets_.doubt;
   return question + "\n\nKhông có mã hay họ tên, nên ghi theo thứ tự dòng:\n" +
          shares.mid(0, kNamesShown).join('\n') + (shares.size() > kNamesShown ? "\n..." : "");
 }
 
 void tmClipImport::update() {
-  QList<QStringList> imported = rows();
+  const QList<QStringList> imported = rows();
   if (imported.isEmpty() || !destination_) return ShowInfoMsg("Không có dữ liệu để cập nhật");
-  ColumnChoice columns = choices();
+  const ColumnChoice columns = choices();
   if (columns.join("").isEmpty()) return ShowInfoMsg("Chưa xác định các cột để cập nhật dữ liệu - (Dòng 1)");
   keepChoices();
-  joinNames(imported, columns, *destination_);
-  const int from = fromTop_->isChecked() ? 0 : std::max(1, destination_->currentRow());
-  const Targets targets = findTargets(imported, columns, *destination_, byCode_->isChecked(), from);
-  if (!AskYesNo(question(imported, columns, targets, from))) return;
+  decide();
+  const Targets targets = targets_;
+  const QString asked = question(imported, columns);
+  if (!(targets.doubt.isEmpty() ? AskYesNo(asked) : AskLoss(asked))) return;
   const ImportResult result = importRows(imported, columns, *destination_, targets);
-  for (int row = 2; row <= grid_->rowCount(); ++row) {
-    grid_->setRowColours(row, {});
-    for (int column = 1; column <= grid_->columnCount(); ++column) grid_->setCellColours(row, column, {});
-  }
-  const QColor warning = QColor::fromRgb(kWarning);
-  for (const int row : result.unknownRows) grid_->setRowColours(row + 2, warning);
-  for (const auto& [row, column] : result.refused) grid_->setCellColours(row + 2, column + 1, warning);
   QString answer = QString("Đã cập nhật %1 ô").arg(result.cells);
   if (result.emptied > 0) answer += QString(", trong đó %1 ô thành ô trống").arg(result.emptied);
   if (!result.refused.isEmpty()) answer += QString(", %1 ô không nhận được").arg(result.refused.size());
@@ -358,4 +422,9 @@ void tmClipImport::update() {
         QString(", %1 dòng không rõ của ai: ").arg(result.unknownRows.size()) + namesOf(result.unknownRows);
   if (!result.refused.isEmpty() || !result.unknownRows.isEmpty()) answer += " (tô màu)";
   answer_->setText(answer + '.');
+  showOwners();
+  for (int row = 2; row <= grid_->rowCount(); ++row)
+    for (int column = 1; column <= grid_->columnCount(); ++column) grid_->setCellColours(row, column, {});
+  for (const auto& [row, column] : result.refused)
+    grid_->setCellColours(row + 2, column + 1 + kOwners, QColor::fromRgb(kWarning));
 }

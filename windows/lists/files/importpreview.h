@@ -13,7 +13,7 @@ struct Tool;
 }  // namespace ui
 
 /// "Dữ liệu Clipboard windows": shows the imported cells under a row in which the user says what column of
-/// the destination each of them feeds.
+/// the destination each of them feeds, and beside each line where it goes.
 class tmClipImport : public QDialog {
   Q_OBJECT
  public:
@@ -23,12 +23,13 @@ class tmClipImport : public QDialog {
   /// Captions of the destination over the rows choose their columns.
   void load(QList<QStringList> rows);
   grid::Grid& cells() { return *grid_; }
-  void choose(int column, const QString& destinationKey);  ///< "" for none
+  void choose(int column, const QString& destinationKey);  ///< of the imported ones, from 1; "" for none
   void recallChoices();                                    ///< of the last import into this grid
   void update();
 
  protected:
   bool eventFilter(QObject* object, QEvent* event) override;
+  void changeEvent(QEvent* event) override;
 
  private:
   void runTool(const ui::Tool& tool);
@@ -38,12 +39,16 @@ class tmClipImport : public QDialog {
   void replace();
   void removeRow();
   void clearCells();
+  int columnCount() const;  ///< imported ones
+  void setChoice(int column, const QString& destinationKey);
   lists::ColumnChoice choices() const;
   QList<QStringList> rows() const;
   void keepChoices() const;
   QString namesOf(const QList<int>& rows) const;
-  QString question(const QList<QStringList>& imported, const lists::ColumnChoice& columns,
-                   const lists::Targets& targets, int from) const;
+  int firstRow() const;
+  void decide();
+  void showOwners();
+  QString question(const QList<QStringList>& imported, const lists::ColumnChoice& columns) const;
   QString choiceKey(int column) const;
 
   QPointer<grid::Grid> destination_;
@@ -51,5 +56,6 @@ class tmClipImport : public QDialog {
   grid::Grid* grid_;
   QCheckBox *fromTop_, *byCode_;
   QLineEdit *find_, *with_;
-  QLabel* answer_;
+  QLabel *shares_, *answer_;
+  lists::Targets targets_;  ///< as shown, and as `update` stores them
 };

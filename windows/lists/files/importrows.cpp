@@ -2,9 +2,12 @@
 #include <QSet>
 
 #include "rules/common/messages.h"
+#include "rules/common/texts/dates.h"
 #include "rules/common/texts/names.h"
+#include "system/search.h"
 #include "widgets/progress.h"
 #include "windows/lists/files/clipimport.h"
+#include "windows/lists/files/rowindex.h"
 
 bool gClipImportActive = false;
 
@@ -14,23 +17,23 @@ using grid::RowName;
 
 QList<Feed> feedsOf(const ColumnChoice& columns, const grid::Grid& destination) {
   QList<Feed> feeds;
-  for (qsizetype i = 0; i < columns.size(); ++i)
-    if (const int column = destination.column(columns[i]))
-      if (!isRunningNumber(destination.columnAt(column))) feeds.append({i, column});
+  for (qsizetype i = 0; i < columns.size(); ++i) {
+    const int to = destination.column(columns[i]);
+    if (to == 0 || isRunningNumber(destination.columnAt(to))) continue;
+    const auto same = std::ranges::find(feeds, to, &Feed::to);
+    if (same == feeds.end())
+      feeds.append({i, to});
+    else if (same->second < 0 && isNameOfPerson(destination.columnAt(to)))
+      same->second = i;
+    else
+      throw Refusal("Hai cột cùng ghi vào cột \"" + destination.columnAt(to).caption + "\": chỉ chọn một.");
+  }
   return feeds;
 }
 
-void joinNames(QList<QStringList>& rows, ColumnChoice& columns, const grid::Grid& destination) {
-  for (qsizetype second = 1; second < columns.size(); ++second) {
-    const qsizetype first = columns.indexOf(columns[second]);
-    if (columns[second].isEmpty() || first == second) continue;
-    const grid::Column& column = destination.columnAt(columns[second]);
-    if (!isNameOfPerson(column))
-      throw Refusal("Hai cột cùng ghi vào cột \"" + column.caption + "\": chỉ chọn một.");
-    for (QStringList& row : rows)
-      if (row.size() > second) row[first] = (row[first] + ' ' + row[second]).simplified();
-    columns[second].clear();
-  }
+QString fedText(const QStringList& line, const Feed& feed) {
+  const QString text = line.value(feed.from).trimmed();
+  return feed.second < 0 ? text : (text + ' ' + line.value(feed.second)).simplified();
 }
 
 bool takesPersons(const grid::Grid& destination) {
@@ -47,23 +50,34 @@ struct Changes {
   QList<ImportedCell> cells;  ///< where each of them comes from
 };
 
+/// Codes stay as they are here, however the file writes them, and so do the names and birth dates by which
+/// people were found. Whoever was found by his code keeps them against a name without accents and a date that
+/// says less.
+bool isKept(const grid::Grid& destination, const Target& target, const Feed& feed, const QString& text) {
+  const grid::Column& column = destination.columnAt(feed.to);
+  const QString own = destination.text(target.row, feed.to);
+  if (own.isEmpty()) return false;
+  if (isCode(column) || (target.byName && tellsOwner(column))) return true;
+  if (column.names == RowName::Title) {
+    const QString name = NameMatchKey(own), other = NameMatchKey(text);
+    return name == other || sys::plainLetters(name) == other;
+  }
+  const auto parts = [](const QString& date) { return NormalizeDateText(date).count('/'); };
+  return isBirthDate(column) && !text.isEmpty() && parts(own) == 2 &&
+         (parts(text) == 0 || isSameBirthDate(own, text) != false);
+}
+
 Changes changesOf(const QList<QStringList>& rows, const ColumnChoice& columns, const grid::Grid& destination,
-                  const QList<int>& targets) {
+                  const QList<Target>& targets) {
   const QList<Feed> feeds = feedsOf(columns, destination);
-  // Codes and names stay as they are here, however the file writes them.
-  const auto isKept = [&](int row, const Feed& feed, const QString& text) {
-    const grid::Column& column = destination.columnAt(feed.to);
-    const QString own = destination.text(row, feed.to);
-    if (isCode(column)) return !own.isEmpty();
-    return column.names == RowName::Title && NameMatchKey(own) == NameMatchKey(text);
-  };
   Changes changes;
   for (qsizetype i = 0; i < rows.size(); ++i) {
-    if (targets[i] <= 0) continue;
+    if (targets[i].kind != Target::Row) continue;
     for (const Feed& feed : feeds) {
-      const QString text = rows[i].value(feed.from).trimmed();
-      if (isKept(targets[i], feed, text) || destination.hasValue(targets[i], feed.to, text)) continue;
-      changes.edits.append({targets[i], feed.to, text});
+      const QString text = fedText(rows[i], feed);
+      const int row = targets[i].row;
+      if (isKept(destination, targets[i], feed, text) || destination.hasValue(row, feed.to, text)) continue;
+      changes.edits.append({row, feed.to, text});
       changes.cells.append({int(i), int(feed.from)});
     }
   }
@@ -74,9 +88,9 @@ Changes changesOf(const QList<QStringList>& rows, const ColumnChoice& columns, c
 class NewRows {
  public:
   NewRows(grid::Grid& list, const Targets& targets)
-      : list_(list),
-        taken_(targets.rows.begin(), targets.rows.end()),
-        waiting_(targets.byPlace ? 0 : list.rowCount()) {}
+      : list_(list), waiting_(targets.byPlace ? 0 : list.rowCount()) {
+    for (const Target& target : targets.lines) taken_ += target.row;
+  }
 
   int next() {
     while (++last_ <= waiting_)
@@ -97,7 +111,7 @@ class NewRows {
   }
 
   grid::Grid& list_;
-  const QSet<int> taken_;
+  QSet<int> taken_;
   const int waiting_;
   int last_ = 0;
 };
@@ -106,7 +120,7 @@ class NewRows {
 
 int countEmptied(const QList<QStringList>& rows, const ColumnChoice& columns, const grid::Grid& destination,
                  const Targets& targets) {
-  const Changes changes = changesOf(rows, columns, destination, targets.rows);
+  const Changes changes = changesOf(rows, columns, destination, targets.lines);
   return int(std::ranges::count_if(changes.edits, [&](const grid::Grid::Edit& edit) {
     return edit.text.isEmpty() && !destination.isCellLocked(edit.row, edit.column);
   }));
@@ -115,14 +129,14 @@ int countEmptied(const QList<QStringList>& rows, const ColumnChoice& columns, co
 ImportResult importRows(const QList<QStringList>& rows, const ColumnChoice& columns, grid::Grid& destination,
                         const Targets& targets) {
   ImportResult result;
-  QList<int> places = targets.rows;
+  for (qsizetype i = 0; i < targets.lines.size(); ++i)
+    if (targets.lines[i].kind == Target::LeftOut) result.unknownRows << int(i);
+  QList<Target> lines = targets.lines;
   NewRows newRows(destination, targets);
-  for (qsizetype i = 0; i < places.size(); ++i) {
-    if (places[i] == kUnknown) result.unknownRows << int(i);
-    if (places[i] == kNewRow) places[i] = newRows.next();
-  }
-  if (targets.rows.contains(kNewRow)) destination.numberRows();
-  const Changes changes = changesOf(rows, columns, destination, places);
+  for (Target& line : lines)
+    if (line.kind == Target::New) line = {.kind = Target::Row, .row = newRows.next()};
+  if (targets.count(Target::New) > 0) destination.numberRows();
+  const Changes changes = changesOf(rows, columns, destination, lines);
   const QScopedValueRollback active(gClipImportActive, true);
   QList<qsizetype> refused;
   result.cells = destination.editCells(changes.edits, &refused);

@@ -1,18 +1,17 @@
 #include <QRegularExpression>
-#include <numeric>
 
 #include "grid/sheettext.h"
 #include "rules/common/messages.h"
-#include "rules/common/texts/dates.h"
 #include "rules/common/texts/names.h"
-#include "windows/lists/files/clipimport.h"
-#include "windows/lists/files/rowindex.h"
+#include "windows/lists/files/importclues.h"
 
 namespace lists {
 
 namespace {
 
 using grid::Cell, grid::RowName;
+
+constexpr char kAbsent[] = "không có trong danh sách";
 
 bool hasColumn(const grid::Grid& grid, const std::function<bool(const grid::Column&)>& which) {
   for (int column = 1; column <= grid.columnCount(); ++column)
@@ -24,273 +23,261 @@ bool hasColumn(const grid::Grid& grid, RowName names) {
   return hasColumn(grid, [names](const grid::Column& column) { return column.names == names; });
 }
 
-/// Such as "Tổ 1" and "Danh sách lớp: ..."
-bool isNoPerson(const QString& text) {
-  static const QRegularExpression words("\\d|:|^(?:tổ|nhóm|lớp|khoa|phòng|danh sách|ghi chú)(?: |$)",
-                                        QRegularExpression::CaseInsensitiveOption);
-  return words.match(text).hasMatch();
-}
-
-/// A day or month that isn't known counts as the first, and some spreadsheets write the month before the day.
-bool mayBeSame(QDate vague, QDate day) {
-  if (vague.year() != day.year()) return false;
-  const bool isPart = vague.day() == 1 && (vague.month() == 1 || vague.month() == day.month());
-  return isPart || (vague.day() == day.month() && vague.month() == day.day());
-}
-
-/// Whether the texts number the rows, in whatever order, or each group of them.
-bool areNumbers(const QStringList& texts) {
-  QList<int> numbers;
-  for (const QString& text : texts) numbers += text.toInt();
-  numbers.removeAll(0);
-  const qsizetype count = numbers.size();
-  if (count < 3 || 2 * count <= texts.size()) return false;
-  qsizetype steps = 0;
-  for (qsizetype i = 1; i < count; ++i) steps += numbers[i] == numbers[i - 1] + 1;
-  const bool areApart = QSet(numbers.begin(), numbers.end()).size() == count;
-  return (areApart && std::ranges::max(numbers) <= 2 * count) || 3 * steps >= 2 * count;
-}
+Target leftOut(const QString& why) { return {.kind = Target::LeftOut, .why = why}; }
 
 class Finder {
  public:
-  Finder(const QList<QStringList>& rows, const ColumnChoice& telling, const ColumnChoice& chosen,
-         const grid::Grid& list);
-
-  /// Where no other column has codes.
-  void takeFirstAsCode(int column);
-  Targets find(int from);
+  Finder(const QList<QStringList>& rows, const ColumnChoice& chosen, const grid::Grid& list, bool firstIsCode,
+         int from);
+  Targets find();
 
  private:
-  /// An imported column and the one of the list that has the same texts.
-  struct Clue {
-    qsizetype from;
-    RowIndex index;
+  enum class Line : quint8 { Blank, Remark, Record };
+  /// Whom the codes and the name of a line mean in the list.
+  struct Named {
+    QString code, name;  ///< as the line has them
+    QList<int> byCode, byName;
+    bool contradicts = false;  ///< two codes are those of two rows
   };
 
   QString cell(qsizetype row, qsizetype column) const { return rows_[row].value(column).simplified(); }
-  bool isChosen(const Clue& clue) const {
-    return std::ranges::any_of(feeds_, [&](auto& feed) { return feed.from == clue.from; });
+  QString textOf(qsizetype row, const QList<Clue>& clues) const {
+    return clues.isEmpty() ? QString() : fedText(rows_[row], clues[0].feed).simplified();
+  }
+  bool isFed(const QList<Clue>& clues) const {
+    return !clues.isEmpty() &&
+           std::ranges::any_of(feeds_, [&](auto& feed) { return feed.to == clues[0].index.columnNumber(); });
   }
 
-  // --- What the imported rows are ---
-  bool isNumbered(qsizetype row) const { return numbers_ < 0 || cell(row, numbers_).toInt() > 0; }
+  // --- What the lines are ---
+  void noteAside();
+  void noteWidth();
+  QString asideForm(const std::function<QString(const Feed&)>& textOf) const;
+  bool isNumbered(qsizetype row) const {
+    const QString number = cell(row, clues_.numbers);
+    return !number.isEmpty() && number[0].isDigit();
+  }
   qsizetype filledCells(qsizetype row) const;
-  bool isEmpty(qsizetype row) const { return filledCells(row) == 0; }
-  bool isCopyOfAside(qsizetype row) const;
-  bool isLikeOthers(qsizetype row) const;
-  bool isNew(qsizetype row, const QList<Clue>& clues) const;
-  int nobodys(qsizetype row) const;
-  bool saySame(qsizetype one, qsizetype other) const;
+  bool hasValue(qsizetype row) const;
+  Named named(qsizetype row) const;
+  Line classify(qsizetype row) const;
 
-  // --- By whom they name ---
+  // --- Whose they are ---
   void notePlaces();
-  int ownerOf(qsizetype row) const;
-  int ownerAmong(QList<int> namesakes, qsizetype row) const;
-  /// Nothing where the birth dates don't tell.
+  Target ownerOf(qsizetype row) const;
+  Target newOrAbsent(qsizetype row, const QList<Clue>& clues) const;
+  Target oneOf(QList<int> rows, qsizetype row, bool byName) const;
   std::optional<bool> isBornAlike(int listed, qsizetype row) const;
-  void leaveStrangers(QList<int>& targets) const;
-  void leaveContradictions(QList<int>& targets) const;
+  bool saySame(qsizetype one, qsizetype other) const;
+  void leaveContradictions(QList<Target>& targets) const;
 
   // --- By their place ---
   QList<int> placesFrom(int first) const;
-  Targets byPlace(int from) const;
-  QList<int> byNumber(const QList<qsizetype>& rows, const QList<int>& places, bool fromChosen) const;
+  QList<int> byNumber(const QList<qsizetype>& rows, const QList<int>& places) const;
+  QList<qsizetype> linesByPlace() const;
+  QString weighPlaces(const QList<qsizetype>& rows, qsizetype places) const;
+  bool mayNameOthers(const QList<qsizetype>& rows) const;
+  Targets byPlace() const;
 
   const QList<QStringList>& rows_;
+  const ColumnChoice& chosen_;
   const grid::Grid& list_;
+  const int from_;
+  const bool persons_, typesCodes_;
   const QList<Feed> feeds_;
   const QSet<int> aside_;
-  QList<Clue> codes_, names_, births_;
-  const qsizetype width_, end_;    ///< of the columns, and of the records among the rows
-  qsizetype numbers_ = -1;         ///< the column that counts the rows
-  QList<qsizetype> ofNumbers_;     ///< columns that hold mostly those
-  QHash<qsizetype, int> inPlace_;  ///< where all names stand as they do in the list
+  Clues clues_;
+  QSet<QString> asideForms_;
+  qsizetype width_ = 0;  ///< cells that the fullest line has
+  QList<Named> named_;
+  QList<Line> lines_;
+  QHash<qsizetype, int> places_;  ///< of the records, when each may be that of the row at its place
 };
 
-Finder::Finder(const QList<QStringList>& rows, const ColumnChoice& telling, const ColumnChoice& chosen,
-               const grid::Grid& list)
+Finder::Finder(const QList<QStringList>& rows, const ColumnChoice& chosen, const grid::Grid& list,
+               bool firstIsCode, int from)
     : rows_(rows),
+      chosen_(chosen),
       list_(list),
+      from_(from),
+      persons_(takesPersons(list)),
+      typesCodes_(hasColumn(list, RowName::Typed)),
       feeds_(feedsOf(chosen, list)),
       aside_(linesAside(list)),
-      width_(telling.size()),
-      end_(endOfRecords(rows)) {
-  const QList<QStringList> records = rows.mid(0, end_);
-  for (qsizetype i = 0; i < width_; ++i) {
-    const int to = list.column(telling[i]);
-    const QStringList texts = textsOf(records, i);
-    if (grid::headsNumbers("Cột", texts)) ofNumbers_ += i;
-    if (to == 0 && width_ > 1 && numbers_ < 0 && areNumbers(texts)) numbers_ = i;
-    if (to == 0 || texts.isEmpty()) continue;
-    const grid::Column& column = list.columnAt(to);
-    if (isRunningNumber(column)) numbers_ = i;
-    if (isCode(column)) codes_ += {i, RowIndex(list, to, aside_)};
-    if (column.names == RowName::Title) names_ += {i, RowIndex(list, to, aside_)};
-    if (isBirthDate(column)) births_ += {i, RowIndex(list, to, aside_)};
+      clues_(rows, chosen, list) {
+  if (firstIsCode && clues_.codes.isEmpty()) {
+    const int first = list.column(chosen.value(0));
+    const bool counts = first > 0 && isRunningNumber(list.columnAt(first));
+    if (first == 0 || (counts && hasColumn(list, isCode)))
+      throw Refusal("Phải chọn cột mã cho cột đầu tiên.");
+    if (!counts) clues_.codes += Clue{{0, first}, RowIndex(list, first, aside_), false};
   }
-  // Where the names are those of the list, but no code is, it is another kind of number.
-  if (names_.size() == 1 && indexKnowing(textsOf(records, names_[0].from), {names_[0].index}))
-    codes_.removeIf([&](const Clue& clue) {
-      const auto isHere = [&](const QString& code) { return !clue.index.rows(code).isEmpty(); };
-      return !hasColumn(list, RowName::Typed) && std::ranges::none_of(textsOf(records, clue.from), isHere);
-    });
+  noteAside();
+  noteWidth();
+}
+
+// --- What the lines are ----------------------------------------------------------------------------------
+
+/// The same words, and numbers in the same cells; these may have changed since.
+QString Finder::asideForm(const std::function<QString(const Feed&)>& textOf) const {
+  QStringList parts;
+  bool anyWord = false;
+  for (const Feed& feed : feeds_) {
+    const Cell kind = list_.columnAt(feed.to).kind;
+    const QString text = nameForm(textOf(feed));
+    if (kind == Cell::Check) continue;
+    parts += kind == Cell::Number && !text.isEmpty() ? "0" : text;
+    anyWord = anyWord || kind != Cell::Number;
+  }
+  return anyWord ? parts.join('\t') : QString();
+}
+
+void Finder::noteAside() {
+  for (const int row : aside_)
+    asideForms_ += asideForm([&](const Feed& feed) { return list_.text(row, feed.to); });
+  asideForms_.remove({});
+}
+
+void Finder::noteWidth() {
+  for (qsizetype row = 0; row < rows_.size(); ++row) width_ = std::max(width_, filledCells(row));
 }
 
 /// A running number alone is no content: ruled forms have it in advance.
 qsizetype Finder::filledCells(qsizetype row) const {
+  const auto isSign = [](QChar sign) { return !sign.isSpace(); };
   qsizetype filled = 0;
-  for (qsizetype i = 0; i < rows_[row].size(); ++i) filled += i != numbers_ && !cell(row, i).isEmpty();
+  for (qsizetype i = 0; i < rows_[row].size(); ++i)
+    filled += i != clues_.numbers && std::ranges::any_of(rows_[row][i], isSign);
   return filled;
 }
 
-/// The same words, and numbers in the same cells; these may have changed since.
-bool Finder::isCopyOfAside(qsizetype row) const {
-  return std::ranges::any_of(aside_, [&](int line) {
-    bool anyWord = false;
-    for (const auto& [from, to] : feeds_) {
-      const QString own = nameForm(list_.text(line, to)), other = nameForm(cell(row, from));
-      const Cell kind = list_.columnAt(to).kind;
-      if (kind == Cell::Number ? own.isEmpty() != other.isEmpty() : kind != Cell::Check && own != other)
-        return false;
-      anyWord = anyWord || (kind != Cell::Number && kind != Cell::Check);
-    }
-    return anyWord;
+bool Finder::hasValue(qsizetype row) const {
+  return std::ranges::any_of(feeds_, [&](const Feed& feed) {
+    const grid::Column& column = list_.columnAt(feed.to);
+    return column.names == RowName::None && !column.locked && !cell(row, feed.from).isEmpty();
   });
 }
 
-/// Has numbers where most rows do.
-bool Finder::isLikeOthers(qsizetype row) const {
-  const auto isHeading = [&](qsizetype column) { return grid::headsNumbers(cell(row, column), {"0"}); };
-  return isNumbered(row) && std::ranges::none_of(ofNumbers_, isHeading);
+Finder::Named Finder::named(qsizetype row) const {
+  Named named{.name = textOf(row, clues_.names)};
+  for (const Clue& clue : clues_.codes) {
+    const QString text = fedText(rows_[row], clue.feed).simplified();
+    if (text.isEmpty()) continue;
+    named.code = text;
+    QList<int> rows = clue.index.rows(text);
+    if (rows.isEmpty()) continue;
+    if (!named.byCode.isEmpty()) rows.removeIf([&](int one) { return !named.byCode.contains(one); });
+    named.contradicts = named.contradicts || rows.isEmpty();
+    named.byCode = rows;
+  }
+  if (!named.name.isEmpty()) named.byName = clues_.names[0].index.rows(named.name);
+  return named;
 }
 
-/// Whether a code or name that nobody has here is that of a new row.
-bool Finder::isNew(qsizetype row, const QList<Clue>& clues) const {
-  if (clues.isEmpty() || !isChosen(clues[0]) || row >= end_ || !isLikeOthers(row)) return false;
-  const QString text = cell(row, clues[0].from);
-  if (text.isEmpty() || isRemark(text)) return false;
-  return takesPersons(list_) ? !isNoPerson(text) : filledCells(row) > 1 || width_ == 1;
+/// Sums, headings of groups and signatures are remarks: below a blank line or another remark, they have no
+/// running number, or where no line has one, leave a third of the cells empty.
+Finder::Line Finder::classify(qsizetype row) const {
+  const qsizetype filled = filledCells(row);
+  if (filled == 0) return Line::Blank;
+  if (!asideForms_.isEmpty() &&
+      asideForms_.contains(asideForm([&](const Feed& feed) { return fedText(rows_[row], feed); })))
+    return Line::Remark;
+  const Named& named = named_[row];
+  static const QRegularExpression code("^\\S*\\d\\S*$");
+  if (!named.byCode.isEmpty() || code.match(named.code).hasMatch()) return Line::Record;
+  if (!named.byName.isEmpty() && hasValue(row)) return Line::Record;
+  const bool isUnder = row == 0 ? filled == 1 : lines_[row - 1] != Line::Record;
+  if (clues_.numbers < 0) return isUnder && 3 * filled <= 2 * width_ ? Line::Remark : Line::Record;
+  const bool isNumberless = cell(row, clues_.numbers).isEmpty();
+  return isNumbered(row) || (isNumberless && !isUnder) ? Line::Record : Line::Remark;
 }
 
-/// A row of somebody who isn't here is told; what has nothing to give isn't, nor sums and signatures.
-int Finder::nobodys(qsizetype row) const {
-  const auto isGiven = [&](const Feed& feed) { return !cell(row, feed.from).isEmpty(); };
-  const auto isValue = [&](const Feed& feed) {
-    return isGiven(feed) && !tellsOwner(list_.columnAt(feed.to));
-  };
-  const bool isRecord = row < end_ || (isLikeOthers(row) && std::ranges::any_of(feeds_, isValue));
-  return isRecord && std::ranges::any_of(feeds_, isGiven) && !isCopyOfAside(row) ? kUnknown : kNowhere;
+// --- Whose they are --------------------------------------------------------------------------------------
+
+std::optional<bool> Finder::isBornAlike(int listed, qsizetype row) const {
+  if (clues_.births.isEmpty()) return {};
+  const Clue& clue = clues_.births[0];
+  return isSameBirthDate(list_.text(listed, clue.index.columnNumber()), cell(row, clue.feed.from));
+}
+
+/// Namesakes are told apart by their places where all others stand in theirs.
+void Finder::notePlaces() {
+  const QList<int> places = placesFrom(1);
+  for (qsizetype row = 0; row < rows_.size(); ++row) {
+    if (lines_[row] != Line::Record) continue;
+    const Named& named = named_[row];
+    const int place = places.value(places_.size());
+    if (!(named.byCode.isEmpty() ? named.byName : named.byCode).contains(place)) return places_.clear();
+    places_[row] = place;
+  }
+  if (places_.size() < places.size()) places_.clear();
+}
+
+/// Whoever isn't here may be entered with this line.
+Target Finder::newOrAbsent(qsizetype row, const QList<Clue>& clues) const {
+  static const QRegularExpression noPerson("[\\d:]");
+  const QString text = textOf(row, clues);
+  const bool isNew = isFed(clues) && !text.isEmpty() &&
+                     (persons_ ? !noPerson.match(text).hasMatch() : filledCells(row) > 1 || width_ <= 1);
+  return isNew ? Target{.kind = Target::New} : leftOut(kAbsent);
+}
+
+Target Finder::ownerOf(qsizetype row) const {
+  const Named& named = named_[row];
+  if (named.contradicts) return leftOut("hai mã của hai dòng khác nhau");
+  if (!named.byCode.isEmpty()) {
+    const auto isNamed = [&](int one) { return named.byName.contains(one); };
+    const bool isOther = !named.byName.isEmpty() && isNameOfPerson(clues_.names[0].index.column()) &&
+                         std::ranges::none_of(named.byCode, isNamed);
+    return isOther ? leftOut("mã và họ tên là của hai người") : oneOf(named.byCode, row, false);
+  }
+  if (!named.code.isEmpty()) return typesCodes_ ? newOrAbsent(row, clues_.codes) : leftOut(kAbsent);
+  if (named.name.isEmpty()) return hasValue(row) ? leftOut("không có mã hay tên") : Target();
+  QList<int> namesakes = named.byName;
+  namesakes.removeIf([&](int one) { return isBornAlike(one, row) == false; });
+  if (!namesakes.isEmpty()) return oneOf(namesakes, row, true);
+  const bool takesNames = persons_ || (typesCodes_ && clues_.codes.isEmpty());
+  return takesNames ? newOrAbsent(row, clues_.names) : leftOut(kAbsent);
+}
+
+/// Of several with one name, or with one code.
+Target Finder::oneOf(QList<int> rows, qsizetype row, bool byName) const {
+  // Another class's list may share a name with this one.
+  const bool needsDate = byName && !clues_.names[0].isSure && isNameOfPerson(clues_.names[0].index.column());
+  if (needsDate || rows.size() > 1) {
+    const auto isSure = [&](int one) { return isBornAlike(one, row) == true; };
+    const bool anySure = std::ranges::any_of(rows, isSure);
+    if (anySure) rows.removeIf([&](int one) { return !isSure(one); });
+    if (needsDate && !anySure) return leftOut("chỉ trùng họ tên, cần có ngày sinh");
+  }
+  if (const int place = places_.value(row); rows.size() > 1 && rows.contains(place)) rows = {place};
+  if (rows.size() > 1) return leftOut("có nhiều dòng cùng tên trong danh sách");
+  return {.kind = Target::Row, .row = rows[0], .byName = byName};
 }
 
 bool Finder::saySame(qsizetype one, qsizetype other) const {
   return std::ranges::all_of(feeds_, [&](const Feed& feed) {
-    return NameMatchKey(cell(one, feed.from)) == NameMatchKey(cell(other, feed.from));
+    return NameMatchKey(fedText(rows_[one], feed)) == NameMatchKey(fedText(rows_[other], feed));
   });
 }
 
-// --- By whom they name -----------------------------------------------------------------------------------
-
-/// Rows that have no code of their own, but go with the one above, are only known by their place. So are
-/// namesakes when all others stand in theirs.
-void Finder::notePlaces() {
-  const bool byCode = !codes_.isEmpty();
-  if (!byCode && names_.isEmpty()) return;
-  const Clue& clue = byCode ? codes_[0] : names_[0];
-  QList<int> places = placesFrom(1);
-  if (byCode) places.resize(list_.rowCount()), std::iota(places.begin(), places.end(), 1);
-  for (qsizetype row = 0; row < rows_.size(); ++row) {
-    if (!byCode && (isEmpty(row) || isCopyOfAside(row))) continue;
-    const int place = places.value(inPlace_.size());
-    const QString text = cell(row, clue.from);
-    const bool isSame =
-        text.isEmpty() ? byCode && aside_.contains(place) : clue.index.rows(text).contains(place);
-    if (!isSame) return inPlace_.clear();
-    inPlace_[row] = place;
+void Finder::leaveContradictions(QList<Target>& targets) const {
+  QHash<QString, QList<qsizetype>> linesOf;
+  for (qsizetype row = 0; row < targets.size(); ++row) {
+    const Named& named = named_[row];
+    if (targets[row].kind == Target::Row)
+      linesOf[QString::number(targets[row].row)] += row;
+    else if (targets[row].kind == Target::New)
+      linesOf['+' + nameForm(named.code.isEmpty() ? named.name + '\t' + textOf(row, clues_.births)
+                                                  : named.code)] += row;
   }
-  if (!byCode && inPlace_.size() < places.size()) inPlace_.clear();
-}
-
-std::optional<bool> Finder::isBornAlike(int listed, qsizetype row) const {
-  if (births_.isEmpty()) return {};
-  const QDate own = birthDay(list_.text(listed, births_[0].index.column().key)),
-              other = birthDay(cell(row, births_[0].from));
-  if (!own.isValid() || !other.isValid()) return {};
-  if (own == other) return true;
-  return mayBeSame(own, other) || mayBeSame(other, own) ? std::nullopt : std::optional(false);
-}
-
-int Finder::ownerOf(qsizetype row) const {
-  if (isEmpty(row) || isCopyOfAside(row)) return kNowhere;
-  const bool typesCodes = hasColumn(list_, RowName::Typed);
-  const bool namesNew = takesPersons(list_) || (typesCodes && codes_.isEmpty());
-  const int newByName = namesNew && isNew(row, names_) ? int(kNewRow) : nobodys(row);
-  std::optional<QList<int>> owners;
-  bool hasCode = false, isCodeKnown = false;
-  for (const auto& clue : codes_ + names_) {
-    const QString text = cell(row, clue.from);
-    if (text.isEmpty()) continue;
-    QList<int> named = clue.index.rows(text);
-    const bool isCode = clue.index.column().names != RowName::Title;
-    hasCode = hasCode || isCode;
-    if (named.isEmpty()) continue;
-    isCodeKnown = isCodeKnown || isCode;
-    if (owners) named.removeIf([&](int one) { return !owners->contains(one); });
-    owners = named;
-  }
-  if (hasCode && !isCodeKnown) return typesCodes && isNew(row, codes_) ? int(kNewRow) : nobodys(row);
-  if (!owners && inPlace_.contains(row)) return inPlace_[row];
-  if (!owners) return newByName;
-  if (!isCodeKnown) {
-    owners->removeIf([&](int one) { return isBornAlike(one, row) == false; });
-    if (owners->isEmpty()) return newByName;
-  }
-  return ownerAmong(*owners, row);
-}
-
-/// Of several with one name, or with one code.
-int Finder::ownerAmong(QList<int> namesakes, qsizetype row) const {
-  const auto isSure = [&](int one) { return isBornAlike(one, row) == true; };
-  if (std::ranges::any_of(namesakes, isSure)) namesakes.removeIf([&](int one) { return !isSure(one); });
-  for (const auto& [from, to] : feeds_) {
-    const grid::Column& about = list_.columnAt(to);
-    const bool isFixed = about.locked && !tellsOwner(about) && about.kind != Cell::Number &&
-                         about.kind != Cell::Check && !cell(row, from).isEmpty();
-    if (isFixed && namesakes.size() > 1)
-      namesakes.removeIf([&](int one) { return !list_.hasValue(one, to, cell(row, from)); });
-  }
-  if (namesakes.size() == 1) return namesakes[0];
-  const int place = inPlace_.value(row, kUnknown);
-  return namesakes.contains(place) ? place : int(kUnknown);
-}
-
-/// Another class's list may share a name with this one.
-void Finder::leaveStrangers(QList<int>& targets) const {
-  if (!codes_.isEmpty() || names_.isEmpty() || !isNameOfPerson(names_[0].index.column())) return;
-  const auto& [from, index] = names_[0];
-  qsizetype named = 0, here = 0;
-  QSet<int> found;
-  for (qsizetype row = 0; row < end_; ++row) {
-    const QList<int> namesakes = index.rows(cell(row, from));
-    named += !cell(row, from).isEmpty();
-    here += !namesakes.isEmpty();
-    found += QSet(namesakes.begin(), namesakes.end());
-  }
-  if (2 * here >= named || 2 * found.size() >= index.size()) return;
-  for (qsizetype row = 0; row < targets.size(); ++row)
-    if (targets[row] > 0 && isBornAlike(targets[row], row) != true) targets[row] = kUnknown;
-}
-
-void Finder::leaveContradictions(QList<int>& targets) const {
-  QHash<QString, QList<qsizetype>> rowsOf;
-  for (qsizetype row = 0; row < targets.size(); ++row)
-    if (targets[row] > 0)
-      rowsOf[QString::number(targets[row])] += row;
-    else if (targets[row] == kNewRow && !codes_.isEmpty() && !cell(row, codes_[0].from).isEmpty())
-      rowsOf['+' + nameForm(cell(row, codes_[0].from))] += row;
-  for (const QList<qsizetype>& rows : std::as_const(rowsOf)) {
-    const bool agree = std::ranges::all_of(rows, [&](qsizetype row) { return saySame(rows[0], row); });
-    for (const qsizetype row : agree ? rows.mid(1) : rows.size() > 1 ? rows : QList<qsizetype>())
-      targets[row] = agree ? kNowhere : kUnknown;
+  const QString why =
+      QString("hai dòng khác nhau của một ") + (hasColumn(list_, isNameOfPerson) ? "người" : "mã");
+  for (const QList<qsizetype>& lines : std::as_const(linesOf)) {
+    if (lines.size() == 1) continue;
+    const bool agree = std::ranges::all_of(lines, [&](qsizetype line) { return saySame(lines[0], line); });
+    for (const qsizetype line : agree ? lines.mid(1) : lines)
+      targets[line] = agree ? Target{.why = "lặp lại dòng trên"} : leftOut(why);
   }
 }
 
@@ -303,74 +290,112 @@ QList<int> Finder::placesFrom(int first) const {
   return places;
 }
 
-/// By the running numbers that the list has given its rows, or would have; from a chosen row on they only
-/// tell who is missing. Nothing when they are others.
-QList<int> Finder::byNumber(const QList<qsizetype>& rows, const QList<int>& places, bool fromChosen) const {
-  const auto numberOf = [&](qsizetype row) { return cell(row, numbers_).toInt(); };
-  const int first = fromChosen && !rows.isEmpty() ? numberOf(rows[0]) : 1;
-  QHash<int, int> listed, counted;
-  for (const int place : places) {
-    counted[first + int(counted.size())] = place;
-    for (int column = 1; column <= list_.columnCount() && !fromChosen; ++column)
-      if (isRunningNumber(list_.columnAt(column))) listed[list_.text(place, column).toInt()] = place;
-  }
-  for (const QHash<int, int>& numbers : {listed, counted}) {
-    QList<int> found;
-    for (const qsizetype row : rows) found += numbers.value(numberOf(row));
-    const QSet<int> apart(found.begin(), found.end());
-    if (apart.size() == rows.size() && !apart.contains(0)) return found;
-  }
-  return {};
+/// By the running numbers, which tell who is missing; nothing when they are those of another list.
+QList<int> Finder::byNumber(const QList<qsizetype>& rows, const QList<int>& places) const {
+  QHash<int, int> numbered;
+  for (const int place : places) numbered[int(numbered.size()) + 1] = place;
+  QList<int> found;
+  for (const qsizetype row : rows) found += numbered.value(cell(row, clues_.numbers).toInt());
+  const QSet<int> apart(found.begin(), found.end());
+  return apart.size() == rows.size() && !apart.contains(0) ? found : QList<int>();
 }
 
-Targets Finder::byPlace(int from) const {
-  QList<qsizetype> rows;
-  for (qsizetype row = 0; row < rows_.size(); ++row)
-    if (isNumbered(row) && !isCopyOfAside(row)) rows += row;
-  while (!rows.isEmpty() && isEmpty(rows.last())) rows.removeLast();
-  QList<int> places = placesFrom(from);
-  if (numbers_ >= 0)
-    if (const QList<int> numbered = byNumber(rows, places, from > 0); !numbered.isEmpty()) places = numbered;
-  const bool isNamed = hasColumn(list_, [](const auto& column) { return column.names != RowName::None; });
-  if (rows.size() > places.size() && isNamed && names_.isEmpty())
+/// Whether an unchosen column has another text in each line, as those of names and codes do.
+bool Finder::mayNameOthers(const QList<qsizetype>& rows) const {
+  static const QRegularExpression name("^(?:\\p{L}+(?: \\p{L}+)+|(?=.*\\d)[\\p{L}\\d]{3,})$");
+  QList<QStringList> lines;
+  for (const qsizetype row : rows) lines += rows_[row];
+  const auto areNames = [&](const QStringList& texts) {
+    const auto isName = [](const QString& text) { return name.match(text).hasMatch(); };
+    return 2 * texts.size() >= rows.size() && !texts.isEmpty() &&
+           10 * QSet(texts.begin(), texts.end()).size() >= 9 * texts.size() &&
+           2 * std::ranges::count_if(texts, isName) >= texts.size();
+  };
+  const auto isUnchosen = [&](qsizetype column) { return chosen_.value(column).isEmpty(); };
+  qsizetype width = 0;
+  for (const QStringList& line : std::as_const(lines)) width = std::max(width, line.size());
+  for (qsizetype i = 0; i < width; ++i)
+    if (isUnchosen(i) && (areNames(textsOf(lines, {i, 0})) ||
+                          (i > 0 && isUnchosen(i - 1) && areNames(textsOf(lines, {i - 1, 0, i})))))
+      return true;
+  return false;
+}
+
+/// Refuses lines that can't be those of the list's rows, and says what is doubtful about the others.
+QString Finder::weighPlaces(const QList<qsizetype>& rows, qsizetype places) const {
+  if (rows.size() > places)
     throw Refusal(
         QString("Có %1 dòng dữ liệu cho %2 dòng của danh sách, mà không có mã hay họ tên để biết là của ai.\n"
                 "Chép cả cột mã hoặc họ tên, hoặc loại bỏ những dòng thừa.")
             .arg(rows.size())
-            .arg(places.size()));
-  Targets targets{.byPlace = true};
-  for (qsizetype row = 0; row < rows_.size(); ++row) targets.rows += nobodys(row);
+            .arg(places));
+  if (mayNameOthers(rows))
+    throw Refusal(
+        "Có cột giống mã hay họ tên, nhưng không phải của danh sách này. Hãy chọn cột đó ở dòng 1.");
+  QList<QStringList> below;
+  for (const qsizetype row : rows.mid(1)) below += rows_[row];
+  for (const Feed& feed : feeds_) {
+    if (!grid::headsNumbers(cell(rows[0], feed.from), textsOf(below, feed))) continue;
+    const QString word = QString("\"%1\" ở dòng đầu có lẽ là tên cột").arg(cell(rows[0], feed.from));
+    if (rows.size() < places) throw Refusal(word + ". Hãy loại bỏ dòng đó.");
+    return word + '.';
+  }
+  const auto filled = std::ranges::count_if(rows, [&](qsizetype row) { return lines_[row] == Line::Record; });
+  if (filled == places || from_ > 0) return {};
+  return QString("Chỉ có %1 dòng dữ liệu cho %2 dòng của danh sách.").arg(filled).arg(places);
+}
+
+/// Blank lines stand for rows without a value, but not those under a title.
+QList<qsizetype> Finder::linesByPlace() const {
+  const qsizetype first = lines_.indexOf(Line::Record);
+  const bool isTitled = lines_.mid(0, first).contains(Line::Remark);
+  QList<qsizetype> rows;
+  for (qsizetype row = isTitled ? first : 0; first >= 0 && row < rows_.size(); ++row)
+    if (clues_.numbers < 0 ? lines_[row] != Line::Remark : isNumbered(row)) rows += row;
+  while (!rows.isEmpty() && lines_[rows.last()] == Line::Blank) rows.removeLast();
+  return rows;
+}
+
+Targets Finder::byPlace() const {
+  const QList<qsizetype> rows = linesByPlace();
+  QList<int> places = placesFrom(from_);
+  Targets targets{.lines = QList<Target>(rows_.size()), .byPlace = true};
+  if (rows.isEmpty()) return targets;
+  const bool isNamed = hasColumn(list_, [](const auto& column) { return column.names != RowName::None; });
+  if (isNamed && clues_.nameNobody()) targets.doubt = weighPlaces(rows, places.size());
+  if (clues_.numbers >= 0)
+    if (const QList<int> numbered = byNumber(rows, places); !numbered.isEmpty()) places = numbered;
   for (qsizetype i = 0; i < rows.size(); ++i)
-    targets.rows[rows[i]] = isEmpty(rows[i]) ? int(kNowhere) : places.value(i, kNewRow);
+    if (lines_[rows[i]] == Line::Record)
+      targets.lines[rows[i]] =
+          i < places.size() ? Target{.kind = Target::Row, .row = places[i]} : Target{.kind = Target::New};
   return targets;
 }
 
 // ---------------------------------------------------------------------------------------------------------
 
-void Finder::takeFirstAsCode(int first) {
-  if (!codes_.isEmpty()) return;
-  const bool counts = first > 0 && isRunningNumber(list_.columnAt(first));
-  if (first == 0 || (counts && hasColumn(list_, isCode))) throw Refusal("Phải chọn cột mã cho cột đầu tiên.");
-  if (!counts) codes_ += {0, RowIndex(list_, first, aside_)};
-}
-
-Targets Finder::find(int from) {
-  const bool persons = takesPersons(list_);
-  if (codes_.isEmpty() && names_.isEmpty()) {
-    if (persons && from == 0)
-      throw Refusal(
-          "Dữ liệu không có cột mã và cột họ tên, nên không biết là của ai.\n"
-          "Để ghi vào hồ sơ đã có: chọn dòng đầu tiên trong danh sách, rồi bỏ dấu chọn ở "
-          "\"Copy bỏ qua dòng ẩn, bắt đầu từ dòng 1.\"");
-    return byPlace(from);
+Targets Finder::find() {
+  for (qsizetype row = 0; row < rows_.size(); ++row) {
+    named_ += named(row);
+    lines_ += classify(row);
   }
+  if (clues_.nameNobody() && persons_ && from_ == 0)
+    throw Refusal(
+        "Dữ liệu không có cột mã và cột họ tên, nên không biết là của ai.\n"
+        "Để ghi vào hồ sơ đã có: chọn dòng đầu tiên trong danh sách, rồi bỏ dấu chọn ở "
+        "\"Copy bỏ qua dòng ẩn, bắt đầu từ dòng 1.\"");
+  const auto findsAny = [](const Named& named) { return !named.byCode.isEmpty() || !named.byName.isEmpty(); };
+  if (clues_.nameNobody() ||
+      (persons_ && from_ > 0 && clues_.codes.isEmpty() && std::ranges::none_of(named_, findsAny)))
+    return byPlace();
   notePlaces();
   Targets targets;
-  for (qsizetype row = 0; row < rows_.size(); ++row) targets.rows += ownerOf(row);
-  const bool findsAny = std::ranges::any_of(targets.rows, [](int target) { return target > 0; });
-  if (persons && from > 0 && codes_.isEmpty() && !findsAny) return byPlace(from);
-  leaveStrangers(targets.rows);
-  leaveContradictions(targets.rows);
+  for (qsizetype row = 0; row < rows_.size(); ++row) {
+    const bool isRecord = lines_[row] == Line::Record;
+    const bool isTold = isRecord || (!named_[row].name.isEmpty() && hasValue(row));
+    targets.lines += isRecord ? ownerOf(row) : isTold ? leftOut(kAbsent) : Target();
+  }
+  leaveContradictions(targets.lines);
   return targets;
 }
 
@@ -378,12 +403,7 @@ Targets Finder::find(int from) {
 
 Targets findTargets(const QList<QStringList>& rows, const ColumnChoice& columns,
                     const grid::Grid& destination, bool firstIsCode, int from) {
-  QList<QStringList> named = rows;
-  ColumnChoice telling = withOwners(rows, columns, destination);
-  joinNames(named, telling, destination);
-  Finder finder(named, telling, columns, destination);
-  if (firstIsCode) finder.takeFirstAsCode(destination.column(columns.value(0)));
-  return finder.find(from);
+  return Finder(rows, columns, destination, firstIsCode, from).find();
 }
 
 }  // namespace lists

@@ -10,6 +10,8 @@ namespace lists {
 QSet<int> linesAside(const grid::Grid& list);
 
 bool isBirthDate(const grid::Column& column);
+/// Nothing where a part is missing, or some program has put the month before the day.
+std::optional<bool> isSameBirthDate(const QString& one, const QString& other);
 /// Whether it can tell whose a row is, be it by its place.
 bool tellsOwner(const grid::Column& column);
 
@@ -19,10 +21,13 @@ class RowIndex {
  public:
   RowIndex(const grid::Grid& list, int column, const QSet<int>& aside);
 
+  int columnNumber() const { return column_; }
   const grid::Column& column() const { return list_->columnAt(column_); }
+  /// A name without accents may be that of several people.
   QList<int> rows(const QString& text) const;
-  bool hasFormOf(const QString& code) const;  ///< digits and letters stand where one of its codes has them
-  int size() const { return size_; }          ///< rows that have a text there
+  int size() const { return size_; }  ///< rows that have a text there
+  /// Whether these are all codes of the list, each once, in any order.
+  bool hasExactly(const QStringList& texts) const;
 
  private:
   QString formOf(const QString& text) const;
@@ -30,22 +35,11 @@ class RowIndex {
   const grid::Grid* list_;
   int column_, size_ = 0;
   QHash<QString, QList<int>> rows_;
-  QSet<QString> codeForms_;
+  QHash<QString, QList<int>> plain_;  ///< by names without their accents
 };
 
-/// Of each shown column that tells whose the rows are: by codes and names, and by birth dates among
-/// namesakes.
+/// Of each column that tells whose the rows are, also of hidden ones: by codes and names, and by birth dates
+/// among namesakes.
 QList<RowIndex> rowIndexes(const grid::Grid& list);
-
-/// The texts of an imported column, or of two that have the halves of names; of long files only the first.
-QStringList textsOf(const QList<QStringList>& rows, qsizetype column, qsizetype columns = 1);
-
-/// The index that knows at least half of the texts, or nothing. A short number may be anything.
-const RowIndex* indexKnowing(const QStringList& texts, const QList<RowIndex>& indexes);
-
-/// What stands under a list or between its rows, in place of a name or code: "Tổng số: 19", "Người lập".
-bool isRemark(const QString& text);
-/// The place of the first imported row under the list, where its sums begin, or who signed it.
-qsizetype endOfRecords(const QList<QStringList>& rows);
 
 }  // namespace lists

@@ -3,6 +3,7 @@
 #include <QCloseEvent>
 #include <QKeyEvent>
 #include <QLabel>
+#include <QMessageBox>
 #include <QPainter>
 #include <QScopedValueRollback>
 #include <QShortcut>
@@ -382,6 +383,21 @@ void udeMain::saveLayout() const {
   write("pright", rightSplitter_->panelWidth() * kTwips);
   write("Tuyensinh", left_->isAdmissionsShown());
   left_->saveChosenNodes();
+}
+
+bool udeMain::mayLogOff() {
+  QWidget* open = QApplication::activePopupWidget();
+  if (!open) open = QApplication::activeModalWidget();
+  if (!open) return close();
+  // What has opened it goes on behind it, with windows that must still be there. A message that nobody has
+  // read keeps no machine running.
+  const auto asks = [](const QWidget* window) { return mayAsk(*window); };
+  if (qobject_cast<QMessageBox*>(open) &&
+      std::ranges::none_of(area_->windows() + floatingWindows(*this), asks))
+    return true;
+  open->raise();
+  open->activateWindow();
+  return false;
 }
 
 void udeMain::closeEvent(QCloseEvent* event) {

@@ -33,6 +33,8 @@ class udeMain : public QMainWindow {
   void toggleClipboard();
   void toggleRegistrations();
   void closeCurrentWindow();
+  /// Closes before the desktop does. False when the user has cancelled, or has a box to answer first.
+  bool mayLogOff();
   /// After options or appearance changed.
   void showSchool();
 

@@ -1,0 +1,166 @@
+#include "windows/lists/files/importclues.h"
+
+namespace lists {
+
+namespace {
+
+constexpr qsizetype kSample = 1000;  ///< lines by which a column is judged
+
+/// From all over a long file, which may be sorted by class.
+QList<QStringList> sampleOf(const QList<QStringList>& rows) {
+  const qsizetype step = rows.size() / kSample + 1;
+  QList<QStringList> sample;
+  for (qsizetype row = 0; row < rows.size(); row += step) sample += rows[row];
+  return sample;
+}
+
+/// Marks and running numbers are short, as some codes are.
+bool isShortNumber(const QString& text) {
+  const auto isPart = [](QChar sign) { return sign.isDigit() || sign == '.' || sign == ','; };
+  return text.size() < 4 && std::ranges::all_of(text, isPart);
+}
+
+class ClueFinder {
+ public:
+  ClueFinder(const QList<QStringList>& rows, const ColumnChoice& chosen, const grid::Grid& list)
+      : sample_(sampleOf(rows)),
+        share_(double(sample_.size()) / double(std::max<qsizetype>(1, rows.size()))),
+        list_(list),
+        chosen_(chosen),
+        feeds_(feedsOf(chosen, list)) {
+    for (const QStringList& row : sample_) chosen_.resize(std::max(chosen_.size(), row.size()));
+    for (qsizetype i = 0; i < chosen_.size(); ++i) texts_ += textsOf(sample_, {i, 0});
+  }
+
+  /// The imported column that has most of the index's texts, if any tells.
+  std::optional<Clue> findByTexts(const RowIndex& index) const;
+  std::optional<Clue> chosenFor(const RowIndex& index) const {
+    for (const Feed& feed : feeds_)
+      if (feed.to == index.columnNumber()) return Clue{feed, index, false};
+    return {};
+  }
+  bool knowsAny(const Clue& clue) const {
+    return std::ranges::any_of(textsOf(sample_, clue.feed),
+                               [&](const QString& text) { return !clue.index.rows(text).isEmpty(); });
+  }
+  qsizetype findNumbers() const;
+
+ private:
+  bool counts(qsizetype column) const;
+  /// What is chosen for a mark or a remark is one.
+  bool mayTell(qsizetype column) const {
+    const int to = list_.column(chosen_[column]);
+    return !counts(column) && (to == 0 || tellsOwner(list_.columnAt(to)));
+  }
+  qsizetype knownIn(const QStringList& texts, const RowIndex& index) const;
+
+  const QList<QStringList> sample_;
+  const double share_;  ///< of the lines that are in the sample
+  const grid::Grid& list_;
+  ColumnChoice chosen_;
+  const QList<Feed> feeds_;
+  QList<QStringList> texts_;
+};
+
+/// Whether it was chosen for running numbers, or has 1, 2, 3. Some may be missing, and groups begin anew.
+bool ClueFinder::counts(qsizetype column) const {
+  if (const int to = list_.column(chosen_[column]); to > 0) return isRunningNumber(list_.columnAt(to));
+  qsizetype count = 0;
+  int last = 0;
+  for (const QString& text : texts_[column]) {
+    const int number = text.toInt();
+    if (number == 0) continue;
+    if (number != 1 && (last == 0 || number <= last)) return false;
+    last = number;
+    ++count;
+  }
+  return count > 2 && 2 * count >= texts_[column].size() && share_ * last <= 2 * double(count);
+}
+
+/// How many of the texts the list has; none unless they are half of either. Short numbers are codes only if
+/// they are exactly those of the list.
+qsizetype ClueFinder::knownIn(const QStringList& texts, const RowIndex& index) const {
+  QStringList numbers;
+  std::ranges::copy_if(texts, std::back_inserter(numbers), isShortNumber);
+  const bool areCodes = index.hasExactly(numbers);
+  qsizetype known = 0;
+  QSet<int> found;
+  for (const QString& text : texts) {
+    if (!areCodes && isShortNumber(text)) continue;
+    const QList<int> rows = index.rows(text);
+    known += !rows.isEmpty();
+    found += QSet(rows.begin(), rows.end());
+  }
+  return 2 * known >= texts.size() || 2 * double(found.size()) > share_ * index.size() ? known : 0;
+}
+
+std::optional<Clue> ClueFinder::findByTexts(const RowIndex& index) const {
+  std::optional<Clue> best;
+  qsizetype most = 0;
+  const auto take = [&](const Feed& feed, const QStringList& texts) {
+    if (const qsizetype known = knownIn(texts, index); known > most) {
+      best = {feed, index, true};
+      most = known;
+    }
+  };
+  for (qsizetype i = 0; i < chosen_.size(); ++i)
+    if (mayTell(i)) take({i, index.columnNumber()}, texts_[i]);
+  for (qsizetype i = 1; i < chosen_.size() && !best && isNameOfPerson(index.column()); ++i)
+    if (mayTell(i - 1) && mayTell(i)) {
+      const Feed halves{i - 1, index.columnNumber(), i};
+      take(halves, textsOf(sample_, halves));
+    }
+  return best;
+}
+
+qsizetype ClueFinder::findNumbers() const {
+  for (const bool isChosen : {true, false})
+    for (qsizetype i = 0; i < chosen_.size(); ++i)
+      if (isChosen != chosen_[i].isEmpty() && counts(i)) return i;
+  return -1;
+}
+
+}  // namespace
+
+QStringList textsOf(const QList<QStringList>& rows, const Feed& feed) {
+  QStringList texts;
+  for (const QStringList& row : rows)
+    if (const QString text = fedText(row, feed).simplified(); !text.isEmpty()) texts += text;
+  return texts;
+}
+
+Clues::Clues(const QList<QStringList>& rows, const ColumnChoice& chosen, const grid::Grid& list) {
+  const ClueFinder finder(rows, chosen, list);
+  const QList<RowIndex> indexes = rowIndexes(list);
+  const auto cluesOf = [&](const RowIndex& index) -> QList<Clue>& {
+    return isBirthDate(index.column()) ? births : isCode(index.column()) ? codes : names;
+  };
+  for (const RowIndex& index : indexes)
+    if (const std::optional<Clue> clue = finder.findByTexts(index)) cluesOf(index) += *clue;
+  const bool codesTell = !codes.isEmpty(), namesTell = !names.isEmpty();
+  for (const RowIndex& index : indexes) {
+    const std::optional<Clue> clue = finder.chosenFor(index);
+    if (!clue) continue;
+    if (isBirthDate(index.column()))
+      births = {*clue};
+    else if (isCode(index.column()) ? !codesTell && (!namesTell || finder.knowsAny(*clue)) : !namesTell)
+      cluesOf(index) += *clue;
+  }
+  numbers = finder.findNumbers();
+}
+
+ColumnChoice withOwners(const QList<QStringList>& rows, const ColumnChoice& columns,
+                        const grid::Grid& destination) {
+  ColumnChoice chosen = columns;
+  for (const QStringList& row : rows) chosen.resize(std::max(chosen.size(), row.size()));
+  const Clues clues(rows, chosen, destination);
+  for (const Clue& clue : clues.codes + clues.names) {
+    const grid::Column& column = clue.index.column();
+    if (column.hidden || chosen.contains(column.key, Qt::CaseInsensitive)) continue;
+    for (const qsizetype from : {clue.feed.from, clue.feed.second})
+      if (from >= 0 && chosen[from].isEmpty()) chosen[from] = column.key;
+  }
+  return chosen;
+}
+
+}  // namespace lists

@@ -1,0 +1,27 @@
+#pragma once
+#include "windows/lists/files/clipimport.h"
+#include "windows/lists/files/rowindex.h"
+
+namespace lists {
+
+/// An imported column, or both halves of people's names, that tells by a column of the list whose lines are.
+struct Clue {
+  Feed feed;
+  RowIndex index;
+  bool isSure;  ///< half of its texts are in the list, or half of the list is in it
+};
+
+/// All that tell. Codes and names do if most of their texts are in the list, whatever is chosen for them;
+/// else the columns that were chosen for them do.
+struct Clues {
+  QList<Clue> codes, names, births;
+  qsizetype numbers = -1;  ///< the imported column that counts the lines
+
+  Clues(const QList<QStringList>& rows, const ColumnChoice& chosen, const grid::Grid& list);
+  bool nameNobody() const { return codes.isEmpty() && names.isEmpty(); }
+};
+
+/// What an imported column has, without blank cells.
+QStringList textsOf(const QList<QStringList>& rows, const Feed& feed);
+
+}  // namespace lists
