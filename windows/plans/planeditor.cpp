@@ -281,6 +281,7 @@ int udeKehoach::addGroup(const QString& code, const QString& plan, int number) {
   const int row = grid_->addRow(code);
   grid_->setRowLevel(row, withPlans * grid::Group1);
   grid_->setRowColours(row, kHeadingRow);
+  standForOthers(*grid_, row);
   grid_->setCell(row, "tt", QString::number(number), plan);
   if (view_.by == By::Unit) {
     showUnit(row, code);

@@ -76,7 +76,7 @@ QList<int> rowsToFill(const grid::Grid& grid) {
   const int last = range.bottom > range.top ? range.bottom : grid.rowCount();
   QList<int> rows;
   for (int row = range.top; row <= last; ++row)
-    if (grid.isRowVisible(row) && (rows.isEmpty() || !isHeadingRow(grid, row))) rows << row;
+    if (grid.isRowVisible(row) && (rows.isEmpty() || !grid.isRowLocked(row))) rows << row;
   return rows;
 }
 
