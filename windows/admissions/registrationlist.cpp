@@ -369,8 +369,12 @@ void List::sortApplicants() {
   reordered_ = true;
 }
 
+/// Into the whole group: who isn't listed would be entered once more.
 void List::importApplicants() {
   requireGroup(BoPhanma_);
+  if (!mayLeaveRows()) return;
+  creators_->selectKey({});
+  loadAll();
   importCells();
 }
 
