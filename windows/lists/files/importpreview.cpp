@@ -63,6 +63,16 @@ QString rowName(const grid::Grid& list, int row) {
   return QString("Dòng %1").arg(row);
 }
 
+/// Columns with the same caption are told apart by their groups.
+QString choiceText(const grid::Grid& list, const grid::Column& about) {
+  const auto isNamesake = [&](int column) {
+    const grid::Column& other = list.columnAt(column);
+    return other.caption == about.caption && other.key != about.key;
+  };
+  const bool anyNamesake = std::ranges::any_of(shownColumns(list), isNamesake);
+  return ((anyNamesake ? about.group + ' ' : QString()) + about.caption).simplified();
+}
+
 }  // namespace
 
 void openClipImport(grid::Grid& destination) {
@@ -109,7 +119,7 @@ tmClipImport::tmClipImport(grid::Grid& destination)
   connect(grid_, &grid::Grid::editing, this, [this](int row, int column, bool& allow) {
     if (row != 1) return;
     allow = false;
-    openChooser(column);
+    openChooser(column - kOwners);
   });
   connect(grid_, &grid::Grid::changesFinished, this, [this] { showOwners(); });
   grid_->viewport()->installEventFilter(this);
@@ -188,7 +198,7 @@ void tmClipImport::load(QList<QStringList> rows) {
   const int columns = int(choices.size());
   {
     const grid::Grid::Loading loading(*grid_);
-    QList<grid::Column> shown{{"~owner", "Ghi cho", 180, grid::Cell::Text, grid::Locked}};
+    QList<grid::Column> shown{{"~owner", "Ghi cho", 235, grid::Cell::Text, grid::Locked}};
     for (int i = 1; i <= columns; ++i)
       shown.append(
           {QString("c%1").arg(i), QString("Cột %1\n%2").arg(i).arg(headings.value(i - 1)).trimmed(), 120});
@@ -269,7 +279,7 @@ void tmClipImport::openChooser(int column) {
   ui::ComboItems items{{.text = kNoColumn}};
   for (const int shown : shownColumns(*destination_)) {
     const grid::Column& about = destination_->columnAt(shown);
-    items.append({.text = QString(about.caption).replace('\n', ' '), .key = about.key});
+    items.append({.text = choiceText(*destination_, about), .key = about.key});
   }
   auto* chooser = new ui::ComboList;
   chooser->setItems(items);
@@ -286,7 +296,7 @@ void tmClipImport::setChoice(int column, const QString& destinationKey) {
   const int destination = destination_ ? destination_->column(destinationKey) : 0;
   if (destination == 0) return grid_->setCell(1, column + kOwners, kNoColumn, {});
   const grid::Column& about = destination_->columnAt(destination);
-  grid_->setCell(1, column + kOwners, QString(about.caption).replace('\n', ' '), about.key);
+  grid_->setCell(1, column + kOwners, choiceText(*destination_, about), about.key);
 }
 
 void tmClipImport::choose(int column, const QString& destinationKey) {
@@ -338,12 +348,12 @@ void tmClipImport::showOwners() {
     decide();
     const std::pair<Target::Kind, const char*> kinds[] = {{Target::Row, "%1 dòng ghi vào dòng có sẵn"},
                                                           {Target::New, "%1 dòng mới"},
-                                                          {Target::LeftOut, "%1 dòng bỏ lại (màu đỏ)"},
-                                                          {Target::Remark, "%1 dòng không phải dữ liệu"}};
+                                                          {Target::Remark, "%1 dòng không phải dữ liệu"},
+                                                          {Target::LeftOut, "%1 dòng bỏ lại (màu đỏ): "}};
     QStringList parts;
     for (const auto& [kind, words] : kinds)
       if (const int count = targets_.count(kind)) parts += QString(words).arg(count);
-    shares = parts.join(", ");
+    shares = parts.join(", ") + namesOf(linesThat(Target::LeftOut));
   } catch (const Refusal& why) {
     shares = why.what();
   }
@@ -360,6 +370,13 @@ void tmClipImport::showOwners() {
     grid_->setRowColours(row, isLeft ? QColor::fromRgb(kWarning) : QColor(),
                          isRemark ? QColor::fromRgb(kRemark) : QColor());
   }
+}
+
+QList<int> tmClipImport::linesThat(Target::Kind kind) const {
+  QList<int> lines;
+  for (int line = 0; line < targets_.lines.size(); ++line)
+    if (targets_.lines[line].kind == kind) lines += line;
+  return lines;
 }
 
 /// The codes of imported lines, or the names of those without, or else their first words.
@@ -386,10 +403,8 @@ QString tmClipImport::question(const QList<QStringList>& imported, const ColumnC
   question += targets_.byPlace && firstRow() > 0 ? " từ vị trí dòng hiện thời trong bảng đó?" : "?";
   if (const int emptied = countEmptied(imported, columns, *destination_, targets_))
     question += QString("\n\n%1 ô đang có dữ liệu sẽ thành ô trống.").arg(emptied);
-  QList<int> added;
-  for (int line = 0; line < targets_.lines.size(); ++line)
-    if (targets_.lines[line].kind == Target::New) added += line;
-  if (!added.isEmpty()) question += QString("\n\nThêm %1 dòng mới: ").arg(added.size()) + namesOf(added);
+  if (const QList<int> added = linesThat(Target::New); !added.isEmpty())
+    question += QString("\n\nThêm %1 dòng mới: ").arg(added.size()) + namesOf(added);
   if (!targets_.byPlace) return question;
   QStringList shares;
   for (qsizetype i = 0; i < imported.size(); ++i) {
