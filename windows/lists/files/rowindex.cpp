@@ -64,6 +64,13 @@ std::optional<bool> isSameBirthDate(const QString& one, const QString& other) {
   return isTurned || (mayBe(day, otherDay) && mayBe(month, otherMonth)) ? std::nullopt : std::optional(false);
 }
 
+QString codeForm(const QString& text) {
+  const QString code = nameForm(text);
+  bool isNumber = false;
+  const qulonglong number = code.toULongLong(&isNumber);
+  return isNumber ? QString::number(number) : code;
+}
+
 RowIndex::RowIndex(const grid::Grid& list, int column, const QSet<int>& aside)
     : list_(&list), column_(column) {
   for (int row = 1; row <= list.rowCount(); ++row)
@@ -77,11 +84,7 @@ RowIndex::RowIndex(const grid::Grid& list, int column, const QSet<int>& aside)
 QString RowIndex::formOf(const QString& text) const {
   if (column().names == RowName::Title) return NameMatchKey(text);
   if (isBirthDate(column())) return birthDay(text).toString(Qt::ISODate);
-  // Spreadsheets take away the zeros before a number.
-  const QString code = nameForm(text);
-  bool isNumber = false;
-  const qulonglong number = code.toULongLong(&isNumber);
-  return isNumber ? QString::number(number) : code;
+  return codeForm(text);
 }
 
 QList<int> RowIndex::rows(const QString& text) const {

@@ -12,6 +12,8 @@ QSet<int> linesAside(const grid::Grid& list);
 bool isBirthDate(const grid::Column& column);
 /// Nothing where a part is missing, or some program has put the month before the day.
 std::optional<bool> isSameBirthDate(const QString& one, const QString& other);
+/// The same for numbers that a spreadsheet has taken the zeros from.
+QString codeForm(const QString& text);
 /// Whether it can tell whose a row is, be it by its place.
 bool tellsOwner(const grid::Column& column);
 
