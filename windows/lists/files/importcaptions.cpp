@@ -57,16 +57,16 @@ bool isCodeOfPerson(const grid::Column& column) { return isCode(column) && isFie
 bool isSex(const grid::Column& column) { return isField(column.key, {"GioiTinh"}); }
 bool isFileNumber(const grid::Column& column) { return isField(column.key, {"soHS"}); }
 bool isIdentityCard(const grid::Column& column) { return isField(column.key, {"CMND"}); }
-bool isTelephone(const grid::Column& column) { return isField(column.key, {"Mobile", "DienThoai"}); }
+bool isMobile(const grid::Column& column) { return isField(column.key, {"Mobile"}); }
 
 // clang-format off
 const OtherName kOtherNames[] = {
     {"ngày tháng năm sinh",   isBirthDate},
     {"ngày, tháng, năm sinh", isBirthDate},
     {"năm sinh",              isBirthDate},
-    {"điện thoại",            isTelephone},
-    {"số điện thoại",         isTelephone},
-    {"sđt",                   isTelephone},
+    {"điện thoại",            isMobile},
+    {"số điện thoại",         isMobile},
+    {"sđt",                   isMobile},
     {"giới tính",             isSex},
     {"phái",                  isSex},
     {"số hồ sơ",              isFileNumber},

@@ -64,14 +64,7 @@ QString rowName(const grid::Grid& list, int row) {
 }
 
 /// Columns with the same caption are told apart by their groups.
-QString choiceText(const grid::Grid& list, const grid::Column& about) {
-  const auto isNamesake = [&](int column) {
-    const grid::Column& other = list.columnAt(column);
-    return other.caption == about.caption && other.key != about.key;
-  };
-  const bool anyNamesake = std::ranges::any_of(shownColumns(list), isNamesake);
-  return ((anyNamesake ? about.group + ' ' : QString()) + about.caption).simplified();
-}
+QString choiceText(const grid::Column& about) { return (about.group + ' ' + about.caption).simplified(); }
 
 }  // namespace
 
@@ -279,7 +272,7 @@ void tmClipImport::openChooser(int column) {
   ui::ComboItems items{{.text = kNoColumn}};
   for (const int shown : shownColumns(*destination_)) {
     const grid::Column& about = destination_->columnAt(shown);
-    items.append({.text = choiceText(*destination_, about), .key = about.key});
+    items.append({.text = choiceText(about), .key = about.key});
   }
   auto* chooser = new ui::ComboList;
   chooser->setItems(items);
@@ -296,7 +289,7 @@ void tmClipImport::setChoice(int column, const QString& destinationKey) {
   const int destination = destination_ ? destination_->column(destinationKey) : 0;
   if (destination == 0) return grid_->setCell(1, column + kOwners, kNoColumn, {});
   const grid::Column& about = destination_->columnAt(destination);
-  grid_->setCell(1, column + kOwners, choiceText(*destination_, about), about.key);
+  grid_->setCell(1, column + kOwners, choiceText(about), about.key);
 }
 
 void tmClipImport::choose(int column, const QString& destinationKey) {
