@@ -403,7 +403,7 @@ QString tmClipImport::question(const QList<QStringList>& imported, const ColumnC
   for (qsizetype i = 0; i < imported.size(); ++i) {
     if (targets_.lines[i].kind != Target::Row) continue;
     QStringList values;
-    for (const Feed& feed : feedsOf(columns, *destination_)) values += fedText(imported[i], feed);
+    for (const Feed& feed : feedsOf(columns, *destination_)) values += fedText(imported[i], feed).simplified();
     shares += rowName(*destination_, targets_.lines[i].row) + ": " + values.join(", ");
   }
   if (!targets_.doubt.isEmpty()) question += "\n\n" + targets_.doubt;
@@ -415,7 +415,9 @@ void tmClipImport::update() {
   const QList<QStringList> imported = rows();
   if (imported.isEmpty() || !destination_) return ShowInfoMsg("Không có dữ liệu để cập nhật");
   const ColumnChoice columns = choices();
-  if (columns.join("").isEmpty()) return ShowInfoMsg("Chưa xác định các cột để cập nhật dữ liệu - (Dòng 1)");
+  const auto isLocked = [&](const Feed& feed) { return destination_->columnAt(feed.to).locked; };
+  if (std::ranges::all_of(feedsOf(columns, *destination_), isLocked))
+    return ShowInfoMsg("Chưa xác định các cột để cập nhật dữ liệu - (Dòng 1)");
   keepChoices();
   decide();
   const Targets targets = targets_;
