@@ -256,34 +256,39 @@ class TestClipImport : public QObject {
     QCOMPARE(window.cells().code(1, 4), "");
   }
 
-  void telephonesOfStudents_data() {
+  void studentsHaveNumbersAndTelephones_data() {
     QTest::addColumn<QString>("file");
-    QTest::addColumn<QString>("telephones");
-    QTest::newRow("by the student's number") << "MSSV|SĐT\n2502|0902\n2501|0901"
-                                             << "0901 0902";
-    QTest::newRow("by name, with a new number") << "Mã sinh viên|Họ tên|Số điện thoại\n2501|Lê Bình|0902"
-                                                << "0911 0902";
-    QTest::newRow("a spreadsheet took the zeros") << "Họ tên|Di động\nLê An|911\nLê Bình|913"
-                                                  << "0911 913";
+    QTest::addColumn<QString>("students");
+    const auto add = [](const char* name, const char* file, const char* students) {
+      QTest::newRow(name) << file << students;
+    };
+    add("found by number", "MSSV|SĐT\n2502|0902\n2501|0901", "A01 2501 0901, A02 2502 0902");
+    add("found by name, with a new number", "Mã SV|Họ tên|Số điện thoại\n2503|Lê Bình|0902",
+        "A01 2501 0911, A02 2503 0902");
+    add("codes under the number's heading", "Mã SV|SĐT\nA02|0902\nA01|0901", "A01 2501 0901, A02 2502 0902");
+    add("a spreadsheet took the zeros", "Họ tên|Di động\nLê An|911\nLê Bình|913",
+        "A01 2501 0911, A02 2502 913");
   }
-  void telephonesOfStudents() {
+  void studentsHaveNumbersAndTelephones() {
     QFETCH(QString, file);
-    grid::Grid students;
-    students.setColumns(std::vector<grid::Column>{
+    grid::Grid people;
+    people.setColumns(std::vector<grid::Column>{
         {"mahs", "Mã HS", 90, grid::Cell::Text, grid::Names(grid::RowName::Given)},
         {"masv", "Mã sinh viên", 90},
-        {"Hoten", "Họ và tên", 90, grid::Cell::Text, grid::Names(grid::RowName::Title)},
-        {"Mobile", "Di động", 90}});
-    const char* const rows[][4] = {{"A01", "2501", "Lê An", "0911"}, {"A02", "2502", "Lê Bình", "0912"}};
+        {"Mobile", "Di động", 90},
+        {"Hoten", "Họ và tên", 90, grid::Cell::Text, grid::Names(grid::RowName::Title)}});
+    const char* const rows[][4] = {{"A01", "2501", "0911", "Lê An"}, {"A02", "2502", "0912", "Lê Bình"}};
     for (const auto& texts : rows) {
-      const int row = students.addRow(texts[0]);
-      for (int column = 1; column <= 4; ++column) students.setText(row, column, texts[column - 1]);
+      const int row = people.addRow(texts[0]);
+      for (int column = 1; column <= 4; ++column) people.setText(row, column, texts[column - 1]);
     }
     QList<QStringList> lines = linesOf(file);
-    const ColumnChoice columns = takeCaptions(lines, students);
-    importInto(students, lines, columns, 0);
-    QTEST(shownTexts(students, "Mobile").join(' '), "telephones");
-    QCOMPARE(shownTexts(students, "mahs").join(' '), "A01 A02");
+    const ColumnChoice columns = withOwners(lines, takeCaptions(lines, people), people);
+    importInto(people, lines, columns, 0);
+    QStringList students;
+    for (int row = 1; row <= people.rowCount(); ++row)
+      students += people.text(row, 1) + ' ' + people.text(row, 2) + ' ' + people.text(row, 3);
+    QTEST(students.join(", "), "students");
   }
 
   void whoIsUnknownIsNamedInFull() {

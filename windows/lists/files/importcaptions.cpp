@@ -76,6 +76,10 @@ const OtherName kOtherNames[] = {
     {"số cmnd",               isIdentityCard},
     {"mã học phần",           isCodeOfUnit},
     {"mã môn học",            isCodeOfUnit},
+    {"mssv",                  isStudentNumber},
+    {"mã sv",                 isStudentNumber},
+    {"mã số sv",              isStudentNumber},
+    {"mã số sinh viên",       isStudentNumber},
     {"mã",                    isCode},
     {"mã số",                 isCode},
     {"code",                  isCode},
@@ -287,7 +291,8 @@ QString Captions::keyByOtherName(const QString& caption, const ColumnChoice& tak
   if (caption.isEmpty()) return {};
   const QString plain = withoutWhose(caption);
   for (const auto& [name, means] : kOtherNames)
-    if (plain == name || (means == isCodeOfPerson && caption == nameForm(options().tenGoiMaSV)))
+    if (plain == name || caption == name ||
+        (means == isCodeOfPerson && caption == nameForm(options().tenGoiMaSV)))
       for (const grid::Column& column : columns_)
         if (means(column) && !taken.contains(column.key)) return column.key;
   return {};

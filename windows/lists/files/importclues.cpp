@@ -48,9 +48,10 @@ class ClueFinder {
  private:
   bool counts(qsizetype column) const;
   /// What is chosen for a mark or a remark is one.
-  bool mayTell(qsizetype column, const RowIndex& index) const {
+  bool mayTell(qsizetype column) const {
     const int to = list_.column(chosen_[column]);
-    return !counts(column) && (to == 0 || to == index.columnNumber() || tellsOwner(list_.columnAt(to)));
+    return !counts(column) &&
+           (to == 0 || tellsOwner(list_.columnAt(to)) || isStudentNumber(list_.columnAt(to)));
   }
   qsizetype knownIn(const QStringList& texts, const RowIndex& index) const;
 
@@ -104,9 +105,9 @@ std::optional<Clue> ClueFinder::findByTexts(const RowIndex& index) const {
     }
   };
   for (qsizetype i = 0; i < chosen_.size(); ++i)
-    if (mayTell(i, index)) take({i, index.columnNumber()}, texts_[i]);
+    if (mayTell(i)) take({i, index.columnNumber()}, texts_[i]);
   for (qsizetype i = 1; i < chosen_.size() && !best && isNameOfPerson(index.column()); ++i)
-    if (mayTell(i - 1, index) && mayTell(i, index)) {
+    if (mayTell(i - 1) && mayTell(i)) {
       const Feed halves{i - 1, index.columnNumber(), i};
       take(halves, textsOf(sample_, halves));
     }
@@ -137,7 +138,6 @@ Clues::Clues(const QList<QStringList>& rows, const ColumnChoice& chosen, const g
   };
   for (const RowIndex& index : indexes)
     if (const std::optional<Clue> clue = finder.findByTexts(index)) cluesOf(index) += *clue;
-  // Students may get new numbers, so these tell only where nothing else does.
   if (const int number = list.column("masv"); number > 0 && nameNobody())
     if (const std::optional<Clue> clue = finder.findByTexts({list, number, linesAside(list)})) codes += *clue;
   const bool codesTell = !codes.isEmpty(), namesTell = !names.isEmpty();
@@ -157,11 +157,15 @@ ColumnChoice withOwners(const QList<QStringList>& rows, const ColumnChoice& colu
   ColumnChoice chosen = columns;
   for (const QStringList& row : rows) chosen.resize(std::max(chosen.size(), row.size()));
   const Clues clues(rows, chosen, destination);
+  // Codes stand under "Mã SV", too.
+  const auto isNumber = [&](const QString& key) {
+    return isStudentNumber(destination.columnAt(destination.column(key)));
+  };
   for (const Clue& clue : clues.codes + clues.names) {
     const grid::Column& column = clue.index.column();
     if (column.hidden || chosen.contains(column.key, Qt::CaseInsensitive)) continue;
     for (const qsizetype from : {clue.feed.from, clue.feed.second})
-      if (from >= 0 && chosen[from].isEmpty()) chosen[from] = column.key;
+      if (from >= 0 && (chosen[from].isEmpty() || isNumber(chosen[from]))) chosen[from] = column.key;
   }
   return chosen;
 }

@@ -403,7 +403,8 @@ QString tmClipImport::question(const QList<QStringList>& imported, const ColumnC
   for (qsizetype i = 0; i < imported.size(); ++i) {
     if (targets_.lines[i].kind != Target::Row) continue;
     QStringList values;
-    for (const Feed& feed : feedsOf(columns, *destination_)) values += fedText(imported[i], feed).simplified();
+    for (const Feed& feed : feedsOf(columns, *destination_))
+      values += fedText(imported[i], feed).simplified();
     shares += rowName(*destination_, targets_.lines[i].row) + ": " + values.join(", ");
   }
   if (!targets_.doubt.isEmpty()) question += "\n\n" + targets_.doubt;

@@ -49,6 +49,8 @@ QSet<int> linesAside(const grid::Grid& list) {
 
 bool isBirthDate(const grid::Column& column) { return isField(column.key, {"ngaySinh"}); }
 
+bool isStudentNumber(const grid::Column& column) { return isField(column.key, {"masv"}); }
+
 bool tellsOwner(const grid::Column& column) {
   return column.names != RowName::None || isBirthDate(column) || isRunningNumber(column);
 }
