@@ -138,7 +138,7 @@ tmClipImport::tmClipImport(grid::Grid& destination)
   layout->addWidget(fromTop_);
   layout->addWidget(byCode_);
   layout->addWidget(answer_);
-  resize(fontMetrics().averageCharWidth() * 165, fontMetrics().height() * 34);
+  resize(fontMetrics().averageCharWidth() * 165, fontMetrics().height() * 42);
 }
 
 void tmClipImport::runTool(const ui::Tool& tool) {
