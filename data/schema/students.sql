@@ -305,7 +305,7 @@ create table UdeDoiTac (
   TenDT     nvarchar(150),  -- name
   diaChi    nvarchar(150),  -- address
   DienThoai nvarchar(50),   -- telephone
-  DaiDien   nvarchar(20),   -- representative
+  DaiDien   nvarchar(100),  -- representative
   Mobile    nvarchar(20),   -- mobile telephone
   Ghichu    nvarchar(250),  -- note
   mahs      nvarchar(12),   -- student code; unused

@@ -6,6 +6,7 @@
 #include "rules/common/lookups/schoolweeks.h"
 #include "rules/common/texts/dates.h"
 #include "rules/plans/planheads.h"
+#include "rules/plans/planweeks.h"
 #include "system/clock.h"
 
 namespace school {

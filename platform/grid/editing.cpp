@@ -344,9 +344,30 @@ Grid::Private::Answer Grid::Private::give(int row, int column, const std::functi
   return given;
 }
 
+/// Where the window couldn't store them all, it shows what it has: those cells that hold their value took it.
+Grid::Private::Outcome Grid::Private::recounted(const std::vector<CellEdit>& edits, const Outcome& before,
+                                                const QString& why) {
+  QStringList words{why};
+  if (before.word && !why.contains(*before.word)) words.prepend(*before.word);
+  Outcome outcome{.word = words.join(u'\n')};
+  for (size_t i = 0; i < edits.size(); ++i)
+    if (q->hasValue(edits[i].row, edits[i].column, edits[i].text))
+      ++outcome.taken;
+    else
+      outcome.refused << qsizetype(i);
+  tellRefusal(*outcome.word);
+  return outcome;
+}
+
 Grid::Private::Outcome Grid::Private::give(const std::vector<CellEdit>& edits) {
   if (edits.size() != 1) {
-    const Outcome outcome = editCells(edits);
+    Answer stored{.grid = this};
+    Outcome outcome;
+    {
+      const QScopedValueRollback listening(answer, &stored);
+      outcome = editCells(edits);
+    }
+    if (stored.refusal != Refusal::None) outcome = recounted(edits, outcome, *stored.word);
     filled = outcome.taken > 0;
     return outcome;
   }

@@ -275,6 +275,7 @@ struct Grid::Private {
   Answer give(int row, int column, const std::function<Refusal()>& change);
   Outcome give(const std::vector<CellEdit>& edits);
   Outcome editCells(const std::vector<CellEdit>& edits);
+  Outcome recounted(const std::vector<CellEdit>& edits, const Outcome& before, const QString& why);
   Refusal takeEdit(const CellEdit& edit);
   Answer answerTo(int row, int column, const std::function<Refusal()>& change);
   Answer answerToHand(int row, int column, const std::function<Refusal()>& change);

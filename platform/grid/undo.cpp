@@ -23,7 +23,7 @@ void Grid::Private::finishAction() {
   // What the window writes when it hears of the end belongs to the action, and so do its own edits there.
   const bool outermost = !std::exchange(finishing, true);
   const auto end = qScopeGuard([this, changed, outermost, alive = QPointer<Grid>(q)] {
-    if (alive && outermost) endStep(changed && !(answer && answer->refusal != Refusal::None));
+    if (alive && outermost) endStep(changed && !(answer && answer->row && answer->refusal != Refusal::None));
   });
   if (changed && !silent()) emit q->changesFinished();
 }

@@ -2,6 +2,7 @@
 #include "reportlib/cards/pictures.h"
 #include "reportlib/cards/studentmodels.h"
 #include "reportlib/core/clsreport.h"
+#include "reportlib/core/leftout.h"
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
@@ -69,7 +70,10 @@ Printout studentCards(QString VstrCode, int model, bool Matsau) {
       .print(emptyCards(students, codes));
 }
 
-const bool built = gReport().InTheSV.isMadeBy(studentCards);
+const bool built = gReport().InTheSV.isMadeBy([](QString VstrCode, int model, bool Matsau) {
+  return printFor(Purpose::Study, VstrCode,
+                  [=](const QString& codes) { return studentCards(codes, model, Matsau); });
+});
 
 }  // namespace
 }  // namespace cards

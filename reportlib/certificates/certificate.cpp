@@ -1,7 +1,6 @@
 #include "reportlib/certificates/certificate.h"
 
 #include "reportlib/core/kit/studentphoto.h"
-#include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/people.h"
 #include "system/numberformat.h"
 
@@ -36,12 +35,6 @@ Signing Certificate::signing(int left, int top, int nameTop, bool dated) const {
 }
 
 QImage Certificate::photoOf(const kit::Student& student) const { return kit::photoIn(photoFolder_, student); }
-
-QString whyNotStudying(const sql::Row& record) {
-  if (!record.flag("luu")) return {};
-  const QString reason = GetTieuThuc(record.text("lydoluu"));
-  return reason.isEmpty() ? "hồ sơ đã lưu trữ" : "hồ sơ đã lưu trữ (" + reason + ')';
-}
 
 QImage pictureOption(const QString& key) { return report::loadPicture(kit::printOption(key, {})); }
 

@@ -2,6 +2,7 @@
 #include "reportlib/certificates/form.h"
 #include "reportlib/core/clsreport.h"
 #include "reportlib/core/kit/studentpaper.h"
+#include "reportlib/core/leftout.h"
 #include "rules/common/settings.h"
 #include "rules/common/texts/celltexts.h"
 
@@ -30,24 +31,16 @@ class Certificate : public kit::StudentPaper {
   const QImage signature_;
 };
 
-/// Why the school can't say that somebody studies there; empty for who does.
-QString whyNotStudying(const sql::Row& record);
-
-/// A paper on which the school says it.
-class StudyCertificate : public Certificate {
- protected:
-  using Certificate::Certificate;
-
- private:
-  QString whyLeftOut(const sql::Row& record, const grades::StudentMarks&) const override {
-    return whyNotStudying(record);
-  }
-};
-
 /// For the table of members: `InCNQS.isMadeBy(printAs<rptCNNVQS, int>)`.
 template <class Paper, class... Arguments>
 Printout printAs(QString VstrCode, Arguments... arguments) {
   return kit::printStudents(VstrCode, Paper(arguments...));
+}
+/// The same for a paper on which the school says that somebody studies there.
+template <class Paper, class... Arguments>
+Printout printForStudying(QString VstrCode, Arguments... arguments) {
+  return printFor(Purpose::Study, VstrCode,
+                  [=](const QString& codes) { return printAs<Paper>(codes, arguments...); });
 }
 
 /// A top margin with the room that a user keeps free for a printed head.

@@ -209,6 +209,12 @@ NoticeLayout loadNoticeLayout(const QString& asked) {
   return layout;
 }
 
+bool isLetterOfAdmission(int id) {
+  return db().value("select count(*) from udeLop where Malop like '2%' and MauGiayBao = ?",
+                    {QString::number(id)})
+             .integer() > 0;
+}
+
 int addNoticeTemplate(const NoticeLayout& layout) {
   Change change;
   NoticeLayout added = layout;

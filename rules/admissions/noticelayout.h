@@ -88,6 +88,9 @@ QString noticeKey(int id);
 /// `paper` is `None`. Refuses what is no key.
 NoticeLayout loadNoticeLayout(const QString& key);
 
+/// Whether any group of applicants has chosen the template for its letters of admission.
+bool isLetterOfAdmission(int id);
+
 /// Stores it as a new template and gives its id.
 int addNoticeTemplate(const NoticeLayout& layout);
 /// All or nothing. Refuses a template that was deleted meanwhile, and texts that are too long.

@@ -1,10 +1,11 @@
 #include "rules/admissions/selection.h"
 
-#include "rules/admissions/turneddown.h"
 #include "rules/common/cachedtable.h"
 #include "rules/common/joining.h"
+#include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
 #include "rules/common/oneof.h"
+#include "rules/common/persons/meantfor.h"
 #include "rules/common/settings.h"
 #include "rules/common/texts/dates.h"
 #include "rules/records/access.h"
@@ -24,6 +25,29 @@ constexpr std::pair<const char*, QString ColumnRule::*> kRuleParts[] = {
 
 QString SelectionSettingKey(const QString& column, const char* part) {
   return "xetTrungTuyen" + column + part;
+}
+
+/// Years of intake as codes have them, "26", in which groups have books for their notices.
+QStringList yearsWithBooks() {
+  return sql::textsIn(db().query(
+      "select distinct substring(Malop, 6, 2) from udeLop where Malop like '2%' and len(NhomSoGB) > 0"));
+}
+
+/// By `lookupKey`; the numbers that were given without a book are a book of their own.
+QHash<QString, int> lastNumbersIn(QStringList books) {
+  QHash<QString, int> last;
+  if (books.isEmpty()) return last;
+  books.removeDuplicates();
+  QList<Condition> inBooks{oneOf("NhomSoGB", books)};
+  if (books.contains(QString())) inBooks += Condition{"NhomSoGB is null"};
+  const Condition where = anyOf(inBooks);
+  for (const sql::Row row :
+       db().query("select NhomSoGB, max(SoGiayBao) from udeHoSoSV where " + where.sql + " group by NhomSoGB",
+                  where.values)) {
+    int& number = last[lookupKey(row.text(0))];
+    number = std::max(number, row.integer(1));
+  }
+  return last;
 }
 
 }  // namespace
@@ -95,23 +119,20 @@ int GenerateNoticeNumbers(const RecordIds& applicants) {
       withIds(applicants).sql);
   const QStringList codes = sql::codesIn(without, 1);
   requireStudents(codes);
-  const QMap<QString, QString> others = turnedDownAmong(codes);
+  Remarks leftOut = notMeantFor(Purpose::Admission, codes);
+  const QStringList years = yearsWithBooks();
   QHash<qint64, QString> books;
-  for (const sql::Row row : without)
-    if (!others.contains(row.text(1).trimmed())) books.insert(row[0].integer(), row.text(2).trimmed());
-  if (books.isEmpty()) return 0;
-  QStringList wanted = books.values();
-  wanted.removeDuplicates();
-  QList<Condition> inBooks{oneOf("NhomSoGB", wanted)};
-  if (wanted.contains(QString())) inBooks += Condition{"NhomSoGB is null"};
-  const Condition where = anyOf(inBooks);
-  QHash<QString, int> highest;
-  for (const sql::Row row :
-       db().query("select NhomSoGB, max(SoGiayBao) from udeHoSoSV where " + where.sql + " group by NhomSoGB",
-                  where.values)) {
-    int& last = highest[lookupKey(row.text(0))];
-    last = std::max(last, row.integer(1));
+  for (const sql::Row row : without) {
+    const QString code = row.text(1).trimmed(), book = row.text(2).trimmed();
+    if (leftOut.contains(code)) continue;
+    // Beside books his number would be the second of its kind.
+    if (book.isEmpty() && years.contains(cohortOf(code)))
+      leftOut.insert(code, "nhóm " + GetThongTinLop(code).name + " chưa có \"Sổ giấy báo\"");
+    else
+      books.insert(row[0].integer(), book);
   }
+  nameWhenStored(leftOut);
+  QHash<QString, int> highest = lastNumbersIn(books.values());
   QList<sql::Params> numbered;
   for (const qint64 id : applicants)
     if (books.contains(id)) numbered += sql::Params{++highest[lookupKey(books[id])], books[id], id};

@@ -9,6 +9,7 @@
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/holdstudents.h"
+#include "rules/common/persons/meantfor.h"
 #include "rules/common/persons/newcodes.h"
 #include "rules/common/persons/recordfilters.h"
 #include "rules/common/persons/studentmoves.h"
@@ -114,7 +115,7 @@ void requireGroups(QStringList groups) {
 /// Inside a transaction that changes their places in groups.
 void requireMembers(const QStringList& students) {
   for (const QString& student : students) requireScope(student);
-  holdStudying(students);
+  holdStudents(students);
 }
 
 /// Whose absences count depends on who is in the unit's groups.
@@ -167,15 +168,16 @@ QStringList alsoInOthers(const QString& group, const QStringList& students) {
   return lines;
 }
 
-Enrolled enrol(const QString& group, const QStringList& students) {
+Enrolled enrol(const QString& group, QStringList students) {
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "group " + group);
   refuseWithout("udeLopHocPhan", "malopHP", group);
   requireMembers(students);
+  storeOnlyFor(Purpose::Study, students);
   QSet<QString> members = membersOf(group);
   QStringList joining;
   QList<sql::Params> added;
-  for (const QString& student : students) {
+  for (const QString& student : std::as_const(students)) {
     if (members.contains(student)) continue;
     members.insert(student);
     joining += student;
@@ -354,7 +356,7 @@ QStringList Nhom_XoaDangKy(const QString& group, const QStringList& students, co
   return refused;
 }
 
-QStringList moveMembers(const QString& from, const QString& to, const QStringList& students) {
+QStringList moveMembers(const QString& from, const QString& to, QStringList students) {
   sql::Transaction transaction(db());
   const sql::Lock registerLock(db(), "study register");
   requireRight(kMembersCommand, Right::Edit);
@@ -370,6 +372,7 @@ QStringList moveMembers(const QString& from, const QString& to, const QStringLis
   gone.removeIf([&](const QString& student) { return here.contains(student); });
   if (!gone.isEmpty())
     throw Refusal("Không còn trong nhóm: " + gone.join(", ") + ". Hãy đọc lại danh sách rồi làm tiếp.");
+  storeOnlyFor(Purpose::Study, students);
   const bool isSameStudy = from.left(kUnitAndYear) == to.left(kUnitAndYear);
   QMultiHash<QString, QString> paid;  // items by student
   for (const sql::Row row : db().query("select distinct mahs, Khoan from udeChiTietHP where Khoan in (?, ?)",
@@ -378,7 +381,7 @@ QStringList moveMembers(const QString& from, const QString& to, const QStringLis
 
   QStringList moved, refused, withFees;
   QList<sql::Params> memberships, payments;
-  for (const QString& student : students) {
+  for (const QString& student : std::as_const(students)) {
     if (there.contains(student)) {
       refused.append(student);
       continue;

@@ -56,7 +56,7 @@ struct Enrolled {
   QStringList alsoInOthers;  ///< those in another group of the unit and plan, by name and with that group
 };
 /// Adds students to a group; those who are in it stay. Who comes to a group, here or below, no longer studies
-/// the unit again with a class.
+/// the unit again with a class. Who doesn't study at the school any more is left out and named.
 Enrolled Nhom_DangKy(const QString& group, const QStringList& students);
 /// The students of a class who haven't left the school.
 Enrolled Nhom_DangKy_Lop(const QString& group, const QString& classCode);
@@ -67,6 +67,6 @@ QStringList Nhom_XoaDangKy(const QString& group, const QStringList& students,
 /// Moves students to another group with all that they paid, all or nothing, and notes it in their study
 /// history. Within a unit and year their absences and retakes go along. Those who are in it already stay
 /// where they are and are given back.
-QStringList moveMembers(const QString& from, const QString& to, const QStringList& students);
+QStringList moveMembers(const QString& from, const QString& to, QStringList students);
 
 }  // namespace catalog

@@ -6,9 +6,9 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/people.h"
-#include "rules/common/persons/closedrecords.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/exams/roommarks.h"
+#include "rules/grades/book/openunits.h"
 #include "rules/grades/register/studyregister.h"
 #include "system/clock.h"
 
@@ -62,27 +62,12 @@ class MarksSoFar {
 
 }  // namespace
 
-QStringList linesOf(const Remarks& remarks, const std::function<QString(const QString& student)>& nameOf) {
-  constexpr int kNamed = 10;
-  QMap<QString, QStringList> students;
-  for (const auto& [student, remark] : remarks.asKeyValueRange()) students[remark] += student;
-  QStringList lines;
-  for (auto&& [remark, concerned] : students.asKeyValueRange()) {
-    concerned.sort();
-    QStringList names;
-    for (const QString& student : concerned.mid(0, kNamed))
-      names += nameOf ? nameOf(student) : GetHoSoSV(student).name;
-    if (concerned.size() > kNamed) names += QString("và %1 sinh viên khác").arg(concerned.size() - kNamed);
-    lines += remark + ": " + names.join(", ");
-  }
-  return lines;
-}
-
 Admission::Admission(qint64 exam, const QString& subject, const QStringList& students,
                      const QString& column) {
   askOtherExams(exam, subject, students, column);
   askRegister(exam, subject, students);
-  for (const QString& student : closedRecords(students)) leaveOut(student, "Không dự thi vì hồ sơ đã lưu");
+  for (const auto& [student, why] : notMeantFor(Purpose::Results, students).asKeyValueRange())
+    leaveOut(student, "Không dự thi vì " + why);
 }
 
 void Admission::askOtherExams(qint64 exam, const QString& subject, const QStringList& students,
@@ -135,18 +120,21 @@ void Admission::leaveOut(const QString& student, const QString& reason) {
 QStringList bannedFrom(const QString& unit, const QStringList& students) {
   const grades::StudyRegister entries(students, unit);
   QStringList banned = students;
-  banned.removeIf([&](const QString& student) {
-    const RegisterEntry entry = entries.entry(student, unit);
-    return entry.state != Process::Banned || entry.retake;
-  });
+  banned.removeIf(
+      [&](const QString& student) { return entries.entry(student, unit).state != Process::Banned; });
   // The retake may be registered under the study group in which somebody takes the unit.
   const grades::StudyRegister all(banned);
-  banned.removeIf([&](const QString& student) {
+  QStringList again = banned;
+  again.removeIf([&](const QString& student) {
     const QHash<QString, RegisterEntry> own = all.entriesOf(student);
-    return std::any_of(own.keyValueBegin(), own.keyValueEnd(), [&](const auto& entry) {
+    return std::none_of(own.keyValueBegin(), own.keyValueEnd(), [&](const auto& entry) {
       return entry.first.startsWith(unit) && entry.second.retake;
     });
   });
+  // It is for the next exam: the ban is from this one, as long as the class has it before it.
+  const QSet<QString> waiting = grades::awaitingExam(again, unit);
+  banned.removeIf(
+      [&](const QString& student) { return again.contains(student) && !waiting.contains(student); });
   return banned;
 }
 

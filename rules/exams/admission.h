@@ -1,17 +1,12 @@
 #pragma once
-#include <QHash>
-#include <QStringList>
-#include <functional>
+#include "rules/common/persons/meantfor.h"
 
 // Who sits a subject of an exam. Lists, numbers, seats, codes and cards all ask here, so that none of them
 // has somebody whom the others leave out.
 namespace exams {
 
-/// What there is to tell of students, by their codes.
-using Remarks = QHash<QString, QString>;
-/// A line for each remark, with the names of those whom it concerns. Who has their records tells the names.
-QStringList linesOf(const Remarks& remarks,
-                    const std::function<QString(const QString& student)>& nameOf = {});
+using ::linesOf;
+using ::Remarks;
 
 /// Leaves out who is exempt from the subject, banned without being registered for a retake, or archived and
 /// gets no marks any more; and who has no seat here yet, but is still to sit the same in another exam. A
@@ -38,7 +33,8 @@ class Admission {
   Remarks leftOut_, remarks_;
 };
 
-/// Those who are banned from a course unit's exam and not registered for a retake.
+/// Those who are banned from a course unit's exam. Who is registered for a retake sits again once this exam
+/// is over.
 QStringList bannedFrom(const QString& unit, const QStringList& students);
 
 /// The sitting that a mark column belongs to, also that of a part of the exam; 1 to 3.

@@ -61,6 +61,16 @@ void join(ListChanges& changes, const std::optional<Exam>& exam, const QHash<QSt
   joining.finish();
 }
 
+/// Who was banned, say, since the list was made gets no seat, and is named when the others are stored.
+void takeOut(ListChanges& changes, const Remarks& leftOut) {
+  if (leftOut.isEmpty()) return;
+  const QString told = linesOf(leftOut).join('\n');
+  if (leftOut.size() == changes.written.size()) throw Refusal(told);
+  for (Edited<Candidate>& edit : changes.written)
+    if (leftOut.contains(edit.now.student)) edit = {{}, {.student = edit.now.student}};
+  db().afterCommit([told] { ShowInfoMsg(told); });
+}
+
 qint64 storeHead(const ClassExamKey& key, const std::optional<Exam>& found, const Exam& now) {
   QStringList classes = (found ? found->classes : QStringList{key.classCode}) + key.common;
   classes.removeDuplicates();
@@ -236,8 +246,7 @@ qint64 saveClassExam(const ClassExamKey& key, ListChanges& changes, ListDuty dut
   QStringList coming;
   for (const auto& [seen, now] : std::as_const(changes.written))
     if (!now.room.isEmpty() && !others.contains(now.student)) coming += now.student;
-  if (const Admission admission(exam, key.courseUnit(), coming, key.column); !admission.leftOut().isEmpty())
-    throw Refusal(linesOf(admission.leftOut()).join('\n'));
+  takeOut(changes, Admission(exam, key.courseUnit(), coming, key.column).leftOut());
   const QHash<QString, int> marks = marksSoFar(exam, key.courseUnit(), coming, key.column);
 
   QStringList removed = duty == ListDuty::Codes ? QStringList() : changes.removed;

@@ -61,8 +61,8 @@ struct ListChanges {
 /// Rooms that the changes fill beyond their seats, as "A101: 37/25". One without any takes everybody.
 QStringList overfullRooms(const ClassExamKey& key, const ListChanges& changes);
 /// Makes the exam when it is missing and gives its id. Candidates that aren't named stay as they are, and so
-/// does what is not the user's duty. Refuses a number or code that would stand twice, and new candidates who
-/// aren't admitted.
+/// does what is not the user's duty. Refuses a number or code that would stand twice. New candidates who
+/// aren't admitted are left out and named.
 qint64 saveClassExam(const ClassExamKey& key, ListChanges& changes, ListDuty duty);
 
 }  // namespace exams

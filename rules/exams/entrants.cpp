@@ -39,10 +39,12 @@ QList<Entrant> listed(QList<Entrant> entrants, const EntrantChoice& choice, Rema
   entrants.removeIf([&](const Entrant& entrant) { return !admission.admits(entrant.student); });
   if (remarks) *remarks = admission.remarks();
   if (!choice.withMarks || choice.subject.isEmpty()) return entrants;
-  const grades::MarkBook book = grades::loadMarks(students, {.units = {"TN"}});
+  const bool isUnit = choice.subject.size() == kCourseUnitCode;
+  const grades::MarkBook book = grades::loadMarks(students, {.units = {isUnit ? choice.subject : "TN"}});
   for (Entrant& entrant : entrants)
     if (const grades::StudentMarks* marks = book.find(entrant.student))
-      entrant.mark = grades::GetDiemThiTN(*marks, choice.subject).value;
+      entrant.mark = isUnit ? grades::GetDiemMon(*marks, choice.subject, grades::MarkKind::Final).value
+                            : grades::GetDiemThiTN(*marks, choice.subject).value;
   return entrants;
 }
 

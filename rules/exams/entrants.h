@@ -11,7 +11,7 @@ struct Entrant {
   QString student;
   QString number;  ///< the latest candidate number, from the record
   QString name, birthDate, birthplace;
-  std::optional<double> mark;  ///< the best so far in a graduation component
+  std::optional<double> mark;  ///< the best so far in the subject
 };
 
 struct EntrantChoice {

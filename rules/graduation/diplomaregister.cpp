@@ -216,6 +216,23 @@ void requireFreeNumbers(const QList<DiplomaEdit>& edits) {
   for (const Numbering& numbering : kNumberings) requireFree(numbering, edits);
 }
 
+/// Who gets no diploma gets no number either, whatever filled the column.
+void withholdNumbers(QList<DiplomaEdit>& edits) {
+  const auto isNew = [](const DiplomaEdit& edit, const char* column) {
+    return !edit.now.value(column).isEmpty() && edit.now.value(column) != edit.seen.value(column);
+  };
+  QStringList numbered;
+  for (const DiplomaEdit& edit : std::as_const(edits))
+    if (std::ranges::any_of(kNumberings, [&](const Numbering& one) { return isNew(edit, one.column); }))
+      numbered += edit.student;
+  const Remarks leftOut = notMeantFor(Purpose::Diploma, numbered);
+  for (DiplomaEdit& edit : edits)
+    if (leftOut.contains(edit.student))
+      for (const Numbering& numbering : kNumberings)
+        edit.now[numbering.column] = edit.seen.value(numbering.column);
+  nameWhenStored(leftOut);
+}
+
 void SaveVanBang(QList<DiplomaEdit>& edits) {
   RegisterChange change;
   requireRight(kRegister, Right::Edit);
@@ -234,6 +251,7 @@ void SaveVanBang(QList<DiplomaEdit>& edits) {
       join(joining, *byStudent[student.text()], registered.last());
   }
   joining.finish();
+  withholdNumbers(edits);
   requireFreeNumbers(edits);
   const QList<sql::InList> lists = sql::inLists(byStudent.keys());
   for (qsizetype i = 0; i < lists.size(); ++i) {

@@ -59,7 +59,8 @@ struct DiplomaEdit {
 /// number once in its book, of which each level has one a year. Numbers that the edits don't touch are left
 /// in peace.
 void requireFreeNumbers(const QList<DiplomaEdit>& edits);
-/// All or nothing. Refuses numbers that are taken. A line that was deleted meanwhile isn't entered again.
+/// All or nothing. Refuses numbers that are taken; who gets no diploma gets none and is named. A line that
+/// was deleted meanwhile isn't entered again.
 void SaveVanBang(QList<DiplomaEdit>& edits);
 /// The students' records stay.
 void deleteDiplomas(const QStringList& students);

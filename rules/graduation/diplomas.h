@@ -4,7 +4,7 @@
 #include <QStringList>
 #include <optional>
 
-#include "rules/grades/book/graduates.h"
+#include "rules/common/persons/meantfor.h"
 #include "sql/connection.h"
 
 namespace graduation {
@@ -27,8 +27,6 @@ struct Diploma {
 
 /// By student; those without one are left out. The user's scope is left to the caller.
 QHash<QString, Diploma> diplomasOf(const QStringList& students);
-
-using grades::isRecognised;
 
 /// The decision that papers name: the graduate's own, or the school's `usual` one until his line has one.
 /// Nothing for who hasn't graduated.

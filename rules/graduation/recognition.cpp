@@ -4,6 +4,7 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/closedrecords.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/requireright.h"
@@ -109,6 +110,17 @@ bool hasOther(const Diploma& line, const Recognised& now) {
           line.xeploai.compare(now.rank, Qt::CaseInsensitive) != 0);
 }
 
+/// Out of the list of those who go to the archive, with the reasons why they don't.
+Remarks takeStaying(QStringList& leaving, const QString& reason) {
+  Remarks staying = records::notForArchiving(leaving, reason);
+  if (!isClosedRecord(true, reason))
+    for (const QHash<QString, Diploma> lines = diplomasOf(leaving); const QString& student : leaving)
+      if (lines.value(student).xeploai.isEmpty() && !staying.contains(student))
+        staying.insert(student, "chưa được công nhận tốt nghiệp");
+  leaving.removeIf([&](const QString& student) { return staying.contains(student); });
+  return staying;
+}
+
 }  // namespace
 
 Regulation Cohort::regulation() const {
@@ -145,12 +157,12 @@ QHash<QString, Standing> standingsOf(const QStringList& students, View view) {
   return standings;
 }
 
-qsizetype ChuyenVanBang(const QList<Recognised>& graduates, const QStringList& leaving,
-                        records::Archiving archiving, const Replacing& replacing) {
+Recorded ChuyenVanBang(QList<Recognised> graduates, QStringList leaving, records::Archiving archiving,
+                       const Replacing& replacing) {
   RegisterChange change;
   requireRight(kRecognition, Right::Edit);
   QStringList students;
-  for (const Recognised& graduate : graduates) {
+  for (const Recognised& graduate : std::as_const(graduates)) {
     requireScope(graduate.student);
     students += graduate.student;
   }
@@ -159,12 +171,14 @@ qsizetype ChuyenVanBang(const QList<Recognised>& graduates, const QStringList& l
 
   holdStudents(students);
   requireOver(students + leaving, Period::all());
+  Remarks leftOut = notMeantFor(Purpose::Results, students);
+  graduates.removeIf([&](const Recognised& one) { return leftOut.contains(one.student); });
   const QHash<QString, Diploma> stored = diplomasOf(students);
   const QList<Category> ranks = categories("HA");
   const QString year = QString::number(sys::today().year());
   QList<sql::Params> added, renewed, passed, filled;
   QMap<QString, QString> settled;
-  for (const Recognised& graduate : graduates) {
+  for (const Recognised& graduate : std::as_const(graduates)) {
     const auto& [student, mark, rank, decided] = graduate;
     const Diploma line = stored.value(student);
     if (hasOther(line, graduate) && !decided && !replacing.allowed.contains(student)) {
@@ -187,10 +201,13 @@ qsizetype ChuyenVanBang(const QList<Recognised>& graduates, const QStringList& l
   db().execMany(
       "insert into udeVanBang (DiemTN, xeploai, XeploaiE, mahs, namTN, SoQD) values (?, ?, ?, ?, ?, '')",
       added);
+  leftOut.insert(takeStaying(leaving, archiving.reason));
+  if (graduates.isEmpty() && leaving.isEmpty() && !leftOut.isEmpty()) throw Refusal(leftOutText(leftOut));
+  nameWhenStored(leftOut);
   archiving.command = kRecognition;
   if (!leaving.isEmpty()) records::archiveStudents(leaving, archiving);
   change.commit();
-  return added.size() + renewed.size() + filled.size();
+  return {added.size() + renewed.size() + filled.size(), leaving};
 }
 
 }  // namespace graduation

@@ -54,13 +54,17 @@ struct Recognised {
   QString rank;          ///< its name; the English one comes from the dictionary
   bool decided = false;  ///< typed by the user, whatever the marks give
 };
+struct Recorded {
+  qsizetype written = 0;  ///< students in the register
+  QStringList archived;
+};
 /// Writes mark and class into the students' lines of the register, and sends those `leaving` to the archive:
 /// all in one transaction. Lines are begun in this year, also for who failed before. Who was recognised with
 /// another result keeps that, unless this one is `decided` or `replacing` allows it; without the user's
-/// answer `WouldReplace` asks for it. Refuses without the right to edit, outside the scope, where the
-/// graduation marks are locked against the user, and before the course is over. Gives the number of students
-/// written.
-qsizetype ChuyenVanBang(const QList<Recognised>& graduates, const QStringList& leaving = {},
-                        records::Archiving archiving = {}, const Replacing& replacing = {});
+/// answer `WouldReplace` asks for it. Leaves out and names who has left the school, and from the archive's
+/// graduates whom the register doesn't have as recognised. Refuses without the right to edit, outside the
+/// scope, where the graduation marks are locked against the user, and before the course is over.
+Recorded ChuyenVanBang(QList<Recognised> graduates, QStringList leaving = {},
+                       records::Archiving archiving = {}, const Replacing& replacing = {});
 
 }  // namespace graduation

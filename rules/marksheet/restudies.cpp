@@ -5,6 +5,7 @@
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/holdstudents.h"
+#include "rules/common/persons/meantfor.h"
 #include "rules/common/requireright.h"
 #include "rules/common/visibility.h"
 #include "rules/grades/entry/graduationsheet.h"
@@ -16,18 +17,6 @@ using namespace grades;
 
 namespace marksheet {
 namespace {
-
-/// Students by unit and attempt.
-using Registrations = std::map<std::pair<QString, int>, QStringList>;
-
-int enrol(const Registrations& registrations, Repetition kind) {
-  int count = 0;
-  for (const auto& [key, students] : registrations) {
-    DangKyThiLai(students, key.first, kind, key.second);
-    count += int(students.size());
-  }
-  return count;
-}
 
 void requireHostClass(const MarkEntry& entry) {
   if (entry.owner.size() != kClassCode || entry.unit.size() != kCourseUnitCode)
@@ -54,13 +43,13 @@ int ChuyenThiLaiHocLai(const MarkEntry& entry, const QStringList& students, Repe
     return restudy &&
            (line.verdict.outcomeText.startsWith("Học lại") || (tests && line.marks.contains(tests->key)));
   };
-  Registrations registrations;
+  QList<Repeater> repeaters;
   for (const MarkLine& line : sheet.lines())
     if (line.verdict.outcome == (restudy ? Outcome::Restudy : Outcome::Retake) && isKnown(line) &&
         gate.refusal(line).isEmpty() && maySee(line.student))
-      registrations[{isGroup(entry.owner) ? entry.owner : entry.unit, line.verdict.failedComponents}] +=
-          line.student;
-  const int count = enrol(registrations, kind);
+      repeaters.append(
+          {line.student, isGroup(entry.owner) ? entry.owner : entry.unit, line.verdict.failedComponents});
+  const int count = DangKyThiLai(repeaters, kind);
   transaction.commit();
   return count;
 }
@@ -70,7 +59,7 @@ int registerGraduationRetakes(const MarkEntry& entry, const QStringList& student
   const GraduationSheet sheet(students);
   const EntryGate gate(entry, students);
   refuseFor(gate.refusal());
-  Registrations registrations;
+  QList<Repeater> repeaters;
   for (const GraduationSubject& subject : GraduationSheet::subjectsOf(entry.owner))
     for (const GraduationLine& line : sheet.lines()) {
       int failedAt = 0;
@@ -79,9 +68,9 @@ int registerGraduationRetakes(const MarkEntry& entry, const QStringList& student
           failedAt = *mark < kPass ? attempt : 0;
       if (failedAt > 0 && !line.exempt.contains(subject.code) &&
           gate.graduationRefusal(line.student).isEmpty())
-        registrations[{attemptKey(1, subject.code), failedAt}] += line.student;
+        repeaters.append({line.student, attemptKey(1, subject.code), failedAt});
     }
-  const int count = enrol(registrations, Repetition::Retake);
+  const int count = DangKyThiLai(repeaters, Repetition::Retake);
   transaction.commit();
   return count;
 }
@@ -103,17 +92,18 @@ QList<ListedStudent> LoadDanhSachHocLai(const QString& classCode, const QString&
   return students;
 }
 
-void DangKyHocLai(const MarkEntry& entry, const QStringList& students) {
+void DangKyHocLai(const MarkEntry& entry, QStringList students) {
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "study register");
   requireHostClass(entry);
-  holdStudying(students);
+  holdStudents(students);
+  storeOnlyFor(Purpose::Study, students);
   QStringList known = codesOf(LoadDanhSachHocLai(entry.owner, entry.unit));
   const MarkRows marks(students, {entry.unit});
   const StudyRegister entries(students, entry.unit);
   QList<sql::Params> rows;
   QList<RegisterChange> again;
-  for (const QString& student : students) {
+  for (const QString& student : std::as_const(students)) {
     requireScope(student);
     if (known.contains(student)) continue;
     known += student;

@@ -15,8 +15,8 @@ int registerGraduationRetakes(const grades::MarkEntry& entry, const QStringList&
 
 /// By class and the order in it.
 QList<ListedStudent> LoadDanhSachHocLai(const QString& classCode, const QString& unit);
-/// Each once, however often.
-void DangKyHocLai(const grades::MarkEntry& entry, const QStringList& students);
+/// Each once, however often. Leaves out and names who doesn't study here any more.
+void DangKyHocLai(const grades::MarkEntry& entry, QStringList students);
 void removeRestudy(const grades::MarkEntry& entry, const QString& student);
 
 }  // namespace marksheet

@@ -5,6 +5,7 @@
 #include "rules/common/requireright.h"
 #include "rules/common/visibility.h"
 #include "rules/plans/planrows.h"
+#include "rules/plans/planweeks.h"
 #include "sql/lock.h"
 
 namespace plans {
@@ -40,6 +41,17 @@ void fillFromCurricula(const PlanHead& plan) {
             seen.values);
 }
 
+QString nameOf(const PlanHead& head) { return "Học kỳ " + head.term() + " năm học " + head.schoolYear(); }
+
+/// The notes under the timetable stay at their numbers.
+QString renumbered(const PlanHead& plan) {
+  const QStringList noted = notedWeeks(plan.code);
+  return nameOf(plan) + ": các tuần học đã được đánh số lại, các buổi học vẫn giữ nguyên ngày." +
+         (noted.isEmpty()
+              ? ""
+              : "\nGhi chú thời khóa biểu vẫn ở số tuần cũ, hãy xem lại tuần: " + noted.join(", "));
+}
+
 }  // namespace
 
 int mostTerms() { return int(db().value("select max(sohk) from udeNganh").integer()); }
@@ -65,20 +77,16 @@ void Lapkehoach(const QString& plan, const QString& note, bool fromCurricula) {
 }
 
 void refuseBackwardDates(QDate begins, QDate ends, const QString& what) {
-  if (begins.isValid() && ends.isValid() && ends < begins)
-    throw Refusal(what + ": ngày kết thúc không được trước ngày bắt đầu.");
+  if (isBackward(begins, ends)) throw Refusal(what + kBackward);
 }
 
-void savePlanHeads(QList<Edited<PlanHead>>& edits) {
+QString savePlanHeads(QList<Edited<PlanHead>>& edits) {
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "plans");
   requireRight(kPlanRights, Right::Edit);
   QHash<QString, PlanHead> stored;
   for (const PlanHead& head : planHeads()) stored.insert(head.code, head);
   Joining joining;
-  const auto nameOf = [](const PlanHead& head) {
-    return "Học kỳ " + head.term() + " năm học " + head.schoolYear();
-  };
   for (Edited<PlanHead>& edit : edits) {
     if (stored.contains(edit.now.code)) {
       joining.lay(edit, stored[edit.now.code], nameOf(edit.now), Part{"Ngày bắt đầu", &PlanHead::begins},
@@ -90,6 +98,7 @@ void savePlanHeads(QList<Edited<PlanHead>>& edits) {
   }
   joining.finish();
   edits.removeIf([&](const Edited<PlanHead>& edit) { return !stored.contains(edit.now.code); });
+  QStringList told;
   for (const auto& [is, now] : std::as_const(edits)) {
     refuseBackwardDates(now.begins, now.ends, nameOf(now));
     sql::Recordset head = storedHead(now.code);
@@ -97,9 +106,10 @@ void savePlanHeads(QList<Edited<PlanHead>>& edits) {
     if (now.ends != is.ends) head.set(0, "NgayKt", now.ends);
     if (now.note != is.note) head.set(0, "Ghichu", now.note);
     head.update();
-    if (now.begins.isValid()) TaoTuanKeHoach(now.code);
+    if (now.begins.isValid() && TaoTuanKeHoach(now.code)) told += renumbered(now);
   }
   transaction.commit();
+  return told.join("\n\n");
 }
 
 void XoaKeHoach(const QString& plan) {

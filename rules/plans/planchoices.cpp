@@ -83,11 +83,11 @@ YearWeek YearWeek::at(QDate date) {
 
 ui::ComboItems LoadCboTuanNam(int year) {
   ui::ComboItems items;
-  for (QDate day(year, 1, 1); day.year() == year;) {
+  for (QDate day(year, 1, 1); day.year() <= year + 1;) {
     const YearWeek week = YearWeek::at(day);
-    const int number = int(items.size()) + 1;
+    const int number = int(GetThuNgay({day.year(), 1, 1}).daysTo(week.sunday)) / 7 + 1;
     items.append({.text = QString("Tháng %1: Tuần %2, Ngày: %3->%4")
-                              .arg(week.sunday.toString("MM"))
+                              .arg(week.sunday.toString(week.sunday.year() == year ? "MM" : "MM/yyyy"))
                               .arg(number, 2, 10, QChar('0'))
                               .arg(week.first.toString("dd/MM"), week.sunday.toString("dd/MM")),
                   .key = week.key(),

@@ -39,7 +39,7 @@ struct YearWeek {
   static YearWeek ofKey(const QString& key);
   static YearWeek at(QDate date);
 };
-/// The weeks of a year.
+/// The weeks of a year, and those of the next one, which name it.
 ui::ComboItems LoadCboTuanNam(int year);
 
 }  // namespace plans

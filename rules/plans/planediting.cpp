@@ -151,44 +151,57 @@ void requireUnchanged(const QList<FieldChange>& changes, const QHash<qint64, Pla
   joining.finish();
 }
 
+/// A row that would end before it begins gets none of its changes. Gives the reasons.
+QStringList leaveOutBackward(QList<FieldChange>& changes, QHash<qint64, PlanRow>& rows) {
+  QMap<qint64, PlanRow> dated;
+  for (const FieldChange& change : std::as_const(changes)) {
+    const QString field = change.field.toLower();
+    if (field != "ngaybd" && field != "ngaykt") continue;
+    if (!dated.contains(change.row)) dated.insert(change.row, rows[change.row]);
+    (field == "ngaybd" ? dated[change.row].begins : dated[change.row].ends) = change.value.date();
+  }
+  QStringList refused;
+  for (const PlanRow& row : std::as_const(dated)) {
+    if (!isBackward(row.begins, row.ends)) continue;
+    refused += subjectOf(row) + kBackward;
+    rows.remove(row.id);
+  }
+  changes.removeIf([&](const FieldChange& change) { return !rows.contains(change.row); });
+  return refused;
+}
+
 }  // namespace
 
-void LuuOKeHoach(const QList<FieldChange>& changes, bool keepOldShares) {
+QStringList LuuOKeHoach(QList<FieldChange> changes, bool keepOldShares) {
   QList<qint64> ids;
   for (const FieldChange& change : changes) ids += change.row;
   sql::Transaction transaction(db());
   QHash<qint64, PlanRow> rows = claim(ids, Right::Edit);
   requireUnchanged(changes, rows);
+  const QStringList refused = leaveOutBackward(changes, rows);
 
   QMap<QString, QList<sql::Params>> byField;
   QHash<qint64, QString> replaced;
   QList<PlanRow> newlyTaught;
-  QSet<qint64> dated;
   for (const auto& [id, field, value, seen] : changes) {
     PlanRow& row = rows[id];
     const QString name = field.toLower();
     byField[name].append({value, id});
-    if (name == "ngaybd" || name == "ngaykt") {
-      (name == "ngaybd" ? row.begins : row.ends) = value.date();
-      dated += id;
-    } else if (name == "magv") {
-      if (!row.teacher.isEmpty() && row.teacher != value.text() && !keepOldShares)
-        replaced.insert(id, row.teacher);
-      row.teacher = value.text();
-      if (!row.teacher.isEmpty()) newlyTaught += row;
-    }
+    if (name != "magv") continue;
+    if (!row.teacher.isEmpty() && row.teacher != value.text() && !keepOldShares)
+      replaced.insert(id, row.teacher);
+    row.teacher = value.text();
+    if (!row.teacher.isEmpty()) newlyTaught += row;
   }
   QStringList trail;
-  for (const PlanRow& row : std::as_const(rows)) {
-    if (dated.contains(row.id)) refuseBackwardDates(row.begins, row.ends, subjectOf(row));
-    trail += "Lưu kế hoạch: " + subjectOf(row);
-  }
+  for (const PlanRow& row : std::as_const(rows)) trail += "Lưu kế hoạch: " + subjectOf(row);
   for (const auto [field, values] : byField.asKeyValueRange())
     db().execMany("update udeTKB set " + db().column("udeTKB", field) + " = ? where ID = ?", values);
   if (!replaced.isEmpty()) replaceTeachers(replaced, rows);
   LuuGiaoVien(newlyTaught);
   transaction.commit();
   WriteAudit(trail);
+  return refused;
 }
 
 bool isPlanned(const QString& classCode, const QString& unit) {

@@ -13,10 +13,11 @@ struct FieldChange {
   std::optional<sql::Value> seen = {};  ///< what the user typed it over
 };
 /// Writes these fields and no others. Refuses what was typed over something that a colleague has changed
-/// meanwhile. A new main teacher ("MaGV") gets a share of all the unit's hours and
-/// mark columns unless there is one. The share of the one before goes unless `keepOldShares`; where others
-/// teach the unit too, the new one takes over its hours and columns.
-void LuuOKeHoach(const QList<FieldChange>& changes, bool keepOldShares = false);
+/// meanwhile. Rows that would end before they begin stay as they are, and their refusals are given. A new
+/// main teacher ("MaGV") gets a share of all the unit's hours and mark columns unless there is one. The share
+/// of the one before goes unless `keepOldShares`; where others teach the unit too, the new one takes over its
+/// hours and columns, but of the hours no more than the unit has left if he has a share already.
+QStringList LuuOKeHoach(QList<FieldChange> changes, bool keepOldShares = false);
 
 /// Whether the class has the unit in any plan or week.
 bool isPlanned(const QString& classCode, const QString& unit);

@@ -1,8 +1,6 @@
 #include "rules/plans/planheads.h"
 
 #include "rules/common/database.h"
-#include "rules/common/lookups/schoolweeks.h"
-#include "system/clock.h"
 
 namespace plans {
 
@@ -23,14 +21,6 @@ PlanHead planAt(QDate day) {
         head.begins > found.begins)
       found = head;
   return found;
-}
-
-void TaoTuanKeHoach(const QString& plan) {
-  const QList<PlanHead> heads = planHeads();
-  const auto head = std::ranges::find(heads, plan, &PlanHead::code);
-  if (plan.isEmpty() || head == heads.end()) return;
-  const QDate begins = head->begins.isValid() ? head->begins : sys::today();
-  writeWeeks(plan, begins, head->ends.isValid() ? head->ends : begins.addMonths(12));
 }
 
 }  // namespace plans

@@ -31,8 +31,4 @@ QList<PlanHead> planHeads();
 /// The plan that runs on a day; between two terms the one that began last. Its code is empty when none began.
 PlanHead planAt(QDate day);
 
-/// Writes the weeks of a plan from its dates and deletes those beyond its end. A plan without dates begins
-/// today and lasts a year.
-void TaoTuanKeHoach(const QString& plan);
-
 }  // namespace plans

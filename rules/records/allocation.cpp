@@ -31,12 +31,13 @@ QList<ClassSeats> classesToFill(const QString& major, const QString& cohort) {
 
 int allocationRights() { return GetRight(command()); }
 
-MoveResult TuDongXepLop(const QStringList& applicants, const QList<ClassSeats>& classes) {
+MoveResult TuDongXepLop(QStringList applicants, const QList<ClassSeats>& classes) {
   if (!std::ranges::all_of(applicants, isApplicant))
     throw Refusal("Chỉ xếp lớp tự động cho hồ sơ tuyển sinh.");
   requireStudents(applicants);
   for (const ClassSeats& one : classes) requireClass(one.code);
   MoveResult all;
+  all.failed = linesOf(leaveOut(applicants, Purpose::Class));
   qsizetype next = 0;
   for (const ClassSeats& one : classes)
     // Who cannot be placed leaves the seat to the next one.

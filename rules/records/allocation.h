@@ -15,8 +15,8 @@ QList<ClassSeats> classesToFill(const QString& major, const QString& cohort);
 /// Both lists of the admissions offer it.
 int allocationRights();
 
-/// Each class in turn takes the next applicants, up to its seats; those who are left keep their codes. Nobody
-/// is ever left between two codes.
-MoveResult TuDongXepLop(const QStringList& applicants, const QList<ClassSeats>& classes);
+/// Each class in turn takes the next of those who are admitted, up to its seats; those who are left keep
+/// their codes. Nobody is ever left between two codes.
+MoveResult TuDongXepLop(QStringList applicants, const QList<ClassSeats>& classes);
 
 }  // namespace records

@@ -5,6 +5,7 @@
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/closedrecords.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/markcopies.h"
 #include "rules/common/persons/recordnews.h"
@@ -31,12 +32,10 @@ struct Found {
   }
 };
 
-enum class Goes : bool { Back, Away };
-Found find(const QStringList& codes, const QString& command, Goes goes) {
+Found find(const QStringList& codes, const QString& command) {
   requireRight(command, Right::Edit);
   lockMarks(codes);  // nobody moves meanwhile
   Found found{.students = codes, .unknown = codesOfNobody(codes)};
-  if (goes == Goes::Away) found.unknown += codesOfFormerMajors(codes).keys();
   found.students.removeDuplicates();
   found.students.removeIf([&](const QString& code) { return found.unknown.contains(code); });
   requireStudents(found.students);
@@ -70,14 +69,31 @@ sql::Value yearOf(const QString& student, const Archiving& archiving) {
 
 }  // namespace
 
-QStringList archiveStudents(const QStringList& students, const Archiving& archiving) {
+Remarks notForArchiving(const QStringList& students, const QString& reason) {
+  const bool asGraduates = !isClosedRecord(true, reason);
+  Remarks notMeant = asGraduates ? notMeantFor(Purpose::Diploma, students) : Remarks();
+  QStringList others;
+  for (const sql::Row row : StudentRows(
+           students, "select mahs, lydoluu from udeHoSoSV where luu = 1 and lydoluu <> '' and mahs %1"))
+    if (row.text(1).trimmed() != reason) others += row.text(0).trimmed();
+  notMeant.insert(notMeantFor(Purpose::Study, others));
+  return notMeant;
+}
+
+Archived archiveStudents(const QStringList& students, const Archiving& archiving) {
   if (!archiving.reason.startsWith("LD") || !findCategory(archiving.reason))
     throw Refusal("Chọn lý do lưu trữ");
   if (!archiving.day.isValid()) throw Refusal("Ngày lưu không hợp lệ.");
   const QString note = archiving.note.trimmed();
   requireShort(note);
   sql::Transaction transaction(db());
-  const Found found = find(students, archiving.command, Goes::Away);
+  Found found = find(students, archiving.command);
+  Remarks staying = notForArchiving(found.students, archiving.reason);
+  const Remarks formerCodes = codesOfFormerMajors(staying.keys());
+  staying.removeIf([&](const auto& one) {
+    return archiving.anyway.contains(one.key()) && !formerCodes.contains(one.key());
+  });
+  storeWithout(staying, found.students);
   QList<sql::Params> states, notes;
   for (const QString& student : found.students) {
     states += {archiving.reason, archiving.day, yearOf(student, archiving), student};
@@ -97,7 +113,7 @@ QStringList archiveStudents(const QStringList& students, const Archiving& archiv
     AddQTHT2(coming, archiving.history, archiving.day);
   tellWhenStored(found.students);
   transaction.commit();
-  return found.unknown;
+  return {found.students, found.unknown};
 }
 
 QString archiveReason(const QString& student) {
@@ -107,7 +123,8 @@ QString archiveReason(const QString& student) {
 QStringList returnStudents(const QStringList& students, const QString& note, const QString& command) {
   requireShort(note);
   sql::Transaction transaction(db());
-  const Found found = find(students, command, Goes::Back);
+  Found found = find(students, command);
+  if (found.students.size() > 1) storeWithout(codesOfFormerMajors(found.students), found.students);
   for (const sql::InList& some : sql::inLists(found.students))
     db().exec(
         "update udeHoSoSV set luu = 0, lydoluu = '', ngayluu = null, namLB = '0' where mahs in " + some.sql,

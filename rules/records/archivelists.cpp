@@ -85,7 +85,8 @@ void saveArchiveEntries(QList<Edited<ArchiveEntry>>& entries) {
 }
 
 MoveResult XepLop(const QStringList& students, const QString& classCode) {
-  const MoveResult result = moveStudents(students, classCode, kArchiveList);
+  const MoveResult result =
+      moveStudents(students, classCode, kArchiveList, {}, {}, {students.begin(), students.end()});
   QStringList back = result.newCodes.values();
   for (const QString& student : students)
     if (student.startsWith(classCode)) back += student;

@@ -5,6 +5,7 @@
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/holdstudents.h"
+#include "rules/common/persons/meantfor.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/records/access.h"
 #include "sql/lock.h"
@@ -21,6 +22,17 @@ QHash<QString, QMap<int, Reduction>> reductionsOf(const QStringList& students) {
   return found;
 }
 
+/// Gives those who have left the school no reduction any more, and names them.
+void passOverWhoLeft(QList<Edited<Reduction>>& edits) {
+  QStringList getting;
+  for (const auto& [seen, now] : std::as_const(edits))
+    if (!now.group.isEmpty() && now.group != seen.group) getting += now.student;
+  const Remarks leftOut = notMeantFor(Purpose::Results, getting);
+  storeWithout(leftOut, getting);
+  for (auto& [seen, now] : edits)
+    if (leftOut.contains(now.student)) std::tie(now.group, now.note) = std::tie(seen.group, seen.note);
+}
+
 void saveReductions(const QString& command, QList<Edited<Reduction>>& edits) {
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "reductions");
@@ -29,6 +41,7 @@ void saveReductions(const QString& command, QList<Edited<Reduction>>& edits) {
   for (const Edited<Reduction>& edit : std::as_const(edits)) students += edit.now.student;
   requireStudents(students);
   holdStudents(students);
+  passOverWhoLeft(edits);
   const auto stored = reductionsOf(students);
   Joining joining;
   for (Edited<Reduction>& edit : edits) {
@@ -59,8 +72,9 @@ void carryReductionsOver(const QString& command, const QStringList& students, in
   QList<Edited<Reduction>> carried;
   for (const QString& student : students) {
     const QMap<int, Reduction> terms = stored.value(student);
-    const QString group = terms.value(term - 1).group;
-    carried.append({terms.value(term), {student, term, group, group.isEmpty() ? "" : "Tự động chuyển"}});
+    const Reduction now = terms.value(term);
+    if (const QString group = terms.value(term - 1).group; now.group.isEmpty() && !group.isEmpty())
+      carried.append({now, {student, term, group, "Tự động chuyển"}});
   }
   saveReductions(command, carried);
 }

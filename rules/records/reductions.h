@@ -17,9 +17,10 @@ struct Reduction {
 
 /// By student and term; students without any are left out.
 QHash<QString, QMap<int, Reduction>> reductionsOf(const QStringList& students);
-/// Each is of one student and term; all or nothing. Refuses a new note for who has no group.
+/// Each is of one student and term; all or nothing, but for who has left the school: he gets none and is
+/// named. Refuses a new note for who has no group.
 void saveReductions(const QString& command, QList<Edited<Reduction>>& edits);
-/// Every student gets the group of the term before, or none where there was none.
+/// Whoever has no group in the term gets that of the term before.
 void carryReductionsOver(const QString& command, const QStringList& students, int term);
 
 }  // namespace records

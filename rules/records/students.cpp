@@ -172,14 +172,25 @@ QStringList deleteStudents(const QList<StoredStudent>& students) {
   return refused;
 }
 
+Remarks notMeantForClass(const QStringList& students, const QString& classCode) {
+  if (isApplicant(classCode)) return {};
+  QStringList coming = students;
+  coming.removeIf([&](const QString& student) { return student.startsWith(classCode); });
+  return notMeantFor(Purpose::Class, coming);
+}
+
 MoveResult moveStudents(const QStringList& students, const QString& classCode, const QString& command,
-                        const QString& happened, const QString& note) {
+                        const QString& happened, const QString& note, const QSet<QString>& anyway) {
   requireRight(command, Right::Edit);
   requireClass(classCode);
   requireStudents(students);
-  const PhotoFiles photos(students);
-  MoveResult result = ChangeMaHsAll(students, classCode, happened, note);
-  result.failed += photos.follow(result.newCodes);
+  Remarks staying = notMeantForClass(students, classCode);
+  staying.removeIf([&](const auto& one) { return anyway.contains(one.key()); });
+  QStringList moving = students;
+  moving.removeIf([&](const QString& student) { return staying.contains(student); });
+  const PhotoFiles photos(moving);
+  MoveResult result = ChangeMaHsAll(moving, classCode, happened, note);
+  result.failed += linesOf(staying) + photos.follow(result.newCodes);
   return result;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 #include <QSet>
 
+#include "rules/common/persons/meantfor.h"
 #include "rules/common/persons/studentmoves.h"
 #include "rules/records/access.h"
 #include "rules/records/fieldedits.h"
@@ -32,9 +33,13 @@ struct StoredStudent {
 /// stays, and so does whom a colleague has just moved; what comes back says so.
 QStringList deleteStudents(const QList<StoredStudent>& students);
 
-/// `ChangeMaHsAll` for a user with the right to edit in `command`.
+/// Those who would come into a class for which they aren't meant. A group of applicants takes everybody.
+Remarks notMeantForClass(const QStringList& students, const QString& classCode);
+/// `ChangeMaHsAll` for a user with the right to edit in `command`. Who isn't meant for the class stays where
+/// he is and is told among those who failed, unless the user wants him there `anyway`.
 MoveResult moveStudents(const QStringList& students, const QString& classCode, const QString& command,
-                        const QString& happened = {}, const QString& note = {});
+                        const QString& happened = {}, const QString& note = {},
+                        const QSet<QString>& anyway = {});
 
 /// What the list of a study group marks.
 struct GroupMarks {

@@ -183,8 +183,4 @@ ui::ComboItems LoadCboHocPhanGV(const QString& plan, const QString& teacher, QDa
   return plans::unitItems(teacher.isEmpty() ? when : when && Condition{"w.MaGV = ?", {teacher}});
 }
 
-QString weekNote(const QString& term, int week) {
-  return GetBaoCaoText("GhichuTKB" + planYear(term) + QString::number(week)).replace('|', '\n');
-}
-
 }  // namespace timetable

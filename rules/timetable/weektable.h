@@ -62,7 +62,4 @@ ui::ComboItems LoadCboLopTKB(const QString& term, const Week& week);
 ui::ComboItems LoadCboHocPhanGV(const QString& plan, const QString& teacher = {}, QDate from = {},
                                 QDate to = {});
 
-/// The school's note under the timetable of a week.
-QString weekNote(const QString& term, int week);
-
 }  // namespace timetable

@@ -63,10 +63,14 @@ int archiveByDecision(const QStringList& students, const Decision& decision, con
   requireRight(command, Right::Edit);
   holdStudents(students);
   grades::requireOver(students, decision.period);
-  std::map<QString, QStringList> bySchoolYear;
+  QStringList coming;
   for (const sql::Row row :
        StudentRows(students, "select mahs from udeHoSoSV where isnull(luu, 0) = 0 and mahs %1"))
-    bySchoolYear[lastSchoolYear(row.text(0), decision.period)] << row.text(0).trimmed();
+    coming += row.text(0).trimmed();
+  storeWithout(records::notForArchiving(coming, decision.reason), coming);
+  std::map<QString, QStringList> bySchoolYear;
+  for (const QString& student : std::as_const(coming))
+    bySchoolYear[lastSchoolYear(student, decision.period)] << student;
   int moved = 0;
   for (const auto& [schoolYear, ofYear] : bySchoolYear) {
     records::archiveStudents(ofYear, {.command = command,

@@ -43,9 +43,11 @@ class Grouping {
   ClassUnitList list_;
 };
 
-/// Of those students that the main window's lists show.
+/// Of those students that the main window's lists show, and of those who study a unit again with a class that
+/// they show.
 QHash<QString, QStringList> unitsOfStudents(const QHash<QString, QStringList>& unitsOfClass) {
   QHash<QString, QStringList> wanted, ofGroups, units;
+  QSet<QString> listed;  // classes
   for (const auto& [code, ofClass] : unitsOfClass.asKeyValueRange()) wanted[lookupKey(code)] += ofClass;
   for (const sql::Row row : db().query("select mahs, malopHP from udeLopHocPhanCT where isnull(Huy, 0) = 0"))
     ofGroups[lookupKey(row.text(0))] += wanted.value(lookupKey(row.text(1)));
@@ -53,6 +55,13 @@ QHash<QString, QStringList> unitsOfStudents(const QHash<QString, QStringList>& u
     const QString key = lookupKey(student);
     const QStringList own = wanted.value(key.left(kClassCode)) + ofGroups.value(key);
     if (!own.isEmpty()) units.insert(student, own);
+    listed += key.left(kClassCode);
+  }
+  for (const sql::Row row :
+       db().query("select s.mahs, h.Malop, h.mahp from udeHocLai h inner join udeHoSoSV s "
+                  "on s.mahs = h.mahs where isnull(s.luu, 0) = 0")) {
+    const QString host = lookupKey(row.text(1)), unit = row.text(2).trimmed();
+    if (listed.contains(host) && wanted.value(host).contains(unit)) units[row.text(0).trimmed()] += unit;
   }
   return units;
 }

@@ -91,7 +91,7 @@ class Selection : public QObject {
     press(list, "Tìm");
     answers.give(true);  // the totals are new
     list.DoToolBar("taosogb");
-    QVERIFY(answers.shown.last().startsWith("2 hồ sơ chưa trúng tuyển"));
+    QCOMPARE(answers.shown.last(), "Bỏ qua vì chưa trúng tuyển: Lê Bình, Lê Dung");
     list.DoToolBar("taosogb");
     grab(list, "admissions-selection");
     QCOMPARE(stored(group, "TrungTuyen"), "1 0 1 0");
@@ -221,6 +221,21 @@ class Selection : public QObject {
     QCOMPARE(shownTexts(list.grid(), "SOGIAYBAO"), QStringList({"1/" + own, "1/" + others, "2/" + own}));
     logInAs("HIEUTRUONG");
     QVERIFY_THROWS_EXCEPTION(Refusal, GenerateNoticeNumbers(idsOf(under(group.code))));
+  }
+
+  /// Its numbers would begin anew beside those of the books.
+  void aGroupWithoutABookGetsNoNumbersBesideThoseWithOne() {
+    const TreeChoice group = scoredGroup(), other = newGroup("2010226K21", "");
+    addApplicant(other.code + "01", "Võ Em");
+    Answers answers;
+    const auto numbers = [&] {
+      GenerateNoticeNumbers(idsOf(under(group.code)) + idsOf(under(other.code)));
+      return stored(group, "SoGiayBao") + " / " + stored(other, "SoGiayBao");
+    };
+    QCOMPARE(numbers(), "1 2 3 4 / 0");
+    QCOMPARE(answers.shown.last(), "Bỏ qua vì nhóm TS chưa có \"Sổ giấy báo\": Võ Em");
+    db().exec("update udeLop set NhomSoGB = '' where Malop like '2____26%'");
+    QCOMPARE(numbers(), "1 2 3 4 / 1");
   }
 
   void conditions_data() {

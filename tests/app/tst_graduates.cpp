@@ -231,6 +231,16 @@ class Graduates : public QObject {
     QVERIFY(TN_udeCongNhanTN({"lo", code}).grid().shownText(1, "diemTBCTK") != mark);
   }
 
+  void whoLeftAfterTheExamHasNoClass() {
+    for (const char* kind : {"21", "31", "33", "37"}) {
+      const QString code = reopenedClass(kind), student = code + "01";
+      makeUsual(student);
+      db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD05' where mahs = ?", {student});
+      requireToldEverywhere(QString(kind) + ": ", student, {}, {});
+      if (QTest::currentTestFailed()) return;
+    }
+  }
+
   /// Who was recognised without a subject doesn't take it from those who have still to sit it.
   void aSubjectToComeStaysWithTheClass_data() {
     QTest::addColumn<int>("graduates");

@@ -5,7 +5,8 @@
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/markstates.h"
 #include "rules/common/lookups/people.h"
-#include "rules/common/persons/holdstudents.h"
+#include "rules/common/messages.h"
+#include "rules/common/persons/meantfor.h"
 #include "rules/common/persons/newcodes.h"
 #include "rules/common/persons/recorddeletion.h"
 #include "rules/common/persons/staffsettings.h"
@@ -174,8 +175,8 @@ class TestRecords : public QObject {
     QCOMPARE(again.moved, 0);
     QVERIFY2(again.failed.value(0).contains(codes[0]), qPrintable(again.failed.join('\n')));
     QCOMPARE(studying(), before + 1);
-    QCOMPARE(records::archiveStudents(students.first(1), {.reason = "LD01", .day = kSmallSchoolDay}),
-             students.first(1));
+    QVERIFY_THROWS_EXCEPTION(
+        Refusal, records::archiveStudents(students.first(1), {.reason = "LD01", .day = kSmallSchoolDay}));
     records::returnStudents(students.first(1));  // but who is brought back is somebody again
     QCOMPARE(codesOfFormerMajors(students).keys(), QStringList{students[1]});
   }

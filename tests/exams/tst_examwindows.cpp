@@ -281,6 +281,51 @@ class ExamWindows : public QObject {
     QVERIFY(window.students().rowCount() > 1 && window.students().findRow(student) == 0);
   }
 
+  void whoHasPassedTheUnitIsTakenOutOfTheList() {
+    Answers answers;
+    addRound();
+    QL_udePhongThi window;
+    open(window);
+    pick(window, "cboKhoa", "Thi thử");
+    pick(window, "cboMon", firstUnit());
+    const QString passed = window.students().rowKey(1), failed = window.students().rowKey(2);
+    db().exec("delete from udediem10101 where mahp = ?", {firstUnit()});
+    db().execMany("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, ?, 'KD10', ?, 100)",
+                  {{passed, firstUnit(), 5}, {failed, firstUnit(), 4.9}});
+    window.DoToolBar("ando");
+    QVERIFY(!window.students().isRowVisible(1) && window.students().isRowVisible(2) &&
+            window.students().isRowVisible(3));
+  }
+
+  void codesGoOnlyToWhomTheFilterShows() {
+    Answers answers;
+    saveCodeOptions({.random = true, .block = 1});
+    const qint64 round = addRound();
+    QList<Numbered> numbered;
+    for (const QString& one : studentsIn(kFirstYear)) numbered += Numbered{one, one};
+    placeInRoom({round, {firstUnit()}}, numbered, {"A101"});
+    QL_udePhongThi window;
+    open(window);
+    pick(window, "cboKhoa", "Thi thử");
+    pick(window, "cboMon", firstUnit());
+    window.rooms().setCurrentCell(window.rooms().findRow("A101"), "phong");
+    grid::Grid& grid = window.candidates();
+    for (int row = 2; row <= grid.rowCount(); ++row) grid.setRowVisible(row, false);
+    const auto codes = [&] {
+      QStringList all;
+      for (const Candidate& one : candidatesOf(round, firstUnit())) all += QString::number(one.code);
+      return all;
+    };
+    window.DoToolBar("phach");
+    const QStringList given = codes();
+    QCOMPARE(given.count("0"), given.size() - 1);
+    answers.give(false);
+    window.DoToolBar("phach");
+    answers.give(true);
+    window.DoToolBar("phach");
+    QCOMPARE(codes().count("0"), given.size() - 1);
+  }
+
   void graduationAndEntranceMarks() {
     Answers answers;
     udeDiemNhapPhongThi window;

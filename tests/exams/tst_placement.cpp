@@ -1,5 +1,6 @@
 #include <QScopedValueRollback>
 
+#include "rules/common/lookups/people.h"
 #include "rules/common/mainwindow.h"
 #include "rules/common/persons/studentmoves.h"
 #include "rules/common/settings.h"
@@ -11,6 +12,7 @@
 #include "rules/exams/placement.h"
 #include "rules/grades/register/retakes.h"
 #include "tests/exams/examschool.h"
+#include "tests/support/answers.h"
 
 using namespace exams;
 
@@ -284,7 +286,7 @@ class Placement : public QObject {
     QTest::newRow("exempt") << QList{0} << "" << false << false;
     QTest::newRow("deferred") << QList{1} << "" << true << true;
     QTest::newRow("banned") << QList{2} << "" << false << true;
-    QTest::newRow("banned, then registered for a retake") << QList{2, 4} << "" << true << false;
+    QTest::newRow("banned, and registered to sit the next exam") << QList{2, 4} << "" << false << true;
     QTest::newRow("studies again") << QList{3} << "" << true << false;
     QTest::newRow("left the school") << QList<int>() << "LD02" << false << true;
     QTest::newRow("graduated") << QList<int>() << "LD01" << true << false;
@@ -347,12 +349,36 @@ class Placement : public QObject {
     QCOMPARE(seating(sitting_), "");
   }
 
-  void aRetakeInAStudyGroupEndsABan() {
-    const QString student = studentsIn(kFirstYear).first(), unit = firstUnit();
+  /// Registered under the unit, or the study group in which somebody takes it.
+  void aRetakeEndsABanOnceTheExamIsOver() {
+    const QStringList students = studentsIn(kFirstYear);
+    const QString student = students.first(), unit = firstUnit();
+    for (const QString& registered : {unit, unit + "25001"}) {
+      db().exec("delete from udediem10101 where mahp = ?", {unit});
+      db().exec("delete from udeMienThi");
+      db().execMany("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, ?)",
+                    {{student, unit, 2}, {student, registered, 4}});
+      QCOMPARE(bannedFrom(unit, {student}), QStringList{student});
+      QList<sql::Params> marks;
+      for (const QString& one : students.mid(1)) marks += {one, unit, "KD01", 6, 1};
+      db().execMany("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, ?, ?, ?, ?)", marks);
+      QCOMPARE(bannedFrom(unit, {student}), QStringList());
+    }
+  }
+
+  void whoIsBannedMeanwhileHoldsNobodyUp() {
+    const QStringList students = studentsIn(kFirstYear).first(2);
+    const QString unit = firstUnit();
+    const ClassExamKey key{kFirstYear, unit, "KD01"};
     db().exec("delete from udeMienThi");
-    db().execMany("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, ?)",
-                  {{student, unit, 2}, {student, unit + "25001", 4}});
-    QCOMPARE(bannedFrom(unit, {student}), QStringList());
+    ListChanges changes =
+        changesTo(key, {{.student = students[0], .room = "A"}, {.student = students[1], .room = "A"}});
+    db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, 2)", {students[0], unit});
+    Answers answers;
+    const qint64 exam = saveClassExam(key, changes, ListDuty::All);
+    QVERIFY(answers.shown.value(0).contains(GetHoSoSV(students[0]).name));
+    QCOMPARE(candidatesOf(exam, unit).size(), 1);
+    QCOMPARE(changes.written[0].now.room, "");  // as the list shows him now
   }
 
   void whoIsToSitTheSameElsewhereGetsNoSeat_data() {

@@ -246,6 +246,19 @@ class Register : public QObject {
     QVERIFY(!list.isRowVisible(1));
   }
 
+  void whoHasGoodMarksIsCountedBeforeHeStudiesAgain() {
+    db().exec("delete from udeMienThi where mahs like ?", {class_.code + '%'});
+    db().exec("update udediem10101 set diem = 8 where mahs like ?", {class_.code + '%'});
+    ude_DKDT window(class_);
+    Answers answers;
+    answers.give(false);  // as Return does
+    window.DoToolBar("kxhoclai");
+    QVERIFY2(answers.shown.last().contains(
+                 QString("%1 học viên trong đó không phải học lại").arg(students_.size())),
+             qPrintable(answers.shown.last()));
+    QCOMPARE(stored(0).state, Process::Normal);
+  }
+
   void statementsDontGrowWithTheClass() {
     const auto statements = [](const QString& classCode, const QString& unit) {
       exams::judgeClass(classCode, 0, unit, true);

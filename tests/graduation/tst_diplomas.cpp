@@ -83,6 +83,8 @@ class Diplomas : public QObject {
     open(window);
     grid::Grid& list = window.grid();
     chooseIn(window, "CboLoai", "DA");
+    answers.expectError("Phải điền số bắt đầu");
+    number(window, 1, "SoHieu", "");
     number(window, 1, "SoHieu", "9");
     number(window, 2, "SovaoSo", "001");
     for (const auto& [key, text] : {std::pair("DanhHieu", "Kỹ sư thực hành"),
@@ -151,6 +153,7 @@ class Diplomas : public QObject {
   }
 
   void noNumberIsGivenTwice() {
+    db().exec("update udeVanBang set xeploai = ? where mahs = ?", {"Khá", student(3)});
     Answers answers;
     TN_udeVanBang here, there;
     open(here);

@@ -419,9 +419,10 @@ class MarkSheet : public QObject {
     sheet.grid().editCell(1, "KDZZ0", "5");
     const QString before = taught.stored(0);
     taught.lock("KDZZ0");
-    for (int i = 0; i < 4; ++i) answers.expectError("Cột điểm đã khóa: HS1");
+    for (int i = 0; i < 3; ++i) answers.expectError("Cột điểm đã khóa: HS1");
     sheet.grid().editCell(1, "KDZZ0", "6");
     sheet.paste(1, "KDZZ0", "7\t8\n");
+    QVERIFY(sheet.word().startsWith("Đã dán 0 ô, 2 ô không nhận được\nCột điểm đã khóa: HS1"));
     importInto(sheet.grid(), {{"9"}}, {"KDZZ0"});
     answers.give(true);
     sheet.run("xoa", "KDZZ0");

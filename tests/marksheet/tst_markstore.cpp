@@ -280,6 +280,10 @@ class MarkStore : public QObject {
     saveRegister({{student, taught.unit, [](RegisterEntry& entry) { entry.state = Process::Banned; }}});
     QCOMPARE(condition(), ExamCondition::Banned);
     saveRegister({{student, taught.unit, [](RegisterEntry& entry) { entry.retake.emplace(); }}});
+    QCOMPARE(condition(), ExamCondition::Banned);  // he sits the next exam, not this one
+    QList<MarkEdit> marks;
+    for (const QString& one : taught.students.mid(1)) marks += {one, "KD01", 6};
+    storeMarks(onSheet(taught), marks);
     QCOMPARE(condition(), ExamCondition::Eligible);
   }
 

@@ -64,6 +64,7 @@ class OnlineTests : public QObject {
  private slots:
   void init() {
     sites_.renew();
+    db().exec("update udeHoSoSV set luu = 0");
     class_ = site().value("select max(Malop) from mdl_user").text();
     major_ = class_.left(5);
     currentChoice = [this] { return TreeChoice{"lo", class_, "Lớp thử"}; };
@@ -170,6 +171,17 @@ class OnlineTests : public QObject {
     site().exec("delete from mdl_user where MaHS = ?", {student});
     QCOMPARE(moodle::PushStudentAccounts({student}).first().username, "admin.2");
     QCOMPARE(holderOf("admin"), "");
+  }
+
+  void whoHasLeftGetsNoAccount() {
+    const QStringList students{class_ + "01", class_ + "02"};
+    site().exec("delete from mdl_user where MaHS in (?, ?)", {students[0], students[1]});
+    db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD02', Hoten = 'Ka' where mahs = ?", {students[0]});
+    Answers answers;
+    moodle::PushStudentAccounts(students);
+    QCOMPARE(count("mdl_user where MaHS = '" + students[0] + "'"), 0);
+    QCOMPARE(count("mdl_user where MaHS = '" + students[1] + "'"), 1);
+    QVERIFY(answers.shown.value(0).endsWith(": Ka"));
   }
 
   void accountsTakeTheNumbersOfTheirStudents() {

@@ -1,13 +1,18 @@
 #include <QCheckBox>
+#include <QClipboard>
+#include <QLabel>
 #include <QLineEdit>
 #include <QtTest>
 
 #include "rules/common/database.h"
 #include "rules/common/lookups/people.h"
+#include "rules/common/lookups/schoolweeks.h"
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "rules/plans/planbuilding.h"
+#include "rules/timetable/lessons.h"
+#include "rules/timetable/weeks.h"
 #include "sql/columntexts.h"
 #include "tests/support/answers.h"
 #include "tests/support/asking.h"
@@ -103,6 +108,46 @@ class Plans : public QObject {
     QVERIFY(count("udeTKB where idcode = '20251'") > 0);
   }
 
+  void lessonsKeepTheirDaysWhenTheTermIsCorrected_data() {
+    QTest::addColumn<QString>("column");
+    QTest::addColumn<int>("later");  // weeks by which the numbers grow
+    QTest::addColumn<QString>("day");
+    QTest::newRow("begins a week earlier") << "ngay" << 1 << "30/08/2025";
+    QTest::newRow("begins behind its first lessons") << "ngay" << 0 << "22/09/2025";
+    QTest::newRow("begins a year too early") << "ngay" << 41 << "01/09/2024";
+    QTest::newRow("ends before its last lessons") << "ngay1" << 0 << "05/12/2025";
+  }
+  void lessonsKeepTheirDaysWhenTheTermIsCorrected() {
+    QFETCH(QString, column);
+    QFETCH(QString, day);
+    QFETCH(int, later);
+    const QString other = "1010124A21";  // of a training system with a plan of its own
+    db().exec("update udeTKB set idcode = '2025121' where idcode = ? and Malop = ?", {kPlan, other});
+    db().exec("insert into udeBaoCao (Loai, TieuDe, NoiDung) values (5, 'GhichuTKB20257', N'Nghỉ thứ 7')");
+    const auto numbers = [](const QString& classCode) {
+      return sql::textsIn(db().query(
+          "select Tuan from udeTKB where idcode = '20251' and Malop = ? order by ID", {classCode}));
+    };
+    const QStringList own = numbers(kClass), others = numbers(other);
+
+    Answers answers;
+    udeListKH_Build window;
+    grid::Grid& grid = *window.findChild<grid::Grid*>();
+    grid.editCell(grid.findRow(kPlan), column, day);
+    window.DoToolBar("save");
+    QCOMPARE(numbers(kClass).first().toInt(), own.first().toInt() + later);
+    QCOMPARE(numbers(other), others);
+    QCOMPARE(answers.shown.join("").contains("tuần: 07"), later != 0);
+
+    writeWeeks(kPlan, QDate(2025, 9, 8), QDate(2026, 1, 10));  // without the lessons, as other programs do
+    window.DoToolBar("save");
+    QHash<int, timetable::Week> weeks;
+    for (const timetable::Week& week : timetable::weeksOf(kPlan)) weeks.insert(week.number, week);
+    for (const timetable::Lesson& lesson :
+         timetable::lessonsOf({"w.idcode = '20251' and w.Malop <> ?", {other}}))
+      QCOMPARE(weeks[lesson.week].day(lesson.weekday), lesson.date);
+  }
+
   void aUnitThatAClassStudiesInAnotherTermHasOneRow() {
     const QString unit =
         db().value("select min(mahp) from udeNganh_HocPhan where manganh = '10101' and HocKy = 3").text();
@@ -152,6 +197,26 @@ class Plans : public QObject {
     answers.expectError("ngày kết thúc không được trước");
     grid.editCell(rowOf(grid, row.id), "ngaykt", "01/01/2020");
     QCOMPARE(grid.text(rowOf(grid, row.id), "ngaykt"), row.ends.toString("dd/MM/yyyy"));
+  }
+
+  void aPasteSaysWhatWasTakenAndWhyTheRestWasNot() {
+    Answers answers;
+    udeKehoach window(kClassNode);
+    window.resize(1100, 560);
+    window.show();
+    grid::Grid& grid = window.grid();
+    const QString old = grid.text(2, "ngaykt");
+    grid.setCurrentCell(1, "ngaykt");
+    QGuiApplication::clipboard()->setText("05/01/2026\n01/01/2020\n06/01/2026\n");
+    QTest::keyClick(&grid, Qt::Key_V, Qt::ControlModifier);
+    QCOMPARE(grid.text(1, "ngaykt") + grid.text(2, "ngaykt") + grid.text(3, "ngaykt"),
+             "05/01/2026" + old + "06/01/2026");
+    QCOMPARE(planRow(grid.rowId(3)).ends, QDate(2026, 1, 6));
+    const QString word = grid.viewport()->findChild<QLabel*>("halt")->text();
+    QVERIFY2(word.startsWith("Đã dán 2 ô, 1 ô không nhận được\nLớp: ") &&
+                 word.contains("ngày kết thúc không được trước ngày bắt đầu"),
+             qPrintable(word));
+    grab(window, "plan-paste");
   }
 
   void withTheWholeYearShownToolsTakeTheRowsPlan() {
@@ -347,6 +412,26 @@ class Plans : public QObject {
     QCOMPARE(taken.shares[0].columns.size(), split.columns.size());
   }
 
+  void whoTeachesAgainGetsNoMoreThanTheUnitHas_data() {
+    QTest::addColumn<double>("own");
+    QTest::addColumn<double>("after");
+    QTest::newRow("had it all") << 100.0 << 100.0;
+    QTest::newRow("had the theory") << 20.0 << 100.0;
+    QTest::newRow("had more") << 120.0 << 120.0;
+  }
+  void whoTeachesAgainGetsNoMoreThanTheUnitHas() {
+    QFETCH(double, own);
+    QFETCH(double, after);
+    const PlanRow row = planRows(ofPlan(kPlan) && Condition{"w.mahp = '1010002'"}).first();  // 20 + 80 hours
+    db().exec("update udeTKB_GV set LT = 20, TH = ?, sogio = ? where makh = ?", {own - 20, own, row.id});
+    LuuOKeHoach({{row.id, "magv", "1030001"}}, true);
+    LuuOKeHoach({{row.id, "magv", row.teacher}});
+    const QList<Share> shares = sharesOf({"w.ID = ?", {row.id}}).value(row.id);
+    QCOMPARE(shares.size(), 1);
+    QCOMPARE(shares[0].hours(), after);
+    QCOMPARE(shares[0].theory, 20.0);
+  }
+
   void aTeacherPlansAWeekAndCopiesIt() {
     db().exec("delete from udeKeHoach_TKB");
     logInAs("GV10103");
@@ -369,13 +454,16 @@ class Plans : public QObject {
     // The year's first week begins on Wednesday.
     chooseIn(window, "cboTuan", shown.key());
     window.DoToolBar("copy");
-    const YearWeek first = YearWeek::at(QDate(2025, 1, 1));
+    const YearWeek first = YearWeek::at(QDate(2025, 1, 1)), january = YearWeek::at(QDate(2026, 1, 12));
     auto* weeks = window.findChild<ui::ComboList*>("cboTuan");
-    weeks->setTickedKeys({first.key()});
+    weeks->setTickedKeys({first.key(), january.key()});
     emit weeks->ticksChanged();
+    QCOMPARE(plannedLessons(kPlan, january).size(), 2);
     QCOMPARE(plannedLessons(kPlan, first).size(), 1);
     QCOMPARE(plannedLessons(kPlan, first).first().day, QDate(2025, 1, 1));
-    QVERIFY(LoadCboTuanNam(2024).last().text.endsWith("53, Ngày: 30/12->05/01"));
+    const ui::ComboItems bothYears = LoadCboTuanNam(2024);
+    QCOMPARE(bothYears[52].text, "Tháng 01/2025: Tuần 53, Ngày: 30/12->05/01");
+    QCOMPARE(bothYears[53].text, "Tháng 01/2025: Tuần 02, Ngày: 06/01->12/01");
     Edited<QList<PlannedLesson>> nothing;
     QVERIFY_THROWS_EXCEPTION(Refusal, LuuTKBGV(kPlan, shown, "1030001", nothing));
   }

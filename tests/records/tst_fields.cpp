@@ -105,9 +105,11 @@ class Fields : public QObject {
     const int before = lines();
     records::Archiving archiving{
         .reason = "LD03", .day = kSmallSchoolDay, .note = "đi bộ đội", .studyYear = 2};
-    QCOMPARE(records::archiveStudents({student, "199999999999"}, archiving), QStringList{"199999999999"});
+    QCOMPARE(records::archiveStudents({student, "199999999999"}, archiving).unknown,
+             QStringList{"199999999999"});
     for (int twice = 0; twice < 2; ++twice)
-      records::archiveStudents({student}, {.reason = "LD02", .day = kSmallSchoolDay, .note = "d'Arc"});
+      records::archiveStudents(
+          {student}, {.reason = "LD02", .day = kSmallSchoolDay, .note = "d'Arc", .anyway = {student}});
     QCOMPARE(one("select lydoluu + ' ' + namLB + ' ' + GhiChuluu from udeHoSoSV where mahs = ? and luu = 1",
                  {student}),
              QString("LD02 %1 đi bộ đội; d'Arc").arg(2002 + student.mid(5, 2).toInt()));
@@ -134,7 +136,7 @@ class Fields : public QObject {
     }
     db().execMany("insert into udeHoSoSV (mahs, Hoten, luu) values (?, 'A', 0)", rows);
     const qint64 before = archived();
-    QCOMPARE(records::archiveStudents(students, {.reason = "LD02", .day = QDate(2025, 11, 3)}),
+    QCOMPARE(records::archiveStudents(students, {.reason = "LD02", .day = QDate(2025, 11, 3)}).unknown,
              QStringList());
     QCOMPARE(archived(), before + 2500);
     QCOMPARE(records::returnStudents(students << "1010124X2199"), QStringList{"1010124X2199"});

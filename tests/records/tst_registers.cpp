@@ -160,6 +160,7 @@ class Registers : public QObject {
          db().query("select top 5 mahs from udeHoSoSV where mahs like '20101%' order by mahs"))
       applicants += row.text(0);
     QCOMPARE(applicants.size(), 5);
+    db().exec("update udeHoSoSV set TrungTuyen = 1 where mahs like '20101%'");
     const QString cohort = "10101" + applicants[0].mid(5, 2);
     db().exec("delete from udeLop where Malop like ?", {cohort + '%'});
     db().exec(
@@ -216,7 +217,8 @@ class Registers : public QObject {
   void reductionsTouchOnlyTheirTerms() {
     const QString lop = oldestClass().code, first = lop + "01", second = lop + "02";
     db().exec("delete from udemiengiam");
-    QList<Edited<records::Reduction>> added{{.now = {first, 11, "DO02"}}, {.now = {second, 2, "DO04"}}};
+    QList<Edited<records::Reduction>> added{{.now = {first, 11, "DO02"}},
+                                            {.now = {second, 2, "DO04", "Sổ 12"}}};
     records::saveReductions("ql_sv", added);
     const auto groups = [](const QString& student) {
       QStringList all;
@@ -240,17 +242,19 @@ class Registers : public QObject {
     answers.give(true);
     list.DoToolBar("update");
     QCOMPARE(groups(first), "1DO04 2DO04 3DO03 11DO02");
-    QCOMPARE(groups(second), "");
+    QCOMPARE(groups(second) + records::reductionsOf({second})[second][2].note, "2DO04Sổ 12");
     const double amount = list.grid().number(1, "sotien");
-    QVERIFY(amount > 0 && amount == list.grid().number(list.grid().findRow("xxx"), "sotien"));
+    QVERIFY(amount > 0);
+    QCOMPARE(list.grid().number(list.grid().findRow("xxx"), "sotien"),
+             amount + list.grid().number(2, "sotien"));
 
-    QList<Edited<records::Reduction>> withoutGroup{{{second, 2}, {second, 2, "", "Chờ giấy"}}};
+    QList<Edited<records::Reduction>> withoutGroup{{{second, 1}, {second, 1, "", "Chờ giấy"}}};
     QVERIFY_THROWS_EXCEPTION(Refusal, records::saveReductions("ql_sv", withoutGroup));
 
     udeUuTien report(oldestClass());
     report.findChild<QCheckBox*>()->click();
     chooseIn(report, "cboHK", "Học kỳ 2");
-    QCOMPARE(report.grid().rowCount(), 1);
+    QCOMPARE(report.grid().rowCount(), 2);
     QCOMPARE(report.grid().number(1, "mg"), amount);
   }
 

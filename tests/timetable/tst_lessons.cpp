@@ -6,6 +6,7 @@
 #include "rules/common/settings.h"
 #include "rules/plans/planheads.h"
 #include "rules/plans/planrows.h"
+#include "rules/plans/planweeks.h"
 #include "rules/timetable/lessonlog.h"
 #include "rules/timetable/weektable.h"
 #include "tests/support/smallschool.h"

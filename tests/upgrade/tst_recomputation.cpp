@@ -18,6 +18,7 @@ class TestRecomputation : public QObject {
   void onlineEntriesSinceTheLastRun();
   void theSampleStaysAsItIs();
   void onlyDifferentMarksChange();
+  void whoStudiesAgainWithTheClassIsAmongThem();
   void untaughtUnitsGetNoMarks();
   void doubledRowsCountOnce();
   void rightsScopeAndFilterHold();
@@ -117,6 +118,23 @@ void TestRecomputation::onlyDifferentMarksChange() {
   QCOMPARE(first.changedMarks, 1);
   QCOMPARE(finalMark(), right);
   QCOMPARE(upgrade::recomputeClasses({{kClass, {unit}}}, false).changedMarks, 0);
+}
+
+void TestRecomputation::whoStudiesAgainWithTheClassIsAmongThem() {
+  const QString unit = someUnit(), guest = "1010124A2101", host = "1010125A21";
+  const auto changed = [&] {
+    db().exec("update udediem10101 set diem = 0.5 where mahs = ? and mahp = ? and lan = 100", {guest, unit});
+    return upgrade::recomputeClasses({{host, {unit}}}, false).changedMarks;
+  };
+  db().exec("delete from udediem10101 where mahs like ?", {host + '%'});
+  QCOMPARE(changed(), 0);
+  db().exec("insert into udeHocLai (mahs, Malop, mahp) values (?, ?, ?)", {guest, host, unit});
+  QCOMPARE(changed(), 1);
+  const QScopedValueRollback before(gListChoice);
+  gListChoice.classes = QStringList{host};  // which hides his own
+  QCOMPARE(changed(), 1);
+  gListChoice.classes = QStringList{kClass};
+  QCOMPARE(changed(), 0);
 }
 
 void TestRecomputation::untaughtUnitsGetNoMarks() {

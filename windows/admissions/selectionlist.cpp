@@ -395,10 +395,6 @@ void List::GenerateNoticeNumbers() {
   for (const int row : std::as_const(rows)) applicants += storedId(row);
   admissions::GenerateNoticeNumbers(applicants);
   follow();
-  int without = 0;
-  for (int row = 1; row <= grid_->rowCount(); ++row)
-    without += !isLeftOut(row) && grid_->text(row, "SOGIAYBAO").isEmpty();
-  if (without > 0) ShowInfoMsg(QString("%1 hồ sơ chưa trúng tuyển nên không có số giấy báo.").arg(without));
 }
 
 void List::PrintAdmissionNotices() {

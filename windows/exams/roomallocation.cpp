@@ -432,10 +432,15 @@ void QL_udePhongThi::hideSelected() {
   hideStudents(rows);
 }
 
+/// Whether or not the list shows their marks.
 void QL_udePhongThi::hidePassed() {
-  QList<int> rows = shownRows(*students_);
-  rows.removeIf([this](int row) { return students_->number(row, "diem") < grades::kPass; });
-  hideStudents(rows);
+  needSubject();
+  exams::EntrantChoice choice = entrantChoice(false);
+  choice.withMarks = true;
+  QList<int> passed;
+  for (const exams::Entrant& one : exams::entrantsAmong(rowKeys(*students_, shownRows(*students_)), choice))
+    if (one.mark >= grades::kPass) passed += students_->findRow(one.student);
+  hideStudents(passed);
 }
 
 void QL_udePhongThi::sortByName() {
@@ -680,7 +685,7 @@ void QL_udePhongThi::giveCodes() {
   const int given = give(exams::OldCodes::Keep);
   exams::tellOf(leftOut);
   if (given == 0 && !candidates.isEmpty() && exams::askForNewCodes()) give(exams::OldCodes::Replace);
-  LoadDSPhong();
+  grid::Grid::keepPlaces([this] { LoadDSPhong(); });  // a filter says who gets codes the next time, too
 }
 
 void QL_udePhongThi::clearCodes() {
@@ -689,7 +694,7 @@ void QL_udePhongThi::clearCodes() {
                    .arg(round_.name, subjects_->current().text)))
     return;
   exams::clearCodes(round_.id, subject);
-  LoadDSPhong();
+  grid::Grid::keepPlaces([this] { LoadDSPhong(); });
   ShowInfoMsg("Đọc lại danh sách phòng thi để kiểm tra số phách đã xóa");
 }
 

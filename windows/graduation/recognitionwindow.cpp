@@ -237,10 +237,10 @@ QList<Recognised> TN_udeCongNhanTN::shownGraduates(const grades::OpenClasses& wa
   return graduates;
 }
 
-/// Gives the number of those stored: whom the register has with another result may keep that.
-qsizetype TN_udeCongNhanTN::store(const QList<Recognised>& graduates, const QStringList& leaving,
-                                  const records::Archiving& archiving) {
-  qsizetype stored = 0;
+/// Whom the register has with another result may keep that.
+Recorded TN_udeCongNhanTN::store(const QList<Recognised>& graduates, const QStringList& leaving,
+                                 const records::Archiving& archiving) {
+  Recorded stored;
   askBeforeReplacing(
       [&](const Replacing& decided) { stored = ChuyenVanBang(graduates, leaving, archiving, decided); });
   return stored;
@@ -284,17 +284,17 @@ void TN_udeCongNhanTN::saveAndArchive() {
       !AskYesNo(QString("Chắc chắn chuyển %1 sinh viên đang chọn trên lưới sang hồ sơ lưu trữ?")
                     .arg(leaving.size())))
     leaving.clear();
-  const qsizetype stored =
+  const Recorded stored =
       store(graduates, leaving, {.reason = reason, .day = day_->date(), .note = note_->text()});
   const QString hidden = noteSaved();
 
-  QString told = QString("Đã lưu %1 sinh viên vào hồ sơ cấp bằng.").arg(stored);
+  QString told = QString("Đã lưu %1 sinh viên vào hồ sơ cấp bằng.").arg(stored.written);
   if (const qsizetype left = shownStudents().size() - graduates.size(); left > 0)
     told += QString("\n%1 sinh viên không có kết quả tốt nghiệp nên không được lưu.").arg(left);
-  if (!leaving.isEmpty()) {
-    for (const QString& student : std::as_const(leaving))
+  if (!stored.archived.isEmpty()) {
+    for (const QString& student : stored.archived)
       grid_->setRowColours(grid_->findRow(student), kJustArchived, Qt::black);
-    told += QString("\nĐã chuyển %1 sinh viên sang hồ sơ lưu trữ.").arg(leaving.size());
+    told += QString("\nĐã chuyển %1 sinh viên sang hồ sơ lưu trữ.").arg(stored.archived.size());
   }
   if (!hidden.isEmpty()) told += '\n' + hidden;
   ShowInfoMsg(told + grades::openNote(waiting));

@@ -31,8 +31,8 @@ class TN_udeCongNhanTN : public CohortWindow {
   void saveAndArchive();
   grades::OpenClasses waitingClasses() const;
   QList<graduation::Recognised> shownGraduates(const grades::OpenClasses& waiting) const;
-  qsizetype store(const QList<graduation::Recognised>& graduates, const QStringList& leaving = {},
-                  const records::Archiving& archiving = {});
+  graduation::Recorded store(const QList<graduation::Recognised>& graduates, const QStringList& leaving = {},
+                             const records::Archiving& archiving = {});
   bool save() override;
   QString noteSaved();
   void printList();

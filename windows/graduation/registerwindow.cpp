@@ -4,6 +4,7 @@
 #include <QLineEdit>
 #include <QPushButton>
 
+#include "grid/listing.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/choices.h"
@@ -252,7 +253,9 @@ int TN_udeVanBang::columnToFill() const {
 
 void TN_udeVanBang::copyDown() {
   columnToFill();
-  lists::copyDown(*grid_);
+  const Remarks leftOut = notMeantFor(Purpose::Diploma, rowKeys(*grid_, lists::rowsToFill(*grid_).mid(1)));
+  lists::copyDown(*grid_, {leftOut.keyBegin(), leftOut.keyEnd()});
+  if (!leftOut.isEmpty()) ShowInfoMsg(leftOutText(leftOut));
 }
 
 void TN_udeVanBang::showNumbering() {
@@ -264,13 +267,21 @@ void TN_udeVanBang::showNumbering() {
 void TN_udeVanBang::PhatSinhTang() {
   const grid::Column column = grid_->columnAt(columnToFill());
   if (column.kind != Cell::Text) throw Refusal("Không phát sinh số được cho cột " + column.caption);
+  bool hasStart = false;
+  start_->text().toLongLong(&hasStart);
+  if (!hasStart) throw Refusal("Phải điền số bắt đầu.");
   const QString start = start_->text().trimmed();
   qint64 counter = start.toLongLong();
+  const auto isReached = [&](int row) { return row >= grid_->currentRow() && grid_->isRowVisible(row); };
+  QStringList students;
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    if (isReached(row)) students += studentAt(row);
+  const Remarks leftOut = notMeantFor(Purpose::Diploma, students);
   QList<grid::Grid::Edit> cells;
   QList<DiplomaEdit> planned;
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     planned.append({studentAt(row), seen_.value(studentAt(row)), factsAt(row)});
-    if (row < grid_->currentRow() || !grid_->isRowVisible(row)) continue;
+    if (!isReached(row) || leftOut.contains(studentAt(row))) continue;
     const QString number =
         prefix_->text() + QString::number(counter++).rightJustified(start.size(), u'0') + suffix_->text();
     if (number.size() > column.maxLength)
@@ -282,6 +293,7 @@ void TN_udeVanBang::PhatSinhTang() {
   grid_->editCells(cells);
   numbering_->hide();
   grid_->setFocus();
+  if (!leftOut.isEmpty()) ShowInfoMsg(leftOutText(leftOut));
 }
 
 // --- The photo column

@@ -17,7 +17,7 @@ void addDays(grid::Grid& grid, int level, const YearWeek& week, const QList<Plan
 /// The name of the lesson's class, or that there is one.
 QString classOf(const PlannedLesson& lesson);
 
-/// Fills a box with the weeks of this year and chooses today's.
+/// Fills a box with the weeks of this year and the next, and chooses today's.
 void offerYearWeeks(ui::ComboList& box);
 /// The same for plans.
 void offerPlans(ui::ComboList& box);

@@ -111,8 +111,9 @@ bool udeListKH_Build::save() {
     if (isCurrent) edit.now.note = note_->text();
     if (isCurrent || edit.now != edit.seen) edits += edit;
   }
+  QString told;
   storeAndShow(
-      edits, [&] { savePlanHeads(edits); },
+      edits, [&] { told = savePlanHeads(edits); },
       [&](qsizetype i) {
         const auto& [seen, now] = edits[i];
         const int row = grid_->findRow(now.code);
@@ -122,6 +123,7 @@ bool udeListKH_Build::save() {
         if (row == grid_->currentRow()) note_->setText(now.note);
       });
   LoadKeHoachDaotao(grid_->rowKey(grid_->currentRow()));
+  if (!told.isEmpty()) ShowInfoMsg(told);
   return true;
 }
 

@@ -70,7 +70,11 @@ void udeKehoach::storeEdits() {
   const bool keepShares =
       !replaced.isEmpty() &&
       !AskLoss("Xoá phần giờ dạy đã phân cho giáo viên: " + replaced.join(", ") + " không?");
-  if (safely([&] { LuuOKeHoach(edits, keepShares); })) return;
+  QStringList refused;
+  if (safely([&] { refused = LuuOKeHoach(edits, keepShares); }) && refused.isEmpty()) return;
+  constexpr int kMostNamed = 5;
+  if (refused.size() > kMostNamed) refused = refused.mid(0, kMostNamed) + QStringList("...");
+  if (!refused.isEmpty()) ShowRefusal(refused.join('\n'));
   // The grid shows what is stored, and the user stays at the cell.
   const int row = grid_->currentRow(), column = grid_->currentColumn();
   safely([this] { load(); });

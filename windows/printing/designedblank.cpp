@@ -3,9 +3,9 @@
 #include "report/report.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/meantfor.h"
 #include "rules/common/settings.h"
 #include "rules/common/texts/encodings.h"
-#include "rules/grades/book/graduates.h"
 #include "rules/grades/results/graduationresult.h"
 #include "rules/graduation/blanks.h"
 #include "rules/graduation/blanktexts.h"
@@ -112,7 +112,7 @@ Printout printDesignedBlank(int blank, const QStringList& students) {
   QStringList doubtful;
   if (pages.isDiploma() && known.size() > 1)
     for (const auto& [student, texts] : known.asKeyValueRange())
-      if (texts[kRank].isEmpty() || !grades::isRecognised(texts[kRank])) doubtful += student;
+      if (texts[kRank].isEmpty() || !isRecognised(texts[kRank])) doubtful += student;
   const grades::MarkBook book = grades::loadMarks(doubtful);
   QList<BlankTexts> found;
   QStringList unknown, failed;

@@ -254,7 +254,8 @@ void udeLuuTru::archiveSelected() {
                                                                .reason = reason.key,
                                                                .day = sys::today(),
                                                                .schoolYear = year_,
-                                                               .history = reason.text + " (" + year_ + ')'});
+                                                               .history = reason.text + " (" + year_ + ')'})
+                               .unknown;
   ofAllMajors_ = false;
   showMajor();
   if (!gone.isEmpty()) ShowErrorMsg(codeGivenUp(gone.join(", ")));

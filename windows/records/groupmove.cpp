@@ -69,10 +69,18 @@ bool ChuyenNhom::moveStudents() {
   if (!withHistory_->isChecked()) return false;
   if (group.isEmpty()) throw Refusal("Chọn lý do lưu trữ");
   if (!AskYesNo("Chắc chắn chuyển nhóm?")) return false;
+  QStringList students = students_;
+  QSet<QString> anyway;
+  if (group != kStudying)
+    anyway = askAbout(records::notForArchiving(students, group),
+                      "Vẫn chuyển những người này vào nhóm: " + GetTieuThuc(group) + '?', students);
+  if (students.isEmpty()) return false;
   const QStringList unknown =
-      group == kStudying ? records::returnStudents(students_, note_->text())
-                         : records::archiveStudents(
-                               students_, {.reason = group, .day = day_->date(), .note = note_->text()});
+      group == kStudying
+          ? records::returnStudents(students, note_->text())
+          : records::archiveStudents(
+                students, {.reason = group, .day = day_->date(), .note = note_->text(), .anyway = anyway})
+                .unknown;
   if (!unknown.isEmpty()) ShowErrorMsg("Không có mã sinh viên: " + unknown.join(", "));
   return true;
 }

@@ -18,7 +18,7 @@ const grid::Column kColumns[] = {
     {"TenDT",     "Tên ĐT",         240, Cell::Text, MaxLength(150), Names(RowName::Title)},
     {"DiaChi",    "Địa chỉ",        210, Cell::Text, MaxLength(150)},
     {"dienthoai", "Điện thoại",     90,  Cell::Text, MaxLength(50)},
-    {"daidien",   "Người đại diện", 130, Cell::Text, MaxLength(20)},
+    {"daidien",   "Người đại diện", 130, Cell::Text, MaxLength(100)},
     {"mobile",    "Mobile",         90,  Cell::Text, MaxLength(20)},
     {"ghichu",    "Ghi chú",        100, Cell::Text, MaxLength(250)},
     {"tutuc",     "Tự túc",         45,  Cell::Check},

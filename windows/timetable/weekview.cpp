@@ -9,6 +9,7 @@
 #include "rules/common/lookups/choices.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
+#include "rules/plans/planweeks.h"
 #include "system/clock.h"
 #include "widgets/dialogs.h"
 #include "windows/base/gridhelpers.h"
@@ -179,7 +180,7 @@ void XemTKB_Lop::reload() {
   };
   if (anyAtNight(read.lessons, periods_) && !anyAtNight(lessons_, periods_)) parts_[2]->setChecked(true);
   lessons_ = read.lessons;
-  note_ = weekNote(term_, week_.number);
+  note_ = plans::weekNote(term_, week_.number);
   draw();
   if (read.skipped)
     ShowInfoMsg(QString("Có %1 buổi học thiếu thứ hoặc tiết nên không hiện được trong thời khóa biểu.")

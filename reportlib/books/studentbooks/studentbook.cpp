@@ -38,6 +38,7 @@ void StudentBook::read(const QStringList& students) {
   tests_ = kit::ClassTests(students);
   photoFolder_ = GetConfig("pathanh", {}, Scope::User);
   diplomas_ = graduation::diplomasOf(students);
+  diplomas_.removeIf([](const auto& line) { return !isRecognised(line->xeploai); });  // they got none
 }
 
 QString StudentBook::decisionOf(const kit::Student& student) const {

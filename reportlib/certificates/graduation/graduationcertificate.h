@@ -36,7 +36,7 @@ class GraduationCertificate : public Certificate {
 
  private:
   void read(const QStringList& students) override { diplomas_ = graduation::diplomasOf(students); }
-  QString whyLeftOut(const sql::Row&, const grades::StudentMarks& marks) const override {
+  QString whyLeftOut(const grades::StudentMarks& marks) const override {
     return grades::hasGraduated(marks) ? QString() : grades::kNotGraduated;
   }
 

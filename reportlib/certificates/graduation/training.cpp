@@ -35,7 +35,7 @@ class TrainingCertificate : public Certificate {
   }
 
  private:
-  QString whyLeftOut(const sql::Row&, const grades::StudentMarks& marks) const override {
+  QString whyLeftOut(const grades::StudentMarks& marks) const override {
     return grades::hasCompleted(marks) ? QString() : grades::kNotGraduated;
   }
   void read(const QStringList& students) override { diplomas_ = graduation::diplomasOf(students); }

@@ -1,7 +1,6 @@
 // The admission letter with a fixed layout, whose wording is the school's.
 
 #include "reportlib/certificates/certificate.h"
-#include "reportlib/certificates/letters/admitted.h"
 #include "rules/admissions/noticelayout.h"
 #include "rules/common/lookups/catalogue.h"
 
@@ -52,8 +51,8 @@ class rptTrungTuyen : public Certificate {
 };
 
 const bool built = gReport().InTrungTuyen.isMadeBy([](QString VstrCode, int cao) {
-  return printForAdmitted(VstrCode,
-                          [cao](const QString& codes) { return printAs<rptTrungTuyen>(codes, cao); });
+  return printFor(Purpose::Admission, VstrCode,
+                  [cao](const QString& codes) { return printAs<rptTrungTuyen>(codes, cao); });
 });
 
 }  // namespace

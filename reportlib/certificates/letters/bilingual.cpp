@@ -105,9 +105,6 @@ class rptCNDangHoc : public BilingualCertificate {
       : BilingualCertificate({2500, 39, "CERTIFICATE OF ATTENDANCE", "Full name"}, cao) {}
 
  private:
-  QString whyLeftOut(const sql::Row& record, const grades::StudentMarks&) const override {
-    return whyNotStudying(record);
-  }
   void addCourse(Form& form, const kit::Student& student, const EnglishRecord& record) const override {
     constexpr int kCourse = 3600;
     const SchoolClass course = GetThongTinLop(student.code);
@@ -135,7 +132,7 @@ class rptCNSongNgu : public BilingualCertificate {
       : BilingualCertificate({2300, 25, "CERTIFICATE", "This is to certify that"}, cao) {}
 
  private:
-  QString whyLeftOut(const sql::Row&, const grades::StudentMarks& marks) const override {
+  QString whyLeftOut(const grades::StudentMarks& marks) const override {
     return grades::hasCompleted(marks) ? QString() : grades::kNotGraduated;
   }
   void addCourse(Form& form, const kit::Student& student, const EnglishRecord& record) const override {
@@ -168,7 +165,7 @@ class rptCNSongNgu : public BilingualCertificate {
   }
 };
 
-const bool built = gReport().InCNDangHoc.isMadeBy(printAs<rptCNDangHoc, int>) &&
+const bool built = gReport().InCNDangHoc.isMadeBy(printForStudying<rptCNDangHoc, int>) &&
                    gReport().InCNSongNgu.isMadeBy(printAs<rptCNSongNgu, int>);
 
 }  // namespace

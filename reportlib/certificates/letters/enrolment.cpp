@@ -10,12 +10,12 @@
 namespace certificates {
 namespace {
 
-class ShortLetter : public StudyCertificate {
+class ShortLetter : public Certificate {
  protected:
   /// `key` names its number line; after "TenBC" its title, and after "Nen" its background.
   explicit ShortLetter(const QString& key)
-      : StudyCertificate(paper(key), paperTitle("TenBC" + key,
-                                                key == "gioithieu" ? "GIẤY GIỚI THIỆU" : "GIẤY CHỨNG NHẬN")),
+      : Certificate(paper(key),
+                    paperTitle("TenBC" + key, key == "gioithieu" ? "GIẤY GIỚI THIỆU" : "GIẤY CHỨNG NHẬN")),
         head_(withShortName(letterhead(true, GetConfig(key)))),
         background_(pictureOption("Nen" + key)) {
     head_.logo.clear();
@@ -75,11 +75,11 @@ class rptCNThucTap : public ShortLetter {
   const QString purpose_ = GetConfig("noidungCNEgioithieu").replace(u'|', u'\n');
 };
 
-class rptCNNVQS : public StudyCertificate {
+class rptCNNVQS : public Certificate {
  public:
   rptCNNVQS()
-      : StudyCertificate({.left = 850, .top = kit::printLength("CNQS", 300), .right = 100, .bottom = 200},
-                         paperTitle("TenBCCNQS", "GIẤY CHỨNG NHẬN")) {}
+      : Certificate({.left = 850, .top = kit::printLength("CNQS", 300), .right = 100, .bottom = 200},
+                    paperTitle("TenBCCNQS", "GIẤY CHỨNG NHẬN")) {}
 
  private:
   void InKetQua1SV(kit::Sheet& sheet, const kit::Student& student) const override {
@@ -116,10 +116,10 @@ class rptCNNVQS : public StudyCertificate {
 };
 
 const bool built =
-    gReport().InDangHocA5.isMadeBy(printAs<rptCNDangHocA5>) &&
-    gReport().InGioiThieu.isMadeBy(printAs<rptCNThucTap>) &&
+    gReport().InDangHocA5.isMadeBy(printForStudying<rptCNDangHocA5>) &&
+    gReport().InGioiThieu.isMadeBy(printForStudying<rptCNThucTap>) &&
     // The room above it is its top margin, which the same setting gives.
-    gReport().InCNQS.isMadeBy([](QString VstrCode, int) { return printAs<rptCNNVQS>(VstrCode); });
+    gReport().InCNQS.isMadeBy([](QString VstrCode, int) { return printForStudying<rptCNNVQS>(VstrCode); });
 
 }  // namespace
 }  // namespace certificates

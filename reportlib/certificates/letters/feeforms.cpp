@@ -13,11 +13,11 @@ namespace {
 
 constexpr int kWidth = 10500;
 
-class FeeForm : public StudyCertificate {
+class FeeForm : public Certificate {
  protected:
   /// `key` names its top margin; `term` counts from the class's first.
   FeeForm(const QString& key, const QString& name, int term)
-      : StudyCertificate({.left = 850, .top = kit::printLength(key, 300), .right = 400, .bottom = 400}, name),
+      : Certificate({.left = 850, .top = kit::printLength(key, 300), .right = 400, .bottom = 400}, name),
         term_(term) {}
 
   QString fee(const kit::Student& student) const {
@@ -179,8 +179,8 @@ class rptDeNghiMien : public FeeForm {
   const QString addressee_ = GetConfig("denghi");
 };
 
-const bool built = gReport().InVayVon.isMadeBy(printAs<rptCNVayVon, int>) &&
-                   gReport().InDeNghi.isMadeBy(printAs<rptDeNghiMien, int>);
+const bool built = gReport().InVayVon.isMadeBy(printForStudying<rptCNVayVon, int>) &&
+                   gReport().InDeNghi.isMadeBy(printForStudying<rptDeNghiMien, int>);
 
 }  // namespace
 }  // namespace certificates

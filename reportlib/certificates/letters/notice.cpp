@@ -3,7 +3,6 @@
 #include <QRegularExpression>
 
 #include "reportlib/certificates/certificate.h"
-#include "reportlib/certificates/letters/admitted.h"
 #include "reportlib/core/kit/tables.h"
 #include "reportlib/core/lines.h"
 #include "reportlib/core/students.h"
@@ -225,8 +224,8 @@ void makeWay(kit::Sheet& sheet, const Design& design, int height) {
   }
 }
 
-Printout rptThongbao(QString VstrCode, QString maThongBao) {
-  const Design design{loadNoticeLayout(maThongBao)};
+Printout rptThongbao(const QString& VstrCode, const NoticeLayout& layout) {
+  const Design design{layout};
   const QStringList codes = codesOf(VstrCode);
   const StudentRecords records(codes);
   const QString title = firstLine(design.layout.line(NoticePlace::Title).text);
@@ -244,14 +243,20 @@ Printout rptThongbao(QString VstrCode, QString maThongBao) {
   return printout;
 }
 
-const bool built = gReport().InThongbao.isMadeBy(rptThongbao) &&
-                   gReport().InGiayBaoTrungTuyen.isMadeBy([](QString maHS, QString mathe, bool KhongView) {
-                     return printForAdmitted(maHS, [&](const QString& codes) {
-                       Printout letters = gReport().InThongbao(codes, mathe);
-                       if (KhongView) printAtOnce(letters.document);
-                       return letters;
-                     });
-                   });
+Printout lettersOfAdmission(const QString& applicants, const NoticeLayout& layout) {
+  return printFor(Purpose::Admission, applicants,
+                  [&](const QString& codes) { return rptThongbao(codes, layout); });
+}
+
+const bool built = gReport().InThongbao.isMadeBy([](QString VstrCode, QString maThongBao) {
+  const NoticeLayout layout = loadNoticeLayout(maThongBao);
+  return isLetterOfAdmission(layout.id) ? lettersOfAdmission(VstrCode, layout)
+                                        : rptThongbao(VstrCode, layout);
+}) && gReport().InGiayBaoTrungTuyen.isMadeBy([](QString maHS, QString mathe, bool KhongView) {
+  Printout letters = lettersOfAdmission(maHS, loadNoticeLayout(mathe));
+  if (KhongView && letters.document.pageCount() > 0) printAtOnce(letters.document);
+  return letters;
+});
 
 }  // namespace
 }  // namespace certificates

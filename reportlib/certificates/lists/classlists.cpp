@@ -4,6 +4,7 @@
 #include "reportlib/certificates/lists/examnotes.h"
 #include "reportlib/certificates/lists/list.h"
 #include "reportlib/core/chosenterm.h"
+#include "reportlib/core/leftout.h"
 #include "reportlib/core/lines.h"
 #include "reportlib/core/students.h"
 #include "rules/common/codes.h"
@@ -11,6 +12,7 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/fees.h"
 #include "rules/common/lookups/people.h"
+#include "rules/common/lookups/runningyear.h"
 #include "rules/common/lookups/terms.h"
 #include "rules/common/persons/closedrecords.h"
 #include "rules/common/session.h"
@@ -38,17 +40,42 @@ const QString kExamLine = QStringLiteral(
 struct Students {
   explicit Students(const QString& VstrCode) : asked(codesOf(VstrCode)), records(asked) {
     for (const QString& code : asked)
-      if (const auto record = records.find(code)) {
-        found << *record;
-        codes << record->text("mahs").trimmed();
-      }
+      if (const auto record = records.find(code)) codes << record->text("mahs").trimmed();
+    remarks = records.missing(asked);
+  }
+
+  /// Takes out who had left the school before a day, and the record that somebody left behind in another
+  /// major. Graduates stay.
+  void leaveOutWhoLeft(QDate before) {
+    Remarks gone = notMeantFor(Purpose::Results, codes), later;
+    for (const QString& code : gone.keys()) {
+      const sql::Row student = *records.find(code);
+      const QDate archived = student.date("ngayluu"), left = archived.isValid() ? archived : sys::today();
+      if (left >= before && student.text("lydoluu").trimmed() != kOtherMajor)
+        later.insert(code, gone.take(code));
+    }
+    remarks << leaveOffPaper(codes, gone) << stillPrinted(later);
+  }
+
+  QList<sql::Row> rows() const {
+    QList<sql::Row> rows;
+    for (const QString& code : codes) rows << *records.find(code);
+    return rows;
   }
 
   const QStringList asked;
   const StudentRecords records;
-  QList<sql::Row> found;
-  QStringList codes;  ///< of those
+  QStringList codes;
+  QStringList remarks;  ///< on who isn't on the list, and on who has left since
 };
+
+/// Who leaves from this day on was there at the exams of a class's term. Those of a list without a term are
+/// still to come.
+QDate dayAfterExams(int term, const QString& classCode) {
+  if (term == 0) return sys::today().addDays(1);
+  const SchoolTerm held = GetNamHocTuHocKy(term, classCode);
+  return {held.year.toInt() + 1, held.term == 1 ? 2 : kFirstMonthOfPapers, 1};
+}
 
 /// In words where the stored pattern is a known one.
 QString schoolDays(const SchoolClass& group) {
@@ -67,11 +94,12 @@ class ClassList : public List {
         term_(unit_.size() == kCourseUnitCode ? grades::GetHocKyHocPhan(unit_, first)
                                               : GetHocKyLop(chosenYearAndTerm(), first)) {
     dated = true;
-    remarks = students.records.missing(students.asked);
+    students.leaveOutWhoLeft(dayAfterExams(term_, first));
+    remarks = students.remarks;
     setRowHeight(kit::printLength(heightKey, 250));
   }
 
-  const Students students;
+  Students students;
   const QString first;  ///< of them
 
   bool hasUnit() const { return !unit_.isEmpty(); }
@@ -130,7 +158,7 @@ class ClassList : public List {
                                  ? ExamNotes(students.codes, unit_, notes.wording)
                                  : ExamNotes();
     QStringList owing;
-    for (const sql::Row& student : students.found) {
+    for (const sql::Row& student : students.rows()) {
       const QString code = student.text("mahs").trimmed();
       const double owed = withFees ? GetHocPhiConLai(code, feeTerm(code)) : 0;
       if (onlyPaid && owed > 0) {
@@ -269,18 +297,10 @@ QDate firstDay(const QString& classCode, const QString& unit) {
   return planned.isValid() ? planned : plans::planAt(sys::today()).begins;
 }
 
-/// Not who had left before, nor the record that somebody left behind in another major. Graduates stay.
-bool isOnRoll(const sql::Row& student, QDate from) {
-  const QString reason = student.text("lydoluu").trimmed();
-  if (!isClosedRecord(student.flag("luu"), reason)) return true;
-  const QDate left = student.date("ngayluu");
-  return reason != kOtherMajor && (!left.isValid() || left >= from);
-}
-
 Printout rpt_DiemDanh(QString VstrCode, QString, QString, bool, int SoDongTrong, int DongCao, QString MonThi,
                       QString, QString tenMonThi) {
   constexpr int kWeeks = 12, kLessons = 3;
-  const Students students(VstrCode);
+  Students students(VstrCode);
   const SchoolClass group = GetThongTinLop(students.codes.value(0));
   List list;
   list.title = "BẢNG ĐIỂM DANH";
@@ -293,11 +313,10 @@ Printout rpt_DiemDanh(QString VstrCode, QString, QString, bool, int SoDongTrong,
   for (int week = 1; week <= kWeeks; ++week)
     list.table.columns += Columns(kLessons, {{}, 225, Align::Centre, QString(week, u' ')});
   list.setRowHeight(DongCao);
-  const QDate from = firstDay(group.code, MonThi);
-  for (const sql::Row& student : students.found)
-    if (isOnRoll(student, from)) list.addRow(list.nameCells(student.text("Hoten")));
+  students.leaveOutWhoLeft(firstDay(group.code, MonThi));
+  for (const sql::Row& student : students.rows()) list.addRow(list.nameCells(student.text("Hoten")));
   list.addBlankRows(SoDongTrong);
-  list.remarks = students.records.missing(students.asked);
+  list.remarks = students.remarks;
   return list.print({});
 }
 

@@ -9,9 +9,11 @@
 #include "rules/common/settings.h"
 #include "rules/common/texts/classtexts.h"
 #include "rules/common/texts/codelist.h"
+#include "rules/exams/admission.h"
 #include "rules/exams/candidates.h"
 #include "rules/exams/printoptions.h"
 #include "rules/exams/rounds.h"
+#include "system/clock.h"
 
 using exams::Among;
 using exams::Candidate;
@@ -59,6 +61,19 @@ class ExamList : public List {
     for (const Candidate& one : all)
       if (records_->find(one.student)) candidates << one;
   }
+  /// For the lists of a room. Who was banned or has left since he got his seat keeps his line, so that
+  /// numbers and counts stay; it says that he doesn't sit, as long as the exam is to come.
+  void markAbsent() {
+    if (exam.date.isValid() ? exam.date < sys::today() : exam.held) return;
+    absent_ = exams::Admission(exam.id, subject, codesOf(candidates), exam.column).leftOut();
+    remarks << linesOf(absent_);
+  }
+  QStringList notesOn(const Candidate& one) const {
+    QStringList notes;
+    if (options.withClass) notes << GetThongTinLop(one.student).name;
+    if (absent_.contains(one.student)) notes << "Không dự thi";
+    return notes;
+  }
   sql::Row recordOf(const Candidate& one) const { return *records_->find(one.student); }
   QString first() const { return candidates.value(0).student; }
   static QStringList codesOf(const QList<Candidate>& some) {
@@ -97,6 +112,7 @@ class ExamList : public List {
 
  private:
   std::optional<StudentRecords> records_;
+  exams::Remarks absent_;
 };
 
 enum class RoomList : quint8 {
@@ -138,6 +154,7 @@ Printout printRoom(int KhoaThi, QString phong, QString Mon) {
   const QString code = Mon.section(u' ', 0, 0, QString::SectionSkipEmpty);
   ExamList list(examOf(KhoaThi), code, exams::Paper::List);
   list.read({.room = phong});
+  list.markAbsent();
   if (kind == RoomList::Signatures) list.page = {.left = 500, .top = 300, .right = 567, .bottom = 10};
 
   QString caption = "Môn thi:";
@@ -157,8 +174,7 @@ Printout printRoom(int KhoaThi, QString phong, QString Mon) {
   for (const Candidate& one : list.candidates) {
     Cells cells = Cells{one.number} + list.nameCells(one.name);
     if (kind != RoomList::Signatures) cells += Cells{one.birthDate, one.birthplace};
-    QStringList notes;
-    if (list.options.withClass) notes << GetThongTinLop(one.student).name;
+    QStringList notes = list.notesOn(one);
     if (list.options.withGraduationNote && (kind != RoomList::Signatures || !ofUnit))
       notes << list.recordOf(one).text("ghichuTN").trimmed();
     notes.removeAll(QString());
@@ -171,6 +187,7 @@ Printout printRoom(int KhoaThi, QString phong, QString Mon) {
 Printout rptDSDanPhong(int maKhoa, QString mahp, QString phong) {
   ExamList list(examOf(maKhoa), mahp, exams::Paper::List);
   list.read({.room = phong});
+  list.markAbsent();
   list.useHalves();
   list.lines = {list.subjectLine(list.hasSubjects() ? "Môn thi:" : "Học phần:"), levelLine(list.first()),
                 list.examLine(phong)};
@@ -181,7 +198,7 @@ Printout rptDSDanPhong(int maKhoa, QString mahp, QString phong) {
                        Columns{noteColumn(900, list.options.withClass ? "Lớp" : "Ghi chú")};
   for (const Candidate& one : list.candidates)
     list.addRow(Cells{one.number} + list.nameCells(one.name) + Cells(born, one.birthDate),
-                list.options.withClass ? GetThongTinLop(one.student).name : QString());
+                list.notesOn(one).join(u'\n'));
   return list.print("Danh sách dán phòng thi");
 }
 

@@ -1,5 +1,6 @@
 #include "reportlib/core/kit/studentpaper.h"
 
+#include "reportlib/core/leftout.h"
 #include "reportlib/core/students.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
@@ -99,27 +100,20 @@ Printout printStudents(const QString& VstrCode, const std::function<StudentPaper
   const QSet<QString> hidden = hiddenGraduations();
   progress.step();
 
-  Printout printout{{}, records.missing(asked)};
-  QMap<QString, QStringList> leftOut;  // by reason
+  Remarks notMeant;
+  for (const QString& code : codes)
+    if (const grades::StudentMarks* marks = book.find(code))
+      if (const QString why = paperOf(code).whyLeftOut(*marks); !why.isEmpty()) notMeant.insert(code, why);
+  Printout printout{{}, records.missing(asked) + leaveOffPaper(codes, notMeant)};
   QList<std::pair<StudentPaper*, QStringList>> runs;
   QHash<StudentPaper*, QStringList> readers;
-  for (const QString& code : codes) {
+  for (const QString& code : std::as_const(codes)) {
     StudentPaper* paper = &paperOf(code);
-    const sql::Row record = *records.find(code);
-    const grades::StudentMarks* marks = book.find(code);
-    if (const QString why = marks ? paper->whyLeftOut(record, *marks) : QString(); !why.isEmpty()) {
-      leftOut[why] << record.text("Hoten").trimmed() + " (" + GetMaSVFromRs(record).trimmed() + ')';
-      if (codes.size() > 1) continue;
-    }
     if (runs.isEmpty() || runs.last().first != paper) runs.emplaceBack(paper, QStringList());
     runs.last().second << code;
     readers[paper] << code;
   }
   for (const auto [paper, students] : readers.asKeyValueRange()) paper->read(students);
-
-  for (const auto& [why, students] : leftOut.asKeyValueRange())
-    printout.remarks << (codes.size() > 1 ? "Không in vì " : "Vẫn in, dù ") + why + ": " +
-                            students.join(", ");
 
   for (const auto& run : runs) {
     const StudentPaper& paper = *run.first;

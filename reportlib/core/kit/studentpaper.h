@@ -42,8 +42,7 @@ class StudentPaper {
   virtual void read(const QStringList& students) { Q_UNUSED(students); }
   /// Why somebody shouldn't get this paper, of which a list of several students is printed without him. One
   /// student alone gets it all the same, and a remark tells why he shouldn't.
-  virtual QString whyLeftOut(const sql::Row& record, const grades::StudentMarks& marks) const {
-    Q_UNUSED(record);
+  virtual QString whyLeftOut(const grades::StudentMarks& marks) const {
     Q_UNUSED(marks);
     return {};
   }

@@ -5,7 +5,6 @@
 #include "rules/common/texts/dates.h"
 
 void writeWeeks(const QString& key, QDate from, QDate end) {
-  constexpr int kMostWeeks = 60;
   QList<sql::Params> names, weeks;
   QDate monday = GetThuNgay(from);
   for (int number = 1; number <= kMostWeeks; ++number, monday = monday.addDays(7)) {

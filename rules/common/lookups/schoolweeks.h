@@ -6,8 +6,10 @@
 // since the school's other programs read them too: "Tuan" + key + number, with "01 (02/09/24 - 08/09/24)" and
 // the Monday.
 
-/// Writes the weeks from the Monday on or before `from` while they begin before `end`, at most 60. They
-/// take the place of all that the key had.
+inline constexpr int kMostWeeks = 60;  ///< of one key
+
+/// Writes the weeks from the Monday on or before `from` while they begin before `end`. They take the place of
+/// all that the key had.
 void writeWeeks(const QString& key, QDate from, QDate end);
 
 /// The weeks of a calendar year, under the key year + "0".

@@ -12,13 +12,6 @@ void holdStudents(const QStringList& students) {
     throw Refusal(codeGivenUp(gone.join(", ")));
 }
 
-void holdStudying(const QStringList& students) {
-  holdStudents(students);
-  for (const auto& [code, now] : codesOfFormerMajors(students).asKeyValueRange())
-    throw Refusal("Học viên có mã " + code + " đã chuyển ngành, nay có mã " + now +
-                  ". Hãy đọc lại danh sách rồi làm tiếp.");
-}
-
 QStringList codesOfNobody(const QStringList& students) {
   QSet<QString> stored;
   for (const sql::Row row : StudentRows(students, "select mahs from udeHoSoSV where mahs %1"))
@@ -31,15 +24,4 @@ QStringList codesOfNobody(const QStringList& students) {
 QString codeGivenUp(const QString& code) {
   return "Học viên có mã " + code +
          " vừa được chuyển lớp hoặc bị xóa ở máy khác. Hãy đọc lại danh sách rồi làm tiếp.";
-}
-
-QHash<QString, QString> codesOfFormerMajors(const QStringList& students) {
-  QHash<QString, QString> codes;
-  if (!db().tableExists("udeMaCu")) return codes;
-  for (const sql::Row row :
-       StudentRows(students,
-                   "select s.mahs, o.mahs as now from udeHoSoSV s join udeMaCu r on r.Ma = s.mahs "
-                   "join udeHoSoSV o on o.ID = r.IDHoSo where s.luu = 1 and o.ID <> s.ID and s.mahs %1"))
-    codes.insert(row.text(0).trimmed(), row.text(1).trimmed());
-  return codes;
 }

@@ -1,5 +1,4 @@
 #pragma once
-#include <QHash>
 #include <QStringList>
 
 // Somebody else may move or delete the students whom a window shows. Their codes rest then (newcodes.h), so
@@ -9,15 +8,8 @@
 /// Inside a transaction: until it ends nobody moves or deletes these students. Refuses codes that are
 /// nobody's.
 void holdStudents(const QStringList& students);
-/// The same for whoever gives students a place in a class or a group: refuses the archived records of those
-/// who have begun anew in another major.
-void holdStudying(const QStringList& students);
 
 /// Those of some codes that no student has.
 QStringList codesOfNobody(const QStringList& students);
 /// What to tell the user about them.
 QString codeGivenUp(const QString& code);
-
-/// Of students' codes those that only an archived record has since its owner changed his major, with his
-/// codes of today.
-QHash<QString, QString> codesOfFormerMajors(const QStringList& students);

@@ -15,6 +15,7 @@
 #include "rules/common/persons/closedrecords.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/markcopies.h"
+#include "rules/common/persons/meantfor.h"
 #include "rules/common/persons/newcodes.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/session.h"
@@ -174,7 +175,9 @@ MovedTogether moveTogether(const QStringList& students, const QString& classCode
   if (std::ranges::any_of(students, [&](const QString& one) { return changesFileNumbers(one, classCode); }))
     sql::Lock(db(), "file numbers");
   lockMarks(students + QStringList{classCode});  // before any record moves, as those who write for them do
-  holdStudying(students);
+  holdStudents(students);
+  if (const Remarks gone = codesOfFormerMajors(students); !gone.isEmpty())
+    throw Refusal(linesOf(gone).join('\n'));  // since the others were chosen
   lockStudentCodes(classCode);
   refuseWithout("udeLop", "Malop", classCode);
   Moves moves, renamed, copied;
@@ -219,14 +222,14 @@ MoveResult ChangeMaHsAll(const QStringList& students, const QString& classCode, 
     result.failed += GetHoSoSV(student).name + " (" + student + "): " + why;
   };
   const QSet<QString> formerStudents = formerStudentsAmong(students);
-  const QHash<QString, QString> movedOn = codesOfFormerMajors(students);
+  const Remarks movedOn = codesOfFormerMajors(students);
   QStringList coming;
   for (const QString& student : students) {
     if (student.left(kClassCode).compare(classCode, Qt::CaseInsensitive) == 0) continue;
     if (GetHoSoSV(student).code.isEmpty())
       fail(student, "không còn hồ sơ này");
     else if (movedOn.contains(student))
-      fail(student, "đã chuyển ngành, nay có mã " + movedOn[student]);
+      fail(student, movedOn[student]);
     else if (bringsMarks(student, formerStudents) && markTable(classCode).isEmpty())
       fail(student, "Chưa có bảng điểm Udediem" + classCode.left(kMajorCode) +
                         "\nPhải sử dụng chức năng tạo cấu trúc bảng điểm để Copy bảng điểm");

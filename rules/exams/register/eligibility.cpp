@@ -1,7 +1,5 @@
 #include "rules/exams/register/eligibility.h"
 
-#include <map>
-
 #include "rules/common/database.h"
 #include "rules/common/messages.h"
 #include "rules/common/requireright.h"
@@ -62,12 +60,10 @@ Eligibility judgeClass(const QString& classCode, int term, const QString& unit, 
   return result;
 }
 
-void registerRepeaters(const QList<Repeater>& students, grades::Repetition repetition) {
+void registerRepeaters(const QList<grades::Repeater>& students, grades::Repetition repetition) {
   sql::Transaction transaction(db());
   requireRight("ql_dk", Right::Edit);
-  std::map<std::pair<QString, int>, QStringList> alike;
-  for (const Repeater& one : students) alike[{one.unit, one.attempt}] += one.student;
-  for (const auto& [what, who] : alike) grades::DangKyThiLai(who, what.first, repetition, what.second);
+  grades::DangKyThiLai(students, repetition);
   transaction.commit();
 }
 

@@ -30,11 +30,7 @@ struct Eligibility {
 /// Refuses a faulty formula.
 Eligibility judgeClass(const QString& classCode, int term, const QString& unit, bool countAbsences);
 
-struct Repeater {
-  QString student, unit;
-  int attempt = 1;
-};
-/// Registers them all or nobody.
-void registerRepeaters(const QList<Repeater>& students, grades::Repetition repetition);
+/// In one action.
+void registerRepeaters(const QList<grades::Repeater>& students, grades::Repetition repetition);
 
 }  // namespace exams

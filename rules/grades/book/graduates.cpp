@@ -5,6 +5,7 @@
 #include "rules/common/database.h"
 #include "rules/common/inclass.h"
 #include "rules/common/lookups/marktablenames.h"
+#include "rules/common/persons/meantfor.h"
 #include "sql/optionalvalue.h"
 
 namespace grades {
@@ -38,8 +39,6 @@ std::map<std::pair<QString, QString>, int> waitingFor(const QStringList& classes
 }
 
 }  // namespace
-
-bool isRecognised(const QString& xeploai) { return !xeploai.startsWith("Không", Qt::CaseInsensitive); }
 
 QHash<QString, Certified> graduatesOf(const QStringList& classes, QSet<QString>* refused) {
   QHash<QString, Certified> lines;  // of two for a student the first counts

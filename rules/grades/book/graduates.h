@@ -5,10 +5,6 @@
 
 namespace grades {
 
-/// False for a class that begins with "Không": its student stands in the diploma register, but gets no
-/// diploma.
-bool isRecognised(const QString& xeploai);
-
 /// Those of the classes whom the register has with a class that is recognised; by student. `refused` takes
 /// those who have another one there.
 QHash<QString, Certified> graduatesOf(const QStringList& classes, QSet<QString>* refused = nullptr);

@@ -240,10 +240,11 @@ void readGraduations(const Classes& classes, std::vector<StudentMarks>& students
   const QHash<QString, Certified> graduates = graduatesOf(classes.keys(), &refused);
   for (const auto& [code, subjects] : examinedSubjects(classes.keys(), graduates).asKeyValueRange())
     if (const auto its = classes.constFind(code); its != classes.cend()) (*its)->examined = subjects;
-  if (anew) return;
   for (StudentMarks& student : students) {
-    if (const auto line = graduates.constFind(student.code); line != graduates.cend())
-      student.certified = *line;
+    const auto line = graduates.constFind(student.code);
+    if (line != graduates.cend()) student.unfinished = false;  // whatever the archive calls it
+    if (anew) continue;
+    if (line != graduates.cend()) student.certified = *line;
     if (!student.archived) student.unfinished = refused.contains(student.code);
   }
 }

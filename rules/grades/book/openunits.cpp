@@ -42,6 +42,14 @@ bool isOpen(const StudentMarks& student, Period period) {
                              [&](const PlannedUnit& planned) { return isOpenFor(student, planned, period); });
 }
 
+QSet<QString> awaitingExam(const QStringList& students, const QString& unit) {
+  QSet<QString> waiting;
+  if (students.isEmpty()) return waiting;
+  for (const StudentMarks& student : loadMarks(students))
+    if (awaitsExam(student, unit)) waiting += student.code;
+  return waiting;
+}
+
 bool isWithoutMarks(const StudentMarks& student) {
   return std::ranges::none_of(student.rules->plan, [&](const PlannedUnit& planned) {
     return countsFor(student, planned, Period::all()) && !student.rules->open.contains(planned.course.code);

@@ -15,6 +15,9 @@ QSet<QString> findOpenUnits(const ClassRules& rules, const std::vector<const Stu
 /// Whether a unit that counts for the student keeps the period from having results.
 bool isOpen(const StudentMarks& student, Period period);
 
+/// Those who have still to sit a unit's exam with their class.
+QSet<QString> awaitingExam(const QStringList& students, const QString& unit);
+
 /// Whether all units that count for the student are open: some short courses never have marks.
 bool isWithoutMarks(const StudentMarks& student);
 

@@ -7,6 +7,7 @@
 #include "rules/common/lookups/fees.h"
 #include "rules/common/settings.h"
 #include "rules/common/texts/celltexts.h"
+#include "rules/grades/book/openunits.h"
 #include "rules/grades/book/setaside.h"
 #include "system/numberformat.h"
 
@@ -195,11 +196,13 @@ void UnitSheet::addTests(const AddedTests& tests) {
 }
 
 void UnitSheet::takeRegister(const StudyRegister& entries) {
+  QStringList again;  // in spite of a ban
   for (MarkLine& line : lines_) {
     const RegisterEntry entry = entries.entry(line.student, unit_);
     line.state = entry.state;
     line.retakes = entry.retake || (isGroup(owner_) && entries.entry(line.student, owner_).retake);
     if (line.retakes) registered_ += line.student;
+    if (line.retakes && line.state == Process::Banned) again += line.student;
     line.note = entry.note;
     (entry.state == Process::Restudied ? line.missedAtFirst : line.missed) = entry.absences;
     const QString group = entries.groupWithAbsences(line.student, unit_);
@@ -209,6 +212,7 @@ void UnitSheet::takeRegister(const StudyRegister& entries) {
     line.group = group;
     allowances_.insert(group, inGroup.allowance);
   }
+  stillBanned_ = awaitingExam(again, unit_);
 }
 
 const SheetRules& UnitSheet::rulesOf(const MarkLine& line) {
@@ -262,8 +266,9 @@ void UnitSheet::judge(MarkLine& line) {
   if (line.verdict.outcome != Outcome::Passed && byMarks && isPassedByHand(line))
     line.verdict.outcome = Outcome::Passed;
   line.retakes = registered_.contains(line.student) && !needsNoRetake(line);
-  // A ban ends with the registration for a retake.
-  if (line.state == Process::Banned && !line.retakes && line.verdict.condition == ExamCondition::Eligible)
+  // A ban ends with the registration for a retake, once the exam is over.
+  if (line.state == Process::Banned && (!line.retakes || stillBanned_.contains(line.student)) &&
+      line.verdict.condition == ExamCondition::Eligible)
     line.verdict.condition = ExamCondition::Banned;
   if (line.verdict.clear.isEmpty()) return;
   const Marks given = formulas_.given(line.marks, examPassMark(line.student));

@@ -142,6 +142,7 @@ class UnitSheet {
   QHash<QString, SheetRules> rules_;
   QHash<QString, int> allowances_;  ///< by study group
   QSet<QString> registered_;        ///< students, for a retake
+  QSet<QString> stillBanned_;       ///< of them those who are banned from the exam that is still to come
   RowFormulas formulas_;
   QList<MarkColumn> columns_;
   std::optional<SheetLayout> layout_;

@@ -5,6 +5,7 @@
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/persons/markcopies.h"
+#include "rules/common/persons/meantfor.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/texts/texts.h"
 #include "rules/grades/book/setaside.h"
@@ -49,15 +50,31 @@ QStringList namesOf(const QStringList& students) {
 
 }  // namespace
 
-void DangKyThiLai(const QStringList& students, const QString& unit, Repetition repetition, int attempt) {
-  const auto enter = [=](RegisterEntry& entry) {
-    if (repetition == Repetition::Restudy) entry.state = Process::Restudied;
-    if (repetition == Repetition::Retake && !entry.retake) entry.retake.emplace();
-    (repetition == Repetition::Restudy ? entry.restudy : *entry.retake).attempt = std::max(attempt, 1);
-  };
+int DangKyThiLai(QList<Repeater> repeaters, Repetition repetition) {
+  sql::Transaction transaction(db());
+  QStringList students;
+  for (const Repeater& one : std::as_const(repeaters)) students += one.student;
+  students.removeDuplicates();
+  const Remarks leftOut = notMeantFor(Purpose::Study, students);
+  storeWithout(leftOut, students);
+  repeaters.removeIf([&](const Repeater& one) { return leftOut.contains(one.student); });
   QList<RegisterChange> changes;
-  for (const QString& student : students) changes.append({student, unit, enter});
+  for (const auto& [student, unit, attempt] : std::as_const(repeaters))
+    changes.append({student, unit, [repetition, attempt](RegisterEntry& entry) {
+                      if (repetition == Repetition::Restudy) entry.state = Process::Restudied;
+                      if (repetition == Repetition::Retake && !entry.retake) entry.retake.emplace();
+                      (repetition == Repetition::Restudy ? entry.restudy : *entry.retake).attempt =
+                          std::max(attempt, 1);
+                    }});
   saveRegister(changes);
+  transaction.commit();
+  return int(repeaters.size());
+}
+
+void DangKyThiLai(const QStringList& students, const QString& unit, Repetition repetition, int attempt) {
+  QList<Repeater> repeaters;
+  for (const QString& student : students) repeaters.append({student, unit, attempt});
+  DangKyThiLai(repeaters, repetition);
 }
 
 void ChuyenDiemLan1(const QStringList& students, const QString& unit) {

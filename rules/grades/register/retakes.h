@@ -7,8 +7,14 @@ namespace grades {
 
 enum class Repetition : bool { Retake, Restudy };
 
+struct Repeater {
+  QString student, unit;
+  int attempt = 1;
+};
 /// Registers students in the study-process register; a fee that they have there stays. Before a unit is
-/// studied again, the marks of its first study are set aside.
+/// studied again, the marks of its first study are set aside. Leaves out and names who doesn't study here any
+/// more, and gives the number of the registrations.
+int DangKyThiLai(QList<Repeater> repeaters, Repetition repetition);
 void DangKyThiLai(const QStringList& students, const QString& unit, Repetition repetition, int attempt = 1);
 
 /// Sets the students' marks of the unit aside, unless some lie there already.

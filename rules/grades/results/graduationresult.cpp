@@ -80,6 +80,7 @@ GraduationResult reachedBy(const StudentMarks& student) {
   GraduationResult result{.format = graduationFormat(student.regulation())};
   if (!rule || !isExamined(student)) return result;
   result.exam = examMean(student);
+  if (student.archived && student.unfinished) return result;
   if (const Graduation reached = kRules[int(*rule)](student, result.exam)) {
     result.mark = reached->average;
     if (isOpen(student, Period::all())) return result;

@@ -22,7 +22,7 @@ struct GraduationResult {
   QString reason;              ///< why the class is lower than the mark, where the rule tells
 };
 /// By the marks only `format` is known while a subject of the exam waits for its mark, and no class while a
-/// unit of the course is open.
+/// unit of the course is open. Who has left after the exam has its mean and nothing else.
 GraduationResult graduationOf(const StudentMarks& student);
 
 /// By his marks, or since the school has recognised him.

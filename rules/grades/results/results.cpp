@@ -7,6 +7,7 @@
 #include "rules/common/joining.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/persons/markcopies.h"
+#include "rules/common/persons/meantfor.h"
 #include "rules/grades/results/periodresult.h"
 #include "rules/grades/results/storedresults.h"
 #include "sql/lock.h"
@@ -183,6 +184,9 @@ void FillXepLoaiColumns(QList<TranscriptResult>& results, ResultKind kind, int n
   for (const TranscriptResult& result : std::as_const(results)) students += result.student;
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "results");
+  const Remarks leftOut = notMeantFor(Purpose::Results, students);
+  storeWithout(leftOut, students);
+  results.removeIf([&](const TranscriptResult& result) { return leftOut.contains(result.student); });
   const StoredResults stored(students);
   Joining joining;
   QStringList decided;

@@ -10,6 +10,7 @@
 #include "rules/common/lostsecret.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/listedstudents.h"
+#include "rules/common/persons/meantfor.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/persons/webpassword.h"
 #include "rules/common/requireright.h"
@@ -171,11 +172,13 @@ QList<Account> accountsUnder(const QString& code) {
 
 QString firstPassword() { return proposedWebPassword(); }
 
-QList<Account> PushStudentAccounts(const QStringList& students) {
+QList<Account> PushStudentAccounts(QStringList students) {
   sql::Connection& site = dbTracNghiem();
   sql::Transaction transaction(site);
   const sql::Lock lock(site, "accounts");
   requireRight(online::kTestsCommand, Right::Edit);
+  const Remarks leftOut = leaveOut(students, Purpose::Results);
+  if (students.isEmpty() && !leftOut.isEmpty()) throw Refusal(leftOutText(leftOut));
   QMap<QString, Pushed> waiting;  // by account name
   for (const sql::Row student :
        StudentRows(students, "select mahs, masv, Hoten, stt from udeHoSoSV where mahs %1")) {
@@ -233,6 +236,7 @@ QList<Account> PushStudentAccounts(const QStringList& students) {
       "mnethostid, city, country, lang) values (?, ?, ?, ?, ?, ?, ?, ?, 1, 1, 'TP', 'VN', 'vi_utf8')",
       added);
   transaction.commit();
+  if (!leftOut.isEmpty()) ShowInfoMsg(leftOutText(leftOut));
   return renamed;
 }
 

@@ -23,8 +23,9 @@ QString firstPassword();
 /// Gives each student an account, named by his number. One that he has already, or that has his account name
 /// and is nobody's, gets name, class and order anew and keeps its password; after another number also that,
 /// if nobody has it there. Where the name is somebody else's, be it a student or
-/// one of the site's own people, he gets a free one: these accounts are given back.
-QList<Account> PushStudentAccounts(const QStringList& students);
+/// one of the site's own people, he gets a free one: these accounts are given back. Who has left the school
+/// is left out and named.
+QList<Account> PushStudentAccounts(QStringList students);
 void DeleteMoodleAccounts(const QList<qint64>& accounts);
 void resetPasswords(const QList<qint64>& accounts);
 /// Of any account, also one that is no student's; so only the administrator may.

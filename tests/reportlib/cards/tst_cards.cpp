@@ -194,7 +194,8 @@ class TestCards : public QObject {
         QVERIFY2(texts.contains(text), qPrintable(text + " / " + texts.join('|')));
     }
     QVERIFY(!pages::texts(cardsOf(1, 5)).contains("215 ĐƯỜNG BỜ SÔNG"));
-    const QString ofTrade = column("select mahs from udeHoSoSV where mahs like '1________3%'").value(0);
+    const QString ofTrade =
+        column("select mahs from udeHoSoSV where luu = 0 and mahs like '1________3%'").value(0);
     const QStringList mixed = pages::texts(gReport().InTheSV(ofTrade + ',' + code, 9, false).document);
     QCOMPARE(mixed.filter(QRegularExpression("^(Nghề|Ngành):$")), (QStringList{"Nghề:", "Ngành:"}));
     SetConfig("tenThe", "");
@@ -349,9 +350,10 @@ class TestCards : public QObject {
     for (const char* text : {"THẺ TỐT NGHIỆP", "TM.\nHỘI ĐỒNG", "Z9"}) QVERIFY2(anyRoom.contains(text), text);
 
     db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD02' where mahs = ?", {all[0].student});
+    db().exec("delete from udeVanBang where mahs = ?", {all[0].student});
     QVERIFY(!pages::texts(print({})).contains(all[0].number));
     QCOMPARE(gReport().TheDuthi(codes, exam, {}, "1    Toán 1").remarks,
-             QStringList{"Không dự thi vì hồ sơ đã lưu: " + all[0].name});
+             QStringList{"Không dự thi vì hồ sơ đã lưu trữ (Thôi học): " + all[0].name});
   }
 
   void photoSheetHasTwelveOnAPage() {

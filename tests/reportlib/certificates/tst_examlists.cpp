@@ -202,6 +202,30 @@ class TestExamLists : public QObject {
              (QStringList{"Số tờ", "Đề", "Chữ ký", "Ghi chú"}));
   }
 
+  void aRoomListSaysWhoDoesNotSitAnyMore() {
+    seat(4);
+    db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, 2)", {student(3), kUnit});
+    db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD02' where mahs = ?", {student(4)});
+    const auto absent = [&](const QString& day) {
+      QStringList counts;
+      for (const auto& [name, paper] : {std::pair("room", gReport().InDSThiTN(exam_, "P1", kUnit)),
+                                        {"signing", gReport().InDSThiTN_kyten(exam_, "P1", kUnit)},
+                                        {"marks", gReport().InDSThiTN_diem(exam_, "P1", kUnit)},
+                                        {"door", gReport().InDanPhong(exam_, kUnit, "P1")}}) {
+        pages::grab(paper.document, day + "-exam-" + name);
+        const QStringList texts = pages::texts(paper.document);
+        counts << QString("%1 %2 %3")
+                      .arg(texts.filter("B0").size())
+                      .arg(texts.count("Không dự thi"))
+                      .arg(paper.remarks.size());
+      }
+      return counts;
+    };
+    QCOMPARE(absent("coming"), QStringList(4, "4 2 2"));
+    db().exec("update udeKhoaThi set ngaythi = '2025-11-19' where ID = ?", {exam_});
+    QCOMPARE(absent("past"), QStringList(4, "4 0 0"));
+  }
+
   void theSecondHalfRunsDownTheRight() {
     seat(5);
     const report::Document list = gReport().InPhach(exam_, kUnit, "P1", 0, {}, {}).document;

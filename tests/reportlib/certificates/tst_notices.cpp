@@ -111,6 +111,7 @@ class TestNotices : public QObject {
     const Printout notices = gReport().InThongbao(first_ + ",1010150A3199," + second_, noticeKey(seen.id));
     QCOMPARE(notices.remarks, QStringList{"Không in vì chưa có hồ sơ: 1010150A3199"});
     QCOMPARE(notices.document.pageCount(), 2);
+    QVERIFY_THROWS_EXCEPTION(Refusal, gReport().InThongbao("1010150A3199", noticeKey(seen.id)));
     const QStringList second = pages::texts(notices.document, 1);
     for (const char* text : {"Số 03/04/2032", "Gửi Lớp 31", "Chào Trần Thị Bình", "Xem mục [1] dưới đây",
                              "Lưu Trần Thị Bình", "Mặt sau"})

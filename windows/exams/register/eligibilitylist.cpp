@@ -241,14 +241,26 @@ void ude_DKDT::makeExamList(const QString& rightsKey) {
 }
 
 void ude_DKDT::registerShown(grades::Repetition repetition) {
-  QList<exams::Repeater> students;
+  const bool restudy = repetition == grades::Repetition::Restudy;
+  const auto due = int(restudy ? grades::Outcome::Restudy : grades::Outcome::Retake);
+  QList<grades::Repeater> students;
+  QSet<QString> people, others;
   for (int row = 1; row <= grid_->rowCount(); ++row)
-    if (grid_->isRowVisible(row) && !studentAt(row).isEmpty())
-      students.append({studentAt(row), grid_->code(row, "~stt"), grid_->code(row, "kq").toInt()});
+    if (const QString student = studentAt(row); grid_->isRowVisible(row) && !student.isEmpty()) {
+      students.append({student, grid_->code(row, "~stt"), grid_->code(row, "kq").toInt()});
+      people += student;
+      if (int(grid_->number(row, "kq")) != due) others += student;
+    }
   if (students.isEmpty()) throw Refusal("Không có học viên nào đang hiển thị.");
-  if (!AskYesNo(QString("Chắc chắn chuyển vào %1 những học viên đang hiển thị?")
-                    .arg(repetition == grades::Repetition::Retake ? "THI LẠI" : "HỌC LẠI")))
-    return;
+  QString question = QString("Chắc chắn chuyển vào %1 những học viên đang hiển thị?\n%2 học viên, %3 lượt.")
+                         .arg(restudy ? "HỌC LẠI" : "THI LẠI")
+                         .arg(people.size())
+                         .arg(students.size());
+  if (!others.isEmpty())
+    question += QString("\n\nTheo kết quả, %1 học viên trong đó không phải %2.")
+                    .arg(others.size())
+                    .arg(restudy ? "học lại, điểm đã có của họ sẽ được cất riêng" : "thi lại");
+  if (!AskLoss(question)) return;
   exams::registerRepeaters(students, repetition);
   LoadDanhSachDKDT();
 }

@@ -90,15 +90,18 @@ QString countedOn(const QString& text, int steps) {
 
 }  // namespace
 
-int copyDown(grid::Grid& grid) {
+int copyDown(grid::Grid& grid, const QSet<QString>& passedOver) {
   const QList<int> rows = rowsToFill(grid);
   if (rows.isEmpty()) return 0;
   QList<grid::Grid::Edit> edits;
   for (const int column : selectedColumns(grid))
     for (const int row : rows.mid(1))
-      edits.append({row, column, grid.text(rows[0], column), grid.itemCode(rows[0], column)});
+      if (!passedOver.contains(grid.rowKey(row)))
+        edits.append({row, column, grid.text(rows[0], column), grid.itemCode(rows[0], column)});
   return grid.editCells(edits);
 }
+
+int copyDown(grid::Grid& grid) { return copyDown(grid, {}); }
 
 int numberDown(grid::Grid& grid) {
   const QList<int> rows = rowsToFill(grid);

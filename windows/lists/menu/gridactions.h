@@ -31,5 +31,7 @@ QList<int> rowsToFill(const grid::Grid& grid);
 // Both write as typing would, as one action; they give the number of cells filled.
 int copyDown(grid::Grid& grid);    ///< the first row's cells of the selected columns into the others
 int numberDown(grid::Grid& grid);  ///< the current cell's number, counted on: "SV009", "SV010" ...
+/// The same, but not into the rows of the students `passedOver`.
+int copyDown(grid::Grid& grid, const QSet<QString>& passedOver);
 
 }  // namespace lists

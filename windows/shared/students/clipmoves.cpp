@@ -20,11 +20,14 @@ constexpr char kWarning[] =
 
 bool moveClipboard(const QStringList& questions, const QString& target, const QString& command,
                    const QString& happened) {
-  const QStringList students = clippedStudents();
+  QStringList students = clippedStudents();
   LoadClip();
   if (students.isEmpty()) throw Refusal("Trong Clipboard không có mã sinh viên nào!");
   if (!std::ranges::all_of(questions, AskYesNo)) return false;
-  const MoveResult result = records::moveStudents(students, target, command, happened);
+  const QSet<QString> anyway =
+      askAbout(records::notMeantForClass(students, target), "Vẫn chuyển những người này vào lớp?", students);
+  if (students.isEmpty()) return false;
+  const MoveResult result = records::moveStudents(students, target, command, happened, {}, anyway);
   gClipSV.clear();
   LoadClip();
   tellOfMove(result, QString("%1 hồ sơ được chuyển vào lớp mới").arg(result.moved));

@@ -1,0 +1,45 @@
+#include "reportlib/core/leftout.h"
+
+#include "rules/common/lookups/people.h"
+#include "rules/common/texts/codelist.h"
+#include "rules/common/visibility.h"
+
+namespace {
+
+/// With the code, as two of a class may have the same name.
+QString nameAndCode(const QString& student) {
+  const QString number = GetMaSV(student).trimmed();
+  return GetHoSoSV(student).name.trimmed() + " (" + (number.isEmpty() ? student : number) + ')';
+}
+
+QStringList remarksOn(const Remarks& people, const QString& opening) {
+  QStringList lines = linesOf(people, nameAndCode);
+  for (QString& line : lines) line.prepend(opening);
+  return lines;
+}
+
+QStringList notPrinted(const Remarks& leftOut) { return remarksOn(leftOut, "Không in vì "); }
+
+}  // namespace
+
+QStringList stillPrinted(const Remarks& listed) { return remarksOn(listed, "Vẫn in, dù "); }
+
+QStringList leaveOffPaper(QStringList& people, const Remarks& notMeant) {
+  if (people.size() == 1) return stillPrinted(notMeant);
+  people.removeIf([&](const QString& one) { return notMeant.contains(one); });
+  return notPrinted(notMeant);
+}
+
+Printout printFor(Purpose purpose, const QString& VstrCode,
+                  const std::function<Printout(const QString& codes)>& print) {
+  QStringList people = codesOf(VstrCode);
+  people.removeIf([](const QString& code) { return !maySee(code); });  // the paper itself tells of them
+  const Remarks notMeant = notMeantFor(purpose, people);
+  const bool stays = people.size() == 1 && purpose != Purpose::Admission;
+  QStringList codes = VstrCode.split(u',');
+  if (!stays) codes.removeIf([&](const QString& code) { return notMeant.contains(code.trimmed()); });
+  Printout printout;
+  if (!codes.isEmpty()) printout = print(codes.join(u','));
+  printout.remarks << (stays ? stillPrinted(notMeant) : notPrinted(notMeant));
+  return printout;
+}

@@ -1,0 +1,159 @@
+#include "rules/common/persons/meantfor.h"
+
+#include <QMap>
+
+#include "rules/common/cachedtable.h"
+#include "rules/common/inclass.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/messages.h"
+#include "rules/common/persons/closedrecords.h"
+#include "rules/common/persons/studentrows.h"
+
+namespace {
+
+/// The groups in which applicants were ticked as admitted, who may be in classes by now. Who moved on to
+/// another group was chosen there.
+QSet<QString> groupsThatChose(const QStringList& applicants) {
+  QStringList groups;
+  for (const QString& code : applicants) groups += code.left(kClassCode);
+  groups.removeDuplicates();
+  const Condition here = inClasses("mahs", groups), left = inClasses("Ma", groups);
+  QSet<QString> chose;
+  const auto read = [&](const QString& select, const sql::Params& values) {
+    for (const sql::Row row : db().query(select, values)) chose += lookupKey(row.text(0));
+  };
+  read("select distinct left(mahs, 10) from udeHoSoSV where TrungTuyen = 1 and " + here.sql, here.values);
+  if (db().tableExists("udeMaCu"))
+    read(
+        "select distinct left(r.Ma, 10) from udeMaCu r join udeHoSoSV o on o.ID = r.IDHoSo "
+        "where o.TrungTuyen = 1 and o.mahs like '1%' and r.ID in (select max(ID) from udeMaCu "
+        "where Ma like '2%' group by IDHoSo) and " +
+            left.sql,
+        left.values);
+  return chose;
+}
+
+/// By `lookupKey`.
+using Reasons = QHash<QString, QString>;
+
+void turnDown(Reasons& why, const QStringList& unticked) {
+  if (unticked.isEmpty()) return;
+  const QSet<QString> chose = groupsThatChose(unticked);
+  for (const QString& applicant : unticked)
+    if (const QString key = lookupKey(applicant); chose.contains(key.left(kClassCode)))
+      why.insert(key, "chưa trúng tuyển");
+}
+
+/// Whoever is recognised has graduated, whatever the archive calls it. Of two lines for one the first counts.
+void askDiplomaRegister(Reasons& why, const QStringList& students) {
+  QHash<QString, QString> classes;
+  for (const sql::Row row :
+       StudentRows(students, "select mahs, xeploai from udeVanBang where mahs %1 order by ID desc"))
+    classes.insert(lookupKey(row.text(0)), row.text(1).trimmed());
+  for (const auto& [student, rank] : classes.asKeyValueRange()) {
+    if (isRecognised(rank) && !rank.isEmpty()) why.remove(student);
+    if (!isRecognised(rank) && !why.contains(student)) why.insert(student, "không được công nhận tốt nghiệp");
+  }
+}
+
+QString archivedText(const QString& reason) {
+  const QString name = GetTieuThuc(reason);
+  return name.isEmpty() ? "hồ sơ đã lưu trữ" : "hồ sơ đã lưu trữ (" + name + ')';
+}
+
+}  // namespace
+
+Remarks notMeantFor(Purpose purpose, const QStringList& people) {
+  const bool atSchool = purpose == Purpose::Study || purpose == Purpose::Class;
+  Reasons why;
+  QStringList archived, unticked;
+  for (const sql::Row row :
+       StudentRows(people, "select mahs, luu, lydoluu, TrungTuyen from udeHoSoSV where mahs %1")) {
+    const QString code = row.text(0).trimmed(), reason = row.text(2).trimmed();
+    if (row.flag(1) && (atSchool || isClosedRecord(true, reason))) {
+      archived += code;
+      why.insert(lookupKey(code), archivedText(reason));
+    } else if (isApplicant(code) && purpose == Purpose::Study) {
+      why.insert(lookupKey(code), "chưa vào lớp");
+    } else if (isApplicant(code) && !row.flag(3)) {
+      unticked += code;
+    }
+  }
+  for (const auto& [student, since] : codesOfFormerMajors(archived).asKeyValueRange())
+    why.insert(lookupKey(student), since);
+  if (!atSchool) askDiplomaRegister(why, purpose == Purpose::Diploma ? people : archived);
+  if (purpose == Purpose::Class || purpose == Purpose::Admission) turnDown(why, unticked);
+
+  Remarks leftOut;
+  for (const QString& one : people)
+    if (const auto reason = why.constFind(lookupKey(one)); reason != why.cend()) leftOut.insert(one, *reason);
+  return leftOut;
+}
+
+Remarks leaveOut(QStringList& people, Purpose purpose) {
+  const Remarks leftOut = notMeantFor(purpose, people);
+  people.removeIf([&](const QString& one) { return leftOut.contains(one); });
+  return leftOut;
+}
+
+void storeWithout(const Remarks& leftOut, QStringList& people) {
+  if (leftOut.isEmpty()) return;
+  people.removeIf([&](const QString& one) { return leftOut.contains(one); });
+  if (people.isEmpty()) throw Refusal(leftOutText(leftOut));
+  nameWhenStored(leftOut);
+}
+
+void nameWhenStored(const Remarks& leftOut) {
+  if (!leftOut.isEmpty()) db().afterCommit([told = leftOutText(leftOut)] { ShowInfoMsg(told); });
+}
+
+QSet<QString> askAbout(const Remarks& notMeant, const QString& question, QStringList& people) {
+  if (notMeant.isEmpty()) return {};
+  QStringList others = people;
+  others.removeIf([&](const QString& one) { return notMeant.contains(one); });
+  const QString without =
+      others.isEmpty() ? "" : QString("\nNếu không, chỉ chuyển %1 người khác.").arg(others.size());
+  if (AskLoss("Trong danh sách có:\n" + linesOf(notMeant).join('\n') + "\n\n" + question + without))
+    return {notMeant.keyBegin(), notMeant.keyEnd()};
+  people = others;
+  return {};
+}
+
+QString leftOutText(const Remarks& leftOut) {
+  QStringList lines = linesOf(leftOut);
+  for (QString& line : lines) line.prepend("Bỏ qua vì ");
+  return lines.join('\n');
+}
+
+QStringList linesOf(const Remarks& remarks, const std::function<QString(const QString& student)>& nameOf) {
+  constexpr int kNamed = 10;
+  QMap<QString, QStringList> students;
+  for (const auto& [student, remark] : remarks.asKeyValueRange()) students[remark] += student;
+  QStringList lines;
+  for (auto&& [remark, concerned] : students.asKeyValueRange()) {
+    concerned.sort();
+    QStringList names;
+    for (const QString& student : concerned.mid(0, kNamed))
+      names += nameOf ? nameOf(student) : GetHoSoSV(student).name;
+    if (concerned.size() > kNamed) names += QString("và %1 sinh viên khác").arg(concerned.size() - kNamed);
+    lines += remark + ": " + names.join(", ");
+  }
+  return lines;
+}
+
+bool isRecognised(const QString& xeploai) { return !xeploai.startsWith("Không", Qt::CaseInsensitive); }
+
+Remarks codesOfFormerMajors(const QStringList& students) {
+  Remarks codes;
+  if (!db().tableExists("udeMaCu")) return codes;
+  // The code may have been a classmate's before, who gave it up when he moved within the major. Whoever goes
+  // to another major gets a new record there, and applicants take theirs along.
+  for (const sql::Row row :
+       StudentRows(students,
+                   "select s.mahs, o.mahs as now from udeHoSoSV s join udeMaCu r on r.Ma = s.mahs "
+                   "join udeHoSoSV o on o.ID = r.IDHoSo where s.luu = 1 and o.ID > s.ID "
+                   "and left(o.mahs, 5) <> left(s.mahs, 5) and s.mahs not like '2%' and s.mahs %1"))
+    codes.insert(row.text(0).trimmed(), "đã chuyển ngành, nay có mã " + row.text(1).trimmed());
+  return codes;
+}

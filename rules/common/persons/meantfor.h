@@ -1,0 +1,52 @@
+#pragma once
+#include <QHash>
+#include <QSet>
+#include <QStringList>
+#include <functional>
+
+// For whom tools and papers are meant. They are used on whole lists, in which somebody has left the school,
+// has failed, or was never admitted. Who isn't meant is told here and nowhere else: whatever stores or prints
+// something for several people leaves him out and names him, and goes on with the others.
+
+enum class Purpose : quint8 {
+  Study,      ///< who studies here today: certificates, cards, registrations
+  Class,      ///< a place in a class: who studies, and applicants who are admitted
+  Admission,  ///< a letter that says so, and its number
+  Results,    ///< what is kept of people until they leave: marks, exams, ranks; of graduates and applicants,
+              ///< too
+  Diploma,    ///< who has a result, unless the diploma register has him as failed
+};
+
+/// Why somebody is left out, in a clause such as "hồ sơ đã lưu trữ (Thôi học)", or what else there is to tell
+/// of people; by their codes.
+using Remarks = QHash<QString, QString>;
+/// A line for each remark, with the names of those whom it concerns. Who has their records tells the names.
+QStringList linesOf(const Remarks& remarks,
+                    const std::function<QString(const QString& student)>& nameOf = {});
+
+/// Those of some people, students or applicants, for whom a thing isn't meant. A few statements tell it of
+/// any number. Codes that nobody has aren't among them.
+Remarks notMeantFor(Purpose purpose, const QStringList& people);
+/// The same for whoever goes on with the others: takes them out of the list.
+Remarks leaveOut(QStringList& people, Purpose purpose);
+/// Inside a transaction that stores something for several people: takes these out, and names them to the user
+/// when the others are stored. Refuses when nobody is left.
+void storeWithout(const Remarks& leftOut, QStringList& people);
+void nameWhenStored(const Remarks& leftOut);
+inline void storeOnlyFor(Purpose purpose, QStringList& people) {
+  storeWithout(notMeantFor(purpose, people), people);
+}
+/// Names people and asks whether they are to be reached all the same; Return says no, and they are taken out.
+/// Gives those who stay.
+QSet<QString> askAbout(const Remarks& notMeant, const QString& question, QStringList& people);
+
+/// "Bỏ qua vì ...: Lê An, ..." for each reason; empty when nobody is left out.
+QString leftOutText(const Remarks& leftOut);
+
+/// False for a diploma class that begins with "Không": its student stands in the diploma register, but gets
+/// no diploma.
+bool isRecognised(const QString& xeploai);
+
+/// Of students' codes those that only an archived record has since its owner changed his major: "đã chuyển
+/// ngành, nay có mã ...".
+Remarks codesOfFormerMajors(const QStringList& students);
