@@ -369,13 +369,12 @@ void List::sortApplicants() {
   reordered_ = true;
 }
 
-/// Into the whole group: who isn't listed would be entered once more.
 void List::importApplicants() {
   requireGroup(BoPhanma_);
-  if (!mayLeaveRows()) return;
-  creators_->selectKey({});
-  loadAll();
-  importCells();
+  importPeople([this] {
+    creators_->selectKey({});
+    loadAll();
+  });
 }
 
 void List::moveClipboardHere() {
