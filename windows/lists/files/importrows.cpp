@@ -62,8 +62,9 @@ bool isKept(const grid::Grid& destination, const Target& target, const Feed& fee
     const QString name = NameMatchKey(own), other = NameMatchKey(text);
     return name == other || sys::plainLetters(name) == other;
   }
-  if (own.startsWith('0') && own.size() > text.size() && codeForm(own) == codeForm(text))
-    return column.kind == grid::Cell::Text;
+  if (column.kind == grid::Cell::Text && own.startsWith('0') && own.size() > text.size() &&
+      codeForm(own) == codeForm(text))
+    return true;
   const auto parts = [](const QString& date) { return NormalizeDateText(date).count('/'); };
   return isBirthDate(column) && !text.isEmpty() && parts(own) == 2 &&
          (parts(text) == 0 || isSameBirthDate(own, text) != false);
