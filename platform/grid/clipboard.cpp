@@ -75,6 +75,25 @@ void Grid::copySelection() const {
   QGuiApplication::clipboard()->setMimeData(copied);
 }
 
+/// The row for each pasted line. A list on paper has no lines for headings; one that was copied here does:
+/// they are empty or tell what stands there, and go nowhere.
+std::vector<int> Grid::Private::rowsFor(const QList<QStringList>& lines, const std::vector<int>& shown,
+                                        const std::vector<int>& columns) const {
+  const std::vector<int> plain = withoutHeadings(shown);
+  if (plain.size() == shown.size() || size_t(lines.size()) > shown.size()) return plain;
+  std::vector<int> own = shown;
+  for (size_t place = 0; place < size_t(lines.size()); ++place) {
+    if (!rows[own[place] - 1]->locked) continue;
+    const QStringList& line = lines[qsizetype(place)];
+    for (size_t i = 0; i < std::min(columns.size(), size_t(line.size())); ++i)
+      if (const QString text = line[qsizetype(i)].trimmed();
+          !text.isEmpty() && !q->hasValue(own[place], columns[i], text))
+        return plain;
+    own[place] = 0;
+  }
+  return own;
+}
+
 void Grid::paste() {
   if (!d->editable || d->current.row == 0) return;
   QList<QStringList> cells = readSheetText(QGuiApplication::clipboard()->text());
@@ -92,13 +111,16 @@ void Grid::paste() {
   std::erase_if(rows, [this](int row) { return d->rows[row - 1]->aside != Aside::No; });
   const std::vector<int> columns = d->shownColumns(target);
   if (rows.empty() || columns.empty()) return;
-  if (!fill) {
+  if (fill) {
+    rows = d->withoutHeadings(std::move(rows));
+  } else {
     QList<Column> reached;
     for (const int column : columns) reached += d->columns[column - 1];
     if (cells.size() > 1 && isCaptionOf(reached[0], cells[0][0])) {
       cells.removeFirst();
       if (!codes.isEmpty()) codes.removeFirst();
     }
+    rows = d->rowsFor(cells, rows, columns);
     if (const QString why = misplaced(cells, reached, qsizetype(rows.size())); !why.isEmpty())
       return d->halt.tell(why);
   }
@@ -106,6 +128,7 @@ void Grid::paste() {
   size_t width = 0, beyond = 0;
   const size_t height = fill ? rows.size() : size_t(cells.size());
   for (size_t r = 0; r < height; ++r) {
+    if (rows[r] == 0) continue;
     const QStringList &line = cells[fill ? 0 : r], codesThere = codes.value(fill ? 0 : qsizetype(r));
     const size_t count = fill ? columns.size() : size_t(line.size());
     for (size_t c = 0; c < count; ++c) {
@@ -116,11 +139,13 @@ void Grid::paste() {
     }
     width = std::max(width, std::min(count, columns.size()));
   }
+  if (edits.empty()) return;
+  const int first = edits.front().row, last = edits.back().row;
   const QPointer<Grid> alive(this);
   const Private::Outcome outcome = d->give(edits);
-  if (!alive || !d->row(rows[height - 1]) || columns[width - 1] > columnCount()) return;
-  d->moveTo(rows[0], columns[0]);
-  d->moveTo(rows[height - 1], columns[width - 1], true);
+  if (!alive || !d->row(last) || columns[width - 1] > columnCount()) return;
+  d->moveTo(first, columns[0]);
+  d->moveTo(last, columns[width - 1], true);
   QString word = outcome.word.value_or(QString());
   if (const size_t refused = size_t(outcome.refused.size()) + beyond;
       refused > 0 && edits.size() + beyond > 1)

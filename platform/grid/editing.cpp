@@ -138,10 +138,12 @@ QString Grid::itemCode(int row, Col column) const {
   return extra->code.toString().trimmed();
 }
 
-Grid::Private::Refusal Grid::Private::take(int row, int column, const QString& typed, const QString& code) {
+Grid::Private::Refusal Grid::Private::take(int row, int column, const QString& typed, const QString& code,
+                                           Same same) {
   const ColumnData& about = columns[column - 1];
   QString text = inForm(about, typed).value_or(typed);
-  if (text == rows[row - 1]->text(column) && (code.isEmpty() || code == q->itemCode(row, column)))
+  if (same == Same::IsNoEdit && text == rows[row - 1]->text(column) &&
+      (code.isEmpty() || code == q->itemCode(row, column)))
     return Refusal::None;
   bool accept = true;
   if (!silent()) emit q->changing(row, column, text, accept);
@@ -153,7 +155,7 @@ Grid::Private::Refusal Grid::Private::take(int row, int column, const QString& t
   const int limit = columns[column - 1].maxLength;
   if (limit > 0 && taken->size() > limit) return Refusal::TooLong;
   if (!offersItems(column)) {
-    write(row, column, *taken, nullptr);
+    write(row, column, *taken, nullptr, same);
     return Refusal::None;
   }
   if (taken->trimmed().isEmpty()) {
@@ -181,11 +183,11 @@ Grid::Private::Refusal Grid::Private::takeItem(int row, int column, const ui::Co
   return Refusal::None;
 }
 
-void Grid::Private::write(int row, int column, const QString& text, const ui::ComboItem* item) {
+void Grid::Private::write(int row, int column, const QString& text, const ui::ComboItem* item, Same same) {
   Row& here = *rows[row - 1];
   const CellExtra* old = here.extra(column);
   const bool sameItem = !item || (old ? old->code.toString() : QString()) == item->key;
-  if (here.text(column) == text && sameItem) return;
+  if (same == Same::IsNoEdit && here.text(column) == text && sameItem) return;
   keep(here);
   if (!anyChange) running.column = column;
   here.setText(column, text, columnCount());
@@ -229,9 +231,15 @@ Grid::Private::Refusal Grid::Private::takeEdit(const CellEdit& edit) {
 }
 
 Grid::Private::Outcome Grid::Private::editCells(const std::vector<CellEdit>& edits) {
+  // One for a heading would go to all rows below it, over the others.
+  const auto isForRows = [this](const CellEdit& edit) {
+    return isCell(edit.row, edit.column) && standsForRows(edit.row, edit.column);
+  };
+  const bool areAll = std::ranges::all_of(edits, isForRows);
   const Outcome outcome = userAction([&] {
     Outcome outcome;
     for (size_t i = 0; i < edits.size(); ++i) {
+      if (!areAll && isForRows(edits[i])) continue;
       const Answer given = answerTo(edits[i].row, edits[i].column, [&] { return takeEdit(edits[i]); });
       if (given.refusal == Refusal::None)
         ++outcome.taken;
@@ -383,7 +391,7 @@ void Grid::Private::toggle(int row, int column) {
   const Block selected = block();
   const bool inColumn =
       selected.firstPlace == selected.lastPlace && row >= selected.top && row <= selected.bottom;
-  for (const int other : inColumn ? shownRows(selected) : std::vector{row})
+  for (const int other : inColumn ? withoutHeadings(shownRows(selected)) : std::vector{row})
     if (!isLocked(other, column)) edits.push_back({other, column, text, {}});
   give(edits);
 }
@@ -394,7 +402,7 @@ void Grid::Private::clearSelected() {
   std::vector<CellEdit> edits;
   const Block selected = block();
   const std::vector<int> cleared = shownColumns(selected);
-  for (const int row : shownRows(selected))
+  for (const int row : withoutHeadings(shownRows(selected)))
     for (const int column : cleared)
       if (!isLocked(row, column) && !rows[row - 1]->isEmpty(column)) edits.push_back({row, column, {}, {}});
   give(edits);

@@ -63,6 +63,7 @@ void Grid::Private::openLine(int row, int column, const std::optional<QString>& 
   if (const ColumnData& about = columns[column - 1]; about.maxLength > 0 && about.names != RowName::Typed)
     ui::limitLength(*line, about.maxLength);
   editor.text = [line] { return line->text(); };
+  editor.isTyped = [line] { return line->isModified(); };
   editor.replaces = typed.has_value();
   placeOver(line, row, column);
   if (typed) return sendKey(line, *typed);
@@ -76,6 +77,7 @@ void Grid::Private::openMemo(int row, int column, const std::optional<QString>& 
   memo->viewport()->installEventFilter(q);
   if (const int longest = columns[column - 1].maxLength; longest > 0) ui::limitLength(*memo, longest);
   editor.text = [memo] { return memo->toPlainText(); };
+  editor.isTyped = [memo] { return memo->document()->isModified(); };
   placeOver(memo, row, column, QSize(scaled(220), 5 * lineHeight));
   if (typed) return sendKey(memo, *typed);
   memo->setPlainText(rows[row - 1]->text(column));
@@ -127,18 +129,19 @@ void Grid::Private::openChooser() {
 void Grid::Private::openCalendar(int row, int column) {
   if (!mayEdit(row, column) || editor.widget) return;
   auto* popup = new ui::CalendarPopup(q);
-  QCalendarWidget* calendar = popup->calendar;
+  calendar = popup;
+  QCalendarWidget* days = popup->calendar;
   auto* layout = new QVBoxLayout(popup);
   layout->setContentsMargins(1, 1, 1, 1);
-  layout->addWidget(calendar);
+  layout->addWidget(days);
   const QDate date = QDate::fromString(rows[row - 1]->text(column), u"dd/MM/yyyy");
-  if (date.isValid()) calendar->setSelectedDate(date);
+  if (date.isValid()) days->setSelectedDate(date);
   const auto choose = [this, row, column, popup](QDate chosen) {
     popup->close();
     give(row, column, [&] { return take(row, column, chosen.toString(u"dd/MM/yyyy")); });
   };
-  QObject::connect(calendar, &QCalendarWidget::clicked, q, choose);
-  QObject::connect(calendar, &QCalendarWidget::activated, q, choose);
+  QObject::connect(days, &QCalendarWidget::clicked, q, choose);
+  QObject::connect(days, &QCalendarWidget::activated, q, choose);
 
   const QRect cell = placeRect(row, columns[column - 1].place);
   popup->showBeside({q->viewport()->mapToGlobal(cell.topLeft()), cell.size()});
@@ -184,7 +187,10 @@ void Grid::placeEditor(int row, Col column, QWidget* editor) {
   d->placeOver(editor, row, number, {0, editor->minimumSizeHint().height()});
 }
 
-void Grid::closeEditor() { d->closeEditor(Private::Close::Drop); }
+void Grid::closeEditor() {
+  if (d->calendar) d->calendar->close();
+  d->closeEditor(Private::Close::Drop);
+}
 bool Grid::isCellOpen() const { return d->editor.widget; }
 
 bool Grid::Private::closeEditor(Close how) {
@@ -205,8 +211,9 @@ bool Grid::Private::closeEditor(Close how) {
   });
   if (how == Close::Drop || !closing.text || !isCell(closing.row, closing.column)) return true;
   const QString text = closing.text(), key = rows[closing.row - 1]->key;
-  const Answer given =
-      answerToHand(closing.row, closing.column, [&] { return take(closing.row, closing.column, text); });
+  const Same same = closing.isTyped() ? Same::Counts : Same::IsNoEdit;
+  const Answer given = answerToHand(closing.row, closing.column,
+                                    [&] { return take(closing.row, closing.column, text, {}, same); });
   if (given.refusal == Refusal::None) {
     if (given.word) tell(*given.word, given.refusal);
     return true;
@@ -220,6 +227,7 @@ bool Grid::Private::closeEditor(Close how) {
   editor = closing;
   editor.replaces = false;
   removal.dismiss();
+  halt.tellWhoTypes(why);  // or the list, which may scroll as the editor is laid, would close it
   layEditor();
   QMetaObject::invokeMethod(editor.widget, "selectAll");
   halt.tell(why, tr("Nhấn Esc rồi gõ lại, hoặc F2 để sửa"));
@@ -273,7 +281,7 @@ bool Grid::Private::editorKey(const QKeyEvent* event) {
   const auto leave = [this](auto move) {
     const CellAt from = current;
     const int before = refills;
-    if (!leaveEditor() || (current != from && before == refills)) return true;
+    if (!leaveEditor() || (halt.isOn() && !remarked) || (current != from && before == refills)) return true;
     Answer next{.grid = this, .row = row(current.row)};
     {
       const QScopedValueRollback listening(answer, &next);
@@ -303,16 +311,18 @@ bool Grid::Private::editorKey(const QKeyEvent* event) {
       return true;
     case Qt::Key_Up:
     case Qt::Key_Down:
+      // Shift is often still down from a capital letter; with cells selected, the next value would replace
+      // this one.
       return !memo && leave([&] {
         tabColumn = 0;
-        if (event->modifiers() & ~Qt::KeypadModifier)
-          navigate(event);
+        if (event->modifiers() & ~(Qt::KeypadModifier | Qt::ShiftModifier))
+          navigate(event, false);
         else
           goOn(current.column, event->key() == Qt::Key_Up ? -1 : 1);
       });
     case Qt::Key_PageUp:
     case Qt::Key_PageDown:
-      return !memo && leave([&] { navigate(event); });
+      return !memo && leave([&] { navigate(event, false); });
     case Qt::Key_Left:
     case Qt::Key_Right:
     case Qt::Key_Home:

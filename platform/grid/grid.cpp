@@ -265,6 +265,7 @@ void Grid::Private::forgetRow(const Row& row) {
 }
 
 void Grid::Private::rowsMoved() {
+  corner.row = std::min(corner.row, rowCount());
   rowsByKey.clear();
   rowsIndexed = 0;
   foldsStale = foldedRows > 0;
@@ -319,6 +320,8 @@ void Grid::setRowVisible(int row, bool visible) {
   d->askArrange(false);
   if (!d->silent()) d->leaveHidden();
 }
+
+bool Grid::isRowLocked(int row) const { return d->row(row) && d->row(row)->locked; }
 
 int Grid::rowHeight(int row) const { return d->row(row) ? d->unscaled(d->heightOf(*d->row(row))) : 0; }
 

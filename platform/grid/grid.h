@@ -100,8 +100,11 @@ class Grid : public QAbstractScrollArea {
   void setRowAside(int row, Aside aside);
   bool isRowAside(int row) const;
   /// A heading or sum: only cells that are opened by themselves take typing, and Enter passes over the
-  /// others.
+  /// others. The open ones stand for the rows below, to which the window gives what they take: Enter and Tab
+  /// lead from them to the next heading of that level, and from other rows past them. What is given to
+  /// several rows at once leaves them out.
   void setRowLocked(int row);
+  bool isRowLocked(int row) const;
   bool isRowVisible(int row) const;  ///< neither hidden nor below a folded heading
   void setRowVisible(int row, bool visible);
   bool isRowHidden(int row) const;         ///< by a filter or the window; one below a folded heading isn't

@@ -98,7 +98,9 @@ void Grid::Private::goToColumn(int column) {
   const auto openRow = [&] {
     for (const Axis::Part& part : down.parts(q->viewport()->height()))
       for (int row = part.first; row <= part.last; ++row)
-        if (isShown(row) && down.start(row) >= part.from && !isLocked(row, column)) return row;
+        if (isShown(row) && down.start(row) >= part.from && !isLocked(row, column) &&
+            !standsForRows(row, column))
+          return row;
     return current.row;
   };
   tabColumn = 0;

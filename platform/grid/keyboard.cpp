@@ -12,6 +12,8 @@ QString endWord() { return Grid::tr("Đã hết danh sách"); }
 
 }  // namespace
 
+QString Grid::Private::lostWord() { return tr("Dòng vừa nhập không còn trong danh sách. Hãy chọn ô khác"); }
+
 bool Grid::Private::isOwnKey(const QKeyEvent* event) const {
   static constexpr std::array kStandard{QKeySequence::Copy,      QKeySequence::Paste,  QKeySequence::Cut,
                                         QKeySequence::SelectAll, QKeySequence::Delete, QKeySequence::Undo};
@@ -46,11 +48,23 @@ void Grid::Private::step(int rowSteps, int placeSteps, bool extend) {
   ensureVisible(at.row, at.column);
 }
 
+bool Grid::Private::standsForRows(int row, int column) const {
+  return rows[row - 1]->locked && !isLocked(row, column);
+}
+
+/// Whoever types in rows goes on in rows, and whoever types in headings in those of the same level.
+bool Grid::Private::isOtherKind(int row, int column) const {
+  if (row == current.row) return false;
+  const bool isHeading = standsForRows(row, column);
+  return isHeading != standsForRows(current.row, current.column) ||
+         (isHeading && rows[row - 1]->level != rows[current.row - 1]->level);
+}
+
 /// Lines that a paper doesn't have: headings, sums, those set aside, and what a merged cell covers.
 bool Grid::Private::isPassedOver(int row, int column) const {
   const Row& here = *rows[row - 1];
-  const bool noLine = here.locked || here.aside != Aside::No || isHeading(row);
-  return (noLine && isLocked(row, column)) || anchorOf(row, column).row != row;
+  const bool noLine = here.locked || here.aside != Aside::No;
+  return (noLine && isLocked(row, column)) || isOtherKind(row, column) || anchorOf(row, column).row != row;
 }
 
 int Grid::Private::nextLine(int row, int column, int step) const {
@@ -106,6 +120,15 @@ bool Grid::Private::waitAtEnd(const QKeyEvent& event) {
   }
 }
 
+/// Whose row has left the list chooses another one before any key changes something there.
+bool Grid::Private::waitForCell(const QKeyEvent& event) {
+  if (halt.word() != lostWord()) return false;
+  const int key = event.key();
+  const bool chooses = (key >= Qt::Key_Home && key <= Qt::Key_PageDown) || key == Qt::Key_Escape;
+  if (!chooses) halt.repeat();
+  return !chooses;
+}
+
 bool Grid::Private::tab(bool back) {
   const int step = back ? -1 : 1;
   if (goInSelection(true, step)) return true;
@@ -123,7 +146,8 @@ bool Grid::Private::tab(bool back) {
     }
     at.column = order[place - 1];
     const bool covered = anchorOf(at.row, at.column) != at;
-    const bool passed = editable && (columns[at.column - 1].passedOver || isLocked(at.row, at.column));
+    const bool passed = editable && (columns[at.column - 1].passedOver || isLocked(at.row, at.column) ||
+                                     isOtherKind(at.row, at.column));
     if (!covered && !passed) break;
   }
   moveTo(at.row, at.column);
@@ -148,7 +172,7 @@ bool Grid::Private::goInSelection(bool alongRow, int step) {
     const CellAt cell = alongRow ? CellAt{down[place / wide], across[place % wide]}
                                  : CellAt{down[place % high], across[place / high]};
     const bool covered = anchorOf(cell.row, cell.column) != cell;
-    if (covered || (alongRow ? isLocked(cell.row, cell.column) : isPassedOver(cell.row, cell.column)))
+    if (covered || isPassedOver(cell.row, cell.column) || (alongRow && isLocked(cell.row, cell.column)))
       continue;
     moveTo(cell.row, cell.column);
     typedInto = range;
@@ -158,8 +182,8 @@ bool Grid::Private::goInSelection(bool alongRow, int step) {
   return false;
 }
 
-bool Grid::Private::navigate(const QKeyEvent* event) {
-  const bool extend = event->modifiers() & Qt::ShiftModifier;
+bool Grid::Private::navigate(const QKeyEvent* event, bool mayExtend) {
+  const bool extend = mayExtend && event->modifiers() & Qt::ShiftModifier;
   const bool far = event->modifiers() & Qt::ControlModifier;
   if (event->modifiers() & (Qt::AltModifier | Qt::MetaModifier)) return false;
   const int all = rowCount() + columnCount();
@@ -279,7 +303,7 @@ void Grid::keyPressEvent(QKeyEvent* event) {
     event->key() == Qt::Key_Escape ? closeEditor() : event->ignore();
     return;
   }
-  if (d->waitAtEnd(*event)) return;
+  if (d->waitAtEnd(*event) || d->waitForCell(*event)) return;
   const bool halted = d->halt.isOn();
   if (d->halt.stops(*event)) return;
   if (halted && (event->key() == Qt::Key_Escape || event->key() == Qt::Key_Backspace)) return;
@@ -325,6 +349,8 @@ void Grid::keyPressEvent(QKeyEvent* event) {
 }
 
 bool Grid::focusNextPrevChild(bool next) {
+  // A grid that is being hidden gives the keyboard away.
+  if (isHidden()) return QAbstractScrollArea::focusNextPrevChild(next);
   // Tab walks through the cells and leaves the grid behind the last one.
   // Who entered the last row's column may go on along the row; who entered it along the row has no more.
   const bool goesOn = d->halt.isHidden() && d->tabColumn == 0;

@@ -174,6 +174,8 @@ struct Grid::Private {
   bool selectsRows() const;  ///< begun at a row number, the selection takes whole rows
   Block block() const;
   std::vector<int> shownRows(const Block& block) const;
+  /// Without headings, unless there are no other rows among them.
+  std::vector<int> withoutHeadings(std::vector<int> rows) const;
   std::vector<int> shownColumns(const Block& block) const;
 
   // --- Keyboard (keyboard.cpp) ---
@@ -185,8 +187,11 @@ struct Grid::Private {
   ui::SoughtText sought;    ///< in a list that takes no typing
   bool isOwnKey(const QKeyEvent* event) const;
   bool runCommand(const QKeyEvent* event);
-  bool navigate(const QKeyEvent* event);
+  bool navigate(const QKeyEvent* event, bool mayExtend = true);
   void step(int rowSteps, int placeSteps, bool extend);
+  /// An open cell of a heading: the window gives its value to the rows below.
+  bool standsForRows(int row, int column) const;
+  bool isOtherKind(int row, int column) const;
   bool isPassedOver(int row, int column) const;
   int nextLine(int row, int column, int step) const;  ///< the next one that isn't passed over, or 0
   void goOn(int column, int step);
@@ -194,12 +199,18 @@ struct Grid::Private {
   bool tab(bool back);  ///< false behind the last cell
   bool goInSelection(bool alongRow, int step);
   void endList();
+  static QString lostWord();
   int endReached() const;  ///< 1 while the cursor waits behind the last row, -1 above the first
   bool waitAtEnd(const QKeyEvent& event);
+  bool waitForCell(const QKeyEvent& event);
   bool takesValues(int column) const;
   /// False where typing opens an editor. A text that is still being composed comes again, longer.
   bool typeBesideEditor(const QString& text, bool complete = true);
   void findTyped(const QString& text, bool complete);
+
+  // --- Clipboard (clipboard.cpp) ---
+  std::vector<int> rowsFor(const QList<QStringList>& lines, const std::vector<int>& shown,
+                           const std::vector<int>& columns) const;
 
   // --- Filled anew (refilling.cpp) ---
   /// How the user had the list.
@@ -209,6 +220,7 @@ struct Grid::Private {
     Col column = 0, cornerColumn = 0, tabColumn = 0;
     std::optional<Block> typedInto;
     bool filled = false, ledByEnter = false;
+    bool emptied = false;  ///< the user has emptied his row, which goes by that
     QString word;
     bool wordIsShown = false;
     int scrolled = 0;
@@ -217,6 +229,7 @@ struct Grid::Private {
   inline static int keepers = 0;  ///< works that leave the lists in place, one inside the other
   inline static QList<QPointer<Grid>> refilled;  ///< what they have filled anew
   int refills = 0;
+  bool isEmpty(int row) const;  ///< of what can be typed there
   void leaveRows();
   Col lasting(int column) const;
   std::vector<const Row*> arrangeAs(const std::vector<std::unique_ptr<Row>>& before);
@@ -268,9 +281,12 @@ struct Grid::Private {
   bool isLocked(int row, int column) const;
   bool mayEdit(int row, int column);  ///< asks the window, too
   bool offersItems(int column) const;
-  Refusal take(int row, int column, const QString& typed, const QString& code = {});
+  /// What is typed by hand counts though the cell shows it already: something else may be stored by now.
+  enum class Same : quint8 { IsNoEdit, Counts };
+  Refusal take(int row, int column, const QString& typed, const QString& code = {},
+               Same same = Same::IsNoEdit);
   Refusal takeItem(int row, int column, const ui::ComboItem& item);
-  void write(int row, int column, const QString& text, const ui::ComboItem* item);
+  void write(int row, int column, const QString& text, const ui::ComboItem* item, Same same = Same::IsNoEdit);
   /// What the user does to cells by hand: what is refused is told beside the current one.
   Answer give(int row, int column, const std::function<Refusal()>& change);
   Outcome give(const std::vector<CellEdit>& edits);
@@ -328,6 +344,7 @@ struct Grid::Private {
     bool foreign = false;           ///< the window's own control
     bool replaces = false;          ///< opened by typing: the arrow keys leave it
     std::function<QString()> text;  ///< nothing where choosing writes the cell
+    std::function<bool()> isTyped;  ///< and not only looked at
   } editor;
   enum class Close { Drop, Take, TakeOrStay };
   bool openEditor(int row, int column, const std::optional<QString>& typed);
@@ -336,6 +353,7 @@ struct Grid::Private {
   bool openList(int row, int column, const std::optional<QString>& typed);
   void openChooser();  ///< the list or calendar of the current cell
   void openCalendar(int row, int column);
+  QPointer<QWidget> calendar;  ///< goes when the rows do that it was opened over
   void placeOver(QWidget* widget, int row, int column, QSize least = {0, 0});
   void layEditor();
   bool closeEditor(Close how);  ///< false when the text was refused

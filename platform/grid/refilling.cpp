@@ -84,8 +84,16 @@ void Grid::keepPlaces(const std::function<void()>& work) {
   returnAll();
 }
 
+bool Grid::Private::isEmpty(int row) const {
+  for (int column = 1; column <= columnCount(); ++column)
+    if (!isLocked(row, column) && columns[column - 1].kind != Cell::Check && !rows[row - 1]->isEmpty(column))
+      return false;
+  return true;
+}
+
 void Grid::Private::leaveRows() {
   if (keepers == 0 || left || rows.empty()) return;
+  const bool emptied = filled && isEmpty(current.row);
   left = std::make_unique<Places>(Places{
       .rows = std::move(rows),
       .row = current.row,
@@ -96,6 +104,7 @@ void Grid::Private::leaveRows() {
       .typedInto = typedInto,
       .filled = filled,
       .ledByEnter = ledByEnter,
+      .emptied = emptied,
       .word = halt.text(),
       .wordIsShown = !halt.isHidden(),
       .scrolled = q->verticalScrollBar()->value(),
@@ -146,19 +155,23 @@ void Grid::Private::returnToPlaces() {
   const std::unique_ptr<Places> before = std::move(left);
   const CellAt putAt = current;
   const Row* const putOn = row(current.row);
+  bool isGone = false;
   {
     const Loading quiet(*q);
     const std::vector<const Row*> now = arrangeAs(before->rows);
+    // The list may have become shorter before it was filled.
+    const auto placeBefore = [&](int row) { return std::min(size_t(row), now.size() - 1); };
     // Whose row is gone goes on with the next one, or else with the last.
     const auto rowNow = [&](int row) {
-      size_t place = size_t(row);
+      size_t place = placeBefore(row);
       while (place < now.size() && !now[place]) ++place;
-      if (place == now.size()) place = size_t(row);
+      if (place == now.size()) place = placeBefore(row);
       while (place > 0 && !now[place]) --place;
       return place ? numberOf(now[place]) : 0;
     };
     const CellAt cell{rowNow(before->row), columnNumber(before->column)},
         end{rowNow(before->cornerRow), columnNumber(before->cornerColumn)};
+    isGone = before->row > 0 && !before->emptied && cell.row > 0 && !now[placeBefore(before->row)];
     if (isCell(cell.row, cell.column)) {
       current = cell;
       corner = isCell(end.row, end.column) ? end : cell;
@@ -173,7 +186,7 @@ void Grid::Private::returnToPlaces() {
   arrange();
   q->verticalScrollBar()->setValue(before->scrolled);
   ensureVisible(current.row, current.column);
-  if (!before->word.isEmpty()) halt.tellWhoTypes(before->word);
+  if (const QString word = isGone ? lostWord() : before->word; !word.isEmpty()) halt.tellWhoTypes(word);
   if (before->wordIsShown) halt.repeat();
   if (current != putAt || row(current.row) != putOn) tellCurrent();
 }

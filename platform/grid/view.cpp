@@ -147,10 +147,13 @@ void Grid::Private::updateScrollBars() {
     bar->setSingleStep(step);
     axis.scroll = bar->value();
   };
+  const auto before = std::pair(down.frozen, across.frozen);
   update(q->verticalScrollBar(), down, frozenRows, q->viewport()->height(), plainRowHeight());
   const int last = std::min(frozenColumns, columnCount());
   const int places = last > 0 ? columns[last - 1].place : 0;
   update(q->horizontalScrollBar(), across, places, q->viewport()->width(), scaled(30));
+  // What had scrolled along and now stays in place may lie over the current cell.
+  if (before != std::pair(down.frozen, across.frozen)) ensureVisible(current.row, current.column);
 }
 
 void Grid::Private::ensureVisible(int row, int column) {

@@ -1,8 +1,23 @@
 #include "rules/common/messages.h"
 
 #include "grid/grid.h"
+#include "rules/common/foreword.h"
 #include "rules/common/session.h"
 #include "widgets/dialogs.h"
+
+namespace {
+
+std::function<QString()> gForeword;
+
+QString withForeword(const QString& text) {
+  const std::function<QString()> foreword = std::exchange(gForeword, {});
+  const QString first = foreword ? foreword() : QString();
+  return first.isEmpty() ? text : first + "\n\n" + text;
+}
+
+}  // namespace
+
+Foreword::Foreword(std::function<QString()> text) : text_(gForeword, std::move(text)) {}
 
 void ShowErrorMsg(const QString& text) {
   if (!grid::Grid::remark(text)) ui::dialogs().error(gTieuDe, text);
@@ -19,16 +34,16 @@ void ShowError(const std::exception& failure, const QString& tag) {
   ShowRefusal(tag.isEmpty() ? text : text + " - " + tag);
 }
 
-bool AskYesNo(const QString& question) { return ui::dialogs().question(gTieuDe, question); }
+bool AskYesNo(const QString& question) { return ui::dialogs().question(gTieuDe, withForeword(question)); }
 
-bool AskLoss(const QString& question) { return ui::dialogs().loss(gTieuDe, question); }
+bool AskLoss(const QString& question) { return ui::dialogs().loss(gTieuDe, withForeword(question)); }
 
 std::optional<bool> AskLossOrCancel(const QString& question) {
   return ui::dialogs().lossOrCancel(gTieuDe, question);
 }
 
 void ShowInfoMsg(const QString& text) {
-  if (!grid::Grid::remark(text)) ui::dialogs().information(gTieuDe, text);
+  if (!grid::Grid::remark(text)) ui::dialogs().information(gTieuDe, withForeword(text));
 }
 
 void ShowNoRightMsg() { ShowInfoMsg("Bạn không có quyền thực hiện chức năng này"); }

@@ -23,7 +23,7 @@ QList<Candidate> candidatesOf(qint64 exam, const QString& subject, const Among& 
   Condition where = among.beyondScope ? allIn(exam, subject) : visibleIn(exam, subject);
   if (among.room) where = where && Condition{"c.phong = ?", {*among.room}};
   if (among.envelope != 0) where = where && Condition{"c.tui = ?", {among.envelope}};
-  const char* first = among.order == Among::Order::Code       ? "c.Phach, "
+  const char* first = among.order == Among::Order::Code ? "case when c.Phach > 0 then 0 else 1 end, c.Phach, "
                       : among.order == Among::Order::Envelope ? "isnull(c.tui, 0), "
                                                               : "";
   QList<Candidate> candidates;

@@ -25,7 +25,7 @@ struct Candidate {
 
 /// Narrows the candidates of an exam and subject; as it stands it takes all, by candidate number.
 struct Among {
-  enum class Order : quint8 { Number, Code, Envelope };
+  enum class Order : quint8 { Number, Code, Envelope };  ///< by code, who has none yet stands last
   std::optional<QString> room;
   int envelope = 0;
   Order order = Order::Number;

@@ -12,8 +12,8 @@ namespace {
 /// Where it takes nothing back: these lists hold ticks and figures to work with, which no button stores, or
 /// store beside the school's tables; ql_view keeps its ticks beside the grid. The mark sheet has a test of
 /// its own.
-const QStringList kNotOffered{"ql_td",  "ql_view", "ql_thi", "ql_nd",   "ql_tl",   "clip_btvh", "ql_bdiemHL",
-                              "ql_nam", "tn_tk",   "ql_in",  "rep_rpt", "clip_in", "udePhanLop"};
+const QStringList kNotOffered{"ql_td", "ql_view", "ql_thi",  "ql_nd",   "ql_tl",     "clip_btvh",
+                              "tn_tk", "ql_in",   "rep_rpt", "clip_in", "udePhanLop"};
 /// It stores at once, and stores the old marks again.
 const QString kStoresAgain = "ql_ndiem";
 

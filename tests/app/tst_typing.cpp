@@ -1,9 +1,14 @@
+#include <QClipboard>
+
 #include "grid/listing.h"
 #include "tests/support/everywindow.h"
 #include "tests/support/typing.h"
+#include "widgets/tabstrip.h"
 
 // Down each column of every window's lists somebody types from paper, line by line, and never looks up. Each
-// value must come to stand in its own line; or the typing stops, and none after it is taken anywhere.
+// value must come to stand in its own line; or the typing stops, and none after it is taken anywhere. Nor
+// does any go astray where he types or pastes across a heading.
+//
 // One window alone: tst_typing everyColumn:ql_sv
 
 using namespace sweeping;
@@ -50,6 +55,8 @@ QStringList offers(grid::Grid& list, int row, int column) {
   QStringList texts;
   list.setCurrentCell(row, column);  // a record's column is of the current row's kind
   switch (list.columnAt(column).kind) {
+    case grid::Cell::Check:
+      return {"1", "0"};
     case grid::Cell::Number:
       return {"5", "6", "7", "8", "4", "3", "2", "1"};
     case grid::Cell::Date:
@@ -67,8 +74,17 @@ QStringList offers(grid::Grid& list, int row, int column) {
       return texts.mid(0, 8);
     }
     default:
-      return {"Dao", "Hoa", "Kinh", "Mông", "Nùng", "Tày", "5", "6", "7", "8", "4", "3"};
+      return {"Dao", "Hoa", "Kinh", "Mông", "Nùng", "Tày", "Thái", "Mường", "5", "6", "7", "8", "4", "3"};
   }
+}
+
+/// Whether what was typed in a row went to those below it, too.
+bool standsForOthers(const grid::Grid& list, int row, int column) {
+  QList<int> below = rowsUnder(list, row);
+  below.removeIf([&](int other) { return list.isCellLocked(other, column); });
+  return !below.isEmpty() && std::ranges::all_of(below, [&](int other) {
+    return list.text(other, column) == list.text(row, column);
+  });
 }
 
 /// Columns that stay in place lie over those that are scrolled below them.
@@ -99,17 +115,22 @@ class Typing : public QObject, EveryWindow {
  private slots:
   void everyColumn_data() { addCommands(); }
   void everyColumn();
+  void everyHeading_data() { addCommands(); }
+  void everyHeading();
   void everyOrder_data() { addCommands(); }
   void everyOrder();
   void everyBox_data() { addCommands(); }
   void everyBox();
 
  private:
-  QList<Line> lastLines(grid::Grid& list, int column);
+  QList<Line> lastLines(grid::Grid& list, int column, int from);
+  QList<Line> linesAcrossHeading(grid::Grid& list, int column);
   Value choose(const grid::Grid& list, int column, const QList<Line>& lines, const Line& line);
   void typeDown(grid::Grid& list, int column);
   void typeDown(grid::Grid& list, int column, const QList<Line>& lines, Way way);
   void typeRows(grid::Grid& list, int column);
+  void paste(grid::Grid& list, int column, const QList<Line>& lines);
+  void crossHeadings(const QPointer<grid::Grid>& list, QSet<QString>& crossed);
   void typeAtOnce(const QString& when);
   void fault(const QString& text) { user_->fault(text); }
   void save() {
@@ -130,17 +151,18 @@ class Typing : public QObject, EveryWindow {
   QStringList used_;
 };
 
-/// The last ones that take something in this column, and what.
-QList<Line> Typing::lastLines(grid::Grid& list, int column) {
+/// The last ones up to a row that take something in this column, and what.
+QList<Line> Typing::lastLines(grid::Grid& list, int column, int from) {
   constexpr int kLines = 4;
   QList<Line> lines;
-  for (int row = list.rowCount(); row > 0 && lines.size() < kLines; --row) {
-    if (!list.isRowVisible(row) || isHeadingRow(list, row)) continue;
+  for (int row = from; row > 0 && lines.size() < kLines; --row) {
+    if (!list.isRowVisible(row) || list.isRowLocked(row)) continue;
     Line line{row};
     if (!list.isCellLocked(row, column))
       for (const QString& text : offers(list, row, column))
         if (list.editCell(row, column, text) && row <= list.rowCount())
           line.values += {text, list.text(row, column)};
+    if (isHeadingRow(list, row) && (line.values.isEmpty() || standsForOthers(list, row, column))) continue;
     if (!line.values.isEmpty() || (!lines.isEmpty() && isOnPaper(list, row, column))) lines.prepend(line);
   }
   while (!lines.isEmpty() && lines.first().values.isEmpty()) lines.removeFirst();
@@ -148,6 +170,19 @@ QList<Line> Typing::lastLines(grid::Grid& list, int column) {
   QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);  // closed lists had the keys
   QCoreApplication::processEvents();
   return lines;
+}
+
+/// Two on each side of a heading. A row with others below it may also be a line itself.
+QList<Line> Typing::linesAcrossHeading(grid::Grid& list, int column) {
+  int tried = 0;
+  for (int heading = list.rowCount() - 1; heading > 1 && tried < 3; --heading) {
+    if (!isHeadingRow(list, heading) || isHeadingRow(list, heading - 1) || !list.isRowVisible(heading))
+      continue;
+    const QList<Line> lines = lastLines(list, column, std::min(heading + 2, list.rowCount()));
+    if (!lines.isEmpty() && lines.first().row < heading && lines.last().row > heading) return lines;
+    ++tried;
+  }
+  return {};
 }
 
 /// One that stands in none of these lines, if there is any left; else one that doesn't stand in this one.
@@ -249,7 +284,7 @@ void Typing::typeDown(grid::Grid& list, int column, const QList<Line>& lines, Wa
 }
 
 void Typing::typeDown(grid::Grid& list, int column) {
-  const QList<Line> lines = lastLines(list, column);
+  const QList<Line> lines = lastLines(list, column, list.rowCount());
   if (lines.isEmpty()) return;
   const QPointer<grid::Grid> alive = &list;
   const QString first = lines.first().values.first().typed;
@@ -260,7 +295,7 @@ void Typing::typeDown(grid::Grid& list, int column) {
       typeDown(list, column, lines, way);
   if (!alive || list.objectName().isEmpty()) return;  // a list without a menu stays as it is
   sortAndFilter(list, column);
-  if (const QList<Line> left = lastLines(list, column); !left.isEmpty())
+  if (const QList<Line> left = lastLines(list, column, list.rowCount()); !left.isEmpty())
     typeDown(list, column, left, Way::Saved);
 }
 
@@ -274,7 +309,7 @@ void Typing::typeRows(grid::Grid& list, int column) {
     QStringList before = {};
   } typed[2] = {{column, {}}, {shown.value(shown.indexOf(column) + 1), {}}};
   if (typed[1].column == 0 || kNotTyped.contains(list.columnAt(typed[1].column).kind)) return;
-  for (Typed& one : typed) one.lines = lastLines(list, one.column);
+  for (Typed& one : typed) one.lines = lastLines(list, one.column, list.rowCount());
   if (!std::ranges::equal(typed[0].lines, typed[1].lines, {}, &Line::row, &Line::row)) return;
   for (Typed& one : typed) {
     for (int row = 1; row <= list.rowCount(); ++row) one.before += list.text(row, one.column);
@@ -314,6 +349,38 @@ void Typing::typeRows(grid::Grid& list, int column) {
     }
 }
 
+/// A column of a paper that has no headings.
+void Typing::paste(grid::Grid& list, int column, const QList<Line>& lines) {
+  QStringList before, paper;
+  for (int row = 1; row <= list.rowCount(); ++row) before += list.text(row, column);
+  QHash<int, Value> own;
+  for (const Line& line : lines) {
+    own[line.row] = choose(list, column, lines, line);
+    paper += own[line.row].typed;
+    used_ += own[line.row].shown;
+  }
+  used_.clear();
+  const QPointer<grid::Grid> alive = &list;
+  const QString where = list.columnAt(column).key + ", pasted " + paper.join(", ") + " from row " +
+                        QString::number(lines.first().row) + ": ";
+  QGuiApplication::clipboard()->setText(paper.join('\n'));
+  list.setCurrentCell(lines.first().row, column);
+  user_->wasTold = false;
+  list.paste();
+  if (!alive) return;
+  list.closeEditor();
+  bool any = false;
+  for (int row = 1; row <= list.rowCount(); ++row) {
+    const QString was = before.value(row - 1), now = list.text(row, column);
+    any |= own.contains(row) && now != was;
+    if (now == was || now == own.value(row).shown || isHeadingRow(list, row)) continue;
+    const bool isPasted = std::ranges::any_of(own, [&](const Value& value) { return value.shown == now; });
+    if (own.contains(row) || isPasted)
+      return fault(where + now + " for " + was + " in row " + QString::number(row));
+  }
+  if (!any && !user_->wasTold) fault(where + "nothing taken");
+}
+
 void Typing::everyColumn() {
   QFETCH(QString, key);
   begin(key);
@@ -327,6 +394,45 @@ void Typing::everyColumn() {
         typeDown(*list, column);
         if (list) typeRows(*list, column);
       }
+  end();
+}
+
+/// In each column once.
+void Typing::crossHeadings(const QPointer<grid::Grid>& list, QSet<QString>& crossed) {
+  for (int column = 1; list && column <= list->columnCount(); ++column) {
+    const auto& [key, kind, hidden] = std::tuple(list->layoutName() + list->columnAt(column).key,
+                                                 list->columnAt(column).kind, list->columnAt(column).hidden);
+    if (hidden || kind == grid::Cell::RowNumber || kind == grid::Cell::Button || crossed.contains(key))
+      continue;
+    const QList<Line> lines = linesAcrossHeading(*list, column);
+    if (lines.isEmpty()) continue;
+    crossed += key;
+    if (kind != grid::Cell::Check) typeDown(*list, column, lines, Way::ToTheEnd);
+    if (list) paste(*list, column, lines);
+  }
+}
+
+/// Many lists have headings only where they show several classes.
+void Typing::everyHeading() {
+  QFETCH(QString, key);
+  begin(key);
+  main_->activateWindow();
+  QVERIFY(QTest::qWaitForWindowActive(main_.get()));
+  main_->setUpdatesEnabled(false);
+  user_->onError = [this](const QString& text) {
+    if (text.contains("gười khác vừa sửa")) fault(text);
+  };
+  QSet<QString> crossed;
+  for (const TreeChoice& choice : choicesFor(*CommandRegistry::instance().find(key))) {
+    const QPointer<QWidget> window = open(choice);
+    const QPointer<ui::TabStrip> tabs = window ? window->findChild<ui::TabStrip*>() : nullptr;
+    for (int tab = 0; tab < (tabs ? tabs->count() : 1); ++tab) {
+      if (tabs) tabs->setCurrentIndex(tab);
+      for (const QPointer<grid::Grid>& list : partsOf<grid::Grid>(window))
+        if (list && list->isVisible() && list->isEditable()) crossHeadings(list, crossed);
+    }
+    closeAll();
+  }
   end();
 }
 

@@ -5,6 +5,7 @@
 #include "rules/administration/notices.h"
 #include "tests/support/everywindow.h"
 #include "widgets/datebox.h"
+#include "widgets/tabstrip.h"
 #include "windows/attendance/absencerules.h"
 #include "windows/base/childwindow.h"
 #include "windows/base/memo.h"
@@ -23,7 +24,9 @@ namespace {
 /// Isn't done with what he types: cancels the question about it.
 class BusyUser : public WillingUser {
  public:
-  using WillingUser::WillingUser;
+  explicit BusyUser(const QString& folder) : WillingUser(folder) {
+    useDialog = [](QDialog&) {};
+  }
   std::optional<bool> decision(const QString&, const QString&) override {
     ++asked;
     return {};
@@ -59,6 +62,37 @@ QString shownIn(const QWidget& box) {
   return QVariant(static_cast<const QAbstractButton&>(box).isChecked()).toString();
 }
 
+/// Boxes that search, filter or number; that keep their text as soon as they are left, or when the window
+/// closes; and those of a login.
+const QStringList kNotStored{"txtMa",         "txtMaSV",  "txtTim",    "txtDiem",    "txtGiaTri",
+                             "txtDai",        "txtSBD",   "txtSau",    "nh_tao/",    "ql_loplist/",
+                             "ql_loplistxt/", "ql_song/", "rep_tim/",  "sys_gs/",    "txtCongThuc",
+                             "Sotietvangmax", "sys_tn/",  "txtTieuDe", "txtTGhiChu", "CotLuoiDiemTC",
+                             "RowLuoiDiemTC", "server",   "database",  "user",       "password"};
+
+/// Dates are left out: above a list they choose what it shows.
+bool takesText(const QWidget& box) {
+  if (!box.isVisible() || !box.isEnabled()) return false;
+  const auto* line = qobject_cast<const QLineEdit*>(&box);
+  if (!line) return qobject_cast<const QSpinBox*>(&box) || qobject_cast<const QPlainTextEdit*>(&box);
+  return !line->isReadOnly() && !qobject_cast<const ui::DateBox*>(line) &&
+         !qobject_cast<QAbstractSpinBox*>(line->parent()) && !qobject_cast<QComboBox*>(line->parent());
+}
+
+/// Types a letter at the end, or takes it back.
+void step(QWidget& box, bool forth) {
+  if (auto* number = qobject_cast<QSpinBox*>(&box)) return forth ? number->stepUp() : number->stepDown();
+  if (auto* text = qobject_cast<QPlainTextEdit*>(&box)) text->moveCursor(QTextCursor::End);
+  if (auto* line = qobject_cast<QLineEdit*>(&box)) line->end(false);
+  QTest::keyClick(&box, forth ? Qt::Key_1 : Qt::Key_Backspace);
+}
+
+void goToOtherRows(const QWidget& window) {
+  for (const QPointer<grid::Grid>& list : partsOf<grid::Grid>(&window))
+    if (list && list->isVisible() && list->rowCount() > 0)
+      list->setCurrentCell(list->currentRow() == 1 && list->rowCount() > 1 ? 2 : 1, 2);
+}
+
 }  // namespace
 
 /// In every window something is typed, and then each of its boxes is changed. Where that asks about the
@@ -70,13 +104,20 @@ class Unsaved : public QObject {
   void initTestCase() { prepareWindows(folder_); }
   void staysWhenCancelled_data();
   void staysWhenCancelled();
+  void typedTextsCount_data() { staysWhenCancelled_data(); }
+  void typedTextsCount();
   void escapeAsks_data();
   void escapeAsks();
-  void cleanupTestCase() { QVERIFY2(asked_ > 20, qPrintable(QString::number(asked_))); }
+  void cleanupTestCase() {
+    QVERIFY2(asked_ > 20, qPrintable(QString::number(asked_)));
+    QVERIFY2(texts_ > 10, qPrintable(QString::number(texts_)));
+  }
 
  private:
+  std::unique_ptr<QWidget> open() const;
+
   QTemporaryDir folder_;
-  int asked_ = 0;
+  int asked_ = 0, texts_ = 0;
 };
 
 void Unsaved::staysWhenCancelled_data() {
@@ -86,21 +127,25 @@ void Unsaved::staysWhenCancelled_data() {
       QTest::newRow(qPrintable(command.key)) << command.key;
 }
 
-void Unsaved::staysWhenCancelled() {
-  QFETCH(QString, key);
+/// The command's window, on a fresh school.
+std::unique_ptr<QWidget> Unsaved::open() const {
+  const Command& command = *CommandRegistry::instance().find(QTest::currentDataTag());
   useConnection(sql::Connection::memoryCopyOf(folder_.filePath("school.db")));
   logInAs("ADMIN");
-  const Command& command = *CommandRegistry::instance().find(key);
   const TreeChoice choice = choiceFor(command);
-  currentChoice = [&] { return choice; };
+  currentChoice = [choice] { return choice; };
   gClipSV = {choice.code.left(10) + "01"};
-  BusyUser user(folder_.path());
-  user.useDialog = [](QDialog&) {};
-  const std::unique_ptr<QWidget> made(command.window(choice));
-  auto* window = qobject_cast<ChildWindow*>(made.get());
-  if (!window) return;
+  std::unique_ptr<QWidget> window(command.window(choice));
   window->setAttribute(Qt::WA_DeleteOnClose, false);
   window->show();
+  return window;
+}
+
+void Unsaved::staysWhenCancelled() {
+  BusyUser user(folder_.path());
+  const std::unique_ptr<QWidget> made = open();
+  auto* window = qobject_cast<ChildWindow*>(made.get());
+  if (!window) return;
   for (const QPointer<ui::ComboList>& box : partsOf<ui::ComboList>(window))
     if (box) fillIfEmpty(*box);
 
@@ -150,6 +195,43 @@ void Unsaved::staysWhenCancelled() {
   QVERIFY(!window->close());
   QCOMPARE(user.asked, asked + 1);
   QVERIFY(isThere());
+}
+
+/// A text in a box counts as a change, too, unless it only searches, filters or numbers. Neither another row
+/// nor reading anew nor closing loses it without a question.
+void Unsaved::typedTextsCount() {
+  QFETCH(QString, key);
+  BusyUser user(folder_.path());
+  const std::unique_ptr<QWidget> window = open();
+  if (auto* tools = qobject_cast<ChildWindow*>(window.get())) tools->DoToolBar("gchu");
+
+  const QList<QPointer<ui::TabStrip>> strips = partsOf<ui::TabStrip>(window.get());
+  for (int tab = 0; tab < (strips.isEmpty() ? 1 : strips[0]->count()); ++tab) {
+    if (!strips.isEmpty()) strips[0]->setCurrentIndex(tab);
+    goToOtherRows(*window);
+    for (const QPointer<QWidget>& box : partsOf<QWidget>(window.get())) {
+      if (!box || !takesText(*box) || box->window() != window.get()) continue;
+      QWidget* owner = box->parentWidget();
+      while (owner && !qobject_cast<ChildWindow*>(owner)) owner = owner->parentWidget();
+      auto* page = static_cast<ChildWindow*>(owner);
+      if (!page || page->hasChanges()) continue;
+      const QString name = key + '/' + box->objectName();
+      step(*box, true);
+      const bool isStored = !kNotStored.contains(box->objectName().isEmpty() ? name : box->objectName());
+      QVERIFY2(page->hasChanges() == isStored, qPrintable(name));
+      if (!isStored) continue;
+      ++texts_;
+      goToOtherRows(*page);
+      QVERIFY2(page->hasChanges(), qPrintable("lost in another row: " + name));
+      for (const ui::Tool& tool : page->tools())
+        if (tool.icon == "refresh") page->DoToolBar(tool.key);
+      QVERIFY2(page->hasChanges(), qPrintable("lost by reading anew: " + name));
+      const int asked = user.asked;
+      QVERIFY(!window->close());
+      QCOMPARE(user.asked, asked + 1);
+      if (box) step(*box, false);
+    }
+  }
 }
 
 using Form = std::function<QWidget*()>;

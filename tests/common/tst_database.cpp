@@ -1,6 +1,8 @@
 #include <QtTest>
 
+#include "rules/common/audit.h"
 #include "rules/common/database.h"
+#include "rules/common/storednews.h"
 #include "rules/common/texts/dates.h"
 #include "system/clock.h"
 #include "tests/support/answers.h"
@@ -49,6 +51,29 @@ class TestDatabase : public QObject {
     expected << "";
     for (const QString& typed : all) expected << birthDay(typed).toString("yyyyMMdd");
     QCOMPARE(read, expected);
+  }
+
+  // Another program may have the same user.
+  void whatAnybodyStoresIsNews() {
+    const sql::Login login{sql::kEmbeddedServer, folder_.filePath("news.db")};
+    sql::Connection::createFile(login.database);
+    useConnection(std::make_unique<sql::Connection>(login));
+    db().exec("create table rooms (maPhong nvarchar(20))");
+    db().exec(
+        "create table udeGiamSat (ID int identity(1,1) primary key, ngay nvarchar(20), NoiDung "
+        "nvarchar(4000), "
+        "Nguoidung nvarchar(50), maytinh nvarchar(50), IP nvarchar(50))");
+    sql::Connection colleague(login);
+    StoredNews news;
+    QVERIFY(news.any());
+    WriteAudit("Danh sách phòng -> In danh sách");
+    QVERIFY(!news.any());
+    colleague.exec("insert into udeGiamSat (NoiDung) values (N'Cập nhật điểm')");
+    QVERIFY(news.any());
+    QVERIFY(!news.any());
+    db().exec("insert into rooms values ('A1')");
+    QVERIFY(news.any());
+    QVERIFY(!news.any());
   }
 
   void singleValues() {

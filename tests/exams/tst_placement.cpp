@@ -214,6 +214,7 @@ class Placement : public QObject {
     QCOMPARE(PhatSinhPhachNgauNhien(sitting_.round, "X", idsOf(sitting_), 1), 3);
     const QList<int> before = codesOf(sitting_);
     placeInRoom(sitting_, all.first(1), {"A"});  // who stands first in the list
+    QCOMPARE(codesOf(sitting_, {.order = Among::Order::Code}), (QList{1, 2, 3, 0}));  // but not by code
     QCOMPARE(PhatSinhPhachTuanTu(sitting_.round, "X", idsOf(sitting_)), 1);
     QCOMPARE(codesOf(sitting_), QList{4} + before);
     QCOMPARE(PhatSinhPhachNgauNhien(sitting_.round, "X", idsOf(sitting_), 1), 0);

@@ -17,6 +17,7 @@
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
 #include "windows/graduation/recognitionwindow.h"
+#include "windows/lists/menu/gridactions.h"
 #include "windows/printing/reportpreview.h"
 #include "windows/shared/marks/transcriptgrid.h"
 
@@ -299,6 +300,53 @@ class Recognition : public QObject {
     answers.give(true);
     QVERIFY(window.close());
     QCOMPARE(diplomasOf({code + "01"})[code + "01"].DiemTN, 9);
+  }
+
+  // Who fails by now leaves the filtered list and isn't saved; what the user has done to the list stays.
+  void marksThatAreCorrectedMeanwhileCount() {
+    db().exec("update udeDonvi set Quydinhmoi = 0");
+    const QString code = reopenedClass("33"), typed = code + "01", lowered = code + "02",
+                  failed = code + "03", hidden = code + "04";
+    for (const QString& student : grades::studentsOf(code)) setMarks(student, 8.2);
+    Answers answers;
+    TN_udeCongNhanTN window;
+    window.show();
+    read(window, code);
+    grid::Grid& list = window.grid();
+    chooseIn(window, "CboLoai", "34567");
+    QVERIFY(list.editCell(list.findRow(typed), "XloaiTK", "Xuất sắc"));
+    list.setRowVisible(list.findRow(hidden), false);
+    window.hide();
+    for (const QString& student : {typed, lowered}) setMarks(student, 7.4);
+    setMarks(failed, 3);
+    window.show();
+    QCOMPARE(list.text(list.findRow(lowered), "XloaiTK"), "Khá");
+    QVERIFY(window.hasChanges());
+
+    setMarks(lowered, 6.4);  // and once more, while the list is in front
+    save(window);
+    const QHash<QString, Diploma> diplomas = diplomasOf({typed, lowered, failed, hidden});
+    QCOMPARE(diplomas.size(), 2);
+    QCOMPARE(diplomas[typed].xeploai, "Xuất sắc");
+    QCOMPARE(diplomas[lowered].DiemTN, 6.4);
+    const QString told = answers.shown.value(0);
+    QVERIFY2(told.startsWith("3 dòng đã thay đổi") &&
+                 told.contains(list.text(list.findRow(typed), "hoten")) && told.contains("Đã lưu"),
+             qPrintable(told));
+  }
+
+  void whatIsFilteredByItsValuesIsFilteredAgain() {
+    const QString code = reopenedClass("33"), lowered = code + "01";
+    for (const QString& student : grades::studentsOf(code)) setMarks(student, 8.2);
+    Answers answers;
+    TN_udeCongNhanTN window;
+    read(window, code);
+    grid::Grid& list = window.grid();
+    lists::filterRows(list, list.column("XloaiTK"), {list.text(1, "XloaiTK")});
+    setMarks(lowered, 6.4);
+    save(window);
+    const QStringList saved = diplomasOf(grades::studentsOf(code)).keys();
+    QVERIFY(!saved.isEmpty() && !saved.contains(lowered));
   }
 
   void nobodyGraduatesWhileTheClassHasAnExamBeforeIt() {

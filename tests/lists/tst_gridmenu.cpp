@@ -123,6 +123,7 @@ class TestGridMenu : public QObject {
   void fillsOnlyRowsOfTheList() {
     Answers answers;
     QSignalSpy saved(list.get(), &grid::Grid::changesFinished);
+    list->setRowLocked(4);  // "Lớp B"
     list->setCurrentCell(2, "xeploai");
     answers.give(true);
     choose("g_copy", "xeploai");

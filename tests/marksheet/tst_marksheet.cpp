@@ -123,6 +123,15 @@ class MarkSheet : public QObject {
     QCOMPARE(one.cells(1, "KD01"), "10.0");
     one.grid().editCell(1, "KD01", "3");
     QVERIFY(taught.stored(0).startsWith("KD01=3"));
+
+    // Typed as it stands in the old sheet, a mark still isn't that of the colleague.
+    one.grid().editCell(1, "KD01", "7.5");
+    other.grid().editCell(1, "KDZZ0", "6");
+    one.grid().editCell(1, "KD01", "4");
+    QCOMPARE(other.cells(1, "KD01"), "7.5");
+    other.type(1, "KD01", "7.5\r");
+    QCOMPARE(other.cells(1, "KD01"), "4.0");
+    QVERIFY(taught.stored(0).startsWith("KD01=4"));
   }
 
   void nobodyGetsAMarkUnderAnOldCode() {

@@ -425,6 +425,11 @@ class OnlineTests : public QObject {
     answers.give(true);
     window.page().DoToolBar("transfer");
     QCOMPARE(mark(), 8.5);
+    site().exec("update mdl_quiz_grades set grade = 5 where userid = ?", {user});  // marked anew
+    answers.give(true);
+    window.page().DoToolBar("transfer");
+    QCOMPARE(mark(), 4);
+    QVERIFY2(answers.shown.last().startsWith("1 dòng"), qPrintable(answers.shown.last()));
 
     logInAs("DAOTAO");
     QVERIFY(online::TransferQuizMarks(course().code, column, {{student, 7}}).isEmpty());
@@ -432,6 +437,34 @@ class OnlineTests : public QObject {
               {class_, course().code, column});
     QCOMPARE(online::TransferQuizMarks(course().code, column, {{student, 3}}).size(), 1);
     QCOMPARE(mark(), 7);
+  }
+
+  void whatIsTypedOfAQuizIsAskedAbout() {
+    const moodle::Quiz quiz = heldQuiz();
+    const qint64 other = site().insert("insert into mdl_quiz (course, name) values (?, 'zz')", {course().id});
+    site().exec(
+        "insert into mdl_course_modules (course, module, instance, visible) select course, module, ?, 1 from "
+        "mdl_course_modules where id = ?",
+        {other, quiz.module});
+    Answers answers;
+    frmAdmin_TracNghiem window;
+    showUp(window);
+    window.showTab("quizzes");
+    window.page().DoToolBar("units");
+    grid::Grid &courses = gridOf(window, "frmAdmin_TracNghiem30"),
+               &quizzes = gridOf(window, "frmAdmin_TracNghiem31");
+    courses.setCurrentCell(1, 2);
+    quizzes.setCurrentCell(1, 2);
+    auto* intro = window.findChild<QLineEdit*>("intro");
+    QTest::keyClicks(intro, " 2");
+    const QString typed = intro->text();
+    for (const QVariant& saves : {QVariant(), QVariant(true)}) {
+      answers.give(saves);
+      quizzes.setCurrentCell(2, 2);
+      QCOMPARE(quizzes.currentRow(), saves.isValid() ? 2 : 1);
+      QCOMPARE(intro->text() == typed, !saves.isValid());
+    }
+    QCOMPARE(site().value("select intro from mdl_quiz where id = ?", {quiz.id}).text(), typed);
   }
 
   void graduationSubjectsFindTheirMarks() {

@@ -192,7 +192,19 @@ class Portal : public QObject {
     auto* statuses = window.findChild<ui::ComboList*>("cboTinhTrang");
     statuses->setTickedKeys({"N701", "N704"});
     emit statuses->ticksChanged();
-    QCOMPARE(list.rowCount(), count("udeYeucau where tinhtrang = 'N701'") + 1);
+    const int listed = count("udeYeucau where tinhtrang = 'N701'") + 1;
+    QCOMPARE(list.rowCount(), listed);
+
+    // What is saved stays in the list until it is read or filtered: the next reply is for the same student.
+    const int row = list.findRow(list.rowKey(list.rowCount()));
+    list.setCurrentCell(row, "Noidungxuly");
+    const qint64 current = list.rowId(row);
+    list.chooseItem(row, "Tinhtrang", {"Đang xử lý", "N702"});
+    window.page().DoToolBar("save");
+    QCOMPARE(list.rowCount(), listed);
+    QCOMPARE(list.rowId(list.currentRow()), current);
+    window.page().DoToolBar("load");
+    QCOMPARE(list.rowCount(), listed - 1);
   }
 
   void handlersSeeAndFollowTheirKinds() {

@@ -220,6 +220,15 @@ class TestAdministration : public QObject {
     window.press("Lưu");  // the name as the boxes show it
     QCOMPARE(db().value("select TenDP from udeDiaPhuong where madp = '99'").text(), "Bà Rịa - Vũng Tàu");
 
+    window.type("99", "Vũng Tàu");
+    answers.give(QVariant());  // not done yet
+    window.tree().selectPath({"root"});
+    QCOMPARE(window.tree().currentNode()->key, "99");
+    answers.give(true);
+    window.tree().selectPath({"root"});
+    QCOMPARE(window.tree().currentNode()->key, "root");
+    QCOMPARE(db().value("select TenDP from udeDiaPhuong where madp = '99'").text(), "Vũng Tàu");
+
     // The districts count also when they were never shown.
     window.press("Đọc");
     window.tree().selectPath({"root", "99"});

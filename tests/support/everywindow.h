@@ -63,8 +63,8 @@ class EveryWindow {
   }
 
   /// Opens the window as the tree would, with something chosen in each of its boxes.
-  QWidget* open() {
-    const TreeChoice choice = sweeping::choiceFor(*CommandRegistry::instance().find(key_));
+  QWidget* open() { return open(sweeping::choiceFor(*CommandRegistry::instance().find(key_))); }
+  QWidget* open(const TreeChoice& choice) {
     gClipSV = {choice.code.left(10) + "01", choice.code.left(10) + "02"};
     if (choice.kind == "nh") gClipSV.clear();
     runCommand(key_, choice);

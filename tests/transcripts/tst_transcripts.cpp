@@ -468,6 +468,7 @@ class Transcripts : public QObject {
     answers.give(true);
     apply->click();
     QVERIFY(answers.shown.last().contains("(1 sinh viên)"));
+    QVERIFY(!pages::texts(printed(window)).contains("Trần Thị Bình"));
     QCOMPARE(listed(window), "01");
     const sql::Recordset moved = db().query(
         "select mahs, lydoluu, namLB, GhiChuluu from udeHoSoSV where luu = 1 and mahs like ?", {code + '%'});
@@ -506,10 +507,7 @@ class Transcripts : public QObject {
 
     const Window early = readWindow("ql_bdiem", code, kYear1);
     addMarks(student, "9990002", 6, 6, 6);
-    answers.expectError("đọc lại");  // the list has no results yet
-    early->DoToolBar("luu");
-    early->DoToolBar("load");
-    early->DoToolBar("luu");
+    early->DoToolBar("luu");  // the list had no results yet
     QVERIFY(!grades::StoredResults({student}).value(student, ResultKind::Year, 1).classification.isEmpty());
   }
 

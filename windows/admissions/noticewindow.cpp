@@ -125,19 +125,17 @@ void udeGiaybao::addBoxes() {
   name_->setObjectName("txtTen");
   name_->setMaxLength(kLongestName);
   name_->setMinimumWidth(fontMetrics().averageCharWidth() * 28);
-  for (QWidget* box : std::initializer_list<QWidget*>{name_, papers_, models_})
+  for (QWidget* box : std::initializer_list<QWidget*>{name_, papers_, models_}) {
     box->setEnabled(may(Right::Edit));
+    countEntry(*box);
+  }
   boxes_ = addChoices({{"Mẫu in:", templates_}, {"Tên:", name_}, {"Giấy:", papers_}, {"Mẫu:", models_}});
   connect(templates_, &ui::ComboList::chosen, this, [this] {
     safely([this] { followTemplate(); });
     templates_->selectNumber(notice_.id);
   });
-  connect(name_, &QLineEdit::textEdited, this, [this] { setChanged(true); });
-  connect(models_, &ui::ComboList::chosen, this, [this] { setChanged(true); });
-  connect(papers_, &ui::ComboList::chosen, this, [this] {
-    setChanged(true);
-    safely([this] { SaveComboSetting(kWindow, *papers_); });
-  });
+  connect(papers_, &ui::ComboList::chosen, this,
+          [this] { safely([this] { SaveComboSetting(kWindow, *papers_); }); });
 }
 
 void udeGiaybao::choose(const TreeChoice& choice) {

@@ -185,7 +185,8 @@ void List::ShowClipboardInList() {
 void List::listAnew(const RecordIds& ids, bool ofClipboard) {
   ofClipboard_ = ofClipboard;
   title_ = ofClipboard ? GetTenNganh(BoPhanma_) : withRecordKinds(GetTenNganh(BoPhanma_));
-  failedScore_ = failedSearch_ = failedConditions_ = {};
+  followResults([this] { judgeAnew(); }, Reading::AroundTyped);
+  showEverybody();
   totalsAsRead_.clear();
   showFormula(ScoreFormula::stored());
   grid_->setEditable(may(Right::Edit) && (ofClipboard || mayChange(BoPhanma_)));
@@ -283,6 +284,30 @@ void List::filter() {
                           [](const TickPair* pair) { return !pair->lets(true) && !pair->lets(false); });
   grid_->setTitle(shut && !ofClipboard_ ? "Đánh dấu ít nhất một ô trong mỗi cặp Đã/Chưa ở trên để xem hồ sơ"
                                         : title_);
+  noteFiltered(*grid_);
+}
+
+/// Whom score and conditions rule out, by what the list shows now.
+void List::judge() {
+  failedScore_ = failedConditions_ = {};
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    if (!compares(grid_->number(row, "DIEMTONG"), scoreSign_, scoreLimit_))
+      failedScore_ += grid_->rowKey(row);
+  for (const ColumnRules& conditions : std::as_const(conditions_))
+    failedConditions_ += failing(*grid_, conditions);
+}
+
+void List::judgeAnew() {
+  if (!formulaBox_->isModified()) followFormula();
+  follow();
+  judge();
+  filter();
+}
+
+void List::showEverybody() {
+  scoreSign_.clear();
+  conditions_.clear();
+  failedScore_ = failedSearch_ = failedConditions_ = {};
 }
 
 void List::FilterByScore() {
@@ -290,10 +315,9 @@ void List::FilterByScore() {
   const QString sign = signs_->current().text;
   const std::optional<double> limit = sys::parseNumber(scoreBox_->text());
   if (!sign.isEmpty() && !limit) throw Refusal("Điểm xét phải là một số.");
-  failedScore_.clear();
-  for (int row = 1; row <= grid_->rowCount(); ++row)
-    if (!compares(grid_->number(row, "DIEMTONG"), sign, limit.value_or(0)))
-      failedScore_ += grid_->rowKey(row);
+  scoreSign_ = sign;
+  scoreLimit_ = limit.value_or(0);
+  judge();
   filter();
 }
 
@@ -310,14 +334,13 @@ void List::SearchSelectionList() {
 void List::chooseConditions() {
   takeFormula();
   ts_Xettrungtuyen settings(*grid_, this);
-  connect(&settings, &ts_Xettrungtuyen::ruledOut, this, [this](const QSet<QString>& applicants) {
-    failedConditions_ += applicants;
-    const grid::Grid::Loading loading(*grid_);
-    for (int row = 1; row <= grid_->rowCount(); ++row)
-      if (applicants.contains(grid_->rowKey(row))) grid_->setRowVisible(row, false);
+  connect(&settings, &ts_Xettrungtuyen::conditionsChosen, this, [this](const ColumnRules& conditions) {
+    conditions_ += conditions;
+    judge();
+    filter();
   });
   connect(&settings, &ts_Xettrungtuyen::reset, this, [this] {
-    failedScore_ = failedSearch_ = failedConditions_ = {};
+    showEverybody();
     filter();
   });
   ui::dialogs().run(settings);

@@ -27,6 +27,9 @@ class udeListHoSoSV_XT : public ApplicantList {
   void showFormula(const QString& stored);
   void summarise() override;
   void filter();
+  void judge();
+  void judgeAnew();
+  void showEverybody();
   void FilterByScore();
   void SearchSelectionList();
   void chooseConditions();
@@ -54,6 +57,10 @@ class udeListHoSoSV_XT : public ApplicantList {
   bool saves_ = false;  ///< the totals of unchanged rows stay as they are stored
   QString title_;
 
+  // By what the list is filtered.
+  QString scoreSign_;
+  double scoreLimit_ = 0;
+  QList<admissions::ColumnRules> conditions_;
   /// Each filter keeps the codes that it hides; a row shows when none does.
   QSet<QString> failedScore_, failedSearch_, failedConditions_;
 };

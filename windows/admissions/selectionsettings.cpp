@@ -112,23 +112,25 @@ ColumnRules ts_Xettrungtuyen::rules() const {
   return rules;
 }
 
-void ts_Xettrungtuyen::ApplySelectionConditions() {
-  const ColumnRules all = rules();
+QSet<QString> failing(const grid::Grid& list, const ColumnRules& conditions) {
   QSet<QString> failed;
-  for (int column = 1; column <= list_.columnCount(); ++column) {
-    const grid::Column& about = list_.columnAt(column);
+  for (int column = 1; column <= list.columnCount(); ++column) {
+    const grid::Column& about = list.columnAt(column);
     if (about.hidden) continue;
-    const ColumnRule rule = all.value(about.key);
+    const ColumnRule rule = conditions.value(about.key);
     const bool isBirthDate = isField(about.key, {"ngaySinh"});
-    for (int row = 1; row <= list_.rowCount(); ++row) {
-      const QString text = list_.shownText(row, column);
+    for (int row = 1; row <= list.rowCount(); ++row) {
+      const QString text = list.shownText(row, column);
       const std::optional<double> number =
-          about.kind == Cell::Number ? std::optional(list_.number(row, column)) : std::nullopt;
-      if (!(isBirthDate ? rule.passesBirthDate(text) : rule.passes(text, number)))
-        failed += list_.rowKey(row);
+          about.kind == Cell::Number ? std::optional(list.number(row, column)) : std::nullopt;
+      if (!(isBirthDate ? rule.passesBirthDate(text) : rule.passes(text, number))) failed += list.rowKey(row);
     }
   }
-  emit ruledOut(failed);
+  return failed;
+}
+
+void ts_Xettrungtuyen::ApplySelectionConditions() {
+  emit conditionsChosen(rules());
   SortByPriorities();
   if (renumber_->isChecked()) list_.numberRows();
 }

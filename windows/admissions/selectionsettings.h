@@ -6,6 +6,9 @@
 
 class QCheckBox;
 
+/// The rows of the selection list, by their keys, that fail a condition on one of its shown columns.
+QSet<QString> failing(const grid::Grid& list, const admissions::ColumnRules& conditions);
+
 /// "Tuỳ biến xét tuyển": a condition and a place in the sort order for each column of the selection list.
 class ts_Xettrungtuyen : public QDialog {
   Q_OBJECT
@@ -13,8 +16,7 @@ class ts_Xettrungtuyen : public QDialog {
   explicit ts_Xettrungtuyen(grid::Grid& list, QWidget* parent = nullptr);
 
  signals:
-  /// These rows, by their keys, fail a condition.
-  void ruledOut(const QSet<QString>& applicants);
+  void conditionsChosen(const admissions::ColumnRules& conditions);
   void reset();
 
  private:

@@ -7,6 +7,7 @@
 #include "system/clock.h"
 #include "widgets/datebox.h"
 #include "windows/base/gridhelpers.h"
+#include "windows/lists/headingrows.h"
 
 using grid::Cell;
 using grid::Locked;
@@ -68,6 +69,7 @@ void udeDiemDanh_lock::open() {
     grid_->setRowLevel(row, level);
     grid_->setText(row, "tuan", week);
     grid_->setRowColours(row, {}, colour);
+    if (level != grid::Group2) standForOthers(*grid_, row);
     return row;
   };
   add(grid::Heading, "Tất cả", kAll);

@@ -8,21 +8,26 @@
 #include <QLabel>
 #include <QVBoxLayout>
 
+#include "grid/listing.h"
 #include "rules/common/audit.h"
 #include "rules/common/currentuser.h"
+#include "rules/common/foreword.h"
 #include "rules/common/messages.h"
 #include "sql/action.h"
 #include "widgets/combolist.h"
 #include "widgets/datebox.h"
 #include "widgets/flowlayout.h"
 #include "widgets/progress.h"
+#include "windows/base/closingquestion.h"
 #include "windows/base/gridhelpers.h"
 #include "windows/base/guarded.h"
 #include "windows/base/listfonts.h"
+#include "windows/base/shownresults.h"
 
 namespace {
 
-constexpr char kSaving[] = "save";  ///< the icon of the tools that store a list
+// The icons of the tools that store a list, and that read it.
+constexpr char kSaving[] = "save", kReading[] = "refresh";
 
 /// A text that is still being typed in a cell counts, though neither tools nor their shortcuts take the
 /// focus. False where it is refused.
@@ -65,7 +70,7 @@ std::function<void()> restorerOf(QWidget& box) {
 }  // namespace
 
 ChildWindow::ChildWindow(const QString& caption, int rights)
-    : bar_(new ui::CommandBar(this)), rights_(rights) {
+    : bar_(new ui::CommandBar(this)), rights_(rights), results_(std::make_unique<ShownResults>()) {
   setWindowTitle(caption);
   setAttribute(Qt::WA_DeleteOnClose);
   setAutoFillBackground(true);
@@ -75,6 +80,8 @@ ChildWindow::ChildWindow(const QString& caption, int rights)
   layout->addWidget(bar_);
   connect(bar_, &ui::CommandBar::triggered, this, [this](const ui::Tool& tool) { DoToolBar(tool.key); });
 }
+
+ChildWindow::~ChildWindow() = default;
 
 void ChildWindow::DoToolBar(const QString& key) {
   const auto action = actions_.constFind(key);
@@ -87,6 +94,9 @@ void ChildWindow::DoToolBar(const QString& key) {
   const QString subject = auditSubject();
   WriteAudit(windowTitle() + " -> " + (subject.isEmpty() ? "" : subject + " -> ") + tool->caption);
   try {
+    if (tool->icon != kReading && !(tool->icon == kSaving && results_->areJoined()))
+      renewResults(storing_.contains(key));
+    const Foreword news([this] { return results_->takeNews(); });
     tool->icon == kSaving ? grid::Grid::keepPlaces(*action) : (*action)();
   } catch (const std::exception& failure) {
     ShowError(failure, metaObject()->className() + QString("-dootoolbar"));
@@ -96,14 +106,46 @@ void ChildWindow::DoToolBar(const QString& key) {
 /// Where it is refused, its user goes on in the same cell.
 bool ChildWindow::saveInPlace() {
   bool saved = false;
+  if (!results_->areJoined()) renewResults(true);
+  const Foreword news([this] { return results_->takeNews(); });
   grid::Grid::keepPlaces([&] { saved = save(); });
   return saved;
+}
+
+void ChildWindow::followResults(std::function<void()> read, Reading kind) {
+  results_->readBy(std::move(read), kind);
+}
+
+bool ChildWindow::isReadingAnew() const { return results_->isReading(); }
+
+void ChildWindow::noteFiltered(grid::Grid& grid) { results_->noteFiltered(grid); }
+
+void ChildWindow::renewResults(bool storing) {
+  const bool wasChanged = changed_;
+  const QPointer<QWidget> focus = focusWidget();
+  results_->renew(storing, [this] { renumber(); });
+  changed_ = changed_ || wasChanged;
+  if (focus && focus != focusWidget()) focus->setFocus();
+}
+
+void ChildWindow::renumber() {
+  for (grid::Grid* grid : std::as_const(grids_))
+    if (grid::countsRows(*grid)) grid->numberRows();
+}
+
+bool ChildWindow::press(const std::function<void()>& action) {
+  return finishTyping(*this) && safely([&] {
+           renewResults(true);
+           const Foreword news([this] { return results_->takeNews(); });
+           action();
+         });
 }
 
 void ChildWindow::addTool(ui::Tool tool, int rights, std::function<void()> run, bool separatorBefore) {
   if (!may(rights)) return;
   if (separatorBefore && !tools_.isEmpty()) tools_.append({.kind = ui::Tool::Kind::Separator});
   actions_.insert(tool.key, std::move(run));
+  if (rights & (Right::Edit | Right::Delete)) storing_ += tool.key;
   tools_.append(std::move(tool));
 }
 
@@ -157,12 +199,15 @@ grid::Grid* ChildWindow::addGrid(const QString& layoutName, std::span<const grid
   setColumns(*grid, columns);
   grid->setEditable(may(Right::Edit));
   grid->setCopyAllowed(may(Right::Print));
+  results_->watch(*grid);
   connect(grid, &grid::Grid::changing, this, [this] {
     if (!changed_) noteChoices();
   });
   connect(grid, &grid::Grid::changed, this, [this] { setChanged(true); });
-  connect(grid, &grid::Grid::menuRequested, this,
-          [this, grid](int, int column, QPoint at) { openGridMenu(menuCall(*grid, column, at)); });
+  connect(grid, &grid::Grid::menuRequested, this, [this, grid](int, int column, QPoint at) {
+    safely([this] { renewResults(false); });
+    openGridMenu(menuCall(*grid, std::min(column, grid->columnCount()), at));
+  });
   return grid;
 }
 
@@ -187,6 +232,8 @@ bool ChildWindow::event(QEvent* event) {
       ShowError(failure, metaObject()->className() + QString("-columns"));
     }
   }
+  const bool comes = event->type() == QEvent::Show && !event->spontaneous();
+  if (comes && std::exchange(wasShown_, true)) safely([this] { renewResults(false); });
   return QWidget::event(event);
 }
 
@@ -208,10 +255,9 @@ void ChildWindow::keyPressEvent(QKeyEvent* event) {
   const char* command = event->matches(QKeySequence::Find)    ? "g_find"
                         : event->matches(QKeySequence::Print) ? "g_print"
                                                               : nullptr;
-  if (grid && command)
-    runGridMenu(menuCall(*grid, grid->currentColumn()), command);
-  else
-    QWidget::keyPressEvent(event);
+  if (!grid || !command) return QWidget::keyPressEvent(event);
+  safely([this] { renewResults(false); });
+  runGridMenu(menuCall(*grid, grid->currentColumn()), command);
 }
 
 void ChildWindow::setChanged(bool changed) {
@@ -219,6 +265,28 @@ void ChildWindow::setChanged(bool changed) {
   changed_ = changed;
   for (grid::Grid* grid : std::as_const(grids_))
     if (!changed) grid->forgetChanges();
+  if (changed || isReadingAnew()) return;
+  results_->forgetTyped();
+  entryShown();
+}
+
+void ChildWindow::countEntry(const QWidget& form) {
+  entryForms_ += &form;
+  entryShown();
+}
+
+void ChildWindow::entryShown() {
+  if (entryForms_.isEmpty()) return;
+  entered_.clear();
+  for (const QWidget* form : std::as_const(entryForms_)) entered_ += enteredIn(*form);
+  if (!changed_) noteChoices();
+}
+
+bool ChildWindow::isEntryChanged() const {
+  if (!may(Right::Edit)) return false;
+  for (qsizetype i = 0; i < entryForms_.size(); ++i)
+    if (enteredIn(*entryForms_[i]) != entered_[i]) return true;
+  return false;
 }
 
 bool ChildWindow::safely(const std::function<void()>& action) {
@@ -233,8 +301,10 @@ void ChildWindow::noteChoices() {
 }
 
 bool ChildWindow::mayLeaveRows(const QString& question) {
+  if (isReadingAnew()) return true;
   const bool taken = finishTyping(*this);
   if (taken && !hasChanges()) return true;
+  const bool wasChanged = changed_;
   QObject* const asking = sender();
   const std::function<void()> putBack = boxes_.value(asking);
   stays_ = true;
@@ -247,7 +317,7 @@ bool ChildWindow::mayLeaveRows(const QString& question) {
     setChanged(false);
     return true;
   }
-  changed_ = changed_ || taken;
+  changed_ = changed_ || wasChanged;
   if (putBack) {
     const QSignalBlocker quiet(asking);
     putBack();
@@ -271,11 +341,11 @@ void ChildWindow::closeEvent(QCloseEvent* event) {
   for (QWidget* part : findChildren<QWidget*>(Qt::FindDirectChildrenOnly))
     if (part->isWindow() && part->isVisible() && !part->close()) return event->ignore();
   if (!finishTyping(*this)) return event->ignore();
-  const bool asks = hasChanges();
+  const bool asks = hasChanges(), wasChanged = changed_;
   bool saved = false, leaves = false;
   guarded(metaObject()->className() + QString("-save"),
           [&] { leaves = AskSaveChanges(asks, [&] { return saved = saveInPlace(); }); });
-  changed_ = asks && !leaves;
+  changed_ = wasChanged && !leaves;
   if (!leaves) return event->ignore();
   const char* outcome = !asks ? "" : saved ? " -> Có lưu lại thay đổi" : " -> Không lưu";
   WriteAudit(windowTitle() + " -> Đóng cửa sổ" + outcome);

@@ -1,6 +1,7 @@
 #pragma once
 #include <QWidget>
 #include <functional>
+#include <memory>
 #include <span>
 
 #include "grid/grid.h"
@@ -8,6 +9,8 @@
 #include "widgets/commandbar.h"
 #include "windows/base/commands.h"
 #include "windows/base/menucall.h"
+
+class ShownResults;
 
 /// Base of every window inside the main window: its tools and their rights, its unsaved changes, its audit
 /// rows.
@@ -37,13 +40,21 @@ class ChildWindow : public QWidget, public TakesChoice {
  public:
   /// `rights` is what the user may do here, usually `GetRight` of the window's command key.
   ChildWindow(const QString& caption, int rights);
+  ~ChildWindow() override;
 
   /// Runs one of the window's tools by its key, as a click does. Unknown keys do nothing.
   void DoToolBar(const QString& key);
   const QList<ui::Tool>& tools() const { return tools_; }
   int rights() const { return rights_; }
   bool may(int bits) const { return allows(rights_, bits); }
-  virtual bool hasChanges() const { return changed_; }
+  virtual bool hasChanges() const { return changed_ || isEntryChanged(); }
+
+  /// How results are read anew; see `followResults`.
+  enum class Reading : quint8 {
+    Whole,
+    Elsewhere,    ///< from another program's database, of which nobody knows when something is stored there
+    AroundTyped,  ///< joins what is stored with what was typed, as saving does then
+  };
 
   /// A window that shows the rows of a node reads them anew here, after `mayLeaveRows`.
   void choose(const TreeChoice&) override {}
@@ -88,10 +99,31 @@ class ChildWindow : public QWidget, public TakesChoice {
   /// kept for this window, which are seen when it is shown.
   void setColumns(grid::Grid& grid, std::span<const grid::Column> columns) const;
 
+  /// For whatever reads results that follow from other records, before it does: how to read once more what is
+  /// chosen now. It happens when the window comes back and before its tools and buttons run, if something may
+  /// have been stored since, and always before what stores. `mayLeaveRows` then asks nothing, since what was
+  /// typed stays, as do the rows that the user hid.
+  void followResults(std::function<void()> read, Reading kind = Reading::Whole);
+  bool isReadingAnew() const;
+  /// To be called by a filter of the window's own, which works again then.
+  void noteFiltered(grid::Grid& grid);
+  /// Counts the rows that are shown.
+  virtual void renumber();
+  /// For a button beside the rows that works with them, as tools do.
+  bool press(const std::function<void()>& action);
+
   /// For windows that show lists with rights of their own; tools that are shown already stay.
   void setRights(int rights) { rights_ = rights; }
   /// False says that all stands as it is stored: then Ctrl+Z takes nothing back any more.
   void setChanged(bool changed);
+  /// What is entered in this box, or in those of a form, is stored with the window: it is a change as soon as
+  /// it differs from what the window has shown there. Boxes for searching, filtering or numbering aren't
+  /// meant.
+  void countEntry(const QWidget& form);
+  /// To be called when the window has filled them, or stored what they hold; `setChanged(false)` says it,
+  /// too.
+  void entryShown();
+  bool isEntryChanged() const;
   /// What the audit row of a command names besides the window, such as the chosen record.
   virtual QString auditSubject() const { return {}; }
   /// Before other rows take the place of changed ones: asks whether to save and does it. False when they
@@ -108,6 +140,7 @@ class ChildWindow : public QWidget, public TakesChoice {
   bool focusNextPrevChild(bool next) override;
 
  private:
+  void renewResults(bool storing);
   bool saveInPlace();
   GridMenuCall menuCall(grid::Grid& grid, int column, QPoint at = {});
   void applyChoices(grid::Grid& grid) const;
@@ -115,13 +148,19 @@ class ChildWindow : public QWidget, public TakesChoice {
 
   QList<ui::Tool> tools_;
   QHash<QString, std::function<void()>> actions_;
+  QSet<QString> storing_;  ///< the tools that may store something
   ui::CommandBar* bar_;
   QWidget* content_ = nullptr;
   int rights_;
   QList<grid::Grid*> grids_;
+  const std::unique_ptr<ShownResults> results_;
   bool stands_ = false;  ///< it is about to be shown for the first time, or was
+  bool wasShown_ = false;
   bool changed_ = false;
   bool stays_ = false;  ///< the user was asked last, and wasn't done with the rows
+
+  QList<const QWidget*> entryForms_;
+  QList<QVariantList> entered_;  ///< as the window has shown it
 
   // How the boxes and the main window's tree stood when the rows began to change.
   QHash<QObject*, std::function<void()>> boxes_;

@@ -44,11 +44,11 @@ class ClosingQuestion : public QObject {
 
 void askBeforeClosing(QWidget& window, const Entry& entry) { new ClosingQuestion(window, entry); }
 
-QVariantList enteredIn(const QWidget& window) {
+QVariantList enteredIn(const QWidget& form) {
   QVariantList values;
-  for (const QWidget* box : window.findChildren<QWidget*>())
+  for (const QWidget* box : QList<const QWidget*>{&form} + form.findChildren<const QWidget*>())
     if (const QMetaProperty value = box->metaObject()->userProperty();
-        value.isValid() && box->window() == &window && !qobject_cast<const QAbstractSlider*>(box))
+        value.isValid() && box->window() == form.window() && !qobject_cast<const QAbstractSlider*>(box))
       values += value.read(box);
   return values;
 }

@@ -17,5 +17,5 @@ struct Entry {
 };
 void askBeforeClosing(QWidget& window, const Entry& entry);
 
-/// What the boxes of a window hold, to tell later whether somebody changed them.
-QVariantList enteredIn(const QWidget& window);
+/// What a box holds, or those of a form or window, to tell later whether somebody changed them.
+QVariantList enteredIn(const QWidget& form);

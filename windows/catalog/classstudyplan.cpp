@@ -15,6 +15,7 @@
 #include "windows/base/boxsettings.h"
 #include "windows/base/gridhelpers.h"
 #include "windows/lists/files/clipimport.h"
+#include "windows/lists/headingrows.h"
 #include "windows/shared/pickers/classpicker.h"
 
 using catalog::PlanUnit;
@@ -149,6 +150,7 @@ void udeHocBong::Loaddata() {
       const int heading = grid_->addRow();
       grid_->setRowLevel(heading, grid::Heading);
       grid_->setRowColours(heading, kTermBack);
+      standForOthers(*grid_, heading);
       grid_->setText(heading, "TenHP", QString("Học kỳ: %1").arg(term));
       int inTerm = 0;
       for (const PlanUnit& unit : std::as_const(read_)) {

@@ -135,6 +135,7 @@ void udeNganh::refresh() {
 void udeNganh::addHeading(const QString& key, const QString& caption, const QColor& colour, int term) {
   const int row = grid_->addRow(key, term);
   grid_->setRowLevel(row, grid::Heading);
+  grid_->setRowLocked(row);
   grid_->setRowColours(row, colour);
   grid_->setText(row, term > 0 ? "MaHP" : "TenHP", caption);
   QFont font = grid_->font();

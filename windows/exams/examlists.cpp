@@ -88,8 +88,6 @@ QL_DSThi::QL_DSThi()
   const auto reload = [this] { safely([this] { LoadCayDST(); }); };
   for (ui::DateBox* box : {from_, to_}) connect(box, &ui::DateBox::dateChanged, this, reload);
   connect(onlyComing_, &QCheckBox::clicked, this, reload);
-  connect(tree_, &grid::Grid::editing, this,
-          [this](int row, int, bool& allow) { allow = tree_->rowLevel(row) == kExam; });
   connect(tree_, &grid::Grid::currentChanged, this, [this] { safely([this] { LoadPhongThiDST(); }); });
   LoadCayDST();
 }
@@ -117,6 +115,7 @@ void QL_DSThi::LoadCayDST() {
             isOfGroup(exam) ? ("Nhóm: " + GetTenNganh(classes.first())).toUpper() : classNames(exam));
         tree_->merge(row, "~tt", 1, tree_->columnCount());
         tree_->setRowColours(row, kClassBack);
+        tree_->setRowLocked(row);
         tree_->setRowFont(row, listFont(ListFont::Heading));
       }
       addExam(exam, rooms.value(exam.id));
@@ -142,6 +141,7 @@ void QL_DSThi::addExam(const Exam& exam, const QList<exams::ExamRoom>& rooms) {
     row = tree_->addRow({}, exam.id);
     tree_->setRowLevel(row, kRoom);
     tree_->setRowColours(row, {}, kRoomFore);
+    tree_->setRowLocked(row);
     tree_->setText(row, "~tt", "  - " + GetHoTenGV(room.teacher));
     tree_->setText(row, "lop", room.name);
     tree_->setText(row, "ngaythi", QString::number(room.candidates));

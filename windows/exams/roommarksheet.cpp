@@ -165,6 +165,7 @@ void udeDiemNhapPhongThi::refresh() {
 }
 
 void udeDiemNhapPhongThi::load() {
+  followResults([this] { load(); });
   grid_->setTitle({});
   BuildCotDiem({});
   if (!subject() || places_->currentIndex() < 0) return;

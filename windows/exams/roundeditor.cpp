@@ -127,12 +127,8 @@ QWidget* udeKhoaThi::makeForm() {
   form->addRow(QString(), makeLists());
   form->addRow(QString(), lineOf({held_, completed_, published_}));
 
-  const auto edited = [this] { setChanged(may(Right::Edit)); };
-  for (QLineEdit* box : page->findChildren<QLineEdit*>()) connect(box, &QLineEdit::textEdited, this, edited);
-  for (QAbstractButton* box : page->findChildren<QAbstractButton*>())
-    connect(box, &QAbstractButton::clicked, this, edited);
-  connect(date_, &ui::DateBox::dateChanged, this, edited);
-  connect(majors_, &ui::ComboList::ticksChanged, this, edited);
+  countEntry(*page);
+  connect(majors_, &ui::ComboList::ticksChanged, this, [this] { setChanged(may(Right::Edit)); });
   connect(majors_, &ui::ComboList::ticksChanged, this, &udeKhoaThi::showMajors);
   connect(held_, &QCheckBox::toggled, this, &udeKhoaThi::followHeld);
   return page;

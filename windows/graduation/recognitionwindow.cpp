@@ -117,7 +117,7 @@ void TN_udeCongNhanTN::makePanel() {
   panel_ = addChoices(
       {{{}, archives_}, {"Lý do:", reasons_}, {"Ngày:", day_}, {"Ghi chú:", note_}, {{}, keep}, {{}, close}});
   panel_->hide();
-  connect(keep, &QPushButton::clicked, this, [this] { safely([this] { saveAndArchive(); }); });
+  connect(keep, &QPushButton::clicked, this, [this] { press([this] { saveAndArchive(); }); });
   connect(close, &QPushButton::clicked, panel_, &QWidget::hide);
 }
 
@@ -138,6 +138,7 @@ void TN_udeCongNhanTN::levelChosen() {
   CohortWindow::levelChosen();
   showRegulation();
   grid_->clear();
+  followResults({});
 }
 
 void TN_udeCongNhanTN::analyseClass() {
@@ -150,26 +151,40 @@ void TN_udeCongNhanTN::ChonQuyDinh() {
   if (levels_->currentIndex() < 0 || modes_->currentIndex() < 0 || chosen.year.isEmpty())
     throw Refusal("Cần chọn đủ các thông tin về: Cấp đào tạo, Hệ đào tạo, khóa học");
   if (chosen.major.isEmpty()) throw Refusal("Chọn một ngành: mỗi ngành có các môn thi tốt nghiệp riêng.");
-  const Regulation regulation = chosen.regulation();
-  const std::optional<View> view = regulation.graduation;
-  if (!view) throw Refusal("Chưa có quy chế xét tốt nghiệp cho cấp và hình thức đào tạo này.");
+  if (!chosen.regulation().graduation)
+    throw Refusal("Chưa có quy chế xét tốt nghiệp cho cấp và hình thức đào tạo này.");
   if (!mayLeaveRows()) return;
 
   const QString node = treeCode();
-  const QList<ListedStudent> students = candidatesOf(chosen, node.size() == kClassCode ? node : QString());
-  standings_ = standingsOf(codesOf(students), *view);
-  const RecognitionView shown(*view, regulation, grades::loadMajorRules(chosen.major)->components);
-  layOutAll(shown.layoutName(), personalColumns(studentColumns()) + shown.columns());
-  grid_->setFrozen(0, grid_->column("hoten"));
+  showResults(chosen, node.size() == kClassCode ? node : QString());
   grid_->setTitle("Cấp đào tạo: " + levels_->currentText() + " - Hệ: " + modes_->currentText() +
                   " - Ngành: " + majors_->currentText());
+  showRegulation();
+}
+
+void TN_udeCongNhanTN::showResults(const Cohort& cohort, const QString& onlyClass) {
+  followResults([=, this] { showResults(cohort, onlyClass); });
+  const Regulation regulation = cohort.regulation();
+  const View view = *regulation.graduation;
+  const QList<ListedStudent> students = candidatesOf(cohort, onlyClass);
+  standings_ = standingsOf(codesOf(students), view);
+  if (!isReadingAnew()) decided_.clear();
+  for (const auto& [student, decided] : std::as_const(decided_).asKeyValueRange())
+    if (std::optional<Standing::Outcome>& outcome = standings_[student].outcome) {
+      outcome->mark = decided.mark;
+      outcome->rank = decided.rank;
+    }
+  const RecognitionView shown(view, regulation, grades::loadMajorRules(cohort.major)->components);
+  const bool inEnglish = grid_->column("TenE") > 0 && isReadingAnew();
+  layOutAll(shown.layoutName(), personalColumns(studentColumns()) + shown.columns());
+  grid_->setFrozen(0, grid_->column("hoten"));
   {
     const grid::Grid::Loading loading(*grid_);
     LoadDanhSach(students);
     for (int row = 1; row <= grid_->rowCount(); ++row)
       shown.fill(*grid_, row, standings_.value(studentAt(row), {.counted = false}));
   }
-  showRegulation();
+  if (inEnglish) XemThongTinAnh();
   filter();
 }
 
@@ -250,10 +265,14 @@ Recorded TN_udeCongNhanTN::store(const QList<Recognised>& graduates, const QStri
 QString TN_udeCongNhanTN::noteSaved() {
   QList<int> hidden;
   for (int row = 1; row <= grid_->rowCount(); ++row)
-    if (grid_->isRowVisible(row))
+    if (!grid_->isRowChanged(row)) {
+      continue;
+    } else if (grid_->isRowVisible(row)) {
+      decided_[studentAt(row)] = *standings_[studentAt(row)].outcome;
       grid_->setRowChanged(row, false);
-    else if (grid_->isRowChanged(row))
+    } else {
       hidden += row;
+    }
   setChanged(!hidden.isEmpty());
   return hidden.isEmpty()
              ? QString()

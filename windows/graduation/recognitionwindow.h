@@ -23,6 +23,7 @@ class TN_udeCongNhanTN : public CohortWindow {
 
   void analyseClass();
   void ChonQuyDinh();
+  void showResults(const graduation::Cohort& cohort, const QString& onlyClass);
   void LoadDanhSach(const QList<ListedStudent>& students);
   void filter();
   void takeTypedRank(int row);
@@ -45,4 +46,5 @@ class TN_udeCongNhanTN : public CohortWindow {
   ui::DateBox* day_;
   QLineEdit* note_;
   QHash<QString, graduation::Standing> standings_;
+  QHash<QString, transcripts::Graduation> decided_;  ///< and saved since the list was read
 };

@@ -6,6 +6,14 @@ inline const QColor kHeadingRow(188, 207, 249);
 /// That of headings on the level below, and of cells that stand out.
 inline const QColor kHighlight(255, 224, 192);
 
+/// Makes a row one that stands for others, such as the heading above them: it takes what the columns take,
+/// and the window gives that to them. The columns must have their locks by then.
+inline void standForOthers(grid::Grid& grid, int row) {
+  grid.setRowLocked(row);
+  for (int column = 1; column <= grid.columnCount(); ++column)
+    if (!grid.columnAt(column).locked) grid.setCellLocked(row, column, false);
+}
+
 /// Appends a heading of an outline level, in which nothing can be typed, and gives its number.
 inline int addHeadingRow(grid::Grid& grid, int level, const QColor& colour = kHeadingRow) {
   const int row = grid.addRow();

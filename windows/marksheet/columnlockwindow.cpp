@@ -12,6 +12,7 @@
 #include "windows/base/closingquestion.h"
 #include "windows/base/gridhelpers.h"
 #include "windows/base/guarded.h"
+#include "windows/lists/headingrows.h"
 #include "windows/marksheet/markcells.h"
 
 using grades::Study;
@@ -101,6 +102,7 @@ void udeDiemNhap_KhoaCot::load() {
   const int all = grid_->addRow();
   grid_->setText(all, "cotdiem", "Hoàn thành");
   grid_->setRowColours(all, marksheet::colour::kPink);
+  standForOthers(*grid_, all);
   for (const int tick : kTicks) {
     bool locked = true;
     for (int row = 1; row < all; ++row) locked = locked && grid_->isChecked(row, tick);

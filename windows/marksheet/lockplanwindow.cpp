@@ -148,8 +148,9 @@ int Plan::addHeading(int level, const QString& number, const QString& text) {
   grid_->setText(row, 2, text);
   grid_->setRowFont(row, listFont(ListFont::Heading));
   grid_->setRowColours(row, marksheet::colour::kNeutral);
+  grid_->setRowLocked(row);
   for (int column = 1; column <= grid_->columnCount(); ++column)
-    grid_->setCellLocked(row, column, grid_->columnAt(column).kind != Cell::Check);
+    if (grid_->columnAt(column).kind == Cell::Check) grid_->setCellLocked(row, column, false);
   return row;
 }
 

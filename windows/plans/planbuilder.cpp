@@ -58,10 +58,8 @@ udeListKH_Build::udeListKH_Build()
   addChoices({{"Ghi chú", note_}, {"", fromCurricula_}});
   setContent(grid_);
   resize(grid_->fontMetrics().averageCharWidth() * 110, grid_->fontMetrics().height() * 28);
-  connect(grid_, &grid::Grid::currentChanged, this, [this, shown = QString()](int row) mutable {
-    if (std::exchange(shown, grid_->rowKey(row)) != grid_->rowKey(row))
-      note_->setText(heads_.value(shown).note);
-  });
+  countEntry(*note_);
+  connect(grid_, &grid::Grid::currentChanged, this, &udeListKH_Build::showNote);
   LoadKeHoachDaotao(planAt(sys::today()).code);
 }
 
@@ -82,16 +80,33 @@ void udeListKH_Build::LoadKeHoachDaotao(const QString& current) {
     }
     grid_->numberRows();
   }
+  notes_.clear();
+  shown_.clear();
   if (const int row = grid_->findRow(current)) grid_->setCurrentCell(row, "ngay");
-  note_->setText(heads_.value(grid_->rowKey(grid_->currentRow())).note);
+  showNote(grid_->currentRow());
   setChanged(false);
+}
+
+/// What is typed there belongs to its row, and waits with the row's dates to be saved.
+void udeListKH_Build::showNote(int row) {
+  if (grid_->rowKey(row) == shown_) return;
+  keepNote();
+  shown_ = grid_->rowKey(row);
+  note_->setText(notes_.value(shown_, heads_.value(shown_).note));
+  entryShown();
+}
+
+void udeListKH_Build::keepNote() {
+  if (!isEntryChanged()) return;
+  notes_[shown_] = note_->text();
+  setChanged(true);
 }
 
 void udeListKH_Build::build() {
   const QString plan = GetIdCodeKeHoach(years_->currentNumber(), terms_->currentNumber());
   const QString note = note_->text();
   if (!AskYesNo("Chắc chắn lập kế hoạch đào tạo mới theo các điều kiện đã xác lập?")) return;
-  note_->setText(heads_.value(grid_->rowKey(grid_->currentRow())).note);  // what was typed is the new plan's
+  note_->setText(notes_.value(shown_, heads_.value(shown_).note));  // what was typed is the new plan's
   if (!mayLeaveRows()) return;
   Lapkehoach(plan, note, fromCurricula_->isChecked());
   LoadKeHoachDaotao(plan);
@@ -100,16 +115,16 @@ void udeListKH_Build::build() {
 }
 
 bool udeListKH_Build::save() {
+  keepNote();
   QList<Edited<PlanHead>> edits;
   for (int row = 1; row <= grid_->rowCount(); ++row) {
-    const bool isCurrent = row == grid_->currentRow();
     Edited<PlanHead> edit{heads_[grid_->rowKey(row)], heads_[grid_->rowKey(row)]};
     if (grid_->isRowChanged(row)) {
       edit.now.begins = dateIn(grid_->text(row, "ngay"));
       edit.now.ends = dateIn(grid_->text(row, "ngay1"));
     }
-    if (isCurrent) edit.now.note = note_->text();
-    if (isCurrent || edit.now != edit.seen) edits += edit;
+    edit.now.note = notes_.value(edit.seen.code, edit.seen.note);
+    if (row == grid_->currentRow() || edit.now != edit.seen) edits += edit;
   }
   QString told;
   storeAndShow(
@@ -120,6 +135,7 @@ bool udeListKH_Build::save() {
         heads_.insert(now.code, seen);
         grid_->setText(row, "ngay", dateText(now.begins));
         grid_->setText(row, "ngay1", dateText(now.ends));
+        if (notes_.contains(now.code)) notes_[now.code] = now.note;
         if (row == grid_->currentRow()) note_->setText(now.note);
       });
   LoadKeHoachDaotao(grid_->rowKey(grid_->currentRow()));
@@ -136,5 +152,5 @@ void udeListKH_Build::remove() {
   XoaKeHoach(grid_->rowKey(row));
   grid_->removeRow(row);
   grid_->numberRows();
-  note_->setText(heads_.value(grid_->rowKey(grid_->currentRow())).note);
+  showNote(grid_->currentRow());
 }

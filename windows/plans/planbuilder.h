@@ -19,6 +19,8 @@ class udeListKH_Build : public ChildWindow {
   void saveHeads() { save(); }
   bool save() override;
   void remove();
+  void showNote(int row);
+  void keepNote();
   void finish() { close(); }
 
   ui::ComboList *years_, *terms_;
@@ -26,4 +28,6 @@ class udeListKH_Build : public ChildWindow {
   QLineEdit* note_;
   grid::Grid* grid_;
   QHash<QString, plans::PlanHead> heads_;  ///< as they were read
+  QHash<QString, QString> notes_;          ///< typed for them since
+  QString shown_;                          ///< whose note is in the box
 };

@@ -80,7 +80,7 @@ QColor progressColour(double percent) {
 
 // clang-format off
 const ToolOf<udeKehoach> udeKehoach::kTools[] = {
-    {"doclai",     "Đọc lại dữ liệu",                          "refresh", Right::None,   &udeKehoach::load},
+    {"doclai",     "Đọc lại dữ liệu",                          "refresh", Right::None,   &udeKehoach::refresh},
     {"open",       "Mở kế hoạch Hiện tại theo môn",            "list",    Right::None,   &udeKehoach::open<By::Unit>},
     {"openlop",    "Mở kế hoạch Hiện tại theo lớp",            "class",   Right::None,   &udeKehoach::open<By::Class>},
     {"openHTMon",  "Mở kế hoạch Hoàn thành theo môn",          "check",   Right::None,   &udeKehoach::open<By::Unit, true>, true},
@@ -124,9 +124,10 @@ udeKehoach::udeKehoach(const TreeChoice& node)
   grid_->installEventFilter(this);
   boxes_->select(GetConfig(kLastPlan, {}, Scope::User));
 
-  const auto reload = [this] { safely([this] { load(); }); };
+  const auto reload = [this] { safely([this] { refresh(); }); };
   connect(boxes_, &PlanBoxes::chosen, this, [this] {
     safely([this] {
+      if (!mayLeaveRows()) return boxes_->select(view_.plans);
       SetConfig(kLastPlan, boxes_->selector(), {}, Scope::User);
       load();
     });
@@ -168,8 +169,8 @@ void udeKehoach::addNotePanel() {
   places->addWidget(note_, 1, 0, 1, 2);
   places->addWidget(store, 1, 2);
   places->setColumnStretch(1, 1);
-  connect(store, &QPushButton::clicked, this,
-          [this] { safely([this] { savePlanNote(view_.plans, node_.code, note_->toPlainText()); }); });
+  countEntry(*note_);
+  connect(store, &QPushButton::clicked, this, [this] { safely([this] { save(); }); });
   setContent(grid_);
   layout()->addWidget(notePanel_);
   notePanel_->hide();
@@ -177,12 +178,23 @@ void udeKehoach::addNotePanel() {
 
 /// No course unit belongs to a major or a class: these begin with the view by class.
 void udeKehoach::choose(const TreeChoice& node) {
+  if (!mayLeaveRows()) return;
   node_ = node;
   view_ = {node.code.size() > kUnitCode ? By::Class : By::Unit};
   load();
 }
 
 void udeKehoach::takeNode() { node_ = chosenNode(node_); }
+
+void udeKehoach::refresh() {
+  if (mayLeaveRows()) load();
+}
+
+bool udeKehoach::save() {
+  savePlanNote(view_.plans, node_.code, note_->toPlainText());
+  entryShown();
+  return true;
+}
 
 /// Capitals are typed as ever, except in the teachers' column and where nothing can be typed.
 bool udeKehoach::eventFilter(QObject*, QEvent* event) {
@@ -259,7 +271,9 @@ void udeKehoach::showTitle() {
                                      : ""));
   grid_->setPrintInfo(isClass ? JoinLayoutValues(node_.code, {}, when) : QString());
   noteSubject_->setText(isClass ? GetNganhText(node_.code).simplified() : node_.name);
+  if (isEntryChanged()) return;  // the same rows are read anew while he writes
   note_->setPlainText(planNote(view_.plans, node_.code));
+  entryShown();
 }
 
 int udeKehoach::addGroup(const QString& code, const QString& plan, int number) {
@@ -267,6 +281,7 @@ int udeKehoach::addGroup(const QString& code, const QString& plan, int number) {
   const int row = grid_->addRow(code);
   grid_->setRowLevel(row, withPlans * grid::Group1);
   grid_->setRowColours(row, kHeadingRow);
+  standForOthers(*grid_, row);
   grid_->setCell(row, "tt", QString::number(number), plan);
   if (view_.by == By::Unit) {
     showUnit(row, code);

@@ -23,6 +23,8 @@ class udeKehoach : public ChildWindow {
  public:
   explicit udeKehoach(const TreeChoice& node);
   void choose(const TreeChoice& node) override;
+  /// The rows are stored while they are typed; only the note waits.
+  bool hasChanges() const override { return isEntryChanged(); }
   grid::Grid& grid() { return *grid_; }
 
   void MyHocPhan_DataSelect(const QString& unit);
@@ -38,11 +40,14 @@ class udeKehoach : public ChildWindow {
   void addNotePanel();
   template <By by, bool completed = false, bool admission = false>
   void open() {
+    if (!mayLeaveRows()) return;
     view_ = {by, completed, admission};
     takeNode();
     load();
   }
   void takeNode();
+  bool save() override;
+  void refresh();
   void load();
   void showTitle();
   int addGroup(const QString& code, const QString& plan, int number);

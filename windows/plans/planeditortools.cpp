@@ -66,7 +66,7 @@ void udeKehoach::storeEdits() {
   const QList<FieldChange> edits = std::exchange(edits_, {});
   QStringList replaced = std::exchange(replaced_, {});
   replaced.removeDuplicates();
-  setChanged(false);
+  grid_->forgetChanges();
   const bool keepShares =
       !replaced.isEmpty() &&
       !AskLoss("Xoá phần giờ dạy đã phân cho giáo viên: " + replaced.join(", ") + " không?");

@@ -198,7 +198,7 @@ void udeLuuTru::fill(grid::Grid& grid, const QList<records::ArchiveClass>& class
     grid.setText(heading, "hoten", one.name);
     grid.setRowColours(heading, kClassRow);
     grid.setRowFont(heading, listFont(ListFont::Heading));
-    for (const grid::Column& column : kArchiveColumns) grid.setCellLocked(heading, column.key, true);
+    grid.setRowLocked(heading);
     for (const records::ArchiveEntry& student : one.students) {
       const int row = grid.addRow(student.code);
       grid.setRowLevel(row, grid::Group1);

@@ -155,7 +155,7 @@ void LoaddataDiem(grid::Grid& grid, const QString& student) {
   summary(grid::Heading, "Xếp loại tốt nghiệp", graduation.rank.name, kSummary);
   grid.sumIntoHeadings("Heso", grid::Group1);
   for (int row = 1; row <= grid.rowCount(); ++row)
-    grid.setCellLocked(row, kCancelColumn, grid.rowKey(row).isEmpty());
+    if (grid.rowKey(row).isEmpty()) grid.setRowLocked(row);
 }
 
 // --- Fees

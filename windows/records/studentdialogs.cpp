@@ -151,7 +151,7 @@ udeMienThi::udeMienThi(const QString& student, QWidget* parent)
     const int heading = grid_->addRow();
     grid_->setText(heading, "tenhp", QString("Học kỳ: %1").arg(term));
     grid_->setRowColours(heading, kTerm);
-    for (const char* column : {"MienThi", "GhiChu1"}) grid_->setCellLocked(heading, column, true);
+    grid_->setRowLocked(heading);
     for (const sql::Row studied : curriculum.units) {
       const int unit = curriculum.details.find("mahp", studied["mahp"]);
       if (studied.integer("HocKy") != term || unit < 0) continue;

@@ -186,8 +186,9 @@ void udeDiemtatCa::applySizes() {
 /// Hidden columns are filled too: they may be shown again, and the totals need them.
 void udeDiemtatCa::Loaddiem() {
   period();
+  const bool withStatistics = isReadingAnew() && grid_->columnCount() >= FirstMark + columns_.size();
   if (grid_->rowCount() == 0) SetupGrid();
-  keep(kTitleKey, txtTieuDe_->text());
+  keepTexts();
   keepSizes();
   const QString finalMark = GetMaDiemTong();
   const grid::Grid::Loading loading(*grid_);
@@ -208,6 +209,7 @@ void udeDiemtatCa::Loaddiem() {
     }
     progress.step();
   }
+  if (withStatistics) showStatistics();
 }
 
 void udeDiemtatCa::showStatistics() {
@@ -229,6 +231,8 @@ void udeDiemtatCa::showStatistics() {
   // They stand far behind the marks.
   grid_->setCurrentCell(std::min<int>(FirstStudent, grid_->rowCount()), grid_->column("xeploairl"));
 }
+
+void udeDiemtatCa::keepTexts() const { keep(kTitleKey, txtTieuDe_->text()); }
 
 SheetShape udeDiemtatCa::shape() const {
   SheetShape sheet{.firstHeading = UnitRow,

@@ -13,6 +13,7 @@ class udeDiemtatCa : public transcripts::OverviewFrame {
   void Loaddiem() override;
   void periodChanged() override;
   void applySizes() override;
+  void keepTexts() const override;
   SheetShape shape() const override;
 
  private:

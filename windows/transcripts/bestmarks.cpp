@@ -81,21 +81,21 @@ udeDiemtatCaMax::udeDiemtatCaMax(const QString& classCode)
 // --- What is kept ----------------------------------------------------------------------------------------
 
 /// Title and note are the school's, for each kind of period and each tab.
-QString udeDiemtatCaMax::textKey(const QLineEdit* box) const {
-  return cboHK_->currentKey() + attempts_->currentKey() + box->objectName();
+QString udeDiemtatCaMax::textKey(const QLineEdit* box) const { return textsOf_ + box->objectName(); }
+
+void udeDiemtatCaMax::keepTexts() const {
+  if (textsOf_.isEmpty()) return;
+  for (const QLineEdit* box : {txtTieuDe_, txtTGhiChu_}) keep(textKey(box), box->text());
 }
 
 void udeDiemtatCaMax::loadTexts() {
   if (!chosenPeriod()) return;
+  keepTexts();
+  textsOf_ = cboHK_->currentKey() + attempts_->currentKey();
   for (QLineEdit* box : {txtTieuDe_, txtTGhiChu_}) box->setText(kept(textKey(box)));
 }
 
 void udeDiemtatCaMax::periodChanged() { loadTexts(); }
-
-void udeDiemtatCaMax::closeEvent(QCloseEvent* event) {
-  safely([this] { keepSizes(); });
-  OverviewFrame::closeEvent(event);
-}
 
 // --- Reading ---------------------------------------------------------------------------------------------
 
@@ -103,7 +103,7 @@ void udeDiemtatCaMax::Loaddiem() {
   const std::optional<Period> period = chosenPeriod();
   if (!period) throw Refusal("Chọn học kỳ/Năm học");
   requireMarkTable(class_);
-  for (const QLineEdit* box : {txtTieuDe_, txtTGhiChu_}) keep(textKey(box), box->text());
+  keepTexts();
   const QList<ListedStudent> students = studentsOnSheet({class_});
   const QList<SheetUnit> units = unitsOnSheet(class_, *period);
   const grades::MarkBook book = grades::loadMarks(codesOf(students));

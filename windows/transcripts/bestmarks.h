@@ -18,7 +18,7 @@ class udeDiemtatCaMax : public transcripts::OverviewFrame {
   void periodChanged() override;
   void applySizes() override;
   SheetShape shape() const override;
-  void closeEvent(QCloseEvent* event) override;
+  void keepTexts() const override;
 
  private:
   using Counts = QHash<grades::Rank, int>;  ///< of students
@@ -35,6 +35,7 @@ class udeDiemtatCaMax : public transcripts::OverviewFrame {
 
   ui::TabStrip* attempts_;
   QLineEdit* txtTGhiChu_;
+  QString textsOf_;  ///< the period and tab whose texts are shown
   QCheckBox *repeatHeadings_, *repeatNames_, *numberUnits_, *withoutConduct_;
 
   // Of the sheet that is shown.

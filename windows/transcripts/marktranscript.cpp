@@ -74,8 +74,6 @@ MarkTranscript::MarkTranscript(Sheet sheet, const QString& classCode)
   finishTools();
   Malop(classCode);
   connect(withMarks_, &QCheckBox::toggled, this, &MarkTranscript::showMarks);
-  // What is typed into a list that cannot be saved is meant for the paper.
-  connect(grid_, &grid::Grid::changed, this, [this] { setChanged(canSave()); });
 }
 
 // --- Tools -----------------------------------------------------------------------------------------------
@@ -108,12 +106,11 @@ void MarkTranscript::addReadingTools() {
 void MarkTranscript::addListTools() {
   const bool plain = sheet_ == Sheet::Transcript;
   const auto addList = [this](const QString& key, const QString& caption, const char* icon, DebtList list) {
-    addReading(key, caption, icon, [this, list] { LocNo(list); });
+    addReading(key, caption, icon, [this, list] { filterBy("debts", [this, list] { LocNo(list); }); });
   };
   const auto scholars = [this] {
-    const bool only = toggle("loc7") && grid_->column("muchb") > 0;
-    if (showsMarks()) MarkHocBongRows(*grid_, only, marks_->step() + 2);
-    renumber();
+    toggle("loc7");
+    filterBy("scholars", [this] { showScholars(); });
   };
   addReading("loc7", "Lọc danh sách học bổng", "money", scholars, true, ui::Tool::Kind::Tick);
   if (by22()) {
@@ -129,7 +126,9 @@ void MarkTranscript::addListTools() {
   }
   addReading("inthi", plain && !by22() ? "In danh sách thi" : "In danh sách thi lại", "exam",
              [this] { printExamList(); });
-  if (!plain && by22()) addReading("anno", "Ẩn cột không có điểm", "clear", [this] { hideUnusedRestudy(); });
+  if (!plain && by22())
+    addReading("anno", "Ẩn cột không có điểm", "clear",
+               [this] { filterBy("unused", [this] { hideUnusedRestudy(); }); });
   if (plain && !by22())
     addReading("tuychon", "Kế hoạch học tập thực tế của lớp", "calendar",
                [this] { runCommand("ql_kh", {.kind = "lo", .code = class_, .name = GetLopHPInfo(class_)}); });
@@ -156,10 +155,11 @@ void MarkTranscript::LoaddiemTHCN() { LoadDiem({"BẢNG ĐIỂM TỔNG HỢP"});
 int MarkTranscript::firstFigure() const { return kFirstMark + marks_->count(); }
 
 void MarkTranscript::LoadDiem(const View& view) {
+  const bool keepsTyped = isReadingAnew() && hasChanges();
   const Goal goal = view.admission                             ? Goal::Admission
                     : grades::CoQuyenNhapDiemTN(gMaHs, class_) ? Goal::Graduation
                                                                : Goal::Averages;
-  if (!beginReading(goal, view.heading)) return;
+  if (!beginReading(goal, view.heading, [this, view] { LoadDiem(view); })) return;
   marks_.emplace(class_, review_);
   lan_ = view.lan;
   const FigureColumns figureColumns = transcriptColumns(class_, review_);
@@ -170,6 +170,7 @@ void MarkTranscript::LoadDiem(const View& view) {
   setUpList(layoutOf(review_.period, view.form3), columns << kNote, marks_->step() + 1);
   addHeadingRows();
   const bool reviewed = grid_->column("khenthuongXet") > 0;
+  const std::optional<grades::StoredResults> seen = keepsTyped ? stored_ : std::nullopt;
   stored_.emplace(codesOf(students_));
   computed_.clear();
   ui::Progress progress(students_.size(), view.heading);
@@ -199,8 +200,9 @@ void MarkTranscript::LoadDiem(const View& view) {
       grid_->setColumnVisible(figure.column.key, figure.column.key == "hoclai");
     grid_->setPrintInfo("NOHEADER");
   }
+  if (keepsTyped) stored_ = seen;  // what was typed knew nothing of later decisions
   if (!withMarks_->isChecked()) showMarks();
-  setTicked("loc7", false);
+  if (!isReadingAnew()) setTicked("loc7", false);
   toolBar().setEnabled("luu", !review_.admits());
   finishReading();
 }
@@ -291,7 +293,9 @@ void MarkTranscript::showMarks() {
 
 /// In the transcript's place: what each student owes, in one list or by what the year's results decide.
 void MarkTranscript::XetKetQua(bool byDecision) {
-  if (!beginReading(Goal::Averages, byDecision ? "TỔNG HỢP KẾT QUẢ XÉT LÊN LỚP" : "DANH SÁCH NỢ")) return;
+  if (!beginReading(Goal::Averages, byDecision ? "TỔNG HỢP KẾT QUẢ XÉT LÊN LỚP" : "DANH SÁCH NỢ",
+                    [this, byDecision] { XetKetQua(byDecision); }))
+    return;
   marks_.reset();
   std::array<QList<std::pair<const ListedStudent*, Figures>>, std::size(kSections)> sections;
   for (const ListedStudent& student : std::as_const(students_)) {
@@ -337,7 +341,7 @@ void MarkTranscript::XetKetQua(bool byDecision) {
   toolBar().setEnabled("luu", false);
   finishReading();
   if (const grades::OpenClasses open = grades::openClasses(book_, review_.period);
-      byDecision && !open.isEmpty())
+      byDecision && !open.isEmpty() && !isReadingAnew())
     ShowInfoMsg(grades::openText(open));
 }
 
@@ -371,7 +375,14 @@ void MarkTranscript::LocNo(DebtList list) {
   for (int i = 0; i < used.size(); ++i) grid_->setColumnVisible(kFirstMark + i, used[i]);
   for (int column = firstFigure() + (by22() ? 1 : 2); column < grid_->columnCount(); ++column)
     grid_->setColumnVisible(column, false);
-  setTicked("loc7", false);
+  if (!isReadingAnew()) setTicked("loc7", false);
+}
+
+void MarkTranscript::showScholars() {
+  const bool only = isToolDown("loc7") && grid_->column("muchb") > 0;
+  if (showsMarks()) MarkHocBongRows(*grid_, only, marks_->step() + 2);
+  renumber();
+  noteFiltered(*grid_);
 }
 
 void MarkTranscript::hideUnusedRestudy() {
@@ -386,6 +397,9 @@ void MarkTranscript::hideUnusedRestudy() {
 }
 
 // --- Saving and printing ---------------------------------------------------------------------------------
+
+/// What is typed into a list that cannot be saved is meant for the paper.
+bool MarkTranscript::hasChanges() const { return canSave() && TranscriptFrame::hasChanges(); }
 
 bool MarkTranscript::canSave() const {
   return sheet_ == Sheet::Transcript && showsMarks() &&

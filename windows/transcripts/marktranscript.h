@@ -8,6 +8,9 @@ namespace transcripts {
 /// A transcript with a column for each course unit of the period, and the figures behind them.
 class MarkTranscript : public TranscriptFrame {
   Q_OBJECT
+ public:
+  bool hasChanges() const override;
+
  protected:
   MarkTranscript(Sheet sheet, const QString& classCode);
 
@@ -41,6 +44,7 @@ class MarkTranscript : public TranscriptFrame {
   bool showsMarks() const { return marks_.has_value() && grid_->rowCount() > 0; }
   int firstFigure() const;
   void LocNo(DebtList list);
+  void showScholars();
   void hideUnusedRestudy();
   bool canSave() const;
 

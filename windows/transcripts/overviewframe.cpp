@@ -9,6 +9,7 @@
 #include "system/clock.h"
 #include "system/machine.h"
 #include "widgets/dialogs.h"
+#include "windows/base/chosencolumns.h"
 #include "windows/base/gridhelpers.h"
 #include "windows/printing/questions.h"
 #include "windows/printing/reportoptions.h"
@@ -64,7 +65,7 @@ OverviewFrame::OverviewFrame(const Kind& kind, const QString& classCode)
   connect(grid_, &grid::Grid::menuRequested, this, [this](int, int, QPoint at) {
     ui::CommandBar::popup(tools(), at, [this](const ui::Tool& tool) { DoToolBar(tool.key); });
   });
-  addTool({.key = "open", .caption = kind.reading, .icon = "refresh"}, Right::Print, [this] { Loaddiem(); });
+  addTool({.key = "open", .caption = kind.reading, .icon = "refresh"}, Right::Print, [this] { read(); });
 }
 
 void OverviewFrame::finishTools() {
@@ -90,7 +91,19 @@ void OverviewFrame::showLatestTerm() {
 
 void OverviewFrame::choosePeriod() {
   periodChanged();
-  may(Right::Print) ? Loaddiem() : grid_->setTitle("Bạn không có quyền xem.");
+  may(Right::Print) ? read() : grid_->setTitle("Bạn không có quyền xem.");
+}
+
+void OverviewFrame::read() {
+  followResults([this] {
+    grid_->clear();
+    Loaddiem();
+    for (int row = 0; row < addedRows_; ++row) grid_->setRowHeight(grid_->addRow(), height_->value());
+    if (frozen_) grid_->setFrozen(frozen_->first, frozen_->second);
+  });
+  addedRows_ = 0;
+  frozen_.reset();
+  Loaddiem();
 }
 
 std::optional<Period> OverviewFrame::chosenPeriod() const { return periodIn(*cboHK_); }
@@ -111,6 +124,14 @@ void OverviewFrame::keep(const QString& key, const QString& value, const QString
 void OverviewFrame::keepSizes() const {
   keep(kWidthKey + kind_.sizesKey, QString::number(width_->value()), QString::number(kind_.width));
   keep(kHeightKey + kind_.sizesKey, QString::number(height_->value()), QString::number(kind_.height));
+}
+
+void OverviewFrame::closeEvent(QCloseEvent* event) {
+  safely([this] {
+    keepSizes();
+    keepTexts();
+  });
+  StudentListWindow::closeEvent(event);
 }
 
 QString OverviewFrame::printOptionsFile() const { return sys::appFolder() + kind_.printOptions; }
@@ -198,7 +219,8 @@ void OverviewFrame::printSheet() {
 
 void OverviewFrame::freeze() {
   const SheetShape sheet = shape();
-  grid_->setFrozen(sheet.firstHeading == 1 ? sheet.lastHeading : 0, grid_->selection().left);
+  frozen_.emplace(sheet.firstHeading == 1 ? sheet.lastHeading : 0, grid_->selection().left);
+  grid_->setFrozen(frozen_->first, frozen_->second);
 }
 
 void OverviewFrame::hideRows() {
@@ -215,17 +237,18 @@ void OverviewFrame::hideColumns() {
   chosenRow(*grid_);
   const grid::Grid::Range selected = grid_->selection();
   const grid::Grid::Loading loading(*grid_);
-  for (int column = selected.left; column <= selected.right; ++column) grid_->setColumnVisible(column, false);
+  for (int column = selected.left; column <= selected.right; ++column) chooseColumn(*grid_, column, false);
 }
 
 void OverviewFrame::showColumns() {
   const grid::Grid::Loading loading(*grid_);
-  for (int column = 1; column <= grid_->columnCount(); ++column) grid_->setColumnVisible(column, true);
+  for (int column = 1; column <= grid_->columnCount(); ++column) chooseColumn(*grid_, column, true);
 }
 
 void OverviewFrame::addLastRow() {
   requireSheet();
   grid_->setRowHeight(grid_->addRow(), height_->value());
+  ++addedRows_;
 }
 
 }  // namespace transcripts

@@ -30,10 +30,12 @@ class OverviewFrame : public StudentListWindow {
   virtual void Loaddiem() = 0;
   virtual void periodChanged() = 0;
   virtual void applySizes() = 0;
+  virtual void keepTexts() const = 0;  ///< those over the sheet
   virtual SheetShape shape() const = 0;
 
   std::optional<Period> chosenPeriod() const;
   ReportTemplate printOptions() const;
+  void closeEvent(QCloseEvent* event) override;
   void keepSizes() const;
   /// Titles, sizes and hidden columns are the school's. Whoever may not edit keeps changes for himself.
   static QString kept(const QString& key, const QString& preset = {});
@@ -67,6 +69,7 @@ class OverviewFrame : public StudentListWindow {
 
  private:
   void choosePeriod();
+  void read();
   QString printOptionsFile() const;
   void requireSheet() const;
   void exportSheet();
@@ -78,6 +81,10 @@ class OverviewFrame : public StudentListWindow {
   void addLastRow();
   void editPrintOptions();
   void printSheet();
+
+  // What the user has done to the sheet since it was read.
+  int addedRows_ = 0;
+  std::optional<std::pair<int, int>> frozen_;  ///< rows and columns
 };
 
 inline constexpr QColor kSheetHeading(214, 228, 244);

@@ -69,8 +69,9 @@ TranscriptFrame::TranscriptFrame(const QString& caption, QString command, Sheet 
   decisions_->hide();
 
   connect(txtMaSV_, &QLineEdit::returnPressed, this, [this] { DoToolBar("load"); });
-  connect(decisions_, &DecisionPanel::groupChosen, this, &TranscriptFrame::filterByResult);
-  connect(decisions_, &DecisionPanel::applied, this, [this] { safely([this] { archiveGroup(); }); });
+  connect(decisions_, &DecisionPanel::groupChosen, this,
+          [this] { filterBy("group", [this] { filterByResult(); }); });
+  connect(decisions_, &DecisionPanel::applied, this, [this] { press([this] { archiveGroup(); }); });
 }
 
 void TranscriptFrame::Malop(const QString& classCode) {
@@ -84,6 +85,7 @@ void TranscriptFrame::Malop(const QString& classCode) {
   heading_->clear();
   decisions_->hide();
   layOut({}, {});
+  followResults({});
   grid_->setTitle(classTitle(classCode));
   if (chooseLatestPeriod(*cboHK_, classCode)) safely([this] { choosePeriod(); });
 }
@@ -132,6 +134,7 @@ void TranscriptFrame::choosePeriod() {
   if (!mayLeaveRows()) return;
   cboHK_->setCurrentIndex(shownPeriod_ = chosen);
   grid_->clear();
+  followResults({});
   grid_->setTitle(classTitle(class_));
   heading_->clear();
   decisions_->hide();
@@ -144,18 +147,34 @@ void TranscriptFrame::choosePeriod() {
 
 void TranscriptFrame::periodChanged() { offer("chuyen", !isTerm(*chosenPeriod())); }
 
-bool TranscriptFrame::beginReading(Goal goal, const QString& heading) {
+void TranscriptFrame::filterBy(const QString& name, const std::function<void()>& filter) {
+  filter();
+  filters_.removeIf([&](const auto& other) { return other.first == name; });
+  filters_.append({name, filter});
+}
+
+Listing TranscriptFrame::chosenStudents() const {
+  const QString typed = txtMaSV_->text().trimmed(), known = GetMaHsBySV(typed);
+  const QString student = known.size() == kStudentCode ? known : typed;
+  const TreeChoice node = currentChoice();
+  return {.classCode = class_,
+          .student = student.size() == kStudentCode ? student : QString(),
+          .wholeMajor = node.kind == "ng" && node.code == class_.left(kMajorCode)};
+}
+
+bool TranscriptFrame::beginReading(Goal goal, const QString& heading, const std::function<void()>& again) {
   const std::optional<Period> period = chosenPeriod();
   if (!period) throw Refusal(sheet_ == Sheet::Yearly ? "Phải chọn năm học" : "Phải chọn học kỳ");
   requireMarkTable(class_);
   if (!mayLeaveRows()) return false;
 
-  const QString typed = txtMaSV_->text().trimmed(), known = GetMaHsBySV(typed);
-  const QString student = known.size() == kStudentCode ? known : typed;
-  const TreeChoice node = currentChoice();
-  const Listing listing{.classCode = class_,
-                        .student = student.size() == kStudentCode ? student : QString(),
-                        .wholeMajor = node.kind == "ng" && node.code == class_.left(kMajorCode)};
+  const bool anew = isReadingAnew();
+  if (!anew) filters_.clear();
+  followResults([this, again] {
+    again();
+    for (const auto& [name, filter] : std::as_const(filters_)) filter();
+  });
+  const Listing listing = anew ? listing_ : chosenStudents();
   const QList<ListedStudent> students = studentsOnSheet(listing);
   book_ = grades::loadMarks(codesOf(students));
   grid_->clear();
@@ -163,7 +182,7 @@ bool TranscriptFrame::beginReading(Goal goal, const QString& heading) {
   listing_ = listing;
   review_ = {sheet_, regulation_, *period, goal};
   heading_->setText(heading);
-  decisions_->offerGroups(review_);
+  if (!anew) decisions_->offerGroups(review_);
   return true;
 }
 
@@ -242,7 +261,8 @@ void TranscriptFrame::archiveGroup() {
     return;
   const int moved = archiveByDecision(students, decision, command_);
   WriteAudit(QString("%1 -> Chuyển %2 sinh viên %3 vào hồ sơ lưu").arg(windowTitle()).arg(moved).arg(group));
-  for (const QString& student : std::as_const(students)) grid_->removeRow(grid_->findRow(student));
+  // The list is read anew before it is printed, and has them as archived ones then.
+  for (const QString& student : std::as_const(students)) grid_->setRowVisible(grid_->findRow(student), false);
   renumber();
 }
 

@@ -30,9 +30,11 @@ class TranscriptFrame : public StudentListWindow {
   /// A tool that the period or the list at hand has no use for is away.
   void offer(const QString& tool, bool offered);
 
+  /// Filters the list, also when it is read anew, until another filter of the same name takes its place.
+  void filterBy(const QString& name, const std::function<void()>& filter);
   /// Asks what to do with changes, and reads the students for the chosen period. False when the list must
-  /// stay.
-  bool beginReading(Goal goal, const QString& heading);
+  /// stay. `again` does the whole reading once more.
+  bool beginReading(Goal goal, const QString& heading, const std::function<void()>& again);
   /// Empties the list, gives it the students' columns and these, and names it.
   void setUpList(const QString& layoutName, const QList<grid::Column>& columns, int headingRows);
   int addStudentRow(const ListedStudent& student);
@@ -68,6 +70,7 @@ class TranscriptFrame : public StudentListWindow {
 
  private:
   void choosePeriod();
+  Listing chosenStudents() const;
   int readingRight() const { return by22() ? Right::None : Right::Print; }
   Outcome outcomeAt(int row) const;
   void showDecisions();
@@ -84,6 +87,7 @@ class TranscriptFrame : public StudentListWindow {
   DecisionPanel* decisions_;
   int shownPeriod_ = -1;  ///< its place in the list
   Listing listing_;
+  QList<std::pair<QString, std::function<void()>>> filters_;
 };
 
 }  // namespace transcripts

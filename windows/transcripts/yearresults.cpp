@@ -137,8 +137,6 @@ udeBangDiemToanKhoa_Nam::udeBangDiemToanKhoa_Nam(const QString& classCode)
   addReading("inthi", "In danh sách thi lại", "exam", [this] { printExamList(); });
   finishTools();
   Malop(classCode);
-  // Nothing is saved here: what is typed is meant for the paper.
-  connect(grid_, &grid::Grid::changed, this, [this] { setChanged(false); });
 }
 
 bool udeBangDiemToanKhoa_Nam::serves(const QString& classCode) {
@@ -150,7 +148,7 @@ bool udeBangDiemToanKhoa_Nam::serves(const QString& classCode) {
 void udeBangDiemToanKhoa_Nam::choose(const TreeChoice& choice) { Malop(choice.code); }
 
 void udeBangDiemToanKhoa_Nam::LoaddiemTHCN() {
-  if (!beginReading(Goal::Admission, "KẾT QUẢ HỌC TẬP")) return;
+  if (!beginReading(Goal::Admission, "KẾT QUẢ HỌC TẬP", [this] { LoaddiemTHCN(); })) return;
   const Layout layout = layoutOf(class_, review_);
   QList<grid::Column> columns = kOrigin;
   for (const PeriodColumn& one : layout.columns) {

@@ -10,6 +10,8 @@ class udeBangDiemToanKhoa_Nam : public transcripts::TranscriptFrame {
   /// Whether there is such a window for a class at all.
   static bool serves(const QString& classCode);
   void choose(const TreeChoice& choice) override;
+  /// Nothing is saved here: what is typed is meant for the paper.
+  bool hasChanges() const override { return false; }
 
  protected:
   void LoaddiemTHCN() override;

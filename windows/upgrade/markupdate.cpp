@@ -22,6 +22,7 @@
 #include "system/clock.h"
 #include "system/machine.h"
 #include "windows/base/gridhelpers.h"
+#include "windows/lists/headingrows.h"
 
 using grid::Cell;
 using upgrade::ClassUnit;
@@ -198,6 +199,7 @@ void udeCapNhat::show(const upgrade::ClassUnitList& list) {
   for (const ClassUnitGroup& group : list) {
     const int heading = grid_->addRow();
     grid_->setRowLevel(heading, grid::Heading);
+    standForOthers(*grid_, heading);
     grid_->setText(heading, "STT", QString::number(++number));
     grid_->setText(heading, "HP", group.heading);
     grid_->setChecked(heading, "Loai", true);

@@ -83,10 +83,17 @@ void SaveLoaiYeuCau(const QString& handler, const Kinds& kinds) {
   transaction.commit();
 }
 
-Listed LoadYeuCau(const QString& kind, const QStringList& statuses) {
+Listed LoadYeuCau(const QString& kind, const QStringList& statuses, const QDateTime& handledSince) {
+  constexpr int kRounding = 10;  // milliseconds that a stored time may be off
   Condition where = ownKinds();
   if (!kind.isEmpty()) where = where && Condition{"MaCV = ?", {kind}};
-  if (!statuses.isEmpty()) where = where && oneOf("tinhtrang", statuses);
+  if (!statuses.isEmpty()) {
+    Condition listed = oneOf("tinhtrang", statuses);
+    if (handledSince.isValid())
+      listed =
+          anyOf({listed, {"nguoixuly = ? and ngayxuly >= ?", {gMaHs, handledSince.addMSecs(-kRounding)}}});
+    where = where && listed;
+  }
   Listed listed{
       dbDangKy().query("select * from udeYeucau where " + where.sql + " order by ngayGUI, ID", where.values)};
   for (const sql::Row row : listed.rows)
@@ -98,7 +105,7 @@ sql::Recordset LoadQuaTrinhXuLy(qint64 request) {
   return dbDangKy().query("select * from QuaTrinhXyLy where IDYeucau = ? order by ID", {request});
 }
 
-void SaveXuLy(const QList<Handling>& handlings, bool overNewer) {
+QDateTime SaveXuLy(const QList<Handling>& handlings, bool overNewer) {
   sql::Connection& portal = dbDangKy();
   sql::Transaction transaction(portal);
   const sql::Lock lock(portal, "requests");
@@ -110,7 +117,7 @@ void SaveXuLy(const QList<Handling>& handlings, bool overNewer) {
     ids += handling.request;
   }
   const Condition own = ownKinds();
-  const sql::Value now = portal.value("select getdate()").dateTime();
+  const QDateTime now = portal.value("select getdate()").dateTime();
   QList<sql::Params> states;
   QStringList newer;
   for (const sql::InList& some : sql::inLists(ids))
@@ -142,6 +149,7 @@ void SaveXuLy(const QList<Handling>& handlings, bool overNewer) {
       "values (?, ?, ?, ?, ?, ?, ?)",
       states);
   transaction.commit();
+  return now;
 }
 
 PortalOptions loadOptions() {

@@ -23,12 +23,13 @@ Kinds LoadLoaiYeuCau(const QString& handler);
 void SaveLoaiYeuCau(const QString& handler, const Kinds& kinds);
 
 /// Rows of `udeYeucau` in the order in which they were sent: of one kind or all, with one of the statuses or
-/// any. Others than the administrator get those of their kinds and within their scope.
+/// any. Others than the administrator get those of their kinds and within their scope. What the user has
+/// handled himself since a moment of the portal's is among them whatever its status.
 struct Listed {
   sql::Recordset rows;
   QList<int> visible;
 };
-Listed LoadYeuCau(const QString& kind, const QStringList& statuses);
+Listed LoadYeuCau(const QString& kind, const QStringList& statuses, const QDateTime& handledSince = {});
 /// Every state in which a request was saved, from the first on.
 sql::Recordset LoadQuaTrinhXuLy(qint64 request);
 
@@ -43,8 +44,8 @@ struct HandledMeanwhile : Refusal {
   using Refusal::Refusal;
 };
 /// Writes what was changed, with the handler and the portal's time, and a line of history for each; all or
-/// none.
-void SaveXuLy(const QList<Handling>& handlings, bool overNewer = false);
+/// none. Gives that time.
+QDateTime SaveXuLy(const QList<Handling>& handlings, bool overNewer = false);
 
 /// What the main window counts, and how often.
 struct Alert {

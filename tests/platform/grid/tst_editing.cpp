@@ -259,6 +259,12 @@ class EditingTest : public QObject {
     QCOMPARE(calendar->selectedDate(), QDate(2003, 3, 5));
     emit calendar->clicked({2003, 4, 30});
     QCOMPARE(sheet.text(2, "ngay"), "30/04/2003");
+
+    // The row under it may be another one by then.
+    sheet.press(Qt::Key_F4);
+    QVERIFY(QApplication::activePopupWidget());
+    sheet.insertRow(1);
+    QVERIFY(!QApplication::activePopupWidget());
   }
 
   void undoesWholeActions() {

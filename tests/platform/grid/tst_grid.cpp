@@ -1,3 +1,4 @@
+#include <QLineEdit>
 #include <QScrollBar>
 #include <QSignalSpy>
 #include <QTemporaryDir>
@@ -299,6 +300,28 @@ class GridTest : public QObject {
     QVERIFY(sheet.editCell(1, "ten", "Ánh"));
     sheet.sort({{"ten"}});
     QVERIFY(!scrolled("ten"));
+  }
+
+  /// As beside a page that is shown for a moment, too, and then behind it.
+  void cursorStaysInPlaceAndInSight() {
+    QWidget window;
+    Grid sheet(&window);
+    QLineEdit next(&window);
+    sheet.setColumns(
+        std::initializer_list<Column>{{"tt", "Thông tin", 200, Cell::Text, Locked}, {"nd", "Nội dung", 400}});
+    sheet.setFrozen(0, 1);
+    sheet.setRowCount(3);
+    sheet.setEditable(true);
+    window.show();
+    QVERIFY(QTest::qWaitForWindowActive(&window));
+    sheet.setFocus();
+    sheet.resize(150, 200);
+    sheet.setCurrentCell(1, "nd");
+    sheet.resize(400, 200);
+    QCOMPARE(sheet.horizontalScrollBar()->value(), 0);
+    sheet.hide();
+    QVERIFY(next.hasFocus());
+    QCOMPARE(sheet.currentRow(), 1);
   }
 
   void layoutComesBack() {

@@ -15,6 +15,8 @@ constexpr char kStreams[] = R"(
 7 Enter 8 Enter                                   | B2 | B2=7 B3=8                          | B4
 7 S-Enter 8 Enter                                 | B2 | B1=8 B2=7                          | B2
 7 Down 8 Down 6 Enter                             | B2 | B2=7 B3=8 B4=6                     | B5
+7 S-Down 8 Enter 6 Enter                          | B2 | B2=7 B3=8 B4=6                     | B5
+7 S-PgDn 8 Enter                                  | B2 | B2=7 B8=8                          | B8
 7 Right 8 Enter                                   | B2 | B2=7 C2=8                          | C3
 7 C-Down 8 Enter                                  | B2 | B2=7 B8=8                          | B8
 7 Enter Up 8 Enter                                | B2 | B2=8                               | B3

@@ -57,6 +57,10 @@ struct Sheet : Grid {
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
       else if (key == 's')
         save();
+      else if (key == '-')
+        students.removeOne(rowKey(currentRow())), save();
+      else if (key == 'x' || key == 'v')
+        QTest::keyClick(QApplication::focusWidget(), key == 'x' ? Qt::Key_Delete : Qt::Key_Down);
       else
         QTest::keyClick(QApplication::focusWidget(), key.toLatin1());
     }
@@ -108,6 +112,34 @@ class Refilling : public QObject {
     sheet.type("5|s6|s7|");
     QCOMPARE(sheet.shown(), "1Em 5, [2Dung 6], 3Chi, 4Bình, 5An, 6Tổng 2");
     QCOMPARE(sheet.currentColumn(), 4);
+  }
+
+  /// Whose row has left the list looks before he types on; who has emptied it himself knows.
+  void nobodyElseGetsWhatIsTyped_data() {
+    QTest::addColumn<QString>("typed");
+    QTest::addColumn<QString>("shown");
+    QTest::newRow("typed on") << "5|-67|8|"
+                              << "1An 5, [2Chi 4], 3Dung, 4Em, 5Tổng 3";
+    QTest::newRow("emptied") << "5|-x8|"
+                             << "1An 5, [2Chi 4], 3Dung, 4Em, 5Tổng 3";
+    QTest::newRow("another cell chosen") << "5|-6|v8|"
+                                         << "1An 5, 2Chi 4, 3Dung 8, [4Em], 5Tổng 3";
+    QTest::newRow("gone by what he typed") << "5|9|8|"
+                                           << "1An 5, [2Chi 4], 3Dung, 4Em, 5Tổng 3";
+    QTest::newRow("gone as he emptied it") << "5|x-8|"
+                                           << "1An 5, 2Chi 8, [3Dung], 4Em, 5Tổng 3";
+  }
+  void nobodyElseGetsWhatIsTyped() {
+    QFETCH(QString, typed);
+    Sheet sheet;
+    sheet.marks = {{"Bình", "3"}, {"Chi", "4"}};
+    sheet.fill();
+    connect(&sheet, &Grid::changed, &sheet, [&](int row, int column) {
+      if (sheet.text(row, column) == "9") sheet.students.removeOne(sheet.rowKey(row));
+    });
+    sheet.setCurrentCell(1, "diem");
+    sheet.type(typed);
+    QTEST(sheet.shown(), "shown");
   }
 
   /// A colleague has added Bảo and deleted Dung.

@@ -1,6 +1,7 @@
 #include <QClipboard>
 #include <QLabel>
 #include <QLineEdit>
+#include <QSignalSpy>
 #include <QTest>
 
 #include "grid/grid.h"
@@ -217,6 +218,35 @@ class TypingTest : public QObject {
     sheet.paste();
     QTEST(sheet.values("diem").replace("3.0", "3"), "values");
     QCOMPARE(sheet.word(), word);
+  }
+
+  /// Something else may be stored than the cell shows.
+  void whatIsTypedAgainIsAnEntry() {
+    Sheet sheet;
+    sheet.setText(1, "diem", "7");
+    sheet.setCurrentCell(1, "diem");
+    QSignalSpy changed(&sheet, &Grid::changed);
+    QTest::keyClick(&sheet, Qt::Key_F2);
+    Sheet::type("|↑7!");
+    QCOMPARE(changed.count(), 0);
+    Sheet::type("7|");
+    QCOMPARE(changed.count(), 1);
+  }
+
+  /// The list scrolls as it becomes shorter, and the refused text stays open for all that.
+  void refusalMayShortenTheList() {
+    Sheet sheet;
+    while (sheet.rowCount() < 40) sheet.addRow("X" + QString::number(sheet.rowCount()));
+    connect(&sheet, &Grid::changesFinished, &sheet, [&] {
+      sheet.setRowCount(30);
+      Grid::refuse("Đã xóa");
+    });
+    sheet.setCurrentCell(40, "diem");
+    sheet.setCurrentCell(30, "diem");
+    Sheet::type("3|4|");
+    QCOMPARE(sheet.word(), "Đã xóa");
+    QVERIFY(sheet.isCellOpen());
+    QCOMPARE(sheet.text(30, "diem"), QString());
   }
 
   void longTextsAreCut() {

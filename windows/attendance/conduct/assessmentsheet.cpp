@@ -176,6 +176,8 @@ void RL_NhapDiemCT::studentChosen(int row) {
 }
 
 void RL_NhapDiemCT::showStudent(const QString& student) {
+  // What is entered under the sheet stays until it is saved.
+  followResults([this] { hasChanges() ? BuildPhieuDanhGia() : showStudent(student_); });
   student_ = student;
   const Student record = GetHoSoSV(student);
   studentLabel_->setText(student.isEmpty()

@@ -114,6 +114,7 @@ RL_NhapDiem::RL_NhapDiem(const TreeChoice& theClass)
 }
 
 void RL_NhapDiem::LoaddiemRenLuyen() {
+  followResults([this] { LoaddiemRenLuyen(); });
   const grid::Grid::Loading loading(*grid_);
   term_ = termOf(class_);
   criteria_ = attendance::loadCriteria(attendance::criteriaSetOf(class_));

@@ -77,6 +77,7 @@ void RL_NhapDiem_Sum::takeClassFromTree() {
 }
 
 void RL_NhapDiem_Sum::LoaddiemRenLuyen() {
+  followResults([this] { LoaddiemRenLuyen(); });
   const grid::Grid::Loading loading(*grid_);
   layOut(IsQuyDinhMoi(class_) ? "udenhapdiem_RL09_Sum" : "udenhapdiem_SUM", kSummaryColumns);
   const SchoolClass theClass = GetThongTinLop(class_);
@@ -135,6 +136,7 @@ void RL_Tonghop::choose(const TreeChoice& theClass) {
 }
 
 void RL_Tonghop::refresh() {
+  followResults([this] { refresh(); });
   const Period period = periodOf(periods_->current());
   const grid::Grid::Loading loading(*grid_);
   layOutPeriod(period);

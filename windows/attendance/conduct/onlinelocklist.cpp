@@ -6,6 +6,7 @@
 #include "rules/common/messages.h"
 #include "widgets/datebox.h"
 #include "windows/base/gridhelpers.h"
+#include "windows/lists/headingrows.h"
 
 using grid::Cell;
 using grid::Locked;
@@ -88,6 +89,12 @@ void RL_QuanlyNhapDiem::load() {
 }
 
 int RL_QuanlyNhapDiem::addHeading(int level, const QString& number, const QString& text) {
+  const int row = addLine(level, number, text);
+  standForOthers(*grid_, row);
+  return row;
+}
+
+int RL_QuanlyNhapDiem::addLine(int level, const QString& number, const QString& text) {
   const int row = grid_->addRow();
   grid_->setRowLevel(row, level);
   grid_->setText(row, "TT", number);
@@ -103,7 +110,7 @@ void RL_QuanlyNhapDiem::addMajor(const attendance::LockedMajor& major, int numbe
   for (const auto& [group, classes] : groups.asKeyValueRange()) {
     grid_->setRowColours(addHeading(grid::Group3, {}, group), {}, Qt::blue);
     for (const attendance::LockedClass& one : std::as_const(classes)) {
-      const int row = addHeading(grid::Group4, {}, "        - " + one.name + " (" + one.cohort + ')');
+      const int row = addLine(grid::Group4, {}, "        - " + one.name + " (" + one.cohort + ')');
       grid_->setRowKey(row, one.code);
       grid_->setText(row, "ngayBD", one.begins.toString(kDate));
       grid_->setText(row, "NgayKT", one.ends.toString(kDate));

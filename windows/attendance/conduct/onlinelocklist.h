@@ -17,6 +17,7 @@ class RL_QuanlyNhapDiem : public ChildWindow {
   void open() { choose(currentChoice()); }
   void load();
   int addHeading(int level, const QString& number, const QString& text);
+  int addLine(int level, const QString& number, const QString& text);
   void addMajor(const attendance::LockedMajor& major, int number);
   void saveList() { save(); }
   bool save() override;

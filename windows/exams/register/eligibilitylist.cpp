@@ -94,6 +94,7 @@ ude_DKDT::ude_DKDT(const TreeChoice& theClass)
 }
 
 void ude_DKDT::LoadDanhSachDKDT() {
+  followResults([this] { LoadDanhSachDKDT(); });
   const AbsenceRules rules = LoadQuyDinhTietVang(regulationOf(class_));
   list_ = exams::judgeClass(class_, choice_.term(), choice_.unit(), countAbsences_->isChecked());
   unit_ = choice_.unit();
@@ -120,7 +121,7 @@ void ude_DKDT::LoadDanhSachDKDT() {
     if (unit_.isEmpty()) addHeading(judged.unit);
     for (const exams::JudgedStudent& one : judged.students) addJudged(judged.unit, one, rules.bySum);
   }
-  setTicked("loc", false);
+  if (!isReadingAnew()) setTicked("loc", false);
   filter();
 }
 

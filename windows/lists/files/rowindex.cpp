@@ -40,7 +40,7 @@ QSet<int> linesAside(const grid::Grid& list) {
   QSet<int> aside;
   for (int row = 1; row <= list.rowCount(); ++row) {
     const auto isEmpty = [&](int column) { return list.text(row, column).isEmpty(); };
-    if (list.isRowAside(row) || takesNothing(list, row) ||
+    if (list.isRowAside(row) || list.isRowLocked(row) || takesNothing(list, row) ||
         (!codes.isEmpty() && std::ranges::all_of(codes, isEmpty)))
       aside += row;
   }

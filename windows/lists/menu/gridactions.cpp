@@ -6,6 +6,7 @@
 #include "grid/listing.h"
 #include "rules/common/texts/texts.h"
 #include "windows/base/chosencolumns.h"
+#include "windows/base/keptvalues.h"
 
 namespace lists {
 
@@ -23,6 +24,7 @@ QList<ValueCount> countValues(const grid::Grid& grid, int column) {
 }
 
 void filterRows(grid::Grid& grid, int column, const QSet<QString>& kept) {
+  keepValues(grid, column, kept);
   const bool counted = countsRows(grid);
   const grid::Grid::Loading loading(grid);
   std::set<int> levels;  // of the rows kept so far that lie under no row kept since
@@ -74,7 +76,7 @@ QList<int> rowsToFill(const grid::Grid& grid) {
   const int last = range.bottom > range.top ? range.bottom : grid.rowCount();
   QList<int> rows;
   for (int row = range.top; row <= last; ++row)
-    if (grid.isRowVisible(row) && (rows.isEmpty() || !isHeadingRow(grid, row))) rows << row;
+    if (grid.isRowVisible(row) && (rows.isEmpty() || !grid.isRowLocked(row))) rows << row;
   return rows;
 }
 

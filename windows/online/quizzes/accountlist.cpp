@@ -60,7 +60,11 @@ void AccountList::fill(const QList<moodle::Account>& accounts, const QString& su
   const grid::Grid::Loading loading(*grid_);
   grid_->clear();
   grid_->setTitle(subject.isEmpty() ? title_ : title_ + ": " + subject);
-  if (!accounts.isEmpty()) grid_->setRowColours(grid_->addRow(), online::kPink);
+  if (!accounts.isEmpty()) {
+    const int whole = grid_->addRow();
+    grid_->setRowColours(whole, online::kPink);
+    standForOthers(*grid_, whole);
+  }
   QString classCode;
   int classes = 0, inClass = 0, all = 0;
   for (const moodle::Account& account : accounts) {
@@ -68,6 +72,7 @@ void AccountList::fill(const QList<moodle::Account>& accounts, const QString& su
     if (std::exchange(classCode, own) != own) {
       const int heading = grid_->addRow();
       grid_->setRowColours(heading, kHeadingRow);
+      standForOthers(*grid_, heading);
       grid_->setText(heading, "Stt", QString::number(++classes));
       grid_->setText(heading, "HoTen", className);
       inClass = 0;

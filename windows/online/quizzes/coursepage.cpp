@@ -91,6 +91,7 @@ void CoursePage::LoadUnitsOfMajor() {
       if (std::exchange(term, unit.term) != unit.term) {
         const int heading = units_->addRow();
         units_->setRowColours(heading, kHighlight);
+        standForOthers(*units_, heading);
         units_->setText(heading, "MahP", term > 0 ? QString("HK %1").arg(term) : "Tốt nghiệp");
         inTerm = 0;
       }

@@ -97,17 +97,35 @@ QuizPage::QuizPage()
   setContent(split(Qt::Horizontal, {{courseList_, 3},
                                     {split(Qt::Vertical, {{quizList_, 1}, {ui::scrolled(editor_), 1}}), 4}}));
 
+  countEntry(*editor_);
   whenRowChosen(courseList_, [this](int row) {
-    course_ = *std::ranges::find(courses_, courseList_->rowId(row), &moodle::Course::id);
+    const qint64 chosen = courseList_->rowId(row);
+    if (chosen == course_.id) return;
+    if (!mayLeaveRows()) return goTo(*courseList_, course_.id);
+    course_ = *std::ranges::find(courses_, chosen, &moodle::Course::id);
     LoadCourseQuizzes();
   });
   whenRowChosen(quizList_, [this](int row) {
-    ShowQuizDetails(*std::ranges::find(quizzes_, quizList_->rowId(row), &moodle::Quiz::id));
+    const qint64 chosen = quizList_->rowId(row), shown = quiz_ ? quiz_->id : 0;
+    if (chosen == shown) return;
+    if (!mayLeaveRows()) return goTo(*quizList_, shown);
+    // Saving reads the list anew.
+    if (quizList_->rowId(quizList_->currentRow()) != chosen) return goTo(*quizList_, chosen);
+    ShowQuizDetails(quizWith(chosen));
   });
   connect(hideClosed_, &QCheckBox::toggled, this, &QuizPage::ApplyClosedQuizFilter);
   connect(word_, &QLineEdit::editingFinished, this, [this] {
     if (may(Right::Edit) && word_->isModified()) safely([this] { SetConfig(kWordSetting, word_->text()); });
   });
+}
+
+moodle::Quiz QuizPage::quizWith(qint64 id) const {
+  return *std::ranges::find(quizzes_, id, &moodle::Quiz::id);
+}
+
+void QuizPage::goTo(grid::Grid& list, qint64 id) {
+  for (int row = 1; row <= list.rowCount(); ++row)
+    if (list.rowId(row) == id) return list.setCurrentCell(row, 2);
 }
 
 QWidget* QuizPage::makeEditor() {
@@ -146,6 +164,7 @@ void QuizPage::enter() {
 }
 
 void QuizPage::loadUnits() {
+  if (!mayLeaveRows()) return;
   const QString code = currentChoice().code;
   LoadQuizUnits(code.size() < kMajorCode ? QString() : code.left(kMajorCode));
   if (code.size() < kMajorCode) throw Refusal("Chọn một ngành.");
@@ -209,6 +228,7 @@ void QuizPage::ShowQuizDetails(const std::optional<moodle::Quiz>& quiz) {
   (shown.open ? open_ : closed_)->setChecked(true);
   count_->setText(quiz ? QString::number(moodle::CountQuizQuestions(quiz->id)) : QString());
   editor_->setEnabled(may(Right::Edit) && (quiz || !isModern_));
+  setChanged(false);
 }
 
 QString QuizPage::quizHeading() const {
@@ -259,6 +279,11 @@ void QuizPage::saveQuiz() {
   const moodle::Quiz quiz = chosenQuiz();
   moodle::SaveQuizSettings(quiz, typedQuiz());
   LoadCourseQuizzes(quiz.id);
+}
+
+bool QuizPage::save() {
+  quiz_ ? saveQuiz() : createQuiz();
+  return true;
 }
 
 void QuizPage::deleteQuiz() {

@@ -38,9 +38,12 @@ class QuizPage : public SitePage {
   void ApplyClosedQuizFilter();
   void ShowQuizDetails(const std::optional<moodle::Quiz>& quiz);
   const moodle::Quiz& chosenQuiz() const;
+  moodle::Quiz quizWith(qint64 id) const;
+  static void goTo(grid::Grid& list, qint64 id);
   moodle::Quiz typedQuiz() const;
   void createQuiz();
   void saveQuiz();
+  bool save() override;
   void deleteQuiz();
   void ExportQuizToExcel();
 

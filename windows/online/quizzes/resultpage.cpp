@@ -72,7 +72,10 @@ ResultPage::ResultPage(const QuizPage& quizzes)
   setContent(grid_);
   showColumns();
 
-  connect(&quizzes, &QuizPage::quizChanged, grid_, &grid::Grid::clear);
+  connect(&quizzes, &QuizPage::quizChanged, this, [this] {
+    grid_->clear();
+    followResults({});
+  });
   connect(format_, &QLineEdit::textChanged, this, &ResultPage::showColumns);
   connect(hideAbsent_, &QCheckBox::toggled, this, &ResultPage::ApplyNonTakerFilter);
   connect(component_, &ui::ComboList::chosen, this,
@@ -107,10 +110,15 @@ void ResultPage::showColumns() {
 
 void ResultPage::LoadQuizResults() {
   grid_->clear();
-  if (!quizzes_.quiz()) return;
-  grid_->setTitle(quizzes_.quizHeading() + '\n' + quizzes_.courseHeading(currentChoice().code));
+  if (quizzes_.quiz()) showResults(currentChoice().code);
+}
+
+void ResultPage::showResults(const QString& node) {
+  followResults([=, this] { showResults(node); }, Reading::Elsewhere);
   const grid::Grid::Loading loading(*grid_);
-  for (const auto& [student, address, score] : moodle::resultsOf(quizzes_.quiz()->id, currentChoice().code)) {
+  grid_->clear();
+  grid_->setTitle(quizzes_.quizHeading() + '\n' + quizzes_.courseHeading(node));
+  for (const auto& [student, address, score] : moodle::resultsOf(quizzes_.quiz()->id, node)) {
     const int row = grid_->addRow(student.code, score.has_value());
     grid_->setText(row, "MaHS", student.code);
     grid_->setText(row, "Masv", student.number);
@@ -134,6 +142,7 @@ void ResultPage::ApplyNonTakerFilter() {
   for (int row = 1; row <= grid_->rowCount(); ++row)
     grid_->setRowVisible(row, grid_->rowId(row) != 0 || !hideAbsent_->isChecked());
   grid_->numberRows();
+  noteFiltered(*grid_);
 }
 
 void ResultPage::transfer() {

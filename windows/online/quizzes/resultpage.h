@@ -15,6 +15,7 @@ class ResultPage : public SitePage {
  private:
   static const ToolOf<ResultPage> kTools[];
   void LoadQuizResults();
+  void showResults(const QString& node);
   void showColumns();
   void ApplyNonTakerFilter();
   void remember(const QString& key, const QString& value);

@@ -54,11 +54,17 @@ class PortalOptionsPage : public SitePage {
     auto* panel = new QGroupBox("Quản trị yêu cầu");
     panel->setLayout(form_);
     panel->setEnabled(may(Right::Edit));
+    countEntry(*panel);
     setContent(stackPanels({connection, panel}));
   }
 
  private:
-  void store() { requests::saveOptions({requests_.alert(), marks_.alert(), plans_->currentKey()}); }
+  void store() { save(); }
+  bool save() override {
+    requests::saveOptions({requests_.alert(), marks_.alert(), plans_->currentKey()});
+    setChanged(false);
+    return true;
+  }
 
   QFormLayout* form_;
   AlertLine requests_, marks_;

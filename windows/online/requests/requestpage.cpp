@@ -12,6 +12,7 @@
 #include "rules/records/photos.h"
 #include "system/numberformat.h"
 #include "windows/base/gridhelpers.h"
+#include "windows/lists/headingrows.h"
 #include "windows/online/colours.h"
 
 using grid::Cell;
@@ -171,6 +172,7 @@ void RequestPage::showKinds() {
   for (const ui::ComboItem& kind : withAll(categoryItems("N5"))) {
     if (!gIsAdmin && !kind.key.isEmpty() && !own.assigned.contains(kind.key)) continue;
     const int row = kinds_->addRow(kind.key);
+    if (kind.key.isEmpty()) standForOthers(*kinds_, row);
     kinds_->setText(row, "a2", kind.text);
     kinds_->setChecked(row, "a3", own.assigned.contains(kind.key));
     kinds_->setChecked(row, "a4", own.followed.contains(kind.key));
@@ -189,13 +191,15 @@ void RequestPage::saveKinds() {
 }
 
 void RequestPage::refresh() {
-  if (mayLeaveRows("Có thay đổi dữ liệu xử lý, Có lưu lại không?")) loadRequests();
+  if (!mayLeaveRows("Có thay đổi dữ liệu xử lý, Có lưu lại không?")) return;
+  savedFrom_ = {};
+  loadRequests();
 }
 
 void RequestPage::loadRequests() {
   QStringList statuses = statuses_->tickedKeys();
   if (statuses.contains(kAnyStatus)) statuses.clear();
-  const requests::Listed listed = requests::LoadYeuCau(kind_, statuses);
+  const requests::Listed listed = requests::LoadYeuCau(kind_, statuses, savedFrom_);
   read_ = listed.rows;
   const qint64 chosen = requests_->rowId(requests_->currentRow());
   const int column = requests_->currentColumn();
@@ -262,12 +266,14 @@ bool RequestPage::save() {
   QList<requests::Handling> handlings;
   for (int row = 1; row <= requests_->rowCount(); ++row)
     if (requests_->isRowChanged(row)) handlings += handlingIn(row);
+  QDateTime saved;
   try {
-    requests::SaveXuLy(handlings);
+    saved = requests::SaveXuLy(handlings);
   } catch (const requests::HandledMeanwhile& newer) {
     if (!AskLoss(QString::fromUtf8(newer.what()) + "\n\nVẫn lưu những ô bạn đã sửa?")) return false;
-    requests::SaveXuLy(handlings, true);
+    saved = requests::SaveXuLy(handlings, true);
   }
+  if (!savedFrom_.isValid()) savedFrom_ = saved;
   loadRequests();
   return true;
 }

@@ -28,4 +28,5 @@ class RequestPage : public SitePage {
   QString handler_;      ///< whose kinds are shown
   QString kind_;         ///< whose requests are shown
   sql::Recordset read_;  ///< the id of a request's row is its `ID` here
+  QDateTime savedFrom_;  ///< what was saved since stays listed until the user reads or filters the list
 };

@@ -61,7 +61,6 @@ QWidget* BankPage::makeEditor() {
     box->setObjectName(name);
     box->setMaxLength(kLongestText);
     form->addRow(caption, box);
-    connect(box, &QLineEdit::textEdited, this, [this] { setChanged(true); });
     return box;
   };
   text_ = addBox("txtHoi", "Câu hỏi:");
@@ -77,11 +76,11 @@ QWidget* BankPage::makeEditor() {
   for (int box = 1; box <= kAnswers + 1; ++box)
     answerBoxes_ += addBox(QString("txtTraLoi%1").arg(box),
                            box <= kAnswers ? QString("Trả lời %1:").arg(box) : "Trả lời Khác:");
-  connect(kinds_, &QButtonGroup::idClicked, this, [this] { setChanged(true); });
   connect(kinds_, &QButtonGroup::idToggled, this, [this, form] {
     for (QLineEdit* box : std::as_const(answerBoxes_))
       form->setRowVisible(box, Kind(kinds_->checkedId()) != Kind::Opinion);
   });
+  countEntry(*editor);
   return editor;
 }
 

@@ -68,6 +68,7 @@ void SectionPage::load() {
       const CourseUnit unit = GetHocPhanInfo(own);
       const int heading = sections_->addRow(own);
       sections_->setRowColours(heading, kHeadingRow);
+      standForOthers(*sections_, heading);
       sections_->setText(heading, "ma", own);
       sections_->setText(heading, "hoten", unit.name);
       sections_->setText(heading, "viettat", unit.shortName);

@@ -57,6 +57,7 @@ udeKH_NganhLop::udeKH_NganhLop(const QList<DiagramRow>& rows, Numbers numbers) :
         grid_->setCell(row, "KN", "        - " + one.code + " - " + one.name, one.name);
         grid_->setNumber(row, "SL", one.students);
     }
+    if (!isClass(row)) standForOthers(*grid_, row);
   }
   grid_->setCurrentCell(1, "chon");
   connect(grid_, &grid::Grid::changed, this, &udeKH_NganhLop::spreadTick);

@@ -146,6 +146,7 @@ void StudentListWindow::showOnly(const std::function<bool(int row)>& passes) {
   for (int row = 1; row <= grid_->rowCount(); ++row)
     if (!studentAt(row).isEmpty()) grid_->setRowVisible(row, passes(row));
   renumber();
+  noteFiltered(*grid_);
 }
 
 void StudentListWindow::renumber() {

@@ -51,7 +51,7 @@ class StudentListWindow : public ChildWindow {
   QStringList selectedStudents() const;
   /// Shows the students that pass, hides the others, and counts anew. Other rows stay as they are.
   void showOnly(const std::function<bool(int row)>& passes);
-  virtual void renumber();
+  void renumber() override;
   /// Who types at once begins in the first cell that takes something, unless he has been in the list already.
   void goToOpenCell();
   /// Turns a tool that asks below which mark of the current column students are to be listed.

@@ -19,6 +19,7 @@
 #include "windows/base/gridhelpers.h"
 #include "windows/base/guarded.h"
 #include "windows/base/menucall.h"
+#include "windows/lists/headingrows.h"
 #include "windows/shell/access.h"
 #include "windows/shell/menu.h"
 
@@ -188,6 +189,7 @@ void sysRights::LoadRights(const administration::StaffRights& rights) {
       grid_->setRowLevel(row, level);
       grid_->setText(row, "menu", caption);
       grid_->setChecked(row, "value", ticked);
+      if (level != kRight) standForOthers(*grid_, row);
     };
     for (const shell::RightsGroup& group : shell::rightsGroups()) {
       add(grid::Heading, {}, group.caption, false);

@@ -14,6 +14,7 @@
 #include "windows/base/freshlist.h"
 #include "windows/base/guarded.h"
 #include "windows/base/storedrows.h"
+#include "windows/lists/headingrows.h"
 
 using grid::Cell;
 using lookups::Field;
@@ -144,11 +145,13 @@ void udeFormat::load() {
   shownStaff_ = GetListAccChon();
   const grid::Grid::Loading loading(*grid_);
   grid_->clear();
+  showColumns();
   const auto heading = [&](int level, const QString& name, const QString& caption) {
     const int row = grid_->addRow();
     grid_->setRowLevel(row, level);
     grid_->setText(row, "TenField", name);
     grid_->setText(row, "TenGoi", caption);
+    standForOthers(*grid_, row);
     for (const char* key : {"TenGoi", "BoSung"}) grid_->setCellLocked(row, key, true);
   };
   const QList<lookups::FieldPage> pages = lookups::loadFields(records_);
@@ -163,7 +166,6 @@ void udeFormat::load() {
     }
   }
   for (const char* key : {"ViewList", "Tuyensinh", "hocphi", "kiemtra"}) TickHeadings(*grid_, key);
-  showColumns();
   setChanged(false);
 }
 

@@ -1,5 +1,6 @@
 #include "windows/shell/settings/placelist.h"
 
+#include <QCloseEvent>
 #include <QGridLayout>
 #include <QLabel>
 #include <QLineEdit>
@@ -84,7 +85,7 @@ tmBrowseDP::tmBrowseDP()
   add("&Thêm", Right::Edit, &tmBrowseDP::AddDP);
   add("&Lưu", Right::Edit, &tmBrowseDP::UpdateDP);
   add("&Xóa", Right::Delete, &tmBrowseDP::deleteSelected);
-  add("Đọ&c", Right::None, &tmBrowseDP::reload);
+  add("Đọ&c", Right::None, &tmBrowseDP::refresh);
   add(kTransfer, Right::Edit | Right::Delete, &tmBrowseDP::transferSchools);
   auto* close = new QPushButton("X&ong");
   buttons->addWidget(close);
@@ -92,10 +93,8 @@ tmBrowseDP::tmBrowseDP()
 
   connect(tree_, &ui::Tree::nodeSelected, this, &tmBrowseDP::showNode);
   connect(code_, &QLineEdit::returnPressed, this, [this] { run(&tmBrowseDP::findCode); });
-  connect(tabs_, &ui::TabStrip::chosen, this, [this](const QString& key) {
-    kind_ = PlaceKind(key.toInt());
-    run(&tmBrowseDP::reload);
-  });
+  connect(tabs_, &ui::TabStrip::chosen, this,
+          [this](const QString& key) { guarded({}, [&] { chooseKind(PlaceKind(key.toInt())); }); });
   reload();
 }
 
@@ -110,8 +109,40 @@ void tmBrowseDP::run(Action action) {
   guarded({}, [&] { (this->*action)(); });
 }
 
+void tmBrowseDP::show(const QString& code, const QString& name) {
+  type(shownCode_ = code, shownName_ = name);
+}
+
+bool tmBrowseDP::mayLeave() {
+  const bool isTyped = name_->text().trimmed() != shownName_.trimmed();
+  return AskSaveChanges(isTyped && buttons_.value("Lưu")->isEnabled(), [this] {
+    code_->text().trimmed() == shownCode_ ? UpdateDP() : AddDP();
+    return true;
+  });
+}
+
+void tmBrowseDP::refresh() {
+  if (mayLeave()) reload();
+}
+
+void tmBrowseDP::chooseKind(PlaceKind kind) {
+  if (!mayLeave()) {
+    const QSignalBlocker quiet(tabs_);
+    tabs_->select(QString::number(int(kind_)));
+    return;
+  }
+  kind_ = kind;
+  reload();
+}
+
+void tmBrowseDP::closeEvent(QCloseEvent* event) {
+  bool leaves = false;
+  guarded({}, [&] { leaves = mayLeave(); });
+  event->setAccepted(leaves);
+}
+
 void tmBrowseDP::reload() {
-  type({}, {});
+  show({}, {});
   tree_->clearNodes();
   tree_->addNode({.key = kRoot,
                   .caption = "Việt nam",
@@ -125,9 +156,21 @@ void tmBrowseDP::reload() {
 }
 
 void tmBrowseDP::showNode(const QString& key) {
+  bool leaves = false;
+  guarded({}, [&] { leaves = mayLeave(); });
+  if (!leaves) {
+    const QSignalBlocker quiet(tree_);
+    tree_->select(shownCode_.isEmpty() ? kRoot : shownCode_);
+    return;
+  }
+  // A place that was added has brought its own node to the front.
+  if (const auto current = tree_->currentNode(); current && current->key != key) {
+    tree_->selectPath(QStringList(kRoot) + (key == kRoot ? QStringList() : lookups::wayTo(kind_, key)));
+    return;
+  }
   const std::optional<ui::Node> node = tree_->node(key);
-  if (key == kRoot || !node) return type({}, {});
-  type(key, node->tag.toString());
+  if (key == kRoot || !node) return show({}, {});
+  show(key, node->tag.toString());
 }
 
 void tmBrowseDP::findCode() {
@@ -140,6 +183,7 @@ void tmBrowseDP::findCode() {
 void tmBrowseDP::AddDP() {
   const QString code = code_->text().trimmed(), name = name_->text().trimmed();
   lookups::addPlace(kind_, code, name);
+  show(code, name);
   reload();
   tree_->selectPath(QStringList(kRoot) + lookups::wayTo(kind_, code));
   code_->setFocus();  // for the next one
@@ -149,6 +193,7 @@ void tmBrowseDP::AddDP() {
 void tmBrowseDP::UpdateDP() {
   const QString code = code_->text().trimmed(), name = name_->text().trimmed();
   lookups::renamePlace(code, name);
+  show(code, name);
   if (std::optional<ui::Node> node = tree_->node(code)) {
     node->caption = code + " - " + name;
     node->tag = name;
@@ -163,8 +208,9 @@ void tmBrowseDP::deleteSelected() {
   if (!AskLoss("Chắc chắn xóa dữ liệu về địa phương hành chính này\n" + node->caption + namedIn({node->key})))
     return;
   lookups::deletePlace(node->key);
+  show({}, {});
   tree_->removeNode(node->key);
-  type({}, {});
+  show({}, {});
 }
 
 void tmBrowseDP::transferSchools() {

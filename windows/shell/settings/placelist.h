@@ -20,9 +20,17 @@ class tmBrowseDP : public QWidget {
   void type(const QString& code, const QString& name);
   void press(const QString& caption);  ///< one of the buttons
 
+ protected:
+  void closeEvent(QCloseEvent* event) override;
+
  private:
   using Action = void (tmBrowseDP::*)();
   void run(Action action);
+  void show(const QString& code, const QString& name);
+  /// Asks about a typed name that isn't stored; false when it stays.
+  bool mayLeave();
+  void refresh();
+  void chooseKind(lookups::PlaceKind kind);
   void reload();
   void AddDP();
   void UpdateDP();
@@ -36,5 +44,6 @@ class tmBrowseDP : public QWidget {
   ui::Tree* tree_;
   QLineEdit* code_;
   QLineEdit* name_;
+  QString shownCode_, shownName_;  ///< as they are stored
   QHash<QString, QPushButton*> buttons_;
 };

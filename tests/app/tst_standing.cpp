@@ -1,0 +1,177 @@
+#include <QLineEdit>
+
+#include "report/preview.h"
+#include "tests/support/choosing.h"
+#include "tests/support/everywindow.h"
+#include "tests/support/pages.h"
+#include "tests/support/reopenedclass.h"
+#include "windows/base/childwindow.h"
+
+using namespace sweeping;
+
+// Marks, conduct and scores are corrected while a window stands open. It then shows, prints and stores the
+// same as one that is opened afterwards.
+// One line alone: tst_standing 'isLikeAFreshOne:ql_tot loc: in'
+
+class Standing : public QObject {
+  Q_OBJECT
+ private slots:
+  void initTestCase() {
+    prepareWindows(folder_);
+    useConnection(sql::Connection::memoryCopyOf(folder_.filePath("school.db")));
+    ended_ = reopenedClass("31");
+    QFile::remove(folder_.filePath("school.db"));
+    db().copyTo(folder_.filePath("school.db"));
+  }
+  void isLikeAFreshOne_data();
+  void isLikeAFreshOne();
+
+ private:
+  /// When the marks are corrected, seen from a window.
+  enum class Corrected { Never, Before, WhileInFront, WhileAway };
+  static void correct();
+  static void compare(const QStringList& standing, const QStringList& fresh);
+  static void use(QWidget& window, const QString& steps);
+  static QStringList shownIn(const QWidget& window);
+  static QStringList stored();
+
+  QTemporaryDir folder_;
+  QString ended_;  ///< a class that has ended
+};
+
+void Standing::isLikeAFreshOne_data() {
+  // A step is a tool, a button, a box=with what is chosen in it, or a box:with what is typed there.
+  QTest::addColumn<QString>("command");
+  QTest::addColumn<QString>("before");
+  QTest::addColumn<QString>("tool");
+  const auto row = [](const char* command, const char* before, const char* tool) {
+    QTest::addRow("%s %s: %s", command, before, tool) << command << before << tool;
+  };
+  row("ql_tot", "loc", "in");
+  row("ql_tot", "loc luu", "bmButton4");
+  row("ql_bdiem", "cboHK=KHOA load", "in");
+  row("ql_bdiem", "cboHK=nam load", "luu");
+  row("ql_bdiem", "cboHK=KHOA load chuyen CboXet=Đạt cboLydo=LD02", "bmButton1");
+  row("ql_bdiem", "cboHK=KHOA load thilai", "in");
+  row("ql_bdiem", "cboHK=nam load thilai loc7", "in");
+  row("ql_bdiemHL", "load", "in");
+  row("ql_nam", "load", "in");
+  row("ql_chitiet", "open", "in");
+  row("ql_chitietmax", "open", "in");
+  row("ql_dk", "load", "inbd");
+  row("ql_dk", "cboDkien=1", "kxthilai");
+  row("ql_nd", "refresh", "in");
+  row("ql_rl", "refresh", "in");
+  row("rl_ct", "doc", "in");
+  row("rl_tonghop", "refresh", "in");
+  row("ql_thrl", "refresh", "in");
+  row("xt_xt", "cboDK=>= txtDiem:15", "ttuyen save");
+}
+
+void Standing::isLikeAFreshOne() {
+  QFETCH(QString, command);
+  QFETCH(QString, before);
+  QFETCH(QString, tool);
+  const auto outcome = [&](Corrected when) {
+    useConnection(sql::Connection::memoryCopyOf(folder_.filePath("school.db")));
+    logInAs("ADMIN");
+    const Command& known = *CommandRegistry::instance().find(command);
+    const TreeChoice choice = command == "ql_tot" ? TreeChoice{"lo", ended_} : choiceFor(known);
+    currentChoice = [&] { return choice; };
+    WillingUser user(folder_.path());
+    user.useDialog = [](QDialog&) {};
+    QStringList outcome;
+    const QScopedValueRollback show(ShowChildForm, std::function<void(QWidget*)>([&](QWidget* shown) {
+                                      if (auto* paper = qobject_cast<report::Preview*>(shown))
+                                        outcome += pages::texts(paper->document());
+                                      delete shown;
+                                    }));
+    if (when == Corrected::Before) correct();
+    const std::unique_ptr<QWidget> window(known.window(choice));
+    window->setAttribute(Qt::WA_DeleteOnClose, false);
+    window->show();
+    use(*window, before);
+    if (when == Corrected::WhileInFront) correct();
+    if (when == Corrected::WhileAway) {
+      window->hide();
+      correct();
+      window->show();
+    }
+    const QStringList seen = when == Corrected::WhileInFront ? QStringList() : shownIn(*window);
+    use(*window, tool);
+    return std::pair(seen, outcome + stored() + user.faults);
+  };
+
+  const auto [seen, left] = outcome(Corrected::Before);
+  QVERIFY(outcome(Corrected::Never).second != left);
+  compare(outcome(Corrected::WhileInFront).second, left);
+  const auto [seenAgain, leftLater] = outcome(Corrected::WhileAway);
+  compare(seenAgain, seen);
+  compare(leftLater, left);
+}
+
+void Standing::compare(const QStringList& standing, const QStringList& fresh) {
+  for (qsizetype i = 0; i < std::min(fresh.size(), standing.size()); ++i) QCOMPARE(standing[i], fresh[i]);
+  QCOMPARE(standing.size(), fresh.size());
+}
+
+void Standing::correct() {
+  for (const QString& table : db().tables())
+    if (table.startsWith("udediem1", Qt::CaseInsensitive)) {
+      db().exec("update " + table +
+                " set diem = 10 - diem where diem between 0 and 10 and mahp not like 'RL%'");
+      db().exec("update " + table + " set diem = 100 - diem where mahp = 'RLHK' and maheso = 'TC'");
+    }
+  db().exec("update udeHoSoSV set Diem1 = 10 - Diem1, DiemTong = 30 - DiemTong where mahs like '2%'");
+}
+
+void Standing::use(QWidget& window, const QString& steps) {
+  for (const QString& step : steps.split(' ', Qt::SkipEmptyParts)) {
+    auto& tools = static_cast<ChildWindow&>(window);
+    if (step.contains('='))
+      chooseIn(window, qPrintable(step.section('=', 0, 0)), step.section('=', 1));
+    else if (step.contains(':'))
+      QTest::keyClicks(window.findChild<QLineEdit*>(step.section(':', 0, 0)), step.section(':', 1) + '\r');
+    else if (auto* button = window.findChild<QAbstractButton*>(step))
+      button->click();
+    else if (std::ranges::count(tools.tools(), step, &ui::Tool::key))
+      tools.DoToolBar(step);
+    else
+      QFAIL(qPrintable("no " + step));
+  }
+}
+
+QStringList Standing::shownIn(const QWidget& window) {
+  QStringList lines;
+  for (const grid::Grid* list : window.findChildren<grid::Grid*>())
+    for (int row = 1; row <= list->rowCount(); ++row) {
+      QString line;
+      for (int column = 1; column <= list->columnCount(); ++column)
+        if (!list->columnAt(column).hidden) line += list->shownText(row, column) + '|';
+      if (list->isRowVisible(row)) lines += line;
+    }
+  return lines;
+}
+
+/// But for the marks, who did what, and how he likes his windows.
+QStringList Standing::stored() {
+  QStringList rows;
+  for (const QString& table : db().tables()) {
+    if (table.contains(
+            QRegularExpression("^ude(giamsat|config|diem1.*)$", QRegularExpression::CaseInsensitiveOption)))
+      continue;
+    QStringList ofTable;
+    const int columns = int(db().columns(table).size());
+    for (const sql::Row row : db().query("select * from " + db().table(table))) {
+      QStringList values;
+      for (int column = 1; column < columns; ++column) values += row.text(column).trimmed();
+      ofTable += table + ": " + values.join('|');
+    }
+    ofTable.sort();
+    rows += ofTable;
+  }
+  return rows;
+}
+
+QTEST_MAIN(Standing)
+#include "tst_standing.moc"

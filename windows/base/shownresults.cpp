@@ -1,0 +1,196 @@
+#include "windows/base/shownresults.h"
+
+#include "windows/base/chosencolumns.h"
+#include "windows/base/keptvalues.h"
+
+namespace {
+
+/// What a row is known by when the list is filled anew; nothing for sums and the like. Where a student stands
+/// under several headings, the code beside his number tells which.
+QString nameOf(const grid::Grid& grid, int row) {
+  const QString key = grid.rowKey(row);
+  return key.isEmpty() ? key : key + u'|' + grid.code(row, 1);
+}
+
+QString titleOf(const grid::Grid& grid, int row) {
+  for (int column = 1; column <= grid.columnCount(); ++column)
+    if (grid.columnAt(column).names == grid::RowName::Title) return grid.text(row, column);
+  return grid.rowKey(row);
+}
+
+void tellNames(QString& news, const char* caption, QStringList& names) {
+  constexpr int kNamed = 12;
+  names.removeDuplicates();
+  if (names.isEmpty()) return;
+  news += '\n' + QString(caption) + names.mid(0, kNamed).join(", ") + (names.size() > kNamed ? "..." : ".");
+  names.clear();
+}
+
+}  // namespace
+
+/// A cell whose text isn't saved yet.
+struct ShownResults::Typed {
+  QString row, column;
+  QString text, code;
+  QString title;  ///< of its row
+};
+
+/// A list as its user left it.
+struct ShownResults::AsLeft {
+  struct Row {
+    QString line;
+    bool isHidden = false;
+    bool byHand = false;  ///< it is hidden, or shown, by the user
+  };
+  QHash<QString, Row> rows;
+  QList<Typed> typed;
+  QList<grid::Column> columns;  ///< from left to right
+  bool byValues = true;         ///< only rows with the values that he chose are shown
+};
+
+void ShownResults::watch(grid::Grid& grid) {
+  List* list = &lists_.emplace_back(List{&grid});
+  QObject::connect(&grid, &grid::Grid::changing, &grid, [this, list](int row, int column) {
+    const Place place(nameOf(*list->grid, row), list->grid->columnAt(column).key);
+    if (!read_ || kind_ == Reading::AroundTyped || place.first.isEmpty()) return;
+    if (!list->grid->isRowChanged(row))  // what was typed there before is saved
+      list->typed.removeIf([&](const auto& typed) { return typed.key().first == place.first; });
+    if (!list->typed.contains(place)) list->typed[place] = list->grid->text(row, column);
+  });
+}
+
+void ShownResults::readBy(std::function<void()> read, Reading kind) {
+  if (reading_) return;
+  read_ = std::move(read);
+  kind_ = kind;
+  stored_.any();
+  changedRows_.clear();
+  kept_ = lost_ = {};
+}
+
+void ShownResults::noteFiltered(grid::Grid& grid) {
+  List& list = *std::ranges::find(lists_, &grid, &List::grid);
+  list.filteredOut.clear();
+  for (int row = 1; row <= grid.rowCount(); ++row)
+    if (grid.isRowHidden(row)) list.filteredOut += nameOf(grid, row);
+}
+
+void ShownResults::forgetTyped() {
+  if (reading_) return;
+  for (List& list : lists_) list.typed.clear();
+}
+
+void ShownResults::renew(bool storing, const std::function<void()>& number) {
+  if (!read_ || reading_ ||
+      std::ranges::any_of(lists_, [](const List& list) { return list.grid->isCellOpen(); }))
+    return;
+  if (!stored_.any() && kind_ != Reading::Elsewhere && !(storing && kind_ == Reading::Whole)) return;
+  std::vector<AsLeft> left;
+  for (const List& list : lists_) left.push_back(leave(list));
+  {
+    const QScopedValueRollback reading(reading_, true);
+    const StoredNews until = std::exchange(stored_, {});  // what fails is read once more
+    grid::Grid::keepPlaces(std::function(read_));         // the reading gives itself anew
+    stored_ = until;
+  }
+  auto before = left.begin();
+  for (List& list : lists_) putBack(list, *before++);
+  number();
+}
+
+/// What a row showed when it was read, without its number; beside it what its user has typed since.
+QString ShownResults::lineOf(const List& list, int row, QList<Typed>& typed) {
+  const grid::Grid& grid = *list.grid;
+  const QString name = nameOf(grid, row);
+  QString line;
+  for (int column = 2; column <= grid.columnCount(); ++column) {
+    const QString& key = grid.columnAt(column).key;
+    QString text = grid.text(row, column);
+    if (const auto read = list.typed.constFind({name, key});
+        read != list.typed.cend() && *read != text && grid.isRowChanged(row)) {
+      typed.append({name, key, text, grid.itemCode(row, column), titleOf(grid, row)});
+      text = *read;
+    }
+    if (!text.isEmpty()) line += key + u'=' + text + u'\n';
+  }
+  return line;
+}
+
+ShownResults::AsLeft ShownResults::leave(const List& list) {
+  const grid::Grid& grid = *list.grid;
+  AsLeft left;
+  for (const int column : grid.columnOrder()) left.columns += grid.columnAt(column);
+  for (int row = 1; row <= grid.rowCount(); ++row)
+    if (const QString name = nameOf(grid, row); !name.isEmpty()) {
+      const bool isHidden = grid.isRowHidden(row);
+      left.rows[name] = {lineOf(list, row, left.typed), isHidden,
+                         isHidden != list.filteredOut.contains(name)};
+      left.byValues = left.byValues && (isHidden || hasKeptValues(grid, row));
+    }
+  return left;
+}
+
+void ShownResults::putBack(List& list, const AsLeft& left) {
+  grid::Grid& grid = *list.grid;
+  putBackColumns(grid, left.columns);
+  list.typed.clear();
+  QHash<QString, AsLeft::Row> gone = left.rows;
+  QSet<QString> changed;
+  QHash<QString, int> rows;
+  {
+    const grid::Grid::Loading loading(grid);
+    for (int row = 1; row <= grid.rowCount(); ++row) {
+      const QString name = nameOf(grid, row);
+      if (name.isEmpty()) continue;
+      rows[name] = row;
+      QList<Typed> none;
+      const QString line = lineOf(list, row, none);
+      const auto before = left.rows.constFind(name);
+      const bool isKnown = before != left.rows.cend();
+      const bool isHidden =
+          (isKnown && before->byHand ? before->isHidden : list.filteredOut.contains(name)) ||
+          (left.byValues && !hasKeptValues(grid, row));
+      if (isHidden != grid.isRowHidden(row)) grid.setRowVisible(row, !isHidden);
+      if (!isKnown || before->line != line) changed += name;
+      if (changed.contains(name) && !(isHidden && (!isKnown || before->isHidden))) changedRows_ += name;
+      gone.remove(name);
+    }
+  }
+  for (const auto& [name, row] : std::as_const(gone).asKeyValueRange())
+    if (!row.isHidden) changedRows_ += name;
+
+  for (const Typed& cell : left.typed) {
+    const int row = rows.value(cell.row);
+    const bool isPut = row > 0 && grid.editCells({{row, cell.column, cell.text, cell.code}}) > 0;
+    if (!isPut)
+      lost_ += cell.title;
+    else if (changed.contains(cell.row))
+      kept_ += cell.title;
+  }
+}
+
+/// The user's widths and places, and what he himself has hidden or shown.
+void ShownResults::putBackColumns(grid::Grid& grid, const QList<grid::Column>& columns) {
+  QList<int> order;
+  for (const grid::Column& was : columns) {
+    const int column = grid.column(was.key);
+    if (column == 0) continue;
+    order += column;
+    const grid::Column& now = grid.columnAt(column);
+    if (now.width != was.width)
+      grid.changeColumn(column, [&](grid::Column& changed) { changed.width = was.width; });
+    if (now.hidden != was.hidden && isChosenColumn(grid, column)) grid.setColumnVisible(column, !was.hidden);
+  }
+  QList<int> now = grid.columnOrder();
+  now.removeIf([&](int column) { return !order.contains(column); });
+  if (now != order) grid.setColumnOrder(order);
+}
+
+QString ShownResults::takeNews() {
+  QString news;
+  if (const qsizetype rows = std::exchange(changedRows_, {}).size(); rows > 0)
+    news = QString("%1 dòng đã thay đổi so với lần đọc danh sách trước.").arg(rows);
+  tellNames(news, "Đã có kết quả mới, nhưng vẫn giữ nội dung bạn nhập cho: ", kept_);
+  tellNames(news, "Không giữ được nội dung bạn nhập cho: ", lost_);
+  return news.trimmed();
+}
