@@ -4,7 +4,6 @@
 #include "reportlib/core/leftout.h"
 #include "rules/common/cachedtable.h"
 #include "rules/common/lookups/catalogue.h"
-#include "rules/common/lookups/people.h"
 #include "rules/common/texts/texts.h"
 #include "rules/exams/admission.h"
 #include "rules/exams/candidates.h"

@@ -14,7 +14,6 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/fees.h"
-#include "rules/common/lookups/people.h"
 #include "rules/common/lookups/terms.h"
 #include "rules/common/messages.h"
 #include "rules/common/settings.h"
@@ -77,9 +76,10 @@ Remarks rptDSTaoMau::absentees() const {
   const QDate day = DateFromText(exam_.date).date();
   if (!day.isValid() || day < sys::today()) return {};
   Remarks absent = notMeantFor(Purpose::Results, subject_.students);
-  if (!subject_.unit.isEmpty())
-    for (const QString& student : exams::bannedFrom(subject_.unit, subject_.students))
-      absent.insert(student, "bị cấm thi");
+  const bool isComponent = subject_.unit.size() < kCourseUnitCode;
+  for (const QString& student :
+       exams::bannedFrom((isComponent ? "TN" : "") + subject_.unit, subject_.students))
+    absent.insert(student, "bị cấm thi");
   return absent;
 }
 
@@ -336,7 +336,7 @@ void rptDSTaoMau::readRows() {
   };
 
   QList<Record> rows;
-  const Remarks absent = absentees();
+  Remarks absent = absentees();
   Remarks owing;
   for (int place = 0; place < int(subject_.students.size()); ++place) {
     const QString code = subject_.students[place].trimmed();
@@ -348,6 +348,7 @@ void rptDSTaoMau::readRows() {
     const double owed = fees.mode == Fees::Ignored ? 0 : GetHocPhiConLai(code, term);
     if (fees.mode == Fees::Required && owed > 0) {
       owing.insert(code, kOwesTuition);
+      absent.remove(code);
       continue;
     }
     Record row;

@@ -39,7 +39,7 @@ bool AskYesNo(const QString& question) { return ui::dialogs().question(gTieuDe, 
 bool AskLoss(const QString& question) { return ui::dialogs().loss(gTieuDe, withForeword(question)); }
 
 std::optional<bool> AskLossOrCancel(const QString& question) {
-  return ui::dialogs().lossOrCancel(gTieuDe, question);
+  return ui::dialogs().lossOrCancel(gTieuDe, withForeword(question));
 }
 
 void ShowInfoMsg(const QString& text) {

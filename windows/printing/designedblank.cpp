@@ -2,7 +2,6 @@
 
 #include "report/report.h"
 #include "reportlib/core/leftout.h"
-#include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/meantfor.h"
 #include "rules/common/settings.h"
