@@ -23,11 +23,10 @@ QStringList remarksOn(const Remarks& people, const QString& opening) {
   return lines;
 }
 
-QStringList notPrinted(const Remarks& leftOut) { return remarksOn(leftOut, "Không in vì "); }
-
 }  // namespace
 
 QStringList stillPrinted(const Remarks& listed) { return remarksOn(listed, "Vẫn in, dù "); }
+QStringList notPrinted(const Remarks& leftOut) { return remarksOn(leftOut, "Không in vì "); }
 
 QStringList leaveOffPaper(QStringList& people, const Remarks& notMeant) {
   if (people.size() == 1) return stillPrinted(notMeant);

@@ -111,11 +111,13 @@ QSet<QString> askAbout(const Remarks& notMeant, const QString& question, QString
   if (notMeant.isEmpty()) return {};
   QStringList others = people;
   others.removeIf([&](const QString& one) { return notMeant.contains(one); });
-  const QString without =
-      others.isEmpty() ? "" : QString("\nNếu không, chỉ chuyển %1 người khác.").arg(others.size());
-  if (AskLoss("Trong danh sách có:\n" + linesOf(notMeant).join('\n') + "\n\n" + question + without))
-    return {notMeant.keyBegin(), notMeant.keyEnd()};
-  people = others;
+  const QString asked = "Trong danh sách có:\n" + linesOf(notMeant).join('\n') + "\n\n" + question;
+  const std::optional<bool> reached =
+      others.isEmpty()
+          ? AskLoss(asked)
+          : AskLossOrCancel(asked + QString("\nNếu không, chỉ chuyển %1 người khác.").arg(others.size()));
+  if (reached.value_or(false)) return {notMeant.keyBegin(), notMeant.keyEnd()};
+  people = reached ? others : QStringList();
   return {};
 }
 

@@ -37,7 +37,7 @@ inline void storeOnlyFor(Purpose purpose, QStringList& people) {
   storeWithout(notMeantFor(purpose, people), people);
 }
 /// Names people and asks whether they are to be reached all the same; Return says no, and they are taken out.
-/// Gives those who stay.
+/// Who cancels reaches nobody. Gives those who stay.
 QSet<QString> askAbout(const Remarks& notMeant, const QString& question, QStringList& people);
 
 /// "Bỏ qua vì ...: Lê An, ..." for each reason; empty when nobody is left out.
