@@ -267,11 +267,10 @@ void TN_udeVanBang::showNumbering() {
 void TN_udeVanBang::PhatSinhTang() {
   const grid::Column column = grid_->columnAt(columnToFill());
   if (column.kind != Cell::Text) throw Refusal("Không phát sinh số được cho cột " + column.caption);
-  bool hasStart = false;
-  start_->text().toLongLong(&hasStart);
-  if (!hasStart) throw Refusal("Phải điền số bắt đầu.");
   const QString start = start_->text().trimmed();
-  qint64 counter = start.toLongLong();
+  bool isNumber = false;
+  qint64 counter = start.toLongLong(&isNumber);
+  if (!isNumber) throw Refusal("Phải điền số bắt đầu.");
   const auto isReached = [&](int row) { return row >= grid_->currentRow() && grid_->isRowVisible(row); };
   QStringList students;
   for (int row = 1; row <= grid_->rowCount(); ++row)
