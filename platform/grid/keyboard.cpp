@@ -77,6 +77,7 @@ void Grid::Private::goOn(int column, int step) {
   const int next = nextLine(current.row, column, step);
   moveTo(next ? next : current.row, column);
   ensureVisible(current.row, current.column);
+  ledOn = true;
   if (!next) endList();
 }
 
@@ -85,7 +86,6 @@ void Grid::Private::enter(bool back) {
   if (current.row == 0 || goInSelection(false, step)) return;
   if (current.column == tabColumn && !filled) tabColumn = 0;
   goOn(tabColumn ? tabColumn : current.column, step);
-  ledByEnter = true;
 }
 
 /// Whoever types on would replace what stands in the last row.
@@ -222,6 +222,11 @@ bool Grid::Private::navigate(const QKeyEvent* event, bool mayExtend) {
   }
   tabColumn = 0;
   if (!extend) dropSingleSelection();
+  // Whoever was led past a heading goes back to what he has typed, not to the heading.
+  if (const int one = rowSteps; ledOn && !extend && std::abs(one) == 1)
+    for (int row = nextRow(current.row, one); row && isOtherKind(row, current.column);
+         row = nextRow(row, one))
+      rowSteps += one;
   step(rowSteps, placeSteps, extend);
   return true;
 }
@@ -315,7 +320,7 @@ void Grid::keyPressEvent(QKeyEvent* event) {
   switch (event->key()) {
     case Qt::Key_Return:
     case Qt::Key_Enter:
-      if (!back && !d->ledByEnter && d->isLocked(row, column))
+      if (!back && !d->ledOn && d->isLocked(row, column))
         emit activated(row, column);
       else
         d->enter(back);
