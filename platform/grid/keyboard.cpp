@@ -67,6 +67,14 @@ bool Grid::Private::isPassedOver(int row, int column) const {
   return (noLine && isLocked(row, column)) || isOtherKind(row, column) || anchorOf(row, column).row != row;
 }
 
+/// Whoever types and goes back for a slip wants what he has typed, and not the heading between. 0 where only
+/// headings are left.
+int Grid::Private::stepsPastHeadings(int step) const {
+  int steps = step, row = nextRow(current.row, step);
+  for (; row && isOtherKind(row, current.column); row = nextRow(row, step)) steps += step;
+  return row ? steps : 0;
+}
+
 int Grid::Private::nextLine(int row, int column, int step) const {
   do row = nextRow(row, step);
   while (row && isPassedOver(row, column));
@@ -222,12 +230,9 @@ bool Grid::Private::navigate(const QKeyEvent* event, bool mayExtend) {
   }
   tabColumn = 0;
   if (!extend) dropSingleSelection();
-  // Whoever was led past a heading goes back to what he has typed, not to the heading.
-  if (const int one = rowSteps; ledOn && !extend && std::abs(one) == 1)
-    for (int row = nextRow(current.row, one); row && isOtherKind(row, current.column);
-         row = nextRow(row, one))
-      rowSteps += one;
-  step(rowSteps, placeSteps, extend);
+  const int lines = ledOn && !extend && std::abs(rowSteps) == 1 ? stepsPastHeadings(rowSteps) : 0;
+  step(lines ? lines : rowSteps, placeSteps, extend);
+  ledOn = lines != 0;
   return true;
 }
 

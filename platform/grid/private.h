@@ -193,6 +193,7 @@ struct Grid::Private {
   bool standsForRows(int row, int column) const;
   bool isOtherKind(int row, int column) const;
   bool isPassedOver(int row, int column) const;
+  int stepsPastHeadings(int step) const;
   int nextLine(int row, int column, int step) const;  ///< the next one that isn't passed over, or 0
   void goOn(int column, int step);
   void enter(bool back);

@@ -73,6 +73,8 @@ class Headings : public QObject {
     QTest::newRow("by rows")         << "+a2" << "1>_>2|3|"  << ",,,1,,2,3";
     QTest::newRow("heading to heading") << "A" << "1|2|3|"   << "1,1,1,1,2,2,2";
     QTest::newRow("corrected")       << "+a2" << "1|↑2↓↑3|" << ",,,3,,,";
+    QTest::newRow("far back")        << "a1" << "1|2|3|4|↑↑↑5|"  << ",1,5,3,,4,";
+    QTest::newRow("reached at the top") << "a1" << "1|↑↑2|"       << "2,2,2,2,,,";
     QTest::newRow("reached")         << "+a2" << "↓2|"       << ",,,,2,2,2";
     // clang-format on
   }
