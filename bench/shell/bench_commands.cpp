@@ -89,6 +89,10 @@ void addCases(const sql::Login& school) {
   const auto forEachMajor = [](const QString& statement) {
     for (const QString& marks : markTables()) db().exec(statement.arg(marks), {marks.right(5)});
   };
+  // Nobody who has left would have to study again, and be named for that.
+  forEachMajor(
+      "delete from %1 where mahp = '1030001' and mahs in "
+      "(select mahs from udeHoSoSV where luu = 1 and left(mahs, 5) = ?)");
   forEachMajor(forget);
   forEachMajor(fail);
   grades::ChuyenDiemLan1(
