@@ -67,6 +67,14 @@ bool Grid::Private::isPassedOver(int row, int column) const {
   return (noLine && isLocked(row, column)) || isOtherKind(row, column) || anchorOf(row, column).row != row;
 }
 
+/// Whoever types and goes back for a slip wants what he has typed, and not the heading between. 0 where only
+/// headings are left.
+int Grid::Private::stepsPastHeadings(int step) const {
+  int steps = step, row = nextRow(current.row, step);
+  for (; row && isOtherKind(row, current.column); row = nextRow(row, step)) steps += step;
+  return row ? steps : 0;
+}
+
 int Grid::Private::nextLine(int row, int column, int step) const {
   do row = nextRow(row, step);
   while (row && isPassedOver(row, column));
@@ -77,6 +85,7 @@ void Grid::Private::goOn(int column, int step) {
   const int next = nextLine(current.row, column, step);
   moveTo(next ? next : current.row, column);
   ensureVisible(current.row, current.column);
+  ledOn = true;
   if (!next) endList();
 }
 
@@ -85,7 +94,6 @@ void Grid::Private::enter(bool back) {
   if (current.row == 0 || goInSelection(false, step)) return;
   if (current.column == tabColumn && !filled) tabColumn = 0;
   goOn(tabColumn ? tabColumn : current.column, step);
-  ledByEnter = true;
 }
 
 /// Whoever types on would replace what stands in the last row.
@@ -222,7 +230,9 @@ bool Grid::Private::navigate(const QKeyEvent* event, bool mayExtend) {
   }
   tabColumn = 0;
   if (!extend) dropSingleSelection();
-  step(rowSteps, placeSteps, extend);
+  const int lines = ledOn && !extend && std::abs(rowSteps) == 1 ? stepsPastHeadings(rowSteps) : 0;
+  step(lines ? lines : rowSteps, placeSteps, extend);
+  ledOn = lines != 0;
   return true;
 }
 
@@ -315,7 +325,7 @@ void Grid::keyPressEvent(QKeyEvent* event) {
   switch (event->key()) {
     case Qt::Key_Return:
     case Qt::Key_Enter:
-      if (!back && !d->ledByEnter && d->isLocked(row, column))
+      if (!back && !d->ledOn && d->isLocked(row, column))
         emit activated(row, column);
       else
         d->enter(back);

@@ -182,9 +182,9 @@ struct Grid::Private {
   /// Where the row's first value was typed, if Tab led on from there: Enter returns there, also in the
   /// following rows.
   int tabColumn = 0;
-  bool filled = false;      ///< the current cell has got a value since the cursor came
-  bool ledByEnter = false;  ///< Enter brought the cursor here
-  ui::SoughtText sought;    ///< in a list that takes no typing
+  bool filled = false;    ///< the current cell has got a value since the cursor came
+  bool ledOn = false;     ///< Enter or a typed value brought the cursor here
+  ui::SoughtText sought;  ///< in a list that takes no typing
   bool isOwnKey(const QKeyEvent* event) const;
   bool runCommand(const QKeyEvent* event);
   bool navigate(const QKeyEvent* event, bool mayExtend = true);
@@ -193,6 +193,7 @@ struct Grid::Private {
   bool standsForRows(int row, int column) const;
   bool isOtherKind(int row, int column) const;
   bool isPassedOver(int row, int column) const;
+  int stepsPastHeadings(int step) const;
   int nextLine(int row, int column, int step) const;  ///< the next one that isn't passed over, or 0
   void goOn(int column, int step);
   void enter(bool back);
@@ -219,7 +220,7 @@ struct Grid::Private {
     int row = 0, cornerRow = 0;
     Col column = 0, cornerColumn = 0, tabColumn = 0;
     std::optional<Block> typedInto;
-    bool filled = false, ledByEnter = false;
+    bool filled = false, ledOn = false;
     bool emptied = false;  ///< the user has emptied his row, which goes by that
     QString word;
     bool wordIsShown = false;

@@ -103,7 +103,7 @@ void Grid::Private::leaveRows() {
       .tabColumn = lasting(tabColumn),
       .typedInto = typedInto,
       .filled = filled,
-      .ledByEnter = ledByEnter,
+      .ledOn = ledOn,
       .emptied = emptied,
       .word = halt.text(),
       .wordIsShown = !halt.isHidden(),
@@ -182,7 +182,7 @@ void Grid::Private::returnToPlaces() {
   ++refills;
   tabColumn = columnNumber(before->tabColumn);
   filled = before->filled;
-  ledByEnter = before->ledByEnter;
+  ledOn = before->ledOn;
   arrange();
   q->verticalScrollBar()->setValue(before->scrolled);
   ensureVisible(current.row, current.column);

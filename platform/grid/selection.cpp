@@ -65,7 +65,7 @@ void Grid::Private::moveTo(int row, int column, bool extend) {
   if (row == 0 || column == 0) row = column = 0;
   corner = {row, column};
   typedInto.reset();
-  filled = ledByEnter = false;
+  filled = ledOn = false;
   if (!editor.widget && !std::exchange(remarked, false)) halt.end();
   if (!extend || current.row == 0) {
     const CellAt before = std::exchange(current, corner);

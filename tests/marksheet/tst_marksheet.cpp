@@ -134,6 +134,20 @@ class MarkSheet : public QObject {
     QVERIFY(taught.stored(0).startsWith("KD01=4"));
   }
 
+  void aPaperHasTheColleaguesMarks() {
+    const Taught taught;
+    std::unique_ptr<QWidget> preview;
+    const QScopedValueRollback<std::function<void(QWidget*)>> shown(
+        ShowChildForm, [&](QWidget* window) { preview.reset(window); });
+    Sheet sheet(taught), other(taught);
+    sheet.grid().editCell(1, "KDZZ0", "5");
+    other.grid().editCell(2, "KDZZ0", "3.7");
+    sheet.DoToolBar("in");
+    QVERIFY(static_cast<udeRptPrev&>(*preview).document().pageText(0).contains("3.7"));
+    QTest::keyClick(&sheet.grid(), Qt::Key_Z, Qt::ControlModifier);
+    QCOMPARE(sheet.cells(1, "KDZZ0") + sheet.cells(2, "KDZZ0"), "3.7");
+  }
+
   void nobodyGetsAMarkUnderAnOldCode() {
     const Taught taught;
     Sheet sheet(taught);

@@ -456,6 +456,7 @@ class Plans : public QObject {
     window.DoToolBar("copy");
     const YearWeek first = YearWeek::at(QDate(2025, 1, 1)), january = YearWeek::at(QDate(2026, 1, 12));
     auto* weeks = window.findChild<ui::ComboList*>("cboTuan");
+    QCOMPARE(weeks->currentKey(), shown.key());  // the next weeks stand behind it
     weeks->setTickedKeys({first.key(), january.key()});
     emit weeks->ticksChanged();
     QCOMPARE(plannedLessons(kPlan, january).size(), 2);

@@ -297,6 +297,7 @@ void udeDiemNhap_QD22::showRows(Rows rows) {
                 column = grid_->columnAt(grid_->currentColumn()).key;
 
   // A sheet that could not be read is empty, and never another unit's.
+  followResults({});
   grid_->clear();
   entries_.clear();
   lines_.clear();
@@ -311,6 +312,8 @@ void udeDiemNhap_QD22::showRows(Rows rows) {
   students_ = readStudents();
   laTotNghiep() ? TaoBangDiemTotNghiep() : loadDiem();
   filterRows();
+  // Colleagues enter marks of the same students. What was filtered stays, and what can be taken back.
+  if (grid_->rowCount() > 0) followResults([this] { showStored(codesOf(students_)); });
 
   const int again = owner_.size() == kClassCode ? restudies_->load(entry_) : 0;
   restudyButton_->setText(QString("Học lại (%1)").arg(again));

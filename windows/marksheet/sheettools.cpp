@@ -255,6 +255,7 @@ void Sheet::showRestudies() {
 }
 
 void Sheet::printByCondition() {
+  if (!laTotNghiep()) showLocks();  // as they are now, with the time of printing
   GridTexts texts{.usualTitle = "BẢNG ĐIỂM", .rptHeaderCenter = grid_->title().replace('\n', '|')};
   if (cboDkien_->currentNumber() > 0 && !laTotNghiep())
     texts.TenBaoCao = "DANH SÁCH " + cboDkien_->current().text.remove(" dự thi").toUpper() +

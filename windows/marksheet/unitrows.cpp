@@ -180,6 +180,7 @@ void udeDiemNhap_QD22::addLine(const ListedStudent& student, const MarkLine& lin
   if (line.state != Process::Restudied || !firstStudies_->isChecked() || rows_ == Rows::ExamRoom) return;
 
   const int first = addLineAside(*grid_, kFirstStudy, grid::Aside::WithRowAbove);
+  grid_->setCell(first, "~stt", {}, student.code);  // tells these rows apart
   grid_->setText(first, "mahs", "Học lần 1");
   grid_->setText(first, "hoten", student.name);
   grid_->setRowColours(first, {}, Qt::blue);

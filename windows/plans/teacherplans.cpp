@@ -300,7 +300,7 @@ void udeKeHoach_GV::switchCopying() {
   const QSignalBlocker quiet(weeks_);
   weeks_->setTickedKeys({});
   weeks_->setTickMode(copying_);
-  if (!copying_) weeks_->selectKey(week_.key());
+  weeks_->selectKey(week_.key());  // the list opens there, and not at weeks of the same name that are over
   drawWeek();
 }
 

@@ -38,13 +38,11 @@ struct Sheet : Grid {
     setFocus();
   }
 
-  /// "|" is Enter, ">" Tab, "_" the space bar, "x" Delete, "↓" the arrow and "V" pasting.
+  /// "|" is Enter, ">" Tab, "_" the space bar, "x" Delete, "↓" the arrow, "↑" the one back, and "V" pasting.
   void type(const QString& keys) {
-    static const QHash<QChar, Qt::Key> kNamed = {{u'|', Qt::Key_Return},
-                                                 {u'>', Qt::Key_Tab},
-                                                 {u'_', Qt::Key_Space},
-                                                 {u'x', Qt::Key_Delete},
-                                                 {u'↓', Qt::Key_Down}};
+    static const QHash<QChar, Qt::Key> kNamed = {{u'|', Qt::Key_Return}, {u'>', Qt::Key_Tab},
+                                                 {u'_', Qt::Key_Space},  {u'x', Qt::Key_Delete},
+                                                 {u'↓', Qt::Key_Down},   {u'↑', Qt::Key_Up}};
     for (const QChar key : keys)
       if (key == u'V')
         paste();
@@ -74,6 +72,9 @@ class Headings : public QObject {
     QTest::newRow("by arrow")        << "a1" << "1↓2↓3↓4↓5↓" << ",1,2,3,,4,5";
     QTest::newRow("by rows")         << "+a2" << "1>_>2|3|"  << ",,,1,,2,3";
     QTest::newRow("heading to heading") << "A" << "1|2|3|"   << "1,1,1,1,2,2,2";
+    QTest::newRow("corrected")       << "+a2" << "1|↑2↓↑3|" << ",,,3,,,";
+    QTest::newRow("far back")        << "a1" << "1|2|3|4|↑↑↑5|"  << ",1,5,3,,4,";
+    QTest::newRow("reached at the top") << "a1" << "1|↑↑2|"       << "2,2,2,2,,,";
     QTest::newRow("reached")         << "+a2" << "↓2|"       << ",,,,2,2,2";
     // clang-format on
   }
