@@ -12,6 +12,7 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/marktablenames.h"
 #include "rules/common/lookups/people.h"
+#include "rules/common/messages.h"
 #include "rules/common/persons/closedrecords.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/markcopies.h"
