@@ -128,7 +128,8 @@ QMap<QString, Cost> printAll(const sql::Login& school, const QStringList& keys, 
   return costs;
 }
 
-/// A small school has no timetable of earlier terms. Both get a lesson with a teacher in every unit.
+/// A small school has no timetable of earlier terms. Both get a lesson with a teacher in every unit, and in
+/// each class one who has left; nobody has failed.
 sql::Login schoolIn(const QTemporaryDir& folder, int students) {
   const sql::Login school = bench::schoolIn(folder, students);
   sql::Connection connection(school);
@@ -138,6 +139,11 @@ sql::Login schoolIn(const QTemporaryDir& folder, int students) {
   connection.exec(
       "insert into udeTKBCT (TkbID, Thu, Tiet1, Tiet2, Ca, NgayHoc) "
       "select ID, 2, 1, 3, 1, '2000-09-04' from udeTKB where idcode = '20001'");
+  connection.exec("update udeHoSoSV set luu = 0, lydoluu = '' where luu = 1");
+  connection.exec(
+      "update udeHoSoSV set luu = 1, lydoluu = 'LD02' where mahs in "
+      "(select max(mahs) from udeHoSoSV where mahs like '1%' group by left(mahs, 10))");
+  connection.exec("update udeVanBang set xeploai = N'Khá' where xeploai like N'Không%'");
   return school;
 }
 

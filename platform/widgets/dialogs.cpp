@@ -110,8 +110,10 @@ class RealDialogs : public Dialogs {
     return box(QMessageBox::Question, title, text, kYesNo, QMessageBox::No) == QMessageBox::Yes;
   }
   std::optional<bool> decision(const QString& title, const QString& text) override {
-    const int answer = box(QMessageBox::Question, title, text, kYesNo | QMessageBox::Cancel);
-    return answer == QMessageBox::Cancel ? std::nullopt : std::optional(answer == QMessageBox::Yes);
+    return decided(box(QMessageBox::Question, title, text, kYesNo | QMessageBox::Cancel));
+  }
+  std::optional<bool> lossOrCancel(const QString& title, const QString& text) override {
+    return decided(box(QMessageBox::Question, title, text, kYesNo | QMessageBox::Cancel, QMessageBox::No));
   }
 
   std::optional<QString> input(const QString& title, const QString& prompt, const QString& preset) override {
@@ -198,6 +200,10 @@ class RealDialogs : public Dialogs {
     box.setTextFormat(Qt::PlainText);  // a message may quote what somebody typed
     box.setTextInteractionFlags(Qt::TextSelectableByMouse);
     return box.exec();
+  }
+
+  static std::optional<bool> decided(int answer) {
+    return answer == QMessageBox::Cancel ? std::nullopt : std::optional(answer == QMessageBox::Yes);
   }
 
   /// Where the next file is looked for: the user's papers, then beside the last one.

@@ -23,6 +23,10 @@ class Dialogs {
   virtual std::optional<bool> decision(const QString& title, const QString& text) {
     return question(title, text);
   }
+  /// The same where Return has to say no.
+  virtual std::optional<bool> lossOrCancel(const QString& title, const QString& text) {
+    return decision(title, text);
+  }
   /// Nothing when the user cancelled.
   virtual std::optional<QString> input(const QString& title, const QString& prompt,
                                        const QString& preset) = 0;

@@ -1,9 +1,9 @@
 // The two papers of an exam room with a frame for each candidate's photo, which is glued on by hand.
 #include "reportlib/cards/commonparts.h"
 #include "reportlib/core/clsreport.h"
+#include "reportlib/core/leftout.h"
 #include "rules/common/cachedtable.h"
 #include "rules/common/lookups/catalogue.h"
-#include "rules/common/lookups/people.h"
 #include "rules/common/texts/texts.h"
 #include "rules/exams/admission.h"
 #include "rules/exams/candidates.h"
@@ -62,13 +62,13 @@ class Sitting {
                                                      {"number", one.number},
                                                      {"fileNumber", one.fileNumber},
                                                      {"room", one.room}};
-    QStringList unplaced;
+    Remarks unplaced;
     for (const QString& code : asked)
       if (code.trimmed().isEmpty() || candidates_.contains(lookupKey(code)))
         codes << code;
       else if (students.find(code) && admission.admits(code))
-        unplaced << GetMaSV(code);
-    if (!unplaced.isEmpty()) remarks << "Không in vì chưa có chỗ thi: " + unplaced.join(", ");
+        unplaced.insert(code, "chưa có chỗ thi");
+    remarks << notPrinted(unplaced);
   }
 
   CardSheet::FillCard fill() const {

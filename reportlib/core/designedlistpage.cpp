@@ -5,6 +5,7 @@
 #include "reportlib/core/clsreport.h"
 #include "reportlib/core/gridmeasures.h"
 #include "reportlib/core/infolines.h"
+#include "reportlib/core/leftout.h"
 #include "reportlib/core/letterhead.h"
 #include "reportlib/core/lines.h"
 #include "reportlib/core/students.h"
@@ -13,13 +14,15 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/fees.h"
-#include "rules/common/lookups/people.h"
 #include "rules/common/lookups/terms.h"
 #include "rules/common/messages.h"
 #include "rules/common/settings.h"
 #include "rules/common/texts/classtexts.h"
+#include "rules/common/texts/dates.h"
 #include "rules/common/texts/names.h"
+#include "rules/exams/admission.h"
 #include "rules/grades/book/markbook.h"
+#include "system/clock.h"
 #include "system/numberformat.h"
 
 using namespace report;
@@ -66,6 +69,19 @@ struct rptDSTaoMau::Fees {
     remark = GetSettingDbIni("Options", "txtnohp", {}, Scope::User);
   }
 };
+
+/// Who was banned or has left since the list was made. He keeps his line, so that numbers and counts stay; it
+/// says that he doesn't sit, as long as the exam is to come.
+Remarks rptDSTaoMau::absentees() const {
+  const QDate day = DateFromText(exam_.date).date();
+  if (!day.isValid() || day < sys::today()) return {};
+  Remarks absent = notMeantFor(Purpose::Results, subject_.students);
+  const bool isComponent = subject_.unit.size() < kCourseUnitCode;
+  for (const QString& student :
+       exams::bannedFrom((isComponent ? "TN" : "") + subject_.unit, subject_.students))
+    absent.insert(student, "bị cấm thi");
+  return absent;
+}
 
 rptDSTaoMau::rptDSTaoMau(ListSubject subject, const ListTemplate& list, bool inColumns)
     : subject_(std::move(subject)),
@@ -320,7 +336,8 @@ void rptDSTaoMau::readRows() {
   };
 
   QList<Record> rows;
-  QStringList owing;
+  Remarks absent = absentees();
+  Remarks owing;
   for (int place = 0; place < int(subject_.students.size()); ++place) {
     const QString code = subject_.students[place].trimmed();
     const std::optional<sql::Row> student = records.find(code);
@@ -330,7 +347,8 @@ void rptDSTaoMau::readRows() {
                                   terms_.value(code.left(kMajorCode), GetHocKyLop(fees.otherTerm, code)));
     const double owed = fees.mode == Fees::Ignored ? 0 : GetHocPhiConLai(code, term);
     if (fees.mode == Fees::Required && owed > 0) {
-      owing << GetMaSV(code);
+      owing.insert(code, kOwesTuition);
+      absent.remove(code);
       continue;
     }
     Record row;
@@ -348,6 +366,8 @@ void rptDSTaoMau::readRows() {
         const bool isNew = own && grades::studiesAgain(*own, subject_.unit);
         const auto mark = own ? grades::LayDiemMon22(*own, subject_.unit, isNew).mark(lan) : std::nullopt;
         if (mark) value = sys::formatNumber(*mark, "0.0");
+      } else if (column.code.startsWith("GHICHU") && absent.contains(code)) {
+        value = "Không dự thi";
       } else if (column.code.startsWith("GHICHU") && fees.mode != Fees::Ignored) {
         // Who graduates has to settle all terms.
         if (const double rest = list_.TotNghiep ? GetHocPhiConLai(code, 0) : owed; rest > 0)
@@ -359,7 +379,7 @@ void rptDSTaoMau::readRows() {
     }
     rows << row;
   }
-  if (!owing.isEmpty()) remarks_ << "Không in vì còn nợ học phí: " + owing.join(", ");
+  remarks_ << notPrinted(owing) << stillPrinted(absent);
   if (rows.isEmpty() && !subject_.students.isEmpty())
     throw Refusal("Danh sách không còn sinh viên nào.\n" + remarks_.join(u'\n'));
   for (int i = 0; i < list_.DongTrong; ++i) {

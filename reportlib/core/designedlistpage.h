@@ -1,6 +1,7 @@
 #pragma once
 #include "reportlib/core/listtemplate.h"
 #include "reportlib/core/schoolreport.h"
+#include "rules/common/persons/meantfor.h"
 #include "rules/common/texts/infoblock.h"
 #include "sql/recordset.h"
 
@@ -44,6 +45,7 @@ class rptDSTaoMau : public SchoolReport {
   void addHeadings();
   void addCells();
   void addFoot();
+  Remarks absentees() const;
   void readRows();
   QVariant valueOf(const Column& column, const sql::Row& student, int place) const;
 

@@ -1,28 +1,32 @@
 #include "reportlib/core/leftout.h"
 
+#include "rules/common/cachedtable.h"
 #include "rules/common/lookups/people.h"
+#include "rules/common/persons/studentrows.h"
 #include "rules/common/texts/codelist.h"
 #include "rules/common/visibility.h"
 
 namespace {
 
-/// With the code, as two of a class may have the same name.
-QString nameAndCode(const QString& student) {
-  const QString number = GetMaSV(student).trimmed();
-  return GetHoSoSV(student).name.trimmed() + " (" + (number.isEmpty() ? student : number) + ')';
-}
-
+/// With their codes, as two of a class may have the same name.
 QStringList remarksOn(const Remarks& people, const QString& opening) {
-  QStringList lines = linesOf(people, nameAndCode);
+  if (people.isEmpty()) return {};
+  QHash<QString, QString> names;
+  for (const sql::Row row :
+       StudentRows(people.keys(), "select mahs, masv, Hoten from udeHoSoSV where mahs %1")) {
+    const QString code = row.text("mahs").trimmed(), number = GetMaSVFromRs(row).trimmed();
+    names.insert(lookupKey(code),
+                 row.text("Hoten").trimmed() + " (" + (number.isEmpty() ? code : number) + ')');
+  }
+  QStringList lines = linesOf(people, [&](const QString& one) { return names.value(lookupKey(one)); });
   for (QString& line : lines) line.prepend(opening);
   return lines;
 }
 
-QStringList notPrinted(const Remarks& leftOut) { return remarksOn(leftOut, "Không in vì "); }
-
 }  // namespace
 
 QStringList stillPrinted(const Remarks& listed) { return remarksOn(listed, "Vẫn in, dù "); }
+QStringList notPrinted(const Remarks& leftOut) { return remarksOn(leftOut, "Không in vì "); }
 
 QStringList leaveOffPaper(QStringList& people, const Remarks& notMeant) {
   if (people.size() == 1) return stillPrinted(notMeant);

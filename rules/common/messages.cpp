@@ -38,6 +38,10 @@ bool AskYesNo(const QString& question) { return ui::dialogs().question(gTieuDe, 
 
 bool AskLoss(const QString& question) { return ui::dialogs().loss(gTieuDe, withForeword(question)); }
 
+std::optional<bool> AskLossOrCancel(const QString& question) {
+  return ui::dialogs().lossOrCancel(gTieuDe, withForeword(question));
+}
+
 void ShowInfoMsg(const QString& text) {
   if (!grid::Grid::remark(text)) ui::dialogs().information(gTieuDe, withForeword(text));
 }

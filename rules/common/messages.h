@@ -1,6 +1,7 @@
 #pragma once
 #include <QString>
 #include <functional>
+#include <optional>
 #include <stdexcept>
 
 // The program's three boxes, all with its title, and the prompts built on them. Who has just given a cell its
@@ -21,6 +22,8 @@ void ShowError(const std::exception& failure, const QString& tag);
 bool AskYesNo(const QString& question);
 /// Asks before something given is deleted or replaced; Return says no.
 bool AskLoss(const QString& question);
+/// The same where "no" goes on as well, without something. Nothing when the user cancelled.
+std::optional<bool> AskLossOrCancel(const QString& question);
 void ShowInfoMsg(const QString& text);
 void ShowNoRightMsg();
 

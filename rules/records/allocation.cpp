@@ -51,6 +51,9 @@ MoveResult TuDongXepLop(QStringList applicants, const QList<ClassSeats>& classes
       all.newCodes.insert(placed.newCodes);
       all.failed += placed.failed;
     }
+  Remarks waiting;
+  for (const QString& applicant : applicants.mid(next)) waiting.insert(applicant, "chưa có ghế trống");
+  all.failed += linesOf(waiting);
   return all;
 }
 

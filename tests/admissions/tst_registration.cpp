@@ -1,4 +1,6 @@
 #include <QCheckBox>
+#include <QClipboard>
+#include <QGuiApplication>
 #include <QLineEdit>
 #include <QTemporaryDir>
 
@@ -14,6 +16,7 @@
 #include "windows/admissions/commands.h"
 #include "windows/admissions/packagelist.h"
 #include "windows/admissions/registrationlist.h"
+#include "windows/lists/files/importpreview.h"
 #include "windows/shared/students/webapplications.h"
 
 using namespace intake;
@@ -239,6 +242,20 @@ class Registration : public QObject {
     db().exec("update udeLop set KhoaHoso = 1 where Malop = ?", {group.code});
     logInAs("DAOTAO");
     QVERIFY_THROWS_EXCEPTION(Refusal, admissions::reserveApplicant(group.code));
+  }
+
+  /// The list shows the clerk's own last ones.
+  void anImportKnowsTheWholeGroup() {
+    const TreeChoice group = newGroup();
+    addApplicant(group.code + "01", "Lê An");
+    logInAs("DAOTAO");
+    udeListHoSoSV_DK list(group);
+    QCOMPARE(list.grid().rowCount(), 0);
+    QGuiApplication::clipboard()->setText("Họ và tên\tDi động\nLê An\t0901\n");
+    list.DoToolBar("excel");
+    auto* import = list.findChild<tmClipImport*>();
+    QVERIFY(import);
+    QCOMPARE(import->cells().text(2, 1), "→ Lê An");
   }
 
   void panelAndListKeepEachOthersEdits() {

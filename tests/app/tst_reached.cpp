@@ -154,7 +154,7 @@ const QList<Tool> kTools{
     {"numbers of diplomas",
      kStudying + kArchived,
      {"đang học", "cấm thi", "hoãn thi", "tốt nghiệp"},
-     storing([](const QStringList& people, Answers&) {
+     storing([](const QStringList&, Answers&) {
        TN_udeVanBang window({"lo", kMixedClass});
        window.grid().setCurrentCell(1, "SoHieu");
        window.DoToolBar("tang");

@@ -3,6 +3,7 @@
 #include "rules/common/database.h"
 #include "rules/common/persons/meantfor.h"
 #include "rules/common/persons/studentmoves.h"
+#include "tests/support/answers.h"
 #include "tests/support/everystatus.h"
 #include "tests/support/smallschool.h"
 
@@ -43,6 +44,17 @@ class TestMeantFor : public QObject {
   }
 
   /// Whatever the archive calls it: the diploma tells.
+  void whoCancelsTheQuestionReachesNobody() {
+    for (const auto& [answer, reached] :
+         {std::pair<QVariant, QStringList>{true, {"A", "B"}}, {false, {"B"}}, {QVariant(), {}}}) {
+      Answers answers;
+      answers.give(answer);
+      QStringList people{"A", "B"};
+      QCOMPARE(askAbout({{"A", "đã nghỉ"}}, "Vẫn chuyển?", people).size(), answer.toBool() ? 1 : 0);
+      QCOMPARE(people, reached);
+    }
+  }
+
   void whoHasADiplomaHasGraduated() {
     useSmallSchool();
     const QString student = oneOfEachStatus("1010001")["thôi học"];

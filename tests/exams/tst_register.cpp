@@ -259,6 +259,20 @@ class Register : public QObject {
     QCOMPARE(stored(0).state, Process::Normal);
   }
 
+  void nobodyIsDueInAUnitThatHasntBegun() {
+    db().exec("delete from udediem10101 where mahs like ? and mahp = ?", {class_.code + '%', unit_});
+    ude_DKDT window(class_);
+    chooseIn(window, "cboHocPhan", unit_);
+    Answers answers;
+    for (const auto& [tool, what] : {std::pair("kxhoclai", "học lại"), {"kxthilai", "thi lại"}}) {
+      answers.give(false);
+      window.DoToolBar(tool);
+      QVERIFY2(answers.shown.last().contains(
+                   QString("%1 học viên trong đó không phải %2").arg(students_.size()).arg(what)),
+               qPrintable(answers.shown.last()));
+    }
+  }
+
   void statementsDontGrowWithTheClass() {
     const auto statements = [](const QString& classCode, const QString& unit) {
       exams::judgeClass(classCode, 0, unit, true);

@@ -10,6 +10,7 @@
 #include "tests/support/grabs.h"
 #include "tests/support/importing.h"
 #include "tests/support/smallschool.h"
+#include "widgets/combolist.h"
 #include "widgets/commandbar.h"
 #include "windows/lists/files/importpreview.h"
 
@@ -219,8 +220,8 @@ class TestClipImport : public QObject {
              "→ Trần Thị Kim Ánh|mới|hai dòng khác nhau của một người|hai dòng khác nhau của một người||");
     QVERIFY(cells.cellBack(4, 1) != cells.cellBack(3, 1));
     QVERIFY(cells.cellFore(7, 2) != cells.cellFore(3, 2));
-    const QStringList shares{"1 dòng ghi vào dòng có sẵn", "1 dòng mới", "2 dòng bỏ lại (màu đỏ)",
-                             "2 dòng không phải dữ liệu"};
+    const QStringList shares{"1 dòng ghi vào dòng có sẵn", "1 dòng mới", "2 dòng không phải dữ liệu",
+                             "2 dòng bỏ lại (màu đỏ): Lê Mới, Lê Mới"};
     const auto tellsShares = [&](const QLabel* label) { return label->text() == shares.join(", "); };
     QVERIFY(std::ranges::any_of(window.findChildren<QLabel*>(), tellsShares));
     grab(window, "import-owners");
@@ -238,6 +239,56 @@ class TestClipImport : public QObject {
     window.update();
     QCOMPARE(shownTexts(people, "Hoten").join('|'), "Trần Thị Kim Ánh|Lê An|Lê An|Lê Khác");
     QCOMPARE(shownTexts(people, "ngaySinh").join('|'), "01/02/2006|03/04/2005|01/01/2005|5/5/2006");
+  }
+
+  void aKeyOpensTheChoicesOfItsOwnColumn() {
+    grid::Grid sheet;
+    fillSheet(sheet);
+    tmClipImport window(sheet);
+    window.load(linesOf("01|x|y"));
+    window.show();
+    window.cells().setCurrentCell(1, 3);
+    QTest::keyClick(&window.cells(), Qt::Key_F2);
+    auto* chooser = window.cells().findChild<ui::ComboList*>();
+    QVERIFY(chooser);
+    emit chooser->chosen({.text = "Ghi chú", .key = "gc"});
+    QCOMPARE(window.cells().code(1, 3), "gc");
+    QCOMPARE(window.cells().code(1, 4), "");
+  }
+
+  void studentsHaveNumbersAndTelephones_data() {
+    QTest::addColumn<QString>("file");
+    QTest::addColumn<QString>("students");
+    const auto add = [](const char* name, const char* file, const char* students) {
+      QTest::newRow(name) << file << students;
+    };
+    add("found by number", "MSSV|SĐT\n2502|0902\n2501|0901", "A01 2501 0901, A02 2502 0902");
+    add("found by name, with a new number", "Mã SV|Họ tên|Số điện thoại\n2503|Lê Bình|0902",
+        "A01 2501 0911, A02 2503 0902");
+    add("codes under the number's heading", "Mã SV|SĐT\nA02|0902\nA01|0901", "A01 2501 0901, A02 2502 0902");
+    add("a spreadsheet took the zeros", "Họ tên|Di động\nLê An|911\nLê Bình|913",
+        "A01 2501 0911, A02 2502 913");
+  }
+  void studentsHaveNumbersAndTelephones() {
+    QFETCH(QString, file);
+    grid::Grid people;
+    people.setColumns(std::vector<grid::Column>{
+        {"mahs", "Mã HS", 90, grid::Cell::Text, grid::Names(grid::RowName::Given)},
+        {"masv", "Mã sinh viên", 90},
+        {"Mobile", "Di động", 90},
+        {"Hoten", "Họ và tên", 90, grid::Cell::Text, grid::Names(grid::RowName::Title)}});
+    const char* const rows[][4] = {{"A01", "2501", "0911", "Lê An"}, {"A02", "2502", "0912", "Lê Bình"}};
+    for (const auto& texts : rows) {
+      const int row = people.addRow(texts[0]);
+      for (int column = 1; column <= 4; ++column) people.setText(row, column, texts[column - 1]);
+    }
+    QList<QStringList> lines = linesOf(file);
+    const ColumnChoice columns = withOwners(lines, takeCaptions(lines, people), people);
+    importInto(people, lines, columns, 0);
+    QStringList students;
+    for (int row = 1; row <= people.rowCount(); ++row)
+      students += people.text(row, 1) + ' ' + people.text(row, 2) + ' ' + people.text(row, 3);
+    QTEST(students.join(", "), "students");
   }
 
   void whoIsUnknownIsNamedInFull() {

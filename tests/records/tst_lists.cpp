@@ -1,3 +1,4 @@
+#include <QClipboard>
 #include <QSplitter>
 #include <QtTest>
 
@@ -25,6 +26,7 @@
 #include "tests/support/pages.h"
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
+#include "windows/lists/files/importpreview.h"
 #include "windows/printing/reportpreview.h"
 #include "windows/records/recordwindow.h"
 #include "windows/records/stafflist.h"
@@ -585,6 +587,28 @@ class Lists : public QObject {
                    mark <= std::max(results.average.value_or(0), results.graduation.exam.value_or(0)) + 0.5,
                qPrintable(graduate.text(0)));
     }
+  }
+
+  /// Here everybody but the archived.
+  void anImportKnowsWhomAFilterHides() {
+    gListChoice.recordKinds = {"LT"};
+    Answers answers;
+    udeListHosoSV students(runningClass());
+    udeListHosoGV staff({"ko", "101", "Khoa"});
+    const auto ownerOf = [](PersonList& list, const QString& person) {
+      QGuiApplication::clipboard()->setText("Họ và tên\tNgày sinh\n" + person + '\n');
+      list.DoToolBar("excel");
+      auto* import = list.findChild<tmClipImport*>();
+      return import ? import->cells().text(2, 1) : QString();
+    };
+    const char* const first =
+        "select top 1 Hoten + char(9) + ngaySinh from %1 where isnull(luu, 0) = 0 and "
+        "mahs like ? order by mahs";
+    const QString student = one(QString(first).arg("udeHoSoSV"), {runningClass().code + '%'}),
+                  teacher = one(QString(first).arg("udeHosoGV"), {"101%"});
+    QCOMPARE(ownerOf(students, student), "→ " + student.section('\t', 0, 0));
+    QCOMPARE(ownerOf(staff, teacher), "→ " + teacher.section('\t', 0, 0));
+    QCOMPARE(gListChoice.recordKinds, QStringList{"LT"});
   }
 
   void staffAreEnteredAndMovedWithAllTheyHave() {

@@ -176,9 +176,12 @@ class Registers : public QObject {
     }
     window.show();
     grab(window, "records-allocation");
+    gClipSV = applicants;
     for (int run = 0; run < 2; ++run) {
       answers.give(true);
+      answers.expectError("chưa có ghế trống: " + GetHoSoSV(applicants[4]).name);
       window.DoToolBar("xeplop");
+      QCOMPARE(gClipSV, applicants.mid(4));
     }
     QCOMPARE(count("udeHoSoSV where mahs like ?", {cohort + "[XY]%"}), 4);
     QCOMPARE(count("udeHoSoSV where mahs = ?", {applicants[4]}), 1);

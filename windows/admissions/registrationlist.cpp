@@ -371,7 +371,10 @@ void List::sortApplicants() {
 
 void List::importApplicants() {
   requireGroup(BoPhanma_);
-  importCells();
+  importPeople([this] {
+    creators_->selectKey({});
+    loadAll();
+  });
 }
 
 void List::moveClipboardHere() {

@@ -1,7 +1,7 @@
 #include "windows/printing/designedblank.h"
 
 #include "report/report.h"
-#include "rules/common/lookups/people.h"
+#include "reportlib/core/leftout.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/meantfor.h"
 #include "rules/common/settings.h"
@@ -115,20 +115,21 @@ Printout printDesignedBlank(int blank, const QStringList& students) {
       if (texts[kRank].isEmpty() || !isRecognised(texts[kRank])) doubtful += student;
   const grades::MarkBook book = grades::loadMarks(doubtful);
   QList<BlankTexts> found;
-  QStringList unknown, failed;
+  QStringList unknown;
+  Remarks failed;
   for (const QString& student : students) {
     const auto texts = known.constFind(student);
     const grades::StudentMarks* marks = book.find(student);
     if (texts == known.cend())
       unknown << student;
     else if (marks && !grades::hasCompleted(*marks))
-      failed << GetMaSV(student);
+      failed.insert(student, grades::kNotGraduated);
     else
       found << *texts;
   }
   QStringList remarks;
   if (!unknown.isEmpty()) remarks << "Không có hồ sơ của: " + unknown.join(", ");
-  if (!failed.isEmpty()) remarks << "Không in vì " + grades::kNotGraduated + ": " + failed.join(", ");
+  remarks << notPrinted(failed);
   if (found.isEmpty()) throw Refusal((QStringList("Không có hồ sơ nào để in.") + remarks).join("\n"));
   return {pages.print(found), remarks};
 }

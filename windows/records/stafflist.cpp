@@ -3,6 +3,7 @@
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
+#include "rules/common/mainwindow.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/cliplist.h"
 #include "rules/common/persons/newcodes.h"
@@ -158,7 +159,8 @@ void udeListHosoGV::takeOverOldCode() {
 
 void udeListHosoGV::importStaff() {
   if (!grid_->isEditable()) throw Refusal("Không có quyền thêm hồ sơ");
-  importCells();
+  if (gListChoice.recordKinds.isEmpty()) return importCells();
+  importPeople([this] { reload(); });
 }
 
 void udeListHosoGV::openAccount() {

@@ -286,7 +286,8 @@ void udeListHosoSV::sortStudents() {
 
 void udeListHosoSV::importStudents() {
   if (!grid_->isEditable()) throw Refusal("Không có quyền thêm hồ sơ sinh viên");
-  importCells();
+  if (wholeList_) return importCells();
+  importPeople([this] { LoadHoSoList(Gender::All); });
 }
 
 void udeListHosoSV::deleteSelected() {

@@ -157,19 +157,19 @@ class ClassList : public List {
     const ExamNotes states = hasUnit() && printOption("ghichucam") == "1"
                                  ? ExamNotes(students.codes, unit_, notes.wording)
                                  : ExamNotes();
-    QStringList owing;
+    Remarks owing;
     for (const sql::Row& student : students.rows()) {
       const QString code = student.text("mahs").trimmed();
       const double owed = withFees ? GetHocPhiConLai(code, feeTerm(code)) : 0;
       if (onlyPaid && owed > 0) {
-        owing << GetMaSVFromRs(student).trimmed();
+        owing.insert(code, kOwesTuition);
         continue;
       }
       QString note = withFees ? sys::formatNumber(owed, {}) : QString();
       if (withClass) note += u'-' + GetThongTinLop(code).name;
       addRow(cellsOf(student), states.addedTo(note, code, notes.separator));
     }
-    if (!owing.isEmpty()) remarks << "Không in vì còn nợ học phí: " + owing.join(", ");
+    remarks << notPrinted(owing);
     addBlankRows(printOption("SoDong").toInt());
   }
 

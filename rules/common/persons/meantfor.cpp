@@ -5,7 +5,6 @@
 #include "rules/common/cachedtable.h"
 #include "rules/common/inclass.h"
 #include "rules/common/lookups/categories.h"
-#include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/closedrecords.h"
 #include "rules/common/persons/studentrows.h"
@@ -112,11 +111,13 @@ QSet<QString> askAbout(const Remarks& notMeant, const QString& question, QString
   if (notMeant.isEmpty()) return {};
   QStringList others = people;
   others.removeIf([&](const QString& one) { return notMeant.contains(one); });
-  const QString without =
-      others.isEmpty() ? "" : QString("\nNếu không, chỉ chuyển %1 người khác.").arg(others.size());
-  if (AskLoss("Trong danh sách có:\n" + linesOf(notMeant).join('\n') + "\n\n" + question + without))
-    return {notMeant.keyBegin(), notMeant.keyEnd()};
-  people = others;
+  const QString asked = "Trong danh sách có:\n" + linesOf(notMeant).join('\n') + "\n\n" + question;
+  const std::optional<bool> reached =
+      others.isEmpty()
+          ? AskLoss(asked)
+          : AskLossOrCancel(asked + QString("\nNếu không, chỉ chuyển %1 người khác.").arg(others.size()));
+  if (reached.value_or(false)) return {notMeant.keyBegin(), notMeant.keyEnd()};
+  people = reached ? others : QStringList();
   return {};
 }
 
@@ -124,6 +125,14 @@ QString leftOutText(const Remarks& leftOut) {
   QStringList lines = linesOf(leftOut);
   for (QString& line : lines) line.prepend("Bỏ qua vì ");
   return lines.join('\n');
+}
+
+QStringList linesOf(const Remarks& remarks) {
+  if (remarks.isEmpty()) return {};
+  QHash<QString, QString> names;
+  for (const sql::Row row : StudentRows(remarks.keys(), "select mahs, Hoten from udeHoSoSV where mahs %1"))
+    names.insert(lookupKey(row.text(0)), row.text(1).trimmed());
+  return linesOf(remarks, [&](const QString& student) { return names.value(lookupKey(student)); });
 }
 
 QStringList linesOf(const Remarks& remarks, const std::function<QString(const QString& student)>& nameOf) {
@@ -134,8 +143,7 @@ QStringList linesOf(const Remarks& remarks, const std::function<QString(const QS
   for (auto&& [remark, concerned] : students.asKeyValueRange()) {
     concerned.sort();
     QStringList names;
-    for (const QString& student : concerned.mid(0, kNamed))
-      names += nameOf ? nameOf(student) : GetHoSoSV(student).name;
+    for (const QString& student : concerned.mid(0, kNamed)) names += nameOf(student);
     if (concerned.size() > kNamed) names += QString("và %1 sinh viên khác").arg(concerned.size() - kNamed);
     lines += remark + ": " + names.join(", ");
   }

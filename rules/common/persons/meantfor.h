@@ -21,8 +21,8 @@ enum class Purpose : quint8 {
 /// of people; by their codes.
 using Remarks = QHash<QString, QString>;
 /// A line for each remark, with the names of those whom it concerns. Who has their records tells the names.
-QStringList linesOf(const Remarks& remarks,
-                    const std::function<QString(const QString& student)>& nameOf = {});
+QStringList linesOf(const Remarks& remarks);
+QStringList linesOf(const Remarks& remarks, const std::function<QString(const QString& student)>& nameOf);
 
 /// Those of some people, students or applicants, for whom a thing isn't meant. A few statements tell it of
 /// any number. Codes that nobody has aren't among them.
@@ -37,7 +37,7 @@ inline void storeOnlyFor(Purpose purpose, QStringList& people) {
   storeWithout(notMeantFor(purpose, people), people);
 }
 /// Names people and asks whether they are to be reached all the same; Return says no, and they are taken out.
-/// Gives those who stay.
+/// Who cancels reaches nobody. Gives those who stay.
 QSet<QString> askAbout(const Remarks& notMeant, const QString& question, QStringList& people);
 
 /// "Bỏ qua vì ...: Lê An, ..." for each reason; empty when nobody is left out.

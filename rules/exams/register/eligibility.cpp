@@ -37,6 +37,14 @@ Standing JudgedStudent::standing() const {
   return line.state == Process::Normal ? Standing::Normal : Standing(line.state);
 }
 
+bool JudgedStudent::isDueTo(grades::Repetition repetition) const {
+  const grades::SheetVerdict& verdict = line.verdict;
+  if (repetition == grades::Repetition::Retake)
+    return verdict.outcome == grades::Outcome::Retake && verdict.outcomeText != grades::kNotExaminedYet;
+  return verdict.outcome == grades::Outcome::Restudy &&
+         (!line.marks.isEmpty() || verdict.outcomeText.startsWith("Học lại"));
+}
+
 Eligibility judgeClass(const QString& classCode, int term, const QString& unit, bool countAbsences) {
   const QList<StudiedUnit> units = unit.isEmpty() ? plannedUnits(classCode, grades::Period::term(term))
                                                   : QList{studiedUnit(classCode, unit)};

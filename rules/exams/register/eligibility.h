@@ -16,6 +16,8 @@ struct JudgedStudent {
   grades::MarkLine line;
 
   Standing standing() const;
+  /// Whether his result sends him there. Nobody has failed what he hasn't sat or begun yet.
+  bool isDueTo(grades::Repetition repetition) const;
 };
 struct JudgedUnit {
   StudiedUnit unit;

@@ -90,6 +90,8 @@ class TestDialogs : public QObject {
       });
       QVERIFY(ui::dialogs().decision("Velmoran", "Có lưu lại hay không ?") == decided);
     }
+    answer([&](QMessageBox& box) { press(box, Qt::Key_Return); });
+    QVERIFY(ui::dialogs().lossOrCancel("Velmoran", "Vẫn chuyển?") == Answer(false));
   }
 
   /// An applicant's address can hold a picture that never ends.

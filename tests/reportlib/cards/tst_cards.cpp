@@ -342,7 +342,8 @@ class TestCards : public QObject {
     QVERIFY(texts.contains(all[1].number) && texts.contains(all[1].name.toUpper()));
     QVERIFY(!texts.contains(all[2].number));
     QCOMPARE(gReport().TheDuthi(codes, exam, all[0].room, "1    Toán 1").remarks,
-             QStringList{"Không in vì chưa có chỗ thi: " + GetMaSV(all[2].student)});
+             QStringList{
+                 QString("Không in vì chưa có chỗ thi: %1 (%2)").arg(all[2].name, GetMaSV(all[2].student))});
 
     exams::savePrintOptions(true, exams::Paper::Card,
                             {.title = "THẺ TỐT NGHIỆP", .QuanLyKyThi = "TM.|HỘI ĐỒNG"});

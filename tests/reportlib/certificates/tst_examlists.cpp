@@ -1,5 +1,6 @@
 #include <QTest>
 
+#include "rules/common/lookups/people.h"
 #include "rules/common/session.h"
 #include "rules/exams/printoptions.h"
 #include "tests/support/pages.h"
@@ -169,7 +170,8 @@ class TestExamLists : public QObject {
     choose("Inhocky");
     for (const auto& [unit, model] : {std::pair(kUnit, 1), {kUnit, 2}, {"", 1}}) {
       const Printout list = gReport().GetDanhSach(students(2), false, unit, false, model, {});
-      QCOMPARE(list.remarks, QStringList{"Không in vì còn nợ học phí: " + student(1)});
+      QCOMPARE(list.remarks, QStringList{"Không in vì còn nợ học phí: " +
+                                         QString("%1 (%2)").arg(GetHoSoSV(student(1)).name, student(1))});
       const QStringList texts = pages::texts(list.document);
       QVERIFY(texts.contains("Lớp: Lớp 31;   Học kỳ 3 -  Năm học 2051-2052"));
       QVERIFY(beside(list.document, "1", 3).contains("Bình"));

@@ -6,6 +6,8 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/terms.h"
 #include "rules/common/settings.h"
+#include "rules/grades/register/studyregister.h"
+#include "system/clock.h"
 #include "tests/support/smallschool.h"
 
 namespace {
@@ -127,6 +129,24 @@ class TestLists : public QObject {
     }
     QCOMPARE(printout.remarks.size(), 1);
     QVERIFY(printout.remarks[0].contains("999999999999"));
+  }
+
+  void whoLeftOrWasBannedSinceHeWasSeatedIsSaidNotToSit() {
+    keep(examList());
+    const auto [students, unit] = twoClasses();
+    db().exec("delete from udeVanBang where mahs = ?", {students[0]});
+    const auto saidOn = [&, &students = students, &unit = unit](QDate day) {
+      const QString exam = "7g30|" + day.toString("dd/MM/yyyy") + "|A101||";
+      const Printout printout =
+          gReport().GetDanhSachTuTao(students.join(u','), kTemplate, unit, exam, "B01,B02", "", true, "");
+      return QList{lines(printout).count("Không dự thi"), printout.remarks.size()};
+    };
+    QCOMPARE(saidOn(sys::today()), (QList<qsizetype>{0, 0}));
+    db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD05' where mahs = ?", {students[0]});
+    grades::saveRegister(
+        {{students[1], unit, [](grades::RegisterEntry& entry) { entry.state = grades::Process::Banned; }}});
+    QCOMPARE(saidOn(sys::today()), (QList<qsizetype>{2, 2}));
+    QCOMPARE(saidOn(sys::today().addDays(-1)), (QList<qsizetype>{0, 0}));
   }
 
   void eachModelHasItsOwnMarkColumns() {

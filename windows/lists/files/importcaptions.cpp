@@ -52,40 +52,54 @@ QString withoutWhose(const QString& caption) {
   return match.captured(1) == kGivenName ? QString("họ tên") : match.captured(1);
 }
 
+bool isCodeOfUnit(const grid::Column& column) { return isCode(column) && isField(column.key, {"MaHP"}); }
 bool isCodeOfPerson(const grid::Column& column) { return isCode(column) && isField(column.key, {"mahs"}); }
 bool isSex(const grid::Column& column) { return isField(column.key, {"GioiTinh"}); }
 bool isFileNumber(const grid::Column& column) { return isField(column.key, {"soHS"}); }
 bool isIdentityCard(const grid::Column& column) { return isField(column.key, {"CMND"}); }
+bool isMobile(const grid::Column& column) { return isField(column.key, {"Mobile"}); }
 
 // clang-format off
 const OtherName kOtherNames[] = {
-    {"giới tính",     isSex},
-    {"phái",          isSex},
-    {"số hồ sơ",      isFileNumber},
-    {"cccd",          isIdentityCard},
-    {"số cccd",       isIdentityCard},
-    {"cmnd",          isIdentityCard},
-    {"số cmnd",       isIdentityCard},
-    {"mã",            isCode},
-    {"mã số",         isCode},
-    {"code",          isCode},
-    {"ms",            isCodeOfPerson},
-    {"sbd",           isCodeOfPerson},
-    {"số báo danh",   isCodeOfPerson},
-    {"phách",         isCodeOfPerson},
-    {"số phách",      isCodeOfPerson},
-    {"họ tên",        isNameOfPerson},
-    {"họ và tên",     isNameOfPerson},
-    {"họ",            isNameOfPerson},
-    {"họ đệm",        isNameOfPerson},
-    {"họ và đệm",     isNameOfPerson},
-    {"họ và tên đệm", isNameOfPerson},
-    {"họ lót",        isNameOfPerson},
-    {"họ và chữ lót", isNameOfPerson},
-    {"stt",           isRunningNumber},
-    {"tt",            isRunningNumber},
-    {"số tt",         isRunningNumber},
-    {"số thứ tự",     isRunningNumber},
+    {"ngày tháng năm sinh",   isBirthDate},
+    {"ngày, tháng, năm sinh", isBirthDate},
+    {"năm sinh",              isBirthDate},
+    {"điện thoại",            isMobile},
+    {"số điện thoại",         isMobile},
+    {"sđt",                   isMobile},
+    {"giới tính",             isSex},
+    {"phái",                  isSex},
+    {"số hồ sơ",              isFileNumber},
+    {"cccd",                  isIdentityCard},
+    {"số cccd",               isIdentityCard},
+    {"cmnd",                  isIdentityCard},
+    {"số cmnd",               isIdentityCard},
+    {"mã học phần",           isCodeOfUnit},
+    {"mã môn học",            isCodeOfUnit},
+    {"mssv",                  isStudentNumber},
+    {"mã sv",                 isStudentNumber},
+    {"mã số sv",              isStudentNumber},
+    {"mã số sinh viên",       isStudentNumber},
+    {"mã",                    isCode},
+    {"mã số",                 isCode},
+    {"code",                  isCode},
+    {"ms",                    isCodeOfPerson},
+    {"sbd",                   isCodeOfPerson},
+    {"số báo danh",           isCodeOfPerson},
+    {"phách",                 isCodeOfPerson},
+    {"số phách",              isCodeOfPerson},
+    {"họ tên",                isNameOfPerson},
+    {"họ và tên",             isNameOfPerson},
+    {"họ",                    isNameOfPerson},
+    {"họ đệm",                isNameOfPerson},
+    {"họ và đệm",             isNameOfPerson},
+    {"họ và tên đệm",         isNameOfPerson},
+    {"họ lót",                isNameOfPerson},
+    {"họ và chữ lót",         isNameOfPerson},
+    {"stt",                   isRunningNumber},
+    {"tt",                    isRunningNumber},
+    {"số tt",                 isRunningNumber},
+    {"số thứ tự",             isRunningNumber},
 };
 // clang-format on
 
@@ -277,7 +291,8 @@ QString Captions::keyByOtherName(const QString& caption, const ColumnChoice& tak
   if (caption.isEmpty()) return {};
   const QString plain = withoutWhose(caption);
   for (const auto& [name, means] : kOtherNames)
-    if (plain == name || (means == isCodeOfPerson && caption == nameForm(options().tenGoiMaSV)))
+    if (plain == name || caption == name ||
+        (means == isCodeOfPerson && caption == nameForm(options().tenGoiMaSV)))
       for (const grid::Column& column : columns_)
         if (means(column) && !taken.contains(column.key)) return column.key;
   return {};

@@ -50,7 +50,8 @@ class ClueFinder {
   /// What is chosen for a mark or a remark is one.
   bool mayTell(qsizetype column) const {
     const int to = list_.column(chosen_[column]);
-    return !counts(column) && (to == 0 || tellsOwner(list_.columnAt(to)));
+    return !counts(column) &&
+           (to == 0 || tellsOwner(list_.columnAt(to)) || isStudentNumber(list_.columnAt(to)));
   }
   qsizetype knownIn(const QStringList& texts, const RowIndex& index) const;
 
@@ -137,6 +138,8 @@ Clues::Clues(const QList<QStringList>& rows, const ColumnChoice& chosen, const g
   };
   for (const RowIndex& index : indexes)
     if (const std::optional<Clue> clue = finder.findByTexts(index)) cluesOf(index) += *clue;
+  if (const int number = list.column("masv"); number > 0 && nameNobody())
+    if (const std::optional<Clue> clue = finder.findByTexts({list, number, linesAside(list)})) codes += *clue;
   const bool codesTell = !codes.isEmpty(), namesTell = !names.isEmpty();
   for (const RowIndex& index : indexes) {
     const std::optional<Clue> clue = finder.chosenFor(index);
@@ -154,11 +157,15 @@ ColumnChoice withOwners(const QList<QStringList>& rows, const ColumnChoice& colu
   ColumnChoice chosen = columns;
   for (const QStringList& row : rows) chosen.resize(std::max(chosen.size(), row.size()));
   const Clues clues(rows, chosen, destination);
+  // Codes stand under "Mã SV", too.
+  const auto isNumber = [&](const QString& key) {
+    return isStudentNumber(destination.columnAt(destination.column(key)));
+  };
   for (const Clue& clue : clues.codes + clues.names) {
     const grid::Column& column = clue.index.column();
     if (column.hidden || chosen.contains(column.key, Qt::CaseInsensitive)) continue;
     for (const qsizetype from : {clue.feed.from, clue.feed.second})
-      if (from >= 0 && chosen[from].isEmpty()) chosen[from] = column.key;
+      if (from >= 0 && (chosen[from].isEmpty() || isNumber(chosen[from]))) chosen[from] = column.key;
   }
   return chosen;
 }

@@ -63,6 +63,9 @@ QString rowName(const grid::Grid& list, int row) {
   return QString("Dòng %1").arg(row);
 }
 
+/// Columns with the same caption are told apart by their groups.
+QString choiceText(const grid::Column& about) { return (about.group + ' ' + about.caption).simplified(); }
+
 }  // namespace
 
 void openClipImport(grid::Grid& destination) {
@@ -109,7 +112,7 @@ tmClipImport::tmClipImport(grid::Grid& destination)
   connect(grid_, &grid::Grid::editing, this, [this](int row, int column, bool& allow) {
     if (row != 1) return;
     allow = false;
-    openChooser(column);
+    openChooser(column - kOwners);
   });
   connect(grid_, &grid::Grid::changesFinished, this, [this] { showOwners(); });
   grid_->viewport()->installEventFilter(this);
@@ -135,7 +138,7 @@ tmClipImport::tmClipImport(grid::Grid& destination)
   layout->addWidget(fromTop_);
   layout->addWidget(byCode_);
   layout->addWidget(answer_);
-  resize(fontMetrics().averageCharWidth() * 165, fontMetrics().height() * 34);
+  resize(fontMetrics().averageCharWidth() * 165, fontMetrics().height() * 42);
 }
 
 void tmClipImport::runTool(const ui::Tool& tool) {
@@ -188,7 +191,7 @@ void tmClipImport::load(QList<QStringList> rows) {
   const int columns = int(choices.size());
   {
     const grid::Grid::Loading loading(*grid_);
-    QList<grid::Column> shown{{"~owner", "Ghi cho", 180, grid::Cell::Text, grid::Locked}};
+    QList<grid::Column> shown{{"~owner", "Ghi cho", 235, grid::Cell::Text, grid::Locked}};
     for (int i = 1; i <= columns; ++i)
       shown.append(
           {QString("c%1").arg(i), QString("Cột %1\n%2").arg(i).arg(headings.value(i - 1)).trimmed(), 120});
@@ -269,7 +272,7 @@ void tmClipImport::openChooser(int column) {
   ui::ComboItems items{{.text = kNoColumn}};
   for (const int shown : shownColumns(*destination_)) {
     const grid::Column& about = destination_->columnAt(shown);
-    items.append({.text = QString(about.caption).replace('\n', ' '), .key = about.key});
+    items.append({.text = choiceText(about), .key = about.key});
   }
   auto* chooser = new ui::ComboList;
   chooser->setItems(items);
@@ -286,7 +289,7 @@ void tmClipImport::setChoice(int column, const QString& destinationKey) {
   const int destination = destination_ ? destination_->column(destinationKey) : 0;
   if (destination == 0) return grid_->setCell(1, column + kOwners, kNoColumn, {});
   const grid::Column& about = destination_->columnAt(destination);
-  grid_->setCell(1, column + kOwners, QString(about.caption).replace('\n', ' '), about.key);
+  grid_->setCell(1, column + kOwners, choiceText(about), about.key);
 }
 
 void tmClipImport::choose(int column, const QString& destinationKey) {
@@ -338,12 +341,12 @@ void tmClipImport::showOwners() {
     decide();
     const std::pair<Target::Kind, const char*> kinds[] = {{Target::Row, "%1 dòng ghi vào dòng có sẵn"},
                                                           {Target::New, "%1 dòng mới"},
-                                                          {Target::LeftOut, "%1 dòng bỏ lại (màu đỏ)"},
-                                                          {Target::Remark, "%1 dòng không phải dữ liệu"}};
+                                                          {Target::Remark, "%1 dòng không phải dữ liệu"},
+                                                          {Target::LeftOut, "%1 dòng bỏ lại (màu đỏ): "}};
     QStringList parts;
     for (const auto& [kind, words] : kinds)
       if (const int count = targets_.count(kind)) parts += QString(words).arg(count);
-    shares = parts.join(", ");
+    shares = parts.join(", ") + namesOf(linesThat(Target::LeftOut));
   } catch (const Refusal& why) {
     shares = why.what();
   }
@@ -360,6 +363,13 @@ void tmClipImport::showOwners() {
     grid_->setRowColours(row, isLeft ? QColor::fromRgb(kWarning) : QColor(),
                          isRemark ? QColor::fromRgb(kRemark) : QColor());
   }
+}
+
+QList<int> tmClipImport::linesThat(Target::Kind kind) const {
+  QList<int> lines;
+  for (int line = 0; line < targets_.lines.size(); ++line)
+    if (targets_.lines[line].kind == kind) lines += line;
+  return lines;
 }
 
 /// The codes of imported lines, or the names of those without, or else their first words.
@@ -386,16 +396,15 @@ QString tmClipImport::question(const QList<QStringList>& imported, const ColumnC
   question += targets_.byPlace && firstRow() > 0 ? " từ vị trí dòng hiện thời trong bảng đó?" : "?";
   if (const int emptied = countEmptied(imported, columns, *destination_, targets_))
     question += QString("\n\n%1 ô đang có dữ liệu sẽ thành ô trống.").arg(emptied);
-  QList<int> added;
-  for (int line = 0; line < targets_.lines.size(); ++line)
-    if (targets_.lines[line].kind == Target::New) added += line;
-  if (!added.isEmpty()) question += QString("\n\nThêm %1 dòng mới: ").arg(added.size()) + namesOf(added);
+  if (const QList<int> added = linesThat(Target::New); !added.isEmpty())
+    question += QString("\n\nThêm %1 dòng mới: ").arg(added.size()) + namesOf(added);
   if (!targets_.byPlace) return question;
   QStringList shares;
   for (qsizetype i = 0; i < imported.size(); ++i) {
     if (targets_.lines[i].kind != Target::Row) continue;
     QStringList values;
-    for (const Feed& feed : feedsOf(columns, *destination_)) values += fedText(imported[i], feed);
+    for (const Feed& feed : feedsOf(columns, *destination_))
+      values += fedText(imported[i], feed).simplified();
     shares += rowName(*destination_, targets_.lines[i].row) + ": " + values.join(", ");
   }
   if (!targets_.doubt.isEmpty()) question += "\n\n" + targets_.doubt;
@@ -407,7 +416,9 @@ void tmClipImport::update() {
   const QList<QStringList> imported = rows();
   if (imported.isEmpty() || !destination_) return ShowInfoMsg("Không có dữ liệu để cập nhật");
   const ColumnChoice columns = choices();
-  if (columns.join("").isEmpty()) return ShowInfoMsg("Chưa xác định các cột để cập nhật dữ liệu - (Dòng 1)");
+  const auto isLocked = [&](const Feed& feed) { return destination_->columnAt(feed.to).locked; };
+  if (std::ranges::all_of(feedsOf(columns, *destination_), isLocked))
+    return ShowInfoMsg("Chưa xác định các cột để cập nhật dữ liệu - (Dòng 1)");
   keepChoices();
   decide();
   const Targets targets = targets_;

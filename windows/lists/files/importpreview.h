@@ -44,6 +44,7 @@ class tmClipImport : public QDialog {
   lists::ColumnChoice choices() const;
   QList<QStringList> rows() const;
   void keepChoices() const;
+  QList<int> linesThat(lists::Target::Kind kind) const;
   QString namesOf(const QList<int>& rows) const;
   int firstRow() const;
   void decide();

@@ -52,7 +52,7 @@ struct Changes {
 
 /// Codes stay as they are here, however the file writes them, and so do the names and birth dates by which
 /// people were found. Whoever was found by his code keeps them against a name without accents and a date that
-/// says less.
+/// says less. A telephone number keeps the zero that a spreadsheet has taken.
 bool isKept(const grid::Grid& destination, const Target& target, const Feed& feed, const QString& text) {
   const grid::Column& column = destination.columnAt(feed.to);
   const QString own = destination.text(target.row, feed.to);
@@ -62,6 +62,9 @@ bool isKept(const grid::Grid& destination, const Target& target, const Feed& fee
     const QString name = NameMatchKey(own), other = NameMatchKey(text);
     return name == other || sys::plainLetters(name) == other;
   }
+  if (column.kind == grid::Cell::Text && own.startsWith('0') && own.size() > text.size() &&
+      codeForm(own) == codeForm(text))
+    return true;
   const auto parts = [](const QString& date) { return NormalizeDateText(date).count('/'); };
   return isBirthDate(column) && !text.isEmpty() && parts(own) == 2 &&
          (parts(text) == 0 || isSameBirthDate(own, text) != false);

@@ -231,7 +231,8 @@ Target Finder::ownerOf(qsizetype row) const {
                          std::ranges::none_of(named.byCode, isNamed);
     return isOther ? leftOut("mã và họ tên là của hai người") : oneOf(named.byCode, row, false);
   }
-  if (!named.code.isEmpty()) return typesCodes_ ? newOrAbsent(row, clues_.codes) : leftOut(kAbsent);
+  if (!named.code.isEmpty())
+    return typesCodes_ ? newOrAbsent(row, clues_.codes) : leftOut("mã không có trong danh sách");
   if (named.name.isEmpty()) return hasValue(row) ? leftOut("không có mã hay tên") : Target();
   QList<int> namesakes = named.byName;
   namesakes.removeIf([&](int one) { return isBornAlike(one, row) == false; });

@@ -49,6 +49,8 @@ QSet<int> linesAside(const grid::Grid& list) {
 
 bool isBirthDate(const grid::Column& column) { return isField(column.key, {"ngaySinh"}); }
 
+bool isStudentNumber(const grid::Column& column) { return isField(column.key, {"masv"}); }
+
 bool tellsOwner(const grid::Column& column) {
   return column.names != RowName::None || isBirthDate(column) || isRunningNumber(column);
 }
@@ -64,6 +66,13 @@ std::optional<bool> isSameBirthDate(const QString& one, const QString& other) {
   return isTurned || (mayBe(day, otherDay) && mayBe(month, otherMonth)) ? std::nullopt : std::optional(false);
 }
 
+QString codeForm(const QString& text) {
+  const QString code = nameForm(text);
+  bool isNumber = false;
+  const qulonglong number = code.toULongLong(&isNumber);
+  return isNumber ? QString::number(number) : code;
+}
+
 RowIndex::RowIndex(const grid::Grid& list, int column, const QSet<int>& aside)
     : list_(&list), column_(column) {
   for (int row = 1; row <= list.rowCount(); ++row)
@@ -77,11 +86,7 @@ RowIndex::RowIndex(const grid::Grid& list, int column, const QSet<int>& aside)
 QString RowIndex::formOf(const QString& text) const {
   if (column().names == RowName::Title) return NameMatchKey(text);
   if (isBirthDate(column())) return birthDay(text).toString(Qt::ISODate);
-  // Spreadsheets take away the zeros before a number.
-  const QString code = nameForm(text);
-  bool isNumber = false;
-  const qulonglong number = code.toULongLong(&isNumber);
-  return isNumber ? QString::number(number) : code;
+  return codeForm(text);
 }
 
 QList<int> RowIndex::rows(const QString& text) const {

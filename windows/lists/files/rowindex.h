@@ -10,8 +10,12 @@ namespace lists {
 QSet<int> linesAside(const grid::Grid& list);
 
 bool isBirthDate(const grid::Column& column);
+/// The school's own, beside the code. Students may get new ones, so it tells only where nothing else does.
+bool isStudentNumber(const grid::Column& column);
 /// Nothing where a part is missing, or some program has put the month before the day.
 std::optional<bool> isSameBirthDate(const QString& one, const QString& other);
+/// The same for numbers that a spreadsheet has taken the zeros from.
+QString codeForm(const QString& text);
 /// Whether it can tell whose a row is, be it by its place.
 bool tellsOwner(const grid::Column& column);
 

@@ -1,5 +1,7 @@
 #include "windows/shared/fields/personlist.h"
 
+#include <QScopedValueRollback>
+
 #include "grid/listing.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/mainwindow.h"
@@ -174,6 +176,15 @@ void PersonList::addPerson(const QString& code) {
   appendRow();
   grid_->setText(grid_->rowCount(), "mahs", code);
   grid_->setCurrentCell(grid_->rowCount(), "Hoten");
+}
+
+void PersonList::importPeople(const std::function<void()>& readAll) {
+  if (!mayLeaveRows()) return;
+  {
+    const QScopedValueRollback unfiltered(gListChoice, ListChoice());
+    readAll();
+  }
+  importCells();
 }
 
 void PersonList::dropRows(const QList<int>& rows) {

@@ -46,6 +46,8 @@ class PersonList : public ListWindow {
   QStringList unsavedCodes() const;
   /// A row with a code, ready for the name.
   void addPerson(const QString& code);
+  /// Opens the import after everybody was read: whom a filter hides, it would enter once more.
+  void importPeople(const std::function<void()>& readAll);
   /// Takes rows, named from the top down, out of the list.
   void dropRows(const QList<int>& rows);
   /// Deletes the selected students or applicants, and tells why some had to stay. The other rows stay as they

@@ -67,6 +67,8 @@ QString namesOf(const QStringList& students) {
 }
 
 void tellOfMove(const MoveResult& result, const QString& done) {
+  const auto hasMoved = [&](const QString& code) { return result.newCodes.contains(code); };
+  if (gClipSV.removeIf(hasMoved) > 0) LoadClip();  // else it would miss their old codes
   emit recordNews().studentsChanged(result.newCodes.keys() + result.newCodes.values());
   if (!result.failed.isEmpty())
     ShowErrorMsg(QString("Đã chuyển %1 hồ sơ. Chưa chuyển được:\n").arg(result.moved) +
