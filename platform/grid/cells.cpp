@@ -41,11 +41,29 @@ QString Grid::text(int row, Col column) const {
 void Grid::Private::show(Row& row, int column, const QString& text) {
   if (answer && answer->row == &row && answer->column == column)
     answer->shown = answer->refusal != Refusal::None;
+  if (!inAction())
+    std::erase_if(row.overwritten, [column](const Overwritten& cell) { return cell.column == column; });
   row.setText(column, text, columnCount());
 }
 
 void Grid::setText(int row, Col column, const QString& text) {
   d->changeCell(row, column, [&](Row& changed, int number) { d->show(changed, number, text); });
+}
+
+std::optional<QString> Grid::textBefore(int row, Col column) const {
+  const Row* found = d->row(row);
+  const Overwritten* before = found ? found->before(d->columnNumber(column)) : nullptr;
+  return before ? std::optional(before->text.toString()) : std::nullopt;
+}
+
+QList<int> Grid::retypedColumns(int row) const {
+  QList<int> columns;
+  if (const Row* found = d->row(row))
+    for (const auto& [column, text, code] : found->overwritten)
+      if (d->columns[column - 1].kind != Cell::Check && hasValue(row, column, text.toString()) &&
+          code.toString() == found->code(column))
+        columns += column;
+  return columns;
 }
 
 QString Grid::shownText(int row, Col column) const {

@@ -160,36 +160,35 @@ Grid::Private::Refusal Grid::Private::take(int row, int column, const QString& t
   }
   if (taken->trimmed().isEmpty()) {
     const ui::ComboItem none;
-    write(row, column, {}, &none);
+    write(row, column, {}, &none, same);
     return Refusal::None;
   }
   const ui::ComboItems choices = itemsOf(row, column);
   const QList<const ui::ComboItem*> items = findItems(choices, *taken, code);
   if (items.size() != 1) return items.isEmpty() ? Refusal::BadText : Refusal::Ambiguous;
-  write(row, column, items[0]->text, items[0]);
+  write(row, column, items[0]->text, items[0], same);
   return Refusal::None;
 }
 
-Grid::Private::Refusal Grid::Private::takeItem(int row, int column, const ui::ComboItem& item) {
+Grid::Private::Refusal Grid::Private::takeItem(int row, int column, const ui::ComboItem& item, Same same) {
   const Row& here = *rows[row - 1];
-  const CellExtra* extra = here.extra(column);
-  if (here.text(column) == item.text && (extra ? extra->code.toString() : QString()) == item.key)
+  if (same == Same::IsNoEdit && here.text(column) == item.text && here.code(column) == item.key)
     return Refusal::None;
   QString text = item.text;
   bool accept = !item.heading;
   if (accept && !silent()) emit q->changing(row, column, text, accept);
   if (!accept || !isCell(row, column)) return Refusal::ByWindow;
-  write(row, column, text, &item);
+  write(row, column, text, &item, same);
   return Refusal::None;
 }
 
 void Grid::Private::write(int row, int column, const QString& text, const ui::ComboItem* item, Same same) {
   Row& here = *rows[row - 1];
-  const CellExtra* old = here.extra(column);
-  const bool sameItem = !item || (old ? old->code.toString() : QString()) == item->key;
+  const bool sameItem = !item || here.code(column) == item->key;
   if (same == Same::IsNoEdit && here.text(column) == text && sameItem) return;
   keep(here);
   if (!anyChange) running.column = column;
+  here.keepBefore(column);
   here.setText(column, text, columnCount());
   if (item) {
     CellExtra& extra = here.extraFor(column);
@@ -212,7 +211,8 @@ bool Grid::editCell(int row, Col column, const QString& text) {
 int Grid::editCells(const QList<Edit>& edits, QList<qsizetype>* refused) {
   std::vector<Private::CellEdit> cells;
   for (const Edit& edit : edits)
-    cells.push_back({edit.row, d->columnNumber(edit.column), edit.text, edit.code});
+    cells.push_back({edit.row, d->columnNumber(edit.column), edit.text, edit.code,
+                     edit.retyped ? Private::Same::Counts : Private::Same::IsNoEdit});
   const Private::Outcome outcome = d->editCells(cells);
   if (refused) *refused = outcome.refused;
   if (refused && !refused->isEmpty()) d->halt.end();  // the caller tells of them
@@ -227,7 +227,8 @@ bool Grid::chooseItem(int row, Col column, const ui::ComboItem& item) {
 
 Grid::Private::Refusal Grid::Private::takeEdit(const CellEdit& edit) {
   const QScopedValueRollback quiet(manyAtOnce, true);
-  return mayEdit(edit.row, edit.column) ? take(edit.row, edit.column, edit.text, edit.code) : Refusal::Locked;
+  return mayEdit(edit.row, edit.column) ? take(edit.row, edit.column, edit.text, edit.code, edit.same)
+                                        : Refusal::Locked;
 }
 
 Grid::Private::Outcome Grid::Private::editCells(const std::vector<CellEdit>& edits) {
@@ -325,6 +326,7 @@ Grid::Private::Answer Grid::Private::answerTo(int row, int column, const std::fu
 /// The same for what somebody has just typed or chosen, stored and all.
 Grid::Private::Answer Grid::Private::answerToHand(int row, int column,
                                                   const std::function<Refusal()>& change) {
+  const QString key = q->rowKey(row), before = q->text(row, column);
   Answer given = answerTo(row, column, [&] {
     try {
       return userAction(change);
@@ -335,6 +337,11 @@ Grid::Private::Answer Grid::Private::answerToHand(int row, int column,
     }
   });
   filled = given.refusal == Refusal::None;
+  // He has typed what stood there, and the window has found something else.
+  if (const QString now = q->text(row, column); filled && !given.word && !before.isEmpty() &&
+                                                given.written == before && now != before &&
+                                                q->rowKey(row) == key)
+    given.word = tr("Người khác vừa sửa: \"%1\" (bạn đã nhập: \"%2\")").arg(now, before);
   return given;
 }
 

@@ -98,7 +98,7 @@ bool Grid::Private::openList(int row, int column, const std::optional<QString>& 
   QObject::connect(list, &ui::ComboList::chosen, &alive, [this, row, column](const ui::ComboItem& item) {
     const ui::ComboItem chosen = item;  // the list goes before its item is written
     closeEditor(Close::Drop);
-    give(row, column, [&] { return takeItem(row, column, chosen); });
+    give(row, column, [&] { return takeItem(row, column, chosen, Same::Counts); });
   });
   // Enter and Tab go on as behind a typed text.
   QObject::connect(list, &ui::ComboList::picked, &alive, [this, row, column, before = refills](int key) {
@@ -138,7 +138,7 @@ void Grid::Private::openCalendar(int row, int column) {
   if (date.isValid()) days->setSelectedDate(date);
   const auto choose = [this, row, column, popup](QDate chosen) {
     popup->close();
-    give(row, column, [&] { return take(row, column, chosen.toString(u"dd/MM/yyyy")); });
+    give(row, column, [&] { return take(row, column, chosen.toString(u"dd/MM/yyyy"), {}, Same::Counts); });
   };
   QObject::connect(days, &QCalendarWidget::clicked, q, choose);
   QObject::connect(days, &QCalendarWidget::activated, q, choose);

@@ -351,7 +351,10 @@ void Grid::setRowFont(int row, const QFont& font) {
   d->askArrange(false);
 }
 
-void Grid::forgetChanges() { d->forgetSteps(); }
+void Grid::forgetChanges() {
+  for (const auto& row : d->rows) row->overwritten.clear();
+  d->forgetSteps();
+}
 
 bool Grid::isRowChanged(int row) const { return d->row(row) && d->row(row)->changed; }
 
@@ -360,6 +363,7 @@ void Grid::setRowChanged(int row, bool changed) {
   if (!marked) return;
   d->keep(*marked);
   marked->changed = changed;
+  if (!changed) marked->overwritten.clear();
 }
 
 void Grid::numberRows() {

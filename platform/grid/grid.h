@@ -2,6 +2,7 @@
 #include <QAbstractScrollArea>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <span>
 
 #include "grid/column.h"
@@ -116,6 +117,12 @@ class Grid : public QAbstractScrollArea {
   /// Set by every user edit of the row, cleared by the owner after saving.
   bool isRowChanged(int row) const;
   void setRowChanged(int row, bool changed);
+  /// What a cell showed before the user typed or chose something there; nothing where he hasn't since the row
+  /// was read or saved.
+  std::optional<QString> textBefore(int row, Col column) const;
+  /// Where he has typed or chosen what stood there already. That is an entry, too: a colleague may have
+  /// stored something else by now. A tick that was set and taken back is none.
+  QList<int> retypedColumns(int row) const;
   /// What was changed until now is stored: Ctrl+Z doesn't take it back any more.
   void forgetChanges();
   void setFolded(int row, bool folded);  ///< hides or shows the rows of lower levels below a heading row
@@ -214,7 +221,8 @@ class Grid : public QAbstractScrollArea {
     int row;
     Col column;
     QString text;
-    QString code = {};  ///< of a copied item, which may have namesakes
+    QString code = {};     ///< of a copied item, which may have namesakes
+    bool retyped = false;  ///< counts though the cell shows it already
   };
   /// The same for many cells as one action: one `changesFinished`, taken back by one Ctrl+Z. The number of
   /// cells that took their text; `refused` gets the places of the others in the list.

@@ -270,9 +270,13 @@ struct Grid::Private {
   };
   inline static Answer* answer = nullptr;  ///< while the window is asked
   static bool say(const QString& word, bool refuses);
+  /// What is typed or chosen by hand counts though the cell shows it already: something else may be stored by
+  /// now.
+  enum class Same : quint8 { IsNoEdit, Counts };
   struct CellEdit {
     int row, column;
     QString text, code;
+    Same same = Same::IsNoEdit;
   };
   struct Outcome {
     int taken = 0;
@@ -282,11 +286,9 @@ struct Grid::Private {
   bool isLocked(int row, int column) const;
   bool mayEdit(int row, int column);  ///< asks the window, too
   bool offersItems(int column) const;
-  /// What is typed by hand counts though the cell shows it already: something else may be stored by now.
-  enum class Same : quint8 { IsNoEdit, Counts };
   Refusal take(int row, int column, const QString& typed, const QString& code = {},
                Same same = Same::IsNoEdit);
-  Refusal takeItem(int row, int column, const ui::ComboItem& item);
+  Refusal takeItem(int row, int column, const ui::ComboItem& item, Same same = Same::IsNoEdit);
   void write(int row, int column, const QString& text, const ui::ComboItem* item, Same same = Same::IsNoEdit);
   /// What the user does to cells by hand: what is refused is told beside the current one.
   Answer give(int row, int column, const std::function<Refusal()>& change);

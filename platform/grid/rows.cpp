@@ -45,7 +45,7 @@ QString CellText::toString() const {
 }
 
 RowContent RowContent::copy() const {
-  RowContent copied{texts,  {},      key,     id, look ? std::make_unique<Look>(*look) : nullptr,
+  RowContent copied{texts,  {},      overwritten, key, id, look ? std::make_unique<Look>(*look) : nullptr,
                     height, changed, twoLines};
   copied.extras.reserve(extras.size());
   for (const CellExtra& extra : extras) copied.extras.push_back(extra.copy());
@@ -86,9 +86,20 @@ CellLook& Row::cellLookFor(int column) {
   return *beside.look;
 }
 
+const Overwritten* Row::before(int column) const {
+  const auto at = std::ranges::find(overwritten, column, &Overwritten::column);
+  return at == overwritten.end() ? nullptr : &*at;
+}
+
+void Row::keepBefore(int column) {
+  if (!changed) overwritten.clear();  // what was typed then is saved
+  if (!before(column)) overwritten.push_back({column, CellText(text(column)), CellText(code(column))});
+}
+
 void Row::insertColumn(int before) {
   if (size_t(before) <= texts.size()) texts.emplace(texts.begin() + before - 1);
   for (CellExtra& extra : extras) extra.column += extra.column >= before;
+  for (Overwritten& cell : overwritten) cell.column += cell.column >= before;
   for (Span& span : spans) span.left += span.left >= before;
 }
 
@@ -96,6 +107,8 @@ void Row::removeColumn(int column) {
   if (size_t(column) <= texts.size()) texts.erase(texts.begin() + column - 1);
   std::erase_if(extras, [column](const CellExtra& extra) { return extra.column == column; });
   for (CellExtra& extra : extras) extra.column -= extra.column > column;
+  std::erase_if(overwritten, [column](const Overwritten& cell) { return cell.column == column; });
+  for (Overwritten& cell : overwritten) cell.column -= cell.column > column;
   std::erase_if(spans, [column](const Span& span) { return span.left == column; });
   for (Span& span : spans) span.left -= span.left > column;
 }

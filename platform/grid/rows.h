@@ -87,10 +87,17 @@ struct Span {
   int above = 0;  ///< rows of the merged cell above this one
 };
 
+/// What stood in a cell before the user typed or chose something there.
+struct Overwritten {
+  int column = 0;
+  CellText text, code;
+};
+
 /// What an action of the user may change in a row.
 struct RowContent {
-  std::vector<CellText> texts;    ///< up to the last column written
-  std::vector<CellExtra> extras;  ///< by column
+  std::vector<CellText> texts;           ///< up to the last column written
+  std::vector<CellExtra> extras;         ///< by column
+  std::vector<Overwritten> overwritten;  ///< since the row was read or saved
   QString key;
   qint64 id = 0;
   std::unique_ptr<Look> look;
@@ -128,6 +135,9 @@ struct Row : RowContent {
   CellExtra& extraFor(int column);  ///< made when there is none
   const CellLook* cellLook(int column) const;
   CellLook& cellLookFor(int column);
+  QString code(int column) const { return extra(column) ? extra(column)->code.toString() : QString(); }
+  const Overwritten* before(int column) const;  ///< nothing where the user hasn't typed
+  void keepBefore(int column);                  ///< as he does
 
   void insertColumn(int before);
   void removeColumn(int column);

@@ -43,8 +43,11 @@ void Grid::Private::moveToShown(CellAt cell) {
 void Grid::Private::leaveHidden() {
   if (current.row == 0) return;
   if (shownBeside(current) != current) {
+    // A filter that works again by itself takes the row away from whoever types there.
+    const bool isLost = keepers > 0 && !left && rows[current.row - 1]->hidden;
     moveToShown(current);
     ensureVisible(current.row, current.column);
+    if (isLost) halt.tellWhoTypes(lostWord());
   }
   while (corner.row != current.row && !isShown(corner.row)) corner.row += corner.row < current.row ? 1 : -1;
 }

@@ -286,6 +286,11 @@ void Recordset::set(int row, QAnyStringView name, const Value& value) {
   d->rows.set(row, number, value);
 }
 
+void Recordset::setAgain(int row, QAnyStringView name) {
+  const int number = needColumn(name);
+  d->changes[row].before.try_emplace(number, this->row(row)[number]);
+}
+
 void Recordset::update() {
   const Data& data = *std::as_const(d);
   if (data.changes.empty()) return;

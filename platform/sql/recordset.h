@@ -77,6 +77,8 @@ class Recordset {
   int addRow();
   bool isAdded(int row) const;  ///< not in the table yet
   void set(int row, QAnyStringView column, const Value& value);
+  /// Gives the value that is there once more. It counts as changed, so that nobody's newer one is missed.
+  void setAgain(int row, QAnyStringView column);
   /// Writes all waiting changes in one transaction; new rows get their identity.
   void update();
   /// Deletes the row in the table and here.

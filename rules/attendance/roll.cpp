@@ -313,14 +313,14 @@ int deleteRoll(const Roll& roll, const QString& student) {
 
 void setLessonTeacher(const Roll& roll, qint64 lesson, Edited<QString>& teacher) {
   setLessonField(roll, lesson, "MaGV", [&](Joining& joining, const sql::Value& stored) {
-    joining.lay<QString>(teacher.seen, teacher.now, stored.text().trimmed(), "Giảng viên", GetHoTenGV);
+    joining.layTyped<QString>(teacher.seen, teacher.now, stored.text().trimmed(), "Giảng viên", GetHoTenGV);
     return teacher.now.isEmpty() ? sql::Value() : sql::Value(teacher.now);
   });
 }
 
 void setLessonDate(const Roll& roll, qint64 lesson, Edited<QDate>& day) {
   setLessonField(roll, lesson, "NgayHoc", [&](Joining& joining, const sql::Value& stored) {
-    joining.lay(day.seen, day.now, stored.date(), "Ngày học");
+    joining.layTyped(day.seen, day.now, stored.date(), "Ngày học");
     return sql::Value(day.now);
   });
 }

@@ -40,7 +40,7 @@ struct Part {
 class Joining {
  public:
   template <class Edit, class Row, class... Parts>
-    requires requires(Edit& edit) { edit.seen; }
+  requires requires(Edit& edit) { edit.seen; }
   void lay(Edit& edit, const Row& stored, const QString& name, const Parts&... parts) {
     (lay(edit.seen.*parts.field, edit.now.*parts.field, stored.*parts.field, name + " - " + parts.caption,
          parts.inWords),
@@ -51,10 +51,20 @@ class Joining {
   template <class Field>
   void lay(Field& seen, Field& now, const Field& stored, const QString& caption,
            const std::function<QString(const Field&)>& inWords = {}) {
-    const bool changed = now != seen && now != stored, overtaken = !isSame(seen, stored);
-    if (changed && overtaken)
+    if (now == seen)
+      seen = now = stored;
+    else
+      layTyped(seen, now, stored, caption, inWords);
+  }
+
+  /// The same for a field that was typed in any case. Who types what he has read there means it, too.
+  template <class Field>
+  void layTyped(Field& seen, Field& now, const Field& stored, const QString& caption,
+                const std::function<QString(const Field&)>& inWords = {}) {
+    const bool overtaken = !isSame(seen, stored);
+    if (now != stored && overtaken)
       lose(caption, inWords ? inWords(stored) : words(stored), inWords ? inWords(now) : words(now));
-    if (!changed || overtaken) now = stored;
+    if (overtaken) now = stored;
     seen = stored;
   }
 
@@ -62,7 +72,7 @@ class Joining {
   template <class Field>
   void refuse(Field seen, Field now, const Field& stored, const QString& caption,
               const std::function<QString(const Field&)>& inWords = {}) {
-    lay(seen, now, stored, caption, inWords);
+    layTyped(seen, now, stored, caption, inWords);
   }
 
   /// For what is no field: names what is stored in its place.

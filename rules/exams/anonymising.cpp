@@ -41,9 +41,9 @@ void requireUnchanged(const PaperChange& change, const Candidate& stored, Joinin
   if (!change.seen) return;
   const Candidate& seen = *change.seen;
   const QString line = QString("Dòng %1 - ").arg(change.line);
-  joining.refuse(seen.code, change.code.value_or(seen.code), stored.code, line + "Số phách");
-  joining.refuse(seen.envelope, change.envelope.value_or(seen.envelope), stored.envelope, line + "Số túi");
-  joining.refuse(seen.note, change.note.value_or(seen.note), stored.note, line + "Ghi chú");
+  if (change.code) joining.refuse(seen.code, *change.code, stored.code, line + "Số phách");
+  if (change.envelope) joining.refuse(seen.envelope, *change.envelope, stored.envelope, line + "Số túi");
+  if (change.note) joining.refuse(seen.note, *change.note, stored.note, line + "Ghi chú");
 }
 
 }  // namespace

@@ -95,7 +95,7 @@ void LuuGhiChu(const MarkEntry& entry, const QMap<QString, QString>& notesByStud
     changes.append({student, entry.unit,
                     [&joining, name = gate.nameOf(student), seen = seenNotes.value(student),
                      now = note](RegisterEntry& stored) mutable {
-                      joining.lay(seen, now, stored.note, name + " - Ghi chú");
+                      joining.layTyped(seen, now, stored.note, name + " - Ghi chú");
                       stored.note = now;
                     }});
   }

@@ -42,9 +42,9 @@ bool storeSupplementaryMarks(
       if (edit.mark && !(*edit.mark >= 0 && *edit.mark <= 10)) throw Refusal("Điểm phải từ 0 đến 10.");
       if (seen) {
         std::optional<double> before = seen(unit, edit), now = edit.mark;
-        joining.lay<std::optional<double>>(before, now, sheet.stored(edit.student, column->key),
-                                           GetHoSoSV(edit.student).name + " - " + column->caption,
-                                           [&](const auto& mark) { return column->text(mark); });
+        joining.layTyped<std::optional<double>>(before, now, sheet.stored(edit.student, column->key),
+                                                GetHoSoSV(edit.student).name + " - " + column->caption,
+                                                [&](const auto& mark) { return column->text(mark); });
       }
       if (const QString mark = givenMark(sheet, edit);
           !mark.isEmpty() && !replacing.allowed.contains(edit.student)) {

@@ -72,7 +72,7 @@ void renameStoredLists(ListKind kind, QList<Edited<StoredList>>& lists) {
   for (Edited<StoredList>& list : lists) {
     const auto known = std::ranges::find(stored, list.seen.id, &StoredList::id);
     if (known == stored.end()) throw Refusal(kGone);
-    joining.lay(list, *known, list.seen.title, Part{"Tên báo cáo", &StoredList::title});
+    joining.layTyped(list.seen.title, list.now.title, known->title, list.seen.title + " - Tên báo cáo");
     rows.append({checkedTitle(list.now.title), int(kind), list.seen.id});
   }
   joining.finish();

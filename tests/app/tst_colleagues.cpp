@@ -355,8 +355,10 @@ class Colleagues : public QObject {
     const sql::Recordset person =
         db().query("select account, matkhau, Pass from udeHosoGV where mahs = ?", {kTeacher});
     QCOMPARE(person.first().text(0) + person.first().text(1) + person.first().text(2), "MOIxy");
+    QCOMPARE(window.accounts().text(row, "account"), "MOI");
+    db().exec("update udeHosoGV set account = 'NUA' where mahs = ?", {kTeacher});
     Answers answers;
-    answers.expectError("Tài khoản: \"MOI\"");
+    answers.expectError("Tài khoản: \"NUA\"");
     QVERIFY(window.accounts().editCell(row, "account", "KHAC"));
     window.DoToolBar("save");
 

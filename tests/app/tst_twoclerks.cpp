@@ -165,6 +165,7 @@ class TwoClerks : public QObject {
       if (word->isVisible()) words += word->text();
     return words;
   }
+  void putAgain(QWidget& window, const Field& field, int digit) const;
   QString shown(const QWidget& window, const Field& field) const;
   void save(QWidget& window) const;
   QString stored(const Field& field);
@@ -220,6 +221,15 @@ bool TwoClerks::put(QWidget& window, const Field& field, int digit) const {
   QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);  // the one that was open before
   QTest::keyClick(list, Qt::Key_F4);
   return choose(list->viewport()->findChild<ui::ComboList*>(), digit);
+}
+
+/// Types what the cell shows, or chooses its item once more.
+void TwoClerks::putAgain(QWidget& window, const Field& field, int digit) const {
+  auto* list = qobject_cast<grid::Grid*>(partsIn(window).value(field.part));
+  if (list->columnAt(field.column).kind == grid::Cell::List) return void(put(window, field, digit));
+  list->setCurrentCell(field.row, field.column);
+  QTest::keyClicks(list, shown(window, field));
+  QTest::keyClick(list, Qt::Key_Return);
 }
 
 QString TwoClerks::shown(const QWidget& window, const Field& field) const {
@@ -347,6 +357,23 @@ void TwoClerks::bothChangeTheSameRow() {
   save(*third);
   QCOMPARE(told.size(), 1);
   QCOMPARE(stored(one), newer);
+  const auto* list = qobject_cast<grid::Grid*>(partsIn(*third).value(one.part));
+  if (!list || list->columnAt(one.column).hidden || !list->isRowVisible(one.row)) return;
+
+  // Who types what he has read there is told, too.
+  told.clear();
+  const Window fourth = open(one.row);
+  first = open(one.row);
+  QVERIFY(put(*first, one, 4));
+  save(*first);
+  const QString newest = stored(one);
+  putAgain(*fourth, one, 5);
+  told += wordsIn(*fourth);
+  save(*fourth);
+  QCOMPARE(told.size(), 1);
+  QVERIFY2(told.first().contains(newest), qPrintable(told.first()));
+  QCOMPARE(shown(*fourth, one), newest);
+  QCOMPARE(stored(one), newest);
 }
 
 /// One changes a field of a row that the other has deleted since it was read.

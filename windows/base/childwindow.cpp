@@ -22,6 +22,7 @@
 #include "windows/base/gridhelpers.h"
 #include "windows/base/guarded.h"
 #include "windows/base/listfonts.h"
+#include "windows/base/retypedcells.h"
 #include "windows/base/shownresults.h"
 
 namespace {
@@ -94,10 +95,12 @@ void ChildWindow::DoToolBar(const QString& key) {
   const QString subject = auditSubject();
   WriteAudit(windowTitle() + " -> " + (subject.isEmpty() ? "" : subject + " -> ") + tool->caption);
   try {
-    if (tool->icon != kReading && !(tool->icon == kSaving && results_->areJoined()))
-      renewResults(storing_.contains(key));
+    const bool saves = tool->icon == kSaving;
+    const RetypedCells retyped(saves ? findChildren<grid::Grid*>() : QList<grid::Grid*>());
+    if (tool->icon != kReading && !(saves && results_->areJoined())) renewResults(storing_.contains(key));
     const Foreword news([this] { return results_->takeNews(); });
-    tool->icon == kSaving ? grid::Grid::keepPlaces(*action) : (*action)();
+    saves ? grid::Grid::keepPlaces(*action) : (*action)();
+    retyped.compare();
   } catch (const std::exception& failure) {
     ShowError(failure, metaObject()->className() + QString("-dootoolbar"));
   }
@@ -106,9 +109,11 @@ void ChildWindow::DoToolBar(const QString& key) {
 /// Where it is refused, its user goes on in the same cell.
 bool ChildWindow::saveInPlace() {
   bool saved = false;
+  const RetypedCells retyped(findChildren<grid::Grid*>());
   if (!results_->areJoined()) renewResults(true);
   const Foreword news([this] { return results_->takeNews(); });
   grid::Grid::keepPlaces([&] { saved = save(); });
+  retyped.compare();
   return saved;
 }
 
@@ -265,9 +270,7 @@ void ChildWindow::setChanged(bool changed) {
   changed_ = changed;
   for (grid::Grid* grid : std::as_const(grids_))
     if (!changed) grid->forgetChanges();
-  if (changed || isReadingAnew()) return;
-  results_->forgetTyped();
-  entryShown();
+  if (!changed && !isReadingAnew()) entryShown();
 }
 
 void ChildWindow::countEntry(const QWidget& form) {

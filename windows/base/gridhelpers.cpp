@@ -163,6 +163,17 @@ void LoadGridLayout(grid::Grid& grid) {
                   .arg(QFileInfo(path).fileName()));
 }
 
+QString RowTitle(const grid::Grid& grid, int row) {
+  QString first;
+  for (int column = 1; column <= grid.columnCount(); ++column) {
+    const grid::Column& shown = grid.columnAt(column);
+    const QString text = grid.text(row, column).trimmed();
+    if (shown.names == grid::RowName::Title && !text.isEmpty()) return text;
+    if (first.isEmpty() && shown.kind == grid::Cell::Text) first = text;
+  }
+  return first;
+}
+
 QString RowNames(const grid::Grid& grid, const QList<int>& rows, grid::Grid::Col column) {
   constexpr int kNamed = 12;
   QString names;

@@ -36,6 +36,8 @@ void ResetGridColWidths(grid::Grid& grid, int extra);
 QString JoinLayoutValues(const QString& classCode, const QString& unit, const QString& heading,
                          const QString& above = {});
 
+/// By which the user knows the row.
+QString RowTitle(const grid::Grid& grid, int row);
 /// What stands in a column of these rows, a line for each, with which a question before they are deleted
 /// names them.
 QString RowNames(const grid::Grid& grid, const QList<int>& rows, grid::Grid::Col column);

@@ -1,6 +1,7 @@
 #include "windows/base/shownresults.h"
 
 #include "windows/base/chosencolumns.h"
+#include "windows/base/gridhelpers.h"
 #include "windows/base/keptvalues.h"
 
 namespace {
@@ -10,12 +11,6 @@ namespace {
 QString nameOf(const grid::Grid& grid, int row) {
   const QString key = grid.rowKey(row);
   return key.isEmpty() ? key : key + u'|' + grid.code(row, 1);
-}
-
-QString titleOf(const grid::Grid& grid, int row) {
-  for (int column = 1; column <= grid.columnCount(); ++column)
-    if (grid.columnAt(column).names == grid::RowName::Title) return grid.text(row, column);
-  return grid.rowKey(row);
 }
 
 void tellNames(QString& news, const char* caption, QStringList& names) {
@@ -48,16 +43,7 @@ struct ShownResults::AsLeft {
   bool byValues = true;         ///< only rows with the values that he chose are shown
 };
 
-void ShownResults::watch(grid::Grid& grid) {
-  List* list = &lists_.emplace_back(List{&grid});
-  QObject::connect(&grid, &grid::Grid::changing, &grid, [this, list](int row, int column) {
-    const Place place(nameOf(*list->grid, row), list->grid->columnAt(column).key);
-    if (!read_ || kind_ == Reading::AroundTyped || place.first.isEmpty()) return;
-    if (!list->grid->isRowChanged(row))  // what was typed there before is saved
-      list->typed.removeIf([&](const auto& typed) { return typed.key().first == place.first; });
-    if (!list->typed.contains(place)) list->typed[place] = list->grid->text(row, column);
-  });
-}
+void ShownResults::watch(grid::Grid& grid) { lists_.emplace_back(List{&grid}); }
 
 void ShownResults::readBy(std::function<void()> read, Reading kind) {
   if (reading_) return;
@@ -75,11 +61,6 @@ void ShownResults::noteFiltered(grid::Grid& grid) {
     if (grid.isRowHidden(row)) list.filteredOut += nameOf(grid, row);
 }
 
-void ShownResults::forgetTyped() {
-  if (reading_) return;
-  for (List& list : lists_) list.typed.clear();
-}
-
 void ShownResults::renew(bool storing, const std::function<void()>& number) {
   if (!read_ || reading_ ||
       std::ranges::any_of(lists_, [](const List& list) { return list.grid->isCellOpen(); }))
@@ -94,21 +75,21 @@ void ShownResults::renew(bool storing, const std::function<void()>& number) {
     stored_ = until;
   }
   auto before = left.begin();
-  for (List& list : lists_) putBack(list, *before++);
+  for (List& list : lists_) grid::Grid::keepPlaces([&] { putBack(list, *before++); });
   number();
 }
 
 /// What a row showed when it was read, without its number; beside it what its user has typed since.
-QString ShownResults::lineOf(const List& list, int row, QList<Typed>& typed) {
-  const grid::Grid& grid = *list.grid;
-  const QString name = nameOf(grid, row);
+QString ShownResults::lineOf(const grid::Grid& grid, int row, QList<Typed>& typed) const {
+  const bool holdsTyped = kind_ != Reading::AroundTyped && grid.isRowChanged(row);
+  const QList<int> retyped = grid.retypedColumns(row);
   QString line;
   for (int column = 2; column <= grid.columnCount(); ++column) {
     const QString& key = grid.columnAt(column).key;
     QString text = grid.text(row, column);
-    if (const auto read = list.typed.constFind({name, key});
-        read != list.typed.cend() && *read != text && grid.isRowChanged(row)) {
-      typed.append({name, key, text, grid.itemCode(row, column), titleOf(grid, row)});
+    if (const auto read = holdsTyped ? grid.textBefore(row, column) : std::nullopt;
+        read && (*read != text || retyped.contains(column))) {
+      typed.append({nameOf(grid, row), key, text, grid.itemCode(row, column), RowTitle(grid, row)});
       text = *read;
     }
     if (!text.isEmpty()) line += key + u'=' + text + u'\n';
@@ -116,14 +97,14 @@ QString ShownResults::lineOf(const List& list, int row, QList<Typed>& typed) {
   return line;
 }
 
-ShownResults::AsLeft ShownResults::leave(const List& list) {
+ShownResults::AsLeft ShownResults::leave(const List& list) const {
   const grid::Grid& grid = *list.grid;
   AsLeft left;
   for (const int column : grid.columnOrder()) left.columns += grid.columnAt(column);
   for (int row = 1; row <= grid.rowCount(); ++row)
     if (const QString name = nameOf(grid, row); !name.isEmpty()) {
       const bool isHidden = grid.isRowHidden(row);
-      left.rows[name] = {lineOf(list, row, left.typed), isHidden,
+      left.rows[name] = {lineOf(grid, row, left.typed), isHidden,
                          isHidden != list.filteredOut.contains(name)};
       left.byValues = left.byValues && (isHidden || hasKeptValues(grid, row));
     }
@@ -133,7 +114,6 @@ ShownResults::AsLeft ShownResults::leave(const List& list) {
 void ShownResults::putBack(List& list, const AsLeft& left) {
   grid::Grid& grid = *list.grid;
   putBackColumns(grid, left.columns);
-  list.typed.clear();
   QHash<QString, AsLeft::Row> gone = left.rows;
   QSet<QString> changed;
   QHash<QString, int> rows;
@@ -144,7 +124,7 @@ void ShownResults::putBack(List& list, const AsLeft& left) {
       if (name.isEmpty()) continue;
       rows[name] = row;
       QList<Typed> none;
-      const QString line = lineOf(list, row, none);
+      const QString line = lineOf(grid, row, none);
       const auto before = left.rows.constFind(name);
       const bool isKnown = before != left.rows.cend();
       const bool isHidden =
@@ -161,7 +141,7 @@ void ShownResults::putBack(List& list, const AsLeft& left) {
 
   for (const Typed& cell : left.typed) {
     const int row = rows.value(cell.row);
-    const bool isPut = row > 0 && grid.editCells({{row, cell.column, cell.text, cell.code}}) > 0;
+    const bool isPut = row > 0 && grid.editCells({{row, cell.column, cell.text, cell.code, true}}) > 0;
     if (!isPut)
       lost_ += cell.title;
     else if (changed.contains(cell.row))

@@ -21,8 +21,6 @@ class ShownResults {
   bool isReading() const { return reading_; }
   /// The rows that are hidden now are the window's own choice. All others are hidden, or shown, by the user.
   void noteFiltered(grid::Grid& grid);
-  /// What was typed is stored, or given up.
-  void forgetTyped();
 
   /// Reads them anew if something may have been stored since, and in any case before they are stored.
   /// `number` counts the shown rows.
@@ -33,17 +31,14 @@ class ShownResults {
   QString takeNews();
 
  private:
-  /// A cell, by its row and column.
-  using Place = std::pair<QString, QString>;
   struct List {
     grid::Grid* grid;
-    QHash<Place, QString> typed = {};  ///< with what stood there
     QSet<QString> filteredOut = {};
   };
   struct Typed;
   struct AsLeft;
-  static QString lineOf(const List& list, int row, QList<Typed>& typed);
-  static AsLeft leave(const List& list);
+  QString lineOf(const grid::Grid& grid, int row, QList<Typed>& typed) const;
+  AsLeft leave(const List& list) const;
   static void putBackColumns(grid::Grid& grid, const QList<grid::Column>& columns);
   void putBack(List& list, const AsLeft& left);
 

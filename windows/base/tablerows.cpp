@@ -7,6 +7,7 @@
 #include "rules/common/texts/dates.h"
 #include "sql/connection.h"
 #include "windows/base/fieldgrid.h"
+#include "windows/base/gridhelpers.h"
 
 using grid::Cell;
 
@@ -115,27 +116,20 @@ void showValue(grid::Grid& grid, int row, int column, const sql::Value& value) {
     grid.setText(row, column, text);
 }
 
-/// What tells the user which row it is.
-QString firstText(const grid::Grid& grid, int row) {
-  for (int column = 1; column <= grid.columnCount(); ++column)
-    if (grid.columnAt(column).kind == Cell::Text && !grid.text(row, column).isEmpty())
-      return grid.text(row, column);
-  return {};
-}
-
 /// Takes over what somebody else stored in the row's record since it was read: `now` in place of `before`.
 /// What the user changed stays, except where both changed the same; these columns are given back with what
 /// was typed there. What the list computes it computes anew.
 QMap<int, QString> joinRecord(grid::Grid& grid, int row, const sql::Row& before, const sql::Row& now) {
   QMap<int, QString> changedByBoth;
+  const QList<int> retyped = grid.retypedColumns(row);
   for (int column = 1; column <= grid.columnCount(); ++column) {
     const grid::Column& shown = grid.columnAt(column);
     const QString field = fieldOf(shown);
     if (shown.kind == Cell::RowNumber || !now.has(field) || before[field] == now[field]) continue;
     if (!shown.locked && shown.formula.isEmpty() && !keepsSecret(grid, row, column)) {
       const sql::Value own = valueOf(grid, row, column);
-      if (!showsSame(shown.kind, before[field], own) && !showsSame(shown.kind, now[field], own))
-        changedByBoth[column] = grid.text(row, column);
+      const bool isTyped = retyped.contains(column) || !showsSame(shown.kind, before[field], own);
+      if (isTyped && !showsSame(shown.kind, now[field], own)) changedByBoth[column] = grid.text(row, column);
     }
     showValue(grid, row, column, now[field]);
   }
@@ -183,12 +177,16 @@ void showRecord(grid::Grid& grid, int row, const sql::Row& record) {
 int takeRecord(const grid::Grid& grid, int row, sql::Recordset& records) {
   const bool isNew = grid.rowId(row) == 0;
   const int record = isNew ? records.addRow() : int(grid.rowId(row)) - 1;
+  const QList<int> retyped = grid.retypedColumns(row);
   for (int column = 1; column <= grid.columnCount(); ++column) {
     const grid::Column& shown = grid.columnAt(column);
     if (shown.kind == Cell::RowNumber || shown.locked || keepsSecret(grid, row, column)) continue;
     const QString field = fieldOf(shown);
     const sql::Value value = valueOf(grid, row, column);
-    if (isNew || !showsSame(shown.kind, records.row(record)[field], value)) records.set(record, field, value);
+    if (isNew || !showsSame(shown.kind, records.row(record)[field], value))
+      records.set(record, field, value);
+    else if (retyped.contains(column))
+      records.setAgain(record, field);
   }
   return record;
 }
@@ -212,7 +210,7 @@ QString joinRecords(grid::Grid& grid, sql::Recordset& records, const sql::Record
       if (dress) dress(row, edited.row(takeRecord(grid, row, edited)));
       if (!columns.isEmpty()) lost.prepend(lostIn(grid, row, columns));
     } else {
-      if (grid.isRowChanged(row)) lost.prepend("Đã bị xóa hoặc chuyển đi: " + firstText(grid, row));
+      if (grid.isRowChanged(row)) lost.prepend("Đã bị xóa hoặc chuyển đi: " + RowTitle(grid, row));
       grid.removeRow(row);
     }
   }

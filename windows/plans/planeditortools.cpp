@@ -57,7 +57,8 @@ void udeKehoach::noteEdit(int edited, int column) {
     edits_.append({grid_->rowId(row), grid_->columnAt(column).key, valueOf(*grid_, row, column), seen});
     if (!isTeacher) continue;
     const QString before = std::exchange(rows_[grid_->rowId(row)].teacher, grid_->code(row, column));
-    if (row == edited && !before.isEmpty() && !grid_->code(row, column).isEmpty())
+    const QString now = grid_->code(row, column);
+    if (row == edited && !before.isEmpty() && !now.isEmpty() && now != before)
       replaced_ += GetHoTenGV(before);
   }
 }

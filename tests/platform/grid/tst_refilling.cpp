@@ -59,6 +59,8 @@ struct Sheet : Grid {
         save();
       else if (key == '-')
         students.removeOne(rowKey(currentRow())), save();
+      else if (key == 'h')
+        keepPlaces([this] { setRowVisible(currentRow(), false); });
       else if (key == 'x' || key == 'v')
         QTest::keyClick(QApplication::focusWidget(), key == 'x' ? Qt::Key_Delete : Qt::Key_Down);
       else
@@ -120,6 +122,8 @@ class Refilling : public QObject {
     QTest::addColumn<QString>("shown");
     QTest::newRow("typed on") << "5|-67|8|"
                               << "1An 5, [2Chi 4], 3Dung, 4Em, 5Tổng 3";
+    QTest::newRow("only hidden") << "5|h67|8|"
+                                 << "1An 5, [3Chi 4], 4Dung, 5Em, 6Tổng 2";
     QTest::newRow("emptied") << "5|-x8|"
                              << "1An 5, [2Chi 4], 3Dung, 4Em, 5Tổng 3";
     QTest::newRow("another cell chosen") << "5|-6|v8|"

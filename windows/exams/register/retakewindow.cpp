@@ -223,7 +223,8 @@ void udeDiem_ThiLai::LuuLePhiThiLai() {
   });
   QList<exams::RegistrationEdit> edits;
   for (int row = 1; row <= grid_->rowCount(); ++row)
-    if (const grades::Registration seen = students_[studentAt(row)].registration; registrationAt(row) != seen)
+    if (const grades::Registration seen = students_[studentAt(row)].registration;
+        registrationAt(row) != seen || !grid_->retypedColumns(row).isEmpty())
       edits.append({studentAt(row), seen, registrationAt(row)});
   const auto save = [&] {
     exams::saveRegistrations(list_, edits);

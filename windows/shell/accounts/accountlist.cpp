@@ -191,6 +191,7 @@ bool sysGV::save() {
   for (const Account& person : std::as_const(changed)) {
     const int row = grid_->findRow(person.staff);
     const bool known = !person.account.isEmpty();
+    grid_->setText(row, "account", person.account);
     grid_->setText(row, "matkhau", known ? kStored : QString());
     if (!known) grid_->setText(row, "pass", {});
     noteStored(row);
