@@ -40,7 +40,7 @@ struct Part {
 class Joining {
  public:
   template <class Edit, class Row, class... Parts>
-  requires requires(Edit& edit) { edit.seen; }
+    requires requires(Edit& edit) { edit.seen; }
   void lay(Edit& edit, const Row& stored, const QString& name, const Parts&... parts) {
     (lay(edit.seen.*parts.field, edit.now.*parts.field, stored.*parts.field, name + " - " + parts.caption,
          parts.inWords),

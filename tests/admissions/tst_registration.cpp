@@ -213,7 +213,7 @@ class Registration : public QObject {
     list.grid().editCell(3, "Mobile", "3");
 
     db().exec("update udeHoSoSV set mahs = '1010126K2103' where mahs = ?", {other.code + "03"});
-    answers.expectError("Đã bị xóa hoặc chuyển đi: " + other.code + "03");
+    answers.expectError("Đã bị xóa hoặc chuyển đi: Xyz Ba");
     list.DoToolBar("save");
     list.DoToolBar("save");
     QCOMPARE(
