@@ -1,5 +1,6 @@
 #include "rules/exams/entrants.h"
 
+#include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/mainwindow.h"

@@ -1,5 +1,7 @@
 #include "windows/base/shownresults.h"
 
+#include <QScopedValueRollback>
+
 #include "windows/base/chosencolumns.h"
 #include "windows/base/gridhelpers.h"
 #include "windows/base/keptvalues.h"
