@@ -36,8 +36,11 @@ void WriteAudit(const QString& text, const QString& account) { write({text}, acc
 void WriteAudit(const QStringList& texts) { write(texts, gNhanVien); }
 
 bool StoredNews::any() {
-  if (first_ < 0) first_ = db().value("select isnull(max(ID), 0) from udeGiamSat").integer();
-  const qint64 rows = db().value("select count(*) from udeGiamSat where ID > ?", {first_}).integer();
+  qint64 rows = 0;
+  if (first_ < 0)
+    first_ = db().value("select isnull(max(ID), 0) from udeGiamSat").integer();
+  else
+    rows = db().value("select count(*) from udeGiamSat where ID > ?", {first_}).integer();
   qint64 write = 0;
   for (const QString& table : db().tables())
     if (table.compare("udeGiamSat", Qt::CaseInsensitive) != 0) write = std::max(write, db().lastWrite(table));

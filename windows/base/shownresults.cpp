@@ -51,7 +51,7 @@ void ShownResults::readBy(std::function<void()> read, Reading kind) {
   if (reading_) return;
   read_ = std::move(read);
   kind_ = kind;
-  stored_.any();
+  if (read_) stored_.any();
   changedRows_.clear();
   kept_ = lost_ = {};
 }
