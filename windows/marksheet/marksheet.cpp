@@ -296,8 +296,11 @@ void udeDiemNhap_QD22::showRows(Rows rows) {
   const QString student = keepsPlace ? studentAt(grid_->currentRow()) : QString(),
                 column = grid_->columnAt(grid_->currentColumn()).key;
 
+  // Colleagues enter marks of the same students. What was filtered stays, and what can be taken back.
+  followResults([this] {
+    if (grid_->rowCount() > 0) showStored(codesOf(students_));
+  });
   // A sheet that could not be read is empty, and never another unit's.
-  followResults({});
   grid_->clear();
   entries_.clear();
   lines_.clear();
@@ -312,8 +315,6 @@ void udeDiemNhap_QD22::showRows(Rows rows) {
   students_ = readStudents();
   laTotNghiep() ? TaoBangDiemTotNghiep() : loadDiem();
   filterRows();
-  // Colleagues enter marks of the same students. What was filtered stays, and what can be taken back.
-  if (grid_->rowCount() > 0) followResults([this] { showStored(codesOf(students_)); });
 
   const int again = owner_.size() == kClassCode ? restudies_->load(entry_) : 0;
   restudyButton_->setText(QString("Học lại (%1)").arg(again));
