@@ -30,9 +30,10 @@ Grid::~Grid() = default;
 
 Grid::Private::Private(Grid* grid)
     : q(grid), halt(grid->viewport(), [this] {
-        ensureVisible(current.row, current.column);
+        const CellAt cell = current.row == 0 && lost ? besideLost(1) : current;
+        ensureVisible(cell.row, cell.column);
         if (editor.widget) return editor.widget->geometry();
-        return current.row ? placeRect(current.row, columns[current.column - 1].place) : QRect();
+        return cell.row ? placeRect(cell.row, columns[cell.column - 1].place) : QRect();
       }) {}
 
 Grid::Loading::Loading(Grid& grid) : grid_(grid) {
@@ -218,22 +219,24 @@ void Grid::insertRow(int before, const QString& key, qint64 id) {
   row->place = before > 1 ? d->rows[before - 2]->place : 0;
   d->rows.insert(d->rows.begin() + before - 1, std::move(row));
   d->stretchSpans(before);
-  d->rowsMoved();
-  if (d->current.row >= before) d->moveTo(d->current.row + 1, d->current.column);
+  d->followRows(before, 1);
 }
 
 void Grid::removeRow(int row) {
   if (!d->row(row)) return;
   closeEditor();
+  QList<int> others = selectedRows();
+  const int column = d->current.column;
+  const bool isLost = d->current.row == row && d->leavesByItself() && !(d->filled && d->isEmpty(row));
+  const bool goes = others.removeOne(row) || d->current.row == row, isLast = goes && others.isEmpty();
+  if (goes && !isLast) d->keepSelected(others);
   d->shrinkSpans(row);
   d->forgetRow(*d->rows[row - 1]);
   d->rows.erase(d->rows.begin() + row - 1);
-  d->rowsMoved();
-  const auto [current, column] = d->current;
-  if (current > row) return d->moveTo(current - 1, column);
-  if (current < row) return;
-  d->current = {};  // another row stands here now
-  d->moveToShown({std::min(row, rowCount()), column});
+  if (isLast) d->current = {};  // another row stands here now
+  d->followRows(row + 1, -1);
+  if (isLast) isLost ? d->lose({row - 1, column}) : d->moveToShown({std::min(row, rowCount()), column});
+  if (isLost) d->halt.tellWhoTypes(d->lostWord());
 }
 
 void Grid::swapRows(int a, int b) {
@@ -262,6 +265,17 @@ void Grid::Private::forgetRow(const Row& row) {
   selectedSingly -= row.selected;
   if (answer && answer->row == &row) answer->row = nullptr;
   forgetSteps();
+}
+
+void Grid::Private::followRows(int from, int steps) {
+  const int before = current.row;
+  for (CellAt* cell : {&current, &corner, lost ? &*lost : nullptr})
+    if (cell && cell->row >= from) cell->row += steps;
+  if (typedInto)
+    for (int* row : {&typedInto->top, &typedInto->bottom})
+      if (*row >= from) *row += steps;
+  rowsMoved();
+  if (current.row != before && !silent()) tellCurrent();
 }
 
 void Grid::Private::rowsMoved() {

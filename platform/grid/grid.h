@@ -260,7 +260,14 @@ class Grid : public QAbstractScrollArea {
   /// Runs what may fill lists anew though nobody went elsewhere, such as a save. Each then stands as its user
   /// had it: in the same order, with the same rows hidden, selected and current. Rows are known by their
   /// keys, else by their ids. What the user does in a grid runs like this by itself.
+  ///
+  /// Nobody takes the place of a chosen row that is removed, hidden or missing by then: others who were
+  /// selected stay so, or there is no current row, and typing says so. Without this the next row becomes the
+  /// current one, as is right where the user himself deletes or filters.
   static void keepPlaces(const std::function<void()>& work);
+  /// The same for what reads a list as if it were opened: in its own order, without a filter, and with nobody
+  /// chosen but who was.
+  static void keepChosen(const std::function<void()>& work);
 
   /// While it lives nothing is drawn and no signal is sent: for filling many rows, and for hiding them. At
   /// its end the current cell leaves a row that was hidden, of which the window hears then, once.

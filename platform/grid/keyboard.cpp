@@ -25,8 +25,9 @@ bool Grid::Private::isOwnKey(const QKeyEvent* event) const {
 void Grid::Private::step(int rowSteps, int placeSteps, bool extend) {
   CellAt at = extend ? corner : current;
   if (at.row == 0) {
-    moveTo(nextRow(0, 1), nextPlace(0, 1) ? order[nextPlace(0, 1) - 1] : 0);
-    return;
+    moveToShown(lost ? besideLost(rowSteps)
+                     : CellAt{nextRow(0, 1), nextPlace(0, 1) ? order[nextPlace(0, 1) - 1] : 0});
+    return ensureVisible(current.row, current.column);
   }
   // A merged cell is one step.
   const Span* span = extend ? nullptr : spanAt(*rows[at.row - 1], columns[at.column - 1].place);
@@ -128,11 +129,15 @@ bool Grid::Private::waitAtEnd(const QKeyEvent& event) {
   }
 }
 
-/// Whose row has left the list chooses another one before any key changes something there.
+/// Whose row has left the list chooses another one before any key changes something there. Clearing and
+/// pasting reach the others who are still selected.
 bool Grid::Private::waitForCell(const QKeyEvent& event) {
   if (halt.word() != lostWord()) return false;
   const int key = event.key();
-  const bool chooses = (key >= Qt::Key_Home && key <= Qt::Key_PageDown) || key == Qt::Key_Escape;
+  const bool isForOthers =
+      current.row > 0 && (key == Qt::Key_Delete || event.modifiers() & Qt::ControlModifier);
+  const bool chooses =
+      (key >= Qt::Key_Home && key <= Qt::Key_PageDown) || key == Qt::Key_Escape || isForOthers;
   if (!chooses) halt.repeat();
   return !chooses;
 }
@@ -316,7 +321,10 @@ void Grid::keyPressEvent(QKeyEvent* event) {
   if (d->waitAtEnd(*event) || d->waitForCell(*event)) return;
   const bool halted = d->halt.isOn();
   if (d->halt.stops(*event)) return;
-  if (halted && (event->key() == Qt::Key_Escape || event->key() == Qt::Key_Backspace)) return;
+  if (halted && (event->key() == Qt::Key_Escape || event->key() == Qt::Key_Backspace)) {
+    if (d->current.row == 0 && d->lost) d->moveToShown(d->besideLost(1));
+    return;
+  }
   if (d->runCommand(event) || d->navigate(event)) return;
   const auto [row, column] = d->current;
   if (row == 0) return event->ignore();
@@ -363,7 +371,7 @@ bool Grid::focusNextPrevChild(bool next) {
   if (isHidden()) return QAbstractScrollArea::focusNextPrevChild(next);
   // Tab walks through the cells and leaves the grid behind the last one.
   // Who entered the last row's column may go on along the row; who entered it along the row has no more.
-  const bool goesOn = d->halt.isHidden() && d->tabColumn == 0;
+  const bool goesOn = d->halt.isHidden() && d->tabColumn == 0 && d->endReached() != 0;
   if (d->halt.isOn() && !goesOn) return d->halt.repeat(), true;
   return (!d->editor.widget && d->tab(!next)) || QAbstractScrollArea::focusNextPrevChild(next);
 }

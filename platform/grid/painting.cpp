@@ -341,14 +341,14 @@ void Grid::Private::BodyPainter::paintSelection(const Axis::Part& rows, const Ax
   };
 
   const Block block = d.block();
-  if (d.selectedSingly > 0) {
+  const bool singly = d.selectedSingly > 0;
+  if (singly || d.selectsSeveral())
     for (int row = rows.first; row <= rows.last; ++row)
-      if (d.rows[row - 1]->selected && d.down.length(row) > 0) tint(rectOf(row, row, 1, d.columnCount()), 60);
-  }
-  if (d.selectsSeveral())
-    tint(rectOf(block.top, block.bottom, block.firstPlace, block.lastPlace), 60);
-  else
-    tint(rectOf(d.current.row, d.current.row, 1, d.columnCount()), 22);
+      if (d.q->isRowSelected(row))
+        tint(singly ? rectOf(row, row, 1, d.columnCount())
+                    : rectOf(row, row, block.firstPlace, block.lastPlace),
+             60);
+  if (!d.selectsSeveral()) tint(rectOf(d.current.row, d.current.row, 1, d.columnCount()), 22);
 
   if (covered || !d.isShown(d.current.row) || !d.isShownPlace(place)) return;
   const bool active = d.q->hasFocus() || d.editor.widget;

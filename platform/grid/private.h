@@ -57,7 +57,8 @@ struct Grid::Private {
   }
   const ColumnData& columnAtPlace(int place) const { return columns[order[place - 1] - 1]; }
   void indexColumns();
-  void rowsMoved();  ///< after rows were put in, taken out or reordered
+  void rowsMoved();                      ///< after rows were put in, taken out or reordered
+  void followRows(int from, int steps);  ///< the selection stays with its rows
   void forgetRow(const Row& row);
 
   // --- Cells (cells.cpp) ---
@@ -159,6 +160,7 @@ struct Grid::Private {
     int top = 0, bottom = 0, firstPlace = 0, lastPlace = 0;
   };
   std::optional<Block> typedInto;  ///< the selected range, while Enter and Tab lead through it
+  std::optional<CellAt> lost;  ///< nobody is chosen, since his row has left the list: it stood below this one
   bool selectsSeveral() const { return typedInto || current != corner; }
   bool isShown(int row) const;
   bool isShownPlace(int place) const { return !columnAtPlace(place).hidden; }
@@ -167,13 +169,19 @@ struct Grid::Private {
   /// The cell itself, or one beside it where its row or column isn't shown; none in a list without any.
   CellAt shownBeside(CellAt cell) const;
   void moveToShown(CellAt cell);
+  bool leavesByItself() const { return keepers > 0 && !left; }  ///< a row that goes now
   void leaveHidden();  ///< keys and tools act on the current cell, so it never stays where nobody sees it
+  /// Rows are selected, not places: when others go, these stay selected, and nobody joins them.
+  void keepSelected(const QList<int>& rows);
+  void lose(CellAt below);
+  CellAt besideLost(int step) const;  ///< the next row there, or the one above; none in an empty list
   void moveTo(int row, int column, bool extend = false);
   void tellCurrent();
   void dropSingleSelection();
   bool selectsRows() const;  ///< begun at a row number, the selection takes whole rows
   Block block() const;
-  std::vector<int> shownRows(const Block& block) const;
+  bool cameBetween(int row) const;                       ///< the selected ones, and isn't selected itself
+  std::vector<int> shownRows(const Block& block) const;  ///< without those
   /// Without headings, unless there are no other rows among them.
   std::vector<int> withoutHeadings(std::vector<int> rows) const;
   std::vector<int> shownColumns(const Block& block) const;
@@ -220,20 +228,24 @@ struct Grid::Private {
     int row = 0, cornerRow = 0;
     Col column = 0, cornerColumn = 0, tabColumn = 0;
     std::optional<Block> typedInto;
+    std::optional<CellAt> lost;
     bool filled = false, ledOn = false;
     bool emptied = false;  ///< the user has emptied his row, which goes by that
     QString word;
     bool wordIsShown = false;
     int scrolled = 0;
+    bool isSame = true;  ///< the list isn't read as if it had just been opened
   };
-  std::unique_ptr<Places> left;   ///< while others come into the place of its rows
-  inline static int keepers = 0;  ///< works that leave the lists in place, one inside the other
+  std::unique_ptr<Places> left;                  ///< while others come into the place of its rows
+  inline static int keepers = 0;                 ///< works that leave who was chosen, one inside the other
+  inline static int arrangers = 0;               ///< those of them that leave the whole lists as they stand
   inline static QList<QPointer<Grid>> refilled;  ///< what they have filled anew
   int refills = 0;
   bool isEmpty(int row) const;  ///< of what can be typed there
   void leaveRows();
   Col lasting(int column) const;
-  std::vector<const Row*> arrangeAs(const std::vector<std::unique_ptr<Row>>& before);
+  std::vector<const Row*> arrangeAs(const Places& before);
+  bool chooseAgain(const Places& before);
   void returnToPlaces();
 
   // --- Mouse (mouse.cpp, header.cpp) ---

@@ -68,6 +68,11 @@ std::vector<int> placesBefore(const Rows& rows, const Rows& before, int numbers)
 }  // namespace
 
 void Grid::keepPlaces(const std::function<void()>& work) {
+  const QScopedValueRollback arranging(Private::arrangers, Private::arrangers + 1);
+  keepChosen(work);
+}
+
+void Grid::keepChosen(const std::function<void()>& work) {
   const QScopedValueRollback keeping(Private::keepers, Private::keepers + 1);
   // What a list shows beside the current row of another is filled once more by that one, and returns behind
   // it.
@@ -94,20 +99,23 @@ bool Grid::Private::isEmpty(int row) const {
 void Grid::Private::leaveRows() {
   if (keepers == 0 || left || rows.empty()) return;
   const bool emptied = filled && isEmpty(current.row);
+  for (int row = 1; row <= rowCount(); ++row) rows[row - 1]->inRange = q->isRowSelected(row);
   left = std::make_unique<Places>(Places{
       .rows = std::move(rows),
       .row = current.row,
       .cornerRow = corner.row,
-      .column = lasting(current.column),
+      .column = lasting(lost ? lost->column : current.column),
       .cornerColumn = lasting(corner.column),
       .tabColumn = lasting(tabColumn),
       .typedInto = typedInto,
+      .lost = lost,
       .filled = filled,
       .ledOn = ledOn,
       .emptied = emptied,
       .word = halt.text(),
       .wordIsShown = !halt.isHidden(),
       .scrolled = q->verticalScrollBar()->value(),
+      .isSame = arrangers > 0,
   });
   refilled += q;
 }
@@ -117,9 +125,10 @@ Grid::Col Grid::Private::lasting(int column) const {
   return column == 0 || columns[column - 1].key.isEmpty() ? Col(column) : Col(columns[column - 1].key);
 }
 
-/// Brings the rows into the order in which they stood, with the same ones hidden, folded and selected. Gives
-/// what stands now for each row of before.
-std::vector<const Row*> Grid::Private::arrangeAs(const Rows& before) {
+/// Brings the rows into the order in which they stood, with the same ones hidden and folded, and selects the
+/// same. Gives what stands now for each row of before.
+std::vector<const Row*> Grid::Private::arrangeAs(const Places& left) {
+  const Rows& before = left.rows;
   const auto found = std::ranges::find(columns, Cell::RowNumber, &ColumnData::kind);
   const int numbers = found == columns.end() ? 0 : int(found - columns.begin()) + 1;
   const std::vector<int> places = placesBefore(rows, before, numbers);
@@ -133,14 +142,17 @@ std::vector<const Row*> Grid::Private::arrangeAs(const Rows& before) {
     const Row& was = *before[places[i] - 1];
     Row& is = *rows[i];
     now[places[i]] = &is;
-    differs = differs || is.hidden != was.hidden;
     selectedSingly += int(was.selected) - int(is.selected);
+    is.selected = was.selected;
+    is.inRange = was.inRange;
+    if (!left.isSame) continue;
+    differs = differs || is.hidden != was.hidden;
     foldedRows += int(was.folded) - int(is.folded);
     is.hidden = was.hidden;
-    is.selected = was.selected;
     is.folded = was.folded;
     if (numbers && !counted) is.setText(numbers, was.text(numbers), columnCount());
   }
+  if (!left.isSame) return now;
   if (!std::ranges::is_sorted(order)) {
     reorder([&](int row, int other) { return order[row - 1] < order[other - 1]; });
     differs = true;
@@ -151,6 +163,32 @@ std::vector<const Row*> Grid::Private::arrangeAs(const Rows& before) {
   return now;
 }
 
+/// Whoever was chosen is so again. False where the current row is gone.
+bool Grid::Private::chooseAgain(const Places& before) {
+  const std::vector<const Row*> now = arrangeAs(before);
+  const int column = columnNumber(before.column), cornerColumn = columnNumber(before.cornerColumn);
+  if (column == 0 || (before.row == 0 && !before.lost)) return true;
+  QList<int> selected;  // as they are numbered in `before`
+  for (int row = 1; row < int(now.size()); ++row)
+    if (before.rows[row - 1]->inRange && now[row]) selected += row;
+  if (selected.isEmpty()) {
+    int above = std::min(before.lost ? before.lost->row : before.row - 1, int(before.rows.size()));
+    while (above > 0 && !now[above]) --above;
+    lose({above > 0 ? numberOf(now[above]) : 0, column});
+    if (before.emptied) moveToShown(besideLost(1));
+    return before.emptied || before.lost;
+  }
+  current = {before.row, column};
+  corner = {before.cornerRow, cornerColumn > 0 ? cornerColumn : column};
+  typedInto = before.typedInto;
+  keepSelected(selected);
+  const bool isLeft = current.row == before.row;
+  std::vector<int*> numbers{&current.row, &corner.row};
+  if (typedInto) numbers.insert(numbers.end(), {&typedInto->top, &typedInto->bottom});
+  for (int* number : numbers) *number = numberOf(now[*number]);
+  return isLeft;
+}
+
 void Grid::Private::returnToPlaces() {
   const std::unique_ptr<Places> before = std::move(left);
   const CellAt putAt = current;
@@ -158,33 +196,16 @@ void Grid::Private::returnToPlaces() {
   bool isGone = false;
   {
     const Loading quiet(*q);
-    const std::vector<const Row*> now = arrangeAs(before->rows);
-    // The list may have become shorter before it was filled.
-    const auto placeBefore = [&](int row) { return std::min(size_t(row), now.size() - 1); };
-    // Whose row is gone goes on with the next one, or else with the last.
-    const auto rowNow = [&](int row) {
-      size_t place = placeBefore(row);
-      while (place < now.size() && !now[place]) ++place;
-      if (place == now.size()) place = placeBefore(row);
-      while (place > 0 && !now[place]) --place;
-      return place ? numberOf(now[place]) : 0;
-    };
-    const CellAt cell{rowNow(before->row), columnNumber(before->column)},
-        end{rowNow(before->cornerRow), columnNumber(before->cornerColumn)};
-    isGone = before->row > 0 && !before->emptied && cell.row > 0 && !now[placeBefore(before->row)];
-    if (isCell(cell.row, cell.column)) {
-      current = cell;
-      corner = isCell(end.row, end.column) ? end : cell;
-      typedInto = before->typedInto;
-      if (typedInto) typedInto->top = rowNow(typedInto->top), typedInto->bottom = rowNow(typedInto->bottom);
-    }
+    isGone = !chooseAgain(*before);
   }
   ++refills;
-  tabColumn = columnNumber(before->tabColumn);
-  filled = before->filled;
-  ledOn = before->ledOn;
   arrange();
-  q->verticalScrollBar()->setValue(before->scrolled);
+  if (before->isSame) {
+    tabColumn = columnNumber(before->tabColumn);
+    filled = before->filled && !isGone;
+    ledOn = before->ledOn && !isGone;
+    q->verticalScrollBar()->setValue(before->scrolled);
+  }
   ensureVisible(current.row, current.column);
   if (const QString word = isGone ? lostWord() : before->word; !word.isEmpty()) halt.tellWhoTypes(word);
   if (before->wordIsShown) halt.repeat();

@@ -117,6 +117,7 @@ struct Row : RowContent {
   bool folded = false;
   bool underFold = false;  ///< a heading above is folded
   bool selected = false;   ///< picked one by one, beside the selected range
+  bool inRange = false;    ///< shown when the range was selected over it
   int place = 0;           ///< before the rows were sorted
   quint64 keptAt = 0;      ///< the last action that it was kept for
 

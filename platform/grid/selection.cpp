@@ -42,14 +42,42 @@ void Grid::Private::moveToShown(CellAt cell) {
 
 void Grid::Private::leaveHidden() {
   if (current.row == 0) return;
+  // A filter that works again by itself takes the row away from whoever has chosen it.
+  const bool isLost = leavesByItself() && rows[current.row - 1]->hidden;
+  if (!isShown(current.row) || !isShown(corner.row)) {
+    const QList<int> others = q->selectedRows();
+    if (!others.isEmpty())
+      keepSelected(others);
+    else if (isLost)
+      lose(current);
+  }
   if (shownBeside(current) != current) {
-    // A filter that works again by itself takes the row away from whoever types there.
-    const bool isLost = keepers > 0 && !left && rows[current.row - 1]->hidden;
     moveToShown(current);
     ensureVisible(current.row, current.column);
-    if (isLost) halt.tellWhoTypes(lostWord());
   }
-  while (corner.row != current.row && !isShown(corner.row)) corner.row += corner.row < current.row ? 1 : -1;
+  if (isLost) halt.tellWhoTypes(lostWord());
+}
+
+void Grid::Private::keepSelected(const QList<int>& rows) {
+  const auto next = std::ranges::lower_bound(rows, current.row);
+  const int row = next == rows.end() ? rows.last() : *next;
+  corner.row = typedInto || selectedSingly > 0 ? row : corner.row < current.row ? rows.first() : rows.last();
+  if (typedInto) typedInto->top = rows.first(), typedInto->bottom = rows.last();
+  if (std::exchange(current.row, row) == row) return;
+  filled = ledOn = false;
+  ensureVisible(current.row, current.column);
+  if (!silent()) tellCurrent();
+}
+
+void Grid::Private::lose(CellAt below) {
+  moveTo(0, 0);
+  lost = below;
+}
+
+Grid::Private::CellAt Grid::Private::besideLost(int step) const {
+  const int above = std::min(lost->row, rowCount()), next = nextRow(above, 1),
+            before = nextRow(above + 1, -1);
+  return {(step < 0 && before) || !next ? before : next, lost->column};
 }
 
 /// While something is being taken, what goes wrong at the new cell is no answer to it.
@@ -68,11 +96,15 @@ void Grid::Private::moveTo(int row, int column, bool extend) {
   if (row == 0 || column == 0) row = column = 0;
   corner = {row, column};
   typedInto.reset();
+  lost.reset();
   filled = ledOn = false;
   if (!editor.widget && !std::exchange(remarked, false)) halt.end();
   if (!extend || current.row == 0) {
     const CellAt before = std::exchange(current, corner);
     if (current != before && !silent()) tellCurrent();
+  } else {
+    const auto [top, bottom] = std::minmax(current.row, corner.row);
+    for (int between = top; between <= bottom; ++between) rows[between - 1]->inRange = isShown(between);
   }
   repaint();
 }
@@ -95,10 +127,15 @@ Grid::Private::Block Grid::Private::block() const {
   return {top, bottom, first, last};
 }
 
+bool Grid::Private::cameBetween(int row) const {
+  const Block selected = block();
+  return row > selected.top && row < selected.bottom && !rows[row - 1]->inRange;
+}
+
 std::vector<int> Grid::Private::shownRows(const Block& block) const {
   std::vector<int> shown;
   for (int row = std::max(1, block.top); row <= block.bottom; ++row)
-    if (isShown(row)) shown.push_back(row);
+    if (isShown(row) && !cameBetween(row)) shown.push_back(row);
   return shown;
 }
 
@@ -138,14 +175,10 @@ void Grid::select(const Range& range) {
 }
 
 QList<int> Grid::selectedRows() const {
+  const Private::Block block = d->selectedSingly > 0 ? Private::Block{1, rowCount()} : d->block();
   QList<int> selected;
-  const Private::Block block = d->block();
-  const int first = d->selectedSingly > 0 ? 1 : std::max(1, block.top);
-  const int last = d->selectedSingly > 0 ? rowCount() : block.bottom;
-  for (int row = first; row <= last; ++row) {
-    const bool inBlock = row >= block.top && row <= block.bottom && d->selectedSingly == 0;
-    if ((inBlock || d->rows[row - 1]->selected) && d->isShown(row)) selected.append(row);
-  }
+  for (int row = std::max(1, block.top); row <= block.bottom; ++row)
+    if (isRowSelected(row)) selected.append(row);
   return selected;
 }
 
@@ -153,7 +186,7 @@ bool Grid::isRowSelected(int row) const {
   if (!d->isShown(row)) return false;
   if (d->selectedSingly > 0) return d->rows[row - 1]->selected;
   const Private::Block block = d->block();
-  return row >= block.top && row <= block.bottom;
+  return row >= block.top && row <= block.bottom && !d->cameBetween(row);
 }
 
 void Grid::setRowSelected(int row, bool selected) {

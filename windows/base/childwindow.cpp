@@ -93,8 +93,10 @@ void ChildWindow::DoToolBar(const QString& key) {
   ui::showWaiting();
   const auto tool = std::ranges::find(tools_, key, &ui::Tool::key);
   const QString subject = auditSubject();
-  WriteAudit(windowTitle() + " -> " + (subject.isEmpty() ? "" : subject + " -> ") + tool->caption);
+  const QString row = windowTitle() + " -> " + (subject.isEmpty() ? "" : subject + " -> ") + tool->caption;
   try {
+    // Others read their results anew when they find it, so what it tells of must be stored by then.
+    const auto audit = qScopeGuard([&] { WriteAudit(row); });
     const bool saves = tool->icon == kSaving;
     const RetypedCells retyped(saves ? findChildren<grid::Grid*>() : QList<grid::Grid*>());
     if (tool->icon != kReading && !(saves && results_->areJoined())) renewResults(storing_.contains(key));
@@ -238,7 +240,10 @@ bool ChildWindow::event(QEvent* event) {
     }
   }
   const bool comes = event->type() == QEvent::Show && !event->spontaneous();
-  if (comes && std::exchange(wasShown_, true)) safely([this] { renewResults(false); });
+  if (comes && std::exchange(wasShown_, true))
+    safely([this] {
+      if (results_->mayBeOld()) renewResults(false);
+    });
   return QWidget::event(event);
 }
 

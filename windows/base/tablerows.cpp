@@ -191,8 +191,10 @@ int takeRecord(const grid::Grid& grid, int row, sql::Recordset& records) {
   return record;
 }
 
-QString joinRecords(grid::Grid& grid, sql::Recordset& records, const sql::Recordset& stored,
-                    const std::function<void(int row, const sql::Row& record)>& dress) {
+namespace {
+
+QString join(grid::Grid& grid, sql::Recordset& records, const sql::Recordset& stored,
+             const std::function<void(int row, const sql::Row& record)>& dress) {
   constexpr int kKey = 0;  // every table begins with the column that tells its rows apart
   QHash<QString, int> recordOf;
   for (const sql::Row record : stored) recordOf.insert(record.text(kKey), record.index());
@@ -230,6 +232,16 @@ QString joinRecords(grid::Grid& grid, sql::Recordset& records, const sql::Record
   }
   records = stored;
   return lost.join('\n');
+}
+
+}  // namespace
+
+/// Nobody takes the place of a chosen record that somebody else has deleted.
+QString joinRecords(grid::Grid& grid, sql::Recordset& records, const sql::Recordset& stored,
+                    const std::function<void(int row, const sql::Row& record)>& dress) {
+  QString lost;
+  grid::Grid::keepPlaces([&] { lost = join(grid, records, stored, dress); });
+  return lost;
 }
 
 void storeJoined(const std::function<void()>& store, const std::function<QString()>& join) {

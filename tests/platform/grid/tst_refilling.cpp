@@ -121,15 +121,15 @@ class Refilling : public QObject {
     QTest::addColumn<QString>("typed");
     QTest::addColumn<QString>("shown");
     QTest::newRow("typed on") << "5|-67|8|"
-                              << "1An 5, [2Chi 4], 3Dung, 4Em, 5Tổng 3";
+                              << "1An 5, 2Chi 4, 3Dung, 4Em, 5Tổng 3";
     QTest::newRow("only hidden") << "5|h67|8|"
-                                 << "1An 5, [3Chi 4], 4Dung, 5Em, 6Tổng 2";
+                                 << "1An 5, 3Chi 4, 4Dung, 5Em, 6Tổng 2";
     QTest::newRow("emptied") << "5|-x8|"
-                             << "1An 5, [2Chi 4], 3Dung, 4Em, 5Tổng 3";
+                             << "1An 5, 2Chi 4, 3Dung, 4Em, 5Tổng 3";
     QTest::newRow("another cell chosen") << "5|-6|v8|"
-                                         << "1An 5, 2Chi 4, 3Dung 8, [4Em], 5Tổng 3";
+                                         << "1An 5, 2Chi 8, [3Dung], 4Em, 5Tổng 3";
     QTest::newRow("gone by what he typed") << "5|9|8|"
-                                           << "1An 5, [2Chi 4], 3Dung, 4Em, 5Tổng 3";
+                                           << "1An 5, 2Chi 4, 3Dung, 4Em, 5Tổng 3";
     QTest::newRow("gone as he emptied it") << "5|x-8|"
                                            << "1An 5, 2Chi 8, [3Dung], 4Em, 5Tổng 3";
   }
@@ -144,6 +144,63 @@ class Refilling : public QObject {
     sheet.setCurrentCell(1, "diem");
     sheet.type(typed);
     QTEST(sheet.shown(), "shown");
+  }
+
+  /// What is done to the selected rows reaches those people, and nobody who has come between them or stands
+  /// in the place of one who has left.
+  void rowsAreSelectedNotPlaces_data() {
+    QTest::addColumn<Grid::Range>("range");
+    QTest::addColumn<std::function<void(Sheet&)>>("happens");
+    QTest::addColumn<QString>("selected");
+    const auto add = [](const char* name, const Grid::Range& range, const char* selected,
+                        const std::function<void(Sheet&)>& happens) {
+      QTest::newRow(name) << range << happens << selected;
+    };
+    const auto read = [](const QStringList& students) {
+      return [students](Sheet& sheet) { sheet.students = students, sheet.save(); };
+    };
+    const auto remove = [](int row) {
+      return [row](Sheet& sheet) { Grid::keepPlaces([&] { sheet.removeRow(row); }); };
+    };
+    const Grid::Range two{2, 3, 3, 3}, three{2, 3, 4, 3}, upwards{4, 3, 2, 3};
+    add("one comes between", two, "Bình Chi", read({"An", "Bình", "Bích", "Chi", "Dung"}));
+    add("the first leaves", three, "Chi Dung", read({"An", "Chi", "Dung", "Em"}));
+    add("the last leaves", upwards, "Bình Chi", read({"An", "Bình", "Chi", "Em"}));
+    add("all leave", two, "", read({"An", "Dung", "Em"}));
+    add("one is inserted", two, "Bình Chi", [](Sheet& sheet) {
+      sheet.insertRow(3, "Bích");
+      sheet.setText(3, "diem", "5");
+    });
+    add("one above is taken out", two, "Bình Chi", remove(1));
+    add("the current one is taken out", two, "Chi", remove(2));
+    add("the only one is taken out", {2, 3, 2, 3}, "", remove(2));
+    add("the user takes it out", {2, 3, 2, 3}, "Chi", [](Sheet& sheet) { sheet.removeRow(2); });
+    add("the user's filter hides it", {2, 3, 2, 3}, "Chi",
+        [](Sheet& sheet) { sheet.setRowVisible(2, false); });
+    add("a filter between them ends", {1, 3, 4, 3}, "An Chi", [](Sheet& sheet) {
+      for (const int row : {2, 4}) sheet.setRowVisible(row, false);
+      sheet.select({1, 3, 3, 3});
+      for (const int row : {2, 4}) sheet.setRowVisible(row, true);
+    });
+    add("read as if opened", two, "Bình Chi", [](Sheet& sheet) {
+      sheet.students = {"Bích", "Bình", "An", "Chi"};
+      Grid::keepChosen([&] { sheet.fill(); });
+    });
+  }
+  void rowsAreSelectedNotPlaces() {
+    QFETCH(Grid::Range, range);
+    QFETCH(std::function<void(Sheet&)>, happens);
+    Sheet sheet;
+    for (const char* student : {"Bích", "An", "Bình", "Chi", "Dung", "Em"}) sheet.marks[student] = "5";
+    sheet.fill();
+    sheet.select(range);
+    happens(sheet);
+    QTEST(selectedKeys(sheet).join(' '), "selected");
+    QTest::keyClick(&sheet, Qt::Key_Delete);
+    QStringList emptied;
+    for (int row = 1; row < sheet.rowCount(); ++row)
+      if (sheet.text(row, "diem").isEmpty()) emptied += sheet.rowKey(row);
+    QTEST(emptied.join(' '), "selected");
   }
 
   /// A colleague has added Bảo and deleted Dung.

@@ -73,10 +73,11 @@ CellPlace findText(const grid::Grid& grid, const QString& text, bool exact) {
 QList<int> rowsToFill(const grid::Grid& grid) {
   const grid::Grid::Range range = grid.selection();
   if (range.isEmpty()) return {};
-  const int last = range.bottom > range.top ? range.bottom : grid.rowCount();
+  const bool isChosen = range.bottom > range.top;
   QList<int> rows;
-  for (int row = range.top; row <= last; ++row)
-    if (grid.isRowVisible(row) && (rows.isEmpty() || !grid.isRowLocked(row))) rows << row;
+  for (int row = range.top; row <= (isChosen ? range.bottom : grid.rowCount()); ++row)
+    if (isChosen ? grid.isRowSelected(row) : grid.isRowVisible(row))
+      if (rows.isEmpty() || !grid.isRowLocked(row)) rows << row;
   return rows;
 }
 
