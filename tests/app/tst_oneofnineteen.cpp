@@ -74,10 +74,17 @@ Opened openSheet(const Nineteen& school, const QString& unit) {
       TreeChoice{.code = school.classCode, .name = "Lớp thử", .courseUnit = unit}));
 }
 
+/// No two may be the same.
+QStringList codes() {
+  QStringList all;
+  while (all.size() < kStudents) all += QString::number(101 + all.size());
+  return all;
+}
+
 struct Door {
   const char* name;
   QString column;
-  QStringList given;  ///< to the first student, and to everybody behind him
+  QStringList given;  ///< to the students in turn
   std::function<Opened(const Nineteen& school)> open;
   bool byCode = false;  ///< no name is shown
 };
@@ -89,9 +96,7 @@ const QList<Door> kDoors{
      {"9.5", "8.5"},
      [](const Nineteen&) { return openRoom(true); },
      true},
-    {"codes in a room",
-     "SoPhach",
-     {"101", "102"},
+    {"codes in a room", "SoPhach", codes(),
      [](const Nineteen& school) {
        const auto window = std::make_shared<QL_udePhongThi>();
        pick(*window, "cboKhoa", "Thi thử");
@@ -134,6 +139,8 @@ const QList<Door> kDoors{
      [](const Nineteen& school) {
        const auto window = std::make_shared<udeDiemdanh>(school.choice());
        pick(*window, "cboHocPhan", school.unit);
+       window->grid().setCurrentCell(1, "N17/11/2025");
+       QTest::keyClick(&window->grid(), Qt::Key_Return);  // chooses the day
        return opened(window);
      }},
     {"conduct",
@@ -143,14 +150,14 @@ const QList<Door> kDoors{
 };
 
 /// Whose cells don't hold this.
-QStringList others(const Nineteen& school, const Opened& opened, const QString& column,
-                   const QStringList& cells) {
+QString others(const Nineteen& school, const Opened& opened, const QString& column,
+               const QStringList& cells) {
   QStringList found;
   for (int student = 0; student < kStudents; ++student)
     if (const int row = opened.list->findRow(school.students[student]);
         !opened.list->hasValue(row, column, cells[student]))
       found += QString("%1: %2").arg(student).arg(opened.list->text(row, column));
-  return found;
+  return found.join('\n');
 }
 
 }  // namespace
@@ -181,9 +188,9 @@ class OneOfNineteen : public QObject {
     Answers answers;
     const Opened window = open(school);
     const int first = window.list->findRow(school.students[0]);
-    QStringList lines{given[0]}, cells;
-    while (lines.size() < kStudents) lines += given[1];
-    cells = lines;
+    QStringList lines;
+    while (lines.size() < kStudents) lines += given[lines.size() % given.size()];
+    QStringList cells = lines;
     cells[kLeaving] = window.list->text(window.list->findRow(school.leaving()), column);
     db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD02' where mahs = ?", {school.leaving()});
 
@@ -192,8 +199,8 @@ class OneOfNineteen : public QObject {
     window.list->paste();
     if (window.window->hasChanges()) window.window->DoToolBar("save");
     grab(*window.window, QString(name).replace(' ', '-'));
-    QCOMPARE(others(school, window, column, cells), QStringList());
-    QCOMPARE(others(school, open(school), column, cells), QStringList());
+    QCOMPARE(others(school, window, column, cells), "");
+    QCOMPARE(others(school, open(school), column, cells), "");
     const QString told = answers.shown.join('\n');
     QCOMPARE(told.count(byCode ? QString("số phách %1").arg(kLeaving + 1) : kName), 1);
     QCOMPARE(told.contains(kName), !byCode);

@@ -211,7 +211,7 @@ QList<GraduationLine> storeGraduationMarks(const MarkEntry& entry, const QList<M
   return sheet.lines();
 }
 
-void storeGraduationNotes(const MarkEntry& entry, const QMap<QString, QString>& byStudent) {
+void storeGraduationNotes(const MarkEntry& entry, const QHash<QString, QString>& byStudent) {
   if (byStudent.isEmpty()) return;
   const QStringList students = byStudent.keys();
   sql::Transaction transaction(db());

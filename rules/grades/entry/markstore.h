@@ -59,7 +59,7 @@ QList<MarkLine> recomputeMarks(const MarkEntry& entry, const QStringList& studen
 QList<GraduationLine> storeGraduationMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
                                            const StoreOptions& options = {});
 /// The texts beside students' graduation results.
-void storeGraduationNotes(const MarkEntry& entry, const QMap<QString, QString>& byStudent);
+void storeGraduationNotes(const MarkEntry& entry, const QHash<QString, QString>& byStudent);
 /// Writes the computed subjects and the means of those students whose marks the user may enter.
 void recomputeGraduation(const MarkEntry& entry, const QStringList& students);
 
