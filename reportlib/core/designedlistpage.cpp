@@ -71,16 +71,17 @@ struct rptDSTaoMau::Fees {
 };
 
 /// Who was banned or has left since the list was made. He keeps his line, so that numbers and counts stay; it
-/// says that he doesn't sit, as long as the exam is to come.
+/// says that he doesn't sit, as long as the exam is to come. That of a unit is when no day is given.
 Remarks rptDSTaoMau::absentees() const {
   const QDate day = DateFromText(exam_.date).date();
-  if (!day.isValid() || day < sys::today()) return {};
+  if (day.isValid() ? day < sys::today() : subject_.unit.isEmpty()) return {};
   Remarks absent = notMeantFor(Purpose::Results, subject_.students);
   const bool isComponent = subject_.unit.size() < kCourseUnitCode;
   for (const QString& student :
        exams::bannedFrom((isComponent ? "TN" : "") + subject_.unit, subject_.students))
     absent.insert(student, "bị cấm thi");
-  return absent;
+  return exams::withoutSitters(absent, subject_.unit,
+                               isComponent ? exams::Kind::Graduation : exams::Kind::CourseUnit);
 }
 
 rptDSTaoMau::rptDSTaoMau(ListSubject subject, const ListTemplate& list, bool inColumns)

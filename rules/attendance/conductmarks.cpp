@@ -10,6 +10,7 @@
 #include "rules/common/messages.h"
 #include "rules/common/persons/closedrecords.h"
 #include "rules/common/persons/holdstudents.h"
+#include "rules/common/persons/meantfor.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/grades/entry/markstore.h"
 #include "rules/grades/results/periodresult.h"
@@ -246,18 +247,20 @@ void requireMarkTable(const QString& code) {
 
 void storeConduct(const QString& command, const QString& classCode, int term,
                   const QList<ConductEdit>& wanted, const Replacing& replacing) {
-  QList<ConductEdit> edits = wanted;
-  edits.removeIf([&](const ConductEdit& edit) { return replacing.kept.contains(edit.student); });
-  QMap<QString, QList<ConductEdit>> ofStudent;
+  QList<ConductEdit> edits = without(replacing.kept, wanted);
+  QStringList students;
   for (const ConductEdit& edit : std::as_const(edits)) {
     if (!edit.student.startsWith(classCode))
       throw Refusal("Học viên " + edit.student + " không thuộc lớp này.");
-    ofStudent[edit.student] += edit;
+    students += edit.student;
   }
+  students.removeDuplicates();
   if (edits.isEmpty()) return;
   sql::Transaction transaction(db());
-  holdStudents(ofStudent.keys());
-  requireOpenRecords(ofStudent.keys());
+  holdStudents(students);
+  edits = without(passedOverAsClosed(students), edits);
+  QMap<QString, QList<ConductEdit>> ofStudent;
+  for (const ConductEdit& edit : std::as_const(edits)) ofStudent[edit.student] += edit;
   requireConduct(command, classCode, term);
   requireUnchanged(edits, term);
   requireReplacing(ofStudent, term, replacing);

@@ -12,6 +12,7 @@
 #include "rules/common/messages.h"
 #include "rules/common/persons/closedrecords.h"
 #include "rules/common/persons/holdstudents.h"
+#include "rules/common/persons/meantfor.h"
 #include "rules/common/requireright.h"
 #include "rules/common/visibility.h"
 #include "rules/grades/book/marks.h"
@@ -252,17 +253,17 @@ bool hasPractice(const QString& unit) { return GetHocPhanInfo(unit).practiceHour
 
 bool mayTakeRoll(const Roll& roll) { return mayEditUnit(roll.command(), roll.owner, roll.unit); }
 
-void storeRoll(const Roll& roll, const QList<RollEdit>& edits,
+void storeRoll(const Roll& roll, const QList<RollEdit>& wanted,
                const std::optional<QList<AbsenceRecord>>& seen) {
-  if (edits.isEmpty()) return;
+  if (wanted.isEmpty()) return;
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), kLock);
   const sql::Lock registerLock(db(), "study register");  // which comes before the students' own
   requireRoll(roll);
   QStringList students, recounted;
-  for (const RollEdit& edit : edits) students += edit.student;
+  for (const RollEdit& edit : wanted) students += edit.student;
   holdStudents(students);
-  requireOpenRecords(students);
+  const QList<RollEdit> edits = without(passedOverAsClosed(students), wanted);
   const QSet<QDate> locked = lockedDays();
   const QList<AbsenceRecord> stored = loadAbsences(roll);
   if (seen) requireUnchanged(edits, *seen, stored);

@@ -86,7 +86,8 @@ struct RollEdit {
   std::optional<QString> note;
   int lesson = 0;  ///< 0 leaves the stored one
 };
-/// All or nothing; refuses a locked day. With the records as they were `seen` it refuses, too, what was
+/// All or nothing, but for those who have left: of several students these are left out and named. Refuses a
+/// locked day. With the records as they were `seen` it refuses, too, what was
 /// typed over an absence or a note that a colleague has changed since.
 void storeRoll(const Roll& roll, const QList<RollEdit>& edits,
                const std::optional<QList<AbsenceRecord>>& seen = {});

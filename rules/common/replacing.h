@@ -17,7 +17,9 @@ struct Replacing {
 /// Thrown by a rule before anything is written for good.
 class WouldReplace : public Refusal {
  public:
-  WouldReplace(const QString& what, const QMap<QString, QString>& marksByStudent);
+  /// Without `nameOf` the question has the names of their records.
+  WouldReplace(const QString& what, const QMap<QString, QString>& marksByStudent,
+               const std::function<QString(const QString& student)>& nameOf = {});
   const QSet<QString> students;
 };
 

@@ -44,6 +44,14 @@ class MarksSoFar {
     return last;
   }
 
+  /// Zeros also stand for an exam from which somebody was barred.
+  bool hasSat(const QString& student) const {
+    const grades::Marks marks = sheet_.lines.value(student).marks;
+    return std::ranges::any_of(sheet_.columns, [&](const grades::MarkColumn& one) {
+      return (one.isExam() || !inSittings_) && marks.value(one.key) > 0;
+    });
+  }
+
   /// A round has no column: any mark may be its own.
   int count(const QString& student, const QString& column) const {
     const RoomLine line = sheet_.lines.value(student);
@@ -59,6 +67,22 @@ class MarksSoFar {
   const bool inSittings_;
   RoomSheet sheet_;
 };
+
+/// The retake may be registered under the study group in which somebody takes the unit.
+QStringList retaking(const QString& unit, QStringList students) {
+  const grades::StudyRegister all(students);
+  students.removeIf([&](const QString& student) {
+    const QHash<QString, RegisterEntry> own = all.entriesOf(student);
+    return std::none_of(own.keyValueBegin(), own.keyValueEnd(), [&](const auto& entry) {
+      return entry.first.startsWith(unit) && entry.second.retake;
+    });
+  });
+  return students;
+}
+
+QString inRegister(const QString& subject) {
+  return subject.size() == kCourseUnitCode ? subject : "TN" + subject;
+}
 
 }  // namespace
 
@@ -97,7 +121,7 @@ void Admission::askOtherExams(qint64 exam, const QString& subject, const QString
 }
 
 void Admission::askRegister(qint64 exam, const QString& subject, const QStringList& students) {
-  const QString unit = subject.size() == kCourseUnitCode ? subject : "TN" + subject;
+  const QString unit = inRegister(subject);
   const QString known = GetHocPhanInfo(subject).name, name = known.isEmpty() ? "môn này" : known;
   const grades::StudyRegister entries(students, unit);
   QStringList deferred;
@@ -122,20 +146,21 @@ QStringList bannedFrom(const QString& unit, const QStringList& students) {
   QStringList banned = students;
   banned.removeIf(
       [&](const QString& student) { return entries.entry(student, unit).state != Process::Banned; });
-  // The retake may be registered under the study group in which somebody takes the unit.
-  const grades::StudyRegister all(banned);
-  QStringList again = banned;
-  again.removeIf([&](const QString& student) {
-    const QHash<QString, RegisterEntry> own = all.entriesOf(student);
-    return std::none_of(own.keyValueBegin(), own.keyValueEnd(), [&](const auto& entry) {
-      return entry.first.startsWith(unit) && entry.second.retake;
-    });
-  });
+  const QStringList again = retaking(unit, banned);
   // It is for the next exam: the ban is from this one, as long as the class has it before it.
   const QSet<QString> waiting = grades::awaitingExam(again, unit);
   banned.removeIf(
       [&](const QString& student) { return again.contains(student) && !waiting.contains(student); });
   return banned;
+}
+
+Remarks withoutSitters(Remarks absent, const QString& subject, Kind kind) {
+  if (absent.isEmpty() || kind == Kind::RoomsOnly) return absent;
+  const QStringList students = absent.keys(), again = retaking(inRegister(subject), students);
+  const MarksSoFar marks(kind, subject, students);
+  for (const QString& student : students)
+    if (marks.hasSat(student) && !again.contains(student)) absent.remove(student);
+  return absent;
 }
 
 int sittingOf(const QString& column) {

@@ -1,5 +1,6 @@
 #pragma once
 #include "rules/common/persons/meantfor.h"
+#include "rules/exams/rounds.h"
 
 // Who sits a subject of an exam. Lists, numbers, seats, codes and cards all ask here, so that none of them
 // has somebody whom the others leave out.
@@ -36,6 +37,10 @@ class Admission {
 /// Those who are banned from a course unit's exam. Who is registered for a retake sits again once this exam
 /// is over.
 QStringList bannedFrom(const QString& unit, const QStringList& students);
+
+/// Of those who are said not to sit a subject, or not any more, those who haven't done so already: they have
+/// no mark of the exam, or are registered to sit it again.
+Remarks withoutSitters(Remarks absent, const QString& subject, Kind kind);
 
 /// The sitting that a mark column belongs to, also that of a part of the exam; 1 to 3.
 int sittingOf(const QString& column);

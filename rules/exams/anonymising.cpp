@@ -3,7 +3,6 @@
 #include "rules/common/database.h"
 #include "rules/common/joining.h"
 #include "rules/common/messages.h"
-#include "rules/common/persons/closedrecords.h"
 #include "rules/common/visibility.h"
 #include "rules/exams/guards.h"
 #include "rules/exams/numbering.h"
@@ -48,7 +47,7 @@ void requireUnchanged(const PaperChange& change, const Candidate& stored, Joinin
 
 }  // namespace
 
-void SavePhachTui(qint64 round, const QString& subject, const QList<PaperChange>& changes) {
+void SavePhachTui(qint64 round, const QString& subject, const QList<PaperChange>& wanted) {
   ExamChange transaction(round);
   QHash<qint64, Candidate> stored;
   QHash<qint64, int> codes;
@@ -64,22 +63,25 @@ void SavePhachTui(qint64 round, const QString& subject, const QList<PaperChange>
     codes.insert(id, row.integer(2));
   }
   Joining joining;
-  QList<sql::Params> rows;
   QStringList typed;
-  for (const PaperChange& change : changes) {
+  for (const PaperChange& change : wanted)
+    if (change.seen) typed += change.seen->student;
+  const QSet<QString> passed = passedOverAsClosed(typed);
+  QList<PaperChange> changes = wanted;
+  changes.removeIf([&](const PaperChange& one) { return one.seen && passed.contains(one.seen->student); });
+  QList<sql::Params> rows;
+  for (const PaperChange& change : std::as_const(changes)) {
     if (!stored.contains(change.candidate))
       throw Refusal(QString("Thí sinh tại dòng %1 không còn trong khóa thi.").arg(change.line));
     requireInScope({stored[change.candidate].student});
     requireUnchanged(change, stored[change.candidate], joining);
-    if (change.seen) typed += stored[change.candidate].student;
     if (change.code) codes.remove(change.candidate);
     rows += sql::Params{sql::orNull(change.code), sql::orNull(change.envelope), sql::orNull(change.note),
                         change.candidate};
   }
   joining.finish();
-  requireOpenRecords(typed);
   QSet<int> taken(codes.cbegin(), codes.cend());
-  for (const PaperChange& change : changes) {
+  for (const PaperChange& change : std::as_const(changes)) {
     if (change.code.value_or(0) <= 0) continue;
     if (taken.contains(*change.code))
       throw Refusal(

@@ -14,6 +14,7 @@ struct PaperChange {
   std::optional<QString> note;
   std::optional<Candidate> seen = {};  ///< whom the user typed it for
 };
+/// What was typed for one who has left is refused; of several candidates he is left out and named.
 void SavePhachTui(qint64 round, const QString& subject, const QList<PaperChange>& changes);
 
 /// A paper that has its code already must not get another by chance: its marks would be somebody else's.

@@ -51,8 +51,11 @@ RoomSheet attemptSheet(const MarkedSubject& subject, const QStringList& students
 RoomSheet fieldSheet(const MarkedSubject& subject, const QStringList& students) {
   RoomSheet sheet{.columns = {{.key = subject.code, .caption = subject.name, .pattern = "0.00"}}};
   const QString column = scoreColumn(subject.code);
-  for (const sql::Row row : StudentRows(students, "select mahs, " + column + " from udeHoSoSV where mahs %1"))
-    if (!row.isNull(1)) sheet.lines[row.text(0).trimmed()].marks.insert(subject.code, row.number(1));
+  for (const sql::Row row :
+       StudentRows(students, "select mahs, " + column + " from udeHoSoSV where mahs %1")) {
+    RoomLine& line = sheet.lines[row.text(0).trimmed()];
+    if (!row.isNull(1)) line.marks.insert(subject.code, row.number(1));
+  }
   return sheet;
 }
 
@@ -83,7 +86,8 @@ std::optional<double> seenMark(const RoomEdits& edits, const grades::MarkEdit& e
 }
 
 /// The mark store looks after the marks of formulas and attempts itself.
-void requireUnchanged(const MarkedSubject& subject, const RoomEdits& edits, const Candidates& candidates) {
+void requireUnchanged(const MarkedSubject& subject, const RoomEdits& edits, const Candidates& candidates,
+                      const NameOf& nameOf) {
   if (edits.seen.isEmpty()) return;
   const bool scores = subject.sheet == Sheet::Field;
   QStringList students = edits.notes.keys();
@@ -94,7 +98,7 @@ void requireUnchanged(const MarkedSubject& subject, const RoomEdits& edits, cons
   Joining joining;
   const auto refuse = [&](const QString& student, const QString& what, const auto& seen, const auto& now,
                           const auto& is) {
-    joining.refuse(seen, now, is, GetHoSoSV(student).name + " - " + what);
+    joining.refuse(seen, now, is, (nameOf ? nameOf(student) : GetHoSoSV(student).name) + " - " + what);
   };
   for (const grades::MarkEdit& edit : edits.marks)
     if (scores)
@@ -106,21 +110,43 @@ void requireUnchanged(const MarkedSubject& subject, const RoomEdits& edits, cons
   joining.finish();
 }
 
-/// Who types by code can't see that somebody is.
-void requireNotBanned(const QString& unit, const QList<grades::MarkEdit>& marks,
-                      const Candidates& candidates) {
+/// For messages to somebody who sees the codes `codeOf` in place of names.
+NameOf calledByCode(const Candidates& candidates, const std::function<int(const QString& student)>& codeOf) {
+  return [=](const QString& student) {
+    const int code = codeOf(student);
+    return code > 0 ? "số phách " + QString::number(code) : "số báo danh " + candidates.value(student).number;
+  };
+}
+
+/// Those of the `edited` who have left, or are banned from the exam of a `unit`, which who types by code
+/// can't see. They don't keep the others from their marks.
+QSet<QString> keptOut(const QString& unit, const QList<grades::MarkEdit>& marks, const QStringList& edited,
+                      const NameOf& nameOf) {
   QStringList examined;
   for (const grades::MarkEdit& edit : marks)
     if (const int sitting = sittingOf(edit.column);
         edit.mark && sitting >= grades::Lan::First && sitting <= grades::Lan::Third)
       examined += edit.student;
-  QStringList banned;
-  for (const QString& student : bannedFrom(unit, examined)) {
-    const Candidate one = candidates.value(student);
-    banned += one.code > 0 ? "số phách " + one.codeText() : "số báo danh " + one.number;
+  Remarks leftOut = whoHasLeft(edited), banned;
+  for (const QString& student : unit.isEmpty() ? QStringList() : bannedFrom(unit, examined)) {
+    leftOut.insert(student, "bị cấm thi");
+    banned.insert(student, "Không nhập được điểm thi cho thí sinh bị cấm thi");
   }
-  if (!banned.isEmpty())
-    throw Refusal("Không nhập được điểm thi cho thí sinh bị cấm thi: " + banned.join(", "));
+  const QSet<QString> passed = passedOver(leftOut, edited, nameOf);
+  if (passed.isEmpty() && !banned.isEmpty()) throw Refusal(linesOf(banned, nameOf).join('\n'));
+  return passed;
+}
+
+RoomEdits withoutKeptOut(const MarkedSubject& subject, RoomEdits edits, const NameOf& nameOf) {
+  // The note of a graduation result is a part of it, any other the candidate's.
+  const bool withNotes = subject.sheet == Sheet::Attempts;
+  QStringList edited = withNotes ? edits.notes.keys() : QStringList();
+  for (const grades::MarkEdit& edit : std::as_const(edits.marks)) edited += edit.student;
+  const QSet<QString> passed =
+      keptOut(subject.sheet == Sheet::Formula ? subject.code : QString(), edits.marks, edited, nameOf);
+  edits.marks = without(passed, edits.marks);
+  for (const QString& student : withNotes ? passed : QSet<QString>()) edits.notes.remove(student);
+  return edits;
 }
 
 void storeScores(const QString& field, const QList<grades::MarkEdit>& edits) {
@@ -165,47 +191,52 @@ RoomSheet loadRoomSheet(const MarkedSubject& subject, const QStringList& student
                                              : fieldSheet)(subject, students);
 }
 
-void storeRoomMarks(qint64 round, const MarkedSubject& subject, const RoomEdits& edits,
+void storeRoomMarks(qint64 round, const MarkedSubject& subject, const RoomEdits& given,
                     const Replacing& replacing) {
   sql::Transaction transaction(db());
   requireRight(grades::kExamRoomCommand, Right::Edit);
   if (lockExam(round).completed) throw Refusal("Khóa thi đã hoàn thành, không thể sửa được");
-  QStringList students = edits.notes.keys();
-  for (const grades::MarkEdit& edit : edits.marks) students += edit.student;
+  QStringList students = given.notes.keys();
+  for (const grades::MarkEdit& edit : given.marks) students += edit.student;
   holdStudents(students);
   const Candidates candidates = candidatesIn(round, subject.code);
   const grades::MarkEntry entry{.command = grades::kExamRoomCommand,
                                 .unit = subject.unit,
                                 .examiner = requireMarker(candidates, students)};
+  grades::StoreOptions options{.replacing = replacing};
+  if (given.byCode)
+    options.nameOf = calledByCode(candidates, [&](const QString& one) { return given.seen.value(one).code; });
+  const RoomEdits edits = withoutKeptOut(subject, given, options.nameOf);
   for (const grades::MarkEdit& edit : edits.marks)
     requireSameCode(candidates.value(edit.student), edits.seen.value(edit.student).code);
-  requireUnchanged(subject, edits, candidates);
-  if (subject.sheet == Sheet::Formula) requireNotBanned(subject.code, edits.marks, candidates);
-  grades::StoreOptions options{.replacing = replacing};
+  requireUnchanged(subject, edits, candidates, options.nameOf);
   if (!edits.seen.isEmpty())
     options.seen = [&](const grades::MarkEdit& edit) { return seenMark(edits, edit); };
   if (subject.sheet == Sheet::Field) storeScores(subject.code, edits.marks);
   if (subject.sheet == Sheet::Formula) grades::storeMarks(entry, edits.marks, options);
-  if (subject.sheet == Sheet::Attempts) grades::storeGraduationMarks(entry, edits.marks, options);
+  if (subject.sheet == Sheet::Attempts) {
+    grades::storeGraduationMarks(entry, edits.marks, options);
+    grades::storeGraduationNotes(entry, edits.notes);
+  }
 
   QList<sql::Params> notes;
-  for (const auto& [student, note] : edits.notes.asKeyValueRange())
-    if (replacing.kept.contains(student))
-      continue;
-    else if (subject.sheet == Sheet::Attempts)
-      grades::storeGraduationNote(entry, student, note);
-    else
-      notes += sql::Params{note, round, subject.code, student};
+  if (subject.sheet != Sheet::Attempts)
+    for (const auto& [student, note] : edits.notes.asKeyValueRange())
+      if (!replacing.kept.contains(student)) notes += sql::Params{note, round, subject.code, student};
   db().execMany("update udeKhoaThiCT set Ghichu = ? where maKT = ? and mahp = ? and mahs = ?", notes);
   transaction.commit();
 }
 
-void requireTypedByCode(qint64 exam, const QString& unit, const QList<grades::MarkEdit>& marks,
-                        const QHash<QString, int>& codes) {
+QList<grades::MarkEdit> typedByCode(qint64 exam, const QString& unit, const QList<grades::MarkEdit>& marks,
+                                    const QHash<QString, int>& codes, grades::StoreOptions& options) {
   const Candidates candidates = candidatesIn(exam, unit);
-  for (const grades::MarkEdit& edit : marks)
+  options.nameOf = calledByCode(candidates, [=](const QString& one) { return codes.value(one); });
+  QStringList edited;
+  for (const grades::MarkEdit& edit : marks) edited += edit.student;
+  const QList<grades::MarkEdit> kept = without(keptOut(unit, marks, edited, options.nameOf), marks);
+  for (const grades::MarkEdit& edit : kept)
     requireSameCode(candidates.value(edit.student), codes.value(edit.student));
-  requireNotBanned(unit, marks, candidates);
+  return kept;
 }
 
 }  // namespace exams

@@ -40,8 +40,10 @@ struct RoomEdits {
   QList<grades::MarkEdit> marks;
   QHash<QString, QString> notes;  ///< by student
   QHash<QString, RoomLine> seen;  ///< what the user saw in their places
+  bool byCode = false;            ///< he sees codes in place of names
 };
-/// All or nothing. Besides what the mark store tests: the round isn't completed, the students are its
+/// All or nothing, but for those who have left or are banned: of several people these are left out and named.
+/// Besides what the mark store tests: the round isn't completed, the students are its
 /// candidates, and nobody else is named to mark them, unless the user's scope is the whole school. Refuses
 /// what colleagues have changed since it was seen, also the codes, and throws `WouldReplace` as the mark
 /// store does.
@@ -49,8 +51,9 @@ void storeRoomMarks(qint64 round, const MarkedSubject& subject, const RoomEdits&
                     const Replacing& replacing = {});
 
 /// For a sheet that stores the marks of an exam's candidates itself, and shows their `codes` in place of
-/// names: refuses marks of who is banned, or has another code by now.
-void requireTypedByCode(qint64 exam, const QString& unit, const QList<grades::MarkEdit>& marks,
-                        const QHash<QString, int>& codes);
+/// names: gives the marks without those whom `storeRoomMarks` leaves out, and refuses where somebody has
+/// another code by now. Messages call people by their codes then.
+QList<grades::MarkEdit> typedByCode(qint64 exam, const QString& unit, const QList<grades::MarkEdit>& marks,
+                                    const QHash<QString, int>& codes, grades::StoreOptions& options);
 
 }  // namespace exams

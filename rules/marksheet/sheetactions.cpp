@@ -104,12 +104,20 @@ void LuuGhiChu(const MarkEntry& entry, const QMap<QString, QString>& notesByStud
 
 }  // namespace
 
-QList<MarkLine> storeEntries(const MarkEntry& entry, const QList<MarkEdit>& marks,
+QList<MarkLine> storeEntries(const MarkEntry& entry, const QList<MarkEdit>& edits,
                              const QMap<QString, QString>& notesByStudent, const StoreOptions& options,
                              const QMap<QString, QString>& seenNotes) {
+  sql::Transaction transaction(db());
+  QList<MarkEdit> marks = without(options.replacing.kept, edits);
   QMap<QString, QString> notes = notesByStudent;
   for (const QString& student : options.replacing.kept) notes.remove(student);
-  sql::Transaction transaction(db());
+  if (!notes.isEmpty()) {  // marks alone are looked after by their store
+    QStringList edited = notes.keys();
+    for (const MarkEdit& edit : std::as_const(marks)) edited += edit.student;
+    const QSet<QString> passed = passedOver(whoHasLeft(edited), edited, options.nameOf);
+    marks = without(passed, marks);
+    for (const QString& student : passed) notes.remove(student);
+  }
   LuuGhiChu(entry, notes, seenNotes);
   adoptTests(entry, marks);
   const QList<MarkLine> lines = storeMarks(entry, marks, options);

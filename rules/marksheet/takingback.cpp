@@ -75,7 +75,8 @@ void requireEntry(const StoredEntry& action, const EntryGate& gate) {
 void requireUntouched(const StoredEntry& action, const StoredEntry::State& now, const EntryGate& gate) {
   QStringList changed;
   for (const QString& student : action.students())
-    if (!now.isSame(action.after, student)) changed += gate.nameOf(student);
+    if (!now.isSame(action.after, student))
+      changed += action.nameOf ? action.nameOf(student) : gate.nameOf(student);
   if (!changed.isEmpty())
     throw Refusal("Không lấy lại được, vì điểm đã được sửa sau đó: " + changed.join(", "));
 }
@@ -150,9 +151,13 @@ void storeAsEntry(StoredEntry& action, const std::function<void()>& store) {
   action.edits.removeIf([&](const MarkEdit& edit) { return isSame(edit.student); });
 }
 
-void takeBack(const StoredEntry& action) {
+void takeBack(StoredEntry action) {
   sql::Transaction transaction(db());
   lockRows(action);
+  const QStringList entered = action.students();
+  const QSet<QString> passed = passedOver(whoHasLeft(entered), entered, action.nameOf);
+  action.edits = without(passed, action.edits);
+  action.noted.removeIf([&](const QString& student) { return passed.contains(student); });
   const EntryGate gate(action.entry, action.students());
   requireEntry(action, gate);
   const StoredEntry::State now = read(action);

@@ -18,6 +18,7 @@ struct StoredEntry {
   QList<grades::MarkEdit> edits;
   QStringList noted;  ///< whose note was typed
   State before, after;
+  NameOf nameOf;  ///< as the user saw them; see `grades::StoreOptions`
 
   QStringList students() const;
 };
@@ -27,7 +28,7 @@ struct StoredEntry {
 void storeAsEntry(StoredEntry& action, const std::function<void()>& store);
 /// Writes the old rows again: marks, means and results, what the web shows of them, and notes. Refuses
 /// without the right to enter them, when a column was locked since, and when somebody's rows were changed
-/// since.
-void takeBack(const StoredEntry& action);
+/// since. Of several students those who have left meanwhile are left out and named.
+void takeBack(StoredEntry action);
 
 }  // namespace marksheet

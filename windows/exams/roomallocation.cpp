@@ -729,6 +729,6 @@ void QL_udePhongThi::storeEdits() {
   }
   safely([&] {
     LoadTui();
-    if (!stored) LoadDSPhong();
+    if (!stored || edits.size() > 1) LoadDSPhong();  // of several somebody may have been left out
   });
 }

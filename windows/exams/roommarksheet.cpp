@@ -276,7 +276,7 @@ void udeDiemNhapPhongThi::takeTyped(int column, QString& text, bool& accept) {
 void udeDiemNhapPhongThi::SaveDiemPhong() {
   const QList<std::pair<int, int>> cells = std::exchange(edited_, {});
   if (cells.isEmpty()) return;
-  exams::RoomEdits edits{.seen = seen_};
+  exams::RoomEdits edits{.seen = seen_, .byCode = isAnonymous()};
   QStringList students;
   for (const auto& [row, column] : cells) {
     const QString text = grid_->text(row, column);

@@ -304,15 +304,21 @@ void udeDiemNhap_QD22::Savediem(const QList<marksheet::EditedCell>& cells) {
   QList<MarkLine> stored;
   marksheet::StoredEntry action{entry_, marks, notes.keys()};
   const Replacing decided = askBeforeReplacing([&](const Replacing& now) {
-    const grades::StoreOptions options{.heading = tenLop_ + '-' + unit_.text, .seen = seen, .replacing = now};
+    grades::StoreOptions options{.heading = tenLop_ + '-' + unit_.text, .seen = seen, .replacing = now};
     marksheet::storeAsEntry(action, [&] {
-      if (rows_ == Rows::ExamRoom)
-        exams::requireTypedByCode(cboKythi_->currentNumber(), entry_.unit, marks, codes);
-      stored = marksheet::storeEntries(entry_, marks, notes, options, seenNotes);
+      const QList<grades::MarkEdit> meant =
+          rows_ == Rows::ExamRoom
+              ? exams::typedByCode(cboKythi_->currentNumber(), entry_.unit, marks, codes, options)
+              : marks;
+      action.nameOf = options.nameOf;
+      stored = marksheet::storeEntries(entry_, meant, notes, options, seenNotes);
     });
   });
   if (!decided.kept.isEmpty()) grid::Grid::refuse({});
   keepEntry(action);
-  for (const auto& [student, note] : notes.asKeyValueRange()) lines_[student].note = note;
   showLines(stored);
+  // A note alone brings no line, nor does who was left out.
+  QStringList others = codes.keys();
+  for (const MarkLine& line : std::as_const(stored)) others.removeAll(line.student);
+  if (!others.isEmpty()) showStored(others);
 }

@@ -65,7 +65,8 @@ class ExamList : public List {
   /// numbers and counts stay; it says that he doesn't sit, as long as the exam is to come.
   void markAbsent() {
     if (exam.date.isValid() ? exam.date < sys::today() : exam.held) return;
-    absent_ = exams::Admission(exam.id, subject, codesOf(candidates), exam.column).leftOut();
+    absent_ = exams::withoutSitters(
+        exams::Admission(exam.id, subject, codesOf(candidates), exam.column).leftOut(), subject, exam.kind);
     remarks << linesOf(absent_);
   }
   QStringList notesOn(const Candidate& one) const {

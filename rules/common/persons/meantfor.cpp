@@ -103,8 +103,25 @@ void storeWithout(const Remarks& leftOut, QStringList& people) {
   nameWhenStored(leftOut);
 }
 
-void nameWhenStored(const Remarks& leftOut) {
-  if (!leftOut.isEmpty()) db().afterCommit([told = leftOutText(leftOut)] { ShowInfoMsg(told); });
+void nameWhenStored(const Remarks& leftOut, const NameOf& nameOf) {
+  if (!leftOut.isEmpty()) db().afterCommit([told = leftOutText(leftOut, nameOf)] { ShowInfoMsg(told); });
+}
+
+QSet<QString> passedOver(const Remarks& leftOut, const QStringList& edited, const NameOf& nameOf) {
+  if (std::ranges::all_of(edited, [&](const QString& one) { return leftOut.contains(one); })) return {};
+  nameWhenStored(leftOut, nameOf);
+  return {leftOut.keyBegin(), leftOut.keyEnd()};
+}
+
+Remarks whoHasLeft(const QStringList& students) {
+  return notMeantFor(Purpose::Study, lockedRecords(students).values());
+}
+
+QSet<QString> passedOverAsClosed(const QStringList& edited) {
+  const Remarks left = whoHasLeft(edited);
+  const QSet<QString> passed = passedOver(left, edited);
+  if (!left.isEmpty() && passed.isEmpty()) throw Refusal(kRecordClosed);
+  return passed;
 }
 
 QSet<QString> askAbout(const Remarks& notMeant, const QString& question, QStringList& people) {
@@ -121,29 +138,27 @@ QSet<QString> askAbout(const Remarks& notMeant, const QString& question, QString
   return {};
 }
 
-QString leftOutText(const Remarks& leftOut) {
-  QStringList lines = linesOf(leftOut);
+QString leftOutText(const Remarks& leftOut, const NameOf& nameOf) {
+  QStringList lines = linesOf(leftOut, nameOf);
   for (QString& line : lines) line.prepend("Bỏ qua vì ");
   return lines.join('\n');
 }
 
-QStringList linesOf(const Remarks& remarks) {
-  if (remarks.isEmpty()) return {};
-  QHash<QString, QString> names;
-  for (const sql::Row row : StudentRows(remarks.keys(), "select mahs, Hoten from udeHoSoSV where mahs %1"))
-    names.insert(lookupKey(row.text(0)), row.text(1).trimmed());
-  return linesOf(remarks, [&](const QString& student) { return names.value(lookupKey(student)); });
-}
-
-QStringList linesOf(const Remarks& remarks, const std::function<QString(const QString& student)>& nameOf) {
+QStringList linesOf(const Remarks& remarks, const NameOf& nameOf) {
   constexpr int kNamed = 10;
+  if (remarks.isEmpty()) return {};
+  QHash<QString, QString> recorded;
+  if (!nameOf)
+    for (const sql::Row row : StudentRows(remarks.keys(), "select mahs, Hoten from udeHoSoSV where mahs %1"))
+      recorded.insert(lookupKey(row.text(0)), row.text(1).trimmed());
   QMap<QString, QStringList> students;
   for (const auto& [student, remark] : remarks.asKeyValueRange()) students[remark] += student;
   QStringList lines;
   for (auto&& [remark, concerned] : students.asKeyValueRange()) {
     concerned.sort();
     QStringList names;
-    for (const QString& student : concerned.mid(0, kNamed)) names += nameOf(student);
+    for (const QString& student : concerned.mid(0, kNamed))
+      names += nameOf ? nameOf(student) : recorded.value(lookupKey(student));
     if (concerned.size() > kNamed) names += QString("và %1 sinh viên khác").arg(concerned.size() - kNamed);
     lines += remark + ": " + names.join(", ");
   }

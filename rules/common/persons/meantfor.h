@@ -20,9 +20,10 @@ enum class Purpose : quint8 {
 /// Why somebody is left out, in a clause such as "hồ sơ đã lưu trữ (Thôi học)", or what else there is to tell
 /// of people; by their codes.
 using Remarks = QHash<QString, QString>;
-/// A line for each remark, with the names of those whom it concerns. Who has their records tells the names.
-QStringList linesOf(const Remarks& remarks);
-QStringList linesOf(const Remarks& remarks, const std::function<QString(const QString& student)>& nameOf);
+/// What the user calls somebody: where he sees codes in their place, names are none of his business.
+using NameOf = std::function<QString(const QString& student)>;
+/// A line for each remark, with the names of those whom it concerns; without `nameOf` those of their records.
+QStringList linesOf(const Remarks& remarks, const NameOf& nameOf = {});
 
 /// Those of some people, students or applicants, for whom a thing isn't meant. A few statements tell it of
 /// any number. Codes that nobody has aren't among them.
@@ -32,16 +33,30 @@ Remarks leaveOut(QStringList& people, Purpose purpose);
 /// Inside a transaction that stores something for several people: takes these out, and names them to the user
 /// when the others are stored. Refuses when nobody is left.
 void storeWithout(const Remarks& leftOut, QStringList& people);
-void nameWhenStored(const Remarks& leftOut);
+void nameWhenStored(const Remarks& leftOut, const NameOf& nameOf = {});
 inline void storeOnlyFor(Purpose purpose, QStringList& people) {
   storeWithout(notMeantFor(purpose, people), people);
 }
+
+/// The same for what somebody types or pastes in the rows of several people: tells whose stay as they are
+/// stored. Where that would be everybody it is nobody, and what refuses one alone refuses them all.
+QSet<QString> passedOver(const Remarks& leftOut, const QStringList& edited, const NameOf& nameOf = {});
+/// Of these those who have left, so that what is kept of them is closed to the user (closedrecords.h).
+Remarks whoHasLeft(const QStringList& students);
+/// Passes them over, and refuses where there is nobody else.
+QSet<QString> passedOverAsClosed(const QStringList& edited);
+template <class Edit>
+QList<Edit> without(const QSet<QString>& students, QList<Edit> edits) {
+  edits.removeIf([&](const Edit& edit) { return students.contains(edit.student); });
+  return edits;
+}
+
 /// Names people and asks whether they are to be reached all the same; Return says no, and they are taken out.
 /// Who cancels reaches nobody. Gives those who stay.
 QSet<QString> askAbout(const Remarks& notMeant, const QString& question, QStringList& people);
 
 /// "Bỏ qua vì ...: Lê An, ..." for each reason; empty when nobody is left out.
-QString leftOutText(const Remarks& leftOut);
+QString leftOutText(const Remarks& leftOut, const NameOf& nameOf = {});
 
 /// False for a diploma class that begins with "Không": its student stands in the diploma register, but gets
 /// no diploma.

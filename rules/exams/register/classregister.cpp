@@ -8,7 +8,7 @@
 #include "rules/common/lookups/absencerules.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
-#include "rules/common/persons/closedrecords.h"
+#include "rules/common/persons/meantfor.h"
 
 using grades::Process;
 using grades::RegisterEntry;
@@ -135,8 +135,9 @@ QString saveClassRegister(const QString& classCode, QList<RegisterEdit>& edits) 
   QList<grades::RegisterChange> changes;
   QStringList students;
   for (const RegisterEdit& edit : std::as_const(edits)) students += edit.student;
-  requireOpenRecords(students);
+  const QSet<QString> passed = passedOverAsClosed(students);
   for (RegisterEdit& edit : edits) {
+    if (passed.contains(edit.student)) continue;
     if (!edit.student.startsWith(classCode) ||
         (!allowed.contains(edit.unit) && !mayKeepRegister(classCode, edit.unit)))
       throw Refusal("Bạn không có quyền sửa quá trình học tập của học phần này.");

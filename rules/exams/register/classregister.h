@@ -46,7 +46,8 @@ struct RegisterEdit {
   QString student, unit;
   grades::RegisterEntry seen, now;
 };
-/// Stores state, retake, absences and notes, all or nothing; fees stay. Gives what `grades::saveRegister` has
+/// Stores state, retake, absences and notes, all or nothing, but for those who have left: of several students
+/// these are left out and named. Fees stay. Gives what `grades::saveRegister` has
 /// to remark.
 QString saveClassRegister(const QString& classCode, QList<RegisterEdit>& edits);
 

@@ -136,7 +136,7 @@ QString EntryGate::scopeRefusal(const QString& student) const {
   if (!names_.contains(student)) return codeGivenUp(student);
   if (!entry_.examiner && !maySee(student) && !(guests_.contains(student) && maySee(entry_.owner)))
     return kNoRight;
-  if (archived_.contains(student) && !passesLocks_) return "Hồ sơ đã lưu, không thể nhập điểm.";
+  if (hasLeft(student)) return "Hồ sơ đã lưu, không thể nhập điểm.";
   return {};
 }
 
@@ -176,8 +176,7 @@ QString EntryGate::refusal(const MarkLine& line) const {
 
 QString EntryGate::refusal(const MarkLine& line, const MarkColumn& column) const {
   if (const QString reason = refusal(line); !reason.isEmpty()) return reason;
-  if (line.state == Process::Exempt && column.weight != Lan::Final)
-    return "Học viên được miễn học phần, chỉ nhập được điểm tổng kết.";
+  if (isExempt(line, column)) return "Học viên được miễn học phần, chỉ nhập được điểm tổng kết.";
   return lockRefusal(line, column);
 }
 

@@ -45,6 +45,11 @@ class EntryGate {
   /// What closes a column for a student, whatever else stands against him.
   QString lockRefusal(const MarkLine& line, const MarkColumn& column) const;
   QString graduationRefusal(const QString& student) const;
+  /// What lies in the person, and closes nothing for others: he has left, or is exempt from the unit.
+  bool hasLeft(const QString& student) const { return archived_.contains(student) && !passesLocks_; }
+  static bool isExempt(const MarkLine& line, const MarkColumn& column) {
+    return line.state == Process::Exempt && column.weight != Lan::Final;
+  }
 
   /// For messages and audit rows.
   QString nameOf(const QString& student) const { return names_.value(student); }

@@ -45,8 +45,8 @@ bool admitted(const MarkEdit& edit, QString reason, const StoreOptions& options)
 void requireUnchanged(const MarkEdit& edit, std::optional<double> stored, const EntryGate& gate,
                       const StoreOptions& options) {
   if (!options.seen || stored == options.seen(edit) || stored == edit.mark) return;
-  throw Refusal("Điểm của " + gate.nameOf(edit.student) + " vừa được người khác " +
-                (stored ? "sửa thành " + sys::formatNumber(*stored, {}) : "xóa") +
+  throw Refusal("Điểm của " + (options.nameOf ? options.nameOf(edit.student) : gate.nameOf(edit.student)) +
+                " vừa được người khác " + (stored ? "sửa thành " + sys::formatNumber(*stored, {}) : "xóa") +
                 ". Hãy xem lại rồi nhập lại.");
 }
 
@@ -59,10 +59,24 @@ QString auditText(const MarkEdit& edit, std::optional<double> before, const QStr
          " - Cột: " + column.caption + " -> Điểm: " + column.text(edit.mark);
 }
 
-/// Edits that aren't to reach somebody.
-QList<MarkEdit> without(const QSet<QString>& students, QList<MarkEdit> edits) {
-  edits.removeIf([&](const MarkEdit& edit) { return students.contains(edit.student); });
-  return edits;
+Remarks exemptAmong(const QList<MarkEdit>& edits, const UnitSheet& sheet) {
+  Remarks exempt;
+  for (const MarkEdit& edit : edits)
+    if (const MarkColumn* column = sheet.column(edit.column);
+        column && EntryGate::isExempt(sheet.line(edit.student), *column))
+      exempt.insert(edit.student, "được miễn học phần");
+  return exempt;
+}
+
+/// Who has left or is exempt doesn't keep the others from their marks.
+QList<MarkEdit> withoutLeftOut(const QList<MarkEdit>& edits, Remarks exempt, const EntryGate& gate,
+                               const StoreOptions& options) {
+  if (options.refused) return edits;  // the caller tells of them
+  const QStringList students = studentsIn(edits);
+  QStringList gone = students;
+  gone.removeIf([&](const QString& student) { return !gate.hasLeft(student); });
+  exempt.insert(notMeantFor(Purpose::Study, gone));
+  return without(passedOver(exempt, students, options.nameOf), edits);
 }
 
 /// The average after the second sitting goes with that sitting, typed or not.
@@ -110,7 +124,8 @@ QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
   sql::Transaction transaction(db());
   UnitSheet sheet = sheetToWrite(entry, students);
   const EntryGate gate(entry, students);
-  const QList<MarkEdit> wanted = without(options.replacing.kept, edits);
+  QList<MarkEdit> wanted = without(options.replacing.kept, edits);
+  wanted = withoutLeftOut(wanted, exemptAmong(wanted, sheet), gate, options);
   for (const MarkEdit& edit : wanted)
     if (const MarkColumn* column = sheet.column(edit.column); column && !column->isComputed())
       requireUnchanged(edit, markOf(sheet.line(edit.student).marks, column->key), gate, options);
@@ -138,7 +153,7 @@ QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
     changed += edit.student;
     audit += auditText(edit, before, GetHocPhanInfo(entry.unit).name, *column, gate, options);
   }
-  if (!given.isEmpty()) throw WouldReplace(kGivenMarkGoes, given);
+  if (!given.isEmpty()) throw WouldReplace(kGivenMarkGoes, given, options.nameOf);
   sheet.save();
   passOnToGraduation(entry.unit, sheet, changed);
   WriteAudit(audit);
@@ -173,10 +188,11 @@ QList<GraduationLine> storeGraduationMarks(const MarkEntry& entry, const QList<M
   lockMarks(students);
   GraduationSheet sheet(students);
   const EntryGate gate({entry.command, "TN", entry.owner, entry.examiner}, students);
-  for (const MarkEdit& edit : edits)
+  const QList<MarkEdit> wanted = withoutLeftOut(edits, {}, gate, options);
+  for (const MarkEdit& edit : wanted)
     requireUnchanged(edit, markOf(sheet.line(edit.student).marks, columnKey(edit.column)), gate, options);
   QStringList audit;
-  for (const MarkEdit& edit : edits) {
+  for (const MarkEdit& edit : wanted) {
     const QString key = columnKey(edit.column);
     const GraduationSubject* subject = sheet.subject(edit.student, key);
     QString reason = subject ? gate.graduationRefusal(edit.student) : kColumnGone;
@@ -195,13 +211,17 @@ QList<GraduationLine> storeGraduationMarks(const MarkEntry& entry, const QList<M
   return sheet.lines();
 }
 
-void storeGraduationNote(const MarkEntry& entry, const QString& student, const QString& note) {
+void storeGraduationNotes(const MarkEntry& entry, const QHash<QString, QString>& byStudent) {
+  if (byStudent.isEmpty()) return;
+  const QStringList students = byStudent.keys();
   sql::Transaction transaction(db());
-  lockMarks({student});
-  const EntryGate gate({entry.command, "TN", entry.owner, entry.examiner}, {student});
-  if (const QString reason = gate.graduationRefusal(student); !reason.isEmpty()) throw Refusal(reason);
-  GraduationSheet sheet({student});
-  sheet.setNote(student, note);
+  lockMarks(students);
+  const EntryGate gate({entry.command, "TN", entry.owner, entry.examiner}, students);
+  GraduationSheet sheet(students);
+  for (const auto& [student, note] : byStudent.asKeyValueRange()) {
+    if (const QString reason = gate.graduationRefusal(student); !reason.isEmpty()) throw Refusal(reason);
+    sheet.setNote(student, note);
+  }
   sheet.save();
   transaction.commit();
 }

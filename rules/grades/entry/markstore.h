@@ -1,4 +1,5 @@
 #pragma once
+#include "rules/common/persons/meantfor.h"
 #include "rules/common/replacing.h"
 #include "rules/grades/entry/entrygate.h"
 #include "rules/grades/entry/graduationsheet.h"
@@ -34,6 +35,8 @@ struct StoreOptions {
   /// The mark that the user saw in the cell. With it, a typed mark that somebody else has changed since is
   /// not overwritten unseen: the action is refused.
   std::function<std::optional<double>(const MarkEdit& edit)> seen;
+  /// Where the user sees codes in place of names, messages say nothing else.
+  NameOf nameOf;
   /// Whose typed or transferred final mark may give way to what the formula makes of the entries. Of anybody
   /// else `storeMarks` throws `WouldReplace`, or passes him over with those who are `refused`.
   Replacing replacing;
@@ -55,8 +58,8 @@ QList<MarkLine> recomputeMarks(const MarkEntry& entry, const QStringList& studen
 /// Marks of the graduation exam, with the mean and the sign of a retake.
 QList<GraduationLine> storeGraduationMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
                                            const StoreOptions& options = {});
-/// The text beside a student's graduation result.
-void storeGraduationNote(const MarkEntry& entry, const QString& student, const QString& note);
+/// The texts beside students' graduation results.
+void storeGraduationNotes(const MarkEntry& entry, const QHash<QString, QString>& byStudent);
 /// Writes the computed subjects and the means of those students whose marks the user may enter.
 void recomputeGraduation(const MarkEntry& entry, const QStringList& students);
 

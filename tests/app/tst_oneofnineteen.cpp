@@ -1,0 +1,211 @@
+#include <QClipboard>
+#include <QRadioButton>
+#include <QtTest>
+
+#include "rules/exams/anonymising.h"
+#include "rules/exams/placement.h"
+#include "system/machine.h"
+#include "tests/exams/examschool.h"
+#include "tests/marksheet/taught.h"
+#include "tests/support/answers.h"
+#include "tests/support/grabs.h"
+#include "tests/support/pressing.h"
+#include "widgets/style.h"
+#include "windows/attendance/conduct/conductentry.h"
+#include "windows/attendance/rollcall.h"
+#include "windows/exams/register/registereditor.h"
+#include "windows/exams/roomallocation.h"
+#include "windows/exams/roommarksheet.h"
+#include "windows/marksheet/marksheet.h"
+
+namespace {
+
+constexpr int kStudents = 19, kLeaving = 7;
+const QString kName = "SV đã đi";
+
+/// A class of nineteen, who study a unit now and have seats and codes in an exam of it.
+struct Nineteen : Taught {
+  Nineteen() {
+    while (students.size() > kStudents)
+      db().exec("delete from udeHoSoSV where mahs = ?", {students.takeLast()});
+    db().exec("update udeHoSoSV set Hoten = ? where mahs = ?", {kName, students[kLeaving]});
+    db().exec("delete from udeKhoaThi");
+    const qint64 round = addRound({classCode}),
+                 ofClass = db().insert("insert into udeKhoaThi (ma, mahp, Lop) values ('KD01', ?, ?)",
+                                       {unit, classCode});
+    QList<exams::Numbered> seats;
+    for (const QString& student : students) seats += exams::Numbered{student, student.right(2)};
+    exams::placeInRoom({round, {unit}}, seats, {"A101"});
+    QList<qint64> papers;
+    for (const exams::Candidate& one : exams::candidatesOf(round, unit)) papers += one.id;
+    exams::PhatSinhPhachTuanTu(round, unit, papers);
+    db().exec(
+        "insert into udeKhoaThiCT (maKT, mahs, mahp, phong, SBD, Phach) select ?, mahs, mahp, phong, SBD, "
+        "Phach "
+        "from udeKhoaThiCT where maKT = ?",
+        {ofClass, round});
+  }
+  TreeChoice choice() const { return {"lo", classCode, "Lớp thử"}; }
+  const QString& leaving() const { return students[kLeaving]; }
+};
+
+/// A window in which somebody gives a column to the whole class.
+struct Opened {
+  std::shared_ptr<ChildWindow> window;
+  grid::Grid* list;
+};
+template <class Window>
+Opened opened(const std::shared_ptr<Window>& window, grid::Grid& (Window::*list)() = &Window::grid) {
+  window->setAttribute(Qt::WA_DeleteOnClose, false);
+  window->resize(1200, 700);
+  window->show();
+  return {window, &(window.get()->*list)()};
+}
+
+Opened openRoom(bool byCode) {
+  const auto window = std::make_shared<udeDiemNhapPhongThi>();
+  if (byCode) window->findChild<QRadioButton*>("optPhach")->click();
+  pick(*window, "cboKhoa", "Thi thử");
+  return opened(window);
+}
+
+Opened openSheet(const Nineteen& school, const QString& unit) {
+  return opened(std::make_shared<udeDiemNhap_QD22>(
+      TreeChoice{.code = school.classCode, .name = "Lớp thử", .courseUnit = unit}));
+}
+
+/// No two may be the same.
+QStringList codes() {
+  QStringList all;
+  while (all.size() < kStudents) all += QString::number(101 + all.size());
+  return all;
+}
+
+struct Door {
+  const char* name;
+  QString column;
+  QStringList given;  ///< to the students in turn
+  std::function<Opened(const Nineteen& school)> open;
+  bool byCode = false;  ///< no name is shown
+};
+
+const QList<Door> kDoors{
+    {"marks in a room", "KD01", {"9.5", "8.5"}, [](const Nineteen&) { return openRoom(false); }},
+    {"marks in a room, by code",
+     "KD01",
+     {"9.5", "8.5"},
+     [](const Nineteen&) { return openRoom(true); },
+     true},
+    {"codes in a room", "SoPhach", codes(),
+     [](const Nineteen& school) {
+       const auto window = std::make_shared<QL_udePhongThi>();
+       pick(*window, "cboKhoa", "Thi thử");
+       pick(*window, "cboMon", school.unit);
+       window->rooms().setCurrentCell(window->rooms().findRow("A101"), "phong");
+       return opened(window, &QL_udePhongThi::candidates);
+     }},
+    {"a column of the mark sheet",
+     "KD01",
+     {"9.5", "8.5"},
+     [](const Nineteen& school) { return openSheet(school, school.unit); }},
+    {"notes of the mark sheet",
+     "Ghichu",
+     {"a", "b"},
+     [](const Nineteen& school) { return openSheet(school, school.unit); }},
+    {"a room in the mark sheet",
+     "KD01",
+     {"9.5", "8.5"},
+     [](const Nineteen& school) {
+       const Opened sheet = openSheet(school, school.unit);
+       press(*sheet.window, "Nhập theo phòng");
+       return sheet;
+     },
+     true},
+    {"the graduation exam",
+     "TN1",
+     {"9.5", "8.5"},
+     [](const Nineteen& school) { return openSheet(school, "TN"); }},
+    {"exam conditions",
+     "gc",
+     {"a", "b"},
+     [](const Nineteen& school) {
+       const auto window = std::make_shared<udeCamThi>(school.choice());
+       pick(*window, "cboHocPhan", school.unit);
+       return opened(window);
+     }},
+    {"the roll",
+     "N17/11/2025",
+     {"3K", "2K"},
+     [](const Nineteen& school) {
+       const auto window = std::make_shared<udeDiemdanh>(school.choice());
+       pick(*window, "cboHocPhan", school.unit);
+       window->grid().setCurrentCell(1, "N17/11/2025");
+       QTest::keyClick(&window->grid(), Qt::Key_Return);  // chooses the day
+       return opened(window);
+     }},
+    {"conduct",
+     "D1",
+     {"20", "19"},
+     [](const Nineteen& school) { return opened(std::make_shared<RL_NhapDiem>(school.choice())); }},
+};
+
+/// Whose cells don't hold this.
+QString others(const Nineteen& school, const Opened& opened, const QString& column,
+               const QStringList& cells) {
+  QStringList found;
+  for (int student = 0; student < kStudents; ++student)
+    if (const int row = opened.list->findRow(school.students[student]);
+        !opened.list->hasValue(row, column, cells[student]))
+      found += QString("%1: %2").arg(student).arg(opened.list->text(row, column));
+  return found.join('\n');
+}
+
+}  // namespace
+
+/// He leaves while the window stands open; what is given to the class reaches the eighteen others.
+class OneOfNineteen : public QObject {
+  Q_OBJECT
+
+  QTemporaryDir folder_;
+
+ private slots:
+  void initTestCase() {
+    ui::applyStyle();
+    sys::setAppFolder(folder_.path());
+  }
+
+  void whoHasLeftStopsNobody_data() {
+    QTest::addColumn<int>("door");
+    for (int door = 0; door < kDoors.size(); ++door) QTest::newRow(kDoors[door].name) << door;
+  }
+  void whoHasLeftStopsNobody() {
+    QFETCH(int, door);
+    const auto& [name, column, given, open, byCode] = kDoors[door];
+    useSmallSchool();
+    const Nineteen school;
+    QCOMPARE(school.students.size(), kStudents);
+    logInAs("DAOTAO");
+    Answers answers;
+    const Opened window = open(school);
+    const int first = window.list->findRow(school.students[0]);
+    QStringList lines;
+    while (lines.size() < kStudents) lines += given[lines.size() % given.size()];
+    QStringList cells = lines;
+    cells[kLeaving] = window.list->text(window.list->findRow(school.leaving()), column);
+    db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD02' where mahs = ?", {school.leaving()});
+
+    window.list->setCurrentCell(first, column);
+    QGuiApplication::clipboard()->setText(lines.join('\n'));
+    window.list->paste();
+    if (window.window->hasChanges()) window.window->DoToolBar("save");
+    grab(*window.window, QString(name).replace(' ', '-'));
+    QCOMPARE(others(school, window, column, cells), "");
+    QCOMPARE(others(school, open(school), column, cells), "");
+    const QString told = answers.shown.join('\n');
+    QCOMPARE(told.count(byCode ? QString("số phách %1").arg(kLeaving + 1) : kName), 1);
+    QCOMPARE(told.contains(kName), !byCode);
+  }
+};
+
+QTEST_MAIN(OneOfNineteen)
+#include "tst_oneofnineteen.moc"
