@@ -41,6 +41,7 @@ void saveReductions(const QString& command, QList<Edited<Reduction>>& edits) {
   for (const Edited<Reduction>& edit : std::as_const(edits)) students += edit.now.student;
   requireStudents(students);
   holdStudents(students);
+  requireMeant(Purpose::Person, students);
   passOverWhoLeft(edits);
   const auto stored = reductionsOf(students);
   Joining joining;
@@ -68,9 +69,11 @@ void saveReductions(const QString& command, QList<Edited<Reduction>>& edits) {
 
 void carryReductionsOver(const QString& command, const QStringList& students, int term) {
   if (term < 2) return;
-  const auto stored = reductionsOf(students);
+  QStringList carrying = students;
+  leaveOut(carrying, Purpose::Person);  // it has gone along to the new record
+  const auto stored = reductionsOf(carrying);
   QList<Edited<Reduction>> carried;
-  for (const QString& student : students) {
+  for (const QString& student : std::as_const(carrying)) {
     const QMap<int, Reduction> terms = stored.value(student);
     const Reduction now = terms.value(term);
     if (const QString group = terms.value(term - 1).group; now.group.isEmpty() && !group.isEmpty())

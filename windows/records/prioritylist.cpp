@@ -144,7 +144,7 @@ void UdeListUuTien::keepOneGroup(int row, int column) {
 }
 
 bool UdeListUuTien::save() {
-  storeRows(
+  const bool complete = storeRows(
       *grid_, changedRows(*grid_),
       [this](int row) {
         const auto group =
@@ -159,8 +159,8 @@ bool UdeListUuTien::save() {
         seen_[edit.now.student][term_] = edit.seen;
         showReduction(row, edit.now);
       });
-  LoadHoSoMienGiam();
-  return true;
+  complete ? LoadHoSoMienGiam() : setChanged(true);
+  return complete;
 }
 
 void UdeListUuTien::copyDown() {
