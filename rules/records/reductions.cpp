@@ -22,13 +22,17 @@ QHash<QString, QMap<int, Reduction>> reductionsOf(const QStringList& students) {
   return found;
 }
 
-/// Gives those who have left the school no reduction any more, and names them.
+/// Gives those who have left the school no reduction any more, and names them. Whoever has changed his major
+/// has his under the new code.
 void passOverWhoLeft(QList<Edited<Reduction>>& edits) {
-  QStringList getting;
-  for (const auto& [seen, now] : std::as_const(edits))
+  QStringList students, getting;
+  for (const auto& [seen, now] : std::as_const(edits)) {
+    students += now.student;
     if (!now.group.isEmpty() && now.group != seen.group) getting += now.student;
-  const Remarks leftOut = notMeantFor(Purpose::Results, getting);
-  storeWithout(leftOut, getting);
+  }
+  Remarks leftOut = notMeantFor(Purpose::Results, getting);
+  leftOut.insert(notMeantFor(Purpose::Person, students));
+  storeWithout(leftOut, students);
   for (auto& [seen, now] : edits)
     if (leftOut.contains(now.student)) std::tie(now.group, now.note) = std::tie(seen.group, seen.note);
 }
@@ -41,7 +45,6 @@ void saveReductions(const QString& command, QList<Edited<Reduction>>& edits) {
   for (const Edited<Reduction>& edit : std::as_const(edits)) students += edit.now.student;
   requireStudents(students);
   holdStudents(students);
-  requireMeant(Purpose::Person, students);
   passOverWhoLeft(edits);
   const auto stored = reductionsOf(students);
   Joining joining;
@@ -69,11 +72,9 @@ void saveReductions(const QString& command, QList<Edited<Reduction>>& edits) {
 
 void carryReductionsOver(const QString& command, const QStringList& students, int term) {
   if (term < 2) return;
-  QStringList carrying = students;
-  leaveOut(carrying, Purpose::Person);  // it has gone along to the new record
-  const auto stored = reductionsOf(carrying);
+  const auto stored = reductionsOf(students);
   QList<Edited<Reduction>> carried;
-  for (const QString& student : std::as_const(carrying)) {
+  for (const QString& student : students) {
     const QMap<int, Reduction> terms = stored.value(student);
     const Reduction now = terms.value(term);
     if (const QString group = terms.value(term - 1).group; now.group.isEmpty() && !group.isEmpty())

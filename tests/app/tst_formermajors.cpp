@@ -31,6 +31,7 @@ struct Column {
   const char* name;
   std::unique_ptr<ChildWindow> (*open)();
   const char *column, *text, *stored;
+  bool isReadAnew = false;  ///< with what is stored, after each save
 };
 
 template <class Window>
@@ -45,7 +46,7 @@ const Column kColumns[] = {
     {"internships", open<TT_ThucTap>, "Nhom", "Typed",
      "select Nhom from udeThucTap where mahs = ? and lan = 1"},
     {"reductions", open<UdeListUuTien>, "DO02", "1",
-     "select Doituong from udemiengiam where mahs = ? and HocKy = 1"},
+     "select Doituong from udemiengiam where mahs = ? and HocKy = 1", true},
 };
 
 /// Gives the student's new code.
@@ -110,6 +111,7 @@ class FormerMajors : public QObject {
     for (int again = 0; again < 2; ++again) {
       QCOMPARE(read(typed, kStudent), before);
       QCOMPARE(read(typed, now), beforeNow);
+      if (typed.isReadAnew) return;
       QCOMPARE(grid->text(row, typed.column), text);
       QVERIFY(window->hasChanges() && grid->isRowChanged(row));
       if (again == 0) answers.expectError(told);

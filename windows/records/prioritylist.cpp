@@ -144,7 +144,7 @@ void UdeListUuTien::keepOneGroup(int row, int column) {
 }
 
 bool UdeListUuTien::save() {
-  const bool complete = storeRows(
+  storeRows(
       *grid_, changedRows(*grid_),
       [this](int row) {
         const auto group =
@@ -159,8 +159,8 @@ bool UdeListUuTien::save() {
         seen_[edit.now.student][term_] = edit.seen;
         showReduction(row, edit.now);
       });
-  complete ? LoadHoSoMienGiam() : setChanged(true);
-  return complete;
+  LoadHoSoMienGiam();
+  return true;
 }
 
 void UdeListUuTien::copyDown() {
