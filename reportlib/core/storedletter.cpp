@@ -1,5 +1,6 @@
 #include "report/report.h"
 #include "reportlib/core/clsreport.h"
+#include "reportlib/core/leftout.h"
 #include "reportlib/core/letterhead.h"
 #include "reportlib/core/lines.h"
 #include "reportlib/core/storedtext.h"
@@ -40,7 +41,12 @@ class rpt_TuTao : public Report {
     if (!head_.logo.isEmpty()) head_.colour = Qt::blue;
   }
 
-  QStringList remarks() const { return records_.missing(students_); }
+  /// Who has left the school gets his letter, too, since it may be about that.
+  QStringList remarks() const {
+    QStringList printed = students_;
+    printed.removeIf([this](const QString& one) { return !records_.find(one); });
+    return records_.missing(students_) + stillPrinted(notMeantFor(Purpose::Results, printed));
+  }
 
  protected:
   bool fetch() override {
@@ -125,8 +131,12 @@ class rpt_TuTao : public Report {
 };
 
 const bool built = gReport().InBaoCao.isMadeBy([](QString VstrCode, int mau) -> Printout {
-  rpt_TuTao letters(VstrCode.split(u',', Qt::SkipEmptyParts), mau);
-  return {letters.run(), letters.remarks()};
+  Printout printout = printFor(Purpose::Person, VstrCode, [mau](const QString& codes) -> Printout {
+    rpt_TuTao letters(codes.split(u',', Qt::SkipEmptyParts), mau);
+    return {letters.run(), letters.remarks()};
+  });
+  printout.remarks.removeDuplicates();
+  return printout;
 });
 
 }  // namespace

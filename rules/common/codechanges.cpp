@@ -340,6 +340,12 @@ void restInArchive(const QList<CodeChange>& students) {
       rows);
 }
 
+void forgetRest(const QStringList& students) {
+  if (!db().tableExists(kRestingCodes)) return;
+  for (const sql::InList& some : sql::inLists(students))
+    db().exec(QString("delete from %1 where Ma in %2").arg(kRestingCodes, some.sql), some.values);
+}
+
 QStringList codesWhere(CodeOf owner, CodePlace::Deletion deletion, const QString& start) {
   QStringList selects;
   for (const CodePlace& place : placesOf(owner))

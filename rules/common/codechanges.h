@@ -35,6 +35,8 @@ QList<RestingCode> restingCodes(CodeOf owner, const QString& start);
 
 /// Students begin anew under the new codes, and archived records keep the old ones, which rest all the same.
 void restInArchive(const QList<CodeChange>& students);
+/// The opposite, for those who have come back to their old records and studied on there.
+void forgetRest(const QStringList& students);
 
 /// The codes that begin so, where "_" is any sign, in the places that a deletion treats this way: with
 /// `Withheld` those that must not be given out again.

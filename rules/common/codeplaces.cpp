@@ -21,7 +21,7 @@ const QList<CodePlace> kStudents{
     {"udeHoSoSVe",      "mahs",      Row,  Copied},
     {"udeQTHT",         "mahs",      Row,  Copied},
     {"udeNgoaiNgu",     "mahs",      Row,  Copied},
-    {"udemiengiam",     "mahs",      Row,  Copied},
+    {"udemiengiam",     "mahs",      Row,  Follows},  // as payments do, or both would be summed
     {"udeMienThi",      "mahs",      Row,  Copied},
     {"udeKhenthuong",   "mahs",      Row,  Copied},
     {"udeGiaDinh",      "mahs",      Row,  Copied},

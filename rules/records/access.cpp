@@ -1,6 +1,8 @@
 #include "rules/records/access.h"
 
 #include "rules/common/codes.h"
+#include "rules/common/persons/markcopies.h"
+#include "rules/common/persons/meantfor.h"
 
 namespace records {
 
@@ -10,7 +12,10 @@ void requireClass(const QString& classCode) { requireStudents({classCode}); }
 
 void requireRecord(const QString& code, int bits) {
   requireRight(commandOf(code), bits);
-  code.size() < kClassCode ? requireStaff({code}) : requireStudents({code});
+  if (code.size() < kClassCode) return requireStaff({code});
+  requireStudents({code});
+  lockMarks({code});  // nobody changes his major meanwhile
+  requireMeant(Purpose::Person, {code});
 }
 
 }  // namespace records

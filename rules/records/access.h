@@ -16,7 +16,8 @@ QString commandOf(const QString& code);
 
 /// `requireStudents` for a class that is to get students.
 void requireClass(const QString& classCode);
-/// The right and the scope for the record of one student or staff member.
+/// Inside a transaction: the right and the scope for the record of one student or staff member. Refuses the
+/// one that a student left behind when he changed his major.
 void requireRecord(const QString& code, int bits = Right::Edit);
 
 }  // namespace records

@@ -1,6 +1,7 @@
 #include "rules/records/archive.h"
 
 #include "rules/common/cachedtable.h"
+#include "rules/common/codechanges.h"
 #include "rules/common/codes.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/people.h"
@@ -94,6 +95,10 @@ Archived archiveStudents(const QStringList& students, const Archiving& archiving
     return archiving.anyway.contains(one.key()) && !formerCodes.contains(one.key());
   });
   storeWithout(staying, found.students);
+  // Who studies here has no other code, even if he once had.
+  QStringList studying = found.students;
+  studying.removeIf([&](const QString& student) { return found.groups.contains(lookupKey(student)); });
+  forgetRest(studying);
   QList<sql::Params> states, notes;
   for (const QString& student : found.students) {
     states += {archiving.reason, archiving.day, yearOf(student, archiving), student};

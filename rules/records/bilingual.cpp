@@ -3,6 +3,7 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/persons/holdstudents.h"
+#include "rules/common/persons/meantfor.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/settings.h"
 #include "rules/common/texts/dates.h"
@@ -77,6 +78,7 @@ void saveEnglish(QList<Edited<BilingualStudent>>& students) {
   requireRight("ql_song", Right::Edit);
   requireStudents(codes);
   holdStudents(codes);
+  requireMeant(Purpose::Person, codes);
   QHash<QString, PersonalData> stored;
   for (const sql::Row row : StudentRows(codes, "select * from udeHoSoSVe where mahs %1"))
     for (const auto& [column, caption, part] : kEnglish)

@@ -1,15 +1,23 @@
 #include "rules/records/exemptions.h"
 
+#include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/markcopies.h"
+#include "rules/common/persons/meantfor.h"
 #include "rules/grades/register/studyregister.h"
 #include "rules/records/access.h"
+#include "sql/lock.h"
 
 namespace records {
 
 QString saveExemptions(const QString& student, const QList<Exemption>& exemptions) {
   using grades::Process;
+  sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "study register");
   requireRight(kStudentList, Right::Edit);
+  lockMarks({student});
+  requireMeant(Purpose::Person, {student});
   QList<grades::RegisterChange> changes;
   for (const Exemption& wanted : exemptions)
     changes.append({student, wanted.unit, [wanted](grades::RegisterEntry& entry) {
@@ -20,7 +28,9 @@ QString saveExemptions(const QString& student, const QList<Exemption>& exemption
                       entry.state = wanted.exempt ? Process::Exempt : Process::Normal;
                       entry.note = wanted.exempt ? wanted.reason : QString();
                     }});
-  return grades::saveRegister(changes);
+  const QString remark = grades::saveRegister(changes);
+  transaction.commit();
+  return remark;
 }
 
 }  // namespace records

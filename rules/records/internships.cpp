@@ -7,6 +7,7 @@
 #include "rules/common/persons/chosencohorts.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/listedstudents.h"
+#include "rules/common/persons/meantfor.h"
 #include "rules/common/persons/newcodes.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/visibility.h"
@@ -78,10 +79,15 @@ void saveInternships(int attempt, QList<Edited<Internship>>& edits) {
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), kLock);
   requireRight(kInternshipList, Right::Edit);
-  QStringList students;
-  for (const auto& [seen, now] : std::as_const(edits)) students += now.student;
+  QStringList students, placed;
+  for (const auto& [seen, now] : std::as_const(edits)) {
+    students += now.student;
+    if (!now.company.isEmpty() && now.company != seen.company) placed += now.student;
+  }
   requireStudents(students);
   holdStudents(students);
+  requireMeant(Purpose::Person, students);
+  requireMeant(Purpose::Study, placed);
   QHash<QString, Internship> stored;
   for (const sql::Row row :
        StudentRows(students, "select * from udeThucTap where lan = ? and mahs %1", {attempt}))

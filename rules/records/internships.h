@@ -25,7 +25,7 @@ QList<Internship> internshipsUnder(const QString& code);
 /// The names of all groups in use.
 QStringList internshipGroups();
 
-/// All or nothing. A second or third attempt begins with its company.
+/// All or nothing. A second or third attempt begins with its company. Whoever has left the school gets none.
 void saveInternships(int attempt, QList<Edited<Internship>>& edits);
 
 /// By name.

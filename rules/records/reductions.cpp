@@ -22,13 +22,17 @@ QHash<QString, QMap<int, Reduction>> reductionsOf(const QStringList& students) {
   return found;
 }
 
-/// Gives those who have left the school no reduction any more, and names them.
+/// Gives those who have left the school no reduction any more, and names them. Whoever has changed his major
+/// has his under the new code.
 void passOverWhoLeft(QList<Edited<Reduction>>& edits) {
-  QStringList getting;
-  for (const auto& [seen, now] : std::as_const(edits))
+  QStringList students, getting;
+  for (const auto& [seen, now] : std::as_const(edits)) {
+    students += now.student;
     if (!now.group.isEmpty() && now.group != seen.group) getting += now.student;
-  const Remarks leftOut = notMeantFor(Purpose::Results, getting);
-  storeWithout(leftOut, getting);
+  }
+  Remarks leftOut = notMeantFor(Purpose::Results, getting);
+  leftOut.insert(notMeantFor(Purpose::Person, students));
+  storeWithout(leftOut, students);
   for (auto& [seen, now] : edits)
     if (leftOut.contains(now.student)) std::tie(now.group, now.note) = std::tie(seen.group, seen.note);
 }

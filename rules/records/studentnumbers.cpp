@@ -3,6 +3,7 @@
 #include "rules/common/cachedtable.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/holdstudents.h"
+#include "rules/common/persons/meantfor.h"
 #include "rules/common/persons/webpassword.h"
 #include "rules/common/settings.h"
 #include "rules/common/texts/dates.h"
@@ -82,13 +83,15 @@ void setUsualWebPassword(const QString& password) {
   SetSecretConfig(kWebPasswordSetting, password);
 }
 
-void resetWebPasswords(const QStringList& students, const QString& password) {
+QStringList resetWebPasswords(QStringList students, const QString& password) {
   sql::Transaction transaction(db());
   requireRight(kStudentList, Right::Edit);
   requireStudents(students);
   holdStudents(students);
+  storeOnlyFor(Purpose::Person, students);
   DatMatKhauWebSV(students, password);
   transaction.commit();
+  return students;
 }
 
 }  // namespace records

@@ -27,6 +27,7 @@ QStringList PhatSinhMaSV(const NumberPattern& pattern, int count, const QStringL
 /// the school's usual password where it has one. Tells how many got one.
 int KhoiTaoMatKhau();
 void setUsualWebPassword(const QString& password);
-void resetWebPasswords(const QStringList& students, const QString& password);
+/// Gives those who got it: whoever changed his major has it under his new code only.
+QStringList resetWebPasswords(QStringList students, const QString& password);
 
 }  // namespace records

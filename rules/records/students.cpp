@@ -44,6 +44,22 @@ void refuseTakenNumbers(const Edits& edits, const QList<int>& changed) {
   }
 }
 
+/// The record that somebody left behind when he changed his major keeps its place in the class, and why it is
+/// archived; everything else about him is in the new one.
+void refuseLeftRecords(const Edits& edits, const QList<int>& changed) {
+  const QStringList fields = edits.now.columnNames();
+  QStringList students;
+  for (const int record : changed)
+    if (const QString code = edits.now.row(record).text("mahs").trimmed();
+        !edits.now.isAdded(record) && !isApplicant(code) &&
+        std::ranges::any_of(fields, [&](const QString& field) {
+          return edits.changed(record, field) && !isField(field, {"stt", "lydoluu", "ngayluu", "GhiChuluu"});
+        }))
+      students += code;
+  lockMarks(students);  // nobody changes his major meanwhile
+  requireMeant(Purpose::Person, students);
+}
+
 /// Who names no school came from the one that got the package of application files.
 void takeSchoolsOfPackages(sql::Recordset& students, const QList<int>& changed) {
   for (const sql::Row package :
@@ -115,6 +131,7 @@ void saveStudents(const QString& classCode, const Edits& edits, Order order, con
       added += record;
     else
       requireStudents({edits.seen.row(record).text("mahs")});
+  refuseLeftRecords(edits, changed);
   checkFields(edits);
 
   if (!added.isEmpty()) {
@@ -215,6 +232,7 @@ void chooseMonitor(const QString& group, const QString& student) {
   requireRight(kStudentList, Right::Edit);
   requireScope(student);
   holdStudents({student});
+  requireMeant(Purpose::Person, {student});
   db().exec(
       "update udeLopHocPhanCT set loptruong = case when mahs = ? then 1 else 0 end "
       "where malopHP = ? and (mahs = ? or loptruong = 1)",

@@ -142,8 +142,9 @@ class TestRecords : public QObject {
     QCOMPARE(copied["udediem" + target.left(5)], before["udediem10101"]);
     for (const QString& table : studentTables()) {
       const QString key = table.toLower();
-      const bool follows = (kFeeTables + QStringList{"udeKhoaThiCT", "udeLopHocPhanCT", "udeHocLai"})
-                               .contains(table, Qt::CaseInsensitive);
+      const bool follows =
+          (kFeeTables + QStringList{"udemiengiam", "udeKhoaThiCT", "udeLopHocPhanCT", "udeHocLai"})
+              .contains(table, Qt::CaseInsensitive);
       const int expected = key == "udevanbang" ? 0 : before.value(key) + (key == "udeqtht");
       QVERIFY2(copied.value(key) == expected, qPrintable(table));
       QVERIFY2(old.contains(key) != follows, qPrintable(table));
@@ -177,7 +178,11 @@ class TestRecords : public QObject {
     QCOMPARE(studying(), before + 1);
     QVERIFY_THROWS_EXCEPTION(
         Refusal, records::archiveStudents(students.first(1), {.reason = "LD01", .day = kSmallSchoolDay}));
+    const MoveResult later = ChangeMaHsAll(codes, otherClass("left(Malop, 5) not in ('10101', '10102')"));
+    QVERIFY(codesOfFormerMajors(students)[students[0]].endsWith(later.newCodes[codes[0]]));
     records::returnStudents(students.first(1));  // but who is brought back is somebody again
+    QCOMPARE(codesOfFormerMajors(students).keys(), QStringList{students[1]});
+    records::archiveStudents(students.first(1), {.reason = "LD03", .day = kSmallSchoolDay});  // also on leave
     QCOMPARE(codesOfFormerMajors(students).keys(), QStringList{students[1]});
   }
 

@@ -573,6 +573,35 @@ class PrintCentre : public QObject {
     press(window, "Lưu");
     QCOMPARE(count(), 1);
   }
+
+  /// Also when the window was closed between one class and the next.
+  void theChosenLetterAndListStay() {
+    db().exec(
+        "insert into udeBaoCao (Loai, TieuDe, NoiDung) values (0, 'Thu', 'first'), (0, 'Thu', 'second')");
+    db().exec("insert into udemauIn (tenthe, Loai) values ('DS 1', '10'), ('DS 2', '10')");
+    const QString letter = db().value("select max(ID) from udeBaoCao where Loai = 0").text();
+    const auto open = [](const QString& cls) { return std::make_unique<udeListReport>(forClass(cls)); };
+    const auto chosen = [](udeListReport& window) {
+      return window.catalogue().text(window.catalogue().currentRow(), "rpt");
+    };
+    Answers answers;
+    auto window = open(classOf("21"));
+    select(*window, "baocao");
+    auto* letters = window->findChild<ui::ComboList*>(kStoredTextBox);
+    QVERIFY(letters->selectNumber(letter.toInt()));
+    emit letters->chosen(letters->current());
+    window->close();
+    window = open(classOf("33"));
+    QVERIFY2(print(*window).contains("second"), qPrintable(answers.shown.join('|')));
+
+    grid::Grid& catalogue = window->catalogue();
+    catalogue.setCurrentCell(catalogue.findRow(kDesignedList) + 1, "rpt");
+    const QString list = chosen(*window);
+    QVERIFY(catalogue.rowKey(catalogue.currentRow()) == kDesignedList);
+    window->close();
+    window = open(classOf("21"));
+    QCOMPARE(chosen(*window), list);
+  }
 };
 
 QTEST_MAIN(PrintCentre)

@@ -1,6 +1,13 @@
 #pragma once
-#include "grid/grid.h"
+#include <QSet>
+
+#include "grid/listing.h"
 #include "rules/common/joining.h"
+
+/// For lists with something for people, whom their rows' keys name. `store` may refuse some of them
+/// (`NotMeant`): then it is called again, and told to leave them out. They are named when the others are
+/// stored, and what was typed for them stays as it is; false tells of it. Refuses when nobody is left.
+bool storeWhereMeant(QStringList people, const std::function<void(const QSet<QString>& leftOut)>& store);
 
 /// Stores what the user changed in some rows of a list, and shows each of them as it stands then, also when a
 /// colleague was faster:
@@ -10,11 +17,15 @@
 ///               [](QList<Edited<Exam>>& edits) { exams::reschedule(edits); },
 ///               [&](int row, const Edited<Exam>& edit) { showExam(row, edit); });
 template <class EditOf, class Store, class Show>
-void storeRows(grid::Grid& grid, const QList<int>& rows, const EditOf& editOf, const Store& store,
+bool storeRows(grid::Grid& grid, const QList<int>& rows, const EditOf& editOf, const Store& store,
                const Show& show) {
-  QList<std::invoke_result_t<EditOf, int>> edits;
-  for (const int row : rows) edits += editOf(row);
-  storeAndShow(
-      edits, [&] { store(edits); }, [&](qsizetype i) { show(rows[i], edits[i]); });
-  for (const int row : rows) grid.setRowChanged(row, false);
+  return storeWhereMeant(rowKeys(grid, rows), [&](const QSet<QString>& leftOut) {
+    QList<int> stored = rows;
+    stored.removeIf([&](int row) { return leftOut.contains(grid.rowKey(row)); });
+    QList<std::invoke_result_t<EditOf, int>> edits;
+    for (const int row : std::as_const(stored)) edits += editOf(row);
+    storeAndShow(
+        edits, [&] { store(edits); }, [&](qsizetype i) { show(stored[i], edits[i]); });
+    for (const int row : std::as_const(stored)) grid.setRowChanged(row, false);
+  });
 }

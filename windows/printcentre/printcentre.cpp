@@ -46,6 +46,7 @@ struct {
   QString account;
   Target target;
   QString item;
+  qint64 list = 0, letter = 0;  ///< the school's own, which share an item each
 } last;
 
 Target targetOf(const TreeChoice& choice) {
@@ -196,9 +197,9 @@ void udeListReport::setTarget(const Target& target) {
   units_->setHeader(unitListCaptions(target_.classCode()));
   units_->selectKey(unit);
 
-  const QString item = last.item;
+  const auto [item, list] = std::pair(last.item, last.list);
   FilterItems();
-  selectItem(item);
+  selectItem(item, list);
 }
 
 void udeListReport::FilterItems() {
@@ -230,8 +231,10 @@ void udeListReport::FilterItems() {
 }
 
 /// Or the first one.
-void udeListReport::selectItem(const QString& key) {
+void udeListReport::selectItem(const QString& key, qint64 list) {
   int row = key.isEmpty() ? 0 : grid_->findRow(key);
+  for (int same = row; same > 0; same = grid_->findRow(key, same + 1))
+    if (grid_->rowId(same) == list) row = same;
   for (int first = 1; row == 0 && first <= grid_->rowCount(); ++first)
     if (!grid_->rowKey(first).isEmpty()) row = first;
   item_ = nullptr;  // its lists are those of another target
@@ -243,12 +246,13 @@ void udeListReport::selectItem(const QString& key) {
 
 void udeListReport::showItem() {
   const Item* item = findItem(grid_->rowKey(grid_->currentRow()));
+  if (is(item, kDesignedList)) last.list = grid_->rowId(grid_->currentRow());
   if (item != item_) {
     safely([this] { luuIn(); });
     options_->showOptions(item && item->options ? item->options(item->key) : OptionList(), target_);
     item_ = item;
     if (item) last.item = item->key;
-    if (is(item, kStoredTexts)) texts_->load();
+    if (is(item, kStoredTexts)) texts_->load(last.letter);
   }
   frame_->setTitle(item ? "Tùy chọn: " + grid_->text(grid_->currentRow(), "rpt") : "Tùy chọn in báo cáo");
   texts_->setVisible(is(item, kStoredTexts));
@@ -328,6 +332,7 @@ void udeListReport::closeEvent(QCloseEvent* event) {
   const bool saved = safely([&] {
     luuIn();
     leaves = texts_->mayLeave();
+    if (texts_->chosen() > 0) last.letter = texts_->chosen();
   });
   event->setAccepted(saved ? leaves : AskLoss("Chưa lưu được các thay đổi. Vẫn đóng cửa sổ?"));
 }

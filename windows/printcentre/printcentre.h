@@ -42,7 +42,7 @@ class udeListReport : public QWidget, public TakesChoice {
 
   void setTarget(const printcentre::Target& target);
   void FilterItems();
-  void selectItem(const QString& key);
+  void selectItem(const QString& key, qint64 list);
   void showItem();
   void takeEdit(int row, int column);
   void takeUnit();

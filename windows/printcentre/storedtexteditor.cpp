@@ -98,8 +98,10 @@ QWidget* StoredTextEditor::makeEditor() {
   return editor;
 }
 
-void StoredTextEditor::load() {
-  if (entered() == shown_) open(shown_.id > 0 ? shown_.id : LoadCboBC().value(0).number);
+void StoredTextEditor::load(qint64 before) {
+  if (entered() != shown_) return;
+  const qint64 chosen = shown_.id > 0 ? shown_.id : before;
+  open(findStoredText(chosen) ? chosen : LoadCboBC().value(0).number);
 }
 
 void StoredTextEditor::open(qint64 id) {

@@ -20,8 +20,10 @@ class StoredTextEditor : public QWidget {
   using Runner = std::function<void(const QString& caption, const std::function<void()>& action)>;
   explicit StoredTextEditor(Runner run);
 
-  /// Reads the list anew, and the chosen text unless it is being edited.
-  void load();
+  /// Reads the list anew, and the chosen text unless it is being edited. At first it is the one that was
+  /// chosen `before`.
+  void load(qint64 before);
+  qint64 chosen() const { return shown_.id; }
   /// Asks whether to save the chosen text's changes. False when they stay.
   bool mayLeave();
   /// Its number, after the same question; 0 while it is new.

@@ -123,7 +123,7 @@ void udeListHoso_SongNgu::convert() {
 
 bool udeListHoso_SongNgu::save() {
   remember(records::kEnglishDates, dateFormat_->text());
-  storeRows(
+  const bool complete = storeRows(
       *grid_, changedRows(*grid_),
       [this](int row) {
         const records::BilingualStudent& student = seen_[grid_->rowKey(row)];
@@ -136,6 +136,6 @@ bool udeListHoso_SongNgu::save() {
         seen_[edit.now.code] = edit.seen;
         showData(*grid_, row, edit.now.english);
       });
-  setChanged(false);
-  return true;
+  setChanged(!complete);
+  return complete;
 }

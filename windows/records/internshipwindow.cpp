@@ -263,7 +263,7 @@ bool TT_ThucTap::isInPeriod(const Internship& internship) const {
 
 bool TT_ThucTap::save() {
   grid::Grid& grid = *registered_;
-  storeRows(
+  const bool complete = storeRows(
       grid, changedRows(grid),
       [&](int row) {
         return Edited<Internship>{
@@ -277,8 +277,8 @@ bool TT_ThucTap::save() {
         seen_.insert(edit.now.student, edit.seen);
         showInternship(grid, row, edit.now);
       });
-  setChanged(false);
-  return true;
+  setChanged(!complete);
+  return complete;
 }
 
 // --- Companies

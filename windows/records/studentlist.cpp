@@ -358,8 +358,7 @@ void udeListHosoSV::resetPasswords() {
   if (!recoverUsualPassword()) return;
   const auto password = ui::dialogs().input("Nhập lại mật khẩu", "Mật khẩu mới là:", proposedWebPassword());
   if (!password || password->isEmpty()) return;
-  records::resetWebPasswords(students, *password);
-  ShowInfoMsg("Đổi mật khẩu thành công cho: \n" + namesOf(students));
+  ShowInfoMsg("Đổi mật khẩu thành công cho: \n" + namesOf(records::resetWebPasswords(students, *password)));
 }
 
 void udeListHosoSV::print() {

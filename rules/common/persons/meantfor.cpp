@@ -56,6 +56,26 @@ void askDiplomaRegister(Reasons& why, const QStringList& students) {
   }
 }
 
+/// Of codes that archived records keep since their owners changed their majors, those that these have now.
+QHash<QString, QString> laterCodes(const QStringList& students) {
+  QHash<QString, QString> codes;
+  if (students.isEmpty() || !db().tableExists("udeMaCu")) return codes;
+  // The code may have been a classmate's before, who gave it up when he moved within the major. Whoever goes
+  // to another major gets a new record there, and applicants take theirs along.
+  QStringList left;  // by those who have changed it again
+  for (const sql::Row row : StudentRows(
+           students,
+           "select s.mahs, o.mahs as now, o.luu from udeHoSoSV s join udeMaCu r on r.Ma = s.mahs "
+           "join udeHoSoSV o on o.ID = r.IDHoSo where s.luu = 1 and o.ID > s.ID "
+           "and left(o.mahs, 5) <> left(s.mahs, 5) and s.mahs not like '2%' and s.mahs %1 order by r.ID")) {
+    codes.insert(row.text(0).trimmed(), row.text(1).trimmed());
+    if (row.flag(2)) left += row.text(1).trimmed();
+  }
+  const QHash<QString, QString> later = laterCodes(left);
+  for (QString& now : codes) now = later.value(now, now);
+  return codes;
+}
+
 QString archivedText(const QString& reason) {
   const QString name = GetTieuThuc(reason);
   return name.isEmpty() ? "hồ sơ đã lưu trữ" : "hồ sơ đã lưu trữ (" + name + ')';
@@ -64,6 +84,7 @@ QString archivedText(const QString& reason) {
 }  // namespace
 
 Remarks notMeantFor(Purpose purpose, const QStringList& people) {
+  if (purpose == Purpose::Person) return notMeantFor(Purpose::Results, codesOfFormerMajors(people).keys());
   const bool atSchool = purpose == Purpose::Study || purpose == Purpose::Class;
   Reasons why;
   QStringList archived, unticked;
@@ -124,6 +145,12 @@ QSet<QString> passedOverAsClosed(const QStringList& edited) {
   return passed;
 }
 
+NotMeant::NotMeant(const Remarks& leftOut) : Refusal(leftOutText(leftOut)), people(leftOut) {}
+
+void requireMeant(Purpose purpose, const QStringList& people) {
+  if (const Remarks leftOut = notMeantFor(purpose, people); !leftOut.isEmpty()) throw NotMeant(leftOut);
+}
+
 QSet<QString> askAbout(const Remarks& notMeant, const QString& question, QStringList& people) {
   if (notMeant.isEmpty()) return {};
   QStringList others = people;
@@ -169,14 +196,7 @@ bool isRecognised(const QString& xeploai) { return !xeploai.startsWith("Không",
 
 Remarks codesOfFormerMajors(const QStringList& students) {
   Remarks codes;
-  if (!db().tableExists("udeMaCu")) return codes;
-  // The code may have been a classmate's before, who gave it up when he moved within the major. Whoever goes
-  // to another major gets a new record there, and applicants take theirs along.
-  for (const sql::Row row :
-       StudentRows(students,
-                   "select s.mahs, o.mahs as now from udeHoSoSV s join udeMaCu r on r.Ma = s.mahs "
-                   "join udeHoSoSV o on o.ID = r.IDHoSo where s.luu = 1 and o.ID > s.ID "
-                   "and left(o.mahs, 5) <> left(s.mahs, 5) and s.mahs not like '2%' and s.mahs %1"))
-    codes.insert(row.text(0).trimmed(), "đã chuyển ngành, nay có mã " + row.text(1).trimmed());
+  for (const auto& [code, now] : laterCodes(students).asKeyValueRange())
+    codes.insert(code, "đã chuyển ngành, nay có mã " + now);
   return codes;
 }

@@ -4,6 +4,8 @@
 #include <QStringList>
 #include <functional>
 
+#include "rules/common/messages.h"
+
 // For whom tools and papers are meant. They are used on whole lists, in which somebody has left the school,
 // has failed, or was never admitted. Who isn't meant is told here and nowhere else: whatever stores or prints
 // something for several people leaves him out and names him, and goes on with the others.
@@ -15,6 +17,8 @@ enum class Purpose : quint8 {
   Results,    ///< what is kept of people until they leave: marks, exams, ranks; of graduates and applicants,
               ///< too
   Diploma,    ///< who has a result, unless the diploma register has him as failed
+  Person,     ///< what is kept of somebody himself or sent to him, wherever he is: who has changed his major
+              ///< has it under his new code. A graduate's old record stays his, since his diploma tells it.
 };
 
 /// Why somebody is left out, in a clause such as "hồ sơ đã lưu trữ (Thôi học)", or what else there is to tell
@@ -51,6 +55,16 @@ QList<Edit> without(const QSet<QString>& students, QList<Edit> edits) {
   return edits;
 }
 
+/// What a rule throws, with nothing stored, where a list has something for people for whom it isn't meant.
+/// The window gives it the others, names these, and leaves what was typed for them
+/// (windows/base/storedrows.h).
+class NotMeant : public Refusal {
+ public:
+  explicit NotMeant(const Remarks& leftOut);
+  Remarks people;
+};
+void requireMeant(Purpose purpose, const QStringList& people);
+
 /// Names people and asks whether they are to be reached all the same; Return says no, and they are taken out.
 /// Who cancels reaches nobody. Gives those who stay.
 QSet<QString> askAbout(const Remarks& notMeant, const QString& question, QStringList& people);
@@ -63,5 +77,5 @@ QString leftOutText(const Remarks& leftOut, const NameOf& nameOf = {});
 bool isRecognised(const QString& xeploai);
 
 /// Of students' codes those that only an archived record has since its owner changed his major: "đã chuyển
-/// ngành, nay có mã ...".
+/// ngành, nay có mã ...", which is the last that he has got.
 Remarks codesOfFormerMajors(const QStringList& students);

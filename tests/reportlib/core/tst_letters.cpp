@@ -7,6 +7,7 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/settings.h"
+#include "tests/support/everystatus.h"
 #include "tests/support/smallschool.h"
 
 class TestLetters : public QObject {
@@ -66,6 +67,28 @@ class TestLetters : public QObject {
     QVERIFY(printout.remarks.value(0).contains("999999999999"));
     QVERIFY_THROWS_EXCEPTION(std::runtime_error, gReport().InBaoCao("999999999999", letter));
     QVERIFY_THROWS_EXCEPTION(std::exception, gReport().InBaoCao(codes, letter + 1));
+  }
+
+  /// Whoever has left gets his, too, and the letter says nothing of it.
+  void everybodyGetsOne() {
+    const int letter = int(db().insert("insert into udeBaoCao (Loai, TieuDe) values (0, N'THÔNG BÁO')"));
+    const QMap<QString, QString> people = oneOfEachStatus("1010001");
+    const QString moved = people["chuyển ngành"];
+    const QString now =
+        db().value("select mahs from udeHoSoSV where Hoten = N'SV chuyển ngành' and mahs <> ?", {moved})
+            .text();
+    const Printout printout =
+        gReport().InBaoCao(QStringList{moved, now, people["thôi học"], people["đang học"]}.join(','), letter);
+    QCOMPARE(printout.document.pageCount(), 3);
+    QVERIFY(!printout.document.pageText(1).contains("lưu trữ"));
+    const QString remarks = printout.remarks.join('|');
+    QVERIFY2(remarks.contains("Không in vì đã chuyển ngành, nay có mã " + now) &&
+                 remarks.contains("Vẫn in, dù hồ sơ đã lưu trữ (Thôi học): SV thôi học"),
+             qPrintable(remarks));
+    QCOMPARE(printout.remarks.size(), 2);
+    const Printout alone = gReport().InBaoCao(moved, letter);
+    QCOMPARE(alone.document.pageCount(), 1);
+    QCOMPARE(alone.remarks.size(), 1);
   }
 
   void readsStoredStyles_data() {

@@ -10,6 +10,7 @@
 #include "rules/records/access.h"
 #include "rules/records/photos.h"
 #include "windows/base/guarded.h"
+#include "windows/base/storedrows.h"
 #include "windows/base/tablerows.h"
 #include "windows/shared/fields/fieldeditors.h"
 
@@ -64,7 +65,7 @@ void PersonList::dress(int row, const sql::Row& record) {
 
 /// A new row has its code before anything is typed.
 bool PersonList::isLeftOut(int row) const {
-  if (ListWindow::isLeftOut(row)) return true;
+  if (ListWindow::isLeftOut(row) || notMeant_.contains(grid_->rowKey(row))) return true;
   if (grid_->rowId(row) != 0) return false;
   for (int column = grid_->column("mahs") + 1; column <= grid_->columnCount(); ++column)
     if (grid_->columnAt(column).kind != grid::Cell::Check && !grid_->text(row, column).trimmed().isEmpty())
@@ -76,7 +77,13 @@ bool PersonList::save() {
   if (!grid_->isEditable()) return true;
   if (grid_->column("Hoten") == 0)
     throw Refusal("Yêu cầu phải có cột <<Họ và tên>>. Không thể lưu được dữ liệu.");
-  const bool complete = ListWindow::save();
+  const QScopedValueRollback leftOut(notMeant_);
+  bool complete = false;
+  const bool reachesAll =
+      storeWhereMeant(rowKeys(*grid_, changedRows(*grid_)), [&](const QSet<QString>& notMeant) {
+        notMeant_ = notMeant;
+        complete = ListWindow::save();
+      });
   // Saving gives codes, stamps and default items.
   QList<int> edited;
   for (int row = 1; row <= grid_->rowCount(); ++row) {
@@ -88,7 +95,8 @@ bool PersonList::save() {
   }
   recountInTrees(rowKeys(*grid_, edited));  // an applicant counts only once he has his name
   markMissing(edited);
-  return complete;
+  if (!reachesAll) setChanged(true);
+  return complete && reachesAll;
 }
 
 void PersonList::store(sql::Recordset& edited, const Lines& lines) {

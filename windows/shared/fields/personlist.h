@@ -67,6 +67,7 @@ class PersonList : public ListWindow {
   const Fields which_;
   FieldEditors* editors_;
   QList<RecordField> fields_;
-  QList<int> edited_;  ///< the records that the last save changed
+  QSet<QString> notMeant_;  ///< whom the save that runs leaves out
+  QList<int> edited_;       ///< the records that the last save changed
   QString photoShown_;
 };
