@@ -1,7 +1,5 @@
 #include "rules/admissions/applicants.h"
 
-#include <cmath>
-
 #include "rules/common/codechanges.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
@@ -18,7 +16,6 @@
 #include "rules/records/access.h"
 #include "rules/records/personalrecord.h"
 #include "sql/columntexts.h"
-#include "sql/lock.h"
 #include "system/clock.h"
 
 namespace admissions {
@@ -42,33 +39,6 @@ void requireOwn(const QList<sql::Row>& applicants) {
   for (const sql::Row& applicant : applicants)
     if (applicant.text("NGUOITAO").trimmed() != gMaHs)
       throw Refusal("Hồ sơ " + applicant.text("mahs") + " do người khác tạo, bạn không sửa được.");
-}
-
-struct FileNumber {
-  double number;
-  FileHolder wantedBy;
-};
-
-void refuseFileNumbers(const QList<FileNumber>& wanted) {
-  if (wanted.isEmpty()) return;
-  const sql::Lock lock(db(), "file numbers");
-  QList<double> numbers;
-  for (const FileNumber& one : wanted) {
-    if (one.number != std::floor(one.number))
-      throw Refusal("Số hồ sơ phải là số nguyên: " + sql::Value(one.number).text());
-    numbers += one.number;
-  }
-  QMultiHash<QString, FileHolder> holders = holdersOfFileNumbers(numbers);
-  // Who gets another number gives up the old one.
-  for (const auto& [number, wantedBy] : wanted)
-    holders.removeIf([&](const auto& holder) { return holder.value().record == wantedBy.record; });
-  for (const auto& [number, wantedBy] : wanted) {
-    const QString key = fileNumberKey(number, wantedBy.code);
-    if (number > 0 && holders.contains(key))
-      throw Refusal(whyTaken(number, holders.value(key)) + "\nChưa lưu được, hãy sửa số hồ sơ của " +
-                    wantedBy.name + '.');
-    holders.insert(key, wantedBy);
-  }
 }
 
 }  // namespace
@@ -191,27 +161,6 @@ void releaseReserved(const RecordIds& ids) {
   transaction.commit();
 }
 
-QString fileNumberKey(double number, const QString& code) {
-  return cohortOf(code) + '/' + QString::number(number, 'f');
-}
-
-QMultiHash<QString, FileHolder> holdersOfFileNumbers(const QList<double>& numbers) {
-  QMultiHash<QString, FileHolder> holders;
-  for (const sql::InList& some : sql::inLists(sql::Params(numbers.begin(), numbers.end())))
-    for (const sql::Row row :
-         db().query("select sohs, mahs, ID, Hoten from udeHoSoSV where sohs > 0 and sohs in " + some.sql,
-                    some.values))
-      holders.insert(fileNumberKey(row.number(0), row.text(1)),
-                     {row[2].integer(), row.text(1).trimmed(), row.text(3)});
-  return holders;
-}
-
-QString whyTaken(double number, const FileHolder& holder) {
-  const QString who = maySee(holder.code) ? QString("của %1 (%2)").arg(holder.name, holder.code) : "đã có";
-  return QString("Trùng số hồ sơ: %1, %2 ở %3")
-      .arg(sql::Value(number).text(), who, GetLopHPInfo(holder.code));
-}
-
 void requireUnmoved(const records::Edits& edits) {
   QHash<qint64, QString> codes;
   for (const int record : edits.changedRecords())
@@ -227,20 +176,11 @@ void requireUnmoved(const records::Edits& edits) {
 
 void saveApplicants(const QString& group, const records::Edits& edits, records::Order order) {
   QList<sql::Row> stored;
-  QList<FileNumber> numbers;
-  for (const int record : edits.changedRecords()) {
-    const sql::Row applicant = edits.now.row(record);
-    const bool isNew = edits.now.isAdded(record);
-    if (!isNew) stored += edits.seen.row(record);
-    if (edits.changed(record, "sohs"))
-      numbers.append(
-          {applicant.number("sohs"),
-           {applicant["ID"].integer(), isNew ? group : applicant.text("mahs"), applicant.text("Hoten")}});
-  }
+  for (const int record : edits.changedRecords())
+    if (!edits.now.isAdded(record)) stored += edits.seen.row(record);
   sql::Transaction transaction(db());
   requireOwn(stored);
   requireUnmoved(edits);
-  refuseFileNumbers(numbers);
   records::saveStudents(group, edits, order);
   transaction.commit();
 }
@@ -248,9 +188,6 @@ void saveApplicants(const QString& group, const records::Edits& edits, records::
 void saveApplicant(const sql::Row& seen, const QHash<QString, sql::Value>& values) {
   sql::Transaction transaction(db());
   requireOwn({seen});
-  for (const auto& [field, value] : values.asKeyValueRange())
-    if (isField(field, {"sohs"}))
-      refuseFileNumbers({{value.number(), {seen["ID"].integer(), seen.text("mahs"), seen.text("Hoten")}}});
   records::saveRecord(seen, values, kRegistrationCommand);
   transaction.commit();
 }

@@ -49,21 +49,9 @@ records::StoredStudent reserveApplicant(const QString& group);
 /// Deletes those of the user's reserved records that still have no name, with all that was entered for them.
 void releaseReserved(const RecordIds& ids);
 
-/// Somebody who has a file number.
-struct FileHolder {
-  qint64 record = 0;
-  QString code, name;
-};
-/// By `fileNumberKey`.
-QMultiHash<QString, FileHolder> holdersOfFileNumbers(const QList<double>& numbers);
-/// Why nobody else gets the number. Of a holder outside the user's scope only the group is named.
-QString whyTaken(double number, const FileHolder& holder);
-/// A file number is given once in an intake year.
-QString fileNumberKey(double number, const QString& code);
-
 /// Throws a conflict when one of the changed records was deleted or got another code since it was read.
 void requireUnmoved(const records::Edits& edits);
-/// All or nothing; new records go into the group. Refuses a file number that is taken.
+/// All or nothing; new records go into the group.
 void saveApplicants(const QString& group, const records::Edits& edits, records::Order order);
 /// Single fields of one applicant, as `records::saveRecord` stores them.
 void saveApplicant(const sql::Row& seen, const QHash<QString, sql::Value>& values);

@@ -5,21 +5,28 @@
 #include "rules/attendance/conductmarks.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/lookups/categories.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/closedrecords.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/grades/entry/markstore.h"
-#include "rules/records/discipline.h"
+#include "rules/records/access.h"
 #include "rules/records/fieldedits.h"
 
 namespace attendance {
 namespace {
 
-constexpr char kCommand[] = "rl_ct";
+bool isDiscipline(const QString& table) { return isField(table, {kDisciplineTable}); }
 
-void checkDiscipline(const RecordList& list) {
-  for (qsizetype line = 0; line < list.lines.size(); ++line)
-    if (list.lines[line] >= 0) records::checkDiscipline(list.records.row(list.lines[line]), line + 1);
+/// `line` is where the user sees the record, from 1.
+void checkDiscipline(const sql::Row& record, qsizetype line) {
+  const QString form = record.text("MaHinhThuc").trimmed();
+  if (record.integer("HocKy") <= 0) throw Refusal(QString("Phải nhập học kỳ. Dòng: %1").arg(line));
+  if (form.isEmpty()) throw Refusal(QString("Phải nhập hình thức kỷ luật. Dòng: %1").arg(line));
+  if (GetTrongSoTieuThuc(form).toDouble() == 0)
+    throw Refusal(
+        "Chưa cập nhật Trọng số cho Hình thức kỷ luật trong Dữ liệu hệ thống.\n"
+        "1. Cảnh cáo.\n2. Ngừng tiến độ học tập.\n3. Thôi học.");
 }
 
 /// Adds the terms of those records that the other reading lacks or has differently; their order doesn't
@@ -36,7 +43,7 @@ void addDifferingTerms(const sql::Recordset& records, const sql::Recordset& othe
   }
 }
 
-void store(RecordList& list) {
+void store(const QString& command, RecordList& list) {
   holdStudents({list.student});
   requireOpenRecords({list.student});
   const QString classCode = list.student.left(kClassCode);
@@ -54,10 +61,10 @@ void store(RecordList& list) {
   addDifferingTerms(before, after, terms);
   addDifferingTerms(after, before, terms);
   for (const int term : terms) {
-    if (const QString reason = grades::conductRefusal(kCommand, classCode, term); !reason.isEmpty())
+    if (const QString reason = grades::conductRefusal(command, classCode, term); !reason.isEmpty())
       throw Refusal(reason);
-    if (term > 0 && list.table == kDisciplineTable)
-      storeConduct(kCommand, classCode, term, {{.student = list.student}});
+    if (term > 0 && isDiscipline(list.table))
+      storeConduct(command, classCode, term, {{.student = list.student}});
   }
 }
 
@@ -70,13 +77,19 @@ RecordList loadRecordList(const QString& table, const QString& student) {
                                 {student})};
 }
 
-void saveRecordLists(QList<RecordList> lists) {
-  for (RecordList& list : lists) {
-    records::checkFields({list.table, list.seen, list.records, list.lines});
-    if (list.table == kDisciplineTable) checkDiscipline(list);
-  }
+bool isRecordList(const QString& table) { return isField(table, {kRewardTable, kDisciplineTable}); }
+
+void saveRecordLists(const QString& command, QList<RecordList> lists) {
   sql::Transaction transaction(db());
-  for (RecordList& list : lists) store(list);
+  for (RecordList& list : lists) {
+    if (command == records::kStudentList) records::requireRecord(list.student);
+    const records::Edits edits{list.table, list.seen, list.records, list.lines};
+    records::checkFields(edits);
+    if (isDiscipline(list.table))
+      for (const int record : edits.changedRecords())
+        checkDiscipline(list.records.row(record), list.lines.indexOf(record) + 1);
+    store(command, list);
+  }
   transaction.commit();
 }
 

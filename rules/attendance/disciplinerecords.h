@@ -1,7 +1,7 @@
 #pragma once
 #include "rules/common/editedlist.h"
 
-// A student's rewards and discipline, as the assessment sheet keeps them.
+// A student's rewards and discipline, which the assessment sheet and the student's record keep.
 
 namespace attendance {
 
@@ -17,8 +17,9 @@ struct RecordList {
 };
 RecordList loadRecordList(const QString& table, const QString& student);
 
+bool isRecordList(const QString& table);
 /// Stores the lists, all or nothing, and ranks the terms anew whose discipline changed. Refuses incomplete
-/// discipline, and every change in a term that the user may not enter conduct for.
-void saveRecordLists(QList<RecordList> lists);
+/// discipline, and every change in a term that the user may not enter conduct for, by his right in `command`.
+void saveRecordLists(const QString& command, QList<RecordList> lists);
 
 }  // namespace attendance

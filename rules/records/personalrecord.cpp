@@ -8,7 +8,6 @@
 #include "rules/common/messages.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/records/access.h"
-#include "rules/records/discipline.h"
 #include "rules/records/staff.h"
 
 namespace records {
@@ -92,25 +91,14 @@ void savePage(const QString& code, const Edits& edits, const QList<qint64>& dele
   requireRecord(code);
   pageTable(edits.table, code);
   checkFields(edits);
-  if (isField(edits.table, {"udeKyLuat"}))
-    for (const int record : edits.changedRecords())
-      checkDiscipline(edits.now.row(record), edits.lines.indexOf(record) + 1);
   for (const int record : edits.lines)
     if (record >= 0 && edits.now.isAdded(record)) edits.now.set(record, "mahs", code);
   numberLines(edits.now, edits.lines);
   isStudent(code) ? holdStudents({code}) : refuseWithout(tableOf(code), "mahs", code);
   edits.now.update();
-  if (!deleted.isEmpty()) deletePageRows(edits.table, code, deleted);
-  transaction.commit();
-}
-
-void deletePageRows(const QString& table, const QString& code, const QList<qint64>& ids) {
-  sql::Transaction transaction(db());
-  requireRecord(code);
-  if (isStudent(code)) holdStudents({code});
   QList<sql::Params> rows;
-  for (const qint64 id : ids) rows.append({id, code});
-  db().execMany("delete from " + pageTable(table, code) + " where ID = ? and mahs = ?", rows);
+  for (const qint64 id : deleted) rows.append({id, code});
+  db().execMany("delete from " + pageTable(edits.table, code) + " where ID = ? and mahs = ?", rows);
   transaction.commit();
 }
 

@@ -26,10 +26,9 @@ struct Page {
 /// Those of the dictionary whose tables the database has.
 QList<Page> pagesOf(const QString& recordTable);
 sql::Recordset loadPage(const QString& table, const QString& code);
-/// All or nothing, in the order of the lines, and without the deleted rows. Discipline needs its term and a
-/// form with a weight.
+/// All or nothing, in the order of the lines, and without the deleted rows. Students' rewards and discipline
+/// belong to their conduct (`attendance::saveRecordLists`).
 void savePage(const QString& code, const Edits& edits, const QList<qint64>& deleted = {});
-void deletePageRows(const QString& table, const QString& code, const QList<qint64>& ids);
 
 /// A lesson that a student missed.
 struct MissedLesson {

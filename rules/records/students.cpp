@@ -16,6 +16,7 @@
 #include "rules/common/session.h"
 #include "rules/records/access.h"
 #include "rules/records/bilingual.h"
+#include "rules/records/filenumbers.h"
 #include "rules/records/studentnumbers.h"
 #include "sql/lock.h"
 
@@ -133,6 +134,7 @@ void saveStudents(const QString& classCode, const Edits& edits, Order order, con
       requireStudents({edits.seen.row(record).text("mahs")});
   refuseLeftRecords(edits, changed);
   checkFields(edits);
+  refuseFileNumbers(edits, changed, classCode);
 
   if (!added.isEmpty()) {
     lockStudentCodes(classCode);

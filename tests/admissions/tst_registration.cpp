@@ -9,6 +9,7 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/recorddeletion.h"
+#include "rules/records/filenumbers.h"
 #include "tests/admissions/intake.h"
 #include "tests/support/choosing.h"
 #include "tests/support/importing.h"
@@ -82,7 +83,7 @@ class Registration : public QObject {
     QVERIFY(answers.shown.last().startsWith("Trùng số hồ sơ: 1, của " + holder));
     logInAs("GIAOVU2");
     const QString elsewhere = one("select min(mahs) from udeHoSoSV where mahs like '101%'");
-    QCOMPARE(admissions::whyTaken(7, {.code = elsewhere, .name = "An"}),
+    QCOMPARE(records::whyTaken(7, {.code = elsewhere, .name = "An"}),
              "Trùng số hồ sơ: 7, đã có ở " + GetLopHPInfo(elsewhere));
     logInAs("DAOTAO");
     second.DoToolBar("save");

@@ -565,6 +565,7 @@ class Lists : public QObject {
     QCOMPARE(count("udeGiaDinh where mahs = ?", {student}), relatives - 1);
 
     db().exec("delete from udeKyLuat");
+    db().exec("delete from udeLockRL");
     record.openPage("udeKyLuat");
     record.grid().editCell(1, "MaHinhThuc", "Cảnh cáo");
     answers.expectError("Phải nhập học kỳ. Dòng: 1");

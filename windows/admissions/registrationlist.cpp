@@ -13,6 +13,7 @@
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "rules/common/visibility.h"
+#include "rules/records/filenumbers.h"
 #include "system/clock.h"
 #include "system/numberformat.h"
 #include "widgets/sidesplitter.h"
@@ -23,6 +24,7 @@
 
 using namespace admissions;
 using namespace std::chrono_literals;
+using records::FileHolder, records::fileNumberKey, records::whyTaken;
 using List = udeListHoSoSV_DK;
 
 namespace {
@@ -242,7 +244,7 @@ void List::checkFileNumbers() {
   };
   QList<double> numbers = rows.values();
   for (const int row : rows.keys()) numbers += grid_->number(row, "soHS");
-  QMultiHash<QString, FileHolder> holders = holdersOfFileNumbers(numbers);
+  QMultiHash<QString, FileHolder> holders = records::holdersOfFileNumbers(numbers);
   // Of an applicant in this list, the cell tells the number, not the record.
   QHash<QString, int> rowOf;
   for (int row = 1; row <= grid_->rowCount(); ++row) {

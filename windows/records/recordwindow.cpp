@@ -3,6 +3,7 @@
 #include <QListWidget>
 
 #include "grid/listing.h"
+#include "rules/attendance/disciplinerecords.h"
 #include "rules/common/codes.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/people.h"
@@ -274,7 +275,15 @@ void udeHoso::storeTab() {
   QList<int> stored = lines;
   stored.removeIf([&](int record) { return record < 0 || edited.isAdded(record); });
   lines.inOrder = arranged_ || std::ranges::is_sorted(stored);
-  records::savePage(maHoso_, {page_, rows_, edited, lines}, emptiedRecords());
+  storePage(edited, lines, emptiedRecords());
+}
+
+void udeHoso::storePage(sql::Recordset edited, const Lines& lines, const QList<qint64>& deleted) {
+  if (table_ == records::kStudentTable && attendance::isRecordList(page_))
+    attendance::saveRecordLists(records::kStudentList,
+                                {{page_, maHoso_, std::move(edited), rows_, lines, deleted}});
+  else
+    records::savePage(maHoso_, {page_, rows_, edited, lines}, deleted);
 }
 
 void udeHoso::HuyKetQua() {
@@ -307,7 +316,7 @@ void udeHoso::deleteRow() {
   const int row = chosenRow(*pageGrid_);
   if (!AskLoss("Chắc chắn xóa dòng này?" + RowNames(*pageGrid_, {row}, 2))) return;
   if (const qint64 record = pageGrid_->rowId(row))
-    records::deletePageRows(page_, maHoso_, {rows_.row(int(record) - 1)["ID"].integer()});
+    storePage(rows_, {}, {rows_.row(int(record) - 1)["ID"].integer()});
   pageGrid_->removeRow(row);
   pageGrid_->numberRows();
 }

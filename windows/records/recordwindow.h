@@ -1,6 +1,7 @@
 #pragma once
 #include <QImage>
 
+#include "rules/common/editedlist.h"
 #include "sql/recordset.h"
 #include "windows/base/childwindow.h"
 #include "windows/base/gridhelpers.h"
@@ -37,6 +38,7 @@ class udeHoso : public ChildWindow {
   bool SaveTabHoso();
   QList<qint64> emptiedRecords() const;
   void storeTab();
+  void storePage(sql::Recordset edited, const Lines& lines, const QList<qint64>& deleted);
   void HuyKetQua();
   QString auditSubject() const override { return maHoso_; }
 

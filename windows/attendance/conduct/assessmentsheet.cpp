@@ -335,7 +335,7 @@ bool RL_NhapDiemCT::save() {
   for (const attendance::RecordList& list : edited()) removed += list.removed.size();
   if (removed > 0 && !AskLoss(QString("Xóa %1 dòng khen thưởng, kỷ luật đã bị xóa trắng?").arg(removed)))
     return false;
-  storeJoined([&] { attendance::saveRecordLists(edited()); },
+  storeJoined([&] { attendance::saveRecordLists(kCommand, edited()); },
               [this] {
                 QStringList lost;
                 for (Records& records : lists_)
