@@ -1,4 +1,6 @@
 #pragma once
+#include <QSet>
+
 #include "grid/grid.h"
 
 /// What many windows offer as their tool "excel": the clipboard's cells, or a file's, to fill the window's
@@ -42,10 +44,14 @@ QList<Feed> feedsOf(const ColumnChoice& columns, const grid::Grid& destination);
 /// What a line gives to that column.
 QString fedText(const QStringList& line, const Feed& feed);
 
-/// What the first rows say over the others chooses their columns. Those and the titles above are taken away;
-/// `headings` gets the words over each column.
-ColumnChoice takeCaptions(QList<QStringList>& rows, const grid::Grid& destination,
-                          QStringList* headings = nullptr);
+/// The lines that say what stands in the columns of a table.
+struct Headings {
+  QSet<qsizetype> lines;      ///< also those on its further pages
+  ColumnChoice columns;       ///< that they choose
+  QStringList words;          ///< over each column
+  qsizetype otherTable = -1;  ///< the line from which on other columns stand there
+};
+Headings findHeadings(const QList<QStringList>& rows, const grid::Grid& destination);
 
 /// With the columns that tell whose the lines are, where nothing was chosen for them.
 ColumnChoice withOwners(const QList<QStringList>& rows, const ColumnChoice& columns,
@@ -53,10 +59,10 @@ ColumnChoice withOwners(const QList<QStringList>& rows, const ColumnChoice& colu
 
 /// Where an imported line goes.
 struct Target {
-  enum Kind : quint8 { Row, New, LeftOut, Remark } kind = Remark;
+  enum Kind : quint8 { Blank, Row, New, LeftOut, Remark } kind = Blank;
   int row = 0;          ///< of the destination
   bool byName = false;  ///< his name tells it, and stays as it is there
-  QString why = {};     ///< it goes nowhere
+  QString why = {};     ///< it goes nowhere, or what it is
 };
 
 /// What an import does, line by line. It is decided once: the window shows it, and `importRows` does it.

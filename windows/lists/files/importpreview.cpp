@@ -184,17 +184,16 @@ void tmClipImport::load(QList<QStringList> rows) {
   // Rows that are only ruled, or had a text once.
   const auto isEmpty = [](const QString& cell) { return cell.trimmed().isEmpty(); };
   while (!rows.isEmpty() && std::ranges::all_of(rows.last(), isEmpty)) rows.removeLast();
-  QStringList headings;
-  ColumnChoice choices;
-  if (destination_) choices = takeCaptions(rows, *destination_, &headings);
-  if (destination_) choices = withOwners(rows, choices, *destination_);
+  const Headings headings = destination_ ? findHeadings(rows, *destination_) : Headings();
+  const ColumnChoice choices =
+      destination_ ? withOwners(rows, headings.columns, *destination_) : headings.columns;
   const int columns = int(choices.size());
   {
     const grid::Grid::Loading loading(*grid_);
     QList<grid::Column> shown{{"~owner", "Ghi cho", 235, grid::Cell::Text, grid::Locked}};
     for (int i = 1; i <= columns; ++i)
-      shown.append(
-          {QString("c%1").arg(i), QString("Cột %1\n%2").arg(i).arg(headings.value(i - 1)).trimmed(), 120});
+      shown.append({QString("c%1").arg(i),
+                    QString("Cột %1\n%2").arg(i).arg(headings.words.value(i - 1)).trimmed(), 120});
     grid_->setColumns(shown);
     grid_->addRow();
     grid_->setRowColours(1, QColor::fromRgb(kChoiceBack));
@@ -359,7 +358,7 @@ void tmClipImport::showOwners() {
                    isRow                        ? "→ " + rowName(*destination_, target.row)
                    : target.kind == Target::New ? QString("mới")
                                                 : target.why);
-    const bool isRemark = target.kind == Target::Remark && !targets_.lines.isEmpty();
+    const bool isRemark = target.kind == Target::Remark;
     grid_->setRowColours(row, isLeft ? QColor::fromRgb(kWarning) : QColor(),
                          isRemark ? QColor::fromRgb(kRemark) : QColor());
   }
