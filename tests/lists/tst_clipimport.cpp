@@ -406,6 +406,41 @@ class TestClipImport : public QObject {
     QTEST(shownTexts(sheet, "gc").join(' '), "notes");
   }
 
+  void correctedBirthDatesAreTaken_data() {
+    QTest::addColumn<QString>("file");
+    QTest::addColumn<QString>("births");  // of Lê An and Võ Hân
+    const auto add = [](const char* name, const char* file, const char* births) {
+      QTest::newRow(name) << file << births;
+    };
+    add("found by name", "Họ tên|Ngày sinh\nLê An|04/03/2005\nVõ Hân|20/10/2006", "04/03/2005 20/10/2006");
+    add("found by code", "Mã HS|Ngày sinh\n01|4.3.2005", "4.3.2005 20/10/2006");
+    add("the month first, and midnight", "Mã HS|Ngày sinh\n01|4/5/2005 0:00\n02|10/21/2006 0:00",
+        "5/4/2005 21/10/2006");
+    add("what says less", "Họ tên|Ngày sinh\nLê An|2005\nVõ Hân|39010", "03/04/2005 20/10/2006");
+  }
+  /// Whose day and month change places are named in the question.
+  void correctedBirthDatesAreTaken() {
+    QFETCH(QString, file);
+    grid::Grid people;
+    people.setColumns(std::vector<grid::Column>{
+        {"mahs", "Mã HS", 90, grid::Cell::Text, grid::Locked, grid::Names(grid::RowName::Given)},
+        {"Hoten", "Họ và Tên", 90, grid::Cell::Text, grid::Names(grid::RowName::Title)},
+        {"ngaySinh", "Ngày sinh", 90}});
+    const char* const rows[][3] = {{"01", "Lê An", "03/04/2005"}, {"02", "Võ Hân", "20/10/2006"}};
+    for (const auto& texts : rows) {
+      const int row = people.addRow(texts[0]);
+      for (int column = 1; column <= 3; ++column) people.setText(row, column, texts[column - 1]);
+    }
+    tmClipImport window(people);
+    window.load(linesOf(file));
+    Answers answers;
+    answers.give(true);
+    window.update();
+    QTEST(shownTexts(people, "ngaySinh").join(' '), "births");
+    const bool isTurned = people.text(1, "ngaySinh").startsWith('4') || file.contains("04/03");
+    QCOMPARE(answers.shown.last().contains("Lê An: 03/04/2005 → "), isTurned);
+  }
+
   void bothHalvesOfANameAreOne_data() {
     QTest::addColumn<QString>("captions");
     QTest::newRow("one caption over both") << "Họ và tên||Ghi chú";

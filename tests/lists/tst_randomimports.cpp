@@ -265,6 +265,7 @@ void Import::writeFile() {
 Outcome Import::run() {
   QList<QStringList> rows;
   for (const auto& [line, owner] : std::as_const(lines_)) rows += line;
+  turnDates(rows);
   ColumnChoice columns = findHeadings(rows, list_).columns;
   columns.resize(parts_.size());
   columns = withOwners(rows, columns, list_);

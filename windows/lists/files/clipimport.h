@@ -41,8 +41,14 @@ struct Feed {
 };
 /// Refuses a second source for any other column than people's names.
 QList<Feed> feedsOf(const ColumnChoice& columns, const grid::Grid& destination);
+/// As people know a row: by its name, its code, or its place.
+QString rowName(const grid::Grid& list, int row);
 /// What a line gives to that column.
 QString fedText(const QStringList& line, const Feed& feed);
+
+/// Dates as the school writes them, in a column that can only have the month first, and without the midnight
+/// that other programs put behind them.
+void turnDates(QList<QStringList>& rows);
 
 /// The lines that say what stands in the columns of a table.
 struct Headings {
@@ -83,9 +89,13 @@ bool takesPersons(const grid::Grid& destination);
 Targets findTargets(const QList<QStringList>& rows, const ColumnChoice& columns,
                     const grid::Grid& destination, bool firstIsCode, int from);
 
-/// How many cells that hold something would be emptied.
-int countEmptied(const QList<QStringList>& rows, const ColumnChoice& columns, const grid::Grid& destination,
-                 const Targets& targets);
+/// What an import would take from the rows that are there.
+struct Losses {
+  int emptied = 0;          ///< cells that hold something
+  QStringList turnedDates;  ///< of birth, whose day and month change places: whose, the old and the new one
+};
+Losses lossesOf(const QList<QStringList>& rows, const ColumnChoice& columns, const grid::Grid& destination,
+                const Targets& targets);
 
 struct ImportedCell {
   int row, column;  ///< among the imported ones, from 0
