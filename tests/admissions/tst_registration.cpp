@@ -256,7 +256,7 @@ class Registration : public QObject {
     list.DoToolBar("excel");
     auto* import = list.findChild<tmClipImport*>();
     QVERIFY(import);
-    QCOMPARE(import->cells().text(2, 1), "→ Lê An");
+    QCOMPARE(import->cells().text(3, 1), "→ Lê An");
   }
 
   void panelAndListKeepEachOthersEdits() {

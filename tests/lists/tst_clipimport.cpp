@@ -88,15 +88,15 @@ class TestClipImport : public QObject {
   void captionsChooseTheirColumns() {
     tmClipImport window(*list);
     window.load({{"Bảng điểm"}, {"TT", "Mã SV", "HỌC PHÍ", "Email"}, {"1", "001", "900000", "a@b.vn"}});
-    QCOMPARE(window.cells().rowCount(), 2);
+    QCOMPARE(shownTexts(window.cells(), "~owner").mid(1).join('|'), "không phải dữ liệu|tên cột|→ Dòng 1");
     QCOMPARE(window.cells().code(1, 3), "mahs");
     QCOMPARE(window.cells().code(1, 4), "tien");
     QCOMPARE(window.cells().code(1, 5), "");
     QCOMPARE(window.cells().columnAt(5).caption, "Cột 4\nEmail");
     window.load({{"Mã SV", "Họ và tên", "HỌC PHÍ"}, {"", "Lê Mới", "nộp sau"}, {"001", "Lê An", "900000"}});
-    QCOMPARE(window.cells().rowCount(), 3);
+    QCOMPARE(window.cells().text(3, "~owner"), "→ Dòng 1");
     window.load({{"Điểm", "9"}});  // a single one may be data
-    QCOMPARE(window.cells().rowCount(), 2);
+    QCOMPARE(window.cells().code(1, 2), "");
   }
 
   void equalCaptionsAreToldApart_data() {
@@ -123,7 +123,7 @@ class TestClipImport : public QObject {
     for (int column = 2; column <= window.cells().columnCount(); ++column)
       columns += window.cells().code(1, column);
     QTEST(columns.join(' '), "columns");
-    QCOMPARE(window.cells().rowCount(), 2);
+    QCOMPARE(shownTexts(window.cells(), "~owner").filter("→"), QStringList("→ An"));
   }
 
   void rowsFindTheirOwner_data() {
@@ -147,8 +147,8 @@ class TestClipImport : public QObject {
     QFETCH(int, unknown);
     grid::Grid sheet;
     fillSheet(sheet);
-    QList<QStringList> rows = linesOf(file);
-    const ColumnChoice columns = takeCaptions(rows, sheet);
+    const QList<QStringList> rows = linesOf(file);
+    const ColumnChoice columns = findHeadings(rows, sheet).columns;
     const Targets targets = findTargets(rows, columns, sheet, firstIsCode, 0);
     QCOMPARE(importRows(rows, columns, sheet, targets).unknownRows.size(), unknown);
     QTEST(shownTexts(sheet, "gc").join(' '), "notes");
@@ -172,8 +172,7 @@ class TestClipImport : public QObject {
     QFETCH(QString, file);
     grid::Grid sheet;
     fillSheet(sheet);
-    QList<QStringList> rows = linesOf(file);
-    takeCaptions(rows, sheet);
+    const QList<QStringList> rows = linesOf(file);
     QString outcome = "refused";
     try {
       outcome = findTargets(rows, {"D1"}, sheet, false, 0).doubt.isEmpty() ? "stored" : "asked";
@@ -197,6 +196,69 @@ class TestClipImport : public QObject {
     QCOMPARE(window.findChildren<QLabel*>().last()->text(), "Đã cập nhật 3 ô, trong đó 2 ô thành ô trống.");
   }
 
+  void everyLineStaysAndIsTold_data() {
+    QTest::addColumn<QString>("file");
+    QTest::addColumn<QString>("owners");
+    const auto add = [](const char* name, const char* file, const char* owners) {
+      QTest::newRow(name) << file << owners;
+    };
+    add("a man called Nam, without headings", "Võ|Hân|Nữ|0901\nLê|Nam|Nam|0902\nBùi|Tú|Nam|0903",
+        "mới|mới|mới");
+    add("two tables", "Họ tên|Di động\nLê An|0901\nTổng số: 1\n\nHọ tên|Di động|Nam\nVõ Hân|0902|Nữ",
+        "tên cột|→ Lê An|không phải dữ liệu||tên cột|mới");
+    add("two that differ", "Họ tên|Nam|Di động\nLê An|Nam|0901\nHọ tên|Di động|Nam\nVõ Hân|0902|Nữ",
+        "tên cột|→ Lê An|tên cột|bảng dưới có cột khác, hãy chép riêng");
+    add("signers right below", "Họ tên|Di động\nVõ Hân|0901\nBùi Tú|0902\nNgười lập bảng|\nLê An|",
+        "tên cột|mới|mới|không phải dữ liệu|không phải dữ liệu");
+    add("somebody without a number", "DANH SÁCH\nHọ tên|Di động\nVõ Hân|0901\nBùi Tú|\nHồ Mai|0903",
+        "không phải dữ liệu|tên cột|mới|mới|mới");
+    add("both halves' heading in two cells", "Họ và|tên|Di động\nLê|An|0901", "tên cột|→ Lê An");
+  }
+  void everyLineStaysAndIsTold() {
+    QFETCH(QString, file);
+    grid::Grid people;
+    people.setColumns(std::vector<grid::Column>{
+        {"mahs", "Mã HS", 90, grid::Cell::Text, grid::Locked, grid::Names(grid::RowName::Given)},
+        {"Hoten", "Họ và Tên", 90, grid::Cell::Text, grid::Names(grid::RowName::Title)},
+        {"GioiTinh", "Nam", 50, grid::Cell::Check, grid::Words("Nam/Nữ")},
+        {"Mobile", "Di động", 90}});
+    people.setText(people.addRow("01"), "mahs", "01");
+    people.setText(1, "Hoten", "Lê An");
+    tmClipImport window(people);
+    window.load(linesOf(file));
+    if (file.startsWith("Võ")) {
+      window.choose(1, "Hoten");
+      window.choose(2, "Hoten");
+    }
+    QTEST(shownTexts(window.cells(), "~owner").mid(1).join('|'), "owners");
+  }
+
+  void linesWithoutNamesKeepTheirPlaces_data() {
+    QTest::addColumn<QString>("file");
+    QTest::addColumn<QString>("marks");
+    QTest::newRow("the first has one mark of two") << "7|\n8|9\n6|5"
+                                                   << "7 8 6 6.5,  9 5 ";
+    QTest::newRow("notes are rare") << "Điểm|Ghi chú\n7|\n8|\n6|muộn"
+                                    << "7 8 6 6.5,    ";
+  }
+  /// The list's own average looks like a line without a note.
+  void linesWithoutNamesKeepTheirPlaces() {
+    QFETCH(QString, file);
+    grid::Grid sheet;
+    fillSheet(sheet);
+    const int average = sheet.addRow();
+    sheet.setRowAside(average, grid::Aside::Last);
+    sheet.setText(average, "D1", "6.5");
+    tmClipImport window(sheet);
+    window.load(linesOf(file));
+    window.choose(1, "D1");
+    window.choose(2, file.contains("muộn") ? "gc" : "D2");
+    Answers answers;
+    answers.give(true);
+    window.update();
+    QTEST(shownTexts(sheet, "D1").join(' ') + ", " + shownTexts(sheet, "D2").join(' '), "marks");
+  }
+
   void theWindowTellsWhomEachLineIsFor() {
     grid::Grid people;
     people.setColumns(std::vector<grid::Column>{
@@ -217,22 +279,23 @@ class TestClipImport : public QObject {
     grid::Grid& cells = window.cells();
     const auto owners = [&] { return shownTexts(cells, "~owner").mid(1).join('|'); };
     QCOMPARE(owners(),
-             "→ Trần Thị Kim Ánh|mới|hai dòng khác nhau của một người|hai dòng khác nhau của một người||");
-    QVERIFY(cells.cellBack(4, 1) != cells.cellBack(3, 1));
-    QVERIFY(cells.cellFore(7, 2) != cells.cellFore(3, 2));
+             "tên cột|→ Trần Thị Kim Ánh|mới|hai dòng khác nhau của một người|"
+             "hai dòng khác nhau của một người||không phải dữ liệu");
+    QVERIFY(cells.cellBack(5, 1) != cells.cellBack(4, 1));
+    QVERIFY(cells.cellFore(8, 2) != cells.cellFore(4, 2));
     const QStringList shares{"1 dòng ghi vào dòng có sẵn", "1 dòng mới", "2 dòng không phải dữ liệu",
                              "2 dòng bỏ lại (màu đỏ): Lê Mới, Lê Mới"};
     const auto tellsShares = [&](const QLabel* label) { return label->text() == shares.join(", "); };
     QVERIFY(std::ranges::any_of(window.findChildren<QLabel*>(), tellsShares));
     grab(window, "import-owners");
 
-    cells.editCell(5, "c1", "Lê Khác");
-    QCOMPARE(owners(), "→ Trần Thị Kim Ánh|mới|mới|mới||");
-    cells.setCurrentCell(4, 1);
+    cells.editCell(6, "c1", "Lê Khác");
+    QCOMPARE(owners(), "tên cột|→ Trần Thị Kim Ánh|mới|mới|mới||không phải dữ liệu");
+    cells.setCurrentCell(5, 1);
     emit window.findChild<ui::CommandBar*>()->triggered({.key = "remove"});
-    QCOMPARE(owners(), "→ Trần Thị Kim Ánh|mới|mới||");
+    QCOMPARE(owners(), "tên cột|→ Trần Thị Kim Ánh|mới|mới||không phải dữ liệu");
     window.choose(2, "");
-    QCOMPARE(owners(), "→ Trần Thị Kim Ánh|→ Lê An|mới||");
+    QCOMPARE(owners(), "tên cột|→ Trần Thị Kim Ánh|→ Lê An|mới||không phải dữ liệu");
     window.choose(2, "ngaySinh");
     Answers answers;
     answers.give(true);
@@ -282,8 +345,8 @@ class TestClipImport : public QObject {
       const int row = people.addRow(texts[0]);
       for (int column = 1; column <= 4; ++column) people.setText(row, column, texts[column - 1]);
     }
-    QList<QStringList> lines = linesOf(file);
-    const ColumnChoice columns = withOwners(lines, takeCaptions(lines, people), people);
+    const QList<QStringList> lines = linesOf(file);
+    const ColumnChoice columns = withOwners(lines, findHeadings(lines, people).columns, people);
     importInto(people, lines, columns, 0);
     QStringList students;
     for (int row = 1; row <= people.rowCount(); ++row)
@@ -341,6 +404,41 @@ class TestClipImport : public QObject {
     answers.give(true);
     window.update();
     QTEST(shownTexts(sheet, "gc").join(' '), "notes");
+  }
+
+  void correctedBirthDatesAreTaken_data() {
+    QTest::addColumn<QString>("file");
+    QTest::addColumn<QString>("births");  // of Lê An and Võ Hân
+    const auto add = [](const char* name, const char* file, const char* births) {
+      QTest::newRow(name) << file << births;
+    };
+    add("found by name", "Họ tên|Ngày sinh\nLê An|04/03/2005\nVõ Hân|20/10/2006", "04/03/2005 20/10/2006");
+    add("found by code", "Mã HS|Ngày sinh\n01|4.3.2005", "4.3.2005 20/10/2006");
+    add("the month first, and midnight", "Mã HS|Ngày sinh\n01|4/5/2005 0:00\n02|10/21/2006 0:00",
+        "5/4/2005 21/10/2006");
+    add("what says less", "Họ tên|Ngày sinh\nLê An|2005\nVõ Hân|39010", "03/04/2005 20/10/2006");
+  }
+  /// Whose day and month change places are named in the question.
+  void correctedBirthDatesAreTaken() {
+    QFETCH(QString, file);
+    grid::Grid people;
+    people.setColumns(std::vector<grid::Column>{
+        {"mahs", "Mã HS", 90, grid::Cell::Text, grid::Locked, grid::Names(grid::RowName::Given)},
+        {"Hoten", "Họ và Tên", 90, grid::Cell::Text, grid::Names(grid::RowName::Title)},
+        {"ngaySinh", "Ngày sinh", 90}});
+    const char* const rows[][3] = {{"01", "Lê An", "03/04/2005"}, {"02", "Võ Hân", "20/10/2006"}};
+    for (const auto& texts : rows) {
+      const int row = people.addRow(texts[0]);
+      for (int column = 1; column <= 3; ++column) people.setText(row, column, texts[column - 1]);
+    }
+    tmClipImport window(people);
+    window.load(linesOf(file));
+    Answers answers;
+    answers.give(true);
+    window.update();
+    QTEST(shownTexts(people, "ngaySinh").join(' '), "births");
+    const bool isTurned = people.text(1, "ngaySinh").startsWith('4') || file.contains("04/03");
+    QCOMPARE(answers.shown.last().contains("Lê An: 03/04/2005 → "), isTurned);
   }
 
   void bothHalvesOfANameAreOne_data() {

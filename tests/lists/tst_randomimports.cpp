@@ -69,7 +69,7 @@ class Import {
   }
   bool namesPeople() const { return has(Code) || has(Name) || has(Family); }
   bool holds(int row, const QString& value) const;
-  Outcome outcome(const QList<QStringList>& rows, const Targets& targets) const;
+  Outcome outcome(const Targets& targets) const;
 
   Dice dice_;
   const bool takesPeople_, hasNamesakes_, hasShortCodes_, hasHeadings_;
@@ -265,7 +265,8 @@ void Import::writeFile() {
 Outcome Import::run() {
   QList<QStringList> rows;
   for (const auto& [line, owner] : std::as_const(lines_)) rows += line;
-  ColumnChoice columns = takeCaptions(rows, list_);
+  turnDates(rows);
+  ColumnChoice columns = findHeadings(rows, list_).columns;
   columns.resize(parts_.size());
   columns = withOwners(rows, columns, list_);
   for (qsizetype i = 0; i < parts_.size(); ++i) {
@@ -279,7 +280,7 @@ Outcome Import::run() {
     const Targets targets = findTargets(rows, columns, list_, false, 0);
     if (!targets.doubt.isEmpty()) return {};  // Return says no
     importRows(rows, columns, list_, targets);
-    return outcome(rows, targets);
+    return outcome(targets);
   } catch (const Refusal&) {
     return {};
   }
@@ -291,19 +292,19 @@ bool Import::holds(int row, const QString& value) const {
   return !own.isEmpty() && own.toDouble() == QString(value).replace(',', '.').toDouble();
 }
 
-Outcome Import::outcome(const QList<QStringList>& rows, const Targets& targets) const {
+Outcome Import::outcome(const Targets& targets) const {
   Outcome outcome;
   QSet<int> right;
-  qsizetype read = 0;  // titles and headings are taken away
+  qsizetype place = -1;
   for (const auto& [line, owner] : lines_) {
-    const qsizetype place = read < rows.size() && rows[read] == line ? read++ : -1;
+    ++place;
     if (owner == kNobody || line.last().isEmpty() || !line.last()[0].isDigit()) continue;
     ++outcome.values;
     int row = owner < listed_ ? owner + 1 : list_.rowCount();
     while (row > listed_ && !holds(row, line.last())) --row;
     if ((owner < listed_ || row > listed_) && holds(row, line.last()))
       right += row;
-    else if (place >= 0 && targets.lines[place].kind == Target::LeftOut)
+    else if (targets.lines[place].kind == Target::LeftOut)
       ++outcome.told;
     else
       outcome.faults += "dropped untold: " + line.join('|');

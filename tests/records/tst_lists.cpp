@@ -600,7 +600,7 @@ class Lists : public QObject {
       QGuiApplication::clipboard()->setText("Họ và tên\tNgày sinh\n" + person + '\n');
       list.DoToolBar("excel");
       auto* import = list.findChild<tmClipImport*>();
-      return import ? import->cells().text(2, 1) : QString();
+      return import ? import->cells().text(3, 1) : QString();
     };
     const char* const first =
         "select top 1 Hoten + char(9) + ngaySinh from %1 where isnull(luu, 0) = 0 and "

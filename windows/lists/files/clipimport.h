@@ -1,4 +1,6 @@
 #pragma once
+#include <QSet>
+
 #include "grid/grid.h"
 
 /// What many windows offer as their tool "excel": the clipboard's cells, or a file's, to fill the window's
@@ -39,13 +41,23 @@ struct Feed {
 };
 /// Refuses a second source for any other column than people's names.
 QList<Feed> feedsOf(const ColumnChoice& columns, const grid::Grid& destination);
+/// As people know a row: by its name, its code, or its place.
+QString rowName(const grid::Grid& list, int row);
 /// What a line gives to that column.
 QString fedText(const QStringList& line, const Feed& feed);
 
-/// What the first rows say over the others chooses their columns. Those and the titles above are taken away;
-/// `headings` gets the words over each column.
-ColumnChoice takeCaptions(QList<QStringList>& rows, const grid::Grid& destination,
-                          QStringList* headings = nullptr);
+/// Dates as the school writes them, in a column that can only have the month first, and without the midnight
+/// that other programs put behind them.
+void turnDates(QList<QStringList>& rows);
+
+/// The lines that say what stands in the columns of a table.
+struct Headings {
+  QSet<qsizetype> lines;      ///< also those on its further pages
+  ColumnChoice columns;       ///< that they choose
+  QStringList words;          ///< over each column
+  qsizetype otherTable = -1;  ///< the line from which on other columns stand there
+};
+Headings findHeadings(const QList<QStringList>& rows, const grid::Grid& destination);
 
 /// With the columns that tell whose the lines are, where nothing was chosen for them.
 ColumnChoice withOwners(const QList<QStringList>& rows, const ColumnChoice& columns,
@@ -53,10 +65,10 @@ ColumnChoice withOwners(const QList<QStringList>& rows, const ColumnChoice& colu
 
 /// Where an imported line goes.
 struct Target {
-  enum Kind : quint8 { Row, New, LeftOut, Remark } kind = Remark;
+  enum Kind : quint8 { Blank, Row, New, LeftOut, Remark } kind = Blank;
   int row = 0;          ///< of the destination
   bool byName = false;  ///< his name tells it, and stays as it is there
-  QString why = {};     ///< it goes nowhere
+  QString why = {};     ///< it goes nowhere, or what it is
 };
 
 /// What an import does, line by line. It is decided once: the window shows it, and `importRows` does it.
@@ -77,9 +89,13 @@ bool takesPersons(const grid::Grid& destination);
 Targets findTargets(const QList<QStringList>& rows, const ColumnChoice& columns,
                     const grid::Grid& destination, bool firstIsCode, int from);
 
-/// How many cells that hold something would be emptied.
-int countEmptied(const QList<QStringList>& rows, const ColumnChoice& columns, const grid::Grid& destination,
-                 const Targets& targets);
+/// What an import would take from the rows that are there.
+struct Losses {
+  int emptied = 0;          ///< cells that hold something
+  QStringList turnedDates;  ///< of birth, whose day and month change places: whose, the old and the new one
+};
+Losses lossesOf(const QList<QStringList>& rows, const ColumnChoice& columns, const grid::Grid& destination,
+                const Targets& targets);
 
 struct ImportedCell {
   int row, column;  ///< among the imported ones, from 0

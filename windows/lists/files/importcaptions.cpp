@@ -1,18 +1,15 @@
 #include <QRegularExpression>
 
 #include "grid/listing.h"
-#include "grid/sheettext.h"
 #include "rules/common/lookups/fieldkinds.h"
 #include "rules/common/settings.h"
-#include "system/numberformat.h"
 #include "windows/lists/files/clipimport.h"
 #include "windows/lists/files/rowindex.h"
+#include "windows/lists/files/tablenumbers.h"
 
 namespace lists {
 
 namespace {
-
-constexpr qsizetype kTitleRows = 50, kEnough = 2;
 
 /// Captions that were misspelt, as files from then still have them.
 constexpr std::pair<const char*, const char*> kMisspelt[] = {
@@ -91,6 +88,7 @@ const OtherName kOtherNames[] = {
     {"họ tên",                isNameOfPerson},
     {"họ và tên",             isNameOfPerson},
     {"họ",                    isNameOfPerson},
+    {"họ và",                 isNameOfPerson},
     {"họ đệm",                isNameOfPerson},
     {"họ và đệm",             isNameOfPerson},
     {"họ và tên đệm",         isNameOfPerson},
@@ -105,17 +103,10 @@ const OtherName kOtherNames[] = {
 
 class Captions {
  public:
-  Captions(const QList<QStringList>& rows, const grid::Grid& destination)
-      : rows_(rows), owners_(rowIndexes(destination)) {
+  Captions(const QList<QStringList>& rows, const grid::Grid& destination) : rows_(rows), numbers_(rows) {
     for (const int column : shownColumns(destination)) columns_ += destination.columnAt(column);
-    const QSet<int> aside = linesAside(destination);
-    for (int row = 1; row <= destination.rowCount(); ++row)
-      listed_ += destination.isRowVisible(row) && !aside.contains(row);
   }
-
-  /// The rows of captions among the first ones, also of unknown ones over numbers.
-  std::pair<qsizetype, qsizetype> find() const;
-  ColumnChoice choose(qsizetype first, qsizetype last) const;
+  Headings find() const;
 
  private:
   /// A column of the file, with the caption over its own and its neighbours' where it has one.
@@ -123,141 +114,99 @@ class Captions {
     QString caption, group;
     bool operator==(const Heading&) const = default;
   };
+  struct Block {
+    qsizetype first, last, captions;
+  };
   QString cell(qsizetype row, qsizetype column) const { return captionForm(rows_[row].value(column)); }
   bool isCaption(const QString& text) const;
-  bool isGroup(const QString& text) const;
   bool isOwnersCaption(const QString& text) const;
+  bool isGroup(const QString& text) const;
   qsizetype captionsIn(qsizetype row) const;
-  bool holdsOnlyCaptions(qsizetype row) const;
-  bool isData(const QString& text) const;
-  QStringList textsBelow(qsizetype row, qsizetype column) const;
-  bool isHeading(qsizetype row) const;
-  bool goesOn(qsizetype heading, qsizetype row) const;
-  qsizetype lastHeading() const;
+  bool goesOn(qsizetype first, qsizetype row) const;
   Heading headingOf(qsizetype column, qsizetype first, qsizetype last) const;
   QString keyFor(const Heading& heading, const QList<Heading>& all, qsizetype place) const;
   QString keyByOtherName(const QString& caption, const ColumnChoice& taken) const;
+  ColumnChoice choose(qsizetype first, qsizetype last) const;
+  QStringList wordsOver(qsizetype first, qsizetype last) const;
 
   const QList<QStringList>& rows_;
-  const QList<RowIndex> owners_;
+  const TableNumbers numbers_;
   QList<grid::Column> columns_;
-  qsizetype listed_ = 0;  ///< records that the list shows
 };
 
+/// "Nam" is a heading, but also somebody's name and sex.
 bool Captions::isCaption(const QString& text) const {
-  return text == kGivenName ||
-         std::ranges::any_of(columns_,
-                             [&](const auto& column) { return nameForm(column.caption) == text; }) ||
-         !keyByOtherName(text, {}).isEmpty();
+  const auto says = [&](const grid::Column& column) {
+    return nameForm(column.caption) == text && !nameForm(column.words).split('/').contains(text);
+  };
+  return text == kGivenName || std::ranges::any_of(columns_, says) || !keyByOtherName(text, {}).isEmpty();
+}
+
+/// Of a column that tells whose the lines are.
+bool Captions::isOwnersCaption(const QString& text) const {
+  const QString key = keyByOtherName(text, {});
+  const auto says = [&](const grid::Column& column) {
+    return tellsOwner(column) && (nameForm(column.caption) == text || column.key == key);
+  };
+  return text == kGivenName || std::ranges::any_of(columns_, says);
 }
 
 bool Captions::isGroup(const QString& text) const {
-  return !text.isEmpty() &&
-         std::ranges::any_of(columns_, [&](const auto& column) { return nameForm(column.group) == text; });
+  return std::ranges::any_of(columns_, [&](const auto& column) { return nameForm(column.group) == text; });
 }
 
-/// Which no row has in a cell.
-bool Captions::isOwnersCaption(const QString& text) const {
-  return std::ranges::any_of(
-             columns_,
-             [&](const auto& column) { return tellsOwner(column) && nameForm(column.caption) == text; }) ||
-         !keyByOtherName(text, {}).isEmpty();
-}
-
+/// Who has numbers is a record, whatever he is called.
 qsizetype Captions::captionsIn(qsizetype row) const {
+  if (numbers_.areIn(rows_[row])) return 0;
   qsizetype found = 0;
   for (qsizetype column = 0; column < rows_[row].size(); ++column)
-    if (const QString text = cell(row, column); !text.isEmpty()) found += isCaption(text);
+    if (const QString text = cell(row, column); !text.isEmpty()) found += isCaption(text) || isGroup(text);
   return found;
 }
 
-bool Captions::holdsOnlyCaptions(qsizetype row) const {
+/// A further line of headings has captions, too, or numbers the columns, "(1)", or parts those that stand
+/// right of whose the lines are.
+bool Captions::goesOn(qsizetype first, qsizetype row) const {
+  if (captionsIn(row) > 0) return true;
+  qsizetype owners = -1;
+  for (qsizetype above = first; above < row; ++above)
+    for (qsizetype column = 0; column < rows_[above].size(); ++column)
+      if (isOwnersCaption(cell(above, column))) owners = std::max(owners, column);
   bool any = false;
-  for (qsizetype column = 0; column < rows_[row].size(); ++column)
-    if (const QString text = cell(row, column); !text.isEmpty()) {
-      if (!isCaption(text) && !isGroup(text)) return false;
-      any = true;
-    }
-  return any;
-}
-
-/// A number, a date, or whose the row is.
-bool Captions::isData(const QString& text) const {
-  static const QRegularExpression date("^\\d+[-/.]\\d+([-/.]\\d+)?$");
-  return sys::parseNumber(text) || date.match(text).hasMatch() ||
-         std::ranges::any_of(owners_, [&](const RowIndex& index) { return !index.rows(text).isEmpty(); });
-}
-
-/// As far as the next blank line, under which sums and signatures stand.
-QStringList Captions::textsBelow(qsizetype row, qsizetype column) const {
-  QStringList texts;
-  for (const QStringList& other : rows_.mid(row + 1, kTitleRows)) {
-    const bool isBlank = std::ranges::all_of(other, [](auto& text) { return text.trimmed().isEmpty(); });
-    if (isBlank && !texts.isEmpty()) break;
-    if (!isBlank) texts += other.value(column);
+  for (qsizetype column = 0; column < rows_[row].size(); ++column) {
+    const QString text = cell(row, column);
+    if (text.isEmpty()) continue;
+    if (column <= owners && !text.startsWith('(')) return false;
+    any = true;
   }
-  return texts;
+  return any && owners >= 0 && !numbers_.areIn(rows_[row]);
 }
 
-/// Words over numbers, or one caption where nothing is that could be a row's. One unknown text may be the
-/// first row's own, unless each row of the list has a line below it.
-bool Captions::isHeading(qsizetype row) const {
-  QList<qsizetype> filled;
-  for (qsizetype column = 0; column < rows_[row].size(); ++column)
-    if (const QString text = rows_[row][column].simplified(); !text.isEmpty()) {
-      if (isData(text)) return false;
-      filled += column;
-    }
-  if (filled.isEmpty()) return false;
-  if (filled.size() == 1 && isCaption(cell(row, filled[0]))) return true;
-  if (filled.size() == 1 && !owners_.isEmpty() && rows_.size() != row + 1 + listed_) return false;
-  return std::ranges::any_of(filled, [&](qsizetype column) {
-    return isOwnersCaption(cell(row, column)) ||
-           grid::headsNumbers(rows_[row][column], textsBelow(row, column));
-  });
-}
-
-/// A second line of headings numbers the columns, "(1)", or parts a few of them. Who fills most is a record.
-bool Captions::goesOn(qsizetype heading, qsizetype row) const {
-  if (holdsOnlyCaptions(row)) return true;
-  qsizetype headed = 0, filled = 0;
-  for (qsizetype column = 0; column < rows_[heading].size(); ++column) {
-    if (cell(heading, column).isEmpty()) continue;
-    ++headed;
-    filled += !cell(row, column).isEmpty() && !cell(row, column).startsWith('(');
+/// One caption may be a title's word, unless there are no others.
+Headings Captions::find() const {
+  QList<Block> blocks;
+  for (qsizetype row = 0; row < rows_.size(); ++row) {
+    Block block{row, row, captionsIn(row)};
+    if (block.captions == 0) continue;
+    while (block.last + 1 < rows_.size() && goesOn(block.first, block.last + 1))
+      block.captions += captionsIn(++block.last);
+    blocks += block;
+    row = block.last;
   }
-  return 2 * filled <= headed && isHeading(row);
-}
-
-/// Where no captions are known. Titles stand above it.
-qsizetype Captions::lastHeading() const {
-  qsizetype last = -1;
-  for (qsizetype row = 0; row < std::min(rows_.size(), kTitleRows); ++row) {
-    if (isHeading(row)) {
-      last = row;
-      continue;
-    }
-    const auto filled =
-        std::ranges::count_if(rows_[row], [](auto& text) { return !text.trimmed().isEmpty(); });
-    if (filled > 1 || std::ranges::any_of(rows_[row], [&](auto& text) { return isData(text.simplified()); }))
-      break;
+  if (blocks.isEmpty()) return {};
+  const auto isSure = [](const Block& block) { return block.captions > 1; };
+  if (std::ranges::any_of(blocks, isSure)) blocks.removeIf(std::not_fn(isSure));
+  const auto [first, last, captions] = blocks[0];
+  Headings headings{.columns = choose(first, last), .words = wordsOver(first, last)};
+  for (const Block& block : std::as_const(blocks)) {
+    for (qsizetype row = block.first; row <= block.last; ++row) headings.lines += row;
+    const ColumnChoice columns = choose(block.first, block.last);
+    for (qsizetype i = 0; i < columns.size() && headings.otherTable < 0; ++i)
+      if (const QString above = headings.columns.value(i);
+          columns[i] != above && !columns[i].isEmpty() && !above.isEmpty())
+        headings.otherTable = block.first;
   }
-  return last;
-}
-
-std::pair<qsizetype, qsizetype> Captions::find() const {
-  qsizetype best = -1, most = kEnough - 1;
-  for (qsizetype row = 0; row < std::min(rows_.size(), kTitleRows); ++row)
-    if (const qsizetype found = captionsIn(row); found > most) {
-      best = row;
-      most = found;
-    }
-  if (best < 0) best = lastHeading();
-  if (best < 0) return {0, -1};
-  qsizetype first = best, last = best;
-  while (first > 0 && holdsOnlyCaptions(first - 1)) --first;
-  while (last + 1 < rows_.size() && goesOn(best, last + 1)) ++last;
-  return {first, last};
+  return headings;
 }
 
 /// The lowest caption counts. One over several columns stands in the first of them.
@@ -316,23 +265,31 @@ ColumnChoice Captions::choose(qsizetype first, qsizetype last) const {
   return choice;
 }
 
+/// As they stand there. Where several are the same, what stands above tells them apart.
+QStringList Captions::wordsOver(qsizetype first, qsizetype last) const {
+  const auto textAt = [&](qsizetype row, qsizetype column) { return rows_[row].value(column).simplified(); };
+  qsizetype width = 0;
+  for (qsizetype row = first; row <= last; ++row) width = std::max(width, rows_[row].size());
+  QStringList words, above;
+  for (qsizetype column = 0; column < width; ++column) {
+    qsizetype row = last;
+    while (row > first && textAt(row, column).isEmpty()) --row;
+    words += textAt(row, column);
+    above.emplaceBack();
+    for (qsizetype left = column; row > 0 && left >= 0 && above.last().isEmpty(); --left)
+      above.last() = textAt(row - 1, left);
+  }
+  QStringList shown = words;
+  for (qsizetype column = 0; column < width; ++column)
+    if (words.count(words[column]) > 1 && !words[column].isEmpty() && !above[column].isEmpty())
+      shown[column] = above[column] + " / " + words[column];
+  return shown;
+}
+
 }  // namespace
 
-ColumnChoice takeCaptions(QList<QStringList>& rows, const grid::Grid& destination, QStringList* headings) {
-  const Captions captions(rows, destination);
-  const auto [first, last] = captions.find();
-  if (last < first) return {};
-  const ColumnChoice choice = captions.choose(first, last);
-  const QList<QStringList> heads = rows.mid(first, last - first + 1);
-  for (qsizetype column = 0; headings && column < choice.size(); ++column) {
-    QStringList words;
-    for (const QStringList& head : heads) words += head.value(column).simplified();
-    words.removeAll(QString());
-    headings->append(words.join('\n'));
-  }
-  rows.remove(0, last + 1);
-  rows.removeIf([&](const QStringList& row) { return heads.contains(row); });  // on each printed page
-  return choice;
+Headings findHeadings(const QList<QStringList>& rows, const grid::Grid& destination) {
+  return Captions(rows, destination).find();
 }
 
 }  // namespace lists

@@ -1,5 +1,7 @@
 #include "windows/lists/files/importclues.h"
 
+#include "windows/lists/files/tablenumbers.h"
+
 namespace lists {
 
 namespace {
@@ -18,6 +20,14 @@ QList<QStringList> sampleOf(const QList<QStringList>& rows) {
 bool isShortNumber(const QString& text) {
   const auto isPart = [](QChar sign) { return sign.isDigit() || sign == '.' || sign == ','; };
   return text.size() < 4 && std::ranges::all_of(text, isPart);
+}
+
+/// Titles and signatures tell nothing.
+QList<QStringList> recordsIn(const QList<QStringList>& rows) {
+  const TableNumbers numbers(rows);
+  QList<QStringList> records;
+  std::ranges::copy_if(rows, std::back_inserter(records), [&](auto& row) { return numbers.areIn(row); });
+  return records.isEmpty() ? rows : records;
 }
 
 class ClueFinder {
@@ -131,7 +141,7 @@ QStringList textsOf(const QList<QStringList>& rows, const Feed& feed) {
 }
 
 Clues::Clues(const QList<QStringList>& rows, const ColumnChoice& chosen, const grid::Grid& list) {
-  const ClueFinder finder(rows, chosen, list);
+  const ClueFinder finder(recordsIn(rows), chosen, list);
   const QList<RowIndex> indexes = rowIndexes(list);
   const auto cluesOf = [&](const RowIndex& index) -> QList<Clue>& {
     return isBirthDate(index.column()) ? births : isCode(index.column()) ? codes : names;

@@ -54,13 +54,8 @@ const ImportTool kTools[] = {
 };
 // clang-format on
 
-/// As people know it: by its name, its code, or its place.
-QString rowName(const grid::Grid& list, int row) {
-  for (const auto which : {&isNameOfPerson, &isCode})
-    for (int column = 1; column <= list.columnCount(); ++column)
-      if (const QString text = list.text(row, column); which(list.columnAt(column)) && !text.isEmpty())
-        return text;
-  return QString("Dòng %1").arg(row);
+QString shortened(const QStringList& lines) {
+  return lines.mid(0, kNamesShown).join('\n') + (lines.size() > kNamesShown ? "\n..." : "");
 }
 
 /// Columns with the same caption are told apart by their groups.
@@ -181,20 +176,20 @@ void tmClipImport::readFile() {
 void tmClipImport::load(QList<QStringList> rows) {
   for (QStringList& row : rows)
     for (QString& cell : row) cell = cell.normalized(QString::NormalizationForm_C);
+  turnDates(rows);
   // Rows that are only ruled, or had a text once.
   const auto isEmpty = [](const QString& cell) { return cell.trimmed().isEmpty(); };
   while (!rows.isEmpty() && std::ranges::all_of(rows.last(), isEmpty)) rows.removeLast();
-  QStringList headings;
-  ColumnChoice choices;
-  if (destination_) choices = takeCaptions(rows, *destination_, &headings);
-  if (destination_) choices = withOwners(rows, choices, *destination_);
+  const Headings headings = destination_ ? findHeadings(rows, *destination_) : Headings();
+  const ColumnChoice choices =
+      destination_ ? withOwners(rows, headings.columns, *destination_) : headings.columns;
   const int columns = int(choices.size());
   {
     const grid::Grid::Loading loading(*grid_);
     QList<grid::Column> shown{{"~owner", "Ghi cho", 235, grid::Cell::Text, grid::Locked}};
     for (int i = 1; i <= columns; ++i)
-      shown.append(
-          {QString("c%1").arg(i), QString("Cột %1\n%2").arg(i).arg(headings.value(i - 1)).trimmed(), 120});
+      shown.append({QString("c%1").arg(i),
+                    QString("Cột %1\n%2").arg(i).arg(headings.words.value(i - 1)).trimmed(), 120});
     grid_->setColumns(shown);
     grid_->addRow();
     grid_->setRowColours(1, QColor::fromRgb(kChoiceBack));
@@ -359,7 +354,7 @@ void tmClipImport::showOwners() {
                    isRow                        ? "→ " + rowName(*destination_, target.row)
                    : target.kind == Target::New ? QString("mới")
                                                 : target.why);
-    const bool isRemark = target.kind == Target::Remark && !targets_.lines.isEmpty();
+    const bool isRemark = target.kind == Target::Remark;
     grid_->setRowColours(row, isLeft ? QColor::fromRgb(kWarning) : QColor(),
                          isRemark ? QColor::fromRgb(kRemark) : QColor());
   }
@@ -391,11 +386,14 @@ QString tmClipImport::namesOf(const QList<int>& lines) const {
 }
 
 /// Where only the places tell whose the lines are, it says who gets what.
-QString tmClipImport::question(const QList<QStringList>& imported, const ColumnChoice& columns) const {
+QString tmClipImport::question(const QList<QStringList>& imported, const ColumnChoice& columns,
+                               const Losses& losses) const {
   QString question = "Chắc chắn cập nhật dữ liệu ở đây vào bảng dữ liệu đã chọn";
   question += targets_.byPlace && firstRow() > 0 ? " từ vị trí dòng hiện thời trong bảng đó?" : "?";
-  if (const int emptied = countEmptied(imported, columns, *destination_, targets_))
-    question += QString("\n\n%1 ô đang có dữ liệu sẽ thành ô trống.").arg(emptied);
+  if (losses.emptied > 0)
+    question += QString("\n\n%1 ô đang có dữ liệu sẽ thành ô trống.").arg(losses.emptied);
+  if (!losses.turnedDates.isEmpty())
+    question += "\n\nNgày và tháng sinh đổi chỗ cho nhau:\n" + shortened(losses.turnedDates);
   if (const QList<int> added = linesThat(Target::New); !added.isEmpty())
     question += QString("\n\nThêm %1 dòng mới: ").arg(added.size()) + namesOf(added);
   if (!targets_.byPlace) return question;
@@ -408,8 +406,7 @@ QString tmClipImport::question(const QList<QStringList>& imported, const ColumnC
     shares += rowName(*destination_, targets_.lines[i].row) + ": " + values.join(", ");
   }
   if (!targets_.doubt.isEmpty()) question += "\n\n" + targets_.doubt;
-  return question + "\n\nKhông có mã hay họ tên, nên ghi theo thứ tự dòng:\n" +
-         shares.mid(0, kNamesShown).join('\n') + (shares.size() > kNamesShown ? "\n..." : "");
+  return question + "\n\nKhông có mã hay họ tên, nên ghi theo thứ tự dòng:\n" + shortened(shares);
 }
 
 void tmClipImport::update() {
@@ -422,8 +419,10 @@ void tmClipImport::update() {
   keepChoices();
   decide();
   const Targets targets = targets_;
-  const QString asked = question(imported, columns);
-  if (!(targets.doubt.isEmpty() ? AskYesNo(asked) : AskLoss(asked))) return;
+  const Losses losses = lossesOf(imported, columns, *destination_, targets);
+  const QString asked = question(imported, columns, losses);
+  const bool isDoubtful = !targets.doubt.isEmpty() || !losses.turnedDates.isEmpty();
+  if (!(isDoubtful ? AskLoss(asked) : AskYesNo(asked))) return;
   const ImportResult result = importRows(imported, columns, *destination_, targets);
   QString answer = QString("Đã cập nhật %1 ô").arg(result.cells);
   if (result.emptied > 0) answer += QString(", trong đó %1 ô thành ô trống").arg(result.emptied);

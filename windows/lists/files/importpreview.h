@@ -49,7 +49,8 @@ class tmClipImport : public QDialog {
   int firstRow() const;
   void decide();
   void showOwners();
-  QString question(const QList<QStringList>& imported, const lists::ColumnChoice& columns) const;
+  QString question(const QList<QStringList>& imported, const lists::ColumnChoice& columns,
+                   const lists::Losses& losses) const;
   QString choiceKey(int column) const;
 
   QPointer<grid::Grid> destination_;

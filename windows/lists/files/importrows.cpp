@@ -1,3 +1,4 @@
+#include <QRegularExpression>
 #include <QScopedValueRollback>
 #include <QSet>
 
@@ -31,6 +32,29 @@ QList<Feed> feedsOf(const ColumnChoice& columns, const grid::Grid& destination) 
   return feeds;
 }
 
+void turnDates(QList<QStringList>& rows) {
+  static const QRegularExpression date(
+      "^(\\d{1,4})([-/.])(\\d{1,2})\\2(\\d{1,4})(?:[ T]+(?:0?0:00(?::00(?:\\.0+)?)?|12:00(?::00)? AM))?$");
+  qsizetype width = 0;
+  for (const QStringList& row : std::as_const(rows)) width = std::max(width, row.size());
+  for (qsizetype column = 0; column < width; ++column) {
+    QList<std::pair<QString*, QRegularExpressionMatch>> dates;
+    bool dayFirst = false, monthFirst = false;
+    for (QStringList& row : rows) {
+      if (column >= row.size()) continue;
+      const QRegularExpressionMatch match = date.match(row[column].trimmed());
+      if (!match.hasMatch()) continue;
+      dates.append({&row[column], match});
+      dayFirst = dayFirst || match.captured(1).toInt() > 12;
+      monthFirst = monthFirst || match.captured(3).toInt() > 12;
+    }
+    const bool isTurned = monthFirst && !dayFirst;
+    for (const auto& [cell, match] : std::as_const(dates))
+      *cell = match.captured(isTurned ? 3 : 1) + match.captured(2) + match.captured(isTurned ? 1 : 3) +
+              match.captured(2) + match.captured(4);
+  }
+}
+
 QString fedText(const QStringList& line, const Feed& feed) {
   const QString text = line.value(feed.from).trimmed();
   return feed.second < 0 ? text : (text + ' ' + line.value(feed.second)).simplified();
@@ -50,14 +74,14 @@ struct Changes {
   QList<ImportedCell> cells;  ///< where each of them comes from
 };
 
-/// Codes stay as they are here, however the file writes them, and so do the names and birth dates by which
-/// people were found. Whoever was found by his code keeps them against a name without accents and a date that
-/// says less. A telephone number keeps the zero that a spreadsheet has taken.
+/// Codes stay as they are here, however the file writes them, and so do the names by which people were found.
+/// Whoever was found by his code keeps his against one without accents. A birth date stays against one that
+/// says less, and a telephone number keeps the zero that a spreadsheet has taken.
 bool isKept(const grid::Grid& destination, const Target& target, const Feed& feed, const QString& text) {
   const grid::Column& column = destination.columnAt(feed.to);
   const QString own = destination.text(target.row, feed.to);
   if (own.isEmpty()) return false;
-  if (isCode(column) || (target.byName && tellsOwner(column))) return true;
+  if (isCode(column) || (target.byName && column.names != RowName::None)) return true;
   if (column.names == RowName::Title) {
     const QString name = NameMatchKey(own), other = NameMatchKey(text);
     return name == other || sys::plainLetters(name) == other;
@@ -65,9 +89,10 @@ bool isKept(const grid::Grid& destination, const Target& target, const Feed& fee
   if (column.kind == grid::Cell::Text && own.startsWith('0') && own.size() > text.size() &&
       codeForm(own) == codeForm(text))
     return true;
-  const auto parts = [](const QString& date) { return NormalizeDateText(date).count('/'); };
-  return isBirthDate(column) && !text.isEmpty() && parts(own) == 2 &&
-         (parts(text) == 0 || isSameBirthDate(own, text) != false);
+  if (!isBirthDate(column) || (isTurnedDate(own, text) && !destination.isCellLocked(target.row, feed.to)))
+    return false;
+  return text.isEmpty() ? target.byName
+                        : NormalizeDateText(own).count('/') == 2 && isSameBirthDate(own, text) != false;
 }
 
 Changes changesOf(const QList<QStringList>& rows, const ColumnChoice& columns, const grid::Grid& destination,
@@ -121,12 +146,26 @@ class NewRows {
 
 }  // namespace
 
-int countEmptied(const QList<QStringList>& rows, const ColumnChoice& columns, const grid::Grid& destination,
-                 const Targets& targets) {
-  const Changes changes = changesOf(rows, columns, destination, targets.lines);
-  return int(std::ranges::count_if(changes.edits, [&](const grid::Grid::Edit& edit) {
-    return edit.text.isEmpty() && !destination.isCellLocked(edit.row, edit.column);
-  }));
+QString rowName(const grid::Grid& list, int row) {
+  for (const auto which : {&isNameOfPerson, &isCode})
+    for (int column = 1; column <= list.columnCount(); ++column)
+      if (const QString text = list.text(row, column); which(list.columnAt(column)) && !text.isEmpty())
+        return text;
+  return QString("Dòng %1").arg(row);
+}
+
+Losses lossesOf(const QList<QStringList>& rows, const ColumnChoice& columns, const grid::Grid& destination,
+                const Targets& targets) {
+  Losses losses;
+  for (const auto& [row, column, text, code, retyped] :
+       changesOf(rows, columns, destination, targets.lines).edits) {
+    if (destination.isCellLocked(row, column)) continue;
+    losses.emptied += text.isEmpty();
+    if (const QString own = destination.text(row, column);
+        isBirthDate(destination.columnAt(column)) && isTurnedDate(own, text))
+      losses.turnedDates += QString("%1: %2 → %3").arg(rowName(destination, row), own, text);
+  }
+  return losses;
 }
 
 ImportResult importRows(const QList<QStringList>& rows, const ColumnChoice& columns, grid::Grid& destination,

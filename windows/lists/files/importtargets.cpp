@@ -1,9 +1,9 @@
 #include <QRegularExpression>
 
-#include "grid/sheettext.h"
 #include "rules/common/messages.h"
 #include "rules/common/texts/names.h"
 #include "windows/lists/files/importclues.h"
+#include "windows/lists/files/tablenumbers.h"
 
 namespace lists {
 
@@ -32,7 +32,7 @@ class Finder {
   Targets find();
 
  private:
-  enum class Line : quint8 { Blank, Remark, Record };
+  enum class Line : quint8 { Blank, Heading, Sum, Remark, Record };
   /// Whom the codes and the name of a line mean in the list.
   struct Named {
     QString code, name;  ///< as the line has them
@@ -60,7 +60,13 @@ class Finder {
   qsizetype filledCells(qsizetype row) const;
   bool hasValue(qsizetype row) const;
   Named named(qsizetype row) const;
+  bool isFollowing(qsizetype row) const {
+    return row == 0 || lines_[row - 1] == Line::Heading || lines_[row - 1] == Line::Record;
+  }
+  bool isSum(qsizetype row) const;
   Line classify(qsizetype row) const;
+  void notePeopleBetween();
+  Target remark(qsizetype row) const;
 
   // --- Whose they are ---
   void notePlaces();
@@ -75,9 +81,10 @@ class Finder {
   QList<int> placesFrom(int first) const;
   QList<int> byNumber(const QList<qsizetype>& rows, const QList<int>& places) const;
   QList<qsizetype> linesByPlace() const;
+  QString weighWordAbove(QList<qsizetype>& rows, qsizetype places);
   QString weighPlaces(const QList<qsizetype>& rows, qsizetype places) const;
   bool mayNameOthers(const QList<qsizetype>& rows) const;
-  Targets byPlace() const;
+  Targets byPlace();
 
   const QList<QStringList>& rows_;
   const ColumnChoice& chosen_;
@@ -86,6 +93,8 @@ class Finder {
   const bool persons_, typesCodes_;
   const QList<Feed> feeds_;
   const QSet<int> aside_;
+  const Headings headings_;
+  const TableNumbers numbers_;
   Clues clues_;
   QSet<QString> asideForms_;
   qsizetype width_ = 0;  ///< cells that the fullest line has
@@ -104,6 +113,8 @@ Finder::Finder(const QList<QStringList>& rows, const ColumnChoice& chosen, const
       typesCodes_(hasColumn(list, RowName::Typed)),
       feeds_(feedsOf(chosen, list)),
       aside_(linesAside(list)),
+      headings_(findHeadings(rows, list)),
+      numbers_(rows),
       clues_(rows, chosen, list) {
   if (firstIsCode && clues_.codes.isEmpty()) {
     const int first = list.column(chosen.value(0));
@@ -127,7 +138,7 @@ QString Finder::asideForm(const std::function<QString(const Feed&)>& textOf) con
     const QString text = nameForm(textOf(feed));
     if (kind == Cell::Check) continue;
     parts += kind == Cell::Number && !text.isEmpty() ? "0" : text;
-    anyWord = anyWord || kind != Cell::Number;
+    anyWord = anyWord || (kind != Cell::Number && !text.isEmpty());
   }
   return anyWord ? parts.join('\t') : QString();
 }
@@ -147,14 +158,14 @@ qsizetype Finder::filledCells(qsizetype row) const {
   const auto isSign = [](QChar sign) { return !sign.isSpace(); };
   qsizetype filled = 0;
   for (qsizetype i = 0; i < rows_[row].size(); ++i)
-    filled += i != clues_.numbers && std::ranges::any_of(rows_[row][i], isSign);
+    filled += (i != clues_.numbers || !isNumbered(row)) && std::ranges::any_of(rows_[row][i], isSign);
   return filled;
 }
 
 bool Finder::hasValue(qsizetype row) const {
   return std::ranges::any_of(feeds_, [&](const Feed& feed) {
     const grid::Column& column = list_.columnAt(feed.to);
-    return column.names == RowName::None && !column.locked && !cell(row, feed.from).isEmpty();
+    return column.names == RowName::None && !column.locked && numbers_.fits(feed.from, cell(row, feed.from));
   });
 }
 
@@ -174,22 +185,50 @@ Finder::Named Finder::named(qsizetype row) const {
   return named;
 }
 
-/// Sums, headings of groups and signatures are remarks: below a blank line or another remark, they have no
-/// running number, or where no line has one, leave a third of the cells empty.
+/// It has numbers as the records have, but no running one.
+bool Finder::isSum(qsizetype row) const {
+  static const QRegularExpression sum(
+      "^(tổng( cộng| số)?|cộng|(điểm )?(tb|trung bình)( lớp| chung)?) *(:.*)?$");
+  const auto first = std::ranges::find_if(rows_[row], [](auto& text) { return !text.trimmed().isEmpty(); });
+  return first != rows_[row].end() && sum.match(nameForm(*first)).hasMatch();
+}
+
+/// A record has numbers where most lines have them, or names somebody of the list; below a blank line or a
+/// remark he needs a value, too, since whoever signs may have a student's name. Where nobody has numbers, it
+/// fills most cells.
 Finder::Line Finder::classify(qsizetype row) const {
   const qsizetype filled = filledCells(row);
   if (filled == 0) return Line::Blank;
+  if (headings_.lines.contains(row)) return Line::Heading;
   if (!asideForms_.isEmpty() &&
       asideForms_.contains(asideForm([&](const Feed& feed) { return fedText(rows_[row], feed); })))
-    return Line::Remark;
+    return Line::Sum;
   const Named& named = named_[row];
-  static const QRegularExpression code("^\\S*\\d\\S*$");
-  if (!named.byCode.isEmpty() || code.match(named.code).hasMatch()) return Line::Record;
-  if (!named.byName.isEmpty() && hasValue(row)) return Line::Record;
-  const bool isUnder = row == 0 ? filled == 1 : lines_[row - 1] != Line::Record;
-  if (clues_.numbers < 0) return isUnder && 3 * filled <= 2 * width_ ? Line::Remark : Line::Record;
-  const bool isNumberless = cell(row, clues_.numbers).isEmpty();
-  return isNumbered(row) || (isNumberless && !isUnder) ? Line::Record : Line::Remark;
+  if (named.byCode.isEmpty() && isSum(row)) return Line::Sum;
+  const bool isRecord = numbers_.isEmpty() ? 3 * filled > 2 * width_ : numbers_.areIn(rows_[row]);
+  return isRecord || !named.byCode.isEmpty() ||
+                 (!named.byName.isEmpty() && (isFollowing(row) || hasValue(row)))
+             ? Line::Record
+             : Line::Remark;
+}
+
+/// Somebody of whom no number is known stands between two others. Where the lines are counted, that would be
+/// the heading of a group.
+void Finder::notePeopleBetween() {
+  if (clues_.numbers >= 0) return;
+  for (qsizetype first = 0; first < rows_.size(); ++first) {
+    if (first == 0 || lines_[first] != Line::Remark || !isFollowing(first)) continue;
+    qsizetype last = first;
+    while (last < rows_.size() && lines_[last] == Line::Remark) ++last;
+    if (!numbers_.isEmpty() && (last == rows_.size() || lines_[last] != Line::Record)) continue;
+    for (qsizetype row = first; row < last; ++row)
+      if (clues_.nameNobody() || !named_[row].name.isEmpty() || hasValue(row)) lines_[row] = Line::Record;
+  }
+}
+
+Target Finder::remark(qsizetype row) const {
+  if (lines_[row] == Line::Blank) return {};
+  return {.kind = Target::Remark, .why = headings_.lines.contains(row) ? "tên cột" : "không phải dữ liệu"};
 }
 
 // --- Whose they are --------------------------------------------------------------------------------------
@@ -223,6 +262,8 @@ Target Finder::newOrAbsent(qsizetype row, const QList<Clue>& clues) const {
 }
 
 Target Finder::ownerOf(qsizetype row) const {
+  if (headings_.otherTable >= 0 && row > headings_.otherTable)
+    return leftOut("bảng dưới có cột khác, hãy chép riêng");
   const Named& named = named_[row];
   if (named.contradicts) return leftOut("hai mã của hai dòng khác nhau");
   if (!named.byCode.isEmpty()) {
@@ -233,7 +274,7 @@ Target Finder::ownerOf(qsizetype row) const {
   }
   if (!named.code.isEmpty())
     return typesCodes_ ? newOrAbsent(row, clues_.codes) : leftOut("mã không có trong danh sách");
-  if (named.name.isEmpty()) return hasValue(row) ? leftOut("không có mã hay tên") : Target();
+  if (named.name.isEmpty()) return hasValue(row) ? leftOut("không có mã hay tên") : remark(row);
   QList<int> namesakes = named.byName;
   namesakes.removeIf([&](int one) { return isBornAlike(one, row) == false; });
   if (!namesakes.isEmpty()) return oneOf(namesakes, row, true);
@@ -278,7 +319,7 @@ void Finder::leaveContradictions(QList<Target>& targets) const {
     if (lines.size() == 1) continue;
     const bool agree = std::ranges::all_of(lines, [&](qsizetype line) { return saySame(lines[0], line); });
     for (const qsizetype line : agree ? lines.mid(1) : lines)
-      targets[line] = agree ? Target{.why = "lặp lại dòng trên"} : leftOut(why);
+      targets[line] = agree ? Target{.kind = Target::Remark, .why = "lặp lại dòng trên"} : leftOut(why);
   }
 }
 
@@ -333,14 +374,6 @@ QString Finder::weighPlaces(const QList<qsizetype>& rows, qsizetype places) cons
   if (mayNameOthers(rows))
     throw Refusal(
         "Có cột giống mã hay họ tên, nhưng không phải của danh sách này. Hãy chọn cột đó ở dòng 1.");
-  QList<QStringList> below;
-  for (const qsizetype row : rows.mid(1)) below += rows_[row];
-  for (const Feed& feed : feeds_) {
-    if (!grid::headsNumbers(cell(rows[0], feed.from), textsOf(below, feed))) continue;
-    const QString word = QString("\"%1\" ở dòng đầu có lẽ là tên cột").arg(cell(rows[0], feed.from));
-    if (rows.size() < places) throw Refusal(word + ". Hãy loại bỏ dòng đó.");
-    return word + '.';
-  }
   const auto filled = std::ranges::count_if(rows, [&](qsizetype row) { return lines_[row] == Line::Record; });
   if (filled == places || from_ > 0) return {};
   return QString("Chỉ có %1 dòng dữ liệu cho %2 dòng của danh sách.").arg(filled).arg(places);
@@ -349,21 +382,40 @@ QString Finder::weighPlaces(const QList<qsizetype>& rows, qsizetype places) cons
 /// Blank lines stand for rows without a value, but not those under a title.
 QList<qsizetype> Finder::linesByPlace() const {
   const qsizetype first = lines_.indexOf(Line::Record);
-  const bool isTitled = lines_.mid(0, first).contains(Line::Remark);
+  if (first < 0) return {};
+  qsizetype top = first;
+  while (top > 0 && lines_[top - 1] == Line::Blank) --top;
   QList<qsizetype> rows;
-  for (qsizetype row = isTitled ? first : 0; first >= 0 && row < rows_.size(); ++row)
-    if (clues_.numbers < 0 ? lines_[row] != Line::Remark : isNumbered(row)) rows += row;
+  for (qsizetype row = isFollowing(top) ? top : first; row < rows_.size(); ++row)
+    if (clues_.numbers < 0 ? lines_[row] == Line::Record || lines_[row] == Line::Blank : isNumbered(row))
+      rows += row;
   while (!rows.isEmpty() && lines_[rows.last()] == Line::Blank) rows.removeLast();
   return rows;
 }
 
-Targets Finder::byPlace() const {
-  const QList<qsizetype> rows = linesByPlace();
+/// A word over the first number heads the column, or stands for what the first one hasn't got.
+QString Finder::weighWordAbove(QList<qsizetype>& rows, qsizetype places) {
+  const qsizetype above = rows[0] - 1;
+  if (rows.size() >= places || above < 0 || lines_[above] != Line::Remark) return {};
+  const QString word = QString("\"%1\" ở dòng đầu có lẽ là tên cột").arg(rows_[above].join(' ').simplified());
+  if (rows.size() + 1 < places) throw Refusal(word + ". Hãy loại bỏ dòng đó.");
+  rows.prepend(above);
+  lines_[above] = Line::Record;
+  return word + '.';
+}
+
+Targets Finder::byPlace() {
+  QList<qsizetype> rows = linesByPlace();
   QList<int> places = placesFrom(from_);
-  Targets targets{.lines = QList<Target>(rows_.size()), .byPlace = true};
+  Targets targets{.byPlace = true};
+  for (qsizetype row = 0; row < rows_.size(); ++row) targets.lines += remark(row);
   if (rows.isEmpty()) return targets;
   const bool isNamed = hasColumn(list_, [](const auto& column) { return column.names != RowName::None; });
-  if (isNamed && clues_.nameNobody()) targets.doubt = weighPlaces(rows, places.size());
+  if (isNamed && clues_.nameNobody()) {
+    targets.doubt = weighWordAbove(rows, places.size());
+    if (const QString doubt = weighPlaces(rows, places.size()); targets.doubt.isEmpty())
+      targets.doubt = doubt;
+  }
   if (clues_.numbers >= 0)
     if (const QList<int> numbered = byNumber(rows, places); !numbered.isEmpty()) places = numbered;
   for (qsizetype i = 0; i < rows.size(); ++i)
@@ -380,6 +432,7 @@ Targets Finder::find() {
     named_ += named(row);
     lines_ += classify(row);
   }
+  notePeopleBetween();
   if (clues_.nameNobody() && persons_ && from_ == 0)
     throw Refusal(
         "Dữ liệu không có cột mã và cột họ tên, nên không biết là của ai.\n"
@@ -391,11 +444,8 @@ Targets Finder::find() {
     return byPlace();
   notePlaces();
   Targets targets;
-  for (qsizetype row = 0; row < rows_.size(); ++row) {
-    const bool isRecord = lines_[row] == Line::Record;
-    const bool isTold = isRecord || (!named_[row].name.isEmpty() && hasValue(row));
-    targets.lines += isRecord ? ownerOf(row) : isTold ? leftOut(kAbsent) : Target();
-  }
+  for (qsizetype row = 0; row < rows_.size(); ++row)
+    targets.lines += lines_[row] == Line::Record ? ownerOf(row) : remark(row);
   leaveContradictions(targets.lines);
   return targets;
 }

@@ -24,10 +24,11 @@ bool takesNothing(const grid::Grid& list, int row) {
   return anyOpen;
 }
 
-/// Day, month and year; 0 for what is missing.
+/// Day, month and year; 0 for what is missing. Some programs write a date as the number of its day.
 std::array<int, 3> partsOf(const QString& date) {
   QStringList parts = NormalizeDateText(date).split('/');
   while (parts.size() < 3) parts.prepend({});
+  if (parts[2].size() > 4) return {};
   return {parts[0].toInt(), parts[1].toInt(), parts[2].toInt()};
 }
 
@@ -62,8 +63,14 @@ std::optional<bool> isSameBirthDate(const QString& one, const QString& other) {
   if (year != otherYear) return false;
   if (day > 0 && month > 0 && day == otherDay && month == otherMonth) return true;
   const auto mayBe = [](int part, int otherPart) { return part == 0 || otherPart == 0 || part == otherPart; };
-  const bool isTurned = day == otherMonth && month == otherDay;
-  return isTurned || (mayBe(day, otherDay) && mayBe(month, otherMonth)) ? std::nullopt : std::optional(false);
+  return isTurnedDate(one, other) || (mayBe(day, otherDay) && mayBe(month, otherMonth))
+             ? std::nullopt
+             : std::optional(false);
+}
+
+bool isTurnedDate(const QString& one, const QString& other) {
+  const auto [day, month, year] = partsOf(one);
+  return day > 0 && day != month && partsOf(other) == std::array{month, day, year};
 }
 
 QString codeForm(const QString& text) {

@@ -14,6 +14,8 @@ bool isBirthDate(const grid::Column& column);
 bool isStudentNumber(const grid::Column& column);
 /// Nothing where a part is missing, or some program has put the month before the day.
 std::optional<bool> isSameBirthDate(const QString& one, const QString& other);
+/// Whether day and month have changed places.
+bool isTurnedDate(const QString& one, const QString& other);
 /// The same for numbers that a spreadsheet has taken the zeros from.
 QString codeForm(const QString& text);
 /// Whether it can tell whose a row is, be it by its place.

@@ -1,0 +1,555 @@
+#include <QRandomGenerator>
+#include <QTest>
+
+#include "rules/common/messages.h"
+#include "tests/support/answers.h"
+#include "tests/support/smallschool.h"
+#include "windows/lists/files/importpreview.h"
+
+using grid::Cell, grid::Locked, grid::Names, grid::RowName;
+
+namespace {
+
+class Dice {
+ public:
+  explicit Dice(quint32 seed) : generator_(seed) {}
+  int below(qsizetype count) { return int(generator_.bounded(int(count))); }
+  bool chance(int percent) { return below(100) < percent; }
+  QString pick(const char* words) {
+    const QStringList all = QString(words).split('|');
+    return all[below(all.size())];
+  }
+  template <class T>
+  void shuffle(QList<T>& list) {
+    std::shuffle(list.begin(), list.end(), generator_);
+  }
+
+ private:
+  QRandomGenerator generator_;
+};
+
+/// A person or a course unit, by the columns of the list.
+using Record = QHash<QString, QString>;
+
+enum class Kind { People, Marks, Units };
+
+// clang-format off
+const std::vector<grid::Column> kLists[] = {
+    {{"~tt",      "TT",           32,  Cell::RowNumber},
+     {"mahs",     "Mã HS",        105, Cell::Text, Names(RowName::Given)},
+     {"hoten",    "Họ và tên",    160, Cell::Text, Names(RowName::Title)},
+     {"lop",      "Lớp",          100, Cell::Text, Locked},
+     {"ngaysinh", "Ngày sinh",    90},
+     {"gioitinh", "Nam",          60,  Cell::Check, grid::Words("Nam/Nữ")},
+     {"noisinh",  "Nơi sinh",     100},
+     {"mobile",   "Di động",      100},
+     {"tenba",    "Họ tên cha",   100},
+     {"ghichu",   "Ghi chú",      100}},
+    {{"~stt",     "TT",           36,  Cell::RowNumber},
+     {"mahs",     "Mã HS",        105, Cell::Text, Locked, Names(RowName::Code)},
+     {"hoten",    "Họ và Tên",    160, Cell::Text, Locked, Names(RowName::Title)},
+     {"ngaysinh", "Ngày sinh",    80,  Cell::Text, Locked},
+     {"tx1",      "TX 1",         42,  Cell::Number},
+     {"tx2",      "TX 2",         42,  Cell::Number},
+     {"dk1",      "ĐK 1",         42,  Cell::Number},
+     {"thi1",     "Thi lần 1",    42,  Cell::Number},
+     {"ghichu",   "Ghi chú",      110}},
+    {{"~tt",      "TT",           30,  Cell::RowNumber},
+     {"mahp",     "Mã HP",        65,  Cell::Text, Names(RowName::Typed)},
+     {"tenhp",    "Tên học phần", 220, Cell::Text, Names(RowName::Title)},
+     {"heso",     "Số ĐVHT",      45,  Cell::Number},
+     {"sogio",    "Số tiết",      40,  Cell::Number},
+     {"lythuyet", "Lý thuyết",    45,  Cell::Number},
+     {"thuchanh", "Thực hành",    45,  Cell::Number},
+     {"ghichu",   "Ghi chú",      180}},
+};
+// clang-format on
+
+bool isNumber(Kind kind, const QString& key) {
+  const auto isMeant = [&](const grid::Column& column) {
+    return column.key == key && column.kind == Cell::Number;
+  };
+  return std::ranges::any_of(kLists[int(kind)], isMeant);
+}
+
+struct Line {
+  enum Means { Words, Known, New, Stranger } means = Words;
+  QStringList cells;
+  Record values = {};         ///< that it has for the list
+  int row = 0;                ///< of who is known
+  bool mayBeAnother = false;  ///< a namesake, and nothing in the file tells them apart
+};
+
+struct File {
+  QStringList keys;  ///< of the list's columns, by the file's; "" for what the list doesn't have
+  QList<Line> lines;
+};
+
+/// Somebody at the college, who keeps tables as he likes.
+class Author {
+ public:
+  Author(Dice& dice, Kind kind) : dice_(dice), kind_(kind) {
+    const int count = kind == Kind::People && dice.chance(25) ? 0 : 3 + dice.below(30);
+    while (school_.size() < count) school_ += known();
+  }
+  const QList<Record>& school() const { return school_; }
+  File write();
+
+ private:
+  struct Column {
+    QString key, heading, group = {};
+    enum Part { Whole, Family, Given, Number, Own } part = Whole;
+  };
+
+  Record somebody() {
+    const bool woman = dice_.chance(45);
+    QString name;
+    do {
+      name = dice_.pick("Nguyễn|Nguyễn|Trần|Lê|Phạm|Huỳnh|Võ|Đặng|Bùi|Đỗ|Hồ|Ngô|Dương|Lý|Phan|Trương") + ' ' +
+             (woman ? dice_.pick("Thị|Thị Kim|Thị Thu|Ngọc|Thị Ngọc|Thanh")
+                    : dice_.pick("Văn|Văn|Hữu|Đức|Minh|Quốc|Công|Thanh|Hoàng Anh|")) +
+             ' ' +
+             (woman ? dice_.pick("Ánh|Hương|Lan|Mai|Thi|Nga|Hà|Tâm|Vân|Yến|Linh|Trang|Thảo|Anh")
+                    : dice_.pick("Nam|Nam|Khoa|An|Bình|Hùng|Sơn|Tuấn|Việt|Dũng|Thành|Long|Anh|Phúc"));
+      name = name.simplified();
+    } while (names_.contains(name) && (file_.keys.size() > 0 || !dice_.chance(20)));
+    names_ += name;
+    return {{"hoten", name},
+            {"ngaysinh", QDate(2004, 1, 1).addDays(dice_.below(1200)).toString("dd/MM/yyyy")},
+            {"gioitinh", woman ? "0" : "1"},
+            {"noisinh", dice_.pick("Đà Nẵng|Quảng Nam|Huế|Quảng Ngãi|Hà Nam|Gia Lai")},
+            {"mobile", "09" + QString::number(10000000 + dice_.below(89999999))},
+            {"tenba", dice_.pick("Nguyễn|Trần|Lê") + " Văn " + dice_.pick("Nam|Hai|Tư|Khoa")}};
+  }
+  Record unit() {
+    QString name;
+    do {
+      name = dice_.pick("Kỹ thuật|Thực tập|An toàn|Lý thuyết|Vẽ|Đo lường|Sửa chữa|Nhập môn|Bảo dưỡng") + ' ' +
+             dice_.pick("điện|điện tử|máy điện|cơ khí|ô tô|lạnh|hàn|nguội|lập trình|mạng|thủy lực") +
+             dice_.pick("||| 1| 2| cơ bản| nâng cao");
+    } while (names_.contains(name));
+    names_ += name;
+    const int theory = 15 * (1 + dice_.below(3)), practice = 15 * dice_.below(6);
+    return {{"tenhp", name},
+            {"heso", QString::number(2 + dice_.below(5))},
+            {"sogio", QString::number(theory + practice)},
+            {"lythuyet", QString::number(theory)},
+            {"thuchanh", practice == 0 ? QString() : QString::number(practice)}};
+  }
+  Record made() {
+    Record record = kind_ == Kind::Units ? unit() : somebody();
+    if (kind_ == Kind::Units)
+      record["mahp"] =
+          QString(lettered_ ? "101MH%1" : "1010%1").arg(++codes_, lettered_ ? 2 : 3, 10, QChar('0'));
+    return record;
+  }
+  Record known() {
+    Record record = made();
+    if (kind_ != Kind::Units) record["mahs"] = "1010123A21" + QString("%1").arg(++codes_, 2, 10, QChar('0'));
+    if (dice_.chance(10)) record["ghichu"] = "cũ";
+    if (kind_ == Kind::Marks && dice_.chance(30)) record["tx1"] = "5";
+    return record;
+  }
+
+  void chooseColumns();
+  void add(const char* key, const char* headings, int chance, const char* group = "") {
+    if (dice_.chance(chance)) columns_.append({key, dice_.pick(headings), group});
+  }
+  int nameColumn() const {
+    return int(std::ranges::find(columns_, kind_ == Kind::Units ? "tenhp" : "hoten", &Column::key) -
+               columns_.begin());
+  }
+  bool has(const QString& key) const { return std::ranges::count(columns_, key, &Column::key) > 0; }
+  QString cellOf(const Record& record, const Column& column, int number);
+
+  void words(const QStringList& cells) { file_.lines.append({Line::Words, cells}); }
+  /// Under the column, or at the left.
+  void wordsAt(int column, const QString& text) { words(QStringList(column).fill("", column) << text); }
+  void blanks(int most) {
+    for (int count = dice_.below(most + 1); count > 0; --count) words({});
+  }
+  void titles();
+  void headings();
+  void table(const QList<Line>& people);
+  void sums();
+  void signatures();
+  QList<Line> records();
+
+  Dice& dice_;
+  Kind kind_;
+  QList<Record> school_;
+  QSet<QString> names_;
+  int codes_ = 0;
+  bool lettered_ = dice_.chance(40);
+  QList<Column> columns_;
+  QString dateForm_;
+  File file_;
+};
+
+void Author::chooseColumns() {
+  if (dice_.chance(80)) columns_.append({"", dice_.pick("TT|STT|Stt|Số TT|#"), {}, Column::Number});
+  if (kind_ == Kind::Units) {
+    add("mahp", "Mã MH|Mã môn học|Mã HP|Mã MH/MĐ", 80);
+    add("tenhp", "Tên môn học|Tên môn học, mô đun|Học phần|Tên học phần", 100);
+    add("heso", "Số tín chỉ|Số TC|ĐVHT", 80);
+    const char* const hours = dice_.chance(50) ? "Thời gian học tập (giờ)" : "";
+    add("sogio", "Tổng số|Số tiết|Tổng số giờ", 80, hours);
+    add("lythuyet", "Lý thuyết|LT", 60, hours);
+    add("thuchanh", "Thực hành|TH|Thực hành, thực tập", 60, hours);
+    return add("ghichu", "Ghi chú|Ghi chú|GC", 30);
+  }
+  const bool marks = kind_ == Kind::Marks;
+  add("mahs", "Mã HS|Mã HSSV|Mã số", marks ? 40 : school_.isEmpty() ? 0 : 15);
+  if (dice_.chance(40)) {
+    const bool together = dice_.chance(50);
+    columns_.append(
+        {"hoten", together ? "Họ và tên" : dice_.pick("Họ|Họ đệm|Họ và tên đệm"), {}, Column::Family});
+    columns_.append({"hoten", together ? "" : "Tên", {}, Column::Given});
+  } else {
+    add("hoten", "Họ và tên|Họ tên|HỌ VÀ TÊN|Họ và tên sinh viên|Họ tên HSSV", 100);
+  }
+  add("ngaysinh", "Ngày sinh|Năm sinh|Ngày, tháng, năm sinh|NS", marks ? 40 : 80);
+  if (dice_.chance(15)) columns_.append({"", "Lớp", {}, Column::Own});
+  if (marks) {
+    const char* const group = dice_.chance(40) ? "Điểm" : "";
+    add("tx1", "TX 1|TX1|Thường xuyên 1|KT 15'", 50, group);
+    add("tx2", "TX 2|TX2|Thường xuyên 2", 40, group);
+    add("dk1", "ĐK 1|ĐK1|Định kỳ|KT 1 tiết", 40, group);
+    add("thi1", "Thi lần 1|Điểm thi|Thi|Điểm", 50, group);
+    if (!has("tx1") && !has("tx2") && !has("dk1")) add("thi1", "Điểm|Điểm thi", has("thi1") ? 0 : 100);
+  } else {
+    add("gioitinh", "Giới tính|Phái|GT|Nam/Nữ", 45);
+    add("noisinh", "Nơi sinh|Quê quán", 45);
+    add("mobile", "Điện thoại|Di động|SĐT|Số điện thoại", 60);
+    add("tenba", "Họ tên cha|Cha", 15);
+  }
+  add("ghichu", "Ghi chú|Ghi chú|GC", 40);
+  if (dice_.chance(10)) columns_.append({"", "Ký tên", {}, Column::Own});
+}
+
+QString Author::cellOf(const Record& record, const Column& column, int number) {
+  const QString text = record.value(column.key);
+  switch (column.part) {
+    case Column::Number:
+      return QString::number(number);
+    case Column::Own:
+      return column.heading == "Lớp" ? "Điện 1 K23" : "";
+    case Column::Family:
+      return text.section(' ', 0, -2);
+    case Column::Given:
+      return text.section(' ', -1);
+    case Column::Whole:
+      break;
+  }
+  if (column.key == "ngaysinh") return QDate::fromString(text, "dd/MM/yyyy").toString(dateForm_);
+  if (column.key == "gioitinh") return text == "1" ? "Nam" : "Nữ";
+  return text;
+}
+
+/// Those of the school whom the file has, in its order, and others.
+QList<Line> Author::records() {
+  QList<Line> lines;
+  const bool all = dice_.chance(50);
+  for (int row = 0; row < school_.size(); ++row)
+    if (all || dice_.chance(70)) lines.append({Line::Known, {}, school_[row], row + 1});
+  if (dice_.chance(25)) dice_.shuffle(lines);
+  int others = kind_ == Kind::Marks ? (dice_.chance(15) ? 1 + dice_.below(2) : 0)
+               : school_.isEmpty()  ? 2 + dice_.below(40)
+               : dice_.chance(50)   ? 1 + dice_.below(6)
+                                    : 0;
+  if (lines.isEmpty()) others += 2;
+  for (; others > 0; --others) {
+    const Line line{kind_ == Kind::Marks ? Line::Stranger : Line::New, {}, made()};
+    lines.insert(dice_.chance(60) ? lines.size() : dice_.below(lines.size() + 1), line);
+  }
+  for (Line& line : lines) {
+    line.values["ghichu"] =
+        dice_.chance(12) ? dice_.pick("nộp muộn|HL|Miễn|đã chuyển lớp|nợ học phí|x") : QString();
+    if (line.means != Line::Known && kind_ == Kind::People && dice_.chance(7)) line.values["mobile"].clear();
+    if (kind_ != Kind::Marks) continue;
+    for (const char* mark : {"tx1", "tx2", "dk1", "thi1"})
+      line.values[mark] = dice_.chance(5) ? dice_.pick("vắng|v|")
+                          : dice_.chance(40)
+                              ? QString::number(3 + dice_.below(8))
+                              : QString("%1,%2").arg(3 + dice_.below(7)).arg(1 + dice_.below(9));
+  }
+  return lines;
+}
+
+void Author::titles() {
+  const int middle = int(columns_.size() / 2);
+  if (dice_.chance(50)) {
+    QStringList top = QStringList(middle + 1).fill("", middle + 1), below = top;
+    top[0] = dice_.pick("TRƯỜNG CAO ĐẲNG NGHỀ|SỞ LAO ĐỘNG|TRƯỜNG CĐ KỸ THUẬT");
+    below[0] = dice_.pick("KHOA ĐIỆN|PHÒNG ĐÀO TẠO|KHOA CƠ KHÍ");
+    top[middle] += " CỘNG HÒA XÃ HỘI CHỦ NGHĨA VIỆT NAM";
+    below[middle] += " Độc lập - Tự do - Hạnh phúc";
+    words(top), words(below), blanks(1);
+  }
+  const int at = dice_.chance(50) ? 0 : dice_.below(middle + 1);
+  wordsAt(at, kind_ == Kind::Units   ? dice_.pick("CHƯƠNG TRÌNH ĐÀO TẠO|DANH MỤC MÔN HỌC")
+              : kind_ == Kind::Marks ? dice_.pick("BẢNG ĐIỂM|BẢNG ĐIỂM MÔN HỌC|KẾT QUẢ THI")
+                                     : dice_.pick("DANH SÁCH SINH VIÊN|DANH SÁCH LỚP|DANH SÁCH TRÚNG TUYỂN"));
+  if (dice_.chance(50)) wordsAt(at, dice_.pick("Lớp: Điện 1 K23|Nghề: Điện công nghiệp|Lớp Điện 1"));
+  if (dice_.chance(30)) wordsAt(at, dice_.pick("Năm học 2025 - 2026|Học kỳ I, năm học 2025-2026|Khóa 2023"));
+  if (dice_.chance(15)) wordsAt(at, "(Kèm theo Quyết định số 215/QĐ-CĐ ngày 05/09/2025)");
+  if (dice_.chance(20)) words({"Giáo viên: " + somebody()["hoten"], "", "Số giờ: 45"});
+  blanks(1);
+}
+
+void Author::headings() {
+  QStringList upper, lower, numbers;
+  for (const Column& column : columns_) {
+    const bool first = column.group.isEmpty() || !upper.contains(column.group);
+    upper += column.group.isEmpty() ? column.heading : first ? column.group : "";
+    lower += column.group.isEmpty() ? "" : column.heading;
+    numbers += QString("(%1)").arg(numbers.size() + 1);
+  }
+  if (lower.join("").isEmpty()) return words(upper);
+  words(upper), words(lower);
+  if (dice_.chance(15)) words(numbers);
+}
+
+void Author::table(const QList<Line>& people) {
+  const int at = nameColumn();
+  const bool groups = dice_.chance(12), gaps = dice_.chance(8);
+  int number = 0;
+  for (Line line : people) {
+    if (number > 0 && gaps && dice_.chance(10)) words({});
+    if (groups && dice_.chance(number == 0 ? 100 : 10))
+      wordsAt(dice_.chance(50) ? 0 : at, kind_ == Kind::Units
+                                             ? dice_.pick("Các môn học chung|Học kỳ 1|II. Môn cơ sở")
+                                             : dice_.pick("Tổ 1|Nhóm 2|Bổ sung|Học lại"));
+    ++number;
+    Record values;
+    for (const Column& column : columns_) {
+      const QString cell = cellOf(line.values, column, number);
+      line.cells += cell;
+      if (!column.key.isEmpty()) values[column.key] = line.values.value(column.key);
+    }
+    const auto isNamesake = [&](const Record& one) { return one["hoten"] == line.values["hoten"]; };
+    const bool isDated = has("ngaysinh") && dateForm_ != "yyyy";
+    line.mayBeAnother = kind_ != Kind::Units && !isDated && values.value("mahs").isEmpty() &&
+                        std::ranges::count_if(school_, isNamesake) > 1;
+    line.values = values;
+    file_.lines += line;
+  }
+}
+
+void Author::sums() {
+  if (!dice_.chance(35)) return;
+  const int at = nameColumn();
+  if (kind_ == Kind::People)
+    return wordsAt(dice_.chance(50) ? 0 : at,
+                   dice_.pick("Tổng số: 34 sinh viên|Danh sách có 34 người|Tổng cộng: 34|Nữ: 12"));
+  QStringList cells;
+  for (const Column& column : columns_)
+    cells +=
+        isNumber(kind_, column.key) ? QString::number(kind_ == Kind::Units ? 60 + dice_.below(900) : 6) : "";
+  cells[dice_.chance(50) ? 0 : at] =
+      kind_ == Kind::Units ? dice_.pick("Tổng cộng|Cộng|Tổng") : dice_.pick("Trung bình|Điểm TB|TB lớp");
+  words(cells);
+}
+
+void Author::signatures() {
+  if (!dice_.chance(55)) return;
+  blanks(1);
+  const int right = int(columns_.size() / 2 + dice_.below(columns_.size() / 2 + 1)),
+            left = dice_.below(std::max(1, right));
+  const auto pair = [&](const QString& one, const QString& other) {
+    QStringList cells(columns_.size() + 1);
+    cells[left] = one;
+    if (right > left) cells[right] = other;
+    words(cells);
+  };
+  if (dice_.chance(40)) pair("", "Đà Nẵng, ngày 12 tháng 01 năm 2026");
+  pair(dice_.pick("Người lập bảng|Người lập|NGƯỜI LẬP BIỂU|Giáo viên bộ môn|GVCN"),
+       dice_.pick("Trưởng khoa|TRƯỞNG PHÒNG ĐÀO TẠO|Hiệu trưởng|"));
+  if (dice_.chance(40)) pair("(Ký, ghi rõ họ tên)", "");
+  blanks(3);
+  const auto signer = [&] {
+    return kind_ != Kind::Units && !school_.isEmpty() && dice_.chance(25)
+               ? school_[dice_.below(school_.size())]["hoten"]
+               : somebody()["hoten"];
+  };
+  if (dice_.chance(80)) pair(signer(), dice_.chance(50) ? signer() : "");
+}
+
+File Author::write() {
+  chooseColumns();
+  dateForm_ = dice_.pick(
+      "dd/MM/yyyy|dd/MM/yyyy|dd/MM/yyyy|d/M/yyyy|dd-MM-yyyy|dd.MM.yyyy|yyyy-MM-dd|d/M/yy|yyyy|MM/dd/yyyy");
+  for (const Column& column : columns_) file_.keys += column.key;
+  QList<Line> all = records();
+  const bool headed = dice_.chance(85);
+  const qsizetype split = all.size() > 5 && dice_.chance(12) ? 1 + dice_.below(all.size() - 2) : all.size();
+  for (const QList<Line>& part : {all.mid(0, split), all.mid(split)}) {
+    if (part.isEmpty()) continue;
+    if (headed) {
+      if (dice_.chance(60)) titles();
+      headings();
+    }
+    table(part);
+    sums();
+    if (part.size() < all.size()) blanks(2);
+  }
+  signatures();
+  for (Line& line : file_.lines) line.cells.resize(std::max(line.cells.size(), columns_.size()));
+  return file_;
+}
+
+/// Says yes to every question, as somebody in a hurry does.
+class Hurried : public Answers {
+ public:
+  bool question(const QString&, const QString& text) override {
+    shown += text;
+    return true;
+  }
+};
+
+void fill(grid::Grid& list, Kind kind, const QList<Record>& school) {
+  list.setColumns(kLists[int(kind)]);
+  for (const Record& record : school) {
+    const int row = list.addRow(record.value(kind == Kind::Units ? "mahp" : "mahs"));
+    for (const auto& [key, text] : record.asKeyValueRange()) list.setText(row, key, text);
+  }
+  list.numberRows();
+}
+
+/// The columns that the file's author means, where the window hasn't found them itself.
+void chooseColumns(tmClipImport& window, const QStringList& keys) {
+  const auto chosen = [&](qsizetype i) { return window.cells().code(1, int(i) + 2).toLower(); };
+  for (qsizetype i = 0; i < keys.size(); ++i)
+    if (!chosen(i).startsWith('~') && chosen(i) != keys[i]) window.choose(int(i) + 1, "");
+  for (qsizetype i = 0; i < keys.size(); ++i)
+    if (!keys[i].isEmpty() && chosen(i) != keys[i]) window.choose(int(i) + 1, keys[i]);
+}
+
+QStringList plainCells(QStringList cells) {
+  static const QRegularExpression date("^[0-9]+[-/.][0-9]+[-/.][0-9]+$");
+  for (QString& cell : cells) cell = cell.contains(date) ? "date" : cell.simplified();
+  while (!cells.isEmpty() && cells.last().isEmpty()) cells.removeLast();
+  return cells;
+}
+
+/// What the window says beside each line of the file; nothing for those that it doesn't show.
+QList<std::optional<QString>> ownersShown(const File& file, const grid::Grid& cells) {
+  QList<std::optional<QString>> owners(file.lines.size());
+  int row = cells.rowCount();
+  for (qsizetype i = file.lines.size() - 1; i >= 0 && row > 1; --i) {
+    QStringList shown;
+    for (int column = 2; column <= cells.columnCount(); ++column) shown += cells.text(row, column);
+    if (plainCells(shown) == plainCells(file.lines[i].cells)) owners[i] = cells.text(row--, "~owner");
+  }
+  return owners;
+}
+
+bool isSame(const grid::Column& column, const QString& stored, const QString& meant) {
+  if (column.key == "ngaysinh") {
+    for (const char* form : {"dd/MM/yyyy", "d/M/yyyy", "dd-MM-yyyy", "dd.MM.yyyy", "yyyy-MM-dd", "d/M/yy"})
+      if (const QDate date = QDate::fromString(stored, form); date.isValid())
+        return date.addYears(date.year() < 1950 ? 100 : 0).toString("dd/MM/yyyy") == meant;
+    return meant.endsWith(stored);
+  }
+  if (column.kind == Cell::Check) return (stored == "1") == (meant == "1");
+  if (column.kind != Cell::Number) return stored == meant;
+  return stored == meant ||
+         QString(stored).replace(',', '.').toDouble() == QString(meant).replace(',', '.').toDouble();
+}
+
+/// Whatever differs between what the author meant, what the window said, and what is stored.
+QStringList faultsOf(Kind kind, const QList<Record>& school, const File& file) {
+  grid::Grid list;
+  fill(list, kind, school);
+  tmClipImport window(list);
+  Hurried answers;
+  QList<QStringList> cells;
+  for (const Line& line : file.lines) cells += line.cells;
+  window.load(cells);
+  chooseColumns(window, file.keys);
+  const auto owners = ownersShown(file, window.cells());
+  QStringList faults;
+  QList<Record> expected = school;
+  for (qsizetype i = 0; i < file.lines.size(); ++i) {
+    const Line& line = file.lines[i];
+    const QString owner = owners[i].value_or("");
+    const auto fault = [&](const char* what) {
+      faults += QString("%1: %2 [%3]").arg(what, line.cells.join('|'), owner);
+    };
+    const bool goes = owner.startsWith("→"), isNew = owner.startsWith("mới");
+    const bool aside = owner.isEmpty() || owner == "tên cột" || owner == "không phải dữ liệu";
+    if (line.means == Line::Words) {
+      if (goes || isNew) fault("no record");
+      continue;
+    }
+    if (line.mayBeAnother && !goes && !aside) continue;
+    if (!owners[i])
+      fault("out of sight");
+    else if (aside)
+      fault("taken for words");
+    else if (line.means == Line::Known && !goes)
+      fault("known");
+    else if (line.means == Line::New && !isNew)
+      fault("new");
+    else if (line.means == Line::Stranger && (goes || isNew))
+      fault("stranger");
+    if (line.means == Line::New) expected += Record();
+    if (line.means == Line::Stranger) continue;
+    Record& record = line.means == Line::New ? expected.last() : expected[line.row - 1];
+    for (const auto& [key, text] : line.values.asKeyValueRange())
+      if (const grid::Column& column = list.columnAt(key); !column.locked)
+        if (column.kind != Cell::Number || text.isEmpty() || text[0].isDigit()) record[key] = text;
+  }
+  try {
+    window.update();
+  } catch (const Refusal& refusal) {
+    return faults << QString("refused: ") + refusal.what();
+  }
+  if (list.rowCount() != expected.size())
+    faults += QString("%1 rows in place of %2").arg(list.rowCount()).arg(expected.size());
+  for (int row = 1; row <= std::min(list.rowCount(), int(expected.size())); ++row)
+    for (int column = 2; column <= list.columnCount(); ++column)
+      if (const grid::Column& about = list.columnAt(column);
+          !isSame(about, list.text(row, column), expected[row - 1].value(about.key)))
+        faults += QString("stored in %1 %2: \"%3\" in place of \"%4\"")
+                      .arg(row)
+                      .arg(about.key, list.text(row, column), expected[row - 1].value(about.key));
+  return faults;
+}
+
+}  // namespace
+
+/// Tables that people at a college keep, made up at random. The author of each knows what he meant.
+///
+///     VELMORAN_FILES=8000 build/tests/lists-tst_collegefiles    # more of them
+///     VELMORAN_FILES=1 VELMORAN_FIRST=433 ...                   # one, with its lines
+class CollegeFiles : public QObject {
+  Q_OBJECT
+
+ private slots:
+  void initTestCase() { useSmallSchool(); }
+
+  /// Namesakes leave a few whom nobody could tell apart.
+  void whatIsMeantIsShownAndStored() {
+    const int files =
+        qEnvironmentVariableIsSet("VELMORAN_FILES") ? qEnvironmentVariableIntValue("VELMORAN_FILES") : 400;
+    const int first = qEnvironmentVariableIntValue("VELMORAN_FIRST");
+    int wrong = 0;
+    for (int number = first; number < first + files; ++number) {
+      Dice dice(number);
+      const auto kind = Kind(dice.below(3));
+      Author author(dice, kind);
+      const File file = author.write();
+      for (const Line& line : file.lines)
+        if (files == 1) qInfo("%s", qPrintable(line.cells.join('|')));
+      const QStringList faults = faultsOf(kind, author.school(), file);
+      if (faults.isEmpty()) continue;
+      ++wrong;
+      qInfo("File %d\n  %s", number, qPrintable(faults.mid(0, 4).join("\n  ")));
+    }
+    QVERIFY2(wrong * 100 <= files, qPrintable(QString("%1 of %2 files went wrong").arg(wrong).arg(files)));
+  }
+};
+
+QTEST_MAIN(CollegeFiles)
+#include "tst_collegefiles.moc"

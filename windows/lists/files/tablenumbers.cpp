@@ -1,0 +1,57 @@
+#include "windows/lists/files/tablenumbers.h"
+
+#include <algorithm>
+
+namespace lists {
+
+/// "(2)" stands under a heading, and a text with blanks and letters is a title or an address.
+TableNumbers::Kind TableNumbers::kindOf(const QString& text) {
+  const QString cell = text.trimmed();
+  const auto has = [&](auto is) { return std::ranges::any_of(cell, is); };
+  if (cell.isEmpty()) return Kind::Blank;
+  if (!has([](QChar sign) { return sign.isDigit(); }) || (cell.startsWith('(') && cell.endsWith(')')))
+    return Kind::Words;
+  if (!has([](QChar sign) { return sign.isLetter(); })) return Kind::Number;
+  return has([](QChar sign) { return sign.isSpace(); }) ? Kind::Words : Kind::Code;
+}
+
+/// Titles stand above the first number of a column, signatures below the last.
+TableNumbers::TableNumbers(const QList<QStringList>& rows) {
+  struct Column {
+    qsizetype words = 0, numbers = 0, codes = 0, wordsSince = 0;
+    qsizetype filled() const { return std::max(numbers, codes); }
+  };
+  QList<Column> columns;
+  for (const QStringList& row : rows) {
+    columns.resize(std::max(columns.size(), row.size()));
+    for (qsizetype i = 0; i < row.size(); ++i) {
+      Column& column = columns[i];
+      const Kind kind = kindOf(row[i]);
+      column.wordsSince += kind == Kind::Words && column.filled() > 0;
+      if (kind != Kind::Number && kind != Kind::Code) continue;
+      column.words += std::exchange(column.wordsSince, 0);
+      ++(kind == Kind::Number ? column.numbers : column.codes);
+    }
+  }
+  qsizetype most = 0;
+  for (const Column& column : std::as_const(columns)) most = std::max(most, column.filled());
+  for (const auto& [words, numbers, codes, since] : std::as_const(columns)) {
+    const qsizetype filled = std::max(numbers, codes);
+    const bool areNumbers = 2 * filled > words + numbers + codes;
+    kinds_ += !areNumbers ? Kind::Words : numbers > codes ? Kind::Number : Kind::Code;
+    telling_ += areNumbers && 2 * filled > most;
+  }
+}
+
+bool TableNumbers::areIn(const QStringList& row) const {
+  for (qsizetype i = 0; i < std::min(row.size(), kinds_.size()); ++i)
+    if (telling_[i] && fits(i, row[i])) return true;
+  return false;
+}
+
+bool TableNumbers::fits(qsizetype column, const QString& text) const {
+  const Kind kind = kindOf(text);
+  return kind != Kind::Blank && (kinds_.value(column) == Kind::Words || kind == kinds_.value(column));
+}
+
+}  // namespace lists

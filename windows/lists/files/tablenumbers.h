@@ -1,0 +1,24 @@
+#pragma once
+#include <QStringList>
+
+namespace lists {
+
+/// Where most lines of a table have numbers: running ones, codes, dates, telephones, marks. Whoever has one
+/// there is a record; titles, headings and signatures have none.
+class TableNumbers {
+ public:
+  explicit TableNumbers(const QList<QStringList>& rows);
+  bool areIn(const QStringList& row) const;
+  bool isEmpty() const { return !telling_.contains(true); }
+  /// Whether a text is what the column mostly has.
+  bool fits(qsizetype column, const QString& text) const;
+
+ private:
+  enum class Kind : quint8 { Blank, Words, Number, Code };
+  static Kind kindOf(const QString& text);
+
+  QList<Kind> kinds_;  ///< by column
+  QList<bool> telling_;
+};
+
+}  // namespace lists
