@@ -108,7 +108,7 @@ QList<MarkLine> storeEntries(const MarkEntry& entry, const QList<MarkEdit>& edit
                              const QMap<QString, QString>& notesByStudent, const StoreOptions& options,
                              const QMap<QString, QString>& seenNotes) {
   sql::Transaction transaction(db());
-  QList<MarkEdit> marks = without(options.replacing.kept, edits);
+  QList<MarkEdit> marks = edits;
   QMap<QString, QString> notes = notesByStudent;
   for (const QString& student : options.replacing.kept) notes.remove(student);
   if (!notes.isEmpty()) {  // marks alone are looked after by their store

@@ -223,6 +223,23 @@ class OneOfNineteen : public QObject {
     QCOMPARE(told.count(byCode ? QString("số phách %1").arg(kLeaving + 1) : kName), 1);
     QCOMPARE(told.contains(kName), !byCode);
   }
+
+  void whoHasLeftKeepsHisMarkWhenTheOthersAreTakenBack() {
+    useSmallSchool();
+    const Nineteen school;
+    logInAs("DAOTAO");
+    Answers answers;
+    const Opened sheet = openSheet(school, school.unit);
+    sheet.list->setCurrentCell(1, "KD01");
+    QGuiApplication::clipboard()->setText(QStringList(kStudents, "8.5").join('\n'));
+    sheet.list->paste();
+    school.stop("left");
+    QTest::keyClick(sheet.list, Qt::Key_Z, Qt::ControlModifier);
+    QStringList cells(kStudents);
+    cells[kLeaving] = "8.5";
+    QCOMPARE(others(school, sheet, "KD01", cells), "");
+    QCOMPARE(answers.shown.join("").count(kName), 1);
+  }
 };
 
 QTEST_MAIN(OneOfNineteen)
