@@ -71,7 +71,8 @@ struct rptDSTaoMau::Fees {
 };
 
 /// Who was banned or has left since the list was made. He keeps his line, so that numbers and counts stay; it
-/// says that he doesn't sit, as long as the exam is to come. That of a unit is when no day is given.
+/// says that he doesn't sit, as long as the exam is to come: that of a unit without a day is for who hasn't
+/// sat it.
 Remarks rptDSTaoMau::absentees() const {
   const QDate day = DateFromText(exam_.date).date();
   if (day.isValid() ? day < sys::today() : subject_.unit.isEmpty()) return {};
@@ -80,8 +81,7 @@ Remarks rptDSTaoMau::absentees() const {
   for (const QString& student :
        exams::bannedFrom((isComponent ? "TN" : "") + subject_.unit, subject_.students))
     absent.insert(student, "bị cấm thi");
-  return exams::withoutSitters(absent, subject_.unit,
-                               isComponent ? exams::Kind::Graduation : exams::Kind::CourseUnit);
+  return day.isValid() ? absent : exams::withoutSitters(absent, subject_.unit);
 }
 
 rptDSTaoMau::rptDSTaoMau(ListSubject subject, const ListTemplate& list, bool inColumns)

@@ -87,8 +87,8 @@ struct RollEdit {
   int lesson = 0;  ///< 0 leaves the stored one
 };
 /// All or nothing, but for those who have left: of several students these are left out and named. Refuses a
-/// locked day. With the records as they were `seen` it refuses, too, what was
-/// typed over an absence or a note that a colleague has changed since.
+/// locked day. With the records as they were `seen` it refuses, too, what was typed over an absence or a note
+/// that a colleague has changed since.
 void storeRoll(const Roll& roll, const QList<RollEdit>& edits,
                const std::optional<QList<AbsenceRecord>>& seen = {});
 /// Of one student, or of everybody without one. The records of locked days stay, and those of students who

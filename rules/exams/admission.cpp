@@ -1,5 +1,6 @@
 #include "rules/exams/admission.h"
 
+#include <array>
 #include <cmath>
 
 #include "rules/common/codes.h"
@@ -10,6 +11,7 @@
 #include "rules/exams/roommarks.h"
 #include "rules/grades/book/openunits.h"
 #include "rules/grades/register/studyregister.h"
+#include "rules/grades/standing/graduation.h"
 #include "system/clock.h"
 
 using grades::Process;
@@ -44,14 +46,6 @@ class MarksSoFar {
     return last;
   }
 
-  /// Zeros also stand for an exam from which somebody was barred.
-  bool hasSat(const QString& student) const {
-    const grades::Marks marks = sheet_.lines.value(student).marks;
-    return std::ranges::any_of(sheet_.columns, [&](const grades::MarkColumn& one) {
-      return (one.isExam() || !inSittings_) && marks.value(one.key) > 0;
-    });
-  }
-
   /// A round has no column: any mark may be its own.
   int count(const QString& student, const QString& column) const {
     const RoomLine line = sheet_.lines.value(student);
@@ -82,6 +76,16 @@ QStringList retaking(const QString& unit, QStringList students) {
 
 QString inRegister(const QString& subject) {
   return subject.size() == kCourseUnitCode ? subject : "TN" + subject;
+}
+
+/// Of the exam that he sits now. Zeros also stand for one from which somebody was barred.
+bool hasMark(const grades::StudentMarks& student, const QString& subject) {
+  using grades::MarkKind;
+  if (subject.size() != kCourseUnitCode) return grades::GetDiemThiTN(student, subject).number() > 0;
+  const bool isNew = grades::studiesAgain(student, subject);
+  return std::ranges::any_of(
+      std::array{MarkKind::FirstSitting, MarkKind::SecondSitting, MarkKind::ThirdSitting},
+      [&](MarkKind sitting) { return grades::GetDiemMon(student, subject, sitting, isNew).number() > 0; });
 }
 
 }  // namespace
@@ -154,12 +158,10 @@ QStringList bannedFrom(const QString& unit, const QStringList& students) {
   return banned;
 }
 
-Remarks withoutSitters(Remarks absent, const QString& subject, Kind kind) {
-  if (absent.isEmpty() || kind == Kind::RoomsOnly) return absent;
+Remarks withoutSitters(Remarks absent, const QString& subject) {
   const QStringList students = absent.keys(), again = retaking(inRegister(subject), students);
-  const MarksSoFar marks(kind, subject, students);
-  for (const QString& student : students)
-    if (marks.hasSat(student) && !again.contains(student)) absent.remove(student);
+  for (const grades::StudentMarks& student : grades::loadMarks(students, {.units = {subject, "TN"}}))
+    if (hasMark(student, subject) && !again.contains(student.code)) absent.remove(student.code);
   return absent;
 }
 

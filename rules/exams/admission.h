@@ -1,6 +1,5 @@
 #pragma once
 #include "rules/common/persons/meantfor.h"
-#include "rules/exams/rounds.h"
 
 // Who sits a subject of an exam. Lists, numbers, seats, codes and cards all ask here, so that none of them
 // has somebody whom the others leave out.
@@ -38,9 +37,9 @@ class Admission {
 /// is over.
 QStringList bannedFrom(const QString& unit, const QStringList& students);
 
-/// Of those who are said not to sit a subject, or not any more, those who haven't done so already: they have
-/// no mark of the exam, or are registered to sit it again.
-Remarks withoutSitters(Remarks absent, const QString& subject, Kind kind);
+/// For lists of an exam without a day: of those who are said not to sit a course unit or graduation component
+/// those who haven't done so already. They have no mark of it, or are registered to sit it again.
+Remarks withoutSitters(Remarks absent, const QString& subject);
 
 /// The sitting that a mark column belongs to, also that of a part of the exam; 1 to 3.
 int sittingOf(const QString& column);

@@ -127,7 +127,7 @@ QSet<QString> keptOut(const QString& unit, const QList<grades::MarkEdit>& marks,
     if (const int sitting = sittingOf(edit.column);
         edit.mark && sitting >= grades::Lan::First && sitting <= grades::Lan::Third)
       examined += edit.student;
-  Remarks leftOut = whoHasLeft(edited), banned;
+  Remarks leftOut = whoHasLeft(edited, nameOf), banned;
   for (const QString& student : unit.isEmpty() ? QStringList() : bannedFrom(unit, examined)) {
     leftOut.insert(student, "bị cấm thi");
     banned.insert(student, "Không nhập được điểm thi cho thí sinh bị cấm thi");

@@ -108,13 +108,13 @@ QList<MarkLine> storeEntries(const MarkEntry& entry, const QList<MarkEdit>& edit
                              const QMap<QString, QString>& notesByStudent, const StoreOptions& options,
                              const QMap<QString, QString>& seenNotes) {
   sql::Transaction transaction(db());
-  QList<MarkEdit> marks = without(options.replacing.kept, edits);
+  QList<MarkEdit> marks = edits;
   QMap<QString, QString> notes = notesByStudent;
   for (const QString& student : options.replacing.kept) notes.remove(student);
   if (!notes.isEmpty()) {  // marks alone are looked after by their store
     QStringList edited = notes.keys();
     for (const MarkEdit& edit : std::as_const(marks)) edited += edit.student;
-    const QSet<QString> passed = passedOver(whoHasLeft(edited), edited, options.nameOf);
+    const QSet<QString> passed = passedOver(whoHasLeft(edited, options.nameOf), edited, options.nameOf);
     marks = without(passed, marks);
     for (const QString& student : passed) notes.remove(student);
   }

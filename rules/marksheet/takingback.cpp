@@ -155,7 +155,7 @@ void takeBack(StoredEntry action) {
   sql::Transaction transaction(db());
   lockRows(action);
   const QStringList entered = action.students();
-  const QSet<QString> passed = passedOver(whoHasLeft(entered), entered, action.nameOf);
+  const QSet<QString> passed = passedOver(whoHasLeft(entered, action.nameOf), entered, action.nameOf);
   action.edits = without(passed, action.edits);
   action.noted.removeIf([&](const QString& student) { return passed.contains(student); });
   const EntryGate gate(action.entry, action.students());

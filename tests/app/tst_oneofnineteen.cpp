@@ -47,6 +47,15 @@ struct Nineteen : Taught {
   }
   TreeChoice choice() const { return {"lo", classCode, "Lớp thử"}; }
   const QString& leaving() const { return students[kLeaving]; }
+
+  /// A colleague's work, while the window stands open.
+  void stop(const QString& why) const {
+    if (why == "left")
+      db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD02' where mahs = ?", {leaving()});
+    else
+      db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, ?)",
+                {leaving(), unit, why == "banned" ? 2 : 0});
+  }
 };
 
 /// A window in which somebody gives a column to the whole class.
@@ -162,7 +171,8 @@ QString others(const Nineteen& school, const Opened& opened, const QString& colu
 
 }  // namespace
 
-/// He leaves while the window stands open; what is given to the class reaches the eighteen others.
+/// One leaves, or is kept from the exam, while the window stands open. What is given to the class reaches the
+/// eighteen others.
 class OneOfNineteen : public QObject {
   Q_OBJECT
 
@@ -174,12 +184,20 @@ class OneOfNineteen : public QObject {
     sys::setAppFolder(folder_.path());
   }
 
-  void whoHasLeftStopsNobody_data() {
+  void oneStopsNobodyElse_data() {
     QTest::addColumn<int>("door");
-    for (int door = 0; door < kDoors.size(); ++door) QTest::newRow(kDoors[door].name) << door;
+    QTest::addColumn<QString>("why");
+    for (int door = 0; door < kDoors.size(); ++door) {
+      const auto& [name, column, given, open, byCode] = kDoors[door];
+      QStringList reasons{"left"};
+      if (column == "KD01") reasons += "exempt";
+      if (column == "KD01" && QString(name).contains("room")) reasons += "banned";  // a mark sheet shows it
+      for (const QString& why : reasons) QTest::addRow("%s, %s", name, qPrintable(why)) << door << why;
+    }
   }
-  void whoHasLeftStopsNobody() {
+  void oneStopsNobodyElse() {
     QFETCH(int, door);
+    QFETCH(QString, why);
     const auto& [name, column, given, open, byCode] = kDoors[door];
     useSmallSchool();
     const Nineteen school;
@@ -192,18 +210,35 @@ class OneOfNineteen : public QObject {
     while (lines.size() < kStudents) lines += given[lines.size() % given.size()];
     QStringList cells = lines;
     cells[kLeaving] = window.list->text(window.list->findRow(school.leaving()), column);
-    db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD02' where mahs = ?", {school.leaving()});
+    school.stop(why);
 
     window.list->setCurrentCell(first, column);
     QGuiApplication::clipboard()->setText(lines.join('\n'));
     window.list->paste();
     if (window.window->hasChanges()) window.window->DoToolBar("save");
-    grab(*window.window, QString(name).replace(' ', '-'));
+    grab(*window.window, QString(QTest::currentDataTag()).replace(' ', '-'));
     QCOMPARE(others(school, window, column, cells), "");
     QCOMPARE(others(school, open(school), column, cells), "");
     const QString told = answers.shown.join('\n');
     QCOMPARE(told.count(byCode ? QString("số phách %1").arg(kLeaving + 1) : kName), 1);
     QCOMPARE(told.contains(kName), !byCode);
+  }
+
+  void whoHasLeftKeepsHisMarkWhenTheOthersAreTakenBack() {
+    useSmallSchool();
+    const Nineteen school;
+    logInAs("DAOTAO");
+    Answers answers;
+    const Opened sheet = openSheet(school, school.unit);
+    sheet.list->setCurrentCell(1, "KD01");
+    QGuiApplication::clipboard()->setText(QStringList(kStudents, "8.5").join('\n'));
+    sheet.list->paste();
+    school.stop("left");
+    QTest::keyClick(sheet.list, Qt::Key_Z, Qt::ControlModifier);
+    QStringList cells(kStudents);
+    cells[kLeaving] = "8.5";
+    QCOMPARE(others(school, sheet, "KD01", cells), "");
+    QCOMPARE(answers.shown.join("").count(kName), 1);
   }
 };
 

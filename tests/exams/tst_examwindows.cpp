@@ -352,6 +352,26 @@ class ExamWindows : public QObject {
              }).isEmpty());
   }
 
+  void whoWithdrewKeepsNobodyFromHisEntranceMarks() {
+    Answers answers;
+    logInAs("DAOTAO");
+    udeDiemNhapPhongThi window;
+    open(window);
+    grid::Grid& sheet = window.grid();
+    pick(window, "cboKhoa", "Thi tuyển sinh");
+    pick(window, "cboHocPhan", "Diem1");
+    const QString gone = sheet.rowKey(1), other = sheet.rowKey(2);
+    db().exec("update udeHoSoSV set Diem1 = null where mahs in (?, ?)", {gone, other});
+    window.DoToolBar("refresh");
+    db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD06' where mahs = ?", {gone});
+    QCOMPARE(sheet.editCells({{1, "Diem1", "7"}, {2, "Diem1", "8"}}), 2);
+    QCOMPARE(sheet.text(1, "Diem1") + '|' + sheet.text(2, "Diem1"), "|8.00");
+    QVERIFY(answers.shown.join("").startsWith("Bỏ qua vì hồ sơ đã lưu trữ"));
+    answers.expectError("Hồ sơ đã lưu");
+    sheet.editCell(1, "Diem1", "7");
+    QCOMPARE(sheet.text(1, "Diem1"), "");
+  }
+
   void takesNoExamMarkForWhoIsBanned() {
     Answers answers;
     const QString student = studentsIn(kFirstYear).first(), unit = firstUnit();

@@ -807,8 +807,9 @@ class MarkSheet : public QObject {
     // Colleagues ban him, and change the codes.
     db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, 2)",
               {taught.students[1], taught.unit});
-    QVERIFY(refuses("bị cấm thi: số phách 19"));
     db().exec("update udeKhoaThiCT set Phach = 39 - Phach where maKT = ?", {exam});
+    QVERIFY(refuses("bị cấm thi: số phách 19"));
+    db().exec("delete from udeMienThi where mahs = ?", {taught.students[1]});
     QVERIFY(refuses("Số phách 19 vừa được đổi"));
     sheet.DoToolBar("refresh");
     QCOMPARE(sheet.grid().currentRow(), 1);

@@ -8,6 +8,7 @@
 #include "rules/grades/entry/recompute.h"
 #include "rules/grades/register/retakes.h"
 #include "taught.h"
+#include "tests/support/answers.h"
 #include "tests/support/asking.h"
 #include "tests/support/smallschool.h"
 
@@ -205,13 +206,21 @@ class MarkStore : public QObject {
     const bool ofStudent = statement.contains("udeHosoSV") || statement.contains("udeMienThi");
     db().exec(statement, {ofStudent ? taught.students[1] : taught.teacher});
     logInAs(taught.account);
+    QList<MarkEdit> edits{{taught.students[1], "KDZZ0", 5}, {taught.students[0], "KD01", 4}};
+    if (ofStudent) {  // who doesn't stop the other
+      Answers answers;
+      storeMarks(onSheet(taught), edits);
+      QVERIFY(answers.shown.join("").contains(reason));
+      QVERIFY(taught.stored(0).startsWith("KD01=4"));
+      edits.removeLast();
+    }
     try {
-      storeMarks(onSheet(taught), {{taught.students[0], "KD01", 4}, {taught.students[1], "KDZZ0", 5}});
+      storeMarks(onSheet(taught), edits);
       QFAIL("stored");
     } catch (const Refusal& refusal) {
       QVERIFY2(QString(refusal.what()).contains(reason), refusal.what());
     }
-    QCOMPARE(taught.stored(0), "");
+    QCOMPARE(taught.stored(ofStudent ? 1 : 0), "");
   }
 
   void keepsToTheScopeAndToTheStudysOwnLocks() {

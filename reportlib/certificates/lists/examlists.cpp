@@ -65,8 +65,9 @@ class ExamList : public List {
   /// numbers and counts stay; it says that he doesn't sit, as long as the exam is to come.
   void markAbsent() {
     if (exam.date.isValid() ? exam.date < sys::today() : exam.held) return;
-    absent_ = exams::withoutSitters(
-        exams::Admission(exam.id, subject, codesOf(candidates), exam.column).leftOut(), subject, exam.kind);
+    absent_ = exams::Admission(exam.id, subject, codesOf(candidates), exam.column).leftOut();
+    if (!exam.date.isValid() && exam.kind != exams::Kind::Entrance)
+      absent_ = exams::withoutSitters(absent_, subject);
     remarks << linesOf(absent_);
   }
   QStringList notesOn(const Candidate& one) const {

@@ -11,6 +11,8 @@
 
 namespace {
 
+const QString kArchived = "hồ sơ đã lưu trữ";
+
 /// The groups in which applicants were ticked as admitted, who may be in classes by now. Who moved on to
 /// another group was chosen there.
 QSet<QString> groupsThatChose(const QStringList& applicants) {
@@ -78,7 +80,7 @@ QHash<QString, QString> laterCodes(const QStringList& students) {
 
 QString archivedText(const QString& reason) {
   const QString name = GetTieuThuc(reason);
-  return name.isEmpty() ? "hồ sơ đã lưu trữ" : "hồ sơ đã lưu trữ (" + name + ')';
+  return name.isEmpty() ? kArchived : kArchived + " (" + name + ')';
 }
 
 }  // namespace
@@ -134,8 +136,12 @@ QSet<QString> passedOver(const Remarks& leftOut, const QStringList& edited, cons
   return {leftOut.keyBegin(), leftOut.keyEnd()};
 }
 
-Remarks whoHasLeft(const QStringList& students) {
-  return notMeantFor(Purpose::Study, lockedRecords(students).values());
+Remarks whoHasLeft(const QStringList& students, const NameOf& nameOf) {
+  const QStringList closed = lockedRecords(students).values();
+  if (!nameOf) return notMeantFor(Purpose::Study, closed);
+  Remarks left;
+  for (const QString& student : closed) left.insert(student, kArchived);
+  return left;
 }
 
 QSet<QString> passedOverAsClosed(const QStringList& edited) {

@@ -46,7 +46,8 @@ inline void storeOnlyFor(Purpose purpose, QStringList& people) {
 /// stored. Where that would be everybody it is nobody, and what refuses one alone refuses them all.
 QSet<QString> passedOver(const Remarks& leftOut, const QStringList& edited, const NameOf& nameOf = {});
 /// Of these those who have left, so that what is kept of them is closed to the user (closedrecords.h).
-Remarks whoHasLeft(const QStringList& students);
+/// With `nameOf` the reasons tell nothing else of them either.
+Remarks whoHasLeft(const QStringList& students, const NameOf& nameOf = {});
 /// Passes them over, and refuses where there is nobody else.
 QSet<QString> passedOverAsClosed(const QStringList& edited);
 template <class Edit>

@@ -75,7 +75,7 @@ QList<MarkEdit> withoutLeftOut(const QList<MarkEdit>& edits, Remarks exempt, con
   const QStringList students = studentsIn(edits);
   QStringList gone = students;
   gone.removeIf([&](const QString& student) { return !gate.hasLeft(student); });
-  exempt.insert(notMeantFor(Purpose::Study, gone));
+  exempt.insert(whoHasLeft(gone, options.nameOf));
   return without(passedOver(exempt, students, options.nameOf), edits);
 }
 

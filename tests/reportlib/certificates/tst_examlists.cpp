@@ -224,9 +224,11 @@ class TestExamLists : public QObject {
       return counts;
     };
     QCOMPARE(absent("coming"), QStringList(4, "4 2 2"));
+    db().exec("update udeKhoaThi set ngaythi = null where ID = ?", {exam_});
+    QCOMPARE(absent("dayless"), QStringList(4, "4 2 2"));
     db().exec("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, ?, 'KD01', 6, 1)",
               {student(4), kUnit});
-    QCOMPARE(absent("partly-sat"), QStringList(4, "4 1 1"));
+    QCOMPARE(absent("dayless, sat by one"), QStringList(4, "4 1 1"));
     db().exec("update udeKhoaThi set ngaythi = '2025-11-19' where ID = ?", {exam_});
     QCOMPARE(absent("past"), QStringList(4, "4 0 0"));
   }

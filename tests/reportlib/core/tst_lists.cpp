@@ -146,15 +146,12 @@ class TestLists : public QObject {
     grades::saveRegister(
         {{students[1], unit, [](grades::RegisterEntry& entry) { entry.state = grades::Process::Banned; }}});
     QCOMPARE(saidOn(sys::today()), (QList<qsizetype>{2, 2}));
-    QCOMPARE(saidOn({}), (QList<qsizetype>{2, 2}));
     QCOMPARE(saidOn(sys::today().addDays(-1)), (QList<qsizetype>{0, 0}));
-
-    // Who has left has sat it before; the other's zero stands for the ban.
-    for (const auto& [student, mark] : {std::pair(students[0], 6), {students[1], 0}})
-      db().exec("insert into udediem" + student.left(5) +
-                    " (mahs, mahp, maheso, diem, lan) values (?, ?, 'KD01', ?, 1)",
-                {student, unit, mark});
-    QCOMPARE(saidOn({}), (QList<qsizetype>{1, 1}));
+    QCOMPARE(saidOn({}), (QList<qsizetype>{0, 0}));  // both have sat it
+    for (const auto& [student, mark] : {std::pair(students[0], sql::Value()), {students[1], 0}})
+      db().exec("update udediem" + student.left(5) + " set diem = ? where mahs = ? and mahp = ?",
+                {mark, student, unit});
+    QCOMPARE(saidOn({}), (QList<qsizetype>{2, 2}));  // a zero stands for the ban
   }
 
   void eachModelHasItsOwnMarkColumns() {
