@@ -131,8 +131,8 @@ void saveStudents(const QString& classCode, const Edits& edits, Order order, con
       added += record;
     else
       requireStudents({edits.seen.row(record).text("mahs")});
-  refuseLeftRecords(edits, changed);
   checkFields(edits);
+  refuseLeftRecords(edits, changed);
 
   if (!added.isEmpty()) {
     lockStudentCodes(classCode);
