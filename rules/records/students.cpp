@@ -53,7 +53,8 @@ void refuseLeftRecords(const Edits& edits, const QList<int>& changed) {
     if (const QString code = edits.now.row(record).text("mahs").trimmed();
         !edits.now.isAdded(record) && !isApplicant(code) &&
         std::ranges::any_of(fields, [&](const QString& field) {
-          return edits.changed(record, field) && !isField(field, {"stt", "lydoluu", "ngayluu", "GhiChuluu"});
+          return edits.changed(record, field) &&
+                 !isField(field, {"stt", "lydoluu", "ngayluu", "namLB", "GhiChuluu"});
         }))
       students += code;
   lockMarks(students);  // nobody changes his major meanwhile

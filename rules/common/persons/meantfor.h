@@ -40,15 +40,16 @@ void nameWhenStored(const Remarks& leftOut);
 inline void storeOnlyFor(Purpose purpose, QStringList& people) {
   storeWithout(notMeantFor(purpose, people), people);
 }
-/// What a rule throws, with nothing stored, where a list has something for people for whom it isn't meant.
-/// The window gives it the others, names these, and leaves what was typed for them
-/// (windows/base/storedrows.h).
+
+/// What a rule throws, with nothing stored, where something was typed for people for whom it isn't meant. A
+/// list then gives it the others, names these, and keeps what was typed for them (windows/base/storedrows.h).
 class NotMeant : public Refusal {
  public:
   explicit NotMeant(const Remarks& leftOut);
   Remarks people;
 };
 void requireMeant(Purpose purpose, const QStringList& people);
+
 /// Names people and asks whether they are to be reached all the same; Return says no, and they are taken out.
 /// Who cancels reaches nobody. Gives those who stay.
 QSet<QString> askAbout(const Remarks& notMeant, const QString& question, QStringList& people);
