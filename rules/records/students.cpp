@@ -54,7 +54,8 @@ void refuseLeftRecords(const Edits& edits, const QList<int>& changed) {
     if (const QString code = edits.now.row(record).text("mahs").trimmed();
         !edits.now.isAdded(record) && !isApplicant(code) &&
         std::ranges::any_of(fields, [&](const QString& field) {
-          return edits.changed(record, field) && !isField(field, {"stt", "lydoluu", "ngayluu", "GhiChuluu"});
+          return edits.changed(record, field) &&
+                 !isField(field, {"stt", "lydoluu", "ngayluu", "namLB", "GhiChuluu"});
         }))
       students += code;
   lockMarks(students);  // nobody changes his major meanwhile
@@ -132,9 +133,9 @@ void saveStudents(const QString& classCode, const Edits& edits, Order order, con
       added += record;
     else
       requireStudents({edits.seen.row(record).text("mahs")});
-  refuseLeftRecords(edits, changed);
   checkFields(edits);
   refuseFileNumbers(edits, changed, classCode);
+  refuseLeftRecords(edits, changed);
 
   if (!added.isEmpty()) {
     lockStudentCodes(classCode);

@@ -9,6 +9,7 @@
 #include "rules/common/persons/studentmoves.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
+#include "rules/exams/register/retakelist.h"
 #include "rules/records/archive.h"
 #include "rules/records/archivelists.h"
 #include "tests/support/answers.h"
@@ -176,6 +177,23 @@ class FormerMajors : public QObject {
     QCOMPARE(password(kClassmate), "a3b2c1");
     QVERIFY(answers.shown.join('|').contains(told));
     QVERIFY(!answers.shown.last().contains(GetHoSoSV(kStudent).name));
+  }
+
+  void feesOfRetakesReachTheOthers() {
+    const exams::RetakeList list{.node = kMixedClass, .unit = "1010011"};
+    for (const QString& student : {kStudent, kClassmate}) {
+      db().exec("delete from udeMienThi where mahs = ? and mahp = '1010011'", {student});
+      db().exec("insert into udeMienThi (mahs, mahp, Loai, LePhi) values (?, '1010011', 4, 50000)",
+                {student});
+    }
+    const QString told = "nay có mã " + changeMajor(kStudent);
+    const grades::Registration seen{1, 50000}, now{1, 70000};
+    QList<exams::RegistrationEdit> edits{{kStudent, seen, now}, {kClassmate, seen, now}};
+    Answers answers;
+    exams::saveRegistrations(list, edits);
+    QCOMPARE(db().value("select count(*) from udeMienThi where LePhi = 70000").integer(), 1);
+    QCOMPARE(edits.size(), 1);
+    QVERIFY(answers.shown.value(0).contains(told));
   }
 
   /// What the old record tells itself: its place in the class, why it is archived, and a graduate's diploma.

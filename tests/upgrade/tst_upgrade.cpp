@@ -109,6 +109,16 @@ void TestUpgrade::batch_data() {
                      "update udeConfig set VarValue = '1' where VarName = 'matkhauwebmacdinh'"}
       << "select VarValue from udeConfig where VarName like 'matkhauweb%' order by VarName"
       << "1;462";
+  // The first student has got the third code; what is only under his old one stays.
+  QTest::newRow("reductions of who changed his major")
+      << QStringList{"UPDATE_11.1.3_miengiam"}
+      << QStringList{"update udeHoSoSV set luu = 1 where mahs = '1010118A3301'",
+                     "insert into udeHoSoSV (mahs, Hoten) values ('1010218A3301', N'Lê An')",
+                     "insert into udeMaCu (Ma, IDHoSo) select '1010118A3301', max(ID) from udeHoSoSV",
+                     "insert into udemiengiam (mahs, HocKy, Doituong) values ('1010118A3301', 1, 'DO02'), "
+                     "('1010118A3301', 2, 'DO02'), ('1010118A3302', 1, 'DO02'), ('1010218A3301', 1, 'DO02')"}
+      << "select mahs + ' ' + convert(nvarchar(2), HocKy) from udemiengiam order by mahs, HocKy"
+      << "1010118A3301 2;1010118A3302 1;1010218A3301 1";
   // Of the first student the formula made them; the second one's final mark was brought along.
   QTest::newRow("results before the exam")
       << QStringList{"UPDATE_11.1.2_chuathi"}

@@ -56,9 +56,8 @@ QList<Edit> without(const QSet<QString>& students, QList<Edit> edits) {
   return edits;
 }
 
-/// What a rule throws, with nothing stored, where a list has something for people for whom it isn't meant.
-/// The window gives it the others, names these, and leaves what was typed for them
-/// (windows/base/storedrows.h).
+/// What a rule throws, with nothing stored, where something was typed for people for whom it isn't meant. A
+/// list then gives it the others, names these, and keeps what was typed for them (windows/base/storedrows.h).
 class NotMeant : public Refusal {
  public:
   explicit NotMeant(const Remarks& leftOut);

@@ -7,9 +7,12 @@
 #include "rules/common/lookups/fees.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/holdstudents.h"
+#include "rules/common/persons/meantfor.h"
 #include "rules/common/requireright.h"
 #include "rules/grades/entry/marktable.h"
 #include "rules/grades/standing/graduation.h"
+#include "sql/lock.h"
 #include "system/numberformat.h"
 
 using grades::Process;
@@ -98,7 +101,13 @@ bool hasPaid(const QString& student, const QString& unit, Repetition repetition)
 
 void saveRegistrations(const RetakeList& list, QList<RegistrationEdit>& edits) {
   sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "study register");
   requireRight(kCommand, Right::Edit);
+  QStringList students;
+  for (const RegistrationEdit& edit : std::as_const(edits)) students += edit.student;
+  holdStudents(students);
+  storeOnlyFor(Purpose::Person, students);
+  edits.removeIf([&](const RegistrationEdit& edit) { return !students.contains(edit.student); });
   Joining joining;
   QList<grades::RegisterChange> changes;
   for (RegistrationEdit& edit : edits) {

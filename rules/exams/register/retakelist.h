@@ -38,7 +38,8 @@ struct RegistrationEdit {
   QString student;
   grades::Registration seen, now;
 };
-/// All or nothing. Refuses somebody who was taken off the list meanwhile.
+/// All or nothing, but for who has changed his major: he is named, and taken out of the edits. Refuses
+/// somebody who was taken off the list meanwhile.
 void saveRegistrations(const RetakeList& list, QList<RegistrationEdit>& edits);
 /// Takes students off the list. Gives what `grades::saveRegister` has to remark.
 QString removeRegistrations(const RetakeList& list, const QList<ListedStudent>& students);
