@@ -4,7 +4,6 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/mainwindow.h"
-#include "rules/common/persons/closedrecords.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/recordfilters.h"
 #include "rules/common/persons/studentrows.h"
@@ -56,7 +55,7 @@ Remarks remarksOnClosed(const Condition& under, const EntrantChoice& choice) {
   QStringList archived;
   for (const Entrant& entrant : readEntrants(under && BuildHoSoFilter(lists), choice))
     archived += entrant.student;
-  return Admission(choice.round, choice.subject, closedRecords(archived).values()).remarks();
+  return Admission(choice.round, choice.subject, notMeantFor(Purpose::Results, archived).keys()).remarks();
 }
 
 }  // namespace

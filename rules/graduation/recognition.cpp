@@ -113,7 +113,7 @@ bool hasOther(const Diploma& line, const Recognised& now) {
 /// Out of the list of those who go to the archive, with the reasons why they don't.
 Remarks takeStaying(QStringList& leaving, const QString& reason) {
   Remarks staying = records::notForArchiving(leaving, reason);
-  if (!isClosedRecord(true, reason))
+  if (isGraduation(reason))
     for (const QHash<QString, Diploma> lines = diplomasOf(leaving); const QString& student : leaving)
       if (lines.value(student).xeploai.isEmpty() && !staying.contains(student))
         staying.insert(student, "chưa được công nhận tốt nghiệp");

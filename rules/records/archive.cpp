@@ -71,8 +71,7 @@ sql::Value yearOf(const QString& student, const Archiving& archiving) {
 }  // namespace
 
 Remarks notForArchiving(const QStringList& students, const QString& reason) {
-  const bool asGraduates = !isClosedRecord(true, reason);
-  Remarks notMeant = asGraduates ? notMeantFor(Purpose::Diploma, students) : Remarks();
+  Remarks notMeant = isGraduation(reason) ? notMeantFor(Purpose::Diploma, students) : Remarks();
   QStringList others;
   for (const sql::Row row : StudentRows(
            students, "select mahs, lydoluu from udeHoSoSV where luu = 1 and lydoluu <> '' and mahs %1"))

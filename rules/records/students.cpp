@@ -193,10 +193,9 @@ QStringList deleteStudents(const QList<StoredStudent>& students) {
 }
 
 Remarks notMeantForClass(const QStringList& students, const QString& classCode) {
-  if (isApplicant(classCode)) return {};
   QStringList coming = students;
   coming.removeIf([&](const QString& student) { return student.startsWith(classCode); });
-  return notMeantFor(Purpose::Class, coming);
+  return notMeantFor(isApplicant(classCode) ? Purpose::Application : Purpose::Class, coming);
 }
 
 MoveResult moveStudents(const QStringList& students, const QString& classCode, const QString& command,

@@ -33,7 +33,7 @@ struct StoredStudent {
 /// stays, and so does whom a colleague has just moved; what comes back says so.
 QStringList deleteStudents(const QList<StoredStudent>& students);
 
-/// Those who would come into a class for which they aren't meant. A group of applicants takes everybody.
+/// Those who would come into a class, or a group of applicants, for which they aren't meant.
 Remarks notMeantForClass(const QStringList& students, const QString& classCode);
 /// `ChangeMaHsAll` for a user with the right to edit in `command`. Who isn't meant for the class stays where
 /// he is and is told among those who failed, unless the user wants him there `anyway`.

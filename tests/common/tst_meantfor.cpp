@@ -1,8 +1,10 @@
 #include <QTest>
 
 #include "rules/common/database.h"
+#include "rules/common/persons/closedrecords.h"
 #include "rules/common/persons/meantfor.h"
 #include "rules/common/persons/studentmoves.h"
+#include "rules/records/archive.h"
 #include "tests/support/answers.h"
 #include "tests/support/everystatus.h"
 #include "tests/support/smallschool.h"
@@ -61,6 +63,21 @@ class TestMeantFor : public QObject {
     QCOMPARE(notMeantFor(Purpose::Diploma, {student}).size(), 1);
     db().exec("insert into udeVanBang (mahs, xeploai) values (?, ?)", {student, "Khá"});
     QCOMPARE(notMeantFor(Purpose::Diploma, {student}), Remarks());
+  }
+
+  /// Schools from before the weight have none. It alone decides whether marks can be typed.
+  void whoIsCalledAGraduateIsOne() {
+    useSmallSchool();
+    const QMap<QString, QString> people = oneOfEachStatus("1010001");
+    const QString graduate = people["tốt nghiệp"];
+    db().exec("delete from udeVanBang where mahs = ?", {graduate});
+    for (const auto& [name, weight, graduated] :
+         {std::tuple("Tốt nghiệp ra trường", 0, true), {"Ra trường", 10, true}, {"Ra trường", 0, false}}) {
+      db().exec("update udeTieuthuc set ten = ?, trongso = ? where ma = 'LD01'", {name, weight});
+      QCOMPARE(notMeantFor(Purpose::Diploma, {graduate}).isEmpty(), graduated);
+      QCOMPARE(!records::notForArchiving({people["không đạt"]}, "LD01").isEmpty(), graduated);
+      QCOMPARE(closedRecords({graduate}).isEmpty(), weight == 10);
+    }
   }
 
   /// The group was selected all the same.

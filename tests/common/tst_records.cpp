@@ -186,6 +186,23 @@ class TestRecords : public QObject {
     QCOMPARE(codesOfFormerMajors(students).keys(), QStringList{students[1]});
   }
 
+  /// Who goes on at another level, here before he was archived.
+  void aDiplomaStaysWithTheStudiesThatEarnedIt() {
+    const QString student = studentsOf(kClass).constFirst(), higher = "1010125K11";
+    db().exec("insert into udeLop (Malop, tenLop, ketthuc) values (?, 'DH', 0)", {higher});
+    fillAllTables(student);
+    db().exec("update udeVanBang set xeploai = ? where mahs = ?", {"Khá", student});
+    const int marks = rowsUnder(student)["udediem10101"];
+    QCOMPARE(ChangeMaHsAll({student}, higher).moved, 1);
+    auto old = rowsUnder(student), anew = rowsUnder(higher + "01");
+    QCOMPARE(old["udediem10101"], marks);
+    QCOMPARE(anew["udediem10101"], marks);
+    QCOMPARE(old["udevanbang"], 1);
+    QCOMPARE(anew["udevanbang"], 0);
+    QCOMPARE(db().value("select lydoluu from udeHoSoSV where mahs = ? and luu = 1", {student}).text(),
+             "LD01");
+  }
+
   void applicantsBringEverything() {
     const QString applicant = db().value("select min(mahs) from udeHoSoSV where mahs like '2%'").text();
     fillAllTables(applicant);

@@ -73,7 +73,8 @@ constexpr struct {
            "97 = trung bình sau thi lần 2; 98 = trung bình kiểm tra; 99 = trung bình lần 1; 100 = điểm tổng kết"},
     {"KL", "Trọng số là mức kỷ luật, từ 1 đến 4"},
     {"KC", "Trọng số=1: Công thức sơ cấp dạng: TBHS + THI*3, điểm không tính lại; khác 1: điểm tính theo công thức"},
-    {"LD", "Trọng số=10: hồ sơ lưu vẫn hiện màu đen trong danh sách nhóm học phần"},
+    {"LD", "Tên bắt đầu bằng \"Tốt nghiệp\" hoặc trọng số=10: đã tốt nghiệp. Trọng số=10: vẫn nhập được điểm, "
+           "hồ sơ lưu hiện màu đen trong danh sách"},
     {"N7", "Trọng số là màu hiển thị của tình trạng"},
     {"N5", "Ký tự | trong phần lưu ý là dấu xuống dòng"},
 };

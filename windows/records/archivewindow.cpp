@@ -270,10 +270,12 @@ void udeLuuTru::returnIntoCurrentClass() {
   if (hint_->isHidden()) return;
   const int row = studying_->currentRow();
   if (row == 0 || isStudentRow(*studying_, row)) throw Refusal("Chọn lớp để chuyển danh sách vào học");
-  if (!AskYesNo("Chắc chắn chuyển (các) sinh viên đã chọn vào lớp: " + studying_->text(row, "hoten")) ||
+  const QStringList students = selectedStudents(*archived_);
+  if (!askWhoComesBack("Chắc chắn chuyển (các) sinh viên đã chọn vào lớp: " + studying_->text(row, "hoten"),
+                       students) ||
       !mayLeaveRows())
     return;
-  const MoveResult result = records::XepLop(selectedStudents(*archived_), studying_->rowKey(row));
+  const MoveResult result = records::XepLop(students, studying_->rowKey(row));
   showMajor();
   tellOfMove(result, {});
   askWhoRepeats(result, records::kArchiveList);

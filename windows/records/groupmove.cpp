@@ -15,6 +15,7 @@
 #include "widgets/combolist.h"
 #include "widgets/datebox.h"
 #include "windows/base/guarded.h"
+#include "windows/shared/students/clipmoves.h"
 
 namespace {
 
@@ -68,7 +69,8 @@ bool ChuyenNhom::moveStudents() {
   SetConfig(kLastGroup, group);
   if (!withHistory_->isChecked()) return false;
   if (group.isEmpty()) throw Refusal("Chọn lý do lưu trữ");
-  if (!AskYesNo("Chắc chắn chuyển nhóm?")) return false;
+  const QString question = "Chắc chắn chuyển nhóm?";
+  if (!(group == kStudying ? askWhoComesBack(question, students_) : AskYesNo(question))) return false;
   QStringList students = students_;
   QSet<QString> anyway;
   if (group != kStudying)

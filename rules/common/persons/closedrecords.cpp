@@ -5,11 +5,21 @@
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/rights.h"
 
-bool isClosedRecord(bool archived, const QString& reason) {
-  constexpr double kGraduated = 10;
+namespace {
+
+bool staysOpen(const QString& reason) {
+  constexpr double kOpen = 10;
   const Category* category = findCategory(reason);
-  return archived && !(category && category->weight == kGraduated);
+  return category && category->weight == kOpen;
 }
+
+}  // namespace
+
+bool isGraduation(const QString& reason) {
+  return staysOpen(reason) || GetTieuThuc(reason).trimmed().startsWith("Tốt nghiệp", Qt::CaseInsensitive);
+}
+
+bool isClosedRecord(bool archived, const QString& reason) { return archived && !staysOpen(reason); }
 
 QSet<QString> closedRecords(const QStringList& students) {
   QSet<QString> closed;

@@ -3,12 +3,17 @@
 #include <QStringList>
 
 // Somebody who has left the school, if only for a time, keeps his record in the archive. What is kept of him
-// is closed: lists show it, and take nothing more. Graduates may still get marks.
+// is closed: lists show it, and take nothing more. Schools that let graduates get marks give their reason the
+// weight 10.
 
 /// Why a record is archived that somebody leaves behind when he changes his major.
 inline constexpr char kOtherMajor[] = "LDCN";
 
-/// By the reason for archiving, category "LD".
+/// Whether people archived for this reason, category "LD", have graduated: by its name, or by the weight that
+/// leaves their records open.
+bool isGraduation(const QString& reason);
+
+/// Whether nothing more is typed for him, which only the reason's weight decides.
 bool isClosedRecord(bool archived, const QString& reason);
 QSet<QString> closedRecords(const QStringList& students);
 /// Those for whom the user may not write: all, or nobody's if he passes locks.

@@ -46,13 +46,18 @@ void turnDown(Reasons& why, const QStringList& unticked) {
       why.insert(key, "chưa trúng tuyển");
 }
 
-/// Whoever is recognised has graduated, whatever the archive calls it. Of two lines for one the first counts.
-void askDiplomaRegister(Reasons& why, const QStringList& students) {
-  QHash<QString, QString> classes;
+/// Of two lines for one the first counts.
+QHash<QString, QString> ranksInRegister(const QStringList& students) {
+  QHash<QString, QString> ranks;
   for (const sql::Row row :
        StudentRows(students, "select mahs, xeploai from udeVanBang where mahs %1 order by ID desc"))
-    classes.insert(lookupKey(row.text(0)), row.text(1).trimmed());
-  for (const auto& [student, rank] : classes.asKeyValueRange()) {
+    ranks.insert(lookupKey(row.text(0)), row.text(1).trimmed());
+  return ranks;
+}
+
+/// Whoever is recognised has graduated, whatever the archive calls it.
+void askDiplomaRegister(Reasons& why, const QStringList& students) {
+  for (const auto& [student, rank] : ranksInRegister(students).asKeyValueRange()) {
     if (isRecognised(rank) && !rank.isEmpty()) why.remove(student);
     if (!isRecognised(rank) && !why.contains(student)) why.insert(student, "không được công nhận tốt nghiệp");
   }
@@ -87,17 +92,20 @@ QString archivedText(const QString& reason) {
 
 Remarks notMeantFor(Purpose purpose, const QStringList& people) {
   if (purpose == Purpose::Person) return notMeantFor(Purpose::Results, codesOfFormerMajors(people).keys());
-  const bool atSchool = purpose == Purpose::Study || purpose == Purpose::Class;
+  const bool atSchool =
+      purpose == Purpose::Study || purpose == Purpose::Class || purpose == Purpose::Application;
   Reasons why;
   QStringList archived, unticked;
   for (const sql::Row row :
        StudentRows(people, "select mahs, luu, lydoluu, TrungTuyen from udeHoSoSV where mahs %1")) {
     const QString code = row.text(0).trimmed(), reason = row.text(2).trimmed();
-    if (row.flag(1) && (atSchool || isClosedRecord(true, reason))) {
+    if (row.flag(1) && (atSchool || !isGraduation(reason))) {
       archived += code;
       why.insert(lookupKey(code), archivedText(reason));
     } else if (isApplicant(code) && purpose == Purpose::Study) {
       why.insert(lookupKey(code), "chưa vào lớp");
+    } else if (!isApplicant(code) && purpose == Purpose::Application) {
+      why.insert(lookupKey(code), "đang học");
     } else if (isApplicant(code) && !row.flag(3)) {
       unticked += code;
     }
@@ -198,7 +206,32 @@ QStringList linesOf(const Remarks& remarks, const NameOf& nameOf) {
   return lines;
 }
 
+Remarks archivedAmong(const QStringList& people) {
+  Remarks archived;
+  for (const sql::Row row :
+       StudentRows(people, "select mahs, lydoluu from udeHoSoSV where luu = 1 and mahs %1"))
+    archived.insert(row.text(0).trimmed(), archivedText(row.text(1).trimmed()));
+  archived.insert(codesOfFormerMajors(archived.keys()));
+  return archived;
+}
+
 bool isRecognised(const QString& xeploai) { return !xeploai.startsWith("Không", Qt::CaseInsensitive); }
+
+QSet<QString> graduatesAmong(const QStringList& students) {
+  QSet<QString> found;
+  for (const sql::Row row :
+       StudentRows(students, "select mahs, lydoluu from udeHoSoSV where luu = 1 and mahs %1"))
+    if (isGraduation(row.text(1))) found += lookupKey(row.text(0));
+  for (const auto& [student, rank] : ranksInRegister(students).asKeyValueRange())
+    if (!isRecognised(rank))
+      found -= student;
+    else if (!rank.isEmpty())
+      found += student;
+  QSet<QString> graduates;
+  for (const QString& student : students)
+    if (found.contains(lookupKey(student))) graduates += student;
+  return graduates;
+}
 
 Remarks codesOfFormerMajors(const QStringList& students) {
   Remarks codes;

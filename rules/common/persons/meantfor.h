@@ -11,14 +11,16 @@
 // something for several people leaves him out and names him, and goes on with the others.
 
 enum class Purpose : quint8 {
-  Study,      ///< who studies here today: certificates, cards, registrations
-  Class,      ///< a place in a class: who studies, and applicants who are admitted
-  Admission,  ///< a letter that says so, and its number
-  Results,    ///< what is kept of people until they leave: marks, exams, ranks; of graduates and applicants,
-              ///< too
-  Diploma,    ///< who has a result, unless the diploma register has him as failed
-  Person,     ///< what is kept of somebody himself or sent to him, wherever he is: who has changed his major
-              ///< has it under his new code. A graduate's old record stays his, since his diploma tells it.
+  Study,        ///< who studies here today: certificates, cards, registrations
+  Class,        ///< a place in a class: who studies, and applicants who are admitted
+  Application,  ///< a place among applicants: who has applied and no class yet
+  Admission,    ///< a letter that says so, and its number
+  Results,      ///< what is kept of people until they leave: marks, exams, ranks; of graduates and
+                ///< applicants, too
+  Diploma,      ///< who has a result, unless the diploma register has him as failed
+  Person,       ///< what is kept of somebody himself or sent to him, wherever he is: who has changed his
+                ///< major has it under his new code. A graduate's old record stays his, since his diploma
+                ///< tells it.
 };
 
 /// Why somebody is left out, in a clause such as "hồ sơ đã lưu trữ (Thôi học)", or what else there is to tell
@@ -72,9 +74,15 @@ QSet<QString> askAbout(const Remarks& notMeant, const QString& question, QString
 /// "Bỏ qua vì ...: Lê An, ..." for each reason; empty when nobody is left out.
 QString leftOutText(const Remarks& leftOut, const NameOf& nameOf = {});
 
+/// Those whom the archive has, with its reason.
+Remarks archivedAmong(const QStringList& people);
+
 /// False for a diploma class that begins with "Không": its student stands in the diploma register, but gets
 /// no diploma.
 bool isRecognised(const QString& xeploai);
+/// Those whom the diploma register has as recognised, or, unless it has them as failed, the archive as
+/// graduates.
+QSet<QString> graduatesAmong(const QStringList& students);
 
 /// Of students' codes those that only an archived record has since its owner changed his major: "đã chuyển
 /// ngành, nay có mã ...", which is the last that he has got.

@@ -10,6 +10,8 @@
 #include "rules/common/editedlist.h"
 #include "rules/common/inclass.h"
 #include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/levels.h"
 #include "rules/common/lookups/marktablenames.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
@@ -28,6 +30,39 @@ namespace {
 using Moves = QList<CodeChange>;
 
 bool sameMajor(const CodeChange& move) { return move.from.left(kMajorCode) == move.to.left(kMajorCode); }
+
+/// Of the applicants only those have marks who were students before.
+QSet<QString> formerStudentsAmong(const QStringList& codes) {
+  QMap<QString, QStringList> applicants;  // by mark table
+  for (const QString& code : codes)
+    if (isApplicant(code) && !markTable(code).isEmpty()) applicants[markTable(code)] += code;
+  QSet<QString> found;
+  for (const auto& [table, ofTable] : applicants.asKeyValueRange())
+    for (const sql::Row row : StudentRows(ofTable, "select distinct mahs from " + table + " where mahs %1"))
+      found += row.text(0).trimmed();
+  return found;
+}
+
+/// What becomes of people's records and marks when they move. The new code may be the class's alone.
+struct Movers {
+  explicit Movers(const QStringList& students)
+      : formerStudents(formerStudentsAmong(students)), graduates(graduatesAmong(students)) {}
+
+  /// Into a new record, and the old one stays: a graduate's also when he goes on at another level of his
+  /// major, or applies again.
+  bool beginAnew(const CodeChange& move) const {
+    if (isApplicant(move.from)) return false;
+    const bool graduate = graduates.contains(move.from);
+    if (isApplicant(move.to)) return graduate;
+    return !sameMajor(move) || (graduate && levelOf(move.from) != levelOf(move.to));
+  }
+  bool bringMarks(const CodeChange& move) const {
+    return isApplicant(move.from) ? formerStudents.contains(move.from)
+                                  : !isApplicant(move.to) || !beginAnew(move);
+  }
+
+  QSet<QString> formerStudents, graduates;
+};
 
 /// Parameters of "... set mahs = ? where mahs = ?".
 QList<sql::Params> renames(const Moves& moves) {
@@ -56,19 +91,35 @@ void copyRows(const QString& table, const Moves& moves) {
                 renames(moves));
 }
 
-/// The old record is archived unless it is already; the new one studies.
-void copyRecords(const Moves& moves) {
+/// Who he is, and nothing of what he has studied and paid for.
+bool goesIntoApplication(const QString& table) {
+  return QStringList{"udeHoSoSV", "udeHoSoSVe", "udeQTHT", "udeNgoaiNgu", "udeGiaDinh"}.contains(table);
+}
+
+/// Why the archive has graduates who weren't in it yet.
+QString reasonOfGraduates() {
+  for (const Category& reason : categories("LD"))
+    if (isGraduation(reason.code)) return reason.code;
+  return kOtherMajor;
+}
+
+/// The old record is archived unless it is already; the new one studies, or applies.
+void copyRecords(const Moves& moves, const Movers& movers) {
+  Moves studying = moves;
+  studying.removeIf([](const CodeChange& move) { return isApplicant(move.to); });
   QList<CodePlace> followers;
   for (const CodePlace& place : placesOfStudents())
     if (place.move == CodePlace::Move::Copied)
-      copyRows(place.table, moves);
+      copyRows(place.table, goesIntoApplication(place.table) ? moves : studying);
     else if (place.move != CodePlace::Move::None)
       followers += place;
-  changeCodes(followers, moves);
-  QList<sql::Params> left, begun;
+  changeCodes(followers, studying);
+  const QString graduated = reasonOfGraduates();
+  QList<sql::Params> left, begun, applying;
   for (const auto& [from, to] : moves) {
-    left += {kOtherMajor, sys::today(), from};
-    begun += {to};
+    left += {movers.graduates.contains(from) ? graduated : kOtherMajor, sys::today(), from};
+    begun += sql::Params{to};
+    if (isApplicant(to)) applying += sql::Params{to};
   }
   db().execMany(
       "update udeHoSoSV set masv = masv + '_C', Account = masv + '_C', luu = 1, "
@@ -77,45 +128,30 @@ void copyRecords(const Moves& moves) {
       left);
   db().execMany("update udeHoSoSV set luu = 0, lydoluu = '', ngayluu = null, namLB = '0' where mahs = ?",
                 begun);
+  db().execMany("update udeHoSoSV set sohs = 0, SoGiayBao = 0, TrungTuyen = 0, NhapHoc = 0 where mahs = ?",
+                applying);
   restInArchive(moves);
 }
 
-/// Of the applicants only those have marks who were students before.
-bool bringsMarks(const QString& code, const QSet<QString>& formerStudents) {
-  return !isApplicant(code) || formerStudents.contains(code);
-}
-
-QSet<QString> formerStudentsAmong(const QStringList& codes) {
-  QMap<QString, QStringList> applicants;  // by mark table
-  for (const QString& code : codes)
-    if (isApplicant(code) && !markTable(code).isEmpty()) applicants[markTable(code)] += code;
-  QSet<QString> found;
-  for (const auto& [table, ofTable] : applicants.asKeyValueRange())
-    for (const sql::Row row : StudentRows(ofTable, "select distinct mahs from " + table + " where mahs %1"))
-      found += row.text(0).trimmed();
-  return found;
-}
-
 /// Marks and the classes' added test columns.
-void moveMarks(const Moves& moves) {
-  QStringList old;
-  for (const CodeChange& move : moves) old += move.from;
-  const QSet<QString> formerStudents = formerStudentsAmong(old);
-  Moves within, across;
-  for (const CodeChange& move : moves)
-    if (bringsMarks(move.from, formerStudents)) (sameMajor(move) ? within : across) += move;
-  if (!within.isEmpty())
-    db().execMany("update " + markTable(within.constFirst().to) + " set mahs = ? where mahs = ?",
-                  renames(within));
-  GetDiemRowId(across);
+void moveMarks(const Moves& moves, const Movers& movers) {
+  Moves renamed, copied;
   QMap<QString, QList<sql::Params>> withdrawn;  // nothing else stays under their old codes
-  for (const CodeChange& move : across)
-    if (isApplicant(move.from) || isApplicant(move.to)) withdrawn[markTable(move.from)] += {move.from};
+  for (const CodeChange& move : moves) {
+    if (!movers.bringMarks(move)) continue;
+    const bool anew = movers.beginAnew(move);
+    (anew || !sameMajor(move) ? copied : renamed) += move;
+    if (!anew && !sameMajor(move)) withdrawn[markTable(move.from)] += sql::Params{move.from};
+  }
+  if (!renamed.isEmpty())
+    db().execMany("update " + markTable(renamed.constFirst().to) + " set mahs = ? where mahs = ?",
+                  renames(renamed));
+  GetDiemRowId(copied);
   for (const auto& [marks, students] : withdrawn.asKeyValueRange())
     if (!marks.isEmpty()) db().execMany("delete from " + marks + " where mahs = ?", students);
 
   QMap<QString, CodeChange> oldClasses;
-  for (const CodeChange& move : within + across) oldClasses[move.from.left(kClassCode)] = move;
+  for (const CodeChange& move : renamed + copied) oldClasses[move.from.left(kClassCode)] = move;
   for (const auto& [from, to] : oldClasses)
     if (!markTable(from).isEmpty()) GetMaHeSo(to, from);
 }
@@ -181,12 +217,13 @@ MovedTogether moveTogether(const QStringList& students, const QString& classCode
     throw Refusal(linesOf(gone).join('\n'));  // since the others were chosen
   lockStudentCodes(classCode);
   refuseWithout("udeLop", "Malop", classCode);
+  const Movers movers(students);
   Moves moves, renamed, copied;
   QList<HistoryLine> history;
   for (const QString& code : FreeCodes(CodeOf::Student, classCode).forMovers(students, passedOver)) {
     const CodeChange move{students[moves.size()], code};
     moves += move;
-    (isApplicant(move.from) || isApplicant(move.to) || sameMajor(move) ? renamed : copied) += move;
+    (movers.beginAnew(move) ? copied : renamed) += move;
     history += historyOf(move, happened, note);
   }
   if (moves.isEmpty()) return {};
@@ -194,14 +231,14 @@ MovedTogether moveTogether(const QStringList& students, const QString& classCode
   qint64 last =
       db().value("select max(stt) from udeHoSoSV where " + classmates.sql, classmates.values).integer();
   if (!renamed.isEmpty()) changeCodes(placesOfStudents(), renamed);
-  if (!copied.isEmpty()) copyRecords(copied);
+  if (!copied.isEmpty()) copyRecords(copied, movers);
   db().exec("update udeHoSoSV set manganh = ?, khoa = ? where " + classmates.sql,
             sql::Params{classCode.left(kMajorCode), GetKhoaLop(classCode)} + classmates.values);
   // Behind the others, whose places on the class's papers stay.
   QList<sql::Params> places;
   for (const CodeChange& move : std::as_const(moves)) places += sql::Params{++last, move.to};
   db().execMany("update udeHoSoSV set stt = ? where mahs = ?", places);
-  moveMarks(moves);
+  moveMarks(moves, movers);
   AddQTHT(history);
   const QStringList lostNumbers = giveUpFileNumbers(renamed);
   transaction.commit();
@@ -222,7 +259,7 @@ MoveResult ChangeMaHsAll(const QStringList& students, const QString& classCode, 
   const auto fail = [&](const QString& student, const QString& why) {
     result.failed += GetHoSoSV(student).name + " (" + student + "): " + why;
   };
-  const QSet<QString> formerStudents = formerStudentsAmong(students);
+  const Movers movers(students);
   const Remarks movedOn = codesOfFormerMajors(students);
   QStringList coming;
   for (const QString& student : students) {
@@ -231,7 +268,7 @@ MoveResult ChangeMaHsAll(const QStringList& students, const QString& classCode, 
       fail(student, "không còn hồ sơ này");
     else if (movedOn.contains(student))
       fail(student, movedOn[student]);
-    else if (bringsMarks(student, formerStudents) && markTable(classCode).isEmpty())
+    else if (movers.bringMarks({student, classCode}) && markTable(classCode).isEmpty())
       fail(student, "Chưa có bảng điểm Udediem" + classCode.left(kMajorCode) +
                         "\nPhải sử dụng chức năng tạo cấu trúc bảng điểm để Copy bảng điểm");
     else

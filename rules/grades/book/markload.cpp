@@ -227,7 +227,7 @@ std::vector<StudentMarks> readRoll(const Condition& listed, const Classes& class
     student.code = row.text(0).trimmed();
     student.takesGeneralCulture = row.flag(1);
     student.archived = row.flag(2);
-    student.unfinished = isClosedRecord(student.archived, row.text(3));
+    student.unfinished = student.archived && !isGraduation(row.text(3));
     student.rules = classes.value(student.code.left(kClassCode));
     if (student.rules) students.push_back(std::move(student));
   }

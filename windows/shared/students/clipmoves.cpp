@@ -1,10 +1,12 @@
 #include "windows/shared/students/clipmoves.h"
 
+#include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/mainwindow.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/cliplist.h"
+#include "rules/common/persons/meantfor.h"
 #include "rules/common/persons/recordnews.h"
 #include "rules/common/session.h"
 #include "rules/records/students.h"
@@ -25,7 +27,10 @@ bool moveClipboard(const QStringList& questions, const QString& target, const QS
   if (students.isEmpty()) throw Refusal("Trong Clipboard không có mã sinh viên nào!");
   if (!std::ranges::all_of(questions, AskYesNo)) return false;
   const QSet<QString> anyway =
-      askAbout(records::notMeantForClass(students, target), "Vẫn chuyển những người này vào lớp?", students);
+      askAbout(records::notMeantForClass(students, target),
+               isApplicant(target) ? "Vẫn chuyển những người này vào nhóm tuyển sinh?"
+                                   : "Vẫn chuyển những người này vào lớp?",
+               students);
   if (students.isEmpty()) return false;
   const MoveResult result = records::moveStudents(students, target, command, happened, {}, anyway);
   gClipSV.clear();
@@ -70,9 +75,18 @@ void tellOfMove(const MoveResult& result, const QString& done) {
   const auto hasMoved = [&](const QString& code) { return result.newCodes.contains(code); };
   if (gClipSV.removeIf(hasMoved) > 0) LoadClip();  // else it would miss their old codes
   emit recordNews().studentsChanged(result.newCodes.keys() + result.newCodes.values());
-  if (!result.failed.isEmpty())
-    ShowErrorMsg(QString("Đã chuyển %1 hồ sơ. Chưa chuyển được:\n").arg(result.moved) +
-                 result.failed.join('\n'));
-  else if (!done.isEmpty())
-    ShowInfoMsg(done);
+  QStringList told(result.failed.isEmpty()
+                       ? done
+                       : QString("Đã chuyển %1 hồ sơ. Chưa chuyển được:\n").arg(result.moved) +
+                             result.failed.join('\n'));
+  if (const Remarks archived = archivedAmong(result.newCodes.values()); !archived.isEmpty())
+    told += "Vẫn là hồ sơ lưu cho đến khi được chuyển vào nhóm \"Đang theo học\":\n" +
+            linesOf(archived).join('\n');
+  told.removeAll(QString());
+  if (told.isEmpty()) return;
+  result.failed.isEmpty() ? ShowInfoMsg(told.join("\n\n")) : ShowErrorMsg(told.join("\n\n"));
+}
+
+bool askWhoComesBack(const QString& question, const QStringList& students) {
+  return AskLoss(question + "\n\n" + linesOf(archivedAmong(students)).join('\n'));
 }

@@ -16,5 +16,9 @@ void askWhoRepeats(const MoveResult& move, const QString& command);
 inline constexpr int kNamesShown = 25;
 QString namesOf(const QStringList& students);
 
-/// Lets open lists and the trees follow a move, and says `done`, or who could not be moved.
+/// Lets open lists and the trees follow a move, and says `done`, or who could not be moved; and who is still
+/// archived, as whoever moves within his major is.
 void tellOfMove(const MoveResult& result, const QString& done);
+
+/// Asks before archived students study again, naming them with the archive's reasons; Return says no.
+bool askWhoComesBack(const QString& question, const QStringList& students);
