@@ -122,7 +122,7 @@ void Grid::paste() {
     }
     rows = d->rowsFor(cells, rows, columns);
     if (const QString why = misplaced(cells, reached, qsizetype(rows.size())); !why.isEmpty())
-      return d->halt.tell(why);
+      return d->halt.tell(why), d->halt.freeOtherKeys();
   }
   std::vector<Private::CellEdit> edits;
   size_t width = 0, beyond = 0;
@@ -151,6 +151,7 @@ void Grid::paste() {
       refused > 0 && edits.size() + beyond > 1)
     word.prepend(tr("Đã dán %1 ô, %2 ô không nhận được").arg(outcome.taken).arg(refused) + u'\n');
   if (!word.isEmpty()) d->halt.tell(word.trimmed());
+  d->halt.freeOtherKeys();
 }
 
 }  // namespace grid

@@ -112,8 +112,7 @@ void Grid::Private::leaveRows() {
       .filled = filled,
       .ledOn = ledOn,
       .emptied = emptied,
-      .word = halt.text(),
-      .wordIsShown = !halt.isHidden(),
+      .told = halt.told(),
       .scrolled = q->verticalScrollBar()->value(),
       .isSame = arrangers > 0,
   });
@@ -175,7 +174,7 @@ bool Grid::Private::chooseAgain(const Places& before) {
     int above = std::min(before.lost ? before.lost->row : before.row - 1, int(before.rows.size()));
     while (above > 0 && !now[above]) --above;
     lose({above > 0 ? numberOf(now[above]) : 0, column});
-    if (before.emptied) moveToShown(besideLost(1));
+    if (before.emptied) moveToShown(besideLost(0));
     return before.emptied || before.lost;
   }
   current = {before.row, column};
@@ -207,8 +206,7 @@ void Grid::Private::returnToPlaces() {
     q->verticalScrollBar()->setValue(before->scrolled);
   }
   ensureVisible(current.row, current.column);
-  if (const QString word = isGone ? lostWord() : before->word; !word.isEmpty()) halt.tellWhoTypes(word);
-  if (before->wordIsShown) halt.repeat();
+  isGone ? tellLost(before->told) : halt.tellAgain(before->told);
   if (current != putAt || row(current.row) != putOn) tellCurrent();
 }
 
