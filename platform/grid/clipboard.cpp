@@ -23,7 +23,6 @@ bool isCaptionOf(const Column& column, const QString& text) {
 /// Each line goes to the row at its place, so that one too many would give everybody his neighbour's value.
 /// Says why they can't be meant so, or nothing.
 QString misplaced(const QList<QStringList>& cells, const QList<Column>& columns, qsizetype rows) {
-  if (cells.size() == rows) return {};
   for (qsizetype i = 0; i < std::min(columns.size(), cells[0].size()); ++i) {
     QStringList below;
     for (const QStringList& line : cells.mid(1)) below += line.value(i);
@@ -33,7 +32,7 @@ QString misplaced(const QList<QStringList>& cells, const QList<Column>& columns,
                  "\"%1\" có lẽ là tên cột, nên chưa dán ô nào. Hãy copy lại, bỏ dòng đó hoặc để trống ô đó")
           .arg(cells[0][i].simplified());
   }
-  if (cells.size() < rows) return {};
+  if (cells.size() <= rows) return {};
   return Grid::tr("Có %1 dòng để dán vào %2 dòng, nên chưa dán ô nào").arg(cells.size()).arg(rows);
 }
 
