@@ -131,10 +131,16 @@ void Grid::paste() {
     const QStringList &line = cells[fill ? 0 : r], codesThere = codes.value(fill ? 0 : qsizetype(r));
     const size_t count = fill ? columns.size() : size_t(line.size());
     for (size_t c = 0; c < count; ++c) {
-      if (c >= columns.size())
+      if (c >= columns.size()) {
         ++beyond;
-      else
-        edits.push_back({rows[r], columns[c], line[fill ? 0 : c], codesThere.value(fill ? 0 : qsizetype(c))});
+        continue;
+      }
+      const QString& text = line[fill ? 0 : c];
+      // A figure is an entry as if it were typed. Ticks and texts that stand there already would only mark
+      // every row.
+      const bool counts = d->columns[columns[c] - 1].kind == Cell::Number && !text.trimmed().isEmpty();
+      edits.push_back({rows[r], columns[c], text, codesThere.value(fill ? 0 : qsizetype(c)),
+                       counts ? Private::Same::Counts : Private::Same::IsNoEdit});
     }
     width = std::max(width, std::min(count, columns.size()));
   }

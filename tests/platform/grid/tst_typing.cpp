@@ -320,6 +320,11 @@ class TypingTest : public QObject {
     QCOMPARE(changed.count(), 0);
     Sheet::type("7|");
     QCOMPARE(changed.count(), 1);
+    sheet.setText(1, "ghichu", "một");
+    sheet.setCurrentCell(1, "diem");
+    QGuiApplication::clipboard()->setText("7.0\t\t\t\tmột");
+    Sheet::type("V");
+    QCOMPARE(changed.count(), 2);
   }
 
   /// The list scrolls as it becomes shorter, and the refused text stays open for all that.
