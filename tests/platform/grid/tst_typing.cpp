@@ -198,7 +198,7 @@ class TypingTest : public QObject {
   void refusalsStopEveryKey() {
     QFETCH(QString, typed);
     QGuiApplication::clipboard()->setText("3");
-    for (const QString& begun : {"", "6|", "6"})
+    for (const QString begun : {"", "6|", "6"})
       for (const QChar key : QString("↓↑←→«»▲▼×VZ|><")) {
         if (key == '<' && begun.isEmpty()) continue;  // mends
         Sheet sheet;
