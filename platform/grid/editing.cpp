@@ -188,7 +188,7 @@ void Grid::Private::write(int row, int column, const QString& text, const ui::Co
   if (same == Same::IsNoEdit && here.text(column) == text && sameItem) return;
   keep(here);
   if (!anyChange) running.column = column;
-  here.keepBefore(column);
+  here.keepBefore(column, stepNumber);
   here.setText(column, text, columnCount());
   if (item) {
     CellExtra& extra = here.extraFor(column);

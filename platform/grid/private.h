@@ -234,6 +234,9 @@ struct Grid::Private {
     bool emptied = false;  ///< the user has emptied his row, which goes by that
     ui::Halt::Told told;
     int scrolled = 0;
+    std::vector<ColumnData> columns;
+    std::vector<int> order;
+    bool sorted = false;
     bool isSame = true;  ///< the list isn't read as if it had just been opened
   };
   std::unique_ptr<Places> left;                  ///< while others come into the place of its rows
@@ -247,6 +250,7 @@ struct Grid::Private {
   std::vector<const Row*> arrangeAs(const Places& before);
   bool chooseAgain(const Places& before);
   void returnToPlaces();
+  void giveBackRows();
 
   // --- Mouse (mouse.cpp, header.cpp) ---
   enum class Drag { None, Select, Resize, PressHeader, MoveColumn };

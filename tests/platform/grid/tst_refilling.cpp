@@ -219,6 +219,23 @@ class Refilling : public QObject {
     QCOMPARE(QList({selected.top, selected.left, selected.bottom, selected.right}), QList({2, 3, 2, 4}));
   }
 
+  /// A student stands under each of his units, where only the standing may change.
+  void namesakesAreToldByTheirCodes() {
+    Sheet sheet;
+    const auto fill = [&](int standing) {
+      sheet.clear();
+      for (const char* unit : {"Toán", "Lý"}) {
+        const int row = sheet.addRow("An", unit == QString("Toán") ? standing : 1);
+        sheet.setCode(row, "tt", unit);
+        sheet.setText(row, "ten", unit);
+      }
+    };
+    fill(1);
+    sheet.sort({{"ten"}});
+    Grid::keepPlaces([&] { fill(2); });
+    QCOMPARE(sheet.text(1, "ten") + sheet.text(2, "ten"), "LýToán");
+  }
+
   void sortingIsNoOrderToKeep() {
     Sheet sheet;
     const auto kept = [&] {

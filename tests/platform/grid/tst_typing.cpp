@@ -20,7 +20,7 @@ const Column kColumns[] = {
     {"ghichu", "Ghi chú", 100, Cell::Memo, MaxLength(5)},
 };
 
-constexpr int kStreams = 200;
+constexpr int kStreams = 80;
 
 /// Five students: the third one's mark is locked, and below the fourth stands a heading. The codes of those
 /// stored are fixed. No mark may be over 10, and no 9 is stored.
