@@ -315,7 +315,7 @@ void udeDiemNhap_QD22::Savediem(const QList<marksheet::EditedCell>& cells) {
     });
   });
   if (!decided.kept.isEmpty()) grid::Grid::refuse({});
-  keepEntry(action);
+  entries_.append(action);
   showLines(stored);
   // A note alone brings no line, nor does who was left out.
   QStringList others = codes.keys();
