@@ -32,6 +32,7 @@ const std::vector<Step>& stepsLatest() {
       {"UPDATE_11.1.2_index3", {completeIndexes}},
       {"UPDATE_11.1.2_chuyennganh", {categories("LDCN")}},
       {"UPDATE_11.1.3_daidien", {widen("UdeDoiTac", "DaiDien")}},
+      {"UPDATE_11.1.3_hoclai", {columns("udeLopHocPhanCT", "hoclai")}},
       {"UPDATE_11.1.2_kiemtra", {restoreResultsOfTests}},  // asks whether the next has run before
       {kRemovalMarker, {removeResultsBeforeExam}, {}, agreeToRemoveResults},
       {"UPDATE_11.1.2_ketqua", {}, {}, renewResults},
