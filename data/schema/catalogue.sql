@@ -294,7 +294,8 @@ create table udeLopHocPhanCT (
   quatrinh  nvarchar(250),  -- progress note
   Ghichu    nchar(10),      -- remark of at most 10 characters
   Huy       bit constraint DF_udeLopHocPhanCT_huy default 0,  -- 1 = registration cancelled; default 0
-  loptruong bit             -- 1 = monitor of the group
+  loptruong bit,            -- 1 = monitor of the group
+  hoclai    int             -- 1 = studies the unit again here, 2 = and began to by joining; null = neither
 )
 GO
 create index ix_malopHP on udeLopHocPhanCT (malopHP)

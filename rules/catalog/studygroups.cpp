@@ -123,13 +123,6 @@ void renewResultsIn(const QString& group, const QStringList& students) {
   grades::renewResults({{group.left(kCourseUnitCode), students}});
 }
 
-/// Whoever studied the unit again with a class does so in the group from now on.
-void endRestudies(const QString& group, const QStringList& students) {
-  for (const sql::InList& some : sql::inLists(students))
-    db().exec("delete from udeHocLai where mahp = ? and mahs in " + some.sql,
-              sql::Params{group.left(kCourseUnitCode)} + some.values);
-}
-
 /// The roll with what was missed by it, and a retake.
 void takeRegisterAlong(const QString& from, const QString& to, const QStringList& students) {
   std::map<QString, grades::RegisterEntry> taken;
@@ -168,9 +161,9 @@ QStringList alsoInOthers(const QString& group, const QStringList& students) {
   return lines;
 }
 
-Enrolled enrol(const QString& group, QStringList students) {
+Enrolled enrol(const QString& group, QStringList students, const grades::StudiesAgain& decided) {
   sql::Transaction transaction(db());
-  const sql::Lock lock(db(), "group " + group);
+  const sql::Lock registerLock(db(), "study register"), lock(db(), "group " + group);
   refuseWithout("udeLopHocPhan", "malopHP", group);
   requireMembers(students);
   storeOnlyFor(Purpose::Study, students);
@@ -184,7 +177,7 @@ Enrolled enrol(const QString& group, QStringList students) {
     added.append({group, student, members.size(), false});
   }
   db().execMany("insert into udeLopHocPhanCT (malopHP, mahs, stt, Huy) values (?, ?, ?, ?)", added);
-  endRestudies(group, joining);
+  grades::joinGroup(group, joining, decided);
   renewResultsIn(group, joining);
   transaction.commit();
   return {int(joining.size()), alsoInOthers(group, joining)};
@@ -243,6 +236,8 @@ void saveGroups(const sql::Recordset& seen, sql::Recordset& groups, const Lines&
 }
 
 void deleteGroup(const QString& group) {
+  sql::Transaction whole(db());
+  const sql::Lock registerLock(db(), "study register");  // before that of the change
   Change transaction;
   const sql::Lock lock(db(), "group " + group);
   requireRight(kGroupList, Right::Delete);
@@ -253,9 +248,11 @@ void deleteGroup(const QString& group) {
   lockMarks(members);  // as whoever takes their roll does
   if (const int absentees = countAbsentees(group))
     throw Refusal(QString("Nhóm này có %1 sinh viên đã bị ghi vắng, không được xoá.").arg(absentees));
+  grades::leaveGroup(group.trimmed(), members);
   deleteCodes(CodeOf::Group, {group.trimmed()});
   renewResultsIn(group, members);
   transaction.commit();
+  whole.commit();
 }
 
 QList<GroupMember> loadMembers(const QString& group, Gender gender) {
@@ -291,10 +288,12 @@ int countMembers(const QString& group) {
   return int(db().value("select count(*) from udeLopHocPhanCT where malopHP = ?", {group}).integer());
 }
 
-void saveMembers(const QString& group, QList<Edited<GroupMember>>& edits) {
+void saveMembers(const QString& group, QList<Edited<GroupMember>>& edits,
+                 const grades::StudiesAgain& decided) {
   QStringList students;
   for (const auto& [seen, now] : std::as_const(edits)) students += now.code;
   sql::Transaction transaction(db());
+  const sql::Lock registerLock(db(), "study register");
   requireRight(kMembersCommand, Right::Edit);
   requireMembers(students);
   sql::Recordset stored = db().query("select * from udeLopHocPhanCT where malopHP = ?", {group});
@@ -317,29 +316,32 @@ void saveMembers(const QString& group, QList<Edited<GroupMember>>& edits) {
   }
   joining.finish();
   stored.update();
-  endRestudies(group, coming);
+  grades::leaveGroup(group, going);
+  grades::joinGroup(group, coming, decided);
   renewResultsIn(group, coming + going);
   transaction.commit();
 }
 
-Enrolled Nhom_DangKy(const QString& group, const QStringList& students) {
+Enrolled Nhom_DangKy(const QString& group, const QStringList& students, const grades::StudiesAgain& decided) {
   requireRight(kEnrolClipboard, Right::Edit);
-  return enrol(group, students);
+  return enrol(group, students, decided);
 }
 
-Enrolled Nhom_DangKy_Lop(const QString& group, const QString& classCode) {
+Enrolled Nhom_DangKy_Lop(const QString& group, const QString& classCode,
+                         const grades::StudiesAgain& decided) {
   requireRight(kEnrolClass, Right::Edit);
   return enrol(
       group,
       sql::textsIn(db().query(
           "select mahs from udeHoSoSV where mahs like ? and (luu = 0 or luu is null) order by stt, mahs",
-          {classCode + '%'})));
+          {classCode + '%'})),
+      decided);
 }
 
 QStringList Nhom_XoaDangKy(const QString& group, const QStringList& students, const QString& command,
                            int rights) {
   sql::Transaction transaction(db());
-  const sql::Lock lock(db(), "group " + group);
+  const sql::Lock registerLock(db(), "study register"), lock(db(), "group " + group);
   requireRight(command, rights);
   requireMembers(students);
   const QSet<QString> payers = payersOf(group);
@@ -349,6 +351,7 @@ QStringList Nhom_XoaDangKy(const QString& group, const QStringList& students, co
     (payers.contains(student) ? refused : leaving) += student;
     if (!payers.contains(student)) removed.append({group, student});
   }
+  grades::leaveGroup(group, leaving);
   db().execMany("delete from udeLopHocPhanCT where malopHP = ? and mahs = ?", removed);
   renewResultsIn(group, leaving);
   transaction.commit();
@@ -356,7 +359,8 @@ QStringList Nhom_XoaDangKy(const QString& group, const QStringList& students, co
   return refused;
 }
 
-QStringList moveMembers(const QString& from, const QString& to, QStringList students) {
+QStringList moveMembers(const QString& from, const QString& to, QStringList students,
+                        const grades::StudiesAgain& decided) {
   sql::Transaction transaction(db());
   const sql::Lock registerLock(db(), "study register");
   requireRight(kMembersCommand, Right::Edit);
@@ -373,13 +377,16 @@ QStringList moveMembers(const QString& from, const QString& to, QStringList stud
   if (!gone.isEmpty())
     throw Refusal("Không còn trong nhóm: " + gone.join(", ") + ". Hãy đọc lại danh sách rồi làm tiếp.");
   storeOnlyFor(Purpose::Study, students);
-  const bool isSameStudy = from.left(kUnitAndYear) == to.left(kUnitAndYear);
+  const auto isSameStudy = [&](const QString& student) {
+    return from.left(kUnitAndYear) == to.left(kUnitAndYear) && !(decided && decided->value(student));
+  };
   QMultiHash<QString, QString> paid;  // items by student
   for (const sql::Row row : db().query("select distinct mahs, Khoan from udeChiTietHP where Khoan in (?, ?)",
-                                       {from, isSameStudy ? from + kRetakeFee : from}))
-    paid.insert(row.text(0), row.text(1).trimmed());
+                                       {from, from + kRetakeFee}))
+    if (const QString item = row.text(1).trimmed(); item == from.trimmed() || isSameStudy(row.text(0)))
+      paid.insert(row.text(0), item);
 
-  QStringList moved, refused, withFees;
+  QStringList moved, staying, refused, withFees;
   QList<sql::Params> memberships, payments;
   for (const QString& student : std::as_const(students)) {
     if (there.contains(student)) {
@@ -387,19 +394,21 @@ QStringList moveMembers(const QString& from, const QString& to, QStringList stud
       continue;
     }
     moved.append(student);
+    if (isSameStudy(student)) staying.append(student);
     memberships.append({to, from, student});
     if (paid.contains(student)) withFees.append(student);
     for (const QString& item : paid.values(student))
       payments.append({to + item.mid(from.size()), "; Chuyển từ: " + oldName, student, item});
   }
+  if (from.left(kCourseUnitCode) != to.left(kCourseUnitCode)) grades::leaveGroup(from, moved);
   db().execMany("update udeLopHocPhanCT set malopHP = ?, Huy = 0 where malopHP = ? and mahs = ?",
                 memberships);
   db().execMany(
       "update udeChiTietHP set Khoan = ?, Ghichu = left(isnull(Ghichu, '') + ?, 250) "
       "where mahs = ? and Khoan = ?",
       payments);
-  if (isSameStudy) takeRegisterAlong(from, to, moved);
-  endRestudies(to, moved);
+  takeRegisterAlong(from, to, staying);
+  grades::joinGroup(to, moved, decided);
   for (const QString& group : {from, to}) renewResultsIn(group, moved);
   const QString text = "Nhóm cũ là: " + oldName + " - sang Nhóm: " + newName + " - Người chuyển: " + gHoTen;
   QList<HistoryLine> history;

@@ -2,6 +2,7 @@
 #include "rules/common/editedlist.h"
 #include "rules/common/joining.h"
 #include "rules/common/rights.h"
+#include "rules/grades/register/studyplaces.h"
 
 // Study groups: students of any classes who take one course unit together, to study it again or for an
 // internship. A group's code is the unit's, two digits of the year and a serial number. The database pads it
@@ -47,7 +48,8 @@ enum class Gender : quint8 { Female, Male, All };
 QList<GroupMember> loadMembers(const QString& group, Gender gender = Gender::All);
 int countMembers(const QString& group);  ///< all of them
 /// Progress note, remark and cancellation; all or nothing. Refuses who was taken out of the group meanwhile.
-void saveMembers(const QString& group, QList<Edited<GroupMember>>& edits);
+void saveMembers(const QString& group, QList<Edited<GroupMember>>& edits,
+                 const grades::StudiesAgain& decided = {});
 
 inline constexpr char kEnrolClipboard[] = "nh_add", kEnrolClass[] = "nh_lop", kMembersCommand[] = "nn_ht";
 
@@ -55,18 +57,22 @@ struct Enrolled {
   int members = 0;           ///< new ones
   QStringList alsoInOthers;  ///< those in another group of the unit and plan, by name and with that group
 };
-/// Adds students to a group; those who are in it stay. Who comes to a group, here or below, no longer studies
-/// the unit again with a class. Who doesn't study at the school any more is left out and named.
-Enrolled Nhom_DangKy(const QString& group, const QStringList& students);
+/// Adds students to a group; those who are in it stay. Who doesn't study at the school any more is
+/// left out and named. Who comes to a group, here, above or below, and has finished the unit keeps his marks,
+/// unless the user has decided that he studies it again (studyplaces.h).
+Enrolled Nhom_DangKy(const QString& group, const QStringList& students,
+                     const grades::StudiesAgain& decided = {});
 /// The students of a class who haven't left the school.
-Enrolled Nhom_DangKy_Lop(const QString& group, const QString& classCode);
+Enrolled Nhom_DangKy_Lop(const QString& group, const QString& classCode,
+                         const grades::StudiesAgain& decided = {});
 /// Takes students out of a group, with the right to edit in the `command` or what else it asks. Those who
 /// have paid for it stay and are given back. What the others missed counts again when they return.
 QStringList Nhom_XoaDangKy(const QString& group, const QStringList& students,
                            const QString& command = kMembersCommand, int rights = Right::Edit);
 /// Moves students to another group with all that they paid, all or nothing, and notes it in their study
-/// history. Within a unit and year their absences and retakes go along. Those who are in it already stay
-/// where they are and are given back.
-QStringList moveMembers(const QString& from, const QString& to, QStringList students);
+/// history. Within a unit and year their absences and retakes go along, unless they study it again. Those who
+/// are in it already stay where they are and are given back.
+QStringList moveMembers(const QString& from, const QString& to, QStringList students,
+                        const grades::StudiesAgain& decided = {});
 
 }  // namespace catalog

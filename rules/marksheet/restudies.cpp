@@ -9,6 +9,7 @@
 #include "rules/common/requireright.h"
 #include "rules/common/visibility.h"
 #include "rules/grades/entry/graduationsheet.h"
+#include "rules/grades/register/studyplaces.h"
 #include "rules/marksheet/owners.h"
 #include "sql/lock.h"
 #include "system/clock.h"
@@ -125,24 +126,11 @@ void removeRestudy(const MarkEntry& entry, const QString& student) {
   requireHostClass(entry);
   requireScope(student);
   holdStudents({student});
-  // With several classes the last one ends what this list registered, whichever of them it was for.
-  sql::Value registered;
-  bool studiesElsewhere = false;
-  for (const sql::Row row :
-       db().query("select Malop, NgayDK from udeHocLai where mahs = ? and mahp = ?", {student, entry.unit})) {
-    if (!row.isNull(1)) registered = row[1];
-    studiesElsewhere |= row.text(0).trimmed() != entry.owner;
-  }
-  db().exec("delete from udeHocLai where mahs = ? and mahp = ? and Malop = ?",
-            {student, entry.unit, entry.owner});
-  if (studiesElsewhere && !registered.isNull())
-    db().exec("update udeHocLai set NgayDK = ? where mahs = ? and mahp = ?",
-              {registered, student, entry.unit});
-  else if (!registered.isNull() && MarkRows({student}, {entry.unit}).marks(student, entry.unit).isEmpty())
-    saveRegister({{student, entry.unit, [](RegisterEntry& stored) {
-                     if (stored.state == Process::Restudied && stored.restudy.fee == 0)
-                       stored.state = Process::Normal;
-                   }}});
+  const QString place = " from udeHocLai where mahs = ? and mahp = ? and Malop = ?";
+  const sql::Params here{student, entry.unit, entry.owner};
+  const bool beganHere = !db().value("select max(NgayDK)" + place, here).isNull();
+  db().exec("delete" + place, here);
+  if (beganHere) endStudyBegunThere(entry.unit, {student});
   transaction.commit();
 }
 

@@ -115,6 +115,8 @@ class TestAverages : public QObject {
     QTest::newRow("that of the first study") << "again none" << false;
     QTest::newRow("the exempt don't count") << "exam exempt exempt none" << false;
     QTest::newRow("nor who left before") << "exam left left none" << false;
+    QTest::newRow("who is banned doesn't wait") << "exam banned banned none" << false;
+    QTest::newRow("but others may") << "banned banned none" << true;
     QTest::newRow("all left") << "left left" << true;
   }
   void openUnits() {
@@ -139,6 +141,7 @@ class TestAverages : public QObject {
       student.units[has == "substitute" ? substitute : unit] = has == "substitute" ? exam : marks.value(has);
       if (has == "again") student.setAside[unit] = exam;
       if (has == "exempt") student.process[unit].state = Process::Exempt;
+      if (has == "banned") student.process[unit].state = Process::Banned;
       student.archived = has == "left";
     }
     std::vector<const StudentMarks*> pointers;

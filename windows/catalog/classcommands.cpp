@@ -22,6 +22,14 @@ void tellRegistered(const catalog::Enrolled& enrolled, const QString& group) {
               others.mid(0, kNamesShown).join('\n') + (others.size() > kNamesShown ? "\n..." : ""));
 }
 
+/// "nh_add" and "nh_lop" differ in whom they bring.
+void registerIn(const TreeChoice& group,
+                const std::function<catalog::Enrolled(const grades::StudiesAgain& decided)>& enrol) {
+  catalog::Enrolled enrolled;
+  if (grades::askWhoStudiesAgain([&](const grades::StudiesAgain& decided) { enrolled = enrol(decided); }))
+    tellRegistered(enrolled, group.name);
+}
+
 void registerClipboard(const TreeChoice& group) {
   if (!allows(GetRight(catalog::kEnrolClipboard), Right::Edit)) return ShowNoRightMsg();
   const QStringList students = clippedStudents();
@@ -29,7 +37,9 @@ void registerClipboard(const TreeChoice& group) {
   if (AskYesNo(QString("Đăng ký %1 sinh viên trong Clipboard vào nhóm: %2 ?")
                    .arg(students.size())
                    .arg(group.name)))
-    tellRegistered(catalog::Nhom_DangKy(group.code, students), group.name);
+    registerIn(group, [&](const grades::StudiesAgain& decided) {
+      return catalog::Nhom_DangKy(group.code, students, decided);
+    });
 }
 
 void registerClass(const TreeChoice& group) {
@@ -38,7 +48,9 @@ void registerClass(const TreeChoice& group) {
   if (node.kind != "lo") return ShowInfoMsg("Chọn một lớp trên cây tổ chức");
   if (AskYesNo(
           QString("Đăng ký sinh viên của lớp: %1 vào nhóm: %2 ?").arg(GetLopHPInfo(node.code), group.name)))
-    tellRegistered(catalog::Nhom_DangKy_Lop(group.code, node.code), group.name);
+    registerIn(group, [&](const grades::StudiesAgain& decided) {
+      return catalog::Nhom_DangKy_Lop(group.code, node.code, decided);
+    });
 }
 
 }  // namespace

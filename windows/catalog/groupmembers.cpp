@@ -174,7 +174,7 @@ void Nhom_QuaTrinh::filter() {
   });
 }
 
-void Nhom_QuaTrinh::LuuThanhVienNhom() {
+bool Nhom_QuaTrinh::LuuThanhVienNhom() {
   QList<Edited<catalog::GroupMember>> edits;
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     if (!grid_->isRowChanged(row)) continue;
@@ -185,24 +185,28 @@ void Nhom_QuaTrinh::LuuThanhVienNhom() {
                 .cancelled = grid_->isChecked(row, "huy")};
     edits.append(edit);
   }
-  storeAndShow(
-      edits, [&] { catalog::saveMembers(Malop_, edits); },
-      [&](qsizetype i) {
-        const auto& [seen, now] = edits[i];
-        read_.insert(now.code, seen);
-        const int row = grid_->findRow(now.code);
-        grid_->setText(row, "quatrinh", now.progress);
-        grid_->setText(row, "Ghichu", now.note);
-        grid_->setChecked(row, "huy", now.cancelled);
-      });
+  const auto show = [&](qsizetype i) {
+    const auto& [seen, now] = edits[i];
+    read_.insert(now.code, seen);
+    const int row = grid_->findRow(now.code);
+    grid_->setText(row, "quatrinh", now.progress);
+    grid_->setText(row, "Ghichu", now.note);
+    grid_->setChecked(row, "huy", now.cancelled);
+  };
+  const bool isStored = grades::askWhoStudiesAgain([&](const grades::StudiesAgain& decided) {
+    storeAndShow(
+        edits, [&] { catalog::saveMembers(Malop_, edits, decided); }, show);
+  });
+  if (!isStored) {
+    grid::Grid::refuse({});
+    return false;
+  }
   for (int row = 1; row <= grid_->rowCount(); ++row) grid_->setRowChanged(row, false);
   setChanged(false);
-}
-
-bool Nhom_QuaTrinh::save() {
-  LuuThanhVienNhom();
   return true;
 }
+
+bool Nhom_QuaTrinh::save() { return LuuThanhVienNhom(); }
 
 void Nhom_QuaTrinh::copyDown() {
   const int row = grid_->currentRow(), column = grid_->currentColumn();
@@ -242,7 +246,11 @@ void Nhom_QuaTrinh::moveMembers() {
   const QString target = chooseGroup(Malop_);
   if (target.isEmpty() || !AskYesNo("chuyển những sinh viên đang chọn vào nhóm: " + GetTenLopHP(target)))
     return;
-  const QStringList refused = catalog::moveMembers(Malop_, target, students);
+  QStringList refused;
+  const auto move = [&](const grades::StudiesAgain& decided) {
+    refused = catalog::moveMembers(Malop_, target, students, decided);
+  };
+  if (!grades::askWhoStudiesAgain(move)) return;
   students.removeIf([&](const QString& student) { return refused.contains(student); });
   hideStudents(students);
   if (!refused.isEmpty()) ShowErrorMsg("Đã có trong nhóm " + GetTenLopHP(target) + ":\n" + namesOf(refused));

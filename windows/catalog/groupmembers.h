@@ -20,7 +20,7 @@ class Nhom_QuaTrinh : public StudentListWindow {
   QString unitText() const;
   void showMember(int row, const catalog::GroupMember& member);
   void filter();
-  void LuuThanhVienNhom();
+  bool LuuThanhVienNhom();  ///< false when the user cancelled
   bool save() override;
   void copyDown();
   void removeMembers();

@@ -181,15 +181,15 @@ bool CoMienThi(const StudentMarks& student, const QString& code) {
   return GetLoaiMienThi(student, component) == Process::Exempt || IsMienThi(student, component);
 }
 
+bool hasSat(const StudentMarks& student, const QString& unit, bool aside) {
+  if (student.marks(unit, aside).empty()) return false;
+  for (const MarkKind kind : {MarkKind::FirstSitting, MarkKind::SecondSitting, MarkKind::ThirdSitting})
+    if (GetDiemMon(student, unit, kind, aside).value) return true;
+  return !formulaOf(student, unit) && GetDiemMon(student, unit, MarkKind::Final, aside).value;
+}
+
 bool hasSat(const StudentMarks& student, const QString& unit) {
-  const bool hasFormula = formulaOf(student, unit);
-  for (const bool aside : {false, true}) {
-    if (student.marks(unit, aside).empty()) continue;
-    for (const MarkKind kind : {MarkKind::FirstSitting, MarkKind::SecondSitting, MarkKind::ThirdSitting})
-      if (GetDiemMon(student, unit, kind, aside).value) return true;
-    if (!hasFormula && GetDiemMon(student, unit, MarkKind::Final, aside).value) return true;
-  }
-  return false;
+  return hasSat(student, unit, false) || hasSat(student, unit, true);
 }
 
 bool awaitsExam(const StudentMarks& student, const QString& unit) {

@@ -83,6 +83,7 @@ inline bool counts(Process state) { return state != Process::Exempt && state != 
 /// The student has a mark of the unit's exam, or one that stands for it; also of a first study that is set
 /// aside. Where the unit has no exam, a final mark.
 bool hasSat(const StudentMarks& student, const QString& unit);
+bool hasSat(const StudentMarks& student, const QString& unit, bool aside);
 /// The unit is open, and the student has sat neither its exam nor that of another which may take its place.
 /// He has failed nothing yet.
 bool awaitsExam(const StudentMarks& student, const QString& unit);

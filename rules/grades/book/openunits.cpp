@@ -22,16 +22,20 @@ QSet<QString> findOpenUnits(const ClassRules& rules, const std::vector<const Stu
   for (const PlannedUnit& planned : rules.plan) {
     const Course& course = planned.course;
     const QStringList substitutes = rules.major->substitutes.value(course.code, {course.code});
-    size_t examined = 0, waiting = 0, gone = 0;
+    const auto isBarred = [&](const StudentMarks& student) {
+      return std::ranges::any_of(
+          substitutes, [&](const QString& unit) { return GetLoaiMienThi(student, unit) == Process::Banned; });
+    };
+    size_t examined = 0, waiting = 0, barred = 0, gone = 0;
     for (const StudentMarks* student : wholeClass) {
       if (!countsFor(*student, planned, Period::term(planned.term))) continue;
       if (std::ranges::any_of(substitutes, [&](const QString& unit) { return hasSat(*student, unit); }))
         ++examined;
       else
-        ++(student->archived ? gone : waiting);
+        ++(student->archived ? gone : isBarred(*student) ? barred : waiting);
       if (2 * examined >= wholeClass.size()) break;
     }
-    if (waiting > examined || (examined == 0 && gone > 0)) open += course.code;
+    if (waiting > examined || (examined + barred == 0 && gone > 0)) open += course.code;
   }
   return open;
 }
@@ -48,6 +52,25 @@ QSet<QString> awaitingExam(const QStringList& students, const QString& unit) {
   for (const StudentMarks& student : loadMarks(students))
     if (awaitsExam(student, unit)) waiting += student.code;
   return waiting;
+}
+
+QStringList haveFinished(const QStringList& students, const QString& unit) {
+  QStringList finished;
+  if (students.isEmpty()) return finished;
+  for (const StudentMarks& student : loadMarks(students)) {
+    const bool anew = studiesAgain(student, unit);
+    if (std::ranges::none_of(student.marks(unit, anew),
+                             [](const MarkRow& row) { return row.value.has_value(); }))
+      continue;
+    // A class's exam says nothing of whoever takes the unit without it.
+    const bool withClass = !anew && GetLoaiMienThi(student, unit) != Process::Restudied &&
+                           std::ranges::any_of(student.rules->plan, [&](const PlannedUnit& planned) {
+                             const QString& code = planned.course.code;
+                             return student.major().substitutes.value(code, {code}).contains(unit);
+                           });
+    if (withClass ? !awaitsExam(student, unit) : hasSat(student, unit, anew)) finished += student.code;
+  }
+  return finished;
 }
 
 bool isWithoutMarks(const StudentMarks& student) {

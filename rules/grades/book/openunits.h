@@ -8,8 +8,8 @@
 namespace grades {
 
 /// The planned units in which fewer than half of the class have an exam mark or one brought from elsewhere;
-/// where the unit has no exam, a final mark. Only those count whom the unit counts for, and who haven't
-/// left before it. Conditional units are among them, but keep no period open.
+/// where the unit has no exam, a final mark. Only those count whom the unit counts for, who haven't left
+/// before it, and who aren't banned from it. Conditional units are among them, but keep no period open.
 QSet<QString> findOpenUnits(const ClassRules& rules, const std::vector<const StudentMarks*>& wholeClass);
 
 /// Whether a unit that counts for the student keeps the period from having results.
@@ -17,6 +17,9 @@ bool isOpen(const StudentMarks& student, Period period);
 
 /// Those who have still to sit a unit's exam with their class.
 QSet<QString> awaitingExam(const QStringList& students, const QString& unit);
+/// Those who have marks in a unit and its exam behind them: whoever takes it now sits it once more, or
+/// studies it again.
+QStringList haveFinished(const QStringList& students, const QString& unit);
 
 /// Whether all units that count for the student are open: some short courses never have marks.
 bool isWithoutMarks(const StudentMarks& student);

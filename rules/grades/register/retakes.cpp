@@ -9,6 +9,7 @@
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/texts/texts.h"
 #include "rules/grades/book/setaside.h"
+#include "rules/grades/register/studyplaces.h"
 #include "rules/grades/register/studyregister.h"
 
 namespace grades {
@@ -91,7 +92,7 @@ void ChuyenDiemLan1(const QStringList& students, const QString& unit) {
 }
 
 QString KhoiPhucDiemLan1(const QStringList& students, const QString& unit) {
-  QStringList refused;
+  QStringList refused, ended = students;
   sql::Transaction transaction(db());
   lockMarks(students);
   for (MajorStudents& major : byMajor(students)) {
@@ -104,6 +105,7 @@ QString KhoiPhucDiemLan1(const QStringList& students, const QString& unit) {
       else if (row.number(2) != 0)
         marked.insert(row.text(0).trimmed());
     }
+    ended.removeIf([&](const QString& student) { return marked.contains(student); });
     major.students.removeIf([&](const QString& student) { return !aside.contains(student); });
     for (const QString& student : std::as_const(major.students))
       if (marked.contains(student)) refused.append(student);
@@ -116,6 +118,7 @@ QString KhoiPhucDiemLan1(const QStringList& students, const QString& unit) {
                   major.condition(),
               major.values({unit, asideKey(unit)}));
   }
+  endPlaces(unit, ended);
   transaction.commit();
   if (refused.isEmpty()) return {};
   return "Học viên: " + namesOf(refused).join(", ") + "\nKhông chuyển được điểm lần 1 sang điểm thực tế";

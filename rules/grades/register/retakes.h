@@ -19,8 +19,9 @@ void DangKyThiLai(const QStringList& students, const QString& unit, Repetition r
 
 /// Sets the students' marks of the unit aside, unless some lie there already.
 void ChuyenDiemLan1(const QStringList& students, const QString& unit);
-/// Brings them back. Students who got marks in the unit meanwhile keep those; the text to show names them and
-/// is empty when everybody's came back.
+/// Brings them back, and ends the places where the students had others (studyplaces.h). Students who got
+/// marks in the unit meanwhile keep those; the text to show names them and is empty when everybody's came
+/// back.
 QString KhoiPhucDiemLan1(const QStringList& students, const QString& unit);
 
 /// Deletes marks of 0 that formulas left in second and third sittings, for a class (or the beginning of its

@@ -39,6 +39,7 @@ const std::vector<Step>& stepsLatest() {
             "join udeHoSoSV s on s.mahs = r.Ma join udemiengiam n on n.mahs = o.mahs where "
             "r.Ma = udemiengiam.mahs and s.luu = 1 and o.ID > s.ID and left(o.mahs, 5) <> left(s.mahs, 5) "
             "and n.HocKy = udemiengiam.HocKy and n.Doituong = udemiengiam.Doituong)")}},
+      {"UPDATE_11.1.3_hoclai", {columns("udeLopHocPhanCT", "hoclai")}},
       {"UPDATE_11.1.2_kiemtra", {restoreResultsOfTests}},  // asks whether the next has run before
       {kRemovalMarker, {removeResultsBeforeExam}, {}, agreeToRemoveResults},
       {"UPDATE_11.1.2_ketqua", {}, {}, renewResults},

@@ -1,0 +1,134 @@
+#include "rules/grades/register/studyplaces.h"
+
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/persons/meantfor.h"
+#include "rules/common/persons/studentrows.h"
+#include "rules/grades/book/openunits.h"
+#include "rules/grades/entry/marktable.h"
+#include "rules/grades/register/retakes.h"
+#include "rules/grades/register/studyregister.h"
+#include "system/clock.h"
+
+namespace grades {
+namespace {
+
+/// What `udeLopHocPhanCT.hoclai` says of a member.
+enum : int { StudiesAgainHere = 1, BeganHere = 2 };
+
+const QString kInGroupsOfUnit = "malopHP like ? and isnull(Huy, 0) = 0 and hoclai > 0";
+
+void mark(const QString& group, const QStringList& members, int hoclai) {
+  for (const sql::InList& some : sql::inLists(members))
+    db().exec(
+        "update udeLopHocPhanCT set hoclai = ? where malopHP = ? and isnull(hoclai, 0) < ? and mahs in " +
+            some.sql,
+        sql::Params{hoclai, group, hoclai} + some.values);
+}
+
+QString names(const QString& unit, const QStringList& students) {
+  Remarks remarks;
+  for (const QString& student : students)
+    remarks.insert(student, "Đã học xong học phần " + GetHocPhanInfo(unit).name);
+  return linesOf(remarks).join('\n');
+}
+
+}  // namespace
+
+FinishedBefore::FinishedBefore(const QString& unit, const QStringList& students)
+    : Refusal(names(unit, students)), students(students) {}
+
+bool askWhoStudiesAgain(const std::function<void(const StudiesAgain&)>& action) {
+  StudiesAgain decided{std::in_place};
+  for (;;) try {
+      action(decided);
+      return true;
+    } catch (const FinishedBefore& finished) {
+      const std::optional<bool> again =
+          AskLossOrCancel(QString(finished.what()) +
+                          "\n\nHọ học lại học phần này?\n"
+                          "Có: điểm cũ được cất riêng, điểm của nhóm tính từ đầu.\n"
+                          "Không: giữ điểm cũ, điểm của nhóm ghi tiếp vào đó, như khi thi lại.\n"
+                          "Hủy: không đăng ký ai vào nhóm.");
+      if (!again) return false;
+      for (const QString& student : finished.students) decided->insert(student, *again);
+    }
+}
+
+void joinGroup(const QString& group, const QStringList& students, const StudiesAgain& decided) {
+  const QString unit = group.left(kCourseUnitCode);
+  QStringList undecided, again;
+  for (const QString& student : decided ? haveFinished(students, unit) : QStringList())
+    if (!decided->contains(student))
+      undecided += student;
+    else if (decided->value(student))
+      again += student;
+  if (!undecided.isEmpty()) throw FinishedBefore(unit, undecided);
+
+  QStringList began = again;
+  for (const sql::InList& some : sql::inLists(students)) {
+    const QString there = " from udeHocLai where mahp = ? and mahs in " + some.sql;
+    const sql::Params theirs = sql::Params{unit} + some.values;
+    for (const sql::Row row : db().query("select mahs" + there + " and NgayDK is not null", theirs))
+      began += row.text(0).trimmed();
+    db().exec("delete" + there, theirs);
+  }
+  DangKyThiLai(again, unit, Repetition::Restudy);
+  const StudyRegister entries(students, unit);
+  QStringList restudying = students;
+  restudying.removeIf(
+      [&](const QString& student) { return entries.entry(student, unit).state != Process::Restudied; });
+  mark(group, restudying, StudiesAgainHere);
+  mark(group, began, BeganHere);
+}
+
+void leaveGroup(const QString& group, const QStringList& students) {
+  QStringList began;
+  for (const sql::InList& some : sql::inLists(students)) {
+    const QString theirs = " where malopHP = ? and hoclai > 0 and mahs in " + some.sql;
+    const sql::Params values = sql::Params{group} + some.values;
+    for (const sql::Row row : db().query("select mahs, hoclai from udeLopHocPhanCT" + theirs, values))
+      if (row.integer(1) == BeganHere) began += row.text(0).trimmed();
+    db().exec("update udeLopHocPhanCT set hoclai = null" + theirs, values);
+  }
+  endStudyBegunThere(group.left(kCourseUnitCode), began);
+}
+
+void endStudyBegunThere(const QString& unit, const QStringList& students) {
+  QSet<QString> elsewhere;
+  for (const sql::InList& some : sql::inLists(students)) {
+    // Whichever place he leaves last ends it.
+    db().exec("update udeHocLai set NgayDK = ? where mahp = ? and mahs in " + some.sql,
+              sql::Params{sys::today(), unit} + some.values);
+    db().exec("update udeLopHocPhanCT set hoclai = ? where " + kInGroupsOfUnit + " and mahs in " + some.sql,
+              sql::Params{BeganHere, unit + '%'} + some.values);
+    for (const sql::Row row :
+         db().query("select mahs from udeHocLai where mahp = ? and mahs in " + some.sql +
+                        " union select mahs from udeLopHocPhanCT where " + kInGroupsOfUnit + " and mahs in " +
+                        some.sql,
+                    sql::Params{unit} + some.values + sql::Params{unit + '%'} + some.values))
+      elsewhere += row.text(0).trimmed();
+  }
+  const MarkRows marks(students, {unit});
+  QList<RegisterChange> ended;
+  for (const QString& student : students)
+    if (!elsewhere.contains(student) && marks.marks(student, unit).isEmpty())
+      ended.append({student, unit, [](RegisterEntry& stored) {
+                      if (stored.state == Process::Restudied && stored.restudy.fee == 0)
+                        stored.state = Process::Normal;
+                    }});
+  saveRegister(ended);
+}
+
+void endPlaces(const QString& unit, const QStringList& students) {
+  for (const sql::InList& some : sql::inLists(students)) {
+    db().exec("delete from udeHocLai where mahp = ? and mahs in " + some.sql,
+              sql::Params{unit} + some.values);
+    db().exec("update udeLopHocPhanCT set Huy = 1, hoclai = null where " + kInGroupsOfUnit + " and mahs in " +
+                  some.sql,
+              sql::Params{unit + '%'} + some.values);
+  }
+}
+
+}  // namespace grades

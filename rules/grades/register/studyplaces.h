@@ -1,0 +1,36 @@
+#pragma once
+#include <QHash>
+
+#include "rules/common/messages.h"
+
+// Where a course unit is studied again: with another class (`udeHocLai`) or in a study group. Whatever brings
+// students there or takes them away calls these, so that an act is the same in every window.
+
+namespace grades {
+
+/// Whether those who have finished a unit study it again in the group that they join, by student. Without it
+/// nobody does.
+using StudiesAgain = std::optional<QHash<QString, bool>>;
+
+/// Thrown by what brings students into a study group, for those of whom the user hasn't decided that.
+class FinishedBefore : public Refusal {
+ public:
+  FinishedBefore(const QString& unit, const QStringList& students);
+  const QStringList students;
+};
+/// Runs such an action, which is begun anew with the user's answer. False when he cancelled: then it has
+/// registered nobody.
+bool askWhoStudiesAgain(const std::function<void(const StudiesAgain& decided)>& action);
+
+/// Inside a transaction, once they are its members: whoever studied the unit again with a class does so here
+/// from now on. Whoever has finished it and begins anew has his marks set aside.
+void joinGroup(const QString& group, const QStringList& students, const StudiesAgain& decided);
+/// Before they are its members no more.
+void leaveGroup(const QString& group, const QStringList& students);
+/// They have left the place where they began to study the unit again. Unless they go on elsewhere, or have
+/// new marks, they don't study it again, and their first marks come back.
+void endStudyBegunThere(const QString& unit, const QStringList& students);
+/// The first marks count again, so nobody is to type others over them: these students' places end.
+void endPlaces(const QString& unit, const QStringList& students);
+
+}  // namespace grades

@@ -1,0 +1,290 @@
+#include <QtTest>
+
+#include "rules/catalog/studygroups.h"
+#include "rules/common/mainwindow.h"
+#include "rules/common/persons/listedstudents.h"
+#include "rules/common/session.h"
+#include "rules/exams/register/eligibility.h"
+#include "rules/grades/entry/markstore.h"
+#include "rules/marksheet/restudies.h"
+#include "rules/records/students.h"
+#include "tests/marksheet/taught.h"
+#include "tests/support/answers.h"
+#include "tests/support/asking.h"
+#include "tests/support/choosing.h"
+#include "tests/support/pressing.h"
+#include "tests/support/smallschool.h"
+#include "widgets/combolist.h"
+#include "widgets/style.h"
+#include "windows/catalog/commands.h"
+#include "windows/catalog/groupmembers.h"
+#include "windows/exams/register/registereditor.h"
+#include "windows/exams/register/retakewindow.h"
+#include "windows/marksheet/restudypanel.h"
+
+// Studying a unit again, and taking that back, through every window that offers it: whoever goes through has
+// the same marks.
+
+namespace {
+
+const QString kFirstStudy = "KD01=2 KD02=8 KD10=6.4 KD97=6.4 KD98=4 KD99=2.8";
+const QString kNewStudy = "KD01=3 KD10=3.8 KD98=5 KD99=3.8";
+
+/// A unit whose exam the class has sat. The first student has passed in the second sitting.
+struct Finished : Taught {
+  QString student = students[0], host;  ///< another class
+  QString lastYears = unit + "2499", group = unit + "2599";
+
+  Finished() {
+    QList<grades::MarkEdit> marks{{student, "KD02", 8}};
+    for (const QString& one : students) marks += {{one, "KD98", 4}, {one, "KD01", 2}};
+    grades::storeMarks(sheetOf(classCode), marks);
+    host =
+        one("select max(Malop) from udeLop where left(Malop, 5) = '10101' and Malop <> ? and "
+            "isnull(ketthuc, 0) = 0",
+            {classCode});
+    for (const QString& one : {lastYears, group})
+      db().exec("insert into udeLopHocPhan (malopHP, tenLop) values (?, ?)", {one, one});
+  }
+
+  grades::MarkEntry sheetOf(const QString& owner) const { return {grades::kMarkSheetCommand, unit, owner}; }
+  void enterNewMarks(const QString& owner) const {
+    grades::storeMarks(sheetOf(owner), {{student, "KD98", 5}, {student, "KD01", 3}});
+  }
+  /// Where he is on the sheet beside his own class.
+  QStringList places() const {
+    QStringList owners;
+    if (codesOf(marksheet::LoadDanhSachHocLai(host, unit)).contains(student)) owners += host;
+    for (const QString& one : {lastYears, group})
+      if (codesOf(listStudents(one)).contains(student)) owners += one;
+    return owners;
+  }
+};
+
+void useOnGroup(const QString& command, const QString& group) {
+  CommandRegistry commands;
+  catalog::addCommands(commands);
+  commands.find(command)->action({.kind = "nh", .code = group, .name = "N"});
+}
+
+/// `again` answers the questions whether he studies it again.
+void addToGroup(const Finished& taught, const QString& group, Answers& answers, const QVariantList& again) {
+  gClipSV = {taught.student};
+  for (const QVariant& answer : QVariantList{true} + again) answers.give(answer);
+  useOnGroup("nh_add", group);
+}
+
+void cancelInGroup(const Finished& taught, const QString& group, bool cancelled) {
+  Nhom_QuaTrinh window({.kind = "nh", .code = group});
+  window.grid().editCell(window.grid().findRow(taught.student), "huy", cancelled ? "1" : "0");
+}
+
+void moveToGroup(const Finished& taught, const QString& from, const QString& to, Answers& answers,
+                 const QVariantList& again) {
+  Nhom_QuaTrinh window({.kind = "nh", .code = from});
+  window.grid().setCurrentCell(window.grid().findRow(taught.student), "quatrinh");
+  answers.giveDialog([&](QDialog& dialog) { return dialog.findChild<ui::ComboList*>()->selectKey(to); });
+  for (const QVariant& answer : QVariantList{true} + again) answers.give(answer);
+  window.DoToolBar("chuyen");
+}
+
+void usePanel(const Finished& taught, const char* button) {
+  gClipSV = {taught.student};
+  RestudyPanel panel;
+  panel.load(taught.sheetOf(taught.host));
+  if (auto* list = panel.findChild<grid::Grid*>("gridHL"); list->rowCount() > 0) list->setCurrentCell(1, 1);
+  press(panel, button);
+}
+
+void tickInRegister(const Finished& taught, bool again) {
+  udeCamThi window({.kind = "lo", .code = taught.classCode});
+  chooseIn(window, "cboHocPhan", taught.unit);
+  window.grid().editCell(window.grid().findRow(taught.student), "hl", again ? "1" : "0");
+  window.DoToolBar("save");
+}
+
+void takeOffList(const Finished& taught, Answers& answers) {
+  udeDiem_ThiLai window({.kind = "lo", .code = taught.classCode});
+  window.DoToolBar("refresh1");
+  chooseIn(window, "cboHocPhan", taught.unit);
+  window.grid().setCurrentCell(window.grid().findRow(taught.student), "hoten");
+  answers.give(true);
+  window.DoToolBar("xoa");
+}
+
+/// Brings the student to study the unit again, and gives whose sheet he is on then.
+struct WayIn {
+  const char* name;
+  std::function<QString(const Finished& taught, Answers& answers)> go;
+};
+const WayIn kWaysIn[] = {
+    {"with another class",
+     [](const Finished& taught, Answers&) {
+       usePanel(taught, "Đăng ký Clip");
+       return taught.host;
+     }},
+    {"into a group, from the clipboard",
+     [](const Finished& taught, Answers& answers) {
+       addToGroup(taught, taught.group, answers, {true});
+       return taught.group;
+     }},
+    {"into a group, with the class",
+     [](const Finished& taught, Answers& answers) {
+       currentChoice = [&] { return TreeChoice{.kind = "lo", .code = taught.classCode}; };
+       for (int question = 0; question < 2; ++question) answers.give(true);
+       useOnGroup("nh_lop", taught.group);
+       return taught.group;
+     }},
+    {"back into a group that he had cancelled",
+     [](const Finished& taught, Answers& answers) {
+       addToGroup(taught, taught.group, answers, {false});
+       cancelInGroup(taught, taught.group, true);
+       answers.give(true);
+       cancelInGroup(taught, taught.group, false);
+       return taught.group;
+     }},
+    {"into the next year's group",
+     [](const Finished& taught, Answers& answers) {
+       addToGroup(taught, taught.lastYears, answers, {false});
+       moveToGroup(taught, taught.lastYears, taught.group, answers, {true});
+       return taught.group;
+     }},
+    {"ticked in the register",
+     [](const Finished& taught, Answers&) {
+       tickInRegister(taught, true);
+       return taught.classCode;
+     }},
+    {"by the results",
+     [](const Finished& taught, Answers&) {
+       exams::registerRepeaters({{taught.student, taught.unit}}, grades::Repetition::Restudy);
+       return taught.classCode;
+     }},
+};
+
+/// Takes it back, wherever he studies.
+struct WayOut {
+  const char* name;
+  std::function<void(const Finished& taught, Answers& answers)> go;
+  bool fromClass, fromGroup;
+};
+const WayOut kWaysOut[] = {
+    {"off the other class's list", [](const Finished& taught, Answers&) { usePanel(taught, "Xoá"); }, true,
+     false},
+    {"out of the group",
+     [](const Finished& taught, Answers&) { catalog::Nhom_XoaDangKy(taught.group, {taught.student}); }, false,
+     true},
+    {"cancelled in the group",
+     [](const Finished& taught, Answers&) { cancelInGroup(taught, taught.group, true); }, false, true},
+    {"with the group", [](const Finished& taught, Answers&) { catalog::deleteGroup(taught.group); }, false,
+     true},
+    {"off the list of re-studies", takeOffList, true, true},
+    {"unticked in the register", [](const Finished& taught, Answers&) { tickInRegister(taught, false); },
+     true, true},
+};
+
+}  // namespace
+
+class StudyAgain : public QObject {
+  Q_OBJECT
+
+ private slots:
+  void initTestCase() { ui::applyStyle(); }
+  void init() { useSmallSchool(); }
+
+  void everyWayInSetsTheFirstMarksAside_data() {
+    QTest::addColumn<int>("way");
+    for (int way = 0; way < int(std::size(kWaysIn)); ++way) QTest::newRow(kWaysIn[way].name) << way;
+  }
+  void everyWayInSetsTheFirstMarksAside() {
+    QFETCH(const int, way);
+    const Finished taught;
+    QCOMPARE(taught.stored(0), kFirstStudy);
+    Answers answers;
+    taught.enterNewMarks(kWaysIn[way].go(taught, answers));
+    QCOMPARE(taught.stored(0), kNewStudy);
+    QVERIFY(taught.stored(0, "LAN1").contains("KD02 " + taught.unit + "=8"));
+  }
+
+  void everyWayOutBringsThemBack_data() {
+    QTest::addColumn<int>("in");
+    QTest::addColumn<int>("out");
+    for (const int in : {0, 1})
+      for (int out = 0; out < int(std::size(kWaysOut)); ++out)
+        if (in == 0 ? kWaysOut[out].fromClass : kWaysOut[out].fromGroup)
+          QTest::addRow("%s, %s", kWaysIn[in].name, kWaysOut[out].name) << in << out;
+  }
+  void everyWayOutBringsThemBack() {
+    QFETCH(const int, in);
+    QFETCH(const int, out);
+    const Finished taught;
+    Answers answers;
+    const QString owner = kWaysIn[in].go(taught, answers);
+    QCOMPARE(taught.places(), QStringList{owner});
+    kWaysOut[out].go(taught, answers);
+    QCOMPARE(taught.stored(0), kFirstStudy);
+    QCOMPARE(taught.stored(0, "LAN1"), "");
+    QCOMPARE(taught.places(), QStringList());
+  }
+
+  void newMarksStay() {
+    const Finished taught;
+    Answers answers;
+    addToGroup(taught, taught.group, answers, {true});
+    taught.enterNewMarks(taught.group);
+    catalog::Nhom_XoaDangKy(taught.group, {taught.student});
+    QCOMPARE(taught.stored(0), kNewStudy);
+    tickInRegister(taught, false);
+    QVERIFY(answers.shown.last().contains("Không chuyển được điểm lần 1"));
+    QCOMPARE(taught.stored(0), kNewStudy);
+  }
+
+  void theClerkDecides() {
+    const Finished taught;
+    Answers answers;
+    addToGroup(taught, taught.group, answers, {QVariant()});
+    QCOMPARE(taught.places(), QStringList());
+    QVERIFY(answers.shown.last().startsWith("Đã học xong học phần"));
+    addToGroup(taught, taught.group, answers, {false});  // for a retake
+    QCOMPARE(taught.stored(0), kFirstStudy);
+    cancelInGroup(taught, taught.group, true);
+    answers.give(QVariant());
+    cancelInGroup(taught, taught.group, false);
+    QCOMPARE(taught.places(), QStringList());
+  }
+
+  /// Whose exam is still to come hasn't finished, neither the first study nor another.
+  void aMoveWithinOneStudyKeepsItsMarks() {
+    const Finished taught;
+    Answers answers;
+    addToGroup(taught, taught.lastYears, answers, {true});
+    grades::storeMarks(taught.sheetOf(taught.lastYears), {{taught.student, "KD98", 7}});
+    moveToGroup(taught, taught.lastYears, taught.group, answers, {});
+    QCOMPARE(taught.stored(0), "KD98=7");
+    grades::storeMarks(taught.sheetOf(taught.group), {{taught.student, "KD98", {}}});
+    catalog::Nhom_XoaDangKy(taught.group, {taught.student});
+    QCOMPARE(taught.stored(0), kFirstStudy);
+
+    db().exec("delete from udediem10101 where mahp = ? and lan <> 98", {taught.unit});
+    addToGroup(taught, taught.group, answers, {});
+    QCOMPARE(taught.stored(0), "KD98=4");
+  }
+
+  void whoMustStudyItAgainStillDoesSoWithoutAPlace() {
+    const Finished taught;
+    Answers answers;
+    exams::registerRepeaters({{taught.student, taught.unit}}, grades::Repetition::Restudy);
+    addToGroup(taught, taught.group, answers, {});
+    catalog::Nhom_XoaDangKy(taught.group, {taught.student});
+    QCOMPARE(taught.stored(0), "");
+    // From the one place to the other and away.
+    tickInRegister(taught, false);
+    usePanel(taught, "Đăng ký Clip");
+    addToGroup(taught, taught.group, answers, {});
+    QCOMPARE(taught.places(), QStringList{taught.group});
+    catalog::Nhom_XoaDangKy(taught.group, {taught.student});
+    QCOMPARE(taught.stored(0), kFirstStudy);
+  }
+};
+
+QTEST_MAIN(StudyAgain)
+#include "tst_studyagain.moc"
