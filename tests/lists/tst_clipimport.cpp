@@ -38,6 +38,15 @@ void fillSheet(grid::Grid& sheet) {
   sheet.numberRows();
 }
 
+class CarefulAnswers : public Answers {
+ public:
+  bool returnSaysNo = false;  ///< to the last question
+  bool loss(const QString& title, const QString& text) override {
+    returnSaysNo = true;
+    return question(title, text);
+  }
+};
+
 QList<QStringList> linesOf(const QString& file) {
   QList<QStringList> lines;
   for (const QString& line : file.split('\n')) lines += line.split('|');
@@ -175,7 +184,7 @@ class TestClipImport : public QObject {
     const QList<QStringList> rows = linesOf(file);
     QString outcome = "refused";
     try {
-      outcome = findTargets(rows, {"D1"}, sheet, false, 0).doubt.isEmpty() ? "stored" : "asked";
+      outcome = findTargets(rows, {"D1"}, sheet, false, 0).doubts.isEmpty() ? "stored" : "asked";
     } catch (const Refusal&) {
     }
     QTEST(outcome, "outcome");
@@ -433,12 +442,13 @@ class TestClipImport : public QObject {
     }
     tmClipImport window(people);
     window.load(linesOf(file));
-    Answers answers;
+    CarefulAnswers answers;
     answers.give(true);
     window.update();
     QTEST(shownTexts(people, "ngaySinh").join(' '), "births");
     const bool isTurned = people.text(1, "ngaySinh").startsWith('4') || file.contains("04/03");
     QCOMPARE(answers.shown.last().contains("Lê An: 03/04/2005 → "), isTurned);
+    QCOMPARE(answers.returnSaysNo, isTurned);
   }
 
   void bothHalvesOfANameAreOne_data() {
@@ -487,6 +497,19 @@ class TestClipImport : public QObject {
     import({{"Tên phòng", "Số ghế"}, {"Xưởng", "45"}, { "Kho", "5" }});
     QCOMPARE(shownTexts(rooms, "ten"), QStringList({"", "Xưởng", "", "Kho"}));
     QCOMPARE(shownTexts(rooms, "cho"), QStringList({"", "45", "30", "5"}));
+    rooms.setRowKey(2, "A102");  // stored, so that it may be another one with the same name
+    tmClipImport window(rooms);
+    window.load({{"Tên phòng", "Số ghế"}, {"Xưởng", "50"}});
+    QCOMPARE(window.cells().text(3, "~owner"), "mới, khác số liệu của A102");
+    {
+      CarefulAnswers answers;
+      answers.give(false);
+      window.update();
+      QVERIFY(answers.shown.last().contains("Xưởng: mới, khác số liệu của A102"));
+      QVERIFY(answers.returnSaysNo);
+    }
+    for (const char* seats : {"50", "60"}) import({{"Tên phòng", "Số ghế"}, { "Xưởng", seats }});
+    QCOMPARE(shownTexts(rooms, "cho"), QStringList({"", "45", "30", "5", "60"}));
   }
 
   void rowsInOrderPassHiddenOnesAndAreAdded() {

@@ -74,8 +74,8 @@ struct Target {
 /// What an import does, line by line. It is decided once: the window shows it, and `importRows` does it.
 struct Targets {
   QList<Target> lines;
-  bool byPlace = false;  ///< nothing names anybody
-  QString doubt = {};    ///< what the user has to know before he says yes
+  bool byPlace = false;     ///< nothing names anybody
+  QStringList doubts = {};  ///< what the user has to know before he says yes
   int count(Target::Kind kind) const { return int(std::ranges::count(lines, kind, &Target::kind)); }
 };
 

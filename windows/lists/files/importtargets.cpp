@@ -71,6 +71,8 @@ class Finder {
   // --- Whose they are ---
   void notePlaces();
   Target ownerOf(qsizetype row) const;
+  bool hasOtherNumbers(int listed, qsizetype row) const;
+  QString codeOf(int listed) const;
   Target newOrAbsent(qsizetype row, const QList<Clue>& clues) const;
   Target oneOf(QList<int> rows, qsizetype row, bool byName) const;
   std::optional<bool> isBornAlike(int listed, qsizetype row) const;
@@ -252,6 +254,23 @@ void Finder::notePlaces() {
   if (places_.size() < places.size()) places_.clear();
 }
 
+/// Units of two majors may have one name. What isn't stored yet is still being corrected.
+bool Finder::hasOtherNumbers(int listed, qsizetype row) const {
+  const bool isStored = list_.rowId(listed) != 0 || !list_.rowKey(listed).isEmpty();
+  return isStored && std::ranges::any_of(feeds_, [&](const Feed& feed) {
+           const QString text = cell(row, feed.from);
+           return list_.columnAt(feed.to).kind == Cell::Number && !text.isEmpty() &&
+                  !list_.text(listed, feed.to).isEmpty() && !list_.hasValue(listed, feed.to, text);
+         });
+}
+
+QString Finder::codeOf(int listed) const {
+  for (int column = 1; column <= list_.columnCount(); ++column)
+    if (const QString code = list_.text(listed, column); isCode(list_.columnAt(column)) && !code.isEmpty())
+      return code;
+  return rowName(list_, listed);
+}
+
 /// Whoever isn't here may be entered with this line.
 Target Finder::newOrAbsent(qsizetype row, const QList<Clue>& clues) const {
   static const QRegularExpression noPerson("[\\d:]");
@@ -277,7 +296,11 @@ Target Finder::ownerOf(qsizetype row) const {
   if (named.name.isEmpty()) return hasValue(row) ? leftOut("không có mã hay tên") : remark(row);
   QList<int> namesakes = named.byName;
   namesakes.removeIf([&](int one) { return isBornAlike(one, row) == false; });
+  const int namesake = namesakes.value(0);
+  if (typesCodes_) namesakes.removeIf([&](int one) { return hasOtherNumbers(one, row); });
   if (!namesakes.isEmpty()) return oneOf(namesakes, row, true);
+  if (namesake > 0 && isFed(clues_.names))
+    return {.kind = Target::New, .why = "mới, khác số liệu của " + codeOf(namesake)};
   const bool takesNames = persons_ || (typesCodes_ && clues_.codes.isEmpty());
   return takesNames ? newOrAbsent(row, clues_.names) : leftOut(kAbsent);
 }
@@ -412,9 +435,9 @@ Targets Finder::byPlace() {
   if (rows.isEmpty()) return targets;
   const bool isNamed = hasColumn(list_, [](const auto& column) { return column.names != RowName::None; });
   if (isNamed && clues_.nameNobody()) {
-    targets.doubt = weighWordAbove(rows, places.size());
-    if (const QString doubt = weighPlaces(rows, places.size()); targets.doubt.isEmpty())
-      targets.doubt = doubt;
+    targets.doubts += weighWordAbove(rows, places.size());
+    targets.doubts += weighPlaces(rows, places.size());
+    targets.doubts.removeAll(QString());
   }
   if (clues_.numbers >= 0)
     if (const QList<int> numbered = byNumber(rows, places); !numbered.isEmpty()) places = numbered;
@@ -447,6 +470,9 @@ Targets Finder::find() {
   for (qsizetype row = 0; row < rows_.size(); ++row)
     targets.lines += lines_[row] == Line::Record ? ownerOf(row) : remark(row);
   leaveContradictions(targets.lines);
+  for (qsizetype row = 0; row < rows_.size(); ++row)
+    if (const auto& [kind, to, byName, why] = targets.lines[row]; kind == Target::New && !why.isEmpty())
+      targets.doubts += named_[row].name + ": " + why;
   return targets;
 }
 
