@@ -242,6 +242,33 @@ class TestClipImport : public QObject {
     QTEST(shownTexts(window.cells(), "~owner").mid(1).join('|'), "owners");
   }
 
+  void nobodyComesFromAnotherClass_data() {
+    QTest::addColumn<QString>("file");
+    QTest::addColumn<QString>("owners");
+    const auto add = [](const char* name, const char* file, const char* owners) {
+      QTest::newRow(name) << file << owners;
+    };
+    add("merged cells", "Lớp Điện|\nHọ tên|Lớp\nLê An|Điện 1\nVõ Hân|\nBùi Tú|Hàn 1\nLý Mai|",
+        "mới|mới|lớp khác: Hàn 1|lớp khác: Hàn 1");
+    add("all of one other", "Họ tên|Lớp\nLê An|Đ1\nVõ Hân|Đ1", "mới|mới");
+    add("this one", "Họ tên|Lớp\nLê An|ĐIỆN1", "mới");
+  }
+  void nobodyComesFromAnotherClass() {
+    QFETCH(QString, file);
+    grid::Grid people;
+    people.setColumns(std::vector<grid::Column>{
+        {"mahs", "Mã HS", 90, grid::Cell::Text, grid::Locked, grid::Names(grid::RowName::Given)},
+        {"Hoten", "Họ và Tên", 90, grid::Cell::Text, grid::Names(grid::RowName::Title)},
+        {"lop", "Lớp", 90, grid::Cell::Text, grid::Locked, grid::Tag("Điện 1")}});
+    tmClipImport window(people);
+    window.load(linesOf(file));
+    QTEST(shownTexts(window.cells(), "~owner").mid(file.startsWith("Họ") ? 2 : 3).join('|'), "owners");
+    CarefulAnswers answers;
+    answers.give(false);
+    window.update();
+    QCOMPARE(answers.returnSaysNo, file.contains("Đ1"));
+  }
+
   void linesWithoutNamesKeepTheirPlaces_data() {
     QTest::addColumn<QString>("file");
     QTest::addColumn<QString>("marks");

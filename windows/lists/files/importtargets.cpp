@@ -2,6 +2,7 @@
 
 #include "rules/common/messages.h"
 #include "rules/common/texts/names.h"
+#include "system/search.h"
 #include "windows/lists/files/importclues.h"
 #include "windows/lists/files/tablenumbers.h"
 
@@ -78,6 +79,8 @@ class Finder {
   std::optional<bool> isBornAlike(int listed, qsizetype row) const;
   bool saySame(qsizetype one, qsizetype other) const;
   void leaveContradictions(QList<Target>& targets) const;
+  QStringList classes() const;
+  void leaveOtherClasses(Targets& targets) const;
 
   // --- By their place ---
   QList<int> placesFrom(int first) const;
@@ -346,6 +349,40 @@ void Finder::leaveContradictions(QList<Target>& targets) const {
   }
 }
 
+/// Of each record. Merged cells hold for the lines below.
+QStringList Finder::classes() const {
+  const auto feed = std::ranges::find_if(feeds_, [&](auto& one) { return isClass(list_.columnAt(one.to)); });
+  QStringList classes(rows_.size());
+  QString last;
+  for (qsizetype row = 0; row < rows_.size() && feed != feeds_.end(); ++row) {
+    if (lines_[row] != Line::Record) continue;
+    if (const QString text = cell(row, feed->from); !text.isEmpty()) last = text;
+    classes[row] = last;
+  }
+  return classes;
+}
+
+/// Whoever would be new belongs into his own class. One that all lines name may be this one by another name.
+void Finder::leaveOtherClasses(Targets& targets) const {
+  const QStringList classes = this->classes();
+  const auto formOf = [](const QString& text) { return sys::plainLetters(text).remove(' '); };
+  QSet<QString> own{formOf(list_.columnAt("lop").tag)}, named;
+  for (int row = 1; row <= list_.rowCount(); ++row) own += formOf(list_.text(row, "lop"));
+  own.remove({});
+  for (const QString& name : classes) named += formOf(name);
+  named.remove({});
+  if (own.isEmpty() || named.isEmpty()) return;
+  const bool isOneOther = named.size() == 1 && !own.contains(*named.begin());
+  for (qsizetype row = 0; row < rows_.size(); ++row) {
+    if (targets.lines[row].kind != Target::New || own.contains(formOf(classes[row]))) continue;
+    if (isOneOther)
+      targets.doubts = {
+          QString("Các dòng đều ghi lớp \"%1\". Đó có phải là lớp này không?").arg(classes[row])};
+    else
+      targets.lines[row] = leftOut("lớp khác: " + classes[row]);
+  }
+}
+
 // --- By their place --------------------------------------------------------------------------------------
 
 QList<int> Finder::placesFrom(int first) const {
@@ -470,6 +507,7 @@ Targets Finder::find() {
   for (qsizetype row = 0; row < rows_.size(); ++row)
     targets.lines += lines_[row] == Line::Record ? ownerOf(row) : remark(row);
   leaveContradictions(targets.lines);
+  leaveOtherClasses(targets);
   for (qsizetype row = 0; row < rows_.size(); ++row)
     if (const auto& [kind, to, byName, why] = targets.lines[row]; kind == Target::New && !why.isEmpty())
       targets.doubts += named_[row].name + ": " + why;
