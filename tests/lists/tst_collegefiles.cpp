@@ -3,12 +3,15 @@
 
 #include "rules/common/messages.h"
 #include "tests/support/answers.h"
+#include "tests/support/grabs.h"
 #include "tests/support/smallschool.h"
 #include "windows/lists/files/importpreview.h"
 
 using grid::Cell, grid::Locked, grid::Names, grid::RowName;
 
 namespace {
+
+const QString kOwnClass = "Điện 1 K23";
 
 class Dice {
  public:
@@ -83,6 +86,7 @@ struct Line {
 struct File {
   QStringList keys;  ///< of the list's columns, by the file's; "" for what the list doesn't have
   QList<Line> lines;
+  bool mayBeRefused = false;  ///< lines are told by their places, and below them stand others
 };
 
 /// Somebody at the college, who keeps tables as he likes.
@@ -145,6 +149,7 @@ class Author {
   }
   Record known() {
     Record record = made();
+    if (kind_ == Kind::People) record["lop"] = kOwnClass;
     if (kind_ != Kind::Units) record["mahs"] = "1010123A21" + QString("%1").arg(++codes_, 2, 10, QChar('0'));
     if (dice_.chance(10)) record["ghichu"] = "cũ";
     if (kind_ == Kind::Marks && dice_.chance(30)) record["tx1"] = "5";
@@ -152,10 +157,12 @@ class Author {
   }
 
   void chooseColumns();
+  void addPersonColumns();
   void add(const char* key, const char* headings, int chance, const char* group = "") {
     if (dice_.chance(chance)) columns_.append({key, dice_.pick(headings), group});
   }
   int nameColumn() const {
+    if (byPlace_) return 0;
     return int(std::ranges::find(columns_, kind_ == Kind::Units ? "tenhp" : "hoten", &Column::key) -
                columns_.begin());
   }
@@ -183,8 +190,27 @@ class Author {
   bool lettered_ = dice_.chance(40);
   QList<Column> columns_;
   QString dateForm_;
+  bool byPlace_ = false;  ///< a mark for each of the list, without his name
   File file_;
 };
+
+void Author::addPersonColumns() {
+  const bool marks = kind_ == Kind::Marks;
+  add("mahs", "Mã HS|Mã HSSV|Mã số", marks ? 40 : school_.isEmpty() ? 0 : 15);
+  if (dice_.chance(40)) {
+    const bool together = dice_.chance(50);
+    columns_.append(
+        {"hoten", together ? "Họ và tên" : dice_.pick("Họ|Họ đệm|Họ và tên đệm"), {}, Column::Family});
+    columns_.append({"hoten", together ? "" : "Tên", {}, Column::Given});
+  } else {
+    add("hoten", "Họ và tên|Họ tên|HỌ VÀ TÊN|Họ và tên sinh viên|Họ tên HSSV", 100);
+  }
+  add("ngaysinh", "Ngày sinh|Năm sinh|Ngày, tháng, năm sinh|NS", marks ? 40 : 80);
+  if (marks && dice_.chance(15))
+    columns_.append({"", "Lớp", {}, Column::Own});
+  else
+    add("lop", "Lớp|Tên lớp", marks ? 0 : 20);
+}
 
 void Author::chooseColumns() {
   if (dice_.chance(80)) columns_.append({"", dice_.pick("TT|STT|Stt|Số TT|#"), {}, Column::Number});
@@ -199,17 +225,8 @@ void Author::chooseColumns() {
     return add("ghichu", "Ghi chú|Ghi chú|GC", 30);
   }
   const bool marks = kind_ == Kind::Marks;
-  add("mahs", "Mã HS|Mã HSSV|Mã số", marks ? 40 : school_.isEmpty() ? 0 : 15);
-  if (dice_.chance(40)) {
-    const bool together = dice_.chance(50);
-    columns_.append(
-        {"hoten", together ? "Họ và tên" : dice_.pick("Họ|Họ đệm|Họ và tên đệm"), {}, Column::Family});
-    columns_.append({"hoten", together ? "" : "Tên", {}, Column::Given});
-  } else {
-    add("hoten", "Họ và tên|Họ tên|HỌ VÀ TÊN|Họ và tên sinh viên|Họ tên HSSV", 100);
-  }
-  add("ngaysinh", "Ngày sinh|Năm sinh|Ngày, tháng, năm sinh|NS", marks ? 40 : 80);
-  if (dice_.chance(15)) columns_.append({"", "Lớp", {}, Column::Own});
+  byPlace_ = marks && dice_.chance(8);
+  if (!byPlace_) addPersonColumns();
   if (marks) {
     const char* const group = dice_.chance(40) ? "Điểm" : "";
     add("tx1", "TX 1|TX1|Thường xuyên 1|KT 15'", 50, group);
@@ -233,7 +250,7 @@ QString Author::cellOf(const Record& record, const Column& column, int number) {
     case Column::Number:
       return QString::number(number);
     case Column::Own:
-      return column.heading == "Lớp" ? "Điện 1 K23" : "";
+      return column.heading == "Lớp" ? kOwnClass : "";
     case Column::Family:
       return text.section(' ', 0, -2);
     case Column::Given:
@@ -249,26 +266,33 @@ QString Author::cellOf(const Record& record, const Column& column, int number) {
 /// Those of the school whom the file has, in its order, and others.
 QList<Line> Author::records() {
   QList<Line> lines;
-  const bool all = dice_.chance(50);
+  const bool all = byPlace_ || dice_.chance(50),
+             ofCohort = !school_.isEmpty() && has("lop") && dice_.chance(30);
   for (int row = 0; row < school_.size(); ++row)
     if (all || dice_.chance(70)) lines.append({Line::Known, {}, school_[row], row + 1});
-  if (dice_.chance(25)) dice_.shuffle(lines);
-  int others = kind_ == Kind::Marks ? (dice_.chance(15) ? 1 + dice_.below(2) : 0)
-               : school_.isEmpty()  ? 2 + dice_.below(40)
-               : dice_.chance(50)   ? 1 + dice_.below(6)
-                                    : 0;
+  if (!byPlace_ && dice_.chance(25)) dice_.shuffle(lines);
+  int others = byPlace_               ? 0
+               : kind_ == Kind::Marks ? (dice_.chance(15) ? 1 + dice_.below(2) : 0)
+               : school_.isEmpty()    ? 2 + dice_.below(40)
+               : dice_.chance(50)     ? 1 + dice_.below(6)
+                                      : 0;
   if (lines.isEmpty()) others += 2;
   for (; others > 0; --others) {
-    const Line line{kind_ == Kind::Marks ? Line::Stranger : Line::New, {}, made()};
-    lines.insert(dice_.chance(60) ? lines.size() : dice_.below(lines.size() + 1), line);
+    Line line{kind_ == Kind::Marks || ofCohort ? Line::Stranger : Line::New, {}, made()};
+    line.values["lop"] = ofCohort ? "Ô tô 2 K23" : kOwnClass;
+    lines.insert(ofCohort || dice_.chance(60) ? lines.size() : dice_.below(lines.size() + 1), line);
   }
   for (Line& line : lines) {
     line.values["ghichu"] =
         dice_.chance(12) ? dice_.pick("nộp muộn|HL|Miễn|đã chuyển lớp|nợ học phí|x") : QString();
     if (line.means != Line::Known && kind_ == Kind::People && dice_.chance(7)) line.values["mobile"].clear();
+    if (kind_ == Kind::Units && has("heso") && line.means == Line::Known && dice_.chance(5)) {
+      line.values["heso"] = "9";
+      if (!has("mahp")) line.means = Line::New;  // another major's
+    }
     if (kind_ != Kind::Marks) continue;
     for (const char* mark : {"tx1", "tx2", "dk1", "thi1"})
-      line.values[mark] = dice_.chance(5) ? dice_.pick("vắng|v|")
+      line.values[mark] = dice_.chance(5) ? dice_.pick(byPlace_ ? "vắng|v" : "vắng|v|")
                           : dice_.chance(40)
                               ? QString::number(3 + dice_.below(8))
                               : QString("%1,%2").arg(3 + dice_.below(7)).arg(1 + dice_.below(9));
@@ -312,8 +336,10 @@ void Author::headings() {
 
 void Author::table(const QList<Line>& people) {
   const int at = nameColumn();
-  const bool groups = dice_.chance(12), gaps = dice_.chance(8);
+  const bool groups = !byPlace_ && dice_.chance(12), gaps = dice_.chance(8);
   int number = 0;
+  QString above;  // merged cells have their text in the first
+  const bool merged = dice_.chance(40);
   for (Line line : people) {
     if (number > 0 && gaps && dice_.chance(10)) words({});
     if (groups && dice_.chance(number == 0 ? 100 : 10))
@@ -324,7 +350,9 @@ void Author::table(const QList<Line>& people) {
     Record values;
     for (const Column& column : columns_) {
       const QString cell = cellOf(line.values, column, number);
-      line.cells += cell;
+      const bool isMerged = merged && column.key == "lop" && cell == above;
+      if (column.key == "lop") above = cell;
+      line.cells += isMerged ? QString() : cell;
       if (!column.key.isEmpty()) values[column.key] = line.values.value(column.key);
     }
     const auto isNamesake = [&](const Record& one) { return one["hoten"] == line.values["hoten"]; };
@@ -378,11 +406,13 @@ void Author::signatures() {
 File Author::write() {
   chooseColumns();
   dateForm_ = dice_.pick(
-      "dd/MM/yyyy|dd/MM/yyyy|dd/MM/yyyy|d/M/yyyy|dd-MM-yyyy|dd.MM.yyyy|yyyy-MM-dd|d/M/yy|yyyy|MM/dd/yyyy");
+      "dd/MM/yyyy|dd/MM/yyyy|dd/MM/yyyy|d/M/yyyy|dd-MM-yyyy|dd.MM.yyyy|yyyy-MM-dd|d/M/yy|yyyy|MM/dd/"
+      "yyyy|yyyy-MM-dd 00:00:00");
   for (const Column& column : columns_) file_.keys += column.key;
   QList<Line> all = records();
   const bool headed = dice_.chance(85);
-  const qsizetype split = all.size() > 5 && dice_.chance(12) ? 1 + dice_.below(all.size() - 2) : all.size();
+  const qsizetype split =
+      all.size() > 5 && !byPlace_ && dice_.chance(12) ? 1 + dice_.below(all.size() - 2) : all.size();
   for (const QList<Line>& part : {all.mid(0, split), all.mid(split)}) {
     if (part.isEmpty()) continue;
     if (headed) {
@@ -394,6 +424,7 @@ File Author::write() {
     if (part.size() < all.size()) blanks(2);
   }
   signatures();
+  file_.mayBeRefused = byPlace_ && file_.lines.last().means == Line::Words;
   for (Line& line : file_.lines) line.cells.resize(std::max(line.cells.size(), columns_.size()));
   return file_;
 }
@@ -426,7 +457,7 @@ void chooseColumns(tmClipImport& window, const QStringList& keys) {
 }
 
 QStringList plainCells(QStringList cells) {
-  static const QRegularExpression date("^[0-9]+[-/.][0-9]+[-/.][0-9]+$");
+  static const QRegularExpression date("^[0-9]+[-/.][0-9]+[-/.][0-9]+( 00:00:00)?$");
   for (QString& cell : cells) cell = cell.contains(date) ? "date" : cell.simplified();
   while (!cells.isEmpty() && cells.last().isEmpty()) cells.removeLast();
   return cells;
@@ -500,10 +531,11 @@ QStringList faultsOf(Kind kind, const QList<Record>& school, const File& file) {
       if (const grid::Column& column = list.columnAt(key); !column.locked)
         if (column.kind != Cell::Number || text.isEmpty() || text[0].isDigit()) record[key] = text;
   }
+  grab(window, "collegefile");
   try {
     window.update();
   } catch (const Refusal& refusal) {
-    return faults << QString("refused: ") + refusal.what();
+    return file.mayBeRefused ? QStringList() : faults << QString("refused: ") + refusal.what();
   }
   if (list.rowCount() != expected.size())
     faults += QString("%1 rows in place of %2").arg(list.rowCount()).arg(expected.size());
@@ -522,7 +554,7 @@ QStringList faultsOf(Kind kind, const QList<Record>& school, const File& file) {
 /// Tables that people at a college keep, made up at random. The author of each knows what he meant.
 ///
 ///     VELMORAN_FILES=8000 build/tests/lists-tst_collegefiles    # more of them
-///     VELMORAN_FILES=1 VELMORAN_FIRST=433 ...                   # one, with its lines
+///     VELMORAN_FILES=1 VELMORAN_FIRST=433 ...                   # one, with its lines; also its picture
 class CollegeFiles : public QObject {
   Q_OBJECT
 
