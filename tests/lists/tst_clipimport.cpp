@@ -190,6 +190,21 @@ class TestClipImport : public QObject {
     QTEST(outcome, "outcome");
   }
 
+  void whatIsntTakenIsNamed() {
+    grid::Grid sheet;
+    fillSheet(sheet);
+    tmClipImport window(sheet);
+    window.load(
+        linesOf("STT|Mã HS|Ghi chú|Máy điện||Hàn|\n|||TX|Thi|TX|Thi\n1|01|x|7|8|9|5\n2|02|y|6|4|3|5"));
+    QCOMPARE(window.cells().columnAt(5).caption, "Cột 4\nMáy điện / TX");
+    window.choose(5, "D1");
+    Answers answers;
+    answers.give(false);
+    window.update();
+    QVERIFY2(answers.shown.last().contains("cột: \"Máy điện / TX\", \"Hàn / TX\", \"Hàn / Thi\""),
+             qPrintable(answers.shown.last()));
+  }
+
   void emptiedCellsAreCounted() {
     grid::Grid sheet;
     fillSheet(sheet);

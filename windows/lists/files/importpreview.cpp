@@ -396,6 +396,10 @@ QString tmClipImport::question(const QList<QStringList>& imported, const ColumnC
     question += "\n\nNgày và tháng sinh đổi chỗ cho nhau:\n" + shortened(losses.turnedDates);
   if (const QList<int> added = linesThat(Target::New); !added.isEmpty())
     question += QString("\n\nThêm %1 dòng mới: ").arg(added.size()) + namesOf(added);
+  QStringList unused;
+  for (const qsizetype column : targets_.unused)
+    unused += '"' + grid_->columnAt(int(column) + 1 + kOwners).caption.section('\n', -1) + '"';
+  if (!unused.isEmpty()) question += "\n\nKhông lấy dữ liệu của cột: " + unused.join(", ");
   if (!targets_.doubts.isEmpty()) question += "\n\n" + shortened(targets_.doubts);
   if (!targets_.byPlace) return question;
   QStringList shares;

@@ -91,6 +91,9 @@ class Finder {
   bool mayNameOthers(const QList<qsizetype>& rows) const;
   Targets byPlace();
 
+  Targets decide();
+  QList<qsizetype> unusedColumns(const QList<Target>& targets) const;
+
   const QList<QStringList>& rows_;
   const ColumnChoice& chosen_;
   const grid::Grid& list_;
@@ -487,7 +490,29 @@ Targets Finder::byPlace() {
 
 // ---------------------------------------------------------------------------------------------------------
 
+/// Without those that count the lines or tell whose they are.
+QList<qsizetype> Finder::unusedColumns(const QList<Target>& targets) const {
+  QSet<qsizetype> used{clues_.numbers, -1};
+  for (const QList<Clue>& clues : {clues_.codes, clues_.names, clues_.births})
+    for (const Clue& clue : clues) used += {clue.feed.from, clue.feed.second};
+  QSet<qsizetype> unused;
+  for (qsizetype row = 0; row < rows_.size(); ++row)
+    for (qsizetype i = 0; i < rows_[row].size(); ++i)
+      if ((targets[row].kind == Target::Row || targets[row].kind == Target::New) &&
+          chosen_.value(i).isEmpty() && !used.contains(i) && !cell(row, i).isEmpty())
+        unused += i;
+  QList<qsizetype> sorted = unused.values();
+  std::ranges::sort(sorted);
+  return sorted;
+}
+
 Targets Finder::find() {
+  Targets targets = decide();
+  targets.unused = unusedColumns(targets.lines);
+  return targets;
+}
+
+Targets Finder::decide() {
   for (qsizetype row = 0; row < rows_.size(); ++row) {
     named_ += named(row);
     lines_ += classify(row);
