@@ -374,6 +374,27 @@ class Imports : public QObject {
     QVERIFY2(left == 0 || answer.contains("không"), qPrintable(answer));
   }
 
+  /// He hears of it as if he had typed the mark that the sheet still shows; then his own holds.
+  void aColleaguesMarkIsNotPassedOver() {
+    const Taught taught;
+    Answers answers;
+    udeDiemNhap_QD22 sheet({.code = taught.classCode, .courseUnit = taught.unit});
+    const auto import = [&] {
+      tmClipImport import(*listIn(sheet));
+      import.load({{"Mã HS", "KT"}, {taught.students[0], "7"}, { taught.students[1], "8" }});
+      import.choose(2, "KDZZ0");
+      answers.give(true);
+      import.update();
+      return import.findChildren<QLabel*>().last()->text();
+    };
+    QCOMPARE(import(), "Đã cập nhật 2 ô.");
+    db().exec("update udediem10101 set diem = 3 where mahs = ? and maheso = 'KDZZ0'", {taught.students[0]});
+    answers.expectError("vừa được người khác sửa thành 3");
+    QCOMPARE(import(), "Đã cập nhật 0 ô.");
+    QCOMPARE(import(), "Đã cập nhật 1 ô.");
+    QVERIFY2(taught.stored(0).contains("KDZZ0=7"), qPrintable(taught.stored(0)));
+  }
+
   /// Whatever this workstation remembers, people who exist keep their names and what hangs on them.
   void latecomersTakeNobodysPlace() {
     for (const char* fromTop : {"1", "0"}) {

@@ -24,7 +24,7 @@ OneClass::OneClass(const QString& levelAndMode, bool newRegulation)
 
 OneClass& OneClass::add(const QList<std::pair<int, double>>& marks, const Unit& unit) {
   Course course;
-  course.code = QString::number(1010001 + plan->plan.size());
+  course.code = QString("101MĐ%1").arg(plan->plan.size() + 1, 2, 10, QChar(u'0'));
   course.name = QString("Môn %1").arg(plan->plan.size() + 1);
   course.shortName = QString("M%1").arg(plan->plan.size() + 1);
   course.credits = unit.credits;

@@ -14,7 +14,7 @@ class OneClass {
     bool generalCulture = false;
     bool testOnly = false;
   };
-  /// Plans a course unit and gives the student marks in it, by `grades::Lan`. Codes count up from "1010001".
+  /// Plans a course unit and gives the student marks in it, by `grades::Lan`. Codes count up from "101MĐ01".
   OneClass& add(const QList<std::pair<int, double>>& marks, const Unit& unit);
   OneClass& add(const QList<std::pair<int, double>>& marks) { return add(marks, Unit()); }
   /// Units that hold only a final mark.

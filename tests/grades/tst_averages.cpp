@@ -39,7 +39,7 @@ class TestAverages : public QObject {
     const Average average = TinhDiemTBKy(c.student, Period::term(1));
     QCOMPARE(average.value, 6.3);
     QCOMPARE(average.failedUnits, 0);
-    QCOMPARE(average.summary.text(), "01/02(50.0%) :: 1010001-M1(4); ");
+    QCOMPARE(average.summary.text(), "01/02(50.0%) :: 101MĐ01-M1(4); ");
   }
 
   void periods() {
@@ -85,11 +85,11 @@ class TestAverages : public QObject {
     c.add({{Lan::FirstAverage, 8}, {Lan::Final, 8}}, {.credits = 95});
     c.add({{Lan::FirstAverage, 7}, {Lan::Final, 7}}, {.credits = 20});
     c.student.process[c.lastUnit()].state = Process::Restudied;
-    QCOMPARE(KiemTraTyLeNo(c.student, 10).summary.text(), "05/120(04.2%) :: 1010001-M1(4.5); ");
+    QCOMPARE(KiemTraTyLeNo(c.student, 10).summary.text(), "05/120(04.2%) :: 101MĐ01-M1(4.5); ");
     QVERIFY(!KiemTraTyLeNo(c.student, 10).exceeded);
     c.major->options.dvhthoclai = true;
     QCOMPARE(KiemTraTyLeNo(c.student, 10).summary.text(),
-             "25/120(20.8%) :: 1010001-M1(4.5); 1010003-Môn 3(HL); ");
+             "25/120(20.8%) :: 101MĐ01-M1(4.5); 101MĐ03-Môn 3(HL); ");
     QVERIFY(KiemTraTyLeNo(c.student, 10).exceeded);
   }
 

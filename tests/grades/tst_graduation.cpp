@@ -208,7 +208,7 @@ class TestGraduation : public QObject {
     QCOMPARE(summary.SoTC, 10.0);
     QCOMPARE(summary.finalAverage(), 5.9);
     QCOMPARE(summary.ThiLai, 6.0);
-    QCOMPARE(summary.DSThiLai, "1010002-Môn 2(2); 1010003-Môn 3(4); ");
+    QCOMPARE(summary.DSThiLai, "101MĐ02-Môn 2(2); 101MĐ03-Môn 3(4); ");
     QCOMPARE(summary.NoTL, 6.0);
     QCOMPARE(summary.accumulatedAverage(), 7.8);
     QVERIFY(summary.TruotDieuKien);

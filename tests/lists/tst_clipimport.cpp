@@ -38,6 +38,15 @@ void fillSheet(grid::Grid& sheet) {
   sheet.numberRows();
 }
 
+class CarefulAnswers : public Answers {
+ public:
+  bool returnSaysNo = false;  ///< to the last question
+  bool loss(const QString& title, const QString& text) override {
+    returnSaysNo = true;
+    return question(title, text);
+  }
+};
+
 QList<QStringList> linesOf(const QString& file) {
   QList<QStringList> lines;
   for (const QString& line : file.split('\n')) lines += line.split('|');
@@ -175,10 +184,25 @@ class TestClipImport : public QObject {
     const QList<QStringList> rows = linesOf(file);
     QString outcome = "refused";
     try {
-      outcome = findTargets(rows, {"D1"}, sheet, false, 0).doubt.isEmpty() ? "stored" : "asked";
+      outcome = findTargets(rows, {"D1"}, sheet, false, 0).doubts.isEmpty() ? "stored" : "asked";
     } catch (const Refusal&) {
     }
     QTEST(outcome, "outcome");
+  }
+
+  void whatIsntTakenIsNamed() {
+    grid::Grid sheet;
+    fillSheet(sheet);
+    tmClipImport window(sheet);
+    window.load(
+        linesOf("STT|Mã HS|Ghi chú|Máy điện||Hàn|\n|||TX|Thi|TX|Thi\n1|01|x|7|8|9|5\n2|02|y|6|4|3|5"));
+    QCOMPARE(window.cells().columnAt(5).caption, "Cột 4\nMáy điện / TX");
+    window.choose(5, "D1");
+    Answers answers;
+    answers.give(false);
+    window.update();
+    QVERIFY2(answers.shown.last().contains("cột: \"Máy điện / TX\", \"Hàn / TX\", \"Hàn / Thi\""),
+             qPrintable(answers.shown.last()));
   }
 
   void emptiedCellsAreCounted() {
@@ -231,6 +255,33 @@ class TestClipImport : public QObject {
       window.choose(2, "Hoten");
     }
     QTEST(shownTexts(window.cells(), "~owner").mid(1).join('|'), "owners");
+  }
+
+  void nobodyComesFromAnotherClass_data() {
+    QTest::addColumn<QString>("file");
+    QTest::addColumn<QString>("owners");
+    const auto add = [](const char* name, const char* file, const char* owners) {
+      QTest::newRow(name) << file << owners;
+    };
+    add("merged cells", "Lớp Điện|\nHọ tên|Lớp\nLê An|Điện 1\nVõ Hân|\nBùi Tú|Hàn 1\nLý Mai|",
+        "mới|mới|lớp khác: Hàn 1|lớp khác: Hàn 1");
+    add("all of one other", "Họ tên|Lớp\nLê An|Đ1\nVõ Hân|Đ1", "mới|mới");
+    add("this one", "Họ tên|Lớp\nLê An|ĐIỆN1", "mới");
+  }
+  void nobodyComesFromAnotherClass() {
+    QFETCH(QString, file);
+    grid::Grid people;
+    people.setColumns(std::vector<grid::Column>{
+        {"mahs", "Mã HS", 90, grid::Cell::Text, grid::Locked, grid::Names(grid::RowName::Given)},
+        {"Hoten", "Họ và Tên", 90, grid::Cell::Text, grid::Names(grid::RowName::Title)},
+        {"lop", "Lớp", 90, grid::Cell::Text, grid::Locked, grid::Tag("Điện 1")}});
+    tmClipImport window(people);
+    window.load(linesOf(file));
+    QTEST(shownTexts(window.cells(), "~owner").mid(file.startsWith("Họ") ? 2 : 3).join('|'), "owners");
+    CarefulAnswers answers;
+    answers.give(false);
+    window.update();
+    QCOMPARE(answers.returnSaysNo, file.contains("Đ1"));
   }
 
   void linesWithoutNamesKeepTheirPlaces_data() {
@@ -433,12 +484,13 @@ class TestClipImport : public QObject {
     }
     tmClipImport window(people);
     window.load(linesOf(file));
-    Answers answers;
+    CarefulAnswers answers;
     answers.give(true);
     window.update();
     QTEST(shownTexts(people, "ngaySinh").join(' '), "births");
     const bool isTurned = people.text(1, "ngaySinh").startsWith('4') || file.contains("04/03");
     QCOMPARE(answers.shown.last().contains("Lê An: 03/04/2005 → "), isTurned);
+    QCOMPARE(answers.returnSaysNo, isTurned);
   }
 
   void bothHalvesOfANameAreOne_data() {
@@ -487,6 +539,19 @@ class TestClipImport : public QObject {
     import({{"Tên phòng", "Số ghế"}, {"Xưởng", "45"}, { "Kho", "5" }});
     QCOMPARE(shownTexts(rooms, "ten"), QStringList({"", "Xưởng", "", "Kho"}));
     QCOMPARE(shownTexts(rooms, "cho"), QStringList({"", "45", "30", "5"}));
+    rooms.setRowKey(2, "A102");  // stored, so that it may be another one with the same name
+    tmClipImport window(rooms);
+    window.load({{"Tên phòng", "Số ghế"}, {"Xưởng", "50"}});
+    QCOMPARE(window.cells().text(3, "~owner"), "mới, khác số liệu của A102");
+    {
+      CarefulAnswers answers;
+      answers.give(false);
+      window.update();
+      QVERIFY(answers.shown.last().contains("Xưởng: mới, khác số liệu của A102"));
+      QVERIFY(answers.returnSaysNo);
+    }
+    for (const char* seats : {"50", "60"}) import({{"Tên phòng", "Số ghế"}, { "Xưởng", seats }});
+    QCOMPARE(shownTexts(rooms, "cho"), QStringList({"", "45", "30", "5", "60"}));
   }
 
   void rowsInOrderPassHiddenOnesAndAreAdded() {

@@ -278,7 +278,7 @@ Outcome Import::run() {
   }
   try {
     const Targets targets = findTargets(rows, columns, list_, false, 0);
-    if (!targets.doubt.isEmpty()) return {};  // Return says no
+    if (!targets.doubts.isEmpty()) return {};  // Return says no
     importRows(rows, columns, list_, targets);
     return outcome(targets);
   } catch (const Refusal&) {

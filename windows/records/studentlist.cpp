@@ -136,6 +136,7 @@ void udeListHosoSV::LoadHoSoList(Gender gender) {
   if (gender != Gender::All)
     listed_ = listed_ && Condition{"isnull(GioiTinh, 0) = ?", {gender == Gender::Male}};
   layOut(BoPhanma_, kColumns, {}, kBehindName);
+  if (isClass()) grid_->changeColumn("lop", [this](grid::Column& own) { own.tag = GetLopHPInfo(BoPhanma_); });
   for (int column = 1; column <= grid_->columnCount(); ++column)
     if (grid_->columnAt(column).kind == Cell::Check)
       grid_->changeColumn(column, [](grid::Column& tick) { tick.back = kTick; });

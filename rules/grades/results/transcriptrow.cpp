@@ -10,11 +10,7 @@ namespace {
 
 constexpr QColor kRestudiedText(0, 128, 0);
 
-bool isUnit(const TranscriptColumn& column) {
-  bool number = false;
-  column.unit.toLongLong(&number);
-  return number;
-}
+bool isUnit(const TranscriptColumn& column) { return column.order > 0; }
 
 bool readsBelow5(const TranscriptCell& cell) { return GetDiemLonNhat(cell.text) < kPass; }
 
@@ -56,8 +52,9 @@ TranscriptRow GetDiemCaoNhat(const StudentMarks& student, const QList<Transcript
   for (qsizetype i = 0; i < columns.size(); ++i) {
     const TranscriptColumn& column = columns[i];
     TranscriptCell& cell = row.cells[i];
+    if (!isUnit(column)) continue;
     const Process state = GetLoaiMienThi(student, column.unit);
-    if (showProcess(row, cell, state) || !isUnit(column)) continue;
+    if (showProcess(row, cell, state)) continue;
     const bool restudied = state == Process::Restudied;
     const auto read = [&](MarkKind kind, bool aside = false) {
       return GetDiemMon(student, column.unit, kind, aside);
@@ -155,13 +152,13 @@ TranscriptRow TinhDiemTB(const StudentMarks& student, const QList<TranscriptColu
   for (qsizetype i = 0; i < columns.size(); ++i) {
     const TranscriptColumn& column = columns[i];
     TranscriptCell& cell = row.cells[i];
-    if (column.unit.size() != 7) continue;
+    if (!isUnit(column)) continue;
     if (column.supplementary && !view.everyColumn) {
       cell = {true, " ", Process::Normal, {}, {}, {}};
       continue;
     }
     const Process state = GetLoaiMienThi(student, column.unit);
-    if (showProcess(row, cell, state) || !isUnit(column)) continue;
+    if (showProcess(row, cell, state)) continue;
 
     const bool restudied = state == Process::Restudied;
     const SittingMarks current = LayDiemMon22(student, column.unit);

@@ -17,8 +17,8 @@ inline constexpr QColor kLow(255, 128, 128);         ///< an average, a debt or 
 inline constexpr QColor kSittingBelow5(255, 17, 128);
 
 struct TranscriptColumn {
-  QString unit;   ///< course unit; a column whose key is no number belongs to the one before it (re-study)
-  int order = 0;  ///< its number among the transcript's course units
+  QString unit;
+  int order = 0;  ///< its number among the transcript's units; without one it belongs to the column before it
   double credits = 0;
   bool supplementary = false;  ///< counts only for students who take the general-education programme
 };

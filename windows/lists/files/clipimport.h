@@ -74,8 +74,9 @@ struct Target {
 /// What an import does, line by line. It is decided once: the window shows it, and `importRows` does it.
 struct Targets {
   QList<Target> lines;
-  bool byPlace = false;  ///< nothing names anybody
-  QString doubt = {};    ///< what the user has to know before he says yes
+  bool byPlace = false;          ///< nothing names anybody
+  QList<qsizetype> unused = {};  ///< columns that feed nothing, though the records have something there
+  QStringList doubts = {};       ///< what the user has to know before he says yes
   int count(Target::Kind kind) const { return int(std::ranges::count(lines, kind, &Target::kind)); }
 };
 
@@ -101,7 +102,7 @@ struct ImportedCell {
   int row, column;  ///< among the imported ones, from 0
 };
 struct ImportResult {
-  int cells = 0;                ///< that took another value than they had
+  int cells = 0;                ///< that differ now
   int emptied = 0;              ///< those of them that took none
   QList<ImportedCell> refused;  ///< where the destination is locked or its column has no such value
   QList<int> unknownRows;       ///< whom the destination doesn't have

@@ -73,6 +73,9 @@ const OtherName kOtherNames[] = {
     {"số cmnd",               isIdentityCard},
     {"mã học phần",           isCodeOfUnit},
     {"mã môn học",            isCodeOfUnit},
+    {"lớp",                   isClass},
+    {"tên lớp",               isClass},
+    {"lớp học",               isClass},
     {"mssv",                  isStudentNumber},
     {"mã sv",                 isStudentNumber},
     {"mã số sv",              isStudentNumber},
@@ -104,7 +107,10 @@ const OtherName kOtherNames[] = {
 class Captions {
  public:
   Captions(const QList<QStringList>& rows, const grid::Grid& destination) : rows_(rows), numbers_(rows) {
-    for (const int column : shownColumns(destination)) columns_ += destination.columnAt(column);
+    const QList<int> shown = shownColumns(destination);
+    for (int column = 1; column <= destination.columnCount(); ++column)
+      if (const grid::Column& about = destination.columnAt(column); shown.contains(column) || isClass(about))
+        columns_ += about;
   }
   Headings find() const;
 

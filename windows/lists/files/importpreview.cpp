@@ -351,9 +351,9 @@ void tmClipImport::showOwners() {
     const Target target = targets_.lines.value(row - 2);
     const bool isRow = target.kind == Target::Row, isLeft = target.kind == Target::LeftOut;
     grid_->setText(row, kOwners,
-                   isRow                        ? "→ " + rowName(*destination_, target.row)
-                   : target.kind == Target::New ? QString("mới")
-                                                : target.why);
+                   isRow ? "→ " + rowName(*destination_, target.row)
+                   : target.kind == Target::New && target.why.isEmpty() ? QString("mới")
+                                                                        : target.why);
     const bool isRemark = target.kind == Target::Remark;
     grid_->setRowColours(row, isLeft ? QColor::fromRgb(kWarning) : QColor(),
                          isRemark ? QColor::fromRgb(kRemark) : QColor());
@@ -396,6 +396,11 @@ QString tmClipImport::question(const QList<QStringList>& imported, const ColumnC
     question += "\n\nNgày và tháng sinh đổi chỗ cho nhau:\n" + shortened(losses.turnedDates);
   if (const QList<int> added = linesThat(Target::New); !added.isEmpty())
     question += QString("\n\nThêm %1 dòng mới: ").arg(added.size()) + namesOf(added);
+  QStringList unused;
+  for (const qsizetype column : targets_.unused)
+    unused += '"' + grid_->columnAt(int(column) + 1 + kOwners).caption.section('\n', -1) + '"';
+  if (!unused.isEmpty()) question += "\n\nKhông lấy dữ liệu của cột: " + unused.join(", ");
+  if (!targets_.doubts.isEmpty()) question += "\n\n" + shortened(targets_.doubts);
   if (!targets_.byPlace) return question;
   QStringList shares;
   for (qsizetype i = 0; i < imported.size(); ++i) {
@@ -405,7 +410,6 @@ QString tmClipImport::question(const QList<QStringList>& imported, const ColumnC
       values += fedText(imported[i], feed).simplified();
     shares += rowName(*destination_, targets_.lines[i].row) + ": " + values.join(", ");
   }
-  if (!targets_.doubt.isEmpty()) question += "\n\n" + targets_.doubt;
   return question + "\n\nKhông có mã hay họ tên, nên ghi theo thứ tự dòng:\n" + shortened(shares);
 }
 
@@ -421,7 +425,7 @@ void tmClipImport::update() {
   const Targets targets = targets_;
   const Losses losses = lossesOf(imported, columns, *destination_, targets);
   const QString asked = question(imported, columns, losses);
-  const bool isDoubtful = !targets.doubt.isEmpty() || !losses.turnedDates.isEmpty();
+  const bool isDoubtful = !targets.doubts.isEmpty() || !losses.turnedDates.isEmpty();
   if (!(isDoubtful ? AskLoss(asked) : AskYesNo(asked))) return;
   const ImportResult result = importRows(imported, columns, *destination_, targets);
   QString answer = QString("Đã cập nhật %1 ô").arg(result.cells);

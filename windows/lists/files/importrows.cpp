@@ -74,12 +74,13 @@ struct Changes {
   QList<ImportedCell> cells;  ///< where each of them comes from
 };
 
-/// Codes stay as they are here, however the file writes them, and so do the names by which people were found.
-/// Whoever was found by his code keeps his against one without accents. A birth date stays against one that
-/// says less, and a telephone number keeps the zero that a spreadsheet has taken.
+/// The class is only compared. Codes stay as they are here, however the file writes them, and so do the names
+/// by which people were found. Whoever was found by his code keeps his against one without accents. A birth
+/// date stays against one that says less, and a telephone number keeps the zero that a spreadsheet has taken.
 bool isKept(const grid::Grid& destination, const Target& target, const Feed& feed, const QString& text) {
   const grid::Column& column = destination.columnAt(feed.to);
   const QString own = destination.text(target.row, feed.to);
+  if (isClass(column)) return true;
   if (own.isEmpty()) return false;
   if (isCode(column) || (target.byName && column.names != RowName::None)) return true;
   if (column.names == RowName::Title) {
@@ -95,6 +96,13 @@ bool isKept(const grid::Grid& destination, const Target& target, const Feed& fee
                         : NormalizeDateText(own).count('/') == 2 && isSameBirthDate(own, text) != false;
 }
 
+/// A colleague may have stored another mark since the list was read, so figures count though the list shows
+/// them already. Ticks and texts would mark each row of an unchanged list.
+bool isRetyped(const grid::Grid& destination, int row, int column, const QString& text) {
+  return destination.columnAt(column).kind == grid::Cell::Number && !text.isEmpty() &&
+         !destination.isCellLocked(row, column);
+}
+
 Changes changesOf(const QList<QStringList>& rows, const ColumnChoice& columns, const grid::Grid& destination,
                   const QList<Target>& targets) {
   const QList<Feed> feeds = feedsOf(columns, destination);
@@ -104,8 +112,10 @@ Changes changesOf(const QList<QStringList>& rows, const ColumnChoice& columns, c
     for (const Feed& feed : feeds) {
       const QString text = fedText(rows[i], feed);
       const int row = targets[i].row;
-      if (isKept(destination, targets[i], feed, text) || destination.hasValue(row, feed.to, text)) continue;
-      changes.edits.append({row, feed.to, text});
+      if (isKept(destination, targets[i], feed, text)) continue;
+      const bool isSame = destination.hasValue(row, feed.to, text);
+      if (isSame && !isRetyped(destination, row, feed.to, text)) continue;
+      changes.edits.append({row, feed.to, text, {}, isSame});
       changes.cells.append({int(i), int(feed.from)});
     }
   }
@@ -181,11 +191,16 @@ ImportResult importRows(const QList<QStringList>& rows, const ColumnChoice& colu
   const Changes changes = changesOf(rows, columns, destination, lines);
   const QScopedValueRollback active(gClipImportActive, true);
   QList<qsizetype> refused;
-  result.cells = destination.editCells(changes.edits, &refused);
-  for (const auto& edit : changes.edits) result.emptied += edit.text.isEmpty();
-  for (const qsizetype edit : refused) {
-    result.refused << changes.cells[edit];
-    result.emptied -= changes.edits[edit].text.isEmpty();
+  QStringList before;
+  for (const auto& edit : changes.edits) before += destination.text(edit.row, edit.column);
+  destination.editCells(changes.edits, &refused);
+  for (const qsizetype edit : refused) result.refused << changes.cells[edit];
+  for (qsizetype i = 0; i < before.size(); ++i) {
+    const auto& [row, column, text, code, isRetyped] = changes.edits[i];
+    const QString now = destination.text(row, column);
+    if (isRetyped || now == before[i]) continue;  // or a colleague's came in its place
+    ++result.cells;
+    result.emptied += now.isEmpty();
   }
   return result;
 }

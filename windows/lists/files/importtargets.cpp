@@ -2,6 +2,7 @@
 
 #include "rules/common/messages.h"
 #include "rules/common/texts/names.h"
+#include "system/search.h"
 #include "windows/lists/files/importclues.h"
 #include "windows/lists/files/tablenumbers.h"
 
@@ -71,11 +72,15 @@ class Finder {
   // --- Whose they are ---
   void notePlaces();
   Target ownerOf(qsizetype row) const;
+  bool hasOtherNumbers(int listed, qsizetype row) const;
+  QString codeOf(int listed) const;
   Target newOrAbsent(qsizetype row, const QList<Clue>& clues) const;
   Target oneOf(QList<int> rows, qsizetype row, bool byName) const;
   std::optional<bool> isBornAlike(int listed, qsizetype row) const;
   bool saySame(qsizetype one, qsizetype other) const;
   void leaveContradictions(QList<Target>& targets) const;
+  QStringList classes() const;
+  void leaveOtherClasses(Targets& targets) const;
 
   // --- By their place ---
   QList<int> placesFrom(int first) const;
@@ -85,6 +90,9 @@ class Finder {
   QString weighPlaces(const QList<qsizetype>& rows, qsizetype places) const;
   bool mayNameOthers(const QList<qsizetype>& rows) const;
   Targets byPlace();
+
+  Targets decide();
+  QList<qsizetype> unusedColumns(const QList<Target>& targets) const;
 
   const QList<QStringList>& rows_;
   const ColumnChoice& chosen_;
@@ -252,6 +260,23 @@ void Finder::notePlaces() {
   if (places_.size() < places.size()) places_.clear();
 }
 
+/// Units of two majors may have one name. What isn't stored yet is still being corrected.
+bool Finder::hasOtherNumbers(int listed, qsizetype row) const {
+  const bool isStored = list_.rowId(listed) != 0 || !list_.rowKey(listed).isEmpty();
+  return isStored && std::ranges::any_of(feeds_, [&](const Feed& feed) {
+           const QString text = cell(row, feed.from);
+           return list_.columnAt(feed.to).kind == Cell::Number && !text.isEmpty() &&
+                  !list_.text(listed, feed.to).isEmpty() && !list_.hasValue(listed, feed.to, text);
+         });
+}
+
+QString Finder::codeOf(int listed) const {
+  for (int column = 1; column <= list_.columnCount(); ++column)
+    if (const QString code = list_.text(listed, column); isCode(list_.columnAt(column)) && !code.isEmpty())
+      return code;
+  return rowName(list_, listed);
+}
+
 /// Whoever isn't here may be entered with this line.
 Target Finder::newOrAbsent(qsizetype row, const QList<Clue>& clues) const {
   static const QRegularExpression noPerson("[\\d:]");
@@ -277,7 +302,11 @@ Target Finder::ownerOf(qsizetype row) const {
   if (named.name.isEmpty()) return hasValue(row) ? leftOut("không có mã hay tên") : remark(row);
   QList<int> namesakes = named.byName;
   namesakes.removeIf([&](int one) { return isBornAlike(one, row) == false; });
+  const int namesake = namesakes.value(0);
+  if (typesCodes_) namesakes.removeIf([&](int one) { return hasOtherNumbers(one, row); });
   if (!namesakes.isEmpty()) return oneOf(namesakes, row, true);
+  if (namesake > 0 && isFed(clues_.names))
+    return {.kind = Target::New, .why = "mới, khác số liệu của " + codeOf(namesake)};
   const bool takesNames = persons_ || (typesCodes_ && clues_.codes.isEmpty());
   return takesNames ? newOrAbsent(row, clues_.names) : leftOut(kAbsent);
 }
@@ -320,6 +349,40 @@ void Finder::leaveContradictions(QList<Target>& targets) const {
     const bool agree = std::ranges::all_of(lines, [&](qsizetype line) { return saySame(lines[0], line); });
     for (const qsizetype line : agree ? lines.mid(1) : lines)
       targets[line] = agree ? Target{.kind = Target::Remark, .why = "lặp lại dòng trên"} : leftOut(why);
+  }
+}
+
+/// Of each record. Merged cells hold for the lines below.
+QStringList Finder::classes() const {
+  const auto feed = std::ranges::find_if(feeds_, [&](auto& one) { return isClass(list_.columnAt(one.to)); });
+  QStringList classes(rows_.size());
+  QString last;
+  for (qsizetype row = 0; row < rows_.size() && feed != feeds_.end(); ++row) {
+    if (lines_[row] != Line::Record) continue;
+    if (const QString text = cell(row, feed->from); !text.isEmpty()) last = text;
+    classes[row] = last;
+  }
+  return classes;
+}
+
+/// Whoever would be new belongs into his own class. One that all lines name may be this one by another name.
+void Finder::leaveOtherClasses(Targets& targets) const {
+  const QStringList classes = this->classes();
+  const auto formOf = [](const QString& text) { return sys::plainLetters(text).remove(' '); };
+  QSet<QString> own{formOf(list_.columnAt("lop").tag)}, named;
+  for (int row = 1; row <= list_.rowCount(); ++row) own += formOf(list_.text(row, "lop"));
+  own.remove({});
+  for (const QString& name : classes) named += formOf(name);
+  named.remove({});
+  if (own.isEmpty() || named.isEmpty()) return;
+  const bool isOneOther = named.size() == 1 && !own.contains(*named.begin());
+  for (qsizetype row = 0; row < rows_.size(); ++row) {
+    if (targets.lines[row].kind != Target::New || own.contains(formOf(classes[row]))) continue;
+    if (isOneOther)
+      targets.doubts = {
+          QString("Các dòng đều ghi lớp \"%1\". Đó có phải là lớp này không?").arg(classes[row])};
+    else
+      targets.lines[row] = leftOut("lớp khác: " + classes[row]);
   }
 }
 
@@ -412,9 +475,9 @@ Targets Finder::byPlace() {
   if (rows.isEmpty()) return targets;
   const bool isNamed = hasColumn(list_, [](const auto& column) { return column.names != RowName::None; });
   if (isNamed && clues_.nameNobody()) {
-    targets.doubt = weighWordAbove(rows, places.size());
-    if (const QString doubt = weighPlaces(rows, places.size()); targets.doubt.isEmpty())
-      targets.doubt = doubt;
+    targets.doubts += weighWordAbove(rows, places.size());
+    targets.doubts += weighPlaces(rows, places.size());
+    targets.doubts.removeAll(QString());
   }
   if (clues_.numbers >= 0)
     if (const QList<int> numbered = byNumber(rows, places); !numbered.isEmpty()) places = numbered;
@@ -427,7 +490,29 @@ Targets Finder::byPlace() {
 
 // ---------------------------------------------------------------------------------------------------------
 
+/// Without those that count the lines or tell whose they are.
+QList<qsizetype> Finder::unusedColumns(const QList<Target>& targets) const {
+  QSet<qsizetype> used{clues_.numbers, -1};
+  for (const QList<Clue>& clues : {clues_.codes, clues_.names, clues_.births})
+    for (const Clue& clue : clues) used += {clue.feed.from, clue.feed.second};
+  QSet<qsizetype> unused;
+  for (qsizetype row = 0; row < rows_.size(); ++row)
+    for (qsizetype i = 0; i < rows_[row].size(); ++i)
+      if ((targets[row].kind == Target::Row || targets[row].kind == Target::New) &&
+          chosen_.value(i).isEmpty() && !used.contains(i) && !cell(row, i).isEmpty())
+        unused += i;
+  QList<qsizetype> sorted = unused.values();
+  std::ranges::sort(sorted);
+  return sorted;
+}
+
 Targets Finder::find() {
+  Targets targets = decide();
+  targets.unused = unusedColumns(targets.lines);
+  return targets;
+}
+
+Targets Finder::decide() {
   for (qsizetype row = 0; row < rows_.size(); ++row) {
     named_ += named(row);
     lines_ += classify(row);
@@ -447,6 +532,10 @@ Targets Finder::find() {
   for (qsizetype row = 0; row < rows_.size(); ++row)
     targets.lines += lines_[row] == Line::Record ? ownerOf(row) : remark(row);
   leaveContradictions(targets.lines);
+  leaveOtherClasses(targets);
+  for (qsizetype row = 0; row < rows_.size(); ++row)
+    if (const auto& [kind, to, byName, why] = targets.lines[row]; kind == Target::New && !why.isEmpty())
+      targets.doubts += named_[row].name + ": " + why;
   return targets;
 }
 

@@ -52,6 +52,8 @@ bool isBirthDate(const grid::Column& column) { return isField(column.key, {"ngay
 
 bool isStudentNumber(const grid::Column& column) { return isField(column.key, {"masv"}); }
 
+bool isClass(const grid::Column& column) { return isField(column.key, {"lop"}); }
+
 bool tellsOwner(const grid::Column& column) {
   return column.names != RowName::None || isBirthDate(column) || isRunningNumber(column);
 }
