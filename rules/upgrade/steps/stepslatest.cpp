@@ -34,10 +34,10 @@ const std::vector<Step>& stepsLatest() {
       {"UPDATE_11.1.3_daidien", {widen("UdeDoiTac", "DaiDien")}},
       // They used to be copied for whoever changed his major, and were summed twice.
       {"UPDATE_11.1.3_miengiam",
-       {run("delete from udemiengiam where exists (select 1 from udeMaCu r join udeHoSoSV o on o.ID = "
-            "r.IDHoSo "
-            "join udeHoSoSV s on s.mahs = r.Ma join udemiengiam n on n.mahs = o.mahs where "
-            "r.Ma = udemiengiam.mahs and s.luu = 1 and o.ID > s.ID and left(o.mahs, 5) <> left(s.mahs, 5) "
+       {run("delete from udemiengiam where exists (select 1 from udeMaCu r "
+            "join udeHoSoSV o on o.ID = r.IDHoSo join udeHoSoSV s on s.mahs = r.Ma "
+            "join udemiengiam n on n.mahs = o.mahs where r.Ma = udemiengiam.mahs and s.luu = 1 "
+            "and o.ID > s.ID and left(o.mahs, 5) <> left(s.mahs, 5) "
             "and n.HocKy = udemiengiam.HocKy and n.Doituong = udemiengiam.Doituong)")}},
       {"UPDATE_11.1.3_hoclai", {columns("udeLopHocPhanCT", "hoclai")}},
       {"UPDATE_11.1.2_kiemtra", {restoreResultsOfTests}},  // asks whether the next has run before
