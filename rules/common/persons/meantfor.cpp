@@ -66,6 +66,12 @@ QString archivedText(const QString& reason) {
   return name.isEmpty() ? "hồ sơ đã lưu trữ" : "hồ sơ đã lưu trữ (" + name + ')';
 }
 
+/// Graduates also go on within their major, or apply again.
+QString movedOnText(const QString& code, const QString& now) {
+  const bool goesOn = isApplicant(now) || now.left(kMajorCode) == code.left(kMajorCode);
+  return (goesOn ? "đã học tiếp, nay có mã " : "đã chuyển ngành, nay có mã ") + now;
+}
+
 }  // namespace
 
 Remarks notMeantFor(Purpose purpose, const QStringList& people) {
@@ -189,12 +195,14 @@ Remarks codesOfFormerMajors(const QStringList& students) {
   Remarks codes;
   if (!db().tableExists("udeMaCu")) return codes;
   // The code may have been a classmate's before, who gave it up when he moved within the major. Whoever goes
-  // to another major gets a new record there, and applicants take theirs along.
+  // to another major gets a new record there, and applicants take theirs along. A graduate gets one within
+  // his major, too, which has his student number.
   for (const sql::Row row :
        StudentRows(students,
                    "select s.mahs, o.mahs as now from udeHoSoSV s join udeMaCu r on r.Ma = s.mahs "
                    "join udeHoSoSV o on o.ID = r.IDHoSo where s.luu = 1 and o.ID > s.ID "
-                   "and left(o.mahs, 5) <> left(s.mahs, 5) and s.mahs not like '2%' and s.mahs %1"))
-    codes.insert(row.text(0).trimmed(), "đã chuyển ngành, nay có mã " + row.text(1).trimmed());
+                   "and (left(o.mahs, 5) <> left(s.mahs, 5) or s.masv = o.masv + '_C') "
+                   "and s.mahs not like '2%' and s.mahs %1"))
+    codes.insert(row.text(0).trimmed(), movedOnText(row.text(0), row.text(1).trimmed()));
   return codes;
 }
