@@ -195,13 +195,13 @@ Remarks codesOfFormerMajors(const QStringList& students) {
   Remarks codes;
   if (!db().tableExists("udeMaCu")) return codes;
   // The code may have been a classmate's before, who gave it up when he moved within the major. Whoever goes
-  // to another major gets a new record there, and applicants take theirs along. A graduate gets one within
-  // his major, too, which has his student number.
+  // to another major gets a new record there, and applicants take theirs along. A graduate may get one within
+  // his major; the old one's number is marked.
   for (const sql::Row row :
        StudentRows(students,
                    "select s.mahs, o.mahs as now from udeHoSoSV s join udeMaCu r on r.Ma = s.mahs "
                    "join udeHoSoSV o on o.ID = r.IDHoSo where s.luu = 1 and o.ID > s.ID "
-                   "and (left(o.mahs, 5) <> left(s.mahs, 5) or s.masv = o.masv + '_C') "
+                   "and (left(o.mahs, 5) <> left(s.mahs, 5) or right(s.masv, 2) = '_C') "
                    "and s.mahs not like '2%' and s.mahs %1"))
     codes.insert(row.text(0).trimmed(), movedOnText(row.text(0), row.text(1).trimmed()));
   return codes;
