@@ -45,7 +45,6 @@ void addDifferingTerms(const sql::Recordset& records, const sql::Recordset& othe
 
 void store(const QString& command, RecordList& list) {
   holdStudents({list.student});
-  requireOpenRecords({list.student});
   const QString classCode = list.student.left(kClassCode);
   const sql::Recordset before = loadRecordList(list.table, list.student).records;
   for (const int record : std::as_const(list.lines))
@@ -57,9 +56,11 @@ void store(const QString& command, RecordList& list) {
               sql::Params{list.student} + some.values);
 
   const sql::Recordset after = loadRecordList(list.table, list.student).records;
-  std::set<int> terms{0};  // which nobody locks: the right alone
+  std::set<int> terms;
   addDifferingTerms(before, after, terms);
   addDifferingTerms(after, before, terms);
+  if (!terms.empty()) requireOpenRecords({list.student});
+  terms.insert(0);  // which nobody locks: the right alone
   for (const int term : terms) {
     if (const QString reason = grades::conductRefusal(command, classCode, term); !reason.isEmpty())
       throw Refusal(reason);

@@ -5,6 +5,7 @@
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/mainwindow.h"
+#include "rules/common/persons/closedrecords.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "sql/columntexts.h"
@@ -161,7 +162,7 @@ class Doors : public QObject {
   void disciplineInALockedTerm() {
     QFETCH(bool, onSheet);
     using Of = attendance::ConductEdit::Of;
-    const QString student = people_["đang học"];
+    QString student = people_["đang học"];
     db().exec("delete from udeLockRL");
     db().exec("delete from udeKyLuat");
     db().exec("insert into udeKyLuat (mahs, stt, HocKy, MaHinhThuc, xet) values (?, 1, ?, 'KL92', 1)",
@@ -190,8 +191,10 @@ class Doors : public QObject {
         record.DoToolBar("save");
       }
     };
+    const auto leave = [](grid::Grid&) {};
     const auto add = [](grid::Grid& list) {
-      list.editCells({{2, "HocKy", "3"}, {2, "MaHinhThuc", "Cảnh cáo"}, {2, "xet", "1"}});
+      const int row = list.rowCount();
+      list.editCells({{row, "HocKy", "3"}, {row, "MaHinhThuc", "Cảnh cáo"}, {row, "xet", "1"}});
     };
     const auto change = [](grid::Grid& list) { list.editCell(1, "MaHinhThuc", "Cảnh cáo"); };
     const auto empty = [&](grid::Grid& list) {
@@ -219,6 +222,14 @@ class Doors : public QObject {
     db().exec("delete from udeLockRL");
     keep(change);
     QCOMPARE(state(), "RL05 KL93");
+
+    logInAs("DAOTAO");
+    student = people_["buộc thôi học"];
+    keep(leave);
+    const QString closed = state();
+    if (!onSheet) answers.expectError(kRecordClosed);  // the sheet's list doesn't open
+    keep(add);
+    QCOMPARE(state(), closed);
   }
 };
 

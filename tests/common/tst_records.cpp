@@ -201,6 +201,9 @@ class TestRecords : public QObject {
     QCOMPARE(anew["udevanbang"], 0);
     QCOMPARE(db().value("select lydoluu from udeHoSoSV where mahs = ? and luu = 1", {student}).text(),
              "LD01");
+    const MoveResult again = ChangeMaHsAll({student}, higher);  // by a colleague who has his old code
+    QVERIFY2(again.failed.join(' ').endsWith("đã học tiếp, nay có mã " + higher + "01"),
+             qPrintable(again.failed.join('\n')));
   }
 
   void applicantsBringEverything() {

@@ -68,13 +68,15 @@ QHash<QString, QString> laterCodes(const QStringList& students) {
   QHash<QString, QString> codes;
   if (students.isEmpty() || !db().tableExists("udeMaCu")) return codes;
   // The code may have been a classmate's before, who gave it up when he moved within the major. Whoever goes
-  // to another major gets a new record there, and applicants take theirs along.
+  // to another major gets a new record there, and applicants take theirs along. A graduate may get one within
+  // his major; the old one's number is marked.
   QStringList left;  // by those who have changed it again
-  for (const sql::Row row : StudentRows(
-           students,
-           "select s.mahs, o.mahs as now, o.luu from udeHoSoSV s join udeMaCu r on r.Ma = s.mahs "
-           "join udeHoSoSV o on o.ID = r.IDHoSo where s.luu = 1 and o.ID > s.ID "
-           "and left(o.mahs, 5) <> left(s.mahs, 5) and s.mahs not like '2%' and s.mahs %1 order by r.ID")) {
+  for (const sql::Row row :
+       StudentRows(students,
+                   "select s.mahs, o.mahs as now, o.luu from udeHoSoSV s join udeMaCu r on r.Ma = s.mahs "
+                   "join udeHoSoSV o on o.ID = r.IDHoSo where s.luu = 1 and o.ID > s.ID "
+                   "and (left(o.mahs, 5) <> left(s.mahs, 5) or right(s.masv, 2) = '_C') "
+                   "and s.mahs not like '2%' and s.mahs %1 order by r.ID")) {
     codes.insert(row.text(0).trimmed(), row.text(1).trimmed());
     if (row.flag(2)) left += row.text(1).trimmed();
   }
@@ -86,6 +88,12 @@ QHash<QString, QString> laterCodes(const QStringList& students) {
 QString archivedText(const QString& reason) {
   const QString name = GetTieuThuc(reason);
   return name.isEmpty() ? kArchived : kArchived + " (" + name + ')';
+}
+
+/// Graduates also go on within their major, or apply again.
+QString movedOnText(const QString& code, const QString& now) {
+  const bool goesOn = isApplicant(now) || now.left(kMajorCode) == code.left(kMajorCode);
+  return (goesOn ? "đã học tiếp, nay có mã " : "đã chuyển ngành, nay có mã ") + now;
 }
 
 }  // namespace
@@ -236,6 +244,6 @@ QSet<QString> graduatesAmong(const QStringList& students) {
 Remarks codesOfFormerMajors(const QStringList& students) {
   Remarks codes;
   for (const auto& [code, now] : laterCodes(students).asKeyValueRange())
-    codes.insert(code, "đã chuyển ngành, nay có mã " + now);
+    codes.insert(code, movedOnText(code, now));
   return codes;
 }

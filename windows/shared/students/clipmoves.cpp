@@ -88,5 +88,5 @@ void tellOfMove(const MoveResult& result, const QString& done) {
 }
 
 bool askWhoComesBack(const QString& question, const QStringList& students) {
-  return AskLoss(question + "\n\n" + linesOf(archivedAmong(students)).join('\n'));
+  return AskLoss((question + "\n\n" + linesOf(archivedAmong(students)).join('\n')).trimmed());
 }
