@@ -105,8 +105,9 @@ bool Halt::stops(const QEvent& event) {
 
 void Halt::repeat() {
   told_.isShown = true;
-  const QString help = told_.isBegun ? QStringLiteral("Nhấn Esc hai lần rồi gõ lại") : told_.help;
-  setText(help.isEmpty() ? told_.word : told_.word + u'\n' + help);
+  const QString begun = told_.help == elsewhere() ? QStringLiteral("Nhấn Esc hai lần rồi chọn ô khác")
+                                                  : QStringLiteral("Nhấn Esc hai lần rồi gõ lại");
+  setText(told_.word + u'\n' + (told_.isBegun ? begun : told_.help));
   const QRect place = place_();
   const QSize view = parentWidget()->size();
   setWordWrap(fontMetrics().size(0, text()).width() > view.width() - 20);
