@@ -189,6 +189,9 @@ bool Grid::Private::chooseAgain(const Places& before) {
   const std::vector<const Row*> now = arrangeAs(before);
   const int column = columnNumber(before.column), cornerColumn = columnNumber(before.cornerColumn);
   if (column == 0 || (before.row == 0 && !before.lost)) return true;
+  // In another list the window's own choice holds.
+  const auto isKnown = [](const Row* row) { return row && row->isRecord(); };
+  if (!before.isSame && rowCount() > 0 && std::ranges::none_of(now, isKnown)) return true;
   QList<int> selected;  // as they are numbered in `before`
   for (int row = 1; row < int(now.size()); ++row)
     if (before.rows[row - 1]->inRange && now[row]) selected += row;
