@@ -184,7 +184,7 @@ std::vector<const Row*> Grid::Private::arrangeAs(const Places& left) {
   return now;
 }
 
-/// Whoever was chosen is so again. False where the current row is gone.
+/// Whoever was chosen is so again. False where the current row is gone, unless its user knows.
 bool Grid::Private::chooseAgain(const Places& before) {
   const std::vector<const Row*> now = arrangeAs(before);
   const int column = columnNumber(before.column), cornerColumn = columnNumber(before.cornerColumn);
@@ -206,11 +206,11 @@ bool Grid::Private::chooseAgain(const Places& before) {
   corner = {before.cornerRow, cornerColumn > 0 ? cornerColumn : column};
   typedInto = before.typedInto;
   keepSelected(selected);
-  const bool isLeft = current.row == before.row;
+  const bool stays = current.row == before.row;
   std::vector<int*> numbers{&current.row, &corner.row};
   if (typedInto) numbers.insert(numbers.end(), {&typedInto->top, &typedInto->bottom});
   for (int* number : numbers) *number = numberOf(now[*number]);
-  return isLeft;
+  return stays || before.emptied;
 }
 
 void Grid::Private::returnToPlaces() {
@@ -231,7 +231,8 @@ void Grid::Private::returnToPlaces() {
     q->verticalScrollBar()->setValue(before->scrolled);
   }
   ensureVisible(current.row, current.column);
-  isGone ? tellLost(before->told) : halt.tellAgain(before->told);
+  const ui::Halt::Told told = before->isSame ? before->told : ui::Halt::Told();
+  isGone ? tellLost(told) : halt.tellAgain(told);
   if (current != putAt || row(current.row) != putOn) tellCurrent();
 }
 

@@ -77,6 +77,7 @@ void Halt::tellWhoTypes(const QString& word, const QString& help) {
 }
 
 void Halt::tellAgain(const Told& told) {
+  if (told.word.isEmpty()) return;
   tellWhoTypes(told.word);
   told_ = told;
   if (told.isShown) repeat();
