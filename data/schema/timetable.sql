@@ -138,6 +138,8 @@ create table udeTKBCT (
 GO
 create index ix_TkbID on udeTKBCT (TkbID)
 GO
+create index ix_NgayHoc on udeTKBCT (NgayHoc)
+GO
 
 -- Teachers' shares of a plan row.
 create table udeTKB_GV (

@@ -7,29 +7,38 @@
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/requireright.h"
+#include "rules/common/texts/dates.h"
 #include "rules/common/texts/texts.h"
 #include "rules/plans/planrows.h"
 #include "rules/timetable/weektable.h"
 
 namespace timetable {
+namespace {
 
-QList<Clash> findClashes(const QString& year, int week) {
-  // Only rooms that have several lessons at once are read.
-  const Condition doubled{
-      "exists (select 1 from (select o.idcode, o.Tuan, x.Thu, x.Tiet1, x.Sophong from udeTKBCT x "
-      "inner join udeTKB o on o.ID = x.TkbID where o.idcode like ? and len(x.Sophong) > 0 "
-      "group by o.idcode, o.Tuan, x.Thu, x.Tiet1, x.Sophong having count(*) > 1) d where d.idcode = w.idcode "
-      "and d.Tuan = w.Tuan and d.Thu = l.Thu and d.Tiet1 = l.Tiet1 and d.Sophong = l.Sophong)",
-      {year + '%'}};
-  QList<Lesson> lessons =
-      lessonsOf(plans::ofPlan(year) && doubled && (week ? Condition{"w.Tuan = ?", {week}} : Condition()));
+/// Only rooms that have several lessons at once are read, or one without a date, which may meet others.
+constexpr char kDoubled[] = R"(
+    w.Tuan > 0 and exists (
+      select 1 from (
+        select x.NgayHoc, case when x.NgayHoc is null then x.Thu end as Thu, x.Tiet1, x.Sophong
+        from udeTKBCT x inner join udeTKB o on o.ID = x.TkbID
+        where o.idcode like ? and o.Tuan > 0 and len(x.Sophong) > 0
+        group by x.NgayHoc, case when x.NgayHoc is null then x.Thu end, x.Tiet1, x.Sophong
+        having count(*) > 1 or x.NgayHoc is null) d
+      where d.Tiet1 = l.Tiet1 and d.Sophong = l.Sophong and (d.NgayHoc = l.NgayHoc or d.Thu = l.Thu)))";
+
+}  // namespace
+
+QList<Clash> findClashes(const QString& year, const Week& week) {
+  const Condition doubled = plans::ofPlan(year) && Condition{kDoubled, {year + '%'}};
+  QList<Lesson> lessons = week.number ? lessonsIn(week, doubled) : lessonsOf(doubled);
   takePlanTeachers(lessons, year);
   std::ranges::stable_sort(lessons, {},
                            [](const Lesson& lesson) { return VnSortKey(GetHoTenGV(lesson.teacher)); });
 
-  std::map<std::tuple<int, int, int, QString, QString>, QList<Lesson>> byPlace;
+  std::map<std::tuple<QDate, int, int, QString, QString>, QList<Lesson>> byPlace;
   for (const Lesson& l : std::as_const(lessons))
-    byPlace[{l.week, l.first, l.weekday, l.room.toUpper(), l.term}] += l;
+    byPlace[{GetThuNgay(l.date), l.first, l.weekday, l.room.toUpper(),
+             l.date.isValid() ? QString() : l.term + QString::number(l.week)}] += l;
   QList<Clash> clashes;
   for (auto& [place, together] : byPlace) {
     QSet<QString> teachers;

@@ -3,10 +3,30 @@
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/settings.h"
-#include "rules/timetable/weeks.h"
 #include "sql/optionalvalue.h"
 
 namespace timetable {
+namespace {
+
+/// Tells the days of lessons that have only a weekday and the number of a week. It counts in the plan of
+/// their class; one without a plan in that term goes by the first.
+class NumberedWeeks {
+ public:
+  QDate dayOf(const sql::Row& lesson) {
+    const int weekday = lesson.integer("Thu"), number = lesson.integer("Tuan");
+    if (number < 1 || weekday < kMonday || weekday > kSunday) return {};
+    const QString term = lesson.text("idcode").left(kYearAndTerm), own = lesson.text("classPlan").trimmed();
+    const QString plan = !own.isEmpty() ? own : term.endsWith('0') ? term : term + "11";
+    if (!weeks_.contains(plan)) weeks_[plan] = weeksOf(plan);
+    const auto week = std::ranges::find(weeks_[plan], number, &Week::number);
+    return week == weeks_[plan].end() ? QDate() : week->day(weekday);
+  }
+
+ private:
+  QHash<QString, QList<Week>> weeks_;  ///< by plan
+};
+
+}  // namespace
 
 int periodsPerPart() {
   const int periods = GetConfig("Sotiet1Buoi").toInt();
@@ -23,26 +43,29 @@ Condition SqlNgayHocTuan(QDate from, QDate to) {
 
 QList<Lesson> lessonsOf(const Condition& where) {
   const int perPart = periodsPerPart();
+  NumberedWeeks weeks;
   QList<Lesson> lessons;
   for (const sql::Row row :
        db().query("select l.ID, l.TkbID, w.idcode, w.Tuan, l.Thu, l.Tiet1, l.Tiet2, l.Ca, l.NgayHoc, "
                   "w.Malop, w.mahp, "
                   "l.MaGV, w.MaGV as weeklyTeacher, l.Sophong, w.soluong, l.IsLichThi, l.DiemDanh, l.DonGia, "
-                  "l.Ghichu "
+                  "l.Ghichu, case when l.NgayHoc is null then (select min(p.idcode) from udeTKB p "
+                  "where p.Malop = w.Malop and p.Tuan is null and left(p.idcode, 5) = left(w.idcode, 5)) "
+                  "end as classPlan "
                   "from udeTKBCT l inner join udeTKB w on w.ID = l.TkbID where " +
-                      where.sql +
-                      " order by case when l.NgayHoc is null then 1 else 0 end, l.NgayHoc, l.Tiet1, l.ID",
+                      where.sql + " order by l.ID",
                   where.values)) {
     const QString own = row.text("MaGV").trimmed();
+    const QDate date = row.isNull("NgayHoc") ? weeks.dayOf(row) : row.date("NgayHoc");
     lessons.append({.id = row["ID"].integer(),
                     .weeklyRow = row["TkbID"].integer(),
                     .term = row.text("idcode").trimmed(),
                     .week = row.integer("Tuan"),
-                    .weekday = row.integer("Thu"),
+                    .weekday = date.isValid() ? date.dayOfWeek() - 1 + kMonday : row.integer("Thu"),
                     .first = row.integer("Tiet1"),
                     .last = row.integer("Tiet2"),
                     .part = row.isNull("Ca") ? partOfDay(row.integer("Tiet1"), perPart) : row.integer("Ca"),
-                    .date = row.date("NgayHoc"),
+                    .date = date,
                     .classCode = row.text("Malop"),
                     .unit = row.text("mahp").trimmed(),
                     .teacher = own.size() == kStaffCode ? own : row.text("weeklyTeacher").trimmed(),
@@ -53,25 +76,25 @@ QList<Lesson> lessonsOf(const Condition& where) {
                     .price = sql::numberIn(row["DonGia"]),
                     .note = row.text("Ghichu")});
   }
+  std::ranges::stable_sort(lessons, {}, [](const Lesson& lesson) {
+    return std::tuple(!lesson.date.isValid(), lesson.date, lesson.first);
+  });
+  return lessons;
+}
+
+QList<Lesson> lessonsIn(const Week& week, const Condition& where) {
+  const Condition undated{"l.NgayHoc is null"};
+  QList<Lesson> lessons = lessonsOf(where && anyOf({SqlNgayHocTuan(week.monday, week.sunday()), undated}));
+  lessons.removeIf([&](const Lesson& lesson) {
+    return lesson.date.isValid() ? !week.holds(lesson.date) : lesson.week != week.number;
+  });
   return lessons;
 }
 
 void dateLessons() {
-  QHash<QString, QHash<int, Week>> weeks;  // by term and number
   QList<sql::Params> dated;
-  for (const sql::Row row : db().query(
-           "select l.ID, l.Thu, w.idcode, w.Tuan from udeTKBCT l inner join udeTKB w on w.ID = l.TkbID "
-           "where l.NgayHoc is null and w.Tuan > 0 and l.Thu between ? and ?",
-           {kMonday, kSunday})) {
-    const QString term = row.text("idcode").left(kYearAndTerm);
-    if (!weeks.contains(term)) {
-      QHash<int, Week>& ofTerm = weeks[term];
-      for (const Week& week : weeksOf(term.endsWith('0') ? term : term + "11"))
-        ofTerm.insert(week.number, week);
-    }
-    if (const Week week = weeks[term].value(row.integer("Tuan")); week.number > 0)
-      dated.append({week.day(row.integer("Thu")), row["ID"]});
-  }
+  for (const Lesson& lesson : lessonsOf({"l.NgayHoc is null and w.Tuan > 0"}))
+    if (lesson.date.isValid()) dated.append({lesson.date, lesson.id});
   db().execMany("update udeTKBCT set NgayHoc = ? where ID = ? and NgayHoc is null", dated);
 }
 

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "rules/common/condition.h"
+#include "rules/timetable/weeks.h"
 
 // The lessons of the timetable. An outside program writes them, each under a weekly row of its class and
 // course unit; here they are read.
@@ -26,7 +27,7 @@ struct Lesson {
   int weekday = 0;          ///< 2 Monday to 8 Sunday
   int first = 0, last = 0;  ///< periods, counted through the day from 1
   int part = 0;             ///< of the day; by its first period where none is stored
-  QDate date;               ///< invalid until the data upkeep has dated it
+  QDate date;               ///< where none is stored yet, that of the weekday in its week; or invalid
   QString classCode;        ///< or a study group
   QString unit;
   QString teacher;  ///< its own, else that of its weekly row
@@ -42,10 +43,14 @@ struct Lesson {
 /// From one day to another, both included; lessons without a date are not among them.
 Condition SqlNgayHocTuan(QDate from, QDate to);
 
-/// By date and first period, those without a date last. Two statements.
+/// By date and first period, those without a date last. Two statements, and two for each plan by whose weeks
+/// some are dated.
 QList<Lesson> lessonsOf(const Condition& where);
+/// Those on the days of a week. The plans of a term may number them otherwise, so the number counts only
+/// where a lesson has no date.
+QList<Lesson> lessonsIn(const Week& week, const Condition& where);
 
-/// Gives the lessons that came without a date the one of their weekday in their week.
+/// Stores the dates of the lessons that came without one.
 void dateLessons();
 
 }  // namespace timetable

@@ -8,6 +8,7 @@
 #include "rules/common/messages.h"
 #include "rules/common/persons/recordfilters.h"
 #include "rules/common/settings.h"
+#include "rules/common/texts/dates.h"
 #include "rules/common/visibility.h"
 #include "rules/plans/planchoices.h"
 #include "rules/plans/planheads.h"
@@ -15,6 +16,12 @@
 #include "system/clock.h"
 
 namespace timetable {
+namespace {
+
+/// The lessons of weekly rows, and none of plan rows.
+Condition timetableOf(const QString& term) { return plans::ofPlan(term) && Condition{"w.Tuan > 0"}; }
+
+}  // namespace
 
 void takePlanTeachers(QList<Lesson>& lessons, const QString& plans, bool all) {
   // Plan rows carry their term also where weekly rows carry the year and "0".
@@ -38,10 +45,10 @@ void hideBeyondScope(Lesson& lesson) {
   for (QString* text : {&lesson.classCode, &lesson.unit, &lesson.teacher, &lesson.note}) text->clear();
 }
 
-WeekLessons LoadTKBTuan(const QString& term, int week, bool planTeachers) {
+WeekLessons LoadTKBTuan(const QString& term, const Week& week, bool planTeachers) {
   if (term.isEmpty()) throw Refusal("Chưa xác định được HỌC KỲ");
-  const Condition ofWeek = week ? Condition{"w.Tuan = ?", {week}} : Condition{"isnull(w.Tuan, 0) = 0"};
-  WeekLessons read{lessonsOf(plans::ofPlan(term) && ofWeek)};
+  WeekLessons read{week.number ? lessonsIn(week, timetableOf(term))
+                               : lessonsOf(plans::ofPlan(term) && Condition{"isnull(w.Tuan, 0) = 0"})};
   read.skipped = int(read.lessons.removeIf([](const Lesson& lesson) {
     return lesson.periods() == 0 || lesson.weekday < kMonday || lesson.weekday > kSunday;
   }));
@@ -99,12 +106,17 @@ int CountLichTuan(const QString& term, int week) {
           .integer());
 }
 
-QSet<int> CoTKBTuan(const QString& plan) {
-  QSet<int> weeks;
-  for (const sql::Row row : db().query(
-           "select distinct Tuan from udeTKB where idcode = ? and Tuan is not null", {termCodeOf(plan)}))
-    weeks += row.integer(0);
-  return weeks;
+QSet<QDate> CoTKBTuan(const QString& plan) {
+  const Condition ofTerm = timetableOf(termCodeOf(plan));
+  QSet<QDate> mondays;
+  for (const sql::Row row : db().query("select distinct l.NgayHoc from udeTKBCT l inner join udeTKB w on "
+                                       "w.ID = l.TkbID where l.NgayHoc is not null and " +
+                                           ofTerm.sql,
+                                       ofTerm.values))
+    mondays += GetThuNgay(row.date(0));
+  for (const Lesson& lesson : lessonsOf(ofTerm && Condition{"l.NgayHoc is null"}))
+    if (lesson.date.isValid()) mondays += GetThuNgay(lesson.date);
+  return mondays;
 }
 
 Condition SqlNgayHocTuanKH(const QString& plan, int week) {
@@ -139,12 +151,12 @@ ui::ComboItems LoadCboTuanKeHoach(const QString& plan, bool withAll) {
   ui::ComboItems items;
   if (plan.isEmpty()) return items;
   if (withAll) items += allItem();
-  const QSet<int> timetabled = CoTKBTuan(plan);
+  const QSet<QDate> timetabled = CoTKBTuan(plan);
   int month = 0;
   for (const Week& week : weeksOf(plan.left(kYearAndTerm))) {
     if (withAll && std::exchange(month, week.sunday().month()) != week.sunday().month())
       items.append({.text = QString("Tháng %1").arg(month), .heading = true});
-    items.append({.text = week.text() + (timetabled.contains(week.number) ? "(*)" : ""),
+    items.append({.text = week.text() + (timetabled.contains(week.monday) ? "(*)" : ""),
                   .key = week.monday.toString("dd/MM/yyyy"),
                   .number = week.number,
                   .level = withAll});

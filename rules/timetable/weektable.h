@@ -1,6 +1,5 @@
 #pragma once
 #include "rules/timetable/lessons.h"
-#include "rules/timetable/weeks.h"
 #include "widgets/comboitem.h"
 
 // The timetable of one week, as its windows choose and show it. A `term` is what weekly rows carry
@@ -13,9 +12,9 @@ struct WeekLessons {
   QList<Lesson> lessons;
   int skipped = 0;  ///< without a weekday or periods
 };
-/// Week 0 stands for the lessons of the plan rows themselves. A lesson without a teacher has that of its plan
+/// Without a week, the lessons of the plan rows themselves. A lesson without a teacher has that of its plan
 /// row, as all have with `planTeachers`. The same few statements for any number of lessons.
-WeekLessons LoadTKBTuan(const QString& term, int week, bool planTeachers = false);
+WeekLessons LoadTKBTuan(const QString& term, const Week& week, bool planTeachers = false);
 
 /// Gives lessons without a teacher, or all, the main teacher of their plan row.
 void takePlanTeachers(QList<Lesson>& lessons, const QString& plans, bool all = false);
@@ -40,10 +39,11 @@ QList<WeekCell> cellsOf(const QList<Lesson>& lessons, int periodsPerPart);
 WeekCell GetLichPhongNgay(const QList<Lesson>& lessons, const QString& unit, const QString& classCode,
                           int day, int periodsPerPart);
 
-/// How many lessons a week has. Nothing in the program calls it: `CoTKBTuan` tells which weeks have any.
+/// How many lessons have this number of a week. Nothing in the program calls it: `CoTKBTuan` tells which
+/// weeks have any.
 int CountLichTuan(const QString& term, int week);
-/// The numbers of the weeks that have weekly rows.
-QSet<int> CoTKBTuan(const QString& plan);
+/// The Mondays of the weeks that have lessons.
+QSet<QDate> CoTKBTuan(const QString& plan);
 /// The week's own lessons, for statements over all of them; of a week that the plan doesn't have, none.
 /// Nothing in the program calls it: `LoadTKBTuan` reads a week.
 Condition SqlNgayHocTuanKH(const QString& plan, int week);

@@ -1,8 +1,10 @@
 #include <QCheckBox>
 #include <QScopedValueRollback>
+#include <QTemporaryDir>
 #include <QTest>
 
 #include "app/subsystems.h"
+#include "bench/filedriver.h"
 #include "rules/administration/staffrights.h"
 #include "rules/catalog/classes.h"
 #include "rules/catalog/classplan.h"
@@ -27,6 +29,7 @@
 #include "windows/catalog/classstudyplan.h"
 #include "windows/catalog/groupmembers.h"
 #include "windows/catalog/roomlist.h"
+#include "windows/exams/register/eligibilitylist.h"
 #include "windows/records/studentlist.h"
 #include "windows/shell/accounts/accountlist.h"
 
@@ -343,6 +346,64 @@ class Colleagues : public QObject {
     list.DoToolBar("clipmove");
     QVERIFY(gClipSV.isEmpty());
     QCOMPARE(db().value("select count(*) from udeHoSoSV where mahs in (?, ?)", {code, other}).integer(), 0);
+  }
+
+  /// Their windows read results anew when they find the row of a tool.
+  void theRowOfAToolFollowsWhatItStores() {
+    struct : Answers {
+      static qint64 rows() {
+        return db().value("select count(*) from udeGiamSat where NoiDung like N'%Xóa một phòng'").integer();
+      }
+      QList<qint64> told;
+      bool question(const QString& title, const QString& text) override {
+        told += rows();
+        return Answers::question(title, text);
+      }
+    } answers;
+    TKB_Phong rooms;
+    rooms.grid().setCurrentCell(1, 2);
+    answers.give(true);
+    rooms.DoToolBar("del");
+    QCOMPARE(answers.told, QList<qint64>{0});
+    rooms.grid().setCurrentCell(0, 0);
+    answers.expectError("Chọn một dòng");
+    rooms.DoToolBar("del");
+    QCOMPARE(answers.rows(), 2);
+  }
+
+  void whoComesBackToHisWindowWaitsForNoServer() {
+    static bool isAway, waited;
+    struct Line : bench::FileDriver {
+      using FileDriver::FileDriver;
+      sql::Effect run(const sql::Command& command, sql::RowBuffer* result) override {
+        if (isAway) lose();
+        return FileDriver::run(command, result);
+      }
+      bool isAlive() override { return !isAway; }
+      static void lose() {
+        waited = waited || !sql::isUnasked;
+        throw sql::Error(sql::Error::Kind::ConnectionLost, "away");
+      }
+    };
+    const QTemporaryDir folder;
+    const sql::Login login{sql::kEmbeddedServer, folder.filePath("school.db")};
+    db().copyTo(login.database);
+    isAway = waited = false;
+    useConnection(std::make_unique<sql::Connection>(login, [](const sql::Login& to) {
+      if (isAway) Line::lose();
+      return std::make_unique<Line>(to);
+    }));
+    logInAs("ADMIN");
+    Answers answers;
+    ude_DKDT list({"lo", kClass});
+    list.show();
+    list.hide();
+    isAway = true;
+    list.show();
+    QVERIFY(!waited);
+    QVERIFY_THROWS_EXCEPTION(sql::Error, list.DoToolBar("in"));
+    QVERIFY(waited);
+    isAway = false;
   }
 
   void accountsAndRights() {

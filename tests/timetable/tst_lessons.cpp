@@ -84,10 +84,10 @@ class Lessons : public QObject {
 
   void smallLookUpsAgreeWithTheWeek() {
     logInAs("ADMIN");
-    const int week = weekAt("2025111", kSmallSchoolDay).number;
+    const Week week = weekAt("2025111", kSmallSchoolDay);
     const QList<Lesson> lessons = LoadTKBTuan("20251", week).lessons;
-    QCOMPARE(CountLichTuan("20251", week), lessons.size());
-    QCOMPARE(lessonsOf(SqlNgayHocTuanKH("2025111", week)).size(), lessons.size());
+    QCOMPARE(CountLichTuan("20251", week.number), lessons.size());
+    QCOMPARE(lessonsOf(SqlNgayHocTuanKH("2025111", week.number)).size(), lessons.size());
 
     const Lesson one = lessons.first();
     Lesson early = one, late = one;

@@ -5,6 +5,7 @@
 #include "rules/common/lookups/schoolweeks.h"
 #include "rules/common/messages.h"
 #include "rules/common/settings.h"
+#include "rules/plans/planweeks.h"
 #include "rules/timetable/clashes.h"
 #include "rules/timetable/weektable.h"
 #include "tests/support/answers.h"
@@ -126,20 +127,73 @@ class WeekView : public QObject {
     QCOMPARE(statements(), full);
   }
 
+  /// Two training systems share the term; then one of them corrects its first day.
+  void aWeekIsItsDaysWhateverItsNumber() {
+    const auto begin = [](const QString& plan, QDate day) {
+      db().exec("delete from udeKehoach where idcode = ?", {plan});
+      db().exec("insert into udeKehoach (idcode, NgayBD, NgayKt) values (?, ?, ?)",
+                {plan, day, QDate(2026, 1, 10)});
+      plans::TaoTuanKeHoach(plan);
+    };
+    const auto textsOf = [](const grid::Grid& grid) {
+      QStringList texts;
+      for (int row = 1; row <= grid.rowCount(); ++row)
+        for (int column = 1; column <= grid.columnCount(); ++column) texts += grid.text(row, column);
+      return texts;
+    };
+    db().exec("update udeTKB set idcode = '2025121' where idcode = '2025111' and Malop = '1010124A21'");
+    db().exec("update udeTKBCT set Ghichu = convert(nvarchar(10), NgayHoc, 103)");
+    begin("2025121", QDate(2025, 9, 1));
+    Answers answers;
+    XemTKB_Lop open(By::Class, "20251", weekAt("2025111", kSmallSchoolDay));
+    const QStringList texts = textsOf(open.grid());
+    const qsizetype clashes = findClashes("2025").size();
+
+    begin("2025121", QDate(2025, 8, 18));
+    const Week renumbered = weekAt("2025121", kSmallSchoolDay);
+    QVERIFY(renumbered.number != weekAt("2025111", kSmallSchoolDay).number);
+    open.DoToolBar("tkb_lop");
+    QCOMPARE(textsOf(open.grid()), texts);
+    QCOMPARE(textsOf(XemTKB_Lop(By::Class, "20251", renumbered).grid()), texts);
+    QCOMPARE(findClashes("2025").size(), clashes);
+
+    // Before the data upkeep has dated them, the numbers of each plan stand for its own days.
+    db().exec("update udeTKBCT set NgayHoc = null");
+    open.DoToolBar("tkb_lop");
+    QCOMPARE(textsOf(open.grid()), texts);
+    QCOMPARE(findClashes("2025").size(), clashes);
+
+    SetSettingDb("Option", "optionkehoach", "2025121", Scope::User);
+    SetSettingDb("Option", "optiontuan", QString::number(renumbered.number), Scope::User);
+    udeKeHoach_TKB_option(By::Class).showTimetable();
+    QCOMPARE(textsOf(qobject_cast<XemTKB_Lop*>(shown_.get())->grid()), texts);
+  }
+
   void whatAClashIs_data() {
     QTest::addColumn<QString>("teacher");
     QTest::addColumn<int>("first");
+    QTest::addColumn<int>("week");   // its number
+    QTest::addColumn<int>("later");  // by days; without a date where negative
     QTest::addColumn<int>("clashes");
-    QTest::newRow("two teachers, named by the weekly rows only") << "1020002" << 1 << 1;
-    QTest::newRow("joined classes") << "1010002" << 1 << 0;
-    QTest::newRow("overlapping") << "1020002" << 2 << 0;
+    QTest::newRow("two teachers, named by the weekly rows only") << "1020002" << 1 << 3 << -1 << 1;
+    QTest::newRow("joined classes") << "1010002" << 1 << 3 << -1 << 0;
+    QTest::newRow("overlapping") << "1020002" << 2 << 3 << -1 << 0;
+    QTest::newRow("on one day under two numbers") << "1020002" << 1 << 4 << 0 << 1;
+    QTest::newRow("a week apart under one number") << "1020002" << 1 << 3 << 7 << 0;
   }
   void whatAClashIs() {
     QFETCH(QString, teacher);
     QFETCH(int, first);
+    QFETCH(int, week);
+    QFETCH(int, later);
+    const Week third = weekOf("2025111", 3);
     addLesson(kClass, "1010002", 8, 1, 3);
-    addLesson(kOtherFaculty, teacher, 8, first, 4);
-    QTEST(int(findClashes("2025", 3).size()), "clashes");
+    const qint64 other = addLesson(kOtherFaculty, teacher, 8, first, 4);
+    db().exec("update udeTKB set Tuan = ? where ID = (select TkbID from udeTKBCT where ID = ?)",
+              {week, other});
+    if (later >= 0)
+      db().exec("update udeTKBCT set NgayHoc = ? where ID = ?", {third.sunday().addDays(later), other});
+    QTEST(int(findClashes("2025", third).size()), "clashes");
   }
 
   void theSamplesClashIsResolved() {

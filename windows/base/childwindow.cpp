@@ -93,13 +93,17 @@ void ChildWindow::DoToolBar(const QString& key) {
   ui::showWaiting();
   const auto tool = std::ranges::find(tools_, key, &ui::Tool::key);
   const QString subject = auditSubject();
-  WriteAudit(windowTitle() + " -> " + (subject.isEmpty() ? "" : subject + " -> ") + tool->caption);
+  const QString row = windowTitle() + " -> " + (subject.isEmpty() ? "" : subject + " -> ") + tool->caption;
   try {
-    const bool saves = tool->icon == kSaving;
+    // Others read their results anew when they find it, so what it tells of must be stored by then.
+    const auto audit = qScopeGuard([&] { WriteAudit(row); });
+    const bool saves = tool->icon == kSaving, reads = tool->icon == kReading;
     const RetypedCells retyped(saves ? findChildren<grid::Grid*>() : QList<grid::Grid*>());
-    if (tool->icon != kReading && !(saves && results_->areJoined())) renewResults(storing_.contains(key));
+    if (!reads && !(saves && results_->areJoined())) renewResults(storing_.contains(key));
     const Foreword news([this] { return results_->takeNews(); });
-    saves ? grid::Grid::keepPlaces(*action) : (*action)();
+    // Whoever was chosen stays so, and nobody takes his place.
+    const auto keep = saves ? &grid::Grid::keepPlaces : reads ? &grid::Grid::keepChosen : nullptr;
+    keep ? keep(*action) : (*action)();
     retyped.compare();
   } catch (const std::exception& failure) {
     ShowError(failure, metaObject()->className() + QString("-dootoolbar"));
@@ -238,7 +242,10 @@ bool ChildWindow::event(QEvent* event) {
     }
   }
   const bool comes = event->type() == QEvent::Show && !event->spontaneous();
-  if (comes && std::exchange(wasShown_, true)) safely([this] { renewResults(false); });
+  if (comes && std::exchange(wasShown_, true))
+    safely([this] {
+      if (results_->mayBeOld()) renewResults(false);
+    });
   return QWidget::event(event);
 }
 
@@ -335,7 +342,7 @@ void ChildWindow::followTree(const TreeChoice& choice) {
   const auto stay = qScopeGuard([this, followsTree, node = node_] {
     if (stays_ && followsTree) showInTree(node);
   });
-  choose(choice);
+  grid::Grid::keepChosen([&] { choose(choice); });
 }
 
 void ChildWindow::closeEvent(QCloseEvent* event) {

@@ -2,6 +2,8 @@
 
 #include <QScopedValueRollback>
 
+#include "sql/connection.h"
+#include "sql/waiting.h"
 #include "windows/base/chosencolumns.h"
 #include "windows/base/gridhelpers.h"
 #include "windows/base/keptvalues.h"
@@ -62,6 +64,16 @@ void ShownResults::noteFiltered(grid::Grid& grid) {
   list.filteredOut.clear();
   for (int row = 1; row <= grid.rowCount(); ++row)
     if (grid.isRowHidden(row)) list.filteredOut += nameOf(grid, row);
+}
+
+bool ShownResults::mayBeOld() const {
+  const QScopedValueRollback unasked(sql::isUnasked, true);
+  try {
+    return read_ && (StoredNews(stored_).any() || kind_ == Reading::Elsewhere);
+  } catch (const sql::Error& failure) {
+    qWarning("news for a window: %s", failure.what());
+    return false;
+  }
 }
 
 void ShownResults::renew(bool storing, const std::function<void()>& number) {

@@ -22,6 +22,9 @@ class ShownResults {
   /// The rows that are hidden now are the window's own choice. All others are hidden, or shown, by the user.
   void noteFiltered(grid::Grid& grid);
 
+  /// Whether something may have been stored since. The program asks that by itself: without a server its user
+  /// goes on with what is shown.
+  bool mayBeOld() const;
   /// Reads them anew if something may have been stored since, and in any case before they are stored.
   /// `number` counts the shown rows.
   void renew(bool storing, const std::function<void()>& number);

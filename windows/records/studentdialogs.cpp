@@ -72,7 +72,7 @@ StudentDialog::StudentDialog(const QString& caption, const QString& student, con
     button->setAutoDefault(false);
     button->setEnabled(!edits || grid_->isEditable());
     connect(button, &QPushButton::clicked, this, [=, this] {
-      WriteAudit(windowTitle() + " -> " + text);
+      const auto audit = qScopeGuard([&] { WriteAudit(windowTitle() + " -> " + text); });  // as tools have it
       run();
     });
   };

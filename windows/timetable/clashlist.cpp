@@ -5,6 +5,7 @@
 #include "rules/common/lookups/choices.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
+#include "rules/common/texts/dates.h"
 #include "rules/timetable/clashes.h"
 #include "rules/timetable/weektable.h"
 #include "windows/base/gridhelpers.h"
@@ -69,23 +70,26 @@ void FixTKB::offerWeeks() {
 
 void FixTKB::load() {
   const QString year = planYear(plans_->currentKey());
-  const QList<Clash> clashes = year.isEmpty() ? QList<Clash>() : findClashes(year, weeks_->currentNumber());
+  const Week only{weeks_->currentNumber(), QDate::fromString(weeks_->currentKey(), "dd/MM/yyyy")};
+  const QList<Clash> clashes = year.isEmpty() ? QList<Clash>() : findClashes(year, only);
   const int periods = periodsPerPart();
   const grid::Grid::Loading loading(*grid_);
   grid_->clear();
   grid_->setTitle(clashes.isEmpty() ? QString("Không có lịch trùng")
                                     : QString("Số lịch trùng: %1").arg(clashes.size()));
-  int week = 0, weeks = 0, lessons = 0;
+  std::optional<QDate> monday;
+  int weeks = 0, lessons = 0;
   for (const Clash& clash : clashes) {
     const Lesson& first = clash.lessons.first();
-    if (std::exchange(week, first.week) != first.week) {
+    if (monday != GetThuNgay(first.date)) {
+      monday = GetThuNgay(first.date);
       const int heading = addHeadingRow(*grid_, grid::Heading);
       grid_->setText(heading, "~tt", QString::number(++weeks));
-      grid_->setText(heading, "a1", QString("Tuần: %1").arg(week));
+      grid_->setText(heading, "a1", QString("Tuần: %1").arg(first.week) + monday->toString(" (dd/MM)"));
     }
     const int row = addHeadingRow(*grid_, grid::Group1, kHighlight);
     const auto& [part, colour] = kParts[std::max<int>(partOfDay(first.first, periods), Morning) - 1];
-    grid_->setText(row, "a1", QString::number(week));
+    grid_->setText(row, "a1", QString::number(first.week));
     grid_->setText(row, "a2",
                    first.weekday == kSunday ? QString("CN") : QString("Thứ: %1").arg(first.weekday));
     grid_->setText(row, "a3", part);

@@ -60,9 +60,10 @@ udeKeHoach_TKB_option::udeKeHoach_TKB_option(XemTKB_Lop::By by)
 void udeKeHoach_TKB_option::offerWeeks() {
   const QString plan = plans_->currentKey();
   weeks_->setItems(LoadCboTuanKeHoach(plan, false));
-  for (const int number :
-       {GetSettingDbIni(kSection, kWeek, {}, Scope::User).toInt(), weekAt(plan, sys::today()).number, 1})
-    if (number > 0 && weeks_->selectNumber(number)) return;
+  // The other plans of the term may have given the same number to other days.
+  for (const Week& week : {weekOf(plan, GetSettingDbIni(kSection, kWeek, {}, Scope::User).toInt()),
+                           weekAt(plan, sys::today()), weekOf(plan, 1)})
+    if (week.number > 0 && weeks_->selectKey(week.monday.toString("dd/MM/yyyy"))) return;
 }
 
 void udeKeHoach_TKB_option::keyPressEvent(QKeyEvent* event) {
@@ -83,10 +84,10 @@ void udeKeHoach_TKB_option::open() {
   const ui::ComboItem week = weeks_->current();
   if (plans_->currentKey().isEmpty() || !week.number) throw Refusal("Phải chọn đủ: Năm học, học kỳ, tuần");
   SetSettingDb(kSection, kPlan, plans_->currentKey(), Scope::User);
-  SetSettingDb(kSection, kWeek, QString::number(week.number), Scope::User);
+  const Week chosen{week.number, QDate::fromString(week.key, "dd/MM/yyyy")};
+  SetSettingDb(kSection, kWeek, QString::number(weekAt(plans_->currentKey(), chosen.monday).number),
+               Scope::User);
   SetConfig(kSite, sites_->currentKey(), {}, Scope::User);
   if (!week.text.endsWith("(*)")) throw Refusal("Không có Thời khóa biểu");
-  ShowChildForm(new XemTKB_Lop(by_, termCodeOf(plans_->currentKey()),
-                               {week.number, QDate::fromString(week.key, "dd/MM/yyyy")},
-                               sites_->currentKey()));
+  ShowChildForm(new XemTKB_Lop(by_, termCodeOf(plans_->currentKey()), chosen, sites_->currentKey()));
 }

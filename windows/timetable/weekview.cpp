@@ -152,7 +152,7 @@ ui::ComboItems XemTKB_Lop::blocks(const QString& site) const {
   QSet<QString> known{QString()};
   for (const ui::ComboItem& item : std::as_const(items)) known += item.key.trimmed().toUpper();
   QMap<QString, QString> others;
-  for (const Lesson& l : LoadTKBTuan(term_, week_.number).lessons) {
+  for (const Lesson& l : LoadTKBTuan(term_, week_).lessons) {
     if (known.contains(blockOf(l))) continue;
     const QString name = by_ == By::Teacher ? GetHoTenGV(l.teacher) : GetLopHPInfo(l.classCode);
     others[blockOf(l)] = by_ == By::Course ? name + " - " + GetHocPhanInfo(l.unit).name
@@ -173,7 +173,7 @@ QString XemTKB_Lop::blockOf(const Lesson& lesson) const {
 }
 
 void XemTKB_Lop::reload() {
-  const WeekLessons read = LoadTKBTuan(term_, week_.number);
+  const WeekLessons read = LoadTKBTuan(term_, week_);
   const auto anyAtNight = [](const QList<Lesson>& lessons, int periods) {
     return std::ranges::any_of(lessons,
                                [&](const Lesson& l) { return partOfDay(l.last, periods) == Evening; });
