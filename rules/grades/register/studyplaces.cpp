@@ -7,6 +7,7 @@
 #include "rules/common/persons/studentrows.h"
 #include "rules/grades/book/openunits.h"
 #include "rules/grades/entry/marktable.h"
+#include "rules/grades/entry/recompute.h"
 #include "rules/grades/register/retakes.h"
 #include "rules/grades/register/studyregister.h"
 #include "system/clock.h"
@@ -111,9 +112,16 @@ void endStudyBegunThere(const QString& unit, const QStringList& students) {
       elsewhere += row.text(0).trimmed();
   }
   const MarkRows marks(students, {unit});
+  QStringList ending = students;
+  ending.removeIf([&](const QString& student) {
+    return elsewhere.contains(student) || !marks.marks(student, unit).isEmpty();
+  });
+  const QStringList further = studyingFurther(ending, unit);
+  KhoiPhucDiemLan1(further, unit);
+  renewResults({{unit, further}});
   QList<RegisterChange> ended;
-  for (const QString& student : students)
-    if (!elsewhere.contains(student) && marks.marks(student, unit).isEmpty())
+  for (const QString& student : std::as_const(ending))
+    if (!further.contains(student))
       ended.append({student, unit, [](RegisterEntry& stored) {
                       if (stored.state == Process::Restudied && stored.restudy.fee == 0)
                         stored.state = Process::Normal;
