@@ -281,7 +281,12 @@ class StudyAgain : public QObject {
     QCOMPARE(grades::GetDiemMon(book.students()[0], taught.unit, grades::MarkKind::Final).text(), "3.8");
     catalog::Nhom_XoaDangKy(taught.group, {taught.student});
     QCOMPARE(taught.stored(0), kNewStudy);
-    tickInRegister(taught, false);
+
+    // The old group keeps him as a member, and nothing else.
+    addToGroup(taught, taught.lastYears, answers, {false});
+    addToGroup(taught, taught.group, answers, {true});
+    QCOMPARE(taught.stored(0), "");
+    catalog::Nhom_XoaDangKy(taught.group, {taught.student});
     QCOMPARE(taught.stored(0), kNewStudy);
   }
 

@@ -74,6 +74,7 @@ void setFurtherStudiesAside(const QList<Repeater>& repeaters) {
       again[unit] += student;
   for (const auto& [unit, ofUnit] : again) {
     const QStringList finished = haveFinished(ofUnit, unit);
+    leavePlacesBehind(unit, finished);
     lockMarks(finished);
     for (const MajorStudents& major : byMajor(finished))
       for (const auto& [studies, some] : byStudiesAside(major, unit))
