@@ -8,6 +8,7 @@
 #include "rules/common/persons/meantfor.h"
 #include "rules/common/requireright.h"
 #include "rules/common/visibility.h"
+#include "rules/grades/book/openunits.h"
 #include "rules/grades/entry/graduationsheet.h"
 #include "rules/grades/register/studyplaces.h"
 #include "rules/marksheet/owners.h"
@@ -102,19 +103,22 @@ void DangKyHocLai(const MarkEntry& entry, QStringList students) {
   QStringList known = codesOf(LoadDanhSachHocLai(entry.owner, entry.unit));
   const MarkRows marks(students, {entry.unit});
   const StudyRegister entries(students, entry.unit);
+  QStringList studying = students;
+  studying.removeIf(
+      [&](const QString& student) { return entries.entry(student, entry.unit).state != Process::Restudied; });
+  const QStringList finished = haveFinished(studying, entry.unit);
   QList<sql::Params> rows;
-  QList<RegisterChange> again;
+  QStringList again;
   for (const QString& student : std::as_const(students)) {
     requireScope(student);
     if (known.contains(student)) continue;
     known += student;
     const bool registers = !marks.marks(student, entry.unit).isEmpty() &&
-                           entries.entry(student, entry.unit).state != Process::Restudied;
+                           (!studying.contains(student) || finished.contains(student));
     rows += {student, entry.unit, entry.owner, registers ? sql::Value(sys::today()) : sql::Value()};
-    if (registers)
-      again.append({student, entry.unit, [](RegisterEntry& stored) { stored.state = Process::Restudied; }});
+    if (registers) again += student;
   }
-  saveRegister(again);  // the new marks would take the place of the first study's, so it sets those aside
+  DangKyThiLai(again, entry.unit, Repetition::Restudy);  // sets the marks aside that new ones would replace
   if (!rows.isEmpty())
     db().execMany("insert into udeHocLai (mahs, mahp, Malop, NgayDK) values (?, ?, ?, ?)", rows);
   transaction.commit();

@@ -5,7 +5,9 @@
 #include "rules/common/oneof.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/requireright.h"
+#include "rules/grades/register/retakes.h"
 #include "rules/transcripts/figures.h"
+#include "sql/lock.h"
 
 using namespace grades;
 
@@ -35,6 +37,20 @@ bool isDecided(const StudentMarks& student, Period period) {
          });
 }
 
+/// Units of these terms that he has failed.
+QStringList failedUnitsOf(const StudentMarks& student) {
+  const auto passes = [&](const QString& unit) {
+    return GetDiemMon(student, unit, MarkKind::Final).number() >= kPass;
+  };
+  QStringList failed;
+  for (const QString& planned : student.rules->open)
+    if (const QStringList units = student.major().substitutes.value(planned, {planned});
+        std::ranges::none_of(units, passes))
+      for (const QString& unit : units)
+        if (!student.marks(unit).empty() && counts(GetLoaiMienThi(student, unit))) failed += unit;
+  return failed;
+}
+
 }  // namespace
 
 QStringList decidedAhead(const MoveResult& move) {
@@ -51,17 +67,22 @@ QStringList decidedAhead(const MoveResult& move) {
 
 void repeatOpenTerms(const QStringList& students, const QString& command) {
   sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "study register");
   requireRight(command, Right::Edit);
   requireStudents(students);
   holdStudents(students);
   QList<sql::Params> decisions, discipline;
-  for (const StudentMarks& student : loadMarks(students))
+  QList<Repeater> again;
+  for (const StudentMarks& student : loadMarks(students)) {
     for (const Period period : openPeriodsOf(*student.rules)) {
       decisions += sql::Params{student.code, kindCode(resultKindOf(period)) + QString("%"), period.number()};
       if (isTerm(period)) discipline += sql::Params{student.code, period.number()};
     }
+    for (const QString& unit : failedUnitsOf(student)) again.append({student.code, unit});
+  }
   db().execMany("update udeKetQua set nhaptay = '' where mahs = ? and Loai like ? and HocKy = ?", decisions);
   db().execMany("update udeKyLuat set xet = 0 where mahs = ? and HocKy = ?", discipline);
+  DangKyThiLai(again, Repetition::Restudy);
   transaction.commit();
 }
 

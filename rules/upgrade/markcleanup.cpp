@@ -39,7 +39,7 @@ constexpr Rubbish kRubbish[] = {
      "mahs in (select o.mahs from %1 o group by o.mahs having len(o.mahs) = 12 and not exists (select 1 from "
      "udeHoSoSV s where s.mahs = o.mahs))"},
     {"Điểm học lần 1 của học phần không còn học lại",
-     "mahp = 'LAN1' and not exists (select 1 from udeMienThi r where r.mahs = %1.mahs and r.mahp = "
+     "mahp like 'LAN_' and not exists (select 1 from udeMienThi r where r.mahs = %1.mahs and r.mahp = "
      "right(%1.maheso, 7) and r.Loai = 3)"},
     {"Điểm trùng, giữ dòng cũ nhất",
      "mahs in (select mahs from %1 group by mahs, mahp, maheso, lan having count(*) > 1) and "
@@ -48,7 +48,7 @@ constexpr Rubbish kRubbish[] = {
      "and o.diem is not null and o.ID < %1.ID)"},
     {"Cột điểm thêm của lớp bị trùng, giữ dòng mới nhất",
      "len(maheso) > 5 and " ADDED_TEST
-     " and mahp <> 'LAN1' and exists (select 1 from %1 o where o.mahs = %1.mahs and "
+     " and mahp not like 'LAN_' and exists (select 1 from %1 o where o.mahs = %1.mahs and "
      "o.mahp = %1.mahp and right(o.maheso, 5) = right(%1.maheso, 5) and len(o.maheso) > 5 and o.ID > %1.ID)"},
 };
 

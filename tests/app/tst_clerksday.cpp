@@ -204,6 +204,7 @@ void ClerksDay::formsStudyGroup() {
   QCOMPARE(group.name, kGroupName);
   FindTreeNode(kOldClass);
   answers_.give(true);
+  answers_.give(false);  // to whether they study it again
   runCommand("nh_lop", group);
 
   auto* members = open<Nhom_QuaTrinh>("nn_ht", group);

@@ -269,6 +269,27 @@ class StudyAgain : public QObject {
     QCOMPARE(taught.stored(0), "KD98=4");
   }
 
+  void aThirdStudyLeavesTheSecondBehind() {
+    const Finished taught;
+    Answers answers;
+    addToGroup(taught, taught.lastYears, answers, {true});
+    taught.enterNewMarks(taught.lastYears);
+    moveToGroup(taught, taught.lastYears, taught.group, answers, {true});
+    QCOMPARE(taught.stored(0), "");
+    QVERIFY(taught.stored(0, "LAN1").contains("KD02"));
+    const grades::MarkBook book = grades::loadMarks({taught.student});
+    QCOMPARE(grades::GetDiemMon(book.students()[0], taught.unit, grades::MarkKind::Final).text(), "3.8");
+    catalog::Nhom_XoaDangKy(taught.group, {taught.student});
+    QCOMPARE(taught.stored(0), kNewStudy);
+
+    // The old group keeps him as a member, and nothing else.
+    addToGroup(taught, taught.lastYears, answers, {false});
+    addToGroup(taught, taught.group, answers, {true});
+    QCOMPARE(taught.stored(0), "");
+    catalog::Nhom_XoaDangKy(taught.group, {taught.student});
+    QCOMPARE(taught.stored(0), kNewStudy);
+  }
+
   void whoMustStudyItAgainStillDoesSoWithoutAPlace() {
     const Finished taught;
     Answers answers;

@@ -113,6 +113,11 @@ class Registers : public QObject {
             {student, year, "Bảo lưu"});
         db().exec("insert into udeKyLuat (mahs, HocKy, xet) values (?, ?, 1)", {student, 2 * year});
       }
+      const QString failed =
+          one("select top 1 mahp from udeHocBong where Malop = '1010124A21' order by lanhb desc, stt");
+      db().exec("delete from udediem10101 where mahs = ? and mahp = ?", {student, failed});
+      db().exec("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, ?, 'KD01', 2, 1)",
+                {student, failed});
       Answers answers;
       for (const bool answer : {true, true, repeats}) answers.give(answer);
       gClipSV = {student};
@@ -124,6 +129,8 @@ class Registers : public QObject {
           "1",
           {"Bảo lưu"});
       QCOMPARE(sql::textsIn(left).join(' '), repeats ? "1" : "1 2");
+      QCOMPARE(count("udediem10101 where mahs like '1010124A21%' and maheso = ?", {"KD01 " + failed}),
+               repeats);
     }
   }
 

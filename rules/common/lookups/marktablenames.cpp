@@ -9,7 +9,7 @@ QString markTable(const QString& code) {
 }
 
 Condition marksOfUnit(const QString& unit) {
-  return {"(mahp = ? or (mahp = 'LAN1' and right(maheso, 7) = ?))", {unit, unit}};
+  return {"(mahp = ? or (mahp like 'LAN_' and right(maheso, 7) = ?))", {unit, unit}};
 }
 
 QStringList markTables() {

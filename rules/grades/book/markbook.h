@@ -159,6 +159,8 @@ struct StudentMarks {
   QHash<QString, UnitMarks> units;  ///< by course unit, also "TN", "RLHK" ...
   /// Of units studied again, by course unit: the first study, or the new one while that has no final mark.
   QHash<QString, UnitMarks> setAside;
+  /// Of units studied a third time, the second. It only counts while the new one has no final mark.
+  QHash<QString, UnitMarks> secondStudies;
   QHash<QString, ProcessEntry> process;
   QList<DisciplineRecord> discipline;  ///< by term
   std::optional<Certified> certified;  ///< of whom the school has recognised

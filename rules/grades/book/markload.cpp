@@ -88,12 +88,12 @@ void readMarks(QHash<QString, StudentMarks*>& students, const MajorRules& rules,
   QString wanted = around.sql;
   sql::Params values = around.values;
   if (!units.isEmpty()) {
-    QStringList codes = units + QStringList(kSetAside);
+    QStringList codes = units;
     if (units.contains("TN"))
       for (const GraduationComponent& subject : rules.components)
         for (int attempt = 1; !subject.formulaSet.isEmpty() && attempt <= kGraduationAttempts; ++attempt)
           codes += ownSheet(attempt, subject.code);
-    wanted += " and mahp in (" + sql::placeholders(codes.size()) + ')';
+    wanted += " and (mahp like 'LAN_' or mahp in (" + sql::placeholders(codes.size()) + "))";
     values += valuesOf(codes);
   }
   const sql::Recordset rows = db().query(
@@ -118,9 +118,9 @@ void readMarks(QHash<QString, StudentMarks*>& students, const MajorRules& rules,
     mark.result = row.text(6);
 
     const QString rowUnit = row.text(2);
-    if (rowUnit == kSetAside) {
+    if (isSetAside(rowUnit)) {
       unit = takeUnit(mark.component);
-      marks = &student->setAside[unit];
+      marks = rowUnit == kSetAside ? &student->setAside[unit] : &student->secondStudies[unit];
       stored.clear();
     } else if (!marks || rowUnit != stored) {
       stored = rowUnit;
@@ -198,7 +198,9 @@ void postponeRestudies(StudentMarks& student) {
     if (entry.state != Process::Restudied || GetDiemMon(student, unit, MarkKind::Final).value) continue;
     entry.state = Process::Normal;
     entry.studiesAgain = true;
-    if (const auto first = student.setAside.find(unit); first != student.setAside.end())
+    if (const auto second = student.secondStudies.find(unit); second != student.secondStudies.end())
+      student.setAside[unit] = std::exchange(student.units[unit], *second);
+    else if (const auto first = student.setAside.find(unit); first != student.setAside.end())
       std::swap(student.units[unit], *first);
   }
 }

@@ -4,8 +4,11 @@
 namespace grades {
 
 /// The marks of a first study are set aside under this unit. Their own stands behind the component:
-/// "KD01 1010001".
+/// "KD01 1010001". Of whoever studies a unit a third time, those of the second lie under "LAN2", and so on.
 inline constexpr char kSetAside[] = "LAN1";
+inline bool isSetAside(const QString& unit) {
+  return unit.size() == 4 && unit.startsWith(QLatin1String("LAN"));
+}
 
 /// Takes the unit off such a component.
 inline QString takeUnit(QString& component) {

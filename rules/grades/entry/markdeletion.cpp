@@ -32,7 +32,7 @@ Deletion read(const QString& unit, const QString& code) {
        db().query("select mahs, maheso, lan, mahp from " + markTable(code) + " where " + theirs.sql,
                   theirs.values)) {
     QString component = mark.text(1);
-    if (mark.text(3) == kSetAside) takeUnit(component);
+    if (isSetAside(mark.text(3))) takeUnit(component);
     deletion.students += mark.text(0).trimmed();
     addColumn(component, mark.number(2));
   }

@@ -8,9 +8,11 @@
 #include "rules/common/persons/meantfor.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/texts/texts.h"
-#include "rules/grades/book/setaside.h"
+#include "rules/grades/book/openunits.h"
 #include "rules/grades/register/studyplaces.h"
 #include "rules/grades/register/studyregister.h"
+#include "sql/columntexts.h"
+#include "sql/lock.h"
 
 namespace grades {
 namespace {
@@ -38,8 +40,47 @@ std::vector<MajorStudents> byMajor(const QStringList& students) {
 }
 
 /// Set-aside rows carry the course unit behind their component.
-const QString kAsideOf = "mahp = 'LAN1' and right(maheso, 8) = ?";
 QString asideKey(const QString& unit) { return ' ' + unit; }
+
+/// Students by the number of their studies of the unit whose marks are aside.
+std::map<int, QStringList> byStudiesAside(const MajorStudents& major, const QString& unit) {
+  QHash<QString, int> studies;
+  for (const sql::Row row :
+       db().query("select mahs, max(right(rtrim(mahp), 1)) from " + major.table + " where " +
+                      major.condition() + " and mahp like 'LAN_' and right(maheso, 8) = ? group by mahs",
+                  major.values() + sql::Params{asideKey(unit)}))
+    studies.insert(row.text(0).trimmed(), row.text(1).toInt());
+  std::map<int, QStringList> students;
+  for (const QString& student : major.students) students[studies.value(student)] += student;
+  return students;
+}
+
+QString placeOfStudy(int study) { return "LAN" + QString::number(study); }
+
+void setAside(const MajorStudents& major, const QString& unit, int study) {
+  db().exec("update " + major.table + " set maheso = isnull(maheso, '') + ?, mahp = ? where mahp = ? and " +
+                major.condition(),
+            major.values({asideKey(unit), placeOfStudy(study), unit}));
+}
+
+/// Those who study the unit again already, have finished that, too, and begin once more.
+void setFurtherStudiesAside(const QList<Repeater>& repeaters) {
+  QStringList students;
+  for (const Repeater& one : repeaters) students += one.student;
+  const StudyRegister entries(students);
+  std::map<QString, QStringList> again;  // by course unit
+  for (const auto& [student, unit, attempt] : repeaters)
+    if (unit.size() == kCourseUnitCode && entries.entry(student, unit).state == Process::Restudied)
+      again[unit] += student;
+  for (const auto& [unit, ofUnit] : again) {
+    const QStringList finished = haveFinished(ofUnit, unit);
+    leavePlacesBehind(unit, finished);
+    lockMarks(finished);
+    for (const MajorStudents& major : byMajor(finished))
+      for (const auto& [studies, some] : byStudiesAside(major, unit))
+        setAside({major.table, some}, unit, studies + 1);
+  }
+}
 
 QStringList namesOf(const QStringList& students) {
   QStringList names;
@@ -59,6 +100,8 @@ int DangKyThiLai(QList<Repeater> repeaters, Repetition repetition) {
   const Remarks leftOut = notMeantFor(Purpose::Study, students);
   storeWithout(leftOut, students);
   repeaters.removeIf([&](const Repeater& one) { return leftOut.contains(one.student); });
+  const sql::Lock lock(db(), "study register");
+  if (repetition == Repetition::Restudy) setFurtherStudiesAside(repeaters);
   QList<RegisterChange> changes;
   for (const auto& [student, unit, attempt] : std::as_const(repeaters))
     changes.append({student, unit, [repetition, attempt](RegisterEntry& entry) {
@@ -82,41 +125,42 @@ void ChuyenDiemLan1(const QStringList& students, const QString& unit) {
   sql::Transaction transaction(db());
   lockMarks(students);
   for (const MajorStudents& major : byMajor(students))
-    db().exec("update " + major.table +
-                  " set maheso = isnull(maheso, '') + ?, mahp = 'LAN1' where mahp = ? and " +
-                  major.condition() + " and not exists (select 1 from " + major.table +
-                  " aside where aside.mahs = " + major.table + ".mahs and aside.mahp = 'LAN1' and " +
-                  "right(aside.maheso, 8) = ?)",
-              major.values({asideKey(unit), unit}) + sql::Params{asideKey(unit)});
+    for (const auto& [studies, some] : byStudiesAside(major, unit))
+      if (studies == 0) setAside({major.table, some}, unit, 1);
   transaction.commit();
+}
+
+QStringList studyingFurther(const QStringList& students, const QString& unit) {
+  QStringList further;
+  for (const MajorStudents& major : byMajor(students))
+    for (const auto& [studies, some] : byStudiesAside(major, unit))
+      if (studies > 1) further += some;
+  return further;
 }
 
 QString KhoiPhucDiemLan1(const QStringList& students, const QString& unit) {
   QStringList refused, ended = students;
   sql::Transaction transaction(db());
   lockMarks(students);
-  for (MajorStudents& major : byMajor(students)) {
-    QSet<QString> aside, marked;
-    for (const sql::Row row : db().query("select mahs, mahp, diem from " + major.table + " where " +
-                                             major.condition() + " and (mahp = ? or (" + kAsideOf + "))",
-                                         major.values() + sql::Params{unit, asideKey(unit)})) {
-      if (row.text(1) == kSetAside)
-        aside.insert(row.text(0).trimmed());
-      else if (row.number(2) != 0)
-        marked.insert(row.text(0).trimmed());
+  for (const MajorStudents& major : byMajor(students)) {
+    const QStringList marked = sql::codesIn(db().query(
+        "select distinct mahs from " + major.table + " where mahp = ? and diem <> 0 and " + major.condition(),
+        major.values({unit})));
+    const auto isMarked = [&](const QString& student) { return marked.contains(student); };
+    ended.removeIf(isMarked);
+    for (const auto& [studies, some] : byStudiesAside(major, unit)) {
+      if (studies == 0) continue;
+      MajorStudents back{major.table, some};
+      std::ranges::copy_if(some, std::back_inserter(refused), isMarked);
+      back.students.removeIf(isMarked);
+      if (back.students.isEmpty()) continue;
+      db().exec("delete from " + back.table + " where mahp = ? and " + back.condition(), back.values({unit}));
+      db().exec("update " + back.table +
+                    " set maheso = rtrim(left(maheso, len(maheso) - 8)), mahp = ? where mahp = ? and "
+                    "right(maheso, 8) = ? and " +
+                    back.condition(),
+                back.values({unit, placeOfStudy(studies), asideKey(unit)}));
     }
-    ended.removeIf([&](const QString& student) { return marked.contains(student); });
-    major.students.removeIf([&](const QString& student) { return !aside.contains(student); });
-    for (const QString& student : std::as_const(major.students))
-      if (marked.contains(student)) refused.append(student);
-    major.students.removeIf([&](const QString& student) { return marked.contains(student); });
-    if (major.students.isEmpty()) continue;
-    db().exec("delete from " + major.table + " where mahp = ? and " + major.condition(),
-              major.values({unit}));
-    db().exec("update " + major.table +
-                  " set maheso = rtrim(left(maheso, len(maheso) - 8)), mahp = ? where " + kAsideOf + " and " +
-                  major.condition(),
-              major.values({unit, asideKey(unit)}));
   }
   endPlaces(unit, ended);
   transaction.commit();

@@ -12,16 +12,18 @@ struct Repeater {
   int attempt = 1;
 };
 /// Registers students in the study-process register; a fee that they have there stays. Before a unit is
-/// studied again, the marks of its first study are set aside. Leaves out and names who doesn't study here any
-/// more, and gives the number of the registrations.
+/// studied again, the marks of its first study are set aside; and those of the second before a third. Leaves
+/// out and names who doesn't study here any more, and gives the number of the registrations.
 int DangKyThiLai(QList<Repeater> repeaters, Repetition repetition);
 void DangKyThiLai(const QStringList& students, const QString& unit, Repetition repetition, int attempt = 1);
 
 /// Sets the students' marks of the unit aside, unless some lie there already.
 void ChuyenDiemLan1(const QStringList& students, const QString& unit);
-/// Brings them back, and ends the places where the students had others (studyplaces.h). Students who got
-/// marks in the unit meanwhile keep those; the text to show names them and is empty when everybody's came
-/// back.
+/// Those who have studied the unit again before, and whose marks of that are aside, too.
+QStringList studyingFurther(const QStringList& students, const QString& unit);
+/// Brings those of the last study back, and ends the places where the students had others (studyplaces.h).
+/// Students who got marks in the unit meanwhile keep those; the text to show names them and is empty when
+/// everybody's came back.
 QString KhoiPhucDiemLan1(const QStringList& students, const QString& unit);
 
 /// Deletes marks of 0 that formulas left in second and third sittings, for a class (or the beginning of its

@@ -7,6 +7,7 @@
 #include "rules/common/persons/studentrows.h"
 #include "rules/grades/book/openunits.h"
 #include "rules/grades/entry/marktable.h"
+#include "rules/grades/entry/recompute.h"
 #include "rules/grades/register/retakes.h"
 #include "rules/grades/register/studyregister.h"
 #include "system/clock.h"
@@ -25,6 +26,35 @@ void mark(const QString& group, const QStringList& members, int hoclai) {
         "update udeLopHocPhanCT set hoclai = ? where malopHP = ? and isnull(hoclai, 0) < ? and mahs in " +
             some.sql,
         sql::Params{hoclai, group, hoclai} + some.values);
+}
+
+void endPlaces(const QString& unit, const QStringList& students, const QString& inGroup) {
+  for (const sql::InList& some : sql::inLists(students)) {
+    db().exec("delete from udeHocLai where mahp = ? and mahs in " + some.sql,
+              sql::Params{unit} + some.values);
+    db().exec(
+        "update udeLopHocPhanCT set " + inGroup + " where " + kInGroupsOfUnit + " and mahs in " + some.sql,
+        sql::Params{unit + '%'} + some.values);
+  }
+}
+
+/// Of students who have left the place where their study began, those who go on elsewhere. The last place
+/// that they leave ends it then.
+QSet<QString> handOver(const QString& unit, const QStringList& students) {
+  QSet<QString> elsewhere;
+  for (const sql::InList& some : sql::inLists(students)) {
+    db().exec("update udeHocLai set NgayDK = ? where mahp = ? and mahs in " + some.sql,
+              sql::Params{sys::today(), unit} + some.values);
+    db().exec("update udeLopHocPhanCT set hoclai = ? where " + kInGroupsOfUnit + " and mahs in " + some.sql,
+              sql::Params{BeganHere, unit + '%'} + some.values);
+    for (const sql::Row row :
+         db().query("select mahs from udeHocLai where mahp = ? and mahs in " + some.sql +
+                        " union select mahs from udeLopHocPhanCT where " + kInGroupsOfUnit + " and mahs in " +
+                        some.sql,
+                    sql::Params{unit} + some.values + sql::Params{unit + '%'} + some.values))
+      elsewhere += row.text(0).trimmed();
+  }
+  return elsewhere;
 }
 
 QString names(const QString& unit, const QStringList& students) {
@@ -96,24 +126,18 @@ void leaveGroup(const QString& group, const QStringList& students) {
 }
 
 void endStudyBegunThere(const QString& unit, const QStringList& students) {
-  QSet<QString> elsewhere;
-  for (const sql::InList& some : sql::inLists(students)) {
-    // Whichever place he leaves last ends it.
-    db().exec("update udeHocLai set NgayDK = ? where mahp = ? and mahs in " + some.sql,
-              sql::Params{sys::today(), unit} + some.values);
-    db().exec("update udeLopHocPhanCT set hoclai = ? where " + kInGroupsOfUnit + " and mahs in " + some.sql,
-              sql::Params{BeganHere, unit + '%'} + some.values);
-    for (const sql::Row row :
-         db().query("select mahs from udeHocLai where mahp = ? and mahs in " + some.sql +
-                        " union select mahs from udeLopHocPhanCT where " + kInGroupsOfUnit + " and mahs in " +
-                        some.sql,
-                    sql::Params{unit} + some.values + sql::Params{unit + '%'} + some.values))
-      elsewhere += row.text(0).trimmed();
-  }
+  const QSet<QString> elsewhere = handOver(unit, students);
   const MarkRows marks(students, {unit});
+  QStringList ending = students;
+  ending.removeIf([&](const QString& student) {
+    return elsewhere.contains(student) || !marks.marks(student, unit).isEmpty();
+  });
+  const QStringList further = studyingFurther(ending, unit);
+  KhoiPhucDiemLan1(further, unit);  // they go on having studied it twice
+  renewResults({{unit, further}});
   QList<RegisterChange> ended;
-  for (const QString& student : students)
-    if (!elsewhere.contains(student) && marks.marks(student, unit).isEmpty())
+  for (const QString& student : std::as_const(ending))
+    if (!further.contains(student))
       ended.append({student, unit, [](RegisterEntry& stored) {
                       if (stored.state == Process::Restudied && stored.restudy.fee == 0)
                         stored.state = Process::Normal;
@@ -121,14 +145,12 @@ void endStudyBegunThere(const QString& unit, const QStringList& students) {
   saveRegister(ended);
 }
 
+void leavePlacesBehind(const QString& unit, const QStringList& students) {
+  endPlaces(unit, students, "hoclai = null");
+}
+
 void endPlaces(const QString& unit, const QStringList& students) {
-  for (const sql::InList& some : sql::inLists(students)) {
-    db().exec("delete from udeHocLai where mahp = ? and mahs in " + some.sql,
-              sql::Params{unit} + some.values);
-    db().exec("update udeLopHocPhanCT set Huy = 1, hoclai = null where " + kInGroupsOfUnit + " and mahs in " +
-                  some.sql,
-              sql::Params{unit + '%'} + some.values);
-  }
+  endPlaces(unit, students, "Huy = 1, hoclai = null");
 }
 
 }  // namespace grades

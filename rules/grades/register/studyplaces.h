@@ -30,6 +30,8 @@ void leaveGroup(const QString& group, const QStringList& students);
 /// They have left the place where they began to study the unit again. Unless they go on elsewhere, or have
 /// new marks, they don't study it again, and their first marks come back.
 void endStudyBegunThere(const QString& unit, const QStringList& students);
+/// They have finished what they studied again there, and begin once more.
+void leavePlacesBehind(const QString& unit, const QStringList& students);
 /// The first marks count again, so nobody is to type others over them: these students' places end.
 void endPlaces(const QString& unit, const QStringList& students);
 

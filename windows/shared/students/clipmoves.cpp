@@ -61,7 +61,8 @@ void askWhoRepeats(const MoveResult& move, const QString& command) {
   if (!students.isEmpty() &&
       AskLoss("Những học viên này có quyết định hoặc kỷ luật trong các học kỳ mà lớp mới chưa kết thúc:\n" +
               namesOf(students) +
-              "\n\nHọ học lại các học kỳ đó? Nếu có, quyết định và kỷ luật cũ không còn được tính."))
+              "\n\nHọ học lại các học kỳ đó? Nếu có, quyết định và kỷ luật cũ không còn được tính, "
+              "điểm của học phần chưa đạt được cất riêng."))
     transcripts::repeatOpenTerms(students, command);
 }
 
