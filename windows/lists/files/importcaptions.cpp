@@ -50,6 +50,7 @@ QString withoutWhose(const QString& caption) {
 }
 
 bool isCodeOfUnit(const grid::Column& column) { return isCode(column) && isField(column.key, {"MaHP"}); }
+bool isNameOfUnit(const grid::Column& column) { return isField(column.key, {"TenHP"}); }
 bool isCodeOfPerson(const grid::Column& column) { return isCode(column) && isField(column.key, {"mahs"}); }
 bool isSex(const grid::Column& column) { return isField(column.key, {"GioiTinh"}); }
 bool isFileNumber(const grid::Column& column) { return isField(column.key, {"soHS"}); }
@@ -72,6 +73,8 @@ const OtherName kOtherNames[] = {
     {"cmnd",                  isIdentityCard},
     {"số cmnd",               isIdentityCard},
     {"mã học phần",           isCodeOfUnit},
+    {"mã mh",                 isCodeOfUnit},
+    {"mã mh/mđ",              isCodeOfUnit},
     {"mã môn học",            isCodeOfUnit},
     {"lớp",                   isClass},
     {"tên lớp",               isClass},
@@ -80,6 +83,10 @@ const OtherName kOtherNames[] = {
     {"mã sv",                 isStudentNumber},
     {"mã số sv",              isStudentNumber},
     {"mã số sinh viên",       isStudentNumber},
+    {"học phần",              isNameOfUnit},
+    {"môn học",               isNameOfUnit},
+    {"tên môn học",           isNameOfUnit},
+    {"tên môn học, mô đun",   isNameOfUnit},
     {"mã",                    isCode},
     {"mã số",                 isCode},
     {"code",                  isCode},
@@ -103,6 +110,12 @@ const OtherName kOtherNames[] = {
     {"số thứ tự",             isRunningNumber},
 };
 // clang-format on
+
+/// "(1)", "(2)" and so on.
+bool numbersColumns(const QStringList& row) {
+  static const QRegularExpression number("^\\s*\\(\\d+\\)\\s*$");
+  return row.filter(number).size() > 1;
+}
 
 class Captions {
  public:
@@ -170,8 +183,8 @@ qsizetype Captions::captionsIn(qsizetype row) const {
   return found;
 }
 
-/// A further line of headings has captions, too, or numbers the columns, "(1)", or parts those that stand
-/// right of whose the lines are.
+/// A further line of headings has captions, too, or parts the columns right of those that tell whose the
+/// lines are.
 bool Captions::goesOn(qsizetype first, qsizetype row) const {
   if (captionsIn(row) > 0) return true;
   qsizetype owners = -1;
@@ -182,7 +195,7 @@ bool Captions::goesOn(qsizetype first, qsizetype row) const {
   for (qsizetype column = 0; column < rows_[row].size(); ++column) {
     const QString text = cell(row, column);
     if (text.isEmpty()) continue;
-    if (column <= owners && !text.startsWith('(')) return false;
+    if (column <= owners) return false;
     any = true;
   }
   return any && owners >= 0 && !numbers_.areIn(rows_[row]);
@@ -199,11 +212,15 @@ Headings Captions::find() const {
     blocks += block;
     row = block.last;
   }
-  if (blocks.isEmpty()) return {};
+  Headings headings;
+  for (qsizetype row = 0; row < rows_.size(); ++row)
+    if (numbersColumns(rows_[row])) headings.lines += row;
+  if (blocks.isEmpty()) return headings;
   const auto isSure = [](const Block& block) { return block.captions > 1; };
   if (std::ranges::any_of(blocks, isSure)) blocks.removeIf(std::not_fn(isSure));
   const auto [first, last, captions] = blocks[0];
-  Headings headings{.columns = choose(first, last), .words = wordsOver(first, last)};
+  headings.columns = choose(first, last);
+  headings.words = wordsOver(first, last);
   for (const Block& block : std::as_const(blocks)) {
     for (qsizetype row = block.first; row <= block.last; ++row) headings.lines += row;
     const ColumnChoice columns = choose(block.first, block.last);

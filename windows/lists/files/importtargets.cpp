@@ -24,6 +24,10 @@ bool hasColumn(const grid::Grid& grid, RowName names) {
   return hasColumn(grid, [names](const grid::Column& column) { return column.names == names; });
 }
 
+bool isTick(const grid::Column& column, const QString& text) {
+  return text.size() == 1 || (!text.isEmpty() && nameForm(column.words).split('/').contains(nameForm(text)));
+}
+
 Target leftOut(const QString& why) { return {.kind = Target::LeftOut, .why = why}; }
 
 class Finder {
@@ -53,16 +57,22 @@ class Finder {
   // --- What the lines are ---
   void noteAside();
   void noteWidth();
+  void noteTableEnd();
   QString asideForm(const std::function<QString(const Feed&)>& textOf) const;
   bool isNumbered(qsizetype row) const {
+    if (clues_.numbers < 0) return false;
     const QString number = cell(row, clues_.numbers);
     return !number.isEmpty() && number[0].isDigit();
   }
   qsizetype filledCells(qsizetype row) const;
   bool hasValue(qsizetype row) const;
+  bool hasTick(qsizetype row) const;
   Named named(qsizetype row) const;
   bool isFollowing(qsizetype row) const {
     return row == 0 || lines_[row - 1] == Line::Heading || lines_[row - 1] == Line::Record;
+  }
+  bool isBelowHeading(qsizetype row) const {
+    return headings_.lines.isEmpty() || row > *std::ranges::min_element(headings_.lines);
   }
   bool isSum(qsizetype row) const;
   Line classify(qsizetype row) const;
@@ -83,6 +93,11 @@ class Finder {
   void leaveOtherClasses(Targets& targets) const;
 
   // --- By their place ---
+  /// The list has names or codes, and the lines have none.
+  bool needsPlaces() const {
+    return clues_.nameNobody() &&
+           hasColumn(list_, [](const auto& column) { return column.names != RowName::None; });
+  }
   QList<int> placesFrom(int first) const;
   QList<int> byNumber(const QList<qsizetype>& rows, const QList<int>& places) const;
   QList<qsizetype> linesByPlace() const;
@@ -106,6 +121,7 @@ class Finder {
   Clues clues_;
   QSet<QString> asideForms_;
   qsizetype width_ = 0;  ///< cells that the fullest line has
+  qsizetype tableEnd_ = rows_.size();
   QList<Named> named_;
   QList<Line> lines_;
   QHash<qsizetype, int> places_;  ///< of the records, when each may be that of the row at its place
@@ -133,6 +149,7 @@ Finder::Finder(const QList<QStringList>& rows, const ColumnChoice& chosen, const
   }
   noteAside();
   noteWidth();
+  noteTableEnd();
 }
 
 // --- What the lines are ----------------------------------------------------------------------------------
@@ -161,6 +178,22 @@ void Finder::noteWidth() {
   for (qsizetype row = 0; row < rows_.size(); ++row) width_ = std::max(width_, filledCells(row));
 }
 
+/// Whoever signs stands in a few lines below the last blank ones.
+void Finder::noteTableEnd() {
+  constexpr qsizetype kSignature = 3;
+  qsizetype end = rows_.size(), first = end;
+  for (qsizetype row = end - 1; row >= -1; --row) {
+    if (row >= 0 && filledCells(row) > 0) {
+      first = row;
+      continue;
+    }
+    if (end - first > kSignature) return;
+    if (row >= 0) tableEnd_ = first;
+    end = first = row;
+  }
+  tableEnd_ = rows_.size();  // all of them are so short
+}
+
 /// A running number alone is no content: ruled forms have it in advance.
 qsizetype Finder::filledCells(qsizetype row) const {
   const auto isSign = [](QChar sign) { return !sign.isSpace(); };
@@ -173,7 +206,17 @@ qsizetype Finder::filledCells(qsizetype row) const {
 bool Finder::hasValue(qsizetype row) const {
   return std::ranges::any_of(feeds_, [&](const Feed& feed) {
     const grid::Column& column = list_.columnAt(feed.to);
-    return column.names == RowName::None && !column.locked && numbers_.fits(feed.from, cell(row, feed.from));
+    const QString text = cell(row, feed.from);
+    return column.names == RowName::None && !column.locked && numbers_.fits(feed.from, text) &&
+           (column.kind != Cell::Check || isTick(column, text));
+  });
+}
+
+/// Such as the sex, which nobody tells of signers.
+bool Finder::hasTick(qsizetype row) const {
+  return std::ranges::any_of(feeds_, [&](const Feed& feed) {
+    const grid::Column& column = list_.columnAt(feed.to);
+    return column.kind == Cell::Check && isTick(column, cell(row, feed.from));
   });
 }
 
@@ -213,24 +256,28 @@ Finder::Line Finder::classify(qsizetype row) const {
     return Line::Sum;
   const Named& named = named_[row];
   if (named.byCode.isEmpty() && isSum(row)) return Line::Sum;
-  const bool isRecord = numbers_.isEmpty() ? 3 * filled > 2 * width_ : numbers_.areIn(rows_[row]);
-  return isRecord || !named.byCode.isEmpty() ||
+  const bool isFull = numbers_.isEmpty() && 3 * filled > 2 * width_ && row < tableEnd_ && isBelowHeading(row);
+  return isFull || numbers_.areIn(rows_[row]) || hasTick(row) || !named.byCode.isEmpty() ||
                  (!named.byName.isEmpty() && (isFollowing(row) || hasValue(row)))
              ? Line::Record
              : Line::Remark;
 }
 
 /// Somebody of whom no number is known stands between two others. Where the lines are counted, that would be
-/// the heading of a group.
+/// the heading of a group, such as "Học lại".
 void Finder::notePeopleBetween() {
+  static const QRegularExpression group("^\\p{Lu}.* \\p{Ll}+$");
   if (clues_.numbers >= 0) return;
   for (qsizetype first = 0; first < rows_.size(); ++first) {
     if (first == 0 || lines_[first] != Line::Remark || !isFollowing(first)) continue;
+    if (needsPlaces() && lines_[first - 1] != Line::Record) continue;
     qsizetype last = first;
     while (last < rows_.size() && lines_[last] == Line::Remark) ++last;
     if (!numbers_.isEmpty() && (last == rows_.size() || lines_[last] != Line::Record)) continue;
     for (qsizetype row = first; row < last; ++row)
-      if (clues_.nameNobody() || !named_[row].name.isEmpty() || hasValue(row)) lines_[row] = Line::Record;
+      if (clues_.nameNobody() || hasValue(row) ||
+          (!named_[row].name.isEmpty() && !group.match(named_[row].name).hasMatch()))
+        lines_[row] = Line::Record;
   }
 }
 
@@ -281,8 +328,9 @@ QString Finder::codeOf(int listed) const {
 Target Finder::newOrAbsent(qsizetype row, const QList<Clue>& clues) const {
   static const QRegularExpression noPerson("[\\d:]");
   const QString text = textOf(row, clues);
-  const bool isNew = isFed(clues) && !text.isEmpty() &&
-                     (persons_ ? !noPerson.match(text).hasMatch() : filledCells(row) > 1 || width_ <= 1);
+  const bool isNew =
+      isFed(clues) && !text.isEmpty() &&
+      (persons_ ? !noPerson.match(text).hasMatch() : filledCells(row) > 1 || width_ <= 1 || isNumbered(row));
   return isNew ? Target{.kind = Target::New} : leftOut(kAbsent);
 }
 
@@ -473,8 +521,7 @@ Targets Finder::byPlace() {
   Targets targets{.byPlace = true};
   for (qsizetype row = 0; row < rows_.size(); ++row) targets.lines += remark(row);
   if (rows.isEmpty()) return targets;
-  const bool isNamed = hasColumn(list_, [](const auto& column) { return column.names != RowName::None; });
-  if (isNamed && clues_.nameNobody()) {
+  if (needsPlaces()) {
     targets.doubts += weighWordAbove(rows, places.size());
     targets.doubts += weighPlaces(rows, places.size());
     targets.doubts.removeAll(QString());
