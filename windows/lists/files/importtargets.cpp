@@ -57,7 +57,6 @@ class Finder {
   // --- What the lines are ---
   void noteAside();
   void noteWidth();
-  void noteTableEnd();
   QString asideForm(const std::function<QString(const Feed&)>& textOf) const;
   bool isNumbered(qsizetype row) const {
     if (clues_.numbers < 0) return false;
@@ -66,13 +65,9 @@ class Finder {
   }
   qsizetype filledCells(qsizetype row) const;
   bool hasValue(qsizetype row) const;
-  bool hasTick(qsizetype row) const;
   Named named(qsizetype row) const;
   bool isFollowing(qsizetype row) const {
     return row == 0 || lines_[row - 1] == Line::Heading || lines_[row - 1] == Line::Record;
-  }
-  bool isBelowHeading(qsizetype row) const {
-    return headings_.lines.isEmpty() || row > *std::ranges::min_element(headings_.lines);
   }
   bool isSum(qsizetype row) const;
   Line classify(qsizetype row) const;
@@ -121,7 +116,6 @@ class Finder {
   Clues clues_;
   QSet<QString> asideForms_;
   qsizetype width_ = 0;  ///< cells that the fullest line has
-  qsizetype tableEnd_ = rows_.size();
   QList<Named> named_;
   QList<Line> lines_;
   QHash<qsizetype, int> places_;  ///< of the records, when each may be that of the row at its place
@@ -149,7 +143,6 @@ Finder::Finder(const QList<QStringList>& rows, const ColumnChoice& chosen, const
   }
   noteAside();
   noteWidth();
-  noteTableEnd();
 }
 
 // --- What the lines are ----------------------------------------------------------------------------------
@@ -178,22 +171,6 @@ void Finder::noteWidth() {
   for (qsizetype row = 0; row < rows_.size(); ++row) width_ = std::max(width_, filledCells(row));
 }
 
-/// Whoever signs stands in a few lines below the last blank ones.
-void Finder::noteTableEnd() {
-  constexpr qsizetype kSignature = 3;
-  qsizetype end = rows_.size(), first = end;
-  for (qsizetype row = end - 1; row >= -1; --row) {
-    if (row >= 0 && filledCells(row) > 0) {
-      first = row;
-      continue;
-    }
-    if (end - first > kSignature) return;
-    if (row >= 0) tableEnd_ = first;
-    end = first = row;
-  }
-  tableEnd_ = rows_.size();  // all of them are so short
-}
-
 /// A running number alone is no content: ruled forms have it in advance.
 qsizetype Finder::filledCells(qsizetype row) const {
   const auto isSign = [](QChar sign) { return !sign.isSpace(); };
@@ -209,14 +186,6 @@ bool Finder::hasValue(qsizetype row) const {
     const QString text = cell(row, feed.from);
     return column.names == RowName::None && !column.locked && numbers_.fits(feed.from, text) &&
            (column.kind != Cell::Check || isTick(column, text));
-  });
-}
-
-/// Such as the sex, which nobody tells of signers.
-bool Finder::hasTick(qsizetype row) const {
-  return std::ranges::any_of(feeds_, [&](const Feed& feed) {
-    const grid::Column& column = list_.columnAt(feed.to);
-    return column.kind == Cell::Check && isTick(column, cell(row, feed.from));
   });
 }
 
@@ -245,38 +214,35 @@ bool Finder::isSum(qsizetype row) const {
 }
 
 /// A record has numbers where most lines have them, or names somebody of the list; below a blank line or a
-/// remark he needs a value, too, since whoever signs may have a student's name. Where nobody has numbers, it
-/// fills most cells.
+/// remark he needs a value, too, since whoever signs may have a student's name.
 Finder::Line Finder::classify(qsizetype row) const {
-  const qsizetype filled = filledCells(row);
-  if (filled == 0) return Line::Blank;
+  if (filledCells(row) == 0) return Line::Blank;
   if (headings_.lines.contains(row)) return Line::Heading;
-  if (!asideForms_.isEmpty() &&
-      asideForms_.contains(asideForm([&](const Feed& feed) { return fedText(rows_[row], feed); })))
-    return Line::Sum;
   const Named& named = named_[row];
-  if (named.byCode.isEmpty() && isSum(row)) return Line::Sum;
-  const bool isFull = numbers_.isEmpty() && 3 * filled > 2 * width_ && row < tableEnd_ && isBelowHeading(row);
-  return isFull || numbers_.areIn(rows_[row]) || hasTick(row) || !named.byCode.isEmpty() ||
-                 (!named.byName.isEmpty() && (isFollowing(row) || hasValue(row)))
-             ? Line::Record
-             : Line::Remark;
+  if (!named.byCode.isEmpty()) return Line::Record;
+  if (asideForms_.contains(asideForm([&](const Feed& feed) { return fedText(rows_[row], feed); })) ||
+      isSum(row))
+    return Line::Sum;
+  const bool isNamed = !named.byName.isEmpty() && (isFollowing(row) || hasValue(row));
+  return isNamed || numbers_.areIn(rows_[row]) ? Line::Record : Line::Remark;
 }
 
-/// Somebody of whom no number is known stands between two others. Where the lines are counted, that would be
-/// the heading of a group, such as "Học lại".
+/// Somebody of whom no number is known stands between two others. Where nobody has numbers, the lines below
+/// the heading are records as far as the next blank one.
 void Finder::notePeopleBetween() {
-  static const QRegularExpression group("^\\p{Lu}.* \\p{Ll}+$");
-  if (clues_.numbers >= 0) return;
-  for (qsizetype first = 0; first < rows_.size(); ++first) {
-    if (first == 0 || lines_[first] != Line::Remark || !isFollowing(first)) continue;
-    if (needsPlaces() && lines_[first - 1] != Line::Record) continue;
-    qsizetype last = first;
+  static const QRegularExpression group("^\\p{Lu}.* \\p{Ll}+$");  // "Học lại"
+  for (qsizetype first = 0, last = 0; first < rows_.size(); first = last + 1) {
+    last = first;
     while (last < rows_.size() && lines_[last] == Line::Remark) ++last;
-    if (!numbers_.isEmpty() && (last == rows_.size() || lines_[last] != Line::Record)) continue;
+    const Line above = first > 0                   ? lines_[first - 1]
+                       : headings_.lines.isEmpty() ? Line::Heading
+                                                   : Line::Blank;
+    const bool follows = above == Line::Record || (above == Line::Heading && !needsPlaces());
+    const bool isBetween = first > 0 && follows && lines_.value(last) == Line::Record;
+    if (numbers_.isEmpty() ? !follows && !needsPlaces() : !isBetween) continue;
     for (qsizetype row = first; row < last; ++row)
-      if (clues_.nameNobody() || hasValue(row) ||
-          (!named_[row].name.isEmpty() && !group.match(named_[row].name).hasMatch()))
+      if (const QString& name = named_[row].name;
+          clues_.nameNobody() || hasValue(row) || (!name.isEmpty() && !group.match(name).hasMatch()))
         lines_[row] = Line::Record;
   }
 }
