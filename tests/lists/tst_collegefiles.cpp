@@ -11,7 +11,7 @@ using grid::Cell, grid::Locked, grid::Names, grid::RowName;
 
 namespace {
 
-const QString kOwnClass = "Điện 1 K23";
+constexpr char kOwnClass[] = "Điện 1 K23";
 
 class Dice {
  public:
@@ -41,11 +41,13 @@ const std::vector<grid::Column> kLists[] = {
     {{"~tt",      "TT",           32,  Cell::RowNumber},
      {"mahs",     "Mã HS",        105, Cell::Text, Names(RowName::Given)},
      {"hoten",    "Họ và tên",    160, Cell::Text, Names(RowName::Title)},
-     {"lop",      "Lớp",          100, Cell::Text, Locked},
+     {"lop",      "Lớp",          100, Cell::Text, Locked, grid::Tag(kOwnClass)},
      {"ngaysinh", "Ngày sinh",    90},
      {"gioitinh", "Nam",          60,  Cell::Check, grid::Words("Nam/Nữ")},
      {"noisinh",  "Nơi sinh",     100},
      {"mobile",   "Di động",      100},
+     {"cmnd",     "Số CMND/CCCD", 100},
+     {"email",    "Email",        100},
      {"tenba",    "Họ tên cha",   100},
      {"ghichu",   "Ghi chú",      100}},
     {{"~stt",     "TT",           36,  Cell::RowNumber},
@@ -81,6 +83,7 @@ struct Line {
   Record values = {};         ///< that it has for the list
   int row = 0;                ///< of who is known
   bool mayBeAnother = false;  ///< a namesake, and nothing in the file tells them apart
+  bool mayBeAside = false;    ///< without any number, at an end of the table
 };
 
 struct File {
@@ -88,6 +91,12 @@ struct File {
   QList<Line> lines;
   bool mayBeRefused = false;  ///< lines are told by their places, and below them stand others
 };
+
+const QHash<QString, QString> kOwnTexts{{"Lớp", kOwnClass},
+                                        {"Dân tộc", "Kinh"},
+                                        {"ĐTB", "6.5"},
+                                        {"Bằng chữ", "Sáu phẩy năm"},
+                                        {"Xếp loại", "TB khá"}};
 
 /// Somebody at the college, who keeps tables as he likes.
 class Author {
@@ -123,6 +132,8 @@ class Author {
             {"gioitinh", woman ? "0" : "1"},
             {"noisinh", dice_.pick("Đà Nẵng|Quảng Nam|Huế|Quảng Ngãi|Hà Nam|Gia Lai")},
             {"mobile", "09" + QString::number(10000000 + dice_.below(89999999))},
+            {"cmnd", "0482" + QString::number(10000000 + dice_.below(89999999))},
+            {"email", QString("sv%1@truong.edu.vn").arg(names_.size())},
             {"tenba", dice_.pick("Nguyễn|Trần|Lê") + " Văn " + dice_.pick("Nam|Hai|Tư|Khoa")}};
   }
   Record unit() {
@@ -161,6 +172,10 @@ class Author {
   void add(const char* key, const char* headings, int chance, const char* group = "") {
     if (dice_.chance(chance)) columns_.append({key, dice_.pick(headings), group});
   }
+  /// The list doesn't have it.
+  void addOwn(const char* heading, int chance) {
+    if (dice_.chance(chance)) columns_.append({"", heading, {}, Column::Own});
+  }
   int nameColumn() const {
     if (byPlace_) return 0;
     return int(std::ranges::find(columns_, kind_ == Kind::Units ? "tenhp" : "hoten", &Column::key) -
@@ -190,6 +205,7 @@ class Author {
   bool lettered_ = dice_.chance(40);
   QList<Column> columns_;
   QString dateForm_;
+  bool inCapitals_ = dice_.chance(12), headingsInHalves_ = dice_.chance(8);
   bool byPlace_ = false;  ///< a mark for each of the list, without his name
   File file_;
 };
@@ -206,10 +222,10 @@ void Author::addPersonColumns() {
     add("hoten", "Họ và tên|Họ tên|HỌ VÀ TÊN|Họ và tên sinh viên|Họ tên HSSV", 100);
   }
   add("ngaysinh", "Ngày sinh|Năm sinh|Ngày, tháng, năm sinh|NS", marks ? 40 : 80);
-  if (marks && dice_.chance(15))
-    columns_.append({"", "Lớp", {}, Column::Own});
+  if (marks)
+    addOwn("Lớp", 15);
   else
-    add("lop", "Lớp|Tên lớp", marks ? 0 : 20);
+    add("lop", "Lớp|Tên lớp", 20);
 }
 
 void Author::chooseColumns() {
@@ -234,23 +250,28 @@ void Author::chooseColumns() {
     add("dk1", "ĐK 1|ĐK1|Định kỳ|KT 1 tiết", 40, group);
     add("thi1", "Thi lần 1|Điểm thi|Thi|Điểm", 50, group);
     if (!has("tx1") && !has("tx2") && !has("dk1")) add("thi1", "Điểm|Điểm thi", has("thi1") ? 0 : 100);
+    for (const char* own : {"ĐTB", "Bằng chữ", "Xếp loại"}) addOwn(own, 8);
   } else {
     add("gioitinh", "Giới tính|Phái|GT|Nam/Nữ", 45);
     add("noisinh", "Nơi sinh|Quê quán", 45);
     add("mobile", "Điện thoại|Di động|SĐT|Số điện thoại", 60);
+    add("cmnd", "CCCD|Số CCCD|CMND/CCCD", 15);
+    add("email", "Email|E-mail", 10);
     add("tenba", "Họ tên cha|Cha", 15);
+    addOwn("Dân tộc", 10);
   }
   add("ghichu", "Ghi chú|Ghi chú|GC", 40);
-  if (dice_.chance(10)) columns_.append({"", "Ký tên", {}, Column::Own});
+  addOwn("Ký tên", 10);
 }
 
 QString Author::cellOf(const Record& record, const Column& column, int number) {
-  const QString text = record.value(column.key);
+  QString text = record.value(column.key);
+  if (column.key == "hoten" && inCapitals_) text = text.toUpper();
   switch (column.part) {
     case Column::Number:
       return QString::number(number);
     case Column::Own:
-      return column.heading == "Lớp" ? kOwnClass : "";
+      return kOwnTexts.value(column.heading);
     case Column::Family:
       return text.section(' ', 0, -2);
     case Column::Given:
@@ -286,6 +307,7 @@ QList<Line> Author::records() {
     line.values["ghichu"] =
         dice_.chance(12) ? dice_.pick("nộp muộn|HL|Miễn|đã chuyển lớp|nợ học phí|x") : QString();
     if (line.means != Line::Known && kind_ == Kind::People && dice_.chance(7)) line.values["mobile"].clear();
+    if (line.means == Line::New && kind_ == Kind::People && dice_.chance(3)) line.values["ngaysinh"].clear();
     if (kind_ == Kind::Units && has("heso") && line.means == Line::Known && dice_.chance(5)) {
       line.values["heso"] = "9";
       if (!has("mahp")) line.means = Line::New;  // another major's
@@ -323,11 +345,13 @@ void Author::titles() {
 
 void Author::headings() {
   QStringList upper, lower, numbers;
+  const char* const number = dice_.chance(50) ? "(%1)" : "%1";
   for (const Column& column : columns_) {
     const bool first = column.group.isEmpty() || !upper.contains(column.group);
-    upper += column.group.isEmpty() ? column.heading : first ? column.group : "";
-    lower += column.group.isEmpty() ? "" : column.heading;
-    numbers += QString("(%1)").arg(numbers.size() + 1);
+    const qsizetype half = headingsInHalves_ ? column.heading.indexOf(' ') : -1;
+    upper += column.group.isEmpty() ? column.heading.left(half) : first ? column.group : "";
+    lower += !column.group.isEmpty() ? column.heading : half < 0 ? "" : column.heading.mid(half + 1);
+    numbers += QString(number).arg(numbers.size() + 1);
   }
   if (lower.join("").isEmpty()) return words(upper);
   words(upper), words(lower);
@@ -336,20 +360,22 @@ void Author::headings() {
 
 void Author::table(const QList<Line>& people) {
   const int at = nameColumn();
-  const bool groups = !byPlace_ && dice_.chance(12), gaps = dice_.chance(8);
+  const bool isNumbered = columns_[0].part == Column::Number;
+  const bool groups = !byPlace_ && dice_.chance(isNumbered ? 12 : 3), gaps = dice_.chance(8);
   int number = 0;
   QString above;  // merged cells have their text in the first
-  const bool merged = dice_.chance(40);
+  const bool merged = dice_.chance(40), latecomers = !byPlace_ && dice_.chance(8);
   for (Line line : people) {
     if (number > 0 && gaps && dice_.chance(10)) words({});
     if (groups && dice_.chance(number == 0 ? 100 : 10))
-      wordsAt(dice_.chance(50) ? 0 : at, kind_ == Kind::Units
-                                             ? dice_.pick("Các môn học chung|Học kỳ 1|II. Môn cơ sở")
-                                             : dice_.pick("Tổ 1|Nhóm 2|Bổ sung|Học lại"));
+      wordsAt(dice_.chance(50) ? 0 : at,
+              kind_ == Kind::Units ? dice_.pick("Các môn học chung|Học kỳ 1|II. Môn cơ sở")
+                                   : dice_.pick("Tổ 1|Nhóm 2|Bổ sung|Học lại|Nam|Nữ|Lớp: Điện 1 K23"));
     ++number;
     Record values;
     for (const Column& column : columns_) {
-      const QString cell = cellOf(line.values, column, number);
+      QString cell = cellOf(line.values, column, number);
+      if (column.part == Column::Number && latecomers && number == people.size()) cell.clear();
       const bool isMerged = merged && column.key == "lop" && cell == above;
       if (column.key == "lop") above = cell;
       line.cells += isMerged ? QString() : cell;
@@ -380,6 +406,8 @@ void Author::sums() {
 }
 
 void Author::signatures() {
+  if (dice_.chance(15))
+    wordsAt(0, dice_.pick("Ghi chú: HL = học lại, V = vắng|* Nộp về phòng Đào tạo trước 15/01|Trang 1/2"));
   if (!dice_.chance(55)) return;
   blanks(1);
   const int right = int(columns_.size() / 2 + dice_.below(columns_.size() / 2 + 1)),
@@ -425,7 +453,15 @@ File Author::write() {
   }
   signatures();
   file_.mayBeRefused = byPlace_ && file_.lines.last().means == Line::Words;
-  for (Line& line : file_.lines) line.cells.resize(std::max(line.cells.size(), columns_.size()));
+  for (qsizetype i = 0; i < file_.lines.size(); ++i) {
+    Line& line = file_.lines[i];
+    static const QRegularExpression digit("[0-9]");
+    const auto isEnd = [&](qsizetype other) {
+      return other < 0 || other >= file_.lines.size() || file_.lines[other].means == Line::Words;
+    };
+    line.mayBeAside = line.cells.filter(digit).isEmpty() && (isEnd(i - 1) || isEnd(i + 1));
+    line.cells.resize(std::max(line.cells.size(), columns_.size()));
+  }
   return file_;
 }
 
@@ -483,6 +519,7 @@ bool isSame(const grid::Column& column, const QString& stored, const QString& me
     return meant.endsWith(stored);
   }
   if (column.kind == Cell::Check) return (stored == "1") == (meant == "1");
+  if (column.key == "hoten") return stored.compare(meant, Qt::CaseInsensitive) == 0;
   if (column.kind != Cell::Number) return stored == meant;
   return stored == meant ||
          QString(stored).replace(',', '.').toDouble() == QString(meant).replace(',', '.').toDouble();
@@ -510,10 +547,14 @@ QStringList faultsOf(Kind kind, const QList<Record>& school, const File& file) {
     const bool goes = owner.startsWith("→"), isNew = owner.startsWith("mới");
     const bool aside = owner.isEmpty() || owner == "tên cột" || owner == "không phải dữ liệu";
     if (line.means == Line::Words) {
-      if (goes || isNew) fault("no record");
+      if (goes || isNew)
+        fault("no record");
+      else if (!owners[i] && !line.cells.join("").isEmpty())
+        fault("words out of sight");
       continue;
     }
     if (line.mayBeAnother && !goes && !aside) continue;
+    if (line.mayBeAside && aside && owners[i]) continue;
     if (!owners[i])
       fault("out of sight");
     else if (aside)
