@@ -111,10 +111,18 @@ const OtherName kOtherNames[] = {
 };
 // clang-format on
 
-/// "(1)", "(2)" and so on.
+/// "(1)", "(2)" and so on, or as many plain numbers as no line of marks begins with.
 bool numbersColumns(const QStringList& row) {
-  static const QRegularExpression number("^\\s*\\(\\d+\\)\\s*$");
-  return row.filter(number).size() > 1;
+  int count = 0;
+  bool arePlain = false;
+  for (const QString& text : row) {
+    const QString cell = text.trimmed();
+    if (cell.isEmpty()) continue;
+    const QString number = QString::number(++count);
+    arePlain = arePlain || cell == number;
+    if (cell != number && cell != '(' + number + ')') return false;
+  }
+  return count > (arePlain ? 2 : 1);
 }
 
 class Captions {
@@ -137,6 +145,12 @@ class Captions {
     qsizetype first, last, captions;
   };
   QString cell(qsizetype row, qsizetype column) const { return captionForm(rows_[row].value(column)); }
+  /// A caption may go on in the next line.
+  QString wordsIn(qsizetype column, qsizetype first, qsizetype last) const {
+    QStringList words;
+    for (qsizetype row = first; row <= last; ++row) words += cell(row, column);
+    return captionForm(words.join(' '));
+  }
   bool isCaption(const QString& text) const;
   bool isOwnersCaption(const QString& text) const;
   bool isGroup(const QString& text) const;
@@ -183,10 +197,13 @@ qsizetype Captions::captionsIn(qsizetype row) const {
   return found;
 }
 
-/// A further line of headings has captions, too, or parts the columns right of those that tell whose the
-/// lines are.
+/// A further line of headings has captions, too, or the rest of their words, or parts the columns right of
+/// those that tell whose the lines are.
 bool Captions::goesOn(qsizetype first, qsizetype row) const {
   if (captionsIn(row) > 0) return true;
+  if (numbers_.areIn(rows_[row])) return false;
+  for (qsizetype column = 0; column < rows_[row].size(); ++column)
+    if (!cell(row, column).isEmpty() && isCaption(wordsIn(column, first, row))) return true;
   qsizetype owners = -1;
   for (qsizetype above = first; above < row; ++above)
     for (qsizetype column = 0; column < rows_[above].size(); ++column)
@@ -198,7 +215,7 @@ bool Captions::goesOn(qsizetype first, qsizetype row) const {
     if (column <= owners) return false;
     any = true;
   }
-  return any && owners >= 0 && !numbers_.areIn(rows_[row]);
+  return any && owners >= 0;
 }
 
 /// One caption may be a title's word, unless there are no others.
@@ -237,6 +254,7 @@ Captions::Heading Captions::headingOf(qsizetype column, qsizetype first, qsizety
   qsizetype row = last;
   while (row > first && cell(row, column).isEmpty()) --row;
   Heading heading{cell(row, column), {}};
+  if (const QString all = wordsIn(column, first, last); row > first && isCaption(all)) return {all, {}};
   for (qsizetype left = column; row > first && left >= 0; --left)
     if (const QString above = cell(row - 1, left); !above.isEmpty()) {
       if (isGroup(above)) heading.group = above;

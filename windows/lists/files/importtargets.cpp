@@ -24,10 +24,6 @@ bool hasColumn(const grid::Grid& grid, RowName names) {
   return hasColumn(grid, [names](const grid::Column& column) { return column.names == names; });
 }
 
-bool isTick(const grid::Column& column, const QString& text) {
-  return text.size() == 1 || (!text.isEmpty() && nameForm(column.words).split('/').contains(nameForm(text)));
-}
-
 Target leftOut(const QString& why) { return {.kind = Target::LeftOut, .why = why}; }
 
 class Finder {
@@ -184,8 +180,7 @@ bool Finder::hasValue(qsizetype row) const {
   return std::ranges::any_of(feeds_, [&](const Feed& feed) {
     const grid::Column& column = list_.columnAt(feed.to);
     const QString text = cell(row, feed.from);
-    return column.names == RowName::None && !column.locked && numbers_.fits(feed.from, text) &&
-           (column.kind != Cell::Check || isTick(column, text));
+    return column.names == RowName::None && !column.locked && numbers_.fits(feed.from, text);
   });
 }
 
@@ -213,8 +208,8 @@ bool Finder::isSum(qsizetype row) const {
   return first != rows_[row].end() && sum.match(nameForm(*first)).hasMatch();
 }
 
-/// A record has numbers where most lines have them, or names somebody of the list; below a blank line or a
-/// remark he needs a value, too, since whoever signs may have a student's name.
+/// A record has numbers where most lines have them, or names somebody of the list. Below a blank line or a
+/// remark a name doesn't do, since whoever signs may have a student's.
 Finder::Line Finder::classify(qsizetype row) const {
   if (filledCells(row) == 0) return Line::Blank;
   if (headings_.lines.contains(row)) return Line::Heading;
@@ -223,14 +218,14 @@ Finder::Line Finder::classify(qsizetype row) const {
   if (asideForms_.contains(asideForm([&](const Feed& feed) { return fedText(rows_[row], feed); })) ||
       isSum(row))
     return Line::Sum;
-  const bool isNamed = !named.byName.isEmpty() && (isFollowing(row) || hasValue(row));
+  const bool isNamed = !named.byName.isEmpty() && (isFollowing(row) || (numbers_.isEmpty() && hasValue(row)));
   return isNamed || numbers_.areIn(rows_[row]) ? Line::Record : Line::Remark;
 }
 
 /// Somebody of whom no number is known stands between two others. Where nobody has numbers, the lines below
 /// the heading are records as far as the next blank one.
 void Finder::notePeopleBetween() {
-  static const QRegularExpression group("^\\p{Lu}.* \\p{Ll}+$");  // "Học lại"
+  static const QRegularExpression group("^(Nam|Nữ)$|^\\p{Lu}.* \\p{Ll}+$");  // "Nam", "Học lại"
   for (qsizetype first = 0, last = 0; first < rows_.size(); first = last + 1) {
     last = first;
     while (last < rows_.size() && lines_[last] == Line::Remark) ++last;
