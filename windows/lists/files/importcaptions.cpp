@@ -132,6 +132,12 @@ class Captions {
     for (int column = 1; column <= destination.columnCount(); ++column)
       if (const grid::Column& about = destination.columnAt(column); shown.contains(column) || isClass(about))
         columns_ += about;
+    for (const grid::Column& column : std::as_const(columns_)) {
+      const QString caption = nameForm(column.caption);
+      groups_ += nameForm(column.group);
+      // "Nam" is a heading, but also somebody's name and sex.
+      if (!nameForm(column.words).split('/').contains(caption)) captions_ += caption;
+    }
   }
   Headings find() const;
 
@@ -151,9 +157,11 @@ class Captions {
     for (qsizetype row = first; row <= last; ++row) words += cell(row, column);
     return captionForm(words.join(' '));
   }
-  bool isCaption(const QString& text) const;
+  bool isCaption(const QString& text) const {
+    return text == kGivenName || captions_.contains(text) || !keyByOtherName(text, {}).isEmpty();
+  }
   bool isOwnersCaption(const QString& text) const;
-  bool isGroup(const QString& text) const;
+  bool isGroup(const QString& text) const { return groups_.contains(text); }
   qsizetype captionsIn(qsizetype row) const;
   bool goesOn(qsizetype first, qsizetype row) const;
   Heading headingOf(qsizetype column, qsizetype first, qsizetype last) const;
@@ -165,15 +173,8 @@ class Captions {
   const QList<QStringList>& rows_;
   const TableNumbers numbers_;
   QList<grid::Column> columns_;
+  QSet<QString> captions_, groups_;
 };
-
-/// "Nam" is a heading, but also somebody's name and sex.
-bool Captions::isCaption(const QString& text) const {
-  const auto says = [&](const grid::Column& column) {
-    return nameForm(column.caption) == text && !nameForm(column.words).split('/').contains(text);
-  };
-  return text == kGivenName || std::ranges::any_of(columns_, says) || !keyByOtherName(text, {}).isEmpty();
-}
 
 /// Of a column that tells whose the lines are.
 bool Captions::isOwnersCaption(const QString& text) const {
@@ -182,10 +183,6 @@ bool Captions::isOwnersCaption(const QString& text) const {
     return tellsOwner(column) && (nameForm(column.caption) == text || column.key == key);
   };
   return text == kGivenName || std::ranges::any_of(columns_, says);
-}
-
-bool Captions::isGroup(const QString& text) const {
-  return std::ranges::any_of(columns_, [&](const auto& column) { return nameForm(column.group) == text; });
 }
 
 /// Who has numbers is a record, whatever he is called.
