@@ -274,8 +274,8 @@ class TestClipImport : public QObject {
     people.setColumns(std::vector<grid::Column>{
         {"mahs", "Mã HS", 90, grid::Cell::Text, grid::Locked, grid::Names(grid::RowName::Given)},
         {"Hoten", "Họ và Tên", 90, grid::Cell::Text, grid::Names(grid::RowName::Title)},
-        {"lop", "Lớp", 90, grid::Cell::Text, grid::Locked, grid::Tag("Điện 1")}});
-    tmClipImport window(people);
+        {"lop", "Lớp", 90, grid::Cell::Text, grid::Locked}});
+    tmClipImport window(people, "Điện 1");
     window.load(linesOf(file));
     QTEST(shownTexts(window.cells(), "~owner").mid(file.startsWith("Họ") ? 2 : 3).join('|'), "owners");
     CarefulAnswers answers;

@@ -29,7 +29,7 @@ Target leftOut(const QString& why) { return {.kind = Target::LeftOut, .why = why
 class Finder {
  public:
   Finder(const QList<QStringList>& rows, const ColumnChoice& chosen, const grid::Grid& list, bool firstIsCode,
-         int from);
+         int from, const QString& listedClass);
   Targets find();
 
  private:
@@ -104,6 +104,7 @@ class Finder {
   const ColumnChoice& chosen_;
   const grid::Grid& list_;
   const int from_;
+  const QString& listedClass_;
   const bool persons_, typesCodes_;
   const QList<Feed> feeds_;
   const QSet<int> aside_;
@@ -118,11 +119,12 @@ class Finder {
 };
 
 Finder::Finder(const QList<QStringList>& rows, const ColumnChoice& chosen, const grid::Grid& list,
-               bool firstIsCode, int from)
+               bool firstIsCode, int from, const QString& listedClass)
     : rows_(rows),
       chosen_(chosen),
       list_(list),
       from_(from),
+      listedClass_(listedClass),
       persons_(takesPersons(list)),
       typesCodes_(hasColumn(list, RowName::Typed)),
       feeds_(feedsOf(chosen, list)),
@@ -378,7 +380,7 @@ QStringList Finder::classes() const {
 void Finder::leaveOtherClasses(Targets& targets) const {
   const QStringList classes = this->classes();
   const auto formOf = [](const QString& text) { return sys::plainLetters(text).remove(' '); };
-  QSet<QString> own{formOf(list_.columnAt("lop").tag)}, named;
+  QSet<QString> own{formOf(listedClass_)}, named;
   for (int row = 1; row <= list_.rowCount(); ++row) own += formOf(list_.text(row, "lop"));
   own.remove({});
   for (const QString& name : classes) named += formOf(name);
@@ -550,8 +552,8 @@ Targets Finder::decide() {
 }  // namespace
 
 Targets findTargets(const QList<QStringList>& rows, const ColumnChoice& columns,
-                    const grid::Grid& destination, bool firstIsCode, int from) {
-  return Finder(rows, columns, destination, firstIsCode, from).find();
+                    const grid::Grid& destination, bool firstIsCode, int from, const QString& listedClass) {
+  return Finder(rows, columns, destination, firstIsCode, from, listedClass).find();
 }
 
 }  // namespace lists
