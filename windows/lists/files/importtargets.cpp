@@ -472,7 +472,7 @@ QString Finder::weighWordAbove(QList<qsizetype>& rows, qsizetype places) {
   const qsizetype above = rows[0] - 1;
   if (rows.size() >= places || above < 0 || lines_[above] != Line::Remark) return {};
   const QString word = QString("\"%1\" ở dòng đầu có lẽ là tên cột").arg(rows_[above].join(' ').simplified());
-  if (rows.size() + 1 < places) throw Refusal(word + ". Hãy loại bỏ dòng đó.");
+  if (rows.size() + 1 < places) throw Refusal(word + ". Hãy loại bỏ dòng đó, hoặc để trống ô đó.");
   rows.prepend(above);
   lines_[above] = Line::Record;
   return word + '.';
