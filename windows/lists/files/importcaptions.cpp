@@ -111,20 +111,6 @@ const OtherName kOtherNames[] = {
 };
 // clang-format on
 
-/// "(1)", "(2)" and so on, or as many plain numbers as no line of marks begins with.
-bool numbersColumns(const QStringList& row) {
-  int count = 0;
-  bool arePlain = false;
-  for (const QString& text : row) {
-    const QString cell = text.trimmed();
-    if (cell.isEmpty()) continue;
-    const QString number = QString::number(++count);
-    arePlain = arePlain || cell == number;
-    if (cell != number && cell != '(' + number + ')') return false;
-  }
-  return count > (arePlain ? 2 : 1);
-}
-
 class Captions {
  public:
   Captions(const QList<QStringList>& rows, const grid::Grid& destination) : rows_(rows), numbers_(rows) {
@@ -164,6 +150,7 @@ class Captions {
   bool isGroup(const QString& text) const { return groups_.contains(text); }
   qsizetype captionsIn(qsizetype row) const;
   bool goesOn(qsizetype first, qsizetype row) const;
+  bool numbersColumns(qsizetype row) const;
   Heading headingOf(qsizetype column, qsizetype first, qsizetype last) const;
   QString keyFor(const Heading& heading, const QList<Heading>& all, qsizetype place) const;
   QString keyByOtherName(const QString& caption, const ColumnChoice& taken) const;
@@ -215,6 +202,23 @@ bool Captions::goesOn(qsizetype first, qsizetype row) const {
   return any && owners >= 0;
 }
 
+/// "(1)", "(2)" and so on, or plain numbers under words. Those may also be the first student's running number
+/// and marks; then the second one follows.
+bool Captions::numbersColumns(qsizetype row) const {
+  int count = 0;
+  bool arePlain = false;
+  for (const QString& text : rows_[row]) {
+    const QString cell = text.trimmed();
+    if (cell.isEmpty()) continue;
+    const QString number = QString::number(++count);
+    arePlain = arePlain || cell == number;
+    if (cell != number && cell != '(' + number + ')') return false;
+  }
+  if (!arePlain) return count > 1;
+  return count > 2 && row > 0 && !numbers_.areIn(rows_[row - 1]) &&
+         rows_.value(row + 1).value(0).trimmed() != "2";
+}
+
 /// One caption may be a title's word, unless there are no others.
 Headings Captions::find() const {
   QList<Block> blocks;
@@ -228,7 +232,7 @@ Headings Captions::find() const {
   }
   Headings headings;
   for (qsizetype row = 0; row < rows_.size(); ++row)
-    if (numbersColumns(rows_[row])) headings.lines += row;
+    if (numbersColumns(row)) headings.lines += row;
   if (blocks.isEmpty()) return headings;
   const auto isSure = [](const Block& block) { return block.captions > 1; };
   if (std::ranges::any_of(blocks, isSure)) blocks.removeIf(std::not_fn(isSure));
