@@ -236,6 +236,10 @@ class TestClipImport : public QObject {
         "tên cột|mới|mới|không phải dữ liệu|không phải dữ liệu");
     add("somebody without a number", "DANH SÁCH\nHọ tên|Di động\nVõ Hân|0901\nBùi Tú|\nHồ Mai|0903",
         "không phải dữ liệu|tên cột|mới|mới|mới");
+    add("numbered columns", "Họ tên|Nam|Di động\n1|2|3\nLê An|Nam|0901\nVõ Hân|Nữ|0902",
+        "tên cột|tên cột|→ Lê An|mới");
+    add("headings of two lines", "Họ|Di\nvà tên|động\nLê An|0901\nVõ Hân|0902\nHọc lại|\nHồ Mai|0903",
+        "tên cột|tên cột|→ Lê An|mới|không phải dữ liệu|mới");
     add("both halves' heading in two cells", "Họ và|tên|Di động\nLê|An|0901", "tên cột|→ Lê An");
   }
   void everyLineStaysAndIsTold() {
@@ -246,7 +250,7 @@ class TestClipImport : public QObject {
         {"Hoten", "Họ và Tên", 90, grid::Cell::Text, grid::Names(grid::RowName::Title)},
         {"GioiTinh", "Nam", 50, grid::Cell::Check, grid::Words("Nam/Nữ")},
         {"Mobile", "Di động", 90}});
-    people.setText(people.addRow("01"), "mahs", "01");
+    people.setText(people.addRow("1010123A2101"), "mahs", "1010123A2101");
     people.setText(1, "Hoten", "Lê An");
     tmClipImport window(people);
     window.load(linesOf(file));
@@ -274,8 +278,8 @@ class TestClipImport : public QObject {
     people.setColumns(std::vector<grid::Column>{
         {"mahs", "Mã HS", 90, grid::Cell::Text, grid::Locked, grid::Names(grid::RowName::Given)},
         {"Hoten", "Họ và Tên", 90, grid::Cell::Text, grid::Names(grid::RowName::Title)},
-        {"lop", "Lớp", 90, grid::Cell::Text, grid::Locked, grid::Tag("Điện 1")}});
-    tmClipImport window(people);
+        {"lop", "Lớp", 90, grid::Cell::Text, grid::Locked}});
+    tmClipImport window(people, "Điện 1");
     window.load(linesOf(file));
     QTEST(shownTexts(window.cells(), "~owner").mid(file.startsWith("Họ") ? 2 : 3).join('|'), "owners");
     CarefulAnswers answers;

@@ -83,6 +83,7 @@ struct Line {
   Record values = {};         ///< that it has for the list
   int row = 0;                ///< of who is known
   bool mayBeAnother = false;  ///< a namesake, and nothing in the file tells them apart
+  bool mayBeAside = false;    ///< without any number, at an end of the table
 };
 
 struct File {
@@ -359,10 +360,11 @@ void Author::headings() {
 
 void Author::table(const QList<Line>& people) {
   const int at = nameColumn();
-  const bool groups = !byPlace_ && dice_.chance(12), gaps = dice_.chance(8);
+  const bool isNumbered = columns_[0].part == Column::Number;
+  const bool groups = !byPlace_ && dice_.chance(isNumbered ? 12 : 3), gaps = dice_.chance(8);
   int number = 0;
   QString above;  // merged cells have their text in the first
-  const bool merged = dice_.chance(40), latecomers = dice_.chance(8);
+  const bool merged = dice_.chance(40), latecomers = !byPlace_ && dice_.chance(8);
   for (Line line : people) {
     if (number > 0 && gaps && dice_.chance(10)) words({});
     if (groups && dice_.chance(number == 0 ? 100 : 10))
@@ -451,7 +453,15 @@ File Author::write() {
   }
   signatures();
   file_.mayBeRefused = byPlace_ && file_.lines.last().means == Line::Words;
-  for (Line& line : file_.lines) line.cells.resize(std::max(line.cells.size(), columns_.size()));
+  for (qsizetype i = 0; i < file_.lines.size(); ++i) {
+    Line& line = file_.lines[i];
+    static const QRegularExpression digit("[0-9]");
+    const auto isEnd = [&](qsizetype other) {
+      return other < 0 || other >= file_.lines.size() || file_.lines[other].means == Line::Words;
+    };
+    line.mayBeAside = line.cells.filter(digit).isEmpty() && (isEnd(i - 1) || isEnd(i + 1));
+    line.cells.resize(std::max(line.cells.size(), columns_.size()));
+  }
   return file_;
 }
 
@@ -544,6 +554,7 @@ QStringList faultsOf(Kind kind, const QList<Record>& school, const File& file) {
       continue;
     }
     if (line.mayBeAnother && !goes && !aside) continue;
+    if (line.mayBeAside && aside && owners[i]) continue;
     if (!owners[i])
       fault("out of sight");
     else if (aside)

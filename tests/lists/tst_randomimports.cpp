@@ -278,7 +278,8 @@ Outcome Import::run() {
   }
   try {
     const Targets targets = findTargets(rows, columns, list_, false, 0);
-    if (!targets.doubts.isEmpty()) return {};  // Return says no
+    const bool turnsDates = !lossesOf(rows, columns, list_, targets).turnedDates.isEmpty();
+    if (!targets.doubts.isEmpty() || turnsDates) return {};  // Return says no
     importRows(rows, columns, list_, targets);
     return outcome(targets);
   } catch (const Refusal&) {

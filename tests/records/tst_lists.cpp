@@ -5,6 +5,7 @@
 #include "data/school/school.h"
 #include "rules/administration/accounts.h"
 #include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/lookups/regulation.h"
 #include "rules/common/lostsecret.h"
@@ -610,6 +611,18 @@ class Lists : public QObject {
     QCOMPARE(ownerOf(students, student), "→ " + student.section('\t', 0, 0));
     QCOMPARE(ownerOf(staff, teacher), "→ " + teacher.section('\t', 0, 0));
     QCOMPARE(gListChoice.recordKinds, QStringList{"LT"});
+  }
+
+  void anImportKnowsAnEmptyClass() {
+    const QString code = runningClass().code;
+    db().exec("delete from udeHoSoSV where mahs like ?", {code + '%'});
+    udeListHosoSV students({"lo", code, "Lớp"});
+    QCOMPARE(students.grid().rowCount(), 0);
+    QGuiApplication::clipboard()->setText("Họ và tên\tLớp\nLý Xa\tHàn 1\nLý Gần\t" + GetLopHPInfo(code));
+    students.DoToolBar("excel");
+    const grid::Grid& lines = students.findChild<tmClipImport*>()->cells();
+    QCOMPARE(lines.text(3, 1), "lớp khác: Hàn 1");
+    QCOMPARE(lines.text(4, 1), "mới");
   }
 
   void staffAreEnteredAndMovedWithAllTheyHave() {

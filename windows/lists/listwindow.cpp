@@ -107,7 +107,7 @@ void ListWindow::insertRow(int row) {
 }
 
 void ListWindow::importCells() {
-  if (grid_->isEditable()) openClipImport(*grid_);
+  if (grid_->isEditable()) openClipImport(*grid_, listedClass());
 }
 
 void ListWindow::moveRow(Move direction) {

@@ -35,6 +35,8 @@ class ListWindow : public ChildWindow {
   void appendRow();
   void insertRow();
   void importCells();  ///< from a spreadsheet, by the clipboard
+  /// The name of the class to which all rows belong, so that an import brings nobody else.
+  virtual QString listedClass() const { return {}; }
   void moveUp() { moveRow(Move::Up); }
   void moveDown() { moveRow(Move::Down); }
   /// `ID` of the record that a row shows; 0 for a new row.

@@ -129,6 +129,8 @@ udeListHosoSV::udeListHosoSV(const TreeChoice& choice)
 
 bool udeListHosoSV::isClass() const { return kindOf(BoPhanma_) == CodeKind::Class; }
 
+QString udeListHosoSV::listedClass() const { return isClass() ? GetLopHPInfo(BoPhanma_) : QString(); }
+
 void udeListHosoSV::LoadHoSoList(Gender gender) {
   wholeList_ =
       gender == Gender::All && (gListChoice.recordKinds.isEmpty() || gListChoice.recordKinds.contains("TC"));
@@ -136,7 +138,6 @@ void udeListHosoSV::LoadHoSoList(Gender gender) {
   if (gender != Gender::All)
     listed_ = listed_ && Condition{"isnull(GioiTinh, 0) = ?", {gender == Gender::Male}};
   layOut(BoPhanma_, kColumns, {}, kBehindName);
-  if (isClass()) grid_->changeColumn("lop", [this](grid::Column& own) { own.tag = GetLopHPInfo(BoPhanma_); });
   for (int column = 1; column <= grid_->columnCount(); ++column)
     if (grid_->columnAt(column).kind == Cell::Check)
       grid_->changeColumn(column, [](grid::Column& tick) { tick.back = kTick; });

@@ -13,6 +13,7 @@ class udeListHosoSV : public PersonList {
   enum class Gender : quint8 { Female, Male, All };
   void addTools();
   bool isClass() const;
+  QString listedClass() const override;
   void LoadHoSoList(Gender gender);
   template <Gender gender>
   void reload() {

@@ -9,7 +9,7 @@
 ///
 ///     {"excel", "Cập nhật dữ liệu từ Windows Clipboard", "paste", Right::Edit, &TKB_Phong::importCells},
 ///     void TKB_Phong::importCells() { openClipImport(*grid_); }
-void openClipImport(grid::Grid& destination);
+void openClipImport(grid::Grid& destination, const QString& listedClass = {});
 
 /// Set while values are written: a window whose `changed` handler does more for imported values asks here.
 extern bool gClipImportActive;
@@ -86,9 +86,10 @@ bool takesPersons(const grid::Grid& destination);
 /// A line goes to whoever it names: by his code, else by his name and birth date, in whatever column and
 /// order, also where these columns are hidden. Its place counts only when no column names anybody, from the
 /// row `from` on where that isn't 0; refuses what can't be meant so. `firstIsCode` makes a code of the first
-/// column, if there is none.
+/// column, if there is none. Newcomers of another class than `listedClass` are left out.
 Targets findTargets(const QList<QStringList>& rows, const ColumnChoice& columns,
-                    const grid::Grid& destination, bool firstIsCode, int from);
+                    const grid::Grid& destination, bool firstIsCode, int from,
+                    const QString& listedClass = {});
 
 /// What an import would take from the rows that are there.
 struct Losses {

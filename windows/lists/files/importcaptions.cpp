@@ -50,6 +50,7 @@ QString withoutWhose(const QString& caption) {
 }
 
 bool isCodeOfUnit(const grid::Column& column) { return isCode(column) && isField(column.key, {"MaHP"}); }
+bool isNameOfUnit(const grid::Column& column) { return isField(column.key, {"TenHP"}); }
 bool isCodeOfPerson(const grid::Column& column) { return isCode(column) && isField(column.key, {"mahs"}); }
 bool isSex(const grid::Column& column) { return isField(column.key, {"GioiTinh"}); }
 bool isFileNumber(const grid::Column& column) { return isField(column.key, {"soHS"}); }
@@ -72,6 +73,8 @@ const OtherName kOtherNames[] = {
     {"cmnd",                  isIdentityCard},
     {"số cmnd",               isIdentityCard},
     {"mã học phần",           isCodeOfUnit},
+    {"mã mh",                 isCodeOfUnit},
+    {"mã mh/mđ",              isCodeOfUnit},
     {"mã môn học",            isCodeOfUnit},
     {"lớp",                   isClass},
     {"tên lớp",               isClass},
@@ -80,6 +83,10 @@ const OtherName kOtherNames[] = {
     {"mã sv",                 isStudentNumber},
     {"mã số sv",              isStudentNumber},
     {"mã số sinh viên",       isStudentNumber},
+    {"học phần",              isNameOfUnit},
+    {"môn học",               isNameOfUnit},
+    {"tên môn học",           isNameOfUnit},
+    {"tên môn học, mô đun",   isNameOfUnit},
     {"mã",                    isCode},
     {"mã số",                 isCode},
     {"code",                  isCode},
@@ -111,6 +118,12 @@ class Captions {
     for (int column = 1; column <= destination.columnCount(); ++column)
       if (const grid::Column& about = destination.columnAt(column); shown.contains(column) || isClass(about))
         columns_ += about;
+    for (const grid::Column& column : std::as_const(columns_)) {
+      const QString caption = nameForm(column.caption);
+      groups_ += nameForm(column.group);
+      // "Nam" is a heading, but also somebody's name and sex.
+      if (!nameForm(column.words).split('/').contains(caption)) captions_ += caption;
+    }
   }
   Headings find() const;
 
@@ -124,11 +137,20 @@ class Captions {
     qsizetype first, last, captions;
   };
   QString cell(qsizetype row, qsizetype column) const { return captionForm(rows_[row].value(column)); }
-  bool isCaption(const QString& text) const;
+  /// A caption may go on in the next line.
+  QString wordsIn(qsizetype column, qsizetype first, qsizetype last) const {
+    QStringList words;
+    for (qsizetype row = first; row <= last; ++row) words += cell(row, column);
+    return captionForm(words.join(' '));
+  }
+  bool isCaption(const QString& text) const {
+    return text == kGivenName || captions_.contains(text) || !keyByOtherName(text, {}).isEmpty();
+  }
   bool isOwnersCaption(const QString& text) const;
-  bool isGroup(const QString& text) const;
+  bool isGroup(const QString& text) const { return groups_.contains(text); }
   qsizetype captionsIn(qsizetype row) const;
   bool goesOn(qsizetype first, qsizetype row) const;
+  bool numbersColumns(qsizetype row) const;
   Heading headingOf(qsizetype column, qsizetype first, qsizetype last) const;
   QString keyFor(const Heading& heading, const QList<Heading>& all, qsizetype place) const;
   QString keyByOtherName(const QString& caption, const ColumnChoice& taken) const;
@@ -138,15 +160,8 @@ class Captions {
   const QList<QStringList>& rows_;
   const TableNumbers numbers_;
   QList<grid::Column> columns_;
+  QSet<QString> captions_, groups_;
 };
-
-/// "Nam" is a heading, but also somebody's name and sex.
-bool Captions::isCaption(const QString& text) const {
-  const auto says = [&](const grid::Column& column) {
-    return nameForm(column.caption) == text && !nameForm(column.words).split('/').contains(text);
-  };
-  return text == kGivenName || std::ranges::any_of(columns_, says) || !keyByOtherName(text, {}).isEmpty();
-}
 
 /// Of a column that tells whose the lines are.
 bool Captions::isOwnersCaption(const QString& text) const {
@@ -155,10 +170,6 @@ bool Captions::isOwnersCaption(const QString& text) const {
     return tellsOwner(column) && (nameForm(column.caption) == text || column.key == key);
   };
   return text == kGivenName || std::ranges::any_of(columns_, says);
-}
-
-bool Captions::isGroup(const QString& text) const {
-  return std::ranges::any_of(columns_, [&](const auto& column) { return nameForm(column.group) == text; });
 }
 
 /// Who has numbers is a record, whatever he is called.
@@ -170,10 +181,13 @@ qsizetype Captions::captionsIn(qsizetype row) const {
   return found;
 }
 
-/// A further line of headings has captions, too, or numbers the columns, "(1)", or parts those that stand
-/// right of whose the lines are.
+/// A further line of headings has captions, too, or the rest of their words, or parts the columns right of
+/// those that tell whose the lines are.
 bool Captions::goesOn(qsizetype first, qsizetype row) const {
   if (captionsIn(row) > 0) return true;
+  if (numbers_.areIn(rows_[row])) return false;
+  for (qsizetype column = 0; column < rows_[row].size(); ++column)
+    if (!cell(row, column).isEmpty() && isCaption(wordsIn(column, first, row))) return true;
   qsizetype owners = -1;
   for (qsizetype above = first; above < row; ++above)
     for (qsizetype column = 0; column < rows_[above].size(); ++column)
@@ -182,10 +196,27 @@ bool Captions::goesOn(qsizetype first, qsizetype row) const {
   for (qsizetype column = 0; column < rows_[row].size(); ++column) {
     const QString text = cell(row, column);
     if (text.isEmpty()) continue;
-    if (column <= owners && !text.startsWith('(')) return false;
+    if (column <= owners) return false;
     any = true;
   }
-  return any && owners >= 0 && !numbers_.areIn(rows_[row]);
+  return any && owners >= 0;
+}
+
+/// "(1)", "(2)" and so on, or plain numbers under words. Those may also be the first student's running number
+/// and marks; then the second one follows.
+bool Captions::numbersColumns(qsizetype row) const {
+  int count = 0;
+  bool arePlain = false;
+  for (const QString& text : rows_[row]) {
+    const QString cell = text.trimmed();
+    if (cell.isEmpty()) continue;
+    const QString number = QString::number(++count);
+    arePlain = arePlain || cell == number;
+    if (cell != number && cell != '(' + number + ')') return false;
+  }
+  if (!arePlain) return count > 1;
+  return count > 2 && row > 0 && !numbers_.areIn(rows_[row - 1]) &&
+         rows_.value(row + 1).value(0).trimmed() != "2";
 }
 
 /// One caption may be a title's word, unless there are no others.
@@ -199,11 +230,15 @@ Headings Captions::find() const {
     blocks += block;
     row = block.last;
   }
-  if (blocks.isEmpty()) return {};
+  Headings headings;
+  for (qsizetype row = 0; row < rows_.size(); ++row)
+    if (numbersColumns(row)) headings.lines += row;
+  if (blocks.isEmpty()) return headings;
   const auto isSure = [](const Block& block) { return block.captions > 1; };
   if (std::ranges::any_of(blocks, isSure)) blocks.removeIf(std::not_fn(isSure));
   const auto [first, last, captions] = blocks[0];
-  Headings headings{.columns = choose(first, last), .words = wordsOver(first, last)};
+  headings.columns = choose(first, last);
+  headings.words = wordsOver(first, last);
   for (const Block& block : std::as_const(blocks)) {
     for (qsizetype row = block.first; row <= block.last; ++row) headings.lines += row;
     const ColumnChoice columns = choose(block.first, block.last);
@@ -220,6 +255,7 @@ Captions::Heading Captions::headingOf(qsizetype column, qsizetype first, qsizety
   qsizetype row = last;
   while (row > first && cell(row, column).isEmpty()) --row;
   Heading heading{cell(row, column), {}};
+  if (const QString all = wordsIn(column, first, last); row > first && isCaption(all)) return {all, {}};
   for (qsizetype left = column; row > first && left >= 0; --left)
     if (const QString above = cell(row - 1, left); !above.isEmpty()) {
       if (isGroup(above)) heading.group = above;

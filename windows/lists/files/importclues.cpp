@@ -116,7 +116,7 @@ std::optional<Clue> ClueFinder::findByTexts(const RowIndex& index) const {
   };
   for (qsizetype i = 0; i < chosen_.size(); ++i)
     if (mayTell(i)) take({i, index.columnNumber()}, texts_[i]);
-  for (qsizetype i = 1; i < chosen_.size() && !best && isNameOfPerson(index.column()); ++i)
+  for (qsizetype i = 1; i < chosen_.size() && isNameOfPerson(index.column()); ++i)
     if (mayTell(i - 1) && mayTell(i)) {
       const Feed halves{i - 1, index.columnNumber(), i};
       take(halves, textsOf(sample_, halves));

@@ -63,15 +63,16 @@ QString choiceText(const grid::Column& about) { return (about.group + ' ' + abou
 
 }  // namespace
 
-void openClipImport(grid::Grid& destination) {
-  auto* window = new tmClipImport(destination);
+void openClipImport(grid::Grid& destination, const QString& listedClass) {
+  auto* window = new tmClipImport(destination, listedClass);
   window->show();
   window->readClipboard();
 }
 
-tmClipImport::tmClipImport(grid::Grid& destination)
+tmClipImport::tmClipImport(grid::Grid& destination, const QString& listedClass)
     : QDialog(destination.window()),
       destination_(&destination),
+      listedClass_(listedClass),
       bar_(new ui::CommandBar(this)),
       grid_(new grid::Grid),
       fromTop_(new QCheckBox("Copy bỏ qua dòng ẩn, bắt đầu từ dòng 1.")),
@@ -322,7 +323,7 @@ void tmClipImport::decide() {
   targets_ = {};
   const ColumnChoice columns = choices();
   if (!destination_ || columns.join("").isEmpty()) return;
-  targets_ = findTargets(rows(), columns, *destination_, byCode_->isChecked(), firstRow());
+  targets_ = findTargets(rows(), columns, *destination_, byCode_->isChecked(), firstRow(), listedClass_);
 }
 
 /// 0 where the whole list is meant.

@@ -17,7 +17,7 @@ struct Tool;
 class tmClipImport : public QDialog {
   Q_OBJECT
  public:
-  explicit tmClipImport(grid::Grid& destination);
+  explicit tmClipImport(grid::Grid& destination, const QString& listedClass = {});
 
   void readClipboard();
   /// Captions of the destination over the rows choose their columns.
@@ -54,6 +54,7 @@ class tmClipImport : public QDialog {
   QString choiceKey(int column) const;
 
   QPointer<grid::Grid> destination_;
+  const QString listedClass_;
   ui::CommandBar* bar_;
   grid::Grid* grid_;
   QCheckBox *fromTop_, *byCode_;

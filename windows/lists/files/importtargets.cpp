@@ -29,7 +29,7 @@ Target leftOut(const QString& why) { return {.kind = Target::LeftOut, .why = why
 class Finder {
  public:
   Finder(const QList<QStringList>& rows, const ColumnChoice& chosen, const grid::Grid& list, bool firstIsCode,
-         int from);
+         int from, const QString& listedClass);
   Targets find();
 
  private:
@@ -55,6 +55,7 @@ class Finder {
   void noteWidth();
   QString asideForm(const std::function<QString(const Feed&)>& textOf) const;
   bool isNumbered(qsizetype row) const {
+    if (clues_.numbers < 0) return false;
     const QString number = cell(row, clues_.numbers);
     return !number.isEmpty() && number[0].isDigit();
   }
@@ -83,6 +84,11 @@ class Finder {
   void leaveOtherClasses(Targets& targets) const;
 
   // --- By their place ---
+  /// The list has names or codes, and the lines have none.
+  bool needsPlaces() const {
+    return clues_.nameNobody() &&
+           hasColumn(list_, [](const auto& column) { return column.names != RowName::None; });
+  }
   QList<int> placesFrom(int first) const;
   QList<int> byNumber(const QList<qsizetype>& rows, const QList<int>& places) const;
   QList<qsizetype> linesByPlace() const;
@@ -98,6 +104,7 @@ class Finder {
   const ColumnChoice& chosen_;
   const grid::Grid& list_;
   const int from_;
+  const QString& listedClass_;
   const bool persons_, typesCodes_;
   const QList<Feed> feeds_;
   const QSet<int> aside_;
@@ -112,11 +119,12 @@ class Finder {
 };
 
 Finder::Finder(const QList<QStringList>& rows, const ColumnChoice& chosen, const grid::Grid& list,
-               bool firstIsCode, int from)
+               bool firstIsCode, int from, const QString& listedClass)
     : rows_(rows),
       chosen_(chosen),
       list_(list),
       from_(from),
+      listedClass_(listedClass),
       persons_(takesPersons(list)),
       typesCodes_(hasColumn(list, RowName::Typed)),
       feeds_(feedsOf(chosen, list)),
@@ -173,7 +181,8 @@ qsizetype Finder::filledCells(qsizetype row) const {
 bool Finder::hasValue(qsizetype row) const {
   return std::ranges::any_of(feeds_, [&](const Feed& feed) {
     const grid::Column& column = list_.columnAt(feed.to);
-    return column.names == RowName::None && !column.locked && numbers_.fits(feed.from, cell(row, feed.from));
+    const QString text = cell(row, feed.from);
+    return column.names == RowName::None && !column.locked && numbers_.fits(feed.from, text);
   });
 }
 
@@ -201,36 +210,37 @@ bool Finder::isSum(qsizetype row) const {
   return first != rows_[row].end() && sum.match(nameForm(*first)).hasMatch();
 }
 
-/// A record has numbers where most lines have them, or names somebody of the list; below a blank line or a
-/// remark he needs a value, too, since whoever signs may have a student's name. Where nobody has numbers, it
-/// fills most cells.
+/// A record has numbers where most lines have them, or names somebody of the list. Below a blank line or a
+/// remark a name doesn't do, since whoever signs may have a student's.
 Finder::Line Finder::classify(qsizetype row) const {
-  const qsizetype filled = filledCells(row);
-  if (filled == 0) return Line::Blank;
+  if (filledCells(row) == 0) return Line::Blank;
   if (headings_.lines.contains(row)) return Line::Heading;
-  if (!asideForms_.isEmpty() &&
-      asideForms_.contains(asideForm([&](const Feed& feed) { return fedText(rows_[row], feed); })))
-    return Line::Sum;
   const Named& named = named_[row];
-  if (named.byCode.isEmpty() && isSum(row)) return Line::Sum;
-  const bool isRecord = numbers_.isEmpty() ? 3 * filled > 2 * width_ : numbers_.areIn(rows_[row]);
-  return isRecord || !named.byCode.isEmpty() ||
-                 (!named.byName.isEmpty() && (isFollowing(row) || hasValue(row)))
-             ? Line::Record
-             : Line::Remark;
+  if (!named.byCode.isEmpty()) return Line::Record;
+  if (asideForms_.contains(asideForm([&](const Feed& feed) { return fedText(rows_[row], feed); })) ||
+      isSum(row))
+    return Line::Sum;
+  const bool isNamed = !named.byName.isEmpty() && (isFollowing(row) || (numbers_.isEmpty() && hasValue(row)));
+  return isNamed || numbers_.areIn(rows_[row]) ? Line::Record : Line::Remark;
 }
 
-/// Somebody of whom no number is known stands between two others. Where the lines are counted, that would be
-/// the heading of a group.
+/// Somebody of whom no number is known stands between two others. Where nobody has numbers, the lines below
+/// the heading are records as far as the next blank one.
 void Finder::notePeopleBetween() {
-  if (clues_.numbers >= 0) return;
-  for (qsizetype first = 0; first < rows_.size(); ++first) {
-    if (first == 0 || lines_[first] != Line::Remark || !isFollowing(first)) continue;
-    qsizetype last = first;
+  static const QRegularExpression group("^(Nam|Nữ)$|^\\p{Lu}.* \\p{Ll}+$");  // "Nam", "Học lại"
+  for (qsizetype first = 0, last = 0; first < rows_.size(); first = last + 1) {
+    last = first;
     while (last < rows_.size() && lines_[last] == Line::Remark) ++last;
-    if (!numbers_.isEmpty() && (last == rows_.size() || lines_[last] != Line::Record)) continue;
+    const Line above = first > 0                   ? lines_[first - 1]
+                       : headings_.lines.isEmpty() ? Line::Heading
+                                                   : Line::Blank;
+    const bool follows = above == Line::Record || (above == Line::Heading && !needsPlaces());
+    const bool isBetween = first > 0 && follows && lines_.value(last) == Line::Record;
+    if (numbers_.isEmpty() ? !follows && !needsPlaces() : !isBetween) continue;
     for (qsizetype row = first; row < last; ++row)
-      if (clues_.nameNobody() || !named_[row].name.isEmpty() || hasValue(row)) lines_[row] = Line::Record;
+      if (const QString& name = named_[row].name;
+          clues_.nameNobody() || hasValue(row) || (!name.isEmpty() && !group.match(name).hasMatch()))
+        lines_[row] = Line::Record;
   }
 }
 
@@ -281,8 +291,9 @@ QString Finder::codeOf(int listed) const {
 Target Finder::newOrAbsent(qsizetype row, const QList<Clue>& clues) const {
   static const QRegularExpression noPerson("[\\d:]");
   const QString text = textOf(row, clues);
-  const bool isNew = isFed(clues) && !text.isEmpty() &&
-                     (persons_ ? !noPerson.match(text).hasMatch() : filledCells(row) > 1 || width_ <= 1);
+  const bool isNew =
+      isFed(clues) && !text.isEmpty() &&
+      (persons_ ? !noPerson.match(text).hasMatch() : filledCells(row) > 1 || width_ <= 1 || isNumbered(row));
   return isNew ? Target{.kind = Target::New} : leftOut(kAbsent);
 }
 
@@ -369,7 +380,7 @@ QStringList Finder::classes() const {
 void Finder::leaveOtherClasses(Targets& targets) const {
   const QStringList classes = this->classes();
   const auto formOf = [](const QString& text) { return sys::plainLetters(text).remove(' '); };
-  QSet<QString> own{formOf(list_.columnAt("lop").tag)}, named;
+  QSet<QString> own{formOf(listedClass_)}, named;
   for (int row = 1; row <= list_.rowCount(); ++row) own += formOf(list_.text(row, "lop"));
   own.remove({});
   for (const QString& name : classes) named += formOf(name);
@@ -461,7 +472,7 @@ QString Finder::weighWordAbove(QList<qsizetype>& rows, qsizetype places) {
   const qsizetype above = rows[0] - 1;
   if (rows.size() >= places || above < 0 || lines_[above] != Line::Remark) return {};
   const QString word = QString("\"%1\" ở dòng đầu có lẽ là tên cột").arg(rows_[above].join(' ').simplified());
-  if (rows.size() + 1 < places) throw Refusal(word + ". Hãy loại bỏ dòng đó.");
+  if (rows.size() + 1 < places) throw Refusal(word + ". Hãy loại bỏ dòng đó, hoặc để trống ô đó.");
   rows.prepend(above);
   lines_[above] = Line::Record;
   return word + '.';
@@ -473,8 +484,7 @@ Targets Finder::byPlace() {
   Targets targets{.byPlace = true};
   for (qsizetype row = 0; row < rows_.size(); ++row) targets.lines += remark(row);
   if (rows.isEmpty()) return targets;
-  const bool isNamed = hasColumn(list_, [](const auto& column) { return column.names != RowName::None; });
-  if (isNamed && clues_.nameNobody()) {
+  if (needsPlaces()) {
     targets.doubts += weighWordAbove(rows, places.size());
     targets.doubts += weighPlaces(rows, places.size());
     targets.doubts.removeAll(QString());
@@ -542,8 +552,8 @@ Targets Finder::decide() {
 }  // namespace
 
 Targets findTargets(const QList<QStringList>& rows, const ColumnChoice& columns,
-                    const grid::Grid& destination, bool firstIsCode, int from) {
-  return Finder(rows, columns, destination, firstIsCode, from).find();
+                    const grid::Grid& destination, bool firstIsCode, int from, const QString& listedClass) {
+  return Finder(rows, columns, destination, firstIsCode, from, listedClass).find();
 }
 
 }  // namespace lists

@@ -12,7 +12,7 @@ QSet<int> linesAside(const grid::Grid& list);
 bool isBirthDate(const grid::Column& column);
 /// The school's own, beside the code. Students may get new ones, so it tells only where nothing else does.
 bool isStudentNumber(const grid::Column& column);
-/// The class of people, which an import only compares. Its tag names the one that the whole list belongs to.
+/// The class of people, which an import only compares.
 bool isClass(const grid::Column& column);
 /// Nothing where a part is missing, or some program has put the month before the day.
 std::optional<bool> isSameBirthDate(const QString& one, const QString& other);
