@@ -168,6 +168,7 @@ bool Grid::Private::chooseAgain(const Places& before) {
   const std::vector<const Row*> now = arrangeAs(before);
   const int column = columnNumber(before.column), cornerColumn = columnNumber(before.cornerColumn);
   if (column == 0 || (before.row == 0 && !before.lost)) return true;
+  if (!before.isSame && std::ranges::none_of(now, std::identity())) return true;  // this is another list
   QList<int> selected;  // as they are numbered in `before`
   for (int row = 1; row < int(now.size()); ++row)
     if (before.rows[row - 1]->inRange && now[row]) selected += row;

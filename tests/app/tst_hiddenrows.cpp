@@ -46,16 +46,6 @@ int openColumn(const grid::Grid& list) {
   return 2;
 }
 
-/// Those that can be used and aren't among the known ones.
-template <class Part>
-QList<QPointer<Part>> newParts(const QWidget* panel, const QList<QPointer<QWidget>>& known = {}) {
-  QList<QPointer<Part>> parts = partsOf<Part>(panel);
-  parts.removeIf([&](const QPointer<Part>& part) {
-    return !part->isVisible() || !part->isEnabled() || known.contains(part.data());
-  });
-  return parts;
-}
-
 /// What can be changed in a row, and what stands behind it.
 QString contents(const grid::Grid& list, int row) {
   QString text;
@@ -100,28 +90,9 @@ class HiddenRows : public QObject, EveryWindow {
 
  private:
   void use(const QString& tool);
-  void confirm(const QPointer<QWidget>& panel, const QList<QPointer<QWidget>>& known = {});
   void typeInto(grid::Grid& list);
   QStringList given_;  ///< who was handed to another window
 };
-
-/// Fills in and presses what isn't known yet, once with each option.
-void HiddenRows::confirm(const QPointer<QWidget>& panel, const QList<QPointer<QWidget>>& known) {
-  for (const QPointer<ui::ComboList>& box : newParts<ui::ComboList>(panel, known)) fillIfEmpty(*box);
-  for (const QPointer<QLineEdit>& box : newParts<QLineEdit>(panel, known))
-    if (box->text().isEmpty() && !box->isReadOnly()) box->setText("9");
-  QList<QPointer<QAbstractButton>> options{{}}, buttons;
-  for (const QPointer<QAbstractButton>& button : newParts<QAbstractButton>(panel, known))
-    if (button->autoExclusive() && button->isCheckable())
-      options += button;
-    else if (!button->isCheckable() && button->text() != "Đóng")
-      buttons += button;
-  for (const QPointer<QAbstractButton>& option : std::as_const(options)) {
-    if (option) option->click();
-    for (const QPointer<QAbstractButton>& button : std::as_const(buttons))
-      if (panel && panel->isVisible() && button && button->isVisible()) button->click();
-  }
-}
 
 void HiddenRows::typeInto(grid::Grid& list) {
   const auto compare = [&](const QHash<int, HiddenRow>& hidden, const QString& after) {

@@ -230,6 +230,38 @@ class Recognition : public QObject {
     QVERIFY(printed.pageText(0).contains("|100.0"));
   }
 
+  /// His mark is corrected to a fail while he is chosen to be archived, and the filter hides him.
+  void nobodyElseIsArchived() {
+    const QString code = reopenedClass("33"), chosen = code + "02";
+    for (const QString& student : grades::studentsOf(code)) setMarks(student, 8.2);
+    Answers answers;
+    TN_udeCongNhanTN window;
+    read(window, code);
+    chooseIn(window, "CboLoai", "34567");
+    window.findChild<QCheckBox*>("bmCheck2")->click();
+    chooseIn(window, "cboLydo", "LD01");
+    window.grid().setCurrentCell(window.grid().findRow(chosen), "hoten");
+    db().exec(
+        "update udediem" + code.left(5) + " set diem = 3 where mahs = ? and mahp = 'TN' and maheso = 'TN2'",
+        {chosen});
+    const auto archived = [&] {
+      return sql::textsIn(
+          db().query("select mahs from udeHoSoSV where luu = 1 and left(mahs, 10) = ?", {code}));
+    };
+    const QStringList before = archived();
+    answers.expectError("Chọn một dòng");
+    window.findChild<QPushButton*>("bmButton4")->click();
+    QVERIFY(!shown(window.grid()).contains(chosen));
+    QCOMPARE(archived(), before);
+
+    const int other = window.grid().findRow(code + "03");
+    window.grid().setCurrentCell(other, "hoten");
+    answers.give(true);
+    save(window);
+    QVERIFY(!answers.shown.filter("sang hồ sơ lưu trữ?\n" + window.grid().text(other, "hoten")).isEmpty());
+    QCOMPARE(archived(), before + QStringList{code + "03"});
+  }
+
   void whoGraduatedKeepsHisResult() {
     db().exec("update udeDonvi set Quydinhmoi = 0");
     const QString code = reopenedClass("33"), raised = code + "01", usual = code + "02",

@@ -87,6 +87,35 @@ class EveryWindow {
         if (bar && bar->isVisible() && sweeping::isEnabled(*bar, tool.key)) use(*bar, tool);
   }
 
+  /// Those that can be used and aren't among the known ones.
+  template <class Part>
+  static QList<QPointer<Part>> newParts(const QWidget* panel, const QList<QPointer<QWidget>>& known = {}) {
+    QList<QPointer<Part>> parts = sweeping::partsOf<Part>(panel);
+    parts.removeIf([&](const QPointer<Part>& part) {
+      return !part->isVisible() || !part->isEnabled() || known.contains(part.data());
+    });
+    return parts;
+  }
+
+  /// Fills in and presses what isn't known yet, once with each option.
+  static void confirm(const QPointer<QWidget>& panel, const QList<QPointer<QWidget>>& known = {}) {
+    for (const QPointer<ui::ComboList>& box : newParts<ui::ComboList>(panel, known))
+      sweeping::fillIfEmpty(*box);
+    for (const QPointer<QLineEdit>& box : newParts<QLineEdit>(panel, known))
+      if (box->text().isEmpty() && !box->isReadOnly()) box->setText("9");
+    QList<QPointer<QAbstractButton>> options{{}}, buttons;
+    for (const QPointer<QAbstractButton>& button : newParts<QAbstractButton>(panel, known))
+      if (button->autoExclusive() && button->isCheckable())
+        options += button;
+      else if (!button->isCheckable() && button->text() != "Đóng")
+        buttons += button;
+    for (const QPointer<QAbstractButton>& option : std::as_const(options)) {
+      if (option) option->click();
+      for (const QPointer<QAbstractButton>& button : std::as_const(buttons))
+        if (panel && panel->isVisible() && button && button->isVisible()) button->click();
+    }
+  }
+
   /// Names what the school has lost or got since the beginning, and gives it back as it was; of some codes,
   /// or anything. False when it was the same.
   bool restore(const QString& after, const QSet<QString>& codes = {}, bool isFault = true) {
@@ -121,10 +150,6 @@ class EveryWindow {
     QVERIFY2(faults.isEmpty(), qPrintable('\n' + faults.mid(0, 6).join('\n').left(3000)));
   }
 
-  std::unique_ptr<sweeping::WillingUser> user_;
-  std::unique_ptr<udeMain> main_;
-
- private:
   /// Who did what, and how he likes his windows.
   inline static const QStringList kRecords{"udegiamsat", "udeconfig"};
 
@@ -146,7 +171,11 @@ class EveryWindow {
     return rows;
   }
 
-  QTemporaryDir folder_;
+  std::unique_ptr<sweeping::WillingUser> user_;
+  std::unique_ptr<udeMain> main_;
+  const QTemporaryDir folder_;  ///< with "before.db", the school as it was when the test began
+
+ private:
   QString key_;
   std::unique_ptr<sql::Connection> before_;
   QHash<QString, qint64> writes_;

@@ -97,11 +97,13 @@ void ChildWindow::DoToolBar(const QString& key) {
   try {
     // Others read their results anew when they find it, so what it tells of must be stored by then.
     const auto audit = qScopeGuard([&] { WriteAudit(row); });
-    const bool saves = tool->icon == kSaving;
+    const bool saves = tool->icon == kSaving, reads = tool->icon == kReading;
     const RetypedCells retyped(saves ? findChildren<grid::Grid*>() : QList<grid::Grid*>());
-    if (tool->icon != kReading && !(saves && results_->areJoined())) renewResults(storing_.contains(key));
+    if (!reads && !(saves && results_->areJoined())) renewResults(storing_.contains(key));
     const Foreword news([this] { return results_->takeNews(); });
-    saves ? grid::Grid::keepPlaces(*action) : (*action)();
+    // Whoever was chosen stays so, and nobody takes his place.
+    const auto keep = saves ? &grid::Grid::keepPlaces : reads ? &grid::Grid::keepChosen : nullptr;
+    keep ? keep(*action) : (*action)();
     retyped.compare();
   } catch (const std::exception& failure) {
     ShowError(failure, metaObject()->className() + QString("-dootoolbar"));
@@ -340,7 +342,7 @@ void ChildWindow::followTree(const TreeChoice& choice) {
   const auto stay = qScopeGuard([this, followsTree, node = node_] {
     if (stays_ && followsTree) showInTree(node);
   });
-  choose(choice);
+  grid::Grid::keepChosen([&] { choose(choice); });
 }
 
 void ChildWindow::closeEvent(QCloseEvent* event) {

@@ -4,6 +4,7 @@
 #include <QLabel>
 #include <QPushButton>
 
+#include "grid/listing.h"
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
@@ -293,18 +294,19 @@ void TN_udeCongNhanTN::saveAndArchive() {
   const QList<Recognised> graduates = shownGraduates(waiting);
   const QString reason = reasons_->currentKey();
   remember(kReasonSetting, reason);
-  QStringList leaving;
+  QList<int> leaving;
   if (archives_->isChecked() && reason.isEmpty())
     ShowErrorMsg("Chọn lý do lưu trữ");
   else if (archives_->isChecked())
-    leaving = selectedStudents();
-  leaving.removeIf([&](const QString& student) { return waiting.contains(student.left(kClassCode)); });
+    leaving = chosenRows(*grid_);
+  leaving.removeIf([&](int row) { return waiting.contains(studentAt(row).left(kClassCode)); });
   if (!leaving.isEmpty() &&
       !AskYesNo(QString("Chắc chắn chuyển %1 sinh viên đang chọn trên lưới sang hồ sơ lưu trữ?")
-                    .arg(leaving.size())))
+                    .arg(leaving.size()) +
+                RowNames(*grid_, leaving, "hoten")))
     leaving.clear();
-  const Recorded stored =
-      store(graduates, leaving, {.reason = reason, .day = day_->date(), .note = note_->text()});
+  const Recorded stored = store(graduates, rowKeys(*grid_, leaving),
+                                {.reason = reason, .day = day_->date(), .note = note_->text()});
   const QString hidden = noteSaved();
 
   QString told = QString("Đã lưu %1 sinh viên vào hồ sơ cấp bằng.").arg(stored.written);
@@ -337,5 +339,5 @@ void TN_udeCongNhanTN::XemThongTinAnh() {
     grid_->setText(row, "NoisinhE", StripAccents(grid_->text(row, "Noisinh")));
     grid_->setText(row, "tenNganh", GetTenNganhE(studentAt(row)));
   }
-  grid_->setCurrentCell(std::max(grid_->currentRow(), 1), "tenNganh");
+  if (grid_->currentRow() > 0) grid_->setCurrentCell(grid_->currentRow(), "tenNganh");
 }

@@ -19,13 +19,9 @@ ListWindow::ListWindow(const QString& caption, int rights, const QString& layout
 }
 
 void ListWindow::load() {
-  // A colleague may have added rows above the current one.
-  const int current = grid_->currentRow();
-  const qint64 was = current > 0 && records_.column("ID") >= 0 ? storedId(current) : 0;
   records_ = read();
   ui::Progress progress(records_.rowCount(), windowTitle());
-  const int column = grid_->currentColumn(), found = was > 0 ? records_.find("ID", was) + 1 : 0;
-  {
+  grid::Grid::keepChosen([&] {
     const grid::Grid::Loading loading(*grid_);
     grid_->clear();
     for (const sql::Row record : records_) {
@@ -35,9 +31,7 @@ void ListWindow::load() {
       progress.step();
     }
     grid_->numberRows();
-  }
-  if (current > 0 && grid_->rowCount() > 0)
-    grid_->setCurrentCell(found > 0 ? found : std::min(current, grid_->rowCount()), column);
+  });
   summarise();
   arranged_ = false;
   setChanged(false);

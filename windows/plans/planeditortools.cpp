@@ -76,10 +76,7 @@ void udeKehoach::storeEdits() {
   constexpr int kMostNamed = 5;
   if (refused.size() > kMostNamed) refused = refused.mid(0, kMostNamed) + QStringList("...");
   if (!refused.isEmpty()) ShowRefusal(refused.join('\n'));
-  // The grid shows what is stored, and the user stays at the cell.
-  const int row = grid_->currentRow(), column = grid_->currentColumn();
-  safely([this] { load(); });
-  grid_->setCurrentCell(row, column);
+  safely([this] { load(); });  // the grid shows what is stored
 }
 
 // --- Rows ------------------------------------------------------------------------------------------------

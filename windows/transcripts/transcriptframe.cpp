@@ -5,6 +5,7 @@
 #include <QLineEdit>
 #include <QVBoxLayout>
 
+#include "grid/listing.h"
 #include "rules/common/audit.h"
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
@@ -245,10 +246,12 @@ void TranscriptFrame::archiveGroup() {
   decision.period = review_.period;
   decision.history =
       (sheet_ == Sheet::Transcript && !by22() ? "Chuyển nhóm: " : "") + GetTieuThuc(decision.reason);
-  QStringList students;
+  QList<int> rows;
   for (const QString& student : shownStudents())
-    if (outcomeAt(grid_->findRow(student)) == decisions_->group() && !GetHoSoSV(student).archived)
-      students << student;
+    if (const int row = grid_->findRow(student);
+        outcomeAt(row) == decisions_->group() && !GetHoSoSV(student).archived)
+      rows << row;
+  const QStringList students = rowKeys(*grid_, rows);
   const QString group = "<<" + decisions_->groupName() + ">>";
   if (students.isEmpty()) {
     const grades::OpenClasses open = grades::openClasses(book_, review_.period);
@@ -257,12 +260,13 @@ void TranscriptFrame::archiveGroup() {
   }
   if (!AskYesNo(QString("Chắc chắn chuyển các sinh viên %1 sang danh sách ngừng học? (%2 sinh viên)")
                     .arg(group)
-                    .arg(students.size())))
+                    .arg(students.size()) +
+                RowNames(*grid_, rows, "hoten")))
     return;
   const int moved = archiveByDecision(students, decision, command_);
   WriteAudit(QString("%1 -> Chuyển %2 sinh viên %3 vào hồ sơ lưu").arg(windowTitle()).arg(moved).arg(group));
   // The list is read anew before it is printed, and has them as archived ones then.
-  for (const QString& student : std::as_const(students)) grid_->setRowVisible(grid_->findRow(student), false);
+  for (const int row : std::as_const(rows)) grid_->setRowVisible(row, false);
   renumber();
 }
 

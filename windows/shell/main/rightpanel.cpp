@@ -210,8 +210,7 @@ void RightPanel::LoadClip() try {
   // Whether the list may be copied and exported is a right of the one that it was gathered from.
   grid_->setCopyAllowed(allows(GetRight(records::kStudentList), Right::Print));
   const administration::ClipRecords clip = administration::readClipRecords(gClipSV);
-  const int current = grid_->currentRow();
-  {
+  grid::Grid::keepChosen([&] {
     const grid::Grid::Loading loading(*grid_);
     grid_->clear();
     for (const administration::ClipRecord& record : clip.records) {
@@ -224,8 +223,7 @@ void RightPanel::LoadClip() try {
       if (record.archived) grid_->setRowColours(row, administration::kArchivedColour);
     }
     grid_->numberRows();
-  }
-  if (current) grid_->setCurrentCell(std::min(current, grid_->rowCount()), "a2");
+  });
   count_->setText(clip.records.isEmpty() ? "Clipboard chưa có hồ sơ nào"
                                          : QString("Clipboard: %1 hồ sơ").arg(clip.records.size()));
   if (clip.missing.isEmpty()) return;
@@ -239,6 +237,7 @@ void RightPanel::drop(const QList<int>& rows) {
   QSet<QString> dropped;
   for (const int row : rows) dropped.insert(grid_->rowKey(row));
   gClipSV.removeIf([&](const QString& code) { return dropped.contains(code); });
+  for (const int row : rows | std::views::reverse) grid_->removeRow(row);
   LoadClip();
 }
 
