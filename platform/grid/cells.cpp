@@ -56,10 +56,16 @@ std::optional<QString> Grid::textBefore(int row, Col column) const {
   return before ? std::optional(before->text.toString()) : std::nullopt;
 }
 
+quint64 Grid::actionAt(int row, Col column) const {
+  const Row* found = d->row(row);
+  const Overwritten* before = found ? found->before(d->columnNumber(column)) : nullptr;
+  return before ? before->action : 0;
+}
+
 QList<int> Grid::retypedColumns(int row) const {
   QList<int> columns;
   if (const Row* found = d->row(row))
-    for (const auto& [column, text, code] : found->overwritten)
+    for (const auto& [column, text, code, action] : found->overwritten)
       if (d->columns[column - 1].kind != Cell::Check && hasValue(row, column, text.toString()) &&
           code.toString() == found->code(column))
         columns += column;

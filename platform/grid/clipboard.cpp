@@ -23,7 +23,6 @@ bool isCaptionOf(const Column& column, const QString& text) {
 /// Each line goes to the row at its place, so that one too many would give everybody his neighbour's value.
 /// Says why they can't be meant so, or nothing.
 QString misplaced(const QList<QStringList>& cells, const QList<Column>& columns, qsizetype rows) {
-  if (cells.size() == rows) return {};
   for (qsizetype i = 0; i < std::min(columns.size(), cells[0].size()); ++i) {
     QStringList below;
     for (const QStringList& line : cells.mid(1)) below += line.value(i);
@@ -33,7 +32,7 @@ QString misplaced(const QList<QStringList>& cells, const QList<Column>& columns,
                  "\"%1\" có lẽ là tên cột, nên chưa dán ô nào. Hãy copy lại, bỏ dòng đó hoặc để trống ô đó")
           .arg(cells[0][i].simplified());
   }
-  if (cells.size() < rows) return {};
+  if (cells.size() <= rows) return {};
   return Grid::tr("Có %1 dòng để dán vào %2 dòng, nên chưa dán ô nào").arg(cells.size()).arg(rows);
 }
 
@@ -122,7 +121,7 @@ void Grid::paste() {
     }
     rows = d->rowsFor(cells, rows, columns);
     if (const QString why = misplaced(cells, reached, qsizetype(rows.size())); !why.isEmpty())
-      return d->halt.tell(why);
+      return d->halt.tell(why), d->halt.freeOtherKeys();
   }
   std::vector<Private::CellEdit> edits;
   size_t width = 0, beyond = 0;
@@ -132,10 +131,16 @@ void Grid::paste() {
     const QStringList &line = cells[fill ? 0 : r], codesThere = codes.value(fill ? 0 : qsizetype(r));
     const size_t count = fill ? columns.size() : size_t(line.size());
     for (size_t c = 0; c < count; ++c) {
-      if (c >= columns.size())
+      if (c >= columns.size()) {
         ++beyond;
-      else
-        edits.push_back({rows[r], columns[c], line[fill ? 0 : c], codesThere.value(fill ? 0 : qsizetype(c))});
+        continue;
+      }
+      const QString& text = line[fill ? 0 : c];
+      // A figure is an entry as if it were typed. Ticks and texts that stand there already would only mark
+      // every row.
+      const bool counts = d->columns[columns[c] - 1].kind == Cell::Number && !text.trimmed().isEmpty();
+      edits.push_back({rows[r], columns[c], text, codesThere.value(fill ? 0 : qsizetype(c)),
+                       counts ? Private::Same::Counts : Private::Same::IsNoEdit});
     }
     width = std::max(width, std::min(count, columns.size()));
   }
@@ -151,6 +156,7 @@ void Grid::paste() {
       refused > 0 && edits.size() + beyond > 1)
     word.prepend(tr("Đã dán %1 ô, %2 ô không nhận được").arg(outcome.taken).arg(refused) + u'\n');
   if (!word.isEmpty()) d->halt.tell(word.trimmed());
+  d->halt.freeOtherKeys();
 }
 
 }  // namespace grid

@@ -188,7 +188,7 @@ void Grid::Private::write(int row, int column, const QString& text, const ui::Co
   if (same == Same::IsNoEdit && here.text(column) == text && sameItem) return;
   keep(here);
   if (!anyChange) running.column = column;
-  here.keepBefore(column);
+  here.keepBefore(column, stepNumber);
   here.setText(column, text, columnCount());
   if (item) {
     CellExtra& extra = here.extraFor(column);
@@ -251,6 +251,7 @@ Grid::Private::Outcome Grid::Private::editCells(const std::vector<CellEdit>& edi
     return outcome;
   });
   if (outcome.word) tell(*outcome.word, outcome.refused.isEmpty() ? Refusal::None : Refusal::ByWindow);
+  halt.freeOtherKeys();
   return outcome;
 }
 
@@ -383,6 +384,7 @@ Grid::Private::Outcome Grid::Private::give(const std::vector<CellEdit>& edits) {
       outcome = editCells(edits);
     }
     if (stored.refusal != Refusal::None) outcome = recounted(edits, outcome, *stored.word);
+    halt.freeOtherKeys();
     filled = outcome.taken > 0;
     return outcome;
   }
@@ -401,6 +403,7 @@ void Grid::Private::toggle(int row, int column) {
   for (const int other : inColumn ? withoutHeadings(shownRows(selected)) : std::vector{row})
     if (!isLocked(other, column)) edits.push_back({other, column, text, {}});
   give(edits);
+  halt.freeOtherKeys();
 }
 
 void Grid::Private::clearSelected() {

@@ -35,7 +35,9 @@ bool Grid::Private::openEditor(int row, int column, const std::optional<QString>
   }();
   if (editor.widget) return true;  // the window has placed its own
   if (!allowed) {
-    if (typed || given.word) tellRefusal(given.word.value_or(complaint(Refusal::Locked, column)), {});
+    if (typed || given.word)
+      tellRefusal(given.word.value_or(complaint(Refusal::Locked, column)), ui::Halt::elsewhere());
+    if (!typed) halt.freeOtherKeys();
     return false;
   }
   ensureVisible(row, column);
@@ -102,6 +104,7 @@ bool Grid::Private::openList(int row, int column, const std::optional<QString>& 
   });
   // Enter and Tab go on as behind a typed text.
   QObject::connect(list, &ui::ComboList::picked, &alive, [this, row, column, before = refills](int key) {
+    if (key == 0) halt.freeOtherKeys();
     if ((halt.isOn() && !remarked) || (current != CellAt{row, column} && before == refills)) return;
     if (key == Qt::Key_Return || key == Qt::Key_Enter) enter(false);
     if ((key == Qt::Key_Tab || key == Qt::Key_Backtab) && !tab(key == Qt::Key_Backtab)) endList();
@@ -139,6 +142,7 @@ void Grid::Private::openCalendar(int row, int column) {
   const auto choose = [this, row, column, popup](QDate chosen) {
     popup->close();
     give(row, column, [&] { return take(row, column, chosen.toString(u"dd/MM/yyyy"), {}, Same::Counts); });
+    halt.freeOtherKeys();
   };
   QObject::connect(days, &QCalendarWidget::clicked, q, choose);
   QObject::connect(days, &QCalendarWidget::activated, q, choose);
@@ -337,7 +341,7 @@ void Grid::inputMethodEvent(QInputMethodEvent* event) {
   if (!d->editor.widget) {
     const QString text = event->commitString() + event->preeditString();
     const auto [row, column] = d->current;
-    if (text.isEmpty() || row == 0 || d->halt.stops(*event) ||
+    if (text.isEmpty() || d->halt.stops(*event) || row == 0 ||
         d->typeBesideEditor(text, event->preeditString().isEmpty()))
       return;
     if (!d->openEditor(row, column, QString())) ui::dropComposed();

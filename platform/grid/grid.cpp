@@ -30,7 +30,7 @@ Grid::~Grid() = default;
 
 Grid::Private::Private(Grid* grid)
     : q(grid), halt(grid->viewport(), [this] {
-        const CellAt cell = current.row == 0 && lost ? besideLost(1) : current;
+        const CellAt cell = current.row == 0 ? besideLost(0) : current;
         ensureVisible(cell.row, cell.column);
         if (editor.widget) return editor.widget->geometry();
         return cell.row ? placeRect(cell.row, columns[cell.column - 1].place) : QRect();
@@ -226,6 +226,7 @@ void Grid::removeRow(int row) {
   if (!d->row(row)) return;
   closeEditor();
   QList<int> others = selectedRows();
+  const ui::Halt::Told told = d->halt.told();
   const int column = d->current.column;
   const bool isLost = d->current.row == row && d->leavesByItself() && !(d->filled && d->isEmpty(row));
   const bool goes = others.removeOne(row) || d->current.row == row, isLast = goes && others.isEmpty();
@@ -236,7 +237,7 @@ void Grid::removeRow(int row) {
   if (isLast) d->current = {};  // another row stands here now
   d->followRows(row + 1, -1);
   if (isLast) isLost ? d->lose({row - 1, column}) : d->moveToShown({std::min(row, rowCount()), column});
-  if (isLost) d->halt.tellWhoTypes(d->lostWord());
+  if (isLost) d->tellLost(told);
 }
 
 void Grid::swapRows(int a, int b) {

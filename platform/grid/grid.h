@@ -120,6 +120,7 @@ class Grid : public QAbstractScrollArea {
   /// What a cell showed before the user typed or chose something there; nothing where he hasn't since the row
   /// was read or saved.
   std::optional<QString> textBefore(int row, Col column) const;
+  quint64 actionAt(int row, Col column) const;  ///< in which he did so last; later ones have larger numbers
   /// Where he has typed or chosen what stood there already. That is an entry, too: a colleague may have
   /// stored something else by now. A tick that was set and taken back is none.
   QList<int> retypedColumns(int row) const;
@@ -265,6 +266,8 @@ class Grid : public QAbstractScrollArea {
   /// selected stay so, or there is no current row, and typing says so. Without this the next row becomes the
   /// current one, as is right where the user himself deletes or filters.
   static void keepPlaces(const std::function<void()>& work);
+  /// The same for what reads anew what stands there. Where that fails, the lists stay as they were.
+  static void readAnew(const std::function<void()>& read);
   /// The same for what reads a list as if it were opened: in its own order, without a filter, and with nobody
   /// chosen but who was.
   static void keepChosen(const std::function<void()>& work);

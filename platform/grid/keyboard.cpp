@@ -12,7 +12,7 @@ QString endWord() { return Grid::tr("Đã hết danh sách"); }
 
 }  // namespace
 
-QString Grid::Private::lostWord() { return tr("Dòng vừa nhập không còn trong danh sách. Hãy chọn ô khác"); }
+QString Grid::Private::lostWord() { return tr("Dòng vừa nhập không còn trong danh sách"); }
 
 bool Grid::Private::isOwnKey(const QKeyEvent* event) const {
   static constexpr std::array kStandard{QKeySequence::Copy,      QKeySequence::Paste,  QKeySequence::Cut,
@@ -25,8 +25,9 @@ bool Grid::Private::isOwnKey(const QKeyEvent* event) const {
 void Grid::Private::step(int rowSteps, int placeSteps, bool extend) {
   CellAt at = extend ? corner : current;
   if (at.row == 0) {
-    moveToShown(lost ? besideLost(rowSteps)
-                     : CellAt{nextRow(0, 1), nextPlace(0, 1) ? order[nextPlace(0, 1) - 1] : 0});
+    const CellAt beside = besideLost(rowSteps);
+    if (lost && beside.row == 0) return halt.repeat();
+    lost ? moveToShown(beside) : moveTo(nextRow(0, 1), nextPlace(0, 1) ? order[nextPlace(0, 1) - 1] : 0);
     return ensureVisible(current.row, current.column);
   }
   // A merged cell is one step.
@@ -99,47 +100,36 @@ void Grid::Private::enter(bool back) {
 
 /// Whoever types on would replace what stands in the last row.
 void Grid::Private::endList() {
-  halt.isOn() ? halt.tell(halt.word() + u'\n' + endWord(), {}) : halt.tellWhoTypes(endWord());
+  halt.isOn() ? halt.tell(halt.word() + u'\n' + endWord(), ui::Halt::elsewhere())
+              : halt.tellWhoTypes(endWord(), ui::Halt::elsewhere());
 }
 
 int Grid::Private::endReached() const {
-  if (current.row == 0 || !halt.text().endsWith(endWord())) return 0;
+  if (current.row == 0 || !halt.isHidden() || !halt.word().endsWith(endWord())) return 0;
   return nextLine(current.row, current.column, 1) ? -1 : 1;
 }
 
 /// The first arrow back leads to the row in which the list has ended.
 bool Grid::Private::waitAtEnd(const QKeyEvent& event) {
-  const int end = endReached();
-  if (end == 0 || event.modifiers() & ~Qt::KeypadModifier) return false;
-  switch (event.key()) {
-    case Qt::Key_Up:
-    case Qt::Key_Down:
-      (event.key() == Qt::Key_Down) == (end > 0) ? halt.repeat() : halt.end();
-      return true;
-    case Qt::Key_PageUp:
-    case Qt::Key_PageDown:
-      if ((event.key() == Qt::Key_PageDown) != (end > 0)) return false;
-      [[fallthrough]];
-    case Qt::Key_Backspace:
-    case Qt::Key_Delete:
-      halt.repeat();
-      return true;
-    default:
-      return false;
-  }
+  const int end = endReached(), key = event.key();
+  const int step = key == Qt::Key_Down || key == Qt::Key_PageDown ? 1
+                   : key == Qt::Key_Up || key == Qt::Key_PageUp   ? -1
+                                                                  : 0;
+  if (end == 0 || step == 0 || event.modifiers() & ~Qt::KeypadModifier) return false;
+  if (step == end)
+    halt.repeat();
+  else if (key == Qt::Key_Up || key == Qt::Key_Down)
+    halt.end();
+  else
+    return false;
+  return true;
 }
 
-/// Whose row has left the list chooses another one before any key changes something there. Clearing and
-/// pasting reach the others who are still selected.
-bool Grid::Private::waitForCell(const QKeyEvent& event) {
-  if (halt.word() != lostWord()) return false;
-  const int key = event.key();
-  const bool isForOthers =
-      current.row > 0 && (key == Qt::Key_Delete || event.modifiers() & Qt::ControlModifier);
-  const bool chooses =
-      (key >= Qt::Key_Home && key <= Qt::Key_PageDown) || key == Qt::Key_Escape || isForOthers;
-  if (!chooses) halt.repeat();
-  return !chooses;
+/// When a chosen row has left the list, clearing and pasting still reach those who were selected with it.
+bool Grid::Private::isForOthers(const QKeyEvent& event) const {
+  return current.row > 0 && halt.isHidden() && halt.word() == lostWord() &&
+         (event.key() == Qt::Key_Delete || event.matches(QKeySequence::Cut) ||
+          event.matches(QKeySequence::Paste));
 }
 
 bool Grid::Private::tab(bool back) {
@@ -297,12 +287,12 @@ bool Grid::Private::typeBesideEditor(const QString& text, bool complete) {
   } else if (kind == Cell::Button && text == u" ") {
     emit q->buttonClicked(row, column);
   } else if (locked && takesValues(column)) {
-    tellRefusal(complaint(Refusal::Locked, column), {});
+    tellRefusal(complaint(Refusal::Locked, column), ui::Halt::elsewhere());
   } else if (kind == Cell::Check) {
     if (text == u" ")
       toggle(row, column);
     else if (!locked)
-      give({{row, column, text, {}}});
+      give({{row, column, text, {}}}), halt.freeOtherKeys();
   } else if (locked) {
     findTyped(text, complete);
     return true;
@@ -318,12 +308,12 @@ void Grid::keyPressEvent(QKeyEvent* event) {
     event->key() == Qt::Key_Escape ? closeEditor() : event->ignore();
     return;
   }
-  if (d->waitAtEnd(*event) || d->waitForCell(*event)) return;
-  const bool halted = d->halt.isOn();
-  if (d->halt.stops(*event)) return;
-  if (halted && (event->key() == Qt::Key_Escape || event->key() == Qt::Key_Backspace)) {
-    if (d->current.row == 0 && d->lost) d->moveToShown(d->besideLost(1));
-    return;
+  if (d->waitAtEnd(*event)) return;
+  const bool wasOn = d->halt.isOn();
+  if (!d->isForOthers(*event) && d->halt.stops(*event)) return;
+  if (wasOn && !d->halt.isOn()) {
+    if (d->lost) return d->moveToShown(d->besideLost(0));
+    if (event->key() == Qt::Key_Escape || event->key() == Qt::Key_Backspace) return;
   }
   if (d->runCommand(event) || d->navigate(event)) return;
   const auto [row, column] = d->current;
@@ -371,8 +361,8 @@ bool Grid::focusNextPrevChild(bool next) {
   if (isHidden()) return QAbstractScrollArea::focusNextPrevChild(next);
   // Tab walks through the cells and leaves the grid behind the last one.
   // Who entered the last row's column may go on along the row; who entered it along the row has no more.
-  const bool goesOn = d->halt.isHidden() && d->tabColumn == 0 && d->endReached() != 0;
-  if (d->halt.isOn() && !goesOn) return d->halt.repeat(), true;
+  const bool goesOn = d->endReached() != 0 && d->tabColumn == 0;
+  if (!goesOn && d->halt.stops(QKeyEvent(QEvent::KeyPress, Qt::Key_Tab, Qt::NoModifier))) return true;
   return (!d->editor.widget && d->tab(!next)) || QAbstractScrollArea::focusNextPrevChild(next);
 }
 

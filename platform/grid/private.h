@@ -174,7 +174,8 @@ struct Grid::Private {
   /// Rows are selected, not places: when others go, these stay selected, and nobody joins them.
   void keepSelected(const QList<int>& rows);
   void lose(CellAt below);
-  CellAt besideLost(int step) const;  ///< the next row there, or the one above; none in an empty list
+  CellAt besideLost(int step) const;   ///< on the paper the next one, or the one before; 0: whoever is near
+  void tellLost(ui::Halt::Told told);  ///< to whoever types; he who did so in vain stays stopped
   void moveTo(int row, int column, bool extend = false);
   void tellCurrent();
   void dropSingleSelection();
@@ -211,7 +212,7 @@ struct Grid::Private {
   static QString lostWord();
   int endReached() const;  ///< 1 while the cursor waits behind the last row, -1 above the first
   bool waitAtEnd(const QKeyEvent& event);
-  bool waitForCell(const QKeyEvent& event);
+  bool isForOthers(const QKeyEvent& event) const;
   bool takesValues(int column) const;
   /// False where typing opens an editor. A text that is still being composed comes again, longer.
   bool typeBesideEditor(const QString& text, bool complete = true);
@@ -231,9 +232,11 @@ struct Grid::Private {
     std::optional<CellAt> lost;
     bool filled = false, ledOn = false;
     bool emptied = false;  ///< the user has emptied his row, which goes by that
-    QString word;
-    bool wordIsShown = false;
+    ui::Halt::Told told;
     int scrolled = 0;
+    std::vector<ColumnData> columns;
+    std::vector<int> order;
+    bool sorted = false;
     bool isSame = true;  ///< the list isn't read as if it had just been opened
   };
   std::unique_ptr<Places> left;                  ///< while others come into the place of its rows
@@ -247,6 +250,7 @@ struct Grid::Private {
   std::vector<const Row*> arrangeAs(const Places& before);
   bool chooseAgain(const Places& before);
   void returnToPlaces();
+  void giveBackRows();
 
   // --- Mouse (mouse.cpp, header.cpp) ---
   enum class Drag { None, Select, Resize, PressHeader, MoveColumn };

@@ -36,10 +36,16 @@ std::vector<int> placesBefore(const Rows& rows, const Rows& before, int numbers)
         break;
       }
   const auto find = [&](const Row& row) {
+    // Where somebody stands under several headings, the code beside his number tells which.
+    const QString code = row.code(numbers);
+    const auto isSame = [&](int place) {
+      const Row& was = *before[place - 1];
+      return code.isEmpty() ? was.id == row.id : was.code(numbers) == code;
+    };
     for (const Name kind : kNames) {
       const auto [first, end] = named.equal_range(nameOf(row, kind, numbers));
       if (first == end) continue;
-      const auto same = std::find_if(first, end, [&](int place) { return before[place - 1]->id == row.id; });
+      const auto same = std::find_if(first, end, isSame);
       const auto found = same == end ? first : same;
       const int place = *found;
       named.erase(found);
@@ -78,7 +84,8 @@ void Grid::keepChosen(const std::function<void()>& work) {
   // it.
   const auto returnAll = [] {
     while (Private::keepers == 1 && !Private::refilled.isEmpty())
-      if (const QPointer<Grid> grid = Private::refilled.takeFirst()) grid->d->returnToPlaces();
+      if (const QPointer<Grid> grid = Private::refilled.takeFirst(); grid && grid->d->left)
+        grid->d->returnToPlaces();
   };
   try {
     work();
@@ -87,6 +94,18 @@ void Grid::keepChosen(const std::function<void()>& work) {
     throw;
   }
   returnAll();
+}
+
+void Grid::readAnew(const std::function<void()>& read) {
+  keepPlaces([&] {
+    try {
+      read();
+    } catch (...) {
+      for (const QPointer<Grid>& grid : std::as_const(Private::refilled))
+        if (grid && grid->d->left) grid->d->giveBackRows();
+      throw;
+    }
+  });
 }
 
 bool Grid::Private::isEmpty(int row) const {
@@ -112,9 +131,11 @@ void Grid::Private::leaveRows() {
       .filled = filled,
       .ledOn = ledOn,
       .emptied = emptied,
-      .word = halt.text(),
-      .wordIsShown = !halt.isHidden(),
+      .told = halt.told(),
       .scrolled = q->verticalScrollBar()->value(),
+      .columns = columns,
+      .order = order,
+      .sorted = sorted,
       .isSame = arrangers > 0,
   });
   refilled += q;
@@ -176,7 +197,7 @@ bool Grid::Private::chooseAgain(const Places& before) {
     int above = std::min(before.lost ? before.lost->row : before.row - 1, int(before.rows.size()));
     while (above > 0 && !now[above]) --above;
     lose({above > 0 ? numberOf(now[above]) : 0, column});
-    if (before.emptied) moveToShown(besideLost(1));
+    if (before.emptied) moveToShown(besideLost(0));
     return before.emptied || before.lost;
   }
   current = {before.row, column};
@@ -208,9 +229,29 @@ void Grid::Private::returnToPlaces() {
     q->verticalScrollBar()->setValue(before->scrolled);
   }
   ensureVisible(current.row, current.column);
-  if (const QString word = isGone ? lostWord() : before->word; !word.isEmpty()) halt.tellWhoTypes(word);
-  if (before->wordIsShown) halt.repeat();
+  isGone ? tellLost(before->told) : halt.tellAgain(before->told);
   if (current != putAt || row(current.row) != putOn) tellCurrent();
+}
+
+/// What was typed there isn't stored yet, and would be lost with them.
+void Grid::Private::giveBackRows() {
+  const std::unique_ptr<Places> before = std::move(left);
+  const Loading quiet(*q);
+  columns = std::move(before->columns);
+  order = std::move(before->order);
+  rows = std::move(before->rows);
+  sorted = before->sorted;
+  anyTallSpan = true;
+  levelledRows = int(std::ranges::count_if(rows, [](const auto& row) { return row->level != 0; }));
+  foldedRows =
+      int(std::ranges::count_if(rows, &Row::folded, [](const auto& row) -> const Row& { return *row; }));
+  selectedSingly = int(std::ranges::count_if(rows, [](const auto& row) { return row->selected; }));
+  indexColumns();
+  rowsMoved();
+  current = {before->row, columnNumber(before->column)};
+  corner = {before->cornerRow, columnNumber(before->cornerColumn)};
+  typedInto = before->typedInto;
+  lost = before->lost;
 }
 
 }  // namespace grid

@@ -91,9 +91,13 @@ const Overwritten* Row::before(int column) const {
   return at == overwritten.end() ? nullptr : &*at;
 }
 
-void Row::keepBefore(int column) {
+void Row::keepBefore(int column, quint64 action) {
   if (!changed) overwritten.clear();  // what was typed then is saved
-  if (!before(column)) overwritten.push_back({column, CellText(text(column)), CellText(code(column))});
+  const auto at = std::ranges::find(overwritten, column, &Overwritten::column);
+  if (at == overwritten.end())
+    overwritten.push_back({column, CellText(text(column)), CellText(code(column)), action});
+  else
+    at->action = action;
 }
 
 void Row::insertColumn(int before) {

@@ -91,6 +91,7 @@ struct Span {
 struct Overwritten {
   int column = 0;
   CellText text, code;
+  quint64 action = 0;  ///< the last in which he did
 };
 
 /// What an action of the user may change in a row.
@@ -138,7 +139,7 @@ struct Row : RowContent {
   CellLook& cellLookFor(int column);
   QString code(int column) const { return extra(column) ? extra(column)->code.toString() : QString(); }
   const Overwritten* before(int column) const;  ///< nothing where the user hasn't typed
-  void keepBefore(int column);                  ///< as he does
+  void keepBefore(int column, quint64 action);  ///< as he does
 
   void insertColumn(int before);
   void removeColumn(int column);

@@ -44,6 +44,7 @@ void Grid::Private::leaveHidden() {
   if (current.row == 0) return;
   // A filter that works again by itself takes the row away from whoever has chosen it.
   const bool isLost = leavesByItself() && rows[current.row - 1]->hidden;
+  const ui::Halt::Told told = halt.told();
   if (!isShown(current.row) || !isShown(corner.row)) {
     const QList<int> others = q->selectedRows();
     if (!others.isEmpty())
@@ -55,7 +56,7 @@ void Grid::Private::leaveHidden() {
     moveToShown(current);
     ensureVisible(current.row, current.column);
   }
-  if (isLost) halt.tellWhoTypes(lostWord());
+  if (isLost) tellLost(told);
 }
 
 void Grid::Private::keepSelected(const QList<int>& rows) {
@@ -75,9 +76,17 @@ void Grid::Private::lose(CellAt below) {
 }
 
 Grid::Private::CellAt Grid::Private::besideLost(int step) const {
+  if (!lost) return {};
   const int above = std::min(lost->row, rowCount()), next = nextRow(above, 1),
             before = nextRow(above + 1, -1);
-  return {(step < 0 && before) || !next ? before : next, lost->column};
+  const int row = step > 0 ? next : step < 0 || next == 0 ? before : next;
+  return row > 0 ? CellAt{row, lost->column} : CellAt{};
+}
+
+void Grid::Private::tellLost(ui::Halt::Told told) {
+  told.word = lostWord();
+  told.help = ui::Halt::elsewhere();
+  halt.tellAgain(told);
 }
 
 /// While something is being taken, what goes wrong at the new cell is no answer to it.
@@ -87,7 +96,9 @@ void Grid::Private::tellCurrent() {
     const QScopedValueRollback listening(answer, answer ? &there : nullptr);
     emit q->currentChanged(current.row, current.column);
   }
-  if (there.word && !say(*there.word, false)) halt.tell(*there.word);
+  if (!there.word || say(*there.word, false)) return;
+  halt.tell(*there.word);
+  halt.freeOtherKeys();
 }
 
 void Grid::Private::moveTo(int row, int column, bool extend) {

@@ -51,6 +51,10 @@ bool mayBeMark(const QString& typed) {
          (begin.size() < 4 || !std::ranges::all_of(begin, [](QChar one) { return one.isDigit(); }));
 }
 
+bool isOneOf(const QKeyEvent& event, std::initializer_list<Qt::Key> keys) {
+  return std::ranges::find(keys, event.key()) != keys.end();
+}
+
 /// Ctrl with a letter that no line of text has a use for, such as "Lưu" and "Thêm".
 bool isForWindow(const QKeyEvent& key) {
   using Keys = QKeySequence;
@@ -265,6 +269,7 @@ void ComboPopup::take(const QModelIndex& index, int key) {
   else if (key && !moving_ && isUnseen())
     why = "Chọn bằng phím ↓";
   if (why) {
+    moving_ = false;
     search_->selectAll();
     return halt_.tell(why);
   }
@@ -343,8 +348,14 @@ bool ComboPopup::handleTyping(QEvent* event) {
     event->setAccepted(!forWindow || halt_.isOn());
     return true;
   }
+  auto* key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event) : nullptr;
+  if (key && halt_.isFresh()) {
+    // Whoever is told to choose does so, and then takes the line.
+    if (isOneOf(*key, {Qt::Key_Up, Qt::Key_Down, Qt::Key_PageUp, Qt::Key_PageDown})) return handleKey(key);
+    if (moving_ && isOneOf(*key, {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Tab})) halt_.end();
+  }
   if (halt_.stops(*event)) return true;
-  if (event->type() == QEvent::KeyPress) return handleKey(static_cast<QKeyEvent*>(event));
+  if (key) return handleKey(key);
 
   auto* word = static_cast<QInputMethodEvent*>(event);
   QKeyEvent blank(QEvent::KeyPress, Qt::Key_Space, Qt::NoModifier, QStringLiteral(" "));

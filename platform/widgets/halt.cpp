@@ -8,7 +8,7 @@
 namespace ui {
 namespace {
 
-enum class Doing : quint8 { Nothing, Typing, EndingLine, Correcting, Looking };
+enum class Doing : quint8 { Nothing, Typing, EndingLine, Correcting, Writing, TakingBack, Looking, Other };
 
 Doing doingOf(const QKeyEvent& key) {
   const bool plain = !(key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));
@@ -25,26 +25,29 @@ Doing doingOf(const QKeyEvent& key) {
     case Qt::Key_Enter:
     case Qt::Key_Tab:
     case Qt::Key_Backtab:
-      return plain ? Doing::EndingLine : Doing::Looking;
+      return Doing::EndingLine;
     case Qt::Key_Backspace:
-      return plain ? Doing::Correcting : Doing::Looking;
+      return Doing::Correcting;
+    case Qt::Key_Delete:
+      return Doing::Writing;
+    case Qt::Key_Escape:
+      return Doing::TakingBack;
+    case Qt::Key_F2:
+    case Qt::Key_F4:
+      return Doing::Looking;
     default:
-      return plain && !key.text().isEmpty() && key.text().front().isPrint() ? Doing::Typing : Doing::Looking;
+      if (key.matches(QKeySequence::Paste) || key.matches(QKeySequence::Cut)) return Doing::Writing;
+      return plain && !key.text().isEmpty() && key.text().front().isPrint() ? Doing::Typing : Doing::Other;
   }
-}
-
-/// What an event types.
-QString lettersOf(const QEvent& event) {
-  if (event.type() == QEvent::KeyPress) return static_cast<const QKeyEvent&>(event).text();
-  if (event.type() != QEvent::InputMethod) return {};
-  const auto& composed = static_cast<const QInputMethodEvent&>(event);
-  return composed.commitString() + composed.preeditString();
 }
 
 Doing doingOf(const QEvent& event) {
   if (event.type() == QEvent::KeyPress) return doingOf(static_cast<const QKeyEvent&>(event));
   if (event.type() == QEvent::MouseButtonPress) return Doing::Looking;
-  return lettersOf(event).isEmpty() ? Doing::Nothing : Doing::Typing;
+  if (event.type() != QEvent::InputMethod) return Doing::Nothing;
+  const auto& composed = static_cast<const QInputMethodEvent&>(event);
+  return composed.commitString().isEmpty() && composed.preeditString().isEmpty() ? Doing::Nothing
+                                                                                 : Doing::Typing;
 }
 
 }  // namespace
@@ -61,42 +64,49 @@ Halt::Halt(QWidget* view, std::function<QRect()> place) : QLabel(view), place_(s
   hide();
 }
 
-void Halt::tell(const QString& word, const QString& key) {
-  tellWhoTypes(word);
-  if (isOn() && !key.isEmpty()) setText(word + u'\n' + key);
+void Halt::tell(const QString& word, const QString& help) {
+  tellWhoTypes(word, help);
+  told_.isFresh = true;
   repeat();
 }
 
-void Halt::tellWhoTypes(const QString& word) {
+void Halt::tellWhoTypes(const QString& word, const QString& help) {
   hide();
-  setText(word_ = word);
-  inVain_ = 0;
+  setText(word);
+  told_ = {.word = word, .help = help};
+}
+
+void Halt::tellAgain(const Told& told) {
+  tellWhoTypes(told.word);
+  told_ = told;
+  if (told.isShown) repeat();
 }
 
 void Halt::end() {
-  if (!isOn()) return;
-  hide();
-  clear();
-  word_.clear();
+  if (isOn()) tellWhoTypes({});
 }
 
 bool Halt::stops(const QEvent& event) {
   const Doing doing = isOn() ? doingOf(event) : Doing::Nothing;
-  if (doing == Doing::Nothing) return false;
-  if (doing == Doing::Looking || (doing == Doing::Correcting && inVain_ == 0)) {
+  if (doing == Doing::Nothing || (doing == Doing::Other && !told_.isShown)) return false;
+  // The first key may still mend the value that it tells of.
+  const bool goesOn =
+      told_.isFresh && (told_.isFree ? doing > Doing::EndingLine : doing == Doing::Correcting);
+  if (doing == Doing::Looking || (doing == Doing::TakingBack && !told_.isBegun) || goesOn) {
     end();
     return false;
   }
-  if (doing == Doing::Typing)
-    inVain_ += lettersOf(event).size();
-  else
-    inVain_ = doing == Doing::Correcting ? inVain_ - 1 : 0;
+  told_.isBegun = doing == Doing::Typing || (told_.isBegun && doing == Doing::Correcting);
+  told_.isFresh = false;
   dropComposed();
   repeat();
   return true;
 }
 
 void Halt::repeat() {
+  told_.isShown = true;
+  const QString help = told_.isBegun ? QStringLiteral("Nhấn Esc hai lần rồi gõ lại") : told_.help;
+  setText(help.isEmpty() ? told_.word : told_.word + u'\n' + help);
   const QRect place = place_();
   const QSize view = parentWidget()->size();
   setWordWrap(fontMetrics().size(0, text()).width() > view.width() - 20);

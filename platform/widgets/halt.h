@@ -5,28 +5,41 @@
 namespace ui {
 
 /// Stops somebody who types without looking up, as one does from paper: a word stands beside the place, and
-/// whatever is typed there only repeats it. Any other key, and a click, shows that he has looked; Backspace
-/// does once it has taken back the letters of the line that he types in vain.
+/// until he has looked every key there only repeats it. He has when he presses Esc, F2 or F4, or clicks
+/// there. A line that he has begun in vain takes an Esc of its own, as he may just mean to type it again.
 class Halt : public QLabel {
  public:
   /// The word lies over `view`, below or above the part that `place` gives.
   Halt(QWidget* view, std::function<QRect()> place);
 
   static QString onward() { return QStringLiteral("Nhấn Esc rồi gõ tiếp"); }
+  static QString elsewhere() { return QStringLiteral("Nhấn Esc rồi chọn ô khác"); }
 
-  void tell(const QString& word, const QString& key = onward());  ///< below the word stands what goes on
-  void tellWhoTypes(const QString& word);                         ///< not before something is typed
+  void tell(const QString& word, const QString& help = onward());  ///< below the word stands what goes on
+  /// Not before something is typed: other keys go on without a word.
+  void tellWhoTypes(const QString& word, const QString& help = onward());
+  /// Other keys go on, too, and end the word, unless something is typed in vain first: whoever pastes, ticks
+  /// or uses the mouse does look.
+  void freeOtherKeys() { told_.isFree = true; }
+  bool isFresh() const { return told_.isFresh; }  ///< nothing was typed in vain since it was told
   void end();
   void repeat();
-  const QString& word() const { return word_; }
-  bool isOn() const { return !word_.isEmpty(); }
-  /// Whether what happens at the place is typing that is stopped. Anything else that the user does ends it.
+  const QString& word() const { return told_.word; }
+  bool isOn() const { return !told_.word.isEmpty(); }
+  /// Whether what happens at the place is stopped.
   bool stops(const QEvent& event);
+
+  struct Told {
+    QString word, help;
+    bool isShown = false, isFresh = false, isFree = false;
+    bool isBegun = false;  ///< a line was, in vain
+  };
+  const Told& told() const { return told_; }
+  void tellAgain(const Told& told);  ///< after its place has changed
 
  private:
   const std::function<QRect()> place_;
-  QString word_;
-  qsizetype inVain_ = 0;  ///< letters since the last Enter
+  Told told_;
 };
 
 }  // namespace ui

@@ -254,7 +254,7 @@ void Typing::typeDown(grid::Grid& list, int column, const QList<Line>& lines, Wa
   if (!alive) return;
   // A word beside the cell tells why a value isn't taken, as a box does; that of the list's end doesn't.
   if (const auto* word = list.viewport()->findChild<QLabel*>("halt");
-      word->isVisible() && word->text() != "Đã hết danh sách")
+      word->isVisible() && !word->text().startsWith("Đã hết danh sách"))
     typist.shown += word->text();
   list.closeEditor();
   if (special && way == Way::Locked) list.setCellLocked(special, column, false);

@@ -132,6 +132,20 @@ class MarkSheet : public QObject {
     other.type(1, "KD01", "7.5\r");
     QCOMPARE(other.cells(1, "KD01"), "4.0");
     QVERIFY(taught.stored(0).startsWith("KD01=4"));
+    one.grid().editCell(1, "KD01", "5");
+    other.paste(1, "KD01", "4\n");
+    QCOMPARE(other.cells(1, "KD01"), "5.0");
+    QVERIFY(taught.stored(0).startsWith("KD01=5"));
+  }
+
+  void aMarkTypedAgainIsTakenBackByItself() {
+    const Taught taught;
+    Sheet sheet(taught);
+    for (const int row : {1, 2, 2}) sheet.type(row, "KDZZ0", "6\r");
+    for (const char* left : {"6.0 6.0", "6.0 ", " "}) {
+      QTest::keyClick(&sheet.grid(), Qt::Key_Z, Qt::ControlModifier);
+      QCOMPARE(sheet.cells(1, "KDZZ0") + ' ' + sheet.cells(2, "KDZZ0"), left);
+    }
   }
 
   void aPaperHasTheColleaguesMarks() {

@@ -132,8 +132,8 @@ void ChildWindow::noteFiltered(grid::Grid& grid) { results_->noteFiltered(grid);
 void ChildWindow::renewResults(bool storing) {
   const bool wasChanged = changed_;
   const QPointer<QWidget> focus = focusWidget();
+  const auto keepMark = qScopeGuard([&] { changed_ = changed_ || wasChanged; });  // also where that fails
   results_->renew(storing, [this] { renumber(); });
-  changed_ = changed_ || wasChanged;
   if (focus && focus != focusWidget()) focus->setFocus();
 }
 

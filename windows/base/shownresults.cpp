@@ -32,6 +32,7 @@ struct ShownResults::Typed {
   QString row, column;
   QString text, code;
   QString title;  ///< of its row
+  quint64 action = 0;
 };
 
 /// A list as its user left it.
@@ -85,7 +86,7 @@ void ShownResults::renew(bool storing, const std::function<void()>& number) {
   {
     const QScopedValueRollback reading(reading_, true);
     const StoredNews until = std::exchange(stored_, {});  // what fails is read once more
-    grid::Grid::keepPlaces(std::function(read_));         // the reading gives itself anew
+    grid::Grid::readAnew(std::function(read_));           // the reading gives itself anew
     stored_ = until;
   }
   auto before = left.begin();
@@ -103,7 +104,8 @@ QString ShownResults::lineOf(const grid::Grid& grid, int row, QList<Typed>& type
     QString text = grid.text(row, column);
     if (const auto read = holdsTyped ? grid.textBefore(row, column) : std::nullopt;
         read && (*read != text || retyped.contains(column))) {
-      typed.append({nameOf(grid, row), key, text, grid.itemCode(row, column), RowTitle(grid, row)});
+      typed.append({nameOf(grid, row), key, text, grid.itemCode(row, column), RowTitle(grid, row),
+                    grid.actionAt(row, column)});
       text = *read;
     }
     if (!text.isEmpty()) line += key + u'=' + text + u'\n';
@@ -122,6 +124,7 @@ ShownResults::AsLeft ShownResults::leave(const List& list) const {
                          isHidden != list.filteredOut.contains(name)};
       left.byValues = left.byValues && (isHidden || hasKeptValues(grid, row));
     }
+  std::ranges::stable_sort(left.typed, {}, &Typed::action);
   return left;
 }
 
@@ -153,13 +156,21 @@ void ShownResults::putBack(List& list, const AsLeft& left) {
   for (const auto& [name, row] : std::as_const(gone).asKeyValueRange())
     if (!row.isHidden) changedRows_ += name;
 
-  for (const Typed& cell : left.typed) {
-    const int row = rows.value(cell.row);
-    const bool isPut = row > 0 && grid.editCells({{row, cell.column, cell.text, cell.code, true}}) > 0;
-    if (!isPut)
-      lost_ += cell.title;
-    else if (changed.contains(cell.row))
-      kept_ += cell.title;
+  // Ctrl+Z then takes them back as they were typed.
+  for (qsizetype first = 0, next; first < left.typed.size(); first = next) {
+    QList<grid::Grid::Edit> edits;
+    for (next = first; next < left.typed.size() && left.typed[next].action == left.typed[first].action;
+         ++next) {
+      const Typed& cell = left.typed[next];
+      edits.append({rows.value(cell.row), cell.column, cell.text, cell.code, true});
+    }
+    QList<qsizetype> refused;
+    grid.editCells(edits, &refused);
+    for (qsizetype i = first; i < next; ++i)
+      if (const Typed& cell = left.typed[i]; refused.contains(i - first))
+        lost_ += cell.title;
+      else if (changed.contains(cell.row))
+        kept_ += cell.title;
   }
 }
 

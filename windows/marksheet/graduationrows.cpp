@@ -86,7 +86,7 @@ void udeDiemNhap_QD22::SavediemTotNghiepDong(const QList<marksheet::EditedCell>&
     stored =
         grades::storeGraduationMarks(entry_, edits, {.heading = tenLop_ + '-' + unit_.text, .seen = seen});
   });
-  keepEntry(action);
+  entries_.append(action);
   showGraduation(stored);
 
   const auto isBroken = [](const grades::MarkEdit& edit) {

@@ -411,10 +411,6 @@ bool udeDiemNhap_QD22::save() {
   return true;
 }
 
-void udeDiemNhap_QD22::keepEntry(const marksheet::StoredEntry& entry) {
-  if (!entry.students().isEmpty()) entries_.append(entry);
-}
-
 /// Marks are stored as soon as they are typed, so Ctrl+Z stores the old ones again.
 void udeDiemNhap_QD22::takeBack() {
   if (entries_.isEmpty()) return;
@@ -423,6 +419,7 @@ void udeDiemNhap_QD22::takeBack() {
     if (!grid_->isRowVisible(grid_->findRow(student)))
       throw Refusal("Có học viên đang bị ẩn. Hãy hiện lại danh sách trước khi lấy lại điểm cũ.");
   const auto last = entries_.takeLast();
+  if (students.isEmpty()) return;  // the mark stood there already
   try {
     marksheet::takeBack(last);
   } catch (const Refusal&) {

@@ -49,7 +49,6 @@ class udeDiemNhap_QD22 : public StudentListWindow {
   QString auditSubject() const override;
   bool save() override;
   void store(const QList<marksheet::EditedCell>& cells);
-  void keepEntry(const marksheet::StoredEntry& entry);
   void takeBack();
   void showStored(const QStringList& students);
 

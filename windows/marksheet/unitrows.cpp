@@ -312,7 +312,7 @@ void udeDiemNhap_QD22::Savediem(const QList<marksheet::EditedCell>& cells) {
     });
   });
   if (!decided.kept.isEmpty()) grid::Grid::refuse({});
-  keepEntry(action);
+  entries_.append(action);
   for (const auto& [student, note] : notes.asKeyValueRange()) lines_[student].note = note;
   showLines(stored);
 }

@@ -197,8 +197,10 @@ class EditingTest : public QObject {
                                     << ",,,,," << true;
     QTest::newRow("a word that is no caption") << "vắng\n7"
                                                << ",,,,," << true;
-    QTest::newRow("one for each row") << "học lại\n2\n3\n4\n5\n6"
-                                      << ",2,3,4,5,6" << true;
+    QTest::newRow("a heading and one too few") << "Thi lần 2\n2\n3\n4\n5\n6"
+                                               << ",,,,," << true;
+    QTest::newRow("one for each row") << "\n2\n3\n4\n5\n6"
+                                      << ",2,3,4,5,6" << false;
   }
   void pastedLinesKeepTheirPlaces() {
     QFETCH(QString, lines);

@@ -68,9 +68,12 @@ dbl:D4 9 Enter                                    | B2 | D4=9                   
 7 Up 8 Enter                                      | B1 | B1=7                               | B1
 75a Enter BkSp 5 Enter 6 Enter                    | B2 | B2=5 B3=6                          | B4
 75a Enter 6 BkSp 6 Enter                          | B2 |                                    | B2
-75a Enter 6 Enter BkSp 5 Enter 6 Enter            | B2 | B2=5 B3=6                          | B4
+75a Enter 6 Enter Esc 5 Enter 6 Enter             | B2 | B2=5 B3=6                          | B4
+75a Enter 6 Enter BkSp 5 Enter                    | B2 |                                    | B2
 75a Enter click:D4 BkSp 5 Enter                   | B2 | B2=5                               | B3
 75a Enter PgDn 5 Enter                            | B2 |                                    | B2
+75a Enter C-z 5 Enter                             | B2 |                                    | B2
+75a Enter F2 BkSp Enter 5 Enter                   | B2 | B2=75 B3=5                         | B4
 75a Enter Esc Enter 5 Enter                       | B2 | B3=5                               | B4
 S-Down S-Right 7 Enter 8 Enter 6 Enter 5 Enter    | B2 | B2=7 C2=6 B3=8 C3=5                | *
 S-Down S-Down 7 Tab 8 Tab 6 Enter                 | B2 | B2=7 B3=8 B4=6                     | *

@@ -53,8 +53,8 @@ struct Sheet : Grid {
     for (const QChar key : keys) {
       if (key == '|')
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
-      else if (key == '>')
-        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+      else if (key == '>' || key == '!')
+        QTest::keyClick(QApplication::focusWidget(), key == '>' ? Qt::Key_Tab : Qt::Key_Escape);
       else if (key == 's')
         save();
       else if (key == '-')
@@ -126,7 +126,11 @@ class Refilling : public QObject {
                                  << "1An 5, 3Chi 4, 4Dung, 5Em, 6Tổng 2";
     QTest::newRow("emptied") << "5|-x8|"
                              << "1An 5, 2Chi 4, 3Dung, 4Em, 5Tổng 3";
-    QTest::newRow("another cell chosen") << "5|-6|v8|"
+    QTest::newRow("skipped") << "5|-v8|"
+                             << "1An 5, 2Chi 8, [3Dung], 4Em, 5Tổng 3";
+    QTest::newRow("skipped after typing in vain") << "5|-6|v8|"
+                                                  << "1An 5, 2Chi 4, 3Dung, 4Em, 5Tổng 3";
+    QTest::newRow("another cell chosen") << "5|-6|!8|"
                                          << "1An 5, 2Chi 8, [3Dung], 4Em, 5Tổng 3";
     QTest::newRow("gone by what he typed") << "5|9|8|"
                                            << "1An 5, 2Chi 4, 3Dung, 4Em, 5Tổng 3";
@@ -213,6 +217,23 @@ class Refilling : public QObject {
     QCOMPARE(sheet.shown(), "1Em, [2Chi], 3Bình, 4An, 5Bảo, 6Tổng 0");
     const Grid::Range selected = sheet.selection();
     QCOMPARE(QList({selected.top, selected.left, selected.bottom, selected.right}), QList({2, 3, 2, 4}));
+  }
+
+  /// A student stands under each of his units, where only the standing may change.
+  void namesakesAreToldByTheirCodes() {
+    Sheet sheet;
+    const auto fill = [&](int standing) {
+      sheet.clear();
+      for (const char* unit : {"Toán", "Lý"}) {
+        const int row = sheet.addRow("An", unit == QString("Toán") ? standing : 1);
+        sheet.setCode(row, "tt", unit);
+        sheet.setText(row, "ten", unit);
+      }
+    };
+    fill(1);
+    sheet.sort({{"ten"}});
+    Grid::keepPlaces([&] { fill(2); });
+    QCOMPARE(sheet.text(1, "ten") + sheet.text(2, "ten"), "LýToán");
   }
 
   void sortingIsNoOrderToKeep() {

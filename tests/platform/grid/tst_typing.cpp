@@ -1,6 +1,7 @@
 #include <QClipboard>
 #include <QLabel>
 #include <QLineEdit>
+#include <QRandomGenerator>
 #include <QSignalSpy>
 #include <QTest>
 
@@ -19,10 +20,13 @@ const Column kColumns[] = {
     {"ghichu", "Ghi chú", 100, Cell::Memo, MaxLength(5)},
 };
 
+constexpr int kStreams = 80;
+
 /// Five students: the third one's mark is locked, and below the fourth stands a heading. The codes of those
 /// stored are fixed. No mark may be over 10, and no 9 is stored.
 struct Sheet : Grid {
-  Sheet() {
+  /// Somebody who doesn't look up has a list in mind that takes all.
+  explicit Sheet(bool takesAll = false) {
     setColumns(kColumns);
     for (int row = 1; row <= 5; ++row) {
       addRow(QString("SV%1").arg(row));
@@ -32,18 +36,23 @@ struct Sheet : Grid {
     }
     insertRow(5);
     setRowLocked(5);
-    setCellLocked(3, "diem", true);
+    setCellLocked(3, "diem", !takesAll);
     ui::ComboItems peoples;
     for (const char* name : {"Kinh", "Tày", "Thái", "Nùng", "Hoa", "Dao"})
       peoples.append({.text = name, .key = QString::number(peoples.size() + 1)});
     setListItems("dantoc", peoples);
-    connect(this, &Grid::changing, this, [this](int, int column, const QString& text, bool& accept) {
-      accept = column != this->column("diem") || text.toDouble() <= 10 || !refuse("Điểm tối đa là 10");
-    });
-    connect(this, &Grid::changesFinished, this, [this] {
-      for (int row = 1; row <= rowCount(); ++row)
-        if (text(row, "diem") == "9") refuse("Điểm đã khóa");
-    });
+    if (takesAll) {
+      for (const char* column : {"diem", "ngay"})
+        changeColumn(column, [](Column& any) { any.kind = Cell::Text; });
+    } else {
+      connect(this, &Grid::changing, this, [this](int, int column, const QString& text, bool& accept) {
+        accept = column != this->column("diem") || text.toDouble() <= 10 || !refuse("Điểm tối đa là 10");
+      });
+      connect(this, &Grid::changesFinished, this, [this] {
+        for (int row = 1; row <= rowCount(); ++row)
+          if (text(row, "diem") == "9") refuse("Điểm đã khóa");
+      });
+    }
     resize(700, 300);
     show();
     if (!QTest::qWaitForWindowActive(this)) qFatal("no active window");
@@ -51,16 +60,18 @@ struct Sheet : Grid {
   }
 
   /// As somebody does who looks at his paper: every key goes to whatever has the focus. "|" is Enter, ">"
-  /// Tab,
-  /// "<" Backspace, "!" Esc, "↓" and "↑" the arrows.
+  /// Tab, "<" Backspace, "!" Esc, "×" Delete, "«" and "»" are Home and End, "▲" and "▼" the Page keys, "V"
+  /// and "Z" come with Ctrl.
   static void type(const QString& keys) {
-    static const QHash<QChar, Qt::Key> kNamed = {{u'|', Qt::Key_Return},    {u'>', Qt::Key_Tab},
-                                                 {u'<', Qt::Key_Backspace}, {u'!', Qt::Key_Escape},
-                                                 {u'↓', Qt::Key_Down},      {u'↑', Qt::Key_Up}};
+    static const QHash<QChar, Qt::Key> kNamed = {
+        {u'|', Qt::Key_Return}, {u'>', Qt::Key_Tab},      {u'<', Qt::Key_Backspace}, {u'!', Qt::Key_Escape},
+        {u'↓', Qt::Key_Down},   {u'↑', Qt::Key_Up},       {u'←', Qt::Key_Left},      {u'→', Qt::Key_Right},
+        {u'×', Qt::Key_Delete}, {u'«', Qt::Key_Home},     {u'»', Qt::Key_End},       {u'▲', Qt::Key_PageUp},
+        {u'V', Qt::Key_V},      {u'▼', Qt::Key_PageDown}, {u'Z', Qt::Key_Z}};
     for (const QChar key : keys) {
       QWidget* focus = QApplication::focusWidget();
       if (kNamed.contains(key)) {
-        QTest::keyClick(focus, kNamed[key]);
+        QTest::keyClick(focus, kNamed[key], key.isUpper() ? Qt::ControlModifier : Qt::NoModifier);
       } else {
         QTest::sendKeyEvent(QTest::Click, focus, Qt::Key(key.toUpper().unicode()), QString(key), {});
       }
@@ -116,7 +127,11 @@ class TypingTest : public QObject {
     QTest::newRow("one line too many")      << "ngay" << 6 << "1/2/26>Dao|>Hoa|" << "     01/02/2026" << "Đã hết danh sách";
     QTest::newRow("looked up at the end")   << "diem" << 4 << "8|4|↑↑↑3|"       << "   3  4"     << "";
     QTest::newRow("no number")              << "diem" << 1 << "5a|6|7|"         << "     "       << "Cần nhập một số";
-    QTest::newRow("mended")                 << "diem" << 1 << "5a|6|<5|6|"      << "5 6    "     << "";
+    QTest::newRow("mended")                 << "diem" << 1 << "5a|<5|6|"        << "5 6    "     << "";
+    QTest::newRow("mended later")           << "diem" << 1 << "5a|6|!5|6|"      << "5 6    "     << "";
+    QTest::newRow("Backspace comes late")   << "diem" << 1 << "5a|6|<5|6|"      << "     "       << "Cần nhập một số";
+    QTest::newRow("a slip taken back")      << "diem" << 1 << "5a|6!7|8|"       << "     "       << "Cần nhập một số";
+    QTest::newRow("looked after a slip")    << "diem" << 1 << "5a|6!!7|8|"      << "7 8    "     << "";
     QTest::newRow("given up")               << "diem" << 1 << "5a|6|!|6|"       << " 6    "      << "";
     QTest::newRow("refused by the window")  << "diem" << 1 << "75|6|"           << "     "       << "Điểm tối đa là 10";
     QTest::newRow("refused when stored")    << "diem" << 1 << "8|9|6|"          << "8     "      << "Điểm đã khóa";
@@ -154,7 +169,7 @@ class TypingTest : public QObject {
     QTest::mouseClick(sheet.viewport(), Qt::LeftButton, {}, sheet.cellRect(4, "diem").center());
     QCOMPARE(sheet.currentRow(), 1);
     QVERIFY(!sheet.takeTyped());
-    for (const Qt::Key key : {Qt::Key_Left, Qt::Key_Home, Qt::Key_Delete}) QTest::keyClick(&sheet, key);
+    for (const Qt::Key key : {Qt::Key_F2, Qt::Key_Home, Qt::Key_Delete}) QTest::keyClick(&sheet, key);
     Sheet::type("|");
     QCOMPARE(sheet.text(1, "ngay"), "01/02/2026");
   }
@@ -168,8 +183,82 @@ class TypingTest : public QObject {
     sheet.setCurrentCell(1, "diem");
     Sheet::type("3|4|");
     QCOMPARE(sheet.values("diem"), "7     ");
-    Sheet::type("↓4|");
+    Sheet::type("!↓4|");
     QCOMPARE(sheet.values("diem"), "7 4    ");
+  }
+
+  /// Until he has looked, no key leads elsewhere or changes anything.
+  void refusalsStopEveryKey_data() {
+    QTest::addColumn<QString>("typed");
+    QTest::newRow("no number") << "5a|";
+    QTest::newRow("refused by the window") << "75|";
+    QTest::newRow("refused when stored") << "9|";
+    QTest::newRow("a locked cell") << "↓7|";
+  }
+  void refusalsStopEveryKey() {
+    QFETCH(QString, typed);
+    QGuiApplication::clipboard()->setText("3");
+    for (const QString begun : {"", "6|", "6"})
+      for (const QChar key : QString("↓↑←→«»▲▼×VZ|><")) {
+        if (key == '<' && begun.isEmpty()) continue;  // mends
+        Sheet sheet;
+        sheet.setCurrentCell(1, "diem");
+        Sheet::type("4|");
+        Sheet::type(typed + begun + key + "8|");
+        QVERIFY2(sheet.values("diem") == "4     ", qPrintable(typed + begun + key));
+        Sheet::type("!!↑↑5|");
+        QCOMPARE(sheet.values("diem"), "5     ");
+      }
+  }
+
+  /// At random, with slips and skipped lines: what a list takes is what its user has in mind for that cell.
+  void nothingGoesAstray() {
+    QRandomGenerator random(7);
+    const auto oneOf = [&](const QString& keys) { return keys.mid(random.bounded(int(keys.size())), 1); };
+    QGuiApplication::clipboard()->setText("3");
+    for (int stream = 0; stream < kStreams; ++stream) {
+      QStringList strokes;
+      for (int i = 0; i < 12; ++i) {
+        const int dice = random.bounded(20);
+        const QString value = QString("%1.%2").arg(random.bounded(4, 9)).arg(10 * i + 1);
+        strokes += dice < 11   ? value + oneOf("||||↓↓↓>")
+                   : dice < 13 ? oneOf("|↓")
+                   : dice < 14 ? "5x|"
+                   : dice < 15 ? "75" + oneOf("|↓")
+                   : dice < 16 ? "9" + oneOf("|↓")
+                   : dice < 17 ? "6<" + value + '|'
+                   : dice < 18 ? "6!" + value + '|'
+                               : oneOf("↑←→«»▲▼×VZ");
+      }
+      QList<QSet<QString>> meant;
+      const auto cells = [](const Sheet& sheet) {
+        QStringList all;
+        for (int row = 1; row <= sheet.rowCount(); ++row)
+          for (const char* column : {"diem", "ngay", "ghichu"}) all += sheet.text(row, column);
+        return all;
+      };
+      const auto begin = [](Sheet& sheet) {
+        sheet.setColumnVisible("dantoc", false);  // there an arrow chooses
+        for (int row = 1; row <= sheet.rowCount(); ++row) sheet.setText(row, "diem", QString::number(row));
+        sheet.setCurrentCell(1, "diem");
+      };
+      {
+        Sheet mind(true);
+        begin(mind);
+        for (const QString& keys : QStringList("") + strokes) {
+          Sheet::type(keys);
+          const QStringList now = cells(mind);
+          meant.resize(now.size());
+          for (qsizetype i = 0; i < now.size(); ++i) meant[i] += now[i];
+        }
+      }
+      Sheet sheet;
+      begin(sheet);
+      Sheet::type(strokes.join(""));
+      const QStringList now = cells(sheet);
+      for (qsizetype i = 0; i < now.size(); ++i)
+        QVERIFY2(meant[i].contains(now[i]), qPrintable(strokes.join(' ') + ": " + now.join(' ')));
+    }
   }
 
   /// The window writes what it finds stored, be it before or after it says something.
@@ -231,6 +320,11 @@ class TypingTest : public QObject {
     QCOMPARE(changed.count(), 0);
     Sheet::type("7|");
     QCOMPARE(changed.count(), 1);
+    sheet.setText(1, "ghichu", "một");
+    sheet.setCurrentCell(1, "diem");
+    QGuiApplication::clipboard()->setText("7.0\t\t\t\tmột");
+    Sheet::type("V");
+    QCOMPARE(changed.count(), 2);
   }
 
   /// The list scrolls as it becomes shorter, and the refused text stays open for all that.
