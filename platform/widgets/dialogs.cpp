@@ -5,6 +5,7 @@
 #include <QFontDialog>
 #include <QInputDialog>
 #include <QKeyEvent>
+#include <QLineEdit>
 #include <QMessageBox>
 #include <QScreen>
 #include <QStandardPaths>
@@ -24,6 +25,15 @@ QStringList endingsOf(const QString& filters) {
   for (const QRegularExpressionMatch& match : pattern.globalMatch(filters)) endings += match.captured(1);
   return endings;
 }
+
+/// It offers no similar names, or its list would take the keys from the input method that composes one.
+class FileBox : public QFileDialog {
+ public:
+  FileBox(const QString& title, const QString& folder, const QString& filter = {})
+      : QFileDialog(owner(), title, folder, filter) {
+    for (QLineEdit* name : findChildren<QLineEdit*>()) name->setCompleter(nullptr);
+  }
+};
 
 /// The file that a closed box names; one typed without its ending gets that of the chosen kind.
 QString fileToSave(const QFileDialog& box) {
@@ -127,14 +137,14 @@ class RealDialogs : public Dialogs {
   }
 
   QString openFile(const QString& title, const QString& filter, const QString& folder) override {
-    const Arrow arrow;
-    return remembered(
-        QFileDialog::getOpenFileName(owner(), title, folder.isEmpty() ? folder_ : folder, filter));
+    FileBox box(title, folder.isEmpty() ? folder_ : folder, filter);
+    box.setFileMode(QFileDialog::ExistingFile);
+    return run(box) ? remembered(box.selectedFiles().value(0)) : QString();
   }
 
   QString saveFile(const QString& title, const QString& filter, const QString& preset) override {
     const bool isName = !preset.contains('/') && !preset.contains('\\');
-    QFileDialog dialog(owner(), title, isName ? folder_ : QFileInfo(preset).path(), filter);
+    FileBox dialog(title, isName ? folder_ : QFileInfo(preset).path(), filter);
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setOption(QFileDialog::DontConfirmOverwrite);  // it would ask about the name without its ending
     dialog.selectFile(QFileInfo(preset).fileName());
@@ -147,8 +157,10 @@ class RealDialogs : public Dialogs {
   }
 
   QString chooseFolder(const QString& title, const QString& folder) override {
-    const Arrow arrow;
-    return QFileDialog::getExistingDirectory(owner(), title, folder);
+    FileBox box(title, folder.isEmpty() ? folder_ : folder);
+    box.setFileMode(QFileDialog::Directory);
+    box.setOption(QFileDialog::ShowDirsOnly);
+    return run(box) ? box.selectedFiles().value(0) : QString();
   }
 
   std::optional<QFont> chooseFont(const QFont& preset) override {

@@ -181,6 +181,7 @@ Ribbon::~Ribbon() = default;
 
 void Ribbon::setTabs(const QList<RibbonTab>& tabs) {
   const QSignalBlocker quiet(d->bar);
+  const QString shownBefore = d->bar->tabText(d->bar->currentIndex());
   for (RibbonPage* page : std::exchange(d->pages, {}))
     if (page) page->deleteLater();
   while (d->bar->count() > 0) d->bar->removeTab(0);
@@ -193,6 +194,8 @@ void Ribbon::setTabs(const QList<RibbonTab>& tabs) {
     d->tabs.append(shown);
     d->bar->addTab(plainCaption(tab.caption));
   }
+  for (int tab = 0; tab < d->bar->count(); ++tab)
+    if (d->bar->tabText(tab) == shownBefore) d->bar->setCurrentIndex(tab);
   d->pages.resize(d->tabs.size());
   d->showPage();
 }

@@ -1,6 +1,6 @@
 #include "rules/administration/staffrights.h"
 
-#include "rules/common/accountscope.h"
+#include "rules/administration/accounts.h"
 #include "rules/common/database.h"
 #include "rules/common/editedlist.h"
 #include "rules/common/lookups/catalogue.h"
@@ -84,7 +84,7 @@ ui::ComboItems staffWithScopes() {
   return items;
 }
 
-ui::ComboItems scopeChoices() {
+ui::ComboItems scopeChoices(const AccountScope& held) {
   ui::ComboItems items = {{.text = "Không phân quyền", .key = AccountScope::kNone},
                           {.text = "Toàn trường", .key = AccountScope::kWholeSchool},
                           {.text = "Giảng viên", .key = AccountScope::kOwnTeaching}};
@@ -96,15 +96,11 @@ ui::ComboItems scopeChoices() {
            "select madv, tendv from udeDonvi where IsDaotao > 0 and left(madv, 1) = '1' and len(madv) = 3 "
            "order by stt, madv"))
     items.append({.text = row.text(1), .key = row.text(0)});
+  // A unit may train nobody any more, and a cohort have left.
+  for (const QString& code : held.codes())
+    if (std::ranges::none_of(items, [&](const ui::ComboItem& item) { return item.key.trimmed() == code; }))
+      items.append({.text = scopeName(code), .key = code});
   return items;
-}
-
-QString scopeOf(const QStringList& codes) {
-  for (const char* alone : {AccountScope::kWholeSchool, AccountScope::kOwnTeaching})
-    if (codes.contains(QLatin1String(alone))) return alone;
-  QStringList list = codes;
-  list.removeAll(AccountScope::kNone);
-  return list.isEmpty() ? AccountScope::kNone : list.join(',');
 }
 
 }  // namespace administration

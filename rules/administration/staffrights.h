@@ -3,6 +3,7 @@
 #include <QSet>
 #include <QString>
 
+#include "rules/common/accountscope.h"
 #include "rules/common/rights.h"
 #include "widgets/comboitem.h"
 
@@ -28,11 +29,8 @@ void copyRights(const QString& from, const QString& to);
 /// Staff who can log in and have a scope, by given name. Columns: unit, code.
 ui::ComboItems staffWithScopes();
 
-/// What a scope can be made of: none, the whole school, own teaching, cohorts, and training units. The key is
-/// the code that is stored.
-ui::ComboItems scopeChoices();
-
-/// The codes of a scope in the form that is stored: the whole school and own teaching stand alone.
-QString scopeOf(const QStringList& codes);
+/// What a scope can be made of: none, the whole school, own teaching, cohorts, training units, and whatever
+/// else somebody holds. The key is the code that is stored.
+ui::ComboItems scopeChoices(const AccountScope& held);
 
 }  // namespace administration

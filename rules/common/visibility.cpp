@@ -40,7 +40,7 @@ const Teaching& teaching() {
   static QString keptFor;
   static QDeadlineTimer age;
   static JudgedMemory judged;
-  QString state = gMaHs;
+  QString state = gMaHs + ' ' + QString::number(gLookupReadings);
   for (const char* table : {"udeTKB", "udeTKB_GV", "udeLop", "udeLopHocPhanCT"})
     state += ' ' + QString::number(db().lastWrite(table));
   if (!judged.mustReadAnew() && state == keptFor && !age.hasExpired()) return kept;

@@ -1,6 +1,7 @@
 #include <QAbstractButton>
 #include <QFile>
 #include <QLabel>
+#include <QListWidget>
 #include <QStandardPaths>
 #include <QTemporaryDir>
 #include <QtTest>
@@ -38,6 +39,8 @@ QStringList captionsOf(const QList<QWidget*>& windows) {
     for (const auto* button : window->findChildren<QAbstractButton*>()) captions += plain(button->text());
     for (const auto* list : window->findChildren<ui::ComboList*>())
       for (const ui::ComboItem& item : list->items()) captions += plain(item.text);
+    for (const auto* list : window->findChildren<QListWidget*>())
+      for (int row = 0; row < list->count(); ++row) captions += plain(list->item(row)->text());
     for (const auto* list : window->findChildren<grid::Grid*>())
       for (int column = 1; column <= list->columnCount(); ++column) {
         captions += plain(list->columnAt(column).caption);

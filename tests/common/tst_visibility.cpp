@@ -40,6 +40,7 @@ class TestVisibility : public QObject {
     QTest::newRow("whole school")    << "DAOTAO"  << "9999"     << "1 = 1";
     QTest::newRow("a unit")          << "GIAOVU1" << "101"      << "left(mahs, 3) = '101' or mahs like '2%'";
     QTest::newRow("unit and cohort") << "GIAOVU1" << "101,2025" << "left(mahs, 3) = '101' or substring(mahs, 6, 2) = '25' or mahs like '2%'";
+    QTest::newRow("unit and teaching") << "GIAOVU1" << "8888,101" << "left(mahs, 3) = '101' or mahs like '2%'";
     QTest::newRow("one cohort")      << "KHOA2025"<< "2025"     << "substring(mahs, 6, 2) = '25' or mahs like '2%'";
     QTest::newRow("teacher")         << "GV10103" << "8888"     << "left(mahs, 10) in (select Malop from udeTKB where MaGV = '1010004')";
     QTest::newRow("no scope")        << "GIAOVU1" << ""         << "1 = 0";

@@ -207,6 +207,33 @@ class Portal : public QObject {
     QCOMPARE(list.rowCount(), listed - 1);
   }
 
+  /// Of several requests a colleague has answered the first.
+  void whatAColleagueAnswersStopsNoOther_data() {
+    QTest::addColumn<QVariant>("answer");
+    QTest::addColumn<QString>("stored");
+    QTest::newRow("yes") << QVariant(true) << "own, own";
+    QTest::newRow("no") << QVariant(false) << "his, own";
+    QTest::newRow("cancelled") << QVariant() << "his, ";
+  }
+  void whatAColleagueAnswersStopsNoOther() {
+    QFETCH(const QVariant, answer);
+    QFETCH(const QString, stored);
+    portal().exec("update udeYeucau set NoiDungXULY = ''");
+    Answers answers;
+    frmadmin_web window;
+    window.showTab("requests");
+    grid::Grid& list = gridOf(window, "gridYeucau");
+    const qint64 first = list.rowId(1), second = list.rowId(2);
+    for (const int row : {1, 2}) list.editCell(row, "Noidungxuly", "own");
+    portal().exec("update udeYeucau set NoiDungXULY = 'his', ngayxuly = getdate() where ID = ?", {first});
+    answers.give(answer);
+    window.page().DoToolBar("save");
+    const auto reply = [](qint64 id) {
+      return portal().value("select NoiDungXULY from udeYeucau where ID = ?", {id}).text();
+    };
+    QCOMPARE(reply(first) + ", " + reply(second), stored);
+  }
+
   void handlersSeeAndFollowTheirKinds() {
     const QString handler = GetMaHsByAccount("GIAOVU1");
     Answers answers;

@@ -226,7 +226,25 @@ class TestAccounts : public QObject {
     window.scopes().setTickedKeys({"102", "101", "0"});
     press(window, "Lưu");
     QCOMPARE(administration::loadRights(kClerk).scope, QString("101,102"));
-    QCOMPARE(administration::scopeOf({"101", "9999"}), QString("9999"));
+    // A head of faculty also teaches, which takes nothing from him.
+    const auto rights = administration::loadRights(kClerk).bits;
+    window.scopes().setTickedKeys({"8888", "101"});
+    emit window.scopes().ticksChanged();
+    press(window, "Lưu");
+    QCOMPARE(administration::loadRights(kClerk).scope, QString("101"));
+    QCOMPARE(administration::loadRights(kClerk).bits, rights);
+    QCOMPARE(window.scopes().tickedKeys(), QStringList("101"));
+  }
+
+  void whatSomebodyHoldsIsOffered() {
+    db().exec("update udeHosoGV set accountRight = '8888,101, 102,2009' where mahs = ?", {kClerk});
+    db().exec("update udeDonvi set IsDaotao = 0 where madv = '102'");
+    sysRights window(nullptr);
+    window.CheckUser(kClerk, "GIAOVU1", "Giáo vụ");
+    window.markOption(EntryRight::kLocked).click();
+    press(window, "Lưu");
+    QCOMPARE(AccountScope(administration::loadRights(kClerk).scope).codes(),
+             QStringList({"101", "102", "2009"}));
   }
 
   void teachersHoldOnlyTeachingRights() {

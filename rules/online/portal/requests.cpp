@@ -120,6 +120,7 @@ QDateTime SaveXuLy(const QList<Handling>& handlings, bool overNewer) {
   const QDateTime now = portal.value("select getdate()").dateTime();
   QList<sql::Params> states;
   QStringList newer;
+  QSet<qint64> handledMeanwhile;
   for (const sql::InList& some : sql::inLists(ids))
     for (const sql::Row row :
          portal.query("select * from udeYeucau where " + own.sql + " and ID in " + some.sql,
@@ -127,10 +128,12 @@ QDateTime SaveXuLy(const QList<Handling>& handlings, bool overNewer) {
       const QString student = row.text("mahs").trimmed();
       requireScope(student);
       const Handling& handling = *open.take(row["ID"].integer());
-      if (row.dateTime("ngayxuly") != handling.seen)
+      if (row.dateTime("ngayxuly") != handling.seen) {
+        handledMeanwhile += handling.request;
         newer += QString("%1: %2 (%3) %4")
                      .arg(GetHoSoSV(student).name, GetTieuThuc(row.text("tinhtrang")),
                           GetHoTenGV(row.text("nguoixuly")), row.text("NoiDungXULY"));
+      }
       sql::Params state;
       for (const auto& [column, value] : kHandled)
         state += (handling.*value) ? sql::Value(*(handling.*value)) : row[column];
@@ -139,7 +142,7 @@ QDateTime SaveXuLy(const QList<Handling>& handlings, bool overNewer) {
   if (!open.isEmpty())
     throw Refusal("Có yêu cầu không còn trên web, hoặc không còn do bạn xử lý. Hãy đọc lại danh sách.");
   if (!newer.isEmpty() && !overNewer)
-    throw HandledMeanwhile("Người khác vừa xử lý các yêu cầu này:\n" + newer.join('\n'));
+    throw HandledMeanwhile("Người khác vừa xử lý các yêu cầu này:\n" + newer.join('\n'), handledMeanwhile);
   portal.execMany(
       "update udeYeucau set tinhtrangTC = ?, tinhtrang = ?, NoiDungXULY = ?, GhichuXULY = ?, ngayxuly = ?, "
       "nguoixuly = ? where ID = ?",

@@ -1,5 +1,6 @@
 #pragma once
 #include <QDateTime>
+#include <QSet>
 #include <optional>
 
 #include "rules/common/messages.h"
@@ -39,9 +40,10 @@ struct Handling {
   QDateTime seen;  ///< its `ngayxuly` when it was read
   std::optional<QString> finance, status, answer, note;
 };
-/// Somebody else has handled requests since they were read; the text says who, and what.
+/// Somebody else has handled some of the requests since they were read; the text says who, and what.
 struct HandledMeanwhile : Refusal {
-  using Refusal::Refusal;
+  HandledMeanwhile(const QString& text, const QSet<qint64>& requests) : Refusal(text), requests(requests) {}
+  QSet<qint64> requests;
 };
 /// Writes what was changed, with the handler and the portal's time, and a line of history for each; all or
 /// none. Gives that time.

@@ -138,6 +138,36 @@ class TestDialogs : public QObject {
     QCOMPARE(save({"Danh sách.CSV"}), "Danh sách.CSV");
   }
 
+  /// An input method composes in the box, where a list of similar names would take the keys from it.
+  void typedNamesAreNotCompleted() {
+    const QTemporaryDir folder;
+    QVERIFY(QDir(folder.path()).mkdir("Ba thang"));
+    QVERIFY(QFile(folder.filePath("Ba lop.xlsx")).open(QFile::WriteOnly));
+    const QString preset = folder.filePath("Danh sách.xlsx");
+    const std::function<void()> boxes[] = {
+        [&] { ui::dialogs().saveFile("Lưu", "Bảng tính (*.xlsx)", preset); },
+        [&] { ui::dialogs().openFile("Mở", "Bảng tính (*.xlsx)", folder.path()); },
+        [&] { ui::dialogs().chooseFolder("Chọn", folder.path()); },
+    };
+    for (const auto& open : boxes) {
+      bool typed = false, offered = false;
+      QTimer::singleShot(0, [&] {
+        QWidget* box = QApplication::activeModalWidget();
+        auto* name = box->findChild<QLineEdit*>();
+        name->setFocus();
+        name->clear();
+        for (const char* letters : {"B", "a"}) {  // the folder is read after the first
+          QTest::keyClicks(name, letters);
+          offered |= QTest::qWaitFor([] { return QApplication::activePopupWidget(); }, 200);
+        }
+        typed = name->text() == "Ba";
+        box->close();
+      });
+      open();
+      QVERIFY(typed && !offered);
+    }
+  }
+
   /// Whoever changes only the size keeps the rest, also of a font that isn't installed here.
   void theFontBoxKeepsWhatNobodyChanged_data() {
     QTest::addColumn<QFont>("font");

@@ -267,12 +267,19 @@ bool RequestPage::save() {
   for (int row = 1; row <= requests_->rowCount(); ++row)
     if (requests_->isRowChanged(row)) handlings += handlingIn(row);
   QDateTime saved;
-  try {
-    saved = requests::SaveXuLy(handlings);
-  } catch (const requests::HandledMeanwhile& newer) {
-    if (!AskLoss(QString::fromUtf8(newer.what()) + "\n\nVẫn lưu những ô bạn đã sửa?")) return false;
-    saved = requests::SaveXuLy(handlings, true);
-  }
+  for (bool overNewer = false; !saved.isValid();) try {
+      saved = requests::SaveXuLy(handlings, overNewer);
+    } catch (const requests::HandledMeanwhile& newer) {
+      const QString asked = QString::fromUtf8(newer.what()) + "\n\nVẫn lưu những ô bạn đã sửa?";
+      const qsizetype others = handlings.size() - newer.requests.size();
+      const std::optional<bool> over =
+          others == 0 ? AskLoss(asked)
+                      : AskLossOrCancel(asked + QString("\nNếu không, chỉ lưu %1 yêu cầu khác.").arg(others));
+      if (!over || (!*over && others == 0)) return false;
+      overNewer = *over;
+      if (!overNewer)
+        handlings.removeIf([&](const auto& handling) { return newer.requests.contains(handling.request); });
+    }
   if (!savedFrom_.isValid()) savedFrom_ = saved;
   loadRequests();
   return true;

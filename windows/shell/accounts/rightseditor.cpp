@@ -148,12 +148,13 @@ bool sysRights::CheckUser(const QString& staff, const QString& account, const QS
   staff_ = staff;
   who_->setText(account + " - " + name);
   grid_->setPrintInfo(JoinLayoutValues({}, {}, windowTitle() + ": " + who_->text()));
-  scope_->setItems(administration::scopeChoices());
   const administration::StaffRights rights = administration::loadRights(staff);
-  showScope(rights.scope);
+  const AccountScope scope(rights.scope);
+  scope_->setItems(administration::scopeChoices(scope));
+  showScope(scope);
   LoadRights(rights);
   markOption(EntryRight::kGraduation).setVisible(true);
-  if (rights.scope == AccountScope::kOwnTeaching) limitToTeaching();
+  if (scope.isOwnTeaching()) limitToTeaching();
   stored_ = entered();
   return true;
 }
@@ -170,12 +171,11 @@ void sysRights::closeEvent(QCloseEvent* event) {
   run("Đóng cửa sổ", [event](sysRights& window) { event->setAccepted(window.mayLeave()); });
 }
 
-void sysRights::showScope(const QString& scope) {
-  const QStringList codes = scope.split(',', Qt::SkipEmptyParts);
-  severalScopes_ = codes.size() > 1;
+void sysRights::showScope(const AccountScope& scope) {
+  severalScopes_ = scope.codes().size() > 1;
   scope_->setTickMode(severalScopes_);
-  scope_->setTickedKeys(codes);
-  if (!severalScopes_) scope_->selectKey(scope);
+  scope_->setTickedKeys(scope.codes());
+  if (!severalScopes_) scope_->selectKey(scope.codes().value(0));
 }
 
 void sysRights::LoadRights(const administration::StaffRights& rights) {
@@ -232,9 +232,7 @@ void sysRights::enableMarkOptions(int row) {
 }
 
 QString sysRights::chosenScope() const {
-  if (!severalScopes_) return scope_->currentKey();
-  const QStringList ticked = scope_->tickedKeys();
-  return ticked.isEmpty() ? QString() : administration::scopeOf(ticked);
+  return severalScopes_ ? AccountScope(scope_->tickedKeys()).codes().join(',') : scope_->currentKey();
 }
 
 void sysRights::chooseScope() {
@@ -329,5 +327,7 @@ void sysRights::save() {
   administration::saveRights(staff_, rights, read_);
   read_ = administration::loadRights(staff_);
   stored_ = rights;
+  if (severalScopes_)
+    scope_->setTickedKeys(AccountScope(rights.scope).codes());  // what the others include goes
   emit Phamvi(staff_, rights.scope, rights.enteredMarks.contains(EntryRight::kOwnClasses));
 }

@@ -46,7 +46,7 @@ class sysRights : public QWidget {
   void switchScopeMode();
 
   administration::StaffRights entered() const;
-  void showScope(const QString& scope);
+  void showScope(const AccountScope& scope);
   void LoadRights(const administration::StaffRights& rights);
   void copyTickDown(int row);
   void chooseScope();

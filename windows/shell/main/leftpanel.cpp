@@ -8,6 +8,7 @@
 #include "rules/administration/studygroups.h"
 #include "rules/common/cachedtable.h"
 #include "rules/common/codes.h"
+#include "rules/common/currentuser.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/choices.h"
 #include "rules/common/mainwindow.h"
@@ -303,6 +304,8 @@ void LeftPanel::refresh() {
   if (!isAdmissionsShown()) UpdateCSDL();
   guarded("UpdateTree", [&] {
     LoadLookupCaches();
+    followCurrentUser();
+    emit scopeRead();
     UpdateTree();
   });
 }

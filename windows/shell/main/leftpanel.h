@@ -45,6 +45,8 @@ class LeftPanel : public QWidget {
  signals:
   /// `trains` is false for a unit that has no students.
   void nodeChosen(bool trains);
+  /// The user has asked for all that he may reach, which includes his commands.
+  void scopeRead();
 
  private:
   QWidget* buildRecordFilters();

@@ -115,14 +115,19 @@ udeMain::udeMain()
   ui::Progress::setHost(progress);
   statusBar()->addWidget(new QLabel(administration::connectionLine(gSqlLogin)));
 
-  ribbon_->setTabs(shell::ribbonTabs());
-  band_->setTools(shell::commandBand());
+  showCommands();
   setHooks();
   connectParts();
   restoreLayout();
 }
 
 udeMain::~udeMain() { current = nullptr; }
+
+/// Those that the user's scope lets him give.
+void udeMain::showCommands() {
+  ribbon_->setTabs(shell::ribbonTabs());
+  band_->setTools(shell::commandBand());
+}
 
 void udeMain::setHooks() {
   ShowChildForm = [this](QWidget* window) {
@@ -183,6 +188,7 @@ void udeMain::connectParts() {
     back->setFocus();
   });
   connect(left_, &LeftPanel::nodeChosen, this, [this](bool trains) { band_->setVisible("ql_sv", trains); });
+  connect(left_, &LeftPanel::scopeRead, this, &udeMain::showCommands);
   connect(online_, &OnlinePanel::closed, online_, &QWidget::hide);
   connect(online_, &OnlinePanel::widened, this, [this](bool wide) {
     wide ? onlineSplitter_->setSizes({0, onlineSplitter_->width()})

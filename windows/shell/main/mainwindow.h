@@ -37,6 +37,7 @@ class udeMain : public QMainWindow {
   bool mayLogOff();
   /// After options or appearance changed.
   void showSchool();
+  void showCommands();
 
   ui::WindowArea& area() { return *area_; }
   ui::Tree& tree() { return left_->tree(lookups::OrganisationTree::What::Classes); }

@@ -1,6 +1,7 @@
 #include <QTemporaryDir>
 #include <QTest>
 
+#include "app/subsystems.h"
 #include "rules/common/database.h"
 #include "rules/common/messages.h"
 #include "rules/common/rights.h"
@@ -9,8 +10,11 @@
 #include "rules/records/students.h"
 #include "sql/action.h"
 #include "sql/columntexts.h"
+#include "tests/support/pressing.h"
 #include "tests/support/schoolfile.h"
 #include "tests/support/smallschool.h"
+#include "widgets/ribbon.h"
+#include "windows/shell/main/mainwindow.h"
 
 namespace {
 
@@ -95,6 +99,35 @@ class RightsNow : public QObject {
     administrators_->exec("insert into udeRights (mahs, menukey, quyen) values ('1029999', 'ql_phong', 4)");
     QCOMPARE(GetRight("ql_phong"), Right::Delete);
     QCOMPARE(gNhanVien + gMaHs + gHoTen, "MOI1029999Lê Thị Mới");
+  }
+
+  /// Trees don't move under anybody's hands; who was just given a class, or a faculty, asks for it.
+  void whoReadsTheTreeAnewHasWhatHeWasGiven() {
+    addAllCommands();
+    logInAs("GV10103");
+    udeMain window;
+    window.begin();
+    const QStringList classes =
+        sql::codesIn(db().query("select Malop from udeLop where Malop like '102%' and ketthuc = 0"));
+    const QString &given = classes.first(), &ofFaculty = classes.last();
+    const auto isInTree = [&](const QString& code) {
+      try {
+        window.left().FindTreeNode(code);
+        return true;
+      } catch (const Refusal&) {
+        return false;
+      }
+    };
+    const auto commands = [&] { return window.findChild<ui::Ribbon*>()->tabs().size(); };
+    QVERIFY(!isInTree(given) && !isInTree(ofFaculty));
+    administrators_->exec("update udeLop set MaGV = ? where Malop = ?", {gMaHs, given});
+    press(window.left(), "Đọc lại cây");
+    QVERIFY(isInTree(given));
+
+    const qsizetype asTeacher = commands();
+    administrators_->exec("update udeHosoGV set accountRight = '102' where mahs = ?", {gMaHs});
+    press(window.left(), "Đọc lại cây");
+    QVERIFY(isInTree(ofFaculty) && commands() > asTeacher);
   }
 
  private:
