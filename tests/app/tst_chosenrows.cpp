@@ -52,6 +52,9 @@ People peopleIn(const grid::Grid& list, int row) {
 class ChosenRows : public QObject, EveryWindow {
   Q_OBJECT
  private slots:
+  void initTestCase() {  // who has paid can't be deleted
+    changeSchool({"delete from udeChiTietHP", "delete from udeHocPhi"});
+  }
   void everyTool_data() { addCommands(); }
   void everyTool();
 

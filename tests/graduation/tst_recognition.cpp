@@ -9,6 +9,7 @@
 #include "rules/common/settings.h"
 #include "rules/graduation/diplomas.h"
 #include "rules/records/archivelists.h"
+#include "sql/columntexts.h"
 #include "tests/support/answers.h"
 #include "tests/support/choosing.h"
 #include "tests/support/grabs.h"
