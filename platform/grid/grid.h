@@ -269,7 +269,7 @@ class Grid : public QAbstractScrollArea {
   /// The same for what reads anew what stands there. Where that fails, the lists stay as they were.
   static void readAnew(const std::function<void()>& read);
   /// The same for what reads a list as if it were opened: in its own order, without a filter, and with nobody
-  /// chosen but who was.
+  /// chosen but who was. Where none of its rows is left it is another list, and stands as its window put it.
   static void keepChosen(const std::function<void()>& work);
 
   /// While it lives nothing is drawn and no signal is sent: for filling many rows, and for hiding them. At

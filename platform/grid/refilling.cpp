@@ -184,12 +184,14 @@ std::vector<const Row*> Grid::Private::arrangeAs(const Places& left) {
   return now;
 }
 
-/// Whoever was chosen is so again. False where the current row is gone.
+/// Whoever was chosen is so again. False where the current row is gone, unless its user knows.
 bool Grid::Private::chooseAgain(const Places& before) {
   const std::vector<const Row*> now = arrangeAs(before);
   const int column = columnNumber(before.column), cornerColumn = columnNumber(before.cornerColumn);
   if (column == 0 || (before.row == 0 && !before.lost)) return true;
-  if (!before.isSame && std::ranges::none_of(now, std::identity())) return true;  // this is another list
+  // In another list the window's own choice holds.
+  const auto isKnown = [](const Row* row) { return row && row->isRecord(); };
+  if (!before.isSame && rowCount() > 0 && std::ranges::none_of(now, isKnown)) return true;
   QList<int> selected;  // as they are numbered in `before`
   for (int row = 1; row < int(now.size()); ++row)
     if (before.rows[row - 1]->inRange && now[row]) selected += row;
@@ -204,11 +206,11 @@ bool Grid::Private::chooseAgain(const Places& before) {
   corner = {before.cornerRow, cornerColumn > 0 ? cornerColumn : column};
   typedInto = before.typedInto;
   keepSelected(selected);
-  const bool isLeft = current.row == before.row;
+  const bool stays = current.row == before.row;
   std::vector<int*> numbers{&current.row, &corner.row};
   if (typedInto) numbers.insert(numbers.end(), {&typedInto->top, &typedInto->bottom});
   for (int* number : numbers) *number = numberOf(now[*number]);
-  return isLeft;
+  return stays || before.emptied;
 }
 
 void Grid::Private::returnToPlaces() {
@@ -229,7 +231,8 @@ void Grid::Private::returnToPlaces() {
     q->verticalScrollBar()->setValue(before->scrolled);
   }
   ensureVisible(current.row, current.column);
-  isGone ? tellLost(before->told) : halt.tellAgain(before->told);
+  const ui::Halt::Told told = before->isSame ? before->told : ui::Halt::Told();
+  isGone ? tellLost(told) : halt.tellAgain(told);
   if (current != putAt || row(current.row) != putOn) tellCurrent();
 }
 

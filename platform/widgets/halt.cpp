@@ -77,6 +77,7 @@ void Halt::tellWhoTypes(const QString& word, const QString& help) {
 }
 
 void Halt::tellAgain(const Told& told) {
+  if (told.word.isEmpty()) return;
   tellWhoTypes(told.word);
   told_ = told;
   if (told.isShown) repeat();
@@ -105,8 +106,9 @@ bool Halt::stops(const QEvent& event) {
 
 void Halt::repeat() {
   told_.isShown = true;
-  const QString help = told_.isBegun ? QStringLiteral("Nhấn Esc hai lần rồi gõ lại") : told_.help;
-  setText(help.isEmpty() ? told_.word : told_.word + u'\n' + help);
+  const QString begun = told_.help == elsewhere() ? QStringLiteral("Nhấn Esc hai lần rồi chọn ô khác")
+                                                  : QStringLiteral("Nhấn Esc hai lần rồi gõ lại");
+  setText(told_.word + u'\n' + (told_.isBegun ? begun : told_.help));
   const QRect place = place_();
   const QSize view = parentWidget()->size();
   setWordWrap(fontMetrics().size(0, text()).width() > view.width() - 20);

@@ -132,6 +132,7 @@ class MarkSheet : public QObject {
     other.type(1, "KD01", "7.5\r");
     QCOMPARE(other.cells(1, "KD01"), "4.0");
     QVERIFY(taught.stored(0).startsWith("KD01=4"));
+    other.grid().closeEditor();
     one.grid().editCell(1, "KD01", "5");
     other.paste(1, "KD01", "4\n");
     QCOMPARE(other.cells(1, "KD01"), "5.0");

@@ -244,7 +244,7 @@ void Nhom_QuaTrinh::moveMembers() {
     return;
   const QStringList refused = catalog::moveMembers(Malop_, target, students);
   students.removeIf([&](const QString& student) { return refused.contains(student); });
-  grid::Grid::keepChosen([&] { hideStudents(students); });
+  grid::Grid::keepPlaces([&] { hideStudents(students); });
   if (!refused.isEmpty()) ShowErrorMsg("Đã có trong nhóm " + GetTenLopHP(target) + ":\n" + namesOf(refused));
 }
 

@@ -261,6 +261,10 @@ class Refilling : public QObject {
     sheet.setCurrentCell(1, "diem");
     sheet.fill();
     QCOMPARE(sheet.shown(), "[1An], 2Bình, 3Chi, 4Dung, 5Em, 6Tổng 0");
+    sheet.setCurrentCell(3, "diem");
+    sheet.students = {"Xuân", "Yến"};
+    Grid::keepChosen([&] { sheet.fill(); });
+    QCOMPARE(sheet.shown(), "[1Xuân], 2Yến, 3Tổng 0");
   }
 };
 

@@ -134,6 +134,9 @@ class TestComboList : public QObject {
     QCOMPARE(type("le hoa dien", {Qt::Key_Return}), "2");
     QCOMPARE(type("le hoa", {Qt::Key_Return, Qt::Key_Tab, Qt::Key_Escape}), "2");
     QCOMPARE(type("le hoa", {Qt::Key_Return, Qt::Key_Down, Qt::Key_Up, Qt::Key_Return}), "1");
+    // An arrow no longer chooses once something was typed in vain.
+    QCOMPARE(type("le hoa", {Qt::Key_Return, Qt::Key_A, Qt::Key_Down, Qt::Key_Return, Qt::Key_Escape}), "1");
+    QVERIFY(!combo.isOpen());
   }
 
   void namesComeBeforeWhatStandsBesideThem() {
