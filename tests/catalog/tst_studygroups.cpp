@@ -122,6 +122,15 @@ void TestStudyGroups::movingTakesAllPayments() {
       300);
   QCOMPARE(count("udeQTHT where mahs = ? and noidunghoc in (N'Chuyển Nhóm', N'Chuyển lệ phí')", {student}),
            2);
+
+  Answers answers;
+  Nhom_QuaTrinh window({.kind = "nh", .code = to});
+  window.grid().setCurrentCell(window.grid().findRow(student), "hoten");
+  answers.giveDialog([&](QDialog& dialog) { return dialog.findChild<ui::ComboList*>()->selectKey(from); });
+  answers.give(true);
+  window.DoToolBar("chuyen");
+  QCOMPARE(count("udeLopHocPhanCT where malopHP = ? and mahs = ?", {from, student}), 1);
+  QVERIFY(window.grid().rowCount() > 0 && window.grid().currentRow() == 0);  // nobody takes his place
 }
 
 void TestStudyGroups::payersStay() {

@@ -242,5 +242,6 @@ void udeTieuThuc::replaceCode() {
   if (!newCode || newCode->trimmed().isEmpty() || *newCode == code) return;
   if (!mayLeaveRows() || !AskLoss("Chắc chắn thay thế mã '" + code + "' bằng '" + *newCode + "' ?")) return;
   catalog::replaceCategoryCode(code, *newCode);
+  grid_->setRowKey(row, *newCode);  // and stays the chosen one
   load();
 }

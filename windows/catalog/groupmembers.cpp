@@ -252,7 +252,7 @@ void Nhom_QuaTrinh::moveMembers() {
   };
   if (!grades::askWhoStudiesAgain(move)) return;
   students.removeIf([&](const QString& student) { return refused.contains(student); });
-  hideStudents(students);
+  grid::Grid::keepPlaces([&] { hideStudents(students); });
   if (!refused.isEmpty()) ShowErrorMsg("Đã có trong nhóm " + GetTenLopHP(target) + ":\n" + namesOf(refused));
 }
 

@@ -651,7 +651,7 @@ void QL_udePhongThi::ThemVaoPhong() {
   if (!AskYesNo(QString("Chắc chắn xếp %1 Sinh viên vào phòng: %2").arg(rows.size()).arg(room.name))) return;
   exams::Remarks remarks;
   exams::placeInRoom(sitting(), numbered(rows), room, &remarks);
-  hideStudents(rows);
+  grid::Grid::keepPlaces([&] { hideStudents(rows); });
   roomChosen();
   recountRooms();
   exams::tellOf(remarks);

@@ -266,7 +266,9 @@ void TranscriptFrame::archiveGroup() {
   const int moved = archiveByDecision(students, decision, command_);
   WriteAudit(QString("%1 -> Chuyển %2 sinh viên %3 vào hồ sơ lưu").arg(windowTitle()).arg(moved).arg(group));
   // The list is read anew before it is printed, and has them as archived ones then.
-  for (const int row : std::as_const(rows)) grid_->setRowVisible(row, false);
+  grid::Grid::keepPlaces([&] {
+    for (const int row : std::as_const(rows)) grid_->setRowVisible(row, false);
+  });
   renumber();
 }
 
