@@ -8,7 +8,6 @@
 #include "rules/common/persons/meantfor.h"
 #include "rules/common/requireright.h"
 #include "rules/common/visibility.h"
-#include "rules/grades/book/openunits.h"
 #include "rules/grades/entry/graduationsheet.h"
 #include "rules/grades/register/studyplaces.h"
 #include "rules/marksheet/owners.h"
@@ -103,18 +102,16 @@ void DangKyHocLai(const MarkEntry& entry, QStringList students) {
   QStringList known = codesOf(LoadDanhSachHocLai(entry.owner, entry.unit));
   const MarkRows marks(students, {entry.unit});
   const StudyRegister entries(students, entry.unit);
-  QStringList studying = students;
-  studying.removeIf(
-      [&](const QString& student) { return entries.entry(student, entry.unit).state != Process::Restudied; });
-  const QStringList finished = haveFinished(studying, entry.unit);
   QList<sql::Params> rows;
   QStringList again;
   for (const QString& student : std::as_const(students)) {
     requireScope(student);
     if (known.contains(student)) continue;
     known += student;
-    const bool registers = !marks.marks(student, entry.unit).isEmpty() &&
-                           (!studying.contains(student) || finished.contains(student));
+    const UnitMarks& before = marks.rows(student, entry.unit);
+    const bool registers = entries.entry(student, entry.unit).state == Process::Restudied
+                               ? GetDiemMon(before, MarkKind::Final, false).value.has_value()
+                               : !marksIn(before).isEmpty();
     rows += {student, entry.unit, entry.owner, registers ? sql::Value(sys::today()) : sql::Value()};
     if (registers) again += student;
   }

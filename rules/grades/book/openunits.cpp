@@ -58,17 +58,15 @@ QStringList haveFinished(const QStringList& students, const QString& unit) {
   QStringList finished;
   if (students.isEmpty()) return finished;
   for (const StudentMarks& student : loadMarks(students)) {
-    const bool anew = studiesAgain(student, unit);
-    if (std::ranges::none_of(student.marks(unit, anew),
-                             [](const MarkRow& row) { return row.value.has_value(); }))
-      continue;
+    const auto hasMark = [](const MarkRow& row) { return row.value.has_value(); };
+    if (studiesAgain(student, unit) || std::ranges::none_of(student.marks(unit), hasMark)) continue;
     // A class's exam says nothing of whoever takes the unit without it.
-    const bool withClass = !anew && GetLoaiMienThi(student, unit) != Process::Restudied &&
+    const bool withClass = GetLoaiMienThi(student, unit) != Process::Restudied &&
                            std::ranges::any_of(student.rules->plan, [&](const PlannedUnit& planned) {
                              const QString& code = planned.course.code;
                              return student.major().substitutes.value(code, {code}).contains(unit);
                            });
-    if (withClass ? !awaitsExam(student, unit) : hasSat(student, unit, anew)) finished += student.code;
+    if (withClass ? !awaitsExam(student, unit) : hasSat(student, unit, false)) finished += student.code;
   }
   return finished;
 }

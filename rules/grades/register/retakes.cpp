@@ -4,11 +4,11 @@
 
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/lookups/marktablenames.h"
 #include "rules/common/persons/markcopies.h"
 #include "rules/common/persons/meantfor.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/texts/texts.h"
-#include "rules/grades/book/openunits.h"
 #include "rules/grades/register/studyplaces.h"
 #include "rules/grades/register/studyregister.h"
 #include "sql/columntexts.h"
@@ -63,23 +63,28 @@ void setAside(const MajorStudents& major, const QString& unit, int study) {
             major.values({asideKey(unit), placeOfStudy(study), unit}));
 }
 
-/// Those who study the unit again already, have finished that, too, and begin once more.
+/// Those who study the unit again already, have the final mark of that, too, and begin once more.
 void setFurtherStudiesAside(const QList<Repeater>& repeaters) {
-  QStringList students;
-  for (const Repeater& one : repeaters) students += one.student;
-  const StudyRegister entries(students);
-  std::map<QString, QStringList> again;  // by course unit
+  std::map<QString, QStringList> students;  // by course unit
+  QStringList everybody;
   for (const auto& [student, unit, attempt] : repeaters)
-    if (unit.size() == kCourseUnitCode && entries.entry(student, unit).state == Process::Restudied)
-      again[unit] += student;
-  for (const auto& [unit, ofUnit] : again) {
-    const QStringList finished = haveFinished(ofUnit, unit);
-    leavePlacesBehind(unit, finished);
-    lockMarks(finished);
-    for (const MajorStudents& major : byMajor(finished))
-      for (const auto& [studies, some] : byStudiesAside(major, unit))
+    if (unit.size() == kCourseUnitCode && !markTable(student).isEmpty()) {
+      students[unit] += student;
+      everybody += student;
+    }
+  lockMarks(everybody);
+  for (const auto& [unit, ofUnit] : students)
+    for (const MajorStudents& major : byMajor(ofUnit)) {
+      const QStringList finished = sql::codesIn(
+          db().query("select distinct mahs from " + major.table + " m where " + major.condition() +
+                         " and mahp = ? and lan = 100 and diem is not null and exists (select 1 from "
+                         "udeMienThi r where r.mahs = m.mahs and r.mahp = m.mahp and r.Loai = 3)",
+                     major.values() + sql::Params{unit}));
+      if (finished.isEmpty()) continue;
+      leavePlacesBehind(unit, finished);
+      for (const auto& [studies, some] : byStudiesAside({major.table, finished}, unit))
         setAside({major.table, some}, unit, studies + 1);
-  }
+    }
 }
 
 QStringList namesOf(const QStringList& students) {
