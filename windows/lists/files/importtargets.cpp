@@ -376,7 +376,8 @@ QStringList Finder::classes() const {
   return classes;
 }
 
-/// Whoever would be new belongs into his own class. One that all lines name may be this one by another name.
+/// Whoever would be new, or has only the name of somebody here, belongs into his own class. One that all
+/// lines name may be this one by another name.
 void Finder::leaveOtherClasses(Targets& targets) const {
   const QStringList classes = this->classes();
   const auto formOf = [](const QString& text) { return sys::plainLetters(text).remove(' '); };
@@ -388,7 +389,9 @@ void Finder::leaveOtherClasses(Targets& targets) const {
   if (own.isEmpty() || named.isEmpty()) return;
   const bool isOneOther = named.size() == 1 && !own.contains(*named.begin());
   for (qsizetype row = 0; row < rows_.size(); ++row) {
-    if (targets.lines[row].kind != Target::New || own.contains(formOf(classes[row]))) continue;
+    const Target& target = targets.lines[row];
+    const bool isNamesake = target.byName && isBornAlike(target.row, row) != true;
+    if ((target.kind != Target::New && !isNamesake) || own.contains(formOf(classes[row]))) continue;
     if (isOneOther)
       targets.doubts = {
           QString("Các dòng đều ghi lớp \"%1\". Đó có phải là lớp này không?").arg(classes[row])};
@@ -541,8 +544,8 @@ Targets Finder::decide() {
   Targets targets;
   for (qsizetype row = 0; row < rows_.size(); ++row)
     targets.lines += lines_[row] == Line::Record ? ownerOf(row) : remark(row);
-  leaveContradictions(targets.lines);
   leaveOtherClasses(targets);
+  leaveContradictions(targets.lines);
   for (qsizetype row = 0; row < rows_.size(); ++row)
     if (const auto& [kind, to, byName, why] = targets.lines[row]; kind == Target::New && !why.isEmpty())
       targets.doubts += named_[row].name + ": " + why;
