@@ -277,7 +277,8 @@ QList<qsizetype> Finder::linesByPlace() const {
   while (top > 0 && lines_[top - 1] == Line::Blank) --top;
   QList<qsizetype> rows;
   for (qsizetype row = isFollowing(top) ? top : first; row < rows_.size(); ++row)
-    if (clues_.numbers < 0 ? lines_[row] == Line::Record || lines_[row] == Line::Blank : isNumbered(row))
+    if ((lines_[row] == Line::Record || lines_[row] == Line::Blank) &&
+        (clues_.numbers < 0 || isNumbered(row)))
       rows += row;
   while (!rows.isEmpty() && lines_[rows.last()] == Line::Blank) rows.removeLast();
   return rows;
