@@ -203,6 +203,11 @@ class TestClipImport : public QObject {
     window.update();
     QVERIFY2(answers.shown.last().contains("cột: \"Máy điện / TX\", \"Hàn / TX\", \"Hàn / Thi\""),
              qPrintable(answers.shown.last()));
+    sheet.changeColumn("D1", [](grid::Column& column) { column.locked = true; });
+    answers.give(false);
+    window.update();
+    QVERIFY2(answers.shown.last().contains("cột: \"Máy điện / TX\", \"Máy điện / Thi\", \"Hàn / TX\""),
+             qPrintable(answers.shown.last()));
   }
 
   void emptiedCellsAreCounted() {

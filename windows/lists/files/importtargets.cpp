@@ -45,7 +45,7 @@ class Finder : ImportedTable {
   Targets byPlace();
 
   Targets decide();
-  QList<qsizetype> unusedColumns(const QList<Target>& targets) const;
+  QSet<qsizetype> unusedColumns(const QList<Target>& targets) const;
 
   const int from_;
   const QString& listedClass_;
@@ -207,7 +207,7 @@ void Finder::leaveOtherClasses(Targets& targets) const {
     if ((target.kind != Target::New && !isNamesake) || own.contains(formOf(classes[row]))) continue;
     if (isOneOther)
       targets.doubts = {
-          QString("Các dòng đều ghi lớp \"%1\". Đó có phải là lớp này không?").arg(classes[row])};
+          QString("Các dòng đều ghi lớp \"%1\". Chỉ cập nhật nếu đó là lớp này.").arg(classes[row])};
     else
       targets.lines[row] = leftOut("lớp khác: " + classes[row]);
   }
@@ -318,7 +318,7 @@ Targets Finder::byPlace() {
 // ---------------------------------------------------------------------------------------------------------
 
 /// Without those that count the lines or tell whose they are.
-QList<qsizetype> Finder::unusedColumns(const QList<Target>& targets) const {
+QSet<qsizetype> Finder::unusedColumns(const QList<Target>& targets) const {
   QSet<qsizetype> used{clues_.numbers, -1};
   for (const QList<Clue>& clues : {clues_.codes, clues_.names, clues_.births})
     for (const Clue& clue : clues) used += {clue.feed.from, clue.feed.second};
@@ -328,9 +328,7 @@ QList<qsizetype> Finder::unusedColumns(const QList<Target>& targets) const {
       if ((targets[row].kind == Target::Row || targets[row].kind == Target::New) &&
           chosen_.value(i).isEmpty() && !used.contains(i) && !cell(row, i).isEmpty())
         unused += i;
-  QList<qsizetype> sorted = unused.values();
-  std::ranges::sort(sorted);
-  return sorted;
+  return unused;
 }
 
 Targets Finder::find() {
