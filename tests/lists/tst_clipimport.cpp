@@ -203,6 +203,11 @@ class TestClipImport : public QObject {
     window.update();
     QVERIFY2(answers.shown.last().contains("cột: \"Máy điện / TX\", \"Hàn / TX\", \"Hàn / Thi\""),
              qPrintable(answers.shown.last()));
+    sheet.changeColumn("D1", [](grid::Column& column) { column.locked = true; });
+    answers.give(false);
+    window.update();
+    QVERIFY2(answers.shown.last().contains("cột: \"Máy điện / TX\", \"Máy điện / Thi\", \"Hàn / TX\""),
+             qPrintable(answers.shown.last()));
   }
 
   void emptiedCellsAreCounted() {
@@ -269,6 +274,8 @@ class TestClipImport : public QObject {
     };
     add("merged cells", "Lớp Điện|\nHọ tên|Lớp\nLê An|Điện 1\nVõ Hân|\nBùi Tú|Hàn 1\nLý Mai|",
         "mới|mới|lớp khác: Hàn 1|lớp khác: Hàn 1");
+    add("a namesake", "Họ tên|Lớp\nHồ Mai|Hàn 1\nHồ Mai|Điện 1\nLê An|Hàn 1",
+        "lớp khác: Hàn 1|→ Hồ Mai|lớp khác: Hàn 1");
     add("all of one other", "Họ tên|Lớp\nLê An|Đ1\nVõ Hân|Đ1", "mới|mới");
     add("this one", "Họ tên|Lớp\nLê An|ĐIỆN1", "mới");
   }
@@ -279,6 +286,8 @@ class TestClipImport : public QObject {
         {"mahs", "Mã HS", 90, grid::Cell::Text, grid::Locked, grid::Names(grid::RowName::Given)},
         {"Hoten", "Họ và Tên", 90, grid::Cell::Text, grid::Names(grid::RowName::Title)},
         {"lop", "Lớp", 90, grid::Cell::Text, grid::Locked}});
+    people.setText(people.addRow("01"), "Hoten", "Hồ Mai");
+    people.setText(1, "mahs", "01");
     tmClipImport window(people, "Điện 1");
     window.load(linesOf(file));
     QTEST(shownTexts(window.cells(), "~owner").mid(file.startsWith("Họ") ? 2 : 3).join('|'), "owners");

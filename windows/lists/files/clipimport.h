@@ -74,9 +74,9 @@ struct Target {
 /// What an import does, line by line. It is decided once: the window shows it, and `importRows` does it.
 struct Targets {
   QList<Target> lines;
-  bool byPlace = false;          ///< nothing names anybody
-  QList<qsizetype> unused = {};  ///< columns that feed nothing, though the records have something there
-  QStringList doubts = {};       ///< what the user has to know before he says yes
+  bool byPlace = false;         ///< nothing names anybody
+  QSet<qsizetype> unused = {};  ///< columns that feed nothing, though the records have something there
+  QStringList doubts = {};      ///< what the user has to know before he says yes
   int count(Target::Kind kind) const { return int(std::ranges::count(lines, kind, &Target::kind)); }
 };
 
@@ -94,6 +94,7 @@ Targets findTargets(const QList<QStringList>& rows, const ColumnChoice& columns,
 /// What an import would take from the rows that are there.
 struct Losses {
   int emptied = 0;          ///< cells that hold something
+  QSet<qsizetype> locked;   ///< imported columns with other values than the locked ones that they feed
   QStringList turnedDates;  ///< of birth, whose day and month change places: whose, the old and the new one
 };
 Losses lossesOf(const QList<QStringList>& rows, const ColumnChoice& columns, const grid::Grid& destination,

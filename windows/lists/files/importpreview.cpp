@@ -398,8 +398,9 @@ QString tmClipImport::question(const QList<QStringList>& imported, const ColumnC
   if (const QList<int> added = linesThat(Target::New); !added.isEmpty())
     question += QString("\n\nThêm %1 dòng mới: ").arg(added.size()) + namesOf(added);
   QStringList unused;
-  for (const qsizetype column : targets_.unused)
-    unused += '"' + grid_->columnAt(int(column) + 1 + kOwners).caption.section('\n', -1) + '"';
+  for (qsizetype column = 0; column < columns.size(); ++column)
+    if (targets_.unused.contains(column) || losses.locked.contains(column))
+      unused += '"' + grid_->columnAt(int(column) + 1 + kOwners).caption.section('\n', -1) + '"';
   if (!unused.isEmpty()) question += "\n\nKhông lấy dữ liệu của cột: " + unused.join(", ");
   if (!targets_.doubts.isEmpty()) question += "\n\n" + shortened(targets_.doubts);
   if (!targets_.byPlace) return question;

@@ -167,12 +167,14 @@ QString rowName(const grid::Grid& list, int row) {
 Losses lossesOf(const QList<QStringList>& rows, const ColumnChoice& columns, const grid::Grid& destination,
                 const Targets& targets) {
   Losses losses;
-  for (const auto& [row, column, text, code, retyped] :
-       changesOf(rows, columns, destination, targets.lines).edits) {
+  const Changes changes = changesOf(rows, columns, destination, targets.lines);
+  for (qsizetype i = 0; i < changes.edits.size(); ++i) {
+    const auto& [row, column, text, code, isRetyped] = changes.edits[i];
+    const QString own = destination.text(row, column);
+    if (destination.columnAt(column).locked) losses.locked += changes.cells[i].column;
     if (destination.isCellLocked(row, column)) continue;
     losses.emptied += text.isEmpty();
-    if (const QString own = destination.text(row, column);
-        isBirthDate(destination.columnAt(column)) && isTurnedDate(own, text))
+    if (isBirthDate(destination.columnAt(column)) && isTurnedDate(own, text))
       losses.turnedDates += QString("%1: %2 → %3").arg(rowName(destination, row), own, text);
   }
   return losses;

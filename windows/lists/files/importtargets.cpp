@@ -3,8 +3,7 @@
 #include "rules/common/messages.h"
 #include "rules/common/texts/names.h"
 #include "system/search.h"
-#include "windows/lists/files/importclues.h"
-#include "windows/lists/files/tablenumbers.h"
+#include "windows/lists/files/importtable.h"
 
 namespace lists {
 
@@ -14,62 +13,15 @@ using grid::Cell, grid::RowName;
 
 constexpr char kAbsent[] = "không có trong danh sách";
 
-bool hasColumn(const grid::Grid& grid, const std::function<bool(const grid::Column&)>& which) {
-  for (int column = 1; column <= grid.columnCount(); ++column)
-    if (which(grid.columnAt(column))) return true;
-  return false;
-}
-
-bool hasColumn(const grid::Grid& grid, RowName names) {
-  return hasColumn(grid, [names](const grid::Column& column) { return column.names == names; });
-}
-
 Target leftOut(const QString& why) { return {.kind = Target::LeftOut, .why = why}; }
 
-class Finder {
+class Finder : ImportedTable {
  public:
   Finder(const QList<QStringList>& rows, const ColumnChoice& chosen, const grid::Grid& list, bool firstIsCode,
          int from, const QString& listedClass);
   Targets find();
 
  private:
-  enum class Line : quint8 { Blank, Heading, Sum, Remark, Record };
-  /// Whom the codes and the name of a line mean in the list.
-  struct Named {
-    QString code, name;  ///< as the line has them
-    QList<int> byCode, byName;
-    bool contradicts = false;  ///< two codes are those of two rows
-  };
-
-  QString cell(qsizetype row, qsizetype column) const { return rows_[row].value(column).simplified(); }
-  QString textOf(qsizetype row, const QList<Clue>& clues) const {
-    return clues.isEmpty() ? QString() : fedText(rows_[row], clues[0].feed).simplified();
-  }
-  bool isFed(const QList<Clue>& clues) const {
-    return !clues.isEmpty() &&
-           std::ranges::any_of(feeds_, [&](auto& feed) { return feed.to == clues[0].index.columnNumber(); });
-  }
-
-  // --- What the lines are ---
-  void noteAside();
-  void noteWidth();
-  QString asideForm(const std::function<QString(const Feed&)>& textOf) const;
-  bool isNumbered(qsizetype row) const {
-    if (clues_.numbers < 0) return false;
-    const QString number = cell(row, clues_.numbers);
-    return !number.isEmpty() && number[0].isDigit();
-  }
-  qsizetype filledCells(qsizetype row) const;
-  bool hasValue(qsizetype row) const;
-  Named named(qsizetype row) const;
-  bool isFollowing(qsizetype row) const {
-    return row == 0 || lines_[row - 1] == Line::Heading || lines_[row - 1] == Line::Record;
-  }
-  bool isSum(qsizetype row) const;
-  Line classify(qsizetype row) const;
-  void notePeopleBetween();
-  Target remark(qsizetype row) const;
-
   // --- Whose they are ---
   void notePlaces();
   Target ownerOf(qsizetype row) const;
@@ -84,11 +36,6 @@ class Finder {
   void leaveOtherClasses(Targets& targets) const;
 
   // --- By their place ---
-  /// The list has names or codes, and the lines have none.
-  bool needsPlaces() const {
-    return clues_.nameNobody() &&
-           hasColumn(list_, [](const auto& column) { return column.names != RowName::None; });
-  }
   QList<int> placesFrom(int first) const;
   QList<int> byNumber(const QList<qsizetype>& rows, const QList<int>& places) const;
   QList<qsizetype> linesByPlace() const;
@@ -98,156 +45,21 @@ class Finder {
   Targets byPlace();
 
   Targets decide();
-  QList<qsizetype> unusedColumns(const QList<Target>& targets) const;
+  QSet<qsizetype> unusedColumns(const QList<Target>& targets) const;
 
-  const QList<QStringList>& rows_;
-  const ColumnChoice& chosen_;
-  const grid::Grid& list_;
   const int from_;
   const QString& listedClass_;
   const bool persons_, typesCodes_;
-  const QList<Feed> feeds_;
-  const QSet<int> aside_;
-  const Headings headings_;
-  const TableNumbers numbers_;
-  Clues clues_;
-  QSet<QString> asideForms_;
-  qsizetype width_ = 0;  ///< cells that the fullest line has
-  QList<Named> named_;
-  QList<Line> lines_;
   QHash<qsizetype, int> places_;  ///< of the records, when each may be that of the row at its place
 };
 
 Finder::Finder(const QList<QStringList>& rows, const ColumnChoice& chosen, const grid::Grid& list,
                bool firstIsCode, int from, const QString& listedClass)
-    : rows_(rows),
-      chosen_(chosen),
-      list_(list),
+    : ImportedTable(rows, chosen, list, firstIsCode),
       from_(from),
       listedClass_(listedClass),
       persons_(takesPersons(list)),
-      typesCodes_(hasColumn(list, RowName::Typed)),
-      feeds_(feedsOf(chosen, list)),
-      aside_(linesAside(list)),
-      headings_(findHeadings(rows, list)),
-      numbers_(rows),
-      clues_(rows, chosen, list) {
-  if (firstIsCode && clues_.codes.isEmpty()) {
-    const int first = list.column(chosen.value(0));
-    const bool counts = first > 0 && isRunningNumber(list.columnAt(first));
-    if (first == 0 || (counts && hasColumn(list, isCode)))
-      throw Refusal("Phải chọn cột mã cho cột đầu tiên.");
-    if (!counts) clues_.codes += Clue{{0, first}, RowIndex(list, first, aside_), false};
-  }
-  noteAside();
-  noteWidth();
-}
-
-// --- What the lines are ----------------------------------------------------------------------------------
-
-/// The same words, and numbers in the same cells; these may have changed since.
-QString Finder::asideForm(const std::function<QString(const Feed&)>& textOf) const {
-  QStringList parts;
-  bool anyWord = false;
-  for (const Feed& feed : feeds_) {
-    const Cell kind = list_.columnAt(feed.to).kind;
-    const QString text = nameForm(textOf(feed));
-    if (kind == Cell::Check) continue;
-    parts += kind == Cell::Number && !text.isEmpty() ? "0" : text;
-    anyWord = anyWord || (kind != Cell::Number && !text.isEmpty());
-  }
-  return anyWord ? parts.join('\t') : QString();
-}
-
-void Finder::noteAside() {
-  for (const int row : aside_)
-    asideForms_ += asideForm([&](const Feed& feed) { return list_.text(row, feed.to); });
-  asideForms_.remove({});
-}
-
-void Finder::noteWidth() {
-  for (qsizetype row = 0; row < rows_.size(); ++row) width_ = std::max(width_, filledCells(row));
-}
-
-/// A running number alone is no content: ruled forms have it in advance.
-qsizetype Finder::filledCells(qsizetype row) const {
-  const auto isSign = [](QChar sign) { return !sign.isSpace(); };
-  qsizetype filled = 0;
-  for (qsizetype i = 0; i < rows_[row].size(); ++i)
-    filled += (i != clues_.numbers || !isNumbered(row)) && std::ranges::any_of(rows_[row][i], isSign);
-  return filled;
-}
-
-bool Finder::hasValue(qsizetype row) const {
-  return std::ranges::any_of(feeds_, [&](const Feed& feed) {
-    const grid::Column& column = list_.columnAt(feed.to);
-    const QString text = cell(row, feed.from);
-    return column.names == RowName::None && !column.locked && numbers_.fits(feed.from, text);
-  });
-}
-
-Finder::Named Finder::named(qsizetype row) const {
-  Named named{.name = textOf(row, clues_.names)};
-  for (const Clue& clue : clues_.codes) {
-    const QString text = fedText(rows_[row], clue.feed).simplified();
-    if (text.isEmpty()) continue;
-    named.code = text;
-    QList<int> rows = clue.index.rows(text);
-    if (rows.isEmpty()) continue;
-    if (!named.byCode.isEmpty()) rows.removeIf([&](int one) { return !named.byCode.contains(one); });
-    named.contradicts = named.contradicts || rows.isEmpty();
-    named.byCode = rows;
-  }
-  if (!named.name.isEmpty()) named.byName = clues_.names[0].index.rows(named.name);
-  return named;
-}
-
-/// It has numbers as the records have, but no running one.
-bool Finder::isSum(qsizetype row) const {
-  static const QRegularExpression sum(
-      "^(tổng( cộng| số)?|cộng|(điểm )?(tb|trung bình)( lớp| chung)?) *(:.*)?$");
-  const auto first = std::ranges::find_if(rows_[row], [](auto& text) { return !text.trimmed().isEmpty(); });
-  return first != rows_[row].end() && sum.match(nameForm(*first)).hasMatch();
-}
-
-/// A record has numbers where most lines have them, or names somebody of the list. Below a blank line or a
-/// remark a name doesn't do, since whoever signs may have a student's.
-Finder::Line Finder::classify(qsizetype row) const {
-  if (filledCells(row) == 0) return Line::Blank;
-  if (headings_.lines.contains(row)) return Line::Heading;
-  const Named& named = named_[row];
-  if (!named.byCode.isEmpty()) return Line::Record;
-  if (asideForms_.contains(asideForm([&](const Feed& feed) { return fedText(rows_[row], feed); })) ||
-      isSum(row))
-    return Line::Sum;
-  const bool isNamed = !named.byName.isEmpty() && (isFollowing(row) || (numbers_.isEmpty() && hasValue(row)));
-  return isNamed || numbers_.areIn(rows_[row]) ? Line::Record : Line::Remark;
-}
-
-/// Somebody of whom no number is known stands between two others. Where nobody has numbers, the lines below
-/// the heading are records as far as the next blank one.
-void Finder::notePeopleBetween() {
-  static const QRegularExpression group("^(Nam|Nữ)$|^\\p{Lu}.* \\p{Ll}+$");  // "Nam", "Học lại"
-  for (qsizetype first = 0, last = 0; first < rows_.size(); first = last + 1) {
-    last = first;
-    while (last < rows_.size() && lines_[last] == Line::Remark) ++last;
-    const Line above = first > 0                   ? lines_[first - 1]
-                       : headings_.lines.isEmpty() ? Line::Heading
-                                                   : Line::Blank;
-    const bool follows = above == Line::Record || (above == Line::Heading && !needsPlaces());
-    const bool isBetween = first > 0 && follows && lines_.value(last) == Line::Record;
-    if (numbers_.isEmpty() ? !follows && !needsPlaces() : !isBetween) continue;
-    for (qsizetype row = first; row < last; ++row)
-      if (const QString& name = named_[row].name;
-          clues_.nameNobody() || hasValue(row) || (!name.isEmpty() && !group.match(name).hasMatch()))
-        lines_[row] = Line::Record;
-  }
-}
-
-Target Finder::remark(qsizetype row) const {
-  if (lines_[row] == Line::Blank) return {};
-  return {.kind = Target::Remark, .why = headings_.lines.contains(row) ? "tên cột" : "không phải dữ liệu"};
-}
+      typesCodes_(hasColumn(list, [](const auto& column) { return column.names == RowName::Typed; })) {}
 
 // --- Whose they are --------------------------------------------------------------------------------------
 
@@ -376,10 +188,12 @@ QStringList Finder::classes() const {
   return classes;
 }
 
-/// Whoever would be new belongs into his own class. One that all lines name may be this one by another name.
+/// Whoever would be new, or has only the name of somebody here, belongs into his own class. One that all
+/// lines name may be this one by another name.
 void Finder::leaveOtherClasses(Targets& targets) const {
   const QStringList classes = this->classes();
-  const auto formOf = [](const QString& text) { return sys::plainLetters(text).remove(' '); };
+  static const QRegularExpression signs("\\W");
+  const auto formOf = [](const QString& text) { return sys::plainLetters(text).remove(signs); };
   QSet<QString> own{formOf(listedClass_)}, named;
   for (int row = 1; row <= list_.rowCount(); ++row) own += formOf(list_.text(row, "lop"));
   own.remove({});
@@ -388,10 +202,12 @@ void Finder::leaveOtherClasses(Targets& targets) const {
   if (own.isEmpty() || named.isEmpty()) return;
   const bool isOneOther = named.size() == 1 && !own.contains(*named.begin());
   for (qsizetype row = 0; row < rows_.size(); ++row) {
-    if (targets.lines[row].kind != Target::New || own.contains(formOf(classes[row]))) continue;
+    const Target& target = targets.lines[row];
+    const bool isNamesake = target.byName && isBornAlike(target.row, row) != true;
+    if ((target.kind != Target::New && !isNamesake) || own.contains(formOf(classes[row]))) continue;
     if (isOneOther)
       targets.doubts = {
-          QString("Các dòng đều ghi lớp \"%1\". Đó có phải là lớp này không?").arg(classes[row])};
+          QString("Các dòng đều ghi lớp \"%1\". Chỉ cập nhật nếu đó là lớp này.").arg(classes[row])};
     else
       targets.lines[row] = leftOut("lớp khác: " + classes[row]);
   }
@@ -461,7 +277,8 @@ QList<qsizetype> Finder::linesByPlace() const {
   while (top > 0 && lines_[top - 1] == Line::Blank) --top;
   QList<qsizetype> rows;
   for (qsizetype row = isFollowing(top) ? top : first; row < rows_.size(); ++row)
-    if (clues_.numbers < 0 ? lines_[row] == Line::Record || lines_[row] == Line::Blank : isNumbered(row))
+    if ((lines_[row] == Line::Record || lines_[row] == Line::Blank) &&
+        (clues_.numbers < 0 || isNumbered(row)))
       rows += row;
   while (!rows.isEmpty() && lines_[rows.last()] == Line::Blank) rows.removeLast();
   return rows;
@@ -501,7 +318,7 @@ Targets Finder::byPlace() {
 // ---------------------------------------------------------------------------------------------------------
 
 /// Without those that count the lines or tell whose they are.
-QList<qsizetype> Finder::unusedColumns(const QList<Target>& targets) const {
+QSet<qsizetype> Finder::unusedColumns(const QList<Target>& targets) const {
   QSet<qsizetype> used{clues_.numbers, -1};
   for (const QList<Clue>& clues : {clues_.codes, clues_.names, clues_.births})
     for (const Clue& clue : clues) used += {clue.feed.from, clue.feed.second};
@@ -511,9 +328,7 @@ QList<qsizetype> Finder::unusedColumns(const QList<Target>& targets) const {
       if ((targets[row].kind == Target::Row || targets[row].kind == Target::New) &&
           chosen_.value(i).isEmpty() && !used.contains(i) && !cell(row, i).isEmpty())
         unused += i;
-  QList<qsizetype> sorted = unused.values();
-  std::ranges::sort(sorted);
-  return sorted;
+  return unused;
 }
 
 Targets Finder::find() {
@@ -523,11 +338,6 @@ Targets Finder::find() {
 }
 
 Targets Finder::decide() {
-  for (qsizetype row = 0; row < rows_.size(); ++row) {
-    named_ += named(row);
-    lines_ += classify(row);
-  }
-  notePeopleBetween();
   if (clues_.nameNobody() && persons_ && from_ == 0)
     throw Refusal(
         "Dữ liệu không có cột mã và cột họ tên, nên không biết là của ai.\n"
@@ -541,8 +351,8 @@ Targets Finder::decide() {
   Targets targets;
   for (qsizetype row = 0; row < rows_.size(); ++row)
     targets.lines += lines_[row] == Line::Record ? ownerOf(row) : remark(row);
-  leaveContradictions(targets.lines);
   leaveOtherClasses(targets);
+  leaveContradictions(targets.lines);
   for (qsizetype row = 0; row < rows_.size(); ++row)
     if (const auto& [kind, to, byName, why] = targets.lines[row]; kind == Target::New && !why.isEmpty())
       targets.doubts += named_[row].name + ": " + why;
