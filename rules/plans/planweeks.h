@@ -1,7 +1,8 @@
 #pragma once
 #include <QStringList>
 
-// The numbered weeks of a plan. The timetable of its classes stands by their numbers.
+// The numbered weeks of a plan. The timetable of its classes carries their numbers for the school's other
+// programs, and for lessons that have no date yet: a week is its days.
 
 namespace plans {
 

@@ -1,12 +1,9 @@
-#include <QAbstractButton>
-#include <QLineEdit>
-
 #include "grid/listing.h"
 #include "tests/support/everywindow.h"
 
-// Somebody has chosen a row, and a colleague deletes it. Whatever is then done with it reaches nobody else:
-// at once, after the list was read anew, and after it was saved. One window alone: tst_chosenrows
-// everyTool:ql_sv
+// Somebody has chosen a row, and a colleague deletes it. Each tool that works on one row then reaches nobody
+// else: at once, after the list was read anew, and after it was saved.
+// One window alone: tst_chosenrows everyTool:ql_sv
 
 using namespace sweeping;
 
@@ -63,7 +60,7 @@ class ChosenRows : public QObject, EveryWindow {
   void deleteElsewhere(const QString& code);
   void give(const QString& key);
   enum class Chosen : bool { Stays, IsDeleted };
-  QSet<QString> touched(const QString& tool, Chosen chosen, const QString& before = {});
+  QSet<QString> touched(const QString& tool, Chosen chosen, const QString& first = {});
   QSet<QString> changed(const QSet<QString>& codes);
 
   People people_;
@@ -121,8 +118,8 @@ QSet<QString> ChosenRows::changed(const QSet<QString>& codes) {
   return found;
 }
 
-/// Whom of the list the tool reaches.
-QSet<QString> ChosenRows::touched(const QString& key, Chosen chosen, const QString& before) {
+/// Whom of the list the tool reaches behind the first one.
+QSet<QString> ChosenRows::touched(const QString& key, Chosen chosen, const QString& first) {
   useConnection(smallSchool());  // lets go of the file
   colleague_.reset();
   for (const char* end : {"", "-wal", "-shm"}) QFile::remove(school_.database + end);
@@ -140,7 +137,7 @@ QSet<QString> ChosenRows::touched(const QString& key, Chosen chosen, const QStri
   given_.clear();
   gClipSV.clear();
   gClipGV.clear();
-  if (!before.isEmpty()) give(before);
+  give(first);
   const QList<QPointer<QWidget>> known = newParts<QWidget>(window);
   give(key);
   confirm(window, known);
@@ -158,10 +155,10 @@ void ChosenRows::everyTool() {
     given_ += choice.students + choice.staff + QStringList{choice.code};
     run(command, choice);
   };
-  QStringList tools, reading{QString()};  // the first time he is told at once
+  QStringList tools, before{QString()};  // nothing, or what shows what is stored
   eachTool(open(), [&](ui::CommandBar&, const ui::Tool& tool) {
     if (tool.icon == "refresh" || tool.icon == "save")
-      reading += tool.key;
+      before += tool.key;
     else if (tool.icon != "close" && tool.icon != "up" && tool.icon != "down")  // these change places
       tools += tool.key;
   });
@@ -170,10 +167,10 @@ void ChosenRows::everyTool() {
   QStringList faults;
   for (const QString& tool : isList ? tools : QStringList()) {
     if (touched(tool, Chosen::Stays) != QSet<QString>{people_.chosen}) continue;
-    for (const QString& before : std::as_const(reading))
-      if (const QSet<QString> others = touched(tool, Chosen::IsDeleted, before) & people_.others;
+    for (const QString& first : std::as_const(before))
+      if (const QSet<QString> others = touched(tool, Chosen::IsDeleted, first) & people_.others;
           !others.isEmpty())
-        faults += QString("%1 %2 reaches %3").arg(before, tool, others.values().join(' '));
+        faults += QString("%1 %2 reaches %3").arg(first, tool, others.values().join(' '));
   }
   useConnection(smallSchool());
   user_->faults = faults;

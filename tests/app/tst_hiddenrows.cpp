@@ -1,5 +1,3 @@
-#include <QAbstractButton>
-#include <QLineEdit>
 #include <QPushButton>
 
 #include "grid/listing.h"

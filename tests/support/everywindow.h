@@ -1,4 +1,6 @@
 #pragma once
+#include <QAbstractButton>
+#include <QLineEdit>
 #include <QStandardPaths>
 #include <QTemporaryDir>
 #include <QtTest>
