@@ -224,6 +224,8 @@ class StudyAgain : public QObject {
     QCOMPARE(taught.stored(0), kFirstStudy);
     QCOMPARE(taught.stored(0, "LAN1"), "");
     QCOMPARE(taught.places(), QStringList());
+    // The sheet where he studied may still stand open.
+    QVERIFY_THROWS_EXCEPTION(Refusal, taught.enterNewMarks(owner));
   }
 
   void newMarksStay() {
