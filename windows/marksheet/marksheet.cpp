@@ -296,6 +296,7 @@ void udeDiemNhap_QD22::showRows(Rows rows) {
   if (!keepsPlace) grid_->setCurrentCell(0, 0);
   const QString student = studentAt(grid_->currentRow()),
                 column = grid_->columnAt(grid_->currentColumn()).key;
+  if (!keepsPlace) grid_->setCurrentCell(0, 0);  // also while the list is read anew
 
   // Colleagues enter marks of the same students. What was filtered stays, and what can be taken back.
   followResults([this] {
