@@ -128,7 +128,8 @@ QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
   QList<MarkEdit> wanted = without(options.replacing.kept, edits);
   wanted = withoutLeftOut(wanted, exemptAmong(wanted, sheet), gate, options);
   for (const MarkEdit& edit : wanted)
-    if (const MarkColumn* column = sheet.column(edit.column); column && !column->isComputed())
+    if (const MarkColumn* column = sheet.column(edit.column);
+        column && !column->isComputed() && !gate.gone().contains(edit.student))
       requireUnchanged(edit, markOf(sheet.line(edit.student).marks, column->key), gate, options);
   QStringList audit, changed;
   QMap<QString, QString> given;
