@@ -83,6 +83,11 @@ void addRegister(Sample& sample) {
       restudying[unit] += student;
   entries.finish();
   for (const auto [unit, students] : restudying.asKeyValueRange()) grades::ChuyenDiemLan1(students, unit);
+  // They do so in their groups, and leave them when their first marks come back.
+  sample.db.exec(
+      "update udeLopHocPhanCT set hoclai = 1 where exists (select 1 from udeMienThi r where r.mahs = "
+      "udeLopHocPhanCT.mahs and r.mahp = left(udeLopHocPhanCT.malopHP, 7) and r.Loai = ?)",
+      {int(Restudy)});
 }
 
 }  // namespace school
