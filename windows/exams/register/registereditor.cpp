@@ -236,7 +236,7 @@ void udeCamThi::setState(int row, Process state) {
 bool udeCamThi::mayEndRestudy(int row) const {
   return entryAt(row).state != Process::Restudied ||
          !exams::hasPaid(grid_->rowKey(row), unit_.code, grades::Repetition::Restudy) ||
-         AskYesNo(exams::kRestudyPaidQuestion);
+         AskLoss(exams::kRestudyPaidQuestion);
 }
 
 void udeCamThi::checkCell(int row, int column, const QString& text, bool& accept) {

@@ -258,7 +258,7 @@ void udeDiem_ThiLai::removeSelected() {
   for (const QString& code : selected)
     if (const exams::RegisteredStudent& one = students_[code];
         list_.repetition == Repetition::Retake || !one.paid ||
-        AskYesNo(one.student.name + '\n' + exams::kRestudyPaidQuestion))
+        AskLoss(one.student.name + '\n' + exams::kRestudyPaidQuestion))
       removed += one.student;
   const QString remark = exams::removeRegistrations(list_, removed);
   LoadDanhSachThiLai();
