@@ -125,11 +125,12 @@ Target Finder::ownerOf(qsizetype row) const {
   if (named.name.isEmpty()) return hasValue(row) ? leftOut("không có mã hay tên") : remark(row);
   QList<int> namesakes = named.byName;
   namesakes.removeIf([&](int one) { return isBornAlike(one, row) == false; });
-  const int namesake = namesakes.value(0);
   if (typesCodes_) namesakes.removeIf([&](int one) { return hasOtherNumbers(one, row); });
   if (!namesakes.isEmpty()) return oneOf(namesakes, row, true);
-  if (namesake > 0 && isFed(clues_.names))
-    return {.kind = Target::New, .why = "mới, khác số liệu của " + codeOf(namesake)};
+  if (!named.byName.isEmpty() && (persons_ || typesCodes_) && isFed(clues_.names))
+    return {.kind = Target::New,
+            .why = QString("mới, khác %1 của ").arg(persons_ ? "ngày sinh" : "số liệu") +
+                   codeOf(named.byName[0])};
   const bool takesNames = persons_ || (typesCodes_ && clues_.codes.isEmpty());
   return takesNames ? newOrAbsent(row, clues_.names) : leftOut(kAbsent);
 }
