@@ -297,6 +297,21 @@ class TestClipImport : public QObject {
     QCOMPARE(answers.returnSaysNo, file.contains("Đ1"));
   }
 
+  void marksOfACohortStayInTheirClasses() {
+    grid::Grid marks;
+    marks.setColumns(std::vector<grid::Column>{
+        {"hoten", "Họ và Tên", 90, grid::Cell::Text, grid::Locked, grid::Names(grid::RowName::Title)},
+        {"D1", "Thi", 50, grid::Cell::Number}});
+    marks.setText(marks.addRow("01"), "hoten", "Hồ Mai");
+    tmClipImport window(marks, "Điện 1");
+    window.load(linesOf("Lớp|Họ tên|Thi\nHàn 1|Hồ Mai|5\n|Lê An|6\nĐiện 1|Hồ Mai|8\n|Võ Hân|7"));
+    Answers answers;
+    answers.give(true);
+    window.update();
+    QCOMPARE(marks.text(1, "D1"), "8");
+    QVERIFY(!answers.shown.last().contains("Lớp"));
+  }
+
   void linesWithoutNamesKeepTheirPlaces_data() {
     QTest::addColumn<QString>("file");
     QTest::addColumn<QString>("marks");

@@ -113,6 +113,12 @@ const OtherName kOtherNames[] = {
 };
 // clang-format on
 
+bool isClassCaption(const QString& text) {
+  return std::ranges::any_of(kOtherNames, [form = captionForm(text)](const OtherName& one) {
+    return one.means == isClass && form == one.caption;
+  });
+}
+
 class Captions {
  public:
   Captions(const QList<QStringList>& rows, const grid::Grid& destination) : rows_(rows), numbers_(rows) {
@@ -241,6 +247,8 @@ Headings Captions::find() const {
   const auto [first, last, captions] = blocks[0];
   headings.columns = choose(first, last);
   headings.words = wordsOver(first, last);
+  for (qsizetype column = 0; column < headings.words.size(); ++column)
+    if (isClassCaption(headings.words[column])) headings.classes = column;
   for (const Block& block : std::as_const(blocks)) {
     for (qsizetype row = block.first; row <= block.last; ++row) headings.lines += row;
     const ColumnChoice columns = choose(block.first, block.last);
