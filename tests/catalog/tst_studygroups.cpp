@@ -128,6 +128,7 @@ void TestStudyGroups::movingTakesAllPayments() {
   window.grid().setCurrentCell(window.grid().findRow(student), "hoten");
   answers.giveDialog([&](QDialog& dialog) { return dialog.findChild<ui::ComboList*>()->selectKey(from); });
   answers.give(true);
+  answers.give(false);  // he has finished the unit, and keeps his marks
   window.DoToolBar("chuyen");
   QCOMPARE(count("udeLopHocPhanCT where malopHP = ? and mahs = ?", {from, student}), 1);
   QVERIFY(window.grid().rowCount() > 0 && window.grid().currentRow() == 0);  // nobody takes his place

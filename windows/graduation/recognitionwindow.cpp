@@ -5,6 +5,7 @@
 #include <QPushButton>
 
 #include "grid/listing.h"
+#include "rules/common/audit.h"
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
@@ -307,6 +308,7 @@ void TN_udeCongNhanTN::saveAndArchive() {
     leaving.clear();
   const Recorded stored = store(graduates, rowKeys(*grid_, leaving),
                                 {.reason = reason, .day = day_->date(), .note = note_->text()});
+  WriteAudit(windowTitle() + " -> Lưu");
   const QString hidden = noteSaved();
 
   QString told = QString("Đã lưu %1 sinh viên vào hồ sơ cấp bằng.").arg(stored.written);

@@ -293,8 +293,7 @@ void udeDiemNhap_QD22::showRows(Rows rows) {
   const bool keepsPlace = (rows == Rows::ExamRoom) == (rows_ == Rows::ExamRoom);
   rows_ = rows;
   entry_.command = rows == Rows::ExamRoom ? kExamRoomCommand : kMarkSheetCommand;
-  if (!keepsPlace) grid_->setCurrentCell(0, 0);
-  const QString student = studentAt(grid_->currentRow()),
+  const QString student = keepsPlace ? studentAt(grid_->currentRow()) : QString(),
                 column = grid_->columnAt(grid_->currentColumn()).key;
   if (!keepsPlace) grid_->setCurrentCell(0, 0);  // also while the list is read anew
 
