@@ -193,7 +193,11 @@ void Grid::Private::BodyPainter::paintContent(int row, int column, QRect room) {
   if (d.hasOutline() && about.place == d.outlinePlace()) {
     const QRect mark = d.foldMark(row, room);
     if (d.isHeading(row)) paintArrow(mark, !here.folded);
-    room.setLeft(mark.right());
+    // A running number that doesn't fit beside the indentation takes some of its room.
+    use(d.fontOf(here, column));
+    const int spare = std::max(room.width() - 2 * padding - metrics.horizontalAdvance(text), 0);
+    const bool isName = d.isHeading(row) || d.alignmentOf(here, column) == Qt::AlignLeft;
+    room.setLeft(isName ? mark.right() : std::min(mark.right(), room.left() + spare));
   }
   if (const QImage picture = pictures ? pictures->at(row, column) : QImage(); !picture.isNull()) {
     QRect place({}, picture.size().scaled(room.size(), Qt::KeepAspectRatio));

@@ -9,6 +9,7 @@
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "sql/columntexts.h"
+#include "system/clock.h"
 #include "tests/support/answers.h"
 #include "tests/support/choosing.h"
 #include "tests/support/everystatus.h"
@@ -137,6 +138,12 @@ class Doors : public QObject {
                             "thôi học: " + kNewGroup.code + " lưu điểm",
                             QString("tốt nghiệp: %1 lưu bằng điểm, %2").arg(kMixedClass, kNewGroup.code)};
     QCOMPARE(whereabouts(students), yes ? moved : before);
+    // The graduate's new application is this clerk's, and of today.
+    QCOMPARE(db().value("select count(*) from udeHoSoSV where mahs like ? and Hoten = N'SV tốt nghiệp' and "
+                        "NGUOITAO = ? and Ngaytao >= ?",
+                        {kNewGroup.code + '%', gMaHs, sys::today()})
+                 .integer(),
+             yes ? 1 : 0);
   }
 
   /// The registration list's own record window.

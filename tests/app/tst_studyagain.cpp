@@ -16,6 +16,7 @@
 #include "tests/support/smallschool.h"
 #include "widgets/combolist.h"
 #include "widgets/style.h"
+#include "windows/base/guarded.h"
 #include "windows/catalog/commands.h"
 #include "windows/catalog/groupmembers.h"
 #include "windows/exams/register/registereditor.h"
@@ -224,6 +225,12 @@ class StudyAgain : public QObject {
     QCOMPARE(taught.stored(0), kFirstStudy);
     QCOMPARE(taught.stored(0, "LAN1"), "");
     QCOMPARE(taught.places(), QStringList());
+    // The sheet where he studied may still stand open.
+    answers.expectError("không còn học");
+    guarded("sheet", [&] {
+      grades::storeMarks(taught.sheetOf(owner), {{taught.student, "KD98", 5}},
+                         {.seen = [](const grades::MarkEdit&) { return std::optional<double>(); }});
+    });
   }
 
   void newMarksStay() {

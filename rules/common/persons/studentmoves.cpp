@@ -119,7 +119,7 @@ void copyRecords(const Moves& moves, const Movers& movers) {
   for (const auto& [from, to] : moves) {
     left += {movers.graduates.contains(from) ? graduated : kOtherMajor, sys::today(), from};
     begun += sql::Params{to};
-    if (isApplicant(to)) applying += sql::Params{to};
+    if (isApplicant(to)) applying += sql::Params{gMaHs, to};
   }
   db().execMany(
       "update udeHoSoSV set masv = masv + '_C', Account = masv + '_C', luu = 1, "
@@ -128,8 +128,10 @@ void copyRecords(const Moves& moves, const Movers& movers) {
       left);
   db().execMany("update udeHoSoSV set luu = 0, lydoluu = '', ngayluu = null, namLB = '0' where mahs = ?",
                 begun);
-  db().execMany("update udeHoSoSV set sohs = 0, SoGiayBao = 0, TrungTuyen = 0, NhapHoc = 0 where mahs = ?",
-                applying);
+  db().execMany(
+      "update udeHoSoSV set sohs = 0, SoGiayBao = 0, TrungTuyen = 0, NhapHoc = 0, NGUOITAO = ?, "
+      "Ngaytao = getdate() where mahs = ?",
+      applying);
   restInArchive(moves);
 }
 

@@ -53,15 +53,20 @@ EntryGate::EntryGate(MarkEntry entry, const QStringList& students) : entry_(std:
 }
 
 void EntryGate::readStudents(const QStringList& students) {
-  for (const sql::Row row :
-       StudentRows(students,
-                   "select s.mahs, s.luu, s.lydoluu, h.ID, s.Hoten from udeHosoSV s left join udeHocLai h on "
-                   "h.mahs = s.mahs and h.Malop = ? and h.mahp = ? where s.mahs %1",
-                   {entry_.owner, entry_.unit})) {
+  for (const sql::Row row : StudentRows(
+           students,
+           "select s.mahs, s.luu, s.lydoluu, h.ID, s.Hoten, m.ID from udeHosoSV s left join udeHocLai "
+           "h on h.mahs = s.mahs and h.Malop = ? and h.mahp = ? left join udeLopHocPhanCT m on m.mahs "
+           "= s.mahs and m.malopHP = ? and isnull(m.Huy, 0) = 0 where s.mahs %1",
+           {entry_.owner, entry_.unit, entry_.owner})) {
     const QString student = row.text(0).trimmed();
     names_.insert(student, row.text(4));
     if (isClosedRecord(row.flag(1), row.text(2))) archived_ += student;
     if (!row.isNull(3)) guests_ += student;
+    if (entry_.command != kMarkSheetCommand) continue;  // rooms have students of many classes
+    if (isGroup(entry_.owner) && row.isNull(5)) gone_.insert(student, "không còn học trong nhóm này");
+    if (entry_.owner.size() == kClassCode && row.isNull(3) && !student.startsWith(entry_.owner))
+      gone_.insert(student, "không còn học với lớp này");
   }
   if (!entry_.owner.isEmpty() || entry_.unit.size() != kCourseUnitCode) return;
   for (const sql::Row row : StudentRows(
@@ -137,6 +142,7 @@ QString EntryGate::scopeRefusal(const QString& student) const {
   if (!entry_.examiner && !maySee(student) && !(guests_.contains(student) && maySee(entry_.owner)))
     return kNoRight;
   if (hasLeft(student)) return "Hồ sơ đã lưu, không thể nhập điểm.";
+  if (gone_.contains(student)) return "Học viên " + gone_.value(student) + ", không thể nhập điểm.";
   return {};
 }
 

@@ -1,4 +1,5 @@
 #pragma once
+#include "rules/common/persons/meantfor.h"
 #include "rules/grades/entry/marklocks.h"
 #include "rules/grades/entry/unitsheet.h"
 
@@ -47,6 +48,8 @@ class EntryGate {
   QString graduationRefusal(const QString& student) const;
   /// What lies in the person, and closes nothing for others: he has left, or is exempt from the unit.
   bool hasLeft(const QString& student) const { return archived_.contains(student) && !passesLocks_; }
+  /// Who isn't on the owner's sheet any more, which may still stand open: his marks are another study's now.
+  const Remarks& gone() const { return gone_; }
   static bool isExempt(const MarkLine& line, const MarkColumn& column) {
     return line.state == Process::Exempt && column.weight != Lan::Final;
   }
@@ -74,6 +77,7 @@ class EntryGate {
   bool edits_ = false;
   bool passesLocks_ = false;  ///< may write into locked columns and finished units, and for archived students
   QSet<QString> archived_, guests_;
+  Remarks gone_;
   QStringList led_;                 ///< on the mark sheet of a course unit
   QHash<QString, QString> names_;   ///< of all who have a record
   QHash<QString, QString> groups_;  ///< where students take the unit, when the entry has no owner

@@ -68,13 +68,14 @@ Remarks exemptAmong(const QList<MarkEdit>& edits, const UnitSheet& sheet) {
   return exempt;
 }
 
-/// Who has left or is exempt doesn't keep the others from their marks.
+/// Who has left, here or altogether, or is exempt doesn't keep the others from their marks.
 QList<MarkEdit> withoutLeftOut(const QList<MarkEdit>& edits, Remarks exempt, const EntryGate& gate,
                                const StoreOptions& options) {
   if (options.refused) return edits;  // the caller tells of them
   const QStringList students = studentsIn(edits);
   QStringList gone = students;
   gone.removeIf([&](const QString& student) { return !gate.hasLeft(student); });
+  exempt.insert(gate.gone());
   exempt.insert(whoHasLeft(gone, options.nameOf));
   return without(passedOver(exempt, students, options.nameOf), edits);
 }
@@ -127,7 +128,8 @@ QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
   QList<MarkEdit> wanted = without(options.replacing.kept, edits);
   wanted = withoutLeftOut(wanted, exemptAmong(wanted, sheet), gate, options);
   for (const MarkEdit& edit : wanted)
-    if (const MarkColumn* column = sheet.column(edit.column); column && !column->isComputed())
+    if (const MarkColumn* column = sheet.column(edit.column);
+        column && !column->isComputed() && !gate.gone().contains(edit.student))
       requireUnchanged(edit, markOf(sheet.line(edit.student).marks, column->key), gate, options);
   QStringList audit, changed;
   QMap<QString, QString> given;

@@ -63,6 +63,15 @@ struct Sheet : Grid {
 class Headings : public QObject {
   Q_OBJECT
  private slots:
+  void runningNumbersShowInANarrowColumn() {
+    Grid grid;
+    grid.setColumns(QList<Column>{{"tt", "TT", 45, Cell::Text, Locked, Centred}});
+    for (const int level : {Heading, Group1}) grid.setRowLevel(grid.addRow(), level);
+    const QImage empty = grid.grab().toImage();
+    grid.setText(2, "tt", "10");
+    QVERIFY(grid.grab().toImage() != empty);
+  }
+
   void typingPassesThem_data() {
     QTest::addColumn<QString>("from");
     QTest::addColumn<QString>("typed");
