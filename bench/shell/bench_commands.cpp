@@ -68,6 +68,9 @@ constexpr const char* kCases[] = {
     "udeLopHocPhanCT group by left(malopHP, 9)",
     "insert into udeMienThi (mahs, mahp, vangLTK) select mahs, '10300029999', 1 from udeMienThi where mahp = "
     "'1030002' and Loai > 2",
+    // So has whoever left the school, whom lists for an exam mark.
+    "insert into udeMienThi (mahs, mahp, vangLTK) select mahs, '10300019999', 1 from udeHoSoSV where luu = 1 "
+    "and mahs like '1%'",
     // The first student and the first applicant of every major have paid nothing, and so can be deleted.
     "delete from udeChiTietHP where mahs in (select min(mahs) from udeHoSoSV group by left(mahs, 5))",
     // Every exam round uses a second room, which becomes the current one when the first is hidden.

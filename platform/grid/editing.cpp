@@ -226,6 +226,10 @@ bool Grid::chooseItem(int row, Col column, const ui::ComboItem& item) {
 }
 
 Grid::Private::Refusal Grid::Private::takeEdit(const CellEdit& edit) {
+  // A list on paper has blanks for those who have left: there is nothing to refuse.
+  const bool isBlank = edit.same == Same::IsNoEdit && edit.text.trimmed().isEmpty();
+  if (isBlank && isCell(edit.row, edit.column) && rows[edit.row - 1]->text(edit.column).isEmpty())
+    return Refusal::None;
   const QScopedValueRollback quiet(manyAtOnce, true);
   return mayEdit(edit.row, edit.column) ? take(edit.row, edit.column, edit.text, edit.code, edit.same)
                                         : Refusal::Locked;

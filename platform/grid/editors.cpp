@@ -234,7 +234,7 @@ bool Grid::Private::closeEditor(Close how) {
   halt.tellWhoTypes(why);  // or the list, which may scroll as the editor is laid, would close it
   layEditor();
   QMetaObject::invokeMethod(editor.widget, "selectAll");
-  halt.tell(why, tr("Nhấn Esc rồi gõ lại, hoặc F2 để sửa"));
+  halt.tell(why, tr("Nhấn Esc để bỏ, hoặc F2 để sửa giá trị vừa gõ"));
   return false;
 }
 

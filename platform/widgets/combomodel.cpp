@@ -69,8 +69,9 @@ const QStringList& ComboModel::searchForms() const {
   for (int row = 0; row < items_.size(); ++row) {
     while (!above.isEmpty() && rank(above.last()) >= rank(row)) above.removeLast();
     const ComboItem& item = items_[row];
-    QString form =
-        sys::Search::form(item.more.isEmpty() ? item.text : item.text + u'\n' + item.more.join(u'\n'));
+    QStringList texts = QStringList(item.text) + item.more;
+    if (item.text.contains(" - ")) texts += QString(item.text).replace(" - ", "-");  // so years are typed
+    QString form = sys::Search::form(texts.join(u'\n'));
     for (const int heading : above)
       if (items_[heading].level >= 0) form += u'\t' + sys::Search::form(items_[heading].text).mid(1);
     searchForms_.append(form);

@@ -271,6 +271,9 @@ void ComboPopup::take(const QModelIndex& index, int key) {
   if (why) {
     moving_ = false;
     search_->selectAll();
+    // In a list of years the word has no room.
+    resize(std::max(width(), fontMetrics().horizontalAdvance(why) + 30), height());
+    lay();
     return halt_.tell(why);
   }
   if (!index.isValid() || !index.flags().testFlag(Qt::ItemIsEnabled)) return;
@@ -361,8 +364,9 @@ bool ComboPopup::handleTyping(QEvent* event) {
   QKeyEvent blank(QEvent::KeyPress, Qt::Key_Space, Qt::NoModifier, QStringLiteral(" "));
   if (word->commitString() == blank.text() && handleKey(&blank)) return true;
   // Of a word that looks foreign, such as "Lắk", Unikey gives the keys, though it has found its line by then.
+  // What ends a word may come with it, such as the "-" of "2024-2025".
   const QString shown = std::exchange(composed_, word->preeditString()), given = word->commitString();
-  if (!shown.isEmpty() && !given.isEmpty() && view_->currentIndex().isValid() &&
+  if (!shown.isEmpty() && !given.isEmpty() && !given.startsWith(shown) && view_->currentIndex().isValid() &&
       model_.best(typedWith(given)) < 0)
     word->setCommitString(shown);
   static_cast<QObject*>(search_)->event(event);

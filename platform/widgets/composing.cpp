@@ -103,8 +103,8 @@ class Composing : public QObject {
 bool hasKeyboard() {
   const auto* screen = qApp->nativeInterface<QNativeInterface::QX11Application>();
   const QWindow* window = QGuiApplication::focusWindow();
-  if (!screen || !window) return window != nullptr;
-  xcb_connection_t* line = screen->connection();
+  xcb_connection_t* line = screen ? screen->connection() : nullptr;  // tests have no screen
+  if (!line || !window) return window != nullptr;
   const std::unique_ptr<xcb_get_input_focus_reply_t, decltype(&std::free)> answer(
       xcb_get_input_focus_reply(line, xcb_get_input_focus(line), nullptr), &std::free);
   return !answer || answer->focus == window->winId();

@@ -622,6 +622,9 @@ class Catalogues : public QObject {
     picker.confirm();
     QCOMPARE(chosen.size(), 1);
     QCOMPARE(chosen[0], (QVariantList{picker.grid().text(1, "MaHP"), 3}));
+    picker.grid().select({2, 2, 4, 2});
+    picker.confirm();
+    QCOMPARE(chosen.size(), 4);
   }
 
   void copiedCurriculumAndItsWindow() {

@@ -297,6 +297,21 @@ class TestClipImport : public QObject {
     QCOMPARE(answers.returnSaysNo, file.contains("Đ1"));
   }
 
+  void marksOfACohortStayInTheirClasses() {
+    grid::Grid marks;
+    marks.setColumns(std::vector<grid::Column>{
+        {"hoten", "Họ và Tên", 90, grid::Cell::Text, grid::Locked, grid::Names(grid::RowName::Title)},
+        {"D1", "Thi", 50, grid::Cell::Number}});
+    marks.setText(marks.addRow("01"), "hoten", "Hồ Mai");
+    tmClipImport window(marks, "Điện 1");
+    window.load(linesOf("Lớp|Họ tên|Thi\nHàn 1|Hồ Mai|5\n|Lê An|6\nĐiện 1|Hồ Mai|8\n|Võ Hân|7"));
+    Answers answers;
+    answers.give(true);
+    window.update();
+    QCOMPARE(marks.text(1, "D1"), "8");
+    QVERIFY(!answers.shown.last().contains("Lớp"));
+  }
+
   void linesWithoutNamesKeepTheirPlaces_data() {
     QTest::addColumn<QString>("file");
     QTest::addColumn<QString>("marks");
@@ -343,7 +358,7 @@ class TestClipImport : public QObject {
     grid::Grid& cells = window.cells();
     const auto owners = [&] { return shownTexts(cells, "~owner").mid(1).join('|'); };
     QCOMPARE(owners(),
-             "tên cột|→ Trần Thị Kim Ánh|mới|hai dòng khác nhau của một người|"
+             "tên cột|→ Trần Thị Kim Ánh|mới, khác ngày sinh của 02|hai dòng khác nhau của một người|"
              "hai dòng khác nhau của một người||không phải dữ liệu");
     QVERIFY(cells.cellBack(5, 1) != cells.cellBack(4, 1));
     QVERIFY(cells.cellFore(8, 2) != cells.cellFore(4, 2));
@@ -354,10 +369,10 @@ class TestClipImport : public QObject {
     grab(window, "import-owners");
 
     cells.editCell(6, "c1", "Lê Khác");
-    QCOMPARE(owners(), "tên cột|→ Trần Thị Kim Ánh|mới|mới|mới||không phải dữ liệu");
+    QCOMPARE(owners(), "tên cột|→ Trần Thị Kim Ánh|mới, khác ngày sinh của 02|mới|mới||không phải dữ liệu");
     cells.setCurrentCell(5, 1);
     emit window.findChild<ui::CommandBar*>()->triggered({.key = "remove"});
-    QCOMPARE(owners(), "tên cột|→ Trần Thị Kim Ánh|mới|mới||không phải dữ liệu");
+    QCOMPARE(owners(), "tên cột|→ Trần Thị Kim Ánh|mới, khác ngày sinh của 02|mới||không phải dữ liệu");
     window.choose(2, "");
     QCOMPARE(owners(), "tên cột|→ Trần Thị Kim Ánh|→ Lê An|mới||không phải dữ liệu");
     window.choose(2, "ngaySinh");
@@ -427,7 +442,7 @@ class TestClipImport : public QObject {
     answers.give(true);
     window.update();
     QCOMPARE(window.findChildren<QLabel*>().last()->text(),
-             "Đã cập nhật 2 ô, 1 dòng không rõ của ai: Lê Văn Dung (tô màu).");
+             "Đã cập nhật 2 ô, 1 dòng không ghi: Lê Văn Dung (tô màu).");
   }
 
   void namesakesAreToldApart_data() {

@@ -231,7 +231,7 @@ void Author::addPersonColumns() {
 void Author::chooseColumns() {
   if (dice_.chance(80)) columns_.append({"", dice_.pick("TT|STT|Stt|Số TT|#"), {}, Column::Number});
   if (kind_ == Kind::Units) {
-    add("mahp", "Mã MH|Mã môn học|Mã HP|Mã MH/MĐ", 80);
+    add("mahp", "Mã MH|Mã môn học|Mã HP|Mã MH/MĐ|Mã MH, MĐ", 80);
     add("tenhp", "Tên môn học|Tên môn học, mô đun|Học phần|Tên học phần", 100);
     add("heso", "Số tín chỉ|Số TC|ĐVHT", 80);
     const char* const hours = dice_.chance(50) ? "Thời gian học tập (giờ)" : "";

@@ -225,6 +225,16 @@ class ComposingTest : public QObject {
     QCOMPARE(window.values("dantoc"), "Đan Lai///");
   }
 
+  void whatEndsAWordIsKeptInLists() {
+    Window window;
+    window.people.setFocus();
+    method.type("Kinh");
+    method.give("-");
+    const QWidget* list = window.people.findChild<QFrame*>();
+    QVERIFY(list);
+    QCOMPARE(list->findChild<QLineEdit*>()->text(), "Kinh-");
+  }
+
   void whatIsRefusedIsGone() {
     Window window;
     window.clickCell(1, "chon");

@@ -309,6 +309,16 @@ class TypingTest : public QObject {
     QCOMPARE(sheet.word(), word);
   }
 
+  /// The paper has a blank where nothing can be typed.
+  void blanksMayMeetLockedCells() {
+    Sheet sheet;
+    sheet.setCurrentCell(1, "diem");
+    QGuiApplication::clipboard()->setText("7\n8\n\n6");
+    Sheet::type("V5|");
+    QCOMPARE(sheet.values("diem").simplified(), "5 8 6");
+    QCOMPARE(sheet.word(), QString());
+  }
+
   /// Something else may be stored than the cell shows.
   void whatIsTypedAgainIsAnEntry() {
     Sheet sheet;

@@ -75,8 +75,10 @@ class TestComboList : public QObject {
     };
     type("cong nghe o");
     QCOMPARE(chosen, QStringList("OTO "));
-    type("2025");
-    QCOMPARE(chosen.takeLast(), "25");
+    for (const char* year : {"2025", "2025-2026"}) {
+      type(year);
+      QCOMPARE(chosen.takeLast(), "25");
+    }
     // Several fit, and nobody can have seen the first; a mark was meant for the list below.
     for (const char* typed : {"cong", "7"}) {
       type(typed);

@@ -56,6 +56,7 @@ struct Headings {
   ColumnChoice columns;       ///< that they choose
   QStringList words;          ///< over each column
   qsizetype otherTable = -1;  ///< the line from which on other columns stand there
+  qsizetype classes = -1;     ///< the column of people's classes, also where the destination has none
 };
 Headings findHeadings(const QList<QStringList>& rows, const grid::Grid& destination);
 

@@ -75,6 +75,7 @@ const OtherName kOtherNames[] = {
     {"mã học phần",           isCodeOfUnit},
     {"mã mh",                 isCodeOfUnit},
     {"mã mh/mđ",              isCodeOfUnit},
+    {"mã mh, mđ",             isCodeOfUnit},
     {"mã môn học",            isCodeOfUnit},
     {"lớp",                   isClass},
     {"tên lớp",               isClass},
@@ -87,6 +88,7 @@ const OtherName kOtherNames[] = {
     {"môn học",               isNameOfUnit},
     {"tên môn học",           isNameOfUnit},
     {"tên môn học, mô đun",   isNameOfUnit},
+    {"tên môn học/mô đun",    isNameOfUnit},
     {"mã",                    isCode},
     {"mã số",                 isCode},
     {"code",                  isCode},
@@ -110,6 +112,12 @@ const OtherName kOtherNames[] = {
     {"số thứ tự",             isRunningNumber},
 };
 // clang-format on
+
+bool isClassCaption(const QString& text) {
+  return std::ranges::any_of(kOtherNames, [form = captionForm(text)](const OtherName& one) {
+    return one.means == isClass && form == one.caption;
+  });
+}
 
 class Captions {
  public:
@@ -239,6 +247,8 @@ Headings Captions::find() const {
   const auto [first, last, captions] = blocks[0];
   headings.columns = choose(first, last);
   headings.words = wordsOver(first, last);
+  for (qsizetype column = 0; column < headings.words.size(); ++column)
+    if (isClassCaption(headings.words[column])) headings.classes = column;
   for (const Block& block : std::as_const(blocks)) {
     for (qsizetype row = block.first; row <= block.last; ++row) headings.lines += row;
     const ColumnChoice columns = choose(block.first, block.last);

@@ -434,8 +434,7 @@ void tmClipImport::update() {
   if (result.emptied > 0) answer += QString(", trong đó %1 ô thành ô trống").arg(result.emptied);
   if (!result.refused.isEmpty()) answer += QString(", %1 ô không nhận được").arg(result.refused.size());
   if (!result.unknownRows.isEmpty())
-    answer +=
-        QString(", %1 dòng không rõ của ai: ").arg(result.unknownRows.size()) + namesOf(result.unknownRows);
+    answer += QString(", %1 dòng không ghi: ").arg(result.unknownRows.size()) + namesOf(result.unknownRows);
   if (!result.refused.isEmpty() || !result.unknownRows.isEmpty()) answer += " (tô màu)";
   answer_->setText(answer + '.');
   showOwners();

@@ -32,6 +32,7 @@ class Finder : ImportedTable {
   std::optional<bool> isBornAlike(int listed, qsizetype row) const;
   bool saySame(qsizetype one, qsizetype other) const;
   void leaveContradictions(QList<Target>& targets) const;
+  qsizetype classColumn() const;
   QStringList classes() const;
   void leaveOtherClasses(Targets& targets) const;
 
@@ -125,11 +126,12 @@ Target Finder::ownerOf(qsizetype row) const {
   if (named.name.isEmpty()) return hasValue(row) ? leftOut("không có mã hay tên") : remark(row);
   QList<int> namesakes = named.byName;
   namesakes.removeIf([&](int one) { return isBornAlike(one, row) == false; });
-  const int namesake = namesakes.value(0);
   if (typesCodes_) namesakes.removeIf([&](int one) { return hasOtherNumbers(one, row); });
   if (!namesakes.isEmpty()) return oneOf(namesakes, row, true);
-  if (namesake > 0 && isFed(clues_.names))
-    return {.kind = Target::New, .why = "mới, khác số liệu của " + codeOf(namesake)};
+  if (!named.byName.isEmpty() && (persons_ || typesCodes_) && isFed(clues_.names))
+    return {.kind = Target::New,
+            .why = QString("mới, khác %1 của ").arg(persons_ ? "ngày sinh" : "số liệu") +
+                   codeOf(named.byName[0])};
   const bool takesNames = persons_ || (typesCodes_ && clues_.codes.isEmpty());
   return takesNames ? newOrAbsent(row, clues_.names) : leftOut(kAbsent);
 }
@@ -175,14 +177,21 @@ void Finder::leaveContradictions(QList<Target>& targets) const {
   }
 }
 
+/// Lists of marks have no such column, but those of a whole cohort do.
+qsizetype Finder::classColumn() const {
+  const auto feed = std::ranges::find_if(feeds_, [&](auto& one) { return isClass(list_.columnAt(one.to)); });
+  if (feed != feeds_.end()) return feed->from;
+  return hasColumn(list_, isClass) ? -1 : headings_.classes;
+}
+
 /// Of each record. Merged cells hold for the lines below.
 QStringList Finder::classes() const {
-  const auto feed = std::ranges::find_if(feeds_, [&](auto& one) { return isClass(list_.columnAt(one.to)); });
+  const qsizetype column = classColumn();
   QStringList classes(rows_.size());
   QString last;
-  for (qsizetype row = 0; row < rows_.size() && feed != feeds_.end(); ++row) {
+  for (qsizetype row = 0; row < rows_.size() && column >= 0; ++row) {
     if (lines_[row] != Line::Record) continue;
-    if (const QString text = cell(row, feed->from); !text.isEmpty()) last = text;
+    if (const QString text = cell(row, column); !text.isEmpty()) last = text;
     classes[row] = last;
   }
   return classes;
@@ -319,7 +328,7 @@ Targets Finder::byPlace() {
 
 /// Without those that count the lines or tell whose they are.
 QSet<qsizetype> Finder::unusedColumns(const QList<Target>& targets) const {
-  QSet<qsizetype> used{clues_.numbers, -1};
+  QSet<qsizetype> used{clues_.numbers, listedClass_.isEmpty() ? -1 : classColumn(), -1};
   for (const QList<Clue>& clues : {clues_.codes, clues_.names, clues_.births})
     for (const Clue& clue : clues) used += {clue.feed.from, clue.feed.second};
   QSet<qsizetype> unused;

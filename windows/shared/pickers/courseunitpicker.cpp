@@ -104,8 +104,9 @@ void udeNganhSel::showUnits() {
 }
 
 void udeNganhSel::confirm() {
-  const QString unit = grid_->rowKey(grid_->currentRow());
-  if (unit.isEmpty()) return ShowErrorMsg("Cần phải chọn học phần");
+  QStringList units;
+  for (const int row : grid_->selectedRows()) units += grid_->rowKey(row);
+  if (units.isEmpty()) return ShowErrorMsg("Cần phải chọn học phần");
   if (!terms_->items().isEmpty() && terms_->currentNumber() == 0) return ShowErrorMsg("Cần phải chọn học kỳ");
-  emit DataSelect(unit, terms_->currentNumber());
+  for (const QString& unit : std::as_const(units)) emit DataSelect(unit, terms_->currentNumber());
 }

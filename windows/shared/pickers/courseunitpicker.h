@@ -6,7 +6,7 @@
 
 class QLabel;
 
-/// "Chọn học phần": takes course units from any faculty's list, one after the other, until it is closed.
+/// "Chọn học phần": takes course units from any faculty's list, one or several at a time, until it is closed.
 class udeNganhSel : public QDialog {
   Q_OBJECT
  public:

@@ -192,7 +192,9 @@ void StudentListWindow::clipAll() { AddClipList(shownStudents()); }
 
 void StudentListWindow::importCells() {
   if (!grid_->isEditable()) throw Refusal("Không có quyền thêm hồ sơ sinh viên");
-  openClipImport(*grid_);
+  QSet<QString> classes;
+  for (const QString& student : shownStudents()) classes += student.left(kClassCode);
+  openClipImport(*grid_, classes.size() == 1 ? GetLopHPInfo(*classes.begin()) : QString());
 }
 
 void StudentListWindow::print() { print({}, {}); }
