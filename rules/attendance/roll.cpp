@@ -35,14 +35,17 @@ void requireRoll(const Roll& roll) {
   if (!mayTakeRoll(roll)) throw Refusal("Bạn không có quyền điểm danh học phần này.");
 }
 
-void requireMembers(const Roll& roll, const QStringList& students) {
+/// Of these those who aren't on the roll, or not any more.
+Remarks whoIsNoMember(const Roll& roll, const QStringList& students) {
   QSet<QString> members;
   if (isGroup(roll.owner))
     for (const sql::Row row : db().query("select mahs from udeLopHocPhanCT where malopHP = ?", {roll.key()}))
       members += row.text(0).trimmed();
+  Remarks others;
   for (const QString& student : students)
     if (!(isGroup(roll.owner) ? members.contains(student) : student.startsWith(roll.owner)))
-      throw Refusal("Học viên " + student + " không thuộc lớp này.");
+      others.insert(student, "không thuộc lớp này");
+  return others;
 }
 
 void deleteRecords(const sql::Params& ids) {
@@ -263,7 +266,7 @@ void storeRoll(const Roll& roll, const QList<RollEdit>& wanted,
   QStringList students, recounted;
   for (const RollEdit& edit : wanted) students += edit.student;
   holdStudents(students);
-  const QList<RollEdit> edits = without(passedOverAsClosed(students), wanted);
+  const QList<RollEdit> edits = without(passedOverAsClosed(students, whoIsNoMember(roll, students)), wanted);
   const QSet<QDate> locked = lockedDays();
   const QList<AbsenceRecord> stored = loadAbsences(roll);
   if (seen) requireUnchanged(edits, *seen, stored);
@@ -275,7 +278,6 @@ void storeRoll(const Roll& roll, const QList<RollEdit>& wanted,
     changes.apply(edit);
     if (edit.missed) recounted += edit.student;
   }
-  requireMembers(roll, students);
   recounted.removeDuplicates();
   const auto before = grades::recordedAbsences(recounted, roll.key());
   changes.write(roll.key());

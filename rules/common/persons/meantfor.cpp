@@ -160,10 +160,12 @@ Remarks whoHasLeft(const QStringList& students, const NameOf& nameOf) {
   return left;
 }
 
-QSet<QString> passedOverAsClosed(const QStringList& edited) {
-  const Remarks left = whoHasLeft(edited);
-  const QSet<QString> passed = passedOver(left, edited);
-  if (!left.isEmpty() && passed.isEmpty()) throw Refusal(kRecordClosed);
+QSet<QString> passedOverAsClosed(const QStringList& edited, const Remarks& gone) {
+  Remarks leftOut = gone;
+  leftOut.insert(whoHasLeft(edited));
+  const QSet<QString> passed = passedOver(leftOut, edited);
+  if (!leftOut.isEmpty() && passed.isEmpty())
+    throw Refusal(gone.isEmpty() ? kRecordClosed : leftOutText(leftOut));
   return passed;
 }
 

@@ -50,8 +50,8 @@ QSet<QString> passedOver(const Remarks& leftOut, const QStringList& edited, cons
 /// Of these those who have left, so that what is kept of them is closed to the user (closedrecords.h).
 /// With `nameOf` the reasons tell nothing else of them either.
 Remarks whoHasLeft(const QStringList& students, const NameOf& nameOf = {});
-/// Passes them over, and refuses where there is nobody else.
-QSet<QString> passedOverAsClosed(const QStringList& edited);
+/// Passes them over, with those who are `gone` from the list only, and refuses where there is nobody else.
+QSet<QString> passedOverAsClosed(const QStringList& edited, const Remarks& gone = {});
 template <class Edit>
 QList<Edit> without(const QSet<QString>& students, QList<Edit> edits) {
   edits.removeIf([&](const Edit& edit) { return students.contains(edit.student); });
