@@ -225,11 +225,11 @@ void Grid::insertRow(int before, const QString& key, qint64 id) {
 void Grid::removeRow(int row) {
   if (!d->row(row)) return;
   closeEditor();
-  QList<int> others = selectedRows();
+  const QList<int> others = d->selectedBeside(row);
   const ui::Halt::Told told = d->halt.told();
   const int column = d->current.column;
   const bool isLost = d->current.row == row && d->leavesByItself() && !(d->filled && d->isEmpty(row));
-  const bool goes = others.removeOne(row) || d->current.row == row, isLast = goes && others.isEmpty();
+  const bool goes = isRowSelected(row) || d->current.row == row, isLast = goes && others.isEmpty();
   if (goes && !isLast) d->keepSelected(others);
   d->shrinkSpans(row);
   d->forgetRow(*d->rows[row - 1]);

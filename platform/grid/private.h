@@ -173,6 +173,9 @@ struct Grid::Private {
   void leaveHidden();  ///< keys and tools act on the current cell, so it never stays where nobody sees it
   /// Rows are selected, not places: when others go, these stay selected, and nobody joins them.
   void keepSelected(const QList<int>& rows);
+  /// As many of the others as that takes: the first, the next one from the current row on, and the last. Who
+  /// takes out thousands of rows would wait for all.
+  QList<int> selectedBeside(int row) const;
   void lose(CellAt below);
   CellAt besideLost(int step) const;   ///< on the paper the next one, or the one before; 0: whoever is near
   void tellLost(ui::Halt::Told told);  ///< to whoever types; he who did so in vain stays stopped

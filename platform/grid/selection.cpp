@@ -59,6 +59,19 @@ void Grid::Private::leaveHidden() {
   if (isLost) tellLost(told);
 }
 
+QList<int> Grid::Private::selectedBeside(int row) const {
+  const Block selected = selectedSingly > 0 ? Block{1, rowCount()} : block();
+  const auto find = [&](int other, int step) {
+    while (other >= selected.top && other <= selected.bottom &&
+           (other == row || (other != current.row && !q->isRowSelected(other))))
+      other += step;
+    return other;
+  };
+  const int first = find(selected.top, 1), last = find(selected.bottom, -1);
+  if (first > last) return {};
+  return {first, std::min(find(std::max(first, current.row), 1), last), last};
+}
+
 void Grid::Private::keepSelected(const QList<int>& rows) {
   const auto next = std::ranges::lower_bound(rows, current.row);
   const int row = next == rows.end() ? rows.last() : *next;
