@@ -101,7 +101,7 @@ void Grid::readAnew(const std::function<void()>& read) {
     try {
       read();
     } catch (...) {
-      for (const QPointer<Grid>& grid : std::as_const(Private::refilled))
+      for (const QPointer<Grid>& grid : QList(Private::refilled))  // a window may fill others meanwhile
         if (grid && grid->d->left) grid->d->giveBackRows();
       throw;
     }
@@ -194,13 +194,13 @@ bool Grid::Private::chooseAgain(const Places& before) {
   if (!before.isSame && rowCount() > 0 && std::ranges::none_of(now, isKnown)) return true;
   QList<int> selected;  // as they are numbered in `before`
   for (int row = 1; row < int(now.size()); ++row)
-    if (before.rows[row - 1]->inRange && now[row]) selected += row;
+    if (now[row] && (before.rows[row - 1]->inRange || row == before.row)) selected += row;
   if (selected.isEmpty()) {
     int above = std::min(before.lost ? before.lost->row : before.row - 1, int(before.rows.size()));
     while (above > 0 && !now[above]) --above;
     lose({above > 0 ? numberOf(now[above]) : 0, column});
     if (before.emptied) moveToShown(besideLost(0));
-    return before.emptied || before.lost;
+    return before.emptied;
   }
   current = {before.row, column};
   corner = {before.cornerRow, cornerColumn > 0 ? cornerColumn : column};
@@ -239,6 +239,7 @@ void Grid::Private::returnToPlaces() {
 /// What was typed there isn't stored yet, and would be lost with them.
 void Grid::Private::giveBackRows() {
   const std::unique_ptr<Places> before = std::move(left);
+  const auto tell = qScopeGuard([&] { halt.tellAgain(before->told); });  // once the rows stand there
   const Loading quiet(*q);
   columns = std::move(before->columns);
   order = std::move(before->order);

@@ -219,6 +219,49 @@ class Refilling : public QObject {
     QCOMPARE(QList({selected.top, selected.left, selected.bottom, selected.right}), QList({2, 3, 2, 4}));
   }
 
+  /// Reading it once more, as if it were opened, brings nobody back.
+  void whoseRowIsGoneIsToldWheneverHeTypes() {
+    Sheet sheet;
+    sheet.setCurrentCell(2, "diem");
+    sheet.students.removeOne("Bình");
+    for (int times = 0; times < 2; ++times) {
+      Grid::keepChosen([&] { sheet.fill(); });
+      QCOMPARE(sheet.currentRow(), 0);
+    }
+    sheet.type("7");
+    const auto* word = sheet.findChild<QLabel*>("halt");
+    QVERIFY(word && word->isVisible());
+  }
+
+  /// A line that breaks while the list is read anew doesn't take the word along.
+  void aWordOutlivesWhatCannotBeRead() {
+    Sheet sheet;
+    sheet.setCurrentCell(2, "diem");
+    sheet.students.removeOne("Bình");
+    sheet.save();
+    const auto fail = [&] {
+      sheet.clear();
+      throw std::runtime_error("no line");
+    };
+    QVERIFY_THROWS_EXCEPTION(std::runtime_error, Grid::readAnew(fail));
+    QCOMPARE(sheet.shown(), "1An, 2Chi, 3Dung, 4Em, 5Tổng 0");
+    sheet.type("7");
+    const auto* word = sheet.findChild<QLabel*>("halt");
+    QVERIFY(word && word->isVisible());
+  }
+
+  /// Ctrl and a click take a row out of the selection, where the cursor stays.
+  void theCurrentRowNeedNotBeSelected() {
+    Sheet sheet;
+    sheet.setCurrentCell(1, "diem");
+    for (const int row : {2, 3, 2})
+      QTest::mouseClick(sheet.viewport(), Qt::LeftButton, Qt::ControlModifier,
+                        sheet.cellRect(row, "diem").center());
+    sheet.type("s7|");
+    QCOMPARE(selectedKeys(sheet).join(' '), "An Chi");
+    QCOMPARE(sheet.shown(), "1An, 2Bình 7, [3Chi], 4Dung, 5Em, 6Tổng 0");
+  }
+
   /// A student stands under each of his units, where only the standing may change.
   void namesakesAreToldByTheirCodes() {
     Sheet sheet;
