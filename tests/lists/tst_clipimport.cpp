@@ -278,6 +278,7 @@ class TestClipImport : public QObject {
         "lớp khác: Hàn 1|→ Hồ Mai|lớp khác: Hàn 1");
     add("all of one other", "Họ tên|Lớp\nLê An|Đ1\nVõ Hân|Đ1", "mới|mới");
     add("this one", "Họ tên|Lớp\nLê An|ĐIỆN1", "mới");
+    add("none", "Họ tên|Lớp\nVõ Hân|\nLê An|Điện 1\nBùi Tú|Hàn 1", "không ghi lớp|mới|lớp khác: Hàn 1");
   }
   void nobodyComesFromAnotherClass() {
     QFETCH(QString, file);

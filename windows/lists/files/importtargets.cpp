@@ -218,7 +218,7 @@ void Finder::leaveOtherClasses(Targets& targets) const {
       targets.doubts = {
           QString("Các dòng đều ghi lớp \"%1\". Chỉ cập nhật nếu đó là lớp này.").arg(classes[row])};
     else
-      targets.lines[row] = leftOut("lớp khác: " + classes[row]);
+      targets.lines[row] = leftOut(classes[row].isEmpty() ? "không ghi lớp" : "lớp khác: " + classes[row]);
   }
 }
 

@@ -5,6 +5,7 @@
 #include <QLabel>
 #include <QPushButton>
 
+#include "grid/listing.h"
 #include "rules/catalog/courseunits.h"
 #include "rules/catalog/units.h"
 #include "rules/common/lookups/plainitems.h"
@@ -104,9 +105,8 @@ void udeNganhSel::showUnits() {
 }
 
 void udeNganhSel::confirm() {
-  QStringList units;
-  for (const int row : grid_->selectedRows()) units += grid_->rowKey(row);
+  const QStringList units = selectedKeys(*grid_);
   if (units.isEmpty()) return ShowErrorMsg("Cần phải chọn học phần");
   if (!terms_->items().isEmpty() && terms_->currentNumber() == 0) return ShowErrorMsg("Cần phải chọn học kỳ");
-  for (const QString& unit : std::as_const(units)) emit DataSelect(unit, terms_->currentNumber());
+  for (const QString& unit : units) emit DataSelect(unit, terms_->currentNumber());
 }
