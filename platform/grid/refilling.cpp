@@ -29,9 +29,11 @@ QString nameOf(const Row& row, Name kind, int numbers) {
 std::vector<int> placesBefore(const Rows& rows, const Rows& before, int numbers) {
   QMultiHash<QString, int> named;
   named.reserve(qsizetype(before.size()));
+  QSet<QString> shared;
   for (int place = int(before.size()); place > 0; --place)  // the first of several is found first
     for (const Name kind : kNames)
       if (const QString name = nameOf(*before[place - 1], kind, numbers); !name.isEmpty()) {
+        if (named.contains(name)) shared += name;
         named.insert(name, place);
         break;
       }
@@ -43,10 +45,13 @@ std::vector<int> placesBefore(const Rows& rows, const Rows& before, int numbers)
       return code.isEmpty() ? was.id == row.id : was.code(numbers) == code;
     };
     for (const Name kind : kNames) {
-      const auto [first, end] = named.equal_range(nameOf(row, kind, numbers));
-      if (first == end) continue;
-      const auto same = std::find_if(first, end, isSame);
-      const auto found = same == end ? first : same;
+      const QString name = nameOf(row, kind, numbers);
+      const auto [first, end] = named.equal_range(name);
+      // What has got its number since may be any of those without.
+      const auto mayBe = [&](int place) { return !shared.contains(name) || before[place - 1]->id == 0; };
+      auto found = std::find_if(first, end, isSame);
+      if (found == end) found = std::find_if(first, end, mayBe);
+      if (found == end) continue;
       const int place = *found;
       named.erase(found);
       return place;

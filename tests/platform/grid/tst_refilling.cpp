@@ -279,6 +279,19 @@ class Refilling : public QObject {
     QCOMPARE(sheet.text(1, "ten") + sheet.text(2, "ten"), "LýToán");
   }
 
+  /// A class that a colleague has taken out of a unit isn't the one that he has put there instead.
+  void rowsOfOneKeyAreToldByTheirIds() {
+    Sheet sheet;
+    const auto fill = [&](const QList<qint64>& classes) {
+      sheet.clear();
+      for (const qint64 one : classes) sheet.addRow("Toán", one);
+    };
+    fill({0, 7, 8});
+    sheet.setCurrentCell(2, "diem");
+    Grid::keepPlaces([&] { fill({0, 8, 9}); });
+    QCOMPARE(sheet.currentRow(), 0);
+  }
+
   void sortingIsNoOrderToKeep() {
     Sheet sheet;
     const auto kept = [&] {
