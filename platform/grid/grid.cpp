@@ -235,6 +235,7 @@ void Grid::removeRow(int row) {
   d->forgetRow(*d->rows[row - 1]);
   d->rows.erase(d->rows.begin() + row - 1);
   if (isLast) d->current = {};  // another row stands here now
+  if (d->lost && d->lost->row == row) --d->lost->row;
   d->followRows(row + 1, -1);
   if (isLast) isLost ? d->lose({row - 1, column}) : d->moveToShown({std::min(row, rowCount()), column});
   if (isLost) d->tellLost(told);

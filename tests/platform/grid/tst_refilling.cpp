@@ -250,6 +250,16 @@ class Refilling : public QObject {
     QVERIFY(word && word->isVisible());
   }
 
+  void whoseNeighbourGoesTooFindsTheNextOne() {
+    Sheet sheet;
+    sheet.setCurrentCell(3, "diem");
+    Grid::keepPlaces([&] {
+      for (const int row : {3, 2}) sheet.removeRow(row);
+    });
+    sheet.type("v");
+    QCOMPARE(sheet.shown(), "1An, [4Dung], 5Em, 6Tổng 0");
+  }
+
   /// Ctrl and a click take a row out of the selection, where the cursor stays.
   void theCurrentRowNeedNotBeSelected() {
     Sheet sheet;
