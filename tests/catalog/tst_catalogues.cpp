@@ -622,9 +622,11 @@ class Catalogues : public QObject {
     picker.confirm();
     QCOMPARE(chosen.size(), 1);
     QCOMPARE(chosen[0], (QVariantList{picker.grid().text(1, "MaHP"), 3}));
+    picker.leaveOut([&](const QString& unit) { return unit == picker.grid().rowKey(3); });
     picker.grid().select({2, 2, 4, 2});
+    answers.expectError("Học phần này đã có: " + picker.grid().text(3, "TenHP"));
     picker.confirm();
-    QCOMPARE(chosen.size(), 4);
+    QCOMPARE(chosen.size(), 3);
   }
 
   void copiedCurriculumAndItsWindow() {

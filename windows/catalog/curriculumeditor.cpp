@@ -362,7 +362,6 @@ bool udeNganh::isKnown(const QString& code) const {
 }
 
 void udeNganh::addCourseUnit(const QString& code, int term) {
-  if (isKnown(code)) return ShowErrorMsg("Học phần này đã có");
   const sql::Recordset course = catalog::loadCourseUnit(code);
   if (course.isEmpty()) return;
   int heading = 1;
@@ -382,7 +381,6 @@ void udeNganh::addAlternative(const QString& code) {
   int row = grid_->currentRow();
   if (grid_->rowLevel(row) == grid::Group2) row = grid_->findRow(grid_->rowKey(row));
   if (row == 0) return;
-  if (isKnown(code)) return ShowErrorMsg("Học phần này đã có");
   int below = row + 1;
   while (grid_->rowLevel(below) == grid::Group2) ++below;
   const sql::Recordset course = catalog::loadCourseUnit(code);
@@ -402,6 +400,7 @@ void udeNganh::chooseUnits() {
     picker_ = new udeNganhSel(window());
     picker_->setAttribute(Qt::WA_DeleteOnClose);
     picker_->chooseFaculty(major_.left(kUnitCode));
+    picker_->leaveOut([this](const QString& code) { return isKnown(code); });
     connect(picker_, &udeNganhSel::DataSelect, this, &udeNganh::addCourseUnit);
     connect(this, &QObject::destroyed, picker_, &QWidget::close);
   }
@@ -419,6 +418,7 @@ void udeNganh::chooseAlternatives() {
     return ShowErrorMsg("Cần chọn học phần cụ thể để bổ sung học phần thay thế");
   udeNganhSel picker(this);
   picker.chooseFaculty(major_.left(kUnitCode));
+  picker.leaveOut([this](const QString& code) { return isKnown(code); });
   picker.setWindowTitle("Chọn học phần thay thế cho " + grid_->text(row, "~tt") + ":" +
                         grid_->text(row, "MaHP"));
   connect(&picker, &udeNganhSel::DataSelect, this, [this](const QString& code) { addAlternative(code); });

@@ -157,13 +157,15 @@ void udeListKH::addUnits() {
   const int cohort = int(grid_->rowId(grid_->currentRow()));
   if (!grid_->currentRow()) throw Refusal("Chọn một dòng của khóa cần thêm học phần.");
   udeNganhSel picker(this);
+  picker.leaveOut([&](const QString& unit) {
+    for (int row = grid_->findRow(unit); row > 0; row = grid_->findRow(unit, row + 1))
+      if (grid_->rowId(row) == cohort) return true;
+    return false;
+  });
   connect(&picker, &udeNganhSel::DataSelect, this, [&](const QString& unit) {
     int last = 0;
-    for (int row = 1; row <= grid_->rowCount(); ++row) {
-      if (grid_->rowId(row) != cohort) continue;
-      if (grid_->rowKey(row) == unit) return ShowErrorMsg("Học phần này đã có");
-      last = row;
-    }
+    for (int row = 1; row <= grid_->rowCount(); ++row)
+      if (grid_->rowId(row) == cohort) last = row;
     grid_->insertRow(++last);
     showUnit(last, {cohort, unit});
     grid_->setRowChanged(last, true);

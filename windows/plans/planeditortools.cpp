@@ -85,13 +85,13 @@ void udeKehoach::pickUnits() {
   if (boxes_->plan().isEmpty()) throw Refusal("Cần chọn kế hoạch đào tạo");
   udeNganhSel picker(this);
   picker.chooseFaculty(node_.code.left(kUnitCode));
+  picker.leaveOut([this](const QString& unit) { return grid_->findRow(unit) > 0; });
   connect(&picker, &udeNganhSel::DataSelect, this, &udeKehoach::MyHocPhan_DataSelect);
   ui::dialogs().run(picker);
 }
 
 /// Nothing is stored until the unit gets a class.
 void udeKehoach::MyHocPhan_DataSelect(const QString& unit) {
-  if (grid_->findRow(unit)) return ShowErrorMsg("Học phần này đã có");
   int groups = 0;
   for (int row = 1; row <= grid_->rowCount(); ++row) groups += isGroup(row);
   grid_->setCurrentCell(addGroup(unit, boxes_->plan(), groups + 1), "tenhp");

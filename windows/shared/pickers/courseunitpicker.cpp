@@ -8,6 +8,7 @@
 #include "grid/listing.h"
 #include "rules/catalog/courseunits.h"
 #include "rules/catalog/units.h"
+#include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/plainitems.h"
 #include "rules/common/messages.h"
 #include "rules/common/rights.h"
@@ -108,5 +109,11 @@ void udeNganhSel::confirm() {
   const QStringList units = selectedKeys(*grid_);
   if (units.isEmpty()) return ShowErrorMsg("Cần phải chọn học phần");
   if (!terms_->items().isEmpty() && terms_->currentNumber() == 0) return ShowErrorMsg("Cần phải chọn học kỳ");
-  for (const QString& unit : units) emit DataSelect(unit, terms_->currentNumber());
+  QStringList known;
+  for (const QString& unit : units)
+    if (isKnown_(unit))
+      known += GetHocPhanInfo(unit).name;
+    else
+      emit DataSelect(unit, terms_->currentNumber());
+  if (!known.isEmpty()) ShowErrorMsg("Học phần này đã có: " + known.join(", "));
 }

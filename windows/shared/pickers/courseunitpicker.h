@@ -1,5 +1,6 @@
 #pragma once
 #include <QDialog>
+#include <functional>
 
 #include "grid/grid.h"
 #include "widgets/combolist.h"
@@ -15,6 +16,8 @@ class udeNganhSel : public QDialog {
   void offerTerms(int terms);
   /// Lists the units of a faculty, as choosing it does.
   void chooseFaculty(const QString& code);
+  /// Units that the window has already are named, and not given to it again.
+  void leaveOut(std::function<bool(const QString& unit)> isKnown) { isKnown_ = std::move(isKnown); }
 
   ui::ComboList& faculties() { return *faculties_; }
   ui::ComboList& terms() { return *terms_; }
@@ -26,6 +29,7 @@ class udeNganhSel : public QDialog {
 
  private:
   void showUnits();
+  std::function<bool(const QString& unit)> isKnown_ = [](const QString&) { return false; };
   ui::ComboList* faculties_;
   QLabel* termLabel_;
   ui::ComboList* terms_;
