@@ -297,6 +297,18 @@ class StudyAgain : public QObject {
     QCOMPARE(taught.stored(0), kNewStudy);
   }
 
+  void whoseFirstMarksCameBackMayBeginAnew() {
+    const Finished taught;
+    Answers answers;
+    addToGroup(taught, taught.group, answers, {true});
+    tickInRegister(taught, false);
+    QCOMPARE(taught.places(), QStringList());
+    addToGroup(taught, taught.group, answers, {true});
+    QCOMPARE(taught.places(), QStringList{taught.group});
+    taught.enterNewMarks(taught.group);
+    QCOMPARE(taught.stored(0), kNewStudy);
+  }
+
   void whoMustStudyItAgainStillDoesSoWithoutAPlace() {
     const Finished taught;
     Answers answers;
