@@ -41,6 +41,13 @@ QSet<QString> membersOf(const QString& group) {
   return students;
 }
 
+/// Of the members those whose registration was cancelled, by a clerk or with a re-study.
+QSet<QString> whoCancelled(const QString& group) {
+  const QStringList students =
+      sql::codesIn(db().query("select mahs from udeLopHocPhanCT where malopHP = ? and Huy = 1", {group}));
+  return {students.begin(), students.end()};
+}
+
 /// Who has paid for a group.
 QSet<QString> payersOf(const QString& group) {
   QSet<QString> students;
@@ -167,15 +174,20 @@ Enrolled enrol(const QString& group, QStringList students, const grades::Studies
   refuseWithout("udeLopHocPhan", "malopHP", group);
   requireMembers(students);
   storeOnlyFor(Purpose::Study, students);
-  QSet<QString> members = membersOf(group);
+  QSet<QString> members = membersOf(group), cancelled = whoCancelled(group);
   QStringList joining;
-  QList<sql::Params> added;
+  QList<sql::Params> added, returning;
   for (const QString& student : std::as_const(students)) {
+    if (cancelled.remove(student)) {
+      joining += student;
+      returning.append({group, student});
+    }
     if (members.contains(student)) continue;
     members.insert(student);
     joining += student;
     added.append({group, student, members.size(), false});
   }
+  db().execMany("update udeLopHocPhanCT set Huy = 0 where malopHP = ? and mahs = ?", returning);
   db().execMany("insert into udeLopHocPhanCT (malopHP, mahs, stt, Huy) values (?, ?, ?, ?)", added);
   grades::joinGroup(group, joining, decided);
   renewResultsIn(group, joining);
@@ -330,12 +342,13 @@ Enrolled Nhom_DangKy(const QString& group, const QStringList& students, const gr
 Enrolled Nhom_DangKy_Lop(const QString& group, const QString& classCode,
                          const grades::StudiesAgain& decided) {
   requireRight(kEnrolClass, Right::Edit);
-  return enrol(
-      group,
-      sql::textsIn(db().query(
-          "select mahs from udeHoSoSV where mahs like ? and (luu = 0 or luu is null) order by stt, mahs",
-          {classCode + '%'})),
-      decided);
+  return enrol(group,
+               sql::textsIn(db().query(
+                   "select mahs from udeHoSoSV where mahs like ? and (luu = 0 or luu is null) and not exists "
+                   "(select 1 from udeLopHocPhanCT m where m.mahs = udeHoSoSV.mahs and m.malopHP = ? and "
+                   "m.Huy = 1) order by stt, mahs",
+                   {classCode + '%', group})),
+               decided);
 }
 
 QStringList Nhom_XoaDangKy(const QString& group, const QStringList& students, const QString& command,

@@ -57,12 +57,12 @@ struct Enrolled {
   int members = 0;           ///< new ones
   QStringList alsoInOthers;  ///< those in another group of the unit and plan, by name and with that group
 };
-/// Adds students to a group; those who are in it stay. Who doesn't study at the school any more is
-/// left out and named. Who comes to a group, here, above or below, and has finished the unit keeps his marks,
-/// unless the user has decided that he studies it again (studyplaces.h).
+/// Adds students to a group; those who are in it stay, and who had cancelled comes back. Who doesn't study at
+/// the school any more is left out and named. Who comes to a group, here, above or below, and has finished
+/// the unit keeps his marks, unless the user has decided that he studies it again (studyplaces.h).
 Enrolled Nhom_DangKy(const QString& group, const QStringList& students,
                      const grades::StudiesAgain& decided = {});
-/// The students of a class who haven't left the school.
+/// The students of a class who haven't left the school, nor cancelled in the group.
 Enrolled Nhom_DangKy_Lop(const QString& group, const QString& classCode,
                          const grades::StudiesAgain& decided = {});
 /// Takes students out of a group, with the right to edit in the `command` or what else it asks. Those who

@@ -246,7 +246,7 @@ const struct {
     {"N7", {"QuaTrinhXyLy",  "tinhtrangTC",  Refused, Follows, "yêu cầu online", Whole, "%1", "", Portal}},
     {"KS", {"KS_CauHoi",     "Nhom",         Refused, Follows, "câu hỏi khảo sát", Whole, "%1", "", Portal}},
     {"",   {kMarkTables,     "maheso",       Refused, None,    "điểm"}},
-    {"",   {kMarkTables,     "maheso",       Refused, None,    "điểm", Begins, "%1_", "mahp = 'LAN1'"}},
+    {"",   {kMarkTables,     "maheso",       Refused, None,    "điểm", Begins, "%1_", "mahp like 'LAN_'"}},
     {"",   {"udeBaoCao",     "NoiDung",      Refused, Follows, "tìm kiếm đã lưu", Within, R"("value":"%1")", "Loai = 2"}},
 };
 // clang-format on

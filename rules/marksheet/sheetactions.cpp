@@ -114,7 +114,8 @@ QList<MarkLine> storeEntries(const MarkEntry& entry, const QList<MarkEdit>& edit
   if (!notes.isEmpty()) {  // marks alone are looked after by their store
     QStringList edited = notes.keys();
     for (const MarkEdit& edit : std::as_const(marks)) edited += edit.student;
-    const QSet<QString> passed = passedOver(whoHasLeft(edited, options.nameOf), edited, options.nameOf);
+    const Remarks gone = EntryGate(entry, edited).whoIsGone(options.nameOf);
+    const QSet<QString> passed = passedOver(gone, edited, options.nameOf);
     marks = without(passed, marks);
     for (const QString& student : passed) notes.remove(student);
   }

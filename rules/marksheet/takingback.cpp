@@ -155,10 +155,10 @@ void takeBack(StoredEntry action) {
   sql::Transaction transaction(db());
   lockRows(action);
   const QStringList entered = action.students();
-  const QSet<QString> passed = passedOver(whoHasLeft(entered, action.nameOf), entered, action.nameOf);
+  const EntryGate gate(action.entry, entered);
+  const QSet<QString> passed = passedOver(gate.whoIsGone(action.nameOf), entered, action.nameOf);
   action.edits = without(passed, action.edits);
   action.noted.removeIf([&](const QString& student) { return passed.contains(student); });
-  const EntryGate gate(action.entry, action.students());
   requireEntry(action, gate);
   const StoredEntry::State now = read(action);
   requireUntouched(action, now, gate);

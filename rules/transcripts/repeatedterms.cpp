@@ -82,7 +82,7 @@ void repeatOpenTerms(const QStringList& students, const QString& command) {
   }
   db().execMany("update udeKetQua set nhaptay = '' where mahs = ? and Loai like ? and HocKy = ?", decisions);
   db().execMany("update udeKyLuat set xet = 0 where mahs = ? and HocKy = ?", discipline);
-  DangKyThiLai(again, Repetition::Restudy);
+  registerAnyway(again, Repetition::Restudy);
   transaction.commit();
 }
 

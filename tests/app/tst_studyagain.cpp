@@ -6,7 +6,10 @@
 #include "rules/common/session.h"
 #include "rules/exams/register/eligibility.h"
 #include "rules/grades/entry/markstore.h"
+#include "rules/grades/register/studyregister.h"
 #include "rules/marksheet/restudies.h"
+#include "rules/marksheet/sheetactions.h"
+#include "rules/marksheet/takingback.h"
 #include "rules/records/students.h"
 #include "tests/marksheet/taught.h"
 #include "tests/support/answers.h"
@@ -294,6 +297,37 @@ class StudyAgain : public QObject {
     addToGroup(taught, taught.group, answers, {true});
     QCOMPARE(taught.stored(0), "");
     catalog::Nhom_XoaDangKy(taught.group, {taught.student});
+    QCOMPARE(taught.stored(0), kNewStudy);
+  }
+
+  void whoHasLeftTheGroupStopsNobodyElse() {
+    const Finished taught;
+    const QStringList members = taught.students.first(2);
+    Answers answers;
+    catalog::Nhom_DangKy(taught.group, members,
+                         grades::StudiesAgain{{{members[0], true}, {members[1], true}}});
+    marksheet::StoredEntry entered{.entry = taught.sheetOf(taught.group),
+                                   .edits = {{members[0], "KD98", 5}, {members[1], "KD98", 5}}};
+    marksheet::storeAsEntry(entered, [&] { grades::storeMarks(entered.entry, entered.edits); });
+    catalog::Nhom_XoaDangKy(taught.group, {members[0]});
+    marksheet::takeBack(entered);
+    QCOMPARE(taught.stored(0), "KD98=5");
+    QCOMPARE(taught.stored(1), "");
+    marksheet::storeEntries(entered.entry, {}, {{members[0], "a"}, {members[1], "b"}}, {}, {});
+    const grades::StudyRegister notes(members, taught.unit);
+    QCOMPARE(notes.entry(members[0], taught.unit).note, "");
+    QCOMPARE(notes.entry(members[1], taught.unit).note, "b");
+  }
+
+  void whoseFirstMarksCameBackMayBeginAnew() {
+    const Finished taught;
+    Answers answers;
+    addToGroup(taught, taught.group, answers, {true});
+    tickInRegister(taught, false);
+    QCOMPARE(taught.places(), QStringList());
+    addToGroup(taught, taught.group, answers, {true});
+    QCOMPARE(taught.places(), QStringList{taught.group});
+    taught.enterNewMarks(taught.group);
     QCOMPARE(taught.stored(0), kNewStudy);
   }
 

@@ -687,6 +687,8 @@ class Catalogues : public QObject {
     QVERIFY_THROWS_EXCEPTION(std::exception, catalog::deleteCategoryItem("DT9X"));
     catalog::deleteCategoryItem(code);
     QCOMPARE(GetTieuThuc(code), "");
+    db().exec("insert into udediem10101 (mahs, mahp, maheso) values ('x', 'LAN2', 'DT1234 1010001')");
+    QVERIFY_THROWS_EXCEPTION(Refusal, catalog::deleteCategoryItem("DT1234"));  // of a second study
 
     // Rooms hold codes as well, and marks are found by theirs.
     const int rooms = count("udePhongHoc where ViTri = 'VT01'");

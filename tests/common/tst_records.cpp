@@ -186,12 +186,13 @@ class TestRecords : public QObject {
     QCOMPARE(codesOfFormerMajors(students).keys(), QStringList{students[1]});
   }
 
-  /// Who goes on at another level, here before he was archived.
+  /// Who goes on at another level, here before he was archived, and without a student number.
   void aDiplomaStaysWithTheStudiesThatEarnedIt() {
     const QString student = studentsOf(kClass).constFirst(), higher = "1010125K11";
     db().exec("insert into udeLop (Malop, tenLop, ketthuc) values (?, 'DH', 0)", {higher});
     fillAllTables(student);
     db().exec("update udeVanBang set xeploai = ? where mahs = ?", {"Khá", student});
+    db().exec("update udeHoSoSV set masv = null where mahs = ?", {student});
     const int marks = rowsUnder(student)["udediem10101"];
     QCOMPARE(ChangeMaHsAll({student}, higher).moved, 1);
     auto old = rowsUnder(student), anew = rowsUnder(higher + "01");

@@ -103,8 +103,9 @@ class Registers : public QObject {
   /// The class of the next cohort has finished the first year.
   void whoRepeatsAYearLeavesItsDecisionsBehind() {
     const QString student = "1010123A2101";
-    for (const bool repeats : {false, true}) {
+    for (const auto& [repeats, wasOnLeave] : {std::pair(false, false), {true, false}, {true, true}}) {
       useSmallSchool();
+      if (wasOnLeave) db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD03' where mahs = ?", {student});
       for (const char* table : {"udeKetQua", "udeKyLuat"})
         db().exec(QString("delete from %1 where mahs = ?").arg(table), {student});
       for (const int year : {1, 2}) {
@@ -119,7 +120,8 @@ class Registers : public QObject {
       db().exec("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, ?, 'KD01', 2, 1)",
                 {student, failed});
       Answers answers;
-      for (const bool answer : {true, true, repeats}) answers.give(answer);
+      for (int question = 0; question < 2 + wasOnLeave; ++question) answers.give(true);
+      answers.give(repeats);
       gClipSV = {student};
       QVERIFY(AddToClipboardList("1010124A21", records::kStudentList));
       QVERIFY2(answers.shown.last().contains("học lại"), qPrintable(answers.shown.last()));

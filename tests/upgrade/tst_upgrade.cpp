@@ -119,6 +119,17 @@ void TestUpgrade::batch_data() {
                      "('1010118A3301', 2, 'DO02'), ('1010118A3302', 1, 'DO02'), ('1010218A3301', 1, 'DO02')"}
       << "select mahs + ' ' + convert(nvarchar(2), HocKy) from udemiengiam order by mahs, HocKy"
       << "1010118A3301 2;1010118A3302 1;1010218A3301 1";
+  // The second one does so with a class, and was in the group before.
+  QTest::newRow("who studies again in a group")
+      << QStringList{"UPDATE_11.1.3_hoclai"}
+      << QStringList{"insert into udeLopHocPhanCT (malopHP, mahs) values ('10100011801', '1010118A3301'), "
+                     "('10100011801', '1010118A3302')",
+                     "insert into udeMienThi (mahs, mahp, Loai) values ('1010118A3301', '1010001', 3), "
+                     "('1010118A3302', '1010001', 3)",
+                     "insert into udeHocLai (mahs, mahp, Malop) values ('1010118A3302', '1010001', "
+                     "'1010119A33')"}
+      << "select mahs from udeLopHocPhanCT where hoclai = 1"
+      << "1010118A3301";
   // Of the first student the formula made them; the second one's final mark was brought along.
   QTest::newRow("results before the exam")
       << QStringList{"UPDATE_11.1.2_chuathi"}

@@ -122,7 +122,7 @@ void copyRecords(const Moves& moves, const Movers& movers) {
     if (isApplicant(to)) applying += sql::Params{gMaHs, to};
   }
   db().execMany(
-      "update udeHoSoSV set masv = masv + '_C', Account = masv + '_C', luu = 1, "
+      "update udeHoSoSV set masv = isnull(masv, '') + '_C', Account = masv + '_C', luu = 1, "
       "lydoluu = case when luu = 1 then lydoluu else ? end, "
       "ngayluu = case when luu = 1 then ngayluu else ? end where mahs = ?",
       left);

@@ -137,11 +137,17 @@ QString EntryGate::refusalOf(const QString& owner, bool mindFinished) const {
   return {};
 }
 
+Remarks EntryGate::whoIsGone(const NameOf& nameOf) const {
+  Remarks all = gone_;
+  all.insert(whoHasLeft(archived_.values(), nameOf));
+  return all;
+}
+
 QString EntryGate::scopeRefusal(const QString& student) const {
   if (!names_.contains(student)) return codeGivenUp(student);
   if (!entry_.examiner && !maySee(student) && !(guests_.contains(student) && maySee(entry_.owner)))
     return kNoRight;
-  if (hasLeft(student)) return "Hồ sơ đã lưu, không thể nhập điểm.";
+  if (archived_.contains(student) && !passesLocks_) return "Hồ sơ đã lưu, không thể nhập điểm.";
   if (gone_.contains(student)) return "Học viên " + gone_.value(student) + ", không thể nhập điểm.";
   return {};
 }

@@ -46,10 +46,10 @@ class EntryGate {
   /// What closes a column for a student, whatever else stands against him.
   QString lockRefusal(const MarkLine& line, const MarkColumn& column) const;
   QString graduationRefusal(const QString& student) const;
-  /// What lies in the person, and closes nothing for others: he has left, or is exempt from the unit.
-  bool hasLeft(const QString& student) const { return archived_.contains(student) && !passesLocks_; }
   /// Who isn't on the owner's sheet any more, which may still stand open: his marks are another study's now.
   const Remarks& gone() const { return gone_; }
+  /// Those, and who has left the school: what lies in the person closes nothing for others.
+  Remarks whoIsGone(const NameOf& nameOf) const;
   static bool isExempt(const MarkLine& line, const MarkColumn& column) {
     return line.state == Process::Exempt && column.weight != Lan::Final;
   }

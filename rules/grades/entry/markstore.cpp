@@ -72,12 +72,8 @@ Remarks exemptAmong(const QList<MarkEdit>& edits, const UnitSheet& sheet) {
 QList<MarkEdit> withoutLeftOut(const QList<MarkEdit>& edits, Remarks exempt, const EntryGate& gate,
                                const StoreOptions& options) {
   if (options.refused) return edits;  // the caller tells of them
-  const QStringList students = studentsIn(edits);
-  QStringList gone = students;
-  gone.removeIf([&](const QString& student) { return !gate.hasLeft(student); });
-  exempt.insert(gate.gone());
-  exempt.insert(whoHasLeft(gone, options.nameOf));
-  return without(passedOver(exempt, students, options.nameOf), edits);
+  exempt.insert(gate.whoIsGone(options.nameOf));
+  return without(passedOver(exempt, studentsIn(edits), options.nameOf), edits);
 }
 
 /// The average after the second sitting goes with that sitting, typed or not.

@@ -105,10 +105,16 @@ int DangKyThiLai(QList<Repeater> repeaters, Repetition repetition) {
   const Remarks leftOut = notMeantFor(Purpose::Study, students);
   storeWithout(leftOut, students);
   repeaters.removeIf([&](const Repeater& one) { return leftOut.contains(one.student); });
+  registerAnyway(repeaters, repetition);
+  transaction.commit();
+  return int(repeaters.size());
+}
+
+void registerAnyway(const QList<Repeater>& repeaters, Repetition repetition) {
   const sql::Lock lock(db(), "study register");
   if (repetition == Repetition::Restudy) setFurtherStudiesAside(repeaters);
   QList<RegisterChange> changes;
-  for (const auto& [student, unit, attempt] : std::as_const(repeaters))
+  for (const auto& [student, unit, attempt] : repeaters)
     changes.append({student, unit, [repetition, attempt](RegisterEntry& entry) {
                       if (repetition == Repetition::Restudy) entry.state = Process::Restudied;
                       if (repetition == Repetition::Retake && !entry.retake) entry.retake.emplace();
@@ -116,8 +122,6 @@ int DangKyThiLai(QList<Repeater> repeaters, Repetition repetition) {
                           std::max(attempt, 1);
                     }});
   saveRegister(changes);
-  transaction.commit();
-  return int(repeaters.size());
 }
 
 void DangKyThiLai(const QStringList& students, const QString& unit, Repetition repetition, int attempt) {

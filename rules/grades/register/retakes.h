@@ -17,6 +17,9 @@ struct Repeater {
 int DangKyThiLai(QList<Repeater> repeaters, Repetition repetition);
 void DangKyThiLai(const QStringList& students, const QString& unit, Repetition repetition, int attempt = 1);
 
+/// The same inside a transaction, for everybody: whoever comes back from leave is archived for a while yet.
+void registerAnyway(const QList<Repeater>& repeaters, Repetition repetition);
+
 /// Sets the students' marks of the unit aside, unless some lie there already.
 void ChuyenDiemLan1(const QStringList& students, const QString& unit);
 /// Those who have studied the unit again before, and whose marks of that are aside, too.

@@ -39,14 +39,15 @@ const std::vector<Step>& stepsLatest() {
             "join udemiengiam n on n.mahs = o.mahs where r.Ma = udemiengiam.mahs and s.luu = 1 "
             "and o.ID > s.ID and left(o.mahs, 5) <> left(s.mahs, 5) "
             "and n.HocKy = udemiengiam.HocKy and n.Doituong = udemiengiam.Doituong)")}},
-      // Whoever studies a unit again does so in the group that he joined last.
+      // Whoever studies a unit again does so in the group that he joined last, or with a class.
       {"UPDATE_11.1.3_hoclai",
        {columns("udeLopHocPhanCT", "hoclai"),
         run("update udeLopHocPhanCT set hoclai = 1 where isnull(Huy, 0) = 0 and exists (select 1 from "
             "udeMienThi r where r.mahs = udeLopHocPhanCT.mahs and r.mahp = left(udeLopHocPhanCT.malopHP, 7) "
-            "and r.Loai = 3) and not exists (select 1 from udeLopHocPhanCT o where o.mahs = "
-            "udeLopHocPhanCT.mahs and left(o.malopHP, 7) = left(udeLopHocPhanCT.malopHP, 7) and "
-            "isnull(o.Huy, 0) = 0 and o.ID > udeLopHocPhanCT.ID)")}},
+            "and r.Loai = 3) and not exists (select 1 from udeHocLai h where h.mahs = udeLopHocPhanCT.mahs "
+            "and h.mahp = left(udeLopHocPhanCT.malopHP, 7)) and not exists (select 1 from udeLopHocPhanCT o "
+            "where o.mahs = udeLopHocPhanCT.mahs and left(o.malopHP, 7) = left(udeLopHocPhanCT.malopHP, 7) "
+            "and isnull(o.Huy, 0) = 0 and o.ID > udeLopHocPhanCT.ID)")}},
       {"UPDATE_11.1.2_kiemtra", {restoreResultsOfTests}},  // asks whether the next has run before
       {kRemovalMarker, {removeResultsBeforeExam}, {}, agreeToRemoveResults},
       {"UPDATE_11.1.2_ketqua", {}, {}, renewResults},
