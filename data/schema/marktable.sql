@@ -2,7 +2,7 @@
 create table {table} (
   ID      int identity(1,1) not null primary key nonclustered,  -- row number
   mahs    nvarchar(12),  -- student code; class code (10) on rows that define an added test column
-  mahp    nvarchar(7),   -- unit; TN graduation, LAN1 set-aside first study, RLHK/RLLO/RLSV/RLXL/RLGC.. conduct, KQHK/KQNH/KQTK results
+  mahp    nvarchar(7),   -- unit; TN graduation, LAN1 set-aside first study, LAN2 second, RLHK/RLLO/RLSV/RLXL/RLGC.. conduct, KQHK/KQNH/KQTK results
   maheso  nvarchar(20),  -- component KD..; test key; TN/T2-T4 + subject; TC, D1-D51, TDKT, TDKL; CAMTHI; 9999 retaken; name
   diem    float,         -- mark 0 to 10, conduct 0 to 100; null = cleared
   diemK   float,         -- second mark value
