@@ -213,7 +213,7 @@ int marksOfUnit(const QString& major, const QString& unit) {
   return int(db().value("select count(*) from " + table + " where " + column + " = ?", {unit}).integer());
 }
 
-QStringList classesWithResults(const QString& major, const QString& unit) {
+PlansWithUnit plansWithUnit(const QString& major, const QString& unit) {
   QSet<QString> marked;
   if (const QString table = ownMarkTable(major); !table.isEmpty()) {
     QList<Condition> units;
@@ -223,39 +223,40 @@ QStringList classesWithResults(const QString& major, const QString& unit) {
          db().query("select distinct left(mahs, 10) from " + table + " where " + theirs.sql, theirs.values))
       marked += row.text(0);
   }
-  QStringList classes;
+  PlansWithUnit classes;
   for (const sql::Row row :
        db().query("select distinct c.Malop, c.ketthuc from udeHocBong b join udeLop c on "
                   "c.Malop = b.Malop where b.mahp = ? and left(b.Malop, 5) = ? order by c.Malop",
                   {unit, major}))
-    if (row.flag(1) || marked.contains(row.text(0))) classes += row.text(0);
+    (row.flag(1) || marked.contains(row.text(0)) ? classes.withResults : classes.others) += row.text(0);
   return classes;
 }
 
-void deleteFromCurriculum(Curriculum& curriculum, const QString& unit, Marks marks) {
+void deleteFromCurriculum(Curriculum& curriculum, const QString& unit, Marks marks,
+                          const std::optional<QStringList>& leaving) {
   const QString& major = curriculum.major;
   Change transaction;
   requireChange(major, Right::Delete);
   sql::Recordset units = curriculum.units;
-  QList<sql::Params> leaving;
+  QList<sql::Params> dropped;
   if (major.size() == kMajorCode) {
     const sql::Recordset having =
         db().query("select distinct Malop from udeHocBong where mahp = ? and Malop like ?",
                    {unit, LiteralPattern(major) + '%'});
     requireClasses(having);
     refuseTaken(major, {takenInstead(unit, grades::LoadHocPhanTuChon(major).value(unit).mid(1))});
-    QStringList keeping;
-    if (marks == Marks::Delete) {
-      grades::requireDeletableMarks(unit, major);
-    } else {
-      lockMarks({major});
-      keeping = classesWithResults(major, unit);
+    if (marks == Marks::Delete) grades::requireDeletableMarks(unit, major);
+    lockMarks({major});
+    const PlansWithUnit classes = plansWithUnit(major, unit);
+    for (const sql::Row one : having) {
+      const QString code = one.text(0);
+      const bool isOther = !classes.withResults.contains(code);
+      if (isOther ? !leaving || leaving->contains(code) : marks == Marks::Delete)
+        dropped.append({unit, one[0]});
     }
-    for (const sql::Row one : having)
-      if (!keeping.contains(one.text(0))) leaving.append({unit, one[0]});
   }
   if (const int row = units.find("mahp", unit); row >= 0) units.remove(row);
-  db().execMany("delete from udeHocBong where mahp = ? and Malop = ?", leaving);
+  db().execMany("delete from udeHocBong where mahp = ? and Malop = ?", dropped);
   if (major.size() == kMajorCode) {
     if (marks == Marks::Delete) {
       db().exec("delete from udeMienThi where mahp = ? and mahs like ?", {unit, LiteralPattern(major) + '%'});

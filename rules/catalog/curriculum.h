@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "sql/recordset.h"
 
 // What the students of a major study: course units by term, each with others that may replace it, and the
@@ -46,17 +48,21 @@ void saveCurriculum(Curriculum& curriculum, const QList<StudiedUnit>& units, QLi
 /// Marks that go with a course unit, or with a component of the graduation exam ("TN1").
 int marksOfUnit(const QString& major, const QString& unit);
 
-/// The classes whose results rest on a course unit of their plans: they have ended, or have marks in it or in
-/// one that may replace it.
-QStringList classesWithResults(const QString& major, const QString& unit);
+/// The classes of the major that have a course unit in their plans.
+struct PlansWithUnit {
+  QStringList withResults;  ///< have ended, or have marks in it or in one that may replace it
+  QStringList others;       ///< have still to study it
+};
+PlansWithUnit plansWithUnit(const QString& major, const QString& unit);
 
 enum class Marks : bool { Keep, Delete };
 /// Takes a course unit out of the curriculum and of the plans of the major's classes. With their marks, the
-/// classes that have results in it keep the unit, too. The other rows stay as they were read, so that saving
-/// them still finds out what somebody else has changed. Refused whole when a class beyond the user's scope
-/// has the unit, when classes have marks in one of its alternatives, or when the user may not type one of the
-/// marks that would go.
-void deleteFromCurriculum(Curriculum& curriculum, const QString& unit, Marks marks);
+/// classes that have results in it keep the unit, too; of the others those lose it that are `leaving`, or all
+/// without such a list. The other rows stay as they were read, so that saving them still finds out what
+/// somebody else has changed. Refused whole when a class beyond the user's scope has the unit, when classes
+/// have marks in one of its alternatives, or when the user may not type one of the marks that would go.
+void deleteFromCurriculum(Curriculum& curriculum, const QString& unit, Marks marks,
+                          const std::optional<QStringList>& leaving = {});
 void deleteComponent(Curriculum& curriculum, qint64 id, Marks marks);
 
 /// Adds what a major lacks of another's curriculum.

@@ -15,8 +15,9 @@ sql::Recordset storedHead(const QString& plan) {
   return db().query("select * from udeKehoach where idcode = ? and isnull(MaHocPhan, '') = ''", {plan});
 }
 
-/// A class studies a unit in the terms of its own plan, else in the curriculum's. What it studies in one term
-/// has one row in the school's plan, which moves with it. A row in any plan of the term is enough.
+/// A class studies a unit in the terms of its own plan, also one that the curriculum has no longer, else in
+/// the curriculum's. What it studies in one term has one row in the school's plan, which moves with it. A row
+/// in any plan of the term is enough.
 void fillFromCurricula(const PlanHead& plan) {
   constexpr char kOwnTerms[] =
       "from udeHocBong b where b.Malop = c.Malop and b.mahp = k.mahp and b.lanhb > 0";
@@ -27,17 +28,19 @@ void fillFromCurricula(const PlanHead& plan) {
                 termEnds = isFirst ? planYear(plan.code) + '2' : QString::number(plan.year() + 1);
   for (int term = plan.term().toInt(), cohort = plan.year(); term <= last; term += 2, --cohort)
     db().exec(
-        QString("insert into udeTKB (idcode, mahp, Malop) select distinct ?, k.mahp, c.Malop from udeLop c "
-                "inner join udeNganh_HocPhan k on k.manganh = left(c.Malop, 5) "
-                "inner join udeHocPhan u on u.mahp = k.mahp "
+        QString("insert into udeTKB (idcode, mahp, Malop) select ?, k.mahp, k.Malop from "
+                "(select Malop, mahp from udeHocBong where lanhb = ? union "
+                "select c.Malop, k.mahp from udeLop c inner join udeNganh_HocPhan k "
+                "on k.manganh = left(c.Malop, 5) where k.HocKy = ? and not exists (select 1 %1)) k "
+                "inner join udeLop c on c.Malop = k.Malop inner join udeHocPhan u on u.mahp = k.mahp "
                 "where isnull(c.ketthuc, 0) = 0 and c.Malop like ? "
-                "and (exists (select 1 %1 and b.lanhb = ?) or (k.HocKy = ? and not exists (select 1 %1))) "
                 "and not exists (select 1 from udeTKB w where w.mahp = k.mahp and w.Malop = c.Malop "
                 "and w.Tuan is null and (w.idcode >= ? and w.idcode < ? or (select count(*) %1) = 1)) and ")
                 .arg(kOwnTerms) +
             seen.sql,
-        sql::Params{plan.code, plan.code.right(1) + "____" + QString::number(cohort).right(2) + '%', term,
-                    term, termBegins, termEnds} +
+        sql::Params{plan.code, term, term,
+                    plan.code.right(1) + "____" + QString::number(cohort).right(2) + '%', termBegins,
+                    termEnds} +
             seen.values);
 }
 

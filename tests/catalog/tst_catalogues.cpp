@@ -476,9 +476,9 @@ class Catalogues : public QObject {
           {unit}));
     };
     catalog::Curriculum major = catalog::loadCurriculum("10101");
-    const QString unit = major.units.row(0).text("mahp"), other = major.units.row(1).text("mahp");
-    leaveMarksTo(marked, unit);
-    leaveMarksTo(marked, other);
+    const QString unit = major.units.row(0).text("mahp"), other = major.units.row(1).text("mahp"),
+                  moved = major.units.row(2).text("mahp");
+    for (const QString& one : {unit, other, moved}) leaveMarksTo(marked, one);
     QVERIFY(classesWith(unit).contains(fresh));
 
     // Whoever took another unit in its place has only the curriculum to tell so.
@@ -507,10 +507,21 @@ class Catalogues : public QObject {
         std::ranges::any_of(offered, [&](const ui::ComboItem& one) { return unitInKey(one.key) == unit; }));
 
     Answers answers;
-    answers.give(true);
     udeNganh window({"ng", "10101", {}});
-    window.grid().setCurrentCell(window.grid().findRow(other), 2);
-    window.DoToolBar("del");
+    const auto remove = [&](const QString& one, const char* tool, bool fromPlans) {
+      window.grid().setCurrentCell(window.grid().findRow(one), 2);
+      answers.shown.clear();
+      answers.give(true);
+      answers.give(fromPlans);
+      window.DoToolBar(tool);
+    };
+    // It is chosen anew for another term; who studies it by now isn't asked to stop.
+    remove(moved, "delK", false);
+    const QString planning = answers.shown.last();
+    QVERIFY2(planning.contains(GetLopHPInfo(fresh)) && !planning.contains(GetLopHPInfo(marked)),
+             qPrintable(planning));
+    QVERIFY(classesWith(moved).contains(fresh));
+    remove(other, "del", true);
     QVERIFY(answers.shown.first().contains(GetLopHPInfo(ended) + ", " + GetLopHPInfo(marked)));
     QCOMPARE(classesWith(other), QStringList());
   }

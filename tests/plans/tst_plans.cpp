@@ -166,6 +166,12 @@ class Plans : public QObject {
     studyIn(3);
     Lapkehoach("2026111", {}, true);
     QCOMPARE(planned(), QStringList("2026211"));  // until the class's plan moves it
+
+    // The next cohorts have it no longer, this class still does.
+    db().exec("delete from udeNganh_HocPhan where manganh = '10101' and mahp = ?", {unit});
+    db().exec("delete from udeTKB where Malop = ? and mahp = ?", {kClass, unit});
+    Lapkehoach("2026111", {}, true);
+    QCOMPARE(planned(), QStringList("2026111"));
   }
 
   void aGroupRowGivesItsTeacherToAllItsClasses() {

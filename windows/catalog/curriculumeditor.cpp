@@ -59,6 +59,18 @@ constexpr const char* kCopiedMajor = "macopynganh";
 
 bool isComponent(const QString& key) { return key == kSubject || key == kTopic; }
 
+QString classNames(const QStringList& classes) {
+  return GetLopHPListText(classes.join(',')).replace('\n', ", ");
+}
+
+/// A curriculum is mostly revised for the next cohort, and those before it go on with their plans.
+QStringList classesToFollow(const QStringList& planning) {
+  if (!planning.isEmpty() && AskLoss("Học phần này còn trong kế hoạch học tập thực tế của các lớp: " +
+                                     classNames(planning) + "\nBỏ học phần khỏi kế hoạch của các lớp này?"))
+    return planning;
+  return {};
+}
+
 }  // namespace
 
 // clang-format off
@@ -296,6 +308,7 @@ void udeNganh::deleteRow(catalog::Marks marks) {
     return setChanged(true);
   }
 
+  const catalog::PlansWithUnit classes = catalog::plansWithUnit(major_, key);
   QString question = "Chắc chắn xóa học phần này ?" + RowNames(*grid_, {row}, "TenHP");
   if (marks == catalog::Marks::Delete) {
     const QString unit = isComponent(key) ? "TN" + grid_->text(row, "MaHP") : key;
@@ -303,13 +316,12 @@ void udeNganh::deleteRow(catalog::Marks marks) {
         "Khi xóa học phần này, ĐIỂM của học phần này trong tất cả các lớp cũng bị xóa "
         "(THẬN TRỌNG nếu học phần đã nhập điểm). \n" +
         question + QString("\nSố điểm đã nhập: %1").arg(catalog::marksOfUnit(major_, unit));
-    if (const QStringList classes = catalog::classesWithResults(major_, unit); !classes.isEmpty())
-      question +=
-          "\nCác lớp đã kết thúc hoặc đã có điểm: " + GetLopHPListText(classes.join(',')).replace('\n', ", ");
+    if (!classes.withResults.isEmpty())
+      question += "\nCác lớp đã kết thúc hoặc đã có điểm: " + classNames(classes.withResults);
   }
   if (!AskLoss(question)) return;
   if (!isComponent(key))
-    catalog::deleteFromCurriculum(curriculum_, key, marks);
+    catalog::deleteFromCurriculum(curriculum_, key, marks, classesToFollow(classes.others));
   else if (grid_->rowId(row) != 0)
     catalog::deleteComponent(curriculum_, grid_->rowId(row), marks);
 
