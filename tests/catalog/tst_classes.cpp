@@ -55,6 +55,7 @@ class TestClasses : public QObject {
   void commonExamReachesTheOtherClasses();
   void othersGoOnWithACommonExam();
   void ticksOfATerm();
+  void whatWasStudiedStaysInItsTerm();
   void schoolYearShowsTheExams();
   void scopesNarrowClassesAndTheirPlans();
   void unitListFollowsTheUser_data();
@@ -387,6 +388,21 @@ void TestClasses::ticksOfATerm() {
   QCOMPARE(planOf(kClass, plan.rowKey(row)), QStringList{"2:"});
   window.DoToolBar("opennam");
   QVERIFY(window.schoolYear().rowCount() > 10);
+}
+
+void TestClasses::whatWasStudiedStaysInItsTerm() {
+  const QList<catalog::PlanUnit> units = catalog::loadClassPlan(kClass);
+  const catalog::PlanUnit studied = units.first(), ahead = units.last();
+  db().execMany("update udeNganh_HocPhan set HocKy = ? where manganh = ? and mahp = ?",
+                {{3, kMajor, studied.code}, {5, kMajor, ahead.code}});
+  Answers answers;
+  udeHocBong window({"lo", kClass, "CNTT 23A"});
+  window.DoToolBar("chuyen");
+  QCOMPARE(answers.shown,
+           QStringList{"Lớp đã có điểm những học phần sau nên vẫn giữ học kỳ cũ:\n" + studied.name});
+  answers.give(false);
+  window.DoToolBar("save");
+  QCOMPARE(planOf(kClass, studied.code) + planOf(kClass, ahead.code), (QStringList{"1:", "5:"}));
 }
 
 void TestClasses::schoolYearShowsTheExams() {

@@ -11,6 +11,7 @@
 #include "rules/common/settings.h"
 #include "rules/common/texts/celltexts.h"
 #include "rules/common/texts/classtexts.h"
+#include "rules/grades/book/openunits.h"
 #include "widgets/dialogs.h"
 #include "windows/base/boxsettings.h"
 #include "windows/base/gridhelpers.h"
@@ -177,6 +178,13 @@ void udeHocBong::showTerms(int row, const QSet<int>& terms) {
     grid_->setChecked(row, QString("L%1").arg(term), terms.contains(term));
 }
 
+QSet<int> udeHocBong::termsIn(int row) const {
+  QSet<int> terms;
+  for (int term = 1; term <= terms_; ++term)
+    if (grid_->isChecked(row, QString("L%1").arg(term))) terms += term;
+  return terms;
+}
+
 /// A unit belongs to one term: the new tick takes the others away. On a term's own row it goes to all units
 /// below. Only an imported table may have a unit in several terms.
 void udeHocBong::tickTerm(int row, int column) {
@@ -189,13 +197,25 @@ void udeHocBong::tickTerm(int row, int column) {
       grid_->setChecked(below, QString("L%1").arg(term), on && term == ticked);
 }
 
+/// What the class has studied stays where it was: the transcripts of that term are printed.
 void udeHocBong::ChuyenKhungNganh() {
-  const grid::Grid::Loading loading(*grid_);
-  for (int row = 1; row <= grid_->rowCount(); ++row)
-    for (int term = 1; term <= terms_; ++term)
-      if (grid_->rowLevel(row) != grid::Heading && !grid_->isRowHidden(row))
-        grid_->setChecked(row, QString("L%1").arg(term), term == grid_->rowId(row));
+  const QSet<QString> studied = grades::unitsWithMarks(Malop_);
+  QList<int> staying;
+  {
+    const grid::Grid::Loading loading(*grid_);
+    for (int row = 1; row <= grid_->rowCount(); ++row) {
+      if (grid_->rowLevel(row) == grid::Heading || grid_->isRowHidden(row)) continue;
+      const QSet<int> terms = termsIn(row), ofMajor{int(grid_->rowId(row))};
+      if (terms.isEmpty() || !studied.contains(grid_->rowKey(row)))
+        showTerms(row, ofMajor);
+      else if (terms != ofMajor)
+        staying += row;
+    }
+  }
   setChanged(true);
+  if (!staying.isEmpty())
+    ShowInfoMsg("Lớp đã có điểm những học phần sau nên vẫn giữ học kỳ cũ:" +
+                RowNames(*grid_, staying, "TenHP"));
 }
 
 void udeHocBong::SaveData() { save(); }
@@ -205,9 +225,8 @@ bool udeHocBong::save() {
   bool changed = false;
   for (const int row : grid_->rowsInOrder()) {
     if (grid_->rowLevel(row) == grid::Heading) continue;
-    PlanUnit unit{.code = grid_->rowKey(row), .commonExam = grid_->code(row, "thichung")};
-    for (int term = 1; term <= terms_; ++term)
-      if (grid_->isChecked(row, QString("L%1").arg(term))) unit.terms.insert(term);
+    const PlanUnit unit{
+        .code = grid_->rowKey(row), .terms = termsIn(row), .commonExam = grid_->code(row, "thichung")};
     units.append(unit);
     const auto seen = std::ranges::find(read_, unit.code, &PlanUnit::code);
     changed |= seen == read_.end() || seen->terms != unit.terms || seen->commonExam != unit.commonExam;

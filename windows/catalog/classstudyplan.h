@@ -26,6 +26,7 @@ class udeHocBong : public ChildWindow {
   void showLessons();
   void importCells();
   void showTerms(int row, const QSet<int>& terms);
+  QSet<int> termsIn(int row) const;
   void showCommonExam(int row, const QString& classes);
   void LoadKeHoachNam();
   void showPlannedUnit(int row, const catalog::PlannedUnit& unit);

@@ -40,6 +40,25 @@ QSet<QString> findOpenUnits(const ClassRules& rules, const std::vector<const Stu
   return open;
 }
 
+QSet<QString> unitsWithMarks(const QString& classCode) {
+  QHash<QString, int> balance;  // how many more have marks than have none
+  for (const StudentMarks& student : loadMarks(studentsOf(classCode)))
+    for (const PlannedUnit& planned : student.rules->plan) {
+      const QString& code = planned.course.code;
+      const bool hasMarks =
+          std::ranges::any_of(student.major().substitutes.value(code, {code}), [&](const QString& unit) {
+            return std::ranges::any_of(student.marks(unit),
+                                       [](const MarkRow& row) { return row.value.has_value(); });
+          });
+      if (hasMarks)
+        ++balance[code];
+      else if (!student.archived && student.takes(planned.course))
+        --balance[code];
+    }
+  balance.removeIf([](const auto& unit) { return *unit <= 0; });
+  return {balance.keyBegin(), balance.keyEnd()};
+}
+
 bool isOpen(const StudentMarks& student, Period period) {
   return !student.rules->open.isEmpty() &&
          std::ranges::any_of(student.rules->plan,

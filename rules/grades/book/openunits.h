@@ -12,6 +12,9 @@ namespace grades {
 /// before it, and who aren't banned from it. Conditional units are among them, but keep no period open.
 QSet<QString> findOpenUnits(const ClassRules& rules, const std::vector<const StudentMarks*>& wholeClass);
 
+/// The planned units in which most of the class have marks, be it of tests only.
+QSet<QString> unitsWithMarks(const QString& classCode);
+
 /// Whether a unit that counts for the student keeps the period from having results.
 bool isOpen(const StudentMarks& student, Period period);
 
