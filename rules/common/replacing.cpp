@@ -10,7 +10,7 @@ QString listed(const QMap<QString, QString>& marks, const std::function<QString(
   for (const auto& [student, mark] : marks.asKeyValueRange())
     if (lines.size() < kMostNames)
       lines += (nameOf ? nameOf(student) : GetHoSoSV(student).name) + ": " + mark;
-  if (marks.size() > kMostNames) lines += QString("và %1 học viên khác").arg(marks.size() - kMostNames);
+  if (marks.size() > kMostNames) lines += QString("và %1 trường hợp khác").arg(marks.size() - kMostNames);
   return lines.join('\n');
 }
 

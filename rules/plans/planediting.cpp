@@ -282,7 +282,7 @@ void takeClassPlans(const QString& plan, const Node& node) {
   transaction.commit();
 }
 
-void ChuyenKeHoachVaoLop(const QString& plan, const Node& node) {
+void ChuyenKeHoachVaoLop(const QString& plan, const Node& node, const std::optional<Replacing>& decided) {
   sql::Transaction transaction(db());
   claim({}, Right::Edit);
   const bool onlyAdds = planTerm(plan).toInt() > 2;
@@ -306,20 +306,27 @@ void ChuyenKeHoachVaoLop(const QString& plan, const Node& node) {
   QHash<QString, QList<int>> recordsOf;
   for (const sql::Row row : own) recordsOf[row.text("Malop")] += row.index();
   QList<sql::Params> dropped;
+  QMap<QString, QString> lost;  // by class
   for (const auto [classCode, units] : wanted.asKeyValueRange()) {
     const int term = GetHocKyLop(plan, classCode);
     QHash<QString, int> recordOf;  // by unit, that of this term before any other
     int position = 0;
+    QStringList postponed;
     for (const int record : recordsOf.value(classCode)) {
       const sql::Row row = own.row(record);
       const QString unit = row.text("mahp").trimmed();
       const int planned = row.integer("lanhb");
       const bool inTerm = planned == term, isElsewhere = elsewhere.contains({classCode, unit, planned});
-      if (inTerm && !onlyAdds && !isElsewhere && !units.contains(unit)) dropped.append({row["ID"]});
+      if (inTerm && !onlyAdds && !isElsewhere && !units.contains(unit)) {
+        postponed += GetHocPhanInfo(unit).name;
+        if (!decided || decided->allowed.contains(classCode)) dropped.append({row["ID"]});
+      }
       const bool stays = isElsewhere || (onlyAdds && planned > 0 && planned < term);
       if (inTerm || (!stays && !recordOf.contains(unit))) recordOf.insert(unit, record);
       position = std::max(position, row.integer("stt"));
     }
+    if (!postponed.isEmpty() && decided && !(decided->allowed + decided->kept).contains(classCode))
+      lost.insert(classCode, postponed.join(", "));
     for (const QString& unit : units) {
       const int record = recordOf.contains(unit) ? recordOf[unit] : own.addRow();
       if (own.isAdded(record)) {
@@ -330,6 +337,10 @@ void ChuyenKeHoachVaoLop(const QString& plan, const Node& node) {
       if (own.row(record).integer("lanhb") != term) own.set(record, "lanhb", term);
     }
   }
+  if (!lost.isEmpty())
+    throw WouldReplace(
+        "Những học phần sau không có trong kế hoạch học kỳ này, sẽ bị bỏ khỏi kế hoạch thực tế của lớp:",
+        lost, GetLopHPInfo);
   own.update();
   db().execMany("delete from udeHocBong where ID = ?", dropped);
   transaction.commit();

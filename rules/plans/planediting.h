@@ -1,4 +1,5 @@
 #pragma once
+#include "rules/common/replacing.h"
 #include "rules/plans/planrows.h"
 
 // Changes to plan rows, which are always found by their ID. Each is one transaction that tests the right on
@@ -21,7 +22,7 @@ QStringList LuuOKeHoach(QList<FieldChange> changes, bool keepOldShares = false);
 
 /// Whether the class has the unit in any plan or week.
 bool isPlanned(const QString& classCode, const QString& unit);
-/// A new row with the room, dates and note of the class.
+/// A new row with the room and note of the class, and its days in that term.
 PlanRow ThemLopVaoHocPhan(const QString& plan, const QString& unit, const QString& classCode);
 
 /// The lessons that the timetable holds for the classes and units of these rows in their terms.
@@ -39,7 +40,8 @@ void savePlanNote(const QString& plans, const QString& node, const QString& note
 void takeClassPlans(const QString& plan, const Node& node);
 /// The other way round: the term of each class that the plan has becomes what the plan says, together with
 /// the other plans of that term. A third or later term of a school year only adds to its second. Units that
-/// stay keep their order and their common exams; new ones follow them.
-void ChuyenKeHoachVaoLop(const QString& plan, const Node& node);
+/// stay keep their order and their common exams; new ones follow them. Units that no plan of the term has, as
+/// they were postponed, go from the classes' plans; with a `decided` only where the user has allowed it.
+void ChuyenKeHoachVaoLop(const QString& plan, const Node& node, const std::optional<Replacing>& decided = {});
 
 }  // namespace plans

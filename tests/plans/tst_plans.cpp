@@ -5,6 +5,7 @@
 #include <QtTest>
 
 #include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/lookups/schoolweeks.h"
 #include "rules/common/messages.h"
@@ -310,6 +311,23 @@ class Plans : public QObject {
     takeClassPlans(kPlan, {"10101", {kClass}});
     QCOMPARE(planRows(ofPlan(kPlan) && ofClasses(kClass)).size(), rows.size());
     QCOMPARE(planRows(ofPlan(kPlan) && ofClasses(other)).size(), ofOther - 1);
+  }
+
+  void whatAPlanHasPostponedStaysWithItsClass() {
+    const PlanRow postponed = someRow();
+    const QString own = "udeHocBong where Malop = ? and lanhb = 1",
+                  name = GetHocPhanInfo(postponed.unit).name;
+    deletePlanRows({postponed.id}, false);
+    const int units = count(own, {kClass});
+    Answers answers;
+    udeKehoach window(kClassNode);
+    for (const bool drop : {false, true}) {
+      for (const bool answer : {true, true, drop}) answers.give(answer);
+      window.DoToolBar("movevaoLop");
+      QVERIFY2(answers.shown.last().contains(GetLopHPInfo(kClass) + ": " + name),
+               qPrintable(answers.shown.last()));
+      QCOMPARE(count(own, {kClass}), units - drop);
+    }
   }
 
   void aSummerPlanOnlyAddsToTheSecondTerm() {

@@ -163,7 +163,7 @@ void udeKehoach::giveToClasses() {
                " vào kế hoạch thực tế của lớp.\n(Chú ý con trỏ chuột trên cây tổ chức)") &&
       AskYesNo("Chuyển kế hoạch học tập vào kế hoạch thực tế của lớp.\nChắc chắn chuyển vào (các) lớp: " +
                node.name + '?')) {
-    ChuyenKeHoachVaoLop(plan, nodeOf(node));
+    askBeforeReplacing([&](const Replacing& decided) { ChuyenKeHoachVaoLop(plan, nodeOf(node), decided); });
     load();
   }
 }
