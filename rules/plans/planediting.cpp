@@ -107,11 +107,14 @@ void LuuGiaoVien(const QList<PlanRow>& rows) {
       shares);
 }
 
-/// The IDs of the weekly rows that belong to some plan rows.
+/// The IDs of the weekly rows that belong to some plan rows. Those of a school that counts weeks by the
+/// calendar year name no term; a plan row may have the days of a whole course.
 QString weeklyRowsOf(const sql::InList& rows) {
   return "(select t.ID from udeTKB t inner join udeTKB w on w.Malop = t.Malop and w.mahp = t.mahp "
          "where t.Tuan is not null and (left(t.idcode, 5) = left(w.idcode, 5) "
-         "or t.NgayBD between w.NgayBD and w.NgayKt and substring(t.idcode, 5, 1) = '0') and w.ID in " +
+         "or t.NgayBD between w.NgayBD and w.NgayKt and substring(t.idcode, 5, 1) = '0' "
+         "and not exists (select 1 from udeKehoach k where k.idcode = w.idcode "
+         "and isnull(k.MaHocPhan, '') = '' and (t.NgayKt < k.NgayBD or t.NgayBD > k.NgayKt))) and w.ID in " +
          rows.sql + ')';
 }
 
@@ -149,6 +152,20 @@ void requireUnchanged(const QList<FieldChange>& changes, const QHash<qint64, Pla
         [&](const QString& value) { return change.field.toLower() == "magv" ? GetHoTenGV(value) : value; });
   }
   joining.finish();
+}
+
+struct Days {
+  QDate begins, ends;
+};
+/// What lies in a plan's term of a class's course, which may take years.
+Days daysIn(const QString& plan, Days course) {
+  const QList<PlanHead> heads = planHeads();
+  const auto head = std::ranges::find(heads, plan, &PlanHead::code);
+  if (head == heads.end() || !head->begins.isValid() || !head->ends.isValid()) return {};
+  const Days term{head->begins, head->ends};
+  if (!course.begins.isValid() || course.begins < term.begins) course.begins = term.begins;
+  if (!course.ends.isValid() || course.ends > term.ends) course.ends = term.ends;
+  return isBackward(course.begins, course.ends) ? term : course;
 }
 
 /// A row that would end before it begins gets none of its changes. Gives the reasons.
@@ -218,10 +235,11 @@ PlanRow ThemLopVaoHocPhan(const QString& plan, const QString& unit, const QStrin
       {classCode});
   if (classes.isEmpty()) throw Refusal("Chọn lớp để đưa vào kế hoạch");
   const sql::Row one = classes.first();
+  const Days days = daysIn(plan, {one.date("NgayBD"), one.date("NgayKt")});
   const qint64 id = db().insert(
       "insert into udeTKB (idcode, mahp, Malop, NgayBD, NgayKt, Ghichu, Phonghoc) values (?, ?, ?, ?, ?, ?, "
       "?)",
-      {plan, unit, classCode, one["NgayBD"], one["NgayKt"], one.text("Mota").left(255), one.text("room")});
+      {plan, unit, classCode, days.begins, days.ends, one.text("Mota").left(255), one.text("room")});
   transaction.commit();
   return planRow(id);
 }

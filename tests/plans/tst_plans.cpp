@@ -256,6 +256,27 @@ class Plans : public QObject {
     QVERIFY_THROWS_EXCEPTION(Refusal, deletePlanRows({paid.id}, true));
   }
 
+  /// In a school that counts its weeks by the calendar year, lessons belong to a plan row by their days.
+  void aClassIsAddedForTheDaysOfTheTerm() {
+    const PlanRow running = someRow();
+    db().exec("update udeTKB set idcode = '20250' where idcode = '20251' and Tuan is not null");
+    const PlanRow next = ThemLopVaoHocPhan("2025211", running.unit, kClass);
+    const QList<PlanHead> heads = planHeads();
+    const PlanHead term = *std::ranges::find(heads, "2025211", &PlanHead::code);
+    QCOMPARE(next.begins, term.begins);
+    QCOMPARE(next.ends, term.ends);
+    const int lessons = countLessons({running.id});
+    QVERIFY(lessons > 0);
+    QCOMPARE(countLessons({next.id}), 0);
+    db().exec("update udeTKB set NgayBD = '2025-09-01', NgayKt = '2028-06-30' where ID in (?, ?)",
+              {next.id, running.id});  // as such rows were made before
+    QCOMPARE(countLessons({next.id}), 0);
+    QCOMPARE(countLessons({running.id}), lessons);
+
+    db().exec("update udeLop set NgayBD = '2026-03-02', NgayKt = '2026-04-10' where Malop = ?", {kClass});
+    QCOMPARE(ThemLopVaoHocPhan("2025211", running.unit, kClass).ends, QDate(2026, 4, 10));  // a short course
+  }
+
   void viewsKeepToScopeAndStatements() {
     const auto statementsFor = [](const QString& node) {
       const qint64 before = db().statementCount();
