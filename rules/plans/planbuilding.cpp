@@ -74,7 +74,7 @@ void Lapkehoach(const QString& plan, const QString& note, bool fromCurricula) {
   if (const PlanHead head{plan}; fromCurricula && head.term().toInt() <= 2) fillFromCurricula(head);
   sql::Recordset head = storedHead(plan);
   if (head.isEmpty()) head.set(head.addRow(), "idcode", plan);
-  head.set(0, "Ghichu", note);
+  if (!note.isEmpty()) head.set(0, "Ghichu", note);
   head.update();
   transaction.commit();
 }

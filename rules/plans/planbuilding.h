@@ -11,8 +11,9 @@ QString GetIdCodeKeHoach(int year, int term, int system = 1);
 /// The number of terms of the longest major.
 int mostTerms();
 
-/// Writes the head with its note. With `fromCurricula`, in the first or second term, every open class within
-/// the user's scope gets the units that its major's curriculum has for it then, unless the plan has them.
+/// Writes the head, and its note unless that is empty. With `fromCurricula`, in the first or second term,
+/// every open class within the user's scope gets the units that its major's curriculum has for it then,
+/// unless the plan has them.
 void Lapkehoach(const QString& plan, const QString& note, bool fromCurricula);
 
 /// Makes the weeks of each of these plans that has a first day, too. Gives the text to show; it is empty

@@ -109,6 +109,26 @@ class Plans : public QObject {
     QVERIFY(count("udeTKB where idcode = '20251'") > 0);
   }
 
+  void onlyATypedNoteIsThePlans() {
+    db().exec("update udeKehoach set Ghichu = N'Cũ' where idcode = ?", {kPlan});
+    Answers answers;
+    udeListKH_Build window;
+    auto* note = window.findChild<QLineEdit*>("note");
+    const auto build = [&](const QString& year) {
+      chooseIn(window, "cboNam", year);
+      chooseIn(window, "cboHK", "1");
+      answers.give(true);
+      window.DoToolBar("new");
+      return one("select Ghichu from udeKehoach where idcode = ?", {year + "111"});
+    };
+    QCOMPARE(note->text(), "Cũ");
+    QCOMPARE(build("2026"), "");
+    QCOMPARE(build("2025"), "Cũ");
+    note->setText("Mới");
+    QCOMPARE(build("2026"), "Mới");
+    QCOMPARE(build("2025"), "Cũ");
+  }
+
   void lessonsKeepTheirDaysWhenTheTermIsCorrected_data() {
     QTest::addColumn<QString>("column");
     QTest::addColumn<int>("later");  // weeks by which the numbers grow

@@ -51,6 +51,7 @@ udeListKH_Build::udeListKH_Build()
   terms_->setItems(countedItems(kTerms));
   auto* systems = new ui::ComboList;
   systems->setItems(systemItems());
+  note_->setObjectName("note");
   note_->setMaxLength(250);
   note_->setMinimumWidth(note_->fontMetrics().averageCharWidth() * 36);
   note_->setReadOnly(!may(Right::Edit));
@@ -104,7 +105,7 @@ void udeListKH_Build::keepNote() {
 
 void udeListKH_Build::build() {
   const QString plan = GetIdCodeKeHoach(years_->currentNumber(), terms_->currentNumber());
-  const QString note = note_->text();
+  const QString note = isEntryChanged() ? note_->text() : QString();  // else it is the open plan's own
   if (!AskYesNo("Chắc chắn lập kế hoạch đào tạo mới theo các điều kiện đã xác lập?")) return;
   note_->setText(notes_.value(shown_, heads_.value(shown_).note));  // what was typed is the new plan's
   if (!mayLeaveRows()) return;
