@@ -527,6 +527,18 @@ class Plans : public QObject {
     QCOMPARE(plannedLessons(kPlan, january).size(), 2);
     QCOMPARE(plannedLessons(kPlan, first).size(), 1);
     QCOMPARE(plannedLessons(kPlan, first).first().day, QDate(2025, 1, 1));
+
+    db().exec("delete from udeKeHoach_TKB where ID = ?", {plannedLessons(kPlan, january).first().id});
+    for (const bool replace : {false, true}) {
+      weeks->setTickedKeys({});
+      emit weeks->ticksChanged();
+      answers.give(replace);
+      weeks->setTickedKeys({january.key()});
+      emit weeks->ticksChanged();
+      QVERIFY2(answers.shown.last().contains("12/01->18/01: 1 tiết"), qPrintable(answers.shown.last()));
+      QCOMPARE(plannedLessons(kPlan, january).size(), replace ? 2 : 1);
+      QCOMPARE(weeks->tickedKeys().size(), replace ? 1 : 0);
+    }
     const ui::ComboItems bothYears = LoadCboTuanNam(2024);
     QCOMPARE(bothYears[52].text, "Tháng 01/2025: Tuần 53, Ngày: 30/12->05/01");
     QCOMPARE(bothYears[53].text, "Tháng 01/2025: Tuần 02, Ngày: 06/01->12/01");

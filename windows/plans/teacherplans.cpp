@@ -304,10 +304,36 @@ void udeKeHoach_GV::switchCopying() {
   drawWeek();
 }
 
+/// Of weeks that are to be copied over, those that have lessons which the user wants to keep.
+QStringList udeKeHoach_GV::weeksToKeep(const ui::ComboItems& weeks) const {
+  QStringList planned, lines;
+  for (const ui::ComboItem& week : weeks) {
+    QList<PlannedLesson> lessons = plannedLessons(plan_, YearWeek::ofKey(week.key), teacher_);
+    lessons.removeIf([](const PlannedLesson& lesson) { return lesson.isHidden(); });
+    if (lessons.isEmpty()) continue;
+    planned += week.key;
+    lines += QString("%1: %2 tiết").arg(week.text).arg(lessons.size());
+  }
+  if (planned.isEmpty()) return {};
+  weeks_->hidePopup();
+  return AskLoss("Những tuần sau đã có thời khoá biểu:\n" + lines.join('\n') + "\nChắc chắn thay?")
+             ? QStringList()
+             : planned;
+}
+
 /// The week that is shown keeps its rooms.
 void udeKeHoach_GV::copyIntoTickedWeeks() {
-  const QStringList ticked = weeks_->tickedKeys(), before = std::exchange(copiedInto_, ticked);
-  for (const QString& key : ticked)
-    if (copying_ && !before.contains(key) && key != week_.key())
-      SaoChepTKBGV(plan_, YearWeek::ofKey(key), teacher_, lessons_);
+  const QStringList before = std::exchange(copiedInto_, weeks_->tickedKeys());
+  ui::ComboItems into = weeks_->tickedItems();
+  into.removeIf([&](const ui::ComboItem& week) {
+    return !copying_ || week.key.isEmpty() || before.contains(week.key) || week.key == week_.key();
+  });
+  if (const QStringList kept = weeksToKeep(into); !kept.isEmpty()) {
+    into.removeIf([&](const ui::ComboItem& week) { return kept.contains(week.key); });
+    copiedInto_.removeIf([&](const QString& week) { return kept.contains(week); });
+    const QSignalBlocker quiet(weeks_);
+    weeks_->setTickedKeys(copiedInto_);
+  }
+  for (const ui::ComboItem& week : std::as_const(into))
+    SaoChepTKBGV(plan_, YearWeek::ofKey(week.key), teacher_, lessons_);
 }

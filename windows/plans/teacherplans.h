@@ -40,6 +40,7 @@ class udeKeHoach_GV : public ChildWindow {
   bool save() override;
   bool mayLeaveWeek();
   void switchCopying();
+  QStringList weeksToKeep(const ui::ComboItems& weeks) const;
   void copyIntoTickedWeeks();
   void closeWeek();
 
