@@ -208,7 +208,7 @@ bool Sitting::holds(const AbsenceRecord& record) const {
          (laterShifts ? !laterShifts->contains(record.shift) : record.shift == shift);
 }
 
-QList<Sitting> timetabledSittings(const Roll& roll) {
+QList<Sitting> timetabledSittings(const Roll& roll, const QList<AbsenceRecord>& records) {
   QList<Sitting> sittings;
   qsizetype firstOfDay = 0;
   for (const timetable::Lesson& lesson :
@@ -223,6 +223,10 @@ QList<Sitting> timetabledSittings(const Roll& roll) {
     }
     sittings.last().periods += lesson.periods();
   }
+  for (const AbsenceRecord& record : records)
+    if (std::ranges::find(sittings, record.day, &Sitting::day) == sittings.end())
+      sittings.append({.day = record.day, .shift = record.shift});
+  std::ranges::stable_sort(sittings, {}, &Sitting::day);
   return sittings;
 }
 

@@ -61,8 +61,9 @@ struct Sitting {
 
   bool holds(const AbsenceRecord& record) const;
 };
-/// The theory sittings of the timetable, one for each part of a day that has a lesson.
-QList<Sitting> timetabledSittings(const Roll& roll);
+/// The theory sittings of the timetable, one for each part of a day that has a lesson, and one for each other
+/// day of these records: their lesson was moved after the roll was taken.
+QList<Sitting> timetabledSittings(const Roll& roll, const QList<AbsenceRecord>& records = {});
 /// One for each whole day.
 QList<Sitting> dailySittings(const Roll& roll, QDate from, QDate to);
 

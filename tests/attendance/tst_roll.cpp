@@ -147,6 +147,17 @@ class TakingTheRoll : public QObject {
     QCOMPARE(records(students_[0]), QStringList("17 1 PLT 4"));
   }
 
+  void aMovedLessonKeepsItsRoll() {
+    miss(0, kMonday, "3");
+    db().exec("update udeTKBCT set NgayHoc = ? where NgayHoc = ?", {kMonday.addDays(2), kMonday});
+    const auto window = open();
+    window->DoToolBar("refresh1");
+    grab(*window, "roll-moved");
+    QCOMPARE(window->grid().text(2, kMondayTheory + " (1)"), "3K");
+    QCOMPARE(window->grid().text(2, "N19/11/2025 (1)"), "");
+    QVERIFY(window->grid().column(kMondayTheory + " (1)") < window->grid().column("N18/11/2025 (1)"));
+  }
+
   void aWholeColumnAsksFirst() {
     miss(0, kMonday, "3P");
     miss(1, kMonday, "2");

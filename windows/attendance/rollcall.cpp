@@ -204,11 +204,12 @@ void udeDiemdanh::changeLayout(bool byTimetable) {
 void udeDiemdanh::LoadDiemDanh() {
   const attendance::Roll roll{roll_.owner, choice_.unit()};
   const bool hasUnit = !roll.unit.isEmpty();
-  const QList<Sitting> sittings = byTimetable_ ? attendance::timetabledSittings(roll)
+  const QList<AbsenceRecord> records = attendance::loadAbsences(roll);
+  const QList<Sitting> sittings = byTimetable_ ? attendance::timetabledSittings(roll, records)
                                                : attendance::dailySittings(roll, from_->date(), to_->date());
   const QList<ListedStudent> students = hasUnit ? listStudents(roll.owner) : QList<ListedStudent>();
   roll_ = roll;
-  records_ = attendance::loadAbsences(roll_);
+  records_ = records;
   locked_ = attendance::lockedDays();
   excused_ = attendance::needNotAttend(codesOf(students), roll_.unit);
   const bool editable = hasUnit && attendance::mayTakeRoll(roll_);
