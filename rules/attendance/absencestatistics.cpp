@@ -6,6 +6,7 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/texts/texts.h"
 #include "rules/common/visibility.h"
+#include "rules/plans/planheads.h"
 #include "rules/timetable/lessonlog.h"
 
 namespace attendance {
@@ -20,16 +21,31 @@ void nameLesson(AbsenceLine& line, const timetable::LessonLog& log) {
                                           : "Chưa cập nhật...";
 }
 
+/// On the days of a plan: from its first to that of the next with the same training form.
+Condition onDaysOf(const QString& plan) {
+  QList<plans::PlanHead> heads = plans::planHeads();
+  heads.removeIf([&](const plans::PlanHead& head) {
+    return head.code < plan || head.code.mid(kYearAndTerm) != plan.mid(kYearAndTerm) ||
+           !head.begins.isValid();
+  });
+  if (heads.isEmpty() || heads.first().code != plan) return anyOf({});
+  const Condition since{"ngay >= ?", {heads.first().begins}};
+  return heads.size() == 1 ? since : since && Condition{"ngay < ?", {heads[1].begins}};
+}
+
 }  // namespace
 
 QList<AbsenceLine> absenceLines(const AbsenceChoice& choice) {
   const QString whose = (choice.student.isEmpty() ? choice.node : choice.student) + '%';
   const Condition planned = underCode("w.Malop", choice.node);
+  constexpr char kInGroups[] =
+      "mahp in (select g.malopHP from udeLopHocPhan g where isnull(g.idcode, '') = ?)";
   const Condition ofUnits =
       choice.unit.isEmpty()
-          ? Condition{"(mahp in (select w.mahp from udeTKB w where w.idcode = ? and " + planned.sql +
-                          ") or mahp in (select g.malopHP from udeLopHocPhan g where g.idcode = ?))",
-                      sql::Params{choice.plan} + planned.values + sql::Params{choice.plan}}
+          ? anyOf({{"mahp in (select w.mahp from udeTKB w where w.idcode = ? and " + planned.sql + ')',
+                    sql::Params{choice.plan} + planned.values},
+                   {kInGroups, {choice.plan}},
+                   Condition{kInGroups, {""}} && onDaysOf(choice.plan)})  // groups without a term
           : Condition{"mahp like ?", {choice.unit + '%'}};
   QHash<QString, QString> names;
   for (const ListedStudent& student : listStudents(choice.node)) names.insert(student.code, student.name);

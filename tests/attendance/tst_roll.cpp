@@ -262,6 +262,9 @@ class TakingTheRoll : public QObject {
 
     logInAs("ADMIN");
     QCOMPARE(absenceLines({"102", "2025111"}).size(), 1);
+    db().exec("update udeLopHocPhan set idcode = null where malopHP = ?", {group});
+    QCOMPARE(absenceLines({"102", "2025111"}).size(), 1);  // by its day
+    QCOMPARE(absenceLines({"102", "2024211"}).size(), 0);
     QCOMPARE(absenceSums(class_.code)[students_[0]][group.left(7)], 5);
     answers.give(true);
     window.DoToolBar("xoaall");
