@@ -88,7 +88,8 @@ void saveCourseUnits(const sql::Recordset& seen, sql::Recordset& units, const Li
 
   const QString usualExam = GetDefaultTieuThuc("TI");
   for (const int unit : lines)
-    if (unit >= 0 && units.row(unit)["ID"].integer() == 0 && !usualExam.isEmpty())
+    if (unit >= 0 && units.row(unit)["ID"].integer() == 0 && !usualExam.isEmpty() &&
+        units.row(unit).text("maThi").trimmed().isEmpty())
       units.set(unit, "maThi", usualExam);
   numberLines(units, lines);
   units.update();

@@ -299,13 +299,15 @@ class Catalogues : public QObject {
     udeListHocPhan courses({"ko", "101", {}});
     const int before = count("udeHocPhan where mahp like '101%'");
     const int row = addRow(courses.grid(), {{"TenHP", "Mới"}, {"Heso", "3"}});
-    const int typed = addRow(courses.grid(), {{"TenHP", "Mã riêng"}, {"MaHP", "1010990"}});
+    const int typed =
+        addRow(courses.grid(), {{"TenHP", "Mã riêng"}, {"MaHP", "1010990"}, {"MaThi", "Vấn đáp"}});
     courses.grid().addRow();
     QCOMPARE(courses.grid().text(row, "MaHP"), "1010051");
     QCOMPARE(courses.grid().text(typed, "MaHP"), "1010990");
     courses.DoToolBar("savehp");
     QVERIFY(!courses.hasChanges());
     QCOMPARE(one("select TenHP from udeHocPhan where mahp = '1010051'"), "Mới");
+    QCOMPARE(one("select maThi from udeHocPhan where mahp = '1010990'"), "TI03");
     QCOMPARE(count("udeHocPhan where mahp like '101%'"), before + 2);
 
     courses.show();
