@@ -209,8 +209,20 @@ void saveCurriculum(Curriculum& curriculum, const QList<StudiedUnit>& units, QLi
 int marksOfUnit(const QString& major, const QString& unit) {
   const QString table = ownMarkTable(major);
   if (table.isEmpty()) return 0;
-  const QString column = unit.startsWith("TN") ? "maheso" : "mahp";
-  return int(db().value("select count(*) from " + table + " where " + column + " = ?", {unit}).integer());
+  const Condition theirs = marksOfUnit(unit);
+  return int(db().value("select count(*) from " + table + " where " + theirs.sql, theirs.values).integer());
+}
+
+int nextSubject(const QString& major, int last) {
+  if (const QString table = ownMarkTable(major); !table.isEmpty())
+    for (const sql::Row row : db().query(
+             "select substring(maheso, 3, 5) from " + table +
+                 " where mahp = 'TN' and maheso like 'T%' union select substring(mahp, 3, 5) from " + table +
+                 " where mahp like 'L%' and len(mahp) < 7 union select substring(mahp, 3, 5) "
+                 "from udeMienThi where mahp like 'TN%' and mahs like ?",
+             {LiteralPattern(major) + '%'}))
+      if (const int number = row.text(0).toInt(); number != kTopicNumber) last = std::max(last, number);
+  return last + 1 == kTopicNumber ? last + 2 : last + 1;
 }
 
 PlansWithUnit plansWithUnit(const QString& major, const QString& unit) {
@@ -280,9 +292,12 @@ void deleteComponent(Curriculum& curriculum, qint64 id, Marks marks) {
     if (marks == Marks::Delete) grades::requireDeletableMarks("TN" + number, curriculum.major);
   }
   components.remove(row);
-  if (const QString table = ownMarkTable(curriculum.major);
-      marks == Marks::Delete && !table.isEmpty() && !number.isEmpty())
-    db().exec("delete from " + table + " where maheso = ?", {"TN" + number});
+  if (const QString table = ownMarkTable(curriculum.major); !table.isEmpty() && !number.isEmpty()) {
+    // First, as by the subject's marks it finds those who have nothing else.
+    grades::renewGraduationMeans(studentsOfRunningClasses(curriculum.major));
+    const Condition theirs = marksOfUnit("TN" + number);
+    if (marks == Marks::Delete) db().exec("delete from " + table + " where " + theirs.sql, theirs.values);
+  }
   transaction.commit();
   curriculum.components = components;
 }

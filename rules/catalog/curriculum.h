@@ -48,6 +48,11 @@ void saveCurriculum(Curriculum& curriculum, const QList<StudiedUnit>& units, QLi
 /// Marks that go with a course unit, or with a component of the graduation exam ("TN1").
 int marksOfUnit(const QString& major, const QString& unit);
 
+inline constexpr int kTopicNumber = 9;
+/// The number of a new subject: behind the last one of the window, and behind all that have left marks or
+/// exemptions in the major, which would become its own.
+int nextSubject(const QString& major, int last);
+
 /// The classes of the major that have a course unit in their plans.
 struct PlansWithUnit {
   QStringList withResults;  ///< have ended, or have marks in it or in one that may replace it
@@ -63,6 +68,7 @@ enum class Marks : bool { Keep, Delete };
 /// have marks in one of its alternatives, or when the user may not type one of the marks that would go.
 void deleteFromCurriculum(Curriculum& curriculum, const QString& unit, Marks marks,
                           const std::optional<QStringList>& leaving = {});
+/// The exam's means of running classes are stored anew.
 void deleteComponent(Curriculum& curriculum, qint64 id, Marks marks);
 
 /// Adds what a major lacks of another's curriculum.

@@ -551,6 +551,42 @@ class Catalogues : public QObject {
     QCOMPARE(catalog::marksOfUnit("10101", "TN8"), 1);
   }
 
+  /// One of the three subjects that a running class has marks in goes, with or without its marks.
+  void aDeletedSubjectLeavesTheMean() {
+    const QString student = "1010123A2101";
+    db().exec("delete from udeVanBang");
+    db().exec("delete from udediem10101 where mahp = 'TN'");
+    db().exec("delete from udeNganhdiem where manganh = '10101'");
+    db().execMany("insert into udeNganhdiem (manganh, MaDiem, tendiem, heso) values ('10101', ?, ?, 1)",
+                  {{"1", "A"}, {"2", "B"}, {"3", "C"}});
+    db().execMany("insert into udediem10101 (mahs, mahp, maheso, diem) values (?, 'TN', ?, ?)",
+                  {{student, "TN1", 7}, {student, "TN2", 4}, {student, "T22", 5}, {student, "TN3", 3}});
+    const auto mean = [&] {
+      return one("select diem from udediem10101 where mahs = ? and mahp = 'TN' and lan = 100", {student});
+    };
+    Answers answers;
+    udeNganh window({"ng", "10101", {}});
+    grid::Grid& grid = window.grid();
+    const auto remove = [&](const char* tool, const QString& name) {
+      grid.setCurrentCell(rowWith(grid, "TenHP", name), "TenHP");
+      answers.give(true);
+      window.DoToolBar(tool);
+    };
+    remove("delK", "C");
+    QCOMPARE(mean(), "6");
+    remove("del", "B");
+    QVERIFY2(answers.shown.last().contains("Số điểm đã nhập: 2"), qPrintable(answers.shown.last()));
+    QCOMPARE(mean(), "7");
+    QCOMPARE(catalog::marksOfUnit("10101", "TN2") + catalog::marksOfUnit("10101", "TN3"), 1);
+
+    // The next subject isn't the one whose marks are still there.
+    grid.setCurrentCell(grid.findRow("x"), "TenHP");
+    window.DoToolBar("newthi");
+    QCOMPARE(grid.text(grid.currentRow(), "MaHP"), "4");
+    remove("del", "A");
+    QCOMPARE(mean(), "");
+  }
+
   void refusedCurriculumStaysUnsaved() {
     Answers answers;
     udeNganh window({"ng", "10101", {}});

@@ -448,10 +448,10 @@ void udeNganh::addComponent() {
   int number = 0;
   for (int row = 1; row <= grid_->rowCount(); ++row)
     if (grid_->rowKey(row) == kSubject) number = std::max(number, int(grid_->number(row, "MaHP")));
-  constexpr int kTopicNumber = 9;
   const int row = endOf(grid_->findRow(isTopic ? kTopicHeading : kExam));
   grid_->insertRow(row, isTopic ? kTopic : kSubject);
-  dressComponent(row, QString::number(isTopic ? kTopicNumber : number + 1), isTopic ? 2 : 1);
+  dressComponent(row, QString::number(isTopic ? catalog::kTopicNumber : catalog::nextSubject(major_, number)),
+                 isTopic ? 2 : 1);
   grid_->setCurrentCell(row, "TenHP");
   grid_->setFocus();
   TinhTongKhung();

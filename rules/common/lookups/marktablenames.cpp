@@ -9,6 +9,8 @@ QString markTable(const QString& code) {
 }
 
 Condition marksOfUnit(const QString& unit) {
+  if (const QString subject = unit.mid(2); unit.startsWith(u"TN"))
+    return {"(mahp = 'TN' and maheso like ? or mahp like ?)", {"T_" + subject, "L_" + subject}};
   return {"(mahp = ? or (mahp like 'LAN_' and right(maheso, 7) = ?))", {unit, unit}};
 }
 

@@ -7,7 +7,8 @@
 /// Bracketed name of the mark table for the major of any code; empty when the major has none.
 QString markTable(const QString& code);
 
-/// Its rows of a course unit, with those of first studies that were set aside.
+/// Its rows of a course unit, with those of first studies that were set aside. Of a subject of the graduation
+/// exam ("TN1") all attempts, with the sheets behind them.
 Condition marksOfUnit(const QString& unit);
 
 /// The names of all of them, also of majors that are gone.

@@ -26,8 +26,7 @@ Deletion read(const QString& unit, const QString& code) {
   };
   // Rows without a record belong to nobody: those of the classes' added columns, or left by old versions.
   const Condition theirs =
-      (isGraduationComponent(unit) ? Condition{"maheso = ?", {unit}} : marksOfUnit(unit)) &&
-      Condition{"mahs like ? and mahs in (select mahs from udeHoSoSV)", {code + '%'}};
+      marksOfUnit(unit) && Condition{"mahs like ? and mahs in (select mahs from udeHoSoSV)", {code + '%'}};
   for (const sql::Row mark :
        db().query("select mahs, maheso, lan, mahp from " + markTable(code) + " where " + theirs.sql,
                   theirs.values)) {
