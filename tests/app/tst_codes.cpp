@@ -310,6 +310,22 @@ class Codes : public QObject {
     QCOMPARE(dbTracNghiem().value("select Malop from mdl_user where MaHS = ?", {code}).text(), target);
   }
 
+  void whoMovedByMistakeLogsInAgain() {
+    const auto login = [] {
+      return db().value("select masv + ' ' + account from udeHoSoSV where mahs = ?", {kStudent}).text();
+    };
+    db().exec("update udeHoSoSV set masv = N'Đ23', account = 'D23' where mahs = ?", {kStudent});
+    dbTracNghiem().exec("insert into mdl_user (username, MaHS) values ('an', ?)", {kStudent});
+    const QString major = "1010223A23", now = ChangeMaHsAll({kStudent}, major).newCodes[kStudent];
+    QCOMPARE(login(), "Đ23_C Đ23_C");
+    const QString again = ChangeMaHsAll({now}, "1010324Z31").newCodes[now];
+    QCOMPARE(DeleteHoSoSV({again}), QStringList());
+    QCOMPARE(login(), "Đ23_C Đ23_C");  // of the second record
+    QCOMPARE(DeleteHoSoSV({now}), QStringList());
+    QCOMPARE(login(), "Đ23 D23");
+    QCOMPARE(dbTracNghiem().value("select MaHS from mdl_user where username = 'an'").text(), kStudent);
+  }
+
   /// The school's own change stands, and the user hears of the rest.
   void aDatabaseThatIsAwayStopsNothing() {
     SetConfig("qelServerSql_DatabaseDK", sites_.path("nowhere/portal.db"));

@@ -22,6 +22,7 @@
 #include "rules/common/persons/newcodes.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/session.h"
+#include "rules/common/texts/texts.h"
 #include "sql/lock.h"
 #include "system/clock.h"
 
@@ -325,6 +326,32 @@ MoveResult ChangeMaHsAll(const QStringList& students, const QString& classCode, 
   result.failed += changeCodesBeside(placesOf(CodeOf::Student), others);
   result.failed += changeCodesBeside(loginsBeside(), further);
   return result;
+}
+
+QHash<QString, QString> recordsLeftBehind(const QStringList& students) {
+  QHash<QString, QString> codes;
+  if (!db().tableExists("udeMaCu")) return codes;
+  for (const sql::Row row : StudentRows(
+           students,
+           "select o.mahs, s.mahs as old from udeHoSoSV o join udeMaCu r on r.IDHoSo = o.ID join "
+           "udeHoSoSV s on s.mahs = r.Ma and s.ID < o.ID and right(s.masv, 2) = '_C' where not exists "
+           "(select 1 from udeHoSoSV h where h.masv = replace(s.masv, '_C', '') and h.masv <> '' and "
+           "h.ID <> o.ID) and o.mahs %1"))
+    codes.insert(row.text("old").trimmed(), row.text("mahs").trimmed());
+  return codes;
+}
+
+void returnNumbers(const QHash<QString, QString>& leftBehind) {
+  QList<sql::Params> rows;
+  for (const sql::Row row :
+       StudentRows(leftBehind.keys(), "select mahs, masv from udeHoSoSV where mahs %1")) {
+    const QString number = row.text(1).chopped(2);
+    rows += {number, StripAccents(number), row[0]};
+  }
+  db().execMany("update udeHoSoSV set masv = ?, Account = ? where mahs = ?", rows);
+  Moves back;
+  for (const auto& [old, now] : leftBehind.asKeyValueRange()) back += {now, old};
+  if (!back.isEmpty()) changeCodes(loginsBeside(), back);
 }
 
 void AddQTHT(const QList<HistoryLine>& lines) { addHistory(lines, GetServerNowText()); }

@@ -30,6 +30,12 @@ struct MoveResult {
 MoveResult ChangeMaHsAll(const QStringList& students, const QString& classCode, const QString& happened = {},
                          const QString& note = {});
 
+/// The records that students left behind when they began anew, with their codes of today. Left out are those
+/// whose student number somebody else has by now.
+QHash<QString, QString> recordsLeftBehind(const QStringList& students);
+/// After a move by mistake, before the new records are deleted: the old ones get number and logins again.
+void returnNumbers(const QHash<QString, QString>& leftBehind);
+
 /// One line in the study history of a student.
 struct HistoryLine {
   QString student, happened, note;
