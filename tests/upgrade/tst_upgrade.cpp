@@ -109,16 +109,21 @@ void TestUpgrade::batch_data() {
                      "update udeConfig set VarValue = '1' where VarName = 'matkhauwebmacdinh'"}
       << "select VarValue from udeConfig where VarName like 'matkhauweb%' order by VarName"
       << "1;462";
-  // The first student has got the third code; what is only under his old one stays.
+  // The first student has got the third code; what is only under his old one stays. So does what the second
+  // one had before he graduated and went on.
   QTest::newRow("reductions of who changed his major")
       << QStringList{"UPDATE_11.1.3_miengiam"}
       << QStringList{"update udeHoSoSV set luu = 1 where mahs = '1010118A3301'",
                      "insert into udeHoSoSV (mahs, Hoten) values ('1010218A3301', N'Lê An')",
                      "insert into udeMaCu (Ma, IDHoSo) select '1010118A3301', max(ID) from udeHoSoSV",
                      "insert into udemiengiam (mahs, HocKy, Doituong) values ('1010118A3301', 1, 'DO02'), "
-                     "('1010118A3301', 2, 'DO02'), ('1010118A3302', 1, 'DO02'), ('1010218A3301', 1, 'DO02')"}
+                     "('1010118A3301', 2, 'DO02'), ('1010118A3302', 1, 'DO02'), ('1010218A3301', 1, 'DO02')",
+                     "update udeHoSoSV set luu = 1, lydoluu = 'LD01' where mahs = '1010118A3302'",
+                     "insert into udeHoSoSV (mahs, Hoten) values ('1010218A3302', N'Võ Bình')",
+                     "insert into udeMaCu (Ma, IDHoSo) select '1010118A3302', max(ID) from udeHoSoSV",
+                     "insert into udemiengiam (mahs, HocKy, Doituong) values ('1010218A3302', 1, 'DO02')"}
       << "select mahs + ' ' + convert(nvarchar(2), HocKy) from udemiengiam order by mahs, HocKy"
-      << "1010118A3301 2;1010118A3302 1;1010218A3301 1";
+      << "1010118A3301 2;1010118A3302 1;1010218A3301 1;1010218A3302 1";
   // The second one does so with a class, and was in the group before.
   QTest::newRow("who studies again in a group")
       << QStringList{"UPDATE_11.1.3_hoclai"}
