@@ -1,4 +1,5 @@
 #include "rules/upgrade/conversions.h"
+#include "rules/upgrade/groupcodes.h"
 #include "rules/upgrade/marktables.h"
 #include "rules/upgrade/resultsteps.h"
 #include "rules/upgrade/schema.h"
@@ -32,6 +33,8 @@ const std::vector<Step>& stepsLatest() {
       {"UPDATE_11.1.2_index4", {completeIndexes}},
       {"UPDATE_11.1.2_chuyennganh", {categories("LDCN")}},
       {"UPDATE_11.1.3_daidien", {widen("UdeDoiTac", "DaiDien")}},
+      // Before whatever reads them.
+      {"UPDATE_11.1.3_manhom", {restoreGroupCodes}},
       // They used to be copied for whoever changed his major, and were summed twice. A graduate's are his
       // own: he gets others in his next study.
       {"UPDATE_11.1.3_miengiam",
