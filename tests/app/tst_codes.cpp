@@ -131,6 +131,8 @@ class Codes : public QObject {
         if (code.match(column.name).hasMatch() && ++columns) {
           const QString name = table.name + '.' + column.name;
           QVERIFY2(known.contains(name.toLower()), qPrintable(name));
+          // A server's own letters may lack the "Đ" of course units.
+          QVERIFY2(column.definition.startsWith('n') || name == "udeDiemdanh.mahs", qPrintable(name));
         }
     QVERIFY(columns > 90);
   }
