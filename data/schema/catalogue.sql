@@ -263,7 +263,7 @@ GO
 -- Course-unit groups: re-study and internship classes.
 create table udeLopHocPhan (
   ID         int identity(1,1) not null constraint PK_udeLopHocPhan primary key,  -- row number
-  malopHP    char(13) not null,  -- group code: unit 7, year 2, serial 2 or more; padded with blanks; not null
+  malopHP    nchar(13) not null,  -- group code: unit 7, year 2, serial 2 or more; padded with blanks; not null
   tenLop     nvarchar(50),       -- group name
   Nhom       nvarchar(6),        -- group kind, category N1: N101 re-study, N102 internship
   idcode     nvarchar(7),        -- plan code

@@ -17,29 +17,29 @@ CodePlace beside(CodePlace::Site site, const char* table, const char* column, Co
 
 // clang-format off
 const QList<CodePlace> kStudents{
-    {"udeHoSoSV",       "mahs",      Row,  Copied,  "sinh viên"},
-    {"udeHoSoSVe",      "mahs",      Row,  Copied},
-    {"udeQTHT",         "mahs",      Row,  Copied},
-    {"udeNgoaiNgu",     "mahs",      Row,  Copied},
+    {"udeHoSoSV",       "mahs",      Row,  Person,  "sinh viên"},
+    {"udeHoSoSVe",      "mahs",      Row,  Person},
+    {"udeQTHT",         "mahs",      Row,  Person},
+    {"udeNgoaiNgu",     "mahs",      Row,  Person},
     {"udemiengiam",     "mahs",      Row,  Follows},  // as payments do, or both would be summed
-    {"udeMienThi",      "mahs",      Row,  Copied},
-    {"udeKhenthuong",   "mahs",      Row,  Copied},
-    {"udeGiaDinh",      "mahs",      Row,  Copied},
-    {"udeKyLuat",       "mahs",      Row,  Copied},
-    {"udeRenluyen",     "mahs",      Row,  Copied},
-    {"udeDiemdanh",     "mahs",      Row,  Copied},
-    {"udeKetQua",       "mahs",      Row,  Copied},
+    {"udeMienThi",      "mahs",      Row,  Study},
+    {"udeKhenthuong",   "mahs",      Row,  Study},
+    {"udeGiaDinh",      "mahs",      Row,  Person},
+    {"udeKyLuat",       "mahs",      Row,  Study},
+    {"udeRenluyen",     "mahs",      Row,  Study},
+    {"udeDiemdanh",     "mahs",      Row,  Study},
+    {"udeKetQua",       "mahs",      Row,  Study},
     {"udeLopHocPhanCT", "mahs",      Row,  Follows},
     {"udeHocLai",       "mahs",      Row,  Follows},
     {"udeKhoaThiCT",    "mahs",      Row,  Follows},
-    {"udeThucTap",      "mahs",      Row,  Copied},
+    {"udeThucTap",      "mahs",      Row,  Study},
     {"udeVanBang",      "mahs",      Row,  None,    "văn bằng"},  // stays with the record that earned it
-    {"udeVayVon",       "mahs",      Row,  Copied},
-    {"udeTotNghiep",    "mahs",      Row,  Copied},
-    {"udeKeHoachDKy",   "mahs",      Row,  Copied},
+    {"udeVayVon",       "mahs",      Row,  Study},
+    {"udeTotNghiep",    "mahs",      Row,  Study},
+    {"udeKeHoachDKy",   "mahs",      Row,  Study},
     {"udeHocPhi",       "mahs",      Row,  Follows},  // a payment is never copied
     {"udeChiTietHP",    "mahs",      Row,  Follows},
-    {kMarkTables,       "mahs",      Row,  Copied,  "điểm"},
+    {kMarkTables,       "mahs",      Row,  Study,   "điểm"},
     {"udeLop",          "loptruong", Code, Ends},
     {"udeLopHocPhan",   "MaLT",      Code, Follows},
     {"udeLopHocPhan",   "MaLP",      Code, Follows},
@@ -49,7 +49,7 @@ const QList<CodePlace> kStudents{
     beside(Portal, "udeYeucau", "mahs"),
     beside(Portal, "KS_KhaoSat", "mahs"),
     beside(Portal, "KS_KhaoSat_pp", "mahs"),
-    beside(OnlineTests, "mdl_user", "mahs"),
+    beside(OnlineTests, "mdl_user", "mahs", Person),
 };
 
 const QList<CodePlace> kStaff{
@@ -285,6 +285,22 @@ QList<CodePlace> placesOf(CodeOf owner) {
       return existing(kUnits);
   }
   return {};
+}
+
+QString takenAlong(const CodePlace& place, Beginning beginning) {
+  // Units count in every study, while each major has a graduation exam of its own.
+  constexpr struct {
+    const char* table;
+    const char* units;
+    const char* withoutExam;
+  } kMarks[] = {{kMarkTables, "len(mahp) = 7", "isnull(mahp, '') <> 'TN'"},
+                {"udeMienThi", "len(mahp) = 7 and Loai = 0", "isnull(mahp, '') not like 'TN%'"}};
+  if (place.move == Person) return "1 = 1";
+  if (place.move != Study || beginning == Beginning::AsApplicant) return {};
+  const bool hasGraduated = beginning == Beginning::AfterGraduation;
+  for (const auto& [table, units, withoutExam] : kMarks)
+    if (place.table == table) return hasGraduated ? units : withoutExam;
+  return hasGraduated ? "" : "1 = 1";
 }
 
 QList<CodePlace> fieldsOfKind(const QString& kind) {

@@ -26,10 +26,11 @@ struct CodePlace {
   };
   enum class Move : quint8 {
     None,      ///< owners of this kind keep their codes, or the row stays with the old one
-    Follows,   ///< goes wherever its owner goes
-    Copied,    ///< so too, but who begins anew in another major leaves one behind and takes a copy along
-    HandedOn,  ///< so too, and a successor can take it over
+    Follows,   ///< goes wherever its owner goes; a graduate's stays with the study that he has finished
+    HandedOn,  ///< goes along, and a successor can take it over
     Right,     ///< so too, but only the administrator hands it on
+    Person,    ///< who a student is: goes along, and a copy stays with a study that he leaves behind
+    Study,     ///< what he did there and got for it: so too until he graduates (see `takenAlong`)
     Ends,      ///< the code is taken out
   };
 
@@ -50,6 +51,12 @@ bool isPlaceOf(sql::Connection& connection, const CodePlace& place);
 
 /// The owner's record first. Those that this school's database lacks are left out.
 QList<CodePlace> placesOf(CodeOf owner);
+
+/// How a student begins anew, who leaves his old record behind in the archive.
+enum class Beginning : quint8 { InOtherMajor, AfterGraduation, AsApplicant };
+/// Of which rows of a place he takes copies along, as a condition; empty for none.
+QString takenAlong(const CodePlace& place, Beginning beginning);
+
 /// Columns that hold codes of a kind, by the field dictionary.
 QList<CodePlace> fieldsOfKind(const QString& kind);
 /// Columns with the items of a group of the category dictionary; the fields that the field dictionary

@@ -4,8 +4,10 @@
 
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/inclass.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/marktablenames.h"
+#include "rules/common/lookups/people.h"
 #include "rules/common/mainwindow.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/studentrows.h"
@@ -41,12 +43,18 @@ void requireMarkTable(const QString& classCode) {
 int latestMarkedTerm(const QString& classCode) {
   const QString table = markTable(classCode);
   if (table.isEmpty()) return 0;
-  const sql::Recordset latest = db().query(
-      "select isnull(max(lanhb), 1) from udeHocBong where Malop = ? and lanhb > 0 and mahp in "
-      "(select mahp from " +
-          table + " where mahs like ? and lan = ? and diem > 0)",
-      {classCode, classCode + '%', Lan::Final});
-  return latest.first().integer(0);
+  // Of a class that has ended everybody is in the archive.
+  const bool hasEnded = CountSVLop(classCode) == 0;
+  const Condition members = Condition{"isnull(s.luu, 0) = ?", {hasEnded}} && inClass("s.mahs", classCode);
+  const sql::Value latest = db().value(
+      "select top 1 p.lanhb from udeHoSoSV s join " + table +
+          " m on m.mahs = s.mahs join udeHocBong p on p.mahp = m.mahp where p.Malop = ? and p.lanhb > 0 "
+          "and m.lan = ? and m.diem > 0 and " +
+          members.sql +
+          " group by p.lanhb having 2 * count(distinct s.mahs) >= (select count(*) from udeHoSoSV s where " +
+          members.sql + ") order by p.lanhb desc",
+      sql::Params{classCode, Lan::Final} + members.values + members.values);
+  return std::max(1, int(latest.integer()));
 }
 
 QList<SheetUnit> unitsOnSheet(const QString& classCode, Period period, bool withSubstitutes) {

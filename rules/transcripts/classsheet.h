@@ -21,8 +21,8 @@ QHash<QString, QString> ethnicGroupsOf(const QStringList& students);
 
 /// Throws a `Refusal` when the class's major has no mark table yet.
 void requireMarkTable(const QString& classCode);
-/// The last term in which somebody of the class has a final mark; the first while nobody has, and 0 without a
-/// mark table.
+/// The last term in which at least half of the class have final marks; the first until then, and 0 without a
+/// mark table. Who came from an older class may have marks of later terms.
 int latestMarkedTerm(const QString& classCode);
 
 struct SheetUnit {

@@ -61,6 +61,9 @@ QStringList indexedColumns(sql::Connection& connection, const QString& table) {
   return columns;
 }
 
+/// Of a statement that makes it.
+QString nameOfIndex(const QString& index) { return index.section(" index ", 1).section(' ', 0, 0); }
+
 void renameFormerColumns(sql::Connection& connection, const QString& table) {
   for (const auto& column : kFormerColumns)
     if (same(table, column.table) && hasColumn(connection, table, column.before) &&
@@ -131,11 +134,27 @@ void widenColumn(sql::Connection& connection, const QString& table, const QStrin
                       .arg(table, present->name, wanted, present->nullable ? "null" : "not null"));
 }
 
+void makeUnicode(sql::Connection& connection, const QString& table, const QString& column) {
+  const QList<sql::ColumnInfo> columns = connection.columns(table);
+  const sql::ColumnInfo* present = find(columns, column);
+  if (!present || present->type.startsWith('n')) return;
+  const schema::Table wanted = schema::table(table);
+  const Indexes indexes = indexesOf(connection, table);
+  for (const QString& index : wanted.indexes)
+    if (const QString name = nameOfIndex(index);
+        index.contains(column, Qt::CaseInsensitive) && indexes.names.contains(name, Qt::CaseInsensitive))
+      connection.exec("drop index " + name + " on " + wanted.name);
+  const QString type = wanted.column(column).definition.section(' ', 0, 0);
+  connection.exec(QString("alter table %1 alter column [%2] %3 %4")
+                      .arg(wanted.name, present->name, type, present->nullable ? "null" : "not null"));
+  ensureIndexes(connection, table);
+}
+
 void ensureIndexes(sql::Connection& connection, const QString& table) {
   const schema::Table wanted = schema::table(table);
   const Indexes present = indexesOf(connection, table);
   for (const QString& index : wanted.indexes) {
-    if (present.names.contains(index.section(" index ", 1).section(' ', 0, 0), Qt::CaseInsensitive)) continue;
+    if (present.names.contains(nameOfIndex(index), Qt::CaseInsensitive)) continue;
     if (index.startsWith("create clustered") && !present.clustered.isEmpty()) {
       // A table has one clustered index; one that the school made stays.
       const bool isKey = present.clustered.compare("PK_" + table, Qt::CaseInsensitive) == 0;

@@ -14,6 +14,9 @@ void ensureTable(sql::Connection& connection, const QString& table);
 void ensureColumns(sql::Connection& connection, const QString& table, const QStringList& columns);
 /// Gives a column today's type when that holds more than its own; a column is never made narrower.
 void widenColumn(sql::Connection& connection, const QString& table, const QString& column);
+/// Gives a column today's type where the old one has only the letters of the server's collation. The table's
+/// own indexes make room for that, and come back.
+void makeUnicode(sql::Connection& connection, const QString& table, const QString& column);
 /// Makes the table's indexes. A primary key that stands in the way of a clustered index makes room for it.
 void ensureIndexes(sql::Connection& connection, const QString& table);
 /// The table with all columns, its texts as long as they are today.

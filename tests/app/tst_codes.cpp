@@ -131,6 +131,8 @@ class Codes : public QObject {
         if (code.match(column.name).hasMatch() && ++columns) {
           const QString name = table.name + '.' + column.name;
           QVERIFY2(known.contains(name.toLower()), qPrintable(name));
+          // A server's own letters may lack the "Đ" of course units.
+          QVERIFY2(column.definition.startsWith('n') || name == "udeDiemdanh.mahs", qPrintable(name));
         }
     QVERIFY(columns > 90);
   }
@@ -308,6 +310,22 @@ class Codes : public QObject {
       if (place.move == CodePlace::Move::Follows) QVERIFY2(!old.contains(name), qPrintable(name));
     }
     QCOMPARE(dbTracNghiem().value("select Malop from mdl_user where MaHS = ?", {code}).text(), target);
+  }
+
+  void whoMovedByMistakeLogsInAgain() {
+    const auto login = [] {
+      return db().value("select masv + ' ' + account from udeHoSoSV where mahs = ?", {kStudent}).text();
+    };
+    db().exec("update udeHoSoSV set masv = N'Đ23', account = 'D23' where mahs = ?", {kStudent});
+    dbTracNghiem().exec("insert into mdl_user (username, MaHS) values ('an', ?)", {kStudent});
+    const QString major = "1010223A23", now = ChangeMaHsAll({kStudent}, major).newCodes[kStudent];
+    QCOMPARE(login(), "Đ23_C Đ23_C");
+    const QString again = ChangeMaHsAll({now}, "1010324Z31").newCodes[now];
+    QCOMPARE(DeleteHoSoSV({again}), QStringList());
+    QCOMPARE(login(), "Đ23_C Đ23_C");  // of the second record
+    QCOMPARE(DeleteHoSoSV({now}), QStringList());
+    QCOMPARE(login(), "Đ23 D23");
+    QCOMPARE(dbTracNghiem().value("select MaHS from mdl_user where username = 'an'").text(), kStudent);
   }
 
   /// The school's own change stands, and the user hears of the rest.

@@ -134,6 +134,8 @@ class TestRecords : public QObject {
     const QString student = studentsOf(kClass).constFirst(), number = GetHoSoSV(student).number;
     fillAllTables(student);
     const auto before = rowsUnder(student);
+    db().exec("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, 'TN', 'TN1', 9, 1)",
+              {student});  // of the old major's exam
     const QString code = NextMaHs(target);
     QCOMPARE(ChangeMaHsAll({student}, target).moved, 1);
     QCOMPARE(GetHoSoSV(code).number, number);
@@ -187,19 +189,35 @@ class TestRecords : public QObject {
   }
 
   /// Who goes on at another level, here before he was archived, and without a student number.
-  void aDiplomaStaysWithTheStudiesThatEarnedIt() {
+  void aFinishedStudyKeepsWhatWasEarnedAndPaidInIt() {
     const QString student = studentsOf(kClass).constFirst(), higher = "1010125K11";
     db().exec("insert into udeLop (Malop, tenLop, ketthuc) values (?, 'DH', 0)", {higher});
+    db().exec("delete from udeMienThi where mahs = ?", {student});
+    db().exec(
+        "insert into udeMienThi (mahs, mahp, Loai) values (?, '1010011', 0), (?, '1010012', 2), "
+        "(?, 'TN2', null)",
+        {student, student, student});
+    db().exec("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, 'TN', 'TN1', 9, 1)",
+              {student});
     fillAllTables(student);
     db().exec("update udeVanBang set xeploai = ? where mahs = ?", {"Khá", student});
-    db().exec("update udeHoSoSV set masv = null where mahs = ?", {student});
-    const int marks = rowsUnder(student)["udediem10101"];
+    db().exec("update udeHoSoSV set masv = null, ghichuTN = 'x' where mahs = ?", {student});
+    const auto before = rowsUnder(student);
+    const int units =
+        int(db().value("select count(*) from udediem10101 where mahs = ? and len(mahp) = 7", {student})
+                .integer());
+    QVERIFY(units > 0 && units < before["udediem10101"]);
     QCOMPARE(ChangeMaHsAll({student}, higher).moved, 1);
-    auto old = rowsUnder(student), anew = rowsUnder(higher + "01");
-    QCOMPARE(old["udediem10101"], marks);
-    QCOMPARE(anew["udediem10101"], marks);
-    QCOMPARE(old["udevanbang"], 1);
-    QCOMPARE(anew["udevanbang"], 0);
+    QCOMPARE(rowsUnder(student), before);
+    QCOMPARE(rowsUnder(higher + "01"), (QHash<QString, int>{{"v_hoso", 1},
+                                                            {"udehososv", 1},
+                                                            {"udehososve", 1},
+                                                            {"udeqtht", before["udeqtht"] + 1},
+                                                            {"udengoaingu", before["udengoaingu"]},
+                                                            {"udegiadinh", before["udegiadinh"]},
+                                                            {"udemienthi", 1},
+                                                            {"udediem10101", units}}));
+    QCOMPARE(db().value("select ghichuTN from udeHoSoSV where mahs = ?", {higher + "01"}).text(), QString());
     QCOMPARE(db().value("select lydoluu from udeHoSoSV where mahs = ? and luu = 1", {student}).text(),
              "LD01");
     const MoveResult again = ChangeMaHsAll({student}, higher);  // by a colleague who has his old code

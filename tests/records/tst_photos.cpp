@@ -127,6 +127,20 @@ class TestPhotos : public QObject {
     }
   }
 
+  void whoBeginsAnewLeavesAPhotoBehind() {
+    SetConfig("ma58", "1");
+    LoadOptions();
+    const QString student = kClass + "01", number = GetHoSoSV(student).number;
+    db().exec("delete from udeChiTietHP");
+    records::storePhoto(student, face(30));
+    const QString now =
+        records::moveStudents({student}, "1010223A23", records::kStudentList).newCodes[student];
+    for (const QString& code : {student, now}) QCOMPARE(faceOf(code), 30);
+    QCOMPARE(DeleteHoSoSV({now}), QStringList());  // it was a mistake
+    QCOMPARE(faceOf(student), 30);
+    QCOMPARE(GetHoSoSV(student).number, number);
+  }
+
   void aPhotoWithoutBackgroundStandsOnWhite() {
     QImage cut(30, 40, QImage::Format_ARGB32);
     cut.fill(Qt::transparent);

@@ -4,6 +4,7 @@
 
 #include "office/sheetreader.h"
 #include "rules/common/session.h"
+#include "rules/transcripts/classsheet.h"
 #include "tests/support/answers.h"
 #include "tests/support/grabs.h"
 #include "tests/support/pages.h"
@@ -60,6 +61,23 @@ class Overviews : public QObject {
     QCOMPARE(GetConfig("listCotLan1"), "KD98,");
     QVERIFY(!window->grid().columnAt(11).hidden);
     grab(*window, "allmarks-hidden");
+  }
+
+  /// One who came from an older class has marks of four terms.
+  void windowsOpenAtTheTermThatTheClassHasReached() {
+    const QString code = addTranscriptClass("31");
+    db().exec("insert into udeHoSoSV (mahs) values (?)", {code + "03"});
+    db().execMany(
+        "insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, '9990001', 'KD10', 6, 100)",
+        {{code + "02"}, {code + "03"}});
+    const auto archive = [&](const QString& student) {
+      db().exec("update udeHoSoSV set luu = 1 where mahs = ?", {student});
+      return transcripts::latestMarkedTerm(code);
+    };
+    QCOMPARE(transcripts::latestMarkedTerm(code), 1);
+    QCOMPARE(archive(code + "02"), 4);  // half of those who study there
+    QCOMPARE(archive(code + "03"), 4);
+    QCOMPARE(archive(code + "01"), 1);  // a class that has ended
   }
 
   void faultyFormula() {

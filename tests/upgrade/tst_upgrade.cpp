@@ -109,16 +109,36 @@ void TestUpgrade::batch_data() {
                      "update udeConfig set VarValue = '1' where VarName = 'matkhauwebmacdinh'"}
       << "select VarValue from udeConfig where VarName like 'matkhauweb%' order by VarName"
       << "1;462";
-  // The first student has got the third code; what is only under his old one stays.
+  // The first and the second have one code, and the third has kept a look-alike.
+  QTest::newRow("letters of study groups")
+      << QStringList{"UPDATE_11.1.3_manhom"}
+      << QStringList{"drop index ix_malopHP on udeLopHocPhan",
+                     "alter table udeLopHocPhan alter column malopHP char(13) not null",
+                     "insert into udeHocPhan (mahp) values (N'101MĐ77')",
+                     "insert into udeLopHocPhan (malopHP) values ('101M?772501'), ('101M?772501'), "
+                     "(N'101MÐ772502'), ('10100012501')",
+                     "insert into udeLopHocPhanCT (malopHP, mahs) values ('101M?772501', '1010118A3301')",
+                     "insert into udeMienThi (mahp, mahs) values (N'101MÐ772502', '1010118A3302')",
+                     "insert into udediem10101 (mahs, mahp) values ('101M?772501', N'101MĐ77')"}
+      << "select rtrim(g.malopHP) + isnull(' ' + m.mahs, '') + isnull(' ' + r.mahs, '') + isnull(' ' + "
+         "t.mahp, '') from udeLopHocPhan g left join udeLopHocPhanCT m on m.malopHP = g.malopHP left join "
+         "udeMienThi r on r.mahp = g.malopHP left join udediem10101 t on t.mahs = g.malopHP order by g.ID"
+      << "101MĐ772501 1010118A3301 101MĐ77;101MĐ772503;101MĐ772502 1010118A3302;10100012501";
+  // The first student has got the third code; what is only under his old one stays. So does what the second
+  // one had before he graduated and went on.
   QTest::newRow("reductions of who changed his major")
       << QStringList{"UPDATE_11.1.3_miengiam"}
       << QStringList{"update udeHoSoSV set luu = 1 where mahs = '1010118A3301'",
                      "insert into udeHoSoSV (mahs, Hoten) values ('1010218A3301', N'Lê An')",
                      "insert into udeMaCu (Ma, IDHoSo) select '1010118A3301', max(ID) from udeHoSoSV",
                      "insert into udemiengiam (mahs, HocKy, Doituong) values ('1010118A3301', 1, 'DO02'), "
-                     "('1010118A3301', 2, 'DO02'), ('1010118A3302', 1, 'DO02'), ('1010218A3301', 1, 'DO02')"}
+                     "('1010118A3301', 2, 'DO02'), ('1010118A3302', 1, 'DO02'), ('1010218A3301', 1, 'DO02')",
+                     "update udeHoSoSV set luu = 1, lydoluu = 'LD01' where mahs = '1010118A3302'",
+                     "insert into udeHoSoSV (mahs, Hoten) values ('1010218A3302', N'Võ Bình')",
+                     "insert into udeMaCu (Ma, IDHoSo) select '1010118A3302', max(ID) from udeHoSoSV",
+                     "insert into udemiengiam (mahs, HocKy, Doituong) values ('1010218A3302', 1, 'DO02')"}
       << "select mahs + ' ' + convert(nvarchar(2), HocKy) from udemiengiam order by mahs, HocKy"
-      << "1010118A3301 2;1010118A3302 1;1010218A3301 1";
+      << "1010118A3301 2;1010118A3302 1;1010218A3301 1;1010218A3302 1";
   // The second one does so with a class, and was in the group before.
   QTest::newRow("who studies again in a group")
       << QStringList{"UPDATE_11.1.3_hoclai"}

@@ -16,7 +16,7 @@ void lockMarks(const QStringList& codes) {
   for (const QString& major : majors) sql::Lock lock(db(), "marks " + major);
 }
 
-void GetDiemRowId(const QList<CodeChange>& students) {
+void GetDiemRowId(const QList<CodeChange>& students, const QString& which) {
   const QString columns = "mahp, maheso, diem, diemK, ketqua, lan, viewWeb, _Ngay, _Name";
   QMap<std::pair<QString, QString>, QList<sql::Params>> ofMajors;
   for (const auto& [from, to] : students)
@@ -24,7 +24,7 @@ void GetDiemRowId(const QList<CodeChange>& students) {
       ofMajors[{from.left(kMajorCode), to.left(kMajorCode)}] += {to, from};
   for (const auto& [majors, codes] : ofMajors.asKeyValueRange())
     db().execMany("insert into " + markTable(majors.second) + " (mahs, " + columns + ") select ?, " +
-                      columns + " from " + markTable(majors.first) + " where mahs = ?",
+                      columns + " from " + markTable(majors.first) + " where mahs = ? and " + which,
                   codes);
 }
 

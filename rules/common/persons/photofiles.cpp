@@ -19,6 +19,13 @@ bool putIntoRecord(const QString& student, const QString& file) try {
   return false;
 }
 
+/// For the record that somebody leaves behind with another number, when his own took the photo along.
+void leaveCopy(const QString& person, const QString& folder, const QString& file) {
+  const QString place = GetHoSoSV(person).code.isEmpty() ? QString() : photoPlaces(person).value(0);
+  if (!place.isEmpty() && GetHinhPath(person, folder).isEmpty())
+    QFile::copy(file, QDir(folder).filePath(place) + '.' + QFileInfo(file).suffix());
+}
+
 bool putInto(const QString& folder, const QString& place, const QString& person, const QString& file,
              const QString& ending) {
   const QString target = QDir(folder).filePath(place), old = TimFileAnh(target);
@@ -97,7 +104,10 @@ QStringList PhotoFiles::follow(const QHash<QString, QString>& newCodes) const {
   for (const Photo& photo : photos_) {
     if (!isRenamed(photo.person)) continue;
     const QString to = newCodes[photo.person], place = photoPlaces(to).value(0);
-    if (GetHinhPath(to, photo.folder) == photo.file) continue;
+    if (GetHinhPath(to, photo.folder) == photo.file) {
+      leaveCopy(photo.person, photo.folder, photo.file);
+      continue;
+    }
     // Whoever moves to another major leaves a record behind.
     const bool isNeeded =
         shared.contains(photo.file) ||
@@ -119,12 +129,16 @@ QStringList PhotoFiles::follow(const QHash<QString, QString>& newCodes) const {
   return problems;
 }
 
-QStringList PhotoFiles::setAside() const {
+QStringList PhotoFiles::setAside(const QStringList& heirs) const {
   QStringList problems;
   if (!outOfReach_.isEmpty()) problems += unreached();
   const QSet<QString> shared = sharedFiles({});
+  const auto isInherited = [&](const Photo& photo) {
+    return std::ranges::any_of(
+        heirs, [&](const QString& heir) { return GetHinhPath(heir, photo.folder) == photo.file; });
+  };
   for (const Photo& photo : photos_)
-    if (!shared.contains(photo.file) && !setPictureAside(photo.file))
+    if (!shared.contains(photo.file) && !isInherited(photo) && !setPictureAside(photo.file))
       problems += "Chưa cất được ảnh của hồ sơ đã xoá: " + photo.file;
   return problems;
 }

@@ -17,8 +17,9 @@ class PhotoFiles {
   /// Once the change is stored, takes the files along. `newCodes` by the old ones; whoever got only another
   /// number has the same code twice.
   QStringList follow(const QHash<QString, QString>& newCodes) const;
-  /// Once their records are gone, gives the files names by which nobody finds them.
-  QStringList setAside() const;
+  /// Once their records are gone, gives the files names by which nobody finds them, but for those that lead
+  /// to their `heirs`.
+  QStringList setAside(const QStringList& heirs = {}) const;
 
  private:
   struct Photo {

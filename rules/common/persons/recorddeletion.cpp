@@ -10,6 +10,7 @@
 #include "rules/common/persons/markcopies.h"
 #include "rules/common/persons/photofiles.h"
 #include "rules/common/persons/staffsettings.h"
+#include "rules/common/persons/studentmoves.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/requireright.h"
 #include "rules/common/session.h"
@@ -17,10 +18,12 @@
 
 namespace {
 
-/// Whoever gets their codes must not get their faces too.
-void setPhotosAside(const QStringList& people) {
-  db().afterCommit([photos = PhotoFiles(people)] {
-    const QStringList stayed = photos.setAside();
+/// Whoever gets their codes must not get their faces too. The others have only got another number.
+void setPhotosAside(const QStringList& people, const QStringList& renumbered = {}) {
+  QHash<QString, QString> same;
+  for (const QString& one : renumbered) same.insert(one, one);
+  db().afterCommit([gone = PhotoFiles(people), left = PhotoFiles(renumbered), same] {
+    const QStringList stayed = left.follow(same) + gone.setAside(same.keys());
     if (!stayed.isEmpty()) ShowInfoMsg(stayed.join('\n'));
   });
 }
@@ -65,7 +68,9 @@ QStringList DeleteHoSoSV(const QStringList& students) {
     return refused;
   }
 
-  setPhotosAside(going);
+  const QHash<QString, QString> leftBehind = recordsLeftBehind(going);
+  setPhotosAside(going, leftBehind.keys());
+  returnNumbers(leftBehind);
   deleteCodes(CodeOf::Student, going);
   db().afterCommit([going] { gClipSV.removeIf([&](const QString& code) { return going.contains(code); }); });
   transaction.commit();

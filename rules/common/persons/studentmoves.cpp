@@ -22,6 +22,7 @@
 #include "rules/common/persons/newcodes.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/session.h"
+#include "rules/common/texts/texts.h"
 #include "sql/lock.h"
 #include "system/clock.h"
 
@@ -56,6 +57,11 @@ struct Movers {
     if (isApplicant(move.to)) return graduate;
     return !sameMajor(move) || (graduate && levelOf(move.from) != levelOf(move.to));
   }
+  /// For those who begin anew.
+  Beginning beginningOf(const CodeChange& move) const {
+    if (isApplicant(move.to)) return Beginning::AsApplicant;
+    return graduates.contains(move.from) ? Beginning::AfterGraduation : Beginning::InOtherMajor;
+  }
   bool bringMarks(const CodeChange& move) const {
     return isApplicant(move.from) ? formerStudents.contains(move.from)
                                   : !isApplicant(move.to) || !beginAnew(move);
@@ -71,29 +77,24 @@ QList<sql::Params> renames(const Moves& moves) {
   return rows;
 }
 
-/// What stands in the school's database under students' codes, but for their marks.
+/// What stands in the school's database under students' codes.
 QList<CodePlace> placesOfStudents() {
   QList<CodePlace> places = placesOf(CodeOf::Student);
-  places.removeIf([](const CodePlace& place) {
-    return place.site != CodePlace::Site::School || place.table == kMarkTables;
-  });
+  places.removeIf([](const CodePlace& place) { return place.site != CodePlace::Site::School; });
   return places;
 }
 
-void copyRows(const QString& table, const Moves& moves) {
+void copyRows(const QString& table, const Moves& moves, const QString& which) {
+  if (which.isEmpty()) return;
+  if (table == kMarkTables) return GetDiemRowId(moves, which);
   QStringList columns;
   for (const sql::ColumnInfo& column : db().columns(table))
     if (!column.identity && column.name.compare("mahs", Qt::CaseInsensitive) != 0)
       columns += db().column(table, column.name);
   const QString names = columns.join(", ");
   db().execMany("insert into " + table + " (mahs, " + names + ") select ?, " + names + " from " + table +
-                    " where mahs = ?",
+                    " where mahs = ? and " + which,
                 renames(moves));
-}
-
-/// Who he is, and nothing of what he has studied and paid for.
-bool goesIntoApplication(const QString& table) {
-  return QStringList{"udeHoSoSV", "udeHoSoSVe", "udeQTHT", "udeNgoaiNgu", "udeGiaDinh"}.contains(table);
 }
 
 /// Why the archive has graduates who weren't in it yet.
@@ -105,20 +106,22 @@ QString reasonOfGraduates() {
 
 /// The old record is archived unless it is already; the new one studies, or applies.
 void copyRecords(const Moves& moves, const Movers& movers) {
-  Moves studying = moves;
-  studying.removeIf([](const CodeChange& move) { return isApplicant(move.to); });
+  QMap<Beginning, Moves> beginning;
+  for (const CodeChange& move : moves) beginning[movers.beginningOf(move)] += move;
   QList<CodePlace> followers;
-  for (const CodePlace& place : placesOfStudents())
-    if (place.move == CodePlace::Move::Copied)
-      copyRows(place.table, goesIntoApplication(place.table) ? moves : studying);
-    else if (place.move != CodePlace::Move::None)
-      followers += place;
-  changeCodes(followers, studying);
+  for (const CodePlace& place : placesOfStudents()) {
+    if (place.move == CodePlace::Move::Follows || place.move == CodePlace::Move::Ends) followers += place;
+    for (const auto& [how, some] : beginning.asKeyValueRange())
+      copyRows(place.table, some, takenAlong(place, how));
+  }
+  changeCodes(followers, beginning.value(Beginning::InOtherMajor));
   const QString graduated = reasonOfGraduates();
-  QList<sql::Params> left, begun, applying;
+  QList<sql::Params> left, begun, further, applying;
   for (const auto& [from, to] : moves) {
-    left += {movers.graduates.contains(from) ? graduated : kOtherMajor, sys::today(), from};
+    const bool hasGraduated = movers.graduates.contains(from);
+    left += {hasGraduated ? graduated : kOtherMajor, sys::today(), from};
     begun += sql::Params{to};
+    if (hasGraduated) further += sql::Params{to};
     if (isApplicant(to)) applying += sql::Params{gMaHs, to};
   }
   db().execMany(
@@ -128,6 +131,11 @@ void copyRecords(const Moves& moves, const Movers& movers) {
       left);
   db().execMany("update udeHoSoSV set luu = 0, lydoluu = '', ngayluu = null, namLB = '0' where mahs = ?",
                 begun);
+  // What the record itself has of the study.
+  db().execMany(
+      "update udeHoSoSV set MaChucvu = null, TienVay = null, GhichuVay = null, LoaiThucTap = null, "
+      "ctyThucTap2 = null, ctyThucTap3 = null, ghichuTN = null, GhiChuluu = null where mahs = ?",
+      further);
   db().execMany(
       "update udeHoSoSV set sohs = 0, SoGiayBao = 0, TrungTuyen = 0, NhapHoc = 0, NGUOITAO = ?, "
       "Ngaytao = getdate() where mahs = ?",
@@ -135,15 +143,17 @@ void copyRecords(const Moves& moves, const Movers& movers) {
   restInArchive(moves);
 }
 
-/// Marks and the classes' added test columns.
+/// Marks, but for those that are copied with a record, and the classes' added test columns.
 void moveMarks(const Moves& moves, const Movers& movers) {
   Moves renamed, copied;
   QMap<QString, QList<sql::Params>> withdrawn;  // nothing else stays under their old codes
+  QMap<QString, CodeChange> oldClasses;
   for (const CodeChange& move : moves) {
     if (!movers.bringMarks(move)) continue;
-    const bool anew = movers.beginAnew(move);
-    (anew || !sameMajor(move) ? copied : renamed) += move;
-    if (!anew && !sameMajor(move)) withdrawn[markTable(move.from)] += sql::Params{move.from};
+    oldClasses[move.from.left(kClassCode)] = move;
+    if (movers.beginAnew(move)) continue;
+    (sameMajor(move) ? renamed : copied) += move;
+    if (!sameMajor(move)) withdrawn[markTable(move.from)] += sql::Params{move.from};
   }
   if (!renamed.isEmpty())
     db().execMany("update " + markTable(renamed.constFirst().to) + " set mahs = ? where mahs = ?",
@@ -151,9 +161,6 @@ void moveMarks(const Moves& moves, const Movers& movers) {
   GetDiemRowId(copied);
   for (const auto& [marks, students] : withdrawn.asKeyValueRange())
     if (!marks.isEmpty()) db().execMany("delete from " + marks + " where mahs = ?", students);
-
-  QMap<QString, CodeChange> oldClasses;
-  for (const CodeChange& move : renamed + copied) oldClasses[move.from.left(kClassCode)] = move;
   for (const auto& [from, to] : oldClasses)
     if (!markTable(from).isEmpty()) GetMaHeSo(to, from);
 }
@@ -247,6 +254,15 @@ MovedTogether moveTogether(const QStringList& students, const QString& classCode
   return {moves, lostNumbers};
 }
 
+/// What leads a person, and not a study, to other databases.
+QList<CodePlace> loginsBeside() {
+  QList<CodePlace> places = placesOf(CodeOf::Student);
+  places.removeIf([](const CodePlace& place) {
+    return place.site == CodePlace::Site::School || place.move != CodePlace::Move::Person;
+  });
+  return places;
+}
+
 void writeAudit(const QString& what, const Moves& moves) {
   QStringList texts;
   for (const auto& [from, to] : moves) texts += what + from + " -> " + to;
@@ -304,8 +320,38 @@ MoveResult ChangeMaHsAll(const QStringList& students, const QString& classCode, 
   for (const CodeChange& change : done)
     if (!isApplicant(change.from)) ofStudents += change;
   writeAudit("Chuyển lớp: ", ofStudents);
-  result.failed += changeCodesBeside(placesOf(CodeOf::Student), done);
+  Moves further, others;
+  for (const CodeChange& change : done)
+    (movers.beginAnew(change) && movers.graduates.contains(change.from) ? further : others) += change;
+  result.failed += changeCodesBeside(placesOf(CodeOf::Student), others);
+  result.failed += changeCodesBeside(loginsBeside(), further);
   return result;
+}
+
+QHash<QString, QString> recordsLeftBehind(const QStringList& students) {
+  QHash<QString, QString> codes;
+  if (!db().tableExists("udeMaCu")) return codes;
+  for (const sql::Row row : StudentRows(
+           students,
+           "select o.mahs, s.mahs as old from udeHoSoSV o join udeMaCu r on r.IDHoSo = o.ID join "
+           "udeHoSoSV s on s.mahs = r.Ma and s.ID < o.ID and right(s.masv, 2) = '_C' where not exists "
+           "(select 1 from udeHoSoSV h where h.masv = replace(s.masv, '_C', '') and h.masv <> '' and "
+           "h.ID <> o.ID) and o.mahs %1"))
+    codes.insert(row.text("old").trimmed(), row.text("mahs").trimmed());
+  return codes;
+}
+
+void returnNumbers(const QHash<QString, QString>& leftBehind) {
+  QList<sql::Params> rows;
+  for (const sql::Row row :
+       StudentRows(leftBehind.keys(), "select mahs, masv from udeHoSoSV where mahs %1")) {
+    const QString number = row.text(1).chopped(2);
+    rows += {number, StripAccents(number), row[0]};
+  }
+  db().execMany("update udeHoSoSV set masv = ?, Account = ? where mahs = ?", rows);
+  Moves back;
+  for (const auto& [old, now] : leftBehind.asKeyValueRange()) back += {now, old};
+  if (!back.isEmpty()) changeCodes(loginsBeside(), back);
 }
 
 void AddQTHT(const QList<HistoryLine>& lines) { addHistory(lines, GetServerNowText()); }

@@ -16,9 +16,10 @@ struct MoveResult {
 /// Those stay and don't count.
 ///
 /// Within a major all rows take the new code. In another major the student begins anew: the old record stays
-/// in the archive with its diploma, its student number marked with "_C", and a copy of the rest goes into the
-/// new class; payments, exam seats and study groups move there. So does a graduate at another level of his
-/// major. One who applies again begins with his personal data alone. The new record's history says what
+/// in the archive, its student number marked with "_C", and a copy goes into the new class; payments, exam
+/// seats and study groups move there. So does a graduate at another level of his major. His study is finished
+/// and keeps what was earned, paid and decided in it: he takes his personal data along, and into a class the
+/// marks of course units. `codeplaces.h` tells whose each table is. The new record's history says what
 /// `happened`: "Xếp lớp" for applicants, else "Chuyển lớp", if nothing else is given. A `note` for it takes
 /// the old class, the old code and the user as %1 to %3.
 ///
@@ -28,6 +29,12 @@ struct MoveResult {
 /// so that one student who cannot move doesn't hold the others up; nobody is ever left between two codes.
 MoveResult ChangeMaHsAll(const QStringList& students, const QString& classCode, const QString& happened = {},
                          const QString& note = {});
+
+/// The records that students left behind when they began anew, with their codes of today. Left out are those
+/// whose student number somebody else has by now.
+QHash<QString, QString> recordsLeftBehind(const QStringList& students);
+/// After a move by mistake, before the new records are deleted: the old ones get number and logins again.
+void returnNumbers(const QHash<QString, QString>& leftBehind);
 
 /// One line in the study history of a student.
 struct HistoryLine {

@@ -1,4 +1,5 @@
 #include "rules/upgrade/conversions.h"
+#include "rules/upgrade/groupcodes.h"
 #include "rules/upgrade/marktables.h"
 #include "rules/upgrade/resultsteps.h"
 #include "rules/upgrade/schema.h"
@@ -32,13 +33,20 @@ const std::vector<Step>& stepsLatest() {
       {"UPDATE_11.1.2_index4", {completeIndexes}},
       {"UPDATE_11.1.2_chuyennganh", {categories("LDCN")}},
       {"UPDATE_11.1.3_daidien", {widen("UdeDoiTac", "DaiDien")}},
-      // They used to be copied for whoever changed his major, and were summed twice.
+      // Before whatever reads them.
+      {"UPDATE_11.1.3_manhom", {restoreGroupCodes}},
+      // They used to be copied for whoever changed his major, and were summed twice. A graduate's are his
+      // own: he gets others in his next study.
       {"UPDATE_11.1.3_miengiam",
        {run("delete from udemiengiam where exists (select 1 from udeMaCu r "
             "join udeHoSoSV o on o.ID = r.IDHoSo join udeHoSoSV s on s.mahs = r.Ma "
             "join udemiengiam n on n.mahs = o.mahs where r.Ma = udemiengiam.mahs and s.luu = 1 "
             "and o.ID > s.ID and left(o.mahs, 5) <> left(s.mahs, 5) "
-            "and n.HocKy = udemiengiam.HocKy and n.Doituong = udemiengiam.Doituong)")}},
+            "and n.HocKy = udemiengiam.HocKy and n.Doituong = udemiengiam.Doituong) "
+            "and not exists (select 1 from udeVanBang d where d.mahs = udemiengiam.mahs and d.xeploai <> '' "
+            "and d.xeploai not like N'Không%') and not exists (select 1 from udeHoSoSV g join udeTieuthuc t "
+            "on t.ma = g.lydoluu where g.mahs = udemiengiam.mahs and g.luu = 1 "
+            "and (t.trongso = 10 or t.ten like N'Tốt nghiệp%'))")}},
       // Whoever studies a unit again does so in the group that he joined last, or with a class.
       {"UPDATE_11.1.3_hoclai",
        {columns("udeLopHocPhanCT", "hoclai"),
