@@ -22,6 +22,7 @@
 #include "rules/common/texts/names.h"
 #include "rules/exams/admission.h"
 #include "rules/grades/book/markbook.h"
+#include "rules/grades/register/bans.h"
 #include "system/clock.h"
 #include "system/numberformat.h"
 
@@ -79,7 +80,7 @@ Remarks rptDSTaoMau::absentees() const {
   Remarks absent = notMeantFor(Purpose::Results, subject_.students);
   const bool isComponent = subject_.unit.size() < kCourseUnitCode;
   for (const QString& student :
-       exams::bannedFrom((isComponent ? "TN" : "") + subject_.unit, subject_.students))
+       grades::bannedFrom((isComponent ? "TN" : "") + subject_.unit, subject_.students))
     absent.insert(student, "bị cấm thi");
   return day.isValid() ? absent : exams::withoutSitters(absent, subject_.unit);
 }

@@ -9,13 +9,11 @@
 #include "rules/common/lookups/people.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/exams/roommarks.h"
-#include "rules/grades/book/openunits.h"
-#include "rules/grades/register/studyregister.h"
+#include "rules/grades/register/bans.h"
 #include "rules/grades/standing/graduation.h"
 #include "system/clock.h"
 
 using grades::Process;
-using grades::RegisterEntry;
 
 namespace exams {
 namespace {
@@ -61,18 +59,6 @@ class MarksSoFar {
   const bool inSittings_;
   RoomSheet sheet_;
 };
-
-/// The retake may be registered under the study group in which somebody takes the unit.
-QStringList retaking(const QString& unit, QStringList students) {
-  const grades::StudyRegister all(students);
-  students.removeIf([&](const QString& student) {
-    const QHash<QString, RegisterEntry> own = all.entriesOf(student);
-    return std::none_of(own.keyValueBegin(), own.keyValueEnd(), [&](const auto& entry) {
-      return entry.first.startsWith(unit) && entry.second.retake;
-    });
-  });
-  return students;
-}
 
 QString inRegister(const QString& subject) {
   return subject.size() == kCourseUnitCode ? subject : "TN" + subject;
@@ -127,7 +113,7 @@ void Admission::askOtherExams(qint64 exam, const QString& subject, const QString
 void Admission::askRegister(qint64 exam, const QString& subject, const QStringList& students) {
   const QString unit = inRegister(subject);
   const QString known = GetHocPhanInfo(subject).name, name = known.isEmpty() ? "môn này" : known;
-  const grades::StudyRegister entries(students, unit);
+  const grades::StudyRegister entries(students);
   QStringList deferred;
   for (const QString& student : students) {
     const Process state = entries.entry(student, unit).state;
@@ -136,7 +122,7 @@ void Admission::askRegister(qint64 exam, const QString& subject, const QStringLi
   }
   for (const auto& [student, marks] : marksSoFar(exam, subject, deferred).asKeyValueRange())
     if (marks == 0) remarks_.insert(student, "Vẫn có trong danh sách dù hoãn thi " + name);
-  for (const QString& student : bannedFrom(unit, students))
+  for (const QString& student : grades::bannedFrom(unit, students))
     leaveOut(student, "Không dự thi vì bị cấm thi " + name);
 }
 
@@ -145,23 +131,12 @@ void Admission::leaveOut(const QString& student, const QString& reason) {
   remarks_.insert(student, reason);
 }
 
-QStringList bannedFrom(const QString& unit, const QStringList& students) {
-  const grades::StudyRegister entries(students, unit);
-  QStringList banned = students;
-  banned.removeIf(
-      [&](const QString& student) { return entries.entry(student, unit).state != Process::Banned; });
-  const QStringList again = retaking(unit, banned);
-  // It is for the next exam: the ban is from this one, as long as the class has it before it.
-  const QSet<QString> waiting = grades::awaitingExam(again, unit);
-  banned.removeIf(
-      [&](const QString& student) { return again.contains(student) && !waiting.contains(student); });
-  return banned;
-}
-
 Remarks withoutSitters(Remarks absent, const QString& subject) {
-  const QStringList students = absent.keys(), again = retaking(inRegister(subject), students);
+  const QStringList students = absent.keys();
+  const grades::StudyRegister entries(students);
   for (const grades::StudentMarks& student : grades::loadMarks(students, {.units = {subject, "TN"}}))
-    if (hasMark(student, subject) && !again.contains(student.code)) absent.remove(student.code);
+    if (hasMark(student, subject) && grades::retakesOf(student.code, inRegister(subject), entries).isEmpty())
+      absent.remove(student.code);
   return absent;
 }
 

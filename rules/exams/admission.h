@@ -33,10 +33,6 @@ class Admission {
   Remarks leftOut_, remarks_;
 };
 
-/// Those who are banned from a course unit's exam. Who is registered for a retake sits again once this exam
-/// is over.
-QStringList bannedFrom(const QString& unit, const QStringList& students);
-
 /// For lists of an exam without a day: of those who are said not to sit a course unit or graduation component
 /// those who haven't done so already. They have no mark of it, or are registered to sit it again.
 Remarks withoutSitters(Remarks absent, const QString& subject);

@@ -10,6 +10,8 @@
 #include "rules/exams/examplan.h"
 #include "rules/exams/guards.h"
 #include "rules/exams/placement.h"
+#include "rules/grades/entry/unitsheet.h"
+#include "rules/grades/register/bans.h"
 #include "rules/grades/register/retakes.h"
 #include "tests/exams/examschool.h"
 #include "tests/support/answers.h"
@@ -359,11 +361,18 @@ class Placement : public QObject {
       db().exec("delete from udeMienThi");
       db().execMany("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, ?)",
                     {{student, unit, 2}, {student, registered, 4}});
-      QCOMPARE(bannedFrom(unit, {student}), QStringList{student});
+      db().exec("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, ?, 'KD98', 7, 98)",
+                {student, unit});
+      const auto sheetSays = [&](const QString& owner) {
+        return grades::UnitSheet(unit, owner, {student}).line(student).conditionText();
+      };
+      for (const QString& owner : {kFirstYear, unit + "25001"}) QCOMPARE(sheetSays(owner), "Cấm thi lần 1");
+      QCOMPARE(grades::bannedFrom(unit, {student}), QSet{student});
       QList<sql::Params> marks;
       for (const QString& one : students.mid(1)) marks += {one, unit, "KD01", 6, 1};
       db().execMany("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, ?, ?, ?, ?)", marks);
-      QCOMPARE(bannedFrom(unit, {student}), QStringList());
+      QCOMPARE(grades::bannedFrom(unit, {student}), QSet<QString>());
+      for (const QString& owner : {kFirstYear, unit + "25001"}) QVERIFY(sheetSays(owner) != "Cấm thi lần 1");
     }
   }
 

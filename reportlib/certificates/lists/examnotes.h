@@ -21,7 +21,8 @@ class ExamNotes {
   QString unit_;
   Wording wording_ = Wording::Plain;
   grades::StudyRegister register_;
-  QHash<QString, QString> bans_;
+  QSet<QString> banned_;
+  QHash<QString, QString> bans_;  ///< by tests
 };
 
 }  // namespace certificates
