@@ -21,6 +21,7 @@
 #include "rules/common/texts/dates.h"
 #include "rules/common/texts/names.h"
 #include "rules/exams/admission.h"
+#include "rules/exams/register/retakelist.h"
 #include "rules/grades/book/markbook.h"
 #include "rules/grades/register/bans.h"
 #include "system/clock.h"
@@ -71,9 +72,9 @@ struct rptDSTaoMau::Fees {
   }
 };
 
-/// Who was banned or has left since the list was made. He keeps his line, so that numbers and counts stay; it
-/// says that he doesn't sit, as long as the exam is to come: that of a unit without a day is for who hasn't
-/// sat it.
+/// Who was banned, has left, or passes without this retake since the list was made. He keeps his line, so
+/// that numbers and counts stay; it says that he doesn't sit, as long as the exam is to come: that of a unit
+/// without a day is for who hasn't sat it.
 Remarks rptDSTaoMau::absentees() const {
   const QDate day = DateFromText(exam_.date).date();
   if (day.isValid() ? day < sys::today() : subject_.unit.isEmpty()) return {};
@@ -82,6 +83,12 @@ Remarks rptDSTaoMau::absentees() const {
   for (const QString& student :
        grades::bannedFrom((isComponent ? "TN" : "") + subject_.unit, subject_.students))
     absent.insert(student, "bị cấm thi");
+  // The exam's batch is the name of its mark column.
+  const QList<Category> columns = categories("KD");
+  const auto column = std::ranges::find(columns, exam_.batch, &Category::name);
+  if (!isComponent && column != columns.end() && exams::isRetake(column->code))
+    for (const QString& student : exams::needNoRetake(subject_.unit, subject_.students))
+      absent.insert(student, "đã đạt, không phải thi lại");
   return day.isValid() ? absent : exams::withoutSitters(absent, subject_.unit);
 }
 

@@ -8,6 +8,8 @@
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/persons/studentrows.h"
+#include "rules/exams/register/eligibility.h"
+#include "rules/exams/register/retakelist.h"
 #include "rules/exams/roommarks.h"
 #include "rules/grades/register/bans.h"
 #include "rules/grades/standing/graduation.h"
@@ -64,6 +66,11 @@ QString inRegister(const QString& subject) {
   return subject.size() == kCourseUnitCode ? subject : "TN" + subject;
 }
 
+QString nameOf(const QString& subject) {
+  const QString known = GetHocPhanInfo(subject).name;
+  return known.isEmpty() ? "môn này" : known;
+}
+
 /// Of the exam that he sits now. Zeros also stand for one from which somebody was barred.
 bool hasMark(const grades::StudentMarks& student, const QString& subject) {
   using grades::MarkKind;
@@ -76,10 +83,13 @@ bool hasMark(const grades::StudentMarks& student, const QString& subject) {
 
 }  // namespace
 
-Admission::Admission(qint64 exam, const QString& subject, const QStringList& students,
-                     const QString& column) {
+Admission::Admission(qint64 exam, const QString& subject, const QStringList& students, const QString& column)
+    : subject_(subject), name_(nameOf(subject)), students_(students) {
   askOtherExams(exam, subject, students, column);
-  askRegister(exam, subject, students);
+  if (isRetake(column))
+    for (const QString& student : needNoRetake(subject, students))
+      leaveOut(student, "Không phải thi lại vì đã đạt " + name_);
+  askRegister(exam);
   for (const auto& [student, why] : notMeantFor(Purpose::Results, students).asKeyValueRange())
     leaveOut(student, "Không dự thi vì " + why);
 }
@@ -110,20 +120,30 @@ void Admission::askOtherExams(qint64 exam, const QString& subject, const QString
   }
 }
 
-void Admission::askRegister(qint64 exam, const QString& subject, const QStringList& students) {
-  const QString unit = inRegister(subject);
-  const QString known = GetHocPhanInfo(subject).name, name = known.isEmpty() ? "môn này" : known;
-  const grades::StudyRegister entries(students);
+void Admission::askRegister(qint64 exam) {
+  const QString unit = inRegister(subject_);
+  const grades::StudyRegister entries(students_);
   QStringList deferred;
-  for (const QString& student : students) {
+  for (const QString& student : students_) {
     const Process state = entries.entry(student, unit).state;
-    if (state == Process::Exempt) leftOut_.insert(student, "Được miễn " + name);
+    if (state == Process::Exempt) leftOut_.insert(student, "Được miễn " + name_);
     if (state == Process::Deferred) deferred += student;
   }
-  for (const auto& [student, marks] : marksSoFar(exam, subject, deferred).asKeyValueRange())
-    if (marks == 0) remarks_.insert(student, "Vẫn có trong danh sách dù hoãn thi " + name);
-  for (const QString& student : grades::bannedFrom(unit, students))
-    leaveOut(student, "Không dự thi vì bị cấm thi " + name);
+  for (const auto& [student, marks] : marksSoFar(exam, subject_, deferred).asKeyValueRange())
+    if (marks == 0) remarks_.insert(student, "Vẫn có trong danh sách dù hoãn thi " + name_);
+  for (const QString& student : grades::bannedFrom(unit, students_, entries))
+    leaveOut(student, "Không dự thi vì bị cấm thi " + name_);
+}
+
+Remarks Admission::remarks() const {
+  Remarks all = remarks_;
+  QStringList coming = students_;
+  coming.removeIf(
+      [&](const QString& student) { return leftOut_.contains(student) || all.contains(student); });
+  if (subject_.size() == kCourseUnitCode && !coming.isEmpty())
+    for (const QString& student : notEligible(subject_, coming))
+      all.insert(student, "Vẫn có trong danh sách dù không đủ điều kiện dự thi " + name_);
+  return all;
 }
 
 void Admission::leaveOut(const QString& student, const QString& reason) {

@@ -49,7 +49,7 @@ class Seating {
       for (const QString& student : std::as_const(codes)) {
         if (admission.admits(student)) continue;
         barred_ += student + lookupKey(subject);
-        if (admission.remarks().contains(student)) remarks_[student] = admission.remarks()[student];
+        if (!admission.isExempt(student)) remarks_[student] = admission.leftOut()[student];
       }
       marks_.insert(lookupKey(subject), marksSoFar(sitting.round, subject, codes));
     }

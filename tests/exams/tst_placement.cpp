@@ -10,7 +10,7 @@
 #include "rules/exams/examplan.h"
 #include "rules/exams/guards.h"
 #include "rules/exams/placement.h"
-#include "rules/grades/entry/unitsheet.h"
+#include "rules/grades/entry/markstore.h"
 #include "rules/grades/register/bans.h"
 #include "rules/grades/register/retakes.h"
 #include "tests/exams/examschool.h"
@@ -328,6 +328,45 @@ class Placement : public QObject {
              sits);
   }
 
+  void whoIsNotEligibleIsNamed_data() {
+    QTest::addColumn<int>("missed");  // of 30 periods
+    QTest::addColumn<QString>("tests");
+    QTest::addColumn<bool>("named");
+    QTest::newRow("eligible") << 0 << "8 8" << false;
+    QTest::newRow("absent") << 9 << "8 8" << true;
+    QTest::newRow("absent without tests") << 9 << "" << true;
+    QTest::newRow("failed the tests") << 0 << "2 3" << true;
+    QTest::newRow("has still one to write") << 0 << "2" << false;
+    QTest::newRow("has still all to write") << 0 << "" << false;
+  }
+  void whoIsNotEligibleIsNamed() {
+    QFETCH(int, missed);
+    QFETCH(QString, tests);
+    QFETCH(bool, named);
+    const QStringList students = studentsIn(kOtherFaculty);  // trades want passed tests
+    const QString unit =
+        db().value("select min(mahp) from udeHocBong where Malop = ? and lanhb = 1", {kOtherFaculty}).text();
+    db().exec("delete from udeMienThi");
+    db().exec("delete from udediem10202 where mahp = ?", {unit});
+    db().exec("update udeHocPhan set lythuyet = 30, thuchanh = 0 where mahp = ?", {unit});
+    QList<sql::Params> marks;
+    for (const QString& student : students) {
+      const QStringList own = (student == students.first() ? tests : "8 8").split(' ', Qt::SkipEmptyParts);
+      double sum = 0;
+      for (int test = 0; test < own.size(); ++test) {
+        marks += {student, unit, QString("KDZZ%1").arg(test), own[test], 4};
+        sum += own[test].toDouble();
+      }
+      if (!own.isEmpty()) marks += {student, unit, "KD98", sum / own.size(), 98};
+    }
+    db().execMany("insert into udediem10202 (mahs, mahp, maheso, diem, lan) values (?, ?, ?, ?, ?)", marks);
+    grades::saveRegister({{students.first(), unit,
+                           [&](grades::RegisterEntry& entry) { entry.absences.theoryUnexcused = missed; }}});
+    Remarks remarks;
+    QCOMPARE(entrantsAmong(students, {sitting_.round, unit}, &remarks).size(), students.size());
+    QCOMPARE(remarks.keys(), named ? students.first(1) : QStringList());
+  }
+
   void aMarkEndsADeferral() {
     const QString student = studentsIn(kFirstYear).first(), unit = firstUnit();
     db().exec("delete from udeMienThi");
@@ -374,6 +413,27 @@ class Placement : public QObject {
       QCOMPARE(grades::bannedFrom(unit, {student}), QSet<QString>());
       for (const QString& owner : {kFirstYear, unit + "25001"}) QVERIFY(sheetSays(owner) != "Cấm thi lần 1");
     }
+  }
+
+  void anAppealMayEndARetake() {
+    const QStringList students = studentsIn(kFirstYear).first(2);
+    const QString unit = firstUnit();
+    const ClassExamKey first{kFirstYear, unit, "KD01"}, second{kFirstYear, unit, "KD02"};
+    db().exec("delete from udeMienThi");
+    db().exec("delete from udediem10101 where mahp = ?", {unit});
+    const auto type = [&](const QString& student, const QString& column, double mark) {
+      grades::storeMarks({.command = grades::kMarkSheetCommand, .unit = unit, .owner = kFirstYear},
+                         {{student, column, mark}});
+    };
+    for (const QString& student : students) {
+      type(student, "KD98", 6);
+      type(student, "KD01", 2);
+    }
+    grades::DangKyThiLai(students, unit, grades::Repetition::Retake);
+    QCOMPARE(admissionTo(second, students).leftOut(), Remarks());
+    type(students[0], "KD01", 7);
+    QCOMPARE(admissionTo(second, students).leftOut().keys(), students.first(1));
+    QCOMPARE(admissionTo(first, students).leftOut(), Remarks());
   }
 
   void whoIsBannedMeanwhileHoldsNobodyUp() {

@@ -378,7 +378,8 @@ bool udeDiemNhap_QD22::passesFilters(int row) const {
   }
   const MarkLine line = lines_.value(studentAt(row));
   const ExamCondition wanted = ExamCondition(cboDkien_->currentNumber()), is = line.verdict.condition;
-  if (wanted == ExamCondition::Eligible && line.state == Process::Deferred) return false;
+  if (wanted == ExamCondition::Eligible && (line.state == Process::Deferred || left_.contains(line.student)))
+    return false;
   if (wanted != ExamCondition::None && (wanted == ExamCondition::NotEligible ? is < wanted : is != wanted))
     return false;
   if (!isTickedIn(*cboLoai_, registerKind(line)) || !isTickedIn(*cboKetqua_, int(line.verdict.outcome)))
@@ -389,6 +390,9 @@ bool udeDiemNhap_QD22::passesFilters(int row) const {
 }
 
 void udeDiemNhap_QD22::filterRows() {
+  left_ = ExamCondition(cboDkien_->currentNumber()) == ExamCondition::Eligible
+              ? notMeantFor(Purpose::Results, codesOf(students_))
+              : Remarks();
   const grid::Grid::Loading loading(*grid_);
   for (int row = grid_->findRow(kFirstStudy); row > 0; row = grid_->findRow(kFirstStudy, row + 1))
     grid_->setRowVisible(row, false);

@@ -29,8 +29,12 @@ struct Eligibility {
 };
 
 /// One unit with all classes that sit its exam together; without one, the class's units of a term (0: all).
-/// Refuses a faulty formula.
+/// Refuses a faulty formula. Nobody is eligible who has left.
 Eligibility judgeClass(const QString& classCode, int term, const QString& unit, bool countAbsences);
+
+/// Those whom absences or tests keep from a unit's next exam. A test that somebody lacks and others of his
+/// class have bars nobody yet.
+QSet<QString> notEligible(const QString& unit, const QStringList& students);
 
 /// In one action.
 void registerRepeaters(const QList<grades::Repeater>& students, grades::Repetition repetition);

@@ -145,6 +145,7 @@ void udeDiem_ThiLai::showRestudies() {
 
 void udeDiem_ThiLai::LoadDanhSachThiLai() {
   if (list_.unit.isEmpty()) throw Refusal("Chọn một học phần.");
+  followResults([this] { LoadDanhSachThiLai(); });
   const exams::Retakes retakes = exams::loadRetakes(list_);
   marks_ = retakes.columns;
   const bool restudy = list_.repetition == Repetition::Restudy;
@@ -164,7 +165,7 @@ void udeDiem_ThiLai::LoadDanhSachThiLai() {
     grid_->setText(row, "lop", GetLopHPInfo(one.student.code.left(kClassCode)));
     grid_->setChecked(row, "Noptien", one.paid);
   }
-  setTicked("thilai", false);
+  if (!isReadingAnew()) setTicked("thilai", false);
   filter();
 }
 
