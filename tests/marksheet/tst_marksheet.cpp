@@ -796,11 +796,17 @@ class MarkSheet : public QObject {
     QVERIFY(taught.stored(0).contains("KD01=8"));
   }
 
+  void entersByExamRoom_data() {
+    QTest::addColumn<int>("listedFor");  // characters of the class's code
+    QTest::newRow("class") << 10;
+    QTest::newRow("major") << 5;
+  }
   void entersByExamRoom() {
+    QFETCH(int, listedFor);
     const Taught taught;
     db().exec("delete from udeKhoaThi");
     const qint64 exam = db().insert("insert into udeKhoaThi (ma, mahp, Lop) values ('KD01', ?, ?)",
-                                    {taught.unit, taught.classCode});
+                                    {taught.unit, taught.classCode.left(listedFor)});
     for (const int i : {0, 1})
       db().exec("insert into udeKhoaThiCT (maKT, mahs, mahp, phong, Phach) values (?, ?, ?, 'A101', ?)",
                 {exam, taught.students[i], taught.unit, 20 - i});
@@ -812,7 +818,7 @@ class MarkSheet : public QObject {
     QCOMPARE(sheet.focusWidget(), &sheet.grid());
     sheet.grid().editCell(1, "KD01", "6");
     QVERIFY(taught.stored(1).startsWith("KD01=6"));
-    grab(sheet, "examroom");
+    grab(sheet, QString("examroom-%1").arg(QTest::currentDataTag()));
     Answers answers;
     const auto refuses = [&](const char* why) {
       answers.expectError(why);

@@ -16,8 +16,7 @@
 #include "rules/common/lookups/terms.h"
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
-#include "rules/exams/candidates.h"
-#include "rules/exams/rounds.h"
+#include "rules/exams/classexam.h"
 #include "rules/grades/entry/markentry.h"
 #include "rules/marksheet/testcolumns.h"
 #include "windows/base/boxsettings.h"
@@ -252,8 +251,10 @@ void udeDiemNhap_QD22::ChonHocPhan() {
 
 void udeDiemNhap_QD22::LoadKyThi() {
   ui::ComboItems items;
-  for (const exams::Exam& exam : exams::examsWhere(exams::listedFor(owner_, entry_.unit)))
-    items.append({.text = (GetTieuThuc(exam.column) + ' ' + exam.dateText()).trimmed(),
+  for (const exams::Exam& exam : exams::examsOnSheet(owner_, entry_.unit))
+    items.append({.text = isGroup(exam.unit) || exam.classes.contains(owner_)
+                              ? (GetTieuThuc(exam.column) + ' ' + exam.dateText()).trimmed()
+                              : exams::titleOf(exam),
                   .key = exam.column,
                   .number = int(exam.id)});
   cboKythi_->setItems(items);
