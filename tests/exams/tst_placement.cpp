@@ -592,6 +592,41 @@ class Placement : public QObject {
     QCOMPARE(codesOf({exam, {key.unit}}), (QList{1, 3}));
   }
 
+  void nobodyLosesASeatThatTheUserHasntSeen() {
+    const QList<Numbered> all = madeUp(3);
+    placeInRoom(sitting_, all.first(1), kA);
+    const Placed seen = placedIn(sitting_);
+    const auto placeAnew = [&] {
+      placeAll(sitting_, all.last(1), {kB}, Fill::BySeats, Earlier::Delete, nullptr, seen);
+    };
+    placeInRoom(sitting_, all.mid(1, 1), kA);  // by a colleague
+    QVERIFY(refusalOf(placeAnew).contains("ở máy khác"));
+    QCOMPARE(seating(sitting_), "AA");
+    takeOutOfRoom(sitting_, {all[1].student}, "A");
+    placeAnew();
+    QCOMPARE(seating(sitting_), "B");
+  }
+
+  void everySheetOffersTheExamOfItsStudents() {
+    db().exec("delete from udeMienThi");
+    db().exec("delete from udeKhoaThi");
+    const QString unit = firstUnit();
+    const auto seat = [&](const QString& node, const QString& student) {
+      const ClassExamKey key{node, unit, "KD02"};
+      return save(key, changesTo(key, {{.student = student, .room = "A"}}));
+    };
+    const QStringList students = studentsIn(kFirstYear);
+    const qint64 ofClass = seat(kFirstYear, students[0]), ofMajor = seat("10101", students[1]);
+    const auto ids = [](const QList<Exam>& exams) {
+      QList<qint64> ids;
+      for (const Exam& exam : exams) ids += exam.id;
+      return ids;
+    };
+    QCOMPARE(ids(examsOnSheet(kFirstYear, unit)), (QList{ofClass, ofMajor}));
+    QCOMPARE(ids(examsOnSheet(kOtherFaculty, unit)), QList<qint64>());
+    QCOMPARE(ids(openForMarks()), QList{ofMajor});
+  }
+
   void aListOnANodeIsAnExamOfItsOwn() {
     db().exec("delete from udeMienThi");
     const QStringList students = studentsIn(kFirstYear).first(2);
