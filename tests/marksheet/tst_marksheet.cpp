@@ -583,6 +583,16 @@ class MarkSheet : public QObject {
     QCOMPARE(sheet.shown(), QStringList(taught.students[1]));
   }
 
+  void nobodyWhoHasLeftMaySitTheExam() {
+    const Taught taught;
+    Answers answers;
+    Sheet sheet(taught);
+    for (const int row : {1, 2}) sheet.paste(row, "KD98", "8");
+    db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD02' where mahs = ?", {taught.students[0]});
+    chooseIn(sheet, "cboDkien", "1");
+    QCOMPARE(sheet.shown(), QStringList(taught.students[1]));
+  }
+
   void takesStudentsOfOtherClasses() {
     const Taught taught, other("KC01", "10201");
     db().exec("delete from udeHocLai");

@@ -108,6 +108,7 @@ udeDiem_ThiLai::udeDiem_ThiLai(const TreeChoice& node)
 
 void udeDiem_ThiLai::unitChosen() {
   list_.unit.clear();
+  followResults({});
   layOut({}, {});
   const QString code = isGroup(list_.node) ? list_.node.trimmed() : unitInKey(units_->currentKey());
   if (code.isEmpty()) return;
