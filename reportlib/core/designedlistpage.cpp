@@ -83,10 +83,11 @@ Remarks rptDSTaoMau::absentees() const {
   for (const QString& student :
        grades::bannedFrom((isComponent ? "TN" : "") + subject_.unit, subject_.students))
     absent.insert(student, "bị cấm thi");
-  // The exam's batch is the name of its mark column.
-  const QList<Category> columns = categories("KD");
-  const auto column = std::ranges::find(columns, exam_.batch, &Category::name);
-  if (!isComponent && column != columns.end() && exams::isRetake(column->code))
+  // The batch of a class's exam is the name of its mark column.
+  const bool isRetake = std::ranges::any_of(categories("KD"), [&](const Category& column) {
+    return column.name == exam_.batch && exams::isRetake(column.code);
+  });
+  if (!isComponent && (isRetake || day.isValid()))
     for (const QString& student : exams::needNoRetake(subject_.unit, subject_.students))
       absent.insert(student, "đã đạt, không phải thi lại");
   return day.isValid() ? absent : exams::withoutSitters(absent, subject_.unit);

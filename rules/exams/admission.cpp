@@ -86,7 +86,8 @@ bool hasMark(const grades::StudentMarks& student, const QString& subject) {
 Admission::Admission(qint64 exam, const QString& subject, const QStringList& students, const QString& column)
     : subject_(subject), name_(nameOf(subject)), students_(students) {
   askOtherExams(exam, subject, students, column);
-  if (isRetake(column))
+  const QDate day = findExam(exam).value_or(Exam()).date;
+  if (subject.size() == kCourseUnitCode && (isRetake(column) || (day.isValid() && day >= sys::today())))
     for (const QString& student : needNoRetake(subject, students))
       leaveOut(student, "Không phải thi lại vì đã đạt " + name_);
   askRegister(exam);

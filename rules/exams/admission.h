@@ -9,7 +9,7 @@ using ::linesOf;
 using ::Remarks;
 
 /// Leaves out who is exempt from the subject, banned without being registered for a retake, or archived and
-/// gets no marks any more; who was registered for this retake and passes after all; and who has no seat here
+/// gets no marks any more; who was registered for a retake and passes after all; and who has no seat here
 /// yet, but is still to sit the same in another exam. A round is everybody's next sitting; one that only
 /// organises rooms doesn't matter. An exam is over when its day has passed, and one without a day for whoever
 /// has got a mark since he was seated.

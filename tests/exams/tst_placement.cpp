@@ -434,6 +434,14 @@ class Placement : public QObject {
     type(students[0], "KD01", 7);
     QCOMPARE(admissionTo(second, students).leftOut().keys(), students.first(1));
     QCOMPARE(admissionTo(first, students).leftOut(), Remarks());
+    const auto inRound = [&](int days, const QString& subject) {
+      db().exec("update udeKhoaThi set ngaythi = ? where ID = ?",
+                {kSmallSchoolDay.addDays(days), sitting_.round});
+      return Admission(sitting_.round, subject, students).leftOut().size();
+    };
+    QCOMPARE(inRound(7, unit), 1);
+    QCOMPARE(inRound(7, unit.left(1)), 0);  // a graduation component
+    QCOMPARE(inRound(-7, unit), 0);         // which may have been the first sitting
   }
 
   void whoIsBannedMeanwhileHoldsNobodyUp() {

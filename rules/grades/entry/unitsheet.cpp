@@ -199,8 +199,9 @@ void UnitSheet::takeRegister(const StudyRegister& entries) {
   for (MarkLine& line : lines_) {
     const RegisterEntry entry = entries.entry(line.student, unit_);
     line.state = entry.state;
-    if (const QStringList retakes = retakesOf(line.student, unit_, entries); !retakes.isEmpty())
-      retakes_.insert(line.student, retakes);
+    const QStringList retakes = retakesOf(line.student, unit_, entries);
+    line.retakes = !retakes.isEmpty();
+    if (line.retakes) retakes_.insert(line.student, retakes);
     line.note = entry.note;
     (entry.state == Process::Restudied ? line.missedAtFirst : line.missed) = entry.absences;
     const QString group = entries.groupWithAbsences(line.student, unit_);

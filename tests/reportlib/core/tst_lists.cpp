@@ -167,14 +167,15 @@ class TestLists : public QObject {
                          {{student, "KD98", 6}, {student, "KD01", student == students[0] ? 8 : 2}});
     }
     grades::DangKyThiLai(students, unit, grades::Repetition::Retake);
-    const auto absentFrom = [&, &students = students, &unit = unit](const char* column) {
-      const QString exam = "7g30|" + sys::today().toString("dd/MM/yyyy") + "|A101||" + GetTieuThuc(column);
+    const auto absentFrom = [&, &students = students, &unit = unit](QDate day, const char* column) {
+      const QString exam = "7g30|" + day.toString("dd/MM/yyyy") + "|A101||" + GetTieuThuc(column);
       return lines(gReport().GetDanhSachTuTao(students.join(u','), kTemplate, unit, exam, "B01,B02", "", true,
                                               ""))
           .count("Không dự thi");
     };
-    QCOMPARE(absentFrom("KD02"), 1);
-    QCOMPARE(absentFrom("KD01"), 0);
+    QCOMPARE(absentFrom({}, "KD02"), 1);
+    QCOMPARE(absentFrom({}, "KD01"), 0);  // which she has sat
+    QCOMPARE(absentFrom(sys::today().addDays(1), ""), 1);
   }
 
   void eachModelHasItsOwnMarkColumns() {
