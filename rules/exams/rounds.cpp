@@ -86,7 +86,7 @@ QList<Exam> openRounds() {
 }
 
 QList<Exam> openForMarks() {
-  return examsWhere({"isnull(hoanthanh, 0) = 0 and (mahp is null or (len(mahp) = ? and len(Lop) <> ?))",
+  return examsWhere({"isnull(hoanthanh, 0) = 0 and (mahp is null or (len(mahp) = ? and len(Lop) < ?))",
                      {kCourseUnitCode, kClassCode}},
                     "isnull(tcThi, 0), ID desc");
 }

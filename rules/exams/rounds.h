@@ -41,8 +41,8 @@ Condition listedFor(const QString& owner, const QString& unit);
 
 QList<Exam> allRounds();   ///< those not held first
 QList<Exam> openRounds();  ///< the same without the completed ones
-/// Those whose marks belong to no single class's sheet: the same, and exams of several classes in a unit,
-/// such as those of a major's retakes.
+/// Those whose marks are on no class's sheet: the same, and exams that are listed for a whole major or unit,
+/// as retakes are.
 QList<Exam> openForMarks();
 /// Those that the mark sheet of a class, study group or major offers: listed for it, or one in which somebody
 /// of it sits the unit with others.

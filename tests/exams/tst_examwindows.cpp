@@ -238,6 +238,7 @@ class ExamWindows : public QObject {
     seated.setCurrentCell(seated.findRow(guest), "hoten");
     answers.give(true);
     window.DoToolBar("Bot");
+    QVERIFY(answers.shown.last().contains("Số phách sẽ mất"));
     QCOMPARE(window.students().text(window.students().findRow(guest), "hoten"), name);
     grab(window, "exam-taken-out");
   }

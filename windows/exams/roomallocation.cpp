@@ -56,6 +56,8 @@ void showCount(grid::Grid& grid, int row, const char* column, int count) {
   grid.setText(row, column, count > 0 ? QString::number(count) : QString());
 }
 
+const QString kLosesCodes = "Số phách sẽ mất, bài thi đã ghi số phách sẽ không còn đúng người.";
+
 /// With the old seats go the codes, and whoever isn't among those who are seated anew.
 bool askToSeatAnew(const exams::Placed& placed, const QList<exams::Numbered>& students) {
   exams::Remarks losing;
@@ -63,7 +65,7 @@ bool askToSeatAnew(const exams::Placed& placed, const QList<exams::Numbered>& st
     losing.insert(one, "Mất chỗ thi vì không có trong danh sách đang xếp");
   for (const exams::Numbered& one : students) losing.remove(one.student);
   QStringList question{"Đã có dữ liệu xếp phòng thi cho khóa thi này."};
-  if (placed.coded) question += "Số phách sẽ mất, bài thi đã ghi số phách sẽ không còn đúng người.";
+  if (placed.coded) question += kLosesCodes;
   question += exams::linesOf(losing);
   question += "Bạn muốn xóa trước khi xếp mới không?";
   return AskLoss(question.join('\n'));
@@ -692,10 +694,13 @@ void QL_udePhongThi::ThemVaoPhong() {
 void QL_udePhongThi::LoaiKhoiPhong() {
   needRound("Chọn khóa thi");
   if (!viewed_ || !viewed_->room) throw Refusal("Phải chọn phòng thi");
-  const QStringList students = rowKeys(*candidates_, chosenRows(*candidates_));
-  if (!AskLoss(
-          QString("Chắc chắn Loại %1 Sinh viên ra khỏi phòng: %2").arg(students.size()).arg(*viewed_->room)))
-    return;
+  const QList<int> rows = chosenRows(*candidates_);
+  const QStringList students = rowKeys(*candidates_, rows);
+  QString question =
+      QString("Chắc chắn Loại %1 Sinh viên ra khỏi phòng: %2").arg(students.size()).arg(*viewed_->room);
+  if (std::ranges::any_of(rows, [this](int row) { return candidates_->number(row, "SoPhach") > 0; }))
+    question += '\n' + kLosesCodes;
+  if (!AskLoss(question)) return;
   exams::takeOutOfRoom(sitting(), students, *viewed_->room);
   listAgain(students);
   recountRooms();
