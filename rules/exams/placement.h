@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "rules/common/joining.h"
 #include "rules/exams/admission.h"
 

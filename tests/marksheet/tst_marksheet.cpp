@@ -586,9 +586,10 @@ class MarkSheet : public QObject {
   void nobodyWhoHasLeftMaySitTheExam() {
     const Taught taught;
     Answers answers;
-    Sheet sheet(taught);
-    for (const int row : {1, 2}) sheet.paste(row, "KD98", "8");
+    for (const int row : {1, 2}) Sheet(taught).paste(row, "KD98", "8");
     db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD02' where mahs = ?", {taught.students[0]});
+    Sheet sheet(taught);
+    QCOMPARE(sheet.cells(1, "DK") + '|' + sheet.cells(2, "DK"), "Hồ sơ đã lưu|Đủ điều kiện dự thi");
     chooseIn(sheet, "cboDkien", "1");
     QCOMPARE(sheet.shown(), QStringList(taught.students[1]));
   }

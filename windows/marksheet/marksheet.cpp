@@ -315,6 +315,7 @@ void udeDiemNhap_QD22::showRows(Rows rows) {
   if (laTotNghiep() && !grades::CoQuyenNhapDiemTN(gMaHs, owner_))
     throw Refusal("Không có quyền xem điểm tốt nghiệp");
   students_ = readStudents();
+  left_ = notMeantFor(Purpose::Results, codesOf(students_));
   laTotNghiep() ? TaoBangDiemTotNghiep() : loadDiem();
   filterRows();
 
@@ -391,9 +392,6 @@ bool udeDiemNhap_QD22::passesFilters(int row) const {
 }
 
 void udeDiemNhap_QD22::filterRows() {
-  left_ = ExamCondition(cboDkien_->currentNumber()) == ExamCondition::Eligible
-              ? notMeantFor(Purpose::Results, codesOf(students_))
-              : Remarks();
   const grid::Grid::Loading loading(*grid_);
   for (int row = grid_->findRow(kFirstStudy); row > 0; row = grid_->findRow(kFirstStudy, row + 1))
     grid_->setRowVisible(row, false);

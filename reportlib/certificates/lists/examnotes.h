@@ -1,4 +1,6 @@
 #pragma once
+#include <QSet>
+
 #include "rules/grades/register/studyregister.h"
 
 namespace certificates {

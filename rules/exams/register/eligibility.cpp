@@ -102,7 +102,7 @@ Eligibility judgeClass(const QString& classCode, int term, const QString& unit, 
       if (!left.contains(student.code)) continue;
       grades::SheetVerdict& verdict = judged.students.last().line.verdict;
       verdict.condition = grades::ExamCondition::None;
-      verdict.conditionText = "Không còn học";
+      verdict.conditionText = kHasLeft;
     }
   }
   return result;
