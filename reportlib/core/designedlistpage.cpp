@@ -21,7 +21,9 @@
 #include "rules/common/texts/dates.h"
 #include "rules/common/texts/names.h"
 #include "rules/exams/admission.h"
+#include "rules/exams/register/retakelist.h"
 #include "rules/grades/book/markbook.h"
+#include "rules/grades/register/bans.h"
 #include "system/clock.h"
 #include "system/numberformat.h"
 
@@ -70,17 +72,24 @@ struct rptDSTaoMau::Fees {
   }
 };
 
-/// Who was banned or has left since the list was made. He keeps his line, so that numbers and counts stay; it
-/// says that he doesn't sit, as long as the exam is to come: that of a unit without a day is for who hasn't
-/// sat it.
+/// Who was banned, has left, or passes without this retake since the list was made. He keeps his line, so
+/// that numbers and counts stay; it says that he doesn't sit, as long as the exam is to come: that of a unit
+/// without a day is for who hasn't sat it.
 Remarks rptDSTaoMau::absentees() const {
   const QDate day = DateFromText(exam_.date).date();
   if (day.isValid() ? day < sys::today() : subject_.unit.isEmpty()) return {};
   Remarks absent = notMeantFor(Purpose::Results, subject_.students);
   const bool isComponent = subject_.unit.size() < kCourseUnitCode;
   for (const QString& student :
-       exams::bannedFrom((isComponent ? "TN" : "") + subject_.unit, subject_.students))
+       grades::bannedFrom((isComponent ? "TN" : "") + subject_.unit, subject_.students))
     absent.insert(student, "bị cấm thi");
+  // The batch of a class's exam is the name of its mark column.
+  const bool isRetake = std::ranges::any_of(categories("KD"), [&](const Category& column) {
+    return column.name == exam_.batch && exams::isRetake(column.code);
+  });
+  if (!isComponent && (isRetake || day.isValid()))
+    for (const QString& student : exams::needNoRetake(subject_.unit, subject_.students))
+      absent.insert(student, "đã đạt, không phải thi lại");
   return day.isValid() ? absent : exams::withoutSitters(absent, subject_.unit);
 }
 

@@ -8,14 +8,14 @@
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/persons/studentrows.h"
+#include "rules/exams/register/eligibility.h"
+#include "rules/exams/register/retakelist.h"
 #include "rules/exams/roommarks.h"
-#include "rules/grades/book/openunits.h"
-#include "rules/grades/register/studyregister.h"
+#include "rules/grades/register/bans.h"
 #include "rules/grades/standing/graduation.h"
 #include "system/clock.h"
 
 using grades::Process;
-using grades::RegisterEntry;
 
 namespace exams {
 namespace {
@@ -62,20 +62,13 @@ class MarksSoFar {
   RoomSheet sheet_;
 };
 
-/// The retake may be registered under the study group in which somebody takes the unit.
-QStringList retaking(const QString& unit, QStringList students) {
-  const grades::StudyRegister all(students);
-  students.removeIf([&](const QString& student) {
-    const QHash<QString, RegisterEntry> own = all.entriesOf(student);
-    return std::none_of(own.keyValueBegin(), own.keyValueEnd(), [&](const auto& entry) {
-      return entry.first.startsWith(unit) && entry.second.retake;
-    });
-  });
-  return students;
-}
-
 QString inRegister(const QString& subject) {
   return subject.size() == kCourseUnitCode ? subject : "TN" + subject;
+}
+
+QString nameOf(const QString& subject) {
+  const QString known = GetHocPhanInfo(subject).name;
+  return known.isEmpty() ? "môn này" : known;
 }
 
 /// Of the exam that he sits now. Zeros also stand for one from which somebody was barred.
@@ -90,10 +83,14 @@ bool hasMark(const grades::StudentMarks& student, const QString& subject) {
 
 }  // namespace
 
-Admission::Admission(qint64 exam, const QString& subject, const QStringList& students,
-                     const QString& column) {
+Admission::Admission(qint64 exam, const QString& subject, const QStringList& students, const QString& column)
+    : subject_(subject), name_(nameOf(subject)), students_(students) {
   askOtherExams(exam, subject, students, column);
-  askRegister(exam, subject, students);
+  const QDate day = findExam(exam).value_or(Exam()).date;
+  if (subject.size() == kCourseUnitCode && (isRetake(column) || (day.isValid() && day >= sys::today())))
+    for (const QString& student : needNoRetake(subject, students))
+      leaveOut(student, "Không phải thi lại vì đã đạt " + name_);
+  askRegister(exam);
   for (const auto& [student, why] : notMeantFor(Purpose::Results, students).asKeyValueRange())
     leaveOut(student, "Không dự thi vì " + why);
 }
@@ -124,20 +121,30 @@ void Admission::askOtherExams(qint64 exam, const QString& subject, const QString
   }
 }
 
-void Admission::askRegister(qint64 exam, const QString& subject, const QStringList& students) {
-  const QString unit = inRegister(subject);
-  const QString known = GetHocPhanInfo(subject).name, name = known.isEmpty() ? "môn này" : known;
-  const grades::StudyRegister entries(students, unit);
+void Admission::askRegister(qint64 exam) {
+  const QString unit = inRegister(subject_);
+  const grades::StudyRegister entries(students_);
   QStringList deferred;
-  for (const QString& student : students) {
+  for (const QString& student : students_) {
     const Process state = entries.entry(student, unit).state;
-    if (state == Process::Exempt) leftOut_.insert(student, "Được miễn " + name);
+    if (state == Process::Exempt) leftOut_.insert(student, "Được miễn " + name_);
     if (state == Process::Deferred) deferred += student;
   }
-  for (const auto& [student, marks] : marksSoFar(exam, subject, deferred).asKeyValueRange())
-    if (marks == 0) remarks_.insert(student, "Vẫn có trong danh sách dù hoãn thi " + name);
-  for (const QString& student : bannedFrom(unit, students))
-    leaveOut(student, "Không dự thi vì bị cấm thi " + name);
+  for (const auto& [student, marks] : marksSoFar(exam, subject_, deferred).asKeyValueRange())
+    if (marks == 0) remarks_.insert(student, "Vẫn có trong danh sách dù hoãn thi " + name_);
+  for (const QString& student : grades::bannedFrom(unit, students_, entries))
+    leaveOut(student, "Không dự thi vì bị cấm thi " + name_);
+}
+
+Remarks Admission::remarks() const {
+  Remarks all = remarks_;
+  QStringList coming = students_;
+  coming.removeIf(
+      [&](const QString& student) { return leftOut_.contains(student) || all.contains(student); });
+  if (subject_.size() == kCourseUnitCode && !coming.isEmpty())
+    for (const QString& student : notEligible(subject_, coming))
+      all.insert(student, "Vẫn có trong danh sách dù không đủ điều kiện dự thi " + name_);
+  return all;
 }
 
 void Admission::leaveOut(const QString& student, const QString& reason) {
@@ -145,23 +152,12 @@ void Admission::leaveOut(const QString& student, const QString& reason) {
   remarks_.insert(student, reason);
 }
 
-QStringList bannedFrom(const QString& unit, const QStringList& students) {
-  const grades::StudyRegister entries(students, unit);
-  QStringList banned = students;
-  banned.removeIf(
-      [&](const QString& student) { return entries.entry(student, unit).state != Process::Banned; });
-  const QStringList again = retaking(unit, banned);
-  // It is for the next exam: the ban is from this one, as long as the class has it before it.
-  const QSet<QString> waiting = grades::awaitingExam(again, unit);
-  banned.removeIf(
-      [&](const QString& student) { return again.contains(student) && !waiting.contains(student); });
-  return banned;
-}
-
 Remarks withoutSitters(Remarks absent, const QString& subject) {
-  const QStringList students = absent.keys(), again = retaking(inRegister(subject), students);
+  const QStringList students = absent.keys();
+  const grades::StudyRegister entries(students);
   for (const grades::StudentMarks& student : grades::loadMarks(students, {.units = {subject, "TN"}}))
-    if (hasMark(student, subject) && !again.contains(student.code)) absent.remove(student.code);
+    if (hasMark(student, subject) && grades::retakesOf(student.code, inRegister(subject), entries).isEmpty())
+      absent.remove(student.code);
   return absent;
 }
 

@@ -9,9 +9,10 @@ using ::linesOf;
 using ::Remarks;
 
 /// Leaves out who is exempt from the subject, banned without being registered for a retake, or archived and
-/// gets no marks any more; and who has no seat here yet, but is still to sit the same in another exam. A
-/// round is everybody's next sitting; one that only organises rooms doesn't matter. An exam is over when its
-/// day has passed, and one without a day for whoever has got a mark since he was seated.
+/// gets no marks any more; who was registered for a retake and passes after all; and who has no seat here
+/// yet, but is still to sit the same in another exam. A round is everybody's next sitting; one that only
+/// organises rooms doesn't matter. An exam is over when its day has passed, and one without a day for whoever
+/// has got a mark since he was seated.
 class Admission {
  public:
   /// `subject` is a course unit, a graduation component or a score field, or empty for all of a round's.
@@ -21,21 +22,22 @@ class Admission {
   bool admits(const QString& student) const { return !leftOut_.contains(student); }
   /// With the reasons.
   const Remarks& leftOut() const { return leftOut_; }
-  /// What lists tell of: the same but for exemptions, and whose exam is deferred. He stays, since only a mark
-  /// ends that.
-  const Remarks& remarks() const { return remarks_; }
+  bool isExempt(const QString& student) const {
+    return leftOut_.contains(student) && !remarks_.contains(student);
+  }
+  /// What lists tell of: the same but for exemptions, and who stays though his exam is deferred, which only a
+  /// mark ends, or though absences or tests bar him.
+  Remarks remarks() const;
 
  private:
   void askOtherExams(qint64 exam, const QString& subject, const QStringList& students, const QString& column);
-  void askRegister(qint64 exam, const QString& subject, const QStringList& students);
+  void askRegister(qint64 exam);
   void leaveOut(const QString& student, const QString& reason);
 
+  const QString subject_, name_;
+  const QStringList students_;
   Remarks leftOut_, remarks_;
 };
-
-/// Those who are banned from a course unit's exam. Who is registered for a retake sits again once this exam
-/// is over.
-QStringList bannedFrom(const QString& unit, const QStringList& students);
 
 /// For lists of an exam without a day: of those who are said not to sit a course unit or graduation component
 /// those who haven't done so already. They have no mark of it, or are registered to sit it again.
@@ -43,6 +45,8 @@ Remarks withoutSitters(Remarks absent, const QString& subject);
 
 /// The sitting that a mark column belongs to, also that of a part of the exam; 1 to 3.
 int sittingOf(const QString& column);
+/// Whether it is the second or third one's.
+inline bool isRetake(const QString& column) { return sittingOf(column) == 2 || sittingOf(column) == 3; }
 
 /// How many marks students have by now that might be this exam's, also from a first study. A seat keeps the
 /// number.

@@ -117,7 +117,16 @@ QString ClassExamKey::className() const {
 }
 
 QString ClassExamKey::examName() const {
-  return QString("%1 - %2 (%3)").arg(className(), GetHocPhanInfo(courseUnit()).name, GetTieuThuc(column));
+  QString whose = className();
+  if (whose.isEmpty())  // the list of a major or unit
+    whose = kindOf(classCode) == CodeKind::Major ? GetTenNganh(classCode) : GetTenDV(classCode);
+  return QString("%1 - %2 (%3)").arg(whose, GetHocPhanInfo(courseUnit()).name, GetTieuThuc(column));
+}
+
+QString titleOf(const Exam& exam) {
+  if (exam.isRound()) return exam.name;
+  const ClassExamKey key{exam.classes.value(0), exam.unit, exam.column};
+  return (key.examName() + ' ' + exam.dateText()).trimmed();
 }
 
 ClassExamKey classExamKey(const QString& classCode, const QString& unit, const QString& column,

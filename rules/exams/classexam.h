@@ -20,6 +20,9 @@ struct ClassExamKey {
   QString className() const;
   QString examName() const;
 };
+/// What lists call an exam: a round by its name, any other also by its day, since its name comes again each
+/// year.
+QString titleOf(const Exam& exam);
 /// A study group may be named as the class or as the unit. Its exam stands under the major of a member, so
 /// that mark sheet, retake list and plan all mean the same one.
 ClassExamKey classExamKey(const QString& classCode, const QString& unit, const QString& column,

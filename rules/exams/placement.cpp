@@ -49,7 +49,7 @@ class Seating {
       for (const QString& student : std::as_const(codes)) {
         if (admission.admits(student)) continue;
         barred_ += student + lookupKey(subject);
-        if (admission.remarks().contains(student)) remarks_[student] = admission.remarks()[student];
+        if (!admission.isExempt(student)) remarks_[student] = admission.leftOut()[student];
       }
       marks_.insert(lookupKey(subject), marksSoFar(sitting.round, subject, codes));
     }
@@ -222,16 +222,25 @@ void SavePhong(Edited<SeatedRoom>& room) {
   transaction.commit();
 }
 
-bool hasPlacement(const Sitting& sitting) {
+Placed placedIn(const Sitting& sitting) {
   const Condition where = rowsOf(sitting) && visibleCodes("udeKhoaThiCT.mahs");
-  return db().value("select count(*) from udeKhoaThiCT where " + where.sql, where.values).flag();
+  Placed placed;
+  for (const sql::Row row : db().query("select mahs, max(isnull(Phach, 0)) from udeKhoaThiCT where " +
+                                           where.sql + " group by mahs order by mahs",
+                                       where.values)) {
+    placed.students += row.text(0).trimmed();
+    placed.coded |= row.integer(1) > 0;
+  }
+  return placed;
 }
 
 int countClassRuns(const QList<Numbered>& students) { return int(classRuns(students).size()); }
 
 int placeAll(const Sitting& sitting, const QList<Numbered>& students, const QList<SeatedRoom>& rooms,
-             Fill fill, Earlier earlier, Remarks* remarks) {
+             Fill fill, Earlier earlier, Remarks* remarks, const std::optional<Placed>& seen) {
   ExamChange change(sitting.round);
+  if (earlier == Earlier::Delete && seen && placedIn(sitting) != *seen)
+    throw Refusal("Chỗ thi hoặc số phách vừa được đổi ở máy khác. Hãy xếp phòng lại.");
   Seating seating(sitting, students, earlier);
   const QList<Numbered> coming = seating.coming(students);
   const QList<Numbered> left =

@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "rules/common/joining.h"
 #include "rules/exams/admission.h"
 
@@ -29,7 +31,13 @@ struct Numbered {
   QString student, number;
 };
 
-bool hasPlacement(const Sitting& sitting);
+/// Who has a seat in a sitting, as far as the user's scope reaches, and whether somebody has a code there.
+struct Placed {
+  QStringList students;
+  bool coded = false;
+  friend bool operator==(const Placed&, const Placed&) = default;
+};
+Placed placedIn(const Sitting& sitting);
 /// Neighbours of one class count once.
 int countClassRuns(const QList<Numbered>& students);
 
@@ -37,9 +45,9 @@ enum class Fill : bool { BySeats, ByClass };
 enum class Earlier : bool { Keep, Delete };
 /// Fills the rooms in the order given, none beyond its seats, and counts who has no room afterwards. By
 /// class, each goes whole into the first unused room that holds it or names no seats. Of earlier rows only
-/// those within the user's scope are deleted.
+/// those within the user's scope are deleted; refuses when others than the user has `seen` would go.
 int placeAll(const Sitting& sitting, const QList<Numbered>& students, const QList<SeatedRoom>& rooms,
-             Fill fill, Earlier earlier, Remarks* remarks = nullptr);
+             Fill fill, Earlier earlier, Remarks* remarks = nullptr, const std::optional<Placed>& seen = {});
 
 /// Refuses more than the room has seats for, where it names any.
 void placeInRoom(const Sitting& sitting, const QList<Numbered>& students, const SeatedRoom& room,

@@ -13,6 +13,7 @@
 #include "rules/exams/admission.h"
 #include "rules/exams/anonymising.h"
 #include "rules/exams/guards.h"
+#include "rules/grades/register/bans.h"
 #include "sql/optionalvalue.h"
 
 namespace exams {
@@ -128,7 +129,7 @@ QSet<QString> keptOut(const QString& unit, const QList<grades::MarkEdit>& marks,
         edit.mark && sitting >= grades::Lan::First && sitting <= grades::Lan::Third)
       examined += edit.student;
   Remarks leftOut = whoHasLeft(edited, nameOf), banned;
-  for (const QString& student : unit.isEmpty() ? QStringList() : bannedFrom(unit, examined)) {
+  for (const QString& student : unit.isEmpty() ? QSet<QString>() : grades::bannedFrom(unit, examined)) {
     leftOut.insert(student, "bị cấm thi");
     banned.insert(student, "Không nhập được điểm thi cho thí sinh bị cấm thi");
   }

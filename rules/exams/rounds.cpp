@@ -4,6 +4,7 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/texts/codelist.h"
+#include "rules/common/texts/texts.h"
 #include "rules/common/visibility.h"
 
 namespace exams {
@@ -82,6 +83,23 @@ QList<Exam> openRounds() {
   QList<Exam> rounds = allRounds();
   rounds.removeIf([](const Exam& round) { return round.completed; });
   return rounds;
+}
+
+QList<Exam> openForMarks() {
+  return examsWhere({"isnull(hoanthanh, 0) = 0 and (mahp is null or (len(mahp) = ? and len(Lop) < ?))",
+                     {kCourseUnitCode, kClassCode}},
+                    "isnull(tcThi, 0), ID desc");
+}
+
+QList<Exam> examsOnSheet(const QString& owner, const QString& unit) {
+  const Condition members =
+      isGroup(owner) ? Condition{"in (select mahs from udeLopHocPhanCT where malopHP = ?)", {owner}}
+                     : Condition{"like ?", {LiteralPattern(owner) + '%'}};
+  return examsWhere(
+      anyOf({listedFor(owner, unit),
+             {"mahp = ? and exists (select 1 from udeKhoaThiCT c where c.maKT = udeKhoaThi.ID and c.mahs " +
+                  members.sql + ')',
+              sql::Params{unit} + members.values}}));
 }
 
 QList<Subject> graduationSubjects(const QStringList& majors) {

@@ -41,6 +41,12 @@ Condition listedFor(const QString& owner, const QString& unit);
 
 QList<Exam> allRounds();   ///< those not held first
 QList<Exam> openRounds();  ///< the same without the completed ones
+/// Those whose marks are on no class's sheet: the same, and exams that are listed for a whole major or unit,
+/// as retakes are.
+QList<Exam> openForMarks();
+/// Those that the mark sheet of a class, study group or major offers: listed for it, or one in which somebody
+/// of it sits the unit with others.
+QList<Exam> examsOnSheet(const QString& owner, const QString& unit);
 
 /// What is examined: a course unit, a graduation component, or a score field of the applicants' records.
 struct Subject {

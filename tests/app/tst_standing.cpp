@@ -60,6 +60,7 @@ void Standing::isLikeAFreshOne_data() {
   row("ql_chitietmax", "open", "in");
   row("ql_dk", "load", "inbd");
   row("ql_dk", "cboDkien=1", "kxthilai");
+  row("ql_tl", "doclai", "in");
   row("ql_nd", "refresh", "in");
   row("ql_rl", "refresh", "in");
   row("rl_ct", "doc", "in");

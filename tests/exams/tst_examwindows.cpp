@@ -6,6 +6,7 @@
 #include <QTabBar>
 
 #include "report/preview.h"
+#include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/choices.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
@@ -209,6 +210,56 @@ class ExamWindows : public QObject {
     held.now.classes.clear();
     saveRound(held);
     QCOMPARE(candidatesOf(round, unit).size(), staying + 1);
+  }
+
+  void seatingAnewTellsWhatGoes() {
+    Answers answers;
+    db().exec("delete from udeMienThi");
+    db().exec("update udeHoSoSV set luu = 0");
+    const QString guest = studentsIn(kOtherFaculty).first(), unit = firstUnit();
+    const QString name = db().value("select Hoten from udeHoSoSV where mahs = ?", {guest}).text();
+    const qint64 round = addRound();
+    placeInRoom({round, {unit}}, {{guest, "G1"}}, {"A101", 30, 1});  // through the clipboard
+    PhatSinhPhachTuanTu(round, unit, {candidatesOf(round, unit).first().id});
+    QL_udePhongThi window;
+    open(window);
+    pick(window, "cboKhoa", "Thi thử");
+    pick(window, "cboMon", unit);
+    window.DoToolBar("SBD");
+    answers.give(false);  // as Return does
+    answers.give(true);
+    window.DoToolBar("TuDong");
+    QVERIFY2(answers.shown.first().contains(name) && answers.shown.first().contains("Số phách sẽ mất"),
+             qPrintable(answers.shown.first()));
+    QCOMPARE(candidatesOf(round, unit).size(), studentsIn(kFirstYear).size() + 1);
+
+    // Who is taken out waits in the list, also if his class isn't there.
+    grid::Grid& seated = window.candidates();
+    seated.setCurrentCell(seated.findRow(guest), "hoten");
+    answers.give(true);
+    window.DoToolBar("Bot");
+    QVERIFY(answers.shown.last().contains("Số phách sẽ mất"));
+    QCOMPARE(window.students().text(window.students().findRow(guest), "hoten"), name);
+    grab(window, "exam-taken-out");
+  }
+
+  void marksOfRetakesOfSeveralClassesAreTypedByCode() {
+    Answers answers;
+    db().exec("delete from udeMienThi");
+    const QString student = studentsIn(kFirstYear).first(), unit = firstUnit();
+    ListChanges changes;
+    changes.written += {{}, {.student = student, .number = "1", .room = "A101", .code = 7}};
+    saveClassExam({"10101", unit, "KD02"}, changes, ListDuty::All);
+    udeDiemNhapPhongThi window;
+    open(window);
+    window.findChild<QRadioButton*>("optPhach")->click();
+    const exams::Exam exam = *findExam(db().value("select max(ID) from udeKhoaThi").integer());
+    pick(window, "cboKhoa", GetTenNganh("10101") + " - ");
+    grid::Grid& sheet = window.grid();
+    QCOMPARE(sheet.text(1, "mahs") + ' ' + sheet.columnAt(sheet.currentColumn()).key, "7 KD02");
+    sheet.editCell(1, "KD02", "6");
+    QCOMPARE(loadRoomSheet(markedSubjects(exam).first(), {student}).lines[student].marks["KD02"], 6);
+    grab(window, "exam-marks-retakes");
   }
 
   /// Its form goes with the window that it was opened from.

@@ -10,6 +10,8 @@
 #include "rules/exams/examplan.h"
 #include "rules/exams/guards.h"
 #include "rules/exams/placement.h"
+#include "rules/grades/entry/markstore.h"
+#include "rules/grades/register/bans.h"
 #include "rules/grades/register/retakes.h"
 #include "tests/exams/examschool.h"
 #include "tests/support/answers.h"
@@ -326,6 +328,45 @@ class Placement : public QObject {
              sits);
   }
 
+  void whoIsNotEligibleIsNamed_data() {
+    QTest::addColumn<int>("missed");  // of 30 periods
+    QTest::addColumn<QString>("tests");
+    QTest::addColumn<bool>("named");
+    QTest::newRow("eligible") << 0 << "8 8" << false;
+    QTest::newRow("absent") << 9 << "8 8" << true;
+    QTest::newRow("absent without tests") << 9 << "" << true;
+    QTest::newRow("failed the tests") << 0 << "2 3" << true;
+    QTest::newRow("has still one to write") << 0 << "2" << false;
+    QTest::newRow("has still all to write") << 0 << "" << false;
+  }
+  void whoIsNotEligibleIsNamed() {
+    QFETCH(int, missed);
+    QFETCH(QString, tests);
+    QFETCH(bool, named);
+    const QStringList students = studentsIn(kOtherFaculty);  // trades want passed tests
+    const QString unit =
+        db().value("select min(mahp) from udeHocBong where Malop = ? and lanhb = 1", {kOtherFaculty}).text();
+    db().exec("delete from udeMienThi");
+    db().exec("delete from udediem10202 where mahp = ?", {unit});
+    db().exec("update udeHocPhan set lythuyet = 30, thuchanh = 0 where mahp = ?", {unit});
+    QList<sql::Params> marks;
+    for (const QString& student : students) {
+      const QStringList own = (student == students.first() ? tests : "8 8").split(' ', Qt::SkipEmptyParts);
+      double sum = 0;
+      for (int test = 0; test < own.size(); ++test) {
+        marks += {student, unit, QString("KDZZ%1").arg(test), own[test], 4};
+        sum += own[test].toDouble();
+      }
+      if (!own.isEmpty()) marks += {student, unit, "KD98", sum / own.size(), 98};
+    }
+    db().execMany("insert into udediem10202 (mahs, mahp, maheso, diem, lan) values (?, ?, ?, ?, ?)", marks);
+    grades::saveRegister({{students.first(), unit,
+                           [&](grades::RegisterEntry& entry) { entry.absences.theoryUnexcused = missed; }}});
+    Remarks remarks;
+    QCOMPARE(entrantsAmong(students, {sitting_.round, unit}, &remarks).size(), students.size());
+    QCOMPARE(remarks.keys(), named ? students.first(1) : QStringList());
+  }
+
   void aMarkEndsADeferral() {
     const QString student = studentsIn(kFirstYear).first(), unit = firstUnit();
     db().exec("delete from udeMienThi");
@@ -359,12 +400,48 @@ class Placement : public QObject {
       db().exec("delete from udeMienThi");
       db().execMany("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, ?)",
                     {{student, unit, 2}, {student, registered, 4}});
-      QCOMPARE(bannedFrom(unit, {student}), QStringList{student});
+      db().exec("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, ?, 'KD98', 7, 98)",
+                {student, unit});
+      const auto sheetSays = [&](const QString& owner) {
+        return grades::UnitSheet(unit, owner, {student}).line(student).conditionText();
+      };
+      for (const QString& owner : {kFirstYear, unit + "25001"}) QCOMPARE(sheetSays(owner), "Cấm thi lần 1");
+      QCOMPARE(grades::bannedFrom(unit, {student}), QSet{student});
       QList<sql::Params> marks;
       for (const QString& one : students.mid(1)) marks += {one, unit, "KD01", 6, 1};
       db().execMany("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, ?, ?, ?, ?)", marks);
-      QCOMPARE(bannedFrom(unit, {student}), QStringList());
+      QCOMPARE(grades::bannedFrom(unit, {student}), QSet<QString>());
+      for (const QString& owner : {kFirstYear, unit + "25001"}) QVERIFY(sheetSays(owner) != "Cấm thi lần 1");
     }
+  }
+
+  void anAppealMayEndARetake() {
+    const QStringList students = studentsIn(kFirstYear).first(2);
+    const QString unit = firstUnit();
+    const ClassExamKey first{kFirstYear, unit, "KD01"}, second{kFirstYear, unit, "KD02"};
+    db().exec("delete from udeMienThi");
+    db().exec("delete from udediem10101 where mahp = ?", {unit});
+    const auto type = [&](const QString& student, const QString& column, double mark) {
+      grades::storeMarks({.command = grades::kMarkSheetCommand, .unit = unit, .owner = kFirstYear},
+                         {{student, column, mark}});
+    };
+    for (const QString& student : students) {
+      type(student, "KD98", 6);
+      type(student, "KD01", 2);
+    }
+    grades::DangKyThiLai(students, unit, grades::Repetition::Retake);
+    QCOMPARE(admissionTo(second, students).leftOut(), Remarks());
+    type(students[0], "KD01", 7);
+    QCOMPARE(admissionTo(second, students).leftOut().keys(), students.first(1));
+    QCOMPARE(admissionTo(first, students).leftOut(), Remarks());
+    const auto inRound = [&](int days, const QString& subject) {
+      db().exec("update udeKhoaThi set ngaythi = ? where ID = ?",
+                {kSmallSchoolDay.addDays(days), sitting_.round});
+      return Admission(sitting_.round, subject, students).leftOut().size();
+    };
+    QCOMPARE(inRound(7, unit), 1);
+    QCOMPARE(inRound(7, unit.left(1)), 0);  // a graduation component
+    QCOMPARE(inRound(-7, unit), 0);         // which may have been the first sitting
   }
 
   void whoIsBannedMeanwhileHoldsNobodyUp() {
@@ -521,6 +598,41 @@ class Placement : public QObject {
     changes.removed += students[2];
     save(key, changes, ListDuty::Numbers);  // the code is not his duty
     QCOMPARE(codesOf({exam, {key.unit}}), (QList{1, 3}));
+  }
+
+  void nobodyLosesASeatThatTheUserHasntSeen() {
+    const QList<Numbered> all = madeUp(3);
+    placeInRoom(sitting_, all.first(1), kA);
+    const Placed seen = placedIn(sitting_);
+    const auto placeAnew = [&] {
+      placeAll(sitting_, all.last(1), {kB}, Fill::BySeats, Earlier::Delete, nullptr, seen);
+    };
+    placeInRoom(sitting_, all.mid(1, 1), kA);  // by a colleague
+    QVERIFY(refusalOf(placeAnew).contains("ở máy khác"));
+    QCOMPARE(seating(sitting_), "AA");
+    takeOutOfRoom(sitting_, {all[1].student}, "A");
+    placeAnew();
+    QCOMPARE(seating(sitting_), "B");
+  }
+
+  void everySheetOffersTheExamOfItsStudents() {
+    db().exec("delete from udeMienThi");
+    db().exec("delete from udeKhoaThi");
+    const QString unit = firstUnit();
+    const auto seat = [&](const QString& node, const QString& student) {
+      const ClassExamKey key{node, unit, "KD02"};
+      return save(key, changesTo(key, {{.student = student, .room = "A"}}));
+    };
+    const QStringList students = studentsIn(kFirstYear);
+    const qint64 ofClass = seat(kFirstYear, students[0]), ofMajor = seat("10101", students[1]);
+    const auto ids = [](const QList<Exam>& exams) {
+      QList<qint64> ids;
+      for (const Exam& exam : exams) ids += exam.id;
+      return ids;
+    };
+    QCOMPARE(ids(examsOnSheet(kFirstYear, unit)), (QList{ofClass, ofMajor}));
+    QCOMPARE(ids(examsOnSheet(kOtherFaculty, unit)), QList<qint64>());
+    QCOMPARE(ids(openForMarks()), QList{ofMajor});
   }
 
   void aListOnANodeIsAnExamOfItsOwn() {

@@ -231,6 +231,11 @@ class Register : public QObject {
     QVERIFY(!list.isRowVisible(first + 2));
     QCOMPARE(list.text(first + 3, "~stt"), "1");
     QCOMPARE(db().lastWrite("udeMienThi") + db().lastWrite("udediem10101"), written);
+    const QString gone = list.rowKey(first + 3);
+    db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD02' where mahs = ?", {gone});
+    window.DoToolBar("load");
+    QVERIFY(!list.isRowVisible(list.findRow(gone)));
+    db().exec("update udeHoSoSV set luu = 0 where mahs = ?", {gone});
 
     // Only those who are shown go into the register, whatever is chosen in the tree by now.
     gListChoice.classes = {"1020124A21"};

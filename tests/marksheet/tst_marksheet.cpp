@@ -583,6 +583,17 @@ class MarkSheet : public QObject {
     QCOMPARE(sheet.shown(), QStringList(taught.students[1]));
   }
 
+  void nobodyWhoHasLeftMaySitTheExam() {
+    const Taught taught;
+    Answers answers;
+    for (const int row : {1, 2}) Sheet(taught).paste(row, "KD98", "8");
+    db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD02' where mahs = ?", {taught.students[0]});
+    Sheet sheet(taught);
+    QCOMPARE(sheet.cells(1, "DK") + '|' + sheet.cells(2, "DK"), "Hồ sơ đã lưu|Đủ điều kiện dự thi");
+    chooseIn(sheet, "cboDkien", "1");
+    QCOMPARE(sheet.shown(), QStringList(taught.students[1]));
+  }
+
   void takesStudentsOfOtherClasses() {
     const Taught taught, other("KC01", "10201");
     db().exec("delete from udeHocLai");
@@ -796,11 +807,17 @@ class MarkSheet : public QObject {
     QVERIFY(taught.stored(0).contains("KD01=8"));
   }
 
+  void entersByExamRoom_data() {
+    QTest::addColumn<int>("listedFor");  // characters of the class's code
+    QTest::newRow("class") << 10;
+    QTest::newRow("major") << 5;
+  }
   void entersByExamRoom() {
+    QFETCH(int, listedFor);
     const Taught taught;
     db().exec("delete from udeKhoaThi");
     const qint64 exam = db().insert("insert into udeKhoaThi (ma, mahp, Lop) values ('KD01', ?, ?)",
-                                    {taught.unit, taught.classCode});
+                                    {taught.unit, taught.classCode.left(listedFor)});
     for (const int i : {0, 1})
       db().exec("insert into udeKhoaThiCT (maKT, mahs, mahp, phong, Phach) values (?, ?, ?, 'A101', ?)",
                 {exam, taught.students[i], taught.unit, 20 - i});
@@ -812,7 +829,7 @@ class MarkSheet : public QObject {
     QCOMPARE(sheet.focusWidget(), &sheet.grid());
     sheet.grid().editCell(1, "KD01", "6");
     QVERIFY(taught.stored(1).startsWith("KD01=6"));
-    grab(sheet, "examroom");
+    grab(sheet, QString("examroom-%1").arg(QTest::currentDataTag()));
     Answers answers;
     const auto refuses = [&](const char* why) {
       answers.expectError(why);

@@ -56,6 +56,21 @@ void showCount(grid::Grid& grid, int row, const char* column, int count) {
   grid.setText(row, column, count > 0 ? QString::number(count) : QString());
 }
 
+const QString kLosesCodes = "Số phách sẽ mất, bài thi đã ghi số phách sẽ không còn đúng người.";
+
+/// With the old seats go the codes, and whoever isn't among those who are seated anew.
+bool askToSeatAnew(const exams::Placed& placed, const QList<exams::Numbered>& students) {
+  exams::Remarks losing;
+  for (const QString& one : placed.students)
+    losing.insert(one, "Mất chỗ thi vì không có trong danh sách đang xếp");
+  for (const exams::Numbered& one : students) losing.remove(one.student);
+  QStringList question{"Đã có dữ liệu xếp phòng thi cho khóa thi này."};
+  if (placed.coded) question += kLosesCodes;
+  question += exams::linesOf(losing);
+  question += "Bạn muốn xóa trước khi xếp mới không?";
+  return AskLoss(question.join('\n'));
+}
+
 }  // namespace
 
 using Window = QL_udePhongThi;
@@ -363,17 +378,8 @@ void QL_udePhongThi::showEntrants() {
   {
     const grid::Grid::Loading loading(*students_);
     students_->clear();
-    for (const exams::Entrant& one : entrants) {
-      const int row = students_->addRow(one.student);
-      students_->setText(row, "mahs", one.number);
-      students_->setText(row, "hoten", one.name);
-      students_->setText(row, "ngaySinh", one.birthDate);
-      students_->setText(row, "NoiSinh", one.birthplace);
-      students_->setText(row, "Lop", GetThongTinLop(one.student).name);
-      if (one.mark) students_->setNumber(row, "diem", *one.mark);
-      if (one.mark >= grades::kPass) students_->setRowColours(row, kPassed);
-      students_->setRowVisible(row, !leftOut_.contains(one.student));
-    }
+    for (const exams::Entrant& one : entrants)
+      students_->setRowVisible(addEntrant(one), !leftOut_.contains(one.student));
     if (byName_->isChecked()) SapXepHoTen(*students_);
     students_->numberRows();
   }
@@ -381,6 +387,35 @@ void QL_udePhongThi::showEntrants() {
   remarks_->setText(text);
   remarks_->setToolTip(text);
   remarks_->setVisible(!text.isEmpty());
+}
+
+int QL_udePhongThi::addEntrant(const exams::Entrant& one) {
+  const int row = students_->addRow(one.student);
+  students_->setText(row, "mahs", one.number);
+  students_->setText(row, "hoten", one.name);
+  students_->setText(row, "ngaySinh", one.birthDate);
+  students_->setText(row, "NoiSinh", one.birthplace);
+  students_->setText(row, "Lop", GetThongTinLop(one.student).name);
+  if (one.mark) students_->setNumber(row, "diem", *one.mark);
+  if (one.mark >= grades::kPass) students_->setRowColours(row, kPassed);
+  return row;
+}
+
+/// Who was taken out of a room waits for another one, wherever he came from.
+void QL_udePhongThi::listAgain(const QStringList& students) {
+  const grid::Grid::Loading loading(*students_);
+  QStringList missing;
+  for (const QString& one : students) {
+    leftOut_ -= one;
+    if (const int row = students_->findRow(one))
+      students_->setRowVisible(row, true);
+    else
+      missing += one;
+  }
+  if (!missing.isEmpty())
+    for (const exams::Entrant& one : exams::entrantsAmong(missing, entrantChoice(false))) addEntrant(one);
+  if (byName_->isChecked()) SapXepHoTen(*students_);
+  students_->numberRows();
 }
 
 void QL_udePhongThi::LoadDSThiSinh() {
@@ -483,17 +518,16 @@ void QL_udePhongThi::placeAll(Fill fill) {
   if (rooms.isEmpty()) throw Refusal("Cần cập nhật số thứ tự phòng thi");
   std::ranges::stable_sort(rooms, {}, &exams::SeatedRoom::order);
 
-  const bool anew =
-      exams::hasPlacement(sitting) &&
-      AskLoss("Đã có dữ liệu xếp phòng thi cho khóa thi này.\nBạn muốn xóa trước khi xếp mới không?");
+  const exams::Placed placed = exams::placedIn(sitting);
+  const bool anew = !placed.students.isEmpty() && askToSeatAnew(placed, students);
   const QString question = fill == Fill::BySeats
                                ? QString("Tổng số ghế là: %1\nChắc chắn xếp phòng tự động?").arg(tinhSoGhe())
                                : QString("Tổng số lớp là: %1\nChắc chắn xếp phòng tự động mỗi lớp một phòng?")
                                      .arg(exams::countClassRuns(students));
   if (!AskYesNo(QString("Tổng số Sinh viên là: %1\n").arg(students.size()) + question)) return;
   exams::Remarks remarks;
-  const int unplaced = exams::placeAll(sitting, students, rooms, fill,
-                                       anew ? exams::Earlier::Delete : exams::Earlier::Keep, &remarks);
+  const int unplaced = exams::placeAll(
+      sitting, students, rooms, fill, anew ? exams::Earlier::Delete : exams::Earlier::Keep, &remarks, placed);
   orderRooms();
   recountRooms();
   exams::tellOf(remarks);
@@ -660,11 +694,15 @@ void QL_udePhongThi::ThemVaoPhong() {
 void QL_udePhongThi::LoaiKhoiPhong() {
   needRound("Chọn khóa thi");
   if (!viewed_ || !viewed_->room) throw Refusal("Phải chọn phòng thi");
-  const QStringList students = rowKeys(*candidates_, chosenRows(*candidates_));
-  if (!AskLoss(
-          QString("Chắc chắn Loại %1 Sinh viên ra khỏi phòng: %2").arg(students.size()).arg(*viewed_->room)))
-    return;
+  const QList<int> rows = chosenRows(*candidates_);
+  const QStringList students = rowKeys(*candidates_, rows);
+  QString question =
+      QString("Chắc chắn Loại %1 Sinh viên ra khỏi phòng: %2").arg(students.size()).arg(*viewed_->room);
+  if (std::ranges::any_of(rows, [this](int row) { return candidates_->number(row, "SoPhach") > 0; }))
+    question += '\n' + kLosesCodes;
+  if (!AskLoss(question)) return;
   exams::takeOutOfRoom(sitting(), students, *viewed_->room);
+  listAgain(students);
   recountRooms();
 }
 

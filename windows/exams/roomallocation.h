@@ -50,6 +50,8 @@ class QL_udePhongThi : public ChildWindow {
   using ReadEntrants = std::function<QList<exams::Entrant>(exams::Remarks*)>;
   void listEntrants(const ReadEntrants& read);
   void showEntrants();
+  int addEntrant(const exams::Entrant& one);
+  void listAgain(const QStringList& students);
   void LoadDSThiSinh();
   void loadUnplaced();
   void LoadDSClipboard();

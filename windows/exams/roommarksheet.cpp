@@ -81,7 +81,7 @@ udeDiemNhapPhongThi::udeDiemNhapPhongThi()
 
 /// The first room of the latest round that was held: its marks are the ones that wait.
 void udeDiemNhapPhongThi::openLatest() {
-  QList<exams::Exam> held = exams::openRounds();
+  QList<exams::Exam> held = exams::openForMarks();
   held.removeIf([](const exams::Exam& round) { return !round.held; });
   if (held.isEmpty()) return;
   rounds_->selectNumber(int(std::ranges::max_element(held, {}, &exams::Exam::date)->id));
@@ -121,7 +121,7 @@ void udeDiemNhapPhongThi::makeChoices() {
 }
 
 void udeDiemNhapPhongThi::choose(const TreeChoice&) {
-  QList<exams::Exam> rounds = exams::openRounds();
+  QList<exams::Exam> rounds = exams::openForMarks();
   std::ranges::stable_sort(rounds, std::greater(), &exams::Exam::date);
   exams::listRounds(*rounds_, rounds);
   if (round_.id == 0 || rounds_->currentNumber() != round_.id) roundChosen();
@@ -183,10 +183,11 @@ void udeDiemNhapPhongThi::load() {
   BuildCotDiem(sheet);
   LoadThiSinhNhapDiem(candidates, sheet);
   grid_->setTitle(QString("%1\nMôn thi: %2          %3: %4")
-                      .arg(round_.name, subject()->name, among.room ? "Phòng thi" : "Túi bài thi",
+                      .arg(rounds_->current().text, subject()->name, among.room ? "Phòng thi" : "Túi bài thi",
                            places_->current().text));
   if (!sheet.fault.isEmpty()) throw Refusal(sheet.fault);
-  const auto exam = std::ranges::find_if(columns_, &grades::MarkColumn::isExam);
+  auto exam = std::ranges::find(columns_, round_.column, &grades::MarkColumn::key);
+  if (exam == columns_.end()) exam = std::ranges::find_if(columns_, &grades::MarkColumn::isExam);
   if (!columns_.isEmpty()) grid_->setCurrentCell(1, (exam == columns_.end() ? columns_.first() : *exam).key);
   grid_->setFocus();
 }

@@ -16,8 +16,7 @@
 #include "rules/common/lookups/terms.h"
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
-#include "rules/exams/candidates.h"
-#include "rules/exams/rounds.h"
+#include "rules/exams/classexam.h"
 #include "rules/grades/entry/markentry.h"
 #include "rules/marksheet/testcolumns.h"
 #include "windows/base/boxsettings.h"
@@ -252,8 +251,10 @@ void udeDiemNhap_QD22::ChonHocPhan() {
 
 void udeDiemNhap_QD22::LoadKyThi() {
   ui::ComboItems items;
-  for (const exams::Exam& exam : exams::examsWhere(exams::listedFor(owner_, entry_.unit)))
-    items.append({.text = (GetTieuThuc(exam.column) + ' ' + exam.dateText()).trimmed(),
+  for (const exams::Exam& exam : exams::examsOnSheet(owner_, entry_.unit))
+    items.append({.text = isGroup(exam.unit) || exam.classes.contains(owner_)
+                              ? (GetTieuThuc(exam.column) + ' ' + exam.dateText()).trimmed()
+                              : exams::titleOf(exam),
                   .key = exam.column,
                   .number = int(exam.id)});
   cboKythi_->setItems(items);
@@ -314,6 +315,7 @@ void udeDiemNhap_QD22::showRows(Rows rows) {
   if (laTotNghiep() && !grades::CoQuyenNhapDiemTN(gMaHs, owner_))
     throw Refusal("Không có quyền xem điểm tốt nghiệp");
   students_ = readStudents();
+  left_ = notMeantFor(Purpose::Results, codesOf(students_));
   laTotNghiep() ? TaoBangDiemTotNghiep() : loadDiem();
   filterRows();
 
@@ -378,7 +380,8 @@ bool udeDiemNhap_QD22::passesFilters(int row) const {
   }
   const MarkLine line = lines_.value(studentAt(row));
   const ExamCondition wanted = ExamCondition(cboDkien_->currentNumber()), is = line.verdict.condition;
-  if (wanted == ExamCondition::Eligible && line.state == Process::Deferred) return false;
+  if (wanted == ExamCondition::Eligible && (line.state == Process::Deferred || left_.contains(line.student)))
+    return false;
   if (wanted != ExamCondition::None && (wanted == ExamCondition::NotEligible ? is < wanted : is != wanted))
     return false;
   if (!isTickedIn(*cboLoai_, registerKind(line)) || !isTickedIn(*cboKetqua_, int(line.verdict.outcome)))

@@ -110,6 +110,7 @@ class udeDiemNhap_QD22 : public StudentListWindow {
   ui::ComboItem unit_;  ///< whose sheet is shown
   Rows rows_ = Rows::Owner;
   QList<ListedStudent> students_;
+  Remarks left_;                            ///< of them, who may sit no exam
   grades::UnitSheet sheet_;                 ///< as it was read
   QHash<QString, grades::MarkLine> lines_;  ///< as they stand, by student
   QHash<QString, grades::GraduationLine> graduation_;

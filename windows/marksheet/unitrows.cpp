@@ -9,6 +9,7 @@
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "rules/common/texts/classtexts.h"
+#include "rules/exams/register/eligibility.h"
 #include "rules/exams/roommarks.h"
 #include "rules/grades/entry/markentry.h"
 #include "rules/marksheet/sheetactions.h"
@@ -195,7 +196,7 @@ void udeDiemNhap_QD22::showLine(int row, const MarkLine& line) {
   if (blank_->isChecked()) return;
   showMarks(*grid_, row, sheet_, line.marks, line.student);
   showAbsences(*grid_, row, line.missed);
-  grid_->setText(row, "DK", line.conditionText());
+  grid_->setText(row, "DK", left_.contains(line.student) ? exams::kHasLeft : line.conditionText());
   grid_->setText(row, "kq", line.outcomeText());
   grid_->setText(row, kNote, line.note);
   grid_->setRowColours(row, line.verdict.carriedOver ? colour::kNeutral : QColor());

@@ -1,13 +1,17 @@
 #include "reportlib/certificates/lists/examnotes.h"
 
 #include "rules/common/lookups/markstates.h"
+#include "rules/grades/register/bans.h"
 
 using grades::Process;
 
 namespace certificates {
 
 ExamNotes::ExamNotes(const QStringList& students, const QString& unit, Wording wording)
-    : unit_(unit), wording_(wording), register_(students, unit) {
+    : unit_(unit),
+      wording_(wording),
+      register_(students),
+      banned_(grades::bannedFrom(unit, students, register_)) {
   if (wording == Wording::Plain) return;
   QStringList trades;
   std::ranges::copy_if(students, std::back_inserter(trades), learnsTrade);
@@ -17,7 +21,8 @@ ExamNotes::ExamNotes(const QStringList& students, const QString& unit, Wording w
 QString ExamNotes::addedTo(const QString& note, const QString& student, const QString& separator) const {
   const bool withReason = wording_ != Wording::Plain && learnsTrade(student);
   QString remark;
-  switch (register_.entry(student, unit_).state) {
+  const Process state = register_.entry(student, unit_).state;
+  switch (state == Process::Banned && !banned_.contains(student) ? Process::Normal : state) {
     case Process::Exempt:
       remark = "-M.Thi";
       break;

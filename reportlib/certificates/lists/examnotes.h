@@ -1,4 +1,6 @@
 #pragma once
+#include <QSet>
+
 #include "rules/grades/register/studyregister.h"
 
 namespace certificates {
@@ -21,7 +23,8 @@ class ExamNotes {
   QString unit_;
   Wording wording_ = Wording::Plain;
   grades::StudyRegister register_;
-  QHash<QString, QString> bans_;
+  QSet<QString> banned_;
+  QHash<QString, QString> bans_;  ///< by tests
 };
 
 }  // namespace certificates

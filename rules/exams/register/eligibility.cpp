@@ -1,11 +1,15 @@
 #include "rules/exams/register/eligibility.h"
 
+#include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/inclass.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/meantfor.h"
 #include "rules/common/requireright.h"
 
 using grades::MarkColumn;
 using grades::Process;
+using grades::UnitSheet;
 
 namespace exams {
 namespace {
@@ -28,6 +32,36 @@ void unite(QList<MarkColumn>& all, const QList<MarkColumn>& more) {
     else
       place = known - all.begin() + 1;
   }
+}
+
+bool isBarredByAbsences(const grades::SheetVerdict& verdict) {
+  return !verdict.tag.isEmpty() || verdict.outcomeText.startsWith("Học lại");
+}
+
+bool lacksTest(const UnitSheet& sheet, const grades::MarkLine& line) {
+  return std::ranges::any_of(sheet.columns(), [&](const MarkColumn& column) {
+    const auto isMarked = [&](const grades::MarkLine& one) { return one.marks.contains(column.key); };
+    if (isMarked(line)) return false;
+    return column.weight == grades::Lan::Assessment ||
+           (column.isTest() && std::ranges::any_of(sheet.lines(), isMarked));
+  });
+}
+
+/// Everybody in the classes of some students, by class.
+QMap<QString, QStringList> classmatesOf(const QStringList& students) {
+  QMap<QString, QStringList> classes;
+  for (const QString& student : students) classes[student.left(kClassCode)];
+  const Condition where = inClasses("mahs", classes.keys());
+  for (const sql::Row row : db().query("select mahs from udeHoSoSV where " + where.sql, where.values))
+    classes[row.text(0).left(kClassCode)] += row.text(0).trimmed();
+  return classes;
+}
+
+/// Whether most of his class has the unit's exam still before it, whatever he has.
+bool isAhead(const grades::StudentMarks& student, const QString& unit) {
+  return std::ranges::any_of(student.rules->open, [&](const QString& planned) {
+    return student.major().substitutes.value(planned, {planned}).contains(unit);
+  });
 }
 
 }  // namespace
@@ -53,19 +87,50 @@ Eligibility judgeClass(const QString& classCode, int term, const QString& unit, 
   QStringList codes;
   for (const StudiedUnit& studied : units) codes += studied.code;
   const grades::SheetData data(codes, classCode, codesOf(everybody));
+  const Remarks left = notMeantFor(Purpose::Results, codesOf(everybody));
   Eligibility result;
   for (const StudiedUnit& studied : units) {
     QList<ListedStudent> students = everybody;
     students.removeIf(
         [&](const ListedStudent& student) { return studied.isGeneral && !student.takesGeneral; });
-    const grades::UnitSheet sheet(data, studied.code, classCode, codesOf(students), countAbsences);
-    if (sheet.fault() == grades::UnitSheet::Fault::BadFormula) throw Refusal(sheet.faultText());
+    const UnitSheet sheet(data, studied.code, classCode, codesOf(students), countAbsences);
+    if (sheet.fault() == UnitSheet::Fault::BadFormula) throw Refusal(sheet.faultText());
     unite(result.columns, sheet.columns());
     JudgedUnit& judged = result.units.emplace_back(JudgedUnit{studied, {}});
-    for (const ListedStudent& student : std::as_const(students))
+    for (const ListedStudent& student : std::as_const(students)) {
       judged.students.append({student, sheet.line(student.code)});
+      if (!left.contains(student.code)) continue;
+      grades::SheetVerdict& verdict = judged.students.last().line.verdict;
+      verdict.condition = grades::ExamCondition::None;
+      verdict.conditionText = kHasLeft;
+    }
   }
   return result;
+}
+
+QSet<QString> notEligible(const QString& unit, const QStringList& students) {
+  const QMap<QString, QStringList> classes = classmatesOf(students);
+  QStringList all;
+  for (const QStringList& everybody : classes) all += everybody;
+  const grades::SheetData data({unit}, {}, all);
+  QSet<QString> barred;
+  QStringList fromTheFirst;  // who missed less may sit the second time
+  for (const auto& [classCode, everybody] : classes.asKeyValueRange()) {
+    const UnitSheet sheet(data, unit, classCode, everybody);
+    for (const grades::MarkLine& line : sheet.lines()) {
+      const grades::SheetVerdict& verdict = line.verdict;
+      if (verdict.condition <= grades::ExamCondition::Eligible) continue;
+      if (!isBarredByAbsences(verdict) && lacksTest(sheet, line)) continue;
+      if (verdict.tag == "TL")
+        fromTheFirst += line.student;
+      else
+        barred += line.student;
+    }
+  }
+  if (!fromTheFirst.isEmpty())
+    for (const grades::StudentMarks& student : grades::loadMarks(fromTheFirst))
+      if (isAhead(student, unit)) barred += student.code;
+  return barred.intersect({students.begin(), students.end()});
 }
 
 void registerRepeaters(const QList<grades::Repeater>& students, grades::Repetition repetition) {

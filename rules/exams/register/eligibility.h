@@ -11,6 +11,8 @@ namespace exams {
 /// What the register says about a student, as one word; the first four are `grades::Process`'s.
 enum class Standing : quint8 { Exempt, Deferred, Banned, Restudy, Retake, Normal };
 
+inline const QString kHasLeft = "Hồ sơ đã lưu";
+
 struct JudgedStudent {
   ListedStudent student;
   grades::MarkLine line;
@@ -29,8 +31,12 @@ struct Eligibility {
 };
 
 /// One unit with all classes that sit its exam together; without one, the class's units of a term (0: all).
-/// Refuses a faulty formula.
+/// Refuses a faulty formula. Who has left has `kHasLeft` in place of a condition.
 Eligibility judgeClass(const QString& classCode, int term, const QString& unit, bool countAbsences);
+
+/// Those whom absences or tests keep from a unit's next exam. A test that somebody lacks and others of his
+/// class have bars nobody yet.
+QSet<QString> notEligible(const QString& unit, const QStringList& students);
 
 /// In one action.
 void registerRepeaters(const QList<grades::Repeater>& students, grades::Repetition repetition);

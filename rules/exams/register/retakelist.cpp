@@ -11,6 +11,7 @@
 #include "rules/common/persons/meantfor.h"
 #include "rules/common/requireright.h"
 #include "rules/grades/entry/marktable.h"
+#include "rules/grades/register/bans.h"
 #include "rules/grades/standing/graduation.h"
 #include "sql/lock.h"
 #include "system/numberformat.h"
@@ -79,6 +80,16 @@ Retakes loadRetakes(const RetakeList& list) {
                                .paid = hasPaid(student.code, list.unit, list.repetition)});
   (isGraduation(list) ? addGraduationMarks : addUnitMarks)(retakes, list, codesOf(students));
   return retakes;
+}
+
+QStringList needNoRetake(const QString& unit, QStringList students) {
+  const grades::StudyRegister entries(students);
+  students.removeIf(
+      [&](const QString& student) { return grades::retakesOf(student, unit, entries).isEmpty(); });
+  if (students.isEmpty()) return {};
+  const grades::UnitSheet sheet(unit, {}, students);
+  students.removeIf([&](const QString& student) { return sheet.line(student).retakes; });
+  return students;
 }
 
 QString latestRetakeUnit(const QString& node) {

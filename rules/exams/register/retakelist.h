@@ -28,6 +28,9 @@ struct Retakes {
 /// Without who passes the first sitting after all and hasn't paid: he has nothing to sit again. Refuses a
 /// course unit without a sound formula, and a major without a table of marks.
 Retakes loadRetakes(const RetakeList& list);
+/// Of these students those who are registered for a retake and not among them for that reason, as after an
+/// appeal.
+QStringList needNoRetake(const QString& unit, QStringList students);
 
 /// The course unit under a node whose retake was registered last; empty when there is none.
 QString latestRetakeUnit(const QString& node);

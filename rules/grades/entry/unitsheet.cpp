@@ -7,8 +7,8 @@
 #include "rules/common/lookups/fees.h"
 #include "rules/common/settings.h"
 #include "rules/common/texts/celltexts.h"
-#include "rules/grades/book/openunits.h"
 #include "rules/grades/book/setaside.h"
+#include "rules/grades/register/bans.h"
 #include "system/numberformat.h"
 
 namespace grades {
@@ -196,13 +196,12 @@ void UnitSheet::addTests(const AddedTests& tests) {
 }
 
 void UnitSheet::takeRegister(const StudyRegister& entries) {
-  QStringList again;  // in spite of a ban
   for (MarkLine& line : lines_) {
     const RegisterEntry entry = entries.entry(line.student, unit_);
     line.state = entry.state;
-    line.retakes = entry.retake || (isGroup(owner_) && entries.entry(line.student, owner_).retake);
-    if (line.retakes) registered_ += line.student;
-    if (line.retakes && line.state == Process::Banned) again += line.student;
+    const QStringList retakes = retakesOf(line.student, unit_, entries);
+    line.retakes = !retakes.isEmpty();
+    if (line.retakes) retakes_.insert(line.student, retakes);
     line.note = entry.note;
     (entry.state == Process::Restudied ? line.missedAtFirst : line.missed) = entry.absences;
     const QString group = entries.groupWithAbsences(line.student, unit_);
@@ -212,7 +211,7 @@ void UnitSheet::takeRegister(const StudyRegister& entries) {
     line.group = group;
     allowances_.insert(group, inGroup.allowance);
   }
-  stillBanned_ = awaitingExam(again, unit_);
+  banned_ = bannedFrom(unit_, index_.keys(), entries);
 }
 
 const SheetRules& UnitSheet::rulesOf(const MarkLine& line) {
@@ -234,9 +233,9 @@ const SheetRules& UnitSheet::rulesOf(const MarkLine& line) {
 bool UnitSheet::needsNoRetake(const MarkLine& line) const {
   const MarkColumn* second = columnOfWeight(Lan::Second);
   const bool passes = line.state == Process::Normal && line.verdict.outcome == Outcome::Passed;
+  const auto isPaid = [&](const QString& code) { return DaNopKhoan(line.student, code, 1); };
   return (passes || line.state == Process::Exempt) && !(second && line.marks.contains(second->key)) &&
-         !DaNopKhoan(line.student, unit_, 1) &&
-         !(isGroup(owner_) && DaNopKhoan(line.student, owner_.trimmed(), 1));
+         std::ranges::none_of(retakes_.value(line.student) + QStringList(unit_), isPaid);
 }
 
 /// Whether somebody has typed a final mark that passes over what the formula makes. Where the first average
@@ -265,10 +264,8 @@ void UnitSheet::judge(MarkLine& line) {
   const bool byMarks = line.verdict.outcomeText.isEmpty() && line.verdict.tag.isEmpty();
   if (line.verdict.outcome != Outcome::Passed && byMarks && isPassedByHand(line))
     line.verdict.outcome = Outcome::Passed;
-  line.retakes = registered_.contains(line.student) && !needsNoRetake(line);
-  // A ban ends with the registration for a retake, once the exam is over.
-  if (line.state == Process::Banned && (!line.retakes || stillBanned_.contains(line.student)) &&
-      line.verdict.condition == ExamCondition::Eligible)
+  line.retakes = retakes_.contains(line.student) && !needsNoRetake(line);
+  if (banned_.contains(line.student) && line.verdict.condition == ExamCondition::Eligible)
     line.verdict.condition = ExamCondition::Banned;
   if (line.verdict.clear.isEmpty()) return;
   const Marks given = formulas_.given(line.marks, examPassMark(line.student));

@@ -140,9 +140,9 @@ class UnitSheet {
   Fault fault_ = Fault::None;
   SheetRules shared_;  ///< what doesn't depend on level and mode
   QHash<QString, SheetRules> rules_;
-  QHash<QString, int> allowances_;  ///< by study group
-  QSet<QString> registered_;        ///< students, for a retake
-  QSet<QString> stillBanned_;       ///< of them those who are banned from the exam that is still to come
+  QHash<QString, int> allowances_;       ///< by study group
+  QHash<QString, QStringList> retakes_;  ///< by student, under what he is registered for one
+  QSet<QString> banned_;                 ///< students (bans.h)
   RowFormulas formulas_;
   QList<MarkColumn> columns_;
   std::optional<SheetLayout> layout_;

@@ -233,6 +233,20 @@ class TestExamLists : public QObject {
     QCOMPARE(absent("past"), QStringList(4, "4 0 0"));
   }
 
+  void whoSitsAgainAfterABanIsNotNotedAsBanned() {
+    seat(3);
+    choose("ghichuCamthiTN");
+    db().execMany("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, ?)",
+                  {{student(3), kUnit, 2}, {student(3), kUnit, 4}});
+    const auto note = [&] { return gReport().InDSThiTN(exam_, "P1", kUnit).document.pageText(0); };
+    QVERIFY(note().contains("Cấm thi"));
+    QList<sql::Params> marks;
+    for (int number = 4; number <= 61; ++number) marks.append({student(number), kUnit});
+    db().execMany("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, ?, 'KD01', 6, 1)",
+                  marks);
+    QVERIFY(!note().contains("Cấm thi"));
+  }
+
   void theSecondHalfRunsDownTheRight() {
     seat(5);
     const report::Document list = gReport().InPhach(exam_, kUnit, "P1", 0, {}, {}).document;

@@ -4,9 +4,11 @@
 #include "reportlib/core/clsreport.h"
 #include "reportlib/core/listtemplate.h"
 #include "rules/common/database.h"
+#include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/terms.h"
 #include "rules/common/settings.h"
-#include "rules/grades/register/studyregister.h"
+#include "rules/grades/entry/markstore.h"
+#include "rules/grades/register/retakes.h"
 #include "system/clock.h"
 #include "tests/support/smallschool.h"
 
@@ -152,6 +154,28 @@ class TestLists : public QObject {
       db().exec("update udediem" + student.left(5) + " set diem = ? where mahs = ? and mahp = ?",
                 {mark, student, unit});
     QCOMPARE(saidOn({}), (QList<qsizetype>{2, 2}));  // a zero stands for the ban
+  }
+
+  void whoPassesAfterAnAppealDoesNotSitTheRetake() {
+    keep(examList());
+    const auto [students, unit] = twoClasses();
+    db().exec("delete from udeMienThi");
+    db().exec("update udeHoSoSV set luu = 0");
+    for (const QString& student : students) {
+      db().exec("delete from udediem" + student.left(5) + " where mahs = ? and mahp = ?", {student, unit});
+      grades::storeMarks({.command = grades::kMarkSheetCommand, .unit = unit, .owner = student.left(10)},
+                         {{student, "KD98", 6}, {student, "KD01", student == students[0] ? 8 : 2}});
+    }
+    grades::DangKyThiLai(students, unit, grades::Repetition::Retake);
+    const auto absentFrom = [&, &students = students, &unit = unit](QDate day, const char* column) {
+      const QString exam = "7g30|" + day.toString("dd/MM/yyyy") + "|A101||" + GetTieuThuc(column);
+      return lines(gReport().GetDanhSachTuTao(students.join(u','), kTemplate, unit, exam, "B01,B02", "", true,
+                                              ""))
+          .count("Không dự thi");
+    };
+    QCOMPARE(absentFrom({}, "KD02"), 1);
+    QCOMPARE(absentFrom({}, "KD01"), 0);  // which she has sat
+    QCOMPARE(absentFrom(sys::today().addDays(1), ""), 1);
   }
 
   void eachModelHasItsOwnMarkColumns() {

@@ -108,6 +108,7 @@ udeDiem_ThiLai::udeDiem_ThiLai(const TreeChoice& node)
 
 void udeDiem_ThiLai::unitChosen() {
   list_.unit.clear();
+  followResults({});
   layOut({}, {});
   const QString code = isGroup(list_.node) ? list_.node.trimmed() : unitInKey(units_->currentKey());
   if (code.isEmpty()) return;
@@ -145,6 +146,7 @@ void udeDiem_ThiLai::showRestudies() {
 
 void udeDiem_ThiLai::LoadDanhSachThiLai() {
   if (list_.unit.isEmpty()) throw Refusal("Chọn một học phần.");
+  followResults([this] { LoadDanhSachThiLai(); });
   const exams::Retakes retakes = exams::loadRetakes(list_);
   marks_ = retakes.columns;
   const bool restudy = list_.repetition == Repetition::Restudy;
@@ -164,7 +166,7 @@ void udeDiem_ThiLai::LoadDanhSachThiLai() {
     grid_->setText(row, "lop", GetLopHPInfo(one.student.code.left(kClassCode)));
     grid_->setChecked(row, "Noptien", one.paid);
   }
-  setTicked("thilai", false);
+  if (!isReadingAnew()) setTicked("thilai", false);
   filter();
 }
 

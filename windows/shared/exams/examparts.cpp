@@ -77,7 +77,7 @@ void listRounds(ui::ComboList& box, const QList<Exam>& rounds) {
     const char* kind = round.kind == Kind::Entrance     ? "Thi tuyển"
                        : round.kind == Kind::Graduation ? "Môn tốt nghiệp"
                                                         : "Môn học";
-    items.append({.text = round.name, .number = int(round.id), .more = {kind, round.held ? "x" : ""}});
+    items.append({.text = titleOf(round), .number = int(round.id), .more = {kind, round.held ? "x" : ""}});
   }
   box.setHeader({"Tên khóa", "Loại", "Đã thi"});
   box.setItems(items);

@@ -1,0 +1,20 @@
+#pragma once
+#include <QSet>
+
+#include "rules/grades/register/studyregister.h"
+
+// Who is banned from a course unit's exam. Exam lists, mark sheets and papers all ask here: the state in the
+// register alone doesn't tell it.
+
+namespace grades {
+
+/// Those who are banned. Who is registered for a retake sits again once this exam is over.
+QSet<QString> bannedFrom(const QString& unit, const QStringList& students);
+/// The same of students whose whole register has been read.
+QSet<QString> bannedFrom(const QString& unit, const QStringList& students, const StudyRegister& entries);
+
+/// Under what somebody is registered to sit a unit's exam again: the unit, or study groups in which he takes
+/// it.
+QStringList retakesOf(const QString& student, const QString& unit, const StudyRegister& entries);
+
+}  // namespace grades
