@@ -232,8 +232,8 @@ const Paper kPapers[] = {
   {"dsthi2",           "In danh sách",                     [](P p) { return library.GetDanhSach(p.codes(), false, p.unit, false, 2, {}); }, AskedRows},
   {"dsthiTH",          "In danh sách",                     [](P p) { return library.GetDanhSachTH(p.codes(), false, p.unit, {}); }, AskedRows},
   {"diemth",           "In danh sách",                     practicalMarks, AskedRows},
-  {"dsphach",          "In danh sách đối chiếu phách",     [](P p) { return library.InPhach(0, p.unit, {}, 0, p.codes(), {}); }},
-  {"dsphachdiem",      "In phiếu điểm",                    [](P p) { return library.InPhachDiem(0, p.unit, {}, 0, p.codes(), {}); }},
+  {"dsphach",          "In danh sách đối chiếu phách",     [](P p) { return library.InPhach(0, p.unit, {}, 0, p.codes()); }},
+  {"dsphachdiem",      "In phiếu điểm",                    [](P p) { return library.InPhachDiem(0, p.unit, {}, 0, p.codes()); }},
   {kDesignedList,      "In danh sách ",                    [](P p) { return library.GetDanhSachTuTao(p.codes(), int(p.stored), p.unit, {}, {}, {}, true, {}); }},
 
   {"CNQS",             "In chứng nhận",                    [](P p) { return library.InCNQS(p.codes(), p.length); }},

@@ -369,7 +369,10 @@ void udeListHosoSV::print() {
 }
 
 void udeListHosoSV::printExamList() {
-  (new InChung({.vKey = "udeListHosoSV", .VlistMaHs = shownCodes(), .vmaHP = BoPhanma_.left(kCourseUnitCode)},
+  (new InChung({.vKey = "udeListHosoSV",
+                .VlistMaHs = shownCodes(),
+                .vmaHP = BoPhanma_.left(kCourseUnitCode),
+                .Malop = BoPhanma_},
                this))
       ->show();
 }
