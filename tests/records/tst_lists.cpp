@@ -591,6 +591,13 @@ class Lists : public QObject {
     }
   }
 
+  void aRecordHasNoAverageOfWhatIsStillOpen() {
+    const QString student = one("select min(mahs) from udeHoSoSV where mahs like ? and isnull(luu, 0) = 0",
+                                {runningClass().code + '%'});
+    const records::StudyResults results = records::studyResultsOf(student);
+    QVERIFY(results.terms.first().average && !results.terms.last().average && !results.average);
+  }
+
   /// Here everybody but the archived.
   void anImportKnowsWhomAFilterHides() {
     gListChoice.recordKinds = {"LT"};

@@ -134,6 +134,19 @@ class TestExamLists : public QObject {
     QCOMPARE(listed, "678");
   }
 
+  void theDiplomaRegisterHasTheNumbersOfTheDiplomas() {
+    const auto numbers = [this] {
+      const report::Document list = gReport().InBangTN(class_, 300).document;
+      QStringList found;
+      for (const report::Box* box : list.page(0).cells(true))
+        if (box->left < 1300 && box->top > 2500) found << list.page(0).textOf(*box).trimmed();
+      return found.mid(0, 3).join('|');
+    };
+    QCOMPARE(numbers(), "1|2|3");
+    db().exec("insert into udeVanBang (mahs, SoVaoSo) values (?, '17/B')", {student(2)});
+    QCOMPARE(numbers(), "|17/B|");
+  }
+
   void theCardRegisterHasTheNumbersOfTheCards() {
     db().exec("update udeHoSoSV set masv = 'SV777' where mahs = ?", {student(3)});
     SetConfig("ma58", "1");
