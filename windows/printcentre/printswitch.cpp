@@ -54,9 +54,16 @@ class Print : public Job {
   }
 
   QString period() const { return option(kPeriod); }
-  QString chosenPeriod(const char* orElse = "Chọn Học kỳ hoặc Năm học") const {
+  void requirePeriod(const char* orElse = "Chọn Học kỳ hoặc Năm học") const {
     if (period().isEmpty()) throw MissingChoice(orElse, kPeriod);
-    return period();
+  }
+  /// Whose first year the chosen time is counted from; the whole course is everybody's.
+  int countedBy(const QString& student) const { return period().isEmpty() ? 0 : cohortYear(student); }
+  /// The chosen time, as a student counts it.
+  QString periodOf(const QString& student) const {
+    const QString counted = recounted(period(), cls, student);
+    if (counted.isEmpty() && !period().isEmpty()) throw MissingChoice("Kiểm tra lại học kỳ cần in.", kPeriod);
+    return counted;
   }
 
   QString chosenUnit(const char* orElse, bool isHint = false) const {
@@ -91,6 +98,10 @@ class Print : public Job {
     }
     return *whole;
   }
+  Printout byPeriod(const std::function<Printout(const QString& codes, const QString& period)>& print) const {
+    return byKind([this](const QString& student) { return countedBy(student); },
+                  [&](const QString& codes, int) { return print(codes, periodOf(codes)); });
+  }
 };
 
 using P = const Print&;
@@ -110,13 +121,16 @@ void require(P p, bool (*fits)(const QString& student), const char* orElse) {
 }
 
 Printout transcript(P p, const Transcript& model) {
-  return model(p.codes(), p.period(), !p.isTicked(kWithoutConduct));
+  return p.byPeriod([&](const QString& codes, const QString& period) {
+    return model(codes, period, !p.isTicked(kWithoutConduct));
+  });
 }
 
 Printout transcript(P p, bool (*takesFirst)(const QString&), const Transcript& first,
                     const Transcript& other) {
-  return p.byKind(takesFirst, [&](const QString& codes, bool isFirst) {
-    return (isFirst ? first : other)(codes, p.period(), !p.isTicked(kWithoutConduct));
+  const auto kindOf = [&](const QString& student) { return 2 * p.countedBy(student) + takesFirst(student); };
+  return p.byKind(kindOf, [&](const QString& codes, int kind) {
+    return (kind % 2 == 1 ? first : other)(codes, p.periodOf(codes), !p.isTicked(kWithoutConduct));
   });
 }
 
@@ -195,6 +209,23 @@ Printout examCards(P p) {
   return library.TheDuthi(p.codes(), sitting.section(' ', 0, 0).toInt(), {}, sitting.section(' ', 1));
 }
 
+Printout loanForm(P p) {
+  return p.byPeriod(
+      [](const QString& codes, const QString& period) { return library.InVayVon(codes, termIn(period)); });
+}
+
+Printout exemptionRequest(P p) {
+  p.requirePeriod("Phải chọn học kỳ cần in");
+  return p.byPeriod(
+      [](const QString& codes, const QString& period) { return library.InDeNghi(codes, termIn(period)); });
+}
+
+/// The sheets of a chosen term or year, or also of the whole course.
+Printout marksOfPeriod(P p, const Member<Printout(QString, QString)>& sheet, bool needsPeriod = true) {
+  if (needsPeriod) p.requirePeriod();
+  return p.byPeriod([&](const QString& codes, const QString& period) { return sheet(codes, period); });
+}
+
 Printout attendanceList(P p) {
   return library.InDiemDanh(p.codes(), {}, GetLopHPInfo(p.cls), false, p.number(kBlankRows), p.length, p.unit,
                             p.credits(), p.option(kUnitCaption));
@@ -241,8 +272,8 @@ const Paper kPapers[] = {
   {"CNDangHoc",        "In chứng nhận đang theo học",      [](P p) { return library.InCNDangHoc(p.codes(), p.length); }},
   {"CNSongNgu",        "In chứng nhận",                    [](P p) { return library.InCNSongNgu(p.codes(), p.length); }},
   {"gioithieu",        "In Giấy giới thiệu",               [](P p) { return library.InGioiThieu(p.codes()); }},
-  {"CNVV",             "In giấy chứng nhận vay vốn",       [](P p) { return library.InVayVon(p.codes(), termIn(p.period())); }},
-  {"denghi",           "In đơn đề nghị miễn giảm",         [](P p) { return library.InDeNghi(p.codes(), termIn(p.chosenPeriod("Phải chọn học kỳ cần in"))); }},
+  {"CNVV",             "In giấy chứng nhận vay vốn",       loanForm},
+  {"denghi",           "In đơn đề nghị miễn giảm",         exemptionRequest},
   {"giaybao",          "In giấy báo trúng tuyển",          [](P p) { return library.InTrungTuyen(p.codes(), p.length); }},
   {"baocao",           "Xem trang in",                     storedText},
   {"CNTNM1",           "In chứng nhận tốt nghiệp",         firstCertificate},
@@ -267,7 +298,7 @@ const Paper kPapers[] = {
   {"dsToanKhoaM7",     "In bảng điểm tổng kết(M7)",        model7},
   {"dsToanKhoaM8",     "In bảng điểm tổng kết(M8)",        model8},
   {"dsToanKhoaM9",     "In bảng điểm tổng kết(M9)",        model9},
-  {"diemchitiet",      "In bảng điểm",                     [](P p) { return library.InKetChiTiet(p.codes(), p.period()); }},
+  {"diemchitiet",      "In bảng điểm",                     [](P p) { return marksOfPeriod(p, library.InKetChiTiet, false); }},
   {"songngu",          "In bảng điểm tổng kết",            bilingualTranscript},
 
   {"inll",             "In sổ quản lý học sinh (TCCN)",    [](P p) { return library.InlyLich(p.codes()); }},
@@ -275,11 +306,11 @@ const Paper kPapers[] = {
   {"sokq1",            "In sổ kết quả học tập",            [](P p) { return library.InSYLL(p.codes()); }},
   {"sokq2",            "In sổ kết quả học tập",            [](P p) { return library.InSYLL2(p.codes()); }},
   {"M15_hoso",         "In Hồ sơ cá nhân",                 [](P p) { return library.InSoHoso(p.codes()); }},
-  {"m15_diemhocky",    "In Điểm cá nhân",                  [](P p) { return library.InM15_DiemHocKy(p.codes(), p.chosenPeriod()); }},
+  {"m15_diemhocky",    "In Điểm cá nhân",                  [](P p) { return marksOfPeriod(p, library.InM15_DiemHocKy); }},
   {"m15_totnghiep",    "In tốt nghiệp",                    [](P p) { return library.InM15_TotNghiep(p.codes()); }},
   {"HSSV_bia",         "HSSV - Bìa",                       [](P p) { return library.HSSV_inbia(p.cls, p.term(), p.schoolYear()); }},
   {"HSSV_hoso",        "HSSV - Hồ sơ cá nhân",             [](P p) { return library.HSSV_Hoso(p.codes()); }},
-  {"HSSV_diem",        "HSSV - Điểm cá nhân",              [](P p) { return library.HSSV_diem(p.codes(), p.chosenPeriod()); }},
+  {"HSSV_diem",        "HSSV - Điểm cá nhân",              [](P p) { return marksOfPeriod(p, library.HSSV_diem); }},
 
   {"sllBia",           "In Bìa sổ lên lớp",                [](P p) { return library.InSLL_Bia(p.cls); }},
   {"sllGV",            "In Danh sách giáo viên",           [](P p) { return library.InSLL_GV(p.cls); }},
