@@ -81,7 +81,9 @@ QString printed(Sheet& sheet) {
   const QScopedValueRollback<std::function<void(QWidget*)>> shown(
       ShowChildForm, [&](QWidget* window) { preview.reset(window); });
   sheet.DoToolBar("in");
-  return static_cast<udeRptPrev&>(*preview).document().pageText(0);
+  const report::Document& document = static_cast<udeRptPrev&>(*preview).document();
+  pages::grab(document, QTest::currentTestFunction());
+  return document.pageText(0);
 }
 
 }  // namespace
