@@ -190,6 +190,7 @@ QStringList periodTexts(int terms) {
 QString recounted(const QString& period, const QString& from, const QString& to) {
   const QString unit = period.section(' ', 0, 0);
   const int years = cohortYear(from) - cohortYear(to);
+  if (years == 0) return period;
   const int number = period.section(' ', 1).toInt() + (unit == "Năm" ? years : 2 * years);
   return number > (unit == "<" ? 1 : 0) ? unit + ' ' + QString::number(number) : QString();
 }

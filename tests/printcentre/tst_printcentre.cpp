@@ -328,12 +328,21 @@ class PrintCentre : public QObject {
     QCOMPARE(year(print(window)), "3");
     window.choose({.students = {younger + "01"}, .print = "denghi"});
     QCOMPARE(year(print(window)), "2");
-    window.choose({.students = {older + "01", newest + "01", younger + "01"}, .print = "denghi"});
+    const QString gone = "1010122A21ZZ";  // since the list was made, and the only one of his year
+    window.choose({.students = {older + "01", gone, newest + "01", younger + "01"}, .print = "denghi"});
     print(window);
     QStringList years;
     for (int page = 0; page < shown_->pageCount(); ++page)
       years += year(pages::texts(*shown_, page).join(' '));
     QCOMPARE(years.join(' '), "3 1 2");
+    chooseIn(window, offered::kPeriod, "= 4");
+    print(window);
+    QCOMPARE(shown_->pageCount(), 2);
+    QVERIFY(answers.shown.last().contains(newest + "01"));
+    // Who has left gets none, though he is the only one of his year.
+    db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD02' where mahs = ?", {younger + "01"});
+    print(window);
+    QCOMPARE(shown_->pageCount(), 1);
 
     QCOMPARE(offered::recounted("< 5", older, younger), "< 3");
     QCOMPARE(offered::recounted("Năm 3", older, newest), "Năm 1");

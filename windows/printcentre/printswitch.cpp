@@ -3,6 +3,7 @@
 #include "windows/printcentre/printswitch.h"
 
 #include "reportlib/core/clsreport.h"
+#include "reportlib/core/leftout.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/regulation.h"
@@ -57,14 +58,6 @@ class Print : public Job {
   void requirePeriod(const char* orElse = "Chọn Học kỳ hoặc Năm học") const {
     if (period().isEmpty()) throw MissingChoice(orElse, kPeriod);
   }
-  /// Whose first year the chosen time is counted from; the whole course is everybody's.
-  int countedBy(const QString& student) const { return period().isEmpty() ? 0 : cohortYear(student); }
-  /// The chosen time, as a student counts it.
-  QString periodOf(const QString& student) const {
-    const QString counted = recounted(period(), cls, student);
-    if (counted.isEmpty() && !period().isEmpty()) throw MissingChoice("Kiểm tra lại học kỳ cần in.", kPeriod);
-    return counted;
-  }
 
   QString chosenUnit(const char* orElse, bool isHint = false) const {
     if (unit.isEmpty()) throw MissingChoice(orElse, kUnitBox, isHint);
@@ -74,7 +67,8 @@ class Print : public Job {
   QString credits() const { return QString::number(GetHocPhanInfo(unit).credits); }
 
   /// A list may hold students of several cohorts and levels. Those for whom `kindOf` says the same are
-  /// printed together, in the list's order, so that what their form needs is read once.
+  /// printed together, in the list's order, so that what their form needs is read once. Where there is
+  /// nothing to print for some, the others get theirs.
   Printout byKind(const std::function<int(const QString& student)>& kindOf,
                   const std::function<Printout(const QString& codes, int kind)>& print) const {
     QList<int> kinds;
@@ -85,22 +79,41 @@ class Print : public Job {
       members[kind] += student;
     }
     ui::Progress progress(kinds.size());
-    std::optional<Printout> whole;
+    Printout whole;
     for (const int kind : kinds) {
-      const Printout run = print(members[kind].join(','), kind);
-      progress.step();
-      if (whole) {
-        whole->document.append(run.document);
-        whole->remarks += run.remarks;
-      } else {
-        whole = run;
+      try {
+        const Printout run = print(members[kind].join(','), kind);
+        if (whole.document.pageCount() == 0)
+          whole.document = run.document;
+        else
+          whole.document.append(run.document);
+        whole.remarks += run.remarks;
+      } catch (const Refusal& nothing) {
+        if (kinds.size() == 1) throw;
+        whole.remarks += QString(nothing.what());
       }
+      progress.step();
     }
-    return *whole;
+    if (whole.document.pageCount() == 0) throw Refusal(whole.remarks.join('\n'));
+    return whole;
   }
-  Printout byPeriod(const std::function<Printout(const QString& codes, const QString& period)>& print) const {
-    return byKind([this](const QString& student) { return countedBy(student); },
-                  [&](const QString& codes, int) { return print(codes, periodOf(codes)); });
+  /// Everybody gets the chosen time as he counts it. Who hadn't begun by then is left out and named, like
+  /// those of several for whom the paper isn't meant.
+  Printout byPeriod(const std::function<Printout(const Print& those, const QString& period)>& print,
+                    Remarks notMeant = {}) const {
+    if (period().isEmpty()) return print(*this, {});
+    for (const QString& student : students)
+      if (recounted(period(), cls, student).isEmpty()) notMeant.insert(student, "khi đó chưa vào học");
+    Print meant(*this);
+    const QStringList leftOut = leaveOffPaper(meant.students, notMeant);
+    if (meant.students.isEmpty()) throw Refusal(leftOut.join('\n'));
+    Printout printout = meant.byKind(cohortYear, [&](const QString& codes, int) {
+      Print those(*this);
+      those.students = codes.split(',');
+      return print(those, recounted(period(), cls, codes));
+    });
+    printout.remarks += leftOut;
+    return printout;
   }
 };
 
@@ -121,16 +134,17 @@ void require(P p, bool (*fits)(const QString& student), const char* orElse) {
 }
 
 Printout transcript(P p, const Transcript& model) {
-  return p.byPeriod([&](const QString& codes, const QString& period) {
-    return model(codes, period, !p.isTicked(kWithoutConduct));
+  return p.byPeriod([&](P those, const QString& period) {
+    return model(those.codes(), period, !p.isTicked(kWithoutConduct));
   });
 }
 
 Printout transcript(P p, bool (*takesFirst)(const QString&), const Transcript& first,
                     const Transcript& other) {
-  const auto kindOf = [&](const QString& student) { return 2 * p.countedBy(student) + takesFirst(student); };
-  return p.byKind(kindOf, [&](const QString& codes, int kind) {
-    return (kind % 2 == 1 ? first : other)(codes, p.periodOf(codes), !p.isTicked(kWithoutConduct));
+  return p.byPeriod([&](P those, const QString& period) {
+    return those.byKind(takesFirst, [&](const QString& codes, bool isFirst) {
+      return (isFirst ? first : other)(codes, period, !p.isTicked(kWithoutConduct));
+    });
   });
 }
 
@@ -209,21 +223,21 @@ Printout examCards(P p) {
   return library.TheDuthi(p.codes(), sitting.section(' ', 0, 0).toInt(), {}, sitting.section(' ', 1));
 }
 
-Printout loanForm(P p) {
-  return p.byPeriod(
-      [](const QString& codes, const QString& period) { return library.InVayVon(codes, termIn(period)); });
+/// Of a student's own term, who studies here.
+Printout feeForm(P p, const Member<Printout(QString, int)>& form) {
+  return p.byPeriod([&](P those, const QString& period) { return form(those.codes(), termIn(period)); },
+                    p.students.size() > 1 ? notMeantFor(Purpose::Study, p.students) : Remarks());
 }
 
 Printout exemptionRequest(P p) {
   p.requirePeriod("Phải chọn học kỳ cần in");
-  return p.byPeriod(
-      [](const QString& codes, const QString& period) { return library.InDeNghi(codes, termIn(period)); });
+  return feeForm(p, library.InDeNghi);
 }
 
 /// The sheets of a chosen term or year, or also of the whole course.
 Printout marksOfPeriod(P p, const Member<Printout(QString, QString)>& sheet, bool needsPeriod = true) {
   if (needsPeriod) p.requirePeriod();
-  return p.byPeriod([&](const QString& codes, const QString& period) { return sheet(codes, period); });
+  return p.byPeriod([&](P those, const QString& period) { return sheet(those.codes(), period); });
 }
 
 Printout attendanceList(P p) {
@@ -272,7 +286,7 @@ const Paper kPapers[] = {
   {"CNDangHoc",        "In chứng nhận đang theo học",      [](P p) { return library.InCNDangHoc(p.codes(), p.length); }},
   {"CNSongNgu",        "In chứng nhận",                    [](P p) { return library.InCNSongNgu(p.codes(), p.length); }},
   {"gioithieu",        "In Giấy giới thiệu",               [](P p) { return library.InGioiThieu(p.codes()); }},
-  {"CNVV",             "In giấy chứng nhận vay vốn",       loanForm},
+  {"CNVV",             "In giấy chứng nhận vay vốn",       [](P p) { return feeForm(p, library.InVayVon); }},
   {"denghi",           "In đơn đề nghị miễn giảm",         exemptionRequest},
   {"giaybao",          "In giấy báo trúng tuyển",          [](P p) { return library.InTrungTuyen(p.codes(), p.length); }},
   {"baocao",           "Xem trang in",                     storedText},
