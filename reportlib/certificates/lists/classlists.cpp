@@ -150,7 +150,8 @@ class ClassList : public List {
                    : QString(";   Học kỳ %1 -  Năm học %2").arg(term).arg(GetNamHocFromMaLop(code, term));
       });
     lines = {graduation_ ? "KHÓA THI NGÀY:" + dots(56) : line};
-    if (!isShort) lines << major << unit;
+    if (!isShort && !major.isEmpty()) lines << major;
+    if (!isShort) lines << unit;
     lines << kExamLine;
   }
 

@@ -62,6 +62,7 @@ class ExamList : public List {
     for (const Candidate& one : all)
       if (records_->find(one.student)) candidates << one;
     whom = Everybody(codesOf(candidates), {}, exam.owner());
+    withClass_ = options.withClass || whom.level().isEmpty() || whom.mode().isEmpty();
   }
   /// For the lists of a room. Who was banned or has left since he got his seat keeps his line, so that
   /// numbers and counts stay; it says that he doesn't sit, as long as the exam is to come.
@@ -74,7 +75,7 @@ class ExamList : public List {
   }
   QStringList notesOn(const Candidate& one) const {
     QStringList notes;
-    if (options.withClass) notes << GetThongTinLop(one.student).name;
+    if (withClass_) notes << GetThongTinLop(one.student).name;
     if (absent_.contains(one.student)) notes << "Không dự thi";
     return notes;
   }
@@ -120,6 +121,7 @@ class ExamList : public List {
  private:
   std::optional<StudentRecords> records_;
   exams::Remarks absent_;
+  bool withClass_ = false;  ///< in the notes: the user wants it, or the heading can't tell everybody's level
 };
 
 enum class RoomList : quint8 {

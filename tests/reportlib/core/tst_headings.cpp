@@ -124,52 +124,60 @@ class Headings : public QObject {
     };
     clsReport& library = gReport();
     const QString subject = kUnit + " Toán";
+    enum Kind : quint8 { Plain, HasNotes, KnowsItsGroup };
     struct Paper {
       const char* name;
+      Kind kind;
       QList<Fact> tells;
       Printout printout;
-      bool ofGroups = false;
     };
-    const Paper papers[] = {
-        {"list",
-         {ClassName, Major, Level, Mode, Year},
-         library.GetDanhSach(codes, false, kUnit, false, 1, "T")},
-        {"list2",
-         {ClassName, Major, Level, Mode, Year},
-         library.GetDanhSach(codes, false, kUnit, false, 2, "T")},
-        {"practical", {ClassName, Level, Mode, Year}, library.GetDanhSachTH(codes, false, kUnit, "T")},
-        {"marks",
-         {ClassName, Major, Level, Mode, Year},
-         library.GetThucHanh(codes, "T", {}, false, kUnit, "2")},
-        {"roll", {ClassName, Major}, library.InDiemDanh(codes, {}, {}, false, 0, 300, kUnit, {}, "Môn:")},
-        {"room", {Level, Mode}, library.InDSThiTN(exam, "P1", subject)},
-        {"signing", {Level, Mode}, library.InDSThiTN_kyten(exam, "P1", subject)},
-        {"room marks", {Level, Mode}, library.InDSThiTN_diem(exam, "P1", subject)},
-        {"door", {Level, Mode}, library.InDanPhong(exam, kUnit, "P1")},
-        {"codes", {ClassName, Major, Level}, library.InPhach(exam, kUnit, "P1", 0, {})},
-        {"markers", {ClassName, Major, Level}, library.InPhachDiem(exam, kUnit, "P1", 0, {})},
-        {"in lines", {ClassName, Major, Level}, designed("0"), true},
-        {"in columns", {ClassName, Major, Level, Mode, Year}, designed("1"), true},
-        {"grid", {ClassName, Major, Level, Mode, Year}, {gridOf(students, owner)}, true}};
+    const QList<Fact> all{ClassName, Major, Level, Mode, Year}, forRooms{Level, Mode},
+        forCodes{ClassName, Major, Level};
+    const Paper papers[] = {{"list", HasNotes, all, library.GetDanhSach(codes, false, kUnit, false, 1, "T")},
+                            {"list2", HasNotes, all, library.GetDanhSach(codes, false, kUnit, false, 2, "T")},
+                            {"practical",
+                             HasNotes,
+                             {ClassName, Level, Mode, Year},
+                             library.GetDanhSachTH(codes, false, kUnit, "T")},
+                            {"marks", HasNotes, all, library.GetThucHanh(codes, "T", {}, false, kUnit, "2")},
+                            {"roll",
+                             Plain,
+                             {ClassName, Major},
+                             library.InDiemDanh(codes, {}, {}, false, 0, 300, kUnit, {}, "Môn:")},
+                            {"room", HasNotes, forRooms, library.InDSThiTN(exam, "P1", subject)},
+                            {"signing", HasNotes, forRooms, library.InDSThiTN_kyten(exam, "P1", subject)},
+                            {"room marks", HasNotes, forRooms, library.InDSThiTN_diem(exam, "P1", subject)},
+                            {"door", HasNotes, forRooms, library.InDanPhong(exam, kUnit, "P1")},
+                            {"codes", Plain, forCodes, library.InPhach(exam, kUnit, "P1", 0, {})},
+                            {"markers", Plain, forCodes, library.InPhachDiem(exam, kUnit, "P1", 0, {})},
+                            {"in lines", KnowsItsGroup, forCodes, designed("0")},
+                            {"in columns", KnowsItsGroup, all, designed("1")},
+                            {"grid", KnowsItsGroup, all, {gridOf(students, owner)}}};
 
     QList<Facts> facts;
     for (const QString& student : students) facts += factsOf(student);
     QStringList wrong;
     for (const Paper& paper : papers) {
+      bool isMixed = false;
       pages::grab(paper.printout.document, QString("%1-%2").arg(QTest::currentDataTag(), paper.name), 1);
       const QString head = headOf(paper.printout.document);
       for (int fact = 0; fact < kFacts; ++fact) {
         QStringList told;
         for (const Facts& one : std::as_const(facts)) told += one[fact];
         told.removeDuplicates();
-        if (paper.ofGroups && !owner.isEmpty() && fact == ClassName) told = {"Nhóm Tối"};
-        if (paper.ofGroups && !owner.isEmpty() && fact == Year) told = {"2026-2027"};
+        isMixed = isMixed || (told.size() > 1 && fact != Year && paper.tells.contains(Fact(fact)));
+        if (paper.kind == KnowsItsGroup && !owner.isEmpty() && fact == ClassName) told = {"Nhóm Tối"};
+        if (paper.kind == KnowsItsGroup && !owner.isEmpty() && fact == Year) told = {"2026-2027"};
         for (QString text : told) {
           const bool stands = head.contains(text.remove(' ')) && !text.isEmpty();
           if (stands != (told.size() == 1 && paper.tells.contains(Fact(fact))))
             wrong += QString("%1 %2 %3").arg(paper.name, stands ? "tells" : "lacks", text);
         }
       }
+      if (const QString page = paper.printout.document.pageText(0); isMixed && paper.kind == HasNotes)
+        for (const Facts& one : std::as_const(facts))
+          if (!page.contains(one[ClassName]))
+            wrong += QString("%1 notes no %2").arg(paper.name, one[ClassName]);
     }
     QCOMPARE(wrong.join('\n'), QString());
   }
