@@ -50,7 +50,7 @@ class clsReport {
 
   Member<Printout(QString rptKey, const grid::Grid& grid, GridTexts texts)> GetTemplateReport{"Danh sách"};
   Member<Printout(QString VstrCode, int IDmau, QString mahp, QString vThongtinThi, QString VstrSBD,
-                  QString VstrPhach, bool view, QString TruyenTenLop)>
+                  QString VstrPhach, bool view, QString Malop)>
       GetDanhSachTuTao{"Danh sách tự tạo"};
   Member<Printout(QString VstrCode, int mau)> InBaoCao{"Báo cáo tự tạo"};
 
@@ -69,10 +69,10 @@ class clsReport {
   Member<Printout(int KhoaThi, QString phong, QString Mon)> InDSThiTN_diem{"Danh sách phòng thi có cột điểm"};
   Member<Printout(int KhoaThi, QString phong, QString Mon)> InDSThiTN_kyten{"Danh sách phòng thi ký tên"};
   Member<Printout(int maKhoa, QString mahp, QString phong)> InDanPhong{"Danh sách dán phòng thi"};
-  Member<Printout(int maKhoa, QString mahp, QString phong, int Tui, QString sMahs, QString TruyenTenLop)>
-      InPhach{"Bảng đối chiếu phách"};
-  Member<Printout(int maKhoa, QString mahp, QString phong, int Tui, QString sMahs, QString TruyenTenLop)>
-      InPhachDiem{"Bảng điểm theo phách"};
+  Member<Printout(int maKhoa, QString mahp, QString phong, int Tui, QString sMahs)> InPhach{
+      "Bảng đối chiếu phách"};
+  Member<Printout(int maKhoa, QString mahp, QString phong, int Tui, QString sMahs)> InPhachDiem{
+      "Bảng điểm theo phách"};
   // `Mon` is the subject's code, then blanks and its name.
   Member<Printout(QString VstrCode, int KhoaThi, QString phong, QString Mon)> TheDuthi{"Thẻ dự thi"};
   Member<Printout(QString VstrCode, int KhoaThi, QString phong, QString Mon)> DoiChieuHinh{

@@ -22,6 +22,7 @@
 #include "rules/common/texts/names.h"
 #include "rules/exams/admission.h"
 #include "rules/exams/register/retakelist.h"
+#include "rules/exams/rounds.h"
 #include "rules/grades/book/markbook.h"
 #include "rules/grades/register/bans.h"
 #include "system/clock.h"
@@ -33,9 +34,9 @@ namespace {
 
 const bool built = gReport().GetDanhSachTuTao.isMadeBy(
     [](QString VstrCode, int IDmau, QString mahp, QString vThongtinThi, QString VstrSBD, QString VstrPhach,
-       bool view, QString TruyenTenLop) -> Printout {
+       bool view, QString Malop) -> Printout {
       rptDSTaoMau list({VstrCode.split(u',', Qt::SkipEmptyParts), mahp, vThongtinThi, VstrSBD.split(u','),
-                        VstrPhach.split(u','), TruyenTenLop},
+                        VstrPhach.split(u','), Malop},
                        LoadMauDS(IDmau), GetConfig("inthongtincanhtrai", "0") == "1");
       const Printout printout{list.run(), list.remarks()};
       if (!view) printAtOnce(printout.document);
@@ -47,12 +48,7 @@ constexpr Font kBody{.size = 11}, kBold{.size = 11, .bold = true}, kTitle{.size 
     kLine{.size = 12};
 const QString kToFillIn(48, u'.');
 
-/// What the first characters of all codes are; empty when they differ.
-QString common(const QStringList& codes, int length) {
-  const QString first = codes.value(0).left(length);
-  return std::ranges::all_of(codes, [&](const QString& code) { return code.startsWith(first); }) ? first
-                                                                                                 : QString();
-}
+QString orDots(const QString& text) { return text.isEmpty() ? kToFillIn : text; }
 
 }  // namespace
 
@@ -97,30 +93,11 @@ rptDSTaoMau::rptDSTaoMau(ListSubject subject, const ListTemplate& list, bool inC
     : subject_(std::move(subject)),
       list_(list),
       inColumns_(inColumns),
-      first_(subject_.students.value(0)),
-      class_(common(subject_.students, kClassCode)),
-      major_(common(subject_.students, kMajorCode)) {
+      whom_(subject_.students, subject_.unit, subject_.owner) {
   title = firstLine(list_.Tieude);
-  className_ = !subject_.className.isEmpty() ? subject_.className
-               : class_.isEmpty()            ? kToFillIn
-                                             : GetLopHPInfo(class_);
-  majorName_ = major_.isEmpty() ? kToFillIn : GetTenNganh(major_);
-  if (major_.isEmpty() && list_.TotNghiep) major_ = first_.left(kMajorCode);
   if (subject_.exam.contains(u'|')) {
     const QStringList parts = subject_.exam.split(u'|');
     exam_ = {parts.value(0), parts.value(1), parts.value(2), parts.value(3), parts.value(4)};
-  }
-
-  if (subject_.unit.size() == kCourseUnitCode) {
-    QStringList owners;
-    for (const QString& student : subject_.students)
-      owners += {student.left(kClassCode), student.left(kMajorCode)};
-    owners.removeDuplicates();
-    for (const sql::InList& some : sql::inLists(owners))
-      for (const sql::Row row :
-           db().query("select Malop, lanhb from udeHocBong where mahp = ? and Malop in " + some.sql,
-                      sql::Params{subject_.unit} + some.values))
-        terms_[row.text(0).trimmed()] = row.integer(1);
   }
 
   page.landscape = list_.LoaiGiay == "91";
@@ -165,16 +142,16 @@ void rptDSTaoMau::addHead() {
   const int width = page.printableWidth();
   Letterhead letterhead(settings_);
   letterhead.placeAndDate.clear();  // it stands above the signatures
-  if (inColumns_ && list_.InTenKhoa && !major_.isEmpty()) {
+  if (const QString faculty = whom_.faculty(); inColumns_ && list_.InTenKhoa && !faculty.isEmpty()) {
     letterhead.upper = gReport().names().DonVi;
-    letterhead.lower = GetTieuThuc(majorOf(major_).faculty);
+    letterhead.lower = GetTieuThuc(faculty);
     letterhead.motto = false;
   }
   Lines lines(head, 0, width, addLetterhead(head, letterhead, width) + 250);
   const Control centred{.font = kLine, .align = Align::Centre};
   lines.addAll({.font = kTitle, .align = Align::Centre}, list_.Tieude);
   QString term = list_.HocKy;
-  if (term.isEmpty() && inColumns_) term = termLine().toUpper();
+  if (term.isEmpty() && inColumns_) term = whom_.term().toUpper();
   if (!term.isEmpty()) lines.addAll(centred, "[B]" + term);
   lines.top += 80;
 
@@ -188,59 +165,43 @@ void rptDSTaoMau::addHead() {
   head.height = lines.top + 100;
 }
 
-/// Classes that study the unit in different school years have no line in common.
-QString rptDSTaoMau::termLine() const {
-  QSet<QString> lines;
-  for (const QString& student : subject_.students)
-    if (const int term = terms_.value(student.left(kClassCode)); term > 0)
-      lines << GetHocKyNamHocText(term, student);
-  return lines.size() == 1 ? *lines.begin() : QString();
+/// Majors name the subjects of their graduation exams each in its own way.
+QString rptDSTaoMau::subjectName() const {
+  const QString& subject = subject_.unit;
+  if (whom_.shared(isApplicant)) return exams::subjectName({.kind = exams::Kind::Entrance}, subject);
+  if (subject.size() >= kCourseUnitCode) return GetHocPhanInfo(subject).name;
+  return whom_.shared([&](const QString& code) { return GetTenDiem(code.left(kMajorCode), subject); });
 }
 
 QList<InfoPair> rptDSTaoMau::infoPairs() const {
-  InfoSubject about{.code = class_.isEmpty() ? major_ : class_,
-                    .unit = subject_.unit,
-                    .period = exam_.batch,
-                    .room = exam_.room,
-                    .date = exam_.start.isEmpty() ? exam_.date : exam_.start + ", " + exam_.date,
-                    .time = exam_.duration,
-                    .levelAndMode = !list_.KhongInCapdaotao,
-                    .student = first_,
-                    .major = majorName_};
-  QList<InfoPair> pairs = InPhieuCaNhan(about);
-  if (!pairs.isEmpty()) return pairs;
-  // Students of several majors: only the unit and the exam are common to them.
-  const RegulationLabels labels = GetNhanDonViHocTrinh(regulationOf(first_));
-  const CourseUnit unit = GetHocPhanInfo(subject_.unit);
-  pairs = {{labels.unit + ":", unit.name}, {labels.credits + ":", QString::number(unit.credits)}};
-  for (const InfoPair& pair : {InfoPair{"Kỳ thi:", about.period},
-                               {"Phòng thi:", about.room},
-                               {"Ngày thi:", about.date},
-                               {"Thời gian thi:", about.time}})
-    if (!pair.value.isEmpty()) pairs << pair;
-  return pairs;
+  const bool isUnit = subject_.unit.size() == kCourseUnitCode;
+  return InPhieuCaNhan({.whom = whom_,
+                        .unit = isUnit ? subject_.unit : QString(),
+                        .subject = isUnit ? QString() : subjectName(),
+                        .period = exam_.batch,
+                        .room = exam_.room,
+                        .date = exam_.start.isEmpty() ? exam_.date : exam_.start + ", " + exam_.date,
+                        .time = exam_.duration,
+                        .levelAndMode = !list_.KhongInCapdaotao});
 }
 
 /// The same in free lines; the numbers are places on the line.
 QString rptDSTaoMau::infoLines() const {
-  const bool isComponent = subject_.unit.size() < kCourseUnitCode;
-  const CourseUnit unit = isComponent ? CourseUnit{.name = GetTenDiem(first_.left(kMajorCode), subject_.unit)}
-                                      : GetHocPhanInfo(subject_.unit.left(kCourseUnitCode));
-  const RegulationLabels labels = GetNhanDonViHocTrinh(regulationOf(first_));
-  const QString unitName = unit.name.isEmpty() ? QString(28, u'.') : unit.name;
-  const QString credits = unit.credits > 0 ? QString::number(unit.credits) : " .......";
-  const QString level = GetTenCapDT(first_);
+  const RegulationLabels labels = whom_.labels();
+  const QString unitName = subjectName().isEmpty() ? QString(28, u'.') : subjectName();
+  const QString major = orDots(whom_.major()), level = whom_.level().isEmpty() ? " ......." : whom_.level();
   QString text;
-  if (list_.TotNghiep) {
+  if (list_.TotNghiep || whom_.shared(isApplicant)) {
     text = "Môn thi: ^@2000@[B]" + unitName;
     if (!exam_.batch.isEmpty()) text += "^@8000@Đợt thi: ^[B]" + exam_.batch;
-    text += "|" + labels.major + ": ^@2000@[B]" + majorName_ + "^@8000@" + labels.level + ": ^[B]" + level;
+    text += "|" + labels.major + ": ^@2000@[B]" + major + "^@8000@" + labels.level + ": ^[B]" + level;
   } else {
-    text = (learnsTrade(first_) ? "MH/MĐ" : "Học phần") + QString(": ^@1800@[B]") + unitName + "^@5100@" +
-           labels.credits + ": ^[B]" + credits;
+    const double credits = GetHocPhanInfo(subject_.unit).credits;
+    text = (whom_.allLearnTrade() ? "MH/MĐ" : "Học phần") + QString(": ^@1800@[B]") + unitName + "^@5100@" +
+           labels.credits + ": ^[B]" + (credits > 0 ? QString::number(credits) : " .......");
     if (!exam_.batch.isEmpty()) text += "^   Đợt thi: ^[B]" + exam_.batch;
-    text += "|Lớp: ^@1800@[B]" + className_ + "^@5100@" + labels.major + ": ^[B]" + majorName_;
-    const bool standsAlone = !majorName_.startsWith("...") && (majorName_.size() > 30 || level.size() > 10);
+    text += "|Lớp: ^@1800@[B]" + orDots(whom_.className()) + "^@5100@" + labels.major + ": ^[B]" + major;
+    const bool standsAlone = major != kToFillIn && (major.size() > 30 || level.size() > 10);
     text += (standsAlone ? "|" + labels.level + ": ^@1800@[B]" : "^   " + labels.level + ": ^[B]") + level;
   }
   if (!subject_.exam.contains(u'|')) {
@@ -352,9 +313,7 @@ void rptDSTaoMau::readRows() {
     const QString code = subject_.students[place].trimmed();
     const std::optional<sql::Row> student = records.find(code);
     if (!student) continue;
-    // A class without the unit in its own plan follows its major's.
-    const int term = terms_.value(code.left(kClassCode),
-                                  terms_.value(code.left(kMajorCode), GetHocKyLop(fees.otherTerm, code)));
+    const int planned = whom_.termOf(code), term = planned > 0 ? planned : GetHocKyLop(fees.otherTerm, code);
     const double owed = fees.mode == Fees::Ignored ? 0 : GetHocPhiConLai(code, term);
     if (fees.mode == Fees::Required && owed > 0) {
       owing.insert(code, kOwesTuition);

@@ -8,12 +8,12 @@
 /// Who is on a list that the school designed, and what it is for.
 struct ListSubject {
   QStringList students;
-  QString unit;  ///< course unit, or graduation component of the major
+  QString unit;  ///< course unit, graduation component of the major, or field of an entrance exam's mark
   /// Start, date, room, duration and batch of an exam with "|" between them; a text without "|" stands as it
   /// is.
   QString exam;
   QStringList candidateNumbers, anonymisationCodes;  ///< in the order of the students
-  QString className;                                 ///< in place of the class that the students are in
+  QString owner;  ///< class or study group with which all of them take the unit, if there is one
 };
 
 /// A list of students in the columns of a template: for an exam room, to sign, to fill marks in. What it is
@@ -39,7 +39,7 @@ class rptDSTaoMau : public SchoolReport {
 
   void chooseColumns();
   void addHead();
-  QString termLine() const;
+  QString subjectName() const;
   QList<InfoPair> infoPairs() const;
   QString infoLines() const;
   void addHeadings();
@@ -52,11 +52,8 @@ class rptDSTaoMau : public SchoolReport {
   const ListSubject subject_;
   const ListTemplate list_;
   const bool inColumns_;
-  const QString first_;    ///< the first student's code
-  QString class_, major_;  ///< codes; empty when the students are in several
-  QString className_, majorName_;
+  const Everybody whom_;
   Exam exam_;
   std::vector<Column> columns_;
-  QHash<QString, int> terms_;  ///< in which the classes study the unit
   QStringList remarks_;
 };

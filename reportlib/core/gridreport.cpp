@@ -11,7 +11,7 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/messages.h"
-#include "rules/common/texts/classtexts.h"
+#include "rules/common/texts/codelist.h"
 #include "rules/common/texts/infoblock.h"
 
 using namespace report;
@@ -98,13 +98,12 @@ ReportTemplate usualLayout(const grid::Grid& grid) {
 rptTemplate::About rptTemplate::aboutOf(const grid::Grid& grid) {
   const QString info = grid.printInfo().trimmed();
   if (!info.contains("||") && info.contains(u' ')) return {.above = info};  // words, no class
-  const QStringList parts = info.split("||");
-  About about{parts.value(0).trimmed(), parts.value(1).trimmed(), parts.value(3).trimmed(), parts.value(4)};
-  if (about.classCode.size() == kClassCode && about.unit.size() == kCourseUnitCode) {
-    const int term =
-        LookupValue("lanhb", "udeHocBong", "mahp = ? and Malop = ?", {about.unit, about.classCode}).toInt();
-    about.heading = term > 0 ? GetHocKyNamHocText(term, about.classCode) : QString();
-  }
+  const QStringList parts = info.split("||"), codes = codesOf(parts.value(0));
+  const QString unit = parts.value(1).trimmed();
+  About about{Everybody(codes, unit, isGroup(unit) ? unit : QString()), unit, {}, parts.value(4)};
+  about.heading = about.whom.term();
+  if (about.heading.isEmpty()) about.heading = parts.value(3).trimmed();
+  if (unit.isEmpty() && codes.size() == 1 && codes[0].size() == kStudentCode) about.student = codes[0];
   return about;
 }
 
@@ -153,9 +152,9 @@ void rptTemplate::addHead() {
     Letterhead letterhead(settings_);
     if (layout_.layRep_InTenKhoa) {
       letterhead.motto = false;
-      if (!about_.classCode.isEmpty()) {
+      if (!about_.whom.isEmpty()) {
         letterhead.upper = gReport().names().DonVi;
-        letterhead.lower = GetTieuThuc(majorOf(about_.classCode).faculty);
+        letterhead.lower = GetTieuThuc(about_.whom.faculty());
       }
     }
     if (!layout_.Rep_InngayThang) letterhead.placeAndDate.clear();
@@ -171,13 +170,14 @@ void rptTemplate::addHead() {
   if (!layout_.layRep_KoInNganhLopHe) {
     const Control centred{.font = kText, .align = Align::Centre};
     lines.addAll(centred, layout_.layRep_SautenBC, 40);
-    const bool namesClass = !about_.classCode.isEmpty() || !about_.unit.isEmpty();
+    const bool namesClass = !about_.whom.isEmpty() || !about_.unit.isEmpty();
     if (namesClass || !about_.heading.isEmpty()) {
       Control heading = title;
       heading.font.size = 11;
       lines.addAll(heading, about_.heading.toUpper(), 60);
       if (namesClass)
-        addInfoBlock(head, lines.top, width_, InPhieuCaNhan({.code = about_.classCode, .unit = about_.unit}));
+        addInfoBlock(head, lines.top, width_,
+                     InPhieuCaNhan({.whom = about_.whom, .unit = about_.unit, .student = about_.student}));
     } else {
       Control heading = centred;
       heading.font = layout_.Font_Tieude;
@@ -200,7 +200,7 @@ void rptTemplate::addHeadings() {
   if (table_.part() > 0 && !bare_) {  // its pages may be laid beside the first ones, or get lost among others
     constexpr int kLine = 360;
     for (const auto& control : headings.controls()) control->top += kLine;
-    const QString whose = about_.classCode.isEmpty() ? QString() : " - " + GetLopHPInfo(about_.classCode);
+    const QString name = about_.whom.className(), whose = name.isEmpty() ? name : " - " + name;
     headings.add({.width = width_,
                   .height = kLine,
                   .text = title + whose + " (tiếp theo)",

@@ -2,6 +2,7 @@
 #include "reportlib/core/gridtable.h"
 #include "reportlib/core/gridtexts.h"
 #include "reportlib/core/schoolreport.h"
+#include "rules/common/texts/everybody.h"
 #include "widgets/progress.h"
 
 /// The paper and the margins that a template names.
@@ -11,8 +12,10 @@ report::PageSetup pageOf(const ReportTemplate& layout);
 ReportTemplate usualLayout(const grid::Grid& grid);
 
 /// A grid as a paper of the school: letterhead, title, what the list is about, the rows, and the blocks to
-/// sign in. The grid's `printInfo` tells what it shows: class, course unit, " ", heading and a text above the
-/// table, with "||" between them. A grid that says "NOHEADER" instead gets neither letterhead nor signatures.
+/// sign in. The grid's `printInfo` tells what it shows: the codes of the classes or students, with commas;
+/// the course unit or study group; " "; a heading, unless all take the unit in a known term; and a text above
+/// the table, with "||" between them. A grid that says "NOHEADER" instead gets neither letterhead nor
+/// signatures.
 class rptTemplate : public SchoolReport {
  public:
   rptTemplate(const grid::Grid& grid, const GridTexts& texts, const ReportTemplate& layout);
@@ -24,7 +27,9 @@ class rptTemplate : public SchoolReport {
 
  private:
   struct About {
-    QString classCode, unit, heading, above;
+    Everybody whom;
+    QString unit, heading, above;
+    QString student = {};  ///< whose sheet it is alone
   };
   static About aboutOf(const grid::Grid& grid);
   QString titleText() const;

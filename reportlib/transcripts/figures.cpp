@@ -64,6 +64,10 @@ Figure graduationFigure(const kit::Student& student) {
           GetXepLoaiEnglish(result.code)};
 }
 
+bool certifiesCompletion(const kit::Student& student) {
+  return student.showsGraduation && hasGraduated(student.marks);
+}
+
 Figure orCourseAverage(const kit::Student& student) {
   const Figure graduation = graduationFigure(student);
   if (!graduation.mark.isEmpty() || !student.showsGraduation) return graduation;

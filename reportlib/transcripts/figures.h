@@ -36,6 +36,8 @@ QString admissionText(const grades::StudentMarks& marks);
 
 /// What the student graduates with; nothing before the exam, and for a user who may not see it.
 Figure graduationFigure(const kit::Student& student);
+/// Whether a paper may certify that the student has completed the course.
+bool certifiesCompletion(const kit::Student& student);
 /// For a line that is headed as the course's average: until then that of the units, unranked.
 Figure orCourseAverage(const kit::Student& student);
 

@@ -109,8 +109,9 @@ Transcript model6(const Case& one) {
                           {{"Ngày sinh", student.born}, {"Nơi sinh", student.birthplace}},
                           {{"Dân tộc", GetTieuThuc(student.record.text("DanToc"))},
                            {"Hộ khẩu", student.record.text("diaChi")}}},
-          .sentence = "Đã hoàn thành chương trình đào tạo ngành " + student.major +
-                      " hệ chính quy khóa học " + student.years,
+          .sentence = (certifiesCompletion(student) ? "Đã hoàn thành chương" : "Chương") +
+                      QString(" trình đào tạo ngành ") + student.major + " hệ chính quy khóa học " +
+                      student.years,
           .columns = columns,
           .years = {yearTable(one, 1), yearTable(one, 2)},
           .summary = one.isWholeCourse() ? summary(one) : kit::Summary()};

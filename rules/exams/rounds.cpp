@@ -54,6 +54,11 @@ QList<Subject> unitsOf(const sql::Recordset& rows) {
 
 }  // namespace
 
+QString Exam::owner() const {
+  if (isGroup(unit)) return unit;
+  return !isRound() && classes.size() == 1 ? classes.first() : QString();
+}
+
 QString Exam::timeText(const QString& room, const QString& label) const {
   return QStringList{time, dateText(), room, duration, label}.join('|');
 }

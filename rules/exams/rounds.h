@@ -26,6 +26,8 @@ struct Exam {
   bool published = false;
 
   bool isRound() const { return unit.isEmpty(); }
+  /// The class or study group that sits it alone; empty for a round and for several.
+  QString owner() const;
   QString dateText() const { return date.toString("dd/MM/yyyy"); }
   /// Start, date, room, duration and the label with "|" between them, as designed lists take it.
   QString timeText(const QString& room, const QString& label) const;

@@ -1,5 +1,6 @@
 #include "rules/printcentre/itemoptions.h"
 
+#include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
@@ -35,7 +36,7 @@ Option ofOnePrint(Option option) {
 /// The setting of this name is what older versions stored for the last one who got this paper.
 Option bookNumber(const QString& key) {
   Option option = ofOnePrint({.name = key, .caption = "Số vào sổ:", .kept = Kept::InWindow});
-  option.ofThesePersons = true;
+  option.carriedOver = [](const QString&, const Target&, const Target&) { return QString(); };
   return option;
 }
 
@@ -142,7 +143,14 @@ ui::ComboItems sittings(const Target& target) {
 
 // --- What several families share ------------------------------------------------------------------------
 
-Option period() { return list(kPeriod, "Chọn kỳ:", periods, InWindow); }
+/// The next class finds the same time chosen, as it counts it.
+Option period(ui::ComboItems (*items)(const Target&) = periods) {
+  Option option = list(kPeriod, "Chọn kỳ:", items, InWindow);
+  option.carriedOver = [](const QString& value, const Target& typedFor, const Target& target) {
+    return recounted(value, typedFor.classCode(), target.classCode());
+  };
+  return option;
+}
 Option unitFont(const QString& key, const QString& preset = "9") {
   return list("font" + key, "Font:", fontSizes, ForSchool, preset);
 }
@@ -153,8 +161,7 @@ OptionList feeCheck() {
 }
 
 OptionList feeOfTerm() {
-  return {list(kPeriod, "Chọn kỳ:", singleTerms, InWindow),
-          tick("xacnhanhocphiThang", "Học phí theo tháng", ForSchool),
+  return {period(singleTerms), tick("xacnhanhocphiThang", "Học phí theo tháng", ForSchool),
           only(text("hocphiThang", "Học phí tháng:"), "xacnhanhocphiThang", {"1"})};
 }
 
@@ -178,6 +185,14 @@ QStringList periodTexts(int terms) {
     if (term % 2 == 0) texts += QString("Năm %1").arg(term / 2);
   }
   return texts << QString("< %1").arg(terms + 1);
+}
+
+QString recounted(const QString& period, const QString& from, const QString& to) {
+  const QString unit = period.section(' ', 0, 0);
+  const int years = cohortYear(from) - cohortYear(to);
+  if (years == 0) return period;
+  const int number = period.section(' ', 1).toInt() + (unit == "Năm" ? years : 2 * years);
+  return number > (unit == "<" ? 1 : 0) ? unit + ' ' + QString::number(number) : QString();
 }
 
 OptionList always() {

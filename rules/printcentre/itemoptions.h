@@ -40,5 +40,8 @@ OptionList signers(const QString& key);
 
 /// "= 1", "= 2", "Năm 1" ... for a major of so many terms.
 QStringList periodTexts(int terms);
+/// The same time, chosen as a class or student counts it, as another one counts it; empty for the whole
+/// course, and for who hadn't begun yet.
+QString recounted(const QString& period, const QString& from, const QString& to);
 
 }  // namespace printcentre::offered

@@ -48,15 +48,17 @@ void store(const Option& option, const QString& value) {
 bool maySet(const Option& option) { return option.ofOnePrint || mayStore(option); }
 
 void PrintOptions::loadIn(const OptionList& options, const Target& target) {
-  if (persons_ != target.codes)
-    for (const QString& name : std::exchange(theirs_, {})) inWindow_.remove(name);
-  persons_ = target.codes;
+  target_ = target;
   const QHash<QString, QString> stored = storedValues(options);
   options_ = options;
   values_.clear();
   items_.clear();
   for (Option& option : options_) {
-    QString value = inWindow_.value(option.name, stored.value(option.name, option.preset));
+    QString value = stored.value(option.name, option.preset);
+    if (const auto typed = inWindow_.constFind(option.name); typed != inWindow_.cend())
+      value = option.carriedOver && typed->target.codes != target.codes
+                  ? option.carriedOver(typed->value, typed->target, target)
+                  : typed->value;
     if (option.items) {
       const ui::ComboItems& items = items_[option.name] = option.items(target);
       if (option.preset.isEmpty()) option.preset = items.value(0).key;
@@ -71,8 +73,7 @@ void PrintOptions::set(const QString& name, const QString& value) {
   const auto option = std::ranges::find(options_, name, &Option::name);
   if (option == options_.end()) return;
   values_[name] = option->neverEmpty && value.trimmed().isEmpty() ? option->preset : value;
-  if (option->kept == Kept::InWindow || option->ofOnePrint) inWindow_[name] = value;
-  if (option->ofThesePersons) theirs_ += name;
+  if (option->kept == Kept::InWindow || option->ofOnePrint) inWindow_[name] = {value, target_};
 }
 
 bool PrintOptions::counts(const Option& option) const {

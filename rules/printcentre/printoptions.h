@@ -32,8 +32,9 @@ struct Option {
   /// What one letter says, or which term: the paper has it as it stands in the box, whatever is stored. It is
   /// stored when the user chose it, and for the school only with the right to do so.
   bool ofOnePrint = false;
-  bool ofThesePersons = false;  ///< such as the number of their certificate: others begin without it
-  int most = 0;                 ///< of a number
+  /// What was typed here for others, as it holds for the target: without it, it stays; empty begins anew.
+  QString (*carriedOver)(const QString& value, const Target& typedFor, const Target& target) = nullptr;
+  int most = 0;  ///< of a number
   QString on = "1", off = "0";
   /// Of a list; the key is the value. Without a preset the first is chosen.
   ui::ComboItems (*items)(const Target&) = nullptr;
@@ -50,7 +51,7 @@ bool maySet(const Option& option);
 class PrintOptions {
  public:
   /// Reads these in place of the former ones. What is kept in the window, or was typed here for one print,
-  /// keeps its value from item to item, unless it was meant for other persons.
+  /// keeps its value from item to item and from target to target, as far as the option carries it over.
   void loadIn(const OptionList& options, const Target& target);
   const OptionList& options() const { return options_; }
   /// What a list offers for the target.
@@ -74,8 +75,13 @@ class PrintOptions {
  private:
   OptionList options_;
   QHash<QString, ui::ComboItems> items_;
-  QHash<QString, QString> values_, seen_, inWindow_;
-  QStringList persons_, theirs_;  ///< the target's codes, and the options that only hold for them
+  QHash<QString, QString> values_, seen_;
+  struct Typed {
+    QString value;
+    Target target;
+  };
+  QHash<QString, Typed> inWindow_;
+  Target target_;
 };
 
 }  // namespace printcentre

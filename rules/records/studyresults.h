@@ -18,7 +18,7 @@ struct StudyResults {
   struct Term {
     QList<Unit> units;
     std::optional<int> conduct;
-    std::optional<double> average;
+    std::optional<double> average;  ///< once its exams are over
   };
   struct Component {
     QString code, name, shortName;
@@ -30,8 +30,8 @@ struct StudyResults {
   QString format;  ///< of the averages
   QList<Term> terms;
   std::optional<int> conduct;
-  std::optional<double> average;
-  QList<Component> components;  ///< of the graduation exam
+  std::optional<double> average;  ///< once the course is over
+  QList<Component> components;    ///< of the graduation exam
   grades::GraduationResult graduation;
 };
 StudyResults studyResultsOf(const QString& student);

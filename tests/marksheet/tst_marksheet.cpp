@@ -75,6 +75,17 @@ struct Sheet : udeDiemNhap_QD22 {
   }
 };
 
+/// What the paper says that the sheet's tool prints.
+QString printed(Sheet& sheet) {
+  std::unique_ptr<QWidget> preview;
+  const QScopedValueRollback<std::function<void(QWidget*)>> shown(
+      ShowChildForm, [&](QWidget* window) { preview.reset(window); });
+  sheet.DoToolBar("in");
+  const report::Document& document = static_cast<udeRptPrev&>(*preview).document();
+  pages::grab(document, QTest::currentTestFunction());
+  return document.pageText(0);
+}
+
 }  // namespace
 
 class MarkSheet : public QObject {
@@ -151,14 +162,10 @@ class MarkSheet : public QObject {
 
   void aPaperHasTheColleaguesMarks() {
     const Taught taught;
-    std::unique_ptr<QWidget> preview;
-    const QScopedValueRollback<std::function<void(QWidget*)>> shown(
-        ShowChildForm, [&](QWidget* window) { preview.reset(window); });
     Sheet sheet(taught), other(taught);
     sheet.grid().editCell(1, "KDZZ0", "5");
     other.grid().editCell(2, "KDZZ0", "3.7");
-    sheet.DoToolBar("in");
-    QVERIFY(static_cast<udeRptPrev&>(*preview).document().pageText(0).contains("3.7"));
+    QVERIFY(printed(sheet).contains("3.7"));
     QTest::keyClick(&sheet.grid(), Qt::Key_Z, Qt::ControlModifier);
     QCOMPARE(sheet.cells(1, "KDZZ0") + sheet.cells(2, "KDZZ0"), "3.7");
   }
@@ -321,6 +328,9 @@ class MarkSheet : public QObject {
     Sheet sheet("10101", taught.unit);
     QVERIFY(sheet.shown().contains(taught.students[0]) && sheet.shown().size() > taught.students.size());
     QVERIFY(sheet.grid().column("KDZZ0") > 0 && !sheet.grid().isEditable());
+    db().exec("update udeDonVi set Quydinhmoi = 0");
+    const QString paper = printed(sheet);  // in the words of a college, as they all study there
+    QVERIFY(paper.contains("Học phần:") && paper.contains("Ngành:"));
   }
 
   void showsTheVerdict() {
@@ -520,8 +530,10 @@ class MarkSheet : public QObject {
   void aStudyGroupSpansMajors() {
     const Taught here, there("KC01", "10201");
     const QString group = here.unit + "2599";
-    db().exec("insert into udeLopHocPhan (malopHP, tenLop, NgayBD, NgayKt) values (?, N'Nhóm ghép', ?, ?)",
-              {group, kSmallSchoolDay, kSmallSchoolDay.addDays(60)});
+    db().exec(
+        "insert into udeLopHocPhan (malopHP, tenLop, idcode, NgayBD, NgayKt) "
+        "values (?, N'Nhóm ghép', '2025111', ?, ?)",
+        {group, kSmallSchoolDay, kSmallSchoolDay.addDays(60)});
     db().exec("delete from udediem10201 where mahs = ?", {there.students[0]});
     for (const QString& student : {here.students[0], there.students[0]})
       db().exec("insert into udeLopHocPhanCT (malopHP, mahs) values (?, ?)", {group, student});
@@ -536,6 +548,9 @@ class MarkSheet : public QObject {
     sheet.paste(1, "KD~~0", "6\n8\n");
     QCOMPARE(there.stored(0, here.unit), "KD98=8 KD~~0=8");
     grab(sheet, "group");
+    const QString paper = printed(sheet);
+    QVERIFY(paper.contains("HỌC KỲ: 1   NĂM HỌC: 2025 - 2026") && paper.contains("Nhóm ghép(" + group));
+    QVERIFY(!paper.contains("Công nghệ thông tin") && !paper.contains("Kế toán"));
 
     sheet.findChild<grid::Grid*>("GridKhoa")->editCell(1, "KD01", "1");
     sheet.DoToolBar("save");

@@ -318,6 +318,37 @@ class PrintCentre : public QObject {
     QVERIFY(!print(window).contains("Số 77"));
   }
 
+  /// The half year that was chosen stays, whoever is printed next; each counts it from his own first term.
+  void aChosenTermIsEverybodysOwn() {
+    const QString older = "1010123A21", younger = "1010124A21", newest = "1010125A21";
+    const auto year = [](const QString& words) { return words.section("năm thứ:", 1).trimmed().left(1); };
+    Answers answers;
+    udeListReport window({.students = {older + "01"}, .print = "denghi"});
+    chooseIn(window, offered::kPeriod, "= 5");
+    QCOMPARE(year(print(window)), "3");
+    window.choose({.students = {younger + "01"}, .print = "denghi"});
+    QCOMPARE(year(print(window)), "2");
+    const QString gone = "1010122A21ZZ";  // since the list was made, and the only one of his year
+    window.choose({.students = {older + "01", gone, newest + "01", younger + "01"}, .print = "denghi"});
+    print(window);
+    QStringList years;
+    for (int page = 0; page < shown_->pageCount(); ++page)
+      years += year(pages::texts(*shown_, page).join(' '));
+    QCOMPARE(years.join(' '), "3 1 2");
+    chooseIn(window, offered::kPeriod, "= 4");
+    print(window);
+    QCOMPARE(shown_->pageCount(), 2);
+    QVERIFY(answers.shown.last().contains(newest + "01"));
+    // Who has left gets none, though he is the only one of his year.
+    db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD02' where mahs = ?", {younger + "01"});
+    print(window);
+    QCOMPARE(shown_->pageCount(), 1);
+
+    QCOMPARE(offered::recounted("< 5", older, younger), "< 3");
+    QCOMPARE(offered::recounted("Năm 3", older, newest), "Năm 1");
+    QCOMPARE(offered::recounted("= 4", older, newest), "");
+  }
+
   void aReaderChangesOnlyHisOwnOptions() {
     logInAs("HIEUTRUONG");
     udeListReport window({.students = {classOf("21") + "01"}, .print = "dsToanKhoa"});

@@ -591,6 +591,30 @@ class Lists : public QObject {
     }
   }
 
+  void aClassListMarksWhoHasLeft() {
+    udeListHosoSV list(runningClass());
+    const auto marked = [&] {
+      QStringList rows;
+      for (int row = 1; row <= list.grid().rowCount(); ++row)
+        if (list.grid().cellBack(row, "Hoten") == QColor(255, 255, 0)) rows += list.grid().rowKey(row);
+      return rows.join(' ');
+    };
+    db().exec("update udeHoSoSV set luu = 0 where mahs like ?", {runningClass().code + '%'});
+    list.DoToolBar("refresh");
+    QCOMPARE(marked(), "");
+    const QString student = list.grid().rowKey(2);
+    db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD02' where mahs = ?", {student});
+    list.DoToolBar("refresh");
+    QCOMPARE(marked(), student);
+  }
+
+  void aRecordHasNoAverageOfWhatIsStillOpen() {
+    const QString student = one("select min(mahs) from udeHoSoSV where mahs like ? and isnull(luu, 0) = 0",
+                                {runningClass().code + '%'});
+    const records::StudyResults results = records::studyResultsOf(student);
+    QVERIFY(results.terms.first().average && !results.terms.last().average && !results.average);
+  }
+
   /// Here everybody but the archived.
   void anImportKnowsWhomAFilterHides() {
     gListChoice.recordKinds = {"LT"};

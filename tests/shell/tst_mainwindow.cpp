@@ -101,6 +101,10 @@ class TestMainWindow : public QObject {
     shell::openSession();
     const QString today = sys::today().toString("'ngày' dd 'tháng' MM 'năm' yyyy");
     QCOMPARE(gReport().names().CuoiBC, "Buôn Ma Thuột, Đắk Lắk, " + today);
+    sys::setToday(QDate(2026, 1, 1));  // it stays open overnight
+    shell::renewPlaceAndDate();
+    QCOMPARE(gReport().names().CuoiBC, "Buôn Ma Thuột, Đắk Lắk, ngày 01 tháng 01 năm 2026");
+    sys::setToday(kSmallSchoolDay);
     QCOMPARE(GetConfig("cuoibc" + gMaHs), "Buôn Ma Thuột, Đắk Lắk, ngày 1 tháng 2 năm 2020");
     QCOMPARE(GetConfig("BatDauADMIN"), "1");
     gClipSV = {"x"};

@@ -140,9 +140,9 @@ void ResetGridColWidths(grid::Grid& grid, int extra) {
   }
 }
 
-QString JoinLayoutValues(const QString& classCode, const QString& unit, const QString& heading,
+QString JoinLayoutValues(const QString& codes, const QString& unit, const QString& heading,
                          const QString& above) {
-  return QStringList{classCode, unit, " ", heading, above}.join("||");
+  return QStringList{codes, unit, " ", heading, above}.join("||");
 }
 
 QString gridLayoutFile(const grid::Grid& grid) { return sys::appFolder() + grid.layoutName() + ".bml"; }

@@ -31,9 +31,10 @@ QList<grid::Column> withCaption(std::span<const grid::Column> columns, const cha
 /// Makes every column but the first as wide as its texts and `extra` pixels, and one without a caption a
 /// narrow gap.
 void ResetGridColWidths(grid::Grid& grid, int extra);
-/// For `Grid::setPrintInfo`: what the printed list says over its table. `heading` stands under the title,
-/// unless the class studies the unit in a known term, which is named there then.
-QString JoinLayoutValues(const QString& classCode, const QString& unit, const QString& heading,
+/// For `Grid::setPrintInfo`: what the printed list says over its table. `codes` are those of the classes or
+/// students on the list, with commas between them; `unit` may be a study group. `heading` stands under the
+/// title, unless all of them study the unit in a known term, which is named there then.
+QString JoinLayoutValues(const QString& codes, const QString& unit, const QString& heading,
                          const QString& above = {});
 
 /// By which the user knows the row.

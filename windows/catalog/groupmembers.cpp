@@ -260,7 +260,7 @@ void Nhom_QuaTrinh::printExamList() {
   (new InChung({.vKey = "Nhom_QuaTrinh",
                 .VlistMaHs = shownStudents(),
                 .vmaHP = Malop_.left(kCourseUnitCode),
-                .VTruyenTenLop = GetTenLopHP(Malop_),
+                .Malop = Malop_,
                 .VThongTinThem = grid_->printInfo()},
                this))
       ->show();

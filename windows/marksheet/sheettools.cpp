@@ -159,7 +159,7 @@ void Sheet::InDanhSach() {
   (new InChung({.vKey = metaObject()->className(),
                 .VlistMaHs = shownStudents(),
                 .vmaHP = entry_.unit,
-                .VTruyenTenLop = GetLopHPInfo(owner_),
+                .Malop = owner_.size() < kClassCode ? QString() : owner_,
                 .VThongTinThem = groupDates_},
                this))
       ->show();

@@ -154,11 +154,8 @@ void udeDiemNhap_QD22::setupgrid() {
 }
 
 void udeDiemNhap_QD22::setTitles() {
-  // A study group is printed under the class of a member.
-  const QString classCode = isGroup(owner_) ? students_.value(0).code.left(kClassCode) : owner_;
-  const int term = grades::GetHocKyHocPhan(entry_.unit, classCode);
-  grid_->setPrintInfo(JoinLayoutValues(classCode, isGroup(owner_) ? owner_ : entry_.unit,
-                                       term > 0 ? GetHocKyNamHocText(term, classCode) : QString()));
+  const QString whose = kindOf(owner_) == CodeKind::Class ? owner_ : codesOf(students_).join(',');
+  grid_->setPrintInfo(JoinLayoutValues(whose, isGroup(owner_) ? owner_ : entry_.unit, {}));
   if (!isGroup(owner_)) {
     const QString whose = owner_.size() == kMajorCode ? "Ngành: " + GetTenNganh(owner_) : classTitle(owner_);
     return grid_->setTitle((learnsTrade(owner_) ? "Môn học/module: " : "Học phần: ") + unit_.text +

@@ -3,6 +3,7 @@
 #include "windows/printcentre/printswitch.h"
 
 #include "reportlib/core/clsreport.h"
+#include "reportlib/core/leftout.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/regulation.h"
@@ -54,9 +55,8 @@ class Print : public Job {
   }
 
   QString period() const { return option(kPeriod); }
-  QString chosenPeriod(const char* orElse = "Chọn Học kỳ hoặc Năm học") const {
+  void requirePeriod(const char* orElse = "Chọn Học kỳ hoặc Năm học") const {
     if (period().isEmpty()) throw MissingChoice(orElse, kPeriod);
-    return period();
   }
 
   QString chosenUnit(const char* orElse, bool isHint = false) const {
@@ -67,7 +67,8 @@ class Print : public Job {
   QString credits() const { return QString::number(GetHocPhanInfo(unit).credits); }
 
   /// A list may hold students of several cohorts and levels. Those for whom `kindOf` says the same are
-  /// printed together, in the list's order, so that what their form needs is read once.
+  /// printed together, in the list's order, so that what their form needs is read once. Where there is
+  /// nothing to print for some, the others get theirs.
   Printout byKind(const std::function<int(const QString& student)>& kindOf,
                   const std::function<Printout(const QString& codes, int kind)>& print) const {
     QList<int> kinds;
@@ -78,18 +79,41 @@ class Print : public Job {
       members[kind] += student;
     }
     ui::Progress progress(kinds.size());
-    std::optional<Printout> whole;
+    Printout whole;
     for (const int kind : kinds) {
-      const Printout run = print(members[kind].join(','), kind);
-      progress.step();
-      if (whole) {
-        whole->document.append(run.document);
-        whole->remarks += run.remarks;
-      } else {
-        whole = run;
+      try {
+        const Printout run = print(members[kind].join(','), kind);
+        if (whole.document.pageCount() == 0)
+          whole.document = run.document;
+        else
+          whole.document.append(run.document);
+        whole.remarks += run.remarks;
+      } catch (const Refusal& nothing) {
+        if (kinds.size() == 1) throw;
+        whole.remarks += QString(nothing.what());
       }
+      progress.step();
     }
-    return *whole;
+    if (whole.document.pageCount() == 0) throw Refusal(whole.remarks.join('\n'));
+    return whole;
+  }
+  /// Everybody gets the chosen time as he counts it. Who hadn't begun by then is left out and named, like
+  /// those of several for whom the paper isn't meant.
+  Printout byPeriod(const std::function<Printout(const Print& those, const QString& period)>& print,
+                    Remarks notMeant = {}) const {
+    if (period().isEmpty()) return print(*this, {});
+    for (const QString& student : students)
+      if (recounted(period(), cls, student).isEmpty()) notMeant.insert(student, "khi đó chưa vào học");
+    Print meant(*this);
+    const QStringList leftOut = leaveOffPaper(meant.students, notMeant);
+    if (meant.students.isEmpty()) throw Refusal(leftOut.join('\n'));
+    Printout printout = meant.byKind(cohortYear, [&](const QString& codes, int) {
+      Print those(*this);
+      those.students = codes.split(',');
+      return print(those, recounted(period(), cls, codes));
+    });
+    printout.remarks += leftOut;
+    return printout;
   }
 };
 
@@ -110,13 +134,17 @@ void require(P p, bool (*fits)(const QString& student), const char* orElse) {
 }
 
 Printout transcript(P p, const Transcript& model) {
-  return model(p.codes(), p.period(), !p.isTicked(kWithoutConduct));
+  return p.byPeriod([&](P those, const QString& period) {
+    return model(those.codes(), period, !p.isTicked(kWithoutConduct));
+  });
 }
 
 Printout transcript(P p, bool (*takesFirst)(const QString&), const Transcript& first,
                     const Transcript& other) {
-  return p.byKind(takesFirst, [&](const QString& codes, bool isFirst) {
-    return (isFirst ? first : other)(codes, p.period(), !p.isTicked(kWithoutConduct));
+  return p.byPeriod([&](P those, const QString& period) {
+    return those.byKind(takesFirst, [&](const QString& codes, bool isFirst) {
+      return (isFirst ? first : other)(codes, period, !p.isTicked(kWithoutConduct));
+    });
   });
 }
 
@@ -195,6 +223,23 @@ Printout examCards(P p) {
   return library.TheDuthi(p.codes(), sitting.section(' ', 0, 0).toInt(), {}, sitting.section(' ', 1));
 }
 
+/// Of a student's own term, who studies here.
+Printout feeForm(P p, const Member<Printout(QString, int)>& form) {
+  return p.byPeriod([&](P those, const QString& period) { return form(those.codes(), termIn(period)); },
+                    p.students.size() > 1 ? notMeantFor(Purpose::Study, p.students) : Remarks());
+}
+
+Printout exemptionRequest(P p) {
+  p.requirePeriod("Phải chọn học kỳ cần in");
+  return feeForm(p, library.InDeNghi);
+}
+
+/// The sheets of a chosen term or year, or also of the whole course.
+Printout marksOfPeriod(P p, const Member<Printout(QString, QString)>& sheet, bool needsPeriod = true) {
+  if (needsPeriod) p.requirePeriod();
+  return p.byPeriod([&](P those, const QString& period) { return sheet(those.codes(), period); });
+}
+
 Printout attendanceList(P p) {
   return library.InDiemDanh(p.codes(), {}, GetLopHPInfo(p.cls), false, p.number(kBlankRows), p.length, p.unit,
                             p.credits(), p.option(kUnitCaption));
@@ -232,8 +277,8 @@ const Paper kPapers[] = {
   {"dsthi2",           "In danh sách",                     [](P p) { return library.GetDanhSach(p.codes(), false, p.unit, false, 2, {}); }, AskedRows},
   {"dsthiTH",          "In danh sách",                     [](P p) { return library.GetDanhSachTH(p.codes(), false, p.unit, {}); }, AskedRows},
   {"diemth",           "In danh sách",                     practicalMarks, AskedRows},
-  {"dsphach",          "In danh sách đối chiếu phách",     [](P p) { return library.InPhach(0, p.unit, {}, 0, p.codes(), {}); }},
-  {"dsphachdiem",      "In phiếu điểm",                    [](P p) { return library.InPhachDiem(0, p.unit, {}, 0, p.codes(), {}); }},
+  {"dsphach",          "In danh sách đối chiếu phách",     [](P p) { return library.InPhach(0, p.unit, {}, 0, p.codes()); }},
+  {"dsphachdiem",      "In phiếu điểm",                    [](P p) { return library.InPhachDiem(0, p.unit, {}, 0, p.codes()); }},
   {kDesignedList,      "In danh sách ",                    [](P p) { return library.GetDanhSachTuTao(p.codes(), int(p.stored), p.unit, {}, {}, {}, true, {}); }},
 
   {"CNQS",             "In chứng nhận",                    [](P p) { return library.InCNQS(p.codes(), p.length); }},
@@ -241,8 +286,8 @@ const Paper kPapers[] = {
   {"CNDangHoc",        "In chứng nhận đang theo học",      [](P p) { return library.InCNDangHoc(p.codes(), p.length); }},
   {"CNSongNgu",        "In chứng nhận",                    [](P p) { return library.InCNSongNgu(p.codes(), p.length); }},
   {"gioithieu",        "In Giấy giới thiệu",               [](P p) { return library.InGioiThieu(p.codes()); }},
-  {"CNVV",             "In giấy chứng nhận vay vốn",       [](P p) { return library.InVayVon(p.codes(), termIn(p.period())); }},
-  {"denghi",           "In đơn đề nghị miễn giảm",         [](P p) { return library.InDeNghi(p.codes(), termIn(p.chosenPeriod("Phải chọn học kỳ cần in"))); }},
+  {"CNVV",             "In giấy chứng nhận vay vốn",       [](P p) { return feeForm(p, library.InVayVon); }},
+  {"denghi",           "In đơn đề nghị miễn giảm",         exemptionRequest},
   {"giaybao",          "In giấy báo trúng tuyển",          [](P p) { return library.InTrungTuyen(p.codes(), p.length); }},
   {"baocao",           "Xem trang in",                     storedText},
   {"CNTNM1",           "In chứng nhận tốt nghiệp",         firstCertificate},
@@ -267,7 +312,7 @@ const Paper kPapers[] = {
   {"dsToanKhoaM7",     "In bảng điểm tổng kết(M7)",        model7},
   {"dsToanKhoaM8",     "In bảng điểm tổng kết(M8)",        model8},
   {"dsToanKhoaM9",     "In bảng điểm tổng kết(M9)",        model9},
-  {"diemchitiet",      "In bảng điểm",                     [](P p) { return library.InKetChiTiet(p.codes(), p.period()); }},
+  {"diemchitiet",      "In bảng điểm",                     [](P p) { return marksOfPeriod(p, library.InKetChiTiet, false); }},
   {"songngu",          "In bảng điểm tổng kết",            bilingualTranscript},
 
   {"inll",             "In sổ quản lý học sinh (TCCN)",    [](P p) { return library.InlyLich(p.codes()); }},
@@ -275,11 +320,11 @@ const Paper kPapers[] = {
   {"sokq1",            "In sổ kết quả học tập",            [](P p) { return library.InSYLL(p.codes()); }},
   {"sokq2",            "In sổ kết quả học tập",            [](P p) { return library.InSYLL2(p.codes()); }},
   {"M15_hoso",         "In Hồ sơ cá nhân",                 [](P p) { return library.InSoHoso(p.codes()); }},
-  {"m15_diemhocky",    "In Điểm cá nhân",                  [](P p) { return library.InM15_DiemHocKy(p.codes(), p.chosenPeriod()); }},
+  {"m15_diemhocky",    "In Điểm cá nhân",                  [](P p) { return marksOfPeriod(p, library.InM15_DiemHocKy); }},
   {"m15_totnghiep",    "In tốt nghiệp",                    [](P p) { return library.InM15_TotNghiep(p.codes()); }},
   {"HSSV_bia",         "HSSV - Bìa",                       [](P p) { return library.HSSV_inbia(p.cls, p.term(), p.schoolYear()); }},
   {"HSSV_hoso",        "HSSV - Hồ sơ cá nhân",             [](P p) { return library.HSSV_Hoso(p.codes()); }},
-  {"HSSV_diem",        "HSSV - Điểm cá nhân",              [](P p) { return library.HSSV_diem(p.codes(), p.chosenPeriod()); }},
+  {"HSSV_diem",        "HSSV - Điểm cá nhân",              [](P p) { return marksOfPeriod(p, library.HSSV_diem); }},
 
   {"sllBia",           "In Bìa sổ lên lớp",                [](P p) { return library.InSLL_Bia(p.cls); }},
   {"sllGV",            "In Danh sách giáo viên",           [](P p) { return library.InSLL_GV(p.cls); }},

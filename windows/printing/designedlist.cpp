@@ -91,7 +91,7 @@ void InChung::print(bool preview) {
     const auto part = [&](const QStringList& all) { return all.mid(from, count).join(','); };
     const Printout printout =
         gReport().GetDanhSachTuTao(part(list_.VlistMaHs), templates_->currentNumber(), list_.vmaHP, exam,
-                                   part(list_.VstrSBD), part(list_.VstrPhach), preview, list_.VTruyenTenLop);
+                                   part(list_.VstrSBD), part(list_.VstrPhach), preview, list_.Malop);
     if (preview) {
       ShowPrintout(printout, "In danh sách");
       close();  // it would lie over the pages

@@ -15,9 +15,9 @@ struct ListPrint {
   QStringList VlistMaHs;           ///< student codes, a row each
   QStringList VstrSBD, VstrPhach;  ///< candidate numbers and anonymisation codes in the same order
   QString vmaHP;                   ///< course unit, or graduation component of the major
-  QString VTruyenTenLop;           ///< class name, where it isn't the students' own
-  QString VThoiGianThi;            ///< start, date, room, duration and batch of an exam with "|" between them
-  QString VThongTinThem;           ///< a line in place of these
+  QString Malop;          ///< class or study group with which all of them take the unit, if there is one
+  QString VThoiGianThi;   ///< start, date, room, duration and batch of an exam with "|" between them
+  QString VThongTinThem;  ///< a line in place of these
 };
 
 /// "In danh sách": prints students in one of the lists that the school designed. Shown beside the calling

@@ -8,6 +8,7 @@
 #include "rules/common/mainwindow.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/cliplist.h"
+#include "rules/common/persons/closedrecords.h"
 #include "rules/common/persons/newcodes.h"
 #include "rules/common/persons/recorddeletion.h"
 #include "rules/common/persons/recordfilters.h"
@@ -28,6 +29,7 @@
 #include "windows/records/numberpanel.h"
 #include "windows/records/studentdialogs.h"
 #include "windows/shared/students/clipmoves.h"
+#include "windows/shared/students/studentlistwindow.h"
 
 using grid::Cell;
 
@@ -177,6 +179,10 @@ void udeListHosoSV::dress(int row, const sql::Row& student) {
   grid_->setText(row, "lop", GetLopHPInfo(classCode));
   grid_->setText(row, "Thongtin1", GetHoSoNumberFilter(student.integer("sohs"), code));
   grid_->setCellColours(row, "mahs", reduced_.contains(code) ? kReduced : QColor());
+  if (student.flag("luu"))
+    showArchived(*grid_, row, "Hoten", isClosedRecord(true, student.text("lydoluu")));
+  else
+    grid_->setCellColours(row, "Hoten", QColor());
   if (!isGroup(BoPhanma_)) return;
   grid_->setText(row, "GioiTinh", student.flag("GioiTinh") ? "Nam" : "Nữ");
   grid_->setRowColours(row, code == group_.monitor                       ? kMonitor
@@ -369,7 +375,10 @@ void udeListHosoSV::print() {
 }
 
 void udeListHosoSV::printExamList() {
-  (new InChung({.vKey = "udeListHosoSV", .VlistMaHs = shownCodes(), .vmaHP = BoPhanma_.left(kCourseUnitCode)},
+  (new InChung({.vKey = "udeListHosoSV",
+                .VlistMaHs = shownCodes(),
+                .vmaHP = BoPhanma_.left(kCourseUnitCode),
+                .Malop = BoPhanma_},
                this))
       ->show();
 }

@@ -143,7 +143,8 @@ Printout SoTay_DiemTP(QString classCode, Condition chosen, QString unit) {
   list.head = [&](kit::Block& block, int width) {
     kit::addHeading(block, stationery, list.title, width, 900, 14);
     int top = block.height + 100;
-    addInfoBlock(block, top, width, InPhieuCaNhan({.code = classCode, .unit = unit, .levelAndMode = false}));
+    addInfoBlock(block, top, width,
+                 InPhieuCaNhan({.whom = Everybody({classCode}, unit), .unit = unit, .levelAndMode = false}));
     block.height = top;
   };
   list.rows = ClassRoll(classCode, chosen).rows(whoIs);

@@ -3,6 +3,7 @@
 #include "reportlib/books/cover.h"
 #include "reportlib/books/studentbooks/studentbook.h"
 #include "reportlib/core/clsreport.h"
+#include "reportlib/transcripts/figures.h"
 #include "reportlib/transcripts/unitrows.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
@@ -173,7 +174,8 @@ class ResultBook : public StudentBook {
     form.height = lineHeight / 2;
     form.heading("NHẬN XÉT HỌC TẬP TOÀN KHÓA", 11.5);
     form.line(labelled("Họ và tên:", student.name.toUpper()));
-    form.line(labelled("Đã hoàn thành chương trình dạy nghề trình độ:", student.level));
+    form.line(labelled("Đã hoàn thành chương trình dạy nghề trình độ:",
+                       results::certifiesCompletion(student) ? student.level : QString(40, u'.')));
     form.line("Nghề: " + student.major, "Khóa: " + student.years);
     form.line(labelled("Điểm đánh giá xếp loại tốt nghiệp:", result.graduation.mark),
               labelled("Xếp loại tốt nghiệp:", result.graduation.rank));

@@ -1,4 +1,4 @@
-// The chosen students of a class, for an exam or a roll call. The first of them stands for the class.
+// Chosen students, mostly those of a class, for an exam or a roll call.
 
 #include "reportlib/certificates/certificate.h"
 #include "reportlib/certificates/lists/examnotes.h"
@@ -14,13 +14,15 @@
 #include "rules/common/lookups/people.h"
 #include "rules/common/lookups/runningyear.h"
 #include "rules/common/lookups/terms.h"
+#include "rules/common/oneof.h"
 #include "rules/common/persons/closedrecords.h"
 #include "rules/common/session.h"
 #include "rules/common/texts/classtexts.h"
 #include "rules/common/texts/codelist.h"
-#include "rules/grades/entry/markentry.h"
+#include "rules/common/texts/everybody.h"
 #include "rules/plans/planchoices.h"
 #include "rules/plans/planheads.h"
+#include "rules/plans/planrows.h"
 #include "system/clock.h"
 #include "system/numberformat.h"
 
@@ -44,14 +46,14 @@ struct Students {
     remarks = records.missing(asked);
   }
 
-  /// Takes out who had left the school before a day, and the record that somebody left behind in another
-  /// major. Graduates stay.
-  void leaveOutWhoLeft(QDate before) {
+  /// Takes out who had left the school before his class's day, and the record that somebody left behind in
+  /// another major. Graduates stay.
+  void leaveOutWhoLeft(const std::function<QDate(const QString& student)>& before) {
     Remarks gone = notMeantFor(Purpose::Results, codes), later;
     for (const QString& code : gone.keys()) {
       const sql::Row student = *records.find(code);
       const QDate archived = student.date("ngayluu"), left = archived.isValid() ? archived : sys::today();
-      if (left >= before && student.text("lydoluu").trimmed() != kOtherMajor)
+      if (left >= before(code) && student.text("lydoluu").trimmed() != kOtherMajor)
         later.insert(code, gone.take(code));
     }
     remarks << leaveOffPaper(codes, gone) << stillPrinted(later);
@@ -78,33 +80,36 @@ QDate dayAfterExams(int term, const QString& classCode) {
 }
 
 /// In words where the stored pattern is a known one.
-QString schoolDays(const SchoolClass& group) {
-  const QString named = plans::GetLichHocText(group.schedule);
-  return named.isEmpty() ? group.schedule : named;
+QString schoolDays(const Everybody& whom) {
+  const QString days = whom.shared([](const QString& code) { return GetThongTinLop(code).schedule; });
+  const QString named = plans::GetLichHocText(days);
+  return named.isEmpty() ? days : named;
 }
+
+/// A short course has neither terms nor a level.
+bool isShortCourse(const QString& code) { return levelOf(code) == Level::Continuing && learnsTrade(code); }
 
 /// What the four exam lists of a class share.
 class ClassList : public List {
  public:
   ClassList(const QString& VstrCode, bool TotNghiep, const QString& MonThi, const QString& heightKey)
       : students(VstrCode),
-        first(students.codes.value(0)),
+        whom(students.codes, MonThi.trimmed()),
         unit_(MonThi.trimmed()),
         graduation_(TotNghiep),
-        term_(unit_.size() == kCourseUnitCode ? grades::GetHocKyHocPhan(unit_, first)
-                                              : GetHocKyLop(chosenYearAndTerm(), first)) {
+        chosenTerm_(chosenYearAndTerm()) {
     dated = true;
-    students.leaveOutWhoLeft(dayAfterExams(term_, first));
+    const qsizetype asked = students.codes.size();
+    students.leaveOutWhoLeft([this](const QString& code) { return dayAfterExams(termOf(code), code); });
+    if (students.codes.size() < asked) whom = Everybody(students.codes, unit_);
     remarks = students.remarks;
     setRowHeight(kit::printLength(heightKey, 250));
   }
 
   Students students;
-  const QString first;  ///< of them
+  Everybody whom;
 
   bool hasUnit() const { return !unit_.isEmpty(); }
-  /// Of a short course, which has neither terms nor a level.
-  bool isShortCourse() const { return levelOf(first) == Level::Continuing && learnsTrade(first); }
 
   /// The user's choice where the caller gives none: an item of the dictionary, or a text.
   void setTitle(const QString& TieuDe) {
@@ -122,25 +127,31 @@ class ClassList : public List {
   }
 
   QString majorLine(const QString& tradeCaption) const {
-    const QString major = GetTenNganh(first);
-    if (learnsTrade(first)) return major.isEmpty() ? major : tradeCaption + major;
+    const QString major = whom.major();
+    if (whom.allLearnTrade()) return major.isEmpty() ? major : tradeCaption + major;
+    const auto level = [](const QString& code) { return GetTenTieuThucTrongSo("CD", int(levelOf(code))); };
     QStringList parts;
-    for (const auto& [caption, name] : {std::pair("Ngành: ", major),
-                                        {"Cấp đào tạo: ", GetTenTieuThucTrongSo("CD", int(levelOf(first)))},
-                                        {"Hệ: ", GetTenTieuThucTrongSo("HT", int(studyModeOf(first)))}})
+    for (const auto& [caption, name] :
+         {std::pair("Ngành: ", major), {"Cấp đào tạo: ", whom.shared(level)}, {"Hệ: ", whom.mode()}})
       if (!name.isEmpty()) parts << caption + name;
     return parts.join(" - ");
   }
 
   /// `shortCourse` is what such a class is called.
   void setLines(const QString& shortCourse, const QString& major, const QString& unit) {
-    const SchoolClass group = GetThongTinLop(first);
-    QString line = "Lớp: " + (isShortCourse() ? shortCourse : group.name);
-    if (const QString days = schoolDays(group); isShortCourse() && !days.isEmpty()) line += " - " + days;
-    if (!isShortCourse() && term_ > 0)
-      line += QString(";   Học kỳ %1 -  Năm học %2").arg(term_).arg(GetNamHocFromMaLop(first, term_));
+    const bool isShort = whom.shared(isShortCourse);
+    QString line = "Lớp: " + orDots(isShort ? shortCourse : whom.className(), 48);
+    if (const QString days = schoolDays(whom); isShort && !days.isEmpty()) line += " - " + days;
+    if (!isShort)
+      line += whom.shared([this](const QString& code) {
+        const int term = termOf(code);
+        return term == 0
+                   ? QString()
+                   : QString(";   Học kỳ %1 -  Năm học %2").arg(term).arg(GetNamHocFromMaLop(code, term));
+      });
     lines = {graduation_ ? "KHÓA THI NGÀY:" + dots(56) : line};
-    if (!isShortCourse()) lines << major << unit;
+    if (!isShort && !major.isEmpty()) lines << major;
+    if (!isShort) lines << unit;
     lines << kExamLine;
   }
 
@@ -153,14 +164,14 @@ class ClassList : public List {
   void addStudents(const Notes& notes, const std::function<Cells(const sql::Row&)>& cellsOf) {
     const bool withFees = notes.fees && printOption("KTHP") == "1";
     const bool onlyPaid = withFees && printOption("GhiChuHP") != "1";
-    const bool withClass = printOption("ghichuten") == "1";
+    const bool withClass = printOption("ghichuten") == "1" || whom.className().isEmpty();
     const ExamNotes states = hasUnit() && printOption("ghichucam") == "1"
                                  ? ExamNotes(students.codes, unit_, notes.wording)
                                  : ExamNotes();
     Remarks owing;
     for (const sql::Row& student : students.rows()) {
       const QString code = student.text("mahs").trimmed();
-      const double owed = withFees ? GetHocPhiConLai(code, feeTerm(code)) : 0;
+      const double owed = withFees ? GetHocPhiConLai(code, termOf(code)) : 0;
       if (onlyPaid && owed > 0) {
         owing.insert(code, kOwesTuition);
         continue;
@@ -189,16 +200,14 @@ class ClassList : public List {
   }
 
  private:
-  /// A student of another cohort counts the same half year as another term.
-  int feeTerm(const QString& student) const {
-    if (term_ == 0) return 0;
-    const SchoolTerm when = GetNamHocTuHocKy(term_, first);
-    return GetHocKyLop(when.year + QString::number(when.term), student);
+  /// Counted from his first; 0 when it is not known.
+  int termOf(const QString& student) const {
+    return unit_.size() == kCourseUnitCode ? whom.termOf(student) : GetHocKyLop(chosenTerm_, student);
   }
 
   const QString unit_;
   const bool graduation_;
-  const int term_;  ///< counted from the class's first; 0 when it is not known
+  const QString chosenTerm_;
 };
 
 const Columns kSheetsAndQuestions{{"Số tờ", 360}, {"Đề", 360}};
@@ -207,7 +216,7 @@ Printout rptDanhsach(const QString& VstrCode, bool TotNghiep, const QString& Mon
                      bool numbers) {
   ClassList list(VstrCode, TotNghiep, MonThi, numbers ? "dsthi2" : "dsthi");
   list.setTitle(TieuDe);
-  list.setLines(GetThongTinLop(list.first).name, list.majorLine("Nghề: "), list.unitLine());
+  list.setLines(list.whom.className(), list.majorLine("Nghề: "), list.unitLine());
   if (numbers) {
     list.table.left = 45;
     list.table.columns =
@@ -239,8 +248,7 @@ Printout rptDSThiTH(QString VstrCode, bool TotNghiep, QString MonThi, QString Ti
   ClassList list(VstrCode, TotNghiep, MonThi, "dsthiTH");
   list.setTitle(TieuDe);
   const QString typed = list.hasUnit() ? QString() : GetConfig("tenhocphanIndanhsach" + gMaHs);
-  list.setLines(GetThongTinLop(list.first).name, levelLine(list.first),
-                typed.isEmpty() ? list.unitLine() : typed);
+  list.setLines(list.whom.className(), levelLine(list.whom), typed.isEmpty() ? list.unitLine() : typed);
   Columns& columns = list.table.columns;
   columns = Columns{{"STT", 450}} + list.nameColumns(2700) +
             Columns{{"Ngày sinh", 1200}, birthplaceColumn(2040), {"Số tờ", 360}};
@@ -267,8 +275,8 @@ Printout rptThucHanh(QString VstrCode, QString TieuDe, QString, bool TotNghiep, 
                      QString heso) {
   ClassList list(VstrCode, TotNghiep, MonThi, "diemth");
   list.title = TieuDe;
-  list.setLines(GetTenNganh(list.first), list.majorLine("Ngành: "),
-                list.unitLine(learnsTrade(list.first) ? "Môn học/Module:" : "Học phần:",
+  list.setLines(list.whom.major(), list.majorLine("Ngành: "),
+                list.unitLine(list.whom.allLearnTrade() ? "Môn học/Module:" : "Học phần:",
                               sys::parseNumber(heso).value_or(0)));
   list.table.columns = Columns{{"STT", 450}, {"Họ và tên", 2745, Align::Left}} + Columns(4, {{}, 1260}) +
                        markColumns(765, 900) + Columns{noteColumn(1125)};
@@ -278,42 +286,63 @@ Printout rptThucHanh(QString VstrCode, QString TieuDe, QString, bool TotNghiep, 
   return list.print("Bảng điểm thi thực hành");
 }
 
-QString teachingLine(const SchoolClass& group) {
-  QStringList parts;
-  if (!group.teacher.trimmed().isEmpty()) parts << "Giảng viên: " + GetHoTenGV(group.teacher);
-  if (group.begins.isValid()) parts << "Ngày bắt đầu: " + dateText(group.begins);
-  if (group.ends.isValid()) parts << "Ngày kết thúc: " + dateText(group.ends);
-  if (const QString days = schoolDays(group); !days.isEmpty()) parts << "Lịch học: " + days;
-  if (!parts.isEmpty()) return parts.join(" - ");
-  return "Giảng viên: " + dots(38) + "- Ngày bắt đầu: " + dots(23) + " - Ngày kết thúc: " + dots(23);
+/// Who teaches, and when.
+struct Teaching {
+  QString teacher;
+  QDate begins, ends;
+
+  bool operator==(const Teaching&) const = default;
+};
+
+/// By class: as the latest plan has the unit.
+QHash<QString, Teaching> plannedTeaching(const QStringList& students, const QString& unit) {
+  QStringList classes;
+  for (const QString& student : students) classes << student.left(kClassCode);
+  classes.removeDuplicates();
+  QHash<QString, Teaching> planned;
+  if (unit.isEmpty() || classes.isEmpty()) return planned;
+  for (const plans::PlanRow& row :
+       plans::planRows(Condition{"w.mahp = ?", {unit}} && oneOf("w.Malop", classes)))
+    planned[row.classCode.trimmed()] = {row.teacher, row.begins, row.ends};
+  return planned;
 }
 
-/// The first day that a roll covers: the unit's, or that of the running term.
-QDate firstDay(const QString& classCode, const QString& unit) {
-  const QDate planned =
-      db().value("select min(NgayBD) from udeTKB where Malop = ? and mahp = ? and Tuan is null",
-                 {classCode, unit})
-          .date();
-  return planned.isValid() ? planned : plans::planAt(sys::today()).begins;
+QString teachingLine(const Teaching& teaching, const QString& days) {
+  QStringList parts{"Giảng viên: " + orDots(GetHoTenGV(teaching.teacher), 38),
+                    "Ngày bắt đầu: " + orDots(dateText(teaching.begins), 23),
+                    "Ngày kết thúc: " + orDots(dateText(teaching.ends), 23)};
+  if (!days.isEmpty()) parts << "Lịch học: " + days;
+  return parts.join(" - ");
 }
 
 Printout rpt_DiemDanh(QString VstrCode, QString, QString, bool, int SoDongTrong, int DongCao, QString MonThi,
                       QString, QString tenMonThi) {
   constexpr int kWeeks = 12, kLessons = 3;
   Students students(VstrCode);
-  const SchoolClass group = GetThongTinLop(students.codes.value(0));
+  const Everybody whom(students.codes);
+  const QHash<QString, Teaching> planned = plannedTeaching(students.codes, MonThi);
+  // Short courses are a single unit, and without a unit the roll is the class's.
+  const auto teachingOf = [&](const QString& code) {
+    if (!MonThi.isEmpty() && !isShortCourse(code)) return planned.value(code);
+    const SchoolClass group = GetThongTinLop(code);
+    return Teaching{group.teacher.trimmed(), group.begins, group.ends};
+  };
   List list;
   list.title = "BẢNG ĐIỂM DANH";
   if (!MonThi.isEmpty()) list.lines << tenMonThi.trimmed() + u' ' + GetHocPhanInfo(MonThi).name;
-  if (!group.code.isEmpty())
-    list.lines << "Lớp: " + group.name + " - " + GetTenNganh(group.code) + " - " + group.cohort;
-  list.lines << teachingLine(group);
+  list.lines << "Lớp: " + orDots(whom.className(), 38) + " - " + orDots(whom.major(), 38) + " - " +
+                    orDots(whom.shared(GetKhoaLop), 10)
+             << teachingLine(whom.shared(teachingOf), schoolDays(whom));
   list.table.columns = Columns{{"STT", 450}} + list.nameColumns(2610, "Tuần");
   // The weeks' headings are written by hand; their blanks only tell one week from the next.
   for (int week = 1; week <= kWeeks; ++week)
     list.table.columns += Columns(kLessons, {{}, 225, Align::Centre, QString(week, u' ')});
   list.setRowHeight(DongCao);
-  students.leaveOutWhoLeft(firstDay(group.code, MonThi));
+  const QDate termBegins = plans::planAt(sys::today()).begins;
+  students.leaveOutWhoLeft([&](const QString& student) {
+    const QDate begins = planned.value(student.left(kClassCode)).begins;
+    return begins.isValid() ? begins : termBegins;
+  });
   for (const sql::Row& student : students.rows()) list.addRow(list.nameCells(student.text("Hoten")));
   list.addBlankRows(SoDongTrong);
   list.remarks = students.remarks;

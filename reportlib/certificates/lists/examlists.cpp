@@ -49,6 +49,7 @@ class ExamList : public List {
   const exams::PrintOptions options;
   ListFoot signers;
   QList<Candidate> candidates;  ///< with a record that the user may see
+  Everybody whom;               ///< they are
 
   void read(Among among) {
     among.beyondScope = true;
@@ -60,6 +61,8 @@ class ExamList : public List {
     remarks = records_->missing(asked);
     for (const Candidate& one : all)
       if (records_->find(one.student)) candidates << one;
+    whom = Everybody(codesOf(candidates), {}, exam.owner());
+    withClass_ = options.withClass || whom.level().isEmpty() || whom.mode().isEmpty();
   }
   /// For the lists of a room. Who was banned or has left since he got his seat keeps his line, so that
   /// numbers and counts stay; it says that he doesn't sit, as long as the exam is to come.
@@ -72,12 +75,11 @@ class ExamList : public List {
   }
   QStringList notesOn(const Candidate& one) const {
     QStringList notes;
-    if (options.withClass) notes << GetThongTinLop(one.student).name;
+    if (withClass_) notes << GetThongTinLop(one.student).name;
     if (absent_.contains(one.student)) notes << "Không dự thi";
     return notes;
   }
   sql::Row recordOf(const Candidate& one) const { return *records_->find(one.student); }
-  QString first() const { return candidates.value(0).student; }
   static QStringList codesOf(const QList<Candidate>& some) {
     QStringList codes;
     for (const Candidate& one : some) codes << one.student;
@@ -88,12 +90,16 @@ class ExamList : public List {
   bool hasSubjects() const {
     return exam.kind == exams::Kind::Graduation || exam.kind == exams::Kind::Entrance;
   }
-  QString unitCaption() const { return learnsTrade(first()) ? "Môn học/Module:" : "Học phần:"; }
+  QString unitCaption() const { return whom.allLearnTrade() ? "Môn học/Module:" : "Học phần:"; }
 
-  /// Majors name the subjects of their graduation exams each in its own way.
+  /// Majors name the subjects of their graduation exams each in its own way; for several the round's own name
+  /// stands.
   QString subjectLine(const QString& caption, QString name = {}) const {
-    if (name.isEmpty() && exam.kind == exams::Kind::Graduation)
-      name = GetTenDiem(first().left(kMajorCode), subject);
+    if (exam.kind == exams::Kind::Graduation) {
+      const QString theirs =
+          whom.shared([this](const QString& code) { return GetTenDiem(code.left(kMajorCode), subject); });
+      if (!theirs.isEmpty()) name = theirs;
+    }
     if (name.isEmpty()) name = exams::subjectName(exam, subject);
     return caption + u' ' + (subject.isEmpty() ? dots(55) : name);
   }
@@ -115,6 +121,7 @@ class ExamList : public List {
  private:
   std::optional<StudentRecords> records_;
   exams::Remarks absent_;
+  bool withClass_ = false;  ///< in the notes: the user wants it, or the heading can't tell everybody's level
 };
 
 enum class RoomList : quint8 {
@@ -163,7 +170,7 @@ Printout printRoom(int KhoaThi, QString phong, QString Mon) {
   if (kind == RoomList::Candidates && !list.hasSubjects()) caption = list.unitCaption();
   if (kind != RoomList::Candidates && list.exam.kind != exams::Kind::Entrance)
     caption = GetConfig("MonThi", caption);
-  list.lines = {list.subjectLine(caption, Mon.trimmed().mid(code.size()).trimmed()), levelLine(list.first()),
+  list.lines = {list.subjectLine(caption, Mon.trimmed().mid(code.size()).trimmed()), levelLine(list.whom),
                 list.examLine(phong)};
   list.table.columns = columnsOf(list, kind);
 
@@ -191,7 +198,7 @@ Printout rptDSDanPhong(int maKhoa, QString mahp, QString phong) {
   list.read({.room = phong});
   list.markAbsent();
   list.useHalves();
-  list.lines = {list.subjectLine(list.hasSubjects() ? "Môn thi:" : "Học phần:"), levelLine(list.first()),
+  list.lines = {list.subjectLine(list.hasSubjects() ? "Môn thi:" : "Học phần:"), levelLine(list.whom),
                 list.examLine(phong)};
   const bool born = !list.options.withoutBirth;
   list.table.headingHeight = 360;
@@ -225,25 +232,18 @@ class CodeList : public ExamList {
     subtitle.clear();
   }
 
-  QString classLine(const QString& className, const QString& levelLabel) const {
-    if (hasSubjects()) return levelLine(first(), levelLabel);
-    const auto shared = [&](int length, const QString& name) {
-      const bool same = std::ranges::all_of(
-          candidates, [&](const Candidate& one) { return one.student.left(length) == first().left(length); });
-      return orDots(same ? name : QString(), 48);
-    };
-    const RegulationLabels words = labels();
-    return "Lớp: " + (className.isEmpty() ? shared(kClassCode, GetThongTinLop(first()).name) : className) +
-           "   *" + words.major + ": " + shared(kMajorCode, GetTenNganh(first())) + "   *" + words.level +
-           ": " + GetTenCapDT(first());
+  QString classLine(const QString& levelLabel) const {
+    if (hasSubjects()) return levelLine(whom, levelLabel);
+    const RegulationLabels words = whom.labels();
+    return "Lớp: " + orDots(whom.className(), 48) + "   *" + words.major + ": " + orDots(whom.major(), 48) +
+           "   *" + words.level + ": " + orDots(whom.level(), 24);
   }
-  RegulationLabels labels() const { return GetNhanDonViHocTrinh(regulationOf(first())); }
 };
 
-Printout rptDSPhach(int maKhoa, QString mahp, QString phong, int Tui, QString sMahs, QString TruyenTenLop) {
+Printout rptDSPhach(int maKhoa, QString mahp, QString phong, int Tui, QString sMahs) {
   CodeList list(exams::Paper::Codes, maKhoa, mahp, phong, Tui, sMahs);
-  list.lines = {list.subjectLine(list.hasSubjects() ? "Môn thi:" : list.labels().unit + u':'),
-                list.classLine(TruyenTenLop, list.labels().level), list.examLine(phong, Tui)};
+  list.lines = {list.subjectLine(list.hasSubjects() ? "Môn thi:" : list.whom.labels().unit + u':'),
+                list.classLine(list.whom.labels().level), list.examLine(phong, Tui)};
   list.table.columns =
       Columns{{"TT", 405}, {"SBD", 1125}} + list.nameColumns(2565) + Columns{{"Phách", 675}, noteColumn(630)};
   for (const Candidate& one : list.candidates)
@@ -252,12 +252,11 @@ Printout rptDSPhach(int maKhoa, QString mahp, QString phong, int Tui, QString sM
 }
 
 /// The markers' sheet. Neither a cell nor the order of its rows may tell whose a script is.
-Printout rptDSPhach_Diem(int maKhoa, QString mahp, QString phong, int Tui, QString sMahs,
-                         QString TruyenTenLop) {
+Printout rptDSPhach_Diem(int maKhoa, QString mahp, QString phong, int Tui, QString sMahs) {
   CodeList list(exams::Paper::Marks, maKhoa, mahp, phong, Tui, sMahs);
   if (list.title.isEmpty()) list.title = "DANH SÁCH PHÁCH - ĐIỂM";
   list.lines = {list.subjectLine(list.hasSubjects() ? "Môn thi:" : list.unitCaption()),
-                list.classLine(TruyenTenLop, "Cấp đào tạo"), list.examLine(phong, Tui)};
+                list.classLine("Cấp đào tạo"), list.examLine(phong, Tui)};
   list.table.size = 11;
   list.table.columns = Columns{{"Phách", 675}} + markColumns(810, 945) + markColumns(765, 990, "Điểm sửa") +
                        Columns{noteColumn(1215)};

@@ -2,7 +2,6 @@
 
 #include "reportlib/core/kit/studentpaper.h"
 #include "reportlib/core/lines.h"
-#include "rules/common/texts/classtexts.h"
 #include "rules/common/texts/names.h"
 
 using namespace report;
@@ -94,8 +93,8 @@ Printout List::print(const QString& name) const {
   return printout;
 }
 
-QString levelLine(const QString& code, const QString& label) {
-  return label + ": " + GetTenCapDT(code) + "  -  Hình thức: " + GetTenHeDT(code);
+QString levelLine(const Everybody& whom, const QString& label) {
+  return label + ": " + orDots(whom.level(), 24) + "  -  Hình thức: " + orDots(whom.mode(), 24);
 }
 
 }  // namespace certificates

@@ -3,6 +3,7 @@
 #include "reportlib/certificates/form.h"
 #include "reportlib/core/kit/tables.h"
 #include "reportlib/core/member.h"
+#include "rules/common/texts/everybody.h"
 
 // All lists are one paper: the school's head, a title with some lines under it, a ruled table over as many
 // numbered pages as it needs, and places to sign. Each list only says what these hold.
@@ -60,7 +61,7 @@ inline kit::Column noteColumn(int width, const QString& caption = "Ghi chú") {
 }
 inline kit::Column birthplaceColumn(int width) { return {"Nơi sinh", width, report::Align::Left, {}, 10}; }
 
-/// "Cấp đào tạo: ...  -  Hình thức: ..." of a student or a class.
-QString levelLine(const QString& code, const QString& label = "Cấp đào tạo");
+/// "Cấp đào tạo: ...  -  Hình thức: ..."
+QString levelLine(const Everybody& whom, const QString& label = "Cấp đào tạo");
 
 }  // namespace certificates

@@ -8,6 +8,7 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/texts/classtexts.h"
+#include "rules/graduation/diplomas.h"
 #include "sql/columntexts.h"
 
 using report::Align;
@@ -16,19 +17,28 @@ using Cells = QList<kit::Cell>;
 namespace certificates {
 namespace {
 
-/// A row for each student of the class, in its own order.
-Printout printRegister(List& list, const QString& Malop, int DongCao,
-                       const std::function<Cells(const sql::Row&)>& cellsOf) {
+/// Of the class, in its own order.
+QStringList studentsOf(const QString& Malop) {
   const Condition theirs = inClass("mahs", Malop);
-  const QStringList codes = sql::codesIn(
+  return sql::codesIn(
       db().query("select mahs from udeHoSoSV where " + theirs.sql + " order by stt, mahs", theirs.values));
+}
+
+/// A row for each student. Without any `numbers` they are counted.
+Printout printRegister(List& list, const QString& Malop, int DongCao, const QStringList& codes,
+                       const std::function<Cells(const sql::Row&)>& cellsOf,
+                       const QHash<QString, QString>& numbers = {}) {
   const StudentRecords records(codes);
   list.lines = {"Lớp: " + GetThongTinLop(Malop).name + " (" + GetMoTaLop(Malop).trimmed() + u')'};
   list.table.left = 60;
   list.table.headingHeight = 420;
   list.setRowHeight(DongCao);
-  for (const QString& code : codes)
-    if (const auto student = records.find(code)) list.addRow(cellsOf(*student));
+  for (const QString& code : codes) {
+    const auto student = records.find(code);
+    if (!student) continue;
+    list.addRow(cellsOf(*student));
+    if (!numbers.isEmpty()) list.rows.last().cells.first() = numbers.value(code);
+  }
   list.remarks = records.missing(codes);
   return list.print({});
 }
@@ -46,9 +56,15 @@ Printout rptBangTN(QString Malop, int DongCao) {
       {"Ảnh", 1965},       {"Lớp, Ngành , Hệ đào tạo", 2419}, {"Số bằng", 1786},   {"Người nhận (ký)", 2131}};
   const QString course =
       GetThongTinLop(Malop).name + u'\n' + GetTenNganh(Malop) + "\n\n" + GetTenCapDT(Malop);
-  return printRegister(list, Malop, DongCao, [&](const sql::Row& student) {
+  const auto cellsOf = [&](const sql::Row& student) {
     return Cells{student.text("Hoten"), student.text("ngaySinh"), placeIn(student, "NoiSinh"), "", course};
-  });
+  };
+  const QStringList students = studentsOf(Malop);
+  QHash<QString, QString> numbers;
+  const QHash<QString, graduation::Diploma> diplomas = graduation::diplomasOf(students);
+  for (const auto& [student, diploma] : diplomas.asKeyValueRange())
+    if (!diploma.SoVaoSo.trimmed().isEmpty()) numbers[student] = diploma.SoVaoSo;
+  return printRegister(list, Malop, DongCao, students, cellsOf, numbers);
 }
 
 Printout rptLuuTheSV(QString Malop, int DongCao) {
@@ -60,7 +76,7 @@ Printout rptLuuTheSV(QString Malop, int DongCao) {
                         {"Mã số thẻ", 1680},
                         {"Ảnh", 1620},
                         {"Ghi chú", 2340}};
-  return printRegister(list, Malop, DongCao, [](const sql::Row& student) {
+  return printRegister(list, Malop, DongCao, studentsOf(Malop), [](const sql::Row& student) {
     return Cells{student.text("Hoten") + u'\n' + student.text("ngaySinh") + "\n*" +
                      placeIn(student, "NoiSinh") + " - " + placeIn(student, "QueQuan") + "\n*" +
                      student.text("DiaChi"),

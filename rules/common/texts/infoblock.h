@@ -1,9 +1,9 @@
 #pragma once
-#include <QList>
-#include <QString>
+#include "rules/common/texts/everybody.h"
 
-// The information block that printed lists, sheets and exported grids open with: the major, the class, the
-// course unit, the exam ..., two pairs on a line.
+// The information block that printed lists and sheets open with: the major, the class, the course unit, the
+// exam
+// ..., two pairs on a line.
 
 struct InfoPair {
   QString label;
@@ -12,13 +12,13 @@ struct InfoPair {
 
 /// What a list or sheet is about; what is empty is not known.
 struct InfoSubject {
-  QString code;                      ///< student, class or major
-  QString unit;                      ///< course unit, study group, or graduation component of the major
+  Everybody whom;
+  QString unit;                      ///< course unit or study group
+  QString subject;                   ///< name of what is examined, where it is no course unit
   QString period, room, date, time;  ///< of an exam
   bool levelAndMode = true;          ///< name the training level and the study mode
-  QString student;                   ///< names level and mode where `code` is only a major
-  QString major;                     ///< printed in place of the major's name
+  QString student;                   ///< whose sheet it is alone
 };
 
-/// The pairs in reading order. A value that a blank form leaves to be written by hand is a row of dots.
+/// The pairs in reading order, each with a value; an empty one ends a line early.
 QList<InfoPair> InPhieuCaNhan(const InfoSubject& about);

@@ -195,6 +195,20 @@ class TestStudentBooks : public QObject {
       QCOMPARE(row(print(paper, student), "Điểm xếp loại tốt nghiệp"), "");
   }
 
+  void onlyWhoHasGraduatedHasCompletedTheCourse() {
+    const QString student = addClass("33") + "01";
+    const auto certified = [&] {
+      QStringList levels;
+      for (const char* paper : {"results3", "results5"})
+        levels +=
+            pages::texts(print(paper, student)).filter("Đã hoàn thành").join('|').section(':', 1).trimmed();
+      return levels.join('|').remove('.');
+    };
+    QCOMPARE(certified(), "Trung cấp|Trung cấp");
+    db().exec("update udediem10101 set diem = 4 where mahs = ? and mahp = '9990002'", {student});
+    QCOMPARE(certified(), "|");
+  }
+
   void aFailedConditionalUnitIsOwedToo() {
     const QString student = addClass("21") + "01";
     db().exec("update udediem10101 set diem = 4 where mahs = ? and mahp = '9990005'", {student});

@@ -55,7 +55,7 @@ class TestExamLists : public QObject {
         {"roomsigning", [=, this, &library] { return library.InDSThiTN_kyten(exam_, "P1", subject); }},
         {"roommarks", [=, this, &library] { return library.InDSThiTN_diem(exam_, "P1", subject); }},
         {"door", [this, &library] { return library.InDanPhong(exam_, kUnit, "P1"); }},
-        {"codes", [this, &library] { return library.InPhach(exam_, kUnit, "P1", 0, {}, {}); }},
+        {"codes", [this, &library] { return library.InPhach(exam_, kUnit, "P1", 0, {}); }},
         {"diplomas", [this, &library] { return library.InBangTN(class_, 300); }},
         {"cards", [this, &library] { return library.InLuuThe(class_, 300); }}};
   }
@@ -90,6 +90,31 @@ class TestExamLists : public QObject {
     QVERIFY(pages::texts(roll.document).join(u' ').contains("Lịch học: Sáng: 2,4,6"));
   }
 
+  void theRollOfAUnitNamesWhoTeachesIt() {
+    const QString shortCourse = addTranscriptClass("53");
+    const QStringList teachers{"1010001", "1010002"};
+    db().exec("update udeLop set MaGV = ?, NgayBD = '2031-09-05', NgayKt = null where malop in (?, ?)",
+              {teachers[0], class_, shortCourse});
+    const auto line = [&](const QString& student, const QString& unit) {
+      return pages::texts(gReport().InDiemDanh(student, {}, {}, false, 0, 300, unit, {}, {}).document)
+          .filter("Giảng viên:")
+          .join(u' ')
+          .remove(u'.')
+          .trimmed();
+    };
+    const QString ofClass =
+        "Giảng viên: " + GetHoTenGV(teachers[0]) + " - Ngày bắt đầu: 05/09/2031 - Ngày kết thúc:";
+    QCOMPARE(line(student(3), {}), ofClass);
+    QCOMPARE(line(shortCourse + "01", kUnit), ofClass);
+    QCOMPARE(line(student(3), kUnit), "Giảng viên:  - Ngày bắt đầu:  - Ngày kết thúc:");
+    db().exec(
+        "insert into udeTKB (idcode, Malop, mahp, MaGV, NgayBD, NgayKt) "
+        "values ('2032111', ?, ?, ?, '2033-02-01', '2033-05-01')",
+        {class_, kUnit, teachers[1]});
+    QCOMPARE(line(student(3), kUnit), "Giảng viên: " + GetHoTenGV(teachers[1]) +
+                                          " - Ngày bắt đầu: 01/02/2033 - Ngày kết thúc: 01/05/2033");
+  }
+
   void theRollLeavesOutWhoHadLeftBefore() {
     db().exec("insert into udeTKB (Malop, mahp, NgayBD) values (?, ?, '2033-02-01')", {class_, kUnit});
     const auto archive = [this](int number, const char* reason, const char* day) {
@@ -107,6 +132,19 @@ class TestExamLists : public QObject {
     for (int number = 4; number <= 8; ++number)
       if (text.contains(QString("Tên%1x").arg(number))) listed += QString::number(number);
     QCOMPARE(listed, "678");
+  }
+
+  void theDiplomaRegisterHasTheNumbersOfTheDiplomas() {
+    const auto numbers = [this] {
+      const report::Document list = gReport().InBangTN(class_, 300).document;
+      QStringList found;
+      for (const report::Box* box : list.page(0).cells(true))
+        if (box->left < 1300 && box->top > 2500) found << list.page(0).textOf(*box).trimmed();
+      return found.mid(0, 3).join('|');
+    };
+    QCOMPARE(numbers(), "1|2|3");
+    db().exec("insert into udeVanBang (mahs, SoVaoSo) values (?, '17/B')", {student(2)});
+    QCOMPARE(numbers(), "|17/B|");
   }
 
   void theCardRegisterHasTheNumbersOfTheCards() {
@@ -249,17 +287,17 @@ class TestExamLists : public QObject {
 
   void theSecondHalfRunsDownTheRight() {
     seat(5);
-    const report::Document list = gReport().InPhach(exam_, kUnit, "P1", 0, {}, {}).document;
+    const report::Document list = gReport().InPhach(exam_, kUnit, "P1", 0, {}).document;
     QCOMPARE(beside(list, "B01", 6), (QStringList{"Lê Văn", "An", "199", "", "4", "B04"}));
     QCOMPARE(beside(list, "B03", 9).mid(2).join(u'-'), "197------");
     const report::Document typed =
-        gReport().InPhach(0, kUnit, {}, 0, student(2) + u',' + student(1), {}).document;
+        gReport().InPhach(0, kUnit, {}, 0, student(2) + u',' + student(1)).document;
     QCOMPARE(beside(typed, "An"), QStringList{"2"});
   }
 
   void theMarkersSheetTellsNoCandidate() {
     seat(7);
-    const report::Document sheet = gReport().InPhachDiem(exam_, kUnit, "P1", 2, {}, {}).document;
+    const report::Document sheet = gReport().InPhachDiem(exam_, kUnit, "P1", 2, {}).document;
     pages::grab(sheet, "markers");
     QCOMPARE(pages::faults(sheet), QStringList());
     // The envelope's four, by code and not by number, and nothing in a row but codes.

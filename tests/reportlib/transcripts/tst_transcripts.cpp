@@ -99,6 +99,19 @@ class TestTranscripts : public QObject {
              cells);
   }
 
+  void onlyWhoHasGraduatedHasCompletedTheCourse() {
+    const QString code = addTranscriptClass("31");
+    const auto sentence = [&](const char* number) {
+      return pages::texts(gReport().InKetQuaHTM6(code + number, "", true).document)
+          .filter("chương trình đào tạo", Qt::CaseInsensitive)
+          .join('|');
+    };
+    QVERIFY(sentence("01").startsWith("Đã hoàn thành chương trình đào tạo ngành"));
+    QVERIFY(sentence("02").startsWith("Chương trình đào tạo ngành"));
+    db().exec("update udediem10101 set diem = 4 where mahs = ? and mahp = '9990002'", {code + "01"});
+    QVERIFY(sentence("01").startsWith("Chương trình đào tạo ngành"));
+  }
+
   void aPageKnowsOnlyItsOwnStudent_data() { eachModel(); }
   void aPageKnowsOnlyItsOwnStudent() {
     QFETCH(QString, model);

@@ -271,13 +271,13 @@ void ude_DKDT::registerShown(grades::Repetition repetition) {
 }
 
 void ude_DKDT::printExamList() {
-  ListPrint list{.vKey = "ude_DKDT", .vmaHP = unit_, .VTruyenTenLop = GetLopHPInfo(class_)};
+  ListPrint list{.vKey = "ude_DKDT", .vmaHP = unit_, .Malop = class_};
   if (unit_.isEmpty()) {
     const int heading = grid_->currentRow();
     if (heading == 0 || !studentAt(heading).isEmpty()) throw Refusal("Chọn một học phần để in danh sách thi");
     list.vmaHP = grid_->rowKey(heading);
   } else if (!list_.units.first().unit.commonExam.isEmpty()) {
-    list.VTruyenTenLop.clear();
+    list.Malop.clear();
   }
   for (int row = 1; row <= grid_->rowCount(); ++row)
     if (grid_->isRowVisible(row) && grid_->code(row, "~stt") == list.vmaHP) list.VlistMaHs += studentAt(row);

@@ -122,14 +122,12 @@ void showCandidates(grid::Grid& grid, const QList<Candidate>& candidates, bool w
 }
 
 void printCodeList(const Papers& papers) {
-  ShowPrintout(
-      gReport().InPhach(int(papers.exam), papers.subject, papers.room, papers.envelope, {}, papers.className),
-      "In danh sách đối chiếu phách");
+  ShowPrintout(gReport().InPhach(int(papers.exam), papers.subject, papers.room, papers.envelope, {}),
+               "In danh sách đối chiếu phách");
 }
 
 void printCodeMarks(const Papers& papers) {
-  ShowPrintout(gReport().InPhachDiem(int(papers.exam), papers.subject, papers.room, papers.envelope, {},
-                                     papers.className),
+  ShowPrintout(gReport().InPhachDiem(int(papers.exam), papers.subject, papers.room, papers.envelope, {}),
                "In phiếu điểm");
 }
 
@@ -138,7 +136,7 @@ void printDesignedList(QWidget& window, const Papers& papers, const QList<Candid
   if (candidates.isEmpty()) return ShowInfoMsg("Không xác định được danh sách để in, kiểm tra lại PHÒNG thi");
   ListPrint list{.vKey = window.metaObject()->className(),
                  .vmaHP = papers.subject,
-                 .VTruyenTenLop = papers.className,
+                 .Malop = findExam(papers.exam).value_or(Exam()).owner(),
                  .VThoiGianThi = timeText};
   for (const Candidate& one : candidates) {
     list.VlistMaHs += one.student;

@@ -45,7 +45,6 @@ struct Papers {
   qint64 exam = 0;
   QString subject, room;
   int envelope = 0;
-  QString className;  ///< where it isn't the students' own
 };
 void printCodeList(const Papers& papers);
 void printCodeMarks(const Papers& papers);

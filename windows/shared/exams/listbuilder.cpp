@@ -416,10 +416,7 @@ std::optional<exams::Papers> TaoKhoathi::papersOfRoom() {
   if (!AskSaveChanges(hasChanges(), saveOrTell, "Danh sách có thay đổi chưa lưu. Lưu trước khi in?"))
     return {};
   if (!exam_) throw Refusal("Không xác định được danh sách để in, kiểm tra lại PHÒNG thi");
-  return exams::Papers{.exam = exam_->id,
-                       .subject = key_.courseUnit(),
-                       .room = rooms_->current().text,
-                       .className = key_.common.isEmpty() ? key_.className() : QString()};
+  return exams::Papers{.exam = exam_->id, .subject = key_.courseUnit(), .room = rooms_->current().text};
 }
 
 void TaoKhoathi::printList() {

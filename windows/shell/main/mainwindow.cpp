@@ -30,6 +30,7 @@
 #include "windows/printing/reportpreview.h"
 #include "windows/shared/dataupkeep.h"
 #include "windows/shell/appearance.h"
+#include "windows/shell/main/placeanddate.h"
 #include "windows/shell/menu.h"
 #include "windows/shell/start/login.h"
 #include "windows/shell/tools/noticewindow.h"
@@ -210,6 +211,7 @@ void udeMain::connectParts() {
 
   notices_.setInterval(std::chrono::minutes(1));
   connect(&notices_, &QTimer::timeout, this, &udeMain::showNotice);
+  connect(&notices_, &QTimer::timeout, this, shell::renewPlaceAndDate);
   connect(&requests_, &QTimer::timeout, this,
           [this] { quietly("new web requests", [this] { banner_->showRequests(CountYeuCauMoi()); }); });
   connect(&marks_, &QTimer::timeout, this,

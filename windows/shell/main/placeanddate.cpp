@@ -33,8 +33,17 @@ void savePlaceAndDate(const PlaceAndDate& line) {
   SetConfig("cuoibcHT" + gMaHs, line.fillIn ? "1" : "0");
 }
 
+namespace {
+PlaceAndDate used;
+}  // namespace
+
 void usePlaceAndDate(const PlaceAndDate& line) {
-  gCuoiBC = placeAndDate(line.typed, sys::today(), line.fillIn);
+  used = line;
+  renewPlaceAndDate();
+}
+
+void renewPlaceAndDate() {
+  gCuoiBC = placeAndDate(used.typed, sys::today(), used.fillIn);
   gReport().CuoiBC(gCuoiBC);
 }
 

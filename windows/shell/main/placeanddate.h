@@ -24,5 +24,7 @@ void savePlaceAndDate(const PlaceAndDate& line);
 
 /// Puts the line under all reports (`gCuoiBC`).
 void usePlaceAndDate(const PlaceAndDate& line);
+/// The same line with the day that it is now: the program may have stayed open overnight.
+void renewPlaceAndDate();
 
 }  // namespace shell
