@@ -3,6 +3,7 @@
 #include <ranges>
 
 #include "grid/private.h"
+#include "grid/ticks.h"
 #include "system/numberformat.h"
 #include "system/search.h"
 
@@ -40,7 +41,6 @@ bool holdsInteger(const Column& column) {
 /// write a letter and its accents one by one; nobody would find such a text again.
 std::optional<QString> inForm(const Column& column, const QString& typed) {
   const QString composed = typed.normalized(QString::NormalizationForm_C), text = composed.trimmed();
-  const auto is = [&text](const QString& word) { return text.compare(word, Qt::CaseInsensitive) == 0; };
   switch (column.kind) {
     case Cell::Number: {
       if (text.isEmpty()) return text;
@@ -52,10 +52,7 @@ std::optional<QString> inForm(const Column& column, const QString& typed) {
     case Cell::Date:
       return text.isEmpty() ? text : readDate(text);
     case Cell::Check:
-      if (text.isEmpty() || is("0") || is("false") || is(column.words.section(u'/', 1)))
-        return QStringLiteral("0");
-      if (is("1") || is("x") || is("true") || is(column.words.section(u'/', 0, 0)))
-        return QStringLiteral("1");
+      if (const std::optional<bool> tick = tickCalled(column, text)) return QString::number(*tick);
       return {};
     default:
       return composed;

@@ -13,7 +13,7 @@ class Photos {
   QImage LoadAnhTheImage(const QString& code, const QByteArray& inRecord, QSize dots) const;
 
  private:
-  QString folder_ = GetConfig("pathanh", {}, Scope::User);
+  QString folder_ = GetConfig("pathanh");
 };
 
 /// "LogoThe.Gif" of the program folder, or a picture of that name in another format.

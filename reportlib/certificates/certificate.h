@@ -27,7 +27,7 @@ class Certificate : public kit::StudentPaper {
   const QString footnote_;  ///< empty unless the user wants it
 
  private:
-  const QString photoFolder_ = GetConfig("pathanh", {}, Scope::User);
+  const QString photoFolder_ = GetConfig("pathanh");
   const QImage signature_;
 };
 

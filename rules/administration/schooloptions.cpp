@@ -38,7 +38,7 @@ constexpr Option kOptions[] = {
     {General, kRecords,    Kind::Check,   Place::School,      "tuyensinhluuhoso", "Chỉ người tạo được sửa hồ sơ tuyển sinh", "0"},
     {General, kRecords,    Kind::Check,   Place::School,      "xemlichhoctheotime", "Xem lịch học theo năm", "0"},
     {General, kRecords,    Kind::Check,   Place::School,      "btvh",           "Trường có dạy bổ túc văn hoá", "0"},
-    {General, kRecords,    Kind::Folder,  Place::User,        "pathanh",        "Thư mục ảnh"},
+    {General, kRecords,    Kind::Folder,  Place::School,      "pathanh",        "Thư mục ảnh"},
     {General, kRecords,    Kind::Font,    Place::Workstation, "font3",          "Phông chữ của danh sách"},
     {General, kMarks,      Kind::Check,   Place::School,      "quyennhapdiemmotmon", "Khoá điểm theo từng giảng viên", "0"},
     {General, kMarks,      Kind::Check,   Place::School,      "GVCN",           "Chủ nhiệm chỉ nhập điểm học phần mình dạy", "0"},

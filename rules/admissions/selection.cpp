@@ -1,5 +1,7 @@
 #include "rules/admissions/selection.h"
 
+#include <QCollator>
+
 #include "rules/common/cachedtable.h"
 #include "rules/common/joining.h"
 #include "rules/common/lookups/catalogue.h"
@@ -12,6 +14,7 @@
 #include "sql/columntexts.h"
 #include "sql/lock.h"
 #include "system/numberformat.h"
+#include "system/search.h"
 
 namespace admissions {
 namespace {
@@ -22,6 +25,13 @@ constexpr std::pair<const char*, QString ColumnRule::*> kRuleParts[] = {
     {"Sx", &ColumnRule::priority}, {"kieu", &ColumnRule::direction}, {"fi", &ColumnRule::sought},
     {"dk", &ColumnRule::sign},     {"Gtri", &ColumnRule::value},
 };
+
+/// How words follow each other in a list, "2A1" before "12A1": below 0 when these come first.
+int inOrder(const QString& words, const QString& others) {
+  QCollator order(QLocale(QLocale::Vietnamese));
+  order.setNumericMode(true);
+  return order.compare(words, others);
+}
 
 QString SelectionSettingKey(const QString& column, const char* part) {
   return "xetTrungTuyen" + column + part;
@@ -147,22 +157,24 @@ int noticeTemplateOf(const QString& group) {
 
 bool compares(double number, const QString& sign, double other) {
   const QString bare = sign.trimmed();
-  return bare == "="    ? number == other
-         : bare == ">"  ? number > other
-         : bare == ">=" ? number >= other
-         : bare == "<"  ? number < other
-         : bare == "<=" ? number <= other
-                        : true;
+  return bare == "="        ? number == other
+         : bare == ">"      ? number > other
+         : bare == ">="     ? number >= other
+         : bare == "<"      ? number < other
+         : bare == "<="     ? number <= other
+         : bare == kDiffers ? number != other
+                            : true;
 }
 
 bool ColumnRule::passes(const QString& text, std::optional<double> number) const {
-  if (sign.isEmpty() || value.isEmpty()) return true;
-  if (sign == kDiffers) return text.compare(value, Qt::CaseInsensitive) != 0;
-  if (sign == kContains) return text.contains(sought, Qt::CaseInsensitive);
-  const auto numberIn = [](QString typed) {
-    return sys::parseNumber(typed).value_or(sql::Value(typed.remove(' ')).number());
-  };
-  return compares(number ? *number : numberIn(text), sign, numberIn(value));
+  const QString asked = sign == kContains && !sought.isEmpty() ? sought : value;
+  if (sign.isEmpty() || asked.isEmpty()) return true;
+  const QString words = sys::inOneSpelling(text.trimmed()), askedWords = sys::inOneSpelling(asked.trimmed());
+  if (sign == kContains) return words.contains(askedWords);
+  const std::optional<double> askedNumber = sys::parseNumber(asked);
+  if (!askedNumber) return compares(inOrder(words, askedWords), sign, 0);
+  if (!number) number = sys::parseNumber(text).value_or(sql::Value(QString(text).remove(' ')).number());
+  return compares(*number, sign, *askedNumber);
 }
 
 bool ColumnRule::passesBirthDate(const QString& typed) const {

@@ -55,9 +55,10 @@ inline constexpr char kDiffers[] = "Khác", kContains[] = "Chứa trong";
 struct ColumnRule {
   QString priority, direction;  ///< of sorting
   QString sought;               ///< for `kContains`
-  QString sign, value;          ///< without both there is no condition
+  QString sign, value;          ///< without a sign and something to compare with there is no condition
 
-  /// A cell without a number of its own counts as the number that its text begins with.
+  /// A number is compared with the cell's, or else with the one that its text begins with; words are compared
+  /// with the text. For `kContains` either box may be filled.
   bool passes(const QString& text, std::optional<double> number = {}) const;
   /// Compares by the calendar; a birth date that can't be read is in no range.
   bool passesBirthDate(const QString& typed) const;

@@ -2,6 +2,7 @@
 
 #include "rules/admissions/applicants.h"
 #include "rules/common/cachedtable.h"
+#include "rules/common/lookups/addresses.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
@@ -9,7 +10,6 @@
 #include "rules/common/session.h"
 #include "rules/common/texts/names.h"
 #include "rules/records/access.h"
-#include "rules/records/addresses.h"
 #include "sql/lock.h"
 #include "system/clock.h"
 
@@ -77,7 +77,7 @@ void addApplicant(sql::Recordset& applicants, const sql::Row& application, const
   setText("Hoten", name);
   setText("tenviet", NameSortKey(name));
   setText("ngaySinh", application.date("BirthDate").toString("dd/MM/yyyy"));
-  setText("DiaChiMa", records::TachDiaChi(application.text("Address")).place);
+  setText("DiaChiMa", lookups::TachDiaChi(application.text("Address")).place);
   setText("NGUOITAO", gMaHs);
   setText("NGUOISUA", gMaHs);
   for (const auto& [field, column] : kTexts) setText(field, application.text(column).trimmed());

@@ -1,6 +1,7 @@
 #include "rules/records/fieldedits.h"
 
 #include "rules/common/cachedtable.h"
+#include "rules/common/lookups/addresses.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/messages.h"
@@ -10,7 +11,6 @@
 #include "rules/common/texts/texts.h"
 #include "rules/common/visibility.h"
 #include "rules/records/access.h"
-#include "rules/records/addresses.h"
 #include "system/clock.h"
 
 namespace records {
@@ -80,7 +80,7 @@ void completeStudents(const Edits& edits, const QList<int>& records) {
   const QHash<QString, QString> defaults = defaultItems(fields, edits.where);
   QHash<QString, QString> placeColumns;
   for (const RecordField& field : fields)
-    if (const QString column = placeColumnOf(kStudentTable, field.name);
+    if (const QString column = lookups::placeColumnOf(kStudentTable, field.name);
         isAddressField(field.name) && !column.isEmpty())
       placeColumns.insert(field.name, column);
 
@@ -103,7 +103,7 @@ void completeStudents(const Edits& edits, const QList<int>& records) {
     // The admissions count by the places, also of addresses that were typed.
     for (const auto& [field, column] : placeColumns.asKeyValueRange())
       if ((withPlaces || isApplicant(code)) && edits.changed(record, field))
-        now.set(record, column, TachDiaChi(student.text(field)).place);
+        now.set(record, column, lookups::TachDiaChi(student.text(field)).place);
     for (const auto& [field, item] : defaults.asKeyValueRange())
       if (student.text(field).isEmpty()) now.set(record, field, item);
   }
@@ -126,6 +126,12 @@ QString faultOfText(const QString& field, const QString& text) {
     return "\"" + text + "\" không phải là ngày/tháng/năm sinh";
   if (isField(field, {"namTN"}) && !isYear(text)) return "\"" + text + "\" không phải là một năm";
   return {};
+}
+
+QString tidied(const QString& field, const QString& text) {
+  if (isField(field, {"Hoten"})) return ProperCase(text.simplified());
+  const QString date = isField(field, {"ngaySinh"}) ? NormalizeDateText(text) : QString();
+  return date.isEmpty() ? text : date;
 }
 
 QString selectRecords(const QString& table) {

@@ -30,6 +30,8 @@ QString selectRecords(const QString& table);
 
 /// Why the field doesn't take this text: a birth date that is none, or a year. Empty when it does.
 QString faultOfText(const QString& field, const QString& text);
+/// A typed text in the form in which records keep names and birth dates.
+QString tidied(const QString& field, const QString& text);
 
 /// Refuses, naming every line and column, changes that can't be stored: texts that are too long, birth dates
 /// that are none, fractions in whole numbers. In the records of people also fields that the user may not

@@ -24,7 +24,7 @@ constexpr char kKept[] = ".bak";
 
 /// Without its ending; empty when the photo has no place in the folder.
 QString fileOf(const QString& code) {
-  const QString folder = GetConfig("pathanh", {}, Scope::User), place = photoPlaces(code).value(0);
+  const QString folder = GetConfig("pathanh"), place = photoPlaces(code).value(0);
   if (folder.isEmpty() || place.isEmpty()) return {};
   const QFileInfo found(GetHinhPath(code));
   // One that lies beside the folder of an applicant's group may be of another year.
@@ -73,7 +73,7 @@ void storePhoto(const QString& code, const QImage& photo) {
     return;
   }
   const QString old = TimFileAnh(file);
-  if (!old.isEmpty() && isPhotoOfOthers(code, GetConfig("pathanh", {}, Scope::User), old))
+  if (!old.isEmpty() && isPhotoOfOthers(code, GetConfig("pathanh"), old))
     throw Refusal("Ảnh này là của người khác có cùng số hồ sơ. Hãy sửa số hồ sơ trước.");
   QDir().mkpath(QFileInfo(file).path());
   if (!setAside(old)) throw Refusal("Không thay được ảnh " + old);

@@ -48,8 +48,6 @@ Condition dayTest(const QString& column, Comparison comparison, const QString& t
   switch (comparison) {
     case Comparison::Equal:
       return {QString("(%1 >= ? and %1 < ?)").arg(column), {day, next}};
-    case Comparison::NotEqual:
-      return {QString("(%1 < ? or %1 >= ?)").arg(column), {day, next}};
     case Comparison::Greater:
       return compared(column, Comparison::AtLeast, next);
     case Comparison::AtMost:
@@ -75,12 +73,10 @@ Condition textTest(const QString& column, Comparison comparison, const QString& 
 
 Condition dateTextTest(const QString& column, Comparison comparison, const QString& typed) {
   const QDate day = birthDay(typed);
-  const bool isRange = comparison > Comparison::NotEqual && comparison <= Comparison::AtMost;
+  const bool isRange = comparison > Comparison::Equal && comparison <= Comparison::AtMost;
   if (!day.isValid() && isRange) throw Refusal("Giá trị ngày tháng không hợp lệ");
   if (!day.isValid() || comparison > Comparison::AtMost) return textTest(column, comparison, typed);
-  const QString born = birthDaySql(column);
-  return compared(comparison == Comparison::NotEqual ? "isnull(" + born + ", '')" : born, comparison,
-                  day.toString("yyyyMMdd"));
+  return compared(birthDaySql(column), comparison, day.toString("yyyyMMdd"));
 }
 
 QString typeOf(const QString& table, const QString& column) {
@@ -96,6 +92,27 @@ bool bracketsMatch(const ConditionRows& rows) {
     if (depth < 0) return false;
   }
   return depth == 0;
+}
+
+/// What the row asks without "not". A field without a value makes it Null, which is neither true nor false.
+Condition plainTestOf(const QString& table, const RecordField& field, const ConditionRow& row) {
+  const FieldKind kind = fieldKind(field.kind);
+  const QString type = typeOf(table, field.name), value = row.value.trimmed();
+  QString column = db().table(table) + '.' + db().column(table, field.name);
+  if (type.endsWith("text")) column = "cast(" + column + " as nvarchar(max))";
+
+  if (kind == FieldKind::Tick || (kind == FieldKind::Number && value.isEmpty()))
+    return compared("isnull(" + column + ", 0)", row.comparison, value.toInt() != 0);
+  if (kind == FieldKind::Number) return compared(column, row.comparison, typedNumber(value));
+  if (value.isEmpty())
+    return {type.endsWith("char") || type.endsWith("text") ? "isnull(" + column + ", '') = ''"
+                                                           : column + " is null"};
+  if (kind == FieldKind::Date && row.part == DatePart::Whole) return dayTest(column, row.comparison, value);
+  if (kind == FieldKind::Date)
+    return compared(kParts[int(row.part)] + '(' + column + ')', row.comparison, typedNumber(value));
+  if (hasAnyValue(kind) && value == kAnyValue) return {"1 = 1"};
+  return holdsDatesAsTexts(field.name, type) ? dateTextTest(column, row.comparison, value)
+                                             : textTest(column, row.comparison, value);
 }
 
 }  // namespace
@@ -158,26 +175,11 @@ QString rowCaption(const RecordField& field, const ConditionRow& row) {
 }
 
 Condition testOf(const QString& table, const RecordField& field, const ConditionRow& row) {
-  const FieldKind kind = fieldKind(field.kind);
-  const QString type = typeOf(table, field.name), value = row.value.trimmed();
   const bool denied = row.comparison == Comparison::NotEqual;
-  QString column = db().table(table) + '.' + db().column(table, field.name);
-  if (type.endsWith("text")) column = "cast(" + column + " as nvarchar(max))";
-
-  if (kind == FieldKind::Tick || (kind == FieldKind::Number && value.isEmpty()))
-    return compared("isnull(" + column + ", 0)", row.comparison, value.toInt() != 0);
-  if (kind == FieldKind::Number) return compared(column, row.comparison, typedNumber(value));
-  if (value.isEmpty()) {
-    if (type.endsWith("char") || type.endsWith("text"))
-      return {"isnull(" + column + (denied ? ", '') <> ''" : ", '') = ''")};
-    return {column + (denied ? " is not null" : " is null")};
-  }
-  if (kind == FieldKind::Date && row.part == DatePart::Whole) return dayTest(column, row.comparison, value);
-  if (kind == FieldKind::Date)
-    return compared(kParts[int(row.part)] + '(' + column + ')', row.comparison, typedNumber(value));
-  if (hasAnyValue(kind) && value == kAnyValue) return {denied ? "1 = 0" : "1 = 1"};
-  return holdsDatesAsTexts(field.name, type) ? dateTextTest(column, row.comparison, value)
-                                             : textTest(column, row.comparison, value);
+  ConditionRow asked = row;
+  if (denied) asked.comparison = Comparison::Equal;
+  const Condition test = plainTestOf(table, field, asked);
+  return {"case when " + test.sql + " then 1 else 0 end = " + (denied ? '0' : '1'), test.values};
 }
 
 Condition conditionOf(const QString& table, const ConditionRows& rows) {

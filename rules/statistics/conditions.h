@@ -60,7 +60,8 @@ QString valueCaption(const RecordField& field, const QString& value);
 /// The row in words, without joint and brackets.
 QString rowCaption(const RecordField& field, const ConditionRow& row);
 
-/// What one row asks of its field, whose column is named with the table. Refuses a date that is none.
+/// What one row asks of its field, whose column is named with the table: true or false of every record, also
+/// where the field was never filled in. Refuses a date that is none.
 Condition testOf(const QString& table, const RecordField& field, const ConditionRow& row);
 /// All rows, in one pair of brackets; of no rows the empty condition. Refuses brackets that don't match and
 /// fields that aren't searchable.

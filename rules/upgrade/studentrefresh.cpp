@@ -2,6 +2,7 @@
 
 #include "rules/common/audit.h"
 #include "rules/common/codeplaces.h"
+#include "rules/common/lookups/addresses.h"
 #include "rules/upgrade/marktables.h"
 #include "rules/upgrade/steps/steps.h"
 #include "sql/columntexts.h"
@@ -32,7 +33,6 @@ void removeEmptyPlans(sql::Connection& connection) {
 }
 
 void refreshPlaces(sql::Connection& connection, const QString& cohortYear) {
-  const PlaceFinder places(connection);
   const QString cohort = cohortYear.isEmpty() ? QString() : " where substring(mahs, 6, 2) = ?";
   const sql::Recordset students =
       connection.query("select ID, diaChi, DiaChiMa from udeHoSoSV" + cohort,
@@ -41,7 +41,7 @@ void refreshPlaces(sql::Connection& connection, const QString& cohortYear) {
   QList<sql::Params> changed;
   for (const sql::Row student : students) {
     progress.step();
-    const QString code = places.codeOf(student.text(1));
+    const QString code = lookups::TachDiaChi(student.text(1)).place;
     if (student.isNull(2) || student.text(2) != code) changed += sql::Params{code, student[0]};
   }
   connection.execMany("update udeHoSoSV set DiaChiMa = ? where ID = ?", changed);
@@ -110,24 +110,6 @@ QStringList refreshStudentRecords(sql::Connection& connection, const QString& co
   setConfig(connection, kRefreshed);
   transaction.commit();
   return incomplete;
-}
-
-PlaceFinder::PlaceFinder(sql::Connection& connection) {
-  for (const sql::Row place :
-       connection.query("select madp, TenDP from udeDiaPhuong where len(madp) in (2, 4)")) {
-    const QString code = place.text(0).trimmed(), name = place.text(1).trimmed().toLower();
-    if (code.size() == 2)
-      provinces_.insert(name, code);
-    else
-      districts_.insert(name + code.left(2), code);
-  }
-}
-
-QString PlaceFinder::codeOf(const QString& address) const {
-  const QStringList parts = address.toLower().split(',');
-  const QString province = provinces_.value(parts.last().trimmed());
-  const QString district = parts.size() > 1 ? parts[parts.size() - 2].trimmed() : QString();
-  return districts_.value(district + province, province);
 }
 
 }  // namespace upgrade

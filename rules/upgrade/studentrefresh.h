@@ -17,15 +17,4 @@ void removeStudents(sql::Connection& connection, const QStringList& codes);
 /// official code or the faculty, as "name - code"; their students are left unchanged. One transaction.
 QStringList refreshStudentRecords(sql::Connection& connection, const QString& cohortYear = {});
 
-/// Code of the district that an address ends with, else of the province, else "".
-class PlaceFinder {
- public:
-  explicit PlaceFinder(sql::Connection& connection);
-  QString codeOf(const QString& address) const;
-
- private:
-  QHash<QString, QString> provinces_;  ///< by name
-  QHash<QString, QString> districts_;  ///< by name and province code
-};
-
 }  // namespace upgrade

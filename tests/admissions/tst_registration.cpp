@@ -293,6 +293,8 @@ class Registration : public QObject {
     };
     type(list, "Lê An");
     typeInPanel("MOBILE", "0901");
+    typeInPanel("NGAYSINH", "25122009");
+    QCOMPARE(panel.text(panel.findRow("NGAYSINH"), "nd"), "25/12/2009");
     typeInPanel("DANTOC", one("select max(ma) from udeTieuthuc where ma like 'DT__'"));
     list.DoToolBar("save");
     QVERIFY(!list.hasChanges());

@@ -239,30 +239,50 @@ class Selection : public QObject {
   }
 
   void conditions_data() {
-    QTest::addColumn<QString>("sign");
-    QTest::addColumn<QString>("value");
+    QTest::addColumn<ColumnRule>("rule");
     QTest::addColumn<QString>("cell");
     QTest::addColumn<bool>("passes");
-    QTest::newRow("a date counts as its day") << "= "
-                                              << "15"
-                                              << "15/06/2005" << true;
-    QTest::newRow("a name counts as 0") << "> "
-                                        << "0"
-                                        << "An" << false;
-    QTest::newRow("differs in case only") << kDiffers << "abc"
-                                          << "ABC" << false;
-    QTest::newRow("contains the sought text") << kContains << "x"
-                                              << "Lê an" << true;
-    QTest::newRow("doesn't contain it") << kContains << "Bình"
-                                        << "Bình" << false;
-    QTest::newRow("no value") << kContains << ""
-                              << "Bình" << true;
+    const auto add = [](const char* name, const ColumnRule& rule, const char* cell, bool passes) {
+      QTest::newRow(name) << rule << cell << passes;
+    };
+    add("a date counts as its day", {.sign = "= ", .value = "15"}, "15/06/2005", true);
+    add("a name is no number", {.sign = "> ", .value = "0"}, "An", false);
+    add("the same words", {.sign = "= ", .value = "hoà an"}, "Hòa An", true);
+    add("other words", {.sign = "= ", .value = "Nữ"}, "Nam", false);
+    add("words in their order", {.sign = ">=", .value = "9A2"}, "12A1", true);
+    add("differs in case only", {.sign = kDiffers, .value = "abc"}, "ABC", false);
+    add("the same number", {.sign = kDiffers, .value = "7,50"}, "7.5", false);
+    add("contains the sought text", {.sought = "AN", .sign = kContains, .value = "x"}, "Lê an", true);
+    add("contains what the other box has", {.sign = kContains, .value = "AN"}, "Lê Bình", false);
+    add("both boxes empty", {.sign = kContains}, "Bình", true);
   }
   void conditions() {
-    QFETCH(QString, sign);
-    QFETCH(QString, value);
+    QFETCH(ColumnRule, rule);
     QFETCH(QString, cell);
-    QTEST(ColumnRule({.sought = "AN", .sign = sign, .value = value}).passes(cell), "passes");
+    QTEST(rule.passes(cell), "passes");
+  }
+
+  void ticksAreAskedForByName() {
+    const TreeChoice group = scoredGroup();
+    db().exec("update udeHoSoSV set Gioitinh = right(mahs, 1) % 2, hsxt_BangTN = 1 where mahs like ?",
+              {group.code + '%'});
+    db().exec("update udeHoSoSV set TrungTuyen = 1 where mahs = ?", {group.code + "02"});
+    Answers answers;
+    udeListHoSoSV_XT list(group);
+    answers.giveDialog([](QDialog& settings) {
+      grid::Grid& rules = *settings.findChild<grid::Grid*>();
+      rules.editCells({{rules.findRow("Gioitinh"), "dk", "="}, {rules.findRow("Gioitinh"), "Gtri", "Nam"}});
+      rules.editCells(
+          {{rules.findRow("hsxt_BangTN"), "dk", "="}, {rules.findRow("hsxt_BangTN"), "Gtri", "Có"}});
+      press(settings, "Lọc dữ liệu");
+      return true;
+    });
+    list.DoToolBar("xettuyen");
+    QCOMPARE(shownTexts(list.grid(), "Hoten"), QStringList({"Lê An", "Lê Chi"}));
+    list.DoToolBar("ttuyen");
+    QVERIFY(answers.shown.last().startsWith("1 hồ sơ không hiện"));
+    list.DoToolBar("save");
+    QCOMPARE(stored(group, "TrungTuyen"), "1 1 1 0");
   }
 
   void birthDatesFollowTheCalendar() {

@@ -164,7 +164,16 @@ class Portal : public QObject {
     grab(window, "portal-options");
     window.findChild<QSpinBox*>()->setValue(12);
     window.page().DoToolBar("save");
-    QCOMPARE(GetConfig("yeucau_canhbaoPhut"), "12");
+    logInAs("HIEUTRUONG");
+    requests::PortalOptions others = requests::loadOptions();
+    QVERIFY(others.requests.on && others.requests.minutes == 12);
+    others.requests.on = false;
+    logInAs("ADMIN");
+    requests::saveOptions(others);
+    QVERIFY(!requests::loadOptions().requests.on);
+    logInAs("HIEUTRUONG");
+    QVERIFY(requests::loadOptions().requests.on);
+    logInAs("ADMIN");
     window.showTab("requests");
     grid::Grid& list = gridOf(window, "gridYeucau");
     QCOMPARE(list.rowCount(), count("udeYeucau"));

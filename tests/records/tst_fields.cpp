@@ -84,10 +84,31 @@ class Fields : public QObject {
     QCOMPARE(added.left(4), district);
     picker.show();
     grab(picker, "records-address");
-    const QString text = records::GhepDiaChi(picker.address());
+    const QString text = lookups::GhepDiaChi(picker.address());
     QVERIFY(text.startsWith("Số: 12, Lê Lợi, Xã Mới, "));
-    QCOMPARE(records::TachDiaChi(text).place, added);
-    QCOMPARE(records::TachDiaChi("Nhà 3, hẻm 5, xứ lạ").street, "Nhà 3 - hẻm 5 - xứ lạ");
+    QCOMPARE(lookups::TachDiaChi(text).place, added);
+    QCOMPARE(lookups::TachDiaChi("Nhà 3, hẻm 5, xứ lạ").street, "Nhà 3 - hẻm 5 - xứ lạ");
+  }
+
+  void anAddressIsFoundAsPeopleWriteIt_data() {
+    QTest::addColumn<QString>("address");
+    QTest::addColumn<QString>("place");
+    // clang-format off
+    QTest::newRow("district")                     << "12 Lê Lợi, Phường 1, Quận Gò Vấp, TP. Hồ Chí Minh" << "0203";
+    QTest::newRow("letter case and blanks")       << "quận gò vấp ,  tp. hồ chí minh "                   << "0203";
+    QTest::newRow("kinds in short")               << "Q.Gò Vấp, TP Hồ Chí Minh"                          << "0203";
+    QTest::newRow("kinds in full")                << "Quận Gò Vấp, Thành phố Hồ Chí Minh"                << "0203";
+    QTest::newRow("no kinds")                     << "Gò Vấp, Hồ Chí Minh"                               << "0203";
+    QTest::newRow("a kind that the list lacks")   << "tỉnh Đồng Nai"                                     << "48";
+    QTest::newRow("another kind of that name")    << "Huyện Gò Vấp, TP. Hồ Chí Minh"                     << "02";
+    QTest::newRow("district of another province") << "Quận Gò Vấp, Đồng Nai"                             << "48";
+    QTest::newRow("unknown province")             << "Quận Gò Vấp, Sài Gòn"                              << "";
+    QTest::newRow("empty")                        << ""                                                  << "";
+    // clang-format on
+  }
+  void anAddressIsFoundAsPeopleWriteIt() {
+    QFETCH(QString, address);
+    QTEST(lookups::TachDiaChi(address).place, "place");
   }
 
   void aSchoolIsFoundByAPartOfItsName() {

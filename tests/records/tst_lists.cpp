@@ -374,8 +374,8 @@ class Lists : public QObject {
 
   void photosFollowTheirPeople() {
     const QTemporaryDir folder;
-    SetConfig("pathanh", folder.path(), {}, Scope::User);
-    const auto forget = qScopeGuard([] { SetConfig("pathanh", {}, {}, Scope::User); });
+    SetConfig("pathanh", folder.path());
+    const auto forget = qScopeGuard([] { SetConfig("pathanh", {}); });
     const QString student = runningClass().code + "01", target = newClass().code;
     const QString teacher = one("select max(mahs) from udeHosoGV where mahs like '101%'");
     QImage picture(30, 40, QImage::Format_RGB32);

@@ -9,11 +9,11 @@
 #include "rules/catalog/classplan.h"
 #include "rules/catalog/lessons.h"
 #include "rules/common/database.h"
+#include "rules/common/lookups/addresses.h"
 #include "rules/common/lookups/fielddictionary.h"
 #include "rules/common/lookups/places.h"
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
-#include "rules/records/addresses.h"
 #include "tests/support/smallschool.h"
 #include "windows/shell/settings/optionsdialog.h"
 
@@ -103,7 +103,7 @@ class Refusals : public QObject {
     logInAs("GIAOVU1");
     setRight("sys_dp", 0);
     const QString province = db().value("select min(madp) from udeDiaPhuong where len(madp) = 2").text();
-    QVERIFY(!records::addPlaceBelow(province, "Huyện Mới").isEmpty());
+    QVERIFY(!lookups::addPlaceBelow(province, "Huyện Mới").isEmpty());
   }
 
   void optionsOfTheBackupAreForWhoMayMakeOne() {

@@ -62,6 +62,7 @@ class SearchTest : public QObject {
     one("places inside", "NoiSinh", BeginsWith, "01", "12");
     one("empty", "DanToc", Equal, "", "23");
     one("not empty", "DanToc", NotEqual, "", "1");
+    one("another than asked, or none", "DanToc", NotEqual, "DT01", "23");
     one("any value", "DanToc", Equal, kAnyValue, "123");
     one("whole number", "TienVay", Greater, "100", "1");
     one("day with a time", "Ngaytao", Equal, "5/3/2024", "1");
@@ -79,6 +80,10 @@ class SearchTest : public QObject {
     QTest::newRow("and binds first, the node holds for all") << three << "12";
     three[0].opens = three[1].closes = 1;
     QTest::newRow("brackets") << three << "2";
+    QTest::newRow("not so much, or nothing")
+        << ConditionRows{{.field = "Hoten", .comparison = Contains, .value = "n"},
+                         {.joint = Joint::AndNot, .field = "TienVay", .comparison = Greater, .value = "100"}}
+        << "23";
   }
   void rowsFindTheirRecords() {
     QFETCH(ConditionRows, rows);

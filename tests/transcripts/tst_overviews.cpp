@@ -61,6 +61,11 @@ class Overviews : public QObject {
     QCOMPARE(GetConfig("listCotLan1"), "KD98,");
     QVERIFY(!window->grid().columnAt(11).hidden);
     grab(*window, "allmarks-hidden");
+
+    window->grid().setColumnVisible(5, false);
+    window->DoToolBar("openTK");
+    window->DoToolBar("open");
+    QVERIFY(window->grid().columnAt(5).hidden);
   }
 
   /// One who came from an older class has marks of four terms.

@@ -442,6 +442,8 @@ class Transcripts : public QObject {
     }
     const Window window = openWindow("ql_bdiem", code);
     chooseIn(*window, "cboHK", kYear1);
+    Answers answers;
+    answers.expectError("Không tìm thấy học viên này");
     QTest::keyClicks(window->findChild<QLineEdit*>("txtMaSV"), code + "01\r");
     QCOMPARE(listed(window), "");
     logInAs("GIAOVU1");

@@ -8,28 +8,9 @@ class TestStudentRefresh : public QObject {
   Q_OBJECT
  private slots:
   void init() { useSmallSchool(); }
-  void placeCodes_data();
-  void placeCodes();
   void refreshFillsWhatStatisticsCount();
   void brokenCodesGoWithTheirRows();
 };
-
-void TestStudentRefresh::placeCodes_data() {
-  QTest::addColumn<QString>("address");
-  QTest::addColumn<QString>("code");
-  // clang-format off
-  QTest::newRow("district")                     << "12 Lê Lợi, Phường 17, Quận Gò Vấp, TP. Hồ Chí Minh" << "0203";
-  QTest::newRow("letter case and blanks")       << "quận gò vấp ,  tp. hồ chí minh "                    << "0203";
-  QTest::newRow("district of another province") << "Quận Gò Vấp, Đồng Nai"                              << "48";
-  QTest::newRow("unknown province")             << "Quận Gò Vấp, Sài Gòn"                               << "";
-  QTest::newRow("empty")                        << ""                                                   << "";
-  // clang-format on
-}
-
-void TestStudentRefresh::placeCodes() {
-  QFETCH(QString, address);
-  QTEST(upgrade::PlaceFinder(db()).codeOf(address), "code");
-}
 
 void TestStudentRefresh::refreshFillsWhatStatisticsCount() {
   db().exec("update udeHoSoSV set DiaChiMa = null, khoa = null, HocPhi = null");
@@ -51,7 +32,7 @@ void TestStudentRefresh::refreshFillsWhatStatisticsCount() {
   QCOMPARE(student.text("khoa"), QString("Khóa 2025"));
   QCOMPARE(student.text("HocPhi") + student.text("LePhi"), QString("10"));
   QCOMPARE(student.text("MaNganhDT"), QString("6480201"));
-  QCOMPARE(student.integer("place"), 4);
+  QCOMPARE(student.integer("place"), 6);
   QCOMPARE(
       db().value("select count(*) from udeTKB where Malop = '1010125A21' and Tuan is null").integer() * 2,
       plans);

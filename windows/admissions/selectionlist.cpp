@@ -355,6 +355,20 @@ void List::admitShown() {
     if (grid_->isRowVisible(row) && !grid_->isChecked(row, "trungtuyen"))
       ticks.append({row, "trungtuyen", "1"});
   grid_->editCells(ticks);
+  if (const qsizetype others = admittedUnseen())
+    ShowInfoMsg(QString("%1 hồ sơ không hiện ở đây vẫn trúng tuyển từ trước.").arg(others));
+}
+
+/// Conditions may have been others when they were admitted.
+qsizetype List::admittedUnseen() const {
+  const RecordIds stored = ofClipboard_ ? RecordIds() : idsOf(candidatesIn(BoPhanma_, true, false));
+  QSet<qint64> unseen(stored.begin(), stored.end());
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    if (!grid_->isRowVisible(row) && grid_->isChecked(row, "trungtuyen"))
+      unseen += storedId(row);
+    else
+      unseen -= storedId(row);
+  return unseen.size();
 }
 
 /// New applicants are entered in the registration list.

@@ -35,6 +35,7 @@ class udeListHoSoSV_XT : public ApplicantList {
   void chooseConditions();
 
   void admitShown();
+  qsizetype admittedUnseen() const;
   bool isLeftOut(int row) const override;
   double storedTotal(int row) const;
   bool storeTotals(const QList<int>& rows);

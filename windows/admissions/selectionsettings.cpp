@@ -4,6 +4,7 @@
 #include <QHBoxLayout>
 #include <QPushButton>
 
+#include "grid/ticks.h"
 #include "rules/common/lookups/plainitems.h"
 #include "rules/common/texts/names.h"
 #include "windows/admissions/boxes.h"
@@ -112,12 +113,22 @@ ColumnRules ts_Xettrungtuyen::rules() const {
   return rules;
 }
 
+/// Ticks have names, "Nam" and "Có"; their cells hold "1" and "0".
+ColumnRule inTicks(ColumnRule rule, const grid::Column& column) {
+  for (QString* asked : {&rule.sought, &rule.value})
+    if (const std::optional<bool> tick = grid::tickCalled(column, asked->trimmed());
+        tick && !asked->isEmpty())
+      *asked = QString::number(*tick);
+  return rule;
+}
+
 QSet<QString> failing(const grid::Grid& list, const ColumnRules& conditions) {
   QSet<QString> failed;
   for (int column = 1; column <= list.columnCount(); ++column) {
     const grid::Column& about = list.columnAt(column);
     if (about.hidden) continue;
-    const ColumnRule rule = conditions.value(about.key);
+    ColumnRule rule = conditions.value(about.key);
+    if (about.kind == Cell::Check) rule = inTicks(rule, about);
     const bool isBirthDate = isField(about.key, {"ngaySinh"});
     for (int row = 1; row <= list.rowCount(); ++row) {
       const QString text = list.shownText(row, column);

@@ -160,12 +160,14 @@ void QL_udePhongThi::makeChoices() {
   });
   connect(subjects_, &ui::ComboList::chosen, this, [this] { safely([this] { subjectChosen(); }); });
   withMarks_ = new QCheckBox("Hiện điểm thi tốt nghiệp");
+  connect(withMarks_, &QCheckBox::toggled, this, [this] { safely([this] { showEntrants(); }); });
   addChoices({{"Khóa thi:", rounds_}, {"Môn thi:", subjects_}, {{}, withMarks_}});
 
   numbers_ = new exams::NumberBoxes;
   byName_ = new QRadioButton("Theo họ tên A-Z");
   auto* byClass = new QRadioButton("Theo lớp, số thứ tự");
   byClass->setChecked(true);
+  connect(byName_, &QRadioButton::toggled, this, [this] { safely([this] { showEntrants(); }); });
   addChoices({{{}, numbers_}, {{}, byClass}, {{}, byName_}});
 }
 
@@ -373,6 +375,7 @@ void QL_udePhongThi::listEntrants(const ReadEntrants& read) {
 }
 
 void QL_udePhongThi::showEntrants() {
+  if (!readEntrants_) return;
   exams::Remarks remarks;
   const QList<exams::Entrant> entrants = readEntrants_(&remarks);
   {

@@ -110,7 +110,8 @@ TT_ThucTap::TT_ThucTap(const TreeChoice& node)
   makeBoxes();
   for (grid::Grid* shown : {interns_, counts_, companies_}) shown->setEditable(false);
   registered_->setFrozen(0, registered_->column("HoTen"));
-  registered_->setListCaptions("congty", {"Tên ĐT", "Mã ĐT ", "Địa chỉ", "Điện thoại", "Người đại diện"});
+  registered_->setListCaptions(
+      "congty", {"Tên ĐT", "Mã ĐT ", "Địa chỉ", "Điện thoại", "Người đại diện", "Mobile", "Ghi chú"});
   auto* byCompany = new QSplitter;
   byCompany->addWidget(companies_);
   byCompany->addWidget(interns_);
@@ -198,7 +199,7 @@ void TT_ThucTap::readPartners() {
     items.append({.text = partner.text("TenDT"),
                   .key = partner.text("MaDT").trimmed(),
                   .more = {partner.text("MaDT"), partner.text("diaChi"), partner.text("DienThoai"),
-                           partner.text("DaiDien")}});
+                           partner.text("DaiDien"), partner.text("mobile"), partner.text("ghichu")}});
   registered_->setListItems("congty", items);
 }
 

@@ -90,6 +90,7 @@ void OverviewFrame::showLatestTerm() {
 }
 
 void OverviewFrame::choosePeriod() {
+  grid_->setColumns({});
   periodChanged();
   may(Right::Print) ? read() : grid_->setTitle("Bạn không có quyền xem.");
 }
@@ -149,8 +150,11 @@ void OverviewFrame::editPrintOptions() {
 
 void OverviewFrame::beginSheet(const QList<int>& widths, int rows) {
   QList<grid::Column> columns;
-  for (const int width : widths)
+  for (const int width : widths) {
     columns << grid::Column(QString::number(columns.size() + 1), {}, width, grid::Cell::Text, grid::Centred);
+    const int number = int(columns.size());
+    columns.last().hidden = number <= grid_->columnCount() && grid_->columnAt(number).hidden;
+  }
   grid_->setColumns(columns);
   grid_->setHeaderHeight(kHandles);
   grid_->setRowCount(rows);

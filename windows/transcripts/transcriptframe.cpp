@@ -156,10 +156,9 @@ void TranscriptFrame::filterBy(const QString& name, const std::function<void()>&
 
 Listing TranscriptFrame::chosenStudents() const {
   const QString typed = txtMaSV_->text().trimmed(), known = GetMaHsBySV(typed);
-  const QString student = known.size() == kStudentCode ? known : typed;
   const TreeChoice node = currentChoice();
   return {.classCode = class_,
-          .student = student.size() == kStudentCode ? student : QString(),
+          .student = known.isEmpty() ? typed : known,
           .wholeMajor = node.kind == "ng" && node.code == class_.left(kMajorCode)};
 }
 
@@ -170,13 +169,14 @@ bool TranscriptFrame::beginReading(Goal goal, const QString& heading, const std:
   if (!mayLeaveRows()) return false;
 
   const bool anew = isReadingAnew();
+  const Listing listing = anew ? listing_ : chosenStudents();
+  const QList<ListedStudent> students = studentsOnSheet(listing);
+  if (students.isEmpty() && !anew && !listing.student.isEmpty()) throw Refusal("Không tìm thấy học viên này");
   if (!anew) filters_.clear();
   followResults([this, again] {
     again();
     for (const auto& [name, filter] : std::as_const(filters_)) filter();
   });
-  const Listing listing = anew ? listing_ : chosenStudents();
-  const QList<ListedStudent> students = studentsOnSheet(listing);
   book_ = grades::loadMarks(codesOf(students));
   grid_->clear();
   students_ = students;

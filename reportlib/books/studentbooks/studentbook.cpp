@@ -36,7 +36,7 @@ QString RecordLines::birth() const {
 
 void StudentBook::read(const QStringList& students) {
   tests_ = kit::ClassTests(students);
-  photoFolder_ = GetConfig("pathanh", {}, Scope::User);
+  photoFolder_ = GetConfig("pathanh");
   diplomas_ = graduation::diplomasOf(students);
   diplomas_.removeIf([](const auto& line) { return !isRecognised(line->xeploai); });  // they got none
 }

@@ -7,6 +7,7 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/picturefile.h"
+#include "rules/common/persons/meantfor.h"
 #include "rules/common/texts/texts.h"
 
 namespace {
@@ -67,10 +68,12 @@ QString GetMaHsBySV(const QString& shown) {
 
 Student GetCanBoLop(const QString& classCode) {
   const Category* monitor = findCategory("CO", 1);
-  if (monitor)
-    for (const Student& student : students().ofClass(classCode))
-      if (student.office == monitor->code) return student;
-  return {};
+  if (!monitor) return {};
+  QStringList monitors;
+  for (const Student& student : students().ofClass(classCode))
+    if (student.office == monitor->code) monitors += student.code;
+  leaveOut(monitors, Purpose::Results);
+  return GetHoSoSV(monitors.value(0));
 }
 
 int CountSVLop(const QString& classCode) {

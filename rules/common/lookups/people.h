@@ -48,7 +48,7 @@ QString GetSoVaoSoVanBang(const QString& student, const QString& without = GetCo
 /// photo belongs to the first place; without any it belongs in the record.
 QStringList photoPlaces(const QString& code);
 /// Path of a photo; empty when there is no such file. A list reads the folder once.
-QString GetHinhPath(const QString& code, const QString& folder = GetConfig("pathanh", {}, Scope::User));
+QString GetHinhPath(const QString& code, const QString& folder = GetConfig("pathanh"));
 
 /// Application files are put away in packages by their numbers: what the label says of the package that holds
 /// this one, of the applicant's year.

@@ -75,9 +75,8 @@ Average TinhDiemTBNamHoc(const StudentMarks& student, int year, MarkKind kind = 
 Average TinhDiemTBToanKhoa(const StudentMarks& student, Period period = Period::all(),
                            bool withGraduation = false, MarkKind kind = MarkKind::Final,
                            Restudied restudied = Restudied::CurrentMarks);
-/// Not what the program shows as a term's average: nothing calls it, transcripts and results ask
-/// `TinhDiemTBHocKy`. To one decimal for every student, with the summary of the first attempts whatever
-/// `kind` is.
+/// Not what the program shows as a term's average, which is `averageOf` (periodresult.h): nothing calls it.
+/// To one decimal for every student, with the summary of the first attempts whatever `kind` is.
 Average TinhDiemTBKy(const StudentMarks& student, Period period, MarkKind kind = MarkKind::Final);
 /// The average from the first term on, not rounded.
 inline Average TinhDiemTBTichLuy(const StudentMarks& student, Period upTo, MarkKind kind = MarkKind::Final) {

@@ -157,8 +157,10 @@ QDateTime SaveXuLy(const QList<Handling>& handlings, bool overNewer) {
 
 PortalOptions loadOptions() {
   PortalOptions options{.plan = GetConfig("idcodeweb")};
-  for (const auto& [key, alert] : kAlerts)
-    options.*alert = {GetConfig(key, "0", Scope::User) == "1", GetConfig(key + "Phut").toInt()};
+  for (const auto& [key, alert] : kAlerts) {
+    const int minutes = GetConfig(key + "Phut").toInt();
+    options.*alert = {minutes > 0 && GetConfig(key, "1", Scope::User) == "1", minutes};
+  }
   return options;
 }
 
@@ -167,8 +169,9 @@ void saveOptions(const PortalOptions& options) {
   requireRight(online::kRequestsCommand, Right::Edit);
   for (const auto& [key, member] : kAlerts) {
     const Alert& alert = options.*member;
-    SetConfig(key, alert.on ? "1" : "0", {}, Scope::User);
-    SetConfig(key + "Phut", QString::number(alert.on ? alert.minutes : 0));
+    const bool on = alert.on && alert.minutes > 0;
+    SetConfig(key, on ? "1" : "0", {}, Scope::User);
+    if (on) SetConfig(key + "Phut", QString::number(alert.minutes));
   }
   SetConfig("idcodeweb", options.plan);
   transaction.commit();

@@ -56,6 +56,13 @@ const std::vector<Step>& stepsLatest() {
             "and h.mahp = left(udeLopHocPhanCT.malopHP, 7)) and not exists (select 1 from udeLopHocPhanCT o "
             "where o.mahs = udeLopHocPhanCT.mahs and left(o.malopHP, 7) = left(udeLopHocPhanCT.malopHP, 7) "
             "and isnull(o.Huy, 0) = 0 and o.ID > udeLopHocPhanCT.ID)")}},
+      // It used to be each user's own, and what ADMIN chose counted for nobody else.
+      {"UPDATE_11.1.3_thumucanh",
+       {run("delete from udeConfig where VarName = 'pathanh' and isnull(VarValue, '') = ''"),
+        run("insert into udeConfig (VarName, VarValue) select 'pathanh', max(c.VarValue) from udeConfig c "
+            "join udeHosoGV a on c.VarName = rtrim(a.mahs) + 'pathanh' where a.account = 'ADMIN' and not "
+            "exists "
+            "(select 1 from udeConfig s where s.VarName = 'pathanh') having max(c.VarValue) <> ''")}},
       {"UPDATE_11.1.2_kiemtra", {restoreResultsOfTests}},  // asks whether the next has run before
       {kRemovalMarker, {removeResultsBeforeExam}, {}, agreeToRemoveResults},
       {"UPDATE_11.1.2_ketqua", {}, {}, renewResults},

@@ -16,10 +16,11 @@ using grid::Cell;
 
 void spreadTicks(grid::Grid& grid) {
   QObject::connect(&grid, &grid::Grid::changed, &grid, [&grid](int heading) {
-    if (grid.rowLevel(heading) != grid::Heading) return;
+    const auto isHeading = [&](int row) { return grid.rowLevel(row) == grid::Heading; };
+    if (!isHeading(heading)) return;
+    const bool ofAll = isHeading(heading + 1);
     for (int row = heading + 1; row <= grid.rowCount(); ++row) {
-      const bool isHeading = grid.rowLevel(row) == grid::Heading;
-      if (isHeading && heading > 1) break;
+      if (isHeading(row) && !ofAll) break;
       if (!grid.isRowHidden(row)) grid.setChecked(row, "chon", grid.isChecked(heading, "chon"));
     }
   });

@@ -6,8 +6,8 @@
 
 class QLineEdit;
 
-/// Lets the tick of a heading go to the rows under it, and that of the first row to all. What a search hides
-/// stays as it is.
+/// Lets the tick of a heading go to the rows under it, and to all where another heading follows at once. What
+/// a search hides stays as it is.
 void spreadTicks(grid::Grid& grid);
 /// Those that no search hides, without headings.
 QList<int> tickedRows(const grid::Grid& grid);

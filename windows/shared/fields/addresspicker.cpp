@@ -45,7 +45,7 @@ AddressPicker::AddressPicker(const QString& text, QWidget* parent)
   connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
   connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
 
-  const records::Address address = records::TachDiaChi(text);
+  const lookups::Address address = lookups::TachDiaChi(text);
   number_->setText(address.number);
   street_->setText(address.street);
   choose(address.place.isEmpty() ? GetConfig(kLastProvince, kFirstProvince) : address.place);
@@ -107,8 +107,8 @@ QString AddressPicker::codeOf(int level) const {
   return box.itemData(box.findText(name, Qt::MatchFixedString)).toString();
 }
 
-records::Address AddressPicker::address() const {
-  records::Address address{number_->text(), street_->text(), places_[Commune]->currentText(),
+lookups::Address AddressPicker::address() const {
+  lookups::Address address{number_->text(), street_->text(), places_[Commune]->currentText(),
                            places_[District]->currentText(), places_[Province]->currentText()};
   for (int level = Commune; level >= Province && address.place.isEmpty(); --level)
     address.place = codeOf(level);
@@ -116,8 +116,8 @@ records::Address AddressPicker::address() const {
 }
 
 void AddressPicker::preview() {
-  const records::Address now = address();
-  text_->setText(records::GhepDiaChi(now).trimmed());
+  const lookups::Address now = address();
+  text_->setText(lookups::GhepDiaChi(now).trimmed());
   code_->setText(now.place);
   code_->setStyleSheet(now.place.size() == 6 ? "color: green" : "color: magenta");
 }
@@ -132,7 +132,7 @@ void AddressPicker::changeCatalogue(const std::function<QString()>& change) {
 
 void AddressPicker::addPlace(Level level) {
   if (codeOf(level - 1).isEmpty()) return ShowErrorMsg(kTexts[level].withoutParent);
-  changeCatalogue([&] { return records::addPlaceBelow(codeOf(level - 1), places_[level]->currentText()); });
+  changeCatalogue([&] { return lookups::addPlaceBelow(codeOf(level - 1), places_[level]->currentText()); });
 }
 
 /// The place that was chosen last gets the name that was typed over it.

@@ -1,7 +1,7 @@
 #pragma once
 #include <QDialog>
 
-#include "rules/records/addresses.h"
+#include "rules/common/lookups/addresses.h"
 
 class QComboBox;
 class QFormLayout;
@@ -14,7 +14,7 @@ class AddressPicker : public QDialog {
   Q_OBJECT
  public:
   explicit AddressPicker(const QString& text, QWidget* parent = nullptr);
-  records::Address address() const;
+  lookups::Address address() const;
   void accept() override;
 
  protected:

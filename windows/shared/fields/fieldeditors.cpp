@@ -89,11 +89,8 @@ bool FieldEditors::mayEdit(int row, int column) const {
 
 bool FieldEditors::take(int row, int column, QString& text) {
   const grid::Column& about = grid_.columnAt(column);
-  if (isField(about.key, {"Hoten"})) {
-    text = ProperCase(text.simplified());
-  } else if (isField(about.key, {"ngaySinh"}) && about.kind == grid::Cell::Text) {
-    if (const QString date = NormalizeDateText(text); !date.isEmpty()) text = date;
-  } else if (isSecretField(about.key)) {
+  text = records::tidied(about.key, text);
+  if (isSecretField(about.key)) {
     if (text == kSecretTyped) return false;  // copied from another row
     const bool kept = text.isEmpty() || text == kSecretShown;
     grid_.setCode(row, column, kept ? QString() : ScramblePass(text));
@@ -115,6 +112,6 @@ void FieldEditors::openPicker(int row, int column) {
     AddressPicker picker(grid_.text(row, column), &grid_);
     if (ui::dialogs().run(picker))
       grid_.chooseItem(row, column,
-                       {.text = records::GhepDiaChi(picker.address()), .key = picker.address().place});
+                       {.text = lookups::GhepDiaChi(picker.address()), .key = picker.address().place});
   }
 }

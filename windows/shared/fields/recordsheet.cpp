@@ -42,7 +42,8 @@ RecordSheet::RecordSheet(grid::Grid& grid, bool inAdmissions)
     allow = false;
     tellWhyFixed(table_, fieldAt(row).name, false);
   });
-  connect(&grid, &grid::Grid::changing, this, [this](int row, int, const QString& text, bool& accept) {
+  connect(&grid, &grid::Grid::changing, this, [this](int row, int, QString& text, bool& accept) {
+    text = records::tidied(fieldAt(row).name, text);
     const QString fault = records::faultOfText(fieldAt(row).name, text);
     if (fault.isEmpty()) return;
     accept = false;

@@ -22,6 +22,7 @@
 #include "rules/common/persons/recordnews.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
+#include "rules/online/portal/requests.h"
 #include "sql/waiting.h"
 #include "widgets/progress.h"
 #include "windows/base/childwindow.h"
@@ -276,12 +277,12 @@ void udeMain::showSchool() {
 }
 
 void udeMain::startCounters() {
-  const auto start = [](QTimer& timer, const char* key) {
-    const int minutes = GetConfig(key, "0").toInt();
-    minutes > 0 ? timer.start(std::chrono::minutes(minutes)) : timer.stop();
+  const auto start = [](QTimer& timer, const requests::Alert& alert) {
+    alert.on ? timer.start(std::chrono::minutes(alert.minutes)) : timer.stop();
   };
-  start(requests_, "yeucau_canhbaoPhut");
-  start(marks_, "nhapdiem_canhbaoPhut");
+  const requests::PortalOptions options = requests::loadOptions();
+  start(requests_, options.requests);
+  start(marks_, options.marks);
 }
 
 void udeMain::showNotice() {

@@ -1,25 +1,66 @@
-#include "rules/records/addresses.h"
+#include "rules/common/lookups/addresses.h"
+
+#include <QRegularExpression>
 
 #include "rules/common/cachedtable.h"
 #include "rules/common/lookups/places.h"
 #include "rules/common/messages.h"
 #include "rules/common/texts/names.h"
 #include "sql/lock.h"
+#include "system/search.h"
 
-namespace records {
+namespace lookups {
 namespace {
 
 const QString kNumber = "Số:";
+const QStringList kKinds{"thành phố ", "tỉnh ", "thị xã ", "thị trấn ", "quận ", "huyện ", "phường ", "xã "};
+
+/// In one spelling, and with its kind in full: "tp.vinh" is "thành phố vinh".
+QString wholeName(const QString& typed) {
+  QString name = sys::inOneSpelling(typed.simplified());
+  static const QRegularExpression shortKind(R"(^(tp|tx|tt|q|h|p|x)(?:\. ?| ))");
+  static const QHash<QString, QString> kinds{{"tp", kKinds[0]}, {"tx", kKinds[2]}, {"tt", kKinds[3]},
+                                             {"q", kKinds[4]},  {"h", kKinds[5]},  {"p", kKinds[6]},
+                                             {"x", kKinds[7]}};
+  if (const QRegularExpressionMatch found = shortKind.match(name); found.hasMatch())
+    name.replace(0, found.capturedLength(), kinds[found.captured(1)]);
+  return name;
+}
+
+/// Without its kind; the same name when it has none.
+QString bareName(const QString& whole) {
+  for (const QString& kind : kKinds)
+    if (whole.startsWith(kind)) return whole.mid(kind.size());
+  return whole;
+}
+
+/// Codes of the places below one, by their names. A town and the district around it share the bare name,
+/// which then means neither.
+struct Named {
+  QHash<QString, QString> whole, bare;
+
+  void add(const QString& name, const QString& code) {
+    whole.insert(name, code);
+    if (const QString shared = bareName(name); shared != name)
+      bare.insert(shared, bare.contains(shared) ? QString() : code);
+  }
+  /// The kind may be missing on either side.
+  QString find(const QString& name) const {
+    if (whole.contains(name)) return whole[name];
+    const QString shared = bareName(name);
+    return shared == name ? bare.value(name) : whole.value(shared);
+  }
+};
 
 QString placeNamed(const QString& parent, const QString& name) {
-  static CachedTable<QHash<QString, QString>> places(
+  static CachedTable<Named> places(
       "udeDiaPhuong", "parent",
       "select left(madp, len(madp) - 2) as parent, madp, TenDP from udeDiaPhuong "
       "where isnull(nullif(Loai, ''), 'DP') = 'DP' and len(madp) in (2, 4, 6)",
-      [](QHash<QString, QString>& codes, const sql::Row& row) {
-        codes.insert(lookupKey(row.text("TenDP")), row.text("madp").trimmed());
+      [](Named& below, const sql::Row& row) {
+        below.add(wholeName(row.text("TenDP")), row.text("madp").trimmed());
       });
-  return places[parent].value(lookupKey(name));
+  return places[parent].find(wholeName(name));
 }
 
 }  // namespace
@@ -58,8 +99,7 @@ QString addPlaceBelow(const QString& parent, const QString& name) {
     taken += row.text(0).trimmed();
   for (int number = 10; number < 100; ++number)
     if (const QString code = parent + QString::number(number); !taken.contains(code)) {
-      lookups::addPlace(lookups::PlaceKind::Locality, code, name.simplified(),
-                        lookups::PlaceChange::InAddress);
+      addPlace(PlaceKind::Locality, code, name.simplified(), PlaceChange::InAddress);
       transaction.commit();
       return code;
     }
@@ -74,4 +114,4 @@ QString placeColumnOf(const QString& table, const QString& field) {
   return {};
 }
 
-}  // namespace records
+}  // namespace lookups

@@ -1,0 +1,17 @@
+#pragma once
+#include <optional>
+
+#include "grid/column.h"
+
+namespace grid {
+
+/// Whether a word that was typed, pasted or asked for means a tick of the column, or its absence; nothing when
+/// it means neither.
+inline std::optional<bool> tickCalled(const Column& column, const QString& word) {
+  const auto isOneOf = [&](const QStringList& names) { return names.contains(word, Qt::CaseInsensitive); };
+  if (isOneOf({"", "0", "false", "không", column.words.section(u'/', 1)})) return false;
+  if (isOneOf({"1", "x", "true", "có", column.words.section(u'/', 0, 0)})) return true;
+  return {};
+}
+
+}  // namespace grid
