@@ -130,13 +130,14 @@ class Register : public QObject {
     window.grid().editCell(1, "mt", "1");
     window.grid().editCell(1, "ct", "1");
     window.grid().editCell(1, "gc", "Ốm");
+    QVERIFY(window.grid().editCell(2, "kt", "1"));
     answers.give(false);  // the re-study is paid for
-    QVERIFY(!window.grid().editCell(2, "kt", "1"));
+    QVERIFY(!window.grid().editCell(2, "hl", "0"));
     window.DoToolBar("save");
     show(window, "register");
     QCOMPARE(stored(0), (RegisterEntry{Process::Deferred, {0, 0, 0, 3}, "Ốm", {}, {}, fee}));
-    QCOMPARE(stored(1).state, Process::Restudied);
-    QVERIFY(!window.hasChanges());
+    QCOMPARE(stored(1).state, Process::Banned);
+    QVERIFY(stored(1).restudy && !window.hasChanges());
   }
 
   void clearingAColumnLeavesHiddenRows() {

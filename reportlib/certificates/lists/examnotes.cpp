@@ -17,7 +17,7 @@ ExamNotes::ExamNotes(const QStringList& students, const QString& unit, Wording w
 QString ExamNotes::addedTo(const QString& note, const QString& student, const QString& separator) const {
   const bool withReason = wording_ != Wording::Plain && learnsTrade(student);
   QString remark;
-  switch (register_.entry(student, unit_).state) {
+  switch (register_.entry(student, unit_).shown()) {
     case Process::Exempt:
       remark = "-M.Thi";
       break;
