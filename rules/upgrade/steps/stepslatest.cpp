@@ -39,7 +39,19 @@ const std::vector<Step>& stepsLatest() {
             "join udemiengiam n on n.mahs = o.mahs where r.Ma = udemiengiam.mahs and s.luu = 1 "
             "and o.ID > s.ID and left(o.mahs, 5) <> left(s.mahs, 5) "
             "and n.HocKy = udemiengiam.HocKy and n.Doituong = udemiengiam.Doituong)")}},
-      // Whoever studies a unit again does so in the group that he joined last, or with a class.
+      // Marks that were set aside lost their registration when somebody was exempted or banned later. They
+      // stay with whoever has new ones: registered, he would count as having studied the unit again.
+      {"UPDATE_11.1.3_diemcat",
+       {onMarkTables(
+           "insert into udeMienThi (mahs, mahp, Loai, solan, LePhi) select distinct m.mahs, "
+           "right(rtrim(m.maheso), 7), 3, 1, 0 from {table} m where m.mahp like 'LAN_' and not exists "
+           "(select 1 "
+           "from udeMienThi r where r.mahs = m.mahs and r.mahp = right(rtrim(m.maheso), 7) and r.Loai = 3) "
+           "and "
+           "not exists (select 1 from {table} n where n.mahs = m.mahs and n.mahp = right(rtrim(m.maheso), 7) "
+           "and n.diem is not null)")}},
+      // Whoever studies a unit again does so in the group that he joined last, or with a class; but not where
+      // his classmates study it for the first time, as he did.
       {"UPDATE_11.1.3_hoclai",
        {columns("udeLopHocPhanCT", "hoclai"),
         run("update udeLopHocPhanCT set hoclai = 1 where isnull(Huy, 0) = 0 and exists (select 1 from "
@@ -47,7 +59,10 @@ const std::vector<Step>& stepsLatest() {
             "and r.Loai = 3) and not exists (select 1 from udeHocLai h where h.mahs = udeLopHocPhanCT.mahs "
             "and h.mahp = left(udeLopHocPhanCT.malopHP, 7)) and not exists (select 1 from udeLopHocPhanCT o "
             "where o.mahs = udeLopHocPhanCT.mahs and left(o.malopHP, 7) = left(udeLopHocPhanCT.malopHP, 7) "
-            "and isnull(o.Huy, 0) = 0 and o.ID > udeLopHocPhanCT.ID)")}},
+            "and isnull(o.Huy, 0) = 0 and o.ID > udeLopHocPhanCT.ID) and not exists (select 1 from "
+            "udeLopHocPhanCT c where c.malopHP = udeLopHocPhanCT.malopHP and left(c.mahs, 10) = "
+            "left(udeLopHocPhanCT.mahs, 10) and not exists (select 1 from udeMienThi r where r.mahs = c.mahs "
+            "and r.mahp = left(c.malopHP, 7) and r.Loai = 3))")}},
       {"UPDATE_11.1.2_kiemtra", {restoreResultsOfTests}},  // asks whether the next has run before
       {kRemovalMarker, {removeResultsBeforeExam}, {}, agreeToRemoveResults},
       {"UPDATE_11.1.2_ketqua", {}, {}, renewResults},
