@@ -189,7 +189,8 @@ void readProcess(QHash<QString, StudentMarks*>& students, const Condition& aroun
 void endDeferrals(StudentMarks& student) {
   constexpr MarkKind kSittings[] = {MarkKind::FirstSitting, MarkKind::SecondSitting, MarkKind::ThirdSitting};
   for (const auto& [unit, entry] : student.process.asKeyValueRange())
-    if (entry.state == Process::Deferred && std::ranges::any_of(kSittings, [&](MarkKind kind) {
+    if (entry.state == Process::Deferred && !entry.studiesAgain &&
+        std::ranges::any_of(kSittings, [&](MarkKind kind) {
           return GetDiemMon(student.marks(unit), kind, false).value.has_value();
         }))
       entry.state = Process::Normal;

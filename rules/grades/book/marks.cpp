@@ -162,6 +162,8 @@ Process GetLoaiMienThi(const StudentMarks& student, const QString& unit, QString
   const bool found = entry != student.process.constEnd();
   Process state = found ? entry->state : Process::Normal;
   if (found && entry->restudied && state == Process::Normal) state = Process::Restudied;
+  // Of whoever studies again the new exam is deferred, and what he had counts.
+  if (found && entry->studiesAgain && state == Process::Deferred) state = Process::Normal;
   if (note) *note = state == Process::Normal ? QString() : entry->note;
   return state;
 }
