@@ -195,7 +195,7 @@ struct Model {
   QString now;
   bool registered = false;
   bool came = false;  ///< began to study it again by coming to a place
-  bool archived = false;
+  bool paid = false, archived = false;
   QSet<QString> places, groups;
 
   void study(const QString& place, bool again = true) {
@@ -213,6 +213,7 @@ struct Model {
     places.removeIf([](const QString& place) { return place.size() == 10; });  // the other class
     if (registered) places += group;
   }
+  bool hasBegun() const { return paid || !now.isEmpty() || !places.isEmpty(); }
   void takeBack() {
     if (now.isEmpty()) {
       if (!before.isEmpty()) now = before.takeLast();
@@ -223,7 +224,7 @@ struct Model {
   }
   void leave(const QString& place) {
     groups -= place;
-    if (places.remove(place) && registered && came && places.isEmpty() && now.isEmpty()) takeBack();
+    if (places.remove(place) && registered && came && !hasBegun()) takeBack();
   }
 };
 
@@ -302,18 +303,25 @@ const Door kDoors[] = {
      }},
     {"gets a tick or a missed period",
      [](const Finished& taught, Model& model, QRandomGenerator& random) {
-       const bool begun = !model.now.isEmpty() || !model.places.isEmpty();
        udeCamThi window({.kind = "lo", .code = taught.classCode});
        chooseIn(window, "cboHocPhan", taught.unit);
        const int row = window.grid().findRow(taught.student);
        const QString column = QStringList{"ct", "kt", "hl", "VangLT"}[random.bounded(4)];
        const bool ticked = window.grid().number(row, column) > 0;
+       if (column == "hl" && model.paid) return;  // asks first
        if (!window.grid().editCell(row, column, ticked ? "0" : "1")) return;
        window.DoToolBar("save");
        if (column == "hl" && !ticked)
          model.study({});
-       else if (model.registered && (column == "hl" || (column != "VangLT" && !ticked && !begun)))
+       else if (model.registered && (column == "hl" || (column != "VangLT" && !ticked && !model.hasBegun())))
          model.takeBack();
+     }},
+    {"pays",
+     [](const Finished& taught, Model& model, QRandomGenerator& random) {
+       if (random.bounded(3) > 0) return;
+       db().exec("insert into udeChiTietHP (mahs, Khoan, sotien) values (?, ?, 1000)",
+                 {taught.student, taught.unit + '2'});
+       model.paid = true;
      }},
     {"leaves the school, or comes back",
      [](const Finished& taught, Model& model, QRandomGenerator&) {
@@ -557,6 +565,12 @@ class StudyAgain : public QObject {
     tick("ct");
     QCOMPARE(taught.stored(0), kFirstStudy);
     QVERIFY(!entry().restudy && entry().state == grades::Process::Deferred);
+
+    addToGroup(taught, taught.group, answers, {true});
+    tick("kt");
+    catalog::Nhom_XoaDangKy(taught.group, {taught.student});
+    QCOMPARE(entry().state, grades::Process::Deferred);
+    QVERIFY(answers.shown.last().startsWith("Không còn bị cấm thi"));
   }
 
   void whoMustStudyItAgainStillDoesSoWithoutAPlace() {
