@@ -31,7 +31,7 @@ void ChuyenDiemLan1(const QStringList& students, const QString& unit);
 /// Brings those of the last study back, and ends the places where the students had others (studyplaces.h).
 /// Students who got marks in the unit meanwhile keep those; the text to show names them and is empty when
 /// everybody's came back.
-QString KhoiPhucDiemLan1(const QStringList& students, const QString& unit, QStringList* refused = nullptr);
+QString KhoiPhucDiemLan1(const QStringList& students, const QString& unit, QStringList* kept = nullptr);
 
 /// Deletes marks of 0 that formulas left in second and third sittings, for a class (or the beginning of its
 /// code) and a course unit; empty takes all. Returns the text to show.
