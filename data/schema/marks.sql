@@ -1,6 +1,7 @@
 -- What belongs to marks, conduct, attendance and diplomas beside the mark tables.
 
--- Study-process register: exemption, deferral, exam ban, re-study, retake, and absence totals.
+-- Study-process register. One row has exemption, deferral or exam ban and the absence totals; beside it stand
+-- those for a re-study and for a retake.
 create table udeMienThi (
   ID        int identity(1,1) not null,  -- row number
   mahs      nvarchar(12),                -- student code
@@ -16,7 +17,7 @@ create table udeMienThi (
   NgayKTNop smalldatetime,               -- last day for paying the fee
   Ghichu    nvarchar(250),               -- note shown in lists
   GhiChuIn  nvarchar(250),               -- note for printed documents
-  lydo      nvarchar(255)                -- reason; unused
+  lydo      nvarchar(255)                -- of a re-study: the kind, 0 to 2, that the study before had
 )
 GO
 create clustered index idclu on udeMienThi (mahs, mahp, Loai)

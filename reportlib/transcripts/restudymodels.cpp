@@ -46,7 +46,7 @@ class StudyColumns {
   Cells FormatDiemHocPhan(const Course& course) {
     const Process state = GetLoaiMienThi(marks_, course.code);
     if (state == Process::Exempt) return {{kit::kExempt, kPlaces}};
-    const bool again = state == Process::Restudied;
+    const bool again = isRestudied(marks_, course.code);
     const Study current = studyOf(LayDiemMon22(marks_, course.code));
     const Study first = again ? studyOf(LayDiemMon22(marks_, course.code, true)) : current;
     if (counts(state) && !course.conditional) add(course.credits, first, again ? &current : nullptr);

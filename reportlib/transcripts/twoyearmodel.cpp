@@ -21,7 +21,7 @@ kit::Side yearTable(const Case& one, int year) {
   kit::Rows rows = unitRows(unitsOf(one.marks, Period::year(year)), [&](const QString& unit) {
     Attempts attempts = attemptsOf(one.marks, unit, true);
     // A first study that was better than the re-study stands for it.
-    if (attempts.final && GetLoaiMienThi(one.marks, unit) == Process::Restudied)
+    if (attempts.final && isRestudied(one.marks, unit))
       attempts.final = std::max(attempts.final, attempts.first);
     return attemptCells(one, unit, attempts);
   });

@@ -55,7 +55,7 @@ bool markConditional(const Case& one, const Units& units, kit::Rows& rows) {
 }
 
 Attempts attemptsOf(const StudentMarks& marks, const QString& unit, bool firstStudy) {
-  const bool again = firstStudy && GetLoaiMienThi(marks, unit) == Process::Restudied;
+  const bool again = firstStudy && isRestudied(marks, unit);
   const std::optional<double> final = GetDiemMon(marks, unit, MarkKind::Final).value;
   const bool retaken = again || GetDiemMon(marks, unit, MarkKind::BestRetake).number() > 0;
   std::optional<double> first;

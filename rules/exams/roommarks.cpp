@@ -33,7 +33,7 @@ RoomSheet formulaSheet(const MarkedSubject& subject, const QStringList& students
   RoomSheet sheet{.columns = marks.columns(), .fault = marks.faultText()};
   for (const grades::MarkLine& line : marks.lines()) {
     sheet.lines[line.student].marks = line.marks;
-    if (line.state == grades::Process::Restudied) sheet.lines[line.student].firstStudy = line.firstStudy;
+    if (line.studiesAgain) sheet.lines[line.student].firstStudy = line.firstStudy;
   }
   return sheet;
 }

@@ -102,6 +102,7 @@ void DangKyHocLai(const MarkEntry& entry, QStringList students) {
   QStringList known = codesOf(LoadDanhSachHocLai(entry.owner, entry.unit));
   const MarkRows marks(students, {entry.unit});
   const StudyRegister entries(students, entry.unit);
+  const QHash<QString, bool> places = placesOf(entry.unit, students);
   QList<sql::Params> rows;
   QStringList again;
   for (const QString& student : std::as_const(students)) {
@@ -109,10 +110,11 @@ void DangKyHocLai(const MarkEntry& entry, QStringList students) {
     if (known.contains(student)) continue;
     known += student;
     const UnitMarks& before = marks.rows(student, entry.unit);
-    const bool registers = entries.entry(student, entry.unit).state == Process::Restudied
+    const bool registers = entries.entry(student, entry.unit).restudy
                                ? GetDiemMon(before, MarkKind::Final, false).value.has_value()
                                : !marksIn(before).isEmpty();
-    rows += {student, entry.unit, entry.owner, registers ? sql::Value(sys::today()) : sql::Value()};
+    const bool came = registers || places.value(student);
+    rows += {student, entry.unit, entry.owner, came ? sql::Value(sys::today()) : sql::Value()};
     if (registers) again += student;
   }
   DangKyThiLai(again, entry.unit, Repetition::Restudy);  // sets the marks aside that new ones would replace

@@ -36,6 +36,7 @@ void copyRegister(const QString& source, const QString& target, const QStringLis
     if (from == RegisterEntry()) continue;
     changes.append({student, target, [from](RegisterEntry& entry) {
                       if (from.state != Process::Normal) entry.state = from.state;
+                      if (from.restudy && !entry.restudy) entry.restudy.emplace();
                       if (from.retake && !entry.retake) entry.retake.emplace();
                       if (from.absences.total() > 0) entry.absences = from.absences;
                       if (!from.note.isEmpty()) entry.note = from.note;

@@ -22,7 +22,7 @@ QString saveExemptions(const QString& student, const QList<Exemption>& exemption
   for (const Exemption& wanted : exemptions)
     changes.append({student, wanted.unit, [wanted](grades::RegisterEntry& entry) {
                       if (!wanted.exempt && entry.state != Process::Exempt) return;
-                      if (entry.state != Process::Exempt && entry.state != Process::Normal)
+                      if (entry.state != Process::Exempt && entry.shown() != Process::Normal)
                         throw Refusal("Học phần " + GetHocPhanInfo(wanted.unit).name +
                                       " đang tạm hoãn, cấm thi hoặc học lại: chưa miễn thi được.");
                       entry.state = wanted.exempt ? Process::Exempt : Process::Normal;

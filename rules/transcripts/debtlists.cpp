@@ -22,6 +22,10 @@ struct Entry {
     const QString& text = again && !again->text.isEmpty() ? again->text : cell.text;
     return text.isEmpty() ? "0" : text;
   }
+  /// Of the exam that lies before him, also where the study before counts until then.
+  Process state() const {
+    return studiesAgain(student, unit) ? student.process.value(unit).state : cell.state;
+  }
   bool fails() const { return GetDiemLonNhat(shown()) < kPass; }
   bool fails(MarkKind kind) const { return GetDiemMon(student, unit, kind).value.value_or(kPass) < kPass; }
 
@@ -44,15 +48,16 @@ std::optional<Finding> firstSittingOf(const Entry& entry) {
 
 std::optional<Finding> findingOf(const Entry& entry, DebtList list) {
   const TranscriptCell& cell = entry.cell;
-  if (cell.state == Process::Exempt || cell.text == u" ") return {};
+  const Process state = entry.state();
+  if (state == Process::Exempt || cell.text == u" ") return {};
   const QColor registered = entry.again || list == DebtList::FirstSitting ? kProcess : kNoPass;
-  if (cell.state == Process::Banned) return Finding{"CT", registered};
-  if (cell.state == Process::Deferred)
+  if (state == Process::Banned) return Finding{"CT", registered};
+  if (state == Process::Deferred)
     return list == DebtList::Bans ? std::nullopt : std::optional(Finding{"C", registered});
   if (list == DebtList::FirstSitting) return firstSittingOf(entry);
   if (studiesAgain(entry.student, entry.unit))
     return list == DebtList::Bans ? std::nullopt : std::optional(Finding{"HL", kProcess});
-  if (cell.state == Process::Restudied) {
+  if (state == Process::Restudied) {
     if (list == DebtList::Bans || !entry.fails()) return {};
     return Finding{entry.again ? "HL" : entry.shown(), kProcess};
   }

@@ -76,7 +76,7 @@ ComponentPlan componentPlan(const QString& classCode, Period period) {
 Studies studiesOf(const StudentMarks& student, const QString& unit) {
   static const UnitMarks none;
   if (studiesAgain(student, unit)) return {student.marks(unit), student.marks(unit, true)};
-  if (GetLoaiMienThi(student, unit) != Process::Restudied) return {student.marks(unit), none};
+  if (!isRestudied(student, unit)) return {student.marks(unit), none};
   return {student.marks(unit, true), student.marks(unit)};
 }
 

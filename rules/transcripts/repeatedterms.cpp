@@ -37,17 +37,20 @@ bool isDecided(const StudentMarks& student, Period period) {
          });
 }
 
-/// Units of these terms that he has failed.
+/// Units of these terms that he has failed. Of whose exam he hasn't sat he goes on with his tests.
 QStringList failedUnitsOf(const StudentMarks& student) {
   const auto passes = [&](const QString& unit) {
     return GetDiemMon(student, unit, MarkKind::Final).number() >= kPass;
+  };
+  const auto hasFinished = [&](const QString& unit) {
+    return hasSat(student, unit, false) || GetDiemMon(student, unit, MarkKind::Final).value;
   };
   QStringList failed;
   for (const QString& planned : student.rules->open)
     if (const QStringList units = student.major().substitutes.value(planned, {planned});
         std::ranges::none_of(units, passes))
       for (const QString& unit : units)
-        if (!student.marks(unit).empty() && counts(GetLoaiMienThi(student, unit))) failed += unit;
+        if (hasFinished(unit) && counts(GetLoaiMienThi(student, unit))) failed += unit;
   return failed;
 }
 

@@ -38,9 +38,6 @@ constexpr Rubbish kRubbish[] = {
     {"Điểm của học sinh không còn hồ sơ",
      "mahs in (select o.mahs from %1 o group by o.mahs having len(o.mahs) = 12 and not exists (select 1 from "
      "udeHoSoSV s where s.mahs = o.mahs))"},
-    {"Điểm học lần 1 của học phần không còn học lại",
-     "mahp like 'LAN_' and not exists (select 1 from udeMienThi r where r.mahs = %1.mahs and r.mahp = "
-     "right(%1.maheso, 7) and r.Loai = 3)"},
     {"Điểm trùng, giữ dòng cũ nhất",
      "mahs in (select mahs from %1 group by mahs, mahp, maheso, lan having count(*) > 1) and "
      "diem is not null and exists (select 1 from %1 o where o.mahs = %1.mahs and o.mahp = %1.mahp "

@@ -1,3 +1,4 @@
+#include <QRandomGenerator>
 #include <QtTest>
 
 #include "rules/catalog/studygroups.h"
@@ -5,11 +6,13 @@
 #include "rules/common/persons/listedstudents.h"
 #include "rules/common/session.h"
 #include "rules/exams/register/eligibility.h"
+#include "rules/exams/register/retakelist.h"
 #include "rules/grades/entry/markstore.h"
 #include "rules/grades/register/studyregister.h"
 #include "rules/marksheet/restudies.h"
 #include "rules/marksheet/sheetactions.h"
 #include "rules/marksheet/takingback.h"
+#include "rules/records/archive.h"
 #include "rules/records/students.h"
 #include "tests/marksheet/taught.h"
 #include "tests/support/answers.h"
@@ -134,7 +137,7 @@ const WayIn kWaysIn[] = {
      }},
     {"into a group, with the class",
      [](const Finished& taught, Answers& answers) {
-       currentChoice = [&] { return TreeChoice{.kind = "lo", .code = taught.classCode}; };
+       currentChoice = [code = taught.classCode] { return TreeChoice{.kind = "lo", .code = code}; };
        for (int question = 0; question < 2; ++question) answers.give(true);
        useOnGroup("nh_lop", taught.group);
        return taught.group;
@@ -186,6 +189,171 @@ const WayOut kWaysOut[] = {
      true, true},
 };
 
+/// What becomes of one student's studies of a unit, told by the exam marks.
+struct Model {
+  QStringList before;  ///< set aside, the first study first
+  QString now;
+  bool registered = false;
+  bool came = false;  ///< began to study it again by coming to a place
+  bool paid = false, archived = false;
+  QSet<QString> places, groups;
+
+  void study(const QString& place, bool again = true) {
+    const bool anew = again && !now.isEmpty();
+    came = anew ? !place.isEmpty() : came && (place.isEmpty() || !places.isEmpty());
+    if (anew) {
+      before += std::exchange(now, {});
+      places.clear();
+    }
+    registered |= anew || place.isEmpty();
+  }
+  void joinGroup(const QString& group, bool again) {
+    study(group, again);
+    groups += group;
+    places.removeIf([](const QString& place) { return place.size() == 10; });  // the other class
+    if (registered) places += group;
+  }
+  bool hasBegun() const { return paid || !now.isEmpty() || !places.isEmpty(); }
+  void takeBack() {
+    if (now.isEmpty()) {
+      if (!before.isEmpty()) now = before.takeLast();
+      groups -= std::exchange(places, {});
+      came = false;
+    }
+    registered = !before.isEmpty();
+  }
+  void leave(const QString& place) {
+    groups -= place;
+    if (places.remove(place) && registered && came && !hasBegun()) takeBack();
+  }
+};
+
+/// Somebody goes through any of them, and the model with him.
+struct Door {
+  const char* name;
+  std::function<void(const Finished& taught, Model& model, QRandomGenerator& random)> go;
+};
+const Door kDoors[] = {
+    {"joins a group",
+     [](const Finished& taught, Model& model, QRandomGenerator& random) {
+       const QString group = random.bounded(2) ? taught.group : taught.lastYears;
+       const bool again = random.bounded(4) > 0;
+       if (model.archived || model.groups.contains(group)) return;
+       catalog::Nhom_DangKy(group, {taught.student}, grades::StudiesAgain{{{taught.student, again}}});
+       model.joinGroup(group, again);
+     }},
+    {"moves to another group",
+     [](const Finished& taught, Model& model, QRandomGenerator& random) {
+       const bool again = random.bounded(2);
+       if (model.archived || !model.groups.contains(taught.lastYears) ||
+           count("udeLopHocPhanCT where malopHP = ? and mahs = ?", {taught.group, taught.student}) > 0)
+         return;
+       catalog::moveMembers(taught.lastYears, taught.group, {taught.student},
+                            grades::StudiesAgain{{{taught.student, again}}});
+       model.joinGroup(taught.group, again);
+       model.groups -= taught.lastYears;
+       model.places -= taught.lastYears;
+     }},
+    {"leaves a group",
+     [](const Finished& taught, Model& model, QRandomGenerator& random) {
+       const QString group = random.bounded(2) ? taught.group : taught.lastYears;
+       if (random.bounded(2) && model.groups.contains(group))
+         cancelInGroup(taught, group, true);
+       else
+         catalog::Nhom_XoaDangKy(group, {taught.student});
+       model.leave(group);
+     }},
+    {"joins another class",
+     [](const Finished& taught, Model& model, QRandomGenerator&) {
+       if (model.archived || model.places.contains(taught.host)) return;
+       marksheet::DangKyHocLai(taught.sheetOf(taught.host), {taught.student});
+       model.study(taught.host);
+       model.places += taught.host;
+     }},
+    {"leaves it",
+     [](const Finished& taught, Model& model, QRandomGenerator&) {
+       marksheet::removeRestudy(taught.sheetOf(taught.host), taught.student);
+       model.leave(taught.host);
+     }},
+    {"sits the exam",
+     [](const Finished& taught, Model& model, QRandomGenerator& random) {
+       const double mark = random.bounded(1, 100) / 10.0;
+       grades::storeMarks(taught.sheetOf(taught.classCode),
+                          {{taught.student, "KD98", 5}, {taught.student, "KD01", mark}});
+       model.now = QString::number(mark);
+     }},
+    {"loses his marks",
+     [](const Finished& taught, Model& model, QRandomGenerator&) {
+       QList<grades::MarkEdit> none;
+       for (const char* column : {"KD02", "KD01", "KD98"}) none.append({taught.student, column, {}});
+       grades::storeMarks(taught.sheetOf(taught.classCode), none);
+       model.now.clear();
+     }},
+    {"is registered",
+     [](const Finished& taught, Model& model, QRandomGenerator&) {
+       if (model.archived) return;
+       exams::registerRepeaters({{taught.student, taught.unit}}, grades::Repetition::Restudy);
+       model.study({});
+     }},
+    {"comes off the list",
+     [](const Finished& taught, Model& model, QRandomGenerator&) {
+       exams::removeRegistrations({taught.classCode, taught.unit, grades::Repetition::Restudy},
+                                  {{.code = taught.student}});
+       if (model.registered) model.takeBack();
+     }},
+    {"gets a tick or a missed period",
+     [](const Finished& taught, Model& model, QRandomGenerator& random) {
+       udeCamThi window({.kind = "lo", .code = taught.classCode});
+       chooseIn(window, "cboHocPhan", taught.unit);
+       const int row = window.grid().findRow(taught.student);
+       const QString column = QStringList{"ct", "kt", "hl", "VangLT"}[random.bounded(4)];
+       const bool ticked = window.grid().number(row, column) > 0;
+       if (column == "hl" && model.paid) return;  // asks first
+       if (!window.grid().editCell(row, column, ticked ? "0" : "1")) return;
+       window.DoToolBar("save");
+       if (column == "hl" && !ticked)
+         model.study({});
+       else if (model.registered && (column == "hl" || (column != "VangLT" && !ticked && !model.hasBegun())))
+         model.takeBack();
+     }},
+    {"pays",
+     [](const Finished& taught, Model& model, QRandomGenerator& random) {
+       if (random.bounded(3) > 0) return;
+       db().exec("insert into udeChiTietHP (mahs, Khoan, sotien) values (?, ?, 1000)",
+                 {taught.student, taught.unit + '2'});
+       model.paid = true;
+     }},
+    {"leaves the school, or comes back",
+     [](const Finished& taught, Model& model, QRandomGenerator&) {
+       model.archived = !model.archived;
+       if (model.archived)
+         records::archiveStudents({taught.student}, {.reason = "LD02", .day = kSmallSchoolDay});
+       else
+         records::returnStudents({taught.student});
+     }},
+};
+
+/// The marks of the exam, study by study, and whether he is registered.
+QString found(const Finished& taught) {
+  QStringList studies;
+  for (const sql::Row row : db().query(
+           "select rtrim(mahp), diem from udediem10101 where mahs = ? and (mahp = ? and maheso = 'KD01' "
+           "or mahp like 'LAN_' and maheso = ?) order by mahp",
+           {taught.student, taught.unit, "KD01 " + taught.unit}))
+    studies += row.text(0) + '=' + row.text(1);
+  const grades::StudyRegister entries({taught.student}, taught.unit);
+  if (entries.entry(taught.student, taught.unit).restudy) studies += "registered";
+  return studies.join(' ');
+}
+QString expected(const Finished& taught, const Model& model) {
+  QStringList studies;
+  if (!model.now.isEmpty()) studies += taught.unit + '=' + model.now;
+  for (qsizetype study = 0; study < model.before.size(); ++study)
+    studies += QString("LAN%1=%2").arg(study + 1).arg(model.before[study]);
+  if (model.registered) studies += "registered";
+  return studies.join(' ');
+}
+
 }  // namespace
 
 class StudyAgain : public QObject {
@@ -234,6 +402,27 @@ class StudyAgain : public QObject {
       grades::storeMarks(taught.sheetOf(owner), {{taught.student, "KD98", 5}},
                          {.seen = [](const grades::MarkEdit&) { return std::optional<double>(); }});
     });
+  }
+
+  /// No mark is doubled, none hidden without a registration, and none deleted.
+  void whateverHappensEachStudyStaysWhole() {
+    constexpr int kSequences = 40, kSteps = 12;
+    for (int seed = 0; seed < kSequences; ++seed) {
+      useSmallSchool();
+      const Finished taught;
+      Answers answers;
+      Model model{.now = "2"};
+      QRandomGenerator random(seed);
+      QStringList way;
+      for (int step = 0; step < kSteps; ++step) {
+        const Door& door = kDoors[random.bounded(int(std::size(kDoors)))];
+        way += door.name;
+        door.go(taught, model, random);
+        QVERIFY2(found(taught) == expected(taught, model),
+                 qPrintable(
+                     QString("%1: %2, not %3").arg(way.join(", "), found(taught), expected(taught, model))));
+      }
+    }
   }
 
   void newMarksStay() {
@@ -329,6 +518,59 @@ class StudyAgain : public QObject {
     QCOMPARE(taught.places(), QStringList{taught.group});
     taught.enterNewMarks(taught.group);
     QCOMPARE(taught.stored(0), kNewStudy);
+  }
+
+  /// By the clerk of the faculty that teaches the unit.
+  void aGroupGoesWithStudentsOfOtherFaculties() {
+    const Finished taught;
+    const Taught other("KC01", "10201");
+    db().exec("insert into udediem10201 (mahs, mahp, maheso, diem, lan) values (?, ?, 'KD01', 2, 1)",
+              {other.students[0], taught.unit});
+    catalog::Nhom_DangKy(taught.group, {other.students[0]},
+                         grades::StudiesAgain{{{other.students[0], true}}});
+    QCOMPARE(other.stored(0, taught.unit), "");
+    logInAs("GIAOVU1");
+    catalog::deleteGroup(taught.group);
+    QCOMPARE(other.stored(0, taught.unit), "KD01=2");
+  }
+
+  /// His teacher goes on with him, and the clerk sees what else holds.
+  void examConditionsStandBesideAStudyThatHasBegun() {
+    const Finished taught;
+    Answers answers;
+    const auto tick = [&](const char* column, const char* value = "1") {
+      udeCamThi window({.kind = "lo", .code = taught.classCode});
+      chooseIn(window, "cboHocPhan", taught.unit);
+      window.grid().editCell(window.grid().findRow(taught.student), column, value);
+      window.DoToolBar("save");
+    };
+    const auto entry = [&] {
+      return grades::StudyRegister({taught.student}, taught.unit).entry(taught.student, taught.unit);
+    };
+    tick("kt");
+    addToGroup(taught, taught.group, answers, {true});
+    QCOMPARE(entry().state, grades::Process::Normal);  // the ban was for the first exam
+    for (const char* column : {"ct", "kt"}) tick(column);
+    QVERIFY(entry().restudy && entry().state == grades::Process::Banned);
+    QCOMPARE(taught.places(), QStringList{taught.group});
+    QCOMPARE(taught.stored(0), "");
+    tick("kt", "0");
+    catalog::Nhom_XoaDangKy(taught.group, {taught.student});
+    QCOMPARE(taught.stored(0), kFirstStudy);
+    QCOMPARE(entry().state, grades::Process::Banned);  // as before
+
+    // Until it has begun it is a tick like any other.
+    tick("hl");
+    QCOMPARE(taught.stored(0), "");
+    tick("ct");
+    QCOMPARE(taught.stored(0), kFirstStudy);
+    QVERIFY(!entry().restudy && entry().state == grades::Process::Deferred);
+
+    addToGroup(taught, taught.group, answers, {true});
+    tick("kt");
+    catalog::Nhom_XoaDangKy(taught.group, {taught.student});
+    QCOMPARE(entry().state, grades::Process::Deferred);
+    QVERIFY(answers.shown.last().startsWith("Không còn bị cấm thi"));
   }
 
   void whoMustStudyItAgainStillDoesSoWithoutAPlace() {

@@ -100,6 +100,22 @@ class Register : public QObject {
     QCOMPARE(stored(0).absences.theoryExcused, 9);
   }
 
+  void missedPeriodsEndNoStudyThatHasBegun() {
+    useClass("1010324Z33");
+    grades::DangKyThiLai({students_[0]}, unit_, Repetition::Restudy);
+    pay(0, unit_ + '2');
+    Answers answers;
+    udeCamThi window(class_);
+    chooseIn(window, "cboHocPhan", unit_);
+    for (const auto& [periods, state] :
+         {std::pair("9", Process::Banned), {"10", Process::Banned}, {"2", Process::Normal}}) {
+      window.grid().editCell(1, "VangLT", periods);
+      window.DoToolBar("save");
+      QCOMPARE(stored(0).state, state);
+      QVERIFY(stored(0).restudy);
+    }
+  }
+
   void whatWasMissedInAStudyGroupIsShownAndKept() {
     const QString group = unit_ + "2599";
     join(0, group);
@@ -130,13 +146,14 @@ class Register : public QObject {
     window.grid().editCell(1, "mt", "1");
     window.grid().editCell(1, "ct", "1");
     window.grid().editCell(1, "gc", "Ốm");
+    QVERIFY(window.grid().editCell(2, "kt", "1"));
     answers.give(false);  // the re-study is paid for
-    QVERIFY(!window.grid().editCell(2, "kt", "1"));
+    QVERIFY(!window.grid().editCell(2, "hl", "0"));
     window.DoToolBar("save");
     show(window, "register");
     QCOMPARE(stored(0), (RegisterEntry{Process::Deferred, {0, 0, 0, 3}, "Ốm", {}, {}, fee}));
-    QCOMPARE(stored(1).state, Process::Restudied);
-    QVERIFY(!window.hasChanges());
+    QCOMPARE(stored(1).state, Process::Banned);
+    QVERIFY(stored(1).restudy && !window.hasChanges());
   }
 
   void clearingAColumnLeavesHiddenRows() {

@@ -63,7 +63,7 @@ class TestAverages : public QObject {
     c.add({{Lan::Final, 1}}, {.credits = 4, .generalCulture = true});
     c.major->options.btvh = true;
     c.add({{Lan::Final, 7}}, {.credits = 1});
-    c.student.process[c.lastUnit()].state = Process::Restudied;
+    c.student.process[c.lastUnit()].restudied = true;
     c.student.setAside[c.lastUnit()] = {{.component = "KD100", .lan = Lan::Final, .value = 3}};
 
     const Average now = TinhDiemTBKeHoach(c.student, Period::all());
@@ -84,7 +84,7 @@ class TestAverages : public QObject {
     c.add({{Lan::FirstAverage, 4.5}, {Lan::Final, 6}}, {.credits = 5});
     c.add({{Lan::FirstAverage, 8}, {Lan::Final, 8}}, {.credits = 95});
     c.add({{Lan::FirstAverage, 7}, {Lan::Final, 7}}, {.credits = 20});
-    c.student.process[c.lastUnit()].state = Process::Restudied;
+    c.student.process[c.lastUnit()].restudied = true;
     QCOMPARE(KiemTraTyLeNo(c.student, 10).summary.text(), "05/120(04.2%) :: 101MĐ01-M1(4.5); ");
     QVERIFY(!KiemTraTyLeNo(c.student, 10).exceeded);
     c.major->options.dvhthoclai = true;

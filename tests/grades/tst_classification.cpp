@@ -190,7 +190,7 @@ class TestClassification : public QObject {
     c.add({{Lan::First, 8}, {Lan::FirstAverage, 8}, {Lan::Final, 8}}).conduct(1, 80).conduct(2, 81);
     QCOMPARE(XetDanhHieuNam(c.student, 1, Rank::VeryGood), Rank::VeryGood);
     OneClass again = c, disciplined = c;
-    again.student.process[c.lastUnit()].state = Process::Restudied;
+    again.student.process[c.lastUnit()].restudied = true;
     again.student.setAside[c.lastUnit()] = {{.component = "KD99", .lan = Lan::FirstAverage, .value = 3}};
     disciplined.discipline(2, "KL01");
     for (const OneClass& one : {again, disciplined})

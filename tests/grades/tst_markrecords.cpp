@@ -111,6 +111,17 @@ class TestMarkRecords : public QObject {
     QVERIFY(!loadMarks(students_).students()[1].marks(unit_, true).empty());
   }
 
+  void theLastFinishedStudyCounts() {
+    const QString student = students_[0];
+    for (const double mark : {2, 3, 4}) {
+      db().exec("delete from udediem10101 where mahs = ? and mahp = ?", {student, unit_});
+      db().exec("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, ?, 'KD10', ?, 100)",
+                {student, unit_, mark});
+      DangKyThiLai({student}, unit_, Repetition::Restudy);
+      QCOMPARE(GetDiemMon(loadMarks({student}).students()[0], unit_, MarkKind::Final).value, mark);
+    }
+  }
+
   void registeredOnce() {
     const QString student = students_[0];
     db().exec("delete from udeMienThi where mahs = ?", {student});

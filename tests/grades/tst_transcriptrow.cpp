@@ -47,7 +47,7 @@ class TestTranscriptRow : public QObject {
     c.student.process[c.lastUnit()].state = Process::Deferred;
     c.add({{Lan::Final, 9}}, {.generalCulture = true});
     c.add({{Lan::Final, 8}}, {.credits = 1});
-    c.student.process[c.lastUnit()].state = Process::Restudied;
+    c.student.process[c.lastUnit()].restudied = true;
     c.student.setAside[c.lastUnit()] = {{.component = "KD01", .lan = Lan::First, .value = 2}};
 
     const TranscriptRow row = GetDiemCaoNhat(c.student, columnsOf(c), {});
@@ -70,11 +70,11 @@ class TestTranscriptRow : public QObject {
            {Lan::FirstAverage, 4},
            {Lan::Final, 6.5}});
     c.add({{Lan::First, 8}, {Lan::FirstAverage, 8}, {Lan::Final, 8}});
-    c.student.process[c.lastUnit()].state = Process::Restudied;
+    c.student.process[c.lastUnit()].restudied = true;
     c.student.setAside[c.lastUnit()] = {{.component = "KD99", .lan = Lan::FirstAverage, .value = 3}};
     c.add({{Lan::First, 5}, {Lan::FirstAverage, 4.6}, {Lan::Final, 5}});  // typed
     c.add({{Lan::First, 8}, {Lan::FirstAverage, 8}, {Lan::Final, 8}});
-    c.student.process[c.lastUnit()].state = Process::Restudied;
+    c.student.process[c.lastUnit()].restudied = true;
     c.student.setAside[c.lastUnit()] = {{.component = "KD99", .lan = Lan::FirstAverage, .value = 5.2},
                                         {.component = "KD10", .lan = Lan::Final, .value = 4}};  // typed, too
     const TranscriptRow row = GetDiemCaoNhat(c.student, columnsOf(c, true), {.retakeDetail = true});

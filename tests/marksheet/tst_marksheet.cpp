@@ -585,7 +585,7 @@ class MarkSheet : public QObject {
     }
     const grades::StudyRegister entries(taught.students, taught.unit);
     QVERIFY(entries.entry(taught.students[1], taught.unit).retake);
-    QCOMPARE(entries.entry(taught.students[2], taught.unit).state, grades::Process::Restudied);
+    QVERIFY(entries.entry(taught.students[2], taught.unit).restudy);
     QCOMPARE(count("udeMienThi where mahp = ? and mahs like ?", {taught.unit, taught.classCode + '%'}), 2);
     QCOMPARE(sheet.cells(3, "KD02") + sheet.cells(4, "mahs KD02"), "Học lần 1|2.0");
     answers.give("99");

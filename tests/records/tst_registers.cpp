@@ -114,11 +114,15 @@ class Registers : public QObject {
             {student, year, "Bảo lưu"});
         db().exec("insert into udeKyLuat (mahs, HocKy, xet) values (?, ?, 1)", {student, 2 * year});
       }
-      const QString failed =
-          one("select top 1 mahp from udeHocBong where Malop = '1010124A21' order by lanhb desc, stt");
-      db().exec("delete from udediem10101 where mahs = ? and mahp = ?", {student, failed});
-      db().exec("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, ?, 'KD01', 2, 1)",
-                {student, failed});
+      const QStringList open = sql::textsIn(db().query(
+          "select top 2 mahp from udeHocBong where Malop = '1010124A21' order by lanhb desc, stt"));
+      const QString &failed = open[0], &tested = open[1];  // the exam of this one is still to come
+      for (const auto& [unit, component, lan] :
+           {std::tuple(failed, "KD01", grades::Lan::First), {tested, "KD98", grades::Lan::Assessment}}) {
+        db().exec("delete from udediem10101 where mahs = ? and mahp = ?", {student, unit});
+        db().exec("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, ?, ?, 2, ?)",
+                  {student, unit, component, lan});
+      }
       Answers answers;
       for (int question = 0; question < 2 + wasOnLeave; ++question) answers.give(true);
       answers.give(repeats);
@@ -133,6 +137,7 @@ class Registers : public QObject {
       QCOMPARE(sql::textsIn(left).join(' '), repeats ? "1" : "1 2");
       QCOMPARE(count("udediem10101 where mahs like '1010124A21%' and maheso = ?", {"KD01 " + failed}),
                repeats);
+      QCOMPARE(count("udediem10101 where mahs like '1010124A21%' and maheso = ?", {"KD98 " + tested}), 0);
     }
   }
 

@@ -307,7 +307,13 @@ class Transcripts : public QObject {
               {student});
     QCOMPARE(told(), before);
     if (course == "37") return;  // its list shows what is below the pass marks
-    QCOMPARE(cells(readWindow(command, code, kYear1, "thilai"), student, "9990001 9990002"), "|HL");
+    const auto owed = [&] {
+      return cells(readWindow(command, code, kYear1, "thilai"), student, "9990001 9990002");
+    };
+    QCOMPARE(owed(), "|HL");
+    db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, '9990002', 1)", {student});
+    QCOMPARE(told(), before);  // the new exam is deferred
+    QCOMPARE(owed(), "|C");
   }
 
   void reviewOfAYear() {

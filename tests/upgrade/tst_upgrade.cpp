@@ -150,6 +150,22 @@ void TestUpgrade::batch_data() {
                      "'1010119A33')"}
       << "select mahs from udeLopHocPhanCT where hoclai = 1"
       << "1010118A3301";
+  QTest::newRow("who failed in the group of his class")
+      << QStringList{"UPDATE_11.1.3_hoclai"}
+      << QStringList{"insert into udeLopHocPhanCT (malopHP, mahs) values ('10100011801', '1010118A3301'), "
+                     "('10100011801', '1010118A3302')",
+                     "insert into udeMienThi (mahs, mahp, Loai) values ('1010118A3301', '1010001', 3)"}
+      << "select count(*) from udeLopHocPhanCT where hoclai = 1"
+      << "0";
+  // The second one has new marks.
+  QTest::newRow("marks aside without a registration")
+      << QStringList{"UPDATE_11.1.3_diemcat"}
+      << QStringList{"insert into udediem10101 (mahs, mahp, maheso, lan, diem) values "
+                     "('1010118A3301', 'LAN1', 'KD01 1010001', 1, 2), ('1010118A3301', 'LAN1', 'KD10 1010001', "
+                     "100, 2), ('1010118A3302', 'LAN1', 'KD01 1010001', 1, 2), ('1010118A3302', '1010001', "
+                     "'KD01', 1, 5)"}
+      << "select mahs + mahp from udeMienThi where Loai = 3"
+      << "1010118A33011010001";
   // Of the first student the formula made them; the second one's final mark was brought along.
   QTest::newRow("results before the exam")
       << QStringList{"UPDATE_11.1.2_chuathi"}

@@ -51,9 +51,7 @@ void udeDiemNhap_QD22::TaoBangDiemTotNghiep() {
   gate_.emplace(entry_, codes);
   const grid::Grid::Loading loading(*grid_);
   for (const ListedStudent& student : std::as_const(students_))
-    if (const int row = addStudent(student);
-        entries.entry(student.code, "TN").state != grades::Process::Restudied)
-      grid_->setRowColours(row, colour::of(entries.entry(student.code, "TN").state));
+    grid_->setRowColours(addStudent(student), colour::of(entries.entry(student.code, "TN").state));
   showGraduation(sheet.lines());
 }
 

@@ -106,8 +106,7 @@ class rptLL_M1 : public StudentBook {
     kit::Rows rows{{{{"1. Lý thuyết và thực hành", 5, Align::Centre}}}};
     for (const PlannedUnit& unit : results::unitsOf(marks, Period::year(year))) {
       const QString& code = unit.course.code;
-      rows.append({{QString("%1. ").arg(rows.size()) + unit.course.name,
-                    GetLoaiMienThi(marks, code) == Process::Restudied ? "x" : "",
+      rows.append({{QString("%1. ").arg(rows.size()) + unit.course.name, isRestudied(marks, code) ? "x" : "",
                     GetDiemMon(marks, code, MarkKind::Assessment).text(),
                     GetDiemMon(marks, code, MarkKind::BestSitting).text(), kit::finalMarkText(marks, code)}});
     }

@@ -9,6 +9,8 @@
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/meantfor.h"
+#include "rules/grades/register/studyplaces.h"
+#include "sql/lock.h"
 
 using grades::Process;
 using grades::RegisterEntry;
@@ -43,7 +45,7 @@ QList<StudiedUnit> unitsOf(const sql::Recordset& rows, const grades::Period& per
 }
 
 QString nameOf(Process state) {
-  static const QStringList names{"miễn thi", "hoãn thi", "cấm thi", "học lại"};
+  static const QStringList names{"miễn thi", "hoãn thi", "cấm thi"};
   return names.value(int(state), "bình thường");
 }
 
@@ -55,13 +57,25 @@ void join(Joining& joining, RegisterEdit& edit, RegisterEntry& entry) {
   for (const grades::AbsenceKind& kind : grades::kAbsenceKinds)
     joining.lay(edit.seen.absences.*kind.count, edit.now.absences.*kind.count, entry.absences.*kind.count,
                 name + " - Tiết vắng");
-  if (edit.now.retake.has_value() == edit.seen.retake.has_value() ||
-      edit.now.retake.has_value() == entry.retake.has_value())
-    edit.now.retake = entry.retake;
-  edit.now.restudy = entry.restudy;
+  for (const auto registration : {&RegisterEntry::restudy, &RegisterEntry::retake})
+    if (const bool now = (edit.now.*registration).has_value();
+        now == (edit.seen.*registration).has_value() || now == (entry.*registration).has_value())
+      edit.now.*registration = entry.*registration;
   edit.now.allowance = entry.allowance;
+  edit.now.before = entry.before;
   edit.seen = entry;
   entry = edit.now;
+}
+
+/// Those whom the user took for merely registered when he took their re-study back.
+QSet<std::pair<QString, QString>> begunMeanwhile(const QList<RegisterEdit>& edits) {
+  QMap<QString, QStringList> ending;  // by unit
+  for (const RegisterEdit& edit : edits)
+    if (edit.seen.restudy && !edit.now.restudy && !edit.begun) ending[edit.unit] += edit.student;
+  QSet<std::pair<QString, QString>> begun;
+  for (const auto& [unit, students] : ending.asKeyValueRange())
+    for (const QString& student : grades::haveBegun(unit, students)) begun.insert({student, unit});
+  return begun;
 }
 
 }  // namespace
@@ -136,12 +150,18 @@ QString saveClassRegister(const QString& classCode, QList<RegisterEdit>& edits) 
   QStringList students;
   for (const RegisterEdit& edit : std::as_const(edits)) students += edit.student;
   const QSet<QString> passed = passedOverAsClosed(students);
+  const sql::Lock lock(db(), "study register");
+  const auto begun = begunMeanwhile(edits);
   for (RegisterEdit& edit : edits) {
     if (passed.contains(edit.student)) continue;
     if (!edit.student.startsWith(classCode) ||
         (!allowed.contains(edit.unit) && !mayKeepRegister(classCode, edit.unit)))
       throw Refusal("Bạn không có quyền sửa quá trình học tập của học phần này.");
     allowed += edit.unit;
+    if (begun.contains({edit.student, edit.unit})) {
+      edit.now.restudy = edit.seen.restudy;
+      joining.lose(GetHoSoSV(edit.student).name + " - Học lại", "đã có chỗ học, điểm hoặc lệ phí", "không");
+    }
     changes.append({edit.student, edit.unit, [&](RegisterEntry& entry) { join(joining, edit, entry); }});
   }
   const QString remark = grades::saveRegister(changes, joining);

@@ -45,6 +45,9 @@ bool mayKeepRegister(const QString& classCode, const QString& unit);
 struct RegisterEdit {
   QString student, unit;
   grades::RegisterEntry seen, now;
+  /// Whether the new study for which he is registered had begun (`grades::haveBegun`). One that begins
+  /// meanwhile isn't taken back.
+  bool begun = true;
 };
 /// Stores state, retake, absences and notes, all or nothing, but for those who have left: of several students
 /// these are left out and named. Fees stay. Gives what `grades::saveRegister` has

@@ -33,7 +33,7 @@ QString unitName(const RetakeList& list) {
 }
 
 auto& registrationOf(auto& entry, Repetition repetition) {
-  return repetition == Repetition::Restudy ? entry.restudy : *entry.retake;
+  return repetition == Repetition::Restudy ? *entry.restudy : *entry.retake;
 }
 
 void addUnitMarks(Retakes& retakes, const RetakeList& list, const QStringList& students) {
@@ -103,7 +103,7 @@ QString latestRetakeUnit(const QString& node) {
 }
 
 bool isRegistered(const RegisterEntry& entry, Repetition repetition) {
-  return repetition == Repetition::Restudy ? entry.state == Process::Restudied : entry.retake.has_value();
+  return (repetition == Repetition::Restudy ? entry.restudy : entry.retake).has_value();
 }
 
 bool hasPaid(const QString& student, const QString& unit, Repetition repetition) {
@@ -155,10 +155,8 @@ QString removeRegistrations(const RetakeList& list, const QList<ListedStudent>& 
   QList<grades::RegisterChange> changes;
   QStringList trail;
   for (const ListedStudent& student : students) {
-    changes.append({student.code, list.unit, [restudy](RegisterEntry& entry) {
-                      if (!restudy) entry.retake.reset();
-                      if (restudy && entry.state == Process::Restudied) entry.state = Process::Normal;
-                    }});
+    changes.append({student.code, list.unit,
+                    [restudy](RegisterEntry& entry) { (restudy ? entry.restudy : entry.retake).reset(); }});
     trail += action + "; sv: " + student.name;
   }
   const QString remark = grades::saveRegister(changes);

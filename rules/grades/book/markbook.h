@@ -1,5 +1,6 @@
 #pragma once
 #include <QHash>
+#include <QMap>
 #include <QStringList>
 #include <memory>
 #include <optional>
@@ -126,10 +127,11 @@ struct ClassRules {
 enum class Process : quint8 { Exempt = 0, Deferred = 1, Banned = 2, Restudied = 3, Normal = 100 };
 
 struct ProcessEntry {
-  Process state = Process::Normal;
+  Process state = Process::Normal;  ///< but for the re-study
   /// A row without a kind: exempts from a graduation component; for a course unit it only holds absences.
   bool withoutKind = false;
-  /// Studies the unit again. Until the new final mark is there, the first study counts as if he didn't.
+  bool restudied = false;  ///< has the final mark of another study
+  /// Studies the unit again. Until the new final mark is there, the study before counts as if he didn't.
   bool studiesAgain = false;
   QString note;
 };
@@ -159,8 +161,9 @@ struct StudentMarks {
   QHash<QString, UnitMarks> units;  ///< by course unit, also "TN", "RLHK" ...
   /// Of units studied again, by course unit: the first study, or the new one while that has no final mark.
   QHash<QString, UnitMarks> setAside;
-  /// Of units studied a third time, the second. It only counts while the new one has no final mark.
-  QHash<QString, UnitMarks> secondStudies;
+  /// Of units studied further, those between, in their order. The last counts while the new one has no final
+  /// mark.
+  QHash<QString, QMap<QString, UnitMarks>> studiesBetween;
   QHash<QString, ProcessEntry> process;
   QList<DisciplineRecord> discipline;  ///< by term
   std::optional<Certified> certified;  ///< of whom the school has recognised

@@ -120,7 +120,7 @@ void readMarks(QHash<QString, StudentMarks*>& students, const MajorRules& rules,
     const QString rowUnit = row.text(2);
     if (isSetAside(rowUnit)) {
       unit = takeUnit(mark.component);
-      marks = rowUnit == kSetAside ? &student->setAside[unit] : &student->secondStudies[unit];
+      marks = rowUnit == kSetAside ? &student->setAside[unit] : &student->studiesBetween[unit][rowUnit];
       stored.clear();
     } else if (!marks || rowUnit != stored) {
       stored = rowUnit;
@@ -172,7 +172,10 @@ void readProcess(QHash<QString, StudentMarks*>& students, const Condition& aroun
     ProcessEntry& entry = student->process[row.text(1).trimmed()];
     if (row.isNull(2)) {
       entry.withoutKind = true;
-    } else if (const int kind = row.integer(2); kind < 4 && entry.state == Process::Normal) {
+    } else if (const int kind = row.integer(2); kind == int(Process::Restudied)) {
+      entry.restudied = true;
+      if (entry.note.isEmpty()) entry.note = row.text(3);
+    } else if (kind < int(Process::Restudied) && entry.state == Process::Normal) {
       entry.state = Process(kind);
       entry.note = row.text(3);
       // Both ways of writing an exemption from a graduation component mean the same to every rule.
@@ -186,7 +189,8 @@ void readProcess(QHash<QString, StudentMarks*>& students, const Condition& aroun
 void endDeferrals(StudentMarks& student) {
   constexpr MarkKind kSittings[] = {MarkKind::FirstSitting, MarkKind::SecondSitting, MarkKind::ThirdSitting};
   for (const auto& [unit, entry] : student.process.asKeyValueRange())
-    if (entry.state == Process::Deferred && std::ranges::any_of(kSittings, [&](MarkKind kind) {
+    if (entry.state == Process::Deferred && !entry.studiesAgain &&
+        std::ranges::any_of(kSittings, [&](MarkKind kind) {
           return GetDiemMon(student.marks(unit), kind, false).value.has_value();
         }))
       entry.state = Process::Normal;
@@ -195,11 +199,11 @@ void endDeferrals(StudentMarks& student) {
 /// Whoever studies a unit again has what he had until he has a new mark, and not 0.
 void postponeRestudies(StudentMarks& student) {
   for (const auto& [unit, entry] : student.process.asKeyValueRange()) {
-    if (entry.state != Process::Restudied || GetDiemMon(student, unit, MarkKind::Final).value) continue;
-    entry.state = Process::Normal;
+    if (!entry.restudied || GetDiemMon(student, unit, MarkKind::Final).value) continue;
+    entry.restudied = false;
     entry.studiesAgain = true;
-    if (const auto second = student.secondStudies.find(unit); second != student.secondStudies.end())
-      student.setAside[unit] = std::exchange(student.units[unit], *second);
+    if (const auto between = student.studiesBetween.find(unit); between != student.studiesBetween.end())
+      student.setAside[unit] = std::exchange(student.units[unit], between->last());
     else if (const auto first = student.setAside.find(unit); first != student.setAside.end())
       std::swap(student.units[unit], *first);
   }
@@ -300,8 +304,8 @@ std::vector<StudentMarks> readMajor(const QStringList& codes, const LoadChoices&
   }
   readProcess(byCode, theirs);
   for (StudentMarks& student : students) {
-    endDeferrals(student);
     postponeRestudies(student);
+    endDeferrals(student);
   }
   readDiscipline(byCode, theirs);
   if (wholeClasses || choices.units.contains("TN")) readGraduations(classes, students, choices.anew);

@@ -160,8 +160,17 @@ double GetDiemLonNhat(const QString& text) {
 Process GetLoaiMienThi(const StudentMarks& student, const QString& unit, QString* note) {
   const auto entry = student.process.constFind(unit);
   const bool found = entry != student.process.constEnd();
-  if (note) *note = found && entry->state != Process::Normal ? entry->note : QString();
-  return found ? entry->state : Process::Normal;
+  Process state = found ? entry->state : Process::Normal;
+  if (found && entry->restudied && state == Process::Normal) state = Process::Restudied;
+  // Of whoever studies again the new exam is deferred, and what he had counts.
+  if (found && entry->studiesAgain && state == Process::Deferred) state = Process::Normal;
+  if (note) *note = state == Process::Normal ? QString() : entry->note;
+  return state;
+}
+
+bool isRestudied(const StudentMarks& student, const QString& unit) {
+  const auto entry = student.process.constFind(unit);
+  return entry != student.process.constEnd() && entry->restudied && entry->state != Process::Exempt;
 }
 
 bool studiesAgain(const StudentMarks& student, const QString& unit) {

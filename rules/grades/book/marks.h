@@ -71,6 +71,8 @@ double GetDiemLonNhat(const QString& text);
 
 /// State in the study-process register; a retake reads as the normal course.
 Process GetLoaiMienThi(const StudentMarks& student, const QString& unit, QString* note = nullptr);
+/// Whether it counts as repeated, whatever else is registered.
+bool isRestudied(const StudentMarks& student, const QString& unit);
 /// Studies the unit again, without a final mark yet. What there is of the new study is set aside meanwhile.
 bool studiesAgain(const StudentMarks& student, const QString& unit);
 /// A register row without a kind. With "TN" and a component's code: exempt from that graduation component.

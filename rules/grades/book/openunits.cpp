@@ -80,7 +80,7 @@ QStringList haveFinished(const QStringList& students, const QString& unit) {
     const auto hasMark = [](const MarkRow& row) { return row.value.has_value(); };
     if (studiesAgain(student, unit) || std::ranges::none_of(student.marks(unit), hasMark)) continue;
     // A class's exam says nothing of whoever takes the unit without it.
-    const bool withClass = GetLoaiMienThi(student, unit) != Process::Restudied &&
+    const bool withClass = !isRestudied(student, unit) &&
                            std::ranges::any_of(student.rules->plan, [&](const PlannedUnit& planned) {
                              const QString& code = planned.course.code;
                              return student.major().substitutes.value(code, {code}).contains(unit);

@@ -181,7 +181,7 @@ QString EntryGate::refusal() const {
 QString EntryGate::refusal(const MarkLine& line) const {
   const QString owner = ownerOf(line.student);
   // Whoever studies a unit again does so after his own class has finished it.
-  const bool leftBehind = entry_.owner.isEmpty() && line.state == Process::Restudied && !isGroup(owner);
+  const bool leftBehind = entry_.owner.isEmpty() && line.studiesAgain && !isGroup(owner);
   if (const QString reason = refusalOf(owner, !leftBehind); !reason.isEmpty()) return reason;
   return isGraduationUnit(entry_.unit) ? graduationRefusal(line.student) : scopeRefusal(line.student);
 }
@@ -199,7 +199,7 @@ bool EntryGate::isClosed(const MarkColumn& column) const {
 
 QString EntryGate::lockRefusal(const MarkLine& line, const MarkColumn& column) const {
   return refusalOf({ownerOf(line.student), line.student.left(kClassCode)}, column,
-                   line.state == Process::Restudied ? Study::Again : Study::First);
+                   line.studiesAgain ? Study::Again : Study::First);
 }
 
 QString EntryGate::refusal(const MarkColumn& column) const {

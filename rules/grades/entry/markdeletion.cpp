@@ -72,7 +72,7 @@ void requireDeletableMarks(const QString& unit, const QString& code) {
       if (graduation) return gate.graduationRefusal(student);
       const MarkLine first{.student = student};
       MarkLine now = first;
-      if (entries.entry(student, unit).state == Process::Restudied) now.state = Process::Restudied;
+      now.studiesAgain = entries.entry(student, unit).restudy.has_value();
       QString reason = gate.refusal(now);
       for (const MarkColumn& column : deletion.columns)
         for (const MarkLine& studied : {first, now})  // the marks of both times go

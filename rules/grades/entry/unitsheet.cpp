@@ -61,7 +61,7 @@ SheetData::SheetData(const QStringList& units, const QString& owner, const QStri
       AddedTests::awaitedFor(sheetOwner.isEmpty() ? students : students + QStringList(sheetOwner), units);
   bool anyAgain = false;
   for (const QString& student : students)
-    for (const QString& unit : units) anyAgain |= register_.entry(student, unit).state == Process::Restudied;
+    for (const QString& unit : units) anyAgain |= register_.entry(student, unit).restudy.has_value();
   rows_ = std::make_shared<MarkRows>(students, anyAgain ? units + QStringList(kSetAside) : units, &tests_);
   readFormulas(units, (sheetOwner.isEmpty() ? students.value(0) : sheetOwner).left(kMajorCode));
 }
@@ -109,7 +109,7 @@ UnitSheet::UnitSheet(const SheetData& data, const QString& unit, const QString& 
   addTests(data.tests_);
   layout_ = layoutOf(columns_);
   for (MarkLine& line : lines_) {
-    if (line.state == Process::Restudied)
+    if (line.studiesAgain)
       formulas_.leaveOutAwaited(line.firstStudy = rows_->marks(line.student, unit, true));
     if (UnitMarks rows = rows_->rows(line.student, unit); formulas_.leaveOutAwaited(rows))
       rows_->replace(line.student, unit, std::move(rows));
@@ -198,12 +198,13 @@ void UnitSheet::addTests(const AddedTests& tests) {
 void UnitSheet::takeRegister(const StudyRegister& entries) {
   for (MarkLine& line : lines_) {
     const RegisterEntry entry = entries.entry(line.student, unit_);
-    line.state = entry.state;
+    line.state = entry.shown();
+    line.studiesAgain = entry.restudy.has_value();
     const QStringList retakes = retakesOf(line.student, unit_, entries);
     line.retakes = !retakes.isEmpty();
     if (line.retakes) retakes_.insert(line.student, retakes);
     line.note = entry.note;
-    (entry.state == Process::Restudied ? line.missedAtFirst : line.missed) = entry.absences;
+    (line.studiesAgain ? line.missedAtFirst : line.missed) = entry.absences;
     const QString group = entries.groupWithAbsences(line.student, unit_);
     if (group.isEmpty()) continue;
     const RegisterEntry inGroup = entries.entry(line.student, group);
@@ -357,7 +358,7 @@ void UnitSheet::recompute(const QString& student, QHash<QString, QString>* failu
 
 void UnitSheet::recomputeFirstStudy(const QString& student, QHash<QString, QString>* failures) {
   MarkLine& line = lines_[index_.value(student)];
-  if (line.state != Process::Restudied) return;
+  if (!line.studiesAgain) return;
   const Marks before = rows_->marks(student, unit_, true);
   line.firstStudy = before;
   formulas_.recompute(line.firstStudy, examPassMark(student), failures);

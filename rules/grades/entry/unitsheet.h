@@ -29,8 +29,9 @@ struct MarkLine {
   QString student;
   /// As shown: averages that say nothing yet, such as those before the first sitting, are left out.
   Marks marks;
-  Marks firstStudy;  ///< set aside, of a student who studies the unit again
-  Process state = Process::Normal;
+  Marks firstStudy;                 ///< set aside, of a student who studies the unit again
+  Process state = Process::Normal;  ///< as `RegisterEntry::shown` has it
+  bool studiesAgain = false;        ///< registered for a re-study
   /// Registered for a retake, unless he needs none, exempt or passing after all, and hasn't paid for it.
   bool retakes = false;
   Absences missed, missedAtFirst;

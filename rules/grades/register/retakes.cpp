@@ -63,30 +63,6 @@ void setAside(const MajorStudents& major, const QString& unit, int study) {
             major.values({asideKey(unit), placeOfStudy(study), unit}));
 }
 
-/// Those who study the unit again already, have the final mark of that, too, and begin once more.
-void setFurtherStudiesAside(const QList<Repeater>& repeaters) {
-  std::map<QString, QStringList> students;  // by course unit
-  QStringList everybody;
-  for (const auto& [student, unit, attempt] : repeaters)
-    if (unit.size() == kCourseUnitCode && !markTable(student).isEmpty()) {
-      students[unit] += student;
-      everybody += student;
-    }
-  lockMarks(everybody);
-  for (const auto& [unit, ofUnit] : students)
-    for (const MajorStudents& major : byMajor(ofUnit)) {
-      const QStringList finished = sql::codesIn(
-          db().query("select distinct mahs from " + major.table + " m where " + major.condition() +
-                         " and mahp = ? and lan = 100 and diem is not null and exists (select 1 from "
-                         "udeMienThi r where r.mahs = m.mahs and r.mahp = m.mahp and r.Loai = 3)",
-                     major.values() + sql::Params{unit}));
-      if (finished.isEmpty()) continue;
-      leavePlacesBehind(unit, finished);
-      for (const auto& [studies, some] : byStudiesAside({major.table, finished}, unit))
-        setAside({major.table, some}, unit, studies + 1);
-    }
-}
-
 QStringList namesOf(const QStringList& students) {
   QStringList names;
   for (const sql::Row row :
@@ -112,14 +88,14 @@ int DangKyThiLai(QList<Repeater> repeaters, Repetition repetition) {
 
 void registerAnyway(const QList<Repeater>& repeaters, Repetition repetition) {
   const sql::Lock lock(db(), "study register");
-  if (repetition == Repetition::Restudy) setFurtherStudiesAside(repeaters);
   QList<RegisterChange> changes;
   for (const auto& [student, unit, attempt] : repeaters)
     changes.append({student, unit, [repetition, attempt](RegisterEntry& entry) {
-                      if (repetition == Repetition::Restudy) entry.state = Process::Restudied;
-                      if (repetition == Repetition::Retake && !entry.retake) entry.retake.emplace();
-                      (repetition == Repetition::Restudy ? entry.restudy : *entry.retake).attempt =
-                          std::max(attempt, 1);
+                      const bool restudy = repetition == Repetition::Restudy;
+                      std::optional<Registration>& registered = restudy ? entry.restudy : entry.retake;
+                      if (!registered) registered.emplace();
+                      registered->attempt = std::max(attempt, 1);
+                      entry.anew = restudy;
                     }});
   saveRegister(changes);
 }
@@ -130,24 +106,39 @@ void DangKyThiLai(const QStringList& students, const QString& unit, Repetition r
   DangKyThiLai(repeaters, repetition);
 }
 
+QStringList haveFinalMark(const QStringList& students, const QString& unit) {
+  QStringList finished;
+  for (const MajorStudents& major : byMajor(students))
+    finished +=
+        sql::codesIn(db().query("select distinct mahs from " + major.table + " where " + major.condition() +
+                                    " and mahp = ? and lan = ? and diem is not null",
+                                major.values() + sql::Params{unit, Lan::Final}));
+  return finished;
+}
+
+QStringList haveMarksAside(const QStringList& students, const QString& unit) {
+  QStringList aside;
+  for (const MajorStudents& major : byMajor(students))
+    for (const auto& [studies, some] : byStudiesAside(major, unit))
+      if (studies > 0) aside += some;
+  return aside;
+}
+
+void beginAnew(const QStringList& students, const QString& unit) {
+  leavePlacesBehind(unit, haveFinalMark(students, unit));
+  ChuyenDiemLan1(students, unit);
+}
+
 void ChuyenDiemLan1(const QStringList& students, const QString& unit) {
   sql::Transaction transaction(db());
   lockMarks(students);
   for (const MajorStudents& major : byMajor(students))
     for (const auto& [studies, some] : byStudiesAside(major, unit))
-      if (studies == 0) setAside({major.table, some}, unit, 1);
+      setAside({major.table, some}, unit, studies + 1);
   transaction.commit();
 }
 
-QStringList studyingFurther(const QStringList& students, const QString& unit) {
-  QStringList further;
-  for (const MajorStudents& major : byMajor(students))
-    for (const auto& [studies, some] : byStudiesAside(major, unit))
-      if (studies > 1) further += some;
-  return further;
-}
-
-QString KhoiPhucDiemLan1(const QStringList& students, const QString& unit) {
+QString KhoiPhucDiemLan1(const QStringList& students, const QString& unit, QStringList* kept) {
   QStringList refused, ended = students;
   sql::Transaction transaction(db());
   lockMarks(students);
@@ -173,6 +164,7 @@ QString KhoiPhucDiemLan1(const QStringList& students, const QString& unit) {
   }
   endPlaces(unit, ended);
   transaction.commit();
+  if (kept) *kept = refused;
   if (refused.isEmpty()) return {};
   return "Học viên: " + namesOf(refused).join(", ") + "\nKhông chuyển được điểm lần 1 sang điểm thực tế";
 }

@@ -11,23 +11,27 @@ struct Repeater {
   QString student, unit;
   int attempt = 1;
 };
-/// Registers students in the study-process register; a fee that they have there stays. Before a unit is
-/// studied again, the marks of its first study are set aside; and those of the second before a third. Leaves
-/// out and names who doesn't study here any more, and gives the number of the registrations.
+/// Registers students in the study-process register; a fee that they have there stays. Whoever has finished
+/// the unit, for the first time or again, begins anew. Leaves out and names who doesn't study here any more,
+/// and gives the number of the registrations.
 int DangKyThiLai(QList<Repeater> repeaters, Repetition repetition);
 void DangKyThiLai(const QStringList& students, const QString& unit, Repetition repetition, int attempt = 1);
 
 /// The same inside a transaction, for everybody: whoever comes back from leave is archived for a while yet.
 void registerAnyway(const QList<Repeater>& repeaters, Repetition repetition);
 
-/// Sets the students' marks of the unit aside, unless some lie there already.
+// What `saveRegister` does with the marks of whoever is registered for a re-study, or no more.
+
+QStringList haveFinalMark(const QStringList& students, const QString& unit);
+QStringList haveMarksAside(const QStringList& students, const QString& unit);
+/// Leaves the last study behind, with the places where it was finished (studyplaces.h).
+void beginAnew(const QStringList& students, const QString& unit);
+/// Sets the students' marks of the unit aside, beside those of earlier studies.
 void ChuyenDiemLan1(const QStringList& students, const QString& unit);
-/// Those who have studied the unit again before, and whose marks of that are aside, too.
-QStringList studyingFurther(const QStringList& students, const QString& unit);
 /// Brings those of the last study back, and ends the places where the students had others (studyplaces.h).
 /// Students who got marks in the unit meanwhile keep those; the text to show names them and is empty when
 /// everybody's came back.
-QString KhoiPhucDiemLan1(const QStringList& students, const QString& unit);
+QString KhoiPhucDiemLan1(const QStringList& students, const QString& unit, QStringList* kept = nullptr);
 
 /// Deletes marks of 0 that formulas left in second and third sittings, for a class (or the beginning of its
 /// code) and a course unit; empty takes all. Returns the text to show.

@@ -3,14 +3,13 @@
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/fees.h"
 #include "rules/common/persons/meantfor.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/grades/book/openunits.h"
 #include "rules/grades/entry/marktable.h"
-#include "rules/grades/entry/recompute.h"
 #include "rules/grades/register/retakes.h"
 #include "rules/grades/register/studyregister.h"
-#include "system/clock.h"
 
 namespace grades {
 namespace {
@@ -38,23 +37,8 @@ void endPlaces(const QString& unit, const QStringList& students, const QString& 
   }
 }
 
-/// Of students who have left the place where their study began, those who go on elsewhere. The last place
-/// that they leave ends it then.
-QSet<QString> handOver(const QString& unit, const QStringList& students) {
-  QSet<QString> elsewhere;
-  for (const sql::InList& some : sql::inLists(students)) {
-    db().exec("update udeHocLai set NgayDK = ? where mahp = ? and mahs in " + some.sql,
-              sql::Params{sys::today(), unit} + some.values);
-    db().exec("update udeLopHocPhanCT set hoclai = ? where " + kInGroupsOfUnit + " and mahs in " + some.sql,
-              sql::Params{BeganHere, unit + '%'} + some.values);
-    for (const sql::Row row :
-         db().query("select mahs from udeHocLai where mahp = ? and mahs in " + some.sql +
-                        " union select mahs from udeLopHocPhanCT where " + kInGroupsOfUnit + " and mahs in " +
-                        some.sql,
-                    sql::Params{unit} + some.values + sql::Params{unit + '%'} + some.values))
-      elsewhere += row.text(0).trimmed();
-  }
-  return elsewhere;
+bool costs(const RegisterEntry& entry, const QString& student, const QString& unit) {
+  return entry.restudy && (entry.restudy->fee > 0 || DaNopKhoan(student, unit, 2));
 }
 
 QString names(const QString& unit, const QStringList& students) {
@@ -86,6 +70,32 @@ bool askWhoStudiesAgain(const std::function<void(const StudiesAgain&)>& action) 
     }
 }
 
+QHash<QString, bool> placesOf(const QString& unit, const QStringList& students) {
+  QHash<QString, bool> places;
+  for (const sql::InList& some : sql::inLists(students))
+    for (const sql::Row row : db().query(
+             "select mahs, case when NgayDK is null then 1 else 2 end from udeHocLai where mahp = ? and "
+             "mahs in " +
+                 some.sql + " union all select mahs, hoclai from udeLopHocPhanCT where " + kInGroupsOfUnit +
+                 " and mahs in " + some.sql,
+             sql::Params{unit} + some.values + sql::Params{unit + '%'} + some.values))
+      places[row.text(0).trimmed()] |= row.integer(1) == BeganHere;
+  return places;
+}
+
+QStringList haveBegun(const QString& unit, QStringList students) {
+  const StudyRegister entries(students, unit);
+  students.removeIf([&](const QString& student) { return !entries.entry(student, unit).restudy; });
+  if (students.isEmpty()) return {};
+  const QHash<QString, bool> places = placesOf(unit, students);
+  const MarkRows marks(students, {unit});
+  students.removeIf([&](const QString& student) {
+    return !places.contains(student) && marks.marks(student, unit).isEmpty() &&
+           !costs(entries.entry(student, unit), student, unit);
+  });
+  return students;
+}
+
 void joinGroup(const QString& group, const QStringList& students, const StudiesAgain& decided) {
   const QString unit = group.left(kCourseUnitCode);
   QStringList undecided, again;
@@ -97,18 +107,15 @@ void joinGroup(const QString& group, const QStringList& students, const StudiesA
   if (!undecided.isEmpty()) throw FinishedBefore(unit, undecided);
 
   QStringList began = again;
-  for (const sql::InList& some : sql::inLists(students)) {
-    const QString there = " from udeHocLai where mahp = ? and mahs in " + some.sql;
-    const sql::Params theirs = sql::Params{unit} + some.values;
-    for (const sql::Row row : db().query("select mahs" + there + " and NgayDK is not null", theirs))
-      began += row.text(0).trimmed();
-    db().exec("delete" + there, theirs);
-  }
+  for (const auto& [student, came] : placesOf(unit, students).asKeyValueRange())
+    if (came) began += student;
+  for (const sql::InList& some : sql::inLists(students))
+    db().exec("delete from udeHocLai where mahp = ? and mahs in " + some.sql,
+              sql::Params{unit} + some.values);
   DangKyThiLai(again, unit, Repetition::Restudy);
   const StudyRegister entries(students, unit);
   QStringList restudying = students;
-  restudying.removeIf(
-      [&](const QString& student) { return entries.entry(student, unit).state != Process::Restudied; });
+  restudying.removeIf([&](const QString& student) { return !entries.entry(student, unit).restudy; });
   mark(group, restudying, StudiesAgainHere);
   mark(group, began, BeganHere);
 }
@@ -126,23 +133,15 @@ void leaveGroup(const QString& group, const QStringList& students) {
 }
 
 void endStudyBegunThere(const QString& unit, const QStringList& students) {
-  const QSet<QString> elsewhere = handOver(unit, students);
+  const QHash<QString, bool> elsewhere = placesOf(unit, students);
   const MarkRows marks(students, {unit});
-  QStringList ending = students;
-  ending.removeIf([&](const QString& student) {
-    return elsewhere.contains(student) || !marks.marks(student, unit).isEmpty();
-  });
-  const QStringList further = studyingFurther(ending, unit);
-  KhoiPhucDiemLan1(further, unit);  // they go on having studied it twice
-  renewResults({{unit, further}});
   QList<RegisterChange> ended;
-  for (const QString& student : std::as_const(ending))
-    if (!further.contains(student))
-      ended.append({student, unit, [](RegisterEntry& stored) {
-                      if (stored.state == Process::Restudied && stored.restudy.fee == 0)
-                        stored.state = Process::Normal;
+  for (const QString& student : students)
+    if (!elsewhere.contains(student) && marks.marks(student, unit).isEmpty())
+      ended.append({student, unit, [student, unit](RegisterEntry& stored) {
+                      if (!costs(stored, student, unit)) stored.restudy.reset();
                     }});
-  saveRegister(ended);
+  saveRegisterAnywhere(ended);
 }
 
 void leavePlacesBehind(const QString& unit, const QStringList& students) {

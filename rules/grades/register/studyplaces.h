@@ -22,13 +22,19 @@ class FinishedBefore : public Refusal {
 /// registered nobody.
 bool askWhoStudiesAgain(const std::function<void(const StudiesAgain& decided)>& action);
 
+/// Those who study the unit again somewhere, and whether they began to by coming to a place.
+QHash<QString, bool> placesOf(const QString& unit, const QStringList& students);
+/// Those of the students registered for it whose new study has a place, a mark or a fee. Until then the
+/// registration is no more than a tick.
+QStringList haveBegun(const QString& unit, QStringList students);
+
 /// Inside a transaction, once they are its members: whoever studied the unit again with a class does so here
 /// from now on. Whoever has finished it and begins anew has his marks set aside.
 void joinGroup(const QString& group, const QStringList& students, const StudiesAgain& decided);
 /// Before they are its members no more.
 void leaveGroup(const QString& group, const QStringList& students);
-/// They have left the place where they began to study the unit again. Unless they go on elsewhere, or have
-/// new marks, they don't study it again, and their first marks come back.
+/// They have left a place, and began to study the unit again by coming to one. Unless they go on elsewhere,
+/// have new marks or pay for it, they don't study it again, and their first marks come back.
 void endStudyBegunThere(const QString& unit, const QStringList& students);
 /// They have finished what they studied again there, and begin once more.
 void leavePlacesBehind(const QString& unit, const QStringList& students);

@@ -4,9 +4,10 @@
 
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/marktablenames.h"
 #include "rules/common/persons/holdstudents.h"
-#include "rules/common/persons/markcopies.h"
+#include "rules/common/persons/meantfor.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/requireright.h"
 #include "rules/grades/entry/graduationsheet.h"
@@ -17,7 +18,7 @@
 namespace grades {
 namespace {
 
-constexpr int kRetakeKind = 4;
+constexpr int kRestudyKind = 3, kRetakeKind = 4;
 
 /// Without the blanks a long code of a study group has the length of a student's.
 bool isOfGroup(const QString& unit) { return unit.size() > kCourseUnitCode && !isGraduationComponent(unit); }
@@ -25,30 +26,37 @@ bool isOfGroup(const QString& unit) { return unit.size() > kCourseUnitCode && !i
 /// An entry and the rows that it was read from.
 struct Stored {
   RegisterEntry entry;
-  QList<qint64> stateRows, retakeRows;
+  QList<qint64> stateRows, restudyRows, retakeRows;
 };
-using StoredEntries = std::map<std::pair<QString, QString>, Stored>;
+using Place = std::pair<QString, QString>;  ///< student and unit
+using StoredEntries = std::map<Place, Stored>;
+using Entries = std::map<Place, RegisterEntry>;
 
 Registration registrationOf(const sql::Row& row) {
   return {std::max(row.integer("solan"), 1), row.number("LePhi"), row.date("NgayBDNop"),
           row.date("NgayKTNop")};
 }
 
-/// Older releases left several state rows, and absences in retake rows: the first row that tells something
-/// counts.
+Process stateOf(const QString& kind) {
+  const QStringList kinds{"0", "1", "2"};
+  return kinds.contains(kind) ? Process(kind.toInt()) : Process::Normal;
+}
+
+/// Older releases left several state rows, and absences and notes in the rows of registrations: the first row
+/// that tells something counts.
 void take(Stored& stored, const sql::Row& row, const QString& unit) {
   RegisterEntry& entry = stored.entry;
-  const bool hasKind = !row.isNull("Loai");
   const int kind = row.integer("Loai");
   if (kind == kRetakeKind) {
     if (!entry.retake) entry.retake = registrationOf(row);
     stored.retakeRows += row.integer("ID");
+  } else if (kind == kRestudyKind) {
+    if (!entry.restudy) entry.before = stateOf(row.text("lydo"));
+    if (!entry.restudy) entry.restudy = registrationOf(row);
+    stored.restudyRows += row.integer("ID");
   } else {
-    if (entry.state == Process::Normal) {
-      if (hasKind && kind >= 0 && kind < kRetakeKind) entry.state = Process(kind);
-      if (!hasKind && isGraduationComponent(unit)) entry.state = Process::Exempt;
-      entry.restudy = registrationOf(row);
-    }
+    if (entry.state == Process::Normal) entry.state = stateOf(row.text("Loai"));
+    if (row.isNull("Loai") && isGraduationComponent(unit)) entry.state = Process::Exempt;
     stored.stateRows += row.integer("ID");
   }
   if (entry.absences.total() == 0)
@@ -66,7 +74,7 @@ StoredEntries read(const QStringList& students, const QString& onlyUnit) {
        StudentRows(students,
                    "select *, (select max(Vang) from udeLopHocPhan where malopHP = udeMienThi.mahp) as "
                    "allowance from udeMienThi where " +
-                       ofUnit.sql + " and mahs %1 order by case when Loai = 4 then 1 else 0 end, ID",
+                       ofUnit.sql + " and mahs %1 order by case when Loai in (3, 4) then Loai else 0 end, ID",
                    ofUnit.values)) {
     const QString unit = row.text("mahp").trimmed();
     take(entries[{row.text("mahs").trimmed(), unit}], row, unit);
@@ -85,16 +93,17 @@ class Rows {
                                            !now.note.isEmpty() || !now.printedNote.isEmpty()));
     const bool kindless = now.state == Process::Normal || (graduation && now.state == Process::Exempt);
     put(student, unit, stored.stateRows,
-        hasState ? values(kindless ? sql::Value() : sql::Value(int(now.state)), now, now.restudy)
-                 : sql::Params());
+        hasState ? values(kindless ? sql::Value() : sql::Value(int(now.state)), now, {}) : sql::Params());
+    put(student, unit, stored.restudyRows,
+        now.restudy ? values(kRestudyKind, {.before = now.before}, *now.restudy) : sql::Params());
     put(student, unit, stored.retakeRows, now.retake ? values(kRetakeKind, {}, *now.retake) : sql::Params());
   }
 
   void write() const {
     for (const sql::InList& some : sql::inLists(deleted_))
       db().exec("delete from udeMienThi where ID in " + some.sql, some.values);
-    const QStringList columns{"Loai",     "vangLT", "vangLTK", "vangTH",    "vangTHK",  "Ghichu",
-                              "GhiChuIn", "solan",  "LePhi",   "NgayBDNop", "NgayKTNop"};
+    const QStringList columns{"Loai",     "vangLT", "vangLTK", "vangTH",    "vangTHK",   "Ghichu",
+                              "GhiChuIn", "solan",  "LePhi",   "NgayBDNop", "NgayKTNop", "lydo"};
     if (!changed_.isEmpty())
       db().execMany("update udeMienThi set " + columns.join(" = ?, ") + " = ? where ID = ?", changed_);
     if (!added_.isEmpty())
@@ -107,8 +116,14 @@ class Rows {
   static sql::Params values(const sql::Value& kind, const RegisterEntry& entry, const Registration& fee) {
     sql::Params row{kind};
     for (const AbsenceKind& absence : kAbsenceKinds) row += entry.absences.*absence.count;
-    return row + sql::Params{entry.note, entry.printedNote, std::max(fee.attempt, 1),
-                             fee.fee,    fee.payFrom,       fee.payTo};
+    return row +
+           sql::Params{entry.note,
+                       entry.printedNote,
+                       std::max(fee.attempt, 1),
+                       fee.fee,
+                       fee.payFrom,
+                       fee.payTo,
+                       entry.before == Process::Normal ? sql::Value() : QString::number(int(entry.before))};
   }
 
   /// Leaves one row with the values, or none without any.
@@ -122,24 +137,69 @@ class Rows {
   sql::Params deleted_;
 };
 
-/// Students of one major whose state in one course unit changed.
-struct StateChanges {
-  QStringList restudying, restudyEnded, exempted, exemptionEnded;
-};
+bool hasMarks(const Place& place) {
+  return place.second.size() == kCourseUnitCode && !isGraduationComponent(place.second) &&
+         !markTable(place.first).isEmpty();
+}
 
-QString followInMarks(const QString& major, const QString& unit, const StateChanges& students) {
-  const QString table = markTable(major);
-  if (table.isEmpty()) return {};
-  lockMarks({major});
-  const QString remark = KhoiPhucDiemLan1(students.restudyEnded, unit);
-  const QString update = "update " + table + " set ketqua = ? where mahp = ? and lan = 100 and ";
-  for (const sql::InList& some : sql::inLists(students.exempted))
+/// Unless the change itself has set some, the conditions of an exam go with its study.
+bool hasSameConditions(const RegisterEntry& now, const RegisterEntry& old) {
+  return now.state == old.state && now.absences == old.absences;
+}
+
+/// A new study begins without the conditions of the one before.
+void beginStudies(const StoredEntries& stored, Entries& entries) {
+  std::map<QString, QStringList> beginning, going;  // by course unit
+  for (const auto& [place, now] : entries)
+    if (now.restudy && hasMarks(place) && (now.anew || !stored.at(place).entry.restudy))
+      (stored.at(place).entry.restudy ? going : beginning)[place.second] += place.first;
+  for (const auto& [unit, students] : going) beginning[unit] += haveFinalMark(students, unit);
+  for (const auto& [unit, students] : beginning) {
+    beginAnew(students, unit);
+    for (const QString& student : students) {
+      const RegisterEntry& old = stored.at({student, unit}).entry;
+      RegisterEntry& now = entries[{student, unit}];
+      if (hasSameConditions(now, old)) now.before = std::exchange(now.state, Process::Normal);
+    }
+  }
+}
+
+/// The marks of the study before come back, and its conditions. Gives the text for those whose don't.
+QString takeStudiesBack(const StoredEntries& stored, Entries& entries) {
+  std::map<QString, QStringList> ending;
+  for (const auto& [place, now] : entries)
+    if (!now.restudy && stored.at(place).entry.restudy && hasMarks(place))
+      ending[place.second] += place.first;
+  QStringList texts;
+  Remarks unbanned;
+  for (const auto& [unit, students] : ending) {
+    QStringList refused;
+    texts += KhoiPhucDiemLan1(students, unit, &refused);
+    const QStringList further = haveMarksAside(students, unit);
+    for (const QString& student : students) {
+      const RegisterEntry& old = stored.at({student, unit}).entry;
+      RegisterEntry& now = entries[{student, unit}];
+      if (further.contains(student)) now.restudy = old.restudy;
+      if (refused.contains(student) || !hasSameConditions(now, old)) continue;
+      now.state = std::exchange(now.before, Process::Normal);
+      if (old.state == Process::Banned && now.state != Process::Banned)
+        unbanned.insert(student, "Không còn bị cấm thi " + GetHocPhanInfo(unit).name);
+    }
+  }
+  if (!unbanned.isEmpty()) db().afterCommit([told = linesOf(unbanned).join('\n')] { ShowInfoMsg(told); });
+  texts.removeAll(QString());
+  return texts.join('\n');
+}
+
+/// The final marks of one course unit say who is exempt from it.
+void followExemptions(const QString& major, const QString& unit, const QStringList& exempted,
+                      const QStringList& others) {
+  const QString update = "update " + markTable(major) + " set ketqua = ? where mahp = ? and lan = 100 and ";
+  for (const sql::InList& some : sql::inLists(exempted))
     db().exec(update + "mahs in " + some.sql, sql::Params{kExemptResult, unit} + some.values);
-  for (const sql::InList& some : sql::inLists(students.exemptionEnded))
+  for (const sql::InList& some : sql::inLists(others))
     db().exec(update + "ketqua = ? and mahs in " + some.sql,
               sql::Params{"", unit, kExemptResult} + some.values);
-  ChuyenDiemLan1(students.restudying, unit);
-  return remark;
 }
 
 }  // namespace
@@ -169,8 +229,7 @@ void StudyRegister::leaveOutFormerGroups(const QStringList& absentees) {
     const QString student = row.text(0).trimmed(), group = row.text(1).trimmed();
     const QString unit = group.left(kCourseUnitCode);
     QStringList& groups = present[{student, unit}];
-    if (!groups.isEmpty() &&
-        (entry(student, unit).state == Process::Restudied || yearOf(groups.first()) != yearOf(group)))
+    if (!groups.isEmpty() && (entry(student, unit).restudy || yearOf(groups.first()) != yearOf(group)))
       groups.clear();
     groups += group;
   }
@@ -192,12 +251,16 @@ QString StudyRegister::groupWithAbsences(const QString& student, const QString& 
 }
 
 QString saveRegister(const QList<RegisterChange>& changes, const Joining& joining) {
+  for (const RegisterChange& change : changes) requireScope(change.student);
+  return saveRegisterAnywhere(changes, joining);
+}
+
+QString saveRegisterAnywhere(const QList<RegisterChange>& changes, const Joining& joining) {
   if (changes.isEmpty()) return {};
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "study register");
   QStringList students, units;
   for (const RegisterChange& change : changes) {
-    requireScope(change.student);
     students += change.student;
     units += change.unit.trimmed();
   }
@@ -206,45 +269,49 @@ QString saveRegister(const QList<RegisterChange>& changes, const Joining& joinin
 
   holdStudents(students);
   StoredEntries stored = read(students, units.size() == 1 ? units.first() : QString());
-  std::map<std::pair<QString, QString>, RegisterEntry> entries;
+  Entries entries;
   for (const RegisterChange& change : changes) {
-    const std::pair key(change.student, change.unit.trimmed());
-    change.change(entries.try_emplace(key, stored[key].entry).first->second);
+    const Place place(change.student, change.unit.trimmed());
+    change.change(entries.try_emplace(place, stored[place].entry).first->second);
   }
   joining.finish();
 
-  Rows rows;
-  std::map<std::pair<QString, QString>, StateChanges> states;
-  QStringList examined;
   std::map<QString, QStringList> judged;  // by course unit
-  for (const auto& [key, now] : entries) {
-    const auto& [student, unit] = key;
-    const RegisterEntry& old = stored[key].entry;
-    const Process before = old.state;
-    if (now != old) rows.put(student, unit, stored[key], now);
-    const bool exemption = (now.state == Process::Exempt) != (before == Process::Exempt);
-    if (isGraduationComponent(unit)) {
-      if (exemption) examined += student;
-      continue;
-    }
-    // What is missed in a study group counts for its course unit, and in which of them depends on a re-study.
-    const bool restudy = (now.state == Process::Restudied) != (before == Process::Restudied);
-    if (exemption || restudy || now.absences != old.absences) judged[unit.left(kCourseUnitCode)] += student;
-    if (now.state == before || unit.size() != kCourseUnitCode) continue;
-    StateChanges& changed = states[{student.left(kMajorCode), unit}];
-    if (now.state == Process::Restudied) changed.restudying += student;
-    if (before == Process::Restudied) changed.restudyEnded += student;
-    if (now.state == Process::Exempt) changed.exempted += student;
-    if (before == Process::Exempt) changed.exemptionEnded += student;
+  // What is missed in a study group counts for its course unit, and in which of them depends on a re-study.
+  for (const auto& [place, now] : entries)
+    if (const RegisterEntry& old = stored[place].entry;
+        !isGraduationComponent(place.second) &&
+        (now.restudy.has_value() != old.restudy.has_value() || now.anew || now.absences != old.absences))
+      judged[place.second.left(kCourseUnitCode)] += place.first;
+  const QString remark = takeStudiesBack(stored, entries);
+  beginStudies(stored, entries);
+
+  Rows rows;
+  struct Exemptions {
+    QStringList begun, ended;
+  };
+  std::map<Place, Exemptions> exemptions;  // by major and course unit
+  QStringList examined;
+  for (const auto& [place, now] : entries) {
+    const auto& [student, unit] = place;
+    const RegisterEntry& old = stored[place].entry;
+    if (now != old) rows.put(student, unit, stored[place], now);
+    if ((now.state == Process::Exempt) == (old.state == Process::Exempt)) continue;
+    if (isGraduationComponent(unit))
+      examined += student;
+    else
+      judged[unit.left(kCourseUnitCode)] += student;
+    if (!hasMarks(place)) continue;
+    Exemptions& ofUnit = exemptions[{student.left(kMajorCode), unit}];
+    (now.state == Process::Exempt ? ofUnit.begun : ofUnit.ended) += student;
   }
   rows.write();
-  QStringList remarks;
-  for (const auto& [key, changed] : states) remarks += followInMarks(key.first, key.second, changed);
+  for (const auto& [place, changed] : exemptions)
+    followExemptions(place.first, place.second, changed.begun, changed.ended);
   renewResults(judged);
   renewGraduationMeans(examined);
   transaction.commit();
-  remarks.removeAll(QString());
-  return remarks.join('\n');
+  return remark;
 }
 
 }  // namespace grades

@@ -5,8 +5,9 @@
 #include "rules/grades/book/markbook.h"
 
 // The study-process register `udeMienThi`: what stands between a student and the normal exam of a course
-// unit. For each student and unit it keeps one state row, with the absences and the notes, and beside it one
-// row for a retake. A "unit" here is also a study group's code, or "TN" and a graduation component.
+// unit. For each student and unit it keeps one row that says whether he may sit it, with the absences and the
+// notes, and beside it one for a re-study and one for a retake. A "unit" here is also a study group's code,
+// or "TN" and a graduation component.
 
 namespace grades {
 
@@ -41,12 +42,16 @@ struct Registration {
 
 /// Everything about one student in one unit. An exemption from a graduation component reads as `Exempt`.
 struct RegisterEntry {
-  Process state = Process::Normal;
+  Process state = Process::Normal;  ///< whether he may sit the exam; never `Restudied`
   Absences absences;
   QString note, printedNote;
-  Registration restudy;  ///< counts while the state is `Restudied`
-  std::optional<Registration> retake;
+  std::optional<Registration> restudy, retake;
   int allowance = 0;  ///< periods that may be missed in a study group, of an entry under its code
+  Process before = Process::Normal;  ///< with a re-study: the state in the study before, which comes back
+  bool anew = false;  ///< for a change that registers a re-study: whoever has finished one begins another
+
+  /// For lists with one place for both.
+  Process shown() const { return state == Process::Normal && restudy ? Process::Restudied : state; }
   friend bool operator==(const RegisterEntry&, const RegisterEntry&) = default;
 };
 
@@ -81,14 +86,17 @@ struct RegisterChange {
   QString student, unit;
   std::function<void(RegisterEntry&)> change;
 };
-/// Stores all or nothing, in batches. The marks follow: a re-study sets those of the first study aside and
-/// its end brings them back; the final mark's result follows exemptions and absences, and the mean of the
-/// graduation exam the exemptions from its subjects. Refuses students outside the user's scope; the right is
-/// that of the caller's command.
+/// Stores all or nothing, in batches. The marks follow: a re-study sets those of the study before aside, and
+/// taking it back brings them back; the final mark's result follows exemptions and absences, and the mean of
+/// the graduation exam the exemptions from its subjects. Refuses students outside the user's scope; the right
+/// is that of the caller's command.
 ///
-/// Gives a text to show when somebody's first marks could not come back, else an empty one.
+/// Whoever has marks aside stays registered for a re-study: with new marks he can't take it back, and a third
+/// study leaves the second. Gives a text that names those whose new marks are in the way, else an empty one.
 ///
 /// The changes may lay what was typed over the entries, and leave it to `joining` to refuse them.
 QString saveRegister(const QList<RegisterChange>& changes, const Joining& joining = {});
+/// The same for whoever may do so by another right, such as to delete a group with students of all faculties.
+QString saveRegisterAnywhere(const QList<RegisterChange>& changes, const Joining& joining = {});
 
 }  // namespace grades

@@ -55,7 +55,7 @@ TranscriptRow GetDiemCaoNhat(const StudentMarks& student, const QList<Transcript
     if (!isUnit(column)) continue;
     const Process state = GetLoaiMienThi(student, column.unit);
     if (showProcess(row, cell, state)) continue;
-    const bool restudied = state == Process::Restudied;
+    const bool restudied = isRestudied(student, column.unit);
     const auto read = [&](MarkKind kind, bool aside = false) {
       return GetDiemMon(student, column.unit, kind, aside);
     };
@@ -160,7 +160,7 @@ TranscriptRow TinhDiemTB(const StudentMarks& student, const QList<TranscriptColu
     const Process state = GetLoaiMienThi(student, column.unit);
     if (showProcess(row, cell, state)) continue;
 
-    const bool restudied = state == Process::Restudied;
+    const bool restudied = isRestudied(student, column.unit);
     const SittingMarks current = LayDiemMon22(student, column.unit);
     SittingMarks marks = current;
     SittingMarks aside;

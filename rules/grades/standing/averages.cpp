@@ -18,9 +18,7 @@ QList<Course> furtherRestudied(const StudentMarks& student, Period period, QStri
   QList<Course> units;
   for (const PlannedUnit& planned : student.rules->plan) {
     const QString& code = planned.course.code;
-    if (!period.holds(planned.term) || GetLoaiMienThi(student, code) != Process::Restudied ||
-        listed.contains(code))
-      continue;
+    if (!period.holds(planned.term) || !isRestudied(student, code) || listed.contains(code)) continue;
     units.append(planned.course);
     listed.append(code);
   }
@@ -58,7 +56,7 @@ Average TinhDiemTBKeHoach(const StudentMarks& student, Period period, MarkKind k
     if (!period.holds(planned.term) || !student.takes(course)) continue;
     const Process state = GetLoaiMienThi(student, course.code);
     if (!counts(state, period)) continue;
-    const bool aside = state == Process::Restudied && restudied == Restudied::FirstAttempt;
+    const bool aside = restudied == Restudied::FirstAttempt && isRestudied(student, course.code);
 
     Mark read = GetDiemMon(student, course.code, kind, aside);
     if (kind == MarkKind::AfterRetake && !read.value)

@@ -186,7 +186,7 @@ GraduationAverage TinhDiemTBToanKhoaTN(const StudentMarks& student, Period perio
                             : marks[Lan::Second] > 0      ? Lan::First
                                                           : Lan::Final;
     const double shown = marks[course.conditional ? Lan::Final : firstResult];
-    const bool failedOnce = state == Process::Restudied || shown < kPass || marks[Lan::Final] < kPass;
+    const bool failedOnce = isRestudied(student, course.code) || shown < kPass || marks[Lan::Final] < kPass;
     if (failedOnce && (course.conditional || !marks.finalOnly)) {
       ++result.listed;
       result.list += course.label() + u'(' + sys::formatNumber(shown, {}) + ");";

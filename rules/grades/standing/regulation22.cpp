@@ -16,10 +16,8 @@ struct CountedMarks {
 std::optional<CountedMarks> countedMarks(const StudentMarks& student, const Course& planned, Period period) {
   if (!student.takes(planned)) return {};
   CountedMarks counted{GetDiemMon22(student, planned), {}, false};
-  const Process state =
-      counted.unit.restudied ? Process::Restudied : GetLoaiMienThi(student, counted.unit.code);
-  if (!counts(state, period)) return {};
-  counted.restudied = state == Process::Restudied;
+  if (!counts(GetLoaiMienThi(student, counted.unit.code), period)) return {};
+  counted.restudied = counted.unit.restudied || isRestudied(student, counted.unit.code);
   counted.marks = LayDiemMon22(student, counted.unit.code, counted.unit.aside);
   if (!counted.unit.aside && !counted.marks.mark(Lan::Final) && counted.restudied &&
       student.options().dvhthoclai)

@@ -47,7 +47,18 @@ const std::vector<Step>& stepsLatest() {
             "and d.xeploai not like N'Không%') and not exists (select 1 from udeHoSoSV g join udeTieuthuc t "
             "on t.ma = g.lydoluu where g.mahs = udemiengiam.mahs and g.luu = 1 "
             "and (t.trongso = 10 or t.ten like N'Tốt nghiệp%'))")}},
-      // Whoever studies a unit again does so in the group that he joined last, or with a class.
+      // Marks that were set aside lost their registration when somebody was exempted or banned later. They
+      // stay with whoever has new ones: registered, he would count as having studied the unit again.
+      {"UPDATE_11.1.3_diemcat",
+       {onMarkTables(
+           "insert into udeMienThi (mahs, mahp, Loai, solan, LePhi) select distinct m.mahs, "
+           "right(rtrim(m.maheso), 7), 3, 1, 0 from {table} m where m.mahp like 'LAN_' "
+           "and not exists (select 1 from udeMienThi r where r.mahs = m.mahs "
+           "and r.mahp = right(rtrim(m.maheso), 7) and r.Loai = 3) "
+           "and not exists (select 1 from {table} n where n.mahs = m.mahs "
+           "and n.mahp = right(rtrim(m.maheso), 7) and n.diem is not null)")}},
+      // Whoever studies a unit again does so in the group that he joined last, or with a class; but not where
+      // his classmates study it for the first time, as he did.
       {"UPDATE_11.1.3_hoclai",
        {columns("udeLopHocPhanCT", "hoclai"),
         run("update udeLopHocPhanCT set hoclai = 1 where isnull(Huy, 0) = 0 and exists (select 1 from "
@@ -55,13 +66,15 @@ const std::vector<Step>& stepsLatest() {
             "and r.Loai = 3) and not exists (select 1 from udeHocLai h where h.mahs = udeLopHocPhanCT.mahs "
             "and h.mahp = left(udeLopHocPhanCT.malopHP, 7)) and not exists (select 1 from udeLopHocPhanCT o "
             "where o.mahs = udeLopHocPhanCT.mahs and left(o.malopHP, 7) = left(udeLopHocPhanCT.malopHP, 7) "
-            "and isnull(o.Huy, 0) = 0 and o.ID > udeLopHocPhanCT.ID)")}},
+            "and isnull(o.Huy, 0) = 0 and o.ID > udeLopHocPhanCT.ID) and not exists (select 1 from "
+            "udeLopHocPhanCT c where c.malopHP = udeLopHocPhanCT.malopHP and left(c.mahs, 10) = "
+            "left(udeLopHocPhanCT.mahs, 10) and not exists (select 1 from udeMienThi r where r.mahs = c.mahs "
+            "and r.mahp = left(c.malopHP, 7) and r.Loai = 3))")}},
       // It used to be each user's own, and what ADMIN chose counted for nobody else.
       {"UPDATE_11.1.3_thumucanh",
        {run("delete from udeConfig where VarName = 'pathanh' and isnull(VarValue, '') = ''"),
         run("insert into udeConfig (VarName, VarValue) select 'pathanh', max(c.VarValue) from udeConfig c "
-            "join udeHosoGV a on c.VarName = rtrim(a.mahs) + 'pathanh' where a.account = 'ADMIN' and not "
-            "exists "
+            "join udeHosoGV a on c.VarName = rtrim(a.mahs) + 'pathanh' where a.account = 'ADMIN' and not exists "
             "(select 1 from udeConfig s where s.VarName = 'pathanh') having max(c.VarValue) <> ''")}},
       {"UPDATE_11.1.2_kiemtra", {restoreResultsOfTests}},  // asks whether the next has run before
       {kRemovalMarker, {removeResultsBeforeExam}, {}, agreeToRemoveResults},

@@ -9,6 +9,7 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
 #include "rules/exams/register/retakelist.h"
+#include "rules/grades/register/studyplaces.h"
 #include "windows/exams/register/standingcolours.h"
 
 using grades::Process;
@@ -34,8 +35,8 @@ const grid::Column kColumns[] = {
 // clang-format on
 
 // The ticks stand in the order of `grades::Process`, the counts in that of `grades::kAbsenceKinds`.
-constexpr int kFirstState = kFirstFurther, kStates = 4, kRetake = kFirstState + kStates,
-              kFirstCount = kRetake + 1, kCounts = 4;
+constexpr int kFirstState = kFirstFurther, kStates = 4, kRestudy = kFirstState + int(Process::Restudied),
+              kRetake = kFirstState + kStates, kFirstCount = kRetake + 1, kCounts = 4;
 constexpr char kGraduation[] = "TN";
 
 bool isState(int column) { return column >= kFirstState && column < kFirstState + kStates; }
@@ -132,6 +133,7 @@ void udeCamThi::LoadDanhSachCamThi() {
   absencesDecide_ = exams::absencesDecide(class_);
   const QList<ListedStudent> students = listStudents(class_);
   seen_ = grades::StudyRegister(codesOf(students));
+  begun_ = grades::haveBegun(unit_.code, codesOf(students));
   QList<grid::Column> columns(std::begin(kColumns), std::end(kColumns));
   for (int tick = 0; tick <= kRetake - kFirstState; ++tick) {
     const QColor colour = exams::colourOf(exams::Standing(tick));  // paler, for a whole column
@@ -144,7 +146,9 @@ void udeCamThi::LoadDanhSachCamThi() {
 }
 
 void udeCamThi::showEntry(int row, const grades::RegisterEntry& entry) {
-  setState(row, entry.state);
+  for (int tick = kFirstState; tick < kRestudy; ++tick)
+    grid_->setChecked(row, tick, entry.state == Process(tick - kFirstState));
+  grid_->setChecked(row, kRestudy, entry.restudy.has_value());
   grid_->setChecked(row, kRetake, entry.retake.has_value());
   showMissed(row, entry.absences);
   grid_->setText(row, "gc", entry.note);
@@ -218,8 +222,9 @@ void udeCamThi::showAbsences() {
 
 grades::RegisterEntry udeCamThi::entryAt(int row) const {
   grades::RegisterEntry entry{.note = grid_->text(row, "gc"), .printedNote = grid_->text(row, "Ghichuin")};
-  for (int state = 0; state < kStates; ++state)
-    if (grid_->isChecked(row, kFirstState + state)) entry.state = Process(state);
+  for (int tick = kFirstState; tick < kRestudy; ++tick)
+    if (grid_->isChecked(row, tick)) entry.state = Process(tick - kFirstState);
+  if (grid_->isChecked(row, kRestudy)) entry.restudy.emplace();
   if (grid_->isChecked(row, kRetake)) entry.retake.emplace();
   for (int kind = 0; kind < kCounts; ++kind)
     entry.absences.*grades::kAbsenceKinds[kind].count = int(grid_->number(row, kFirstCount + kind));
@@ -228,21 +233,18 @@ grades::RegisterEntry udeCamThi::entryAt(int row) const {
   return entry;
 }
 
+/// One tick for all four, but a study that has begun stays beside the others.
 void udeCamThi::setState(int row, Process state) {
-  for (int tick = 0; tick < kStates; ++tick)
-    grid_->setChecked(row, kFirstState + tick, Process(tick) == state);
-}
-
-bool udeCamThi::mayEndRestudy(int row) const {
-  return entryAt(row).state != Process::Restudied ||
-         !exams::hasPaid(grid_->rowKey(row), unit_.code, grades::Repetition::Restudy) ||
-         AskLoss(exams::kRestudyPaidQuestion);
+  const bool studiesAgain = grid_->isChecked(row, kRestudy) && begun_.contains(grid_->rowKey(row));
+  for (int tick = kFirstState; tick <= kRestudy; ++tick)
+    grid_->setChecked(row, tick, Process(tick - kFirstState) == state || (tick == kRestudy && studiesAgain));
 }
 
 void udeCamThi::checkCell(int row, int column, const QString& text, bool& accept) {
   if (view_ != View::Unit) return;
-  const bool isRestudy = column == kFirstState + int(Process::Restudied);
-  if (isState(column) && isRestudy != (text == "1")) accept = mayEndRestudy(row);
+  if (column == kRestudy && text != "1" && grid_->isChecked(row, kRestudy) &&
+      exams::hasPaid(grid_->rowKey(row), unit_.code, grades::Repetition::Restudy))
+    accept = AskLoss(exams::kRestudyPaidQuestion);
   bool isWhole = true;
   if (isCount(column) && !text.isEmpty() && (text.toInt(&isWhole) < 0 || !isWhole))
     throw Refusal("Số tiết vắng phải là một số nguyên không âm.");
@@ -255,17 +257,20 @@ void udeCamThi::cellChanged(int row, int column) {
   if (isState(column) && grid_->isChecked(row, column)) setState(row, Process(column - kFirstState));
   if (!absencesDecide_ || (column != grid_->column("VangLT") && column != grid_->column("VangTH"))) return;
   const grades::RegisterEntry entry = entryAt(row);
-  const std::optional<Process> state = exams::stateByAbsences(entry.absences, unit_.periods);
+  std::optional<Process> state = exams::stateByAbsences(entry.absences, unit_.periods);
+  // Whoever studies again already, and misses too much, can't sit this exam either.
+  if (state == Process::Restudied && entry.restudy && begun_.contains(grid_->rowKey(row)))
+    state = Process::Banned;
   const bool staysAway = entry.state == Process::Exempt || entry.state == Process::Deferred;
-  if (state && state != entry.state && !(staysAway && state == Process::Normal) && mayEndRestudy(row))
-    setState(row, *state);
+  if (state && state != entry.shown() && !(staysAway && state == Process::Normal)) setState(row, *state);
 }
 
 QList<exams::RegisterEdit> udeCamThi::SaveCamThi() const {
   QList<exams::RegisterEdit> edits;
   for (int row = 1; row <= grid_->rowCount(); ++row)
     if (const QString student = grid_->rowKey(row); grid_->isRowChanged(row))
-      edits.append({student, unit_.code, seen_.entry(student, unit_.code), entryAt(row)});
+      edits.append(
+          {student, unit_.code, seen_.entry(student, unit_.code), entryAt(row), begun_.contains(student)});
   return edits;
 }
 

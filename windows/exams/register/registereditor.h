@@ -26,7 +26,6 @@ class udeCamThi : public StudentListWindow {
   bool save() override;
   void saveList() { save(); }
 
-  bool mayEndRestudy(int row) const;
   void showEntry(int row, const grades::RegisterEntry& entry);
   void showExemption(int row, int column, const grades::RegisterEntry& entry);
   void setState(int row, grades::Process state);
@@ -44,5 +43,7 @@ class udeCamThi : public StudentListWindow {
   exams::StudiedUnit unit_;
   bool absencesDecide_ = false;
   grades::StudyRegister seen_;
+  QStringList
+      begun_;  ///< students whose new study has begun; of the others "Học lại" is a tick like any other
   QStringList trail_;  ///< audit rows of the action that is being typed or pasted
 };
