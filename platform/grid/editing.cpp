@@ -332,15 +332,7 @@ Grid::Private::Answer Grid::Private::answerTo(int row, int column, const std::fu
 Grid::Private::Answer Grid::Private::answerToHand(int row, int column,
                                                   const std::function<Refusal()>& change) {
   const QString key = q->rowKey(row), before = q->text(row, column);
-  Answer given = answerTo(row, column, [&] {
-    try {
-      return userAction(change);
-    } catch (const std::exception& failure) {
-      qWarning("%s", failure.what());
-      if (!say(QString::fromUtf8(failure.what()), true)) throw;
-      return Refusal::None;
-    }
-  });
+  Answer given = answerTo(row, column, [&] { return failingInWords([&] { return userAction(change); }); });
   filled = given.refusal == Refusal::None;
   // He has typed what stood there, and the window has found something else.
   if (const QString now = q->text(row, column); filled && !given.word && !before.isEmpty() &&
