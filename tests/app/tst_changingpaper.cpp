@@ -18,8 +18,10 @@ using namespace sweeping;
 
 namespace {
 
-const QStringList kWindows{"ql_sv",   "ql_song", "ql_uutien", "ql_tt", "ql_nd",      "ql_ndiem", "ql_cam",
-                           "nh_list", "rl_nhap", "tn_vb",     "xt_hs", "ql_bdiemHL", "ql_dd",    "tn_tk"};
+/// All that show a class with something to type.
+const QStringList kWindows{"ql_bdiem", "ql_bdiemHL", "ql_cam",    "ql_dd", "ql_nam",
+                           "ql_nd",    "ql_ndiem",   "ql_rl",     "ql_sv", "ql_thi",
+                           "ql_tot",   "ql_tt",      "ql_uutien", "tn_tk", "xt_xt"};
 const QList kNotTyped{grid::Cell::RowNumber, grid::Cell::Check, grid::Cell::Button, grid::Cell::List,
                       grid::Cell::Memo};
 constexpr int kLines = 12, kMostLooks = 12;
