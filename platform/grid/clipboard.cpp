@@ -183,7 +183,9 @@ void Grid::paste() {
         continue;
       }
       const QString& text = line[fill ? 0 : c];
-      if (count > 1 && d->tellsWhose(rows[r], columns[c])) continue;
+      const bool onlyTells = d->tellsWhose(rows[r], columns[c]) ||
+                             (d->isLocked(rows[r], columns[c]) && hasValue(rows[r], columns[c], text));
+      if (count > 1 && onlyTells) continue;
       // A figure is an entry as if it were typed. Ticks and texts that stand there already would only mark
       // every row.
       const bool counts = d->columns[columns[c] - 1].kind == Cell::Number && !text.trimmed().isEmpty();
