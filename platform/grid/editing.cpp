@@ -213,9 +213,10 @@ int Grid::editCells(const QList<Edit>& edits, QList<qsizetype>* refused) {
   for (const Edit& edit : edits)
     cells.push_back({edit.row, d->columnNumber(edit.column), edit.text, edit.code,
                      edit.retyped ? Private::Same::Counts : Private::Same::IsNoEdit});
+  const ui::Halt::Told told = d->halt.told();
   const Private::Outcome outcome = d->editCells(cells);
   if (refused) *refused = outcome.refused;
-  if (refused && !refused->isEmpty()) d->halt.end();  // the caller tells of them
+  if (refused && !refused->isEmpty()) d->halt.end(), d->halt.tellAgain(told);  // the caller tells of them
   return outcome.taken;
 }
 

@@ -237,7 +237,7 @@ void Grid::removeRow(int row) {
   d->shrinkSpans(row);
   d->forgetRow(*d->rows[row - 1]);
   d->rows.erase(d->rows.begin() + row - 1);
-  if (d->leavesByItself() && !d->inAction() && d->row(row)) d->row(row)->isNews = true;
+  if (d->leavesByItself() && !d->inAction()) d->tellBelow(row);
   if (isLast) d->current = {};  // another row stands here now
   if (d->lost && d->lost->row == row) --d->lost->row;
   d->followRows(row + 1, -1);

@@ -205,6 +205,7 @@ struct Grid::Private : Cursor {
   void tellLost(ui::Halt::Told told);  ///< to whoever types; he who did so in vain stays stopped
   int newsBelow(int row, int last) const;  ///< the first place up to the last row where others came or went
   bool stopsAtNews(const QEvent& event);
+  void tellBelow(int row);  ///< who has stood above this one is gone
   void keepSure();  ///< before others come or go: what does so above him is no news to who keeps his row
   void moveTo(int row, int column, bool extend = false);
   void tellCurrent();

@@ -122,6 +122,14 @@ int Grid::Private::newsBelow(int row, int last) const {
   return 0;
 }
 
+void Grid::Private::tellBelow(int row) {
+  for (bool isSeen = false; row <= rowCount() && !isSeen; ++row) {
+    rows[row - 1]->isNews = true;
+    rows[row - 1]->isTold = false;
+    isSeen = isShown(row);
+  }
+}
+
 void Grid::Private::keepSure() {
   if (newsBelow(sureRow, current.row) == 0) sureRow = current.row;
 }

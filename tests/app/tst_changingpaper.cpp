@@ -219,6 +219,7 @@ void ChangingPaper::typeIn(bool hasColleague) {
   hasColleague_ = hasColleague;
   students_.clear();
   for (const QString& code : sql::codesIn(db().query("select mahs from udeHoSoSV"))) students_ += code;
+  currentChoice = [key] { return choiceFor(*CommandRegistry::instance().find(key)); };
   main_->activateWindow();
   QVERIFY(QTest::qWaitForWindowActive(main_.get()));
   main_->setUpdatesEnabled(false);
