@@ -203,7 +203,8 @@ struct Grid::Private : Cursor {
   void lose(CellAt below);
   CellAt besideLost(int step) const;   ///< on the paper the next one, or the one before; 0: whoever is near
   void tellLost(ui::Halt::Told told);  ///< to whoever types; he who did so in vain stays stopped
-  int newsBelow(int row, int last) const;  ///< the first place up to the last row where others came or went
+  /// The first one below it, as far as the last one, that doesn't follow on its line any more; or 0.
+  int newsBelow(int row, int last) const;
   bool stopsAtNews(const QEvent& event);
   void tellBelow(int row);  ///< who has stood above this one is gone
   void keepSure();  ///< before others come or go: what does so above him is no news to who keeps his row
@@ -219,7 +220,7 @@ struct Grid::Private : Cursor {
   std::vector<int> shownColumns(const Block& block) const;
 
   // --- Keyboard (keyboard.cpp) ---
-  bool leadsOn = false;   ///< to a line that the paper has next, too
+  bool leadsOn = false;   ///< a key leads to the line that comes next on paper, too
   ui::SoughtText sought;  ///< in a list that takes no typing
   bool isOwnKey(const QKeyEvent* event) const;
   bool runCommand(const QKeyEvent* event);

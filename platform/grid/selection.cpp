@@ -134,7 +134,8 @@ void Grid::Private::keepSure() {
   if (newsBelow(sureRow, current.row) == 0) sureRow = current.row;
 }
 
-/// Where he was stopped once he knows, when he has typed there or left it blank and typed on below.
+/// Whoever types there has it from paper, on which the same lines follow. He is stopped there once more on
+/// each way down, until he has typed there or left it blank and typed on below.
 bool Grid::Private::stopsAtNews(const QEvent& event) {
   const auto [row, column] = current;
   if (row == 0 || isLocked(row, column) || !ui::Halt::isTyping(event)) return false;
