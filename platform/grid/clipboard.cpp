@@ -4,6 +4,7 @@
 #include "grid/private.h"
 #include "grid/sheettext.h"
 #include "system/numberformat.h"
+#include "system/search.h"
 
 namespace grid {
 namespace {
@@ -20,6 +21,8 @@ bool isCaptionOf(const Column& column, const QString& text) {
   return column.caption.simplified().compare(text.simplified(), Qt::CaseInsensitive) == 0;
 }
 
+bool isWord(const QString& text) { return !text.trimmed().isEmpty() && !sys::parseNumber(text); }
+
 /// Each line goes to the row at its place, so that one too many would give everybody his neighbour's value.
 /// Says why they can't be meant so, or nothing.
 QString misplaced(const QList<QStringList>& cells, const QList<Column>& columns, qsizetype rows) {
@@ -31,6 +34,9 @@ QString misplaced(const QList<QStringList>& cells, const QList<Column>& columns,
       return Grid::tr(
                  "\"%1\" có lẽ là tên cột, nên chưa dán ô nào. Hãy copy lại, bỏ dòng đó hoặc để trống ô đó")
           .arg(cells[0][i].simplified());
+    below.prepend(cells[0][i]);
+    if (columns[i].kind == Cell::Number && cells[0].size() > 1 && std::ranges::all_of(below, isWord))
+      return Grid::tr("Cột \"%1\" nhận toàn chữ, nên chưa dán ô nào").arg(columns[i].caption.simplified());
   }
   if (cells.size() <= rows) return {};
   return Grid::tr("Có %1 dòng để dán vào %2 dòng, nên chưa dán ô nào").arg(cells.size()).arg(rows);
@@ -93,6 +99,44 @@ std::vector<int> Grid::Private::rowsFor(const QList<QStringList>& lines, const s
   return own;
 }
 
+/// A name or code that only comes along with what is typed beside it.
+bool Grid::Private::tellsWhose(int row, int column) const {
+  return columns[column - 1].names != RowName::None && isLocked(row, column);
+}
+
+/// The same for what shows only beside the rows: a name or code that comes along tells whose line it is.
+QString Grid::Private::misplaced(const QList<QStringList>& lines, const std::vector<int>& rows,
+                                 const std::vector<int>& columns) const {
+  for (size_t i = 0; i < size_t(lines.size()); ++i) {
+    if (rows[i] == 0) continue;
+    const QStringList& line = lines[qsizetype(i)];
+    QString other, own;
+    bool isOwn = false;
+    for (size_t c = 0; c < std::min(columns.size(), size_t(line.size())) && !isOwn; ++c) {
+      const ColumnData& about = this->columns[columns[c] - 1];
+      const QString text = line[qsizetype(c)].simplified(),
+                    here = this->rows[rows[i] - 1]->text(columns[c]).simplified();
+      if (!tellsWhose(rows[i], columns[c]) || text.isEmpty()) continue;
+      const bool agrees = q->hasValue(rows[i], columns[c], text) || sys::isSameName(here, text);
+      isOwn = agrees && about.names > RowName::Title;
+      if (!agrees) std::tie(own, other) = std::tie(here, text);
+    }
+    if (!isOwn && !other.isEmpty())
+      return tr("Dòng của %1 nhận dữ liệu của %2, nên chưa dán ô nào").arg(own, other);
+  }
+  return {};
+}
+
+/// A column from paper reaches over a place where others have come or gone: he is told once.
+bool Grid::Private::holdsAtNews(int last) {
+  const int news = newsBelow(std::min(sureRow, block().top), last);
+  if (news == 0) return false;
+  for (int row = news; row <= last; ++row) rows[row - 1]->isNews = rows[row - 1]->isMoved = false;
+  halt.tell(tr("%1, nên chưa dán ô nào").arg(newsWord()));
+  halt.freeOtherKeys();
+  return true;
+}
+
 void Grid::paste() {
   if (!d->editable || d->current.row == 0) return;
   QList<QStringList> cells = readSheetText(QGuiApplication::clipboard()->text());
@@ -120,12 +164,15 @@ void Grid::paste() {
       if (!codes.isEmpty()) codes.removeFirst();
     }
     rows = d->rowsFor(cells, rows, columns);
-    if (const QString why = misplaced(cells, reached, qsizetype(rows.size())); !why.isEmpty())
-      return d->halt.tell(why), d->halt.freeOtherKeys();
+    QString why = misplaced(cells, reached, qsizetype(rows.size()));
+    if (why.isEmpty()) why = d->misplaced(cells, rows, columns);
+    if (!why.isEmpty()) return d->halt.tell(why), d->halt.freeOtherKeys();
   }
   std::vector<Private::CellEdit> edits;
   size_t width = 0, beyond = 0;
   const size_t height = fill ? rows.size() : size_t(cells.size());
+  if ((!fill || height == 1) && d->holdsAtNews(*std::max_element(rows.begin(), rows.begin() + height)))
+    return;
   for (size_t r = 0; r < height; ++r) {
     if (rows[r] == 0) continue;
     const QStringList &line = cells[fill ? 0 : r], codesThere = codes.value(fill ? 0 : qsizetype(r));
@@ -136,6 +183,9 @@ void Grid::paste() {
         continue;
       }
       const QString& text = line[fill ? 0 : c];
+      const bool onlyTells = d->tellsWhose(rows[r], columns[c]) ||
+                             (d->isLocked(rows[r], columns[c]) && hasValue(rows[r], columns[c], text));
+      if (count > 1 && onlyTells) continue;
       // A figure is an entry as if it were typed. Ticks and texts that stand there already would only mark
       // every row.
       const bool counts = d->columns[columns[c] - 1].kind == Cell::Number && !text.trimmed().isEmpty();
@@ -144,7 +194,7 @@ void Grid::paste() {
     }
     width = std::max(width, std::min(count, columns.size()));
   }
-  if (edits.empty()) return;
+  if (edits.empty()) return d->tellRefusal(d->complaint(Private::Refusal::Locked, columns[0]));
   const int first = edits.front().row, last = edits.back().row;
   const QPointer<Grid> alive(this);
   const Private::Outcome outcome = d->give(edits);

@@ -210,9 +210,10 @@ int Grid::editCells(const QList<Edit>& edits, QList<qsizetype>* refused) {
   for (const Edit& edit : edits)
     cells.push_back({edit.row, d->columnNumber(edit.column), edit.text, edit.code,
                      edit.retyped ? Private::Same::Counts : Private::Same::IsNoEdit});
+  const ui::Halt::Told told = d->halt.told();
   const Private::Outcome outcome = d->editCells(cells);
   if (refused) *refused = outcome.refused;
-  if (refused && !refused->isEmpty()) d->halt.end();  // the caller tells of them
+  if (refused && !refused->isEmpty()) d->halt.end(), d->halt.tellAgain(told);  // the caller tells of them
   return outcome.taken;
 }
 
@@ -329,15 +330,7 @@ Grid::Private::Answer Grid::Private::answerTo(int row, int column, const std::fu
 Grid::Private::Answer Grid::Private::answerToHand(int row, int column,
                                                   const std::function<Refusal()>& change) {
   const QString key = q->rowKey(row), before = q->text(row, column);
-  Answer given = answerTo(row, column, [&] {
-    try {
-      return userAction(change);
-    } catch (const std::exception& failure) {
-      qWarning("%s", failure.what());
-      if (!say(QString::fromUtf8(failure.what()), true)) throw;
-      return Refusal::None;
-    }
-  });
+  Answer given = answerTo(row, column, [&] { return failingInWords([&] { return userAction(change); }); });
   filled = given.refusal == Refusal::None;
   // He has typed what stood there, and the window has found something else.
   if (const QString now = q->text(row, column); filled && !given.word && !before.isEmpty() &&

@@ -31,7 +31,7 @@ bool Grid::Private::openEditor(int row, int column, const std::optional<QString>
   Answer given{.grid = this};
   const bool allowed = [&] {
     const QScopedValueRollback listening(answer, &given);
-    return mayEdit(row, column) && given.refusal == Refusal::None;
+    return failingInWords([&] { return mayEdit(row, column); }) && given.refusal == Refusal::None;
   }();
   if (editor.widget) return true;  // the window has placed its own
   if (!allowed) {
@@ -341,7 +341,7 @@ void Grid::inputMethodEvent(QInputMethodEvent* event) {
   if (!d->editor.widget) {
     const QString text = event->commitString() + event->preeditString();
     const auto [row, column] = d->current;
-    if (text.isEmpty() || d->halt.stops(*event) || row == 0 ||
+    if (text.isEmpty() || d->halt.stops(*event) || d->stopsAtNews(*event) || row == 0 ||
         d->typeBesideEditor(text, event->preeditString().isEmpty()))
       return;
     if (!d->openEditor(row, column, QString())) ui::dropComposed();

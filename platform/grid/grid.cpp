@@ -217,6 +217,8 @@ void Grid::insertRow(int before, const QString& key, qint64 id) {
   row->key = key;
   row->id = id;
   row->place = before > 1 ? d->rows[before - 2]->place : 0;
+  row->isNews = d->leavesByItself() && !d->inAction();
+  d->keepSure();
   d->rows.insert(d->rows.begin() + before - 1, std::move(row));
   d->stretchSpans(before);
   d->followRows(before, 1);
@@ -231,9 +233,11 @@ void Grid::removeRow(int row) {
   const bool isLost = d->current.row == row && d->leavesByItself() && !(d->filled && d->isEmpty(row));
   const bool goes = isRowSelected(row) || d->current.row == row, isLast = goes && others.isEmpty();
   if (goes && !isLast) d->keepSelected(others);
+  d->keepSure();
   d->shrinkSpans(row);
   d->forgetRow(*d->rows[row - 1]);
   d->rows.erase(d->rows.begin() + row - 1);
+  if (d->leavesByItself() && !d->inAction()) d->tellBelow(row);
   if (isLast) d->current = {};  // another row stands here now
   if (d->lost && d->lost->row == row) --d->lost->row;
   d->followRows(row + 1, -1);
@@ -271,11 +275,8 @@ void Grid::Private::forgetRow(const Row& row) {
 
 void Grid::Private::followRows(int from, int steps) {
   const int before = current.row;
-  for (CellAt* cell : {&current, &corner, lost ? &*lost : nullptr})
-    if (cell && cell->row >= from) cell->row += steps;
-  if (typedInto)
-    for (int* row : {&typedInto->top, &typedInto->bottom})
-      if (*row >= from) *row += steps;
+  for (int* row : rowNumbers())
+    if (*row >= from) *row += steps;
   rowsMoved();
   if (current.row != before && !silent()) tellCurrent();
 }

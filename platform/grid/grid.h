@@ -28,6 +28,9 @@ enum class Aside : quint8 { No, Last, WithRowAbove };
 ///
 /// Users work in it as in a spreadsheet: typing replaces, F2 changes, F4 opens the list or calendar, Enter
 /// and Tab go on, Ctrl+Z takes back what one action changed, with all that the window filled in beside it.
+///
+/// Whoever types down a column, as one does from paper, is stopped at the first line that doesn't follow on
+/// the one before as it did when he had the list before his eyes, and nobody else is.
 class Grid : public QAbstractScrollArea {
   Q_OBJECT
  public:

@@ -13,6 +13,7 @@ QString endWord() { return Grid::tr("Đã hết danh sách"); }
 }  // namespace
 
 QString Grid::Private::lostWord() { return tr("Dòng vừa nhập không còn trong danh sách"); }
+QString Grid::Private::newsWord() { return tr("Các dòng ở đây vừa thay đổi, hãy so lại tên"); }
 
 bool Grid::Private::isOwnKey(const QKeyEvent* event) const {
   static constexpr std::array kStandard{QKeySequence::Copy,      QKeySequence::Paste,  QKeySequence::Cut,
@@ -85,6 +86,7 @@ int Grid::Private::nextLine(int row, int column, int step) const {
 
 void Grid::Private::goOn(int column, int step) {
   const int next = nextLine(current.row, column, step);
+  const QScopedValueRollback leading(leadsOn, true);
   moveTo(next ? next : current.row, column);
   ensureVisible(current.row, current.column);
   ledOn = true;
@@ -93,6 +95,7 @@ void Grid::Private::goOn(int column, int step) {
 
 void Grid::Private::enter(bool back) {
   const int step = back ? -1 : 1;
+  const QScopedValueRollback leading(leadsOn, true);
   if (current.row == 0 || goInSelection(false, step)) return;
   if (current.column == tabColumn && !filled) tabColumn = 0;
   goOn(tabColumn ? tabColumn : current.column, step);
@@ -134,6 +137,7 @@ bool Grid::Private::isForOthers(const QKeyEvent& event) const {
 
 bool Grid::Private::tab(bool back) {
   const int step = back ? -1 : 1;
+  const QScopedValueRollback leading(leadsOn, true);
   if (goInSelection(true, step)) return true;
   CellAt at = current;
   if (at.row == 0) return false;
@@ -225,6 +229,7 @@ bool Grid::Private::navigate(const QKeyEvent* event, bool mayExtend) {
   }
   tabColumn = 0;
   if (!extend) dropSingleSelection();
+  const QScopedValueRollback leading(leadsOn, std::abs(rowSteps) <= 1);
   const int lines = ledOn && !extend && std::abs(rowSteps) == 1 ? stepsPastHeadings(rowSteps) : 0;
   step(lines ? lines : rowSteps, placeSteps, extend);
   ledOn = lines != 0;
@@ -315,6 +320,7 @@ void Grid::keyPressEvent(QKeyEvent* event) {
     if (d->lost) return d->moveToShown(d->besideLost(0));
     if (event->key() == Qt::Key_Escape || event->key() == Qt::Key_Backspace) return;
   }
+  if (!event->matches(QKeySequence::Paste) && d->stopsAtNews(*event)) return;
   if (d->runCommand(event) || d->navigate(event)) return;
   const auto [row, column] = d->current;
   if (row == 0) return event->ignore();

@@ -23,17 +23,47 @@ struct ColumnData : Column {
   ui::ComboItems items;
   std::function<ui::ComboItems(int row)> askItems;
   QStringList listCaptions;
+
+  Grid::Col lasting(int number) const { return key.isEmpty() ? Grid::Col(number) : Grid::Col(key); }
 };
 
-/// What all parts of the grid share. Rows, columns and places are numbers from 1; 0 means "none".
-struct Grid::Private {
-  explicit Private(Grid* grid);
-  Grid* const q;
-
+/// Where the user is, and how he came there.
+struct Cursor {
   struct CellAt {
     int row = 0, column = 0;
     bool operator==(const CellAt&) const = default;
   };
+  struct Block {
+    int top = 0, bottom = 0, firstPlace = 0, lastPlace = 0;
+  };
+
+  CellAt current, corner;          ///< the selected range lies between them
+  std::optional<Block> typedInto;  ///< the selected range, while Enter and Tab lead through it
+  std::optional<CellAt> lost;  ///< nobody is chosen, since his row has left the list: it stood below this one
+  int sureRow = 0;             ///< the last in which he has typed, or which he has looked for
+  /// Where the row's first value was typed, if Tab led on from there: Enter returns there, also in the
+  /// following rows.
+  int tabColumn = 0;
+  bool filled = false;  ///< the current cell has got a value since the cursor came
+  bool ledOn = false;   ///< Enter or a typed value brought the cursor here
+
+  std::vector<int*> rowNumbers() {
+    std::vector<int*> all{&current.row, &corner.row, &sureRow};
+    if (typedInto) all.insert(all.end(), {&typedInto->top, &typedInto->bottom});
+    if (lost) all.push_back(&lost->row);
+    return all;
+  }
+  std::vector<int*> columnNumbers() {
+    std::vector<int*> all{&current.column, &corner.column, &tabColumn};
+    if (lost) all.push_back(&lost->column);
+    return all;
+  }
+};
+
+/// What all parts of the grid share. Rows, columns and places are numbers from 1; 0 means "none".
+struct Grid::Private : Cursor {
+  explicit Private(Grid* grid);
+  Grid* const q;
 
   // --- Columns and rows (grid.cpp) ---
   std::vector<ColumnData> columns;
@@ -154,13 +184,7 @@ struct Grid::Private {
   QRect foldMark(int row, const QRect& cell) const;
 
   // --- Current cell and selection (selection.cpp) ---
-  CellAt current, corner;  ///< the selected range lies between them
   int selectedSingly = 0;  ///< rows picked one by one, which then stand in place of the range
-  struct Block {
-    int top = 0, bottom = 0, firstPlace = 0, lastPlace = 0;
-  };
-  std::optional<Block> typedInto;  ///< the selected range, while Enter and Tab lead through it
-  std::optional<CellAt> lost;  ///< nobody is chosen, since his row has left the list: it stood below this one
   bool selectsSeveral() const { return typedInto || current != corner; }
   bool isShown(int row) const;
   bool isShownPlace(int place) const { return !columnAtPlace(place).hidden; }
@@ -179,6 +203,11 @@ struct Grid::Private {
   void lose(CellAt below);
   CellAt besideLost(int step) const;   ///< on the paper the next one, or the one before; 0: whoever is near
   void tellLost(ui::Halt::Told told);  ///< to whoever types; he who did so in vain stays stopped
+  /// The first one below it, as far as the last one, that doesn't follow on its line any more; or 0.
+  int newsBelow(int row, int last) const;
+  bool stopsAtNews(const QEvent& event);
+  void tellBelow(int row);  ///< who has stood above this one is gone
+  void keepSure();  ///< before others come or go: what does so above him is no news to who keeps his row
   void moveTo(int row, int column, bool extend = false);
   void tellCurrent();
   void dropSingleSelection();
@@ -191,11 +220,7 @@ struct Grid::Private {
   std::vector<int> shownColumns(const Block& block) const;
 
   // --- Keyboard (keyboard.cpp) ---
-  /// Where the row's first value was typed, if Tab led on from there: Enter returns there, also in the
-  /// following rows.
-  int tabColumn = 0;
-  bool filled = false;    ///< the current cell has got a value since the cursor came
-  bool ledOn = false;     ///< Enter or a typed value brought the cursor here
+  bool leadsOn = false;   ///< a key leads to the line that comes next on paper, too
   ui::SoughtText sought;  ///< in a list that takes no typing
   bool isOwnKey(const QKeyEvent* event) const;
   bool runCommand(const QKeyEvent* event);
@@ -213,6 +238,7 @@ struct Grid::Private {
   bool goInSelection(bool alongRow, int step);
   void endList();
   static QString lostWord();
+  static QString newsWord();
   int endReached() const;  ///< 1 while the cursor waits behind the last row, -1 above the first
   bool waitAtEnd(const QKeyEvent& event);
   bool isForOthers(const QKeyEvent& event) const;
@@ -222,6 +248,10 @@ struct Grid::Private {
   void findTyped(const QString& text, bool complete);
 
   // --- Clipboard (clipboard.cpp) ---
+  QString misplaced(const QList<QStringList>& lines, const std::vector<int>& rows,
+                    const std::vector<int>& columns) const;
+  bool tellsWhose(int row, int column) const;
+  bool holdsAtNews(int last);
   std::vector<int> rowsFor(const QList<QStringList>& lines, const std::vector<int>& shown,
                            const std::vector<int>& columns) const;
 
@@ -229,11 +259,7 @@ struct Grid::Private {
   /// How the user had the list.
   struct Places {
     std::vector<std::unique_ptr<Row>> rows;
-    int row = 0, cornerRow = 0;
-    Col column = 0, cornerColumn = 0, tabColumn = 0;
-    std::optional<Block> typedInto;
-    std::optional<CellAt> lost;
-    bool filled = false, ledOn = false;
+    Cursor cursor;
     bool emptied = false;  ///< the user has emptied his row, which goes by that
     ui::Halt::Told told;
     int scrolled = 0;
@@ -249,9 +275,11 @@ struct Grid::Private {
   int refills = 0;
   bool isEmpty(int row) const;  ///< of what can be typed there
   void leaveRows();
-  Col lasting(int column) const;
+  std::vector<Row*> newsSince(const Places& before, const std::vector<int>& lines,
+                              const std::vector<const Row*>& now) const;
+  void markNews(const Places& before, const std::vector<const Row*>& now);
   std::vector<const Row*> arrangeAs(const Places& before);
-  bool chooseAgain(const Places& before);
+  bool chooseAgain(const Places& before, const std::vector<const Row*>& now);
   void returnToPlaces();
   void giveBackRows();
 
@@ -289,6 +317,15 @@ struct Grid::Private {
   };
   inline static Answer* answer = nullptr;  ///< while the window is asked
   static bool say(const QString& word, bool refuses);
+  /// Asks the window; where that fails, it refuses.
+  template <class Work>
+  static auto failingInWords(Work work) -> decltype(work()) try {
+    return work();
+  } catch (const std::exception& failure) {
+    qWarning("%s", failure.what());
+    if (!say(QString::fromUtf8(failure.what()), true)) throw;
+    return {};
+  }
   /// What is typed or chosen by hand counts though the cell shows it already: something else may be stored by
   /// now.
   enum class Same : quint8 { IsNoEdit, Counts };

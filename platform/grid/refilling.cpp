@@ -1,4 +1,5 @@
 #include <QScrollBar>
+#include <numeric>
 
 #include "grid/listing.h"
 #include "grid/private.h"
@@ -123,18 +124,11 @@ bool Grid::Private::isEmpty(int row) const {
 void Grid::Private::leaveRows() {
   if (keepers == 0 || left || rows.empty()) return;
   const bool emptied = filled && isEmpty(current.row);
+  keepSure();
   for (int row = 1; row <= rowCount(); ++row) rows[row - 1]->inRange = q->isRowSelected(row);
   left = std::make_unique<Places>(Places{
       .rows = std::move(rows),
-      .row = current.row,
-      .cornerRow = corner.row,
-      .column = lasting(lost ? lost->column : current.column),
-      .cornerColumn = lasting(corner.column),
-      .tabColumn = lasting(tabColumn),
-      .typedInto = typedInto,
-      .lost = lost,
-      .filled = filled,
-      .ledOn = ledOn,
+      .cursor = *this,
       .emptied = emptied,
       .told = halt.told(),
       .scrolled = q->verticalScrollBar()->value(),
@@ -144,11 +138,6 @@ void Grid::Private::leaveRows() {
       .isSame = arrangers > 0,
   });
   refilled += q;
-}
-
-/// The columns may come anew, too.
-Grid::Col Grid::Private::lasting(int column) const {
-  return column == 0 || columns[column - 1].key.isEmpty() ? Col(column) : Col(columns[column - 1].key);
 }
 
 /// Brings the rows into the order in which they stood, with the same ones hidden and folded, and selects the
@@ -189,32 +178,85 @@ std::vector<const Row*> Grid::Private::arrangeAs(const Places& left) {
   return now;
 }
 
+/// The rows that don't stand below the line below which they stood: `lines` are those of before, one below
+/// the other, and `now` what stands for each row of before.
+std::vector<Row*> Grid::Private::newsSince(const Places& before, const std::vector<int>& lines,
+                                           const std::vector<const Row*>& now) const {
+  QHash<const Row*, std::pair<int, int>> known;  // its line, and the one above
+  for (int above = 0; const int line : lines)
+    if (const int last = std::exchange(above, line); now[line]) known.insert(now[line], {line, last});
+
+  // Who has chosen a larger group sees that it is another list.
+  const bool isOther = !before.isSame && 2 * int(lines.size()) < rowCount();
+  std::vector<Row*> news;
+  bool reachesNext = false;  // where the next line is hidden, the change shows at the one below it
+  for (int last = 0; const auto& row : rows) {
+    const auto found = known.constFind(row.get());
+    if (found == known.cend()) {
+      if (row->isRecord() && !row->locked && !row->hidden && row->aside == Aside::No && !isOther)
+        news.push_back(row.get());
+      continue;
+    }
+    const auto [line, above] = *found;
+    const bool isNew = reachesNext || above != last;
+    row->isTold = !isNew && before.rows[line - 1]->isTold;
+    row->isMoved = row->isMoved || before.rows[line - 1]->isMoved;
+    if (isNew || before.rows[line - 1]->isNews) news.push_back(row.get());
+    reachesNext = isNew && row->hidden;
+    last = line;
+  }
+  return news;
+}
+
+/// Marks where the lines of a list on paper don't follow one another any more.
+void Grid::Private::markNews(const Places& before, const std::vector<const Row*>& now) {
+  std::vector<int> lines, shown;
+  for (int line = 1; line < int(now.size()); ++line) {
+    const Row& was = *before.rows[line - 1];
+    if (was.locked || was.aside != Aside::No) continue;
+    if (!was.isRecord() && !(now[line] && now[line]->isRecord())) continue;
+    lines.push_back(line);
+    if (!was.hidden) shown.push_back(line);
+  }
+  if (!before.isSame && (before.sorted || shown != lines)) {
+    for (Row* row : newsSince(before, shown, now)) row->isMoved = true;
+    if (before.sorted)
+      std::ranges::stable_sort(lines, {}, [&](int line) { return before.rows[line - 1]->place; });
+  }
+  for (Row* row : newsSince(before, lines, now)) row->isNews = true;
+}
+
 /// Whoever was chosen is so again. False where the current row is gone, unless its user knows.
-bool Grid::Private::chooseAgain(const Places& before) {
-  const std::vector<const Row*> now = arrangeAs(before);
-  const int column = columnNumber(before.column), cornerColumn = columnNumber(before.cornerColumn);
-  if (column == 0 || (before.row == 0 && !before.lost)) return true;
+bool Grid::Private::chooseAgain(const Places& before, const std::vector<const Row*>& now) {
+  Cursor cursor = before.cursor;
+  for (int* column : cursor.columnNumbers())  // they may come anew, too
+    if (*column > 0) *column = columnNumber(before.columns[*column - 1].lasting(*column));
+  if (cursor.corner.column == 0) cursor.corner.column = cursor.current.column;
+  const int column = cursor.lost ? cursor.lost->column : cursor.current.column;
+  if (column == 0) return true;
   // In another list the window's own choice holds.
   const auto isKnown = [](const Row* row) { return row && row->isRecord(); };
   if (!before.isSame && rowCount() > 0 && std::ranges::none_of(now, isKnown)) return true;
   QList<int> selected;  // as they are numbered in `before`
   for (int row = 1; row < int(now.size()); ++row)
-    if (now[row] && (before.rows[row - 1]->inRange || row == before.row)) selected += row;
+    if (now[row] && (before.rows[row - 1]->inRange || row == cursor.current.row)) selected += row;
   if (selected.isEmpty()) {
-    int above = std::min(before.lost ? before.lost->row : before.row - 1, int(before.rows.size()));
+    int above = std::min(cursor.lost ? cursor.lost->row : cursor.current.row - 1, int(before.rows.size()));
+    int below = above + 1;
+    while (below < int(now.size()) && !isKnown(now[below])) ++below;
     while (above > 0 && !now[above]) --above;
-    lose({above > 0 ? numberOf(now[above]) : 0, column});
+    lose({below < int(now.size()) ? numberOf(now[below]) - 1 : above > 0 ? numberOf(now[above]) : 0, column});
+    tabColumn = cursor.tabColumn;
     if (before.emptied) moveToShown(besideLost(0));
     return before.emptied;
   }
-  current = {before.row, column};
-  corner = {before.cornerRow, cornerColumn > 0 ? cornerColumn : column};
-  typedInto = before.typedInto;
+  cursor.lost.reset();
+  static_cast<Cursor&>(*this) = cursor;
   keepSelected(selected);
-  const bool stays = current.row == before.row;
-  std::vector<int*> numbers{&current.row, &corner.row};
-  if (typedInto) numbers.insert(numbers.end(), {&typedInto->top, &typedInto->bottom});
-  for (int* number : numbers) *number = numberOf(now[*number]);
+  const bool stays = current.row == cursor.current.row;
+  if (!stays) sureRow = current.row;
+  while (sureRow > 0 && !now[sureRow]) --sureRow;
+  for (int* row : rowNumbers()) *row = *row ? numberOf(now[*row]) : 0;
   return stays || before.emptied;
 }
 
@@ -225,16 +267,13 @@ void Grid::Private::returnToPlaces() {
   bool isGone = false;
   {
     const Loading quiet(*q);
-    isGone = !chooseAgain(*before);
+    const std::vector<const Row*> now = arrangeAs(*before);
+    markNews(*before, now);
+    isGone = !chooseAgain(*before, now);
   }
   ++refills;
   arrange();
-  if (before->isSame) {
-    tabColumn = columnNumber(before->tabColumn);
-    filled = before->filled && !isGone;
-    ledOn = before->ledOn && !isGone;
-    q->verticalScrollBar()->setValue(before->scrolled);
-  }
+  if (before->isSame) q->verticalScrollBar()->setValue(before->scrolled);
   ensureVisible(current.row, current.column);
   const ui::Halt::Told told = before->isSame ? before->told : ui::Halt::Told();
   isGone ? tellLost(told) : halt.tellAgain(told);
@@ -257,10 +296,7 @@ void Grid::Private::giveBackRows() {
   selectedSingly = int(std::ranges::count_if(rows, [](const auto& row) { return row->selected; }));
   indexColumns();
   rowsMoved();
-  current = {before->row, columnNumber(before->column)};
-  corner = {before->cornerRow, columnNumber(before->cornerColumn)};
-  typedInto = before->typedInto;
-  lost = before->lost;
+  static_cast<Cursor&>(*this) = before->cursor;
 }
 
 }  // namespace grid

@@ -119,6 +119,9 @@ struct Row : RowContent {
   bool underFold = false;  ///< a heading above is folded
   bool selected = false;   ///< picked one by one, beside the selected range
   bool inRange = false;    ///< shown when the range was selected over it
+  bool isNews = false;     ///< others have come or gone right above it, or it has come itself
+  bool isTold = false;     ///< and he was stopped there
+  bool isMoved = false;    ///< it stands below another one since the user's own order or filter is gone
   int place = 0;           ///< before the rows were sorted
   quint64 keptAt = 0;      ///< the last action that it was kept for
 

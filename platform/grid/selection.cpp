@@ -114,6 +114,47 @@ void Grid::Private::tellCurrent() {
   halt.freeOtherKeys();
 }
 
+int Grid::Private::newsBelow(int row, int last) const {
+  for (int below = row + 1; below <= last; ++below)
+    if (const Row& here = *rows[below - 1];
+        (here.isNews || here.isMoved) && here.isRecord() && isShown(below) && !cameBetween(below))
+      return below;
+  return 0;
+}
+
+void Grid::Private::tellBelow(int row) {
+  for (bool isSeen = false; row <= rowCount() && !isSeen; ++row) {
+    rows[row - 1]->isNews = true;
+    rows[row - 1]->isTold = false;
+    isSeen = isShown(row);
+  }
+}
+
+void Grid::Private::keepSure() {
+  if (newsBelow(sureRow, current.row) == 0) sureRow = current.row;
+}
+
+/// Whoever types there has it from paper, on which the same lines follow. He is stopped there once more on
+/// each way down, until he has typed there or left it blank and typed on below.
+bool Grid::Private::stopsAtNews(const QEvent& event) {
+  const auto [row, column] = current;
+  if (row == 0 || isLocked(row, column) || !ui::Halt::isTyping(event)) return false;
+  const int news = newsBelow(sureRow, row);
+  if (news == 0) {
+    for (const int told : {std::min(sureRow, row), row})
+      if (told > 0 && std::exchange(rows[told - 1]->isTold, false)) rows[told - 1]->isNews = false;
+    sureRow = row;
+    return false;
+  }
+  sureRow = news;
+  rows[news - 1]->isTold = true;
+  for (const auto& moved : rows) moved->isMoved = false;
+  for (int other = news + 1; other <= rowCount() && (other <= row || rows[other - 1]->isNews); ++other)
+    rows[other - 1]->isNews = false;
+  halt.tellWhoTypes(newsWord());
+  return halt.stops(event);
+}
+
 void Grid::Private::moveTo(int row, int column, bool extend) {
   row = std::clamp(row, 0, rowCount());
   column = std::clamp(column, 0, columnCount());
@@ -125,6 +166,7 @@ void Grid::Private::moveTo(int row, int column, bool extend) {
   if (!editor.widget && !std::exchange(remarked, false)) halt.end();
   if (!extend || current.row == 0) {
     const CellAt before = std::exchange(current, corner);
+    if (!leadsOn || before.row == 0) sureRow = row;
     if (current != before && !silent()) tellCurrent();
   } else {
     const auto [top, bottom] = std::minmax(current.row, corner.row);

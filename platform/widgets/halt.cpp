@@ -87,6 +87,11 @@ void Halt::end() {
   if (isOn()) tellWhoTypes({});
 }
 
+bool Halt::isTyping(const QEvent& event) {
+  const Doing doing = doingOf(event);
+  return doing == Doing::Typing || doing == Doing::Correcting || doing == Doing::Writing;
+}
+
 bool Halt::stops(const QEvent& event) {
   const Doing doing = isOn() ? doingOf(event) : Doing::Nothing;
   if (doing == Doing::Nothing || (doing == Doing::Other && !told_.isShown)) return false;

@@ -26,6 +26,7 @@ class Halt : public QLabel {
   void repeat();
   const QString& word() const { return told_.word; }
   bool isOn() const { return !told_.word.isEmpty(); }
+  static bool isTyping(const QEvent& event);  ///< or takes something out
   /// Whether what happens at the place is stopped.
   bool stops(const QEvent& event);
 

@@ -10,6 +10,7 @@
 #include "rules/common/messages.h"
 #include "rules/common/persons/closedrecords.h"
 #include "rules/common/persons/holdstudents.h"
+#include "rules/common/persons/markcopies.h"
 #include "rules/common/persons/meantfor.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/grades/entry/markstore.h"
@@ -257,7 +258,7 @@ void storeConduct(const QString& command, const QString& classCode, int term,
   students.removeDuplicates();
   if (edits.isEmpty()) return;
   sql::Transaction transaction(db());
-  holdStudents(students);
+  lockMarks(students);
   edits = without(passedOverAsClosed(students), edits);
   QMap<QString, QList<ConductEdit>> ofStudent;
   for (const ConductEdit& edit : std::as_const(edits)) ofStudent[edit.student] += edit;

@@ -11,7 +11,7 @@
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/closedrecords.h"
-#include "rules/common/persons/holdstudents.h"
+#include "rules/common/persons/markcopies.h"
 #include "rules/common/persons/meantfor.h"
 #include "rules/common/requireright.h"
 #include "rules/common/visibility.h"
@@ -269,7 +269,7 @@ void storeRoll(const Roll& roll, const QList<RollEdit>& wanted,
   requireRoll(roll);
   QStringList students, recounted;
   for (const RollEdit& edit : wanted) students += edit.student;
-  holdStudents(students);
+  lockMarks(students);
   const QList<RollEdit> edits = without(passedOverAsClosed(students, whoIsNoMember(roll, students)), wanted);
   const QSet<QDate> locked = lockedDays();
   const QList<AbsenceRecord> stored = loadAbsences(roll);

@@ -309,12 +309,15 @@ void saveMembers(const QString& group, QList<Edited<GroupMember>>& edits,
   requireRight(kMembersCommand, Right::Edit);
   requireMembers(students);
   sql::Recordset stored = db().query("select * from udeLopHocPhanCT where malopHP = ?", {group});
+  Remarks gone;
+  for (const QString& student : std::as_const(students))
+    if (stored.find("mahs", student) < 0) gone.insert(student, "không còn trong nhóm");
+  if (!gone.isEmpty()) throw NotMeant(gone);
   Joining joining;
   QStringList coming, going;
   for (Edited<GroupMember>& edit : edits) {
     const QString name = GetHoSoSV(edit.now.code).name;
     const int member = stored.find("mahs", edit.now.code);
-    if (member < 0) throw Refusal(name + " không còn trong nhóm. Hãy đọc lại danh sách.");
     const sql::Row row = stored.row(member);
     const GroupMember is{
         .progress = row.text("quatrinh"), .note = row.text("Ghichu").trimmed(), .cancelled = row.flag("Huy")};

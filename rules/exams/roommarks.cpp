@@ -6,7 +6,7 @@
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/closedrecords.h"
-#include "rules/common/persons/holdstudents.h"
+#include "rules/common/persons/markcopies.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/session.h"
 #include "rules/common/visibility.h"
@@ -82,6 +82,12 @@ bool requireMarker(const Candidates& candidates, const QStringList& students) {
   return named;
 }
 
+QStringList studentsIn(const RoomEdits& edits) {
+  QStringList students = edits.notes.keys();
+  for (const grades::MarkEdit& edit : edits.marks) students += edit.student;
+  return students;
+}
+
 std::optional<double> seenMark(const RoomEdits& edits, const grades::MarkEdit& edit) {
   return grades::markOf(edits.seen.value(edit.student).marks, edit.column);
 }
@@ -91,8 +97,7 @@ void requireUnchanged(const MarkedSubject& subject, const RoomEdits& edits, cons
                       const NameOf& nameOf) {
   if (edits.seen.isEmpty()) return;
   const bool scores = subject.sheet == Sheet::Field;
-  QStringList students = edits.notes.keys();
-  for (const grades::MarkEdit& edit : edits.marks) students += edit.student;
+  const QStringList students = studentsIn(edits);
   const RoomSheet stored = scores || (subject.sheet == Sheet::Attempts && !edits.notes.isEmpty())
                                ? loadRoomSheet(subject, students)
                                : RoomSheet();
@@ -114,8 +119,9 @@ void requireUnchanged(const MarkedSubject& subject, const RoomEdits& edits, cons
 /// For messages to somebody who sees the codes `codeOf` in place of names.
 NameOf calledByCode(const Candidates& candidates, const std::function<int(const QString& student)>& codeOf) {
   return [=](const QString& student) {
-    const int code = codeOf(student);
-    return code > 0 ? "số phách " + QString::number(code) : "số báo danh " + candidates.value(student).number;
+    const QString number = candidates.value(student).number;
+    if (const int code = codeOf(student); code > 0) return "số phách " + QString::number(code);
+    return number.isEmpty() ? "một thí sinh" : "số báo danh " + number;
   };
 }
 
@@ -136,6 +142,18 @@ QSet<QString> keptOut(const QString& unit, const QList<grades::MarkEdit>& marks,
   const QSet<QString> passed = passedOver(leftOut, edited, nameOf);
   if (passed.isEmpty() && !banned.isEmpty()) throw Refusal(linesOf(banned, nameOf).join('\n'));
   return passed;
+}
+
+/// Without those who have gone elsewhere since the user read the list.
+RoomEdits ofCandidates(const Candidates& candidates, RoomEdits edits, const QStringList& students,
+                       const NameOf& nameOf) {
+  Remarks gone;
+  for (const QString& student : students)
+    if (!candidates.contains(student)) gone.insert(student, "không còn trong khóa thi");
+  const QSet<QString> passed = passedOver(gone, students, nameOf);
+  edits.marks = without(passed, edits.marks);
+  for (const QString& student : passed) edits.notes.remove(student);
+  return edits;
 }
 
 RoomEdits withoutKeptOut(const MarkedSubject& subject, RoomEdits edits, const NameOf& nameOf) {
@@ -197,17 +215,17 @@ void storeRoomMarks(qint64 round, const MarkedSubject& subject, const RoomEdits&
   sql::Transaction transaction(db());
   requireRight(grades::kExamRoomCommand, Right::Edit);
   if (lockExam(round).completed) throw Refusal("Khóa thi đã hoàn thành, không thể sửa được");
-  QStringList students = given.notes.keys();
-  for (const grades::MarkEdit& edit : given.marks) students += edit.student;
-  holdStudents(students);
+  const QStringList students = studentsIn(given);
+  lockMarks(students);
   const Candidates candidates = candidatesIn(round, subject.code);
-  const grades::MarkEntry entry{.command = grades::kExamRoomCommand,
-                                .unit = subject.unit,
-                                .examiner = requireMarker(candidates, students)};
   grades::StoreOptions options{.replacing = replacing};
   if (given.byCode)
     options.nameOf = calledByCode(candidates, [&](const QString& one) { return given.seen.value(one).code; });
-  const RoomEdits edits = withoutKeptOut(subject, given, options.nameOf);
+  const RoomEdits present = ofCandidates(candidates, given, students, options.nameOf);
+  const grades::MarkEntry entry{.command = grades::kExamRoomCommand,
+                                .unit = subject.unit,
+                                .examiner = requireMarker(candidates, studentsIn(present))};
+  const RoomEdits edits = withoutKeptOut(subject, present, options.nameOf);
   for (const grades::MarkEdit& edit : edits.marks)
     requireSameCode(candidates.value(edit.student), edits.seen.value(edit.student).code);
   requireUnchanged(subject, edits, candidates, options.nameOf);

@@ -23,6 +23,7 @@
 #include "rules/plans/planrows.h"
 #include "rules/plans/shares.h"
 #include "rules/records/students.h"
+#include "sql/columntexts.h"
 #include "sql/waiting.h"
 #include "tests/support/answers.h"
 #include "tests/support/smallschool.h"
@@ -305,15 +306,24 @@ class Colleagues : public QObject {
   /// One moves a student whom the other's list shows, and adds another.
   void aRemarkReachesNobodyElse() {
     const QString group = db().value("select top 1 malopHP from udeLopHocPhan order by ID").text().trimmed();
-    const QString code = kClass + "01";
-    catalog::Nhom_DangKy(group, {code});
+    const QString code = kClass + "01", other = kClass + "02";
+    catalog::Nhom_DangKy(group, {code, other});
     Answers answers;
     Nhom_QuaTrinh list({.kind = "nh", .code = group});
     list.show();
     moveAway(code);
     answers.expectError(code + " vừa được chuyển lớp");
     list.grid().editCell(list.grid().findRow(code), "quatrinh", "Giỏi");
-    QCOMPARE(db().value("select count(*) from udeLopHocPhanCT where quatrinh = N'Giỏi'").integer(), 0);
+    const auto good = [] {
+      return sql::textsIn(db().query("select mahs from udeLopHocPhanCT where quatrinh = N'Giỏi'"));
+    };
+    QCOMPARE(good(), QStringList());
+
+    // A pasted column reaches the others.
+    list.grid().editCells(
+        {{list.grid().findRow(code), "quatrinh", "Giỏi"}, {list.grid().findRow(other), "quatrinh", "Giỏi"}});
+    QCOMPARE(good(), QStringList(other));
+    QVERIFY(answers.shown.last().contains("vừa được chuyển lớp"));
   }
 
   /// The same happens to whom a clerk has put into the clipboard, while a question is still open, too.

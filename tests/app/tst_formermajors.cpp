@@ -84,17 +84,25 @@ class FormerMajors : public QObject {
   void listsStoreTheOthers_data() {
     QTest::addColumn<int>("column");
     QTest::addColumn<bool>("wasOpen");
-    for (int i = 0; i < int(std::size(kColumns)); ++i)
+    QTest::addColumn<QString>("newClass");
+    for (int i = 0; i < int(std::size(kColumns)); ++i) {
       for (const bool wasOpen : {true, false})
-        QTest::addRow("%s, %s", kColumns[i].name, wasOpen ? "open before" : "fresh") << i << wasOpen;
+        QTest::addRow("%s, %s", kColumns[i].name, wasOpen ? "open before" : "fresh")
+            << i << wasOpen << "1010223A23";
+      // Within the major he takes his record along, with what the list stores there, and leaves the code.
+      if (i > 0) QTest::addRow("%s, another class", kColumns[i].name) << i << true << "1010124A21";
+    }
   }
   void listsStoreTheOthers() {
     QFETCH(int, column);
     QFETCH(bool, wasOpen);
+    QFETCH(QString, newClass);
     const Column& typed = kColumns[column];
     db().exec("delete from udemiengiam");
     std::unique_ptr<ChildWindow> window = wasOpen ? typed.open() : nullptr;
-    const QString now = changeMajor(kStudent), told = "đã chuyển ngành, nay có mã " + now;
+    const QString now = ChangeMaHsAll({kStudent}, newClass).newCodes.value(kStudent);
+    const bool isGone = now.left(5) == kStudent.left(5);
+    const QString told = isGone ? "vừa được chuyển lớp" : "đã chuyển ngành, nay có mã " + now;
     if (!window) window = typed.open();
     const QString before = read(typed, kStudent), beforeNow = read(typed, now);
     Answers answers;
@@ -112,7 +120,7 @@ class FormerMajors : public QObject {
     for (int again = 0; again < 2; ++again) {
       QCOMPARE(read(typed, kStudent), before);
       QCOMPARE(read(typed, now), beforeNow);
-      if (typed.isReadAnew) return;
+      if (typed.isReadAnew && !isGone) return;
       QCOMPARE(grid->text(row, typed.column), text);
       QVERIFY(window->hasChanges() && grid->isRowChanged(row));
       if (again == 0) answers.expectError(told);

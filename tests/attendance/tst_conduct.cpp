@@ -187,6 +187,11 @@ class Conduct : public QObject {
     RL_NhapDiem entry(class_);
     QVERIFY(!entry.grid().editCell(1, "D1", "5"));
     QVERIFY_THROWS_EXCEPTION(Refusal, score(0, 5));
+    // So is that of a code that nobody has any more, which stops nobody else either.
+    const QString nobody = class_.code + "9Z";
+    storeConduct("ql_rl", class_.code, kTerm,
+                 {{nobody, Of::Points, "D1", 5}, {students_[1], Of::Points, "D1", 21}});
+    QVERIFY(stored(1).startsWith("21"));
     entry.DoToolBar("cn");  // passes him over
     answers.give(true);
     entry.DoToolBar("del");

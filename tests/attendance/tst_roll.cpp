@@ -270,12 +270,16 @@ class TakingTheRoll : public QObject {
     window.DoToolBar("xoaall");
     QCOMPARE(registered(other, group).total() + registered(students_[0], group).total(), 0);
 
-    // Who has left the group while its roll stands open keeps nobody else from his absence.
+    // Who has left the group while its roll stands open keeps nobody else from his absence, nor does a code
+    // that nobody has any more.
     db().exec("delete from udeLopHocPhanCT where malopHP = ? and mahs = ?", {group, other});
-    storeRoll({group, group.left(7)}, {{students_[0], {kMonday}, Missed{2}}, {other, {kMonday}, Missed{2}}});
+    storeRoll({group, group.left(7)}, {{students_[0], {kMonday}, Missed{2}},
+                                       {other, {kMonday}, Missed{2}},
+                                       {class_.code + "9Z", {kMonday}, Missed{2}}});
     QCOMPARE(registered(students_[0], group).total(), 2);
     QCOMPARE(registered(other, group).total(), 0);
     QVERIFY(answers.shown.last().contains("không thuộc lớp này"));
+    QVERIFY(answers.shown.last().contains("vừa được chuyển lớp"));
   }
 
   void onlyWhoTeachesIt() {

@@ -439,6 +439,28 @@ class ExamWindows : public QObject {
     QCOMPARE(window.grid().text(1, "KD01"), before);
   }
 
+  /// Who marks by code doesn't learn the student's from that either.
+  void whoHasMovedKeepsNobodyFromHisMark() {
+    Answers answers;
+    const QStringList students = studentsIn(kFirstYear).mid(0, 2);
+    const QString unit = firstUnit();
+    db().exec("delete from udeMienThi");
+    placeInRoom({addRound(), {unit}}, {{students[0], "1"}, {students[1], "2"}}, {"A101"});
+    udeDiemNhapPhongThi window;
+    open(window);
+    window.findChild<QRadioButton*>("optPhach")->click();
+    pick(window, "cboKhoa", "Thi thử");
+    grid::Grid& sheet = window.grid();
+    for (const char* table : {"udeHoSoSV", "udeKhoaThiCT"})
+      db().exec(QString("update %1 set mahs = ? where mahs = ?").arg(table),
+                {students[0].left(10) + "9Z", students[0]});
+    const int other = sheet.findRow(students[1]);
+    sheet.editCells({{sheet.findRow(students[0]), "KD01", "7"}, {other, "KD01", "8"}});
+    QCOMPARE(sheet.text(other, "KD01"), "8.0");
+    QVERIFY(answers.shown.join("").contains("không còn trong khóa thi"));
+    QVERIFY(!answers.shown.join("").contains(students[0]));
+  }
+
   void showsTheFirstStudyUnderWhoStudiesAgain() {
     Answers answers;
     const QString student = studentsIn(kFirstYear).first(), unit = firstUnit();

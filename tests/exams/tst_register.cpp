@@ -182,11 +182,11 @@ class Register : public QObject {
     db().exec("update udeHoSoSV set mahs = ? where mahs = ?", {class_.code + "9Z", code});
     answers.expectError(code + " vừa được chuyển lớp");
     ban(1);
-    answers.expectError(code + " vừa được chuyển lớp");
     ban(2);
-    QCOMPARE(count("udeMienThi where mahs like ?", {class_.code + '%'}), 0);
+    QVERIFY(answers.shown.value(0).contains("vừa được chuyển lớp"));
+    QCOMPARE(count("udeMienThi where mahs like ?", {class_.code + '%'}), 1);
+    QCOMPARE(count("udeMienThi where mahs = ?", {window.grid().rowKey(2)}), 1);
 
-    answers.give(false);  // to store what was typed for him
     window.DoToolBar("refresh");
     ban(1);
     QCOMPARE(count("udeMienThi where mahs = ? and Loai = 2", {window.grid().rowKey(1)}), 1);

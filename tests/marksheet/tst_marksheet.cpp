@@ -170,6 +170,26 @@ class MarkSheet : public QObject {
     QCOMPARE(sheet.cells(1, "KDZZ0") + sheet.cells(2, "KDZZ0"), "3.7");
   }
 
+  /// A teacher keeps them in a spreadsheet, with the names and days of birth.
+  void marksComeBackBesideTheirNames() {
+    const Taught taught;
+    Answers answers;
+    Sheet sheet(taught);
+    grid::Grid& grid = sheet.grid();
+    sheet.paste(1, "KDZZ0", "5\n6\n7");
+    grid.select({1, grid.column("hoten"), 3, grid.column("KDZZ0")});
+    grid.copySelection();
+    grid.setCurrentCell(2, "hoten");
+    grid.paste();
+    QCOMPARE(sheet.word().section('\n', 0, 0),
+             QString("Dòng của %1 nhận dữ liệu của %2, nên chưa dán ô nào")
+                 .arg(grid.text(2, "hoten"), grid.text(1, "hoten")));
+    QCOMPARE(taught.stored(1), "KD98=6 KDZZ0=6");
+    grid.setCurrentCell(1, "hoten");
+    grid.paste();
+    QCOMPARE(sheet.word(), "");
+  }
+
   void nobodyGetsAMarkUnderAnOldCode() {
     const Taught taught;
     Sheet sheet(taught);

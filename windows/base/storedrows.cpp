@@ -10,7 +10,9 @@ bool storeWhereMeant(QStringList people, const std::function<void(const QSet<QSt
     } catch (const NotMeant& refused) {
       notMeant.insert(refused.people);
       const auto isRefused = [&](const QString& one) { return refused.people.contains(one); };
-      if (people.removeIf(isRefused) == 0 || people.isEmpty()) throw NotMeant(notMeant);
+      const bool isLast = people.removeIf(isRefused) == 0 || people.isEmpty();
+      if (isLast && notMeant.size() == refused.people.size()) throw;
+      if (isLast) throw NotMeant(notMeant);
     }
   if (notMeant.isEmpty()) return true;
   ShowInfoMsg(leftOutText(notMeant) + "\nNhững gì đã nhập cho họ còn trong danh sách, chưa được lưu.");

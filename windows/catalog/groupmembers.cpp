@@ -5,6 +5,7 @@
 #include <QLabel>
 #include <QVBoxLayout>
 
+#include "grid/listing.h"
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
@@ -12,6 +13,7 @@
 #include "rules/common/settings.h"
 #include "widgets/dialogs.h"
 #include "windows/base/gridhelpers.h"
+#include "windows/base/storedrows.h"
 #include "windows/printing/designedlist.h"
 #include "windows/printing/showreport.h"
 
@@ -175,15 +177,14 @@ void Nhom_QuaTrinh::filter() {
 }
 
 bool Nhom_QuaTrinh::LuuThanhVienNhom() {
-  QList<Edited<catalog::GroupMember>> edits;
-  for (int row = 1; row <= grid_->rowCount(); ++row) {
-    if (!grid_->isRowChanged(row)) continue;
+  QList<Edited<catalog::GroupMember>> all, edits;
+  for (const int row : grid::changedRows(*grid_)) {
     Edited<catalog::GroupMember> edit{.seen = read_[grid_->rowKey(row)]};
     edit.now = {.code = grid_->rowKey(row),
                 .progress = grid_->text(row, "quatrinh"),
                 .note = grid_->text(row, "Ghichu").trimmed(),
                 .cancelled = grid_->isChecked(row, "huy")};
-    edits.append(edit);
+    all.append(edit);
   }
   const auto show = [&](qsizetype i) {
     const auto& [seen, now] = edits[i];
@@ -193,9 +194,14 @@ bool Nhom_QuaTrinh::LuuThanhVienNhom() {
     grid_->setText(row, "Ghichu", now.note);
     grid_->setChecked(row, "huy", now.cancelled);
   };
-  const bool isStored = grades::askWhoStudiesAgain([&](const grades::StudiesAgain& decided) {
-    storeAndShow(
-        edits, [&] { catalog::saveMembers(Malop_, edits, decided); }, show);
+  bool isStored = false;
+  storeWhereMeant(grid::rowKeys(*grid_, grid::changedRows(*grid_)), [&](const QSet<QString>& leftOut) {
+    edits = all;
+    edits.removeIf([&](const auto& edit) { return leftOut.contains(edit.now.code); });
+    isStored = grades::askWhoStudiesAgain([&](const grades::StudiesAgain& decided) {
+      storeAndShow(
+          edits, [&] { catalog::saveMembers(Malop_, edits, decided); }, show);
+    });
   });
   if (!isStored) {
     grid::Grid::refuse({});

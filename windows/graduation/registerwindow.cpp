@@ -9,6 +9,7 @@
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/choices.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/meantfor.h"
 #include "rules/common/settings.h"
 #include "rules/common/texts/celltexts.h"
 #include "rules/common/texts/classtexts.h"
@@ -16,6 +17,7 @@
 #include "rules/graduation/diplomas.h"
 #include "widgets/combolist.h"
 #include "windows/base/gridhelpers.h"
+#include "windows/base/storedrows.h"
 #include "windows/lists/menu/gridactions.h"
 
 using namespace graduation;
@@ -212,21 +214,27 @@ QList<DiplomaEdit> TN_udeVanBang::edits() const {
 }
 
 bool TN_udeVanBang::save() {
-  QList<DiplomaEdit> changed = edits();
-  QStringList students;
-  for (const DiplomaEdit& edit : std::as_const(changed)) students += edit.student;
-  storeAndShow(
-      changed, [&] { SaveVanBang(changed); },
-      [&](qsizetype i) {
-        if (i == 0) showPersons(students);
-        const int row = grid_->findRow(changed[i].student);
-        seen_[changed[i].student] = changed[i].seen;
-        if (!changed[i].now.isEmpty()) return showFacts(row, changed[i].now);
-        grid_->removeRow(row);
-        renumber();
-      });
-  setChanged(false);
-  return true;
+  const QList<DiplomaEdit> all = edits();
+  const auto studentsOf = [](const QList<DiplomaEdit>& some) {
+    QStringList students;
+    for (const DiplomaEdit& edit : some) students += edit.student;
+    return students;
+  };
+  const bool complete = storeWhereMeant(studentsOf(all), [&](const QSet<QString>& leftOut) {
+    QList<DiplomaEdit> changed = without(leftOut, all);
+    storeAndShow(
+        changed, [&] { SaveVanBang(changed); },
+        [&](qsizetype i) {
+          if (i == 0) showPersons(studentsOf(changed));
+          const int row = grid_->findRow(changed[i].student);
+          seen_[changed[i].student] = changed[i].seen;
+          if (!changed[i].now.isEmpty()) return showFacts(row, changed[i].now);
+          grid_->removeRow(row);
+          renumber();
+        });
+  });
+  setChanged(!complete);
+  return complete;
 }
 
 /// The other rows stay as they are, with what was typed into them.

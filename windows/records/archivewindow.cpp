@@ -223,7 +223,7 @@ void udeLuuTru::filterByReason() {
 }
 
 bool udeLuuTru::save() {
-  storeRows(
+  const bool complete = storeRows(
       *archived_, changedRows(*archived_),
       [this](int row) {
         const records::ArchiveEntry seen = seen_.value(archived_->rowKey(row));
@@ -240,8 +240,8 @@ bool udeLuuTru::save() {
         seen_[edit.now.code] = edit.seen;
         showEntry(*archived_, row, edit.now);
       });
-  setChanged(false);
-  return true;
+  setChanged(!complete);
+  return complete;
 }
 
 void udeLuuTru::archiveSelected() {

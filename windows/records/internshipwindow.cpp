@@ -41,7 +41,7 @@ QList<grid::Column> registrationColumns() {
   return {{"stt",       "Stt",                36,  Cell::RowNumber},
           {"masv",      GetMaSVCaption(),     105, Cell::Text,  Locked},
           {"lop",       "Lớp",                100, Cell::Text,  Locked},
-          {"HoTen",     "Họ và tên",          155, Cell::Text,  Locked},
+          {"HoTen",     "Họ và tên",          155, Cell::Text,  Locked, Names(grid::RowName::Title)},
           {"NgaySinh",  "Ngày sinh",          80,  Cell::Text,  Locked, Centred},
           {"noisinh",   "Nơi sinh",           100, Cell::Text,  Locked},
           {"congty",    "Công ty",            240, Cell::List,  kTyped},

@@ -32,7 +32,7 @@ const QColor kTotal(17, 192, 192);
 const QList<grid::Column> kFirstColumns = {
     {"~tt",      "TT",        32,  Cell::Text, Locked, grid::Centred},
     {"mahs",     "Mã HS",     105, Cell::Text, Locked},
-    {"Hoten",    "Họ Tên",    145, Cell::Text, Locked},
+    {"Hoten",    "Họ Tên",    145, Cell::Text, Locked, Names(grid::RowName::Title)},
     {"ngaysinh", "Ngày sinh", 80,  Cell::Text, Locked, grid::Centred},
     {"NoiSinh",  "Nơi sinh",  100, Cell::Text, Locked},
     {"DoiTuong", "Đối tượng", 195, Cell::Text, Locked},
@@ -144,7 +144,7 @@ void UdeListUuTien::keepOneGroup(int row, int column) {
 }
 
 bool UdeListUuTien::save() {
-  storeRows(
+  const bool complete = storeRows(
       *grid_, changedRows(*grid_),
       [this](int row) {
         const auto group =
@@ -159,8 +159,8 @@ bool UdeListUuTien::save() {
         seen_[edit.now.student][term_] = edit.seen;
         showReduction(row, edit.now);
       });
-  LoadHoSoMienGiam();
-  return true;
+  if (complete) LoadHoSoMienGiam();
+  return complete;
 }
 
 void UdeListUuTien::copyDown() {

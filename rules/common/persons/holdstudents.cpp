@@ -1,15 +1,18 @@
 #include "rules/common/persons/holdstudents.h"
 
 #include "rules/common/cachedtable.h"
-#include "rules/common/messages.h"
 #include "rules/common/persons/markcopies.h"
+#include "rules/common/persons/meantfor.h"
 #include "rules/common/persons/studentrows.h"
 
 void holdStudents(const QStringList& students) {
   if (students.isEmpty()) return;
   lockMarks(students);  // which moves and deletions take, too
-  if (const QStringList gone = codesOfNobody(students); !gone.isEmpty())
-    throw Refusal(codeGivenUp(gone.join(", ")));
+  const QStringList gone = codesOfNobody(students);
+  if (gone.isEmpty()) return;
+  Remarks notMeant;
+  for (const QString& code : gone) notMeant.insert(code, kCodeGivenUp);
+  throw NotMeant(notMeant, codeGivenUp(gone.join(", ")));
 }
 
 QStringList codesOfNobody(const QStringList& students) {
@@ -22,6 +25,5 @@ QStringList codesOfNobody(const QStringList& students) {
 }
 
 QString codeGivenUp(const QString& code) {
-  return "Học viên có mã " + code +
-         " vừa được chuyển lớp hoặc bị xóa ở máy khác. Hãy đọc lại danh sách rồi làm tiếp.";
+  return "Học viên có mã " + code + ' ' + kCodeGivenUp + ". Hãy đọc lại danh sách rồi làm tiếp.";
 }

@@ -6,10 +6,11 @@
 // `holdStudents` first, which tells the user.
 
 /// Inside a transaction: until it ends nobody moves or deletes these students. Refuses codes that are
-/// nobody's.
+/// nobody's (`NotMeant`, so that a list stores the others).
 void holdStudents(const QStringList& students);
 
 /// Those of some codes that no student has.
 QStringList codesOfNobody(const QStringList& students);
 /// What to tell the user about them.
 QString codeGivenUp(const QString& code);
+inline const QString kCodeGivenUp = "vừa được chuyển lớp hoặc bị xóa ở máy khác";

@@ -7,6 +7,7 @@
 #include "rules/common/lookups/categories.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/closedrecords.h"
+#include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/studentrows.h"
 
 namespace {
@@ -154,9 +155,9 @@ QSet<QString> passedOver(const Remarks& leftOut, const QStringList& edited, cons
 
 Remarks whoHasLeft(const QStringList& students, const NameOf& nameOf) {
   const QStringList closed = lockedRecords(students).values();
-  if (!nameOf) return notMeantFor(Purpose::Study, closed);
-  Remarks left;
-  for (const QString& student : closed) left.insert(student, kArchived);
+  Remarks left = nameOf ? Remarks() : notMeantFor(Purpose::Study, closed);
+  for (const QString& student : nameOf ? closed : QStringList()) left.insert(student, kArchived);
+  for (const QString& student : codesOfNobody(students)) left.insert(student, kCodeGivenUp);
   return left;
 }
 
@@ -164,9 +165,11 @@ QSet<QString> passedOverAsClosed(const QStringList& edited, const Remarks& gone)
   Remarks leftOut = gone;
   leftOut.insert(whoHasLeft(edited));
   const QSet<QString> passed = passedOver(leftOut, edited);
-  if (!leftOut.isEmpty() && passed.isEmpty())
-    throw Refusal(gone.isEmpty() ? kRecordClosed : leftOutText(leftOut));
-  return passed;
+  if (leftOut.isEmpty() || !passed.isEmpty()) return passed;
+  const QStringList nobody = leftOut.keys(kCodeGivenUp);
+  throw Refusal(!nobody.isEmpty() ? codeGivenUp(nobody.join(", "))
+                : gone.isEmpty()  ? kRecordClosed
+                                  : leftOutText(leftOut));
 }
 
 NotMeant::NotMeant(const Remarks& leftOut) : Refusal(leftOutText(leftOut)), people(leftOut) {}
@@ -209,7 +212,7 @@ QStringList linesOf(const Remarks& remarks, const NameOf& nameOf) {
     concerned.sort();
     QStringList names;
     for (const QString& student : concerned.mid(0, kNamed))
-      names += nameOf ? nameOf(student) : recorded.value(lookupKey(student));
+      names += nameOf ? nameOf(student) : recorded.value(lookupKey(student), student);
     if (concerned.size() > kNamed) names += QString("và %1 sinh viên khác").arg(concerned.size() - kNamed);
     lines += remark + ": " + names.join(", ");
   }

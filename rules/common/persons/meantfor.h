@@ -47,8 +47,8 @@ inline void storeOnlyFor(Purpose purpose, QStringList& people) {
 /// The same for what somebody types or pastes in the rows of several people: tells whose stay as they are
 /// stored. Where that would be everybody it is nobody, and what refuses one alone refuses them all.
 QSet<QString> passedOver(const Remarks& leftOut, const QStringList& edited, const NameOf& nameOf = {});
-/// Of these those who have left, so that what is kept of them is closed to the user (closedrecords.h).
-/// With `nameOf` the reasons tell nothing else of them either.
+/// Of these those who have left, so that what is kept of them is closed to the user (closedrecords.h), and
+/// the codes that nobody has any more. With `nameOf` the reasons tell nothing else of them either.
 Remarks whoHasLeft(const QStringList& students, const NameOf& nameOf = {});
 /// Passes them over, with those who are `gone` from the list only, and refuses where there is nobody else.
 QSet<QString> passedOverAsClosed(const QStringList& edited, const Remarks& gone = {});
@@ -63,6 +63,7 @@ QList<Edit> without(const QSet<QString>& students, QList<Edit> edits) {
 class NotMeant : public Refusal {
  public:
   explicit NotMeant(const Remarks& leftOut);
+  NotMeant(const Remarks& leftOut, const QString& text) : Refusal(text), people(leftOut) {}
   Remarks people;
 };
 void requireMeant(Purpose purpose, const QStringList& people);

@@ -1,4 +1,6 @@
+#include <QClipboard>
 #include <QLabel>
+#include <QRandomGenerator>
 #include <QTest>
 
 #include "grid/listing.h"
@@ -248,6 +250,85 @@ class Refilling : public QObject {
     sheet.type("7");
     const auto* word = sheet.findChild<QLabel*>("halt");
     QVERIFY(word && word->isVisible());
+  }
+
+  /// Somebody types from paper and looks up only when he is stopped. Then he strikes out who is missing, adds
+  /// who is new, and goes on. At random a colleague brings and deletes students.
+  void valuesReachThoseOnThePaper_data() {
+    QTest::addColumn<bool>("hasColleague");
+    QTest::newRow("with a colleague") << true;
+    QTest::newRow("alone") << false;
+  }
+  void valuesReachThoseOnThePaper() {
+    QFETCH(bool, hasColleague);
+    QRandomGenerator random(5);
+    const auto oneOf = [&](qsizetype count) { return random.bounded(int(count)); };
+    for (int stream = 0; stream < 150; ++stream) {
+      Sheet sheet;
+      sheet.students = {"An", "Bình", "Chi", "Dung", "Em", "Giang", "Hà", "Khoa"};
+      sheet.fill();
+      if (oneOf(2)) sheet.sort({{"ten", true}});
+      if (oneOf(2)) sheet.setRowVisible(3, false);
+      QStringList paper = shownKeys(sheet), happened;
+      int newcomers = 0;
+      const auto change = [&] {
+        if (oneOf(2)) {
+          const QString code = "Mới" + QString::number(++newcomers);
+          sheet.students.insert(oneOf(sheet.students.size()), code);
+          happened += '+' + code;
+        } else if (sheet.students.size() > 2) {
+          happened += '-' + sheet.students.takeAt(oneOf(sheet.students.size()));
+        }
+      };
+      for (const char* column : {"diem", "ghichu", "diem"}) {
+        sheet.setCurrentCell(sheet.findRow(paper.value(0)), column);
+        for (qsizetype line = 0; line < paper.size();) {
+          if (oneOf(4) == 0) {
+            if (hasColleague) change();
+            sheet.save();
+          }
+          const QString student = paper[line], value = QString::number(100 + oneOf(800)).replace('9', '8');
+          const bool isBlank = oneOf(6) == 0;
+          happened += student + (isBlank ? QString() : '=' + value);
+          QStringList given;
+          QObject typing;
+          connect(&sheet, &Grid::changed, &typing, [&](int row) { given += sheet.rowKey(row); });
+          sheet.type((isBlank ? QString() : value) + (oneOf(3) ? "|" : "v"));
+          const QString why = happened.join(' ') + " in " + column;
+          QVERIFY2(given.isEmpty() || given == QStringList(student), qPrintable(why));
+          const auto* word = sheet.findChild<QLabel*>("halt");
+          if (!word->isVisible() || word->text().startsWith("Đã hết danh sách")) {
+            ++line;
+            continue;
+          }
+          QVERIFY2(hasColleague, qPrintable(word->text() + why));
+          while (word->isVisible()) sheet.type("!");
+          const QStringList now = shownKeys(sheet), before = paper;
+          while (line < before.size() && !now.contains(before[line])) ++line;
+          if (line == before.size()) break;
+          paper = now;
+          line = paper.indexOf(before[line]);
+          while (sheet.rowKey(sheet.currentRow()) != paper[line])
+            QTest::keyClick(&sheet,
+                            sheet.currentRow() < sheet.findRow(paper[line]) ? Qt::Key_Down : Qt::Key_Up);
+        }
+      }
+    }
+  }
+
+  /// A pasted column waits once where it reaches over such a place.
+  void aPastedColumnIsHeldOnce() {
+    Sheet sheet;
+    sheet.setCurrentCell(1, "diem");
+    sheet.students.insert(2, "Bính");
+    sheet.save();
+    QGuiApplication::clipboard()->setText("5\n6\n7\n8");
+    sheet.paste();
+    QCOMPARE(sheet.shown(), "[1An], 2Bình, 3Bính, 4Chi, 5Dung, 6Em, 7Tổng 0");
+    QCOMPARE(sheet.findChild<QLabel*>("halt")->text().section('\n', 0, 0),
+             "Các dòng ở đây vừa thay đổi, hãy so lại tên, nên chưa dán ô nào");
+    sheet.paste();
+    QVERIFY(sheet.shown().startsWith("[1An 5], 2Bình 6, 3Bính 7, 4Chi 8"));
   }
 
   void whoseNeighbourGoesTooFindsTheNextOne() {

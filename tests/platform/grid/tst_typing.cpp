@@ -337,6 +337,61 @@ class TypingTest : public QObject {
     QCOMPARE(changed.count(), 2);
   }
 
+  /// The line breaks as the first letter asks the window, and is back for the next one.
+  void whatBeganInVainIsDroppedWhole() {
+    Sheet sheet;
+    bool isBroken = true;
+    connect(&sheet, &Grid::editing, &sheet, [&] {
+      if (std::exchange(isBroken, false)) throw std::runtime_error("Mất kết nối");
+    });
+    sheet.setCurrentCell(1, "diem");
+    Sheet::type("0963|");
+    QCOMPARE(sheet.values("diem"), "     ");
+    QCOMPARE(sheet.word(), "Mất kết nối");
+    Sheet::type("!4|");
+    QCOMPARE(sheet.values("diem"), "4     ");
+  }
+
+  void namesTellWhoseMarksArePasted_data() {
+    QTest::addColumn<int>("column");
+    QTest::addColumn<QString>("pasted");
+    QTest::addColumn<QString>("marks");
+    QTest::addColumn<QString>("word");
+    const auto add = [](const char* name, int column, const char* pasted, const char* marks,
+                        const char* word) { QTest::newRow(name) << column << pasted << marks << word; };
+    add("in order", 2, "Lê An\t5\nLê Hoà\t6\nLê Chi\t7", "5 6 7", "");
+    add("one has left", 2, "Lê An\t5\nLê Chi\t7\nLê Em\t8", "  ",
+        "Dòng của Lê Hòa nhận dữ liệu của Lê Chi, nên chưa dán ô nào");
+    add("renamed since", 1, "1\tLê Ân\t5\n2\tLê Hoa\t6", "5 6 ", "");
+    add("a namesake", 1, "1\tLê An\t5\n3\tLê Hòa\t6", "  ",
+        "Dòng của 2 nhận dữ liệu của 3, nên chưa dán ô nào");
+    add("one column too far", 3, "Lê An\t5\nLê Hòa\t6", "  ",
+        "Cột \"Điểm\" nhận toàn chữ, nên chưa dán ô nào");
+  }
+  void namesTellWhoseMarksArePasted() {
+    QFETCH(int, column);
+    QFETCH(QString, pasted);
+    const Column columns[] = {{"ma", "Mã", 50, Cell::Text, Locked, Names(RowName::Code)},
+                              {"ten", "Tên", 100, Cell::Text, Locked, Names(RowName::Title)},
+                              {"diem", "Điểm", 60, Cell::Number},
+                              {"diem2", "Điểm 2", 60, Cell::Number}};
+    Grid list;
+    list.setColumns(columns);
+    for (const char* name : {"Lê An", "Lê Hòa", "Lê Chi"}) {
+      const int row = list.addRow(name);
+      list.setText(row, "ma", QString::number(row));
+      list.setText(row, "ten", name);
+    }
+    list.resize(400, 200);
+    list.show();
+    list.setCurrentCell(1, column);
+    QGuiApplication::clipboard()->setText(pasted);
+    list.paste();
+    QTEST(list.text(1, "diem") + ' ' + list.text(2, "diem") + ' ' + list.text(3, "diem"), "marks");
+    const auto* halt = list.viewport()->findChild<QLabel*>("halt");
+    QTEST(halt->isVisible() ? halt->text().section('\n', 0, 0) : QString(), "word");
+  }
+
   /// The list scrolls as it becomes shorter, and the refused text stays open for all that.
   void refusalMayShortenTheList() {
     Sheet sheet;
