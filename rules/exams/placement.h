@@ -27,6 +27,7 @@ void SavePhong(Edited<SeatedRoom>& room);
 
 struct Numbered {
   QString student, number;
+  bool renumbered = true;  ///< else who sits there already keeps the number that he has
 };
 
 bool hasPlacement(const Sitting& sitting);

@@ -61,7 +61,7 @@ void udeBTVH::refresh() {
     for (const MarkColumn& mark : sheet.columns()) {
       if (mark.isTest()) continue;
       grid::Column column(unit + mark.key, mark.caption, 46, grid::Cell::Number, grid::Centred,
-                          grid::Format("0.0"));
+                          grid::Format("0.0"), grid::HandedOut);
       column.group = name;
       column.formula = mark.formula;
       columns += column;
