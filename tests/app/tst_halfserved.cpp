@@ -10,6 +10,7 @@
 #include "rules/online/moodle/quizzes.h"
 #include "rules/records/reductions.h"
 #include "tests/exams/examschool.h"
+#include "tests/marksheet/taught.h"
 #include "tests/online/sites.h"
 #include "tests/support/answers.h"
 #include "tests/support/asking.h"
@@ -20,6 +21,7 @@
 #include "windows/exams/roomallocation.h"
 #include "windows/graduation/registerwindow.h"
 #include "windows/lists/menu/gridmenu.h"
+#include "windows/marksheet/marksheet.h"
 #include "windows/online/quizzes/testwindow.h"
 #include "windows/records/bilinguallist.h"
 #include "windows/records/prioritylist.h"
@@ -188,6 +190,16 @@ QStringList copyFee() {
   return shown(list, "lephi", people);
 }
 
+/// Marks are stored as soon as they are copied.
+QStringList copyMark() {
+  const Taught taught;
+  udeDiemNhap_QD22 sheet({.code = taught.classCode, .courseUnit = taught.unit});
+  sheet.grid().editCells({{1, "KD01", "8"}, {2, "KD01", "6"}});
+  sheet.grid().setCurrentCell(1, "KD01");
+  fromMenu(sheet.grid(), "g_copy");
+  return shown(sheet.grid(), "KD01", taught.students.first(4));
+}
+
 /// Seven points in a quiz for everybody, of whom two have got another mark since.
 QStringList transferMarks() {
   static Sites sites;
@@ -271,6 +283,7 @@ const Tool kTools[] = {
     {"diploma numbers, list's menu", numberDiplomasFromMenu, {"D5", "D9", "D6", "D7"}, "D9"},
     {"decisions", copyDecision, {"QD11", "QD7", "QD11", "QD11"}, "QD7"},
     {"decisions, list's menu", copyDecisionFromMenu, {"QD11", "QD7", "QD11", "QD11"}, "QD7"},
+    {"marks, list's menu", copyMark, {"8.0", "6.0", "8.0", "8.0"}, "6.0"},
     {"quiz results", transferMarks, {"9.5", "9.5", "7", "7"}, "9.5"},
     {"student numbers", numberStudents, {"S01", "S02", "ABC1", "ABC2"}, "S01"},
     {"English names", translateNames, {"Anna", "Anna", "Do Anh", "Do Anh"}, "Anna"},

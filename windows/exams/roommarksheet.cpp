@@ -198,8 +198,9 @@ void udeDiemNhapPhongThi::BuildCotDiem(const exams::RoomSheet& sheet) {
   columns += isAnonymous() ? QList{kCode} : QList(std::begin(kNamed), std::end(kNamed));
   const Sheet kind = subject() ? subject()->sheet : Sheet::Formula;
   for (const grades::MarkColumn& mark : std::as_const(columns_)) {
-    columns += grid::Column(mark.key, mark.caption, kind == Sheet::Formula ? 56 : 100, Cell::Text,
-                            grid::Centred, grid::HandedOut);
+    columns +=
+        grid::Column(mark.key, mark.caption, kind == Sheet::Formula ? 56 : 100, Cell::Text, grid::Centred);
+    columns.last().handedOut = !mark.isComputed();
     if (mark.isComputed()) columns.last().back = kComputed;
   }
   if (!isAnonymous()) columns += kClass;

@@ -61,9 +61,10 @@ void udeBTVH::refresh() {
     for (const MarkColumn& mark : sheet.columns()) {
       if (mark.isTest()) continue;
       grid::Column column(unit + mark.key, mark.caption, 46, grid::Cell::Number, grid::Centred,
-                          grid::Format("0.0"), grid::HandedOut);
+                          grid::Format("0.0"));
       column.group = name;
       column.formula = mark.formula;
+      column.handedOut = !mark.isComputed();
       columns += column;
     }
   }

@@ -46,7 +46,7 @@ grid::Column columnOf(const MarkColumn& mark) {
   grid::Column column(mark.key, mark.caption, mark.isTest() ? 42 : 50, Cell::Number, grid::Centred);
   column.format = mark.pattern;
   column.formula = mark.formula;
-  column.handedOut = true;
+  column.handedOut = !mark.isComputed();
   column.back = mark.weight == Lan::Final                ? colour::kFinal
                 : mark.isComputed()                      ? colour::kComputed
                 : grades::testCoefficient(mark.key) == 1 ? QColor(255, 192, 192)
