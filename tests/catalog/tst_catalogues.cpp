@@ -326,6 +326,28 @@ class Catalogues : public QObject {
     QCOMPARE(list.text(inserted, "MaHP"), code);
   }
 
+  /// Their papers are printed again with today's credits.
+  void newCreditsOfGraduatesAreAskedAbout() {
+    const QString unit =
+        one("select min(mahp) from udeHocBong where Malop like '1010121A%' and mahp like '101%'");
+    const auto credits = [&] { return one("select Heso from udeHocPhan where mahp = ?", {unit}); };
+    const QString before = credits();
+    Answers answers;
+    udeListHocPhan courses({"ko", "101", {}});
+    const int row = rowWith(courses.grid(), "MaHP", unit);
+    courses.grid().editCell(row, "GhiChu", "Mới");
+    courses.DoToolBar("savehp");
+    courses.grid().editCell(row, "Heso", "9");
+    answers.give(false);
+    courses.DoToolBar("savehp");
+    QVERIFY2(answers.shown.last().contains("người đã tốt nghiệp"), qPrintable(answers.shown.last()));
+    QVERIFY(courses.hasChanges());
+    QCOMPARE(credits(), before);
+    answers.give(true);
+    courses.DoToolBar("savehp");
+    QCOMPARE(credits(), "9");
+  }
+
   void courseUnitCodes() {
     Answers answers;
     udeListHocPhan courses({"ko", "101", {}});
