@@ -43,6 +43,7 @@ void Column::apply(const Trait& trait) {
       break;
     case Trait::Kind::HandedOut:
       handedOut = true;
+      usual = QString::fromUtf8(trait.text);
       break;
   }
 }

@@ -73,6 +73,8 @@ constexpr Trait Formula(const char* formula) { return {Trait::Kind::Formula, 0, 
 /// People have been given what stands there, or it is stored as soon as it is written: whoever copies a cell
 /// down is asked before others lose theirs. Of such ticks a row has one.
 inline constexpr Trait HandedOut{Trait::Kind::HandedOut};
+/// The same where a row has this until somebody changes it.
+constexpr Trait HandedOutBut(const char* usual) { return {Trait::Kind::HandedOut, 0, usual}; }
 constexpr Trait Names(RowName name) { return {Trait::Kind::Names, int(name)}; }
 /// What else a tick and its absence are called, "Nam/Nữ": pasted texts may say so.
 constexpr Trait Words(const char* words) { return {Trait::Kind::Words, 0, words}; }
@@ -100,6 +102,7 @@ struct Column {
   QString tag;
   QString formula;
   QString words;
+  QString usual;  ///< of what is handed out
   int width = 90;  ///< in pixels at the standard font; grows with the user's font
   int maxLength = 0;
   Cell kind = Cell::Text;

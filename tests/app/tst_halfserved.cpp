@@ -175,7 +175,7 @@ QStringList numberRound() {
       people);
 }
 
-QStringList copyFee() {
+QStringList copyInRetakes(const char* column, const char* first, const char* second) {
   const QStringList people = fourOf(kClass);
   const QString unit = one("select top 1 mahp from udeHocBong where Malop = ? and lanhb = 3", {kClass});
   db().exec("delete from udeMienThi");
@@ -183,12 +183,14 @@ QStringList copyFee() {
   udeDiem_ThiLai window(kNode);
   chooseIn(window, "cboHocPhan", unit);
   grid::Grid& list = window.grid();
-  list.editCells({{1, "lephi", "50000"}, {2, "lephi", "70000"}});
-  list.setCurrentCell(1, "lephi");
+  list.editCells({{1, column, first}, {2, column, second}});
+  list.setCurrentCell(1, column);
   window.DoToolBar("copy");
   window.DoToolBar("doclai");
-  return shown(list, "lephi", people);
+  return shown(list, column, people);
 }
+QStringList copyFee() { return copyInRetakes("lephi", "50000", "70000"); }
+QStringList copyAttempt() { return copyInRetakes("solan", "2", "3"); }
 
 /// Marks are stored as soon as they are copied.
 QStringList copyMark() {
@@ -291,6 +293,7 @@ const Tool kTools[] = {
     {"a candidate's room", seatOne, {"A102", "A101", "A102", "A102"}, "A101"},
     {"numbers of a round", numberRound, {"X1", "X2", "000001", "000002"}, "X1"},
     {"fees of a retake", copyFee, {"50000", "70000", "50000", "50000"}, "70"},
+    {"attempts of a retake", copyAttempt, {"2", "3", "2", "2"}, "3"},
     {"reductions", copyReduction<From::Window>, {"DO02", "DO04", "DO02", "DO02"}, ""},
     {"reductions, list's menu", copyReduction<From::Menu>, {"DO02", "DO04", "DO02", "DO02"}, ""},
     {"reductions of one student", copyToLaterTerms, {"DO02", "DO04", "DO02", "DO02"}, "HK 2"},

@@ -19,6 +19,7 @@ using grades::Repetition;
 using grid::Cell;
 using grid::Format;
 using grid::HandedOut;
+using grid::HandedOutBut;
 using grid::Locked;
 
 namespace {
@@ -26,7 +27,7 @@ namespace {
 // clang-format off
 const QList<grid::Column> kFeeColumns = {
     {"lephi",     "Lệ phí",            76,  Cell::Number, Format("### ### ###"), HandedOut},
-    {"solan",     "Số lần",            44,  Cell::Number, Format("0")},
+    {"solan",     "Số lần",            44,  Cell::Number, Format("0"), HandedOutBut("1")},
     {"ngaybdNop", "Ngày bắt đầu nộp",  86,  Cell::Date, HandedOut},
     {"ngayktNop", "Ngày kết thúc nộp", 86,  Cell::Date, HandedOut},
     {"Ghichu",    "Ghi chú",           120, Cell::Text,   Locked},
@@ -34,7 +35,7 @@ const QList<grid::Column> kFeeColumns = {
     {"Noptien",   "Nộp tiền",          50,  Cell::Check,  Locked},
 };
 const QList<grid::Column> kGraduationColumns = {
-    {"solan",     "Lần",               50,  Cell::Number, Format("0")},
+    {"solan",     "Lần",               50,  Cell::Number, Format("0"), HandedOutBut("1")},
 };
 // clang-format on
 

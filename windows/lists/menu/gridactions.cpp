@@ -118,7 +118,7 @@ QString countedOn(const QString& text, int steps) {
 QString ownOf(const grid::Grid& grid, int row, const grid::Column& column) {
   if (column.kind != grid::Cell::Check) {
     const QString text = grid.shownText(row, column.key).trimmed();
-    return column.kind == grid::Cell::Number && text == "0" ? QString() : text;
+    return text == column.usual || (column.kind == grid::Cell::Number && text == "0") ? QString() : text;
   }
   for (int other = 1; other <= grid.columnCount(); ++other)
     if (const grid::Column& tick = grid.columnAt(other);
