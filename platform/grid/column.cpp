@@ -41,6 +41,10 @@ void Column::apply(const Trait& trait) {
     case Trait::Kind::Words:
       words = QString::fromUtf8(trait.text);
       break;
+    case Trait::Kind::HandedOut:
+      handedOut = true;
+      usual = QString::fromUtf8(trait.text);
+      break;
   }
 }
 

@@ -43,7 +43,8 @@ struct Trait {
     Tag,
     Formula,
     Names,
-    Words
+    Words,
+    HandedOut
   } kind;
   int number = 0;
   const char* text = nullptr;
@@ -69,6 +70,11 @@ constexpr Trait Tag(const char* tag) { return {Trait::Kind::Tag, 0, tag}; }
 /// How the column's owner computes it; "[C7]" stands for column 7. The grid only keeps it.
 constexpr Trait Formula(const char* formula) { return {Trait::Kind::Formula, 0, formula}; }
 
+/// People have been given what stands there, or it is stored as soon as it is written: whoever copies a cell
+/// down is asked before others lose theirs. Of such ticks a row has one.
+inline constexpr Trait HandedOut{Trait::Kind::HandedOut};
+/// The same where a row has this until somebody changes it.
+constexpr Trait HandedOutBut(const char* usual) { return {Trait::Kind::HandedOut, 0, usual}; }
 constexpr Trait Names(RowName name) { return {Trait::Kind::Names, int(name)}; }
 /// What else a tick and its absence are called, "Nam/Nữ": pasted texts may say so.
 constexpr Trait Words(const char* words) { return {Trait::Kind::Words, 0, words}; }
@@ -96,6 +102,7 @@ struct Column {
   QString tag;
   QString formula;
   QString words;
+  QString usual;  ///< of what is handed out
   int width = 90;  ///< in pixels at the standard font; grows with the user's font
   int maxLength = 0;
   Cell kind = Cell::Text;
@@ -104,6 +111,7 @@ struct Column {
   bool locked = false;
   bool hidden = false;
   bool passedOver = false;  ///< by Tab, though it takes typing
+  bool handedOut = false;
   QColor back, fore;
 };
 

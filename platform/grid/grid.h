@@ -181,6 +181,7 @@ class Grid : public QAbstractScrollArea {
   int currentColumn() const;
   /// A hidden row is never the current one: a shown one beside it is, or none.
   void setCurrentCell(int row, Col column);
+  bool isLedOn() const;  ///< Enter or a typed value brought the user to the current cell
   /// Its left and right column are those at the edges on the screen, also where the user moved columns.
   struct Range {
     int top = 0, left = 0, bottom = 0, right = 0;

@@ -220,6 +220,7 @@ std::vector<int> Grid::Private::shownColumns(const Block& block) const {
 
 int Grid::currentRow() const { return d->current.row; }
 int Grid::currentColumn() const { return d->current.column; }
+bool Grid::isLedOn() const { return d->ledOn; }
 
 void Grid::setCurrentCell(int row, Col column) {
   d->closeEditor(Private::Close::Take);

@@ -1,6 +1,7 @@
 #include "rules/catalog/courseunits.h"
 
 #include "rules/catalog/change.h"
+#include "rules/catalog/reprints.h"
 #include "rules/common/codechanges.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
@@ -14,6 +15,16 @@ namespace catalog {
 namespace {
 
 constexpr char kUnitList[] = "ql_hocphan";
+
+/// By the classes whose study plans have them.
+QMultiHash<QString, QString> unitsOfClasses(const QStringList& units) {
+  QMultiHash<QString, QString> studied;
+  for (const sql::InList& some : sql::inLists(units))
+    for (const sql::Row row :
+         db().query("select distinct Malop, mahp from udeHocBong where mahp in " + some.sql, some.values))
+      studied.insert(row.text(0).trimmed(), row.text(1).trimmed());
+  return studied;
+}
 
 }  // namespace
 
@@ -54,7 +65,7 @@ QStringList freeCourseUnitCodes(const QString& faculty, int count, const QString
 }
 
 void saveCourseUnits(const sql::Recordset& seen, sql::Recordset& units, const Lines& lines,
-                     const QString& faculty) {
+                     const QString& faculty, const Replacing& replacing) {
   Change transaction;
   requireRight(kUnitList, Right::Edit);
   requireKeeping(faculty);
@@ -85,6 +96,8 @@ void saveCourseUnits(const sql::Recordset& seen, sql::Recordset& units, const Li
   refuseDoubles(units, lines, "mahp", "Mã học phần '%1' bị trùng");
   if (const QStringList known = knownCourseUnits(added); !known.isEmpty())
     throw Refusal("Mã học phần đã tồn tại: " + known.join(", "));
+  const QMap<QString, QString> others = renamed(seen, units, lines, {"mahp", "TenHP", "TenHPE", "Heso"});
+  requireReprints(replacing, others, unitsOfClasses(others.keys()));
 
   const QString usualExam = GetDefaultTieuThuc("TI");
   for (const int unit : lines)

@@ -1,5 +1,6 @@
 #pragma once
 #include "rules/common/editedlist.h"
+#include "rules/common/replacing.h"
 #include "widgets/comboitem.h"
 
 // A course unit's code has seven characters and begins with the code of the faculty that teaches it.
@@ -19,9 +20,10 @@ QStringList knownCourseUnits(const QStringList& codes);
 QStringList freeCourseUnitCodes(const QString& faculty, int count, const QStringList& unsaved);
 
 /// Stores the list of a faculty, whose code all units begin with. New units get the school's usual form of
-/// exam. The code of a unit changes only while nothing uses it.
+/// exam. The code of a unit changes only while nothing uses it. Throws `WouldReplace` for another name or
+/// other credits on the papers of graduates.
 void saveCourseUnits(const sql::Recordset& seen, sql::Recordset& units, const Lines& lines,
-                     const QString& faculty);
+                     const QString& faculty, const Replacing& replacing = {});
 
 /// Deletes units that nothing uses; refused for all when one is in use.
 void deleteCourseUnits(const QStringList& codes);

@@ -2,6 +2,7 @@
 
 #include "rules/catalog/change.h"
 #include "rules/catalog/classes.h"
+#include "rules/catalog/reprints.h"
 #include "rules/common/codechanges.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
@@ -46,7 +47,8 @@ sql::Recordset loadMajors(const QString& faculty) {
   return db().query("select * from udeNganh where left(manganh, 3) = ? order by stt, manganh", {faculty});
 }
 
-void saveMajors(sql::Recordset& majors, const Lines& lines, const QString& faculty) {
+void saveMajors(const sql::Recordset& seen, sql::Recordset& majors, const Lines& lines,
+                const QString& faculty, const Replacing& replacing) {
   Change transaction;
   requireRight(kMajorList, Right::Edit);
   requireKeeping(faculty);
@@ -60,6 +62,10 @@ void saveMajors(sql::Recordset& majors, const Lines& lines, const QString& facul
 
   refuseWithout("udeDonvi", "madv", faculty);
   refuseTaken(majors, lines, "udeNganh", "manganh", "Mã ngành '%1' đã có");
+  const QMap<QString, QString> others = renamed(seen, majors, lines, {"manganh", "tennganh", "tennganhE"});
+  QMultiHash<QString, QString> toldBy;
+  for (const QString& code : others.keys()) toldBy.insert(code, code);
+  requireReprints(replacing, others, toldBy);
   majors.update();
   for (const int major : lines) {
     if (major < 0) continue;

@@ -1,5 +1,6 @@
 #pragma once
 #include "rules/common/editedlist.h"
+#include "rules/common/replacing.h"
 
 // A major's code is its faculty's and two characters; a specialisation's the major's and two more.
 
@@ -8,8 +9,10 @@ namespace catalog {
 /// The majors and specialisations of a faculty.
 sql::Recordset loadMajors(const QString& faculty);
 
-/// Stores the list and makes the mark tables of new majors.
-void saveMajors(sql::Recordset& majors, const Lines& lines, const QString& faculty);
+/// Stores the list and makes the mark tables of new majors. Throws `WouldReplace` for another name on the
+/// papers of graduates.
+void saveMajors(const sql::Recordset& seen, sql::Recordset& majors, const Lines& lines,
+                const QString& faculty, const Replacing& replacing = {});
 
 /// The first code that is free beside these; empty when all 99 are used.
 QString nextMajorCode(const QString& faculty, const QStringList& used);

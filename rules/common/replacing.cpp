@@ -4,29 +4,44 @@
 
 namespace {
 
-QString listed(const QMap<QString, QString>& marks, const std::function<QString(const QString&)>& nameOf) {
+QString listed(const QMap<QString, QString>& having, const std::function<QString(const QString&)>& nameOf) {
   constexpr int kMostNames = 10;
   QStringList lines;
-  for (const auto& [student, mark] : marks.asKeyValueRange())
+  for (const auto& [student, what] : having.asKeyValueRange())
     if (lines.size() < kMostNames)
-      lines += (nameOf ? nameOf(student) : GetHoSoSV(student).name) + ": " + mark;
-  if (marks.size() > kMostNames) lines += QString("và %1 trường hợp khác").arg(marks.size() - kMostNames);
+      lines += (nameOf ? nameOf(student) : GetHoSoSV(student).name) + ": " + what;
+  if (having.size() > kMostNames) lines += QString("và %1 trường hợp khác").arg(having.size() - kMostNames);
   return lines.join('\n');
 }
 
 }  // namespace
 
-WouldReplace::WouldReplace(const QString& what, const QMap<QString, QString>& marksByStudent,
+WouldReplace::WouldReplace(const QString& what, const QMap<QString, QString>& having,
                            const std::function<QString(const QString& student)>& nameOf)
-    : Refusal(what + '\n' + listed(marksByStudent, nameOf)),
-      students(marksByStudent.keyBegin(), marksByStudent.keyEnd()) {}
+    : Refusal(what + '\n' + listed(having, nameOf)), students(having.keyBegin(), having.keyEnd()) {}
 
-Replacing askBeforeReplacing(const std::function<void(const Replacing&)>& action) {
-  Replacing decided;
+void requireDecided(const Replacing& decided, const QString& what, QMap<QString, QString> having,
+                    const std::function<QString(const QString& student)>& nameOf) {
+  having.removeIf([&](const auto& one) {
+    return decided.allowed.contains(one.key()) || decided.kept.contains(one.key());
+  });
+  if (!having.isEmpty() || !decided.confirmed) throw WouldReplace(what, having, nameOf);
+}
+
+Replacing askBeforeReplacing(const std::function<void(const Replacing&)>& action, const QString& question) {
+  Replacing decided{.confirmed = question.isEmpty()};
   for (;;) try {
       action(decided);
       return decided;
     } catch (const WouldReplace& loss) {
-      (AskLoss(QString(loss.what()) + "\nChắc chắn thay?") ? decided.allowed : decided.kept) += loss.students;
+      const QString others = QString(loss.what()) + "\nChắc chắn thay?";
+      const std::optional<bool> replaced =
+          decided.confirmed ? AskLoss(others)
+          : loss.students.isEmpty()
+              ? (AskYesNo(question) ? std::optional(true) : std::nullopt)
+              : AskLossOrCancel(question + "\n\n" + others + " Nếu không, chỉ làm phần còn lại.");
+      if (!replaced) return decided;
+      decided.confirmed = true;
+      (*replaced ? decided.allowed : decided.kept) += loss.students;
     }
 }

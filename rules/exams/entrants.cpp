@@ -86,15 +86,33 @@ QList<Entrant> entrantsAmong(const QStringList& students, const EntrantChoice& c
   return listed(entrants, choice, remarks);
 }
 
-QStringList numberEntrants(qint64 round, const QStringList& students, const NumberPattern& pattern) {
+QStringList numberEntrants(qint64 round, const QStringList& students, const NumberPattern& pattern,
+                           const Replacing& replacing) {
   ExamChange change(round);
   requireInScope(students);
   holdStudents(students);
   const QSet<QString> numbered(students.begin(), students.end());
   QSet<QString> taken;
-  for (const sql::Row row : db().query("select mahs, SBD from udeKhoaThiCT where maKT = ?", {round}))
-    if (!numbered.contains(row.text(0).trimmed())) taken += row.text(1).trimmed();
-  const QStringList numbers = candidateNumbers(pattern, students.size(), taken);
+  QHash<QString, QString> placed;
+  for (const sql::Row row :
+       db().query("select mahs, SBD from udeKhoaThiCT where maKT = ? order by ID", {round}))
+    if (const QString student = row.text(0).trimmed(), number = row.text(1).trimmed();
+        !numbered.contains(student))
+      taken += number;
+    else if (!number.isEmpty())
+      placed.insert(student, number);
+  QStringList numbers = candidateNumbers(pattern, students.size(), taken);
+  QMap<QString, QString> others;
+  for (qsizetype i = 0; i < students.size(); ++i)
+    if (const QString number = placed.value(students[i]); !number.isEmpty() && number != numbers[i])
+      others.insert(students[i], number);
+  requireDecided(replacing, "Đã có số báo danh khác trong khóa thi này:", others);
+  if (!replacing.kept.isEmpty()) {
+    for (const QString& number : std::as_const(placed)) taken += number;
+    QStringList free = candidateNumbers(pattern, students.size() - placed.size(), taken);
+    for (qsizetype i = 0; i < students.size(); ++i)
+      numbers[i] = placed.contains(students[i]) ? placed[students[i]] : free.takeFirst();
+  }
   QList<sql::Params> rows;
   for (qsizetype i = 0; i < students.size(); ++i) rows += sql::Params{numbers[i], students[i]};
   db().execMany("update udeHoSoSV set SBD = ? where mahs = ?", rows);

@@ -1,6 +1,7 @@
 #pragma once
 #include <optional>
 
+#include "rules/common/replacing.h"
 #include "rules/exams/admission.h"
 #include "rules/exams/numbering.h"
 
@@ -30,7 +31,8 @@ QList<Entrant> entrantsAmong(const QStringList& students, const EntrantChoice& c
                              Remarks* remarks = nullptr);
 
 /// Numbers them in this order, in their records; who is placed already keeps the number there. Numbers of the
-/// round's other candidates are passed over.
-QStringList numberEntrants(qint64 round, const QStringList& students, const NumberPattern& pattern);
+/// round's other candidates are passed over. Throws `WouldReplace` for who is placed with another number.
+QStringList numberEntrants(qint64 round, const QStringList& students, const NumberPattern& pattern,
+                           const Replacing& replacing = {});
 
 }  // namespace exams

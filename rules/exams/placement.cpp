@@ -31,7 +31,7 @@ class Seating {
       : sitting_(sitting) {
     if (sitting.subjects.isEmpty()) throw Refusal("Phải chọn môn học");
     QStringList codes;
-    for (const auto& [student, number] : students) {
+    for (const auto& [student, number, renumbered] : students) {
       if (number.trimmed().isEmpty()) throw Refusal("Chưa có Số báo danh nên không thể xếp phòng");
       codes += student;
     }
@@ -83,6 +83,8 @@ class Seating {
 
   void seat(const Numbered& one, const SeatedRoom& room) {
     const QList<Row> earlier = stored_.take(one.student);
+    const bool keeps = !one.renumbered && !earlier.isEmpty() && !earlier.first().number.isEmpty();
+    const QString number = keeps ? earlier.first().number : one.number;
     for (const QString& subject : sitting_.subjects) {
       bool moved = false;
       for (const Row& row : earlier) {
@@ -90,10 +92,10 @@ class Seating {
         if (std::exchange(moved, true))
           doubles_ += sql::Params{row.id};
         else
-          moves_ += sql::Params{one.number, room.name, room.order, row.id};
+          moves_ += sql::Params{number, room.name, room.order, row.id};
       }
       if (!moved && !barred_.contains(one.student + lookupKey(subject)))
-        additions_ += sql::Params{one.number,
+        additions_ += sql::Params{number,
                                   room.name,
                                   room.order,
                                   sitting_.round,
@@ -101,8 +103,8 @@ class Seating {
                                   subject,
                                   marks_[lookupKey(subject)].value(one.student)};
     }
-    if (numbers_.contains(lookupKey(one.number))) refuseNumber(one.number);
-    numbers_ += lookupKey(one.number);
+    if (numbers_.contains(lookupKey(number))) refuseNumber(number);
+    numbers_ += lookupKey(number);
   }
 
   void store() const {

@@ -29,6 +29,7 @@ void SavePhong(Edited<SeatedRoom>& room);
 
 struct Numbered {
   QString student, number;
+  bool renumbered = true;  ///< else who sits there already keeps the number that he has
 };
 
 /// Who has a seat in a sitting, as far as the user's scope reaches, and whether somebody has a code there.

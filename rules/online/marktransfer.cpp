@@ -43,7 +43,7 @@ ui::ComboItems LoadMarkColumns(const QString& courseCode) {
 QString componentOf(const QString& key) { return key.left(kComponentRoom).trimmed(); }
 
 QStringList TransferQuizMarks(const QString& courseCode, const QString& columnKey,
-                              const QList<QuizMark>& marks) {
+                              const QList<QuizMark>& marks, const Replacing& replacing) {
   requireRight(kTestsCommand, Right::Edit);
   const auto graduation = moodle::GraduationCourse::of(courseCode);
   const QString unit = graduation ? "TN" : courseCode;
@@ -51,7 +51,7 @@ QStringList TransferQuizMarks(const QString& courseCode, const QString& columnKe
   QStringList refused;
   QList<grades::MarkEdit> edits;
   for (const auto& [student, mark] : marks) {
-    if (mark > 10)
+    if (mark > 10 && replacing.confirmed)
       throw Refusal("Cột đang chọn có điểm lớn hơn 10 (" + sys::formatNumber(mark, {}) +
                     "). Hãy chọn \"Điểm thang 10\".");
     // Each major numbers its graduation subjects by itself.
@@ -60,10 +60,12 @@ QStringList TransferQuizMarks(const QString& courseCode, const QString& columnKe
     else
       edits.append({student, column, mark});
   }
+  edits = without(replacing.kept, edits);
   const grades::StoreOptions options{
       .audit = [&](const grades::MarkEdit& edit,
                    std::optional<double> before) { return auditText(unit, edit, before); },
-      .refused = &refused};
+      .refused = &refused,
+      .others = replacing};
   if (graduation)
     grades::storeGraduationMarks({kTestsCommand}, edits, options);
   else

@@ -1,4 +1,5 @@
 #pragma once
+#include "rules/common/replacing.h"
 #include "widgets/comboitem.h"
 
 // Results of a quiz become marks of the school.
@@ -17,7 +18,8 @@ struct QuizMark {
 };
 /// Stores them through the mark store. Those that locks or the user's rights keep out are passed over; the
 /// answer has the reason for each. One mark above 10 shows that all are on another scale: nothing is stored.
+/// Throws `WouldReplace` for who has another mark there.
 QStringList TransferQuizMarks(const QString& courseCode, const QString& columnKey,
-                              const QList<QuizMark>& marks);
+                              const QList<QuizMark>& marks, const Replacing& replacing = {});
 
 }  // namespace online

@@ -13,10 +13,6 @@ namespace {
 /// Of a test that teachers have added.
 #define ADDED_TEST "left(right(maheso, 5), 4) in ('KDZZ', 'KD~~')"
 #define TEST_MARK "len(maheso) = 5 and " ADDED_TEST
-#define BEYOND_FORMULA(marks)                                           \
-  "not (len(mahp) <> 7 or left(maheso, 2) <> 'KD' or " ADDED_TEST       \
-  " or exists (select 1 from udeHocPhan u inner join udeCongThuc f on " \
-  "f.mact = u.macongthuc where u.mahp = " marks ".mahp and f.MaDiem = " marks ".maheso))"
 
 struct Rubbish {
   const char* what;
@@ -31,9 +27,10 @@ constexpr Rubbish kRubbish[] = {
     {"Cột điểm thêm của lớp chưa có lần", "lan is null and len(mahs) = 10 and " ADDED_TEST},
     {"Ô trống của cột điểm thêm", "diem is null and len(mahs) = 12 and " TEST_MARK},
     {"Điểm của cột điểm thêm mà lớp không còn", TEST_MARK " and len(mahs) = 12 and %undefined"},
-    {"Điểm không có trong công thức của học phần",
-     "mahp in (select mahp from (select distinct mahp, maheso from %1) k where " BEYOND_FORMULA(
-         "k") ") and len(mahs) = 12 and " BEYOND_FORMULA("%1")},
+    // A unit may have got another formula, or lost its own, since it was taught.
+    {"Điểm của loại điểm không có trong công thức nào",
+     "left(maheso, 2) = 'KD' and len(mahp) = 7 and len(mahs) = 12 and not (" ADDED_TEST
+     ") and maheso not in (select MaDiem from udeCongThuc where MaDiem is not null)"},
     {"Dấu cấm thi kiểu cũ", "maheso = 'CAMTHI'"},
     {"Điểm của học sinh không còn hồ sơ",
      "mahs in (select o.mahs from %1 o group by o.mahs having len(o.mahs) = 12 and not exists (select 1 from "
@@ -51,7 +48,6 @@ constexpr Rubbish kRubbish[] = {
 
 #undef ADDED_TEST
 #undef TEST_MARK
-#undef BEYOND_FORMULA
 
 QString conditionOf(const Rubbish& rubbish, const QString& table) {
   // Whoever defines tests for a student, as `AddedTests` has it. The class where he studies a unit again may

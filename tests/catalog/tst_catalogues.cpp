@@ -171,6 +171,10 @@ class Catalogues : public QObject {
 
     // Mended, it goes through, once.
     majors.grid().removeRow(4);
+    answers.give(false);  // the papers of graduates
+    majors.DoToolBar("save");
+    QVERIFY(majors.hasChanges());
+    answers.give(true);
     majors.DoToolBar("save");
     QCOMPARE(count("udeNganh where tennganh = N'Tin học'"), 1);
   }
@@ -236,7 +240,7 @@ class Catalogues : public QObject {
       majors.set(added, "manganh", code);
       majors.set(added, "tennganh", "Mới");
       majors.set(added, "sohk", 4);
-      catalog::saveMajors(majors, {added}, "101");
+      catalog::saveMajors({}, majors, {added}, "101");
     };
     const auto courseUnit = [](const char* code) {
       const sql::Recordset seen = catalog::loadCourseUnits("101");
@@ -324,6 +328,28 @@ class Catalogues : public QObject {
     QCOMPARE(list.text(inserted, "MaHP"), code);
   }
 
+  /// Their papers are printed again with today's credits.
+  void newCreditsOfGraduatesAreAskedAbout() {
+    const QString unit =
+        one("select min(mahp) from udeHocBong where Malop like '1010121A%' and mahp like '101%'");
+    const auto credits = [&] { return one("select Heso from udeHocPhan where mahp = ?", {unit}); };
+    const QString before = credits();
+    Answers answers;
+    udeListHocPhan courses({"ko", "101", {}});
+    const int row = rowWith(courses.grid(), "MaHP", unit);
+    courses.grid().editCell(row, "GhiChu", "Mới");
+    courses.DoToolBar("savehp");
+    courses.grid().editCell(row, "Heso", "9");
+    answers.give(false);
+    courses.DoToolBar("savehp");
+    QVERIFY2(answers.shown.last().contains("người đã tốt nghiệp"), qPrintable(answers.shown.last()));
+    QVERIFY(courses.hasChanges());
+    QCOMPARE(credits(), before);
+    answers.give(true);
+    courses.DoToolBar("savehp");
+    QCOMPARE(credits(), "9");
+  }
+
   void courseUnitCodes() {
     Answers answers;
     udeListHocPhan courses({"ko", "101", {}});
@@ -404,10 +430,10 @@ class Catalogues : public QObject {
     change("101", "email", "khoa@songxanh.example");
     QCOMPARE(count("udeDonvi where stt % 10 <> 0 and len(madv) = 3"), 0);
     sql::Recordset majors = catalog::loadMajors("102");
-    QVERIFY_THROWS_EXCEPTION(Refusal, catalog::saveMajors(majors, {0}, "102"));
+    QVERIFY_THROWS_EXCEPTION(Refusal, catalog::saveMajors({}, majors, {0}, "102"));
     majors = catalog::loadMajors("101");
     majors.set(0, "sohk", 40000);
-    QVERIFY_THROWS_EXCEPTION(Refusal, catalog::saveMajors(majors, {0}, "101"));
+    QVERIFY_THROWS_EXCEPTION(Refusal, catalog::saveMajors({}, majors, {0}, "101"));
 
     logInAs("KHOA2025");
     QVERIFY_THROWS_EXCEPTION(Refusal, change("101", "email", "khoa2025@songxanh.example"));

@@ -563,7 +563,8 @@ class Placement : public QObject {
     const QStringList students = studentsIn(kFirstYear).first(3);
     placeInRoom(sitting_, {{students[0], "A002"}}, kA);
     QCOMPARE(numberEntrants(sitting_.round, students.mid(1), {"A", "1", "4"}), (QStringList{"A001", "A003"}));
-    QCOMPARE(numberEntrants(sitting_.round, students, {"A", "1", "4"}).first(), "A001");
+    const Replacing decided{.allowed = {students[0]}};
+    QCOMPARE(numberEntrants(sitting_.round, students, {"A", "1", "4"}, decided).first(), "A001");
   }
 
   void tellsWhichRoomsAreOverfull() {

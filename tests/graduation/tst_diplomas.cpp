@@ -171,9 +171,11 @@ class Diplomas : public QObject {
     there.DoToolBar("luu");
 
     // Numbering anew may take over the numbers of its own rows, but nobody else's.
+    answers.give(true);
     number(here, 1, "SoHieu", "4");
     here.DoToolBar("luu");
     QCOMPARE(stored(2).sohieu, "A5/TN");
+    answers.give(true);
     answers.expectError("A4/TN đã cấp cho");
     number(here, 3, "SoHieu", "4");
     QCOMPARE(here.grid().text(3, "SoHieu"), "A6/TN");

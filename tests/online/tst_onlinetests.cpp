@@ -431,11 +431,12 @@ class OnlineTests : public QObject {
     QCOMPARE(mark(), 4);
     QVERIFY2(answers.shown.last().startsWith("1 dòng"), qPrintable(answers.shown.last()));
 
+    const Replacing decided{.allowed = {student}};
     logInAs("DAOTAO");
-    QVERIFY(online::TransferQuizMarks(course().code, column, {{student, 7}}).isEmpty());
+    QVERIFY(online::TransferQuizMarks(course().code, column, {{student, 7}}, decided).isEmpty());
     db().exec("insert into udeDiemLock (Malop, mahp, MaDiem, MaGV, Loai, lock) values (?, ?, ?, '', 1, 1)",
               {class_, course().code, column});
-    QCOMPARE(online::TransferQuizMarks(course().code, column, {{student, 3}}).size(), 1);
+    QCOMPARE(online::TransferQuizMarks(course().code, column, {{student, 3}}, decided).size(), 1);
     QCOMPARE(mark(), 7);
   }
 

@@ -96,6 +96,7 @@ class Lists : public QObject {
     list.grid().editCell(2, "masv", one("select min(masv) from udeHoSoSV where masv <> ''"));
     QCOMPARE(list.grid().text(2, "masv"), "251ABC0002");
     // What is copied down from the first row is his alone, and a number that two exchange is nobody's double.
+    answers.give(true);
     answers.expectError("Mã này đã tồn tại");
     list.grid().setCurrentCell(1, "masv");
     list.DoToolBar("copy");

@@ -32,6 +32,8 @@ constexpr char kStudent[] = "1010124A2101";
 void TestRepairs::soundMarksStay() {
   const upgrade::CleanupAccount account = upgrade::cleanMarkTables(db(), Cleanup::Trial);
   QCOMPARE(account.text(), QString());
+  db().exec("update udeHocPhan set macongthuc = ''");  // since they were taught
+  QCOMPARE(upgrade::cleanMarkTables(db(), Cleanup::Trial).text(), QString());
 }
 
 void TestRepairs::rubbishGoes_data() {

@@ -263,13 +263,13 @@ void udeDiemdanh::layOutSittings(const QList<Sitting>& sittings) {
       const QString weekday = GetThuText(sitting.day).trimmed(), day = sitting.day.toString("dd/MM");
       grid::Column column((practice ? 'T' : 'N') + sitting.day.toString("dd/MM/yyyy") + shift,
                           withPractice ? (practice ? "TH" : "LT") : weekday + '\n' + day + shift,
-                          withPractice ? 38 : 56, Cell::Text, grid::Centred);
+                          withPractice ? 38 : 56, Cell::Text, grid::Centred, grid::HandedOut);
       if (withPractice) column.group = weekday + ' ' + day + shift;
       column.back = colourOfDay(sitting.day);
       if (locked_.contains(sitting.day)) column.fore = kLockedText;
       columns += column;
     }
-  columns.append({"gc", "Ghi chú", 160, Cell::Text, grid::MaxLength(250)});
+  columns.append({"gc", "Ghi chú", 160, Cell::Text, grid::MaxLength(250), grid::HandedOut});
   layOutAll("udeNhapDiemdanh", columns);
 
   grid_->addRow();

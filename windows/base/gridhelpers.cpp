@@ -168,7 +168,8 @@ QString RowTitle(const grid::Grid& grid, int row) {
   for (int column = 1; column <= grid.columnCount(); ++column) {
     const grid::Column& shown = grid.columnAt(column);
     const QString text = grid.text(row, column).trimmed();
-    if (shown.names == grid::RowName::Title && !text.isEmpty()) return text;
+    if (shown.names == grid::RowName::Title && !text.isEmpty())
+      return shown.kind == grid::Cell::RowNumber ? shown.caption + ' ' + text : text;
     if (first.isEmpty() && shown.kind == grid::Cell::Text) first = text;
   }
   return first;

@@ -91,7 +91,7 @@ udeListHocPhan::udeListHocPhan(const TreeChoice& faculty)
 sql::Recordset udeListHocPhan::read() { return catalog::loadCourseUnits(faculty_); }
 
 void udeListHocPhan::store(sql::Recordset& units, const Lines& lines) {
-  catalog::saveCourseUnits(records(), units, lines, faculty_);
+  catalog::saveCourseUnits(records(), units, lines, faculty_, decided());
 }
 
 void udeListHocPhan::dress(int row, const sql::Row& unit) {

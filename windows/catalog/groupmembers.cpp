@@ -14,6 +14,7 @@
 #include "widgets/dialogs.h"
 #include "windows/base/gridhelpers.h"
 #include "windows/base/storedrows.h"
+#include "windows/lists/menu/gridactions.h"
 #include "windows/printing/designedlist.h"
 #include "windows/printing/showreport.h"
 
@@ -29,10 +30,10 @@ const QList<grid::Column> kColumns = {
     {"DiaChi",    "Địa chỉ thường trú", 420, Cell::Text,  Locked},
     {"CMND",      "CMND",              95,  Cell::Text,   Locked},
     {"dathamgia", "Đã tham gia",       150, Cell::Text,   Locked},
-    {"quatrinh",  "Quá trình học tập", 150, Cell::Text,   grid::MaxLength(250), grid::Back(255, 224, 192), grid::Tag("202")},
-    {"Ghichu",    "Ghi chú",           80,  Cell::Text,   grid::MaxLength(10), grid::Back(255, 224, 192), grid::Tag("202")},
+    {"quatrinh",  "Quá trình học tập", 150, Cell::Text,   grid::MaxLength(250), grid::Back(255, 224, 192), grid::Tag("202"), grid::HandedOut},
+    {"Ghichu",    "Ghi chú",           80,  Cell::Text,   grid::MaxLength(10), grid::Back(255, 224, 192), grid::Tag("202"), grid::HandedOut},
     {"Noptien",   "Nộp tiền",          70,  Cell::Number, Locked, grid::Format("### ### ###"), grid::Back(188, 207, 249)},
-    {"huy",       "Huỷ",               50,  Cell::Check,  grid::Back(255, 224, 192), grid::Tag("202")},
+    {"huy",       "Huỷ",               50,  Cell::Check,  grid::Back(255, 224, 192), grid::Tag("202"), grid::HandedOut},
 };
 // clang-format on
 
@@ -218,10 +219,7 @@ void Nhom_QuaTrinh::copyDown() {
   const int row = grid_->currentRow(), column = grid_->currentColumn();
   if (row == 0 || column == 0 || grid_->columnAt(column).tag != "202")
     return ShowErrorMsg("xác định ô (cell) Copy");
-  QList<grid::Grid::Edit> edits;
-  for (int below = row + 1; below <= grid_->rowCount(); ++below)
-    if (grid_->isRowVisible(below)) edits.append({below, column, grid_->text(row, column)});
-  grid_->editCells(edits);
+  lists::copyDown(*grid_);
 }
 
 QString Nhom_QuaTrinh::namesOf(const QStringList& students) const {

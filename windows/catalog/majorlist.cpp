@@ -73,7 +73,7 @@ void udeListNganh::choose(const TreeChoice& faculty) {
 sql::Recordset udeListNganh::read() { return catalog::loadMajors(faculty_.code); }
 
 void udeListNganh::store(sql::Recordset& majors, const Lines& lines) {
-  catalog::saveMajors(majors, lines, faculty_.code);
+  catalog::saveMajors(records(), majors, lines, faculty_.code, decided());
   updateTrees();
 }
 

@@ -298,6 +298,7 @@ void QL_udePhongThi::roundChosen() {
   round_ = exams::findExam(rounds_->currentNumber()).value_or(exams::Exam());
   followHeld();
   withMarks_->setVisible(round_.kind == Kind::Graduation);
+  renumbered_.clear();
   students_->clear();
   readEntrants_ = nullptr;
   subjects_->setItems({});
@@ -488,15 +489,19 @@ void QL_udePhongThi::sortByName() {
 
 void QL_udePhongThi::numberStudents() {
   const QList<int> rows = shownRows(*students_);
-  const QStringList numbers =
-      exams::numberEntrants(needRound(), rowKeys(*students_, rows), numbers_->pattern());
+  QStringList numbers;
+  renumbered_ +=
+      askBeforeReplacing([&](const Replacing& decided) {
+        numbers = exams::numberEntrants(needRound(), rowKeys(*students_, rows), numbers_->pattern(), decided);
+      }).allowed;
   for (qsizetype i = 0; i < rows.size(); ++i) students_->setText(rows[i], "mahs", numbers[i]);
 }
 
 QList<exams::Numbered> QL_udePhongThi::numbered(const QList<int>& rows) const {
   QList<exams::Numbered> students;
   for (const int row : rows)
-    students += exams::Numbered{students_->rowKey(row), students_->text(row, "mahs")};
+    students += exams::Numbered{students_->rowKey(row), students_->text(row, "mahs"),
+                                renumbered_.contains(students_->rowKey(row))};
   return students;
 }
 

@@ -114,6 +114,7 @@ class QL_udePhongThi : public ChildWindow {
   /// How the shown students are read, for each subject anew: exemptions and marks are the subject's.
   ReadEntrants readEntrants_;
   QSet<QString> leftOut_;                    ///< of them by the user, for all subjects
+  QSet<QString> renumbered_;                 ///< though they had numbers in the round
   std::optional<exams::Among> viewed_;       ///< what the candidates' list shows
   QHash<qint64, exams::Candidate> listed_;   ///< its rows as they were read
   QHash<QString, exams::SeatedRoom> known_;  ///< and those of the rooms

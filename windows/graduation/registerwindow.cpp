@@ -22,6 +22,7 @@
 
 using namespace graduation;
 using grid::Cell;
+using grid::HandedOut;
 using grid::Locked;
 using grid::MaxLength;
 
@@ -35,10 +36,10 @@ const grid::Column kColumns[] = {
     {"diemTN",    "Điểm TN",             45,  Cell::Number, Locked, grid::Back(255, 224, 192)},
     {"Xeploai",   "Xếp hạng tốt nghiệp", 80,  Cell::Text, Locked},
     {"DanhHieu",  "Danh hiệu",           90,  Cell::List},
-    {"SoHieu",    "Số hiệu",             85,  Cell::Text, MaxLength(50)},
-    {"SovaoSo",   "Số vào sổ",           85,  Cell::Text, MaxLength(50)},
+    {"SoHieu",    "Số hiệu",             85,  Cell::Text, MaxLength(50), HandedOut},
+    {"SovaoSo",   "Số vào sổ",           85,  Cell::Text, MaxLength(50), HandedOut},
     {"ngayvaoSo", "Ngày vào sổ",         90,  Cell::Date},
-    {"SoQD",      "Số quyết định",       130, Cell::Text, MaxLength(250)},
+    {"SoQD",      "Số quyết định",       130, Cell::Text, MaxLength(250), HandedOut},
     {"namTN",     "Năm tốt nghiệp",      60,  Cell::Text, MaxLength(50), grid::Centred},
     {"ngayCap",   "Ngày cấp",            90,  Cell::Date},
     {"lanCap",    "Lần cấp",             40,  Cell::Text, MaxLength(4), grid::Centred},
@@ -262,7 +263,7 @@ int TN_udeVanBang::columnToFill() const {
 void TN_udeVanBang::copyDown() {
   columnToFill();
   const Remarks leftOut = notMeantFor(Purpose::Diploma, rowKeys(*grid_, lists::rowsToFill(*grid_).mid(1)));
-  lists::copyDown(*grid_, {leftOut.keyBegin(), leftOut.keyEnd()});
+  lists::copyDown(*grid_, {}, {leftOut.keyBegin(), leftOut.keyEnd()});
   if (!leftOut.isEmpty()) ShowInfoMsg(leftOutText(leftOut));
 }
 
@@ -277,25 +278,27 @@ void TN_udeVanBang::PhatSinhTang() {
   if (column.kind != Cell::Text) throw Refusal("Không phát sinh số được cho cột " + column.caption);
   const QString start = start_->text().trimmed();
   bool isNumber = false;
-  qint64 counter = start.toLongLong(&isNumber);
+  const qint64 first = start.toLongLong(&isNumber);
   if (!isNumber) throw Refusal("Phải điền số bắt đầu.");
-  const auto isReached = [&](int row) { return row >= grid_->currentRow() && grid_->isRowVisible(row); };
-  QStringList students;
-  for (int row = 1; row <= grid_->rowCount(); ++row)
-    if (isReached(row)) students += studentAt(row);
-  const Remarks leftOut = notMeantFor(Purpose::Diploma, students);
-  QList<grid::Grid::Edit> cells;
-  QList<DiplomaEdit> planned;
-  for (int row = 1; row <= grid_->rowCount(); ++row) {
-    planned.append({studentAt(row), seen_.value(studentAt(row)), factsAt(row)});
-    if (!isReached(row) || leftOut.contains(studentAt(row))) continue;
+  QList<int> rows = grid::shownRows(*grid_);
+  rows.removeIf([this](int row) { return row < grid_->currentRow(); });
+  const Remarks leftOut = notMeantFor(Purpose::Diploma, rowKeys(*grid_, rows));
+  rows.removeIf([&](int row) { return leftOut.contains(studentAt(row)); });
+  const auto numberAt = [&](int step) {
     const QString number =
-        prefix_->text() + QString::number(counter++).rightJustified(start.size(), u'0') + suffix_->text();
+        prefix_->text() + QString::number(first + step).rightJustified(start.size(), u'0') + suffix_->text();
     if (number.size() > column.maxLength)
       throw Refusal(QString("%1 chỉ được dài tối đa %2 ký tự.").arg(column.caption).arg(column.maxLength));
-    planned.last().now[column.key] = number;
-    cells.append({row, column.key, number});
-  }
+    return number;
+  };
+  const lists::Edits cells = lists::decideNumbers(*grid_, grid_->column(column.key), rows,
+                                                  [&](const QList<int>& some, const QSet<QString>& kept) {
+                                                    return lists::numbersBeside(kept, some.size(), numberAt);
+                                                  });
+  QList<DiplomaEdit> planned;
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    planned.append({studentAt(row), seen_.value(studentAt(row)), factsAt(row)});
+  for (const grid::Grid::Edit& cell : cells) planned[cell.row - 1].now[column.key] = cell.text;
   requireFreeNumbers(planned);
   grid_->editCells(cells);
   numbering_->hide();

@@ -57,7 +57,11 @@ QStringList ListWindow::unstored() const {
 }
 
 bool ListWindow::save() {
-  storeJoined([this] { storeRows(); }, [this] { return joinStored(); });
+  askBeforeReplacing([this](const Replacing& decided) {
+    decided_ = decided;
+    if (decided.kept.isEmpty()) storeJoined([this] { storeRows(); }, [this] { return joinStored(); });
+  });
+  if (!decided_.kept.isEmpty()) return false;
   // The others are stored all the same.
   const QStringList missing = unstored();
   setChanged(!missing.isEmpty());

@@ -1,5 +1,6 @@
 #pragma once
 #include "rules/common/editedlist.h"
+#include "rules/common/replacing.h"
 #include "windows/base/childwindow.h"
 #include "windows/base/gridhelpers.h"
 
@@ -18,6 +19,8 @@ class ListWindow : public ChildWindow {
   virtual sql::Recordset read() = 0;
   /// Checks and stores the edited records; throws when it stored nothing.
   virtual void store(sql::Recordset& records, const Lines& lines) = 0;
+  /// What the user has said to the `WouldReplace` that it threw. After a "no" nothing is stored.
+  const Replacing& decided() const { return decided_; }
   /// Adds to a filled row what is no field of its record.
   virtual void dress(int /*row*/, const sql::Row& /*record*/) {}
   /// The column without which no row can be stored, where there is one.
@@ -60,5 +63,6 @@ class ListWindow : public ChildWindow {
   int firstField() const;
   void moveRow(Move direction);
   sql::Recordset records_;
+  Replacing decided_;
   bool arranged_ = false;  ///< by the list's own tools since it was stored
 };

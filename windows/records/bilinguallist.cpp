@@ -9,6 +9,7 @@
 #include "rules/common/visibility.h"
 #include "rules/records/students.h"
 #include "windows/base/storedrows.h"
+#include "windows/lists/menu/gridactions.h"
 
 using grid::Cell;
 using grid::MaxLength;
@@ -106,18 +107,26 @@ void udeListHoso_SongNgu::LoadSongNgu() {
   }
 }
 
-/// By the rows' keys, as the list may have been sorted.
+/// By the rows' keys, as the list may have been sorted. Only what differs from an earlier conversion was
+/// typed.
 void udeListHoso_SongNgu::convert() {
-  remember(records::kEnglishDates, dateFormat_->text());
-  QHash<QString, PersonalData> english;
+  const QString format = dateFormat_->text(), before = GetConfig(records::kEnglishDates, format);
+  QHash<QString, PersonalData> vietnamese;
   for (int row = 1; row <= grid_->rowCount(); ++row)
-    if (!isEnglish(*grid_, row))
-      english.insert(grid_->rowKey(row), records::inEnglish(dataOf(*grid_, row), dateFormat_->text()));
+    if (!isEnglish(*grid_, row)) vietnamese.insert(grid_->rowKey(row), dataOf(*grid_, row));
+  lists::Edits converted, typed;
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     if (!isEnglish(*grid_, row) || grid_->isRowHidden(row)) continue;
-    showData(*grid_, row, english.value(grid_->rowKey(row)));
-    grid_->setRowChanged(row, true);
+    const PersonalData own = vietnamese.value(grid_->rowKey(row)), is = dataOf(*grid_, row),
+                       was = records::inEnglish(own, before), now = records::inEnglish(own, format);
+    for (const auto& [column, part] : kData)
+      (is.*part == was.*part ? converted : typed).append({row, column, now.*part});
   }
+  for (const grid::Grid::Edit& edit : converted + lists::decideEdits(*grid_, typed)) {
+    grid_->setText(edit.row, edit.column, edit.text);
+    grid_->setRowChanged(edit.row, true);
+  }
+  remember(records::kEnglishDates, format);
   setChanged(grid_->isEditable());
 }
 

@@ -90,7 +90,7 @@ void UdeListUuTien::LoadHoSoMienGiam() {
   QList<grid::Column> ticks;
   groups_.clear();
   for (const Category& group : groups) {
-    ticks.emplaceBack(group.code, group.name, 62, Cell::Check);
+    ticks.emplaceBack(group.code, group.name, 62, Cell::Check, grid::HandedOut);
     groups_ += group.code;
   }
   layOutAll("udeHPHosomg", withCaption(kFirstColumns + ticks + kLastColumns, "mahs", GetMaSVCaption()));

@@ -261,10 +261,10 @@ void udeListHosoSV::giveNumbers() {
   if (column == 0 || column != grid_->column("masv")) return ShowInfoMsg("Không thể tạo mã trong cột này");
   QStringList inList;
   for (int row = 1; row <= grid_->rowCount(); ++row) inList += grid_->text(row, column);
-  const QList<int> rows = shownRows(*grid_);
-  const QStringList numbers = records::PhatSinhMaSV(pattern, int(rows.size()), inList);
-  QList<grid::Grid::Edit> edits;
-  for (qsizetype i = 0; i < rows.size(); ++i) edits.append({rows[i], column, numbers[i]});
+  const lists::Edits edits = lists::decideNumbers(
+      *grid_, column, shownRows(*grid_), [&](const QList<int>& rows, const QSet<QString>&) {
+        return records::PhatSinhMaSV(pattern, int(rows.size()), inList);
+      });
   if (grid_->editCells(edits) < edits.size()) return ShowNoRightMsg();
   numbersLine_->hide();
 }

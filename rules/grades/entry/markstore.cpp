@@ -76,6 +76,19 @@ QList<MarkEdit> withoutLeftOut(const QList<MarkEdit>& edits, Remarks exempt, con
   return without(passedOver(exempt, studentsIn(edits), options.nameOf), edits);
 }
 
+/// Whether a tool has to leave the student's mark until the user has decided; then it is among the `others`.
+bool isOther(const MarkEdit& edit, std::optional<double> before, const StoreOptions& options,
+             QMap<QString, QString>& others) {
+  if (!options.others || !before || before == edit.mark || options.others->allowed.contains(edit.student))
+    return false;
+  others.insert(edit.student, sys::formatNumber(*before, {}));
+  return true;
+}
+
+void requireOthersDecided(const StoreOptions& options, const QMap<QString, QString>& others) {
+  if (options.others) requireDecided(*options.others, "Đã có điểm khác:", others, options.nameOf);
+}
+
 /// The average after the second sitting goes with that sitting, typed or not.
 QString withoutSitting(const UnitSheet& sheet, const MarkEdit& edit, const MarkColumn& column) {
   if (!edit.mark || column.weight != Lan::AfterRetake) return {};
@@ -128,14 +141,14 @@ QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
         column && !column->isComputed() && !gate.gone().contains(edit.student))
       requireUnchanged(edit, markOf(sheet.line(edit.student).marks, column->key), gate, options);
   QStringList audit, changed;
-  QMap<QString, QString> given;
+  QMap<QString, QString> given, others;
   for (const MarkEdit& edit : wanted) {
     const MarkColumn* column = sheet.column(edit.column);
     QString reason = column ? gate.refusal(sheet.line(edit.student), *column) : kColumnGone;
     if (reason.isEmpty()) reason = withoutSitting(sheet, edit, *column);
     if (!admitted(edit, reason, options)) continue;
     const std::optional<double> before = sheet.stored(edit.student, column->key);
-    if (before && options.barred) continue;
+    if ((before && options.barred) || isOther(edit, before, options, others)) continue;
     if (const QString mark = givenMark(sheet, edit);
         !mark.isEmpty() && !options.replacing.allowed.contains(edit.student)) {
       if (options.refused)
@@ -151,6 +164,7 @@ QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
     changed += edit.student;
     audit += auditText(edit, before, GetHocPhanInfo(entry.unit).name, *column, gate, options);
   }
+  requireOthersDecided(options, others);
   if (!given.isEmpty()) throw WouldReplace(kGivenMarkGoes, given, options.nameOf);
   sheet.save();
   passOnToGraduation(entry.unit, sheet, changed);
@@ -190,6 +204,7 @@ QList<GraduationLine> storeGraduationMarks(const MarkEntry& entry, const QList<M
   for (const MarkEdit& edit : wanted)
     requireUnchanged(edit, markOf(sheet.line(edit.student).marks, columnKey(edit.column)), gate, options);
   QStringList audit;
+  QMap<QString, QString> others;
   for (const MarkEdit& edit : wanted) {
     const QString key = columnKey(edit.column);
     const GraduationSubject* subject = sheet.subject(edit.student, key);
@@ -198,11 +213,13 @@ QList<GraduationLine> storeGraduationMarks(const MarkEntry& entry, const QList<M
       reason = "Môn này nhập điểm theo công thức riêng: " + subject->name;
     if (!admitted(edit, reason, options)) continue;
     const std::optional<double> before = markOf(sheet.line(edit.student).marks, key);
+    if (isOther(edit, before, options, others)) continue;
     sheet.enter(edit.student, key, edit.mark);
     const QString attempt = key.startsWith("TN") ? "1" : key.mid(1, 1);
     audit += auditText(edit, before, "Tốt nghiệp", {.caption = subject->shortName + " (L" + attempt + ')'},
                        gate, options);
   }
+  requireOthersDecided(options, others);
   sheet.save();
   WriteAudit(audit);
   transaction.commit();

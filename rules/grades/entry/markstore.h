@@ -40,6 +40,8 @@ struct StoreOptions {
   /// Whose typed or transferred final mark may give way to what the formula makes of the entries. Of anybody
   /// else `storeMarks` throws `WouldReplace`, or passes him over with those who are `refused`.
   Replacing replacing;
+  /// Of a tool that gives many their marks: what becomes of those who have another one in the cell.
+  std::optional<Replacing> others = {};
 };
 
 /// The final mark that was typed or brought along and would give way to what the formula makes of the entry;

@@ -11,28 +11,31 @@
 #include "windows/base/boxsettings.h"
 #include "windows/base/gridhelpers.h"
 #include "windows/exams/register/standingcolours.h"
+#include "windows/lists/menu/gridactions.h"
 #include "windows/printing/designedlist.h"
 #include "windows/shared/exams/examlist.h"
 
 using grades::Repetition;
 using grid::Cell;
 using grid::Format;
+using grid::HandedOut;
+using grid::HandedOutBut;
 using grid::Locked;
 
 namespace {
 
 // clang-format off
 const QList<grid::Column> kFeeColumns = {
-    {"lephi",     "Lệ phí",            76,  Cell::Number, Format("### ### ###")},
-    {"solan",     "Số lần",            44,  Cell::Number, Format("0")},
-    {"ngaybdNop", "Ngày bắt đầu nộp",  86,  Cell::Date},
-    {"ngayktNop", "Ngày kết thúc nộp", 86,  Cell::Date},
+    {"lephi",     "Lệ phí",            76,  Cell::Number, Format("### ### ###"), HandedOut},
+    {"solan",     "Số lần",            44,  Cell::Number, Format("0"), HandedOutBut("1")},
+    {"ngaybdNop", "Ngày bắt đầu nộp",  86,  Cell::Date, HandedOut},
+    {"ngayktNop", "Ngày kết thúc nộp", 86,  Cell::Date, HandedOut},
     {"Ghichu",    "Ghi chú",           120, Cell::Text,   Locked},
     {"lop",       "Tên lớp",           110, Cell::Text,   Locked},
     {"Noptien",   "Nộp tiền",          50,  Cell::Check,  Locked},
 };
 const QList<grid::Column> kGraduationColumns = {
-    {"solan",     "Lần",               50,  Cell::Number, Format("0")},
+    {"solan",     "Lần",               50,  Cell::Number, Format("0"), HandedOutBut("1")},
 };
 // clang-format on
 
@@ -244,9 +247,7 @@ void udeDiem_ThiLai::LuuLePhiThiLai() {
 void udeDiem_ThiLai::copyDown() {
   const int row = grid_->currentRow(), column = grid_->currentColumn();
   if (row == 0 || column <= 1 || grid_->columnAt(column).locked) throw Refusal("xác định ô (cell) Copy");
-  for (int below = row + 1; below <= grid_->rowCount(); ++below)
-    if (grid_->isRowVisible(below)) grid_->setText(below, column, grid_->text(row, column));
-  LuuLePhiThiLai();
+  lists::copyDown(*grid_);
 }
 
 // --- Tools

@@ -4,8 +4,11 @@
 #include <set>
 
 #include "grid/listing.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/replacing.h"
 #include "rules/common/texts/texts.h"
 #include "windows/base/chosencolumns.h"
+#include "windows/base/gridhelpers.h"
 #include "windows/base/keptvalues.h"
 
 namespace lists {
@@ -70,18 +73,38 @@ CellPlace findText(const grid::Grid& grid, const QString& text, bool exact) {
   return {};
 }
 
+namespace {
+
+/// The row that a command begins with.
+int firstToFill(const grid::Grid& grid) {
+  const int row = grid.currentRow(), column = grid.currentColumn();
+  int above = row - 1;
+  while (above > 0 && (!grid.isRowVisible(above) || grid.isRowLocked(above))) --above;
+  if (!grid.isLedOn() || above == 0 || grid.text(above, column).isEmpty()) return row;
+  const quint64 typed = grid.actionAt(above, column);
+  bool isLast = typed > 0;
+  for (int other = 1; isLast && other <= grid.rowCount(); ++other)
+    isLast = grid.actionAt(other, column) <= typed;
+  return isLast || grid.text(row, column).isEmpty() ? above : row;
+}
+
+}  // namespace
+
 QList<int> rowsToFill(const grid::Grid& grid) {
   const grid::Grid::Range range = grid.selection();
   if (range.isEmpty()) return {};
   const bool isChosen = range.bottom > range.top;
   QList<int> rows;
-  for (int row = range.top; row <= (isChosen ? range.bottom : grid.rowCount()); ++row)
+  for (int row = isChosen ? range.top : firstToFill(grid); row <= (isChosen ? range.bottom : grid.rowCount());
+       ++row)
     if (isChosen ? grid.isRowSelected(row) : grid.isRowVisible(row))
       if (rows.isEmpty() || !grid.isRowLocked(row)) rows << row;
   return rows;
 }
 
 namespace {
+
+using Asks = std::function<bool(const grid::Grid::Edit&)>;
 
 /// A text whose last digits are counted on; an empty one counts as 0.
 QString countedOn(const QString& text, int steps) {
@@ -91,29 +114,127 @@ QString countedOn(const QString& text, int steps) {
   return text.left(digits) + number.rightJustified(text.size() - digits, '0');
 }
 
+/// What a row has where ticks are handed out, of which it has one, or where texts stand. Empty for nothing.
+QString ownOf(const grid::Grid& grid, int row, const grid::Column& column) {
+  if (column.kind != grid::Cell::Check) {
+    const QString text = grid.shownText(row, column.key).trimmed();
+    return text == column.usual || (column.kind == grid::Cell::Number && text == "0") ? QString() : text;
+  }
+  for (int other = 1; other <= grid.columnCount(); ++other)
+    if (const grid::Column& tick = grid.columnAt(other);
+        tick.kind == column.kind && (tick.handedOut ? column.handedOut : tick.key == column.key) &&
+        grid.isChecked(row, other))
+      return tick.caption.simplified();
+  return {};
+}
+
+/// The same, unless the edit leaves it there.
+QString lostBy(const grid::Grid& grid, const grid::Grid::Edit& edit) {
+  const grid::Column& column = grid.columnAt(edit.column);
+  if (grid.isCellLocked(edit.row, edit.column) || grid.hasValue(edit.row, edit.column, edit.text)) return {};
+  return ownOf(grid, edit.row, column);
+}
+
+/// Where a list shows codes in place of names, the question says nothing else.
+QString nameAt(const grid::Grid& grid, int row) {
+  for (int column = 1; column <= grid.columnCount(); ++column)
+    if (const QString& key = grid.columnAt(column).key;
+        key.startsWith("hoten", Qt::CaseInsensitive) || key == "ho1ten")
+      if (const QString name = GetHoSoSV(grid.rowKey(row)).name; !name.isEmpty()) return name;
+  return RowTitle(grid, row);
+}
+
+constexpr int kRowDigits = 9;
+QString placeOf(const grid::Grid& grid, const grid::Grid::Edit& edit) {
+  return QString("%1").arg(edit.row, kRowDigits) + grid.columnAt(edit.column).key;
+}
+
+/// Names the rows that would lose something, and leaves out those that keep it.
+Edits decide(const grid::Grid& grid, const std::function<Edits(const Replacing&)>& make, const Asks& asks,
+             const QString& question) {
+  Edits edits;
+  askBeforeReplacing(
+      [&](const Replacing& decided) {
+        Edits made = make(decided);
+        QMap<QString, QString> having;
+        for (const grid::Grid::Edit& edit : std::as_const(made))
+          if (const QString own = asks(edit) ? lostBy(grid, edit) : QString(); !own.isEmpty())
+            having.insert(placeOf(grid, edit), own);
+        requireDecided(decided, "Đã có nội dung khác:", having,
+                       [&](const QString& place) { return nameAt(grid, place.left(kRowDigits).toInt()); });
+        made.removeIf([&](const auto& edit) { return decided.kept.contains(placeOf(grid, edit)); });
+        edits = made;
+      },
+      question);
+  return edits;
+}
+
 }  // namespace
 
-int copyDown(grid::Grid& grid, const QSet<QString>& passedOver) {
+Edits decideEdits(const grid::Grid& grid, const Edits& edits, const QString& question) {
+  return decide(
+      grid, [&](const Replacing&) { return edits; }, [](const auto&) { return true; }, question);
+}
+
+int copyDown(grid::Grid& grid, const QString& question, const QSet<QString>& passedOver) {
   const QList<int> rows = rowsToFill(grid);
   if (rows.isEmpty()) return 0;
-  QList<grid::Grid::Edit> edits;
+  Edits edits;
   for (const int column : selectedColumns(grid))
     for (const int row : rows.mid(1))
       if (!passedOver.contains(grid.rowKey(row)))
         edits.append({row, column, grid.text(rows[0], column), grid.itemCode(rows[0], column)});
-  return grid.editCells(edits);
+  const Asks isHandedOut = [&](const auto& edit) { return grid.columnAt(edit.column).handedOut; };
+  return grid.editCells(decide(
+      grid, [&](const Replacing&) { return edits; }, isHandedOut, question));
 }
 
-int copyDown(grid::Grid& grid) { return copyDown(grid, {}); }
+QStringList numbersBeside(const QSet<QString>& kept, qsizetype count,
+                          const std::function<QString(int step)>& numberAt) {
+  QStringList numbers;
+  for (int step = 0; numbers.size() < count; ++step)
+    if (const QString number = numberAt(step); !kept.contains(number)) numbers += number;
+  return numbers;
+}
 
-int numberDown(grid::Grid& grid) {
+Edits decideNumbers(const grid::Grid& grid, int column, QList<int> rows, const NumbersFor& numbersFor,
+                    const QString& question, const std::function<bool(int row)>& isOwn) {
+  const auto hasOwn = [&](int row) {
+    return (!isOwn || isOwn(row)) && !ownOf(grid, row, grid.columnAt(column)).isEmpty();
+  };
+  QSet<QString> kept;
+  const auto make = [&](const Replacing& decided) {
+    if (!decided.kept.isEmpty())
+      rows.removeIf([&](int row) {
+        if (hasOwn(row)) kept += grid.text(row, column).trimmed();
+        return hasOwn(row);
+      });
+    QStringList numbers;
+    try {
+      numbers = numbersFor(rows, kept);
+    } catch (const Refusal&) {
+      // There may be enough for those who have none.
+      if (!decided.allowed.isEmpty() || !decided.kept.isEmpty() || std::ranges::none_of(rows, hasOwn)) throw;
+    }
+    Edits edits;
+    for (qsizetype i = 0; i < rows.size(); ++i) edits.append({rows[i], column, numbers.value(i)});
+    return edits;
+  };
+  return decide(
+      grid, make, [&](const auto& edit) { return hasOwn(edit.row); }, question);
+}
+
+int numberDown(grid::Grid& grid, const QString& question) {
   const QList<int> rows = rowsToFill(grid);
   if (rows.isEmpty()) return 0;
   const int column = grid.currentColumn();
   const QString typed = grid.text(rows[0], column), first = typed.isEmpty() ? QString("1") : typed;
-  QList<grid::Grid::Edit> edits;
-  for (qsizetype i = 0; i < rows.size(); ++i) edits.append({rows[i], column, countedOn(first, int(i))});
-  return grid.editCells(edits);
+  return grid.editCells(decideNumbers(
+      grid, column, rows,
+      [&](const QList<int>& some, const QSet<QString>& kept) {
+        return numbersBeside(kept, some.size(), [&](int step) { return countedOn(first, step); });
+      },
+      question));
 }
 
 }  // namespace lists

@@ -1,5 +1,6 @@
 #pragma once
 #include <QSet>
+#include <functional>
 
 #include "grid/grid.h"
 
@@ -26,12 +27,28 @@ struct CellPlace {
 CellPlace findText(const grid::Grid& grid, const QString& text, bool exact = false);
 
 /// Rows that a command fills from the current one on: those of the selection, or all below when one row is
-/// selected. Headings and hidden rows are passed over.
+/// selected. Headings and hidden rows are passed over. Whom Enter has led on from what he has just typed
+/// begins there.
 QList<int> rowsToFill(const grid::Grid& grid);
-// Both write as typing would, as one action; they give the number of cells filled.
-int copyDown(grid::Grid& grid);    ///< the first row's cells of the selected columns into the others
-int numberDown(grid::Grid& grid);  ///< the current cell's number, counted on: "SV009", "SV010" ...
-/// The same, but not into the rows of the students `passedOver`.
-int copyDown(grid::Grid& grid, const QSet<QString>& passedOver);
+// These write as typing would, as one action, and give the number of cells filled. Before others lose what
+// they have they ask (rules/common/replacing.h), with their own question if they have one.
+
+/// The first row's cells of the selected columns into the others, but not into the rows `passedOver`. Only
+/// what is `HandedOut` isn't overwritten without a question.
+int copyDown(grid::Grid& grid, const QString& question = {}, const QSet<QString>& passedOver = {});
+/// The current cell's number, counted on: "SV009", "SV010" ...
+int numberDown(grid::Grid& grid, const QString& question = {});
+
+using Edits = QList<grid::Grid::Edit>;
+/// Of what a tool would write in many rows, what it may write when the user has been asked.
+Edits decideEdits(const grid::Grid& grid, const Edits& edits, const QString& question = {});
+/// The same for numbers, which are made for these rows, or only for those that have none, beside the numbers
+/// that the others keep. What stands in a row for which `isOwn` is false was only proposed.
+using NumbersFor = std::function<QStringList(const QList<int>& rows, const QSet<QString>& kept)>;
+Edits decideNumbers(const grid::Grid& grid, int column, QList<int> rows, const NumbersFor& numbersFor,
+                    const QString& question = {}, const std::function<bool(int row)>& isOwn = {});
+/// So many of a series, without those that are kept.
+QStringList numbersBeside(const QSet<QString>& kept, qsizetype count,
+                          const std::function<QString(int step)>& numberAt);
 
 }  // namespace lists

@@ -72,18 +72,17 @@ void sort(grid::Grid& grid) {
 }
 
 /// Commands that write many cells ask first where nothing tells how far they shall go.
-void fill(grid::Grid& grid, const QString& question, int (*write)(grid::Grid&)) {
+QString unlessSelected(const grid::Grid& grid, const QString& question) {
   chosenRow(grid);
   const grid::Grid::Range range = grid.selection();
-  if (range.top == range.bottom && !AskYesNo(question)) return;
-  write(grid);
+  return range.top == range.bottom ? question : QString();
 }
 
 void copyToRowsBelow(grid::Grid& grid) {
-  fill(grid, "Copy nội dung ô đang chọn xuống tất cả các dòng dưới?", copyDown);
+  copyDown(grid, unlessSelected(grid, "Copy nội dung ô đang chọn xuống tất cả các dòng dưới?"));
 }
 void numberRowsBelow(grid::Grid& grid) {
-  fill(grid, "Đánh số tăng dần từ ô đang chọn đến hết danh sách?", numberDown);
+  numberDown(grid, unlessSelected(grid, "Đánh số tăng dần từ ô đang chọn đến hết danh sách?"));
 }
 
 void copyToClipboard(grid::Grid& grid) {

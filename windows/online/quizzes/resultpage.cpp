@@ -156,10 +156,13 @@ void ResultPage::transfer() {
         mark && grid_->isRowVisible(row))
       marks.append({grid_->rowKey(row), *mark});
   if (marks.isEmpty()) throw Refusal("Không có điểm nào để chuyển. Hãy \"Xem điểm\" trước.");
-  if (!AskYesNo("Chuyển điểm " + quizzes_.quizHeading() + "\nCột điểm: " + component_->current().text +
-                "\nChắc chắn chuyển điểm?"))
-    return;
-  QStringList reasons = online::TransferQuizMarks(course, component_->currentKey(), marks);
+  QStringList reasons;
+  askBeforeReplacing(
+      [&](const Replacing& decided) {
+        reasons = online::TransferQuizMarks(course, component_->currentKey(), marks, decided);
+      },
+      "Chuyển điểm " + quizzes_.quizHeading() + "\nCột điểm: " + component_->current().text +
+          "\nChắc chắn chuyển điểm?");
   if (reasons.isEmpty()) return;
   const QString count =
       QString("Không chuyển được điểm của %1/%2 học viên:\n").arg(reasons.size()).arg(marks.size());

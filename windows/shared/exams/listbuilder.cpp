@@ -19,6 +19,7 @@
 #include "widgets/datebox.h"
 #include "widgets/icons.h"
 #include "windows/base/gridhelpers.h"
+#include "windows/lists/menu/gridactions.h"
 #include "windows/printing/showreport.h"
 #include "windows/shared/exams/printoptionsdialog.h"
 #include "windows/shared/students/studentlistwindow.h"
@@ -33,12 +34,12 @@ namespace {
 const grid::Column kColumns[] = {
     {"~1",       "TT",        30,  Cell::RowNumber},
     {"masv",     "Mã SV",     105, Cell::Text,   grid::Locked},  // behind it: who enters the mark
-    {"mahs",     "SBD",       70,  Cell::Text,   grid::Centred, grid::MaxLength(20)},
+    {"mahs",     "SBD",       70,  Cell::Text,   grid::Centred, grid::MaxLength(20), grid::HandedOut},
     {"hoten",    "Họ và tên", 170, Cell::Text,   grid::Locked},
     {"ngaySinh", "Ngày sinh", 80,  Cell::Text,   grid::Locked, grid::Centred},
     {"NoiSinh",  "Nơi sinh",  130, Cell::Text,   grid::Locked},
     {"SoPhach",  "phách",     55,  Cell::Number, grid::Format("0")},
-    {"Phong",    "Phòng",     75,  Cell::List},
+    {"Phong",    "Phòng",     75,  Cell::List, grid::HandedOut},
     {"GhiChu",   "Ghi chú",   140, Cell::Text,   grid::MaxLength(250)},
 };
 // clang-format on
@@ -264,9 +265,19 @@ void TaoKhoathi::spreadRoom() {
   if (edited.size() != 1) return;
   const QString room = grid_->text(edited.first(), "Phong");
   if (room.isEmpty()) return;
-  for (int row = edited.first() + 1; row <= grid_->rowCount(); ++row)
-    if (grid_->isRowVisible(row)) grid_->setText(row, "Phong", room);
+  copyRoom(edited.first());
   rooms_->selectText(room);
+}
+
+/// To those below. Only a stored room is one that somebody has.
+void TaoKhoathi::copyRoom(int from) {
+  lists::Edits proposed, stored;
+  for (int row = from + 1; row <= grid_->rowCount(); ++row)
+    if (grid_->isRowVisible(row))
+      (stored_.value(grid_->rowKey(row)).room.isEmpty() ? proposed : stored)
+          .append({row, "Phong", grid_->text(from, "Phong")});
+  for (const grid::Grid::Edit& edit : proposed + lists::decideEdits(*grid_, stored))
+    grid_->setText(edit.row, edit.column, edit.text);
 }
 
 void TaoKhoathi::nameTeacher(const QString& teacher) {
@@ -349,9 +360,13 @@ void TaoKhoathi::review() {
 void TaoKhoathi::setUpPrints() { udeInThiTN::ask(); }
 
 void TaoKhoathi::PhatsinhSBD() {
-  const QList<int> rows = shownRows(*grid_);
-  const QStringList numbers = exams::freeNumbers(key_, rowKeys(*grid_, rows), numbers_->pattern());
-  for (qsizetype i = 0; i < rows.size(); ++i) grid_->setText(rows[i], "mahs", numbers[i]);
+  const lists::Edits numbers = lists::decideNumbers(
+      *grid_, grid_->column("mahs"), shownRows(*grid_),
+      [this](const QList<int>& rows, const QSet<QString>&) {
+        return exams::freeNumbers(key_, rowKeys(*grid_, rows), numbers_->pattern());
+      },
+      {}, [this](int row) { return !stored_.value(grid_->rowKey(row)).number.isEmpty(); });
+  for (const grid::Grid::Edit& number : numbers) grid_->setText(number.row, number.column, number.text);
   setChanged(true);
 }
 
@@ -392,10 +407,11 @@ void TaoKhoathi::copyDown() {
   const bool isNote = column == grid_->column("GhiChu");
   if ((!isNote && column != grid_->column("Phong")) || grid_->columnAt(column).locked)
     return ShowInfoMsg("Chỉ cho Copy cột PHÒNG.");
-  for (int row = from + 1; row <= grid_->rowCount(); ++row) {
+  if (!isNote) copyRoom(from);
+  for (int row = from + 1; isNote && row <= grid_->rowCount(); ++row) {
     if (!grid_->isRowVisible(row)) continue;
     grid_->setText(row, column, grid_->text(from, column));
-    if (isNote) grid_->setCode(row, "masv", grid_->code(from, "masv"));
+    grid_->setCode(row, "masv", grid_->code(from, "masv"));
   }
   setChanged(true);
 }

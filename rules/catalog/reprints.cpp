@@ -1,0 +1,39 @@
+#include "rules/catalog/reprints.h"
+
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/persons/meantfor.h"
+
+namespace catalog {
+
+QMap<QString, QString> renamed(const sql::Recordset& seen, const sql::Recordset& now, const Lines& lines,
+                               const QList<const char*>& columns) {
+  QMap<QString, QString> names;
+  for (const int line : lines)
+    for (const char* column : line < 0 ? QList<const char*>() : columns.mid(1))
+      if (const QString before = textAsRead(seen, line, column);
+          !before.isEmpty() && before != now.row(line).text(column).trimmed())
+        names.insert(textAsRead(seen, line, columns[0]), textAsRead(seen, line, columns[1]));
+  return names;
+}
+
+void requireReprints(const Replacing& decided, const QMap<QString, QString>& renamed,
+                     const QMultiHash<QString, QString>& toldBy) {
+  if (toldBy.isEmpty()) return;
+  const auto toldOf = [&](const QString& student) {
+    return toldBy.values(student.left(kClassCode)) + toldBy.values(student.left(kMajorCode));
+  };
+  QStringList students;
+  for (const sql::Row row : db().query("select mahs from udeHoSoSV"))
+    if (const QString student = row.text(0).trimmed(); !toldOf(student).isEmpty()) students += student;
+  QMap<QString, int> graduates;
+  for (const QString& student : graduatesAmong(students))
+    for (const QString& code : toldOf(student)) ++graduates[code];
+  QMap<QString, QString> counts;
+  for (const auto& [code, count] : graduates.asKeyValueRange())
+    counts.insert(code, QString("%1 người đã tốt nghiệp").arg(count));
+  requireDecided(decided, "Giấy tờ in lại sẽ theo tên và số tín chỉ mới:", counts,
+                 [&](const QString& code) { return renamed[code]; });
+}
+
+}  // namespace catalog
