@@ -108,6 +108,8 @@ struct Grid::Private {
   int heightOf(const Row& row) const;
   void repaint();
   void askArrange(bool columnsToo);
+  QStringList wholeColumns;  ///< by their keys
+  int widthOfLongest(int column) const;
   void shareFreeRoom(std::vector<int>& widths) const;
   void arrange();  ///< brings the places and the scroll bars up to date
   void arrangeHeader();
