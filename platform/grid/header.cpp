@@ -24,7 +24,15 @@ void Grid::Private::paintHeader(QPainter& painter) const {
   painter.setFont(font);
 
   const auto caption = [&](const QRect& cell, const QString& text) {
-    painter.drawText(cell.adjusted(2, 0, -3, 0), Qt::AlignCenter | Qt::TextWordWrap, text);
+    const QRect room = cell.adjusted(2, 0, -3, 0);
+    const QFontMetrics metrics = painter.fontMetrics();
+    const int wrapped = Qt::AlignCenter | Qt::TextWordWrap;
+    // Of a group that is partly out of sight the first words are enough.
+    if (metrics.boundingRect(room, wrapped, text).height() <= room.height())
+      painter.drawText(room, wrapped, text);
+    else
+      painter.drawText(room, Qt::AlignCenter,
+                       metrics.elidedText(text.simplified(), Qt::ElideRight, room.width()));
     painter.fillRect(cell.right(), cell.top(), 1, cell.height(), shades.headerLine);
   };
   for (const Axis::Part& part : across.parts(width)) {
