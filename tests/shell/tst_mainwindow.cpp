@@ -489,6 +489,25 @@ class TestMainWindow : public QObject {
     QTRY_VERIFY(!help);
   }
 
+  void theStudyGroupInFrontIsMeant() {
+    udeMain window;
+    window.left().UpdateTree();
+    const QString classCode = db().value("select min(Malop) from udeLop where isnull(ketthuc, 0) = 0").text();
+    window.left().FindTreeNode(classCode);
+    auto* tabs = window.left().findChild<ui::TabStrip*>();
+    const auto meant = [&](const char* command) { return window.left().choiceFor(command).code; };
+    tabs->select("groups");
+    auto* groups = window.left().findChild<grid::Grid*>("GridNhom");
+    groups->setCurrentCell(2, 2);
+    for (const char* command : {"ql_ndiem", "ql_dd", "ql_sv", "ql_tl"})
+      QCOMPARE(meant(command), groups->rowKey(2));
+    QCOMPARE(meant("ql_bdiem"), classCode);
+    groups->setCurrentCell(1, 2);  // a year
+    QCOMPARE(meant("ql_ndiem"), "");
+    tabs->select("tree");
+    QCOMPARE(meant("ql_ndiem"), classCode);
+  }
+
   void aTeacherIsAskedForAClassToEnterMarks() {
     const TreeChoice cohort{"no", "1010125", "Khoá 2025"};
     const Command& sheet = *CommandRegistry::instance().find("ql_ndiem");
