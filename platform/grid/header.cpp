@@ -42,9 +42,9 @@ void Grid::Private::paintHeader(QPainter& painter) const {
       if (isShownPlace(place)) caption(captionRect(place), columnAtPlace(place).caption);
     for (const CaptionGroup& group : captionGroups) {
       if (group.last < part.first || group.first > part.last) continue;
-      const int left = across.start(std::max(group.first, part.first));
-      const QRect band(left, titleBottom, across.end(std::min(group.last, part.last)) - left,
-                       groupsBottom - titleBottom);
+      const int left = std::max(across.start(std::max(group.first, part.first)), part.from),
+                right = std::min(across.end(std::min(group.last, part.last)), part.to);
+      const QRect band(left, titleBottom, right - left, groupsBottom - titleBottom);
       caption(band, group.caption);
       painter.fillRect(band.left(), band.bottom(), band.width(), 1, shades.headerLine);
     }
