@@ -109,6 +109,7 @@ struct Grid::Private {
   void repaint();
   void askArrange(bool columnsToo);
   QStringList wholeColumns;  ///< by their keys
+  bool isWhole(int column) const;
   int widthOfLongest(int column) const;
   void shareFreeRoom(std::vector<int>& widths) const;
   void arrange();  ///< brings the places and the scroll bars up to date

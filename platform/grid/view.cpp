@@ -41,6 +41,11 @@ void Grid::Private::askArrange(bool columnsToo) {
   QCoreApplication::postEvent(q, new QEvent(QEvent::LayoutRequest));
 }
 
+bool Grid::Private::isWhole(int column) const {
+  const ColumnData& about = columns[column - 1];
+  return !about.hidden && !about.sized && wholeColumns.contains(about.key, Qt::CaseInsensitive);
+}
+
 /// Of a long list only the texts with most letters are measured.
 int Grid::Private::widthOfLongest(int column) const {
   constexpr size_t kMeasured = 50;
@@ -82,9 +87,9 @@ void Grid::Private::arrange() {
         QFontMetrics(q->font()).horizontalAdvance(QString::number(rowCount())) + 2 * scaled(kTextPadding);
     for (const int column : order) {
       const ColumnData& about = columns[column - 1];
-      const bool isWhole =
-          !about.hidden && !about.sized && wholeColumns.contains(about.key, Qt::CaseInsensitive);
-      const int least = about.kind == Cell::RowNumber ? numbers : isWhole ? widthOfLongest(column) : 1;
+      const int least = about.kind == Cell::RowNumber ? numbers
+                        : isWhole(column)             ? widthOfLongest(column)
+                                                      : 1;
       widths.push_back(about.hidden ? 0 : std::max(least, scaled(about.width)));
     }
     shareFreeRoom(widths);
@@ -264,7 +269,13 @@ void Grid::fitColumn(Col column) {
 void Grid::showWhole(const QStringList& keys) {
   d->wholeColumns = keys;
   d->askArrange(true);
-  connect(this, &Grid::changesFinished, this, [this] { d->askArrange(true); });
+  // The columns stay where they are under typing hands, unless a longer name has come.
+  connect(this, &Grid::changesFinished, this, [this] {
+    for (int place = 1; place <= columnCount() && !d->columnsStale; ++place)
+      if (const int column = d->order[place - 1];
+          d->isWhole(column) && d->widthOfLongest(column) > d->across.length(place))
+        return d->askArrange(true);
+  });
 }
 
 int Grid::shownWidth(Col column) const {
