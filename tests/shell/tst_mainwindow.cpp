@@ -487,6 +487,15 @@ class TestMainWindow : public QObject {
     QVERIFY(help && help->isVisible());
     QTest::keyClick(help->findChild<QListWidget*>(), Qt::Key_Escape);
     QTRY_VERIFY(!help);
+
+    // Also those that other windows open.
+    runCommand("ql_tt", {"ro", "1"});
+    auto* internships = qobject_cast<ChildWindow*>(window.area().current());
+    internships->DoToolBar("congty");
+    auto* companies = internships->findChild<ChildWindow*>({}, Qt::FindDirectChildrenOnly);
+    QVERIFY(companies && companies->isVisible());
+    QTest::keyClick(companies->findChild<grid::Grid*>(), Qt::Key_Escape);
+    QVERIFY(!companies->isVisible());
   }
 
   void theStudyGroupInFrontIsMeant() {
