@@ -13,9 +13,10 @@ const QStringList kFamilies = QString(
                                   "Đặng,Bùi,Đỗ,Hồ,Ngô,Dương,Lý,Đinh")
                                   .split(',');
 const QStringList kMiddlesMale =
-    QString("Văn,Hữu,Đức,Minh,Quốc,Thanh,Công,Gia,Anh,Hoàng,Xuân,Tấn").split(',');
+    QString("Văn,Hữu,Đức,Minh,Quốc,Thanh,Công,Gia,Anh,Hoàng,Xuân,Nguyễn Hoàng Minh").split(',');
 const QStringList kMiddlesFemale =
-    QString("Thị,Thị,Thị Thu,Ngọc,Thị Kim,Thanh,Thị Mỹ,Bảo,Phương,Khánh,Thùy,Hồng").split(',');
+    QString("Thị,Thị,Nguyễn Hoàng Thu,Ngọc,Thị Kim,Thanh,Thị Mỹ,Bảo,Phương,Khánh,Ngọc Hoàng Phương,Hồng")
+        .split(',');
 const QStringList kGivenMale = QString(
                                    "An,Anh,Bảo,Bình,Cường,Dũng,Duy,Đạt,Đức,Hải,Hào,Hiếu,Hoàng,Hùng,Huy,Khang,"
                                    "Khoa,Kiên,Lâm,Long,Lộc,Minh,Nam,"

@@ -68,6 +68,10 @@ class Grid : public QAbstractScrollArea {
   /// These take, in this order, the places that they have among the others.
   void setColumnOrder(const QList<int>& columns);
   void fitColumn(Col column);  ///< as wide as its widest text
+  /// Columns with these keys are never narrower than their texts, even if the list must scroll, unless the
+  /// user has sized them: of a name that is cut, another one is read.
+  void showWhole(const QStringList& keys);
+  int shownWidth(Col column) const;  ///< with what its texts were given
   /// Wider where a wrapped text of the cell has a word that would be cut.
   void fitWords(int row, Col column);
   /// Rows and columns that stay in place while the rest scrolls: up to this column, wherever the user puts

@@ -24,7 +24,15 @@ void Grid::Private::paintHeader(QPainter& painter) const {
   painter.setFont(font);
 
   const auto caption = [&](const QRect& cell, const QString& text) {
-    painter.drawText(cell.adjusted(2, 0, -3, 0), Qt::AlignCenter | Qt::TextWordWrap, text);
+    const QRect room = cell.adjusted(2, 0, -3, 0);
+    const QFontMetrics metrics = painter.fontMetrics();
+    const int wrapped = Qt::AlignCenter | Qt::TextWordWrap;
+    // Of a group that is partly out of sight the first words are enough.
+    if (metrics.boundingRect(room, wrapped, text).height() <= room.height())
+      painter.drawText(room, wrapped, text);
+    else
+      painter.drawText(room, Qt::AlignCenter,
+                       metrics.elidedText(text.simplified(), Qt::ElideRight, room.width()));
     painter.fillRect(cell.right(), cell.top(), 1, cell.height(), shades.headerLine);
   };
   for (const Axis::Part& part : across.parts(width)) {
@@ -34,9 +42,9 @@ void Grid::Private::paintHeader(QPainter& painter) const {
       if (isShownPlace(place)) caption(captionRect(place), columnAtPlace(place).caption);
     for (const CaptionGroup& group : captionGroups) {
       if (group.last < part.first || group.first > part.last) continue;
-      const int left = across.start(std::max(group.first, part.first));
-      const QRect band(left, titleBottom, across.end(std::min(group.last, part.last)) - left,
-                       groupsBottom - titleBottom);
+      const int left = std::max(across.start(std::max(group.first, part.first)), part.from),
+                right = std::min(across.end(std::min(group.last, part.last)), part.to);
+      const QRect band(left, titleBottom, right - left, groupsBottom - titleBottom);
       caption(band, group.caption);
       painter.fillRect(band.left(), band.bottom(), band.width(), 1, shades.headerLine);
     }

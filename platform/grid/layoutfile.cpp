@@ -64,9 +64,10 @@ bool Grid::loadLayout(const QString& path) {
   QList<int> order;
   for (const StoredColumn& column : layout->columns) {
     order << column.number;
-    d->columns[column.number - 1].width = column.width;
-    d->columns[column.number - 1].sized = true;
-    d->columns[column.number - 1].hidden = !column.visible;
+    ColumnData& stored = d->columns[column.number - 1];
+    stored.sized = stored.sized || stored.width != column.width;
+    stored.width = column.width;
+    stored.hidden = !column.visible;
   }
   d->verticalLines = layout->verticalLines;
   setColumnOrder(order);

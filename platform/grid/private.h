@@ -138,6 +138,9 @@ struct Grid::Private : Cursor {
   int heightOf(const Row& row) const;
   void repaint();
   void askArrange(bool columnsToo);
+  QStringList wholeColumns;  ///< by their keys
+  bool isWhole(int column) const;
+  int widthOfLongest(int column) const;
   void shareFreeRoom(std::vector<int>& widths) const;
   void arrange();  ///< brings the places and the scroll bars up to date
   void arrangeHeader();

@@ -15,6 +15,8 @@ constexpr int kHeaderPadding = 6;  ///< beside and around a caption
 // chose.
 constexpr double kStandardDigits = 66.7;
 
+constexpr int kWidest = 360;  ///< that a column grows to by itself
+
 }  // namespace
 
 void Grid::Private::measureFont() {
@@ -39,10 +41,29 @@ void Grid::Private::askArrange(bool columnsToo) {
   QCoreApplication::postEvent(q, new QEvent(QEvent::LayoutRequest));
 }
 
+bool Grid::Private::isWhole(int column) const {
+  const ColumnData& about = columns[column - 1];
+  return !about.hidden && !about.sized && wholeColumns.contains(about.key, Qt::CaseInsensitive);
+}
+
+/// Of a long list only the texts with most letters are measured.
+int Grid::Private::widthOfLongest(int column) const {
+  constexpr size_t kMeasured = 50;
+  std::vector<std::pair<qsizetype, int>> texts;
+  for (int row = 1; row <= rowCount(); ++row)
+    if (!rows[row - 1]->hidden) texts.emplace_back(shownText(*rows[row - 1], column).size(), row);
+  const auto end = texts.begin() + std::ptrdiff_t(std::min(kMeasured, texts.size()));
+  std::partial_sort(texts.begin(), end, texts.end(), std::greater());
+  int width = 0;
+  for (auto text = texts.begin(); text != end; ++text)
+    width = std::max(width, neededWidth(text->second, column));
+  return std::min(width, scaled(kWidest));
+}
+
 /// Room that the window has left goes to the columns whose texts would be cut, from the left, as far as it
 /// reaches. The first rows stand for all.
 void Grid::Private::shareFreeRoom(std::vector<int>& widths) const {
-  constexpr int kRowsToMeasure = 100, kWidest = 360;
+  constexpr int kRowsToMeasure = 100;
   int room = q->viewport()->width() - std::accumulate(widths.begin(), widths.end(), 0);
   const int last = std::min(q->rowCount(), kRowsToMeasure);
   for (size_t place = 0; place < widths.size() && room > 0; ++place) {
@@ -66,7 +87,9 @@ void Grid::Private::arrange() {
         QFontMetrics(q->font()).horizontalAdvance(QString::number(rowCount())) + 2 * scaled(kTextPadding);
     for (const int column : order) {
       const ColumnData& about = columns[column - 1];
-      const int least = about.kind == Cell::RowNumber ? numbers : 1;
+      const int least = about.kind == Cell::RowNumber ? numbers
+                        : isWhole(column)             ? widthOfLongest(column)
+                                                      : 1;
       widths.push_back(about.hidden ? 0 : std::max(least, scaled(about.width)));
     }
     shareFreeRoom(widths);
@@ -241,6 +264,23 @@ void Grid::fitColumn(Col column) {
     width = std::max(width, header.horizontalAdvance(line) + d->scaled(kHeaderPadding));
   for (int row = 1; row <= rowCount(); ++row) width = std::max(width, d->neededWidth(row, number));
   d->setWidth(number, d->unscaled(width) + 1);
+}
+
+void Grid::showWhole(const QStringList& keys) {
+  d->wholeColumns = keys;
+  d->askArrange(true);
+  // The columns stay where they are under typing hands, unless a longer name has come.
+  connect(this, &Grid::changesFinished, this, [this] {
+    for (int place = 1; place <= columnCount() && !d->columnsStale; ++place)
+      if (const int column = d->order[place - 1];
+          d->isWhole(column) && d->widthOfLongest(column) > d->across.length(place))
+        return d->askArrange(true);
+  });
+}
+
+int Grid::shownWidth(Col column) const {
+  d->arrange();
+  return d->unscaled(headerRect(column).width());
 }
 
 void Grid::Private::setWidth(int column, int width) {

@@ -137,6 +137,28 @@ RowRange filteredRows(QXmlStreamReader& xml) {
   return chooses ? RowRange{ends.captured(1).toInt(), ends.captured(2).toInt()} : RowRange();
 }
 
+/// Of what was typed day first, a program with the month first takes 05/12 for a day in May and leaves 13/05
+/// a text. Where a column has just such dates and texts, the dates get back their days and months. Gives
+/// their number.
+int turnMistaken(QList<QStringList>& rows, int column, const QSet<int>& dates) {
+  static const QRegularExpression day(R"(^(\d{1,2})([-/.])(\d{1,2})\2\d{2,4}$)");
+  int texts = 0;
+  for (int row = 0; row < rows.size(); ++row) {
+    const QString text = rows[row].value(column).trimmed();
+    if (dates.contains(row) && text.left(2).toInt() > 12) return 0;
+    const QRegularExpressionMatch typed = dates.contains(row) ? QRegularExpressionMatch() : day.match(text);
+    if (!typed.hasMatch()) continue;
+    if (typed.captured(1).toInt() <= 12 || typed.captured(3).toInt() > 12) return 0;
+    ++texts;
+  }
+  if (texts == 0) return 0;
+  for (const int row : dates) {
+    QString& text = rows[row][column];
+    text = text.mid(3, 3) + text.left(3) + text.mid(6);
+  }
+  return int(dates.size());
+}
+
 class Book {
  public:
   explicit Book(const QString& path);
@@ -147,7 +169,7 @@ class Book {
   /// Those that the workbook shows; first the one that was open when it was saved.
   QList<Sheet> sheets();
   /// Without those that a filter hides; what is hidden by hand is read.
-  QList<QStringList> rowsOf(const Sheet& sheet, int& filtered);
+  SheetContent read(const Sheet& sheet);
 
  private:
   bool hasPart(const QString& name) {
@@ -162,7 +184,7 @@ class Book {
 
   void readTexts();
   void readFormats();
-  QString readCell(QXmlStreamReader& xml);
+  QString readCell(QXmlStreamReader& xml, bool& isDate);
 
   QString path_;
   QuaZip zip_;
@@ -287,7 +309,7 @@ void Book::readFormats() {
   });
 }
 
-QString Book::readCell(QXmlStreamReader& xml) {
+QString Book::readCell(QXmlStreamReader& xml, bool& isDate) {
   const QString kind = xml.attributes().value("t").toString();
   const int format = xml.attributes().value("s").toInt();
   QString value;
@@ -307,17 +329,19 @@ QString Book::readCell(QXmlStreamReader& xml) {
   }
   bool isNumber = kind.isEmpty() || kind == "n";
   const double number = isNumber ? value.toDouble(&isNumber) : 0;
+  isDate = isNumber && dates_.contains(format);
   return !isNumber                    ? value
-         : dates_.contains(format)    ? dateText(number, countsFrom1904_)
+         : isDate                     ? dateText(number, countsFrom1904_)
          : percents_.contains(format) ? numberText(100 * number, 0) + '%'
                                       : numberText(number, digits_.value(format));
 }
 
-QList<QStringList> Book::rowsOf(const Sheet& sheet, int& filtered) {
+SheetContent Book::read(const Sheet& sheet) {
   const QString part =
       related(workbook_, [&](const auto& relation) { return relation.value("Id") == sheet.relation; });
   if (!hasPart(part)) fail(path_, "tệp bị hỏng.");
   QList<QStringList> rows;
+  QHash<int, QSet<int>> dates;  // rows by column
   QSet<int> hidden;
   qsizetype cells = 0;
   const auto readRow = [&](QXmlStreamReader& xml) {
@@ -339,7 +363,9 @@ QList<QStringList> Book::rowsOf(const Sheet& sheet, int& filtered) {
       cells += column + 1 - row.size();
       if (cells > kMostCells) fail(path_, "bảng tính quá lớn.");
       row.resize(column + 1);
-      row.back() = readCell(xml);
+      bool isDate = false;
+      row.back() = readCell(xml, isDate);
+      if (isDate) dates[column] << number - 1;
     }
   };
   QList<RowRange> filters;
@@ -357,14 +383,18 @@ QList<QStringList> Book::rowsOf(const Sheet& sheet, int& filtered) {
   });
   for (const QString& table : std::as_const(tables))
     forEach(related(part, [&](const auto& relation) { return relation.value("Id") == table; }), readFilter);
+  SheetContent content{.name = sheet.name};
+  for (const auto [column, ofColumn] : dates.asKeyValueRange())
+    content.turned += turnMistaken(rows, column, ofColumn);
   int number = 0;
-  filtered = int(rows.removeIf([&](const QStringList&) {
+  content.filtered = int(rows.removeIf([&](const QStringList&) {
     ++number;
     return hidden.contains(number) && std::ranges::any_of(filters, [&](const RowRange& filter) {
              return number > filter.above && number <= filter.last;
            });
   }));
-  return rows;
+  content.rows = std::move(rows);
+  return content;
 }
 
 }  // namespace
@@ -375,11 +405,12 @@ SheetContent readOpenSheet(const QString& path) {
   };
   Book book(path);
   const QList<Book::Sheet> sheets = book.sheets();
-  int filtered = 0;
+  SheetContent content;
   for (const Book::Sheet& sheet : sheets)
-    if (const QList<QStringList> rows = book.rowsOf(sheet, filtered); std::ranges::any_of(rows, hasText))
-      return {.rows = rows, .name = sheet.name, .sheets = int(sheets.size()), .filtered = filtered};
-  return {.rows = {}, .name = sheets.first().name, .sheets = int(sheets.size())};
+    if (content = book.read(sheet); std::ranges::any_of(content.rows, hasText)) break;
+  if (std::ranges::none_of(content.rows, hasText)) content = {.name = sheets.first().name};
+  content.sheets = int(sheets.size());
+  return content;
 }
 
 }  // namespace office

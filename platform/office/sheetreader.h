@@ -10,8 +10,9 @@ struct SheetContent {
   /// long as their last cell asks.
   QList<QStringList> rows;
   QString name;
-  int sheets;        ///< that the workbook shows
+  int sheets = 0;    ///< that the workbook shows
   int filtered = 0;  ///< rows that a filter hides, which aren't among these
+  int turned = 0;    ///< dates in which the workbook had taken the day for the month
 };
 /// What the user of a workbook (.xlsx) saw when he saved it: the sheet that was open or, if that one is
 /// empty, hidden or a chart, the first one with cells. Throws std::runtime_error with a readable message for

@@ -3,6 +3,7 @@
 #include <QColorDialog>
 #include <QFileDialog>
 #include <QFontDialog>
+#include <QHeaderView>
 #include <QInputDialog>
 #include <QKeyEvent>
 #include <QLineEdit>
@@ -10,6 +11,7 @@
 #include <QScreen>
 #include <QStandardPaths>
 #include <QStyle>
+#include <QTreeView>
 
 #include "widgets/progress.h"
 
@@ -32,6 +34,12 @@ class FileBox : public QFileDialog {
   FileBox(const QString& title, const QString& folder, const QString& filter = {})
       : QFileDialog(owner(), title, folder, filter) {
     for (QLineEdit* name : findChildren<QLineEdit*>()) name->setCompleter(nullptr);
+    // The names have the room that is left beside sizes and dates.
+    for (const auto* files : findChildren<QTreeView*>()) {
+      files->header()->setStretchLastSection(false);
+      files->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+      files->header()->setSectionResizeMode(0, QHeaderView::Stretch);
+    }
   }
 };
 

@@ -2,6 +2,7 @@
 
 #include <QEvent>
 #include <QMouseEvent>
+#include <QScrollArea>
 #include <QShortcut>
 #include <QStackedWidget>
 #include <QTabBar>
@@ -24,6 +25,19 @@ class WindowTabs : public QTabBar {
 };
 
 }  // namespace
+
+QWidget* keyTaker(QWidget& window) {
+  QWidget* place = window.focusWidget() ? window.focusWidget() : &window;
+  while (place->focusProxy()) place = place->focusProxy();
+  if (place->focusPolicy() != Qt::NoFocus) return place;
+  const auto takesKeys = [&](const QWidget* part) {
+    return place->isAncestorOf(part) && !qobject_cast<const QScrollArea*>(part) &&
+           part->focusPolicy() & Qt::TabFocus && part->isEnabledTo(place) && part->isVisibleTo(place);
+  };
+  for (QWidget* next = place->nextInFocusChain(); next != place; next = next->nextInFocusChain())
+    if (takesKeys(next)) return next;
+  return place;
+}
 
 struct WindowArea::Private {
   explicit Private(WindowArea& area) : area(area) {}
@@ -57,9 +71,8 @@ struct WindowArea::Private {
     stack->setVisible(window);
     tabs->setVisible(window);
     if (window) {
-      // The keyboard goes where it was when the window was left. The stack, too, moves it, but to the first
-      // box.
-      QWidget* focus = window->focusWidget() ? window->focusWidget() : window;
+      // The stack, too, moves the keyboard, but to the first box.
+      QWidget* focus = keyTaker(*window);
       stack->setCurrentWidget(window);
       focus->setFocus(Qt::OtherFocusReason);
     }

@@ -5,6 +5,9 @@
 
 namespace ui {
 
+/// Where a window takes keys: where it took them last, or else in its first part that does.
+QWidget* keyTaker(QWidget& window);
+
 /// The main window's inner area: every child window fills it and has a tab. Behind them a picture is painted.
 /// Wherever the keyboard is, Ctrl+Tab goes to the next window and Ctrl+F4 closes one, as a middle click on
 /// its tab does.

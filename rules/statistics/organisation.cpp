@@ -5,6 +5,7 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/persons/addedtests.h"
 #include "rules/common/settings.h"
+#include "rules/common/texts/classtexts.h"
 #include "rules/common/visibility.h"
 #include "rules/statistics/classes.h"
 #include "rules/statistics/search.h"
@@ -101,7 +102,7 @@ Table studentTree(const StudentTree& tree) {
       for (const auto [name, members] : groups.asKeyValueRange()) {
         rows.append({.level = kGroup,
                      .key = name,
-                     .texts = {{"KN", (byYear ? "    + Năm " : "    + Khoá ") + name}},
+                     .texts = {{"KN", "    + " + (byYear ? "Năm " + name : cohortTitle(name))}},
                      .ink = Qt::blue});
         for (const CountedClass& one : members) {
           if (one.ended) continue;

@@ -1,10 +1,13 @@
 #include <QRandomGenerator>
+#include <QTemporaryDir>
 #include <QTest>
 
+#include "office/workbook.h"
 #include "rules/common/messages.h"
 #include "tests/support/answers.h"
 #include "tests/support/grabs.h"
 #include "tests/support/smallschool.h"
+#include "windows/lists/files/gridfiles.h"
 #include "windows/lists/files/importpreview.h"
 
 using grid::Cell, grid::Locked, grid::Names, grid::RowName;
@@ -86,9 +89,13 @@ struct Line {
   bool mayBeAside = false;    ///< without any number, at an end of the table
 };
 
+/// What a spreadsheet takes typed dates for. A text it remains where there is no such month.
+enum class Dates { Texts, DayFirst, MonthFirst };
+
 struct File {
   QStringList keys;  ///< of the list's columns, by the file's; "" for what the list doesn't have
   QList<Line> lines;
+  Dates dates = Dates::Texts;
   bool mayBeRefused = false;  ///< lines are told by their places, and below them stand others
 };
 
@@ -111,7 +118,7 @@ class Author {
  private:
   struct Column {
     QString key, heading, group = {};
-    enum Part { Whole, Family, Given, Number, Own } part = Whole;
+    enum Part { Whole, Family, Given, Sorting, Number, Own } part = Whole;
   };
 
   Record somebody() {
@@ -206,6 +213,7 @@ class Author {
   QList<Column> columns_;
   QString dateForm_;
   bool inCapitals_ = dice_.chance(12), headingsInHalves_ = dice_.chance(8);
+  const bool headed_ = dice_.chance(85);
   bool byPlace_ = false;  ///< a mark for each of the list, without his name
   File file_;
 };
@@ -218,8 +226,12 @@ void Author::addPersonColumns() {
     columns_.append(
         {"hoten", together ? "Họ và tên" : dice_.pick("Họ|Họ đệm|Họ và tên đệm"), {}, Column::Family});
     columns_.append({"hoten", together ? "" : "Tên", {}, Column::Given});
+    if (!together && headed_ && dice_.chance(20))
+      columns_.swapItemsAt(columns_.size() - 2, columns_.size() - 1);
   } else {
     add("hoten", "Họ và tên|Họ tên|HỌ VÀ TÊN|Họ và tên sinh viên|Họ tên HSSV", 100);
+    if (dice_.chance(15))
+      columns_.insert(columns_.size() - dice_.chance(20), {"", "Tên", {}, Column::Sorting});
   }
   add("ngaysinh", "Ngày sinh|Năm sinh|Ngày, tháng, năm sinh|NS", marks ? 40 : 80);
   if (marks)
@@ -270,6 +282,8 @@ QString Author::cellOf(const Record& record, const Column& column, int number) {
   switch (column.part) {
     case Column::Number:
       return QString::number(number);
+    case Column::Sorting:
+      return record["hoten"].section(' ', -1);
     case Column::Own:
       return kOwnTexts.value(column.heading);
     case Column::Family:
@@ -393,9 +407,16 @@ void Author::table(const QList<Line>& people) {
 void Author::sums() {
   if (!dice_.chance(35)) return;
   const int at = nameColumn();
-  if (kind_ == Kind::People)
-    return wordsAt(dice_.chance(50) ? 0 : at,
-                   dice_.pick("Tổng số: 34 sinh viên|Danh sách có 34 người|Tổng cộng: 34|Nữ: 12"));
+  if (kind_ == Kind::People) {
+    const int place = dice_.chance(50) ? 0 : at;
+    if (dice_.chance(60))
+      return wordsAt(place, dice_.pick("Tổng số: 34 sinh viên|Danh sách có 34 người|Tổng cộng: 34|Nữ: 12"));
+    for (const char* count : {"Nam|5", "Nữ|3", "Tỷ lệ nữ|78 %"}) {
+      QStringList cells(place);
+      words(cells << QString(count).split('|'));
+    }
+    return;
+  }
   QStringList cells;
   for (const Column& column : columns_)
     cells +=
@@ -437,13 +458,14 @@ File Author::write() {
       "dd/MM/yyyy|dd/MM/yyyy|dd/MM/yyyy|d/M/yyyy|dd-MM-yyyy|dd.MM.yyyy|yyyy-MM-dd|d/M/yy|yyyy|MM/dd/"
       "yyyy|yyyy-MM-dd 00:00:00");
   for (const Column& column : columns_) file_.keys += column.key;
+  if (dateForm_.startsWith('d') && dice_.chance(30))
+    file_.dates = dice_.chance(50) ? Dates::DayFirst : Dates::MonthFirst;
   QList<Line> all = records();
-  const bool headed = dice_.chance(85);
   const qsizetype split =
       all.size() > 5 && !byPlace_ && dice_.chance(12) ? 1 + dice_.below(all.size() - 2) : all.size();
   for (const QList<Line>& part : {all.mid(0, split), all.mid(split)}) {
     if (part.isEmpty()) continue;
-    if (headed) {
+    if (headed_) {
       if (dice_.chance(60)) titles();
       headings();
     }
@@ -483,11 +505,13 @@ void fill(grid::Grid& list, Kind kind, const QList<Record>& school) {
   list.numberRows();
 }
 
-/// The columns that the file's author means, where the window hasn't found them itself.
+/// The columns that the file's author means, where the window hasn't found them itself. "Họ và tên" over
+/// given names looks right to him.
 void chooseColumns(tmClipImport& window, const QStringList& keys) {
   const auto chosen = [&](qsizetype i) { return window.cells().code(1, int(i) + 2).toLower(); };
   for (qsizetype i = 0; i < keys.size(); ++i)
-    if (!chosen(i).startsWith('~') && chosen(i) != keys[i]) window.choose(int(i) + 1, "");
+    if (!chosen(i).startsWith('~') && chosen(i) != "hoten" && chosen(i) != keys[i])
+      window.choose(int(i) + 1, "");
   for (qsizetype i = 0; i < keys.size(); ++i)
     if (!keys[i].isEmpty() && chosen(i) != keys[i]) window.choose(int(i) + 1, keys[i]);
 }
@@ -525,6 +549,23 @@ bool isSame(const grid::Column& column, const QString& stored, const QString& me
          QString(stored).replace(',', '.').toDouble() == QString(meant).replace(',', '.').toDouble();
 }
 
+/// As they come out of a workbook in which the author has typed them.
+QList<QStringList> savedAndRead(const QList<QStringList>& typed, Dates dates) {
+  const QTemporaryDir folder;
+  const QString path = folder.filePath("typed.xlsx");
+  office::Workbook book;
+  office::Sheet& sheet = book.addSheet("Sheet1");
+  for (int row = 0; row < typed.size(); ++row)
+    for (int column = 0; column < typed[row].size(); ++column) {
+      const QString& text = typed[row][column];
+      QDate date = office::shownDay(QString(text).replace('-', '/').replace('.', '/'));
+      if (dates == Dates::MonthFirst) date = QDate(date.year(), date.day(), date.month());
+      date.isValid() ? sheet.write(row, column, date) : sheet.write(row, column, text);
+    }
+  book.save(path);
+  return lists::readTableFile(path);
+}
+
 /// Whatever differs between what the author meant, what the window said, and what is stored.
 QStringList faultsOf(Kind kind, const QList<Record>& school, const File& file) {
   grid::Grid list;
@@ -533,7 +574,7 @@ QStringList faultsOf(Kind kind, const QList<Record>& school, const File& file) {
   Hurried answers;
   QList<QStringList> cells;
   for (const Line& line : file.lines) cells += line.cells;
-  window.load(cells);
+  window.load(file.dates == Dates::Texts ? cells : savedAndRead(cells, file.dates));
   chooseColumns(window, file.keys);
   const auto owners = ownersShown(file, window.cells());
   QStringList faults;

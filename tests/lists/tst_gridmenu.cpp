@@ -1,3 +1,4 @@
+#include <QListWidget>
 #include <QMenu>
 #include <QPushButton>
 #include <QSignalSpy>
@@ -118,6 +119,21 @@ class TestGridMenu : public QObject {
     for (int row = 1; row <= list->rowCount(); ++row) list->setText(row, "~tt", numbers[row - 1]);
     choose("g_show", "hoten");
     QCOMPARE(shownTexts(*list, "~tt"), numbers);
+  }
+
+  void filteredDatesStandByTheCalendar() {
+    const QStringList days{"01/12/2004", "13/01/2005", "02/03/2005"};
+    list->changeColumn("ngay", [](grid::Column& column) { column.kind = grid::Cell::Text; });
+    for (const auto& [row, day] : {std::pair(5, 0), {2, 1}, {3, 2}}) list->setText(row, "ngay", days[day]);
+    Answers answers;
+    QStringList offered;
+    answers.giveDialog([&](QDialog& dialog) {
+      const auto* values = dialog.findChild<QListWidget*>();
+      for (int i = 0; i < values->count(); ++i) offered += values->item(i)->data(Qt::UserRole).toString();
+      return false;
+    });
+    choose("g_loccot", "ngay");
+    QCOMPARE(offered, days);
   }
 
   void fillsOnlyRowsOfTheList() {

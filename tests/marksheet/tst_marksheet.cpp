@@ -7,6 +7,7 @@
 #include <QTemporaryDir>
 #include <QtTest>
 
+#include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
@@ -579,6 +580,17 @@ class MarkSheet : public QObject {
     answers.give(true);
     sheet.run("xoa", "KD~~0");
     QCOMPARE(there.stored(0, here.unit) + here.stored(0), "");
+
+    const auto lockIn = [&](const Taught& taught) {
+      db().exec("insert into udeDiemLock (Malop, mahp, MaDiem, Loai, lock) values (?, ?, 'KD02', 1, 1)",
+                {taught.classCode, here.unit});
+      sheet.DoToolBar("refresh");
+      return sheet.findChild<grid::Grid*>("GridKhoa");
+    };
+    QVERIFY(!lockIn(here)->isChecked(1, "KD02"));
+    const grid::Grid* strip = lockIn(there);
+    QVERIFY(strip->isChecked(1, "KD02"));
+    QVERIFY(strip->note(1, "KD02").contains(GetThongTinLop(here.classCode).name));
 
     // A test with marks of one class becomes the group's with the next mark, whoever of the members gets it.
     db().exec("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, ?, 'KDZZ0', 5, 4)",

@@ -491,6 +491,34 @@ class TestMainWindow : public QObject {
     QVERIFY(help && help->isVisible());
     QTest::keyClick(help->findChild<QListWidget*>(), Qt::Key_Escape);
     QTRY_VERIFY(!help);
+
+    // Also those that other windows open.
+    runCommand("ql_tt", {"ro", "1"});
+    auto* internships = qobject_cast<ChildWindow*>(window.area().current());
+    internships->DoToolBar("congty");
+    auto* companies = internships->findChild<ChildWindow*>({}, Qt::FindDirectChildrenOnly);
+    QVERIFY(companies && companies->isVisible());
+    QTest::keyClick(companies->findChild<grid::Grid*>(), Qt::Key_Escape);
+    QVERIFY(!companies->isVisible());
+  }
+
+  void theStudyGroupInFrontIsMeant() {
+    udeMain window;
+    window.left().UpdateTree();
+    const QString classCode = db().value("select min(Malop) from udeLop where isnull(ketthuc, 0) = 0").text();
+    window.left().FindTreeNode(classCode);
+    auto* tabs = window.left().findChild<ui::TabStrip*>();
+    const auto meant = [&](const char* command) { return window.left().choiceFor(command).code; };
+    tabs->select("groups");
+    auto* groups = window.left().findChild<grid::Grid*>("GridNhom");
+    groups->setCurrentCell(2, 2);
+    for (const char* command : {"ql_ndiem", "ql_dd", "ql_sv", "ql_tl"})
+      QCOMPARE(meant(command), groups->rowKey(2));
+    QCOMPARE(meant("ql_bdiem"), classCode);
+    groups->setCurrentCell(1, 2);  // a year
+    QCOMPARE(meant("ql_ndiem"), "");
+    tabs->select("tree");
+    QCOMPARE(meant("ql_ndiem"), classCode);
   }
 
   void aTeacherIsAskedForAClassToEnterMarks() {

@@ -223,6 +223,17 @@ class StatisticsTest : public QObject {
     QCOMPARE(marks.rows.last().texts["KT1KDZZ0"] + '/' + marks.rows.last().texts["T1KDZZ1"], "/1");
   }
 
+  void cohortsHaveTheirWordOnce() {
+    const QString classCode = db().value("select min(Malop) from udeLop where khoa <> ''").text();
+    QStringList cohorts;
+    for (const char* name : {"Khóa 7", "7"}) {
+      db().exec("update udeLop set khoa = ? where Malop = ?", {QString(name), classCode});
+      for (const TableRow& row : ThongKeNganhLop(classCode.left(5)).rows)
+        if (row.key == name) cohorts += row.texts["KN"].trimmed();
+    }
+    QCOMPARE(cohorts, QStringList({"+ Khóa 7", "+ Khoá 7"}));
+  }
+
   void aClassesLessonsComeWhenItIsUnfolded() {
     addMajor();
     db().exec("insert into udeHocPhanCT (malop, mahp, SotietLT) values (?, ?, 12)", {kClass, kUnit});

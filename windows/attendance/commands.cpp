@@ -21,7 +21,8 @@ QWidget* on(const TreeChoice& node) {
 }
 
 void addAttendanceCommands(CommandRegistry& registry) {
-  for (const auto& [key, needs] : {std::pair("ql_dd", Needs::Class), std::pair("nh_dd", Needs::StudyGroup)})
+  for (const auto& [key, needs] :
+       {std::pair("ql_dd", Needs::ClassOrGroup), std::pair("nh_dd", Needs::StudyGroup)})
     registry.add({.key = key,
                   .caption = "Điểm danh",
                   .opens = Opens::NewEach,

@@ -204,6 +204,7 @@ grid::Grid* ChildWindow::addGrid(const QString& layoutName, std::span<const grid
   grid->setFont(listFont(ListFont::Rows));
   grid->setLayoutName(layoutName);
   grids_ << grid;
+  showNamesWhole(*grid);
   grid->setObjectName(grids_.size() == 1 ? QString("Grid") : QString("Grid%1").arg(grids_.size()));
   setColumns(*grid, columns);
   grid->setEditable(may(Right::Edit));

@@ -51,6 +51,7 @@ enum class Needs : quint8 {
   Major,
   Class,
   ClassOrMajor,
+  UnitOrGroup,   ///< the same, or a study group
   ClassOrGroup,  ///< a class or a study group
   ClassMajorOrGroup,
   ApplicantGroup,

@@ -17,6 +17,9 @@ void ApplyColVisibility(grid::Grid& grid, const QString& window);
 /// Keeps the grid's columns as they are now for the user.
 void KeepColVisibility(const grid::Grid& grid, const QString& window);
 
+/// Gives people's names the room that they need.
+void showNamesWhole(grid::Grid& grid);
+
 /// The file that keeps a grid's layout, for everybody with the same `sys::appFolder`.
 QString gridLayoutFile(const grid::Grid& grid);
 /// Keeps the grid's order, widths and visible columns for the next time. Throws when it cannot.

@@ -3,6 +3,7 @@
 #include <QEvent>
 #include <QScrollBar>
 
+#include "rules/common/lookups/catalogue.h"
 #include "windows/marksheet/markcells.h"
 
 using grades::Study;
@@ -16,7 +17,9 @@ LockStrip::LockStrip(grid::Grid& sheet) : sheet_(sheet) {
   setToolTip("Đánh dấu cột cần khóa, rồi chọn \"Cập nhật kết quả, View web, khóa điểm\".");
   sheet.viewport()->installEventFilter(this);
   connect(this, &Grid::editing, this, [this](int row, int column, bool& allow) {
-    allow = mayUnlock_ || !isStored(row, columnAt(column).key);
+    const QString& key = columnAt(column).key;
+    allow = !isLockedByClasses(row, key) && (mayUnlock_ || !isStored(row, key));
+    if (isLockedByClasses(row, key)) refuse(note(row, column) + ", chỉ mở được ở đó");
   });
   connect(this, &Grid::changed, this,
           [this](int row, int column) { tick(row, columnAt(column).key, isChecked(row, column)); });
@@ -27,7 +30,8 @@ void LockStrip::tick(int row, const QString& column, bool on) {
   setCellColours(row, column, on != isStored(row, column) ? marksheet::colour::kUnsavedLock : QColor());
 }
 
-void LockStrip::load(const QString& owner, const QString& unit, const QStringList& markColumns) {
+void LockStrip::load(const QString& owner, const QString& unit, const QStringList& markColumns,
+                     const QStringList& classes) {
   QMap<std::pair<int, QString>, bool> waiting;
   for (int row = 1; owner == owner_ && unit == unit_ && row <= rowCount(); ++row)
     for (const QString& key : markColumns)
@@ -37,6 +41,14 @@ void LockStrip::load(const QString& owner, const QString& unit, const QStringLis
   unit_ = unit;
   stored_ = marksheet::DocKhoaCot(owner, unit);
   mayUnlock_ = marksheet::mayUnlock();
+  closedIn_.clear();
+  classes_ = classes.size();
+  const grades::ClosedColumns closed(classes, unit);
+  for (const QString& one : classes)
+    for (const QString& column : markColumns)
+      for (const Study study : {Study::First, Study::Again})
+        if (closed.IsDiemLocked(one, unit, column, {}, study))
+          closedIn_[{column, study}] += GetThongTinLop(one).name;
   const Loading loading(*this);
   QList<grid::Column> columns;
   for (int number = 1; number <= sheet_.columnCount(); ++number) {
@@ -52,13 +64,23 @@ void LockStrip::load(const QString& owner, const QString& unit, const QStringLis
     setText(row, 1, QString::number(row));
     setText(row, "hoten", caption);
     setRowColours(row, marksheet::colour::kNeutral, ink);
-    for (const QString& key : markColumns) tick(row, key, waiting.value({row, key}, isStored(row, key)));
+    for (const QString& key : markColumns) {
+      tick(row, key, waiting.value({row, key}, isStored(row, key)));
+      if (const auto in = closedIn_.find({key, Study(row)}); in != closedIn_.end())
+        setNote(row, key, "Đã khóa ở lớp " + in->second.join(", "));
+    }
   }
   follow();
   setFixedHeight(2 * rowHeight(1) + 2 * frameWidth() + 2);
 }
 
+bool LockStrip::isLockedByClasses(int row, const QString& column) const {
+  const auto in = closedIn_.find({column, Study(row)});
+  return in != closedIn_.end() && in->second.size() == classes_;
+}
+
 bool LockStrip::isStored(int row, const QString& column) const {
+  if (isLockedByClasses(row, column)) return true;
   const auto lock = stored_.find({column, Study(row)});
   return lock != stored_.end() && lock->second.locked;
 }
@@ -88,9 +110,9 @@ void LockStrip::follow() {
   if (columnCount() != sheet_.columnCount()) return;
   for (int number = 1; number <= columnCount(); ++number)
     if (const grid::Column& over = sheet_.columnAt(number);
-        over.width != columnAt(number).width || over.hidden != columnAt(number).hidden)
+        sheet_.shownWidth(number) != columnAt(number).width || over.hidden != columnAt(number).hidden)
       changeColumn(number, [&](grid::Column& column) {
-        column.width = over.width;
+        column.width = sheet_.shownWidth(number);
         column.hidden = over.hidden;
       });
   if (columnOrder() != sheet_.columnOrder()) setColumnOrder(sheet_.columnOrder());

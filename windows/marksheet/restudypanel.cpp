@@ -48,6 +48,7 @@ RestudyPanel::RestudyPanel()
   lblTen_->setWordWrap(true);
   gridHL_->setObjectName("gridHL");
   gridHL_->setColumns(kColumns);
+  showNamesWhole(*gridHL_);
   gridHL_->setTitle("Danh sách học lại");
   gridHL_->setEditable(false);
 

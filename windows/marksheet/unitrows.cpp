@@ -213,7 +213,11 @@ void udeDiemNhap_QD22::showLines(const QList<MarkLine>& lines) {
 void udeDiemNhap_QD22::showLocks() {
   QStringList keys;
   for (const MarkColumn& column : sheet_.columns()) keys += column.key;
-  strip_->load(owner_, entry_.unit, keys);
+  QStringList classes;
+  for (const ListedStudent& student : std::as_const(students_))
+    if (isGroup(owner_)) classes += student.code.left(kClassCode);
+  classes.removeDuplicates();
+  strip_->load(owner_, entry_.unit, keys, classes);
   bool all = true;
   const int legend = grid_->findRow(kLockLegend), printed = grid_->findRow(kPrintedBy);
   if (legend == 0) return;

@@ -360,7 +360,7 @@ void TT_ThucTap::showCounts() {
     if (line.level == Level::Class) {
       counts_->setText(row, "KN", "        - " + line.name);
     } else if (line.level == Level::Cohort) {
-      counts_->setText(row, "KN", (line.name.startsWith("Kh") ? "    + " : "    + Khoá ") + line.name);
+      counts_->setText(row, "KN", "    + " + cohortTitle(line.name));
       counts_->setRowColours(row, {}, Qt::blue);
     } else {
       counts_->setText(row, "KN", line.name);

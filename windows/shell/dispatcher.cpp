@@ -22,15 +22,20 @@
 namespace shell {
 namespace {
 
-/// Esc closes a floating window when nothing in it needed the key.
-class ClosedByEscape : public QObject {
+/// Esc closes every window that floats above another one, when nothing in it needed the key.
+class EscapeCloses : public QObject {
  public:
-  explicit ClosedByEscape(QWidget* window) : QObject(window) { window->installEventFilter(this); }
-  bool eventFilter(QObject* window, QEvent* event) override {
-    const bool escape =
-        event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape;
-    if (escape) static_cast<QWidget*>(window)->close();
-    return escape;
+  explicit EscapeCloses(QObject* parent) : QObject(parent) { qApp->installEventFilter(this); }
+  bool eventFilter(QObject* watched, QEvent* event) override {
+    if (event->type() != QEvent::KeyPress || static_cast<QKeyEvent*>(event)->key() != Qt::Key_Escape)
+      return false;
+    auto* window = qobject_cast<QWidget*>(watched);
+    // Dialogs know the key themselves.
+    const bool floats = window && window->isWindow() && window->parentWidget() &&
+                        (window->windowType() == Qt::Dialog || window->windowType() == Qt::Window) &&
+                        !qobject_cast<QDialog*>(window);
+    if (floats) window->close();
+    return floats;
   }
 };
 
@@ -38,7 +43,6 @@ class ClosedByEscape : public QObject {
 void showAbove(QWidget& owner, QWidget& window) {
   window.setParent(&owner, Qt::Dialog);
   window.setAttribute(Qt::WA_DeleteOnClose);
-  new ClosedByEscape(&window);
   ui::fitToScreen(window);
   const QPoint middle = owner.frameGeometry().center() - window.rect().center();
   const QPoint corner = owner.screen()->availableGeometry().topLeft();
@@ -55,16 +59,29 @@ void handOver(const TreeChoice& choice, QWidget& window) {
     taker->choose(choice);
 }
 
+Needs needsOf(const Command& command) {
+  const bool asTeacher = command.teacherNeeds != Needs::Nothing && userScope().isOwnTeaching();
+  return asTeacher ? command.teacherNeeds : command.needs;
+}
+
 }  // namespace
+
+bool takesGroup(const Command& command) {
+  const Needs needs = needsOf(command);
+  return needs == Needs::UnitOrGroup || needs == Needs::ClassOrGroup || needs == Needs::ClassMajorOrGroup ||
+         needs == Needs::StudyGroup;
+}
 
 QString missingChoice(const Command& command, const TreeChoice& choice) {
   const bool isClass = choice.kind == "lo";
   const bool isMajor = choice.kind == "ng" || choice.kind == "cn" || choice.kind == "no";
   const bool isGroup = choice.kind == "nh";
-  const bool asTeacher = command.teacherNeeds != Needs::Nothing && userScope().isOwnTeaching();
-  switch (asTeacher ? command.teacherNeeds : command.needs) {
+  switch (needsOf(command)) {
     case Needs::Nothing:
       return {};
+    case Needs::UnitOrGroup:
+      return isGroup || choice.code.size() >= kUnitCode ? QString()
+                                                        : "Chọn một đơn vị hoặc một nhóm học phần trước.";
     case Needs::Unit:
       // The tree's root is the whole school.
       return choice.code.size() < kUnitCode ? "Chọn một đơn vị trong cây trước." : QString();
@@ -85,6 +102,11 @@ QString missingChoice(const Command& command, const TreeChoice& choice) {
       return isGroup ? QString() : "Chọn một nhóm học phần trước.";
   }
   return {};
+}
+
+Dispatcher::Dispatcher(ui::WindowArea& area, std::function<void()> showTree)
+    : area_(area), showTree_(std::move(showTree)) {
+  new EscapeCloses(&area);
 }
 
 void Dispatcher::run(const QString& key, const TreeChoice& choice) {

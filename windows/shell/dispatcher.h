@@ -12,8 +12,7 @@ namespace shell {
 class Dispatcher {
  public:
   /// `showTree` is called when the user has to choose something there first.
-  Dispatcher(ui::WindowArea& area, std::function<void()> showTree)
-      : area_(area), showTree_(std::move(showTree)) {}
+  Dispatcher(ui::WindowArea& area, std::function<void()> showTree);
   void run(const QString& key, const TreeChoice& choice);
 
  private:
@@ -22,6 +21,8 @@ class Dispatcher {
   std::function<void()> showTree_;
 };
 
+/// Whether a command can be given for a study group.
+bool takesGroup(const Command& command);
 /// What a command misses in the tree, as a sentence for the user; empty when it can run.
 QString missingChoice(const Command& command, const TreeChoice& choice);
 

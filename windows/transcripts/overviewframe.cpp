@@ -57,6 +57,7 @@ OverviewFrame::OverviewFrame(const Kind& kind, const QString& classCode)
   setUp(height_, kHeightKey, kind.height);
 
   grid_->setColumns({});
+  grid_->showWhole({"3"});  // the students' names
   grid_->setEditable(false);
   setContent(grid_);
   setFocusProxy(cboHK_);

@@ -54,6 +54,10 @@ QString GetTenCapDT(const QString& code) {
   return name;
 }
 
+QString cohortTitle(const QString& name) {
+  return name.startsWith("Kh", Qt::CaseInsensitive) ? name : "Khoá " + name;
+}
+
 QString GetTenHeDT(const QString& code) {
   const Category* mode = itemOfDigit("HT", int(studyModeOf(code)));
   return mode ? mode->name : QString();

@@ -16,6 +16,8 @@ QString GetMoTaLopQD09(const QString& code);
 /// Class with major, level and study mode for a class code, the major for its code; else `otherwise`, the
 /// caption of the chosen tree node.
 QString GetNganhText(const QString& code, const QString& otherwise = {});
+/// "Khoá 2024", of a cohort's name; many schools have the word in it.
+QString cohortTitle(const QString& name);
 /// In a few words for a list's title, "Lớp: CĐ CNTT 24A": the class of a class code, else the major.
 QString classOrMajor(const QString& code, const QString& otherwise);
 

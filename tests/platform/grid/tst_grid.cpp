@@ -237,6 +237,19 @@ class GridTest : public QObject {
     QVERIFY(grid.headerRect("tt").width() > grid.fontMetrics().horizontalAdvance(last));
   }
 
+  void namesAreShownWhole() {
+    Grid grid;
+    grid.resize(200, 300);
+    grid.showWhole({"ten"});
+    grid.setColumns(QList<Column>{{"lop", "Lớp", 150}, {"Ten", "Tên", 100}});
+    grid.setRowCount(300);
+    const QString name = "Nguyễn Ngọc Hoàng Phương Quỳnh";
+    grid.setText(300, "ten", name);
+    QVERIFY(grid.headerRect("ten").width() > grid.fontMetrics().horizontalAdvance(name));
+    grid.changeColumn("ten", [](Column& column) { column.width = 50; });  // as the user does
+    QVERIFY(grid.headerRect("ten").width() < 100);
+  }
+
   void headerTakesTheMouse() {
     Sheet sheet({"Nguyễn Thị Phương Thảo Nguyên Hạnh"});
     QSignalSpy clicked(&sheet, &Grid::headerClicked), resized(&sheet, &Grid::columnResized);

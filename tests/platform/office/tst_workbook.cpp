@@ -99,6 +99,33 @@ class WorkbookTest : public QObject {
     }
   }
 
+  /// Typed as 05/12, 13/05 and so on.
+  void daysTakenForMonthsAreTurned_data() {
+    QTest::addColumn<QString>("cells");  // real dates behind "="
+    QTest::addColumn<QString>("read");
+    QTest::newRow("month first") << "=12/05/2004 13/05/2004 =01/02/2005 31/1/05"
+                                 << "05/12/2004 13/05/2004 02/01/2005 31/1/05";
+    QTest::newRow("day first") << "=05/12/2004 =13/05/2004 14/05/2004"
+                               << "05/12/2004 13/05/2004 14/05/2004";
+    QTest::newRow("an early text") << "=05/12/2004 13/05/2004 01/02/2005"
+                                   << "05/12/2004 13/05/2004 01/02/2005";
+    QTest::newRow("no texts") << "=05/12/2004 2004 12.5"
+                              << "05/12/2004 2004 12.5";
+  }
+  void daysTakenForMonthsAreTurned() {
+    QFETCH(QString, cells);
+    const QTemporaryDir folder;
+    office::Workbook book;
+    office::Sheet& sheet = book.addSheet("A");
+    int row = 0;
+    for (const QString& cell : cells.split(' '))
+      sheet.write(row++, 0, cell[0] == '=' ? QVariant(office::shownDay(cell.mid(1))) : QVariant(cell));
+    book.save(folder.filePath("days.xlsx"));
+    QStringList read;
+    for (const QStringList& cell : office::readOpenSheet(folder.filePath("days.xlsx")).rows) read += cell;
+    QTEST(read.join(' '), "read");
+  }
+
   void rowsThatAFilterHidesAreLeftOut_data() {
     QTest::addColumn<QByteArray>("filter");
     QTest::addColumn<QByteArray>("table");

@@ -4,6 +4,7 @@
 
 #include "rules/common/codes.h"
 #include "rules/common/messages.h"
+#include "rules/common/texts/classtexts.h"
 #include "widgets/datebox.h"
 #include "windows/base/gridhelpers.h"
 #include "windows/lists/headingrows.h"
@@ -26,11 +27,6 @@ constexpr char kDate[] = "dd/MM/yyyy";
 const QColor kFaculty(221, 231, 250);
 
 QString termKey(int term) { return "HK0" + QString::number(term); }
-
-/// Many schools have the word in the cohort's name.
-QString cohortText(const QString& cohort) {
-  return (cohort.startsWith("Kh") ? "    + " : "    + Khoá ") + cohort;
-}
 
 QList<grid::Column> allColumns() {
   QList<grid::Column> columns = kColumns;
@@ -106,7 +102,8 @@ void RL_QuanlyNhapDiem::addMajor(const attendance::LockedMajor& major, int numbe
   addHeading(grid::Group2, "  " + QString::number(number), major.name);
   QMap<QString, QList<attendance::LockedClass>> groups;
   for (const attendance::LockedClass& one : major.classes)
-    groups[byCohort_->isChecked() ? cohortText(one.cohort) : "    + Năm " + cohortOf(one.code)] += one;
+    groups[byCohort_->isChecked() ? "    + " + cohortTitle(one.cohort) : "    + Năm " + cohortOf(one.code)] +=
+        one;
   for (const auto& [group, classes] : groups.asKeyValueRange()) {
     grid_->setRowColours(addHeading(grid::Group3, {}, group), {}, Qt::blue);
     for (const attendance::LockedClass& one : std::as_const(classes)) {

@@ -29,7 +29,7 @@ void exams::addRegisterCommands(CommandRegistry& registry) {
   registry.add({.key = "ql_tl",
                 .caption = "Danh sách Thi lại - Học lại",
                 .opens = Opens::NewEach,
-                .needs = Needs::Unit,
+                .needs = Needs::UnitOrGroup,
                 .rights = kAll,
                 .icon = "swap",
                 .window = [](const TreeChoice& node) { return new udeDiem_ThiLai(node); }});

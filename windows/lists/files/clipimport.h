@@ -27,6 +27,9 @@ inline bool isRunningNumber(const grid::Column& column) {
   return column.kind == grid::Cell::RowNumber || column.key.startsWith('~');
 }
 
+/// The caption of given names alone.
+constexpr char kGivenName[] = "tên";
+
 /// People's names, which other programs keep in two columns.
 inline bool isNameOfPerson(const grid::Column& column) {
   return column.names == grid::RowName::Title && column.key.compare("hoten", Qt::CaseInsensitive) == 0;
@@ -40,7 +43,8 @@ struct Feed {
   qsizetype second = -1;
 };
 /// Refuses a second source for any other column than people's names.
-QList<Feed> feedsOf(const ColumnChoice& columns, const grid::Grid& destination);
+QList<Feed> feedsOf(const QList<QStringList>& rows, const ColumnChoice& columns,
+                    const grid::Grid& destination);
 /// As people know a row: by its name, its code, or its place.
 QString rowName(const grid::Grid& list, int row);
 /// What a line gives to that column.

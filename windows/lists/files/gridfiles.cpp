@@ -285,6 +285,8 @@ QList<QStringList> readTableFile(const QString& path, QString* part) {
         parts +=
             QString("Đọc trang tính \"%1\", một trong %2 trang của tệp.").arg(sheet.name).arg(sheet.sheets);
       if (sheet.filtered > 0) parts += QString("Không đọc %1 dòng bị bộ lọc ẩn.").arg(sheet.filtered);
+      if (sheet.turned > 0)
+        parts += QString("Bảng tính đã hiểu nhầm ngày là tháng ở %1 ô, nay đổi lại.").arg(sheet.turned);
       if (part) *part = parts.join(' ');
       return sheet.rows;
     } catch (const std::runtime_error& failure) {

@@ -19,7 +19,7 @@ void saveGridFile(const grid::Grid& grid, const QString& path);
 /// The files that `readTableFile` takes, for the box that asks for one.
 QString tableFileFilter();
 /// The cells of such a file, the captions first where it has them. `part` says which they are, where the file
-/// has more.
+/// has more, and which of its dates were turned.
 QList<QStringList> readTableFile(const QString& path, QString* part = nullptr);
 
 /// Captions and rows as spreadsheets take them from the clipboard.

@@ -25,9 +25,6 @@ constexpr std::pair<const char*, const char*> kMisspelt[] = {
     {"quận/huyên", "quận/huyện"},
 };
 
-/// Stands over the second half of a name only.
-constexpr char kGivenName[] = "tên";
-
 QString captionForm(const QString& text) {
   const QString form = nameForm(text);
   const auto misspelt = std::ranges::find_if(kMisspelt, [&](const auto& one) { return form == one.first; });
@@ -310,10 +307,16 @@ ColumnChoice Captions::choose(qsizetype first, qsizetype last) const {
     if (choice[column].isEmpty()) choice[column] = keyByOtherName(headings[column].caption, choice);
   // A caption over both halves of a name stands in the first column.
   const auto name = std::ranges::find_if(columns_, isNameOfPerson);
-  const qsizetype given = name == columns_.end() ? 0 : choice.indexOf(name->key) + 1;
-  if (given > 0 && given < width && choice[given].isEmpty())
-    if (const QString caption = headings[given].caption; caption.isEmpty() || caption == kGivenName)
-      choice[given] = name->key;
+  const qsizetype place = name == columns_.end() ? -1 : choice.indexOf(name->key);
+  const auto isOther = [&](qsizetype column) {
+    const QString caption = headings.value(column).caption;
+    return choice.value(column).isEmpty() && (caption == kGivenName || (caption.isEmpty() && column > place));
+  };
+  for (const qsizetype other : {place + 1, place - 1})
+    if (place >= 0 && other >= 0 && other < width && isOther(other)) {
+      choice[other] = name->key;
+      break;
+    }
   return choice;
 }
 

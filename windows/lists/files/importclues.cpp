@@ -37,7 +37,7 @@ class ClueFinder {
         share_(double(sample_.size()) / double(std::max<qsizetype>(1, rows.size()))),
         list_(list),
         chosen_(chosen),
-        feeds_(feedsOf(chosen, list)) {
+        feeds_(feedsOf(sample_, chosen, list)) {
     for (const QStringList& row : sample_) chosen_.resize(std::max(chosen_.size(), row.size()));
     for (qsizetype i = 0; i < chosen_.size(); ++i) texts_ += textsOf(sample_, {i, 0});
   }
@@ -118,8 +118,8 @@ std::optional<Clue> ClueFinder::findByTexts(const RowIndex& index) const {
     if (mayTell(i)) take({i, index.columnNumber()}, texts_[i]);
   for (qsizetype i = 1; i < chosen_.size() && isNameOfPerson(index.column()); ++i)
     if (mayTell(i - 1) && mayTell(i)) {
-      const Feed halves{i - 1, index.columnNumber(), i};
-      take(halves, textsOf(sample_, halves));
+      for (const Feed& halves : {Feed{i - 1, index.columnNumber(), i}, Feed{i, index.columnNumber(), i - 1}})
+        take(halves, textsOf(sample_, halves));
     }
   return best;
 }
@@ -177,6 +177,13 @@ ColumnChoice withOwners(const QList<QStringList>& rows, const ColumnChoice& colu
     for (const qsizetype from : {clue.feed.from, clue.feed.second})
       if (from >= 0 && (chosen[from].isEmpty() || isNumber(chosen[from]))) chosen[from] = column.key;
   }
+  const QList<Feed> feeds = feedsOf(rows, chosen, destination);
+  const auto isFed = [&](qsizetype from) {
+    return std::ranges::any_of(feeds, [&](auto& feed) { return feed.from == from || feed.second == from; });
+  };
+  for (qsizetype i = 0; i < chosen.size(); ++i)
+    if (const int to = destination.column(chosen[i]); to > 0)
+      if (isNameOfPerson(destination.columnAt(to)) && !isFed(i)) chosen[i].clear();
   return chosen;
 }
 

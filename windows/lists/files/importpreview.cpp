@@ -372,10 +372,11 @@ QList<int> tmClipImport::linesThat(Target::Kind kind) const {
 QString tmClipImport::namesOf(const QList<int>& lines) const {
   static const QRegularExpression word("\\p{L}");
   const QList<QStringList> imported = rows();
+  const QList<Feed> feeds = destination_ ? feedsOf(imported, choices(), *destination_) : QList<Feed>();
   QStringList names;
   for (const int line : lines.mid(0, kUnknownNamed)) {
     QString name;
-    for (const Feed& feed : feedsOf(choices(), *destination_))
+    for (const Feed& feed : feeds)
       if (name.isEmpty() && destination_->columnAt(feed.to).names != grid::RowName::None)
         name = fedText(imported[line], feed);
     const auto words = std::ranges::find_if(imported[line], [](auto& text) { return text.contains(word); });
@@ -405,11 +406,11 @@ QString tmClipImport::question(const QList<QStringList>& imported, const ColumnC
   if (!targets_.doubts.isEmpty()) question += "\n\n" + shortened(targets_.doubts);
   if (!targets_.byPlace) return question;
   QStringList shares;
+  const QList<Feed> feeds = feedsOf(imported, columns, *destination_);
   for (qsizetype i = 0; i < imported.size(); ++i) {
     if (targets_.lines[i].kind != Target::Row) continue;
     QStringList values;
-    for (const Feed& feed : feedsOf(columns, *destination_))
-      values += fedText(imported[i], feed).simplified();
+    for (const Feed& feed : feeds) values += fedText(imported[i], feed).simplified();
     shares += rowName(*destination_, targets_.lines[i].row) + ": " + values.join(", ");
   }
   return question + "\n\nKhông có mã hay họ tên, nên ghi theo thứ tự dòng:\n" + shortened(shares);
@@ -420,7 +421,7 @@ void tmClipImport::update() {
   if (imported.isEmpty() || !destination_) return ShowInfoMsg("Không có dữ liệu để cập nhật");
   const ColumnChoice columns = choices();
   const auto isLocked = [&](const Feed& feed) { return destination_->columnAt(feed.to).locked; };
-  if (std::ranges::all_of(feedsOf(columns, *destination_), isLocked))
+  if (std::ranges::all_of(feedsOf(imported, columns, *destination_), isLocked))
     return ShowInfoMsg("Chưa xác định các cột để cập nhật dữ liệu - (Dòng 1)");
   keepChoices();
   decide();

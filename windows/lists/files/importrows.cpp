@@ -16,7 +16,39 @@ namespace lists {
 
 using grid::RowName;
 
-QList<Feed> feedsOf(const ColumnChoice& columns, const grid::Grid& destination) {
+namespace {
+
+/// Whether a column has the ends of most texts of another one.
+bool repeatsEnds(const QList<QStringList>& rows, qsizetype column, qsizetype other) {
+  qsizetype both = 0, ends = 0;
+  for (const QStringList& row : rows) {
+    const QString text = NameMatchKey(row.value(column)), whole = NameMatchKey(row.value(other));
+    if (text.isEmpty() || whole.isEmpty()) continue;
+    ++both;
+    ends += (' ' + whole).endsWith(' ' + text);
+  }
+  return 2 * ends > both;
+}
+
+/// Given names in a column of their own stand behind the others, wherever it is. Beside whole names they are
+/// there for sorting only.
+void addToName(Feed& name, qsizetype column, const QList<QStringList>& rows) {
+  const auto isGiven = [&](const QStringList& row) {
+    return nameForm(row.value(name.from)) == kGivenName && nameForm(row.value(column)) != kGivenName;
+  };
+  if (repeatsEnds(rows, column, name.from)) return;
+  if (repeatsEnds(rows, name.from, column))
+    name.from = column;
+  else if (std::ranges::any_of(rows, isGiven))
+    name.second = std::exchange(name.from, column);
+  else
+    name.second = column;
+}
+
+}  // namespace
+
+QList<Feed> feedsOf(const QList<QStringList>& rows, const ColumnChoice& columns,
+                    const grid::Grid& destination) {
   QList<Feed> feeds;
   for (qsizetype i = 0; i < columns.size(); ++i) {
     const int to = destination.column(columns[i]);
@@ -25,7 +57,7 @@ QList<Feed> feedsOf(const ColumnChoice& columns, const grid::Grid& destination) 
     if (same == feeds.end())
       feeds.append({i, to});
     else if (same->second < 0 && isNameOfPerson(destination.columnAt(to)))
-      same->second = i;
+      addToName(*same, i, rows);
     else
       throw Refusal("Hai cột cùng ghi vào cột \"" + destination.columnAt(to).caption + "\": chỉ chọn một.");
   }
@@ -105,7 +137,7 @@ bool isRetyped(const grid::Grid& destination, int row, int column, const QString
 
 Changes changesOf(const QList<QStringList>& rows, const ColumnChoice& columns, const grid::Grid& destination,
                   const QList<Target>& targets) {
-  const QList<Feed> feeds = feedsOf(columns, destination);
+  const QList<Feed> feeds = feedsOf(rows, columns, destination);
   Changes changes;
   for (qsizetype i = 0; i < rows.size(); ++i) {
     if (targets[i].kind != Target::Row) continue;

@@ -19,7 +19,7 @@ ImportedTable::ImportedTable(const QList<QStringList>& rows, const ColumnChoice&
     : rows_(rows),
       chosen_(chosen),
       list_(list),
-      feeds_(feedsOf(chosen, list)),
+      feeds_(feedsOf(rows, chosen, list)),
       aside_(linesAside(list)),
       headings_(findHeadings(rows, list)),
       numbers_(rows),

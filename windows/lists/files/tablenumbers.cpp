@@ -4,6 +4,8 @@
 
 namespace lists {
 
+constexpr qsizetype kMostCounts = 100;  ///< below all lists of a table; of running numbers more are short
+
 /// "(2)" stands under a heading, and a text with blanks and letters is a title or an address.
 TableNumbers::Kind TableNumbers::kindOf(const QString& text) {
   const QString cell = text.trimmed();
@@ -15,10 +17,15 @@ TableNumbers::Kind TableNumbers::kindOf(const QString& text) {
   return has([](QChar sign) { return sign.isSpace(); }) ? Kind::Words : Kind::Code;
 }
 
+/// As dates, telephones and codes are, but no count of people.
+bool TableNumbers::isLong(const QString& text) {
+  return std::ranges::count_if(text, [](QChar sign) { return sign.isDigit(); }) > 3;
+}
+
 /// Titles stand above the first number of a column, signatures below the last.
 TableNumbers::TableNumbers(const QList<QStringList>& rows) {
   struct Column {
-    qsizetype words = 0, numbers = 0, codes = 0, wordsSince = 0;
+    qsizetype words = 0, numbers = 0, codes = 0, wordsSince = 0, longOnes = 0;
     qsizetype filled() const { return std::max(numbers, codes); }
   };
   QList<Column> columns;
@@ -31,21 +38,24 @@ TableNumbers::TableNumbers(const QList<QStringList>& rows) {
       if (kind != Kind::Number && kind != Kind::Code) continue;
       column.words += std::exchange(column.wordsSince, 0);
       ++(kind == Kind::Number ? column.numbers : column.codes);
+      column.longOnes += isLong(row[i]);
     }
   }
   qsizetype most = 0;
   for (const Column& column : std::as_const(columns)) most = std::max(most, column.filled());
-  for (const auto& [words, numbers, codes, since] : std::as_const(columns)) {
+  for (const auto& [words, numbers, codes, since, longOnes] : std::as_const(columns)) {
     const qsizetype filled = std::max(numbers, codes);
     const bool areNumbers = 2 * filled > words + numbers + codes;
     kinds_ += !areNumbers ? Kind::Words : numbers > codes ? Kind::Number : Kind::Code;
     telling_ += areNumbers && 2 * filled > most;
+    const qsizetype counts = numbers + codes - longOnes;
+    areLong_ += longOnes > 0 && counts <= std::min(longOnes, kMostCounts);
   }
 }
 
 bool TableNumbers::areIn(const QStringList& row) const {
   for (qsizetype i = 0; i < std::min(row.size(), kinds_.size()); ++i)
-    if (telling_[i] && fits(i, row[i])) return true;
+    if (telling_[i] && fits(i, row[i]) && (!areLong_[i] || isLong(row[i]))) return true;
   return false;
 }
 

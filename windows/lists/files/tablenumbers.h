@@ -4,7 +4,8 @@
 namespace lists {
 
 /// Where most lines of a table have numbers: running ones, codes, dates, telephones, marks. Whoever has one
-/// there is a record; titles, headings and signatures have none.
+/// there is a record; titles, headings and signatures have none, and counts ("Nam | 5") are too short for a
+/// date or a telephone.
 class TableNumbers {
  public:
   explicit TableNumbers(const QList<QStringList>& rows);
@@ -16,9 +17,11 @@ class TableNumbers {
  private:
   enum class Kind : quint8 { Blank, Words, Number, Code };
   static Kind kindOf(const QString& text);
+  static bool isLong(const QString& text);
 
   QList<Kind> kinds_;  ///< by column
   QList<bool> telling_;
+  QList<bool> areLong_;  ///< but for the counts below
 };
 
 }  // namespace lists

@@ -1,6 +1,5 @@
 #include "windows/lists/menu/gridactions.h"
 
-#include <QCollator>
 #include <set>
 
 #include "grid/listing.h"
@@ -17,12 +16,13 @@ QList<ValueCount> countValues(const grid::Grid& grid, int column) {
   QHash<QString, int> counts;
   for (int row = 1; row <= grid.rowCount(); ++row)
     if (grid.isRowVisible(row) && !isHeadingRow(grid, row)) ++counts[grid.shownText(row, column)];
+  grid::Grid sorted;  // so that dates and numbers stand as in the list
+  sorted.setColumns(QList<grid::Column>{grid.columnAt(column)});
+  for (const auto [text, rows] : counts.asKeyValueRange()) sorted.setText(sorted.addRow(), 1, text);
+  sorted.sort({{1}});
   QList<ValueCount> values;
-  for (auto count = counts.cbegin(); count != counts.cend(); ++count) values.append({count.key(), *count});
-  QCollator order(QLocale(QLocale::Vietnamese));
-  order.setNumericMode(true);
-  std::sort(values.begin(), values.end(),
-            [&](const ValueCount& a, const ValueCount& b) { return order.compare(a.text, b.text) < 0; });
+  for (int row = 1; row <= sorted.rowCount(); ++row)
+    values.append({sorted.text(row, 1), counts[sorted.text(row, 1)]});
   return values;
 }
 

@@ -12,7 +12,7 @@ struct ValueCount {
   QString text;  ///< as the cells show it
   int rows = 0;
 };
-/// What stands in a column, in alphabetical order; headings and hidden rows don't count.
+/// What stands in a column, in its own order; headings and hidden rows don't count.
 QList<ValueCount> countValues(const grid::Grid& grid, int column);
 /// Hides the rows whose text in the column is none of these, and headings that are left without rows.
 void filterRows(grid::Grid& grid, int column, const QSet<QString>& kept);

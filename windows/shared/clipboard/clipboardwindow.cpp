@@ -50,6 +50,7 @@ udeClipboard::udeClipboard()
   layout()->addWidget(kinds);
   grid_ = addGrid({}, {});
   grid_->setEditable(false);
+  grid_->showWhole({"Hoten", "diaChi"});
   connect(grid_, &grid::Grid::activated, this, [this] { DoToolBar("edit"); });
   setContent(grid_);
   load();

@@ -3,6 +3,7 @@
 #include <QFileInfo>
 #include <QHBoxLayout>
 #include <QLabel>
+#include <QPainter>
 #include <QPushButton>
 #include <QToolButton>
 
@@ -18,6 +19,28 @@ namespace {
 
 constexpr int kHeight = 28;
 constexpr int kRoomForNames = 400;  ///< in a narrower window the place belongs to what waits for the user
+
+/// A long name takes two lines of smaller letters, or else as many words as have room.
+class SchoolName : public QLabel {
+ protected:
+  void paintEvent(QPaintEvent*) override {
+    QPainter painter(this);
+    constexpr int kWrapped = Qt::AlignVCenter | Qt::TextWordWrap;
+    const auto fits = [&](const QString& words) {
+      const QRect needed = painter.boundingRect(rect(), kWrapped, words);
+      return needed.width() <= width() && needed.height() <= height();
+    };
+    QString shown = text();
+    if (!fits(shown)) {
+      QFont smaller = font();
+      smaller.setPointSizeF(0.8 * smaller.pointSizeF());
+      painter.setFont(smaller);
+    }
+    for (qsizetype words = shown.count(' '); words > 0 && !fits(shown); --words)
+      shown = text().section(' ', 0, words - 1) + " …";
+    painter.drawText(rect(), kWrapped, shown);
+  }
+};
 
 QToolButton* pictureButton(const QString& tip) {
   auto* button = new QToolButton;
@@ -43,7 +66,7 @@ QPushButton* counter(const char* icon, const QString& tip, const QString& comman
 
 Banner::Banner()
     : logo_(pictureButton("Chọn Logo 100x100")),
-      name_(new QLabel),
+      name_(new SchoolName),
       header_(new QLabel),
       user_(new QLabel),
       butYeucau_(counter("mail", "Yêu cầu mới trên web", "sys_web")),
@@ -77,7 +100,7 @@ Banner::Banner()
 void Banner::showSchool() {
   const QString shortName = GetConfig("tengoitruong");
   name_->setText((shortName.isEmpty() ? QString(gDonVi).replace('|', ' ') : shortName).toUpper());
-  name_->setToolTip(gDiaChi);
+  name_->setToolTip((name_->text() + '\n' + gDiaChi).trimmed());
   user_->setText(gHoTen);
   user_->setToolTip(gTenDonVi);
   const QPixmap logo(iniFile().read("Option", "LogoTruong"));

@@ -26,6 +26,7 @@
 #include "windows/base/guarded.h"
 #include "windows/base/menucall.h"
 #include "windows/shared/dataupkeep.h"
+#include "windows/shell/dispatcher.h"
 #include "windows/shell/menu.h"
 
 using lookups::OrganisationTree;
@@ -272,6 +273,12 @@ TreeChoice LeftPanel::choice() const {
     choice.code.truncate(5);
   }
   return choice;
+}
+
+TreeChoice LeftPanel::choiceFor(const QString& key) const {
+  const Command* command = CommandRegistry::instance().find(key);
+  const bool ofGroup = pages_->currentWidget() == GridNhom_ && command && shell::takesGroup(*command);
+  return ofGroup ? groupIn(GridNhom_->currentRow()) : choice();
 }
 
 void LeftPanel::choose(const TreeChoice& node) {

@@ -30,6 +30,8 @@ class LeftPanel : public QWidget {
   void recount(const QStringList& codes);
   /// The node chosen last, also while the study groups are in front.
   TreeChoice choice() const;
+  /// The same for a command, but the study group in front if it can take one.
+  TreeChoice choiceFor(const QString& command) const;
   /// Chooses again what `choice` once gave.
   void choose(const TreeChoice& node);
   void LoadTreeNhom();

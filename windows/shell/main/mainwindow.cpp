@@ -181,14 +181,11 @@ void udeMain::uncover(QWidget& preview) {
 }
 
 void udeMain::connectParts() {
-  const auto run = [this](const ui::Tool& tool) { dispatcher_.run(tool.key, choice()); };
+  const auto run = [this](const ui::Tool& tool) { dispatcher_.run(tool.key, left_->choiceFor(tool.key)); };
   connect(ribbon_, &ui::Ribbon::triggered, this, run);
   connect(band_, &ui::CommandBar::triggered, this, run);
-  connect(ribbon_, &ui::Ribbon::escaped, this, [this] {
-    QWidget* back = area_->current() ? area_->current() : left_;
-    if (back->focusWidget()) back = back->focusWidget();  // where the keyboard was
-    back->setFocus();
-  });
+  connect(ribbon_, &ui::Ribbon::escaped, this,
+          [this] { ui::keyTaker(area_->current() ? *area_->current() : *left_)->setFocus(); });
   connect(left_, &LeftPanel::nodeChosen, this, [this](bool trains) { band_->setVisible("ql_sv", trains); });
   connect(left_, &LeftPanel::scopeRead, this, &udeMain::showCommands);
   connect(online_, &OnlinePanel::closed, online_, &QWidget::hide);
@@ -221,9 +218,8 @@ void udeMain::connectParts() {
 
 /// What is pressed beside the windows, and meant for the one in front, which gets the keyboard back with it.
 void udeMain::pressInFront(const QKeySequence& keys) {
-  QWidget* place = area_->current();
-  if (!place) return;
-  if (place->focusWidget()) place = place->focusWidget();
+  if (!area_->current()) return;
+  QWidget* place = ui::keyTaker(*area_->current());
   place->setFocus();
   QKeyEvent press(QEvent::KeyPress, keys[0].key(), keys[0].keyboardModifiers());
   if (area_->isAncestorOf(QApplication::focusWidget())) QCoreApplication::sendEvent(place, &press);

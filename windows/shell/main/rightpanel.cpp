@@ -129,6 +129,7 @@ QWidget* RightPanel::buildClipboard() {
   count_->setContentsMargins(6, 2, 6, 2);
   grid_ = list(withCaption(kClipColumns, "a3", options().tenGoiMaSV + "/Số HS"));
   grid_->setObjectName("Grid");
+  grid_->showWhole({"a2"});
   const auto recordIn = [this](int row) {
     return TreeChoice{.kind = "hs", .code = grid_->rowKey(row), .name = grid_->text(row, "a2")};
   };
