@@ -129,7 +129,7 @@ QMap<QString, Cost> printAll(const sql::Login& school, const QStringList& keys, 
 }
 
 /// A small school has no timetable of earlier terms. Both get a lesson with a teacher in every unit, and in
-/// each class one who has left; nobody has failed.
+/// each class one who has left; nobody has failed. Everybody has missed something in a study group.
 sql::Login schoolIn(const QTemporaryDir& folder, int students) {
   const sql::Login school = bench::schoolIn(folder, students);
   sql::Connection connection(school);
@@ -144,6 +144,9 @@ sql::Login schoolIn(const QTemporaryDir& folder, int students) {
       "update udeHoSoSV set luu = 1, lydoluu = 'LD02' where mahs in "
       "(select max(mahs) from udeHoSoSV where mahs like '1%' group by left(mahs, 10))");
   connection.exec("update udeVanBang set xeploai = N'Khá' where xeploai like N'Không%'");
+  connection.exec(
+      "insert into udeMienThi (mahs, mahp, vangLTK) select mahs, '10300019999', 1 from udeHoSoSV where mahs "
+      "like '1%'");
   return school;
 }
 

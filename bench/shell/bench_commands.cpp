@@ -95,6 +95,7 @@ void addCases(const sql::Login& school) {
     for (const QString& marks : markTables()) db().exec(statement.arg(marks), {marks.right(5)});
   };
   forEachMajor(forget);
+  forEachMajor("delete from %1 where mahp like 'LAN_' and right(maheso, 7) = '1030002' and left(mahs, 5) = ?");
   forEachMajor(fail);
   grades::ChuyenDiemLan1(
       grades::studentsOf("1", {"mahs in (select mahs from udeMienThi where mahp = '1030002' and Loai = 3)"}),

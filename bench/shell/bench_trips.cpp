@@ -53,7 +53,7 @@ int main(int argc, char** argv) {
     const TreeChoice choice = choiceFor(*CommandRegistry::instance().find(command));
     return [=] { runCommand(command, choice); };
   };
-  hold("opening the mark sheet", 26, open(grades::kMarkSheetCommand));
+  hold("opening the mark sheet", 28, open(grades::kMarkSheetCommand));
   hold("typing a mark", 14, [&, row = 0]() mutable {
     if (!latest<udeDiemNhap_QD22>(main).grid().editCell(++row, "KD01", "7"))
       throw std::runtime_error("the sheet takes no marks");
