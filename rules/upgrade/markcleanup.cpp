@@ -22,15 +22,21 @@ struct Rubbish {
 // In this order: what one line removes no longer counts for the next. A table has some hundred thousand rows
 // and hardly any rubbish, so each condition begins with what is quick to tell and rules out most of them.
 constexpr Rubbish kRubbish[] = {
-    {"Điểm tổng kết không có loại điểm", "(maheso = '' or maheso is null) and lan = 100 and len(mahp) = 7"},
+    // Alone it is what the transcripts tell.
+    {"Điểm tổng kết không có loại điểm",
+     "(maheso = '' or maheso is null) and lan = 100 and len(mahp) = 7 and (diem is null or exists (select 1 "
+     "from %1 o where o.mahs = %1.mahs and o.mahp = %1.mahp and o.lan = 100 and o.maheso <> '' and "
+     "o.diem is not null))"},
     {"Điểm không có mã học sinh", "mahs = '' or mahs is null"},
     {"Cột điểm thêm của lớp chưa có lần", "lan is null and len(mahs) = 10 and " ADDED_TEST},
     {"Ô trống của cột điểm thêm", "diem is null and len(mahs) = 12 and " TEST_MARK},
     {"Điểm của cột điểm thêm mà lớp không còn", TEST_MARK " and len(mahs) = 12 and %undefined"},
-    // A unit may have got another formula, or lost its own, since it was taught.
-    {"Điểm của loại điểm không có trong công thức nào",
+    // Units and the school may have got other formulas since the marks were given. Transcripts find sittings,
+    // averages and final marks by `lan`, whatever their kind.
+    {"Điểm của loại điểm không còn trong công thức và danh mục",
      "left(maheso, 2) = 'KD' and len(mahp) = 7 and len(mahs) = 12 and not (" ADDED_TEST
-     ") and maheso not in (select MaDiem from udeCongThuc where MaDiem is not null)"},
+     ") and isnull(lan, 0) not in (1, 2, 3, 97, 98, 99, 100) and maheso not in (select MaDiem from udeCongThuc "
+     "where MaDiem is not null) and maheso not in (select ma from udeTieuthuc where ma is not null)"},
     {"Dấu cấm thi kiểu cũ", "maheso = 'CAMTHI'"},
     {"Điểm của học sinh không còn hồ sơ",
      "mahs in (select o.mahs from %1 o group by o.mahs having len(o.mahs) = 12 and not exists (select 1 from "

@@ -33,6 +33,11 @@ void TestRepairs::soundMarksStay() {
   const upgrade::CleanupAccount account = upgrade::cleanMarkTables(db(), Cleanup::Trial);
   QCOMPARE(account.text(), QString());
   db().exec("update udeHocPhan set macongthuc = ''");  // since they were taught
+  db().exec("delete from udeCongThuc");
+  QCOMPARE(upgrade::cleanMarkTables(db(), Cleanup::Trial).text(), QString());
+  db().exec("delete from udeTieuthuc where ma = 'KD10'");
+  QCOMPARE(upgrade::cleanMarkTables(db(), Cleanup::Trial).text(), QString());
+  db().exec("update udediem10101 set maheso = '' where maheso = 'KD10'");
   QCOMPARE(upgrade::cleanMarkTables(db(), Cleanup::Trial).text(), QString());
 }
 
