@@ -20,6 +20,7 @@
 #include "widgets/dialogs.h"
 #include "windows/base/gridhelpers.h"
 #include "windows/exams/roundeditor.h"
+#include "windows/lists/menu/gridactions.h"
 #include "windows/shared/exams/examlist.h"
 
 using exams::Fill;
@@ -751,13 +752,17 @@ void QL_udePhongThi::CapNhatTui() {
                            .value_or(QString())
                            .toInt();
   if (envelope <= 0) return;
+  lists::Edits edits;
+  for (const int row : rows) edits.append({row, "tui", QString::number(envelope)});
+  edits = lists::decideEdits(*candidates_, edits);
   QList<exams::PaperChange> changes;
-  for (const int row : rows)
-    changes += exams::PaperChange{.candidate = candidates_->rowId(row), .line = row, .envelope = envelope};
+  for (const grid::Grid::Edit& edit : std::as_const(edits))
+    changes +=
+        exams::PaperChange{.candidate = candidates_->rowId(edit.row), .line = edit.row, .envelope = envelope};
   exams::SavePhachTui(round_.id, needSubject(), changes);
-  for (const int row : rows) {
-    candidates_->setNumber(row, "tui", envelope);
-    listed_[candidates_->rowId(row)].envelope = envelope;
+  for (const grid::Grid::Edit& edit : std::as_const(edits)) {
+    candidates_->setNumber(edit.row, "tui", envelope);
+    listed_[candidates_->rowId(edit.row)].envelope = envelope;
   }
   LoadTui();
 }

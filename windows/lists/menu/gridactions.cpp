@@ -157,10 +157,14 @@ Edits decide(const grid::Grid& grid, const std::function<Edits(const Replacing&)
       [&](const Replacing& decided) {
         Edits made = make(decided);
         QMap<QString, QString> having;
+        QStringList columns;
         for (const grid::Grid::Edit& edit : std::as_const(made))
-          if (const QString own = asks(edit) ? lostBy(grid, edit) : QString(); !own.isEmpty())
+          if (const QString own = asks(edit) ? lostBy(grid, edit) : QString(); !own.isEmpty()) {
             having.insert(placeOf(grid, edit), own);
-        requireDecided(decided, "Đã có nội dung khác:", having,
+            columns += grid.columnAt(edit.column).caption.simplified();
+          }
+        columns.removeDuplicates();
+        requireDecided(decided, "Đã có nội dung khác ở cột " + columns.join(", ") + ':', having,
                        [&](const QString& place) { return nameAt(grid, place.left(kRowDigits).toInt()); });
         made.removeIf([&](const auto& edit) { return decided.kept.contains(placeOf(grid, edit)); });
         edits = made;
