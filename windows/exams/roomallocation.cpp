@@ -68,7 +68,7 @@ bool askToSeatAnew(const exams::Placed& placed, const QList<exams::Numbered>& st
   QStringList question{"Đã có dữ liệu xếp phòng thi cho khóa thi này."};
   if (placed.coded) question += kLosesCodes;
   question += exams::linesOf(losing);
-  question += "Bạn muốn xóa trước khi xếp mới không?";
+  question += "Bạn muốn xóa trước khi xếp mới không? Nếu không, chỉ xếp những người chưa có phòng.";
   return AskLoss(question.join('\n'));
 }
 
