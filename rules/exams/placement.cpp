@@ -43,7 +43,7 @@ class Seating {
          db().query("select ID, mahs, mahp, SBD, phong from udeKhoaThiCT where " + where.sql + " order by ID",
                     where.values))
       stored_[row.text(1).trimmed()] +=
-          Row{row[0].integer(), lookupKey(row.text(2)), row.text(3), lookupKey(row.text(4))};
+          Row{row[0].integer(), lookupKey(row.text(2)), row.text(3), row.text(4).trimmed()};
     for (const QString& subject : sitting.subjects) {
       const Admission admission(sitting.round, subject, codes);
       for (const QString& student : std::as_const(codes)) {
@@ -83,10 +83,20 @@ class Seating {
     QHash<QString, int> taken;
     for (const QList<Row>& rows : std::as_const(staying)) {
       QSet<QString> rooms;
-      for (const Row& row : rows) rooms += row.room;
+      for (const Row& row : rows) rooms += lookupKey(row.room);
       for (const QString& room : rooms) ++taken[room];
     }
     return taken;
+  }
+
+  /// The rooms that some of them would leave for this one.
+  QMap<QString, QString> leftFor(const SeatedRoom& room, const QList<Numbered>& students) const {
+    QMap<QString, QString> rooms;
+    for (const Numbered& one : students)
+      for (const Row& row : stored_.value(one.student))
+        if (!row.room.isEmpty() && lookupKey(row.room) != lookupKey(room.name))
+          rooms.insert(one.student, row.room);
+    return rooms;
   }
 
   void seat(const Numbered& one, const SeatedRoom& room) {
@@ -287,10 +297,14 @@ int placeAll(const Sitting& sitting, const QList<Numbered>& students, const QLis
 }
 
 void placeInRoom(const Sitting& sitting, const QList<Numbered>& students, const SeatedRoom& room,
-                 Remarks* remarks) {
+                 Remarks* remarks, const std::optional<Replacing>& decided) {
   ExamChange change(sitting.round);
   Seating seating(sitting, students);
-  const QList<Numbered> coming = seating.coming(students);
+  QList<Numbered> coming = seating.coming(students);
+  if (decided) {
+    requireDecided(*decided, "Đã có phòng thi khác:", seating.leftFor(room, coming));
+    coming = without(decided->kept, coming);
+  }
   const int free = room.seats - seating.takenWithout(coming).value(lookupKey(room.name));
   if (room.seats > 0 && coming.size() > free)
     throw Refusal(QString("Phòng %1 chỉ còn %2 ghế.").arg(room.name).arg(std::max(free, 0)));

@@ -2,6 +2,7 @@
 #include <optional>
 
 #include "rules/common/joining.h"
+#include "rules/common/replacing.h"
 #include "rules/exams/admission.h"
 
 // Seats in the rooms of a round. A student has one row for each subject: placing again moves it, with its
@@ -51,9 +52,10 @@ enum class Earlier : bool { Keep, Delete };
 int placeAll(const Sitting& sitting, const QList<Numbered>& students, const QList<SeatedRoom>& rooms,
              Fill fill, Earlier earlier, Remarks* remarks = nullptr, const std::optional<Placed>& seen = {});
 
-/// Refuses more than the room has seats for, where it names any.
+/// Refuses more than the room has seats for, where it names any. With a `decided` it throws `WouldReplace`
+/// for who has another room, else he moves.
 void placeInRoom(const Sitting& sitting, const QList<Numbered>& students, const SeatedRoom& room,
-                 Remarks* remarks = nullptr);
+                 Remarks* remarks = nullptr, const std::optional<Replacing>& decided = {});
 void takeOutOfRoom(const Sitting& sitting, const QStringList& students, const QString& room);
 
 /// All subjects with their codes and envelopes, as far as the user's scope reaches.

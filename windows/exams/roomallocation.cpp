@@ -691,9 +691,11 @@ void QL_udePhongThi::ThemVaoPhong() {
   if (room.name.isEmpty()) throw Refusal("Phải chọn phòng thi");
   if (room.order == 0) throw Refusal("Cần cập nhật số thứ tự phòng thi");
   const QList<int> rows = chosenRows(*students_);
-  if (!AskYesNo(QString("Chắc chắn xếp %1 Sinh viên vào phòng: %2").arg(rows.size()).arg(room.name))) return;
   exams::Remarks remarks;
-  exams::placeInRoom(sitting(), numbered(rows), room, &remarks);
+  const Replacing decided = askBeforeReplacing(
+      [&](const Replacing& now) { exams::placeInRoom(sitting(), numbered(rows), room, &remarks, now); },
+      QString("Chắc chắn xếp %1 Sinh viên vào phòng: %2").arg(rows.size()).arg(room.name));
+  if (!decided.confirmed) return;
   grid::Grid::keepPlaces([&] { hideStudents(rows); });
   roomChosen();
   recountRooms();
