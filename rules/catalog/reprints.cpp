@@ -3,6 +3,7 @@
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/persons/meantfor.h"
+#include "sql/columntexts.h"
 
 namespace catalog {
 
@@ -24,15 +25,21 @@ void requireReprints(const Replacing& decided, const QMap<QString, QString>& ren
     return toldBy.values(student.left(kClassCode)) + toldBy.values(student.left(kMajorCode));
   };
   QStringList students;
-  for (const sql::Row row : db().query("select mahs from udeHoSoSV"))
-    if (const QString student = row.text(0).trimmed(); !toldOf(student).isEmpty()) students += student;
+  for (const int length : {kClassCode, kMajorCode}) {
+    QStringList prefixes = toldBy.uniqueKeys();
+    prefixes.removeIf([=](const QString& prefix) { return prefix.size() != length; });
+    for (const sql::InList& some : sql::inLists(prefixes))
+      students += sql::codesIn(
+          db().query(QString("select mahs from udeHoSoSV where left(mahs, %1) in ").arg(length) + some.sql,
+                     some.values));
+  }
   QMap<QString, int> graduates;
   for (const QString& student : graduatesAmong(students))
     for (const QString& code : toldOf(student)) ++graduates[code];
   QMap<QString, QString> counts;
   for (const auto& [code, count] : graduates.asKeyValueRange())
     counts.insert(code, QString("%1 người đã tốt nghiệp").arg(count));
-  requireDecided(decided, "Giấy tờ in lại sẽ theo tên và số tín chỉ mới:", counts,
+  requireDecided(decided, "Giấy tờ in lại sẽ theo nội dung mới:", counts,
                  [&](const QString& code) { return renamed[code]; });
 }
 

@@ -43,7 +43,7 @@ class Seating {
          db().query("select ID, mahs, mahp, SBD, phong from udeKhoaThiCT where " + where.sql + " order by ID",
                     where.values))
       stored_[row.text(1).trimmed()] +=
-          Row{row[0].integer(), lookupKey(row.text(2)), row.text(3), lookupKey(row.text(4))};
+          Row{row[0].integer(), lookupKey(row.text(2)), row.text(3), row.text(4).trimmed()};
     for (const QString& subject : sitting.subjects) {
       const Admission admission(sitting.round, subject, codes);
       for (const QString& student : std::as_const(codes)) {
@@ -67,6 +67,14 @@ class Seating {
   }
 
   bool isPlaced(const QString& student) const { return stored_.contains(student); }
+  /// In each subject that he sits.
+  bool hasSeats(const Numbered& one) const {
+    const QList<Row> rows = stored_.value(one.student);
+    return std::ranges::all_of(sitting_.subjects, [&](const QString& subject) {
+      return barred_.contains(one.student + lookupKey(subject)) ||
+             std::ranges::find(rows, lookupKey(subject), &Row::subject) != rows.end();
+    });
+  }
 
   /// How many sit in each room, by `lookupKey`, when these students have left theirs.
   QHash<QString, int> takenWithout(const QList<Numbered>& leaving) const {
@@ -75,10 +83,20 @@ class Seating {
     QHash<QString, int> taken;
     for (const QList<Row>& rows : std::as_const(staying)) {
       QSet<QString> rooms;
-      for (const Row& row : rows) rooms += row.room;
+      for (const Row& row : rows) rooms += lookupKey(row.room);
       for (const QString& room : rooms) ++taken[room];
     }
     return taken;
+  }
+
+  /// The rooms that some of them would leave for this one.
+  QMap<QString, QString> leftFor(const SeatedRoom& room, const QList<Numbered>& students) const {
+    QMap<QString, QString> rooms;
+    for (const Numbered& one : students)
+      for (const Row& row : stored_.value(one.student))
+        if (!row.room.isEmpty() && lookupKey(row.room) != lookupKey(room.name))
+          rooms.insert(one.student, row.room);
+    return rooms;
   }
 
   void seat(const Numbered& one, const SeatedRoom& room) {
@@ -107,12 +125,21 @@ class Seating {
     numbers_ += lookupKey(number);
   }
 
+  /// Who stays in his seat may have got another number.
+  void renumber(const Numbered& one) {
+    if (!one.renumbered) return;
+    for (const Row& row : stored_.take(one.student)) renumbered_ += sql::Params{one.number, row.id};
+    if (numbers_.contains(lookupKey(one.number))) refuseNumber(one.number);
+    numbers_ += lookupKey(one.number);
+  }
+
   void store() const {
     for (const QList<Row>& rows : stored_)
       for (const Row& row : rows)
         if (numbers_.contains(lookupKey(row.number))) refuseNumber(row.number);
     db().execMany("delete from udeKhoaThiCT where ID = ?", doubles_);
     db().execMany("update udeKhoaThiCT set SBD = ?, phong = ?, sttPhong = ? where ID = ?", moves_);
+    db().execMany("update udeKhoaThiCT set SBD = ? where ID = ?", renumbered_);
     db().execMany(
         "insert into udeKhoaThiCT (SBD, phong, sttPhong, maKT, mahs, mahp, SoDiem) "
         "values (?, ?, ?, ?, ?, ?, ?)",
@@ -135,7 +162,7 @@ class Seating {
   QSet<QString> barred_;                       ///< student and subject that he doesn't sit here
   QHash<QString, QHash<QString, int>> marks_;  ///< by subject and student, so far
   Remarks remarks_;
-  QList<sql::Params> doubles_, moves_, additions_;
+  QList<sql::Params> doubles_, moves_, renumbered_, additions_;
 };
 
 QList<QList<Numbered>> classRuns(const QList<Numbered>& students) {
@@ -171,7 +198,7 @@ QList<Numbered> seatByClass(Seating& seating, const QList<Numbered>& students, Q
   for (const QList<Numbered>& run : classRuns(students)) {
     const QHash<QString, int> taken = seating.takenWithout(run);
     const auto room = std::ranges::find_if(rooms, [&](const SeatedRoom& one) {
-      return one.seats == 0 || run.size() <= one.seats - taken.value(lookupKey(one.name));
+      return !taken.contains(lookupKey(one.name)) && (one.seats == 0 || run.size() <= one.seats);
     });
     if (room == rooms.end()) {
       left += run;
@@ -181,6 +208,19 @@ QList<Numbered> seatByClass(Seating& seating, const QList<Numbered>& students, Q
     rooms.erase(room);
   }
   return left;
+}
+
+/// Takes out who keeps his seat, or the classes that do, and gives them.
+QList<Numbered> takeSeated(const Seating& seating, QList<Numbered>& students, Fill fill) {
+  const auto hasSeats = [&](const Numbered& one) { return seating.hasSeats(one); };
+  QList<Numbered> seated, others;
+  if (fill == Fill::BySeats)
+    for (const Numbered& one : std::as_const(students)) (hasSeats(one) ? seated : others) += one;
+  else
+    for (const QList<Numbered>& run : classRuns(students))
+      (std::ranges::all_of(run, hasSeats) ? seated : others) += run;
+  students = others;
+  return seated;
 }
 
 }  // namespace
@@ -244,9 +284,11 @@ int placeAll(const Sitting& sitting, const QList<Numbered>& students, const QLis
   if (earlier == Earlier::Delete && seen && placedIn(sitting) != *seen)
     throw Refusal("Chỗ thi hoặc số phách vừa được đổi ở máy khác. Hãy xếp phòng lại.");
   Seating seating(sitting, students, earlier);
-  const QList<Numbered> coming = seating.coming(students);
+  QList<Numbered> coming = seating.coming(students);
+  const QList<Numbered> seated = takeSeated(seating, coming, fill);  // nobody after `Earlier::Delete`
   const QList<Numbered> left =
       fill == Fill::BySeats ? seatInOrder(seating, coming, rooms) : seatByClass(seating, coming, rooms);
+  for (const Numbered& one : seated) seating.renumber(one);
   seating.store();
   if (remarks) *remarks = seating.remarks();
   change.commit();
@@ -255,10 +297,14 @@ int placeAll(const Sitting& sitting, const QList<Numbered>& students, const QLis
 }
 
 void placeInRoom(const Sitting& sitting, const QList<Numbered>& students, const SeatedRoom& room,
-                 Remarks* remarks) {
+                 Remarks* remarks, const std::optional<Replacing>& decided) {
   ExamChange change(sitting.round);
   Seating seating(sitting, students);
-  const QList<Numbered> coming = seating.coming(students);
+  QList<Numbered> coming = seating.coming(students);
+  if (decided) {
+    requireDecided(*decided, "Đã có phòng thi khác:", seating.leftFor(room, coming));
+    coming = without(decided->kept, coming);
+  }
   const int free = room.seats - seating.takenWithout(coming).value(lookupKey(room.name));
   if (room.seats > 0 && coming.size() > free)
     throw Refusal(QString("Phòng %1 chỉ còn %2 ghế.").arg(room.name).arg(std::max(free, 0)));

@@ -2,6 +2,7 @@
 #include <optional>
 
 #include "rules/common/joining.h"
+#include "rules/common/replacing.h"
 #include "rules/exams/admission.h"
 
 // Seats in the rooms of a round. A student has one row for each subject: placing again moves it, with its
@@ -44,15 +45,17 @@ int countClassRuns(const QList<Numbered>& students);
 
 enum class Fill : bool { BySeats, ByClass };
 enum class Earlier : bool { Keep, Delete };
-/// Fills the rooms in the order given, none beyond its seats, and counts who has no room afterwards. By
-/// class, each goes whole into the first unused room that holds it or names no seats. Of earlier rows only
+/// Fills the rooms in the order given, none beyond its seats, and counts who has no room afterwards. Who has
+/// one already stays there. By class, each that isn't seated yet goes whole into the first unused room that
+/// holds it or names no seats. Of earlier rows only
 /// those within the user's scope are deleted; refuses when others than the user has `seen` would go.
 int placeAll(const Sitting& sitting, const QList<Numbered>& students, const QList<SeatedRoom>& rooms,
              Fill fill, Earlier earlier, Remarks* remarks = nullptr, const std::optional<Placed>& seen = {});
 
-/// Refuses more than the room has seats for, where it names any.
+/// Refuses more than the room has seats for, where it names any. With a `decided` it throws `WouldReplace`
+/// for who has another room, else he moves.
 void placeInRoom(const Sitting& sitting, const QList<Numbered>& students, const SeatedRoom& room,
-                 Remarks* remarks = nullptr);
+                 Remarks* remarks = nullptr, const std::optional<Replacing>& decided = {});
 void takeOutOfRoom(const Sitting& sitting, const QStringList& students, const QString& room);
 
 /// All subjects with their codes and envelopes, as far as the user's scope reaches.

@@ -343,8 +343,7 @@ void ChuyenKeHoachVaoLop(const QString& plan, const Node& node, const std::optio
       if (inTerm || (!stays && !recordOf.contains(unit))) recordOf.insert(unit, record);
       position = std::max(position, row.integer("stt"));
     }
-    if (!postponed.isEmpty() && decided && !(decided->allowed + decided->kept).contains(classCode))
-      lost.insert(classCode, postponed.join(", "));
+    if (!postponed.isEmpty()) lost.insert(classCode, postponed.join(", "));
     for (const QString& unit : units) {
       const int record = recordOf.contains(unit) ? recordOf[unit] : own.addRow();
       if (own.isAdded(record)) {
@@ -355,8 +354,9 @@ void ChuyenKeHoachVaoLop(const QString& plan, const Node& node, const std::optio
       if (own.row(record).integer("lanhb") != term) own.set(record, "lanhb", term);
     }
   }
-  if (!lost.isEmpty())
-    throw WouldReplace(
+  if (decided)
+    requireDecided(
+        *decided,
         "Những học phần sau không có trong kế hoạch học kỳ này, sẽ bị bỏ khỏi kế hoạch thực tế của lớp:",
         lost, GetLopHPInfo);
   own.update();

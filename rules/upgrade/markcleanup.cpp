@@ -2,7 +2,6 @@
 
 #include "rules/common/codes.h"
 #include "rules/common/lookups/categories.h"
-#include "rules/common/persons/addedtests.h"
 #include "rules/upgrade/marktables.h"
 #include "sql/lock.h"
 #include "widgets/progress.h"
@@ -12,25 +11,31 @@ namespace {
 
 /// Of a test that teachers have added.
 #define ADDED_TEST "left(right(maheso, 5), 4) in ('KDZZ', 'KD~~')"
-#define TEST_MARK "len(maheso) = 5 and " ADDED_TEST
 
 struct Rubbish {
   const char* what;
-  const char* condition;  ///< "%1" is the mark table, "%undefined" that nobody defines a mark's test
+  const char* condition;  ///< "%1" is the mark table
 };
 
 // In this order: what one line removes no longer counts for the next. A table has some hundred thousand rows
 // and hardly any rubbish, so each condition begins with what is quick to tell and rules out most of them.
 constexpr Rubbish kRubbish[] = {
-    {"Điểm tổng kết không có loại điểm", "(maheso = '' or maheso is null) and lan = 100 and len(mahp) = 7"},
+    // Alone it is what the transcripts tell.
+    {"Điểm tổng kết không có loại điểm",
+     "(maheso = '' or maheso is null) and lan = 100 and len(mahp) = 7 and (diem is null or exists (select 1 "
+     "from %1 o where o.mahs = %1.mahs and o.mahp = %1.mahp and o.lan = 100 and o.maheso <> '' and "
+     "o.diem is not null))"},
     {"Điểm không có mã học sinh", "mahs = '' or mahs is null"},
     {"Cột điểm thêm của lớp chưa có lần", "lan is null and len(mahs) = 10 and " ADDED_TEST},
-    {"Ô trống của cột điểm thêm", "diem is null and len(mahs) = 12 and " TEST_MARK},
-    {"Điểm của cột điểm thêm mà lớp không còn", TEST_MARK " and len(mahs) = 12 and %undefined"},
-    // A unit may have got another formula, or lost its own, since it was taught.
-    {"Điểm của loại điểm không có trong công thức nào",
+    // One with a mark counts in the mean and is shown, also where nobody defines its column any more.
+    {"Ô trống của cột điểm thêm", "diem is null and len(maheso) = 5 and len(mahs) = 12 and " ADDED_TEST},
+    // Units and the school may have got other formulas since the marks were given. Transcripts find sittings,
+    // averages and final marks by `lan`, whatever their kind.
+    {"Điểm của loại điểm không còn trong công thức và danh mục",
      "left(maheso, 2) = 'KD' and len(mahp) = 7 and len(mahs) = 12 and not (" ADDED_TEST
-     ") and maheso not in (select MaDiem from udeCongThuc where MaDiem is not null)"},
+     ") and isnull(lan, 0) not in (1, 2, 3, 97, 98, 99, 100) and maheso not in (select MaDiem from "
+     "udeCongThuc where MaDiem is not null) and maheso not in (select ma from udeTieuthuc where ma is not "
+     "null)"},
     {"Dấu cấm thi kiểu cũ", "maheso = 'CAMTHI'"},
     {"Điểm của học sinh không còn hồ sơ",
      "mahs in (select o.mahs from %1 o group by o.mahs having len(o.mahs) = 12 and not exists (select 1 from "
@@ -47,29 +52,19 @@ constexpr Rubbish kRubbish[] = {
 };
 
 #undef ADDED_TEST
-#undef TEST_MARK
 
-QString conditionOf(const Rubbish& rubbish, const QString& table) {
-  // Whoever defines tests for a student, as `AddedTests` has it. The class where he studies a unit again may
-  // be of another major, whose table isn't at hand, so there his marks stay.
-  QString undefined;
-  for (const char* owners : {"= left(%1.mahs, 10)", "= left(%1.mahs, 5)",
-                             "in (select g.malopHP from udeLopHocPhanCT g where g.mahs = %1.mahs)"})
-    undefined += QString("not exists (select 1 from %1 c where c.mahs ") + owners +
-                 " and c.mahp = %1.mahp and right(c.maheso, 5) = %1.maheso and " + definesTest("c") +
-                 ") and ";
-  undefined += "not exists (select 1 from udeHocLai r where r.mahs = %1.mahs and r.mahp = %1.mahp)";
-  return QString(rubbish.condition).replace("%undefined", undefined).replace("%1", table);
-}
-
-/// Rows of the first and second sitting say so in `lan`, too.
+/// Rows of the first and second sitting say so in `lan`, too. One of two such rows would be taken for a
+/// double.
 qint64 correctSittings(sql::Connection& connection, const QString& table) {
   qint64 corrected = 0;
   for (const Category& component : ::categories("KD"))
     if (component.weight == 1 || component.weight == 2)
-      corrected +=
-          connection.exec("update " + table + " set lan = ? where maheso = ? and (lan <> ? or lan is null)",
-                          {int(component.weight), component.code, int(component.weight)});
+      corrected += connection.exec(
+          QString("update %1 set lan = ? where maheso = ? and (lan <> ? or lan is null) and "
+                  "not exists (select 1 from %1 o where o.mahs = %1.mahs and o.mahp = %1.mahp "
+                  "and o.maheso = %1.maheso and o.ID <> %1.ID)")
+              .arg(table),
+          {int(component.weight), component.code, int(component.weight)});
   return corrected;
 }
 
@@ -103,8 +98,8 @@ CleanupAccount cleanMarkTables(sql::Connection& connection, Cleanup run) {
       const sql::Lock lock(connection, "marks " + name.right(kMajorCode));  // as whoever writes marks
       ofTable.corrected += correctSittings(connection, table);
       for (size_t i = 0; i < std::size(kRubbish); ++i)
-        ofTable.removed[i].rows +=
-            connection.exec("delete from " + table + " where " + conditionOf(kRubbish[i], table));
+        ofTable.removed[i].rows += connection.exec("delete from " + table + " where " +
+                                                   QString(kRubbish[i].condition).replace("%1", table));
       if (run == Cleanup::Real) transaction.commit();
       account = ofTable;
     } catch (const sql::Error& failure) {

@@ -150,10 +150,19 @@ QStringList numberClass() {
   list->DoToolBar("SBD");
   return shown(list->grid(), "mahs", people);
 }
+/// Whoever corrects one candidate isn't asked about others.
 QStringList seatOne() {
   const QStringList people = fourOf(kFirstYear);
   const auto list = examList(people);
   list->grid().editCell(1, "Phong", "A102");
+  return shown(list->grid(), "Phong", people);
+}
+QStringList copyRoom() {
+  const QStringList people = fourOf(kFirstYear);
+  const auto list = examList(people);
+  list->grid().editCell(1, "Phong", "A102");
+  list->grid().setCurrentCell(1, "Phong");
+  list->DoToolBar("copy");
   return shown(list->grid(), "Phong", people);
 }
 
@@ -219,7 +228,8 @@ QStringList transferMarks() {
     if (result.score && people.size() < 4) people += result.student.code;
   db().exec("delete from udediem" + classCode.left(5) + " where mahp = ?", {course.code});
   const QString column = online::componentOf(online::LoadMarkColumns(course.code).first().key);
-  online::TransferQuizMarks(course.code, column, {{people[0], 9.5}, {people[1], 9.5}});
+  for (int i = 0; i < 2; ++i)  // the second time nobody has another one
+    online::TransferQuizMarks(course.code, column, {{people[0], 9.46}, {people[1], 9.46}});
 
   frmAdmin_TracNghiem window;
   showUp(window);
@@ -290,7 +300,8 @@ const Tool kTools[] = {
     {"student numbers", numberStudents, {"S01", "S02", "ABC1", "ABC2"}, "S01"},
     {"English names", translateNames, {"Anna", "Anna", "Do Anh", "Do Anh"}, "Anna"},
     {"numbers of a class's exam", numberClass, {"X1", "X2", "000001", "000002"}, "X1"},
-    {"a candidate's room", seatOne, {"A102", "A101", "A102", "A102"}, "A101"},
+    {"a candidate's room", seatOne, {"A102", "A101", "A102", "A102"}, ""},
+    {"a room for all", copyRoom, {"A102", "A101", "A102", "A102"}, "A101"},
     {"numbers of a round", numberRound, {"X1", "X2", "000001", "000002"}, "X1"},
     {"fees of a retake", copyFee, {"50000", "70000", "50000", "50000"}, "70"},
     {"attempts of a retake", copyAttempt, {"2", "3", "2", "2"}, "3"},

@@ -102,6 +102,14 @@ class ExamWindows : public QObject {
     window.DoToolBar("Them");
     QCOMPARE(rooms.text(1, "sl"), "5");
     QVERIFY(window.students().selectedRows().isEmpty());
+    window.DoToolBar("refresh");
+    window.students().select({1, 1, students, 1});
+    rooms.setCurrentCell(2, "phong");
+    answers.give(false);  // to who sits in the first room
+    window.DoToolBar("Them");
+    QVERIFY2(answers.shown.last().contains(": " + rooms.text(1, "phong")), qPrintable(answers.shown.last()));
+    QCOMPARE(rooms.text(1, "sl") + '+' + rooms.text(2, "sl"), QString("5+%1").arg(students - 5));
+    rooms.setCurrentCell(1, "phong");
 
     window.candidates().select({1, 1, 5, 1});
     answers.give("7");

@@ -141,6 +141,15 @@ class Placement : public QObject {
     QCOMPARE(seating(sitting_), "ABB");
   }
 
+  void latecomersMoveNobody() {
+    const QList<Numbered> all = madeUp(5);
+    placeAll(sitting_, all.last(4), {kA, kB}, Fill::BySeats, Earlier::Keep);
+    QCOMPARE(placeAll(sitting_, all, {kA, kB}, Fill::BySeats, Earlier::Keep), 0);
+    QCOMPARE(seating(sitting_), "BAAAB");
+    QCOMPARE(placeAll(sitting_, all, {kB, kA}, Fill::ByClass, Earlier::Keep), 0);
+    QCOMPARE(seating(sitting_), "BAAAB");
+  }
+
   void givesEachClassARoom() {
     const QList<Numbered> students{{kFirstYear + "01", "1"},
                                    {kOtherFaculty + "01", "2"},

@@ -363,7 +363,7 @@ class Plans : public QObject {
     Answers answers;
     udeKehoach window(kClassNode);
     for (const bool drop : {false, true}) {
-      for (const bool answer : {true, true, drop}) answers.give(answer);
+      for (const bool answer : {true, drop}) answers.give(answer);
       window.DoToolBar("movevaoLop");
       QVERIFY2(answers.shown.last().contains(GetLopHPInfo(kClass) + ": " + name),
                qPrintable(answers.shown.last()));

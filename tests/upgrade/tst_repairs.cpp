@@ -33,6 +33,11 @@ void TestRepairs::soundMarksStay() {
   const upgrade::CleanupAccount account = upgrade::cleanMarkTables(db(), Cleanup::Trial);
   QCOMPARE(account.text(), QString());
   db().exec("update udeHocPhan set macongthuc = ''");  // since they were taught
+  db().exec("delete from udeCongThuc");
+  QCOMPARE(upgrade::cleanMarkTables(db(), Cleanup::Trial).text(), QString());
+  db().exec("delete from udeTieuthuc where ma = 'KD10'");
+  QCOMPARE(upgrade::cleanMarkTables(db(), Cleanup::Trial).text(), QString());
+  db().exec("update udediem10101 set maheso = '' where maheso = 'KD10'");
   QCOMPARE(upgrade::cleanMarkTables(db(), Cleanup::Trial).text(), QString());
 }
 
@@ -48,12 +53,13 @@ void TestRepairs::rubbishGoes_data() {
   QTest::newRow("final mark without component") << kStudent        << unit      << ""                    << QVariant(100) << QVariant(5.0) << 1;
   QTest::newRow("nobody's mark")                << ""              << unit      << "KD01"                << QVariant(1)   << QVariant(5.0) << 1;
   QTest::newRow("empty test")                   << kStudent        << unit      << "KDZZ0"               << QVariant(4)   << QVariant()    << 1;
-  QTest::newRow("test of a missing column")     << kStudent        << unit      << "KDZZ7"               << QVariant(4)   << QVariant(5.0) << 1;
+  QTest::newRow("test of a missing column")     << kStudent        << unit      << "KDZZ7"               << QVariant(4)   << QVariant(5.0) << 0;
   QTest::newRow("column without lan")           << kClass          << unit      << "HS1KDZZ8"            << QVariant()    << QVariant()    << 1;
   QTest::newRow("component of no formula")      << kStudent        << unit      << "KDXX"                << QVariant(4)   << QVariant(5.0) << 1;
   QTest::newRow("student without record")       << "1010124A2199"  << unit      << "KD01"                << QVariant(1)   << QVariant(5.0) << 1;
   QTest::newRow("set aside for nothing")        << kStudent        << "LAN1"    << "KD01 1019999"        << QVariant(1)   << QVariant(5.0) << 0;
   QTest::newRow("the same mark twice")          << kStudent        << unit      << "KD10"                << QVariant(100) << QVariant(1.5) << 1;
+  QTest::newRow("another sitting's mark")       << kStudent        << unit      << "KD01"                << QVariant(2)   << QVariant(5.0) << 0;
   QTest::newRow("a new column of the class")    << kClass          << unit      << "HS1KDZZ8"            << QVariant(5)   << QVariant()    << 0;
   // clang-format on
 }

@@ -20,6 +20,7 @@
 #include "widgets/dialogs.h"
 #include "windows/base/gridhelpers.h"
 #include "windows/exams/roundeditor.h"
+#include "windows/lists/menu/gridactions.h"
 #include "windows/shared/exams/examlist.h"
 
 using exams::Fill;
@@ -67,7 +68,7 @@ bool askToSeatAnew(const exams::Placed& placed, const QList<exams::Numbered>& st
   QStringList question{"Đã có dữ liệu xếp phòng thi cho khóa thi này."};
   if (placed.coded) question += kLosesCodes;
   question += exams::linesOf(losing);
-  question += "Bạn muốn xóa trước khi xếp mới không?";
+  question += "Bạn muốn xóa trước khi xếp mới không? Nếu không, chỉ xếp những người chưa có phòng.";
   return AskLoss(question.join('\n'));
 }
 
@@ -690,9 +691,11 @@ void QL_udePhongThi::ThemVaoPhong() {
   if (room.name.isEmpty()) throw Refusal("Phải chọn phòng thi");
   if (room.order == 0) throw Refusal("Cần cập nhật số thứ tự phòng thi");
   const QList<int> rows = chosenRows(*students_);
-  if (!AskYesNo(QString("Chắc chắn xếp %1 Sinh viên vào phòng: %2").arg(rows.size()).arg(room.name))) return;
   exams::Remarks remarks;
-  exams::placeInRoom(sitting(), numbered(rows), room, &remarks);
+  const Replacing decided = askBeforeReplacing(
+      [&](const Replacing& now) { exams::placeInRoom(sitting(), numbered(rows), room, &remarks, now); },
+      QString("Chắc chắn xếp %1 Sinh viên vào phòng: %2").arg(rows.size()).arg(room.name));
+  if (!decided.confirmed) return;
   grid::Grid::keepPlaces([&] { hideStudents(rows); });
   roomChosen();
   recountRooms();
@@ -751,13 +754,17 @@ void QL_udePhongThi::CapNhatTui() {
                            .value_or(QString())
                            .toInt();
   if (envelope <= 0) return;
+  lists::Edits edits;
+  for (const int row : rows) edits.append({row, "tui", QString::number(envelope)});
+  edits = lists::decideEdits(*candidates_, edits);
   QList<exams::PaperChange> changes;
-  for (const int row : rows)
-    changes += exams::PaperChange{.candidate = candidates_->rowId(row), .line = row, .envelope = envelope};
+  for (const grid::Grid::Edit& edit : std::as_const(edits))
+    changes +=
+        exams::PaperChange{.candidate = candidates_->rowId(edit.row), .line = edit.row, .envelope = envelope};
   exams::SavePhachTui(round_.id, needSubject(), changes);
-  for (const int row : rows) {
-    candidates_->setNumber(row, "tui", envelope);
-    listed_[candidates_->rowId(row)].envelope = envelope;
+  for (const grid::Grid::Edit& edit : std::as_const(edits)) {
+    candidates_->setNumber(edit.row, "tui", envelope);
+    listed_[candidates_->rowId(edit.row)].envelope = envelope;
   }
   LoadTui();
 }

@@ -159,13 +159,14 @@ void udeKehoach::takeClassPlans() {
 void udeKehoach::giveToClasses() {
   const QString plan = planToMove();
   const TreeChoice node = chosenNode(node_);
-  if (AskYesNo("Chắc chắn chuyển kế hoạch học kỳ " + planTerm(plan) + " Năm học " + boxes_->yearText() +
-               " vào kế hoạch thực tế của lớp.\n(Chú ý con trỏ chuột trên cây tổ chức)") &&
-      AskYesNo("Chuyển kế hoạch học tập vào kế hoạch thực tế của lớp.\nChắc chắn chuyển vào (các) lớp: " +
-               node.name + '?')) {
-    askBeforeReplacing([&](const Replacing& decided) { ChuyenKeHoachVaoLop(plan, nodeOf(node), decided); });
-    load();
-  }
+  if (!AskYesNo("Chắc chắn chuyển kế hoạch học kỳ " + planTerm(plan) + " Năm học " + boxes_->yearText() +
+                " vào kế hoạch thực tế của lớp.\n(Chú ý con trỏ chuột trên cây tổ chức)"))
+    return;
+  askBeforeReplacing(
+      [&](const Replacing& decided) { ChuyenKeHoachVaoLop(plan, nodeOf(node), decided); },
+      "Chuyển kế hoạch học tập vào kế hoạch thực tế của lớp.\nChắc chắn chuyển vào (các) lớp: " + node.name +
+          '?');
+  load();
 }
 
 // --- Teachers --------------------------------------------------------------------------------------------

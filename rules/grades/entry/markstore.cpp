@@ -77,11 +77,14 @@ QList<MarkEdit> withoutLeftOut(const QList<MarkEdit>& edits, Remarks exempt, con
 }
 
 /// Whether a tool has to leave the student's mark until the user has decided; then it is among the `others`.
-bool isOther(const MarkEdit& edit, std::optional<double> before, const StoreOptions& options,
-             QMap<QString, QString>& others) {
-  if (!options.others || !before || before == edit.mark || options.others->allowed.contains(edit.student))
+/// The column would round the new one to what it shows.
+bool isOther(const MarkEdit& edit, const MarkColumn& column, std::optional<double> before,
+             const StoreOptions& options, QMap<QString, QString>& others) {
+  const QString mark = column.text(before);
+  if (!options.others || !before || mark == column.text(edit.mark) ||
+      options.others->allowed.contains(edit.student))
     return false;
-  others.insert(edit.student, sys::formatNumber(*before, {}));
+  others.insert(edit.student, mark);
   return true;
 }
 
@@ -148,7 +151,7 @@ QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
     if (reason.isEmpty()) reason = withoutSitting(sheet, edit, *column);
     if (!admitted(edit, reason, options)) continue;
     const std::optional<double> before = sheet.stored(edit.student, column->key);
-    if ((before && options.barred) || isOther(edit, before, options, others)) continue;
+    if ((before && options.barred) || isOther(edit, *column, before, options, others)) continue;
     if (const QString mark = givenMark(sheet, edit);
         !mark.isEmpty() && !options.replacing.allowed.contains(edit.student)) {
       if (options.refused)
@@ -213,7 +216,7 @@ QList<GraduationLine> storeGraduationMarks(const MarkEntry& entry, const QList<M
       reason = "Môn này nhập điểm theo công thức riêng: " + subject->name;
     if (!admitted(edit, reason, options)) continue;
     const std::optional<double> before = markOf(sheet.line(edit.student).marks, key);
-    if (isOther(edit, before, options, others)) continue;
+    if (isOther(edit, {}, before, options, others)) continue;
     sheet.enter(edit.student, key, edit.mark);
     const QString attempt = key.startsWith("TN") ? "1" : key.mid(1, 1);
     audit += auditText(edit, before, "Tốt nghiệp", {.caption = subject->shortName + " (L" + attempt + ')'},

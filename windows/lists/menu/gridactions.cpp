@@ -157,10 +157,17 @@ Edits decide(const grid::Grid& grid, const std::function<Edits(const Replacing&)
       [&](const Replacing& decided) {
         Edits made = make(decided);
         QMap<QString, QString> having;
+        QStringList columns;  // of ticks each says itself what it is
         for (const grid::Grid::Edit& edit : std::as_const(made))
-          if (const QString own = asks(edit) ? lostBy(grid, edit) : QString(); !own.isEmpty())
+          if (const QString own = asks(edit) ? lostBy(grid, edit) : QString(); !own.isEmpty()) {
             having.insert(placeOf(grid, edit), own);
-        requireDecided(decided, "Đã có nội dung khác:", having,
+            const grid::Column& column = grid.columnAt(edit.column);
+            if (column.kind != grid::Cell::Check) columns += column.caption.simplified();
+          }
+        columns.removeDuplicates();
+        columns.removeAll(QString());
+        const QString where = columns.isEmpty() ? QString() : " ở cột " + columns.join(", ");
+        requireDecided(decided, "Đã có nội dung khác" + where + ':', having,
                        [&](const QString& place) { return nameAt(grid, place.left(kRowDigits).toInt()); });
         made.removeIf([&](const auto& edit) { return decided.kept.contains(placeOf(grid, edit)); });
         edits = made;

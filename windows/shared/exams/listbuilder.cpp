@@ -259,25 +259,34 @@ Candidate TaoKhoathi::candidateAt(int row) const {
           .teacher = grid_->code(row, "masv")};
 }
 
-/// A room that is chosen for one row holds for those below it; a pasted range stands as it is.
+/// A room that is chosen for one row holds for those below it that have none yet; a pasted range stands as it
+/// is.
 void TaoKhoathi::spreadRoom() {
   const QList<int> edited = std::exchange(roomEdits_, {});
   if (edited.size() != 1) return;
   const QString room = grid_->text(edited.first(), "Phong");
   if (room.isEmpty()) return;
-  copyRoom(edited.first());
+  const int row = edited.first();
+  for (const int below : rowsBelow(row, false)) grid_->setText(below, "Phong", room);
   rooms_->selectText(room);
 }
 
-/// To those below. Only a stored room is one that somebody has.
+/// Only a stored room is one that somebody has.
+QList<int> TaoKhoathi::rowsBelow(int row, bool withRoom) const {
+  QList<int> rows = shownRows(*grid_);
+  rows.removeIf([&](int below) {
+    return below <= row || stored_.value(grid_->rowKey(below)).room.isEmpty() == withRoom;
+  });
+  return rows;
+}
+
 void TaoKhoathi::copyRoom(int from) {
-  lists::Edits proposed, stored;
-  for (int row = from + 1; row <= grid_->rowCount(); ++row)
-    if (grid_->isRowVisible(row))
-      (stored_.value(grid_->rowKey(row)).room.isEmpty() ? proposed : stored)
-          .append({row, "Phong", grid_->text(from, "Phong")});
-  for (const grid::Grid::Edit& edit : proposed + lists::decideEdits(*grid_, stored))
-    grid_->setText(edit.row, edit.column, edit.text);
+  const QString room = grid_->text(from, "Phong");
+  lists::Edits edits;
+  for (const int row : rowsBelow(from, true)) edits.append({row, "Phong", room});
+  for (const grid::Grid::Edit& edit : lists::decideEdits(*grid_, edits))
+    grid_->setText(edit.row, "Phong", room);
+  for (const int row : rowsBelow(from, false)) grid_->setText(row, "Phong", room);
 }
 
 void TaoKhoathi::nameTeacher(const QString& teacher) {

@@ -30,6 +30,7 @@ class TaoKhoathi : public ChildWindow {
   void showEntry(int row, const exams::Candidate& one);
   exams::Candidate candidateAt(int row) const;
   void spreadRoom();
+  QList<int> rowsBelow(int row, bool withRoom) const;
   void copyRoom(int from);
   void nameTeacher(const QString& teacher);
   QString auditSubject() const override;
