@@ -59,8 +59,10 @@ QList<AbsenceLine> absenceLines(const AbsenceChoice& choice) {
     nameLesson(line, logs.value(record.student.left(kClassCode) + unit));
     lines += line;
   }
-  std::ranges::stable_sort(
-      lines, {}, [](const AbsenceLine& line) { return std::pair(VnSortKey(line.unitName), line.unit); });
+  QHash<QString, QString> order;  // of the units
+  for (const AbsenceLine& line : std::as_const(lines))
+    if (!order.contains(line.unit)) order.insert(line.unit, VnSortKey(line.unitName) + ' ' + line.unit);
+  std::ranges::stable_sort(lines, {}, [&](const AbsenceLine& line) { return order.value(line.unit); });
   return lines;
 }
 

@@ -20,10 +20,6 @@ using grades::Process;
 namespace exams {
 namespace {
 
-Kind kindOfSeat(qint64 exam, const QString& column) {
-  return column.isEmpty() ? findExam(exam).value_or(Exam()).kind : Kind::CourseUnit;
-}
-
 /// What students have been given in a subject: sittings of a course unit, anything in others.
 class MarksSoFar {
  public:
@@ -85,31 +81,30 @@ bool hasMark(const grades::StudentMarks& student, const QString& subject) {
 
 Admission::Admission(qint64 exam, const QString& subject, const QStringList& students, const QString& column)
     : subject_(subject), name_(nameOf(subject)), students_(students) {
-  askOtherExams(exam, subject, students, column);
-  const QDate day = findExam(exam).value_or(Exam()).date;
-  if (subject.size() == kCourseUnitCode && (isRetake(column) || (day.isValid() && day >= sys::today())))
+  const Exam here = findExam(exam).value_or(Exam());
+  const Kind kind = column.isEmpty() ? here.kind : Kind::CourseUnit;
+  if (kind != Kind::RoomsOnly) askOtherExams(exam, kind, column);
+  const bool isToCome = here.date.isValid() && here.date >= sys::today();
+  if (subject.size() == kCourseUnitCode && (isRetake(column) || isToCome))
     for (const QString& student : needNoRetake(subject, students))
       leaveOut(student, "Không phải thi lại vì đã đạt " + name_);
-  askRegister(exam);
+  askRegister(kind);
   for (const auto& [student, why] : notMeantFor(Purpose::Results, students).asKeyValueRange())
     leaveOut(student, "Không dự thi vì " + why);
 }
 
-void Admission::askOtherExams(qint64 exam, const QString& subject, const QStringList& students,
-                              const QString& column) {
-  const Kind kind = kindOfSeat(exam, column);
-  if (kind == Kind::RoomsOnly) return;
+void Admission::askOtherExams(qint64 exam, Kind kind, const QString& column) {
   const StudentRows seats(
-      students,
+      students_,
       "select c.mahs, e.ten, e.ma, e.ngaythi, c.SoDiem from udeKhoaThiCT c inner join udeKhoaThi e on e.ID = "
       "c.maKT where c.mahp = ? and c.maKT <> ? and c.phong <> '' and isnull(e.tcThi, 0) = 0 "
       "and (e.ngaythi is null or e.ngaythi >= ?) "
       "and (e.mahp is not null or e.TotNghiep is not null or e.thiTuyen = 1) and not exists "
       "(select 1 from udeKhoaThiCT o where o.maKT = ? and o.mahp = c.mahp and o.mahs = c.mahs) and c.mahs %1",
-      {subject, exam, sys::today(), exam});
+      {subject_, exam, sys::today(), exam});
   QStringList seated;
   for (const sql::Row row : seats) seated += row.text("mahs").trimmed();
-  const MarksSoFar marks(kind, subject, seated);
+  const MarksSoFar marks(kind, subject_, seated);
   for (const sql::Row row : seats) {
     const QString student = row.text("mahs").trimmed(), other = row.text("ma").trimmed();
     if (row.isNull("ngaythi") && marks.count(student, other) > row.integer("SoDiem")) continue;
@@ -121,7 +116,7 @@ void Admission::askOtherExams(qint64 exam, const QString& subject, const QString
   }
 }
 
-void Admission::askRegister(qint64 exam) {
+void Admission::askRegister(Kind kind) {
   const QString unit = inRegister(subject_);
   const grades::StudyRegister entries(students_);
   QStringList deferred;
@@ -130,8 +125,10 @@ void Admission::askRegister(qint64 exam) {
     if (state == Process::Exempt) leftOut_.insert(student, "Được miễn " + name_);
     if (state == Process::Deferred) deferred += student;
   }
-  for (const auto& [student, marks] : marksSoFar(exam, subject_, deferred).asKeyValueRange())
-    if (marks == 0) remarks_.insert(student, "Vẫn có trong danh sách dù hoãn thi " + name_);
+  const MarksSoFar marks(kind, subject_, deferred);
+  for (const QString& student : kind == Kind::RoomsOnly ? QStringList() : deferred)
+    if (marks.count(student, {}) == 0)
+      remarks_.insert(student, "Vẫn có trong danh sách dù hoãn thi " + name_);
   for (const QString& student : grades::bannedFrom(unit, students_, entries))
     leaveOut(student, "Không dự thi vì bị cấm thi " + name_);
 }
@@ -168,7 +165,7 @@ int sittingOf(const QString& column) {
 
 QHash<QString, int> marksSoFar(qint64 exam, const QString& subject, const QStringList& students,
                                const QString& column) {
-  const Kind kind = kindOfSeat(exam, column);
+  const Kind kind = column.isEmpty() ? findExam(exam).value_or(Exam()).kind : Kind::CourseUnit;
   if (kind == Kind::RoomsOnly) return {};
   const MarksSoFar marks(kind, subject, students);
   QHash<QString, int> counts;

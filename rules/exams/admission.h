@@ -7,6 +7,7 @@ namespace exams {
 
 using ::linesOf;
 using ::Remarks;
+enum class Kind : quint8;  // of an exam (rounds.h)
 
 /// Leaves out who is exempt from the subject, banned without being registered for a retake, or archived and
 /// gets no marks any more; who was registered for a retake and passes after all; and who has no seat here
@@ -30,8 +31,8 @@ class Admission {
   Remarks remarks() const;
 
  private:
-  void askOtherExams(qint64 exam, const QString& subject, const QStringList& students, const QString& column);
-  void askRegister(qint64 exam);
+  void askOtherExams(qint64 exam, Kind kind, const QString& column);
+  void askRegister(Kind kind);
   void leaveOut(const QString& student, const QString& reason);
 
   const QString subject_, name_;
