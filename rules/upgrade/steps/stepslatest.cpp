@@ -50,13 +50,12 @@ const std::vector<Step>& stepsLatest() {
       // Marks that were set aside lost their registration when somebody was exempted or banned later. They
       // stay with whoever has new ones: registered, he would count as having studied the unit again.
       {"UPDATE_11.1.3_diemcat",
-       {onMarkTables(
-           "insert into udeMienThi (mahs, mahp, Loai, solan, LePhi) select distinct m.mahs, "
-           "right(rtrim(m.maheso), 7), 3, 1, 0 from {table} m where m.mahp like 'LAN_' "
-           "and not exists (select 1 from udeMienThi r where r.mahs = m.mahs "
-           "and r.mahp = right(rtrim(m.maheso), 7) and r.Loai = 3) "
-           "and not exists (select 1 from {table} n where n.mahs = m.mahs "
-           "and n.mahp = right(rtrim(m.maheso), 7) and n.diem is not null)")}},
+       {onMarkTables("insert into udeMienThi (mahs, mahp, Loai, solan, LePhi) select distinct m.mahs, "
+                     "right(rtrim(m.maheso), 7), 3, 1, 0 from {table} m where m.mahp like 'LAN_' "
+                     "and not exists (select 1 from udeMienThi r where r.mahs = m.mahs "
+                     "and r.mahp = right(rtrim(m.maheso), 7) and r.Loai = 3) "
+                     "and not exists (select 1 from {table} n where n.mahs = m.mahs "
+                     "and n.mahp = right(rtrim(m.maheso), 7) and n.diem is not null)")}},
       // Whoever studies a unit again does so in the group that he joined last, or with a class; but not where
       // his classmates study it for the first time, as he did.
       {"UPDATE_11.1.3_hoclai",
@@ -70,12 +69,14 @@ const std::vector<Step>& stepsLatest() {
             "udeLopHocPhanCT c where c.malopHP = udeLopHocPhanCT.malopHP and left(c.mahs, 10) = "
             "left(udeLopHocPhanCT.mahs, 10) and not exists (select 1 from udeMienThi r where r.mahs = c.mahs "
             "and r.mahp = left(c.malopHP, 7) and r.Loai = 3))")}},
-      // It used to be each user's own, and what ADMIN chose counted for nobody else.
+      // It used to be each user's own: ADMIN's counts, or else the one that most have chosen.
       {"UPDATE_11.1.3_thumucanh",
        {run("delete from udeConfig where VarName = 'pathanh' and isnull(VarValue, '') = ''"),
-        run("insert into udeConfig (VarName, VarValue) select 'pathanh', max(c.VarValue) from udeConfig c "
-            "join udeHosoGV a on c.VarName = rtrim(a.mahs) + 'pathanh' where a.account = 'ADMIN' and not exists "
-            "(select 1 from udeConfig s where s.VarName = 'pathanh') having max(c.VarValue) <> ''")}},
+        run("insert into udeConfig (VarName, VarValue) select top 1 'pathanh', c.VarValue from udeConfig c "
+            "left join udeHosoGV a on c.VarName = rtrim(a.mahs) + 'pathanh' and a.account = 'ADMIN' "
+            "where c.VarName like '_%pathanh' and c.VarValue <> '' and not exists "
+            "(select 1 from udeConfig s where s.VarName = 'pathanh') group by c.VarValue "
+            "order by count(a.mahs) desc, count(*) desc, c.VarValue")}},
       {"UPDATE_11.1.2_kiemtra", {restoreResultsOfTests}},  // asks whether the next has run before
       {kRemovalMarker, {removeResultsBeforeExam}, {}, agreeToRemoveResults},
       {"UPDATE_11.1.2_ketqua", {}, {}, renewResults},
