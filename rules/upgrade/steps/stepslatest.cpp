@@ -50,12 +50,13 @@ const std::vector<Step>& stepsLatest() {
       // Marks that were set aside lost their registration when somebody was exempted or banned later. They
       // stay with whoever has new ones: registered, he would count as having studied the unit again.
       {"UPDATE_11.1.3_diemcat",
-       {onMarkTables("insert into udeMienThi (mahs, mahp, Loai, solan, LePhi) select distinct m.mahs, "
-                     "right(rtrim(m.maheso), 7), 3, 1, 0 from {table} m where m.mahp like 'LAN_' "
-                     "and not exists (select 1 from udeMienThi r where r.mahs = m.mahs "
-                     "and r.mahp = right(rtrim(m.maheso), 7) and r.Loai = 3) "
-                     "and not exists (select 1 from {table} n where n.mahs = m.mahs "
-                     "and n.mahp = right(rtrim(m.maheso), 7) and n.diem is not null)")}},
+       {onMarkTables(
+           "insert into udeMienThi (mahs, mahp, Loai, solan, LePhi) select distinct m.mahs, "
+           "right(rtrim(m.maheso), 7), 3, 1, 0 from {table} m where m.mahp like 'LAN_' "
+           "and not exists (select 1 from udeMienThi r where r.mahs = m.mahs "
+           "and r.mahp = right(rtrim(m.maheso), 7) and r.Loai = 3) "
+           "and not exists (select 1 from {table} n where n.mahs = m.mahs "
+           "and n.mahp = right(rtrim(m.maheso), 7) and n.diem is not null)")}},
       // Whoever studies a unit again does so in the group that he joined last, or with a class; but not where
       // his classmates study it for the first time, as he did.
       {"UPDATE_11.1.3_hoclai",
