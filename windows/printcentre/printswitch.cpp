@@ -24,8 +24,7 @@ namespace {
 
 using namespace offered;
 
-constexpr char kChooseUnit[] = "Cần chọn học phần", kChooseUnitForMarks[] = "Cần chọn học phần để in điểm",
-               kNotBegun[] = "khi đó chưa vào học";
+constexpr char kChooseUnit[] = "Cần chọn học phần", kChooseUnitForMarks[] = "Cần chọn học phần để in điểm";
 
 /// The arguments of the reports.
 class Print : public Job {
@@ -99,13 +98,14 @@ class Print : public Job {
     if (whole.document.pageCount() == 0) throw Refusal(whole.remarks.join('\n'));
     return whole;
   }
-  /// Everybody gets the chosen time as he counts it. Who hadn't begun by then is left out and named, like
+  /// Everybody gets the chosen time as he counts it. Who didn't study then is left out and named, like
   /// those of several for whom the paper isn't meant.
   Printout byPeriod(const std::function<Printout(const Print& those, const QString& period)>& print,
                     Remarks notMeant = {}) const {
     if (period().isEmpty()) return print(*this, {});
     for (const QString& student : students)
-      if (recounted(period(), cls, student).isEmpty()) notMeant.insert(student, kNotBegun);
+      if (!notMeant.contains(student) && recounted(period(), cls, student).isEmpty())
+        notMeant.insert(student, "khi đó chưa vào học hoặc đã hết khóa");
     return without(notMeant, [&](const Print& meant) {
       return meant.byKind(cohortYear, [&](const QString& codes, int) {
         Print those(*this);
@@ -223,7 +223,7 @@ Printout firstCertificate(P p) {
 Printout conductOfTerm(P p, const ConductSheet& sheet) {
   Remarks notBegun;
   for (const QString& student : p.students)
-    if (p.countedTerm(student) == 0) notBegun.insert(student, kNotBegun);
+    if (p.countedTerm(student) == 0) notBegun.insert(student, "khi đó chưa vào học");
   if (notBegun.size() == p.students.size()) notBegun.clear();  // a wrong term was chosen
   return p.without(notBegun, [&](P meant) {
     return meant.byKind(
