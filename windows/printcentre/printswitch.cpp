@@ -4,6 +4,7 @@
 
 #include "reportlib/core/clsreport.h"
 #include "reportlib/core/leftout.h"
+#include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/regulation.h"
