@@ -6,6 +6,7 @@
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/plainitems.h"
 #include "rules/common/lookups/runningyear.h"
+#include "rules/common/lookups/terms.h"
 #include "rules/exams/rounds.h"
 #include "system/clock.h"
 
@@ -107,8 +108,31 @@ ui::ComboItems cardModels(const Target&) {
   return numbered("Mẫu %1", 1, 6) + numbered("Mẫu %1 (LogoThe.gif:50x50)", 7, 8) + numbered("Mẫu %1", 9, 13);
 }
 
+/// "= 3: HK 1 (2024-2025)", "< 3: đến HK 2 (2023-2024)", "Năm 2: 2024-2025".
+QString withItsTime(const QString& period, const QString& code) {
+  const QString unit = period.section(' ', 0, 0);
+  const bool isYear = unit == "Năm", isBefore = unit == "<";
+  const int number = period.section(' ', 1).toInt();
+  const SchoolTerm when = GetNamHocTuHocKy(isYear ? 2 * number : number - isBefore, code);
+  const QString year = QString("%1-%2").arg(when.year).arg(when.year.toInt() + 1);
+  if (isYear) return period + ": " + year;
+  return period + (isBefore ? ": đến " : ": ") + QString("HK %1 (%2)").arg(when.term).arg(year);
+}
+
+/// As the first student counts them. Where others began later, they go on to the end of their course.
 ui::ComboItems periods(const Target& target) {
-  return ui::ComboItems{{.text = "Toàn khóa"}} + textItems(periodTexts(GetSoHocKyNganh(target.classCode())));
+  const QString first = target.classCode();
+  int terms = GetSoHocKyNganh(first);
+  bool isMixed = false;
+  for (const QString& code : target.codes) {
+    const int later = cohortYear(code) - cohortYear(first);
+    terms = std::max(terms, GetSoHocKyNganh(code) + 2 * later);
+    isMixed = isMixed || later != 0;
+  }
+  ui::ComboItems items = textItems(periodTexts(terms));
+  if (isMixed)
+    for (ui::ComboItem& item : items) item.text = withItsTime(item.key, first);
+  return ui::ComboItems{{.text = "Toàn khóa"}} + items;
 }
 
 /// Fees are those of one term.
@@ -189,10 +213,11 @@ QStringList periodTexts(int terms) {
 
 QString recounted(const QString& period, const QString& from, const QString& to) {
   const QString unit = period.section(' ', 0, 0);
-  const int years = cohortYear(from) - cohortYear(to);
-  if (years == 0) return period;
-  const int number = period.section(' ', 1).toInt() + (unit == "Năm" ? years : 2 * years);
-  return number > (unit == "<" ? 1 : 0) ? unit + ' ' + QString::number(number) : QString();
+  const bool isYear = unit == "Năm", isBefore = unit == "<";
+  const int years = cohortYear(from) - cohortYear(to), terms = GetSoHocKyNganh(to);
+  const int number = period.section(' ', 1).toInt() + (isYear ? years : 2 * years);
+  const bool isOver = !isBefore && (isYear ? 2 * number - 1 : number) > terms;
+  return number > isBefore && !isOver ? unit + ' ' + QString::number(number) : QString();
 }
 
 OptionList always() {

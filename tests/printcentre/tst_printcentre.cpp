@@ -339,6 +339,24 @@ class PrintCentre : public QObject {
     print(window);
     QCOMPARE(shown_->pageCount(), 2);
     QVERIFY(answers.shown.last().contains(newest + "01"));
+    for (const char* sheet : {"renluyenHK", "renluyenHK2"}) {
+      window.choose({.students = {older + "01", newest + "01", younger + "01"}, .print = sheet});
+      chooseIn(window, offered::kSchoolYear, "24");
+      const QString words = print(window);
+      QVERIFY(words.contains(older + "01") && words.contains(younger + "01") &&
+              !words.contains(newest + "01"));
+      QVERIFY(answers.shown.last().contains(newest + "01"));
+    }
+    window.choose({.students = {older + "01", gone, newest + "01", younger + "01"}, .print = "denghi"});
+    chooseIn(window, offered::kPeriod, "= 4");
+    // The first one is through by then.
+    chooseIn(window, offered::kPeriod, "= 8");
+    const auto* periods = window.findChild<ui::ComboList*>(offered::kPeriod);
+    QCOMPARE(periods->current().text, "= 8: HK 2 (2026-2027)");
+    print(window);
+    QCOMPARE(shown_->pageCount(), 2);
+    QVERIFY(answers.shown.last().contains(older + "01"));
+    chooseIn(window, offered::kPeriod, "= 4");
     // Who has left gets none, though he is the only one of his year.
     db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD02' where mahs = ?", {younger + "01"});
     print(window);

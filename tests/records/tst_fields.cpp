@@ -99,6 +99,9 @@ class Fields : public QObject {
     QTest::newRow("kinds in short")               << "Q.Gò Vấp, TP Hồ Chí Minh"                          << "0203";
     QTest::newRow("kinds in full")                << "Quận Gò Vấp, Thành phố Hồ Chí Minh"                << "0203";
     QTest::newRow("no kinds")                     << "Gò Vấp, Hồ Chí Minh"                               << "0203";
+    QTest::newRow("city in letters")              << "P11, Q5, TPHCM"                                    << "020202";
+    QTest::newRow("letters with a kind")          << "P.11, Q.5, Tp. HCM"                                << "020202";
+    QTest::newRow("other signs")                  << "Bà Rịa-Vũng Tàu."                                  << "52";
     QTest::newRow("a kind that the list lacks")   << "tỉnh Đồng Nai"                                     << "48";
     QTest::newRow("another kind of that name")    << "Huyện Gò Vấp, TP. Hồ Chí Minh"                     << "02";
     QTest::newRow("district of another province") << "Quận Gò Vấp, Đồng Nai"                             << "48";

@@ -104,27 +104,22 @@ class TestPhotos : public QObject {
     for (int i = 0; i < 3; ++i) QCOMPARE(faceOf(seen.row(i).text("mahs")), 30 + i);
   }
 
-  /// The clerk who deletes has no folder, or another one.
   void nobodyGetsAFaceWithACode() {
-    const QTemporaryDir second;
-    const QString gone = kClass + "01", moved = kClass + "02";
-    for (const QString& folder : {folder_->path(), second.path()})
-      for (const QString& code : {gone, moved}) QVERIFY(face(30).save(folder + '/' + code + ".jpg"));
-    SetConfig("pathanh", "");
-    SetConfig("1010001pathanh", folder_->path());
-    SetConfig("1010002pathanh", second.path());
-    SetConfig("1010003pathanh", "/nowhere/photos");
-    db().exec("delete from udeChiTietHP");  // whoever has paid stays
+    const QString gone = kClass + "01", moved = kClass + "02", folder = folder_->path();
+    for (const QString& code : {gone, moved}) QVERIFY(face(30).save(folder + '/' + code + ".jpg"));
+    SetConfig("1010003pathanh", "/an/old/choice");  // of when each user had a folder of his own
+    db().exec("delete from udeChiTietHP");          // whoever has paid stays
     Answers answers;
     QCOMPARE(DeleteHoSoSV({gone}), QStringList());
-    QCOMPARE(answers.shown.size(), 1);
-    QVERIFY2(answers.shown[0].contains("/nowhere/photos"), qPrintable(answers.shown[0]));
     const MoveResult result = records::moveStudents({moved}, kOther, records::kStudentList);
-    QCOMPARE(result.failed.size(), 1);
-    for (const QString& folder : {folder_->path(), second.path()}) {
-      QVERIFY(GetHinhPath(gone, folder).isEmpty() && GetHinhPath(moved, folder).isEmpty());
-      QVERIFY(!GetHinhPath(result.newCodes[moved], folder).isEmpty());
-    }
+    QCOMPARE(result.failed, QStringList());
+    QVERIFY(GetHinhPath(gone).isEmpty() && GetHinhPath(moved).isEmpty());
+    QVERIFY(!GetHinhPath(result.newCodes[moved]).isEmpty());
+    QCOMPARE(answers.shown, QStringList());
+
+    SetConfig("pathanh", "/nowhere/photos");  // as this workstation sees it
+    QCOMPARE(DeleteHoSoSV({kClass + "03"}), QStringList());
+    QVERIFY2(answers.shown.value(0).contains("/nowhere/photos"), qPrintable(answers.shown.join('|')));
   }
 
   void whoBeginsAnewLeavesAPhotoBehind() {

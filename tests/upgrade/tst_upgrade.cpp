@@ -166,6 +166,16 @@ void TestUpgrade::batch_data() {
                      "'KD01', 1, 5)"}
       << "select mahs + mahp from udeMienThi where Loai = 3"
       << "1010118A33011010001";
+  const QString clerks =
+                    "insert into udeConfig (VarName, VarValue) values ('1010001pathanh', 'S:/anh'), "
+                    "('1010002pathanh', 'D:/anh'), ('1010003pathanh', 'S:/anh')",
+                folder = "select VarValue from udeConfig where VarName = 'pathanh'";
+  QTest::newRow("the photo folder of most")
+      << QStringList{"UPDATE_11.1.3_thumucanh"} << QStringList{clerks} << folder << "S:/anh";
+  QTest::newRow("ADMIN's photo folder")
+      << QStringList{"UPDATE_11.1.3_thumucanh"}
+      << QStringList{clerks, "insert into udeHosoGV (mahs, account) values ('1010002', 'ADMIN')"} << folder
+      << "D:/anh";
   // Of the first student the formula made them; the second one's final mark was brought along.
   QTest::newRow("results before the exam")
       << QStringList{"UPDATE_11.1.2_chuathi"}

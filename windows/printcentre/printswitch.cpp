@@ -4,6 +4,7 @@
 
 #include "reportlib/core/clsreport.h"
 #include "reportlib/core/leftout.h"
+#include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/regulation.h"
@@ -47,9 +48,10 @@ class Print : public Job {
   QString term() const { return option(kTerm); }
   QString firstYear() const { return "20" + option(kSchoolYear); }
   QString schoolYear() const { return QString("%1-%2").arg(firstYear()).arg(firstYear().toInt() + 1); }
-  /// The chosen term of the chosen school year, as a class or a student counts it.
+  /// The chosen term of the chosen school year, as a class or a student counts it; 0 before his first.
+  int countedTerm(const QString& code) const { return GetHocKyLop(firstYear() + term(), code); }
   int termOf(const QString& code) const {
-    const int counted = GetHocKyLop(firstYear() + term(), code);
+    const int counted = countedTerm(code);
     if (counted == 0) throw MissingChoice("Kiểm tra lại học kỳ cần in.", kSchoolYear, true);
     return counted;
   }
@@ -97,21 +99,28 @@ class Print : public Job {
     if (whole.document.pageCount() == 0) throw Refusal(whole.remarks.join('\n'));
     return whole;
   }
-  /// Everybody gets the chosen time as he counts it. Who hadn't begun by then is left out and named, like
+  /// Everybody gets the chosen time as he counts it. Who didn't study then is left out and named, like
   /// those of several for whom the paper isn't meant.
   Printout byPeriod(const std::function<Printout(const Print& those, const QString& period)>& print,
                     Remarks notMeant = {}) const {
     if (period().isEmpty()) return print(*this, {});
     for (const QString& student : students)
-      if (recounted(period(), cls, student).isEmpty()) notMeant.insert(student, "khi đó chưa vào học");
+      if (!notMeant.contains(student) && recounted(period(), cls, student).isEmpty())
+        notMeant.insert(student, "khi đó chưa vào học hoặc đã hết khóa");
+    return without(notMeant, [&](const Print& meant) {
+      return meant.byKind(cohortYear, [&](const QString& codes, int) {
+        Print those(*this);
+        those.students = codes.split(',');
+        return print(those, recounted(period(), cls, codes));
+      });
+    });
+  }
+  /// For the others; those are named.
+  Printout without(const Remarks& notMeant, const std::function<Printout(const Print& meant)>& print) const {
     Print meant(*this);
     const QStringList leftOut = leaveOffPaper(meant.students, notMeant);
     if (meant.students.isEmpty()) throw Refusal(leftOut.join('\n'));
-    Printout printout = meant.byKind(cohortYear, [&](const QString& codes, int) {
-      Print those(*this);
-      those.students = codes.split(',');
-      return print(those, recounted(period(), cls, codes));
-    });
+    Printout printout = print(meant);
     printout.remarks += leftOut;
     return printout;
   }
@@ -213,8 +222,15 @@ Printout firstCertificate(P p) {
 }
 
 Printout conductOfTerm(P p, const ConductSheet& sheet) {
-  return p.byKind([&](const QString& student) { return p.termOf(student); },
-                  [&](const QString& codes, int term) { return sheet(codes, term, p.isTicked(kBlankForm)); });
+  Remarks notBegun;
+  for (const QString& student : p.students)
+    if (p.countedTerm(student) == 0) notBegun.insert(student, "khi đó chưa vào học");
+  if (notBegun.size() == p.students.size()) notBegun.clear();  // a wrong term was chosen
+  return p.without(notBegun, [&](P meant) {
+    return meant.byKind(
+        [&](const QString& student) { return p.termOf(student); },
+        [&](const QString& codes, int term) { return sheet(codes, term, p.isTicked(kBlankForm)); });
+  });
 }
 
 Printout examCards(P p) {

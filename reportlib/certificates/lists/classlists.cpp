@@ -319,8 +319,13 @@ Printout rpt_DiemDanh(QString VstrCode, QString, QString, bool, int SoDongTrong,
                       QString, QString tenMonThi) {
   constexpr int kWeeks = 12, kLessons = 3;
   Students students(VstrCode);
-  const Everybody whom(students.codes);
   const QHash<QString, Teaching> planned = plannedTeaching(students.codes, MonThi);
+  const QDate termBegins = plans::planAt(sys::today()).begins;
+  students.leaveOutWhoLeft([&](const QString& student) {
+    const QDate begins = planned.value(student.left(kClassCode)).begins;
+    return begins.isValid() ? begins : termBegins;
+  });
+  const Everybody whom(students.codes);
   // Short courses are a single unit, and without a unit the roll is the class's.
   const auto teachingOf = [&](const QString& code) {
     if (!MonThi.isEmpty() && !isShortCourse(code)) return planned.value(code);
@@ -338,11 +343,6 @@ Printout rpt_DiemDanh(QString VstrCode, QString, QString, bool, int SoDongTrong,
   for (int week = 1; week <= kWeeks; ++week)
     list.table.columns += Columns(kLessons, {{}, 225, Align::Centre, QString(week, u' ')});
   list.setRowHeight(DongCao);
-  const QDate termBegins = plans::planAt(sys::today()).begins;
-  students.leaveOutWhoLeft([&](const QString& student) {
-    const QDate begins = planned.value(student.left(kClassCode)).begins;
-    return begins.isValid() ? begins : termBegins;
-  });
   for (const sql::Row& student : students.rows()) list.addRow(list.nameCells(student.text("Hoten")));
   list.addBlankRows(SoDongTrong);
   list.remarks = students.remarks;

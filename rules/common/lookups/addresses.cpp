@@ -15,23 +15,24 @@ namespace {
 const QString kNumber = "Số:";
 const QStringList kKinds{"thành phố ", "tỉnh ", "thị xã ", "thị trấn ", "quận ", "huyện ", "phường ", "xã "};
 
-/// In one spelling, and with its kind in full: "tp.vinh" is "thành phố vinh".
-QString wholeName(const QString& typed) {
-  QString name = sys::inOneSpelling(typed.simplified());
-  static const QRegularExpression shortKind(R"(^(tp|tx|tt|q|h|p|x)(?:\. ?| ))");
-  static const QHash<QString, QString> kinds{{"tp", kKinds[0]}, {"tx", kKinds[2]}, {"tt", kKinds[3]},
-                                             {"q", kKinds[4]},  {"h", kKinds[5]},  {"p", kKinds[6]},
-                                             {"x", kKinds[7]}};
-  if (const QRegularExpressionMatch found = shortKind.match(name); found.hasMatch())
-    name.replace(0, found.capturedLength(), kinds[found.captured(1)]);
-  return name;
-}
-
 /// Without its kind; the same name when it has none.
 QString bareName(const QString& whole) {
   for (const QString& kind : kKinds)
     if (whole.startsWith(kind)) return whole.mid(kind.size());
   return whole;
+}
+
+/// In one spelling, without signs, and with its kind in full: "tp.vinh" is "thành phố vinh", "P1" "phường 1".
+QString wholeName(const QString& typed) {
+  static const QRegularExpression signs(R"([^\p{L}\p{N}]+)"), shortKind(R"(^(tp|tx|tt|q|h|p|x)(?: |(?=\d)))");
+  static const QHash<QString, QString> kinds{{"tp", kKinds[0]}, {"tx", kKinds[2]}, {"tt", kKinds[3]},
+                                             {"q", kKinds[4]},  {"h", kKinds[5]},  {"p", kKinds[6]},
+                                             {"x", kKinds[7]}};
+  QString name = sys::inOneSpelling(typed).replace(signs, " ").trimmed();
+  if (const QRegularExpressionMatch found = shortKind.match(name); found.hasMatch())
+    name.replace(0, found.capturedLength(), kinds[found.captured(1)]);
+  // The one place that everybody calls by its letters.
+  return name == "tphcm" || bareName(name) == "hcm" ? "thành phố hồ chí minh" : name;
 }
 
 /// Codes of the places below one, by their names. A town and the district around it share the bare name,

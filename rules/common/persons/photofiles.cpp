@@ -47,24 +47,19 @@ bool isPhotoOfOthers(const QString& person, const QString& folder, const QString
 PhotoFiles::PhotoFiles(const QStringList& people) {
   for (const QString& person : people)
     if (const QStringList places = photoPlaces(person); !places.isEmpty()) places_.insert(person, places);
-  if (places_.isEmpty()) return;
-  QStringList folders;
-  for (const sql::Row row : db().query(
-           "select distinct VarValue from udeConfig where VarName like '%pathanh' and VarValue <> ''")) {
-    const QString folder = QDir(row.text(0)).canonicalPath();  // some may name the same one
-    if (folder.isEmpty())
-      outOfReach_ += row.text(0);
-    else if (!folders.contains(folder))
-      folders += folder;
+  const QString chosen = GetConfig("pathanh"), folder = QDir(chosen).canonicalPath();
+  if (places_.isEmpty() || chosen.isEmpty()) return;
+  if (folder.isEmpty()) {
+    outOfReach_ = chosen;
+    return;
   }
-  for (const QString& folder : std::as_const(folders))
-    for (const QString& person : places_.keys())
-      if (const QString file = GetHinhPath(person, folder); !file.isEmpty())
-        photos_.append({person, folder, file});
+  for (const QString& person : places_.keys())
+    if (const QString file = GetHinhPath(person, folder); !file.isEmpty())
+      photos_.append({person, folder, file});
 }
 
 QString PhotoFiles::unreached() const {
-  return "Máy này không mở được thư mục ảnh " + outOfReach_.join(", ") + ": ảnh cũ có thể còn ở đó.";
+  return "Máy này không mở được thư mục ảnh " + outOfReach_ + ": ảnh cũ có thể còn ở đó.";
 }
 
 QSet<QString> PhotoFiles::sharedFiles(const QStringList& owners) const {

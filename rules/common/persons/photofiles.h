@@ -6,10 +6,9 @@
 /// person's.
 bool isPhotoOfOthers(const QString& person, const QString& folder, const QString& file);
 
-/// The photos of some people in every folder that somebody has chosen, since each user has a "Thư mục ảnh" of
-/// his own. Made before their codes or numbers change, or before they are deleted, so that afterwards nobody
-/// gets a face with a code. What comes back is to be told to the user: files that stayed, and folders that
-/// this workstation doesn't reach.
+/// The photos of some people in the school's folder. Made before their codes or numbers change, or before
+/// they are deleted, so that afterwards nobody gets a face with a code. What comes back is to be told to the
+/// user: files that stayed, and a folder that this workstation doesn't reach.
 class PhotoFiles {
  public:
   explicit PhotoFiles(const QStringList& people);
@@ -31,5 +30,5 @@ class PhotoFiles {
 
   QHash<QString, QStringList> places_;  ///< by person, of those who may have files
   QList<Photo> photos_;
-  QStringList outOfReach_;
+  QString outOfReach_;  ///< the folder, when it is
 };

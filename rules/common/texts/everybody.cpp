@@ -53,7 +53,10 @@ RegulationLabels Everybody::labels() const {
     return code.size() < kClassCode ? QStringList()
                                     : QStringList{own.credits, own.major, own.level, own.unit};
   });
-  return GetNhanDonViHocTrinh(words.isEmpty() ? Regulation{.isNew = true} : regulationOf(classes_.first()));
+  if (!words.isEmpty()) return GetNhanDonViHocTrinh(regulationOf(classes_.first()));
+  RegulationLabels all = GetNhanDonViHocTrinh({.isNew = true});
+  if (!allLearnTrade()) all.unit = "Học phần";
+  return all;
 }
 
 SchoolTerm Everybody::plannedFor(const QString& code) const {

@@ -70,12 +70,14 @@ const std::vector<Step>& stepsLatest() {
             "udeLopHocPhanCT c where c.malopHP = udeLopHocPhanCT.malopHP and left(c.mahs, 10) = "
             "left(udeLopHocPhanCT.mahs, 10) and not exists (select 1 from udeMienThi r where r.mahs = c.mahs "
             "and r.mahp = left(c.malopHP, 7) and r.Loai = 3))")}},
-      // It used to be each user's own, and what ADMIN chose counted for nobody else.
+      // It used to be each user's own: ADMIN's counts, or else the one that most have chosen.
       {"UPDATE_11.1.3_thumucanh",
        {run("delete from udeConfig where VarName = 'pathanh' and isnull(VarValue, '') = ''"),
-        run("insert into udeConfig (VarName, VarValue) select 'pathanh', max(c.VarValue) from udeConfig c "
-            "join udeHosoGV a on c.VarName = rtrim(a.mahs) + 'pathanh' where a.account = 'ADMIN' and not exists "
-            "(select 1 from udeConfig s where s.VarName = 'pathanh') having max(c.VarValue) <> ''")}},
+        run("insert into udeConfig (VarName, VarValue) select top 1 'pathanh', c.VarValue from udeConfig c "
+            "left join udeHosoGV a on c.VarName = rtrim(a.mahs) + 'pathanh' and a.account = 'ADMIN' "
+            "where c.VarName like '_%pathanh' and c.VarValue <> '' and not exists "
+            "(select 1 from udeConfig s where s.VarName = 'pathanh') group by c.VarValue "
+            "order by count(a.mahs) desc, count(*) desc, c.VarValue")}},
       {"UPDATE_11.1.2_kiemtra", {restoreResultsOfTests}},  // asks whether the next has run before
       {kRemovalMarker, {removeResultsBeforeExam}, {}, agreeToRemoveResults},
       {"UPDATE_11.1.2_ketqua", {}, {}, renewResults},

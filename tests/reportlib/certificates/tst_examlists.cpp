@@ -1,5 +1,6 @@
 #include <QTest>
 
+#include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/session.h"
 #include "rules/exams/printoptions.h"
@@ -125,9 +126,13 @@ class TestExamLists : public QObject {
     archive(5, "LD02", "2033-01-01");
     archive(6, "LD02", "2033-03-01");
     archive(7, "LD01", "2033-01-01");
+    const QString elsewhere = addTranscriptClass("32") + "01";
+    db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD02', ngayluu = '2020-01-01' where mahs = ?",
+              {elsewhere});
+    const QString codes = students(8) + ',' + elsewhere;
     const QString text =
-        pages::texts(gReport().InDiemDanh(students(8), {}, {}, false, 0, 300, kUnit, {}, {}).document)
-            .join(u' ');
+        pages::texts(gReport().InDiemDanh(codes, {}, {}, false, 0, 300, kUnit, {}, {}).document).join(u' ');
+    QVERIFY(text.contains("Lớp: " + GetThongTinLop(class_).name));
     QString listed;
     for (int number = 4; number <= 8; ++number)
       if (text.contains(QString("Tên%1x").arg(number))) listed += QString::number(number);

@@ -189,6 +189,8 @@ class Headings : public QObject {
     QTest::addColumn<QString>("named");
     const QStringList classes{"1010124X2101", "1010124Y2101"};
     QTest::newRow("course unit") << classes << kUnit << "Học phần: Toán";
+    QTest::newRow("also of a trade") << QStringList{"1010124X2101", "1010123X2301"} << kUnit
+                                     << "Học phần: Toán";
     QTest::newRow("graduation") << classes << "2"
                                 << "Môn thi: Lý thuyết tổng hợp";
     QTest::newRow("entrance") << QStringList{"2010125X2101"} << "Diem1"
