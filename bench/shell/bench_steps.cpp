@@ -38,7 +38,9 @@ const QStringList kListsOfSchool = {
     "ql_dst > opening", "ql_dst > openlop", "ql_kh > save", "ql_khthi > doclai", "ql_khthi > open1",
     "ql_khthi > opening", "ql_tiendo > opening", "ql_tiendo > refresh",
     // All students of a cohort, or without a password.
-    "ql_sv > masv1", "ql_sv > mksv"};
+    "ql_sv > masv1", "ql_sv > mksv",
+    // All marks of a major, under which a new subject's number may have been used.
+    "ql_nganh > newthi"};
 
 /// The first running class of each major, and those that have students in the first study group.
 QStringList keptClasses() {
