@@ -293,8 +293,9 @@ QString takenAlong(const CodePlace& place, Beginning beginning) {
     const char* table;
     const char* units;
     const char* withoutExam;
-  } kMarks[] = {{kMarkTables, "len(mahp) = 7", "isnull(mahp, '') <> 'TN'"},
-                {"udeMienThi", "len(mahp) = 7 and Loai = 0", "isnull(mahp, '') not like 'TN%'"}};
+  } kMarks[] = {
+      {kMarkTables, "len(mahp) = 7", "isnull(mahp, '') <> 'TN' and isnull(mahp, '') not like 'L[1-4]%'"},
+      {"udeMienThi", "len(mahp) = 7 and Loai = 0", "isnull(mahp, '') not like 'TN%'"}};
   if (place.move == Person) return "1 = 1";
   if (place.move != Study || beginning == Beginning::AsApplicant) return {};
   const bool hasGraduated = beginning == Beginning::AfterGraduation;

@@ -10,8 +10,8 @@ struct Exemption {
   bool exempt = false;
   QString reason;
 };
-/// Touches only these units. Refuses to exempt from one that is deferred, banned or studied again. Gives what
-/// `saveRegister` has to remark.
+/// Touches only these units. Refuses to exempt from one that is deferred or banned. Gives what `saveRegister`
+/// has to remark.
 QString saveExemptions(const QString& student, const QList<Exemption>& exemptions);
 
 }  // namespace records

@@ -8,11 +8,13 @@
 #include "rules/exams/register/eligibility.h"
 #include "rules/exams/register/retakelist.h"
 #include "rules/grades/entry/markstore.h"
+#include "rules/grades/register/bans.h"
 #include "rules/grades/register/studyregister.h"
 #include "rules/marksheet/restudies.h"
 #include "rules/marksheet/sheetactions.h"
 #include "rules/marksheet/takingback.h"
 #include "rules/records/archive.h"
+#include "rules/records/exemptions.h"
 #include "rules/records/students.h"
 #include "tests/marksheet/taught.h"
 #include "tests/support/answers.h"
@@ -233,6 +235,10 @@ struct Door {
   const char* name;
   std::function<void(const Finished& taught, Model& model, QRandomGenerator& random)> go;
 };
+bool isExempt(const Finished& taught) {
+  return grades::StudyRegister({taught.student}, taught.unit).entry(taught.student, taught.unit).state ==
+         grades::Process::Exempt;
+}
 const Door kDoors[] = {
     {"joins a group",
      [](const Finished& taught, Model& model, QRandomGenerator& random) {
@@ -277,6 +283,7 @@ const Door kDoors[] = {
      }},
     {"sits the exam",
      [](const Finished& taught, Model& model, QRandomGenerator& random) {
+       if (isExempt(taught)) return;
        const double mark = random.bounded(1, 100) / 10.0;
        grades::storeMarks(taught.sheetOf(taught.classCode),
                           {{taught.student, "KD98", 5}, {taught.student, "KD01", mark}});
@@ -284,6 +291,7 @@ const Door kDoors[] = {
      }},
     {"loses his marks",
      [](const Finished& taught, Model& model, QRandomGenerator&) {
+       if (isExempt(taught)) return;
        QList<grades::MarkEdit> none;
        for (const char* column : {"KD02", "KD01", "KD98"}) none.append({taught.student, column, {}});
        grades::storeMarks(taught.sheetOf(taught.classCode), none);
@@ -322,6 +330,21 @@ const Door kDoors[] = {
        db().exec("insert into udeChiTietHP (mahs, Khoan, sotien) values (?, ?, 1000)",
                  {taught.student, taught.unit + '2'});
        model.paid = true;
+     }},
+    {"is exempted in his record, or no more",
+     [](const Finished& taught, Model& model, QRandomGenerator&) {
+       const bool begun = model.hasBegun();
+       const grades::RegisterEntry entry =
+           grades::StudyRegister({taught.student}, taught.unit).entry(taught.student, taught.unit);
+       const bool was = entry.state == grades::Process::Exempt;
+       if (!was && entry.state != grades::Process::Normal) return;
+       records::saveExemptions(taught.student, {{taught.unit, !was, "x"}});
+       if (model.registered && !was && !begun) model.takeBack();
+     }},
+    {"is registered for a retake",
+     [](const Finished& taught, Model& model, QRandomGenerator&) {
+       if (model.archived) return;
+       exams::registerRepeaters({{taught.student, taught.unit}}, grades::Repetition::Retake);
      }},
     {"leaves the school, or comes back",
      [](const Finished& taught, Model& model, QRandomGenerator&) {
@@ -571,6 +594,57 @@ class StudyAgain : public QObject {
     catalog::Nhom_XoaDangKy(taught.group, {taught.student});
     QCOMPARE(entry().state, grades::Process::Deferred);
     QVERIFY(answers.shown.last().startsWith("Không còn bị cấm thi"));
+  }
+
+  /// Whoever studies a unit again was mostly registered for a retake before.
+  void aBanHoldsUntilTheOthersHaveSatTheNewExam() {
+    const Finished taught;
+    const auto isBanned = [&](const QString& student) {
+      grades::saveRegister({{student, taught.unit,
+                             [](grades::RegisterEntry& entry) { entry.state = grades::Process::Banned; }}});
+      return grades::bannedFrom(taught.unit, {student}).contains(student);
+    };
+    const QStringList members = taught.students.first(3);
+    const QString guest = taught.students[3], alone = taught.students[4], host = taught.host + '%';
+    const QStringList registered{members[0], guest, alone};
+    grades::DangKyThiLai(registered, taught.unit, grades::Repetition::Retake);
+    for (const QString& student : registered) QVERIFY(!isBanned(student));
+
+    grades::StudiesAgain again{std::in_place};
+    for (const QString& member : members) again->insert(member, true);
+    catalog::Nhom_DangKy(taught.group, members, again);
+    db().exec("delete from udediem10101 where mahp = ? and mahs like ?", {taught.unit, host});
+    marksheet::DangKyHocLai(taught.sheetOf(taught.host), {guest});
+    exams::registerRepeaters({{alone, taught.unit}}, grades::Repetition::Restudy);
+    for (const QString& student : registered) QVERIFY(isBanned(student));
+
+    for (const QString& member : members.mid(1))
+      grades::storeMarks(taught.sheetOf(taught.group), {{member, "KD98", 8}, {member, "KD01", 8}});
+    db().exec(
+        "insert into udediem10101 (mahs, mahp, maheso, diem, lan) select mahs, ?, 'KD01', 8, 1 from udeHoSoSV "
+        "where mahs like ?",
+        {taught.unit, host});
+    QVERIFY(!isBanned(members[0]) && !isBanned(guest) && isBanned(alone));
+  }
+
+  void whoPassesTheNewStudyRetakesNothing() {
+    const Finished taught;
+    Answers answers;
+    const auto retakes = [&] {
+      QStringList codes;
+      for (const exams::RegisteredStudent& one :
+           exams::loadRetakes({.node = taught.classCode, .unit = taught.unit}).students)
+        codes += one.student.code;
+      return codes;
+    };
+    for (const QString& student : {taught.students[1], taught.students[2]})
+      grades::DangKyThiLai({student}, taught.unit, grades::Repetition::Retake);
+    QCOMPARE(retakes(), taught.students.mid(1, 2));
+    catalog::Nhom_DangKy(taught.group, {taught.students[1]},
+                         grades::StudiesAgain{{{taught.students[1], true}}});
+    grades::storeMarks(taught.sheetOf(taught.group),
+                       {{taught.students[1], "KD98", 8}, {taught.students[1], "KD01", 8}});
+    QCOMPARE(retakes(), taught.students.mid(2, 1));
   }
 
   void whoMustStudyItAgainStillDoesSoWithoutAPlace() {

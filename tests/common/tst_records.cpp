@@ -153,6 +153,45 @@ class TestRecords : public QObject {
     }
   }
 
+  /// With its seats and the marks that a subject's own formula is for.
+  void theGraduationExamIsTheOldMajors() {
+    const QString student = studentsOf(kClass).constFirst();
+    db().exec("insert into udeKhoaThi (ten, TotNghiep) values ('TN', 1), ('HP', 0)");
+    db().exec("delete from udeKhoaThiCT where mahs = ?", {student});
+    db().exec(
+        "insert into udeKhoaThiCT (maKT, mahs, mahp) select ID, ?, ten from udeKhoaThi where ten in ('TN', "
+        "'HP')",
+        {student});
+    db().exec(
+        "insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, 'L11', 'KD01', 9, 1), "
+        "(?, 'LAN1', 'KD01 1010001', 3, 1)",
+        {student, student});
+    const QString target = otherClass("left(Malop, 5) <> '10101'"), code = NextMaHs(target);
+    QCOMPARE(ChangeMaHsAll({student}, target).moved, 1);
+    const auto seat = [](const QString& whose) {
+      return db().value("select max(mahp) from udeKhoaThiCT where mahs = ?", {whose}).text();
+    };
+    QCOMPARE(seat(student) + seat(code), "TNHP");
+    QCOMPARE(
+        db().value("select max(mahp) from udediem" + target.left(5) + " where mahs = ? and mahp like 'L%'",
+                   {code})
+            .text(),
+        "LAN1");
+  }
+
+  void copiesKeepTheirOrder() {
+    const QString student = studentsOf(kClass).constFirst();
+    db().exec("delete from udeMienThi where mahs = ?", {student});
+    for (const int kind : {4, 3, 2})
+      db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, '1010001', ?)", {student, kind});
+    const QString target = otherClass("left(Malop, 5) <> '10101'"), code = NextMaHs(target);
+    QCOMPARE(ChangeMaHsAll({student}, target).moved, 1);
+    QString kinds;
+    for (const sql::Row row : db().query("select Loai from udeMienThi where mahs = ? order by ID", {code}))
+      kinds += row.text(0);
+    QCOMPARE(kinds, "432");
+  }
+
   void whoChangesMajorStudiesOnce() {
     const QString target = otherClass("left(Malop, 5) <> '10101'");
     const QStringList students = studentsOf(kClass).first(2), codes = nextStudentCodes(target, 2);

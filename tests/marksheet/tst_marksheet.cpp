@@ -628,6 +628,11 @@ class MarkSheet : public QObject {
     sheet.list("CboLoai").setTickedKeys({"4"});
     emit sheet.list("CboLoai").ticksChanged();
     QCOMPARE(sheet.shown(), QStringList(taught.students[1]));
+
+    // A ban from the new exam hides nothing of the first study.
+    grades::saveRegister({{taught.students[2], taught.unit,
+                           [](grades::RegisterEntry& entry) { entry.state = grades::Process::Banned; }}});
+    QCOMPARE(Sheet(taught).cells(4, "mahs KD02"), "Học lần 1|2.0");
   }
 
   void nobodyWhoHasLeftMaySitTheExam() {

@@ -295,6 +295,12 @@ class Registers : public QObject {
     QCOMPARE(stored.entry(student, dialog.grid().rowKey(3)).note, "Có chứng chỉ");
     QCOMPARE(stored.entry(student, unit).absences.total(), 3);
     QVERIFY(stored.entry(student, "TN1").state == grades::Process::Exempt);
+    const QString again = dialog.grid().rowKey(5);
+    db().exec("insert into udeMienThi (mahs, mahp, Loai, LePhi) values (?, ?, 3, 1000)", {student, again});
+    dialog.grid().editCell(5, "MienThi", "1");
+    QVERIFY(dialog.SaveData());
+    const grades::RegisterEntry exempt = grades::StudyRegister({student}).entry(student, again);
+    QVERIFY(exempt.state == grades::Process::Exempt && exempt.restudy);
     dialog.grid().editCell(4, "MienThi", "1");
     answers.expectError("chưa miễn thi được");
     QVERIFY(!dialog.SaveData());

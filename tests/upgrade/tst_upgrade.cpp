@@ -150,10 +150,11 @@ void TestUpgrade::batch_data() {
                      "'1010119A33')"}
       << "select mahs from udeLopHocPhanCT where hoclai = 1"
       << "1010118A3301";
+  // The upgrade had marked him before.
   QTest::newRow("who failed in the group of his class")
-      << QStringList{"UPDATE_11.1.3_hoclai"}
-      << QStringList{"insert into udeLopHocPhanCT (malopHP, mahs) values ('10100011801', '1010118A3301'), "
-                     "('10100011801', '1010118A3302')",
+      << QStringList{"UPDATE_11.1.3_hoclan1"}
+      << QStringList{"insert into udeLopHocPhanCT (malopHP, mahs, hoclai) values ('10100011801', "
+                     "'1010118A3301', 1), ('10100011801', '1010118A3302', null)",
                      "insert into udeMienThi (mahs, mahp, Loai) values ('1010118A3301', '1010001', 3)"}
       << "select count(*) from udeLopHocPhanCT where hoclai = 1"
       << "0";

@@ -55,7 +55,7 @@ ui::ComboItems numbered(const auto& names, int first) {
 }
 
 int registerKind(const MarkLine& line) {
-  if (line.retakes && line.state != Process::Restudied && line.state != Process::Deferred) return kRetaking;
+  if (line.retakes && !line.studiesAgain && line.state != Process::Deferred) return kRetaking;
   return line.state == Process::Normal ? kNormal : int(line.state);
 }
 

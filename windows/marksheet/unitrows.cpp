@@ -172,11 +172,11 @@ void udeDiemNhap_QD22::setTitles() {
 
 void udeDiemNhap_QD22::addLine(const ListedStudent& student, const MarkLine& line) {
   const int row = addStudent(student);
-  const bool retakes = line.retakes && line.state != Process::Restudied && line.state != Process::Deferred;
+  const bool retakes = line.retakes && !line.studiesAgain && line.state != Process::Deferred;
   if (!student.archived)
     grid_->setCellColours(row, "hoten", retakes ? colour::kRetake : colour::of(line.state));
   showLine(row, line);
-  if (line.state != Process::Restudied || !firstStudies_->isChecked() || rows_ == Rows::ExamRoom) return;
+  if (!line.studiesAgain || !firstStudies_->isChecked() || rows_ == Rows::ExamRoom) return;
 
   const int first = addLineAside(*grid_, kFirstStudy, grid::Aside::WithRowAbove);
   grid_->setCell(first, "~stt", {}, student.code);  // tells these rows apart

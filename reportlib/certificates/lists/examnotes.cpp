@@ -21,8 +21,9 @@ ExamNotes::ExamNotes(const QStringList& students, const QString& unit, Wording w
 QString ExamNotes::addedTo(const QString& note, const QString& student, const QString& separator) const {
   const bool withReason = wording_ != Wording::Plain && learnsTrade(student);
   QString remark;
-  const Process state = register_.entry(student, unit_).shown();
-  switch (state == Process::Banned && !banned_.contains(student) ? Process::Normal : state) {
+  grades::RegisterEntry entry = register_.entry(student, unit_);
+  if (entry.state == Process::Banned && !banned_.contains(student)) entry.state = Process::Normal;
+  switch (entry.shown()) {
     case Process::Exempt:
       remark = "-M.Thi";
       break;

@@ -88,12 +88,15 @@ void copyRows(const QString& table, const Moves& moves, const QString& which) {
   if (which.isEmpty()) return;
   if (table == kMarkTables) return GetDiemRowId(moves, which);
   QStringList columns;
+  QString order;  // in which lists and the register read them
   for (const sql::ColumnInfo& column : db().columns(table))
-    if (!column.identity && column.name.compare("mahs", Qt::CaseInsensitive) != 0)
+    if (column.identity)
+      order = " order by " + db().column(table, column.name);
+    else if (column.name.compare("mahs", Qt::CaseInsensitive) != 0)
       columns += db().column(table, column.name);
   const QString names = columns.join(", ");
   db().execMany("insert into " + table + " (mahs, " + names + ") select ?, " + names + " from " + table +
-                    " where mahs = ? and " + which,
+                    " where mahs = ? and " + which + order,
                 renames(moves));
 }
 
@@ -114,7 +117,14 @@ void copyRecords(const Moves& moves, const Movers& movers) {
     for (const auto& [how, some] : beginning.asKeyValueRange())
       copyRows(place.table, some, takenAlong(place, how));
   }
-  changeCodes(followers, beginning.value(Beginning::InOtherMajor));
+  const Moves others = beginning.value(Beginning::InOtherMajor);
+  changeCodes(followers, others);
+  QList<sql::Params> backToOldMajor;  // which has a graduation exam of its own
+  for (const auto& [from, to] : others) backToOldMajor += {from, to};
+  db().execMany(
+      "update udeKhoaThiCT set mahs = ? where mahs = ? and maKT in (select ID from udeKhoaThi where "
+      "TotNghiep = 1)",
+      backToOldMajor);
   const QString graduated = reasonOfGraduates();
   QList<sql::Params> left, begun, further, applying;
   for (const auto& [from, to] : moves) {

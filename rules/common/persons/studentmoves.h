@@ -16,12 +16,12 @@ struct MoveResult {
 /// Those stay and don't count.
 ///
 /// Within a major all rows take the new code. In another major the student begins anew: the old record stays
-/// in the archive, its student number marked with "_C", and a copy goes into the new class; payments, exam
-/// seats and study groups move there. So does a graduate at another level of his major. His study is finished
-/// and keeps what was earned, paid and decided in it: he takes his personal data along, and into a class the
-/// marks of course units. `codeplaces.h` tells whose each table is. The new record's history says what
-/// `happened`: "Xếp lớp" for applicants, else "Chuyển lớp", if nothing else is given. A `note` for it takes
-/// the old class, the old code and the user as %1 to %3.
+/// in the archive, its student number marked with "_C", and a copy goes into the new class; payments, study
+/// groups and seats in exams of course units move there. So does a graduate at another level of his major.
+/// His study is finished and keeps what was earned, paid and decided in it: he takes his personal data along,
+/// and into a class the marks of course units. `codeplaces.h` tells whose each table is. The new record's
+/// history says what `happened`: "Xếp lớp" for applicants, else "Chuyển lớp", if nothing else is given. A
+/// `note` for it takes the old class, the old code and the user as %1 to %3.
 ///
 /// An applicant keeps his file number unless somebody has it in the intake year that he comes to.
 ///

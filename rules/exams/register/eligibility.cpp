@@ -67,7 +67,7 @@ bool isAhead(const grades::StudentMarks& student, const QString& unit) {
 }  // namespace
 
 Standing JudgedStudent::standing() const {
-  if (line.retakes && line.state != Process::Restudied) return Standing::Retake;
+  if (line.retakes && !line.studiesAgain) return Standing::Retake;
   return line.state == Process::Normal ? Standing::Normal : Standing(line.state);
 }
 

@@ -233,7 +233,8 @@ const SheetRules& UnitSheet::rulesOf(const MarkLine& line) {
 
 bool UnitSheet::needsNoRetake(const MarkLine& line) const {
   const MarkColumn* second = columnOfWeight(Lan::Second);
-  const bool passes = line.state == Process::Normal && line.verdict.outcome == Outcome::Passed;
+  const bool maySit = line.state == Process::Normal || line.state == Process::Restudied;
+  const bool passes = maySit && line.verdict.outcome == Outcome::Passed;
   const auto isPaid = [&](const QString& code) { return DaNopKhoan(line.student, code, 1); };
   return (passes || line.state == Process::Exempt) && !(second && line.marks.contains(second->key)) &&
          std::ranges::none_of(retakes_.value(line.student) + QStringList(unit_), isPaid);

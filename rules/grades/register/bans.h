@@ -8,7 +8,8 @@
 
 namespace grades {
 
-/// Those who are banned. Who is registered for a retake sits again once this exam is over.
+/// Those who are banned. Who is registered for a retake sits again once this exam is over; of whoever studies
+/// the unit again that is the new one's.
 QSet<QString> bannedFrom(const QString& unit, const QStringList& students);
 /// The same of students whose whole register has been read.
 QSet<QString> bannedFrom(const QString& unit, const QStringList& students, const StudyRegister& entries);

@@ -57,8 +57,7 @@ const std::vector<Step>& stepsLatest() {
            "and r.mahp = right(rtrim(m.maheso), 7) and r.Loai = 3) "
            "and not exists (select 1 from {table} n where n.mahs = m.mahs "
            "and n.mahp = right(rtrim(m.maheso), 7) and n.diem is not null)")}},
-      // Whoever studies a unit again does so in the group that he joined last, or with a class; but not where
-      // his classmates study it for the first time, as he did.
+      // Whoever studies a unit again does so in the group that he joined last, or with a class.
       {"UPDATE_11.1.3_hoclai",
        {columns("udeLopHocPhanCT", "hoclai"),
         run("update udeLopHocPhanCT set hoclai = 1 where isnull(Huy, 0) = 0 and exists (select 1 from "
@@ -66,10 +65,13 @@ const std::vector<Step>& stepsLatest() {
             "and r.Loai = 3) and not exists (select 1 from udeHocLai h where h.mahs = udeLopHocPhanCT.mahs "
             "and h.mahp = left(udeLopHocPhanCT.malopHP, 7)) and not exists (select 1 from udeLopHocPhanCT o "
             "where o.mahs = udeLopHocPhanCT.mahs and left(o.malopHP, 7) = left(udeLopHocPhanCT.malopHP, 7) "
-            "and isnull(o.Huy, 0) = 0 and o.ID > udeLopHocPhanCT.ID) and not exists (select 1 from "
-            "udeLopHocPhanCT c where c.malopHP = udeLopHocPhanCT.malopHP and left(c.mahs, 10) = "
-            "left(udeLopHocPhanCT.mahs, 10) and not exists (select 1 from udeMienThi r where r.mahs = c.mahs "
-            "and r.mahp = left(c.malopHP, 7) and r.Loai = 3))")}},
+            "and isnull(o.Huy, 0) = 0 and o.ID > udeLopHocPhanCT.ID)")}},
+      // But not where his classmates study it for the first time, as he did.
+      {"UPDATE_11.1.3_hoclan1",
+       {run("update udeLopHocPhanCT set hoclai = null where hoclai = 1 and exists (select 1 from "
+            "udeLopHocPhanCT c where c.malopHP = udeLopHocPhanCT.malopHP and isnull(c.Huy, 0) = 0 and "
+            "left(c.mahs, 10) = left(udeLopHocPhanCT.mahs, 10) and not exists (select 1 from udeMienThi r "
+            "where r.mahs = c.mahs and r.mahp = left(c.malopHP, 7) and r.Loai = 3))")}},
       // It used to be each user's own: ADMIN's counts, or else the one that most have chosen.
       {"UPDATE_11.1.3_thumucanh",
        {run("delete from udeConfig where VarName = 'pathanh' and isnull(VarValue, '') = ''"),

@@ -288,6 +288,12 @@ class TestExamLists : public QObject {
     db().execMany("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, ?, 'KD01', 6, 1)",
                   marks);
     QVERIFY(!note().contains("Cấm thi"));
+    // Who studies the unit again is said to, once he sits the new exam.
+    db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, 3)", {student(3), kUnit});
+    QVERIFY(note().contains("Cấm thi"));
+    db().exec("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, ?, 'KD01', 0, 1)",
+              {student(3), kUnit});
+    QVERIFY(note().contains("Học lại"));
   }
 
   void theSecondHalfRunsDownTheRight() {
