@@ -124,11 +124,6 @@ QStringList haveMarksAside(const QStringList& students, const QString& unit) {
   return aside;
 }
 
-void beginAnew(const QStringList& students, const QString& unit) {
-  leavePlacesBehind(unit, haveFinalMark(students, unit));
-  ChuyenDiemLan1(students, unit);
-}
-
 void ChuyenDiemLan1(const QStringList& students, const QString& unit) {
   sql::Transaction transaction(db());
   lockMarks(students);

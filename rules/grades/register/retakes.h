@@ -24,8 +24,6 @@ void registerAnyway(const QList<Repeater>& repeaters, Repetition repetition);
 
 QStringList haveFinalMark(const QStringList& students, const QString& unit);
 QStringList haveMarksAside(const QStringList& students, const QString& unit);
-/// Leaves the last study behind, with the places where it was finished (studyplaces.h).
-void beginAnew(const QStringList& students, const QString& unit);
 /// Sets the students' marks of the unit aside, beside those of earlier studies.
 void ChuyenDiemLan1(const QStringList& students, const QString& unit);
 /// Brings those of the last study back, and ends the places where the students had others (studyplaces.h).

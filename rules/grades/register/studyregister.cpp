@@ -13,6 +13,7 @@
 #include "rules/grades/entry/graduationsheet.h"
 #include "rules/grades/entry/recompute.h"
 #include "rules/grades/register/retakes.h"
+#include "rules/grades/register/studyplaces.h"
 #include "sql/lock.h"
 
 namespace grades {
@@ -149,14 +150,18 @@ bool hasSameConditions(const RegisterEntry& now, const RegisterEntry& old) {
 
 /// A new study begins without the conditions of the one before.
 void beginStudies(const StoredEntries& stored, Entries& entries) {
-  std::map<QString, QStringList> beginning, going;  // by course unit
+  std::map<QString, QStringList> registered;  // by course unit
   for (const auto& [place, now] : entries)
     if (now.restudy && hasMarks(place) && (now.anew || !stored.at(place).entry.restudy))
-      (stored.at(place).entry.restudy ? going : beginning)[place.second] += place.first;
-  for (const auto& [unit, students] : going) beginning[unit] += haveFinalMark(students, unit);
-  for (const auto& [unit, students] : beginning) {
-    beginAnew(students, unit);
-    for (const QString& student : students) {
+      registered[place.second] += place.first;
+  for (auto& [unit, students] : registered) {
+    const QStringList finished = haveFinalMark(students, unit);
+    students.removeIf([&](const QString& student) {  // they go on with the one that they have begun
+      return stored.at({student, unit}).entry.restudy && !finished.contains(student);
+    });
+    leavePlacesBehind(unit, finished);
+    ChuyenDiemLan1(students, unit);
+    for (const QString& student : std::as_const(students)) {
       const RegisterEntry& old = stored.at({student, unit}).entry;
       RegisterEntry& now = entries[{student, unit}];
       if (hasSameConditions(now, old)) now.before = std::exchange(now.state, Process::Normal);
@@ -251,8 +256,11 @@ QString StudyRegister::groupWithAbsences(const QString& student, const QString& 
 }
 
 QString saveRegister(const QList<RegisterChange>& changes, const Joining& joining) {
+  sql::Transaction transaction(db());
   for (const RegisterChange& change : changes) requireScope(change.student);
-  return saveRegisterAnywhere(changes, joining);
+  const QString remark = saveRegisterAnywhere(changes, joining);
+  transaction.commit();
+  return remark;
 }
 
 QString saveRegisterAnywhere(const QList<RegisterChange>& changes, const Joining& joining) {
