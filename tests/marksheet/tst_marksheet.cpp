@@ -685,6 +685,18 @@ class MarkSheet : public QObject {
     QCOMPARE(taught.stored(2), "");                // he still has to
   }
 
+  void theFirstStudyStandsBelowWhoMayNotSitTheExamYet() {
+    const Taught taught;
+    for (const grades::Process state : {grades::Process::Normal, grades::Process::Deferred}) {
+      grades::saveRegister({{taught.students[0], taught.unit, [&](grades::RegisterEntry& entry) {
+                               entry.restudy = grades::Registration();
+                               entry.state = state;
+                             }}});
+      Sheet sheet(taught);
+      QCOMPARE(sheet.cells(2, "mahs"), "Học lần 1");
+    }
+  }
+
   void copiesAUnit() {
     const Taught taught, target("KC02");
     Answers answers;

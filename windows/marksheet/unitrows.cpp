@@ -176,7 +176,7 @@ void udeDiemNhap_QD22::addLine(const ListedStudent& student, const MarkLine& lin
   if (!student.archived)
     grid_->setCellColours(row, "hoten", retakes ? colour::kRetake : colour::of(line.state));
   showLine(row, line);
-  if (line.state != Process::Restudied || !firstStudies_->isChecked() || rows_ == Rows::ExamRoom) return;
+  if (!line.studiesAgain || !firstStudies_->isChecked() || rows_ == Rows::ExamRoom) return;
 
   const int first = addLineAside(*grid_, kFirstStudy, grid::Aside::WithRowAbove);
   grid_->setCell(first, "~stt", {}, student.code);  // tells these rows apart
