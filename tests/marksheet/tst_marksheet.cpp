@@ -199,6 +199,10 @@ class MarkSheet : public QObject {
     answers.expectError("vừa được chuyển lớp");
     sheet.grid().editCell(1, "KD01", "9");
     QCOMPARE(taught.stored(0), "");
+    sheet.paste(1, "KD01", "9\n8");  // which reaches the others
+    QCOMPARE(taught.stored(0), "");
+    QVERIFY(taught.stored(1).contains("KD01=8"));
+    QVERIFY(answers.shown.last().contains("vừa được chuyển lớp"));
   }
 
   void whoChoosesAUnitGoesOnTyping() {

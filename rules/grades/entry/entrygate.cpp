@@ -71,6 +71,8 @@ void EntryGate::readStudents(const QStringList& students) {
     if (entry_.owner.size() == kClassCode && row.isNull(3) && !student.startsWith(entry_.owner))
       gone_.insert(student, "không còn học với lớp này");
   }
+  for (const QString& student : students)
+    if (!names_.contains(student)) gone_.insert(student, kCodeGivenUp);
   // Whoever has begun anew elsewhere stays a member, but his marks are those of the new study.
   for (const QString& student : placesOf(entry_.unit, members).keys()) gone_.insert(student, kLeftGroup);
   if (!entry_.owner.isEmpty() || entry_.unit.size() != kCourseUnitCode) return;
