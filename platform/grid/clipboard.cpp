@@ -23,9 +23,8 @@ bool isCaptionOf(const Column& column, const QString& text) {
 
 bool isWord(const QString& text) { return !text.trimmed().isEmpty() && !sys::parseNumber(text); }
 
-/// Each line goes to the row at its place, so that one too many would give everybody his neighbour's value.
-/// Says why they can't be meant so, or nothing.
-QString misplaced(const QList<QStringList>& cells, const QList<Column>& columns, qsizetype rows) {
+/// Says why the lines can't be meant for these columns, or nothing.
+QString misplaced(const QList<QStringList>& cells, const QList<Column>& columns) {
   for (qsizetype i = 0; i < std::min(columns.size(), cells[0].size()); ++i) {
     QStringList below;
     for (const QStringList& line : cells.mid(1)) below += line.value(i);
@@ -38,8 +37,7 @@ QString misplaced(const QList<QStringList>& cells, const QList<Column>& columns,
     if (columns[i].kind == Cell::Number && cells[0].size() > 1 && std::ranges::all_of(below, isWord))
       return Grid::tr("Cột \"%1\" nhận toàn chữ, nên chưa dán ô nào").arg(columns[i].caption.simplified());
   }
-  if (cells.size() <= rows) return {};
-  return Grid::tr("Có %1 dòng để dán vào %2 dòng, nên chưa dán ô nào").arg(cells.size()).arg(rows);
+  return {};
 }
 
 }  // namespace
@@ -107,7 +105,7 @@ bool Grid::Private::tellsWhose(int row, int column) const {
 /// The same for what shows only beside the rows: a name or code that comes along tells whose line it is.
 QString Grid::Private::misplaced(const QList<QStringList>& lines, const std::vector<int>& rows,
                                  const std::vector<int>& columns) const {
-  for (size_t i = 0; i < size_t(lines.size()); ++i) {
+  for (size_t i = 0; i < std::min(rows.size(), size_t(lines.size())); ++i) {
     if (rows[i] == 0) continue;
     const QStringList& line = lines[qsizetype(i)];
     QString other, own;
@@ -124,7 +122,22 @@ QString Grid::Private::misplaced(const QList<QStringList>& lines, const std::vec
     if (!isOwn && !other.isEmpty())
       return tr("Dòng của %1 nhận dữ liệu của %2, nên chưa dán ô nào").arg(own, other);
   }
-  return {};
+  // One too many would give everybody his neighbour's value.
+  if (size_t(lines.size()) <= rows.size()) return {};
+  return tr("Có %1 dòng để dán vào %2 dòng, nên chưa dán ô nào").arg(lines.size()).arg(rows.size());
+}
+
+/// Each line brings the name or code of its row, so that nobody has to compare them.
+bool Grid::Private::isNamed(const QList<QStringList>& lines, const std::vector<int>& rows,
+                            const std::vector<int>& columns) const {
+  for (size_t i = 0; i < size_t(lines.size()); ++i) {
+    const QStringList& line = lines[qsizetype(i)];
+    bool isOwn = rows[i] == 0;
+    for (size_t c = 0; c < std::min(columns.size(), size_t(line.size())) && !isOwn; ++c)
+      isOwn = tellsWhose(rows[i], columns[c]) && !line[qsizetype(c)].trimmed().isEmpty();
+    if (!isOwn) return false;
+  }
+  return true;
 }
 
 /// A column from paper reaches over a place where others have come or gone: he is told once.
@@ -164,14 +177,15 @@ void Grid::paste() {
       if (!codes.isEmpty()) codes.removeFirst();
     }
     rows = d->rowsFor(cells, rows, columns);
-    QString why = misplaced(cells, reached, qsizetype(rows.size()));
+    QString why = misplaced(cells, reached);
     if (why.isEmpty()) why = d->misplaced(cells, rows, columns);
     if (!why.isEmpty()) return d->halt.tell(why), d->halt.freeOtherKeys();
   }
   std::vector<Private::CellEdit> edits;
   size_t width = 0, beyond = 0;
   const size_t height = fill ? rows.size() : size_t(cells.size());
-  if ((!fill || height == 1) && d->holdsAtNews(*std::max_element(rows.begin(), rows.begin() + height)))
+  if ((fill ? height == 1 : !d->isNamed(cells, rows, columns)) &&
+      d->holdsAtNews(*std::max_element(rows.begin(), rows.begin() + height)))
     return;
   for (size_t r = 0; r < height; ++r) {
     if (rows[r] == 0) continue;

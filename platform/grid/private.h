@@ -253,6 +253,8 @@ struct Grid::Private : Cursor {
   // --- Clipboard (clipboard.cpp) ---
   QString misplaced(const QList<QStringList>& lines, const std::vector<int>& rows,
                     const std::vector<int>& columns) const;
+  bool isNamed(const QList<QStringList>& lines, const std::vector<int>& rows,
+               const std::vector<int>& columns) const;
   bool tellsWhose(int row, int column) const;
   bool holdsAtNews(int last);
   std::vector<int> rowsFor(const QList<QStringList>& lines, const std::vector<int>& shown,

@@ -12,6 +12,7 @@
 #include "rules/common/persons/meantfor.h"
 #include "rules/common/persons/newcodes.h"
 #include "rules/common/persons/recordfilters.h"
+#include "rules/common/persons/recordnews.h"
 #include "rules/common/persons/studentmoves.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/requireright.h"
@@ -191,6 +192,7 @@ Enrolled enrol(const QString& group, QStringList students, const grades::Studies
   db().execMany("insert into udeLopHocPhanCT (malopHP, mahs, stt, Huy) values (?, ?, ?, ?)", added);
   grades::joinGroup(group, joining, decided);
   renewResultsIn(group, joining);
+  db().afterCommit([joining] { emit recordNews().studentsChanged(joining); });
   transaction.commit();
   return {int(joining.size()), alsoInOthers(group, joining)};
 }

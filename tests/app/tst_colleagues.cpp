@@ -12,6 +12,7 @@
 #include "rules/catalog/majors.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/fielddictionary.h"
+#include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/cliplist.h"
 #include "rules/common/persons/newcodes.h"
@@ -311,6 +312,7 @@ class Colleagues : public QObject {
     Answers answers;
     Nhom_QuaTrinh list({.kind = "nh", .code = group});
     list.show();
+    const QString name = GetHoSoSV(code).name;
     moveAway(code);
     answers.expectError(code + " vừa được chuyển lớp");
     list.grid().editCell(list.grid().findRow(code), "quatrinh", "Giỏi");
@@ -323,7 +325,8 @@ class Colleagues : public QObject {
     list.grid().editCells(
         {{list.grid().findRow(code), "quatrinh", "Giỏi"}, {list.grid().findRow(other), "quatrinh", "Giỏi"}});
     QCOMPARE(good(), QStringList(other));
-    QVERIFY(answers.shown.last().contains("vừa được chuyển lớp"));
+    QVERIFY2(answers.shown.last().contains("vừa được chuyển lớp hoặc bị xóa ở máy khác: " + name),
+             qPrintable(answers.shown.last()));
   }
 
   /// The same happens to whom a clerk has put into the clipboard, while a question is still open, too.

@@ -507,6 +507,7 @@ class StudyAgain : public QObject {
     // The old group keeps him as a member, and nothing else.
     addToGroup(taught, taught.lastYears, answers, {false});
     addToGroup(taught, taught.group, answers, {true});
+    QVERIFY_THROWS_EXCEPTION(Refusal, taught.enterNewMarks(taught.lastYears));
     QCOMPARE(taught.stored(0), "");
     catalog::Nhom_XoaDangKy(taught.group, {taught.student});
     QCOMPARE(taught.stored(0), kNewStudy);

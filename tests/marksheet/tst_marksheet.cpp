@@ -199,6 +199,10 @@ class MarkSheet : public QObject {
     answers.expectError("vừa được chuyển lớp");
     sheet.grid().editCell(1, "KD01", "9");
     QCOMPARE(taught.stored(0), "");
+    sheet.paste(1, "KD01", "9\n8");  // which reaches the others
+    QCOMPARE(taught.stored(0), "");
+    QVERIFY(taught.stored(1).contains("KD01=8"));
+    QVERIFY(answers.shown.last().contains("vừa được chuyển lớp"));
   }
 
   void whoChoosesAUnitGoesOnTyping() {
@@ -688,6 +692,18 @@ class MarkSheet : public QObject {
     QVERIFY(taught.stored(0).contains("KD01=6"));
     QVERIFY(taught.stored(1).contains("KD01=3"));  // he never studied there
     QCOMPARE(taught.stored(2), "");                // he still has to
+  }
+
+  void theFirstStudyStandsBelowWhoMayNotSitTheExamYet() {
+    const Taught taught;
+    for (const grades::Process state : {grades::Process::Normal, grades::Process::Deferred}) {
+      grades::saveRegister({{taught.students[0], taught.unit, [&](grades::RegisterEntry& entry) {
+                               entry.restudy = grades::Registration();
+                               entry.state = state;
+                             }}});
+      Sheet sheet(taught);
+      QCOMPARE(sheet.cells(2, "mahs"), "Học lần 1");
+    }
   }
 
   void copiesAUnit() {

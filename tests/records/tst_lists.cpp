@@ -4,6 +4,7 @@
 
 #include "data/school/school.h"
 #include "rules/administration/accounts.h"
+#include "rules/catalog/studygroups.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
@@ -317,13 +318,16 @@ class Lists : public QObject {
     }
     QCOMPARE(one("select mahs from udeLopHocPhanCT where malopHP = ? and loptruong = 1", {group}),
              list.grid().rowKey(2));
+    const QString gone = list.grid().rowKey(2);
     answers.give(true);
     list.DoToolBar("del");
     QCOMPARE(count("udeLopHocPhanCT where malopHP = ?", {group}), members - 1);
+    catalog::Nhom_DangKy(group, {gone});
+    QVERIFY(list.grid().findRow(gone) > 0);
     list.DoToolBar("refresh0");
     const int women = list.grid().rowCount();
     list.DoToolBar("refresh1");
-    QCOMPARE(women + list.grid().rowCount(), members - 1);
+    QCOMPARE(women + list.grid().rowCount(), members);
   }
 
   void theClassIsPrinted() {

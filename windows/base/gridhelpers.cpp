@@ -70,7 +70,9 @@ void loadSharedLayout(grid::Grid& grid) {
 
 }  // namespace
 
-void showNamesWhole(grid::Grid& grid) { grid.showWhole({"hoten", "hoten1", "magv", "gv", "giaovien"}); }
+void showNamesWhole(grid::Grid& grid) {
+  grid.showWhole({"hoten", "hoten1", "ho1ten", "magv", "gv", "giaovien"});
+}
 
 void ApplyColCaptions(grid::Grid& grid, const QString& window) {
   ApplyColCaptionsOutside(grid, window, grid.columnCount() + 1, grid.columnCount() + 1);

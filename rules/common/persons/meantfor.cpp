@@ -91,6 +91,22 @@ QString archivedText(const QString& reason) {
   return name.isEmpty() ? kArchived : kArchived + " (" + name + ')';
 }
 
+/// By `lookupKey`. Whoever has moved meanwhile is still found by the code that the user's list has.
+QHash<QString, QString> recordedNames(QStringList students) {
+  QHash<QString, QString> names;
+  const auto read = [&](const QString& select) {
+    for (const sql::Row row : StudentRows(students, select))
+      names.insert(lookupKey(row.text(0)), row.text(1).trimmed());
+    students.removeIf([&](const QString& student) { return names.contains(lookupKey(student)); });
+  };
+  read("select mahs, Hoten from udeHoSoSV where mahs %1");
+  if (!students.isEmpty() && db().tableExists("udeMaCu"))
+    read(
+        "select r.Ma as mahs, s.Hoten from udeMaCu r join udeHoSoSV s on s.ID = r.IDHoSo where r.Ma %1 "
+        "order by r.ID");
+  return names;
+}
+
 /// Graduates also go on within their major, or apply again.
 QString movedOnText(const QString& code, const QString& now) {
   const bool goesOn = isApplicant(now) || now.left(kMajorCode) == code.left(kMajorCode);
@@ -201,10 +217,7 @@ QString leftOutText(const Remarks& leftOut, const NameOf& nameOf) {
 QStringList linesOf(const Remarks& remarks, const NameOf& nameOf) {
   constexpr int kNamed = 10;
   if (remarks.isEmpty()) return {};
-  QHash<QString, QString> recorded;
-  if (!nameOf)
-    for (const sql::Row row : StudentRows(remarks.keys(), "select mahs, Hoten from udeHoSoSV where mahs %1"))
-      recorded.insert(lookupKey(row.text(0)), row.text(1).trimmed());
+  const QHash<QString, QString> recorded = nameOf ? QHash<QString, QString>() : recordedNames(remarks.keys());
   QMap<QString, QStringList> students;
   for (const auto& [student, remark] : remarks.asKeyValueRange()) students[remark] += student;
   QStringList lines;

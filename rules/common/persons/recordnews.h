@@ -10,7 +10,7 @@ class RecordNews : public QObject {
 
  signals:
   void studentChanged(const QString& code);
-  void studentsChanged(const QStringList& codes);  ///< were moved, archived or brought back
+  void studentsChanged(const QStringList& codes);  ///< were moved, archived, brought back, or joined a group
   void staffChanged(const QString& code);
   void placesChanged();  ///< the catalogue of provinces, districts, communes and schools
 };

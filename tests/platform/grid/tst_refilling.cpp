@@ -11,7 +11,7 @@ namespace {
 
 const Column kColumns[] = {
     {"tt", "TT", 30, Cell::RowNumber},
-    {"ten", "Tên", 80, Cell::Text, Locked},
+    {"ten", "Tên", 80, Cell::Text, Locked, Names(RowName::Title)},
     {"diem", "Điểm", 60, Cell::Number},
     {"ghichu", "Ghi chú", 100},
 };
@@ -316,7 +316,7 @@ class Refilling : public QObject {
     }
   }
 
-  /// A pasted column waits once where it reaches over such a place.
+  /// A pasted column waits once where it reaches over such a place, unless the names come along.
   void aPastedColumnIsHeldOnce() {
     Sheet sheet;
     sheet.setCurrentCell(1, "diem");
@@ -329,6 +329,13 @@ class Refilling : public QObject {
              "Các dòng ở đây vừa thay đổi, hãy so lại tên, nên chưa dán ô nào");
     sheet.paste();
     QVERIFY(sheet.shown().startsWith("[1An 5], 2Bình 6, 3Bính 7, 4Chi 8"));
+
+    sheet.students.removeOne("Bính");
+    sheet.save();
+    sheet.setCurrentCell(1, "ten");
+    QGuiApplication::clipboard()->setText("An\t1\nBình\t2\nChi\t3");
+    sheet.paste();
+    QVERIFY(sheet.shown().startsWith("[1An 1], 2Bình 2, 3Chi 3"));
   }
 
   void whoseNeighbourGoesTooFindsTheNextOne() {

@@ -362,6 +362,8 @@ class TypingTest : public QObject {
     add("in order", 2, "Lê An\t5\nLê Hoà\t6\nLê Chi\t7", "5 6 7", "");
     add("one has left", 2, "Lê An\t5\nLê Chi\t7\nLê Em\t8", "  ",
         "Dòng của Lê Hòa nhận dữ liệu của Lê Chi, nên chưa dán ô nào");
+    add("two have left", 2, "Lê An\t5\nLê Bình\t6\nLê Hòa\t7\nLê Chi\t8", "  ",
+        "Dòng của Lê Hòa nhận dữ liệu của Lê Bình, nên chưa dán ô nào");
     add("renamed since", 1, "1\tLê Ân\t5\n2\tLê Hoa\t6", "5 6 ", "");
     add("a namesake", 1, "1\tLê An\t5\n3\tLê Hòa\t6", "  ",
         "Dòng của 2 nhận dữ liệu của 3, nên chưa dán ô nào");
