@@ -70,7 +70,10 @@ void loadSharedLayout(grid::Grid& grid) {
 
 }  // namespace
 
-void showNamesWhole(grid::Grid& grid) { grid.showWhole({"hoten", "hoten1", "magv", "gv", "giaovien"}); }
+void showNamesWhole(grid::Grid& grid) {
+  grid.showWhole(
+      {"hoten", "hoten1", "hoten11", "ho1ten", "magv", "_magv", "gv", "gvcn", "giaovien", "nguoithu"});
+}
 
 void ApplyColCaptions(grid::Grid& grid, const QString& window) {
   ApplyColCaptionsOutside(grid, window, grid.columnCount() + 1, grid.columnCount() + 1);
