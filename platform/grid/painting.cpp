@@ -410,11 +410,10 @@ int Grid::Private::neededWidth(int row, int column) const {
   const ColumnData& about = columns[column - 1];
   if (about.kind == Cell::Check) return scaled(13 + 2 * kTextPadding);
   const QFontMetrics metrics(fontOf(here, column));
+  QStringList lines = shownText(here, column).split(u'\n');
+  if (const CellLook* look = here.cellLook(column)) lines += look->secondLine.split(u'\n');
   int width = 0;
-  for (const QString& line : shownText(here, column).split(u'\n'))
-    width = std::max(width, metrics.horizontalAdvance(line));
-  if (const CellLook* look = here.cellLook(column))
-    width = std::max(width, metrics.horizontalAdvance(look->secondLine));
+  for (const QString& line : std::as_const(lines)) width = std::max(width, metrics.horizontalAdvance(line));
   if (hasOutline() && about.place == outlinePlace()) width += foldMark(row, {}).right();
   const bool arrow = about.kind == Cell::Button || about.kind == Cell::List || about.kind == Cell::Date;
   return width + 2 * scaled(kTextPadding) + (arrow ? scaled(16) : 0);

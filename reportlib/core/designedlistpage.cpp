@@ -201,7 +201,7 @@ QString rptDSTaoMau::infoLines() const {
            labels.credits + ": ^[B]" + (credits > 0 ? QString::number(credits) : " .......");
     if (!exam_.batch.isEmpty()) text += "^   Đợt thi: ^[B]" + exam_.batch;
     text += "|Lớp: ^@1800@[B]" + orDots(whom_.className()) + "^@5100@" + labels.major + ": ^[B]" + major;
-    const bool standsAlone = major != kToFillIn && (major.size() > 30 || level.size() > 10);
+    const bool standsAlone = major.size() > 30 || level.size() > 10;
     text += (standsAlone ? "|" + labels.level + ": ^@1800@[B]" : "^   " + labels.level + ": ^[B]") + level;
   }
   if (!subject_.exam.contains(u'|')) {

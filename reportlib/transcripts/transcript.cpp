@@ -72,7 +72,7 @@ kit::Signers signersOf(Signed source) {
 }
 
 /// Places what a model says.
-class TranscriptPaper : public kit::StudentPaper {
+class TranscriptPaper : public StudiesPaper {
  public:
   TranscriptPaper(const Model& model, const QString& HocKy, bool InRL)
       : model_(model), request_(HocKy, InRL, model.suffix), signers_(signersOf(model.signatures)) {

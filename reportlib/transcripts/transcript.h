@@ -4,6 +4,7 @@
 #include "reportlib/core/kit/blocks.h"
 #include "reportlib/core/kit/studentpaper.h"
 #include "reportlib/core/kit/tables.h"
+#include "rules/common/codes.h"
 #include "rules/grades/book/periods.h"
 
 // A student's transcript. All models are one paper: a `Model` tells where things stand and names the function
@@ -11,6 +12,14 @@
 // figures.h.
 
 namespace results {
+
+/// A paper on what somebody has learned: who has only applied isn't on it as having failed.
+class StudiesPaper : public kit::StudentPaper {
+ public:
+  QString whyLeftOut(const grades::StudentMarks& marks) const override {
+    return isApplicant(marks.code) ? "chưa vào lớp" : QString();
+  }
+};
 
 /// What one student's transcript says.
 struct Transcript {

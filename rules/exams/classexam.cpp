@@ -113,14 +113,13 @@ void requireClassInScope(const ClassExamKey& key) {
 }  // namespace
 
 QString ClassExamKey::className() const {
-  return GetLopHPInfo(unit.size() > kCourseUnitCode ? unit : classCode);
+  const QString name = GetLopHPInfo(unit.size() > kCourseUnitCode ? unit : classCode);
+  if (!name.isEmpty()) return name;
+  return kindOf(classCode) == CodeKind::Major ? GetTenNganh(classCode) : GetTenDV(classCode);
 }
 
 QString ClassExamKey::examName() const {
-  QString whose = className();
-  if (whose.isEmpty())  // the list of a major or unit
-    whose = kindOf(classCode) == CodeKind::Major ? GetTenNganh(classCode) : GetTenDV(classCode);
-  return QString("%1 - %2 (%3)").arg(whose, GetHocPhanInfo(courseUnit()).name, GetTieuThuc(column));
+  return QString("%1 - %2 (%3)").arg(className(), GetHocPhanInfo(courseUnit()).name, GetTieuThuc(column));
 }
 
 QString titleOf(const Exam& exam) {

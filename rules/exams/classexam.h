@@ -16,7 +16,7 @@ struct ClassExamKey {
   QStringList common;  ///< other classes that sit it together with this one
 
   QString courseUnit() const { return unit.left(kCourseUnitCode); }
-  /// Of the study group, else of the class.
+  /// Of the study group, else of the class, or of the unit or major whose classes the list joins.
   QString className() const;
   QString examName() const;
 };

@@ -73,7 +73,7 @@ QStringList useRegister(const char* column, const char* first, const char* secon
   currentChoice = [] { return TreeChoice{"lo", kGraduates}; };
   QStringList people;
   for (const char* number : {"01", "02", "03", "04"}) people += kGraduates + QString(number);
-  db().exec(QString("update udeVanBang set %1 = ''").arg(column));
+  db().exec(QString("update udeVanBang set %1 = null").arg(column));
   db().exec(QString("update udeVanBang set %1 = ? where mahs = ?").arg(column), {first, people[0]});
   db().exec(QString("update udeVanBang set %1 = ? where mahs = ?").arg(column), {second, people[1]});
   TN_udeVanBang window;
@@ -99,6 +99,10 @@ QStringList copyDecision() {
 }
 QStringList copyDecisionFromMenu() {
   return useRegister("SoQD", "QD11", "QD7", [](TN_udeVanBang& window) { fromMenu(window.grid(), "g_copy"); });
+}
+QStringList copyDay() {
+  return useRegister("ngayvaoSo", "2026-11-20", "2026-08-14",
+                     [](TN_udeVanBang& window) { window.DoToolBar("copy"); });
 }
 
 /// The series has not enough numbers for the whole class.
@@ -295,6 +299,7 @@ const Tool kTools[] = {
     {"diploma numbers, list's menu", numberDiplomasFromMenu, {"D5", "D9", "D6", "D7"}, "D9"},
     {"decisions", copyDecision, {"QD11", "QD7", "QD11", "QD11"}, "QD7"},
     {"decisions, list's menu", copyDecisionFromMenu, {"QD11", "QD7", "QD11", "QD11"}, "QD7"},
+    {"days of diplomas", copyDay, {"20/11/2026", "14/08/2026", "20/11/2026", "20/11/2026"}, "14/08/2026"},
     {"marks, list's menu", copyMark, {"8.0", "6.0", "8.0", "8.0"}, "6.0"},
     {"quiz results", transferMarks, {"9.5", "9.5", "7", "7"}, "9.5"},
     {"student numbers", numberStudents, {"S01", "S02", "ABC1", "ABC2"}, "S01"},

@@ -152,10 +152,14 @@ class TestGridMenu : public QObject {
     answers.give(true);
     choose("g_tang", "mahs");
     QCOMPARE(shownTexts(*list, "mahs"), QStringList({"", "SV099", "SV100", "", "SV101"}));
+    list->setText(2, "mahs", "0099/2026");
+    answers.give(true);
+    choose("g_tang", "mahs");
+    QCOMPARE(shownTexts(*list, "mahs"), QStringList({"", "0099/2026", "0100/2026", "", "0101/2026"}));
 
     list->setEditable(false);
     choose("g_tang", "mahs");
-    QCOMPARE(list->text(3, "mahs"), "SV100");
+    QCOMPARE(list->text(3, "mahs"), "0100/2026");
   }
 
   void keepsLayoutAndCaptions_data() {

@@ -23,7 +23,7 @@ const QList<kit::Column> kColumns{
     {"Điểm\n(Mark)", 900},
 };
 
-class rptDiemSongNgu : public kit::StudentPaper {
+class rptDiemSongNgu : public StudiesPaper {
  public:
   /// `cao`: the room that the printed head takes; `diem`: units below this mark are left out.
   rptDiemSongNgu(int cao, double diem) : lowestMark_(diem) {

@@ -15,7 +15,7 @@ namespace {
 
 constexpr int kWidth = 10720;
 
-class rptLL_DiemChitiet : public kit::StudentPaper {
+class rptLL_DiemChitiet : public StudiesPaper {
  public:
   explicit rptLL_DiemChitiet(const QString& Nam) : period_(periodFromText(Nam)) {
     page = {.left = 460, .top = kit::printLength("diemchitiet", 750), .right = 100, .bottom = 100};

@@ -245,7 +245,10 @@ class GridTest : public QObject {
     grid.setRowCount(300);
     const QString name = "Nguyễn Ngọc Hoàng Phương Quỳnh";
     grid.setText(300, "ten", name);
-    QVERIFY(grid.headerRect("ten").width() > grid.fontMetrics().horizontalAdvance(name));
+    const int width = grid.headerRect("ten").width();
+    QVERIFY(width > grid.fontMetrics().horizontalAdvance(name));
+    grid.setSecondLine(300, "ten", "Ngày sinh: 21/06/2004\nNơi sinh: Bình Định");  // each is shorter
+    QCOMPARE(grid.headerRect("ten").width(), width);
     grid.changeColumn("ten", [](Column& column) { column.width = 50; });  // as the user does
     QVERIFY(grid.headerRect("ten").width() < 100);
   }

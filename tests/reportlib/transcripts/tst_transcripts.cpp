@@ -248,6 +248,14 @@ class TestTranscripts : public QObject {
     QVERIFY(!mixed.pageText(1).contains("rèn luyện"));
   }
 
+  void whoHasOnlyAppliedHasNoneInAList() {
+    const QString student = addTranscriptClass("31") + "01", applicant = "2010126A3101";
+    db().exec("insert into udeHoSoSV (mahs, Hoten) values (?, ?)", {applicant, "Lê Dung"});
+    const Printout mixed = gReport().InKetQuaHT(applicant + ',' + student, "", false);
+    QCOMPARE(mixed.document.pageCount(), 1);
+    QCOMPARE(mixed.remarks, QStringList{"Không in vì chưa vào lớp: Lê Dung (" + applicant + ')'});
+  }
+
   void aSubstituteStandsForItsPlannedUnit() {
     const QString student = addTranscriptClass("38") + "01";
     db().exec("insert into udeHocPhan (mahp, TenHP, heso) values ('9990009', N'Địa', 4)");

@@ -106,12 +106,14 @@ namespace {
 
 using Asks = std::function<bool(const grid::Grid::Edit&)>;
 
-/// A text whose last digits are counted on; an empty one counts as 0.
+/// A text whose last digits are counted on, of "0009/2026" those before the year; an empty one counts as 0.
 QString countedOn(const QString& text, int steps) {
-  qsizetype digits = text.size();
-  while (digits > 0 && text[digits - 1].isDigit() && text.size() - digits < 18) --digits;
-  const QString number = QString::number(text.mid(digits).toLongLong() + steps);
-  return text.left(digits) + number.rightJustified(text.size() - digits, '0');
+  const qsizetype slash = text.indexOf('/');
+  const qsizetype end = slash > 0 && text[slash - 1].isDigit() ? slash : text.size();
+  qsizetype digits = end;
+  while (digits > 0 && text[digits - 1].isDigit() && end - digits < 18) --digits;
+  const QString number = QString::number(text.sliced(digits, end - digits).toLongLong() + steps);
+  return text.left(digits) + number.rightJustified(end - digits, '0') + text.sliced(end);
 }
 
 /// What a row has where ticks are handed out, of which it has one, or where texts stand. Empty for nothing.

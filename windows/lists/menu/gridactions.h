@@ -36,7 +36,7 @@ QList<int> rowsToFill(const grid::Grid& grid);
 /// The first row's cells of the selected columns into the others, but not into the rows `passedOver`. Only
 /// what is `HandedOut` isn't overwritten without a question.
 int copyDown(grid::Grid& grid, const QString& question = {}, const QSet<QString>& passedOver = {});
-/// The current cell's number, counted on: "SV009", "SV010" ...
+/// The current cell's number, counted on: "SV009", "SV010" ..., "0009/2026", "0010/2026" ...
 int numberDown(grid::Grid& grid, const QString& question = {});
 
 using Edits = QList<grid::Grid::Edit>;

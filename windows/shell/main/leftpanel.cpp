@@ -156,6 +156,7 @@ grid::Grid* LeftPanel::buildGroups() {
   grid->setObjectName("GridNhom");
   grid->setLayoutName("nhomlophp");
   grid->setColumns(kGroupColumns);
+  showNamesWhole(*grid);
   LoadGridLayout(*grid);
   grid->setEditable(false);
   connect(grid, &grid::Grid::menuRequested, this,

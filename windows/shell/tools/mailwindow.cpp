@@ -128,6 +128,7 @@ QWidget* GuiEmail::buildRecipients() {
   layout->addWidget(new QLabel("Danh sách người nhận:"));
   grid_ = new grid::Grid;
   grid_->setColumns(withCaption(kColumns, "a3", options().tenGoiMaSV));
+  grid_->showWhole({"a2"});
   grid_->setEditable(false);
   layout->addWidget(grid_, 1);
   auto* buttons = new QHBoxLayout;
