@@ -385,7 +385,7 @@ class TypingTest : public QObject {
     list.resize(400, 200);
     list.show();
     list.setCurrentCell(1, column);
-    QGuiApplication::clipboard()->setText(pasted);
+    QGuiApplication::clipboard()->setText(pasted.normalized(QString::NormalizationForm_D));
     list.paste();
     QTEST(list.text(1, "diem") + ' ' + list.text(2, "diem") + ' ' + list.text(3, "diem"), "marks");
     const auto* halt = list.viewport()->findChild<QLabel*>("halt");
