@@ -68,6 +68,8 @@ void EntryGate::readStudents(const QStringList& students) {
     if (entry_.owner.size() == kClassCode && row.isNull(3) && !student.startsWith(entry_.owner))
       gone_.insert(student, "không còn học với lớp này");
   }
+  for (const QString& student : students)
+    if (!names_.contains(student)) gone_.insert(student, kCodeGivenUp);
   if (!entry_.owner.isEmpty() || entry_.unit.size() != kCourseUnitCode) return;
   for (const sql::Row row : StudentRows(
            students,
