@@ -143,8 +143,8 @@ bool Grid::Private::holdsAtNews(int last) {
 void Grid::paste() {
   if (!d->editable || d->current.row == 0) return;
   // Many programs write a letter and its accents one by one.
-  QList<QStringList> cells = readSheetText(
-      QGuiApplication::clipboard()->text().normalized(QString::NormalizationForm_C));
+  QList<QStringList> cells =
+      readSheetText(QGuiApplication::clipboard()->text().normalized(QString::NormalizationForm_C));
   if (cells.isEmpty() || !d->leaveEditor()) return;
   QList<QStringList> codes = copiedCodes();
 

@@ -363,6 +363,7 @@ class TypingTest : public QObject {
     add("one has left", 2, "Lê An\t5\nLê Chi\t7\nLê Em\t8", "  ",
         "Dòng của Lê Hòa nhận dữ liệu của Lê Chi, nên chưa dán ô nào");
     add("renamed since", 1, "1\tLê Ân\t5\n2\tLê Hoa\t6", "5 6 ", "");
+    add("with its zeros", 1, "01\tLê An\t5\n02\tLê Hòa\t6", "5 6 ", "");
     add("a namesake", 1, "1\tLê An\t5\n3\tLê Hòa\t6", "  ",
         "Dòng của 2 nhận dữ liệu của 3, nên chưa dán ô nào");
     add("one column too far", 3, "Lê An\t5\nLê Hòa\t6", "  ",
