@@ -78,15 +78,18 @@ void Grid::copySelection() const {
   QGuiApplication::clipboard()->setMimeData(copied);
 }
 
-/// The row for each pasted line. A list on paper has no lines for headings; one that was copied here does:
-/// they are empty or tell what stands there, and go nowhere.
+/// The row for each pasted line. A list on paper has no lines for headings and sums; one that was copied here
+/// does: they are empty or tell what stands there, and go nowhere.
 std::vector<int> Grid::Private::rowsFor(const QList<QStringList>& lines, const std::vector<int>& shown,
                                         const std::vector<int>& columns) const {
-  const std::vector<int> plain = withoutHeadings(shown);
+  const auto isAside = [this](int row) { return rows[row - 1]->aside != Aside::No; };
+  std::vector<int> plain = shown;
+  std::erase_if(plain, isAside);
+  plain = withoutHeadings(std::move(plain));
   if (plain.size() == shown.size() || size_t(lines.size()) > shown.size()) return plain;
   std::vector<int> own = shown;
   for (size_t place = 0; place < size_t(lines.size()); ++place) {
-    if (!rows[own[place] - 1]->locked) continue;
+    if (!rows[own[place] - 1]->locked && !isAside(own[place])) continue;
     const QStringList& line = lines[qsizetype(place)];
     for (size_t i = 0; i < std::min(columns.size(), size_t(line.size())); ++i)
       if (const QString text = line[qsizetype(i)].trimmed();
@@ -94,6 +97,7 @@ std::vector<int> Grid::Private::rowsFor(const QList<QStringList>& lines, const s
         return plain;
     own[place] = 0;
   }
+  std::erase_if(own, [&](int row) { return row > 0 && isAside(row); });
   return own;
 }
 
@@ -106,7 +110,6 @@ bool Grid::Private::tellsWhose(int row, int column) const {
 QString Grid::Private::misplaced(const QList<QStringList>& lines, const std::vector<int>& rows,
                                  const std::vector<int>& columns) const {
   for (size_t i = 0; i < std::min(rows.size(), size_t(lines.size())); ++i) {
-    if (rows[i] == 0) continue;
     const QStringList& line = lines[qsizetype(i)];
     QString other, own;
     bool isOwn = false;
@@ -132,7 +135,7 @@ bool Grid::Private::isNamed(const QList<QStringList>& lines, const std::vector<i
                             const std::vector<int>& columns) const {
   for (size_t i = 0; i < size_t(lines.size()); ++i) {
     const QStringList& line = lines[qsizetype(i)];
-    bool isOwn = rows[i] == 0;
+    bool isOwn = false;
     for (size_t c = 0; c < std::min(columns.size(), size_t(line.size())) && !isOwn; ++c)
       isOwn = tellsWhose(rows[i], columns[c]) && !line[qsizetype(c)].trimmed().isEmpty();
     if (!isOwn) return false;
@@ -152,7 +155,9 @@ bool Grid::Private::holdsAtNews(int last) {
 
 void Grid::paste() {
   if (!d->editable || d->current.row == 0) return;
-  QList<QStringList> cells = readSheetText(QGuiApplication::clipboard()->text());
+  // Many programs write a letter and its accents one by one.
+  QList<QStringList> cells =
+      readSheetText(QGuiApplication::clipboard()->text().normalized(QString::NormalizationForm_C));
   if (cells.isEmpty() || !d->leaveEditor()) return;
   QList<QStringList> codes = copiedCodes();
 
@@ -164,7 +169,10 @@ void Grid::paste() {
     target.lastPlace = columnCount();
   }
   std::vector<int> rows = d->shownRows(target);
-  std::erase_if(rows, [this](int row) { return d->rows[row - 1]->aside != Aside::No; });
+  std::erase_if(rows, [&](int row) {
+    const Aside aside = d->rows[row - 1]->aside;
+    return fill ? aside != Aside::No : aside == Aside::WithRowAbove;
+  });
   const std::vector<int> columns = d->shownColumns(target);
   if (rows.empty() || columns.empty()) return;
   if (fill) {
@@ -177,6 +185,13 @@ void Grid::paste() {
       if (!codes.isEmpty()) codes.removeFirst();
     }
     rows = d->rowsFor(cells, rows, columns);
+    for (qsizetype line = std::min(cells.size(), qsizetype(rows.size())) - 1; line >= 0; --line) {
+      if (rows[size_t(line)] > 0) continue;
+      rows.erase(rows.begin() + line);
+      cells.removeAt(line);
+      if (line < codes.size()) codes.removeAt(line);
+    }
+    if (cells.isEmpty()) return d->tellRefusal(d->complaint(Private::Refusal::Locked, columns[0]));
     QString why = misplaced(cells, reached);
     if (why.isEmpty()) why = d->misplaced(cells, rows, columns);
     if (!why.isEmpty()) return d->halt.tell(why), d->halt.freeOtherKeys();
@@ -188,7 +203,6 @@ void Grid::paste() {
       d->holdsAtNews(*std::max_element(rows.begin(), rows.begin() + height)))
     return;
   for (size_t r = 0; r < height; ++r) {
-    if (rows[r] == 0) continue;
     const QStringList &line = cells[fill ? 0 : r], codesThere = codes.value(fill ? 0 : qsizetype(r));
     const size_t count = fill ? columns.size() : size_t(line.size());
     for (size_t c = 0; c < count; ++c) {

@@ -406,7 +406,7 @@ Qt::Alignment Grid::Private::alignmentOf(const Row& row, int column) const {
 
 int Grid::Private::neededWidth(int row, int column) const {
   const Row& here = *rows[row - 1];
-  if (here.hidden || here.spans.size() > 0) return 0;
+  if (here.spans.size() > 0) return 0;
   const ColumnData& about = columns[column - 1];
   if (about.kind == Cell::Check) return scaled(13 + 2 * kTextPadding);
   const QFontMetrics metrics(fontOf(here, column));

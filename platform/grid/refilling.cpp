@@ -122,6 +122,7 @@ bool Grid::Private::isEmpty(int row) const {
 }
 
 void Grid::Private::leaveRows() {
+  if (left && arrangers == 0) left->isSame = false;  // saved first, and then another list was chosen
   if (keepers == 0 || left || rows.empty()) return;
   const bool emptied = filled && isEmpty(current.row);
   keepSure();
@@ -186,14 +187,12 @@ std::vector<Row*> Grid::Private::newsSince(const Places& before, const std::vect
   for (int above = 0; const int line : lines)
     if (const int last = std::exchange(above, line); now[line]) known.insert(now[line], {line, last});
 
-  // Who has chosen a larger group sees that it is another list.
-  const bool isOther = !before.isSame && 2 * int(lines.size()) < rowCount();
   std::vector<Row*> news;
   bool reachesNext = false;  // where the next line is hidden, the change shows at the one below it
   for (int last = 0; const auto& row : rows) {
     const auto found = known.constFind(row.get());
     if (found == known.cend()) {
-      if (row->isRecord() && !row->locked && !row->hidden && row->aside == Aside::No && !isOther)
+      if (row->isRecord() && !row->locked && !row->hidden && row->aside == Aside::No)
         news.push_back(row.get());
       continue;
     }
@@ -218,6 +217,12 @@ void Grid::Private::markNews(const Places& before, const std::vector<const Row*>
     lines.push_back(line);
     if (!was.hidden) shown.push_back(line);
   }
+  // Who has chosen another class, or a larger group, sees that it is another list.
+  const auto known = std::ranges::count_if(lines, [&](int line) { return now[line] != nullptr; });
+  const auto isLine = [](const auto& row) {
+    return row->isRecord() && !row->locked && row->aside == Aside::No;
+  };
+  if (!before.isSame && 2 * known < std::ranges::count_if(rows, isLine)) return;
   if (!before.isSame && (before.sorted || shown != lines)) {
     for (Row* row : newsSince(before, shown, now)) row->isMoved = true;
     if (before.sorted)

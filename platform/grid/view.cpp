@@ -46,12 +46,13 @@ bool Grid::Private::isWhole(int column) const {
   return !about.hidden && !about.sized && wholeColumns.contains(about.key, Qt::CaseInsensitive);
 }
 
-/// Of a long list only the texts with most letters are measured.
+/// Of a long list only the texts with most letters are measured, also hidden ones: no column moves when a
+/// filter does.
 int Grid::Private::widthOfLongest(int column) const {
   constexpr size_t kMeasured = 50;
   std::vector<std::pair<qsizetype, int>> texts;
   for (int row = 1; row <= rowCount(); ++row)
-    if (!rows[row - 1]->hidden) texts.emplace_back(shownText(*rows[row - 1], column).size(), row);
+    if (rows[row - 1]->spans.empty()) texts.emplace_back(shownText(*rows[row - 1], column).size(), row);
   const auto end = texts.begin() + std::ptrdiff_t(std::min(kMeasured, texts.size()));
   std::partial_sort(texts.begin(), end, texts.end(), std::greater());
   int width = 0;
@@ -71,7 +72,8 @@ void Grid::Private::shareFreeRoom(std::vector<int>& widths) const {
     if (column.hidden || column.sized || column.kind == Cell::Check || column.kind == Cell::RowNumber)
       continue;
     int needed = 0;
-    for (int row = 1; row <= last; ++row) needed = std::max(needed, neededWidth(row, order[place]));
+    for (int row = 1; row <= last; ++row)
+      if (!rows[row - 1]->hidden) needed = std::max(needed, neededWidth(row, order[place]));
     const int more = std::clamp(std::min(needed, scaled(kWidest)) - widths[place], 0, room);
     widths[place] += more;
     room -= more;
@@ -262,7 +264,8 @@ void Grid::fitColumn(Col column) {
   int width = 0;
   for (const QString& line : d->columns[number - 1].caption.split(u'\n'))
     width = std::max(width, header.horizontalAdvance(line) + d->scaled(kHeaderPadding));
-  for (int row = 1; row <= rowCount(); ++row) width = std::max(width, d->neededWidth(row, number));
+  for (int row = 1; row <= rowCount(); ++row)
+    if (!d->rows[row - 1]->hidden) width = std::max(width, d->neededWidth(row, number));
   d->setWidth(number, d->unscaled(width) + 1);
 }
 

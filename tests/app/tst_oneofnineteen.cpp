@@ -21,7 +21,7 @@
 namespace {
 
 constexpr int kStudents = 19, kLeaving = 7;
-const QString kName = "SV đã đi";
+const QString kName = "SV đã đi", kAny = "?";
 
 /// A class of nineteen, who study a unit now and have seats and codes in an exam of it.
 struct Nineteen : Taught {
@@ -50,7 +50,9 @@ struct Nineteen : Taught {
 
   /// A colleague's work, while the window stands open.
   void stop(const QString& why) const {
-    if (why == "left")
+    if (why == "moved")
+      db().exec("update udeHoSoSV set mahs = ? where mahs = ?", {classCode + "9Z", leaving()});
+    else if (why == "left")
       db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD02' where mahs = ?", {leaving()});
     else
       db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, ?)",
@@ -158,12 +160,14 @@ const QList<Door> kDoors{
      [](const Nineteen& school) { return opened(std::make_shared<RL_NhapDiem>(school.choice())); }},
 };
 
-/// Whose cells don't hold this.
+/// Whose cells don't hold this; nothing is asked of the one without a cell.
 QString others(const Nineteen& school, const Opened& opened, const QString& column,
                const QStringList& cells) {
   QStringList found;
   for (int student = 0; student < kStudents; ++student)
-    if (const int row = opened.list->findRow(school.students[student]);
+    if (cells[student] == kAny)
+      continue;
+    else if (const int row = opened.list->findRow(school.students[student]);
         !opened.list->hasValue(row, column, cells[student]))
       found += QString("%1: %2").arg(student).arg(opened.list->text(row, column));
   return found.join('\n');
@@ -189,7 +193,7 @@ class OneOfNineteen : public QObject {
     QTest::addColumn<QString>("why");
     for (int door = 0; door < kDoors.size(); ++door) {
       const auto& [name, column, given, open, byCode] = kDoors[door];
-      QStringList reasons{"left"};
+      QStringList reasons{"left", "moved"};
       if (column == "KD01") reasons += "exempt";
       if (column == "KD01" && QString(name).contains("room")) reasons += "banned";  // a mark sheet shows it
       for (const QString& why : reasons) QTest::addRow("%s, %s", name, qPrintable(why)) << door << why;
@@ -210,6 +214,7 @@ class OneOfNineteen : public QObject {
     while (lines.size() < kStudents) lines += given[lines.size() % given.size()];
     QStringList cells = lines;
     cells[kLeaving] = window.list->text(window.list->findRow(school.leaving()), column);
+    if (why == "moved") cells[kLeaving] = kAny;
     school.stop(why);
 
     window.list->setCurrentCell(first, column);
@@ -220,8 +225,9 @@ class OneOfNineteen : public QObject {
     QCOMPARE(others(school, window, column, cells), "");
     QCOMPARE(others(school, open(school), column, cells), "");
     const QString told = answers.shown.join('\n');
-    QCOMPARE(told.count(byCode ? QString("số phách %1").arg(kLeaving + 1) : kName), 1);
-    QCOMPARE(told.contains(kName), !byCode);
+    const QString called = why == "moved" ? school.leaving() : kName;  // his record has another code
+    QCOMPARE(told.count(byCode ? QString("số phách %1").arg(kLeaving + 1) : called), 1);
+    QCOMPARE(told.contains(called), !byCode);
   }
 
   void whoHasLeftKeepsHisMarkWhenTheOthersAreTakenBack() {

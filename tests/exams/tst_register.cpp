@@ -178,15 +178,17 @@ class Register : public QObject {
       window.grid().editCell(row, "kt", "1");
       window.DoToolBar("save");
     };
-    const QString code = window.grid().rowKey(1);
+    const QString code = window.grid().rowKey(1), other = window.grid().rowKey(2);
     db().exec("update udeHoSoSV set mahs = ? where mahs = ?", {class_.code + "9Z", code});
     answers.expectError(code + " vừa được chuyển lớp");
     ban(1);
     ban(2);
     QVERIFY(answers.shown.value(0).contains("vừa được chuyển lớp"));
     QCOMPARE(count("udeMienThi where mahs like ?", {class_.code + '%'}), 1);
-    QCOMPARE(count("udeMienThi where mahs = ?", {window.grid().rowKey(2)}), 1);
+    QCOMPARE(count("udeMienThi where mahs = ?", {other}), 1);
+    QVERIFY(window.grid().isChecked(window.grid().findRow(code), "kt"));  // still there, and not stored
 
+    answers.give(false);
     window.DoToolBar("refresh");
     ban(1);
     QCOMPARE(count("udeMienThi where mahs = ? and Loai = 2", {window.grid().rowKey(1)}), 1);

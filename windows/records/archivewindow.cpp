@@ -33,8 +33,8 @@ const QColor kClassRow(224, 224, 224);
 // clang-format off
 QList<grid::Column> studentColumns() {
   return {{"~stt",     "TT",                 45,  Cell::Text, Locked, grid::Centred, grid::Back(192, 192, 192)},
-          {"mahs",     "Mã HS",              105, Cell::Text, Locked, kFixed},
-          {"hoten",    "Họ và Tên",          150, Cell::Text, Locked, kFixed},
+          {"mahs",     "Mã HS",              105, Cell::Text, Locked, kFixed, grid::Names(grid::RowName::Code)},
+          {"hoten",    "Họ và Tên",          150, Cell::Text, Locked, kFixed, grid::Names(grid::RowName::Title)},
           {"ngaysinh", "Ngày sinh",          80,  Cell::Text, Locked, kFixed},
           {"NoiSinh",  "Nơi sinh",           100, Cell::Text, Locked}};
 }

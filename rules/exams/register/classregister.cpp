@@ -8,6 +8,7 @@
 #include "rules/common/lookups/absencerules.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/meantfor.h"
 #include "rules/grades/register/studyplaces.h"
 #include "sql/lock.h"
@@ -166,6 +167,8 @@ QString saveClassRegister(const QString& classCode, QList<RegisterEdit>& edits) 
   }
   const QString remark = grades::saveRegister(changes, joining);
   transaction.commit();
+  const QStringList gone = codesOfNobody({passed.begin(), passed.end()});
+  edits.removeIf([&](const RegisterEdit& edit) { return !gone.contains(edit.student); });
   return remark;
 }
 

@@ -50,8 +50,8 @@ struct RegisterEdit {
   bool begun = true;
 };
 /// Stores state, retake, absences and notes, all or nothing, but for those who have left: of several students
-/// these are left out and named. Fees stay. Gives what `grades::saveRegister` has
-/// to remark.
+/// these are left out and named. `edits` keeps what was typed for codes that nobody has any more. Fees stay.
+/// Gives what `grades::saveRegister` has to remark.
 QString saveClassRegister(const QString& classCode, QList<RegisterEdit>& edits);
 
 }  // namespace exams

@@ -46,7 +46,8 @@ class EntryGate {
   /// What closes a column for a student, whatever else stands against him.
   QString lockRefusal(const MarkLine& line, const MarkColumn& column) const;
   QString graduationRefusal(const QString& student) const;
-  /// Who isn't on the owner's sheet any more, which may still stand open: his marks are another study's now.
+  /// Who isn't on the owner's sheet any more, which may still stand open: his marks are another study's now,
+  /// or stand under another code.
   const Remarks& gone() const { return gone_; }
   /// Those, and who has left the school: what lies in the person closes nothing for others.
   Remarks whoIsGone(const NameOf& nameOf) const;

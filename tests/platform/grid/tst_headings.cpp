@@ -123,6 +123,22 @@ class Headings : public QObject {
     QTEST(sheet.values("diem"), "marks");
   }
 
+  /// With its headings, though words stand there over marks, and with its sum.
+  void aCopiedListGoesBackWhole() {
+    Sheet sheet;
+    const int sum = sheet.addRow();
+    sheet.setRowAside(sum, Aside::Last);
+    sheet.setText(sum, "ten", "Tổng");
+    sheet.setText(1, "diem", "Lớp A");
+    for (const int row : {2, 3, 4, 6, 7}) sheet.setText(row, "diem", QString::number(row));
+    sheet.select({1, 1, sum, 3});
+    sheet.copySelection();
+    for (const int row : {2, 3, 4, 6, 7}) sheet.setText(row, "diem", "0");
+    sheet.setCurrentCell(1, "ten");
+    sheet.type("V");
+    QCOMPARE(sheet.values("diem"), "Lớp A,2,3,4,,6,7,");
+  }
+
   void ticksLeaveThemOut() {
     Sheet sheet;
     sheet.select({3, 3, 6, 3});

@@ -316,6 +316,26 @@ class Refilling : public QObject {
     }
   }
 
+  void anotherListIsNoNews_data() {
+    QTest::addColumn<QStringList>("students");
+    QTest::newRow("another class") << QStringList{"Giang", "Hà", "Khoa", "Lan", "An"};
+    QTest::newRow("the whole year") << QStringList{"An", "Bình", "Chi", "Dung", "Em", "Giang",
+                                                   "Hà", "Khoa", "Lan", "Minh", "Nga"};
+  }
+  /// What was typed before is saved on the way.
+  void anotherListIsNoNews() {
+    QFETCH(QStringList, students);
+    Sheet sheet;
+    Grid::keepChosen([&] {
+      sheet.save();
+      sheet.students = students;
+      sheet.fill();
+    });
+    sheet.setCurrentCell(1, "diem");
+    sheet.type("5|6|7|8|3|");
+    QVERIFY(sheet.shown().contains("5An 3") || sheet.shown().contains("5Em 3"));
+  }
+
   /// A pasted column waits once where it reaches over such a place, unless the names come along.
   void aPastedColumnIsHeldOnce() {
     Sheet sheet;

@@ -365,6 +365,7 @@ class TypingTest : public QObject {
     add("two have left", 2, "Lê An\t5\nLê Bình\t6\nLê Hòa\t7\nLê Chi\t8", "  ",
         "Dòng của Lê Hòa nhận dữ liệu của Lê Bình, nên chưa dán ô nào");
     add("renamed since", 1, "1\tLê Ân\t5\n2\tLê Hoa\t6", "5 6 ", "");
+    add("with its zeros", 1, "01\tLê An\t5\n02\tLê Hòa\t6", "5 6 ", "");
     add("a namesake", 1, "1\tLê An\t5\n3\tLê Hòa\t6", "  ",
         "Dòng của 2 nhận dữ liệu của 3, nên chưa dán ô nào");
     add("one column too far", 3, "Lê An\t5\nLê Hòa\t6", "  ",
@@ -387,7 +388,7 @@ class TypingTest : public QObject {
     list.resize(400, 200);
     list.show();
     list.setCurrentCell(1, column);
-    QGuiApplication::clipboard()->setText(pasted);
+    QGuiApplication::clipboard()->setText(pasted.normalized(QString::NormalizationForm_D));
     list.paste();
     QTEST(list.text(1, "diem") + ' ' + list.text(2, "diem") + ' ' + list.text(3, "diem"), "marks");
     const auto* halt = list.viewport()->findChild<QLabel*>("halt");

@@ -299,20 +299,32 @@ bool udeCamThi::save() {
   try {
     remark = exams::saveClassRegister(class_, edits);
   } catch (const Overtaken&) {
-    load();
-    for (const exams::RegisterEdit& edit : std::as_const(edits)) {
-      const int row = grid_->findRow(edit.student);
-      view_ == View::Unit ? showEntry(row, edit.now) : showExemption(row, grid_->column(edit.unit), edit.now);
-      grid_->setRowChanged(row, true);
-    }
-    setChanged(true);
+    loadWith(edits);
     throw;
   }
   const bool isNarrowed = isToolDown("cam");
-  load();
+  loadWith(edits);
   setTicked("cam", isNarrowed);
   if (!remark.isEmpty()) ShowInfoMsg(remark);
-  return true;
+  return edits.isEmpty();
+}
+
+/// Whoever isn't on it any more keeps his row until that is settled.
+void udeCamThi::loadWith(const QList<exams::RegisterEdit>& edits) {
+  QHash<QString, ListedStudent> shown;
+  for (const exams::RegisterEdit& edit : edits)
+    if (const int row = grid_->findRow(edit.student))
+      shown[edit.student] = {.code = edit.student,
+                             .name = grid_->text(row, "hoten"),
+                             .number = grid_->text(row, "mahs"),
+                             .birthDate = grid_->text(row, "ngaysinh")};
+  load();
+  for (const exams::RegisterEdit& edit : edits) {
+    const int found = grid_->findRow(edit.student), row = found ? found : addStudent(shown[edit.student]);
+    view_ == View::Unit ? showEntry(row, edit.now) : showExemption(row, grid_->column(edit.unit), edit.now);
+    grid_->setRowChanged(row, true);
+  }
+  if (!edits.isEmpty()) renumber(), setChanged(true);
 }
 
 // --- Tools

@@ -25,6 +25,8 @@ class udeCamThi : public StudentListWindow {
   QList<exams::RegisterEdit> SaveTotNghiep() const;
   bool save() override;
   void saveList() { save(); }
+  /// Reads the list anew, with what isn't stored in it.
+  void loadWith(const QList<exams::RegisterEdit>& edits);
 
   void showEntry(int row, const grades::RegisterEntry& entry);
   void showExemption(int row, int column, const grades::RegisterEntry& entry);

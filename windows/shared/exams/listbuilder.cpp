@@ -33,9 +33,9 @@ namespace {
 // clang-format off
 const grid::Column kColumns[] = {
     {"~1",       "TT",        30,  Cell::RowNumber},
-    {"masv",     "Mã SV",     105, Cell::Text,   grid::Locked},  // behind it: who enters the mark
+    {"masv",     "Mã SV",     105, Cell::Text,   grid::Locked, grid::Names(grid::RowName::Code)},  // behind it: who enters the mark
     {"mahs",     "SBD",       70,  Cell::Text,   grid::Centred, grid::MaxLength(20), grid::HandedOut},
-    {"hoten",    "Họ và tên", 170, Cell::Text,   grid::Locked},
+    {"hoten",    "Họ và tên", 170, Cell::Text,   grid::Locked, grid::Names(grid::RowName::Title)},
     {"ngaySinh", "Ngày sinh", 80,  Cell::Text,   grid::Locked, grid::Centred},
     {"NoiSinh",  "Nơi sinh",  130, Cell::Text,   grid::Locked},
     {"SoPhach",  "phách",     55,  Cell::Number, grid::Format("0")},
