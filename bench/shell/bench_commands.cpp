@@ -101,6 +101,9 @@ void addCases(const sql::Login& school) {
       grades::studentsOf("1", {"mahs in (select mahs from udeMienThi where mahp = '1030002' and Loai = 3)"}),
       "1030002");
   forEachMajor(forget);
+  db().exec(
+      "insert into udeMienThi (mahs, mahp, vangLTK) select mahs, mahp, 1 from udeMienThi where mahp = "
+      "'1030002' and Loai = 3");
   // Absences in a study group decide its members' results.
   std::map<QString, QStringList> members;
   for (const sql::Row member : db().query("select mahs, left(malopHP, 7) from udeLopHocPhanCT"))

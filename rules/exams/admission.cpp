@@ -82,18 +82,18 @@ bool hasMark(const grades::StudentMarks& student, const QString& subject) {
 Admission::Admission(qint64 exam, const QString& subject, const QStringList& students, const QString& column)
     : subject_(subject), name_(nameOf(subject)), students_(students) {
   const Exam here = findExam(exam).value_or(Exam());
-  const Kind kind = column.isEmpty() ? here.kind : Kind::CourseUnit;
-  if (kind != Kind::RoomsOnly) askOtherExams(exam, kind, column);
+  kind_ = column.isEmpty() ? here.kind : Kind::CourseUnit;
+  if (kind_ != Kind::RoomsOnly) askOtherExams(exam, column);
   const bool isToCome = here.date.isValid() && here.date >= sys::today();
   if (subject.size() == kCourseUnitCode && (isRetake(column) || isToCome))
     for (const QString& student : needNoRetake(subject, students))
       leaveOut(student, "Không phải thi lại vì đã đạt " + name_);
-  askRegister(kind);
+  askRegister();
   for (const auto& [student, why] : notMeantFor(Purpose::Results, students).asKeyValueRange())
     leaveOut(student, "Không dự thi vì " + why);
 }
 
-void Admission::askOtherExams(qint64 exam, Kind kind, const QString& column) {
+void Admission::askOtherExams(qint64 exam, const QString& column) {
   const StudentRows seats(
       students_,
       "select c.mahs, e.ten, e.ma, e.ngaythi, c.SoDiem from udeKhoaThiCT c inner join udeKhoaThi e on e.ID = "
@@ -104,7 +104,7 @@ void Admission::askOtherExams(qint64 exam, Kind kind, const QString& column) {
       {subject_, exam, sys::today(), exam});
   QStringList seated;
   for (const sql::Row row : seats) seated += row.text("mahs").trimmed();
-  const MarksSoFar marks(kind, subject_, seated);
+  const MarksSoFar marks(kind_, subject_, seated);
   for (const sql::Row row : seats) {
     const QString student = row.text("mahs").trimmed(), other = row.text("ma").trimmed();
     if (row.isNull("ngaythi") && marks.count(student, other) > row.integer("SoDiem")) continue;
@@ -116,7 +116,7 @@ void Admission::askOtherExams(qint64 exam, Kind kind, const QString& column) {
   }
 }
 
-void Admission::askRegister(Kind kind) {
+void Admission::askRegister() {
   const QString unit = inRegister(subject_);
   const grades::StudyRegister entries(students_);
   QStringList deferred;
@@ -125,10 +125,8 @@ void Admission::askRegister(Kind kind) {
     if (state == Process::Exempt) leftOut_.insert(student, "Được miễn " + name_);
     if (state == Process::Deferred) deferred += student;
   }
-  const MarksSoFar marks(kind, subject_, deferred);
-  for (const QString& student : kind == Kind::RoomsOnly ? QStringList() : deferred)
-    if (marks.count(student, {}) == 0)
-      remarks_.insert(student, "Vẫn có trong danh sách dù hoãn thi " + name_);
+  for (const auto& [student, marks] : marksSoFar(kind_, subject_, deferred).asKeyValueRange())
+    if (marks == 0) remarks_.insert(student, "Vẫn có trong danh sách dù hoãn thi " + name_);
   for (const QString& student : grades::bannedFrom(unit, students_, entries))
     leaveOut(student, "Không dự thi vì bị cấm thi " + name_);
 }
@@ -163,9 +161,8 @@ int sittingOf(const QString& column) {
   return category ? int(std::ceil(category->weight)) : 0;
 }
 
-QHash<QString, int> marksSoFar(qint64 exam, const QString& subject, const QStringList& students,
+QHash<QString, int> marksSoFar(Kind kind, const QString& subject, const QStringList& students,
                                const QString& column) {
-  const Kind kind = column.isEmpty() ? findExam(exam).value_or(Exam()).kind : Kind::CourseUnit;
   if (kind == Kind::RoomsOnly) return {};
   const MarksSoFar marks(kind, subject, students);
   QHash<QString, int> counts;

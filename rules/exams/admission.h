@@ -20,6 +20,7 @@ class Admission {
   /// `column` is the mark column of a class's exam; a round has none.
   Admission(qint64 exam, const QString& subject, const QStringList& students, const QString& column = {});
 
+  Kind kind() const { return kind_; }  ///< of a class's exam that of a course unit
   bool admits(const QString& student) const { return !leftOut_.contains(student); }
   /// With the reasons.
   const Remarks& leftOut() const { return leftOut_; }
@@ -31,12 +32,13 @@ class Admission {
   Remarks remarks() const;
 
  private:
-  void askOtherExams(qint64 exam, Kind kind, const QString& column);
-  void askRegister(Kind kind);
+  void askOtherExams(qint64 exam, const QString& column);
+  void askRegister();
   void leaveOut(const QString& student, const QString& reason);
 
   const QString subject_, name_;
   const QStringList students_;
+  Kind kind_;
   Remarks leftOut_, remarks_;
 };
 
@@ -51,7 +53,7 @@ inline bool isRetake(const QString& column) { return sittingOf(column) == 2 || s
 
 /// How many marks students have by now that might be this exam's, also from a first study. A seat keeps the
 /// number.
-QHash<QString, int> marksSoFar(qint64 exam, const QString& subject, const QStringList& students,
+QHash<QString, int> marksSoFar(Kind kind, const QString& subject, const QStringList& students,
                                const QString& column = {});
 
 }  // namespace exams

@@ -255,7 +255,7 @@ qint64 saveClassExam(const ClassExamKey& key, ListChanges& changes, ListDuty dut
   for (const auto& [seen, now] : std::as_const(changes.written))
     if (!now.room.isEmpty() && !others.contains(now.student)) coming += now.student;
   takeOut(changes, Admission(exam, key.courseUnit(), coming, key.column).leftOut());
-  const QHash<QString, int> marks = marksSoFar(exam, key.courseUnit(), coming, key.column);
+  const QHash<QString, int> marks = marksSoFar(Kind::CourseUnit, key.courseUnit(), coming, key.column);
 
   QStringList removed = duty == ListDuty::Codes ? QStringList() : changes.removed;
   QList<Candidate> written;

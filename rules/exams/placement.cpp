@@ -51,7 +51,7 @@ class Seating {
         barred_ += student + lookupKey(subject);
         if (!admission.isExempt(student)) remarks_[student] = admission.leftOut()[student];
       }
-      marks_.insert(lookupKey(subject), marksSoFar(sitting.round, subject, codes));
+      marks_.insert(lookupKey(subject), marksSoFar(admission.kind(), subject, codes));
     }
   }
 

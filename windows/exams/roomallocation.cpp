@@ -484,8 +484,8 @@ void QL_udePhongThi::hidePassed() {
 }
 
 void QL_udePhongThi::sortByName() {
-  byName_->setChecked(true);  // for the next subject, too
-  SapXepHoTen(*students_);
+  if (byName_->isChecked()) return SapXepHoTen(*students_);
+  byName_->setChecked(true);  // lists them so, and those of the next subject, too
 }
 
 void QL_udePhongThi::numberStudents() {
