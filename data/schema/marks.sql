@@ -1,7 +1,7 @@
 -- What belongs to marks, conduct, attendance and diplomas beside the mark tables.
 
 -- Study-process register. One row has exemption, deferral or exam ban and the absence totals; beside it stand
--- those for a re-study and for a retake.
+-- those for a re-study, with the totals of the studies before, and for a retake.
 create table udeMienThi (
   ID        int identity(1,1) not null,  -- row number
   mahs      nvarchar(12),                -- student code

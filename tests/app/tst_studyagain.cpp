@@ -198,6 +198,7 @@ struct Model {
   bool registered = false;
   bool came = false;  ///< began to study it again by coming to a place
   bool paid = false, archived = false;
+  bool missed = false;  ///< a period of the new study
   QSet<QString> places, groups;
 
   void study(const QString& place, bool again = true) {
@@ -206,6 +207,7 @@ struct Model {
     if (anew) {
       before += std::exchange(now, {});
       places.clear();
+      missed = false;
     }
     registered |= anew || place.isEmpty();
   }
@@ -215,18 +217,19 @@ struct Model {
     places.removeIf([](const QString& place) { return place.size() == 10; });  // the other class
     if (registered) places += group;
   }
-  bool hasBegun() const { return paid || !now.isEmpty() || !places.isEmpty(); }
+  bool goesOn() const { return paid || !now.isEmpty() || !places.isEmpty(); }
+  bool hasBegun() const { return goesOn() || missed; }
   void takeBack() {
     if (now.isEmpty()) {
       if (!before.isEmpty()) now = before.takeLast();
       groups -= std::exchange(places, {});
-      came = false;
+      came = missed = false;
     }
     registered = !before.isEmpty();
   }
   void leave(const QString& place) {
     groups -= place;
-    if (places.remove(place) && registered && came && !hasBegun()) takeBack();
+    if (places.remove(place) && registered && came && !goesOn()) takeBack();
   }
 };
 
@@ -319,6 +322,7 @@ const Door kDoors[] = {
        if (column == "hl" && model.paid) return;  // asks first
        if (!window.grid().editCell(row, column, ticked ? "0" : "1")) return;
        window.DoToolBar("save");
+       if (column == "VangLT" && model.registered && model.hasBegun()) model.missed = !ticked;
        if (column == "hl" && !ticked)
          model.study({});
        else if (model.registered && (column == "hl" || (column != "VangLT" && !ticked && !model.hasBegun())))
@@ -595,6 +599,38 @@ class StudyAgain : public QObject {
     catalog::Nhom_XoaDangKy(taught.group, {taught.student});
     QCOMPARE(entry().state, grades::Process::Deferred);
     QVERIFY(answers.shown.last().startsWith("Không còn bị cấm thi"));
+  }
+
+  void missedPeriodsBarFromTheExamOfTheirStudy() {
+    const Finished taught;
+    Answers answers;
+    const auto miss = [&](const char* shown, const char* typed) {
+      udeCamThi window({.kind = "lo", .code = taught.classCode});
+      chooseIn(window, "cboHocPhan", taught.unit);
+      const int row = window.grid().findRow(taught.student);
+      QCOMPARE(window.grid().text(row, "VangLTK"), shown);
+      window.grid().editCell(row, "VangLTK", typed);
+      window.DoToolBar("save");
+    };
+    const auto missed = [&] {
+      const grades::UnitSheet sheet(taught.unit, taught.host, {taught.student});
+      const grades::MarkLine& line = sheet.line(taught.student);
+      const bool barred = line.verdict.outcomeText.startsWith("Học lại (");
+      return QString("%1, %2%3")
+          .arg(line.missedAtFirst.total())
+          .arg(line.missed.total())
+          .arg(barred ? " barred" : "");
+    };
+    miss("", "90");
+    QCOMPARE(missed(), "0, 90 barred");
+    exams::registerRepeaters({{taught.student, taught.unit}}, grades::Repetition::Restudy);
+    miss("90", "80");  // corrected while he is merely registered
+    QCOMPARE(missed(), "80, 0");
+    usePanel(taught, "Đăng ký Clip");
+    miss("", "70");
+    QCOMPARE(missed(), "80, 70 barred");
+    tickInRegister(taught, false);
+    QCOMPARE(missed(), "0, 80 barred");
   }
 
   /// Whoever studies a unit again was mostly registered for a retake before.

@@ -158,6 +158,14 @@ void TestUpgrade::batch_data() {
                      "insert into udeMienThi (mahs, mahp, Loai) values ('1010118A3301', '1010001', 3)"}
       << "select count(*) from udeLopHocPhanCT where hoclai = 1"
       << "0";
+  QTest::newRow("what was missed in the first study")
+      << QStringList{"UPDATE_11.1.3_vanglan1"}
+      << QStringList{"insert into udeMienThi (mahs, mahp, Loai, vangLT, vangTHK) values "
+                     "('1010118A3301', '1010001', null, 5, 2), ('1010118A3301', '1010001', 3, 0, null), "
+                     "('1010118A3302', '1010001', 3, 4, 0)"}
+      << "select convert(nvarchar(2), vangLT) + ' ' + convert(nvarchar(2), vangTHK) from udeMienThi where "
+         "Loai = 3 order by mahs"
+      << "5 2;4 0";
   // The second one has new marks.
   QTest::newRow("marks aside without a registration")
       << QStringList{"UPDATE_11.1.3_diemcat"}

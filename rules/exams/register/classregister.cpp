@@ -64,6 +64,9 @@ void join(Joining& joining, RegisterEdit& edit, RegisterEntry& entry) {
       edit.now.*registration = entry.*registration;
   edit.now.allowance = entry.allowance;
   edit.now.before = entry.before;
+  edit.now.missedBefore = entry.missedBefore;
+  // What is corrected before a new study has begun was missed in the one before.
+  if (!edit.begun && edit.now.absences != entry.absences) edit.now.missedBefore = edit.now.absences;
   edit.seen = entry;
   entry = edit.now;
 }

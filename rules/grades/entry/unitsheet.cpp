@@ -204,7 +204,8 @@ void UnitSheet::takeRegister(const StudyRegister& entries) {
     line.retakes = !retakes.isEmpty();
     if (line.retakes) retakes_.insert(line.student, retakes);
     line.note = entry.note;
-    (line.studiesAgain ? line.missedAtFirst : line.missed) = entry.absences;
+    line.missed = entry.missed();
+    line.missedAtFirst = entry.missedBefore;
     const QString group = entries.groupWithAbsences(line.student, unit_);
     if (group.isEmpty()) continue;
     const RegisterEntry inGroup = entries.entry(line.student, group);

@@ -90,8 +90,9 @@ QStringList haveBegun(const QString& unit, QStringList students) {
   const QHash<QString, bool> places = placesOf(unit, students);
   const MarkRows marks(students, {unit});
   students.removeIf([&](const QString& student) {
-    return !places.contains(student) && marks.marks(student, unit).isEmpty() &&
-           !costs(entries.entry(student, unit), student, unit);
+    const RegisterEntry entry = entries.entry(student, unit);
+    return !places.contains(student) && marks.marks(student, unit).isEmpty() && entry.missed().total() == 0 &&
+           !costs(entry, student, unit);
   });
   return students;
 }

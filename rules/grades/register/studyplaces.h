@@ -24,8 +24,8 @@ bool askWhoStudiesAgain(const std::function<void(const StudiesAgain& decided)>& 
 
 /// Those who study the unit again somewhere, and whether they began to by coming to a place.
 QHash<QString, bool> placesOf(const QString& unit, const QStringList& students);
-/// Those of the students registered for it whose new study has a place, a mark or a fee. Until then the
-/// registration is no more than a tick.
+/// Those of the students registered for it whose new study has a place, a mark, a missed period or a fee.
+/// Until then the registration is no more than a tick, and what was missed before can be corrected.
 QStringList haveBegun(const QString& unit, QStringList students);
 
 /// Inside a transaction, once they are its members: whoever studied the unit again with a class does so here

@@ -38,6 +38,10 @@ Registration registrationOf(const sql::Row& row) {
           row.date("NgayKTNop")};
 }
 
+Absences absencesOf(const sql::Row& row) {
+  return {row.integer("vangLT"), row.integer("vangLTK"), row.integer("vangTH"), row.integer("vangTHK")};
+}
+
 Process stateOf(const QString& kind) {
   const QStringList kinds{"0", "1", "2"};
   return kinds.contains(kind) ? Process(kind.toInt()) : Process::Normal;
@@ -52,17 +56,18 @@ void take(Stored& stored, const sql::Row& row, const QString& unit) {
     if (!entry.retake) entry.retake = registrationOf(row);
     stored.retakeRows += row.integer("ID");
   } else if (kind == kRestudyKind) {
-    if (!entry.restudy) entry.before = stateOf(row.text("lydo"));
-    if (!entry.restudy) entry.restudy = registrationOf(row);
+    if (!entry.restudy) {
+      entry.restudy = registrationOf(row);
+      entry.before = stateOf(row.text("lydo"));
+      entry.missedBefore = absencesOf(row);
+    }
     stored.restudyRows += row.integer("ID");
   } else {
     if (entry.state == Process::Normal) entry.state = stateOf(row.text("Loai"));
     if (row.isNull("Loai") && isGraduationComponent(unit)) entry.state = Process::Exempt;
     stored.stateRows += row.integer("ID");
   }
-  if (entry.absences.total() == 0)
-    entry.absences = {row.integer("vangLT"), row.integer("vangLTK"), row.integer("vangTH"),
-                      row.integer("vangTHK")};
+  if (entry.absences.total() == 0) entry.absences = absencesOf(row);
   entry.allowance = row.integer("allowance");
   if (entry.note.isEmpty()) entry.note = row.text("Ghichu");
   if (entry.printedNote.isEmpty()) entry.printedNote = row.text("GhiChuIn");
@@ -96,7 +101,8 @@ class Rows {
     put(student, unit, stored.stateRows,
         hasState ? values(kindless ? sql::Value() : sql::Value(int(now.state)), now, {}) : sql::Params());
     put(student, unit, stored.restudyRows,
-        now.restudy ? values(kRestudyKind, {.before = now.before}, *now.restudy) : sql::Params());
+        now.restudy ? values(kRestudyKind, {.absences = now.missedBefore, .before = now.before}, *now.restudy)
+                    : sql::Params());
     put(student, unit, stored.retakeRows, now.retake ? values(kRetakeKind, {}, *now.retake) : sql::Params());
   }
 
@@ -165,6 +171,7 @@ void beginStudies(const StoredEntries& stored, Entries& entries) {
       const RegisterEntry& old = stored.at({student, unit}).entry;
       RegisterEntry& now = entries[{student, unit}];
       if (hasSameConditions(now, old)) now.before = std::exchange(now.state, Process::Normal);
+      now.missedBefore = now.absences;
     }
   }
 }
@@ -185,10 +192,13 @@ QString takeStudiesBack(const StoredEntries& stored, Entries& entries) {
       const RegisterEntry& old = stored.at({student, unit}).entry;
       RegisterEntry& now = entries[{student, unit}];
       if (further.contains(student)) now.restudy = old.restudy;
-      if (refused.contains(student) || !hasSameConditions(now, old)) continue;
-      now.state = std::exchange(now.before, Process::Normal);
-      if (old.state == Process::Banned && now.state != Process::Banned)
-        unbanned.insert(student, "Không còn bị cấm thi " + GetHocPhanInfo(unit).name);
+      if (refused.contains(student)) continue;
+      if (hasSameConditions(now, old)) {
+        now.state = std::exchange(now.before, Process::Normal);
+        if (old.state == Process::Banned && now.state != Process::Banned)
+          unbanned.insert(student, "Không còn bị cấm thi " + GetHocPhanInfo(unit).name);
+      }
+      if (now.absences == old.absences) now.absences = now.missedBefore;
     }
   }
   if (!unbanned.isEmpty()) db().afterCommit([told = linesOf(unbanned).join('\n')] { ShowInfoMsg(told); });
@@ -212,6 +222,13 @@ void followExemptions(const QString& major, const QString& unit, const QStringLi
 Absences& Absences::operator+=(const Absences& more) {
   for (const AbsenceKind& kind : kAbsenceKinds) this->*kind.count += more.*kind.count;
   return *this;
+}
+
+Absences Absences::operator-(const Absences& some) const {
+  Absences rest;
+  for (const AbsenceKind& kind : kAbsenceKinds)
+    rest.*kind.count = std::max(this->*kind.count - some.*kind.count, 0);
+  return rest;
 }
 
 StudyRegister::StudyRegister(const QStringList& students, const QString& unit) {

@@ -19,6 +19,7 @@ struct Absences {
   int practice() const { return practiceExcused + practiceUnexcused; }
   int total() const { return theory() + practice(); }
   Absences& operator+=(const Absences& more);
+  Absences operator-(const Absences& some) const;
   friend bool operator==(const Absences&, const Absences&) = default;
 };
 
@@ -47,11 +48,15 @@ struct RegisterEntry {
   QString note, printedNote;
   std::optional<Registration> restudy, retake;
   int allowance = 0;  ///< periods that may be missed in a study group, of an entry under its code
-  Process before = Process::Normal;  ///< with a re-study: the state in the study before, which comes back
+  /// With a re-study: the state in the study before, which comes back, and how much of the absences it has.
+  Process before = Process::Normal;
+  Absences missedBefore;
   bool anew = false;  ///< for a change that registers a re-study: whoever has finished one begins another
 
   /// For lists with one place for both.
   Process shown() const { return state == Process::Normal && restudy ? Process::Restudied : state; }
+  /// In the study that he is in.
+  Absences missed() const { return absences - missedBefore; }
   friend bool operator==(const RegisterEntry&, const RegisterEntry&) = default;
 };
 

@@ -18,6 +18,18 @@ void completeIndexes(Run& run) {
   for (const schema::Table& table : schema::tables()) ensureIndexes(run.db, table.name);
 }
 
+/// In the row that registers the re-study, from the one beside it.
+void keepAbsencesOfFirstStudies(Run& run) {
+  QStringList counts{"vangLT", "vangLTK", "vangTH", "vangTHK"};
+  for (QString& count : counts)
+    count = QString("%1 = (select max(s.%1) from udeMienThi s where s.mahs = udeMienThi.mahs and s.mahp = "
+                    "udeMienThi.mahp and isnull(s.Loai, 0) < 3)")
+                .arg(count);
+  run.db.exec("update udeMienThi set " + counts.join(", ") +
+              " where Loai = 3 and isnull(vangLT, 0) + isnull(vangLTK, 0) + isnull(vangTH, 0) + "
+              "isnull(vangTHK, 0) = 0");
+}
+
 }  // namespace
 
 const std::vector<Step>& stepsLatest() {
@@ -72,6 +84,8 @@ const std::vector<Step>& stepsLatest() {
             "udeLopHocPhanCT c where c.malopHP = udeLopHocPhanCT.malopHP and isnull(c.Huy, 0) = 0 and "
             "left(c.mahs, 10) = left(udeLopHocPhanCT.mahs, 10) and not exists (select 1 from udeMienThi r "
             "where r.mahs = c.mahs and r.mahp = left(c.malopHP, 7) and r.Loai = 3))")}},
+      // Until now all that was missed counted for the first study.
+      {"UPDATE_11.1.3_vanglan1", {keepAbsencesOfFirstStudies}},
       // It used to be each user's own: ADMIN's counts, or else the one that most have chosen.
       {"UPDATE_11.1.3_thumucanh",
        {run("delete from udeConfig where VarName = 'pathanh' and isnull(VarValue, '') = ''"),

@@ -150,7 +150,7 @@ void udeCamThi::showEntry(int row, const grades::RegisterEntry& entry) {
     grid_->setChecked(row, tick, entry.state == Process(tick - kFirstState));
   grid_->setChecked(row, kRestudy, entry.restudy.has_value());
   grid_->setChecked(row, kRetake, entry.retake.has_value());
-  showMissed(row, entry.absences);
+  showMissed(row, entry.absences - missedBefore(row));
   grid_->setText(row, "gc", entry.note);
   grid_->setText(row, "Ghichuin", entry.printedNote);
 }
@@ -220,6 +220,12 @@ void udeCamThi::showAbsences() {
 
 // --- Editing
 
+/// What a row doesn't show: once a new study has begun, the periods missed in those before.
+grades::Absences udeCamThi::missedBefore(int row) const {
+  const QString student = grid_->rowKey(row);
+  return begun_.contains(student) ? seen_.entry(student, unit_.code).missedBefore : grades::Absences();
+}
+
 grades::RegisterEntry udeCamThi::entryAt(int row) const {
   grades::RegisterEntry entry{.note = grid_->text(row, "gc"), .printedNote = grid_->text(row, "Ghichuin")};
   for (int tick = kFirstState; tick < kRestudy; ++tick)
@@ -228,6 +234,7 @@ grades::RegisterEntry udeCamThi::entryAt(int row) const {
   if (grid_->isChecked(row, kRetake)) entry.retake.emplace();
   for (int kind = 0; kind < kCounts; ++kind)
     entry.absences.*grades::kAbsenceKinds[kind].count = int(grid_->number(row, kFirstCount + kind));
+  entry.absences += missedBefore(row);
   if (const QString student = grid_->rowKey(row); !seen_.groupWithAbsences(student, unit_.code).isEmpty())
     entry.absences = seen_.entry(student, unit_.code).absences;
   return entry;
@@ -257,7 +264,7 @@ void udeCamThi::cellChanged(int row, int column) {
   if (isState(column) && grid_->isChecked(row, column)) setState(row, Process(column - kFirstState));
   if (!absencesDecide_ || (column != grid_->column("VangLT") && column != grid_->column("VangTH"))) return;
   const grades::RegisterEntry entry = entryAt(row);
-  std::optional<Process> state = exams::stateByAbsences(entry.absences, unit_.periods);
+  std::optional<Process> state = exams::stateByAbsences(entry.absences - missedBefore(row), unit_.periods);
   // Whoever studies again already, and misses too much, can't sit this exam either.
   if (state == Process::Restudied && entry.restudy && begun_.contains(grid_->rowKey(row)))
     state = Process::Banned;
