@@ -74,18 +74,23 @@ void repeatOpenTerms(const QStringList& students, const QString& command) {
   requireRight(command, Right::Edit);
   requireStudents(students);
   holdStudents(students);
-  QList<sql::Params> decisions, discipline;
+  QList<sql::Params> decisions, discipline, places;
   QList<Repeater> again;
   for (const StudentMarks& student : loadMarks(students)) {
     for (const Period period : openPeriodsOf(*student.rules)) {
       decisions += sql::Params{student.code, kindCode(resultKindOf(period)) + QString("%"), period.number()};
       if (isTerm(period)) discipline += sql::Params{student.code, period.number()};
     }
-    for (const QString& unit : failedUnitsOf(student)) again.append({student.code, unit});
+    for (const QString& unit : failedUnitsOf(student)) {
+      again.append({student.code, unit});
+      places += sql::Params{student.code, unit, student.code.left(kClassCode)};
+    }
   }
   db().execMany("update udeKetQua set nhaptay = '' where mahs = ? and Loai like ? and HocKy = ?", decisions);
   db().execMany("update udeKyLuat set xet = 0 where mahs = ? and HocKy = ?", discipline);
   registerAnyway(again, Repetition::Restudy);
+  db().execMany("delete from udeHocLai where mahs = ? and mahp = ? and Malop = ?", places);
+  db().execMany("insert into udeHocLai (mahs, mahp, Malop) values (?, ?, ?)", places);
   transaction.commit();
 }
 

@@ -138,6 +138,11 @@ class Registers : public QObject {
       QCOMPARE(count("udediem10101 where mahs like '1010124A21%' and maheso = ?", {"KD01 " + failed}),
                repeats);
       QCOMPARE(count("udediem10101 where mahs like '1010124A21%' and maheso = ?", {"KD98 " + tested}), 0);
+      const QString now = one(
+          "select max(mahs) from udediem10101 where mahs like '1010124A21%' and mahp = ? and maheso = 'KD98'",
+          {tested});
+      QCOMPARE(ChangeMaHsAll({now}, student.left(10)).moved, 1);  // he goes on with whichever is his class
+      QCOMPARE(count("udeHocLai where Malop = left(mahs, 10) and mahp = ?", {failed}), repeats);
     }
   }
 

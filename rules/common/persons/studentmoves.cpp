@@ -250,6 +250,10 @@ MovedTogether moveTogether(const QStringList& students, const QString& classCode
   qint64 last =
       db().value("select max(stt) from udeHoSoSV where " + classmates.sql, classmates.values).integer();
   if (!renamed.isEmpty()) changeCodes(placesOfStudents(), renamed);
+  // Whoever studies a unit again with his own class does so with the new one.
+  QList<sql::Params> ownClasses;
+  for (const auto& [from, to] : std::as_const(renamed)) ownClasses += {classCode, to, from.left(kClassCode)};
+  db().execMany("update udeHocLai set Malop = ? where mahs = ? and Malop = ?", ownClasses);
   if (!copied.isEmpty()) copyRecords(copied, movers);
   db().exec("update udeHoSoSV set manganh = ?, khoa = ? where " + classmates.sql,
             sql::Params{classCode.left(kMajorCode), GetKhoaLop(classCode)} + classmates.values);
