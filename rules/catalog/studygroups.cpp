@@ -49,6 +49,15 @@ QSet<QString> whoCancelled(const QString& group) {
   return {students.begin(), students.end()};
 }
 
+/// Of the members those who have studied the unit there and do so again now.
+QSet<QString> whoStudiedThereBefore(const QString& group) {
+  const QStringList students = sql::codesIn(db().query(
+      "select mahs from udeLopHocPhanCT m where malopHP = ? and isnull(hoclai, 0) = 0 and exists (select 1 "
+      "from udeMienThi r where r.mahs = m.mahs and r.mahp = left(m.malopHP, 7) and r.Loai = 3)",
+      {group}));
+  return {students.begin(), students.end()};
+}
+
 /// Who has paid for a group.
 QSet<QString> payersOf(const QString& group) {
   QSet<QString> students;
@@ -395,8 +404,10 @@ QStringList moveMembers(const QString& from, const QString& to, QStringList stud
   if (!gone.isEmpty())
     throw Refusal("Không còn trong nhóm: " + gone.join(", ") + ". Hãy đọc lại danh sách rồi làm tiếp.");
   storeOnlyFor(Purpose::Study, students);
+  const QSet<QString> before = whoStudiedThereBefore(from);
   const auto isSameStudy = [&](const QString& student) {
-    return from.left(kUnitAndYear) == to.left(kUnitAndYear) && !(decided && decided->value(student));
+    return from.left(kUnitAndYear) == to.left(kUnitAndYear) && !before.contains(student) &&
+           !(decided && decided->value(student));
   };
   QMultiHash<QString, QString> paid;  // items by student
   for (const sql::Row row : db().query("select distinct mahs, Khoan from udeChiTietHP where Khoan in (?, ?)",

@@ -38,7 +38,8 @@ void copyRegister(const QString& source, const QString& target, const QStringLis
                       if (from.state != Process::Normal) entry.state = from.state;
                       if (from.restudy && !entry.restudy) entry.restudy.emplace();
                       if (from.retake && !entry.retake) entry.retake.emplace();
-                      if (from.absences.total() > 0) entry.absences = from.absences;
+                      if (Absences missed = from.missed(); missed.total() > 0)
+                        entry.recount(missed += entry.missedBefore, false);
                       if (!from.note.isEmpty()) entry.note = from.note;
                     }});
   }

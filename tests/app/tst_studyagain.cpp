@@ -1,6 +1,7 @@
 #include <QRandomGenerator>
 #include <QtTest>
 
+#include "rules/attendance/roll.h"
 #include "rules/catalog/studygroups.h"
 #include "rules/common/mainwindow.h"
 #include "rules/common/persons/listedstudents.h"
@@ -198,7 +199,7 @@ struct Model {
   bool registered = false;
   bool came = false;  ///< began to study it again by coming to a place
   bool paid = false, archived = false;
-  bool missed = false;  ///< a period of the new study
+  int missed = 0, missedBefore = 0;  ///< with his class
   QSet<QString> places, groups;
 
   void study(const QString& place, bool again = true) {
@@ -207,8 +208,8 @@ struct Model {
     if (anew) {
       before += std::exchange(now, {});
       places.clear();
-      missed = false;
     }
+    if (anew || (place.isEmpty() && !registered)) missedBefore += std::exchange(missed, 0);
     registered |= anew || place.isEmpty();
   }
   void joinGroup(const QString& group, bool again) {
@@ -217,15 +218,23 @@ struct Model {
     places.removeIf([](const QString& place) { return place.size() == 10; });  // the other class
     if (registered) places += group;
   }
+  /// In the study before, if he is registered for another. What the one hasn't the other loses.
+  void miss(int periods, bool before) {
+    (registered && before ? missedBefore : missed) += periods;
+    if (missed < 0) missedBefore += std::exchange(missed, 0);
+    if (missedBefore < 0) missed += std::exchange(missedBefore, 0);
+  }
   bool goesOn() const { return paid || !now.isEmpty() || !places.isEmpty(); }
-  bool hasBegun() const { return goesOn() || missed; }
+  bool hasBegun() const { return goesOn() || missed > 0; }
   void takeBack() {
     if (now.isEmpty()) {
       if (!before.isEmpty()) now = before.takeLast();
       groups -= std::exchange(places, {});
-      came = missed = false;
+      came = false;
+      missed = 0;
     }
     registered = !before.isEmpty();
+    if (!registered) missed += std::exchange(missedBefore, 0);
   }
   void leave(const QString& place) {
     groups -= place;
@@ -320,13 +329,29 @@ const Door kDoors[] = {
        const QString column = QStringList{"ct", "kt", "hl", "VangLT"}[random.bounded(4)];
        const bool ticked = window.grid().number(row, column) > 0;
        if (column == "hl" && model.paid) return;  // asks first
-       if (!window.grid().editCell(row, column, ticked ? "0" : "1")) return;
+       const int shown = int(window.grid().number(row, column));
+       if (!window.grid().editCell(row, column, QString::number(column == "VangLT" ? shown + 1 : !ticked)))
+         return;
        window.DoToolBar("save");
-       if (column == "VangLT" && model.registered && model.hasBegun()) model.missed = !ticked;
+       if (column == "VangLT") model.miss(1, !model.hasBegun());
        if (column == "hl" && !ticked)
          model.study({});
        else if (model.registered && (column == "hl" || (column != "VangLT" && !ticked && !model.hasBegun())))
          model.takeBack();
+     }},
+    {"is absent from his class, or wasn't",
+     [](const Finished& taught, Model& model, QRandomGenerator& random) {
+       if (model.archived) return;
+       const QDate day = kSmallSchoolDay.addDays(random.bounded(3));
+       const int periods = random.bounded(4);
+       const sql::Value before =
+           db().value("select SoTietVang from udeDiemdanh where mahs = ? and mahp = ? and ngay = ?",
+                      {taught.student, taught.unit, day});
+       attendance::storeRoll({taught.classCode, taught.unit},
+                             {{.student = taught.student,
+                               .sitting = {.day = day},
+                               .missed = attendance::Missed{periods, true}}});
+       model.miss(periods - int(before.integer()), !model.places.isEmpty() || model.now.isEmpty());
      }},
     {"pays",
      [](const Finished& taught, Model& model, QRandomGenerator& random) {
@@ -369,8 +394,20 @@ QString found(const Finished& taught) {
            {taught.student, taught.unit, "KD01 " + taught.unit}))
     studies += row.text(0) + '=' + row.text(1);
   const grades::StudyRegister entries({taught.student}, taught.unit);
-  if (entries.entry(taught.student, taught.unit).restudy) studies += "registered";
+  const grades::RegisterEntry entry = entries.entry(taught.student, taught.unit);
+  if (entry.restudy) studies += "registered";
+  studies += QString("missed=%1+%2").arg(entry.missedBefore.total()).arg(entry.missed().total());
   return studies.join(' ');
+}
+/// What his class's sheet shows for the study before and for this one.
+QString missed(const Finished& taught) {
+  const grades::UnitSheet sheet(taught.unit, taught.classCode, {taught.student});
+  const grades::MarkLine& line = sheet.line(taught.student);
+  const bool barred = line.verdict.outcomeText.startsWith("Học lại (");
+  return QString("%1, %2%3")
+      .arg(line.missedAtFirst.total())
+      .arg(line.missed.total())
+      .arg(barred ? " barred" : "");
 }
 QString expected(const Finished& taught, const Model& model) {
   QStringList studies;
@@ -378,6 +415,7 @@ QString expected(const Finished& taught, const Model& model) {
   for (qsizetype study = 0; study < model.before.size(); ++study)
     studies += QString("LAN%1=%2").arg(study + 1).arg(model.before[study]);
   if (model.registered) studies += "registered";
+  studies += QString("missed=%1+%2").arg(model.missedBefore).arg(model.missed);
   return studies.join(' ');
 }
 
@@ -612,25 +650,45 @@ class StudyAgain : public QObject {
       window.grid().editCell(row, "VangLTK", typed);
       window.DoToolBar("save");
     };
-    const auto missed = [&] {
-      const grades::UnitSheet sheet(taught.unit, taught.host, {taught.student});
-      const grades::MarkLine& line = sheet.line(taught.student);
-      const bool barred = line.verdict.outcomeText.startsWith("Học lại (");
-      return QString("%1, %2%3")
-          .arg(line.missedAtFirst.total())
-          .arg(line.missed.total())
-          .arg(barred ? " barred" : "");
-    };
     miss("", "90");
-    QCOMPARE(missed(), "0, 90 barred");
+    QCOMPARE(missed(taught), "0, 90 barred");
     exams::registerRepeaters({{taught.student, taught.unit}}, grades::Repetition::Restudy);
     miss("90", "80");  // corrected while he is merely registered
-    QCOMPARE(missed(), "80, 0");
+    QCOMPARE(missed(taught), "80, 0");
     usePanel(taught, "Đăng ký Clip");
     miss("", "70");
-    QCOMPARE(missed(), "80, 70 barred");
+    QCOMPARE(missed(taught), "80, 70 barred");
     tickInRegister(taught, false);
-    QCOMPARE(missed(), "0, 80 barred");
+    QCOMPARE(missed(taught), "0, 80 barred");
+  }
+
+  void whatWasMissedInAGroupStaysWithItsStudy() {
+    const Finished taught;
+    Answers answers;
+    const auto miss = [&](const QString& group, int periods) {
+      attendance::storeRoll(
+          {group, taught.unit},
+          {{taught.student, {.day = kSmallSchoolDay}, attendance::Missed{periods, false}, {}}});
+    };
+    addToGroup(taught, taught.lastYears, answers, {false});
+    miss(taught.lastYears, 90);
+    QCOMPARE(missed(taught), "0, 90 barred");
+    exams::registerRepeaters({{taught.student, taught.unit}}, grades::Repetition::Restudy);
+    QCOMPARE(missed(taught), "90, 0");
+    udeCamThi window({.kind = "lo", .code = taught.classCode});
+    chooseIn(window, "cboHocPhan", taught.unit);
+    QCOMPARE(window.grid().text(window.grid().findRow(taught.student), "VangLTK"), "90");
+    addToGroup(taught, taught.group, answers, {});
+    miss(taught.group, 70);
+    QCOMPARE(missed(taught), "90, 70 barred");
+    tickInRegister(taught, false);
+    QCOMPARE(missed(taught), "0, 90 barred");
+
+    const QString another = taught.unit + "2498";
+    db().exec("insert into udeLopHocPhan (malopHP, tenLop) values (?, ?)", {another, another});
+    exams::registerRepeaters({{taught.student, taught.unit}}, grades::Repetition::Restudy);
+    moveToGroup(taught, taught.lastYears, another, answers, {});
+    QCOMPARE(missed(taught), "0, 0");
   }
 
   /// Whoever studies a unit again was mostly registered for a retake before.
@@ -658,7 +716,8 @@ class StudyAgain : public QObject {
     for (const QString& member : members.mid(1))
       grades::storeMarks(taught.sheetOf(taught.group), {{member, "KD98", 8}, {member, "KD01", 8}});
     db().exec(
-        "insert into udediem10101 (mahs, mahp, maheso, diem, lan) select mahs, ?, 'KD01', 8, 1 from udeHoSoSV "
+        "insert into udediem10101 (mahs, mahp, maheso, diem, lan) select mahs, ?, 'KD01', 8, 1 from "
+        "udeHoSoSV "
         "where mahs like ?",
         {taught.unit, host});
     QVERIFY(!isBanned(members[0]) && !isBanned(guest) && isBanned(alone));

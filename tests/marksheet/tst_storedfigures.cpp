@@ -210,13 +210,13 @@ class StoredFigures : public QObject {
     DangKyThiLai({student}, taught.unit, Repetition::Restudy);
     catalog::Nhom_DangKy(first, {student});
     cancel(first, true);
-    QCOMPARE(onSheetOf({}), 40);
+    QCOMPARE(onSheetOf({}), 0);
     cancel(first, false);
     QCOMPARE(onSheetOf({}), 60);
     catalog::Nhom_XoaDangKy(old, {student});
     catalog::moveMembers(first, old, {student});  // into another year they don't go along
     QCOMPARE(recordedAbsences({student}, first).value(student).total(), 60);
-    QCOMPARE(onSheetOf({}), 40);
+    QCOMPARE(onSheetOf({}), 50);
     db().exec("insert into udeHocLai (mahs, Malop, mahp) values (?, ?, ?)",
               {student, taught.classCode, taught.unit});
     QCOMPARE(onSheetOf({}), 0);

@@ -55,19 +55,21 @@ void join(Joining& joining, RegisterEdit& edit, RegisterEntry& entry) {
   const QString name = GetHoSoSV(edit.student).name;
   joining.lay(edit, entry, name, Part{"Quá trình", &RegisterEntry::state, nameOf},
               Part{"Ghi chú", &RegisterEntry::note}, Part{"Ghi chú in", &RegisterEntry::printedNote});
-  for (const grades::AbsenceKind& kind : grades::kAbsenceKinds)
-    joining.lay(edit.seen.absences.*kind.count, edit.now.absences.*kind.count, entry.absences.*kind.count,
-                name + " - Tiết vắng");
+  for (const grades::AbsenceKind& kind : grades::kAbsenceKinds) {
+    const int before = edit.begun ? entry.missedBefore.*kind.count : 0;  // which the user doesn't see
+    joining.lay<int>(edit.seen.absences.*kind.count, edit.now.absences.*kind.count,
+                     entry.absences.*kind.count, name + " - Tiết vắng",
+                     [before](int count) { return QString::number(count - before); });
+  }
   for (const auto registration : {&RegisterEntry::restudy, &RegisterEntry::retake})
     if (const bool now = (edit.now.*registration).has_value();
         now == (edit.seen.*registration).has_value() || now == (entry.*registration).has_value())
       edit.now.*registration = entry.*registration;
   edit.now.allowance = entry.allowance;
   edit.now.before = entry.before;
-  edit.now.missedBefore = entry.missedBefore;
-  // What is corrected before a new study has begun was missed in the one before.
-  if (!edit.begun && edit.now.absences != entry.absences) edit.now.missedBefore = edit.now.absences;
   edit.seen = entry;
+  entry.recount(edit.now.absences, !edit.begun);
+  edit.now.missedBefore = entry.missedBefore;
   entry = edit.now;
 }
 

@@ -205,7 +205,8 @@ void UnitSheet::takeRegister(const StudyRegister& entries) {
     if (line.retakes) retakes_.insert(line.student, retakes);
     line.note = entry.note;
     line.missed = entry.missed();
-    line.missedAtFirst = entry.missedBefore;
+    const QString before = entries.groupWithAbsences(line.student, unit_, true);
+    line.missedAtFirst = (before.isEmpty() ? entry : entries.entry(line.student, before)).missedBefore;
     const QString group = entries.groupWithAbsences(line.student, unit_);
     if (group.isEmpty()) continue;
     const RegisterEntry inGroup = entries.entry(line.student, group);

@@ -4,6 +4,7 @@
 #include "rules/common/condition.h"
 #include "rules/common/database.h"
 #include "rules/common/persons/studentrows.h"
+#include "rules/grades/register/studyplaces.h"
 
 namespace grades {
 
@@ -24,15 +25,17 @@ QHash<QString, Absences> CapNhatTietVang(const QStringList& students, const QStr
                                          const QHash<QString, Absences>& before) {
   sql::Transaction transaction(db());
   const QHash<QString, Absences> totals = recordedAbsences(students, unit);
+  std::optional<QStringList> again;  // asked for only where somebody is registered
   QList<RegisterChange> changes;
   for (const QString& student : students)
-    changes.append(
-        {student, unit, [old = before.value(student), now = totals.value(student)](RegisterEntry& entry) {
-           for (const AbsenceKind& kind : kAbsenceKinds) {
-             int& missed = entry.absences.*kind.count;
-             missed = std::max(missed - old.*kind.count, 0) + now.*kind.count;
-           }
-         }});
+    changes.append({student, unit, [&, student](RegisterEntry& entry) {
+                      const Absences old = before.value(student);
+                      Absences all = totals.value(student);
+                      for (const AbsenceKind& kind : kAbsenceKinds)
+                        all.*kind.count += std::max(entry.absences.*kind.count - old.*kind.count, 0);
+                      if (entry.restudy && !again) again = studyAgainInClass(unit, students);
+                      entry.recount(all, again && !again->contains(student));
+                    }});
   saveRegister(changes);
   transaction.commit();
   return totals;

@@ -142,6 +142,7 @@ QString KhoiPhucDiemLan1(const QStringList& students, const QString& unit, QStri
         "select distinct mahs from " + major.table + " where mahp = ? and diem <> 0 and " + major.condition(),
         major.values({unit})));
     const auto isMarked = [&](const QString& student) { return marked.contains(student); };
+    if (kept) *kept += marked;
     ended.removeIf(isMarked);
     for (const auto& [studies, some] : byStudiesAside(major, unit)) {
       if (studies == 0) continue;
@@ -159,7 +160,6 @@ QString KhoiPhucDiemLan1(const QStringList& students, const QString& unit, QStri
   }
   endPlaces(unit, ended);
   transaction.commit();
-  if (kept) *kept = refused;
   if (refused.isEmpty()) return {};
   return "Học viên: " + namesOf(refused).join(", ") + "\nKhông chuyển được điểm lần 1 sang điểm thực tế";
 }

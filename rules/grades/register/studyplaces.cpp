@@ -97,6 +97,20 @@ QStringList haveBegun(const QString& unit, QStringList students) {
   return students;
 }
 
+QStringList studyAgainInClass(const QString& unit, QStringList students) {
+  const QHash<QString, bool> elsewhere = placesOf(unit, students);
+  QSet<QString> here;
+  for (const sql::Row row : StudentRows(
+           students, "select mahs from udeHocLai where mahp = ? and Malop = left(mahs, 10) and mahs %1",
+           {unit}))
+    here += row.text(0).trimmed();
+  const MarkRows marks(students, {unit});
+  students.removeIf([&](const QString& student) {
+    return !here.contains(student) && (elsewhere.contains(student) || marks.marks(student, unit).isEmpty());
+  });
+  return students;
+}
+
 void joinGroup(const QString& group, const QStringList& students, const StudiesAgain& decided) {
   const QString unit = group.left(kCourseUnitCode);
   QStringList undecided, again;

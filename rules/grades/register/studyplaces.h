@@ -3,8 +3,9 @@
 
 #include "rules/common/messages.h"
 
-// Where a course unit is studied again: with another class (`udeHocLai`) or in a study group. Whatever brings
-// students there or takes them away calls these, so that an act is the same in every window.
+// Where a course unit is studied again: with a class (`udeHocLai`), which is his own for whoever came back to
+// a later cohort, or in a study group. Whatever brings students there or takes them away calls these, so that
+// an act is the same in every window.
 
 namespace grades {
 
@@ -27,6 +28,10 @@ QHash<QString, bool> placesOf(const QString& unit, const QStringList& students);
 /// Those of the students registered for it whose new study has a place, a mark, a missed period or a fee.
 /// Until then the registration is no more than a tick, and what was missed before can be corrected.
 QStringList haveBegun(const QString& unit, QStringList students);
+
+/// Of those registered for it who study the unit again with their own class: they have their place there, or
+/// new marks and no place. Of the others the class's roll tells what they missed before.
+QStringList studyAgainInClass(const QString& unit, QStringList students);
 
 /// Inside a transaction, once they are its members: whoever studied the unit again with a class does so here
 /// from now on. Whoever has finished it and begins anew has his marks set aside.

@@ -185,20 +185,20 @@ QString takeStudiesBack(const StoredEntries& stored, Entries& entries) {
   QStringList texts;
   Remarks unbanned;
   for (const auto& [unit, students] : ending) {
-    QStringList refused;
-    texts += KhoiPhucDiemLan1(students, unit, &refused);
+    QStringList kept;
+    texts += KhoiPhucDiemLan1(students, unit, &kept);
     const QStringList further = haveMarksAside(students, unit);
     for (const QString& student : students) {
       const RegisterEntry& old = stored.at({student, unit}).entry;
       RegisterEntry& now = entries[{student, unit}];
       if (further.contains(student)) now.restudy = old.restudy;
-      if (refused.contains(student)) continue;
+      if (kept.contains(student)) continue;
       if (hasSameConditions(now, old)) {
         now.state = std::exchange(now.before, Process::Normal);
         if (old.state == Process::Banned && now.state != Process::Banned)
           unbanned.insert(student, "Không còn bị cấm thi " + GetHocPhanInfo(unit).name);
       }
-      if (now.absences == old.absences) now.absences = now.missedBefore;
+      now.absences = now.missedBefore;
     }
   }
   if (!unbanned.isEmpty()) db().afterCommit([told = linesOf(unbanned).join('\n')] { ShowInfoMsg(told); });
@@ -231,6 +231,15 @@ Absences Absences::operator-(const Absences& some) const {
   return rest;
 }
 
+void RegisterEntry::recount(const Absences& all, bool before) {
+  for (const AbsenceKind& kind : kAbsenceKinds) {
+    int &stored = absences.*kind.count, &earlier = missedBefore.*kind.count;
+    if (restudy && before) earlier += all.*kind.count - stored;
+    stored = all.*kind.count;
+    earlier = std::clamp(earlier, 0, stored);
+  }
+}
+
 StudyRegister::StudyRegister(const QStringList& students, const QString& unit) {
   QStringList absentees;  // in study groups
   for (const auto& [key, stored] : read(students, unit)) {
@@ -242,33 +251,46 @@ StudyRegister::StudyRegister(const QStringList& students, const QString& unit) {
 
 void StudyRegister::leaveOutFormerGroups(const QStringList& absentees) {
   const auto yearOf = [](const QString& group) { return group.mid(kCourseUnitCode, 2); };
-  std::map<std::pair<QString, QString>, QStringList> present;  // by student and course unit
-  for (const sql::Row row :
-       StudentRows(absentees,
-                   "select mahs, malopHP from udeLopHocPhanCT m where isnull(Huy, 0) = 0 and mahs %1 and not "
-                   "exists (select 1 from udeHocLai a where a.mahs = m.mahs and a.mahp = left(m.malopHP, 7)) "
-                   "order by substring(malopHP, 8, 2), ID")) {
+  struct Groups {
+    QStringList now;
+    QString before;
+  };
+  std::map<std::pair<QString, QString>, Groups> present;  // by student and course unit
+  for (const sql::Row row : StudentRows(
+           absentees,
+           "select mahs, malopHP, hoclai, (select count(*) from udeHocLai a where a.mahs = m.mahs and "
+           "a.mahp = left(m.malopHP, 7)) from udeLopHocPhanCT m where isnull(Huy, 0) = 0 and mahs %1 "
+           "order by substring(malopHP, 8, 2), ID")) {
     const QString student = row.text(0).trimmed(), group = row.text(1).trimmed();
     const QString unit = group.left(kCourseUnitCode);
-    QStringList& groups = present[{student, unit}];
-    if (!groups.isEmpty() && (entry(student, unit).restudy || yearOf(groups.first()) != yearOf(group)))
-      groups.clear();
-    groups += group;
+    const bool again = entry(student, unit).restudy.has_value(), againHere = row.integer(2) > 0;
+    Groups& groups = present[{student, unit}];
+    if (again && !againHere) groups.before = group;
+    if ((again && !againHere) || row.integer(3) > 0) continue;  // he takes it with a class
+    if (!groups.now.isEmpty() && (again || yearOf(groups.now.first()) != yearOf(group))) groups.now.clear();
+    groups.now += group;
   }
   for (const QString& student : absentees)
-    for (auto [key, entry] : entries_[student].asKeyValueRange())
-      if (isOfGroup(key) && !present[{student, key.left(kCourseUnitCode)}].contains(key)) entry.absences = {};
+    for (auto [key, entry] : entries_[student].asKeyValueRange()) {
+      if (!isOfGroup(key)) continue;
+      const Groups& groups = present[{student, key.left(kCourseUnitCode)}];
+      if (groups.before == key)
+        entry.missedBefore = entry.absences;
+      else if (!groups.now.contains(key))
+        entry.absences = {};
+    }
 }
 
 RegisterEntry StudyRegister::entry(const QString& student, const QString& unit) const {
   return entries_.value(student).value(unit.trimmed());
 }
 
-QString StudyRegister::groupWithAbsences(const QString& student, const QString& unit) const {
+QString StudyRegister::groupWithAbsences(const QString& student, const QString& unit, bool before) const {
   std::pair<int, QString> most;
   for (const auto& [key, entry] : entriesOf(student).asKeyValueRange())
-    if (isOfGroup(key) && key.startsWith(unit) && entry.absences.total() > 0)
-      most = std::max(most, {entry.absences.total(), key});
+    if (const int missed = (before ? entry.missedBefore : entry.missed()).total();
+        isOfGroup(key) && key.startsWith(unit) && missed > 0)
+      most = std::max(most, {missed, key});
   return most.second;
 }
 

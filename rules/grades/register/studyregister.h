@@ -57,15 +57,17 @@ struct RegisterEntry {
   Process shown() const { return state == Process::Normal && restudy ? Process::Restudied : state; }
   /// In the study that he is in.
   Absences missed() const { return absences - missedBefore; }
+  /// Counts all absences anew. What they are more or less is of this study, or of those `before`.
+  void recount(const Absences& all, bool before);
   friend bool operator==(const RegisterEntry&, const RegisterEntry&) = default;
 };
 
 inline bool isGraduationComponent(const QString& unit) { return unit.startsWith(QLatin1String("TN")); }
 
 /// The entries of some students, read with two statements at most: all of them, or those of one unit. What
-/// was missed in study groups is left out unless the student takes the unit there now: in all his groups of
-/// the latest year; when he studies it again, only in the one that he joined last, or in none when he does so
-/// with a class.
+/// was missed in study groups is left out unless the student takes the unit there now, in all his groups of
+/// the latest year. When he studies it again, only the group counts in which he does so; in the last of the
+/// others he missed it before.
 class StudyRegister {
  public:
   StudyRegister() = default;
@@ -73,8 +75,9 @@ class StudyRegister {
 
   /// What is registered; an entry of the normal course where nothing is.
   RegisterEntry entry(const QString& student, const QString& unit) const;
-  /// The study group of a course unit in which the student missed most; empty for none.
-  QString groupWithAbsences(const QString& student, const QString& unit) const;
+  /// The study group of a course unit in which the student missed most, or did `before` he studied it again;
+  /// empty for none.
+  QString groupWithAbsences(const QString& student, const QString& unit, bool before = false) const;
   /// All that stands there of a student, by unit.
   QHash<QString, RegisterEntry> entriesOf(const QString& student) const { return entries_.value(student); }
 

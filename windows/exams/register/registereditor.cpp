@@ -155,10 +155,17 @@ void udeCamThi::showEntry(int row, const grades::RegisterEntry& entry) {
   grid_->setText(row, "Ghichuin", entry.printedNote);
 }
 
-/// What was missed in a study group decides in place of the class's counts. Its own roll keeps it.
+/// The study group in which he missed what the row shows: that decides in place of the class's counts, and
+/// the group's own roll keeps it.
+QString udeCamThi::groupOf(int row) const {
+  const QString student = grid_->rowKey(row);
+  return seen_.groupWithAbsences(student, unit_.code,
+                                 seen_.entry(student, unit_.code).restudy && !begun_.contains(student));
+}
+
 void udeCamThi::showMissed(int row, const grades::Absences& inClass) {
-  const QString student = grid_->rowKey(row), group = seen_.groupWithAbsences(student, unit_.code);
-  const grades::Absences missed = group.isEmpty() ? inClass : seen_.entry(student, group).absences;
+  const QString group = groupOf(row);
+  const grades::Absences missed = group.isEmpty() ? inClass : seen_.entry(grid_->rowKey(row), group).absences;
   for (int kind = 0; kind < kCounts; ++kind) {
     const int column = kFirstCount + kind;
     showCount(row, column, missed.*grades::kAbsenceKinds[kind].count);
@@ -235,8 +242,7 @@ grades::RegisterEntry udeCamThi::entryAt(int row) const {
   for (int kind = 0; kind < kCounts; ++kind)
     entry.absences.*grades::kAbsenceKinds[kind].count = int(grid_->number(row, kFirstCount + kind));
   entry.absences += missedBefore(row);
-  if (const QString student = grid_->rowKey(row); !seen_.groupWithAbsences(student, unit_.code).isEmpty())
-    entry.absences = seen_.entry(student, unit_.code).absences;
+  if (!groupOf(row).isEmpty()) entry.absences = seen_.entry(grid_->rowKey(row), unit_.code).absences;
   return entry;
 }
 

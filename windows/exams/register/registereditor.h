@@ -21,6 +21,7 @@ class udeCamThi : public StudentListWindow {
   void showAbsences();
   void showMissed(int row, const grades::Absences& inClass);
   grades::Absences missedBefore(int row) const;
+  QString groupOf(int row) const;
   grades::RegisterEntry entryAt(int row) const;
   QList<exams::RegisterEdit> SaveCamThi() const;
   QList<exams::RegisterEdit> SaveTotNghiep() const;
