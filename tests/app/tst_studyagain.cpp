@@ -691,6 +691,23 @@ class StudyAgain : public QObject {
     QCOMPARE(missed(taught), "0, 0");
   }
 
+  void whoHasYetToStudyAgainIsNamedOnHisClassesExamList() {
+    const Taught taught;  // the class has its exam before it
+    const QString student = taught.students[0];
+    const grades::MarkEntry entry{grades::kMarkSheetCommand, taught.unit, taught.classCode};
+    QList<grades::MarkEdit> tests;
+    for (const QString& one : taught.students) tests += {one, "KD98", 6};
+    grades::storeMarks(entry, tests);
+    const auto isNamed = [&] { return exams::notEligible(taught.unit, taught.students).contains(student); };
+    grades::saveRegister({{student, taught.unit,
+                           [](grades::RegisterEntry& stored) { stored.absences.theoryUnexcused = 90; }}});
+    QVERIFY(isNamed());
+    exams::registerRepeaters({{student, taught.unit}}, grades::Repetition::Restudy);
+    QVERIFY(isNamed());
+    grades::storeMarks(entry, {{student, "KD98", 7}});  // studies again with his class
+    QVERIFY(!isNamed());
+  }
+
   /// Whoever studies a unit again was mostly registered for a retake before.
   void aBanHoldsUntilTheOthersHaveSatTheNewExam() {
     const Finished taught;

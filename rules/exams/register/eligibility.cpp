@@ -6,6 +6,7 @@
 #include "rules/common/messages.h"
 #include "rules/common/persons/meantfor.h"
 #include "rules/common/requireright.h"
+#include "rules/grades/register/studyplaces.h"
 
 using grades::MarkColumn;
 using grades::Process;
@@ -115,10 +116,12 @@ QSet<QString> notEligible(const QString& unit, const QStringList& students) {
   const grades::SheetData data({unit}, {}, all);
   QSet<QString> barred;
   QStringList fromTheFirst;  // who missed less may sit the second time
+  QStringList registered;    // for a re-study
   for (const auto& [classCode, everybody] : classes.asKeyValueRange()) {
     const UnitSheet sheet(data, unit, classCode, everybody);
     for (const grades::MarkLine& line : sheet.lines()) {
       const grades::SheetVerdict& verdict = line.verdict;
+      if (line.studiesAgain && line.marks.isEmpty()) registered += line.student;
       if (verdict.condition <= grades::ExamCondition::Eligible) continue;
       if (!isBarredByAbsences(verdict) && lacksTest(sheet, line)) continue;
       if (verdict.tag == "TL")
@@ -127,6 +130,10 @@ QSet<QString> notEligible(const QString& unit, const QStringList& students) {
         barred += line.student;
     }
   }
+  // Before they study it again anywhere their exam isn't the one that their class has before it.
+  const QHash<QString, bool> places = grades::placesOf(unit, registered);
+  for (const QString& student : std::as_const(registered))
+    if (!places.contains(student)) fromTheFirst += student;
   if (!fromTheFirst.isEmpty())
     for (const grades::StudentMarks& student : grades::loadMarks(fromTheFirst))
       if (isAhead(student, unit)) barred += student.code;
