@@ -252,7 +252,8 @@ MovedTogether moveTogether(const QStringList& students, const QString& classCode
   if (!renamed.isEmpty()) changeCodes(placesOfStudents(), renamed);
   // Whoever studies a unit again with his own class does so with the new one.
   QList<sql::Params> ownClasses;
-  for (const auto& [from, to] : std::as_const(renamed)) ownClasses += {classCode, to, from.left(kClassCode)};
+  for (const auto& [from, to] : std::as_const(renamed))
+    if (!isApplicant(from)) ownClasses += {classCode, to, from.left(kClassCode)};
   db().execMany("update udeHocLai set Malop = ? where mahs = ? and Malop = ?", ownClasses);
   if (!copied.isEmpty()) copyRecords(copied, movers);
   db().exec("update udeHoSoSV set manganh = ?, khoa = ? where " + classmates.sql,
