@@ -633,6 +633,22 @@ class StudyAgain : public QObject {
     QCOMPARE(missed(), "0, 80 barred");
   }
 
+  void nobodyRetakesTheNewExamBeforeIt() {
+    const Finished taught;
+    Answers answers;
+    addToGroup(taught, taught.group, answers, {true});
+    grades::storeMarks(taught.sheetOf(taught.group), {{taught.student, "KD98", 6}});
+    for (const QString& owner : {taught.classCode, taught.group}) {
+      marksheet::ChuyenThiLaiHocLai(taught.sheetOf(owner), {taught.student}, grades::Repetition::Retake);
+      QCOMPARE(grades::retakesOf(taught.student, taught.unit, grades::StudyRegister({taught.student})),
+               QStringList());
+    }
+    grades::storeMarks(taught.sheetOf(taught.group), {{taught.student, "KD01", 1}});
+    QCOMPARE(marksheet::ChuyenThiLaiHocLai(taught.sheetOf(taught.group), {taught.student},
+                                           grades::Repetition::Retake),
+             1);
+  }
+
   /// Whoever studies a unit again was mostly registered for a retake before.
   void aBanHoldsUntilTheOthersHaveSatTheNewExam() {
     const Finished taught;
