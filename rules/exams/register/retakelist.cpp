@@ -36,6 +36,10 @@ auto& registrationOf(auto& entry, Repetition repetition) {
   return repetition == Repetition::Restudy ? *entry.restudy : *entry.retake;
 }
 
+bool isRegistered(const RegisterEntry& entry, Repetition repetition) {
+  return (repetition == Repetition::Restudy ? entry.restudy : entry.retake).has_value();
+}
+
 void addUnitMarks(Retakes& retakes, const RetakeList& list, const QStringList& students) {
   const grades::UnitSheet sheet(courseUnitOf(list), list.node.size() < kMajorCode ? QString() : list.node,
                                 students);
@@ -102,8 +106,10 @@ QString latestRetakeUnit(const QString& node) {
       .trimmed();
 }
 
-bool isRegistered(const RegisterEntry& entry, Repetition repetition) {
-  return (repetition == Repetition::Restudy ? entry.restudy : entry.retake).has_value();
+QStringList registrationsIn(const QString& unit, const QString& student, Repetition repetition,
+                            const grades::StudyRegister& entries) {
+  if (repetition == Repetition::Retake) return grades::retakesOf(student, unit, entries);
+  return entries.entry(student, unit).restudy ? QStringList{unit} : QStringList();
 }
 
 bool hasPaid(const QString& student, const QString& unit, Repetition repetition) {
