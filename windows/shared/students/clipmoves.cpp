@@ -89,5 +89,6 @@ void tellOfMove(const MoveResult& result, const QString& done) {
 }
 
 bool askWhoComesBack(const QString& question, const QStringList& students) {
-  return AskLoss((question + "\n\n" + linesOf(archivedAmong(students)).join('\n')).trimmed());
+  const QString archived = linesOf(archivedAmong(students)).join('\n');
+  return AskLoss(archived.isEmpty() ? question : question + "\n\nTrong danh sách có:\n" + archived);
 }
