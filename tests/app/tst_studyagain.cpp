@@ -626,11 +626,16 @@ class StudyAgain : public QObject {
     exams::registerRepeaters({{taught.student, taught.unit}}, grades::Repetition::Restudy);
     miss("90", "80");  // corrected while he is merely registered
     QCOMPARE(missed(), "80, 0");
+    udeCamThi openBefore({.kind = "lo", .code = taught.classCode});
+    chooseIn(openBefore, "cboHocPhan", taught.unit);
     usePanel(taught, "Đăng ký Clip");
     miss("", "70");
     QCOMPARE(missed(), "80, 70 barred");
+    openBefore.grid().editCell(openBefore.grid().findRow(taught.student), "VangTHK", "1");
+    openBefore.DoToolBar("save");
+    QCOMPARE(missed(), "81, 70 barred");
     tickInRegister(taught, false);
-    QCOMPARE(missed(), "0, 80 barred");
+    QCOMPARE(missed(), "0, 81 barred");
   }
 
   void nobodyRetakesTheNewExamBeforeIt() {

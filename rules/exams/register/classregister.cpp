@@ -66,7 +66,10 @@ void join(Joining& joining, RegisterEdit& edit, RegisterEntry& entry) {
   edit.now.before = entry.before;
   edit.now.missedBefore = entry.missedBefore;
   // What is corrected before a new study has begun was missed in the one before.
-  if (!edit.begun && edit.now.absences != entry.absences) edit.now.missedBefore = edit.now.absences;
+  if (!edit.begun) {
+    edit.now.missedBefore += edit.now.absences;
+    edit.now.missedBefore = edit.now.missedBefore - entry.absences;
+  }
   edit.seen = entry;
   entry = edit.now;
 }
