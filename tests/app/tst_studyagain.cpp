@@ -13,6 +13,7 @@
 #include "rules/marksheet/restudies.h"
 #include "rules/marksheet/sheetactions.h"
 #include "rules/marksheet/takingback.h"
+#include "rules/records/access.h"
 #include "rules/records/archive.h"
 #include "rules/records/exemptions.h"
 #include "rules/records/students.h"
@@ -636,6 +637,19 @@ class StudyAgain : public QObject {
     QCOMPARE(missed(), "81, 70 barred");
     tickInRegister(taught, false);
     QCOMPARE(missed(), "0, 81 barred");
+  }
+
+  void whoChangesHisMajorRetakesOnce() {
+    const Finished taught;
+    Answers answers;
+    addToGroup(taught, taught.group, answers, {true});
+    grades::DangKyThiLai({taught.student}, taught.group, grades::Repetition::Retake);
+    const QString target = one("select max(Malop) from udeLop where Malop like '10102%'");
+    const MoveResult move = records::moveStudents({taught.student}, target, records::kStudentList);
+    QStringList listed;
+    for (const exams::RegisteredStudent& one : exams::loadRetakes({taught.group, taught.group}).students)
+      listed += one.student.code;
+    QCOMPARE(listed, move.newCodes.values());
   }
 
   void nobodyRetakesTheNewExamBeforeIt() {

@@ -7,6 +7,7 @@
 #include "rules/common/lookups/fees.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/closedrecords.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/meantfor.h"
 #include "rules/common/requireright.h"
@@ -66,15 +67,20 @@ Retakes loadRetakes(const RetakeList& list) {
   const bool isOfOneMajor = list.node.size() >= kMajorCode && !isGroup(list.node);
   if (isOfOneMajor) grades::requireMarkTable(list.node);
   // Of a class each student is looked up; of the whole school only those who registered.
-  const QList<ListedStudent> students = listStudents(
+  QList<ListedStudent> students = listStudents(
       isGroup(list.node) ? QString() : list.node,
       {isOfOneMajor
            ? "exists (select 1 from udeMienThi r where r.mahs = udeHoSoSV.mahs and r.mahp = ? and r.Loai = ?)"
            : "udeHoSoSV.mahs in (select mahs from udeMienThi where mahp = ? and Loai = ?)",
        {list.unit, list.repetition == Repetition::Restudy ? 3 : 4}});
+  // Whoever has changed his major stands here under his new code.
+  if (!isOfOneMajor)
+    students.removeIf([](const ListedStudent& student) {
+      return student.archived && student.archiveReason.trimmed() == kOtherMajor;
+    });
   const grades::StudyRegister entries(codesOf(students), list.unit);
   Retakes retakes;
-  for (const ListedStudent& student : students)
+  for (const ListedStudent& student : std::as_const(students))
     if (const RegisterEntry entry = entries.entry(student.code, list.unit);
         isRegistered(entry, list.repetition))
       retakes.students.append({.student = student,
