@@ -73,11 +73,9 @@ Retakes loadRetakes(const RetakeList& list) {
            ? "exists (select 1 from udeMienThi r where r.mahs = udeHoSoSV.mahs and r.mahp = ? and r.Loai = ?)"
            : "udeHoSoSV.mahs in (select mahs from udeMienThi where mahp = ? and Loai = ?)",
        {list.unit, list.repetition == Repetition::Restudy ? 3 : 4}});
-  // Whoever has changed his major stands here under his new code.
   if (!isOfOneMajor)
-    students.removeIf([](const ListedStudent& student) {
-      return student.archived && student.archiveReason.trimmed() == kOtherMajor;
-    });
+    students.removeIf(
+        [](const ListedStudent& student) { return isLeftBehind(student.archived, student.archiveReason); });
   const grades::StudyRegister entries(codesOf(students), list.unit);
   Retakes retakes;
   for (const ListedStudent& student : std::as_const(students))
