@@ -4,6 +4,7 @@
 #include "rules/common/database.h"
 #include "rules/common/inclass.h"
 #include "rules/common/lookups/catalogue.h"
+#include "rules/common/persons/closedrecords.h"
 #include "rules/common/texts/texts.h"
 #include "rules/common/visibility.h"
 #include "rules/plans/planheads.h"
@@ -48,7 +49,10 @@ QList<AbsenceLine> absenceLines(const AbsenceChoice& choice) {
                    Condition{kInGroups, {""}} && onDaysOf(choice.plan)})  // groups without a term
           : Condition{"mahp like ?", {choice.unit + '%'}};
   QHash<QString, QString> names;
-  for (const ListedStudent& student : listStudents(choice.node)) names.insert(student.code, student.name);
+  const bool isOfOneMajor = choice.node.size() >= kMajorCode;
+  for (const ListedStudent& student : listStudents(choice.node))
+    if (isOfOneMajor || !isLeftBehind(student.archived, student.archiveReason))
+      names.insert(student.code, student.name);
   const QHash<QString, timetable::LessonLog> logs = timetable::lessonLogsUnder(choice.node);
 
   QList<AbsenceLine> lines;

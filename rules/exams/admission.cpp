@@ -80,7 +80,7 @@ bool hasMark(const grades::StudentMarks& student, const QString& subject) {
 }  // namespace
 
 Admission::Admission(qint64 exam, const QString& subject, const QStringList& students, const QString& column)
-    : subject_(subject), name_(nameOf(subject)), students_(students) {
+    : exam_(exam), subject_(subject), name_(nameOf(subject)), students_(students) {
   const Exam here = findExam(exam).value_or(Exam());
   kind_ = column.isEmpty() ? here.kind : Kind::CourseUnit;
   if (kind_ != Kind::RoomsOnly) askOtherExams(exam, column);
@@ -136,10 +136,26 @@ Remarks Admission::remarks() const {
   QStringList coming = students_;
   coming.removeIf(
       [&](const QString& student) { return leftOut_.contains(student) || all.contains(student); });
-  if (subject_.size() == kCourseUnitCode && !coming.isEmpty())
-    for (const QString& student : notEligible(subject_, coming))
-      all.insert(student, "Vẫn có trong danh sách dù không đủ điều kiện dự thi " + name_);
+  if (subject_.size() != kCourseUnitCode || coming.isEmpty()) return all;
+  for (const QString& student : notEligible(subject_, coming))
+    all.insert(student, "Vẫn có trong danh sách dù không đủ điều kiện dự thi " + name_);
+  for (const QString& student : passedBefore(coming))
+    all.insert(student, "Vẫn có trong danh sách dù đã đạt " + name_);
   return all;
+}
+
+/// Whoever has got a mark since he was seated has it from this exam.
+QStringList Admission::passedBefore(const QStringList& students) const {
+  QStringList passed = passedAhead(subject_, students);
+  if (passed.isEmpty()) return {};
+  const QHash<QString, int> marks = marksSoFar(kind_, subject_, passed);
+  for (const sql::Row row : StudentRows(passed,
+                                        "select mahs, SoDiem from udeKhoaThiCT where maKT = ? and mahp = ? "
+                                        "and phong <> '' and mahs %1",
+                                        {exam_, subject_}))
+    if (const QString student = row.text(0).trimmed(); marks.value(student) > row.integer(1))
+      passed.removeAll(student);
+  return passed;
 }
 
 void Admission::leaveOut(const QString& student, const QString& reason) {

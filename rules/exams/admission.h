@@ -28,14 +28,16 @@ class Admission {
     return leftOut_.contains(student) && !remarks_.contains(student);
   }
   /// What lists tell of: the same but for exemptions, and who stays though his exam is deferred, which only a
-  /// mark ends, or though absences or tests bar him.
+  /// mark ends, though absences or tests bar him, or though he has passed before his class.
   Remarks remarks() const;
 
  private:
   void askOtherExams(qint64 exam, const QString& column);
   void askRegister();
   void leaveOut(const QString& student, const QString& reason);
+  QStringList passedBefore(const QStringList& students) const;
 
+  const qint64 exam_;
   const QString subject_, name_;
   const QStringList students_;
   Kind kind_;

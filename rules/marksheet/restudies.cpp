@@ -8,7 +8,9 @@
 #include "rules/common/persons/meantfor.h"
 #include "rules/common/requireright.h"
 #include "rules/common/visibility.h"
+#include "rules/grades/book/openunits.h"
 #include "rules/grades/entry/graduationsheet.h"
+#include "rules/grades/register/bans.h"
 #include "rules/grades/register/studyplaces.h"
 #include "rules/marksheet/owners.h"
 #include "sql/lock.h"
@@ -35,12 +37,14 @@ int ChuyenThiLaiHocLai(const MarkEntry& entry, const QStringList& students, Repe
   const UnitSheet sheet(entry.unit, entry.owner, students);
   const EntryGate gate(entry, students);
   refuseFor(gate.refusal());
-  const MarkBook book = loadMarks(students);
+  QStringList studyAgain;
+  for (const MarkLine& line : sheet.lines())
+    if (line.studiesAgain) studyAgain += line.student;
+  const QSet<QString> waiting = awaitingExam(students, entry.unit) + awaitingNewExam(entry.unit, studyAgain);
   const MarkColumn* tests = sheet.columnOfWeight(Lan::Assessment);
   // Before the exam nobody has failed it; but who missed too much, or failed the tests, studies again.
   const auto isKnown = [&](const MarkLine& line) {
-    const StudentMarks* marks = book.find(line.student);
-    if (!marks || !awaitsExam(*marks, entry.unit)) return true;
+    if (!waiting.contains(line.student)) return true;
     return restudy &&
            (line.verdict.outcomeText.startsWith("Học lại") || (tests && line.marks.contains(tests->key)));
   };

@@ -37,7 +37,8 @@ bool isDecided(const StudentMarks& student, Period period) {
          });
 }
 
-/// Units of these terms that he has failed. Of whose exam he hasn't sat he goes on with his tests.
+/// Units of these terms that he has failed, and doesn't study again yet. Of whose exam he hasn't sat he goes
+/// on with his tests.
 QStringList failedUnitsOf(const StudentMarks& student) {
   const auto passes = [&](const QString& unit) {
     return GetDiemMon(student, unit, MarkKind::Final).number() >= kPass;
@@ -50,19 +51,21 @@ QStringList failedUnitsOf(const StudentMarks& student) {
     if (const QStringList units = student.major().substitutes.value(planned, {planned});
         std::ranges::none_of(units, passes))
       for (const QString& unit : units)
-        if (hasFinished(unit) && counts(GetLoaiMienThi(student, unit))) failed += unit;
+        if (hasFinished(unit) && counts(GetLoaiMienThi(student, unit)) && !studiesAgain(student, unit))
+          failed += unit;
   return failed;
 }
 
 }  // namespace
 
-QStringList decidedAhead(const MoveResult& move) {
+QStringList mayRepeat(const MoveResult& move) {
   QStringList later, students;
   for (const auto& [from, to] : move.newCodes.asKeyValueRange())
     if (!isApplicant(from) && !isApplicant(to) && cohortOf(from) < cohortOf(to)) later += to;
   later.sort();
   for (const StudentMarks& student : loadMarks(later))
-    if (std::ranges::any_of(openPeriodsOf(*student.rules),
+    if (!failedUnitsOf(student).isEmpty() ||
+        std::ranges::any_of(openPeriodsOf(*student.rules),
                             [&](Period period) { return isDecided(student, period); }))
       students += student.code;
   return students;

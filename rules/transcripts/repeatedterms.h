@@ -4,9 +4,9 @@
 // Who moves into a class of a later cohort may repeat terms that he has behind him.
 namespace transcripts {
 
-/// Those who moved there, and for whom the office has decided something, or who were disciplined, in a term
-/// that their new class hasn't finished.
-QStringList decidedAhead(const MoveResult& move);
+/// Those who moved there, and in a term that their new class hasn't finished have failed a unit, were
+/// disciplined, or had something decided for them by the office.
+QStringList mayRepeat(const MoveResult& move);
 
 /// Students of one class repeat these terms: what the office decided for them overrules the marks no more,
 /// their discipline doesn't count, and with their new class they study again what they have failed. Nothing

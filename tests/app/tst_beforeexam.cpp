@@ -2,6 +2,8 @@
 #include <QtTest>
 
 #include "rules/common/lookups/terms.h"
+#include "rules/exams/admission.h"
+#include "rules/grades/entry/markstore.h"
 #include "rules/grades/entry/recompute.h"
 #include "rules/grades/standing/averages.h"
 #include "rules/printcentre/itemoptions.h"
@@ -121,6 +123,24 @@ class BeforeExam : public QObject {
     };
   }
   void init() { useSmallSchool(); }
+
+  /// He came from an older class.
+  void whoHasPassedBeforeHisClassIsNamed() {
+    const Taught taught;
+    const auto examine = [&](const QStringList& students) {
+      QList<grades::MarkEdit> marks;
+      for (const QString& student : students) marks += {{student, "KD98", 7}, {student, "KD01", 7}};
+      grades::storeMarks({grades::kMarkSheetCommand, taught.unit, taught.classCode}, marks);
+    };
+    const auto told = [&] {
+      return exams::Admission(0, taught.unit, taught.students, "KD01").remarks().value(taught.students[0]);
+    };
+    QCOMPARE(told(), "");
+    examine({taught.students[0]});
+    QVERIFY2(told().contains("dù đã đạt"), qPrintable(told()));
+    examine(taught.students);
+    QCOMPARE(told(), "");
+  }
 
   /// Earlier versions stored what the formula makes of the tests alone. Nothing tells a row of theirs from
   /// none.

@@ -14,6 +14,7 @@
 #include "rules/marksheet/restudies.h"
 #include "rules/marksheet/sheetactions.h"
 #include "rules/marksheet/takingback.h"
+#include "rules/records/access.h"
 #include "rules/records/archive.h"
 #include "rules/records/exemptions.h"
 #include "rules/records/students.h"
@@ -655,11 +656,16 @@ class StudyAgain : public QObject {
     exams::registerRepeaters({{taught.student, taught.unit}}, grades::Repetition::Restudy);
     miss("90", "80");  // corrected while he is merely registered
     QCOMPARE(missed(taught), "80, 0");
+    udeCamThi openBefore({.kind = "lo", .code = taught.classCode});
+    chooseIn(openBefore, "cboHocPhan", taught.unit);
     usePanel(taught, "Đăng ký Clip");
     miss("", "70");
     QCOMPARE(missed(taught), "80, 70 barred");
+    openBefore.grid().editCell(openBefore.grid().findRow(taught.student), "VangTHK", "1");
+    openBefore.DoToolBar("save");
+    QCOMPARE(missed(taught), "81, 70 barred");
     tickInRegister(taught, false);
-    QCOMPARE(missed(taught), "0, 80 barred");
+    QCOMPARE(missed(taught), "0, 81 barred");
   }
 
   void whatWasMissedInAGroupStaysWithItsStudy() {
@@ -706,6 +712,35 @@ class StudyAgain : public QObject {
     QVERIFY(isNamed());
     grades::storeMarks(entry, {{student, "KD98", 7}});  // studies again with his class
     QVERIFY(!isNamed());
+  }
+
+  void whoChangesHisMajorRetakesOnce() {
+    const Finished taught;
+    Answers answers;
+    addToGroup(taught, taught.group, answers, {true});
+    grades::DangKyThiLai({taught.student}, taught.group, grades::Repetition::Retake);
+    const QString target = one("select max(Malop) from udeLop where Malop like '10102%'");
+    const MoveResult move = records::moveStudents({taught.student}, target, records::kStudentList);
+    QStringList listed;
+    for (const exams::RegisteredStudent& one : exams::loadRetakes({taught.group, taught.group}).students)
+      listed += one.student.code;
+    QCOMPARE(listed, move.newCodes.values());
+  }
+
+  void nobodyRetakesTheNewExamBeforeIt() {
+    const Finished taught;
+    Answers answers;
+    addToGroup(taught, taught.group, answers, {true});
+    grades::storeMarks(taught.sheetOf(taught.group), {{taught.student, "KD98", 6}});
+    for (const QString& owner : {taught.classCode, taught.group}) {
+      marksheet::ChuyenThiLaiHocLai(taught.sheetOf(owner), {taught.student}, grades::Repetition::Retake);
+      QCOMPARE(grades::retakesOf(taught.student, taught.unit, grades::StudyRegister({taught.student})),
+               QStringList());
+    }
+    grades::storeMarks(taught.sheetOf(taught.group), {{taught.student, "KD01", 1}});
+    QCOMPARE(marksheet::ChuyenThiLaiHocLai(taught.sheetOf(taught.group), {taught.student},
+                                           grades::Repetition::Retake),
+             1);
   }
 
   /// Whoever studies a unit again was mostly registered for a retake before.

@@ -265,6 +265,10 @@ class TakingTheRoll : public QObject {
     db().exec("update udeLopHocPhan set idcode = null where malopHP = ?", {group});
     QCOMPARE(absenceLines({"102", "2025111"}).size(), 1);  // by its day
     QCOMPARE(absenceLines({"102", "2024211"}).size(), 0);
+    db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LDCN' where mahs = ?", {other});
+    QCOMPARE(absenceLines({other.left(10), "2025111"}).size(), 1);
+    QCOMPARE(absenceLines({"102", "2025111"}).size(), 0);  // has it under his new code
+    db().exec("update udeHoSoSV set luu = 0 where mahs = ?", {other});
     QCOMPARE(absenceSums(class_.code)[students_[0]][group.left(7)], 5);
     answers.give(true);
     window.DoToolBar("xoaall");

@@ -352,7 +352,8 @@ class Register : public QObject {
 
   void statistics() {
     db().exec("update udeHocPhan set heso = 3 where mahp in (?, ?)", {unit_, otherUnit_});
-    grades::DangKyThiLai(students_.first(4), unit_, Repetition::Retake);
+    grades::DangKyThiLai(students_.first(3), unit_, Repetition::Retake);
+    grades::DangKyThiLai({students_[3]}, unit_ + "2599", Repetition::Retake);  // in a study group
     grades::DangKyThiLai({students_[0]}, otherUnit_, Repetition::Retake);
     pay(0, unit_ + '1');
     change(0, unit_, [](RegisterEntry& entry) { entry.absences = {3, 2, 0, 1}; });

@@ -103,12 +103,13 @@ class Registers : public QObject {
   /// The class of the next cohort has finished the first year.
   void whoRepeatsAYearLeavesItsDecisionsBehind() {
     const QString student = "1010123A2101";
-    for (const auto& [repeats, wasOnLeave] : {std::pair(false, false), {true, false}, {true, true}}) {
+    for (const auto& [repeats, wasOnLeave, isDecided] :
+         {std::tuple(false, false, true), {true, false, true}, {true, true, true}, {true, false, false}}) {
       useSmallSchool();
       if (wasOnLeave) db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD03' where mahs = ?", {student});
       for (const char* table : {"udeKetQua", "udeKyLuat"})
         db().exec(QString("delete from %1 where mahs = ?").arg(table), {student});
-      for (const int year : {1, 2}) {
+      for (const int year : isDecided ? QList{1, 2} : QList<int>()) {
         db().exec(
             "insert into udeKetQua (mahs, HocKy, Loai, ketqua, nhaptay) values (?, ?, 'NH', ?, 'ketqua')",
             {student, year, "Bảo lưu"});
@@ -134,7 +135,7 @@ class Registers : public QObject {
           "where r.mahs like '1010124A21%' and r.nhaptay = 'ketqua' and d.xet = 1 and r.ketqua = ? order by "
           "1",
           {"Bảo lưu"});
-      QCOMPARE(sql::textsIn(left).join(' '), repeats ? "1" : "1 2");
+      QCOMPARE(sql::textsIn(left).join(' '), !isDecided ? "" : repeats ? "1" : "1 2");
       QCOMPARE(count("udediem10101 where mahs like '1010124A21%' and maheso = ?", {"KD01 " + failed}),
                repeats);
       QCOMPARE(count("udediem10101 where mahs like '1010124A21%' and maheso = ?", {"KD98 " + tested}), 0);

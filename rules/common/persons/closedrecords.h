@@ -8,6 +8,10 @@
 
 /// Why a record is archived that somebody leaves behind when he changes his major.
 inline constexpr char kOtherMajor[] = "LDCN";
+/// Such a record. What lists people of several majors has its owner under his new code, with the same rows.
+inline bool isLeftBehind(bool archived, const QString& reason) {
+  return archived && reason.trimmed() == kOtherMajor;
+}
 
 /// Whether people archived for this reason, category "LD", have graduated: by its name, or by the weight that
 /// leaves their records open.

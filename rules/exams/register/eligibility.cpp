@@ -140,6 +140,15 @@ QSet<QString> notEligible(const QString& unit, const QStringList& students) {
   return barred.intersect({students.begin(), students.end()});
 }
 
+QStringList passedAhead(const QString& unit, const QStringList& students) {
+  QStringList passed;
+  for (const grades::StudentMarks& student : grades::loadMarks(students))
+    if (isAhead(student, unit) && !grades::studiesAgain(student, unit) &&
+        grades::GetDiemMon(student, unit, grades::MarkKind::Final).number() >= grades::kPass)
+      passed += student.code;
+  return passed;
+}
+
 void registerRepeaters(const QList<grades::Repeater>& students, grades::Repetition repetition) {
   sql::Transaction transaction(db());
   requireRight("ql_dk", Right::Edit);

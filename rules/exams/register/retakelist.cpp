@@ -7,6 +7,7 @@
 #include "rules/common/lookups/fees.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/closedrecords.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/meantfor.h"
 #include "rules/common/requireright.h"
@@ -36,6 +37,10 @@ auto& registrationOf(auto& entry, Repetition repetition) {
   return repetition == Repetition::Restudy ? *entry.restudy : *entry.retake;
 }
 
+bool isRegistered(const RegisterEntry& entry, Repetition repetition) {
+  return (repetition == Repetition::Restudy ? entry.restudy : entry.retake).has_value();
+}
+
 void addUnitMarks(Retakes& retakes, const RetakeList& list, const QStringList& students) {
   const grades::UnitSheet sheet(courseUnitOf(list), list.node.size() < kMajorCode ? QString() : list.node,
                                 students);
@@ -62,15 +67,18 @@ Retakes loadRetakes(const RetakeList& list) {
   const bool isOfOneMajor = list.node.size() >= kMajorCode && !isGroup(list.node);
   if (isOfOneMajor) grades::requireMarkTable(list.node);
   // Of a class each student is looked up; of the whole school only those who registered.
-  const QList<ListedStudent> students = listStudents(
+  QList<ListedStudent> students = listStudents(
       isGroup(list.node) ? QString() : list.node,
       {isOfOneMajor
            ? "exists (select 1 from udeMienThi r where r.mahs = udeHoSoSV.mahs and r.mahp = ? and r.Loai = ?)"
            : "udeHoSoSV.mahs in (select mahs from udeMienThi where mahp = ? and Loai = ?)",
        {list.unit, list.repetition == Repetition::Restudy ? 3 : 4}});
+  if (!isOfOneMajor)
+    students.removeIf(
+        [](const ListedStudent& student) { return isLeftBehind(student.archived, student.archiveReason); });
   const grades::StudyRegister entries(codesOf(students), list.unit);
   Retakes retakes;
-  for (const ListedStudent& student : students)
+  for (const ListedStudent& student : std::as_const(students))
     if (const RegisterEntry entry = entries.entry(student.code, list.unit);
         isRegistered(entry, list.repetition))
       retakes.students.append({.student = student,
@@ -102,8 +110,10 @@ QString latestRetakeUnit(const QString& node) {
       .trimmed();
 }
 
-bool isRegistered(const RegisterEntry& entry, Repetition repetition) {
-  return (repetition == Repetition::Restudy ? entry.restudy : entry.retake).has_value();
+QStringList registrationsIn(const QString& unit, const QString& student, Repetition repetition,
+                            const grades::StudyRegister& entries) {
+  if (repetition == Repetition::Retake) return grades::retakesOf(student, unit, entries);
+  return entries.entry(student, unit).restudy ? QStringList{unit} : QStringList();
 }
 
 bool hasPaid(const QString& student, const QString& unit, Repetition repetition) {

@@ -34,7 +34,10 @@ QStringList needNoRetake(const QString& unit, QStringList students);
 
 /// The course unit under a node whose retake was registered last; empty when there is none.
 QString latestRetakeUnit(const QString& node);
-bool isRegistered(const grades::RegisterEntry& entry, grades::Repetition repetition);
+/// Under what somebody is registered to take a course unit again: the unit, or study groups where he sits its
+/// exam again.
+QStringList registrationsIn(const QString& unit, const QString& student, grades::Repetition repetition,
+                            const grades::StudyRegister& entries);
 bool hasPaid(const QString& student, const QString& unit, grades::Repetition repetition);
 
 struct RegistrationEdit {

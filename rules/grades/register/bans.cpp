@@ -26,8 +26,8 @@ QHash<QString, QStringList> companionsOf(const QString& unit, const QStringList&
   return places;
 }
 
-/// Of those who study the unit again, who has the new exam still before him. It is over once as many have sat
-/// it as wait for it.
+}  // namespace
+
 QSet<QString> awaitingNewExam(const QString& unit, const QStringList& students) {
   QSet<QString> found;
   if (students.isEmpty()) return found;
@@ -48,8 +48,6 @@ QSet<QString> awaitingNewExam(const QString& unit, const QStringList& students) 
       found += student;
   return found;
 }
-
-}  // namespace
 
 QSet<QString> bannedFrom(const QString& unit, const QStringList& students) {
   return bannedFrom(unit, students, StudyRegister(students));

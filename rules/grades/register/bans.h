@@ -14,6 +14,10 @@ QSet<QString> bannedFrom(const QString& unit, const QStringList& students);
 /// The same of students whose whole register has been read.
 QSet<QString> bannedFrom(const QString& unit, const QStringList& students, const StudyRegister& entries);
 
+/// Of those who study the unit again, who has the new exam still before him. It is over once as many have sat
+/// it as wait for it.
+QSet<QString> awaitingNewExam(const QString& unit, const QStringList& students);
+
 /// Under what somebody is registered to sit a unit's exam again: the unit, or study groups in which he takes
 /// it.
 QStringList retakesOf(const QString& student, const QString& unit, const StudyRegister& entries);

@@ -155,13 +155,10 @@ void RL_NhapDiem::layOutScores() {
 }
 
 QString RL_NhapDiem::title() const {
-  const SchoolClass theClass = GetThongTinLop(class_);
-  const RegulationLabels labels = GetNhanDonViHocTrinh(regulationOf(class_));
+  const QString teacher = GetThongTinLop(class_).teacher;
   const bool locked = term_ > 0 && IsLockedRL(class_, QString::number(term_));
-  return termText() + (locked ? " (đã khóa)\n" : "\n") +
-         (theClass.cohort.isEmpty() ? "" : "Khóa: " + theClass.cohort + ";   ") + "Lớp: " + theClass.name +
-         ";   " + labels.major + ": " + GetTenNganh(class_) + ";   " + labels.level + ": " +
-         GetTenHeDT(class_) + (theClass.teacher.isEmpty() ? "" : "  -GVCN: " + GetHoTenGV(theClass.teacher));
+  return termText() + (locked ? " (đã khóa)\n" : "\n") + classTitle(class_) +
+         (teacher.isEmpty() ? QString() : " - GVCN: " + GetHoTenGV(teacher));
 }
 
 void RL_NhapDiem::showStored(const QStringList& students, attendance::WithAverage withAverage) {

@@ -214,8 +214,7 @@ void udeCamThi::showAbsences() {
     const QHash<QString, grades::RegisterEntry> ofStudent = entries.entriesOf(student.code);
     for (const exams::StudiedUnit& unit : units)
       if (const grades::Absences missed = exams::absencesIn(ofStudent, unit.code); missed.total() > 0) {
-        grid_->setText(row, unit.code,
-                       QString("%1/%2").arg(missed.theoryExcused).arg(missed.practiceExcused));
+        grid_->setText(row, unit.code, QString("%1/%2").arg(missed.theory()).arg(missed.practice()));
         grid_->setNumber(row, unit.code, missed.total());
       }
     const grades::Absences total = exams::absencesIn(ofStudent, {});

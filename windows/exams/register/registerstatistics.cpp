@@ -159,14 +159,18 @@ void udeTK_ThiHocLai::count(const grades::Period& period, const QList<ListedStud
 
   for (int row = 1; row < registered; ++row)
     for (const exams::StudiedUnit& unit : units) {
-      if (!exams::isRegistered(entries.entry(studentAt(row), unit.code), repetition_)) continue;
+      const QString student = studentAt(row);
+      const QStringList found = exams::registrationsIn(unit.code, student, repetition_, entries);
+      if (found.isEmpty()) continue;
       grid_->setText(row, unit.code, "x");
       add(row, "Tong", 1);
       for (const QString& column : {unit.code, QString("Tong")}) {
         add(registered, column, 1);
         add(credits, column, unit.credits);
       }
-      if (!exams::hasPaid(studentAt(row), unit.code, repetition_)) continue;
+      if (std::ranges::none_of(
+              found, [&](const QString& code) { return exams::hasPaid(student, code, repetition_); }))
+        continue;
       grid_->setCellColours(row, unit.code, kPaid);
       add(row, "Tong1", 1);
       add(paid, unit.code, 1);

@@ -57,9 +57,10 @@ bool ChangeMaHs(const QString& group, const QString& command, const QString& hap
 }
 
 void askWhoRepeats(const MoveResult& move, const QString& command) {
-  const QStringList students = transcripts::decidedAhead(move);
+  const QStringList students = transcripts::mayRepeat(move);
   if (!students.isEmpty() &&
-      AskLoss("Những học viên này có quyết định hoặc kỷ luật trong các học kỳ mà lớp mới chưa kết thúc:\n" +
+      AskLoss("Những học viên này có học phần chưa đạt, quyết định hoặc kỷ luật trong các học kỳ mà lớp mới "
+              "chưa kết thúc:\n" +
               namesOf(students) +
               "\n\nHọ học lại các học kỳ đó? Nếu có, quyết định và kỷ luật cũ không còn được tính, "
               "điểm của học phần chưa đạt được cất riêng."))
@@ -89,5 +90,6 @@ void tellOfMove(const MoveResult& result, const QString& done) {
 }
 
 bool askWhoComesBack(const QString& question, const QStringList& students) {
-  return AskLoss((question + "\n\n" + linesOf(archivedAmong(students)).join('\n')).trimmed());
+  const QString archived = linesOf(archivedAmong(students)).join('\n');
+  return AskLoss(archived.isEmpty() ? question : question + "\n\nTrong danh sách có:\n" + archived);
 }
