@@ -57,15 +57,30 @@ bool removeOldZeros(const MarkEntry& entry) {
   return true;
 }
 
-bool DatDiem0CamThi(const MarkEntry& entry, const UnitSheet& sheet, const EntryGate& gate) {
+/// The limits are today's, so marks that are closed stay as they were decided.
+EntryGate gateOfItsOwn(MarkEntry entry, QStringList students) {
+  entry.unasked = true;
+  students.removeDuplicates();
+  return {entry, students};
+}
+
+bool DatDiem0CamThi(const MarkEntry& entry, const UnitSheet& sheet) {
   const MarkColumn *first = sheet.columnOfWeight(Lan::First), *second = sheet.columnOfWeight(Lan::Second);
   if (!first) return false;
   QList<MarkEdit> zeros;  // none for a deferred exam, which is still to be sat
+  QStringList students;
   for (const MarkLine& line : sheet.lines())
     for (const MarkColumn* sitting : {first, line.verdict.tag == "HL" ? second : nullptr})
       if (sitting && !line.verdict.tag.isEmpty() && line.state != Process::Deferred &&
-          !sheet.stored(line.student, sitting->key) && gate.refusal(line, *sitting).isEmpty())
+          !sheet.stored(line.student, sitting->key)) {
         zeros.append({line.student, sitting->key, 0});
+        students += line.student;
+      }
+  if (zeros.isEmpty()) return false;
+  const EntryGate gate = gateOfItsOwn(entry, students);
+  zeros.removeIf([&](const MarkEdit& zero) {
+    return !gate.refusal(sheet.line(zero.student), *sheet.column(zero.column)).isEmpty();
+  });
   const auto audit = [&](const MarkEdit& edit, std::optional<double>) {
     const bool restudies = sheet.line(edit.student).verdict.tag == "HL";
     return (restudies ? "Update D=0 cho HOC LAI" : "Update D=0 cho THI LAI") + edit.student;
@@ -79,6 +94,13 @@ bool takeBackZeros(const MarkEntry& entry, const UnitSheet& sheet) {
   QStringList students;
   for (const MarkLine& line : sheet.lines())
     if (!sheet.groundlessZeros(line.student).isEmpty()) students += line.student;
+  if (students.isEmpty()) return false;
+  const EntryGate gate = gateOfItsOwn(entry, students);
+  students.removeIf([&](const QString& student) {
+    return std::ranges::any_of(sheet.groundlessZeros(student), [&](const MarkColumn& sitting) {
+      return !gate.refusal(sheet.line(student), sitting).isEmpty();
+    });
+  });
   sql::Transaction transaction(db());
   renewResults({{entry.unit, students}});
   transaction.commit();
@@ -222,7 +244,7 @@ bool tidySheet(const MarkEntry& entry, const UnitSheet& sheet, const EntryGate& 
   };
   const bool removed = std::ranges::any_of(sheet.columns(), computedRetake) && removeOldZeros(entry);
   const bool freed = takeBackZeros(entry, sheet);
-  return DatDiem0CamThi(entry, sheet, gate) || removed || freed;
+  return DatDiem0CamThi(entry, sheet) || removed || freed;
 }
 
 bool hasComponentLayout() {

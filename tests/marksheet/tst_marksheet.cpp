@@ -848,6 +848,35 @@ class MarkSheet : public QObject {
     QCOMPARE(taught.stored(0), "");
   }
 
+  /// Other limits than in their time change nothing for who merely looks, and may even write there.
+  void closedMarksKeepTheirZeros() {
+    const Taught taught;
+    const auto limit = [&](const char* percent) {
+      for (const auto& [key, value] : {std::pair("quydinhCachXet", "1"), {"quydinhsotietvangHocLai", percent}})
+        for (const QString& kind : {QString(), taught.classCode.right(2)}) SetConfig(key + kind, value);
+    };
+    limit("30");
+    for (const int i : {0, 1})
+      db().exec("insert into udeMienThi (mahs, mahp, vangLT) values (?, ?, ?)",
+                {taught.students[i], taught.unit, i == 0 ? 99 : 9});
+    Sheet{taught};
+    const QString zeros = taught.stored(0);
+    QVERIFY(zeros.startsWith("KD01=0 KD02=0"));
+    QCOMPARE(taught.stored(1), "");
+    for (const char* sitting : {"KD01", "KD02"}) taught.lock(sitting);
+    for (const char* other : {"0", "1"}) {
+      limit(other);
+      Sheet{taught};
+      QCOMPARE(taught.stored(0), zeros);
+      QCOMPARE(taught.stored(1), "");
+    }
+    db().exec("delete from udeDiemLock");
+    db().exec("update udeHoSoSV set luu = 1, lydoluu = 'X' where mahs like ?", {taught.classCode + '%'});
+    limit("0");
+    Sheet{taught};
+    QCOMPARE(taught.stored(0), zeros);
+  }
+
   void aTestOfSomebodyElseTakesEverybodysMarks() {
     const Taught taught;
     db().exec("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, ?, 'KDZZ7', 5, 4)",
