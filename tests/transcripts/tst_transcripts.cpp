@@ -191,7 +191,12 @@ class Transcripts : public QObject {
     const QScopedValueRollback tree(currentChoice, std::function<TreeChoice()>([] {
                                       return TreeChoice{"ng", "10101"};
                                     }));
-    QCOMPARE(cells(readWindow("ql_bdiem", host, kYear1), student, "sono sono1 muchb"), "||Loại giỏi");
+    const Window window = readWindow("ql_bdiem", host, kYear1);
+    QCOMPARE(cells(window, student, "sono sono1 muchb"), "||Loại giỏi");
+    for (const char* debts : {"thilai", "thi1"}) {  // his class never has the unit without a mark
+      window->DoToolBar(debts);
+      QVERIFY2(!window->grid().isRowVisible(window->grid().findRow(student)), debts);
+    }
     db().exec("insert into udediem10101 (mahs, mahp, maheso, lan, diem) values (?, '9990001', 'KD02', 2, 8)",
               {student});
     QCOMPARE(cells(readWindow("ql_bdiemHL", host, kYear1), student, "DTB2"), "8.0");
