@@ -10,7 +10,9 @@
 #include "rules/grades/entry/markstore.h"
 #include "rules/grades/entry/recompute.h"
 #include "rules/grades/register/retakes.h"
+#include "rules/grades/register/studyplaces.h"
 #include "rules/marksheet/owners.h"
+#include "rules/marksheet/restudies.h"
 #include "rules/marksheet/testcolumns.h"
 #include "sql/lock.h"
 
@@ -43,6 +45,13 @@ void copyRegister(const QString& source, const QString& target, const QStringLis
                     }});
   }
   saveRegister(changes);
+}
+
+/// Of a class's students those who take the unit there. Who studies it again is shown where he does so.
+void followPlaces(const MarkEntry& entry, QStringList& students) {
+  const QHash<QString, bool> again = placesOf(entry.unit, students);
+  students.removeIf([&](const QString& student) { return again.contains(student); });
+  students += codesOf(LoadDanhSachHocLai(entry.owner, entry.unit));
 }
 
 bool removeOldZeros(const MarkEntry& entry) {
@@ -186,7 +195,9 @@ void LuuViewWeb(const MarkEntry& entry, QStringList students, bool wholeCohort,
     return some;
   };
   students = seen(isGroup(entry.owner) ? students : studentsOf(entry.owner));
-  const QStringList cohort = wholeCohort ? seen(studentsOf(entry.owner.left(kCohortCode))) : students;
+  QStringList cohort = wholeCohort ? seen(studentsOf(entry.owner.left(kCohortCode))) : students;
+  if (!isGroup(entry.owner))
+    for (QStringList* some : {&students, &cohort}) followPlaces(entry, *some);
   QString audit = (wholeCohort ? "(KHÓA) Lưu viewweb: " : "(LỚP) Lưu viewweb: ") + heading + ": ";
   for (const WebChange& change : changes) {
     eachTable(change.shown ? cohort : students, [&](const QString& table, const sql::InList& some) {
