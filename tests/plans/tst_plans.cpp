@@ -567,6 +567,28 @@ class Plans : public QObject {
     window.DoToolBar("save");
     QVERIFY(db().query(published).isEmpty());
 
+    // Somebody of another class studies the unit again with this one, and one of this class with another.
+    const QString row = grid.rowKey(3), here = row.left(10), unit = row.mid(10, 7);
+    const QString guest = db().value("select min(mahs) from udeHoSoSV where mahs like '10102%'").text(),
+                  away = db().value(
+                                 "select min(mahs) from udediem10101 where mahs like ? and mahp = ? and "
+                                 "maheso = 'KDZZ0' and diem > 0",
+                                 {here + "__", unit})
+                             .text();
+    db().exec("insert into udediem10102 (mahs, mahp, maheso, lan, diem) values (?, ?, 'KDZZ0', 4, 7)",
+              {guest, unit});
+    db().execMany("insert into udeHocLai (mahs, Malop, mahp) values (?, ?, ?)",
+                  {{guest, here, unit}, {away, "1010225A23", unit}});
+    publishColumns({{here, unit, "KDZZ0", true}});
+    const auto isShown = [&](const QString& student) {
+      return db()
+          .value("select count(*) from udediem" + student.left(5) +
+                     " where mahs = ? and mahp = ? and maheso = 'KDZZ0' and viewWeb = 1",
+                 {student, unit})
+          .flag();
+    };
+    QVERIFY(db().query(published).rowCount() == 1 && isShown(guest) && !isShown(away));
+
     const TreeChoice school{"ro", "1", "Hệ thống tổ chức"};
     window.choose(school);
     QCOMPARE(grid.rowCount(), 0);  // so much is read only when the user asks for it
