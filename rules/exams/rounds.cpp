@@ -3,6 +3,7 @@
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
+#include "rules/common/oneof.h"
 #include "rules/common/texts/codelist.h"
 #include "rules/common/texts/texts.h"
 #include "rules/common/visibility.h"
@@ -120,11 +121,16 @@ QList<Subject> entranceSubjects() {
       "order by stt, ID"));
 }
 
-QList<Subject> curriculumSubjects(const QString& major) {
+QList<Subject> curriculumSubjects(const QStringList& majors) {
+  if (majors.isEmpty()) return {};
+  QStringList codes;
+  for (const QString& major : majors) codes += major.left(kMajorCode);
+  const Condition theirs = oneOf("c.manganh", codes);
   return unitsOf(db().query(
       "select u.mahp, u.TenHP, u.VietTat from udeNganh_HocPhan c inner join udeHocPhan u on c.mahp = u.mahp "
-      "where c.manganh = ? order by c.stt, c.ID",
-      {major.left(kMajorCode)}));
+      "where " +
+          theirs.sql + " group by u.mahp, u.TenHP, u.VietTat order by min(c.stt), min(c.ID)",
+      theirs.values));
 }
 
 QList<Subject> examinedUnits(qint64 round) {
