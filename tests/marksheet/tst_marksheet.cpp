@@ -546,6 +546,9 @@ class MarkSheet : public QObject {
     grades::FormulaEntries formula = grades::LoadCongThuc("KC01");
     formula.extraColumns = 2;
     grades::SaveCongThuc("KC01", formula, grades::LoadCongThuc("KC01"));
+    taught.lock("KD98");
+    QCOMPARE(Sheet(taught).grid().column("KD98"), 5);  // the tests are over, also for ADMIN
+    db().exec("delete from udeDiemLock");
     logInAs("HIEUTRUONG");
     QCOMPARE(Sheet(taught).grid().column("KD98"), 5);
     logInAs(taught.account);
