@@ -34,8 +34,8 @@ struct Eligibility {
 /// Refuses a faulty formula. Who has left has `kHasLeft` in place of a condition.
 Eligibility judgeClass(const QString& classCode, int term, const QString& unit, bool countAbsences);
 
-/// Those whom absences or tests keep from a unit's next exam. A test that somebody lacks and others of his
-/// class have bars nobody yet.
+/// Those whom absences or tests keep from a unit's next exam. A test that somebody lacks and others have with
+/// whom he takes the unit bars nobody yet.
 QSet<QString> notEligible(const QString& unit, const QStringList& students);
 
 /// In one action.
