@@ -130,6 +130,7 @@ class Catalogues : public QObject {
     QCOMPARE(db().value("select Mota from udeNganh where manganh = '10101'").text(), "CLC");
     QCOMPARE(db().value("select ThoiGian from udeNganh where manganh = '10102'").text(), "elsewhere");
 
+    answers.give(true);  // the papers of graduates
     answers.expectError("người khác");
     majors.grid().editCell(2, "ThoiGian", "4 năm");
     majors.DoToolBar("save");
@@ -177,6 +178,10 @@ class Catalogues : public QObject {
     answers.give(true);
     majors.DoToolBar("save");
     QCOMPARE(count("udeNganh where tennganh = N'Tin học'"), 1);
+    majors.grid().editCell(1, "ThoiGian", "18 tháng");  // which they tell, too
+    answers.give(false);
+    majors.DoToolBar("save");
+    QVERIFY(majors.hasChanges());
   }
 
   /// Most lists look for the school's units by the first digit of their codes.
