@@ -353,6 +353,10 @@ class Catalogues : public QObject {
     answers.give(true);
     courses.DoToolBar("savehp");
     QCOMPARE(credits(), "9");
+    courses.grid().editCell(row, "HpDieuKien", "1");  // now it counts in no average
+    answers.give(false);
+    courses.DoToolBar("savehp");
+    QVERIFY(courses.hasChanges());
   }
 
   void courseUnitCodes() {
