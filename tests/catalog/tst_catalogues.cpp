@@ -198,6 +198,19 @@ class Catalogues : public QObject {
     QCOMPARE(count("udeDonvi where madv = '101'"), 1);
   }
 
+  /// All its classes follow it, also those that have ended.
+  void anotherRegulationIsAskedAbout() {
+    Answers answers;
+    udeListTochuc units;
+    const int row = rowWith(units.grid(), "madv", "101");
+    const QString before = units.grid().text(row, "quydinhmoi");
+    units.grid().editCell(row, "quydinhmoi", before == "1" ? "0" : "1");
+    answers.give(false);
+    units.DoToolBar("save");
+    QVERIFY2(answers.shown.last().contains("người đã tốt nghiệp"), qPrintable(answers.shown.last()));
+    QVERIFY(units.hasChanges());
+  }
+
   void unitsInUseStay() {
     QVERIFY_THROWS_EXCEPTION(std::exception, catalog::deleteUnit("101"));
     QVERIFY_THROWS_EXCEPTION(std::exception, catalog::deleteUnit("103"));
