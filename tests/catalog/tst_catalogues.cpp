@@ -576,6 +576,18 @@ class Catalogues : public QObject {
     QCOMPARE(classesWith(other), QStringList());
   }
 
+  /// The marks in it stay, and would be called otherwise.
+  void anotherNameOfAGraduationSubjectIsAskedAbout() {
+    Answers answers;
+    udeNganh major({"ng", "10101", {}});
+    major.grid().editCell(rowWith(major.grid(), "TenHP", "Thực hành nghề"), "TenHP", "Khóa luận");
+    answers.give(false);
+    major.DoToolBar("save");
+    QVERIFY2(answers.shown.last().contains("người đã tốt nghiệp"), qPrintable(answers.shown.last()));
+    QVERIFY(major.hasChanges());
+    QCOMPARE(count("udeNganhdiem where tendiem = N'Khóa luận'"), 0);
+  }
+
   /// Marks of the graduation exam hang on the number of their subject.
   void graduationSubjectsKeepTheirMarks() {
     catalog::Curriculum major = catalog::loadCurriculum("10101"), elsewhere = major;
