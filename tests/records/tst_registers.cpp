@@ -275,6 +275,25 @@ class Registers : public QObject {
     QCOMPARE(report.grid().number(1, "mg"), amount);
   }
 
+  /// Whose third term was years ago gets no reduction of it now.
+  void aMajorsReductionsGoOnWhereTheTermRuns() {
+    db().exec("delete from udemiengiam");
+    QStringList students;
+    for (const char* cohort : {"1010123A%", "1010124A%"})
+      students += one("select min(mahs) from udeHoSoSV where isnull(luu, 0) = 0 and mahs like ?", {cohort});
+    QList<Edited<records::Reduction>> before;
+    for (const QString& student : std::as_const(students)) before.append({.now = {student, 2, "DO02"}});
+    records::saveReductions("ql_sv", before);
+    Answers answers;
+    UdeListUuTien list({"ng", "10101", "Tin học"});
+    chooseIn(list, "cboHK", "3");
+    answers.give(true);
+    list.DoToolBar("update");
+    const auto stored = records::reductionsOf(students);
+    QCOMPARE(stored[students[0]].size(), 1);
+    QCOMPARE(stored[students[1]].size(), 2);
+  }
+
   void exemptionsLeaveTheRestOfTheRegister() {
     const QString student = oldestClass().code + "01";
     db().exec("delete from udeMienThi");
