@@ -331,7 +331,7 @@ class ExamWindows : public QObject {
     QL_udePhongThi window;
     open(window);
     pick(window, "cboKhoa", "Thi thử");
-    const QList<Subject> units = curriculumSubjects({kFirstYear});
+    const QList<Subject> units = curriculumSubjects({kFirstYear}, {});
     pick(window, "cboMon", units[0].code);
     window.DoToolBar("sort");
     const QString student = window.students().rowKey(2);
@@ -525,8 +525,11 @@ class ExamWindows : public QObject {
     QCOMPARE(finalMark(students[0], "L12"), 8.0);
     QCOMPARE(finalMark(students[1], "L12"), 7.5);
 
-    const QString unit = "9990001";
-    db().exec("insert into udeHocPhan (mahp, TenHP) values (?, N'Của ngành sau')", {unit});
+    const QString unit = "9990001",
+                  dropped = "9990002";  // from the curriculum, but not from the class's plan
+    db().exec("insert into udeHocPhan (mahp, TenHP) values (?, N'Của ngành sau'), (?, N'Của lớp')",
+              {unit, dropped});
+    db().exec("insert into udeHocBong (Malop, mahp, lanhb) values (?, ?, 1)", {kFirstYear, dropped});
     db().exec("insert into udeNganh_HocPhan (manganh, mahp, HocKy) values ('10102', ?, 1)", {unit});
     Edited<Exam> ofUnits{
         .now = {.name = "Thi học phần", .majors = {"10101", "10102"}, .classes = {kFirstYear, other}}};
@@ -534,7 +537,7 @@ class ExamWindows : public QObject {
     QL_udePhongThi rooms;
     open(rooms);
     pick(rooms, "cboKhoa", "Thi học phần");
-    for (const QString& offered : {firstUnit(), unit})
+    for (const QString& offered : {firstUnit(), unit, dropped})
       QVERIFY(rooms.findChild<ui::ComboList*>("cboMon")->selectKey(offered));
   }
 
