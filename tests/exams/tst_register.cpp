@@ -399,6 +399,10 @@ class Register : public QObject {
     absences.findChild<QCheckBox*>("KLT")->click();
     QCOMPARE(absences.grid().text(1, "Tong3"), "3/1");
     QCOMPARE(absences.grid().text(1, otherUnit_), "");
+    // The next cohorts study the unit no longer.
+    db().exec("delete from udeNganh_HocPhan where mahp = ?", {unit_});
+    absences.DoToolBar("refresh");
+    QCOMPARE(absences.grid().text(1, unit_), "3/1");
   }
 };
 

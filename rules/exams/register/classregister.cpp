@@ -84,11 +84,12 @@ QSet<std::pair<QString, QString>> begunMeanwhile(const QList<RegisterEdit>& edit
 
 }  // namespace
 
-QList<StudiedUnit> curriculumUnits(const QString& major, const grades::Period& period) {
+QList<StudiedUnit> curriculumUnits(const QString& classCode, const grades::Period& period) {
+  if (!plannedUnits(classCode, grades::Period::all()).isEmpty()) return plannedUnits(classCode, period);
   return unitsOf(db().query(QString("select %1, k.HocKy as term from udeNganh_HocPhan k join udeHocPhan u on "
                                     "u.mahp = k.mahp where k.manganh = ? order by k.HocKy, k.stt, k.ID")
                                 .arg(kUnitColumns),
-                            {major.left(kMajorCode)}),
+                            {classCode.left(kMajorCode)}),
                  period);
 }
 
