@@ -605,6 +605,17 @@ class MarkSheet : public QObject {
     Sheet again(group, {});
     QVERIFY(again.grid().editCell(2, "KDZZ0", "7"));
     QCOMPARE(there.stored(0, here.unit), "KD98=7 KDZZ0=7");
+
+    // The rules of one member's class send to study again who has missed too much.
+    logInAs("ADMIN");
+    db().exec("update udeDonvi set Quydinhmoi = case when madv = ? then 1 else 0 end",
+              {there.classCode.left(3)});
+    AbsenceRules rules;
+    for (const Taught* taught : {&here, &there}) {
+      rules.bySum = taught == &there;
+      saveAbsenceRules(regulationOf(taught->classCode), rules);
+    }
+    QCOMPARE(Sheet(group, {}).list("cboDkien").count(), 5);
   }
 
   void filtersAndRegistersThoseWhoFailed() {
