@@ -323,6 +323,11 @@ class Registers : public QObject {
     dialog.grid().editCell(4, "MienThi", "1");
     answers.expectError("chưa miễn thi được");
     QVERIFY(!dialog.SaveData());
+
+    // The next cohorts study it no longer.
+    db().exec("delete from udeNganh_HocPhan where mahp = ?", {again});
+    udeMienThi earlier(student);
+    QVERIFY(earlier.grid().isChecked(earlier.grid().findRow(again), "MienThi"));
   }
 
   void internshipsAreSavedWhereTheyWereRead() {

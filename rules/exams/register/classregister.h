@@ -20,7 +20,7 @@ struct StudiedUnit {
 };
 /// What a class studies in a period, by term.
 QList<StudiedUnit> plannedUnits(const QString& classCode, const grades::Period& period);
-/// The same; of a class without a plan what its major's curriculum has.
+/// The same, and what its plan doesn't have of the major's curriculum.
 QList<StudiedUnit> curriculumUnits(const QString& classCode, const grades::Period& period);
 /// One unit, whether the class's plan names it or it stands for one that it does.
 StudiedUnit studiedUnit(const QString& classCode, const QString& unit);
