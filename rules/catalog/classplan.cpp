@@ -188,6 +188,17 @@ QList<PlanUnit> loadClassPlan(const QString& classCode) {
   return units;
 }
 
+sql::Recordset unitsOfClass(const QString& classCode) {
+  return db().query(R"(
+      select u.*, k.term from (
+        select mahp, lanhb as term, 0 as part, stt, ID from udeHocBong where Malop = ? and lanhb > 0
+        union all
+        select mahp, HocKy, 1, stt, ID from udeNganh_HocPhan n where manganh = ? and not exists (
+          select 1 from udeHocBong b where b.Malop = ? and b.mahp = n.mahp and b.lanhb > 0)) k
+      inner join udeHocPhan u on u.mahp = k.mahp order by k.term, k.part, k.stt, k.ID)",
+                    {classCode, classCode.left(kMajorCode), classCode});
+}
+
 void saveClassPlan(const QString& classCode, const QList<PlanUnit>& edited, bool intoSchoolPlan,
                    const QList<PlanUnit>& seen) {
   Change transaction;

@@ -3,6 +3,8 @@
 #include <QStringList>
 #include <optional>
 
+#include "sql/recordset.h"
+
 // The actual study plan of a class: which course units it studies in which of its terms. It starts as a copy
 // of the major's curriculum and then goes its own way; marks, exams and averages follow it.
 
@@ -20,6 +22,11 @@ struct PlanUnit {
 
 /// The units of the major's curriculum in its order, with the terms in which the class studies them.
 QList<PlanUnit> loadClassPlan(const QString& classCode);
+
+/// What a class studies by its own plan, also what the curriculum has no longer, and of the curriculum what
+/// the plan doesn't have: course units with their `term`, by it. One that is studied in two terms comes
+/// twice.
+sql::Recordset unitsOfClass(const QString& classCode);
 
 /// Makes the plan what these units say, all or nothing. Rows of other units, and of terms that the major
 /// doesn't have, stay as they are. Classes with a common exam get the unit, too, and lose it when they

@@ -26,6 +26,18 @@ QMultiHash<QString, QString> unitsOfClasses(const QStringList& units) {
   return studied;
 }
 
+/// Units that begin or cease to count in averages, by code, with their names.
+QMap<QString, QString> countedAnew(const sql::Recordset& seen, const sql::Recordset& now,
+                                   const Lines& lines) {
+  QMap<QString, QString> units;
+  for (const int line : lines)
+    if (line >= 0 && line < seen.rowCount())
+      for (const char* column : {"hpdieukien", "btvh"})
+        if (seen.row(line).flag(column) != now.row(line).flag(column))
+          units.insert(textAsRead(seen, line, "mahp"), textAsRead(seen, line, "TenHP"));
+  return units;
+}
+
 }  // namespace
 
 sql::Recordset loadCourseUnits(const QString& faculty) {
@@ -96,7 +108,8 @@ void saveCourseUnits(const sql::Recordset& seen, sql::Recordset& units, const Li
   refuseDoubles(units, lines, "mahp", "Mã học phần '%1' bị trùng");
   if (const QStringList known = knownCourseUnits(added); !known.isEmpty())
     throw Refusal("Mã học phần đã tồn tại: " + known.join(", "));
-  const QMap<QString, QString> others = renamed(seen, units, lines, {"mahp", "TenHP", "TenHPE", "Heso"});
+  QMap<QString, QString> others = renamed(seen, units, lines, {"mahp", "TenHP", "TenHPE", "Heso"});
+  others.insert(countedAnew(seen, units, lines));
   requireReprints(replacing, others, unitsOfClasses(others.keys()));
 
   const QString usualExam = GetDefaultTieuThuc("TI");

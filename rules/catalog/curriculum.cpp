@@ -3,6 +3,7 @@
 #include <QSet>
 
 #include "rules/catalog/change.h"
+#include "rules/catalog/reprints.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/editedlist.h"
@@ -116,6 +117,17 @@ bool isReweighed(const sql::Recordset& stored, const QList<Component>& component
   });
 }
 
+/// By number, with the names that they had.
+QMap<QString, QString> renamedAmong(const QList<Component>& components, const sql::Recordset& stored) {
+  QMap<QString, QString> names;
+  for (const Component& component : components) {
+    const int row = component.id == 0 ? -1 : stored.find("ID", component.id);
+    const QString before = row < 0 ? QString() : stored.row(row).text("tendiem").trimmed();
+    if (!before.isEmpty() && before != component.name.trimmed()) names.insert(component.number, before);
+  }
+  return names;
+}
+
 /// Whoever changes a subject of the exam for a major changes it for all its classes.
 void requireAllClasses(const QString& major) {
   requireClasses(db().query("select Malop from udeLop where left(Malop, 5) = ?", {major}));
@@ -184,9 +196,14 @@ Curriculum loadCurriculum(const QString& major) {
   return curriculum;
 }
 
-void saveCurriculum(Curriculum& curriculum, const QList<StudiedUnit>& units, QList<Component>& components) {
+void saveCurriculum(Curriculum& curriculum, const QList<StudiedUnit>& units, QList<Component>& components,
+                    const Replacing& replacing) {
   Change transaction;
   requireChange(curriculum.major, Right::Edit);
+  const QMap<QString, QString> others = renamedAmong(components, curriculum.components);
+  QMultiHash<QString, QString> toldBy;
+  for (const QString& number : others.keys()) toldBy.insert(curriculum.major, number);
+  requireReprints(replacing, others, toldBy);
   Curriculum edited = curriculum;
   refuseWithout("udeNganh", "manganh", curriculum.major);
   QList<sql::Params> movedUnits, movedComponents;

@@ -1,6 +1,7 @@
 #pragma once
 #include <optional>
 
+#include "rules/common/replacing.h"
 #include "sql/recordset.h"
 
 // What the students of a major study: course units by term, each with others that may replace it, and the
@@ -42,8 +43,10 @@ struct Component {
 
 /// Stores the curriculum as it stands in the window, in one transaction; rows that are missing in the lists
 /// stay. New components get their id. With another weight of a component, the exam's means of running classes
-/// are stored anew. Refuses to drop an alternative in which classes that study the unit have marks.
-void saveCurriculum(Curriculum& curriculum, const QList<StudiedUnit>& units, QList<Component>& components);
+/// are stored anew. Refuses to drop an alternative in which classes that study the unit have marks, and throws
+/// `WouldReplace` for another name of a component, which the papers of graduates would tell.
+void saveCurriculum(Curriculum& curriculum, const QList<StudiedUnit>& units, QList<Component>& components,
+                    const Replacing& replacing = {});
 
 /// Marks that go with a course unit, or with a component of the graduation exam ("TN1").
 int marksOfUnit(const QString& major, const QString& unit);

@@ -62,7 +62,8 @@ void saveMajors(const sql::Recordset& seen, sql::Recordset& majors, const Lines&
 
   refuseWithout("udeDonvi", "madv", faculty);
   refuseTaken(majors, lines, "udeNganh", "manganh", "Mã ngành '%1' đã có");
-  const QMap<QString, QString> others = renamed(seen, majors, lines, {"manganh", "tennganh", "tennganhE"});
+  const QMap<QString, QString> others =
+      renamed(seen, majors, lines, {"manganh", "tennganh", "tennganhE", "ThoiGian"});
   QMultiHash<QString, QString> toldBy;
   for (const QString& code : others.keys()) toldBy.insert(code, code);
   requireReprints(replacing, others, toldBy);

@@ -1,6 +1,7 @@
 #include "rules/catalog/units.h"
 
 #include "rules/catalog/change.h"
+#include "rules/catalog/reprints.h"
 #include "rules/common/codechanges.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
@@ -45,6 +46,27 @@ Lines ownOrder(const QStringList& codes, Lines lines) {
   return lines;
 }
 
+/// Faculties whose switch to the new regulation was turned, by code, with their names.
+QMap<QString, QString> underOtherRules(const sql::Recordset& seen, const sql::Recordset& now,
+                                       const Lines& lines) {
+  QMap<QString, QString> units;
+  for (const int line : lines)
+    if (line >= 0 && line < seen.rowCount() &&
+        seen.row(line).flag("Quydinhmoi") != now.row(line).flag("Quydinhmoi"))
+      units.insert(textAsRead(seen, line, "madv"), textAsRead(seen, line, "tendv"));
+  return units;
+}
+
+QMultiHash<QString, QString> majorsOf(const QStringList& units) {
+  QMultiHash<QString, QString> majors;
+  for (const sql::InList& some : sql::inLists(units))
+    for (const sql::Row row :
+         db().query("select manganh from udeNganh where len(manganh) = 5 and left(manganh, 3) in " + some.sql,
+                    some.values))
+      majors.insert(row.text(0).trimmed(), row.text(0).left(kUnitCode));
+  return majors;
+}
+
 }  // namespace
 
 sql::Recordset loadUnits() {
@@ -55,7 +77,8 @@ sql::Recordset loadUnits() {
                left(madv, 3), len(madv), stt, madv)");
 }
 
-void saveUnits(const sql::Recordset& seen, sql::Recordset& units, const Lines& lines) {
+void saveUnits(const sql::Recordset& seen, sql::Recordset& units, const Lines& lines,
+               const Replacing& replacing) {
   Change transaction;
   requireRight(kUnitList, Right::Edit);
   for (const int unit : changedRecords(seen, units, lines)) {
@@ -85,6 +108,8 @@ void saveUnits(const sql::Recordset& seen, sql::Recordset& units, const Lines& l
   refuseDoubles(units, lines, "madv", "Mã bộ phận '%1' bị trùng");
   numberLines(units, ownOrder(codes, lines));
   refuseTaken(units, lines, "udeDonvi", "madv", "Mã bộ phận '%1' đã có");
+  const QMap<QString, QString> others = underOtherRules(seen, units, lines);
+  requireReprints(replacing, others, majorsOf(others.keys()));
   units.update();
   transaction.commit();
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include "rules/common/editedlist.h"
+#include "rules/common/replacing.h"
 
 // The school's organisation: faculties and offices have codes of three characters, their departments two
 // digits more, 01 to 99. Staff, majors and course units begin with the three characters of their unit.
@@ -10,7 +11,8 @@ namespace catalog {
 sql::Recordset loadUnits();
 
 /// Refuses changes of units beyond the user's scope.
-void saveUnits(const sql::Recordset& seen, sql::Recordset& units, const Lines& lines);
+void saveUnits(const sql::Recordset& seen, sql::Recordset& units, const Lines& lines,
+               const Replacing& replacing = {});
 
 struct Faculty {
   QString code, name;

@@ -28,14 +28,38 @@ QString scoreColumn(const QString& field) {
   return db().column("udeHoSoSV", field);
 }
 
+/// A course unit has one formula, a graduation subject one in each major.
+QList<QStringList> byFormula(const MarkedSubject& subject, const QStringList& students) {
+  if (!grades::isGraduationUnit(subject.unit)) return {students};
+  QMap<QString, QStringList> majors;
+  for (const QString& student : students) majors[student.left(kMajorCode)] += student;
+  return majors.values();
+}
+
 RoomSheet formulaSheet(const MarkedSubject& subject, const QStringList& students) {
-  const grades::UnitSheet marks(subject.unit, {}, students);
-  RoomSheet sheet{.columns = marks.columns(), .fault = marks.faultText()};
-  for (const grades::MarkLine& line : marks.lines()) {
-    sheet.lines[line.student].marks = line.marks;
-    if (line.studiesAgain) sheet.lines[line.student].firstStudy = line.firstStudy;
+  RoomSheet sheet;
+  for (const QStringList& some : byFormula(subject, students)) {
+    const grades::UnitSheet marks(subject.unit, {}, some);
+    for (const grades::MarkColumn& column : marks.columns())
+      if (!std::ranges::count(sheet.columns, column.key, &grades::MarkColumn::key)) sheet.columns += column;
+    if (!marks.columns().isEmpty() || sheet.columns.isEmpty()) sheet.fault = marks.faultText();
+    for (const grades::MarkLine& line : marks.lines()) {
+      sheet.lines[line.student].marks = line.marks;
+      if (line.studiesAgain) sheet.lines[line.student].firstStudy = line.firstStudy;
+    }
   }
   return sheet;
+}
+
+void storeByFormula(const grades::MarkEntry& entry, const MarkedSubject& subject,
+                    const QList<grades::MarkEdit>& edits, const grades::StoreOptions& options) {
+  QStringList students;
+  for (const grades::MarkEdit& edit : edits) students += edit.student;
+  for (const QStringList& some : byFormula(subject, students)) {
+    QList<grades::MarkEdit> theirs = edits;
+    theirs.removeIf([&](const grades::MarkEdit& edit) { return !some.contains(edit.student); });
+    grades::storeMarks(entry, theirs, options);
+  }
 }
 
 RoomSheet attemptSheet(const MarkedSubject& subject, const QStringList& students) {
@@ -168,6 +192,18 @@ RoomEdits withoutKeptOut(const MarkedSubject& subject, RoomEdits edits, const Na
   return edits;
 }
 
+/// Of the major's graduation subjects those with a formula, once for each attempt.
+QList<MarkedSubject> withFormulas(const QString& major) {
+  QList<MarkedSubject> subjects;
+  for (const grades::GraduationSubject& one : grades::GraduationSheet::subjectsOf(major))
+    for (int attempt = 1; one.computed && attempt <= grades::kGraduationAttempts; ++attempt)
+      subjects += MarkedSubject{Sheet::Formula, one.code,
+                                one.name + " (điểm thành phần" +
+                                    (attempt > 1 ? QString(", thi lại L%1)").arg(attempt) : QString(")")),
+                                grades::ownSheet(attempt, one.code), one.weight};
+  return subjects;
+}
+
 void storeScores(const QString& field, const QList<grades::MarkEdit>& edits) {
   QList<sql::Params> rows;
   QStringList applicants;
@@ -189,13 +225,12 @@ QList<MarkedSubject> markedSubjects(const Exam& round) {
   } else if (round.kind == Kind::Graduation) {
     for (const auto& [code, name] : graduationSubjects(round.majors))
       subjects += MarkedSubject{Sheet::Attempts, code, name};
-    if (round.classes.isEmpty()) return subjects;
-    for (const grades::GraduationSubject& one : grades::GraduationSheet::subjectsOf(round.classes.first()))
-      for (int attempt = 1; one.computed && attempt <= grades::kGraduationAttempts; ++attempt)
-        subjects += MarkedSubject{Sheet::Formula, one.code,
-                                  one.name + " (điểm thành phần" +
-                                      (attempt > 1 ? QString(", thi lại L%1)").arg(attempt) : QString(")")),
-                                  'L' + QString::number(attempt) + one.code, one.weight};
+    QStringList majors;
+    for (const QString& classCode : round.classes) majors += classCode.left(kMajorCode);
+    majors.removeDuplicates();
+    for (const QString& major : std::as_const(majors))
+      for (const MarkedSubject& own : withFormulas(major))
+        if (!std::ranges::count(subjects, own.name, &MarkedSubject::name)) subjects += own;
   } else {
     for (const auto& [code, name] : examinedUnits(round.id))
       subjects += MarkedSubject{Sheet::Formula, code, name, code, GetHocPhanInfo(code).credits};
@@ -232,7 +267,7 @@ void storeRoomMarks(qint64 round, const MarkedSubject& subject, const RoomEdits&
   if (!edits.seen.isEmpty())
     options.seen = [&](const grades::MarkEdit& edit) { return seenMark(edits, edit); };
   if (subject.sheet == Sheet::Field) storeScores(subject.code, edits.marks);
-  if (subject.sheet == Sheet::Formula) grades::storeMarks(entry, edits.marks, options);
+  if (subject.sheet == Sheet::Formula) storeByFormula(entry, subject, edits.marks, options);
   if (subject.sheet == Sheet::Attempts) {
     grades::storeGraduationMarks(entry, edits.marks, options);
     grades::storeGraduationNotes(entry, edits.notes);

@@ -3,6 +3,7 @@
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
+#include "rules/common/oneof.h"
 #include "rules/common/texts/codelist.h"
 #include "rules/common/texts/texts.h"
 #include "rules/common/visibility.h"
@@ -120,11 +121,19 @@ QList<Subject> entranceSubjects() {
       "order by stt, ID"));
 }
 
-QList<Subject> curriculumSubjects(const QString& major) {
+QList<Subject> curriculumSubjects(const QStringList& majors, const QStringList& classes) {
+  QStringList codes;
+  for (const QString& code : majors + classes) codes += code.left(kMajorCode);
+  if (codes.isEmpty()) return {};
+  codes.removeDuplicates();
+  const Condition ofMajors = oneOf("manganh", codes),
+                  own = classes.isEmpty() ? anyOf({}) : oneOf("Malop", classes);
   return unitsOf(db().query(
-      "select u.mahp, u.TenHP, u.VietTat from udeNganh_HocPhan c inner join udeHocPhan u on c.mahp = u.mahp "
-      "where c.manganh = ? order by c.stt, c.ID",
-      {major.left(kMajorCode)}));
+      "select u.mahp, u.TenHP, u.VietTat from (select 1 as part, mahp, stt, ID from udeNganh_HocPhan where " +
+          ofMajors.sql + " union all select 2, mahp, stt, ID from udeHocBong where lanhb > 0 and " + own.sql +
+          ") c inner join udeHocPhan u on c.mahp = u.mahp group by u.mahp, u.TenHP, u.VietTat "
+          "order by min(c.part), min(c.stt), min(c.ID)",
+      ofMajors.values + own.values));
 }
 
 QList<Subject> examinedUnits(qint64 round) {

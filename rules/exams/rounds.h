@@ -57,8 +57,9 @@ struct Subject {
 /// Of these majors, each once.
 QList<Subject> graduationSubjects(const QStringList& majors);
 QList<Subject> entranceSubjects();
-/// Course units of a major in the order of its curriculum; the short name stands behind the name.
-QList<Subject> curriculumSubjects(const QString& major);
+/// Course units of these majors in the order of their curricula, and behind them what only the plans of these
+/// classes have; the short name stands behind the name.
+QList<Subject> curriculumSubjects(const QStringList& majors, const QStringList& classes);
 /// The course units for which a round has candidates, by name.
 QList<Subject> examinedUnits(qint64 round);
 /// For papers; empty for an unknown code.

@@ -10,7 +10,9 @@
 #include "rules/grades/entry/markstore.h"
 #include "rules/grades/entry/recompute.h"
 #include "rules/grades/register/retakes.h"
+#include "rules/grades/register/studyplaces.h"
 #include "rules/marksheet/owners.h"
+#include "rules/marksheet/restudies.h"
 #include "rules/marksheet/testcolumns.h"
 #include "sql/lock.h"
 
@@ -46,6 +48,13 @@ void copyRegister(const QString& source, const QString& target, const QStringLis
   saveRegister(changes);
 }
 
+/// Of a class's students those who take the unit there. Who studies it again is shown where he does so.
+void followPlaces(const MarkEntry& entry, QStringList& students) {
+  const QHash<QString, bool> again = placesOf(entry.unit, students);
+  students.removeIf([&](const QString& student) { return again.contains(student); });
+  students += codesOf(LoadDanhSachHocLai(entry.owner, entry.unit));
+}
+
 bool removeOldZeros(const MarkEntry& entry) {
   const QString done = "09.11.13" + entry.unit + entry.owner;
   if (entry.owner.size() != kClassCode || entry.unit.size() != kCourseUnitCode || GetConfig(done, "0") != "0")
@@ -58,15 +67,30 @@ bool removeOldZeros(const MarkEntry& entry) {
   return true;
 }
 
-bool DatDiem0CamThi(const MarkEntry& entry, const UnitSheet& sheet, const EntryGate& gate) {
+/// The limits are today's, so marks that are closed stay as they were decided.
+EntryGate gateOfItsOwn(MarkEntry entry, QStringList students) {
+  entry.unasked = true;
+  students.removeDuplicates();
+  return {entry, students};
+}
+
+bool DatDiem0CamThi(const MarkEntry& entry, const UnitSheet& sheet) {
   const MarkColumn *first = sheet.columnOfWeight(Lan::First), *second = sheet.columnOfWeight(Lan::Second);
   if (!first) return false;
   QList<MarkEdit> zeros;  // none for a deferred exam, which is still to be sat
+  QStringList students;
   for (const MarkLine& line : sheet.lines())
     for (const MarkColumn* sitting : {first, line.verdict.tag == "HL" ? second : nullptr})
       if (sitting && !line.verdict.tag.isEmpty() && line.state != Process::Deferred &&
-          !sheet.stored(line.student, sitting->key) && gate.refusal(line, *sitting).isEmpty())
+          !sheet.stored(line.student, sitting->key)) {
         zeros.append({line.student, sitting->key, 0});
+        students += line.student;
+      }
+  if (zeros.isEmpty()) return false;
+  const EntryGate gate = gateOfItsOwn(entry, students);
+  zeros.removeIf([&](const MarkEdit& zero) {
+    return !gate.refusal(sheet.line(zero.student), *sheet.column(zero.column)).isEmpty();
+  });
   const auto audit = [&](const MarkEdit& edit, std::optional<double>) {
     const bool restudies = sheet.line(edit.student).verdict.tag == "HL";
     return (restudies ? "Update D=0 cho HOC LAI" : "Update D=0 cho THI LAI") + edit.student;
@@ -80,6 +104,13 @@ bool takeBackZeros(const MarkEntry& entry, const UnitSheet& sheet) {
   QStringList students;
   for (const MarkLine& line : sheet.lines())
     if (!sheet.groundlessZeros(line.student).isEmpty()) students += line.student;
+  if (students.isEmpty()) return false;
+  const EntryGate gate = gateOfItsOwn(entry, students);
+  students.removeIf([&](const QString& student) {
+    return std::ranges::any_of(sheet.groundlessZeros(student), [&](const MarkColumn& sitting) {
+      return !gate.refusal(sheet.line(student), sitting).isEmpty();
+    });
+  });
   sql::Transaction transaction(db());
   renewResults({{entry.unit, students}});
   transaction.commit();
@@ -165,7 +196,9 @@ void LuuViewWeb(const MarkEntry& entry, QStringList students, bool wholeCohort,
     return some;
   };
   students = seen(isGroup(entry.owner) ? students : studentsOf(entry.owner));
-  const QStringList cohort = wholeCohort ? seen(studentsOf(entry.owner.left(kCohortCode))) : students;
+  QStringList cohort = wholeCohort ? seen(studentsOf(entry.owner.left(kCohortCode))) : students;
+  if (!isGroup(entry.owner))
+    for (QStringList* some : {&students, &cohort}) followPlaces(entry, *some);
   QString audit = (wholeCohort ? "(KHÓA) Lưu viewweb: " : "(LỚP) Lưu viewweb: ") + heading + ": ";
   for (const WebChange& change : changes) {
     eachTable(change.shown ? cohort : students, [&](const QString& table, const sql::InList& some) {
@@ -223,7 +256,7 @@ bool tidySheet(const MarkEntry& entry, const UnitSheet& sheet, const EntryGate& 
   };
   const bool removed = std::ranges::any_of(sheet.columns(), computedRetake) && removeOldZeros(entry);
   const bool freed = takeBackZeros(entry, sheet);
-  return DatDiem0CamThi(entry, sheet, gate) || removed || freed;
+  return DatDiem0CamThi(entry, sheet) || removed || freed;
 }
 
 bool hasComponentLayout() {

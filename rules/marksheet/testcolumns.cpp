@@ -173,12 +173,14 @@ bool addUsualTests(const MarkEntry& entry, const UnitSheet& sheet, const EntryGa
     sql::Transaction transaction(db());
     lockMarks(everybodyOf(entry.owner, entry.unit));
     // A colleague may have opened the sheet at the same moment.
+    MarkEntry unasked = entry;
+    unasked.unasked = true;
     if (testsOf(UnitSheet(entry.unit, entry.owner, {sheet.lines().first().student})).isEmpty())
       for (const int coefficient : {1, 2})
-        ThemCotKiemTra(entry, {coefficient, QString("HS%1").arg(coefficient), count});
+        ThemCotKiemTra(unasked, {coefficient, QString("HS%1").arg(coefficient), count});
     transaction.commit();
   } catch (const Refusal&) {
-    return false;  // somebody who sees only some of a group's members
+    return false;  // it is closed, or he sees only some of a group's members
   }
   return true;
 }

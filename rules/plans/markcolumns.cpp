@@ -74,21 +74,55 @@ ColumnState ColumnStates::of(const PlanRow& row, const MarkColumn& column) const
   return states_.value(place(row.classCode, row.unit, column.key()));
 }
 
+namespace {
+
+/// By class, the mark tables of those who study a unit again with it.
+QHash<QString, QStringList> tablesOfGuests(const QList<Publication>& changes) {
+  QStringList classes;
+  for (const Publication& change : changes) classes += change.classCode;
+  classes.removeDuplicates();
+  QHash<QString, QStringList> tables;
+  for (const sql::InList& some : sql::inLists(classes))
+    for (const sql::Row row : db().query(
+             "select distinct Malop, left(mahs, 5) from udeHocLai where Malop in " + some.sql, some.values))
+      tables[row.text(0).trimmed()] += markTable(row.text(1));
+  return tables;
+}
+
+}  // namespace
+
 void publishColumns(const QList<Publication>& changes) {
   sql::Transaction transaction(db());
   requireRight("ql_view", Right::Edit);
-  QMap<QString, QList<sql::Params>> byTable;
+  QMap<QString, QList<sql::Params>> byTable, ofGuests;
+  const QHash<QString, QStringList> guestTables = tablesOfGuests(changes);
   QStringList trail;
   for (const auto& [classCode, unit, column, published] : changes) {
     requireScope(classCode);
     byTable[markTable(classCode)].append(
         {published, LiteralPattern(classCode.left(kClassCode)) + '%', unit, column});
+    for (const QString& table : guestTables.value(classCode.trimmed()))
+      ofGuests[table].append({published, unit, column, classCode, unit});
     trail += QString("Qly viewWeb:: Lop: %1; Mon: %2; MaCot: %3=%4")
                  .arg(classCode, unit, column, published ? "1" : "0");
   }
-  byTable.remove({});
+  for (auto* tables : {&byTable, &ofGuests}) tables->remove({});
+  // Who studies the unit again is shown where he does so.
   for (const auto [table, rows] : byTable.asKeyValueRange())
-    db().execMany("update " + table + " set viewWeb = ? where mahs like ? and mahp = ? and maheso = ?", rows);
+    db().execMany("update " + table +
+                      " set viewWeb = ? where mahs like ? and mahp = ? and maheso = ? and not exists (select "
+                      "1 from udeHocLai h where h.mahs = " +
+                      table + ".mahs and h.mahp = " + table +
+                      ".mahp) and not exists (select 1 from udeLopHocPhanCT m where m.mahs = " + table +
+                      ".mahs and left(m.malopHP, 7) = " + table +
+                      ".mahp and m.hoclai > 0 and isnull(m.Huy, 0) = 0)",
+                  rows);
+  for (const auto [table, rows] : ofGuests.asKeyValueRange())
+    db().execMany(
+        "update " + table +
+            " set viewWeb = ? where mahp = ? and maheso = ? and mahs in (select mahs from udeHocLai "
+            "where Malop = ? and mahp = ?)",
+        rows);
   transaction.commit();
   WriteAudit(trail);
 }

@@ -90,11 +90,18 @@ void offerCurricula(const QString& plan) {
   if (!planExists(plan)) db().exec("insert into udeKehoach (idcode) values (?)", {plan});
   const PlanHead head{plan};
   const int last = mostTerms();
-  for (int term = head.term().toInt(); term <= last; term += 2)
+  // As in the school's plan, classes go by their own ones.
+  for (int term = head.term().toInt(), cohort = head.year(); term <= last; term += 2, --cohort) {
+    const QString ofCohort = QString::number(cohort).right(2);
     db().exec(
-        "insert into udeKehoach (idcode, khoahoc, MaHocPhan, BoSung) select distinct ?, ?, k.mahp, 0 "
-        "from udeNganh_HocPhan k inner join udeHocPhan u on u.mahp = k.mahp where k.HocKy = ?",
-        {plan, head.year() - (term - 1) / 2, term});
+        "insert into udeKehoach (idcode, khoahoc, MaHocPhan, BoSung) select distinct ?, ?, k.mahp, 0 from "
+        "(select b.mahp from udeHocBong b inner join udeLop c on c.Malop = b.Malop where b.lanhb = ? and "
+        "substring(b.Malop, 6, 2) = ? and isnull(c.ketthuc, 0) = 0 union select n.mahp from "
+        "udeNganh_HocPhan n where n.HocKy = ? and not exists (select 1 from udeHocBong b where "
+        "b.Malop between n.manganh + ? and n.manganh + ? and b.lanhb > 0)) k "
+        "inner join udeHocPhan u on u.mahp = k.mahp",
+        {plan, cohort, term, ofCohort, term, ofCohort, ofCohort + "zz"});
+  }
   transaction.commit();
 }
 

@@ -3,6 +3,8 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/people.h"
+#include "rules/common/lookups/runningyear.h"
+#include "rules/common/lookups/terms.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/meantfor.h"
@@ -70,11 +72,21 @@ void saveReductions(const QString& command, QList<Edited<Reduction>>& edits) {
   transaction.commit();
 }
 
+/// Whether the student's next term has begun.
+bool isOver(int term, const QString& student) {
+  const SchoolTerm when = GetNamHocTuHocKy(term, student);
+  return sys::today() >= QDate(when.year.toInt() + 1, when.term == 1 ? 2 : kFirstMonthOfPapers, 1);
+}
+
 void carryReductionsOver(const QString& command, const QStringList& students, int term) {
   if (term < 2) return;
-  const auto stored = reductionsOf(students);
+  // Of several cohorts those who are further on keep what was decided then.
+  QStringList meant = students;
+  meant.removeIf([term](const QString& student) { return isOver(term, student); });
+  if (meant.isEmpty()) meant = students;
+  const auto stored = reductionsOf(meant);
   QList<Edited<Reduction>> carried;
-  for (const QString& student : students) {
+  for (const QString& student : std::as_const(meant)) {
     const QMap<int, Reduction> terms = stored.value(student);
     const Reduction now = terms.value(term);
     if (const QString group = terms.value(term - 1).group; now.group.isEmpty() && !group.isEmpty())

@@ -112,12 +112,29 @@ double MarkColumns::totalCredits() const {
   return total;
 }
 
+namespace {
+
+/// Whoever is of another class needn't take a unit that only this one's plan has.
+bool concerns(const QString& unit, const StudentMarks& student) {
+  return student.units.contains(unit) || student.process.contains(unit) ||
+         std::ranges::any_of(student.rules->plan,
+                             [&](const PlannedUnit& planned) { return planned.course.code == unit; });
+}
+
+}  // namespace
+
 TranscriptRow MarkColumns::lineOf(const StudentMarks& student, int lan) const {
   const TranscriptView view{
       .marks = lan == Lan::Final ? TranscriptMarks::Final : TranscriptMarks::FirstAttempt,
       .retakeDetail = step() == 2,
       .everyColumn = student.takesGeneralCulture};
-  if (!review_.by22()) return GetDiemCaoNhat(student, columns_, view, !student.regulation().isNew);
+  if (!review_.by22()) {
+    TranscriptRow line = GetDiemCaoNhat(student, columns_, view, !student.regulation().isNew);
+    for (qsizetype unit = 0; unit < units_.size(); ++unit)
+      if (!concerns(units_[unit].course.code, student))
+        std::fill_n(line.cells.begin() + unit * step(), step(), TranscriptCell{.written = true, .text = " "});
+    return line;
+  }
   TranscriptRow line = TinhDiemTB(student, columns_, lan, view);
   GiuTuChonCaoNhat(line);
   return line;

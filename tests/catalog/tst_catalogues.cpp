@@ -130,6 +130,7 @@ class Catalogues : public QObject {
     QCOMPARE(db().value("select Mota from udeNganh where manganh = '10101'").text(), "CLC");
     QCOMPARE(db().value("select ThoiGian from udeNganh where manganh = '10102'").text(), "elsewhere");
 
+    answers.give(true);  // the papers of graduates
     answers.expectError("người khác");
     majors.grid().editCell(2, "ThoiGian", "4 năm");
     majors.DoToolBar("save");
@@ -177,6 +178,10 @@ class Catalogues : public QObject {
     answers.give(true);
     majors.DoToolBar("save");
     QCOMPARE(count("udeNganh where tennganh = N'Tin học'"), 1);
+    majors.grid().editCell(1, "ThoiGian", "18 tháng");  // which they tell, too
+    answers.give(false);
+    majors.DoToolBar("save");
+    QVERIFY(majors.hasChanges());
   }
 
   /// Most lists look for the school's units by the first digit of their codes.
@@ -191,6 +196,19 @@ class Catalogues : public QObject {
     units.grid().editCell(row, "madv", "101");
     units.DoToolBar("save");
     QCOMPARE(count("udeDonvi where madv = '101'"), 1);
+  }
+
+  /// All its classes follow it, also those that have ended.
+  void anotherRegulationIsAskedAbout() {
+    Answers answers;
+    udeListTochuc units;
+    const int row = rowWith(units.grid(), "madv", "101");
+    const QString before = units.grid().text(row, "quydinhmoi");
+    units.grid().editCell(row, "quydinhmoi", before == "1" ? "0" : "1");
+    answers.give(false);
+    units.DoToolBar("save");
+    QVERIFY2(answers.shown.last().contains("người đã tốt nghiệp"), qPrintable(answers.shown.last()));
+    QVERIFY(units.hasChanges());
   }
 
   void unitsInUseStay() {
@@ -348,6 +366,10 @@ class Catalogues : public QObject {
     answers.give(true);
     courses.DoToolBar("savehp");
     QCOMPARE(credits(), "9");
+    courses.grid().editCell(row, "HpDieuKien", "1");  // now it counts in no average
+    answers.give(false);
+    courses.DoToolBar("savehp");
+    QVERIFY(courses.hasChanges());
   }
 
   void courseUnitCodes() {
@@ -552,6 +574,18 @@ class Catalogues : public QObject {
     remove(other, "del", true);
     QVERIFY(answers.shown.first().contains(GetLopHPInfo(ended) + ", " + GetLopHPInfo(marked)));
     QCOMPARE(classesWith(other), QStringList());
+  }
+
+  /// The marks in it stay, and would be called otherwise.
+  void anotherNameOfAGraduationSubjectIsAskedAbout() {
+    Answers answers;
+    udeNganh major({"ng", "10101", {}});
+    major.grid().editCell(rowWith(major.grid(), "TenHP", "Thực hành nghề"), "TenHP", "Khóa luận");
+    answers.give(false);
+    major.DoToolBar("save");
+    QVERIFY2(answers.shown.last().contains("người đã tốt nghiệp"), qPrintable(answers.shown.last()));
+    QVERIFY(major.hasChanges());
+    QCOMPARE(count("udeNganhdiem where tendiem = N'Khóa luận'"), 0);
   }
 
   /// Marks of the graduation exam hang on the number of their subject.

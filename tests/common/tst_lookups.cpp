@@ -222,6 +222,11 @@ class TestLookups : public QObject {
     QCOMPARE(bans, (QHash<QString, QString>{{student("02"), "C.Thi-Điểm TBKT<5"},
                                             {student("03"), "C.Thi-Thiếu cột điểm"},
                                             {student("04"), "C.Thi-Thiếu cột điểm"}}));
+
+    // A unit without tests lacks none.
+    db().exec("insert into udeCongThuc (mact, MaDiem, stt) values ('KC09', 'KD01', 1)");
+    db().exec("insert into udeHocPhan (mahp, TenHP, macongthuc) values ('1019991', 'A', 'KC09')");
+    QVERIFY(GetCamThiText({student("04")}, "1019991").isEmpty());
   }
 
   void categoriesByWeight() {

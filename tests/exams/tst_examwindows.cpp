@@ -331,7 +331,7 @@ class ExamWindows : public QObject {
     QL_udePhongThi window;
     open(window);
     pick(window, "cboKhoa", "Thi thử");
-    const QList<Subject> units = curriculumSubjects(kFirstYear);
+    const QList<Subject> units = curriculumSubjects({kFirstYear}, {});
     pick(window, "cboMon", units[0].code);
     window.DoToolBar("sort");
     const QString student = window.students().rowKey(2);
@@ -501,6 +501,44 @@ class ExamWindows : public QObject {
         grades::GetDiemThiTN(grades::loadMarks({window.grid().rowKey(1)}).students().front(), "2").number(),
         8.0);
     QCOMPARE(finalMark(window.grid().rowKey(1), "L22"), 5.0);
+  }
+
+  void aRoundOfSeveralMajorsFollowsEach() {
+    Answers answers;
+    db().exec(
+        "update udeNganhdiem set macongthuc = case when manganh = '10101' then 'KC01' else 'KC02' end "
+        "where MaDiem = '2' and manganh in ('10101', '10102')");
+    const QString other =
+        db().value("select max(Malop) from udeLop where Malop like '10102%' and isnull(ketthuc, 0) = 0")
+            .text();
+    const QString students[] = {studentsIn(kFirstYear).first(), studentsIn(other).first()};
+    Edited<Exam> round{.now = {.name = "Thi thử",
+                               .kind = Kind::Graduation,
+                               .majors = {"10101", "10102"},
+                               .classes = {kFirstYear, other}}};
+    placeInRoom({saveRound(round), {"2"}}, {{students[0], "1"}, {students[1], "2"}}, {"A101"});
+    udeDiemNhapPhongThi window;
+    open(window);
+    pick(window, "cboKhoa", "Thi thử");
+    pick(window, "cboHocPhan", "Lý thuyết tổng hợp (điểm thành phần)");
+    window.grid().editCells({{1, "KD98", "5"}, {1, "KD01", "10"}, {2, "KD98", "5"}, {2, "KD01", "10"}});
+    QCOMPARE(finalMark(students[0], "L12"), 8.0);
+    QCOMPARE(finalMark(students[1], "L12"), 7.5);
+
+    const QString unit = "9990001",
+                  dropped = "9990002";  // from the curriculum, but not from the class's plan
+    db().exec("insert into udeHocPhan (mahp, TenHP) values (?, N'Của ngành sau'), (?, N'Của lớp')",
+              {unit, dropped});
+    db().exec("insert into udeHocBong (Malop, mahp, lanhb) values (?, ?, 1)", {kFirstYear, dropped});
+    db().exec("insert into udeNganh_HocPhan (manganh, mahp, HocKy) values ('10102', ?, 1)", {unit});
+    Edited<Exam> ofUnits{
+        .now = {.name = "Thi học phần", .majors = {"10101", "10102"}, .classes = {kFirstYear, other}}};
+    saveRound(ofUnits);
+    QL_udePhongThi rooms;
+    open(rooms);
+    pick(rooms, "cboKhoa", "Thi học phần");
+    for (const QString& offered : {firstUnit(), unit, dropped})
+      QVERIFY(rooms.findChild<ui::ComboList*>("cboMon")->selectKey(offered));
   }
 
   void asksBeforeATransferredMarkGoes() {

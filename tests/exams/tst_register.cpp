@@ -68,6 +68,29 @@ class Register : public QObject {
     useClass("1010124A%");
   }
 
+  /// Whoever failed all tests that his group has written isn't saved by those of his class.
+  void aStudyGroupHasItsOwnTests() {
+    db().exec("update udeDonvi set Quydinhmoi = 1");
+    db().exec("delete from udediem10101 where mahp = ?", {unit_});
+    const auto mark = [&](const QString& student, const char* column, int lan, double mark) {
+      db().exec("insert into udediem10101 (mahs, mahp, maheso, lan, diem) values (?, ?, ?, ?, ?)",
+                {student, unit_, column, lan, mark});
+    };
+    const QString group = unit_ + "2599", failed = students_[0],
+                  fellow = codesOf(listStudents("1010125A")).first();
+    db().exec("insert into udeLopHocPhan (malopHP, tenLop) values (?, 'nhom')", {group});
+    for (const QString& member : {failed, fellow})
+      db().exec("insert into udeLopHocPhanCT (malopHP, mahs) values (?, ?)", {group, member});
+    for (const auto& [student, value] : {std::pair(failed, 3), {fellow, 3}, {students_[1], 8}}) {
+      mark(student, "KDZZ0", 4, value);
+      mark(student, "KD98", 98, value);
+    }
+    mark(students_[1], "KDZZ1", 4, 8);
+    QCOMPARE(exams::notEligible(unit_, {failed, students_[1]}), QSet{failed});
+    mark(fellow, "KDZZ1", 4, 3);
+    QCOMPARE(exams::notEligible(unit_, {failed}), QSet<QString>());
+  }
+
   void fixedLimits_data() {
     QTest::addColumn<int>("theory");
     QTest::addColumn<int>("practice");
@@ -377,6 +400,10 @@ class Register : public QObject {
     absences.findChild<QCheckBox*>("KLT")->click();
     QCOMPARE(absences.grid().text(1, "Tong3"), "3/1");
     QCOMPARE(absences.grid().text(1, otherUnit_), "");
+    // The next cohorts study the unit no longer.
+    db().exec("delete from udeNganh_HocPhan where mahp = ?", {unit_});
+    absences.DoToolBar("refresh");
+    QCOMPARE(absences.grid().text(1, unit_), "3/1");
   }
 };
 

@@ -546,6 +546,9 @@ class MarkSheet : public QObject {
     grades::FormulaEntries formula = grades::LoadCongThuc("KC01");
     formula.extraColumns = 2;
     grades::SaveCongThuc("KC01", formula, grades::LoadCongThuc("KC01"));
+    taught.lock("KD98");
+    QCOMPARE(Sheet(taught).grid().column("KD98"), 5);  // the tests are over, also for ADMIN
+    db().exec("delete from udeDiemLock");
     logInAs("HIEUTRUONG");
     QCOMPARE(Sheet(taught).grid().column("KD98"), 5);
     logInAs(taught.account);
@@ -602,6 +605,17 @@ class MarkSheet : public QObject {
     Sheet again(group, {});
     QVERIFY(again.grid().editCell(2, "KDZZ0", "7"));
     QCOMPARE(there.stored(0, here.unit), "KD98=7 KDZZ0=7");
+
+    // The rules of one member's class send to study again who has missed too much.
+    logInAs("ADMIN");
+    db().exec("update udeDonvi set Quydinhmoi = case when madv = ? then 1 else 0 end",
+              {there.classCode.left(3)});
+    AbsenceRules rules;
+    for (const Taught* taught : {&here, &there}) {
+      rules.bySum = taught == &there;
+      saveAbsenceRules(regulationOf(taught->classCode), rules);
+    }
+    QCOMPARE(Sheet(group, {}).list("cboDkien").count(), 5);
   }
 
   void filtersAndRegistersThoseWhoFailed() {
@@ -846,6 +860,35 @@ class MarkSheet : public QObject {
       SetConfig("quydinhsotietvangHocLai" + kind, "0");  // as the window proposes it: no limit
     Sheet{taught};
     QCOMPARE(taught.stored(0), "");
+  }
+
+  /// Other limits than in their time change nothing for who merely looks, and may even write there.
+  void closedMarksKeepTheirZeros() {
+    const Taught taught;
+    const auto limit = [&](const char* percent) {
+      for (const auto& [key, value] : {std::pair("quydinhCachXet", "1"), {"quydinhsotietvangHocLai", percent}})
+        for (const QString& kind : {QString(), taught.classCode.right(2)}) SetConfig(key + kind, value);
+    };
+    limit("30");
+    for (const int i : {0, 1})
+      db().exec("insert into udeMienThi (mahs, mahp, vangLT) values (?, ?, ?)",
+                {taught.students[i], taught.unit, i == 0 ? 99 : 9});
+    Sheet{taught};
+    const QString zeros = taught.stored(0);
+    QVERIFY(zeros.startsWith("KD01=0 KD02=0"));
+    QCOMPARE(taught.stored(1), "");
+    for (const char* sitting : {"KD01", "KD02"}) taught.lock(sitting);
+    for (const char* other : {"0", "1"}) {
+      limit(other);
+      Sheet{taught};
+      QCOMPARE(taught.stored(0), zeros);
+      QCOMPARE(taught.stored(1), "");
+    }
+    db().exec("delete from udeDiemLock");
+    db().exec("update udeHoSoSV set luu = 1, lydoluu = 'X' where mahs like ?", {taught.classCode + '%'});
+    limit("0");
+    Sheet{taught};
+    QCOMPARE(taught.stored(0), zeros);
   }
 
   void aTestOfSomebodyElseTakesEverybodysMarks() {

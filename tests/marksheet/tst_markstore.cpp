@@ -7,6 +7,7 @@
 #include "rules/grades/entry/markstore.h"
 #include "rules/grades/entry/recompute.h"
 #include "rules/grades/register/retakes.h"
+#include "rules/marksheet/sheetactions.h"
 #include "taught.h"
 #include "tests/support/answers.h"
 #include "tests/support/asking.h"
@@ -386,6 +387,37 @@ class MarkStore : public QObject {
                  {taught.students[student], taught.unit});
     };
     QCOMPARE(shown(0) + shown(1), "10");
+  }
+
+  /// What his own class has published is the study before.
+  void aNewStudyIsAsVisibleAsWhereItIsStudied() {
+    const Taught taught, host("KC01", "10102");
+    const QString again = taught.students[0];
+    db().exec("insert into udeHocLai (mahs, mahp, Malop) values (?, ?, ?)",
+              {again, taught.unit, host.classCode});
+    const auto publish = [&](const Taught& where, bool shown) {
+      db().exec("insert into udediem" + where.classCode.left(5) +
+                    " (mahs, mahp, maheso, lan, diem, viewWeb) values (?, ?, 'KD01', 1, 7, ?)",
+                {where.students[1], taught.unit, shown});
+    };
+    const auto isShown = [&](const std::optional<MarkEntry>& entered = {}) {
+      for (const std::optional<double> mark : {std::optional<double>(), std::optional(6.0)})
+        if (entered) storeMarks(*entered, {{again, "KD01", mark}});
+      return one("select viewWeb from udediem10101 where mahs = ? and mahp = ? and maheso = 'KD01'",
+                 {again, taught.unit}) == "1";
+    };
+    const MarkEntry onSheet{kMarkSheetCommand, taught.unit, host.classCode},
+        inRoom{kExamRoomCommand, taught.unit};
+    publish(taught, true);
+    for (const MarkEntry& entry : {onSheet, inRoom}) QVERIFY(!isShown(entry));
+    publish(host, true);
+    for (const MarkEntry& entry : {onSheet, inRoom}) QVERIFY(isShown(entry));
+
+    const MarkEntry ofOwnClass{kMarkSheetCommand, taught.unit, taught.classCode};
+    marksheet::LuuViewWeb(ofOwnClass, {}, false, {{"KD01", "", false}}, "");
+    QVERIFY(isShown());
+    marksheet::LuuViewWeb(onSheet, {}, false, {{"KD01", "", false}}, "");
+    QVERIFY(!isShown());
   }
 
   void storesConduct() {

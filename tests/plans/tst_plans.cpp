@@ -188,8 +188,9 @@ class Plans : public QObject {
     Lapkehoach("2026111", {}, true);
     QCOMPARE(planned(), QStringList("2026211"));  // until the class's plan moves it
 
-    // The next cohorts have it no longer, this class still does.
+    // The next cohorts have it no longer, and shorter courses; this class still has both.
     db().exec("delete from udeNganh_HocPhan where manganh = '10101' and mahp = ?", {unit});
+    db().exec("update udeNganh set sohk = 2");
     db().exec("delete from udeTKB where Malop = ? and mahp = ?", {kClass, unit});
     Lapkehoach("2026111", {}, true);
     QCOMPARE(planned(), QStringList("2026111"));
@@ -567,6 +568,28 @@ class Plans : public QObject {
     window.DoToolBar("save");
     QVERIFY(db().query(published).isEmpty());
 
+    // Somebody of another class studies the unit again with this one, and one of this class with another.
+    const QString row = grid.rowKey(3), here = row.left(10), unit = row.mid(10, 7);
+    const QString guest = db().value("select min(mahs) from udeHoSoSV where mahs like '10102%'").text(),
+                  away = db().value(
+                                 "select min(mahs) from udediem10101 where mahs like ? and mahp = ? and "
+                                 "maheso = 'KDZZ0' and diem > 0",
+                                 {here + "__", unit})
+                             .text();
+    db().exec("insert into udediem10102 (mahs, mahp, maheso, lan, diem) values (?, ?, 'KDZZ0', 4, 7)",
+              {guest, unit});
+    db().execMany("insert into udeHocLai (mahs, Malop, mahp) values (?, ?, ?)",
+                  {{guest, here, unit}, {away, "1010225A23", unit}});
+    publishColumns({{here, unit, "KDZZ0", true}});
+    const auto isShown = [&](const QString& student) {
+      return db()
+          .value("select count(*) from udediem" + student.left(5) +
+                     " where mahs = ? and mahp = ? and maheso = 'KDZZ0' and viewWeb = 1",
+                 {student, unit})
+          .flag();
+    };
+    QVERIFY(db().query(published).rowCount() == 1 && isShown(guest) && !isShown(away));
+
     const TreeChoice school{"ro", "1", "Hệ thống tổ chức"};
     window.choose(school);
     QCOMPARE(grid.rowCount(), 0);  // so much is read only when the user asks for it
@@ -610,6 +633,15 @@ class Plans : public QObject {
     offerCurricula(kPlan);
     QCOMPARE(count("udeKehoach where idcode = ? and MaHocPhan = ? and khoahoc = 2025", {kPlan, unit}), 1);
     QCOMPARE(planAt(kSmallSchoolDay).code, kPlan);
+
+    // The next cohorts have another unit in its place; those who began before go on with theirs.
+    const QString theirs =
+        db().value("select min(mahp) from udeHocBong where Malop like '1010124%' and lanhb = 3").text();
+    db().exec("update udeNganh_HocPhan set mahp = '9990001' where mahp = ?", {theirs});
+    db().exec("insert into udeHocPhan (mahp, TenHP) values ('9990001', N'Mới')");
+    offerCurricula(kPlan);
+    QCOMPARE(count("udeKehoach where idcode = ? and MaHocPhan = ? and khoahoc = 2024", {kPlan, theirs}), 1);
+    QCOMPARE(count("udeKehoach where idcode = ? and MaHocPhan = '9990001' and khoahoc = 2024", {kPlan}), 0);
   }
 };
 

@@ -281,6 +281,25 @@ class Registers : public QObject {
     QCOMPARE(report.grid().number(1, "mg"), amount);
   }
 
+  /// Whose third term was years ago gets no reduction of it now.
+  void aMajorsReductionsGoOnWhereTheTermRuns() {
+    db().exec("delete from udemiengiam");
+    QStringList students;
+    for (const char* cohort : {"1010123A%", "1010124A%"})
+      students += one("select min(mahs) from udeHoSoSV where isnull(luu, 0) = 0 and mahs like ?", {cohort});
+    QList<Edited<records::Reduction>> before;
+    for (const QString& student : std::as_const(students)) before.append({.now = {student, 2, "DO02"}});
+    records::saveReductions("ql_sv", before);
+    Answers answers;
+    UdeListUuTien list({"ng", "10101", "Tin học"});
+    chooseIn(list, "cboHK", "3");
+    answers.give(true);
+    list.DoToolBar("update");
+    const auto stored = records::reductionsOf(students);
+    QCOMPARE(stored[students[0]].size(), 1);
+    QCOMPARE(stored[students[1]].size(), 2);
+  }
+
   void exemptionsLeaveTheRestOfTheRegister() {
     const QString student = oldestClass().code + "01";
     db().exec("delete from udeMienThi");
@@ -310,6 +329,11 @@ class Registers : public QObject {
     dialog.grid().editCell(4, "MienThi", "1");
     answers.expectError("chưa miễn thi được");
     QVERIFY(!dialog.SaveData());
+
+    // The next cohorts study it no longer.
+    db().exec("delete from udeNganh_HocPhan where mahp = ?", {again});
+    udeMienThi earlier(student);
+    QVERIFY(earlier.grid().isChecked(earlier.grid().findRow(again), "MienThi"));
   }
 
   void internshipsAreSavedWhereTheyWereRead() {

@@ -86,6 +86,7 @@ class Transcripts : public QObject {
       const Window window = openWindow(command, code);
       return window->findChild<ui::ComboList*>("cboHK")->current().text + ": " + listed(window);
     };
+    db().exec("update udeNganh set sohk = 2 where manganh = '10101'");  // for those who come now
     QCOMPARE(opened("ql_nam"), "Năm 2: 01 02");
     db().exec("delete from udediem10101 where mahp = '9990005'");
     QCOMPARE(opened("ql_bdiem"), "Học kỳ 3: 01 02");
@@ -191,7 +192,12 @@ class Transcripts : public QObject {
     const QScopedValueRollback tree(currentChoice, std::function<TreeChoice()>([] {
                                       return TreeChoice{"ng", "10101"};
                                     }));
-    QCOMPARE(cells(readWindow("ql_bdiem", host, kYear1), student, "sono sono1 muchb"), "||Loại giỏi");
+    const Window window = readWindow("ql_bdiem", host, kYear1);
+    QCOMPARE(cells(window, student, "sono sono1 muchb"), "||Loại giỏi");
+    for (const char* debts : {"thilai", "thi1"}) {  // his class never has the unit without a mark
+      window->DoToolBar(debts);
+      QVERIFY2(!window->grid().isRowVisible(window->grid().findRow(student)), debts);
+    }
     db().exec("insert into udediem10101 (mahs, mahp, maheso, lan, diem) values (?, '9990001', 'KD02', 2, 8)",
               {student});
     QCOMPARE(cells(readWindow("ql_bdiemHL", host, kYear1), student, "DTB2"), "8.0");

@@ -289,7 +289,10 @@ bool udeNganh::save() {
       units.append({key, term, place, grid_->code(row, "~tt").split(',', Qt::SkipEmptyParts)});
     }
   }
-  catalog::saveCurriculum(curriculum_, units, components);
+  const Replacing decided = askBeforeReplacing([&](const Replacing& now) {
+    if (now.kept.isEmpty()) catalog::saveCurriculum(curriculum_, units, components, now);
+  });
+  if (!decided.kept.isEmpty()) return false;
   for (int i = 0; i < components.size(); ++i) grid_->setRowId(componentRows[i], components[i].id);
   setChanged(false);
   if (!withoutShortName.isEmpty())

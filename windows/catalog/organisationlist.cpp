@@ -50,7 +50,7 @@ udeListTochuc::udeListTochuc()
 sql::Recordset udeListTochuc::read() { return catalog::loadUnits(); }
 
 void udeListTochuc::store(sql::Recordset& units, const Lines& lines) {
-  catalog::saveUnits(records(), units, lines);
+  catalog::saveUnits(records(), units, lines, decided());
   updateTrees();
 }
 

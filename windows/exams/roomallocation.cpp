@@ -306,7 +306,7 @@ void QL_udePhongThi::roundChosen() {
   ui::ComboItems items = exams::subjectItems(
       round_.kind == Kind::Graduation ? exams::graduationSubjects(round_.majors)
       : round_.kind == Kind::Entrance ? exams::entranceSubjects()
-                                      : exams::curriculumSubjects(round_.majors.value(0)));
+                                      : exams::curriculumSubjects(round_.majors, round_.classes));
   if (round_.kind == Kind::Graduation && !items.isEmpty()) items = withAll(items);
   listSubjects(items);
 }
@@ -454,7 +454,8 @@ void QL_udePhongThi::LoadDSTheoCay() {
 void QL_udePhongThi::loadUnitsOfTree() {
   const QString code = currentChoice().code;
   if (code.size() < kMajorCode) return ShowInfoMsg("Chọn một Lớp hoặc một Ngành.");
-  listSubjects(exams::subjectItems(exams::curriculumSubjects(code)));
+  const QStringList classes = code.size() == kClassCode ? QStringList(code) : QStringList();
+  listSubjects(exams::subjectItems(exams::curriculumSubjects({code}, classes)));
 }
 
 void QL_udePhongThi::hideStudents(const QList<int>& rows) {

@@ -239,7 +239,7 @@ void Plan::loadConductLocks() {
   classes_ = marksheet::loadConductLocks(node_);
   int terms = 0;
   for (const marksheet::ClassLocks& one : std::as_const(classes_))
-    terms = std::max(terms, GetSoHocKyNganh(one.major));
+    terms = std::max(terms, GetSoHocKyNganh(one.code));
   terms = std::min(terms, kMostTerms);
   QList<grid::Column> columns = kClassColumns;
   for (int term = 1; term <= terms; ++term)
@@ -266,7 +266,7 @@ void Plan::loadConductLocks() {
     grid_->setChecked(row, "TN", one.locked.contains("TN"));
     for (int term = 1; term <= terms; ++term) {
       const QString key = QString("RL%1").arg(term);
-      if (term <= GetSoHocKyNganh(one.major)) {
+      if (term <= GetSoHocKyNganh(one.code)) {
         grid_->setChecked(row, key, one.locked.contains(itemOf(key)));
       } else {
         grid_->setCellLocked(row, key, true);

@@ -110,9 +110,11 @@ void udeDiemNhap_QD22::addLists() {
   connect(restudyButton_, &QPushButton::clicked, this,
           [this] { restudies_->setVisible(restudies_->isHidden()); });
 
-  const QList<ListedStudent> members = isGroup(owner_) ? listStudents(owner_) : QList<ListedStudent>();
-  const bool bySum =
-      LoadQuyDinhTietVang(regulationOf(members.isEmpty() ? owner_ : members.first().code)).bySum;
+  QSet<QString> judged;
+  for (const QString& code : isGroup(owner_) ? codesOf(listStudents(owner_)) : QStringList(owner_))
+    judged += code.left(kClassCode);
+  const bool bySum = std::ranges::any_of(
+      judged, [](const QString& code) { return LoadQuyDinhTietVang(regulationOf(code)).bySum; });
   cboDkien_ = makeList("cboDkien", [this] { filterRows(); });
   cboDkien_->setItems(numbered(grades::kConditionNames.first(bySum ? 5 : 3), 0));
   cboDkien_->setCurrentIndex(0);

@@ -2,7 +2,7 @@
 
 #include <QDialogButtonBox>
 
-#include "rules/catalog/curriculum.h"
+#include "rules/catalog/classplan.h"
 #include "rules/common/audit.h"
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
@@ -145,21 +145,21 @@ void udeCNMien::store(const QList<int>& changedRows) {
 udeMienThi::udeMienThi(const QString& student, QWidget* parent)
     : StudentDialog("Danh sách miễn thi", student, " - " + GetTenNganh(student), parent) {
   layOut("udeMThi", kExemptionColumns);
-  const catalog::Curriculum curriculum = catalog::loadCurriculum(student.left(kMajorCode));
+  const sql::Recordset units = catalog::unitsOfClass(student.left(kClassCode));
   const grades::StudyRegister registered({student});
-  for (int term = 1, number = 0; term <= curriculum.terms; ++term) {
+  for (int term = 1, number = 0, terms = GetSoHocKyNganh(student); term <= terms; ++term) {
     const int heading = grid_->addRow();
     grid_->setText(heading, "tenhp", QString("Học kỳ: %1").arg(term));
     grid_->setRowColours(heading, kTerm);
     grid_->setRowLocked(heading);
-    for (const sql::Row studied : curriculum.units) {
-      const int unit = curriculum.details.find("mahp", studied["mahp"]);
-      if (studied.integer("HocKy") != term || unit < 0) continue;
-      const int row = grid_->addRow(studied.text("mahp").trimmed());
+    for (const sql::Row unit : units) {
+      const QString code = unit.text("mahp").trimmed();
+      if (unit.integer("term") != term || grid_->findRow(code) > 0) continue;
+      const int row = grid_->addRow(code);
       grid_->setRowLevel(row, grid::Group1);
-      showUnit(*grid_, row, curriculum.details.row(unit));
+      showUnit(*grid_, row, unit);
       grid_->setText(row, "~tt", QString::number(++number));
-      const grades::RegisterEntry entry = registered.entry(student, grid_->rowKey(row));
+      const grades::RegisterEntry entry = registered.entry(student, code);
       grid_->setChecked(row, "MienThi", entry.state == grades::Process::Exempt);
       if (entry.state == grades::Process::Exempt) grid_->setText(row, "GhiChu1", entry.note);
     }

@@ -41,7 +41,7 @@ class udeCNMien : public StudentDialog {
   QMap<int, records::Reduction> seen_;  ///< by term
 };
 
-/// "Danh sách miễn thi": the curriculum, with a tick where the student is exempt.
+/// "Danh sách miễn thi": what his class studies, with a tick where the student is exempt.
 class udeMienThi : public StudentDialog {
   Q_OBJECT
  public:

@@ -28,8 +28,7 @@ class GraduationCertificate : public Certificate {
   /// register; nothing for the others.
   QString decisionOf(const kit::Student& student) const {
     if (!grades::hasGraduated(student.marks)) return {};
-    const QString own = diplomas_.value(student.code).SoQD;
-    return own.isEmpty() ? request_.SoQD : own;
+    return diplomas_.value(student.code).decision(request_.SoQD);
   }
 
   const results::Request request_{{}, false, {}};

@@ -78,7 +78,16 @@ QString GetTenNganh(const QString& code, bool withDescription) {
 }
 
 QString GetTenNganhE(const QString& code) { return majorOf(code).nameE; }
-int GetSoHocKyNganh(const QString& code) { return majorOf(code).terms; }
+int GetSoHocKyNganh(const QString& code) {
+  static CachedTable<QSet<int>> planned(
+      "udeHocBong", "Malop", "select distinct Malop, lanhb from udeHocBong where lanhb > 0",
+      [](QSet<int>& terms, const sql::Row& row) { terms += row.integer("lanhb"); });
+  int terms = majorOf(code).terms;
+  if (code.size() < kClassCode) return terms;
+  // A major may have become shorter since the class began, which goes on as its own plan does.
+  for (const QSet<int> own = planned[code.left(kClassCode)]; own.contains(terms + 1);) ++terms;
+  return terms;
+}
 
 CourseUnit GetHocPhanInfo(const QString& code, const QString& student) {
   if (code.size() >= kCourseUnitCode) return courseUnits()[code];

@@ -3,6 +3,7 @@
 #include "rules/common/cachedtable.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
 #include "rules/common/persons/studentrows.h"
 
 namespace {
@@ -45,12 +46,15 @@ QHash<QString, QString> GetCamThiText(const QStringList& students, const QString
              (isAverage ? tests.averaged : tests.banned) = true;
              if (isAverage && row.number("diem") < 5) tests.failed = true;
            });
+  constexpr int kMeanOfTests = 98;
+  const bool isTested =
+      GetHocPhanInfo(unit).formula.trimmed().isEmpty() || !GetMaDiemTrongSo(unit, kMeanOfTests).isEmpty();
   QHash<QString, QString> bans;
   for (const QString& student : students) {
     const Tests tests = found.value(student);
     if (tests.failed) {
       bans[student] = "C.Thi-Điểm TBKT<5";
-    } else if (tests.banned || !tests.averaged) {
+    } else if (tests.banned || (isTested && !tests.averaged)) {
       bans[student] = "C.Thi-Thiếu cột điểm";
     }
   }

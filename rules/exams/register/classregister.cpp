@@ -2,6 +2,7 @@
 
 #include <QSet>
 
+#include "rules/catalog/classplan.h"
 #include "rules/catalog/unitrights.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
@@ -86,12 +87,8 @@ QSet<std::pair<QString, QString>> begunMeanwhile(const QList<RegisterEdit>& edit
 
 }  // namespace
 
-QList<StudiedUnit> curriculumUnits(const QString& major, const grades::Period& period) {
-  return unitsOf(db().query(QString("select %1, k.HocKy as term from udeNganh_HocPhan k join udeHocPhan u on "
-                                    "u.mahp = k.mahp where k.manganh = ? order by k.HocKy, k.stt, k.ID")
-                                .arg(kUnitColumns),
-                            {major.left(kMajorCode)}),
-                 period);
+QList<StudiedUnit> curriculumUnits(const QString& classCode, const grades::Period& period) {
+  return unitsOf(catalog::unitsOfClass(classCode), period);
 }
 
 QList<StudiedUnit> plannedUnits(const QString& classCode, const grades::Period& period) {

@@ -18,10 +18,10 @@ struct StudiedUnit {
   bool isGeneral = false;
   QStringList commonExam;  ///< classes that sit one exam in it; empty when the class sits its own
 };
-/// What the major's curriculum has in a period, in its order.
-QList<StudiedUnit> curriculumUnits(const QString& major, const grades::Period& period);
 /// What a class studies in a period, by term.
 QList<StudiedUnit> plannedUnits(const QString& classCode, const grades::Period& period);
+/// The same, and what its plan doesn't have of the major's curriculum.
+QList<StudiedUnit> curriculumUnits(const QString& classCode, const grades::Period& period);
 /// One unit, whether the class's plan names it or it stands for one that it does.
 StudiedUnit studiedUnit(const QString& classCode, const QString& unit);
 

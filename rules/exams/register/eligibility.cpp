@@ -5,8 +5,10 @@
 #include "rules/common/inclass.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/meantfor.h"
+#include "rules/common/persons/studentrows.h"
 #include "rules/common/requireright.h"
 #include "rules/grades/register/studyplaces.h"
+#include "sql/columntexts.h"
 
 using grades::MarkColumn;
 using grades::Process;
@@ -48,14 +50,39 @@ bool lacksTest(const UnitSheet& sheet, const grades::MarkLine& line) {
   });
 }
 
-/// Everybody in the classes of some students, by class.
-QMap<QString, QStringList> classmatesOf(const QStringList& students) {
-  QMap<QString, QStringList> classes;
-  for (const QString& student : students) classes[student.left(kClassCode)];
-  const Condition where = inClasses("mahs", classes.keys());
-  for (const sql::Row row : db().query("select mahs from udeHoSoSV where " + where.sql, where.values))
-    classes[row.text(0).left(kClassCode)] += row.text(0).trimmed();
-  return classes;
+/// By student, the group in which he takes the unit or the class with which he studies it again; else his
+/// own.
+QHash<QString, QString> ownersOf(const QString& unit, const QStringList& students) {
+  QHash<QString, QString> places;
+  for (const QString& student : students) places[student] = student.left(kClassCode);
+  for (const sql::Row row : StudentRows(
+           students,
+           "select mahs, malopHP from udeLopHocPhanCT where malopHP like ? and isnull(Huy, 0) = 0 and "
+           "mahs %1 order by isnull(hoclai, 0), ID",
+           {unit + '%'}))
+    places[row.text(0).trimmed()] = row.text(1).trimmed();
+  for (const sql::Row row :
+       StudentRows(students, "select mahs, Malop from udeHocLai where mahp = ? and mahs %1", {unit}))
+    places[row.text(0).trimmed()] = row.text(1).trimmed();
+  return places;
+}
+
+/// Everybody with whom some students take the unit, by class or study group.
+QMap<QString, QStringList> fellowsOf(const QString& unit, const QStringList& students) {
+  QStringList owners = ownersOf(unit, students).values(), around = students;
+  owners.removeDuplicates();
+  QStringList classes = owners;
+  classes.removeIf(isGroup);
+  const Condition where = inClasses("mahs", classes);
+  around += sql::codesIn(db().query("select mahs from udeHoSoSV where " + where.sql, where.values));
+  for (const sql::InList& some : sql::inLists(owners))
+    around += sql::codesIn(db().query(
+        "select mahs from udeLopHocPhanCT where isnull(Huy, 0) = 0 and malopHP in " + some.sql, some.values));
+  around.removeDuplicates();
+  QMap<QString, QStringList> fellows;
+  for (const auto& [student, owner] : ownersOf(unit, around).asKeyValueRange())
+    if (owners.contains(owner)) fellows[owner] += student;
+  return fellows;
 }
 
 /// Whether most of his class has the unit's exam still before it, whatever he has.
@@ -110,15 +137,15 @@ Eligibility judgeClass(const QString& classCode, int term, const QString& unit, 
 }
 
 QSet<QString> notEligible(const QString& unit, const QStringList& students) {
-  const QMap<QString, QStringList> classes = classmatesOf(students);
+  const QMap<QString, QStringList> fellows = fellowsOf(unit, students);
   QStringList all;
-  for (const QStringList& everybody : classes) all += everybody;
+  for (const QStringList& everybody : fellows) all += everybody;
   const grades::SheetData data({unit}, {}, all);
   QSet<QString> barred;
   QStringList fromTheFirst;  // who missed less may sit the second time
   QStringList registered;    // for a re-study
-  for (const auto& [classCode, everybody] : classes.asKeyValueRange()) {
-    const UnitSheet sheet(data, unit, classCode, everybody);
+  for (const auto& [owner, everybody] : fellows.asKeyValueRange()) {
+    const UnitSheet sheet(data, unit, owner, everybody);
     for (const grades::MarkLine& line : sheet.lines()) {
       const grades::SheetVerdict& verdict = line.verdict;
       if (line.studiesAgain && line.marks.isEmpty()) registered += line.student;

@@ -35,7 +35,7 @@ struct Eligibility {
 Eligibility judgeClass(const QString& classCode, int term, const QString& unit, bool countAbsences);
 
 /// Those whom absences or tests keep from a unit's next exam, or a re-study that hasn't begun. A test that
-/// somebody lacks and others of his class have bars nobody yet.
+/// somebody lacks and others have with whom he takes the unit bars nobody yet.
 QSet<QString> notEligible(const QString& unit, const QStringList& students);
 /// Those who have passed it, though most of their class have the exam still before them.
 QStringList passedAhead(const QString& unit, const QStringList& students);

@@ -40,7 +40,8 @@ EntryGate::EntryGate(MarkEntry entry, const QStringList& students) : entry_(std:
                             EntryRight::kExams, EntryRight::kFaculty})
     if (GetRight(right) == 1) rights_ += right;
   edits_ = allows(GetRight(entry_.command), Right::Edit);
-  passesLocks_ = passesLocks();
+  passesLocks_ = passesLocks() && !entry_.unasked;
+  if (entry_.unasked) rights_ -= EntryRight::kFaculty;
   readStudents(students);
 
   QStringList owners = groups_.values();

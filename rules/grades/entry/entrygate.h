@@ -18,6 +18,8 @@ struct MarkEntry {
   QString owner;    ///< the class, major or study group whose sheet it is; empty for an exam room or a test
   /// The caller has made sure that the user is named to mark these students, whom he needn't teach.
   bool examiner = false;
+  /// Nobody has asked for these marks: what is closed stays, whoever is looking.
+  bool unasked = false;
 };
 
 /// Running classes that a teacher leads, where the school lets him enter the marks of all their units.

@@ -27,50 +27,67 @@ int differences(const Marks& before, const Marks& after) {
   return count;
 }
 
-/// Where the web shows a column, it shows new marks too: among the students of a class, or the members of a
-/// study group, who may be of several majors. Who enters marks without either, as for an exam room, follows
-/// the students' own classes and the groups in which they take the unit.
+/// Where the web shows a column, it shows new marks too: on the sheet of a class or study group, whose
+/// students may be of several majors. Who enters marks without one, as for an exam room, follows the classes
+/// and groups in which the students take the unit; of whoever studies it again, where he does so.
 class ShownColumns {
  public:
-  /// `places` are students and what the new marks are for.
-  ShownColumns(const QString& owner, const QList<std::pair<QString, QString>>& places) {
-    QSet<QString> units, classes;
+  /// `marked` are students and what the new marks are for.
+  ShownColumns(const QString& owner, const QList<std::pair<QString, QString>>& marked) {
+    QSet<QString> units, owners;
     QStringList students;
-    for (const auto& [student, unit] : places)
+    for (const auto& [student, unit] : marked)
       if (unit.size() == kCourseUnitCode) {
         units += unit;
-        classes += student.left(kClassCode);
+        owners += student.left(kClassCode);
         students += student;
       }
     if (units.isEmpty()) return;
-    if (isGroup(owner)) {
-      group_ = owner.trimmed();
-      readGroups({group_});
-      return;
+    if (owner.size() >= kClassCode) owners = {owner_ = owner.trimmed()};
+    const Condition ofUnits = oneOf("mahp", units.values());
+    if (owner.isEmpty()) {
+      const Condition joined = Condition{"isnull(Huy, 0) = 0"} && oneOf("left(malopHP, 7)", units.values());
+      for (const sql::Row row : StudentRows(students,
+                                            "select mahs, left(malopHP, 7), malopHP, hoclai from "
+                                            "udeLopHocPhanCT where " +
+                                                joined.sql + " and mahs %1",
+                                            joined.values))
+        owners += place(row, row.integer(3) > 0);
+      for (const sql::Row row : StudentRows(
+               students, "select mahs, mahp, Malop from udeHocLai where " + ofUnits.sql + " and mahs %1",
+               ofUnits.values))
+        owners += place(row, true);
     }
-    readClasses(classes, oneOf("mahp", units.values()));
-    if (!owner.isEmpty()) return;
-    QSet<QString> groups;
-    const Condition joined = Condition{"isnull(Huy, 0) = 0"} && oneOf("left(malopHP, 7)", units.values());
-    for (const sql::Row row : StudentRows(
-             students, "select mahs, malopHP from udeLopHocPhanCT where " + joined.sql + " and mahs %1",
-             joined.values)) {
-      const QString group = row.text(1).trimmed();
-      groupsOf_[row.text(0).trimmed()] += group;
-      groups += group;
-    }
-    readGroups(groups.values());
+    QStringList groups = owners.values(), classes = groups;
+    groups.removeIf([](const QString& one) { return !isGroup(one); });
+    classes.removeIf(isGroup);
+    readClasses(classes, ofUnits);
+    readGroups(groups);
   }
 
   bool shows(const QString& student, const QString& unit, const QString& column) const {
     if (shown_.isEmpty()) return false;
     const auto isShown = [&](const QString& owner) { return shown_.contains({owner, unit, column}); };
-    return isShown(group_.isEmpty() ? student.left(kClassCode) : group_) ||
-           std::ranges::any_of(groupsOf_.value(student), isShown);
+    if (!owner_.isEmpty()) return isShown(owner_);
+    const Places taken = places_.value({student, unit});
+    return (!taken.again && isShown(student.left(kClassCode))) || std::ranges::any_of(taken.owners, isShown);
   }
 
  private:
-  void readClasses(const QSet<QString>& classes, const Condition& ofUnits) {
+  struct Places {
+    bool again = false;  ///< the unit is studied again there, and the others are of studies before
+    QStringList owners;
+  };
+  /// Student, course unit, and the class or group in which he takes it.
+  QString place(const sql::Row& row, bool again) {
+    const QString owner = row.text(2).trimmed();
+    Places& known = places_[{row.text(0).trimmed(), row.text(1).trimmed()}];
+    if (again && !known.again) known = {true, {}};
+    if (again == known.again) known.owners += owner;
+    return owner;
+  }
+
+  void readClasses(const QStringList& classes, const Condition& ofUnits) {
     std::map<QString, QList<Condition>> majors;
     for (const QString& one : classes)
       majors[one.left(kMajorCode)] += Condition{"mahs between ? and ?", {one, one + "zz"}};
@@ -95,9 +112,9 @@ class ShownColumns {
       shown_ += {row.text(0).trimmed(), row.text(1).trimmed(), columnKey(row.text(2))};
   }
 
-  QString group_;  ///< whose sheet it is
-  QHash<QString, QStringList> groupsOf_;
-  QSet<QStringList> shown_;  ///< class or group, course unit and column
+  QString owner_;                                      ///< whose sheet it is
+  QHash<std::pair<QString, QString>, Places> places_;  ///< by student and course unit
+  QSet<QStringList> shown_;                            ///< class or group, course unit and column
 };
 
 }  // namespace
