@@ -68,7 +68,6 @@ void deleteLessons(const QList<qint64>& ids) {
 }
 
 void replaceLessons(const LessonPlan& target, const LessonPlan& source) {
-  // Teachers and days are each class's own.
   constexpr char kContents[] =
       "stt, TieuDe, NoiDung, Sotiet, SotietLT, SotietTH, SotietKT, LoaiBaiGiang, Thietbi, Ghichu";
   Change transaction;
@@ -79,19 +78,26 @@ void replaceLessons(const LessonPlan& target, const LessonPlan& source) {
   if (db().query("select top 1 ID from udeHocPhanCT where Malop = ?" + ofUnit, from).isEmpty())
     throw Refusal("Không có bài giảng chi tiết để copy.");
 
-  const bool isWhole = source.unit.isEmpty();
-  if (isWhole)
+  if (source.unit.isEmpty()) {
     db().exec(
         "delete from udeHocPhanCT where Malop = ? "
         "and mahp in (select mahp from udeHocPhanCT where Malop = ?)",
         {target.owner, source.owner});
-  else
+    db().exec(
+        QString("insert into udeHocPhanCT (Malop, mahp, MaGV, NgayHoc, %1) select ?, mahp, MaGV, NgayHoc, %1 "
+                "from udeHocPhanCT where Malop = ?")
+            .arg(kContents),
+        {target.owner, source.owner});
+  } else {
+    // Teacher and dates belong to the unit as this class has it.
+    const bool isSameUnit = target.unit == source.unit;
+    const QString own = isSameUnit ? "MaGV, NgayHoc, " : "";
     db().exec("delete from udeHocPhanCT where Malop = ? and mahp = ?", {target.owner, target.unit});
-  db().exec(QString("insert into udeHocPhanCT (Malop, mahp, %1) select ?, %2, %1 from udeHocPhanCT "
-                    "where Malop = ?")
-                    .arg(kContents, isWhole ? "mahp" : "?") +
-                ofUnit,
-            sql::Params{target.owner} + (isWhole ? sql::Params() : sql::Params{target.unit}) + from);
+    db().exec(QString("insert into udeHocPhanCT (Malop, mahp, %1) select ?, ?, %1 from udeHocPhanCT "
+                      "where Malop = ? and mahp = ?")
+                  .arg(own + kContents),
+              {target.owner, target.unit, source.owner, source.unit});
+  }
   transaction.commit();
 }
 
