@@ -143,14 +143,6 @@ class Changes {
   QSet<qint64> touched_;
 };
 
-bool hasSeveralClasses(const QString& group) {
-  return db().value(
-                 "select count(distinct left(mahs, 10)) from udeLopHocPhanCT where malopHP = ? and "
-                 "isnull(Huy, 0) = 0",
-                 {group})
-             .integer() > 1;
-}
-
 /// `join` gets the stored value and gives the new one.
 void setLessonField(const Roll& roll, qint64 lesson, const QString& column,
                     const std::function<sql::Value(Joining& joining, const sql::Value& stored)>& join) {
@@ -159,9 +151,6 @@ void setLessonField(const Roll& roll, qint64 lesson, const QString& column,
   requireRoll(roll);
   const QString owner = lessonClassOf(roll), where = " where ID = ? and Malop = ? and mahp = ?";
   requireScope(owner);
-  if (isGroup(roll.owner) && hasSeveralClasses(roll.owner))
-    throw Refusal("Nhóm có sinh viên của nhiều lớp. Đây là kế hoạch bài giảng của lớp " +
-                  GetLopHPInfo(owner) + ", hãy sửa trong lớp đó.");
   const sql::Params which{lesson, owner, roll.unit};
   const sql::Recordset stored = db().query("select " + column + " from udeHocPhanCT" + where, which);
   if (stored.isEmpty()) throw Refusal("Bài giảng này không còn nữa.");
@@ -346,8 +335,7 @@ void setLessonDate(const Roll& roll, qint64 lesson, Edited<QDate>& day) {
 QString lessonClassOf(const Roll& roll) {
   if (!isGroup(roll.owner)) return roll.owner;
   return db()
-      .value("select top 1 mahs from udeLopHocPhanCT where malopHP = ? order by isnull(Huy, 0), stt, ID",
-             {roll.key()})
+      .value("select top 1 mahs from udeLopHocPhanCT where malopHP = ? order by stt, ID", {roll.key()})
       .text()
       .left(kClassCode);
 }

@@ -20,7 +20,6 @@
 #include "windows/attendance/absencerules.h"
 #include "windows/attendance/attendancestatistics.h"
 #include "windows/attendance/daylocks.h"
-#include "windows/attendance/lessoncontents.h"
 #include "windows/attendance/rollcall.h"
 
 using namespace attendance;
@@ -263,16 +262,6 @@ class TakingTheRoll : public QObject {
 
     logInAs("ADMIN");
     QCOMPARE(absenceLines({"102", "2025111"}).size(), 1);
-    // The lessons are one class's plan, which the others' teacher doesn't change.
-    const Roll ofGroup{group, group.left(7)};
-    db().exec("insert into udeHocPhanCT (Malop, mahp, TieuDe, stt) values (?, ?, 'A', 1)",
-              {lessonClassOf(ofGroup), ofGroup.unit});
-    udeDiemdanh again({"nh", group, "Nhóm thử"});
-    auto* lessons = static_cast<grid::Grid*>(again.findChild<LessonContents*>()->parent());
-    answers.expectError("hãy sửa trong lớp đó");
-    lessons->editCell(1, "ngayhoc", "17/11/2025");
-    QCOMPARE(lessons->text(1, "ngayhoc"), "");
-
     db().exec("update udeLopHocPhan set idcode = null where malopHP = ?", {group});
     QCOMPARE(absenceLines({"102", "2025111"}).size(), 1);  // by its day
     QCOMPARE(absenceLines({"102", "2024211"}).size(), 0);

@@ -92,18 +92,14 @@ void LessonContents::store(int row, int column) {
   const QString text = grid_->text(row, column);
   Edited<QString> teacher{typedOver_, text.isEmpty() ? QString() : grid_->code(row, column)};
   Edited<QDate> day{ui::DateBox::read(typedOver_), ui::DateBox::read(text)};
-  const auto show = [&](const QString& code, QDate date) {
-    isTeacher ? grid_->setCell(row, column, GetHoTenGV(code), code)
-              : grid_->setText(row, column, date.toString("dd/MM/yyyy"));
-  };
   try {
     isTeacher ? attendance::setLessonTeacher(roll_, grid_->rowId(row), teacher)
               : attendance::setLessonDate(roll_, grid_->rowId(row), day);
   } catch (const Overtaken& newer) {
     ShowRefusal(newer.what());
-    show(teacher.now, day.now);
+    isTeacher ? grid_->setCell(row, column, GetHoTenGV(teacher.now), teacher.now)
+              : grid_->setText(row, column, day.now.toString("dd/MM/yyyy"));
   } catch (const std::exception& failure) {
     ShowError(failure, "udeDiemdanh");
-    show(teacher.seen, day.seen);
   }
 }
