@@ -90,18 +90,13 @@ void offerCurricula(const QString& plan) {
   if (!planExists(plan)) db().exec("insert into udeKehoach (idcode) values (?)", {plan});
   const PlanHead head{plan};
   const int last = mostTerms();
-  // As in the school's plan, classes go by their own ones.
-  for (int term = head.term().toInt(), cohort = head.year(); term <= last; term += 2, --cohort) {
-    const QString ofCohort = QString::number(cohort).right(2);
+  for (int term = head.term().toInt(), cohort = head.year(); term <= last; term += 2, --cohort)
     db().exec(
         "insert into udeKehoach (idcode, khoahoc, MaHocPhan, BoSung) select distinct ?, ?, k.mahp, 0 from "
         "(select b.mahp from udeHocBong b inner join udeLop c on c.Malop = b.Malop where b.lanhb = ? and "
-        "substring(b.Malop, 6, 2) = ? and isnull(c.ketthuc, 0) = 0 union select n.mahp from "
-        "udeNganh_HocPhan n where n.HocKy = ? and not exists (select 1 from udeHocBong b where "
-        "b.Malop between n.manganh + ? and n.manganh + ? and b.lanhb > 0)) k "
-        "inner join udeHocPhan u on u.mahp = k.mahp",
-        {plan, cohort, term, ofCohort, term, ofCohort, ofCohort + "zz"});
-  }
+        "substring(b.Malop, 6, 2) = ? and isnull(c.ketthuc, 0) = 0 union select mahp from udeNganh_HocPhan "
+        "where HocKy = ?) k inner join udeHocPhan u on u.mahp = k.mahp",
+        {plan, cohort, term, QString::number(cohort).right(2), term});
   transaction.commit();
 }
 

@@ -24,8 +24,8 @@ QList<OfferedUnit> offeredUnits(const QString& plan);
 /// The numbers of registrations, by unit.
 QHash<QString, int> countRegistrations(const QString& plan);
 
-/// Offers each cohort what its classes study in its term, in place of all that the plan offered. A plan
-/// that stands keeps its dates and its note.
+/// Offers each cohort what the curricula and its classes' own plans have for its term, in place of all that
+/// the plan offered. A plan that stands keeps its dates and its note.
 void offerCurricula(const QString& plan);
 /// Stores the numbers and remarks of these units, and adds those that the plan doesn't offer yet.
 void saveOfferedUnits(const QString& plan, QList<Edited<OfferedUnit>>& units);

@@ -634,14 +634,12 @@ class Plans : public QObject {
     QCOMPARE(count("udeKehoach where idcode = ? and MaHocPhan = ? and khoahoc = 2025", {kPlan, unit}), 1);
     QCOMPARE(planAt(kSmallSchoolDay).code, kPlan);
 
-    // The next cohorts have another unit in its place; those who began before go on with theirs.
+    // The next cohorts study it no longer; those who began before go on.
     const QString theirs =
         db().value("select min(mahp) from udeHocBong where Malop like '1010124%' and lanhb = 3").text();
-    db().exec("update udeNganh_HocPhan set mahp = '9990001' where mahp = ?", {theirs});
-    db().exec("insert into udeHocPhan (mahp, TenHP) values ('9990001', N'Mới')");
+    db().exec("delete from udeNganh_HocPhan where mahp = ?", {theirs});
     offerCurricula(kPlan);
     QCOMPARE(count("udeKehoach where idcode = ? and MaHocPhan = ? and khoahoc = 2024", {kPlan, theirs}), 1);
-    QCOMPARE(count("udeKehoach where idcode = ? and MaHocPhan = '9990001' and khoahoc = 2024", {kPlan}), 0);
   }
 };
 
