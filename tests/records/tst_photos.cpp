@@ -5,7 +5,6 @@
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/recorddeletion.h"
-#include "rules/common/session.h"
 #include "rules/records/photos.h"
 #include "rules/records/students.h"
 #include "tests/support/answers.h"

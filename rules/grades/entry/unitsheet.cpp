@@ -1,7 +1,5 @@
 #include "rules/grades/entry/unitsheet.h"
 
-#include <set>
-
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/fees.h"
