@@ -135,6 +135,12 @@ class TestPhotos : public QObject {
     QCOMPARE(GetHoSoSV(student).number, number);
   }
 
+  void everyPhotoThatWasReplacedIsKept() {
+    for (int width : {30, 31, 32}) records::storePhoto(kClass + "01", face(width));
+    QCOMPARE(faceOf(kClass + "01"), 32);
+    QCOMPARE(QDir(folder_->path()).entryList({"*.bak"}).size(), 2);
+  }
+
   void aPhotoWithoutBackgroundStandsOnWhite() {
     QImage cut(30, 40, QImage::Format_ARGB32);
     cut.fill(Qt::transparent);
