@@ -94,10 +94,10 @@ create table udeKetQua (
   kyLuatxet     nvarchar(50),   -- discipline as reviewed by the user
   Ghichu        nvarchar(250),  -- note
   nhaptay       nvarchar(50),   -- which of ketqua, khenthuong and Ghichu the office decided otherwise than the marks
-  idcode        nvarchar(7),    -- school-year-and-term code; read by standing lists, never written
-  Nam           int,            -- study year; read by standing lists, never written
-  xeploaiTL     nvarchar(6),    -- cumulative classification; read by standing lists, never written
-  ketquaHD      nvarchar(1)     -- result code 1, 2 or 3; read by standing lists, never written
+  idcode        nvarchar(7),    -- school-year-and-term code; unused
+  Nam           int,            -- study year; unused
+  xeploaiTL     nvarchar(6),    -- cumulative classification; unused
+  ketquaHD      nvarchar(1)     -- result code 1, 2 or 3; unused
 )
 GO
 create index ix_mahs on udeKetQua (mahs, Loai, HocKy)

@@ -1,5 +1,6 @@
 #include <QClipboard>
 #include <QMimeData>
+#include <ranges>
 
 #include "grid/private.h"
 #include "grid/sheettext.h"
@@ -24,17 +25,18 @@ bool isCaptionOf(const Column& column, const QString& text) {
 bool isWord(const QString& text) { return !text.trimmed().isEmpty() && !sys::parseNumber(text); }
 
 /// Says why the lines can't be meant for these columns, or nothing.
-QString misplaced(const QList<QStringList>& cells, const QList<Column>& columns) {
-  for (qsizetype i = 0; i < std::min(columns.size(), cells[0].size()); ++i) {
+QString misplaced(const QList<QStringList>& lines, const QList<Column>& columns) {
+  const QStringList first = lines.value(0);
+  for (qsizetype i = 0; i < std::min(columns.size(), first.size()); ++i) {
     QStringList below;
-    for (const QStringList& line : cells.mid(1)) below += line.value(i);
+    for (const QStringList& line : lines.mid(1)) below += line.value(i);
     // Where texts are typed, one number may follow a word.
-    if ((columns[i].kind == Cell::Number || below.size() > 1) && headsNumbers(cells[0][i], below))
+    if ((columns[i].kind == Cell::Number || below.size() > 1) && headsNumbers(first[i], below))
       return Grid::tr(
                  "\"%1\" có lẽ là tên cột, nên chưa dán ô nào. Hãy copy lại, bỏ dòng đó hoặc để trống ô đó")
-          .arg(cells[0][i].simplified());
-    below.prepend(cells[0][i]);
-    if (columns[i].kind == Cell::Number && cells[0].size() > 1 && std::ranges::all_of(below, isWord))
+          .arg(first[i].simplified());
+    below.prepend(first[i]);
+    if (columns[i].kind == Cell::Number && first.size() > 1 && std::ranges::all_of(below, isWord))
       return Grid::tr("Cột \"%1\" nhận toàn chữ, nên chưa dán ô nào").arg(columns[i].caption.simplified());
   }
   return {};
@@ -78,27 +80,46 @@ void Grid::copySelection() const {
   QGuiApplication::clipboard()->setMimeData(copied);
 }
 
-/// The row for each pasted line. A list on paper has no lines for headings and sums; one that was copied here
-/// does: they are empty or tell what stands there, and go nowhere.
-std::vector<int> Grid::Private::rowsFor(const QList<QStringList>& lines, const std::vector<int>& shown,
-                                        const std::vector<int>& columns) const {
+void Grid::Private::Pasted::dropLine(qsizetype line) {
+  lines.removeAt(line);
+  if (line < codes.size()) codes.removeAt(line);
+}
+
+/// One copied cell goes into each of these.
+void Grid::Private::fillRows(Pasted& pasted) const {
+  pasted.rows = withoutHeadings(std::move(pasted.rows));
+  for (QList<QStringList>* cells : {&pasted.lines, &pasted.codes})
+    cells->fill(QStringList(qsizetype(pasted.columns.size()), cells->value(0).value(0)),
+                qsizetype(pasted.rows.size()));
+}
+
+/// A list on paper has no lines for headings and sums; one that was copied here does: they are empty or tell
+/// what stands there, and go nowhere.
+void Grid::Private::matchRows(Pasted& pasted) const {
+  if (pasted.lines.size() > 1 && isCaptionOf(columns[pasted.columns[0] - 1], pasted.lines[0][0]))
+    pasted.dropLine(0);
   const auto isAside = [this](int row) { return rows[row - 1]->aside != Aside::No; };
-  std::vector<int> plain = shown;
-  std::erase_if(plain, isAside);
-  plain = withoutHeadings(std::move(plain));
-  if (plain.size() == shown.size() || size_t(lines.size()) > shown.size()) return plain;
-  std::vector<int> own = shown;
-  for (size_t place = 0; place < size_t(lines.size()); ++place) {
-    if (!rows[own[place] - 1]->locked && !isAside(own[place])) continue;
-    const QStringList& line = lines[qsizetype(place)];
-    for (size_t i = 0; i < std::min(columns.size(), size_t(line.size())); ++i)
+  std::vector<int> shown = pasted.rows;
+  std::erase_if(pasted.rows, isAside);
+  pasted.rows = withoutHeadings(std::move(pasted.rows));
+  if (pasted.rows.size() == shown.size() || size_t(pasted.lines.size()) > shown.size()) return;
+  std::vector<qsizetype> repeated;
+  for (qsizetype place = 0; place < pasted.lines.size(); ++place) {
+    const int row = shown[size_t(place)];
+    if (!rows[row - 1]->locked && !isAside(row)) continue;
+    const QStringList& line = pasted.lines[place];
+    for (size_t i = 0; i < std::min(pasted.columns.size(), size_t(line.size())); ++i)
       if (const QString text = line[qsizetype(i)].trimmed();
-          !text.isEmpty() && !q->hasValue(own[place], columns[i], text))
-        return plain;
-    own[place] = 0;
+          !text.isEmpty() && !q->hasValue(row, pasted.columns[i], text))
+        return;
+    repeated.push_back(place);
   }
-  std::erase_if(own, [&](int row) { return row > 0 && isAside(row); });
-  return own;
+  for (const qsizetype place : repeated | std::views::reverse) {
+    shown.erase(shown.begin() + place);
+    pasted.dropLine(place);
+  }
+  std::erase_if(shown, isAside);
+  pasted.rows = shown;
 }
 
 /// A name or code that only comes along with what is typed beside it.
@@ -106,38 +127,42 @@ bool Grid::Private::tellsWhose(int row, int column) const {
   return columns[column - 1].names != RowName::None && isLocked(row, column);
 }
 
-/// The same for what shows only beside the rows: a name or code that comes along tells whose line it is.
-QString Grid::Private::misplaced(const QList<QStringList>& lines, const std::vector<int>& rows,
-                                 const std::vector<int>& columns) const {
-  for (size_t i = 0; i < std::min(rows.size(), size_t(lines.size())); ++i) {
-    const QStringList& line = lines[qsizetype(i)];
+/// Says why the lines can't be meant for these rows, or nothing: a name or code that comes along tells whose
+/// line it is.
+QString Grid::Private::misplaced(const Pasted& pasted) const {
+  QList<Column> reached;
+  for (const int column : pasted.columns) reached += columns[column - 1];
+  if (const QString why = grid::misplaced(pasted.lines, reached); !why.isEmpty()) return why;
+  for (size_t i = 0; i < std::min(pasted.rows.size(), size_t(pasted.lines.size())); ++i) {
+    const int row = pasted.rows[i];
+    const QStringList& line = pasted.lines[qsizetype(i)];
     QString other, own;
     bool isOwn = false;
-    for (size_t c = 0; c < std::min(columns.size(), size_t(line.size())) && !isOwn; ++c) {
-      const ColumnData& about = this->columns[columns[c] - 1];
-      const QString text = line[qsizetype(c)].simplified(),
-                    here = this->rows[rows[i] - 1]->text(columns[c]).simplified();
-      if (!tellsWhose(rows[i], columns[c]) || text.isEmpty()) continue;
-      const bool agrees = q->hasValue(rows[i], columns[c], text) || sys::isSameName(here, text);
-      isOwn = agrees && about.names > RowName::Title;
+    for (size_t c = 0; c < std::min(pasted.columns.size(), size_t(line.size())) && !isOwn; ++c) {
+      const int column = pasted.columns[c];
+      const QString text = line[qsizetype(c)].simplified(), here = rows[row - 1]->text(column).simplified();
+      if (!tellsWhose(row, column) || text.isEmpty()) continue;
+      const bool agrees = q->hasValue(row, column, text) || sys::isSameName(here, text);
+      isOwn = agrees && columns[column - 1].names > RowName::Title;
       if (!agrees) std::tie(own, other) = std::tie(here, text);
     }
     if (!isOwn && !other.isEmpty())
       return tr("Dòng của %1 nhận dữ liệu của %2, nên chưa dán ô nào").arg(own, other);
   }
   // One too many would give everybody his neighbour's value.
-  if (size_t(lines.size()) <= rows.size()) return {};
-  return tr("Có %1 dòng để dán vào %2 dòng, nên chưa dán ô nào").arg(lines.size()).arg(rows.size());
+  if (size_t(pasted.lines.size()) <= pasted.rows.size()) return {};
+  return tr("Có %1 dòng để dán vào %2 dòng, nên chưa dán ô nào")
+      .arg(pasted.lines.size())
+      .arg(pasted.rows.size());
 }
 
 /// Each line brings the name or code of its row, so that nobody has to compare them.
-bool Grid::Private::isNamed(const QList<QStringList>& lines, const std::vector<int>& rows,
-                            const std::vector<int>& columns) const {
-  for (size_t i = 0; i < size_t(lines.size()); ++i) {
-    const QStringList& line = lines[qsizetype(i)];
+bool Grid::Private::isNamed(const Pasted& pasted) const {
+  for (size_t i = 0; i < size_t(pasted.lines.size()); ++i) {
+    const QStringList& line = pasted.lines[qsizetype(i)];
     bool isOwn = false;
-    for (size_t c = 0; c < std::min(columns.size(), size_t(line.size())) && !isOwn; ++c)
-      isOwn = tellsWhose(rows[i], columns[c]) && !line[qsizetype(c)].trimmed().isEmpty();
+    for (size_t c = 0; c < std::min(pasted.columns.size(), size_t(line.size())) && !isOwn; ++c)
+      isOwn = tellsWhose(pasted.rows[i], pasted.columns[c]) && !line[qsizetype(c)].trimmed().isEmpty();
     if (!isOwn) return false;
   }
   return true;
@@ -153,88 +178,78 @@ bool Grid::Private::holdsAtNews(int last) {
   return true;
 }
 
+/// Beside others a cell that can't change and tells nothing new is none.
+std::vector<Grid::Private::CellEdit> Grid::Private::editsOf(const Pasted& pasted) const {
+  std::vector<CellEdit> edits;
+  for (qsizetype i = 0; i < pasted.lines.size(); ++i) {
+    const int row = pasted.rows[size_t(i)];
+    const QStringList &line = pasted.lines[i], codes = pasted.codes.value(i);
+    for (qsizetype c = 0; c < std::min(line.size(), qsizetype(pasted.columns.size())); ++c) {
+      const int column = pasted.columns[size_t(c)];
+      const QString& text = line[c];
+      const bool onlyTells =
+          tellsWhose(row, column) || (isLocked(row, column) && q->hasValue(row, column, text));
+      if (line.size() > 1 && onlyTells) continue;
+      // A figure is an entry as if it were typed. Ticks and texts that stand there already would only mark
+      // every row.
+      const bool counts = columns[column - 1].kind == Cell::Number && !text.trimmed().isEmpty();
+      edits.push_back({row, column, text, codes.value(c), counts ? Same::Counts : Same::IsNoEdit});
+    }
+  }
+  return edits;
+}
+
+/// Selects the cells, and says how many of them took nothing.
+void Grid::Private::takePasted(const Pasted& pasted) {
+  const std::vector<CellEdit> edits = editsOf(pasted);
+  if (edits.empty()) return tellRefusal(complaint(Refusal::Locked, pasted.columns[0]));
+  const qsizetype columnsThere = qsizetype(pasted.columns.size());
+  qsizetype width = 0, beyond = 0;
+  for (const QStringList& line : pasted.lines) {
+    width = std::max(width, std::min(line.size(), columnsThere));
+    beyond += std::max(line.size() - columnsThere, qsizetype(0));
+  }
+  const int first = edits.front().row, last = edits.back().row,
+            lastColumn = pasted.columns[size_t(width - 1)];
+  const QPointer<Grid> alive(q);
+  const Outcome outcome = give(edits);
+  if (!alive || !row(last) || lastColumn > columnCount()) return;
+  moveTo(first, pasted.columns[0]);
+  moveTo(last, lastColumn, true);
+  QString word = outcome.word.value_or(QString());
+  if (const qsizetype refused = outcome.refused.size() + beyond;
+      refused > 0 && qsizetype(edits.size()) + beyond > 1)
+    word.prepend(tr("Đã dán %1 ô, %2 ô không nhận được").arg(outcome.taken).arg(refused) + u'\n');
+  if (!word.isEmpty()) halt.tell(word.trimmed());
+  halt.freeOtherKeys();
+}
+
 void Grid::paste() {
   if (!d->editable || d->current.row == 0) return;
   // Many programs write a letter and its accents one by one.
-  QList<QStringList> cells =
-      readSheetText(QGuiApplication::clipboard()->text().normalized(QString::NormalizationForm_C));
-  if (cells.isEmpty() || !d->leaveEditor()) return;
-  QList<QStringList> codes = copiedCodes();
+  Private::Pasted pasted{
+      readSheetText(QGuiApplication::clipboard()->text().normalized(QString::NormalizationForm_C))};
+  if (pasted.lines.isEmpty() || !d->leaveEditor()) return;
+  pasted.codes = copiedCodes();
 
-  Private::Block target = d->block();
   // One copied cell fills all that is selected; a range goes in from the first selected cell on.
-  const bool fill = cells.size() == 1 && cells[0].size() == 1;
-  if (!fill) {
-    target.bottom = rowCount();
-    target.lastPlace = columnCount();
-  }
-  std::vector<int> rows = d->shownRows(target);
-  std::erase_if(rows, [&](int row) {
+  const bool fills = pasted.lines.size() == 1 && pasted.lines[0].size() == 1;
+  Private::Block target = d->block();
+  if (!fills) target.bottom = rowCount(), target.lastPlace = columnCount();
+  pasted.rows = d->shownRows(target);
+  pasted.columns = d->shownColumns(target);
+  std::erase_if(pasted.rows, [&](int row) {
     const Aside aside = d->rows[row - 1]->aside;
-    return fill ? aside != Aside::No : aside == Aside::WithRowAbove;
+    return fills ? aside != Aside::No : aside == Aside::WithRowAbove;
   });
-  const std::vector<int> columns = d->shownColumns(target);
-  if (rows.empty() || columns.empty()) return;
-  if (fill) {
-    rows = d->withoutHeadings(std::move(rows));
-  } else {
-    QList<Column> reached;
-    for (const int column : columns) reached += d->columns[column - 1];
-    if (cells.size() > 1 && isCaptionOf(reached[0], cells[0][0])) {
-      cells.removeFirst();
-      if (!codes.isEmpty()) codes.removeFirst();
-    }
-    rows = d->rowsFor(cells, rows, columns);
-    for (qsizetype line = std::min(cells.size(), qsizetype(rows.size())) - 1; line >= 0; --line) {
-      if (rows[size_t(line)] > 0) continue;
-      rows.erase(rows.begin() + line);
-      cells.removeAt(line);
-      if (line < codes.size()) codes.removeAt(line);
-    }
-    if (cells.isEmpty()) return d->tellRefusal(d->complaint(Private::Refusal::Locked, columns[0]));
-    QString why = misplaced(cells, reached);
-    if (why.isEmpty()) why = d->misplaced(cells, rows, columns);
-    if (!why.isEmpty()) return d->halt.tell(why), d->halt.freeOtherKeys();
-  }
-  std::vector<Private::CellEdit> edits;
-  size_t width = 0, beyond = 0;
-  const size_t height = fill ? rows.size() : size_t(cells.size());
-  if ((fill ? height == 1 : !d->isNamed(cells, rows, columns)) &&
-      d->holdsAtNews(*std::max_element(rows.begin(), rows.begin() + height)))
-    return;
-  for (size_t r = 0; r < height; ++r) {
-    const QStringList &line = cells[fill ? 0 : r], codesThere = codes.value(fill ? 0 : qsizetype(r));
-    const size_t count = fill ? columns.size() : size_t(line.size());
-    for (size_t c = 0; c < count; ++c) {
-      if (c >= columns.size()) {
-        ++beyond;
-        continue;
-      }
-      const QString& text = line[fill ? 0 : c];
-      const bool onlyTells = d->tellsWhose(rows[r], columns[c]) ||
-                             (d->isLocked(rows[r], columns[c]) && hasValue(rows[r], columns[c], text));
-      if (count > 1 && onlyTells) continue;
-      // A figure is an entry as if it were typed. Ticks and texts that stand there already would only mark
-      // every row.
-      const bool counts = d->columns[columns[c] - 1].kind == Cell::Number && !text.trimmed().isEmpty();
-      edits.push_back({rows[r], columns[c], text, codesThere.value(fill ? 0 : qsizetype(c)),
-                       counts ? Private::Same::Counts : Private::Same::IsNoEdit});
-    }
-    width = std::max(width, std::min(count, columns.size()));
-  }
-  if (edits.empty()) return d->tellRefusal(d->complaint(Private::Refusal::Locked, columns[0]));
-  const int first = edits.front().row, last = edits.back().row;
-  const QPointer<Grid> alive(this);
-  const Private::Outcome outcome = d->give(edits);
-  if (!alive || !d->row(last) || columns[width - 1] > columnCount()) return;
-  d->moveTo(first, columns[0]);
-  d->moveTo(last, columns[width - 1], true);
-  QString word = outcome.word.value_or(QString());
-  if (const size_t refused = size_t(outcome.refused.size()) + beyond;
-      refused > 0 && edits.size() + beyond > 1)
-    word.prepend(tr("Đã dán %1 ô, %2 ô không nhận được").arg(outcome.taken).arg(refused) + u'\n');
-  if (!word.isEmpty()) d->halt.tell(word.trimmed());
-  d->halt.freeOtherKeys();
+  if (pasted.rows.empty() || pasted.columns.empty()) return;
+  fills ? d->fillRows(pasted) : d->matchRows(pasted);
+
+  if (const QString why = fills ? QString() : d->misplaced(pasted); !why.isEmpty())
+    return d->halt.tell(why), d->halt.freeOtherKeys();
+  const bool knowsWhose = fills ? pasted.rows.size() > 1 : d->isNamed(pasted);
+  const auto end = pasted.rows.begin() + pasted.lines.size();
+  if (knowsWhose || !d->holdsAtNews(*std::max_element(pasted.rows.begin(), end))) d->takePasted(pasted);
 }
 
 }  // namespace grid

@@ -251,14 +251,19 @@ struct Grid::Private : Cursor {
   void findTyped(const QString& text, bool complete);
 
   // --- Clipboard (clipboard.cpp) ---
-  QString misplaced(const QList<QStringList>& lines, const std::vector<int>& rows,
-                    const std::vector<int>& columns) const;
-  bool isNamed(const QList<QStringList>& lines, const std::vector<int>& rows,
-               const std::vector<int>& columns) const;
+  /// What is pasted: a line for each row, in which a text and the code of its item stand for each column.
+  struct Pasted {
+    QList<QStringList> lines, codes;
+    std::vector<int> rows, columns;
+
+    void dropLine(qsizetype line);
+  };
+  void fillRows(Pasted& pasted) const;
+  void matchRows(Pasted& pasted) const;
+  QString misplaced(const Pasted& pasted) const;
+  bool isNamed(const Pasted& pasted) const;
   bool tellsWhose(int row, int column) const;
   bool holdsAtNews(int last);
-  std::vector<int> rowsFor(const QList<QStringList>& lines, const std::vector<int>& shown,
-                           const std::vector<int>& columns) const;
 
   // --- Filled anew (refilling.cpp) ---
   /// How the user had the list.
@@ -344,6 +349,8 @@ struct Grid::Private : Cursor {
     QList<qsizetype> refused;     ///< their places among the edits
     std::optional<QString> word;  ///< of the first
   };
+  std::vector<CellEdit> editsOf(const Pasted& pasted) const;
+  void takePasted(const Pasted& pasted);
   bool isLocked(int row, int column) const;
   bool mayEdit(int row, int column);  ///< asks the window, too
   bool offersItems(int column) const;

@@ -1,5 +1,4 @@
 #include <QScrollBar>
-#include <numeric>
 
 #include "grid/listing.h"
 #include "grid/private.h"

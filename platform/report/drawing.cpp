@@ -64,8 +64,6 @@ Document::Page Drawing::draw(const Section& section) {
     switch (control->kind) {
       case Kind::Label:
       case Kind::Field:
-        drawText(strip, *control, place);
-        break;
       case Kind::Frame:
         drawText(strip, *control, place);
         break;

@@ -13,7 +13,7 @@ namespace cards {
 namespace {
 
 // clang-format off
-/// MauGV and MauGV2.
+/// Models M1 and M2.
 Design staffDesign(bool isM1) {
   const QColor blue(0, 70, 140);
   const Look school = inLines(heading(9, Qt::white), 315), name = nameLook(15, {{16, 14}, {18, 13}, {20, 12}});

@@ -3,7 +3,6 @@
 #include "reportlib/cards/studentmodels.h"
 #include "reportlib/core/clsreport.h"
 #include "reportlib/core/leftout.h"
-#include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/people.h"

@@ -10,7 +10,7 @@ const std::vector<SizeStep> kFinerSteps{{16, 13}, {18, 12}, {20, 11}};
 
 // clang-format off
 
-/// Models 1, 4 and 6: TheSVNew, TheSV09, TheSV06.
+/// Models 1, 4 and 6.
 Design plainCard(int variant) {
   const Look upper = inLines({8.5, Centred | Bottom}, 255), lower = inLines({9, Bold | Centred, kNavy}, 265);
   const Look title = heading(14, kCrimson), caption{9}, value{9, Bold}, code{8, Centred | OneLine};
@@ -38,7 +38,7 @@ Design plainCard(int variant) {
   }};
 }
 
-/// Models 2, 3 and 5: TheSV08, prtTheHV, TheMau5.
+/// Models 2, 3 and 5.
 Design addressCard(int variant) {
   const bool large = variant == 1;
   const double headSize = variant == 0 ? 6.5 : 8, size = large ? 11 : 9;
@@ -86,7 +86,7 @@ Design addressCard(int variant) {
   }};
 }
 
-/// Mau7 and Mau8.
+/// Models 7 and 8.
 Design bandedCard(int variant, bool hasLogo) {
   const bool is7 = variant == 0, wide = is7 && !hasLogo;
   const Look band = filled(is7 ? QColor(0, 0, 255) : QColor(128, 255, 255));
@@ -122,7 +122,7 @@ Design bandedCard(int variant, bool hasLogo) {
   }};
 }
 
-/// Mau9.
+/// Model 9.
 Design noteCard() {
   const QColor purple(128, 0, 128);
   const Look school = inLines(heading(9, kNavy), 315), caption{8.5}, value{9, Bold};
@@ -147,7 +147,7 @@ Design noteCard() {
   }};
 }
 
-/// Mau10 and Mau11.
+/// Models 10 and 11.
 Design badgeCard(int variant, bool withBadge) {
   const bool is10 = variant == 0;
   const Look school = inLines(heading(9, is10 ? Qt::white : kNavy), 315), text{9.5};
@@ -171,7 +171,7 @@ Design badgeCard(int variant, bool withBadge) {
   }, variant);
 }
 
-/// Mau12 and Mau13.
+/// Models 12 and 13.
 Design bilingualCard(int variant) {
   const bool is12 = variant == 0;
   const QColor ink = is12 ? QColor(0, 64, 0) : QColor(0, 0, 192);
@@ -205,7 +205,6 @@ Design bilingualCard(int variant) {
 
 }  // namespace
 
-/// Mau10S.
 Design studentBack() {
   const Look signer{9.5, Bold | Centred | Top}, rule{8, Top};
   Design design = twoSided({

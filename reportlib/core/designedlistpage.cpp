@@ -50,6 +50,18 @@ const QString kToFillIn(48, u'.');
 
 QString orDots(const QString& text) { return text.isEmpty() ? kToFillIn : text; }
 
+/// Codes of the mean of the tests and the final mark.
+bool isComputed(const QString& code) { return code == "DTBKT" || code == "DTK"; }
+
+/// In the study that he is in.
+QString computedMark(const grades::StudentMarks* student, const QString& unit, const QString& code) {
+  if (!student) return {};
+  const grades::SittingMarks marks =
+      grades::LayDiemMon22(*student, unit, grades::studiesAgain(*student, unit));
+  const auto mark = marks.mark(code == "DTK" ? grades::Lan::Final : grades::Lan::Assessment);
+  return mark ? sys::formatNumber(*mark, "0.0") : QString();
+}
+
 }  // namespace
 
 /// The school may leave out who owes tuition for the term in which the class studies the unit, or have it
@@ -65,6 +77,9 @@ struct rptDSTaoMau::Fees {
     mode = option("GhiChuHP") == "1" ? Remarked : Required;
     otherTerm = chosenYearAndTerm();
     remark = GetSettingDbIni("Options", "txtnohp", {}, Scope::User);
+  }
+  QString noteOn(double owed) const {
+    return owed <= 0 ? QString() : remark.isEmpty() ? sys::formatNumber(owed, "### ### ### ###") : remark;
   }
 };
 
@@ -118,7 +133,7 @@ void rptDSTaoMau::chooseColumns() {
   for (int i = 0; i < int(list_.columns.size()); ++i) {
     const ListTemplate::Column& column = list_.columns[i];
     const QString code = column.code.trimmed().toUpper();
-    if (!inColumns_ && (code == "DTBKT" || code == "DTK")) continue;
+    if (!inColumns_ && isComputed(code)) continue;
     const bool isMark = place >= ListTemplate::kFirstMark && place <= ListTemplate::kLastMark;
     ++place;
     if (!column.printed) continue;
@@ -298,8 +313,7 @@ void rptDSTaoMau::readRows() {
   const StudentRecords records(subject_.students);
   remarks_ = records.missing(subject_.students);
   const Fees fees;
-  const bool withMarks = std::ranges::any_of(
-      columns_, [](const Column& column) { return column.code == "DTBKT" || column.code == "DTK"; });
+  const bool withMarks = std::ranges::any_of(columns_, isComputed, &Column::code);
   const grades::MarkBook marks =
       withMarks ? grades::loadMarks(subject_.students, {.units = {subject_.unit}}) : grades::MarkBook();
   const auto apart = [&](const QString& name) {
@@ -329,18 +343,13 @@ void rptDSTaoMau::readRows() {
         const HoTen name = apart(student->text("Hoten"));
         value = name.family;
         row["ten"] = name.given;
-      } else if (column.code == "DTBKT" || column.code == "DTK") {
-        const grades::StudentMarks* own = marks.find(code);
-        const int lan = column.code == "DTK" ? grades::Lan::Final : grades::Lan::Assessment;
-        const bool isNew = own && grades::studiesAgain(*own, subject_.unit);
-        const auto mark = own ? grades::LayDiemMon22(*own, subject_.unit, isNew).mark(lan) : std::nullopt;
-        if (mark) value = sys::formatNumber(*mark, "0.0");
+      } else if (isComputed(column.code)) {
+        value = computedMark(marks.find(code), subject_.unit, column.code);
       } else if (column.code.startsWith("GHICHU") && absent.contains(code)) {
         value = "Không dự thi";
       } else if (column.code.startsWith("GHICHU") && fees.mode != Fees::Ignored) {
         // Who graduates has to settle all terms.
-        if (const double rest = list_.TotNghiep ? GetHocPhiConLai(code, 0) : owed; rest > 0)
-          value = fees.remark.isEmpty() ? sys::formatNumber(rest, "### ### ### ###") : fees.remark;
+        value = fees.noteOn(list_.TotNghiep ? GetHocPhiConLai(code, 0) : owed);
       } else {
         value = valueOf(column, *student, place);
       }

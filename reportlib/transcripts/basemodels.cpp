@@ -7,7 +7,6 @@
 #include "reportlib/transcripts/wording.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/grades/standing/regulation22.h"
-#include "system/numberformat.h"
 
 using namespace grades;
 

@@ -1,6 +1,5 @@
 #include "rules/common/database.h"
 
-#include <QDir>
 #include <QFileInfo>
 
 #include "rules/common/accountscope.h"

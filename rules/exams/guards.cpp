@@ -2,7 +2,6 @@
 
 #include "rules/common/database.h"
 #include "rules/common/messages.h"
-#include "rules/common/visibility.h"
 #include "sql/lock.h"
 
 namespace exams {

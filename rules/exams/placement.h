@@ -47,8 +47,8 @@ enum class Fill : bool { BySeats, ByClass };
 enum class Earlier : bool { Keep, Delete };
 /// Fills the rooms in the order given, none beyond its seats, and counts who has no room afterwards. Who has
 /// one already stays there. By class, each that isn't seated yet goes whole into the first unused room that
-/// holds it or names no seats. Of earlier rows only
-/// those within the user's scope are deleted; refuses when others than the user has `seen` would go.
+/// holds it or names no seats. Of earlier rows only those within the user's scope are deleted; refuses when
+/// others than the user has `seen` would go.
 int placeAll(const Sitting& sitting, const QList<Numbered>& students, const QList<SeatedRoom>& rooms,
              Fill fill, Earlier earlier, Remarks* remarks = nullptr, const std::optional<Placed>& seen = {});
 

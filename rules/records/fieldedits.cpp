@@ -94,7 +94,7 @@ void completeStudents(const Edits& edits, const QList<int>& records) {
     now.set(record, "manganh", code.left(kMajorCode));
     now.set(record, "khoa", GetKhoaLop(code));
     now.set(record, "account", StripAccents(student.text("masv")));
-    // Applicants whose files weren't there yet used to get the day of their registration.
+    // Applicants whose files aren't there yet may have the day of their registration.
     const bool hasDay =
         edits.changed(record, "ngaynopHS") || (inAdmissions && !student.isNull("ngaynopHS") &&
                                                student.date("ngaynopHS") != student.date("Ngaytao"));

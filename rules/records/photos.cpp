@@ -20,7 +20,6 @@ namespace {
 
 constexpr QSize kLargest(800, 1200);
 constexpr int kQuality = 90;
-constexpr char kKept[] = ".bak";
 
 /// Without its ending; empty when the photo has no place in the folder.
 QString fileOf(const QString& code) {
@@ -38,13 +37,6 @@ QImage onWhite(const QImage& picture) {
   whole.fill(Qt::white);
   QPainter(&whole).drawImage(0, 0, picture);
   return whole;
-}
-
-/// Keeps a file, if there is one, as ".bak".
-bool setAside(const QString& file) {
-  if (file.isEmpty()) return true;
-  QFile::remove(file + kKept);
-  return QFile::rename(file, file + kKept);
 }
 
 }  // namespace
@@ -76,11 +68,12 @@ void storePhoto(const QString& code, const QImage& photo) {
   if (!old.isEmpty() && isPhotoOfOthers(code, GetConfig("pathanh"), old))
     throw Refusal("Ảnh này là của người khác có cùng số hồ sơ. Hãy sửa số hồ sơ trước.");
   QDir().mkpath(QFileInfo(file).path());
-  if (!setAside(old)) throw Refusal("Không thay được ảnh " + old);
+  const std::optional<QString> kept = old.isEmpty() ? std::nullopt : setPictureAside(old);
+  if (!old.isEmpty() && !kept) throw Refusal("Không thay được ảnh " + old);
   try {
     sys::saveFile(file + ".jpg", [&](QIODevice& out) { out.write(picture.data()); });
   } catch (...) {
-    if (!old.isEmpty()) QFile::rename(old + kKept, old);
+    if (kept) QFile::rename(*kept, old);
     throw;
   }
 }

@@ -9,7 +9,7 @@
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/meantfor.h"
 #include "rules/common/persons/studentrows.h"
-#include "rules/records/access.h"
+#include "rules/common/requireright.h"
 #include "sql/lock.h"
 
 namespace records {

@@ -10,7 +10,6 @@
 #include "rules/common/persons/markcopies.h"
 #include "rules/common/persons/newcodes.h"
 #include "rules/common/persons/photofiles.h"
-#include "rules/common/persons/recorddeletion.h"
 #include "rules/common/persons/recordfilters.h"
 #include "rules/common/persons/staffsettings.h"
 #include "rules/common/session.h"

@@ -1,6 +1,5 @@
 #include "rules/transcripts/overviewmarks.h"
 
-#include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/persons/addedtests.h"
 #include "rules/grades/formulas/formula.h"

@@ -7,7 +7,6 @@
 #include "rules/common/lookups/people.h"
 #include "rules/common/mainwindow.h"
 #include "rules/common/persons/studentmoves.h"
-#include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "rules/exams/register/retakelist.h"
 #include "rules/records/archive.h"

@@ -7,7 +7,6 @@
 #include "rules/common/lookups/markstates.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/lookups/regulation.h"
-#include "rules/common/session.h"
 #include "rules/common/texts/classtexts.h"
 #include "tests/support/smallschool.h"
 

@@ -5,7 +5,6 @@
 
 #include "rules/common/database.h"
 #include "rules/common/messages.h"
-#include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "rules/graduation/diplomas.h"
 #include "rules/records/archivelists.h"

@@ -5,7 +5,6 @@
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/recorddeletion.h"
-#include "rules/common/session.h"
 #include "rules/records/photos.h"
 #include "rules/records/students.h"
 #include "tests/support/answers.h"
@@ -134,6 +133,12 @@ class TestPhotos : public QObject {
     QCOMPARE(DeleteHoSoSV({now}), QStringList());  // it was a mistake
     QCOMPARE(faceOf(student), 30);
     QCOMPARE(GetHoSoSV(student).number, number);
+  }
+
+  void everyPhotoThatWasReplacedIsKept() {
+    for (int width : {30, 31, 32}) records::storePhoto(kClass + "01", face(width));
+    QCOMPARE(faceOf(kClass + "01"), 32);
+    QCOMPARE(QDir(folder_->path()).entryList({"*.bak"}).size(), 2);
   }
 
   void aPhotoWithoutBackgroundStandsOnWhite() {

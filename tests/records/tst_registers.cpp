@@ -222,6 +222,8 @@ class Registers : public QObject {
     QCOMPARE(
         one("select HoTenE + ', ' + ngaySinhE + ', ' + ThoiGianE from udeHoSoSVe where mahs = ?", {student}),
         "Do Anh, 05 Mar 2005, 24 Month");
+    list.DoToolBar("chuyen");
+    QVERIFY(!list.hasChanges());  // nobody is asked to save what is so already
 
     // A correction of the record reaches them, too, but not what somebody has translated.
     db().exec("update udeHoSoSVe set DiaChiE = 'Hue, Vietnam' where mahs = ?", {student});

@@ -3,7 +3,6 @@
 
 #include "rules/common/database.h"
 #include "rules/common/lookups/schoolweeks.h"
-#include "rules/common/messages.h"
 #include "rules/common/settings.h"
 #include "rules/plans/planweeks.h"
 #include "rules/timetable/clashes.h"

@@ -3,7 +3,6 @@
 #include <QSpinBox>
 
 #include "office/sheetreader.h"
-#include "rules/common/session.h"
 #include "rules/transcripts/classsheet.h"
 #include "tests/support/answers.h"
 #include "tests/support/grabs.h"

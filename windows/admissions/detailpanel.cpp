@@ -7,7 +7,6 @@
 #include "rules/common/persons/recordnews.h"
 #include "rules/records/personalrecord.h"
 #include "widgets/icons.h"
-#include "windows/admissions/boxes.h"
 #include "windows/shared/fields/recordsheet.h"
 
 namespace {

@@ -7,7 +7,6 @@
 #include "reportlib/core/clsreport.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/cliplist.h"
-#include "rules/common/session.h"
 #include "widgets/dialogs.h"
 #include "windows/admissions/boxes.h"
 #include "windows/admissions/noticepagepanel.h"

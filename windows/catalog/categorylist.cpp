@@ -64,7 +64,7 @@ constexpr struct {
     {"N9", "",              "",           "Năm",          ""},
 };
 
-/// The help text of a group (`ChuThichNhom`).
+/// The help text of a group.
 constexpr struct {
   const char* group;
   const char* text;

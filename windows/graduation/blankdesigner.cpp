@@ -11,7 +11,6 @@
 #include "rules/common/lookups/choices.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/cliplist.h"
-#include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "rules/common/visibility.h"
 #include "rules/graduation/diplomaregister.h"

@@ -2,7 +2,6 @@
 
 #include "rules/common/texts/celltexts.h"
 #include "rules/grades/entry/markstore.h"
-#include "system/numberformat.h"
 #include "windows/base/guarded.h"
 
 using grades::Process;

@@ -120,14 +120,15 @@ void udeListHoso_SongNgu::convert() {
     const PersonalData own = vietnamese.value(grid_->rowKey(row)), is = dataOf(*grid_, row),
                        was = records::inEnglish(own, before), now = records::inEnglish(own, format);
     for (const auto& [column, part] : kData)
-      (is.*part == was.*part ? converted : typed).append({row, column, now.*part});
+      if (is.*part != now.*part) (is.*part == was.*part ? converted : typed).append({row, column, now.*part});
   }
-  for (const grid::Grid::Edit& edit : converted + lists::decideEdits(*grid_, typed)) {
+  const lists::Edits edits = converted + lists::decideEdits(*grid_, typed);
+  for (const grid::Grid::Edit& edit : edits) {
     grid_->setText(edit.row, edit.column, edit.text);
     grid_->setRowChanged(edit.row, true);
   }
   remember(records::kEnglishDates, format);
-  setChanged(grid_->isEditable());
+  if (!edits.isEmpty()) setChanged(grid_->isEditable());
 }
 
 bool udeListHoso_SongNgu::save() {

@@ -5,7 +5,6 @@
 #include <QSpinBox>
 
 #include "rules/common/lookups/choices.h"
-#include "rules/common/messages.h"
 #include "system/clock.h"
 #include "widgets/combolist.h"
 #include "windows/base/guarded.h"

@@ -1,6 +1,5 @@
 #include "windows/records/stafflist.h"
 
-#include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/mainwindow.h"

@@ -5,7 +5,6 @@
 #include <QRadioButton>
 
 #include "grid/listing.h"
-#include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/persons/cliplist.h"

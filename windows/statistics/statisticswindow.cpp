@@ -5,7 +5,6 @@
 #include "rules/common/lookups/choices.h"
 #include "rules/common/session.h"
 #include "rules/records/staff.h"
-#include "system/clock.h"
 #include "windows/base/listfonts.h"
 #include "windows/printing/showreport.h"
 

@@ -10,7 +10,6 @@
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/plans/planweeks.h"
-#include "system/clock.h"
 #include "widgets/dialogs.h"
 #include "windows/base/gridhelpers.h"
 #include "windows/lists/files/gridfiles.h"

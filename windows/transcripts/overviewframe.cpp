@@ -6,7 +6,6 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
 #include "rules/common/settings.h"
-#include "system/clock.h"
 #include "system/machine.h"
 #include "widgets/dialogs.h"
 #include "windows/base/chosencolumns.h"

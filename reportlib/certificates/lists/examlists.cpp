@@ -124,11 +124,7 @@ class ExamList : public List {
   bool withClass_ = false;  ///< in the notes: the user wants it, or the heading can't tell everybody's level
 };
 
-enum class RoomList : quint8 {
-  Candidates,  ///< rptInDSThi
-  Signatures,  ///< rptInDSThiM3
-  Marks,       ///< rptInDSThi_DIEM
-};
+enum class RoomList : quint8 { Candidates, Signatures, Marks };
 
 /// The columns for the number of sheets and the version of the questions. The signature gets the room of
 /// those that are left out.

@@ -1,7 +1,6 @@
 #include "reportlib/core/kit/marktexts.h"
 
 #include "rules/common/codes.h"
-#include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "system/numberformat.h"
 

@@ -9,8 +9,8 @@ QString TimFileAnh(const QString& path) {
   return {};
 }
 
-bool setPictureAside(const QString& file) {
+std::optional<QString> setPictureAside(const QString& file) {
   QString kept = file + ".bak";
   for (int earlier = 1; QFileInfo::exists(kept); ++earlier) kept = file + QString(".%1.bak").arg(earlier);
-  return QFile::rename(file, kept);
+  return QFile::rename(file, kept) ? std::optional(kept) : std::nullopt;
 }

@@ -14,7 +14,7 @@ bool putIntoRecord(const QString& student, const QString& file) try {
   QFile picture(file);
   if (!picture.open(QFile::ReadOnly)) return false;
   db().exec("update udeHoSoSV set anh = ? where mahs = ?", {picture.readAll(), student});
-  return setPictureAside(file);
+  return setPictureAside(file).has_value();
 } catch (const sql::Error&) {
   return false;
 }

@@ -2,8 +2,7 @@
 #include "rules/common/texts/everybody.h"
 
 // The information block that printed lists and sheets open with: the major, the class, the course unit, the
-// exam
-// ..., two pairs on a line.
+// exam, two pairs on a line.
 
 struct InfoPair {
   QString label;

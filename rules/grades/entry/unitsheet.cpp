@@ -1,7 +1,5 @@
 #include "rules/grades/entry/unitsheet.h"
 
-#include <set>
-
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/fees.h"
@@ -174,7 +172,7 @@ void UnitSheet::addTests(const AddedTests& tests) {
   QStringList classes;
   for (const MarkLine& line : std::as_const(lines_)) classes += line.student.left(kClassCode);
   classes.removeDuplicates();
-  // The tests of study groups once stood under the major's code.
+  // The tests of study groups may stand under the major's code.
   for (const QString& classCode : std::as_const(classes))
     for (const AddedTest& test : tests.ofClass(classCode, unit_))
       take(test, owner_.isEmpty() || test.owner.size() == kMajorCode);

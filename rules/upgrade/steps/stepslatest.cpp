@@ -47,8 +47,8 @@ const std::vector<Step>& stepsLatest() {
       {"UPDATE_11.1.3_daidien", {widen("UdeDoiTac", "DaiDien")}},
       // Before whatever reads them.
       {"UPDATE_11.1.3_manhom", {restoreGroupCodes}},
-      // They used to be copied for whoever changed his major, and were summed twice. A graduate's are his
-      // own: he gets others in his next study.
+      // Whoever has changed his major may have his fee reductions in both records, and they are summed. A
+      // graduate's are his own: he gets others in his next study.
       {"UPDATE_11.1.3_miengiam",
        {run("delete from udemiengiam where exists (select 1 from udeMaCu r "
             "join udeHoSoSV o on o.ID = r.IDHoSo join udeHoSoSV s on s.mahs = r.Ma "
@@ -84,9 +84,9 @@ const std::vector<Step>& stepsLatest() {
             "udeLopHocPhanCT c where c.malopHP = udeLopHocPhanCT.malopHP and isnull(c.Huy, 0) = 0 and "
             "left(c.mahs, 10) = left(udeLopHocPhanCT.mahs, 10) and not exists (select 1 from udeMienThi r "
             "where r.mahs = c.mahs and r.mahp = left(c.malopHP, 7) and r.Loai = 3))")}},
-      // Until now all that was missed counted for the first study.
+      // All that has been missed by then counts for the first study.
       {"UPDATE_11.1.3_vanglan1", {keepAbsencesOfFirstStudies}},
-      // It used to be each user's own: ADMIN's counts, or else the one that most have chosen.
+      // Where each user has one of his own, ADMIN's counts, or else the one that most have chosen.
       {"UPDATE_11.1.3_thumucanh",
        {run("delete from udeConfig where VarName = 'pathanh' and isnull(VarValue, '') = ''"),
         run("insert into udeConfig (VarName, VarValue) select top 1 'pathanh', c.VarValue from udeConfig c "

@@ -12,7 +12,6 @@
 #include "rules/grades/standing/rankstatistics.h"
 #include "rules/plans/planheads.h"
 #include "system/clock.h"
-#include "system/numberformat.h"
 
 void ConductWindow::makeTermLists(const std::function<void()>& chosen) {
   const auto keep = [this, chosen] {

@@ -8,7 +8,6 @@
 #include <numeric>
 
 #include "grid/listing.h"
-#include "rules/common/messages.h"
 #include "widgets/combolist.h"
 #include "windows/base/guarded.h"
 #include "windows/lists/menu/gridactions.h"

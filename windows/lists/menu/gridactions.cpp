@@ -180,9 +180,9 @@ Edits decide(const grid::Grid& grid, const std::function<Edits(const Replacing&)
 
 }  // namespace
 
-Edits decideEdits(const grid::Grid& grid, const Edits& edits, const QString& question) {
+Edits decideEdits(const grid::Grid& grid, const Edits& edits) {
   return decide(
-      grid, [&](const Replacing&) { return edits; }, [](const auto&) { return true; }, question);
+      grid, [&](const Replacing&) { return edits; }, [](const auto&) { return true; }, {});
 }
 
 int copyDown(grid::Grid& grid, const QString& question, const QSet<QString>& passedOver) {

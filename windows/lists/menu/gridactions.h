@@ -41,7 +41,7 @@ int numberDown(grid::Grid& grid, const QString& question = {});
 
 using Edits = QList<grid::Grid::Edit>;
 /// Of what a tool would write in many rows, what it may write when the user has been asked.
-Edits decideEdits(const grid::Grid& grid, const Edits& edits, const QString& question = {});
+Edits decideEdits(const grid::Grid& grid, const Edits& edits);
 /// The same for numbers, which are made for these rows, or only for those that have none, beside the numbers
 /// that the others keep. What stands in a row for which `isOwn` is false was only proposed.
 using NumbersFor = std::function<QStringList(const QList<int>& rows, const QSet<QString>& kept)>;

@@ -2,7 +2,6 @@
 
 #include <QClipboard>
 #include <QCursor>
-#include <QFileInfo>
 #include <QGuiApplication>
 #include <QPointer>
 #include <QRegularExpression>

@@ -5,7 +5,6 @@
 #include "rules/common/persons/recordnews.h"
 #include "rules/common/persons/webpassword.h"
 #include "rules/common/texts/dates.h"
-#include "rules/common/texts/names.h"
 #include "rules/common/visibility.h"
 #include "rules/records/fieldedits.h"
 #include "widgets/dialogs.h"

@@ -1,8 +1,5 @@
 #include "windows/shell/accounts/accountlist.h"
 
-#include <QTimer>
-#include <QToolTip>
-
 #include "grid/listing.h"
 #include "rules/administration/staffrights.h"
 #include "rules/common/codes.h"

@@ -1,6 +1,5 @@
 #include "windows/shell/main/onlinepanel.h"
 
-#include <QApplication>
 #include <QCheckBox>
 #include <QGridLayout>
 #include <QLabel>
