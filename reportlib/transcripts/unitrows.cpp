@@ -5,7 +5,6 @@
 
 using namespace grades;
 using kit::markText;
-using report::Align;
 
 namespace results {
 

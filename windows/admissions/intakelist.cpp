@@ -123,6 +123,7 @@ void ts_Tke::editNote(int row, int column) {
   setChanged(true);
 }
 
+/// Nobody types in the cells here, where `PersonList` would have nothing to save.
 bool ts_Tke::save() { return ListWindow::save(); }
 
 void ts_Tke::storeEdits(const records::Edits& edits) {

@@ -66,7 +66,7 @@ intheGV::intheGV(const TreeChoice& choice)
 QPushButton* intheGV::makeButton(const QString& caption, const QString& tip, std::function<void()> run) {
   auto* button = new QPushButton(caption);
   button->setToolTip(tip);
-  connect(button, &QPushButton::clicked, this, [this, run] { guarded("intheGV", run); });
+  connect(button, &QPushButton::clicked, this, [run] { guarded("intheGV", run); });
   return button;
 }
 

@@ -10,7 +10,6 @@
 #include "rules/grades/standing/regulation22.h"
 
 using namespace grades;
-using kit::markText;
 using report::Align;
 
 namespace books {

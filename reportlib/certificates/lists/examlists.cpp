@@ -17,7 +17,6 @@
 
 using exams::Among;
 using exams::Candidate;
-using report::Align;
 using Columns = QList<kit::Column>;
 using Cells = QList<kit::Cell>;
 

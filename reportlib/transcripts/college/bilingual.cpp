@@ -7,7 +7,6 @@
 #include "rules/common/lookups/catalogue.h"
 
 using namespace grades;
-using kit::markText;
 using report::Align;
 
 namespace results {
