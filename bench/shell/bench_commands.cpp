@@ -36,6 +36,11 @@ constexpr const char* kCases[] = {
     "insert into udeMienThi (mahs, mahp, Loai, solan) select mahs, '1030002', stt + 1, 1 from udeHoSoSV "
     "where right(mahs, 2) in ('02', '03') and luu = 0 and mahs like '1%' "
     "and (stt = 3 or mahs not in (select mahs from udeMienThi where mahp = '1030002'))",
+    // Somebody of every major studies the unit that its sheet opens with again, with a class of another one.
+    "insert into udeMienThi (mahs, mahp, Loai, solan) select min(mahs), '1030001', 3, 1 from udeHoSoSV where "
+    "mahs like '1%' and luu = 0 group by left(mahs, 5)",
+    "insert into udeHocLai (mahs, mahp, Malop) select mahs, mahp, (select min(Malop) from udeLop where Malop "
+    "like '1%' and left(Malop, 5) <> left(mahs, 5)) from udeMienThi where mahp = '1030001' and Loai = 3",
     // In the unit that a major's sheet opens with, nobody who has left has to study again, and to be named.
     "delete from udediem10101 where mahp = '1030001' and mahs in (select mahs from udeHoSoSV where luu = 1)",
     // Everybody has an entry in the unit that a major's sheet opens with, which a re-study changes.

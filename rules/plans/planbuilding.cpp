@@ -57,13 +57,7 @@ QString renumbered(const PlanHead& plan) {
 
 }  // namespace
 
-int mostTerms() {
-  // Classes may have begun before their major became shorter.
-  return int(db().value("select max(terms) from (select max(sohk) as terms from udeNganh union all select "
-                        "max(b.lanhb) from udeHocBong b join udeLop c on c.Malop = b.Malop where "
-                        "isnull(c.ketthuc, 0) = 0) t")
-                 .integer());
-}
+int mostTerms() { return int(db().value("select max(sohk) from udeNganh").integer()); }
 
 QString GetIdCodeKeHoach(int year, int term, int system) {
   if (!term) throw Refusal("Phải xác định học kỳ cần lập kế hoạch");

@@ -190,7 +190,7 @@ class Plans : public QObject {
 
     // The next cohorts have it no longer, and shorter courses; this class still has both.
     db().exec("delete from udeNganh_HocPhan where manganh = '10101' and mahp = ?", {unit});
-    db().exec("update udeNganh set sohk = 2");
+    db().exec("update udeNganh set sohk = 2 where manganh = '10101'");
     db().exec("delete from udeTKB where Malop = ? and mahp = ?", {kClass, unit});
     Lapkehoach("2026111", {}, true);
     QCOMPARE(planned(), QStringList("2026111"));

@@ -79,8 +79,8 @@ QString GetTenNganh(const QString& code, bool withDescription) {
 
 QString GetTenNganhE(const QString& code) { return majorOf(code).nameE; }
 int GetSoHocKyNganh(const QString& code) {
-  static CachedTable<QSet<int>> planned(
-      "udeHocBong", "Malop", "select distinct Malop, lanhb from udeHocBong where lanhb > 0",
+  static CachedStudents<QSet<int>> planned(
+      "udeHocBong", "select distinct Malop as mahs, lanhb from udeHocBong where lanhb > 0 and Malop like ?",
       [](QSet<int>& terms, const sql::Row& row) { terms += row.integer("lanhb"); });
   int terms = majorOf(code).terms;
   if (code.size() < kClassCode) return terms;
