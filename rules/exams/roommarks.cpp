@@ -1,5 +1,6 @@
 #include "rules/exams/roommarks.h"
 
+#include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/joining.h"
 #include "rules/common/lookups/catalogue.h"
