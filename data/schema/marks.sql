@@ -174,7 +174,7 @@ create table udeVanBang (
   XeploaiE  nvarchar(50),                -- classification in English
   DiemTN    float,                       -- graduation mark
   DanhHieu  nvarchar(6),                 -- honour title, category DH
-  SoQD      nvarchar(250),               -- decision number; empty: setting SoQD, for the latest year
+  SoQD      nvarchar(250),               -- decision number; empty: setting SoQD
   sohieu    nvarchar(50),                -- serial number on the diploma
   SoVaoSo   nvarchar(50),                -- number in the register book; empty: setting CNTNM3
   ngayVaoSo datetime,                    -- date of entry in the register book

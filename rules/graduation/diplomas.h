@@ -23,17 +23,13 @@ struct Diploma {
   int lanCap = 0;  ///< above 1 it is a copy
   QString NguoiKy1, NguoiKy2, CvNguoiKy;
   bool KyNhan = false;  ///< the graduate has signed for it
-  /// Others have graduated in later years, so that the school's present decision isn't his.
-  bool earlier = false;
-
-  QString decision(const QString& present) const { return SoQD.isEmpty() && !earlier ? present : SoQD; }
 };
 
 /// By student; those without one are left out. The user's scope is left to the caller.
 QHash<QString, Diploma> diplomasOf(const QStringList& students);
 
 /// The decision that papers name: the graduate's own, or the school's `usual` one until his line has one.
-/// Nothing for who hasn't graduated, or did so by an earlier decision that his line doesn't tell.
+/// Nothing for who hasn't graduated.
 QString decisionOf(const Diploma& diploma, const QString& usual);
 
 /// A transaction during which nobody else writes the register, so that no student gets two lines and no

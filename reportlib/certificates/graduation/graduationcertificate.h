@@ -28,7 +28,8 @@ class GraduationCertificate : public Certificate {
   /// register; nothing for the others.
   QString decisionOf(const kit::Student& student) const {
     if (!grades::hasGraduated(student.marks)) return {};
-    return diplomas_.value(student.code).decision(request_.SoQD);
+    const QString own = diplomas_.value(student.code).SoQD;
+    return own.isEmpty() ? request_.SoQD : own;
   }
 
   const results::Request request_{{}, false, {}};

@@ -312,8 +312,6 @@ class TestTranscripts : public QObject {
     db().exec("insert into udeVanBang (mahs, xeploai, DiemTN) values (?, N'Khá', 7.6)", {student});
     const QStringList models = printing("QĐ của khóa này");
     QVERIFY(models.size() > 5);
-    db().exec("update udeVanBang set namTN = '2019' where mahs = ?", {student});
-    QCOMPARE(printing("QĐ của khóa này"), QStringList());  // others have graduated since, by other decisions
     db().exec("update udeVanBang set SoQD = N'QĐ năm ấy' where mahs = ?", {student});
     QCOMPARE(printing("QĐ năm ấy"), models);
     QCOMPARE(printing("QĐ của khóa này"), QStringList());
