@@ -1,7 +1,6 @@
 #include <QTest>
 
 #include "rules/common/database.h"
-#include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/choices.h"
 #include "tests/support/smallschool.h"
 
@@ -90,13 +89,6 @@ class TestChoices : public QObject {
     QCOMPARE(shown(GetMoTaNganh("10101")), QStringList({"Học kỳ 1=HK", "Học kỳ 2=HK", "Học kỳ 3=HK"}));
     QCOMPARE(shown(GetMoTaNganh("10101", true)), QStringList({"Học kỳ 1=HK", "Học kỳ 2=HK", "Năm thứ 1=nam",
                                                               "Học kỳ 3=HK", "Toàn khóa học=KHOA"}));
-    // Classes that began before it became shorter go on to their end.
-    db().exec("delete from udeHocBong");
-    for (const int term : {4, 5, 20})  // nobody means the last one
-      db().exec("insert into udeHocBong (Malop, mahp, lanhb) values ('1010119Z21', '1010001', ?)", {term});
-    QCOMPARE(shown(GetMoTaNganh("1010119Z21")).last(), "Học kỳ 5=HK");
-    QCOMPARE(GetSoHocKyNganh("1010119Z2101"), 5);
-    QCOMPARE(GetSoHocKyNganh("1010120Z21"), 3);
   }
 
   void receiptBooks() {

@@ -188,9 +188,8 @@ class Plans : public QObject {
     Lapkehoach("2026111", {}, true);
     QCOMPARE(planned(), QStringList("2026211"));  // until the class's plan moves it
 
-    // The next cohorts have it no longer, and shorter courses; this class still has both.
+    // The next cohorts have it no longer, this class still does.
     db().exec("delete from udeNganh_HocPhan where manganh = '10101' and mahp = ?", {unit});
-    db().exec("update udeNganh set sohk = 2 where manganh = '10101'");
     db().exec("delete from udeTKB where Malop = ? and mahp = ?", {kClass, unit});
     Lapkehoach("2026111", {}, true);
     QCOMPARE(planned(), QStringList("2026111"));

@@ -86,7 +86,6 @@ class Transcripts : public QObject {
       const Window window = openWindow(command, code);
       return window->findChild<ui::ComboList*>("cboHK")->current().text + ": " + listed(window);
     };
-    db().exec("update udeNganh set sohk = 2 where manganh = '10101'");  // for those who come now
     QCOMPARE(opened("ql_nam"), "Năm 2: 01 02");
     db().exec("delete from udediem10101 where mahp = '9990005'");
     QCOMPARE(opened("ql_bdiem"), "Học kỳ 3: 01 02");

@@ -78,16 +78,7 @@ QString GetTenNganh(const QString& code, bool withDescription) {
 }
 
 QString GetTenNganhE(const QString& code) { return majorOf(code).nameE; }
-int GetSoHocKyNganh(const QString& code) {
-  static CachedStudents<QSet<int>> planned(
-      "udeHocBong", "select distinct Malop as mahs, lanhb from udeHocBong where lanhb > 0 and Malop like ?",
-      [](QSet<int>& terms, const sql::Row& row) { terms += row.integer("lanhb"); });
-  int terms = majorOf(code).terms;
-  if (code.size() < kClassCode) return terms;
-  // A major may have become shorter since the class began, which goes on as its own plan does.
-  for (const QSet<int> own = planned[code.left(kClassCode)]; own.contains(terms + 1);) ++terms;
-  return terms;
-}
+int GetSoHocKyNganh(const QString& code) { return majorOf(code).terms; }
 
 CourseUnit GetHocPhanInfo(const QString& code, const QString& student) {
   if (code.size() >= kCourseUnitCode) return courseUnits()[code];

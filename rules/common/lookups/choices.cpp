@@ -205,8 +205,9 @@ ui::ComboItems FillNamKeHoach(const QString& fromYear) {
   return items;
 }
 
-ui::ComboItems GetMoTaNganh(const QString& code, bool withYears) {
-  const int terms = majorOf(code).ended ? 0 : GetSoHocKyNganh(code);
+ui::ComboItems GetMoTaNganh(const QString& major, bool withYears) {
+  const Major found = majorOf(major);
+  const int terms = found.ended ? 0 : found.terms;
   ui::ComboItems items = termItems(terms, withYears);
   if (withYears && terms) items += wholeCourseItem(terms);
   return items;

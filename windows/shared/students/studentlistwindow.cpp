@@ -220,7 +220,7 @@ QString unitTitle(const QString& classCode, const QString& unitName) {
 
 void listPeriods(ui::ComboList& list, const QString& classCode) {
   const QString chosen = list.current().text;
-  list.setItems(GetMoTaNganh(classCode, true));
+  list.setItems(GetMoTaNganh(classCode.left(kMajorCode), true));
   if (chosen.isEmpty() || !list.selectText(chosen)) list.selectKey("KHOA");
 }
 
