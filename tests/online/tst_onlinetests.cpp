@@ -468,17 +468,6 @@ class OnlineTests : public QObject {
     QCOMPARE(site().value("select intro from mdl_quiz where id = ?", {quiz.id}).text(), typed);
   }
 
-  void unitsThatOnlyEarlierClassesStudyGetCourses() {
-    const QString unit =
-        db().value("select min(mahp) from udeHocBong where Malop = ? and lanhb = 3", {class_}).text();
-    db().exec("delete from udeNganh_HocPhan where mahp = ?", {unit});
-    moodle::registerUnits(major_, {unit});
-    const QList<moodle::Unit> units = moodle::unitsOfMajor(major_);
-    const auto registered = std::ranges::find(units, unit, &moodle::Unit::code);
-    QVERIFY(registered != units.end() && registered->course > 0);
-    QCOMPARE(registered->term, 3);
-  }
-
   void graduationSubjectsFindTheirMarks() {
     db().exec("insert into udeNganhdiem (manganh, MaDiem, heso, tendiem, stt) values (?, '12', 1, 'Tin', 99)",
               {major_});

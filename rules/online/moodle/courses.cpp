@@ -191,18 +191,11 @@ QList<Unit> unitsOfMajor(const QString& major) {
   const int terms = GetSoHocKyNganh(major);
   if (terms <= 0) return {};
   QList<Unit> units;
-  const QString sql = R"(
-      select u.mahp, u.TenHP, u.VietTat, u.heso, c.HocKy from udeHocPhan u inner join (
-        select mahp, HocKy, 1 as part, stt, ID from udeNganh_HocPhan
-        where manganh = ? and HocKy between 1 and ?
-        union all
-        select b.mahp, min(b.lanhb), 2, min(b.stt), min(b.ID) from udeHocBong b
-        inner join udeLop l on l.Malop = b.Malop
-        where b.lanhb > 0 and isnull(l.ketthuc, 0) = 0 and b.Malop like ? and not exists (
-          select 1 from udeNganh_HocPhan k where k.manganh = ? and k.mahp = b.mahp)
-        group by b.mahp) c
-      on c.mahp = u.mahp order by c.HocKy, c.part, c.stt, c.ID)";
-  for (const sql::Row row : db().query(sql, {major, terms, major + '%', major}))
+  for (const sql::Row row : db().query(
+           "select u.mahp, u.TenHP, u.VietTat, u.heso, c.HocKy from udeHocPhan u inner join udeNganh_HocPhan "
+           "c "
+           "on c.mahp = u.mahp where c.manganh = ? and c.HocKy between 1 and ? order by c.HocKy, c.stt, c.ID",
+           {major, terms}))
     units.append({row.text(0).trimmed(), row.text(1), row.text(2), row.number(3), row.integer(4)});
   for (const sql::Row row : db().query(
            "select MaDiem, tendiem, VietTat, heso from udeNganhdiem where manganh = ? order by stt, ID",

@@ -24,8 +24,7 @@ struct Unit {
 
   QString fullName() const { return code + '-' + name; }
 };
-/// Term by term, also what only its running classes study, then the graduation subjects; none of a major
-/// without terms.
+/// Term by term, then the graduation subjects; none of a major without terms.
 QList<Unit> unitsOfMajor(const QString& major);
 
 /// A course that stands in Moodle under another name than its unit has now.
