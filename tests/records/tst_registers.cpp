@@ -142,8 +142,13 @@ class Registers : public QObject {
       const QString now = one(
           "select max(mahs) from udediem10101 where mahs like '1010124A21%' and mahp = ? and maheso = 'KD98'",
           {tested});
-      QCOMPARE(ChangeMaHsAll({now}, student.left(10)).moved, 1);  // he goes on with whichever is his class
-      QCOMPARE(count("udeHocLai where Malop = left(mahs, 10) and mahp = ?", {failed}), repeats);
+      // He goes on with whichever is his class, also in another major.
+      QString code = now;
+      for (const QString& next :
+           {student.left(10), one("select max(Malop) from udeLop where Malop like '10102%'")}) {
+        code = ChangeMaHsAll({code}, next).newCodes.value(code);
+        QCOMPARE(count("udeHocLai where Malop = ? and mahs = ? and mahp = ?", {next, code, failed}), repeats);
+      }
     }
   }
 
