@@ -158,7 +158,7 @@ QSet<QString> notEligible(const QString& unit, const QStringList& students) {
     }
   }
   // Before they study it again anywhere their exam isn't the one that their class has before it.
-  const QHash<QString, bool> places = grades::placesOf(unit, registered);
+  const QHash<QString, grades::StudyPlaces> places = grades::placesOf(unit, registered);
   for (const QString& student : std::as_const(registered))
     if (!places.contains(student)) fromTheFirst += student;
   if (!fromTheFirst.isEmpty())
