@@ -2,6 +2,7 @@
 
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/inclass.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/fees.h"
 #include "rules/common/persons/meantfor.h"
@@ -10,6 +11,7 @@
 #include "rules/grades/entry/marktable.h"
 #include "rules/grades/register/retakes.h"
 #include "rules/grades/register/studyregister.h"
+#include "sql/columntexts.h"
 
 namespace grades {
 namespace {
@@ -93,6 +95,41 @@ QSet<QString> studyElsewhere(const QString& unit, const QStringList& students, c
     if (std::ranges::none_of(places.owners, [&](const QString& one) { return one.startsWith(owner); }))
       elsewhere += student;
   return elsewhere;
+}
+
+namespace {
+
+QHash<QString, QString> ownersOf(const QString& unit, const QStringList& students) {
+  QHash<QString, QString> owners;
+  for (const QString& student : students) owners[student] = student.left(kClassCode);
+  for (const sql::Row row : StudentRows(
+           students,
+           "select mahs, malopHP from udeLopHocPhanCT where malopHP like ? and isnull(Huy, 0) = 0 and "
+           "mahs %1 order by ID",
+           {unit + '%'}))
+    owners[row.text(0).trimmed()] = row.text(1).trimmed();
+  for (const auto& [student, places] : placesOf(unit, students).asKeyValueRange())
+    owners[student] = places.owners.last();
+  return owners;
+}
+
+}  // namespace
+
+QHash<QString, QString> fellowsOf(const QString& unit, const QStringList& students) {
+  if (students.isEmpty()) return {};
+  QStringList owners = ownersOf(unit, students).values(), around = students;
+  owners.removeDuplicates();
+  QStringList classes = owners;
+  classes.removeIf(isGroup);
+  const Condition where = inClasses("mahs", classes);
+  around += sql::codesIn(db().query("select mahs from udeHoSoSV where " + where.sql, where.values));
+  for (const sql::InList& some : sql::inLists(owners))
+    around += sql::codesIn(db().query(
+        "select mahs from udeLopHocPhanCT where isnull(Huy, 0) = 0 and malopHP in " + some.sql, some.values));
+  around.removeDuplicates();
+  QHash<QString, QString> fellows = ownersOf(unit, around);
+  fellows.removeIf([&](const auto& fellow) { return !owners.contains(*fellow); });
+  return fellows;
 }
 
 QStringList haveBegun(const QString& unit, QStringList students) {

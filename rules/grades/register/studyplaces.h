@@ -39,6 +39,10 @@ inline constexpr char kStudiedWithClass[] =
     "mahs, left(malopHP, 7) from udeLopHocPhanCT where isnull(Huy, 0) = 0 and hoclai > 0) e where e.mahs = "
     "t.mahs and e.mahp = t.mahp)";
 
+/// With whom some students take the unit: by student, for everybody there, his study group or the class with
+/// which he studies it again, else his own.
+QHash<QString, QString> fellowsOf(const QString& unit, const QStringList& students);
+
 /// Those of the students registered for it whose new study has a place, a mark, a missed period or a fee.
 /// Until then the registration is no more than a tick, and what was missed before can be corrected.
 QStringList haveBegun(const QString& unit, QStringList students);
