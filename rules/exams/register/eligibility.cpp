@@ -130,11 +130,14 @@ QSet<QString> notEligible(const QString& unit, const QStringList& students) {
 
 QStringList passedAhead(const QString& unit, const QStringList& students) {
   QStringList passed;
-  for (const grades::StudentMarks& student : grades::loadMarks(students))
-    if (isAhead(student, unit) && !grades::studiesAgain(student, unit) &&
-        grades::GetDiemMon(student, unit, grades::MarkKind::Final).number() >= grades::kPass)
+  qsizetype sat = 0;
+  for (const grades::StudentMarks& student : grades::loadMarks(students)) {
+    const bool again = grades::studiesAgain(student, unit);
+    if (grades::hasSat(student, unit, again)) ++sat;
+    if (!again && grades::GetDiemMon(student, unit, grades::MarkKind::Final).number() >= grades::kPass)
       passed += student.code;
-  return passed;
+  }
+  return 2 * sat < students.size() ? passed : QStringList();
 }
 
 void registerRepeaters(const QList<grades::Repeater>& students, grades::Repetition repetition) {
