@@ -28,7 +28,7 @@ class Admission {
     return leftOut_.contains(student) && !remarks_.contains(student);
   }
   /// What lists tell of: the same but for exemptions, and who stays though his exam is deferred, which only a
-  /// mark ends, though absences or tests bar him, or though he has passed before his class.
+  /// mark ends, though absences or tests bar him, or though he has passed before the others.
   Remarks remarks() const;
 
  private:

@@ -106,7 +106,7 @@ void DangKyHocLai(const MarkEntry& entry, QStringList students) {
   QStringList known = codesOf(LoadDanhSachHocLai(entry.owner, entry.unit));
   const MarkRows marks(students, {entry.unit});
   const StudyRegister entries(students, entry.unit);
-  const QHash<QString, bool> places = placesOf(entry.unit, students);
+  const QHash<QString, StudyPlaces> places = placesOf(entry.unit, students);
   QList<sql::Params> rows;
   QStringList again;
   for (const QString& student : std::as_const(students)) {
@@ -117,7 +117,7 @@ void DangKyHocLai(const MarkEntry& entry, QStringList students) {
     const bool registers = entries.entry(student, entry.unit).restudy
                                ? GetDiemMon(before, MarkKind::Final, false).value.has_value()
                                : !marksIn(before).isEmpty();
-    const bool came = registers || places.value(student);
+    const bool came = registers || places.value(student).came;
     rows += {student, entry.unit, entry.owner, came ? sql::Value(sys::today()) : sql::Value()};
     if (registers) again += student;
   }

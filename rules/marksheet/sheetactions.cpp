@@ -6,14 +6,15 @@
 #include "rules/common/requireright.h"
 #include "rules/common/rights.h"
 #include "rules/common/settings.h"
+#include "rules/common/texts/texts.h"
 #include "rules/common/visibility.h"
 #include "rules/grades/entry/markstore.h"
 #include "rules/grades/entry/recompute.h"
 #include "rules/grades/register/retakes.h"
 #include "rules/grades/register/studyplaces.h"
 #include "rules/marksheet/owners.h"
-#include "rules/marksheet/restudies.h"
 #include "rules/marksheet/testcolumns.h"
+#include "sql/columntexts.h"
 #include "sql/lock.h"
 
 using namespace grades;
@@ -48,11 +49,15 @@ void copyRegister(const QString& source, const QString& target, const QStringLis
   saveRegister(changes);
 }
 
-/// Of a class's students those who take the unit there. Who studies it again is shown where he does so.
-void followPlaces(const MarkEntry& entry, QStringList& students) {
-  const QHash<QString, bool> again = placesOf(entry.unit, students);
-  students.removeIf([&](const QString& student) { return again.contains(student); });
-  students += codesOf(LoadDanhSachHocLai(entry.owner, entry.unit));
+/// Of a group's members, or the students of a class or cohort, those who take the unit there, and with them
+/// who studies it again there: he is shown where he does so.
+QStringList shownWith(const QString& owner, const QString& unit, QStringList students) {
+  const QSet<QString> elsewhere = studyElsewhere(unit, students, owner);
+  students.removeIf([&](const QString& student) { return elsewhere.contains(student); });
+  if (isGroup(owner)) return students;
+  const Condition guests =
+      Condition{"mahp = ? and Malop like ?", {unit, LiteralPattern(owner) + '%'}} && visibleCodes("Malop");
+  return students + sql::codesIn(db().query("select mahs from udeHocLai where " + guests.sql, guests.values));
 }
 
 bool removeOldZeros(const MarkEntry& entry) {
@@ -174,12 +179,12 @@ void LuuKetQua(const MarkEntry& entry, const QStringList& students) {
   transaction.commit();
 }
 
-QSet<QString> columnsOnWeb(const QString& unit, const QStringList& students) {
+QSet<QString> columnsOnWeb(const MarkEntry& entry, const QStringList& students) {
   QSet<QString> columns;
-  eachTable(students, [&](const QString& table, const sql::InList& some) {
+  eachTable(shownWith(entry.owner, entry.unit, students), [&](const QString& table, const sql::InList& some) {
     for (const sql::Row row : db().query("select distinct maheso from " + table + " where mahs in " +
                                              some.sql + " and mahp = ? and viewWeb = 1",
-                                         some.values + sql::Params{unit}))
+                                         some.values + sql::Params{entry.unit}))
       columns += columnKey(row.text(0));
   });
   return columns;
@@ -195,10 +200,12 @@ void LuuViewWeb(const MarkEntry& entry, QStringList students, bool wholeCohort,
     some.removeIf([](const QString& student) { return !maySee(student); });
     return some;
   };
-  students = seen(isGroup(entry.owner) ? students : studentsOf(entry.owner));
-  QStringList cohort = wholeCohort ? seen(studentsOf(entry.owner.left(kCohortCode))) : students;
-  if (!isGroup(entry.owner))
-    for (QStringList* some : {&students, &cohort}) followPlaces(entry, *some);
+  const auto ofClasses = [&](const QString& code) {
+    return shownWith(code, entry.unit, seen(studentsOf(code)));
+  };
+  students =
+      isGroup(entry.owner) ? shownWith(entry.owner, entry.unit, seen(students)) : ofClasses(entry.owner);
+  const QStringList cohort = wholeCohort ? ofClasses(entry.owner.left(kCohortCode)) : students;
   QString audit = (wholeCohort ? "(KHÓA) Lưu viewweb: " : "(LỚP) Lưu viewweb: ") + heading + ": ";
   for (const WebChange& change : changes) {
     eachTable(change.shown ? cohort : students, [&](const QString& table, const sql::InList& some) {

@@ -13,6 +13,7 @@
 #include "rules/common/persons/addedtests.h"
 #include "rules/common/requireright.h"
 #include "rules/common/texts/texts.h"
+#include "rules/grades/register/studyplaces.h"
 
 namespace plans {
 namespace {
@@ -59,11 +60,11 @@ ColumnStates::ColumnStates(const QList<PlanRow>& rows) {
   for (const auto& [major, planned] : majors.asKeyValueRange()) {
     const QString table = markTable(major);
     if (table.isEmpty()) continue;
-    const Condition theirs =
-        oneOf("mahp", planned.units.values()) && inClasses("mahs", planned.classes.values());
+    const Condition theirs = Condition{grades::kStudiedWithClass} && oneOf("mahp", planned.units.values()) &&
+                             inClasses("mahs", planned.classes.values());
     for (const sql::Row row :
          db().query("select left(mahs, 10), mahp, maheso, max(diem), max(cast(viewWeb as int)) from " +
-                        table + " where " + theirs.sql + " group by left(mahs, 10), mahp, maheso",
+                        table + " t where " + theirs.sql + " group by left(mahs, 10), mahp, maheso",
                     theirs.values))
       states_.insert(place(row.text(0), row.text(1), row.text(2)),
                      {row.number(3) > 0 && row.number(3) <= 10, row.flag(4)});
@@ -109,13 +110,8 @@ void publishColumns(const QList<Publication>& changes) {
   for (auto* tables : {&byTable, &ofGuests}) tables->remove({});
   // Who studies the unit again is shown where he does so.
   for (const auto [table, rows] : byTable.asKeyValueRange())
-    db().execMany("update " + table +
-                      " set viewWeb = ? where mahs like ? and mahp = ? and maheso = ? and not exists (select "
-                      "1 from udeHocLai h where h.mahs = " +
-                      table + ".mahs and h.mahp = " + table +
-                      ".mahp) and not exists (select 1 from udeLopHocPhanCT m where m.mahs = " + table +
-                      ".mahs and left(m.malopHP, 7) = " + table +
-                      ".mahp and m.hoclai > 0 and isnull(m.Huy, 0) = 0)",
+    db().execMany("update t set viewWeb = ? from " + table +
+                      " t where mahs like ? and mahp = ? and maheso = ? and " + grades::kStudiedWithClass,
                   rows);
   for (const auto [table, rows] : ofGuests.asKeyValueRange())
     db().execMany(

@@ -37,14 +37,15 @@ bool isDecided(const StudentMarks& student, Period period) {
          });
 }
 
-/// Units of these terms that he has failed, and doesn't study again yet. Of whose exam he hasn't sat he goes
-/// on with his tests.
+/// Units of these terms that he has failed, and doesn't study again yet. Of those whose exam he hasn't sat,
+/// nor was barred from it, he goes on with his tests.
 QStringList failedUnitsOf(const StudentMarks& student) {
   const auto passes = [&](const QString& unit) {
     return GetDiemMon(student, unit, MarkKind::Final).number() >= kPass;
   };
   const auto hasFinished = [&](const QString& unit) {
-    return hasSat(student, unit, false) || GetDiemMon(student, unit, MarkKind::Final).value;
+    return hasSat(student, unit, false) || GetDiemMon(student, unit, MarkKind::Final).value ||
+           GetLoaiMienThi(student, unit) == Process::Banned;
   };
   QStringList failed;
   for (const QString& planned : student.rules->open)

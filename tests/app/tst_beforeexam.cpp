@@ -132,12 +132,18 @@ class BeforeExam : public QObject {
       for (const QString& student : students) marks += {{student, "KD98", 7}, {student, "KD01", 7}};
       grades::storeMarks({grades::kMarkSheetCommand, taught.unit, taught.classCode}, marks);
     };
-    const auto told = [&] {
-      return exams::Admission(0, taught.unit, taught.students, "KD01").remarks().value(taught.students[0]);
+    const auto told = [&](const QStringList& listed = {}) {
+      return exams::Admission(0, taught.unit, listed.isEmpty() ? taught.students : listed, "KD01")
+          .remarks()
+          .value(taught.students[0]);
     };
     QCOMPARE(told(), "");
     examine({taught.students[0]});
     QVERIFY2(told().contains("dù đã đạt"), qPrintable(told()));
+    const QStringList group = taught.students.first(3);  // has its exam before the rest
+    examine(group);
+    QCOMPARE(told(group), "");
+    QVERIFY(told().contains("dù đã đạt"));
     examine(taught.students);
     QCOMPARE(told(), "");
   }

@@ -216,7 +216,7 @@ struct Model {
   void joinGroup(const QString& group, bool again) {
     study(group, again);
     groups += group;
-    places.removeIf([](const QString& place) { return place.size() == 10; });  // the other class
+    places.removeIf([](const QString& place) { return place.size() == 10; });  // a class
     if (registered) places += group;
   }
   /// In the study before, if he is registered for another. What the one hasn't the other loses.
@@ -282,17 +282,19 @@ const Door kDoors[] = {
          catalog::Nhom_XoaDangKy(group, {taught.student});
        model.leave(group);
      }},
-    {"joins another class",
-     [](const Finished& taught, Model& model, QRandomGenerator&) {
-       if (model.archived || model.places.contains(taught.host)) return;
-       marksheet::DangKyHocLai(taught.sheetOf(taught.host), {taught.student});
-       model.study(taught.host);
-       model.places += taught.host;
+    {"joins a class",
+     [](const Finished& taught, Model& model, QRandomGenerator& random) {
+       const QString host = random.bounded(3) ? taught.host : taught.classCode;
+       if (model.archived || model.places.contains(host)) return;
+       marksheet::DangKyHocLai(taught.sheetOf(host), {taught.student});
+       model.study(host);
+       model.places += host;
      }},
     {"leaves it",
-     [](const Finished& taught, Model& model, QRandomGenerator&) {
-       marksheet::removeRestudy(taught.sheetOf(taught.host), taught.student);
-       model.leave(taught.host);
+     [](const Finished& taught, Model& model, QRandomGenerator& random) {
+       const QString host = random.bounded(3) ? taught.host : taught.classCode;
+       marksheet::removeRestudy(taught.sheetOf(host), taught.student);
+       model.leave(host);
      }},
     {"sits the exam",
      [](const Finished& taught, Model& model, QRandomGenerator& random) {
@@ -352,7 +354,9 @@ const Door kDoors[] = {
                              {{.student = taught.student,
                                .sitting = {.day = day},
                                .missed = attendance::Missed{periods, true}}});
-       model.miss(periods - int(before.integer()), !model.places.isEmpty() || model.now.isEmpty());
+       const bool elsewhere =
+           model.places.isEmpty() ? model.now.isEmpty() : !model.places.contains(taught.classCode);
+       model.miss(periods - int(before.integer()), elsewhere);
      }},
     {"pays",
      [](const Finished& taught, Model& model, QRandomGenerator& random) {

@@ -416,8 +416,19 @@ class MarkStore : public QObject {
     const MarkEntry ofOwnClass{kMarkSheetCommand, taught.unit, taught.classCode};
     marksheet::LuuViewWeb(ofOwnClass, {}, false, {{"KD01", "", false}}, "");
     QVERIFY(isShown());
+    QCOMPARE(marksheet::columnsOnWeb(ofOwnClass, taught.students), QSet<QString>());
+    storeMarks(ofOwnClass, {{taught.students[2], "KD01", 5}});
+    QCOMPARE(one("select count(*) from udediem10101 where mahs = ? and mahp = ? and viewWeb = 1",
+                 {taught.students[2], taught.unit}),
+             "0");
     marksheet::LuuViewWeb(onSheet, {}, false, {{"KD01", "", false}}, "");
     QVERIFY(!isShown());
+
+    // The whole cohort's: also who studies it again with his own class, which is another one.
+    db().exec("update udeHocLai set Malop = ? where mahs = ?", {taught.classCode, again});
+    const QString sister = taught.classCode.left(7) + "Z" + taught.classCode.right(2);
+    marksheet::LuuViewWeb({kMarkSheetCommand, taught.unit, sister}, {}, true, {{"KD01", "", true}}, "");
+    QVERIFY(isShown());
   }
 
   void storesConduct() {

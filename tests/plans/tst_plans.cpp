@@ -588,6 +588,9 @@ class Plans : public QObject {
           .flag();
     };
     QVERIFY(db().query(published).rowCount() == 1 && isShown(guest) && !isShown(away));
+    publishColumns({{"1010225A23", unit, "KDZZ0", true}, {here, unit, "KDZZ0", false}});
+    QVERIFY(isShown(away));
+    QVERIFY(!udeKeHoach_view(kClassNode).grid().isChecked(3, "HS1KDZZ0"));
 
     const TreeChoice school{"ro", "1", "Hệ thống tổ chức"};
     window.choose(school);

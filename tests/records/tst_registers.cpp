@@ -5,6 +5,7 @@
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
+#include "rules/grades/register/bans.h"
 #include "rules/grades/register/studyregister.h"
 #include "rules/records/access.h"
 #include "rules/records/allocation.h"
@@ -116,14 +117,17 @@ class Registers : public QObject {
         db().exec("insert into udeKyLuat (mahs, HocKy, xet) values (?, ?, 1)", {student, 2 * year});
       }
       const QStringList open = sql::textsIn(db().query(
-          "select top 2 mahp from udeHocBong where Malop = '1010124A21' order by lanhb desc, stt"));
-      const QString &failed = open[0], &tested = open[1];  // the exam of this one is still to come
-      for (const auto& [unit, component, lan] :
-           {std::tuple(failed, "KD01", grades::Lan::First), {tested, "KD98", grades::Lan::Assessment}}) {
+          "select top 3 mahp from udeHocBong where Malop = '1010124A21' order by lanhb desc, stt"));
+      // The exam of the second is still to come, and he was barred from that of the third.
+      const QString &failed = open[0], &tested = open[1], &barred = open[2];
+      for (const auto& [unit, component, lan] : {std::tuple(failed, "KD01", grades::Lan::First),
+                                                 {tested, "KD98", grades::Lan::Assessment},
+                                                 {barred, "KD98", grades::Lan::Assessment}}) {
         db().exec("delete from udediem10101 where mahs = ? and mahp = ?", {student, unit});
         db().exec("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, ?, ?, 2, ?)",
                   {student, unit, component, lan});
       }
+      db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, 2)", {student, barred});
       Answers answers;
       for (int question = 0; question < 2 + wasOnLeave; ++question) answers.give(true);
       answers.give(repeats);
@@ -142,8 +146,14 @@ class Registers : public QObject {
       const QString now = one(
           "select max(mahs) from udediem10101 where mahs like '1010124A21%' and mahp = ? and maheso = 'KD98'",
           {tested});
-      QCOMPARE(ChangeMaHsAll({now}, student.left(10)).moved, 1);  // he goes on with whichever is his class
-      QCOMPARE(count("udeHocLai where Malop = left(mahs, 10) and mahp = ?", {failed}), repeats);
+      QCOMPARE(grades::bannedFrom(barred, {now}).isEmpty(), repeats);
+      // He goes on with whichever is his class, also in another major.
+      QString code = now;
+      for (const QString& next :
+           {student.left(10), one("select max(Malop) from udeLop where Malop like '10102%'")}) {
+        code = ChangeMaHsAll({code}, next).newCodes.value(code);
+        QCOMPARE(count("udeHocLai where Malop = ? and mahs = ? and mahp = ?", {next, code, failed}), repeats);
+      }
     }
   }
 

@@ -236,8 +236,7 @@ void udeDiemNhap_QD22::listWebColumns() {
     return;
   // Ticks that wait for "save" stay when the same sheet is read anew.
   const QStringList ticked = cboWeb_->tickedKeys();
-  const QSet<QString> before =
-      std::exchange(onWeb_, marksheet::columnsOnWeb(entry_.unit, codesOf(students_)));
+  const QSet<QString> before = std::exchange(onWeb_, marksheet::columnsOnWeb(entry_, codesOf(students_)));
   QStringList shown = ticked.contains(kCohort) ? QStringList{kCohort} : QStringList();
   for (const MarkColumn& column : sheet_.columns()) {
     const bool waits = ticked.contains(column.key) != before.contains(column.key);

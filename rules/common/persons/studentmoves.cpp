@@ -2,6 +2,7 @@
 
 #include <QMap>
 #include <QSet>
+#include <map>
 
 #include "rules/common/audit.h"
 #include "rules/common/codechanges.h"
@@ -250,12 +251,14 @@ MovedTogether moveTogether(const QStringList& students, const QString& classCode
   qint64 last =
       db().value("select max(stt) from udeHoSoSV where " + classmates.sql, classmates.values).integer();
   if (!renamed.isEmpty()) changeCodes(placesOfStudents(), renamed);
-  // Whoever studies a unit again with his own class does so with the new one.
-  QList<sql::Params> ownClasses;
-  for (const auto& [from, to] : std::as_const(renamed))
-    if (!isApplicant(from)) ownClasses += {classCode, to, from.left(kClassCode)};
-  db().execMany("update udeHocLai set Malop = ? where mahs = ? and Malop = ?", ownClasses);
   if (!copied.isEmpty()) copyRecords(copied, movers);
+  // Whoever studies a unit again with his own class does so with the new one.
+  std::map<QString, QStringList> classes;
+  for (const auto& [from, to] : std::as_const(moves)) classes[from.left(kClassCode)] += to;
+  for (const auto& [left, codes] : classes)
+    for (const sql::InList& some : sql::inLists(codes))
+      db().exec("update udeHocLai set Malop = ? where Malop = ? and mahs in " + some.sql,
+                sql::Params{classCode, left} + some.values);
   db().exec("update udeHoSoSV set manganh = ?, khoa = ? where " + classmates.sql,
             sql::Params{classCode.left(kMajorCode), GetKhoaLop(classCode)} + classmates.values);
   // Behind the others, whose places on the class's papers stay.

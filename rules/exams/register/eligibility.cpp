@@ -1,14 +1,10 @@
 #include "rules/exams/register/eligibility.h"
 
 #include "rules/common/codes.h"
-#include "rules/common/database.h"
-#include "rules/common/inclass.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/meantfor.h"
-#include "rules/common/persons/studentrows.h"
 #include "rules/common/requireright.h"
 #include "rules/grades/register/studyplaces.h"
-#include "sql/columntexts.h"
 
 using grades::MarkColumn;
 using grades::Process;
@@ -48,41 +44,6 @@ bool lacksTest(const UnitSheet& sheet, const grades::MarkLine& line) {
     return column.weight == grades::Lan::Assessment ||
            (column.isTest() && std::ranges::any_of(sheet.lines(), isMarked));
   });
-}
-
-/// By student, the group in which he takes the unit or the class with which he studies it again; else his
-/// own.
-QHash<QString, QString> ownersOf(const QString& unit, const QStringList& students) {
-  QHash<QString, QString> places;
-  for (const QString& student : students) places[student] = student.left(kClassCode);
-  for (const sql::Row row : StudentRows(
-           students,
-           "select mahs, malopHP from udeLopHocPhanCT where malopHP like ? and isnull(Huy, 0) = 0 and "
-           "mahs %1 order by isnull(hoclai, 0), ID",
-           {unit + '%'}))
-    places[row.text(0).trimmed()] = row.text(1).trimmed();
-  for (const sql::Row row :
-       StudentRows(students, "select mahs, Malop from udeHocLai where mahp = ? and mahs %1", {unit}))
-    places[row.text(0).trimmed()] = row.text(1).trimmed();
-  return places;
-}
-
-/// Everybody with whom some students take the unit, by class or study group.
-QMap<QString, QStringList> fellowsOf(const QString& unit, const QStringList& students) {
-  QStringList owners = ownersOf(unit, students).values(), around = students;
-  owners.removeDuplicates();
-  QStringList classes = owners;
-  classes.removeIf(isGroup);
-  const Condition where = inClasses("mahs", classes);
-  around += sql::codesIn(db().query("select mahs from udeHoSoSV where " + where.sql, where.values));
-  for (const sql::InList& some : sql::inLists(owners))
-    around += sql::codesIn(db().query(
-        "select mahs from udeLopHocPhanCT where isnull(Huy, 0) = 0 and malopHP in " + some.sql, some.values));
-  around.removeDuplicates();
-  QMap<QString, QStringList> fellows;
-  for (const auto& [student, owner] : ownersOf(unit, around).asKeyValueRange())
-    if (owners.contains(owner)) fellows[owner] += student;
-  return fellows;
 }
 
 /// Whether most of his class has the unit's exam still before it, whatever he has.
@@ -137,10 +98,10 @@ Eligibility judgeClass(const QString& classCode, int term, const QString& unit, 
 }
 
 QSet<QString> notEligible(const QString& unit, const QStringList& students) {
-  const QMap<QString, QStringList> fellows = fellowsOf(unit, students);
-  QStringList all;
-  for (const QStringList& everybody : fellows) all += everybody;
-  const grades::SheetData data({unit}, {}, all);
+  const QHash<QString, QString> owners = grades::fellowsOf(unit, students);
+  const grades::SheetData data({unit}, {}, owners.keys());
+  QMap<QString, QStringList> fellows;
+  for (const auto& [student, owner] : owners.asKeyValueRange()) fellows[owner] += student;
   QSet<QString> barred;
   QStringList fromTheFirst;  // who missed less may sit the second time
   QStringList registered;    // for a re-study
@@ -158,7 +119,7 @@ QSet<QString> notEligible(const QString& unit, const QStringList& students) {
     }
   }
   // Before they study it again anywhere their exam isn't the one that their class has before it.
-  const QHash<QString, bool> places = grades::placesOf(unit, registered);
+  const QHash<QString, grades::StudyPlaces> places = grades::placesOf(unit, registered);
   for (const QString& student : std::as_const(registered))
     if (!places.contains(student)) fromTheFirst += student;
   if (!fromTheFirst.isEmpty())
@@ -169,11 +130,14 @@ QSet<QString> notEligible(const QString& unit, const QStringList& students) {
 
 QStringList passedAhead(const QString& unit, const QStringList& students) {
   QStringList passed;
-  for (const grades::StudentMarks& student : grades::loadMarks(students))
-    if (isAhead(student, unit) && !grades::studiesAgain(student, unit) &&
-        grades::GetDiemMon(student, unit, grades::MarkKind::Final).number() >= grades::kPass)
+  qsizetype sat = 0;
+  for (const grades::StudentMarks& student : grades::loadMarks(students)) {
+    const bool again = grades::studiesAgain(student, unit);
+    if (grades::hasSat(student, unit, again)) ++sat;
+    if (!again && grades::GetDiemMon(student, unit, grades::MarkKind::Final).number() >= grades::kPass)
       passed += student.code;
-  return passed;
+  }
+  return 2 * sat < students.size() ? passed : QStringList();
 }
 
 void registerRepeaters(const QList<grades::Repeater>& students, grades::Repetition repetition) {

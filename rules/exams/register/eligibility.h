@@ -37,7 +37,7 @@ Eligibility judgeClass(const QString& classCode, int term, const QString& unit, 
 /// Those whom absences or tests keep from a unit's next exam, or a re-study that hasn't begun. A test that
 /// somebody lacks and others have with whom he takes the unit bars nobody yet.
 QSet<QString> notEligible(const QString& unit, const QStringList& students);
-/// Those who have passed it, though most of their class have the exam still before them.
+/// Those who have passed it, though most of these have the exam still before them.
 QStringList passedAhead(const QString& unit, const QStringList& students);
 
 /// In one action.

@@ -55,10 +55,9 @@ EntryGate::EntryGate(MarkEntry entry, const QStringList& students) : entry_(std:
 }
 
 void EntryGate::readStudents(const QStringList& students) {
-  QStringList members;  // who don't study the unit again here
   for (const sql::Row row : StudentRows(
            students,
-           "select s.mahs, s.luu, s.lydoluu, h.ID, s.Hoten, m.ID, m.hoclai from udeHosoSV s left join "
+           "select s.mahs, s.luu, s.lydoluu, h.ID, s.Hoten, m.ID from udeHosoSV s left join "
            "udeHocLai h on h.mahs = s.mahs and h.Malop = ? and h.mahp = ? left join udeLopHocPhanCT m on "
            "m.mahs = s.mahs and m.malopHP = ? and isnull(m.Huy, 0) = 0 where s.mahs %1",
            {entry_.owner, entry_.unit, entry_.owner})) {
@@ -68,14 +67,15 @@ void EntryGate::readStudents(const QStringList& students) {
     if (!row.isNull(3)) guests_ += student;
     if (entry_.command != kMarkSheetCommand) continue;  // rooms have students of many classes
     if (isGroup(entry_.owner) && row.isNull(5)) gone_.insert(student, kLeftGroup);
-    if (isGroup(entry_.owner) && row.integer(6) == 0) members += student;
     if (entry_.owner.size() == kClassCode && row.isNull(3) && !student.startsWith(entry_.owner))
       gone_.insert(student, "không còn học với lớp này");
   }
   for (const QString& student : students)
     if (!names_.contains(student)) gone_.insert(student, kCodeGivenUp);
   // Whoever has begun anew elsewhere stays a member, but his marks are those of the new study.
-  for (const QString& student : placesOf(entry_.unit, members).keys()) gone_.insert(student, kLeftGroup);
+  if (entry_.command == kMarkSheetCommand && isGroup(entry_.owner))
+    for (const QString& student : studyElsewhere(entry_.unit, students, entry_.owner))
+      gone_.insert(student, kLeftGroup);
   if (!entry_.owner.isEmpty() || entry_.unit.size() != kCourseUnitCode) return;
   for (const sql::Row row : StudentRows(
            students,

@@ -7,6 +7,7 @@
 #include "rules/common/oneof.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/grades/book/setaside.h"
+#include "rules/grades/register/studyplaces.h"
 #include "sql/optionalvalue.h"
 
 namespace grades {
@@ -92,7 +93,8 @@ class ShownColumns {
     for (const QString& one : classes)
       majors[one.left(kMajorCode)] += Condition{"mahs between ? and ?", {one, one + "zz"}};
     for (const auto& [major, ofMajor] : majors)
-      read("left(mahs, 10), mahp, maheso from " + requireMarkTable(major), ofUnits && anyOf(ofMajor));
+      read("left(mahs, 10), mahp, maheso from " + requireMarkTable(major) + " t",
+           Condition{kStudiedWithClass} && ofUnits && anyOf(ofMajor));
   }
 
   void readGroups(const QStringList& groups) {

@@ -1,51 +1,32 @@
 #include "rules/grades/register/bans.h"
 
-#include "rules/common/database.h"
 #include "rules/grades/book/openunits.h"
+#include "rules/grades/register/studyplaces.h"
 
 namespace grades {
-namespace {
-
-/// With whom students take a unit again, in a group or another class: the places of everybody there. Whoever
-/// has none is alone.
-QHash<QString, QStringList> companionsOf(const QString& unit, const QStringList& students) {
-  const QString inGroups =
-      "select m.mahs, m.malopHP from udeLopHocPhanCT m join udeLopHocPhanCT a on a.malopHP = m.malopHP "
-      "where left(a.malopHP, 7) = ? and a.hoclai > 0 and isnull(a.Huy, 0) = 0 and isnull(m.Huy, 0) = 0 "
-      "and a.mahs in ";
-  const QString withClasses =
-      " union select s.mahs, h.Malop from udeHocLai h join udeHoSoSV s on s.mahs = h.mahs or "
-      "left(s.mahs, 10) = h.Malop where h.mahp = ? and h.mahs in ";
-  QHash<QString, QStringList> places;
-  for (const sql::InList& some : sql::inLists(students))
-    for (const sql::Row row : db().query(inGroups + some.sql + withClasses + some.sql,
-                                         sql::Params{unit} + some.values + sql::Params{unit} + some.values))
-      places[row.text(0).trimmed()] += row.text(1).trimmed();
-  for (const QString& student : students)
-    if (!places.contains(student)) places[student] += student;
-  return places;
-}
-
-}  // namespace
 
 QSet<QString> awaitingNewExam(const QString& unit, const QStringList& students) {
-  QSet<QString> found;
-  if (students.isEmpty()) return found;
-  const QHash<QString, QStringList> places = companionsOf(unit, students);
-  QHash<QString, int> sat, waiting;  // by place
+  const QHash<QString, StudyPlaces> places = placesOf(unit, students);
+  QHash<QString, QString> fellows = fellowsOf(unit, places.keys());
+  for (const QString& student : students)  // without a place yet he is alone
+    if (!places.contains(student)) fellows[student] = student;
+  QHash<QString, int> sat, waiting;  // by class or study group
   QSet<QString> examined;
-  for (const StudentMarks& student : loadMarks(places.keys())) {
-    const bool isExamined = hasSat(student, unit, studiesAgain(student, unit));
-    if (isExamined) examined += student.code;
-    const bool waits = !student.archived && GetLoaiMienThi(student, unit) != Process::Banned;
-    for (const QString& place : places.value(student.code))
-      if (isExamined || waits) ++(isExamined ? sat : waiting)[place];
+  for (const StudentMarks& student : loadMarks(fellows.keys())) {
+    const QString owner = fellows.value(student.code);
+    if (hasSat(student, unit, studiesAgain(student, unit))) {
+      examined += student.code;
+      ++sat[owner];
+    } else if (!student.archived && GetLoaiMienThi(student, unit) != Process::Banned) {
+      ++waiting[owner];
+    }
   }
-  for (const QString& student : students)
-    if (!examined.contains(student) && std::ranges::none_of(places.value(student), [&](const QString& place) {
-          return sat.value(place) > 0 && sat.value(place) >= waiting.value(place);
-        }))
-      found += student;
+  QSet<QString> found;
+  for (const QString& student : students) {
+    const QString owner = fellows.value(student);
+    const bool isOver = sat.value(owner) > 0 && sat.value(owner) >= waiting.value(owner);
+    if (!examined.contains(student) && !isOver) found += student;
+  }
   return found;
 }
 

@@ -2,6 +2,7 @@
 
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/inclass.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/fees.h"
 #include "rules/common/persons/meantfor.h"
@@ -10,6 +11,7 @@
 #include "rules/grades/entry/marktable.h"
 #include "rules/grades/register/retakes.h"
 #include "rules/grades/register/studyregister.h"
+#include "sql/columntexts.h"
 
 namespace grades {
 namespace {
@@ -70,24 +72,71 @@ bool askWhoStudiesAgain(const std::function<void(const StudiesAgain&)>& action) 
     }
 }
 
-QHash<QString, bool> placesOf(const QString& unit, const QStringList& students) {
-  QHash<QString, bool> places;
+QHash<QString, StudyPlaces> placesOf(const QString& unit, const QStringList& students) {
+  QHash<QString, StudyPlaces> all;
   for (const sql::InList& some : sql::inLists(students))
     for (const sql::Row row : db().query(
-             "select mahs, case when NgayDK is null then 1 else 2 end from udeHocLai where mahp = ? and "
-             "mahs in " +
-                 some.sql + " union all select mahs, hoclai from udeLopHocPhanCT where " + kInGroupsOfUnit +
-                 " and mahs in " + some.sql,
-             sql::Params{unit} + some.values + sql::Params{unit + '%'} + some.values))
-      places[row.text(0).trimmed()] |= row.integer(1) == BeganHere;
-  return places;
+             "select mahs, malopHP as owner, hoclai as began, 0 as part, ID from udeLopHocPhanCT where " +
+                 kInGroupsOfUnit + " and mahs in " + some.sql +
+                 " union all select mahs, Malop, case when NgayDK is null then 1 else 2 end, 1, ID from "
+                 "udeHocLai where mahp = ? and mahs in " +
+                 some.sql + " order by part, ID",
+             sql::Params{unit + '%'} + some.values + sql::Params{unit} + some.values)) {
+      StudyPlaces& places = all[row.text(0).trimmed()];
+      places.owners += row.text(1).trimmed();
+      places.came |= row.integer(2) == BeganHere;
+    }
+  return all;
+}
+
+QSet<QString> studyElsewhere(const QString& unit, const QStringList& students, const QString& owner) {
+  QSet<QString> elsewhere;
+  for (const auto& [student, places] : placesOf(unit, students).asKeyValueRange())
+    if (std::ranges::none_of(places.owners, [&](const QString& one) { return one.startsWith(owner); }))
+      elsewhere += student;
+  return elsewhere;
+}
+
+namespace {
+
+QHash<QString, QString> ownersOf(const QString& unit, const QStringList& students) {
+  QHash<QString, QString> owners;
+  for (const QString& student : students) owners[student] = student.left(kClassCode);
+  for (const sql::Row row : StudentRows(
+           students,
+           "select mahs, malopHP from udeLopHocPhanCT where malopHP like ? and isnull(Huy, 0) = 0 and "
+           "mahs %1 order by ID",
+           {unit + '%'}))
+    owners[row.text(0).trimmed()] = row.text(1).trimmed();
+  for (const auto& [student, places] : placesOf(unit, students).asKeyValueRange())
+    owners[student] = places.owners.last();
+  return owners;
+}
+
+}  // namespace
+
+QHash<QString, QString> fellowsOf(const QString& unit, const QStringList& students) {
+  if (students.isEmpty()) return {};
+  QStringList owners = ownersOf(unit, students).values(), around = students;
+  owners.removeDuplicates();
+  QStringList classes = owners;
+  classes.removeIf(isGroup);
+  const Condition where = inClasses("mahs", classes);
+  around += sql::codesIn(db().query("select mahs from udeHoSoSV where " + where.sql, where.values));
+  for (const sql::InList& some : sql::inLists(owners))
+    around += sql::codesIn(db().query(
+        "select mahs from udeLopHocPhanCT where isnull(Huy, 0) = 0 and malopHP in " + some.sql, some.values));
+  around.removeDuplicates();
+  QHash<QString, QString> fellows = ownersOf(unit, around);
+  fellows.removeIf([&](const auto& fellow) { return !owners.contains(*fellow); });
+  return fellows;
 }
 
 QStringList haveBegun(const QString& unit, QStringList students) {
   const StudyRegister entries(students, unit);
   students.removeIf([&](const QString& student) { return !entries.entry(student, unit).restudy; });
   if (students.isEmpty()) return {};
-  const QHash<QString, bool> places = placesOf(unit, students);
+  const QHash<QString, StudyPlaces> places = placesOf(unit, students);
   const MarkRows marks(students, {unit});
   students.removeIf([&](const QString& student) {
     const RegisterEntry entry = entries.entry(student, unit);
@@ -98,15 +147,12 @@ QStringList haveBegun(const QString& unit, QStringList students) {
 }
 
 QStringList studyAgainInClass(const QString& unit, QStringList students) {
-  const QHash<QString, bool> elsewhere = placesOf(unit, students);
-  QSet<QString> here;
-  for (const sql::Row row : StudentRows(
-           students, "select mahs from udeHocLai where mahp = ? and Malop = left(mahs, 10) and mahs %1",
-           {unit}))
-    here += row.text(0).trimmed();
+  const QHash<QString, StudyPlaces> places = placesOf(unit, students);
   const MarkRows marks(students, {unit});
   students.removeIf([&](const QString& student) {
-    return !here.contains(student) && (elsewhere.contains(student) || marks.marks(student, unit).isEmpty());
+    const QStringList owners = places.value(student).owners;
+    return owners.isEmpty() ? marks.marks(student, unit).isEmpty()
+                            : !owners.contains(student.left(kClassCode));
   });
   return students;
 }
@@ -122,8 +168,8 @@ void joinGroup(const QString& group, const QStringList& students, const StudiesA
   if (!undecided.isEmpty()) throw FinishedBefore(unit, undecided);
 
   QStringList began = again;
-  for (const auto& [student, came] : placesOf(unit, students).asKeyValueRange())
-    if (came) began += student;
+  for (const auto& [student, places] : placesOf(unit, students).asKeyValueRange())
+    if (places.came) began += student;
   for (const sql::InList& some : sql::inLists(students))
     db().exec("delete from udeHocLai where mahp = ? and mahs in " + some.sql,
               sql::Params{unit} + some.values);
@@ -148,7 +194,7 @@ void leaveGroup(const QString& group, const QStringList& students) {
 }
 
 void endStudyBegunThere(const QString& unit, const QStringList& students) {
-  const QHash<QString, bool> elsewhere = placesOf(unit, students);
+  const QHash<QString, StudyPlaces> elsewhere = placesOf(unit, students);
   const MarkRows marks(students, {unit});
   QList<RegisterChange> ended;
   for (const QString& student : students)

@@ -23,8 +23,26 @@ class FinishedBefore : public Refusal {
 /// registered nobody.
 bool askWhoStudiesAgain(const std::function<void(const StudiesAgain& decided)>& action);
 
-/// Those who study the unit again somewhere, and whether they began to by coming to a place.
-QHash<QString, bool> placesOf(const QString& unit, const QStringList& students);
+/// Where somebody studies a unit again.
+struct StudyPlaces {
+  QStringList owners;  ///< classes and study groups
+  bool came = false;   ///< he began to by coming there
+};
+/// Those who study the unit again somewhere.
+QHash<QString, StudyPlaces> placesOf(const QString& unit, const QStringList& students);
+/// Of these those who do so, but neither in this study group nor with a class whose code begins like this.
+QSet<QString> studyElsewhere(const QString& unit, const QStringList& students, const QString& owner);
+/// For a statement that calls a mark table "t": rows whose student doesn't study their unit again elsewhere
+/// than with his own class.
+inline constexpr char kStudiedWithClass[] =
+    "not exists (select 1 from (select mahs, mahp from udeHocLai where Malop <> left(mahs, 10) union select "
+    "mahs, left(malopHP, 7) from udeLopHocPhanCT where isnull(Huy, 0) = 0 and hoclai > 0) e where e.mahs = "
+    "t.mahs and e.mahp = t.mahp)";
+
+/// With whom some students take the unit: by student, for everybody there, his study group or the class with
+/// which he studies it again, else his own.
+QHash<QString, QString> fellowsOf(const QString& unit, const QStringList& students);
+
 /// Those of the students registered for it whose new study has a place, a mark, a missed period or a fee.
 /// Until then the registration is no more than a tick, and what was missed before can be corrected.
 QStringList haveBegun(const QString& unit, QStringList students);
