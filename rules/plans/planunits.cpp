@@ -90,7 +90,8 @@ void offerCurricula(const QString& plan) {
   if (!planExists(plan)) db().exec("insert into udeKehoach (idcode) values (?)", {plan});
   const PlanHead head{plan};
   const int last = mostTerms();
-  for (int term = head.term().toInt(), cohort = head.year(); term <= last; term += 2, --cohort)
+  const int first = head.term().toInt();  // a summer's is 3
+  for (int term = first, cohort = head.year() - (first - 1) / 2; term <= last; term += 2, --cohort)
     db().exec(
         "insert into udeKehoach (idcode, khoahoc, MaHocPhan, BoSung) select distinct ?, ?, k.mahp, 0 from "
         "(select b.mahp from udeHocBong b inner join udeLop c on c.Malop = b.Malop where b.lanhb = ? and "

@@ -642,6 +642,9 @@ class Plans : public QObject {
     db().exec("delete from udeNganh_HocPhan where mahp = ?", {theirs});
     offerCurricula(kPlan);
     QCOMPARE(count("udeKehoach where idcode = ? and MaHocPhan = ? and khoahoc = 2024", {kPlan, theirs}), 1);
+    const QString summer = "2025311";  // newcomers have no third term yet
+    offerCurricula(summer);
+    QCOMPARE(db().value("select max(khoahoc) from udeKehoach where idcode = ?", {summer}).integer(), 2024);
   }
 };
 
