@@ -71,16 +71,20 @@ Condition takenInstead(const QString& unit, const QStringList& alternatives) {
   return Condition{"left(mahs, 10) in (select Malop from udeHocBong where mahp = ?)", {unit}} && anyOf(marks);
 }
 
-/// Only the curriculum tells what such marks stand for, also on the papers of classes that have ended.
-void refuseTaken(const QString& major, const QList<Condition>& taken) {
+QStringList classesWith(const Condition& marks, const QString& major) {
   const QString table = ownMarkTable(major);
-  if (table.isEmpty() || taken.isEmpty()) return;
-  lockMarks({major});
-  const Condition theirs = Condition{"len(mahs) = 12 and diem is not null"} && anyOf(taken);
-  const QStringList classes = sql::codesIn(db().query(
+  if (table.isEmpty()) return {};
+  const Condition theirs = Condition{"len(mahs) = 12 and diem is not null"} && marks;
+  return sql::codesIn(db().query(
       "select distinct left(mahs, 10) from " + table + " where " + theirs.sql + " order by left(mahs, 10)",
       theirs.values));
-  if (!classes.isEmpty())
+}
+
+/// Only the curriculum tells what such marks stand for, also on the papers of classes that have ended.
+void refuseTaken(const QString& major, const QList<Condition>& taken) {
+  if (ownMarkTable(major).isEmpty() || taken.isEmpty()) return;
+  lockMarks({major});
+  if (const QStringList classes = classesWith(anyOf(taken), major); !classes.isEmpty())
     throw Refusal("Không bỏ được học phần thay thế đã có điểm ở các lớp: " +
                   GetLopHPListText(classes.join(',')).replace('\n', ", "));
 }
@@ -126,6 +130,15 @@ QMap<QString, QString> renamedAmong(const QList<Component>& components, const sq
     if (!before.isEmpty() && before != component.name.trimmed()) names.insert(component.number, before);
   }
   return names;
+}
+
+/// By the classes that have marks in them.
+QMultiHash<QString, QString> componentsOfClasses(const QStringList& numbers, const QString& major) {
+  QMultiHash<QString, QString> marked;
+  for (const QString& number : numbers)
+    for (const QString& classCode : classesWith(marksOfUnit("TN" + number), major))
+      marked.insert(classCode, number);
+  return marked;
 }
 
 /// Whoever changes a subject of the exam for a major changes it for all its classes.
@@ -200,15 +213,13 @@ void saveCurriculum(Curriculum& curriculum, const QList<StudiedUnit>& units, QLi
                     const Replacing& replacing) {
   Change transaction;
   requireChange(curriculum.major, Right::Edit);
-  const QMap<QString, QString> others = renamedAmong(components, curriculum.components);
-  QMultiHash<QString, QString> toldBy;
-  for (const QString& number : others.keys()) toldBy.insert(curriculum.major, number);
-  requireReprints(replacing, others, toldBy);
   Curriculum edited = curriculum;
   refuseWithout("udeNganh", "manganh", curriculum.major);
   QList<sql::Params> movedUnits, movedComponents;
   takeUnits(edited, units, movedUnits);
   const QList<int> rows = takeComponents(edited, components, movedComponents);
+  const QMap<QString, QString> others = renamedAmong(components, curriculum.components);
+  requireReprints(replacing, others, componentsOfClasses(others.keys(), curriculum.major));
   edited.units.update();
   edited.components.update();
   db().execMany("update udeNganh_HocPhan set stt = ? where ID = ?", movedUnits);
@@ -243,15 +254,9 @@ int nextSubject(const QString& major, int last) {
 }
 
 PlansWithUnit plansWithUnit(const QString& major, const QString& unit) {
-  QSet<QString> marked;
-  if (const QString table = ownMarkTable(major); !table.isEmpty()) {
-    QList<Condition> units;
-    for (const QString& one : grades::LoadHocPhanTuChon(major).value(unit, {unit})) units += marksOfUnit(one);
-    const Condition theirs = Condition{"len(mahs) = 12 and diem is not null"} && anyOf(units);
-    for (const sql::Row row :
-         db().query("select distinct left(mahs, 10) from " + table + " where " + theirs.sql, theirs.values))
-      marked += row.text(0);
-  }
+  QList<Condition> units;
+  for (const QString& one : grades::LoadHocPhanTuChon(major).value(unit, {unit})) units += marksOfUnit(one);
+  const QStringList marked = classesWith(anyOf(units), major);
   PlansWithUnit classes;
   for (const sql::Row row :
        db().query("select distinct c.Malop, c.ketthuc from udeHocBong b join udeLop c on "

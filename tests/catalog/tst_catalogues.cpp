@@ -586,6 +586,9 @@ class Catalogues : public QObject {
     QVERIFY2(answers.shown.last().contains("người đã tốt nghiệp"), qPrintable(answers.shown.last()));
     QVERIFY(major.hasChanges());
     QCOMPARE(count("udeNganhdiem where tendiem = N'Khóa luận'"), 0);
+    db().exec("delete from udediem10101");  // so that no paper tells it
+    major.DoToolBar("save");
+    QCOMPARE(count("udeNganhdiem where tendiem = N'Khóa luận'"), 1);
   }
 
   /// Marks of the graduation exam hang on the number of their subject.
