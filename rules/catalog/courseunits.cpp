@@ -21,7 +21,8 @@ QMultiHash<QString, QString> unitsOfClasses(const QStringList& units) {
   QMultiHash<QString, QString> studied;
   for (const sql::InList& some : sql::inLists(units))
     for (const sql::Row row :
-         db().query("select distinct Malop, mahp from udeHocBong where mahp in " + some.sql, some.values))
+         db().query("select distinct Malop, mahp from udeHocBong where lanhb > 0 and mahp in " + some.sql,
+                    some.values))
       studied.insert(row.text(0).trimmed(), row.text(1).trimmed());
   return studied;
 }

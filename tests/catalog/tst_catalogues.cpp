@@ -370,6 +370,9 @@ class Catalogues : public QObject {
     answers.give(false);
     courses.DoToolBar("savehp");
     QVERIFY(courses.hasChanges());
+    db().exec("update udeHocBong set lanhb = 0 where mahp = ?", {unit});  // for a common exam only
+    courses.DoToolBar("savehp");
+    QVERIFY(!courses.hasChanges());
   }
 
   void courseUnitCodes() {
