@@ -701,6 +701,21 @@ class StudyAgain : public QObject {
     QCOMPARE(missed(taught), "0, 0");
   }
 
+  /// Nobody studies a unit twice in one term.
+  void whoIsBarredStaysSoWhenGroupsAreMerged() {
+    const Taught taught;
+    const QString student = taught.students[0], from = taught.unit + "2501", to = taught.unit + "2502";
+    for (const QString& group : {from, to})
+      db().exec("insert into udeLopHocPhan (malopHP, tenLop, idcode) values (?, ?, '2025111')",
+                {group, group});
+    catalog::Nhom_DangKy(from, {student});
+    attendance::storeRoll({from, taught.unit},
+                          {{student, {.day = kSmallSchoolDay}, attendance::Missed{90, false}, {}}});
+    exams::registerRepeaters({{student, taught.unit}}, grades::Repetition::Restudy);
+    catalog::moveMembers(from, to, {student}, grades::StudiesAgain(std::in_place));
+    QCOMPARE(grades::UnitSheet(taught.unit, to, {student}).line(student).missed.total(), 90);
+  }
+
   void whoHasYetToStudyAgainIsNamedOnHisClassesExamList() {
     const Taught taught;  // the class has its exam before it
     const QString student = taught.students[0];
