@@ -72,30 +72,15 @@ bool removeOldZeros(const MarkEntry& entry) {
   return true;
 }
 
-/// The limits are today's, so marks that are closed stay as they were decided.
-EntryGate gateOfItsOwn(MarkEntry entry, QStringList students) {
-  entry.unasked = true;
-  students.removeDuplicates();
-  return {entry, students};
-}
-
-bool DatDiem0CamThi(const MarkEntry& entry, const UnitSheet& sheet) {
+bool DatDiem0CamThi(const MarkEntry& entry, const UnitSheet& sheet, const EntryGate& gate) {
   const MarkColumn *first = sheet.columnOfWeight(Lan::First), *second = sheet.columnOfWeight(Lan::Second);
   if (!first) return false;
   QList<MarkEdit> zeros;  // none for a deferred exam, which is still to be sat
-  QStringList students;
   for (const MarkLine& line : sheet.lines())
     for (const MarkColumn* sitting : {first, line.verdict.tag == "HL" ? second : nullptr})
       if (sitting && !line.verdict.tag.isEmpty() && line.state != Process::Deferred &&
-          !sheet.stored(line.student, sitting->key)) {
+          !sheet.stored(line.student, sitting->key) && gate.refusal(line, *sitting).isEmpty())
         zeros.append({line.student, sitting->key, 0});
-        students += line.student;
-      }
-  if (zeros.isEmpty()) return false;
-  const EntryGate gate = gateOfItsOwn(entry, students);
-  zeros.removeIf([&](const MarkEdit& zero) {
-    return !gate.refusal(sheet.line(zero.student), *sheet.column(zero.column)).isEmpty();
-  });
   const auto audit = [&](const MarkEdit& edit, std::optional<double>) {
     const bool restudies = sheet.line(edit.student).verdict.tag == "HL";
     return (restudies ? "Update D=0 cho HOC LAI" : "Update D=0 cho THI LAI") + edit.student;
@@ -105,17 +90,13 @@ bool DatDiem0CamThi(const MarkEntry& entry, const UnitSheet& sheet) {
 }
 
 /// After the limits changed; when absences do, the zeros go at once.
-bool takeBackZeros(const MarkEntry& entry, const UnitSheet& sheet) {
+bool takeBackZeros(const MarkEntry& entry, const UnitSheet& sheet, const EntryGate& gate) {
   QStringList students;
-  for (const MarkLine& line : sheet.lines())
-    if (!sheet.groundlessZeros(line.student).isEmpty()) students += line.student;
-  if (students.isEmpty()) return false;
-  const EntryGate gate = gateOfItsOwn(entry, students);
-  students.removeIf([&](const QString& student) {
-    return std::ranges::any_of(sheet.groundlessZeros(student), [&](const MarkColumn& sitting) {
-      return !gate.refusal(sheet.line(student), sitting).isEmpty();
-    });
-  });
+  for (const MarkLine& line : sheet.lines()) {
+    const QList<MarkColumn> zeros = sheet.groundlessZeros(line.student);
+    const auto isOpen = [&](const MarkColumn& sitting) { return gate.refusal(line, sitting).isEmpty(); };
+    if (!zeros.isEmpty() && std::ranges::all_of(zeros, isOpen)) students += line.student;
+  }
   sql::Transaction transaction(db());
   renewResults({{entry.unit, students}});
   transaction.commit();
@@ -262,8 +243,10 @@ bool tidySheet(const MarkEntry& entry, const UnitSheet& sheet, const EntryGate& 
     return column.isComputed() && column.isExam() && column.weight != Lan::First;
   };
   const bool removed = std::ranges::any_of(sheet.columns(), computedRetake) && removeOldZeros(entry);
-  const bool freed = takeBackZeros(entry, sheet);
-  return DatDiem0CamThi(entry, sheet) || removed || freed;
+  // Absences are judged by today's limits, so marks that are closed stay as they were decided.
+  const EntryGate unasked = gate.unasked();
+  const bool freed = takeBackZeros(entry, sheet, unasked);
+  return DatDiem0CamThi(entry, sheet, unasked) || removed || freed;
 }
 
 bool hasComponentLayout() {

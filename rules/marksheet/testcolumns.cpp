@@ -166,21 +166,20 @@ void adoptTests(const MarkEntry& entry, const QList<MarkEdit>& edits) {
 }
 
 bool addUsualTests(const MarkEntry& entry, const UnitSheet& sheet, const EntryGate& gate) {
-  if (!testsOf(sheet).isEmpty() || sheet.lines().isEmpty() || !mayChangeTests(sheet, gate)) return false;
+  if (!testsOf(sheet).isEmpty() || sheet.lines().isEmpty() || !mayChangeTests(sheet, gate.unasked()))
+    return false;
   const int count = std::min(grades::extraColumnsOf(sheet.formulaCode()), kMostTests);
   if (count <= 0) return false;
   try {
     sql::Transaction transaction(db());
     lockMarks(everybodyOf(entry.owner, entry.unit));
     // A colleague may have opened the sheet at the same moment.
-    MarkEntry unasked = entry;
-    unasked.unasked = true;
     if (testsOf(UnitSheet(entry.unit, entry.owner, {sheet.lines().first().student})).isEmpty())
       for (const int coefficient : {1, 2})
-        ThemCotKiemTra(unasked, {coefficient, QString("HS%1").arg(coefficient), count});
+        ThemCotKiemTra(entry, {coefficient, QString("HS%1").arg(coefficient), count});
     transaction.commit();
   } catch (const Refusal&) {
-    return false;  // it is closed, or he sees only some of a group's members
+    return false;  // somebody who sees only some of a group's members
   }
   return true;
 }

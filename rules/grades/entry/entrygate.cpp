@@ -40,8 +40,7 @@ EntryGate::EntryGate(MarkEntry entry, const QStringList& students) : entry_(std:
                             EntryRight::kExams, EntryRight::kFaculty})
     if (GetRight(right) == 1) rights_ += right;
   edits_ = allows(GetRight(entry_.command), Right::Edit);
-  passesLocks_ = passesLocks() && !entry_.unasked;
-  if (entry_.unasked) rights_ -= EntryRight::kFaculty;
+  passesLocks_ = passesLocks();
   readStudents(students);
 
   QStringList owners = groups_.values();
@@ -52,6 +51,13 @@ EntryGate::EntryGate(MarkEntry entry, const QStringList& students) : entry_(std:
   readTeaching(owners);
   if (entry_.command == kMarkSheetCommand && entry_.unit.size() == kCourseUnitCode) led_ = classesLed();
   closed_.emplace(owners, entry_.unit);
+}
+
+EntryGate EntryGate::unasked() const {
+  EntryGate gate(*this);
+  gate.passesLocks_ = false;
+  gate.rights_ -= EntryRight::kFaculty;
+  return gate;
 }
 
 void EntryGate::readStudents(const QStringList& students) {

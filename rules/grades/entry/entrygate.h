@@ -18,8 +18,6 @@ struct MarkEntry {
   QString owner;    ///< the class, major or study group whose sheet it is; empty for an exam room or a test
   /// The caller has made sure that the user is named to mark these students, whom he needn't teach.
   bool examiner = false;
-  /// Nobody has asked for these marks: what is closed stays, whoever is looking.
-  bool unasked = false;
 };
 
 /// Running classes that a teacher leads, where the school lets him enter the marks of all their units.
@@ -31,6 +29,8 @@ QStringList classesLed();
 class EntryGate {
  public:
   EntryGate(MarkEntry entry, const QStringList& students);
+  /// For what the program enters by itself: there what is closed stays, whoever is looking.
+  EntryGate unasked() const;
 
   /// Teaches the unit to the owner, with the right to enter the marks of his classes.
   bool teaches() const;
