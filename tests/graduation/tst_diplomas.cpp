@@ -113,6 +113,19 @@ class Diplomas : public QObject {
     QVERIFY(!stored(3).NgayCap.isValid() && !window.hasChanges());
   }
 
+  /// Whoever comes for a copy tells his name, not his cohort.
+  void whoIsSoughtIsFoundInAnyCohort() {
+    currentChoice = [] { return TreeChoice{}; };
+    TN_udeVanBang window;
+    chooseIn(window, "cboKhoa", "2020");
+    auto* sought = window.findChild<QLineEdit*>("txtTim");
+    for (const auto& [text, found] : {std::pair(student(1), 1), {"nobody", 0}}) {
+      sought->setText(text);
+      window.DoToolBar("doc");
+      QCOMPARE(window.grid().rowCount(), found);
+    }
+  }
+
   void aMarkHasItsDecimals() {
     for (const auto& [classCode, mark] : {std::pair("1010121A21", "7.95"), {kClass, "7.5"}}) {
       currentChoice = [&] { return TreeChoice{"lo", classCode}; };

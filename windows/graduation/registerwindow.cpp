@@ -142,7 +142,10 @@ void TN_udeVanBang::LoadVanBang() {
 void TN_udeVanBang::read() {
   RegisterChoice choice = registerChoice(search_->text());
   choice.inClassOrder = inClassOrder_->isChecked();
-  const QList<RegisterLine> lines = registerLines(choice);
+  QList<RegisterLine> lines = registerLines(choice);
+  // Whoever asks for his diploma again may be of any cohort and mode.
+  if (lines.isEmpty() && !choice.search.isEmpty())
+    lines = registerLines({.search = choice.search, .inClassOrder = choice.inClassOrder});
   delete photos_;
   layOutAll("VanBangTN", columnsAfter(studentColumns()));
   grid_->setFrozen(0, grid_->column("hoten11"));
