@@ -49,11 +49,10 @@ sql::Recordset loadCourseUnit(const QString& code) {
   return db().query("select * from udeHocPhan where mahp = ?", {code});
 }
 
-ui::ComboItems courseUnitItems(const QString& faculty) {
+ui::ComboItems courseUnitItems() {
   ui::ComboItems items;
-  for (const sql::Row unit : db().query("select mahp, TenHP from udeHocPhan where mahp like ? order by TenHP "
-                                        "collate Vietnamese_CI_AS, mahp",
-                                        {faculty + '%'}))
+  for (const sql::Row unit :
+       db().query("select mahp, TenHP from udeHocPhan order by TenHP collate Vietnamese_CI_AS, mahp"))
     items.append({.text = unit.text("TenHP"), .key = unit.text("mahp"), .more = {unit.text("mahp")}});
   return items;
 }

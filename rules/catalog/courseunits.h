@@ -10,8 +10,8 @@ namespace catalog {
 sql::Recordset loadCourseUnits(const QString& faculty);
 /// The whole row of one unit; empty for an unknown code.
 sql::Recordset loadCourseUnit(const QString& code);
-/// The units of a faculty, or of all, by name. Columns: code.
-ui::ComboItems courseUnitItems(const QString& faculty = {});
+/// All units by name. Columns: code.
+ui::ComboItems courseUnitItems();
 
 /// Of these codes, those that a course unit of any faculty has.
 QStringList knownCourseUnits(const QStringList& codes);

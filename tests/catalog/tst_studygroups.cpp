@@ -22,7 +22,7 @@ using catalog::LessonPlan;
 
 namespace {
 
-const QString kClass = "1010123A21", kUnit = "1010001";
+const QString kClass = "1010123A21", kUnit = "1010001", kOtherFacultysUnit = "1030001";
 
 /// Makes the plan these lessons: title and hours.
 void give(const LessonPlan& plan, const QList<std::pair<const char*, int>>& lessons) {
@@ -58,8 +58,8 @@ void TestStudyGroups::newGroupWithMembers() {
   Answers answers;
   udeListLopHP window;
   for (ui::ComboList* box : window.findChildren<ui::ComboList*>())
-    if (std::ranges::any_of(box->items(), [](const ui::ComboItem& item) { return item.key == kUnit; }))
-      box->selectKey(kUnit);
+    if (std::ranges::any_of(box->items(), [](auto& item) { return item.key == kOtherFacultysUnit; }))
+      QVERIFY(box->selectKey(kUnit));
   window.DoToolBar("new");
   grid::Grid& groups = window.grid();
   const int row = groups.currentRow();

@@ -3,6 +3,7 @@
 #include <QButtonGroup>
 #include <QDate>
 #include <QToolButton>
+#include <algorithm>
 
 #include "rules/catalog/courseunits.h"
 #include "rules/catalog/studygroups.h"
@@ -110,11 +111,13 @@ void udeListLopHP::fillChoices() {
   addChoices({{"Sắp xếp:", bmOption1_}, {"", bmOption2_}, {"", bmCheck1_}});
 }
 
-/// The units of the faculty that is chosen in the tree; all when it teaches none.
+/// First those of the faculty that is chosen in the tree. Its students also learn what others teach.
 void udeListLopHP::loadUnits() {
-  const QString chosen = cboHP_->currentKey();
-  const ui::ComboItems units = catalog::courseUnitItems(currentChoice().code.left(kUnitCode));
-  cboHP_->setItems(units.isEmpty() ? catalog::courseUnitItems() : units);
+  const QString chosen = cboHP_->currentKey(), faculty = currentChoice().code.left(kUnitCode);
+  ui::ComboItems units = catalog::courseUnitItems();
+  std::ranges::stable_partition(units,
+                                [&](const ui::ComboItem& unit) { return unit.key.startsWith(faculty); });
+  cboHP_->setItems(units);
   cboHP_->selectKey(chosen);
 }
 
