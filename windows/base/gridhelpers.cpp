@@ -71,8 +71,8 @@ void loadSharedLayout(grid::Grid& grid) {
 }  // namespace
 
 void showNamesWhole(grid::Grid& grid) {
-  grid.showWhole(
-      {"hoten", "hoten1", "hoten11", "ho1ten", "magv", "_magv", "gv", "gvcn", "giaovien", "nguoithu"});
+  grid.showWhole({"hoten", "hoten1", "hoten11", "ho1ten", "magv", "_magv", "gv", "gvcn", "giaovien",
+                  "nguoithu", "tenlop"});
 }
 
 void ApplyColCaptions(grid::Grid& grid, const QString& window) {
