@@ -304,6 +304,7 @@ class Registers : public QObject {
     records::saveReductions("ql_sv", before);
     Answers answers;
     UdeListUuTien list({"ng", "10101", "Tin học"});
+    QCOMPARE(list.grid().columnAt("mahs").caption, "Lớp");
     chooseIn(list, "cboHK", "3");
     answers.give(true);
     list.DoToolBar("update");

@@ -162,7 +162,7 @@ void udeListLop::showRegulation() {
       level && mode
           ? GetQuyCheText({.level = Level(level), .mode = StudyMode(mode), .isNew = IsQuyDinhMoi(BoPhanma_)})
           : "";
-  bmLabel2_->setText("Quyết định số: " + regulation_);
+  bmLabel2_->setText("Quyết định số: " + QString(regulation_).remove("QĐ số: "));
 }
 
 sql::Recordset udeListLop::read() { return catalog::loadClasses(BoPhanma_); }

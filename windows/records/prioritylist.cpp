@@ -93,9 +93,10 @@ void UdeListUuTien::LoadHoSoMienGiam() {
     ticks.emplaceBack(group.code, group.name, 62, Cell::Check, grid::HandedOut);
     groups_ += group.code;
   }
-  layOutAll("udeHPHosomg", withCaption(kFirstColumns + ticks + kLastColumns, "mahs", GetMaSVCaption()));
-  if (node_.code.size() < kMajorCode) return grid_->setTitle("Chọn Ngành/Lớp");
   const bool isClass = kindOf(node_.code) == CodeKind::Class;
+  layOutAll("udeHPHosomg",
+            withCaption(kFirstColumns + ticks + kLastColumns, "mahs", isClass ? GetMaSVCaption() : "Lớp"));
+  if (node_.code.size() < kMajorCode) return grid_->setTitle("Chọn Ngành/Lớp");
   grid_->setEditable(may(Right::Edit) && isClass);
   grid_->setTitle(node_.code + ": " + node_.name + (isClass ? "; " + GetMoTaLop(node_.code).trimmed() : ""));
 

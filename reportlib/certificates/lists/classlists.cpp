@@ -177,7 +177,7 @@ class ClassList : public List {
         continue;
       }
       QString note = withFees ? sys::formatNumber(owed, {}) : QString();
-      if (withClass) note += u'-' + GetThongTinLop(code).name;
+      if (withClass) note += (note.isEmpty() ? QString() : "-") + GetThongTinLop(code).name;
       addRow(cellsOf(student), states.addedTo(note, code, notes.separator));
     }
     remarks << notPrinted(owing);
