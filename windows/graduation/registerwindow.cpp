@@ -105,6 +105,7 @@ TN_udeVanBang::TN_udeVanBang(const TreeChoice& node)
 void TN_udeVanBang::choose(const TreeChoice& node) {
   if (!mayLeaveRows()) return;
   takeNode(node.code);
+  search_->clear();
   read();
 }
 
