@@ -57,6 +57,7 @@ FixTKB::FixTKB()
   addChoices({{"Năm học:", plans_}, {"Tuần:", weeks_}});
   setContent(grid_);
   grid_->setEditable(false);
+  grid_->showWhole({"a5"});  // the teachers' names
   connect(plans_, &ui::ComboList::chosen, this, [this] { safely([this] { offerWeeks(); }); });
   connect(weeks_, &ui::ComboList::chosen, this, [this] { DoToolBar("open"); });
   offerWeeks();
