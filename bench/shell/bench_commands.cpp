@@ -36,11 +36,12 @@ constexpr const char* kCases[] = {
     "insert into udeMienThi (mahs, mahp, Loai, solan) select mahs, '1030002', stt + 1, 1 from udeHoSoSV "
     "where right(mahs, 2) in ('02', '03') and luu = 0 and mahs like '1%' "
     "and (stt = 3 or mahs not in (select mahs from udeMienThi where mahp = '1030002'))",
-    // Somebody of every major studies the unit that its sheet opens with again, with a class of another one.
+    // In the unit that a major's sheet opens with, somebody of each of two majors studies again with the other.
     "insert into udeMienThi (mahs, mahp, Loai, solan) select min(mahs), '1030001', 3, 1 from udeHoSoSV where "
-    "mahs like '1%' and luu = 0 group by left(mahs, 5)",
-    "insert into udeHocLai (mahs, mahp, Malop) select mahs, mahp, (select min(Malop) from udeLop where Malop "
-    "like '1%' and left(Malop, 5) <> left(mahs, 5)) from udeMienThi where mahp = '1030001' and Loai = 3",
+    "left(mahs, 5) in ('10101', '10102') and luu = 0 group by left(mahs, 5)",
+    "insert into udeHocLai (mahs, mahp, Malop) select r.mahs, r.mahp, (select min(Malop) from udeLop where "
+    "left(Malop, 5) in ('10101', '10102') and left(Malop, 5) <> left(r.mahs, 5)) from udeMienThi r where "
+    "r.mahp = '1030001' and r.Loai = 3 and left(r.mahs, 5) in ('10101', '10102')",
     // In the unit that a major's sheet opens with, nobody who has left has to study again, and to be named.
     "delete from udediem10101 where mahp = '1030001' and mahs in (select mahs from udeHoSoSV where luu = 1)",
     // Everybody has an entry in the unit that a major's sheet opens with, which a re-study changes.
@@ -102,6 +103,11 @@ void addCases(const sql::Login& school) {
   forEachMajor(forget);
   forEachMajor("delete from %1 where mahp like 'LAN_' and right(maheso, 7) = '1030002' and left(mahs, 5) = ?");
   forEachMajor(fail);
+  // Somebody on every major's first sheet has failed, and is due for a retake or a re-study.
+  forEachMajor(
+      "update %1 set diem = 2 where mahp = '1030001' and lan in (1, 2, 99, 100) and mahs in "
+      "(select min(m.mahs) from %1 m join udeHoSoSV s on s.mahs = m.mahs where s.luu = 0 and s.stt > 3 "
+      "and m.mahp = '1030001' and m.lan = 1 and left(m.mahs, 5) = ?)");
   grades::ChuyenDiemLan1(
       grades::studentsOf("1", {"mahs in (select mahs from udeMienThi where mahp = '1030002' and Loai = 3)"}),
       "1030002");

@@ -74,18 +74,18 @@ bool askWhoStudiesAgain(const std::function<void(const StudiesAgain&)>& action) 
 
 QHash<QString, StudyPlaces> placesOf(const QString& unit, const QStringList& students) {
   QHash<QString, StudyPlaces> all;
-  for (const sql::InList& some : sql::inLists(students))
-    for (const sql::Row row : db().query(
-             "select mahs, malopHP as owner, hoclai as began, 0 as part, ID from udeLopHocPhanCT where " +
-                 kInGroupsOfUnit + " and mahs in " + some.sql +
-                 " union all select mahs, Malop, case when NgayDK is null then 1 else 2 end, 1, ID from "
-                 "udeHocLai where mahp = ? and mahs in " +
-                 some.sql + " order by part, ID",
-             sql::Params{unit + '%'} + some.values + sql::Params{unit} + some.values)) {
-      StudyPlaces& places = all[row.text(0).trimmed()];
-      places.owners += row.text(1).trimmed();
-      places.came |= row.integer(2) == BeganHere;
-    }
+  for (const sql::Row row : StudentRows(
+           students,
+           "select mahs, owner, began from (select mahs, malopHP as owner, hoclai as began, 0 as part, ID "
+           "from udeLopHocPhanCT where " +
+               kInGroupsOfUnit +
+               " union all select mahs, Malop, case when NgayDK is null then 1 else 2 end, 1, ID from "
+               "udeHocLai where mahp = ?) p where mahs %1 order by part, ID",
+           {unit + '%', unit})) {
+    StudyPlaces& places = all[row.text(0).trimmed()];
+    places.owners += row.text(1).trimmed();
+    places.came |= row.integer(2) == BeganHere;
+  }
   return all;
 }
 
