@@ -103,11 +103,22 @@ void addCases(const sql::Login& school) {
   forEachMajor(forget);
   forEachMajor("delete from %1 where mahp like 'LAN_' and right(maheso, 7) = '1030002' and left(mahs, 5) = ?");
   forEachMajor(fail);
-  // Somebody on every major's first sheet has failed, and is due for a retake or a re-study.
-  forEachMajor(
-      "update %1 set diem = 2 where mahp = '1030001' and lan in (1, 2, 99, 100) and mahs in "
-      "(select min(m.mahs) from %1 m join udeHoSoSV s on s.mahs = m.mahs where s.luu = 0 and s.stt > 3 "
-      "and m.mahp = '1030001' and m.lan = 1 and left(m.mahs, 5) = ?)");
+  // On every major's first sheet somebody is due for a retake, and somebody for a re-study.
+  for (const QString& marks : markTables()) {
+    const QString classCode =
+        db().value("select min(left(m.mahs, 10)) from " + marks +
+                   " m join udeHoSoSV s on s.mahs = m.mahs where s.luu = 0 and m.mahp = '1030001' and m.lan = 1")
+            .text();
+    db().exec("delete from " + marks + " where mahp = '1030001' and lan = 2 and mahs in (?, ?)",
+              {classCode + "04", classCode + "06"});
+    db().exec("insert into " + marks +
+                  " (mahs, mahp, maheso, lan, diem) select mahs, mahp, 'KD02', 2, 2 from " + marks +
+                  " where mahp = '1030001' and lan = 1 and mahs = ?",
+              {classCode + "06"});
+    db().exec("update " + marks +
+                  " set diem = 2 where mahp = '1030001' and lan in (1, 99, 100) and mahs in (?, ?)",
+              {classCode + "04", classCode + "06"});
+  }
   grades::ChuyenDiemLan1(
       grades::studentsOf("1", {"mahs in (select mahs from udeMienThi where mahp = '1030002' and Loai = 3)"}),
       "1030002");

@@ -7,7 +7,9 @@ namespace grades {
 
 QSet<QString> awaitingNewExam(const QString& unit, const QStringList& students) {
   const QHash<QString, StudyPlaces> places = placesOf(unit, students);
-  QHash<QString, QString> fellows = fellowsOf(unit, places.keys());
+  QStringList placed = students;
+  placed.removeIf([&](const QString& student) { return !places.contains(student); });
+  QHash<QString, QString> fellows = fellowsOf(unit, placed);
   for (const QString& student : students)  // without a place yet he is alone
     if (!places.contains(student)) fellows[student] = student;
   QHash<QString, int> sat, waiting;  // by class or study group
