@@ -131,7 +131,7 @@ QSet<QString> notEligible(const QString& unit, const QStringList& students) {
 QStringList passedAhead(const QString& unit, const QStringList& students) {
   QStringList passed;
   qsizetype sat = 0;
-  for (const grades::StudentMarks& student : grades::loadMarks(students)) {
+  for (const grades::StudentMarks& student : grades::loadMarks(students, {.units = {unit}})) {
     const bool again = grades::studiesAgain(student, unit);
     if (grades::hasSat(student, unit, again)) ++sat;
     if (!again && grades::GetDiemMon(student, unit, grades::MarkKind::Final).number() >= grades::kPass)

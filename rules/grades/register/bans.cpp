@@ -14,7 +14,7 @@ QSet<QString> awaitingNewExam(const QString& unit, const QStringList& students) 
     if (!places.contains(student)) fellows[student] = student;
   QHash<QString, int> sat, waiting;  // by class or study group
   QSet<QString> examined;
-  for (const StudentMarks& student : loadMarks(fellows.keys())) {
+  for (const StudentMarks& student : loadMarks(fellows.keys(), {.units = {unit}})) {
     const QString owner = fellows.value(student.code);
     if (hasSat(student, unit, studiesAgain(student, unit))) {
       examined += student.code;
