@@ -1,6 +1,7 @@
 #include "rules/exams/register/eligibility.h"
 
 #include "rules/common/codes.h"
+#include "rules/common/database.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/meantfor.h"
 #include "rules/common/requireright.h"
