@@ -223,7 +223,7 @@ struct Model {
   void miss(int periods, bool before) {
     (registered && before ? missedBefore : missed) += periods;
     if (missed < 0) missedBefore += std::exchange(missed, 0);
-    if (missedBefore < 0) missed += std::exchange(missedBefore, 0);
+    if (missedBefore < 0) missed = std::max(missed + std::exchange(missedBefore, 0), 0);
   }
   bool goesOn() const { return paid || !now.isEmpty() || !places.isEmpty(); }
   bool hasBegun() const { return goesOn() || missed > 0; }
