@@ -27,18 +27,6 @@ QMultiHash<QString, QString> unitsOfClasses(const QStringList& units) {
   return studied;
 }
 
-/// Units that begin or cease to count in averages, by code, with their names.
-QMap<QString, QString> countedAnew(const sql::Recordset& seen, const sql::Recordset& now,
-                                   const Lines& lines) {
-  QMap<QString, QString> units;
-  for (const int line : lines)
-    if (line >= 0 && line < seen.rowCount())
-      for (const char* column : {"hpdieukien", "btvh"})
-        if (seen.row(line).flag(column) != now.row(line).flag(column))
-          units.insert(textAsRead(seen, line, "mahp"), textAsRead(seen, line, "TenHP"));
-  return units;
-}
-
 }  // namespace
 
 sql::Recordset loadCourseUnits(const QString& faculty) {
@@ -109,7 +97,7 @@ void saveCourseUnits(const sql::Recordset& seen, sql::Recordset& units, const Li
   if (const QStringList known = knownCourseUnits(added); !known.isEmpty())
     throw Refusal("Mã học phần đã tồn tại: " + known.join(", "));
   QMap<QString, QString> others = renamed(seen, units, lines, {"mahp", "TenHP", "TenHPE", "Heso"});
-  others.insert(countedAnew(seen, units, lines));
+  others.insert(switched(seen, units, lines, {"mahp", "TenHP", "hpdieukien", "btvh"}));  // count in averages
   requireReprints(replacing, others, unitsOfClasses(others.keys()));
 
   const QString usualExam = GetDefaultTieuThuc("TI");

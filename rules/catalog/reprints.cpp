@@ -18,6 +18,16 @@ QMap<QString, QString> renamed(const sql::Recordset& seen, const sql::Recordset&
   return names;
 }
 
+QMap<QString, QString> switched(const sql::Recordset& seen, const sql::Recordset& now, const Lines& lines,
+                                const QList<const char*>& columns) {
+  QMap<QString, QString> names;
+  for (const int line : lines)
+    for (const char* column : line < 0 || line >= seen.rowCount() ? QList<const char*>() : columns.mid(2))
+      if (seen.row(line).flag(column) != now.row(line).flag(column))
+        names.insert(textAsRead(seen, line, columns[0]), textAsRead(seen, line, columns[1]));
+  return names;
+}
+
 void requireReprints(const Replacing& decided, const QMap<QString, QString>& renamed,
                      const QMultiHash<QString, QString>& toldBy) {
   if (toldBy.isEmpty()) return;

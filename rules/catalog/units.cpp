@@ -46,17 +46,6 @@ Lines ownOrder(const QStringList& codes, Lines lines) {
   return lines;
 }
 
-/// Faculties whose switch to the new regulation was turned, by code, with their names.
-QMap<QString, QString> underOtherRules(const sql::Recordset& seen, const sql::Recordset& now,
-                                       const Lines& lines) {
-  QMap<QString, QString> units;
-  for (const int line : lines)
-    if (line >= 0 && line < seen.rowCount() &&
-        seen.row(line).flag("Quydinhmoi") != now.row(line).flag("Quydinhmoi"))
-      units.insert(textAsRead(seen, line, "madv"), textAsRead(seen, line, "tendv"));
-  return units;
-}
-
 QMultiHash<QString, QString> majorsOf(const QStringList& units) {
   QMultiHash<QString, QString> majors;
   for (const sql::InList& some : sql::inLists(units))
@@ -108,7 +97,7 @@ void saveUnits(const sql::Recordset& seen, sql::Recordset& units, const Lines& l
   refuseDoubles(units, lines, "madv", "Mã bộ phận '%1' bị trùng");
   numberLines(units, ownOrder(codes, lines));
   refuseTaken(units, lines, "udeDonvi", "madv", "Mã bộ phận '%1' đã có");
-  const QMap<QString, QString> others = underOtherRules(seen, units, lines);
+  const QMap<QString, QString> others = switched(seen, units, lines, {"madv", "tendv", "Quydinhmoi"});
   requireReprints(replacing, others, majorsOf(others.keys()));
   units.update();
   transaction.commit();

@@ -30,16 +30,17 @@ QString scoreColumn(const QString& field) {
 }
 
 /// A course unit has one formula, a graduation subject one in each major.
-QList<QStringList> byFormula(const MarkedSubject& subject, const QStringList& students) {
-  if (!grades::isGraduationUnit(subject.unit)) return {students};
-  QMap<QString, QStringList> majors;
-  for (const QString& student : students) majors[student.left(kMajorCode)] += student;
+template <class Item>
+QList<QList<Item>> byFormula(const MarkedSubject& subject, const QList<Item>& items, auto student) {
+  if (!grades::isGraduationUnit(subject.unit)) return {items};
+  QMap<QString, QList<Item>> majors;
+  for (const Item& item : items) majors[std::invoke(student, item).left(kMajorCode)] += item;
   return majors.values();
 }
 
 RoomSheet formulaSheet(const MarkedSubject& subject, const QStringList& students) {
   RoomSheet sheet;
-  for (const QStringList& some : byFormula(subject, students)) {
+  for (const QStringList& some : byFormula(subject, students, std::identity())) {
     const grades::UnitSheet marks(subject.unit, {}, some);
     for (const grades::MarkColumn& column : marks.columns())
       if (!std::ranges::count(sheet.columns, column.key, &grades::MarkColumn::key)) sheet.columns += column;
@@ -50,17 +51,6 @@ RoomSheet formulaSheet(const MarkedSubject& subject, const QStringList& students
     }
   }
   return sheet;
-}
-
-void storeByFormula(const grades::MarkEntry& entry, const MarkedSubject& subject,
-                    const QList<grades::MarkEdit>& edits, const grades::StoreOptions& options) {
-  QStringList students;
-  for (const grades::MarkEdit& edit : edits) students += edit.student;
-  for (const QStringList& some : byFormula(subject, students)) {
-    QList<grades::MarkEdit> theirs = edits;
-    theirs.removeIf([&](const grades::MarkEdit& edit) { return !some.contains(edit.student); });
-    grades::storeMarks(entry, theirs, options);
-  }
 }
 
 RoomSheet attemptSheet(const MarkedSubject& subject, const QStringList& students) {
@@ -268,7 +258,9 @@ void storeRoomMarks(qint64 round, const MarkedSubject& subject, const RoomEdits&
   if (!edits.seen.isEmpty())
     options.seen = [&](const grades::MarkEdit& edit) { return seenMark(edits, edit); };
   if (subject.sheet == Sheet::Field) storeScores(subject.code, edits.marks);
-  if (subject.sheet == Sheet::Formula) storeByFormula(entry, subject, edits.marks, options);
+  if (subject.sheet == Sheet::Formula)
+    for (const QList<grades::MarkEdit>& some : byFormula(subject, edits.marks, &grades::MarkEdit::student))
+      grades::storeMarks(entry, some, options);
   if (subject.sheet == Sheet::Attempts) {
     grades::storeGraduationMarks(entry, edits.marks, options);
     grades::storeGraduationNotes(entry, edits.notes);

@@ -22,6 +22,19 @@ QString place(const QString& classCode, const QString& unit, const QString& colu
   return QStringList{classCode.trimmed(), unit.trimmed(), column.trimmed()}.join('|').toUpper();
 }
 
+/// By class, the mark tables of those who study a unit again with it.
+QHash<QString, QStringList> tablesOfGuests(const QList<Publication>& changes) {
+  QStringList classes;
+  for (const Publication& change : changes) classes += change.classCode;
+  classes.removeDuplicates();
+  QHash<QString, QStringList> tables;
+  for (const sql::InList& some : sql::inLists(classes))
+    for (const sql::Row row : db().query(
+             "select distinct Malop, left(mahs, 5) from udeHocLai where Malop in " + some.sql, some.values))
+      tables[row.text(0).trimmed()] += markTable(row.text(1));
+  return tables;
+}
+
 }  // namespace
 
 QHash<qint64, QList<MarkColumn>> markColumnsOf(const QList<PlanRow>& rows) {
@@ -74,23 +87,6 @@ ColumnStates::ColumnStates(const QList<PlanRow>& rows) {
 ColumnState ColumnStates::of(const PlanRow& row, const MarkColumn& column) const {
   return states_.value(place(row.classCode, row.unit, column.key()));
 }
-
-namespace {
-
-/// By class, the mark tables of those who study a unit again with it.
-QHash<QString, QStringList> tablesOfGuests(const QList<Publication>& changes) {
-  QStringList classes;
-  for (const Publication& change : changes) classes += change.classCode;
-  classes.removeDuplicates();
-  QHash<QString, QStringList> tables;
-  for (const sql::InList& some : sql::inLists(classes))
-    for (const sql::Row row : db().query(
-             "select distinct Malop, left(mahs, 5) from udeHocLai where Malop in " + some.sql, some.values))
-      tables[row.text(0).trimmed()] += markTable(row.text(1));
-  return tables;
-}
-
-}  // namespace
 
 void publishColumns(const QList<Publication>& changes) {
   sql::Transaction transaction(db());

@@ -16,6 +16,17 @@ namespace transcripts {
 
 using namespace grades;
 
+namespace {
+
+/// Whoever is of another class needn't take a unit that only this one's plan has.
+bool concerns(const QString& unit, const StudentMarks& student) {
+  return student.units.contains(unit) || student.process.contains(unit) ||
+         std::ranges::any_of(student.rules->plan,
+                             [&](const PlannedUnit& planned) { return planned.course.code == unit; });
+}
+
+}  // namespace
+
 QList<ListedStudent> studentsOnSheet(const Listing& listing) {
   if (listing.student.isEmpty() && !listing.wholeMajor) return listStudents(listing.classCode);
   const QString major = listing.classCode.left(kMajorCode);
@@ -111,17 +122,6 @@ double MarkColumns::totalCredits() const {
       total += unit.course.credits;
   return total;
 }
-
-namespace {
-
-/// Whoever is of another class needn't take a unit that only this one's plan has.
-bool concerns(const QString& unit, const StudentMarks& student) {
-  return student.units.contains(unit) || student.process.contains(unit) ||
-         std::ranges::any_of(student.rules->plan,
-                             [&](const PlannedUnit& planned) { return planned.course.code == unit; });
-}
-
-}  // namespace
 
 TranscriptRow MarkColumns::lineOf(const StudentMarks& student, int lan) const {
   const TranscriptView view{

@@ -50,6 +50,20 @@ QString names(const QString& unit, const QStringList& students) {
   return linesOf(remarks).join('\n');
 }
 
+QHash<QString, QString> ownersOf(const QString& unit, const QStringList& students) {
+  QHash<QString, QString> owners;
+  for (const QString& student : students) owners[student] = student.left(kClassCode);
+  for (const sql::Row row : StudentRows(
+           students,
+           "select mahs, malopHP from udeLopHocPhanCT where malopHP like ? and isnull(Huy, 0) = 0 and "
+           "mahs %1 order by ID",
+           {unit + '%'}))
+    owners[row.text(0).trimmed()] = row.text(1).trimmed();
+  for (const auto& [student, places] : placesOf(unit, students).asKeyValueRange())
+    owners[student] = places.owners.last();
+  return owners;
+}
+
 }  // namespace
 
 FinishedBefore::FinishedBefore(const QString& unit, const QStringList& students)
@@ -97,33 +111,15 @@ QSet<QString> studyElsewhere(const QString& unit, const QStringList& students, c
   return elsewhere;
 }
 
-namespace {
-
-QHash<QString, QString> ownersOf(const QString& unit, const QStringList& students) {
-  QHash<QString, QString> owners;
-  for (const QString& student : students) owners[student] = student.left(kClassCode);
-  for (const sql::Row row : StudentRows(
-           students,
-           "select mahs, malopHP from udeLopHocPhanCT where malopHP like ? and isnull(Huy, 0) = 0 and "
-           "mahs %1 order by ID",
-           {unit + '%'}))
-    owners[row.text(0).trimmed()] = row.text(1).trimmed();
-  for (const auto& [student, places] : placesOf(unit, students).asKeyValueRange())
-    owners[student] = places.owners.last();
-  return owners;
-}
-
-}  // namespace
-
 QHash<QString, QString> fellowsOf(const QString& unit, const QStringList& students) {
   if (students.isEmpty()) return {};
-  QStringList owners = ownersOf(unit, students).values(), around = students;
-  owners.removeDuplicates();
-  QStringList classes = owners;
+  const QStringList their = ownersOf(unit, students).values();
+  const QSet<QString> owners(their.begin(), their.end());
+  QStringList classes = owners.values(), around = students;
   classes.removeIf(isGroup);
   const Condition where = inClasses("mahs", classes);
   around += sql::codesIn(db().query("select mahs from udeHoSoSV where " + where.sql, where.values));
-  for (const sql::InList& some : sql::inLists(owners))
+  for (const sql::InList& some : sql::inLists(owners.values()))
     around += sql::codesIn(db().query(
         "select mahs from udeLopHocPhanCT where isnull(Huy, 0) = 0 and malopHP in " + some.sql, some.values));
   around.removeDuplicates();
