@@ -268,6 +268,7 @@ void deleteDiplomas(const QStringList& students) {
   holdStudents(students);
   for (const sql::InList& some : sql::inLists(students))
     db().exec("delete from udeVanBang where mahs in " + some.sql, some.values);
+  nameStillArchived(students);
   change.commit();
 }
 

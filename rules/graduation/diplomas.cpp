@@ -1,6 +1,7 @@
 #include "rules/graduation/diplomas.h"
 
 #include "rules/common/database.h"
+#include "rules/common/persons/closedrecords.h"
 #include "rules/common/persons/studentrows.h"
 #include "sql/lock.h"
 #include "sql/optionalvalue.h"
@@ -32,6 +33,17 @@ QHash<QString, Diploma> diplomasOf(const QStringList& students) {
 QString decisionOf(const Diploma& diploma, const QString& usual) {
   if (diploma.id == 0 || !isRecognised(diploma.xeploai)) return {};
   return diploma.SoQD.isEmpty() ? usual : diploma.SoQD;
+}
+
+void nameStillArchived(const QStringList& students) {
+  Remarks archived;
+  for (const sql::Row row :
+       StudentRows(students, "select mahs, lydoluu from udeHoSoSV where luu = 1 and mahs %1"))
+    if (isGraduation(row.text(1)))
+      archived.insert(row.text(0).trimmed(),
+                      "Không còn được công nhận tốt nghiệp, nhưng hồ sơ vẫn lưu trữ là đã tốt nghiệp");
+  if (!archived.isEmpty())
+    db().afterCommit([told = linesOf(archived).join('\n')] { ShowInfoMsg(told); });
 }
 
 RegisterChange::RegisterChange() : sql::Transaction(db()) { const sql::Lock lock(db(), "diploma register"); }

@@ -32,6 +32,10 @@ QHash<QString, Diploma> diplomasOf(const QStringList& students);
 /// Nothing for who hasn't graduated.
 QString decisionOf(const Diploma& diploma, const QString& usual);
 
+/// Inside a transaction that takes the school's recognition from these: names those whom the archive goes on
+/// calling graduates, once it is stored.
+void nameStillArchived(const QStringList& students);
+
 /// A transaction during which nobody else writes the register, so that no student gets two lines and no
 /// number two students.
 class RegisterChange : public sql::Transaction {

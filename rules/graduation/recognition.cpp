@@ -110,8 +110,27 @@ bool hasOther(const Diploma& line, const Recognised& now) {
           line.xeploai.compare(now.rank, Qt::CaseInsensitive) != 0);
 }
 
-/// Out of the list of those who go to the archive, with the reasons why they don't.
+/// Whether the student is recognised after he had failed.
+bool isRecognisedAnew(const Diploma& line, const Recognised& now) {
+  return !isRecognised(line.xeploai) && !now.rank.isEmpty() && isRecognised(now.rank);
+}
+
+/// "số hiệu B001, vào sổ 12"
+QString numbersOf(const Diploma& line) {
+  QStringList numbers;
+  if (!line.sohieu.isEmpty()) numbers += "số hiệu " + line.sohieu;
+  if (!line.SoVaoSo.isEmpty()) numbers += "vào sổ " + line.SoVaoSo;
+  return numbers.join(", ");
+}
+
+/// Out of the list of those who go to the archive, with the reasons why they don't. Who is there for this
+/// reason already keeps his day.
 Remarks takeStaying(QStringList& leaving, const QString& reason) {
+  QSet<QString> archived;
+  for (const sql::Row row : StudentRows(
+           leaving, "select mahs from udeHoSoSV where luu = 1 and lydoluu = ? and mahs %1", {reason}))
+    archived += row.text(0).trimmed();
+  leaving.removeIf([&](const QString& student) { return archived.contains(student); });
   Remarks staying = records::notForArchiving(leaving, reason);
   if (isGraduation(reason))
     for (const QHash<QString, Diploma> lines = diplomasOf(leaving); const QString& student : leaving)
@@ -176,8 +195,9 @@ Recorded ChuyenVanBang(QList<Recognised> graduates, QStringList leaving, records
   const QHash<QString, Diploma> stored = diplomasOf(students);
   const QList<Category> ranks = categories("HA");
   const QString year = QString::number(sys::today().year());
-  QList<sql::Params> added, renewed, passed, filled;
-  QMap<QString, QString> settled;
+  QList<sql::Params> added, renewed, filled, withdrawn;
+  QMap<QString, QString> settled, numbered;
+  QStringList failed;
   for (const Recognised& graduate : std::as_const(graduates)) {
     const auto& [student, mark, rank, decided] = graduate;
     const Diploma line = stored.value(student);
@@ -188,22 +208,34 @@ Recorded ChuyenVanBang(QList<Recognised> graduates, QStringList leaving, records
         filled += sql::Params{mark, student};
       continue;
     }
+    if (isRecognised(line.xeploai) && !isRecognised(rank)) failed += student;
+    // Nothing that an earlier decision gave him belongs to this one. But the decision that he had failed may
+    // have been the mistake: then his diploma holds.
+    bool begins = line.id == 0 || isRecognisedAnew(line, graduate);
+    if (const QString numbers = numbersOf(line);
+        begins && !numbers.isEmpty() && !replacing.allowed.contains(student)) {
+      if (!replacing.kept.contains(student)) numbered[student] = numbers;
+      begins = false;
+    }
+    if (begins && line.id > 0) withdrawn += sql::Params{student};
     const sql::Params values{mark, rank, englishRank(ranks, rank), student};
-    line.id > 0 ? renewed += values : added += values + sql::Params{year};
-    if (!isRecognised(line.xeploai) && !rank.isEmpty() && isRecognised(rank))
-      passed += sql::Params{year, student};
+    begins ? added += values + sql::Params{year} : renewed += values;
   }
   if (!settled.isEmpty()) throw WouldReplace("Đã công nhận tốt nghiệp với kết quả khác:", settled);
+  if (!numbered.isEmpty())
+    throw WouldReplace(
+        "Được công nhận lại, nhưng còn văn bằng của quyết định trước. Thay là xóa số, ngày và người ký cũ:",
+        numbered);
   db().execMany("update udeVanBang set DiemTN = ?, xeploai = ?, XeploaiE = ? where mahs = ?", renewed);
   db().execMany("update udeVanBang set DiemTN = ? where mahs = ?", filled);
-  db().execMany("update udeVanBang set namTN = ?, SoQD = '', ngayVaoSo = null, NgayCap = null where mahs = ?",
-                passed);
+  db().execMany("delete from udeVanBang where mahs = ?", withdrawn);
   db().execMany(
       "insert into udeVanBang (DiemTN, xeploai, XeploaiE, mahs, namTN, SoQD) values (?, ?, ?, ?, ?, '')",
       added);
   leftOut.insert(takeStaying(leaving, archiving.reason));
   if (graduates.isEmpty() && leaving.isEmpty() && !leftOut.isEmpty()) throw Refusal(leftOutText(leftOut));
   nameWhenStored(leftOut);
+  nameStillArchived(failed);
   archiving.command = kRecognition;
   if (!leaving.isEmpty()) records::archiveStudents(leaving, archiving);
   change.commit();

@@ -92,11 +92,13 @@ void moveToGroup(const QStringList& students, const char* group) {
 }
 
 /// What a tool is given, and whom of them it is for. Those it must reach, by rows stored under their codes or
-/// by a printed page; the others stay as they are and are named, in a box or beside the pages.
+/// by a printed page; the others stay as they are and are named, in a box or beside the pages, unless they are
+/// `there` already.
 struct Tool {
   const char* name;
   QStringList given, meant;
   std::function<Printout(const QStringList& people, Answers& answers)> use;
+  QStringList there = {};
 };
 
 /// For those that print nothing.
@@ -145,12 +147,13 @@ const QList<Tool> kTools{
      })},
     {"recognition, into the archive",
      kStudying + kArchived,
-     {"đang học", "tốt nghiệp"},
+     {"đang học"},
      storing([](const QStringList& people, Answers&) {
        endCourse();
        graduation::ChuyenVanBang(allAs("Khá", people.first(1)), people,
                                  {.reason = "LD01", .day = kSmallSchoolDay});
-     })},
+     }),
+     {"tốt nghiệp"}},
     {"numbers of diplomas",
      kStudying + kArchived,
      {"đang học", "cấm thi", "hoãn thi", "tốt nghiệp"},
@@ -261,7 +264,7 @@ class Reached : public QObject {
   }
   void nobodyIsReachedInSilence() {
     QFETCH(int, tool);
-    const auto& [name, given, meant, use] = kTools[tool];
+    const auto& [name, given, meant, use, there] = kTools[tool];
     useSmallSchool();
     const QMap<QString, QString> people = oneOfEachStatus(unitOf(kMixedClass));
     QStringList codes;
@@ -283,7 +286,7 @@ class Reached : public QObject {
       else if (!told.contains("SV " + status))
         unnamed += status;
     QCOMPARE(reached, meant);
-    QCOMPARE(unnamed, QStringList());
+    QCOMPARE(unnamed, there);
   }
 };
 

@@ -316,6 +316,57 @@ class Recognition : public QObject {
     QVERIFY(!line.ngayVaoSo.isValid() && !line.NgayCap.isValid());
   }
 
+  void aWithdrawnDiplomaLendsNothingToTheNext_data() {
+    QTest::addColumn<bool>("isReplaced");
+    QTest::addColumn<QString>("diploma");
+    QTest::newRow("he sat the exam again") << true << "Khá 2025|||||0|0";
+    QTest::newRow("he had been failed by mistake") << false << "Khá 2024|45|B1|7|Lê An|1|1";
+  }
+  /// He is in the archive by then, and stays there with his day.
+  void aWithdrawnDiplomaLendsNothingToTheNext() {
+    QFETCH(bool, isReplaced);
+    const QString code = reopenedClass("33"), student = code + "01";
+    for (const QString& one : grades::studentsOf(code)) setMarks(one, 8.2);
+    Answers answers;
+    TN_udeCongNhanTN window;
+    read(window, code);
+    save(window);
+    db().exec(
+        "update udeVanBang set namTN = '2024', SoQD = '45', sohieu = 'B1', SoVaoSo = '7', NguoiKy1 = N'Lê An', "
+        "lanCap = 1, KyNhan = 1 where mahs = ?",
+        {student});
+    db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD01', ngayluu = '2025-07-04' where mahs = ?",
+              {student});
+
+    setMarks(student, 3);
+    window.DoToolBar("loc");
+    answers.shown.clear();
+    answers.give(true);  // another result
+    save(window);
+    const QString name = window.grid().text(window.grid().findRow(student), "hoten");
+    QVERIFY2(answers.shown.value(1).endsWith("vẫn lưu trữ là đã tốt nghiệp: " + name),
+             qPrintable(answers.shown.join('|')));
+    QCOMPARE(diplomasOf({student})[student].sohieu, "B1");
+
+    setMarks(student, 7.4);
+    window.DoToolBar("loc");
+    window.findChild<QCheckBox*>("bmCheck2")->click();
+    chooseIn(window, "cboLydo", "LD01");
+    window.grid().setCurrentCell(window.grid().findRow(student), "hoten");
+    answers.shown.clear();
+    answers.give(true);  // into the archive
+    answers.give(isReplaced);
+    save(window);
+    QVERIFY2(answers.shown.value(1).contains(name + ": số hiệu B1, vào sổ 7"),
+             qPrintable(answers.shown.join('|')));
+    const Diploma line = diplomasOf({student})[student];
+    QTEST(QStringList({line.xeploai + ' ' + line.namTN, line.SoQD, line.sohieu, line.SoVaoSo, line.NguoiKy1,
+                       QString::number(line.lanCap), QString::number(line.KyNhan)})
+              .join('|'),
+          "diploma");
+    QCOMPARE(db().value("select ngayluu from udeHoSoSV where mahs = ?", {student}).date(), QDate(2025, 7, 4));
+  }
+
   void whatWasTypedForSomebodyHiddenIsStillToBeSaved() {
     const QString code = reopenedClass("33");
     for (const QString& student : grades::studentsOf(code)) setMarks(student, 8.2);
