@@ -6,6 +6,7 @@
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/terms.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/closedrecords.h"
 #include "rules/common/persons/holdstudents.h"
@@ -27,6 +28,20 @@ void checkDiscipline(const sql::Row& record, qsizetype line) {
     throw Refusal(
         "Chưa cập nhật Trọng số cho Hình thức kỷ luật trong Dữ liệu hệ thống.\n"
         "1. Cảnh cáo.\n2. Ngừng tiến độ học tập.\n3. Thôi học.");
+}
+
+/// Whoever reads "2" as the second term of this year would lower the conduct of his first one.
+void checkTerm(const QString& student, const sql::Row& record, qsizetype line) {
+  const int term = record.integer("HocKy"), year = record.integer("Nam");
+  const int began = GetNamHocTuHocKy(term, student).year.toInt();
+  if (year != 0 && year != began && year != began + 1)
+    throw Refusal(QString("Học kỳ đếm từ khi lớp vào học, mỗi năm học hai kỳ: học kỳ %1 thuộc năm học %2-%3, "
+                          "không phải năm %4. Dòng: %5")
+                      .arg(term)
+                      .arg(began)
+                      .arg(began + 1)
+                      .arg(year)
+                      .arg(line));
 }
 
 /// Adds the terms of those records that the other reading lacks or has differently; their order doesn't
@@ -87,8 +102,12 @@ void saveRecordLists(const QString& command, QList<RecordList> lists) {
     const records::Edits edits{list.table, list.seen, list.records, list.lines};
     records::checkFields(edits);
     if (isDiscipline(list.table))
-      for (const int record : edits.changedRecords())
-        checkDiscipline(list.records.row(record), list.lines.indexOf(record) + 1);
+      for (const int record : edits.changedRecords()) {
+        const qsizetype line = list.lines.indexOf(record) + 1;
+        checkDiscipline(list.records.row(record), line);
+        if (edits.changed(record, "HocKy") || edits.changed(record, "Nam"))
+          checkTerm(list.student, list.records.row(record), line);
+      }
     store(command, list);
   }
   transaction.commit();

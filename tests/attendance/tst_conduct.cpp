@@ -1,4 +1,5 @@
 #include <QCheckBox>
+#include <QLabel>
 #include <QtTest>
 
 #include "report/preview.h"
@@ -294,6 +295,21 @@ class Conduct : public QObject {
     QCOMPARE(stored(0), "20 RL07");
   }
 
+  void eachUserGoesOnInHisTermOnceItHasBegun() {
+    const auto opensIn = [&](const char* account) {
+      logInAs(account);
+      return RL_NhapDiem(class_).findChild<QLabel*>("lblHK")->text();
+    };
+    for (const auto& [chosen, goesOn] : {std::pair("2", "Học kỳ: 3"), {"1", "Học kỳ: 1"}}) {
+      logInAs("DAOTAO");
+      RL_NhapDiem window(class_);
+      chooseIn(window, "cboKy", chosen);
+      if (*chosen == '1') chooseIn(window, "CboNam", "2024");
+      QCOMPARE(opensIn("ADMIN"), "Học kỳ: 3");
+      QCOMPARE(opensIn("DAOTAO"), goesOn);
+    }
+  }
+
   void theSheetsLists() {
     score(0, 90);
     lock(",2,");
@@ -307,13 +323,16 @@ class Conduct : public QObject {
     list.editCell(2, "MaHinhThuc", "Cảnh cáo");
     answers.expectError("Phải nhập học kỳ. Dòng: 2");
     sheet.DoToolBar("luu");
-    list.editCell(2, "HocKy", "2");
+    list.editCells({{2, "HocKy", "2"}, {2, "Nam", "2026"}});
+    answers.expectError("học kỳ 2 thuộc năm học 2024-2025, không phải năm 2026. Dòng: 2");
+    sheet.DoToolBar("luu");
+    list.editCell(2, "Nam", "2025");
     answers.expectError("đã khóa");
     sheet.DoToolBar("luu");
     QCOMPARE(discipline(), QStringList());
 
     // Going to the next student saves for the one whose rows they are.
-    list.editCells({{2, "HocKy", ""}, {2, "MaHinhThuc", ""}});
+    list.editCells({{2, "HocKy", ""}, {2, "Nam", ""}, {2, "MaHinhThuc", ""}});
     answers.give(true);
     sheet.grid().setCurrentCell(2, "b");
     QCOMPARE(discipline(), QStringList("KL93 a"));

@@ -13,11 +13,17 @@
 #include "rules/plans/planheads.h"
 #include "system/clock.h"
 
+namespace {
+
+/// What the user chose last, "20252"; the school's own value is of an older version.
+constexpr char kTermSetting[] = "renluyenHocKy";
+
+}  // namespace
+
 void ConductWindow::makeTermLists(const std::function<void()>& chosen) {
   const auto keep = [this, chosen] {
     chosen();  // may put the lists back
-    remember("renluyenNam", years_->currentKey());
-    remember("renluyenHocKy", digits_->currentKey());
+    SetConfig(kTermSetting, years_->currentKey() + digits_->currentKey(), {}, Scope::User);
     showTermState();
   };
   years_ = makeList("CboNam", keep);
@@ -25,8 +31,6 @@ void ConductWindow::makeTermLists(const std::function<void()>& chosen) {
   for (ui::ComboList* list : {years_, digits_})
     connect(list, &ui::ComboList::picked, grid_, qOverload<>(&QWidget::setFocus));
   digits_->setItems({{.text = "1", .key = "1"}, {.text = "2", .key = "2"}});
-  if (!digits_->selectKey(GetConfig("renluyenHocKy", plans::planAt(sys::today()).term())))
-    digits_->selectKey("1");
   termLabel_ = new QLabel;
   termLabel_->setObjectName("lblHK");
   termLabel_->setStyleSheet("font-weight: bold");
@@ -34,14 +38,20 @@ void ConductWindow::makeTermLists(const std::function<void()>& chosen) {
 
 void ConductWindow::listYears(const QString& code, const QString& wanted) {
   code_ = code;
-  const QString before = wanted.isEmpty() ? years_->currentKey() : planYear(wanted);
-  if (!wanted.isEmpty()) digits_->selectKey(planTerm(wanted));
+  const QString shown = years_->currentKey() + digits_->currentKey();
+  const QString present = plans::planAt(sys::today()).code;
+  QString last = GetConfig(kTermSetting, {}, Scope::User);
+  if (!present.isEmpty() && last > present) last.clear();
   const int cohort = cohortYear(code), now = sys::today().year();
   years_->setItems(code.size() >= kClassCode ? schoolYearItems(cohort, cohort + GetSoHocKyNganh(code) / 2)
                                              : schoolYearItems(now - 5, now + 5));
-  if (!years_->selectKey(before) && !years_->selectKey(GetConfig("renluyenNam")) &&
-      !years_->selectKey(planYear(plans::planAt(sys::today()).code)))
-    years_->setCurrentIndex(0);
+  const QStringList terms{wanted, shown, last, present};
+  const auto term = std::ranges::find_if(terms, [&](const QString& one) {  // the first that is offered
+    return years_->selectKey(planYear(one));
+  });
+  if (term == terms.end()) years_->setCurrentIndex(0);
+  // A summer's counts as the second.
+  digits_->selectKey(term == terms.end() || planTerm(*term) == "1" ? "1" : "2");
   showTermState();
 }
 
