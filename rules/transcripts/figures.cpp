@@ -176,6 +176,32 @@ void withholdResults(Figures& figures, PeriodRule rule) {
   if (!figures.graduation) figures.result.clear();
 }
 
+// --- Words -----------------------------------------------------------------------------------------------
+
+/// What a result begins with.
+using Wording = std::pair<QString, Outcome>;
+
+const Wording kWordsOfRules[] = {
+    {"Học tiếp", Outcome::Continues},
+    {"Tiếp tục học", Outcome::Continues},
+    {"Ngừng học", Outcome::Paused},
+    {"Điều chỉnh tiến độ", Outcome::Adjusted},
+    {"Thôi học", Outcome::Dismissed},
+    {"Buộc thôi học", Outcome::Dismissed},
+    {"Đủ điều kiện", Outcome::Admitted},
+    {"Không đủ điều kiện", Outcome::NotAdmitted},
+    {"Đạt", Outcome::Passed},
+    {"Không đạt", Outcome::Failed},
+};
+/// Only people say these.
+const Wording kWordsOfOffices[] = {{"Lên lớp", Outcome::Continues}, {"Lưu ban", Outcome::Adjusted}};
+
+Outcome outcomeIn(std::span<const Wording> words, const QString& result) {
+  for (const auto& [beginning, outcome] : words)
+    if (result.startsWith(beginning, Qt::CaseInsensitive)) return outcome;
+  return Outcome::None;
+}
+
 }  // namespace
 
 Regulation sheetRegulation(const QString& classCode, Sheet sheet) {
@@ -189,22 +215,9 @@ bool decidesYears(const Regulation& regulation) {
 }
 
 Outcome outcomeOf(const QString& result, const GradeOptions& options) {
-  static const std::pair<QString, Outcome> kBeginnings[] = {
-      {"Học tiếp", Outcome::Continues},
-      {"Tiếp tục học", Outcome::Continues},
-      {"Ngừng học", Outcome::Paused},
-      {"Điều chỉnh tiến độ", Outcome::Adjusted},
-      {"Thôi học", Outcome::Dismissed},
-      {"Buộc thôi học", Outcome::Dismissed},
-      {"Đủ điều kiện", Outcome::Admitted},
-      {"Không đủ điều kiện", Outcome::NotAdmitted},
-      {"Đạt", Outcome::Passed},
-      {"Không đạt", Outcome::Failed},
-  };
   if (!result.isEmpty() && result == options.hocTiep) return Outcome::Continues;
-  for (const auto& [beginning, outcome] : kBeginnings)
-    if (result.startsWith(beginning, Qt::CaseInsensitive)) return outcome;
-  return Outcome::None;
+  const Outcome outcome = outcomeIn(kWordsOfRules, result);
+  return outcome != Outcome::None ? outcome : outcomeIn(kWordsOfOffices, result);
 }
 
 Decided decidedIn(const StoredResult& stored, const Review& review, const GradeOptions& options) {
@@ -213,7 +226,8 @@ Decided decidedIn(const StoredResult& stored, const Review& review, const GradeO
     return decided ? std::optional(text) : std::nullopt;
   };
   // Older versions didn't say what somebody had typed. Notes always were, and words that no rule gives.
-  const bool unusual = !stored.status.isEmpty() && outcomeOf(stored.status, options) == Outcome::None;
+  const bool unusual = !stored.status.isEmpty() && stored.status != options.hocTiep &&
+                       outcomeIn(kWordsOfRules, stored.status) == Outcome::None;
   Decided decided{.result = word("ketqua", stored.status, unusual),
                   .reward = word("khenthuong", stored.title, false),
                   .note = word("Ghichu", stored.note, !stored.note.isEmpty())};

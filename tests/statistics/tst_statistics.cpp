@@ -198,6 +198,12 @@ class StatisticsTest : public QObject {
     };
     QCOMPARE(listed(Standing::GoesOn), "Lớp thử " + kClass + "01");
     QCOMPARE(listed(Standing::Repeats), "Lớp thử " + kClass + "03");
+
+    // As people type it.
+    db().exec("update udeKetQua set ketqua = N'Lên lớp' where mahs = ?", {kClass + "02"});
+    db().exec("update udeKetQua set ketqua = N'Lưu ban' where mahs = ? and HocKy = 2", {kClass + "03"});
+    QCOMPARE(listed(Standing::GoesOn), "Lớp thử " + kClass + "01 " + kClass + "02");
+    QCOMPARE(listed(Standing::Repeats), "Lớp thử " + kClass + "03");
   }
 
   void lessonsAndPublishedMarksOfAClass() {

@@ -400,8 +400,10 @@ class Transcripts : public QObject {
     db().exec("update udediem10101 set diem = 2 where mahs = ? and mahp like '999%'", {student});
     QVERIFY(!shown().startsWith("Học tiếp"));
     // Older versions didn't tell the two apart.
-    db().exec("update udeKetQua set nhaptay = null, ketqua = N'Bảo lưu' where mahs = ?", {student});
-    QVERIFY(shown().startsWith("Bảo lưu|") && shown().endsWith("|theo đơn"));
+    for (const char* result : {"Bảo lưu", "Lưu ban"}) {
+      db().exec("update udeKetQua set nhaptay = null, ketqua = ? where mahs = ?", {result, student});
+      QVERIFY(shown().startsWith(QString(result) + '|') && shown().endsWith("|theo đơn"));
+    }
   }
 
   /// Whoever has the same transcript open neither takes a colleague's decision back nor makes one.
