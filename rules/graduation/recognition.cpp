@@ -123,20 +123,23 @@ QString numbersOf(const Diploma& line) {
   return numbers.join(", ");
 }
 
-/// Out of the list of those who go to the archive, with the reasons why they don't. Who is there for this
+/// Out of the list of those who go to the archive, with the reasons why they don't. Whoever is there for this
 /// reason already keeps his day.
 Remarks takeStaying(QStringList& leaving, const QString& reason) {
-  QSet<QString> archived;
-  for (const sql::Row row : StudentRows(
-           leaving, "select mahs from udeHoSoSV where luu = 1 and lydoluu = ? and mahs %1", {reason}))
-    archived += row.text(0).trimmed();
-  leaving.removeIf([&](const QString& student) { return archived.contains(student); });
   Remarks staying = records::notForArchiving(leaving, reason);
   if (isGraduation(reason))
     for (const QHash<QString, Diploma> lines = diplomasOf(leaving); const QString& student : leaving)
       if (lines.value(student).xeploai.isEmpty() && !staying.contains(student))
         staying.insert(student, "chưa được công nhận tốt nghiệp");
-  leaving.removeIf([&](const QString& student) { return staying.contains(student); });
+  QSet<QString> archived;
+  for (const sql::Row row :
+       StudentRows(leaving,
+                   "select mahs from udeHoSoSV where luu = 1 and lydoluu = ? and ngayluu is not null "
+                   "and mahs %1",
+                   {reason}))
+    archived += row.text(0).trimmed();
+  leaving.removeIf(
+      [&](const QString& student) { return staying.contains(student) || archived.contains(student); });
   return staying;
 }
 
