@@ -42,8 +42,7 @@ void nameStillArchived(const QStringList& students) {
     if (isGraduation(row.text(1)))
       archived.insert(row.text(0).trimmed(),
                       "Không còn được công nhận tốt nghiệp, nhưng hồ sơ vẫn lưu trữ là đã tốt nghiệp");
-  if (!archived.isEmpty())
-    db().afterCommit([told = linesOf(archived).join('\n')] { ShowInfoMsg(told); });
+  if (!archived.isEmpty()) db().afterCommit([told = linesOf(archived).join('\n')] { ShowInfoMsg(told); });
 }
 
 RegisterChange::RegisterChange() : sql::Transaction(db()) { const sql::Lock lock(db(), "diploma register"); }

@@ -115,11 +115,13 @@ bool isRecognisedAnew(const Diploma& line, const Recognised& now) {
   return !isRecognised(line.xeploai) && !now.rank.isEmpty() && isRecognised(now.rank);
 }
 
-/// "số hiệu B001, vào sổ 12"
+/// "số hiệu B001, vào sổ 12, quyết định 45/QĐ"; empty without a number.
 QString numbersOf(const Diploma& line) {
+  if (line.sohieu.isEmpty() && line.SoVaoSo.isEmpty()) return {};
   QStringList numbers;
-  if (!line.sohieu.isEmpty()) numbers += "số hiệu " + line.sohieu;
-  if (!line.SoVaoSo.isEmpty()) numbers += "vào sổ " + line.SoVaoSo;
+  for (const auto& [caption, number] :
+       {std::pair("số hiệu ", line.sohieu), {"vào sổ ", line.SoVaoSo}, {"quyết định ", line.SoQD}})
+    if (!number.isEmpty()) numbers += caption + number;
   return numbers.join(", ");
 }
 

@@ -61,12 +61,12 @@ struct Recorded {
 /// Writes mark and class into the students' lines of the register, and sends those `leaving` to the archive:
 /// all in one transaction. Lines are begun in this year, also for who failed before. Who was recognised with
 /// another result keeps that, unless this one is `decided` or `replacing` allows it; without the user's
-/// answer `WouldReplace` asks for it. So it does where somebody is recognised who had failed and still has the
-/// number of an earlier diploma: he begins a new line, or keeps that diploma as it is.
-/// Leaves out and names who has left the school, and from the archive's graduates whom the register doesn't
-/// have as recognised. Who is in the archive already keeps his day there; who fails by now is named. Refuses
-/// without the right to edit, outside the scope, where the graduation marks are locked against the user, and
-/// before the course is over.
+/// answer `WouldReplace` asks for it. So it does where somebody is recognised who had failed and still has
+/// the number of an earlier diploma: he begins a new line, or keeps that diploma as it is. Leaves out and
+/// names who has left the school, and from the archive's graduates whom the register doesn't have as
+/// recognised. Who is in the archive already keeps his day there; who fails by now is named. Refuses without
+/// the right to edit, outside the scope, where the graduation marks are locked against the user, and before
+/// the course is over.
 Recorded ChuyenVanBang(QList<Recognised> graduates, QStringList leaving = {},
                        records::Archiving archiving = {}, const Replacing& replacing = {});
 

@@ -92,8 +92,8 @@ void moveToGroup(const QStringList& students, const char* group) {
 }
 
 /// What a tool is given, and whom of them it is for. Those it must reach, by rows stored under their codes or
-/// by a printed page; the others stay as they are and are named, in a box or beside the pages, unless they are
-/// `there` already.
+/// by a printed page; the others stay as they are and are named, in a box or beside the pages, unless they
+/// are `there` already.
 struct Tool {
   const char* name;
   QStringList given, meant;

@@ -332,7 +332,8 @@ class Recognition : public QObject {
     read(window, code);
     save(window);
     db().exec(
-        "update udeVanBang set namTN = '2024', SoQD = '45', sohieu = 'B1', SoVaoSo = '7', NguoiKy1 = N'Lê An', "
+        "update udeVanBang set namTN = '2024', SoQD = '45', sohieu = 'B1', SoVaoSo = '7', NguoiKy1 = N'Lê "
+        "An', "
         "lanCap = 1, KyNhan = 1 where mahs = ?",
         {student});
     db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD01', ngayluu = '2025-07-04' where mahs = ?",
@@ -357,7 +358,7 @@ class Recognition : public QObject {
     answers.give(true);  // into the archive
     answers.give(isReplaced);
     save(window);
-    QVERIFY2(answers.shown.value(1).contains(name + ": số hiệu B1, vào sổ 7"),
+    QVERIFY2(answers.shown.value(1).contains(name + ": số hiệu B1, vào sổ 7, quyết định 45"),
              qPrintable(answers.shown.join('|')));
     const Diploma line = diplomasOf({student})[student];
     QTEST(QStringList({line.xeploai + ' ' + line.namTN, line.SoQD, line.sohieu, line.SoVaoSo, line.NguoiKy1,
