@@ -18,6 +18,16 @@ using grades::MarkLock;
 using grades::Study;
 
 namespace marksheet {
+namespace {
+
+/// To whom a share has gone, or to which term; nothing where it stands as it was read.
+QString whereTo(const sql::Row& share, const Assignment& seen) {
+  const QString teacher = share.text("MaGV").trimmed(), plan = share.text("idcode").trimmed();
+  if (teacher != seen.teacher) return " cho " + GetHoTenGV(teacher);
+  return plan == seen.plan ? QString() : " sang học kỳ " + planTerm(plan) + " năm " + planYear(plan);
+}
+
+}  // namespace
 
 QList<Assignment> loadAssignments(const PlanChoice& choice) {
   const bool unitsOfFaculty = choice.byUnit && choice.node.size() <= kUnitCode;
@@ -84,8 +94,19 @@ void saveAssignments(QList<Edited<Assignment>>& edits, Study study) {
   Joining joining;
   QHash<qint64, Edited<Assignment>*> gone = byShare;
   for (const sql::InList& some : sql::inLists(shares))
-    for (const sql::Row row : db().query("select * from udeTKB_GV where ID in " + some.sql, some.values)) {
+    for (const sql::Row row : db().query(
+             "select s.*, w.idcode from udeTKB_GV s inner join udeTKB w on w.ID = s.makh where s.ID in " +
+                 some.sql,
+             some.values)) {
       Edited<Assignment>& edit = *gone.take(row["ID"].integer());
+      if (const QString now = whereTo(row, edit.seen); !now.isEmpty()) {
+        if (edit.now != edit.seen)
+          joining.lose("Phân công của " + GetHoTenGV(edit.seen.teacher) + ", " +
+                           GetHocPhanInfo(edit.seen.unit).name + " vừa được chuyển" + now,
+                       {}, {});
+        edit.now = edit.seen;
+        continue;
+      }
       joining.lay(edit,
                   Assignment{.theory = row.number("LT"),
                              .practice = row.number("TH"),

@@ -32,7 +32,8 @@ struct PlanChoice {
 /// Within the user's scope, by class. The number of statements depends on the majors only.
 QList<Assignment> loadAssignments(const PlanChoice& choice);
 
-/// Locks of the first study set a teacher's columns aside.
+/// Locks of the first study set a teacher's columns aside. Nothing is stored for a share that has gone to
+/// another teacher or plan since it was read.
 void saveAssignments(QList<Edited<Assignment>>& edits, grades::Study study);
 
 }  // namespace marksheet

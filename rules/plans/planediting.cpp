@@ -26,14 +26,25 @@ QString subjectOf(const PlanRow& row) {
   return "Lớp: " + GetLopHPInfo(row.classCode) + "; Học phần: " + GetHocPhanInfo(row.unit).name;
 }
 
-/// The rows, for an action that needs these rights, inside its transaction.
-QHash<qint64, PlanRow> claim(const QList<qint64>& ids, int rights) {
+sql::Params idsOf(const QList<PlanRow>& rows) {
+  sql::Params ids;
+  for (const PlanRow& row : rows) ids += row.id;
+  return ids;
+}
+
+/// The rows as they are now, for an action that needs these rights, inside its transaction. One without a
+/// plan may be in any.
+QHash<qint64, PlanRow> claim(const QList<PlanRow>& listed, int rights) {
   requireRight(kPlanRights, rights);
   const sql::Lock lock(db(), "plans");
   QHash<qint64, PlanRow> rows;
-  for (const sql::InList& some : sql::inLists(sql::Params(ids.begin(), ids.end())))
+  for (const sql::InList& some : sql::inLists(idsOf(listed)))
     for (const PlanRow& row : planRows({"w.ID in " + some.sql, some.values})) rows.insert(row.id, row);
-  for (const qint64 id : ids) requireScope((rows.contains(id) ? rows[id] : planRow(id)).classCode);
+  for (const PlanRow& one : listed) {
+    const PlanRow now = rows.contains(one.id) ? rows[one.id] : planRow(one.id);
+    requireScope(now.classCode);
+    if (!one.plan.isEmpty()) requireInPlan(now, one.plan);
+  }
   return rows;
 }
 
@@ -118,9 +129,9 @@ QString weeklyRowsOf(const sql::InList& rows) {
          rows.sql + ')';
 }
 
-int countLessons(const QList<qint64>& rows, const QString& condition) {
+int countLessons(const QList<PlanRow>& rows, const QString& condition) {
   int count = 0;
-  for (const sql::InList& some : sql::inLists(sql::Params(rows.begin(), rows.end())))
+  for (const sql::InList& some : sql::inLists(idsOf(rows)))
     count += int(db().value("select count(*) from udeTKBCT where TkbID in " + weeklyRowsOf(some) + condition,
                             some.values)
                      .integer());
@@ -190,17 +201,17 @@ QStringList leaveOutBackward(QList<FieldChange>& changes, QHash<qint64, PlanRow>
 }  // namespace
 
 QStringList LuuOKeHoach(QList<FieldChange> changes, bool keepOldShares) {
-  QList<qint64> ids;
-  for (const FieldChange& change : changes) ids += change.row;
+  QList<PlanRow> listed;
+  for (const FieldChange& change : changes) listed.append({.id = change.row, .plan = change.plan});
   sql::Transaction transaction(db());
-  QHash<qint64, PlanRow> rows = claim(ids, Right::Edit);
+  QHash<qint64, PlanRow> rows = claim(listed, Right::Edit);
   requireUnchanged(changes, rows);
   const QStringList refused = leaveOutBackward(changes, rows);
 
   QMap<QString, QList<sql::Params>> byField;
   QHash<qint64, QString> replaced;
   QList<PlanRow> newlyTaught;
-  for (const auto& [id, field, value, seen] : changes) {
+  for (const auto& [id, field, value, seen, plan] : changes) {
     PlanRow& row = rows[id];
     const QString name = field.toLower();
     byField[name].append({value, id});
@@ -244,14 +255,14 @@ PlanRow ThemLopVaoHocPhan(const QString& plan, const QString& unit, const QStrin
   return planRow(id);
 }
 
-int countLessons(const QList<qint64>& rows) { return countLessons(rows, {}); }
+int countLessons(const QList<PlanRow>& rows) { return countLessons(rows, {}); }
 
-void deletePlanRows(const QList<qint64>& rows, bool withTimetable) {
+void deletePlanRows(const QList<PlanRow>& rows, bool withTimetable) {
   sql::Transaction transaction(db());
   claim(rows, Right::Delete);
   if (const int paid = withTimetable ? countLessons(rows, " and DonGia is not null") : 0)
     throw Refusal(QString("Thời khóa biểu này có %1 buổi đã thanh toán, không được xoá.").arg(paid));
-  for (const sql::InList& some : sql::inLists(sql::Params(rows.begin(), rows.end()))) {
+  for (const sql::InList& some : sql::inLists(idsOf(rows))) {
     if (withTimetable) {
       db().exec("delete from udeTKBCT where TkbID in " + weeklyRowsOf(some), some.values);
       db().exec("delete from udeTKB where ID in " + weeklyRowsOf(some), some.values);
@@ -262,10 +273,15 @@ void deletePlanRows(const QList<qint64>& rows, bool withTimetable) {
   transaction.commit();
 }
 
-void PasteGiaoVien(qint64 from, qint64 to) {
+void PasteGiaoVien(qint64 from, const PlanRow& target) {
+  const qint64 to = target.id;
   if (from == to) return;
   sql::Transaction transaction(db());
-  const QHash<qint64, PlanRow> rows = claim({from, to}, Right::Edit);
+  const QHash<qint64, PlanRow> rows = claim({{.id = from}, target}, Right::Edit);
+  Joining joining;
+  joining.refuse<QString>(target.teacher, rows[from].teacher, rows[to].teacher, subjectOf(target),
+                          GetHoTenGV);
+  joining.finish();
   db().exec("delete from udeTKB_GV where makh = ?", {to});
   db().exec(
       "insert into udeTKB_GV (makh, soSV, MaGV, LT, TH, sogio, Cotdiem, Them, Ghichu) "

@@ -3,7 +3,8 @@
 #include "rules/plans/planrows.h"
 
 // Changes to plan rows, which are always found by their ID. Each is one transaction that tests the right on
-// the plan editor and the user's scope, and refuses a row that was deleted meanwhile.
+// the plan editor and the user's scope, and refuses a row that was deleted meanwhile, or has gone to another
+// plan since it was listed.
 
 namespace plans {
 
@@ -12,6 +13,7 @@ struct FieldChange {
   QString field;  ///< of `udeTKB`
   sql::Value value;
   std::optional<sql::Value> seen = {};  ///< what the user typed it over
+  QString plan = {};                    ///< in which the row was listed
 };
 /// Writes these fields and no others. Refuses what was typed over something that a colleague has changed
 /// meanwhile. Rows that would end before they begin stay as they are, and their refusals are given. A new
@@ -26,13 +28,13 @@ bool isPlanned(const QString& classCode, const QString& unit);
 PlanRow ThemLopVaoHocPhan(const QString& plan, const QString& unit, const QString& classCode);
 
 /// The lessons that the timetable holds for the classes and units of these rows in their terms.
-int countLessons(const QList<qint64>& rows);
+int countLessons(const QList<PlanRow>& rows);
 /// With their shares; `withTimetable` with those lessons too, unless one of them is paid.
-void deletePlanRows(const QList<qint64>& rows, bool withTimetable);
+void deletePlanRows(const QList<PlanRow>& rows, bool withTimetable);
 
-/// Gives a row the main teacher and the shares of another in place of its own. Where the unit has another
-/// formula, all of them enter its mark columns.
-void PasteGiaoVien(qint64 from, qint64 to);
+/// Gives a row the main teacher and the shares of another in place of its own, unless it has got another main
+/// teacher since it was listed. Where the unit has another formula, all of them enter its mark columns.
+void PasteGiaoVien(qint64 from, const PlanRow& to);
 
 void savePlanNote(const QString& plans, const QString& node, const QString& note);
 

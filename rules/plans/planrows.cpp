@@ -2,9 +2,11 @@
 
 #include "rules/common/database.h"
 #include "rules/common/inclass.h"
+#include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
 #include "rules/common/oneof.h"
 #include "rules/common/visibility.h"
+#include "rules/plans/planheads.h"
 
 namespace plans {
 
@@ -58,6 +60,14 @@ PlanRow planRow(qint64 id) {
   const QList<PlanRow> rows = planRows({"w.ID = ?", {id}});
   if (rows.isEmpty()) throw Refusal("Dòng kế hoạch này không còn nữa. Hãy đọc lại dữ liệu.");
   return rows.first();
+}
+
+void requireInPlan(const PlanRow& row, const QString& listed) {
+  if (row.plan == listed) return;
+  const PlanHead now{row.plan};
+  throw Refusal(GetHocPhanInfo(row.unit).name + " của lớp " + GetLopHPInfo(row.classCode) +
+                " vừa được chuyển sang học kỳ " + now.term() + " năm học " + now.schoolYear() +
+                ". Hãy đọc lại dữ liệu.");
 }
 
 QHash<qint64, QList<Share>> sharesOf(const Condition& where) {

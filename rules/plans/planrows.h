@@ -60,6 +60,8 @@ Condition completed(bool is);
 QList<PlanRow> planRows(const Condition& where);
 /// Throws a refusal when it was deleted meanwhile.
 PlanRow planRow(qint64 id);
+/// Refuses a row that has gone to another plan since it was listed: nobody means it there.
+void requireInPlan(const PlanRow& row, const QString& listed);
 /// The shares of those rows in the order in which they were made, by plan row. One statement.
 QHash<qint64, QList<Share>> sharesOf(const Condition& where);
 

@@ -12,12 +12,17 @@
 namespace plans {
 namespace {
 
-PlanRow claim(qint64 id) {
+PlanRow claim(const PlanRow& listed) {
   requireRight(kPlanRights, Right::Edit);
   const sql::Lock lock(db(), "plans");
-  const PlanRow row = planRow(id);
+  const PlanRow row = planRow(listed.id);
   requireScope(row.classCode);
+  requireInPlan(row, listed.plan);
   return row;
+}
+
+QString handedOver(const QString& from, const QString& to) {
+  return "Phân công của " + GetHoTenGV(from) + " vừa được chuyển cho " + GetHoTenGV(to);
 }
 
 QStringList namesOf(const QList<MarkColumn>& columns) {
@@ -98,6 +103,10 @@ void join(Edited<Split>& split, const Split& stored) {
     for (const TeacherShare& one : stored.shares)  // they may have entered the same teacher
       if (!read && one.teacher == share.teacher && !find(split.seen.shares, one.id)) theirs = &one;
     Edited<TeacherShare> edit{read ? *read : TeacherShare{{.teacher = share.teacher}}, share};
+    if (read && theirs->teacher != read->teacher && valuesOf(*read) != valuesOf(share)) {
+      joining.lose(handedOver(read->teacher, theirs->teacher), {}, {});
+      edit.now = edit.seen;  // nothing of it is meant for the other one
+    }
     if (theirs) {
       lay(joining, edit, *theirs);
       edit.now.id = theirs->id;
@@ -106,7 +115,8 @@ void join(Edited<Split>& split, const Split& stored) {
     joined += edit.now;
   }
   for (const TeacherShare& one : stored.shares)
-    if (!listed.contains(one.id) && !find(split.seen.shares, one.id)) joined += one;
+    if (!listed.contains(one.id) && !find(split.seen.shares, one.id))
+      joined.insert(one.teacher == stored.row.teacher ? 0 : joined.size(), one);
   split.seen = stored;
   split.now.shares = joined;
   joining.finish();
@@ -135,7 +145,7 @@ Split loadSplit(qint64 id) {
 
 void saveSplit(Edited<Split>& edit) {
   sql::Transaction transaction(db());
-  const PlanRow row = claim(edit.now.row.id);
+  const PlanRow row = claim(edit.now.row);
   if (edit.now.shares.isEmpty()) return transaction.commit();
   const sql::Lock turn(db(), "mark locks");
   join(edit, loadSplit(row.id));
@@ -162,16 +172,19 @@ void saveSplit(Edited<Split>& edit) {
   transaction.commit();
 }
 
-void deleteShare(qint64 planRow, qint64 share) {
+void deleteShare(const PlanRow& row, const Share& share) {
   sql::Transaction transaction(db());
-  claim(planRow);
-  db().exec("delete from udeTKB_GV where ID = ? and makh = ?", {share, planRow});
+  claim(row);
+  const sql::Recordset stored = db().query("select MaGV from udeTKB_GV where ID = ?", {share.id});
+  if (!stored.isEmpty() && stored.first().text(0).trimmed() != share.teacher)
+    throw Refusal(handedOver(share.teacher, stored.first().text(0).trimmed()) + ". Hãy mở lại cửa sổ này.");
+  db().exec("delete from udeTKB_GV where ID = ? and makh = ?", {share.id, row.id});
   db().exec(
       "update udeTKB set MaGV = (select top 1 s.MaGV from udeTKB_GV s where s.makh = udeTKB.ID order by "
       "s.ID) "
       "where ID = ? and not exists (select 1 from udeTKB_GV s where s.makh = udeTKB.ID and s.MaGV = "
       "udeTKB.MaGV)",
-      {planRow});
+      {row.id});
   transaction.commit();
 }
 

@@ -273,7 +273,7 @@ class Plans : public QObject {
     QCOMPARE(count("udeTKBCT where TkbID not in (select ID from udeTKB)"), 0);
 
     const PlanRow paid = planRows(ofPlan("2024211")).first();
-    QVERIFY_THROWS_EXCEPTION(Refusal, deletePlanRows({paid.id}, true));
+    QVERIFY_THROWS_EXCEPTION(Refusal, deletePlanRows({paid}, true));
   }
 
   /// In a school that counts its weeks by the calendar year, lessons belong to a plan row by their days.
@@ -285,13 +285,13 @@ class Plans : public QObject {
     const PlanHead term = *std::ranges::find(heads, "2025211", &PlanHead::code);
     QCOMPARE(next.begins, term.begins);
     QCOMPARE(next.ends, term.ends);
-    const int lessons = countLessons({running.id});
+    const int lessons = countLessons({running});
     QVERIFY(lessons > 0);
-    QCOMPARE(countLessons({next.id}), 0);
+    QCOMPARE(countLessons({next}), 0);
     db().exec("update udeTKB set NgayBD = '2025-09-01', NgayKt = '2028-06-30' where ID in (?, ?)",
               {next.id, running.id});  // as such rows were made before
-    QCOMPARE(countLessons({next.id}), 0);
-    QCOMPARE(countLessons({running.id}), lessons);
+    QCOMPARE(countLessons({next}), 0);
+    QCOMPARE(countLessons({running}), lessons);
 
     db().exec("update udeLop set NgayBD = '2026-03-02', NgayKt = '2026-04-10' where Malop = ?", {kClass});
     QCOMPARE(ThemLopVaoHocPhan("2025211", running.unit, kClass).ends, QDate(2026, 4, 10));  // a short course
@@ -338,9 +338,9 @@ class Plans : public QObject {
     const int ofOther = count(own, {other, 3});
     db().exec("update udeHocBong set Thichung = 'chung', stt = 7 where Malop = ? and mahp = ?",
               {kClass, rows[0].unit});
-    deletePlanRows({rows[1].id, planRows(ofPlan(kPlan) && ofClasses(other)).first().id}, false);
+    deletePlanRows({rows[1], planRows(ofPlan(kPlan) && ofClasses(other)).first()}, false);
     const QString foreign = planRows(ofPlan(kPlan) && Condition{"w.mahp like '102%'"}).first().unit;
-    const qint64 added = ThemLopVaoHocPhan(kPlan, foreign, kClass).id;
+    const PlanRow added = ThemLopVaoHocPhan(kPlan, foreign, kClass);
 
     ChuyenKeHoachVaoLop(kPlan, {"10101", {kClass}});
     QCOMPARE(count(own, {kClass, 1}), rows.size());
@@ -358,7 +358,7 @@ class Plans : public QObject {
     const PlanRow postponed = someRow();
     const QString own = "udeHocBong where Malop = ? and lanhb = 1",
                   name = GetHocPhanInfo(postponed.unit).name;
-    deletePlanRows({postponed.id}, false);
+    deletePlanRows({postponed}, false);
     const int units = count(own, {kClass});
     Answers answers;
     udeKehoach window(kClassNode);
@@ -402,10 +402,10 @@ class Plans : public QObject {
     const auto columnsOf = [](const PlanRow& row) {
       return db().value("select min(Cotdiem) from udeTKB_GV where makh = ?", {row.id}).text();
     };
-    PasteGiaoVien(rows[0].id, rows[1].id);
+    PasteGiaoVien(rows[0].id, rows[1]);
     QCOMPARE(teachersWithShares(rows[1].id), teachersWithShares(rows[0].id));
     QVERIFY(columnsOf(rows[1]).endsWith("KD01,KD41") && !columnsOf(rows[1]).contains("KD99"));
-    PasteGiaoVien(rows[0].id, rows[2].id);
+    PasteGiaoVien(rows[0].id, rows[2]);
     QCOMPARE(columnsOf(rows[2]), columnsOf(rows[0]));
   }
 

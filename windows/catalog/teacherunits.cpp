@@ -86,8 +86,12 @@ void udeGV::LoadKeHoachGV() {
 
 bool udeGV::save() {
   sql::Recordset edited = plan_;
-  for (int row = 1; row <= grid_->rowCount(); ++row)
-    if (grid_->rowId(row)) takeRecord(*grid_, row, edited);
+  for (int row = 1; row <= grid_->rowCount(); ++row) {
+    if (!grid_->rowId(row)) continue;
+    const int record = takeRecord(*grid_, row, edited);
+    if (!grid_->isRowChanged(row)) continue;
+    for (const char* place : {"idcode", "MaGV"}) edited.setAgain(record, place);  // it may have moved since
+  }
   edited.update();
   plan_ = edited;
   setChanged(false);

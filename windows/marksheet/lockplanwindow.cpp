@@ -215,7 +215,7 @@ void Plan::addAssignment(qsizetype index, int number) {
   grid_->setText(row, "magv", one.teacher);
   grid_->setText(row, "GV", second);
   grid_->setText(row, "ChucVu", one.position);
-  showHours(row, one);
+  showEntries(row, one);
   grid_->setText(row, "ngay", one.enteredOnline);
   for (const char* ofTeacher : {"LT", "TH", "SoSV", kAddsTests})
     grid_->setCellLocked(row, ofTeacher, one.share == 0);
@@ -224,15 +224,16 @@ void Plan::addAssignment(qsizetype index, int number) {
   for (const marksheet::LockableColumn& column : one.columns) {
     grid_->setCellLocked(row, column.key, false);
     grid_->setCellColours(row, column.key, kLockable);
-    grid_->setChecked(row, column.key, one.locked.contains(column.key));
   }
 }
 
-void Plan::showHours(int row, const Assignment& one) {
+void Plan::showEntries(int row, const Assignment& one) {
   grid_->setText(row, "LT", hours(one.theory));
   grid_->setText(row, "TH", hours(one.practice));
   grid_->setText(row, "SoSV", hours(one.students));
   grid_->setChecked(row, kAddsTests, one.addsTests);
+  for (const marksheet::LockableColumn& column : one.columns)
+    grid_->setChecked(row, column.key, one.locked.contains(column.key));
 }
 
 void Plan::loadConductLocks() {
@@ -342,7 +343,7 @@ void Plan::saveAssignments() {
       [this](QList<Edited<Assignment>>& edits) { marksheet::saveAssignments(edits, study_); },
       [this](int row, const Edited<Assignment>& edit) {
         assignments_[grid_->rowId(row) - 1] = edit.seen;
-        showHours(row, edit.now);
+        showEntries(row, edit.now);
       });
 }
 

@@ -26,7 +26,7 @@ class udeKeHoach_Diem : public ChildWindow {
   void loadMarkLocks();
   QList<grid::Column> markColumns() const;
   void addAssignment(qsizetype index, int number);
-  void showHours(int row, const marksheet::Assignment& one);
+  void showEntries(int row, const marksheet::Assignment& one);
   void loadConductLocks();
   int addHeading(int level, const QString& number, const QString& text);
   void spread(int row, int column);

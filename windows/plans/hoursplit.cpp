@@ -134,7 +134,8 @@ void udeKeHoach_Phantiet::addTeacher() {
 void udeKeHoach_Phantiet::removeTeacher() {
   const int row = chosenRow(*grid_);
   if (!AskLoss("Chắc chắn xóa dòng này?" + RowNames(*grid_, {row}, "hoten"))) return;
-  if (const qint64 share = grid_->rowId(row)) deleteShare(split_.row.id, share);
+  const auto listed = std::ranges::find(split_.shares, grid_->rowId(row), &Share::id);
+  if (listed != split_.shares.end()) deleteShare(split_.row, *listed);
   grid_->removeRow(row);
   grid_->numberRows();
   emit stored();

@@ -64,7 +64,8 @@ void udeKehoach::noteEdit(int edited, int column) {
 }
 
 void udeKehoach::storeEdits() {
-  const QList<FieldChange> edits = std::exchange(edits_, {});
+  QList<FieldChange> edits = std::exchange(edits_, {});
+  for (FieldChange& edit : edits) edit.plan = rows_[edit.row].plan;
   QStringList replaced = std::exchange(replaced_, {});
   replaced.removeDuplicates();
   grid_->forgetChanges();
@@ -128,12 +129,13 @@ void udeKehoach::removeRows() {
                                       RowNames(*grid_, QList<int>{current} + rows, "tenhp")
                                 : "Chắc chắn xóa dòng hiện tại ?" + RowNames(*grid_, rows, "tenhp")))
     return;
-  QList<qint64> ids;
-  for (const int row : rows) ids += grid_->rowId(row);
-  const int lessons = countLessons(ids);
+  QList<PlanRow> listed;
+  for (const int row : rows) listed += rows_[grid_->rowId(row)];
+  const int lessons = countLessons(listed);
   deletePlanRows(
-      ids, lessons > 0 && AskLoss(QString("Có xóa cả %1 buổi học đã xếp trong kỳ này không?\n").arg(lessons) +
-                                  "Dữ liệu về Thời khóa biểu Học phần này của Lớp này sẽ bị xóa hết."));
+      listed,
+      lessons > 0 && AskLoss(QString("Có xóa cả %1 buổi học đã xếp trong kỳ này không?\n").arg(lessons) +
+                             "Dữ liệu về Thời khóa biểu Học phần này của Lớp này sẽ bị xóa hết."));
   const bool withGroup = isGroup(current);
   for (const int row : rows | std::views::reverse) grid_->removeRow(row);
   if (withGroup && !grid_->rowId(current + 1))
@@ -173,6 +175,7 @@ void udeKehoach::giveToClasses() {
 
 void udeKehoach::splitHours() {
   const ListedRow planned = currentPlanRow();
+  requireInPlan(planRow(planned.id), planned.plan);
   for (auto* open : findChildren<udeKeHoach_Phantiet*>())
     if (!open->isHidden() && !open->close()) return;
   auto* window = new udeKeHoach_Phantiet(planned.id, planned.students);
@@ -189,7 +192,12 @@ void udeKehoach::pasteTeachers() {
   if (target.unit != copied_.unit &&
       !AskLoss("Môn học này không giống môn học đã Copy.\nChắc chắn Paste tại dòng này không?"))
     return;
-  PasteGiaoVien(copied_.id, target.id);
+  try {
+    PasteGiaoVien(copied_.id, target);
+  } catch (const Overtaken&) {
+    showTeacher(target.id);
+    throw;
+  }
   showTeacher(target.id);
 }
 
