@@ -20,6 +20,7 @@ namespace {
 /// A course unit that a class studies under a training plan of the school.
 struct Planned {
   QString classCode, unit, plan;
+  QSet<int> corrected = {};  ///< terms from which the user has taken it by hand
 };
 
 /// The days of the school's plans.
@@ -37,10 +38,11 @@ void moveTo(const QString& plan, const sql::Recordset& heads, sql::Recordset& pl
 }
 
 /// A row in any plan of the wanted term is enough. Else one of a term in which the class no longer studies
-/// the unit moves, with its teachers; where there is none, one is added. Weekly timetable rows are no plan
-/// rows and stay where they are.
-void putIntoSchoolPlan(const QString& classes, const QList<Planned>& wanted) {
-  if (wanted.isEmpty()) return;
+/// the unit moves, with its teachers. One that is being taught there stays, and counts for one of the terms
+/// in which the class studies it. Where there is none, one is added. Weekly timetable rows are no plan rows
+/// and stay where they are.
+StayingUnits putIntoSchoolPlan(const QString& classes, const QList<Planned>& wanted) {
+  if (wanted.isEmpty()) return {};
   const auto place = [](const QString& classCode, const QString& unit) {
     return (classCode.trimmed() + ' ' + unit.trimmed()).toUpper();
   };
@@ -57,13 +59,32 @@ void putIntoSchoolPlan(const QString& classes, const QList<Planned>& wanted) {
   for (const sql::Row row : plans)
     rowsOf[place(row.text("Malop"), row.text("mahp"))].insert(
         GetHocKyLop(row.text("idcode"), row.text("Malop")), row.index());
+  const auto termsLeft = [&](const Planned& one) {  // whose rows may move there
+    const QString key = place(one.classCode, one.unit);
+    QList<int> terms = rowsOf[key].keys();
+    if (terms.contains(GetHocKyLop(one.plan, one.classCode))) return QList<int>();
+    terms.removeIf([&](int term) { return studied[key].contains(term); });
+    return terms;
+  };
+  QStringList moving;
+  for (const Planned& one : wanted)
+    if (!termsLeft(one).isEmpty()) moving += one.classCode;
+  moving.removeDuplicates();
+  const TaughtUnits taught(moving);
+  StayingUnits staying;
   for (const Planned& one : wanted) {
     const QString key = place(one.classCode, one.unit);
     QMap<int, int>& rows = rowsOf[key];
     const int term = GetHocKyLop(one.plan, one.classCode);
     if (rows.contains(term)) continue;
-    const QList<int> terms = rows.keys();
-    const auto left = std::ranges::find_if(terms, [&](int other) { return !studied[key].contains(other); });
+    const QList<int> terms = termsLeft(one);
+    const auto left = std::ranges::find_if(terms, [&](int other) {
+      return one.corrected.contains(other) || !taught.contains(one.classCode, one.unit, other);
+    });
+    if (left == terms.end() && !terms.isEmpty() && rows.size() >= studied[key].size()) {
+      staying[one.classCode] += GetHocPhanInfo(one.unit).name;
+      continue;
+    }
     const int row = left == terms.end() ? plans.addRow() : rows.take(*left);
     if (plans.isAdded(row)) {
       plans.set(row, "Malop", one.classCode);
@@ -75,6 +96,7 @@ void putIntoSchoolPlan(const QString& classes, const QList<Planned>& wanted) {
     rows.insert(term, row);
   }
   plans.update();
+  return staying;
 }
 
 /// What two workstations changed since the plan was read, in one. Terms behind the last one are nobody's.
@@ -199,8 +221,8 @@ sql::Recordset unitsOfClass(const QString& classCode) {
                     {classCode, classCode.left(kMajorCode), classCode});
 }
 
-void saveClassPlan(const QString& classCode, const QList<PlanUnit>& edited, bool intoSchoolPlan,
-                   const QList<PlanUnit>& seen) {
+StayingUnits saveClassPlan(const QString& classCode, const QList<PlanUnit>& edited, bool intoSchoolPlan,
+                           const QList<PlanUnit>& seen) {
   Change transaction;
   requireRight("ql_kh", Right::Edit);
   requireScope(classCode);
@@ -224,6 +246,9 @@ void saveClassPlan(const QString& classCode, const QList<PlanUnit>& edited, bool
       rowsOf[row.text("mahp")].append(row.index());
   QHash<QString, QSet<int>> termsOf;
   for (const PlanUnit& unit : units) termsOf[unit.code] |= unit.terms;
+  QHash<QString, QSet<int>> corrected;
+  for (const PlanUnit& unit : seen) corrected[unit.code] |= unit.terms;
+  for (const PlanUnit& unit : edited) corrected[unit.code] -= unit.terms;
 
   QList<sql::Params> dropped;
   QList<Planned> schoolPlan;
@@ -255,7 +280,8 @@ void saveClassPlan(const QString& classCode, const QList<PlanUnit>& edited, bool
       rowOf.insert(term, row);
     }
     for (const auto [term, row] : rowOf.asKeyValueRange()) {
-      if (intoSchoolPlan) schoolPlan.append({classCode, unit.code, schoolPlanOf(term, classCode)});
+      if (intoSchoolPlan)
+        schoolPlan.append({classCode, unit.code, schoolPlanOf(term, classCode), corrected[unit.code]});
       const QString commonExam = row == rowOf.first() ? unit.commonExam : QString();
       if (plans.row(row).text("Thichung") != commonExam) plans.set(row, "Thichung", commonExam);
       if (plans.row(row).integer("stt") != position) plans.set(row, "stt", position);
@@ -265,8 +291,9 @@ void saveClassPlan(const QString& classCode, const QList<PlanUnit>& edited, bool
   }
   plans.update();
   db().execMany("delete from udeHocBong where ID = ?", dropped);
-  putIntoSchoolPlan(classCode, schoolPlan);
+  const StayingUnits staying = putIntoSchoolPlan(classCode, schoolPlan);
   transaction.commit();
+  return staying;
 }
 
 void ChepKhungVaoLop(const QString& major, const QString& classCode) {
@@ -289,8 +316,8 @@ void ChepKhungVaoLop(const QString& major, const QString& classCode) {
   transaction.commit();
 }
 
-void ChuyenLopVaoKeHoach(const QString& plan, const QString& classes, int term,
-                         const std::optional<QStringList>& only) {
+StayingUnits ChuyenLopVaoKeHoach(const QString& plan, const QString& classes, int term,
+                                 const std::optional<QStringList>& only) {
   Change transaction;
   QList<Planned> wanted;
   QHash<QString, int> termOf;
@@ -303,8 +330,9 @@ void ChuyenLopVaoKeHoach(const QString& plan, const QString& classes, int term,
                                                                   : GetHocKyLop(plan, classCode));
     if (row.integer("lanhb") == termOf[classCode]) wanted.append({classCode, row.text("mahp"), plan});
   }
-  putIntoSchoolPlan(classes, wanted);
+  const StayingUnits staying = putIntoSchoolPlan(classes, wanted);
   transaction.commit();
+  return staying;
 }
 
 }  // namespace catalog

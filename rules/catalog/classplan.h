@@ -3,6 +3,7 @@
 #include <QStringList>
 #include <optional>
 
+#include "rules/catalog/taughtunits.h"
 #include "sql/recordset.h"
 
 // The actual study plan of a class: which course units it studies in which of its terms. It starts as a copy
@@ -31,20 +32,21 @@ sql::Recordset unitsOfClass(const QString& classCode);
 /// Makes the plan what these units say, all or nothing. Rows of other units, and of terms that the major
 /// doesn't have, stay as they are. Classes with a common exam get the unit, too, and lose it when they
 /// sit the exam no longer; who studies the unit no longer leaves the exam. With `intoSchoolPlan` the school's
-/// training plans follow.
+/// training plans follow, but for what is being taught, or was, in a term that the user hasn't taken away.
 ///
 /// `seen` are the units as they were read: what the user didn't change stays as somebody else has stored it
 /// since. Where both changed a unit's terms or its exam it throws `Overtaken` (joining.h).
-void saveClassPlan(const QString& classCode, const QList<PlanUnit>& units, bool intoSchoolPlan,
-                   const QList<PlanUnit>& seen);
+StayingUnits saveClassPlan(const QString& classCode, const QList<PlanUnit>& units, bool intoSchoolPlan,
+                           const QList<PlanUnit>& seen);
 
 /// Adds the units of the major's curriculum that the class doesn't have yet, also to the school's training
 /// plans.
 void ChepKhungVaoLop(const QString& major, const QString& classCode);
 
 /// Puts what the classes whose codes begin so study in a term into the school's training plan of a term; term
-/// 0 is the one that each class is in by then. With `only`, of these classes alone.
-void ChuyenLopVaoKeHoach(const QString& plan, const QString& classes, int term = 0,
-                         const std::optional<QStringList>& only = {});
+/// 0 is the one that each class is in by then. With `only`, of these classes alone. What is being taught in
+/// another term, or was, stays there, and isn't planned a second time.
+StayingUnits ChuyenLopVaoKeHoach(const QString& plan, const QString& classes, int term = 0,
+                                 const std::optional<QStringList>& only = {});
 
 }  // namespace catalog

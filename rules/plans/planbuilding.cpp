@@ -16,8 +16,8 @@ sql::Recordset storedHead(const QString& plan) {
 }
 
 /// A class studies a unit in the terms of its own plan, also one that the curriculum has no longer, else in
-/// the curriculum's. What it studies in one term has one row in the school's plan, which moves with it. A row
-/// in any plan of the term is enough.
+/// the curriculum's. What it studies in one term has one row in the school's plan, wherever the curriculum
+/// has it by now. A row in any plan of the term is enough.
 void fillFromCurricula(const PlanHead& plan) {
   constexpr char kOwnTerms[] =
       "from udeHocBong b where b.Malop = c.Malop and b.mahp = k.mahp and b.lanhb > 0";
@@ -35,7 +35,7 @@ void fillFromCurricula(const PlanHead& plan) {
                 "inner join udeLop c on c.Malop = k.Malop inner join udeHocPhan u on u.mahp = k.mahp "
                 "where isnull(c.ketthuc, 0) = 0 and c.Malop like ? "
                 "and not exists (select 1 from udeTKB w where w.mahp = k.mahp and w.Malop = c.Malop "
-                "and w.Tuan is null and (w.idcode >= ? and w.idcode < ? or (select count(*) %1) = 1)) and ")
+                "and w.Tuan is null and (w.idcode >= ? and w.idcode < ? or (select count(*) %1) <= 1)) and ")
                 .arg(kOwnTerms) +
             seen.sql,
         sql::Params{plan.code, term, term,

@@ -306,14 +306,15 @@ void savePlanNote(const QString& plans, const QString& node, const QString& note
   transaction.commit();
 }
 
-void takeClassPlans(const QString& plan, const Node& node) {
+catalog::StayingUnits takeClassPlans(const QString& plan, const Node& node) {
   sql::Transaction transaction(db());
   claim({}, Right::Edit);
   const Condition where = ofNode(node);
   const QStringList classes =
       sql::textsIn(db().query("select w.Malop from udeLop w where " + where.sql, where.values));
-  catalog::ChuyenLopVaoKeHoach(plan, node.code, 0, classes);
+  const catalog::StayingUnits staying = catalog::ChuyenLopVaoKeHoach(plan, node.code, 0, classes);
   transaction.commit();
+  return staying;
 }
 
 void ChuyenKeHoachVaoLop(const QString& plan, const Node& node, const std::optional<Replacing>& decided) {
@@ -341,6 +342,11 @@ void ChuyenKeHoachVaoLop(const QString& plan, const Node& node, const std::optio
   for (const sql::Row row : own) recordsOf[row.text("Malop")] += row.index();
   QList<sql::Params> dropped;
   QMap<QString, QString> lost;  // by class
+  std::optional<catalog::TaughtUnits> taught;
+  const auto isTaught = [&](const QString& classCode, const QString& unit, int term) {
+    if (!taught) taught.emplace(wanted.keys());
+    return taught->contains(classCode, unit, term);
+  };
   for (const auto [classCode, units] : wanted.asKeyValueRange()) {
     const int term = GetHocKyLop(plan, classCode);
     QHash<QString, int> recordOf;  // by unit, that of this term before any other
@@ -355,7 +361,8 @@ void ChuyenKeHoachVaoLop(const QString& plan, const Node& node, const std::optio
         postponed += GetHocPhanInfo(unit).name;
         if (!decided || decided->allowed.contains(classCode)) dropped.append({row["ID"]});
       }
-      const bool stays = isElsewhere || (onlyAdds && planned > 0 && planned < term);
+      const bool isEarlier = planned > 0 && planned < term && units.contains(unit);
+      const bool stays = isElsewhere || (isEarlier && (onlyAdds || isTaught(classCode, unit, planned)));
       if (inTerm || (!stays && !recordOf.contains(unit))) recordOf.insert(unit, record);
       position = std::max(position, row.integer("stt"));
     }

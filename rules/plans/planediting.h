@@ -1,4 +1,5 @@
 #pragma once
+#include "rules/catalog/taughtunits.h"
 #include "rules/common/replacing.h"
 #include "rules/plans/planrows.h"
 
@@ -38,12 +39,14 @@ void PasteGiaoVien(qint64 from, const PlanRow& to);
 
 void savePlanNote(const QString& plans, const QString& node, const QString& note);
 
-/// Puts what the classes of a node study in their own plans in that term into the plan.
-void takeClassPlans(const QString& plan, const Node& node);
+/// Puts what the classes of a node study in their own plans in that term into the plan, but for units that
+/// are being taught in another one, or were.
+catalog::StayingUnits takeClassPlans(const QString& plan, const Node& node);
 /// The other way round: the term of each class that the plan has becomes what the plan says, together with
-/// the other plans of that term. A third or later term of a school year only adds to its second. Units that
-/// stay keep their order and their common exams; new ones follow them. Units that no plan of the term has, as
-/// they were postponed, go from the classes' plans; with a `decided` only where the user has allowed it.
+/// the other plans of that term. A third or later term of a school year only adds to its second. What was
+/// taught before stays in its term, too. Units that stay keep their order and their common exams; new ones
+/// follow them. Units that no plan of the term has, as they were postponed, go from the classes' plans; with
+/// a `decided` only where the user has allowed it.
 void ChuyenKeHoachVaoLop(const QString& plan, const Node& node, const std::optional<Replacing>& decided = {});
 
 }  // namespace plans

@@ -8,6 +8,7 @@
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
+#include "sql/columntexts.h"
 #include "system/clock.h"
 #include "tests/support/answers.h"
 #include "tests/support/asking.h"
@@ -56,6 +57,7 @@ class TestClasses : public QObject {
   void othersGoOnWithACommonExam();
   void ticksOfATerm();
   void whatWasStudiedStaysInItsTerm();
+  void whoCorrectsAUnitMovesNoOther();
   void schoolYearShowsTheExams();
   void scopesNarrowClassesAndTheirPlans();
   void unitListFollowsTheUser_data();
@@ -392,17 +394,39 @@ void TestClasses::ticksOfATerm() {
 
 void TestClasses::whatWasStudiedStaysInItsTerm() {
   const QList<catalog::PlanUnit> units = catalog::loadClassPlan(kClass);
-  const catalog::PlanUnit studied = units.first(), ahead = units.last();
+  const catalog::PlanUnit studied = units.first(), ahead = units.last(),
+                          running = *std::ranges::find(units, 5, &catalog::PlanUnit::term);
+  db().exec("delete from udediem10101 where mahs like ? and mahp = ?", {kClass + '%', running.code});
   db().execMany("update udeNganh_HocPhan set HocKy = ? where manganh = ? and mahp = ?",
-                {{3, kMajor, studied.code}, {5, kMajor, ahead.code}});
+                {{3, kMajor, studied.code}, {5, kMajor, ahead.code}, {6, kMajor, running.code}});
   Answers answers;
   udeHocBong window({"lo", kClass, "CNTT 23A"});
   window.DoToolBar("chuyen");
-  QCOMPARE(answers.shown,
-           QStringList{"Lớp đã có điểm những học phần sau nên vẫn giữ học kỳ cũ:\n" + studied.name});
+  QCOMPARE(answers.shown, QStringList{"Lớp đang học hoặc đã học những học phần sau nên vẫn giữ học kỳ cũ:\n" +
+                                      studied.name + '\n' + running.name});
   answers.give(false);
   window.DoToolBar("save");
-  QCOMPARE(planOf(kClass, studied.code) + planOf(kClass, ahead.code), (QStringList{"1:", "5:"}));
+  QCOMPARE(planOf(kClass, studied.code) + planOf(kClass, running.code) + planOf(kClass, ahead.code),
+           (QStringList{"1:", "5:", "5:"}));
+}
+
+/// His class's plan and the school's differ in another one, which is taught.
+void TestClasses::whoCorrectsAUnitMovesNoOther() {
+  const QList<catalog::PlanUnit> units = catalog::loadClassPlan(kClass);
+  const QString corrected = units[0].code, other = units[1].code;
+  db().exec("update udeHocBong set lanhb = 6 where Malop = ? and mahp = ?", {kClass, other});
+  Answers answers;
+  udeHocBong window({"lo", kClass, "CNTT 23A"});
+  QVERIFY(window.plan().editCell(window.plan().findRow(corrected), "L6", "1"));
+  answers.give(true);
+  window.DoToolBar("save");
+  const auto planned = [](const QString& unit) {
+    return sql::textsIn(db().query("select idcode from udeTKB where Tuan is null and Malop = ? and mahp = ?",
+                                   {kClass, unit}));
+  };
+  QCOMPARE(planned(corrected), QStringList{"2025211"});
+  QCOMPARE(planned(other), QStringList{"2023111"});
+  QVERIFY2(answers.shown.last().contains(": " + units[1].name), qPrintable(answers.shown.last()));
 }
 
 void TestClasses::schoolYearShowsTheExams() {

@@ -193,6 +193,12 @@ class Plans : public QObject {
     db().exec("delete from udeTKB where Malop = ? and mahp = ?", {kClass, unit});
     Lapkehoach("2026111", {}, true);
     QCOMPARE(planned(), QStringList("2026111"));
+
+    // It has come back for them, and this class's plan never had it.
+    db().exec("insert into udeNganh_HocPhan (manganh, mahp, HocKy) values ('10101', ?, 4)", {unit});
+    db().exec("delete from udeHocBong where Malop = ? and mahp = ?", {kClass, unit});
+    Lapkehoach("2026211", {}, true);
+    QCOMPARE(planned(), QStringList("2026111"));
   }
 
   void aGroupRowGivesItsTeacherToAllItsClasses() {
@@ -354,6 +360,39 @@ class Plans : public QObject {
     QCOMPARE(planRows(ofPlan(kPlan) && ofClasses(other)).size(), ofOther - 1);
   }
 
+  void whatIsBeingTaughtStaysInItsTerm_data() {
+    QTest::addColumn<QString>("row");
+    QTest::addColumn<bool>("hasMarks");
+    QTest::addColumn<bool>("stays");
+    QTest::newRow("taught") << "MaGV = '1030001', hoanthanh = 0" << false << true;
+    QTest::newRow("finished") << "MaGV = '', hoanthanh = 1" << false << true;
+    QTest::newRow("with marks") << "MaGV = '', hoanthanh = 0" << true << true;
+    QTest::newRow("nobody has it") << "MaGV = '', hoanthanh = 0" << false << false;
+    QTest::newRow("not before spring") << "MaGV = '1030001', idcode = '2025211'" << false << false;
+  }
+  /// The curriculum has it in the second year by now.
+  void whatIsBeingTaughtStaysInItsTerm() {
+    QFETCH(QString, row);
+    QFETCH(bool, hasMarks);
+    QFETCH(bool, stays);
+    const PlanRow planned = someRow();
+    db().exec("delete from udediem10101 where mahs like ? and mahp = ?", {kClass + '%', planned.unit});
+    if (hasMarks)
+      db().exec(
+          "insert into udediem10101 (mahs, mahp, maheso, lan, diem) select mahs, ?, 'KD01', 1, 7 "
+          "from udeHoSoSV where mahs like ?",
+          {planned.unit, kClass + '%'});
+    db().exec("update udeTKB set ngaythi = '2025-12-20', " + row + " where ID = ?", {planned.id});
+    db().exec("update udeHocBong set lanhb = 3 where Malop = ? and mahp = ?", {kClass, planned.unit});
+
+    const catalog::StayingUnits staying = takeClassPlans("2026111", {kClass});
+    const QList<PlanRow> rows = planRows(ofClassAndUnit(kClass, planned.unit));
+    QCOMPARE(rows.size(), 1);
+    QCOMPARE(rows[0].plan != "2026111", stays);
+    QCOMPARE(rows[0].examDate.isValid(), stays);
+    QCOMPARE(staying.value(kClass), stays ? QStringList(GetHocPhanInfo(planned.unit).name) : QStringList());
+  }
+
   void whatAPlanHasPostponedStaysWithItsClass() {
     const PlanRow postponed = someRow();
     const QString own = "udeHocBong where Malop = ? and lanhb = 1",
@@ -369,6 +408,20 @@ class Plans : public QObject {
                qPrintable(answers.shown.last()));
       QCOMPARE(count(own, {kClass}), units - drop);
     }
+  }
+
+  /// The plans of the first year have been deleted since.
+  void whatAClassStudiesAgainStaysInItsFirstTerm() {
+    const QString classCode = "1010124A21";
+    const auto termsOf = [&](const QString& unit) {
+      return sql::textsIn(db().query(
+          "select lanhb from udeHocBong where Malop = ? and mahp = ? order by lanhb", {classCode, unit}));
+    };
+    const QString unit = one("select min(mahp) from udeHocBong where Malop = ? and lanhb = 1", {classCode});
+    XoaKeHoach("2024111");
+    ThemLopVaoHocPhan(kPlan, unit, classCode);
+    ChuyenKeHoachVaoLop(kPlan, {"10101", {classCode}});
+    QCOMPARE(termsOf(unit), (QStringList{"1", "3"}));
   }
 
   void aSummerPlanOnlyAddsToTheSecondTerm() {

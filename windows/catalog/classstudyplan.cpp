@@ -11,7 +11,6 @@
 #include "rules/common/settings.h"
 #include "rules/common/texts/celltexts.h"
 #include "rules/common/texts/classtexts.h"
-#include "rules/grades/book/openunits.h"
 #include "widgets/dialogs.h"
 #include "windows/base/boxsettings.h"
 #include "windows/base/gridhelpers.h"
@@ -197,16 +196,17 @@ void udeHocBong::tickTerm(int row, int column) {
       grid_->setChecked(below, QString("L%1").arg(term), on && term == ticked);
 }
 
-/// What the class has studied stays where it was: the transcripts of that term are printed.
+/// What the class has begun to study stays where it was, with its lessons and the transcripts of that term.
 void udeHocBong::ChuyenKhungNganh() {
-  const QSet<QString> studied = grades::unitsWithMarks(Malop_);
+  const catalog::TaughtUnits taught({Malop_});
   QList<int> staying;
   {
     const grid::Grid::Loading loading(*grid_);
     for (int row = 1; row <= grid_->rowCount(); ++row) {
       if (grid_->rowLevel(row) == grid::Heading || grid_->isRowHidden(row)) continue;
       const QSet<int> terms = termsIn(row), ofMajor{int(grid_->rowId(row))};
-      if (terms.isEmpty() || !studied.contains(grid_->rowKey(row)))
+      const auto isTaughtIn = [&](int term) { return taught.contains(Malop_, grid_->rowKey(row), term); };
+      if (std::ranges::none_of(terms, isTaughtIn))
         showTerms(row, ofMajor);
       else if (terms != ofMajor)
         staying += row;
@@ -214,7 +214,7 @@ void udeHocBong::ChuyenKhungNganh() {
   }
   setChanged(true);
   if (!staying.isEmpty())
-    ShowInfoMsg("Lớp đã có điểm những học phần sau nên vẫn giữ học kỳ cũ:" +
+    ShowInfoMsg("Lớp đang học hoặc đã học những học phần sau nên vẫn giữ học kỳ cũ:" +
                 RowNames(*grid_, staying, "TenHP"));
 }
 
@@ -232,14 +232,16 @@ bool udeHocBong::save() {
     changed |= seen == read_.end() || seen->terms != unit.terms || seen->commonExam != unit.commonExam;
   }
   const bool intoSchoolPlan = changed && AskYesNo("Thêm vào kế hoạch toàn trường.");
+  catalog::StayingUnits staying;
   try {
-    catalog::saveClassPlan(Malop_, units, intoSchoolPlan, read_);
+    staying = catalog::saveClassPlan(Malop_, units, intoSchoolPlan, read_);
   } catch (const Overtaken&) {
     followPlan();
     throw;
   }
   followPlan();
   setChanged(false);
+  if (!staying.isEmpty()) ShowInfoMsg(catalog::stayingText(staying));
   return true;
 }
 

@@ -154,8 +154,9 @@ void udeKehoach::takeClassPlans() {
   if (!AskYesNo("Chắc chắn chuyển kế hoạch thực tế của lớp vào Kế hoạch học kỳ " + planTerm(plan) +
                 " Năm học " + boxes_->yearText() + ".\n(Chú ý con trỏ chuột trên cây tổ chức)"))
     return;
-  plans::takeClassPlans(plan, nodeOf(chosenNode(node_)));
+  const catalog::StayingUnits staying = plans::takeClassPlans(plan, nodeOf(chosenNode(node_)));
   load();
+  if (!staying.isEmpty()) ShowInfoMsg(catalog::stayingText(staying));
 }
 
 void udeKehoach::giveToClasses() {

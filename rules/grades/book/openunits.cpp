@@ -40,25 +40,6 @@ QSet<QString> findOpenUnits(const ClassRules& rules, const std::vector<const Stu
   return open;
 }
 
-QSet<QString> unitsWithMarks(const QString& classCode) {
-  QHash<QString, int> balance;  // how many more have marks than have none
-  for (const StudentMarks& student : loadMarks(studentsOf(classCode)))
-    for (const PlannedUnit& planned : student.rules->plan) {
-      const QString& code = planned.course.code;
-      const bool hasMarks =
-          std::ranges::any_of(student.major().substitutes.value(code, {code}), [&](const QString& unit) {
-            return std::ranges::any_of(student.marks(unit),
-                                       [](const MarkRow& row) { return row.value.has_value(); });
-          });
-      if (hasMarks)
-        ++balance[code];
-      else if (!student.archived && student.takes(planned.course))
-        --balance[code];
-    }
-  balance.removeIf([](const auto& unit) { return *unit <= 0; });
-  return {balance.keyBegin(), balance.keyEnd()};
-}
-
 bool isOpen(const StudentMarks& student, Period period) {
   return !student.rules->open.isEmpty() &&
          std::ranges::any_of(student.rules->plan,
@@ -106,7 +87,7 @@ OpenClasses openClasses(const MarkBook& book, Period period) {
   return classes;
 }
 
-QString openText(const OpenClasses& classes) {
+QString unitLines(const QMap<QString, QStringList>& classes) {
   constexpr int kMostClasses = 25, kMostUnits = 4;
   QStringList lines;
   for (const auto& [code, units] : classes.asKeyValueRange())
@@ -117,7 +98,11 @@ QString openText(const OpenClasses& classes) {
     lines.resize(kMostClasses);
     lines += QString("... và %1 lớp khác").arg(more);
   }
-  return "Chưa có kết quả, vì quá nửa lớp chưa có điểm thi:\n" + lines.join('\n');
+  return lines.join('\n');
+}
+
+QString openText(const OpenClasses& classes) {
+  return "Chưa có kết quả, vì quá nửa lớp chưa có điểm thi:\n" + unitLines(classes);
 }
 
 void requireOver(const QStringList& students, Period period) {

@@ -12,9 +12,6 @@ namespace grades {
 /// before it, and who aren't banned from it. Conditional units are among them, but keep no period open.
 QSet<QString> findOpenUnits(const ClassRules& rules, const std::vector<const StudentMarks*>& wholeClass);
 
-/// The planned units in which most of the class have marks, be it of tests only.
-QSet<QString> unitsWithMarks(const QString& classCode);
-
 /// Whether a unit that counts for the student keeps the period from having results.
 bool isOpen(const StudentMarks& student, Period period);
 
@@ -30,7 +27,9 @@ bool isWithoutMarks(const StudentMarks& student);
 /// Classes whose period isn't over, each with the names of the units that are open.
 using OpenClasses = QMap<QString, QStringList>;
 OpenClasses openClasses(const MarkBook& book, Period period);
-/// Why they have no results, with a line for each as far as a message has room.
+/// A line for each class with names of its units, as far as a message has room.
+QString unitLines(const QMap<QString, QStringList>& classes);
+/// Why they have no results.
 QString openText(const OpenClasses& classes);
 /// The same at the end of another message; empty without such classes.
 inline QString openNote(const OpenClasses& classes) {

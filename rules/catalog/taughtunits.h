@@ -1,0 +1,29 @@
+#pragma once
+#include <QHash>
+#include <QMap>
+#include <QSet>
+#include <QStringList>
+
+namespace catalog {
+
+/// What some classes are being taught, or were: course units in which most of a class have marks, and those
+/// whose row in the school's plan of a term that has begun has a teacher or is ticked as finished. A tool
+/// that works on many units leaves them in their term; only somebody who corrects one by hand moves it.
+class TaughtUnits {
+ public:
+  /// The number of statements depends on the majors only.
+  explicit TaughtUnits(const QStringList& classes);
+  /// In that term, counted from the class's first.
+  bool contains(const QString& classCode, const QString& unit, int term) const;
+
+ private:
+  QSet<QString> withMarks_;
+  QHash<QString, QSet<int>> terms_;  ///< those of the plan rows
+};
+
+/// Names of units that a tool has left in the plans of other terms, by class.
+using StayingUnits = QMap<QString, QStringList>;
+/// What the user is told about them.
+QString stayingText(const StayingUnits& units);
+
+}  // namespace catalog
