@@ -28,8 +28,7 @@ QList<StudyGroup> openStudyGroups(const QString& kind, const QString& year) {
                    .teacher = row.text("Hoten"),
                    .year = "20" + row.text("nam")});
   if (maySee("2")) return groups;  // who sees no applicants is a teacher
-  QStringList taught = GetLopGVDayAll();
-  for (QString& code : taught) code = code.trimmed();
+  const QStringList taught = GetLopGVDayAll();
   groups.removeIf([&](const StudyGroup& group) { return !taught.contains(group.code); });
   return groups;
 }

@@ -22,8 +22,7 @@ bool mayEditUnit(const QString& command, const QString& classOrGroup, const QStr
 }
 
 bool maySeeGroup(const QString& group) {
-  const auto isIt = [&](const QString& code) { return code.trimmed() == group.trimmed(); };
-  if (userScope().isOwnTeaching()) return std::ranges::any_of(GetLopGVDayAll(), isIt);
+  if (userScope().isOwnTeaching()) return GetLopGVDayAll().contains(group.trimmed());
   const Condition seen = visibleCodes("mahs");
   return seen.isEmpty() ||
          !db().query("select top 1 1 from udeLopHocPhanCT where malopHP = ? and " + seen.sql,

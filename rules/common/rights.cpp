@@ -3,6 +3,7 @@
 #include "rules/common/currentuser.h"
 #include "rules/common/database.h"
 #include "rules/common/session.h"
+#include "rules/common/teaching.h"
 
 namespace {
 
@@ -27,10 +28,10 @@ int GetRightTKB(const QString& menuKey) { return rightsOf(menuKey, "TKB"); }
 bool passesLocks() { return isAdministrator() || GetRight(EntryRight::kLocked) == 1; }
 
 bool CanEnterGrades(const QString& staffCode, const QString& courseUnit, const QString& classCode) {
-  return !db().query(
-                  "select top 1 1 from udeTKB_GV join udeTKB on udeTKB.ID = udeTKB_GV.makh "
-                  "join udeRights on udeRights.mahs = udeTKB_GV.MaGV and menukey = 'nhapdiem' and quyen = 1 "
-                  "where udeTKB_GV.MaGV = ? and udeTKB.mahp = ? and udeTKB.Malop = ?",
-                  {staffCode, courseUnit, classCode})
+  return !db().query(QString("select top 1 1 from ") + kTaught +
+                         " join udeRights on udeRights.mahs = taught.MaGV and menukey = 'nhapdiem' and quyen "
+                         "= 1 "
+                         "where taught.MaGV = ? and taught.mahp = ? and taught.Malop = ?",
+                     {staffCode, courseUnit, classCode})
               .isEmpty();
 }

@@ -9,6 +9,7 @@
 #include "rules/common/currentuser.h"
 #include "rules/common/oneof.h"
 #include "rules/common/session.h"
+#include "rules/common/teaching.h"
 #include "rules/common/texts/texts.h"
 #include "sql/columntexts.h"
 
@@ -23,12 +24,13 @@ bool seesOwnTeaching(const AccountScope& scope) {
 }
 
 // Both take the teacher's code; the first twice.
-constexpr auto kTaughtClasses =
-    "select udeTKB.Malop from udeTKB join udeTKB_GV on udeTKB_GV.makh = udeTKB.ID where udeTKB_GV.MaGV = ? "
-    "union select Malop from udeLop where MaGV = ? and isnull(ketthuc, 0) = 0";
-constexpr auto kStudentsOfTaughtGroups =
-    "select udeLopHocPhanCT.mahs from udeLopHocPhanCT join udeTKB on udeTKB.Malop = udeLopHocPhanCT.MaLopHP "
-    "join udeTKB_GV on udeTKB_GV.makh = udeTKB.ID where udeTKB_GV.MaGV = ?";
+const QString kTaughtClasses = QString("select taught.Malop from ") + kTaught +
+                               " where taught.MaGV = ? union select Malop from udeLop where MaGV = ? and "
+                               "isnull(ketthuc, 0) = 0";
+const QString kStudentsOfTaughtGroups = QString(
+                                            "select mahs from udeLopHocPhanCT where malopHP in (select "
+                                            "taught.Malop from ") +
+                                        kTaught + " where taught.MaGV = ?)";
 
 /// Classes, groups and single students that the current user teaches, in small letters.
 struct Teaching {
@@ -41,7 +43,7 @@ const Teaching& teaching() {
   static QDeadlineTimer age;
   static JudgedMemory judged;
   QString state = gMaHs + ' ' + QString::number(gLookupReadings);
-  for (const char* table : {"udeTKB", "udeTKB_GV", "udeLop", "udeLopHocPhanCT"})
+  for (const char* table : {"udeTKB", "udeTKB_GV", "udeLop", "udeLopHocPhan", "udeLopHocPhanCT"})
     state += ' ' + QString::number(db().lastWrite(table));
   if (!judged.mustReadAnew() && state == keptFor && !age.hasExpired()) return kept;
   Teaching read;
@@ -166,13 +168,12 @@ bool IsFieldVisible(const QString& field, const QString& table, const QString& r
 }
 
 QStringList GetLopGVDay(const QString& classCode) {
-  return sql::textsIn(
-      db().query("select distinct udeTKB.mahp from udeTKB join udeTKB_GV on udeTKB_GV.makh = udeTKB.ID "
-                 "where udeTKB_GV.MaGV = ? and left(udeTKB.Malop, 10) = ?",
-                 {gMaHs, classCode}));
+  return sql::textsIn(db().query(QString("select distinct taught.mahp from ") + kTaught +
+                                     " where taught.MaGV = ? and left(taught.Malop, 10) = ?",
+                                 {gMaHs, classCode}));
 }
 
-QStringList GetLopGVDayAll() { return sql::textsIn(db().query(kTaughtClasses, {gMaHs, gMaHs})); }
+QStringList GetLopGVDayAll() { return sql::codesIn(db().query(kTaughtClasses, {gMaHs, gMaHs})); }
 
 bool IsGVChuNhiem(const QString& classCode) {
   return !gMaHs.isEmpty() &&

@@ -9,7 +9,7 @@
 // The scope of an account is the whole school, own teaching, or a list of units and cohorts together with own
 // teaching. A cohort is a year of intake, in every unit.
 // Applicants don't belong to a unit yet: everybody but teachers sees them. Own teaching means the classes and
-// study groups that somebody teaches by the plans, and the running classes that somebody leads.
+// study groups that somebody teaches by the plans, and the running ones that he leads or manages.
 
 /// Whether a student, class or study group is within the scope; of a unit or major, whether anything in it
 /// may be. From memory, so trees and lists ask for every row.

@@ -246,6 +246,14 @@ class TakingTheRoll : public QObject {
     db().exec("delete from udeLopHocPhanCT where malopHP = ?", {group});
     db().execMany("insert into udeLopHocPhanCT (malopHP, mahs) values (?, ?)",
                   {{group, students_[0]}, {group, other}});
+    db().exec("delete from udeTKB where Malop = ?", {group});  // as of a group that was made by hand
+    logInAs(db().value("select top 1 account from udeHosoGV where mahs <> ? and account like 'GV%'",
+                       {groups.first()[1]})
+                .text());
+    QCOMPARE(std::ranges::count(administration::openStudyGroups(), group, &administration::StudyGroup::code),
+             0);
+    QVERIFY_THROWS_EXCEPTION(Refusal,
+                             storeRoll({group, group.left(7)}, {{students_[0], {kMonday}, Missed{1}}}));
     logInAs(db().value("select account from udeHosoGV where mahs = ?", {groups.first()[1]}).text());
     const QList<administration::StudyGroup> offered = administration::openStudyGroups();
     QCOMPARE(offered.first().code, group);

@@ -84,6 +84,26 @@ class TestVisibility : public QObject {
     QVERIFY(maySee(other.left(10)) && maySee(other.left(3)) && IsGVChuNhiem(other.left(10)));
   }
 
+  void whoeverManagesAGroupTeachesIt() {
+    const QString group = "10300012599", student = studentsWhere({"mahs like '10201%'"}).constFirst();
+    db().exec("insert into udeLopHocPhan (malopHP, tenLop) values (?, 'N')", {group});
+    db().exec("insert into udeLopHocPhanCT (mahs, malopHP) values (?, ?)", {student, group});
+    logInAs("GV10103");
+    db().exec("delete from udeTKB_GV where MaGV = ?", {gMaHs});
+    const auto seen = [&] {
+      const QList<bool> ways{maySee(group), maySee(student), GetLopGVDayAll().contains(group),
+                             CanEnterGrades(gMaHs, group.left(7), group),
+                             studentsWhere(BuildHoSoFilter()).contains(student)};
+      return ways.count(true);
+    };
+    QCOMPARE(seen(), 0);
+    db().exec("update udeLopHocPhan set MaGV = ? where malopHP = ?", {gMaHs, group});
+    QCOMPARE(seen(), 5);
+    QVERIFY(!maySee(student.left(10)) && !CanEnterGrades(gMaHs, "1030002", group));
+    db().exec("update udeLopHocPhan set ketthuc = 1 where malopHP = ?", {group});
+    QCOMPARE(seen(), 0);
+  }
+
   /// Their codes have a course unit where those of classes have major and cohort.
   void groupsHaveNeitherCohortNorMajor() {
     const QString group = "10101252501", younger = "1010125A21", older = "1010123A21";

@@ -2,6 +2,7 @@
 
 #include "rules/common/messages.h"
 #include "rules/common/rights.h"
+#include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "rules/exams/register/retakelist.h"
 #include "rules/grades/entry/markstore.h"
@@ -266,6 +267,41 @@ class MarkStore : public QObject {
     QVERIFY(mayEnter());
     SetConfig("GVCN", "1");
     QVERIFY(!mayEnter());
+  }
+
+  void whoeverManagesAGroupEntersItsMarks() {
+    const Taught taught;
+    const QString group = taught.unit + "9901";
+    db().exec("insert into udeLopHocPhan (malopHP, tenLop) values (?, 'N')", {group});
+    db().exec("insert into udeLopHocPhanCT (malopHP, mahs) values (?, ?)", {group, taught.students[0]});
+    logInAs("GV10103");
+    db().exec("delete from udeTKB_GV where MaGV = ?", {gMaHs});
+    db().exec("update udeLop set MaGV = null where MaGV = ?", {gMaHs});
+    const auto mayEnter = [&](const QString& owner, const QString& unit, int student) {
+      QStringList refused;
+      storeMarks({kMarkSheetCommand, unit, owner}, {{taught.students[student], "KD98", 8}},
+                 {.refused = &refused});
+      return refused.isEmpty();
+    };
+    const auto isManagedBy = [&](const QString& teacher, bool ended = false) {
+      db().exec("update udeLopHocPhan set MaGV = ?, ketthuc = ? where malopHP = ?", {teacher, ended, group});
+      return mayEnter(group, taught.unit, 0);
+    };
+    QVERIFY(!isManagedBy(taught.teacher));
+    QVERIFY(!isManagedBy(gMaHs, true));
+    QVERIFY(isManagedBy(gMaHs));
+    // It is this unit of the members, and nothing else.
+    QVERIFY(!mayEnter(group, taught.unit, 1));
+    QVERIFY(!mayEnter(taught.classCode, taught.unit, 0));
+    const QString other =
+        one("select min(mahp) from udeTKB where Malop = ? and mahp <> ?", {taught.classCode, taught.unit});
+    QVERIFY(!mayEnter(taught.classCode, other, 0));
+    QVERIFY(!mayEnter(group, other, 0));
+
+    // Where the plan gives him a part of it, he enters that.
+    const qint64 plan = db().insert("insert into udeTKB (Malop, mahp) values (?, ?)", {group, taught.unit});
+    db().exec("insert into udeTKB_GV (makh, MaGV, Cotdiem) values (?, ?, 'KD01')", {plan, gMaHs});
+    QVERIFY(!mayEnter(group, taught.unit, 0));
   }
 
   void theAverageAfterARetakeWaitsForIt() {

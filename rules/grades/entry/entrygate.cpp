@@ -10,6 +10,7 @@
 #include "rules/common/rights.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
+#include "rules/common/teaching.h"
 #include "rules/common/visibility.h"
 #include "rules/grades/entry/teachercolumns.h"
 #include "rules/grades/register/studyplaces.h"
@@ -104,13 +105,23 @@ void EntryGate::readTeaching(const QStringList& owners) {
       Teaching& teaching = teaching_[owner];
       teaching.finished |= row.flag(1);
       if (row.isNull(2)) continue;
-      teaching.assigned = true;
+      teaching.assigned = teaching.hasShare = true;
       teaching.addsTests |= row.flag(3);
       if (row.isNull(4)) unlimited += owner;
       if (!teaching.columns) teaching.columns.emplace();
       *teaching.columns += TeacherColumns(row.text(4)).keys();
     }
   for (const QString& owner : std::as_const(unlimited)) teaching_[owner].columns.reset();
+
+  QStringList groups = owners;
+  groups.removeIf([](const QString& owner) { return !isGroup(owner); });
+  for (const sql::InList& some : sql::inLists(groups))
+    for (const sql::Row row :
+         db().query(QString("select distinct taught.Malop from ") + kTaught +
+                        " where taught.MaGV = ? and taught.mahp = ? and taught.Malop in " + some.sql,
+                    sql::Params{gMaHs, entry_.unit} + some.values))
+      if (Teaching& teaching = teaching_[row.text(0).trimmed()]; !teaching.hasShare)
+        teaching.assigned = teaching.addsTests = true;  // manages the group
 }
 
 void EntryGate::readGraduationLocks(const QStringList& classes) {
@@ -168,9 +179,10 @@ QString EntryGate::scopeRefusal(const QString& student) const {
 
 bool EntryGate::isLocked(const QString& owner, const MarkColumn& column, Study study) const {
   const MarkLock lock{owner, entry_.unit, column.key, gMaHs, study};
-  // A class's form teacher has no locks of his own in units that others teach.
-  const bool asFormTeacher = led_.contains(owner) && !teaching_.value(owner).assigned;
-  return asFormTeacher ? closed_->isClosedForAnybody(lock) : closed_->isClosed(lock);
+  // Who leads a class or manages a group has no locks of his own in what others teach.
+  const Teaching teaching = teaching_.value(owner);
+  const bool leads = !teaching.hasShare && (teaching.assigned || led_.contains(owner));
+  return leads ? closed_->isClosedForAnybody(lock) : closed_->isClosed(lock);
 }
 
 QString EntryGate::refusalOf(const QStringList& owners, const MarkColumn& column, Study study) const {

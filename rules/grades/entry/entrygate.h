@@ -64,6 +64,7 @@ class EntryGate {
   /// A class's or group's plan for the unit, and the user's part in it.
   struct Teaching {
     bool finished = false, assigned = false, addsTests = false;
+    bool hasShare = false;                 ///< else he manages the group
     std::optional<QSet<QString>> columns;  ///< nothing: no limit
   };
   void readStudents(const QStringList& students);
