@@ -32,9 +32,9 @@ ui::ComboItems LoadCboGVPhanChia(const QString& pattern) {
   ui::ComboItems items;
   for (const sql::Row row :
        db().query("select Hoten, mahs from udeHosoGV where mahs in (select s.MaGV from udeTKB_GV s "
-                  "inner join udeTKB w on w.ID = s.makh where w.idcode like ?) "
-                  "order by Hoten collate Vietnamese_CI_AS, mahs",
-                  {pattern}))
+                  "inner join udeTKB w on w.ID = s.makh where w.idcode like ? union select MaGV from "
+                  "udeKeHoach_TKB where idcode like ?) order by Hoten collate Vietnamese_CI_AS, mahs",
+                  {pattern, pattern}))
     items.append({.text = row.text(0), .key = row.text(1)});
   return items;
 }

@@ -13,7 +13,7 @@ namespace plans {
 ui::ComboItems LoadCboKeHoachDaotao();
 /// The training systems; the number is their digit.
 ui::ComboItems systemItems();
-/// By name, those with a share in the plans whose codes are `like` the pattern.
+/// By name, those with a share or a planned lesson in the plans whose codes are `like` the pattern.
 ui::ComboItems LoadCboGVPhanChia(const QString& pattern);
 
 /// The course units of the plan rows and weekly rows `w` that meet the condition, by name. Columns: short

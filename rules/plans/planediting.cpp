@@ -16,6 +16,7 @@
 #include "rules/grades/entry/marklocks.h"
 #include "rules/plans/planbuilding.h"
 #include "rules/plans/shares.h"
+#include "rules/plans/teacherweeks.h"
 #include "sql/columntexts.h"
 #include "sql/lock.h"
 
@@ -227,6 +228,7 @@ QStringList LuuOKeHoach(QList<FieldChange> changes, bool keepOldShares) {
     db().execMany("update udeTKB set " + db().column("udeTKB", field) + " = ? where ID = ?", values);
   if (!replaced.isEmpty()) replaceTeachers(replaced, rows);
   LuuGiaoVien(newlyTaught);
+  handOverLessons(newlyTaught);
   transaction.commit();
   WriteAudit(trail);
   return refused;
@@ -292,6 +294,7 @@ void PasteGiaoVien(qint64 from, const PlanRow& target) {
     db().exec("update udeTKB_GV set Cotdiem = ? where makh = ? and Cotdiem is not null",
               {columnList(markColumnsOf({rows[to]})[to]), to});
   db().exec("update udeTKB set MaGV = ? where ID = ?", {rows[from].teacher, to});
+  handOverLessons({planRow(to)});
   transaction.commit();
 }
 

@@ -7,6 +7,7 @@
 #include "rules/common/session.h"
 #include "rules/grades/entry/teachercolumns.h"
 #include "rules/plans/planheads.h"
+#include "rules/plans/teacherweeks.h"
 #include "sql/lock.h"
 
 namespace plans {
@@ -169,6 +170,13 @@ void saveSplit(Edited<Split>& edit) {
   grades::GetMaDiemLopHP(row.plan, changed, gNhanVien);
   storeShares(split);
   db().exec("update udeTKB set MaGV = ? where ID = ?", {split.shares.first().teacher, row.id});
+  QList<PlanRow> newcomers;
+  for (const TeacherShare& share : split.shares) {
+    if (std::ranges::count(edit.seen.shares, share.teacher, &Share::teacher)) continue;
+    newcomers += row;
+    newcomers.last().teacher = share.teacher;
+  }
+  handOverLessons(newcomers);
   transaction.commit();
 }
 

@@ -8,6 +8,7 @@
 #include "rules/common/session.h"
 #include "rules/common/visibility.h"
 #include "sql/lock.h"
+#include "system/clock.h"
 
 namespace plans {
 namespace {
@@ -66,7 +67,7 @@ QList<PlannedLesson> plannedLessons(const QString& plan, const YearWeek& week, c
 void LuuTKBGV(const QString& plan, const YearWeek& week, const QString& teacher,
               Edited<QList<PlannedLesson>>& lessons) {
   sql::Transaction transaction(db());
-  const sql::Lock lock(db(), "planned lessons " + teacher);
+  const sql::Lock lock(db(), "plans");  // whoever replaces a teacher hands his lessons over
   requireRight("gv", Right::Edit);
   if (plan.isEmpty() || teacher.isEmpty() || !week.sunday.isValid())
     throw Refusal("Chọn kế hoạch, giảng viên và tuần trước.");
@@ -89,6 +90,30 @@ void LuuTKBGV(const QString& plan, const YearWeek& week, const QString& teacher,
       "?)",
       added);
   transaction.commit();
+}
+
+void handOverLessons(const QList<PlanRow>& rows) {
+  sql::Params ids;
+  for (const PlanRow& row : rows) ids += row.id;
+  QMultiHash<qint64, QString> leaving;
+  for (const sql::InList& some : sql::inLists(ids))
+    for (const sql::Row row : db().query(
+             "select distinct w.ID, t.MaGV from udeTKB w join udeKeHoach_TKB t on t.idcode = w.idcode "
+             "and t.mahp = w.mahp and t.Malop = w.Malop where t.ngay >= ? and not exists (select 1 from "
+             "udeTKB_GV s where s.makh = w.ID and s.MaGV = t.MaGV) and w.ID in " +
+                 some.sql,
+             sql::Params{sys::today()} + some.values))
+      leaving.insert(row[0].integer(), row.text(1));
+  QList<sql::Params> lessons;
+  for (const PlanRow& row : rows)
+    for (const QString& teacher : leaving.values(row.id))
+      if (!row.teacher.isEmpty())
+        lessons.append({row.teacher, row.plan, teacher, row.unit, row.classCode, sys::today(), row.teacher});
+  db().execMany(
+      "update udeKeHoach_TKB set MaGV = ? where idcode = ? and MaGV = ? and mahp = ? and Malop = ? and "
+      "ngay >= ? and not exists (select 1 from udeKeHoach_TKB own where own.idcode = udeKeHoach_TKB.idcode "
+      "and own.MaGV = ? and own.ngay = udeKeHoach_TKB.ngay and own.tiet = udeKeHoach_TKB.tiet)",
+      lessons);
 }
 
 void SaoChepTKBGV(const QString& plan, const YearWeek& into, const QString& teacher,

@@ -30,6 +30,10 @@ void LuuTKBGV(const QString& plan, const YearWeek& week, const QString& teacher,
 void SaoChepTKBGV(const QString& plan, const YearWeek& into, const QString& teacher,
                   QList<PlannedLesson> lessons);
 
+/// Gives the lessons to come of those who have no share of a plan row any more to the teacher whom `rows`
+/// name for it, unless he has a lesson of his own at that time. Inside the transaction that stores his share.
+void handOverLessons(const QList<PlanRow>& rows);
+
 /// The user's scope is own teaching.
 bool plansOnlyForSelf();
 

@@ -599,6 +599,47 @@ class Plans : public QObject {
     QVERIFY_THROWS_EXCEPTION(Refusal, LuuTKBGV(kPlan, shown, "1030001", nothing));
   }
 
+  void theLessonsToComeGoToTheSuccessor() {
+    db().exec("delete from udeKeHoach_TKB");
+    const PlanRow row = someRow();
+    const QDate today = kSmallSchoolDay;
+    const auto plan = [&](const QString& teacher, const QString& unit, QDate day, int period) {
+      db().exec(
+          "insert into udeKeHoach_TKB (idcode, MaGV, mahp, Malop, ngay, tiet) values (?, ?, ?, ?, ?, ?)",
+          {kPlan, teacher, unit, row.classCode, day, period});
+    };
+    for (const int period : {1, 2}) plan(row.teacher, row.unit, today.addDays(1), period);
+    plan(row.teacher, row.unit, today.addDays(-1), 1);
+    plan(row.teacher, "9999999", today.addDays(1), 3);
+    plan("1030001", "9999999", today.addDays(1), 2);
+    const auto lessonsOf = [&](const QString& teacher) {
+      return count("udeKeHoach_TKB where MaGV = ? and mahp = ?", {teacher, row.unit});
+    };
+    LuuOKeHoach({{row.id, "magv", "1030001"}}, true);
+    QCOMPARE(lessonsOf(row.teacher), 3);  // keeps his share
+
+    db().exec("delete from udeTKB_GV where MaGV in (?, '1030003')", {row.teacher});
+    udeKeHoach_GV window;
+    auto* teachers = window.findChild<ui::ComboList*>("CboGV");
+    QVERIFY(teachers->selectKey(row.teacher));  // only his lessons are left
+    QVERIFY(!teachers->selectKey("1030003"));
+    db().exec("insert into udeTKB_GV (makh, MaGV) values (?, '1030003')", {row.id});
+    window.DoToolBar("open");
+    QVERIFY(teachers->selectKey("1030003"));
+
+    LuuOKeHoach({{row.id, "magv", "1030002"}});
+    QCOMPARE(lessonsOf("1030002"), 2);
+    QCOMPARE(lessonsOf(row.teacher), 1);
+    QCOMPARE(count("udeKeHoach_TKB where MaGV = ?", {row.teacher}), 2);
+
+    Edited<Split> edit{loadSplit(row.id), loadSplit(row.id)};
+    for (TeacherShare& share : edit.now.shares)
+      if (share.teacher == "1030002") share.teacher = "1030001";
+    saveSplit(edit);
+    QCOMPARE(lessonsOf("1030001"), 1);
+    QCOMPARE(lessonsOf("1030002"), 1);  // the other one has something else at that time
+  }
+
   void markColumnsArePublished() {
     db().exec("update udediem10101 set viewWeb = 0");
     udeKeHoach_view window(kClassNode);

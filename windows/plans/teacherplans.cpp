@@ -118,13 +118,16 @@ udeKeHoach_GV::udeKeHoach_GV()
 
 void udeKeHoach_GV::takePlan() {
   if (!mayLeaveWeek()) return;
-  if (!plansOnlyForSelf()) {
-    const QString before = teachers_->currentKey();
-    teachers_->setItems(withAll(LoadCboGVPhanChia(plans_->currentKey())));
-    if (!teachers_->selectKey(before)) teachers_->selectText(allItem().text);
-  }
+  offerTeachers();
   LoadKeHoach(false);
   LoadTKBGV(teachers_->currentKey().isEmpty() ? teacher_ : teachers_->currentKey());
+}
+
+void udeKeHoach_GV::offerTeachers() {
+  if (plansOnlyForSelf()) return;
+  const QString before = teachers_->currentKey();
+  teachers_->setItems(withAll(LoadCboGVPhanChia(plans_->currentKey())));
+  if (!teachers_->selectKey(before)) teachers_->selectText(allItem().text);
 }
 
 void udeKeHoach_GV::LoadKeHoach(bool completed) {
@@ -186,9 +189,13 @@ void udeKeHoach_GV::showAssignment(int row, const Assignment& assignment) {
 
 void udeKeHoach_GV::LoadTKBTatCa() {
   QHash<QString, QList<PlannedLesson>> byTeacher;
-  for (const PlannedLesson& lesson : plannedLessons(plan_, week_)) byTeacher[lesson.teacher] += lesson;
-  QStringList teachers;
+  QStringList teachers, replaced;
+  for (const PlannedLesson& lesson : plannedLessons(plan_, week_)) {
+    byTeacher[lesson.teacher] += lesson;
+    if (!lesson.isHidden()) replaced += lesson.teacher;  // may teach nothing any more
+  }
   for (const Assignment& assignment : assignmentsOf(plan_, false)) teachers += assignment.share.teacher;
+  teachers += replaced;
   teachers.removeDuplicates();
 
   teachers_->selectText(allItem().text);

@@ -26,9 +26,11 @@ class udeKeHoach_GV : public ChildWindow {
   static const ToolOf<udeKeHoach_GV> kTools[];
   template <bool completed>
   void open() {
+    offerTeachers();
     LoadKeHoach(completed);
   }
   void takePlan();
+  void offerTeachers();
   void showAssignment(int row, const plans::Assignment& assignment);
   void LoadTKBTatCa();
 
