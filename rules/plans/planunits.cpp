@@ -53,7 +53,12 @@ class GroupCodes {
 
 constexpr char kNewGroup[] = "insert into udeLopHocPhan (malopHP, idcode, tenLop, Mota) values (?, ?, ?, ?)";
 
-QString groupName(const QString& unit) { return GetHocPhanInfo(unit).name.left(50); }
+/// Tells it from the unit's other groups.
+QString groupName(const QString& group) {
+  constexpr int kLongest = 50;
+  const QString serial = " - nhóm " + QString::number(group.mid(kCourseUnitCode + 2).toInt());
+  return GetHocPhanInfo(group.left(kCourseUnitCode)).name.left(kLongest - serial.size()) + serial;
+}
 
 }  // namespace
 
@@ -175,7 +180,10 @@ void addGroups(const QString& plan, const QHash<QString, int>& counts) {
   QList<sql::Params> groups;
   for (const auto [unit, count] : counts.asKeyValueRange()) {
     if (count > kMost) throw Refusal(QString("Mỗi học phần chỉ thêm được tối đa %1 lớp.").arg(kMost));
-    for (int i = 0; i < count; ++i) groups.append({codes.next(unit), plan, groupName(unit), ""});
+    for (int i = 0; i < count; ++i) {
+      const QString group = codes.next(unit);
+      groups.append({group, plan, groupName(group), ""});
+    }
   }
   db().execMany(kNewGroup, groups);
   transaction.commit();
@@ -200,7 +208,7 @@ Grouped groupByClass(const QString& plan, const QStringList& units) {
     QString& group = groupOf[unit + classCode];
     if (group.isEmpty()) {
       group = codes.next(unit);
-      groups.append({group, plan, groupName(unit), classCode + " - " + row.text(2)});
+      groups.append({group, plan, groupName(group), classCode + " - " + row.text(2)});
     }
     moves.append({group, plan, unit, LiteralPattern(classCode) + '%'});
   }

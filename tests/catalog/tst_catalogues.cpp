@@ -62,10 +62,11 @@ class Catalogues : public QObject {
     udeListHocPhan courses({"ko", "104", {}});
     addRow(courses.grid(), {{"MaHP", "1040001"}, {"TenHP", "Trồng trọt"}, {"Heso", "3"}, {"LyThuyet", "45"}});
     addRow(courses.grid(), {{"MaHP", "1040002"}, {"TenHP", "Chăn nuôi"}, {"Heso", "2"}, {"ThucHanh", "60"}});
-    addRow(courses.grid(), {{"MaHP", "1040003"}, {"TenHP", "Thú y"}, {"Heso", "2"}});
+    addRow(courses.grid(), {{"MaHP", "1040003"}, {"TenHP", "Thú y"}, {"Heso", "2"}, {"SoGio", "30"}});
     courses.DoToolBar("tinh");
     courses.DoToolBar("savehp");
     QCOMPARE(db().value("select sogio from udeHocPhan where mahp = '1040002'").number(), 60.0);
+    QCOMPARE(db().value("select sogio from udeHocPhan where mahp = '1040003'").number(), 30.0);
     QCOMPARE(db().value("select maThi from udeHocPhan where mahp = '1040001'").text(),
              GetDefaultTieuThuc("TI"));
 

@@ -719,6 +719,7 @@ class Plans : public QObject {
     answers.give(true);
     window.DoToolBar("build");
     QCOMPARE(db().value("select max(malopHP) from udeLopHocPhan").text().trimmed(), start + "11");
+    QCOMPARE(db().value("select count(distinct tenLop) from udeLopHocPhan").integer(), 11);
 
     QList<Edited<OfferedUnit>> added{{.now = {.cohort = 2001, .unit = unit, .expected = 40}}};
     saveOfferedUnits(kPlan, added);

@@ -181,6 +181,7 @@ class Registers : public QObject {
     look(dialog, "groupmove");
     answers.give(true);
     dialog.accept();
+    QVERIFY(answers.shown.last().contains(GetHoSoSV(gClipSV[0]).name));
     QCOMPARE(one("select lydoluu from udeHoSoSV where mahs = ? and luu = 1", {gClipSV[0]}), "LD02");
   }
 

@@ -168,7 +168,7 @@ void udeListHocPhan::addUpHours() {
   for (const int row : shownRows(*grid_)) {
     const double hours =
         grid_->number(row, "LyThuyet") + grid_->number(row, "ThucHanh") + grid_->number(row, "tietkiemtra");
-    if (grid_->number(row, "SoGio") == hours) continue;
+    if (hours == 0 || grid_->number(row, "SoGio") == hours) continue;  // some have only a total
     grid_->setNumber(row, "SoGio", hours);
     grid_->setCellColours(row, "SoGio", QColor(255, 0, 0));
     setChanged(true);

@@ -70,7 +70,10 @@ bool ChuyenNhom::moveStudents() {
   if (!withHistory_->isChecked()) return false;
   if (group.isEmpty()) throw Refusal("Chọn lý do lưu trữ");
   const QString question = "Chắc chắn chuyển nhóm?";
-  if (!(group == kStudying ? askWhoComesBack(question, students_) : AskYesNo(question))) return false;
+  if (!(group == kStudying
+            ? askWhoComesBack(question, students_)
+            : AskYesNo(question + "\n\nVào nhóm " + GetTieuThuc(group) + ":\n" + namesOf(students_))))
+    return false;
   QStringList students = students_;
   QSet<QString> anyway;
   if (group != kStudying)
