@@ -507,7 +507,12 @@ class Lists : public QObject {
     udeHoso record({"sv", student});
     record.resize(1100, 520);
     record.show();
-    QVERIFY(!record.grid().editCell(record.grid().findRow("HOTEN"), "nd", "Khác"));
+    record.grid().setCurrentCell(record.grid().findRow("HOTEN"), "nd");
+    QTest::keyClicks(&record.grid(), "Lan");
+    const auto* why = record.grid().viewport()->findChild<QLabel*>("halt");
+    QVERIFY2(why->text().contains("Danh sách sinh viên của lớp"), qPrintable(why->text()));
+    QTest::keyClick(&record.grid(), Qt::Key_Escape);
+    QVERIFY(!record.grid().isRowChanged(record.grid().currentRow()));
     type(record.grid(), "DOITUONG", "Hộ nghèo");
     type(record.grid(), "BTVH", "1");
     type(record.grid(), "NGAYNOPHS", "1.9.24");

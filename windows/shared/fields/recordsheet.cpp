@@ -1,6 +1,7 @@
 #include "windows/shared/fields/recordsheet.h"
 
 #include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
 #include "rules/common/texts/dates.h"
 #include "rules/common/visibility.h"
@@ -22,9 +23,21 @@ const grid::Column kColumns[] = {
 const QColor kEvenRow(221, 236, 254), kFixedText(96, 96, 96);
 const ui::ComboItem kYes{.text = "✓", .key = "1"}, kNo{.text = "Không", .key = "0"};
 
-bool isFixed(const QString& field, bool inAdmissions) {
-  if (isField(field, {"ngaySinh"})) return !inAdmissions;
+bool isFixed(const QString& field) {
   return isField(field, {"mahs", "Hoten", "account", "accountRight"}) || isStampField(field);
+}
+
+/// People are told apart by these, which are changed where one sees the others.
+bool isChangedInList(const QString& field, bool inAdmissions) {
+  return !inAdmissions && isField(field, {"Hoten", "ngaySinh"});
+}
+
+QString listToChangeIn(const QString& code) {
+  const QString text = "Họ tên, ngày sinh sửa trong Danh sách ";
+  if (code.size() < kClassCode) return text + "giảng viên.";
+  const SchoolClass one = GetThongTinLop(code);
+  return text + "sinh viên của lớp " + one.name + '.' +
+         (one.ended ? "\nLớp đã kết thúc: bỏ dấu Kết thúc trong Danh sách lớp trước." : "");
 }
 
 }  // namespace
@@ -38,6 +51,11 @@ RecordSheet::RecordSheet(grid::Grid& grid, bool inAdmissions)
   connect(&grid, &grid::Grid::currentChanged, this, &RecordSheet::fitEditor);
   connect(&grid, &grid::Grid::editing, this, [this](int row, int, bool& allow) {
     fitEditor(row);
+    if (isChangedInList(fieldAt(row).name, inAdmissions_)) {
+      allow = false;
+      grid::Grid::refuse(listToChangeIn(code_));
+      return;
+    }
     if (IsFieldVisible(fieldAt(row).name, table_, code_)) return;
     allow = false;
     tellWhyFixed(table_, fieldAt(row).name, false);
@@ -82,11 +100,12 @@ void RecordSheet::show(const QString& table, const sql::Recordset& record) {
     for (qsizetype index = 0; index < fields_.size(); ++index) {
       const RecordField& field = fields_[index];
       const int row = grid_.addRow(field.name.toUpper(), index);
-      const bool locked = record.isEmpty() || isFixed(field.name, inAdmissions_);
+      const bool elsewhere = isChangedInList(field.name, inAdmissions_);
+      const bool locked = record.isEmpty() || (isFixed(field.name) && !elsewhere);
       grid_.setText(row, "tt", field.caption);
       grid_.setRowColours(row, row % 2 == 0 ? kEvenRow : QColor());
       grid_.setCellLocked(row, kValue, locked);
-      if (locked || !IsFieldVisible(field.name, table, code_))
+      if (locked || elsewhere || !IsFieldVisible(field.name, table, code_))
         grid_.setCellColours(row, kValue, {}, kFixedText);
       if (!record.isEmpty()) showValue(row, record.first());
     }
