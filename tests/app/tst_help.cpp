@@ -18,7 +18,8 @@ using namespace sweeping;
 namespace {
 
 /// The numbered lists of the help that lead through windows.
-const QStringList kChapters{"Tổ chức thi", "Tốt nghiệp và cấp bằng", "Lập trường mới", "Tài khoản và quyền"};
+const QStringList kChapters{"Đầu năm học", "Tổ chức thi", "Tốt nghiệp và cấp bằng", "Lập trường mới",
+                            "Tài khoản và quyền"};
 
 QString plain(QString caption) { return caption.remove('&').remove(':').simplified().toLower(); }
 
