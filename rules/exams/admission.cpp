@@ -107,7 +107,8 @@ void Admission::askOtherExams(qint64 exam, const QString& column) {
   const MarksSoFar marks(kind_, subject_, seated);
   for (const sql::Row row : seats) {
     const QString student = row.text("mahs").trimmed(), other = row.text("ma").trimmed();
-    if (row.isNull("ngaythi") && marks.count(student, other) > row.integer("SoDiem")) continue;
+    const bool isAhead = row.date("ngaythi") > sys::today();
+    if (!isAhead && marks.count(student, other) > row.integer("SoDiem")) continue;
     const auto sitting = [&](const QString& one) {
       return one.isEmpty() ? marks.lastSitting(student) + 1 : sittingOf(one);
     };

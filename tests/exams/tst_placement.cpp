@@ -68,6 +68,8 @@ qint64 save(const ClassExamKey& key, ListChanges changes, ListDuty duty = ListDu
   return saveClassExam(key, changes, duty);
 }
 
+constexpr int kDayless = 1000;  ///< of an exam that is so many days ahead
+
 }  // namespace
 
 class Placement : public QObject {
@@ -470,7 +472,7 @@ class Placement : public QObject {
 
   void whoIsToSitTheSameElsewhereGetsNoSeat_data() {
     QTest::addColumn<QString>("earlier");  // the mark column of a class's exam, or a kind of round
-    QTest::addColumn<int>("inDays");       // 0: without a day
+    QTest::addColumn<int>("inDays");
     QTest::addColumn<QString>("marked");
     QTest::addColumn<QString>("next");
     QTest::addColumn<bool>("seated");
@@ -485,9 +487,11 @@ class Placement : public QObject {
     row("round of the second sitting", "round", 7, "KD01", "KD02", true);
     row("second sitting, then round", "KD02", 7, "KD01", "round", true);
     row("past", "round", -1, "", "KD01", false);
-    row("without a day", "round", 0, "", "KD01", true);
-    row("without a day, marked", "round", 0, "KD01", "KD02", false);
-    row("without a day, marked, then round", "KD01", 0, "KD01", "round", false);
+    row("today", "round", 0, "", "KD01", true);
+    row("today, marked", "round", 0, "KD01", "KD02", false);
+    row("without a day", "round", kDayless, "", "KD01", true);
+    row("without a day, marked", "round", kDayless, "KD01", "KD02", false);
+    row("without a day, marked, then round", "KD01", kDayless, "KD01", "round", false);
     row("only rooms, then class", "rooms", 7, "", "KD01", false);
     row("class, then only rooms", "KD01", 7, "", "rooms", false);
   }
@@ -508,7 +512,7 @@ class Placement : public QObject {
       return round;
     };
     const qint64 first = examOf(earlier);
-    if (inDays != 0)
+    if (inDays != kDayless)
       db().exec("update udeKhoaThi set ngaythi = ? where ID = ?", {kSmallSchoolDay.addDays(inDays), first});
     db().exec("insert into udeKhoaThiCT (maKT, mahs, mahp, SBD, phong) values (?, ?, ?, '1', 'A')",
               {first, students[0], unit});
