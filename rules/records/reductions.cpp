@@ -73,10 +73,7 @@ void saveReductions(const QString& command, QList<Edited<Reduction>>& edits) {
 }
 
 /// Whether the student's next term has begun.
-bool isOver(int term, const QString& student) {
-  const SchoolTerm when = GetNamHocTuHocKy(term, student);
-  return sys::today() >= QDate(when.year.toInt() + 1, when.term == 1 ? 2 : kFirstMonthOfPapers, 1);
-}
+bool isOver(int term, const QString& student) { return sys::today() >= dayAfterTerm(term, student); }
 
 void carryReductionsOver(const QString& command, const QStringList& students, int term) {
   if (term < 2) return;

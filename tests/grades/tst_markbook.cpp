@@ -1,6 +1,7 @@
 #include <QtTest>
 
 #include "rules/common/database.h"
+#include "rules/common/persons/studentmoves.h"
 #include "rules/grades/entry/recompute.h"
 #include "rules/grades/results/results.h"
 #include "rules/grades/standing/averages.h"
@@ -121,6 +122,57 @@ class TestMarkBook : public QObject {
     const ComputedResults open = TinhKetQuaHocKy({first}, ResultKind::Term, 1);
     QCOMPARE(open.open, (OpenClasses{{code, {"101X002"}}}));
     QVERIFY(!storedMarks(first).last().startsWith("KQHK"));
+  }
+
+  /// Whoever changes his major comes to a class that has finished units without him.
+  void unitsFinishedBeforeSomebodyCame_data() {
+    QTest::addColumn<QStringList>("since");  // "%1" is the student, "%2" the unit
+    QTest::addColumn<int>("state");
+    const auto row = [](const char* name, const QStringList& since, Process state) {
+      QTest::newRow(name) << since << int(state);
+    };
+    const QString mark = "insert into udediem10102 (mahs, mahp, maheso, diem, lan) values ('%1', '%2', ",
+                  tests = mark + "'KD98', 6, 98)", condition = "insert into udeMienThi (mahs, mahp, Loai) ";
+    row("are still before him", {}, Process::Deferred);
+    row("brought tests along", {tests}, Process::Normal);
+    row("takes it in a group", {tests, "insert into udeLopHocPhanCT (malopHP, mahs) values ('%22501', '%1')"},
+        Process::Deferred);
+    row("takes it with another class", {tests, condition + "values ('%1', '%2', 3)"}, Process::Deferred);
+    row("has sat it there", {mark + "'KD01', 4, 1)", condition + "values ('%1', '%2', 3)"}, Process::Normal);
+    row("is banned", {condition + "values ('%1', '%2', 2)"}, Process::Banned);
+    row("was there", {"update udeMaCu set Ngay = '2023-09-20'"}, Process::Normal);
+  }
+  void unitsFinishedBeforeSomebodyCame() {
+    QFETCH(QStringList, since);
+    QFETCH(int, state);
+    const QString target = "1010223A23", classmate = studentsOf(target).first();
+    const QString student = ChangeMaHsAll({studentsOf(kMajor + "23A").first()}, target).newCodes.values()[0];
+    const QString unit = loadMarks({student}).students()[0].rules->plan.front().course.code;
+    for (const QString& one : {student, classmate}) {
+      db().exec("delete from udediem10102 where mahs = ? and mahp = ?", {one, unit});
+      db().exec("delete from udeMienThi where mahs = ? and mahp = ?", {one, unit});
+    }
+    for (const QString& statement : since)
+      db().exec(QString(statement).replace("%1", student).replace("%2", unit));
+    const MarkBook book = loadMarks({student, classmate});
+    QCOMPARE(int(GetLoaiMienThi(*book.find(student), unit)), state);
+    QCOMPARE(GetLoaiMienThi(*book.find(classmate), unit), Process::Normal);
+    const auto fails = [&](const QString& one, Period period) {
+      return TinhDiemTBKeHoach(*book.find(one), period).failed.join(' ').contains("(0)");
+    };
+    QVERIFY(fails(classmate, Period::year(1)) && fails(student, Period::all()));
+    QCOMPARE(fails(student, Period::year(1)), state != int(Process::Deferred));
+  }
+
+  /// Nobody gets rid of what he has failed by going away and coming back.
+  void whoComesBackWasThereBefore() {
+    const QString old = studentsOf(kMajor + "23A").first(), oldClass = old.left(10);
+    const QString unit = loadMarks({old}).students()[0].rules->plan.front().course.code;
+    db().exec("delete from " + kTable + " where mahs = ? and mahp = ?", {old, unit});
+    db().exec("delete from udeMienThi where mahs = ? and mahp = ?", {old, unit});
+    const QString away = ChangeMaHsAll({old}, "1010223A23").newCodes.value(old);
+    const QString back = ChangeMaHsAll({away}, oldClass).newCodes.value(away);
+    QCOMPARE(GetLoaiMienThi(loadMarks({back}).students()[0], unit), Process::Normal);
   }
 
   /// What nobody has stored, what can't be computed any more, and terms that aren't over, stay as they are.

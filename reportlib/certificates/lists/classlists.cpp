@@ -74,9 +74,7 @@ struct Students {
 /// Who leaves from this day on was there at the exams of a class's term. Those of a list without a term are
 /// still to come.
 QDate dayAfterExams(int term, const QString& classCode) {
-  if (term == 0) return sys::today().addDays(1);
-  const SchoolTerm held = GetNamHocTuHocKy(term, classCode);
-  return {held.year.toInt() + 1, held.term == 1 ? 2 : kFirstMonthOfPapers, 1};
+  return term == 0 ? sys::today().addDays(1) : dayAfterTerm(term, classCode);
 }
 
 /// In words where the stored pattern is a known one.

@@ -1,4 +1,5 @@
 #pragma once
+#include "rules/common/lookups/terms.h"
 #include "system/clock.h"
 
 /// The month from which on papers belong to the new school year.
@@ -6,3 +7,9 @@ inline constexpr int kFirstMonthOfPapers = 8;
 
 /// The first calendar year of the school year that papers are printed for, unless the user chooses another.
 inline int runningYear() { return sys::today().year() - (sys::today().month() < kFirstMonthOfPapers); }
+
+/// The first day after a class's term and its exams.
+inline QDate dayAfterTerm(int term, const QString& code) {
+  const SchoolTerm when = GetNamHocTuHocKy(term, code);
+  return {when.year.toInt() + 1, when.term == 1 ? 2 : kFirstMonthOfPapers, 1};
+}

@@ -10,6 +10,7 @@
 #include "rules/common/settings.h"
 #include "rules/common/visibility.h"
 #include "rules/grades/book/graduates.h"
+#include "rules/grades/book/latecomers.h"
 #include "rules/grades/book/openunits.h"
 #include "rules/grades/book/setaside.h"
 #include "rules/grades/entry/graduationsheet.h"
@@ -303,6 +304,7 @@ std::vector<StudentMarks> readMajor(const QStringList& codes, const LoadChoices&
     for (StudentMarks& student : students) awaited.leaveOut(student);
   }
   readProcess(byCode, theirs);
+  deferFinishedUnits(students);
   for (StudentMarks& student : students) {
     postponeRestudies(student);
     endDeferrals(student);

@@ -1,0 +1,87 @@
+#include "rules/grades/book/latecomers.h"
+
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/runningyear.h"
+#include "rules/common/persons/studentrows.h"
+
+namespace grades {
+namespace {
+
+/// The codes that somebody had in other majors, by the day on which he left each.
+using FormerCodes = QMap<QDate, QString>;
+
+/// By student; only those who have changed their majors.
+QHash<QString, FormerCodes> formerCodes(const std::vector<StudentMarks>& students) {
+  QHash<QString, FormerCodes> found;
+  if (!db().tableExists("udeMaCu")) return found;
+  QHash<QString, QString> owners;  // by the code of the record that they came to
+  for (const StudentMarks& student : students) owners.insert(student.code, student.code);
+  while (!owners.isEmpty()) {  // whoever has come back was there before
+    QHash<QString, QString> earlier;
+    for (const sql::Row row :
+         StudentRows(owners.keys(),
+                     "select o.mahs, s.mahs as old, r.Ngay from udeHoSoSV o join udeMaCu r on r.IDHoSo = "
+                     "o.ID join udeHoSoSV s on s.mahs = r.Ma and s.ID < o.ID where s.luu = 1 and "
+                     "left(s.mahs, 5) <> left(o.mahs, 5) and s.mahs not like '2%' and o.mahs %1")) {
+      const QString owner = owners.value(row.text(0).trimmed()), old = row.text(1).trimmed();
+      if (owner.isEmpty()) continue;
+      found[owner].insert(row.date(2), old);
+      earlier.insert(old, owner);
+    }
+    owners = earlier;
+  }
+  return found;
+}
+
+/// The last days on which classes study their units, by both codes, as far as their plans tell.
+QHash<QString, QDate> lastDays(const QStringList& classes) {
+  QHash<QString, QDate> days;
+  for (const sql::InList& some : sql::inLists(classes))
+    for (const sql::Row row : db().query("select Malop, mahp, max(NgayKt) from udeTKB where Tuan is null and "
+                                         "NgayKt is not null and Malop in " +
+                                             some.sql + " group by Malop, mahp",
+                                         some.values))
+      days.insert(row.text(0).trimmed() + row.text(1).trimmed(), row.date(2));
+  return days;
+}
+
+/// The units that students take in study groups, by both codes.
+QSet<QString> takenInGroups(const QStringList& students) {
+  QSet<QString> taken;
+  for (const sql::Row row : StudentRows(
+           students, "select mahs, malopHP from udeLopHocPhanCT where isnull(Huy, 0) = 0 and mahs %1"))
+    taken += row.text(0).trimmed() + row.text(1).left(kCourseUnitCode);
+  return taken;
+}
+
+}  // namespace
+
+void deferFinishedUnits(std::vector<StudentMarks>& students) {
+  const QHash<QString, FormerCodes> former = formerCodes(students);
+  if (former.isEmpty()) return;
+  QStringList classes;
+  for (const QString& student : former.keys()) classes += student.left(kClassCode);
+  classes.removeDuplicates();
+  const QHash<QString, QDate> ends = lastDays(classes);
+  const QSet<QString> inGroups = takenInGroups(former.keys());
+  for (StudentMarks& student : students) {
+    const auto codes = former.constFind(student.code);
+    if (codes == former.cend()) continue;
+    for (const auto& [term, course] : student.rules->plan) {
+      const QString& unit = course.code;
+      const QDate end = ends.value(student.rules->code + unit, dayAfterTerm(term, student.code).addDays(-1));
+      const auto then = codes->upperBound(end);
+      const bool wasThere = then == codes->cend() || then->left(kMajorCode) == student.rules->major->major;
+      const ProcessEntry entry = student.process.value(unit);
+      if (wasThere || entry.state != Process::Normal || student.setAside.contains(unit)) continue;
+      // Of whoever takes the unit by now, for the first time, tests alone say nothing yet.
+      const bool takesIt = entry.restudied || inGroups.contains(student.code + unit);
+      if (entry.restudied) student.process[unit].restudied = false;
+      const auto tells = [&](const MarkRow& row) { return row.value && (!takesIt || row.lan == Lan::Final); };
+      if (std::ranges::none_of(student.marks(unit), tells)) student.process[unit].state = Process::Deferred;
+    }
+  }
+}
+
+}  // namespace grades
