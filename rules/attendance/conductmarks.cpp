@@ -237,7 +237,7 @@ QHash<QString, TermConduct> loadConduct(const QStringList& students, int term, W
     conduct.rewardReason = rewards.value(student.code);
     conduct.disciplineReason = contents.value(student.code);
     if (conduct.disciplineReason.isEmpty()) conduct.disciplineReason = reasons.value(student.code);
-    if (averages) conduct.average = grades::averageOf(student, grades::Period::term(term));
+    if (averages) conduct.average = grades::averageWhenOver(student, grades::Period::term(term));
   }
   return all;
 }

@@ -23,7 +23,7 @@ struct TermConduct {
   grades::ConductRank rank;     ///< of the score, with the term's discipline
   grades::DisciplineSummary discipline;
   QString rewardReason, disciplineReason, note;
-  std::optional<double> average;  ///< of the term's course units, when it was asked for
+  std::optional<double> average;  ///< of the term's course units once it is over, when it was asked for
 
   std::optional<double> pointsOf(const QString& component) const;
 };

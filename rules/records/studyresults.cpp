@@ -6,7 +6,6 @@
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/recorddeletion.h"
 #include "rules/common/session.h"
-#include "rules/grades/book/openunits.h"
 #include "rules/grades/entry/markdeletion.h"
 #include "rules/grades/results/periodresult.h"
 #include "rules/grades/standing/conduct.h"
@@ -49,18 +48,15 @@ StudyResults studyResultsOf(const QString& code) {
   const grades::MarkBook book = grades::loadMarks({code});
   const grades::StudentMarks* student = book.find(code);
   if (!student) return results;
-  const auto averageOf = [&](grades::Period period) {
-    return grades::isOpen(*student, period) ? std::nullopt : grades::averageOf(*student, period);
-  };
   for (int term = 1; term <= GetSoHocKyNganh(code); ++term) {
     StudyResults::Term& shown = results.terms.emplaceBack();
     for (const grades::PlannedUnit& planned : student->rules->plan)
       if (planned.term == term) shown.units += unitOf(*student, planned.course);
     shown.conduct = grades::GetDiemRenLuyenHK(*student, term);
-    shown.average = averageOf(grades::Period::term(term));
+    shown.average = grades::averageWhenOver(*student, grades::Period::term(term));
   }
   results.conduct = grades::GetDiemRenLuyenHK(*student, 0);
-  results.average = averageOf(grades::Period::all());
+  results.average = grades::averageWhenOver(*student, grades::Period::all());
   results.components = componentsOf(*student);
   results.graduation = grades::graduationOf(*student);
   return results;

@@ -75,6 +75,23 @@ class Conduct : public QObject {
     useClass("1010124A%");
   }
 
+  /// The only mark of the running term is no average yet.
+  void theTermsAverageWaitsForItsExams() {
+    const auto average = [&](int term) {
+      return loadConduct(students_, term, WithAverage::Yes)[students_[0]].average;
+    };
+    const auto marks =
+        " where len(mahp) = 7 and mahp in (select mahp from udeHocBong where Malop = ? and "
+        "lanhb = ?) and mahs like ?";
+    db().exec(QString("delete from udediem10101") + marks, {class_.code, kTerm, class_.code + '%'});
+    db().exec(
+        "insert into udediem10101 (mahs, mahp, maheso, diem, lan) select top 1 ?, mahp, 'KD10', 9.8, 100 "
+        "from "
+        "udeHocBong where Malop = ? and lanhb = ?",
+        {students_[0], class_.code, kTerm});
+    QVERIFY(!average(kTerm) && average(1) > 0);
+  }
+
   void ranksAreCountedUnderThePrintedList() {
     score(0, 65);
     QString paper;

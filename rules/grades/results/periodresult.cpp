@@ -22,6 +22,10 @@ std::optional<double> averageOf(const StudentMarks& student, Period period, Atte
   return sums.credits > 0 ? std::optional(sums.value) : std::nullopt;
 }
 
+std::optional<double> averageWhenOver(const StudentMarks& student, Period period) {
+  return isOpen(student, period) ? std::nullopt : averageOf(student, period);
+}
+
 Classification RecalcKetQuaSV(const StudentMarks& student, Period period, double average) {
   switch (student.regulation().periods) {
     case PeriodRule::Average:
@@ -40,8 +44,8 @@ Classification RecalcKetQuaSV(const StudentMarks& student, Period period, double
 }
 
 PeriodResult resultOf(const StudentMarks& student, Period period) {
-  if (student.regulation().periods == PeriodRule::None || isOpen(student, period)) return {};
-  const std::optional<double> average = averageOf(student, period);
+  if (student.regulation().periods == PeriodRule::None) return {};
+  const std::optional<double> average = averageWhenOver(student, period);
   if (!average) return {};
   const Classification result = RecalcKetQuaSV(student, period, *average);
   return {average, result.code, TenXepLoaiHocLuc(student.major().academic, result.code), result.note};

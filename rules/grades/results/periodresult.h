@@ -13,6 +13,8 @@ enum class Attempt : bool { Final, First };
 Average sumsOf(const StudentMarks& student, Period period, Attempt attempt = Attempt::Final);
 /// The average as it is shown, as far as the marks have come; nothing where no unit counts for the student.
 std::optional<double> averageOf(const StudentMarks& student, Period period, Attempt attempt = Attempt::Final);
+/// Nothing either as long as the period isn't over: exams that are still to come would count as 0.
+std::optional<double> averageWhenOver(const StudentMarks& student, Period period);
 /// The rank that an average of the period has.
 Classification RecalcKetQuaSV(const StudentMarks& student, Period period, double average);
 
