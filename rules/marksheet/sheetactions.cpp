@@ -210,9 +210,10 @@ QStringList PasteDiem(const MarkEntry& entry, const QString& source, const QStri
   const UnitSheet target(entry.unit, entry.owner, students), copied(source, entry.owner, students);
   const EntryGate gate(entry, students);
   const MarkRows from(students, {source});
+  const QSet<QString> elsewhere = studyElsewhere(entry.unit, students, entry.owner);
   QStringList taken, leftOut;
   for (const MarkLine& line : target.lines()) {
-    bool open = gate.refusal(line).isEmpty() && maySee(line.student);
+    bool open = gate.refusal(line).isEmpty() && maySee(line.student) && !elsewhere.contains(line.student);
     for (const MarkRow& row : from.rows(line.student, source)) {
       const MarkColumn* known = target.column(row.component);
       const MarkColumn column =

@@ -425,6 +425,36 @@ class MarkStore : public QObject {
     QCOMPARE(shown(0) + shown(1), "10");
   }
 
+  /// On his class's sheet whoever studies the unit again in a group has the marks of that study.
+  void oldMarksStayOutOfTheNewStudy() {
+    const Taught taught;
+    const QString again = taught.students[0], group = taught.unit + "9901";
+    const auto ofClass = [&](double mark) {
+      QList<MarkEdit> edits;
+      for (const QString& student : taught.students) edits += {student, "KD01", mark};
+      return edits;
+    };
+    storeMarks(onSheet(taught), ofClass(2));
+    DangKyThiLai({again}, taught.unit, Repetition::Restudy);
+    db().exec("insert into udeLopHocPhan (malopHP, tenLop) values (?, 'nhom')", {group});
+    db().exec("insert into udeLopHocPhanCT (malopHP, mahs, hoclai) values (?, ?, 1)", {group, again});
+    Answers answers;
+    storeMarks(onSheet(taught), ofClass(3));
+    QVERIFY(answers.shown.value(0).startsWith("Bỏ qua vì đang học lại"));
+    QCOMPARE(taught.stored(0), "");
+    QVERIFY(taught.stored(1).startsWith("KD01=3"));
+
+    // An online test's mark is stored once more.
+    const auto transfer = [&](double mark) {
+      storeMarks({kExamRoomCommand, taught.unit}, {{again, "KD01", mark}}, {.others = Replacing()});
+    };
+    QVERIFY_THROWS_EXCEPTION(WouldReplace, transfer(2));
+    transfer(4);
+    QVERIFY(taught.stored(0).startsWith("KD01=4"));
+    storeMarks(onSheet(taught), {{again, "KD01", 5}});  // typed for him alone
+    QVERIFY(taught.stored(0).startsWith("KD01=5"));
+  }
+
   /// What his own class has published is the study before.
   void aNewStudyIsAsVisibleAsWhereItIsStudied() {
     const Taught taught, host("KC01", "10102");

@@ -15,6 +15,7 @@
 #include "rules/common/rights.h"
 #include "rules/common/session.h"
 #include "rules/common/visibility.h"
+#include "rules/grades/register/studyplaces.h"
 #include "sql/columntexts.h"
 #include "system/numberformat.h"
 
@@ -68,23 +69,37 @@ Remarks exemptAmong(const QList<MarkEdit>& edits, const UnitSheet& sheet) {
   return exempt;
 }
 
-/// Who has left, here or altogether, or is exempt doesn't keep the others from their marks.
-QList<MarkEdit> withoutLeftOut(const QList<MarkEdit>& edits, Remarks exempt, const EntryGate& gate,
+/// Who studies the unit again elsewhere stands on his class's sheet all the same. A list for the class has
+/// his old marks.
+Remarks studyingElsewhere(const MarkEntry& entry, const UnitSheet& sheet) {
+  if (entry.command != kMarkSheetCommand || entry.owner.size() != kClassCode) return {};
+  QStringList again;
+  for (const MarkLine& line : sheet.lines())
+    if (line.studiesAgain) again += line.student;
+  Remarks elsewhere;
+  for (const QString& student : studyElsewhere(entry.unit, again, entry.owner))
+    elsewhere.insert(student, "đang học lại ở nhóm hoặc lớp khác");
+  return elsewhere;
+}
+
+/// Who has left, here or altogether, or has reasons of his own doesn't keep the others from their marks.
+QList<MarkEdit> withoutLeftOut(const QList<MarkEdit>& edits, Remarks leftOut, const EntryGate& gate,
                                const StoreOptions& options) {
   if (options.refused) return edits;  // the caller tells of them
-  exempt.insert(gate.whoIsGone(options.nameOf));
-  return without(passedOver(exempt, studentsIn(edits), options.nameOf), edits);
+  leftOut.insert(gate.whoIsGone(options.nameOf));
+  return without(passedOver(leftOut, studentsIn(edits), options.nameOf), edits);
 }
 
 /// Whether a tool has to leave the student's mark until the user has decided; then it is among the `others`.
-/// The column would round the new one to what it shows.
+/// The column would round the new one to what it shows. What he had in a study before may be the very mark
+/// that the tool brings once more.
 bool isOther(const MarkEdit& edit, const MarkColumn& column, std::optional<double> before,
-             const StoreOptions& options, QMap<QString, QString>& others) {
-  const QString mark = column.text(before);
-  if (!options.others || !before || mark == column.text(edit.mark) ||
-      options.others->allowed.contains(edit.student))
-    return false;
-  others.insert(edit.student, mark);
+             const StoreOptions& options, QMap<QString, QString>& others,
+             std::optional<double> inFirstStudy = {}) {
+  if (!options.others || options.others->allowed.contains(edit.student)) return false;
+  const QString mark = column.text(before), now = column.text(edit.mark);
+  if (before ? mark == now : !inFirstStudy || column.text(inFirstStudy) != now) return false;
+  others.insert(edit.student, before ? mark : now + " (lần học trước)");
   return true;
 }
 
@@ -138,7 +153,9 @@ QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
   UnitSheet sheet = sheetToWrite(entry, students);
   const EntryGate gate(entry, students);
   QList<MarkEdit> wanted = without(options.replacing.kept, edits);
-  wanted = withoutLeftOut(wanted, exemptAmong(wanted, sheet), gate, options);
+  Remarks leftOut = options.barred ? Remarks() : studyingElsewhere(entry, sheet);
+  leftOut.insert(exemptAmong(wanted, sheet));
+  wanted = withoutLeftOut(wanted, leftOut, gate, options);
   for (const MarkEdit& edit : wanted)
     if (const MarkColumn* column = sheet.column(edit.column);
         column && !column->isComputed() && !gate.gone().contains(edit.student))
@@ -151,7 +168,8 @@ QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
     if (reason.isEmpty()) reason = withoutSitting(sheet, edit, *column);
     if (!admitted(edit, reason, options)) continue;
     const std::optional<double> before = sheet.stored(edit.student, column->key);
-    if ((before && options.barred) || isOther(edit, *column, before, options, others)) continue;
+    const auto atFirst = markOf(sheet.line(edit.student).firstStudy, column->key);
+    if ((before && options.barred) || isOther(edit, *column, before, options, others, atFirst)) continue;
     if (const QString mark = givenMark(sheet, edit);
         !mark.isEmpty() && !options.replacing.allowed.contains(edit.student)) {
       if (options.refused)
