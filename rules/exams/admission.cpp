@@ -11,6 +11,7 @@
 #include "rules/exams/register/eligibility.h"
 #include "rules/exams/register/retakelist.h"
 #include "rules/exams/roommarks.h"
+#include "rules/grades/book/setaside.h"
 #include "rules/grades/register/bans.h"
 #include "rules/grades/standing/graduation.h"
 #include "system/clock.h"
@@ -30,6 +31,15 @@ class MarksSoFar {
                         : kind == Kind::Graduation ? Sheet::Attempts
                                                    : Sheet::Field;
     sheet_ = loadRoomSheet({.sheet = sheet, .code = subject, .unit = subject}, students);
+    if (!inSittings_) return;
+    const grades::MarkRows aside(students, grades::placesAside());
+    for (const QString& student : QSet<QString>(students.begin(), students.end()))
+      for (const QString& place : grades::placesAside()) {
+        grades::UnitMarks study;
+        for (grades::MarkRow row : aside.rows(student, place))
+          if (grades::takeUnit(row.component) == subject) study.push_back(std::move(row));
+        if (!study.empty()) before_[student] += grades::marksIn(study);
+      }
   }
 
   /// 0 when he has no mark yet.
@@ -44,18 +54,25 @@ class MarksSoFar {
 
   /// A round has no column: any mark may be its own.
   int count(const QString& student, const QString& column) const {
-    const RoomLine line = sheet_.lines.value(student);
-    const grades::Marks firstStudy = line.firstStudy.value_or(grades::Marks());
+    return countIn(sheet_.lines.value(student).marks, column) + countBefore(student, column);
+  }
+  /// In the studies before the one that he is in.
+  int countBefore(const QString& student, const QString& column) const {
     int marks = 0;
-    for (const grades::MarkColumn& one : sheet_.columns)
-      if (column.isEmpty() ? one.isExam() || !inSittings_ : one.key == column)
-        marks += int(line.marks.contains(one.key)) + int(firstStudy.contains(one.key));
+    for (const grades::Marks& study : before_.value(student)) marks += countIn(study, column);
     return marks;
   }
 
  private:
+  int countIn(const grades::Marks& marks, const QString& column) const {
+    return int(std::ranges::count_if(sheet_.columns, [&](const grades::MarkColumn& one) {
+      return (column.isEmpty() ? one.isExam() || !inSittings_ : one.key == column) && marks.contains(one.key);
+    }));
+  }
+
   const bool inSittings_;
   RoomSheet sheet_;
+  QHash<QString, QList<grades::Marks>> before_;  ///< by student, those of each study that is set aside
 };
 
 QString inRegister(const QString& subject) {
@@ -185,6 +202,19 @@ QHash<QString, int> marksSoFar(Kind kind, const QString& subject, const QStringL
   QHash<QString, int> counts;
   for (const QString& student : students) counts.insert(student, marks.count(student, column));
   return counts;
+}
+
+QStringList examinedBefore(qint64 exam, const QString& unit, const QStringList& students) {
+  const QString column = findExam(exam).value_or(Exam()).column;
+  const MarksSoFar marks(Kind::CourseUnit, unit, students);
+  QStringList examined;
+  for (const sql::Row row : StudentRows(students,
+                                        "select mahs, SoDiem from udeKhoaThiCT where maKT = ? and mahp = ? "
+                                        "and SoDiem is not null and mahs %1",
+                                        {exam, unit}))
+    if (const QString student = row.text(0).trimmed(); marks.countBefore(student, column) > row.integer(1))
+      examined += student;
+  return examined;
 }
 
 }  // namespace exams

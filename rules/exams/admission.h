@@ -53,9 +53,12 @@ int sittingOf(const QString& column);
 /// Whether it is the second or third one's.
 inline bool isRetake(const QString& column) { return sittingOf(column) == 2 || sittingOf(column) == 3; }
 
-/// How many marks students have by now that might be this exam's, also from a first study. A seat keeps the
+/// How many marks students have by now that might be this exam's, also from studies before. A seat keeps the
 /// number.
 QHash<QString, int> marksSoFar(Kind kind, const QString& subject, const QStringList& students,
                                const QString& column = {});
+/// Of a course unit's candidates those who have got a mark since they were seated, and study the unit again
+/// now: this exam was in the study before.
+QStringList examinedBefore(qint64 exam, const QString& unit, const QStringList& students);
 
 }  // namespace exams

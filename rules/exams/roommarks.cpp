@@ -140,22 +140,27 @@ NameOf calledByCode(const Candidates& candidates, const std::function<int(const 
   };
 }
 
-/// Those of the `edited` who have left, or are banned from the exam of a `unit`, which who types by code
-/// can't see. They don't keep the others from their marks.
-QSet<QString> keptOut(const QString& unit, const QList<grades::MarkEdit>& marks, const QStringList& edited,
-                      const NameOf& nameOf) {
+/// Those of the `edited` who have left, or, of a course unit, are banned from the exam or had it in a study
+/// before, which who types by code can't see. They don't keep the others from their marks.
+QSet<QString> keptOut(qint64 exam, const QString& unit, const QList<grades::MarkEdit>& marks,
+                      const QStringList& edited, const NameOf& nameOf) {
   QStringList examined;
   for (const grades::MarkEdit& edit : marks)
     if (const int sitting = sittingOf(edit.column);
         edit.mark && sitting >= grades::Lan::First && sitting <= grades::Lan::Third)
       examined += edit.student;
-  Remarks leftOut = whoHasLeft(edited, nameOf), banned;
+  Remarks leftOut = whoHasLeft(edited, nameOf), refused;
   for (const QString& student : unit.isEmpty() ? QSet<QString>() : grades::bannedFrom(unit, examined)) {
     leftOut.insert(student, "bị cấm thi");
-    banned.insert(student, "Không nhập được điểm thi cho thí sinh bị cấm thi");
+    refused.insert(student, "Không nhập được điểm thi cho thí sinh bị cấm thi");
+  }
+  for (const QString& student :
+       unit.size() == kCourseUnitCode ? examinedBefore(exam, unit, edited) : QStringList()) {
+    leftOut.insert(student, "nay học lại, kỳ thi này thuộc lần học trước");
+    refused.insert(student, "Kỳ thi này thuộc lần học trước, không nhập được điểm cho thí sinh nay học lại");
   }
   const QSet<QString> passed = passedOver(leftOut, edited, nameOf);
-  if (passed.isEmpty() && !banned.isEmpty()) throw Refusal(linesOf(banned, nameOf).join('\n'));
+  if (passed.isEmpty() && !refused.isEmpty()) throw Refusal(linesOf(refused, nameOf).join('\n'));
   return passed;
 }
 
@@ -171,13 +176,13 @@ RoomEdits ofCandidates(const Candidates& candidates, RoomEdits edits, const QStr
   return edits;
 }
 
-RoomEdits withoutKeptOut(const MarkedSubject& subject, RoomEdits edits, const NameOf& nameOf) {
+RoomEdits withoutKeptOut(qint64 round, const MarkedSubject& subject, RoomEdits edits, const NameOf& nameOf) {
   // The note of a graduation result is a part of it, any other the candidate's.
   const bool withNotes = subject.sheet == Sheet::Attempts;
   QStringList edited = withNotes ? edits.notes.keys() : QStringList();
   for (const grades::MarkEdit& edit : std::as_const(edits.marks)) edited += edit.student;
   const QSet<QString> passed =
-      keptOut(subject.sheet == Sheet::Formula ? subject.code : QString(), edits.marks, edited, nameOf);
+      keptOut(round, subject.sheet == Sheet::Formula ? subject.code : QString(), edits.marks, edited, nameOf);
   edits.marks = without(passed, edits.marks);
   for (const QString& student : withNotes ? passed : QSet<QString>()) edits.notes.remove(student);
   return edits;
@@ -251,7 +256,7 @@ void storeRoomMarks(qint64 round, const MarkedSubject& subject, const RoomEdits&
   const grades::MarkEntry entry{.command = grades::kExamRoomCommand,
                                 .unit = subject.unit,
                                 .examiner = requireMarker(candidates, studentsIn(present))};
-  const RoomEdits edits = withoutKeptOut(subject, present, options.nameOf);
+  const RoomEdits edits = withoutKeptOut(round, subject, present, options.nameOf);
   for (const grades::MarkEdit& edit : edits.marks)
     requireSameCode(candidates.value(edit.student), edits.seen.value(edit.student).code);
   requireUnchanged(subject, edits, candidates, options.nameOf);
@@ -280,7 +285,7 @@ QList<grades::MarkEdit> typedByCode(qint64 exam, const QString& unit, const QLis
   options.nameOf = calledByCode(candidates, [=](const QString& one) { return codes.value(one); });
   QStringList edited;
   for (const grades::MarkEdit& edit : marks) edited += edit.student;
-  const QList<grades::MarkEdit> kept = without(keptOut(unit, marks, edited, options.nameOf), marks);
+  const QList<grades::MarkEdit> kept = without(keptOut(exam, unit, marks, edited, options.nameOf), marks);
   for (const grades::MarkEdit& edit : kept)
     requireSameCode(candidates.value(edit.student), codes.value(edit.student));
   return kept;

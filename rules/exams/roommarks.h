@@ -42,7 +42,8 @@ struct RoomEdits {
   QHash<QString, RoomLine> seen;  ///< what the user saw in their places
   bool byCode = false;            ///< he sees codes in place of names
 };
-/// All or nothing, but for those who have left or are banned: of several people these are left out and named.
+/// All or nothing, but for those who have left, are banned, or study a unit again whose exam this was in the
+/// study before: of several people these are left out and named.
 /// Besides what the mark store tests: the round isn't completed, the students are its candidates, and nobody
 /// else is named to mark them, unless the user's scope is the whole school. Refuses what colleagues have
 /// changed since it was seen, also the codes, and throws `WouldReplace` as the mark store does.

@@ -270,6 +270,42 @@ class ExamWindows : public QObject {
     grab(window, "exam-marks-retakes");
   }
 
+  /// Both where rooms are marked and on the class's sheet. A third study leaves the second behind.
+  void anOldExamTakesNoMarksOfTheNewStudy() {
+    Answers answers;
+    db().exec("delete from udeMienThi");
+    const QString unit = firstUnit();
+    db().exec("delete from udediem10101 where mahp = ?", {unit});
+    const QStringList students = studentsIn(kFirstYear).first(2);
+    const MarkedSubject subject{.sheet = MarkedSubject::Sheet::Formula, .code = unit, .unit = unit};
+    const auto seat = [&] {
+      const qint64 round = addRound();
+      placeInRoom({round, {unit}}, {{students[0], "1"}, {students[1], "2"}}, {"A101"});
+      return round;
+    };
+    const auto enter = [&](qint64 round, const QStringList& whose, double mark) {
+      RoomEdits edits{.byCode = true};
+      for (const QString& one : whose) edits.marks += grades::MarkEdit{one, "KD01", mark};
+      storeRoomMarks(round, subject, edits);
+      grades::StoreOptions options;
+      return typedByCode(round, unit, edits.marks, {}, options).size();
+    };
+    qint64 round = seat();
+    for (int study = 1; study <= 2; ++study) {
+      QCOMPARE(enter(round, students, study), 2);
+      QCOMPARE(finalMark(students[0], unit), finalMark(students[1], unit));
+      grades::DangKyThiLai(students.first(1), unit, grades::Repetition::Restudy);
+      answers.shown.clear();
+      QCOMPARE(enter(round, students, 9), 1);
+      QVERIFY2(answers.shown.value(0).contains("học lại") && answers.shown[0].contains("số báo danh 1"),
+               qPrintable(answers.shown.join('|')));
+      QVERIFY(refusalOf([&] { enter(round, students.first(1), 9); }).contains("học lại"));
+      QCOMPARE(loadRoomSheet(subject, students).lines[students[0]].marks, grades::Marks());
+      hold(round);
+      round = seat();
+    }
+  }
+
   /// Its form goes with the window that it was opened from.
   void aRoundThatIsTypedIsNotLostWithTheWindow() {
     Answers answers;

@@ -1,4 +1,6 @@
 #pragma once
+#include <QStringList>
+
 #include "rules/common/codes.h"
 
 namespace grades {
@@ -8,6 +10,13 @@ namespace grades {
 inline constexpr char kSetAside[] = "LAN1";
 inline bool isSetAside(const QString& unit) {
   return unit.size() == 4 && unit.startsWith(QLatin1String("LAN"));
+}
+
+/// All such units.
+inline QStringList placesAside() {
+  QStringList places;
+  for (int study = 1; study <= 9; ++study) places += "LAN" + QString::number(study);
+  return places;
 }
 
 /// Takes the unit off such a component.
