@@ -215,7 +215,8 @@ QString recounted(const QString& period, const QString& from, const QString& to)
   const QString unit = period.section(' ', 0, 0);
   const bool isYear = unit == "Năm", isBefore = unit == "<";
   const int years = cohortYear(from) - cohortYear(to), terms = GetSoHocKyNganh(to);
-  const int number = period.section(' ', 1).toInt() + (isYear ? years : 2 * years);
+  int number = period.section(' ', 1).toInt() + (isYear ? years : 2 * years);
+  if (isBefore) number = std::min(number, terms + 1);
   const bool isOver = !isBefore && (isYear ? 2 * number - 1 : number) > terms;
   return number > isBefore && !isOver ? unit + ' ' + QString::number(number) : QString();
 }

@@ -8,6 +8,7 @@
 #include "report/preview.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/choices.h"
+#include "rules/common/lookups/people.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "rules/grades/book/marks.h"
@@ -267,6 +268,8 @@ class ExamWindows : public QObject {
     QCOMPARE(sheet.text(1, "mahs") + ' ' + sheet.columnAt(sheet.currentColumn()).key, "7 KD02");
     sheet.editCell(1, "KD02", "6");
     QCOMPARE(loadRoomSheet(markedSubjects(exam).first(), {student}).lines[student].marks["KD02"], 6);
+    QTest::keyClick(&sheet, Qt::Key_Z, Qt::ControlModifier);
+    QVERIFY(answers.shown.value(0).contains("được lưu ngay"));
     grab(window, "exam-marks-retakes");
   }
 
@@ -374,6 +377,25 @@ class ExamWindows : public QObject {
     db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, 0)", {student, units[1].code});
     pick(window, "cboMon", units[1].code);
     QVERIFY(window.students().rowCount() > 1 && window.students().findRow(student) == 0);
+  }
+
+  void remarksGoWithWhoIsTakenOutOfTheList() {
+    Answers answers;
+    const QStringList students = studentsIn(kFirstYear).first(2);
+    db().exec("delete from udeMienThi");
+    for (const QString& one : students)
+      db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, 1)", {one, firstUnit()});
+    addRound();
+    QL_udePhongThi window;
+    open(window);
+    pick(window, "cboKhoa", "Thi thử");
+    pick(window, "cboMon", firstUnit());
+    const auto remarks = [&] { return window.findChild<QLabel*>("lblKhongThi")->text(); };
+    const auto name = [](const QString& one) { return GetHoSoSV(one).name; };
+    QVERIFY(remarks().contains(name(students[0])) && remarks().contains(name(students[1])));
+    window.students().setCurrentCell(window.students().findRow(students[0]), "hoten");
+    window.DoToolBar("an");
+    QVERIFY(!remarks().contains(name(students[0])) && remarks().contains(name(students[1])));
   }
 
   void whoHasPassedTheUnitIsTakenOutOfTheList() {

@@ -363,6 +363,7 @@ class PrintCentre : public QObject {
     QCOMPARE(shown_->pageCount(), 1);
 
     QCOMPARE(offered::recounted("< 5", older, younger), "< 3");
+    QCOMPARE(offered::recounted("< 7", newest, older), "< 7");  // his course has no more terms
     QCOMPARE(offered::recounted("Năm 3", older, newest), "Năm 1");
     QCOMPARE(offered::recounted("= 4", older, newest), "");
   }

@@ -273,6 +273,7 @@ void QL_udePhongThi::followEdits() {
     setChanged(false);
   });
   connect(candidates_, &grid::Grid::changesFinished, this, &QL_udePhongThi::storeEdits);
+  exams::tellStoredAtOnce(*candidates_);
 }
 
 void QL_udePhongThi::followHeld() {
@@ -378,8 +379,7 @@ void QL_udePhongThi::listEntrants(const ReadEntrants& read) {
 
 void QL_udePhongThi::showEntrants() {
   if (!readEntrants_) return;
-  exams::Remarks remarks;
-  const QList<exams::Entrant> entrants = readEntrants_(&remarks);
+  const QList<exams::Entrant> entrants = readEntrants_(&told_);
   {
     const grid::Grid::Loading loading(*students_);
     students_->clear();
@@ -388,6 +388,14 @@ void QL_udePhongThi::showEntrants() {
     if (byName_->isChecked()) SapXepHoTen(*students_);
     students_->numberRows();
   }
+  showRemarks();
+}
+
+/// It speaks of nobody whom the user has taken out of the list.
+void QL_udePhongThi::showRemarks() {
+  exams::Remarks remarks = told_;
+  for (int row = 1; row <= students_->rowCount(); ++row)
+    if (!students_->isRowVisible(row)) remarks.remove(students_->rowKey(row));
   const QString text = exams::linesOf(remarks).join('\n');
   remarks_->setText(text);
   remarks_->setToolTip(text);
@@ -421,6 +429,7 @@ void QL_udePhongThi::listAgain(const QStringList& students) {
     for (const exams::Entrant& one : exams::entrantsAmong(missing, entrantChoice(false))) addEntrant(one);
   if (byName_->isChecked()) SapXepHoTen(*students_);
   students_->numberRows();
+  showRemarks();
 }
 
 void QL_udePhongThi::LoadDSThiSinh() {
@@ -465,6 +474,7 @@ void QL_udePhongThi::hideStudents(const QList<int>& rows) {
     students_->setRowVisible(row, false);
   }
   students_->numberRows();
+  showRemarks();
 }
 
 void QL_udePhongThi::hideSelected() {

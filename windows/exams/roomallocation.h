@@ -50,6 +50,7 @@ class QL_udePhongThi : public ChildWindow {
   using ReadEntrants = std::function<QList<exams::Entrant>(exams::Remarks*)>;
   void listEntrants(const ReadEntrants& read);
   void showEntrants();
+  void showRemarks();
   int addEntrant(const exams::Entrant& one);
   void listAgain(const QStringList& students);
   void LoadDSThiSinh();
@@ -113,6 +114,7 @@ class QL_udePhongThi : public ChildWindow {
   exams::Exam round_;  ///< without an id while none is chosen
   /// How the shown students are read, for each subject anew: exemptions and marks are the subject's.
   ReadEntrants readEntrants_;
+  exams::Remarks told_;                      ///< of them
   QSet<QString> leftOut_;                    ///< of them by the user, for all subjects
   QSet<QString> renumbered_;                 ///< though they had numbers in the round
   std::optional<exams::Among> viewed_;       ///< what the candidates' list shows

@@ -74,6 +74,7 @@ udeDiemNhapPhongThi::udeDiemNhapPhongThi()
     setChanged(false);
   });
   connect(grid_, &grid::Grid::changesFinished, this, &udeDiemNhapPhongThi::SaveDiemPhong);
+  exams::tellStoredAtOnce(*grid_);
   choose({});
   safely([this] { openLatest(); });
   if (grid_->rowCount() == 0) setFocusProxy(rounds_);

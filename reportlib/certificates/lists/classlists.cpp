@@ -198,9 +198,10 @@ class ClassList : public List {
   }
 
  private:
-  /// Counted from his first; 0 when it is not known.
+  /// Counted from his first: in which his plan has the unit, or the chosen one; 0 when neither is known.
   int termOf(const QString& student) const {
-    return unit_.size() == kCourseUnitCode ? whom.termOf(student) : GetHocKyLop(chosenTerm_, student);
+    const int planned = whom.termOf(student);
+    return planned > 0 ? planned : GetHocKyLop(chosenTerm_, student);
   }
 
   const QString unit_;

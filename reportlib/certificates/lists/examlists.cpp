@@ -3,6 +3,7 @@
 #include "reportlib/certificates/lists/examnotes.h"
 #include "reportlib/certificates/lists/list.h"
 #include "reportlib/core/clsreport.h"
+#include "reportlib/core/leftout.h"
 #include "reportlib/core/students.h"
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
@@ -220,10 +221,13 @@ class CodeList : public ExamList {
             .order = paper == exams::Paper::Marks ? Among::Order::Code : Among::Order::Number});
       return;
     }
+    QStringList students = ::codesOf(sMahs);
+    const QStringList left = leaveOffPaper(students, notMeantFor(Purpose::Results, students));
     QList<Candidate> listed;
-    for (const QString& code : ::codesOf(sMahs))
+    for (const QString& code : std::as_const(students))
       listed.append({.student = code, .code = int(listed.size()) + 1});
     take(listed);
+    remarks << left;
     subtitle.clear();
   }
 

@@ -211,7 +211,8 @@ class TestExamLists : public QObject {
     choose("SoDong", "2");
     choose("Innam", "51");
     choose("Inhocky");
-    for (const auto& [unit, model] : {std::pair(kUnit, 1), {kUnit, 2}, {"", 1}}) {
+    const QString notInHisPlan = "9990009";
+    for (const auto& [unit, model] : {std::pair(kUnit, 1), {kUnit, 2}, {"", 1}, {notInHisPlan, 1}}) {
       const Printout list = gReport().GetDanhSach(students(2), false, unit, false, model, {});
       QCOMPARE(list.remarks, QStringList{"Không in vì còn nợ học phí: " +
                                          QString("%1 (%2)").arg(GetHoSoSV(student(1)).name, student(1))});
@@ -304,6 +305,14 @@ class TestExamLists : public QObject {
     const report::Document typed =
         gReport().InPhach(0, kUnit, {}, 0, student(2) + u',' + student(1)).document;
     QCOMPARE(beside(typed, "An"), QStringList{"2"});
+  }
+
+  void whoHasLeftGetsNoCode() {
+    db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD02' where mahs = ?", {student(2)});
+    const Printout list = gReport().InPhach(0, kUnit, {}, 0, students(3));
+    QCOMPARE(list.remarks.size(), 1);
+    QVERIFY(list.remarks[0].contains(student(2)));
+    QCOMPARE(pages::texts(gReport().InPhachDiem(0, kUnit, {}, 0, students(3)).document).count("3"), 0);
   }
 
   void theMarkersSheetTellsNoCandidate() {
