@@ -45,6 +45,8 @@ create table udeMaCu (
 GO
 create index ix_Ma on udeMaCu (Ma)
 GO
+create index ix_IDHoSo on udeMaCu (IDHoSo)
+GO
 
 -- The field dictionary: how the columns of the record tables are captioned, shown and edited.
 create table udeSysFields (

@@ -165,14 +165,21 @@ class TestMarkBook : public QObject {
   }
 
   /// Nobody gets rid of what he has failed by going away and coming back.
-  void whoComesBackWasThereBefore() {
-    const QString old = studentsOf(kMajor + "23A").first(), oldClass = old.left(10);
-    const QString unit = loadMarks({old}).students()[0].rules->plan.front().course.code;
-    db().exec("delete from " + kTable + " where mahs = ? and mahp = ?", {old, unit});
-    db().exec("delete from udeMienThi where mahs = ? and mahp = ?", {old, unit});
-    const QString away = ChangeMaHsAll({old}, "1010223A23").newCodes.value(old);
-    const QString back = ChangeMaHsAll({away}, oldClass).newCodes.value(away);
-    QCOMPARE(GetLoaiMienThi(loadMarks({back}).students()[0], unit), Process::Normal);
+  void whereSomebodyWasWhenAUnitWasFinished() {
+    const QString old = studentsOf(kMajor + "23A").first(), other = "1010223A23",
+                  applicants = db().value("select min(Malop) from udeLop where Malop like '2%'").text();
+    const auto stateAfter = [&](const QStringList& classes) {
+      useSmallSchool();
+      QString student = old;
+      for (const QString& one : classes) student = ChangeMaHsAll({student}, one).newCodes.value(student);
+      const QString unit = loadMarks({student}).students()[0].rules->plan.front().course.code;
+      db().exec("delete from udediem" + student.left(5) + " where mahs = ? and mahp = ?", {student, unit});
+      db().exec("delete from udeMienThi where mahs = ? and mahp = ?", {student, unit});
+      return GetLoaiMienThi(loadMarks({student}).students()[0], unit);
+    };
+    QCOMPARE(stateAfter({other, old.left(10)}), Process::Normal);
+    QCOMPARE(stateAfter({applicants, old.left(10)}), Process::Normal);
+    QCOMPARE(stateAfter({applicants, other}), Process::Deferred);
   }
 
   /// What nobody has stored, what can't be computed any more, and terms that aren't over, stay as they are.

@@ -209,7 +209,7 @@ void TestUpgrade::batch_data() {
   QTest::newRow("results of tests alone, where they went")
       << QStringList{"UPDATE_11.1.2_kiemtra"} << testsAlone << results << "1 KD10 8;2 KD10 7";
   QTest::newRow("indexes that this release added")
-      << QStringList{"UPDATE_11.1.2_index4"}
+      << QStringList{"UPDATE_11.1.2_index5"}
       << QStringList{"drop index ix_Nguoidung on udeGiamSat", "drop index ix_masv on udeHoSoSV"}
       << "select name from sysindexes where name in ('ix_Nguoidung', 'ix_masv') order by name"
       << "ix_masv;ix_Nguoidung";

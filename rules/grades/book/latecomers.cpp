@@ -8,30 +8,34 @@
 namespace grades {
 namespace {
 
-/// The codes that somebody had in other majors, by the day on which he left each.
+/// The codes that somebody had before, by the day on which he gave each up.
 using FormerCodes = QMap<QDate, QString>;
 
-/// By student; only those who have changed their majors.
+/// By student; only of those who have changed their majors.
 QHash<QString, FormerCodes> formerCodes(const std::vector<StudentMarks>& students) {
-  QHash<QString, FormerCodes> found;
-  if (!db().tableExists("udeMaCu")) return found;
-  QHash<QString, QString> owners;  // by the code of the record that they came to
+  QHash<QString, FormerCodes> codes;
+  if (!db().tableExists("udeMaCu")) return codes;
+  QHash<QString, QString> owners;  // by the code of the record in which they went on
   for (const StudentMarks& student : students) owners.insert(student.code, student.code);
   while (!owners.isEmpty()) {  // whoever has come back was there before
     QHash<QString, QString> earlier;
-    for (const sql::Row row :
-         StudentRows(owners.keys(),
-                     "select o.mahs, s.mahs as old, r.Ngay from udeHoSoSV o join udeMaCu r on r.IDHoSo = "
-                     "o.ID join udeHoSoSV s on s.mahs = r.Ma and s.ID < o.ID where s.luu = 1 and "
-                     "left(s.mahs, 5) <> left(o.mahs, 5) and s.mahs not like '2%' and o.mahs %1")) {
-      const QString owner = owners.value(row.text(0).trimmed()), old = row.text(1).trimmed();
-      if (owner.isEmpty()) continue;
-      found[owner].insert(row.date(2), old);
-      earlier.insert(old, owner);
+    for (const sql::Row row : StudentRows(
+             owners.keys(),
+             "select o.mahs, r.Ma, r.Ngay, s.ID from udeHoSoSV o join udeMaCu r on r.IDHoSo = o.ID left join "
+             "udeHoSoSV s on s.mahs = r.Ma and s.ID < o.ID and s.luu = 1 and left(s.mahs, 5) <> "
+             "left(o.mahs, 5) where len(r.Ma) = 12 and o.mahs %1 order by r.ID desc")) {
+      const QString owner = owners.value(row.text(0).trimmed()), code = row.text(1).trimmed();
+      codes[owner].insert(row.date(2), code);
+      if (!row.isNull(3)) earlier.insert(code, owner);
     }
     owners = earlier;
   }
-  return found;
+  codes.removeIf([](const auto& one) {
+    return std::ranges::all_of(*one, [&](const QString& code) {
+      return isApplicant(code) || code.left(kMajorCode) == one.key().left(kMajorCode);
+    });
+  });
+  return codes;
 }
 
 /// The last days on which classes study their units, by both codes, as far as their plans tell.

@@ -42,7 +42,7 @@ const std::vector<Step>& stepsLatest() {
       {"UPDATE_11.1.2_nhaptay", {columns("udeKetQua", "nhaptay")}},
       {"UPDATE_11.1.2_chothi", {columns("udeKhoaThiCT", "SoDiem")}},
       // After the tables. Gets another number whenever the schema gets another index.
-      {"UPDATE_11.1.2_index4", {completeIndexes}},
+      {"UPDATE_11.1.2_index5", {completeIndexes}},
       {"UPDATE_11.1.2_chuyennganh", {categories("LDCN")}},
       {"UPDATE_11.1.3_daidien", {widen("UdeDoiTac", "DaiDien")}},
       // Before whatever reads them.
