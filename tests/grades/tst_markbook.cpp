@@ -180,6 +180,19 @@ class TestMarkBook : public QObject {
     QCOMPARE(stateAfter({other, old.left(10)}), Process::Normal);
     QCOMPARE(stateAfter({applicants, old.left(10)}), Process::Normal);
     QCOMPARE(stateAfter({applicants, other}), Process::Deferred);
+
+    // A class that gets another major's code has nobody who was there before.
+    useSmallSchool();
+    const QString whole = "1010223X23";
+    db().exec("insert into udeLop (Malop, tenLop) values (?, ?)", {whole, whole});
+    db().exec(
+        "insert into udeHocBong (Malop, mahp, lanhb) select ?, mahp, lanhb from udeHocBong where Malop = ?",
+        {whole, other});
+    const QStringList moved = ChangeMaHsAll(studentsOf(old.left(10)), whole).newCodes.values();
+    QVERIFY(moved.size() > 10);
+    for (const StudentMarks& student : loadMarks(moved))
+      for (const PlannedUnit& planned : student.rules->plan)
+        QVERIFY(GetLoaiMienThi(student, planned.course.code) != Process::Deferred);
   }
 
   /// What nobody has stored, what can't be computed any more, and terms that aren't over, stay as they are.

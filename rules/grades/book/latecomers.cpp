@@ -64,21 +64,33 @@ QSet<QString> takenInGroups(const QStringList& students) {
 void deferFinishedUnits(std::vector<StudentMarks>& students) {
   const QHash<QString, FormerCodes> former = formerCodes(students);
   if (former.isEmpty()) return;
+  const auto wasThere = [&](const StudentMarks& student, QDate day) {
+    const auto codes = former.constFind(student.code);
+    if (codes == former.cend()) return true;
+    const auto then = codes->upperBound(day);
+    return then == codes->cend() || then->left(kMajorCode) == student.rules->major->major;
+  };
+  // A class that has moved as a whole has brought its past along.
+  const auto classWasThere = [&](const ClassRules& rules, QDate day) {
+    int balance = 0;
+    for (const StudentMarks& one : students)
+      if (one.rules.get() == &rules) balance += wasThere(one, day) ? 1 : -1;
+    return balance > 0;
+  };
   QStringList classes;
   for (const QString& student : former.keys()) classes += student.left(kClassCode);
   classes.removeDuplicates();
   const QHash<QString, QDate> ends = lastDays(classes);
   const QSet<QString> inGroups = takenInGroups(former.keys());
   for (StudentMarks& student : students) {
-    const auto codes = former.constFind(student.code);
-    if (codes == former.cend()) continue;
+    if (!former.contains(student.code)) continue;
     for (const auto& [term, course] : student.rules->plan) {
       const QString& unit = course.code;
       const QDate end = ends.value(student.rules->code + unit, dayAfterTerm(term, student.code).addDays(-1));
-      const auto then = codes->upperBound(end);
-      const bool wasThere = then == codes->cend() || then->left(kMajorCode) == student.rules->major->major;
       const ProcessEntry entry = student.process.value(unit);
-      if (wasThere || entry.state != Process::Normal || student.setAside.contains(unit)) continue;
+      if (entry.state != Process::Normal || student.setAside.contains(unit) || wasThere(student, end) ||
+          !classWasThere(*student.rules, end))
+        continue;
       // Of whoever takes the unit by now, for the first time, tests alone say nothing yet.
       const bool takesIt = entry.restudied || inGroups.contains(student.code + unit);
       if (entry.restudied) student.process[unit].restudied = false;
