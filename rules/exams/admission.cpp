@@ -205,16 +205,18 @@ QHash<QString, int> marksSoFar(Kind kind, const QString& subject, const QStringL
 }
 
 QStringList examinedBefore(qint64 exam, const QString& unit, const QStringList& students) {
+  QHash<QString, int> seated;  // with so many marks
+  for (const sql::Row row : StudentRows(
+           students,
+           "select c.mahs, c.SoDiem from udeKhoaThiCT c join udeMienThi r on r.mahs = c.mahs and r.mahp = "
+           "c.mahp and r.Loai = 3 where c.maKT = ? and c.mahp = ? and c.SoDiem is not null and c.mahs %1",
+           {exam, unit}))
+    seated.insert(row.text(0).trimmed(), row.integer(1));
+  if (seated.isEmpty()) return {};
   const QString column = findExam(exam).value_or(Exam()).column;
-  const MarksSoFar marks(Kind::CourseUnit, unit, students);
-  QStringList examined;
-  for (const sql::Row row : StudentRows(students,
-                                        "select mahs, SoDiem from udeKhoaThiCT where maKT = ? and mahp = ? "
-                                        "and SoDiem is not null and mahs %1",
-                                        {exam, unit}))
-    if (const QString student = row.text(0).trimmed(); marks.countBefore(student, column) > row.integer(1))
-      examined += student;
-  return examined;
+  const MarksSoFar marks(Kind::CourseUnit, unit, seated.keys());
+  seated.removeIf([&](const auto& seat) { return marks.countBefore(seat.key(), column) <= *seat; });
+  return seated.keys();
 }
 
 }  // namespace exams

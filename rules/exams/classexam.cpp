@@ -145,11 +145,12 @@ std::optional<Exam> findClassExam(const ClassExamKey& key) {
 }
 
 bool wasForOthers(const ClassExamKey& key, const Exam& exam, const QStringList& students) {
-  if (!exam.date.isValid() || exam.date >= sys::today()) return false;
   const QList<Candidate> candidates = candidatesOf(exam.id, key.courseUnit(), {.beyondScope = true});
-  return !candidates.isEmpty() && std::ranges::none_of(candidates, [&](const Candidate& one) {
-    return students.contains(one.student);
-  });
+  QStringList here;
+  for (const Candidate& one : candidates)
+    if (students.contains(one.student)) here += one.student;
+  if (!here.isEmpty()) return examinedBefore(exam.id, key.courseUnit(), here).size() == here.size();
+  return !candidates.isEmpty() && exam.date.isValid() && exam.date < sys::today();
 }
 
 void tickAsHeld(const ClassExamKey& key, qint64 exam, ListDuty duty) {

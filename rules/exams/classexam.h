@@ -37,7 +37,8 @@ ListDuty dutyOf(const QString& rightsKey);
 /// The command whose rights count for it.
 QString commandOf(ListDuty duty);
 
-/// Its day is past, and none of these students was a candidate: their list belongs to another exam.
+/// Its day is past, and none of these students was a candidate, or they were in a study before: their list
+/// belongs to another exam.
 bool wasForOthers(const ClassExamKey& key, const Exam& exam, const QStringList& students);
 /// So that the next list is another exam's.
 void tickAsHeld(const ClassExamKey& key, qint64 exam, ListDuty duty);

@@ -554,7 +554,9 @@ class Placement : public QObject {
     QVERIFY(comes());
 
     placeInRoom({addRound(), {unit}}, {{student, "1"}}, kA);
+    QVERIFY(!wasForOthers(first, *findClassExam(first), {student}));
     grades::DangKyThiLai({student}, unit, grades::Repetition::Restudy);  // his marks lie aside now
+    QVERIFY(wasForOthers(first, *findClassExam(first), {student}));
     QVERIFY(!comes());
     mark("KD01");
     QVERIFY(comes());

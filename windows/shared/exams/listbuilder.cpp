@@ -179,7 +179,8 @@ void TaoKhoathi::FindKhoaThi() {
 void TaoKhoathi::leaveEarlierExams() {
   while (may(Right::Edit) && duty_ != ListDuty::Codes && exam_ &&
          exams::wasForOthers(key_, *exam_, students_) &&
-         AskYesNo("Lập danh sách cho một kỳ thi mới?\nKỳ thi ngày " + exam_->dateText() +
+         AskYesNo("Lập danh sách cho một kỳ thi mới?\nKỳ thi " +
+                  (exam_->date.isValid() ? "ngày " + exam_->dateText() : "trước") +
                   " sẽ được ghi là đã tổ chức.")) {
     exams::tickAsHeld(key_, exam_->id, duty_);
     FindKhoaThi();
