@@ -8,6 +8,7 @@
 #include <mutex>
 
 #include "sql/driver.h"
+#include "sql/embeddedcollation.h"
 #include "sql/embeddeddates.h"
 #include "sql/embeddedlocks.h"
 #include "sql/rowbuffer.h"
@@ -109,6 +110,29 @@ Database openFile(const QString& path, int flags) {
   return database;
 }
 
+int textOrderOf(sqlite3* database) {
+  int order = 0;
+  const auto read = [](void* order, int, char** values, char**) {
+    *static_cast<int*>(order) = QByteArray(values[0]).toInt();
+    return 0;
+  };
+  if (sqlite3_exec(database, "pragma user_version", read, &order, nullptr) != SQLITE_OK)
+    throw failure(database);
+  return order;
+}
+
+/// Before anything is looked up in a file that was written under another order of texts.
+void renewIndexes(sqlite3* database) {
+  if (textOrderOf(database) == kTextOrder) return;
+  const QByteArray keepOrder = "pragma user_version = " + QByteArray::number(kTextOrder);
+  execute(database, "begin immediate");
+  if (textOrderOf(database) != kTextOrder) {  // no other program has just done it
+    execute(database, "reindex vietnamese");
+    execute(database, keepOrder);
+  }
+  execute(database, "commit");
+}
+
 void copyAll(sqlite3* from, sqlite3* to) {
   sqlite3_backup* backup = sqlite3_backup_init(to, "main", from, "main");
   if (!backup) throw failure(to);
@@ -126,6 +150,7 @@ class EmbeddedDriver final : public Driver {
  public:
   explicit EmbeddedDriver(Database database) : database_(std::move(database)) {
     prepareEmbedded(database_.get());
+    renewIndexes(database_.get());
   }
 
   Effect run(const Command& command, RowBuffer* result) override {

@@ -32,11 +32,11 @@ Weight computed(char32_t character) {
   const QString parts = QChar::decomposition(small);
   if (parts.size() == 2 && QChar::decompositionTag(small) == QChar::Canonical) {
     const char32_t mark = parts[1].unicode();
-    Weight base = computed(parts[0].unicode());
+    const Weight base = computed(parts[0].unicode());
+    const bool plain = base.letter < kOthers && (base.letter - kLetters) % kLetterRoom == 0;
+    for (quint32 i = 0; i < std::size(kShapes); ++i)  // an ậ has its tone before its shape
+      if (plain && mark == kShapes[i]) return {base.letter + i + 1, base.accent};
     if (base.letter < kOthers && base.accent == 0) {
-      const bool plain = (base.letter - kLetters) % kLetterRoom == 0;
-      for (quint32 i = 0; i < std::size(kShapes); ++i)
-        if (plain && mark == kShapes[i]) return {base.letter + i + 1, 0};
       for (quint32 i = 0; i < std::size(kTones); ++i)
         if (mark == kTones[i]) return {base.letter, i + 1};
       return {base.letter, small};

@@ -3,10 +3,13 @@
 #include <string_view>
 
 // How the embedded file compares texts: letter case and trailing blanks don't count, accents do, and the
-// order is that of the Vietnamese alphabet (a ă â b c d đ …, then by tone). Indexes on the disk rely on it:
-// it must never change.
+// order is that of the Vietnamese alphabet (a ă â b c d đ …, then by tone).
 
 namespace sql {
+
+/// Indexes on the disk rely on the order. Whoever changes it gives it another number: files that have the one
+/// before get their indexes anew as soon as they are opened.
+inline constexpr int kTextOrder = 1;
 
 /// Place of one character in the order. Characters are the same letter when both numbers are equal.
 struct Weight {

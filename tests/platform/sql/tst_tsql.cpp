@@ -418,10 +418,32 @@ class TestTsql : public QObject {
   /// Order of the Vietnamese alphabet, on which indexes in files rely.
   void order() {
     QString query;
-    const QStringList letters = QString("9 a à ả ã á ạ ă ằ â b d đ E ê o ô ơ u ư z").split(' ');
+    const QStringList letters = QString("9 a à ả ã á ạ ă ằ ặ â ấ ậ b d đ E ê ệ o ô ộ ơ ợ u ư z").split(' ');
     for (qsizetype i = letters.size(); i > 0; --i)
       query += QString("select N'%1' as chu %2 ").arg(letters[i - 1], i > 1 ? "union all" : "order by chu");
     QCOMPARE(written(newSchool({}).query(query)), letters.join("; "));
+  }
+
+  /// A file that was written under another order has its indexes in that.
+  void indexesFollowTheOrder() {
+    const engines::Database old{QString()};
+    const QStringList provinces{"Hà Nội", "Hậu Giang", "Hưng Yên"};
+    const auto make = old.connect();
+    make->exec("create table tinh (ten nvarchar(50) primary key)");
+    for (const QString& province : provinces) make->exec("insert into tinh values (?)", {province});
+    sqlite3* file = nullptr;
+    QCOMPARE(sqlite3_open(old.path().toUtf8(), &file), SQLITE_OK);
+    sqlite3_create_collation(file, "vietnamese", SQLITE_UTF8, nullptr,
+                             [](void*, int sizeA, const void* a, int sizeB, const void* b) {
+                               return QByteArrayView(static_cast<const char*>(a), sizeA)
+                                   .compare(QByteArrayView(static_cast<const char*>(b), sizeB));
+                             });
+    QCOMPARE(sqlite3_exec(file, "reindex; pragma user_version = 0", nullptr, nullptr, nullptr), SQLITE_OK);
+    sqlite3_close(file);
+    const auto now = old.connect();
+    for (const QString& province : provinces)
+      QCOMPARE(now->value("select ten from tinh where ten = ?", {province}).text(), province);
+    QCOMPARE(written(now->query("select ten from tinh order by ten")), provinces.join("; "));
   }
 
   void indexesAreUsed() {
