@@ -13,11 +13,11 @@
 namespace upgrade {
 namespace {
 
-/// Whether this is what became of a unit's code.
+/// Whether this is what became of a unit's code: plain letters have stayed as they were.
 bool isLeftOf(const QString& unit, const QString& stored) {
   return std::ranges::equal(unit, stored, [](QChar letter, QChar sign) {
-    return StripAccents(letter).compare(StripAccents(sign), Qt::CaseInsensitive) == 0 ||
-           (letter.unicode() > 127 && sign == u'?');
+    if (letter.unicode() <= 127) return letter.toLower() == sign.toLower();
+    return sign == u'?' || StripAccents(letter).compare(StripAccents(sign), Qt::CaseInsensitive) == 0;
   });
 }
 

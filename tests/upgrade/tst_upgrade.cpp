@@ -109,12 +109,12 @@ void TestUpgrade::batch_data() {
                      "update udeConfig set VarValue = '1' where VarName = 'matkhauwebmacdinh'"}
       << "select VarValue from udeConfig where VarName like 'matkhauweb%' order by VarName"
       << "1;462";
-  // The first and the second have one code, and the third has kept a look-alike.
+  // The first and the second have one code, and the third has kept a look-alike. Another unit has a plain D.
   QTest::newRow("letters of study groups")
       << QStringList{"UPDATE_11.1.3_manhom"}
       << QStringList{"drop index ix_malopHP on udeLopHocPhan",
                      "alter table udeLopHocPhan alter column malopHP char(13) not null",
-                     "insert into udeHocPhan (mahp) values (N'101MĐ77')",
+                     "insert into udeHocPhan (mahp) values ('101MD77'), (N'101MĐ77')",
                      "insert into udeLopHocPhan (malopHP) values ('101M?772501'), ('101M?772501'), "
                      "(N'101MÐ772502'), ('10100012501')",
                      "insert into udeLopHocPhanCT (malopHP, mahs) values ('101M?772501', '1010118A3301')",
