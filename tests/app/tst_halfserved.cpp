@@ -17,12 +17,14 @@
 #include "tests/support/choosing.h"
 #include "tests/support/grabs.h"
 #include "tests/support/pressing.h"
+#include "windows/attendance/conduct/onlinelocklist.h"
 #include "windows/exams/register/retakewindow.h"
 #include "windows/exams/roomallocation.h"
 #include "windows/graduation/registerwindow.h"
 #include "windows/lists/menu/gridmenu.h"
 #include "windows/marksheet/marksheet.h"
 #include "windows/online/quizzes/testwindow.h"
+#include "windows/plans/planeditor.h"
 #include "windows/records/bilinguallist.h"
 #include "windows/records/prioritylist.h"
 #include "windows/records/studentdialogs.h"
@@ -288,6 +290,60 @@ QStringList copyToLaterTerms() {
   return groupsOf({student}, {1, 2, 3, 4});
 }
 
+/// The plan of the first year's class, of whose units the first two have teachers and days of their exams.
+/// What the heading, or the first unit, is given goes to the others.
+template <From from>
+QStringList planUnits(const char* column, const QStringList& given) {
+  db().exec("update udeTKB set MaGV = null, ngaythi = null where Tuan is null");
+  db().exec("delete from udeTKB_GV");
+  udeKehoach window({"na", kFirstYear.left(5), "Ngành"});
+  grid::Grid& grid = window.grid();
+  const int heading = grid.findRow(kFirstYear);
+  for (int unit = 0; unit < 2; ++unit) grid.editCell(heading + 1 + unit, column, given[unit]);
+  if constexpr (from == From::Window) grid.editCell(heading, column, given.last());
+  grid.setCurrentCell(heading + 1, column);
+  if constexpr (from == From::Menu) fromMenu(grid, "g_copy");
+  QStringList planned;
+  for (int row = heading + 1; row <= heading + 4; ++row)
+    planned += one("select " + QString(column) + " from udeTKB where ID = ?", {grid.rowId(row)}).left(10);
+  return planned;
+}
+template <From from>
+QStringList planTeachers() {
+  return planUnits<from>("magv", {"1030001", "1030002", "1030003"});
+}
+QStringList planExams() {
+  return planUnits<From::Window>("ngaythi", {"05/01/2026", "06/01/2026", "07/01/2026"});
+}
+
+QStringList copySeats() {
+  addRound();
+  QL_udePhongThi window;
+  pick(window, "cboKhoa", "Thi thử");
+  grid::Grid& rooms = window.rooms();
+  const QStringList seats{"30", "25", "0", "0"};
+  for (int room = 0; room < 4; ++room) rooms.editCell(room + 1, "SoGhe", seats[room]);
+  rooms.setCurrentCell(1, "SoGhe");
+  fromMenu(rooms, "g_copy");
+  return {rooms.text(1, "SoGhe"), rooms.text(2, "SoGhe"), rooms.text(3, "SoGhe"), rooms.text(4, "SoGhe")};
+}
+
+/// The last day on which classes enter their conduct, given to a whole faculty.
+QStringList lockConduct() {
+  RL_QuanlyNhapDiem window({"ko", "101", "Khoa"});
+  grid::Grid& list = window.grid();
+  QList<int> classes;
+  for (int row = 1; row <= list.rowCount(); ++row)
+    if (!list.rowKey(row).isEmpty()) classes += row;
+  for (const int row : std::as_const(classes)) list.setText(row, "HK01", "");
+  list.editCell(classes[0], "HK01", "05/01/2026");
+  list.editCell(classes[1], "HK01", "06/01/2026");
+  list.editCell(1, "HK01", "07/01/2026");
+  QStringList days;
+  for (const int row : classes.first(4)) days += list.text(row, "HK01");
+  return days;
+}
+
 struct Tool {
   const char* name;
   QStringList (*use)();
@@ -312,6 +368,20 @@ const Tool kTools[] = {
     {"attempts of a retake", copyAttempt, {"2", "3", "2", "2"}, "3"},
     {"reductions", copyReduction<From::Window>, {"DO02", "DO04", "DO02", "DO02"}, ""},
     {"reductions, list's menu", copyReduction<From::Menu>, {"DO02", "DO04", "DO02", "DO02"}, ""},
+    {"teachers of a class",
+     planTeachers<From::Window>,
+     {"1030001", "1030002", "1030003", "1030003"},
+     "25A - "},
+    {"teachers, list's menu",
+     planTeachers<From::Menu>,
+     {"1030001", "1030002", "1030001", "1030001"},
+     "25A - "},
+    {"exam days of a class",
+     planExams,
+     {"2026-01-05", "2026-01-06", "2026-01-07", "2026-01-07"},
+     "06/01/2026"},
+    {"seats of rooms, list's menu", copySeats, {"30", "25", "30", "30"}, "25"},
+    {"days of conduct", lockConduct, {"05/01/2026", "06/01/2026", "07/01/2026", "07/01/2026"}, "06/01/2026"},
     {"reductions of one student", copyToLaterTerms, {"DO02", "DO04", "DO02", "DO02"}, "HK 2"},
 };
 

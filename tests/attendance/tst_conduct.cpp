@@ -422,6 +422,8 @@ class Conduct : public QObject {
     RL_QuanlyNhapDiem window({"ko", "101"});
     grid::Grid& list = window.grid();
     const int group = list.findRow(class_.code) - 1;
+    Answers answers;
+    answers.give(true);  // in place of the first
     for (const char* day : {"01/12/2025", "05/12/2025"}) {
       list.editCell(group, "HK010", day);
       window.DoToolBar("save");

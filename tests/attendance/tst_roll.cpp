@@ -165,14 +165,17 @@ class TakingTheRoll : public QObject {
     const auto window = open();
     window->grid().setCurrentCell(2, kMondayTheory);
     const QStringList before = records(students_[0]) + records(students_[2]);
-    for (const char* tool : {"xoa", "nhap"}) {
-      answers.give(false);
-      window->DoToolBar(tool);
-    }
+    answers.give(false);
+    window->DoToolBar("xoa");
+    answers.give(QVariant());
+    window->DoToolBar("nhap");
     QCOMPARE(answers.shown.first(),
              "Xóa hết tiết vắng và ghi chú ngày 17/11/2025?\n2 lượt điểm danh sẽ thay đổi.");
     QVERIFY(answers.shown.last().startsWith("Ghi 5K cho cả cột ngày 17/11/2025?"));
     QCOMPARE(records(students_[0]) + records(students_[2]), before);
+    answers.give(false);  // who has something keeps it
+    window->DoToolBar("nhap");
+    QCOMPARE(window->grid().text(2, kMondayTheory) + window->grid().text(4, kMondayTheory), "3P5K");
     answers.give(true);
     window->DoToolBar("xoa");
     QCOMPARE(records(students_[0]) + records(students_[1]), QStringList());

@@ -129,11 +129,13 @@ class Portal : public QObject {
     QCOMPARE(lines, (QStringList{"3|2|66.67", "1||", "||"}));
     QCOMPARE(own.text(own.rowCount(), "noidungTL"), "Hay");
 
+    answers.give(true);  // in place of the earlier round
     sections.chooseItem(1, "chon", {"Việc làm sau tốt nghiệp", "2"});
     window.page().DoToolBar("save");
     QCOMPARE(surveys::LoadLopHPDot().first().round, 2);
     QCOMPARE(surveys::LoadLopHPDot().last().round, section.round);
     sections.setCurrentCell(2, "chon");
+    answers.give(true);
     window.page().DoToolBar("copy");
     window.page().DoToolBar("save");
     QCOMPARE(count("LopHocPhan where isnull(DotKhaoSat, 0) <> 2"), 0);

@@ -207,6 +207,10 @@ class Plans : public QObject {
     const qint64 twin = ThemLopVaoHocPhan(kPlan, row.unit, kClass).id;
     udeKehoach window(kFaculty);
     grid::Grid& grid = window.grid();
+    answers.give(false);  // who teaches already stays
+    QVERIFY(grid.chooseItem(grid.findRow(row.unit), "magv", teacher("1030003")));
+    QCOMPARE(planRow(row.id).teacher + planRow(twin).teacher, row.teacher + "1030003");
+    answers.give(true);
     QVERIFY(grid.chooseItem(grid.findRow(row.unit), "magv", teacher("1030001")));
     for (const PlanRow& now :
          planRows(ofPlan(kPlan) && Condition{"w.mahp = ? and len(w.Malop) = 10", {row.unit}})) {

@@ -49,7 +49,7 @@ udeDiemDanh_lock::udeDiemDanh_lock()
   addChoices({{"Từ ngày:", from_}, {"đến ngày:", to_}});
   setContent(grid_);
   connect(grid_, &grid::Grid::changed, this, [this](int row, int column) {
-    CopyUnderHeading(*grid_, row, column);
+    fillUnder(*grid_, row, column);
     TickHeadings(*grid_, column);
   });
   open();

@@ -16,7 +16,7 @@ namespace {
 // clang-format off
 const grid::Column kColumns[] = {
     {"~tt",          "TT",             40,  Cell::RowNumber, grid::Centred},
-    {"tieude",       "Tiêu đề",        210, Cell::Memo,   Locked},
+    {"tieude",       "Tiêu đề",        210, Cell::Memo,   Locked, grid::Names(grid::RowName::Title)},
     {"Noidung",      "Nội dung",       300, Cell::Memo,   Locked},
     {"SotietLT",     "Lý thuyết ",     50,  Cell::Number, Locked},
     {"SotietTH",     "Thực hành",      50,  Cell::Number, Locked},

@@ -22,6 +22,7 @@
 #include "widgets/datebox.h"
 #include "windows/attendance/lessoncontents.h"
 #include "windows/base/boxsettings.h"
+#include "windows/lists/menu/gridactions.h"
 
 using attendance::AbsenceRecord;
 using attendance::Sitting;
@@ -263,13 +264,13 @@ void udeDiemdanh::layOutSittings(const QList<Sitting>& sittings) {
       const QString weekday = GetThuText(sitting.day).trimmed(), day = sitting.day.toString("dd/MM");
       grid::Column column((practice ? 'T' : 'N') + sitting.day.toString("dd/MM/yyyy") + shift,
                           withPractice ? (practice ? "TH" : "LT") : weekday + '\n' + day + shift,
-                          withPractice ? 38 : 56, Cell::Text, grid::Centred, grid::HandedOut);
+                          withPractice ? 38 : 56, Cell::Text, grid::Centred);
       if (withPractice) column.group = weekday + ' ' + day + shift;
       column.back = colourOfDay(sitting.day);
       if (locked_.contains(sitting.day)) column.fore = kLockedText;
       columns += column;
     }
-  columns.append({"gc", "Ghi chú", 160, Cell::Text, grid::MaxLength(250), grid::HandedOut});
+  columns.append({"gc", "Ghi chú", 160, Cell::Text, grid::MaxLength(250)});
   layOutAll("udeNhapDiemdanh", columns);
 
   grid_->addRow();
@@ -474,13 +475,15 @@ void udeDiemdanh::fillColumn(const QString& text) {
     if (grid_->isRowVisible(row) && mayEnter(row, column) && grid_->text(row, column) != filled)
       edits.append({row, column, filled});
   if (edits.isEmpty()) return ShowInfoMsg("Cột này không có gì thay đổi.");
-  const auto ask = filled.isEmpty() ? AskLoss : AskYesNo;
-  if (ask(QString("%1 ngày %2?\n%3 lượt điểm danh sẽ thay đổi.")
-              .arg(!filled.isEmpty() ? "Ghi " + filled + " cho cả cột"
-                   : isNote          ? "Xóa hết ghi chú"
-                                     : "Xóa hết tiết vắng và ghi chú",
-                   sitting->day.toString("dd/MM/yyyy"))
-              .arg(edits.size())))
+  const QString question = QString("%1 ngày %2?\n%3 lượt điểm danh sẽ thay đổi.")
+                               .arg(!filled.isEmpty() ? "Ghi " + filled + " cho cả cột"
+                                    : isNote          ? "Xóa hết ghi chú"
+                                                      : "Xóa hết tiết vắng và ghi chú",
+                                    sitting->day.toString("dd/MM/yyyy"))
+                               .arg(edits.size());
+  if (!filled.isEmpty())
+    enter(lists::decideEdits(*grid_, edits, question));
+  else if (AskLoss(question))
     enter(edits);
 }
 

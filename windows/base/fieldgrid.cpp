@@ -47,7 +47,6 @@ grid::Column fieldColumn(const RecordField& field) {
   if (isMoneyField(field.name)) column.format = "### ### ###", column.width = 90;
   if (isField(field.name, {"Doituong", "NguonTin"})) column.width = 190;
   if (isField(field.name, {"Hoten"})) column.names = grid::RowName::Title;
-  if (isField(field.name, {"masv", "SBD"})) column.handedOut = true;
   if (isField(field.name, {"GioiTinh"})) column.words = "Nam/Nữ";
   if (isField(field.name, {"masv"})) column.caption = options().tenGoiMaSV;
   if (isField(field.name, {"masv", "ngaySinh"})) column.align = grid::Align::Centre;

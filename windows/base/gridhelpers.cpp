@@ -210,14 +210,6 @@ void MoveGridRow(grid::Grid& grid, Move direction, bool inGroup) {
   grid.setCurrentCell(target, grid.currentColumn());
 }
 
-void CopyUnderHeading(grid::Grid& grid, int row, grid::Grid::Col column) {
-  const grid::Grid::Loading loading(grid);
-  for (const int below : rowsUnder(grid, row)) {
-    grid.setText(below, column, grid.text(row, column));
-    grid.setRowChanged(below, true);
-  }
-}
-
 void TickHeadings(grid::Grid& grid, grid::Grid::Col column) {
   const grid::Grid::Loading loading(grid);
   for (int row = grid.rowCount(); row >= 1; --row) {  // from below: the headings in between are right already

@@ -55,9 +55,6 @@ enum class Move : bool { Down, Up };
 /// of its level.
 void MoveGridRow(grid::Grid& grid, Move direction, bool inGroup = false);
 
-/// What was entered in a heading row goes to the rows under it, which then count as edited. Rows that a
-/// filter hides keep what they have, and don't count for the ticks of headings.
-void CopyUnderHeading(grid::Grid& grid, int row, grid::Grid::Col column);
 /// Ticks the headings under which every row is ticked, and no others.
 void TickHeadings(grid::Grid& grid, grid::Grid::Col column);
 

@@ -30,8 +30,8 @@ const QList<grid::Column> kColumns = {
     {"DiaChi",    "Địa chỉ thường trú", 420, Cell::Text,  Locked},
     {"CMND",      "CMND",              95,  Cell::Text,   Locked},
     {"dathamgia", "Đã tham gia",       150, Cell::Text,   Locked},
-    {"quatrinh",  "Quá trình học tập", 150, Cell::Text,   grid::MaxLength(250), grid::Back(255, 224, 192), grid::Tag("202"), grid::HandedOut},
-    {"Ghichu",    "Ghi chú",           80,  Cell::Text,   grid::MaxLength(10), grid::Back(255, 224, 192), grid::Tag("202"), grid::HandedOut},
+    {"quatrinh",  "Quá trình học tập", 150, Cell::Text,   grid::MaxLength(250), grid::Back(255, 224, 192), grid::Tag("202")},
+    {"Ghichu",    "Ghi chú",           80,  Cell::Text,   grid::MaxLength(10), grid::Back(255, 224, 192), grid::Tag("202")},
     {"Noptien",   "Nộp tiền",          70,  Cell::Number, Locked, grid::Format("### ### ###"), grid::Back(188, 207, 249)},
     {"huy",       "Huỷ",               50,  Cell::Check,  grid::Back(255, 224, 192), grid::Tag("202"), grid::HandedOut},
 };

@@ -29,7 +29,7 @@ const grid::Column kColumns[] = {
     {"tenHP",      "Tên học phần",       200, Cell::Text,   grid::Locked},
     {"malopHP",    "Mã Nhóm",            100, Cell::Text},
     {"tenlop",     "Tên Nhóm",           230, Cell::Text,   grid::MaxLength(50)},
-    {"lephi",      "Lệ phí",             75,  Cell::Number, grid::Format("### ### ###"), grid::Back(240, 158, 159), grid::HandedOut},
+    {"lephi",      "Lệ phí",             75,  Cell::Number, grid::Format("### ### ###"), grid::Back(240, 158, 159)},
     {"ngaybdNop",  "Ngày bắt đầu nộp",   80,  Cell::Date,   grid::Back(240, 158, 159)},
     {"ngayktNop",  "Ngày kết thúc nộp",  80,  Cell::Date,   grid::Back(240, 158, 159)},
     {"magv",       "Giáo viên quản lý ", 150, Cell::List,   Tag("staff")},

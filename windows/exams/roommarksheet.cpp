@@ -31,7 +31,7 @@ const grid::Column kNamed[] = {
     {"ngaysinh", "Ngày sinh",   80,  Cell::Text, grid::Locked, grid::Centred},
 };
 const grid::Column kClass   {"Lop",     "Lớp",         100, Cell::Text, grid::Locked};
-const grid::Column kNote    {"ghichu",  "Note",        160, Cell::Text, grid::MaxLength(250), grid::HandedOut};
+const grid::Column kNote    {"ghichu",  "Note",        160, Cell::Text, grid::MaxLength(250)};
 // clang-format on
 
 const QColor kFailed(192, 0, 0), kComputed(240, 244, 250), kSetAside(224, 224, 224), kRefused(255, 190, 190);
@@ -202,7 +202,7 @@ void udeDiemNhapPhongThi::BuildCotDiem(const exams::RoomSheet& sheet) {
   for (const grades::MarkColumn& mark : std::as_const(columns_)) {
     columns +=
         grid::Column(mark.key, mark.caption, kind == Sheet::Formula ? 56 : 100, Cell::Text, grid::Centred);
-    columns.last().handedOut = !mark.isComputed();
+    columns.last().formula = mark.formula;
     if (mark.isComputed()) columns.last().back = kComputed;
   }
   if (!isAnonymous()) columns += kClass;

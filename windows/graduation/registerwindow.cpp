@@ -22,7 +22,6 @@
 
 using namespace graduation;
 using grid::Cell;
-using grid::HandedOut;
 using grid::Locked;
 using grid::MaxLength;
 
@@ -36,12 +35,12 @@ const grid::Column kColumns[] = {
     {"diemTN",    "Điểm TN",             45,  Cell::Number, Locked, grid::Back(255, 224, 192)},
     {"Xeploai",   "Xếp hạng tốt nghiệp", 80,  Cell::Text, Locked},
     {"DanhHieu",  "Danh hiệu",           90,  Cell::List},
-    {"SoHieu",    "Số hiệu",             85,  Cell::Text, MaxLength(50), HandedOut},
-    {"SovaoSo",   "Số vào sổ",           85,  Cell::Text, MaxLength(50), HandedOut},
-    {"ngayvaoSo", "Ngày vào sổ",         90,  Cell::Date, HandedOut},
-    {"SoQD",      "Số quyết định",       130, Cell::Text, MaxLength(250), HandedOut},
+    {"SoHieu",    "Số hiệu",             85,  Cell::Text, MaxLength(50)},
+    {"SovaoSo",   "Số vào sổ",           85,  Cell::Text, MaxLength(50)},
+    {"ngayvaoSo", "Ngày vào sổ",         90,  Cell::Date},
+    {"SoQD",      "Số quyết định",       130, Cell::Text, MaxLength(250)},
     {"namTN",     "Năm tốt nghiệp",      60,  Cell::Text, MaxLength(50), grid::Centred},
-    {"ngayCap",   "Ngày cấp",            90,  Cell::Date, HandedOut},
+    {"ngayCap",   "Ngày cấp",            90,  Cell::Date},
     {"lanCap",    "Lần cấp",             40,  Cell::Text, MaxLength(4), grid::Centred},
     {"CVNguoiKy", "Chức vụ Người ký",    105, Cell::Text, MaxLength(100)},
     {"NguoiKy1",  "NGƯỜI CẤP (VN)",      130, Cell::Text, MaxLength(50)},

@@ -22,3 +22,8 @@ inline int addHeadingRow(grid::Grid& grid, int level, const QColor& colour = kHe
   grid.setRowLocked(row);
   return row;
 }
+
+/// What was entered in a heading row goes to the rows under it, which then count as edited: a tick at once,
+/// anything else when the user has been asked about those that have something (`lists::decideEdits`). Rows
+/// that a filter hides keep what they have.
+void fillUnder(grid::Grid& grid, int heading, grid::Grid::Col column);

@@ -32,7 +32,7 @@ void udeDiemNhap_QD22::TaoBangDiemTotNghiep() {
     for (const GraduationSubject& subject : subjects) {
       grid::Column column(grades::attemptKey(attempt, subject.code),
                           QString("%1 (L%2)").arg(subject.shortName).arg(attempt), 46, Cell::Number,
-                          grid::Centred, grid::Format("0.0"), grid::HandedOut);
+                          grid::Centred, grid::Format("0.0"));
       column.back = subject.topic ? colour::kRetake : kAttemptColours[attempt - 1];
       column.locked = subject.computed;
       columns += column;

@@ -64,7 +64,6 @@ void udeBTVH::refresh() {
                           grid::Format("0.0"));
       column.group = name;
       column.formula = mark.formula;
-      column.handedOut = !mark.isComputed();
       columns += column;
     }
   }

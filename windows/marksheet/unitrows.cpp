@@ -39,7 +39,7 @@ const grid::Column kLastColumns[] = {
     {"vTH", "Vắng TH",    42,  Cell::Text, Locked, kGrey, grid::Centred},
     {"DK",  "Xét dự thi", 150, Cell::Text, Locked, kGrey},
     {"kq",  "Kết quả",    105, Cell::Text, Locked, kGrey},
-    {kNote, "Ghi chú",    110, Cell::Text, grid::MaxLength(250), grid::HandedOut},
+    {kNote, "Ghi chú",    110, Cell::Text, grid::MaxLength(250)},
 };
 // clang-format on
 
@@ -47,7 +47,6 @@ grid::Column columnOf(const MarkColumn& mark) {
   grid::Column column(mark.key, mark.caption, mark.isTest() ? 42 : 50, Cell::Number, grid::Centred);
   column.format = mark.pattern;
   column.formula = mark.formula;
-  column.handedOut = !mark.isComputed();
   column.back = mark.weight == Lan::Final                ? colour::kFinal
                 : mark.isComputed()                      ? colour::kComputed
                 : grades::testCoefficient(mark.key) == 1 ? QColor(255, 192, 192)

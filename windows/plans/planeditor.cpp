@@ -37,7 +37,7 @@ namespace {
 const grid::Column kColumns[] = {
     {"tt",           "TT",                   40,  Cell::RowNumber},
     {"mahp",         "Mã số",                122, Cell::Text,   Locked},
-    {"tenhp",        "Tên học phần/Tên lớp", 200, Cell::Text,   Locked},
+    {"tenhp",        "Tên học phần/Tên lớp", 200, Cell::Text,   Locked, grid::Names(grid::RowName::Title)},
     {"tiendo",       "Tiến độ",              200, Cell::Text,   Locked, Hidden},
     {"VietTat",      "Viết tắt",             75,  Cell::Text,   Locked},
     {"heso",         "ĐVHT",                 45,  Cell::Number, Locked},

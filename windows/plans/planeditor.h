@@ -66,6 +66,7 @@ class udeKehoach : public ChildWindow {
   const plans::ListedRow& currentPlanRow() const;
   void noteOld(int row, int column);
   void noteEdit(int row, int column);
+  void noteChange(int row, grid::Grid::Col column, const sql::Value& seen);
   void storeEdits();
   void pickUnits();
   void addClass();
@@ -91,6 +92,7 @@ class udeKehoach : public ChildWindow {
   QHash<qint64, plans::ListedRow> rows_;
   sql::Value typedOver_;             ///< what the cell held that is being changed
   QList<plans::FieldChange> edits_;  ///< of the action that is going on
+  QList<grid::Grid::Edit> given_;    ///< of the same, to the rows of a unit or class
   QStringList replaced_;             ///< names of the teachers whom it takes from single rows
   plans::PlanRow copied_;
 };

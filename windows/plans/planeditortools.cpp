@@ -7,6 +7,7 @@
 #include "rules/common/messages.h"
 #include "widgets/dialogs.h"
 #include "windows/base/gridhelpers.h"
+#include "windows/lists/menu/gridactions.h"
 #include "windows/plans/cells.h"
 #include "windows/plans/hoursplit.h"
 #include "windows/plans/planboxes.h"
@@ -18,7 +19,7 @@ using namespace plans;
 
 namespace {
 
-sql::Value valueOf(const grid::Grid& grid, int row, int column) {
+sql::Value valueOf(const grid::Grid& grid, int row, grid::Grid::Col column) {
   switch (grid.columnAt(column).kind) {
     case Cell::Check:
       return grid.isChecked(row, column);
@@ -50,22 +51,36 @@ const ListedRow& udeKehoach::currentPlanRow() const {
 void udeKehoach::noteOld(int row, int column) { typedOver_ = valueOf(*grid_, row, column); }
 
 void udeKehoach::noteEdit(int edited, int column) {
-  const bool isTeacher = column == grid_->column("magv");
-  for (const int row : planRowsAt(edited)) {
-    const sql::Value seen = row == edited ? typedOver_ : valueOf(*grid_, row, column);
-    grid_->setCell(row, column, grid_->text(edited, column), grid_->code(edited, column));
-    edits_.append({grid_->rowId(row), grid_->columnAt(column).key, valueOf(*grid_, row, column), seen});
-    if (!isTeacher) continue;
-    const QString before = std::exchange(rows_[grid_->rowId(row)].teacher, grid_->code(row, column));
-    const QString now = grid_->code(row, column);
-    if (row == edited && !before.isEmpty() && !now.isEmpty() && now != before)
-      replaced_ += GetHoTenGV(before);
+  if (!grid_->rowId(edited)) {
+    for (const int row : planRowsAt(edited))
+      given_.append({row, column, grid_->text(edited, column), grid_->code(edited, column)});
+    return;
   }
+  const QString before = rows_[grid_->rowId(edited)].teacher;
+  noteChange(edited, column, typedOver_);
+  const QString now = rows_[grid_->rowId(edited)].teacher;
+  if (!before.isEmpty() && !now.isEmpty() && now != before) replaced_ += GetHoTenGV(before);
+}
+
+void udeKehoach::noteChange(int row, grid::Grid::Col column, const sql::Value& seen) {
+  const QString field = grid_->columnAt(column).key;
+  ListedRow& planned = rows_[grid_->rowId(row)];
+  edits_.append({planned.id, field, valueOf(*grid_, row, column), seen, planned.plan});
+  if (field == "magv") planned.teacher = grid_->code(row, column);
 }
 
 void udeKehoach::storeEdits() {
-  QList<FieldChange> edits = std::exchange(edits_, {});
-  for (FieldChange& edit : edits) edit.plan = rows_[edit.row].plan;
+  const lists::Edits given = std::exchange(given_, {}), taken = lists::decideEdits(*grid_, given);
+  if (taken.isEmpty() && !given.isEmpty()) {  // each keeps what it has, and so does the heading
+    grid::Grid::refuse({});
+    return;
+  }
+  for (const grid::Grid::Edit& edit : taken) {
+    const sql::Value seen = valueOf(*grid_, edit.row, edit.column);
+    grid_->setCell(edit.row, edit.column, edit.text, edit.code);
+    noteChange(edit.row, edit.column, seen);
+  }
+  const QList<FieldChange> edits = std::exchange(edits_, {});
   QStringList replaced = std::exchange(replaced_, {});
   replaced.removeDuplicates();
   grid_->forgetChanges();

@@ -27,7 +27,7 @@ namespace {
 // clang-format off
 const grid::Column kReductionColumns[] = {
     {"~1",     "HK",             50,  Cell::RowNumber, grid::Centred, grid::Back(224, 224, 224), grid::Names(grid::RowName::Title)},
-    {"mg",     "Loại miễn giảm", 230, Cell::List, grid::HandedOut},
+    {"mg",     "Loại miễn giảm", 230, Cell::List},
     {"ghichu", "Ghi chú",        230, Cell::Text, grid::MaxLength(250)},
 };
 const grid::Column kExemptionColumns[] = {

@@ -21,7 +21,6 @@
 #include "rules/upgrade/markcleanup.h"
 #include "system/clock.h"
 #include "system/machine.h"
-#include "windows/base/gridhelpers.h"
 #include "windows/lists/headingrows.h"
 
 using grid::Cell;
@@ -92,7 +91,7 @@ udeCapNhat::udeCapNhat(const TreeChoice& choice)
   grid_ = addGrid("udeCapNhat", kColumns);
   grid_->setEditable(true);
   connect(grid_, &grid::Grid::changed, this, [this](int row) {
-    CopyUnderHeading(*grid_, row, "Loai");
+    fillUnder(*grid_, row, "Loai");
     setChanged(false);  // ticks are nothing to save
   });
   layout->addWidget(grid_, 1);

@@ -142,7 +142,7 @@ void RL_NhapDiem::layOutScores() {
     for (const auto& [key, who] : {std::pair(attendance::classScore(number), "Lớp"),
                                    std::pair(attendance::selfScore(number), "HS/SV")}) {
       grid::Column column(key, who + (maximum.isEmpty() ? QString() : "\n[" + maximum + ']'), 50,
-                          Cell::Number, Centred, grid::HandedOut);
+                          Cell::Number, Centred);
       column.group = QString(" Điểm  (TC%1)").arg(number);
       column.tag = maximum;
       column.back = kCriterionColours[number - 1];

@@ -6,7 +6,6 @@
 #include "rules/common/messages.h"
 #include "rules/common/texts/classtexts.h"
 #include "widgets/datebox.h"
-#include "windows/base/gridhelpers.h"
 #include "windows/lists/headingrows.h"
 
 using grid::Cell;
@@ -59,8 +58,7 @@ RL_QuanlyNhapDiem::RL_QuanlyNhapDiem(const TreeChoice& node)
       if (mayLeaveRows()) load();
     });
   });
-  connect(grid_, &grid::Grid::changed, this,
-          [this](int row, int column) { CopyUnderHeading(*grid_, row, column); });
+  connect(grid_, &grid::Grid::changed, this, [this](int row, int column) { fillUnder(*grid_, row, column); });
   choose(node);
 }
 

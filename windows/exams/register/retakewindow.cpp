@@ -18,7 +18,6 @@
 using grades::Repetition;
 using grid::Cell;
 using grid::Format;
-using grid::HandedOut;
 using grid::HandedOutBut;
 using grid::Locked;
 
@@ -26,10 +25,10 @@ namespace {
 
 // clang-format off
 const QList<grid::Column> kFeeColumns = {
-    {"lephi",     "Lệ phí",            76,  Cell::Number, Format("### ### ###"), HandedOut},
+    {"lephi",     "Lệ phí",            76,  Cell::Number, Format("### ### ###")},
     {"solan",     "Số lần",            44,  Cell::Number, Format("0"), HandedOutBut("1")},
-    {"ngaybdNop", "Ngày bắt đầu nộp",  86,  Cell::Date, HandedOut},
-    {"ngayktNop", "Ngày kết thúc nộp", 86,  Cell::Date, HandedOut},
+    {"ngaybdNop", "Ngày bắt đầu nộp",  86,  Cell::Date},
+    {"ngayktNop", "Ngày kết thúc nộp", 86,  Cell::Date},
     {"Ghichu",    "Ghi chú",           120, Cell::Text,   Locked},
     {"lop",       "Tên lớp",           110, Cell::Text,   Locked},
     {"Noptien",   "Nộp tiền",          50,  Cell::Check,  Locked},

@@ -104,8 +104,6 @@ QList<int> rowsToFill(const grid::Grid& grid) {
 
 namespace {
 
-using Asks = std::function<bool(const grid::Grid::Edit&)>;
-
 /// A text whose last digits are counted on, of "0009/2026" those before the year; an empty one counts as 0.
 QString countedOn(const QString& text, int steps) {
   const qsizetype slash = text.indexOf('/');
@@ -116,33 +114,42 @@ QString countedOn(const QString& text, int steps) {
   return text.left(digits) + number.rightJustified(end - digits, '0') + text.sliced(end);
 }
 
-/// What a row has where ticks are handed out, of which it has one, or where texts stand. Empty for nothing.
+/// What a row has in a column of texts, or where ticks are handed out, of which it has one. Empty for
+/// nothing, and for what a default or a formula has put there.
 QString ownOf(const grid::Grid& grid, int row, const grid::Column& column) {
   if (column.kind != grid::Cell::Check) {
     const QString text = grid.shownText(row, column.key).trimmed();
-    return text == column.usual || (column.kind == grid::Cell::Number && text == "0") ? QString() : text;
+    const bool isNothing = text == column.usual || (column.kind == grid::Cell::Number && text == "0");
+    return isNothing || !column.formula.isEmpty() ? QString() : text;
   }
-  for (int other = 1; other <= grid.columnCount(); ++other)
-    if (const grid::Column& tick = grid.columnAt(other);
-        tick.kind == column.kind && (tick.handedOut ? column.handedOut : tick.key == column.key) &&
-        grid.isChecked(row, other))
+  for (int other = 1; column.handedOut && other <= grid.columnCount(); ++other)
+    if (const grid::Column& tick = grid.columnAt(other); tick.handedOut && grid.isChecked(row, other))
       return tick.caption.simplified();
   return {};
 }
 
-/// The same, unless the edit leaves it there.
+/// The same, unless the edit leaves it there. A heading has what its rows were given.
 QString lostBy(const grid::Grid& grid, const grid::Grid::Edit& edit) {
   const grid::Column& column = grid.columnAt(edit.column);
-  if (grid.isCellLocked(edit.row, edit.column) || grid.hasValue(edit.row, edit.column, edit.text)) return {};
+  if (grid.isRowLocked(edit.row) || grid.isCellLocked(edit.row, edit.column) ||
+      grid.hasValue(edit.row, edit.column, edit.text))
+    return {};
   return ownOf(grid, edit.row, column);
 }
 
-/// Where a list shows codes in place of names, the question says nothing else.
+/// Where a list shows codes in place of names, the question says nothing else. A row that has its name from
+/// the group in which it stands, such as a class under a course unit, is called by both.
 QString nameAt(const grid::Grid& grid, int row) {
-  for (int column = 1; column <= grid.columnCount(); ++column)
-    if (const QString& key = grid.columnAt(column).key;
-        key.startsWith("hoten", Qt::CaseInsensitive) || key == "ho1ten")
+  for (int column = 1; column <= grid.columnCount(); ++column) {
+    const grid::Column& about = grid.columnAt(column);
+    if (about.key.startsWith("hoten", Qt::CaseInsensitive) || about.key == "ho1ten")
       if (const QString name = GetHoSoSV(grid.rowKey(row)).name; !name.isEmpty()) return name;
+    int heading = row;
+    while (heading > 0 && grid.rowLevel(heading) >= grid.rowLevel(row)) --heading;
+    if (about.names != grid::RowName::Title || heading == 0) continue;
+    const QString group = grid.text(heading, column).simplified(), own = grid.text(row, column).simplified();
+    return own.startsWith(group) ? own : group + " - " + own;
+  }
   return RowTitle(grid, row);
 }
 
@@ -152,8 +159,8 @@ QString placeOf(const grid::Grid& grid, const grid::Grid::Edit& edit) {
 }
 
 /// Names the rows that would lose something, and leaves out those that keep it.
-Edits decide(const grid::Grid& grid, const std::function<Edits(const Replacing&)>& make, const Asks& asks,
-             const QString& question) {
+Edits decide(const grid::Grid& grid, const std::function<Edits(const Replacing&)>& make,
+             const QString& question, const std::function<bool(int row)>& isOwn = {}) {
   Edits edits;
   askBeforeReplacing(
       [&](const Replacing& decided) {
@@ -161,7 +168,8 @@ Edits decide(const grid::Grid& grid, const std::function<Edits(const Replacing&)
         QMap<QString, QString> having;
         QStringList columns;  // of ticks each says itself what it is
         for (const grid::Grid::Edit& edit : std::as_const(made))
-          if (const QString own = asks(edit) ? lostBy(grid, edit) : QString(); !own.isEmpty()) {
+          if (const QString own = !isOwn || isOwn(edit.row) ? lostBy(grid, edit) : QString();
+              !own.isEmpty()) {
             having.insert(placeOf(grid, edit), own);
             const grid::Column& column = grid.columnAt(edit.column);
             if (column.kind != grid::Cell::Check) columns += column.caption.simplified();
@@ -180,9 +188,9 @@ Edits decide(const grid::Grid& grid, const std::function<Edits(const Replacing&)
 
 }  // namespace
 
-Edits decideEdits(const grid::Grid& grid, const Edits& edits) {
+Edits decideEdits(const grid::Grid& grid, const Edits& edits, const QString& question) {
   return decide(
-      grid, [&](const Replacing&) { return edits; }, [](const auto&) { return true; }, {});
+      grid, [&](const Replacing&) { return edits; }, question);
 }
 
 int copyDown(grid::Grid& grid, const QString& question, const QSet<QString>& passedOver) {
@@ -193,9 +201,7 @@ int copyDown(grid::Grid& grid, const QString& question, const QSet<QString>& pas
     for (const int row : rows.mid(1))
       if (!passedOver.contains(grid.rowKey(row)))
         edits.append({row, column, grid.text(rows[0], column), grid.itemCode(rows[0], column)});
-  const Asks isHandedOut = [&](const auto& edit) { return grid.columnAt(edit.column).handedOut; };
-  return grid.editCells(decide(
-      grid, [&](const Replacing&) { return edits; }, isHandedOut, question));
+  return grid.editCells(decideEdits(grid, edits, question));
 }
 
 QStringList numbersBeside(const QSet<QString>& kept, qsizetype count,
@@ -229,8 +235,7 @@ Edits decideNumbers(const grid::Grid& grid, int column, QList<int> rows, const N
     for (qsizetype i = 0; i < rows.size(); ++i) edits.append({rows[i], column, numbers.value(i)});
     return edits;
   };
-  return decide(
-      grid, make, [&](const auto& edit) { return hasOwn(edit.row); }, question);
+  return decide(grid, make, question, hasOwn);
 }
 
 int numberDown(grid::Grid& grid, const QString& question) {

@@ -31,17 +31,17 @@ CellPlace findText(const grid::Grid& grid, const QString& text, bool exact = fal
 /// begins there.
 QList<int> rowsToFill(const grid::Grid& grid);
 // These write as typing would, as one action, and give the number of cells filled. Before others lose what
-// they have they ask (rules/common/replacing.h), with their own question if they have one.
+// they have they ask (rules/common/replacing.h), with their own question if they have one. Ticks spread
+// without it, but for those that are `HandedOut`.
 
-/// The first row's cells of the selected columns into the others, but not into the rows `passedOver`. Only
-/// what is `HandedOut` isn't overwritten without a question.
+/// The first row's cells of the selected columns into the others, but not into the rows `passedOver`.
 int copyDown(grid::Grid& grid, const QString& question = {}, const QSet<QString>& passedOver = {});
 /// The current cell's number, counted on: "SV009", "SV010" ..., "0009/2026", "0010/2026" ...
 int numberDown(grid::Grid& grid, const QString& question = {});
 
 using Edits = QList<grid::Grid::Edit>;
 /// Of what a tool would write in many rows, what it may write when the user has been asked.
-Edits decideEdits(const grid::Grid& grid, const Edits& edits);
+Edits decideEdits(const grid::Grid& grid, const Edits& edits, const QString& question = {});
 /// The same for numbers, which are made for these rows, or only for those that have none, beside the numbers
 /// that the others keep. What stands in a row for which `isOwn` is false was only proposed.
 using NumbersFor = std::function<QStringList(const QList<int>& rows, const QSet<QString>& kept)>;

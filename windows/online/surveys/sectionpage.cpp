@@ -1,12 +1,12 @@
 #include "windows/online/surveys/sectionpage.h"
 
-#include "grid/listing.h"
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/choices.h"
 #include "rules/common/lookups/people.h"
 #include "windows/base/gridhelpers.h"
 #include "windows/lists/headingrows.h"
+#include "windows/lists/menu/gridactions.h"
 #include "windows/online/surveys/questionlist.h"
 #include "windows/online/surveys/roundpage.h"
 
@@ -17,7 +17,7 @@ namespace {
 // clang-format off
 const grid::Column kColumns[] = {
     {"ma",      "Mã HP",              130, Cell::Text,   grid::Locked},
-    {"hoten",   "Lớp học phần",       300, Cell::Text,   grid::Locked},
+    {"hoten",   "Lớp học phần",       300, Cell::Text,   grid::Locked, grid::Names(grid::RowName::Title)},
     {"viettat", "Viết tắt",           100, Cell::Text,   grid::Locked},
     {"sosv",    "Số SV",              50,  Cell::Number, grid::Locked},
     {"gvcn",    "Giáo viên",          170, Cell::List},
@@ -44,8 +44,7 @@ SectionPage::SectionPage()
   results_->hide();
   sections_->setListCaptions("chon", {"Tên", "Nội dung"});
   connect(sections_, &grid::Grid::changed, this, [this](int unit, int column) {
-    if (sections_->rowLevel(unit) != grid::Heading || sections_->text(unit, column).isEmpty()) return;
-    for (const int row : rowsUnder(*sections_, unit)) copyCell(unit, row, column);
+    if (!sections_->text(unit, column).isEmpty()) fillUnder(*sections_, unit, column);
   });
   whenRowChosen(sections_, [this](int) { results_->hide(); });
   connect(sections_, &grid::Grid::activated, this, [this](int row) { safely([&] { showResults(row); }); });
@@ -83,17 +82,13 @@ void SectionPage::load() {
   }
 }
 
-void SectionPage::copyCell(int from, int to, grid::Grid::Col column) {
-  sections_->setCell(to, column, sections_->text(from, column), sections_->code(from, column));
-  sections_->setRowChanged(to, true);
-  setChanged(true);
-}
-
 void SectionPage::copyDown() {
   const int from = chosenRow(*sections_);
+  lists::Edits edits;
   for (int row = from + 1; row <= sections_->rowCount(); ++row)
     if (sections_->rowLevel(row) != grid::Heading && sections_->isRowVisible(row))
-      copyCell(from, row, "chon");
+      edits.append({row, "chon", sections_->text(from, "chon"), sections_->itemCode(from, "chon")});
+  sections_->editCells(lists::decideEdits(*sections_, edits));
 }
 
 bool SectionPage::save() {

@@ -15,7 +15,6 @@ class SectionPage : public SitePage {
   void saveSections() { save(); }
   bool save() override;
   void copyDown();
-  void copyCell(int from, int to, grid::Grid::Col column);
   void showResults(int row);
 
   grid::Grid *sections_, *results_;  ///< the key of a section's row is its code

@@ -27,9 +27,9 @@ const grid::Column kCandidateColumns[] = {
     {"ngaySinh", "Ngày sinh", 80,  Cell::Text,   grid::Locked, grid::Centred},
     {"NoiSinh",  "Nơi sinh",  100, Cell::Text,   grid::Locked},
     {"Lop",      "Lớp",       130, Cell::Text,   grid::Locked},
-    {"SoPhach",  "phách",     50,  Cell::Number, grid::Format("0"), grid::HandedOut},
-    {"tui",      "Túi",       35,  Cell::Number, grid::Format("0"), grid::HandedOut},
-    {"GhiChu",   "Ghi chú",   100, Cell::Text,   grid::MaxLength(250), grid::HandedOut},
+    {"SoPhach",  "phách",     50,  Cell::Number, grid::Format("0")},
+    {"tui",      "Túi",       35,  Cell::Number, grid::Format("0")},
+    {"GhiChu",   "Ghi chú",   100, Cell::Text,   grid::MaxLength(250)},
 };
 // clang-format on
 

@@ -34,12 +34,12 @@ namespace {
 const grid::Column kColumns[] = {
     {"~1",       "TT",        30,  Cell::RowNumber},
     {"masv",     "Mã SV",     105, Cell::Text,   grid::Locked, grid::Names(grid::RowName::Code)},  // behind it: who enters the mark
-    {"mahs",     "SBD",       70,  Cell::Text,   grid::Centred, grid::MaxLength(20), grid::HandedOut},
+    {"mahs",     "SBD",       70,  Cell::Text,   grid::Centred, grid::MaxLength(20)},
     {"hoten",    "Họ và tên", 170, Cell::Text,   grid::Locked, grid::Names(grid::RowName::Title)},
     {"ngaySinh", "Ngày sinh", 80,  Cell::Text,   grid::Locked, grid::Centred},
     {"NoiSinh",  "Nơi sinh",  130, Cell::Text,   grid::Locked},
     {"SoPhach",  "phách",     55,  Cell::Number, grid::Format("0")},
-    {"Phong",    "Phòng",     75,  Cell::List, grid::HandedOut},
+    {"Phong",    "Phòng",     75,  Cell::List},
     {"GhiChu",   "Ghi chú",   140, Cell::Text,   grid::MaxLength(250)},
 };
 // clang-format on
@@ -418,10 +418,12 @@ void TaoKhoathi::copyDown() {
   if ((!isNote && column != grid_->column("Phong")) || grid_->columnAt(column).locked)
     return ShowInfoMsg("Chỉ cho Copy cột PHÒNG.");
   if (!isNote) copyRoom(from);
-  for (int row = from + 1; isNote && row <= grid_->rowCount(); ++row) {
-    if (!grid_->isRowVisible(row)) continue;
-    grid_->setText(row, column, grid_->text(from, column));
-    grid_->setCode(row, "masv", grid_->code(from, "masv"));
+  lists::Edits notes;
+  for (int row = from + 1; isNote && row <= grid_->rowCount(); ++row)
+    if (grid_->isRowVisible(row)) notes.append({row, column, grid_->text(from, column)});
+  for (const grid::Grid::Edit& note : lists::decideEdits(*grid_, notes)) {
+    grid_->setText(note.row, column, note.text);
+    grid_->setCode(note.row, "masv", grid_->code(from, "masv"));
   }
   setChanged(true);
 }

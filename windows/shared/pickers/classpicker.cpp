@@ -71,7 +71,7 @@ udeKH_NganhLop::udeKH_NganhLop(const QList<DiagramRow>& rows, Numbers numbers) :
 
 /// A tick on a heading goes to everything under it.
 void udeKH_NganhLop::spreadTick(int row) {
-  CopyUnderHeading(*grid_, row, "chon");
+  fillUnder(*grid_, row, "chon");
   TickHeadings(*grid_, "chon");
 }
 

@@ -216,7 +216,7 @@ void sysRights::LoadRights(const administration::StaffRights& rights) {
 }
 
 void sysRights::copyTickDown(int row) {
-  CopyUnderHeading(*grid_, row, "value");
+  fillUnder(*grid_, row, "value");
   TickHeadings(*grid_, "value");
 }
 

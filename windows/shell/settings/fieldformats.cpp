@@ -235,7 +235,7 @@ void udeFormat::showColumns() {
 
 void udeFormat::copyDown(int row, int column) {
   if (column < grid_->column("ViewList")) return;
-  CopyUnderHeading(*grid_, row, column);
+  fillUnder(*grid_, row, column);
   if (grid_->columnAt(column).kind == Cell::Check) TickHeadings(*grid_, column);
 }
 
