@@ -60,6 +60,12 @@ QStringList studentsIn(const QString& classCode) {
       db().query("select mahs from udeHoSoSV where mahs like ?", {LiteralPattern(classCode) + '%'}));
 }
 
+QList<CodePlace> handedOn() {
+  QList<CodePlace> places = placesOf(CodeOf::Class);
+  places.removeIf([](const CodePlace& place) { return place.move != CodePlace::Move::HandedOn; });
+  return places;
+}
+
 }  // namespace
 
 sql::Recordset loadClasses(const QString& major) {
@@ -148,13 +154,13 @@ void deleteClassCodes(const QStringList& classes) {
   db().exec("update udeHocBong set Thichung = '' where Thichung = Malop");
 }
 
+QStringList movableData(const QString& classCode) { return usesOf(handedOn(), classCode); }
+
 void moveClassData(const QString& from, const QString& to) {
   Change transaction;
   requireAdministrator();
-  QList<CodePlace> places = placesOf(CodeOf::Class);
-  places.removeIf([](const CodePlace& place) { return place.move != CodePlace::Move::HandedOn; });
   joinPlanRows(from, to);
-  changeCodes(places, {{from, to}});
+  changeCodes(handedOn(), {{from, to}});
   transaction.commit();
 }
 

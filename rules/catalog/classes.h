@@ -26,6 +26,8 @@ void deleteClass(const QString& classCode);
 /// What classes leave when their students are gone.
 void deleteClassCodes(const QStringList& classes);
 
+/// What a class has of that which `moveClassData` gives to another, such as "kế hoạch giảng dạy (77)".
+QStringList movableData(const QString& classCode);
 /// Gives the plans, the timetable, the exams and the fee levels of one class to another. Of a unit that both
 /// have in a plan one row stays, with the shares and lessons of both.
 void moveClassData(const QString& from, const QString& to);

@@ -28,6 +28,12 @@ void requireDecided(const Replacing& decided, const QString& what, QMap<QString,
   if (!having.isEmpty() || !decided.confirmed) throw WouldReplace(what, having, nameOf);
 }
 
+bool askBeforeJoining(const QString& question, const QStringList& receiverHas) {
+  if (receiverHas.isEmpty()) return AskYesNo(question);
+  return AskLoss(question + "\n\nNơi nhận đã có dữ liệu của mình: " + receiverHas.join(", ") +
+                 ".\nDữ liệu của hai bên sẽ nhập làm một, không tách lại được.");
+}
+
 Replacing askBeforeReplacing(const std::function<void(const Replacing&)>& action, const QString& question) {
   Replacing decided{.confirmed = question.isEmpty()};
   for (;;) try {

@@ -30,6 +30,10 @@ class WouldReplace : public Refusal {
 void requireDecided(const Replacing& decided, const QString& what, QMap<QString, QString> having,
                     const std::function<QString(const QString& student)>& nameOf = {});
 
+/// Asks before what somebody has is given to somebody else. With data of the receiver's own it would be mixed
+/// for good: the question says so, and Return says no.
+bool askBeforeJoining(const QString& question, const QStringList& receiverHas);
+
 /// Runs an action, which is begun anew with the user's answer when it would replace something: one question,
 /// unless a colleague brings more into its way meanwhile. Gives what was decided. Where the tool has a
 /// question of its own the action calls `requireDecided`; it doesn't go on when the user cancels that.

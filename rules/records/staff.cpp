@@ -143,6 +143,8 @@ MoveResult ChuyenBoPhanGV(const QStringList& staff, const QString& unit) {
   return result;
 }
 
+QStringList movableData(const QString& staff) { return usesOf(placesThat({Move::HandedOn}), staff); }
+
 void ChuyenMaGV(const QString& old, const QString& current) {
   sql::Transaction transaction(db());
   requireRecord(current, Right::Edit | Right::Delete);

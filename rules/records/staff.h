@@ -19,6 +19,8 @@ void saveStaff(const QString& unit, const Edits& edits, Order order);
 /// Moves staff into a unit, where they get new codes that everything of theirs follows: all or nothing. Those
 /// who are there already stay and don't count. Only the administrator moves somebody who has rights.
 MoveResult ChuyenBoPhanGV(const QStringList& staff, const QString& unit);
+/// What a staff member has of that which `ChuyenMaGV` hands on, such as "lớp chủ nhiệm (1)".
+QStringList movableData(const QString& staff);
 /// Hands what is filed under an old code to a staff member; the old record itself stays. Rights go along only
 /// when the administrator does it.
 void ChuyenMaGV(const QString& old, const QString& current);

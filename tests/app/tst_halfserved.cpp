@@ -18,6 +18,7 @@
 #include "tests/support/grabs.h"
 #include "tests/support/pressing.h"
 #include "windows/attendance/conduct/onlinelocklist.h"
+#include "windows/catalog/classlist.h"
 #include "windows/exams/register/retakewindow.h"
 #include "windows/exams/roomallocation.h"
 #include "windows/graduation/registerwindow.h"
@@ -27,6 +28,7 @@
 #include "windows/plans/planeditor.h"
 #include "windows/records/bilinguallist.h"
 #include "windows/records/prioritylist.h"
+#include "windows/records/stafflist.h"
 #include "windows/records/studentdialogs.h"
 #include "windows/records/studentlist.h"
 #include "windows/shared/exams/listbuilder.h"
@@ -411,6 +413,29 @@ class HalfServed : public QObject {
     Return answers;
     QCOMPARE(kTools[tool].use(), kTools[tool].expected);
     QVERIFY2(answers.shown.join('\n').contains(kTools[tool].named), qPrintable(answers.shown.join('\n')));
+  }
+
+  /// Who has data of his own isn't given somebody else's.
+  void ownersStayApart() {
+    const auto plans = [] {
+      return QStringList{one("select count(*) from udeTKB where Malop = ?", {kFirstYear}),
+                         one("select count(*) from udeTKB_GV where MaGV = '1030001'")};
+    };
+    const QStringList before = plans();
+    QVERIFY(!before.contains("0"));
+    Return answers;
+    currentChoice = [] { return TreeChoice{"lo", kFirstYear, "Lớp"}; };
+    udeListLop classes("Danh sách lớp", "ql_loplist", {"na", kClass.left(5), "Ngành"});
+    classes.grid().setCurrentCell(classes.grid().findRow(kClass), "tenlop");
+    classes.DoToolBar("chuyen");
+    QVERIFY2(answers.shown.last().contains("kế hoạch giảng dạy ("), qPrintable(answers.shown.last()));
+
+    udeListHosoGV staff({"ko", "103", "Khoa"});
+    staff.grid().setCurrentCell(staff.grid().findRow("1030002"), "Hoten");
+    answers.give("1030001");
+    staff.DoToolBar("chuyenma");
+    QVERIFY2(answers.shown.last().contains("kế hoạch giảng dạy ("), qPrintable(answers.shown.last()));
+    QCOMPARE(plans(), before);
   }
 };
 

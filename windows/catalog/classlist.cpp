@@ -11,6 +11,7 @@
 #include "rules/common/lookups/choices.h"
 #include "rules/common/lookups/regulation.h"
 #include "rules/common/messages.h"
+#include "rules/common/replacing.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "system/clock.h"
@@ -248,8 +249,10 @@ void udeListLop::ChuyenDuLieuLop() {
   if (source.kind != "lo" || source.code == target)
     return ShowInfoMsg(
         "Chọn lớp cần chuyển đi trên cây tổ chức.\nChọn lớp cần chuyển đến trên lưới danh sách các lớp");
-  if (AskYesNo(QString("Chắc chắn chuyển TKB, Danh sách dự thi, Mức học phí của lớp: %1: %2 sang lớp: %3: %4")
-                   .arg(source.code, GetLopHPInfo(source.code), target, grid_->text(row, "tenlop"))))
+  if (askBeforeJoining(
+          QString("Chắc chắn chuyển TKB, Danh sách dự thi, Mức học phí của lớp: %1: %2 sang lớp: %3: %4")
+              .arg(source.code, GetLopHPInfo(source.code), target, grid_->text(row, "tenlop")),
+          catalog::movableData(target)))
     catalog::moveClassData(source.code, target);
 }
 

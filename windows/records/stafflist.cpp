@@ -9,6 +9,7 @@
 #include "rules/common/persons/recorddeletion.h"
 #include "rules/common/persons/recordfilters.h"
 #include "rules/common/persons/recordnews.h"
+#include "rules/common/replacing.h"
 #include "rules/common/session.h"
 #include "rules/common/texts/dates.h"
 #include "rules/records/access.h"
@@ -151,7 +152,9 @@ void udeListHosoGV::takeOverOldCode() {
           .value_or(QString())
           .trimmed();
   const QString both = "<<" + codeAndName(old) + ">> thành dữ liệu GV: <<" + codeAndName(current) + ">>";
-  if (old.isEmpty() || !AskYesNo("Chắc chắn chuyển dữ liệu GV: " + both)) return;
+  if (old.isEmpty() ||
+      !askBeforeJoining("Chắc chắn chuyển dữ liệu GV: " + both, records::movableData(current)))
+    return;
   records::ChuyenMaGV(old, current);
   ShowInfoMsg("Đã chuyển xong!!!.\n\nDữ liệu GV: " + both);
 }
