@@ -298,6 +298,7 @@ template <From from>
 QStringList planUnits(const char* column, const QStringList& given) {
   db().exec("update udeTKB set MaGV = null, ngaythi = null where Tuan is null");
   db().exec("delete from udeTKB_GV");
+  db().exec("update udeHosoGV set Hoten = N'Lê An' where mahs in ('1030002', '1030003')");
   udeKehoach window({"na", kFirstYear.left(5), "Ngành"});
   grid::Grid& grid = window.grid();
   const int heading = grid.findRow(kFirstYear);

@@ -131,9 +131,10 @@ QString ownOf(const grid::Grid& grid, int row, const grid::Column& column) {
 /// The same, unless the edit leaves it there. A heading has what its rows were given.
 QString lostBy(const grid::Grid& grid, const grid::Grid::Edit& edit) {
   const grid::Column& column = grid.columnAt(edit.column);
-  if (grid.isRowLocked(edit.row) || grid.isCellLocked(edit.row, edit.column) ||
-      grid.hasValue(edit.row, edit.column, edit.text))
-    return {};
+  if (grid.isRowLocked(edit.row) || grid.isCellLocked(edit.row, edit.column)) return {};
+  const bool isNamesake = column.kind == grid::Cell::List && !edit.code.isEmpty() &&
+                          edit.code != grid.itemCode(edit.row, edit.column);
+  if (grid.hasValue(edit.row, edit.column, edit.text) && !isNamesake) return {};
   return ownOf(grid, edit.row, column);
 }
 
