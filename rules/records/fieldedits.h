@@ -2,6 +2,7 @@
 #include "rules/common/editedlist.h"
 #include "rules/common/lookups/fieldkinds.h"
 #include "rules/common/persons/newcodes.h"
+#include "rules/common/replacing.h"
 
 // What holds for the fields of the dictionary wherever they are stored: in a list of students, applicants or
 // staff, on a person's sheet, or on one of its pages.
@@ -18,6 +19,7 @@ struct Edits {
   sql::Recordset& now;  ///< the same rows, and new ones behind them
   Lines lines;
   EditedIn where = EditedIn::Record;
+  Replacing decided = {};  ///< about whom `requireCorrections` has named
 
   /// Of a new record: whether the field holds anything.
   bool changed(int record, const QString& field) const;

@@ -15,6 +15,7 @@
 #include "rules/common/session.h"
 #include "rules/common/visibility.h"
 #include "rules/records/access.h"
+#include "rules/records/corrections.h"
 #include "sql/lock.h"
 
 namespace records {
@@ -102,6 +103,7 @@ void saveStaff(const QString& unit, const Edits& edits, Order order) {
         edits, added, FreeCodes(CodeOf::Staff, unit),
         [&](int record) { return typedCode(unit, edits, record); }, kNoCode);
   }
+  requireCorrections(edits);
   completeRecords(edits);
   if (order == Order::Store) numberLines(edits.now, edits.lines);
   edits.now.update();

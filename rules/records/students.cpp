@@ -16,6 +16,7 @@
 #include "rules/common/session.h"
 #include "rules/records/access.h"
 #include "rules/records/bilingual.h"
+#include "rules/records/corrections.h"
 #include "rules/records/filenumbers.h"
 #include "rules/records/studentnumbers.h"
 #include "sql/lock.h"
@@ -148,6 +149,7 @@ void saveStudents(const QString& classCode, const Edits& edits, Order order, con
   }
   refuseTakenNumbers(edits, changed);
   const QList<HistoryLine> history = newArchiveReasons(edits, changed);
+  requireCorrections(edits);
   completeRecords(edits);
   if (edits.where == EditedIn::Admissions) takeSchoolsOfPackages(edits.now, changed);
   if (order == Order::Store) {

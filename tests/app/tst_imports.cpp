@@ -10,6 +10,7 @@
 #include "rules/common/portallogin.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
+#include "rules/common/texts/texts.h"
 #include "system/machine.h"
 #include "tests/marksheet/taught.h"
 #include "tests/support/answers.h"
@@ -393,6 +394,46 @@ class Imports : public QObject {
     QCOMPARE(import(), "Đã cập nhật 0 ô.");
     QCOMPARE(import(), "Đã cập nhật 1 ô.");
     QVERIFY2(taught.stored(0).contains("KDZZ0=7"), qPrintable(taught.stored(0)));
+  }
+
+  void namesOfOthersAreAskedAbout_data() {
+    QTest::addColumn<int>("list");
+    for (int list = 0; list < 3; ++list) QTest::newRow(kLists[list].name) << list;
+  }
+  /// Last week's column had somebody more at the top. Return stores nothing, and all stays as it was typed.
+  void namesOfOthersAreAskedAbout() {
+    QFETCH(int, list);
+    Answers answers;
+    const std::unique_ptr<QWidget> opened(kLists[list].open());
+    auto& window = dynamic_cast<ListWindow&>(*opened);
+    window.show();
+    grid::Grid& grid = window.grid();
+    const QStringList before = textsOf(grid, grid.column("Hoten"));
+    const QString table = list == 1 ? "udeHosoGV" : "udeHoSoSV";
+    const auto stored = [&] {
+      QStringList names;
+      for (int row = 1; row <= grid.rowCount(); ++row)
+        names += one("select Hoten from " + table + " where mahs = ?", {grid.rowKey(row)});
+      return names;
+    };
+    grid.editCell(1, "Hoten", StripAccents(before[0]));
+    window.DoToolBar("save");
+    QCOMPARE(stored()[0], StripAccents(before[0]));
+    QVERIFY(answers.shown.isEmpty());
+
+    QList<grid::Grid::Edit> edits;
+    for (int row = 2; row <= grid.rowCount(); ++row) edits.append({row, "Hoten", before[row - 2]});
+    grid.editCells(edits);
+    const QStringList pasted = textsOf(grid, grid.column("Hoten"));
+    answers.give(false);
+    window.DoToolBar("save");
+    QVERIFY2(answers.shown.last().contains(before[1] + ": " + before[0]), qPrintable(answers.shown.last()));
+    QCOMPARE(stored().mid(1), before.mid(1));
+    QCOMPARE(textsOf(grid, grid.column("Hoten")), pasted);
+    QVERIFY(window.hasChanges());
+    answers.give(true);
+    window.DoToolBar("save");
+    QCOMPARE(stored(), pasted);
   }
 
   /// Whatever this workstation remembers, people who exist keep their names and what hangs on them.

@@ -7,7 +7,9 @@
 #include "rules/common/persons/webpassword.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
+#include "rules/common/texts/texts.h"
 #include "rules/records/archive.h"
+#include "rules/records/corrections.h"
 #include "rules/records/fieldedits.h"
 #include "rules/records/staffrecords.h"
 #include "tests/support/answers.h"
@@ -69,6 +71,60 @@ class Fields : public QObject {
     QCOMPARE(stored.first().text("DiaChiMa"), commune);
     QCOMPARE(stored.first().date("ngaynopHS"), kSmallSchoolDay);
     QCOMPARE(stored.first().text("NGUOISUA"), gMaHs);
+  }
+
+  void correctionsAreToldFromOtherPeople() {
+    QRandomGenerator dice(1);
+    const auto below = [&](qsizetype count) { return dice.bounded(int(count)); };
+    const sql::Recordset people =
+        db().query("select Hoten, ngaySinh from udeHoSoSV where Hoten like '% %' and len(ngaySinh) = 10");
+    const auto corrected = [&](QString name) {
+      const qsizetype place = 1 + below(name.size() - 1);
+      const QString family = name.section(' ', 0, 0), given = name.section(' ', -1);
+      switch (below(6)) {
+        case 0:
+          return StripAccents(name).toUpper();
+        case 1:
+          return name.replace(place, 1, QChar('a' + below(26)));
+        case 2:
+          return name.remove(place, 1);
+        case 3:
+          return name.replace(place - 1, 2, QString(name[place]) + name[place - 1]);
+        case 4:
+          return family + " Thị Kim " + given;
+        default:
+          return family + ' ' + given;
+      }
+    };
+    constexpr int kTries = 10000;
+    int strangers = 0, byName = 0, byBirth = 0;
+    for (int i = 0; i < kTries; ++i) {
+      const sql::Row one = people.row(below(people.rowCount())), other = people.row(below(people.rowCount()));
+      const QString name = one.text(0), born = one.text(1), typed = corrected(name);
+      QVERIFY2(records::isCorrectedName(name, typed), qPrintable(name + " → " + typed));
+      QVERIFY2(records::isCorrectedName(name.section(' ', -1), name), qPrintable(name));
+      QStringList parts = born.split('/');
+      parts[below(2)] = QString("%1").arg(1 + below(12), 2, 10, QChar('0'));
+      QVERIFY2(records::isCorrectedBirthDate(born, parts.join('/')),
+               qPrintable(born + " → " + parts.join('/')));
+      QVERIFY2(records::isCorrectedBirthDate(born.right(4 + 3 * below(2)), born), qPrintable(born));
+      if (name == other.text(0)) continue;
+      ++strangers;
+      byName += !records::isCorrectedName(name, other.text(0));
+      byBirth += !records::isCorrectedBirthDate(born, other.text(1));
+    }
+    qInfo("Of %d who get another one's, %d are named for the name and %d for the birth date", strangers,
+          byName, byBirth);
+    QVERIFY(100 * byName > 99 * strangers && 100 * byBirth > 95 * strangers);
+    // A row too low
+    for (int first = 0; first + 5 < people.rowCount(); ++first) {
+      bool isAsked[2] = {};
+      for (int row = first; row < first + 5; ++row) {
+        isAsked[0] |= !records::isCorrectedName(people.row(row + 1).text(0), people.row(row).text(0));
+        isAsked[1] |= !records::isCorrectedBirthDate(people.row(row + 1).text(1), people.row(row).text(1));
+      }
+      QVERIFY(isAsked[0] && isAsked[1]);
+    }
   }
 
   void anAddressIsPickedAndAMissingCommuneAdded() {

@@ -288,6 +288,7 @@ bool List::save() {
     panel_->SaveDetail();
   if (!mayReplaceFileNumbers()) return false;
   const bool complete = PersonList::save();
+  if (isGivenUp()) return false;
   reordered_ = false;
   if (const int row = waitingRow()) {
     if (isLeftOut(row)) return false;

@@ -3,6 +3,7 @@
 #include "rules/common/lookups/fieldkinds.h"
 #include "rules/common/texts/dates.h"
 #include "rules/common/texts/names.h"
+#include "rules/records/corrections.h"
 #include "system/search.h"
 #include "windows/lists/files/clipimport.h"
 
@@ -10,7 +11,7 @@ namespace lists {
 
 namespace {
 
-using grid::RowName;
+using grid::RowName, records::partsOfBirthDate;
 
 /// None of the cells that others take.
 bool takesNothing(const grid::Grid& list, int row) {
@@ -22,14 +23,6 @@ bool takesNothing(const grid::Grid& list, int row) {
     anyOpen = true;
   }
   return anyOpen;
-}
-
-/// Day, month and year; 0 for what is missing. Some programs write a date as the number of its day.
-std::array<int, 3> partsOf(const QString& date) {
-  QStringList parts = NormalizeDateText(date).split('/');
-  while (parts.size() < 3) parts.prepend({});
-  if (parts[2].size() > 4) return {};
-  return {parts[0].toInt(), parts[1].toInt(), parts[2].toInt()};
 }
 
 }  // namespace
@@ -59,8 +52,8 @@ bool tellsOwner(const grid::Column& column) {
 }
 
 std::optional<bool> isSameBirthDate(const QString& one, const QString& other) {
-  const auto [day, month, year] = partsOf(one);
-  const auto [otherDay, otherMonth, otherYear] = partsOf(other);
+  const auto [day, month, year] = partsOfBirthDate(one);
+  const auto [otherDay, otherMonth, otherYear] = partsOfBirthDate(other);
   if (year == 0 || otherYear == 0) return {};
   if (year != otherYear) return false;
   if (day > 0 && month > 0 && day == otherDay && month == otherMonth) return true;
@@ -71,8 +64,8 @@ std::optional<bool> isSameBirthDate(const QString& one, const QString& other) {
 }
 
 bool isTurnedDate(const QString& one, const QString& other) {
-  const auto [day, month, year] = partsOf(one);
-  return day > 0 && day != month && partsOf(other) == std::array{month, day, year};
+  const auto [day, month, year] = partsOfBirthDate(one);
+  return day > 0 && day != month && partsOfBirthDate(other) == std::array{month, day, year};
 }
 
 QString codeForm(const QString& text) {

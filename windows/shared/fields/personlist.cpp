@@ -84,6 +84,7 @@ bool PersonList::save() {
         notMeant_ = notMeant;
         complete = ListWindow::save();
       });
+  if (isGivenUp()) return false;
   // Saving gives codes, stamps and default items.
   QList<int> edited;
   for (int row = 1; row <= grid_->rowCount(); ++row) {
@@ -100,9 +101,8 @@ bool PersonList::save() {
 }
 
 void PersonList::store(sql::Recordset& edited, const Lines& lines) {
-  const records::Edits edits{
-      table_, records(), edited, lines,
-      which_ == Fields::OfAdmissions ? records::EditedIn::Admissions : records::EditedIn::List};
+  const auto where = which_ == Fields::OfAdmissions ? records::EditedIn::Admissions : records::EditedIn::List;
+  const records::Edits edits{table_, records(), edited, lines, where, decided()};
   edited_ = edits.changedRecords();
   storeEdits(edits);
 }

@@ -26,6 +26,8 @@ class PersonList : public ListWindow {
   void dress(int row, const sql::Row& record) override;
   bool isLeftOut(int row) const override;
   bool save() override;
+  /// Somebody would have got another one's name, and the user didn't want it: nothing was stored.
+  bool isGivenUp() const { return !decided().kept.isEmpty(); }
   /// After a save: shows what these rows lack of the mandatory fields.
   virtual void markMissing(const QList<int>& rows);
   const QList<RecordField>& fields() const { return fields_; }
