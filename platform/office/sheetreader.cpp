@@ -138,20 +138,24 @@ RowRange filteredRows(QXmlStreamReader& xml) {
 }
 
 /// Of what was typed day first, a program with the month first takes 05/12 for a day in May and leaves 13/05
-/// a text. Where a column has just such dates and texts, the dates get back their days and months. Gives
-/// their number.
-int turnMistaken(QList<QStringList>& rows, int column, const QSet<int>& dates) {
+/// a text. Where a column has just such dates and texts, the dates get back their days and months. Two or
+/// three may be such by chance, and stay where their cells show the day first. Gives the number of the
+/// turned.
+int turnMistaken(QList<QStringList>& rows, int column, const QSet<int>& dates, bool showDayFirst) {
   static const QRegularExpression day(R"(^(\d{1,2})([-/.])(\d{1,2})\2\d{2,4}$)");
-  int texts = 0;
+  constexpr qsizetype kMostByChance = 3;
+  QSet<QString> taken, texts;
   for (int row = 0; row < rows.size(); ++row) {
     const QString text = rows[row].value(column).trimmed();
-    if (dates.contains(row) && text.left(2).toInt() > 12) return 0;
-    const QRegularExpressionMatch typed = dates.contains(row) ? QRegularExpressionMatch() : day.match(text);
-    if (!typed.hasMatch()) continue;
-    if (typed.captured(1).toInt() <= 12 || typed.captured(3).toInt() > 12) return 0;
-    ++texts;
+    if (dates.contains(row)) {
+      if (text.left(2).toInt() > 12) return 0;
+      taken += text;
+    } else if (const QRegularExpressionMatch typed = day.match(text); typed.hasMatch()) {
+      if (typed.captured(1).toInt() <= 12 || typed.captured(3).toInt() > 12) return 0;
+      texts += text;
+    }
   }
-  if (texts == 0) return 0;
+  if (texts.isEmpty() || (showDayFirst && taken.size() + texts.size() <= kMostByChance)) return 0;
   for (const int row : dates) {
     QString& text = rows[row][column];
     text = text.mid(3, 3) + text.left(3) + text.mid(6);
@@ -191,9 +195,9 @@ class Book {
   QString workbook_;
   bool countsFrom1904_ = false;
   QStringList texts_;
-  // What the formats of numbers show, by the numbers that the cells give them: dates, shares of a hundred,
-  // and how many digits at least.
-  QSet<int> dates_, percents_;
+  // What the formats of numbers show, by the numbers that the cells give them: dates, those with the day
+  // first, shares of a hundred, and how many digits at least.
+  QSet<int> dates_, dayFirst_, percents_;
   QHash<int, int> digits_;
 };
 
@@ -287,13 +291,14 @@ void Book::readTexts() {
 
 void Book::readFormats() {
   const QString styles = partOfKind(workbook_, "styles");
-  QSet<int> dates{14, 15, 16, 17, 22}, percents{9, 10};
+  QSet<int> dates{14, 15, 16, 17, 22}, dayFirst{15, 16}, percents{9, 10};
   QHash<int, int> digits;
   forEach(styles, "numFmt", [&](const QXmlStreamAttributes& format) {
     static const QRegularExpression quiet(R"("[^"]*"|\[[^\]]*\]|\\.)"), zeros("^0{2,30}$");
     const int number = format.value("numFmtId").toInt();
     const QString code = format.value("formatCode").toString(), loud = QString(code).remove(quiet).toLower();
     if (loud.contains('y') || loud.contains('d')) dates << number;
+    if (loud.contains('d') && loud.indexOf('d') < loud.indexOf('m')) dayFirst << number;
     if (loud.contains('%')) percents << number;
     if (zeros.match(code).hasMatch()) digits[number] = int(code.size());
   });
@@ -302,6 +307,7 @@ void Book::readFormats() {
     for (int number = 0; xml.readNextStartElement(); ++number) {
       const int code = xml.attributes().value("numFmtId").toInt();
       if (dates.contains(code)) dates_ << number;
+      if (dayFirst.contains(code)) dayFirst_ << number;
       if (percents.contains(code)) percents_ << number;
       if (digits.contains(code)) digits_[number] = digits[code];
       xml.skipCurrentElement();
@@ -342,6 +348,7 @@ SheetContent Book::read(const Sheet& sheet) {
   if (!hasPart(part)) fail(path_, "tệp bị hỏng.");
   QList<QStringList> rows;
   QHash<int, QSet<int>> dates;  // rows by column
+  QSet<int> others;             // columns with dates that don't show the day first
   QSet<int> hidden;
   qsizetype cells = 0;
   const auto readRow = [&](QXmlStreamReader& xml) {
@@ -358,6 +365,7 @@ SheetContent Book::read(const Sheet& sheet) {
         continue;
       }
       const QString place = xml.attributes().value("r").toString();
+      const int format = xml.attributes().value("s").toInt();
       const int column = place.isEmpty() ? int(row.size()) : columnOf(place);
       if (column < row.size() || column >= kColumns) fail(path_, "các ô không theo thứ tự.");
       cells += column + 1 - row.size();
@@ -366,6 +374,7 @@ SheetContent Book::read(const Sheet& sheet) {
       bool isDate = false;
       row.back() = readCell(xml, isDate);
       if (isDate) dates[column] << number - 1;
+      if (isDate && !dayFirst_.contains(format)) others << column;
     }
   };
   QList<RowRange> filters;
@@ -385,7 +394,7 @@ SheetContent Book::read(const Sheet& sheet) {
     forEach(related(part, [&](const auto& relation) { return relation.value("Id") == table; }), readFilter);
   SheetContent content{.name = sheet.name};
   for (const auto [column, ofColumn] : dates.asKeyValueRange())
-    content.turned += turnMistaken(rows, column, ofColumn);
+    content.turned += turnMistaken(rows, column, ofColumn, !others.contains(column));
   int number = 0;
   content.filtered = int(rows.removeIf([&](const QStringList&) {
     ++number;
