@@ -243,6 +243,11 @@ class TestClipImport : public QObject {
         "không phải dữ liệu|tên cột|mới|mới|mới");
     add("numbered columns", "Họ tên|Nam|Di động\n1|2|3\nLê An|Nam|0901\nVõ Hân|Nữ|0902",
         "tên cột|tên cột|→ Lê An|mới");
+    add("letters under words", "Mã HS|Họ tên|Nam|Di động\nA|B|1|2\n|Lê An|Nam|0901",
+        "tên cột|tên cột|→ Lê An");
+    add("more counts than people", "Họ tên|Di động\nVõ Hân|0901\nNam|10\nTỷ lệ nữ|9 %",
+        "tên cột|mới|không phải dữ liệu|không phải dữ liệu");
+    add("an invisible sign", "Họ tên|Di động\nLê\u200b An|0901", "tên cột|→ Lê An");
     add("headings of two lines", "Họ|Di\nvà tên|động\nLê An|0901\nVõ Hân|0902\nHọc lại|\nHồ Mai|0903",
         "tên cột|tên cột|→ Lê An|mới|không phải dữ liệu|mới");
     add("both halves' heading in two cells", "Họ và|tên|Di động\nLê|An|0901", "tên cột|→ Lê An");
@@ -525,6 +530,7 @@ class TestClipImport : public QObject {
   void bothHalvesOfANameAreOne_data() {
     QTest::addColumn<QString>("captions");
     QTest::newRow("one caption over both") << "Họ và tên||Ghi chú";
+    QTest::newRow("one over each") << "Họ và tên|Họ và tên|Ghi chú";
     QTest::newRow("their own") << "Họ đệm|Tên|Ghi chú";
     QTest::newRow("in two rows") << "Họ và tên||Ghi chú\nHọ đệm|Tên|";
   }

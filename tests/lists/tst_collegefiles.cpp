@@ -118,7 +118,7 @@ class Author {
  private:
   struct Column {
     QString key, heading, group = {};
-    enum Part { Whole, Family, Given, Sorting, Number, Own } part = Whole;
+    enum Part { Whole, Family, First, Middle, Given, Sorting, Number, Own, Father, Birth, Tel } part = Whole;
   };
 
   Record somebody() {
@@ -176,6 +176,8 @@ class Author {
 
   void chooseColumns();
   void addPersonColumns();
+  void addNameInParts();
+  void addParents();
   void add(const char* key, const char* headings, int chance, const char* group = "") {
     if (dice_.chance(chance)) columns_.append({key, dice_.pick(headings), group});
   }
@@ -222,12 +224,7 @@ void Author::addPersonColumns() {
   const bool marks = kind_ == Kind::Marks;
   add("mahs", "Mã HS|Mã HSSV|Mã số", marks ? 40 : school_.isEmpty() ? 0 : 15);
   if (dice_.chance(40)) {
-    const bool together = dice_.chance(50);
-    columns_.append(
-        {"hoten", together ? "Họ và tên" : dice_.pick("Họ|Họ đệm|Họ và tên đệm"), {}, Column::Family});
-    columns_.append({"hoten", together ? "" : "Tên", {}, Column::Given});
-    if (!together && headed_ && dice_.chance(20))
-      columns_.swapItemsAt(columns_.size() - 2, columns_.size() - 1);
+    addNameInParts();
   } else {
     add("hoten", "Họ và tên|Họ tên|HỌ VÀ TÊN|Họ và tên sinh viên|Họ tên HSSV", 100);
     if (dice_.chance(15))
@@ -238,6 +235,32 @@ void Author::addPersonColumns() {
     addOwn("Lớp", 15);
   else
     add("lop", "Lớp|Tên lớp", 20);
+}
+
+void Author::addNameInParts() {
+  if (headed_ && dice_.chance(20)) {
+    columns_.append({"hoten", "Họ", {}, Column::First});
+    columns_.append({"hoten", dice_.pick("Đệm|Tên đệm|Chữ lót"), {}, Column::Middle});
+    return columns_.append({"hoten", "Tên", {}, Column::Given});
+  }
+  const bool together = dice_.chance(50);
+  columns_.append(
+      {"hoten", together ? "Họ và tên" : dice_.pick("Họ|Họ đệm|Họ và tên đệm"), {}, Column::Family});
+  columns_.append({"hoten", together ? dice_.pick("||Họ và tên") : "Tên", {}, Column::Given});
+  if (!together && headed_ && dice_.chance(20))
+    columns_.swapItemsAt(columns_.size() - 2, columns_.size() - 1);
+}
+
+/// Whose names and births nobody here has.
+void Author::addParents() {
+  const bool grouped = dice_.chance(60);
+  const QString who =
+      grouped ? dice_.pick("Phụ huynh|Cha/Mẹ|THÔNG TIN VỀ CHA|Người liên hệ|Chủ hộ|PHHS") : "";
+  columns_.append(
+      {"", dice_.pick(grouped ? "Họ và tên|Họ tên" : "Họ tên mẹ|Tên phụ huynh|Mẹ"), who, Column::Father});
+  if (dice_.chance(70))
+    columns_.append({"", dice_.pick(grouped ? "Năm sinh|Ngày sinh" : "Năm sinh"), who, Column::Birth});
+  if (grouped && dice_.chance(50)) columns_.append({"", dice_.pick("Điện thoại|SĐT"), who, Column::Tel});
 }
 
 void Author::chooseColumns() {
@@ -272,6 +295,7 @@ void Author::chooseColumns() {
     add("tenba", "Họ tên cha|Cha", 15);
     addOwn("Dân tộc", 10);
   }
+  if (headed_ && !byPlace_ && dice_.chance(20)) addParents();
   add("ghichu", "Ghi chú|Ghi chú|GC", 40);
   addOwn("Ký tên", 10);
 }
@@ -286,8 +310,18 @@ QString Author::cellOf(const Record& record, const Column& column, int number) {
       return record["hoten"].section(' ', -1);
     case Column::Own:
       return kOwnTexts.value(column.heading);
+    case Column::Father:
+      return record["tenba"];
+    case Column::Birth:
+      return "19" + QString::number(60 + record["cmnd"].right(1).toInt());
+    case Column::Tel:
+      return "03" + record["cmnd"].right(8);
     case Column::Family:
       return text.section(' ', 0, -2);
+    case Column::First:
+      return text.section(' ', 0, 0);
+    case Column::Middle:
+      return text.section(' ', 1, -2);
     case Column::Given:
       return text.section(' ', -1);
     case Column::Whole:
@@ -360,14 +394,20 @@ void Author::titles() {
 void Author::headings() {
   QStringList upper, lower, numbers;
   const char* const number = dice_.chance(50) ? "(%1)" : "%1";
+  const bool areLow = dice_.chance(30);          // all captions in one line, below the groups
+  const int letters = dice_.chance(30) ? 2 : 0;  // "A", "B", "1", "2" in official forms
   for (const Column& column : columns_) {
     const bool first = column.group.isEmpty() || !upper.contains(column.group);
     const qsizetype half = headingsInHalves_ ? column.heading.indexOf(' ') : -1;
     upper += column.group.isEmpty() ? column.heading.left(half) : first ? column.group : "";
     lower += !column.group.isEmpty() ? column.heading : half < 0 ? "" : column.heading.mid(half + 1);
-    numbers += QString(number).arg(numbers.size() + 1);
+    numbers += numbers.size() < letters ? QString(QChar('A' + int(numbers.size())))
+                                        : QString(number).arg(numbers.size() + 1 - letters);
   }
   if (lower.join("").isEmpty()) return words(upper);
+  if (areLow && !headingsInHalves_)
+    for (int i = 0; i < upper.size(); ++i)
+      if (columns_[i].group.isEmpty()) std::swap(upper[i], lower[i]);
   words(upper), words(lower);
   if (dice_.chance(15)) words(numbers);
 }
@@ -506,11 +546,11 @@ void fill(grid::Grid& list, Kind kind, const QList<Record>& school) {
 }
 
 /// The columns that the file's author means, where the window hasn't found them itself. "Họ và tên" over
-/// given names looks right to him.
+/// given names looks right to him, and so does what it has found for columns that the list doesn't have.
 void chooseColumns(tmClipImport& window, const QStringList& keys) {
   const auto chosen = [&](qsizetype i) { return window.cells().code(1, int(i) + 2).toLower(); };
   for (qsizetype i = 0; i < keys.size(); ++i)
-    if (!chosen(i).startsWith('~') && chosen(i) != "hoten" && chosen(i) != keys[i])
+    if (!keys[i].isEmpty() && !chosen(i).startsWith('~') && chosen(i) != "hoten" && chosen(i) != keys[i])
       window.choose(int(i) + 1, "");
   for (qsizetype i = 0; i < keys.size(); ++i)
     if (!keys[i].isEmpty() && chosen(i) != keys[i]) window.choose(int(i) + 1, keys[i]);

@@ -24,7 +24,8 @@ QString FormatHoTen(const QString& fullName) {
 QString NameSortKey(const QString& fullName) { return VnSortKey(GetTen(fullName.simplified())); }
 
 QString NameMatchKey(const QString& fullName) {
-  return sys::inOneSpelling(fullName.simplified()).replace(QChar(u'ð'), QChar(u'đ'));
+  const auto isInvisible = [](QChar sign) { return sign.category() == QChar::Other_Format; };
+  return sys::inOneSpelling(fullName.simplified()).replace(QChar(u'ð'), QChar(u'đ')).removeIf(isInvisible);
 }
 
 QString ProperCase(const QString& text) {

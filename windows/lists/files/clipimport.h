@@ -35,12 +35,13 @@ inline bool isNameOfPerson(const grid::Column& column) {
   return column.names == grid::RowName::Title && column.key.compare("hoten", Qt::CaseInsensitive) == 0;
 }
 
-/// A column of the destination and the imported one that it gets, or both halves of people's names. Running
-/// numbers feed none.
+/// A column of the destination and the imported one that it gets, or the parts of people's names in their
+/// order. Running numbers feed none.
 struct Feed {
   qsizetype from;
   int to;
-  qsizetype second = -1;
+  QList<qsizetype> more = {};
+  bool takes(qsizetype column) const { return column == from || more.contains(column); }
 };
 /// Refuses a second source for any other column than people's names.
 QList<Feed> feedsOf(const QList<QStringList>& rows, const ColumnChoice& columns,

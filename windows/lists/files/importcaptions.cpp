@@ -31,6 +31,8 @@ QString captionForm(const QString& text) {
   return misspelt == std::end(kMisspelt) ? form : misspelt->second;
 }
 
+constexpr char kBirthYear[] = "năm sinh";
+
 /// What other programs, and lists that were written before, call a column.
 struct OtherName {
   const char* caption;
@@ -58,7 +60,7 @@ bool isMobile(const grid::Column& column) { return isField(column.key, {"Mobile"
 const OtherName kOtherNames[] = {
     {"ngày tháng năm sinh",   isBirthDate},
     {"ngày, tháng, năm sinh", isBirthDate},
-    {"năm sinh",              isBirthDate},
+    {kBirthYear,              isBirthDate},
     {"điện thoại",            isMobile},
     {"số điện thoại",         isMobile},
     {"sđt",                   isMobile},
@@ -116,6 +118,18 @@ bool isClassCaption(const QString& text) {
   });
 }
 
+bool isMiddleName(const QString& caption) {
+  return QStringList{"đệm", "tên đệm", "chữ đệm", "lót", "tên lót", "chữ lót"}.contains(caption);
+}
+
+/// Of the columns about somebody's parents, in which stand names and birth dates, too.
+bool isRelative(const QString& caption) {
+  static const QRegularExpression form(
+      "^(thông tin |họ tên |họ và tên |tên )?(về )?"
+      "(phụ huynh|phhs|ph|cha|bố|ba|mẹ|má|gia đình|thân nhân|chủ hộ|giám hộ|người|vợ|chồng)(?!\\p{L})");
+  return form.match(caption).hasMatch();
+}
+
 class Captions {
  public:
   Captions(const QList<QStringList>& rows, const grid::Grid& destination) : rows_(rows), numbers_(rows) {
@@ -151,7 +165,9 @@ class Captions {
   bool isCaption(const QString& text) const {
     return text == kGivenName || captions_.contains(text) || !keyByOtherName(text, {}).isEmpty();
   }
-  bool isOwnersCaption(const QString& text) const;
+  bool heads(const QString& text, bool (*which)(const grid::Column&)) const;
+  /// Of a column that tells whose the lines are.
+  bool isOwnersCaption(const QString& text) const { return text == kGivenName || heads(text, tellsOwner); }
   bool isGroup(const QString& text) const { return groups_.contains(text); }
   qsizetype captionsIn(qsizetype row) const;
   bool goesOn(qsizetype first, qsizetype row) const;
@@ -160,6 +176,9 @@ class Captions {
   QString keyFor(const Heading& heading, const QList<Heading>& all, qsizetype place) const;
   QString keyByOtherName(const QString& caption, const ColumnChoice& taken) const;
   ColumnChoice choose(qsizetype first, qsizetype last) const;
+  void chooseParts(const QString& name, const QList<Heading>& headings, qsizetype last,
+                   ColumnChoice& choice) const;
+  bool hasSingleWords(qsizetype column, qsizetype captions) const;
   QStringList wordsOver(qsizetype first, qsizetype last) const;
 
   const QList<QStringList>& rows_;
@@ -168,13 +187,11 @@ class Captions {
   QSet<QString> captions_, groups_;
 };
 
-/// Of a column that tells whose the lines are.
-bool Captions::isOwnersCaption(const QString& text) const {
+bool Captions::heads(const QString& text, bool (*which)(const grid::Column&)) const {
   const QString key = keyByOtherName(text, {});
-  const auto says = [&](const grid::Column& column) {
-    return tellsOwner(column) && (nameForm(column.caption) == text || column.key == key);
-  };
-  return text == kGivenName || std::ranges::any_of(columns_, says);
+  return std::ranges::any_of(columns_, [&](const grid::Column& column) {
+    return which(column) && (nameForm(column.caption) == text || column.key == key);
+  });
 }
 
 /// Who has numbers is a record, whatever he is called.
@@ -207,18 +224,23 @@ bool Captions::goesOn(qsizetype first, qsizetype row) const {
   return any && owners >= 0;
 }
 
-/// "(1)", "(2)" and so on, or plain numbers under words. Those may also be the first student's running number
-/// and marks; then the second one follows.
+/// "(1)", "(2)" and so on, also behind "A" and "B", or plain numbers under words. Those may also be the first
+/// student's running number and marks; then the second one follows.
 bool Captions::numbersColumns(qsizetype row) const {
-  int count = 0;
+  int count = 0, letters = 0;
   bool arePlain = false;
   for (const QString& text : rows_[row]) {
     const QString cell = text.trimmed();
     if (cell.isEmpty()) continue;
+    if (count == 0 && cell == QChar('A' + letters)) {
+      ++letters;
+      continue;
+    }
     const QString number = QString::number(++count);
     arePlain = arePlain || cell == number;
     if (cell != number && cell != '(' + number + ')') return false;
   }
+  if (letters > 0) return row > 0 && count > 0 && letters + count > 2;
   if (!arePlain) return count > 1;
   return count > 2 && row > 0 && !numbers_.areIn(rows_[row - 1]) &&
          rows_.value(row + 1).value(0).trimmed() != "2";
@@ -257,18 +279,21 @@ Headings Captions::find() const {
   return headings;
 }
 
-/// The lowest caption counts. One over several columns stands in the first of them.
+/// The lowest caption counts. One over several columns stands in the first of them. Names, birth dates and
+/// telephones of a student's parents aren't his.
 Captions::Heading Captions::headingOf(qsizetype column, qsizetype first, qsizetype last) const {
   qsizetype row = last;
   while (row > first && cell(row, column).isEmpty()) --row;
-  Heading heading{cell(row, column), {}};
-  if (const QString all = wordsIn(column, first, last); row > first && isCaption(all)) return {all, {}};
-  for (qsizetype left = column; row > first && left >= 0; --left)
-    if (const QString above = cell(row - 1, left); !above.isEmpty()) {
-      if (isGroup(above)) heading.group = above;
-      break;
-    }
-  return heading;
+  const QString words = wordsIn(column, first, last);
+  const bool isWhole = isCaption(words);
+  const QString caption = isWhole ? words : cell(row, column);
+  QString above;
+  for (qsizetype left = column; row > 0 && left >= 0 && above.isEmpty(); --left) above = cell(row - 1, left);
+  if (isRelative(above) && !isGroup(above) && (isOwnersCaption(caption) || heads(caption, isMobile)))
+    return {above + ' ' + caption, {}};
+  if (const QString before = wordsIn(column - 1, first, last); caption == kBirthYear && isRelative(before))
+    return {before + ' ' + caption, {}};
+  return {caption, row > first && !isWhole && isGroup(above) ? above : QString()};
 }
 
 /// Of several columns with the same caption the group tells which one it is, or their order does.
@@ -303,21 +328,52 @@ ColumnChoice Captions::choose(qsizetype first, qsizetype last) const {
   for (qsizetype column = 0; column < width; ++column) headings += headingOf(column, first, last);
   ColumnChoice choice;
   for (qsizetype column = 0; column < width; ++column) choice += keyFor(headings[column], headings, column);
+  // Of several names and birth dates the first are his own, whatever stands over the others.
+  for (const grid::Column& own : columns_)
+    for (qsizetype column = 0; column < choice.indexOf(own.key); ++column)
+      if ((isNameOfPerson(own) || isBirthDate(own)) && choice[column].isEmpty() &&
+          keyByOtherName(headings[column].caption, {}) == own.key) {
+        choice[choice.indexOf(own.key)].clear();
+        choice[column] = own.key;
+      }
   for (qsizetype column = 0; column < width; ++column)
     if (choice[column].isEmpty()) choice[column] = keyByOtherName(headings[column].caption, choice);
-  // A caption over both halves of a name stands in the first column.
-  const auto name = std::ranges::find_if(columns_, isNameOfPerson);
-  const qsizetype place = name == columns_.end() ? -1 : choice.indexOf(name->key);
-  const auto isOther = [&](qsizetype column) {
-    const QString caption = headings.value(column).caption;
-    return choice.value(column).isEmpty() && (caption == kGivenName || (caption.isEmpty() && column > place));
+  if (const auto name = std::ranges::find_if(columns_, isNameOfPerson); name != columns_.end())
+    chooseParts(name->key, headings, last, choice);
+  return choice;
+}
+
+/// A caption over all parts of a name stands in the first column, or in each.
+void Captions::chooseParts(const QString& name, const QList<Heading>& headings, qsizetype last,
+                           ColumnChoice& choice) const {
+  const qsizetype first = choice.indexOf(name);
+  if (first < 0) return;
+  const auto captionOf = [&](qsizetype column) { return headings.value(column).caption; };
+  const auto isPart = [&](qsizetype column) {
+    if (column < 0 || column >= choice.size() || !choice[column].isEmpty()) return false;
+    const QString caption = captionOf(column);
+    return caption == kGivenName ||
+           (column > first &&
+            (caption.isEmpty() || (caption == captionOf(first) && hasSingleWords(column, last))));
   };
-  for (const qsizetype other : {place + 1, place - 1})
-    if (place >= 0 && other >= 0 && other < width && isOther(other)) {
-      choice[other] = name->key;
+  qsizetype next = first + 1;
+  if (isMiddleName(captionOf(next))) choice[next++] = name;
+  for (const qsizetype other : {next, first - 1})
+    if (isPart(other)) {
+      choice[other] = name;
       break;
     }
-  return choice;
+}
+
+/// As given names are, below the captions.
+bool Captions::hasSingleWords(qsizetype column, qsizetype captions) const {
+  qsizetype single = 0, filled = 0;
+  for (qsizetype row = captions + 1; row < rows_.size(); ++row) {
+    const QString text = cell(row, column);
+    filled += !text.isEmpty();
+    single += !text.isEmpty() && !text.contains(' ');
+  }
+  return 2 * single > filled;
 }
 
 /// As they stand there. Where several are the same, what stands above tells them apart.

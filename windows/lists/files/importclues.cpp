@@ -118,8 +118,11 @@ std::optional<Clue> ClueFinder::findByTexts(const RowIndex& index) const {
     if (mayTell(i)) take({i, index.columnNumber()}, texts_[i]);
   for (qsizetype i = 1; i < chosen_.size() && isNameOfPerson(index.column()); ++i)
     if (mayTell(i - 1) && mayTell(i)) {
-      for (const Feed& halves : {Feed{i - 1, index.columnNumber(), i}, Feed{i, index.columnNumber(), i - 1}})
+      for (const Feed& halves :
+           {Feed{i - 1, index.columnNumber(), {i}}, Feed{i, index.columnNumber(), {i - 1}}})
         take(halves, textsOf(sample_, halves));
+      if (const Feed parts{i - 2, index.columnNumber(), {i - 1, i}}; i > 1 && mayTell(i - 2))
+        take(parts, textsOf(sample_, parts));
     }
   return best;
 }
@@ -173,13 +176,19 @@ ColumnChoice withOwners(const QList<QStringList>& rows, const ColumnChoice& colu
   };
   for (const Clue& clue : clues.codes + clues.names) {
     const grid::Column& column = clue.index.column();
-    if (column.hidden || chosen.contains(column.key, Qt::CaseInsensitive)) continue;
-    for (const qsizetype from : {clue.feed.from, clue.feed.second})
-      if (from >= 0 && (chosen[from].isEmpty() || isNumber(chosen[from]))) chosen[from] = column.key;
+    const auto isChosen = [&](const QString& key) {
+      return key.compare(column.key, Qt::CaseInsensitive) == 0;
+    };
+    // Names that the list has tell more than a caption over others.
+    if (clue.isSure && isNameOfPerson(column) && !isChosen(chosen[clue.feed.from]))
+      std::ranges::replace_if(chosen, isChosen, QString());
+    if (column.hidden || std::ranges::any_of(chosen, isChosen)) continue;
+    for (const qsizetype from : QList{clue.feed.from} + clue.feed.more)
+      if (chosen[from].isEmpty() || isNumber(chosen[from])) chosen[from] = column.key;
   }
   const QList<Feed> feeds = feedsOf(rows, chosen, destination);
   const auto isFed = [&](qsizetype from) {
-    return std::ranges::any_of(feeds, [&](auto& feed) { return feed.from == from || feed.second == from; });
+    return std::ranges::any_of(feeds, [&](auto& feed) { return feed.takes(from); });
   };
   for (qsizetype i = 0; i < chosen.size(); ++i)
     if (const int to = destination.column(chosen[i]); to > 0)

@@ -176,7 +176,10 @@ void tmClipImport::readFile() {
 
 void tmClipImport::load(QList<QStringList> rows) {
   for (QStringList& row : rows)
-    for (QString& cell : row) cell = cell.normalized(QString::NormalizationForm_C);
+    for (QString& cell : row)
+      cell = cell.normalized(QString::NormalizationForm_C).removeIf([](QChar sign) {
+        return sign.category() == QChar::Other_Format;  // nobody sees it
+      });
   turnDates(rows);
   // Rows that are only ruled, or had a text once.
   const auto isEmpty = [](const QString& cell) { return cell.trimmed().isEmpty(); };

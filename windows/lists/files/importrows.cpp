@@ -18,6 +18,8 @@ using grid::RowName;
 
 namespace {
 
+constexpr qsizetype kMostParts = 3;  ///< of a name: family, middle and given ones
+
 /// Whether a column has the ends of most texts of another one.
 bool repeatsEnds(const QList<QStringList>& rows, qsizetype column, qsizetype other) {
   qsizetype both = 0, ends = 0;
@@ -40,9 +42,9 @@ void addToName(Feed& name, qsizetype column, const QList<QStringList>& rows) {
   if (repeatsEnds(rows, name.from, column))
     name.from = column;
   else if (std::ranges::any_of(rows, isGiven))
-    name.second = std::exchange(name.from, column);
+    name.more += std::exchange(name.from, column);
   else
-    name.second = column;
+    name.more += column;
 }
 
 }  // namespace
@@ -56,7 +58,7 @@ QList<Feed> feedsOf(const QList<QStringList>& rows, const ColumnChoice& columns,
     const auto same = std::ranges::find(feeds, to, &Feed::to);
     if (same == feeds.end())
       feeds.append({i, to});
-    else if (same->second < 0 && isNameOfPerson(destination.columnAt(to)))
+    else if (same->more.size() < kMostParts - 1 && isNameOfPerson(destination.columnAt(to)))
       addToName(*same, i, rows);
     else
       throw Refusal("Hai cột cùng ghi vào cột \"" + destination.columnAt(to).caption + "\": chỉ chọn một.");
@@ -88,8 +90,9 @@ void turnDates(QList<QStringList>& rows) {
 }
 
 QString fedText(const QStringList& line, const Feed& feed) {
-  const QString text = line.value(feed.from).trimmed();
-  return feed.second < 0 ? text : (text + ' ' + line.value(feed.second)).simplified();
+  QString text = line.value(feed.from).trimmed();
+  for (const qsizetype part : feed.more) text = (text + ' ' + line.value(part)).simplified();
+  return text;
 }
 
 bool takesPersons(const grid::Grid& destination) {

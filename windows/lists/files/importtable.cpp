@@ -102,7 +102,8 @@ bool ImportedTable::isSum(qsizetype row) const {
   static const QRegularExpression sum(
       "^(tổng( cộng| số)?|cộng|(điểm )?(tb|trung bình)( lớp| chung)?) *(:.*)?$");
   const auto first = std::ranges::find_if(rows_[row], [](auto& text) { return !text.trimmed().isEmpty(); });
-  return first != rows_[row].end() && sum.match(nameForm(*first)).hasMatch();
+  return first != rows_[row].end() &&
+         (sum.match(nameForm(*first)).hasMatch() || TableNumbers::countsPeople(rows_[row]));
 }
 
 /// A record has numbers where most lines have them, or names somebody of the list. Below a blank line he

@@ -257,7 +257,7 @@ bool Finder::mayNameOthers(const QList<qsizetype>& rows) const {
   for (const QStringList& line : std::as_const(lines)) width = std::max(width, line.size());
   for (qsizetype i = 0; i < width; ++i)
     if (isUnchosen(i) && (areNames(textsOf(lines, {i, 0})) ||
-                          (i > 0 && isUnchosen(i - 1) && areNames(textsOf(lines, {i - 1, 0, i})))))
+                          (i > 0 && isUnchosen(i - 1) && areNames(textsOf(lines, {i - 1, 0, {i}})))))
       return true;
   return false;
 }
@@ -330,7 +330,8 @@ Targets Finder::byPlace() {
 QSet<qsizetype> Finder::unusedColumns(const QList<Target>& targets) const {
   QSet<qsizetype> used{clues_.numbers, listedClass_.isEmpty() ? -1 : classColumn(), -1};
   for (const QList<Clue>& clues : {clues_.codes, clues_.names, clues_.births})
-    for (const Clue& clue : clues) used += {clue.feed.from, clue.feed.second};
+    for (const Clue& clue : clues)
+      used += QSet(clue.feed.more.begin(), clue.feed.more.end()) << clue.feed.from;
   QSet<qsizetype> unused;
   for (qsizetype row = 0; row < rows_.size(); ++row)
     for (qsizetype i = 0; i < rows_[row].size(); ++i)

@@ -1,5 +1,6 @@
 #include "windows/lists/files/tablenumbers.h"
 
+#include <QRegularExpression>
 #include <algorithm>
 
 namespace lists {
@@ -22,6 +23,12 @@ bool TableNumbers::isLong(const QString& text) {
   return std::ranges::count_if(text, [](QChar sign) { return sign.isDigit(); }) > 3;
 }
 
+bool TableNumbers::countsPeople(const QStringList& row) {
+  static const QRegularExpression count("^((số|tỷ lệ|tỉ lệ|trong đó):? )?(nam|nữ) ?:? \\d{1,3} ?%?$",
+                                        QRegularExpression::CaseInsensitiveOption);
+  return count.match(row.join(' ').simplified()).hasMatch();
+}
+
 /// Titles stand above the first number of a column, signatures below the last.
 TableNumbers::TableNumbers(const QList<QStringList>& rows) {
   struct Column {
@@ -30,6 +37,7 @@ TableNumbers::TableNumbers(const QList<QStringList>& rows) {
   };
   QList<Column> columns;
   for (const QStringList& row : rows) {
+    if (countsPeople(row)) continue;
     columns.resize(std::max(columns.size(), row.size()));
     for (qsizetype i = 0; i < row.size(); ++i) {
       Column& column = columns[i];
@@ -55,7 +63,7 @@ TableNumbers::TableNumbers(const QList<QStringList>& rows) {
 
 bool TableNumbers::areIn(const QStringList& row) const {
   for (qsizetype i = 0; i < std::min(row.size(), kinds_.size()); ++i)
-    if (telling_[i] && fits(i, row[i]) && (!areLong_[i] || isLong(row[i]))) return true;
+    if (telling_[i] && fits(i, row[i]) && (!areLong_[i] || isLong(row[i]))) return !countsPeople(row);
   return false;
 }
 

@@ -4,8 +4,8 @@
 namespace lists {
 
 /// Where most lines of a table have numbers: running ones, codes, dates, telephones, marks. Whoever has one
-/// there is a record; titles, headings and signatures have none, and counts ("Nam | 5") are too short for a
-/// date or a telephone.
+/// there is a record; titles, headings and signatures have none, and counts are too short for a date or a
+/// telephone.
 class TableNumbers {
  public:
   explicit TableNumbers(const QList<QStringList>& rows);
@@ -13,6 +13,8 @@ class TableNumbers {
   bool isEmpty() const { return !telling_.contains(true); }
   /// Whether a text is what the column mostly has.
   bool fits(qsizetype column, const QString& text) const;
+  /// Men or women, as they are counted below a list: "Nam | 5".
+  static bool countsPeople(const QStringList& row);
 
  private:
   enum class Kind : quint8 { Blank, Words, Number, Code };
