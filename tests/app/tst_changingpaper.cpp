@@ -6,6 +6,9 @@
 #include "sql/columntexts.h"
 #include "tests/support/everywindow.h"
 #include "tests/support/typing.h"
+#include "widgets/halt.h"
+#include "windows/marksheet/lockplanwindow.h"
+#include "windows/plans/webcolumns.h"
 
 // Somebody types columns from paper, while a colleague brings, moves and deletes students and the list is
 // read anew. He looks up only when he is stopped: then he strikes out who is missing, notes who is new, and
@@ -50,6 +53,7 @@ class ChangingPaper : public QObject, EveryWindow {
   void besideAColleague() { typeIn(true); }
   void alone_data() { addWindows(); }
   void alone() { typeIn(false); }
+  void anotherGroupingStopsNobody();
   void cleanupTestCase() {
     qInfo("%d columns, %d values, stopped %d times", columns_, values_, stops_);
     QVERIFY(columns_ > 0);
@@ -209,6 +213,26 @@ void ChangingPaper::typeDown(grid::Grid& list, const QString& column, QList<Line
     i = isNews ? lookUp(list, paper, i) : i + 1;  // what is refused for itself isn't typed again
     if (++looks > kMostLooks || i >= paper.size() || !goTo(list, paper[i].student, column)) return;
   }
+}
+
+/// Where units stand over the lines in place of classes, it is another list, through which he ticks down.
+void ChangingPaper::anotherGroupingStopsNobody() {
+  useSmallSchool();
+  const TreeChoice faculty{"ko", "101", "Khoa Kỹ thuật"};
+  currentChoice = [&] { return faculty; };
+  udeKeHoach_Diem locks(faculty);
+  udeKeHoach_view web(faculty);
+  const auto tickDown = [](ChildWindow& window, grid::Grid& list) {
+    for (const char* tool : {"open1", "open"}) window.DoToolBar(tool);
+    list.setCurrentCell(3, "Chon");
+    for (int line = 0; line < kLines; ++line) {
+      QTest::keyClick(&list, Qt::Key_Space);
+      QVERIFY2(!list.findChild<ui::Halt*>()->isOn(), qPrintable(window.windowTitle()));
+      QTest::keyClick(&list, Qt::Key_Down);
+    }
+  };
+  tickDown(locks, locks.grid());
+  tickDown(web, web.grid());
 }
 
 void ChangingPaper::typeIn(bool hasColleague) {

@@ -205,7 +205,9 @@ void Plan::loadMarkLocks() {
 
 void Plan::addAssignment(qsizetype index, int number) {
   const Assignment& one = assignments_[index];
-  const int row = grid_->addRow(one.owner + '/' + one.unit + '/' + one.teacher, index + 1);
+  // By units it is another list than by classes: nobody is to look there for the line that came next here.
+  const QString place = mode_ == Mode::ByUnit ? one.unit + '/' + one.owner : one.owner + '/' + one.unit;
+  const int row = grid_->addRow(place + '/' + one.teacher, index + 1);
   grid_->setRowLevel(row, grid::Group2);
   QString first = mode_ == Mode::ByUnit ? GetLopHPInfo(one.owner) : GetHocPhanInfo(one.unit).name;
   QString second = GetHoTenGV(one.teacher);

@@ -140,6 +140,11 @@ void udeKeHoach_view::showColumns(const QHash<qint64, QList<MarkColumn>>& ofRows
   grid_->setFrozen(0, 2);
 }
 
+/// By units it is another list than by classes: nobody is to look there for the line that came next here.
+QString udeKeHoach_view::keyOf(const QString& classCode, const QString& unit) const {
+  return byClass_ ? classCode + unit : unit + classCode;
+}
+
 int udeKeHoach_view::addTickingRow(int level, const QString& text) {
   const int row = addHeadingRow(*grid_, level);
   grid_->setRowFont(row, listFont(ListFont::Heading));
@@ -187,7 +192,7 @@ void udeKeHoach_view::load() {
       above.clear();
       number = 0;
     }
-    const int row = grid_->addRow(planned.classCode + planned.unit, grid_->rowCount() + 1);
+    const int row = grid_->addRow(keyOf(planned.classCode, planned.unit), grid_->rowCount() + 1);
     QString name = byClass_ ? about.name : className, teacher = GetHoTenGV(share.teacher);
     if (byTeacher) std::swap(name, teacher);
     grid_->setRowLevel(row, grid::Group1);
@@ -222,7 +227,8 @@ void udeKeHoach_view::spreadTick(int row, int column) {
     if (!grid_->isRowHidden(other)) reached += grid_->rowKey(other);
   const QString name = grid_->columnAt(column).key;
   for (Tick& tick : ticks_)
-    if (reached.contains(tick.stored.classCode + tick.stored.unit) && (name == "Chon" || name == tick.column))
+    if (reached.contains(keyOf(tick.stored.classCode, tick.stored.unit)) &&
+        (name == "Chon" || name == tick.column))
       tick.ticked = grid_->isChecked(row, column);
 }
 

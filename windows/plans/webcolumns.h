@@ -26,6 +26,7 @@ class udeKeHoach_view : public ChildWindow {
   void offerUnits();
   void load();
   void showColumns(const QHash<qint64, QList<plans::MarkColumn>>& columns);
+  QString keyOf(const QString& classCode, const QString& unit) const;
   int addTickingRow(int level, const QString& text);
   void spreadTick(int row, int column);
   void showTicks();
