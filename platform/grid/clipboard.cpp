@@ -127,6 +127,12 @@ bool Grid::Private::tellsWhose(int row, int column) const {
   return columns[column - 1].names != RowName::None && isLocked(row, column);
 }
 
+/// What people call the row there. A cell that says more than the name has it as its code.
+QString Grid::Private::nameAt(int row, int column) const {
+  const QString name = columns[column - 1].names == RowName::Title ? rows[row - 1]->code(column) : QString();
+  return (name.isEmpty() ? rows[row - 1]->text(column) : name).simplified();
+}
+
 /// Says why the lines can't be meant for these rows, or nothing: a name or code that comes along tells whose
 /// line it is.
 QString Grid::Private::misplaced(const Pasted& pasted) const {
@@ -140,9 +146,9 @@ QString Grid::Private::misplaced(const Pasted& pasted) const {
     bool isOwn = false;
     for (size_t c = 0; c < std::min(pasted.columns.size(), size_t(line.size())) && !isOwn; ++c) {
       const int column = pasted.columns[c];
-      const QString text = line[qsizetype(c)].simplified(), here = rows[row - 1]->text(column).simplified();
+      const QString text = line[qsizetype(c)].simplified(), here = nameAt(row, column);
       if (!tellsWhose(row, column) || text.isEmpty()) continue;
-      const bool agrees = q->hasValue(row, column, text) || sys::isSameName(here, text);
+      const bool agrees = q->hasValue(row, column, text) || sys::mayBeSameName(here, text);
       isOwn = agrees && columns[column - 1].names > RowName::Title;
       if (!agrees) std::tie(own, other) = std::tie(here, text);
     }

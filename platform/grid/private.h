@@ -263,6 +263,7 @@ struct Grid::Private : Cursor {
   QString misplaced(const Pasted& pasted) const;
   bool isNamed(const Pasted& pasted) const;
   bool tellsWhose(int row, int column) const;
+  QString nameAt(int row, int column) const;
   bool holdsAtNews(int last);
 
   // --- Filled anew (refilling.cpp) ---

@@ -4,7 +4,7 @@ namespace sys {
 
 QString inOneSpelling(const QString& text) {
   constexpr QStringView kO = u"òóỏõọ", kU = u"ùúủũụ", kA = u"àáảãạ", kE = u"èéẻẽẹ", kY = u"ỳýỷỹỵ";
-  QString result = text.normalized(QString::NormalizationForm_C).toLower();
+  QString result = text.normalized(QString::NormalizationForm_C).toLower().replace(u'ð', u'đ');
   for (qsizetype i = 1; i < result.size(); ++i) {
     const QChar second = result[i];
     if (second != u'a' && second != u'e' && second != u'y') continue;
@@ -33,6 +33,11 @@ bool isSameName(const QString& a, const QString& b) {
 QString Search::form(const QString& text) {
   const QString lines = u'\n' + text;
   return inOneSpelling(lines) + plainLetters(lines);
+}
+
+bool mayBeSameName(const QString& a, const QString& b) {
+  const QString one = inOneSpelling(a), other = inOneSpelling(b);
+  return one == other || plainLetters(one) == other || one == plainLetters(other);
 }
 
 Search::Search(const QString& typed)

@@ -27,8 +27,11 @@ class Search {
 /// Small letters without any accent; "Đ" becomes "d".
 QString plainLetters(const QString& text);
 /// Small letters with the tone on the second vowel, "hoà" for "hòa": people and their keyboards write both.
+/// So they do the Icelandic letter that looks like "đ".
 QString inOneSpelling(const QString& text);
 /// Whether two names differ at most in letter case and in where a tone stands: "Hòa Bình" is "Hoà Bình".
 bool isSameName(const QString& a, const QString& b);
+/// The same where one of them may be written without accents.
+bool mayBeSameName(const QString& a, const QString& b);
 
 }  // namespace sys

@@ -1,4 +1,5 @@
 #include <QCheckBox>
+#include <QClipboard>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
@@ -129,6 +130,21 @@ class TakingTheRoll : public QObject {
     QCOMPARE(list.text(2, "gc"), "");
     QCOMPARE(registered(students_[0], roll_.unit).theoryExcused, 0);
     QVERIFY(!window->hasChanges());
+  }
+
+  void absencesArePastedBesideTheirNames() {
+    db().exec("update udeHoSoSV set Hoten = N'Lê An' where mahs = ?", {students_[0]});
+    db().exec("update udeHoSoSV set Hoten = N'Lê Bình' where mahs = ?", {students_[1]});
+    const auto window = open();
+    grid::Grid& list = window->grid();
+    click(list, 1, kMondayTheory);
+    const QString gap(list.visualColumn(kMondayTheory) - list.visualColumn("ten"), '\t');
+    QGuiApplication::clipboard()->setText("Lê\tBình" + gap + "3K");
+    for (const int row : {2, 3}) {
+      list.setCurrentCell(row, "ho1ten");
+      list.paste();
+    }
+    QCOMPARE(list.text(2, kMondayTheory) + '|' + list.text(3, kMondayTheory), "|3K");
   }
 
   void twoLessonsOnOneDay() {

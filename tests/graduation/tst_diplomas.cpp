@@ -113,6 +113,23 @@ class Diplomas : public QObject {
     QVERIFY(!stored(3).NgayCap.isValid() && !window.hasChanges());
   }
 
+  /// The printer's list has plain names, and some have no accents.
+  void numbersArePastedBesideTheirNames() {
+    db().exec("update udeHoSoSV set Hoten = N'Đinh Văn Tám' where mahs = ?", {student(2)});
+    TN_udeVanBang window;
+    open(window);
+    grid::Grid& list = window.grid();
+    const QString gap(list.visualColumn("SoHieu") - list.visualColumn("hoten11"), '\t');
+    const auto paste = [&](int row, const QString& name, const QString& number) {
+      list.setCurrentCell(row, "hoten11");
+      QApplication::clipboard()->setText(name + gap + number);
+      QTest::keySequence(&list, QKeySequence::Paste);
+      return list.text(row, "SoHieu");
+    };
+    QCOMPARE(paste(2, "Dinh Van Tam", "A1"), "A1");
+    QCOMPARE(paste(1, "Đinh Văn Tám", "A2"), "");
+  }
+
   /// Whoever comes for a copy tells his name, not his cohort.
   void whoIsSoughtIsFoundInAnyCohort() {
     currentChoice = [] { return TreeChoice{}; };

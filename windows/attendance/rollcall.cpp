@@ -246,8 +246,8 @@ void udeDiemdanh::LoadDiemDanh() {
 
 void udeDiemdanh::layOutSittings(const QList<Sitting>& sittings) {
   QList<grid::Column> columns = studentColumns();
-  columns[2] = {"ho1ten", "Họ và Tên", 115, Cell::Text, Locked};
-  columns.insert(3, {"ten", "", 55, Cell::Text, Locked});
+  columns[2] = {"ho1ten", "Họ và Tên", 115, Cell::Text, Locked, grid::Names(grid::RowName::Title)};
+  columns.insert(3, {"ten", "", 55, Cell::Text, Locked, grid::Names(grid::RowName::Title)});
   for (const grades::AbsenceKind& kind : grades::kAbsenceKinds)
     columns.append(
         {totalKey(kind), kind.code, 36, Cell::Number, Locked, grid::Centred, grid::Group("Tổng Tiết vắng")});

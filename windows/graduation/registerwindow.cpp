@@ -30,7 +30,7 @@ namespace {
 // Behind the running number and the student number.
 // clang-format off
 const grid::Column kColumns[] = {
-    {"hoten11",   "Họ và Tên /Ngày sinh /Nơi sinh",      205, Cell::Text, Locked},
+    {"hoten11",   "Họ và Tên /Ngày sinh /Nơi sinh",      205, Cell::Text, Locked, grid::Names(grid::RowName::Title)},
     {"lop",       "Lớp /Ngành /Hệ đào tạo /Cấp đào tạo", 215, Cell::Text, Locked},
     {"diemTN",    "Điểm TN",             45,  Cell::Number, Locked, grid::Back(255, 224, 192)},
     {"Xeploai",   "Xếp hạng tốt nghiệp", 80,  Cell::Text, Locked},
@@ -170,7 +170,7 @@ void TN_udeVanBang::addLine(const RegisterLine& line) {
 void TN_udeVanBang::showPerson(int row, const RegisterLine& line) {
   const QString& code = line.student;
   grid_->setCell(row, "mahs", line.number, code);
-  grid_->setText(row, "hoten11", "Tên: " + line.name);
+  grid_->setCell(row, "hoten11", "Tên: " + line.name, line.name);
   grid_->setSecondLine(row, "hoten11",
                        "Mã: " + line.number + "\nNgày sinh: " + line.birthDate +
                            "\nNơi sinh: " + GetTenDiaPhuong(line.birthplace));
