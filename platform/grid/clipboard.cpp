@@ -1,5 +1,6 @@
 #include <QClipboard>
 #include <QMimeData>
+#include <QUuid>
 #include <ranges>
 
 #include "grid/private.h"
@@ -10,17 +11,26 @@
 namespace grid {
 namespace {
 
-/// Beside the text lie the codes of the copied items, since several can have the same name.
-constexpr char kCodes[] = "application/x-velmoran-codes";
+/// Beside the text lie the codes of the copied items, since several can have the same name, and a number for
+/// the rows.
+constexpr char kCodes[] = "application/x-velmoran-codes", kRows[] = "application/x-velmoran-rows";
 
-QList<QStringList> copiedCodes() {
+/// The keys of the rows that were copied last stay here: a list may hide whose they are.
+struct {
+  QByteArray number;
+  QStringList keys;
+} copiedRows;
+
+QByteArray clipped(const char* format) {
   const QMimeData* data = QGuiApplication::clipboard()->mimeData();
-  return data ? readSheetText(QString::fromUtf8(data->data(kCodes))) : QList<QStringList>();
+  return data ? data->data(format) : QByteArray();
 }
 
 bool isCaptionOf(const Column& column, const QString& text) {
   return column.caption.simplified().compare(text.simplified(), Qt::CaseInsensitive) == 0;
 }
+
+bool isBlank(const QString& text) { return text.trimmed().isEmpty(); }
 
 bool isWord(const QString& text) { return !text.trimmed().isEmpty() && !sys::parseNumber(text); }
 
@@ -46,6 +56,10 @@ QString misplaced(const QList<QStringList>& lines, const QList<Column>& columns)
 
 void Grid::setCopyAllowed(bool allowed) { d->copyAllowed = allowed; }
 
+void Grid::setLeftOut(std::function<QSet<QString>(const QStringList& columns)> leftOut) {
+  d->leftOut = std::move(leftOut);
+}
+
 void Grid::copySelection() const {
   if (!d->copyAllowed || d->current.row == 0) return;
   Private::Block block = d->block();
@@ -64,6 +78,7 @@ void Grid::copySelection() const {
   // A spreadsheet reads numbers in the form that the user's system writes them in.
   const QString point = QLocale::system().decimalPoint();
   QString text, codes;
+  copiedRows = {QUuid::createUuid().toByteArray(), {}};
   for (const int row : rows) {
     for (const int column : columns) {
       if (column != columns.front()) text += u'\t', codes += u'\t';
@@ -73,16 +88,19 @@ void Grid::copySelection() const {
       addSheetCell(text, cell);
     }
     text += u'\n', codes += u'\n';
+    copiedRows.keys += d->rows[row - 1]->key;
   }
   auto* copied = new QMimeData;
   copied->setText(text);
   copied->setData(kCodes, codes.toUtf8());
+  copied->setData(kRows, copiedRows.number);
   QGuiApplication::clipboard()->setMimeData(copied);
 }
 
 void Grid::Private::Pasted::dropLine(qsizetype line) {
   lines.removeAt(line);
   if (line < codes.size()) codes.removeAt(line);
+  if (line < keys.size()) keys.removeAt(line);
 }
 
 /// One copied cell goes into each of these.
@@ -133,6 +151,20 @@ QString Grid::Private::nameAt(int row, int column) const {
   return (name.isEmpty() ? rows[row - 1]->text(column) : name).simplified();
 }
 
+/// By what is shown: beside codes alone names are nobody's business.
+QString Grid::Private::nameOf(int row) const {
+  QStringList names;
+  QString code;
+  for (const int column : order) {
+    const ColumnData& about = columns[column - 1];
+    const QString name = nameAt(row, column);
+    if (about.hidden || about.names == RowName::None || name.isEmpty()) continue;
+    if (about.names == RowName::Title) names += name;
+    if (code.isEmpty()) code = about.caption.simplified() + u' ' + name;
+  }
+  return names.isEmpty() ? code : names.join(u' ');
+}
+
 /// Says why the lines can't be meant for these rows, or nothing: a name or code that comes along tells whose
 /// line it is.
 QString Grid::Private::misplaced(const Pasted& pasted) const {
@@ -156,22 +188,61 @@ QString Grid::Private::misplaced(const Pasted& pasted) const {
       return tr("Dòng của %1 nhận dữ liệu của %2, nên chưa dán ô nào").arg(own, other);
   }
   // One too many would give everybody his neighbour's value.
-  if (size_t(pasted.lines.size()) <= pasted.rows.size()) return {};
+  if (size_t(pasted.lines.size()) <= pasted.rows.size()) return perhapsShifted(pasted);
   return tr("Có %1 dòng để dán vào %2 dòng, nên chưa dán ô nào")
       .arg(pasted.lines.size())
       .arg(pasted.rows.size());
 }
 
-/// Each line brings the name or code of its row, so that nobody has to compare them.
-bool Grid::Private::isNamed(const Pasted& pasted) const {
-  for (size_t i = 0; i < size_t(pasted.lines.size()); ++i) {
-    const QStringList& line = pasted.lines[qsizetype(i)];
-    bool isOwn = false;
-    for (size_t c = 0; c < std::min(pasted.columns.size(), size_t(line.size())) && !isOwn; ++c)
-      isOwn = tellsWhose(pasted.rows[i], pasted.columns[c]) && !line[qsizetype(c)].trimmed().isEmpty();
-    if (!isOwn) return false;
-  }
-  return true;
+/// Names those for whom a list may have no line, if a column of it might then have given everybody below them
+/// his neighbour's value. One with something for the last row has a line for each, and so has one that is as
+/// long and blank beside them. What ends above them can't have moved.
+QString Grid::Private::perhapsShifted(const Pasted& pasted) const {
+  qsizetype filled = pasted.lines.size();
+  while (filled > 0 && std::ranges::all_of(pasted.lines[filled - 1], isBlank)) --filled;
+  const qsizetype all = qsizetype(pasted.rows.size());
+  if (!leftOut || pasted.lines.size() < 2 || filled == all) return {};
+
+  const auto isOther = [&](int row, const QStringList& line) {
+    for (qsizetype c = 0; c < std::min(qsizetype(pasted.columns.size()), line.size()); ++c)
+      if (!isBlank(line[c]) && !q->hasValue(row, pasted.columns[size_t(c)], line[c])) return true;
+    return false;
+  };
+  // Whoever begins below the top has chosen whose the first line is.
+  const bool beginsBelow =
+      std::ranges::any_of(rows | std::views::take(pasted.rows[0] - 1),
+                          [](const auto& row) { return row->isRecord() && !row->locked && !row->hidden; });
+  QStringList given;
+  for (size_t c = 0; c < pasted.columns.size(); ++c)
+    if (const ColumnData& about = columns[pasted.columns[c] - 1];
+        !about.locked && !std::ranges::all_of(pasted.lines, [c](const QStringList& line) {
+          return isBlank(line.value(qsizetype(c)));
+        }))
+      given += about.key;
+  const QSet<QString> lacked = leftOut(given);
+  QStringList names;
+  for (qsizetype i = beginsBelow ? 1 : 0; i < filled; ++i)
+    if (const int row = pasted.rows[size_t(i)]; lacked.contains(rows[row - 1]->key) && !isNamed(pasted, i) &&
+                                                (pasted.lines.size() < all || isOther(row, pasted.lines[i])))
+      names += nameOf(row);
+  if (names.isEmpty()) return {};
+  constexpr qsizetype kNamed = 3;
+  const QString others =
+      names.size() > kNamed ? tr(" và %1 dòng khác").arg(names.size() - kNamed) : QString();
+  return tr("Danh sách copy có thể thiếu %1, nên chưa dán ô nào. Hãy chừa ô trống ở đó và copy đủ %2 dòng")
+      .arg(names.mid(0, kNamed).join(", ") + others)
+      .arg(all);
+}
+
+/// The line brings the name or code of its row, or was copied there, so that nobody has to compare them.
+bool Grid::Private::isNamed(const Pasted& pasted, qsizetype line) const {
+  if (const QString key = pasted.keys.value(line);
+      !key.isEmpty() && key == q->rowKey(pasted.rows[size_t(line)]))
+    return true;
+  const QStringList& texts = pasted.lines[line];
+  for (qsizetype c = 0; c < std::min(qsizetype(pasted.columns.size()), texts.size()); ++c)
+    if (tellsWhose(pasted.rows[size_t(line)], pasted.columns[size_t(c)]) && !isBlank(texts[c])) return true;
+  return false;
 }
 
 /// A column from paper reaches over a place where others have come or gone: he is told once.
@@ -236,7 +307,8 @@ void Grid::paste() {
   Private::Pasted pasted{
       readSheetText(QGuiApplication::clipboard()->text().normalized(QString::NormalizationForm_C))};
   if (pasted.lines.isEmpty() || !d->leaveEditor()) return;
-  pasted.codes = copiedCodes();
+  pasted.codes = readSheetText(QString::fromUtf8(clipped(kCodes)));
+  if (clipped(kRows) == copiedRows.number) pasted.keys = copiedRows.keys;
 
   // One copied cell fills all that is selected; a range goes in from the first selected cell on.
   const bool fills = pasted.lines.size() == 1 && pasted.lines[0].size() == 1;
@@ -253,7 +325,10 @@ void Grid::paste() {
 
   if (const QString why = fills ? QString() : d->misplaced(pasted); !why.isEmpty())
     return d->halt.tell(why), d->halt.freeOtherKeys();
-  const bool knowsWhose = fills ? pasted.rows.size() > 1 : d->isNamed(pasted);
+  const auto isNamed = [&](qsizetype line) { return d->isNamed(pasted, line); };
+  const bool knowsWhose =
+      fills ? pasted.rows.size() > 1
+            : std::ranges::all_of(std::views::iota(qsizetype(0), pasted.lines.size()), isNamed);
   const auto end = pasted.rows.begin() + pasted.lines.size();
   if (knowsWhose || !d->holdsAtNews(*std::max_element(pasted.rows.begin(), end))) d->takePasted(pasted);
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include <QAbstractScrollArea>
+#include <QSet>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -252,6 +253,10 @@ class Grid : public QAbstractScrollArea {
   QList<int> rowsInOrder() const;
   void copySelection() const;  ///< to the clipboard as spreadsheets take it
   void paste();                ///< from the current cell on, through the same checks as typing
+  /// Tells the keys of those rows that a list on paper or in a file may lack, from which somebody pastes into
+  /// the columns with these keys. Without names beside it such a column would give every row below one of
+  /// them its neighbour's value, so it goes in only where that can't be.
+  void setLeftOut(std::function<QSet<QString>(const QStringList& columns)> leftOut);
 
   // --- Layout -------------------------------------------------------------------------------------------
   QString layoutName() const;  ///< names the layout file "<name>.bml" and the report template "<name>.brt"

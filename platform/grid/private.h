@@ -254,6 +254,7 @@ struct Grid::Private : Cursor {
   /// What is pasted: a line for each row, in which a text and the code of its item stand for each column.
   struct Pasted {
     QList<QStringList> lines, codes;
+    QStringList keys;  ///< of the rows that they were copied from
     std::vector<int> rows, columns;
 
     void dropLine(qsizetype line);
@@ -261,9 +262,12 @@ struct Grid::Private : Cursor {
   void fillRows(Pasted& pasted) const;
   void matchRows(Pasted& pasted) const;
   QString misplaced(const Pasted& pasted) const;
-  bool isNamed(const Pasted& pasted) const;
+  QString perhapsShifted(const Pasted& pasted) const;
+  bool isNamed(const Pasted& pasted, qsizetype line) const;
   bool tellsWhose(int row, int column) const;
   QString nameAt(int row, int column) const;
+  QString nameOf(int row) const;
+  std::function<QSet<QString>(const QStringList& columns)> leftOut;
   bool holdsAtNews(int last);
 
   // --- Filled anew (refilling.cpp) ---

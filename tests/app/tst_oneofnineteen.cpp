@@ -1,9 +1,13 @@
 #include <QClipboard>
+#include <QLabel>
 #include <QRadioButton>
 #include <QtTest>
 
 #include "rules/exams/anonymising.h"
+#include "rules/exams/classexam.h"
 #include "rules/exams/placement.h"
+#include "rules/exams/register/eligibility.h"
+#include "rules/exams/register/retakelist.h"
 #include "system/machine.h"
 #include "tests/exams/examschool.h"
 #include "tests/marksheet/taught.h"
@@ -64,6 +68,14 @@ struct Nineteen : Taught {
 struct Opened {
   std::shared_ptr<ChildWindow> window;
   grid::Grid* list;
+
+  /// From the first student on.
+  void paste(const Nineteen& school, const QString& column, const QStringList& lines) const {
+    list->setCurrentCell(list->findRow(school.students[0]), column);
+    QGuiApplication::clipboard()->setText(lines.join('\n') + '\n');
+    list->paste();
+  }
+  QString word() const { return list->viewport()->findChild<QLabel*>("halt")->text().section('\n', 0, 0); }
 };
 template <class Window>
 Opened opened(const std::shared_ptr<Window>& window, grid::Grid& (Window::*list)() = &Window::grid) {
@@ -168,7 +180,7 @@ QString others(const Nineteen& school, const Opened& opened, const QString& colu
     if (cells[student] == kAny)
       continue;
     else if (const int row = opened.list->findRow(school.students[student]);
-        !opened.list->hasValue(row, column, cells[student]))
+             !opened.list->hasValue(row, column, cells[student]))
       found += QString("%1: %2").arg(student).arg(opened.list->text(row, column));
   return found.join('\n');
 }
@@ -209,7 +221,6 @@ class OneOfNineteen : public QObject {
     logInAs("DAOTAO");
     Answers answers;
     const Opened window = open(school);
-    const int first = window.list->findRow(school.students[0]);
     QStringList lines;
     while (lines.size() < kStudents) lines += given[lines.size() % given.size()];
     QStringList cells = lines;
@@ -217,9 +228,7 @@ class OneOfNineteen : public QObject {
     if (why == "moved") cells[kLeaving] = kAny;
     school.stop(why);
 
-    window.list->setCurrentCell(first, column);
-    QGuiApplication::clipboard()->setText(lines.join('\n'));
-    window.list->paste();
+    window.paste(school, column, lines);
     if (window.window->hasChanges()) window.window->DoToolBar("save");
     grab(*window.window, QString(QTest::currentDataTag()).replace(' ', '-'));
     QCOMPARE(others(school, window, column, cells), "");
@@ -230,15 +239,96 @@ class OneOfNineteen : public QObject {
     QCOMPARE(told.contains(called), !byCode);
   }
 
+  /// He had left when the list was printed on which the values stand, and the window shows him all the same.
+  void aListWithoutHimGivesNobodyHisNeighbours_data() {
+    QTest::addColumn<int>("door");
+    for (int door = 0; door < kDoors.size(); ++door)
+      if (kDoors[door].column != "SoPhach") QTest::newRow(kDoors[door].name) << door;
+  }
+  void aListWithoutHimGivesNobodyHisNeighbours() {
+    QFETCH(int, door);
+    const auto& [name, column, given, open, byCode] = kDoors[door];
+    useSmallSchool();
+    const Nineteen school;
+    school.stop("left");
+    logInAs("DAOTAO");
+    Answers answers;
+    const Opened window = open(school);
+    QStringList cells;
+    for (const QString& student : school.students)
+      cells += window.list->text(window.list->findRow(student), column);
+    QStringList lines;
+    while (lines.size() < kStudents - 1) lines += given[lines.size() % given.size()];
+    window.paste(school, column, lines);
+    QCOMPARE(others(school, window, column, cells), "");
+    QVERIFY2(window.word().contains(byCode ? "hách" : kName), qPrintable(window.word()));
+    QCOMPARE(window.word().contains(kName), !byCode);
+    grab(*window.window, QString("short-") + name);
+
+    lines.insert(kLeaving, {});
+    window.paste(school, column, lines);
+    lines[kLeaving] = kAny;
+    QCOMPARE(others(school, window, column, lines), "");
+  }
+
+  /// Marks stand in the order of the program's own lists: that of the exam, and that of its retake.
+  void marksComeBackInTheOrderOfOurLists() {
+    useSmallSchool();
+    const Nineteen school;
+    db().exec("delete from udeKhoaThi");
+    logInAs("DAOTAO");
+    Answers answers;
+    const Opened sheet = openSheet(school, school.unit);
+    sheet.paste(school, "KD98", QStringList(kStudents, "7"));
+    for (const auto& [student, kind] : {std::pair(2, 2), {11, 0}})  // banned and exempt
+      db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, ?)",
+                {school.students[student], school.unit, kind});
+    school.stop("left");
+    sheet.window->DoToolBar("refresh");
+
+    const auto comeBack = [&](const QString& column, const QStringList& listed, const QStringList& marks) {
+      QStringList before, whole;
+      for (const QString& student : school.students) {
+        before += sheet.list->text(sheet.list->findRow(student), column);
+        const qsizetype line = listed.indexOf(student);
+        whole += line < 0 ? QString() : marks[line % marks.size()];
+      }
+      QStringList lines = whole;
+      lines.removeAll(QString());
+      QCOMPARE(lines.size(), listed.size());
+      sheet.paste(school, column, lines);
+      QCOMPARE(others(school, sheet, column, before), "");
+      QVERIFY(sheet.word().contains("có thể thiếu"));
+      sheet.paste(school, column, whole);
+      QCOMPARE(others(school, sheet, column, whole), "");
+    };
+    QStringList listed;
+    for (const exams::Candidate& one :
+         exams::proposeList(exams::classExamKey(school.classCode, school.unit, "KD01"), school.students, {},
+                            exams::ListDuty::All))
+      listed += one.student;
+    QCOMPARE(listed.size(), kStudents - 3);
+    comeBack("KD01", listed, {"8", "2", "6"});
+
+    QList<grades::Repeater> failed;
+    for (const QString& student : std::as_const(listed))
+      if (sheet.list->hasValue(sheet.list->findRow(student), "KD01", "2")) failed += {student, school.unit};
+    exams::registerRepeaters(failed, grades::Repetition::Retake);
+    sheet.window->DoToolBar("refresh");
+    listed.clear();
+    for (const exams::RegisteredStudent& one : exams::loadRetakes({school.classCode, school.unit}).students)
+      listed += one.student.code;
+    QCOMPARE(listed.size(), failed.size());
+    comeBack("KD02", listed, {"5", "6"});
+  }
+
   void whoHasLeftKeepsHisMarkWhenTheOthersAreTakenBack() {
     useSmallSchool();
     const Nineteen school;
     logInAs("DAOTAO");
     Answers answers;
     const Opened sheet = openSheet(school, school.unit);
-    sheet.list->setCurrentCell(1, "KD01");
-    QGuiApplication::clipboard()->setText(QStringList(kStudents, "8.5").join('\n'));
-    sheet.list->paste();
+    sheet.paste(school, "KD01", QStringList(kStudents, "8.5"));
     school.stop("left");
     QTest::keyClick(sheet.list, Qt::Key_Z, Qt::ControlModifier);
     QStringList cells(kStudents);

@@ -350,6 +350,10 @@ bool udeDiemdanh::mayEnter(int row, int column) const {
          !IsNgayKhoa(lesson);
 }
 
+QSet<QString> udeDiemdanh::leftOut(const QStringList& columns) const {
+  return StudentListWindow::leftOut(columns) | excused_.passed | excused_.broughtAlong;
+}
+
 void udeDiemdanh::chooseColumn(int column) {
   const auto mark = [this](bool chosen) {
     const Sitting* sitting = sittingOf(chosen_);

@@ -34,6 +34,7 @@ class udeDiemdanh : public StudentListWindow {
   const attendance::Sitting* sittingOf(int column) const;
   bool IsNgayKhoa(int column) const;
   bool mayEnter(int row, int column) const;
+  QSet<QString> leftOut(const QStringList& columns) const override;
   void chooseColumn(int column);
   int lessonOf(int column) const;
   QString lockText(int column) const;

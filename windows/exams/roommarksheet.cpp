@@ -4,10 +4,12 @@
 #include <QLabel>
 #include <QRadioButton>
 
+#include "grid/listing.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/levels.h"
 #include "rules/common/messages.h"
 #include "rules/common/settings.h"
+#include "rules/exams/admission.h"
 #include "rules/grades/book/marks.h"
 #include "widgets/combolist.h"
 #include "windows/lists/files/clipimport.h"
@@ -75,6 +77,10 @@ udeDiemNhapPhongThi::udeDiemNhapPhongThi()
   });
   connect(grid_, &grid::Grid::changesFinished, this, &udeDiemNhapPhongThi::SaveDiemPhong);
   exams::tellStoredAtOnce(*grid_);
+  grid_->setLeftOut([this](const QStringList&) {
+    const exams::Admission admission(round_.id, subject()->code, shownKeys(*grid_), round_.column);
+    return QSet<QString>(admission.leftOut().keyBegin(), admission.leftOut().keyEnd());
+  });
   choose({});
   safely([this] { openLatest(); });
   if (grid_->rowCount() == 0) setFocusProxy(rounds_);

@@ -252,6 +252,11 @@ void TN_udeVanBang::removeLines() {
   setChanged(!edits().isEmpty());
 }
 
+QSet<QString> TN_udeVanBang::leftOut(const QStringList&) const {
+  const Remarks failed = notMeantFor(Purpose::Diploma, shownStudents());
+  return {failed.keyBegin(), failed.keyEnd()};
+}
+
 // --- Filling a column
 
 int TN_udeVanBang::columnToFill() const {

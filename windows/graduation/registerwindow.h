@@ -28,6 +28,7 @@ class TN_udeVanBang : public CohortWindow {
   void saveChanges() { save(); }
   void removeLines();
 
+  QSet<QString> leftOut(const QStringList& columns) const override;
   int columnToFill() const;
   void copyDown();
   void showNumbering();

@@ -71,6 +71,23 @@ void udeDiemNhap_QD22::showGraduation(const QList<GraduationLine>& lines) {
   }
 }
 
+/// Who is exempt from these subjects, or has passed them at an attempt before.
+QSet<QString> udeDiemNhap_QD22::doneWith(const QStringList& columns) const {
+  const auto isDone = [](const GraduationLine& line, const QString& column) {
+    const QString subject = column.mid(grades::attemptKey(1, {}).size());
+    bool isDone = line.exempt.contains(subject);
+    for (int attempt = 1;
+         attempt <= grades::kGraduationAttempts && grades::attemptKey(attempt, subject) != column; ++attempt)
+      isDone |= line.marks.value(grades::attemptKey(attempt, subject)) >= grades::kPass;
+    return isDone;
+  };
+  QSet<QString> done;
+  for (const GraduationLine& line : graduation_)
+    if (std::ranges::all_of(columns, [&](const QString& column) { return isDone(line, column); }))
+      done += line.student;
+  return done;
+}
+
 void udeDiemNhap_QD22::SavediemTotNghiepDong(const QList<marksheet::EditedCell>& cells) {
   QList<grades::MarkEdit> edits;
   for (const marksheet::EditedCell& cell : cells)

@@ -287,6 +287,10 @@ QList<ListedStudent> udeDiemNhap_QD22::readStudents() const {
   return nameless;
 }
 
+QSet<QString> udeDiemNhap_QD22::leftOut(const QStringList& columns) const {
+  return StudentListWindow::leftOut(columns) | (laTotNghiep() ? doneWith(columns) : notListedFor(columns));
+}
+
 void udeDiemNhap_QD22::showRows(Rows rows) {
   if (entry_.unit.isEmpty()) return;
   if (rows == Rows::ExamRoom && (cboKythi_->currentIndex() < 0 || cboPhong_->currentIndex() < 0))

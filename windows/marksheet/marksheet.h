@@ -40,6 +40,7 @@ class udeDiemNhap_QD22 : public StudentListWindow {
   void showRows(Rows rows);
   void reload() { showRows(rows_); }
   QList<ListedStudent> readStudents() const;
+  QSet<QString> leftOut(const QStringList& columns) const override;
   void ApDungQuyenNhap();
   void filterRows();
   bool passesFilters(int row) const;
@@ -63,12 +64,14 @@ class udeDiemNhap_QD22 : public StudentListWindow {
   QList<marksheet::WebChange> webChanges() const;
   void LuuViewWeb();
   QString entryRefusal(int row, const QString& column);
+  QSet<QString> notListedFor(const QStringList& columns) const;
   void Savediem(const QList<marksheet::EditedCell>& cells);
   void showLines(const QList<grades::MarkLine>& lines);
 
   // The sheet of the graduation exam
   void TaoBangDiemTotNghiep();
   void showGraduation(const QList<grades::GraduationLine>& lines);
+  QSet<QString> doneWith(const QStringList& columns) const;
   void SavediemTotNghiepDong(const QList<marksheet::EditedCell>& cells);
 
   // Tools

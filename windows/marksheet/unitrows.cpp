@@ -9,6 +9,7 @@
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "rules/common/texts/classtexts.h"
+#include "rules/exams/admission.h"
 #include "rules/exams/register/eligibility.h"
 #include "rules/exams/roommarks.h"
 #include "rules/grades/entry/markentry.h"
@@ -284,6 +285,32 @@ QString udeDiemNhap_QD22::entryRefusal(int row, const QString& key) {
                                         : gate_->graduationRefusal(student);
   const MarkColumn* column = sheet_.column(key);
   return column ? gate_->refusal(lines_[student], *column) : gate_->refusal(lines_[student]);
+}
+
+/// Exam lists have nobody who may not sit it, and those of a retake only who has to. Notes stand on them,
+/// too.
+QSet<QString> udeDiemNhap_QD22::notListedFor(const QStringList& columns) const {
+  const auto maySit = [](const MarkLine& line) {
+    return line.verdict.condition == grades::ExamCondition::Eligible && line.state != Process::Deferred;
+  };
+  const bool isJudged = std::ranges::any_of(lines_, maySit);  // or the tests are still to come
+  const bool ofExam = columns == QStringList(kNote) ||
+                      std::ranges::find(columns, int(Lan::First), exams::sittingOf) != columns.end(),
+             ofRetake = std::ranges::any_of(columns, exams::isRetake);
+  const auto isListed = [&](const MarkLine& line) {
+    if (line.state == Process::Exempt) return false;
+    if (ofExam && (!isJudged || maySit(line))) return true;
+    const auto hasMark = [&](const QString& column) {
+      return exams::isRetake(column) && line.marks.contains(column);
+    };
+    return ofRetake ? line.retakes || line.verdict.outcome == grades::Outcome::Retake ||
+                          std::ranges::any_of(columns, hasMark)
+                    : !ofExam;
+  };
+  QSet<QString> others;
+  for (const MarkLine& line : lines_)
+    if (!isListed(line)) others += line.student;
+  return others;
 }
 
 void udeDiemNhap_QD22::Savediem(const QList<marksheet::EditedCell>& cells) {

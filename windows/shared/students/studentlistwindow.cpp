@@ -12,6 +12,7 @@
 #include "rules/common/messages.h"
 #include "rules/common/persons/cliplist.h"
 #include "rules/common/persons/closedrecords.h"
+#include "rules/common/persons/meantfor.h"
 #include "rules/common/rights.h"
 #include "rules/common/settings.h"
 #include "rules/common/texts/classtexts.h"
@@ -33,7 +34,9 @@ const QColor kFailed(240, 158, 159);
 }  // namespace
 
 StudentListWindow::StudentListWindow(const QString& caption, int rights)
-    : ChildWindow(caption, rights), grid_(addGrid({}, studentColumns())) {}
+    : ChildWindow(caption, rights), grid_(addGrid({}, studentColumns())) {
+  grid_->setLeftOut([this](const QStringList& columns) { return leftOut(columns); });
+}
 
 bool StudentListWindow::toggle(const QString& tool) {
   setTicked(tool, !ticked_.contains(tool));
@@ -106,6 +109,11 @@ void StudentListWindow::lockClosedRecords() {
     allow = false;
     grid::Grid::refuse(kRecordClosed);
   });
+}
+
+QSet<QString> StudentListWindow::leftOut(const QStringList&) const {
+  const Remarks left = notMeantFor(Purpose::Results, shownStudents());
+  return {left.keyBegin(), left.keyEnd()};
 }
 
 void StudentListWindow::showCount(int row, grid::Grid::Col column, double count) {

@@ -45,6 +45,10 @@ class StudentListWindow : public ChildWindow {
   void lockClosedRecords();
   bool isLocked(const QString& student) const { return locksClosed_ && closed_.contains(student); }
 
+  /// Those who are shown, but whom a list may lack from which somebody pastes into these columns: who has
+  /// left.
+  virtual QSet<QString> leftOut(const QStringList& columns) const;
+
   /// Empty for headings and sums.
   QString studentAt(int row) const;
   QStringList shownStudents() const;

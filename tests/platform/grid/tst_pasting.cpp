@@ -1,0 +1,120 @@
+#include <QClipboard>
+#include <QLabel>
+#include <QRandomGenerator>
+#include <QTest>
+
+#include "grid/grid.h"
+
+using namespace grid;
+
+namespace {
+
+const Column kColumns[] = {
+    {"ten", "Tên", 80, Cell::Text, Locked, Names(RowName::Title)},
+    {"diem", "Điểm", 60, Cell::Number},
+    {"diem2", "Điểm 2", 60, Cell::Number},
+};
+
+/// People of whom lists may lack some.
+struct Sheet : Grid {
+  Sheet(const QStringList& people, const QSet<QString>& leftOut) {
+    setColumns(kColumns);
+    for (const QString& one : people) setText(addRow(one), "ten", one);
+    setLeftOut([leftOut](const QStringList&) { return leftOut; });
+  }
+  void paste(const QStringList& lines, const char* column = "diem") {
+    setCurrentCell(1, column);
+    QGuiApplication::clipboard()->setText(lines.join('\n') + '\n');
+    Grid::paste();
+  }
+  QStringList marks() const {
+    QStringList all;
+    for (int row = 1; row <= rowCount(); ++row) all += text(row, "diem");
+    return all;
+  }
+  QString word() const { return viewport()->findChild<QLabel*>("halt")->text().section('\n', 0, 0); }
+};
+
+}  // namespace
+
+class Pasting : public QObject {
+  Q_OBJECT
+ private slots:
+  void aListMayLackSomebody_data() {
+    QTest::addColumn<QString>("pasted");
+    QTest::addColumn<QString>("marks");
+    const QString nothing = ",,0,,,";
+    // clang-format off
+    QTest::newRow("it lacks him")              << "1,2,4,5,6"    << nothing;
+    QTest::newRow("the next one has none")     << "1,2,,5,6"     << nothing;
+    QTest::newRow("a part of it")              << "1,2,4"        << nothing;
+    QTest::newRow("a part above him")          << "1,2"          << "1,2,0,,,";
+    QTest::newRow("a part, blank beside him")  << "1,2,,4"       << nothing;
+    QTest::newRow("blank beside him")          << "1,2,,4,5,6"   << "1,2,,4,5,6";
+    QTest::newRow("blank at the end, too")     << "1,2,,4,5,"    << "1,2,,4,5,";
+    QTest::newRow("what he has")               << "1,2,0.0,4,5," << "1,2,0,4,5,";
+    QTest::newRow("something for the last")    << "1,2,3,4,,6"   << "1,2,3,4,,6";
+    // clang-format on
+  }
+  void aListMayLackSomebody() {
+    QFETCH(QString, pasted);
+    QFETCH(QString, marks);
+    Sheet sheet({"An", "Bình", "Chi", "Dung", "Em", "Giang"}, {"Chi"});
+    sheet.setText(3, "diem", "0");
+    sheet.paste(pasted.split(','));
+    QCOMPARE(sheet.marks().join(','), marks);
+    QCOMPARE(sheet.word(), marks == ",,0,,,"
+                               ? "Danh sách copy có thể thiếu Chi, nên chưa dán ô nào. Hãy chừa ô trống ở đó "
+                                 "và copy đủ 6 dòng"
+                               : "");
+  }
+
+  void namesDecideByThemselves() {
+    Sheet sheet({"Đinh An", "Đinh Bình", "Chi"}, {"Đinh Bình"});
+    sheet.paste({"Ðinh An\t1", "Dinh Binh\t2"}, "ten");  // the Icelandic letter
+    QCOMPARE(sheet.marks().join(','), "1,2,");
+    sheet.paste({"Đinh An\t3", "Chi\t4"}, "ten");
+    QCOMPARE(sheet.marks().join(','), "1,2,");
+  }
+
+  void whatIsCopiedHereKnowsItsRows() {
+    Sheet sheet({"An", "Bình", "Chi", "Dung"}, {"Bình"});
+    sheet.paste({"1", "2", "3", "4"});
+    sheet.select({1, 2, 3, 2});
+    sheet.copySelection();
+    sheet.setCurrentCell(1, "diem2");
+    sheet.Grid::paste();
+    QCOMPARE(sheet.text(2, "diem2") + sheet.text(3, "diem2"), "23");
+  }
+
+  /// The column of a list at random, which lacks some of those whom it may lack, whole or in part.
+  void nobodyGetsHisNeighboursMark() {
+    QRandomGenerator random(3);
+    for (int trial = 0; trial < 400; ++trial) {
+      QStringList people, listed, column;
+      QSet<QString> leftOut;
+      const bool isWhole = random.bounded(2);
+      while (people.size() < 5 + trial % 36) {
+        people += QString::number(people.size() + 1);
+        if (random.bounded(8) == 0) leftOut += people.last();
+        if (!leftOut.contains(people.last()) || isWhole) listed += people.last();
+      }
+      for (const QString& one : std::as_const(listed)) column += leftOut.contains(one) ? QString() : one;
+      if (random.bounded(3) == 0) column.resize(random.bounded(column.size() + 1));
+      if (column.size() < 2) continue;
+      Sheet sheet(people, leftOut);
+      sheet.paste(column);
+      const QStringList marks = sheet.marks();
+      bool any = false;
+      for (qsizetype i = 0; i < marks.size(); ++i) {
+        any |= !marks[i].isEmpty();
+        QVERIFY2(marks[i].isEmpty() || marks[i] == people[i], qPrintable(column.join(' ')));
+      }
+      QVERIFY2(any || column.size() < people.size() || column.join("").isEmpty(),
+               qPrintable(column.join(' ')));
+    }
+  }
+};
+
+QTEST_MAIN(Pasting)
+#include "tst_pasting.moc"
