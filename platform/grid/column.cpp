@@ -43,6 +43,8 @@ void Column::apply(const Trait& trait) {
       break;
     case Trait::Kind::HandedOut:
       handedOut = true;
+      break;
+    case Trait::Kind::Usually:
       usual = QString::fromUtf8(trait.text);
       break;
   }

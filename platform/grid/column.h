@@ -44,7 +44,8 @@ struct Trait {
     Formula,
     Names,
     Words,
-    HandedOut
+    HandedOut,
+    Usually
   } kind;
   int number = 0;
   const char* text = nullptr;
@@ -70,11 +71,10 @@ constexpr Trait Tag(const char* tag) { return {Trait::Kind::Tag, 0, tag}; }
 /// How the column's owner computes it; "[C7]" stands for column 7. The grid only keeps it.
 constexpr Trait Formula(const char* formula) { return {Trait::Kind::Formula, 0, formula}; }
 
-/// People have been given what stands there, or it is stored as soon as it is written: whoever copies a cell
-/// down is asked before others lose theirs. Of such ticks a row has one.
+/// Of such ticks a row has one: whoever copies a tick down is asked before others lose theirs.
 inline constexpr Trait HandedOut{Trait::Kind::HandedOut};
-/// The same where a row has this until somebody changes it.
-constexpr Trait HandedOutBut(const char* usual) { return {Trait::Kind::HandedOut, 0, usual}; }
+/// What each row has until somebody changes it: nobody is asked before it is replaced.
+constexpr Trait Usually(const char* text) { return {Trait::Kind::Usually, 0, text}; }
 constexpr Trait Names(RowName name) { return {Trait::Kind::Names, int(name)}; }
 /// What else a tick and its absence are called, "Nam/Nữ": pasted texts may say so.
 constexpr Trait Words(const char* words) { return {Trait::Kind::Words, 0, words}; }
@@ -102,7 +102,7 @@ struct Column {
   QString tag;
   QString formula;
   QString words;
-  QString usual;  ///< of what is handed out
+  QString usual;  ///< by default
   int width = 90;  ///< in pixels at the standard font; grows with the user's font
   int maxLength = 0;
   Cell kind = Cell::Text;

@@ -25,7 +25,7 @@ QString NameSortKey(const QString& fullName) { return VnSortKey(GetTen(fullName.
 
 QString NameMatchKey(const QString& fullName) {
   const auto isInvisible = [](QChar sign) { return sign.category() == QChar::Other_Format; };
-  return sys::inOneSpelling(fullName.simplified()).replace(QChar(u'ð'), QChar(u'đ')).removeIf(isInvisible);
+  return sys::inOneSpelling(fullName.simplified()).removeIf(isInvisible);
 }
 
 QString ProperCase(const QString& text) {

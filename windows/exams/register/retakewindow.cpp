@@ -18,15 +18,15 @@
 using grades::Repetition;
 using grid::Cell;
 using grid::Format;
-using grid::HandedOutBut;
 using grid::Locked;
+using grid::Usually;
 
 namespace {
 
 // clang-format off
 const QList<grid::Column> kFeeColumns = {
     {"lephi",     "Lệ phí",            76,  Cell::Number, Format("### ### ###")},
-    {"solan",     "Số lần",            44,  Cell::Number, Format("0"), HandedOutBut("1")},
+    {"solan",     "Số lần",            44,  Cell::Number, Format("0"), Usually("1")},
     {"ngaybdNop", "Ngày bắt đầu nộp",  86,  Cell::Date},
     {"ngayktNop", "Ngày kết thúc nộp", 86,  Cell::Date},
     {"Ghichu",    "Ghi chú",           120, Cell::Text,   Locked},
@@ -34,7 +34,7 @@ const QList<grid::Column> kFeeColumns = {
     {"Noptien",   "Nộp tiền",          50,  Cell::Check,  Locked},
 };
 const QList<grid::Column> kGraduationColumns = {
-    {"solan",     "Lần",               50,  Cell::Number, Format("0"), HandedOutBut("1")},
+    {"solan",     "Lần",               50,  Cell::Number, Format("0"), Usually("1")},
 };
 // clang-format on
 
