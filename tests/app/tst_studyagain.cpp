@@ -794,6 +794,23 @@ class StudyAgain : public QObject {
     QVERIFY(!isBanned(members[0]) && !isBanned(guest) && isBanned(alone));
   }
 
+  /// The others' old marks say nothing of the exam that he has before him.
+  void aBanHoldsAmongThoseWhoOnlySitTheExamAgain() {
+    const Finished taught;
+    const QStringList others = taught.students.mid(1, 2);
+    catalog::Nhom_DangKy(
+        taught.group, taught.students.first(3),
+        grades::StudiesAgain{{{taught.student, true}, {others[0], false}, {others[1], false}}});
+    grades::DangKyThiLai({taught.student}, taught.unit, grades::Repetition::Retake);
+    grades::saveRegister({{taught.student, taught.unit,
+                           [](grades::RegisterEntry& entry) { entry.state = grades::Process::Banned; }}});
+    const auto isBanned = [&] { return !grades::bannedFrom(taught.unit, {taught.student}).isEmpty(); };
+    QVERIFY(isBanned());
+    for (const QString& other : others)
+      grades::storeMarks(taught.sheetOf(taught.group), {{other, "KD02", 6}});
+    QVERIFY(!isBanned());
+  }
+
   void whoPassesTheNewStudyRetakesNothing() {
     const Finished taught;
     Answers answers;

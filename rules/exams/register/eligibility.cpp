@@ -132,10 +132,11 @@ QSet<QString> notEligible(const QString& unit, const QStringList& students) {
 QStringList passedAhead(const QString& unit, const QStringList& students) {
   QStringList passed;
   qsizetype sat = 0;
+  const QHash<QString, int> before = grades::sittingsBefore(unit, students);
   for (const grades::StudentMarks& student : grades::loadMarks(students, {.units = {unit}})) {
-    const bool again = grades::studiesAgain(student, unit);
-    if (grades::hasSat(student, unit, again)) ++sat;
-    if (!again && grades::GetDiemMon(student, unit, grades::MarkKind::Final).number() >= grades::kPass)
+    if (grades::sittingsOf(student, unit) > before.value(student.code)) ++sat;
+    if (!grades::studiesAgain(student, unit) &&
+        grades::GetDiemMon(student, unit, grades::MarkKind::Final).number() >= grades::kPass)
       passed += student.code;
   }
   return 2 * sat < students.size() ? passed : QStringList();

@@ -14,9 +14,10 @@ QSet<QString> awaitingNewExam(const QString& unit, const QStringList& students) 
     if (!places.contains(student)) fellows[student] = student;
   QHash<QString, int> sat, waiting;  // by class or study group
   QSet<QString> examined;
+  const QHash<QString, int> before = sittingsBefore(unit, fellows.keys());
   for (const StudentMarks& student : loadMarks(fellows.keys(), {.units = {unit}})) {
     const QString owner = fellows.value(student.code);
-    if (hasSat(student, unit, studiesAgain(student, unit))) {
+    if (sittingsOf(student, unit) > before.value(student.code)) {
       examined += student.code;
       ++sat[owner];
     } else if (!student.archived && GetLoaiMienThi(student, unit) != Process::Banned) {

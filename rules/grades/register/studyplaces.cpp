@@ -16,7 +16,8 @@
 namespace grades {
 namespace {
 
-/// What `udeLopHocPhanCT.hoclai` says of a member.
+/// What `udeLopHocPhanCT.hoclai` says of a member. Of who only sits the exam again it has the sittings that
+/// he came with, below 0.
 enum : int { StudiesAgainHere = 1, BeganHere = 2 };
 
 const QString kInGroupsOfUnit = "malopHP like ? and isnull(Huy, 0) = 0 and hoclai > 0";
@@ -27,6 +28,15 @@ void mark(const QString& group, const QStringList& members, int hoclai) {
         "update udeLopHocPhanCT set hoclai = ? where malopHP = ? and isnull(hoclai, 0) < ? and mahs in " +
             some.sql,
         sql::Params{hoclai, group, hoclai} + some.values);
+}
+
+void markSittings(const QString& group, const QStringList& members) {
+  QList<sql::Params> rows;
+  for (const StudentMarks& student : loadMarks(members, {.units = {group.left(kCourseUnitCode)}}))
+    rows += {-sittingsOf(student, group.left(kCourseUnitCode)), group, student.code};
+  db().execMany(
+      "update udeLopHocPhanCT set hoclai = ? where malopHP = ? and mahs = ? and isnull(hoclai, 0) <= 0",
+      rows);
 }
 
 void endPlaces(const QString& unit, const QStringList& students, const QString& inGroup) {
@@ -128,6 +138,24 @@ QHash<QString, QString> fellowsOf(const QString& unit, const QStringList& studen
   return fellows;
 }
 
+int sittingsOf(const StudentMarks& student, const QString& unit) {
+  const bool again = studiesAgain(student, unit);
+  int sittings = 0;
+  for (const MarkKind kind : {MarkKind::FirstSitting, MarkKind::SecondSitting, MarkKind::ThirdSitting})
+    sittings += int(GetDiemMon(student, unit, kind, again).value.has_value());
+  return std::max(sittings, int(hasSat(student, unit, again)));
+}
+
+QHash<QString, int> sittingsBefore(const QString& unit, const QStringList& students) {
+  QHash<QString, int> sittings;
+  for (const sql::Row row : StudentRows(students,
+                                        "select mahs, min(hoclai) from udeLopHocPhanCT where malopHP like ? "
+                                        "and isnull(Huy, 0) = 0 and hoclai < 0 and mahs %1 group by mahs",
+                                        {unit + '%'}))
+    sittings.insert(row.text(0).trimmed(), -row.integer(1));
+  return sittings;
+}
+
 QStringList haveBegun(const QString& unit, QStringList students) {
   const StudyRegister entries(students, unit);
   students.removeIf([&](const QString& student) { return !entries.entry(student, unit).restudy; });
@@ -155,12 +183,12 @@ QStringList studyAgainInClass(const QString& unit, QStringList students) {
 
 void joinGroup(const QString& group, const QStringList& students, const StudiesAgain& decided) {
   const QString unit = group.left(kCourseUnitCode);
-  QStringList undecided, again;
-  for (const QString& student : decided ? haveFinished(students, unit) : QStringList())
-    if (!decided->contains(student))
+  QStringList undecided, again, sittingAgain;
+  for (const QString& student : haveFinished(students, unit))
+    if (decided && !decided->contains(student))
       undecided += student;
-    else if (decided->value(student))
-      again += student;
+    else
+      (decided && decided->value(student) ? again : sittingAgain) += student;
   if (!undecided.isEmpty()) throw FinishedBefore(unit, undecided);
 
   QStringList began = again;
@@ -175,12 +203,13 @@ void joinGroup(const QString& group, const QStringList& students, const StudiesA
   restudying.removeIf([&](const QString& student) { return !entries.entry(student, unit).restudy; });
   mark(group, restudying, StudiesAgainHere);
   mark(group, began, BeganHere);
+  markSittings(group, sittingAgain);
 }
 
 void leaveGroup(const QString& group, const QStringList& students) {
   QStringList began;
   for (const sql::InList& some : sql::inLists(students)) {
-    const QString theirs = " where malopHP = ? and hoclai > 0 and mahs in " + some.sql;
+    const QString theirs = " where malopHP = ? and hoclai is not null and mahs in " + some.sql;
     const sql::Params values = sql::Params{group} + some.values;
     for (const sql::Row row : db().query("select mahs, hoclai from udeLopHocPhanCT" + theirs, values))
       if (row.integer(1) == BeganHere) began += row.text(0).trimmed();

@@ -9,6 +9,8 @@
 
 namespace grades {
 
+struct StudentMarks;
+
 /// Whether those who have finished a unit study it again in the group that they join, by student. Without it
 /// nobody does.
 using StudiesAgain = std::optional<QHash<QString, bool>>;
@@ -42,6 +44,11 @@ inline constexpr char kStudiedWithClass[] =
 /// With whom some students take the unit: by student, for everybody there, his study group or the class with
 /// which he studies it again, else his own.
 QHash<QString, QString> fellowsOf(const QString& unit, const QStringList& students);
+
+/// How often he has sat the unit's exam in the study that he is in.
+int sittingsOf(const StudentMarks& student, const QString& unit);
+/// Of these those who only sit it again in a study group, with their sittings until they came there.
+QHash<QString, int> sittingsBefore(const QString& unit, const QStringList& students);
 
 /// Those of the students registered for it whose new study has a place, a mark, a missed period or a fee.
 /// Until then the registration is no more than a tick, and what was missed before can be corrected.
