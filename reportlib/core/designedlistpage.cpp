@@ -99,8 +99,9 @@ Remarks rptDSTaoMau::absentees() const {
     return column.name == exam_.batch && exams::isRetake(column.code);
   });
   if (!isComponent && (isRetake || day.isValid()))
-    for (const QString& student : exams::needNoRetake(subject_.unit, subject_.students))
-      absent.insert(student, "đã đạt, không phải thi lại");
+    for (const auto& [student, why] :
+         exams::needNoRetake(subject_.unit, subject_.students, isRetake).asKeyValueRange())
+      absent.insert(student, why + ", không phải thi lại");
   return day.isValid() ? absent : exams::withoutSitters(absent, subject_.unit);
 }
 

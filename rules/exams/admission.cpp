@@ -103,8 +103,8 @@ Admission::Admission(qint64 exam, const QString& subject, const QStringList& stu
   if (kind_ != Kind::RoomsOnly) askOtherExams(exam, column);
   const bool isToCome = here.date.isValid() && here.date >= sys::today();
   if (subject.size() == kCourseUnitCode && (isRetake(column) || isToCome))
-    for (const QString& student : needNoRetake(subject, students))
-      leaveOut(student, "Không phải thi lại vì đã đạt " + name_);
+    for (const auto& [student, why] : needNoRetake(subject, students, isRetake(column)).asKeyValueRange())
+      leaveOut(student, "Không phải thi lại vì " + why + ' ' + name_);
   askRegister();
   for (const auto& [student, why] : notMeantFor(Purpose::Results, students).asKeyValueRange())
     leaveOut(student, "Không dự thi vì " + why);

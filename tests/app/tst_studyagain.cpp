@@ -811,6 +811,23 @@ class StudyAgain : public QObject {
     QVERIFY(!isBanned());
   }
 
+  void whoStudiesAgainAfterAFailedRetakeIsOffItsList() {
+    const Finished taught;
+    const QString student = taught.students[1];
+    const auto retakes = [&] {
+      return exams::loadRetakes({.node = taught.classCode, .unit = taught.unit}).students.size();
+    };
+    grades::DangKyThiLai({student}, taught.unit, grades::Repetition::Retake);
+    grades::storeMarks(taught.sheetOf(taught.classCode), {{student, "KD02", 1}});
+    QCOMPARE(retakes(), 1);
+    catalog::Nhom_DangKy(taught.group, {student}, grades::StudiesAgain{{{student, true}}});
+    QCOMPARE(retakes(), 0);
+    QCOMPARE(exams::needNoRetake(taught.unit, {student}, true).value(student), "đang học lại");
+    QVERIFY(exams::needNoRetake(taught.unit, {student}, false).isEmpty());  // the new exam is his
+    grades::storeMarks(taught.sheetOf(taught.group), {{student, "KD98", 5}, {student, "KD01", 1}});
+    QCOMPARE(retakes(), 1);
+  }
+
   void whoPassesTheNewStudyRetakesNothing() {
     const Finished taught;
     Answers answers;

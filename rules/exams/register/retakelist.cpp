@@ -90,14 +90,19 @@ Retakes loadRetakes(const RetakeList& list) {
   return retakes;
 }
 
-QStringList needNoRetake(const QString& unit, QStringList students) {
+Remarks needNoRetake(const QString& unit, QStringList students, bool isRetake) {
   const grades::StudyRegister entries(students);
   students.removeIf(
       [&](const QString& student) { return grades::retakesOf(student, unit, entries).isEmpty(); });
   if (students.isEmpty()) return {};
   const grades::UnitSheet sheet(unit, {}, students);
-  students.removeIf([&](const QString& student) { return sheet.line(student).retakes; });
-  return students;
+  Remarks reasons;
+  for (const grades::MarkLine& line : sheet.lines()) {
+    const bool passes = line.verdict.outcome == grades::Outcome::Passed || line.state == Process::Exempt;
+    if (!line.retakes && (passes || isRetake))
+      reasons.insert(line.student, passes ? "đã đạt" : "đang học lại");
+  }
+  return reasons;
 }
 
 QString latestRetakeUnit(const QString& node) {

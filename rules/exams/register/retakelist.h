@@ -1,5 +1,6 @@
 #pragma once
 #include "rules/common/persons/listedstudents.h"
+#include "rules/common/persons/meantfor.h"
 #include "rules/grades/entry/unitsheet.h"
 #include "rules/grades/register/retakes.h"
 
@@ -25,12 +26,12 @@ struct Retakes {
   QList<grades::MarkColumn> columns;
   QList<RegisteredStudent> students;
 };
-/// Without who passes the first sitting after all and hasn't paid: he has nothing to sit again. Refuses a
-/// course unit without a sound formula, and a major without a table of marks.
+/// Without who passes the first sitting after all and hasn't paid, or studies the unit again since: he has
+/// nothing to sit again. Refuses a course unit without a sound formula, and a major without a table of marks.
 Retakes loadRetakes(const RetakeList& list);
-/// Of these students those who are registered for a retake and not among them for that reason, as after an
-/// appeal.
-QStringList needNoRetake(const QString& unit, QStringList students);
+/// Of these students those who are registered for a retake and not among them, as after an appeal, with the
+/// reason, "đã đạt". Who studies the unit again sits its exam, unless that `isRetake`.
+Remarks needNoRetake(const QString& unit, QStringList students, bool isRetake);
 
 /// The course unit under a node whose retake was registered last; empty when there is none.
 QString latestRetakeUnit(const QString& node);

@@ -201,6 +201,9 @@ void UnitSheet::takeRegister(const StudyRegister& entries) {
     const QStringList retakes = retakesOf(line.student, unit_, entries);
     line.retakes = !retakes.isEmpty();
     if (line.retakes) retakes_.insert(line.student, retakes);
+    if (line.studiesAgain &&
+        std::ranges::none_of(retakes, [&](const QString& code) { return entries.isIn(line.student, code); }))
+      retakeBefore_ += line.student;
     line.note = entry.note;
     line.missed = entry.missed();
     const QString before = entries.groupWithAbsences(line.student, unit_, true);
@@ -232,6 +235,10 @@ const SheetRules& UnitSheet::rulesOf(const MarkLine& line) {
 }
 
 bool UnitSheet::needsNoRetake(const MarkLine& line) const {
+  const bool hasSat = std::ranges::any_of(columns_, [&](const MarkColumn& column) {
+    return (column.isExam() || column.lan() == Lan::Final) && line.marks.contains(column.key);
+  });
+  if (retakeBefore_.contains(line.student) && !hasSat) return true;
   const MarkColumn* second = columnOfWeight(Lan::Second);
   const bool maySit = line.state == Process::Normal || line.state == Process::Restudied;
   const bool passes = maySit && line.verdict.outcome == Outcome::Passed;

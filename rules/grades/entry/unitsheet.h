@@ -32,7 +32,8 @@ struct MarkLine {
   Marks firstStudy;                 ///< set aside, of a student who studies the unit again
   Process state = Process::Normal;  ///< as `RegisterEntry::shown` has it
   bool studiesAgain = false;        ///< registered for a re-study
-  /// Registered for a retake, unless he needs none, exempt or passing after all, and hasn't paid for it.
+  /// Registered for a retake, unless he needs none, exempt or passing after all, and hasn't paid for it. Of
+  /// who studies the unit again it is that of the new exam, once he has sat it.
   bool retakes = false;
   Absences missed, missedAtFirst;
   QString group;  ///< the study group in which they were missed, by whose rules they count
@@ -143,6 +144,7 @@ class UnitSheet {
   QHash<QString, SheetRules> rules_;
   QHash<QString, int> allowances_;       ///< by study group
   QHash<QString, QStringList> retakes_;  ///< by student, under what he is registered for one
+  QSet<QString> retakeBefore_;           ///< students who were so before they studied the unit again
   QSet<QString> banned_;                 ///< students (bans.h)
   RowFormulas formulas_;
   QList<MarkColumn> columns_;

@@ -14,6 +14,7 @@
 #include "rules/grades/entry/recompute.h"
 #include "rules/grades/register/retakes.h"
 #include "rules/grades/register/studyplaces.h"
+#include "rules/grades/register/studyterms.h"
 #include "sql/lock.h"
 
 namespace grades {
@@ -241,43 +242,41 @@ void RegisterEntry::recount(const Absences& all, bool before) {
 }
 
 StudyRegister::StudyRegister(const QStringList& students, const QString& unit) {
-  QStringList absentees;  // in study groups
+  QStringList members;  // of study groups
   for (const auto& [key, stored] : read(students, unit)) {
     entries_[key.first].insert(key.second, stored.entry);
-    if (isOfGroup(key.second) && stored.entry.absences.total() > 0) absentees += key.first;
+    if (isOfGroup(key.second) && (stored.entry.absences.total() > 0 || stored.entry.retake))
+      members += key.first;
   }
-  leaveOutFormerGroups(absentees);
+  leaveOutFormerGroups(members);
 }
 
-void StudyRegister::leaveOutFormerGroups(const QStringList& absentees) {
-  const auto yearOf = [](const QString& group) { return group.mid(kCourseUnitCode, 2); };
-  struct Groups {
-    QStringList now;
-    QString before;
-  };
-  std::map<std::pair<QString, QString>, Groups> present;  // by student and course unit
+void StudyRegister::leaveOutFormerGroups(const QStringList& members) {
   for (const sql::Row row : StudentRows(
-           absentees,
+           members,
            "select mahs, malopHP, hoclai, (select count(*) from udeHocLai a where a.mahs = m.mahs and "
-           "a.mahp = left(m.malopHP, 7)) from udeLopHocPhanCT m where isnull(Huy, 0) = 0 and mahs %1 "
+           "a.mahp = left(m.malopHP, 7)), (select max(idcode) from udeLopHocPhan g where g.malopHP = "
+           "m.malopHP) from udeLopHocPhanCT m where isnull(Huy, 0) = 0 and mahs %1 "
            "order by substring(malopHP, 8, 2), ID")) {
     const QString student = row.text(0).trimmed(), group = row.text(1).trimmed();
-    const QString unit = group.left(kCourseUnitCode);
+    const QString unit = group.left(kCourseUnitCode), term = termOfGroup(group, row.text(4));
     const bool again = entry(student, unit).restudy.has_value(), againHere = row.integer(2) > 0;
-    Groups& groups = present[{student, unit}];
+    Groups& groups = groups_[{student, unit}];
     if (again && !againHere) groups.before = group;
     if ((again && !againHere) || row.integer(3) > 0) continue;  // he takes it with a class
-    if (!groups.now.isEmpty() && (again || yearOf(groups.now.first()) != yearOf(group))) groups.now.clear();
+    if (again || isBefore(groups.term, term)) groups.now.clear();
+    if (!again && isBefore(term, groups.term)) continue;
     groups.now += group;
+    groups.term = term;
   }
-  for (const QString& student : absentees)
-    for (auto [key, entry] : entries_[student].asKeyValueRange()) {
+  for (const QString& student : members)
+    for (auto [key, there] : entries_[student].asKeyValueRange()) {
       if (!isOfGroup(key)) continue;
-      const Groups& groups = present[{student, key.left(kCourseUnitCode)}];
+      const Groups groups = groups_.value({student, key.left(kCourseUnitCode)});
       if (groups.before == key)
-        entry.missedBefore = entry.absences;
+        there.missedBefore = there.absences;
       else if (!groups.now.contains(key))
-        entry.absences = {};
+        there.absences = {};
     }
 }
 

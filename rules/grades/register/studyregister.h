@@ -1,6 +1,7 @@
 #pragma once
 #include <QDate>
 
+#include "rules/common/codes.h"
 #include "rules/common/joining.h"
 #include "rules/grades/book/markbook.h"
 
@@ -66,7 +67,7 @@ inline bool isGraduationComponent(const QString& unit) { return unit.startsWith(
 
 /// The entries of some students, read with two statements at most: all of them, or those of one unit. What
 /// was missed in study groups is left out unless the student takes the unit there now, in all his groups of
-/// the latest year. When he studies it again, only the group counts in which he does so; in the last of the
+/// the latest term. When he studies it again, only the group counts in which he does so; in the last of the
 /// others he missed it before.
 class StudyRegister {
  public:
@@ -78,13 +79,23 @@ class StudyRegister {
   /// The study group of a course unit in which the student missed most, or did `before` he studied it again;
   /// empty for none.
   QString groupWithAbsences(const QString& student, const QString& unit, bool before = false) const;
+  /// Whether he takes its unit in this study group now; known of groups under whose code something stands
+  /// here.
+  bool isIn(const QString& student, const QString& group) const {
+    return groups_.value({student, group.left(kCourseUnitCode)}).now.contains(group);
+  }
   /// All that stands there of a student, by unit.
   QHash<QString, RegisterEntry> entriesOf(const QString& student) const { return entries_.value(student); }
 
  private:
-  void leaveOutFormerGroups(const QStringList& absentees);
+  struct Groups {
+    QStringList now;  ///< in which the student takes the unit
+    QString term, before;
+  };
+  void leaveOutFormerGroups(const QStringList& members);
 
   QHash<QString, QHash<QString, RegisterEntry>> entries_;
+  QHash<std::pair<QString, QString>, Groups> groups_;  ///< by student and course unit
 };
 
 /// `change` gets the entry as it is stored at that moment, so that what it doesn't touch stays:

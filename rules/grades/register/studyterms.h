@@ -1,0 +1,21 @@
+#pragma once
+#include "rules/common/codes.h"
+#include "rules/common/lookups/terms.h"
+
+// When a course unit is studied with a class or in a study group: school year and term, "20251". Whoever
+// comes to a place of a later term studies it there anew.
+
+namespace grades {
+
+/// By the training plan that the group was made for; of one that was made by hand the year alone.
+inline QString termOfGroup(const QString& group, const QString& plan) {
+  return plan.size() >= kYearAndTerm ? plan.left(kYearAndTerm) : "20" + group.mid(kCourseUnitCode, 2);
+}
+
+/// As far as both tell it.
+inline bool isBefore(const QString& term, const QString& other) {
+  const qsizetype known = std::min(term.size(), other.size());
+  return term.left(known) < other.left(known);
+}
+
+}  // namespace grades
