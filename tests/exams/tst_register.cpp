@@ -147,12 +147,18 @@ class Register : public QObject {
     Answers answers;
     udeCamThi window(class_);
     chooseIn(window, "cboHocPhan", unit_);
-    QCOMPARE(window.grid().text(1, "VangLT"), "30");
+    QCOMPARE(window.grid().text(1, "VangLT"), "31");
     QVERIFY(!window.grid().editCell(1, "VangLT", "2"));
     window.grid().editCell(1, "gc", "Ốm");
     window.DoToolBar("save");
     QCOMPARE(stored(0).absences.theoryExcused, 1);
+    window.resize(1300, 300);
+    grab(window, "register-in-group");
+    window.grid().editCell(1, "VangLT", "33");  // the class's share is kept here
+    window.DoToolBar("save");
+    QCOMPARE(stored(0).absences.theoryExcused, 3);
     QCOMPARE(stored(0, group).absences.theoryExcused, 30);
+    QCOMPARE(grades::UnitSheet(unit_, {}, {students_[0]}).line(students_[0]).missed.total(), 33);
   }
 
   void savingKeepsFeesAndWhatOthersStored() {

@@ -205,15 +205,13 @@ void UnitSheet::takeRegister(const StudyRegister& entries) {
         std::ranges::none_of(retakes, [&](const QString& code) { return entries.isIn(line.student, code); }))
       retakeBefore_ += line.student;
     line.note = entry.note;
-    line.missed = entry.missed();
+    line.missed = entries.missed(line.student, unit_);
     const QString before = entries.groupWithAbsences(line.student, unit_, true);
     line.missedAtFirst = (before.isEmpty() ? entry : entries.entry(line.student, before)).missedBefore;
     const QString group = entries.groupWithAbsences(line.student, unit_);
     if (group.isEmpty()) continue;
-    const RegisterEntry inGroup = entries.entry(line.student, group);
-    line.missed = inGroup.absences;
     line.group = group;
-    allowances_.insert(group, inGroup.allowance);
+    allowances_.insert(group, entries.entry(line.student, group).allowance);
   }
   banned_ = bannedFrom(unit_, index_.keys(), entries);
 }

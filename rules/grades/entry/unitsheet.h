@@ -36,7 +36,7 @@ struct MarkLine {
   /// who studies the unit again it is that of the new exam, once he has sat it.
   bool retakes = false;
   Absences missed, missedAtFirst;
-  QString group;  ///< the study group in which they were missed, by whose rules they count
+  QString group;  ///< a study group in which some were missed, by whose rules they count
   QString note;
   SheetVerdict verdict;
   bool formulaFailed = false;  ///< at the last entry; the column kept its mark

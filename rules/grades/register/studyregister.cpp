@@ -256,7 +256,8 @@ void StudyRegister::leaveOutFormerGroups(const QStringList& members) {
            members,
            "select mahs, malopHP, hoclai, (select count(*) from udeHocLai a where a.mahs = m.mahs and "
            "a.mahp = left(m.malopHP, 7)), (select max(idcode) from udeLopHocPhan g where g.malopHP = "
-           "m.malopHP) from udeLopHocPhanCT m where isnull(Huy, 0) = 0 and mahs %1 "
+           "m.malopHP), (select max(lanhb) from udeHocBong p where p.Malop = left(m.mahs, 10) and p.mahp = "
+           "left(m.malopHP, 7)) from udeLopHocPhanCT m where isnull(Huy, 0) = 0 and mahs %1 "
            "order by substring(malopHP, 8, 2), ID")) {
     const QString student = row.text(0).trimmed(), group = row.text(1).trimmed();
     const QString unit = group.left(kCourseUnitCode), term = termOfGroup(group, row.text(4));
@@ -268,6 +269,7 @@ void StudyRegister::leaveOutFormerGroups(const QStringList& members) {
     if (!again && isBefore(term, groups.term)) continue;
     groups.now += group;
     groups.term = term;
+    groups.withClass = !again && !isBefore(termOfClass(student, row.integer(5)), term);
   }
   for (const QString& student : members)
     for (auto [key, there] : entries_[student].asKeyValueRange()) {
@@ -282,6 +284,13 @@ void StudyRegister::leaveOutFormerGroups(const QStringList& members) {
 
 RegisterEntry StudyRegister::entry(const QString& student, const QString& unit) const {
   return entries_.value(student).value(unit.trimmed());
+}
+
+Absences StudyRegister::missed(const QString& student, const QString& unit) const {
+  const QString group = groupWithAbsences(student, unit);
+  Absences missed = entry(student, group).absences;
+  if (group.isEmpty() || addsGroupToClass(student, unit)) missed += entry(student, unit).missed();
+  return missed;
 }
 
 QString StudyRegister::groupWithAbsences(const QString& student, const QString& unit, bool before) const {

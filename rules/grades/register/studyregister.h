@@ -76,6 +76,12 @@ class StudyRegister {
 
   /// What is registered; an entry of the normal course where nothing is.
   RegisterEntry entry(const QString& student, const QString& unit) const;
+  /// What counts for a course unit's exam. In a first study what he missed with his class and in a study
+  /// group of the same term is one sum; otherwise what he missed in a group stands alone.
+  Absences missed(const QString& student, const QString& unit) const;
+  bool addsGroupToClass(const QString& student, const QString& unit) const {
+    return groups_.value({student, unit}).withClass;
+  }
   /// The study group of a course unit in which the student missed most, or did `before` he studied it again;
   /// empty for none.
   QString groupWithAbsences(const QString& student, const QString& unit, bool before = false) const;
@@ -91,6 +97,7 @@ class StudyRegister {
   struct Groups {
     QStringList now;  ///< in which the student takes the unit
     QString term, before;
+    bool withClass = false;  ///< as he does with his class in that term
   };
   void leaveOutFormerGroups(const QStringList& members);
 

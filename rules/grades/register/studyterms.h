@@ -12,6 +12,13 @@ inline QString termOfGroup(const QString& group, const QString& plan) {
   return plan.size() >= kYearAndTerm ? plan.left(kYearAndTerm) : "20" + group.mid(kCourseUnitCode, 2);
 }
 
+/// By the unit's term in the class's study plan; empty for none.
+inline QString termOfClass(const QString& classCode, int term) {
+  if (term <= 0) return {};
+  const SchoolTerm when = GetNamHocTuHocKy(term, classCode);
+  return when.year + QString::number(when.term);
+}
+
 /// As far as both tell it.
 inline bool isBefore(const QString& term, const QString& other) {
   const qsizetype known = std::min(term.size(), other.size());

@@ -155,22 +155,37 @@ void udeCamThi::showEntry(int row, const grades::RegisterEntry& entry) {
   grid_->setText(row, "Ghichuin", entry.printedNote);
 }
 
-/// The study group in which he missed what the row shows: that decides in place of the class's counts, and
-/// the group's own roll keeps it.
+/// The study group in which he missed what the row shows, or a part of it. The group's own roll keeps that.
 QString udeCamThi::groupOf(int row) const {
   const QString student = grid_->rowKey(row);
   return seen_.groupWithAbsences(student, unit_.code,
                                  seen_.entry(student, unit_.code).restudy && !begun_.contains(student));
 }
 
+grades::Absences udeCamThi::missedInGroup(int row) const {
+  return seen_.entry(grid_->rowKey(row), groupOf(row)).absences;
+}
+
+/// Those missed with the class, which can be corrected here, are shown in one sum with the group's or not at
+/// all.
+bool udeCamThi::showsClass(int row) const {
+  return groupOf(row).isEmpty() || seen_.addsGroupToClass(grid_->rowKey(row), unit_.code);
+}
+
 void udeCamThi::showMissed(int row, const grades::Absences& inClass) {
   const QString group = groupOf(row);
-  const grades::Absences missed = group.isEmpty() ? inClass : seen_.entry(grid_->rowKey(row), group).absences;
+  const grades::Absences inGroup = missedInGroup(row);
+  grades::Absences missed = inGroup;
+  if (showsClass(row)) missed += inClass;
   for (int kind = 0; kind < kCounts; ++kind) {
-    const int column = kFirstCount + kind;
+    const int column = kFirstCount + kind, ofGroup = inGroup.*grades::kAbsenceKinds[kind].count;
     showCount(row, column, missed.*grades::kAbsenceKinds[kind].count);
-    grid_->setCellLocked(row, column, !group.isEmpty());
-    grid_->setNote(row, column, group.isEmpty() ? QString() : "Điểm danh nhóm: " + GetTenLopHP(group));
+    grid_->setCellLocked(row, column, !showsClass(row));
+    QString note = group.isEmpty()  ? QString()
+                   : isGroup(group) ? "Điểm danh nhóm: " + GetTenLopHP(group)
+                                    : "Điểm danh lớp cũ";
+    if (showsClass(row)) note = ofGroup > 0 ? note + QString(" (%1 tiết)").arg(ofGroup) : QString();
+    grid_->setNote(row, column, note);
   }
 }
 
@@ -232,16 +247,22 @@ grades::Absences udeCamThi::missedBefore(int row) const {
   return begun_.contains(student) ? seen_.entry(student, unit_.code).missedBefore : grades::Absences();
 }
 
+grades::Absences udeCamThi::shownAbsences(int row) const {
+  grades::Absences shown;
+  for (int kind = 0; kind < kCounts; ++kind)
+    shown.*grades::kAbsenceKinds[kind].count = int(grid_->number(row, kFirstCount + kind));
+  return shown;
+}
+
 grades::RegisterEntry udeCamThi::entryAt(int row) const {
   grades::RegisterEntry entry{.note = grid_->text(row, "gc"), .printedNote = grid_->text(row, "Ghichuin")};
   for (int tick = kFirstState; tick < kRestudy; ++tick)
     if (grid_->isChecked(row, tick)) entry.state = Process(tick - kFirstState);
   if (grid_->isChecked(row, kRestudy)) entry.restudy.emplace();
   if (grid_->isChecked(row, kRetake)) entry.retake.emplace();
-  for (int kind = 0; kind < kCounts; ++kind)
-    entry.absences.*grades::kAbsenceKinds[kind].count = int(grid_->number(row, kFirstCount + kind));
+  entry.absences = shownAbsences(row) - missedInGroup(row);
   entry.absences += missedBefore(row);
-  if (!groupOf(row).isEmpty()) entry.absences = seen_.entry(grid_->rowKey(row), unit_.code).absences;
+  if (!showsClass(row)) entry.absences = seen_.entry(grid_->rowKey(row), unit_.code).absences;
   return entry;
 }
 
@@ -260,6 +281,11 @@ void udeCamThi::checkCell(int row, int column, const QString& text, bool& accept
   bool isWhole = true;
   if (isCount(column) && !text.isEmpty() && (text.toInt(&isWhole) < 0 || !isWhole))
     throw Refusal("Số tiết vắng phải là một số nguyên không âm.");
+  if (!isCount(column)) return;
+  const int inGroup = missedInGroup(row).*grades::kAbsenceKinds[column - kFirstCount].count;
+  if (text.toInt() >= inGroup) return;
+  accept = false;
+  grid::Grid::refuse(QString("Trong đó %1 tiết được ghi ở điểm danh nhóm, chỉ sửa được ở đó.").arg(inGroup));
 }
 
 void udeCamThi::cellChanged(int row, int column) {
@@ -269,7 +295,7 @@ void udeCamThi::cellChanged(int row, int column) {
   if (isState(column) && grid_->isChecked(row, column)) setState(row, Process(column - kFirstState));
   if (!absencesDecide_ || (column != grid_->column("VangLT") && column != grid_->column("VangTH"))) return;
   const grades::RegisterEntry entry = entryAt(row);
-  std::optional<Process> state = exams::stateByAbsences(entry.absences - missedBefore(row), unit_.periods);
+  std::optional<Process> state = exams::stateByAbsences(shownAbsences(row), unit_.periods);
   // Whoever studies again already, and misses too much, can't sit this exam either.
   if (state == Process::Restudied && entry.restudy && begun_.contains(grid_->rowKey(row)))
     state = Process::Banned;

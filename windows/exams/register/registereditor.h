@@ -20,6 +20,9 @@ class udeCamThi : public StudentListWindow {
   void loadGraduation();
   void showAbsences();
   void showMissed(int row, const grades::Absences& inClass);
+  grades::Absences missedInGroup(int row) const;
+  bool showsClass(int row) const;
+  grades::Absences shownAbsences(int row) const;
   grades::Absences missedBefore(int row) const;
   QString groupOf(int row) const;
   grades::RegisterEntry entryAt(int row) const;
