@@ -5,7 +5,7 @@
 create table udeMienThi (
   ID        int identity(1,1) not null,  -- row number
   mahs      nvarchar(12),                -- student code
-  mahp      nvarchar(14),                -- course unit, course-unit group, or "TN" + graduation component
+  mahp      nvarchar(14),                -- unit, group, "TN" + graduation component, or unit + class that he left
   Loai      int,                         -- 0 exempt, 1 deferred, 2 exam ban, 3 re-study, 4 retake; null none, with TN exempt
   vangLT    int,                         -- theory periods missed with permission
   vangLTK   int,                         -- theory periods missed without permission
@@ -141,7 +141,7 @@ GO
 create table udeDiemdanh (
   ID         int identity(1,1) not null constraint PK_udeDiemdanh primary key,  -- row number
   mahs       varchar(12),   -- student code
-  mahp       nvarchar(14),  -- course unit or course-unit group
+  mahp       nvarchar(14),  -- course unit or group; unit + class without faculty of one that he left
   ngay       datetime,      -- date of the lesson, without time
   Ca         int,           -- part of day: 1 morning, 2 afternoon, 3 evening
   Loai       nvarchar(3),   -- PLT, KLT, PTH, KTH: with (P) or without (K) permission, theory or practice

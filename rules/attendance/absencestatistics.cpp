@@ -7,6 +7,7 @@
 #include "rules/common/persons/closedrecords.h"
 #include "rules/common/texts/texts.h"
 #include "rules/common/visibility.h"
+#include "rules/grades/register/absences.h"
 #include "rules/plans/planheads.h"
 #include "rules/timetable/lessonlog.h"
 
@@ -57,7 +58,7 @@ QList<AbsenceLine> absenceLines(const AbsenceChoice& choice) {
 
   QList<AbsenceLine> lines;
   for (const AbsenceRecord& record : loadAbsences(Condition{"mahs like ?", {whose}} && ofUnits)) {
-    if (!names.contains(record.student)) continue;
+    if (!names.contains(record.student) || grades::isLeftRoll(record.key)) continue;
     const QString unit = record.key.left(kCourseUnitCode);
     AbsenceLine line{record, unit, GetHocPhanInfo(unit).name, names[record.student]};
     nameLesson(line, logs.value(record.student.left(kClassCode) + unit));
@@ -75,7 +76,8 @@ QHash<QString, QHash<QString, int>> absenceSums(const QString& classCode) {
   for (const sql::Row row :
        db().query("select mahs, mahp, sum(SoTietVang) from udeDiemdanh where mahs like ? group by mahs, mahp",
                   {classCode + '%'}))
-    sums[row.text(0).trimmed()][row.text(1).left(kCourseUnitCode)] += row.integer(2);
+    if (!grades::isLeftRoll(row.text(1).trimmed()))
+      sums[row.text(0).trimmed()][row.text(1).left(kCourseUnitCode)] += row.integer(2);
   return sums;
 }
 

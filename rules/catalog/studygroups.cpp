@@ -19,6 +19,7 @@
 #include "rules/common/session.h"
 #include "rules/common/visibility.h"
 #include "rules/grades/entry/recompute.h"
+#include "rules/grades/register/absences.h"
 #include "sql/columntexts.h"
 #include "sql/lock.h"
 #include "system/numberformat.h"
@@ -140,27 +141,6 @@ void requireMembers(const QStringList& students) {
 /// Whose absences count depends on who is in the unit's groups.
 void renewResultsIn(const QString& group, const QStringList& students) {
   grades::renewResults({{group.left(kCourseUnitCode), students}});
-}
-
-/// The roll with what was missed by it, and a retake.
-void takeRegisterAlong(const QString& from, const QString& to, const QStringList& students) {
-  std::map<QString, grades::RegisterEntry> taken;
-  QList<sql::Params> rolls;
-  QList<grades::RegisterChange> changes;
-  for (const QString& student : students) {
-    rolls.append({to, student, from});
-    changes.append({student, from, [&](grades::RegisterEntry& left) {
-                      taken[student] = left;
-                      left.absences = {};
-                      left.retake.reset();
-                    }});
-    changes.append({student, to, [&](grades::RegisterEntry& joined) {
-                      joined.absences += taken[student].absences;
-                      if (taken[student].retake) joined.retake = taken[student].retake;
-                    }});
-  }
-  db().execMany("update udeDiemdanh set mahp = ? where mahs = ? and mahp = ?", rolls);
-  grades::saveRegister(changes);
 }
 
 /// Who is in another group of the unit in the same plan, and hasn't cancelled there. Groups that were made by
@@ -438,7 +418,9 @@ QStringList moveMembers(const QString& from, const QString& to, QStringList stud
       "update udeChiTietHP set Khoan = ?, Ghichu = left(isnull(Ghichu, '') + ?, 250) "
       "where mahs = ? and Khoan = ?",
       payments);
-  takeRegisterAlong(from, to, staying);
+  QList<grades::MovedRoll> rolls;
+  for (const QString& student : std::as_const(staying)) rolls.append({student, from, to});
+  grades::moveRolls(rolls, grades::Along::Retake);
   grades::joinGroup(to, moved, decided);
   for (const QString& group : {from, to}) renewResultsIn(group, moved);
   const QString text = "Nhóm cũ là: " + oldName + " - sang Nhóm: " + newName + " - Người chuyển: " + gHoTen;

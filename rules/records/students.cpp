@@ -14,6 +14,7 @@
 #include "rules/common/persons/recordfilters.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/session.h"
+#include "rules/grades/register/absences.h"
 #include "rules/records/access.h"
 #include "rules/records/bilingual.h"
 #include "rules/records/corrections.h"
@@ -210,7 +211,9 @@ MoveResult moveStudents(const QStringList& students, const QString& classCode, c
   QStringList moving = students;
   moving.removeIf([&](const QString& student) { return staying.contains(student); });
   const PhotoFiles photos(moving);
+  const grades::ClassRolls rolls(moving, classCode);
   MoveResult result = ChangeMaHsAll(moving, classCode, happened, note);
+  rolls.follow(result.newCodes);
   result.failed += linesOf(staying) + photos.follow(result.newCodes);
   return result;
 }

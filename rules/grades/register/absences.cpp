@@ -3,10 +3,23 @@
 #include "rules/common/codes.h"
 #include "rules/common/condition.h"
 #include "rules/common/database.h"
+#include "rules/common/persons/markcopies.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/grades/register/studyplaces.h"
+#include "sql/lock.h"
 
 namespace grades {
+namespace {
+
+/// Those that the student's class has still before it, and what may be taken in their place.
+QSet<QString> openUnitsOf(const StudentMarks& student) {
+  QSet<QString> units;
+  for (const QString& planned : student.rules->open)
+    for (const QString& unit : student.major().substitutes.value(planned, {planned})) units += unit;
+  return units;
+}
+
+}  // namespace
 
 QHash<QString, Absences> recordedAbsences(const QStringList& students, const QString& unit) {
   QHash<QString, Absences> totals;
@@ -31,8 +44,11 @@ QHash<QString, Absences> CapNhatTietVang(const QStringList& students, const QStr
     changes.append({student, unit, [&, student](RegisterEntry& entry) {
                       const Absences old = before.value(student);
                       Absences all = totals.value(student);
-                      for (const AbsenceKind& kind : kAbsenceKinds)
-                        all.*kind.count += std::max(entry.absences.*kind.count - old.*kind.count, 0);
+                      for (const AbsenceKind& kind : kAbsenceKinds) {
+                        const int stored = entry.absences.*kind.count;
+                        int& count = all.*kind.count;  // what the office has cleared doesn't come back
+                        count = std::max(stored + count - old.*kind.count, std::min(stored, count));
+                      }
                       if (entry.restudy && !again) again = studyAgainInClass(unit, students);
                       entry.recount(all, again && !again->contains(student));
                     }});
@@ -40,6 +56,80 @@ QHash<QString, Absences> CapNhatTietVang(const QStringList& students, const QStr
   transaction.commit();
   return totals;
 }
+
+void moveRolls(const QList<MovedRoll>& rolls, Along more) {
+  sql::Transaction transaction(db());
+  std::vector<RegisterEntry> taken(rolls.size());
+  QList<sql::Params> records;
+  QList<RegisterChange> changes;
+  for (qsizetype i = 0; i < rolls.size(); ++i) {
+    const auto& [student, from, to] = rolls[i];
+    RegisterEntry& part = taken[i];
+    records += {to, student, from};
+    changes.append({student, from, [&part, more, fromLeft = isLeftRoll(from)](RegisterEntry& left) {
+                      part.absences = std::exchange(left.absences, {});
+                      part.missedBefore = std::exchange(left.missedBefore, {});
+                      part.restudy = left.restudy;
+                      if (fromLeft) left.restudy.reset();
+                      if (more == Along::Retake) part.retake = std::exchange(left.retake, std::nullopt);
+                      if (more == Along::Deferral && left.state == Process::Deferred)
+                        part.state = std::exchange(left.state, Process::Normal);
+                    }});
+    // Meanwhile he may have begun to study it again, or do so no more.
+    changes.append({student, to, [&part, toLeft = isLeftRoll(to)](RegisterEntry& joined) {
+                      if (toLeft && part.restudy) joined.restudy.emplace();
+                      joined.absences += part.restudy && !joined.restudy ? part.missedBefore : part.absences;
+                      if (joined.restudy)
+                        joined.missedBefore += part.restudy ? part.missedBefore : part.absences;
+                      if (part.retake) joined.retake = part.retake;
+                      if (joined.state == Process::Normal) joined.state = part.state;
+                    }});
+  }
+  db().execMany("update udeDiemdanh set mahp = ? where mahs = ? and mahp = ?", records);
+  saveRegister(changes);
+  transaction.commit();
+}
+
+ClassRolls::ClassRolls(QStringList students, const QString& classCode) {
+  students.removeIf([&](const QString& student) {
+    return isApplicant(student) || isApplicant(classCode) || cohortOf(student) == cohortOf(classCode);
+  });
+  for (const StudentMarks& student : loadMarks(students)) open_.insert(student.code, openUnitsOf(student));
+}
+
+void ClassRolls::follow(const QHash<QString, QString>& newCodes) const {
+  QHash<QString, QString> old;  // by the new ones
+  for (const auto& [from, to] : newCodes.asKeyValueRange())
+    if (open_.contains(from)) old.insert(to, from);
+  if (old.isEmpty()) return;
+  sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "study register");
+  lockMarks(old.keys());
+  QHash<QString, QSet<QString>> kept;  // units and left rolls, by student
+  for (const char* table : {"udeDiemdanh", "udeMienThi"})
+    for (const sql::Row row : StudentRows(
+             old.keys(), QString("select distinct mahs, mahp from %1 where mahs %2").arg(table, "%1")))
+      kept[row.text(0).trimmed()] += row.text(1).trimmed();
+  QList<MovedRoll> leaving, returning;
+  for (const StudentMarks& student : loadMarks(old.keys())) {
+    const QString from = old.value(student.code);
+    const QSet<QString> keys = kept.value(student.code);
+    for (const QString& unit : open_.value(from) + openUnitsOf(student)) {
+      if (keys.contains(unit)) leaving.append({student.code, unit, leftRoll(unit, from)});
+      if (const QString roll = leftRoll(unit, student.code); keys.contains(roll))
+        returning.append({student.code, roll, unit});
+    }
+  }
+  moveRolls(leaving, Along::Deferral);
+  moveRolls(returning, Along::Deferral);
+  transaction.commit();
+}
+
+QString leftRoll(const QString& unit, const QString& classCode) {
+  return unit + classCode.mid(kUnitCode, kClassCode - kUnitCode);
+}
+
+bool isLeftRoll(const QString& key) { return key.size() == kCourseUnitCode + kClassCode - kUnitCode; }
 
 QMap<QDate, int> DemTietVangTheoNgay(const QString& unit, const QString& classCode) {
   const Condition whose =

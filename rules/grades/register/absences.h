@@ -9,9 +9,34 @@ namespace grades {
 /// missed nothing are left out.
 QHash<QString, Absences> recordedAbsences(const QStringList& students, const QString& unit);
 /// The same, and brings the study-process register up to date: in place of what the records gave `before`
-/// they give this. What the office typed beside them stays.
+/// they give this. What the office typed beside them or took off stays so.
 QHash<QString, Absences> CapNhatTietVang(const QStringList& students, const QString& unit,
                                          const QHash<QString, Absences>& before = {});
+
+/// The rolls of some students come under other codes, and with them what was missed by these, and more of the
+/// register's entries.
+struct MovedRoll {
+  QString student, from, to;
+};
+enum class Along : bool { Retake, Deferral };
+void moveRolls(const QList<MovedRoll>& rolls, Along more);
+
+/// What students missed with the class that they leave for one of another cohort. Made before they move.
+/// Where one of the two has still to sit a unit's exam, the roll stays with its class, as that of a study
+/// group does that somebody leaves: with the new one he begins without absences and without a deferral, and
+/// back in the old one he has them again.
+class ClassRolls {
+ public:
+  ClassRolls(QStringList students, const QString& classCode);
+  /// Once they have moved; `newCodes` by the old ones.
+  void follow(const QHash<QString, QString>& newCodes) const;
+
+ private:
+  QHash<QString, QSet<QString>> open_;  ///< units by student
+};
+/// Under what such a roll stands in place of its unit.
+QString leftRoll(const QString& unit, const QString& classCode);
+bool isLeftRoll(const QString& key);
 
 /// Number of absence entries of a class in a course unit, or of a study group, by day.
 QMap<QDate, int> DemTietVangTheoNgay(const QString& unit, const QString& classCode);

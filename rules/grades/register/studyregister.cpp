@@ -12,6 +12,7 @@
 #include "rules/common/requireright.h"
 #include "rules/grades/entry/graduationsheet.h"
 #include "rules/grades/entry/recompute.h"
+#include "rules/grades/register/absences.h"
 #include "rules/grades/register/retakes.h"
 #include "rules/grades/register/studyplaces.h"
 #include "rules/grades/register/studyterms.h"
@@ -274,8 +275,11 @@ void StudyRegister::leaveOutFormerGroups(const QStringList& members) {
   for (const QString& student : members)
     for (auto [key, there] : entries_[student].asKeyValueRange()) {
       if (!isOfGroup(key)) continue;
-      const Groups groups = groups_.value({student, key.left(kCourseUnitCode)});
-      if (groups.before == key)
+      const QString unit = key.left(kCourseUnitCode);
+      const Groups groups = groups_.value({student, unit});
+      if (isLeftRoll(key) && there.restudy)
+        there.absences = there.missedBefore;
+      else if (groups.before == key || (isLeftRoll(key) && entry(student, unit).restudy))
         there.missedBefore = there.absences;
       else if (!groups.now.contains(key))
         there.absences = {};
