@@ -421,7 +421,7 @@ QStringList moveMembers(const QString& from, const QString& to, QStringList stud
   QList<grades::MovedRoll> rolls;
   for (const QString& student : std::as_const(staying)) rolls.append({student, from, to});
   grades::moveRolls(rolls, grades::Along::Retake);
-  grades::joinGroup(to, moved, decided);
+  grades::joinGroup(to, moved, decided, from.trimmed());
   for (const QString& group : {from, to}) renewResultsIn(group, moved);
   const QString text = "Nhóm cũ là: " + oldName + " - sang Nhóm: " + newName + " - Người chuyển: " + gHoTen;
   QList<HistoryLine> history;

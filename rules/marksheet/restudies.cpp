@@ -107,6 +107,7 @@ void DangKyHocLai(const MarkEntry& entry, QStringList students) {
   const MarkRows marks(students, {entry.unit});
   const StudyRegister entries(students, entry.unit);
   const QHash<QString, StudyPlaces> places = placesOf(entry.unit, students);
+  const QStringList unfinished = haveMissedExam(entry.unit, students, entry.owner);
   QList<sql::Params> rows;
   QStringList again;
   for (const QString& student : std::as_const(students)) {
@@ -114,14 +115,15 @@ void DangKyHocLai(const MarkEntry& entry, QStringList students) {
     if (known.contains(student)) continue;
     known += student;
     const UnitMarks& before = marks.rows(student, entry.unit);
-    const bool registers = entries.entry(student, entry.unit).restudy
-                               ? GetDiemMon(before, MarkKind::Final, false).value.has_value()
-                               : !marksIn(before).isEmpty();
+    const bool registers =
+        unfinished.contains(student) || (entries.entry(student, entry.unit).restudy
+                                             ? GetDiemMon(before, MarkKind::Final, false).value.has_value()
+                                             : !marksIn(before).isEmpty());
     const bool came = registers || places.value(student).came;
     rows += {student, entry.unit, entry.owner, came ? sql::Value(sys::today()) : sql::Value()};
     if (registers) again += student;
   }
-  DangKyThiLai(again, entry.unit, Repetition::Restudy);  // sets the marks aside that new ones would replace
+  studyAnew(again, entry.unit);  // sets the marks aside that new ones would replace
   if (!rows.isEmpty())
     db().execMany("insert into udeHocLai (mahs, mahp, Malop, NgayDK) values (?, ?, ?, ?)", rows);
   transaction.commit();

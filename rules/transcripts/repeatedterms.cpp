@@ -6,6 +6,7 @@
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/requireright.h"
 #include "rules/grades/register/retakes.h"
+#include "rules/grades/register/studyplaces.h"
 #include "rules/transcripts/figures.h"
 #include "sql/lock.h"
 
@@ -37,9 +38,22 @@ bool isDecided(const StudentMarks& student, Period period) {
          });
 }
 
+/// By unit those of a class who have studied it again elsewhere, and missed its exam there.
+using Missed = QHash<QString, QStringList>;
+Missed whoMissedExams(const MarkBook& book) {
+  Missed missed;
+  for (const StudentMarks& student : book)
+    for (const QString& planned : student.rules->open)
+      for (const QString& unit : student.major().substitutes.value(planned, {planned}))
+        if (studiesAgain(student, unit)) missed[unit] += student.code;
+  for (auto [unit, students] : missed.asKeyValueRange())
+    students = haveMissedExam(unit, students, students.first().left(kClassCode));
+  return missed;
+}
+
 /// Units of these terms that he has failed, and doesn't study again yet. Of those whose exam he hasn't sat,
 /// nor was barred from it, he goes on with his tests.
-QStringList failedUnitsOf(const StudentMarks& student) {
+QStringList failedUnitsOf(const StudentMarks& student, const Missed& missed) {
   const auto passes = [&](const QString& unit) {
     return GetDiemMon(student, unit, MarkKind::Final).number() >= kPass;
   };
@@ -47,13 +61,15 @@ QStringList failedUnitsOf(const StudentMarks& student) {
     return hasSat(student, unit, false) || GetDiemMon(student, unit, MarkKind::Final).value ||
            GetLoaiMienThi(student, unit) == Process::Banned;
   };
+  const auto goesOn = [&](const QString& unit) {
+    return studiesAgain(student, unit) && !missed.value(unit).contains(student.code);
+  };
   QStringList failed;
   for (const QString& planned : student.rules->open)
     if (const QStringList units = student.major().substitutes.value(planned, {planned});
         std::ranges::none_of(units, passes))
       for (const QString& unit : units)
-        if (hasFinished(unit) && counts(GetLoaiMienThi(student, unit)) && !studiesAgain(student, unit))
-          failed += unit;
+        if (hasFinished(unit) && counts(GetLoaiMienThi(student, unit)) && !goesOn(unit)) failed += unit;
   return failed;
 }
 
@@ -64,8 +80,10 @@ QStringList mayRepeat(const MoveResult& move) {
   for (const auto& [from, to] : move.newCodes.asKeyValueRange())
     if (!isApplicant(from) && !isApplicant(to) && cohortOf(from) < cohortOf(to)) later += to;
   later.sort();
-  for (const StudentMarks& student : loadMarks(later))
-    if (!failedUnitsOf(student).isEmpty() ||
+  const MarkBook book = loadMarks(later);
+  const Missed missed = whoMissedExams(book);
+  for (const StudentMarks& student : book)
+    if (!failedUnitsOf(student, missed).isEmpty() ||
         std::ranges::any_of(openPeriodsOf(*student.rules),
                             [&](Period period) { return isDecided(student, period); }))
       students += student.code;
@@ -80,13 +98,15 @@ void repeatOpenTerms(const QStringList& students, const QString& command) {
   holdStudents(students);
   QList<sql::Params> decisions, discipline, places;
   QList<Repeater> again;
-  for (const StudentMarks& student : loadMarks(students)) {
+  const MarkBook book = loadMarks(students);
+  const Missed missed = whoMissedExams(book);
+  for (const StudentMarks& student : book) {
     for (const Period period : openPeriodsOf(*student.rules)) {
       decisions += sql::Params{student.code, kindCode(resultKindOf(period)) + QString("%"), period.number()};
       if (isTerm(period)) discipline += sql::Params{student.code, period.number()};
     }
-    for (const QString& unit : failedUnitsOf(student)) {
-      again.append({student.code, unit});
+    for (const QString& unit : failedUnitsOf(student, missed)) {
+      again.append({.student = student.code, .unit = unit, .unfinished = true});
       places += sql::Params{student.code, unit, student.code.left(kClassCode)};
     }
   }

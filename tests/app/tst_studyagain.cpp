@@ -58,6 +58,31 @@ struct Finished : Taught {
       db().exec("insert into udeLopHocPhan (malopHP, tenLop) values (?, ?)", {one, one});
   }
 
+  /// In which classes and groups take the unit.
+  QHash<QString, int> years() const {
+    QHash<QString, int> found{{lastYears, 2024}, {group, 2025}};
+    for (const QString& code : {classCode, host}) {
+      const int term =
+          one("select max(lanhb) from udeHocBong where Malop = ? and mahp = ?", {code, unit}).toInt();
+      found[code] = 2000 + code.mid(5, 2).toInt() + (term - 1) / 2;
+    }
+    return found;
+  }
+  /// The class of the next cohort, which has all exams before it.
+  QString nextCohort() const {
+    const QString next =
+        classCode.left(5) + QString::number(classCode.mid(5, 2).toInt() + 1) + classCode.mid(7);
+    if (count("udeLop where Malop = ?", {next}) > 0) return next;
+    db().exec("insert into udeLop (Malop, tenlop, ketthuc) values (?, 'N', 0)", {next});
+    db().exec(
+        "insert into udeHocBong (Malop, mahp, lanhb) select ?, mahp, lanhb from udeHocBong where Malop = ?",
+        {next, classCode});
+    for (const char* number : {"01", "02", "03"})
+      db().exec("insert into udeHoSoSV (mahs, Hoten, stt) values (?, 'N', 1)", {next + number});
+    return next;
+  }
+  grades::RegisterEntry entry() const { return grades::StudyRegister({student}, unit).entry(student, unit); }
+
   grades::MarkEntry sheetOf(const QString& owner) const { return {grades::kMarkSheetCommand, unit, owner}; }
   void enterNewMarks(const QString& owner) const {
     grades::storeMarks(sheetOf(owner), {{student, "KD98", 5}, {student, "KD01", 3}});
@@ -193,21 +218,38 @@ const WayOut kWaysOut[] = {
      true, true},
 };
 
-/// What becomes of one student's studies of a unit, told by the exam marks.
+/// The marks of a study.
+struct Study {
+  QString test, exam;
+  bool isEmpty() const { return test.isEmpty() && exam.isEmpty(); }
+};
+
+/// What becomes of one student's studies of a unit.
 struct Model {
-  QStringList before;  ///< set aside, the first study first
-  QString now;
+  QList<Study> before;  ///< set aside, the first study first
+  Study now;
+  QHash<QString, int> years;  ///< in which classes and groups take the unit
+  grades::Process state = grades::Process::Normal;
   bool registered = false;
   bool came = false;  ///< began to study it again by coming to a place
-  bool paid = false, archived = false;
+  bool paid = false, archived = false, knowsNextCohort = false;
   int missed = 0, missedBefore = 0;  ///< with his class
   QSet<QString> places, groups;
 
+  /// He has missed the exam where he was, and comes to a place of a later year.
+  bool isLate(const QString& next) const {
+    int last = 0;
+    for (const QString& place : registered ? places : groups + places)
+      if (place != next) last = std::max(last, years.value(place));
+    return now.exam.isEmpty() && last > 0 && last < years.value(next) && state != grades::Process::Deferred &&
+           (!now.isEmpty() || state == grades::Process::Banned);
+  }
   void study(const QString& place, bool again = true) {
-    const bool anew = again && !now.isEmpty();
+    const bool ends = registered ? !now.exam.isEmpty() : !now.isEmpty();
+    const bool anew = again && (ends || isLate(place));
     came = anew ? !place.isEmpty() : came && (place.isEmpty() || !places.isEmpty());
     if (anew) {
-      before += std::exchange(now, {});
+      if (!now.isEmpty()) before += std::exchange(now, {});
       places.clear();
     }
     if (anew || (place.isEmpty() && !registered)) missedBefore += std::exchange(missed, 0);
@@ -248,10 +290,7 @@ struct Door {
   const char* name;
   std::function<void(const Finished& taught, Model& model, QRandomGenerator& random)> go;
 };
-bool isExempt(const Finished& taught) {
-  return grades::StudyRegister({taught.student}, taught.unit).entry(taught.student, taught.unit).state ==
-         grades::Process::Exempt;
-}
+bool isExempt(const Finished& taught) { return taught.entry().state == grades::Process::Exempt; }
 const Door kDoors[] = {
     {"joins a group",
      [](const Finished& taught, Model& model, QRandomGenerator& random) {
@@ -302,7 +341,34 @@ const Door kDoors[] = {
        const double mark = random.bounded(1, 100) / 10.0;
        grades::storeMarks(taught.sheetOf(taught.classCode),
                           {{taught.student, "KD98", 5}, {taught.student, "KD01", mark}});
-       model.now = QString::number(mark);
+       model.now = {"5", QString::number(mark)};
+     }},
+    {"takes a test",
+     [](const Finished& taught, Model& model, QRandomGenerator& random) {
+       if (isExempt(taught)) return;
+       const double mark = random.bounded(1, 100) / 10.0;
+       grades::storeMarks(taught.sheetOf(taught.classCode), {{taught.student, "KD98", mark}});
+       model.now.test = QString::number(mark);
+     }},
+    {"is in the next cohort for a while",
+     [](const Finished& taught, Model& model, QRandomGenerator&) {
+       if (model.archived) return;
+       const QString next = taught.nextCohort();
+       const auto move = [](const QString& student, const QString& to) {
+         return records::moveStudents({student}, to, records::kStudentList).newCodes.value(student);
+       };
+       const QString there = move(taught.student, next);
+       const grades::RegisterEntry entry =
+           grades::StudyRegister({there}, taught.unit).entry(there, taught.unit);
+       QVERIFY(entry.state != grades::Process::Deferred);
+       QVERIFY(entry.absences.total() == 0 || model.knowsNextCohort);
+       attendance::storeRoll(
+           {next, taught.unit},
+           {{.student = there, .sitting = {.day = kSmallSchoolDay}, .missed = attendance::Missed{2, true}}});
+       QCOMPARE(attendance::loadAbsences({next, taught.unit}).size(), 1);
+       model.knowsNextCohort = true;
+       QCOMPARE(move(there, taught.classCode), taught.student);
+       QCOMPARE(taught.entry().state, model.state);
      }},
     {"loses his marks",
      [](const Finished& taught, Model& model, QRandomGenerator&) {
@@ -310,7 +376,7 @@ const Door kDoors[] = {
        QList<grades::MarkEdit> none;
        for (const char* column : {"KD02", "KD01", "KD98"}) none.append({taught.student, column, {}});
        grades::storeMarks(taught.sheetOf(taught.classCode), none);
-       model.now.clear();
+       model.now = {};
      }},
     {"is registered",
      [](const Finished& taught, Model& model, QRandomGenerator&) {
@@ -356,7 +422,11 @@ const Door kDoors[] = {
                                .missed = attendance::Missed{periods, true}}});
        const bool elsewhere =
            model.places.isEmpty() ? model.now.isEmpty() : !model.places.contains(taught.classCode);
-       model.miss(periods - int(before.integer()), elsewhere);
+       const int recorded = one("select sum(SoTietVang) from udeDiemdanh where mahs = ? and mahp = ?",
+                                {taught.student, taught.unit})
+                                .toInt();
+       const int stored = model.missed + model.missedBefore, more = periods - int(before.integer());
+       model.miss(std::max(more, std::min(recorded - stored, 0)), elsewhere);
      }},
     {"pays",
      [](const Finished& taught, Model& model, QRandomGenerator& random) {
@@ -390,16 +460,21 @@ const Door kDoors[] = {
      }},
 };
 
-/// The marks of the exam, study by study, and whether he is registered.
+QString textOf(const QString& place, const Study& study) {
+  return place + '=' + study.test + '/' + study.exam;
+}
+/// The marks of test and exam, study by study, and whether he is registered.
 QString found(const Finished& taught) {
+  QMap<QString, Study> marks;
+  for (const sql::Row row :
+       db().query("select rtrim(mahp), left(maheso, 4), diem from udediem10101 where mahs = ? and diem is "
+                  "not null and "
+                  "(mahp = ? and maheso in ('KD98', 'KD01') or mahp like 'LAN_' and maheso in (?, ?))",
+                  {taught.student, taught.unit, "KD98 " + taught.unit, "KD01 " + taught.unit}))
+    (row.text(1) == "KD98" ? marks[row.text(0)].test : marks[row.text(0)].exam) = row.text(2);
   QStringList studies;
-  for (const sql::Row row : db().query(
-           "select rtrim(mahp), diem from udediem10101 where mahs = ? and (mahp = ? and maheso = 'KD01' "
-           "or mahp like 'LAN_' and maheso = ?) order by mahp",
-           {taught.student, taught.unit, "KD01 " + taught.unit}))
-    studies += row.text(0) + '=' + row.text(1);
-  const grades::StudyRegister entries({taught.student}, taught.unit);
-  const grades::RegisterEntry entry = entries.entry(taught.student, taught.unit);
+  for (const auto& [place, study] : marks.asKeyValueRange()) studies += textOf(place, study);
+  const grades::RegisterEntry entry = taught.entry();
   if (entry.restudy) studies += "registered";
   studies += QString("missed=%1+%2").arg(entry.missedBefore.total()).arg(entry.missed().total());
   return studies.join(' ');
@@ -416,9 +491,9 @@ QString missed(const Finished& taught) {
 }
 QString expected(const Finished& taught, const Model& model) {
   QStringList studies;
-  if (!model.now.isEmpty()) studies += taught.unit + '=' + model.now;
+  if (!model.now.isEmpty()) studies += textOf(taught.unit, model.now);
   for (qsizetype study = 0; study < model.before.size(); ++study)
-    studies += QString("LAN%1=%2").arg(study + 1).arg(model.before[study]);
+    studies += textOf(QString("LAN%1").arg(study + 1), model.before[study]);
   if (model.registered) studies += "registered";
   studies += QString("missed=%1+%2").arg(model.missedBefore).arg(model.missed);
   return studies.join(' ');
@@ -476,21 +551,31 @@ class StudyAgain : public QObject {
 
   /// No mark is doubled, none hidden without a registration, and none deleted.
   void whateverHappensEachStudyStaysWhole() {
-    constexpr int kSequences = 40, kSteps = 12;
+    constexpr int kSequences = 40, kSteps = 15;
     for (int seed = 0; seed < kSequences; ++seed) {
       useSmallSchool();
       const Finished taught;
       Answers answers;
-      Model model{.now = "2"};
+      Model model{.now = {"4", "2"}, .years = taught.years()};
+      // Others in his groups only sit the exam again.
+      const QStringList others = taught.students.mid(1, 2);
+      for (const QString& group : {taught.lastYears, taught.group})
+        catalog::Nhom_DangKy(group, others, grades::StudiesAgain{{{others[0], false}, {others[1], false}}});
       QRandomGenerator random(seed);
       QStringList way;
       for (int step = 0; step < kSteps; ++step) {
         const Door& door = kDoors[random.bounded(int(std::size(kDoors)))];
         way += door.name;
+        model.state = taught.entry().state;
         door.go(taught, model, random);
         QVERIFY2(found(taught) == expected(taught, model),
                  qPrintable(
                      QString("%1: %2, not %3").arg(way.join(", "), found(taught), expected(taught, model))));
+        const bool awaitsExam = model.registered && model.now.exam.isEmpty();
+        if (awaitsExam && !model.groups.isEmpty() && model.places == model.groups &&
+            taught.entry().state == grades::Process::Banned)
+          QVERIFY2(grades::bannedFrom(taught.unit, {taught.student}).contains(taught.student),
+                   qPrintable("not barred: " + way.join(", ")));
       }
     }
   }
@@ -527,7 +612,7 @@ class StudyAgain : public QObject {
     Answers answers;
     addToGroup(taught, taught.lastYears, answers, {true});
     grades::storeMarks(taught.sheetOf(taught.lastYears), {{taught.student, "KD98", 7}});
-    moveToGroup(taught, taught.lastYears, taught.group, answers, {});
+    moveToGroup(taught, taught.lastYears, taught.group, answers, {false});
     QCOMPARE(taught.stored(0), "KD98=7");
     grades::storeMarks(taught.sheetOf(taught.group), {{taught.student, "KD98", {}}});
     catalog::Nhom_XoaDangKy(taught.group, {taught.student});
@@ -809,6 +894,36 @@ class StudyAgain : public QObject {
     for (const QString& other : others)
       grades::storeMarks(taught.sheetOf(taught.group), {{other, "KD02", 6}});
     QVERIFY(!isBanned());
+  }
+
+  /// Barred in last year's group, he comes to this year's, or to a class.
+  void whoMissedTheExamBeginsAnew() {
+    for (const bool inGroup : {true, false}) {
+      useSmallSchool();
+      const Finished taught;
+      Answers answers;
+      addToGroup(taught, taught.lastYears, answers, {true});
+      grades::storeMarks(taught.sheetOf(taught.lastYears), {{taught.student, "KD98", 7}});
+      const auto setState = [&](grades::Process state) {
+        grades::saveRegister(
+            {{taught.student, taught.unit, [&](grades::RegisterEntry& entry) { entry.state = state; }}});
+      };
+      setState(grades::Process::Deferred);  // he goes on
+      addToGroup(taught, taught.group, answers, {});
+      catalog::Nhom_XoaDangKy(taught.group, {taught.student});
+      setState(grades::Process::Banned);
+      if (inGroup)
+        addToGroup(taught, taught.group, answers, {true});
+      else
+        marksheet::DangKyHocLai(taught.sheetOf(taught.classCode), {taught.student});
+      QCOMPARE(taught.stored(0), "");
+      QCOMPARE(taught.entry().state, grades::Process::Normal);
+      QCOMPARE(taught.stored(0, "LAN2"), "KD98 " + taught.unit + "=7");
+      inGroup ? void(catalog::Nhom_XoaDangKy(taught.group, {taught.student}))
+              : marksheet::removeRestudy(taught.sheetOf(taught.classCode), taught.student);
+      QCOMPARE(taught.stored(0), "KD98=7");
+      QCOMPARE(taught.entry().state, grades::Process::Banned);
+    }
   }
 
   void whoStudiesAgainAfterAFailedRetakeIsOffItsList() {

@@ -89,13 +89,13 @@ int DangKyThiLai(QList<Repeater> repeaters, Repetition repetition) {
 void registerAnyway(const QList<Repeater>& repeaters, Repetition repetition) {
   const sql::Lock lock(db(), "study register");
   QList<RegisterChange> changes;
-  for (const auto& [student, unit, attempt] : repeaters)
-    changes.append({student, unit, [repetition, attempt](RegisterEntry& entry) {
+  for (const auto& [student, unit, attempt, unfinished] : repeaters)
+    changes.append({student, unit, [repetition, attempt, unfinished](RegisterEntry& entry) {
                       const bool restudy = repetition == Repetition::Restudy;
                       std::optional<Registration>& registered = restudy ? entry.restudy : entry.retake;
                       if (!registered) registered.emplace();
                       registered->attempt = std::max(attempt, 1);
-                      entry.anew = restudy;
+                      if (restudy) entry.further = unfinished ? Further::Yes : Further::OnceFinished;
                     }});
   saveRegister(changes);
 }
@@ -104,6 +104,13 @@ void DangKyThiLai(const QStringList& students, const QString& unit, Repetition r
   QList<Repeater> repeaters;
   for (const QString& student : students) repeaters.append({student, unit, attempt});
   DangKyThiLai(repeaters, repetition);
+}
+
+void studyAnew(const QStringList& students, const QString& unit) {
+  QList<Repeater> repeaters;
+  for (const QString& student : students)
+    repeaters.append({.student = student, .unit = unit, .unfinished = true});
+  DangKyThiLai(repeaters, Repetition::Restudy);
 }
 
 QStringList haveFinalMark(const QStringList& students, const QString& unit) {

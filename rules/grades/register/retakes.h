@@ -10,12 +10,15 @@ enum class Repetition : bool { Retake, Restudy };
 struct Repeater {
   QString student, unit;
   int attempt = 1;
+  bool unfinished = false;  ///< begins anew without a final mark of the study before, too
 };
 /// Registers students in the study-process register; a fee that they have there stays. Whoever has finished
 /// the unit, for the first time or again, begins anew. Leaves out and names who doesn't study here any more,
 /// and gives the number of the registrations.
 int DangKyThiLai(QList<Repeater> repeaters, Repetition repetition);
 void DangKyThiLai(const QStringList& students, const QString& unit, Repetition repetition, int attempt = 1);
+/// A re-study at another place than the study before, whose exam they may have missed.
+void studyAnew(const QStringList& students, const QString& unit);
 
 /// The same inside a transaction, for everybody: whoever comes back from leave is archived for a while yet.
 void registerAnyway(const QList<Repeater>& repeaters, Repetition repetition);

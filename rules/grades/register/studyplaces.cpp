@@ -11,6 +11,7 @@
 #include "rules/grades/entry/marktable.h"
 #include "rules/grades/register/retakes.h"
 #include "rules/grades/register/studyregister.h"
+#include "rules/grades/register/studyterms.h"
 #include "sql/columntexts.h"
 
 namespace grades {
@@ -53,11 +54,23 @@ bool costs(const RegisterEntry& entry, const QString& student, const QString& un
   return entry.restudy && (entry.restudy->fee > 0 || DaNopKhoan(student, unit, 2));
 }
 
-QString names(const QString& unit, const QStringList& students) {
+QString names(const QString& unit, const QStringList& students, const QStringList& missed) {
   Remarks remarks;
   for (const QString& student : students)
-    remarks.insert(student, "Đã học xong học phần " + GetHocPhanInfo(unit).name);
+    remarks.insert(student, (missed.contains(student) ? "Học kỳ trước đã học nhưng chưa thi học phần "
+                                                      : "Đã học xong học phần ") +
+                                GetHocPhanInfo(unit).name);
   return linesOf(remarks).join('\n');
+}
+
+/// In which a class or study group takes the unit.
+QString termOf(const QString& unit, const QString& owner) {
+  if (isGroup(owner))
+    return termOfGroup(owner,
+                       db().value("select idcode from udeLopHocPhan where malopHP = ?", {owner}).text());
+  return termOfClass(
+      owner, int(db().value("select max(lanhb) from udeHocBong where Malop = ? and mahp = ?", {owner, unit})
+                     .integer()));
 }
 
 QHash<QString, QString> ownersOf(const QString& unit, const QStringList& students) {
@@ -76,8 +89,8 @@ QHash<QString, QString> ownersOf(const QString& unit, const QStringList& student
 
 }  // namespace
 
-FinishedBefore::FinishedBefore(const QString& unit, const QStringList& students)
-    : Refusal(names(unit, students)), students(students) {}
+FinishedBefore::FinishedBefore(const QString& unit, const QStringList& students, const QStringList& missed)
+    : Refusal(names(unit, students, missed)), students(students) {}
 
 bool askWhoStudiesAgain(const std::function<void(const StudiesAgain&)>& action) {
   StudiesAgain decided{std::in_place};
@@ -138,6 +151,43 @@ QHash<QString, QString> fellowsOf(const QString& unit, const QStringList& studen
   return fellows;
 }
 
+QStringList haveMissedExam(const QString& unit, QStringList students, const QString& owner,
+                           const QString& from) {
+  const StudyRegister entries(students, unit);
+  const MarkRows marks(students, {unit});
+  students.removeIf([&](const QString& student) {
+    const Process state = entries.entry(student, unit).state;
+    const UnitMarks& rows = marks.rows(student, unit);
+    return state == Process::Deferred || GetDiemMon(rows, MarkKind::Final, false).value ||
+           (state != Process::Banned && marksIn(rows).isEmpty());
+  });
+  if (students.isEmpty()) return {};
+  const QString next = termOf(unit, owner), left = from.startsWith(unit) ? termOf(unit, from) : QString();
+  QHash<QString, QString> last;  // the latest term in which they have studied it
+  const auto take = [&](const QString& student, const QString& term) {
+    if (QString& known = last[student]; known.isEmpty() || isBefore(known, term)) known = term;
+  };
+  for (const sql::Row row :
+       StudentRows(students,
+                   "select mahs, m.malopHP, g.idcode, hoclai from udeLopHocPhanCT m left "
+                   "join udeLopHocPhan g on g.malopHP = m.malopHP where m.malopHP like ? "
+                   "and isnull(Huy, 0) = 0 and mahs %1",
+                   {unit + '%'})) {
+    const QString student = row.text(0).trimmed(), group = row.text(1).trimmed();
+    if (entries.entry(student, unit).restudy && row.integer(3) <= 0) continue;  // of a study before
+    const QString term = group == owner ? left : termOfGroup(group, row.text(2));
+    if (!term.isEmpty()) take(student, term);
+  }
+  for (const sql::Row row : StudentRows(
+           students,
+           "select mahs, Malop, (select max(lanhb) from udeHocBong p where p.Malop = h.Malop and p.mahp = "
+           "h.mahp) from udeHocLai h where mahp = ? and mahs %1",
+           {unit}))
+    take(row.text(0).trimmed(), termOfClass(row.text(1), row.integer(2)));
+  students.removeIf([&](const QString& student) { return !isBefore(last.value(student), next); });
+  return students;
+}
+
 int sittingsOf(const StudentMarks& student, const QString& unit) {
   const bool again = studiesAgain(student, unit);
   int sittings = 0;
@@ -181,15 +231,19 @@ QStringList studyAgainInClass(const QString& unit, QStringList students) {
   return students;
 }
 
-void joinGroup(const QString& group, const QStringList& students, const StudiesAgain& decided) {
+void joinGroup(const QString& group, const QStringList& students, const StudiesAgain& decided,
+               const QString& from) {
   const QString unit = group.left(kCourseUnitCode);
   QStringList undecided, again, sittingAgain;
-  for (const QString& student : haveFinished(students, unit))
+  const QStringList missed = haveMissedExam(unit, students, group, from);
+  QStringList finished = haveFinished(students, unit) + missed;
+  finished.removeDuplicates();
+  for (const QString& student : std::as_const(finished))
     if (decided && !decided->contains(student))
       undecided += student;
     else
       (decided && decided->value(student) ? again : sittingAgain) += student;
-  if (!undecided.isEmpty()) throw FinishedBefore(unit, undecided);
+  if (!undecided.isEmpty()) throw FinishedBefore(unit, undecided, missed);
 
   QStringList began = again;
   for (const auto& [student, places] : placesOf(unit, students).asKeyValueRange())
@@ -197,7 +251,7 @@ void joinGroup(const QString& group, const QStringList& students, const StudiesA
   for (const sql::InList& some : sql::inLists(students))
     db().exec("delete from udeHocLai where mahp = ? and mahs in " + some.sql,
               sql::Params{unit} + some.values);
-  DangKyThiLai(again, unit, Repetition::Restudy);
+  studyAnew(again, unit);
   const StudyRegister entries(students, unit);
   QStringList restudying = students;
   restudying.removeIf([&](const QString& student) { return !entries.entry(student, unit).restudy; });

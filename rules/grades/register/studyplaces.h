@@ -18,7 +18,8 @@ using StudiesAgain = std::optional<QHash<QString, bool>>;
 /// Thrown by what brings students into a study group, for those of whom the user hasn't decided that.
 class FinishedBefore : public Refusal {
  public:
-  FinishedBefore(const QString& unit, const QStringList& students);
+  /// `missed` are those of the students who haven't sat the exam.
+  FinishedBefore(const QString& unit, const QStringList& students, const QStringList& missed);
   const QStringList students;
 };
 /// Runs such an action, which is begun anew with the user's answer. False when he cancelled: then it has
@@ -45,6 +46,12 @@ inline constexpr char kStudiedWithClass[] =
 /// which he studies it again, else his own.
 QHash<QString, QString> fellowsOf(const QString& unit, const QStringList& students);
 
+/// Those who have begun the unit in a study group or with another class, and now come to a place (class or
+/// group) of a later term without a final mark: they were barred from the exam, or stayed away. They have
+/// finished that study, unless the exam was deferred. `from` is the group that they leave for it.
+QStringList haveMissedExam(const QString& unit, QStringList students, const QString& owner,
+                           const QString& from = {});
+
 /// How often he has sat the unit's exam in the study that he is in.
 int sittingsOf(const StudentMarks& student, const QString& unit);
 /// Of these those who only sit it again in a study group, with their sittings until they came there.
@@ -59,8 +66,10 @@ QStringList haveBegun(const QString& unit, QStringList students);
 QStringList studyAgainInClass(const QString& unit, QStringList students);
 
 /// Inside a transaction, once they are its members: whoever studied the unit again with a class does so here
-/// from now on. Whoever has finished it and begins anew has his marks set aside.
-void joinGroup(const QString& group, const QStringList& students, const StudiesAgain& decided);
+/// from now on. Whoever has finished it and begins anew has his marks set aside. `from` is the group that
+/// they leave for this one.
+void joinGroup(const QString& group, const QStringList& students, const StudiesAgain& decided,
+               const QString& from = {});
 /// Before they are its members no more.
 void leaveGroup(const QString& group, const QStringList& students);
 /// They have left a place, and began to study the unit again by coming to one. Unless they go on elsewhere,

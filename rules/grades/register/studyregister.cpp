@@ -11,6 +11,7 @@
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/requireright.h"
 #include "rules/grades/entry/graduationsheet.h"
+#include "rules/grades/entry/marktable.h"
 #include "rules/grades/entry/recompute.h"
 #include "rules/grades/register/absences.h"
 #include "rules/grades/register/retakes.h"
@@ -160,19 +161,31 @@ bool hasSameConditions(const RegisterEntry& now, const RegisterEntry& old) {
 void beginStudies(const StoredEntries& stored, Entries& entries) {
   std::map<QString, QStringList> registered;  // by course unit
   for (const auto& [place, now] : entries)
-    if (now.restudy && hasMarks(place) && (now.anew || !stored.at(place).entry.restudy))
+    if (now.restudy && hasMarks(place) && (now.further != Further::No || !stored.at(place).entry.restudy))
       registered[place.second] += place.first;
   for (auto& [unit, students] : registered) {
     const QStringList finished = haveFinalMark(students, unit);
+    const MarkRows marks(students, {unit});
+    const auto further = [&](const QString& student) { return entries[{student, unit}].further; };
     students.removeIf([&](const QString& student) {  // they go on with the one that they have begun
-      return stored.at({student, unit}).entry.restudy && !finished.contains(student);
+      return stored.at({student, unit}).entry.restudy && !finished.contains(student) &&
+             further(student) != Further::Yes;
     });
-    leavePlacesBehind(unit, finished);
+    QStringList marked = students, leaving = students;
+    marked.removeIf([&](const QString& student) { return marks.marks(student, unit).isEmpty(); });
+    leaving.removeIf([&](const QString& student) {
+      return !marked.contains(student) && further(student) != Further::Yes;
+    });
+    leavePlacesBehind(unit, leaving);
     ChuyenDiemLan1(students, unit);
     for (const QString& student : std::as_const(students)) {
       const RegisterEntry& old = stored.at({student, unit}).entry;
       RegisterEntry& now = entries[{student, unit}];
-      if (hasSameConditions(now, old)) now.before = std::exchange(now.state, Process::Normal);
+      if (hasSameConditions(now, old)) {
+        const Process state = std::exchange(now.state, Process::Normal);
+        // From a re-study that left no marks he comes back to the study before it.
+        if (!old.restudy || marked.contains(student)) now.before = state;
+      }
       now.missedBefore = now.absences;
     }
   }
@@ -339,8 +352,8 @@ QString saveRegisterAnywhere(const QList<RegisterChange>& changes, const Joining
   // What is missed in a study group counts for its course unit, and in which of them depends on a re-study.
   for (const auto& [place, now] : entries)
     if (const RegisterEntry& old = stored[place].entry;
-        !isGraduationComponent(place.second) &&
-        (now.restudy.has_value() != old.restudy.has_value() || now.anew || now.absences != old.absences))
+        !isGraduationComponent(place.second) && (now.restudy.has_value() != old.restudy.has_value() ||
+                                                 now.further != Further::No || now.absences != old.absences))
       judged[place.second.left(kCourseUnitCode)] += place.first;
   const QString remark = takeStudiesBack(stored, entries);
   beginStudies(stored, entries);

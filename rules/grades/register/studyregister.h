@@ -42,6 +42,9 @@ struct Registration {
   friend bool operator==(const Registration&, const Registration&) = default;
 };
 
+/// Whether a change that registers a re-study begins another one for who is registered already.
+enum class Further : quint8 { No, OnceFinished, Yes };
+
 /// Everything about one student in one unit. An exemption from a graduation component reads as `Exempt`.
 struct RegisterEntry {
   Process state = Process::Normal;  ///< whether he may sit the exam; never `Restudied`
@@ -52,7 +55,7 @@ struct RegisterEntry {
   /// With a re-study: the state in the study before, which comes back, and how much of the absences it has.
   Process before = Process::Normal;
   Absences missedBefore;
-  bool anew = false;  ///< for a change that registers a re-study: whoever has finished one begins another
+  Further further = Further::No;  ///< of a change only
 
   /// For lists with one place for both.
   Process shown() const { return state == Process::Normal && restudy ? Process::Restudied : state; }
