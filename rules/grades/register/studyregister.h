@@ -8,7 +8,7 @@
 // The study-process register `udeMienThi`: what stands between a student and the normal exam of a course
 // unit. For each student and unit it keeps one row that says whether he may sit it, with the absences and the
 // notes, and beside it one for a re-study and one for a retake. A "unit" here is also a study group's code,
-// or "TN" and a graduation component.
+// the roll of a class that somebody left (absences.h), or "TN" and a graduation component.
 
 namespace grades {
 
