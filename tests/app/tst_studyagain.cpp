@@ -18,6 +18,7 @@
 #include "rules/records/archive.h"
 #include "rules/records/exemptions.h"
 #include "rules/records/students.h"
+#include "rules/transcripts/repeatedterms.h"
 #include "tests/marksheet/taught.h"
 #include "tests/support/answers.h"
 #include "tests/support/asking.h"
@@ -480,15 +481,16 @@ QString found(const Finished& taught) {
   return studies.join(' ');
 }
 /// What his class's sheet shows for the study before and for this one.
-QString missed(const Finished& taught) {
-  const grades::UnitSheet sheet(taught.unit, taught.classCode, {taught.student});
-  const grades::MarkLine& line = sheet.line(taught.student);
+QString missed(const Finished& taught, const QString& student) {
+  const grades::UnitSheet sheet(taught.unit, {}, {student});
+  const grades::MarkLine& line = sheet.line(student);
   const bool barred = line.verdict.outcomeText.startsWith("Học lại (");
   return QString("%1, %2%3")
       .arg(line.missedAtFirst.total())
       .arg(line.missed.total())
       .arg(barred ? " barred" : "");
 }
+QString missed(const Finished& taught) { return missed(taught, taught.student); }
 QString expected(const Finished& taught, const Model& model) {
   QStringList studies;
   if (!model.now.isEmpty()) studies += textOf(taught.unit, model.now);
@@ -784,6 +786,28 @@ class StudyAgain : public QObject {
     exams::registerRepeaters({{taught.student, taught.unit}}, grades::Repetition::Restudy);
     moveToGroup(taught, taught.lastYears, another, answers, {});
     QCOMPARE(missed(taught), "0, 0");
+  }
+
+  void lastYearsAbsencesBarNobodyInTheNextCohort() {
+    const Finished taught;
+    QString student = taught.students[1];  // has failed
+    const auto miss = [&](int periods) {
+      attendance::storeRoll({student.left(10), taught.unit},
+                            {{student, {.day = kSmallSchoolDay}, attendance::Missed{periods, false}, {}}});
+    };
+    const auto move = [&](const QString& to) {
+      student = records::moveStudents({student}, to, records::kStudentList).newCodes.value(student);
+    };
+    miss(90);
+    QCOMPARE(missed(taught, student), "0, 90 barred");
+    move(taught.nextCohort());
+    QCOMPARE(missed(taught, student), "0, 0");
+    transcripts::repeatOpenTerms({student}, records::kStudentList);
+    QCOMPARE(missed(taught, student), "90, 0");
+    miss(70);
+    QCOMPARE(missed(taught, student), "90, 70 barred");
+    move(taught.classCode);
+    QCOMPARE(missed(taught, student), "90, 0");
   }
 
   /// Nobody studies a unit twice in one term.
