@@ -43,9 +43,8 @@ using Missed = QHash<QString, QStringList>;
 Missed whoMissedExams(const MarkBook& book) {
   Missed missed;
   for (const StudentMarks& student : book)
-    for (const QString& planned : student.rules->open)
-      for (const QString& unit : student.major().substitutes.value(planned, {planned}))
-        if (studiesAgain(student, unit)) missed[unit] += student.code;
+    for (const QString& unit : openUnitsOf(student))
+      if (studiesAgain(student, unit)) missed[unit] += student.code;
   for (auto [unit, students] : missed.asKeyValueRange())
     students = haveMissedExam(unit, students, students.first().left(kClassCode));
   return missed;

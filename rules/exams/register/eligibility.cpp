@@ -5,6 +5,7 @@
 #include "rules/common/messages.h"
 #include "rules/common/persons/meantfor.h"
 #include "rules/common/requireright.h"
+#include "rules/grades/book/openunits.h"
 #include "rules/grades/register/studyplaces.h"
 
 using grades::MarkColumn;
@@ -44,13 +45,6 @@ bool lacksTest(const UnitSheet& sheet, const grades::MarkLine& line) {
     if (isMarked(line)) return false;
     return column.weight == grades::Lan::Assessment ||
            (column.isTest() && std::ranges::any_of(sheet.lines(), isMarked));
-  });
-}
-
-/// Whether most of his class has the unit's exam still before it, whatever he has.
-bool isAhead(const grades::StudentMarks& student, const QString& unit) {
-  return std::ranges::any_of(student.rules->open, [&](const QString& planned) {
-    return student.major().substitutes.value(planned, {planned}).contains(unit);
   });
 }
 
@@ -125,7 +119,7 @@ QSet<QString> notEligible(const QString& unit, const QStringList& students) {
     if (!places.contains(student)) fromTheFirst += student;
   if (!fromTheFirst.isEmpty())
     for (const grades::StudentMarks& student : grades::loadMarks(fromTheFirst))
-      if (isAhead(student, unit)) barred += student.code;
+      if (grades::openUnitsOf(student).contains(unit)) barred += student.code;
   return barred.intersect({students.begin(), students.end()});
 }
 

@@ -40,6 +40,13 @@ QSet<QString> findOpenUnits(const ClassRules& rules, const std::vector<const Stu
   return open;
 }
 
+QSet<QString> openUnitsOf(const StudentMarks& student) {
+  QSet<QString> units;
+  for (const QString& planned : student.rules->open)
+    for (const QString& unit : student.major().substitutes.value(planned, {planned})) units += unit;
+  return units;
+}
+
 bool isOpen(const StudentMarks& student, Period period) {
   return !student.rules->open.isEmpty() &&
          std::ranges::any_of(student.rules->plan,

@@ -12,6 +12,9 @@ namespace grades {
 /// before it, and who aren't banned from it. Conditional units are among them, but keep no period open.
 QSet<QString> findOpenUnits(const ClassRules& rules, const std::vector<const StudentMarks*>& wholeClass);
 
+/// The units whose exam the student's class has still before it, with those that may take their place.
+QSet<QString> openUnitsOf(const StudentMarks& student);
+
 /// Whether a unit that counts for the student keeps the period from having results.
 bool isOpen(const StudentMarks& student, Period period);
 

@@ -5,21 +5,11 @@
 #include "rules/common/database.h"
 #include "rules/common/persons/markcopies.h"
 #include "rules/common/persons/studentrows.h"
+#include "rules/grades/book/openunits.h"
 #include "rules/grades/register/studyplaces.h"
 #include "sql/lock.h"
 
 namespace grades {
-namespace {
-
-/// Those that the student's class has still before it, and what may be taken in their place.
-QSet<QString> openUnitsOf(const StudentMarks& student) {
-  QSet<QString> units;
-  for (const QString& planned : student.rules->open)
-    for (const QString& unit : student.major().substitutes.value(planned, {planned})) units += unit;
-  return units;
-}
-
-}  // namespace
 
 QHash<QString, Absences> recordedAbsences(const QStringList& students, const QString& unit) {
   QHash<QString, Absences> totals;
