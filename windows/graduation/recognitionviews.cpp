@@ -140,7 +140,7 @@ QList<grid::Column> RecognitionView::columns() const {
     column.locked = line.shows != Mark && line.shows != Class;
     if (line.shows == Class) column.maxLength = 50;
     if (line.shows == Average) column.format = grades::GetDiemFormat(regulation_);
-    if (line.shows == Exam || line.shows == Mark) column.format = grades::graduationFormat(regulation_);
+    if (line.shows == Exam || line.shows == Mark) column.format = regulation_.formats.graduation;
     if (line.shows == Conduct) column.format = "00";
     if (!column.format.isEmpty() || line.shows == Owed) column.kind = Cell::Number;
     if (vocational && line.shows == Retakes) column.align = grid::Align::Centre;

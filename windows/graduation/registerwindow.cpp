@@ -178,7 +178,7 @@ void TN_udeVanBang::showPerson(int row, const RegisterLine& line) {
   grid_->setSecondLine(row, "lop",
                        "Ngành: " + GetTenNganh(code) + "\nHình thức: " + GetTenHeDT(code) +
                            "\nCấp đào tạo: " + GetTenCapDT(code));
-  grid_->setText(row, "diemTN", numberText(line.mark, grades::graduationFormat(regulationOf(code))));
+  grid_->setText(row, "diemTN", numberText(line.mark, regulationOf(code).formats.graduation));
 }
 
 /// What a colleague corrected in their records, or recognised, belongs to what he entered in the register.

@@ -90,7 +90,7 @@ Shown componentMark(const ComponentMark& component, const QString& pattern) {
 /// The parts of the graduation exam, their mean, and what the diploma will say.
 FigureColumns graduationColumns(const QString& classCode, const Review& review) {
   const Regulation regulation = regulationOf(classCode);
-  const QString pattern = isHigher(regulation.level) && regulation.mode == StudyMode::FullTime ? "0" : "0.0";
+  const QString pattern = regulation.formats.exam;
   const QList<grades::GraduationComponent> components = grades::loadMajorRules(classCode)->components;
   if (components.isEmpty() && review.sheet == Sheet::Overview) return {};
   FigureColumns columns;

@@ -43,6 +43,14 @@ struct PassMarks {
   double process = 0;
 };
 
+/// How marks are shown: the places behind the point.
+struct MarkFormats {
+  const char* unit = "0.0";        ///< a course unit's mark on transcripts
+  const char* exam = "0.0";        ///< a subject's of the graduation exam
+  const char* average = "0.0";     ///< that of a term, a school year or the course, which is rounded so, too
+  const char* graduation = "0.0";  ///< what a student graduates with
+};
+
 struct Regulation {
   RegulationNumber number = RegulationNumber::None;
   Level level = Level::None;
@@ -50,6 +58,7 @@ struct Regulation {
   bool isNew = false;  ///< the training unit follows the new regulation
   PeriodRule periods = PeriodRule::None;
   std::optional<GraduationRule> graduation;  ///< nothing for study modes that no regulation covers
+  MarkFormats formats;
 
   /// Level and mode as settings and tables write them: 36, 37 ...
   int pair() const { return int(level) * 10 + int(mode); }

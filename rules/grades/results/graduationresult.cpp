@@ -77,7 +77,7 @@ void certify(GraduationResult& result, const StudentMarks& student) {
 
 GraduationResult reachedBy(const StudentMarks& student) {
   const std::optional<GraduationRule> rule = student.regulation().graduation;
-  GraduationResult result{.format = graduationFormat(student.regulation())};
+  GraduationResult result{.format = student.regulation().formats.graduation};
   if (!rule || !isExamined(student)) return result;
   result.exam = examMean(student);
   if (student.archived && student.unfinished) return result;
@@ -92,10 +92,6 @@ GraduationResult reachedBy(const StudentMarks& student) {
 }
 
 }  // namespace
-
-QString graduationFormat(const Regulation& regulation) {
-  return regulation.graduation == GraduationRule::College ? "0.00" : "0.0";
-}
 
 GraduationResult graduationOf(const StudentMarks& student) {
   GraduationResult result = reachedBy(student);

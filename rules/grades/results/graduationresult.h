@@ -7,9 +7,6 @@
 
 namespace grades {
 
-/// The decimals that a graduation mark is shown with.
-QString graduationFormat(const Regulation& regulation);
-
 /// Whether a class is one that a diploma is given for.
 constexpr bool isPassing(Rank rank) { return rank >= Rank::Average && rank <= Rank::Excellent; }
 

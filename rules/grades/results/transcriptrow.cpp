@@ -42,7 +42,7 @@ struct Failures {
 TranscriptRow GetDiemCaoNhat(const StudentMarks& student, const QList<TranscriptColumn>& columns,
                              const TranscriptView& view, bool checkSittings) {
   const Regulation& rules = student.regulation();
-  const QString pattern = isHigher(rules.level) && !rules.isVocational() ? "0" : "0.0";
+  const QString pattern = rules.formats.unit;
   const bool byFirstAttempt = view.marks == TranscriptMarks::FirstAttempt;
   TranscriptRow row;
   row.cells.resize(columns.size());
@@ -131,7 +131,7 @@ TranscriptRow GetDiemCaoNhat(const StudentMarks& student, const QList<Transcript
 TranscriptRow TinhDiemTB(const StudentMarks& student, const QList<TranscriptColumn>& columns, int lan,
                          const TranscriptView& view) {
   const Regulation& rules = student.regulation();
-  const QString pattern = isHigher(rules.level) && rules.mode != StudyMode::Trade ? "0" : "0.0";
+  const QString pattern = rules.formats.unit;
   const PassMarks pass = passMarks(rules, rules.isNew);
   const bool withAside = student.options().dvhthoclai;
   TranscriptRow row;

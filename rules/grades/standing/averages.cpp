@@ -114,8 +114,7 @@ Average TinhDiemTBToanKhoa(const StudentMarks& student, Period period, bool with
     if (mark < kPass) average.failedCredits += 1;
   }
   average.value = quotient(average.sum, average.credits);
-  average.value =
-      sys::roundHalfUp(average.value, isHigher(rules.level) && rules.mode != StudyMode::Trade ? 2 : 1);
+  average.value = sys::formatNumber(average.value, rules.formats.graduation).toDouble();
   return average;
 }
 
@@ -165,13 +164,13 @@ bool CoMonDieuKienNo(const StudentMarks& student) {
 }
 
 QString GetDiemFormat(const Regulation& regulation) {
-  return isHigher(regulation.level) && regulation.mode == StudyMode::FullTime ? "0.00" : "0.0";
+  return regulation.formats.average;
 }
 
 QString GetDiemFormat(const QString& code) { return GetDiemFormat(regulationOf(code, false)); }
 
 double shownAverage(const Regulation& regulation, double average) {
-  return sys::roundHalfUp(average, GetDiemFormat(regulation) == "0.00" ? 2 : 1);
+  return sys::formatNumber(average, regulation.formats.average).toDouble();
 }
 
 }  // namespace grades
