@@ -242,10 +242,6 @@ QHash<QString, TermConduct> loadConduct(const QStringList& students, int term, W
   return all;
 }
 
-void requireMarkTable(const QString& code) {
-  if (markTable(code).isEmpty()) throw Refusal("Chưa có bảng điểm của ngành này");
-}
-
 void storeConduct(const QString& command, const QString& classCode, int term,
                   const QList<ConductEdit>& wanted, const Replacing& replacing) {
   QList<ConductEdit> edits = without(replacing.kept, wanted);

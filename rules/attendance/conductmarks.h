@@ -31,8 +31,7 @@ enum class WithAverage : bool { No, Yes };
 /// By student, with a fixed number of statements for each major.
 QHash<QString, TermConduct> loadConduct(const QStringList& students, int term, WithAverage = WithAverage::No);
 
-/// Refuses a major without a table of marks.
-void requireMarkTable(const QString& code);
+inline constexpr char kNoMarkTable[] = "Chưa có bảng điểm của ngành này";
 
 struct ConductEdit {
   enum class Of : quint8 { Points, RewardReason, DisciplineForm, DisciplineReason, Note, Totals, Nothing };

@@ -4,6 +4,7 @@
 
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/lookups/marktablenames.h"
 #include "rules/common/messages.h"
 #include "rules/common/requireright.h"
 #include "rules/common/rights.h"
@@ -74,13 +75,13 @@ std::map<OwnerAndUnit, QList<LockableColumn>> lockableColumns(const QList<OwnerA
   for (const OwnerAndUnit& sheet : sheets) columns[sheet] = components.value(sheet.second);
 
   for (auto& [major, owners] : holders) {
-    if (!db().tableExists("udediem" + major)) continue;
+    const QString table = markTable(major);
+    if (table.isEmpty()) continue;
     owners.removeDuplicates();
     for (const sql::InList& some : sql::inLists(owners))
-      for (const sql::Row row :
-           db().query("select mahs, mahp, maheso from " + requireMarkTable(major) + " where mahs in " +
-                          some.sql + " and len(maheso) > 5 order by lan, ID",
-                      some.values)) {
+      for (const sql::Row row : db().query("select mahs, mahp, maheso from " + table + " where mahs in " +
+                                               some.sql + " and len(maheso) > 5 order by lan, ID",
+                                           some.values)) {
         const auto sheet = columns.find({row.text(0).trimmed(), row.text(1).trimmed()});
         const QString name = row.text(2).trimmed(), key = columnKey(name);
         if (sheet != columns.end() && testCoefficient(name) > 0 &&

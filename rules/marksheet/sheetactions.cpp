@@ -3,6 +3,7 @@
 #include "rules/common/audit.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/lookups/marktablenames.h"
 #include "rules/common/requireright.h"
 #include "rules/common/rights.h"
 #include "rules/common/settings.h"
@@ -25,9 +26,7 @@ namespace {
 /// The table of each major with its students among these.
 void eachTable(const QStringList& students,
                const std::function<void(const QString&, const sql::InList&)>& use) {
-  std::map<QString, QStringList> majors;
-  for (const QString& student : students) majors[student.left(kMajorCode)] += student;
-  for (const auto& [major, ofMajor] : majors)
+  for (const auto& [major, ofMajor] : byMajor(students))
     for (const sql::InList& some : sql::inLists(ofMajor)) use(requireMarkTable(major), some);
 }
 

@@ -4,6 +4,7 @@
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/marktablenames.h"
 #include "rules/common/messages.h"
 #include "rules/common/oneof.h"
 #include "rules/marksheet/owners.h"
@@ -31,9 +32,7 @@ StoredEntry::State read(const StoredEntry& action) {
   // A graduation subject's own sheet passes its mark on to that of the whole exam.
   if (isGraduationUnit(action.entry.unit)) units += kGraduation;
   const Condition ofUnits = oneOf("mahp", units);
-  QMap<QString, QStringList> majors;
-  for (const QString& student : action.students()) majors[student.left(kMajorCode)] += student;
-  for (const auto& [major, students] : majors.asKeyValueRange())
+  for (const auto& [major, students] : byMajor(action.students()))
     for (const sql::InList& some : sql::inLists(students))
       for (const sql::Row row :
            db().query(QString("select %1, ID, mahs from %2 where %3 and mahs in %4 order by ID")

@@ -47,10 +47,6 @@ QHash<QString, QString> ethnicGroupsOf(const QStringList& students) {
   return groups;
 }
 
-void requireMarkTable(const QString& classCode) {
-  if (markTable(classCode).isEmpty()) throw Refusal("Bảng điểm cho ngành học này chưa có");
-}
-
 int latestMarkedTerm(const QString& classCode) {
   const QString table = markTable(classCode);
   if (table.isEmpty()) return 0;

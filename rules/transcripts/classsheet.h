@@ -19,8 +19,7 @@ QList<ListedStudent> studentsOnSheet(const Listing& listing);
 /// Names, by student.
 QHash<QString, QString> ethnicGroupsOf(const QStringList& students);
 
-/// Throws a `Refusal` when the class's major has no mark table yet.
-void requireMarkTable(const QString& classCode);
+inline constexpr char kNoMarkTable[] = "Bảng điểm cho ngành học này chưa có";
 /// The last term in which at least half of the class have final marks; the first until then, and 0 without a
 /// mark table. Who came from an older class may have marks of later terms.
 int latestMarkedTerm(const QString& classCode);

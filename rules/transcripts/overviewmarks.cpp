@@ -1,6 +1,7 @@
 #include "rules/transcripts/overviewmarks.h"
 
 #include "rules/common/database.h"
+#include "rules/common/lookups/marktablenames.h"
 #include "rules/common/persons/addedtests.h"
 #include "rules/grades/formulas/formula.h"
 #include "sql/columntexts.h"
@@ -45,7 +46,7 @@ UnitSummary summaryOf(const UnitMarks& rows, std::optional<double> exam, std::op
 }  // namespace
 
 ComponentPlan componentPlan(const QString& classCode, Period period) {
-  requireMarkTable(classCode);
+  requireMarkTable(classCode, kNoMarkTable);
   QHash<QString, QList<MarkComponent>> formulas;
   QHash<QString, QString> faults;
   for (const sql::Row row :

@@ -9,6 +9,7 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/markstates.h"
+#include "rules/common/lookups/marktablenames.h"
 #include "rules/common/lookups/terms.h"
 #include "rules/common/mainwindow.h"
 #include "rules/common/messages.h"
@@ -178,11 +179,9 @@ ClassUnitList unitsEnteredOnline(const QDateTime& since) {
 Recomputed recomputeClasses(const QHash<QString, QStringList>& unitsOfClass, bool withSetAside) {
   requireMarkRights("ql_td");
   const QHash<QString, QStringList> unitsOf = unitsOfStudents(unitsOfClass);
-  std::map<QString, QStringList> majors;
-  for (const QString& student : unitsOf.keys()) majors[student.left(kMajorCode)] += student;
   ui::Progress progress(unitsOf.size(), "Cập nhật điểm");
   Recomputed result{.students = int(unitsOf.size())};
-  for (auto& [major, students] : majors) {
+  for (auto& [major, students] : byMajor(unitsOf.keys())) {
     students.sort();
     QStringList units;
     for (const QString& student : students) units += unitsOf[student];
@@ -200,15 +199,11 @@ Recomputed recomputeClasses(const QHash<QString, QStringList>& unitsOfClass, boo
 Reclassified reclassify(const QStringList& students, grades::ResultKind kind, int number,
                         const QString& command) {
   requireMarkRights(command);
-  std::map<QString, QStringList> majors;
   QSet<QString> classes;
-  for (const QString& student : students) {
-    majors[student.left(kMajorCode)].append(student);
-    classes.insert(student.left(kClassCode));
-  }
+  for (const QString& student : students) classes.insert(student.left(kClassCode));
   ui::Progress progress(classes.size(), "Xếp loại");
   Reclassified result{.classes = int(classes.size()), .students = int(students.size())};
-  for (const auto& [major, ofMajor] : majors) {
+  for (const auto& [major, ofMajor] : byMajor(students)) {
     const grades::ComputedResults computed =
         grades::TinhKetQuaHocKy(ofMajor, kind, number, [&](const QString& code, int) {
           if (classes.remove(code)) progress.step(GetThongTinLop(code).name);

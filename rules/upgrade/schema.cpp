@@ -61,7 +61,8 @@ QList<Object> readObjects(const QString& file) {
   return all;
 }
 
-Table markTable(QString name) {
+/// What a major's mark table is to be.
+Table tableOfMajor(QString name) {
   static const QRegularExpression code("^" + QString(kMarkTable) + "\\w+$",
                                        QRegularExpression::CaseInsensitiveOption);
   if (!code.match(name).hasMatch())
@@ -93,7 +94,7 @@ const QList<Table>& tables() {
 Table table(const QString& name) {
   for (const Table& table : tables())
     if (table.name.compare(name, Qt::CaseInsensitive) == 0) return table;
-  return markTable(name);
+  return tableOfMajor(name);
 }
 
 const QList<Object>& views() {

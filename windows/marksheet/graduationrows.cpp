@@ -2,6 +2,7 @@
 
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/lookups/marktablenames.h"
 #include "rules/common/messages.h"
 #include "rules/common/settings.h"
 #include "rules/common/texts/classtexts.h"
@@ -44,7 +45,7 @@ void udeDiemNhap_QD22::TaoBangDiemTotNghiep() {
   grid_->setTitle(GetNganhText(owner_).trimmed());
   grid_->setPrintInfo(JoinLayoutValues(owner_, {}, {}));
 
-  transcripts::requireMarkTable(owner_);
+  requireMarkTable(owner_, transcripts::kNoMarkTable);
   const QStringList codes = codesOf(students_);
   const grades::GraduationSheet sheet(codes);
   const grades::StudyRegister entries(codes, "TN");

@@ -6,6 +6,7 @@
 
 #include "reportlib/core/clsreport.h"
 #include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/marktablenames.h"
 #include "rules/common/messages.h"
 #include "rules/common/settings.h"
 #include "rules/common/texts/celltexts.h"
@@ -102,7 +103,7 @@ void udeDiemtatCaMax::periodChanged() { loadTexts(); }
 void udeDiemtatCaMax::Loaddiem() {
   const std::optional<Period> period = chosenPeriod();
   if (!period) throw Refusal("Chọn học kỳ/Năm học");
-  requireMarkTable(class_);
+  requireMarkTable(class_, kNoMarkTable);
   keepTexts();
   const QList<ListedStudent> students = studentsOnSheet({class_});
   const QList<SheetUnit> units = unitsOnSheet(class_, *period);

@@ -9,6 +9,7 @@
 #include "rules/common/audit.h"
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/marktablenames.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/texts/classtexts.h"
@@ -165,7 +166,7 @@ Listing TranscriptFrame::chosenStudents() const {
 bool TranscriptFrame::beginReading(Goal goal, const QString& heading, const std::function<void()>& again) {
   const std::optional<Period> period = chosenPeriod();
   if (!period) throw Refusal(sheet_ == Sheet::Yearly ? "Phải chọn năm học" : "Phải chọn học kỳ");
-  requireMarkTable(class_);
+  requireMarkTable(class_, kNoMarkTable);
   if (!mayLeaveRows()) return false;
 
   const bool anew = isReadingAnew();

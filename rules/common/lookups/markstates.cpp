@@ -4,6 +4,7 @@
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/marktablenames.h"
 #include "rules/common/persons/studentrows.h"
 
 namespace {
@@ -11,16 +12,14 @@ namespace {
 /// Rows of the unit in the mark tables of the students' majors.
 void eachMark(const QStringList& students, const QString& unit, const char* columns, const char* condition,
               const auto& use) {
-  QHash<QString, QStringList> majors;
-  for (const QString& student : students) majors[student.left(kMajorCode)] << student;
-  for (auto major = majors.cbegin(); major != majors.cend(); ++major) {
-    const QString table = "udeDiem" + major.key();
-    if (!db().tableExists(table)) continue;
-    for (const sql::Row row : StudentRows(
-             *major,
-             "select " + QLatin1String(columns) + " from " + db().table(table) + " where mahp = ? and " +
-                 condition + " and mahs %1 order by ID desc",  // of doubled rows the oldest counts
-             {unit}))
+  for (const auto& [major, ofMajor] : byMajor(students)) {
+    const QString table = markTable(major);
+    if (table.isEmpty()) continue;
+    for (const sql::Row row :
+         StudentRows(ofMajor,
+                     "select " + QLatin1String(columns) + " from " + table + " where mahp = ? and " +
+                         condition + " and mahs %1 order by ID desc",  // of doubled rows the oldest counts
+                     {unit}))
       use(row);
   }
 }

@@ -2,10 +2,23 @@
 
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/messages.h"
 
 QString markTable(const QString& code) {
   const QString name = "udediem" + code.left(kMajorCode);
   return db().tableExists(name) ? db().table(name) : QString();
+}
+
+QString requireMarkTable(const QString& code, const char* refusal) {
+  const QString table = markTable(code);
+  if (table.isEmpty()) throw Refusal(refusal);
+  return table;
+}
+
+std::map<QString, QStringList> byMajor(const QStringList& codes) {
+  std::map<QString, QStringList> majors;
+  for (const QString& code : codes) majors[code.left(kMajorCode)] += code;
+  return majors;
 }
 
 Condition marksOfUnit(const QString& unit) {

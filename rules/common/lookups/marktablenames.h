@@ -1,4 +1,7 @@
 #pragma once
+#include <QStringList>
+#include <map>
+
 #include "rules/common/condition.h"
 
 // Marks lie in one table for each major, "udediem" and the major's code. All else that stands under the codes
@@ -6,6 +9,10 @@
 
 /// Bracketed name of the mark table for the major of any code; empty when the major has none.
 QString markTable(const QString& code);
+/// The same, or a refusal in these words.
+QString requireMarkTable(const QString& code, const char* refusal = "Chưa có bảng điểm cho ngành học này");
+/// Codes of students, or of classes, by major, whose marks one statement can read.
+std::map<QString, QStringList> byMajor(const QStringList& codes);
 
 /// Its rows of a course unit, with those of first studies that were set aside. Of a subject of the graduation
 /// exam ("TN1") all attempts, with the sheets behind them.

@@ -20,8 +20,7 @@ void GetDiemRowId(const QList<CodeChange>& students, const QString& which) {
   const QString columns = "mahp, maheso, diem, diemK, ketqua, lan, viewWeb, _Ngay, _Name";
   QMap<std::pair<QString, QString>, QList<sql::Params>> ofMajors;
   for (const auto& [from, to] : students)
-    if (db().tableExists("udediem" + from.left(kMajorCode)))
-      ofMajors[{from.left(kMajorCode), to.left(kMajorCode)}] += {to, from};
+    if (!markTable(from).isEmpty()) ofMajors[{from.left(kMajorCode), to.left(kMajorCode)}] += {to, from};
   for (const auto& [majors, codes] : ofMajors.asKeyValueRange())
     db().execMany("insert into " + markTable(majors.second) + " (mahs, " + columns + ") select ?, " +
                       columns + " from " + markTable(majors.first) + " where mahs = ? and " + which,

@@ -5,6 +5,7 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/fees.h"
+#include "rules/common/lookups/marktablenames.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/closedrecords.h"
@@ -65,7 +66,7 @@ void addGraduationMarks(Retakes& retakes, const RetakeList& list, const QStringL
 
 Retakes loadRetakes(const RetakeList& list) {
   const bool isOfOneMajor = list.node.size() >= kMajorCode && !isGroup(list.node);
-  if (isOfOneMajor) grades::requireMarkTable(list.node);
+  if (isOfOneMajor) requireMarkTable(list.node);
   // Of a class each student is looked up; of the whole school only those who registered.
   QList<ListedStudent> students = listStudents(
       isGroup(list.node) ? QString() : list.node,

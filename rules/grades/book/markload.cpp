@@ -374,12 +374,10 @@ std::shared_ptr<const MajorRules> loadMajorRules(const QString& code) {
 }
 
 MarkBook loadMarks(const QStringList& students, const LoadChoices& choices) {
-  std::map<QString, QStringList> majors;
-  for (const QString& student : students) majors[student.left(kMajorCode)].append(student);
-  if (majors.empty()) return {};
+  if (students.isEmpty()) return {};
   const QHash<QString, FormulaSet> formulas = loadFormulas();
   QHash<QString, StudentMarks> read;
-  for (auto& [major, codes] : majors) {
+  for (auto& [major, codes] : byMajor(students)) {
     codes.sort();
     for (StudentMarks& student : readMajor(codes, choices, formulas))
       read.insert(student.code, std::move(student));

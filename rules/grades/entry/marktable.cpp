@@ -121,12 +121,6 @@ class ShownColumns {
 
 }  // namespace
 
-QString requireMarkTable(const QString& code) {
-  const QString table = markTable(code);
-  if (table.isEmpty()) throw Refusal("Chưa có bảng điểm cho ngành học này");
-  return table;
-}
-
 MarkRows::MarkRows(const QStringList& students, const QStringList& codes, AddedTests* tests) {
   struct Wanted {
     QStringList students, owners;

@@ -11,8 +11,6 @@
 
 namespace grades {
 
-/// The bracketed name of the mark table of the major that a code begins with; refuses when there is none.
-QString requireMarkTable(const QString& code);
 /// Rows of some students under some codes (course units, "TN", "RLHK" ...), read with one statement for each
 /// major, and the changes to them, written with three.
 class MarkRows {

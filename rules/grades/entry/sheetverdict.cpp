@@ -4,6 +4,7 @@
 
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/lookups/marktablenames.h"
 #include "rules/common/messages.h"
 #include "rules/grades/formulas/formula.h"
 #include "sql/lock.h"
@@ -268,7 +269,7 @@ void saveOutcomes(const QString& unit, const QList<StoredOutcome>& outcomes) {
   sql::Transaction transaction(db());
   for (const auto& [major, students] : majors) {
     const sql::Lock lock(db(), "marks " + major);
-    const QString table = db().table("udediem" + major);
+    const QString table = requireMarkTable(major);
     QList<sql::Params> texts, exempt;
     for (const StoredOutcome& outcome : students) {
       texts.append({outcome.text, outcome.student, unit});

@@ -28,15 +28,13 @@ struct MajorStudents {
   }
 };
 
-std::vector<MajorStudents> byMajor(const QStringList& students) {
+std::vector<MajorStudents> inParts(const QStringList& students) {
   constexpr qsizetype kAtOnce = 1000;
-  std::map<QString, QStringList> majors;
-  for (const QString& student : students) majors[student.left(kMajorCode)].append(student);
-  std::vector<MajorStudents> result;
-  for (const auto& [major, codes] : majors)
+  std::vector<MajorStudents> parts;
+  for (const auto& [major, codes] : byMajor(students))
     for (qsizetype first = 0; first < codes.size(); first += kAtOnce)
-      result.push_back({db().table("udediem" + major), codes.mid(first, kAtOnce)});
-  return result;
+      parts.push_back({requireMarkTable(major), codes.mid(first, kAtOnce)});
+  return parts;
 }
 
 /// Set-aside rows carry the course unit behind their component.
@@ -115,7 +113,7 @@ void studyAnew(const QStringList& students, const QString& unit) {
 
 QStringList haveFinalMark(const QStringList& students, const QString& unit) {
   QStringList finished;
-  for (const MajorStudents& major : byMajor(students))
+  for (const MajorStudents& major : inParts(students))
     finished +=
         sql::codesIn(db().query("select distinct mahs from " + major.table + " where " + major.condition() +
                                     " and mahp = ? and lan = ? and diem is not null",
@@ -125,7 +123,7 @@ QStringList haveFinalMark(const QStringList& students, const QString& unit) {
 
 QStringList haveMarksAside(const QStringList& students, const QString& unit) {
   QStringList aside;
-  for (const MajorStudents& major : byMajor(students))
+  for (const MajorStudents& major : inParts(students))
     for (const auto& [studies, some] : byStudiesAside(major, unit))
       if (studies > 0) aside += some;
   return aside;
@@ -134,7 +132,7 @@ QStringList haveMarksAside(const QStringList& students, const QString& unit) {
 void ChuyenDiemLan1(const QStringList& students, const QString& unit) {
   sql::Transaction transaction(db());
   lockMarks(students);
-  for (const MajorStudents& major : byMajor(students))
+  for (const MajorStudents& major : inParts(students))
     for (const auto& [studies, some] : byStudiesAside(major, unit))
       setAside({major.table, some}, unit, studies + 1);
   transaction.commit();
@@ -144,7 +142,7 @@ QString KhoiPhucDiemLan1(const QStringList& students, const QString& unit, QStri
   QStringList refused, ended = students;
   sql::Transaction transaction(db());
   lockMarks(students);
-  for (const MajorStudents& major : byMajor(students)) {
+  for (const MajorStudents& major : inParts(students)) {
     const QStringList marked = sql::codesIn(db().query(
         "select distinct mahs from " + major.table + " where mahp = ? and diem <> 0 and " + major.condition(),
         major.values({unit})));

@@ -5,6 +5,7 @@
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/joining.h"
+#include "rules/common/lookups/marktablenames.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/persons/markcopies.h"
 #include "rules/common/persons/meantfor.h"
@@ -54,7 +55,7 @@ class NewResults {
   /// Gives how many have changed.
   int store(const QString& major) const {
     if (old_.isEmpty()) return 0;
-    const QString table = db().table("udediem" + major);
+    const QString table = requireMarkTable(major);
     db().execMany(
         "delete from " + table + " where mahs = ? and mahp = ?" + (hasNumber_ ? " and lan = ?" : ""), old_);
     db().execMany("insert into " + table + " (mahs, mahp, lan, diem, maheso) values (?, ?, ?, ?, ?)",
@@ -68,12 +69,6 @@ class NewResults {
   bool hasNumber_;
   QList<sql::Params> old_, computed_;
 };
-
-std::map<QString, QStringList> byMajor(const QStringList& students) {
-  std::map<QString, QStringList> majors;
-  for (const QString& student : students) majors[student.left(kMajorCode)].append(student);
-  return majors;
-}
 
 /// What the office settles in a transcript; the rest follows from the marks.
 constexpr struct {

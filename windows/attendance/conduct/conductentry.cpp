@@ -5,6 +5,7 @@
 
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/markstates.h"
+#include "rules/common/lookups/marktablenames.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
@@ -123,7 +124,7 @@ void RL_NhapDiem::LoaddiemRenLuyen() {
   refusal_->setText(grades::conductRefusal(kCommand, class_, term_));
   grid_->setEditable(term_ > 0 && !blank_->isChecked() && refusal_->text().isEmpty());
   for (const char* tool : {"def", "cn"}) toolBar().setEnabled(tool, !blank_->isChecked());
-  attendance::requireMarkTable(class_);
+  requireMarkTable(class_, attendance::kNoMarkTable);
   if (term_ == 0) return;
   const QList<ListedStudent> students = listStudents(class_);
   for (const ListedStudent& student : students) addStudent(student);

@@ -6,6 +6,7 @@
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/levels.h"
+#include "rules/common/lookups/marktablenames.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 
@@ -83,7 +84,7 @@ void RL_NhapDiem_Sum::LoaddiemRenLuyen() {
   const SchoolClass theClass = GetThongTinLop(class_);
   grid_->setTitle(termText() + "\nLớp: " + theClass.name +
                   (theClass.teacher.isEmpty() ? "" : " - GVCN: " + GetHoTenGV(theClass.teacher)));
-  attendance::requireMarkTable(class_);
+  requireMarkTable(class_, attendance::kNoMarkTable);
   const int term = termOf(class_);
   if (term == 0) return;
   const QList<ListedStudent> students = listStudents(class_);
@@ -141,7 +142,7 @@ void RL_Tonghop::refresh() {
   const grid::Grid::Loading loading(*grid_);
   layOutPeriod(period);
   grid_->setTitle("Lớp: " + GetLopHPInfo(class_) + " - " + periods_->current().text);
-  attendance::requireMarkTable(class_);
+  requireMarkTable(class_, attendance::kNoMarkTable);
   const QList<ListedStudent> students = listStudents(class_);
   const grades::MarkBook book = attendance::loadConductBook(codesOf(students));
   for (const ListedStudent& listed : students) {
