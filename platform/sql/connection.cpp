@@ -282,14 +282,6 @@ bool Connection::wasStored() {
       "liệu trước khi làm lại.");
 }
 
-void Connection::runScript(const QString& script) {
-  static const QRegularExpression separator(
-      R"(^[ \t]*go[ \t]*\r?$)",
-      QRegularExpression::MultilineOption | QRegularExpression::CaseInsensitiveOption);
-  for (const QString& statement : script.split(separator))
-    if (!statement.trimmed().isEmpty()) exec(statement);
-}
-
 bool Connection::inTransaction() const { return d->transactions > 0; }
 
 qint64 Connection::lastWrite(const QString& table) {

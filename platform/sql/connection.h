@@ -96,8 +96,6 @@ class Connection {
   qint64 execMany(const QString& sql, const QList<Params>& rows);
   /// Runs an INSERT and gives the new row's identity.
   qint64 insert(const QString& sql, const Params& params = {});
-  /// Runs a script: statements between lines that hold only "GO".
-  void runScript(const QString& script);
 
   bool inTransaction() const;
   /// Does a piece of work once the outermost transaction is stored; at once when none is open, and never when

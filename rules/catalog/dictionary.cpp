@@ -13,7 +13,7 @@
 namespace catalog {
 namespace {
 
-constexpr int kGroupCode = 2, kShortest = 3, kLongest = 6;
+constexpr int kListCode = 2, kShortest = 3, kLongest = 6;
 constexpr char kDouble[] = "Mã thông tin '%1' bị trùng";
 
 /// New items without a code get the smallest numbers that neither the list nor another workstation has.
@@ -22,7 +22,7 @@ void giveCodes(sql::Recordset& items, const Lines& lines, const QString& group, 
   for (const int item : lines) {
     if (item < 0) continue;
     const QString code = items.row(item).text("ma").trimmed().toUpper();
-    if (digits <= 0) digits = int(code.size()) - kGroupCode;  // a new line on top has no code yet
+    if (digits <= 0) digits = int(code.size()) - kListCode;  // a new line on top has no code yet
     used += code;
   }
   int number = 0;
@@ -127,13 +127,13 @@ void saveCategoryItems(sql::Recordset& items, const Lines& lines, const QString&
 }
 
 QStringList usesOfCategory(const QString& code) {
-  return usesOf(placesOfCategories(code.left(kGroupCode)), code);
+  return usesOf(placesOfCategories(code.left(kListCode)), code);
 }
 
 void replaceCategoryCode(const QString& code, const QString& newCode) {
   sql::Transaction transaction(db());
   requireRight(kDictionaryCommand, Right::Edit);
-  const QString group = code.left(kGroupCode), changed = newCode.trimmed().toUpper();
+  const QString group = code.left(kListCode), changed = newCode.trimmed().toUpper();
   checkCode(changed, group);
   if (isTooLong(changed, group)) throw Refusal("Mã thông tin phải từ 3 đến 5 ký tự. Không lưu được.");
   lockGroup(group);
@@ -151,10 +151,10 @@ void replaceCategoryCode(const QString& code, const QString& newCode) {
 void deleteCategoryItem(const QString& code) {
   sql::Transaction transaction(db());
   requireRight(kDictionaryCommand, Right::Delete);
-  lockGroup(code.left(kGroupCode));
+  lockGroup(code.left(kListCode));
   if (const QStringList uses = usesOfCategory(code); !uses.isEmpty())
     throw Refusal(QString("Không xóa được mã %1 vì đang dùng trong: %2").arg(code, uses.join(", ")));
-  const ClassDigits digits(code.left(kGroupCode));
+  const ClassDigits digits(code.left(kListCode));
   db().exec("delete from udeTieuthuc where ma = ?", {code});
   digits.refuseLost();
   transaction.commit();

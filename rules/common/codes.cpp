@@ -1,7 +1,6 @@
 #include "rules/common/codes.h"
 
 CodeKind kindOf(const QString& code) {
-  constexpr int kPaddedGroup = 13;
   if (code.size() == kPaddedGroup) return CodeKind::Group;
   switch (code.trimmed().size()) {
     case kMajorCode:

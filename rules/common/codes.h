@@ -5,6 +5,7 @@
 // the code of the unit.
 inline constexpr int kUnitCode = 3, kMajorCode = 5, kClassCode = 10, kStudentCode = 12;
 inline constexpr int kCourseUnitCode = 7, kStaffCode = 7;
+inline constexpr int kPaddedGroup = 13;  ///< a study group's with blanks behind it, as some columns keep it
 
 /// The year of intake, which follows the major in the codes of classes, students and applicants: "23".
 inline QString cohortOf(const QString& code) { return code.mid(kMajorCode, 2); }

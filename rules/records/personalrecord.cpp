@@ -24,13 +24,12 @@ QString pageTable(const QString& table, const QString& code) {
 
 /// A course unit's or study group's code with a last digit, 1 for a retake, stands for the fee of that.
 QString feeItemName(const QString& item, const QString& student) {
-  constexpr int kGroupCode = 13;
   if (item.size() <= 1) return "Học phí";
-  if (item.size() == kCourseUnitCode + 1 || item.size() == kGroupCode + 1) {
+  if (item.size() == kCourseUnitCode + 1 || item.size() == kPaddedGroup + 1) {
     const QString unit = GetHocPhanInfo(item.left(kCourseUnitCode)).name;
     if (!item.endsWith('1')) return "Học lại: " + unit;
     return "Thi lại: " + unit +
-           (item.size() > kGroupCode ? " - Nhóm: " + GetTenLopHP(item.left(kGroupCode)) : "");
+           (item.size() > kPaddedGroup ? " - Nhóm: " + GetTenLopHP(item.left(kPaddedGroup)) : "");
   }
   if (item.startsWith("TN") && item.size() <= 5)
     return "Thi lại: " + GetTenDiem(student.left(kMajorCode), item.chopped(1));

@@ -10,6 +10,7 @@
 void HighlightGridRows(grid::Grid& grid, const QString& value, int column = 0);
 
 /// Adds a row of a grouped list and returns its number. Those of the level `grid::Group1` stand out in blue.
+/// Nothing in the program calls it: lists have `addHeadingRow` (windows/lists/headingrows.h).
 int AddGridGroupRow(grid::Grid& grid, int level, const QString& key, grid::Grid::Col column,
                     const QString& text);
 
@@ -20,7 +21,8 @@ void showField(grid::Grid& grid, int row, int column, const QString& field, cons
                const sql::Value& value);
 
 /// Adds a column for each field that the field dictionary has for a table and that meets the condition
-/// ("ViewList = 1"), without code and name, which every list has.
+/// ("ViewList = 1"), without code and name, which every list has. Nothing in the program calls it: lists make
+/// theirs with `fieldColumn`.
 void FillHoSoFields(grid::Grid& grid, const Condition& fields, const QString& table = "udeHoSoSV");
 
 /// Shows records, a row each from `firstRow` on, in the columns that are named after their fields: names in

@@ -66,6 +66,9 @@ Average TinhDiemTBKeHoach(const StudentMarks& student, Period period, MarkKind k
 
 // The same, rounded once to the places that the student's averages are shown with: a rank is that of the
 // average beside it.
+
+/// Nothing in the program calls it: what is shown of a term, a year or the course is `averageOf`
+/// (periodresult.h).
 Average TinhDiemTBHocKy(const StudentMarks& student, int term, MarkKind kind = MarkKind::Final,
                         Restudied restudied = Restudied::CurrentMarks);
 Average TinhDiemTBNamHoc(const StudentMarks& student, int year, MarkKind kind = MarkKind::Final,

@@ -12,10 +12,10 @@ std::optional<int> GetDiemRenLuyen(const StudentMarks& student, Period period);
 inline std::optional<int> GetDiemRenLuyenHK(const StudentMarks& student, int term) {
   return GetDiemRenLuyen(student, Period::term(term));
 }
+// No window or paper calls these two: a year and the whole course are periods like the others.
 inline std::optional<int> GetDiemRenLuyenNam(const StudentMarks& student, int year) {
   return GetDiemRenLuyen(student, Period::year(year));
 }
-/// Nothing in the program calls it: the whole course is `GetDiemRenLuyen` of a period like the others.
 inline std::optional<int> GetDiemRenLuyenKhoa(const StudentMarks& student) {
   return GetDiemRenLuyen(student, Period::all());
 }

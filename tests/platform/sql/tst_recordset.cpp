@@ -140,9 +140,10 @@ class TestRecordset : public QObject {
 
   void onlyOneTableIsEdited() {
     sql::Connection connection({"embedded", ":memory:"});
-    connection.runScript(
-        u"create table a (x int primary key)\nGO\ncreate table b (x int primary key)\ngo\n"
-        "insert into a values (1)\nGO\ninsert into b values (1)"_qs);
+    for (const char* table : {"a", "b"}) {
+      connection.exec(QString("create table %1 (x int primary key)").arg(table));
+      connection.exec(QString("insert into %1 values (1)").arg(table));
+    }
     for (const char* text :
          {"select a.x from a, b where a.x = b.x", "select a.x from a inner join b on a.x = b.x",
           "select x from (select x from a) t", "select x from a union select x from b"}) {
