@@ -171,12 +171,15 @@ void saveSplit(Edited<Split>& edit) {
   storeShares(split);
   db().exec("update udeTKB set MaGV = ? where ID = ?", {split.shares.first().teacher, row.id});
   QList<PlanRow> newcomers;
+  QStringList before;
   for (const TeacherShare& share : split.shares) {
     if (std::ranges::count(edit.seen.shares, share.teacher, &Share::teacher)) continue;
     newcomers += row;
     newcomers.last().teacher = share.teacher;
+    const auto stored = std::ranges::find(edit.seen.shares, share.id, &Share::id);
+    before += stored == edit.seen.shares.end() ? QString() : stored->teacher;
   }
-  handOverLessons(newcomers);
+  handOverLessons(newcomers, before);
   transaction.commit();
 }
 

@@ -92,7 +92,7 @@ void LuuTKBGV(const QString& plan, const YearWeek& week, const QString& teacher,
   transaction.commit();
 }
 
-void handOverLessons(const QList<PlanRow>& rows) {
+void handOverLessons(const QList<PlanRow>& rows, const QStringList& before) {
   sql::Params ids;
   for (const PlanRow& row : rows) ids += row.id;
   QMultiHash<qint64, QString> leaving;
@@ -103,16 +103,20 @@ void handOverLessons(const QList<PlanRow>& rows) {
              "udeTKB_GV s where s.makh = w.ID and s.MaGV = t.MaGV) and w.ID in " +
                  some.sql,
              sql::Params{sys::today()} + some.values))
-      leaving.insert(row[0].integer(), row.text(1));
+      leaving.insert(row[0].integer(), row.text(1).trimmed());
   QList<sql::Params> lessons;
-  for (const PlanRow& row : rows)
+  for (qsizetype i = 0; i < rows.size(); ++i) {
+    const PlanRow& row = rows[i];
+    const QString his = before.value(i), term = row.plan.left(kYearAndTerm);
     for (const QString& teacher : leaving.values(row.id))
-      if (!row.teacher.isEmpty())
-        lessons.append({row.teacher, row.plan, teacher, row.unit, row.classCode, sys::today(), row.teacher});
+      if (!row.teacher.isEmpty() && (his.isEmpty() || his == teacher))
+        lessons.append(
+            {row.teacher, row.plan, teacher, row.unit, row.classCode, sys::today(), term + '%', row.teacher});
+  }
   db().execMany(
       "update udeKeHoach_TKB set MaGV = ? where idcode = ? and MaGV = ? and mahp = ? and Malop = ? and "
-      "ngay >= ? and not exists (select 1 from udeKeHoach_TKB own where own.idcode = udeKeHoach_TKB.idcode "
-      "and own.MaGV = ? and own.ngay = udeKeHoach_TKB.ngay and own.tiet = udeKeHoach_TKB.tiet)",
+      "ngay >= ? and not exists (select 1 from udeKeHoach_TKB own where own.idcode like ? and own.MaGV = ? "
+      "and own.ngay = udeKeHoach_TKB.ngay and own.tiet = udeKeHoach_TKB.tiet)",
       lessons);
 }
 

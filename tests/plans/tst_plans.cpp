@@ -607,15 +607,16 @@ class Plans : public QObject {
     db().exec("delete from udeKeHoach_TKB");
     const PlanRow row = someRow();
     const QDate today = kSmallSchoolDay;
-    const auto plan = [&](const QString& teacher, const QString& unit, QDate day, int period) {
+    const auto plan = [&](const QString& teacher, const QString& unit, QDate day, int period,
+                          const QString& plan = kPlan) {
       db().exec(
           "insert into udeKeHoach_TKB (idcode, MaGV, mahp, Malop, ngay, tiet) values (?, ?, ?, ?, ?, ?)",
-          {kPlan, teacher, unit, row.classCode, day, period});
+          {plan, teacher, unit, row.classCode, day, period});
     };
     for (const int period : {1, 2}) plan(row.teacher, row.unit, today.addDays(1), period);
     plan(row.teacher, row.unit, today.addDays(-1), 1);
     plan(row.teacher, "9999999", today.addDays(1), 3);
-    plan("1030001", "9999999", today.addDays(1), 2);
+    plan("1030001", "9999999", today.addDays(1), 2, "2025121");  // in another system
     const auto lessonsOf = [&](const QString& teacher) {
       return count("udeKeHoach_TKB where MaGV = ? and mahp = ?", {teacher, row.unit});
     };
@@ -642,6 +643,21 @@ class Plans : public QObject {
     saveSplit(edit);
     QCOMPARE(lessonsOf("1030001"), 1);
     QCOMPARE(lessonsOf("1030002"), 1);  // the other one has something else at that time
+
+    // Of two who are replaced at once each has his own successor.
+    db().exec("delete from udeKeHoach_TKB");
+    db().exec("delete from udeTKB_GV where makh = ?", {row.id});
+    for (const char* teacher : {"1030001", "1030002"}) {
+      db().exec("insert into udeTKB_GV (makh, MaGV) values (?, ?)", {row.id, teacher});
+      plan(teacher, row.unit, today.addDays(1), 1);
+    }
+    plan("1030002", row.unit, today.addDays(1), 2);
+    edit = {loadSplit(row.id), loadSplit(row.id)};
+    for (TeacherShare& share : edit.now.shares)
+      share.teacher = share.teacher == "1030001" ? "1030003" : "1030004";
+    saveSplit(edit);
+    QCOMPARE(lessonsOf("1030003"), 1);
+    QCOMPARE(lessonsOf("1030004"), 2);
   }
 
   void markColumnsArePublished() {
