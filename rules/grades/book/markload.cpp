@@ -304,7 +304,7 @@ std::vector<StudentMarks> readMajor(const QStringList& codes, const LoadChoices&
     for (StudentMarks& student : students) awaited.leaveOut(student);
   }
   readProcess(byCode, theirs);
-  deferFinishedUnits(students);
+  if (wholeClasses) deferFinishedUnits(students);
   for (StudentMarks& student : students) {
     postponeRestudies(student);
     endDeferrals(student);
