@@ -12,6 +12,7 @@
 #include "rules/common/visibility.h"
 #include "rules/grades/entry/teachercolumns.h"
 #include "rules/marksheet/owners.h"
+#include "sql/lock.h"
 
 using grades::ClosedColumns;
 using grades::MarkLock;
@@ -74,6 +75,7 @@ QList<Assignment> loadAssignments(const PlanChoice& choice) {
 
 void saveAssignments(QList<Edited<Assignment>>& edits, Study study) {
   sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "plans");  // so that no share goes to somebody else meanwhile
   requireRight(kLockCommand, Right::Edit);
   std::map<QString, QList<MarkLock>> locks;  // by plan
   QHash<qint64, Edited<Assignment>*> byShare;
