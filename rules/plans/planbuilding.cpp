@@ -21,6 +21,8 @@ sql::Recordset storedHead(const QString& plan) {
 void fillFromCurricula(const PlanHead& plan) {
   constexpr char kOwnTerms[] =
       "from udeHocBong b where b.Malop = c.Malop and b.mahp = k.mahp and b.lanhb > 0";
+  constexpr char kTermsOfMajor[] =
+      "from udeNganh_HocPhan m where m.manganh = left(c.Malop, 5) and m.mahp = k.mahp";
   const Condition seen = visibleCodes("c.Malop");
   const int last = mostTerms();
   const bool isFirst = plan.term() == "1";  // those behind the second belong to it
@@ -35,8 +37,9 @@ void fillFromCurricula(const PlanHead& plan) {
                 "inner join udeLop c on c.Malop = k.Malop inner join udeHocPhan u on u.mahp = k.mahp "
                 "where isnull(c.ketthuc, 0) = 0 and c.Malop like ? "
                 "and not exists (select 1 from udeTKB w where w.mahp = k.mahp and w.Malop = c.Malop "
-                "and w.Tuan is null and (w.idcode >= ? and w.idcode < ? or (select count(*) %1) <= 1)) and ")
-                .arg(kOwnTerms) +
+                "and w.Tuan is null and (w.idcode >= ? and w.idcode < ? or case when exists (select 1 %1) "
+                "then (select count(*) %1) else (select count(distinct m.HocKy) %2) end = 1)) and ")
+                .arg(kOwnTerms, kTermsOfMajor) +
             seen.sql,
         sql::Params{plan.code, term, term,
                     plan.code.right(1) + "____" + QString::number(cohort).right(2) + '%', termBegins,

@@ -199,6 +199,11 @@ class Plans : public QObject {
     db().exec("delete from udeHocBong where Malop = ? and mahp = ?", {kClass, unit});
     Lapkehoach("2026211", {}, true);
     QCOMPARE(planned(), QStringList("2026111"));
+
+    // They have it in two terms.
+    db().exec("insert into udeNganh_HocPhan (manganh, mahp, HocKy) values ('10101', ?, 3)", {unit});
+    Lapkehoach("2026211", {}, true);
+    QCOMPARE(planned(), (QStringList{"2026111", "2026211"}));
   }
 
   void aGroupRowGivesItsTeacherToAllItsClasses() {
