@@ -2,8 +2,10 @@
 
 #include "rules/common/cachedtable.h"
 #include "rules/common/database.h"
+#include "rules/common/inclass.h"
 #include "rules/common/lookups/terms.h"
 #include "rules/grades/book/openunits.h"
+#include "sql/columntexts.h"
 #include "system/clock.h"
 
 namespace catalog {
@@ -36,9 +38,14 @@ QSet<QString> unitsWithMarks(const QStringList& students) {
 }  // namespace
 
 TaughtUnits::TaughtUnits(const QStringList& classes) {
+  QMap<QString, QStringList> majors;
+  for (const QString& one : classes) majors[one.left(kMajorCode)] += one;
   QStringList students;
-  for (const sql::InList& some : sql::inLists(classes)) {
-    students += grades::studentsOf({}, {"left(mahs, 10) in " + some.sql, some.values});
+  for (const QStringList& ofMajor : std::as_const(majors)) {
+    const Condition theirs = inClasses("mahs", ofMajor);
+    students += sql::codesIn(db().query("select mahs from udeHoSoSV where " + theirs.sql, theirs.values));
+  }
+  for (const sql::InList& some : sql::inLists(classes))
     for (const sql::Row row :
          db().query("select Malop, mahp, idcode from udeTKB where Tuan is null "
                     "and (isnull(MaGV, '') <> '' or hoanthanh = 1) and left(idcode, 5) <= "
@@ -46,7 +53,6 @@ TaughtUnits::TaughtUnits(const QStringList& classes) {
                         some.sql,
                     sql::Params{sys::today()} + some.values))
       terms_[keyOf(row.text(0), row.text(1))] += GetHocKyLop(row.text(2), row.text(0));
-  }
   if (!students.isEmpty()) withMarks_ = unitsWithMarks(students);
 }
 
