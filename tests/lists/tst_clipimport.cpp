@@ -190,6 +190,16 @@ class TestClipImport : public QObject {
     QTEST(outcome, "outcome");
   }
 
+  /// Below other lists "Nam" counts the men.
+  void whoeverIsCalledNamKeepsHisLine() {
+    grid::Grid sheet;
+    fillSheet(sheet);
+    const Targets targets = findTargets(linesOf("Tú|7\nNam|8\nMai|9"), {"", "D1"}, sheet, false, 0);
+    QList<int> rows;
+    for (const Target& target : targets.lines) rows += target.row;
+    QCOMPARE(rows, (QList{1, 2, 3}));
+  }
+
   void whatIsntTakenIsNamed() {
     grid::Grid sheet;
     fillSheet(sheet);

@@ -103,7 +103,7 @@ bool ImportedTable::isSum(qsizetype row) const {
       "^(tổng( cộng| số)?|cộng|(điểm )?(tb|trung bình)( lớp| chung)?) *(:.*)?$");
   const auto first = std::ranges::find_if(rows_[row], [](auto& text) { return !text.trimmed().isEmpty(); });
   return first != rows_[row].end() &&
-         (sum.match(nameForm(*first)).hasMatch() || TableNumbers::countsPeople(rows_[row]));
+         (sum.match(nameForm(*first)).hasMatch() || numbers_.countsPeople(rows_[row]));
 }
 
 /// A record has numbers where most lines have them, or names somebody of the list. Below a blank line he

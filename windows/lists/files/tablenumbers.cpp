@@ -23,14 +23,28 @@ bool TableNumbers::isLong(const QString& text) {
   return std::ranges::count_if(text, [](QChar sign) { return sign.isDigit(); }) > 3;
 }
 
-bool TableNumbers::countsPeople(const QStringList& row) {
+bool TableNumbers::countsPeople(const QStringList& row) const {
   static const QRegularExpression count("^((số|tỷ lệ|tỉ lệ|trong đó):? )?(nam|nữ) ?:? \\d{1,3} ?%?$",
                                         QRegularExpression::CaseInsensitiveOption);
-  return count.match(row.join(' ').simplified()).hasMatch();
+  return !hasGivenNames_ && count.match(row.join(' ').simplified()).hasMatch();
+}
+
+/// Whether most others with a number have one word beside it, too.
+bool TableNumbers::haveGivenNames(const QList<QStringList>& rows) const {
+  static const QRegularExpression number("\\d"), besideWord("^\\p{L}+ [\\d.,]+$");
+  int numbered = 0, named = 0;
+  for (const QStringList& row : rows) {
+    const QString text = row.join(' ').simplified();
+    if (countsPeople(row) || !text.contains(number)) continue;
+    ++numbered;
+    named += text.contains(besideWord);
+  }
+  return 2 * named > numbered;
 }
 
 /// Titles stand above the first number of a column, signatures below the last.
 TableNumbers::TableNumbers(const QList<QStringList>& rows) {
+  hasGivenNames_ = haveGivenNames(rows);
   struct Column {
     qsizetype words = 0, numbers = 0, codes = 0, wordsSince = 0, longOnes = 0;
     qsizetype filled() const { return std::max(numbers, codes); }

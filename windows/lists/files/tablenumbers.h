@@ -13,14 +13,16 @@ class TableNumbers {
   bool isEmpty() const { return !telling_.contains(true); }
   /// Whether a text is what the column mostly has.
   bool fits(qsizetype column, const QString& text) const;
-  /// Men or women, as they are counted below a list: "Nam | 5".
-  static bool countsPeople(const QStringList& row);
+  /// Men or women, as they are counted below a list: "Nam | 5". Among given names "Nam" is one.
+  bool countsPeople(const QStringList& row) const;
 
  private:
   enum class Kind : quint8 { Blank, Words, Number, Code };
   static Kind kindOf(const QString& text);
   static bool isLong(const QString& text);
+  bool haveGivenNames(const QList<QStringList>& rows) const;
 
+  bool hasGivenNames_ = false;
   QList<Kind> kinds_;  ///< by column
   QList<bool> telling_;
   QList<bool> areLong_;  ///< but for the counts below
