@@ -121,6 +121,8 @@ class TestClipImport : public QObject {
                                                 << "mahs D2 D1";
     QTest::newRow("an older name") << "TT|Mã sinh viên|Ghi chu\u0301\n1|01|"
                                    << "~stt mahs gc";
+    QTest::newRow("under whom they are about") << "TT|Người học||\n|Mã HS|Họ và tên|Ghi chú\n1|01|An|"
+                                               << "~stt mahs hoten gc";
   }
   void equalCaptionsAreToldApart() {
     QFETCH(QString, file);

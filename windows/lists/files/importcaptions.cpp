@@ -122,11 +122,13 @@ bool isMiddleName(const QString& caption) {
   return QStringList{"đệm", "tên đệm", "chữ đệm", "lót", "tên lót", "chữ lót"}.contains(caption);
 }
 
-/// Of the columns about somebody's parents, in which stand names and birth dates, too.
+/// Of the columns about somebody's parents, in which stand names and birth dates, too. "Người học" is
+/// himself.
 bool isRelative(const QString& caption) {
   static const QRegularExpression form(
       "^(thông tin |họ tên |họ và tên |tên )?(về )?"
-      "(phụ huynh|phhs|ph|cha|bố|ba|mẹ|má|gia đình|thân nhân|chủ hộ|giám hộ|người|vợ|chồng)(?!\\p{L})");
+      "(phụ huynh|phhs|ph|cha|bố|ba|mẹ|má|gia đình|thân nhân|chủ hộ|giám hộ|vợ|chồng|"
+      "người(?! (học|dự|được cấp|trúng tuyển|đăng ký|tốt nghiệp)))(?!\\p{L})");
   return form.match(caption).hasMatch();
 }
 
