@@ -102,7 +102,7 @@ struct Column {
   QString tag;
   QString formula;
   QString words;
-  QString usual;  ///< by default
+  QString usual;   ///< by default
   int width = 90;  ///< in pixels at the standard font; grows with the user's font
   int maxLength = 0;
   Cell kind = Cell::Text;

@@ -3,6 +3,7 @@
 #include "rules/common/cachedtable.h"
 #include "rules/common/database.h"
 #include "rules/common/inclass.h"
+#include "rules/common/lookups/marktablenames.h"
 #include "rules/common/lookups/terms.h"
 #include "rules/grades/book/openunits.h"
 #include "sql/columntexts.h"
@@ -38,10 +39,8 @@ QSet<QString> unitsWithMarks(const QStringList& students) {
 }  // namespace
 
 TaughtUnits::TaughtUnits(const QStringList& classes) {
-  QMap<QString, QStringList> majors;
-  for (const QString& one : classes) majors[one.left(kMajorCode)] += one;
   QStringList students;
-  for (const QStringList& ofMajor : std::as_const(majors)) {
+  for (const auto& [major, ofMajor] : byMajor(classes)) {
     const Condition theirs = inClasses("mahs", ofMajor);
     students += sql::codesIn(db().query("select mahs from udeHoSoSV where " + theirs.sql, theirs.values));
   }

@@ -212,8 +212,8 @@ MoveResult moveStudents(const QStringList& students, const QString& classCode, c
   moving.removeIf([&](const QString& student) { return staying.contains(student); });
   const PhotoFiles photos(moving);
   const grades::ClassRolls rolls(moving, classCode);
-  MoveResult result = ChangeMaHsAll(moving, classCode, happened, note);
-  rolls.follow(result.newCodes);
+  MoveResult result = ChangeMaHsAll(moving, classCode, happened, note,
+                                    [&](const QHash<QString, QString>& newCodes) { rolls.follow(newCodes); });
   result.failed += linesOf(staying) + photos.follow(result.newCodes);
   return result;
 }

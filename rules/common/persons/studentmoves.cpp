@@ -221,14 +221,21 @@ QStringList giveUpFileNumbers(const Moves& moves) {
   return told;
 }
 
+QHash<QString, QString> newCodesOf(const Moves& moves) {
+  QHash<QString, QString> codes;
+  for (const auto& [from, to] : moves) codes.insert(from, to);
+  return codes;
+}
+
 struct MovedTogether {
   Moves moves;  ///< fewer than students, from the first on, when the class runs out of codes
   QStringList lostNumbers;
 };
 
 MovedTogether moveTogether(const QStringList& students, const QString& classCode, int passedOver,
-                           const QString& happened, const QString& note) {
+                           const QString& happened, const QString& note, const WithMove& follows) {
   sql::Transaction transaction(db());
+  if (follows) sql::Lock(db(), "study register");  // before the marks, as the register itself takes the two
   if (std::ranges::any_of(students, [&](const QString& one) { return changesFileNumbers(one, classCode); }))
     sql::Lock(db(), "file numbers");
   lockMarks(students + QStringList{classCode});  // before any record moves, as those who write for them do
@@ -268,6 +275,7 @@ MovedTogether moveTogether(const QStringList& students, const QString& classCode
   moveMarks(moves, movers);
   AddQTHT(history);
   const QStringList lostNumbers = giveUpFileNumbers(renamed);
+  if (follows) follows(newCodesOf(moves));
   transaction.commit();
   return {moves, lostNumbers};
 }
@@ -290,7 +298,7 @@ void writeAudit(const QString& what, const Moves& moves) {
 }  // namespace
 
 MoveResult ChangeMaHsAll(const QStringList& students, const QString& classCode, const QString& happened,
-                         const QString& note) {
+                         const QString& note, const WithMove& follows) {
   MoveResult result;
   const auto fail = [&](const QString& student, const QString& why) {
     result.failed += GetHoSoSV(student).name + " (" + student + "): " + why;
@@ -316,7 +324,7 @@ MoveResult ChangeMaHsAll(const QStringList& students, const QString& classCode, 
   int passedOver = 0;  // a move may fail for rows that were left under its new code
   const auto move = [&](const QStringList& some) {
     const auto [moves, lostNumbers] =
-        moveTogether(some, classCode.left(kClassCode), passedOver, happened, note);
+        moveTogether(some, classCode.left(kClassCode), passedOver, happened, note, follows);
     done += moves;
     result.failed += lostNumbers;
     for (const QString& student : some.mid(moves.size())) fail(student, "lớp không còn mã hồ sơ trống");
@@ -333,7 +341,7 @@ MoveResult ChangeMaHsAll(const QStringList& students, const QString& classCode, 
       }
   }
   result.moved = int(done.size());
-  for (const auto& [from, to] : done) result.newCodes.insert(from, to);
+  result.newCodes = newCodesOf(done);
   Moves ofStudents;
   for (const CodeChange& change : done)
     if (!isApplicant(change.from)) ofStudents += change;

@@ -2,6 +2,7 @@
 #include <QDate>
 #include <QHash>
 #include <QStringList>
+#include <functional>
 
 // A student's code begins with the code of the class, so whoever moves to another class gets a new code, and
 // everything known about the student goes along.
@@ -27,8 +28,10 @@ struct MoveResult {
 ///
 /// All move in one transaction with as many statements as one would take. If that fails, each is tried alone,
 /// so that one student who cannot move doesn't hold the others up; nobody is ever left between two codes.
+/// What `follows` in the study-process register is stored with them; it gets the new codes by the old ones.
+using WithMove = std::function<void(const QHash<QString, QString>& newCodes)>;
 MoveResult ChangeMaHsAll(const QStringList& students, const QString& classCode, const QString& happened = {},
-                         const QString& note = {});
+                         const QString& note = {}, const WithMove& follows = {});
 
 /// The records that students left behind when they began anew, with their codes of today. Left out are those
 /// whose student number somebody else has by now.

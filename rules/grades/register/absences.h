@@ -28,7 +28,7 @@ void moveRolls(const QList<MovedRoll>& rolls, Along more);
 class ClassRolls {
  public:
   ClassRolls(QStringList students, const QString& classCode);
-  /// Once they have moved; `newCodes` by the old ones.
+  /// Once they have moved, in the same transaction; `newCodes` by the old ones.
   void follow(const QHash<QString, QString>& newCodes) const;
 
  private:
