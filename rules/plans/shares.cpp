@@ -32,7 +32,9 @@ QStringList namesOf(const QList<MarkColumn>& columns) {
   return names;
 }
 
+/// The locks are stored. One that holds for the whole class closes the column to each of them.
 void storeShares(const Split& split) {
+  const grades::ClosedColumns closed({split.row.classCode}, split.row.unit);
   sql::Recordset stored = db().query("select * from udeTKB_GV where makh = ? order by ID", {split.row.id});
   QSet<QString> given;  // what nobody has yet is new in the formula
   for (const sql::Row row : stored) given += grades::TeacherColumns(row.text("Cotdiem")).keys();
@@ -49,7 +51,11 @@ void storeShares(const Split& split) {
                                                       : grades::TeacherColumns(earlier.text());
     for (const MarkColumn& column : split.columns) {
       if (!given.contains(column.key())) columns.open(column.name);
-      if (share.locked.contains(column.key())) columns.close(column.key());
+      if (closed.IsDiemLocked(split.row.classCode, split.row.unit, column.key(), share.teacher,
+                              grades::Study::First))
+        columns.close(column.key());
+      else if (columns.has(column.key()))
+        columns.open(column.key());
     }
     const std::pair<const char*, sql::Value> fields[] = {
         {"makh", split.row.id},  {"MaGV", share.teacher},        {"LT", share.theory},

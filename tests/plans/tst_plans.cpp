@@ -506,6 +506,23 @@ class Plans : public QObject {
     QCOMPARE(planRow(row.id).teacher, "1030002");
   }
 
+  void aLockOfTheWholeClassIsTheSameForEachTeacher() {
+    const PlanRow row = someRow();
+    db().exec("delete from udeTKB_GV where makh = ?", {row.id});
+    const auto lockForSecond = [&](const QSet<QString>& locked) {
+      Edited<Split> edit{loadSplit(row.id), loadSplit(row.id)};
+      if (edit.now.shares.isEmpty()) edit.now.shares = {{{.teacher = "1030001"}}, {{.teacher = "1030002"}}};
+      edit.now.shares[1].locked = locked;
+      saveSplit(edit);
+      QStringList entering;
+      for (const TeacherShare& share : loadSplit(row.id).shares)
+        if (share.columns.contains("KD01")) entering += share.teacher;
+      return entering;
+    };
+    QCOMPARE(lockForSecond({"KD01"}), QStringList());
+    QCOMPARE(lockForSecond({}), (QStringList{"1030001", "1030002"}));
+  }
+
   void aCoTeacherWhoBecomesTheMainOneTakesOver() {
     SetConfig("quyennhapdiemmotmon", "1");
     const PlanRow row = someRow();
