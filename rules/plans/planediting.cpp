@@ -130,6 +130,13 @@ QString weeklyRowsOf(const sql::InList& rows) {
          rows.sql + ')';
 }
 
+/// Lessons that teachers have planned for some plan rows.
+QString plannedFor(const sql::InList& rows) {
+  return " from udeKeHoach_TKB where exists (select 1 from udeTKB w where w.idcode = udeKeHoach_TKB.idcode "
+         "and w.Malop = udeKeHoach_TKB.Malop and w.mahp = udeKeHoach_TKB.mahp and w.ID in " +
+         rows.sql + ')';
+}
+
 int countLessons(const QList<PlanRow>& rows, const QString& condition) {
   int count = 0;
   for (const sql::InList& some : sql::inLists(idsOf(rows)))
@@ -257,7 +264,12 @@ PlanRow ThemLopVaoHocPhan(const QString& plan, const QString& unit, const QStrin
   return planRow(id);
 }
 
-int countLessons(const QList<PlanRow>& rows) { return countLessons(rows, {}); }
+int countLessons(const QList<PlanRow>& rows) {
+  int count = countLessons(rows, {});
+  for (const sql::InList& some : sql::inLists(idsOf(rows)))
+    count += int(db().value("select count(*)" + plannedFor(some), some.values).integer());
+  return count;
+}
 
 void deletePlanRows(const QList<PlanRow>& rows, bool withTimetable) {
   sql::Transaction transaction(db());
@@ -266,6 +278,7 @@ void deletePlanRows(const QList<PlanRow>& rows, bool withTimetable) {
     throw Refusal(QString("Thời khóa biểu này có %1 buổi đã thanh toán, không được xoá.").arg(paid));
   for (const sql::InList& some : sql::inLists(idsOf(rows))) {
     if (withTimetable) {
+      db().exec("delete" + plannedFor(some), some.values);
       db().exec("delete from udeTKBCT where TkbID in " + weeklyRowsOf(some), some.values);
       db().exec("delete from udeTKB where ID in " + weeklyRowsOf(some), some.values);
     }

@@ -28,7 +28,8 @@ bool isPlanned(const QString& classCode, const QString& unit);
 /// A new row with the room and note of the class, and its days in that term.
 PlanRow ThemLopVaoHocPhan(const QString& plan, const QString& unit, const QString& classCode);
 
-/// The lessons that the timetable holds for the classes and units of these rows in their terms.
+/// The lessons that the timetable and the teachers' own weeks hold for the classes and units of these rows in
+/// their terms.
 int countLessons(const QList<PlanRow>& rows);
 /// With their shares; `withTimetable` with those lessons too, unless one of them is paid.
 void deletePlanRows(const QList<PlanRow>& rows, bool withTimetable);

@@ -279,11 +279,15 @@ class Plans : public QObject {
 
     const QString lessons = "v_TKBChiTiet where Malop = ? and mahp = ?";
     QVERIFY(count(lessons, {kClass, running.unit}) > 0);
+    const QString ofTeachers = "udeKeHoach_TKB where idcode = ? and Malop = ? and mahp = ?";
+    db().exec("insert into udeKeHoach_TKB (idcode, Malop, mahp, MaGV, tiet) values (?, ?, ?, '1030001', 1)",
+              {kPlan, kClass, running.unit});
     grid.setCurrentCell(rowOf(grid, running.id), 1);
     answers.give(true);
     answers.give(true);
     window.DoToolBar("del");
     QCOMPARE(count(lessons, {kClass, running.unit}) + count("udeTKB_GV where makh = ?", {running.id}), 0);
+    QCOMPARE(count(ofTeachers, {kPlan, kClass, running.unit}), 0);
     QCOMPARE(planRow(next).plan, "2025211");
     QCOMPARE(count("udeTKBCT where TkbID not in (select ID from udeTKB)"), 0);
 
