@@ -21,6 +21,7 @@
 #include "tests/support/grabs.h"
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
+#include "windows/lists/menu/gridactions.h"
 #include "windows/plans/hoursplit.h"
 #include "windows/plans/offeredunits.h"
 #include "windows/plans/planbuilder.h"
@@ -239,6 +240,17 @@ class Plans : public QObject {
     answers.expectError("ngày kết thúc không được trước");
     grid.editCell(rowOf(grid, row.id), "ngaykt", "01/01/2020");
     QCOMPARE(grid.text(rowOf(grid, row.id), "ngaykt"), row.ends.toString("dd/MM/yyyy"));
+  }
+
+  void whoSaysThatACopyReplacesTeachersIsAskedNothingElse() {
+    Answers answers;
+    udeKehoach window(kClassNode);
+    grid::Grid& grid = window.grid();
+    grid.setCurrentCell(1, "magv");
+    answers.give(true);
+    QVERIFY(lists::copyDown(grid) > 0);
+    for (int row = 1; row <= grid.rowCount(); ++row)
+      QCOMPARE(teachersWithShares(grid.rowId(row)), QStringList(grid.code(1, "magv")));
   }
 
   void aPasteSaysWhatWasTakenAndWhyTheRestWasNot() {

@@ -59,7 +59,7 @@ void udeKehoach::noteEdit(int edited, int column) {
   const QString before = rows_[grid_->rowId(edited)].teacher;
   noteChange(edited, column, typedOver_);
   const QString now = rows_[grid_->rowId(edited)].teacher;
-  if (!before.isEmpty() && !now.isEmpty() && now != before) replaced_ += GetHoTenGV(before);
+  if (!before.isEmpty() && !now.isEmpty() && now != before && !lists::isCopying()) replaced_ += GetHoTenGV(before);
 }
 
 void udeKehoach::noteChange(int row, grid::Grid::Col column, const sql::Value& seen) {

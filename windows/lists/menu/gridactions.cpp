@@ -1,5 +1,6 @@
 #include "windows/lists/menu/gridactions.h"
 
+#include <QScopedValueRollback>
 #include <set>
 
 #include "grid/listing.h"
@@ -194,6 +195,9 @@ Edits decideEdits(const grid::Grid& grid, const Edits& edits, const QString& que
       grid, [&](const Replacing&) { return edits; }, question);
 }
 
+static bool copying = false;
+bool isCopying() { return copying; }
+
 int copyDown(grid::Grid& grid, const QString& question, const QSet<QString>& passedOver) {
   const QList<int> rows = rowsToFill(grid);
   if (rows.isEmpty()) return 0;
@@ -202,7 +206,9 @@ int copyDown(grid::Grid& grid, const QString& question, const QSet<QString>& pas
     for (const int row : rows.mid(1))
       if (!passedOver.contains(grid.rowKey(row)))
         edits.append({row, column, grid.text(rows[0], column), grid.itemCode(rows[0], column)});
-  return grid.editCells(decideEdits(grid, edits, question));
+  const Edits decided = decideEdits(grid, edits, question);
+  const QScopedValueRollback during(copying, true);
+  return grid.editCells(decided);
 }
 
 QStringList numbersBeside(const QSet<QString>& kept, qsizetype count,

@@ -36,6 +36,8 @@ QList<int> rowsToFill(const grid::Grid& grid);
 
 /// The first row's cells of the selected columns into the others, but not into the rows `passedOver`.
 int copyDown(grid::Grid& grid, const QString& question = {}, const QSet<QString>& passedOver = {});
+/// While it writes. Who loses what he had is decided then, and no window asks again.
+bool isCopying();
 /// The current cell's number, counted on: "SV009", "SV010" ..., "0009/2026", "0010/2026" ...
 int numberDown(grid::Grid& grid, const QString& question = {});
 
