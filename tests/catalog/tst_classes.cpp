@@ -402,8 +402,10 @@ void TestClasses::whatWasStudiedStaysInItsTerm() {
   Answers answers;
   udeHocBong window({"lo", kClass, "CNTT 23A"});
   window.DoToolBar("chuyen");
-  QCOMPARE(answers.shown, QStringList{"Lớp đang học hoặc đã học những học phần sau nên vẫn giữ học kỳ cũ:\n" +
-                                      studied.name + '\n' + running.name});
+  QCOMPARE(answers.shown,
+           QStringList{"Lớp đang học hoặc đã học những học phần sau nên vẫn giữ học kỳ cũ:\n" + studied.name +
+                       '\n' + running.name +
+                       "\n\nNhững học phần sau đổi sang học kỳ của khung chương trình:\n" + ahead.name});
   answers.give(false);
   window.DoToolBar("save");
   QCOMPARE(planOf(kClass, studied.code) + planOf(kClass, running.code) + planOf(kClass, ahead.code),

@@ -197,25 +197,29 @@ void udeHocBong::tickTerm(int row, int column) {
 }
 
 /// What the class has begun to study stays where it was, with its lessons and the transcripts of that term.
+/// The others are named, too: somebody may have put them into another term by hand.
 void udeHocBong::ChuyenKhungNganh() {
   const catalog::TaughtUnits taught({Malop_});
-  QList<int> staying;
+  QList<int> staying, moved;
   {
     const grid::Grid::Loading loading(*grid_);
     for (int row = 1; row <= grid_->rowCount(); ++row) {
       if (grid_->rowLevel(row) == grid::Heading || grid_->isRowHidden(row)) continue;
       const QSet<int> terms = termsIn(row), ofMajor{int(grid_->rowId(row))};
       const auto isTaughtIn = [&](int term) { return taught.contains(Malop_, grid_->rowKey(row), term); };
-      if (std::ranges::none_of(terms, isTaughtIn))
-        showTerms(row, ofMajor);
-      else if (terms != ofMajor)
-        staying += row;
+      const bool stays = std::ranges::any_of(terms, isTaughtIn);
+      if (!stays) showTerms(row, ofMajor);
+      if (!terms.isEmpty() && terms != ofMajor) (stays ? staying : moved) += row;
     }
   }
   setChanged(true);
+  QStringList told;
   if (!staying.isEmpty())
-    ShowInfoMsg("Lớp đang học hoặc đã học những học phần sau nên vẫn giữ học kỳ cũ:" +
-                RowNames(*grid_, staying, "TenHP"));
+    told += "Lớp đang học hoặc đã học những học phần sau nên vẫn giữ học kỳ cũ:" +
+            RowNames(*grid_, staying, "TenHP");
+  if (!moved.isEmpty())
+    told += "Những học phần sau đổi sang học kỳ của khung chương trình:" + RowNames(*grid_, moved, "TenHP");
+  if (!told.isEmpty()) ShowInfoMsg(told.join("\n\n"));
 }
 
 void udeHocBong::SaveData() { save(); }
