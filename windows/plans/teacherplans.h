@@ -26,8 +26,10 @@ class udeKeHoach_GV : public ChildWindow {
   static const ToolOf<udeKeHoach_GV> kTools[];
   template <bool completed>
   void open() {
+    if (!mayLeaveWeek()) return;
     offerTeachers();
     LoadKeHoach(completed);
+    LoadTKBGV(teacher_);
   }
   void takePlan();
   void offerTeachers();
