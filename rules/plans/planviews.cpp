@@ -70,12 +70,12 @@ QList<ListedRow> listPlan(const PlanView& view) {
 
   QList<ListedRow> rows;
   for (const PlanRow& row : planRows(rowsOf(view)))
-    if (!GetHocPhanInfo(row.unit).code.isEmpty() && (!byClass || places.contains(row.classCode + row.unit)))
+    if (!GetHocPhanInfo(row.unit).code.isEmpty())
       rows.append({row, students.value(row.classCode), paid.contains(row.classCode + row.unit)});
   const auto planOf = [&](const PlanRow& row) { return view.byDates() ? QString() : row.plan; };
   if (byClass)
     sortBy(rows, [&](const PlanRow& row) {
-      return std::tuple(planOf(row), row.classCode, places[row.classCode + row.unit]);
+      return std::tuple(planOf(row), row.classCode, places.value(row.classCode + row.unit, INT_MAX));
     });
   else
     sortBy(rows, [&](const PlanRow& row) {

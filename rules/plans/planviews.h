@@ -28,7 +28,7 @@ struct ListedRow : PlanRow {
   bool paid = false;  ///< a lesson of the class and unit has its price
 };
 /// Of classes, not of study groups. By plan (unless by dates), then by the unit's name and the class, or by
-/// class and the order of its own study plan, without the units that this doesn't have.
+/// class and the order of its own study plan; units that this has no longer come last.
 QList<ListedRow> listPlan(const PlanView& view);
 
 /// Periods of the timetable up to a day, of all plans, by class code + unit, for what the view shows. Lessons

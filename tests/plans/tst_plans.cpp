@@ -347,6 +347,12 @@ class Plans : public QObject {
     QVERIFY_THROWS_EXCEPTION(Refusal, saveSplit(split));
   }
 
+  void whatAClassStudiesNoLongerIsSeenWhileItIsPlanned() {
+    const PlanRow planned = someRow();
+    db().exec("delete from udeHocBong where Malop = ? and mahp = ?", {kClass, planned.unit});
+    QCOMPARE(listPlan({.by = PlanView::By::Class, .node = {kClass}, .plans = kPlan}).last().id, planned.id);
+  }
+
   void progressShowsThePeriodsHeld() {
     const PlanRow row = someRow();
     db().exec("update udeHocPhan set lythuyet = 30, thuchanh = 15 where mahp = ?", {row.unit});
