@@ -59,7 +59,8 @@ void udeKehoach::noteEdit(int edited, int column) {
   const QString before = rows_[grid_->rowId(edited)].teacher;
   noteChange(edited, column, typedOver_);
   const QString now = rows_[grid_->rowId(edited)].teacher;
-  if (!before.isEmpty() && !now.isEmpty() && now != before && !lists::isCopying()) replaced_ += GetHoTenGV(before);
+  if (!before.isEmpty() && !now.isEmpty() && now != before && !lists::isCopying())
+    replaced_ += GetHoTenGV(before);
 }
 
 void udeKehoach::noteChange(int row, grid::Grid::Col column, const sql::Value& seen) {
@@ -85,8 +86,8 @@ void udeKehoach::storeEdits() {
   replaced.removeDuplicates();
   grid_->forgetChanges();
   const bool keepShares =
-      !replaced.isEmpty() &&
-      !AskLoss("Xoá phần giờ dạy đã phân cho giáo viên: " + replaced.join(", ") + " không?");
+      !replaced.isEmpty() && !AskLoss("Xoá phần giờ dạy đã phân cho giáo viên: " + replaced.join(", ") +
+                                      " không?\nNếu không, giáo viên cũ vẫn cùng dạy và nhập điểm.");
   QStringList refused;
   if (safely([&] { refused = LuuOKeHoach(edits, keepShares); }) && refused.isEmpty()) return;
   constexpr int kMostNamed = 5;
