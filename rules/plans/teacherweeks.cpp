@@ -22,6 +22,13 @@ bool has(const QList<PlannedLesson>& lessons, const PlannedLesson& lesson) {
   return std::ranges::count(lessons, lesson.id, &PlannedLesson::id) > 0;
 }
 
+/// Classes with the units of which the teacher has a share.
+QSet<QString> taughtIn(const QString& plan, const QString& teacher) {
+  QSet<QString> taught;
+  for (const PlanRow& row : planRows(ofPlan(plan) && taughtBy(teacher))) taught += row.classCode + row.unit;
+  return taught;
+}
+
 /// What colleagues have added or taken out since stays so.
 void join(Edited<QList<PlannedLesson>>& lessons, const QList<PlannedLesson>& stored) {
   QList<PlannedLesson> joined;
@@ -75,10 +82,14 @@ void LuuTKBGV(const QString& plan, const YearWeek& week, const QString& teacher,
     throw Refusal("Giảng viên chỉ sửa được thời khoá biểu của mình.");
   const QList<PlannedLesson> stored = plannedLessons(plan, week, teacher);
   join(lessons, stored);
+  const QSet<QString> taught = taughtIn(plan, teacher);
   QList<sql::Params> added, removed;
   for (const PlannedLesson& lesson : std::as_const(lessons.now)) {
     if (lesson.id != 0 || lesson.isHidden() || !week.holds(lesson.day)) continue;
     requireScope(lesson.classCode);
+    if (!taught.contains(lesson.classCode + lesson.unit))
+      throw Refusal(GetHoTenGV(teacher) + " không còn dạy " + GetHocPhanInfo(lesson.unit).name + " của lớp " +
+                    GetLopHPInfo(lesson.classCode) + ". Hãy đọc lại dữ liệu.");
     added.append({plan, teacher, lesson.unit, lesson.classCode, lesson.day, lesson.period,
                   lesson.room ? sql::Value(lesson.room) : sql::Value()});
   }
@@ -122,6 +133,9 @@ void handOverLessons(const QList<PlanRow>& rows, const QStringList& before) {
 
 void SaoChepTKBGV(const QString& plan, const YearWeek& into, const QString& teacher,
                   QList<PlannedLesson> lessons) {
+  const QSet<QString> taught = taughtIn(plan, teacher);
+  lessons.removeIf(
+      [&](const PlannedLesson& lesson) { return !taught.contains(lesson.classCode + lesson.unit); });
   for (PlannedLesson& lesson : lessons) {
     lesson.id = 0;
     lesson.day = into.day(lesson.day.dayOfWeek() - 1);

@@ -23,10 +23,11 @@ struct PlannedLesson {
 QList<PlannedLesson> plannedLessons(const QString& plan, const YearWeek& week, const QString& teacher = {});
 
 /// Adds and takes out the lessons of the teacher's week that the user did, as far as his scope reaches.
-/// Teachers plan for themselves only.
+/// Teachers plan for themselves only. Refuses what he teaches no longer.
 void LuuTKBGV(const QString& plan, const YearWeek& week, const QString& teacher,
               Edited<QList<PlannedLesson>>& lessons);
-/// Puts the lessons of another week in place of all, each on its weekday and without its room.
+/// Puts the lessons of another week in place of all, each on its weekday and without its room, but for what
+/// he teaches no longer.
 void SaoChepTKBGV(const QString& plan, const YearWeek& into, const QString& teacher,
                   QList<PlannedLesson> lessons);
 

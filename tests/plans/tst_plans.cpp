@@ -681,6 +681,13 @@ class Plans : public QObject {
     QCOMPARE(lessonsOf(row.teacher), 1);
     QCOMPARE(count("udeKeHoach_TKB where MaGV = ?", {row.teacher}), 2);
 
+    const YearWeek held = YearWeek::at(today.addDays(-1)), later = YearWeek::at(today.addDays(20));
+    Edited<QList<PlannedLesson>> stale{
+        {}, {{.day = later.sunday, .period = 1, .unit = row.unit, .classCode = row.classCode}}};
+    QVERIFY_THROWS_EXCEPTION(Refusal, LuuTKBGV(kPlan, later, row.teacher, stale));
+    SaoChepTKBGV(kPlan, later, row.teacher, plannedLessons(kPlan, held, row.teacher));
+    QCOMPARE(lessonsOf(row.teacher), 1);
+
     Edited<Split> edit{loadSplit(row.id), loadSplit(row.id)};
     for (TeacherShare& share : edit.now.shares)
       if (share.teacher == "1030002") share.teacher = "1030001";
