@@ -191,7 +191,7 @@ void saveSplit(Edited<Split>& edit) {
 
 void deleteShare(const PlanRow& row, const Share& share) {
   sql::Transaction transaction(db());
-  claim(row);
+  PlanRow left = claim(row);
   const sql::Recordset stored = db().query("select MaGV from udeTKB_GV where ID = ?", {share.id});
   if (!stored.isEmpty() && stored.first().text(0).trimmed() != share.teacher)
     throw Refusal(handedOver(share.teacher, stored.first().text(0).trimmed()) + ". Hãy mở lại cửa sổ này.");
@@ -202,6 +202,10 @@ void deleteShare(const PlanRow& row, const Share& share) {
       "where ID = ? and not exists (select 1 from udeTKB_GV s where s.makh = udeTKB.ID and s.MaGV = "
       "udeTKB.MaGV)",
       {row.id});
+  // Who replaces somebody here adds the new teacher first.
+  left.teacher =
+      db().value("select top 1 MaGV from udeTKB_GV where makh = ? order by ID desc", {row.id}).text();
+  handOverLessons({left});
   transaction.commit();
 }
 

@@ -24,8 +24,8 @@ Split loadSplit(qint64 planRow);
 /// main one. A share that got another teacher stays the same share; of two with one teacher the later counts,
 /// as the last lock that changed does where the school doesn't lock teacher by teacher.
 void saveSplit(Edited<Split>& split);
-/// Where it was the main teacher's, the next teacher follows. Refuses one that has gone to another teacher
-/// since it was read.
+/// Where it was the main teacher's, the next teacher follows; who joined last gets his lessons to come.
+/// Refuses one that has gone to another teacher since it was read.
 void deleteShare(const PlanRow& row, const Share& share);
 
 /// Columns as a share keeps them; added ones by their keys alone where their captions find no room.

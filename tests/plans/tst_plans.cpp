@@ -695,6 +695,10 @@ class Plans : public QObject {
     QCOMPARE(lessonsOf("1030001"), 1);
     QCOMPARE(lessonsOf("1030002"), 1);  // the other one has something else at that time
 
+    const Split shared = loadSplit(row.id);
+    deleteShare(shared.row, *std::ranges::find(shared.shares, QString("1030001"), &Share::teacher));
+    QCOMPARE(lessonsOf("1030003"), 2);
+
     // Of two who are replaced at once each has his own successor.
     db().exec("delete from udeKeHoach_TKB");
     db().exec("delete from udeTKB_GV where makh = ?", {row.id});
