@@ -230,7 +230,8 @@ class TestClipImport : public QObject {
     Answers answers;
     answers.give(false);
     window.update();
-    QVERIFY2(answers.shown.last().contains("2 ô đang có dữ liệu"), qPrintable(answers.shown.last()));
+    QVERIFY2(answers.shown.last().contains("2 ô đang có dữ liệu sẽ thành ô trống:\n"),
+             qPrintable(answers.shown.last()));
     QCOMPARE(shownTexts(sheet, "gc").join(' '), "a b c");
     answers.give(true);
     window.update();

@@ -99,7 +99,7 @@ Targets findTargets(const QList<QStringList>& rows, const ColumnChoice& columns,
 
 /// What an import would take from the rows that are there.
 struct Losses {
-  int emptied = 0;          ///< cells that hold something
+  QStringList emptied;      ///< what stands in cells that get nothing, and whose it is
   QSet<qsizetype> locked;   ///< imported columns with other values than the locked ones that they feed
   QStringList turnedDates;  ///< of birth, whose day and month change places: whose, the old and the new one
 };

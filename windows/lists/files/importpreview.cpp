@@ -395,8 +395,9 @@ QString tmClipImport::question(const QList<QStringList>& imported, const ColumnC
                                const Losses& losses) const {
   QString question = "Chắc chắn cập nhật dữ liệu ở đây vào bảng dữ liệu đã chọn";
   question += targets_.byPlace && firstRow() > 0 ? " từ vị trí dòng hiện thời trong bảng đó?" : "?";
-  if (losses.emptied > 0)
-    question += QString("\n\n%1 ô đang có dữ liệu sẽ thành ô trống.").arg(losses.emptied);
+  if (!losses.emptied.isEmpty())
+    question += QString("\n\n%1 ô đang có dữ liệu sẽ thành ô trống:\n").arg(losses.emptied.size()) +
+                shortened(losses.emptied);
   if (!losses.turnedDates.isEmpty())
     question += "\n\nNgày và tháng sinh đổi chỗ cho nhau:\n" + shortened(losses.turnedDates);
   if (const QList<int> added = linesThat(Target::New); !added.isEmpty())
@@ -431,7 +432,8 @@ void tmClipImport::update() {
   const Targets targets = targets_;
   const Losses losses = lossesOf(imported, columns, *destination_, targets);
   const QString asked = question(imported, columns, losses);
-  const bool isDoubtful = !targets.doubts.isEmpty() || !losses.turnedDates.isEmpty();
+  const bool isDoubtful =
+      !targets.doubts.isEmpty() || !losses.turnedDates.isEmpty() || !losses.emptied.isEmpty();
   if (!(isDoubtful ? AskLoss(asked) : AskYesNo(asked))) return;
   const ImportResult result = importRows(imported, columns, *destination_, targets);
   QString answer = QString("Đã cập nhật %1 ô").arg(result.cells);

@@ -132,9 +132,11 @@ bool isKept(const grid::Grid& destination, const Target& target, const Feed& fee
 }
 
 /// A colleague may have stored another mark since the list was read, so figures count though the list shows
-/// them already. Ticks and texts would mark each row of an unchanged list.
+/// them already. Ticks and texts would mark each row of an unchanged list, and computed figures that are taken
+/// for entries would no longer follow the others.
 bool isRetyped(const grid::Grid& destination, int row, int column, const QString& text) {
-  return destination.columnAt(column).kind == grid::Cell::Number && !text.isEmpty() &&
+  const grid::Column& about = destination.columnAt(column);
+  return about.kind == grid::Cell::Number && !about.passedOver && !text.isEmpty() &&
          !destination.isCellLocked(row, column);
 }
 
@@ -208,7 +210,7 @@ Losses lossesOf(const QList<QStringList>& rows, const ColumnChoice& columns, con
     const QString own = destination.text(row, column);
     if (destination.columnAt(column).locked) losses.locked += changes.cells[i].column;
     if (destination.isCellLocked(row, column)) continue;
-    losses.emptied += text.isEmpty();
+    if (text.isEmpty()) losses.emptied += QString("%1: %2").arg(rowName(destination, row), own);
     if (isBirthDate(destination.columnAt(column)) && isTurnedDate(own, text))
       losses.turnedDates += QString("%1: %2 → %3").arg(rowName(destination, row), own, text);
   }
