@@ -313,6 +313,11 @@ class OneOfNineteen : public QObject {
     QList<grades::Repeater> failed;
     for (const QString& student : std::as_const(listed))
       if (sheet.list->hasValue(sheet.list->findRow(student), "KD01", "2")) failed += {student, school.unit};
+    QCOMPARE(failed.first().student, school.students[1]);  // above the one who was banned
+    sheet.list->setCurrentCell(sheet.list->findRow(school.students[1]), "KD02");
+    QGuiApplication::clipboard()->setText("5\n6\n");
+    sheet.list->paste();
+    QVERIFY(sheet.word().contains("có thể thiếu"));
     exams::registerRepeaters(failed, grades::Repetition::Retake);
     sheet.window->DoToolBar("refresh");
     listed.clear();

@@ -293,7 +293,10 @@ QSet<QString> udeDiemNhap_QD22::notListedFor(const QStringList& columns) const {
   const auto maySit = [](const MarkLine& line) {
     return line.verdict.condition == grades::ExamCondition::Eligible && line.state != Process::Deferred;
   };
+  const auto waits = [](const MarkLine& line) { return line.verdict.outcomeText == grades::kNotExaminedYet; };
   const bool isJudged = std::ranges::any_of(lines_, maySit);  // or the tests are still to come
+  const bool isExamined =
+      std::ranges::any_of(lines_, [&](const MarkLine& line) { return maySit(line) && !waits(line); });
   const bool ofExam = columns == QStringList(kNote) ||
                       std::ranges::find(columns, int(Lan::First), exams::sittingOf) != columns.end(),
              ofRetake = std::ranges::any_of(columns, exams::isRetake);
@@ -303,9 +306,8 @@ QSet<QString> udeDiemNhap_QD22::notListedFor(const QStringList& columns) const {
     const auto hasMark = [&](const QString& column) {
       return exams::isRetake(column) && line.marks.contains(column);
     };
-    return ofRetake ? line.retakes || line.verdict.outcome == grades::Outcome::Retake ||
-                          std::ranges::any_of(columns, hasMark)
-                    : !ofExam;
+    const bool hasFailed = line.verdict.outcome == grades::Outcome::Retake && !(isExamined && waits(line));
+    return ofRetake ? line.retakes || hasFailed || std::ranges::any_of(columns, hasMark) : !ofExam;
   };
   QSet<QString> others;
   for (const MarkLine& line : lines_)
