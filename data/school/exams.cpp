@@ -22,7 +22,8 @@ class Seating {
  public:
   explicit Seating(Sample& sample)
       : rooms_(sample.db.query("select maPhong, sochothi from udePhongHoc where sochothi > 0 order by stt")),
-        rows_(sample.db, "udeKhoaThiCT", "maKT, mahs, mahp, SBD, phong, sttPhong, Phach, tui, MaGV") {}
+        rows_(sample.db, "udeKhoaThiCT", "maKT, mahs, mahp, SBD, phong, sttPhong, Phach, tui, MaGV, SoDiem") {
+  }
 
   /// Codes run against the numbers, so that nobody takes the one for the other.
   void seat(qint64 exam, const QString& subject, const QStringList& students, bool withCodes,
@@ -35,7 +36,7 @@ class Seating {
       }
       ++number;
       rows_.add({exam, student, subject, candidateNumber(number), rooms_.row(room).text(0), room + 1,
-                 withCodes ? 101 + students.size() - number : 0, withCodes ? room + 1 : 0, teacher});
+                 withCodes ? 101 + students.size() - number : 0, withCodes ? room + 1 : 0, teacher, 0});
     }
   }
   void finish() { rows_.finish(); }
