@@ -145,6 +145,36 @@ bool Grid::Private::tellsWhose(int row, int column) const {
   return columns[column - 1].names != RowName::None && isLocked(row, column);
 }
 
+/// Lines that name their rows go there, wherever the cursor is, in whatever order and whomever they lack.
+/// When one finds none, or several, the places of all count.
+void Grid::Private::findNamed(Pasted& pasted) const {
+  QList<qsizetype> telling;
+  for (size_t c = 0; c < std::min(pasted.columns.size(), size_t(pasted.lines.value(0).size())); ++c)
+    if (!pasted.rows.empty() && tellsWhose(pasted.rows[0], pasted.columns[c])) telling += qsizetype(c);
+  if (telling.isEmpty()) return;
+  const auto spelled = [&](const auto& textAt) {
+    QString names;
+    for (const qsizetype c : telling)
+      names += sys::plainLetters(sys::inOneSpelling(textAt(c).simplified())) + u'\t';
+    return names;
+  };
+  Block all = block();
+  all.top = 1, all.bottom = q->rowCount();
+  QHash<QString, int> owners;
+  for (const int row : withoutHeadings(shownRows(all))) {
+    if (rows[row - 1]->aside != Aside::No) continue;
+    const QString names = spelled([&](qsizetype c) { return nameAt(row, pasted.columns[size_t(c)]); });
+    owners[names] = owners.contains(names) ? 0 : row;
+  }
+  std::vector<int> found;
+  for (const QStringList& line : std::as_const(pasted.lines)) {
+    found.push_back(owners.take(spelled([&](qsizetype c) { return line.value(c); })));
+    if (found.back() == 0) return;
+  }
+  pasted.isScattered = !std::ranges::equal(found, pasted.rows | std::views::take(found.size()));
+  pasted.rows = found;
+}
+
 /// What people call the row there. A cell that says more than the name has it as its code.
 QString Grid::Private::nameAt(int row, int column) const {
   const QString name = columns[column - 1].names == RowName::Title ? rows[row - 1]->code(column) : QString();
@@ -185,11 +215,12 @@ QString Grid::Private::misplaced(const Pasted& pasted) const {
       if (!agrees) std::tie(own, other) = std::tie(here, text);
     }
     if (!isOwn && !other.isEmpty())
-      return tr("Dòng của %1 nhận dữ liệu của %2, nên chưa dán ô nào").arg(own, other);
+      return tr("Dòng của %1 nhận dữ liệu của %2, nên chưa dán ô nào. Hãy copy đúng cột và thứ tự ở đây")
+          .arg(own, other);
   }
   // One too many would give everybody his neighbour's value.
   if (size_t(pasted.lines.size()) <= pasted.rows.size()) return perhapsShifted(pasted);
-  return tr("Có %1 dòng để dán vào %2 dòng, nên chưa dán ô nào")
+  return tr("Có %1 dòng để dán vào %2 dòng, nên chưa dán ô nào. Hãy bỏ dòng thừa hoặc hiện đủ dòng ở đây")
       .arg(pasted.lines.size())
       .arg(pasted.rows.size());
 }
@@ -255,7 +286,7 @@ bool Grid::Private::holdsAtNews(int last) {
   return true;
 }
 
-/// Beside others a cell that can't change and tells nothing new is none.
+/// Beside others a cell that can't change, or is computed from them, and tells nothing new is none.
 std::vector<Grid::Private::CellEdit> Grid::Private::editsOf(const Pasted& pasted) const {
   std::vector<CellEdit> edits;
   for (qsizetype i = 0; i < pasted.lines.size(); ++i) {
@@ -265,18 +296,19 @@ std::vector<Grid::Private::CellEdit> Grid::Private::editsOf(const Pasted& pasted
       const int column = pasted.columns[size_t(c)];
       const QString& text = line[c];
       const bool onlyTells =
-          tellsWhose(row, column) || (isLocked(row, column) && q->hasValue(row, column, text));
+          tellsWhose(row, column) ||
+          ((isLocked(row, column) || columns[column - 1].passedOver) && q->hasValue(row, column, text));
       if (line.size() > 1 && onlyTells) continue;
       // A figure is an entry as if it were typed. Ticks and texts that stand there already would only mark
       // every row.
-      const bool counts = columns[column - 1].kind == Cell::Number && !text.trimmed().isEmpty();
+      const bool counts = columns[column - 1].kind == Cell::Number && !isBlank(text);
       edits.push_back({row, column, text, codes.value(c), counts ? Same::Counts : Same::IsNoEdit});
     }
   }
   return edits;
 }
 
-/// Selects the cells, and says how many of them took nothing.
+/// Selects the cells, unless others stand between them, and says how many of them took nothing.
 void Grid::Private::takePasted(const Pasted& pasted) {
   const std::vector<CellEdit> edits = editsOf(pasted);
   if (edits.empty()) return tellRefusal(complaint(Refusal::Locked, pasted.columns[0]));
@@ -292,7 +324,7 @@ void Grid::Private::takePasted(const Pasted& pasted) {
   const Outcome outcome = give(edits);
   if (!alive || !row(last) || lastColumn > columnCount()) return;
   moveTo(first, pasted.columns[0]);
-  moveTo(last, lastColumn, true);
+  if (!pasted.isScattered) moveTo(last, lastColumn, true);
   QString word = outcome.word.value_or(QString());
   if (const qsizetype refused = outcome.refused.size() + beyond;
       refused > 0 && qsizetype(edits.size()) + beyond > 1)
@@ -321,7 +353,12 @@ void Grid::paste() {
     return fills ? aside != Aside::No : aside == Aside::WithRowAbove;
   });
   if (pasted.rows.empty() || pasted.columns.empty()) return;
-  fills ? d->fillRows(pasted) : d->matchRows(pasted);
+  if (fills) {
+    d->fillRows(pasted);
+  } else {
+    d->matchRows(pasted);
+    d->findNamed(pasted);
+  }
 
   if (const QString why = fills ? QString() : d->misplaced(pasted); !why.isEmpty())
     return d->halt.tell(why), d->halt.freeOtherKeys();

@@ -110,7 +110,7 @@ struct Column {
   RowName names = RowName::None;
   bool locked = false;
   bool hidden = false;
-  bool passedOver = false;  ///< by Tab, though it takes typing
+  bool passedOver = false;  ///< computed, though it takes typing: by Tab, and by pasted rows that repeat it
   bool handedOut = false;
   QColor back, fore;
 };

@@ -256,11 +256,13 @@ struct Grid::Private : Cursor {
     QList<QStringList> lines, codes;
     QStringList keys;  ///< of the rows that they were copied from
     std::vector<int> rows, columns;
+    bool isScattered = false;  ///< the rows don't follow each other
 
     void dropLine(qsizetype line);
   };
   void fillRows(Pasted& pasted) const;
   void matchRows(Pasted& pasted) const;
+  void findNamed(Pasted& pasted) const;
   QString misplaced(const Pasted& pasted) const;
   QString perhapsShifted(const Pasted& pasted) const;
   bool isNamed(const Pasted& pasted, qsizetype line) const;

@@ -127,13 +127,13 @@ class Diplomas : public QObject {
       return list.text(row, "SoHieu");
     };
     QCOMPARE(paste(2, "Dinh Van Tam", "A1"), "A1");
-    QCOMPARE(paste(1, "Đinh Văn Tám", "A2"), "");
+    QCOMPARE(paste(1, "Đinh Văn Tám", "A2"), "");  // his own row is below
 
     // Alone they are those of the three who are recognised.
     list.setCurrentCell(1, "SoHieu");
     QApplication::clipboard()->setText("A3\nA4\nA5");
     QTest::keySequence(&list, QKeySequence::Paste);
-    QCOMPARE(column(list, "SoHieu"), QStringList({"", "A1", "", ""}));
+    QCOMPARE(column(list, "SoHieu"), QStringList({"", "A2", "", ""}));
   }
 
   /// Whoever comes for a copy tells his name, not his cohort.

@@ -180,15 +180,24 @@ class MarkSheet : public QObject {
     sheet.paste(1, "KDZZ0", "5\n6\n7");
     grid.select({1, grid.column("hoten"), 3, grid.column("KDZZ0")});
     grid.copySelection();
-    grid.setCurrentCell(2, "hoten");
-    grid.paste();
-    QCOMPARE(sheet.word().section('\n', 0, 0),
-             QString("Dòng của %1 nhận dữ liệu của %2, nên chưa dán ô nào")
-                 .arg(grid.text(2, "hoten"), grid.text(1, "hoten")));
-    QCOMPARE(taught.stored(1), "KD98=6 KDZZ0=6");
-    grid.setCurrentCell(1, "hoten");
+    grid.editCell(2, "KDZZ0", "9");
+    grid.setCurrentCell(3, "hoten");  // the names tell whose they are
     grid.paste();
     QCOMPARE(sheet.word(), "");
+    for (const auto& [student, mark] : {std::pair(0, '5'), {1, '6'}, {2, '7'}})
+      QCOMPARE(taught.stored(student), QString("KD98=%1 KDZZ0=%1").arg(mark));
+  }
+
+  /// The test was corrected in the spreadsheet, where nothing computes the mean beside it.
+  void anOldMeanBesideANewTestIsNoEntry() {
+    const Taught taught;
+    Sheet sheet(taught);
+    sheet.paste(1, "KDZZ0", "5");
+    QCOMPARE(taught.stored(0), "KD98=5 KDZZ0=5");
+    sheet.paste(1, "KDZZ0", "8\t\t5.0");
+    QCOMPARE(taught.stored(0), "KD98=8 KDZZ0=8");
+    sheet.paste(1, "KDZZ0", "8\t\t6");
+    QCOMPARE(taught.stored(0), "KD98=6 KDZZ0=8");
   }
 
   void nobodyGetsAMarkUnderAnOldCode() {

@@ -74,7 +74,16 @@ class Pasting : public QObject {
     sheet.paste({"Ðinh An\t1", "Dinh Binh\t2"}, "ten");  // the Icelandic letter
     QCOMPARE(sheet.marks().join(','), "1,2,");
     sheet.paste({"Đinh An\t3", "Chi\t4"}, "ten");
-    QCOMPARE(sheet.marks().join(','), "1,2,");
+    QCOMPARE(sheet.marks().join(','), "3,2,4");
+    sheet.paste({"Chi\t6", "Đinh An\t5"}, "ten");
+    QCOMPARE(sheet.marks().join(','), "5,2,6");
+    QTest::keyClick(&sheet, Qt::Key_Delete);  // nobody's between them
+    QCOMPARE(sheet.marks().join(','), "5,2,6");
+    for (const char* other : {"Dung\t9", "Chi\t9"}) {
+      sheet.paste({"Chi\t8", other}, "ten");
+      QCOMPARE(sheet.marks().join(','), "5,2,6");
+      QVERIFY(sheet.word().endsWith("Hãy copy đúng cột và thứ tự ở đây"));
+    }
   }
 
   void whatIsCopiedHereKnowsItsRows() {
@@ -112,6 +121,14 @@ class Pasting : public QObject {
       }
       QVERIFY2(any || column.size() < people.size() || column.join("").isEmpty(),
                qPrintable(column.join(' ')));
+
+      // Beside their names they may come in any order.
+      std::shuffle(listed.begin(), listed.end(), random);
+      QStringList named;
+      for (const QString& one : std::as_const(listed)) named += one + '\t' + one;
+      sheet.paste(named, "ten");
+      for (qsizetype i = 0; i < people.size(); ++i)
+        QCOMPARE(sheet.marks()[i], listed.contains(people[i]) ? people[i] : marks[i]);
     }
   }
 };

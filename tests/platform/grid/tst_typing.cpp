@@ -361,13 +361,13 @@ class TypingTest : public QObject {
                         const char* word) { QTest::newRow(name) << column << pasted << marks << word; };
     add("in order", 2, "Lê An\t5\nLê Hoà\t6\nLê Chi\t7", "5 6 7", "");
     add("one has left", 2, "Lê An\t5\nLê Chi\t7\nLê Em\t8", "  ",
-        "Dòng của Lê Hòa nhận dữ liệu của Lê Chi, nên chưa dán ô nào");
+        "Dòng của Lê Hòa nhận dữ liệu của Lê Chi, nên chưa dán ô nào. Hãy copy đúng cột và thứ tự ở đây");
     add("two have left", 2, "Lê An\t5\nLê Bình\t6\nLê Hòa\t7\nLê Chi\t8", "  ",
-        "Dòng của Lê Hòa nhận dữ liệu của Lê Bình, nên chưa dán ô nào");
+        "Dòng của Lê Hòa nhận dữ liệu của Lê Bình, nên chưa dán ô nào. Hãy copy đúng cột và thứ tự ở đây");
     add("renamed since", 1, "1\tLê Ân\t5\n2\tLê Hoa\t6", "5 6 ", "");
     add("with its zeros", 1, "01\tLê An\t5\n02\tLê Hòa\t6", "5 6 ", "");
     add("a namesake", 1, "1\tLê An\t5\n3\tLê Hòa\t6", "  ",
-        "Dòng của 2 nhận dữ liệu của 3, nên chưa dán ô nào");
+        "Dòng của 2 nhận dữ liệu của 3, nên chưa dán ô nào. Hãy copy đúng cột và thứ tự ở đây");
     add("one column too far", 3, "Lê An\t5\nLê Hòa\t6", "  ",
         "Cột \"Điểm\" nhận toàn chữ, nên chưa dán ô nào");
   }
