@@ -514,6 +514,10 @@ class TestClipImport : public QObject {
     add("found by code", "Mã HS|Ngày sinh\n01|4.3.2005", "4.3.2005 20/10/2006");
     add("the month first, and midnight", "Mã HS|Ngày sinh\n01|4/5/2005 0:00\n02|10/21/2006 0:00",
         "5/4/2005 21/10/2006");
+    add("in three columns", "Mã HS|Ngày sinh||\n|Ngày|Tháng|Năm\n01|4|3|2005\n02|21|10|2006",
+        "4/3/2005 21/10/2006");
+    add("men and women apart", "Mã HS|Ngày sinh|\n|Nam|Nữ\n01||4/3/2005\n02|21/10/2006|",
+        "4/3/2005 21/10/2006");
     add("what says less", "Họ tên|Ngày sinh\nLê An|2005\nVõ Hân|39010", "03/04/2005 20/10/2006");
   }
   /// Whose day and month change places are named in the question.

@@ -230,7 +230,7 @@ void Author::addPersonColumns() {
     if (dice_.chance(15))
       columns_.insert(columns_.size() - dice_.chance(20), {"", "Tên", {}, Column::Sorting});
   }
-  add("ngaysinh", "Ngày sinh|Năm sinh|Ngày, tháng, năm sinh|NS", marks ? 40 : 80);
+  add("ngaysinh", "Ngày sinh|Năm sinh|Ngày, tháng, năm sinh|Sinh ngày|NS", marks ? 40 : 80);
   if (marks)
     addOwn("Lớp", 15);
   else
@@ -255,7 +255,7 @@ void Author::addNameInParts() {
 void Author::addParents() {
   const bool grouped = dice_.chance(60);
   const QString who =
-      grouped ? dice_.pick("Phụ huynh|Cha/Mẹ|THÔNG TIN VỀ CHA|Người liên hệ|Chủ hộ|PHHS") : "";
+      grouped ? dice_.pick("Phụ huynh|Cha/Mẹ|THÔNG TIN VỀ CHA|Liên hệ khi cần|Chủ hộ|PHHS") : "";
   columns_.append(
       {"", dice_.pick(grouped ? "Họ và tên|Họ tên" : "Họ tên mẹ|Tên phụ huynh|Mẹ"), who, Column::Father});
   if (dice_.chance(70))

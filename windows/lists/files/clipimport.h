@@ -51,6 +51,9 @@ QString rowName(const grid::Grid& list, int row);
 /// What a line gives to that column.
 QString fedText(const QStringList& line, const Feed& feed);
 
+/// Official lists have days, months and years in three columns, or men's birth dates beside those of women:
+/// they become one column under the caption over them, and the sexes another.
+void joinDates(QList<QStringList>& rows);
 /// Dates as the school writes them, in a column that can only have the month first, and without the midnight
 /// that other programs put behind them.
 void turnDates(QList<QStringList>& rows);

@@ -60,12 +60,14 @@ bool isMobile(const grid::Column& column) { return isField(column.key, {"Mobile"
 const OtherName kOtherNames[] = {
     {"ngày tháng năm sinh",   isBirthDate},
     {"ngày, tháng, năm sinh", isBirthDate},
+    {"sinh ngày",             isBirthDate},
     {kBirthYear,              isBirthDate},
     {"điện thoại",            isMobile},
     {"số điện thoại",         isMobile},
     {"sđt",                   isMobile},
     {"giới tính",             isSex},
     {"phái",                  isSex},
+    {"nam/nữ",                isSex},
     {"số hồ sơ",              isFileNumber},
     {"cccd",                  isIdentityCard},
     {"số cccd",               isIdentityCard},
@@ -127,7 +129,7 @@ bool isMiddleName(const QString& caption) {
 bool isRelative(const QString& caption) {
   static const QRegularExpression form(
       "^(thông tin |họ tên |họ và tên |tên )?(về )?"
-      "(phụ huynh|phhs|ph|cha|bố|ba|mẹ|má|gia đình|thân nhân|chủ hộ|giám hộ|vợ|chồng|"
+      "(phụ huynh|phhs|ph|cha|bố|ba|mẹ|má|gia đình|thân nhân|chủ hộ|giám hộ|liên hệ|vợ|chồng|"
       "người(?! (học|dự|được cấp|trúng tuyển|đăng ký|tốt nghiệp)))(?!\\p{L})");
   return form.match(caption).hasMatch();
 }

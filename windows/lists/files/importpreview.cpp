@@ -180,6 +180,7 @@ void tmClipImport::load(QList<QStringList> rows) {
       cell = cell.normalized(QString::NormalizationForm_C).removeIf([](QChar sign) {
         return sign.category() == QChar::Other_Format;  // nobody sees it
       });
+  joinDates(rows);
   turnDates(rows);
   // Rows that are only ruled, or had a text once.
   const auto isEmpty = [](const QString& cell) { return cell.trimmed().isEmpty(); };

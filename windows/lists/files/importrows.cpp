@@ -66,6 +66,33 @@ QList<Feed> feedsOf(const QList<QStringList>& rows, const ColumnChoice& columns,
   return feeds;
 }
 
+void joinDates(QList<QStringList>& rows) {
+  static const QRegularExpression date("^((\\d{1,2}[-/.]){2}\\d{2}|(\\d{1,2}[-/.]){0,2}\\d{4})$");
+  for (qsizetype row = 1; row < rows.size(); ++row)
+    for (qsizetype column = 0; column + 1 < rows[row].size(); ++column) {
+      const QString above = rows[row - 1].value(column),
+                    captions = nameForm(rows[row].mid(column, 3).join('|'));
+      const bool bySex = captions.startsWith("nam|nữ") && nameForm(above).contains("sinh");
+      if (above.isEmpty() || (!bySex && captions != "ngày|tháng|năm")) continue;
+      rows[row - 1][column].clear();
+      rows[row].replace(column, above);
+      rows[row].replace(column + 1, bySex ? "Nam/Nữ" : "");
+      if (!bySex) rows[row].replace(column + 2, "");
+      for (qsizetype below = row + 1; below < rows.size(); ++below) {
+        QStringList& line = rows[below];
+        QStringList parts = line.mid(column, bySex ? 2 : 3);
+        for (QString& part : parts) part = part.trimmed();
+        const bool isMan = !parts.value(0).isEmpty();
+        parts.removeAll("");
+        if (!date.match(parts.join('/')).hasMatch() || (bySex && parts.size() != 1)) continue;
+        line.resize(std::max(line.size(), column + 3));
+        line[column] = parts.join('/');
+        line[column + 1] = !bySex ? "" : isMan ? "Nam" : "Nữ";
+        if (!bySex) line[column + 2].clear();
+      }
+    }
+}
+
 void turnDates(QList<QStringList>& rows) {
   static const QRegularExpression date(
       "^(\\d{1,4})([-/.])(\\d{1,2})\\2(\\d{1,4})(?:[ T]+(?:0?0:00(?::00(?:\\.0+)?)?|12:00(?::00)? AM))?$");
