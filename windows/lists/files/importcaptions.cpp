@@ -33,7 +33,7 @@ QString captionForm(const QString& text) {
 
 constexpr char kBirthYear[] = "năm sinh";
 
-/// What other programs, and lists that were written before, call a column.
+/// What other programs, and lists that were written before, call a column, without the signs between words.
 struct OtherName {
   const char* caption;
   bool (*means)(const grid::Column& column);
@@ -59,7 +59,6 @@ bool isMobile(const grid::Column& column) { return isField(column.key, {"Mobile"
 // clang-format off
 const OtherName kOtherNames[] = {
     {"ngày tháng năm sinh",   isBirthDate},
-    {"ngày, tháng, năm sinh", isBirthDate},
     {"sinh ngày",             isBirthDate},
     {kBirthYear,              isBirthDate},
     {"điện thoại",            isMobile},
@@ -67,7 +66,7 @@ const OtherName kOtherNames[] = {
     {"sđt",                   isMobile},
     {"giới tính",             isSex},
     {"phái",                  isSex},
-    {"nam/nữ",                isSex},
+    {"nam nữ",                isSex},
     {"số hồ sơ",              isFileNumber},
     {"cccd",                  isIdentityCard},
     {"số cccd",               isIdentityCard},
@@ -75,8 +74,7 @@ const OtherName kOtherNames[] = {
     {"số cmnd",               isIdentityCard},
     {"mã học phần",           isCodeOfUnit},
     {"mã mh",                 isCodeOfUnit},
-    {"mã mh/mđ",              isCodeOfUnit},
-    {"mã mh, mđ",             isCodeOfUnit},
+    {"mã mh mđ",              isCodeOfUnit},
     {"mã môn học",            isCodeOfUnit},
     {"lớp",                   isClass},
     {"tên lớp",               isClass},
@@ -88,8 +86,7 @@ const OtherName kOtherNames[] = {
     {"học phần",              isNameOfUnit},
     {"môn học",               isNameOfUnit},
     {"tên môn học",           isNameOfUnit},
-    {"tên môn học, mô đun",   isNameOfUnit},
-    {"tên môn học/mô đun",    isNameOfUnit},
+    {"tên môn học mô đun",    isNameOfUnit},
     {"mã",                    isCode},
     {"mã số",                 isCode},
     {"code",                  isCode},
@@ -316,9 +313,10 @@ QString Captions::keyFor(const Heading& heading, const QList<Heading>& all, qsiz
 
 QString Captions::keyByOtherName(const QString& caption, const ColumnChoice& taken) const {
   if (caption.isEmpty()) return {};
-  const QString plain = withoutWhose(caption);
+  static const QRegularExpression signs("[ ,/]+");
+  const QString words = QString(caption).replace(signs, " "), plain = withoutWhose(words);
   for (const auto& [name, means] : kOtherNames)
-    if (plain == name || caption == name ||
+    if (plain == name || words == name ||
         (means == isCodeOfPerson && caption == nameForm(options().tenGoiMaSV)))
       for (const grid::Column& column : columns_)
         if (means(column) && !taken.contains(column.key)) return column.key;
