@@ -61,7 +61,7 @@ void requireCorrections(const Edits& edits) {
     const sql::Row before = edits.seen.row(record), now = edits.now.row(record);
     const QString name = now.text("Hoten"), born = now.text("ngaySinh");
     QStringList given;
-    if (!isCorrectedName(before.text("Hoten"), name)) given += name;
+    if (!isCorrectedName(before.text("Hoten"), name)) given += "tên mới " + name;
     if (!isCorrectedBirthDate(before.text("ngaySinh"), born)) given += before.text("ngaySinh") + " → " + born;
     if (!given.isEmpty()) others.insert(before.text("mahs"), given.join(", "));
   }
