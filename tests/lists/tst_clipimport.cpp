@@ -569,6 +569,21 @@ class TestClipImport : public QObject {
     QVERIFY_THROWS_EXCEPTION(Refusal, window.update());
   }
 
+  /// Whoever was admitted comes with his number from there.
+  void numbersOfAnExamAreNoCodes() {
+    grid::Grid people;
+    people.setColumns(std::vector<grid::Column>{
+        {"mahs", "Mã HS", 90, grid::Cell::Text, grid::Names(grid::RowName::Given)},
+        {"Hoten", "Họ và Tên", 90, grid::Cell::Text, grid::Names(grid::RowName::Title)}});
+    tmClipImport window(people);
+    window.load(linesOf("SBD|Họ và tên\nTS17|Lê An\nTS18|Võ Hân"));
+    Answers answers;
+    answers.give(true);
+    window.update();
+    QCOMPARE(shownTexts(people, "Hoten"), QStringList({"Lê An", "Võ Hân"}));
+    QCOMPARE(shownTexts(people, "mahs"), QStringList({"", ""}));
+  }
+
   void codesThatAreTypedMakeNewRows() {
     grid::Grid rooms;
     rooms.setColumns(std::vector<grid::Column>{

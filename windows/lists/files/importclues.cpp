@@ -1,5 +1,6 @@
 #include "windows/lists/files/importclues.h"
 
+#include "rules/common/codes.h"
 #include "windows/lists/files/tablenumbers.h"
 
 namespace lists {
@@ -134,6 +135,13 @@ qsizetype ClueFinder::findNumbers() const {
   return -1;
 }
 
+/// Exams and other schools number people, too.
+bool mayBeOwnCodes(const QStringList& texts, const RowIndex& index) {
+  return std::ranges::any_of(texts, [&](const QString& text) {
+    return text.size() == kStudentCode || text.size() == kStaffCode || !index.rows(text).isEmpty();
+  });
+}
+
 }  // namespace
 
 QStringList textsOf(const QList<QStringList>& rows, const Feed& feed) {
@@ -169,6 +177,11 @@ ColumnChoice withOwners(const QList<QStringList>& rows, const ColumnChoice& colu
                         const grid::Grid& destination) {
   ColumnChoice chosen = columns;
   for (const QStringList& row : rows) chosen.resize(std::max(chosen.size(), row.size()));
+  for (const RowIndex& index : rowIndexes(destination))
+    if (const qsizetype from = chosen.indexOf(index.column().key);
+        from >= 0 && index.column().names == grid::RowName::Given &&
+        !mayBeOwnCodes(textsOf(recordsIn(rows), {from, 0}), index))
+      chosen[from].clear();
   const Clues clues(rows, chosen, destination);
   // Codes stand under "Mã SV", too.
   const auto isNumber = [&](const QString& key) {
