@@ -569,14 +569,14 @@ class TestClipImport : public QObject {
     QVERIFY_THROWS_EXCEPTION(Refusal, window.update());
   }
 
-  /// Whoever was admitted comes with his number from there.
+  /// Whoever was admitted comes with his number from there, and with others that nothing heads.
   void numbersOfAnExamAreNoCodes() {
     grid::Grid people;
     people.setColumns(std::vector<grid::Column>{
         {"mahs", "Mã HS", 90, grid::Cell::Text, grid::Names(grid::RowName::Given)},
         {"Hoten", "Họ và Tên", 90, grid::Cell::Text, grid::Names(grid::RowName::Title)}});
     tmClipImport window(people);
-    window.load(linesOf("SBD|Họ và tên\nTS17|Lê An\nTS18|Võ Hân"));
+    window.load(linesOf("SBD|Họ và tên||Ghi chú\nTS17|Lê An|250117|\nTS18|Võ Hân|250118|"));
     Answers answers;
     answers.give(true);
     window.update();

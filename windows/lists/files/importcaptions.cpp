@@ -179,7 +179,7 @@ class Captions {
   ColumnChoice choose(qsizetype first, qsizetype last) const;
   void chooseParts(const QString& name, const QList<Heading>& headings, qsizetype last,
                    ColumnChoice& choice) const;
-  bool hasSingleWords(qsizetype column, qsizetype captions) const;
+  bool hasGivenNames(qsizetype column, qsizetype captions) const;
   QStringList wordsOver(qsizetype first, qsizetype last) const;
 
   const QList<QStringList>& rows_;
@@ -354,9 +354,8 @@ void Captions::chooseParts(const QString& name, const QList<Heading>& headings, 
   const auto isPart = [&](qsizetype column) {
     if (column < 0 || column >= choice.size() || !choice[column].isEmpty()) return false;
     const QString caption = captionOf(column);
-    return caption == kGivenName ||
-           (column > first &&
-            (caption.isEmpty() || (caption == captionOf(first) && hasSingleWords(column, last))));
+    return caption == kGivenName || (column > first && (caption.isEmpty() || caption == captionOf(first)) &&
+                                     hasGivenNames(column, last));
   };
   qsizetype next = first + 1;
   if (isMiddleName(captionOf(next))) choice[next++] = name;
@@ -367,15 +366,19 @@ void Captions::chooseParts(const QString& name, const QList<Heading>& headings, 
     }
 }
 
-/// As given names are, below the captions.
-bool Captions::hasSingleWords(qsizetype column, qsizetype captions) const {
-  qsizetype single = 0, filled = 0;
+/// Single words below the captions, and not always the same few, as remarks are.
+bool Captions::hasGivenNames(qsizetype column, qsizetype captions) const {
+  static const QRegularExpression word("^[^\\d\\s]+$");
+  constexpr qsizetype kMostRemarks = 10;
+  qsizetype filled = 0;
+  QStringList words;
   for (qsizetype row = captions + 1; row < rows_.size(); ++row) {
     const QString text = cell(row, column);
     filled += !text.isEmpty();
-    single += !text.isEmpty() && !text.contains(' ');
+    if (word.match(text).hasMatch()) words += text;
   }
-  return 2 * single > filled;
+  return 2 * words.size() > filled &&
+         QSet(words.begin(), words.end()).size() > std::min(words.size() / 2, kMostRemarks);
 }
 
 /// As they stand there. Where several are the same, what stands above tells them apart.
