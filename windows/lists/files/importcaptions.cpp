@@ -369,16 +369,17 @@ void Captions::chooseParts(const QString& name, const QList<Heading>& headings, 
 /// Single words below the captions, and not always the same few, as remarks are.
 bool Captions::hasGivenNames(qsizetype column, qsizetype captions) const {
   static const QRegularExpression word("^[^\\d\\s]+$");
-  constexpr qsizetype kMostRemarks = 10;
+  constexpr qsizetype kMostRemarks = 4;
   qsizetype filled = 0;
   QStringList words;
   for (qsizetype row = captions + 1; row < rows_.size(); ++row) {
     const QString text = cell(row, column);
+    if (!numbers_.isEmpty() && !numbers_.areIn(rows_[row])) continue;  // a sum or a signature
     filled += !text.isEmpty();
     if (word.match(text).hasMatch()) words += text;
   }
   return 2 * words.size() > filled &&
-         QSet(words.begin(), words.end()).size() > std::min(words.size() / 2, kMostRemarks);
+         QSet(words.begin(), words.end()).size() > std::min(words.size() / 3, kMostRemarks);
 }
 
 /// As they stand there. Where several are the same, what stands above tells them apart.
