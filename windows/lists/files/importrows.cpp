@@ -67,13 +67,18 @@ QList<Feed> feedsOf(const QList<QStringList>& rows, const ColumnChoice& columns,
 }
 
 void joinDates(QList<QStringList>& rows) {
+  static const QStringList kSexes{"nam", "nữ"}, kParts{"ngày", "tháng", "năm"};
   static const QRegularExpression date("^((\\d{1,2}[-/.]){2}\\d{2}|(\\d{1,2}[-/.]){0,2}\\d{4})$");
   for (qsizetype row = 1; row < rows.size(); ++row)
     for (qsizetype column = 0; column + 1 < rows[row].size(); ++column) {
-      const QString above = rows[row - 1].value(column),
-                    captions = nameForm(rows[row].mid(column, 3).join('|'));
-      const bool bySex = captions.startsWith("nam|nữ") && nameForm(above).contains("sinh");
-      if (above.isEmpty() || (!bySex && captions != "ngày|tháng|năm")) continue;
+      const auto isOver = [&](const QStringList& captions) {
+        for (qsizetype i = 0; i < captions.size(); ++i)
+          if (nameForm(rows[row].value(column + i)) != captions[i]) return false;
+        return true;
+      };
+      const QString above = rows[row - 1].value(column);
+      const bool bySex = isOver(kSexes) && nameForm(above).contains("sinh");
+      if (above.isEmpty() || (!bySex && !isOver(kParts))) continue;
       rows[row - 1][column].clear();
       rows[row].replace(column, above);
       rows[row].replace(column + 1, bySex ? "Nam/Nữ" : "");
