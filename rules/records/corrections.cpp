@@ -23,7 +23,7 @@ bool isOneSignApart(QStringView one, QStringView other) {
 }
 
 QStringList wordsOf(const QString& name) {
-  static const QRegularExpression others("[^\\p{L}]+");
+  static const QRegularExpression others("[^\\p{L}\\d]+");
   return sys::plainLetters(name).split(others, Qt::SkipEmptyParts);
 }
 

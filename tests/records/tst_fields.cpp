@@ -103,6 +103,7 @@ class Fields : public QObject {
       const QString name = one.text(0), born = one.text(1), typed = corrected(name);
       QVERIFY2(records::isCorrectedName(name, typed), qPrintable(name + " → " + typed));
       QVERIFY2(records::isCorrectedName(name.section(' ', -1), name), qPrintable(name));
+      QVERIFY2(!records::isCorrectedName(name, "0912345678"), qPrintable(name));
       QStringList parts = born.split('/');
       parts[below(2)] = QString("%1").arg(1 + below(12), 2, 10, QChar('0'));
       QVERIFY2(records::isCorrectedBirthDate(born, parts.join('/')),
