@@ -6,6 +6,7 @@
 #include "rules/common/audit.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/lookups/marktablenames.h"
 #include "rules/common/messages.h"
 #include "rules/common/requireright.h"
 #include "rules/common/session.h"

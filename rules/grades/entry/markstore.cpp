@@ -9,6 +9,7 @@
 #include "rules/common/inclass.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/markstates.h"
+#include "rules/common/lookups/marktablenames.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/closedrecords.h"
 #include "rules/common/persons/holdstudents.h"
