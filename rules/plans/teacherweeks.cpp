@@ -1,8 +1,10 @@
 #include "rules/plans/teacherweeks.h"
 
 #include "rules/common/accountscope.h"
+#include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/requireright.h"
 #include "rules/common/session.h"
