@@ -1,7 +1,5 @@
 #include "rules/marksheet/testcolumns.h"
 
-#include <set>
-
 #include "rules/common/accountscope.h"
 #include "rules/common/audit.h"
 #include "rules/common/codes.h"
@@ -37,6 +35,11 @@ bool hasTest(const UnitSheet& sheet, int coefficient, const QString& title) {
   });
 }
 
+/// The majors in whose mark tables an owner's tests are defined: a group's in those of all its students.
+std::map<QString, QStringList> definedIn(const QString& owner, const QStringList& students) {
+  return byMajor(isGroup(owner) ? students : QStringList(owner));
+}
+
 /// A test that comes or goes changes the means. Locked ones stay, unless they still follow an open test.
 bool areMeansSettled(const UnitSheet& sheet, const EntryGate& gate) {
   const auto isClosed = [&](const MarkColumn& column) { return gate.isClosed(column); };
@@ -64,13 +67,10 @@ struct OpenSheet {
 
   /// Puts these in place of the owner's definitions.
   void define(const QList<MarkColumn>& tests) const {
-    std::set<QString> majors;
-    for (const QString& code : isGroup(entry.owner) ? students : QStringList(entry.owner))
-      majors.insert(code.left(kMajorCode));
     QList<sql::Params> rows;
     for (const MarkColumn& test : tests)
       rows += {entry.owner, entry.unit, test.caption + test.key, kFirstPlace + rows.size()};
-    for (const QString& major : majors) {
+    for (const auto& [major, ofMajor] : definedIn(entry.owner, students)) {
       const QString table = requireMarkTable(major);
       db().exec("delete from " + table + " where mahs = ? and mahp = ?", {entry.owner, entry.unit});
       if (!rows.isEmpty())
@@ -152,16 +152,13 @@ void adoptTests(const MarkEntry& entry, const QList<MarkEdit>& edits) {
   if (wanted.isEmpty()) return;
 
   const QStringList students = everybodyOf(entry.owner, entry.unit);
-  std::set<QString> majors;
-  for (const QString& code : isGroup(entry.owner) ? students : QStringList(entry.owner))
-    majors.insert(code.left(kMajorCode));
   lockMarks(students);
   const QList<MarkColumn> tests = testsOf(UnitSheet(entry.unit, entry.owner, students));
   QList<sql::Params> rows;
   for (qsizetype i = 0; i < tests.size(); ++i)
     if (wanted.contains(tests[i].key))
       rows += {entry.owner, entry.unit, tests[i].caption + tests[i].key, kFirstPlace + i};
-  for (const QString& major : majors)
+  for (const auto& [major, ofMajor] : definedIn(entry.owner, students))
     db().execMany("insert into " + requireMarkTable(major) + " (mahs, mahp, maheso, lan) values (?, ?, ?, ?)",
                   rows);
 }
@@ -204,15 +201,11 @@ void XoaCotKiemTra(const MarkEntry& entry, const QString& key) {
   QList<MarkColumn> tests = testsOf(open.sheet);
   tests.removeIf([&](const MarkColumn& test) { return test.key == key; });
   open.define(tests);
-  if (isGroup(entry.owner)) {  // its tests once stood under the major's code
-    QStringList majors;
-    for (const QString& student : open.students) majors += student.left(kMajorCode);
-    majors.removeDuplicates();
-    for (const QString& major : std::as_const(majors))
+  if (isGroup(entry.owner))  // its tests once stood under the major's code
+    for (const auto& [major, ofMajor] : byMajor(open.students))
       db().exec(
           "delete from " + requireMarkTable(major) + " where mahs = ? and mahp = ? and right(maheso, 5) = ?",
           {major, entry.unit, key});
-  }
   open.GhiCotGiangVien({}, key);
   WriteAudit("Xóa cột điểm " + column->caption + " - " + entry.owner + " - HP: " + entry.unit);
   open.transaction.commit();

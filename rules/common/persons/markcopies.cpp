@@ -1,7 +1,6 @@
 #include "rules/common/persons/markcopies.h"
 
 #include <QMap>
-#include <set>
 
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
@@ -11,9 +10,8 @@
 #include "sql/lock.h"
 
 void lockMarks(const QStringList& codes) {
-  std::set<QString> majors;  // in one order for everybody
-  for (const QString& code : codes) majors.insert(code.left(kMajorCode));
-  for (const QString& major : majors) sql::Lock lock(db(), "marks " + major);
+  for (const auto& [major, ofMajor] : byMajor(codes))  // in one order for everybody
+    sql::Lock lock(db(), "marks " + major);
 }
 
 void GetDiemRowId(const QList<CodeChange>& students, const QString& which) {

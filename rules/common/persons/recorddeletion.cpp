@@ -80,8 +80,8 @@ QStringList DeleteHoSoSV(const QStringList& students) {
 
 QStringList resultsOf(const QStringList& students) {
   QMap<QString, QStringList> ofTables{{"udeVanBang", students}};
-  for (const QString& student : students)
-    if (const QString marks = markTable(student); !marks.isEmpty()) ofTables[marks] += student;
+  for (const auto& [major, ofMajor] : byMajor(students))
+    if (const QString marks = markTable(major); !marks.isEmpty()) ofTables[marks] += ofMajor;
   qint64 marks = 0, diplomas = 0;
   for (const auto& [table, having] : ofTables.asKeyValueRange())
     for (const sql::Row row :

@@ -34,14 +34,14 @@ using Moves = QList<CodeChange>;
 bool sameMajor(const CodeChange& move) { return move.from.left(kMajorCode) == move.to.left(kMajorCode); }
 
 /// Of the applicants only those have marks who were students before.
-QSet<QString> formerStudentsAmong(const QStringList& codes) {
-  QMap<QString, QStringList> applicants;  // by mark table
-  for (const QString& code : codes)
-    if (isApplicant(code) && !markTable(code).isEmpty()) applicants[markTable(code)] += code;
+QSet<QString> formerStudentsAmong(QStringList codes) {
+  codes.removeIf([](const QString& code) { return !isApplicant(code); });
   QSet<QString> found;
-  for (const auto& [table, ofTable] : applicants.asKeyValueRange())
-    for (const sql::Row row : StudentRows(ofTable, "select distinct mahs from " + table + " where mahs %1"))
-      found += row.text(0).trimmed();
+  for (const auto& [major, applicants] : byMajor(codes))
+    if (const QString table = markTable(major); !table.isEmpty())
+      for (const sql::Row row :
+           StudentRows(applicants, "select distinct mahs from " + table + " where mahs %1"))
+        found += row.text(0).trimmed();
   return found;
 }
 

@@ -67,10 +67,9 @@ QHash<QString, QSet<QString>> examinedSubjects(const QStringList& classes,
       running.removeAll(row.text(0).trimmed());
     }
 
-  std::map<QString, QStringList> tables;
-  for (const QString& code : examined.keys())
-    if (const QString table = markTable(code); !table.isEmpty()) tables[table] += code;
-  for (const auto& [table, ofMajor] : tables) {
+  for (const auto& [major, ofMajor] : byMajor(examined.keys())) {
+    const QString table = markTable(major);
+    if (table.isEmpty()) continue;
     const Condition theirs = inClasses("mahs", ofMajor);
     for (const sql::Row row :
          db().query("select distinct left(mahs, 10), substring(maheso, 3, 5) from " + table +

@@ -211,12 +211,9 @@ void FillXepLoaiColumns(QList<TranscriptResult>& results, ResultKind kind, int n
 
 void PurgeEmptyResults() {
   sql::Transaction transaction(db());
-  for (const QString& name : db().tables()) {
-    if (name.size() != 12 || !name.startsWith("udediem", Qt::CaseInsensitive)) continue;
-    const QString table = db().table(name);
-    db().exec("delete from " + table +
+  for (const QString& table : markTables())
+    db().exec("delete from " + db().table(table) +
               " where (len(maheso) = 0 and lan = 100 and len(mahp) = 7) or mahs is null or len(mahs) = 0");
-  }
   transaction.commit();
 }
 
