@@ -41,7 +41,7 @@ QString GetTenDiem(const QString& major, const QString& component);
 /// Whether a unit is general education, which counts only where the school teaches it (option "btvh"). Rules
 /// that have a student's marks ask `StudentMarks::takes`.
 bool GetTNBTVH(const QString& unit, bool* isExam = nullptr);
-/// Whether it is one that this student doesn't take. Nothing in the program calls it.
+/// Whether it is one that this student doesn't take. Nothing in the program calls these two.
 bool IsHocPhanBTVH(const QString& unit, const QString& student);
 
 /// Code of the mark component "KD.." with a weight (100 for the overall result), of a unit's formula or of

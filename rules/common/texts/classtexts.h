@@ -11,7 +11,8 @@ QString GetTenHeDTE(const QString& code);
 
 /// "  Ngành: ...  - Khóa 2014 - Cấp đào tạo: ... - Hình thức đào tạo: ..."
 QString GetMoTaLop(const QString& code);
-/// The same in the words of the class's regulation, on two lines. Nothing in the program calls it.
+/// The same in the words of the class's regulation, on two lines. Nothing in the program calls it: windows
+/// and papers describe a class with `GetMoTaLop`.
 QString GetMoTaLopQD09(const QString& code);
 /// Class with major, level and study mode for a class code, the major for its code; else `otherwise`, the
 /// caption of the chosen tree node.

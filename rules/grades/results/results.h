@@ -50,8 +50,8 @@ struct TranscriptResult {
 void FillXepLoaiColumns(QList<TranscriptResult>& results, ResultKind kind, int number,
                         const StoredResults& seen);
 
-/// Deletes rows of the mark tables that belong to nobody, and final marks without a component. Nothing in the
-/// program calls it: its clean-up is `upgrade::cleanMarkTables`.
+/// Deletes rows of the mark tables that belong to nobody, and final marks without a component, without asking
+/// for a right. Nothing in the program calls it: its clean-up is `upgrade::cleanMarkTables`.
 void PurgeEmptyResults();
 
 }  // namespace grades
