@@ -8,7 +8,7 @@ bool hasModeOf22(const QString& code) { return isModeOf22(studyModeOf(code)); }
 
 const Model& firstModel(const QString& code) {
   if (learnsTrade(code)) return rptKetQuaSCNghe;
-  return levelOf(code) == Level::Intermediate && hasModeOf22(code) ? rptKetQua22 : rptKetQua;
+  return regulationOf(code).by22() ? rptKetQua22 : rptKetQua;
 }
 
 const Model& secondModel(const QString& code) {

@@ -75,9 +75,12 @@ QString olderAdmission(const StudentMarks& student, const Average& course, const
     case GraduationRule::Vocational:
       return TextDuDieuKienThiTN5(student.options(), course.value, row.deferred ? QString("C") : row.failed,
                                   row.sittingsBelow5);
-    default:
-      return TextDuDieuKienDuThi(course.value, row.failed.isEmpty() ? course.failedCredits : 1);
+    case GraduationRule::College:
+    case GraduationRule::Secondary:
+    case GraduationRule::Secondary22:
+      break;
   }
+  return TextDuDieuKienDuThi(course.value, row.failed.isEmpty() ? course.failedCredits : 1);
 }
 
 /// With the marks after retakes, of the first studies where units were studied again.
@@ -92,8 +95,6 @@ void computeOlder(Figures& figures, const StudentMarks& student, const Review& r
                   const TranscriptRow& row) {
   const Period period = review.period;
   const Regulation& rules = student.regulation();
-  figures.pattern = GetDiemFormat(rules);
-  figures.titlePrefix = isHigher(rules.level) ? "SV " : "HS ";
   OlderFigures& older = figures.older;
   older = {.first = sumsOf(student, period, Attempt::First),
            .final = sumsOf(student, period),
@@ -137,7 +138,6 @@ void compute22(Figures& figures, const StudentMarks& student, const Review& revi
   const Period period = review.period;
   TongHop22& sums = figures.sums = TinhDiemTBToanKhoa22(student, period);
   if (period.number() > 1) TinhDiemTBHocKy22(student, sums, termsSoFar(period));
-  figures.titlePrefix = "HS ";
   if (sums.TCTichLuy + sums.NoTL > 0) figures.cumulative = sums.accumulatedAverage();
   figures.owed = sums.NoTL;
   if (review.graduates()) figures.graduation = graduationFigures(student);
@@ -167,10 +167,10 @@ void compute22(Figures& figures, const StudentMarks& student, const Review& revi
 
 /// Averages would have what is still to come as 0; but those of passed units under regulation 22 hold, and a
 /// graduation tells itself whether it is known.
-void withholdResults(Figures& figures, PeriodRule rule) {
+void withholdResults(Figures& figures, const Regulation& rules) {
   figures.firstAverage.reset();
   figures.average.reset();
-  if (rule != PeriodRule::Decision22) figures.cumulative.reset();
+  if (!rules.by22()) figures.cumulative.reset();
   figures.firstRank = figures.rank = {};
   figures.honours = {};
   if (!figures.graduation) figures.result.clear();
@@ -244,17 +244,20 @@ Decided decidedOf(const StudentMarks& student, const Review& review) {
 }
 
 Figures computedFigures(const StudentMarks& student, const Review& review, const TranscriptRow* row) {
+  const Regulation& rules = student.regulation();
   Figures figures;
+  figures.pattern = GetDiemFormat(rules);
+  figures.titlePrefix = isHigher(rules.level) ? "SV " : "HS ";
   const std::optional<int> conduct = GetDiemRenLuyen(student, review.period);
   figures.conduct = conduct.value_or(0);
   figures.discipline = GetKyLuat(student, review.period, true);
   figures.conductRank = XepLoaiRenLuyen(student, conduct, figures.discipline.level).name;
-  if (student.regulation().periods == PeriodRule::Decision22)
+  if (rules.by22())
     compute22(figures, student, review);
   else
     computeOlder(figures, student, review, row ? *row : rowOfOwnPlan(student, review));
   figures.open = isOpen(student, review.period);
-  if (figures.open) withholdResults(figures, student.regulation().periods);
+  if (figures.open) withholdResults(figures, rules);
   return figures;
 }
 

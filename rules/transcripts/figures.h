@@ -35,7 +35,7 @@ struct Review {
   Period period = Period::all();  ///< a term, a school year or the whole course
   Goal goal = Goal::Averages;
 
-  bool by22() const { return regulation.number == RegulationNumber::Decision22; }
+  bool by22() const { return regulation.by22(); }
   bool graduates() const { return period.isWholeCourse() && goal == Goal::Graduation; }
   bool admits() const { return period.isWholeCourse() && goal == Goal::Admission; }
 };

@@ -11,7 +11,7 @@ namespace {
 using transcripts::Sheet;
 
 bool by22(const TreeChoice& choice, Sheet sheet) {
-  return transcripts::sheetRegulation(choice.code, sheet).number == RegulationNumber::Decision22;
+  return transcripts::sheetRegulation(choice.code, sheet).by22();
 }
 
 template <class Older, class Of22, Sheet sheet>

@@ -48,7 +48,7 @@ class TranscriptFrame : public StudentListWindow {
   virtual QString statistics() const = 0;
   virtual QStringList colourHelp() const { return {}; }
 
-  bool by22() const { return regulation_.number == RegulationNumber::Decision22; }
+  bool by22() const { return regulation_.by22(); }
   std::optional<Period> chosenPeriod() const;
   /// The shown students with something in the current column; throws a `Refusal` when there is no such
   /// column.

@@ -141,8 +141,7 @@ udeBangDiemToanKhoa_Nam::udeBangDiemToanKhoa_Nam(const QString& classCode)
 
 bool udeBangDiemToanKhoa_Nam::serves(const QString& classCode) {
   const Regulation regulation = regulationOf(classCode, false);
-  return isHigher(regulation.level) ? regulation.mode == StudyMode::FullTime
-                                    : regulation.number == RegulationNumber::Decision22;
+  return isHigher(regulation.level) ? regulation.mode == StudyMode::FullTime : regulation.by22();
 }
 
 void udeBangDiemToanKhoa_Nam::choose(const TreeChoice& choice) { Malop(choice.code); }

@@ -16,9 +16,6 @@ class GraduationCertificate : public Certificate {
 
   results::Case caseOf(const kit::Student& student) const { return {request_, student, notes_}; }
 
-  static bool byRegulation22(const results::Case& one) {
-    return one.marks.regulation().number == RegulationNumber::Decision22;
-  }
   /// The graduation exam's mean, where there is one that the user may see.
   static std::optional<double> examResult(const results::Case& one) {
     return one.student.showsGraduation ? grades::examMean(one.marks) : std::nullopt;

@@ -101,7 +101,7 @@ class rptCNTN_TC : public FramedCertificate {
     const Figure course = periodFigure(one), end = graduationFigure(one.student);
     const std::optional<double> exam = examResult(one);
     const QString examRank =
-        exam && !byRegulation22(one)
+        exam && !one.marks.regulation().by22()
             ? rankName(one.marks, RecalcKetQuaSV(one.marks, one.period, sys::roundHalfUp(*exam, 1)).code)
             : QString();
     return {

@@ -45,7 +45,7 @@ struct PassMarks {
 
 /// How marks are shown: the places behind the point.
 struct MarkFormats {
-  const char* unit = "0.0";        ///< a course unit's mark on transcripts
+  const char* unit = "0.0";        ///< a course unit's mark in transcript windows; papers have their own
   const char* exam = "0.0";        ///< a subject's of the graduation exam
   const char* average = "0.0";     ///< that of a term, a school year or the course, which is rounded so, too
   const char* graduation = "0.0";  ///< what a student graduates with
@@ -64,6 +64,8 @@ struct Regulation {
   int pair() const { return int(level) * 10 + int(mode); }
   /// Not the same as `learnsTrade`: who upgrades in a trade belongs here, too, but elementary trades don't.
   bool isVocational() const { return ::isVocational(number); }
+  /// Judged by the rules of decision 22, for which transcripts have columns and tools of their own.
+  bool by22() const { return periods == PeriodRule::Decision22; }
 };
 
 Regulation regulationOf(const QString& code, bool isNew);

@@ -232,7 +232,7 @@ SheetRules sheetRules(const Regulation& regulation) {
   SheetRules rules;
   rules.absences = LoadQuyDinhTietVang(regulation);
   rules.pass = passMarks(regulation, regulation.isNew && !rules.absences.bySum);
-  rules.asStored = regulation.number == RegulationNumber::Decision22;
+  rules.asStored = regulation.by22();
   return rules;
 }
 

@@ -33,12 +33,12 @@ double owedInTrade(const StudentMarks& student) {
 
 using Graduation = std::optional<Classification>;
 
-Graduation college(const StudentMarks& student, const Exam&) {
+Graduation college(const StudentMarks& student) {
   const Average all = TinhDiemTBToanKhoa(student, Period::all(), true);
   return XepLoaiHocLuc(student, all.value, true, all.failedCredits);
 }
 
-Graduation vocational(const StudentMarks& student, const Exam&) {
+Graduation vocational(const StudentMarks& student) {
   const GraduationAverage all = TinhDiemTBToanKhoaTN(student);
   return XepLoaiTN(student, all.value, owedInTrade(student), true, all.listed);
 }
@@ -61,9 +61,21 @@ Graduation secondary22(const StudentMarks& student, const Exam& exam) {
                          course.NoTL + TongTinChiNo(student));
 }
 
-/// In the order of `GraduationRule`.
-constexpr Graduation (*kRules[])(const StudentMarks&, const Exam&) = {college, vocational, workStudy,
-                                                                      secondary, secondary22};
+Graduation reachedUnder(GraduationRule rule, const StudentMarks& student, const Exam& exam) {
+  switch (rule) {
+    case GraduationRule::College:
+      return college(student);
+    case GraduationRule::Vocational:
+      return vocational(student);
+    case GraduationRule::WorkStudy:
+      return workStudy(student, exam);
+    case GraduationRule::Secondary:
+      return secondary(student, exam);
+    case GraduationRule::Secondary22:
+      return secondary22(student, exam);
+  }
+  return {};
+}
 
 /// What the school has certified stands, whatever became of marks and catalogues since.
 void certify(GraduationResult& result, const StudentMarks& student) {
@@ -81,7 +93,7 @@ GraduationResult reachedBy(const StudentMarks& student) {
   if (!rule || !isExamined(student)) return result;
   result.exam = examMean(student);
   if (student.archived && student.unfinished) return result;
-  if (const Graduation reached = kRules[int(*rule)](student, result.exam)) {
+  if (const Graduation reached = reachedUnder(*rule, student, result.exam)) {
     result.mark = reached->average;
     if (isOpen(student, Period::all())) return result;
     result.code = reached->code;

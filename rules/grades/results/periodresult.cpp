@@ -13,7 +13,7 @@ Average sumsOf(const StudentMarks& student, Period period, Attempt attempt) {
 }
 
 std::optional<double> averageOf(const StudentMarks& student, Period period, Attempt attempt) {
-  if (student.regulation().periods == PeriodRule::Decision22) {
+  if (student.regulation().by22()) {
     const TongHop22 sums = TinhDiemTBToanKhoa22(student, period);
     if (sums.SoTC <= 0) return {};
     return attempt == Attempt::First ? sums.firstAverage() : sums.finalAverage();

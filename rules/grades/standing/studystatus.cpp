@@ -44,7 +44,7 @@ QString statusBy22(const StudentMarks& student, int year) {
 
 QString statusAfterYear(const StudentMarks& student, int year, double yearAverage) {
   const Regulation& rules = student.regulation();
-  if (rules.periods == PeriodRule::Decision22) return statusBy22(student, year);
+  if (rules.by22()) return statusBy22(student, year);
   return rules.graduation == GraduationRule::College ? XetHocTiep(student, year)
                                                      : XetTinhTrangHocTap(student, year, yearAverage);
 }
