@@ -886,6 +886,8 @@ class StudyAgain : public QObject {
     for (const QString& student : registered) QVERIFY(!isBanned(student));
 
     grades::StudiesAgain again{std::in_place};
+    for (const QString& member : members) again->insert(member, false);
+    catalog::Nhom_DangKy(taught.lastYears, members, again);  // for the retake, which they failed
     for (const QString& member : members) again->insert(member, true);
     catalog::Nhom_DangKy(taught.group, members, again);
     db().exec("delete from udediem10101 where mahp = ? and mahs like ?", {taught.unit, host});

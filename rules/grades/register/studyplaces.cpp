@@ -196,12 +196,15 @@ int sittingsOf(const StudentMarks& student, const QString& unit) {
   return std::max(sittings, int(hasSat(student, unit, again)));
 }
 
+/// Who has begun anew since has sat none of his new study's.
 QHash<QString, int> sittingsBefore(const QString& unit, const QStringList& students) {
   QHash<QString, int> sittings;
-  for (const sql::Row row : StudentRows(students,
-                                        "select mahs, min(hoclai) from udeLopHocPhanCT where malopHP like ? "
-                                        "and isnull(Huy, 0) = 0 and hoclai < 0 and mahs %1 group by mahs",
-                                        {unit + '%'}))
+  for (const sql::Row row : StudentRows(
+           students,
+           "select mahs, min(hoclai) from udeLopHocPhanCT where malopHP like ? and isnull(Huy, 0) = 0 and "
+           "hoclai < 0 and not exists (select 1 from udeMienThi r where r.mahs = udeLopHocPhanCT.mahs and "
+           "r.mahp = ? and r.Loai = 3) and mahs %1 group by mahs",
+           {unit + '%', unit}))
     sittings.insert(row.text(0).trimmed(), -row.integer(1));
   return sittings;
 }
