@@ -544,6 +544,16 @@ class TestClipImport : public QObject {
     QCOMPARE(answers.returnSaysNo, isTurned);
   }
 
+  void ticksForMenAndWomenAreNoDates() {
+    grid::Grid people;
+    people.setColumns(std::vector<grid::Column>{
+        {"mahs", "Mã HS", 90, grid::Cell::Text, grid::Locked, grid::Names(grid::RowName::Given)},
+        {"GioiTinh", "Giới tính", 90}});
+    tmClipImport window(people);
+    window.load(linesOf("Mã HS|Học sinh|\n|Nam|Nữ\n01|x|\n02||x"));
+    QCOMPARE(window.cells().code(1, 3) + window.cells().code(1, 4), "");
+  }
+
   void bothHalvesOfANameAreOne_data() {
     QTest::addColumn<QString>("captions");
     QTest::newRow("one caption over both") << "Họ và tên||Ghi chú";

@@ -79,19 +79,26 @@ void joinDates(QList<QStringList>& rows) {
       const QString above = rows[row - 1].value(column);
       const bool bySex = isOver(kSexes) && nameForm(above).contains("sinh");
       if (above.isEmpty() || (!bySex && !isOver(kParts))) continue;
+      const auto dateIn = [&](const QStringList& line) {
+        QStringList parts = line.mid(column, bySex ? 2 : 3);
+        for (QString& part : parts) part = part.trimmed();
+        parts.removeAll("");
+        const QString text = parts.join('/');
+        return date.match(text).hasMatch() && (!bySex || parts.size() == 1) ? text : QString();
+      };
+      const auto hasNone = [&](const QStringList& line) { return dateIn(line).isEmpty(); };
+      if (std::all_of(rows.cbegin() + row + 1, rows.cend(), hasNone)) continue;  // but ticks, or counts
       rows[row - 1][column].clear();
       rows[row].replace(column, above);
       rows[row].replace(column + 1, bySex ? "Nam/Nữ" : "");
       if (!bySex) rows[row].replace(column + 2, "");
       for (qsizetype below = row + 1; below < rows.size(); ++below) {
         QStringList& line = rows[below];
-        QStringList parts = line.mid(column, bySex ? 2 : 3);
-        for (QString& part : parts) part = part.trimmed();
-        const bool isMan = !parts.value(0).isEmpty();
-        parts.removeAll("");
-        if (!date.match(parts.join('/')).hasMatch() || (bySex && parts.size() != 1)) continue;
+        const QString born = dateIn(line);
+        if (born.isEmpty()) continue;
+        const bool isMan = !line[column].trimmed().isEmpty();
         line.resize(std::max(line.size(), column + 3));
-        line[column] = parts.join('/');
+        line[column] = born;
         line[column + 1] = !bySex ? "" : isMan ? "Nam" : "Nữ";
         if (!bySex) line[column + 2].clear();
       }
