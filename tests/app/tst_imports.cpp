@@ -427,7 +427,8 @@ class Imports : public QObject {
     const QStringList pasted = textsOf(grid, grid.column("Hoten"));
     answers.give(false);
     window.DoToolBar("save");
-    QVERIFY2(answers.shown.last().contains(before[1] + ": tên mới " + before[0]), qPrintable(answers.shown.last()));
+    QVERIFY2(answers.shown.last().contains(before[1] + ": tên mới " + before[0]),
+             qPrintable(answers.shown.last()));
     QCOMPARE(stored().mid(1), before.mid(1));
     QCOMPARE(textsOf(grid, grid.column("Hoten")), pasted);
     QVERIFY(window.hasChanges());

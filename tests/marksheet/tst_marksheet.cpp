@@ -875,7 +875,8 @@ class MarkSheet : public QObject {
   void closedMarksKeepTheirZeros() {
     const Taught taught;
     const auto limit = [&](const char* percent) {
-      for (const auto& [key, value] : {std::pair("quydinhCachXet", "1"), {"quydinhsotietvangHocLai", percent}})
+      for (const auto& [key, value] :
+           {std::pair("quydinhCachXet", "1"), {"quydinhsotietvangHocLai", percent}})
         for (const QString& kind : {QString(), taught.classCode.right(2)}) SetConfig(key + kind, value);
     };
     limit("30");

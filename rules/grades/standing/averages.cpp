@@ -163,9 +163,7 @@ bool CoMonDieuKienNo(const StudentMarks& student) {
   return TinhDiemTBKeHoach(student, Period::all(), MarkKind::Final).conditionalFailed;
 }
 
-QString GetDiemFormat(const Regulation& regulation) {
-  return regulation.formats.average;
-}
+QString GetDiemFormat(const Regulation& regulation) { return regulation.formats.average; }
 
 QString GetDiemFormat(const QString& code) { return GetDiemFormat(regulationOf(code, false)); }
 

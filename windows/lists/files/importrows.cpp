@@ -171,8 +171,8 @@ bool isKept(const grid::Grid& destination, const Target& target, const Feed& fee
 }
 
 /// A colleague may have stored another mark since the list was read, so figures count though the list shows
-/// them already. Ticks and texts would mark each row of an unchanged list, and computed figures that are taken
-/// for entries would no longer follow the others.
+/// them already. Ticks and texts would mark each row of an unchanged list, and computed figures that are
+/// taken for entries would no longer follow the others.
 bool isRetyped(const grid::Grid& destination, int row, int column, const QString& text) {
   const grid::Column& about = destination.columnAt(column);
   return about.kind == grid::Cell::Number && !about.passedOver && !text.isEmpty() &&
