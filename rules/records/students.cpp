@@ -211,9 +211,12 @@ MoveResult moveStudents(const QStringList& students, const QString& classCode, c
   QStringList moving = students;
   moving.removeIf([&](const QString& student) { return staying.contains(student); });
   const PhotoFiles photos(moving);
-  const grades::ClassRolls rolls(moving, classCode);
-  MoveResult result = ChangeMaHsAll(moving, classCode, happened, note,
-                                    [&](const QHash<QString, QString>& newCodes) { rolls.follow(newCodes); });
+  const auto leaveRolls = [&](const QStringList& some) {
+    return [rolls = grades::ClassRolls(some, classCode)](const QHash<QString, QString>& newCodes) {
+      rolls.follow(newCodes);
+    };
+  };
+  MoveResult result = ChangeMaHsAll(moving, classCode, happened, note, leaveRolls);
   result.failed += linesOf(staying) + photos.follow(result.newCodes);
   return result;
 }

@@ -233,9 +233,9 @@ struct MovedTogether {
 };
 
 MovedTogether moveTogether(const QStringList& students, const QString& classCode, int passedOver,
-                           const QString& happened, const QString& note, const WithMove& follows) {
+                           const QString& happened, const QString& note, const BeforeMove& begin) {
   sql::Transaction transaction(db());
-  if (follows) sql::Lock(db(), "study register");  // before the marks, as the register itself takes the two
+  if (begin) sql::Lock(db(), "study register");  // before the marks, as the register itself takes the two
   if (std::ranges::any_of(students, [&](const QString& one) { return changesFileNumbers(one, classCode); }))
     sql::Lock(db(), "file numbers");
   lockMarks(students + QStringList{classCode});  // before any record moves, as those who write for them do
@@ -244,6 +244,7 @@ MovedTogether moveTogether(const QStringList& students, const QString& classCode
     throw Refusal(linesOf(gone).join('\n'));  // since the others were chosen
   lockStudentCodes(classCode);
   refuseWithout("udeLop", "Malop", classCode);
+  const AfterMove follow = begin ? begin(students) : AfterMove();
   const Movers movers(students);
   Moves moves, renamed, copied;
   QList<HistoryLine> history;
@@ -275,7 +276,7 @@ MovedTogether moveTogether(const QStringList& students, const QString& classCode
   moveMarks(moves, movers);
   AddQTHT(history);
   const QStringList lostNumbers = giveUpFileNumbers(renamed);
-  if (follows) follows(newCodesOf(moves));
+  if (follow) follow(newCodesOf(moves));
   transaction.commit();
   return {moves, lostNumbers};
 }
@@ -298,7 +299,7 @@ void writeAudit(const QString& what, const Moves& moves) {
 }  // namespace
 
 MoveResult ChangeMaHsAll(const QStringList& students, const QString& classCode, const QString& happened,
-                         const QString& note, const WithMove& follows) {
+                         const QString& note, const BeforeMove& begin) {
   MoveResult result;
   const auto fail = [&](const QString& student, const QString& why) {
     result.failed += GetHoSoSV(student).name + " (" + student + "): " + why;
@@ -324,7 +325,7 @@ MoveResult ChangeMaHsAll(const QStringList& students, const QString& classCode, 
   int passedOver = 0;  // a move may fail for rows that were left under its new code
   const auto move = [&](const QStringList& some) {
     const auto [moves, lostNumbers] =
-        moveTogether(some, classCode.left(kClassCode), passedOver, happened, note, follows);
+        moveTogether(some, classCode.left(kClassCode), passedOver, happened, note, begin);
     done += moves;
     result.failed += lostNumbers;
     for (const QString& student : some.mid(moves.size())) fail(student, "lớp không còn mã hồ sơ trống");

@@ -28,10 +28,12 @@ struct MoveResult {
 ///
 /// All move in one transaction with as many statements as one would take. If that fails, each is tried alone,
 /// so that one student who cannot move doesn't hold the others up; nobody is ever left between two codes.
-/// What `follows` in the study-process register is stored with them; it gets the new codes by the old ones.
-using WithMove = std::function<void(const QHash<QString, QString>& newCodes)>;
+/// What they bring about in the study-process register is stored with them: `begin` reads, inside the
+/// transaction, before anybody has moved, and what it gives writes once they have, by old and new codes.
+using AfterMove = std::function<void(const QHash<QString, QString>& newCodes)>;
+using BeforeMove = std::function<AfterMove(const QStringList& students)>;
 MoveResult ChangeMaHsAll(const QStringList& students, const QString& classCode, const QString& happened = {},
-                         const QString& note = {}, const WithMove& follows = {});
+                         const QString& note = {}, const BeforeMove& begin = {});
 
 /// The records that students left behind when they began anew, with their codes of today. Left out are those
 /// whose student number somebody else has by now.
