@@ -810,6 +810,23 @@ class StudyAgain : public QObject {
     QCOMPARE(missed(taught, student), "90, 0");
   }
 
+  void norDoThoseOfLastYearsGroup() {
+    const Finished taught;
+    Answers answers;
+    const auto move = [](const QString& student, const QString& to) {
+      return records::moveStudents({student}, to, records::kStudentList).newCodes.value(student);
+    };
+    addToGroup(taught, taught.lastYears, answers, {false});
+    attendance::storeRoll(
+        {taught.lastYears, taught.unit},
+        {{taught.student, {.day = kSmallSchoolDay}, attendance::Missed{90, false}, {}}});
+    QCOMPARE(missed(taught), "0, 90 barred");
+    const QString there = move(taught.student, taught.nextCohort());
+    QCOMPARE(missed(taught, there), "0, 0");
+    QCOMPARE(move(there, taught.classCode), taught.student);
+    QCOMPARE(missed(taught), "0, 90 barred");
+  }
+
   /// Nobody studies a unit twice in one term.
   void whoIsBarredStaysSoWhenGroupsAreMerged() {
     const Taught taught;

@@ -7,6 +7,7 @@
 #include "rules/common/persons/studentrows.h"
 #include "rules/grades/book/openunits.h"
 #include "rules/grades/register/studyplaces.h"
+#include "rules/grades/register/studyterms.h"
 #include "sql/lock.h"
 
 namespace grades {
@@ -103,11 +104,19 @@ void ClassRolls::follow(const QHash<QString, QString>& newCodes) const {
   QList<MovedRoll> leaving, returning;
   for (const StudentMarks& student : loadMarks(old.keys())) {
     const QString from = old.value(student.code);
-    const QSet<QString> keys = kept.value(student.code);
-    for (const QString& unit : open_.value(from) + openUnitsOf(student)) {
+    const QSet<QString> keys = kept.value(student.code), open = open_.value(from) + openUnitsOf(student);
+    for (const QString& unit : open) {
       if (keys.contains(unit)) leaving.append({student.code, unit, leftRoll(unit, from)});
       if (const QString roll = leftRoll(unit, student.code); keys.contains(roll))
         returning.append({student.code, roll, unit});
+    }
+    for (const auto& [term, course] : student.rules->plan) {
+      const ProcessEntry entry = student.process.value(course.code);
+      if (!open.contains(course.code) || entry.restudied || entry.studiesAgain) continue;
+      for (const QString& key : keys)
+        if (isGroup(key) && key.startsWith(course.code) &&
+            isBefore(termOfGroup(key, {}), termOfClass(student.code, term)))
+          leaving.append({student.code, key, leftRoll(course.code, from)});
     }
   }
   moveRolls(leaving, Along::Deferral);
