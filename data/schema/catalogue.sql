@@ -295,7 +295,7 @@ create table udeLopHocPhanCT (
   Ghichu    nchar(10),      -- remark of at most 10 characters
   Huy       bit constraint DF_udeLopHocPhanCT_huy default 0,  -- 1 = registration cancelled; default 0
   loptruong bit,            -- 1 = monitor of the group
-  hoclai    int             -- 1 = studies the unit again here, 2 = and began to by joining; below 0: sits its exam again, and had so many sittings
+  hoclai    int             -- 1 = studies the unit again here, 2 = and began to by joining; who only sits its exam again has his sittings before, below 0 or in tens beside these
 )
 GO
 create index ix_malopHP on udeLopHocPhanCT (malopHP)

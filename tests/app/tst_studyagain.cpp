@@ -817,9 +817,8 @@ class StudyAgain : public QObject {
       return records::moveStudents({student}, to, records::kStudentList).newCodes.value(student);
     };
     addToGroup(taught, taught.lastYears, answers, {false});
-    attendance::storeRoll(
-        {taught.lastYears, taught.unit},
-        {{taught.student, {.day = kSmallSchoolDay}, attendance::Missed{90, false}, {}}});
+    attendance::storeRoll({taught.lastYears, taught.unit},
+                          {{taught.student, {.day = kSmallSchoolDay}, attendance::Missed{90, false}, {}}});
     QCOMPARE(missed(taught), "0, 90 barred");
     const QString there = move(taught.student, taught.nextCohort());
     QCOMPARE(missed(taught, there), "0, 0");
@@ -926,6 +925,8 @@ class StudyAgain : public QObject {
   void aBanHoldsAmongThoseWhoOnlySitTheExamAgain() {
     const Finished taught;
     const QStringList others = taught.students.mid(1, 2);
+    catalog::Nhom_DangKy(taught.lastYears, {others[1]}, grades::StudiesAgain{{{others[1], true}}});
+    grades::storeMarks(taught.sheetOf(taught.lastYears), {{others[1], "KD98", 5}, {others[1], "KD01", 2}});
     catalog::Nhom_DangKy(
         taught.group, taught.students.first(3),
         grades::StudiesAgain{{{taught.student, true}, {others[0], false}, {others[1], false}}});

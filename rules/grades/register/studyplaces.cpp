@@ -18,25 +18,29 @@ namespace grades {
 namespace {
 
 /// What `udeLopHocPhanCT.hoclai` says of a member. Of who only sits the exam again it has the sittings that
-/// he came with, below 0.
-enum : int { StudiesAgainHere = 1, BeganHere = 2 };
+/// he came with, too: in his first study below 0, in a further one as tens.
+enum : int { StudiesAgainHere = 1, BeganHere = 2, Sitting = 10 };
 
 const QString kInGroupsOfUnit = "malopHP like ? and isnull(Huy, 0) = 0 and hoclai > 0";
 
 void mark(const QString& group, const QStringList& members, int hoclai) {
   for (const sql::InList& some : sql::inLists(members))
     db().exec(
-        "update udeLopHocPhanCT set hoclai = ? where malopHP = ? and isnull(hoclai, 0) < ? and mahs in " +
+        "update udeLopHocPhanCT set hoclai = ? where malopHP = ? "
+        "and isnull(hoclai, 0) % 10 < ? and mahs in " +
             some.sql,
         sql::Params{hoclai, group, hoclai} + some.values);
 }
 
 void markSittings(const QString& group, const QStringList& members) {
   QList<sql::Params> rows;
-  for (const StudentMarks& student : loadMarks(members, {.units = {group.left(kCourseUnitCode)}}))
-    rows += {-sittingsOf(student, group.left(kCourseUnitCode)), group, student.code};
+  for (const StudentMarks& student : loadMarks(members, {.units = {group.left(kCourseUnitCode)}})) {
+    const int sittings = sittingsOf(student, group.left(kCourseUnitCode));
+    rows += {sittings * Sitting, -sittings, group, student.code};
+  }
   db().execMany(
-      "update udeLopHocPhanCT set hoclai = ? where malopHP = ? and mahs = ? and isnull(hoclai, 0) <= 0",
+      "update udeLopHocPhanCT set hoclai = case when hoclai > 0 then hoclai % 10 + ? else ? end where "
+      "malopHP = ? and mahs = ?",
       rows);
 }
 
@@ -121,7 +125,7 @@ QHash<QString, StudyPlaces> placesOf(const QString& unit, const QStringList& stu
            {unit + '%', unit})) {
     StudyPlaces& places = all[row.text(0).trimmed()];
     places.owners += row.text(1).trimmed();
-    places.came |= row.integer(2) == BeganHere;
+    places.came |= row.integer(2) % Sitting == BeganHere;
   }
   return all;
 }
@@ -201,11 +205,13 @@ QHash<QString, int> sittingsBefore(const QString& unit, const QStringList& stude
   QHash<QString, int> sittings;
   for (const sql::Row row : StudentRows(
            students,
-           "select mahs, min(hoclai) from udeLopHocPhanCT where malopHP like ? and isnull(Huy, 0) = 0 and "
-           "hoclai < 0 and not exists (select 1 from udeMienThi r where r.mahs = udeLopHocPhanCT.mahs and "
-           "r.mahp = ? and r.Loai = 3) and mahs %1 group by mahs",
-           {unit + '%', unit}))
-    sittings.insert(row.text(0).trimmed(), -row.integer(1));
+           "select mahs, hoclai from udeLopHocPhanCT m where malopHP like ? and isnull(Huy, 0) = 0 and "
+           "(hoclai >= ? or hoclai < 0 and not exists (select 1 from udeMienThi r where r.mahs = m.mahs and "
+           "r.mahp = ? and r.Loai = 3)) and mahs %1",
+           {unit + '%', int(Sitting), unit})) {
+    int& most = sittings[row.text(0).trimmed()];
+    most = std::max({most, -row.integer(1), row.integer(1) / Sitting});
+  }
   return sittings;
 }
 
@@ -269,7 +275,7 @@ void leaveGroup(const QString& group, const QStringList& students) {
     const QString theirs = " where malopHP = ? and hoclai is not null and mahs in " + some.sql;
     const sql::Params values = sql::Params{group} + some.values;
     for (const sql::Row row : db().query("select mahs, hoclai from udeLopHocPhanCT" + theirs, values))
-      if (row.integer(1) == BeganHere) began += row.text(0).trimmed();
+      if (row.integer(1) % Sitting == BeganHere) began += row.text(0).trimmed();
     db().exec("update udeLopHocPhanCT set hoclai = null" + theirs, values);
   }
   endStudyBegunThere(group.left(kCourseUnitCode), began);
