@@ -423,11 +423,8 @@ const Door kDoors[] = {
                                .missed = attendance::Missed{periods, true}}});
        const bool elsewhere =
            model.places.isEmpty() ? model.now.isEmpty() : !model.places.contains(taught.classCode);
-       const int recorded = one("select sum(SoTietVang) from udeDiemdanh where mahs = ? and mahp = ?",
-                                {taught.student, taught.unit})
-                                .toInt();
        const int stored = model.missed + model.missedBefore, more = periods - int(before.integer());
-       model.miss(std::max(more, std::min(recorded - stored, 0)), elsewhere);
+       model.miss(std::max(more, -stored), elsewhere);
      }},
     {"pays",
      [](const Finished& taught, Model& model, QRandomGenerator& random) {

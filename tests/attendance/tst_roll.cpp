@@ -199,15 +199,26 @@ class TakingTheRoll : public QObject {
 
   void whatTheOfficeTypedStaysBesideTheRoll() {
     const auto total = [&] { return registered(students_[0], roll_.unit).total(); };
+    const auto change = [&](int periods) {
+      grades::saveRegister(
+          {{students_[0], roll_.unit,
+            [=](grades::RegisterEntry& entry) { entry.absences.theoryUnexcused = periods; }}});
+    };
     miss(0, kMonday, "3");
-    grades::saveRegister({{students_[0], roll_.unit,
-                           [](grades::RegisterEntry& entry) { entry.absences.theoryUnexcused = 33; }}});
+    change(33);
     miss(0, kMonday.addDays(1), "2");
     QCOMPARE(total(), 35);
     miss(0, kMonday, "");
     QCOMPARE(total(), 32);
     deleteRoll(roll_);
     QCOMPARE(total(), 30);
+
+    miss(0, kMonday, "9");
+    change(1);  // what it takes off, too
+    for (const auto& [typed, counted] : {std::pair{"5", 6}, {"1", 2}, {"", 1}}) {
+      miss(0, kMonday.addDays(1), typed);
+      QCOMPARE(total(), counted);
+    }
   }
 
   void aLockedDayRefusesEveryWrite() {

@@ -33,15 +33,10 @@ QHash<QString, Absences> CapNhatTietVang(const QStringList& students, const QStr
   QList<RegisterChange> changes;
   for (const QString& student : students)
     changes.append({student, unit, [&, student](RegisterEntry& entry) {
-                      const Absences old = before.value(student);
-                      Absences all = totals.value(student);
-                      for (const AbsenceKind& kind : kAbsenceKinds) {
-                        const int stored = entry.absences.*kind.count;
-                        int& count = all.*kind.count;  // what the office has cleared doesn't come back
-                        count = std::max(stored + count - old.*kind.count, std::min(stored, count));
-                      }
+                      Absences all = entry.absences;
+                      all += totals.value(student);
                       if (entry.restudy && !again) again = studyAgainInClass(unit, students);
-                      entry.recount(all, again && !again->contains(student));
+                      entry.recount(all - before.value(student), again && !again->contains(student));
                     }});
   saveRegister(changes);
   transaction.commit();
