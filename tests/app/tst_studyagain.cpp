@@ -863,6 +863,7 @@ class StudyAgain : public QObject {
     const QString target = one("select max(Malop) from udeLop where Malop like '10102%'");
     const MoveResult move = records::moveStudents({taught.student}, target, records::kStudentList);
     QStringList listed;
+    const QScopedValueRollback cohort(gListChoice.classes, {taught.classCode});  // chosen beside the groups
     for (const exams::RegisteredStudent& one : exams::loadRetakes({taught.group, taught.group}).students)
       listed += one.student.code;
     QCOMPARE(listed, move.newCodes.values());
