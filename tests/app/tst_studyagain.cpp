@@ -968,6 +968,16 @@ class StudyAgain : public QObject {
     }
   }
 
+  void whoseExamWasDeferredSitsItInTheNextGroup() {
+    const Finished taught;
+    const QString student = taught.students[1];
+    grades::storeMarks(taught.sheetOf(taught.classCode), {{student, "KD01", {}}});
+    grades::saveRegister({{student, taught.unit,
+                           [](grades::RegisterEntry& entry) { entry.state = grades::Process::Deferred; }}});
+    catalog::Nhom_DangKy(taught.group, {student}, grades::StudiesAgain(std::in_place));  // asks nothing
+    QVERIFY(!grades::StudyRegister({student}).entry(student, taught.unit).restudy);
+  }
+
   void whoStudiesAgainAfterAFailedRetakeIsOffItsList() {
     const Finished taught;
     const QString student = taught.students[1];

@@ -21,7 +21,7 @@ bool isOpen(const StudentMarks& student, Period period);
 /// Those who have still to sit a unit's exam with their class.
 QSet<QString> awaitingExam(const QStringList& students, const QString& unit);
 /// Those who have marks in a unit and its exam behind them: whoever takes it now sits it once more, or
-/// studies it again.
+/// studies it again. Whose exam was deferred has it still before him.
 QStringList haveFinished(const QStringList& students, const QString& unit);
 
 /// Whether all units that count for the student are open: some short courses never have marks.
