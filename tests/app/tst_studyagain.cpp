@@ -257,7 +257,8 @@ struct Model {
     registered |= anew || place.isEmpty();
   }
   void joinGroup(const QString& group, bool again) {
-    study(group, again);
+    const bool awaitsExam = !registered && now.exam.isEmpty() && state == grades::Process::Deferred;
+    study(group, again && !awaitsExam);
     groups += group;
     places.removeIf([](const QString& place) { return place.size() == 10; });  // a class
     if (registered) places += group;
