@@ -44,13 +44,13 @@ void markSittings(const QString& group, const QStringList& members) {
       rows);
 }
 
-void endPlaces(const QString& unit, const QStringList& students, const QString& inGroup) {
+void endPlaces(const QString& unit, const QStringList& students, const QString& inGroup,
+               const QString& which = kInGroupsOfUnit) {
   for (const sql::InList& some : sql::inLists(students)) {
     db().exec("delete from udeHocLai where mahp = ? and mahs in " + some.sql,
               sql::Params{unit} + some.values);
-    db().exec(
-        "update udeLopHocPhanCT set " + inGroup + " where " + kInGroupsOfUnit + " and mahs in " + some.sql,
-        sql::Params{unit + '%'} + some.values);
+    db().exec("update udeLopHocPhanCT set " + inGroup + " where " + which + " and mahs in " + some.sql,
+              sql::Params{unit + '%'} + some.values);
   }
 }
 
@@ -294,7 +294,7 @@ void endStudyBegunThere(const QString& unit, const QStringList& students) {
 }
 
 void leavePlacesBehind(const QString& unit, const QStringList& students) {
-  endPlaces(unit, students, "hoclai = null");
+  endPlaces(unit, students, "hoclai = null", "malopHP like ?");  // with the sittings of the study before
 }
 
 void endPlaces(const QString& unit, const QStringList& students) {
