@@ -295,7 +295,8 @@ create table udeLopHocPhanCT (
   Ghichu    nchar(10),      -- remark of at most 10 characters
   Huy       bit constraint DF_udeLopHocPhanCT_huy default 0,  -- 1 = registration cancelled; default 0
   loptruong bit,            -- 1 = monitor of the group
-  hoclai    int             -- 1 = studies the unit again here, 2 = and began to by joining; who only sits its exam again has his sittings before, below 0 or in tens beside these
+  hoclai    int,            -- 1 = studies the unit again here, 2 = and began to by joining; null = neither
+  SoLanThi  int             -- how often who only sits its exam again had sat it before he joined
 )
 GO
 create index ix_malopHP on udeLopHocPhanCT (malopHP)

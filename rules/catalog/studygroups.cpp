@@ -53,7 +53,7 @@ QSet<QString> whoCancelled(const QString& group) {
 /// Of the members those who have studied the unit there and do so again elsewhere, in another term.
 QSet<QString> whoStudiedThereBefore(const QString& group, const QString& next) {
   const QStringList students = sql::codesIn(db().query(
-      "select mahs from udeLopHocPhanCT m where malopHP = ? and isnull(hoclai, 0) <= 0 and exists (select 1 "
+      "select mahs from udeLopHocPhanCT m where malopHP = ? and isnull(hoclai, 0) = 0 and exists (select 1 "
       "from udeMienThi r where r.mahs = m.mahs and r.mahp = left(m.malopHP, 7) and r.Loai = 3) and not "
       "exists (select 1 from udeLopHocPhan g join udeLopHocPhan n on n.idcode = g.idcode where g.malopHP = "
       "m.malopHP and n.malopHP = ? and len(g.idcode) > 0)",

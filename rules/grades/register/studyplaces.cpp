@@ -17,31 +17,24 @@
 namespace grades {
 namespace {
 
-/// What `udeLopHocPhanCT.hoclai` says of a member. Of who only sits the exam again it has the sittings that
-/// he came with, too: in his first study below 0, in a further one as tens.
-enum : int { StudiesAgainHere = 1, BeganHere = 2, Sitting = 10 };
+/// What `udeLopHocPhanCT.hoclai` says of a member.
+enum : int { StudiesAgainHere = 1, BeganHere = 2 };
 
 const QString kInGroupsOfUnit = "malopHP like ? and isnull(Huy, 0) = 0 and hoclai > 0";
 
 void mark(const QString& group, const QStringList& members, int hoclai) {
   for (const sql::InList& some : sql::inLists(members))
     db().exec(
-        "update udeLopHocPhanCT set hoclai = ? where malopHP = ? "
-        "and isnull(hoclai, 0) % 10 < ? and mahs in " +
+        "update udeLopHocPhanCT set hoclai = ? where malopHP = ? and isnull(hoclai, 0) < ? and mahs in " +
             some.sql,
         sql::Params{hoclai, group, hoclai} + some.values);
 }
 
 void markSittings(const QString& group, const QStringList& members) {
   QList<sql::Params> rows;
-  for (const StudentMarks& student : loadMarks(members, {.units = {group.left(kCourseUnitCode)}})) {
-    const int sittings = sittingsOf(student, group.left(kCourseUnitCode));
-    rows += {sittings * Sitting, -sittings, group, student.code};
-  }
-  db().execMany(
-      "update udeLopHocPhanCT set hoclai = case when hoclai > 0 then hoclai % 10 + ? else ? end where "
-      "malopHP = ? and mahs = ?",
-      rows);
+  for (const StudentMarks& student : loadMarks(members, {.units = {group.left(kCourseUnitCode)}}))
+    rows += {sittingsOf(student, group.left(kCourseUnitCode)), group, student.code};
+  db().execMany("update udeLopHocPhanCT set SoLanThi = ? where malopHP = ? and mahs = ?", rows);
 }
 
 void endPlaces(const QString& unit, const QStringList& students, const QString& inGroup,
@@ -125,7 +118,7 @@ QHash<QString, StudyPlaces> placesOf(const QString& unit, const QStringList& stu
            {unit + '%', unit})) {
     StudyPlaces& places = all[row.text(0).trimmed()];
     places.owners += row.text(1).trimmed();
-    places.came |= row.integer(2) % Sitting == BeganHere;
+    places.came |= row.integer(2) == BeganHere;
   }
   return all;
 }
@@ -200,18 +193,14 @@ int sittingsOf(const StudentMarks& student, const QString& unit) {
   return std::max(sittings, int(hasSat(student, unit, again)));
 }
 
-/// Who has begun anew since has sat none of his new study's.
 QHash<QString, int> sittingsBefore(const QString& unit, const QStringList& students) {
   QHash<QString, int> sittings;
-  for (const sql::Row row : StudentRows(
-           students,
-           "select mahs, hoclai from udeLopHocPhanCT m where malopHP like ? and isnull(Huy, 0) = 0 and "
-           "(hoclai >= ? or hoclai < 0 and not exists (select 1 from udeMienThi r where r.mahs = m.mahs and "
-           "r.mahp = ? and r.Loai = 3)) and mahs %1",
-           {unit + '%', int(Sitting), unit})) {
-    int& most = sittings[row.text(0).trimmed()];
-    most = std::max({most, -row.integer(1), row.integer(1) / Sitting});
-  }
+  for (const sql::Row row :
+       StudentRows(students,
+                   "select mahs, max(SoLanThi) from udeLopHocPhanCT where malopHP like ? and "
+                   "isnull(Huy, 0) = 0 and SoLanThi > 0 and mahs %1 group by mahs",
+                   {unit + '%'}))
+    sittings.insert(row.text(0).trimmed(), row.integer(1));
   return sittings;
 }
 
@@ -272,11 +261,11 @@ void joinGroup(const QString& group, const QStringList& students, const StudiesA
 void leaveGroup(const QString& group, const QStringList& students) {
   QStringList began;
   for (const sql::InList& some : sql::inLists(students)) {
-    const QString theirs = " where malopHP = ? and hoclai is not null and mahs in " + some.sql;
+    const QString theirs = " where malopHP = ? and mahs in " + some.sql;
     const sql::Params values = sql::Params{group} + some.values;
     for (const sql::Row row : db().query("select mahs, hoclai from udeLopHocPhanCT" + theirs, values))
-      if (row.integer(1) % Sitting == BeganHere) began += row.text(0).trimmed();
-    db().exec("update udeLopHocPhanCT set hoclai = null" + theirs, values);
+      if (row.integer(1) == BeganHere) began += row.text(0).trimmed();
+    db().exec("update udeLopHocPhanCT set hoclai = null, SoLanThi = null" + theirs, values);
   }
   endStudyBegunThere(group.left(kCourseUnitCode), began);
 }
@@ -294,7 +283,7 @@ void endStudyBegunThere(const QString& unit, const QStringList& students) {
 }
 
 void leavePlacesBehind(const QString& unit, const QStringList& students) {
-  endPlaces(unit, students, "hoclai = null", "malopHP like ?");  // with the sittings of the study before
+  endPlaces(unit, students, "hoclai = null, SoLanThi = null", "malopHP like ?");
 }
 
 void endPlaces(const QString& unit, const QStringList& students) {

@@ -84,6 +84,7 @@ const std::vector<Step>& stepsLatest() {
             "udeLopHocPhanCT c where c.malopHP = udeLopHocPhanCT.malopHP and isnull(c.Huy, 0) = 0 and "
             "left(c.mahs, 10) = left(udeLopHocPhanCT.mahs, 10) and not exists (select 1 from udeMienThi r "
             "where r.mahs = c.mahs and r.mahp = left(c.malopHP, 7) and r.Loai = 3))")}},
+      {"UPDATE_11.1.3_solanthi", {columns("udeLopHocPhanCT", "SoLanThi")}},
       // All that has been missed by then counts for the first study.
       {"UPDATE_11.1.3_vanglan1", {keepAbsencesOfFirstStudies}},
       // Where each user has one of his own, ADMIN's counts, or else the one that most have chosen.
