@@ -873,7 +873,7 @@ class StudyAgain : public QObject {
   void nobodyRetakesTheNewExamBeforeIt() {
     const Finished taught;
     Answers answers;
-    addToGroup(taught, taught.lastYears, answers, {false});  // what he only sat again there is of the first study
+    addToGroup(taught, taught.lastYears, answers, {false});  // to sit the first study's exam again
     addToGroup(taught, taught.group, answers, {true});
     grades::storeMarks(taught.sheetOf(taught.group), {{taught.student, "KD98", 6}});
     for (const QString& owner : {taught.classCode, taught.group}) {

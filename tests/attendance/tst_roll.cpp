@@ -200,9 +200,9 @@ class TakingTheRoll : public QObject {
   void whatTheOfficeTypedStaysBesideTheRoll() {
     const auto total = [&] { return registered(students_[0], roll_.unit).total(); };
     const auto change = [&](int periods) {
-      grades::saveRegister(
-          {{students_[0], roll_.unit,
-            [=](grades::RegisterEntry& entry) { entry.absences.theoryUnexcused = periods; }}});
+      grades::saveRegister({{students_[0], roll_.unit, [=](grades::RegisterEntry& entry) {
+                               entry.absences.theoryUnexcused = periods;
+                             }}});
     };
     miss(0, kMonday, "3");
     change(33);

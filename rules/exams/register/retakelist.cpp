@@ -67,13 +67,14 @@ void addGraduationMarks(Retakes& retakes, const RetakeList& list, const QStringL
 Retakes loadRetakes(const RetakeList& list) {
   const bool isOfOneMajor = list.node.size() >= kMajorCode && !isGroup(list.node);
   if (isOfOneMajor) requireMarkTable(list.node);
-  // Of a class each student is looked up; of the whole school only those who registered.
+  // Of a class each student is looked up; of the whole school only those who registered. The members of a
+  // study group are of any class.
   const Condition registered{
       isOfOneMajor
           ? "exists (select 1 from udeMienThi r where r.mahs = udeHoSoSV.mahs and r.mahp = ? and r.Loai = ?)"
           : "udeHoSoSV.mahs in (select mahs from udeMienThi where mahp = ? and Loai = ?)",
       {list.unit, list.repetition == Repetition::Restudy ? 3 : 4}};
-  QList<ListedStudent> students = isGroup(list.node) ? listStudentsOfClasses({QString()}, registered)  // of all
+  QList<ListedStudent> students = isGroup(list.node) ? listStudentsOfClasses({QString()}, registered)
                                                      : listStudents(list.node, registered);
   if (!isOfOneMajor)
     students.removeIf(
