@@ -1,0 +1,71 @@
+#include <QtTest>
+
+#include "app/subsystems.h"
+#include "rules/common/session.h"
+#include "tests/support/answers.h"
+#include "tests/support/asking.h"
+#include "tests/support/schoolrows.h"
+#include "tests/support/smallschool.h"
+#include "widgets/style.h"
+#include "windows/records/studentlist.h"
+
+namespace {
+
+/// What an office does again, or takes back, in the real windows.
+struct History {
+  const char* name;
+  std::function<void(Answers&)> first, again;
+  /// What the second time changes, as `SchoolRows::tablesOf` tells it: nothing where all is taken back.
+  QString changes;
+};
+
+const QString kClass = "1010124A21", kNextClass = "1010125A21";
+
+/// The student who has this number moves into a class.
+void moveInto(const QString& classCode, const QString& number, Answers& answers) {
+  gClipSV = {one("select mahs from udeHoSoSV where masv = ?", {number})};
+  for (const bool yes : {true, true}) answers.give(yes);
+  udeListHosoSV({"lo", classCode}).DoToolBar("clipmove");
+}
+
+const History kHistories[] = {
+    {"a student is moved into the next cohort and back", [](Answers&) {},
+     [](Answers& answers) {
+       for (const QString& classCode : {kNextClass, kClass}) moveInto(classCode, "2401010003", answers);
+     },
+     // He stands at the end of the list, and the next cohort keeps the columns of his tests.
+     "udeHoSoSV +udediem10101"},
+};
+
+}  // namespace
+
+/// The second time is a new one: it changes nothing that the first one settled, and what is taken back leaves
+/// the school as it was.
+class SecondTime : public QObject {
+  Q_OBJECT
+
+ private slots:
+  void initTestCase() {
+    ui::applyStyle();
+    addAllCommands();
+  }
+
+  void changesOnlyWhatIsNew_data() {
+    QTest::addColumn<int>("history");
+    for (int i = 0; i < int(std::size(kHistories)); ++i) QTest::newRow(kHistories[i].name) << i;
+  }
+  void changesOnlyWhatIsNew() {
+    QFETCH(int, history);
+    const auto& [name, first, again, changes] = kHistories[history];
+    useSmallSchool();
+    Answers answers;
+    first(answers);
+    const SchoolRows before;
+    again(answers);
+    const QStringList found = before.changes();
+    QVERIFY2(SchoolRows::tablesOf(found) == changes, qPrintable('\n' + found.join('\n').left(3000)));
+  }
+};
+
+QTEST_MAIN(SecondTime)
+#include "tst_secondtime.moc"
