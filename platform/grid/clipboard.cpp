@@ -181,18 +181,33 @@ QString Grid::Private::nameAt(int row, int column) const {
   return (name.isEmpty() ? rows[row - 1]->text(column) : name).simplified();
 }
 
-/// By what is shown: beside codes alone names are nobody's business.
+/// By what is shown: beside codes alone names are nobody's business. Where no column names the rows, their
+/// first words do.
 QString Grid::Private::nameOf(int row) const {
   QStringList names;
-  QString code;
+  QString code, first;
   for (const int column : order) {
     const ColumnData& about = columns[column - 1];
     const QString name = nameAt(row, column);
-    if (about.hidden || about.names == RowName::None || name.isEmpty()) continue;
+    if (about.hidden || name.isEmpty()) continue;
     if (about.names == RowName::Title) names += name;
-    if (code.isEmpty()) code = about.caption.simplified() + u' ' + name;
+    if (about.names != RowName::None && code.isEmpty()) code = about.caption.simplified() + u' ' + name;
+    const bool isText = about.kind == Cell::Text || about.kind == Cell::Memo;
+    if (first.isEmpty() && isText && isWord(name)) first = name;
   }
-  return names.isEmpty() ? code : names.join(u' ');
+  if (!names.isEmpty()) return names.join(u' ');
+  return code.isEmpty() ? first : code;
+}
+
+/// The first few of them, and how many others there are.
+QString Grid::Private::namesOf(const std::vector<int>& rows) const {
+  constexpr qsizetype kNamed = 3;
+  QStringList names;
+  for (size_t i = 0; i < rows.size() && names.size() < kNamed; ++i)
+    if (const QString name = nameOf(rows[i]); !name.isEmpty()) names += name;
+  const qsizetype others = qsizetype(rows.size()) - names.size();
+  if (names.isEmpty()) return tr("%1 dòng").arg(others);
+  return names.join(QStringLiteral(", ")) + (others > 0 ? tr(" và %1 dòng khác").arg(others) : QString());
 }
 
 /// Says why the lines can't be meant for these rows, or nothing: a name or code that comes along tells whose
@@ -251,17 +266,14 @@ QString Grid::Private::perhapsShifted(const Pasted& pasted) const {
         }))
       given += about.key;
   const QSet<QString> lacked = leftOut(given);
-  QStringList names;
+  std::vector<int> missing;
   for (qsizetype i = beginsBelow ? 1 : 0; i < filled; ++i)
     if (const int row = pasted.rows[size_t(i)]; lacked.contains(rows[row - 1]->key) && !isNamed(pasted, i) &&
                                                 (pasted.lines.size() < all || isOther(row, pasted.lines[i])))
-      names += nameOf(row);
-  if (names.isEmpty()) return {};
-  constexpr qsizetype kNamed = 3;
-  const QString others =
-      names.size() > kNamed ? tr(" và %1 dòng khác").arg(names.size() - kNamed) : QString();
+      missing.push_back(row);
+  if (missing.empty()) return {};
   return tr("Danh sách copy có thể thiếu %1, nên chưa dán ô nào. Hãy chừa ô trống ở đó và copy đủ %2 dòng")
-      .arg(names.mid(0, kNamed).join(", ") + others)
+      .arg(namesOf(missing))
       .arg(all);
 }
 
@@ -286,8 +298,11 @@ bool Grid::Private::holdsAtNews(int last) {
   return true;
 }
 
-/// Beside others a cell that can't change, or is computed from them, and tells nothing new is none.
-std::vector<Grid::Private::CellEdit> Grid::Private::editsOf(const Pasted& pasted) const {
+/// Beside others a cell that can't change, or is computed from them, and tells nothing new is none. Nor is
+/// the blank of a list from elsewhere, but for a tick: `keeping` gets the rows where it could have taken
+/// something.
+std::vector<Grid::Private::CellEdit> Grid::Private::editsOf(const Pasted& pasted, std::vector<int>& keeping) {
+  const QScopedValueRollback quiet(manyAtOnce, true);
   std::vector<CellEdit> edits;
   for (qsizetype i = 0; i < pasted.lines.size(); ++i) {
     const int row = pasted.rows[size_t(i)];
@@ -295,10 +310,17 @@ std::vector<Grid::Private::CellEdit> Grid::Private::editsOf(const Pasted& pasted
     for (qsizetype c = 0; c < std::min(line.size(), qsizetype(pasted.columns.size())); ++c) {
       const int column = pasted.columns[size_t(c)];
       const QString& text = line[c];
+      const bool keeps = pasted.keepsAtBlanks && isBlank(text) && columns[column - 1].kind != Cell::Check &&
+                         !rows[row - 1]->isEmpty(column);
+      const bool isFixed = isLocked(row, column) || columns[column - 1].passedOver;
       const bool onlyTells =
-          tellsWhose(row, column) ||
-          ((isLocked(row, column) || columns[column - 1].passedOver) && q->hasValue(row, column, text));
+          tellsWhose(row, column) || (isFixed && (keeps || q->hasValue(row, column, text)));
       if (line.size() > 1 && onlyTells) continue;
+      if (keeps) {
+        const bool isNamed = !keeping.empty() && keeping.back() == row;
+        if (!isNamed && askToEdit(row, column).refusal == Refusal::None) keeping.push_back(row);
+        continue;
+      }
       // A figure is an entry as if it were typed. Ticks and texts that stand there already would only mark
       // every row.
       const bool counts = columns[column - 1].kind == Cell::Number && !isBlank(text);
@@ -310,26 +332,29 @@ std::vector<Grid::Private::CellEdit> Grid::Private::editsOf(const Pasted& pasted
 
 /// Selects the cells, unless others stand between them, and says how many of them took nothing.
 void Grid::Private::takePasted(const Pasted& pasted) {
-  const std::vector<CellEdit> edits = editsOf(pasted);
-  if (edits.empty()) return tellRefusal(complaint(Refusal::Locked, pasted.columns[0]));
+  std::vector<int> keeping;
+  const std::vector<CellEdit> edits = editsOf(pasted, keeping);
+  if (edits.empty() && keeping.empty()) return tellRefusal(complaint(Refusal::Locked, pasted.columns[0]));
+  const QString kept = keeping.empty() ? QString() : tr("Ô trống giữ giá trị cũ: %1").arg(namesOf(keeping));
   const qsizetype columnsThere = qsizetype(pasted.columns.size());
   qsizetype width = 0, beyond = 0;
   for (const QStringList& line : pasted.lines) {
     width = std::max(width, std::min(line.size(), columnsThere));
-    beyond += std::max(line.size() - columnsThere, qsizetype(0));
+    beyond += std::ranges::count_if(line.mid(columnsThere), std::not_fn(isBlank));
   }
-  const int first = edits.front().row, last = edits.back().row,
+  const int first = pasted.rows.front(), last = pasted.rows[size_t(pasted.lines.size() - 1)],
             lastColumn = pasted.columns[size_t(width - 1)];
   const QPointer<Grid> alive(q);
   const Outcome outcome = give(edits);
   if (!alive || !row(last) || lastColumn > columnCount()) return;
   moveTo(first, pasted.columns[0]);
   if (!pasted.isScattered) moveTo(last, lastColumn, true);
-  QString word = outcome.word.value_or(QString());
+  QStringList words{outcome.word.value_or(QString()), kept};
   if (const qsizetype refused = outcome.refused.size() + beyond;
       refused > 0 && qsizetype(edits.size()) + beyond > 1)
-    word.prepend(tr("Đã dán %1 ô, %2 ô không nhận được").arg(outcome.taken).arg(refused) + u'\n');
-  if (!word.isEmpty()) halt.tell(word.trimmed());
+    words.prepend(tr("Đã dán %1 ô, %2 ô không nhận được").arg(outcome.taken).arg(refused));
+  words.removeAll(QString());
+  if (!words.isEmpty()) halt.tell(words.join(u'\n'));
   halt.freeOtherKeys();
 }
 
@@ -344,6 +369,7 @@ void Grid::paste() {
 
   // One copied cell fills all that is selected; a range goes in from the first selected cell on.
   const bool fills = pasted.lines.size() == 1 && pasted.lines[0].size() == 1;
+  pasted.keepsAtBlanks = !fills && clipped(kRows).isEmpty();
   Private::Block target = d->block();
   if (!fills) target.bottom = rowCount(), target.lastPlace = columnCount();
   pasted.rows = d->shownRows(target);

@@ -103,6 +103,15 @@ bool Grid::Private::mayEdit(int row, int column) {
   return allow && isCell(row, column);
 }
 
+/// The same before anything is given to the cell, with what the window says to it.
+Grid::Private::Answer Grid::Private::askToEdit(int row, int column) {
+  Answer given{.grid = this};
+  const QScopedValueRollback listening(answer, &given);
+  const bool allowed = failingInWords([&] { return mayEdit(row, column); });
+  if (!allowed && given.refusal == Refusal::None) given.refusal = Refusal::Locked;
+  return given;
+}
+
 bool Grid::hasValue(int row, Col column, const QString& text) const {
   const int number = d->columnNumber(column);
   if (!d->isCell(row, number)) return false;

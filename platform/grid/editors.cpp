@@ -28,13 +28,9 @@ void sendKey(QWidget* to, const QString& text) {
 
 bool Grid::Private::openEditor(int row, int column, const std::optional<QString>& typed) {
   if (!leaveEditor() || !isCell(row, column)) return false;
-  Answer given{.grid = this};
-  const bool allowed = [&] {
-    const QScopedValueRollback listening(answer, &given);
-    return failingInWords([&] { return mayEdit(row, column); }) && given.refusal == Refusal::None;
-  }();
+  const Answer given = askToEdit(row, column);
   if (editor.widget) return true;  // the window has placed its own
-  if (!allowed) {
+  if (given.refusal != Refusal::None) {
     if (typed || given.word)
       tellRefusal(given.word.value_or(complaint(Refusal::Locked, column)), ui::Halt::elsewhere());
     if (!typed) halt.freeOtherKeys();

@@ -256,7 +256,8 @@ struct Grid::Private : Cursor {
     QList<QStringList> lines, codes;
     QStringList keys;  ///< of the rows that they were copied from
     std::vector<int> rows, columns;
-    bool isScattered = false;  ///< the rows don't follow each other
+    bool isScattered = false;    ///< the rows don't follow each other
+    bool keepsAtBlanks = false;  ///< a list from elsewhere may know less than this one
 
     void dropLine(qsizetype line);
   };
@@ -269,6 +270,7 @@ struct Grid::Private : Cursor {
   bool tellsWhose(int row, int column) const;
   QString nameAt(int row, int column) const;
   QString nameOf(int row) const;
+  QString namesOf(const std::vector<int>& rows) const;
   std::function<QSet<QString>(const QStringList& columns)> leftOut;
   bool holdsAtNews(int last);
 
@@ -356,10 +358,11 @@ struct Grid::Private : Cursor {
     QList<qsizetype> refused;     ///< their places among the edits
     std::optional<QString> word;  ///< of the first
   };
-  std::vector<CellEdit> editsOf(const Pasted& pasted) const;
+  std::vector<CellEdit> editsOf(const Pasted& pasted, std::vector<int>& keeping);
   void takePasted(const Pasted& pasted);
   bool isLocked(int row, int column) const;
   bool mayEdit(int row, int column);  ///< asks the window, too
+  Answer askToEdit(int row, int column);
   bool offersItems(int column) const;
   Refusal take(int row, int column, const QString& typed, const QString& code = {},
                Same same = Same::IsNoEdit);

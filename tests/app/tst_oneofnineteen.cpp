@@ -271,6 +271,38 @@ class OneOfNineteen : public QObject {
     QCOMPARE(others(school, window, column, lines), "");
   }
 
+  /// He didn't come, or the list doesn't know what stands here. All others get theirs.
+  void aBlankBesideHimTakesNothingAway_data() {
+    QTest::addColumn<int>("door");
+    for (int door = 0; door < kDoors.size(); ++door) QTest::newRow(kDoors[door].name) << door;
+  }
+  void aBlankBesideHimTakesNothingAway() {
+    QFETCH(int, door);
+    const auto& [name, column, given, open, byCode] = kDoors[door];
+    useSmallSchool();
+    const Nineteen school;
+    logInAs("DAOTAO");
+    Answers answers;
+    const Opened window = open(school);
+    QStringList before;
+    while (before.size() < kStudents) before += given[before.size() % given.size()];
+    window.paste(school, column, before);
+    QCOMPARE(others(school, window, column, before), "");
+
+    QStringList lines = before;
+    const QString own = lines.takeAt(kLeaving);
+    std::ranges::rotate(lines, lines.begin() + 1);
+    lines.insert(kLeaving, {});
+    window.paste(school, column, lines);
+    QVERIFY2(window.word().startsWith("Ô trống giữ giá trị cũ: " + (byCode ? "" : kName)),
+             qPrintable(window.word()));
+    QCOMPARE(window.word().contains(kName), !byCode);
+    lines[kLeaving] = own;
+    QCOMPARE(others(school, window, column, lines), "");
+    if (window.window->hasChanges()) window.window->DoToolBar("save");
+    QCOMPARE(others(school, open(school), column, lines), "");
+  }
+
   /// Marks stand in the order of the program's own lists: that of the exam, and that of its retake.
   void marksComeBackInTheOrderOfOurLists() {
     useSmallSchool();

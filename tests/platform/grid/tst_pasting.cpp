@@ -17,8 +17,8 @@ const Column kColumns[] = {
 
 /// People of whom lists may lack some.
 struct Sheet : Grid {
-  Sheet(const QStringList& people, const QSet<QString>& leftOut) {
-    setColumns(kColumns);
+  Sheet(const QStringList& people, const QSet<QString>& leftOut, std::span<const Column> columns = kColumns) {
+    setColumns(columns);
     for (const QString& one : people) setText(addRow(one), "ten", one);
     setLeftOut([leftOut](const QStringList&) { return leftOut; });
   }
@@ -50,8 +50,8 @@ class Pasting : public QObject {
     QTest::newRow("a part of it")              << "1,2,4"        << nothing;
     QTest::newRow("a part above him")          << "1,2"          << "1,2,0,,,";
     QTest::newRow("a part, blank beside him")  << "1,2,,4"       << nothing;
-    QTest::newRow("blank beside him")          << "1,2,,4,5,6"   << "1,2,,4,5,6";
-    QTest::newRow("blank at the end, too")     << "1,2,,4,5,"    << "1,2,,4,5,";
+    QTest::newRow("blank beside him")          << "1,2,,4,5,6"   << "1,2,0,4,5,6";
+    QTest::newRow("blank at the end, too")     << "1,2,,4,5,"    << "1,2,0,4,5,";
     QTest::newRow("what he has")               << "1,2,0.0,4,5," << "1,2,0,4,5,";
     QTest::newRow("something for the last")    << "1,2,3,4,,6"   << "1,2,3,4,,6";
     // clang-format on
@@ -63,10 +63,12 @@ class Pasting : public QObject {
     sheet.setText(3, "diem", "0");
     sheet.paste(pasted.split(','));
     QCOMPARE(sheet.marks().join(','), marks);
+    const bool isBlankBesideHim = pasted.split(',').value(2, "-").isEmpty();
     QCOMPARE(sheet.word(), marks == ",,0,,,"
                                ? "Danh sách copy có thể thiếu Chi, nên chưa dán ô nào. Hãy chừa ô trống ở đó "
                                  "và copy đủ 6 dòng"
-                               : "");
+                           : isBlankBesideHim ? "Ô trống giữ giá trị cũ: Chi"
+                                              : "");
   }
 
   void namesDecideByThemselves() {
@@ -84,6 +86,60 @@ class Pasting : public QObject {
       QCOMPARE(sheet.marks().join(','), "5,2,6");
       QVERIFY(sheet.word().endsWith("Hãy copy đúng cột và thứ tự ở đây"));
     }
+  }
+
+  /// A list from elsewhere may know less than this one; what is copied here has nothing where nothing stood.
+  void aBlankFromElsewhereTakesNothingAway() {
+    const Column columns[] = {{"ten", "Tên", 80, Cell::Text, Locked, Names(RowName::Title)},
+                              {"diem", "Điểm", 60, Cell::Number},
+                              {"ngay", "Ngày", 80, Cell::Date},
+                              {"lop", "Lớp", 60, Cell::List},
+                              {"tb", "TB", 60, Cell::Number},
+                              {"ghichu", "Ghi chú", 80},
+                              {"nop", "Nộp", 40, Cell::Check}};
+    Sheet sheet({"An", "Bình", "Chi", "Dung", "Em"}, {}, columns);
+    sheet.changeColumn("tb", [](Column& column) { column.passedOver = true; });
+    sheet.setListItems("lop", ui::ComboItems{{"A", "1"}, {"B", "2"}});
+    connect(&sheet, &Grid::editing, &sheet, [](int row, int, bool& allow) { allow = row != 3; });
+    const auto line = [&](int row) {
+      QStringList cells;
+      for (int column = 2; column <= sheet.columnCount(); ++column) cells += sheet.text(row, column);
+      return cells.join(' ');
+    };
+    const QString full = "5 01/02/2026 A 6 x 1";
+    const auto fill = [&] {
+      for (int row = 1; row <= sheet.rowCount(); ++row) {
+        for (int column = 2; column <= sheet.columnCount(); ++column)
+          sheet.setText(row, column, full.section(' ', column - 2, column - 2));
+        sheet.setCode(row, "lop", "1");
+      }
+    };
+    fill();
+    const QString blank(5, '\t'), other = "7\t3/2/2026\tB\t\ty\tx";
+    sheet.paste({other, blank, blank, "8" + blank, other});
+    QCOMPARE(line(1), "7 03/02/2026 B 6 y 1");
+    QCOMPARE(line(2), "5 01/02/2026 A 6 x 0");
+    QCOMPARE(line(3), full);  // he can't be changed, so he would have lost nothing
+    QCOMPARE(line(4), "8 01/02/2026 A 6 x 0");
+    QVERIFY(sheet.word().startsWith("Đã dán"));
+    QVERIFY(sheet.findChild<QLabel*>("halt")->text().contains("\nÔ trống giữ giá trị cũ: Bình, Dung\n"));
+    QTest::keyClick(&sheet, Qt::Key_Z, Qt::ControlModifier);
+    for (int row = 1; row <= 5; ++row) QCOMPARE(line(row), full);
+
+    sheet.paste({"", "", "", "", ""}, "ghichu");
+    QCOMPARE(line(5), full);
+    QCOMPARE(sheet.word(), "Ô trống giữ giá trị cũ: An, Bình, Dung và 1 dòng khác");
+
+    sheet.select({1, 6, 2, 6});
+    QGuiApplication::clipboard()->setText("\n");
+    sheet.Grid::paste();  // one cell, which is meant
+    QCOMPARE(line(2), "5 01/02/2026 A 6  1");
+    sheet.select({1, 6, 2, 6});
+    sheet.copySelection();
+    sheet.setCurrentCell(4, "ghichu");
+    sheet.Grid::paste();
+    QCOMPARE(line(4) + line(5), QString("5 01/02/2026 A 6  1").repeated(2));
+    QCOMPARE(sheet.word(), "");
   }
 
   void whatIsCopiedHereKnowsItsRows() {
