@@ -40,6 +40,18 @@ QList<ListedStudent> studentsOnSheet(const Listing& listing) {
   return listStudents(major, sameRules && Condition{"udeHoSoSV.mahs = ?", {listing.student}});
 }
 
+QSet<QString> notAdmitted(const QStringList& students) {
+  QSet<QString> others, deciding;  // classes of whom somebody is admitted
+  for (const StudentMarks& student : loadMarks(students))
+    if (const QString result = figuresOf(student, {.goal = Goal::Admission}).result;
+        outcomeOf(result, student.options()) == Outcome::Admitted)
+      deciding += student.code.left(kClassCode);
+    else
+      others += student.code;
+  others.removeIf([&](const QString& student) { return !deciding.contains(student.left(kClassCode)); });
+  return others;
+}
+
 QHash<QString, QString> ethnicGroupsOf(const QStringList& students) {
   QHash<QString, QString> groups;
   for (const sql::Row row : StudentRows(students, "select mahs, Dantoc from udeHoSoSV where mahs %1"))

@@ -23,6 +23,7 @@
 #include "tests/support/grabs.h"
 #include "tests/support/importing.h"
 #include "tests/support/pages.h"
+#include "tests/support/reopenedclass.h"
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
 #include "windows/marksheet/columnlockwindow.h"
@@ -988,6 +989,45 @@ class MarkSheet : public QObject {
     db().exec("insert into udeLockRL (Malop, ListHK) values (?, 'TN,')", {taught.classCode});
     sheet.DoToolBar("refresh");
     QVERIFY(!sheet.grid().isEditable());
+  }
+
+  /// Lists of an exam lack who may not sit it, so that everybody below him would get his neighbour's mark.
+  void aColumnMayLackWhoIsBanned() {
+    const Taught taught;
+    db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, 2)",
+              {taught.students[1], taught.unit});
+    Sheet sheet(taught);
+    sheet.show();
+    sheet.paste(1, "KD01", "5\n6\n7");  // nobody has a test mark yet
+    QVERIFY(sheet.word().contains("có thể thiếu " + sheet.grid().text(2, "hoten") + ','));
+    QCOMPARE(taught.stored(0), "");
+  }
+  void aColumnMayLackWhoIsNotAdmittedToTheGraduationExam_data() {
+    QTest::addColumn<QByteArray>("column");
+    QTest::newRow("TN") << QByteArray("TN1");
+    QTest::newRow("L11") << QByteArray("KD01");  // the subject's own sheet
+  }
+  void aColumnMayLackWhoIsNotAdmittedToTheGraduationExam() {
+    QFETCH(QByteArray, column);
+    const QString code = reopenedClass("31"), marks = "udediem" + code.left(5);
+    const QStringList students = codesOf(listStudents(code));
+    db().exec("delete from " + marks + " where mahs like ? and mahp = 'TN'", {code + "__"});
+    db().exec("update " + marks + " set diem = 8 where mahs like ? and mahp not like 'RL%'", {code + "__"});
+    const auto fail = [&](const QString& whom) {
+      db().exec("update " + marks + " set diem = 2 where mahs like ? and len(mahp) = 7", {whom});
+    };
+    fail(students[1]);
+    if (column != "TN1")
+      db().exec("update udeNganhdiem set macongthuc = 'KC01' where manganh = ? and MaDiem = '1'",
+                {code.left(5)});
+    Sheet sheet(code, QTest::currentDataTag());
+    sheet.show();
+    sheet.paste(1, column, "5\n6\n7");
+    QVERIFY(sheet.word().contains("có thể thiếu " + sheet.grid().text(2, "hoten") + ','));
+    QCOMPARE(sheet.cells(1, column), "");
+    fail(code + "__");  // the school decides otherwise who sits it
+    sheet.paste(1, column, "5\n6\n7");
+    QCOMPARE(sheet.cells(1, column) + sheet.cells(3, column), "5.07.0");
   }
 
   void printsWithItsLocks() {

@@ -72,8 +72,8 @@ void udeDiemNhap_QD22::showGraduation(const QList<GraduationLine>& lines) {
   }
 }
 
-/// Who is exempt from these subjects, or has passed them at an attempt before.
-QSet<QString> udeDiemNhap_QD22::doneWith(const QStringList& columns) const {
+/// Who isn't admitted to the exam, is exempt from these subjects, or has passed them at an attempt before.
+QSet<QString> udeDiemNhap_QD22::notSitting(const QStringList& columns) const {
   const auto isDone = [](const GraduationLine& line, const QString& column) {
     const QString subject = column.mid(grades::attemptKey(1, {}).size());
     bool isDone = line.exempt.contains(subject);
@@ -82,11 +82,13 @@ QSet<QString> udeDiemNhap_QD22::doneWith(const QStringList& columns) const {
       isDone |= line.marks.value(grades::attemptKey(attempt, subject)) >= grades::kPass;
     return isDone;
   };
-  QSet<QString> done;
-  for (const GraduationLine& line : graduation_)
+  const QStringList students = codesOf(students_);
+  const grades::GraduationSheet sheet(students);
+  QSet<QString> others = transcripts::notAdmitted(students);
+  for (const GraduationLine& line : sheet.lines())
     if (std::ranges::all_of(columns, [&](const QString& column) { return isDone(line, column); }))
-      done += line.student;
-  return done;
+      others += line.student;
+  return others;
 }
 
 void udeDiemNhap_QD22::SavediemTotNghiepDong(const QList<marksheet::EditedCell>& cells) {

@@ -288,7 +288,10 @@ QList<ListedStudent> udeDiemNhap_QD22::readStudents() const {
 }
 
 QSet<QString> udeDiemNhap_QD22::leftOut(const QStringList& columns) const {
-  return StudentListWindow::leftOut(columns) | (laTotNghiep() ? doneWith(columns) : notListedFor(columns));
+  return StudentListWindow::leftOut(columns) |
+         (laTotNghiep()                           ? notSitting(columns)
+          : grades::isGraduationUnit(entry_.unit) ? notSitting({grades::attemptOf(entry_.unit)})
+                                                  : notListedFor(columns));
 }
 
 void udeDiemNhap_QD22::showRows(Rows rows) {

@@ -71,7 +71,7 @@ class udeDiemNhap_QD22 : public StudentListWindow {
   // The sheet of the graduation exam
   void TaoBangDiemTotNghiep();
   void showGraduation(const QList<grades::GraduationLine>& lines);
-  QSet<QString> doneWith(const QStringList& columns) const;
+  QSet<QString> notSitting(const QStringList& columns) const;
   void SavediemTotNghiepDong(const QList<marksheet::EditedCell>& cells);
 
   // Tools

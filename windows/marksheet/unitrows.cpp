@@ -13,6 +13,7 @@
 #include "rules/exams/register/eligibility.h"
 #include "rules/exams/roommarks.h"
 #include "rules/grades/entry/markentry.h"
+#include "rules/grades/register/bans.h"
 #include "rules/marksheet/sheetactions.h"
 #include "rules/marksheet/testcolumns.h"
 #include "windows/base/gridhelpers.h"
@@ -294,7 +295,9 @@ QSet<QString> udeDiemNhap_QD22::notListedFor(const QStringList& columns) const {
     return line.verdict.condition == grades::ExamCondition::Eligible && line.state != Process::Deferred;
   };
   const auto waits = [](const MarkLine& line) { return line.verdict.outcomeText == grades::kNotExaminedYet; };
-  const bool isJudged = std::ranges::any_of(lines_, maySit);  // or the tests are still to come
+  // Or the tests are still to come, and only a ban keeps somebody from the exam.
+  const bool isJudged = std::ranges::any_of(lines_, maySit);
+  const QSet<QString> banned = isJudged ? QSet<QString>() : grades::bannedFrom(entry_.unit, lines_.keys());
   const bool isExamined =
       std::ranges::any_of(lines_, [&](const MarkLine& line) { return maySit(line) && !waits(line); });
   const bool ofExam = columns == QStringList(kNote) ||
@@ -302,7 +305,7 @@ QSet<QString> udeDiemNhap_QD22::notListedFor(const QStringList& columns) const {
              ofRetake = std::ranges::any_of(columns, exams::isRetake);
   const auto isListed = [&](const MarkLine& line) {
     if (line.state == Process::Exempt) return false;
-    if (ofExam && (!isJudged || maySit(line))) return true;
+    if (ofExam && (isJudged ? maySit(line) : !banned.contains(line.student))) return true;
     const auto hasMark = [&](const QString& column) {
       return exams::isRetake(column) && line.marks.contains(column);
     };

@@ -148,7 +148,7 @@ class Awaited {
     for (auto* study : {&student.units, &student.setAside})
       for (const auto& [unit, rows] : study->asKeyValueRange())
         if (const FormulaSet* set = rules_.formulasOf(unit); set && formulas(set).leaveOutAwaited(rows))
-          if (isGraduationUnit(unit)) subjects += attemptKey(unit.mid(1, 1).toInt(), unit.mid(2));
+          if (isGraduationUnit(unit)) subjects += attemptOf(unit);
     if (!subjects.isEmpty())
       std::erase_if(student.units["TN"],
                     [&](const MarkRow& row) { return subjects.contains(columnKey(row.component)); });

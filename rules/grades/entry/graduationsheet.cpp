@@ -24,6 +24,8 @@ QString attemptKey(int attempt, const QString& subject) {
 
 QString ownSheet(int attempt, const QString& subject) { return 'L' + QString::number(attempt) + subject; }
 
+QString attemptOf(const QString& ownSheet) { return attemptKey(ownSheet.mid(1, 1).toInt(), ownSheet.mid(2)); }
+
 QList<GraduationSubject> GraduationSheet::subjectsOf(const QString& code) {
   QList<GraduationSubject> subjects;
   for (const sql::Row row :
@@ -172,7 +174,7 @@ void passOnToGraduation(const QString& unit, const UnitSheet& from, const QStrin
   if (!isGraduationUnit(unit) || !final || students.isEmpty()) return;
   GraduationSheet sheet(students);
   for (const QString& student : students)
-    sheet.enter(student, attemptKey(unit.mid(1, 1).toInt(), unit.mid(2)), from.stored(student, final->key));
+    sheet.enter(student, attemptOf(unit), from.stored(student, final->key));
   sheet.save();
 }
 

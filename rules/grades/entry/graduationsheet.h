@@ -14,6 +14,8 @@ inline constexpr int kGraduationAttempts = 4;
 QString attemptKey(int attempt, const QString& subject);
 /// The unit under which a subject with a formula has the marks of an attempt.
 QString ownSheet(int attempt, const QString& subject);
+/// The column that takes that sheet's final mark.
+QString attemptOf(const QString& ownSheet);
 
 struct GraduationSubject {
   QString code, name, shortName;
