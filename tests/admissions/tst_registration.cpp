@@ -9,6 +9,7 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/recorddeletion.h"
+#include "rules/common/persons/recordnews.h"
 #include "rules/records/filenumbers.h"
 #include "tests/admissions/intake.h"
 #include "tests/support/choosing.h"
@@ -313,6 +314,44 @@ class Registration : public QObject {
     QCOMPARE(all("select Hoten + isnull(Mobile, '') from udeHoSoSV where mahs like ? order by mahs",
                  {group.code + '%'}),
              "Lê An0901 Võ Chi0902 Trần Bình Hồ Dung0904");
+  }
+
+  void thePanelLetsGoOfWhoIsGone_data() {
+    QTest::addColumn<QString>("how");
+    for (const char* how : {"deleted here", "deleted by a colleague", "placed in a class"})
+      QTest::newRow(how) << how;
+  }
+  void thePanelLetsGoOfWhoIsGone() {
+    QFETCH(QString, how);
+    const TreeChoice group = newGroup();
+    const QString gone = group.code + "01";
+    addApplicant(gone, "Lê An");
+    addApplicant(group.code + "02", "Võ Chi");
+    Answers answers;
+    udeListHoSoSV_DK list(group);
+    showAsOnScreen(list);
+    list.DoToolBar("refreshall");
+    list.DoToolBar("an");
+    list.grid().setCurrentCell(list.grid().findRow(gone), "Hoten");
+    grid::Grid& panel = *list.findChild<grid::Grid*>("Grid2");
+    QVERIFY(panel.editCell(panel.findRow("MOBILE"), "nd", "0901"));
+    if (how == "deleted here") {
+      answers.give(true);
+      list.DoToolBar("del");
+    } else if (how == "deleted by a colleague") {
+      QVERIFY(DeleteHoSoSV({gone}).isEmpty());
+      addApplicant(gone, "Trần Bình");  // who gets the code
+    } else {
+      db().exec("update udeHoSoSV set mahs = '1010126K2103' where mahs = ?", {gone});
+      emit recordNews().studentsChanged({gone});
+    }
+    list.grid().editCell(list.grid().findRow(group.code + "02"), "Mobile", "0902");
+    list.DoToolBar("save");
+    QVERIFY2(answers.shown.join('|').contains("Đã bị xóa hoặc chuyển đi: Lê An"),
+             qPrintable(answers.shown.join('|')));
+    QVERIFY(!list.hasChanges());
+    QCOMPARE(one("select Mobile from udeHoSoSV where mahs = ?", {group.code + "02"}), "0902");
+    QCOMPARE(one("select count(*) from udeHoSoSV where Mobile = '0901'"), "0");
   }
 
   void packagesAreKeptByYear() {

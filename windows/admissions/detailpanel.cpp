@@ -4,6 +4,7 @@
 #include <QVBoxLayout>
 
 #include "rules/admissions/applicants.h"
+#include "rules/common/messages.h"
 #include "rules/common/persons/recordnews.h"
 #include "rules/records/personalrecord.h"
 #include "widgets/icons.h"
@@ -47,11 +48,21 @@ void DetailPanel::LoadDetail(const QString& applicant) {
   grid_.setTitle(record_.isEmpty() ? QString() : record_.first().text("Hoten"));
 }
 
+void DetailPanel::letGoOfWhoIsGone() {
+  if (!hasChanges()) return;
+  const sql::Recordset stored = records::loadRecord(code_);
+  if (!stored.isEmpty() && stored.first()["ID"] == record_.first()["ID"]) return;
+  const QString name = isReserved() ? code_ : record_.first().text("Hoten");
+  LoadDetail({});
+  emit saved();
+  ShowInfoMsg("Đã bị xóa hoặc chuyển đi: " + name);
+}
+
 void DetailPanel::SaveDetail() {
+  letGoOfWhoIsGone();
   if (!hasChanges()) return;
   // Nobody else saw the reserved record; what changed in it since then came with the list's row.
-  if (isReserved())
-    if (const sql::Recordset stored = records::loadRecord(code_); !stored.isEmpty()) record_ = stored;
+  if (isReserved()) record_ = records::loadRecord(code_);
   try {
     admissions::saveApplicant(record_.first(), sheet_->changedValues());
   } catch (const Overtaken&) {

@@ -19,6 +19,9 @@ class DetailPanel : public QWidget {
   bool isReserved() const;
   bool hasChanges() const;
   void LoadDetail(const QString& applicant);
+  /// What is typed here for somebody who was deleted, or has got another code since, can't be stored any
+  /// more: it goes, and he is named.
+  void letGoOfWhoIsGone();
   /// Stores the fields that were changed here, and lets the lists follow.
   void SaveDetail();
 

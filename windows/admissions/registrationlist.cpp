@@ -394,7 +394,10 @@ void List::togglePanel() {
 void List::followCurrentRow() {
   if (!splitter_->isPanelShown() || panel_->applicant() == currentCode()) return;
   bool leaves = false;
-  safely([&] { leaves = AskSaveChanges(panel_->hasChanges(), [this] { return savePanel(); }); });
+  safely([&] {
+    panel_->letGoOfWhoIsGone();
+    leaves = AskSaveChanges(panel_->hasChanges(), [this] { return savePanel(); });
+  });
   if (leaves)
     safely([this] { panel_->LoadDetail(currentCode()); });
   else if (const int row = grid_->findRow(panel_->applicant()))
