@@ -6,10 +6,11 @@
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/categories.h"
-#include "rules/common/lookups/terms.h"
+#include "rules/common/lookups/runningyear.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/closedrecords.h"
 #include "rules/common/persons/holdstudents.h"
+#include "rules/common/texts/dates.h"
 #include "rules/grades/entry/markstore.h"
 #include "rules/records/access.h"
 #include "rules/records/fieldedits.h"
@@ -30,18 +31,21 @@ void checkDiscipline(const sql::Row& record, qsizetype line) {
         "1. Cảnh cáo.\n2. Ngừng tiến độ học tập.\n3. Thôi học.");
 }
 
-/// Whoever reads "2" as the second term of this year would lower the conduct of his first one.
+/// Whoever reads "1" as this year's first term would lower the conduct of an earlier one.
 void checkTerm(const QString& student, const sql::Row& record, qsizetype line) {
   const int term = record.integer("HocKy"), year = record.integer("Nam");
   const int began = GetNamHocTuHocKy(term, student).year.toInt();
-  if (year != 0 && year != began && year != began + 1)
-    throw Refusal(QString("Học kỳ đếm từ khi lớp vào học, mỗi năm học hai kỳ: học kỳ %1 thuộc năm học %2-%3, "
-                          "không phải năm %4. Dòng: %5")
-                      .arg(term)
-                      .arg(began)
-                      .arg(began + 1)
-                      .arg(year)
-                      .arg(line));
+  const bool isSpring = term % 2 == 0 && year == began + 1;
+  if (year == began || isSpring) return;
+  // An autumn's term lasts until January: whether that is meant, and what is without a year, the day tells.
+  const QDate day = DateFromText(record.text("NgayKL")).date();
+  if ((year == 0 || year == began + 1) && schoolYearOf(day.isValid() ? day : sys::today()) == began) return;
+  throw Refusal(QString("Học kỳ đếm từ khi lớp vào học, mỗi năm học hai kỳ: học kỳ %1 thuộc năm học %2-%3. "
+                        "Nếu đúng là học kỳ ấy, hãy nhập Năm %2. Dòng: %4")
+                    .arg(term)
+                    .arg(began)
+                    .arg(began + 1)
+                    .arg(line));
 }
 
 /// Adds the terms of those records that the other reading lacks or has differently; their order doesn't
@@ -105,7 +109,8 @@ void saveRecordLists(const QString& command, QList<RecordList> lists) {
       for (const int record : edits.changedRecords()) {
         const qsizetype line = list.lines.indexOf(record) + 1;
         checkDiscipline(list.records.row(record), line);
-        if (edits.changed(record, "HocKy") || edits.changed(record, "Nam"))
+        const bool namesYear = edits.changed(record, "Nam") && list.records.row(record).integer("Nam") != 0;
+        if (edits.changed(record, "HocKy") || namesYear)
           checkTerm(list.student, list.records.row(record), line);
       }
     store(command, list);

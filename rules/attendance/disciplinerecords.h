@@ -19,8 +19,8 @@ RecordList loadRecordList(const QString& table, const QString& student);
 
 bool isRecordList(const QString& table);
 /// Stores the lists, all or nothing, and ranks the terms anew whose discipline changed. Refuses incomplete
-/// discipline, a term that doesn't fall into its year, and every change in a term that the user may not enter
-/// conduct for, by his right in `command`.
+/// discipline, a term that doesn't fall into its year, or without one into this school year, and every change
+/// in a term that the user may not enter conduct for, by his right in `command`.
 void saveRecordLists(const QString& command, QList<RecordList> lists);
 
 }  // namespace attendance

@@ -201,7 +201,8 @@ class Doors : public QObject {
     const auto leave = [](grid::Grid&) {};
     const auto add = [](grid::Grid& list) {
       const int row = list.rowCount();
-      list.editCells({{row, "HocKy", "3"}, {row, "MaHinhThuc", "Cảnh cáo"}, {row, "xet", "1"}});
+      list.editCells(
+          {{row, "Nam", "2024"}, {row, "HocKy", "3"}, {row, "MaHinhThuc", "Cảnh cáo"}, {row, "xet", "1"}});
     };
     const auto change = [](grid::Grid& list) { list.editCell(1, "MaHinhThuc", "Cảnh cáo"); };
     const auto empty = [&](grid::Grid& list) {

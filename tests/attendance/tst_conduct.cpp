@@ -287,6 +287,51 @@ class Conduct : public QObject {
     QCOMPARE(stored(0), "90 RL01");
   }
 
+  /// In the third term of a class somebody means this autumn by "1", and by this year.
+  void disciplineOfOlderTermsNamesTheirYear_data() {
+    QTest::addColumn<int>("term");
+    QTest::addColumn<int>("year");
+    QTest::addColumn<QString>("day");
+    QTest::addColumn<bool>("stored");
+    QTest::newRow("this term") << 3 << 0 << "" << true;
+    QTest::newRow("this term by its year") << 3 << 2025 << "10/11/2025" << true;
+    QTest::newRow("this autumn as the first term") << 1 << 0 << "" << false;
+    QTest::newRow("the same with its year") << 1 << 2025 << "" << false;
+    QTest::newRow("the same with its day") << 1 << 2025 << "10/11/2025" << false;
+    QTest::newRow("the first term by its year") << 1 << 2024 << "" << true;
+    QTest::newRow("the first term, decided later") << 1 << 2024 << "10/11/2025" << true;
+    QTest::newRow("last January") << 1 << 2025 << "8/1/2025" << true;
+    QTest::newRow("last January without a year") << 1 << 0 << "8/1/2025" << true;
+    QTest::newRow("last spring") << 2 << 2025 << "" << true;
+    QTest::newRow("last spring by its school year") << 2 << 2024 << "" << true;
+    QTest::newRow("last spring without a year") << 2 << 0 << "" << false;
+  }
+  void disciplineOfOlderTermsNamesTheirYear() {
+    QFETCH(int, term);
+    QFETCH(int, year);
+    QFETCH(QString, day);
+    QFETCH(bool, stored);
+    db().exec("insert into udeKyLuat (mahs, HocKy, MaHinhThuc, xet) values (?, 1, 'KL92', 1)",
+              {students_[0]});  // the year of stored rows isn't asked for
+    RecordList list = loadRecordList(kDisciplineTable, students_[0]);
+    list.seen = list.records;
+    list.records.set(0, "noidungkl", "Đi muộn");
+    const int row = list.records.addRow();
+    list.records.set(row, "HocKy", term);
+    if (year > 0) list.records.set(row, "Nam", year);
+    list.records.set(row, "MaHinhThuc", "KL93");
+    list.records.set(row, "NgayKL", day);
+    list.lines = {0, row};
+    QString refusal;
+    try {
+      saveRecordLists("rl_ct", {list});
+    } catch (const Refusal& reason) {
+      refusal = reason.what();
+    }
+    QCOMPARE(discipline().size(), stored ? 2 : 1);
+    QCOMPARE(refusal.contains("hãy nhập Năm 2024"), !stored);
+  }
+
   void theFormTeacherAndTheLock() {
     const sql::Value teacher = db().value("select mahs from udeHosoGV where account = 'GV10103'");
     db().exec("update udeLop set MaGV = case when Malop = ? then ? end", {class_.code, teacher});
@@ -341,7 +386,8 @@ class Conduct : public QObject {
     answers.expectError("Phải nhập học kỳ. Dòng: 2");
     sheet.DoToolBar("luu");
     list.editCells({{2, "HocKy", "2"}, {2, "Nam", "2026"}});
-    answers.expectError("học kỳ 2 thuộc năm học 2024-2025, không phải năm 2026. Dòng: 2");
+    answers.expectError(
+        "học kỳ 2 thuộc năm học 2024-2025. Nếu đúng là học kỳ ấy, hãy nhập Năm 2024. Dòng: 2");
     sheet.DoToolBar("luu");
     list.editCell(2, "Nam", "2025");
     answers.expectError("đã khóa");

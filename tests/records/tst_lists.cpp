@@ -581,6 +581,7 @@ class Lists : public QObject {
     record.grid().editCell(1, "MaHinhThuc", "Cảnh cáo");
     answers.expectError("Phải nhập học kỳ. Dòng: 1");
     record.DoToolBar("save");
+    record.grid().editCell(1, "Nam", "2023");
     for (const char* term : {"1", "2"}) {  // the second save finds the row of the first
       record.grid().editCell(1, "HocKy", term);
       record.DoToolBar("save");
