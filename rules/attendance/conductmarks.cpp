@@ -106,13 +106,14 @@ void storeWords(int term, const QList<ConductEdit>& edits, const QStringList& st
       formChosen += edit.student;
     }
   }
-  // A reason that was typed before the form was chosen goes into the new record.
+  // A reason that was typed before the form was chosen goes into the new record. The next one has its own.
   const QHash<QString, QString> earlier =
       grades::GetLyDoRenLuyen(formChosen.values(), term, kDisciplineReason);
   QList<grades::DisciplineEntry> entries;
   for (grades::DisciplineEntry entry : std::as_const(discipline)) {
     const bool isNew = conductOf(*book.find(entry.student), term).discipline.form.isEmpty();
     if (isNew && !entry.content) entry.content = earlier.value(entry.student);
+    if (entry.form.isEmpty() && !entry.content) disciplineReasons.insert(entry.student, {});
     if (!isNew || !entry.form.isEmpty()) entries += entry;
   }
   grades::SaveLyDoRenLuyen(term, kRewardReason, rewardReasons);

@@ -62,6 +62,14 @@ void addDifferingTerms(const sql::Recordset& records, const sql::Recordset& othe
   }
 }
 
+/// In which discipline lowers the conduct.
+std::set<int> countedTerms(const sql::Recordset& discipline) {
+  std::set<int> terms;
+  for (const sql::Row record : discipline)
+    if (record.flag("xet")) terms.insert(record.integer("HocKy"));
+  return terms;
+}
+
 void store(const QString& command, RecordList& list) {
   holdStudents({list.student});
   const QString classCode = list.student.left(kClassCode);
@@ -83,8 +91,12 @@ void store(const QString& command, RecordList& list) {
   for (const int term : terms) {
     if (const QString reason = grades::conductRefusal(command, classCode, term); !reason.isEmpty())
       throw Refusal(reason);
-    if (term > 0 && isDiscipline(list.table))
-      storeConduct(command, classCode, term, {{.student = list.student}});
+    if (term <= 0 || !isDiscipline(list.table)) continue;
+    // Where none is left, the reason that was typed beside the points goes with it.
+    const bool isTakenBack = countedTerms(before).contains(term) && !countedTerms(after).contains(term);
+    storeConduct(command, classCode, term,
+                 {{.student = list.student,
+                   .of = isTakenBack ? ConductEdit::Of::DisciplineReason : ConductEdit::Of::Nothing}});
   }
 }
 

@@ -110,6 +110,12 @@ void repeatOpenTerms(const QStringList& students, const QString& command) {
     }
   }
   db().execMany("update udeKetQua set nhaptay = '' where mahs = ? and Loai like ? and HocKy = ?", decisions);
+  // Its records keep the reasons; the next discipline of the term has its own.
+  db().execMany(
+      "delete from udeRenluyen where mahs = ? and HocKy = ? and MaTieuChi = 'KL' and exists (select 1 "
+      "from udeKyLuat k where k.mahs = udeRenluyen.mahs and k.HocKy = udeRenluyen.HocKy and k.xet = 1 "
+      "and k.noidungkl <> '')",
+      discipline);
   db().execMany("update udeKyLuat set xet = 0 where mahs = ? and HocKy = ?", discipline);
   registerAnyway(again, Repetition::Restudy);
   db().execMany("delete from udeHocLai where mahs = ? and mahp = ? and Malop = ?", places);

@@ -287,6 +287,32 @@ class Conduct : public QObject {
     QCOMPARE(stored(0), "90 RL01");
   }
 
+  /// However that was taken back.
+  void theNextDisciplineHasAReasonOfItsOwn() {
+    Answers answers;
+    RL_NhapDiem entry(class_);
+    grid::Grid& list = entry.grid();
+    const auto warn = [&] { list.chooseItem(1, "MKL", {.text = "Cảnh cáo", .key = "KL93"}); };
+    warn();
+    list.editCell(1, "GCKL", "Đánh nhau");
+    answers.give(true);
+    list.editCell(1, "MKL", "");
+    QCOMPARE(list.text(1, "GCKL"), "");
+    warn();
+    QCOMPARE(discipline(), QStringList("KL93 "));
+
+    list.editCell(1, "GCKL", "Đi muộn");
+    RL_NhapDiemCT sheet({.code = class_.code, .students = {students_[0]}});
+    grid::Grid& records = *sheet.findChild<grid::Grid*>("GridKy");
+    records.editCell(1, "xet", "0");
+    sheet.DoToolBar("luu");
+    entry.DoToolBar("refresh");
+    QCOMPARE(list.text(1, "MKL") + list.text(1, "GCKL"), "");
+    list.editCell(1, "GCKL", "Ồn ào");  // before the form is chosen
+    warn();
+    QCOMPARE(discipline(), (QStringList{"KL93 Đi muộn", "KL93 Ồn ào"}));
+  }
+
   /// In the third term of a class somebody means this autumn by "1", and by this year.
   void disciplineOfOlderTermsNamesTheirYear_data() {
     QTest::addColumn<int>("term");

@@ -114,7 +114,10 @@ class Registers : public QObject {
         db().exec(
             "insert into udeKetQua (mahs, HocKy, Loai, ketqua, nhaptay) values (?, ?, 'NH', ?, 'ketqua')",
             {student, year, "Bảo lưu"});
-        db().exec("insert into udeKyLuat (mahs, HocKy, xet) values (?, ?, 1)", {student, 2 * year});
+        db().exec("insert into udeKyLuat (mahs, HocKy, xet, noidungkl) values (?, ?, 1, N'Đi muộn')",
+                  {student, 2 * year});
+        db().exec("insert into udeRenluyen (mahs, HocKy, MaTieuChi, lydo) values (?, ?, 'KL', N'Đi muộn')",
+                  {student, 2 * year});
       }
       const QStringList open = sql::textsIn(db().query(
           "select top 3 mahp from udeHocBong where Malop = '1010124A21' order by lanhb desc, stt"));
@@ -139,7 +142,11 @@ class Registers : public QObject {
           "where r.mahs like '1010124A21%' and r.nhaptay = 'ketqua' and d.xet = 1 and r.ketqua = ? order by "
           "1",
           {"Bảo lưu"});
-      QCOMPARE(sql::textsIn(left).join(' '), !isDecided ? "" : repeats ? "1" : "1 2");
+      const QString stands = !isDecided ? "" : repeats ? "1" : "1 2";
+      QCOMPARE(sql::textsIn(left).join(' '), stands);
+      const sql::Recordset reasons = db().query(
+          "select HocKy / 2 from udeRenluyen where mahs like '1010124A21%' and lydo = N'Đi muộn' order by 1");
+      QCOMPARE(sql::textsIn(reasons).join(' '), stands);
       QCOMPARE(count("udediem10101 where mahs like '1010124A21%' and maheso = ?", {"KD01 " + failed}),
                repeats);
       QCOMPARE(count("udediem10101 where mahs like '1010124A21%' and maheso = ?", {"KD98 " + tested}), 0);

@@ -56,6 +56,7 @@ DisciplineSummary GetKyLuat(const StudentMarks& student, Period period, bool cou
 
 /// Reasons behind a criterion, by student; those without one are left out.
 QHash<QString, QString> GetLyDoRenLuyen(const QStringList& students, int term, const QString& criterion);
+/// An empty reason is taken away.
 void SaveLyDoRenLuyen(int term, const QString& criterion, const QHash<QString, QString>& reasons);
 
 struct DisciplineEntry {

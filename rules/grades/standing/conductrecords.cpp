@@ -17,6 +17,7 @@ QHash<QString, QString> GetLyDoRenLuyen(const QStringList& students, int term, c
 
 void SaveLyDoRenLuyen(int term, const QString& criterion, const QHash<QString, QString>& reasons) {
   if (reasons.isEmpty()) return;
+  sql::Params removed;
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "conduct reasons");
   for (const sql::InList& some : sql::inLists(reasons.keys())) {
@@ -26,6 +27,10 @@ void SaveLyDoRenLuyen(int term, const QString& criterion, const QHash<QString, Q
     for (const sql::Value& code : some.values) {
       const QString student = code.text();
       int row = stored.find("mahs", student);
+      if (reasons[student].isEmpty()) {
+        if (row >= 0) removed += stored.row(row)["ID"];
+        continue;
+      }
       if (row < 0) {
         row = stored.addRow();
         stored.set(row, "mahs", student);
@@ -36,6 +41,8 @@ void SaveLyDoRenLuyen(int term, const QString& criterion, const QHash<QString, Q
     }
     stored.update();
   }
+  for (const sql::InList& some : sql::inLists(removed))
+    db().exec("delete from udeRenluyen where ID in " + some.sql, some.values);
   transaction.commit();
 }
 
