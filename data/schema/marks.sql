@@ -93,7 +93,7 @@ create table udeKetQua (
   khenthuongxet nvarchar(50),   -- reward as reviewed by the user
   kyLuatxet     nvarchar(50),   -- discipline as reviewed by the user
   Ghichu        nvarchar(250),  -- note
-  nhaptay       nvarchar(50),   -- which of ketqua, khenthuong and Ghichu the office decided otherwise than the marks
+  nhaptay       nvarchar(50),   -- which of the five columns above the office decided otherwise than marks and record
   idcode        nvarchar(7),    -- school-year-and-term code; unused
   Nam           int,            -- study year; unused
   xeploaiTL     nvarchar(6),    -- cumulative classification; unused

@@ -34,7 +34,7 @@ void addReviewed(Bulk& rows, const grades::StudentMarks& student, const transcri
             figures.firstRank.item, int(rank.code), rank.name,
             figures.graduation ? sql::orNull(figures.graduation->mark) : sql::Value(*figures.average),
             figures.result, title, withReview ? sql::Value(title) : sql::Value(),
-            withReview ? sql::Value(figures.discipline.text.left(50)) : sql::Value()});
+            withReview ? sql::Value(figures.discipline.text.left(50)) : sql::Value(), ""});
 }
 
 /// As "Cập nhật kết quả xếp loại" leaves it.
@@ -51,7 +51,7 @@ void addComputed(Bulk& rows, const grades::StudentMarks& student, Period period)
 void addResults(Sample& sample) {
   Bulk reviewed(sample.db, "udeKetQua",
                 "mahs, HocKy, Loai, xeploai1, xepLoaiso, xeploai, DiemTB, ketqua, khenthuong, khenthuongxet, "
-                "kyLuatxet");
+                "kyLuatxet, nhaptay");
   for (const Major& major : sample.majors) {
     Bulk computed(sample.db, "udediem" + major.code, "mahs, mahp, lan, diem, maheso");
     for (const Class& one : sample.classes) {

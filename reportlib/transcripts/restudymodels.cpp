@@ -216,7 +216,7 @@ kit::Summary model9Results(const Case& one) {
     lines.append({"- Điểm xếp loại rèn luyện", conduct.mark, "- Xếp loại rèn luyện", conduct.rank});
   }
   if (one.request.printsRewards) {
-    heading("Khen thưởng", orNone(one.notes.reward));
+    heading("Khen thưởng", orNone(rewardOf(one)));
     heading("Kỷ luật", orNone(disciplineOf(one)));
   }
   return lines;

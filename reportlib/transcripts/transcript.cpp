@@ -35,22 +35,20 @@ QHash<QString, QString> rewardsOnRecord(const QStringList& students) {
   return texts;
 }
 
-/// As the office reviewed it, else what it decided on the transcript, else the record's.
-QString rewardOf(const grades::StoredResult& course, const QString& onRecord) {
-  const QString decided = transcripts::decidedIn(course, {}, {}).reward.value_or(QString());
-  return !course.reviewedReward.isEmpty() ? course.reviewedReward : !decided.isEmpty() ? decided : onRecord;
-}
-
 QHash<QString, Notes> readNotes(const QStringList& students, const QString& usualDecision) {
   QHash<QString, Notes> notes;
   const grades::StoredResults stored(students);
   const QHash<QString, graduation::Diploma> diplomas = graduation::diplomasOf(students);
   const QHash<QString, QString> rewards = rewardsOnRecord(students);
   for (const QString& student : students) {
-    const grades::StoredResult course = stored.value(student, grades::ResultKind::Course);
+    const grades::StoredResult* course = stored.find(student, grades::ResultKind::Course);
+    const transcripts::Decided decided =
+        course ? transcripts::decidedIn(*course, {}, {}) : transcripts::Decided();
     notes[student] = {.decision = graduation::decisionOf(diplomas.value(student), usualDecision),
-                      .reward = rewardOf(course, rewards.value(student)),
-                      .discipline = course.reviewedDiscipline};
+                      .reward = decided.reviewedReward.value_or(decided.reward.value_or(QString())),
+                      .discipline = decided.reviewedDiscipline.value_or(QString()),
+                      .isReviewed = course != nullptr,
+                      .rewardsOnRecord = rewards.value(student)};
   }
   for (const sql::Row row : StudentRows(students,
                                         "select mahs, mahp, GhiChuIn from udeMienThi where len(GhiChuIn) > 0 "

@@ -61,8 +61,9 @@ struct Request {
 /// What a transcript tells of a student beside record and marks.
 struct Notes {
   QString decision;                ///< that the student graduated by
-  QString reward;                  ///< of the whole course: as the office reviewed it, else the record's
-  QString discipline;              ///< as the office reviewed it
+  QString reward, discipline;      ///< of the whole course, where the office has decided them
+  bool isReviewed = false;         ///< the course's result was saved
+  QString rewardsOnRecord;         ///< "Giải nhất (Kỳ:3); ..."
   QHash<QString, QString> ofUnit;  ///< for print, from the study-process register
 };
 

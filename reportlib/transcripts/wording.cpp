@@ -1,6 +1,7 @@
 #include "reportlib/transcripts/wording.h"
 
 #include "rules/grades/standing/conduct.h"
+#include "rules/transcripts/figures.h"
 
 namespace results {
 
@@ -35,18 +36,27 @@ QString sectionTitle(const Case& one, const QString& number, const QString& unit
 
 QString orNone(const QString& text) { return text.trimmed().isEmpty() ? "Không" : text; }
 
+QString rewardOf(const Case& one) {
+  if (!one.notes.reward.isEmpty()) return one.notes.reward;
+  const transcripts::Review course{.goal = transcripts::Goal::Graduation};
+  const QString title = one.notes.isReviewed && one.marks.regulation().by22()
+                            ? transcripts::rewardText(transcripts::figuresOf(one.marks, course))
+                            : QString();
+  return title.isEmpty() ? one.notes.rewardsOnRecord : title;
+}
+
 QString disciplineOf(const Case& one) {
   return one.notes.discipline.isEmpty() ? GetKyLuat(one.marks, one.period, true).text : one.notes.discipline;
 }
 
 QString rewardsAndDiscipline(const Case& one) {
-  return "II. Khen thưởng: " + orNone(one.notes.reward) + ";  Kỷ luật: " + orNone(disciplineOf(one));
+  return "II. Khen thưởng: " + orNone(rewardOf(one)) + ";  Kỷ luật: " + orNone(disciplineOf(one));
 }
 
 kit::SummaryLine rewardsLine(const Case& one) {
   if (!one.isWholeCourse() || !one.request.printsRewards) return {};
-  const bool isTrue = one.request.noidungkhenky != kNothingNoted ||
-                      (one.notes.reward.isEmpty() && disciplineOf(one).isEmpty());
+  const bool isTrue =
+      one.request.noidungkhenky != kNothingNoted || (rewardOf(one).isEmpty() && disciplineOf(one).isEmpty());
   return {.caption = isTrue ? one.request.noidungkhenky : rewardsAndDiscipline(one),
           .look = kit::SummaryLine::Title};
 }

@@ -20,7 +20,9 @@ QString unitCaption(const Case& one);
 QString sectionTitle(const Case& one, const QString& number = "I. ", const QString& units = "HỌC PHẦN");
 /// "Không" for an empty text.
 QString orNone(const QString& text);
-/// As the office reviewed it, else what the records say that count for results.
+/// As the office decided it, else the title that a reviewed course has under decision 22, else the record's.
+QString rewardOf(const Case& one);
+/// As the office decided it, else what the records say that count for results.
 QString disciplineOf(const Case& one);
 /// "II. Khen thưởng: Giấy khen;  Kỷ luật: Không"
 QString rewardsAndDiscipline(const Case& one);

@@ -228,9 +228,13 @@ Decided decidedIn(const StoredResult& stored, const Review& review, const GradeO
   // Older versions didn't say what somebody had typed. Notes always were, and words that no rule gives.
   const bool unusual = !stored.status.isEmpty() && stored.status != options.hocTiep &&
                        outcomeIn(kWordsOfRules, stored.status) == Outcome::None;
-  Decided decided{.result = word("ketqua", stored.status, unusual),
-                  .reward = word("khenthuong", stored.title, false),
-                  .note = word("Ghichu", stored.note, !stored.note.isEmpty())};
+  Decided decided{
+      .result = word("ketqua", stored.status, unusual),
+      .reward = word("khenthuong", stored.title, false),
+      .note = word("Ghichu", stored.note, !stored.note.isEmpty()),
+      .reviewedReward = word("khenthuongxet", stored.reviewedReward, !stored.reviewedReward.isEmpty()),
+      .reviewedDiscipline =
+          word("kyLuatxet", stored.reviewedDiscipline, !stored.reviewedDiscipline.isEmpty())};
   // That of the course is about its graduation, which not every sheet shows.
   if (review.period.isWholeCourse() && !review.graduates()) decided.result.reset();
   return decided;
@@ -269,6 +273,11 @@ Figures figuresOf(const StudentMarks& student, const Review& review) {
     figures.honours.reward =
         reward->startsWith(figures.titlePrefix) ? reward->mid(figures.titlePrefix.size()) : *reward;
   return figures;
+}
+
+QString rewardText(const Figures& figures) {
+  if (figures.decided.reward) return *figures.decided.reward;
+  return figures.honours.reward.isEmpty() ? QString() : figures.titlePrefix + figures.honours.reward;
 }
 
 }  // namespace transcripts

@@ -58,6 +58,7 @@ Outcome outcomeOf(const QString& result, const grades::GradeOptions& options);
 /// Words on a period that the office has decided otherwise than marks and record give them.
 struct Decided {
   std::optional<QString> result, reward, note;
+  std::optional<QString> reviewedReward, reviewedDiscipline;  ///< of the whole course, for its transcript
 };
 /// By what was saved from the transcript of the review's period.
 Decided decidedIn(const grades::StoredResult& stored, const Review& review,
@@ -133,5 +134,7 @@ Figures computedFigures(const grades::StudentMarks& student, const Review& revie
                         const grades::TranscriptRow* row = nullptr);
 /// The same with the words of the office, where it has decided otherwise.
 Figures figuresOf(const grades::StudentMarks& student, const Review& review);
+/// The title as it is told: "SV Giỏi".
+QString rewardText(const Figures& figures);
 
 }  // namespace transcripts

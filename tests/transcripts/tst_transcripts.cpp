@@ -406,6 +406,58 @@ class Transcripts : public QObject {
     }
   }
 
+  /// The same of the whole course under decision 22, which the transcript on paper tells.
+  void reviewedTitlesAndDisciplineStayOnlyWhereTyped() {
+    Answers answers;
+    SetConfig("noidungkhenky", "");
+    SetSettingDb("Options", "InKT", "0");
+    const QString code = addTranscriptClass("37"), student = addStudent(code, 8.5);
+    addMarks(student, "9990005", 8.5, 8.5, 8.5);
+    db().execMany("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, 'TN', ?, 9, ?)",
+                  {{student, "TN1", {}}, {student, "TN2", {}}, {student, "TN3", {}}, {student, "", 100}});
+    readWindow("ql_bdiem", code, kCourse)->DoToolBar("luu");
+    const auto shown = [&] {
+      const Window window = readWindow("ql_bdiem", code, kCourse);
+      const QString review = cells(window, student, "khenthuongXet kyluatXet");
+      const auto told = [&](int part) {
+        const QString text = review.section(u'|', part, part);
+        return text.isEmpty() ? "Không" : text;
+      };
+      const QString paper = pages::texts(gReport().InKetQuaMau2(student, "", true).document).join(u' ');
+      const QString line = QString("II. Khen thưởng: %1;  Kỷ luật: %2").arg(told(0), told(1));
+      window->DoToolBar("luu");
+      return paper.contains(line) ? review : "On paper not " + line + ": " + paper;
+    };
+    const auto type = [&](const char* reward, const char* discipline) {
+      const Window window = readWindow("ql_bdiem", code, kCourse);
+      const int row = window->grid().findRow(student);
+      window->grid().editCells({{row, "khenthuongXet", reward}, {row, "kyluatXet", discipline}});
+      window->DoToolBar("luu");
+    };
+    const auto warn = [&] {
+      db().exec("insert into udeKyLuat (mahs, HocKy, MaHinhThuc, xet) values (?, 2, 'KL93', 1)", {student});
+    };
+    const auto forgive = [&] { db().exec("delete from udeKyLuat where mahs = ?", {student}); };
+
+    const QString honoured = shown(), warned = "|Cảnh cáo (Kỳ:2)";
+    QVERIFY2(honoured.endsWith(" Giỏi|"), qPrintable(honoured));
+    for (int time = 0; time < 2; ++time) {
+      warn();
+      QCOMPARE(shown(), warned);
+      forgive();
+      QCOMPARE(shown(), honoured);
+    }
+    type("Bằng khen", "Đã xóa");
+    for (const auto& happens : {std::function(warn), std::function(forgive), std::function(warn)}) {
+      happens();
+      QCOMPARE(shown(), "Bằng khen|Đã xóa");
+    }
+    type("", "");  // takes it back
+    QCOMPARE(shown(), warned);
+    db().exec("update udeKetQua set nhaptay = null, khenthuongxet = N'Giấy khen' where mahs = ?", {student});
+    QCOMPARE(shown(), "Giấy khen" + warned);  // of older versions, which didn't tell
+  }
+
   /// Whoever has the same transcript open neither takes a colleague's decision back nor makes one.
   void colleaguesDecideSideBySide() {
     Answers answers;

@@ -175,6 +175,12 @@ void TestUpgrade::batch_data() {
                      "'KD01', 1, 5)"}
       << "select mahs + mahp from udeMienThi where Loai = 3"
       << "1010118A33011010001";
+  QTest::newRow("reviewed titles and discipline")
+      << QStringList{"UPDATE_11.1.3_xetnhaptay"}
+      << QStringList{"insert into udeKetQua (khenthuongxet, kyLuatxet, nhaptay) values ('A', 'B', 'ketqua'), "
+                     "('', 'B', ''), ('A', null, null)"}
+      << "select isnull(nhaptay, '-') from udeKetQua order by ID"
+      << "ketqua khenthuongxet kyLuatxet; kyLuatxet;-";
   const QString clerks =
                     "insert into udeConfig (VarName, VarValue) values ('1010001pathanh', 'S:/anh'), "
                     "('1010002pathanh', 'D:/anh'), ('1010003pathanh', 'S:/anh')",

@@ -54,7 +54,7 @@ Shown conduct(F f) { return count(f.conduct); }
 Shown conductRank(F f) { return {f.conductRank}; }
 Shown discipline(F f) { return {f.discipline.text}; }
 Shown emulation(F f) { return title(f, f.honours.emulation); }
-Shown reward(F f) { return f.decided.reward ? Shown{*f.decided.reward} : title(f, f.honours.reward); }
+Shown reward(F f) { return {rewardText(f)}; }
 Shown scholarship(F f) { return {f.honours.scholarship}; }
 Shown result(F f) { return {f.result}; }
 Shown restudyAverage(F f) {

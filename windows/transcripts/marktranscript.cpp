@@ -48,6 +48,8 @@ constexpr struct {
   std::optional<QString> Decided::*word;
 } kDecidable[] = {{"ketqua", "ketqua", &Decided::result},
                   {"danhhieu", "khenthuong", &Decided::reward},
+                  {"khenthuongXet", "khenthuongxet", &Decided::reviewedReward},
+                  {"kyluatXet", "kyLuatxet", &Decided::reviewedDiscipline},
                   {"GhiChu", "Ghichu", &Decided::note}};
 
 QString captionOf(Sheet sheet, const QString& classCode) {
@@ -180,17 +182,17 @@ void MarkTranscript::LoadDiem(const View& view) {
     const grades::TranscriptRow line = marks_->lineOf(*marks, lan_);
     // The columns are this class's plan; whoever is of another is judged by his own.
     const bool ofThisClass = student.code.startsWith(class_);
-    const Figures figures = computedFigures(*marks, review_, ofThisClass ? &line : nullptr);
+    Figures figures = computedFigures(*marks, review_, ofThisClass ? &line : nullptr);
     const int row = addStudentRow(student);
     grades::showTranscript(*grid_, row, kFirstMark, line);
     showFigures(*grid_, row, firstFigure(), figureColumns, figures);
     noteArchived(row, student);
-    if (reviewed && (figures.average || figures.open))
-      showReviewed(row, figures, stored_->value(student.code, grades::ResultKind::Course));
     if (!figures.open)
-      showDecided(
-          row, decidedIn(stored_->value(student.code, resultKindOf(review_.period), review_.period.number()),
-                         review_, marks->options()));
+      figures.decided =
+          decidedIn(stored_->value(student.code, resultKindOf(review_.period), review_.period.number()),
+                    review_, marks->options());
+    if (reviewed && (figures.average || figures.open)) showReviewed(row, figures);
+    if (!figures.open) showDecided(row, figures.decided);
     progress.step();
   }
 
@@ -263,13 +265,11 @@ void MarkTranscript::addHeadingRows() {
   }
 }
 
-/// What the office has settled goes before what the marks give.
-void MarkTranscript::showReviewed(int row, const Figures& figures, const grades::StoredResult& stored) {
-  const auto show = [&](const char* key, const QString& settled, const QString& computed) {
-    grid_->setText(row, key, settled.isEmpty() ? computed.left(grid_->columnAt(key).maxLength) : settled);
-  };
-  show("khenthuongXet", stored.reviewedReward, shown::reward(figures).text);
-  show("kyluatXet", stored.reviewedDiscipline, figures.discipline.text);
+/// What the whole course's transcript says, unless the office reviews it.
+void MarkTranscript::showReviewed(int row, const Figures& figures) {
+  for (const auto& [key, text] :
+       {std::pair("khenthuongXet", rewardText(figures)), {"kyluatXet", figures.discipline.text}})
+    grid_->setText(row, key, text.left(grid_->columnAt(key).maxLength));
 }
 
 void MarkTranscript::showDecided(int row, const Decided& decided) {

@@ -36,7 +36,7 @@ class MarkTranscript : public TranscriptFrame {
   void LoadDiem(const View& view);
   QList<grid::Column> markColumns(bool fullNames) const;
   void addHeadingRows();
-  void showReviewed(int row, const Figures& figures, const grades::StoredResult& stored);
+  void showReviewed(int row, const Figures& figures);
   void showDecided(int row, const Decided& decided);
   void showMarks();
   void XetKetQua(bool byDecision);

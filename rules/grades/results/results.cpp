@@ -70,23 +70,29 @@ class NewResults {
   QList<sql::Params> old_, computed_;
 };
 
+/// Whether the office decides on nothing by emptying a word, or takes back what it has decided.
+enum class Emptied : bool { Decides, TakesBack };
+
 /// What the office settles in a transcript; the rest follows from the marks.
 constexpr struct {
   const char *caption, *column;
   std::optional<QString> TranscriptResult::*shown;
   QString StoredResult::*stored;
+  Emptied emptied;
 } kSettled[] = {
-    {"Kết quả", "ketqua", &TranscriptResult::ketqua, &StoredResult::status},
-    {"Khen thưởng", "khenthuong", &TranscriptResult::khenthuong, &StoredResult::title},
-    {"Xét Khen thưởng", "khenthuongxet", &TranscriptResult::khenthuongxet, &StoredResult::reviewedReward},
-    {"Xét kỷ luật", "kyLuatxet", &TranscriptResult::kyLuatxet, &StoredResult::reviewedDiscipline},
-    {"Ghi chú", "Ghichu", &TranscriptResult::Ghichu, &StoredResult::note},
+    {"Kết quả", "ketqua", &TranscriptResult::ketqua, &StoredResult::status, Emptied::TakesBack},
+    {"Khen thưởng", "khenthuong", &TranscriptResult::khenthuong, &StoredResult::title, Emptied::Decides},
+    {"Xét Khen thưởng", "khenthuongxet", &TranscriptResult::khenthuongxet, &StoredResult::reviewedReward,
+     Emptied::TakesBack},
+    {"Xét kỷ luật", "kyLuatxet", &TranscriptResult::kyLuatxet, &StoredResult::reviewedDiscipline,
+     Emptied::TakesBack},
+    {"Ghi chú", "Ghichu", &TranscriptResult::Ghichu, &StoredResult::note, Emptied::Decides},
 };
 
 /// A decision also stands while the marks happen to say the same.
 QString decidedIn(const TranscriptResult& result, const StoredResult& stored) {
   QStringList columns;
-  for (const auto& [caption, column, shown, part] : kSettled) {
+  for (const auto& [caption, column, shown, part, emptied] : kSettled) {
     const QString text = (result.*shown).value_or(QString());
     const bool stands = stored.decided && stored.decided->contains(column) && text == stored.*part;
     if (stands || text != result.computed.value(column, text)) columns += column;
@@ -99,14 +105,13 @@ QString join(Joining& joining, TranscriptResult& result, StoredResult seen, Stor
   const auto keep = [](std::optional<QString>& shown, const QString& text) {
     if (!shown && !text.isEmpty()) shown = text;
   };
-  // Nobody is left without a result that his marks give: emptying it takes the office's decision back.
-  const bool isTakenBack = result.ketqua && result.ketqua->isEmpty();
-  if (isTakenBack) result.ketqua = result.computed.value("ketqua");
-  for (const auto& [caption, column, shown, part] : kSettled) {
+  for (const auto& [caption, column, shown, part, emptied] : kSettled) {
     if (!(result.*shown)) {
       keep(result.*shown, stored.*part);
       continue;
     }
+    const bool isTakenBack = emptied == Emptied::TakesBack && (result.*shown)->isEmpty();
+    if (isTakenBack) result.*shown = result.computed.value(column);
     const QString own = *(result.*shown);
     joining.lay(seen.*part, *(result.*shown), stored.*part, GetHoSoSV(result.student).name + " - " + caption);
     // What a colleague has saved without deciding it follows from newer marks.
@@ -114,12 +119,12 @@ QString join(Joining& joining, TranscriptResult& result, StoredResult seen, Stor
                                                             *(result.*shown) != own && stored.decided &&
                                                             !stored.decided->contains(column))
       *computed = *(result.*shown);
+    if (isTakenBack && stored.decided) stored.decided->removeAll(column);
   }
   keep(result.xeploai1, stored.firstClassification);
   keep(result.xepLoai, stored.classification);
   if (!result.xepLoaiso && stored.classificationCode != 0) result.xepLoaiso = stored.classificationCode;
   if (!result.DiemTB && stored.average) result.DiemTB = sys::formatNumber(*stored.average, {});
-  if (isTakenBack && stored.decided) stored.decided->removeAll("ketqua");
   return decidedIn(result, stored);
 }
 

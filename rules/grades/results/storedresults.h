@@ -22,8 +22,8 @@ struct StoredResult {
   QString reviewedReward;         ///< `khenthuongxet`
   QString reviewedDiscipline;     ///< `kyLuatxet`
   QString note;
-  /// Which of "ketqua", "khenthuong" and "Ghichu" the office has decided otherwise than the marks. Unknown of
-  /// results that older versions saved.
+  /// Which of "ketqua", "khenthuong", "khenthuongxet", "kyLuatxet" and "Ghichu" the office has decided
+  /// otherwise than marks and record. Unknown of results that older versions saved.
   std::optional<QStringList> decided = {};
 };
 

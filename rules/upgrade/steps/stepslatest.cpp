@@ -45,6 +45,10 @@ const std::vector<Step>& stepsLatest() {
       {"UPDATE_11.1.2_index5", {completeIndexes}},
       {"UPDATE_11.1.2_chuyennganh", {categories("LDCN")}},
       {"UPDATE_11.1.3_daidien", {widen("UdeDoiTac", "DaiDien")}},
+      // Results that were saved before don't tell who has filled these in.
+      {"UPDATE_11.1.3_xetnhaptay",
+       {run("update udeKetQua set nhaptay = nhaptay + ' khenthuongxet' where khenthuongxet <> ''"),
+        run("update udeKetQua set nhaptay = nhaptay + ' kyLuatxet' where kyLuatxet <> ''")}},
       // Before whatever reads them.
       {"UPDATE_11.1.3_manhom", {restoreGroupCodes}},
       // Whoever has changed his major may have his fee reductions in both records, and they are summed. A
