@@ -4,10 +4,13 @@
 #include "rules/common/session.h"
 #include "tests/support/answers.h"
 #include "tests/support/asking.h"
+#include "tests/support/choosing.h"
 #include "tests/support/schoolrows.h"
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
+#include "windows/attendance/conduct/conductentry.h"
 #include "windows/records/studentlist.h"
+#include "windows/transcripts/marktranscript.h"
 
 namespace {
 
@@ -28,6 +31,22 @@ void moveInto(const QString& classCode, const QString& number, Answers& answers)
   udeListHosoSV({"lo", classCode}).DoToolBar("clipmove");
 }
 
+/// The first year's results are saved as the transcript shows them.
+void saveResults() {
+  udeBangDiemToanKhoa transcript(kClass);
+  chooseIn(transcript, "cboHK", "Năm thứ 1");
+  transcript.DoToolBar("load");
+  transcript.DoToolBar("luu");
+}
+
+/// The first student of the class is warned in its first term, or no more.
+void discipline(const char* form, const char* reason) {
+  RL_NhapDiem conduct({"lo", kClass});
+  chooseIn(conduct, "CboNam", "2024");
+  conduct.grid().editCell(1, "MKL", form);
+  conduct.grid().editCell(1, "GCKL", reason);
+}
+
 const History kHistories[] = {
     {"a student is moved into the next cohort and back", [](Answers&) {},
      [](Answers& answers) {
@@ -35,6 +54,19 @@ const History kHistories[] = {
      },
      // He stands at the end of the list, and the next cohort keeps the columns of his tests.
      "udeHoSoSV +udediem10101"},
+    {"somebody is disciplined and forgiven, and the results are saved each time",
+     [](Answers&) {
+       db().exec("delete from udeLockRL");
+       saveResults();
+     },
+     [](Answers& answers) {
+       discipline("Cảnh cáo", "Đánh nhau");
+       saveResults();
+       answers.give(true);
+       discipline("", "");
+       saveResults();
+     },
+     ""},
 };
 
 }  // namespace
