@@ -65,17 +65,6 @@ TermConduct conductOf(const StudentMarks& student, int term) {
   return conduct;
 }
 
-/// What happened, by the last record of the term that counts.
-QHash<QString, QString> disciplineContents(const QStringList& students, int term) {
-  QHash<QString, QString> contents;
-  for (const sql::Row row : StudentRows(
-           students,
-           "select mahs, noidungkl from udeKyLuat where xet = 1 and HocKy = ? and mahs %1 order by ID",
-           {term}))
-    contents.insert(row.text(0).trimmed(), row.text(1));
-  return contents;
-}
-
 void requireConduct(const QString& command, const QString& student, int term) {
   if (term <= 0) throw Refusal("Học kỳ này không thuộc khóa học của lớp.");
   if (const QString reason = grades::conductRefusal(command, student.left(kClassCode), term);
@@ -227,17 +216,28 @@ std::optional<double> TermConduct::pointsOf(const QString& component) const {
   return points.contains(component) ? std::optional(points[component]) : std::nullopt;
 }
 
+QHash<QString, QString> disciplineReasons(const QStringList& students, int term) {
+  QHash<QString, QString> reasons;
+  for (const sql::Row row : StudentRows(
+           students,
+           "select mahs, noidungkl from udeKyLuat where xet = 1 and HocKy = ? and mahs %1 order by ID",
+           {term}))
+    reasons.insert(row.text(0).trimmed(), row.text(1));
+  const QHash<QString, QString> typed = grades::GetLyDoRenLuyen(students, term, kDisciplineReason);
+  for (const auto& [student, reason] : typed.asKeyValueRange())
+    if (reasons.value(student).isEmpty()) reasons.insert(student, reason);
+  return reasons;
+}
+
 QHash<QString, TermConduct> loadConduct(const QStringList& students, int term, WithAverage withAverage) {
   const bool averages = withAverage == WithAverage::Yes;
   const QHash<QString, QString> rewards = grades::GetLyDoRenLuyen(students, term, kRewardReason),
-                                reasons = grades::GetLyDoRenLuyen(students, term, kDisciplineReason),
-                                contents = disciplineContents(students, term);
+                                reasons = disciplineReasons(students, term);
   QHash<QString, TermConduct> all;
   for (const StudentMarks& student : averages ? grades::loadMarks(students) : loadConductBook(students)) {
     TermConduct& conduct = all[student.code] = conductOf(student, term);
     conduct.rewardReason = rewards.value(student.code);
-    conduct.disciplineReason = contents.value(student.code);
-    if (conduct.disciplineReason.isEmpty()) conduct.disciplineReason = reasons.value(student.code);
+    conduct.disciplineReason = reasons.value(student.code);
     if (averages) conduct.average = grades::averageWhenOver(student, grades::Period::term(term));
   }
   return all;

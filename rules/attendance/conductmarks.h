@@ -27,6 +27,9 @@ struct TermConduct {
 
   std::optional<double> pointsOf(const QString& component) const;
 };
+/// What happened, by the last record of the term that counts, else as it was typed beside the points.
+QHash<QString, QString> disciplineReasons(const QStringList& students, int term);
+
 enum class WithAverage : bool { No, Yes };
 /// By student, with a fixed number of statements for each major.
 QHash<QString, TermConduct> loadConduct(const QStringList& students, int term, WithAverage = WithAverage::No);

@@ -5,6 +5,7 @@
 #include "reportlib/core/kit/tables.h"
 #include "reportlib/core/papertitle.h"
 #include "reportlib/transcripts/figures.h"
+#include "rules/attendance/conductmarks.h"
 #include "rules/attendance/criteria.h"
 #include "rules/common/texts/classtexts.h"
 #include "rules/grades/standing/conduct.h"
@@ -47,9 +48,10 @@ class TermSheet : public Certificate {
 
   void read(const QStringList& students) override {
     if (blank_) return;
-    QStringList codes{"KT", "KL"};
+    QStringList codes{"KT"};
     for (const Criterion& criterion : criteria_) codes << criterion.code;
     for (const QString& code : codes) reasons_[code] = GetLyDoRenLuyen(students, term_, code);
+    reasons_["KL"] = attendance::disciplineReasons(students, term_);
   }
 
   std::optional<double> score(const kit::Student& student, const QString& component) const {

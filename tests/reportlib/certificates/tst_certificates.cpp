@@ -309,9 +309,11 @@ class TestCertificates : public QObject {
                   {{student, "D1", 20}, {student, "D11", 30}, {student, "D5", 7}, {student, "TDKT", 4}});
     db().exec("insert into udeRenluyen (mahs, matieuchi, hocky, lydo) values (?, 'KT', 3, ?)",
               {student, "Giải nhất"});
+    db().exec("insert into udeKyLuat (mahs, HocKy, noidungkl, xet) values (?, 3, N'Đi muộn', 1)", {student});
     const report::Document term = gReport().InKetQuarenLuyenHK(student, 3, false).document;
     QCOMPARE(beside(term, "Tổng số điểm (1)+(2)+(3)+(4)+(5):", 4), (QStringList{"100", "30", "", "27"}));
     QCOMPARE(beside(term, "Điểm cộng khen thưởng:", 2), (QStringList{"4", "Lý do: Giải nhất"}));
+    QCOMPARE(beside(term, "Điểm trừ kỷ luật:"), QStringList{"Lý do: Đi muộn"});  // as on the screen
     QCOMPARE(beside(term, "Điểm rèn luyện học kỳ:"), QStringList{"90"});
     QVERIFY(pages::texts(term).contains("Học kỳ 1 Năm học 2051 - 2052"));
     QCOMPARE(beside(gReport().InKetQuarenLuyenHK17(student, 3, false).document, "Tổng điểm lớp đánh giá:"),
