@@ -75,6 +75,16 @@ class MarksSoFar {
   QHash<QString, QList<grades::Marks>> before_;  ///< by student, those of each study that is set aside
 };
 
+QHash<QString, int> marksWhenSeated(qint64 exam, const QString& subject, const QStringList& students) {
+  QHash<QString, int> marks;
+  for (const sql::Row row : StudentRows(students,
+                                        "select mahs, SoDiem from udeKhoaThiCT where maKT = ? and mahp = ? "
+                                        "and phong <> '' and mahs %1",
+                                        {exam, subject}))
+    marks.insert(row.text(0).trimmed(), row.integer(1));
+  return marks;
+}
+
 QString inRegister(const QString& subject) {
   return subject.size() == kCourseUnitCode ? subject : "TN" + subject;
 }
@@ -102,9 +112,13 @@ Admission::Admission(qint64 exam, const QString& subject, const QStringList& stu
   kind_ = column.isEmpty() ? here.kind : Kind::CourseUnit;
   if (kind_ != Kind::RoomsOnly) askOtherExams(exam, column);
   const bool isToCome = here.date.isValid() && here.date >= sys::today();
-  if (subject.size() == kCourseUnitCode && (isRetake(column) || isToCome))
-    for (const auto& [student, why] : needNoRetake(subject, students, isRetake(column)).asKeyValueRange())
+  if (subject.size() == kCourseUnitCode && (isRetake(column) || isToCome)) {
+    constexpr bool kAnew = true;
+    Remarks needless = needNoRetake(subject, students, isRetake(column), kAnew);
+    for (const QString& student : examinedIn(exam, subject, needless.keys())) needless.remove(student);
+    for (const auto& [student, why] : std::as_const(needless).asKeyValueRange())
       leaveOut(student, "Không phải thi lại vì " + why + ' ' + name_);
+  }
   askRegister();
   for (const auto& [student, why] : notMeantFor(Purpose::Results, students).asKeyValueRange())
     leaveOut(student, "Không dự thi vì " + why);
@@ -162,17 +176,10 @@ Remarks Admission::remarks() const {
   return all;
 }
 
-/// Whoever has got a mark since he was seated has it from this exam.
 QStringList Admission::passedBefore(const QStringList& students) const {
   QStringList passed = passedAhead(subject_, students);
   if (passed.isEmpty()) return {};
-  const QHash<QString, int> marks = marksSoFar(kind_, subject_, passed);
-  for (const sql::Row row : StudentRows(passed,
-                                        "select mahs, SoDiem from udeKhoaThiCT where maKT = ? and mahp = ? "
-                                        "and phong <> '' and mahs %1",
-                                        {exam_, subject_}))
-    if (const QString student = row.text(0).trimmed(); marks.value(student) > row.integer(1))
-      passed.removeAll(student);
+  for (const QString& student : examinedIn(exam_, subject_, passed)) passed.removeAll(student);
   return passed;
 }
 
@@ -202,6 +209,17 @@ QHash<QString, int> marksSoFar(Kind kind, const QString& subject, const QStringL
   QHash<QString, int> counts;
   for (const QString& student : students) counts.insert(student, marks.count(student, column));
   return counts;
+}
+
+QStringList examinedIn(qint64 exam, const QString& unit, const QStringList& students) {
+  const QHash<QString, int> seated = marksWhenSeated(exam, unit, students);
+  if (seated.isEmpty()) return {};
+  const Exam here = findExam(exam).value_or(Exam());
+  QStringList examined;
+  for (const auto& [student, marks] :
+       marksSoFar(here.kind, unit, seated.keys(), here.column).asKeyValueRange())
+    if (marks > seated[student]) examined += student;
+  return examined;
 }
 
 QStringList examinedBefore(qint64 exam, const QString& unit, const QStringList& students) {

@@ -10,10 +10,10 @@ using ::Remarks;
 enum class Kind : quint8;  // of an exam (rounds.h)
 
 /// Leaves out who is exempt from the subject, banned without being registered for a retake, or archived and
-/// gets no marks any more; who was registered for a retake and passes after all; and who has no seat here
-/// yet, but is still to sit the same in another exam. A round is everybody's next sitting; one that only
-/// organises rooms doesn't matter. An exam is over when its day has passed; one of today or without a day is
-/// so for whoever has got a mark since he was seated.
+/// gets no marks any more; who was registered for a retake and passes after all, or has passed another; and
+/// who has no seat here yet, but is still to sit the same in another exam. A round is everybody's next
+/// sitting; one that only organises rooms doesn't matter. An exam is over when its day has passed; one of
+/// today or without a day is so for whoever has got a mark since he was seated.
 class Admission {
  public:
   /// `subject` is a course unit, a graduation component or a score field, or empty for all of a round's.
@@ -57,8 +57,9 @@ inline bool isRetake(const QString& column) { return sittingOf(column) == 2 || s
 /// number.
 QHash<QString, int> marksSoFar(Kind kind, const QString& subject, const QStringList& students,
                                const QString& column = {});
-/// Of a course unit's candidates those who have got a mark since they were seated, and study the unit again
-/// now: this exam was in the study before.
+/// Of a course unit's candidates those who have got a mark since they were seated: it is this exam's.
+QStringList examinedIn(qint64 exam, const QString& unit, const QStringList& students);
+/// Of these those who study the unit again now: this exam was in the study before.
 QStringList examinedBefore(qint64 exam, const QString& unit, const QStringList& students);
 
 }  // namespace exams

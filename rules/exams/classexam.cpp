@@ -10,6 +10,7 @@
 #include "rules/common/settings.h"
 #include "rules/common/visibility.h"
 #include "rules/exams/guards.h"
+#include "rules/grades/entry/unitsheet.h"
 #include "sql/lock.h"
 #include "system/clock.h"
 
@@ -125,7 +126,7 @@ QString ClassExamKey::examName() const {
 QString titleOf(const Exam& exam) {
   if (exam.isRound()) return exam.name;
   const ClassExamKey key{exam.classes.value(0), exam.unit, exam.column};
-  return (key.examName() + ' ' + exam.dateText()).trimmed();
+  return (key.examName() + ' ' + exam.whenText()).trimmed();
 }
 
 ClassExamKey classExamKey(const QString& classCode, const QString& unit, const QString& column,
@@ -144,16 +145,47 @@ std::optional<Exam> findClassExam(const ClassExamKey& key) {
   return id.isNull() ? std::nullopt : findExam(id.integer());
 }
 
+QStringList withoutSeat(const ClassExamKey& key, const Exam& exam, QStringList students) {
+  QStringList seated;
+  for (const Candidate& one : candidatesOf(exam.id, key.courseUnit(), {.beyondScope = true}))
+    if (students.contains(one.student)) seated += one.student;
+  // Who studies the unit again may sit its first exam with others, but a retake's seat isn't the next one's.
+  if (isRetake(key.column))
+    for (const QString& student : examinedBefore(exam.id, key.courseUnit(), seated))
+      seated.removeAll(student);
+  students.removeIf([&](const QString& student) { return seated.contains(student); });
+  if (students.isEmpty()) return {};
+  const Admission admission(0, key.courseUnit(), students, key.column);  // to the next one
+  const grades::UnitSheet sheet(key.courseUnit(), {}, students);
+  students.removeIf([&](const QString& student) {
+    return !admission.admits(student) || sheet.line(student).marks.contains(key.column);
+  });
+  return students;
+}
+
 bool wasForOthers(const ClassExamKey& key, const Exam& exam, const QStringList& students) {
-  const QList<Candidate> candidates = candidatesOf(exam.id, key.courseUnit(), {.beyondScope = true});
-  QStringList here;
-  for (const Candidate& one : candidates)
+  QStringList candidates, here;
+  for (const Candidate& one : candidatesOf(exam.id, key.courseUnit(), {.beyondScope = true})) {
+    candidates += one.student;
     if (students.contains(one.student)) here += one.student;
-  if (!here.isEmpty()) return examinedBefore(exam.id, key.courseUnit(), here).size() == here.size();
-  return !candidates.isEmpty() && exam.date.isValid() && exam.date < sys::today();
+  }
+  if (candidates.isEmpty()) return false;
+  if (!here.isEmpty() && examinedBefore(exam.id, key.courseUnit(), here).size() == here.size()) return true;
+  if (withoutSeat(key, exam, students).isEmpty()) return false;
+  return (here.isEmpty() && exam.date.isValid() && exam.date < sys::today()) ||
+         !examinedIn(exam.id, key.courseUnit(), candidates).isEmpty();
+}
+
+QStringList forAnotherExam(const ClassExamKey& key, const QStringList& students) {
+  if (isRetake(key.column)) return students;
+  const grades::UnitSheet sheet(key.courseUnit(), {}, students);
+  QStringList coming = students;
+  coming.removeIf([&](const QString& one) { return sheet.line(one).marks.contains(key.column); });
+  return coming.isEmpty() ? students : coming;
 }
 
 void tickAsHeld(const ClassExamKey& key, qint64 exam, ListDuty duty) {
+  if (findExam(exam).value_or(Exam()).held) return;  // a colleague has begun the next one
   ExamChange change(exam, commandOf(duty));
   requireClassInScope(key);
   db().exec("update udeKhoaThi set tcThi = 1 where ID = ?", {exam});

@@ -21,7 +21,7 @@ struct ClassExamKey {
   QString examName() const;
 };
 /// What lists call an exam: a round by its name, any other also by its day, since its name comes again each
-/// year.
+/// term.
 QString titleOf(const Exam& exam);
 /// A study group may be named as the class or as the unit. Its exam stands under the major of a member, so
 /// that mark sheet, retake list and plan all mean the same one.
@@ -37,9 +37,14 @@ ListDuty dutyOf(const QString& rightsKey);
 /// The command whose rights count for it.
 QString commandOf(ListDuty duty);
 
-/// Its day is past, and none of these students was a candidate, or they were in a study before: their list
-/// belongs to another exam.
+/// Of these students those who may sit it, and have neither a seat nor the mark yet.
+QStringList withoutSeat(const ClassExamKey& key, const Exam& exam, QStringList students);
+/// The list of these students belongs to another exam: they were candidates in a study before, or it brings
+/// somebody without a seat when marks have come since the others got theirs, or when its day is past and none
+/// of them was a candidate.
 bool wasForOthers(const ClassExamKey& key, const Exam& exam, const QStringList& students);
+/// Whom that one is for: nobody has the first sitting twice.
+QStringList forAnotherExam(const ClassExamKey& key, const QStringList& students);
 /// So that the next list is another exam's.
 void tickAsHeld(const ClassExamKey& key, qint64 exam, ListDuty duty);
 

@@ -29,6 +29,8 @@ struct Exam {
   /// The class or study group that sits it alone; empty for a round and for several.
   QString owner() const;
   QString dateText() const { return date.toString("dd/MM/yyyy"); }
+  /// The day, or that it is over: tells lists for the same apart.
+  QString whenText() const { return held && !date.isValid() ? "(đã thi)" : dateText(); }
   /// Start, date, room, duration and the label with "|" between them, as designed lists take it.
   QString timeText(const QString& room, const QString& label) const;
 };

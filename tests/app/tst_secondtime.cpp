@@ -2,6 +2,9 @@
 
 #include "app/subsystems.h"
 #include "rules/common/session.h"
+#include "rules/grades/entry/markstore.h"
+#include "rules/grades/register/retakes.h"
+#include "tests/marksheet/taught.h"
 #include "tests/support/answers.h"
 #include "tests/support/asking.h"
 #include "tests/support/choosing.h"
@@ -9,7 +12,9 @@
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
 #include "windows/attendance/conduct/conductentry.h"
+#include "windows/exams/register/retakewindow.h"
 #include "windows/records/studentlist.h"
+#include "windows/shared/exams/listbuilder.h"
 #include "windows/transcripts/marktranscript.h"
 
 namespace {
@@ -47,6 +52,18 @@ void discipline(const char* form, const char* reason) {
   conduct.grid().editCell(1, "GCKL", reason);
 }
 
+/// Registers somebody to sit his class's exam again, and gives him a seat.
+void seatForRetake(const QString& student, const QString& unit) {
+  grades::DangKyThiLai({student}, unit, grades::Repetition::Retake);
+  udeDiem_ThiLai retakes({.kind = "lo", .code = kNextClass});
+  chooseIn(retakes, "cboHocPhan", unit);
+  retakes.grid().setCurrentCell(1, "KD02");
+  retakes.DoToolBar("xepphong");
+  auto* list = retakes.findChild<TaoKhoathi*>();
+  list->grid().editCell(1, "Phong", "A101");
+  list->DoToolBar("save");
+}
+
 const History kHistories[] = {
     {"a student is moved into the next cohort and back", [](Answers&) {},
      [](Answers& answers) {
@@ -67,6 +84,21 @@ const History kHistories[] = {
        saveResults();
      },
      ""},
+    {"the next retake of a class is listed",
+     [](Answers&) {
+       const Taught taught;
+       const grades::MarkEntry entry{grades::kMarkSheetCommand, taught.unit, taught.classCode};
+       for (const QString& student : taught.students.first(2))
+         grades::storeMarks(entry, {{student, "KD98", 6}, {student, "KD01", 2}});
+       seatForRetake(taught.students[0], taught.unit);
+       grades::storeMarks(entry, {{taught.students[0], "KD02", 8}});
+     },
+     [](Answers& answers) {
+       answers.give(true);  // it is another exam
+       seatForRetake(grades::studentsOf(kNextClass)[1],
+                     one("select top 1 mahp from udeKhoaThi order by ID desc"));
+     },
+     "+udeKhoaThi +udeKhoaThiCT +udeMienThi"},
 };
 
 }  // namespace

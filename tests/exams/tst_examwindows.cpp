@@ -5,6 +5,7 @@
 #include <QRadioButton>
 #include <QTabBar>
 
+#include "grid/listing.h"
 #include "report/preview.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/choices.h"
@@ -12,6 +13,8 @@
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "rules/grades/book/marks.h"
+#include "rules/grades/entry/markstore.h"
+#include "rules/grades/register/retakes.h"
 #include "rules/grades/standing/graduation.h"
 #include "tests/exams/examschool.h"
 #include "tests/support/answers.h"
@@ -23,6 +26,7 @@
 #include "windows/exams/examplanwindow.h"
 #include "windows/exams/listdesigner.h"
 #include "windows/exams/register/eligibilitylist.h"
+#include "windows/exams/register/retakewindow.h"
 #include "windows/exams/roomallocation.h"
 #include "windows/exams/roommarksheet.h"
 #include "windows/exams/roundeditor.h"
@@ -43,6 +47,13 @@ void open(QWidget& window) {
 double finalMark(const QString& student, const QString& unit) {
   return grades::GetDiemMon(grades::loadMarks({student}).students().front(), unit, grades::MarkKind::Final)
       .number();
+}
+
+/// Types marks of the first unit into the class's sheet.
+void type(const QStringList& students, const char* column, double mark) {
+  QList<grades::MarkEdit> marks;
+  for (const QString& student : students) marks += {{student, "KD98", 6}, {student, column, mark}};
+  grades::storeMarks({.command = grades::kMarkSheetCommand, .unit = firstUnit(), .owner = kFirstYear}, marks);
 }
 
 }  // namespace
@@ -691,6 +702,103 @@ class ExamWindows : public QObject {
     QCOMPARE(findExam(first)->date, kSmallSchoolDay.addDays(-1));
     QCOMPARE(candidatesOf(first, unit).size(), 2);
     QCOMPARE(candidatesOf(findClassExam(key)->id, unit).size(), 2);
+  }
+
+  /// The class's sheet hands over everybody.
+  void whoMissedTheFirstSittingHasAnExamOfHisOwn() {
+    Answers answers;
+    db().exec("delete from udeMienThi");
+    const QString unit = firstUnit();
+    db().exec("delete from udediem10101 where mahp = ?", {unit});
+    const QStringList students = studentsIn(kFirstYear).first(4);
+    ListChanges changes;
+    for (const QString& student : students.first(3))
+      changes.written += {{}, {.student = student, .room = "A"}};
+    saveClassExam({kFirstYear, unit, "KD01"}, changes, ListDuty::All);
+    type(students.first(2), "KD01", 6);
+    answers.give(true);
+    TaoKhoathi window({students, kFirstYear, unit, "KD01"});
+    QCOMPARE(shownKeys(window.grid()), students.last(2));
+  }
+
+  void eachTermsRetakeIsAnExamOfItsOwn_data() {
+    QTest::addColumn<QString>("node");
+    QTest::addColumn<QDate>("day");
+    for (const auto& [day, when] : {std::pair{QDate(), ""}, {kSmallSchoolDay, ", with its day"}}) {
+      QTest::addRow("class%s", when) << kFirstYear << day;
+      QTest::addRow("major%s", when) << kFirstYear.left(5) << day;
+      QTest::addRow("study group%s", when) << "group" << day;
+    }
+  }
+  /// As the help leads there: retakes are registered, listed, seated and marked, term after term.
+  void eachTermsRetakeIsAnExamOfItsOwn() {
+    QFETCH(QString, node);
+    QFETCH(QDate, day);
+    Answers answers;
+    db().exec("delete from udeMienThi");
+    db().exec("delete from udeKhoaThi");
+    const QString unit = firstUnit();
+    db().exec("delete from udediem10101 where mahp = ?", {unit});
+    const QStringList students = studentsIn(kFirstYear).first(5);
+    if (node == "group") {
+      node = unit + "2599";
+      db().exec("insert into udeLopHocPhan (malopHP, tenLop) values (?, 'N')", {node});
+      for (const QString& student : students)
+        db().exec("insert into udeLopHocPhanCT (malopHP, mahs) values (?, ?)", {node, student});
+    }
+    type(students, "KD01", 2);
+    /// Gives who stands on the list for seats.
+    const auto seatRetakes = [&] {
+      udeDiem_ThiLai window({.kind = "lo", .code = node});
+      pick(window, "cboHocPhan", isGroup(node) ? node : unit);
+      window.grid().setCurrentCell(1, "KD02");
+      window.DoToolBar("xepphong");
+      auto* list = window.findChild<TaoKhoathi*>();
+      const QStringList listed = shownKeys(list->grid());
+      list->grid().editCell(1, "Phong", "A101");
+      list->findChild<ui::DateBox*>()->setDate(day);
+      list->DoToolBar("save");
+      return listed;
+    };
+    const auto enroll = [&](int student) {
+      grades::DangKyThiLai({students[student]}, isGroup(node) ? node : unit, grades::Repetition::Retake);
+    };
+    const ClassExamKey key = classExamKey(node, isGroup(node) ? node : unit, "KD02");
+
+    enroll(0);
+    enroll(1);
+    QCOMPARE(seatRetakes(), students.first(2));
+    const qint64 first = findClassExam(key)->id;
+    enroll(2);  // late, but before the exam
+    QCOMPARE(seatRetakes(), students.first(2));
+    QVERIFY2(answers.shown.value(0).contains("Chưa có trong danh sách thi này"),
+             qPrintable(answers.shown.join('|')));
+    answers.shown.clear();
+    type({students[0]}, "KD02", 8);
+    type({students[1]}, "KD02", 3);
+    grades::DangKyThiLai({students[1]}, unit, grades::Repetition::Restudy);
+
+    enroll(3);
+    answers.give(false);  // it is still the same exam
+    seatRetakes();
+    QCOMPARE(findClassExam(key)->id, first);
+    answers.give(true);
+    QCOMPARE(seatRetakes(), students.mid(2, 2));
+    const qint64 second = findClassExam(key)->id;
+    QVERIFY(second != first && findExam(first)->held);
+    tickAsHeld(key, first, ListDuty::All);  // by a colleague who was asked, too
+    QCOMPARE(titleOf(*findExam(first)) == titleOf(*findExam(second)), day.isValid());
+    QCOMPARE(candidatesOf(first, unit).size(), 2);
+    seatRetakes();  // asks nothing
+    QCOMPARE(findClassExam(key)->id, second);
+    QCOMPARE(candidatesOf(second, unit).size(), 2);
+
+    type(students.mid(2, 2), "KD02", 7);
+    seatRetakes();  // who has passed keeps his seat
+    QCOMPARE(candidatesOf(second, unit).size(), 2);
+    enroll(4);
+    answers.give(true);
+    QCOMPARE(seatRetakes(), students.mid(4));
   }
 
   void everyPaperShowsTheCandidates_data() {

@@ -455,6 +455,31 @@ class Placement : public QObject {
     QCOMPARE(inRound(-7, unit), 0);         // which may have been the first sitting
   }
 
+  /// Whoever has passed a retake stays registered for it.
+  void aRetakeOfAnotherStudyIsAnotherExam() {
+    const QStringList students = studentsIn(kFirstYear).first(2);
+    const QString unit = firstUnit();
+    const ClassExamKey key{kFirstYear, unit, "KD02"};
+    db().exec("delete from udeMienThi");
+    db().exec("delete from udediem10101 where mahp = ?", {unit});
+    const auto type = [&](const QString& student, const QString& column, double mark) {
+      grades::storeMarks({.command = grades::kMarkSheetCommand, .unit = unit, .owner = kFirstYear},
+                         {{student, "KD98", 6}, {student, column, mark}});
+    };
+    for (const QString& student : students) type(student, "KD01", 2);
+    grades::DangKyThiLai(students, unit, grades::Repetition::Retake);
+    save(key, changesTo(key, {{.student = students[0], .room = "A"}, {.student = students[1], .room = "A"}}));
+    type(students[0], "KD02", 8);
+    type(students[1], "KD02", 3);
+    const auto isAnother = [&] { return wasForOthers(key, *findClassExam(key), students); };
+    QVERIFY(!isAnother());
+    grades::DangKyThiLai({students[1]}, unit, grades::Repetition::Restudy);
+    QVERIFY(!isAnother());
+    type(students[1], "KD01", 2);
+    grades::DangKyThiLai({students[1]}, unit, grades::Repetition::Retake);
+    QVERIFY(isAnother());
+  }
+
   void whoIsBannedMeanwhileHoldsNobodyUp() {
     const QStringList students = studentsIn(kFirstYear).first(2);
     const QString unit = firstUnit();

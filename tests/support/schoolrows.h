@@ -10,7 +10,8 @@ class SchoolRows {
  public:
   SchoolRows() {
     for (const QString& table : db().tables())
-      if (!kRecords.contains(table.toLower()) && !table.startsWith("V_")) rows_[table] = rowsOf(db(), table);
+      if (!kRecords.contains(table.toLower()) && !table.startsWith("v_", Qt::CaseInsensitive))
+        rows_[table] = rowsOf(db(), table);
   }
 
   /// The rows lost and found since, such as "-udeLop 1010124A21|..." and "+udeLop 1010124A21|...".

@@ -255,7 +255,7 @@ void udeDiemNhap_QD22::LoadKyThi() {
   ui::ComboItems items;
   for (const exams::Exam& exam : exams::examsOnSheet(owner_, entry_.unit))
     items.append({.text = isGroup(exam.unit) || exam.classes.contains(owner_)
-                              ? (GetTieuThuc(exam.column) + ' ' + exam.dateText()).trimmed()
+                              ? (GetTieuThuc(exam.column) + ' ' + exam.whenText()).trimmed()
                               : exams::titleOf(exam),
                   .key = exam.column,
                   .number = int(exam.id)});

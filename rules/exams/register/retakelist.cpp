@@ -93,16 +93,18 @@ Retakes loadRetakes(const RetakeList& list) {
   return retakes;
 }
 
-Remarks needNoRetake(const QString& unit, QStringList students, bool isRetake) {
+Remarks needNoRetake(const QString& unit, QStringList students, bool isRetake, bool anew) {
   const grades::StudyRegister entries(students);
   students.removeIf(
       [&](const QString& student) { return grades::retakesOf(student, unit, entries).isEmpty(); });
   if (students.isEmpty()) return {};
   const grades::UnitSheet sheet(unit, {}, students);
+  const grades::MarkColumn* second = sheet.columnOfWeight(grades::Lan::Second);
   Remarks reasons;
   for (const grades::MarkLine& line : sheet.lines()) {
     const bool passes = line.verdict.outcome == grades::Outcome::Passed || line.state == Process::Exempt;
-    if (!line.retakes && (passes || isRetake))
+    const bool hasPassedOne = anew && passes && second && line.marks.contains(second->key);
+    if (hasPassedOne || (!line.retakes && (passes || isRetake)))
       reasons.insert(line.student, passes ? "đã đạt" : "đang học lại");
   }
   return reasons;

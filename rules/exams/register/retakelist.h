@@ -30,8 +30,9 @@ struct Retakes {
 /// nothing to sit again. Refuses a course unit without a sound formula, and a major without a table of marks.
 Retakes loadRetakes(const RetakeList& list);
 /// Of these students those who are registered for a retake and not among them, as after an appeal, with the
-/// reason, "đã đạt". Who studies the unit again sits its exam, unless that `isRetake`.
-Remarks needNoRetake(const QString& unit, QStringList students, bool isRetake);
+/// reason, "đã đạt". Who studies the unit again sits its exam, unless that `isRetake`. Whoever has passed a
+/// retake needs none `anew`.
+Remarks needNoRetake(const QString& unit, QStringList students, bool isRetake, bool anew = false);
 
 /// The course unit under a node whose retake was registered last; empty when there is none.
 QString latestRetakeUnit(const QString& node);

@@ -95,6 +95,7 @@ TaoKhoathi::TaoKhoathi(const ExamListRequest& request)
   safely([this] {
     leaveEarlierExams();
     LoadDanhSachKhoaThi();
+    nameWhoIsNew();
   });
 }
 
@@ -183,8 +184,19 @@ void TaoKhoathi::leaveEarlierExams() {
                   (exam_->date.isValid() ? "ngày " + exam_->dateText() : "trước") +
                   " sẽ được ghi là đã tổ chức.")) {
     exams::tickAsHeld(key_, exam_->id, duty_);
+    students_ = exams::forAnotherExam(key_, students_);
     FindKhoaThi();
   }
+}
+
+/// An exam that is still being made opens with its candidates, as it was saved.
+void TaoKhoathi::nameWhoIsNew() {
+  if (!exam_ || !may(Right::Edit) || duty_ == ListDuty::Codes) return;
+  exams::Remarks missing;
+  for (const QString& student : exams::withoutSeat(key_, *exam_, students_))
+    if (grid_->findRow(student) == 0)
+      missing.insert(student, "Chưa có trong danh sách thi này, nhấn \"Xem\" để thêm");
+  exams::tellOf(missing);
 }
 
 void TaoKhoathi::showTimes(const exams::Exam& exam) {

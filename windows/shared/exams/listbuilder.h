@@ -22,6 +22,7 @@ class TaoKhoathi : public ChildWindow {
   void DieuChinh();
   void FindKhoaThi();
   void leaveEarlierExams();
+  void nameWhoIsNew();
   void showState();
   void LoadDanhSachMoi();
   void LoadDanhSachKhoaThi();
@@ -55,7 +56,7 @@ class TaoKhoathi : public ChildWindow {
 
   static const ToolOf<TaoKhoathi> kTools[];
   const exams::ClassExamKey key_;
-  const QStringList students_;
+  QStringList students_;
   const exams::ListDuty duty_;
   std::optional<exams::Exam> exam_;
   QHash<QString, exams::Candidate> stored_;  ///< of the rows, as they were read
