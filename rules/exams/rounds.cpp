@@ -55,6 +55,11 @@ QList<Subject> unitsOf(const sql::Recordset& rows) {
 
 }  // namespace
 
+bool Exam::follows(const Exam& other) const {
+  return !isRound() && id > other.id &&
+         std::tie(unit, column, classes) == std::tie(other.unit, other.column, other.classes);
+}
+
 QString Exam::owner() const {
   if (isGroup(unit)) return unit;
   return !isRound() && classes.size() == 1 ? classes.first() : QString();

@@ -26,6 +26,8 @@ struct Exam {
   bool published = false;
 
   bool isRound() const { return unit.isEmpty(); }
+  /// Both are lists for the same unit, mark column and classes, and this one was made later.
+  bool follows(const Exam& other) const;
   /// The class or study group that sits it alone; empty for a round and for several.
   QString owner() const;
   QString dateText() const { return date.toString("dd/MM/yyyy"); }

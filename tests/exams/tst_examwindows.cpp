@@ -793,12 +793,32 @@ class ExamWindows : public QObject {
     QCOMPARE(findClassExam(key)->id, second);
     QCOMPARE(candidatesOf(second, unit).size(), 2);
 
+    // Both lists have the codes 1 and 2.
+    udeDiemNhapPhongThi marks;
+    open(marks);
+    QCOMPARE(marks.grid().rowKey(1), node.size() == 5 ? students[2] : QString());
     type(students.mid(2, 2), "KD02", 7);
     seatRetakes();  // who has passed keeps his seat
     QCOMPARE(candidatesOf(second, unit).size(), 2);
     enroll(4);
     answers.give(true);
     QCOMPARE(seatRetakes(), students.mid(4));
+  }
+
+  /// Nobody has to tick that it was held.
+  void marksWaitForTheLatestRoundThatWasHeld() {
+    Answers answers;
+    db().exec("delete from udeMienThi");
+    db().exec("delete from udeKhoaThi");
+    const QStringList students = studentsIn(kFirstYear);
+    for (const int day : {-30, -1, 7}) {
+      const qint64 round = addRound();
+      db().exec("update udeKhoaThi set ngaythi = ? where ID = ?", {kSmallSchoolDay.addDays(day), round});
+      placeInRoom({round, {firstUnit()}}, {{students[day == -1 ? 1 : 0], "1"}}, {"A101"});
+      if (day == -30) hold(round);
+    }
+    udeDiemNhapPhongThi window;
+    QCOMPARE(window.grid().rowKey(1), students[1]);
   }
 
   void everyPaperShowsTheCandidates_data() {

@@ -11,6 +11,7 @@
 #include "rules/common/settings.h"
 #include "rules/exams/admission.h"
 #include "rules/grades/book/marks.h"
+#include "system/clock.h"
 #include "widgets/combolist.h"
 #include "windows/lists/files/clipimport.h"
 #include "windows/printing/showreport.h"
@@ -86,12 +87,20 @@ udeDiemNhapPhongThi::udeDiemNhapPhongThi()
   if (grid_->rowCount() == 0) setFocusProxy(rounds_);
 }
 
-/// The first room of the latest round that was held: its marks are the ones that wait.
+/// The first room of the latest round whose day has come, or that is ticked as held: its marks are the ones
+/// that wait. Of lists for the same only the last one has any to come.
 void udeDiemNhapPhongThi::openLatest() {
-  QList<exams::Exam> held = exams::openForMarks();
-  held.removeIf([](const exams::Exam& round) { return !round.held; });
+  const QList<exams::Exam> open = exams::openForMarks();
+  QList<exams::Exam> held = open;
+  held.removeIf([](const exams::Exam& round) {
+    return !round.held && (!round.date.isValid() || round.date > sys::today());
+  });
   if (held.isEmpty()) return;
-  rounds_->selectNumber(int(std::ranges::max_element(held, {}, &exams::Exam::date)->id));
+  exams::Exam latest = *std::ranges::max_element(held, {}, &exams::Exam::date);
+  for (const exams::Exam& one : open)
+    if (one.follows(latest)) latest = one;
+  if (!latest.held && latest.date > sys::today()) return;
+  rounds_->selectNumber(int(latest.id));
   roundChosen();
   if (places_->count() < 2) return;
   places_->setCurrentIndex(0);
