@@ -222,6 +222,16 @@ QStringList examinedIn(qint64 exam, const QString& unit, const QStringList& stud
   return examined;
 }
 
+int sittingsWhenSeated(qint64 exam, const QString& subject, const QStringList& students) {
+  const QHash<QString, int> seated = marksWhenSeated(exam, subject, students);
+  const MarksSoFar marks(findExam(exam).value_or(Exam()).kind, subject, seated.keys());
+  QMap<int, int> candidates;  // by their sittings
+  for (const auto& [student, had] : seated.asKeyValueRange())
+    ++candidates[std::max(had - marks.countBefore(student, {}), 0)];
+  const auto most = std::ranges::max_element(candidates);
+  return most == candidates.end() ? 0 : most.key();
+}
+
 QStringList examinedBefore(qint64 exam, const QString& unit, const QStringList& students) {
   QHash<QString, int> seated;  // with so many marks
   for (const sql::Row row : StudentRows(

@@ -241,6 +241,19 @@ RoomSheet loadRoomSheet(const MarkedSubject& subject, const QStringList& student
                                              : fieldSheet)(subject, students);
 }
 
+QString columnToFill(const Exam& exam, const MarkedSubject& subject, const QList<grades::MarkColumn>& columns,
+                     const QStringList& students) {
+  QList<grades::MarkColumn> sittings = columns;
+  if (std::ranges::any_of(columns, &grades::MarkColumn::isExam))
+    sittings.removeIf([](const grades::MarkColumn& column) { return !column.isExam(); });
+  if (sittings.isEmpty() || std::ranges::count(columns, exam.column, &grades::MarkColumn::key))
+    return exam.column;
+  // The sheet of a graduation subject with a formula is one attempt's.
+  const int behind =
+      grades::isGraduationUnit(subject.unit) ? 0 : sittingsWhenSeated(exam.id, subject.code, students);
+  return sittings[std::min<qsizetype>(behind, sittings.size() - 1)].key;
+}
+
 void storeRoomMarks(qint64 round, const MarkedSubject& subject, const RoomEdits& given,
                     const Replacing& replacing) {
   sql::Transaction transaction(db());

@@ -36,6 +36,11 @@ struct RoomSheet {
 };
 RoomSheet loadRoomSheet(const MarkedSubject& subject, const QStringList& students);
 
+/// Where the marks of these candidates go: to the column of a class's exam, or in a round to the sitting that
+/// most of them had before them when they were seated.
+QString columnToFill(const Exam& exam, const MarkedSubject& subject, const QList<grades::MarkColumn>& columns,
+                     const QStringList& students);
+
 struct RoomEdits {
   QList<grades::MarkEdit> marks;
   QHash<QString, QString> notes;  ///< by student

@@ -805,6 +805,53 @@ class ExamWindows : public QObject {
     QCOMPARE(seatRetakes(), students.mid(4));
   }
 
+  void marksOfASecondGraduationExamGoToTheSecondAttempt() {
+    Answers answers;
+    const QStringList students = studentsIn("1010123A21").first(2);
+    db().exec("delete from udeMienThi");
+    db().exec("delete from udediem10101 where mahs like '1010123A21%'");
+    grades::storeGraduationMarks({.command = grades::kMarkSheetCommand},
+                                 {{students[0], "TN2", 3}, {students[1], "TN2", 3}});
+    Edited<Exam> round{
+        .now = {.name = "Thi thử", .kind = Kind::Graduation, .majors = {"10101"}, .classes = {"1010123A21"}}};
+    placeInRoom({saveRound(round), {"2"}}, {{students[0], "1"}, {students[1], "2"}}, {"A101"});
+    udeDiemNhapPhongThi window;
+    open(window);
+    pick(window, "cboKhoa", "Thi thử");
+    pick(window, "cboHocPhan", "2");
+    QCOMPARE(window.grid().columnAt(window.grid().currentColumn()).key, "T22");
+  }
+
+  void marksOfARoundGoToTheSittingThatWasNext_data() {
+    QTest::addColumn<int>("studies");
+    QTest::addColumn<int>("failed");
+    QTest::addColumn<QString>("column");
+    QTest::newRow("first sitting") << 1 << 0 << "KD01";
+    QTest::newRow("retakes") << 1 << 1 << "KD02";
+    QTest::newRow("first sitting of another study") << 2 << 0 << "KD01";
+    QTest::newRow("retakes of another study") << 2 << 1 << "KD02";
+  }
+  void marksOfARoundGoToTheSittingThatWasNext() {
+    QFETCH(int, studies);
+    QFETCH(int, failed);
+    Answers answers;
+    db().exec("delete from udeMienThi");
+    const QString unit = firstUnit();
+    db().exec("delete from udediem10101 where mahp = ?", {unit});
+    const QStringList students = studentsIn(kFirstYear).first(3);
+    if (studies == 2) {
+      type(students, "KD01", 2);
+      grades::DangKyThiLai(students, unit, grades::Repetition::Restudy);
+    }
+    if (failed == 1) type(students.first(2), "KD01", 2);  // the third is late
+    placeInRoom({addRound(), {unit}}, {{students[0], "1"}, {students[1], "2"}, {students[2], "3"}}, {"A101"});
+    type(students.first(1), "KD02", 2);
+    udeDiemNhapPhongThi window;
+    open(window);
+    pick(window, "cboKhoa", "Thi thử");
+    QTEST(window.grid().columnAt(window.grid().currentColumn()).key, "column");
+  }
+
   /// Nobody has to tick that it was held.
   void marksWaitForTheLatestRoundThatWasHeld() {
     Answers answers;

@@ -202,9 +202,8 @@ void udeDiemNhapPhongThi::load() {
                       .arg(rounds_->current().text, subject()->name, among.room ? "Phòng thi" : "Túi bài thi",
                            places_->current().text));
   if (!sheet.fault.isEmpty()) throw Refusal(sheet.fault);
-  auto exam = std::ranges::find(columns_, round_.column, &grades::MarkColumn::key);
-  if (exam == columns_.end()) exam = std::ranges::find_if(columns_, &grades::MarkColumn::isExam);
-  if (!columns_.isEmpty()) grid_->setCurrentCell(1, (exam == columns_.end() ? columns_.first() : *exam).key);
+  if (!columns_.isEmpty())
+    grid_->setCurrentCell(1, exams::columnToFill(round_, *subject(), columns_, students));
   grid_->setFocus();
 }
 
