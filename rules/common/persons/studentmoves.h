@@ -13,6 +13,11 @@ struct MoveResult {
   QStringList failed;                ///< to tell the user: who or what didn't come along, and why
 };
 
+/// What a move brings about in plans and in the study-process register is stored with it: this is called
+/// inside the transaction, before anybody has moved, and what it gives once they have, by old and new codes.
+using AfterMove = std::function<void(const QHash<QString, QString>& newCodes)>;
+using BeforeMove = std::function<AfterMove(const QStringList& students)>;
+
 /// Moves students, official or applicants, into a class or an applicant group, behind those who are in it.
 /// Those stay and don't count.
 ///
@@ -28,10 +33,6 @@ struct MoveResult {
 ///
 /// All move in one transaction with as many statements as one would take. If that fails, each is tried alone,
 /// so that one student who cannot move doesn't hold the others up; nobody is ever left between two codes.
-/// What they bring about in the study-process register is stored with them: `begin` reads, inside the
-/// transaction, before anybody has moved, and what it gives writes once they have, by old and new codes.
-using AfterMove = std::function<void(const QHash<QString, QString>& newCodes)>;
-using BeforeMove = std::function<AfterMove(const QStringList& students)>;
 MoveResult ChangeMaHsAll(const QStringList& students, const QString& classCode, const QString& happened = {},
                          const QString& note = {}, const BeforeMove& begin = {});
 
