@@ -164,4 +164,56 @@ void moveClassData(const QString& from, const QString& to) {
   transaction.commit();
 }
 
+void splitClass(const QString& from, const QString& to) {
+  if (from.left(kMajorCode) != to.left(kMajorCode) || cohortOf(from) != cohortOf(to) ||
+      !studentsIn(to).isEmpty() || !restingCodes(CodeOf::Student, to).isEmpty())
+    return;
+  constexpr char kWithoutTeacher[] =
+      "Tuan is null and isnull(MaGV, '') = '' and not exists (select 1 from udeTKB_GV s where s.makh = "
+      "udeTKB.ID)";
+  Change transaction;
+  QStringList staying = sql::codesIn(db().query(
+      QString("select distinct mahp from udeTKB where Malop = ? and not (%1)").arg(kWithoutTeacher), {to}));
+  const TaughtUnits taught({from});
+  for (const sql::Row row : db().query("select mahp, lanhb from udeHocBong where Malop = ?", {from}))
+    if (taught.contains(from, row.text(0), row.integer(1))) staying.removeAll(row.text(0).trimmed());
+  const Condition others = staying.isEmpty()
+                               ? Condition()
+                               : Condition{"mahp not in (" + sql::placeholders(staying.size()) + ')',
+                                           sql::Params(staying.begin(), staying.end())};
+  QList<sql::Params> commonExams;
+  for (const sql::Row row :
+       db().query("select Thichung, mahp from udeHocBong where Malop = ? and Thichung <> ''", {to}))
+    commonExams += {row[0], to, row[1]};
+
+  const auto takeOver = [&](const char* table, const QString& columns, const Condition& going = {},
+                            const Condition& coming = {}) {
+    const Condition own = Condition{"Malop = ?", {to}} && going,
+                    old = Condition{"Malop = ?", {from}} && coming;
+    deleteRows(db(), table, own.sql, {own.values});
+    db().exec(QString("insert into %1 (Malop, %2) select ?, %2 from %1 where ").arg(table, columns) +
+                  old.sql + " order by ID",
+              sql::Params{to} + old.values);
+  };
+  takeOver("udeHocBong", "mahp, lanhb, stt", others, others);
+  db().execMany(
+      "update udeHocBong set Thichung = ? where ID = (select min(ID) from udeHocBong where Malop = ? and "
+      "mahp = ?)",
+      commonExams);
+  takeOver("udeTKB",
+           "idcode, mahp, NgayBD, NgayKt, hoanthanh, DaHoc, Giaodiem, KhoaDiem, BoSung, ngayKiemTra, "
+           "TGKiemTra, PhongKiemTra, ngaythi, tgThi, LichThi",
+           Condition{kWithoutTeacher} && others,
+           Condition{"Tuan is null and not exists (select 1 from udeTKB own where own.Malop = ? and "
+                     "own.idcode = udeTKB.idcode and own.mahp = udeTKB.mahp)",
+                     {to}} &&
+               others);
+  takeOver("udeDiemLock", "mahp, MaDiem, MaGV, idcode, Loai, lock, NGAYLOCK, USERS");
+  takeOver("udeLockRL", "ListHK, Ghichu");
+  takeOver("udeDiemLock_RL", "HocKy, NGAYLOCK");
+  db().exec("update udeLop set KhoaTN = (select KhoaTN from udeLop where Malop = ?) where Malop = ?",
+            {from, to});
+  transaction.commit();
+}
+
 }  // namespace catalog

@@ -1,5 +1,6 @@
 #include "rules/records/students.h"
 
+#include "rules/catalog/classes.h"
 #include "rules/catalog/studygroups.h"
 #include "rules/common/cachedtable.h"
 #include "rules/common/codes.h"
@@ -211,12 +212,13 @@ MoveResult moveStudents(const QStringList& students, const QString& classCode, c
   QStringList moving = students;
   moving.removeIf([&](const QString& student) { return staying.contains(student); });
   const PhotoFiles photos(moving);
-  const auto leaveRolls = [&](const QStringList& some) {
+  const auto leaveClass = [&](const QStringList& some) {
+    catalog::splitClass(some.first().left(kClassCode), classCode);
     return [rolls = grades::ClassRolls(some, classCode)](const QHash<QString, QString>& newCodes) {
       rolls.follow(newCodes);
     };
   };
-  MoveResult result = ChangeMaHsAll(moving, classCode, happened, note, leaveRolls);
+  MoveResult result = ChangeMaHsAll(moving, classCode, happened, note, leaveClass);
   result.failed += linesOf(staying) + photos.follow(result.newCodes);
   return result;
 }

@@ -1,12 +1,16 @@
 #include <QDialogButtonBox>
 #include <QtTest>
 
+#include "rules/catalog/classes.h"
 #include "rules/common/database.h"
+#include "rules/common/lookups/markstates.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
+#include "rules/grades/entry/entrygate.h"
 #include "rules/grades/register/bans.h"
 #include "rules/grades/register/studyregister.h"
+#include "rules/grades/results/periodresult.h"
 #include "rules/records/access.h"
 #include "rules/records/allocation.h"
 #include "rules/records/reductions.h"
@@ -100,7 +104,86 @@ class Registers : public QObject {
     QCOMPARE(list.grid().findRow(code()), 0);
   }
 
-  /// A colleague moved him while the window showed him.
+  /// Though its major's curriculum has changed since.
+  void aClassThatIsSplitGoesOnAsItWas() {
+    const QString from = oldestClass().code;
+    const auto opened = [&](char letter, const char* year) {
+      const sql::Recordset seen = catalog::loadClasses("10101");
+      sql::Recordset classes = seen;
+      const int row = classes.addRow();
+      const QString code = "10101" + QString(year) + letter + from.right(2);
+      for (const auto& [column, value] : {std::pair("Malop", code), {"tenLop", code}})
+        classes.set(row, column, value);
+      catalog::saveClasses(seen, classes, {row}, "10101");
+      return code;
+    };
+    const auto unitOf = [&](int term) {
+      return one("select min(mahp) from udeHocBong where Malop = ? and lanhb = ?", {from, term});
+    };
+    const QString completed = unitOf(1), locked = unitOf(2), taught = unitOf(5), later = unitOf(6);
+    db().exec("update udeNganh_HocPhan set HocKy = 6 where manganh = '10101' and mahp in (?, ?)",
+              {completed, locked});
+    db().exec("update udeNganh_HocPhan set HocKy = 5 where manganh = '10101' and mahp = ?", {later});
+    db().exec("update udeTKB set hoanthanh = case when mahp = ? then 1 else 0 end where Malop = ?",
+              {completed, from});
+    db().exec("insert into udeDiemLock (Malop, mahp, MaDiem, Loai, lock) values (?, ?, 'KD01', 1, 1)",
+              {from, locked});
+    db().exec("insert into udeLockRL (Malop, ListHK) values (?, '1,2,')", {from});
+    const QString to = opened('K', "23"), next = opened('K', "24");
+    for (const QString& unit : {completed, taught, later})
+      db().exec("update udeTKB set MaGV = '1010001' where Malop = ? and mahp = ?", {to, unit});
+    db().exec("update udeHocBong set Thichung = ? where Malop = ? and mahp = ?",
+              {from + ',' + to, to, taught});
+
+    const auto move = [](const QStringList& students, const QString& classCode) {
+      return records::moveStudents(students, classCode, records::kStudentList).newCodes;
+    };
+    const auto results = [](const QStringList& students) {
+      QStringList told;
+      for (const grades::StudentMarks& student : grades::loadMarks(students))
+        for (int term = 1; term <= 4; ++term) {
+          const grades::PeriodResult result = grades::resultOf(student, grades::Period::term(term));
+          told += QString("%1 %2").arg(result.average.value_or(-1)).arg(int(result.code));
+        }
+      return told;
+    };
+    const auto planned = [&](const QString& classCode) {
+      QStringList terms;
+      for (const QString& unit : {completed, locked, taught, later})
+        terms += one("select max(lanhb) from udeHocBong where Malop = ? and mahp = ?", {classCode, unit});
+      return terms.join(' ');
+    };
+    const QStringList students{from + "01", from + "02", from + "03"}, before = results(students);
+    QVERIFY(!before.first().startsWith("-1"));
+    const QHash<QString, QString> moved = move(students, to);
+    QStringList now;
+    for (const QString& student : students) now += moved[student];
+    QCOMPARE(results(now), before);
+    QCOMPARE(planned(to), "1 2 5 5");  // the last, which is still to come, has a teacher there already
+    QCOMPARE(count("udeTKB where Malop = ? and MaGV <> ''", {to}), 3);
+    QCOMPARE(count("udeTKB where Malop = ? and mahp = ?", {to, taught}), 1);
+    QCOMPARE(one("select Thichung from udeHocBong where Malop = ? and mahp = ?", {to, taught}),
+             from + ',' + to);
+    QVERIFY(IsLockedRL(to, "2"));
+    QCOMPARE(move({from + "05"}, next).size(), 1);
+    QCOMPARE(planned(next), "6 6 5 5");
+
+    db().exec("update udeHocBong set lanhb = 6 where Malop = ? and mahp = ?", {to, taught});
+    move({from + "04"}, to);  // somebody is there by now
+    QCOMPARE(planned(to), "1 2 6 5");
+
+    db().exec("delete from udeRights where menukey = 'nhapdiemDaKhoa'");
+    logInAs("GIAOVU1");
+    for (const QString& classCode : {from, to}) {
+      const auto gate = [&](const QString& unit) {
+        return grades::EntryGate({grades::kMarkSheetCommand, unit, classCode}, {});
+      };
+      QVERIFY(gate(completed).refusal().contains("hoàn thành"));
+      QCOMPARE(gate(locked).refusal(), QString());
+      QVERIFY(grades::ClosedColumns({classCode}).isClosed({classCode, locked, "KD01"}));
+    }
+  }
+
   /// The class of the next cohort has finished the first year.
   void whoRepeatsAYearLeavesItsDecisionsBehind() {
     const QString student = "1010123A2101";
@@ -164,6 +247,7 @@ class Registers : public QObject {
     }
   }
 
+  /// A colleague moved him while the window showed him.
   void theArchiveTakesNobodyUnderAnOldCode() {
     const TreeChoice choice = oldestClass();
     const QString code = one("select min(mahs) from udeHoSoSV where mahs like ? and isnull(luu, 0) = 0",

@@ -235,7 +235,8 @@ struct MovedTogether {
 MovedTogether moveTogether(const QStringList& students, const QString& classCode, int passedOver,
                            const QString& happened, const QString& note, const BeforeMove& begin) {
   sql::Transaction transaction(db());
-  if (begin) sql::Lock(db(), "study register");  // before the marks, as the register itself takes the two
+  if (begin)  // which may take them after the marks
+    for (const char* first : {"study register", "plans"}) sql::Lock(db(), first);
   if (std::ranges::any_of(students, [&](const QString& one) { return changesFileNumbers(one, classCode); }))
     sql::Lock(db(), "file numbers");
   lockMarks(students + QStringList{classCode});  // before any record moves, as those who write for them do
