@@ -5,6 +5,7 @@
 #include "rules/catalog/schoolyearplan.h"
 #include "rules/catalog/unitlist.h"
 #include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
@@ -394,22 +395,54 @@ void TestClasses::ticksOfATerm() {
 
 void TestClasses::whatWasStudiedStaysInItsTerm() {
   const QList<catalog::PlanUnit> units = catalog::loadClassPlan(kClass);
-  const catalog::PlanUnit studied = units.first(), ahead = units.last(),
+  const catalog::PlanUnit studied = units.first(), ahead = units.last(), early = units[units.size() - 2],
                           running = *std::ranges::find(units, 5, &catalog::PlanUnit::term);
+  const QString added = "1020001";
   db().exec("delete from udediem10101 where mahs like ? and mahp = ?", {kClass + '%', running.code});
   db().execMany("update udeNganh_HocPhan set HocKy = ? where manganh = ? and mahp = ?",
-                {{3, kMajor, studied.code}, {5, kMajor, ahead.code}, {6, kMajor, running.code}});
+                {{3, kMajor, studied.code},
+                 {5, kMajor, ahead.code},
+                 {6, kMajor, running.code},
+                 {4, kMajor, early.code}});
+  db().exec("insert into udeNganh_HocPhan (manganh, mahp, HocKy, stt, tuChon) values (?, ?, 1, 99, ?)",
+            {kMajor, added, studied.code});
   Answers answers;
   udeHocBong window({"lo", kClass, "CNTT 23A"});
   window.DoToolBar("chuyen");
   QCOMPARE(answers.shown,
            QStringList{"Lớp đang học hoặc đã học những học phần sau nên vẫn giữ học kỳ cũ:\n" + studied.name +
                        '\n' + running.name +
+                       "\n\nKhung chương trình xếp những học phần sau vào học kỳ mà lớp đã qua, nên kế hoạch "
+                       "của lớp giữ nguyên. Học phần nào lớp đã học hoặc sẽ học thì đánh dấu học kỳ đó:\n" +
+                       GetHocPhanInfo(added).name + " + HP thay thế\n" + early.name + " + HP thay thế" +
                        "\n\nNhững học phần sau đổi sang học kỳ của khung chương trình:\n" + ahead.name});
   answers.give(false);
   window.DoToolBar("save");
-  QCOMPARE(planOf(kClass, studied.code) + planOf(kClass, running.code) + planOf(kClass, ahead.code),
-           (QStringList{"1:", "5:", "5:"}));
+  const auto plans = [&] {
+    return planOf(kClass, studied.code) + planOf(kClass, running.code) + planOf(kClass, ahead.code) +
+           planOf(kClass, early.code) + planOf(kClass, added);
+  };
+  QCOMPARE(plans(), (QStringList{"1:", "5:", "5:", "6:"}));
+
+  const auto planAnew = [&] {
+    window.choose({"lo", kClass, "CNTT 23A"});
+    window.DoToolBar("chuyen");
+    answers.give(false);
+    window.DoToolBar("save");
+  };
+  // In summer: the fourth term is the last one, and has its results.
+  db().exec(
+      "delete from udediem10101 where mahs like ? and mahp in (select mahp from udeHocBong where Malop "
+      "= ? and lanhb = 5)",
+      {kClass + '%', kClass});
+  db().exec("update udeTKB set MaGV = null, hoanthanh = 0 where Malop = ? and idcode like '20251%'",
+            {kClass});
+  planAnew();
+  QCOMPARE(plans(), (QStringList{"1:", "6:", "5:", "6:"}));
+
+  db().exec("delete from udeHocBong where Malop = ?", {kClass});  // an empty one is filled whole
+  planAnew();
+  QCOMPARE(plans(), (QStringList{"3:", "6:", "5:", "4:", "1:"}));
 }
 
 /// His class's plan and the school's differ in another one, which is taught.

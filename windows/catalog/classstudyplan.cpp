@@ -11,6 +11,7 @@
 #include "rules/common/settings.h"
 #include "rules/common/texts/celltexts.h"
 #include "rules/common/texts/classtexts.h"
+#include "rules/grades/book/openunits.h"
 #include "widgets/dialogs.h"
 #include "windows/base/boxsettings.h"
 #include "windows/base/gridhelpers.h"
@@ -197,28 +198,49 @@ void udeHocBong::tickTerm(int row, int column) {
 }
 
 /// What the class has begun to study stays where it was, with its lessons and the transcripts of that term.
-/// The others are named, too: somebody may have put them into another term by hand.
+/// What it hasn't studied doesn't get into a term that the class has behind it: nobody would have marks
+/// there, and the whole class would lose that term's result. Those that move are named, too: somebody may
+/// have put them into another term by hand.
 void udeHocBong::ChuyenKhungNganh() {
   const catalog::TaughtUnits taught({Malop_});
-  QList<int> staying, moved;
+  const auto isTaughtIn = [&](int row, int term) {
+    return taught.contains(Malop_, grid_->rowKey(row), term);
+  };
+  int firstAhead = 0;
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    for (const int term : termsIn(row))
+      if (isTaughtIn(row, term)) firstAhead = std::max(firstAhead, term);
+  if (firstAhead &&
+      grades::openClasses(grades::loadMarks(grades::studentsOf(Malop_)), grades::Period::term(firstAhead))
+          .isEmpty())
+    ++firstAhead;
+  QList<int> staying, late, moved;
   {
     const grid::Grid::Loading loading(*grid_);
     for (int row = 1; row <= grid_->rowCount(); ++row) {
       if (grid_->rowLevel(row) == grid::Heading || grid_->isRowHidden(row)) continue;
-      const QSet<int> terms = termsIn(row), ofMajor{int(grid_->rowId(row))};
-      const auto isTaughtIn = [&](int term) { return taught.contains(Malop_, grid_->rowKey(row), term); };
-      const bool stays = std::ranges::any_of(terms, isTaughtIn);
-      if (!stays) showTerms(row, ofMajor);
-      if (!terms.isEmpty() && terms != ofMajor) (stays ? staying : moved) += row;
+      const int ofMajor = int(grid_->rowId(row));
+      const QSet<int> terms = termsIn(row);
+      if (terms == QSet<int>{ofMajor}) continue;
+      if (std::ranges::any_of(terms, [&](int term) { return isTaughtIn(row, term); })) {
+        staying += row;
+      } else if (ofMajor < firstAhead) {
+        late += row;
+      } else {
+        showTerms(row, {ofMajor});
+        if (!terms.isEmpty()) moved += row;
+      }
     }
   }
   setChanged(true);
   QStringList told;
-  if (!staying.isEmpty())
-    told += "Lớp đang học hoặc đã học những học phần sau nên vẫn giữ học kỳ cũ:" +
-            RowNames(*grid_, staying, "TenHP");
-  if (!moved.isEmpty())
-    told += "Những học phần sau đổi sang học kỳ của khung chương trình:" + RowNames(*grid_, moved, "TenHP");
+  for (const auto& [rows, what] :
+       {std::pair(staying, "Lớp đang học hoặc đã học những học phần sau nên vẫn giữ học kỳ cũ:"),
+        {late,
+         "Khung chương trình xếp những học phần sau vào học kỳ mà lớp đã qua, nên kế hoạch của lớp giữ "
+         "nguyên. Học phần nào lớp đã học hoặc sẽ học thì đánh dấu học kỳ đó:"},
+        {moved, "Những học phần sau đổi sang học kỳ của khung chương trình:"}})
+    if (!rows.isEmpty()) told += what + RowNames(*grid_, rows, "TenHP");
   if (!told.isEmpty()) ShowInfoMsg(told.join("\n\n"));
 }
 
