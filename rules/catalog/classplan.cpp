@@ -13,6 +13,7 @@
 #include "rules/common/messages.h"
 #include "rules/common/requireright.h"
 #include "rules/common/texts/classtexts.h"
+#include "rules/grades/book/openunits.h"
 
 namespace catalog {
 namespace {
@@ -22,6 +23,23 @@ struct Planned {
   QString classCode, unit, plan;
   QSet<int> corrected = {};  ///< terms from which the user has taken it by hand
 };
+
+constexpr const char* kExamFields[] = {"ngayKiemTra", "TGKiemTra", "PhongKiemTra",
+                                       "ngaythi",     "tgThi",     "LichThi"};
+
+/// Rows of the school's plans whose test or exam has a day, an hour or a room: their classes and units.
+QHash<qint64, std::pair<QString, QString>> rowsWithExam(const QString& classes) {
+  QStringList filled;
+  for (const char* field : kExamFields)
+    filled += QString("isnull(cast(%1 as nvarchar(250)), '') <> ''").arg(field);
+  QHash<qint64, std::pair<QString, QString>> rows;
+  for (const sql::Row row :
+       db().query("select ID, Malop, mahp from udeTKB where Tuan is null and Malop like ? and (" +
+                      filled.join(" or ") + ')',
+                  {classes + '%'}))
+    rows.insert(row[0].integer(), {row.text(1).trimmed(), row.text(2).trimmed()});
+  return rows;
+}
 
 /// The days of the school's plans.
 sql::Recordset planHeads() {
@@ -33,8 +51,7 @@ void moveTo(const QString& plan, const sql::Recordset& heads, sql::Recordset& pl
   const int head = heads.find("idcode", plan);
   for (const char* day : {"NgayBD", "NgayKt"})
     plans.set(row, day, head < 0 ? sql::Value() : heads.row(head)[day]);
-  for (const char* exam : {"ngayKiemTra", "TGKiemTra", "PhongKiemTra", "ngaythi", "tgThi", "LichThi"})
-    plans.set(row, exam, {});
+  for (const char* field : kExamFields) plans.set(row, field, {});
 }
 
 /// A row in any plan of the wanted term is enough. Else one of a term in which the class no longer studies
@@ -294,6 +311,24 @@ StayingUnits saveClassPlan(const QString& classCode, const QList<PlanUnit>& edit
   const StayingUnits staying = putIntoSchoolPlan(classCode, schoolPlan);
   transaction.commit();
   return staying;
+}
+
+bool askBeforePlanning(const QString& question, const QString& classes, const std::function<void()>& change) {
+  StayingUnits losing;
+  {
+    const Change trial;
+    auto rows = rowsWithExam(classes);
+    if (!rows.isEmpty()) {
+      change();
+      for (const qint64 id : rowsWithExam(classes).keys()) rows.remove(id);
+    }
+    for (const auto& [classCode, unit] : std::as_const(rows)) losing[classCode] += GetHocPhanInfo(unit).name;
+  }
+  return losing.isEmpty() ? AskYesNo(question)
+                          : AskLoss(question +
+                                    "\n\nNhững học phần sau sang học kỳ khác, nên mất ngày, giờ, phòng kiểm "
+                                    "tra và thi đã có:\n" +
+                                    grades::unitLines(losing));
 }
 
 void ChepKhungVaoLop(const QString& major, const QString& classCode) {

@@ -1,6 +1,7 @@
 #pragma once
 #include <QSet>
 #include <QStringList>
+#include <functional>
 #include <optional>
 
 #include "rules/catalog/taughtunits.h"
@@ -38,6 +39,11 @@ sql::Recordset unitsOfClass(const QString& classCode);
 /// since. Where both changed a unit's terms or its exam it throws `Overtaken` (joining.h).
 StayingUnits saveClassPlan(const QString& classCode, const QList<PlanUnit>& units, bool intoSchoolPlan,
                            const QList<PlanUnit>& seen);
+
+/// Asks before classes whose codes begin so change the school's training plans. A unit that goes to another
+/// term loses day, hour and room of its test and exam: the question names those that have some, and Return
+/// says no then. To find them the change is made, and taken back.
+bool askBeforePlanning(const QString& question, const QString& classes, const std::function<void()>& change);
 
 /// Adds the units of the major's curriculum that the class doesn't have yet, also to the school's training
 /// plans.

@@ -59,6 +59,7 @@ class TestClasses : public QObject {
   void ticksOfATerm();
   void whatWasStudiedStaysInItsTerm();
   void whoCorrectsAUnitMovesNoOther();
+  void aSlipInThePlanCostsNoExam();
   void schoolYearShowsTheExams();
   void scopesNarrowClassesAndTheirPlans();
   void unitListFollowsTheUser_data();
@@ -462,6 +463,32 @@ void TestClasses::whoCorrectsAUnitMovesNoOther() {
   QCOMPARE(planned(corrected), QStringList{"2025211"});
   QCOMPARE(planned(other), QStringList{"2023111"});
   QVERIFY2(answers.shown.last().contains(": " + units[1].name), qPrintable(answers.shown.last()));
+}
+
+void TestClasses::aSlipInThePlanCostsNoExam() {
+  const QList<catalog::PlanUnit> units = catalog::loadClassPlan(kClass);
+  const catalog::PlanUnit unit = *std::ranges::find(units, 5, &catalog::PlanUnit::term);
+  const auto planned = [&] {
+    return one(
+        "select idcode + ' ' + isnull(tgThi, '') from udeTKB where Tuan is null and Malop = ? and mahp = ?",
+        {kClass, unit.code});
+  };
+  db().exec("update udeTKB set tgThi = '7h30' where Malop = ? and mahp = ?", {kClass, unit.code});
+  const QString before = planned();
+  Answers answers;
+  udeHocBong window({"lo", kClass, "CNTT 23A"});
+  const auto save = [&](const char* term, bool intoSchoolPlan) {
+    QVERIFY(window.plan().editCell(window.plan().findRow(unit.code), term, "1"));
+    answers.give(intoSchoolPlan);
+    window.DoToolBar("save");
+  };
+  save("L6", false);
+  QVERIFY2(answers.shown.last().endsWith(": " + unit.name), qPrintable(answers.shown.last()));
+  save("L5", true);
+  QCOMPARE(answers.shown.last(), "Thêm vào kế hoạch toàn trường.");
+  QCOMPARE(planned(), before);
+  save("L6", true);
+  QCOMPARE(planned(), "2025211 ");
 }
 
 void TestClasses::schoolYearShowsTheExams() {

@@ -257,10 +257,13 @@ bool udeHocBong::save() {
     const auto seen = std::ranges::find(read_, unit.code, &PlanUnit::code);
     changed |= seen == read_.end() || seen->terms != unit.terms || seen->commonExam != unit.commonExam;
   }
-  const bool intoSchoolPlan = changed && AskYesNo("Thêm vào kế hoạch toàn trường.");
   catalog::StayingUnits staying;
-  try {
+  const auto store = [&](bool intoSchoolPlan) {
     staying = catalog::saveClassPlan(Malop_, units, intoSchoolPlan, read_);
+  };
+  try {
+    store(changed &&
+          catalog::askBeforePlanning("Thêm vào kế hoạch toàn trường.", Malop_, [&] { store(true); }));
   } catch (const Overtaken&) {
     followPlan();
     throw;

@@ -1,6 +1,7 @@
 #include <ranges>
 
 #include "grid/listing.h"
+#include "rules/catalog/classplan.h"
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
@@ -167,10 +168,15 @@ QString udeKehoach::planToMove() const {
 
 void udeKehoach::takeClassPlans() {
   const QString plan = planToMove();
-  if (!AskYesNo("Chắc chắn chuyển kế hoạch thực tế của lớp vào Kế hoạch học kỳ " + planTerm(plan) +
-                " Năm học " + boxes_->yearText() + ".\n(Chú ý con trỏ chuột trên cây tổ chức)"))
+  const plans::Node node = nodeOf(chosenNode(node_));
+  catalog::StayingUnits staying;
+  const auto take = [&] { staying = plans::takeClassPlans(plan, node); };
+  if (!catalog::askBeforePlanning("Chắc chắn chuyển kế hoạch thực tế của lớp vào Kế hoạch học kỳ " +
+                                      planTerm(plan) + " Năm học " + boxes_->yearText() +
+                                      ".\n(Chú ý con trỏ chuột trên cây tổ chức)",
+                                  node.code, take))
     return;
-  const catalog::StayingUnits staying = plans::takeClassPlans(plan, nodeOf(chosenNode(node_)));
+  take();
   load();
   if (!staying.isEmpty()) ShowInfoMsg(catalog::stayingText(staying));
 }
