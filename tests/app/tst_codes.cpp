@@ -328,6 +328,44 @@ class Codes : public QObject {
     QCOMPARE(dbTracNghiem().value("select MaHS from mdl_user where username = 'an'").text(), kStudent);
   }
 
+  void whatFollowedByMistakeComesBack() {
+    db().exec("delete from udeKhoaThiCT where mahs = ?", {kStudent});
+    fillPlaces(CodeOf::Student, kStudent);
+    db().exec("insert into udeHocLai (mahs, Malop, mahp) values (?, ?, '1010001')", {kStudent, kClass});
+    const qint64 exam = db().insert("insert into udeKhoaThi (ten, TotNghiep) values ('TN', 1)");
+    const auto seats = [&] {
+      return db()
+          .value("select count(*) from udeKhoaThiCT where maKT = ? and mahs = ?", {exam, kStudent})
+          .integer();
+    };
+    const auto followers = [](const QString& code) {
+      QStringList found = traces(code);
+      found.removeIf([](const QString& trace) {
+        return std::ranges::none_of(placesOf(CodeOf::Student), [&](const CodePlace& place) {
+          return place.move == CodePlace::Move::Follows &&
+                 trace == (place.table + '.' + place.column).toLower();
+        });
+      });
+      return found;
+    };
+    const QStringList before = followers(kStudent);
+    QVERIFY(before.contains("udechitiethp.mahs") && before.size() > 10);
+    const QString now = ChangeMaHsAll({kStudent}, "1010223A23").newCodes[kStudent];
+    QCOMPARE(followers(kStudent), QStringList());
+    db().exec("insert into udeKhoaThiCT (maKT, mahs) values (?, ?)", {exam, now});  // of the other major
+
+    {
+      const sql::Transaction trial(db());
+      QCOMPARE(DeleteHoSoSV({kStudent, now}).size(), 1);  // payments that nobody would get back
+    }
+    QCOMPARE(DeleteHoSoSV({now}), QStringList());
+    QCOMPARE(followers(kStudent), before);
+    QCOMPARE(seats(), 0);
+    QCOMPARE(db().value("select count(*) from udeHocLai where mahs = ? and Malop = ?", {kStudent, kClass})
+                 .integer(),
+             1);
+  }
+
   /// The school's own change stands, and the user hears of the rest.
   void aDatabaseThatIsAwayStopsNothing() {
     SetConfig("qelServerSql_DatabaseDK", sites_.path("nowhere/portal.db"));

@@ -308,6 +308,9 @@ void udeListHosoSV::deleteSelected() {
   QString question = "Chắc chắn xóa những hồ sơ đang chọn?\n" + namesOf(selectedCodes());
   if (const QStringList results = resultsOf(selectedCodes()); !results.isEmpty())
     question += "\nSẽ mất: " + results.join(", ");
+  if (const QStringList heirs = heirsOf(selectedCodes()).values(); !heirs.isEmpty())
+    question += "\nHọc phí, miễn giảm, nhóm học phần và chỗ thi trở về hồ sơ cũ trước khi chuyển ngành: " +
+                heirs.mid(0, kNamesShown).join(", ");
   if (!AskLoss(question)) return;
   const QStringList refused = deleteSelectedStudents();
   if (!refused.isEmpty()) ShowErrorMsg(refused.mid(0, kNamesShown).join('\n'));

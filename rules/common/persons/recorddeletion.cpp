@@ -49,13 +49,14 @@ QStringList DeleteHoSoSV(const QStringList& students) {
   lockMarks(students);  // as whoever writes for them does
   requireDeletable(students);
   QStringList refused, going, audit;
+  const QMap<QString, QString> heirs = heirsOf(students);
   const QSet<QString> payers = payersAmong(students);
   QHash<QString, QString> names;
   for (const sql::Row row : StudentRows(students, "select mahs, Hoten from udeHoSoSV where mahs %1"))
     names.insert(row.text(0).trimmed().toLower(), row.text(1));
   for (const QString& student : students) {
     const QString name = names.value(student.trimmed().toLower());
-    if (payers.contains(student.trimmed().toLower())) {
+    if (payers.contains(student.trimmed().toLower()) && !heirs.contains(student.trimmed())) {
       refused += "Đã thu học phí cho hồ sơ: " + name + ". Nên không thể xoá được";
       continue;
     }
@@ -70,7 +71,7 @@ QStringList DeleteHoSoSV(const QStringList& students) {
 
   const QHash<QString, QString> leftBehind = recordsLeftBehind(going);
   setPhotosAside(going, leftBehind.keys());
-  returnNumbers(leftBehind);
+  takeBack(leftBehind);
   deleteCodes(CodeOf::Student, going);
   db().afterCommit([going] { gClipSV.removeIf([&](const QString& code) { return going.contains(code); }); });
   transaction.commit();
@@ -91,6 +92,13 @@ QStringList resultsOf(const QStringList& students) {
   if (marks) results += QString("điểm (%1)").arg(marks);
   if (diplomas) results += QString("văn bằng (%1)").arg(diplomas);
   return results;
+}
+
+QMap<QString, QString> heirsOf(const QStringList& students) {
+  QMap<QString, QString> heirs;
+  for (const auto& [old, now] : handedOver(recordsLeftBehind(students)).asKeyValueRange())
+    if (!students.contains(old, Qt::CaseInsensitive)) heirs.insert(now, old);
+  return heirs;
 }
 
 void DeleteSVChildren(const QString& student, const QString& courseUnit) {

@@ -108,6 +108,16 @@ QString reasonOfGraduates() {
   return kOtherMajor;
 }
 
+/// Whoever studies a unit again with his own class does so with the new one.
+void studyAgainWithNewClass(const Moves& moves) {
+  std::map<std::pair<QString, QString>, QStringList> classes;
+  for (const auto& [from, to] : moves) classes[{from.left(kClassCode), to.left(kClassCode)}] += to;
+  for (const auto& [change, codes] : classes)
+    for (const sql::InList& some : sql::inLists(codes))
+      db().exec("update udeHocLai set Malop = ? where Malop = ? and mahs in " + some.sql,
+                sql::Params{change.second, change.first} + some.values);
+}
+
 /// The old record is archived unless it is already; the new one studies, or applies.
 void copyRecords(const Moves& moves, const Movers& movers) {
   QMap<Beginning, Moves> beginning;
@@ -261,13 +271,7 @@ MovedTogether moveTogether(const QStringList& students, const QString& classCode
       db().value("select max(stt) from udeHoSoSV where " + classmates.sql, classmates.values).integer();
   if (!renamed.isEmpty()) changeCodes(placesOfStudents(), renamed);
   if (!copied.isEmpty()) copyRecords(copied, movers);
-  // Whoever studies a unit again with his own class does so with the new one.
-  std::map<QString, QStringList> classes;
-  for (const auto& [from, to] : std::as_const(moves)) classes[from.left(kClassCode)] += to;
-  for (const auto& [left, codes] : classes)
-    for (const sql::InList& some : sql::inLists(codes))
-      db().exec("update udeHocLai set Malop = ? where Malop = ? and mahs in " + some.sql,
-                sql::Params{classCode, left} + some.values);
+  studyAgainWithNewClass(moves);
   db().exec("update udeHoSoSV set manganh = ?, khoa = ? where " + classmates.sql,
             sql::Params{classCode.left(kMajorCode), GetKhoaLop(classCode)} + classmates.values);
   // Behind the others, whose places on the class's papers stay.
@@ -369,17 +373,34 @@ QHash<QString, QString> recordsLeftBehind(const QStringList& students) {
   return codes;
 }
 
-void returnNumbers(const QHash<QString, QString>& leftBehind) {
-  QList<sql::Params> rows;
+QHash<QString, QString> handedOver(QHash<QString, QString> leftBehind) {
+  for (const QString& graduate : graduatesAmong(leftBehind.keys())) leftBehind.remove(graduate);
+  return leftBehind;
+}
+
+void takeBack(const QHash<QString, QString>& leftBehind) {
+  QList<sql::Params> rows, exams;
   for (const sql::Row row :
        StudentRows(leftBehind.keys(), "select mahs, masv from udeHoSoSV where mahs %1")) {
     const QString number = row.text(1).chopped(2);
     rows += {number, StripAccents(number), row[0]};
   }
   db().execMany("update udeHoSoSV set masv = ?, Account = ? where mahs = ?", rows);
-  Moves back;
-  for (const auto& [old, now] : leftBehind.asKeyValueRange()) back += {now, old};
-  if (!back.isEmpty()) changeCodes(loginsBeside(), back);
+  Moves logins, followers;
+  for (const auto& [old, now] : leftBehind.asKeyValueRange()) logins += {now, old};
+  if (!logins.isEmpty()) changeCodes(loginsBeside(), logins);
+  for (const auto& [old, now] : handedOver(leftBehind).asKeyValueRange()) {
+    followers += {now, old};
+    exams += sql::Params{now};
+  }
+  if (followers.isEmpty()) return;
+  db().execMany(
+      "delete from udeKhoaThiCT where mahs = ? and maKT in (select ID from udeKhoaThi where TotNghiep = 1)",
+      exams);  // the other major's
+  QList<CodePlace> places = placesOf(CodeOf::Student);
+  places.removeIf([](const CodePlace& place) { return place.move != CodePlace::Move::Follows; });
+  changeCodes(places, followers);
+  studyAgainWithNewClass(followers);
 }
 
 void AddQTHT(const QList<HistoryLine>& lines) { addHistory(lines, GetServerNowText()); }

@@ -39,8 +39,11 @@ MoveResult ChangeMaHsAll(const QStringList& students, const QString& classCode, 
 /// The records that students left behind when they began anew, with their codes of today. Left out are those
 /// whose student number somebody else has by now.
 QHash<QString, QString> recordsLeftBehind(const QStringList& students);
-/// After a move by mistake, before the new records are deleted: the old ones get number and logins again.
-void returnNumbers(const QHash<QString, QString>& leftBehind);
+/// Of those, whose payments and whatever else `Follows` went along. A graduate's stayed.
+QHash<QString, QString> handedOver(QHash<QString, QString> leftBehind);
+/// After a move by mistake, before the new records are deleted: the old ones get number and logins again, and
+/// all that had followed.
+void takeBack(const QHash<QString, QString>& leftBehind);
 
 /// One line in the study history of a student.
 struct HistoryLine {
