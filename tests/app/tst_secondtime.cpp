@@ -2,6 +2,7 @@
 
 #include "app/subsystems.h"
 #include "rules/common/session.h"
+#include "rules/common/settings.h"
 #include "rules/grades/entry/markstore.h"
 #include "rules/grades/register/retakes.h"
 #include "tests/marksheet/taught.h"
@@ -13,6 +14,7 @@
 #include "widgets/style.h"
 #include "windows/attendance/conduct/conductentry.h"
 #include "windows/exams/register/retakewindow.h"
+#include "windows/records/groupmove.h"
 #include "windows/records/studentlist.h"
 #include "windows/shared/exams/listbuilder.h"
 #include "windows/transcripts/marktranscript.h"
@@ -27,7 +29,7 @@ struct History {
   QString changes;
 };
 
-const QString kClass = "1010124A21", kNextClass = "1010125A21";
+const QString kClass = "1010124A21", kNextClass = "1010125A21", kOtherMajor = "1010224A23";
 
 /// The student who has this number moves into a class.
 void moveInto(const QString& classCode, const QString& number, Answers& answers) {
@@ -99,6 +101,22 @@ const History kHistories[] = {
                      one("select top 1 mahp from udeKhoaThi order by ID desc"));
      },
      "+udeKhoaThi +udeKhoaThiCT +udeMienThi"},
+    {"a student is moved into another major by mistake", [](Answers&) {},
+     [](Answers& answers) {
+       const QString student = kClass + "05";
+       moveInto(kOtherMajor, one("select masv from udeHoSoSV where mahs = ?", {student}), answers);
+       udeListHosoSV list({"lo", kOtherMajor});
+       list.grid().setCurrentCell(
+           list.grid().findRow(one("select max(mahs) from udeHoSoSV where mahs like ?", {kOtherMajor + '%'})),
+           "Hoten");
+       answers.give(true);
+       list.DoToolBar("del");
+       SetConfig("LydoluuChuyenNhom", "DTH");
+       answers.give(true);
+       ChuyenNhom({.students = {student}}).accept();
+     },
+     // He has been in the archive, and the other class keeps the columns of his tests.
+     "udeHoSoSV +udediem10102"},
 };
 
 }  // namespace
