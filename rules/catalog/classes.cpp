@@ -8,7 +8,6 @@
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/messages.h"
-#include "rules/common/persons/markcopies.h"
 #include "rules/common/persons/newcodes.h"
 #include "rules/common/persons/recorddeletion.h"
 #include "rules/common/requireright.h"
@@ -132,7 +131,7 @@ QStringList usesOfClass(const QString& classCode) {
 
 void deleteClass(const QString& classCode) {
   Change transaction;
-  lockMarks({classCode});  // nobody joins the class meanwhile
+  lockRecords(studentsIn(classCode) + QStringList{classCode});  // nobody joins the class meanwhile
   lockStudentCodes(classCode);
   requireClassList(Right::Delete);
   requireStudents({classCode});

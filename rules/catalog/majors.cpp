@@ -8,7 +8,6 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/marktablenames.h"
 #include "rules/common/messages.h"
-#include "rules/common/persons/markcopies.h"
 #include "rules/common/persons/newcodes.h"
 #include "rules/common/persons/recorddeletion.h"
 #include "rules/common/requireright.h"
@@ -101,7 +100,7 @@ void deleteMajor(const QString& code) {
   Change transaction;
   const QStringList running =
       sql::codesIn(db().query("select Malop from udeLop where left(Malop, 5) = ? order by Malop", {code}));
-  lockMarks({code});  // nobody joins its classes meanwhile
+  lockRecords(studentsOfMajor(code) + QStringList{code});  // nobody joins its classes meanwhile
   for (const QString& classCode : running) lockStudentCodes(classCode);
   requireRight(kMajorList, Right::Delete);
   requireKeeping(code);

@@ -172,7 +172,7 @@ QStringList deleteStudents(const QList<StoredStudent>& students) {
   QStringList codes;
   for (const StoredStudent& student : students) codes += student.code;
   sql::Transaction transaction(db());
-  lockMarks(codes);  // nobody moves meanwhile
+  lockRecords(codes);  // nobody moves meanwhile
   requireDeletable(codes);
   // A code may have been given to somebody else since the list was read.
   QHash<QString, QSet<qint64>> stored;

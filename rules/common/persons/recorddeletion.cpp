@@ -38,6 +38,10 @@ QSet<QString> payersAmong(const QStringList& students) {
 
 }  // namespace
 
+void lockRecords(const QStringList& students) {
+  lockMarks(students + recordsLeftBehind(students).keys());  // as whoever writes for them does
+}
+
 void requireDeletable(const QStringList& students) {
   if (std::ranges::any_of(students, isApplicant)) requireRight("xt_hs", Right::Delete);
   if (!std::ranges::all_of(students, isApplicant)) requireRight("ql_sv", Right::Delete);
@@ -46,7 +50,7 @@ void requireDeletable(const QStringList& students) {
 
 QStringList DeleteHoSoSV(const QStringList& students) {
   sql::Transaction transaction(db());
-  lockMarks(students);  // as whoever writes for them does
+  lockRecords(students);
   requireDeletable(students);
   QStringList refused, going, audit;
   const QMap<QString, QString> heirs = heirsOf(students);

@@ -9,6 +9,10 @@
 /// what comes back says so, one text for each of them. Refuses as `requireDeletable` does.
 [[nodiscard]] QStringList DeleteHoSoSV(const QStringList& students);
 
+/// Before that, where something is to be read first: nobody else writes for the students, or for the records
+/// that they left behind.
+void lockRecords(const QStringList& students);
+
 /// Alone or with their class or major, students are deleted by whoever may delete them in their own list:
 /// with the right there, within the scope, from classes whose records are not locked. Locks on marks don't
 /// count.
