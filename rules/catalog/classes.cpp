@@ -164,7 +164,7 @@ void moveClassData(const QString& from, const QString& to) {
 }
 
 void splitClass(const QString& from, const QString& to) {
-  if (from.left(kMajorCode) != to.left(kMajorCode) || cohortOf(from) != cohortOf(to) ||
+  if (isApplicant(to) || from.left(kMajorCode) != to.left(kMajorCode) || cohortOf(from) != cohortOf(to) ||
       !studentsIn(to).isEmpty() || !restingCodes(CodeOf::Student, to).isEmpty())
     return;
   constexpr char kWithoutTeacher[] =
