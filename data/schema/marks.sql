@@ -172,6 +172,7 @@ create table udeVanBang (
   namTN     nvarchar(50),                -- graduation year
   xeploai   nvarchar(50),                -- classification; a text beginning "KHÔNG" = not recognised
   XeploaiE  nvarchar(50),                -- classification in English
+  nhaptay   nvarchar(50),                -- "xeploai": the office refused him though his marks sufficed; null: unknown
   DiemTN    float,                       -- graduation mark
   DanhHieu  nvarchar(6),                 -- honour title, category DH
   SoQD      nvarchar(250),               -- decision number; empty: setting SoQD

@@ -7,6 +7,14 @@
 #include "sql/optionalvalue.h"
 
 namespace graduation {
+namespace {
+
+std::optional<bool> refusedByOffice(const sql::Row& line) {
+  const sql::Value typed = line["nhaptay"];
+  return typed.isNull() ? std::nullopt : std::optional(!typed.text().isEmpty());
+}
+
+}  // namespace
 
 QHash<QString, Diploma> diplomasOf(const QStringList& students) {
   QHash<QString, Diploma> diplomas;
@@ -15,6 +23,7 @@ QHash<QString, Diploma> diplomasOf(const QStringList& students) {
                                                  .namTN = row.text("namTN"),
                                                  .xeploai = row.text("xeploai"),
                                                  .XeploaiE = row.text("XeploaiE"),
+                                                 .refusedByOffice = refusedByOffice(row),
                                                  .DiemTN = sql::numberIn(row["DiemTN"]),
                                                  .DanhHieu = row.text("DanhHieu"),
                                                  .SoQD = row.text("SoQD"),

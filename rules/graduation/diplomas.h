@@ -14,6 +14,8 @@ struct Diploma {
   qint64 id = 0;  ///< 0: the student has none
   QString namTN;
   QString xeploai, XeploaiE;
+  /// Whether the office refused him though his marks sufficed. Unknown of lines that older versions saved.
+  std::optional<bool> refusedByOffice;
   std::optional<double> DiemTN;
   QString DanhHieu;  ///< category "DH"
   QString SoQD;      ///< the decision that granted it

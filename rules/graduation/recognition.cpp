@@ -3,6 +3,7 @@
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/closedrecords.h"
 #include "rules/common/persons/holdstudents.h"
@@ -103,17 +104,35 @@ QString resultText(std::optional<double> mark, const QString& rank) {
   return (numberText(mark) + ' ' + rank).trimmed();
 }
 
-/// Whether the register has the student as recognised, with another mark or class.
+/// Whether the student is recognised after he had failed.
+bool isRecognisedAnew(const Diploma& line, const Recognised& now) {
+  return !isRecognised(line.xeploai) && !now.rank.isEmpty() && isRecognised(now.rank);
+}
+
+/// Whether the school has decided another result than the marks give: it recognised the student with another
+/// mark or class, or refused him. Whoever had failed by his marks, though, has passed since. Where older
+/// versions didn't say which it was, the same mark speaks for a refusal.
 bool hasOther(const Diploma& line, const Recognised& now) {
+  if (isRecognisedAnew(line, now)) return line.refusedByOffice.value_or(line.DiemTN == now.mark);
   return !line.xeploai.isEmpty() && isRecognised(line.xeploai) &&
          ((line.DiemTN && line.DiemTN != now.mark) ||
           line.xeploai.compare(now.rank, Qt::CaseInsensitive) != 0);
 }
 
-/// Whether the student is recognised after he had failed.
-bool isRecognisedAnew(const Diploma& line, const Recognised& now) {
-  return !isRecognised(line.xeploai) && !now.rank.isEmpty() && isRecognised(now.rank);
+/// Those whom the office refuses though their marks suffice, or did when it refused them before.
+QSet<QString> refusedByOffice(const QList<Recognised>& graduates, const QHash<QString, Diploma>& stored) {
+  QStringList refused;
+  for (const Recognised& one : graduates)
+    if (!isRecognised(one.rank)) refused += one.student;
+  QSet<QString> byOffice;
+  for (const StudentMarks& student : loadMarks(refused, {.anew = true}))
+    if (stored.value(student.code).refusedByOffice.value_or(false) || hasGraduated(student))
+      byOffice += student.code;
+  return byOffice;
 }
+
+/// Whoever was refused may have the number of an earlier diploma, and is asked about twice.
+constexpr QChar kHisDiploma = u'#';
 
 /// "số hiệu B001, vào sổ 12, quyết định 45/QĐ"; empty without a number.
 QString numbersOf(const Diploma& line) {
@@ -198,6 +217,7 @@ Recorded ChuyenVanBang(QList<Recognised> graduates, QStringList leaving, records
   Remarks leftOut = notMeantFor(Purpose::Results, students);
   graduates.removeIf([&](const Recognised& one) { return leftOut.contains(one.student); });
   const QHash<QString, Diploma> stored = diplomasOf(students);
+  const QSet<QString> refused = refusedByOffice(graduates, stored);
   const QList<Category> ranks = categories("HA");
   const QString year = QString::number(sys::today().year());
   QList<sql::Params> added, renewed, filled, withdrawn;
@@ -217,25 +237,28 @@ Recorded ChuyenVanBang(QList<Recognised> graduates, QStringList leaving, records
     // Nothing that an earlier decision gave him belongs to this one. But the decision that he had failed may
     // have been the mistake: then his diploma holds.
     bool begins = line.id == 0 || isRecognisedAnew(line, graduate);
-    if (const QString numbers = numbersOf(line);
-        begins && !numbers.isEmpty() && !replacing.allowed.contains(student)) {
-      if (!replacing.kept.contains(student)) numbered[student] = numbers;
+    if (const QString numbers = numbersOf(line), his = student + kHisDiploma;
+        begins && !numbers.isEmpty() && !replacing.allowed.contains(his)) {
+      if (!replacing.kept.contains(his)) numbered[his] = numbers;
       begins = false;
     }
     if (begins && line.id > 0) withdrawn += sql::Params{student};
-    const sql::Params values{mark, rank, englishRank(ranks, rank), student};
+    const sql::Params values{mark, rank, englishRank(ranks, rank), refused.contains(student) ? "xeploai" : "",
+                             student};
     begins ? added += values + sql::Params{year} : renewed += values;
   }
-  if (!settled.isEmpty()) throw WouldReplace("Đã công nhận tốt nghiệp với kết quả khác:", settled);
+  if (!settled.isEmpty()) throw WouldReplace("Nhà trường đã quyết định kết quả tốt nghiệp khác:", settled);
   if (!numbered.isEmpty())
     throw WouldReplace(
         "Được công nhận lại, nhưng còn văn bằng của quyết định trước. Thay là xóa số, ngày và người ký cũ:",
-        numbered);
-  db().execMany("update udeVanBang set DiemTN = ?, xeploai = ?, XeploaiE = ? where mahs = ?", renewed);
+        numbered, [](const QString& his) { return GetHoSoSV(his.chopped(1)).name; });
+  db().execMany("update udeVanBang set DiemTN = ?, xeploai = ?, XeploaiE = ?, nhaptay = ? where mahs = ?",
+                renewed);
   db().execMany("update udeVanBang set DiemTN = ? where mahs = ?", filled);
   db().execMany("delete from udeVanBang where mahs = ?", withdrawn);
   db().execMany(
-      "insert into udeVanBang (DiemTN, xeploai, XeploaiE, mahs, namTN, SoQD) values (?, ?, ?, ?, ?, '')",
+      "insert into udeVanBang (DiemTN, xeploai, XeploaiE, nhaptay, mahs, namTN, SoQD) values (?, ?, ?, ?, ?, "
+      "?, '')",
       added);
   leftOut.insert(takeStaying(leaving, archiving.reason));
   if (graduates.isEmpty() && leaving.isEmpty() && !leftOut.isEmpty()) throw Refusal(leftOutText(leftOut));

@@ -204,13 +204,14 @@ class Graduates : public QObject {
     QFETCH(bool, isNew);
     db().exec("update udeDonvi set Quydinhmoi = ?", {isNew});
     const QString code = reopenedClass(QTest::currentDataTag()), graduate = code + "01", raised = code + "02",
-                  failed = code + "03", marks = "udediem" + code.left(5), unit = heaviestUnit(code);
-    for (const QString& student : {graduate, raised, failed}) makeUsual(student);
+                  failed = code + "03", refused = code + "04", marks = "udediem" + code.left(5),
+                  unit = heaviestUnit(code);
+    for (const QString& student : {graduate, raised, failed, refused}) makeUsual(student);
     db().exec("update " + marks + " set diem = 3 where mahs = ? and mahp = 'TN'", {failed});
     Answers answers;
     TN_udeCongNhanTN recognition({"lo", code});
     grid::Grid& list = recognition.grid();
-    QVERIFY(list.editCell(2, "XloaiTK", "Xuất sắc"));
+    QVERIFY(list.editCell(2, "XloaiTK", "Xuất sắc") && list.editCell(4, "XloaiTK", "Không đạt"));
     const QString mark = list.shownText(1, "diemTBCTK"), refusal = list.text(3, "XloaiTK");
     recognition.DoToolBar("luu");
     recognition.findChild<QPushButton*>("bmButton4")->click();
@@ -219,12 +220,14 @@ class Graduates : public QObject {
              3);
 
     changeTheCatalogues(code.left(5), unit);
-    db().exec("update " + marks + " set diem = 5.5 where mahs in (?, ?) and mahp = ?",
-              {graduate, raised, unit});
+    db().exec("update " + marks + " set diem = 5.5 where mahs in (?, ?, ?) and mahp = ?",
+              {graduate, raised, refused, unit});
     const QString where = QTest::currentDataTag() + QString(": ");
     requireToldEverywhere(where, graduate, mark, "Giỏi");
     if (QTest::currentTestFailed()) return;
     requireToldEverywhere(where + "raised ", raised, mark, "Xuất sắc");
+    if (QTest::currentTestFailed()) return;
+    requireToldEverywhere(where + "refused ", refused, mark, "Không đạt");
     if (QTest::currentTestFailed()) return;
     const Window window = readWindow("ql_bdiem", code, "Toàn khóa học");
     QCOMPARE(cells(window, failed, "XloaiTK ketqua"), refusal + "|Không đạt");

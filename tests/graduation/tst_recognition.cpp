@@ -316,14 +316,67 @@ class Recognition : public QObject {
     QVERIFY(!line.ngayVaoSo.isValid() && !line.NgayCap.isValid());
   }
 
+  void aRefusalHoldsUntilTheOfficeSaysOtherwise_data() {
+    QTest::addColumn<bool>("asks");
+    QTest::addColumn<bool>("onPapers");
+    QTest::newRow("typed") << true << true;
+    QTest::newRow("failed") << false << false;
+    QTest::newRow("older") << true << false;
+    QTest::newRow("older, with another mark") << false << false;
+  }
+  /// The next round has him among the others, with marks that suffice and the average of the last one.
+  void aRefusalHoldsUntilTheOfficeSaysOtherwise() {
+    QFETCH(bool, asks);
+    QFETCH(bool, onPapers);
+    const QString how = QTest::currentDataTag(), code = reopenedClass("33"), student = code + "01",
+                  marks = "udediem" + code.left(5);
+    for (const QString& one : grades::studentsOf(code)) setMarks(one, 8.2);
+    const QString unit =
+        db().value("select max(mahp) from udeHocBong where Malop = ? and lanhb > 1", {code}).text();
+    db().exec("update udeHocPhan set hpdieukien = 1 where mahp = ?", {unit});
+    if (how == "failed")
+      db().exec("update " + marks + " set diem = 3 where mahs = ? and mahp = ?", {student, unit});
+    const auto rank = [&] { return diplomasOf({student})[student].xeploai; };
+    const auto isGraduate = [&] { return grades::hasGraduated(*grades::loadMarks({student}).begin()); };
+    Answers answers;
+    const auto saveRound = [&](const QString& typed = {}) {
+      TN_udeCongNhanTN window;
+      read(window, code);
+      if (!typed.isEmpty()) QVERIFY(window.grid().editCell(1, "XloaiTK", typed));
+      save(window);
+      if (!typed.isEmpty()) save(window);  // it is still typed then
+    };
+    saveRound(how == "failed" ? "" : "Không đạt");
+    QVERIFY(!isRecognised(rank()) && diplomasOf({student})[student].DiemTN == 8.2);
+    if (how.startsWith("older")) db().exec("update udeVanBang set nhaptay = null");
+    if (how.endsWith("another mark")) db().exec("update udeVanBang set DiemTN = 4 where mahs = ?", {student});
+    setMarks(student, 8.2);
+    QCOMPARE(isGraduate(), !onPapers);
+
+    answers.shown.clear();
+    if (asks) answers.give(false);
+    saveRound();
+    QCOMPARE(rank(), asks ? "Không đạt" : "Giỏi");
+    QCOMPARE(isGraduate(), !onPapers);
+    if (!asks) return;
+    QVERIFY2(answers.shown[0].contains(": 8.2 Không đạt → 8.2 Giỏi"), qPrintable(answers.shown[0]));
+    answers.give(true);
+    saveRound();
+    QVERIFY(rank() == "Giỏi" && isGraduate());
+  }
+
   void aWithdrawnDiplomaLendsNothingToTheNext_data() {
+    QTest::addColumn<bool>("isRefused");
     QTest::addColumn<bool>("isReplaced");
     QTest::addColumn<QString>("diploma");
-    QTest::newRow("he sat the exam again") << true << "Khá 2025|||||0|0";
-    QTest::newRow("he had been failed by mistake") << false << "Khá 2024|45|B1|7|Lê An|1|1";
+    QTest::newRow("he sat the exam again") << false << true << "Khá 2025|||||0|0";
+    QTest::newRow("he had been failed by mistake") << false << false << "Khá 2024|45|B1|7|Lê An|1|1";
+    QTest::newRow("refused, and then not") << true << true << "Khá 2025|||||0|0";
+    QTest::newRow("refused by mistake") << true << false << "Khá 2024|45|B1|7|Lê An|1|1";
   }
   /// He is in the archive by then, and stays there with his day.
   void aWithdrawnDiplomaLendsNothingToTheNext() {
+    QFETCH(bool, isRefused);
     QFETCH(bool, isReplaced);
     const QString code = reopenedClass("33"), student = code + "01";
     for (const QString& one : grades::studentsOf(code)) setMarks(one, 8.2);
@@ -339,13 +392,16 @@ class Recognition : public QObject {
     db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD01', ngayluu = '2025-07-04' where mahs = ?",
               {student});
 
-    setMarks(student, 3);
+    if (!isRefused) setMarks(student, 3);
     window.DoToolBar("loc");
     answers.shown.clear();
-    answers.give(true);  // another result
+    if (isRefused)
+      QVERIFY(window.grid().editCell(window.grid().findRow(student), "XloaiTK", "Không đạt"));
+    else
+      answers.give(true);  // another result
     save(window);
     const QString name = window.grid().text(window.grid().findRow(student), "hoten");
-    QVERIFY2(answers.shown.value(1).endsWith("vẫn lưu trữ là đã tốt nghiệp: " + name),
+    QVERIFY2(answers.shown.value(isRefused ? 0 : 1).endsWith("vẫn lưu trữ là đã tốt nghiệp: " + name),
              qPrintable(answers.shown.join('|')));
     QCOMPARE(diplomasOf({student})[student].sohieu, "B1");
 
@@ -355,10 +411,11 @@ class Recognition : public QObject {
     chooseIn(window, "cboLydo", "LD01");
     window.grid().setCurrentCell(window.grid().findRow(student), "hoten");
     answers.shown.clear();
-    answers.give(true);  // into the archive
+    answers.give(true);                 // into the archive
+    if (isRefused) answers.give(true);  // recognised after all
     answers.give(isReplaced);
     save(window);
-    QVERIFY2(answers.shown.value(1).contains(name + ": số hiệu B1, vào sổ 7, quyết định 45"),
+    QVERIFY2(answers.shown.value(isRefused ? 2 : 1).contains(name + ": số hiệu B1, vào sổ 7, quyết định 45"),
              qPrintable(answers.shown.join('|')));
     const Diploma line = diplomasOf({student})[student];
     QTEST(QStringList({line.xeploai + ' ' + line.namTN, line.SoQD, line.sohieu, line.SoVaoSo, line.NguoiKy1,

@@ -42,15 +42,19 @@ std::map<std::pair<QString, QString>, int> waitingFor(const QStringList& classes
 
 QHash<QString, Certified> graduatesOf(const QStringList& classes, QSet<QString>* refused) {
   QHash<QString, Certified> lines;  // of two for a student the first counts
+  QHash<QString, bool> byOffice;
   const Condition theirs = inClasses("mahs", classes);
-  for (const sql::Row row :
-       db().query("select mahs, xeploai, DiemTN from udeVanBang where " + theirs.sql + " order by ID desc",
-                  theirs.values))
-    lines.insert(row.text(0).trimmed(), {row.text(1).trimmed(), sql::numberIn(row[2])});
+  for (const sql::Row row : db().query(
+           "select mahs, xeploai, DiemTN, nhaptay from udeVanBang where " + theirs.sql + " order by ID desc",
+           theirs.values)) {
+    const QString student = row.text(0).trimmed();
+    lines.insert(student, {row.text(1).trimmed(), sql::numberIn(row[2])});
+    byOffice.insert(student, !row.text(3).isEmpty());
+  }
   lines.removeIf([&](const auto& line) {
     if (isRecognised(line->rank)) return line->rank.isEmpty();
     if (refused) *refused += line.key();
-    return true;
+    return !byOffice[line.key()];
   });
   return lines;
 }

@@ -5,8 +5,8 @@
 
 namespace grades {
 
-/// Those of the classes whom the register has with a class that is recognised; by student. `refused` takes
-/// those who have another one there.
+/// Those of the classes whom the register has with a class that is recognised, or whom the office refused
+/// though their marks sufficed; by student. `refused` takes all whose class there isn't recognised.
 QHash<QString, Certified> graduatesOf(const QStringList& classes, QSet<QString>* refused = nullptr);
 
 /// The subjects of the graduation exam that a class has, for those of the classes that have ended or have

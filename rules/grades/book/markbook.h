@@ -143,7 +143,7 @@ struct DisciplineRecord {
   bool leaves = false;   ///< `buocth`: the student must leave
 };
 
-/// What the diploma register says of a graduate.
+/// What the diploma register says of somebody.
 struct Certified {
   QString rank;  ///< the class's name
   std::optional<double> mark;
@@ -166,7 +166,8 @@ struct StudentMarks {
   QHash<QString, QMap<QString, UnitMarks>> studiesBetween;
   QHash<QString, ProcessEntry> process;
   QList<DisciplineRecord> discipline;  ///< by term
-  std::optional<Certified> certified;  ///< of whom the school has recognised
+  /// Of whom the school has recognised, or refused though his marks sufficed.
+  std::optional<Certified> certified;
   /// What the office has saved from transcripts; `transcripts::decidedOf` tells what it decided.
   std::shared_ptr<const StoredResults> results;
 

@@ -249,10 +249,11 @@ void readGraduations(const Classes& classes, std::vector<StudentMarks>& students
     if (const auto its = classes.constFind(code); its != classes.cend()) (*its)->examined = subjects;
   for (StudentMarks& student : students) {
     const auto line = graduates.constFind(student.code);
-    if (line != graduates.cend()) student.unfinished = false;  // whatever the archive calls it
+    const bool isRefused = refused.contains(student.code);
+    if (line != graduates.cend() && !isRefused) student.unfinished = false;  // whatever the archive calls it
     if (anew) continue;
-    if (line != graduates.cend()) student.certified = *line;
-    if (!student.archived) student.unfinished = refused.contains(student.code);
+    if (line != graduates.cend() && !student.unfinished) student.certified = *line;
+    if (!student.archived) student.unfinished = isRefused;
   }
 }
 

@@ -1,6 +1,7 @@
 #include "rules/grades/results/graduationresult.h"
 
 #include "rules/common/lookups/catalogue.h"
+#include "rules/common/persons/meantfor.h"
 #include "rules/grades/book/openunits.h"
 #include "rules/grades/entry/sheetverdict.h"
 #include "rules/grades/standing/conduct.h"
@@ -83,7 +84,7 @@ void certify(GraduationResult& result, const StudentMarks& student) {
   if (line.mark) result.mark = line.mark;
   const auto [code, name] = rankNamed(student.major().academic, line.rank);
   if (code != result.code) result.reason.clear();
-  result.code = std::clamp(code, Rank::Average, Rank::Excellent);
+  result.code = isRecognised(line.rank) ? std::clamp(code, Rank::Average, Rank::Excellent) : Rank::None;
   result.rank = name;
 }
 

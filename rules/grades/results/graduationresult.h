@@ -2,8 +2,9 @@
 #include "rules/grades/standing/classification.h"
 
 // What a student graduates with. Every window, statistic and paper that tells a graduation mark or class asks
-// here. Whom the school has recognised has what the diploma register says; all others have what their marks
-// give under their own regulation, which the window of recognition shows of everybody (`LoadChoices::anew`).
+// here. Whom the school has recognised, or refused though his marks sufficed, has what the diploma register
+// says; all others have what their marks give under their own regulation, which the window of recognition
+// shows of everybody (`LoadChoices::anew`).
 
 namespace grades {
 
