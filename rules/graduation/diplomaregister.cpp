@@ -41,10 +41,10 @@ constexpr struct Fact {
     {"KyNhan",    "Ký nhận",     Kind::Tick},
 };
 
+constexpr char kBookNumber[] = "SovaoSo";
 constexpr struct Numbering {
   const char *column, *caption;
-  bool byBook;
-} kNumberings[] = {{"SoHieu", "Số hiệu", false}, {"SovaoSo", "Số vào sổ", true}};
+} kNumberings[] = {{"SoHieu", "Số hiệu"}, {kBookNumber, "Số vào sổ"}};
 // clang-format on
 
 Facts factsOf(const sql::Row& row) {
@@ -110,8 +110,7 @@ QList<RegisterCount> countBy(const QString& column, bool andYear = false) {
 /// What must differ between any two lines that have a number.
 QString placeOf(const Numbering& numbering, const QString& student, const Facts& facts) {
   const QString number = lookupKey(facts.value(numbering.column).trimmed());
-  if (number.isEmpty() || !numbering.byBook) return number;
-  return QString("%1|%2|%3").arg(int(levelOf(student))).arg(facts.value("namTN").trimmed(), number);
+  return number.isEmpty() ? number : bookOf(numbering.column, student, facts.value("namTN")) + number;
 }
 
 void requireFree(const Numbering& numbering, const QList<DiplomaEdit>& edits) {
@@ -206,6 +205,10 @@ ui::ComboItems majorItems() {
       items.append({.text = row.text(1), .key = code, .more = {code + about, GetTenDonViMa(code)}});
   }
   return items;
+}
+
+QString bookOf(const QString& column, const QString& student, const QString& year) {
+  return column == kBookNumber ? QString("%1|%2|").arg(int(levelOf(student))).arg(year.trimmed()) : QString();
 }
 
 QList<RegisterCount> countByYear() { return countBy("namTN"); }

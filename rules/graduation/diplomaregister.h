@@ -55,9 +55,11 @@ struct DiplomaEdit {
   QString student;
   Facts seen, now;  ///< none in both once a colleague has deleted the line
 };
-/// Refuses edits that would give a number twice. A serial number stands once in the whole register, a book
-/// number once in its book, of which each level has one a year. Numbers that the edits don't touch are left
-/// in peace.
+/// Of a column's numbers each stands once in its book. Of register books each level has one a year ("namTN");
+/// serial numbers have the whole register.
+QString bookOf(const QString& column, const QString& student, const QString& year);
+/// Refuses edits that would give a number twice in its book. Numbers that the edits don't touch are left in
+/// peace.
 void requireFreeNumbers(const QList<DiplomaEdit>& edits);
 /// All or nothing. Refuses numbers that are taken; who gets no diploma gets none and is named. A line that
 /// was deleted meanwhile isn't entered again.

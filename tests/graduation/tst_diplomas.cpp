@@ -22,6 +22,7 @@
 #include "windows/graduation/blankdesigner.h"
 #include "windows/graduation/registerbook.h"
 #include "windows/graduation/registerwindow.h"
+#include "windows/lists/menu/gridactions.h"
 #include "windows/printing/reportpreview.h"
 #include "windows/printing/showreport.h"
 
@@ -226,6 +227,37 @@ class Diplomas : public QObject {
     QVERIFY_THROWS_EXCEPTION(Refusal, enter(2, entered));
     enter(2, {{"namTN", "2026"}, {"SovaoSo", "1"}});
     requireFreeNumbers({{"1010323Z2101", year, entered}});
+  }
+
+  void lateGraduatesAreNumberedInTheBookOfTheirYear_data() {
+    QTest::addColumn<QString>("numbers");
+    QTest::newRow("SovaoSo") << "A1/TN, A1/TN, A2/TN, A2/TN";
+    QTest::newRow("SoHieu") << "A3/TN, A1/TN, A2/TN, A4/TN";
+  }
+  /// Between them stand last year's, who keep theirs.
+  void lateGraduatesAreNumberedInTheBookOfTheirYear() {
+    QFETCH(QString, numbers);
+    const char* const key = QTest::currentDataTag();
+    for (const int line : {2, 3})
+      db().exec(
+          "update udeVanBang set xeploai = N'Khá', namTN = '2024', SoHieu = ?, SovaoSo = ? where mahs = ?",
+          {QString("A%1/TN").arg(line - 1), QString("A%1/TN").arg(line - 1), student(line)});
+    Answers answers;
+    TN_udeVanBang window;
+    open(window);
+    grid::Grid& list = window.grid();
+    answers.give(false);
+    number(window, 1, key, "1");
+    QCOMPARE(column(list, key).join(", "), numbers);
+
+    // The list's own menu counts on from what is typed.
+    list.editCell(4, key, "");
+    list.setCurrentCell(1, key);
+    answers.give(false);
+    QCOMPARE(lists::numberDown(list), 1);
+    QCOMPARE(column(list, key).join(", "), numbers);
+    window.DoToolBar("luu");
+    QVERIFY(!window.hasChanges());
   }
 
   void deletingKeepsWhatWasTypedElsewhere() {

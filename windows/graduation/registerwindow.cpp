@@ -98,6 +98,9 @@ TN_udeVanBang::TN_udeVanBang(const TreeChoice& node)
               {{}, inClassOrder_}});
   makeNumbering();
   setContent(grid_);
+  lists::setBooks(*grid_, [this](int row, const QString& column) {
+    return bookOf(column, studentAt(row), grid_->text(row, "namTN"));
+  });
   TN_udeVanBang::choose(node);
 }
 
@@ -300,8 +303,8 @@ void TN_udeVanBang::PhatSinhTang() {
     return number;
   };
   const lists::Edits cells = lists::decideNumbers(*grid_, grid_->column(column.key), rows,
-                                                  [&](const QList<int>& some, const QSet<QString>& kept) {
-                                                    return lists::numbersBeside(kept, some.size(), numberAt);
+                                                  [&](const QList<int>& some, const lists::IsKept& isKept) {
+                                                    return lists::numbersBeside(some, isKept, numberAt);
                                                   });
   QList<DiplomaEdit> planned;
   for (int row = 1; row <= grid_->rowCount(); ++row)

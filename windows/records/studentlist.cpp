@@ -262,7 +262,7 @@ void udeListHosoSV::giveNumbers() {
   QStringList inList;
   for (int row = 1; row <= grid_->rowCount(); ++row) inList += grid_->text(row, column);
   const lists::Edits edits = lists::decideNumbers(
-      *grid_, column, shownRows(*grid_), [&](const QList<int>& rows, const QSet<QString>&) {
+      *grid_, column, shownRows(*grid_), [&](const QList<int>& rows, const lists::IsKept&) {
         return records::PhatSinhMaSV(pattern, int(rows.size()), inList);
       });
   if (grid_->editCells(edits) < edits.size()) return ShowNoRightMsg();

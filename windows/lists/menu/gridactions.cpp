@@ -211,29 +211,50 @@ int copyDown(grid::Grid& grid, const QString& question, const QSet<QString>& pas
   return grid.editCells(decided);
 }
 
-QStringList numbersBeside(const QSet<QString>& kept, qsizetype count,
+QStringList numbersBeside(const QList<int>& rows, const IsKept& isKept,
                           const std::function<QString(int step)>& numberAt) {
   QStringList numbers;
-  for (int step = 0; numbers.size() < count; ++step)
-    if (const QString number = numberAt(step); !kept.contains(number)) numbers += number;
+  for (int step = 0; numbers.size() < rows.size(); ++step)
+    if (const QString number = numberAt(step); !isKept(rows[numbers.size()], number)) numbers += number;
   return numbers;
 }
+
+namespace {
+
+struct Books : QObject {
+  Books(grid::Grid& grid, BookOf bookOf) : QObject(&grid), bookOf(std::move(bookOf)) {}
+  const BookOf bookOf;
+};
+
+QString bookOf(const grid::Grid& grid, int row, const QString& column) {
+  for (const QObject* child : grid.children())
+    if (const auto* books = dynamic_cast<const Books*>(child)) return books->bookOf(row, column);
+  return {};
+}
+
+}  // namespace
+
+void setBooks(grid::Grid& grid, BookOf bookOf) { new Books(grid, std::move(bookOf)); }
 
 Edits decideNumbers(const grid::Grid& grid, int column, QList<int> rows, const NumbersFor& numbersFor,
                     const QString& question, const std::function<bool(int row)>& isOwn) {
   const auto hasOwn = [&](int row) {
     return (!isOwn || isOwn(row)) && !ownOf(grid, row, grid.columnAt(column)).isEmpty();
   };
-  QSet<QString> kept;
+  QSet<std::pair<QString, QString>> kept;
+  const auto placeIn = [&](int row, const QString& number) {
+    return std::pair(bookOf(grid, row, grid.columnAt(column).key), number);
+  };
   const auto make = [&](const Replacing& decided) {
     if (!decided.kept.isEmpty())
       rows.removeIf([&](int row) {
-        if (hasOwn(row)) kept += grid.text(row, column).trimmed();
+        if (hasOwn(row)) kept += placeIn(row, grid.text(row, column).trimmed());
         return hasOwn(row);
       });
     QStringList numbers;
     try {
-      numbers = numbersFor(rows, kept);
+      numbers = numbersFor(
+          rows, [&](int row, const QString& number) { return kept.contains(placeIn(row, number)); });
     } catch (const Refusal&) {
       // There may be enough for those who have none.
       if (!decided.allowed.isEmpty() || !decided.kept.isEmpty() || std::ranges::none_of(rows, hasOwn)) throw;
@@ -252,8 +273,8 @@ int numberDown(grid::Grid& grid, const QString& question) {
   const QString typed = grid.text(rows[0], column), first = typed.isEmpty() ? QString("1") : typed;
   return grid.editCells(decideNumbers(
       grid, column, rows,
-      [&](const QList<int>& some, const QSet<QString>& kept) {
-        return numbersBeside(kept, some.size(), [&](int step) { return countedOn(first, step); });
+      [&](const QList<int>& some, const IsKept& isKept) {
+        return numbersBeside(some, isKept, [&](int step) { return countedOn(first, step); });
       },
       question));
 }

@@ -44,13 +44,18 @@ int numberDown(grid::Grid& grid, const QString& question = {});
 using Edits = QList<grid::Grid::Edit>;
 /// Of what a tool would write in many rows, what it may write when the user has been asked.
 Edits decideEdits(const grid::Grid& grid, const Edits& edits, const QString& question = {});
+/// Whether a row can't have a number, since another one keeps it.
+using IsKept = std::function<bool(int row, const QString& number)>;
 /// The same for numbers, which are made for these rows, or only for those that have none, beside the numbers
 /// that the others keep. What stands in a row for which `isOwn` is false was only proposed.
-using NumbersFor = std::function<QStringList(const QList<int>& rows, const QSet<QString>& kept)>;
+using NumbersFor = std::function<QStringList(const QList<int>& rows, const IsKept& isKept)>;
 Edits decideNumbers(const grid::Grid& grid, int column, QList<int> rows, const NumbersFor& numbersFor,
                     const QString& question = {}, const std::function<bool(int row)>& isOwn = {});
-/// So many of a series, without those that are kept.
-QStringList numbersBeside(const QSet<QString>& kept, qsizetype count,
+/// Of a series, without those that are kept.
+QStringList numbersBeside(const QList<int>& rows, const IsKept& isKept,
                           const std::function<QString(int step)>& numberAt);
+/// For a list whose numbers stand in several books, each with a number 1 of its own: tells that of a row.
+using BookOf = std::function<QString(int row, const QString& column)>;
+void setBooks(grid::Grid& grid, BookOf bookOf);
 
 }  // namespace lists

@@ -384,7 +384,7 @@ void TaoKhoathi::setUpPrints() { udeInThiTN::ask(); }
 void TaoKhoathi::PhatsinhSBD() {
   const lists::Edits numbers = lists::decideNumbers(
       *grid_, grid_->column("mahs"), shownRows(*grid_),
-      [this](const QList<int>& rows, const QSet<QString>&) {
+      [this](const QList<int>& rows, const lists::IsKept&) {
         return exams::freeNumbers(key_, rowKeys(*grid_, rows), numbers_->pattern());
       },
       {}, [this](int row) { return !stored_.value(grid_->rowKey(row)).number.isEmpty(); });
