@@ -241,6 +241,22 @@ QStringList LuuOKeHoach(QList<FieldChange> changes, bool keepOldShares) {
   return refused;
 }
 
+bool haveDividedShares(const QList<PlanRow>& rows) {
+  QHash<qint64, QList<Share>> shares;
+  for (const sql::InList& some : sql::inLists(idsOf(rows)))
+    shares.insert(sharesOf({"w.ID in " + some.sql, some.values}));
+  return std::ranges::any_of(rows, [&](const PlanRow& row) {
+    const QList<Share>& ofRow = shares[row.id];
+    const auto own = std::ranges::find(ofRow, row.teacher, &Share::teacher);
+    if (own == ofRow.end()) return false;
+    const CourseUnit unit = GetHocPhanInfo(row.unit);
+    const double hours = own->hours() + own->setting + own->invigilating + own->marking + own->other;
+    const bool areHoursKnown = hours > 0 || ofRow.size() > 1;  // older versions didn't always enter them
+    return (areHoursKnown && hours != unit.theoryHours + unit.practiceHours) ||
+           std::ranges::any_of(ofRow, [&](const Share& share) { return share.columns != own->columns; });
+  });
+}
+
 bool isPlanned(const QString& classCode, const QString& unit) {
   return !db().value("select top 1 ID from udeTKB where Malop = ? and mahp = ?", {classCode, unit}).isNull();
 }

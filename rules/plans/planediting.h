@@ -22,6 +22,9 @@ struct FieldChange {
 /// of the one before goes unless `keepOldShares`; where others teach the unit too, the new one takes over its
 /// hours and columns, but of the hours no more than the unit has left if he has a share already.
 QStringList LuuOKeHoach(QList<FieldChange> changes, bool keepOldShares = false);
+/// Whether the hours or mark columns of one of the rows' main teachers were divided by hand: chosen again, he
+/// would get others.
+bool haveDividedShares(const QList<PlanRow>& rows);
 
 /// Whether the class has the unit in any plan or week.
 bool isPlanned(const QString& classCode, const QString& unit);

@@ -242,6 +242,45 @@ class Plans : public QObject {
     QCOMPARE(grid.text(rowOf(grid, row.id), "ngaykt"), row.ends.toString("dd/MM/yyyy"));
   }
 
+  void anEmptiedTeacherKeepsWhatWasDividedByHand_data() {
+    QTest::addColumn<QString>("divided");
+    QTest::newRow("nothing") << "";
+    QTest::newRow("hours") << "LT = LT - 5";
+    QTest::newRow("hours of the exam") << "ChamThi = 4";
+    QTest::newRow("columns") << "Cotdiem = 'KD01'";
+  }
+  void anEmptiedTeacherKeepsWhatWasDividedByHand() {
+    QFETCH(QString, divided);
+    const PlanRow row = someRow();
+    LuuOKeHoach({{row.id, "magv", "1030002"}}, true);
+    LuuOKeHoach({{row.id, "magv", row.teacher}}, true);
+    if (!divided.isEmpty())
+      db().exec("update udeTKB_GV set " + divided + " where makh = ? and MaGV = ?", {row.id, row.teacher});
+    const auto share = [&] {
+      return sql::textsIn(db().query(
+          "select concat(LT, '|', ChamThi, '|', Cotdiem) from udeTKB_GV where makh = ? and MaGV = ?",
+          {row.id, row.teacher}));
+    };
+    const QStringList before = share();
+    Answers answers;
+    udeKehoach window(kClassNode);
+    grid::Grid& grid = window.grid();
+    const auto empty = [&] {
+      grid.setCurrentCell(rowOf(grid, row.id), "magv");
+      QTest::keyClick(&grid, Qt::Key_Delete);
+      QCOMPARE(planRow(row.id).teacher, "");
+    };
+    if (!divided.isEmpty()) answers.give(false);
+    empty();
+    QCOMPARE(share(), divided.isEmpty() ? QStringList() : before);
+    grid.chooseItem(rowOf(grid, row.id), "magv", teacher(row.teacher));
+    QCOMPARE(share(), before);
+    if (divided.isEmpty()) return;
+    answers.give(true);
+    empty();
+    QCOMPARE(share(), QStringList());
+  }
+
   void whoSaysThatACopyReplacesTeachersIsAskedNothingElse() {
     Answers answers;
     udeKehoach window(kClassNode);

@@ -93,6 +93,7 @@ class udeKehoach : public ChildWindow {
   sql::Value typedOver_;             ///< what the cell held that is being changed
   QList<plans::FieldChange> edits_;  ///< of the action that is going on
   QList<grid::Grid::Edit> given_;    ///< of the same, to the rows of a unit or class
-  QStringList replaced_;             ///< names of the teachers whom it takes from single rows
+  /// Single rows as they were before it gave them another teacher, or none.
+  QList<plans::PlanRow> replaced_, emptied_;
   plans::PlanRow copied_;
 };

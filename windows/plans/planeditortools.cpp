@@ -57,11 +57,11 @@ void udeKehoach::noteEdit(int edited, int column) {
       given_.append({row, column, grid_->text(edited, column), grid_->code(edited, column)});
     return;
   }
-  const QString before = rows_[grid_->rowId(edited)].teacher;
+  const PlanRow before = rows_[grid_->rowId(edited)];
   noteChange(edited, column, typedOver_);
   const QString now = rows_[grid_->rowId(edited)].teacher;
-  if (!before.isEmpty() && !now.isEmpty() && now != before && !lists::isCopying())
-    replaced_ += GetHoTenGV(before);
+  if (!before.teacher.isEmpty() && now != before.teacher && !lists::isCopying())
+    (now.isEmpty() ? emptied_ : replaced_) += before;
 }
 
 void udeKehoach::noteChange(int row, grid::Grid::Col column, const sql::Value& seen) {
@@ -83,12 +83,15 @@ void udeKehoach::storeEdits() {
     noteChange(edit.row, edit.column, seen);
   }
   const QList<FieldChange> edits = std::exchange(edits_, {});
-  QStringList replaced = std::exchange(replaced_, {});
-  replaced.removeDuplicates();
+  const QList<PlanRow> replaced = std::exchange(replaced_, {}), emptied = std::exchange(emptied_, {});
+  QStringList leaving;
+  if (!replaced.isEmpty() || haveDividedShares(emptied))
+    for (const PlanRow& row : replaced + emptied) leaving += GetHoTenGV(row.teacher);
+  leaving.removeDuplicates();
   grid_->forgetChanges();
   const bool keepShares =
-      !replaced.isEmpty() && !AskLoss("Xoá phần giờ dạy đã phân cho giáo viên: " + replaced.join(", ") +
-                                      " không?\nNếu không, giáo viên cũ vẫn cùng dạy và nhập điểm.");
+      !leaving.isEmpty() && !AskLoss("Xoá phần giờ dạy đã phân cho giáo viên: " + leaving.join(", ") +
+                                     " không?\nNếu không, giáo viên cũ vẫn cùng dạy và nhập điểm.");
   QStringList refused;
   if (safely([&] { refused = LuuOKeHoach(edits, keepShares); }) && refused.isEmpty()) return;
   constexpr int kMostNamed = 5;
