@@ -1,3 +1,4 @@
+#include <QPushButton>
 #include <QtTest>
 
 #include "app/subsystems.h"
@@ -5,15 +6,19 @@
 #include "rules/common/settings.h"
 #include "rules/grades/entry/markstore.h"
 #include "rules/grades/register/retakes.h"
+#include "tests/app/onestudent.h"
 #include "tests/marksheet/taught.h"
 #include "tests/support/answers.h"
 #include "tests/support/asking.h"
 #include "tests/support/choosing.h"
+#include "tests/support/reopenedclass.h"
 #include "tests/support/schoolrows.h"
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
 #include "windows/attendance/conduct/conductentry.h"
 #include "windows/exams/register/retakewindow.h"
+#include "windows/graduation/recognitionwindow.h"
+#include "windows/plans/planeditor.h"
 #include "windows/records/groupmove.h"
 #include "windows/records/studentlist.h"
 #include "windows/shared/exams/listbuilder.h"
@@ -64,6 +69,14 @@ void seatForRetake(const QString& student, const QString& unit) {
   auto* list = retakes.findChild<TaoKhoathi*>();
   list->grid().editCell(1, "Phong", "A101");
   list->DoToolBar("save");
+}
+
+/// Saves the graduates of a class. The first one gets the rank that is typed, if any.
+void recogniseGraduates(const QString& classCode, const QString& typed = {}) {
+  TN_udeCongNhanTN window({"lo", classCode});
+  if (!typed.isEmpty()) window.grid().editCell(1, "XloaiTK", typed);
+  window.DoToolBar("luu");
+  window.findChild<QPushButton*>("bmButton4")->click();
 }
 
 const History kHistories[] = {
@@ -117,6 +130,28 @@ const History kHistories[] = {
      },
      // He has been in the archive, and the other class keeps the columns of his tests.
      "udeHoSoSV +udediem10102"},
+    {"the next round of a class in which the council refused somebody",
+     [](Answers&) {
+       const QString code = reopenedClass("33");
+       makeUsual(code + "01");
+       recogniseGraduates(code, "Không đạt");
+     },
+     [](Answers& answers) {
+       answers.give(false);
+       recogniseGraduates(one("select left(mahs, 10) from udeVanBang where nhaptay = 'xeploai'"));
+     },
+     ""},
+    {"a teacher who has part of the hours is deleted and chosen again",
+     [](Answers&) { db().exec("update udeTKB_GV set LT = 5"); },
+     [](Answers& answers) {
+       udeKehoach window({"lo", kClass});
+       grid::Grid& plan = window.grid();
+       const ui::ComboItem teacher{.text = plan.text(1, "magv"), .key = plan.code(1, "magv")};
+       answers.give(false);
+       plan.editCell(1, "magv", "");
+       plan.chooseItem(1, "magv", teacher);
+     },
+     ""},
 };
 
 }  // namespace
