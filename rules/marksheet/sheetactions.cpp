@@ -176,19 +176,13 @@ void LuuViewWeb(const MarkEntry& entry, QStringList students, bool wholeCohort,
   if (changes.isEmpty()) return;
   sql::Transaction transaction(db());
   requireRight(entry.command, Right::Edit);
-  const auto seen = [](QStringList some) {
-    some.removeIf([](const QString& student) { return !maySee(student); });
-    return some;
-  };
-  const auto ofClasses = [&](const QString& code) {
-    return shownWith(code, entry.unit, seen(studentsOf(code)));
-  };
-  students =
-      isGroup(entry.owner) ? shownWith(entry.owner, entry.unit, seen(students)) : ofClasses(entry.owner);
-  const QStringList cohort = wholeCohort ? ofClasses(entry.owner.left(kCohortCode)) : students;
+  const QString owner = wholeCohort ? entry.owner.left(kCohortCode) : entry.owner;
+  if (!isGroup(owner)) students = studentsOf(owner);
+  students.removeIf([](const QString& student) { return !maySee(student); });
+  students = shownWith(owner, entry.unit, students);
   QString audit = (wholeCohort ? "(KHÓA) Lưu viewweb: " : "(LỚP) Lưu viewweb: ") + heading + ": ";
   for (const WebChange& change : changes) {
-    eachTable(change.shown ? cohort : students, [&](const QString& table, const sql::InList& some) {
+    eachTable(students, [&](const QString& table, const sql::InList& some) {
       db().exec("update " + table + " set viewWeb = ? where mahp = ? and maheso = ? and mahs in " + some.sql,
                 sql::Params{change.shown, entry.unit, change.column} + some.values);
     });

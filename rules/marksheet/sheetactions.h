@@ -21,8 +21,8 @@ struct WebChange {
   QString column, caption;
   bool shown = false;
 };
-/// For these students; what is shown, is shown to the whole cohort of the owner's major if that is meant.
-/// `heading` names owner and unit for the audit trail.
+/// For the members of a study group or the students of a class; for all of its major and cohort if that is
+/// meant. `heading` names owner and unit for the audit trail.
 void LuuViewWeb(const grades::MarkEntry& entry, QStringList students, bool wholeCohort,
                 const QList<WebChange>& changes, const QString& heading);
 

@@ -812,7 +812,20 @@ class MarkSheet : public QObject {
       web.setTickedKeys(ticked);
       sheet.DoToolBar("save");
     }
-    QCOMPARE(count("udediem10101 where mahs = ? and viewWeb = 1", {other}), 2);
+    const auto shownThere = [&](const char* column) {
+      return count("udediem10101 where mahs = ? and maheso = ? and viewWeb = 1", {other, column});
+    };
+    QCOMPARE(shownThere("KD01") + shownThere("KD02"), 2);
+
+    // It is withdrawn in the same way, and nothing else comes out by that.
+    db().exec("insert into udediem10101 (mahs, mahp, maheso, lan, diem) values (?, ?, 'KD98', 98, 7)",
+              {other, taught.unit});
+    for (const char* column : {"KD98", "KD01"}) sheet.paste(1, column, "7\n6");
+    for (const QStringList& ticked : {QStringList{"KD01", "KD98"}, {"KD98", web.items().first().key}}) {
+      web.setTickedKeys(ticked);
+      sheet.DoToolBar("save");
+    }
+    QCOMPARE(std::tuple(shownThere("KD01"), shownThere("KD02"), shownThere("KD98")), std::tuple(0, 1, 0));
   }
 
   void aNewMarkIsAsVisibleAsItsColumn() {

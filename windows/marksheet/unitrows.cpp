@@ -260,11 +260,15 @@ QList<marksheet::WebChange> udeDiemNhap_QD22::webChanges() const {
   QList<marksheet::WebChange> changes;
   if (cboWeb_->parentWidget()->isHidden()) return changes;
   const QStringList ticked = cboWeb_->tickedKeys();
-  // The other classes of the cohort may not show yet what this one does.
-  const bool wholeCohort = ticked.contains(kCohort);
+  // The other classes of the cohort may not show yet what this one does. Who hides something from them
+  // publishes nothing by it.
+  const auto isWithdrawn = [&](const MarkColumn& column) {
+    return onWeb_.contains(column.key) && !ticked.contains(column.key);
+  };
+  const bool publishes = ticked.contains(kCohort) && std::ranges::none_of(sheet_.columns(), isWithdrawn);
   for (const MarkColumn& column : sheet_.columns())
     if (const bool shown = ticked.contains(column.key);
-        (shown && wholeCohort) || shown != onWeb_.contains(column.key))
+        (shown && publishes) || shown != onWeb_.contains(column.key))
       changes.append({column.key, column.caption, shown});
   return changes;
 }
