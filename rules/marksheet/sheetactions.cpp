@@ -163,7 +163,7 @@ QSet<QString> columnsOnWeb(const MarkEntry& entry, const QStringList& students) 
   QSet<QString> columns;
   eachTable(shownWith(entry.owner, entry.unit, students), [&](const QString& table, const sql::InList& some) {
     for (const sql::Row row : db().query("select distinct maheso from " + table + " where mahs in " +
-                                             some.sql + " and mahp = ? and viewWeb = 1",
+                                             some.sql + " and mahp = ? and " + kShownMark,
                                          some.values + sql::Params{entry.unit}))
       columns += columnKey(row.text(0));
   });

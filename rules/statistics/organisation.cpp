@@ -3,6 +3,7 @@
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/marktablenames.h"
 #include "rules/common/persons/addedtests.h"
 #include "rules/common/settings.h"
 #include "rules/common/texts/classtexts.h"
@@ -192,16 +193,16 @@ class Components {
       ofFormula_[row.text(0).trimmed().toUpper()] += row.text(1).trimmed().toUpper();
     const Condition where = classes.size() == 1 ? codesUnder("mahs", classes.first().code) : Condition();
     for (const QString& table : markTablesOf(classes).keys())
-      for (const sql::Row row : db().query(
-               "select left(mahs, 10), mahp, maheso, max(cast(isnull(viewWeb, 0) as int)), count(lan) from " +
-                   table + " where len(mahp) = 7 and (viewWeb = 1 or len(maheso) > 5) and " + where.sql +
-                   " group by left(mahs, 10), mahp, maheso",
-               where.values)) {
+      for (const sql::Row row :
+           db().query("select left(mahs, 10), mahp, maheso, count(lan) from " + table +
+                          " where len(mahp) = 7 and (len(maheso) > 5 or " + kShownMark + ") and " +
+                          where.sql + " group by left(mahs, 10), mahp, maheso",
+                      where.values)) {
         const QString unit = (row.text(0) + row.text(1)).toUpper(), component = row.text(2).trimmed();
         if (component.size() > AddedTest::kKey && component.right(AddedTest::kKey).startsWith("KD") &&
-            row.integer(4) > 0)
+            row.integer(3) > 0)
           tests_[unit] += component;
-        if (row.flag(3) && component.size() <= AddedTest::kKey) published_ += unit + component.toUpper();
+        if (component.size() <= AddedTest::kKey) published_ += unit + component.toUpper();
       }
   }
 

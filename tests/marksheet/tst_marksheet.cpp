@@ -12,9 +12,11 @@
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
+#include "rules/grades/entry/sheetverdict.h"
 #include "rules/grades/formulas/formularecords.h"
 #include "rules/marksheet/restudies.h"
 #include "rules/marksheet/testcolumns.h"
+#include "rules/plans/markcolumns.h"
 #include "system/machine.h"
 #include "taught.h"
 #include "tests/support/answers.h"
@@ -848,6 +850,25 @@ class MarkSheet : public QObject {
     emit sheet.findChild<udeDiemNhap_KhoaCot*>()->saved();
     QCOMPARE(sheet.list("cboWeb").tickedKeys().size(), 2);
     QCOMPARE(shown(1), 1);
+  }
+
+  /// Rows without a mark count as published: those that define tests, since everything was shown at once, and
+  /// that of somebody who was exempt.
+  void aHiddenColumnStaysHidden() {
+    const Taught taught;
+    Sheet sheet(taught);
+    sheet.paste(1, "KDZZ0", "8\n8");
+    db().exec("update udediem10101 set viewWeb = 1");
+    QList<plans::Publication> hidden;
+    for (const char* column : {"KDZZ0", "KD98", "KD10"})
+      hidden.append({taught.classCode, taught.unit, column, false});
+    plans::publishColumns(hidden);
+    grades::saveOutcomes(taught.unit, {{taught.students[2], "Miễn", true}});
+    for (const char* column : {"KDZZ0", "KD01"}) sheet.paste(2, column, "9\n9");
+    QCOMPARE(count("udediem10101 where mahs like ? and mahp = ? and maheso in ('KDZZ0', 'KD98', 'KD10') and "
+                   "viewWeb = 1",
+                   {taught.classCode + '%', taught.unit}),
+             0);
   }
 
   void aBadFormulaLeavesNoRows() {

@@ -219,11 +219,12 @@ class StatisticsTest : public QObject {
 
     db().exec("update udeHocPhan set macongthuc = (select min(mact) from udeCongThuc) where mahp = ?",
               {kUnit});
-    db().execMany("insert into udediem10199 (mahs, mahp, maheso, lan, viewWeb) values (?, ?, ?, 4, ?)",
-                  {{kClass, kUnit, "KT1KDZZ0", {}},
-                   {kClass, kUnit, "T1KDZZ1", {}},
-                   {kClass + "01", kUnit, "KDZZ0", 0},
-                   {kClass + "01", kUnit, "KDZZ1", 1}});
+    db().execMany(
+        "insert into udediem10199 (mahs, mahp, maheso, lan, diem, viewWeb) values (?, ?, ?, 4, ?, ?)",
+        {{kClass, kUnit, "KT1KDZZ0", {}, {}},
+         {kClass, kUnit, "T1KDZZ1", {}, {}},
+         {kClass + "01", kUnit, "KDZZ0", 7, 0},
+         {kClass + "01", kUnit, "KDZZ1", 7, 1}});
     const Table marks = ThongKeBaiGiangLop(kClass, CurriculumView::PublishedMarks);
     QCOMPARE(marks.columns[3].caption + ' ' + marks.columns[4].caption, "KT1 T1");
     QCOMPARE(marks.rows.last().texts["KT1KDZZ0"] + '/' + marks.rows.last().texts["T1KDZZ1"], "/1");

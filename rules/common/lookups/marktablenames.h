@@ -18,5 +18,9 @@ std::map<QString, QStringList> byMajor(const QStringList& codes);
 /// exam ("TN1") all attempts, with the sheets behind them.
 Condition marksOfUnit(const QString& unit);
 
+/// For statements: a mark that the web shows. Rows without a mark, which define a test or say that somebody
+/// is exempt, tell nothing about their column.
+inline constexpr char kShownMark[] = "viewWeb = 1 and diem is not null";
+
 /// The names of all of them, also of majors that are gone.
 QStringList markTables();

@@ -109,7 +109,7 @@ class ShownColumns {
   }
 
   void read(const QString& columns, const Condition& whose) {
-    const Condition where = Condition{"viewWeb = 1"} && whose;
+    const Condition where = Condition{kShownMark} && whose;
     for (const sql::Row row : db().query("select distinct " + columns + " where " + where.sql, where.values))
       shown_ += {row.text(0).trimmed(), row.text(1).trimmed(), columnKey(row.text(2))};
   }
@@ -183,7 +183,9 @@ void MarkRows::put(const QString& student, const QString& code, const std::funct
                    const std::optional<MarkRow>& row) {
   UnitMarks& now = changed_.try_emplace({student, code.toUpper()}, rows(student, code)).first->second;
   const auto old = std::ranges::find_if(now, is);
-  const qint64 id = old == now.end() ? 0 : old->id;
+  // The first mark in the row of somebody who was exempt is as visible as its column, too.
+  const bool isFirst = old != now.end() && !old->value && row && row->value;
+  const qint64 id = old == now.end() || isFirst ? 0 : old->id;
   std::erase_if(now, is);
   if (!row) return;
   now.push_back(*row);
