@@ -113,7 +113,8 @@ void handOverLessons(const QList<PlanRow>& rows, const QStringList& before) {
     for (const sql::Row row : db().query(
              "select distinct w.ID, t.MaGV from udeTKB w join udeKeHoach_TKB t on t.idcode = w.idcode "
              "and t.mahp = w.mahp and t.Malop = w.Malop where t.ngay >= ? and not exists (select 1 from "
-             "udeTKB_GV s where s.makh = w.ID and s.MaGV = t.MaGV) and w.ID in " +
+             "udeTKB_GV s join udeTKB o on o.ID = s.makh where o.idcode = w.idcode and o.mahp = w.mahp and "
+             "o.Malop = w.Malop and s.MaGV = t.MaGV) and w.ID in " +
                  some.sql,
              sql::Params{sys::today()} + some.values))
       leaving.insert(row[0].integer(), row.text(1).trimmed());

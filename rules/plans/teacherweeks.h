@@ -31,9 +31,9 @@ void LuuTKBGV(const QString& plan, const YearWeek& week, const QString& teacher,
 void SaoChepTKBGV(const QString& plan, const YearWeek& into, const QString& teacher,
                   QList<PlannedLesson> lessons);
 
-/// Gives the lessons to come of those who have no share of a plan row any more to the teacher whom `rows`
-/// name for it, unless he has a lesson of his own at that time. Of several, `before` names for each whose
-/// share became his. Inside the transaction that stores his share.
+/// Gives the lessons to come of those who have no share of the class's unit any more to the teacher whom
+/// `rows` name for it, unless he has a lesson of his own at that time. Of several, `before` names for each
+/// whose share became his. Inside the transaction that stores his share.
 void handOverLessons(const QList<PlanRow>& rows, const QStringList& before = {});
 
 /// The user's scope is own teaching.

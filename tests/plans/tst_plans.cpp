@@ -752,6 +752,10 @@ class Plans : public QObject {
     saveSplit(edit);
     QCOMPARE(lessonsOf("1030003"), 1);
     QCOMPARE(lessonsOf("1030004"), 2);
+
+    // The class is entered once more for the unit, with a second teacher.
+    LuuOKeHoach({{ThemLopVaoHocPhan(kPlan, row.unit, row.classCode).id, "magv", "1030001"}});
+    QCOMPARE(lessonsOf("1030004"), 2);
   }
 
   void markColumnsArePublished() {
