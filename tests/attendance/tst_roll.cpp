@@ -339,6 +339,17 @@ class TakingTheRoll : public QObject {
     logInAs(teacher);
     miss(0, kMonday, "1");
     QCOMPARE(records(students_[0]).size(), 1);
+
+    // Somebody else gets the class while his roll is open.
+    Answers answers;
+    const auto window = open();
+    window->grid().setCurrentCell(1, kMondayTheory);
+    QTest::keyClick(&window->grid(), Qt::Key_Return);
+    db().exec("update udeTKB_GV set MaGV = '1029999' where makh in (select ID from udeTKB where Malop = ?)",
+              {class_.code});
+    answers.expectError("không có quyền điểm danh");
+    window->grid().editCell(3, kMondayTheory, "2");
+    QCOMPARE(window->grid().text(2, kMondayTheory) + '/' + window->grid().text(3, kMondayTheory), "1K/");
   }
 
   void statistics() {

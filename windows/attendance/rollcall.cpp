@@ -421,14 +421,15 @@ void udeDiemdanh::checkCell(int column, QString& text) const {
   text = missed.text();
 }
 
-/// Afterwards the list shows what is stored, whether that worked or not.
+/// Afterwards the list shows what is stored, whether that worked or not. Who may not take this roll any more
+/// keeps what he saw: the students may be out of his scope, and nothing would come of them.
 void udeDiemdanh::SaveDiemDanhCell() {
   const bool stored = safely([this] { attendance::storeRoll(roll_, std::exchange(edits_, {}), records_); });
   if (stored && !std::exchange(changeAudited_, true))
     WriteAudit(windowTitle() + " -> " + choice_.units->current().text + " -> Có thay đổi dữ liệu");
   safely([&] {
     if (!stored) locked_ = attendance::lockedDays();
-    records_ = attendance::loadAbsences(roll_);
+    if (stored || attendance::mayTakeRoll(roll_)) records_ = attendance::loadAbsences(roll_);
   });
   showRecords();
 }
