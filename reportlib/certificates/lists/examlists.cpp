@@ -126,13 +126,20 @@ class ExamList : public List {
 
 enum class RoomList : quint8 { Candidates, Signatures, Marks };
 
-/// The columns for the number of sheets and the version of the questions. The signature gets the room of
-/// those that are left out.
-Columns sheetColumns(const exams::PrintOptions& options, int sheets, int questions, int signature) {
-  if (options.withoutSheets && options.withoutQuestions) return {{"Chữ ký", sheets + questions + signature}};
+/// The columns for the number of sheets and the version of the questions, then the marks, and the signature,
+/// which gets the room of those that are left out.
+Columns sheetColumns(const exams::PrintOptions& options, int sheets, int questions, int signature,
+                     const Columns& marks = {}) {
+  Columns columns;
+  if (options.withoutSheets && options.withoutQuestions)
+    signature += sheets;
+  else
+    columns += {options.withoutSheets ? "Số đề" : "Số tờ", sheets};
   if (options.withoutSheets || options.withoutQuestions)
-    return {{options.withoutSheets ? "Số đề" : "Số tờ", sheets}, {"Chữ ký", questions + signature}};
-  return {{"Số tờ", sheets}, {"Đề", questions}, {"Chữ ký", signature}};
+    signature += questions;
+  else
+    columns += {"Đề", questions};
+  return columns + marks + Columns{{"Chữ ký", signature}};
 }
 
 Columns columnsOf(const ExamList& list, RoomList kind) {
@@ -149,8 +156,8 @@ Columns columnsOf(const ExamList& list, RoomList kind) {
       break;
   }
   return Columns{{"STT", 450}, {"SBD", 990}} + list.nameColumns(2700) +
-         Columns{{"Ngày sinh", 1200}, birthplaceColumn(1620), {"Số tờ", 360}, {"Đề", 360}} +
-         markColumns(540, 855) + Columns{{"Chữ ký", 855}, noteColumn(1080, notes)};
+         Columns{{"Ngày sinh", 1200}, birthplaceColumn(1620)} +
+         sheetColumns(list.options, 360, 360, 855, markColumns(540, 855)) + Columns{noteColumn(1080, notes)};
 }
 
 /// `Mon` is the subject's code, then blanks and its name.

@@ -241,6 +241,7 @@ class TestExamLists : public QObject {
     const report::Document room = gReport().InDSThiTN(exam_, "P1", kUnit + "   Sử").document;
     QVERIFY(pages::texts(room).contains("THI TỐT NGHIỆP"));
     QCOMPARE(beside(room, "Nơi sinh", 3), (QStringList{"Số đề", "Chữ ký", "Lớp"}));
+    QVERIFY(!gReport().InDSThiTN_diem(exam_, "P1", kUnit).document.pageText(0).contains("Số tờ"));
     QCOMPARE(beside(gReport().InDanPhong(exam_, kUnit, "P1").document, "B01", 3),
              (QStringList{"Lê Văn", "An", "Lớp 31"}));
     seat(2);
