@@ -17,7 +17,7 @@ QList<ClipRecord> clipRecords(const QString& table, const QStringList& codes, co
        StudentRows(codes, "select " + columns.join(", ") + " from " + db().table(table) + " where mahs %1")) {
     const QString code = row.text(0).trimmed();
     ClipRecord record{code, GetLopHPInfo(code), {}};
-    for (int i = 1; i < columns.size(); ++i) record.values += row.text(i);
+    for (int i = 1; i < columns.size(); ++i) record.values += row[i];
     found[code.toUpper()] = record;
   }
   QList<ClipRecord> records;

@@ -21,6 +21,7 @@ class TestClipboard : public QObject {
     gClipSV = codes;
     gClipSV.insert(1, "nobody");
     gClipGV = {db().value("select top 1 mahs from udehosogv").text()};
+    db().exec("update udehosogv set ngayvaoCQ = '2004-09-01'");
 
     Answers answers;
     udeClipboard window;
@@ -38,6 +39,7 @@ class TestClipboard : public QObject {
     QVERIFY(!gClipSV.contains(codes[0]));
     window.show(clipboard::Records::Staff);
     QCOMPARE(shownTexts(window.records(), "mahs"), gClipGV);
+    QCOMPARE(window.records().text(1, "ngayvaoCQ"), "01/09/2004");
     window.DoToolBar("delall");
     QVERIFY(gClipGV.isEmpty() && gClipSV.contains(codes[1]));
   }

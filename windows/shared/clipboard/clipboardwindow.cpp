@@ -4,13 +4,13 @@
 #include <QRadioButton>
 
 #include "grid/listing.h"
-#include "rules/common/lookups/catalogue.h"
 #include "rules/common/mainwindow.h"
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
 #include "rules/records/cliprecords.h"
 #include "widgets/progress.h"
 #include "windows/base/commands.h"
+#include "windows/base/fieldgrid.h"
 #include "windows/base/gridhelpers.h"
 #include "windows/base/guarded.h"
 
@@ -85,12 +85,8 @@ void udeClipboard::load() {
     grid_->setText(row, "mahs", record.code);
     grid_->setText(row, "lop", record.className);
     for (int i = 0; i < record.values.size(); ++i) {
-      const QString& value = record.values[i];
-      const QString& kind = columns[i + kFixedColumns].tag;
-      bool isNumber = false;
-      kind.toInt(&isNumber);
-      const QString shown = kind == "MNG" ? GetTenNganh(value) : FormatFieldValue(kind, value);
-      grid_->setCell(row, i + kFixedColumns + 1, shown, isNumber ? QString() : value);
+      const grid::Column& column = columns[i + kFixedColumns];
+      showField(*grid_, row, i + kFixedColumns + 1, column.key, column.tag, record.values[i]);
     }
     progress.step();
   }
