@@ -127,8 +127,8 @@ void addReductions(Sample& sample) {
 void addInternships(Sample& sample) {
   Bulk partners(sample.db, "UdeDoiTac", "MaDT, TenDT, diaChi, DienThoai, DaiDien, Mobile, TuTuc");
   for (int index = 0; const auto& partner : kPartners)
-    partners.add({partnerCode(index++), partner.name, partner.address, phone(sample),
-                  sample.person().name.right(20), phone(sample), partner.foundByStudent});
+    partners.add({partnerCode(index++), partner.name, partner.address, phone(sample), sample.person().name,
+                  phone(sample), partner.foundByStudent});
   partners.finish();
 
   Bulk internships(sample.db, "udeThucTap", "mahs, lan, Congty, Nhom, NgayBD, NgayKt, NgayDK, NoiDung, lock");
