@@ -10,10 +10,12 @@
 #include "rules/records/students.h"
 #include "sql/action.h"
 #include "sql/columntexts.h"
+#include "tests/support/answers.h"
 #include "tests/support/pressing.h"
 #include "tests/support/schoolfile.h"
 #include "tests/support/smallschool.h"
 #include "widgets/ribbon.h"
+#include "windows/records/studentlist.h"
 #include "windows/shell/main/mainwindow.h"
 
 namespace {
@@ -71,6 +73,23 @@ class RightsNow : public QObject {
     editStudent();
     QVERIFY(administrators_->exec(change) > 0);
     QVERIFY_THROWS_EXCEPTION(Refusal, editStudent());
+  }
+
+  /// Before he writes he is judged by what was read; reading the list anew brings what he was just given.
+  void aNewRightCountsOnceTheListIsReadAnew() {
+    const auto give = [this](const QString& staff) {
+      administrators_->exec("update udeSysFields set listacc = ? where TenField = 'GhiChu'", {staff});
+    };
+    give("");
+    logInAs("GIAOVU1");
+    Answers answers;
+    udeListHosoSV list({"lo", kClass, "Lớp"});
+    answers.expectError("Bạn chưa được cấp quyền");
+    QVERIFY(!list.grid().editCell(1, "GhiChu", "x"));
+    give(gMaHs);
+    list.DoToolBar("refresh");
+    QVERIFY(list.grid().editCell(1, "GhiChu", "x"));
+    list.DoToolBar("save");
   }
 
   /// Of a whole class each statement is sent once.

@@ -10,6 +10,7 @@
 
 #include "grid/listing.h"
 #include "rules/common/audit.h"
+#include "rules/common/cachedtable.h"
 #include "rules/common/currentuser.h"
 #include "rules/common/foreword.h"
 #include "rules/common/messages.h"
@@ -98,6 +99,7 @@ void ChildWindow::DoToolBar(const QString& key) {
     // Others read their results anew when they find it, so what it tells of must be stored by then.
     const auto audit = qScopeGuard([&] { WriteAudit(row); });
     const bool saves = tool->icon == kSaving, reads = tool->icon == kReading;
+    if (reads) LoadLookupCaches();  // a right that he was just given counts, too
     const RetypedCells retyped(saves ? findChildren<grid::Grid*>() : QList<grid::Grid*>());
     if (!reads && !(saves && results_->areJoined())) renewResults(storing_.contains(key));
     const Foreword news([this] { return results_->takeNews(); });
