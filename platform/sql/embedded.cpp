@@ -32,10 +32,11 @@ struct FinalizeStatement {
 using Database = std::unique_ptr<sqlite3, CloseDatabase>;
 using Statement = std::unique_ptr<sqlite3_stmt, FinalizeStatement>;
 
-/// What went wrong, in words for the person at the screen, followed by the engine's own.
-Error failure(int code, const char* engineText) {
+/// What went wrong, in words for the person at the screen, followed by the engine's own. `undone` tells what
+/// a full disk has cost.
+Error failure(int code, const char* engineText, const char* undone = "dữ liệu chưa được lưu") {
   Error::Kind kind = Error::Kind::Failed;
-  const char* text = nullptr;
+  QString text;
   if (code == SQLITE_CONSTRAINT_PRIMARYKEY || code == SQLITE_CONSTRAINT_UNIQUE ||
       code == SQLITE_CONSTRAINT_ROWID) {
     kind = Error::Kind::Duplicate;
@@ -50,7 +51,7 @@ Error failure(int code, const char* engineText) {
         text = "Chương trình khác đang ghi vào tệp dữ liệu, hãy thử lại sau ít phút";
         break;
       case SQLITE_FULL:
-        text = "Ổ đĩa đã đầy, dữ liệu chưa được lưu";
+        text = QString("Ổ đĩa đã đầy, %1").arg(undone);
         break;
       case SQLITE_IOERR:
         text = "Không đọc hoặc không ghi được tệp dữ liệu, hãy kiểm tra ổ đĩa";
@@ -72,7 +73,7 @@ Error failure(int code, const char* engineText) {
     }
   }
   const QString engine = QString::fromUtf8(engineText);
-  return {kind, text ? QString("%1 (%2).").arg(QString::fromUtf8(text), engine) : engine, code};
+  return {kind, text.isEmpty() ? engine : QString("%1 (%2).").arg(text, engine), code};
 }
 
 Error failure(sqlite3* database) {
@@ -143,7 +144,7 @@ void copyAll(sqlite3* from, sqlite3* to) {
     waited += sqlite3_sleep(50);
   }
   sqlite3_backup_finish(backup);
-  if (code != SQLITE_DONE) throw failure(code, sqlite3_errstr(code));
+  if (code != SQLITE_DONE) throw failure(code, sqlite3_errstr(code), "chưa tạo được bản sao lưu");
 }
 
 class EmbeddedDriver final : public Driver {
