@@ -113,12 +113,15 @@ class TestBackup : public QObject {
     program.kill();
     program.waitForFinished();
     QVERIFY(QFileInfo(login.database + "-wal").size() > 0);
+    const auto everybodys = QFile::permissions(login.database) | QFile::WriteGroup;
+    QVERIFY(QFile::setPermissions(login.database, everybodys));
 
     QProcess shell;
     shell.setWorkingDirectory(folder.path());
     shell.start("bash", {"-ec", restoring(backup)});
     QVERIFY(shell.waitForFinished());
     QVERIFY2(shell.exitCode() == 0, shell.readAllStandardError());
+    QCOMPARE(QFile::permissions(login.database), everybodys);
     sql::Connection school(login);
     QCOMPARE(school.value("select count(*) from marks where diem = -1 and len(ghichu) = 200").integer(),
              3000);
