@@ -162,8 +162,8 @@ void LuuKetQua(const MarkEntry& entry, const QStringList& students) {
 QSet<QString> columnsOnWeb(const MarkEntry& entry, const QStringList& students) {
   QSet<QString> columns;
   eachTable(shownWith(entry.owner, entry.unit, students), [&](const QString& table, const sql::InList& some) {
-    for (const sql::Row row : db().query("select distinct maheso from " + table + " where mahs in " +
-                                             some.sql + " and mahp = ? and " + kShownMark,
+    for (const sql::Row row : db().query("select maheso from " + table + " where mahs in " + some.sql +
+                                             " and mahp = ? group by maheso having " + kShownOnWeb,
                                          some.values + sql::Params{entry.unit}))
       columns += columnKey(row.text(0));
   });

@@ -15,7 +15,7 @@ QList<grades::MarkLine> storeEntries(const grades::MarkEntry& entry, const QList
 /// Stores what the students' rows come to with their final marks, where the user may enter marks.
 void LuuKetQua(const grades::MarkEntry& entry, const QStringList& students);
 
-/// Columns that the web portal shows for any of the students who take the unit there.
+/// Columns that the web portal shows for the students who take the unit there.
 QSet<QString> columnsOnWeb(const grades::MarkEntry& entry, const QStringList& students);
 struct WebChange {
   QString column, caption;

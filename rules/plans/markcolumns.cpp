@@ -76,8 +76,8 @@ ColumnStates::ColumnStates(const QList<PlanRow>& rows) {
     const Condition theirs = Condition{grades::kStudiedWithClass} && oneOf("mahp", planned.units.values()) &&
                              inClasses("mahs", planned.classes.values());
     for (const sql::Row row :
-         db().query(QString("select left(mahs, 10), mahp, maheso, max(diem), max(case when ") + kShownMark +
-                        " then 1 else 0 end) from " + table + " t where " + theirs.sql +
+         db().query(QString("select left(mahs, 10), mahp, maheso, max(diem), case when ") + kShownOnWeb +
+                        " then 1 else 0 end from " + table + " t where " + theirs.sql +
                         " group by left(mahs, 10), mahp, maheso",
                     theirs.values))
       states_.insert(place(row.text(0), row.text(1), row.text(2)),

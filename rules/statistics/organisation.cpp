@@ -195,8 +195,8 @@ class Components {
     for (const QString& table : markTablesOf(classes).keys())
       for (const sql::Row row :
            db().query("select left(mahs, 10), mahp, maheso, count(lan) from " + table +
-                          " where len(mahp) = 7 and (len(maheso) > 5 or " + kShownMark + ") and " +
-                          where.sql + " group by left(mahs, 10), mahp, maheso",
+                          " where len(mahp) = 7 and " + where.sql +
+                          " group by left(mahs, 10), mahp, maheso having len(maheso) > 5 or " + kShownOnWeb,
                       where.values)) {
         const QString unit = (row.text(0) + row.text(1)).toUpper(), component = row.text(2).trimmed();
         if (component.size() > AddedTest::kKey && component.right(AddedTest::kKey).startsWith("KD") &&

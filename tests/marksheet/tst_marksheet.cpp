@@ -852,8 +852,8 @@ class MarkSheet : public QObject {
     QCOMPARE(shown(1), 1);
   }
 
-  /// Rows without a mark count as published: those that define tests, since everything was shown at once, and
-  /// that of somebody who was exempt.
+  /// Though some of its rows count as published: those that define tests, since everything was shown at once,
+  /// that of somebody who was exempt, and the mark that somebody has brought along.
   void aHiddenColumnStaysHidden() {
     const Taught taught;
     Sheet sheet(taught);
@@ -864,11 +864,13 @@ class MarkSheet : public QObject {
       hidden.append({taught.classCode, taught.unit, column, false});
     plans::publishColumns(hidden);
     grades::saveOutcomes(taught.unit, {{taught.students[2], "Miễn", true}});
+    db().exec("update udediem10101 set viewWeb = 1 where mahs = ? and mahp = ? and maheso = 'KDZZ0'",
+              {taught.students[0], taught.unit});
     for (const char* column : {"KDZZ0", "KD01"}) sheet.paste(2, column, "9\n9");
     QCOMPARE(count("udediem10101 where mahs like ? and mahp = ? and maheso in ('KDZZ0', 'KD98', 'KD10') and "
                    "viewWeb = 1",
                    {taught.classCode + '%', taught.unit}),
-             0);
+             1);
   }
 
   void aBadFormulaLeavesNoRows() {

@@ -18,9 +18,11 @@ std::map<QString, QStringList> byMajor(const QStringList& codes);
 /// exam ("TN1") all attempts, with the sheets behind them.
 Condition marksOfUnit(const QString& unit);
 
-/// For statements: a mark that the web shows. Rows without a mark, which define a test or say that somebody
-/// is exempt, tell nothing about their column.
-inline constexpr char kShownMark[] = "viewWeb = 1 and diem is not null";
+/// For statements that group marks by their column: whether the web shows it. Most of its marks tell; one
+/// alone may have come with somebody from a class that shows it, and rows without a mark define a test or say
+/// that somebody is exempt.
+inline constexpr char kShownOnWeb[] =
+    "2 * sum(case when viewWeb = 1 and diem is not null then 1 else 0 end) > count(diem)";
 
 /// The names of all of them, also of majors that are gone.
 QStringList markTables();

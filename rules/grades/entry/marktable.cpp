@@ -93,7 +93,7 @@ class ShownColumns {
     for (const QString& one : classes)
       majors[one.left(kMajorCode)] += Condition{"mahs between ? and ?", {one, one + "zz"}};
     for (const auto& [major, ofMajor] : majors)
-      read("left(mahs, 10), mahp, maheso from " + requireMarkTable(major) + " t",
+      read("left(mahs, 10)", requireMarkTable(major) + " t",
            Condition{kStudiedWithClass} && ofUnits && anyOf(ofMajor));
   }
 
@@ -103,14 +103,16 @@ class ShownColumns {
            db().query("select distinct left(mahs, 5) from udeLopHocPhanCT where malopHP in " + some.sql,
                       some.values))
         if (const QString table = markTable(row.text(0)); !table.isEmpty())
-          read("malopHP, mahp, maheso from " + table +
-                   " m join udeLopHocPhanCT on udeLopHocPhanCT.mahs = m.mahs and left(malopHP, 7) = mahp",
+          read("malopHP",
+               table + " m join udeLopHocPhanCT on udeLopHocPhanCT.mahs = m.mahs and left(malopHP, 7) = mahp",
                {"malopHP in " + some.sql, some.values});
   }
 
-  void read(const QString& columns, const Condition& whose) {
-    const Condition where = Condition{kShownMark} && whose;
-    for (const sql::Row row : db().query("select distinct " + columns + " where " + where.sql, where.values))
+  void read(const QString& owner, const QString& marks, const Condition& whose) {
+    const QString column = owner + ", mahp, maheso";
+    for (const sql::Row row : db().query("select " + column + " from " + marks + " where " + whose.sql +
+                                             " group by " + column + " having " + kShownOnWeb,
+                                         whose.values))
       shown_ += {row.text(0).trimmed(), row.text(1).trimmed(), columnKey(row.text(2))};
   }
 
