@@ -420,18 +420,31 @@ class TestClipImport : public QObject {
   void studentsHaveNumbersAndTelephones_data() {
     QTest::addColumn<QString>("file");
     QTest::addColumn<QString>("students");
-    const auto add = [](const char* name, const char* file, const char* students) {
-      QTest::newRow(name) << file << students;
+    QTest::addColumn<QString>("renumbered");
+    const auto add = [](const char* name, const char* file, const char* students,
+                        const char* renumbered = "") {
+      QTest::newRow(name) << file << students << renumbered;
     };
-    add("found by number", "MSSV|SĐT\n2502|0902\n2501|0901", "A01 2501 0901, A02 2502 0902");
+    add("found by number", "MSSV|SĐT\n2502|0902\n2501|0901", "2501 0901 Lê An, 2502 0902 Lê Bình");
     add("found by name, with a new number", "Mã SV|Họ tên|Số điện thoại\n2503|Lê Bình|0902",
-        "A01 2501 0911, A02 2503 0902");
-    add("codes under the number's heading", "Mã SV|SĐT\nA02|0902\nA01|0901", "A01 2501 0901, A02 2502 0902");
+        "2501 0911 Lê An, 2503 0902 Lê Bình", "Lê Bình: 2502 → 2503");
+    add("corrected names", "Mã SV|Họ tên|SĐT\n2501|Lê Văn Ân|0901\n2502|Hồ Mai|0902",
+        "2501 0901 Lê Văn Ân, 2502 0902 Hồ Mai");
+    add("one of several", "Mã SV|Họ tên|SĐT\n2501|Lê An|0901\n25.02|Hồ Mai|0902\n2503|Bùi Tú|0903",
+        "2501 0901 Lê An, 2502 0902 Hồ Mai, 2503 0903 Bùi Tú");
+    add("a number beside somebody else's name", "Mã SV|Họ tên|SĐT\n2501|Lê Bình|0902",
+        "2501 0911 Lê An, 2501 0902 Lê Bình", "Lê Bình: 2502 → 2501");
+    add("a teacher's own numbers", "Mã SV|Họ tên|SĐT\n1|Lê Bình|0902\n2|Lê An|0901",
+        "2 0901 Lê An, 1 0902 Lê Bình", "Lê Bình: 2502 → 1\nLê An: 2501 → 2");
+    add("codes under the number's heading", "Mã SV|SĐT\nA02|0902\nA01|0901",
+        "2501 0901 Lê An, 2502 0902 Lê Bình");
     add("a spreadsheet took the zeros", "Họ tên|Di động\nLê An|911\nLê Bình|913",
-        "A01 2501 0911, A02 2502 913");
+        "2501 0911 Lê An, 2502 913 Lê Bình");
   }
+  /// Whoever would get another number is named in the question, to which Return says no.
   void studentsHaveNumbersAndTelephones() {
     QFETCH(QString, file);
+    QFETCH(QString, renumbered);
     grid::Grid people;
     people.setColumns(std::vector<grid::Column>{
         {"mahs", "Mã HS", 90, grid::Cell::Text, grid::Names(grid::RowName::Given)},
@@ -443,12 +456,16 @@ class TestClipImport : public QObject {
       const int row = people.addRow(texts[0]);
       for (int column = 1; column <= 4; ++column) people.setText(row, column, texts[column - 1]);
     }
-    const QList<QStringList> lines = linesOf(file);
-    const ColumnChoice columns = withOwners(lines, findHeadings(lines, people).columns, people);
-    importInto(people, lines, columns, 0);
+    tmClipImport window(people);
+    window.load(linesOf(file));
+    CarefulAnswers answers;
+    answers.give(true);
+    window.update();
+    QCOMPARE(answers.returnSaysNo, !renumbered.isEmpty());
+    QVERIFY2(answers.shown.last().contains(renumbered), qPrintable(answers.shown.last()));
     QStringList students;
     for (int row = 1; row <= people.rowCount(); ++row)
-      students += people.text(row, 1) + ' ' + people.text(row, 2) + ' ' + people.text(row, 3);
+      students += people.text(row, 2) + ' ' + people.text(row, 3) + ' ' + people.text(row, 4);
     QTEST(students.join(", "), "students");
   }
 

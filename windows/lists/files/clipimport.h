@@ -105,6 +105,7 @@ struct Losses {
   QStringList emptied;      ///< what stands in cells that get nothing, and whose it is
   QSet<qsizetype> locked;   ///< imported columns with other values than the locked ones that they feed
   QStringList turnedDates;  ///< of birth, whose day and month change places: whose, the old and the new one
+  QStringList numbers;      ///< of students who get others: the same
 };
 Losses lossesOf(const QList<QStringList>& rows, const ColumnChoice& columns, const grid::Grid& destination,
                 const Targets& targets);

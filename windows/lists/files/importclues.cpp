@@ -17,12 +17,6 @@ QList<QStringList> sampleOf(const QList<QStringList>& rows) {
   return sample;
 }
 
-/// Marks and running numbers are short, as some codes are.
-bool isShortNumber(const QString& text) {
-  const auto isPart = [](QChar sign) { return sign.isDigit() || sign == '.' || sign == ','; };
-  return text.size() < 4 && std::ranges::all_of(text, isPart);
-}
-
 /// Titles and signatures tell nothing.
 QList<QStringList> recordsIn(const QList<QStringList>& rows) {
   const TableNumbers numbers(rows);
@@ -159,8 +153,13 @@ Clues::Clues(const QList<QStringList>& rows, const ColumnChoice& chosen, const g
   };
   for (const RowIndex& index : indexes)
     if (const std::optional<Clue> clue = finder.findByTexts(index)) cluesOf(index) += *clue;
-  if (const int number = list.column("masv"); number > 0 && nameNobody())
-    if (const std::optional<Clue> clue = finder.findByTexts({list, number, linesAside(list)})) codes += *clue;
+  if (const int number = list.column("masv"); number > 0) {
+    const RowIndex index(list, number, linesAside(list));
+    if (const std::optional<Clue> clue = finder.findByTexts(index))
+      studentNumbers += *clue;
+    else if (const std::optional<Clue> other = finder.chosenFor(index); other && finder.knowsAny(*other))
+      studentNumbers += *other;
+  }
   const bool codesTell = !codes.isEmpty(), namesTell = !names.isEmpty();
   for (const RowIndex& index : indexes) {
     const std::optional<Clue> clue = finder.chosenFor(index);
@@ -187,7 +186,7 @@ ColumnChoice withOwners(const QList<QStringList>& rows, const ColumnChoice& colu
   const auto isNumber = [&](const QString& key) {
     return isStudentNumber(destination.columnAt(destination.column(key)));
   };
-  for (const Clue& clue : clues.codes + clues.names) {
+  for (const Clue& clue : clues.codes + clues.studentNumbers + clues.names) {
     const grid::Column& column = clue.index.column();
     const auto isChosen = [&](const QString& key) {
       return key.compare(column.key, Qt::CaseInsensitive) == 0;

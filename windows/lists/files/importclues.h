@@ -15,10 +15,11 @@ struct Clue {
 /// else the columns that were chosen for them do.
 struct Clues {
   QList<Clue> codes, names, births;
+  QList<Clue> studentNumbers;  ///< at most one, in which some are those of the list
   qsizetype numbers = -1;  ///< the imported column that counts the lines
 
   Clues(const QList<QStringList>& rows, const ColumnChoice& chosen, const grid::Grid& list);
-  bool nameNobody() const { return codes.isEmpty() && names.isEmpty(); }
+  bool nameNobody() const { return codes.isEmpty() && names.isEmpty() && studentNumbers.isEmpty(); }
 };
 
 /// What an imported column has, without blank cells.

@@ -401,6 +401,9 @@ QString tmClipImport::question(const QList<QStringList>& imported, const ColumnC
                 shortened(losses.emptied);
   if (!losses.turnedDates.isEmpty())
     question += "\n\nNgày và tháng sinh đổi chỗ cho nhau:\n" + shortened(losses.turnedDates);
+  if (!losses.numbers.isEmpty())
+    question += QString("\n\n%1 và tài khoản web đổi thành số khác:\n").arg(options().tenGoiMaSV) +
+                shortened(losses.numbers);
   if (const QList<int> added = linesThat(Target::New); !added.isEmpty())
     question += QString("\n\nThêm %1 dòng mới: ").arg(added.size()) + namesOf(added);
   QStringList unused;
@@ -433,8 +436,8 @@ void tmClipImport::update() {
   const Targets targets = targets_;
   const Losses losses = lossesOf(imported, columns, *destination_, targets);
   const QString asked = question(imported, columns, losses);
-  const bool isDoubtful =
-      !targets.doubts.isEmpty() || !losses.turnedDates.isEmpty() || !losses.emptied.isEmpty();
+  const bool isDoubtful = !targets.doubts.isEmpty() || !losses.turnedDates.isEmpty() ||
+                          !losses.numbers.isEmpty() || !losses.emptied.isEmpty();
   if (!(isDoubtful ? AskLoss(asked) : AskYesNo(asked))) return;
   const ImportResult result = importRows(imported, columns, *destination_, targets);
   QString answer = QString("Đã cập nhật %1 ô").arg(result.cells);

@@ -157,6 +157,7 @@ bool isKept(const grid::Grid& destination, const Target& target, const Feed& fee
   if (isClass(column)) return true;
   if (own.isEmpty()) return false;
   if (isCode(column) || (target.byName && column.names != RowName::None)) return true;
+  if (isStudentNumber(column)) return personCodeForm(own) == personCodeForm(text);
   if (column.names == RowName::Title) {
     const QString name = NameMatchKey(own), other = NameMatchKey(text);
     return name == other || sys::plainLetters(name) == other;
@@ -250,8 +251,10 @@ Losses lossesOf(const QList<QStringList>& rows, const ColumnChoice& columns, con
     if (destination.columnAt(column).locked) losses.locked += changes.cells[i].column;
     if (destination.isCellLocked(row, column)) continue;
     if (text.isEmpty()) losses.emptied += QString("%1: %2").arg(rowName(destination, row), own);
-    if (isBirthDate(destination.columnAt(column)) && isTurnedDate(own, text))
-      losses.turnedDates += QString("%1: %2 → %3").arg(rowName(destination, row), own, text);
+    const QString change = QString("%1: %2 → %3").arg(rowName(destination, row), own, text);
+    if (isBirthDate(destination.columnAt(column)) && isTurnedDate(own, text)) losses.turnedDates += change;
+    if (isStudentNumber(destination.columnAt(column)) && !own.isEmpty() && !text.isEmpty())
+      losses.numbers += change;
   }
   return losses;
 }

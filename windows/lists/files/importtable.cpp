@@ -93,6 +93,11 @@ ImportedTable::Named ImportedTable::named(qsizetype row) const {
     named.contradicts = named.contradicts || rows.isEmpty();
     named.byCode = rows;
   }
+  for (const Clue& clue : clues_.studentNumbers) {
+    const QString text = fedText(rows_[row], clue.feed).simplified();
+    named.byNumber = clue.index.rows(text);
+    if (clues_.names.isEmpty() && named.code.isEmpty()) named.code = text;
+  }
   if (!named.name.isEmpty()) named.byName = clues_.names[0].index.rows(named.name);
   return named;
 }
@@ -112,7 +117,7 @@ ImportedTable::Line ImportedTable::classify(qsizetype row) const {
   if (filledCells(row) == 0) return Line::Blank;
   if (headings_.lines.contains(row)) return Line::Heading;
   const Named& named = named_[row];
-  if (!named.byCode.isEmpty()) return Line::Record;
+  if (!named.byCode.isEmpty() || !named.byNumber.isEmpty()) return Line::Record;
   if (asideForms_.contains(asideForm([&](const Feed& feed) { return fedText(rows_[row], feed); })) ||
       isSum(row))
     return Line::Sum;

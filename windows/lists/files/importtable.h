@@ -17,7 +17,7 @@ class ImportedTable {
   /// Whom the codes and the name of a line mean in the list.
   struct Named {
     QString code, name;  ///< as the line has them
-    QList<int> byCode, byName;
+    QList<int> byCode, byNumber, byName;
     bool contradicts = false;  ///< two codes are those of two rows
   };
 

@@ -121,11 +121,15 @@ Target Finder::ownerOf(qsizetype row) const {
                          std::ranges::none_of(named.byCode, isNamed);
     return isOther ? leftOut("mã và họ tên là của hai người") : oneOf(named.byCode, row, false);
   }
+  QList<int> namesakes = named.byName;
+  namesakes.removeIf([&](int one) { return isBornAlike(one, row) == false; });
+  // His name or birth date may have been corrected, unless the name is somebody else's.
+  const auto hasNumber = [&](int one) { return named.byNumber.contains(one); };
+  if (!named.byNumber.isEmpty() && (namesakes.isEmpty() || std::ranges::any_of(named.byName, hasNumber)))
+    return oneOf(named.byNumber, row, false);
   if (!named.code.isEmpty())
     return typesCodes_ ? newOrAbsent(row, clues_.codes) : leftOut("mã không có trong danh sách");
   if (named.name.isEmpty()) return hasValue(row) ? leftOut("không có mã hay tên") : remark(row);
-  QList<int> namesakes = named.byName;
-  namesakes.removeIf([&](int one) { return isBornAlike(one, row) == false; });
   if (typesCodes_) namesakes.removeIf([&](int one) { return hasOtherNumbers(one, row); });
   if (!namesakes.isEmpty()) return oneOf(namesakes, row, true);
   if (!named.byName.isEmpty() && (persons_ || typesCodes_) && isFed(clues_.names))
@@ -329,7 +333,7 @@ Targets Finder::byPlace() {
 /// Without those that count the lines or tell whose they are.
 QSet<qsizetype> Finder::unusedColumns(const QList<Target>& targets) const {
   QSet<qsizetype> used{clues_.numbers, listedClass_.isEmpty() ? -1 : classColumn(), -1};
-  for (const QList<Clue>& clues : {clues_.codes, clues_.names, clues_.births})
+  for (const QList<Clue>& clues : {clues_.codes, clues_.studentNumbers, clues_.names, clues_.births})
     for (const Clue& clue : clues)
       used += QSet(clue.feed.more.begin(), clue.feed.more.end()) << clue.feed.from;
   QSet<qsizetype> unused;
@@ -353,7 +357,9 @@ Targets Finder::decide() {
         "Dữ liệu không có cột mã và cột họ tên, nên không biết là của ai.\n"
         "Để ghi vào hồ sơ đã có: chọn dòng đầu tiên trong danh sách, rồi bỏ dấu chọn ở "
         "\"Copy bỏ qua dòng ẩn, bắt đầu từ dòng 1.\"");
-  const auto findsAny = [](const Named& named) { return !named.byCode.isEmpty() || !named.byName.isEmpty(); };
+  const auto findsAny = [](const Named& named) {
+    return !named.byCode.isEmpty() || !named.byNumber.isEmpty() || !named.byName.isEmpty();
+  };
   if (clues_.nameNobody() ||
       (persons_ && from_ > 0 && clues_.codes.isEmpty() && std::ranges::none_of(named_, findsAny)))
     return byPlace();

@@ -1,5 +1,7 @@
 #include "windows/lists/files/rowindex.h"
 
+#include <QRegularExpression>
+
 #include "rules/common/lookups/fieldkinds.h"
 #include "rules/common/texts/dates.h"
 #include "rules/common/texts/names.h"
@@ -75,6 +77,16 @@ QString codeForm(const QString& text) {
   return isNumber ? QString::number(number) : code;
 }
 
+bool isShortNumber(const QString& text) {
+  const auto isPart = [](QChar sign) { return sign.isDigit() || sign == '.' || sign == ','; };
+  return text.size() < 4 && std::ranges::all_of(text, isPart);
+}
+
+QString personCodeForm(const QString& text) {
+  static const QRegularExpression signs("\\W", QRegularExpression::UseUnicodePropertiesOption);
+  return codeForm(QString(text).remove(signs));
+}
+
 RowIndex::RowIndex(const grid::Grid& list, int column, const QSet<int>& aside)
     : list_(&list), column_(column) {
   for (int row = 1; row <= list.rowCount(); ++row)
@@ -88,6 +100,8 @@ RowIndex::RowIndex(const grid::Grid& list, int column, const QSet<int>& aside)
 QString RowIndex::formOf(const QString& text) const {
   if (column().names == RowName::Title) return NameMatchKey(text);
   if (isBirthDate(column())) return birthDay(text).toString(Qt::ISODate);
+  if (isStudentNumber(column()) && isShortNumber(text)) return {};
+  if (isField(column().key, {"mahs", "masv"})) return personCodeForm(text);
   return codeForm(text);
 }
 

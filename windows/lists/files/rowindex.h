@@ -10,7 +10,8 @@ namespace lists {
 QSet<int> linesAside(const grid::Grid& list);
 
 bool isBirthDate(const grid::Column& column);
-/// The school's own, beside the code. Students may get new ones, so it tells only where nothing else does.
+/// The school's own, beside the code, and the web account. Students may get new ones, and teachers count them
+/// with their own.
 bool isStudentNumber(const grid::Column& column);
 /// The class of people, which an import only compares.
 bool isClass(const grid::Column& column);
@@ -20,6 +21,10 @@ std::optional<bool> isSameBirthDate(const QString& one, const QString& other);
 bool isTurnedDate(const QString& one, const QString& other);
 /// The same for numbers that a spreadsheet has taken the zeros from.
 QString codeForm(const QString& text);
+/// Marks and running numbers are short, as some codes are.
+bool isShortNumber(const QString& text);
+/// The same for all ways to part a person's code or number: "26.0101.0004".
+QString personCodeForm(const QString& text);
 /// Whether it can tell whose a row is, be it by its place.
 bool tellsOwner(const grid::Column& column);
 
