@@ -43,6 +43,7 @@ enum class Kind { People, Marks, Units };
 const std::vector<grid::Column> kLists[] = {
     {{"~tt",      "TT",           32,  Cell::RowNumber},
      {"mahs",     "Mã HS",        105, Cell::Text, Names(RowName::Given)},
+     {"masv",     "Mã sinh viên", 105},
      {"hoten",    "Họ và tên",    160, Cell::Text, Names(RowName::Title)},
      {"lop",      "Lớp",          100, Cell::Text, Locked, grid::Tag(kOwnClass)},
      {"ngaysinh", "Ngày sinh",    90},
@@ -135,6 +136,7 @@ class Author {
     } while (names_.contains(name) && (file_.keys.size() > 0 || !dice_.chance(20)));
     names_ += name;
     return {{"hoten", name},
+            {"masv", QString("260101%1").arg(++numbers_, 4, 10, QChar('0'))},
             {"ngaysinh", QDate(2004, 1, 1).addDays(dice_.below(1200)).toString("dd/MM/yyyy")},
             {"gioitinh", woman ? "0" : "1"},
             {"noisinh", dice_.pick("Đà Nẵng|Quảng Nam|Huế|Quảng Ngãi|Hà Nam|Gia Lai")},
@@ -178,6 +180,7 @@ class Author {
   void addPersonColumns();
   void addNameInParts();
   void addParents();
+  void correct(Record& person);
   void add(const char* key, const char* headings, int chance, const char* group = "") {
     if (dice_.chance(chance)) columns_.append({key, dice_.pick(headings), group});
   }
@@ -210,11 +213,12 @@ class Author {
   Kind kind_;
   QList<Record> school_;
   QSet<QString> names_;
-  int codes_ = 0;
+  int codes_ = 0, numbers_ = 0;
   bool lettered_ = dice_.chance(40);
   QList<Column> columns_;
   QString dateForm_;
-  bool inCapitals_ = dice_.chance(12), headingsInHalves_ = dice_.chance(8);
+  bool inCapitals_ = dice_.chance(12), headingsInHalves_ = dice_.chance(8),
+       numbersInParts_ = dice_.chance(20);
   const bool headed_ = dice_.chance(85);
   bool byPlace_ = false;  ///< a mark for each of the list, without his name
   File file_;
@@ -223,14 +227,23 @@ class Author {
 void Author::addPersonColumns() {
   const bool marks = kind_ == Kind::Marks;
   add("mahs", "Mã HS|Mã HSSV|Mã số", marks ? 40 : school_.isEmpty() ? 0 : 15);
+  if (!marks && dice_.chance(35))
+    columns_.append({"masv",
+                     dice_.pick("Mã SV|MSSV|Mã sinh viên|Mã số sinh viên"),
+                     {},
+                     headed_ && dice_.chance(15) ? Column::Number : Column::Whole});
   if (dice_.chance(40)) {
     addNameInParts();
   } else {
-    add("hoten", "Họ và tên|Họ tên|HỌ VÀ TÊN|Họ và tên sinh viên|Họ tên HSSV", 100);
+    add("hoten",
+        "Họ và tên|Họ tên|HỌ VÀ TÊN|Họ và tên sinh viên|Họ tên HSSV|Học sinh|Họ và tên khai sinh|"
+        "Họ và tên (chữ in hoa)|Danh sách lớp",
+        100);
     if (dice_.chance(15))
       columns_.insert(columns_.size() - dice_.chance(20), {"", "Tên", {}, Column::Sorting});
   }
-  add("ngaysinh", "Ngày sinh|Năm sinh|Ngày, tháng, năm sinh|Sinh ngày|NS", marks ? 40 : 80);
+  add("ngaysinh", "Ngày sinh|Năm sinh|Ngày, tháng, năm sinh|Sinh ngày|NS|Ngày sinh (dd/mm/yyyy)",
+      marks ? 40 : 80);
   if (marks)
     addOwn("Lớp", 15);
   else
@@ -256,8 +269,9 @@ void Author::addParents() {
   const bool grouped = dice_.chance(60);
   const QString who =
       grouped ? dice_.pick("Phụ huynh|Cha/Mẹ|THÔNG TIN VỀ CHA|Liên hệ khi cần|Chủ hộ|PHHS") : "";
-  columns_.append(
-      {"", dice_.pick(grouped ? "Họ và tên|Họ tên" : "Họ tên mẹ|Tên phụ huynh|Mẹ"), who, Column::Father});
+  columns_.append({"",
+                   dice_.pick(grouped ? "Họ và tên|Họ tên" : "Họ tên mẹ|Tên phụ huynh|Mẹ|Họ và tên (cha)"),
+                   who, Column::Father});
   if (dice_.chance(70))
     columns_.append({"", dice_.pick(grouped ? "Năm sinh|Ngày sinh" : "Năm sinh"), who, Column::Birth});
   if (grouped && dice_.chance(50)) columns_.append({"", dice_.pick("Điện thoại|SĐT"), who, Column::Tel});
@@ -277,6 +291,8 @@ void Author::chooseColumns() {
   }
   const bool marks = kind_ == Kind::Marks;
   byPlace_ = marks && dice_.chance(8);
+  const bool parents = headed_ && !byPlace_ && dice_.chance(20), areFirst = dice_.chance(25);
+  if (parents && areFirst) addParents();
   if (!byPlace_) addPersonColumns();
   if (marks) {
     const char* const group = dice_.chance(40) ? "Điểm" : "";
@@ -287,15 +303,15 @@ void Author::chooseColumns() {
     if (!has("tx1") && !has("tx2") && !has("dk1")) add("thi1", "Điểm|Điểm thi", has("thi1") ? 0 : 100);
     for (const char* own : {"ĐTB", "Bằng chữ", "Xếp loại"}) addOwn(own, 8);
   } else {
-    add("gioitinh", "Giới tính|Phái|GT|Nam/Nữ", 45);
+    add("gioitinh", "Giới tính|Phái|GT|Nam/Nữ|Giới tính (Nam/Nữ)", 45);
     add("noisinh", "Nơi sinh|Quê quán", 45);
     add("mobile", "Điện thoại|Di động|SĐT|Số điện thoại", 60);
     add("cmnd", "CCCD|Số CCCD|CMND/CCCD", 15);
-    add("email", "Email|E-mail", 10);
+    add("email", "Email|E-mail|Mail", 10);
     add("tenba", "Họ tên cha|Cha", 15);
     addOwn("Dân tộc", 10);
   }
-  if (headed_ && !byPlace_ && dice_.chance(20)) addParents();
+  if (parents && !areFirst) addParents();
   add("ghichu", "Ghi chú|Ghi chú|GC", 40);
   addOwn("Ký tên", 10);
 }
@@ -328,8 +344,17 @@ QString Author::cellOf(const Record& record, const Column& column, int number) {
       break;
   }
   if (column.key == "ngaysinh") return QDate::fromString(text, "dd/MM/yyyy").toString(dateForm_);
+  if (column.key == "masv" && numbersInParts_ && !text.isEmpty())
+    return text.left(2) + '.' + text.mid(2, 4) + '.' + text.mid(6);
   if (column.key == "gioitinh") return text == "1" ? "Nam" : "Nữ";
   return text;
+}
+
+/// The office has found another name, or another day of birth.
+void Author::correct(Record& person) {
+  if (dice_.chance(12))
+    person["hoten"] = dice_.chance(50) ? somebody()["hoten"] : person["hoten"].section(' ', 0, -2) + " Quý";
+  if (dice_.chance(12) && dateForm_ != "yyyy") person["ngaysinh"] = somebody()["ngaysinh"];
 }
 
 /// Those of the school whom the file has, in its order, and others.
@@ -346,6 +371,8 @@ QList<Line> Author::records() {
                : dice_.chance(50)     ? 1 + dice_.below(6)
                                       : 0;
   if (lines.isEmpty()) others += 2;
+  const bool hasNumbers = std::ranges::any_of(
+      columns_, [](const Column& column) { return column.key == "masv" && column.part == Column::Whole; });
   for (; others > 0; --others) {
     Line line{kind_ == Kind::Marks || ofCohort ? Line::Stranger : Line::New, {}, made()};
     line.values["lop"] = ofCohort ? "Ô tô 2 K23" : kOwnClass;
@@ -355,6 +382,7 @@ QList<Line> Author::records() {
     line.values["ghichu"] =
         dice_.chance(12) ? dice_.pick("nộp muộn|HL|Miễn|đã chuyển lớp|nợ học phí|x") : QString();
     if (line.means != Line::Known && kind_ == Kind::People && dice_.chance(7)) line.values["mobile"].clear();
+    if (line.means == Line::Known && hasNumbers) correct(line.values);
     if (line.means == Line::New && kind_ == Kind::People && dice_.chance(3)) line.values["ngaysinh"].clear();
     if (kind_ == Kind::Units && has("heso") && line.means == Line::Known && dice_.chance(5)) {
       line.values["heso"] = "9";
@@ -389,6 +417,10 @@ void Author::titles() {
   if (dice_.chance(15)) wordsAt(at, "(Kèm theo Quyết định số 215/QĐ-CĐ ngày 05/09/2025)");
   if (dice_.chance(20)) words({"Giáo viên: " + somebody()["hoten"], "", "Số giờ: 45"});
   blanks(1);
+  if (dice_.chance(20))
+    wordsAt(dice_.chance(50) ? 0 : nameColumn(),
+            dice_.pick("Người lập: Lê Thị Hoa|Ba Tri, ngày 05 tháng 9 năm 2025|Liên hệ: 0236 3842308|"
+                       "Người lập biểu|Ba Tri"));
 }
 
 void Author::headings() {
@@ -433,12 +465,13 @@ void Author::table(const QList<Line>& people) {
       const bool isMerged = merged && column.key == "lop" && cell == above;
       if (column.key == "lop") above = cell;
       line.cells += isMerged ? QString() : cell;
-      if (!column.key.isEmpty()) values[column.key] = line.values.value(column.key);
+      if (!column.key.isEmpty())
+        values[column.key] = column.part == Column::Number ? cell : line.values.value(column.key);
     }
     const auto isNamesake = [&](const Record& one) { return one["hoten"] == line.values["hoten"]; };
     const bool isDated = has("ngaysinh") && dateForm_ != "yyyy";
     line.mayBeAnother = kind_ != Kind::Units && !isDated && values.value("mahs").isEmpty() &&
-                        std::ranges::count_if(school_, isNamesake) > 1;
+                        values.value("masv").size() < 4 && std::ranges::count_if(school_, isNamesake) > 1;
     line.values = values;
     file_.lines += line;
   }
@@ -514,6 +547,7 @@ File Author::write() {
     if (part.size() < all.size()) blanks(2);
   }
   signatures();
+  const bool ragged = headed_ && dice_.chance(30);  // without the blank cells at their ends
   file_.mayBeRefused = byPlace_ && file_.lines.last().means == Line::Words;
   for (qsizetype i = 0; i < file_.lines.size(); ++i) {
     Line& line = file_.lines[i];
@@ -522,7 +556,8 @@ File Author::write() {
       return other < 0 || other >= file_.lines.size() || file_.lines[other].means == Line::Words;
     };
     line.mayBeAside = line.cells.filter(digit).isEmpty() && (isEnd(i - 1) || isEnd(i + 1));
-    line.cells.resize(std::max(line.cells.size(), columns_.size()));
+    if (!ragged) line.cells.resize(std::max(line.cells.size(), columns_.size()));
+    while (ragged && !line.cells.isEmpty() && line.cells.last().isEmpty()) line.cells.removeLast();
   }
   return file_;
 }
@@ -582,6 +617,7 @@ bool isSame(const grid::Column& column, const QString& stored, const QString& me
         return date.addYears(date.year() < 1950 ? 100 : 0).toString("dd/MM/yyyy") == meant;
     return meant.endsWith(stored);
   }
+  if (column.key == "masv") return QString(stored).remove('.') == meant;
   if (column.kind == Cell::Check) return (stored == "1") == (meant == "1");
   if (column.key == "hoten") return stored.compare(meant, Qt::CaseInsensitive) == 0;
   if (column.kind != Cell::Number) return stored == meant;
@@ -682,6 +718,78 @@ class CollegeFiles : public QObject {
 
  private slots:
   void initTestCase() { useSmallSchool(); }
+
+  void captionsTellWhoseColumnsAre_data() {
+    QTest::addColumn<QString>("captions");
+    QTest::addColumn<QString>("columns");  // "F", "B" and "T" are a father's name, birth and telephone, "N"
+                                           // is the student's under a caption that nobody knows
+    const auto add = [](const char* captions, const char* columns) {
+      QTest::newRow(qPrintable(QString(captions).replace('\n', " // "))) << captions << columns;
+    };
+    // Titles and places.
+    add("Người lập: Lê Hoa|||Phụ trách: Võ Hân\nSTT|Họ và tên|Ngày sinh|Điện thoại",
+        "# hoten ngaysinh mobile");
+    add("||Ba Tri, ngày 05 tháng 9 năm 2025\nSTT|Họ và tên|Ngày sinh|Điện thoại", "# hoten ngaysinh mobile");
+    add("Liên hệ phòng Đào tạo\nSTT|Họ và tên|Ngày sinh|Điện thoại", "# hoten ngaysinh mobile");
+    // Relatives behind.
+    add("STT|Học sinh|Ngày sinh|Phụ huynh|\n|||Họ và tên|Điện thoại", "# hoten ngaysinh F T");
+    add("|||Phụ huynh||\nSTT|Danh sách|Ngày sinh|Họ và tên|Điện thoại|Ghi chú", "# N ngaysinh F T ghichu");
+    add("STT|Họ và tên|Người giám hộ||\n||Họ tên|Ngày sinh|Email", "# hoten F B -");
+    add("STT|Họ và tên|Điện thoại (phụ huynh)|Điện thoại", "# hoten T mobile");
+    add("STT|Họ và tên|Thông tin liên hệ|\n||Điện thoại|Email", "# hoten mobile email");
+    add("STT|Họ và tên|Liên hệ|\n||Họ tên|Điện thoại", "# hoten F T");
+    // And first.
+    add("STT|Phụ huynh||MSSV|Họ và tên|Ngày sinh\n|Họ và tên|Điện thoại|||", "# F T masv hoten ngaysinh");
+    add("|Phụ huynh||||\nSTT|Họ và tên|Năm sinh|Họ và tên|Ngày sinh|Điện thoại",
+        "# F B hoten ngaysinh mobile");
+    add("|Phụ huynh|||\nSTT|Họ và tên|Điện thoại|Danh sách|Ngày sinh", "# F T N B");
+    add("STT|Họ tên cha|Năm sinh|Họ và tên|Ngày sinh", "# tenba B hoten ngaysinh");
+    // Himself.
+    add("STT|Người học||\n|Mã SV|Họ và tên|Ngày sinh", "# masv hoten ngaysinh");
+    add("STT|Họ và tên khai sinh|Ngày sinh (dd/mm/yyyy)|Giới tính (Nam/Nữ)|Mail",
+        "# hoten ngaysinh gioitinh email");
+    add("STT|Họ và tên|Điện thoại (nhà)|Điện thoại (cơ quan)", "# hoten - -");
+    add("STT|Ngày sinh|Họ và tên", "# ngaysinh family given");
+    add("STT|Họ|Chữ|Tên\n||lót|", "# family middle given");
+  }
+  /// A new class, where nothing else tells.
+  void captionsTellWhoseColumnsAre() {
+    QFETCH(QString, captions);
+    QFETCH(QString, columns);
+    const QHash<QString, QStringList> texts{{"#", {"1", "2", "3"}},
+                                            {"masv", {"2601010001", "2601010002", "2601010003"}},
+                                            {"hoten", {"Lê Thị An", "Võ Hân", "Bùi Văn Tú"}},
+                                            {"family", {"Lê", "Võ", "Bùi"}},
+                                            {"middle", {"Thị", "", "Văn"}},
+                                            {"given", {"An", "Hân", "Tú"}},
+                                            {"ngaysinh", {"21/10/2006", "03/04/2006", "05/06/2006"}},
+                                            {"gioitinh", {"Nữ", "Nữ", "Nam"}},
+                                            {"mobile", {"0901000001", "0901000002", "0901000003"}},
+                                            {"email", {"an@a.vn", "han@a.vn", "tu@a.vn"}},
+                                            {"tenba", {"Lê Hai", "Võ Tư", "Bùi Nam"}},
+                                            {"N", {"Lê Thị An", "Võ Hân", "Bùi Văn Tú"}},
+                                            {"F", {"Lê Hai", "Võ Tư", "Bùi Nam"}},
+                                            {"B", {"1970", "1971", "1972"}},
+                                            {"T", {"0902000001", "0902000002", "0902000003"}}};
+    const QStringList nameParts{"family", "middle", "given"}, ofFile = columns.split(' ');
+    QList<QStringList> lines;
+    for (const QString& line : captions.split('\n')) lines += line.split('|');
+    for (int i = 0; i < 3; ++i) {
+      lines.emplaceBack();
+      for (const QString& column : ofFile) lines.last() += texts[column].value(i);
+    }
+    grid::Grid list;
+    fill(list, Kind::People, {});
+    tmClipImport window(list);
+    window.load(lines);
+    QStringList chosen, expected;
+    for (int i = 0; i < ofFile.size(); ++i) {
+      if (ofFile[i] == "#") continue;
+      chosen += window.cells().code(1, i + 2);
+      expected += nameParts.contains(ofFile[i]) ? "hoten" : ofFile[i].size() == 1 ? "" : ofFile[i];
+    }
+    QCOMPARE(chosen.join(' '), expected.join(' '));
+  }
 
   /// Namesakes leave a few whom nobody could tell apart.
   void whatIsMeantIsShownAndStored() {

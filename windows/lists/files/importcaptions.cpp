@@ -31,7 +31,7 @@ QString captionForm(const QString& text) {
   return misspelt == std::end(kMisspelt) ? form : misspelt->second;
 }
 
-constexpr char kBirthYear[] = "năm sinh";
+constexpr char kBirthYear[] = "năm sinh", kWholeName[] = "họ tên";
 
 /// What other programs, and lists that were written before, call a column, without the signs between words.
 struct OtherName {
@@ -39,13 +39,16 @@ struct OtherName {
   bool (*means)(const grid::Column& column);
 };
 
-/// "Mã số sinh viên" is "mã số", and "tên học sinh" the whole name.
+/// "Mã số sinh viên" is "mã số". "Tên học sinh" is the whole name, and so are "học sinh" alone, and "họ và
+/// chữ lót" beside "tên".
 QString withoutWhose(const QString& caption) {
   static const QRegularExpression whose(
-      "^(mã|mã số|ms|họ tên|họ và tên|tên) ?(?:học sinh|sinh viên|học viên|thí sinh|hs-?sv|hs|sv|hv|ts)$");
+      "^(mã|mã số|ms|họ tên|họ và tên|tên) ?"
+      "(?:học sinh|sinh viên|học viên|thí sinh|khai sinh|hs-?sv|hs|sv|hv|ts)$"),
+      name("^(tên|họ( và)?( tên| chữ)?( đệm| lót)?|(học|thí) sinh|(sinh|học) viên)$");
   const QRegularExpressionMatch match = whose.match(caption);
-  if (!match.hasMatch()) return caption;
-  return match.captured(1) == kGivenName ? QString("họ tên") : match.captured(1);
+  const QString plain = match.hasMatch() ? match.captured(1) : caption;
+  return name.match(plain).hasMatch() && caption != kGivenName ? QString(kWholeName) : plain;
 }
 
 bool isCodeOfUnit(const grid::Column& column) { return isCode(column) && isField(column.key, {"MaHP"}); }
@@ -55,6 +58,15 @@ bool isSex(const grid::Column& column) { return isField(column.key, {"GioiTinh"}
 bool isFileNumber(const grid::Column& column) { return isField(column.key, {"soHS"}); }
 bool isIdentityCard(const grid::Column& column) { return isField(column.key, {"CMND"}); }
 bool isMobile(const grid::Column& column) { return isField(column.key, {"Mobile"}); }
+bool isEmail(const grid::Column& column) { return isField(column.key, {"Email"}); }
+bool isMark(const grid::Column& column) {
+  return column.kind == grid::Cell::Number && !isRunningNumber(column);
+}
+/// What each person has for himself.
+bool isOfOnePerson(const grid::Column& column) {
+  return tellsOwner(column) || isStudentNumber(column) || isMobile(column) || isEmail(column) ||
+         isIdentityCard(column);
+}
 
 // clang-format off
 const OtherName kOtherNames[] = {
@@ -64,6 +76,7 @@ const OtherName kOtherNames[] = {
     {"điện thoại",            isMobile},
     {"số điện thoại",         isMobile},
     {"sđt",                   isMobile},
+    {"mail",                  isEmail},
     {"giới tính",             isSex},
     {"phái",                  isSex},
     {"nam nữ",                isSex},
@@ -95,15 +108,7 @@ const OtherName kOtherNames[] = {
     {"số báo danh",           isCodeOfPerson},
     {"phách",                 isCodeOfPerson},
     {"số phách",              isCodeOfPerson},
-    {"họ tên",                isNameOfPerson},
-    {"họ và tên",             isNameOfPerson},
-    {"họ",                    isNameOfPerson},
-    {"họ và",                 isNameOfPerson},
-    {"họ đệm",                isNameOfPerson},
-    {"họ và đệm",             isNameOfPerson},
-    {"họ và tên đệm",         isNameOfPerson},
-    {"họ lót",                isNameOfPerson},
-    {"họ và chữ lót",         isNameOfPerson},
+    {kWholeName,              isNameOfPerson},
     {"stt",                   isRunningNumber},
     {"tt",                    isRunningNumber},
     {"số tt",                 isRunningNumber},
@@ -118,17 +123,30 @@ bool isClassCaption(const QString& text) {
 }
 
 bool isMiddleName(const QString& caption) {
-  return QStringList{"đệm", "tên đệm", "chữ đệm", "lót", "tên lót", "chữ lót"}.contains(caption);
+  static const QRegularExpression form("^(tên |chữ )?(đệm|lót)$");
+  return form.match(caption).hasMatch();
 }
 
-/// Of the columns about somebody's parents, in which stand names and birth dates, too. "Người học" is
-/// himself.
-bool isRelative(const QString& caption) {
-  static const QRegularExpression form(
-      "^(thông tin |họ tên |họ và tên |tên )?(về )?"
-      "(phụ huynh|phhs|ph|cha|bố|ba|mẹ|má|gia đình|thân nhân|chủ hộ|giám hộ|liên hệ|vợ|chồng|"
-      "người(?! (học|dự|được cấp|trúng tuyển|đăng ký|tốt nghiệp)))(?!\\p{L})");
-  return form.match(caption).hasMatch();
+/// What a heading says of the people under it.
+enum class About : quint8 { Student, Somebody, Relative, OnlyRelative };
+
+/// Columns about somebody's parents have names and birth dates, too. "Người học" may be himself. Dates and
+/// what follows a colon stand in titles.
+About aboutWhom(const QString& heading) {
+  static const QRegularExpression title("\\d\\d|: *\\S"),
+      relative(
+          "(?:^|\\()(?:thông tin |họ tên |họ và tên |tên )?(?:về |của )?(?:người )?(?:phụ huynh|phhs|ph|cha|"
+          "bố|ba|mẹ|má|gia đình|thân nhân|thân|chủ hộ|giám hộ|đại diện|liên hệ|vợ|chồng)(?!\\p{L})");
+  if (title.match(heading).hasMatch()) return About::Student;
+  const QRegularExpressionMatch match = relative.match(heading);
+  if (!match.hasMatch()) return heading.startsWith("người ") ? About::Somebody : About::Student;
+  return match.capturedLength() == heading.size() ? About::OnlyRelative : About::Relative;
+}
+
+/// Of the student, unless a name stands under it.
+bool isContact(const QString& heading) {
+  static const QRegularExpression form("^(thông tin )?liên hệ$");
+  return form.match(heading).hasMatch();
 }
 
 class Captions {
@@ -156,6 +174,12 @@ class Captions {
   struct Block {
     qsizetype first, last, captions;
   };
+  /// What stands over a column and its neighbours, in the first of them.
+  struct Over {
+    QString text;
+    qsizetype row = -1, column = -1;
+    bool operator==(const Over&) const = default;
+  };
   QString cell(qsizetype row, qsizetype column) const { return captionForm(rows_[row].value(column)); }
   /// A caption may go on in the next line.
   QString wordsIn(qsizetype column, qsizetype first, qsizetype last) const {
@@ -164,8 +188,11 @@ class Captions {
     return captionForm(words.join(' '));
   }
   bool isCaption(const QString& text) const {
-    return text == kGivenName || captions_.contains(text) || !keyByOtherName(text, {}).isEmpty();
+    const QString plain = withoutRemark(text);
+    return plain == kGivenName || isMiddleName(plain) || captions_.contains(plain) ||
+           !keyByOtherName(plain, {}).isEmpty();
   }
+  QString withoutRemark(const QString& text) const;
   bool heads(const QString& text, bool (*which)(const grid::Column&)) const;
   /// Of a column that tells whose the lines are.
   bool isOwnersCaption(const QString& text) const { return text == kGivenName || heads(text, tellsOwner); }
@@ -173,7 +200,9 @@ class Captions {
   qsizetype captionsIn(qsizetype row) const;
   bool goesOn(qsizetype first, qsizetype row) const;
   bool numbersColumns(qsizetype row) const;
-  Heading headingOf(qsizetype column, qsizetype first, qsizetype last) const;
+  Over overOf(qsizetype column, qsizetype row) const;
+  QList<Heading> headingsOf(qsizetype first, qsizetype last) const;
+  QList<bool> ofRelatives(const QStringList& captions, const QList<Over>& overs, qsizetype first) const;
   QString keyFor(const Heading& heading, const QList<Heading>& all, qsizetype place) const;
   QString keyByOtherName(const QString& caption, const ColumnChoice& taken) const;
   ColumnChoice choose(qsizetype first, qsizetype last) const;
@@ -280,21 +309,82 @@ Headings Captions::find() const {
   return headings;
 }
 
+/// A remark in brackets counts over marks, and where it says whose the column is.
+QString Captions::withoutRemark(const QString& text) const {
+  static const QRegularExpression remark(" ?\\([^()]*\\p{L}[^()]*\\)$");
+  const QString plain = QString(text).remove(remark);
+  const bool counts = plain == text || captions_.contains(text) || aboutWhom(text) != About::Student;
+  return counts || heads(plain, isMark) ? text : plain;
+}
+
+Captions::Over Captions::overOf(qsizetype column, qsizetype row) const {
+  for (qsizetype left = column; row > 0 && left >= 0; --left)
+    if (const QString text = cell(row - 1, left); !text.isEmpty()) return {text, row - 1, left};
+  return {};
+}
+
+/// Whether each column stands under a relative's heading. When all names do, and one such heading stands over
+/// the first columns, it may be a title, or end where a second name begins.
+QList<bool> Captions::ofRelatives(const QStringList& captions, const QList<Over>& overs,
+                                  qsizetype first) const {
+  QList<qsizetype> names;  // one caption may stand over both halves
+  for (qsizetype column = 0; column < captions.size(); ++column)
+    if (heads(captions[column], isNameOfPerson) &&
+        (column == 0 || captions[column] != captions[column - 1] || overs[column] != overs[column - 1]))
+      names += column;
+  const bool hasPeople = std::ranges::any_of(columns_, isNameOfPerson);
+  QList<bool> theirs;
+  for (const Over& over : overs) {
+    const auto isUnder = [&](qsizetype name) { return overs[name] == over; };
+    theirs += hasPeople && aboutWhom(over.text) != About::Student && !isGroup(over.text) &&
+              (!isContact(over.text) || std::ranges::any_of(names, isUnder));
+  }
+  if (names.isEmpty() || std::ranges::any_of(names, [&](qsizetype name) { return !theirs[name]; }))
+    return theirs;
+  const Over& over = overs[names[0]];
+  const bool isFirst = std::all_of(captions.begin(), captions.begin() + over.column, [&](auto& caption) {
+    return caption.isEmpty() || heads(caption, isRunningNumber);
+  });
+  const bool hasSecond = names.size() > 1 && overs[names[1]] == over;
+  const About about = aboutWhom(over.text);
+  const bool mayBeHis = about == About::Somebody || (about == About::Relative && over.row < first);
+  if (!isFirst || (!hasSecond && !mayBeHis)) return theirs;
+  for (qsizetype column = hasSecond ? names[1] : over.column; column < captions.size(); ++column)
+    if (overs[column] == over) theirs[column] = false;
+  return theirs;
+}
+
 /// The lowest caption counts. One over several columns stands in the first of them. Names, birth dates and
 /// telephones of a student's parents aren't his.
-Captions::Heading Captions::headingOf(qsizetype column, qsizetype first, qsizetype last) const {
-  qsizetype row = last;
-  while (row > first && cell(row, column).isEmpty()) --row;
-  const QString words = wordsIn(column, first, last);
-  const bool isWhole = isCaption(words);
-  const QString caption = isWhole ? words : cell(row, column);
-  QString above;
-  for (qsizetype left = column; row > 0 && left >= 0 && above.isEmpty(); --left) above = cell(row - 1, left);
-  if (isRelative(above) && !isGroup(above) && (isOwnersCaption(caption) || heads(caption, isMobile)))
-    return {above + ' ' + caption, {}};
-  if (const QString before = wordsIn(column - 1, first, last); caption == kBirthYear && isRelative(before))
-    return {before + ' ' + caption, {}};
-  return {caption, row > first && !isWhole && isGroup(above) ? above : QString()};
+QList<Captions::Heading> Captions::headingsOf(qsizetype first, qsizetype last) const {
+  qsizetype width = 0;
+  for (const QStringList& row : rows_) width = std::max(width, row.size());
+  QList<Heading> headings;
+  QStringList plain;
+  QList<Over> overs;
+  for (qsizetype column = 0; column < width; ++column) {
+    qsizetype row = last;
+    while (row > first && cell(row, column).isEmpty()) --row;
+    const QString words = wordsIn(column, first, last);
+    const bool isWhole = isCaption(words);
+    const Over over = overOf(column, row);
+    headings += {isWhole ? words : cell(row, column),
+                 row > first && !isWhole && isGroup(over.text) ? over.text : QString()};
+    plain += withoutRemark(headings.last().caption);
+    overs += over;
+  }
+  const QList<bool> theirs = ofRelatives(plain, overs, first);
+  for (qsizetype column = 0; column < width; ++column) {
+    QString& caption = headings[column].caption;
+    const QString before = column > 0 ? headings[column - 1].caption : QString();
+    if (theirs[column] && heads(plain[column], isOfOnePerson))
+      caption.prepend(overs[column].text + ' ');
+    else if (caption == kBirthYear && aboutWhom(before) != About::Student)
+      caption.prepend(before + ' ');
+    else if (plain.count(plain[column]) == 1 || isOwnersCaption(plain[column]))
+      caption = plain[column];
+  }
+  return headings;
 }
 
 /// Of several columns with the same caption the group tells which one it is, or their order does.
@@ -324,10 +414,8 @@ QString Captions::keyByOtherName(const QString& caption, const ColumnChoice& tak
 }
 
 ColumnChoice Captions::choose(qsizetype first, qsizetype last) const {
-  qsizetype width = 0;
-  for (qsizetype row = first; row <= last; ++row) width = std::max(width, rows_[row].size());
-  QList<Heading> headings;
-  for (qsizetype column = 0; column < width; ++column) headings += headingOf(column, first, last);
+  const QList<Heading> headings = headingsOf(first, last);
+  const qsizetype width = headings.size();
   ColumnChoice choice;
   for (qsizetype column = 0; column < width; ++column) choice += keyFor(headings[column], headings, column);
   // Of several names and birth dates the first are his own, whatever stands over the others.

@@ -28,11 +28,14 @@ QList<QStringList> recordsIn(const QList<QStringList>& rows) {
 class ClueFinder {
  public:
   ClueFinder(const QList<QStringList>& rows, const ColumnChoice& chosen, const grid::Grid& list)
-      : sample_(sampleOf(rows)),
-        share_(double(sample_.size()) / double(std::max<qsizetype>(1, rows.size()))),
+      : ClueFinder(recordsIn(rows), chosen, list, feedsOf(rows, chosen, list)) {}
+  ClueFinder(const QList<QStringList>& records, const ColumnChoice& chosen, const grid::Grid& list,
+             const QList<Feed>& feeds)  ///< the headings tell which halves of names are the given ones
+      : sample_(sampleOf(records)),
+        share_(double(sample_.size()) / double(std::max<qsizetype>(1, records.size()))),
         list_(list),
         chosen_(chosen),
-        feeds_(feedsOf(sample_, chosen, list)) {
+        feeds_(feeds) {
     for (const QStringList& row : sample_) chosen_.resize(std::max(chosen_.size(), row.size()));
     for (qsizetype i = 0; i < chosen_.size(); ++i) texts_ += textsOf(sample_, {i, 0});
   }
@@ -146,7 +149,7 @@ QStringList textsOf(const QList<QStringList>& rows, const Feed& feed) {
 }
 
 Clues::Clues(const QList<QStringList>& rows, const ColumnChoice& chosen, const grid::Grid& list) {
-  const ClueFinder finder(recordsIn(rows), chosen, list);
+  const ClueFinder finder(rows, chosen, list);
   const QList<RowIndex> indexes = rowIndexes(list);
   const auto cluesOf = [&](const RowIndex& index) -> QList<Clue>& {
     return isBirthDate(index.column()) ? births : isCode(index.column()) ? codes : names;

@@ -16,7 +16,7 @@ struct Clue {
 struct Clues {
   QList<Clue> codes, names, births;
   QList<Clue> studentNumbers;  ///< at most one, in which some are those of the list
-  qsizetype numbers = -1;  ///< the imported column that counts the lines
+  qsizetype numbers = -1;      ///< the imported column that counts the lines
 
   Clues(const QList<QStringList>& rows, const ColumnChoice& chosen, const grid::Grid& list);
   bool nameNobody() const { return codes.isEmpty() && names.isEmpty() && studentNumbers.isEmpty(); }
