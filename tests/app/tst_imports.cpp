@@ -437,6 +437,28 @@ class Imports : public QObject {
     QCOMPARE(stored(), pasted);
   }
 
+  /// The list went out to be checked. Whoever gets quite another name is asked about before it is saved.
+  void correctedNamesAreOfThoseWhoHaveTheNumbers() {
+    Answers answers;
+    udeListHosoSV window(runningClass());
+    grid::Grid& list = window.grid();
+    QList<QStringList> file{{"TT", "Mã sinh viên", "Họ và tên", "Ngày sinh"}};
+    for (int row = 1; row <= list.rowCount(); ++row)
+      file +=
+          {QString::number(row), list.text(row, "masv"), list.text(row, "Hoten"), list.text(row, "ngaySinh")};
+    QStringList names = textsOf(list, list.column("Hoten"));
+    for (const auto& [row, name] : {std::pair(1, names[1] + "h"), {2, "Hồ Quý Lạ"}}) {
+      file[row + 1][2] = names[row] = name;
+      file[row + 1][1].insert(2, '.');
+    }
+    QCOMPARE(answerTo(file, list, answers), "Đã cập nhật 2 ô.");
+    answers.give(true);
+    window.DoToolBar("save");
+    QVERIFY2(answers.shown.last().contains("tên mới Hồ Quý Lạ"), qPrintable(answers.shown.last()));
+    QCOMPARE(answerTo(file, list, answers), "Đã cập nhật 0 ô.");
+    QCOMPARE(textsOf(list, list.column("Hoten")), names);
+  }
+
   /// Whatever this workstation remembers, people who exist keep their names and what hangs on them.
   void latecomersTakeNobodysPlace() {
     for (const char* fromTop : {"1", "0"}) {

@@ -127,16 +127,17 @@ bool isMiddleName(const QString& caption) {
   return form.match(caption).hasMatch();
 }
 
-/// What a heading says of the people under it.
+/// Whom a heading names. "Người học" is somebody, who may be the student himself, and "Ba Tri" a relative
+/// with further words, as titles have them.
 enum class About : quint8 { Student, Somebody, Relative, OnlyRelative };
 
-/// Columns about somebody's parents have names and birth dates, too. "Người học" may be himself. Dates and
-/// what follows a colon stand in titles.
+/// Columns about somebody's parents have names and birth dates, too. Dates and what follows a colon stand in
+/// titles.
 About aboutWhom(const QString& heading) {
   static const QRegularExpression title("\\d\\d|: *\\S"),
       relative(
           "(?:^|\\()(?:thông tin |họ tên |họ và tên |tên )?(?:về |của )?(?:người )?(?:phụ huynh|phhs|ph|cha|"
-          "bố|ba|mẹ|má|gia đình|thân nhân|thân|chủ hộ|giám hộ|đại diện|liên hệ|vợ|chồng)(?!\\p{L})");
+          "bố|ba|mẹ|má|gia đình|thân|chủ hộ|giám hộ|đại diện|liên hệ|vợ|chồng)(?!\\p{L})");
   if (title.match(heading).hasMatch()) return About::Student;
   const QRegularExpressionMatch match = relative.match(heading);
   if (!match.hasMatch()) return heading.startsWith("người ") ? About::Somebody : About::Student;
