@@ -127,21 +127,20 @@ bool isMiddleName(const QString& caption) {
   return form.match(caption).hasMatch();
 }
 
-/// Whom a heading names. "Người học" is somebody, who may be the student himself, and "Ba Tri" a relative
-/// with further words, as titles have them.
-enum class About : quint8 { Student, Somebody, Relative, OnlyRelative };
+/// Whom a heading names. "Người học" is somebody, who may be the student himself.
+enum class About : quint8 { Student, Somebody, Relative };
 
 /// Columns about somebody's parents have names and birth dates, too. Dates and what follows a colon stand in
 /// titles.
 About aboutWhom(const QString& heading) {
   static const QRegularExpression title("\\d\\d|: *\\S"),
       relative(
-          "(?:^|\\()(?:thông tin |họ tên |họ và tên |tên )?(?:về |của )?(?:người )?(?:phụ huynh|phhs|ph|cha|"
-          "bố|ba|mẹ|má|gia đình|thân|chủ hộ|giám hộ|đại diện|liên hệ|vợ|chồng)(?!\\p{L})");
+          "(^|\\()(thông tin |họ tên |họ và tên |tên )?(về |của )?(người )?(phụ huynh|phhs|ph|cha|bố|ba|mẹ|"
+          "má|gia đình|thân|chủ hộ|giám hộ|đại diện|liên hệ|vợ|chồng)(?!\\p{L})");
   if (title.match(heading).hasMatch()) return About::Student;
-  const QRegularExpressionMatch match = relative.match(heading);
-  if (!match.hasMatch()) return heading.startsWith("người ") ? About::Somebody : About::Student;
-  return match.capturedLength() == heading.size() ? About::OnlyRelative : About::Relative;
+  return relative.match(heading).hasMatch() ? About::Relative
+         : heading.startsWith("người ")     ? About::Somebody
+                                            : About::Student;
 }
 
 /// Of the student, unless a name stands under it.
@@ -203,13 +202,16 @@ class Captions {
   bool numbersColumns(qsizetype row) const;
   Over overOf(qsizetype column, qsizetype row) const;
   QList<Heading> headingsOf(qsizetype first, qsizetype last) const;
-  QList<bool> ofRelatives(const QStringList& captions, const QList<Over>& overs, qsizetype first) const;
+  QList<qsizetype> namesAmong(const QStringList& captions, const QList<Over>& overs) const;
+  bool hasUnknownNames(const QStringList& captions, qsizetype last) const;
+  QList<bool> ofRelatives(const QStringList& captions, const QList<Over>& overs, qsizetype first,
+                          qsizetype last) const;
   QString keyFor(const Heading& heading, const QList<Heading>& all, qsizetype place) const;
   QString keyByOtherName(const QString& caption, const ColumnChoice& taken) const;
   ColumnChoice choose(qsizetype first, qsizetype last) const;
   void chooseParts(const QString& name, const QList<Heading>& headings, qsizetype last,
                    ColumnChoice& choice) const;
-  bool hasGivenNames(qsizetype column, qsizetype captions) const;
+  bool hasNames(qsizetype column, qsizetype captions, bool whole) const;
   QStringList wordsOver(qsizetype first, qsizetype last) const;
 
   const QList<QStringList>& rows_;
@@ -324,20 +326,33 @@ Captions::Over Captions::overOf(qsizetype column, qsizetype row) const {
   return {};
 }
 
-/// Whether each column stands under a relative's heading. When all names do, and one such heading stands over
-/// the first columns, it may be a title, or end where a second name begins.
-QList<bool> Captions::ofRelatives(const QStringList& captions, const QList<Over>& overs,
-                                  qsizetype first) const {
-  QList<qsizetype> names;  // one caption may stand over both halves
+/// The columns of people's names. One caption may stand over both halves.
+QList<qsizetype> Captions::namesAmong(const QStringList& captions, const QList<Over>& overs) const {
+  QList<qsizetype> names;
   for (qsizetype column = 0; column < captions.size(); ++column)
     if (heads(captions[column], isNameOfPerson) &&
         (column == 0 || captions[column] != captions[column - 1] || overs[column] != overs[column - 1]))
       names += column;
-  const bool hasPeople = std::ranges::any_of(columns_, isNameOfPerson);
+  return names;
+}
+
+/// Whether names stand under a caption that nobody knows.
+bool Captions::hasUnknownNames(const QStringList& captions, qsizetype last) const {
+  for (qsizetype column = 0; column < captions.size(); ++column)
+    if (!captions[column].isEmpty() && !isCaption(captions[column]) && hasNames(column, last, true))
+      return true;
+  return false;
+}
+
+/// Whether each column stands under a relative's heading. When all names do, and one such heading stands over
+/// the first columns, it ends where a second name begins. Without one it may be a title, or name the student.
+QList<bool> Captions::ofRelatives(const QStringList& captions, const QList<Over>& overs, qsizetype first,
+                                  qsizetype last) const {
+  const QList<qsizetype> names = namesAmong(captions, overs);
   QList<bool> theirs;
   for (const Over& over : overs) {
     const auto isUnder = [&](qsizetype name) { return overs[name] == over; };
-    theirs += hasPeople && aboutWhom(over.text) != About::Student && !isGroup(over.text) &&
+    theirs += aboutWhom(over.text) != About::Student && !isGroup(over.text) &&
               (!isContact(over.text) || std::ranges::any_of(names, isUnder));
   }
   if (names.isEmpty() || std::ranges::any_of(names, [&](qsizetype name) { return !theirs[name]; }))
@@ -347,8 +362,8 @@ QList<bool> Captions::ofRelatives(const QStringList& captions, const QList<Over>
     return caption.isEmpty() || heads(caption, isRunningNumber);
   });
   const bool hasSecond = names.size() > 1 && overs[names[1]] == over;
-  const About about = aboutWhom(over.text);
-  const bool mayBeHis = about == About::Somebody || (about == About::Relative && over.row < first);
+  const bool mayBeHis =
+      (aboutWhom(over.text) == About::Somebody || over.row < first) && !hasUnknownNames(captions, last);
   if (!isFirst || (!hasSecond && !mayBeHis)) return theirs;
   for (qsizetype column = hasSecond ? names[1] : over.column; column < captions.size(); ++column)
     if (overs[column] == over) theirs[column] = false;
@@ -374,7 +389,9 @@ QList<Captions::Heading> Captions::headingsOf(qsizetype first, qsizetype last) c
     plain += withoutRemark(headings.last().caption);
     overs += over;
   }
-  const QList<bool> theirs = ofRelatives(plain, overs, first);
+  // In a list without people nobody has relatives.
+  const bool hasPeople = std::ranges::any_of(columns_, isNameOfPerson);
+  const QList<bool> theirs = hasPeople ? ofRelatives(plain, overs, first, last) : QList<bool>(width, false);
   for (qsizetype column = 0; column < width; ++column) {
     QString& caption = headings[column].caption;
     const QString before = column > 0 ? headings[column - 1].caption : QString();
@@ -444,7 +461,7 @@ void Captions::chooseParts(const QString& name, const QList<Heading>& headings, 
     if (column < 0 || column >= choice.size() || !choice[column].isEmpty()) return false;
     const QString caption = captionOf(column);
     return caption == kGivenName || (column > first && (caption.isEmpty() || caption == captionOf(first)) &&
-                                     hasGivenNames(column, last));
+                                     hasNames(column, last, false));
   };
   qsizetype next = first + 1;
   if (isMiddleName(captionOf(next))) choice[next++] = name;
@@ -455,9 +472,9 @@ void Captions::chooseParts(const QString& name, const QList<Heading>& headings, 
     }
 }
 
-/// Single words below the captions, and not always the same few, as remarks are.
-bool Captions::hasGivenNames(qsizetype column, qsizetype captions) const {
-  static const QRegularExpression word("^[^\\d\\s]+$");
+/// Given names are single words, whole ones have several. They aren't always the same few, as remarks are.
+bool Captions::hasNames(qsizetype column, qsizetype captions, bool whole) const {
+  static const QRegularExpression word("^[^\\d\\s]+$"), several("^[^\\d\\s]+( [^\\d\\s]+)+$");
   constexpr qsizetype kMostRemarks = 4;
   qsizetype filled = 0;
   QStringList words;
@@ -465,7 +482,7 @@ bool Captions::hasGivenNames(qsizetype column, qsizetype captions) const {
     const QString text = cell(row, column);
     if (!numbers_.isEmpty() && !numbers_.areIn(rows_[row])) continue;  // a sum or a signature
     filled += !text.isEmpty();
-    if (word.match(text).hasMatch()) words += text;
+    if ((whole ? several : word).match(text).hasMatch()) words += text;
   }
   return 2 * words.size() > filled &&
          QSet(words.begin(), words.end()).size() > std::min(words.size() / 3, kMostRemarks);
