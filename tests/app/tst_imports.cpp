@@ -440,18 +440,17 @@ class Imports : public QObject {
   /// The list went out to be checked. Whoever gets quite another name is asked about before it is saved.
   void correctedNamesAreOfThoseWhoHaveTheNumbers() {
     Answers answers;
+    const QString classCode = runningClass().code;
+    db().exec("update udeHoSoSV set masv = masv + '_C' where mahs = ?", {classCode + "04"});  // he has moved
     udeListHosoSV window(runningClass());
     grid::Grid& list = window.grid();
+    QStringList names = textsOf(list, list.column("Hoten"));
+    names[1] += 'h', names[2] = "Hồ Quý Lạ", names[3] += 'h';
     QList<QStringList> file{{"TT", "Mã sinh viên", "Họ và tên", "Ngày sinh"}};
     for (int row = 1; row <= list.rowCount(); ++row)
-      file +=
-          {QString::number(row), list.text(row, "masv"), list.text(row, "Hoten"), list.text(row, "ngaySinh")};
-    QStringList names = textsOf(list, list.column("Hoten"));
-    for (const auto& [row, name] : {std::pair(1, names[1] + "h"), {2, "Hồ Quý Lạ"}}) {
-      file[row + 1][2] = names[row] = name;
-      file[row + 1][1].insert(2, '.');
-    }
-    QCOMPARE(answerTo(file, list, answers), "Đã cập nhật 2 ô.");
+      file += {QString::number(row), list.text(row, "masv").remove("_C").insert(2, '.'), names[row - 1],
+               list.text(row, "ngaySinh")};
+    QCOMPARE(answerTo(file, list, answers), "Đã cập nhật 3 ô.");
     answers.give(true);
     window.DoToolBar("save");
     QVERIFY2(answers.shown.last().contains("tên mới Hồ Quý Lạ"), qPrintable(answers.shown.last()));

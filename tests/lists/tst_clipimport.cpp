@@ -104,6 +104,8 @@ class TestClipImport : public QObject {
     QCOMPARE(window.cells().columnAt(5).caption, "Cột 4\nEmail");
     window.load({{"Mã SV", "Họ và tên", "HỌC PHÍ"}, {"", "Lê Mới", "nộp sau"}, {"001", "Lê An", "900000"}});
     QCOMPARE(window.cells().text(3, "~owner"), "→ Dòng 1");
+    window.load({{"Mã SV", "Điểm (hệ 4)"}, {"001", "3.2"}});
+    QCOMPARE(window.cells().code(1, 3), "");
     window.load({{"Điểm", "9"}});  // a single one may be data
     QCOMPARE(window.cells().code(1, 2), "");
   }

@@ -59,9 +59,7 @@ bool isFileNumber(const grid::Column& column) { return isField(column.key, {"soH
 bool isIdentityCard(const grid::Column& column) { return isField(column.key, {"CMND"}); }
 bool isMobile(const grid::Column& column) { return isField(column.key, {"Mobile"}); }
 bool isEmail(const grid::Column& column) { return isField(column.key, {"Email"}); }
-bool isMark(const grid::Column& column) {
-  return column.kind == grid::Cell::Number && !isRunningNumber(column);
-}
+bool isFigure(const grid::Column& column) { return column.kind == grid::Cell::Number; }
 /// What each person has for himself.
 bool isOfOnePerson(const grid::Column& column) {
   return tellsOwner(column) || isStudentNumber(column) || isMobile(column) || isEmail(column) ||
@@ -312,12 +310,13 @@ Headings Captions::find() const {
   return headings;
 }
 
-/// A remark in brackets counts over marks, and where it says whose the column is.
+/// A remark in brackets counts over figures, since "Điểm (hệ 4)" is another mark than "Điểm", and where it
+/// says whose the column is.
 QString Captions::withoutRemark(const QString& text) const {
   static const QRegularExpression remark(" ?\\([^()]*\\p{L}[^()]*\\)$");
   const QString plain = QString(text).remove(remark);
   const bool counts = plain == text || captions_.contains(text) || aboutWhom(text) != About::Student;
-  return counts || heads(plain, isMark) ? text : plain;
+  return counts || heads(plain, isFigure) ? text : plain;
 }
 
 Captions::Over Captions::overOf(qsizetype column, qsizetype row) const {

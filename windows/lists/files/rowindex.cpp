@@ -83,7 +83,7 @@ bool isShortNumber(const QString& text) {
 }
 
 QString personCodeForm(const QString& text) {
-  static const QRegularExpression signs("\\W", QRegularExpression::UseUnicodePropertiesOption);
+  static const QRegularExpression signs("\\W|_C$", QRegularExpression::UseUnicodePropertiesOption);
   return codeForm(QString(text).remove(signs));
 }
 
@@ -113,7 +113,7 @@ QList<int> RowIndex::rows(const QString& text) const {
     // Where the list has no accents, the file may have them.
     return plain == form ? plain_.value(plain) : found.isEmpty() ? rows_.value(plain) : found;
   }
-  if (found.size() < 2 || !isCode(column())) return found;
+  if (found.size() < 2 || !(isCode(column()) || isStudentNumber(column()))) return found;
   QList<int> exact = found;
   exact.removeIf([&](int row) { return nameForm(list_->text(row, column_)) != nameForm(text); });
   return exact.isEmpty() ? found : exact;

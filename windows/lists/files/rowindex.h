@@ -23,7 +23,8 @@ bool isTurnedDate(const QString& one, const QString& other);
 QString codeForm(const QString& text);
 /// Marks and running numbers are short, as some codes are.
 bool isShortNumber(const QString& text);
-/// The same for all ways to part a person's code or number: "26.0101.0004".
+/// The same for all ways to part a person's code or number: "26.0101.0004". Behind the number in the record
+/// that he left behind when he changed his major stands "_C".
 QString personCodeForm(const QString& text);
 /// Whether it can tell whose a row is, be it by its place.
 bool tellsOwner(const grid::Column& column);
