@@ -92,10 +92,10 @@ struct Targets {
 /// Whether people are entered in a list, so that an import can bring new ones.
 bool takesPersons(const grid::Grid& destination);
 
-/// A line goes to whoever it names: by his code, else by his name and birth date, in whatever column and
-/// order, also where these columns are hidden. Its place counts only when no column names anybody, from the
-/// row `from` on where that isn't 0; refuses what can't be meant so. `firstIsCode` makes a code of the first
-/// column, if there is none. Newcomers of another class than `listedClass` are left out.
+/// A line goes to whoever it names: by his code or number, else by his name and birth date, in whatever
+/// column and order, also where these columns are hidden. Its place counts only when no column names anybody,
+/// from the row `from` on where that isn't 0; refuses what can't be meant so. `firstIsCode` makes a code of
+/// the first column, if there is none. Newcomers of another class than `listedClass` are left out.
 Targets findTargets(const QList<QStringList>& rows, const ColumnChoice& columns,
                     const grid::Grid& destination, bool firstIsCode, int from,
                     const QString& listedClass = {});

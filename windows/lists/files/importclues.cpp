@@ -27,10 +27,9 @@ QList<QStringList> recordsIn(const QList<QStringList>& rows) {
 
 class ClueFinder {
  public:
-  ClueFinder(const QList<QStringList>& rows, const ColumnChoice& chosen, const grid::Grid& list)
-      : ClueFinder(recordsIn(rows), chosen, list, feedsOf(rows, chosen, list)) {}
+  /// `feeds` are those of the whole table, whose headings tell which halves of names are the given ones.
   ClueFinder(const QList<QStringList>& records, const ColumnChoice& chosen, const grid::Grid& list,
-             const QList<Feed>& feeds)  ///< the headings tell which halves of names are the given ones
+             const QList<Feed>& feeds)
       : sample_(sampleOf(records)),
         share_(double(sample_.size()) / double(std::max<qsizetype>(1, records.size()))),
         list_(list),
@@ -149,7 +148,7 @@ QStringList textsOf(const QList<QStringList>& rows, const Feed& feed) {
 }
 
 Clues::Clues(const QList<QStringList>& rows, const ColumnChoice& chosen, const grid::Grid& list) {
-  const ClueFinder finder(rows, chosen, list);
+  const ClueFinder finder(recordsIn(rows), chosen, list, feedsOf(rows, chosen, list));
   const QList<RowIndex> indexes = rowIndexes(list);
   const auto cluesOf = [&](const RowIndex& index) -> QList<Clue>& {
     return isBirthDate(index.column()) ? births : isCode(index.column()) ? codes : names;
@@ -158,10 +157,9 @@ Clues::Clues(const QList<QStringList>& rows, const ColumnChoice& chosen, const g
     if (const std::optional<Clue> clue = finder.findByTexts(index)) cluesOf(index) += *clue;
   if (const int number = list.column("masv"); number > 0) {
     const RowIndex index(list, number, linesAside(list));
-    if (const std::optional<Clue> clue = finder.findByTexts(index))
-      studentNumbers += *clue;
-    else if (const std::optional<Clue> other = finder.chosenFor(index); other && finder.knowsAny(*other))
-      studentNumbers += *other;
+    std::optional<Clue> clue = finder.findByTexts(index);
+    if (!clue) clue = finder.chosenFor(index);
+    if (clue && finder.knowsAny(*clue)) studentNumbers += *clue;
   }
   const bool codesTell = !codes.isEmpty(), namesTell = !names.isEmpty();
   for (const RowIndex& index : indexes) {
