@@ -734,6 +734,7 @@ class CollegeFiles : public QObject {
     // Relatives behind.
     add("STT|Học sinh|Ngày sinh|Phụ huynh|\n|||Họ và tên|Điện thoại", "# hoten ngaysinh F T");
     add("|||Phụ huynh||\nSTT|Danh sách|Ngày sinh|Họ và tên|Điện thoại|Ghi chú", "# N ngaysinh F T ghichu");
+    add("Danh sách|Hạng|Chủ hộ|\n||Họ và tên|Năm sinh", "N - F B");
     add("STT|Họ và tên|Người giám hộ||\n||Họ tên|Ngày sinh|Email", "# hoten F B -");
     add("STT|Họ và tên|Điện thoại (phụ huynh)|Điện thoại", "# hoten T mobile");
     add("STT|Họ và tên|Thông tin liên hệ|\n||Điện thoại|Email", "# hoten mobile email");

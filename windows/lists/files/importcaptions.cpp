@@ -335,11 +335,10 @@ QList<qsizetype> Captions::namesAmong(const QStringList& captions, const QList<O
   return names;
 }
 
-/// Whether names stand under a caption that nobody knows.
+/// Whether names stand under a caption that nobody knows, or under none.
 bool Captions::hasUnknownNames(const QStringList& captions, qsizetype last) const {
   for (qsizetype column = 0; column < captions.size(); ++column)
-    if (!captions[column].isEmpty() && !isCaption(captions[column]) && hasNames(column, last, true))
-      return true;
+    if (!isCaption(captions[column]) && hasNames(column, last, true)) return true;
   return false;
 }
 
@@ -357,9 +356,12 @@ QList<bool> Captions::ofRelatives(const QStringList& captions, const QList<Over>
   if (names.isEmpty() || std::ranges::any_of(names, [&](qsizetype name) { return !theirs[name]; }))
     return theirs;
   const Over& over = overs[names[0]];
-  const bool isFirst = std::all_of(captions.begin(), captions.begin() + over.column, [&](auto& caption) {
-    return caption.isEmpty() || heads(caption, isRunningNumber);
-  });
+  const auto tellsNothing = [&](const QString& text) {
+    return text.isEmpty() || heads(text, isRunningNumber);
+  };
+  bool isFirst = true;
+  for (qsizetype column = 0; column < over.column; ++column)
+    isFirst = isFirst && tellsNothing(captions[column]) && tellsNothing(cell(over.row, column));
   const bool hasSecond = names.size() > 1 && overs[names[1]] == over;
   const bool mayBeHis =
       (aboutWhom(over.text) == About::Somebody || over.row < first) && !hasUnknownNames(captions, last);
