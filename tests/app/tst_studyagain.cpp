@@ -554,6 +554,16 @@ class StudyAgain : public QObject {
     QVERIFY(!grades::StudyRegister({student}).entry(student, taught.unit).restudy);
   }
 
+  void whoMissesTheSecondExamKeepsTheMarkOfTheFirst() {
+    const Finished taught;
+    Answers answers;
+    addToGroup(taught, taught.lastYears, answers, {true});
+    grades::storeMarks(taught.sheetOf(taught.lastYears), {{taught.student, "KD98", 7}});
+    addToGroup(taught, taught.group, answers, {true});
+    const grades::MarkBook book = grades::loadMarks({taught.student});
+    QCOMPARE(grades::GetDiemMon(book.students()[0], taught.unit, grades::MarkKind::Final).text(), "6.4");
+  }
+
   void whoStudiesAgainAfterAFailedRetakeIsOffItsList() {
     const Finished taught;
     const QString student = taught.students[1];

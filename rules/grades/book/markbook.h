@@ -161,8 +161,8 @@ struct StudentMarks {
   QHash<QString, UnitMarks> units;  ///< by course unit, also "TN", "RLHK" ...
   /// Of units studied again, by course unit: the first study, or the new one while that has no final mark.
   QHash<QString, UnitMarks> setAside;
-  /// Of units studied further, those between, in their order. The last counts while the new one has no final
-  /// mark.
+  /// Of units studied further, those between, in their order. While the new one has no final mark, the last
+  /// one that was finished counts.
   QHash<QString, QMap<QString, UnitMarks>> studiesBetween;
   QHash<QString, ProcessEntry> process;
   QList<DisciplineRecord> discipline;  ///< by term

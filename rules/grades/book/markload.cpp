@@ -197,16 +197,21 @@ void endDeferrals(StudentMarks& student) {
       entry.state = Process::Normal;
 }
 
-/// Whoever studies a unit again has what he had until he has a new mark, and not 0.
+/// Whoever studies a unit again has what he had until he has a new mark, and not 0: the last final mark,
+/// since he may have missed the exam of the study before.
 void postponeRestudies(StudentMarks& student) {
   for (const auto& [unit, entry] : student.process.asKeyValueRange()) {
     if (!entry.restudied || GetDiemMon(student, unit, MarkKind::Final).value) continue;
     entry.restudied = false;
     entry.studiesAgain = true;
+    UnitMarks* counted = nullptr;
+    const auto take = [&](UnitMarks& study) {
+      if (!counted || GetDiemMon(study, MarkKind::Final, true).value) counted = &study;
+    };
+    if (const auto first = student.setAside.find(unit); first != student.setAside.end()) take(*first);
     if (const auto between = student.studiesBetween.find(unit); between != student.studiesBetween.end())
-      student.setAside[unit] = std::exchange(student.units[unit], between->last());
-    else if (const auto first = student.setAside.find(unit); first != student.setAside.end())
-      std::swap(student.units[unit], *first);
+      std::ranges::for_each(*between, take);
+    if (counted) student.setAside[unit] = std::exchange(student.units[unit], std::exchange(*counted, {}));
   }
 }
 
