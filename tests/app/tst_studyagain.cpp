@@ -1,7 +1,9 @@
 #include <QtTest>
 
+#include "reportlib/certificates/lists/examnotes.h"
 #include "rules/attendance/roll.h"
 #include "rules/catalog/studygroups.h"
+#include "rules/common/lookups/markstates.h"
 #include "rules/exams/register/eligibility.h"
 #include "rules/exams/register/retakelist.h"
 #include "rules/grades/register/bans.h"
@@ -562,6 +564,66 @@ class StudyAgain : public QObject {
     addToGroup(taught, taught.group, answers, {true});
     const grades::MarkBook book = grades::loadMarks({taught.student});
     QCOMPARE(grades::GetDiemMon(book.students()[0], taught.unit, grades::MarkKind::Final).text(), "6.4");
+  }
+
+  /// He has sat it once, and may fail once more.
+  void aDeferredExamIsSatWithTheRetakes() {
+    const Finished taught;
+    const QString student = taught.students[1];
+    const auto enter = [&](const QString& column, std::optional<double> mark) {
+      grades::storeMarks(taught.sheetOf(taught.classCode), {{student, column, mark}});
+    };
+    const auto setState = [&](grades::Process state) {
+      grades::saveRegister(
+          {{student, taught.unit, [&](grades::RegisterEntry& entry) { entry.state = state; }}});
+    };
+    const auto transfer = [&] {
+      return marksheet::ChuyenThiLaiHocLai(taught.sheetOf(taught.classCode), {student},
+                                           grades::Repetition::Retake);
+    };
+    // What the sheet says and stores, then the sittings and the two averages as papers have them.
+    const auto shown = [&] {
+      const grades::UnitSheet sheet(taught.unit, taught.classCode, {student});
+      const grades::MarkBook book = grades::loadMarks({student});
+      const auto mark = [&](grades::MarkKind kind) {
+        return grades::GetDiemMon(book.students()[0], taught.unit, kind).text();
+      };
+      using grades::MarkKind;
+      return QStringList{sheet.line(student).outcomeText(),
+                         GetKetQuaMon({student}, taught.unit).value(student),
+                         sheet.column("KD99")->text(sheet.line(student).marks.value("KD99")),
+                         mark(MarkKind::FirstSitting),
+                         mark(MarkKind::SecondSitting),
+                         mark(MarkKind::FirstAverage),
+                         mark(MarkKind::Final)}
+          .join('|');
+    };
+    const auto note = [&] {
+      using certificates::ExamNotes;
+      return ExamNotes({student}, taught.unit, ExamNotes::Wording::Plain).addedTo({}, student);
+    };
+    enter("KD01", {});
+    setState(grades::Process::Deferred);
+    QCOMPARE(transfer(), 1);
+    QCOMPARE(note(), "-Chưa thi");
+    enter("KD01", 8);  // before the others after all
+    QVERIFY(!exams::needNoRetake(taught.unit, {student}, true).isEmpty());
+    enter("KD01", {});
+    enter("KD02", 7);
+    QCOMPARE(note(), "");
+    QCOMPARE(shown(), "||5.8|7.0||5.8|5.8");
+    QCOMPARE(transfer(), 0);
+    enter("KD02", 3);
+    QCOMPARE(shown(), "Thi lại|Thi lại|3.4|3.0||3.4|3.4");
+    setState(grades::Process::Normal);
+    QCOMPARE(shown(), "Học lại|Học lại|1.6||3.0|1.6|3.4");
+    setState(grades::Process::Deferred);
+    QCOMPARE(transfer(), 1);
+    QCOMPARE(taught.stored(1), "KD01=3 KD10=3.4 KD98=4 KD99=3.4");
+    QCOMPARE(shown(), "Thi lại|Thi lại|3.4|3.0||3.4|3.4");
+    QCOMPARE(grades::StudyRegister({student}).entry(student, taught.unit).state, grades::Process::Normal);
+    enter("KD02", 2);
+    QCOMPARE(shown(), "Học lại|Học lại|3.4|3.0|2.0|3.4|3.4");
   }
 
   void whoStudiesAgainAfterAFailedRetakeIsOffItsList() {

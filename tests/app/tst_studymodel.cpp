@@ -19,9 +19,13 @@ namespace {
 
 /// The marks of a study.
 struct Study {
-  QString test, exam;
-  bool isEmpty() const { return test.isEmpty() && exam.isEmpty(); }
+  QString test, exam, retake;
+  bool deferred = false;  ///< so the retake was his first exam; of the last study before this one
+  bool hasSat() const { return !exam.isEmpty() || !retake.isEmpty(); }
+  bool isEmpty() const { return test.isEmpty() && !hasSat(); }
 };
+
+bool isClass(const QString& place) { return place.size() == 10; }
 
 /// What becomes of one student's studies of a unit.
 struct Model {
@@ -40,25 +44,28 @@ struct Model {
     int last = 0;
     for (const QString& place : registered ? places : groups + places)
       if (place != next) last = std::max(last, years.value(place));
-    return now.exam.isEmpty() && last > 0 && last < years.value(next) && state != grades::Process::Deferred &&
+    return !now.hasSat() && last > 0 && last < years.value(next) && state != grades::Process::Deferred &&
            (!now.isEmpty() || state == grades::Process::Banned);
   }
   void study(const QString& place, bool again = true) {
-    const bool ends = registered ? !now.exam.isEmpty() : !now.isEmpty();
+    const bool ends = registered ? now.hasSat() : !now.isEmpty();
     const bool anew = again && (ends || isLate(place));
     came = anew ? !place.isEmpty() : came && (place.isEmpty() || !places.isEmpty());
     if (anew) {
-      if (!now.isEmpty()) before += std::exchange(now, {});
+      for (Study& study : before) study.deferred = false;
+      now.deferred = state == grades::Process::Deferred;
+      if (!now.isEmpty()) before += now;
+      now = {};
       places.clear();
     }
     if (anew || (place.isEmpty() && !registered)) missedBefore += std::exchange(missed, 0);
     registered |= anew || place.isEmpty();
   }
   void joinGroup(const QString& group, bool again) {
-    const bool awaitsExam = !registered && now.exam.isEmpty() && state == grades::Process::Deferred;
+    const bool awaitsExam = !registered && !now.hasSat() && state == grades::Process::Deferred;
     study(group, again && !awaitsExam);
     groups += group;
-    places.removeIf([](const QString& place) { return place.size() == 10; });  // a class
+    places.removeIf(isClass);
     if (registered) places += group;
   }
   /// In the study before, if he is registered for another. What the one hasn't the other loses.
@@ -141,7 +148,22 @@ const Door kDoors[] = {
        const double mark = random.bounded(1, 100) / 10.0;
        grades::storeMarks(taught.sheetOf(taught.classCode),
                           {{taught.student, "KD98", 5}, {taught.student, "KD01", mark}});
-       model.now = {"5", QString::number(mark)};
+       model.now.test = "5";
+       model.now.exam = QString::number(mark);
+     }},
+    {"sits it with the retakes",
+     [](const Finished& taught, Model& model, QRandomGenerator& random) {
+       if (isExempt(taught)) return;
+       const double mark = random.bounded(1, 100) / 10.0;
+       grades::storeMarks(taught.sheetOf(taught.classCode), {{taught.student, "KD02", mark}});
+       model.now.retake = QString::number(mark);
+     }},
+    {"has his exam deferred",
+     [](const Finished& taught, Model&, QRandomGenerator&) {
+       grades::saveRegister({{taught.student, taught.unit, [](grades::RegisterEntry& entry) {
+                                if (entry.state == grades::Process::Normal)
+                                  entry.state = grades::Process::Deferred;
+                              }}});
      }},
     {"takes a test",
      [](const Finished& taught, Model& model, QRandomGenerator& random) {
@@ -160,7 +182,7 @@ const Door kDoors[] = {
        const QString there = move(taught.student, next);
        const grades::RegisterEntry entry =
            grades::StudyRegister({there}, taught.unit).entry(there, taught.unit);
-       QVERIFY(entry.state != grades::Process::Deferred);
+       QVERIFY(entry.state != grades::Process::Deferred || model.now.hasSat());
        QVERIFY(entry.absences.total() == 0 || model.knowsNextCohort);
        attendance::storeRoll(
            {next, taught.unit},
@@ -246,6 +268,8 @@ const Door kDoors[] = {
      [](const Finished& taught, Model& model, QRandomGenerator&) {
        if (model.archived) return;
        exams::registerRepeaters({{taught.student, taught.unit}}, grades::Repetition::Retake);
+       if (model.state == grades::Process::Deferred && model.now.exam.isEmpty())
+         model.now.exam = std::exchange(model.now.retake, {});
      }},
     {"leaves the school, or comes back",
      [](const Finished& taught, Model& model, QRandomGenerator&) {
@@ -258,17 +282,20 @@ const Door kDoors[] = {
 };
 
 QString textOf(const QString& place, const Study& study) {
-  return place + '=' + study.test + '/' + study.exam;
+  return place + '=' + study.test + '/' + study.exam + '/' + study.retake;
 }
 /// The marks of test and exam, study by study, and whether he is registered.
 QString found(const Finished& taught) {
   QMap<QString, Study> marks;
   for (const sql::Row row :
        db().query("select rtrim(mahp), left(maheso, 4), diem from udediem10101 where mahs = ? and diem is "
-                  "not null and "
-                  "(mahp = ? and maheso in ('KD98', 'KD01') or mahp like 'LAN_' and maheso in (?, ?))",
-                  {taught.student, taught.unit, "KD98 " + taught.unit, "KD01 " + taught.unit}))
-    (row.text(1) == "KD98" ? marks[row.text(0)].test : marks[row.text(0)].exam) = row.text(2);
+                  "not null and (mahp = ? or mahp like 'LAN_' and right(maheso, 7) = ?)",
+                  {taught.student, taught.unit, taught.unit})) {
+    Study& study = marks[row.text(0)];
+    if (row.text(1) == "KD98") study.test = row.text(2);
+    if (row.text(1) == "KD01") study.exam = row.text(2);
+    if (row.text(1) == "KD02") study.retake = row.text(2);
+  }
   QStringList studies;
   for (const auto& [place, study] : marks.asKeyValueRange()) studies += textOf(place, study);
   const grades::RegisterEntry entry = taught.entry();
@@ -287,6 +314,27 @@ QString expected(const Finished& taught, const Model& model) {
   return studies.join(' ');
 }
 
+/// The first and the second sitting, as averages and papers have them: of the last study with an exam.
+QString sittings(const Finished& taught) {
+  const grades::MarkBook book = grades::loadMarks({taught.student});
+  const auto mark = [&](grades::MarkKind kind) {
+    return GetDiemMon(book.students()[0], taught.unit, kind).text();
+  };
+  return mark(grades::MarkKind::FirstSitting) + '/' + mark(grades::MarkKind::SecondSitting);
+}
+
+QString expectedSittings(const Model& model, grades::Process state) {
+  Study study = model.now;
+  study.deferred = state == grades::Process::Deferred;
+  for (qsizetype last = model.before.size(); model.registered && !study.hasSat() && last > 0; --last)
+    study = model.before[last - 1];
+  if (study.deferred && study.exam.isEmpty()) std::swap(study.exam, study.retake);
+  const auto text = [](const QString& mark) {
+    return mark.isEmpty() ? QString() : QString::number(mark.toDouble(), 'f', 1);
+  };
+  return text(study.exam) + '/' + text(study.retake);
+}
+
 }  // namespace
 
 class StudyModel : public QObject {
@@ -302,7 +350,7 @@ class StudyModel : public QObject {
       useSmallSchool();
       const Finished taught;
       Answers answers;
-      Model model{.now = {"4", "2"}, .years = taught.years()};
+      Model model{.now = {"4", "2", "8"}, .years = taught.years()};
       // Others in his groups only sit the exam again.
       const QStringList others = taught.students.mid(1, 2);
       for (const QString& group : {taught.lastYears, taught.group})
@@ -317,7 +365,10 @@ class StudyModel : public QObject {
         QVERIFY2(found(taught) == expected(taught, model),
                  qPrintable(
                      QString("%1: %2, not %3").arg(way.join(", "), found(taught), expected(taught, model))));
-        const bool awaitsExam = model.registered && model.now.exam.isEmpty();
+        const QString sat = sittings(taught), expectedly = expectedSittings(model, taught.entry().state);
+        QVERIFY2(sat == expectedly,
+                 qPrintable(QString("%1: sat %2, not %3").arg(way.join(", "), sat, expectedly)));
+        const bool awaitsExam = model.registered && !model.now.hasSat();
         if (awaitsExam && !model.groups.isEmpty() && model.places == model.groups &&
             taught.entry().state == grades::Process::Banned)
           QVERIFY2(grades::bannedFrom(taught.unit, {taught.student}).contains(taught.student),

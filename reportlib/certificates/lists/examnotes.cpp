@@ -2,6 +2,7 @@
 
 #include "rules/common/lookups/markstates.h"
 #include "rules/grades/register/bans.h"
+#include "rules/grades/register/studyplaces.h"
 
 using grades::Process;
 
@@ -12,6 +13,11 @@ ExamNotes::ExamNotes(const QStringList& students, const QString& unit, Wording w
       wording_(wording),
       register_(students),
       banned_(grades::bannedFrom(unit, students, register_)) {
+  QStringList deferred = students;
+  deferred.removeIf(
+      [&](const QString& student) { return register_.entry(student, unit).state != Process::Deferred; });
+  for (const grades::StudentMarks& student : grades::loadMarks(deferred, {.units = {unit}}))
+    if (grades::sittingsOf(student, unit) > 0) examined_ += student.code;
   if (wording == Wording::Plain) return;
   QStringList trades;
   std::ranges::copy_if(students, std::back_inserter(trades), learnsTrade);
@@ -22,7 +28,8 @@ QString ExamNotes::addedTo(const QString& note, const QString& student, const QS
   const bool withReason = wording_ != Wording::Plain && learnsTrade(student);
   QString remark;
   grades::RegisterEntry entry = register_.entry(student, unit_);
-  if (entry.state == Process::Banned && !banned_.contains(student)) entry.state = Process::Normal;
+  if ((entry.state == Process::Banned && !banned_.contains(student)) || examined_.contains(student))
+    entry.state = Process::Normal;
   switch (entry.shown()) {
     case Process::Exempt:
       remark = "-M.Thi";

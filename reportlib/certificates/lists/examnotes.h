@@ -24,6 +24,7 @@ class ExamNotes {
   Wording wording_ = Wording::Plain;
   grades::StudyRegister register_;
   QSet<QString> banned_;
+  QSet<QString> examined_;        ///< of those whose exam was deferred
   QHash<QString, QString> bans_;  ///< by tests
 };
 

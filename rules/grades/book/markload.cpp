@@ -15,6 +15,7 @@
 #include "rules/grades/book/setaside.h"
 #include "rules/grades/entry/graduationsheet.h"
 #include "rules/grades/entry/unitsheet.h"
+#include "rules/grades/formulas/deferredexam.h"
 #include "rules/grades/results/storedresults.h"
 #include "sql/columntexts.h"
 #include "system/numberformat.h"
@@ -164,13 +165,29 @@ class Awaited {
   QHash<const FormulaSet*, RowFormulas> formulas_;
 };
 
+/// In the study that the student is in, or in the one before it.
+void countDeferredExam(StudentMarks& student, const QString& unit, bool before) {
+  const FormulaSet* set = student.major().formulasOf(unit);
+  if (!set) return;
+  QHash<QString, UnitMarks>& studies = before ? student.setAside : student.units;
+  if (const auto between = student.studiesBetween.find(unit);
+      before && between != student.studiesBetween.end())
+    countAsFirstSitting(between->last(), *set);
+  else if (const auto study = studies.find(unit); study != studies.end())
+    countAsFirstSitting(*study, *set);
+}
+
 void readProcess(QHash<QString, StudentMarks*>& students, const Condition& around) {
-  for (const sql::Row row :
-       db().query("select mahs, mahp, Loai, Ghichu from udeMienThi where " + around.sql + " order by ID",
-                  around.values)) {
+  const QString deferred = QString::number(int(Process::Deferred));
+  for (const sql::Row row : db().query(
+           "select mahs, mahp, Loai, Ghichu, lydo from udeMienThi where " + around.sql + " order by ID",
+           around.values)) {
     StudentMarks* student = students.value(row.text(0).trimmed());
     if (!student) continue;
-    ProcessEntry& entry = student->process[row.text(1).trimmed()];
+    const QString unit = row.text(1).trimmed();
+    const bool again = row.integer(2) == int(Process::Restudied);
+    if (row.text(again ? 4 : 2) == deferred) countDeferredExam(*student, unit, again);
+    ProcessEntry& entry = student->process[unit];
     if (row.isNull(2)) {
       entry.withoutKind = true;
     } else if (const int kind = row.integer(2); kind == int(Process::Restudied)) {

@@ -194,7 +194,7 @@ void judgeBySum(const SheetLayout& layout, const SheetRow& row, const SheetRules
   verdict.outcome = Outcome::Retake;
   verdict.tag = "TL";
   verdict.outcomeText = "Thi lại (Vắng " + percent(share) + "%)";
-  const bool satAgain = marks.second && (marks.firstHasValue || marks.best > 0);
+  const bool satAgain = row.deferred || (marks.second && (marks.firstHasValue || marks.best > 0));
   const bool assessmentFailed = layout.place(Lan::Assessment) >= 0 && marks.assessment < rules.pass.process;
   if (satAgain || assessmentFailed) {
     verdict.outcomeText.clear();

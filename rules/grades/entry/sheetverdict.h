@@ -40,6 +40,7 @@ struct SheetRow {
   QStringList cells;    ///< by column of the layout
   SittingMarks stored;  ///< the marks that are saved
   bool exempt = false;
+  bool deferred = false;  ///< what stands as the first sitting was with the retakes (deferredexam.h)
   double theoryMissed = 0;
   double practiceMissed = 0;
 };

@@ -6,6 +6,7 @@
 #include "rules/common/settings.h"
 #include "rules/common/texts/celltexts.h"
 #include "rules/grades/book/setaside.h"
+#include "rules/grades/formulas/deferredexam.h"
 #include "rules/grades/register/bans.h"
 #include "system/numberformat.h"
 
@@ -238,8 +239,7 @@ bool UnitSheet::needsNoRetake(const MarkLine& line) const {
   });
   if (retakeBefore_.contains(line.student) && !hasSat) return true;
   const MarkColumn* second = columnOfWeight(Lan::Second);
-  const bool maySit = line.state == Process::Normal || line.state == Process::Restudied;
-  const bool passes = maySit && line.verdict.outcome == Outcome::Passed;
+  const bool passes = line.state != Process::Banned && line.verdict.outcome == Outcome::Passed;
   const auto isPaid = [&](const QString& code) { return DaNopKhoan(line.student, code, 1); };
   return (passes || line.state == Process::Exempt) && !(second && line.marks.contains(second->key)) &&
          std::ranges::none_of(retakes_.value(line.student) + QStringList(unit_), isPaid);
@@ -261,12 +261,15 @@ void UnitSheet::judge(MarkLine& line) {
   StudentMarks stored;
   UnitMarks& rows = *stored.units.insert(unit_, rows_->rows(line.student, unit_));
   formulas_.leaveOutAwaited(rows);  // tells a final mark that stands alone
+  const bool wasDeferred = line.state == Process::Deferred && countAsFirstSitting(rows, formulas_.set());
+  const Marks judged = wasDeferred ? formulas_.shown(marksIn(rows)) : line.marks;
   SheetRow row{.stored = LayDiemMon22(stored, unit_),
                .exempt = line.state == Process::Exempt,
+               .deferred = wasDeferred,
                .theoryMissed = double(line.missed.theory()),
                .practiceMissed = double(line.missed.practice())};
   for (const MarkColumn& column : std::as_const(columns_))
-    row.cells += column.text(markOf(line.marks, column.key));
+    row.cells += column.text(markOf(judged, column.key));
   line.verdict = GetKetQuaRow(*layout_, row, rulesOf(line));
   const bool byMarks = line.verdict.outcomeText.isEmpty() && line.verdict.tag.isEmpty();
   if (line.verdict.outcome != Outcome::Passed && byMarks && isPassedByHand(line))
@@ -274,6 +277,8 @@ void UnitSheet::judge(MarkLine& line) {
   line.retakes = retakes_.contains(line.student) && !needsNoRetake(line);
   if (banned_.contains(line.student) && line.verdict.condition == ExamCondition::Eligible)
     line.verdict.condition = ExamCondition::Banned;
+  if (const MarkColumn* first = columnOfWeight(Lan::FirstAverage); wasDeferred && first)
+    line.marks[first->key] = judged.value(first->key);
   if (line.verdict.clear.isEmpty()) return;
   const Marks given = formulas_.given(line.marks, examPassMark(line.student));
   for (const int place : std::as_const(line.verdict.clear))
@@ -298,6 +303,13 @@ void UnitSheet::enter(const QString& student, const MarkColumn& column, std::opt
   change(student,
          [&](Marks& marks, double passMark) { return formulas_.enter(marks, column.key, mark, passMark); });
   markEntered(student, column, {});
+}
+
+bool UnitSheet::countDeferredExam(const QString& student) {
+  UnitMarks rows = rows_->rows(student, unit_);
+  if (line(student).state != Process::Deferred || !countAsFirstSitting(rows, formulas_.set())) return false;
+  rows_->replace(student, unit_, std::move(rows));
+  return true;
 }
 
 void UnitSheet::enterBarred(const QString& student, const MarkColumn& column) {

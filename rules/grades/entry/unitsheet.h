@@ -114,6 +114,9 @@ class UnitSheet {
   /// makes.
   std::optional<double> replacedBy(const QString& student, const MarkColumn& column,
                                    std::optional<double> mark) const;
+  /// Before a retake: a deferred exam that was sat with the retakes leaves its column to it (deferredexam.h).
+  /// Gives whether there was one.
+  bool countDeferredExam(const QString& student);
   /// A 0 for who missed too much to sit the exam.
   void enterBarred(const QString& student, const MarkColumn& column);
   /// Sittings with such a 0 for which the absences no longer ask.

@@ -96,12 +96,14 @@ void ClassRolls::follow(const QHash<QString, QString>& newCodes) const {
     for (const sql::Row row : StudentRows(
              old.keys(), QString("select distinct mahs, mahp from %1 where mahs %2").arg(table, "%1")))
       kept[row.text(0).trimmed()] += row.text(1).trimmed();
-  QList<MovedRoll> leaving, returning;
+  QList<MovedRoll> leaving, examined, returning;
   for (const StudentMarks& student : loadMarks(old.keys())) {
     const QString from = old.value(student.code);
     const QSet<QString> keys = kept.value(student.code), open = open_.value(from) + openUnitsOf(student);
     for (const QString& unit : open) {
-      if (keys.contains(unit)) leaving.append({student.code, unit, leftRoll(unit, from)});
+      if (keys.contains(unit))
+        (sittingsOf(student, unit) > 0 ? examined : leaving)
+            .append({student.code, unit, leftRoll(unit, from)});
       if (const QString roll = leftRoll(unit, student.code); keys.contains(roll))
         returning.append({student.code, roll, unit});
     }
@@ -115,6 +117,7 @@ void ClassRolls::follow(const QHash<QString, QString>& newCodes) const {
     }
   }
   moveRolls(leaving, Along::Deferral);
+  moveRolls(examined, Along::Nothing);
   moveRolls(returning, Along::Deferral);
   transaction.commit();
 }

@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "rules/common/audit.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/marktablenames.h"
@@ -9,6 +10,7 @@
 #include "rules/common/persons/meantfor.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/texts/texts.h"
+#include "rules/grades/entry/unitsheet.h"
 #include "rules/grades/register/studyplaces.h"
 #include "rules/grades/register/studyregister.h"
 #include "sql/columntexts.h"
@@ -53,6 +55,31 @@ std::map<int, QStringList> byStudiesAside(const MajorStudents& major, const QStr
   return students;
 }
 
+/// Of whoever has sat a deferred exam with the retakes it counts as his first from now on, so that its column
+/// takes the next. Gives them by course unit.
+QHash<QString, QStringList> countDeferredExams(const QList<Repeater>& retaking) {
+  QHash<QString, QStringList> students, examined;
+  QStringList everybody, audit;
+  for (const Repeater& one : retaking) {
+    if (isGraduationComponent(one.unit)) continue;
+    students[one.unit.left(kCourseUnitCode)] += one.student;
+    everybody += one.student;
+  }
+  lockMarks(everybody);
+  const SheetData data(students.keys(), {}, everybody);
+  for (const auto& [unit, ofUnit] : students.asKeyValueRange()) {
+    UnitSheet sheet(data, unit, {}, ofUnit);
+    for (const QString& student : ofUnit) {
+      if (!sheet.countDeferredExam(student)) continue;
+      examined[unit] += student;
+      audit += "Hoãn thi, đã thi cùng lần 2, nay tính là lần 1: " + student + " - HP: " + unit;
+    }
+  }
+  data.save();
+  WriteAudit(audit);
+  return examined;
+}
+
 QString placeOfStudy(int study) { return "LAN" + QString::number(study); }
 
 void setAside(const MajorStudents& major, const QString& unit, int study) {
@@ -95,6 +122,10 @@ void registerAnyway(const QList<Repeater>& repeaters, Repetition repetition) {
                       registered->attempt = std::max(attempt, 1);
                       if (restudy) entry.further = unfinished ? Further::Yes : Further::OnceFinished;
                     }});
+  if (repetition == Repetition::Retake)
+    for (const auto& [unit, students] : countDeferredExams(repeaters).asKeyValueRange())
+      for (const QString& student : students)
+        changes.append({student, unit, [](RegisterEntry& entry) { entry.state = Process::Normal; }});
   saveRegister(changes);
 }
 

@@ -181,11 +181,9 @@ void beginStudies(const StoredEntries& stored, Entries& entries) {
     for (const QString& student : std::as_const(students)) {
       const RegisterEntry& old = stored.at({student, unit}).entry;
       RegisterEntry& now = entries[{student, unit}];
-      if (hasSameConditions(now, old)) {
-        const Process state = std::exchange(now.state, Process::Normal);
-        // From a re-study that left no marks he comes back to the study before it.
-        if (!old.restudy || marked.contains(student)) now.before = state;
-      }
+      if (hasSameConditions(now, old)) now.state = Process::Normal;
+      // From a re-study that left no marks he comes back to the study before it.
+      if (!old.restudy || marked.contains(student)) now.before = old.state;
       now.missedBefore = now.absences;
     }
   }
@@ -349,11 +347,13 @@ QString saveRegisterAnywhere(const QList<RegisterChange>& changes, const Joining
   joining.finish();
 
   std::map<QString, QStringList> judged;  // by course unit
+  const auto isDeferred = [](const RegisterEntry& entry) { return entry.state == Process::Deferred; };
   // What is missed in a study group counts for its course unit, and in which of them depends on a re-study.
   for (const auto& [place, now] : entries)
     if (const RegisterEntry& old = stored[place].entry;
-        !isGraduationComponent(place.second) && (now.restudy.has_value() != old.restudy.has_value() ||
-                                                 now.further != Further::No || now.absences != old.absences))
+        !isGraduationComponent(place.second) &&
+        (now.restudy.has_value() != old.restudy.has_value() || now.further != Further::No ||
+         now.absences != old.absences || isDeferred(now) != isDeferred(old)))
       judged[place.second.left(kCourseUnitCode)] += place.first;
   const QString remark = takeStudiesBack(stored, entries);
   beginStudies(stored, entries);
