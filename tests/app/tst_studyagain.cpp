@@ -546,6 +546,42 @@ class StudyAgain : public QObject {
     }
   }
 
+  void whoWasBarredBeforeAnyMarkBeginsAnew_data() {
+    QTest::addColumn<bool>("byHand");
+    QTest::addColumn<bool>("inGroup");
+    for (const bool byHand : {true, false})
+      for (const bool inGroup : {true, false})
+        QTest::addRow("%s, in a %s", byHand ? "by hand" : "by absences", inGroup ? "group" : "class")
+            << byHand << inGroup;
+  }
+  void whoWasBarredBeforeAnyMarkBeginsAnew() {
+    QFETCH(bool, byHand);
+    QFETCH(bool, inGroup);
+    const Finished taught;
+    const QString student = taught.students[1];
+    grades::storeMarks(taught.sheetOf(taught.classCode), {{student, "KD98", {}}, {student, "KD01", {}}});
+    const grades::StudiesAgain undecided(std::in_place);
+    if (inGroup) catalog::Nhom_DangKy(taught.lastYears, {student}, undecided);
+    if (byHand)
+      grades::saveRegister({{student, taught.unit,
+                             [](grades::RegisterEntry& entry) { entry.state = grades::Process::Banned; }}});
+    else
+      attendance::storeRoll({inGroup ? taught.lastYears : taught.classCode, taught.unit},
+                            {{student, {.day = kSmallSchoolDay}, attendance::Missed{90, false}, {}}});
+    QVERIFY_THROWS_EXCEPTION(grades::FinishedBefore,
+                             catalog::Nhom_DangKy(taught.group, {student}, undecided));
+    if (inGroup) {
+      QVERIFY_THROWS_EXCEPTION(grades::FinishedBefore,
+                               catalog::moveMembers(taught.lastYears, taught.group, {student}, undecided));
+      catalog::Nhom_DangKy(taught.group, {student}, grades::StudiesAgain{{{student, true}}});
+    } else {
+      marksheet::DangKyHocLai(taught.sheetOf(taught.host), {student});
+    }
+    QVERIFY(grades::StudyRegister({student}).entry(student, taught.unit).restudy);
+    QVERIFY(grades::bannedFrom(taught.unit, {student}).isEmpty());
+    QVERIFY(missed(taught, student).endsWith(", 0"));
+  }
+
   void whoseExamWasDeferredSitsItInTheNextGroup() {
     const Finished taught;
     const QString student = taught.students[1];

@@ -41,11 +41,14 @@ struct Model {
 
   /// He has missed the exam where he was, and comes to a place of a later year.
   bool isLate(const QString& next) const {
+    if (next.isEmpty() || now.hasSat() || state == grades::Process::Deferred) return false;
+    const bool begun = !now.isEmpty() || state == grades::Process::Banned;
     int last = 0;
     for (const QString& place : registered ? places : groups + places)
-      if (place != next) last = std::max(last, years.value(place));
-    return !now.hasSat() && last > 0 && last < years.value(next) && state != grades::Process::Deferred &&
-           (!now.isEmpty() || state == grades::Process::Banned);
+      if (place != next && (begun || (missed > 0 && isClass(place))))
+        last = std::max(last, years.value(place));
+    if (last == 0 && !registered) return begun || missed > 0;  // his class has sat the exam
+    return last > 0 && last < years.value(next);
   }
   void study(const QString& place, bool again = true) {
     const bool ends = registered ? now.hasSat() : !now.isEmpty();

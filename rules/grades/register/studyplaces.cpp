@@ -153,12 +153,17 @@ QStringList haveMissedExam(const QString& unit, QStringList students, const QStr
   const StudyRegister entries(students, unit);
   const MarkRows marks(students, {unit});
   students.removeIf([&](const QString& student) {
-    const Process state = entries.entry(student, unit).state;
-    const UnitMarks& rows = marks.rows(student, unit);
-    return state == Process::Deferred || GetDiemMon(rows, MarkKind::Final, false).value ||
-           (state != Process::Banned && marksIn(rows).isEmpty());
+    return entries.entry(student, unit).state == Process::Deferred ||
+           GetDiemMon(marks.rows(student, unit), MarkKind::Final, false).value;
   });
   if (students.isEmpty()) return {};
+  const auto hasBegun = [&](const QString& student, bool missedLessons) {
+    return missedLessons || entries.entry(student, unit).state == Process::Banned ||
+           !marksIn(marks.rows(student, unit)).isEmpty();
+  };
+  const auto hasBegunInClass = [&](const QString& student) {
+    return hasBegun(student, entries.entry(student, unit).missed().total() > 0);
+  };
   const QString next = termOf(unit, owner), left = from.startsWith(unit) ? termOf(unit, from) : QString();
   QHash<QString, QString> last;  // the latest term in which they have studied it
   const auto take = [&](const QString& student, const QString& term) {
@@ -166,22 +171,31 @@ QStringList haveMissedExam(const QString& unit, QStringList students, const QStr
   };
   for (const sql::Row row :
        StudentRows(students,
-                   "select mahs, m.malopHP, g.idcode, hoclai from udeLopHocPhanCT m left "
+                   "select mahs, m.malopHP, g.idcode, hoclai, (select sum(SoTietVang) from udeDiemdanh d "
+                   "where d.mahs = m.mahs and d.mahp in (m.malopHP, ?)) from udeLopHocPhanCT m left "
                    "join udeLopHocPhan g on g.malopHP = m.malopHP where m.malopHP like ? "
                    "and isnull(Huy, 0) = 0 and mahs %1",
-                   {unit + '%'})) {
+                   {from, unit + '%'})) {
     const QString student = row.text(0).trimmed(), group = row.text(1).trimmed();
     if (entries.entry(student, unit).restudy && row.integer(3) <= 0) continue;  // of a study before
     const QString term = group == owner ? left : termOfGroup(group, row.text(2));
-    if (!term.isEmpty()) take(student, term);
+    if (!term.isEmpty() && hasBegun(student, row.integer(4) > 0)) take(student, term);
   }
   for (const sql::Row row : StudentRows(
            students,
            "select mahs, Malop, (select max(lanhb) from udeHocBong p where p.Malop = h.Malop and p.mahp = "
            "h.mahp) from udeHocLai h where mahp = ? and mahs %1",
            {unit}))
-    take(row.text(0).trimmed(), termOfClass(row.text(1), row.integer(2)));
-  students.removeIf([&](const QString& student) { return !isBefore(last.value(student), next); });
+    if (const QString student = row.text(0).trimmed(); hasBegunInClass(student))
+      take(student, termOfClass(row.text(1), row.integer(2)));
+  QStringList withClass = students;
+  withClass.removeIf([&](const QString& student) {
+    return last.contains(student) || entries.entry(student, unit).restudy || !hasBegunInClass(student);
+  });
+  const QSet<QString> waiting = awaitingExam(withClass, unit);
+  students.removeIf([&](const QString& student) {
+    return withClass.contains(student) ? waiting.contains(student) : !isBefore(last.value(student), next);
+  });
   return students;
 }
 

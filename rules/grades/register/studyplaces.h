@@ -46,9 +46,10 @@ inline constexpr char kStudiedWithClass[] =
 /// which he studies it again, else his own.
 QHash<QString, QString> fellowsOf(const QString& unit, const QStringList& students);
 
-/// Those who have begun the unit in a study group or with another class, and now come to a place (class or
-/// group) of a later term without a final mark: they were barred from the exam, or stayed away. They have
-/// finished that study, unless the exam was deferred. `from` is the group that they leave for it.
+/// Those who have begun the unit, and now come to a place (class or study group) of a later term without a
+/// final mark: they were barred from the exam, or stayed away. They have finished that study, unless the exam
+/// was deferred. Whoever has begun it with his own class has once that has sat the exam. `from` is the group
+/// that they leave for the place.
 QStringList haveMissedExam(const QString& unit, QStringList students, const QString& owner,
                            const QString& from = {});
 
