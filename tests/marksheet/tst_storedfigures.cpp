@@ -279,6 +279,14 @@ class StoredFigures : public QObject {
     for (const auto& [column, mark] : {std::pair("KD98", 5.0), {"KD11", 7}, {"KD12", 2}, {"KD22", 6}})
       storeMarks(sheetOf(taught), {{student, column, mark}});
     QCOMPARE(taught.stored(0), "KD01=4.5 KD02=6.5 KD10=5.9 KD11=7 KD12=2 KD22=6 KD98=5 KD99=4.7");
+    // A deferred exam that was sat with the retakes counts as the first with all its parts.
+    const QString deferred = taught.students[1];
+    saveRegister({{deferred, taught.unit, [](RegisterEntry& entry) { entry.state = Process::Deferred; }}});
+    for (const auto& [column, mark] : {std::pair("KD98", 5.0), {"KD21", 3}, {"KD22", 4}})
+      storeMarks(sheetOf(taught), {{deferred, column, mark}});
+    QCOMPARE(taught.stored(1), "KD02=3.5 KD10=4.1 KD21=3 KD22=4 KD98=5 KD99=2");
+    DangKyThiLai({deferred}, taught.unit, Repetition::Retake);
+    QCOMPARE(taught.stored(1), "KD01=3.5 KD10=4.1 KD11=3 KD12=4 KD98=5 KD99=4.1");
     int changed = -1;
     TinhLaiDiemLop(taught.students, {taught.unit}, false, &changed);
     QCOMPARE(changed, 0);
