@@ -151,8 +151,7 @@ QStringList withoutSeat(const ClassExamKey& key, const Exam& exam, QStringList s
     if (students.contains(one.student)) seated += one.student;
   // Who studies the unit again may sit its first exam with others, but a retake's seat isn't the next one's.
   if (isRetake(key.column))
-    for (const QString& student : examinedBefore(exam.id, key.courseUnit(), seated))
-      seated.removeAll(student);
+    for (const QString& student : examinedIn(exam.id, key.courseUnit(), seated)) seated.removeAll(student);
   students.removeIf([&](const QString& student) { return seated.contains(student); });
   if (students.isEmpty()) return {};
   const Admission admission(0, key.courseUnit(), students, key.column);  // to the next one

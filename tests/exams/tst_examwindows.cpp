@@ -803,6 +803,15 @@ class ExamWindows : public QObject {
     enroll(4);
     answers.give(true);
     QCOMPARE(seatRetakes(), students.mid(4));
+
+    // Whose first exam was deferred has sat it there. He fails, and retakes it.
+    grades::saveRegister(
+        {{students[4], unit, [](grades::RegisterEntry& entry) { entry.state = grades::Process::Deferred; }}});
+    grades::storeMarks({.command = grades::kMarkSheetCommand, .unit = unit, .owner = kFirstYear},
+                       {{students[4], "KD01", {}}, {students[4], "KD02", 3}});
+    enroll(4);
+    answers.give(true);
+    QCOMPARE(seatRetakes(), students.mid(4));
   }
 
   void marksOfASecondGraduationExamGoToTheSecondAttempt() {

@@ -60,6 +60,7 @@ std::map<int, QStringList> byStudiesAside(const MajorStudents& major, const QStr
 QHash<QString, QStringList> countDeferredExams(const QList<Repeater>& retaking) {
   QHash<QString, QStringList> students, examined;
   QStringList everybody, audit;
+  QList<sql::Params> seats;
   for (const Repeater& one : retaking) {
     if (isGraduationComponent(one.unit)) continue;
     students[one.unit.left(kCourseUnitCode)] += one.student;
@@ -72,10 +73,16 @@ QHash<QString, QStringList> countDeferredExams(const QList<Repeater>& retaking) 
     for (const QString& student : ofUnit) {
       if (!sheet.countDeferredExam(student)) continue;
       examined[unit] += student;
+      seats += {student, unit};
       audit += "Hoãn thi, đã thi cùng lần 2, nay tính là lần 1: " + student + " - HP: " + unit;
     }
   }
   data.save();
+  // An exam knows who has sat it by more marks in its column than when he was seated. One has left it.
+  db().execMany(
+      "update udeKhoaThiCT set SoDiem = isnull(SoDiem, 0) - 1 where mahs = ? and mahp = ? and maKT in "
+      "(select e.ID from udeKhoaThi e join udeTieuthuc c on c.ma = e.ma where trongso > 1 and trongso <= 2)",
+      seats);
   WriteAudit(audit);
   return examined;
 }
