@@ -59,6 +59,19 @@ QStringList studentsIn(const QString& classCode) {
       db().query("select mahs from udeHoSoSV where mahs like ?", {LiteralPattern(classCode) + '%'}));
 }
 
+/// By anybody but those who were entered by mistake: they have been deleted, or left within a day.
+bool hasBeenStudiedIn(const QString& classCode) {
+  if (!studentsIn(classCode).isEmpty()) return true;
+  if (!db().tableExists("udeMaCu")) return false;
+  return db()
+      .value(
+          "select count(*) from udeMaCu r join udeHoSoSV s on s.ID = r.IDHoSo where r.Ma like ? and not "
+          "exists (select 1 from udeMaCu earlier where earlier.IDHoSo = r.IDHoSo and earlier.ID < r.ID and "
+          "len(earlier.Ma) = 12 and earlier.Ngay > dateadd(day, -1, r.Ngay))",
+          {LiteralPattern(classCode) + "__"})
+      .flag();
+}
+
 QList<CodePlace> handedOn() {
   QList<CodePlace> places = placesOf(CodeOf::Class);
   places.removeIf([](const CodePlace& place) { return place.move != CodePlace::Move::HandedOn; });
@@ -163,10 +176,12 @@ void moveClassData(const QString& from, const QString& to) {
   transaction.commit();
 }
 
-void splitClass(const QString& from, const QString& to) {
-  if (isApplicant(to) || from.left(kMajorCode) != to.left(kMajorCode) || cohortOf(from) != cohortOf(to) ||
-      !studentsIn(to).isEmpty() || !restingCodes(CodeOf::Student, to).isEmpty())
-    return;
+void splitClass(const QStringList& students, const QString& to) {
+  const auto comesAlong = std::ranges::find_if(students, [&](const QString& one) {
+    return one.left(kMajorCode) == to.left(kMajorCode) && cohortOf(one) == cohortOf(to);
+  });
+  if (isApplicant(to) || comesAlong == students.end() || hasBeenStudiedIn(to)) return;
+  const QString from = comesAlong->left(kClassCode);
   constexpr char kWithoutTeacher[] =
       "Tuan is null and isnull(MaGV, '') = '' and not exists (select 1 from udeTKB_GV s where s.makh = "
       "udeTKB.ID)";

@@ -213,7 +213,7 @@ MoveResult moveStudents(const QStringList& students, const QString& classCode, c
   moving.removeIf([&](const QString& student) { return staying.contains(student); });
   const PhotoFiles photos(moving);
   const auto leaveClass = [&](const QStringList& some) {
-    catalog::splitClass(some.first().left(kClassCode), classCode);
+    catalog::splitClass(some, classCode);
     return [rolls = grades::ClassRolls(some, classCode)](const QHash<QString, QString>& newCodes) {
       rolls.follow(newCodes);
     };

@@ -6,6 +6,7 @@
 #include "rules/common/lookups/markstates.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/recorddeletion.h"
 #include "rules/common/session.h"
 #include "rules/grades/entry/entrygate.h"
 #include "rules/grades/register/bans.h"
@@ -16,6 +17,7 @@
 #include "rules/records/reductions.h"
 #include "rules/records/students.h"
 #include "sql/columntexts.h"
+#include "system/clock.h"
 #include "tests/support/answers.h"
 #include "tests/support/asking.h"
 #include "tests/support/choosing.h"
@@ -42,6 +44,19 @@ class Registers : public QObject {
   static TreeChoice oldestClass() {
     const QString code = one("select min(Malop) from udeLop where ketthuc = 0 and Malop like '10101__A%'");
     return {"lo", code, one("select tenLop from udeLop where Malop = ?", {code})};
+  }
+  static QString opened(char letter, const char* year) {
+    const sql::Recordset seen = catalog::loadClasses("10101");
+    sql::Recordset classes = seen;
+    const int row = classes.addRow();
+    const QString code = "10101" + QString(year) + letter + oldestClass().code.right(2);
+    for (const auto& [column, value] : {std::pair("Malop", code), {"tenLop", code}})
+      classes.set(row, column, value);
+    catalog::saveClasses(seen, classes, {row}, "10101");
+    return code;
+  }
+  static QHash<QString, QString> move(const QStringList& students, const QString& classCode) {
+    return records::moveStudents(students, classCode, records::kStudentList).newCodes;
   }
   static void look(QWidget& window, const QString& name) {
     if (!qobject_cast<QDialog*>(&window)) window.resize(1100, 520);
@@ -107,16 +122,6 @@ class Registers : public QObject {
   /// Though its major's curriculum has changed since.
   void aClassThatIsSplitGoesOnAsItWas() {
     const QString from = oldestClass().code;
-    const auto opened = [&](char letter, const char* year) {
-      const sql::Recordset seen = catalog::loadClasses("10101");
-      sql::Recordset classes = seen;
-      const int row = classes.addRow();
-      const QString code = "10101" + QString(year) + letter + from.right(2);
-      for (const auto& [column, value] : {std::pair("Malop", code), {"tenLop", code}})
-        classes.set(row, column, value);
-      catalog::saveClasses(seen, classes, {row}, "10101");
-      return code;
-    };
     const auto unitOf = [&](int term) {
       return one("select min(mahp) from udeHocBong where Malop = ? and lanhb = ?", {from, term});
     };
@@ -135,9 +140,6 @@ class Registers : public QObject {
     db().exec("update udeHocBong set Thichung = ? where Malop = ? and mahp = ?",
               {from + ',' + to, to, taught});
 
-    const auto move = [](const QStringList& students, const QString& classCode) {
-      return records::moveStudents(students, classCode, records::kStudentList).newCodes;
-    };
     const auto results = [](const QStringList& students) {
       QStringList told;
       for (const grades::StudentMarks& student : grades::loadMarks(students))
@@ -182,6 +184,24 @@ class Registers : public QObject {
       QCOMPARE(gate(locked).refusal(), QString());
       QVERIFY(grades::ClosedColumns({classCode}).isClosed({classCode, locked, "KD01"}));
     }
+  }
+
+  void aNewClassStaysNewUntilSomebodyStudiesInIt() {
+    const QString from = oldestClass().code, repeater = "1010124A2101", to = opened('K', "23");
+    const auto completed = [&] { return count("udeTKB where Malop = ? and hoanthanh = 1", {to}); };
+    move({repeater}, to);  // by mistake
+    move({to + "01"}, "1010124A21");
+    db().exec("insert into udeHoSoSV (mahs, Hoten) values (?, 'An')", {to + "02"});
+    QVERIFY(DeleteHoSoSV({to + "02"}).isEmpty());
+    QCOMPARE(completed(), 0);
+    QCOMPARE(move({repeater, from + "02", from + "03"}, to).size(), 3);
+    QVERIFY(completed() > 0);
+
+    sys::setToday(kSmallSchoolDay.addDays(30));
+    db().exec("update udeTKB set hoanthanh = 0 where Malop = ?", {to});
+    move(sql::codesIn(db().query("select mahs from udeHoSoSV where mahs like ?", {to + "__"})), from);
+    move({from + "04"}, to);
+    QCOMPARE(completed(), 0);
   }
 
   /// The class of the next cohort has finished the first year.
