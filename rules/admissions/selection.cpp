@@ -43,6 +43,17 @@ QStringList yearsWithBooks() {
       "select distinct substring(Malop, 6, 2) from udeLop where Malop like '2%' and len(NhomSoGB) > 0"));
 }
 
+/// Whoever has none yet, or one from the book of another year's intake. `g` is his group.
+Condition needsNumber() {
+  QList<Condition> cases{{"isnull(udeHoSoSV.SoGiayBao, 0) = 0"}};
+  if (db().tableExists("udeMaCu"))
+    cases += Condition{
+        "g.NhomSoGB <> '' and g.NhomSoGB <> udeHoSoSV.NhomSoGB and exists (select 1 from udeMaCu r where "
+        "r.IDHoSo = udeHoSoSV.ID and len(r.Ma) = 12 and r.Ma like '2%' and "
+        "substring(r.Ma, 6, 2) <> substring(udeHoSoSV.mahs, 6, 2))"};
+  return anyOf(cases);
+}
+
 /// By `lookupKey`; the numbers that were given without a book are a book of their own.
 QHash<QString, int> lastNumbersIn(QStringList books) {
   QHash<QString, int> last;
@@ -124,9 +135,8 @@ int GenerateNoticeNumbers(const RecordIds& applicants) {
   requireRight(kSelectionCommand, Right::Edit);
   const sql::Recordset without = db().query(
       "select udeHoSoSV.ID, udeHoSoSV.mahs, g.NhomSoGB from udeHoSoSV "
-      "left join udeLop g on g.Malop = left(udeHoSoSV.mahs, 10) "
-      "where isnull(udeHoSoSV.SoGiayBao, 0) = 0 and " +
-      withIds(applicants).sql);
+      "left join udeLop g on g.Malop = left(udeHoSoSV.mahs, 10) where " +
+      needsNumber().sql + " and " + withIds(applicants).sql);
   const QStringList codes = sql::codesIn(without, 1);
   requireStudents(codes);
   Remarks leftOut = notMeantFor(Purpose::Admission, codes);

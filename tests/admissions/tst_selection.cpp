@@ -5,6 +5,7 @@
 #include "reportlib/core/clsreport.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/studentmoves.h"
 #include "tests/admissions/intake.h"
 #include "tests/support/choosing.h"
 #include "tests/support/importing.h"
@@ -236,6 +237,24 @@ class Selection : public QObject {
     QCOMPARE(answers.shown.last(), "Bỏ qua vì nhóm TS chưa có \"Sổ giấy báo\": Võ Em");
     db().exec("update udeLop set NhomSoGB = '' where Malop like '2____26%'");
     QCOMPARE(numbers(), "1 2 3 4 / 1");
+  }
+
+  /// The old number would be another's in the new book. By mistake nobody loses his.
+  void whoComesToTheNextIntakeGetsANumberOfItsBook() {
+    const TreeChoice group = scoredGroup(), next = newGroup("2010127K21", "N901"),
+                     sameBook = newGroup("2010128K21");
+    Answers answers;
+    const auto numbersAfter = [&](const QString& applicant, const TreeChoice& to) {
+      ChangeMaHsAll({applicant}, to.code);
+      GenerateNoticeNumbers(idsOf(under(to.code)));
+      return stored(to, "SoGiayBao");
+    };
+    GenerateNoticeNumbers(idsOf(under(group.code)));
+    QCOMPARE(numbersAfter(group.code + "04", sameBook), "4");
+    ChangeMaHsAll({group.code + "02"}, next.code);
+    QCOMPARE(numbersAfter(next.code + "01", group), "1 2 3");
+    QCOMPARE(numbersAfter(group.code + "02", next), "1");
+    QCOMPARE(numbersAfter(group.code + "03", next), "1 2");
   }
 
   void conditions_data() {
