@@ -75,8 +75,7 @@ void saveReductions(const QString& command, QList<Edited<Reduction>>& edits) {
 /// Whether the student's next term has begun.
 bool isOver(int term, const QString& student) { return sys::today() >= dayAfterTerm(term, student); }
 
-void carryReductionsOver(const QString& command, const QStringList& students, int term) {
-  if (term < 2) return;
+QList<Edited<Reduction>> reductionsToCarryOver(const QStringList& students, int term) {
   // Of several cohorts those who are further on keep what was decided then.
   QStringList meant = students;
   meant.removeIf([term](const QString& student) { return isOver(term, student); });
@@ -89,7 +88,7 @@ void carryReductionsOver(const QString& command, const QStringList& students, in
     if (const QString group = terms.value(term - 1).group; now.group.isEmpty() && !group.isEmpty())
       carried.append({now, {student, term, group, "Tự động chuyển"}});
   }
-  saveReductions(command, carried);
+  return carried;
 }
 
 }  // namespace records

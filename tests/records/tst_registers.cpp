@@ -398,6 +398,14 @@ class Registers : public QObject {
     QList<Edited<records::Reduction>> withoutGroup{{{second, 1}, {second, 1, "", "Chờ giấy"}}};
     QVERIFY_THROWS_EXCEPTION(Refusal, records::saveReductions("ql_sv", withoutGroup));
 
+    list.grid().editCell(1, "DO04", "0");
+    list.DoToolBar("save");
+    answers.give(false);
+    list.DoToolBar("update");
+    QVERIFY(answers.shown.last().endsWith('\n' + GetHoSoSV(first).name));
+    list.grid().editCell(1, "DO04", "1");
+    list.DoToolBar("save");
+
     udeUuTien report(oldestClass());
     report.findChild<QCheckBox*>()->click();
     chooseIn(report, "cboHK", "Học kỳ 2");

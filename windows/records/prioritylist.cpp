@@ -18,6 +18,7 @@
 #include "windows/lists/headingrows.h"
 #include "windows/lists/menu/gridactions.h"
 #include "windows/records/treenode.h"
+#include "windows/shared/students/clipmoves.h"
 
 using grid::Cell;
 using grid::Locked;
@@ -170,8 +171,13 @@ void UdeListUuTien::copyDown() {
   lists::copyDown(*grid_);
 }
 
+/// The question names them: this term's may have been taken from somebody since the last time.
 void UdeListUuTien::carryOver() {
-  if (!mayLeaveRows() || !AskYesNo("Chắc chắn cập nhật ưu tiên kỳ trước cho kỳ này")) return;
-  records::carryReductionsOver(kCommand, shownStudents(), term_);
+  if (!mayLeaveRows()) return;
+  QList<Edited<records::Reduction>> carried = records::reductionsToCarryOver(shownStudents(), term_);
+  QStringList students;
+  for (const auto& [seen, now] : std::as_const(carried)) students += now.student;
+  if (!AskYesNo(("Chắc chắn cập nhật ưu tiên kỳ trước cho kỳ này\n" + namesOf(students)).trimmed())) return;
+  records::saveReductions(kCommand, carried);
   LoadHoSoMienGiam();
 }
