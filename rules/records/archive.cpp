@@ -94,10 +94,11 @@ Archived archiveStudents(const QStringList& students, const Archiving& archiving
     return archiving.anyway.contains(one.key()) && !formerCodes.contains(one.key());
   });
   storeWithout(staying, found.students);
-  // Who studies here has no other code, even if he once had.
+  // Who studies here has no other code, even if he once had: unless he only came back by mistake, and his old
+  // record is one again. The new one's results ask when he came.
   QStringList studying = found.students;
   studying.removeIf([&](const QString& student) { return found.groups.contains(lookupKey(student)); });
-  forgetRest(studying);
+  if (archiving.reason != kOtherMajor) forgetRest(studying);
   QList<sql::Params> states, notes;
   for (const QString& student : found.students) {
     states += {archiving.reason, archiving.day, yearOf(student, archiving), student};

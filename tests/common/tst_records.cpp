@@ -223,6 +223,9 @@ class TestRecords : public QObject {
     QVERIFY(codesOfFormerMajors(students)[students[0]].endsWith(later.newCodes[codes[0]]));
     records::returnStudents(students.first(1));  // but who is brought back is somebody again
     QCOMPARE(codesOfFormerMajors(students).keys(), QStringList{students[1]});
+    records::archiveStudents(students.first(1), {.reason = "LDCN", .day = kSmallSchoolDay});  // it was a slip
+    QCOMPARE(codesOfFormerMajors(students).keys(), students);
+    records::returnStudents(students.first(1));
     records::archiveStudents(students.first(1), {.reason = "LD03", .day = kSmallSchoolDay});  // also on leave
     QCOMPARE(codesOfFormerMajors(students).keys(), QStringList{students[1]});
   }
