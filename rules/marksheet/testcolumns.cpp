@@ -207,6 +207,9 @@ void XoaCotKiemTra(const MarkEntry& entry, const QString& key) {
           "delete from " + requireMarkTable(major) + " where mahs = ? and mahp = ? and right(maheso, 5) = ?",
           {major, entry.unit, key});
   open.GhiCotGiangVien({}, key);
+  // The next test gets the key, and is another.
+  db().exec("delete from udeDiemLock where Malop = ? and mahp = ? and right(MaDiem, 5) = ?",
+            {entry.owner, entry.unit, key});
   WriteAudit("Xóa cột điểm " + column->caption + " - " + entry.owner + " - HP: " + entry.unit);
   open.transaction.commit();
 }

@@ -5,6 +5,7 @@
 #include "rules/common/messages.h"
 #include "rules/common/settings.h"
 #include "rules/grades/entry/markstore.h"
+#include "rules/marksheet/testcolumns.h"
 #include "system/machine.h"
 #include "taught.h"
 #include "tests/support/grabs.h"
@@ -73,6 +74,15 @@ class Locks : public QObject {
     window.save();
     QCOMPARE(locksOf(taught).count("/2=1"), all - 1);
     QVERIFY(!mayEnter(taught, "KDZZ0"));
+  }
+
+  void aNewTestHasNoneOfTheLocksOfTheLastOne() {
+    const Taught taught;
+    taught.lock("KDZZ0");
+    const grades::MarkEntry entry{grades::kMarkSheetCommand, taught.unit, taught.classCode};
+    marksheet::XoaCotKiemTra(entry, "KDZZ0");
+    marksheet::ThemCotKiemTra(entry, {1, "HS1"});
+    QVERIFY(mayEnter(taught, "KDZZ0"));
   }
 
   void thePlanSharesItsLocksWithTheOtherWindows() {
