@@ -590,7 +590,10 @@ class PrintCentre : public QObject {
       given = key + choice.code + choice.courseUnit;
     };
     window.choose({.kind = "lo", .code = cls, .courseUnit = unit, .print = "linkNhapdiem"});
-    QCOMPARE(window.findChild<ui::ComboList*>(offered::kSchoolYear)->currentKey(), cls.mid(5, 2));
+    const auto year = [&] { return window.findChild<ui::ComboList*>(offered::kSchoolYear)->currentKey(); };
+    QCOMPARE(year(), cls.mid(5, 2));
+    window.choose({.kind = "lo", .code = cls});  // the unit stays chosen, and so does its year
+    QCOMPARE(year(), cls.mid(5, 2));
     print(window);
     QCOMPARE(given, "ql_ndiem" + cls + unit);
 

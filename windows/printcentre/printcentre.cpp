@@ -188,7 +188,7 @@ void udeListReport::setTarget(const Target& target) {
   last.target = target_ = target;
   setWindowTitle(target_.title());
   who_->describe(target_);
-  common_->showOptions(offered::always(), target_);
+  if (unit.isEmpty()) common_->showOptions(offered::always(), target_);  // a unit that stays keeps its term
 
   // The empty entry takes a chosen unit away again.
   const ui::ComboItems units =
