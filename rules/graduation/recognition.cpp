@@ -221,14 +221,15 @@ Recorded ChuyenVanBang(QList<Recognised> graduates, QStringList leaving, records
   const QList<Category> ranks = categories("HA");
   const QString year = QString::number(sys::today().year());
   QList<sql::Params> added, renewed, filled, withdrawn;
-  QMap<QString, QString> settled, numbered;
+  QMap<QString, QString> settled, refusals, numbered;
   QStringList failed;
   for (const Recognised& graduate : std::as_const(graduates)) {
     const auto& [student, mark, rank, decided] = graduate;
     const Diploma line = stored.value(student);
     if (hasOther(line, graduate) && !decided && !replacing.allowed.contains(student)) {
       if (!replacing.kept.contains(student))
-        settled[student] = resultText(line.DiemTN, line.xeploai) + " → " + resultText(mark, rank);
+        (isRecognisedAnew(line, graduate) ? refusals : settled)[student] =
+            resultText(line.DiemTN, line.xeploai) + " → " + resultText(mark, rank);
       else if (!line.DiemTN)
         filled += sql::Params{mark, student};
       continue;
@@ -248,6 +249,9 @@ Recorded ChuyenVanBang(QList<Recognised> graduates, QStringList leaving, records
     begins ? added += values + sql::Params{year} : renewed += values;
   }
   if (!settled.isEmpty()) throw WouldReplace("Nhà trường đã quyết định kết quả tốt nghiệp khác:", settled);
+  // Asked apart: who says that corrected marks count doesn't say that these graduate.
+  if (!refusals.isEmpty())
+    throw WouldReplace("Nhà trường đã không công nhận tốt nghiệp dù đủ điểm:", refusals);
   if (!numbered.isEmpty())
     throw WouldReplace(
         "Được công nhận lại, nhưng còn văn bằng của quyết định trước. Thay là xóa số, ngày và người ký cũ:",

@@ -353,13 +353,15 @@ class Recognition : public QObject {
     setMarks(student, 8.2);
     QCOMPARE(isGraduate(), !onPapers);
 
+    setMarks(code + "02", 7.4);
     answers.shown.clear();
+    answers.give(true);  // he had a better mark
     if (asks) answers.give(false);
     saveRound();
     QCOMPARE(rank(), asks ? "Không đạt" : "Giỏi");
     QCOMPARE(isGraduate(), !onPapers);
     if (!asks) return;
-    QVERIFY2(answers.shown[0].contains(": 8.2 Không đạt → 8.2 Giỏi"), qPrintable(answers.shown[0]));
+    QVERIFY2(answers.shown[1].contains(": 8.2 Không đạt → 8.2 Giỏi"), qPrintable(answers.shown[1]));
     answers.give(true);
     saveRound();
     QVERIFY(rank() == "Giỏi" && isGraduate());
