@@ -119,6 +119,9 @@ Admission::Admission(qint64 exam, const QString& subject, const QStringList& stu
     for (const auto& [student, why] : std::as_const(needless).asKeyValueRange())
       leaveOut(student, "Không phải thi lại vì " + why + ' ' + name_);
   }
+  if (kind_ == Kind::Graduation && isToCome)
+    for (const QString& student : graduatesAmong(students))
+      leaveOut(student, "Không phải thi vì đã tốt nghiệp");
   askRegister();
   for (const auto& [student, why] : notMeantFor(Purpose::Results, students).asKeyValueRange())
     leaveOut(student, "Không dự thi vì " + why);

@@ -10,10 +10,11 @@ using ::Remarks;
 enum class Kind : quint8;  // of an exam (rounds.h)
 
 /// Leaves out who is exempt from the subject, banned without being registered for a retake, or archived and
-/// gets no marks any more; who was registered for a retake and passes after all, or has passed another; and
-/// who has no seat here yet, but is still to sit the same in another exam. A round is everybody's next
-/// sitting; one that only organises rooms doesn't matter. An exam is over when its day has passed; one of
-/// today or without a day is so for whoever has got a mark since he was seated.
+/// gets no marks any more; who was registered for a retake and passes after all, or has passed another; who
+/// has graduated before the day of a graduation exam; and who has no seat here yet, but is still to sit the
+/// same in another exam. A round is everybody's next sitting; one that only organises rooms doesn't matter.
+/// An exam is over when its day has passed; one of today or without a day is so for whoever has got a mark
+/// since he was seated.
 class Admission {
  public:
   /// `subject` is a course unit, a graduation component or a score field, or empty for all of a round's.

@@ -455,6 +455,20 @@ class Placement : public QObject {
     QCOMPARE(inRound(-7, unit), 0);         // which may have been the first sitting
   }
 
+  void theNextGraduationExamIsForWhoHasNotGraduated() {
+    const QStringList students = studentsIn(kFirstYear).first(3);
+    db().exec("update udeKhoaThi set TotNghiep = 1 where ID = ?", {sitting_.round});
+    db().exec("insert into udeVanBang (mahs, xeploai) values (?, N'Khá'), (?, N'Không đạt')",
+              {students[0], students[1]});
+    const auto leftOut = [&](int days) {
+      db().exec("update udeKhoaThi set ngaythi = ? where ID = ?",
+                {kSmallSchoolDay.addDays(days), sitting_.round});
+      return Admission(sitting_.round, "2", students).leftOut().keys();
+    };
+    QCOMPARE(leftOut(7), students.first(1));
+    QCOMPARE(leftOut(-7), QStringList());  // by which he may have graduated
+  }
+
   /// Whoever has passed a retake stays registered for it.
   void aRetakeOfAnotherStudyIsAnotherExam() {
     const QStringList students = studentsIn(kFirstYear).first(2);
