@@ -311,6 +311,15 @@ class Diplomas : public QObject {
     chooseIn(window, "cboQuyetDinh", "Chưa có Quyết định");
     window.DoToolBar("doc1");
     QVERIFY(list.findRow(student(1)) > 0 && column(list, "SoQD").join("").isEmpty());
+    db().exec("update udeVanBang set SoQD = 'Q9' where mahs = ?", {student(1)});
+    window.DoToolBar("doc1");
+    QVERIFY(list.rowCount() > 0 && list.findRow(student(1)) == 0);
+    chooseIn(window, "cboQuyetDinh", "Q9");
+    window.DoToolBar("doc1");
+    QVERIFY(list.rowCount() == 1 && list.rowKey(1) == student(1));
+    db().exec("update udeVanBang set SoQD = '' where mahs = ?", {student(1)});
+    window.DoToolBar("doc1");
+    QCOMPARE(list.rowCount(), 0);
   }
 
   void aFieldIsPrintedWhereItWasPlaced() {

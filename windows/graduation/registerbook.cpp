@@ -48,17 +48,23 @@ const QList<grid::Column> kColumns = {
 
 constexpr int kRowHeight = 55;  // room for a signature
 
+/// Anew, too: what is chosen stays so, even if no line has it any more.
 void offer(ui::ComboList& list, const QList<RegisterCount>& counts, const QStringList& header,
            const QString& none = "Chưa có") {
   ui::ComboItems items;
+  ui::ComboItem chosen = list.currentIndex() > 0 ? list.current() : ui::ComboItem();
   for (const RegisterCount& count : counts) {
     QStringList more{QString::number(count.lines)};
     if (header.size() > 2) more.prepend(count.year);
     items.append({.text = count.value.isEmpty() ? none : count.value, .key = count.value, .more = more});
   }
+  if (!chosen.text.isEmpty() && !std::ranges::count(items, chosen.text, &ui::ComboItem::text)) {
+    chosen.more.last() = "0";
+    items += chosen;
+  }
   list.setHeader(header);
   list.setItems(withAll(items));
-  list.setCurrentIndex(0);
+  if (!list.selectText(chosen.text)) list.setCurrentIndex(0);
 }
 
 /// Nothing for "Tất cả".
@@ -85,9 +91,6 @@ TN_TKVanbang::TN_TKVanbang()
   };
   // clang-format on
   setTools(kTools);
-  offer(*years_, countByYear(), {"Năm TN", "S.lượng"});
-  offer(*decisions_, countByDecision(), {"Quyết định", "Năm TN", "S.lượng"}, "Chưa có Quyết định");
-  offer(*ranks_, countByRank(), {"Xếp loại", "S.lượng"});
   addChoices({{"Cấp đào tạo:", levels_},
               {"Hình thức:", modes_},
               {"Năm vào trường:", cohorts_},
@@ -107,6 +110,9 @@ TN_TKVanbang::TN_TKVanbang()
 }
 
 void TN_TKVanbang::LoadThongKe() {
+  offer(*years_, countByYear(), {"Năm TN", "S.lượng"});
+  offer(*decisions_, countByDecision(), {"Quyết định", "Năm TN", "S.lượng"}, "Chưa có Quyết định");
+  offer(*ranks_, countByRank(), {"Xếp loại", "S.lượng"});
   RegisterChoice choice = registerChoice(search_->text());
   choice.year = chosenIn(*years_);
   choice.decision = chosenIn(*decisions_);
