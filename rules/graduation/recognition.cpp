@@ -250,8 +250,7 @@ Recorded ChuyenVanBang(QList<Recognised> graduates, QStringList leaving, records
   }
   if (!settled.isEmpty()) throw WouldReplace("Nhà trường đã quyết định kết quả tốt nghiệp khác:", settled);
   // Asked apart: who says that corrected marks count doesn't say that these graduate.
-  if (!refusals.isEmpty())
-    throw WouldReplace("Nhà trường đã không công nhận tốt nghiệp dù đủ điểm:", refusals);
+  if (!refusals.isEmpty()) throw WouldReplace("Nhà trường đã không công nhận tốt nghiệp:", refusals);
   if (!numbered.isEmpty())
     throw WouldReplace(
         "Được công nhận lại, nhưng còn văn bằng của quyết định trước. Thay là xóa số, ngày và người ký cũ:",
