@@ -43,7 +43,7 @@ QHash<QString, Notes> readNotes(const QStringList& students, const QString& usua
   for (const QString& student : students) {
     const grades::StoredResult* course = stored.find(student, grades::ResultKind::Course);
     const transcripts::Decided decided =
-        course ? transcripts::decidedIn(*course, {}, {}) : transcripts::Decided();
+        course ? transcripts::decidedIn(*course, {}) : transcripts::Decided();
     notes[student] = {.decision = graduation::decisionOf(diplomas.value(student), usualDecision),
                       .reward = decided.reviewedReward.value_or(decided.reward.value_or(QString())),
                       .discipline = decided.reviewedDiscipline.value_or(QString()),

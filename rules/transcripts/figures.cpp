@@ -220,13 +220,14 @@ Outcome outcomeOf(const QString& result, const GradeOptions& options) {
   return outcome != Outcome::None ? outcome : outcomeIn(kWordsOfOffices, result);
 }
 
-Decided decidedIn(const StoredResult& stored, const Review& review, const GradeOptions& options) {
+Decided decidedIn(const StoredResult& stored, const Review& review, const StudentMarks* student) {
   const auto word = [&](const char* column, const QString& text, bool formerly) {
     const bool decided = stored.decided ? stored.decided->contains(column) : formerly;
     return decided ? std::optional(text) : std::nullopt;
   };
   // Older versions didn't say what somebody had typed. Notes always were, and words that no rule gives.
-  const bool unusual = !stored.status.isEmpty() && stored.status != options.hocTiep &&
+  const bool unusual = !stored.status.isEmpty() &&
+                       !(student && stored.status == student->options().hocTiep) &&
                        outcomeIn(kWordsOfRules, stored.status) == Outcome::None;
   Decided decided{
       .result = word("ketqua", stored.status, unusual),
@@ -236,7 +237,8 @@ Decided decidedIn(const StoredResult& stored, const Review& review, const GradeO
       .reviewedDiscipline =
           word("kyLuatxet", stored.reviewedDiscipline, !stored.reviewedDiscipline.isEmpty())};
   // That of the course is about its graduation, which not every sheet shows.
-  if (review.period.isWholeCourse() && !review.graduates()) decided.result.reset();
+  const bool isCertified = student && student->certified;
+  if (review.period.isWholeCourse() && (!review.graduates() || isCertified)) decided.result.reset();
   return decided;
 }
 
@@ -244,7 +246,7 @@ Decided decidedOf(const StudentMarks& student, const Review& review) {
   const Period period = review.period;
   const StoredResult* stored =
       student.results ? student.results->find(student.code, resultKindOf(period), period.number()) : nullptr;
-  return !stored || isOpen(student, period) ? Decided() : decidedIn(*stored, review, student.options());
+  return !stored || isOpen(student, period) ? Decided() : decidedIn(*stored, review, &student);
 }
 
 Figures computedFigures(const StudentMarks& student, const Review& review, const TranscriptRow* row) {

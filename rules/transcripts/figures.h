@@ -60,9 +60,10 @@ struct Decided {
   std::optional<QString> result, reward, note;
   std::optional<QString> reviewedReward, reviewedDiscipline;  ///< of the whole course, for its transcript
 };
-/// By what was saved from the transcript of the review's period.
+/// By what was saved from the transcript of the review's period. Whether a certified student graduates, the
+/// diploma register says.
 Decided decidedIn(const grades::StoredResult& stored, const Review& review,
-                  const grades::GradeOptions& options);
+                  const grades::StudentMarks* student = nullptr);
 /// Nothing while the period isn't over.
 Decided decidedOf(const grades::StudentMarks& student, const Review& review);
 

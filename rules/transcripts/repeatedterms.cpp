@@ -31,7 +31,7 @@ QList<Period> openPeriodsOf(const ClassRules& rules) {
 
 bool isDecided(const StudentMarks& student, Period period) {
   const StoredResult* stored = student.results->find(student.code, resultKindOf(period), period.number());
-  const Decided decided = stored ? decidedIn(*stored, {.period = period}, student.options()) : Decided();
+  const Decided decided = stored ? decidedIn(*stored, {.period = period}, &student) : Decided();
   return decided.result || decided.reward || decided.note ||
          std::ranges::any_of(student.discipline, [&](const DisciplineRecord& record) {
            return record.counted && period.holds(record.term);

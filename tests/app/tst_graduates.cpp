@@ -209,6 +209,10 @@ class Graduates : public QObject {
     for (const QString& student : {graduate, raised, failed, refused}) makeUsual(student);
     db().exec("update " + marks + " set diem = 3 where mahs = ? and mahp = 'TN'", {failed});
     Answers answers;
+    Window before = readWindow("ql_bdiem", code, "Toàn khóa học");
+    QVERIFY(before->grid().editCell(before->grid().findRow(graduate), "ketqua", "Hoãn xét"));
+    before->DoToolBar("luu");
+    before.reset();
     TN_udeCongNhanTN recognition({"lo", code});
     grid::Grid& list = recognition.grid();
     QVERIFY(list.editCell(2, "XloaiTK", "Xuất sắc") && list.editCell(4, "XloaiTK", "Không đạt"));
@@ -231,6 +235,7 @@ class Graduates : public QObject {
     if (QTest::currentTestFailed()) return;
     const Window window = readWindow("ql_bdiem", code, "Toàn khóa học");
     QCOMPARE(cells(window, failed, "XloaiTK ketqua"), refusal + "|Không đạt");
+    QCOMPARE(cells(window, graduate, "XloaiTK ketqua"), "Giỏi|Đạt");
     QVERIFY(TN_udeCongNhanTN({"lo", code}).grid().shownText(1, "diemTBCTK") != mark);
   }
 

@@ -190,9 +190,10 @@ void MarkTranscript::LoadDiem(const View& view) {
     if (!figures.open)
       figures.decided =
           decidedIn(stored_->value(student.code, resultKindOf(review_.period), review_.period.number()),
-                    review_, marks->options());
+                    review_, marks);
     if (reviewed && (figures.average || figures.open)) showReviewed(row, figures);
     if (!figures.open) showDecided(row, figures.decided);
+    if (review_.graduates() && marks->certified) grid_->setCellLocked(row, "ketqua", true);
     progress.step();
   }
 
