@@ -89,7 +89,11 @@ void PrintOptions::luuIn() {
   if (changed.isEmpty()) return;
   std::ranges::sort(changed, {}, keyOf);  // each takes a lock
   sql::Transaction transaction(db());
-  for (const Option& option : changed) store(option, value(option.name));
+  for (const Option& option : changed) {
+    const QString now = value(option.name);
+    // Whoever goes back to the running term gets the next one, too, when it runs.
+    store(option, option.ofOnePrint && option.items && now == option.preset ? QString() : now);
+  }
   transaction.commit();
   seen_ = values_;
   LoadOptions();  // some of them are program-wide

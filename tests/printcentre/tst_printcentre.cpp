@@ -12,6 +12,7 @@
 #include "rules/common/lookups/people.h"
 #include "rules/common/session.h"
 #include "rules/printcentre/itemoptions.h"
+#include "system/clock.h"
 #include "system/machine.h"
 #include "tests/support/answers.h"
 #include "tests/support/choosing.h"
@@ -576,6 +577,13 @@ class PrintCentre : public QObject {
     chooseIn(window, offered::kSchoolYear, "24");
     print(window);
     QCOMPARE(stored(), before + 1);
+
+    chooseIn(window, offered::kSchoolYear, "25");  // back to the running one, which will be the next
+    print(window);
+    const auto back = qScopeGuard([] { sys::setToday(kSmallSchoolDay); });
+    sys::setToday(kSmallSchoolDay.addYears(1));
+    const udeListReport later(forClass(classOf("21")));
+    QCOMPARE(later.findChild<ui::ComboList*>(offered::kSchoolYear)->currentKey(), "26");
   }
 
   void itStaysWithItsTargetAndOpensTheMarkSheet() {
