@@ -749,6 +749,8 @@ class CollegeFiles : public QObject {
     add("STT|Người học||\n|Mã SV|Họ và tên|Ngày sinh", "# masv hoten ngaysinh");
     add("STT|Họ và tên khai sinh|Ngày sinh (dd/mm/yyyy)|Giới tính (Nam/Nữ)|Mail",
         "# hoten ngaysinh gioitinh email");
+    add("STT|Họ và tên (*)|Họ tên cha (nếu có)|Ngày sinh (dd/mm/yyyy) *|E-mail",
+        "# hoten tenba ngaysinh email");
     add("STT|Họ và tên|Điện thoại (nhà)|Điện thoại (cơ quan)", "# hoten - -");
     add("STT|Ngày sinh|Họ và tên", "# ngaysinh family given");
     add("STT|Họ|Chữ|Tên\n||lót|", "# family middle given");

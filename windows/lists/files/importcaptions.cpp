@@ -75,6 +75,7 @@ const OtherName kOtherNames[] = {
     {"số điện thoại",         isMobile},
     {"sđt",                   isMobile},
     {"mail",                  isEmail},
+    {"e-mail",                isEmail},
     {"giới tính",             isSex},
     {"phái",                  isSex},
     {"nam nữ",                isSex},
@@ -311,11 +312,12 @@ Headings Captions::find() const {
 }
 
 /// A remark in brackets counts over figures, since "Điểm (hệ 4)" is another mark than "Điểm", and where it
-/// says whose the column is.
+/// says whose the column is. "*" marks what has to be filled in. A number alone is the column's, in a line of
+/// its own.
 QString Captions::withoutRemark(const QString& text) const {
-  static const QRegularExpression remark(" ?\\([^()]*\\p{L}[^()]*\\)$");
+  static const QRegularExpression remark("(?<=[^ *])( ?\\((?!\\d+\\))[^()]*\\)| ?\\*)+$");
   const QString plain = QString(text).remove(remark);
-  const bool counts = plain == text || captions_.contains(text) || aboutWhom(text) != About::Student;
+  const bool counts = plain == text || captions_.contains(text) || aboutWhom(text) != aboutWhom(plain);
   return counts || heads(plain, isFigure) ? text : plain;
 }
 
