@@ -744,6 +744,8 @@ class CollegeFiles : public QObject {
     add("|Phụ huynh||||\nSTT|Họ và tên|Năm sinh|Họ và tên|Ngày sinh|Điện thoại",
         "# F B hoten ngaysinh mobile");
     add("|Phụ huynh|||\nSTT|Họ và tên|Điện thoại|Danh sách|Ngày sinh", "# F T N B");
+    add("|Phụ huynh||\nSTT|Họ và tên|Họ và tên|Ngày sinh", "# F hoten ngaysinh");
+    add("|Cha|Mẹ|||\nSTT|Họ và tên|Họ và tên|Năm sinh|Họ và tên|Ngày sinh", "# F F B hoten ngaysinh");
     add("STT|Họ tên cha|Năm sinh|Họ và tên|Ngày sinh", "# tenba B hoten ngaysinh");
     // Himself.
     add("STT|Người học||\n|Mã SV|Họ và tên|Ngày sinh", "# masv hoten ngaysinh");

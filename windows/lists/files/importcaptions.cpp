@@ -201,7 +201,7 @@ class Captions {
   bool numbersColumns(qsizetype row) const;
   Over overOf(qsizetype column, qsizetype row) const;
   QList<Heading> headingsOf(qsizetype first, qsizetype last) const;
-  QList<qsizetype> namesAmong(const QStringList& captions, const QList<Over>& overs) const;
+  QList<qsizetype> namesAmong(const QStringList& captions, const QList<Over>& overs, qsizetype last) const;
   bool hasUnknownNames(const QStringList& captions, qsizetype last) const;
   QList<bool> ofRelatives(const QStringList& captions, const QList<Over>& overs, qsizetype first,
                           qsizetype last) const;
@@ -328,11 +328,13 @@ Captions::Over Captions::overOf(qsizetype column, qsizetype row) const {
 }
 
 /// The columns of people's names. One caption may stand over both halves.
-QList<qsizetype> Captions::namesAmong(const QStringList& captions, const QList<Over>& overs) const {
+QList<qsizetype> Captions::namesAmong(const QStringList& captions, const QList<Over>& overs,
+                                      qsizetype last) const {
   QList<qsizetype> names;
   for (qsizetype column = 0; column < captions.size(); ++column)
     if (heads(captions[column], isNameOfPerson) &&
-        (column == 0 || captions[column] != captions[column - 1] || overs[column] != overs[column - 1]))
+        (column == 0 || captions[column] != captions[column - 1] || overs[column] != overs[column - 1] ||
+         hasNames(column, last, true)))
       names += column;
   return names;
 }
@@ -345,10 +347,11 @@ bool Captions::hasUnknownNames(const QStringList& captions, qsizetype last) cons
 }
 
 /// Whether each column stands under a relative's heading. When all names do, and one such heading stands over
-/// the first columns, it ends where a second name begins. Without one it may be a title, or name the student.
+/// the first columns, it may be a title, or name the student, unless there are more names under it. Then his
+/// own is the last one, behind his parents' columns.
 QList<bool> Captions::ofRelatives(const QStringList& captions, const QList<Over>& overs, qsizetype first,
                                   qsizetype last) const {
-  const QList<qsizetype> names = namesAmong(captions, overs);
+  const QList<qsizetype> names = namesAmong(captions, overs, last);
   QList<bool> theirs;
   for (const Over& over : overs) {
     const auto isUnder = [&](qsizetype name) { return overs[name] == over; };
@@ -357,19 +360,19 @@ QList<bool> Captions::ofRelatives(const QStringList& captions, const QList<Over>
   }
   if (names.isEmpty() || std::ranges::any_of(names, [&](qsizetype name) { return !theirs[name]; }))
     return theirs;
-  const Over& over = overs[names[0]];
+  const Over &over = overs[names[0]], &lastOver = overs[names.last()];
   const auto tellsNothing = [&](const QString& text) {
     return text.isEmpty() || heads(text, isRunningNumber);
   };
-  bool isFirst = true;
   for (qsizetype column = 0; column < over.column; ++column)
-    isFirst = isFirst && tellsNothing(captions[column]) && tellsNothing(cell(over.row, column));
-  const bool hasSecond = names.size() > 1 && overs[names[1]] == over;
-  const bool mayBeHis =
-      (aboutWhom(over.text) == About::Somebody || over.row < first) && !hasUnknownNames(captions, last);
-  if (!isFirst || (!hasSecond && !mayBeHis)) return theirs;
-  for (qsizetype column = hasSecond ? names[1] : over.column; column < captions.size(); ++column)
-    if (overs[column] == over) theirs[column] = false;
+    if (!tellsNothing(captions[column]) || !tellsNothing(cell(over.row, column))) return theirs;
+  const bool isTitle = over.row < first && (names.size() == 1 || lastOver.row != over.row),
+             hasOne = names.size() == 1 || overs[names[1]] != over,
+             mayBeHis = hasOne && (isTitle || aboutWhom(over.text) == About::Somebody),
+             areFirst = names.size() > 1 && overs[names[names.size() - 2]] == lastOver;
+  if (mayBeHis ? hasUnknownNames(captions, last) : !areFirst) return theirs;
+  for (qsizetype column = mayBeHis ? over.column : names.last(); column < captions.size(); ++column)
+    if (overs[column] == (mayBeHis ? over : lastOver)) theirs[column] = false;
   return theirs;
 }
 
