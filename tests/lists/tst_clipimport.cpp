@@ -440,6 +440,9 @@ class TestClipImport : public QObject {
         "2 0901 Lê An, 1 0902 Lê Bình", "Lê Bình: 2502 → 1\nLê An: 2501 → 2");
     add("codes under the number's heading", "Mã SV|SĐT\nA02|0902\nA01|0901",
         "2501 0901 Lê An, 2502 0902 Lê Bình");
+    add("given names for sorting, above counts",
+        "Mã SV|Họ và tên sinh viên|Tên|SĐT\n2501|Lê Ân|Ân|0911\n2503|Lê Hà|Hà|0903\n|Nam|1\n|Nữ|1",
+        "2501 0911 Lê Ân, 2502 0912 Lê Bình, 2503 0903 Lê Hà");
     add("a spreadsheet took the zeros", "Họ tên|Di động\nLê An|911\nLê Bình|913",
         "2501 0911 Lê An, 2502 913 Lê Bình");
   }

@@ -17,14 +17,6 @@ QList<QStringList> sampleOf(const QList<QStringList>& rows) {
   return sample;
 }
 
-/// Titles and signatures tell nothing.
-QList<QStringList> recordsIn(const QList<QStringList>& rows) {
-  const TableNumbers numbers(rows);
-  QList<QStringList> records;
-  std::ranges::copy_if(rows, std::back_inserter(records), [&](auto& row) { return numbers.areIn(row); });
-  return records.isEmpty() ? rows : records;
-}
-
 class ClueFinder {
  public:
   /// `feeds` are those of the whole table, whose headings tell which halves of names are the given ones.

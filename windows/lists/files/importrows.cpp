@@ -9,6 +9,7 @@
 #include "widgets/progress.h"
 #include "windows/lists/files/clipimport.h"
 #include "windows/lists/files/rowindex.h"
+#include "windows/lists/files/tablenumbers.h"
 
 bool gClipImportActive = false;
 
@@ -38,8 +39,9 @@ void addToName(Feed& name, qsizetype column, const QList<QStringList>& rows) {
   const auto isGiven = [&](const QStringList& row) {
     return nameForm(row.value(name.from)) == kGivenName && nameForm(row.value(column)) != kGivenName;
   };
-  if (repeatsEnds(rows, column, name.from)) return;
-  if (repeatsEnds(rows, name.from, column))
+  const QList<QStringList> records = recordsIn(rows);
+  if (repeatsEnds(records, column, name.from)) return;
+  if (repeatsEnds(records, name.from, column))
     name.from = column;
   else if (std::ranges::any_of(rows, isGiven))
     name.more += std::exchange(name.from, column);

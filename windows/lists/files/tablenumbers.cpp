@@ -86,4 +86,11 @@ bool TableNumbers::fits(qsizetype column, const QString& text) const {
   return kind != Kind::Blank && (kinds_.value(column) == Kind::Words || kind == kinds_.value(column));
 }
 
+QList<QStringList> recordsIn(const QList<QStringList>& rows) {
+  const TableNumbers numbers(rows);
+  QList<QStringList> records;
+  std::ranges::copy_if(rows, std::back_inserter(records), [&](auto& row) { return numbers.areIn(row); });
+  return records.isEmpty() ? rows : records;
+}
+
 }  // namespace lists

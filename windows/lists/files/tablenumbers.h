@@ -28,4 +28,7 @@ class TableNumbers {
   QList<bool> areLong_;  ///< but for the counts below
 };
 
+/// Titles, headings and signatures tell nothing. Where nobody has numbers, all rows are meant.
+QList<QStringList> recordsIn(const QList<QStringList>& rows);
+
 }  // namespace lists
