@@ -122,7 +122,7 @@ Admission::Admission(qint64 exam, const QString& subject, const QStringList& stu
   if (kind_ == Kind::Graduation && isToCome)
     for (const QString& student : graduatesAmong(students))
       leaveOut(student, "Không phải thi vì đã tốt nghiệp");
-  askRegister();
+  askRegister(column);
   for (const auto& [student, why] : notMeantFor(Purpose::Results, students).asKeyValueRange())
     leaveOut(student, "Không dự thi vì " + why);
 }
@@ -151,14 +151,14 @@ void Admission::askOtherExams(qint64 exam, const QString& column) {
   }
 }
 
-void Admission::askRegister() {
+void Admission::askRegister(const QString& column) {
   const QString unit = inRegister(subject_);
   const grades::StudyRegister entries(students_);
   QStringList deferred;
   for (const QString& student : students_) {
     const Process state = entries.entry(student, unit).state;
     if (state == Process::Exempt) leftOut_.insert(student, "Được miễn " + name_);
-    if (state == Process::Deferred) deferred += student;
+    if (state == Process::Deferred && !isRetake(column)) deferred += student;
   }
   for (const auto& [student, marks] : marksSoFar(kind_, subject_, deferred).asKeyValueRange())
     if (marks == 0) remarks_.insert(student, "Vẫn có trong danh sách dù hoãn thi " + name_);

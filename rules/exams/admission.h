@@ -29,12 +29,13 @@ class Admission {
     return leftOut_.contains(student) && !remarks_.contains(student);
   }
   /// What lists tell of: the same but for exemptions, and who stays though his exam is deferred, which only a
-  /// mark ends, though absences or tests bar him, or though he has passed before the others.
+  /// mark ends, though absences or tests bar him, or though he has passed before the others. With the retakes
+  /// a deferred exam is sat.
   Remarks remarks() const;
 
  private:
   void askOtherExams(qint64 exam, const QString& column);
-  void askRegister();
+  void askRegister(const QString& column);
   void leaveOut(const QString& student, const QString& reason);
   QStringList passedBefore(const QStringList& students) const;
 

@@ -800,15 +800,18 @@ class ExamWindows : public QObject {
     type(students.mid(2, 2), "KD02", 7);
     seatRetakes();  // who has passed keeps his seat
     QCOMPARE(candidatesOf(second, unit).size(), 2);
-    enroll(4);
-    answers.give(true);
-    QCOMPARE(seatRetakes(), students.mid(4));
 
-    // Whose first exam was deferred has sat it there. He fails, and retakes it.
+    // Whose first exam was deferred sits it with them, as he should. He fails, and retakes it.
     grades::saveRegister(
         {{students[4], unit, [](grades::RegisterEntry& entry) { entry.state = grades::Process::Deferred; }}});
-    grades::storeMarks({.command = grades::kMarkSheetCommand, .unit = unit, .owner = kFirstYear},
-                       {{students[4], "KD01", {}}, {students[4], "KD02", 3}});
+    const grades::MarkEntry sheet{.command = grades::kMarkSheetCommand, .unit = unit, .owner = kFirstYear};
+    grades::storeMarks(sheet, {{students[4], "KD01", {}}});
+    enroll(4);
+    answers.shown.clear();
+    answers.give(true);
+    QCOMPARE(seatRetakes(), students.mid(4));
+    QVERIFY(!answers.shown.join('|').contains("hoãn thi"));
+    grades::storeMarks(sheet, {{students[4], "KD02", 3}});
     enroll(4);
     answers.give(true);
     QCOMPARE(seatRetakes(), students.mid(4));
