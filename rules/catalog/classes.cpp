@@ -225,8 +225,10 @@ void splitClass(const QStringList& students, const QString& to) {
   takeOver("udeDiemLock", "mahp, MaDiem, MaGV, idcode, Loai, lock, NGAYLOCK, USERS");
   takeOver("udeLockRL", "ListHK, Ghichu");
   takeOver("udeDiemLock_RL", "HocKy, NGAYLOCK");
-  db().exec("update udeLop set KhoaTN = (select KhoaTN from udeLop where Malop = ?) where Malop = ?",
-            {from, to});
+  for (const char* lock : {"KhoaTN", "KhoaHoso"})
+    db().exec(
+        QString("update udeLop set %1 = (select %1 from udeLop where Malop = ?) where Malop = ?").arg(lock),
+        {from, to});
   transaction.commit();
 }
 

@@ -34,9 +34,9 @@ void moveClassData(const QString& from, const QString& to);
 
 /// Before students move into a class: if nobody has studied in it yet, and some of them come from one of the
 /// same major and cohort, that one is split, and the new class goes on as it was. It studies by the same
-/// plan, with the units that are completed, and with the same locks on marks and conduct. The teachers stay
-/// with the old class; whoever has been given a unit in the new one keeps it, and also its term unless the
-/// old one is being taught the unit, or was.
+/// plan, with the units that are completed, and with the same locks on marks, conduct and records. The
+/// teachers stay with the old class; whoever has been given a unit in the new one keeps it, and also its term
+/// unless the old one is being taught the unit, or was.
 void splitClass(const QStringList& students, const QString& to);
 
 }  // namespace catalog

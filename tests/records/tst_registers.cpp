@@ -134,6 +134,7 @@ class Registers : public QObject {
     db().exec("insert into udeDiemLock (Malop, mahp, MaDiem, Loai, lock) values (?, ?, 'KD01', 1, 1)",
               {from, locked});
     db().exec("insert into udeLockRL (Malop, ListHK) values (?, '1,2,')", {from});
+    db().exec("update udeLop set KhoaHoso = 1 where Malop = ?", {from});
     const QString to = opened('K', "23"), next = opened('K', "24");
     for (const QString& unit : {completed, taught, later})
       db().exec("update udeTKB set MaGV = '1010001' where Malop = ? and mahp = ?", {to, unit});
@@ -167,6 +168,7 @@ class Registers : public QObject {
     QCOMPARE(one("select Thichung from udeHocBong where Malop = ? and mahp = ?", {to, taught}),
              from + ',' + to);
     QVERIFY(IsLockedRL(to, "2"));
+    QCOMPARE(count("udeLop where Malop = ? and KhoaHoso = 1", {to}), 1);
     QCOMPARE(move({from + "05"}, next).size(), 1);
     QCOMPARE(planned(next), "6 6 5 5");
 
