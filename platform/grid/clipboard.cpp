@@ -145,12 +145,24 @@ bool Grid::Private::tellsWhose(int row, int column) const {
   return columns[column - 1].names != RowName::None && isLocked(row, column);
 }
 
+/// Those of the pasted columns that tell whose a line is. Where names are typed, stored rows have theirs, and
+/// what comes alone is meant to change them.
+QList<qsizetype> Grid::Private::tellingColumns(const Pasted& pasted) const {
+  if (pasted.rows.empty()) return {};
+  const int first = pasted.rows[0];
+  const size_t width = std::min(pasted.columns.size(), size_t(pasted.lines.value(0).size()));
+  QList<qsizetype> locked, typed;
+  for (size_t c = 0; c < width; ++c)
+    if (columns[pasted.columns[c] - 1].names != RowName::None)
+      (isLocked(first, pasted.columns[c]) ? locked : typed) += qsizetype(c);
+  const bool comesAlone = size_t(typed.size()) == width;
+  return locked.isEmpty() && rows[first - 1]->isRecord() && !comesAlone ? typed : locked;
+}
+
 /// Lines that name their rows go there, wherever the cursor is, in whatever order and whomever they lack.
 /// When one finds none, or several, the places of all count.
 void Grid::Private::findNamed(Pasted& pasted) const {
-  QList<qsizetype> telling;
-  for (size_t c = 0; c < std::min(pasted.columns.size(), size_t(pasted.lines.value(0).size())); ++c)
-    if (!pasted.rows.empty() && tellsWhose(pasted.rows[0], pasted.columns[c])) telling += qsizetype(c);
+  const QList<qsizetype> telling = tellingColumns(pasted);
   if (telling.isEmpty()) return;
   const auto spelled = [&](const auto& textAt) {
     QString names;
@@ -166,13 +178,12 @@ void Grid::Private::findNamed(Pasted& pasted) const {
     const QString names = spelled([&](qsizetype c) { return nameAt(row, pasted.columns[size_t(c)]); });
     owners[names] = owners.contains(names) ? 0 : row;
   }
-  std::vector<int> found;
-  for (const QStringList& line : std::as_const(pasted.lines)) {
-    found.push_back(owners.take(spelled([&](qsizetype c) { return line.value(c); })));
-    if (found.back() == 0) return;
-  }
-  pasted.isScattered = !std::ranges::equal(found, pasted.rows | std::views::take(found.size()));
-  pasted.rows = found;
+  for (const QStringList& line : std::as_const(pasted.lines))
+    pasted.owners.push_back(owners.take(spelled([&](qsizetype c) { return line.value(c); })));
+  if (std::ranges::count(pasted.owners, 0) > 0) return;
+  pasted.isScattered =
+      !std::ranges::equal(pasted.owners, pasted.rows | std::views::take(pasted.owners.size()));
+  pasted.rows = pasted.owners;
 }
 
 /// What people call the row there. A cell that says more than the name has it as its code.
@@ -220,6 +231,8 @@ QString Grid::Private::misplaced(const Pasted& pasted) const {
     const int row = pasted.rows[i];
     const QStringList& line = pasted.lines[qsizetype(i)];
     QString other, own;
+    if (const int owner = i < pasted.owners.size() ? pasted.owners[i] : 0; owner > 0 && owner != row)
+      std::tie(own, other) = std::tuple(nameOf(row), nameOf(owner));
     bool isOwn = false;
     for (size_t c = 0; c < std::min(pasted.columns.size(), size_t(line.size())) && !isOwn; ++c) {
       const int column = pasted.columns[c];
@@ -298,20 +311,31 @@ bool Grid::Private::holdsAtNews(int last) {
   return true;
 }
 
+bool Grid::Private::givesOtherName(int row, const std::vector<int>& reached, const QStringList& line) const {
+  for (size_t c = 0; c < std::min(reached.size(), size_t(line.size())); ++c)
+    if (const QString text = line[qsizetype(c)].simplified(), here = nameAt(row, reached[c]);
+        columns[reached[c] - 1].names != RowName::None && !text.isEmpty() && !here.isEmpty() &&
+        !sys::mayBeSameName(here, text))
+      return true;
+  return false;
+}
+
 /// Beside others a cell that can't change, or is computed from them, and tells nothing new is none. Nor is
 /// the blank of a list from elsewhere, but for a tick: `keeping` gets the rows where it could have taken
-/// something.
+/// something. Whoever gets a row that isn't stored yet has nothing of the one who was typed there before.
 std::vector<Grid::Private::CellEdit> Grid::Private::editsOf(const Pasted& pasted, std::vector<int>& keeping) {
   const QScopedValueRollback quiet(manyAtOnce, true);
   std::vector<CellEdit> edits;
   for (qsizetype i = 0; i < pasted.lines.size(); ++i) {
     const int row = pasted.rows[size_t(i)];
     const QStringList &line = pasted.lines[i], codes = pasted.codes.value(i);
+    const bool isOthers = !rows[row - 1]->isRecord() && givesOtherName(row, pasted.columns, line);
     for (qsizetype c = 0; c < std::min(line.size(), qsizetype(pasted.columns.size())); ++c) {
       const int column = pasted.columns[size_t(c)];
       const QString& text = line[c];
       const bool keeps = pasted.keepsAtBlanks && isBlank(text) && columns[column - 1].kind != Cell::Check &&
-                         !rows[row - 1]->isEmpty(column);
+                         !rows[row - 1]->isEmpty(column) &&
+                         (!isOthers || columns[column - 1].names == RowName::Given);
       const bool isFixed = isLocked(row, column) || columns[column - 1].passedOver;
       const bool onlyTells =
           tellsWhose(row, column) || (isFixed && (keeps || q->hasValue(row, column, text)));

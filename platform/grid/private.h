@@ -256,6 +256,7 @@ struct Grid::Private : Cursor {
     QList<QStringList> lines, codes;
     QStringList keys;  ///< of the rows that they were copied from
     std::vector<int> rows, columns;
+    std::vector<int> owners;     ///< the rows that the lines name, 0 where none or several have the name
     bool isScattered = false;    ///< the rows don't follow each other
     bool keepsAtBlanks = false;  ///< a list from elsewhere may know less than this one
 
@@ -263,11 +264,13 @@ struct Grid::Private : Cursor {
   };
   void fillRows(Pasted& pasted) const;
   void matchRows(Pasted& pasted) const;
+  QList<qsizetype> tellingColumns(const Pasted& pasted) const;
   void findNamed(Pasted& pasted) const;
   QString misplaced(const Pasted& pasted) const;
   QString perhapsShifted(const Pasted& pasted) const;
   bool isNamed(const Pasted& pasted, qsizetype line) const;
   bool tellsWhose(int row, int column) const;
+  bool givesOtherName(int row, const std::vector<int>& reached, const QStringList& line) const;
   QString nameAt(int row, int column) const;
   QString nameOf(int row) const;
   QString namesOf(const std::vector<int>& rows) const;

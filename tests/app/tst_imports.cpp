@@ -1,4 +1,5 @@
 #include <QCheckBox>
+#include <QClipboard>
 #include <QLabel>
 #include <QTemporaryDir>
 #include <QtTest>
@@ -25,10 +26,13 @@
 #include "windows/attendance/conduct/conductentry.h"
 #include "windows/attendance/conduct/criteriaeditors.h"
 #include "windows/catalog/categorylist.h"
+#include "windows/catalog/classlist.h"
 #include "windows/catalog/classstudyplan.h"
 #include "windows/catalog/courseunitlist.h"
 #include "windows/catalog/plannedlessons.h"
 #include "windows/catalog/roomlist.h"
+#include "windows/catalog/studygrouplist.h"
+#include "windows/exams/examplanwindow.h"
 #include "windows/exams/register/registereditor.h"
 #include "windows/exams/roommarksheet.h"
 #include "windows/lists/files/gridfiles.h"
@@ -36,6 +40,7 @@
 #include "windows/lists/files/rowindex.h"
 #include "windows/marksheet/marksheet.h"
 #include "windows/online/surveys/roundlist.h"
+#include "windows/plans/offeredunits.h"
 #include "windows/records/partnerlist.h"
 #include "windows/records/stafflist.h"
 #include "windows/records/studentlist.h"
@@ -99,6 +104,13 @@ const List kLists[] = {
        return new udeDiemNhap_QD22({.code = taught.classCode, .courseUnit = taught.unit});
      }},
     {"marks of a room", "ghichu", []() -> QWidget* { return new udeDiemNhapPhongThi; }},
+    {"classes", "mota",
+     []() -> QWidget* {
+       return new udeListLop("Danh sách lớp", "ql_loplist", {"ng", "10101", "Ngành"});
+     }},
+    {"study groups", "ghichu", []() -> QWidget* { return new udeListLopHP; }},
+    {"offered units", "ghichu", []() -> QWidget* { return new udeListKH; }},
+    {"planned exams", "ghichu", []() -> QWidget* { return new udeKehoach_thi; }},
 };
 
 grid::Grid* listIn(const QWidget& window) {
@@ -271,7 +283,8 @@ class Imports : public QObject {
 
   void everyValueFindsItsOwner_data() {
     QTest::addColumn<int>("list");
-    for (int list = 0; list < int(std::size(kLists)); ++list) QTest::newRow(kLists[list].name) << list;
+    for (int list = 0; list < int(std::size(kLists)); ++list)
+      if (kLists[list].name != QString("planned exams")) QTest::newRow(kLists[list].name) << list;
   }
   /// Untouched it changes nothing. Then sorted the other way round, without every third line, and with new
   /// values in one column.
@@ -313,6 +326,39 @@ class Imports : public QObject {
       if (other == column ||
           (!grid.columnAt(other).locked && grid.columnAt(other).kind != grid::Cell::Number))
         QCOMPARE(textsOf(grid, other), texts[other - 1]);  // numbers may be computed from it
+  }
+
+  void pastedLinesFindTheirOwners_data() {
+    QTest::addColumn<int>("list");
+    for (int list = 0; list < int(std::size(kLists)); ++list)
+      if (!QStringList{"study plan", "lessons", "packages", "survey rounds"}.contains(kLists[list].name))
+        QTest::newRow(kLists[list].name) << list;
+  }
+  /// The other way round and without every third, from the first column on that names them.
+  void pastedLinesFindTheirOwners() {
+    QFETCH(int, list);
+    Answers answers;
+    const std::unique_ptr<QWidget> window(kLists[list].open());
+    window->show();
+    grid::Grid& grid = *listIn(*window);
+    QList<int> columns = grid::shownColumns(grid);
+    while (!columns.isEmpty() && grid.columnAt(columns[0]).names == grid::RowName::None)
+      columns.removeFirst();
+    const int column = grid.column(kLists[list].column);
+    columns.resize(columns.indexOf(column) + 1);
+    QVERIFY(!columns.isEmpty());
+    QStringList lines, texts = textsOf(grid, column);
+    for (const int row : grid::shownRows(grid) | std::views::reverse) {
+      if (row % 3 == 2 || !isRecord(grid, row) || grid.isCellLocked(row, column)) continue;
+      QStringList line;
+      for (const int one : std::as_const(columns)) line += grid.text(row, one);
+      texts[row - 1] = line.last() = QString::number(1 + row % 7);
+      lines += line.join('\t');
+    }
+    grid.setCurrentCell(1, columns[0]);
+    QGuiApplication::clipboard()->setText(lines.join('\n') + '\n');
+    grid.paste();
+    QCOMPARE(textsOf(grid, column), texts);
   }
 
   void shapesOfFiles_data() {

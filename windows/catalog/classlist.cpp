@@ -20,6 +20,8 @@
 #include "windows/catalog/regulationlist.h"
 
 using grid::Cell;
+using grid::Names;
+using grid::RowName;
 using grid::Tag;
 
 namespace {
@@ -27,8 +29,8 @@ namespace {
 // clang-format off
 const grid::Column kColumns[] = {
     {"~tt",        "TT",                   30,  Cell::RowNumber, grid::Centred, grid::Back(224, 233, 233)},
-    {"malop",      "Mã lớp",               90,  Cell::Text},
-    {"tenlop",     "Tên lớp",              140, Cell::Text,  grid::MaxLength(50)},
+    {"malop",      "Mã lớp",               90,  Cell::Text,  Names(RowName::Given)},
+    {"tenlop",     "Tên lớp",              140, Cell::Text,  grid::MaxLength(50), Names(RowName::Title)},
     {"KT",         "Kết thúc",             60,  Cell::Check, Tag("ketthuc")},
     {"mota",       "Ghi chú",              90,  Cell::Text,  grid::MaxLength(255)},
     {"PhongHoc",   "Phòng học",            90,  Cell::List,  Tag("phong/rooms")},

@@ -19,6 +19,8 @@
 #include "windows/base/gridhelpers.h"
 
 using grid::Cell;
+using grid::Names;
+using grid::RowName;
 using grid::Tag;
 
 namespace {
@@ -27,8 +29,8 @@ namespace {
 const grid::Column kColumns[] = {
     {"~tt",        "TT",                 30,  Cell::RowNumber, grid::Centred, grid::Back(224, 233, 233)},
     {"tenHP",      "Tên học phần",       200, Cell::Text,   grid::Locked},
-    {"malopHP",    "Mã Nhóm",            100, Cell::Text},
-    {"tenlop",     "Tên Nhóm",           230, Cell::Text,   grid::MaxLength(50)},
+    {"malopHP",    "Mã Nhóm",            100, Cell::Text,   Names(RowName::Given)},
+    {"tenlop",     "Tên Nhóm",           230, Cell::Text,   grid::MaxLength(50), Names(RowName::Title)},
     {"lephi",      "Lệ phí",             75,  Cell::Number, grid::Format("### ### ###"), grid::Back(240, 158, 159)},
     {"ngaybdNop",  "Ngày bắt đầu nộp",   80,  Cell::Date,   grid::Back(240, 158, 159)},
     {"ngayktNop",  "Ngày kết thúc nộp",  80,  Cell::Date,   grid::Back(240, 158, 159)},

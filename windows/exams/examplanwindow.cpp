@@ -23,6 +23,8 @@
 using exams::PlannedExam;
 using grid::Cell;
 using grid::Locked;
+using grid::Names;
+using grid::RowName;
 
 namespace {
 
@@ -30,8 +32,8 @@ namespace {
 const grid::Column kColumns[] = {
     {"tt",          "TT",                    30,  Cell::RowNumber},
     {"mahp",        "Mã môn học",            62,  Cell::Text,   Locked},
-    {"TenLop",      "Tên lớp",               100, Cell::Text,   Locked},
-    {"tenhp",       "Tên môn học",           170, Cell::Text,   Locked},
+    {"TenLop",      "Tên lớp",               100, Cell::Text,   Locked, Names(RowName::Title)},
+    {"tenhp",       "Tên môn học",           170, Cell::Text,   Locked, Names(RowName::Title)},
     {"heso",        "ĐVHT",                  44,  Cell::Number, Locked},
     {"sogio",       "Tổng số tiết",          48,  Cell::Number, Locked},
     {"LyThuyet",    "Lý thuyết",             48,  Cell::Number, Locked},

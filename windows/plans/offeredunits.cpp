@@ -14,7 +14,7 @@
 #include "windows/lists/headingrows.h"
 #include "windows/shared/pickers/courseunitpicker.h"
 
-using grid::Cell, grid::Locked;
+using grid::Cell, grid::Locked, grid::Names, grid::RowName;
 using namespace plans;
 
 namespace {
@@ -23,8 +23,8 @@ namespace {
 // clang-format off
 const grid::Column kColumns[] = {
     {"tt",        "TT",                       36,  Cell::RowNumber},
-    {"mahocphan", "Học phần",                 105, Cell::Text,   Locked},
-    {"tenhp",     "Tên học phần",             260, Cell::Text,   Locked},
+    {"mahocphan", "Học phần",                 105, Cell::Text,   Locked, Names(RowName::Code)},
+    {"tenhp",     "Tên học phần",             260, Cell::Text,   Locked, Names(RowName::Title)},
     {"heso",      "Số TC",                    50,  Cell::Number, Locked},
     {"lythuyet",  "Lý thuyết",                55,  Cell::Number, Locked},
     {"thuchanh",  "Thực hành",                55,  Cell::Number, Locked},

@@ -13,6 +13,8 @@
 
 using grid::Cell;
 using grid::MaxLength;
+using grid::Names;
+using grid::RowName;
 using records::PersonalData;
 
 namespace {
@@ -21,7 +23,7 @@ namespace {
 const QList<grid::Column> kColumns = {
     {"~tt",      "TT",                32,  Cell::Text, grid::Locked, grid::Centred},
     {"mahs",     "Lớp",               100, Cell::Text, grid::Locked},
-    {"Hoten",    "Họ Tên",            160, Cell::Text, MaxLength(250)},
+    {"Hoten",    "Họ Tên",            160, Cell::Text, MaxLength(250), Names(RowName::Title)},
     {"ngaysinh", "Ngày sinh",         95,  Cell::Text, MaxLength(50)},
     {"Noisinh",  "Nơi sinh",          110, Cell::Text, MaxLength(250)},
     {"DiaChi",   "Địa chỉ",           460, Cell::Text, MaxLength(250)},

@@ -88,6 +88,37 @@ class Pasting : public QObject {
     }
   }
 
+  /// Rooms and students come back in another order, and lessons and marks hang on their rows.
+  void storedRowsKeepTheirTypedNames() {
+    const Column columns[] = {{"ten", "Tên", 80, Cell::Text, Names(RowName::Typed)},
+                              {"diem", "Điểm", 60, Cell::Number}};
+    Sheet sheet({"A1", "A2", "A3"}, {}, columns);
+    const auto rows = [&] {
+      QStringList all;
+      for (int row = 1; row <= sheet.rowCount(); ++row)
+        all += sheet.text(row, "ten") + sheet.text(row, "diem");
+      return all.join(',');
+    };
+    sheet.paste({"A3\t30", "A1\t10", "A2\t20"}, "ten");
+    QCOMPARE(rows(), "A110,A220,A330");
+    sheet.paste({"A1\t11", "A1b\t12", "A2\t13"}, "ten");  // a new one between them
+    QCOMPARE(rows(), "A110,A220,A330");
+    QVERIFY2(sheet.word().startsWith("Dòng của Tên A3 nhận dữ liệu của Tên A2"), qPrintable(sheet.word()));
+    sheet.paste({"A1\t11", "B2\t12", "A3\t13"}, "ten");  // one is called otherwise now
+    QCOMPARE(rows(), "A111,B212,A313");
+    sheet.paste({"B2", "A1", "A3"}, "ten");  // so are these
+    QCOMPARE(rows(), "B211,A112,A313");
+
+    while (sheet.rowCount() < 5) sheet.addRow();
+    sheet.setCurrentCell(4, "ten");
+    QGuiApplication::clipboard()->setText("A1\t4\nC5\t5\n");  // what is entered is checked by the window
+    sheet.Grid::paste();
+    QCOMPARE(rows(), "B211,A112,A313,A14,C55");
+    QGuiApplication::clipboard()->setText("C4\t\nC5\t\n");
+    sheet.Grid::paste();
+    QCOMPARE(rows(), "B211,A112,A313,C4,C55");
+  }
+
   /// A list from elsewhere may know less than this one; what is copied here has nothing where nothing stood.
   void aBlankFromElsewhereTakesNothingAway() {
     const Column columns[] = {{"ten", "Tên", 80, Cell::Text, Locked, Names(RowName::Title)},

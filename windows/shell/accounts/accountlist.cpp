@@ -13,15 +13,15 @@
 #include "windows/shell/accounts/rightseditor.h"
 
 using administration::Account;
-using grid::Cell;
+using grid::Cell, grid::Names, grid::RowName;
 
 namespace {
 
 // clang-format off
 const grid::Column kColumns[] = {
     {"~tt",      "TT",                        30,  Cell::RowNumber, grid::Centred},
-    {"mahs",     "Mã",                        70,  Cell::Text,  grid::Locked},
-    {"Hoten",    "Họ và Tên",                 150, Cell::Text,  grid::Locked},
+    {"mahs",     "Mã",                        70,  Cell::Text,  grid::Locked, Names(RowName::Code)},
+    {"Hoten",    "Họ và Tên",                 150, Cell::Text,  grid::Locked, Names(RowName::Title)},
     {"chucvu",   "Chức vụ",                   90,  Cell::Text,  grid::Locked},
     {"account",  "Tài khoản",                 90,  Cell::Text,  grid::MaxLength(50)},
     {"matkhau",  "Mật khẩu Phần mềm",         90,  Cell::Text,  grid::Centred},
