@@ -437,7 +437,7 @@ class TestClipImport : public QObject {
     add("a number beside somebody else's name", "Mã SV|Họ tên|SĐT\n2501|Lê Bình|0902",
         "2501 0911 Lê An, 2501 0902 Lê Bình", "Lê Bình: 2502 → 2501");
     add("a teacher's own numbers", "Mã SV|Họ tên|SĐT\n1|Lê Bình|0902\n2|Lê An|0901",
-        "2 0901 Lê An, 1 0902 Lê Bình", "Lê Bình: 2502 → 1\nLê An: 2501 → 2");
+        "2501 0901 Lê An, 2502 0902 Lê Bình");
     add("codes under the number's heading", "Mã SV|SĐT\nA02|0902\nA01|0901",
         "2501 0901 Lê An, 2502 0902 Lê Bình");
     add("given names for sorting, above counts",

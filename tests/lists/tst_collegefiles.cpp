@@ -227,11 +227,10 @@ class Author {
 void Author::addPersonColumns() {
   const bool marks = kind_ == Kind::Marks;
   add("mahs", "Mã HS|Mã HSSV|Mã số", marks ? 40 : school_.isEmpty() ? 0 : 15);
-  if (!marks && dice_.chance(35))
-    columns_.append({"masv",
-                     dice_.pick("Mã SV|MSSV|Mã sinh viên|Mã số sinh viên"),
-                     {},
-                     headed_ && dice_.chance(15) ? Column::Number : Column::Whole});
+  if (!marks && dice_.chance(35)) {
+    columns_.append({"masv", dice_.pick("Mã SV|MSSV|Mã sinh viên|Mã số sinh viên")});
+    if (headed_ && dice_.chance(15)) columns_.last().key = "", columns_.last().part = Column::Number;
+  }
   if (dice_.chance(40)) {
     addNameInParts();
   } else {
@@ -465,13 +464,12 @@ void Author::table(const QList<Line>& people) {
       const bool isMerged = merged && column.key == "lop" && cell == above;
       if (column.key == "lop") above = cell;
       line.cells += isMerged ? QString() : cell;
-      if (!column.key.isEmpty())
-        values[column.key] = column.part == Column::Number ? cell : line.values.value(column.key);
+      if (!column.key.isEmpty()) values[column.key] = line.values.value(column.key);
     }
     const auto isNamesake = [&](const Record& one) { return one["hoten"] == line.values["hoten"]; };
     const bool isDated = has("ngaysinh") && dateForm_ != "yyyy";
     line.mayBeAnother = kind_ != Kind::Units && !isDated && values.value("mahs").isEmpty() &&
-                        values.value("masv").size() < 4 && std::ranges::count_if(school_, isNamesake) > 1;
+                        values.value("masv").isEmpty() && std::ranges::count_if(school_, isNamesake) > 1;
     line.values = values;
     file_.lines += line;
   }

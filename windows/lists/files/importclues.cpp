@@ -174,11 +174,15 @@ ColumnChoice withOwners(const QList<QStringList>& rows, const ColumnChoice& colu
         from >= 0 && index.column().names == grid::RowName::Given &&
         !mayBeOwnCodes(textsOf(recordsIn(rows), {from, 0}), index))
       chosen[from].clear();
-  const Clues clues(rows, chosen, destination);
-  // Codes stand under "Mã SV", too.
+  // Codes stand under "Mã SV", too, and running numbers.
   const auto isNumber = [&](const QString& key) {
     return isStudentNumber(destination.columnAt(destination.column(key)));
   };
+  for (qsizetype i = 0; i < chosen.size(); ++i)
+    if (!chosen[i].isEmpty() && isNumber(chosen[i]) &&
+        std::ranges::all_of(textsOf(recordsIn(rows), {i, 0}), isShortNumber))
+      chosen[i].clear();
+  const Clues clues(rows, chosen, destination);
   for (const Clue& clue : clues.codes + clues.studentNumbers + clues.names) {
     const grid::Column& column = clue.index.column();
     const auto isChosen = [&](const QString& key) {
