@@ -222,30 +222,40 @@ QString Grid::Private::namesOf(const std::vector<int>& rows) const {
 }
 
 /// Says why the lines can't be meant for these rows, or nothing: a name or code that comes along tells whose
-/// line it is.
+/// line it is. Exams number their candidates alike, so where nobody has the name beside his code, the codes
+/// are another list's.
 QString Grid::Private::misplaced(const Pasted& pasted) const {
   QList<Column> reached;
   for (const int column : pasted.columns) reached += columns[column - 1];
   if (const QString why = grid::misplaced(pasted.lines, reached); !why.isEmpty()) return why;
+  const auto refusal = [](const std::pair<QString, QString>& ownAndOther) {
+    return tr("Dòng của %1 nhận dữ liệu của %2, nên chưa dán ô nào. Hãy copy đúng cột và thứ tự ở đây")
+        .arg(ownAndOther.first, ownAndOther.second);
+  };
+  QList<std::pair<QString, QString>> strangers;  // beside codes that are there
+  bool anyOwnName = false;
   for (size_t i = 0; i < std::min(pasted.rows.size(), size_t(pasted.lines.size())); ++i) {
     const int row = pasted.rows[i];
     const QStringList& line = pasted.lines[qsizetype(i)];
-    QString other, own;
+    std::pair<QString, QString> other;
     if (const int owner = i < pasted.owners.size() ? pasted.owners[i] : 0; owner > 0 && owner != row)
-      std::tie(own, other) = std::tuple(nameOf(row), nameOf(owner));
+      other = {nameOf(row), nameOf(owner)};
     bool isOwn = false;
-    for (size_t c = 0; c < std::min(pasted.columns.size(), size_t(line.size())) && !isOwn; ++c) {
+    for (size_t c = 0; c < std::min(pasted.columns.size(), size_t(line.size())); ++c) {
       const int column = pasted.columns[c];
       const QString text = line[qsizetype(c)].simplified(), here = nameAt(row, column);
       if (!tellsWhose(row, column) || text.isEmpty()) continue;
+      const bool isCode = columns[column - 1].names > RowName::Title;
       const bool agrees = q->hasValue(row, column, text) || sys::mayBeSameName(here, text);
-      isOwn = agrees && columns[column - 1].names > RowName::Title;
-      if (!agrees) std::tie(own, other) = std::tie(here, text);
+      isOwn = isOwn || (agrees && isCode);
+      anyOwnName = anyOwnName || (!isCode && sys::plainLetters(here).contains(sys::plainLetters(text)));
+      if (!agrees) other = {here, text};
     }
-    if (!isOwn && !other.isEmpty())
-      return tr("Dòng của %1 nhận dữ liệu của %2, nên chưa dán ô nào. Hãy copy đúng cột và thứ tự ở đây")
-          .arg(own, other);
+    if (other.second.isEmpty()) continue;
+    if (!isOwn) return refusal(other);
+    strangers += other;
   }
+  if (strangers.size() > 1 && !anyOwnName) return refusal(strangers[0]);
   // One too many would give everybody his neighbour's value.
   if (size_t(pasted.lines.size()) <= pasted.rows.size()) return perhapsShifted(pasted);
   return tr("Có %1 dòng để dán vào %2 dòng, nên chưa dán ô nào. Hãy bỏ dòng thừa hoặc hiện đủ dòng ở đây")

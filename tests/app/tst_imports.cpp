@@ -361,6 +361,29 @@ class Imports : public QObject {
     QCOMPARE(textsOf(grid, column), texts);
   }
 
+  /// Its candidates have the same numbers.
+  void marksOfAnotherExamReachNobody() {
+    Answers answers;
+    udeDiemNhapPhongThi window;
+    window.show();
+    grid::Grid& grid = *listIn(window);
+    const QStringList notes = textsOf(grid, grid.column("ghichu"));
+    QList<QStringList> file{{"SBD", "Họ và Tên", grid.columnAt(grid.column("ghichu")).caption}};
+    QStringList lines;
+    for (int row = 1; row <= grid.rowCount(); ++row) {
+      file += {grid.text(row, "mahs"), QString("Hồ Quý ") + QChar('A' + row), "9"};
+      lines += file.last().first(2).join('\t') + "\t\t\t5";
+    }
+    const QString answer = answerTo(file, grid, answers);
+    QVERIFY2(answer.startsWith("Đã cập nhật 0 ô"), qPrintable(answer));
+    grid.setCurrentCell(1, "mahs");
+    QGuiApplication::clipboard()->setText(lines.join('\n') + '\n');
+    grid.paste();
+    const QString word = grid.viewport()->findChild<QLabel*>("halt")->text();
+    QVERIFY2(word.contains("nhận dữ liệu của Hồ Quý B, nên chưa dán ô nào"), qPrintable(word));
+    QCOMPARE(textsOf(grid, grid.column("ghichu")), notes);
+  }
+
   void shapesOfFiles_data() {
     QTest::addColumn<int>("list");
     QTest::addColumn<int>("shape");

@@ -24,6 +24,7 @@ class Finder : ImportedTable {
  private:
   // --- Whose they are ---
   void notePlaces();
+  void noteStrangers();
   Target ownerOf(qsizetype row) const;
   bool hasOtherNumbers(int listed, qsizetype row) const;
   QString codeOf(int listed) const;
@@ -52,6 +53,7 @@ class Finder : ImportedTable {
   const QString& listedClass_;
   const bool persons_, typesCodes_;
   QHash<qsizetype, int> places_;  ///< of the records, when each may be that of the row at its place
+  bool areStrangers_ = false;     ///< nobody has the name beside his code
 };
 
 Finder::Finder(const QList<QStringList>& rows, const ColumnChoice& chosen, const grid::Grid& list,
@@ -110,6 +112,21 @@ Target Finder::newOrAbsent(qsizetype row, const QList<Clue>& clues) const {
   return isNew ? Target{.kind = Target::New} : leftOut(kAbsent);
 }
 
+/// Exams number their candidates alike: the codes may be another list's.
+void Finder::noteStrangers() {
+  if (clues_.names.isEmpty() || !clues_.names[0].index.column().locked) return;
+  const auto isNamed = [](const Named& one) { return !one.byCode.isEmpty() && !one.name.isEmpty(); };
+  const auto isStranger = [&](const Named& one) {
+    return std::ranges::none_of(one.byCode, [&](int row) {
+      const QString own = sys::plainLetters(list_.text(row, clues_.names[0].index.columnNumber()));
+      return one.byName.contains(row) || own.contains(sys::plainLetters(one.name));
+    });
+  };
+  areStrangers_ =
+      std::ranges::count_if(named_, isNamed) > 1 &&
+      std::ranges::all_of(named_, [&](const Named& one) { return !isNamed(one) || isStranger(one); });
+}
+
 Target Finder::ownerOf(qsizetype row) const {
   if (headings_.otherTable >= 0 && row > headings_.otherTable)
     return leftOut("bảng dưới có cột khác, hãy chép riêng");
@@ -117,8 +134,9 @@ Target Finder::ownerOf(qsizetype row) const {
   if (named.contradicts) return leftOut("hai mã của hai dòng khác nhau");
   if (!named.byCode.isEmpty()) {
     const auto isNamed = [&](int one) { return named.byName.contains(one); };
-    const bool isOther = !named.byName.isEmpty() && isNameOfPerson(clues_.names[0].index.column()) &&
-                         std::ranges::none_of(named.byCode, isNamed);
+    const bool isOther =
+        areStrangers_ || (!named.byName.isEmpty() && isNameOfPerson(clues_.names[0].index.column()) &&
+                          std::ranges::none_of(named.byCode, isNamed));
     return isOther ? leftOut("mã và họ tên là của hai người") : oneOf(named.byCode, row, false);
   }
   QList<int> namesakes = named.byName;
@@ -364,6 +382,7 @@ Targets Finder::decide() {
       (persons_ && from_ > 0 && clues_.codes.isEmpty() && std::ranges::none_of(named_, findsAny)))
     return byPlace();
   notePlaces();
+  noteStrangers();
   Targets targets;
   for (qsizetype row = 0; row < rows_.size(); ++row)
     targets.lines += lines_[row] == Line::Record ? ownerOf(row) : remark(row);
