@@ -5,6 +5,7 @@
 
 #include "grid/private.h"
 #include "grid/sheettext.h"
+#include "grid/ticks.h"
 #include "system/numberformat.h"
 #include "system/search.h"
 
@@ -331,11 +332,17 @@ bool Grid::Private::givesOtherName(int row, const std::vector<int>& reached, con
 }
 
 /// Beside others a cell that can't change, or is computed from them, and tells nothing new is none. Nor is
-/// the blank of a list from elsewhere, but for a tick: `keeping` gets the rows where it could have taken
+/// the blank of a list from elsewhere, unless it unticks: `keeping` gets the rows where it could have taken
 /// something. Whoever gets a row that isn't stored yet has nothing of the one who was typed there before.
 std::vector<Grid::Private::CellEdit> Grid::Private::editsOf(const Pasted& pasted, std::vector<int>& keeping) {
   const QScopedValueRollback quiet(manyAtOnce, true);
   std::vector<CellEdit> edits;
+  QList<bool> unticked;
+  for (size_t c = 0; c < pasted.columns.size(); ++c) {
+    QStringList texts;
+    for (const QStringList& line : pasted.lines) texts += line.value(qsizetype(c));
+    unticked += untickedByBlanks(columns[pasted.columns[c] - 1], texts);
+  }
   for (qsizetype i = 0; i < pasted.lines.size(); ++i) {
     const int row = pasted.rows[size_t(i)];
     const QStringList &line = pasted.lines[i], codes = pasted.codes.value(i);
@@ -343,7 +350,7 @@ std::vector<Grid::Private::CellEdit> Grid::Private::editsOf(const Pasted& pasted
     for (qsizetype c = 0; c < std::min(line.size(), qsizetype(pasted.columns.size())); ++c) {
       const int column = pasted.columns[size_t(c)];
       const QString& text = line[c];
-      const bool keeps = pasted.keepsAtBlanks && isBlank(text) && columns[column - 1].kind != Cell::Check &&
+      const bool keeps = pasted.keepsAtBlanks && isBlank(text) && !unticked[c] &&
                          !rows[row - 1]->isEmpty(column) &&
                          (!isOthers || columns[column - 1].names == RowName::Given);
       const bool isFixed = isLocked(row, column) || columns[column - 1].passedOver;

@@ -576,6 +576,23 @@ class TestClipImport : public QObject {
     QCOMPARE(window.cells().code(1, 3) + window.cells().code(1, 4), "");
   }
 
+  /// Where a tick stands for men, a blank isn't one that was left out.
+  void aBlankMakesNoWomanOfAMan() {
+    grid::Grid people;
+    people.setColumns(std::vector<grid::Column>{
+        {"mahs", "Mã HS", 90, grid::Cell::Text, grid::Locked, grid::Names(grid::RowName::Given)},
+        {"GioiTinh", "Nam", 50, grid::Cell::Check, grid::Words("Nam/Nữ")}});
+    for (const char* code : {"01", "02", "03"}) people.setText(people.addRow(code), "mahs", code);
+    people.setText(1, "GioiTinh", "1");
+    people.setText(2, "GioiTinh", "1");
+    tmClipImport window(people);
+    window.load(linesOf("Mã HS|Nam\n01|\n02|Nữ\n03|Nam"));
+    Answers answers;
+    answers.give(true);
+    window.update();
+    QCOMPARE(shownTexts(people, "GioiTinh").join(' '), "1 0 1");
+  }
+
   void bothHalvesOfANameAreOne_data() {
     QTest::addColumn<QString>("captions");
     QTest::newRow("one caption over both") << "Họ và tên||Ghi chú";

@@ -171,6 +171,9 @@ class Pasting : public QObject {
     sheet.Grid::paste();
     QCOMPARE(line(4) + line(5), QString("5 01/02/2026 A 6  1").repeated(2));
     QCOMPARE(sheet.word(), "");
+
+    sheet.paste({"x", "", "x", "x", "0"}, "nop");  // who has no tick has a 0
+    QCOMPARE(sheet.text(2, "nop") + sheet.text(5, "nop"), "10");
   }
 
   void whatIsCopiedHereKnowsItsRows() {

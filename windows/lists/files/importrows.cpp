@@ -2,6 +2,7 @@
 #include <QScopedValueRollback>
 #include <QSet>
 
+#include "grid/ticks.h"
 #include "rules/common/messages.h"
 #include "rules/common/texts/dates.h"
 #include "rules/common/texts/names.h"
@@ -185,12 +186,21 @@ bool isRetyped(const grid::Grid& destination, int row, int column, const QString
 Changes changesOf(const QList<QStringList>& rows, const ColumnChoice& columns, const grid::Grid& destination,
                   const QList<Target>& targets) {
   const QList<Feed> feeds = feedsOf(rows, columns, destination);
+  QSet<int> answered;  // ticks that the file gives as words, where a blank says nothing
+  for (const Feed& feed : feeds) {
+    QStringList texts;
+    for (qsizetype i = 0; i < rows.size(); ++i)
+      if (targets[i].kind == Target::Row) texts += fedText(rows[i], feed);
+    const grid::Column& column = destination.columnAt(feed.to);
+    if (column.kind == grid::Cell::Check && !grid::untickedByBlanks(column, texts)) answered += feed.to;
+  }
   Changes changes;
   for (qsizetype i = 0; i < rows.size(); ++i) {
     if (targets[i].kind != Target::Row) continue;
     for (const Feed& feed : feeds) {
       const QString text = fedText(rows[i], feed);
       const int row = targets[i].row;
+      if (text.isEmpty() && answered.contains(feed.to)) continue;
       if (isKept(destination, targets[i], feed, text)) continue;
       const bool isSame = destination.hasValue(row, feed.to, text);
       if (isSame && !isRetyped(destination, row, feed.to, text)) continue;
