@@ -35,14 +35,14 @@ bool isBlank(const QString& text) { return text.trimmed().isEmpty(); }
 
 bool isWord(const QString& text) { return !text.trimmed().isEmpty() && !sys::parseNumber(text); }
 
-/// Says why the lines can't be meant for these columns, or nothing.
-QString misplaced(const QList<QStringList>& lines, const QList<Column>& columns) {
+/// Says why the lines can't be meant for these columns, or nothing. One that names somebody heads none.
+QString misplaced(const QList<QStringList>& lines, const QList<Column>& columns, bool namesFirst) {
   const QStringList first = lines.value(0);
   for (qsizetype i = 0; i < std::min(columns.size(), first.size()); ++i) {
     QStringList below;
     for (const QStringList& line : lines.mid(1)) below += line.value(i);
     // Where texts are typed, one number may follow a word.
-    if ((columns[i].kind == Cell::Number || below.size() > 1) && headsNumbers(first[i], below))
+    if (!namesFirst && (columns[i].kind == Cell::Number || below.size() > 1) && headsNumbers(first[i], below))
       return Grid::tr(
                  "\"%1\" có lẽ là tên cột, nên chưa dán ô nào. Hãy copy lại, bỏ dòng đó hoặc để trống ô đó")
           .arg(first[i].simplified());
@@ -228,7 +228,8 @@ QString Grid::Private::namesOf(const std::vector<int>& rows) const {
 QString Grid::Private::misplaced(const Pasted& pasted) const {
   QList<Column> reached;
   for (const int column : pasted.columns) reached += columns[column - 1];
-  if (const QString why = grid::misplaced(pasted.lines, reached); !why.isEmpty()) return why;
+  const bool namesFirst = !pasted.owners.empty() && pasted.owners[0] > 0;
+  if (const QString why = grid::misplaced(pasted.lines, reached, namesFirst); !why.isEmpty()) return why;
   const auto refusal = [](const std::pair<QString, QString>& ownAndOther) {
     return tr("Dòng của %1 nhận dữ liệu của %2, nên chưa dán ô nào. Hãy copy đúng cột và thứ tự ở đây")
         .arg(ownAndOther.first, ownAndOther.second);

@@ -79,6 +79,9 @@ class Pasting : public QObject {
     QCOMPARE(sheet.marks().join(','), "3,2,4");
     sheet.paste({"Chi\t6", "Đinh An\t5"}, "ten");
     QCOMPARE(sheet.marks().join(','), "5,2,6");
+    sheet.paste({"Chi\tvắng", "Đinh An\t5"}, "ten");
+    QCOMPARE(sheet.marks().join(','), "5,2,6");
+    QVERIFY2(sheet.word().startsWith("Đã dán 1 ô, 1 ô không nhận được"), qPrintable(sheet.word()));
     QTest::keyClick(&sheet, Qt::Key_Delete);  // nobody's between them
     QCOMPARE(sheet.marks().join(','), "5,2,6");
     for (const char* other : {"Dung\t9", "Chi\t9"}) {
