@@ -141,23 +141,32 @@ void Grid::Private::matchRows(Pasted& pasted) const {
   pasted.rows = shown;
 }
 
-/// A name or code that only comes along with what is typed beside it.
+/// A name that can't change, or the code of a stored row: it only comes along with what is typed beside it.
 bool Grid::Private::tellsWhose(int row, int column) const {
-  return columns[column - 1].names != RowName::None && isLocked(row, column);
+  const RowName names = columns[column - 1].names;
+  return names != RowName::None &&
+         (isLocked(row, column) || (names > RowName::Title && rows[row - 1]->isRecord()));
 }
 
-/// Those of the pasted columns that tell whose a line is. Where names are typed, stored rows have theirs, and
-/// what comes alone is meant to change them.
+/// Names and codes that come without anything else are meant to change those that are there.
+bool Grid::Private::isRenaming(const Pasted& pasted) const {
+  const auto width = std::min(pasted.columns.size(), size_t(pasted.lines.value(0).size()));
+  return !pasted.rows.empty() &&
+         std::ranges::all_of(pasted.columns | std::views::take(width), [&](int column) {
+           return columns[column - 1].names != RowName::None && !isLocked(pasted.rows[0], column);
+         });
+}
+
+/// Those of the pasted columns that tell whose a line is: where none does otherwise, the typed names of
+/// stored rows do.
 QList<qsizetype> Grid::Private::tellingColumns(const Pasted& pasted) const {
-  if (pasted.rows.empty()) return {};
+  QList<qsizetype> telling, typed;
+  if (pasted.rows.empty() || isRenaming(pasted)) return telling;
   const int first = pasted.rows[0];
-  const size_t width = std::min(pasted.columns.size(), size_t(pasted.lines.value(0).size()));
-  QList<qsizetype> locked, typed;
-  for (size_t c = 0; c < width; ++c)
-    if (columns[pasted.columns[c] - 1].names != RowName::None)
-      (isLocked(first, pasted.columns[c]) ? locked : typed) += qsizetype(c);
-  const bool comesAlone = size_t(typed.size()) == width;
-  return locked.isEmpty() && rows[first - 1]->isRecord() && !comesAlone ? typed : locked;
+  for (size_t c = 0; c < std::min(pasted.columns.size(), size_t(pasted.lines.value(0).size())); ++c)
+    if (const int column = pasted.columns[c]; columns[column - 1].names != RowName::None)
+      (tellsWhose(first, column) ? telling : typed) += qsizetype(c);
+  return telling.isEmpty() && rows[first - 1]->isRecord() ? typed : telling;
 }
 
 /// Lines that name their rows go there, wherever the cursor is, in whatever order and whomever they lack.
@@ -234,6 +243,7 @@ QString Grid::Private::misplaced(const Pasted& pasted) const {
     return tr("Dòng của %1 nhận dữ liệu của %2, nên chưa dán ô nào. Hãy copy đúng cột và thứ tự ở đây")
         .arg(ownAndOther.first, ownAndOther.second);
   };
+  const bool renames = isRenaming(pasted);
   QList<std::pair<QString, QString>> strangers;  // beside codes that are there
   bool anyOwnName = false;
   for (size_t i = 0; i < std::min(pasted.rows.size(), size_t(pasted.lines.size())); ++i) {
@@ -246,7 +256,7 @@ QString Grid::Private::misplaced(const Pasted& pasted) const {
     for (size_t c = 0; c < std::min(pasted.columns.size(), size_t(line.size())); ++c) {
       const int column = pasted.columns[c];
       const QString text = line[qsizetype(c)].simplified(), here = nameAt(row, column);
-      if (!tellsWhose(row, column) || text.isEmpty()) continue;
+      if (renames || !tellsWhose(row, column) || text.isEmpty()) continue;
       const bool isCode = columns[column - 1].names > RowName::Title;
       const bool agrees = q->hasValue(row, column, text) || sys::mayBeSameName(here, text);
       isOwn = isOwn || (agrees && isCode);
@@ -338,6 +348,7 @@ bool Grid::Private::givesOtherName(int row, const std::vector<int>& reached, con
 std::vector<Grid::Private::CellEdit> Grid::Private::editsOf(const Pasted& pasted, std::vector<int>& keeping) {
   const QScopedValueRollback quiet(manyAtOnce, true);
   std::vector<CellEdit> edits;
+  const bool renames = isRenaming(pasted);
   QList<bool> unticked;
   for (size_t c = 0; c < pasted.columns.size(); ++c) {
     QStringList texts;
@@ -357,7 +368,7 @@ std::vector<Grid::Private::CellEdit> Grid::Private::editsOf(const Pasted& pasted
       const bool isFixed = isLocked(row, column) || columns[column - 1].passedOver;
       const bool onlyTells =
           tellsWhose(row, column) || (isFixed && (keeps || q->hasValue(row, column, text)));
-      if (line.size() > 1 && onlyTells) continue;
+      if (line.size() > 1 && onlyTells && !renames) continue;
       if (keeps) {
         const bool isNamed = !keeping.empty() && keeping.back() == row;
         if (!isNamed && askToEdit(row, column).refusal == Refusal::None) keeping.push_back(row);

@@ -104,22 +104,23 @@ class Pasting : public QObject {
     };
     sheet.paste({"A3\t30", "A1\t10", "A2\t20"}, "ten");
     QCOMPARE(rows(), "A110,A220,A330");
-    sheet.paste({"A1\t11", "A1b\t12", "A2\t13"}, "ten");  // a new one between them
-    QCOMPARE(rows(), "A110,A220,A330");
-    QVERIFY2(sheet.word().startsWith("Dòng của Tên A3 nhận dữ liệu của Tên A2"), qPrintable(sheet.word()));
-    sheet.paste({"A1\t11", "B2\t12", "A3\t13"}, "ten");  // one is called otherwise now
-    QCOMPARE(rows(), "A111,B212,A313");
-    sheet.paste({"B2", "A1", "A3"}, "ten");  // so are these
-    QCOMPARE(rows(), "B211,A112,A313");
+    for (const char* added : {"A1b", "A4"}) {
+      sheet.paste({"A1\t11", QString(added) + "\t12"}, "ten");
+      QCOMPARE(rows(), "A110,A220,A330");
+      QVERIFY2(sheet.word().startsWith(QString("Dòng của A2 nhận dữ liệu của ") + added),
+               qPrintable(sheet.word()));
+    }
+    sheet.paste({"B2", "A1", "A3"}, "ten");  // they are called otherwise now
+    QCOMPARE(rows(), "B210,A120,A330");
 
     while (sheet.rowCount() < 5) sheet.addRow();
     sheet.setCurrentCell(4, "ten");
     QGuiApplication::clipboard()->setText("A1\t4\nC5\t5\n");  // what is entered is checked by the window
     sheet.Grid::paste();
-    QCOMPARE(rows(), "B211,A112,A313,A14,C55");
+    QCOMPARE(rows(), "B210,A120,A330,A14,C55");
     QGuiApplication::clipboard()->setText("C4\t\nC5\t\n");
     sheet.Grid::paste();
-    QCOMPARE(rows(), "B211,A112,A313,C4,C55");
+    QCOMPARE(rows(), "B210,A120,A330,C4,C55");
   }
 
   /// A list from elsewhere may know less than this one; what is copied here has nothing where nothing stood.
