@@ -168,6 +168,18 @@ void saveStudents(const QString& classCode, const Edits& edits, Order order, con
   transaction.commit();
 }
 
+QList<Studying> studyingNow(const QStringList& names) {
+  QList<Studying> found;
+  for (const sql::InList& some : sql::inLists(names))
+    for (const sql::Row row : db().query("select mahs, Hoten, ngaySinh, masv from udeHoSoSV "
+                                         "where isnull(luu, 0) = 0 and Hoten in " +
+                                             some.sql,
+                                         some.values))
+      if (const QString code = row.text(0).trimmed(); !isApplicant(code))
+        found += Studying{code, row.text(1), row.text(2), row.text(3)};
+  return found;
+}
+
 QStringList deleteStudents(const QList<StoredStudent>& students) {
   QStringList codes;
   for (const StoredStudent& student : students) codes += student.code;

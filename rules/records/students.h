@@ -25,6 +25,12 @@ void saveStudents(const QString& classCode, const Edits& edits, Order order, con
 
 bool isCodeOfClass(const QString& code, const QString& classCode);
 
+struct Studying {
+  QString code, name, birthDate, number;
+};
+/// Those of these names who are in a class now.
+QList<Studying> studyingNow(const QStringList& names);
+
 struct StoredStudent {
   qint64 id = 0;
   QString code;

@@ -527,6 +527,23 @@ class Imports : public QObject {
     QCOMPARE(textsOf(list, list.column("Hoten")), names);
   }
 
+  /// The list went out before he moved to another class.
+  void whoStudiesElsewhereIsAskedAbout() {
+    Answers answers;
+    const sql::Recordset others =
+        db().query("select Hoten, ngaySinh from udeHoSoSV where mahs like '10102__A%' and luu = 0");
+    const QString name = others.first().text(0).toUpper();
+    udeListHosoSV window(runningClass());
+    const int before = window.grid().rowCount();
+    tmClipImport import(window.grid(), "Lớp");
+    import.load({{"Họ và tên", "Ngày sinh"}, {name, others.first().text(1)}, { "Hồ Quý Lạ", "1/2/2006" }});
+    answers.give(false);
+    import.update();
+    QVERIFY2(answers.shown.last().contains(name + ": mới, đang học lớp "), qPrintable(answers.shown.last()));
+    QVERIFY(!answers.shown.last().contains("Hồ Quý Lạ: mới"));
+    QCOMPARE(window.grid().rowCount(), before);
+  }
+
   /// Whatever this workstation remembers, people who exist keep their names and what hangs on them.
   void latecomersTakeNobodysPlace() {
     for (const char* fromTop : {"1", "0"}) {

@@ -1,7 +1,10 @@
 #include <QRegularExpression>
 
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
 #include "rules/common/texts/names.h"
+#include "rules/records/students.h"
 #include "system/search.h"
 #include "windows/lists/files/importtable.h"
 
@@ -36,6 +39,7 @@ class Finder : ImportedTable {
   qsizetype classColumn() const;
   QStringList classes() const;
   void leaveOtherClasses(Targets& targets) const;
+  void noteStudents(QList<Target>& targets) const;
 
   // --- By their place ---
   QList<int> placesFrom(int first) const;
@@ -244,6 +248,27 @@ void Finder::leaveOtherClasses(Targets& targets) const {
   }
 }
 
+/// The file may be older than somebody's move to another class: he would be entered once more.
+void Finder::noteStudents(QList<Target>& targets) const {
+  if (!persons_ || listedClass_.isEmpty()) return;
+  const auto number = std::ranges::find_if(
+      feeds_, [&](const Feed& feed) { return isStudentNumber(list_.columnAt(feed.to)); });
+  QStringList names;
+  for (qsizetype row = 0; row < targets.size(); ++row)
+    if (targets[row].kind == Target::New) names += named_[row].name;
+  for (const records::Studying& student : records::studyingNow(names))
+    for (qsizetype row = 0; row < targets.size(); ++row) {
+      if (targets[row].kind != Target::New || NameMatchKey(named_[row].name) != NameMatchKey(student.name))
+        continue;
+      const bool isBornAlike =
+          !clues_.births.isEmpty() && isSameBirthDate(student.birthDate, textOf(row, clues_.births)) == true;
+      const bool hasNumber = number != feeds_.end() && !student.number.isEmpty() &&
+                             personCodeForm(fedText(rows_[row], *number)) == personCodeForm(student.number);
+      if (isBornAlike || hasNumber)
+        targets[row].why = "mới, đang học lớp " + GetLopHPInfo(student.code.left(kClassCode));
+    }
+}
+
 // --- By their place --------------------------------------------------------------------------------------
 
 QList<int> Finder::placesFrom(int first) const {
@@ -388,6 +413,7 @@ Targets Finder::decide() {
     targets.lines += lines_[row] == Line::Record ? ownerOf(row) : remark(row);
   leaveOtherClasses(targets);
   leaveContradictions(targets.lines);
+  noteStudents(targets.lines);
   for (qsizetype row = 0; row < rows_.size(); ++row)
     if (const auto& [kind, to, byName, why] = targets.lines[row]; kind == Target::New && !why.isEmpty())
       targets.doubts += named_[row].name + ": " + why;
