@@ -123,6 +123,20 @@ class Pasting : public QObject {
     QCOMPARE(rows(), "B210,A120,A330,C4,C55");
   }
 
+  /// People have codes beside their names, which the block doesn't bring along.
+  void typedNamesTellWhoseTheLinesAre() {
+    const Column columns[] = {{"ten", "Tên", 80, Cell::Text, Names(RowName::Title)},
+                              {"diem", "Điểm", 60, Cell::Number}};
+    Sheet sheet({"An", "Bình", "Chi"}, {}, columns);
+    sheet.paste({"Chi\t3", "An\t1"}, "ten");
+    QCOMPARE(sheet.marks().join(','), "1,,3");
+    sheet.paste({"An\t4", "Ân\t5", "Bình\t6"}, "ten");  // a new one between them
+    QCOMPARE(sheet.marks().join(','), "1,,3");
+    QVERIFY2(sheet.word().startsWith("Dòng của Chi nhận dữ liệu của Bình"), qPrintable(sheet.word()));
+    sheet.paste({"An\t4", "Bính\t5"}, "ten");  // corrected
+    QCOMPARE(sheet.marks().join(',') + sheet.text(2, "ten"), "4,5,3Bính");
+  }
+
   /// A list from elsewhere may know less than this one; what is copied here has nothing where nothing stood.
   void aBlankFromElsewhereTakesNothingAway() {
     const Column columns[] = {{"ten", "Tên", 80, Cell::Text, Locked, Names(RowName::Title)},
