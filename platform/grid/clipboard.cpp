@@ -185,8 +185,10 @@ void Grid::Private::findNamed(Pasted& pasted) const {
   QHash<QString, int> owners;
   for (const int row : withoutHeadings(shownRows(all))) {
     if (rows[row - 1]->aside != Aside::No) continue;
-    const QString names = spelled([&](qsizetype c) { return nameAt(row, pasted.columns[size_t(c)]); });
-    owners[names] = owners.contains(names) ? 0 : row;
+    // A list that was copied here has what the cell says beside the name, too.
+    const QSet<QString> called{spelled([&](qsizetype c) { return nameAt(row, pasted.columns[size_t(c)]); }),
+                               spelled([&](qsizetype c) { return q->text(row, pasted.columns[size_t(c)]); })};
+    for (const QString& names : called) owners[names] = owners.contains(names) ? 0 : row;
   }
   for (const QStringList& line : std::as_const(pasted.lines))
     pasted.owners.push_back(owners.take(spelled([&](qsizetype c) { return line.value(c); })));

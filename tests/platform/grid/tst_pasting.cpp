@@ -84,6 +84,12 @@ class Pasting : public QObject {
     QVERIFY2(sheet.word().startsWith("Đã dán 1 ô, 1 ô không nhận được"), qPrintable(sheet.word()));
     QTest::keyClick(&sheet, Qt::Key_Delete);  // nobody's between them
     QCOMPARE(sheet.marks().join(','), "5,2,6");
+    sheet.setCell(1, "ten", "Tên: Đinh An", "Đinh An");
+    for (const char* lines : {"Chi\t6,Đinh An\t5", "Chi\t6,Tên: Đinh An\t5"}) {
+      sheet.setText(1, "diem", {});
+      sheet.paste(QString(lines).split(','), "ten");
+      QCOMPARE(sheet.marks().join(','), "5,2,6");
+    }
     for (const char* other : {"Dung\t9", "Chi\t9"}) {
       sheet.paste({"Chi\t8", other}, "ten");
       QCOMPARE(sheet.marks().join(','), "5,2,6");
