@@ -29,7 +29,7 @@ namespace {
 // clang-format off
 const grid::Column kColumns[] = {
     {"~tt",        "TT",                   30,  Cell::RowNumber, grid::Centred, grid::Back(224, 233, 233)},
-    {"malop",      "Mã lớp",               90,  Cell::Text,  Names(RowName::Given)},
+    {"malop",      "Mã lớp",               90,  Cell::Text,  Names(RowName::Code)},
     {"tenlop",     "Tên lớp",              140, Cell::Text,  grid::MaxLength(50), Names(RowName::Title)},
     {"KT",         "Kết thúc",             60,  Cell::Check, Tag("ketthuc")},
     {"mota",       "Ghi chú",              90,  Cell::Text,  grid::MaxLength(255)},

@@ -29,7 +29,7 @@ namespace {
 const grid::Column kColumns[] = {
     {"~tt",        "TT",                 30,  Cell::RowNumber, grid::Centred, grid::Back(224, 233, 233)},
     {"tenHP",      "Tên học phần",       200, Cell::Text,   grid::Locked},
-    {"malopHP",    "Mã Nhóm",            100, Cell::Text,   Names(RowName::Given)},
+    {"malopHP",    "Mã Nhóm",            100, Cell::Text,   Names(RowName::Code)},
     {"tenlop",     "Tên Nhóm",           230, Cell::Text,   grid::MaxLength(50), Names(RowName::Title)},
     {"lephi",      "Lệ phí",             75,  Cell::Number, grid::Format("### ### ###"), grid::Back(240, 158, 159)},
     {"ngaybdNop",  "Ngày bắt đầu nộp",   80,  Cell::Date,   grid::Back(240, 158, 159)},
