@@ -527,6 +527,30 @@ class Imports : public QObject {
     QCOMPARE(textsOf(list, list.column("Hoten")), names);
   }
 
+  void twoClerksEnterNobodyTwice_data() {
+    QTest::addColumn<int>("list");
+    QTest::addColumn<QString>("table");
+    QTest::newRow("students") << 0 << "udeHoSoSV";
+    QTest::newRow("staff") << 1 << "udeHosoGV";
+  }
+  /// One has had the list open since before the other one imported the same file.
+  void twoClerksEnterNobodyTwice() {
+    QFETCH(int, list);
+    QFETCH(QString, table);
+    Answers answers;
+    QGuiApplication::clipboard()->setText("Họ và tên\tNgày sinh\nHồ Quý Lạ\t1/2/2006\n");
+    const std::unique_ptr<QWidget> windows[] = {std::unique_ptr<QWidget>(kLists[list].open()),
+                                                std::unique_ptr<QWidget>(kLists[list].open())};
+    for (const auto& opened : windows) {
+      auto& window = dynamic_cast<ListWindow&>(*opened);
+      window.DoToolBar("excel");
+      answers.give(true);
+      window.findChild<tmClipImport*>()->update();
+      window.DoToolBar("save");
+    }
+    QCOMPARE(count(table + " where Hoten = ?", {"Hồ Quý Lạ"}), 1);
+  }
+
   /// The list went out before he moved to another class.
   void whoStudiesElsewhereIsAskedAbout() {
     Answers answers;

@@ -97,6 +97,15 @@ QString ListWindow::joinStored() {
   return lost;
 }
 
+void ListWindow::follow() {
+  try {
+    if (const QString lost = joinStored(); !lost.isEmpty())
+      ShowInfoMsg(windowTitle() + " vừa được sửa ở nơi khác:\n" + lost);
+  } catch (const std::exception& failure) {
+    ShowError(failure, "UpdateMotHoso");
+  }
+}
+
 int ListWindow::firstField() const { return grid_->columnAt(1).kind == grid::Cell::RowNumber ? 2 : 1; }
 
 void ListWindow::appendRow() { insertRow(grid_->rowCount() + 1); }
@@ -110,8 +119,11 @@ void ListWindow::insertRow(int row) {
   grid_->setFocus();
 }
 
+/// Whom a colleague has entered meanwhile it would enter once more.
 void ListWindow::importCells() {
-  if (grid_->isEditable()) openClipImport(*grid_, listedClass());
+  if (!grid_->isEditable()) return;
+  follow();
+  openClipImport(*grid_, listedClass());
 }
 
 void ListWindow::moveRow(Move direction) {

@@ -53,6 +53,8 @@ class ListWindow : public ChildWindow {
   /// Brings what others have stored since into the grid, around the user's own changes. Names the rows where
   /// these had to give way.
   QString joinStored();
+  /// Takes in what was stored since the list was read.
+  void follow();
 
   grid::Grid* grid_;
 

@@ -127,15 +127,6 @@ void PersonList::UpdateMotHoso(const QString& code) {
   if (isVisible()) showPhotoOf(grid_->currentRow());
 }
 
-void PersonList::follow() {
-  try {
-    if (const QString lost = joinStored(); !lost.isEmpty())
-      ShowInfoMsg(windowTitle() + " vừa được sửa ở nơi khác:\n" + lost);
-  } catch (const std::exception& failure) {
-    ShowError(failure, "UpdateMotHoso");
-  }
-}
-
 void PersonList::showPhotoOf(int row) {
   const QString code = row > 0 ? grid_->rowKey(row) : QString();
   if (std::exchange(photoShown_, code) == code) return;

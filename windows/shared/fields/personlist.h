@@ -31,8 +31,6 @@ class PersonList : public ListWindow {
   /// After a save: shows what these rows lack of the mandatory fields.
   virtual void markMissing(const QList<int>& rows);
   const QList<RecordField>& fields() const { return fields_; }
-  /// Takes in what was stored since the list was read.
-  void follow();
   void hideEvent(QHideEvent* event) override;
 
   QString auditSubject() const override { return currentCode(); }
