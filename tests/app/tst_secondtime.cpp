@@ -16,6 +16,7 @@
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
 #include "windows/attendance/conduct/conductentry.h"
+#include "windows/catalog/classstudyplan.h"
 #include "windows/exams/register/retakewindow.h"
 #include "windows/graduation/recognitionwindow.h"
 #include "windows/plans/planeditor.h"
@@ -71,6 +72,13 @@ void seatForRetake(const QString& student, const QString& unit) {
   list->DoToolBar("save");
 }
 
+/// In the class's plan.
+void tickTerm(const QString& unit, const char* term) {
+  udeHocBong window({"lo", kClass});
+  window.plan().editCell(window.plan().findRow(unit), term, "1");
+  window.DoToolBar("save");
+}
+
 /// Saves the graduates of a class. The first one gets the rank that is typed, if any.
 void recogniseGraduates(const QString& classCode, const QString& typed = {}) {
   TN_udeCongNhanTN window({"lo", classCode});
@@ -114,6 +122,24 @@ const History kHistories[] = {
                      one("select top 1 mahp from udeKhoaThi order by ID desc"));
      },
      "+udeKhoaThi +udeKhoaThiCT +udeMienThi"},
+    {"a curriculum that has changed behind a class is taken over, and a unit ticked in a wrong term and back",
+     [](Answers& answers) {
+       db().execMany("insert into udeNganh_HocPhan (manganh, mahp, HocKy, stt) values ('10101', ?, ?, 99)",
+                     {{"1020001", 1}, {"1020002", 5}});
+       answers.give(true);  // into the school's plan
+       tickTerm("1020002", "L5");
+       db().exec("update udeTKB set tgThi = '7h30' where Malop = ? and mahp = '1020002'", {kClass});
+     },
+     [](Answers& answers) {
+       udeHocBong plan({"lo", kClass});
+       plan.DoToolBar("chuyen");
+       plan.DoToolBar("save");
+       answers.give(false);  // the exam would lose its hour
+       tickTerm("1020002", "L6");
+       answers.give(true);
+       tickTerm("1020002", "L5");
+     },
+     ""},
     {"a student is moved into another major by mistake", [](Answers&) {},
      [](Answers& answers) {
        const QString student = kClass + "05";
