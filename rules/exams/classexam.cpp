@@ -157,7 +157,10 @@ QStringList withoutSeat(const ClassExamKey& key, const Exam& exam, QStringList s
   const Admission admission(0, key.courseUnit(), students, key.column);  // to the next one
   const grades::UnitSheet sheet(key.courseUnit(), {}, students);
   students.removeIf([&](const QString& student) {
-    return !admission.admits(student) || sheet.line(student).marks.contains(key.column);
+    const grades::MarkLine& line = sheet.line(student);
+    const bool needsIt =
+        !isRetake(key.column) || line.retakes || line.verdict.outcome == grades::Outcome::Retake;
+    return !needsIt || !admission.admits(student) || line.marks.contains(key.column);
   });
   return students;
 }

@@ -721,6 +721,31 @@ class ExamWindows : public QObject {
     QCOMPARE(shownKeys(window.grid()), students.last(2));
   }
 
+  /// It hands over those who need no retake, too.
+  void theClassesSheetOpensARetakeAsItIs() {
+    Answers answers;
+    db().exec("delete from udeMienThi");
+    const QString unit = firstUnit();
+    db().exec("delete from udediem10101 where mahp = ?", {unit});
+    const QStringList students = studentsIn(kFirstYear).first(4);  // the last one is still to sit the first
+    type(students.first(2), "KD01", 2);
+    type({students[2]}, "KD01", 8);
+    ListChanges changes;
+    changes.written += {{}, {.student = students[0], .room = "A"}};
+    saveClassExam({kFirstYear, unit, "KD02"}, changes, ListDuty::All);
+    const auto open = [&](QStringList handed) {
+      TaoKhoathi window({handed, kFirstYear, unit, "KD02"});
+      QCOMPARE(shownKeys(window.grid()), students.first(1));
+    };
+    const QStringList others{students[0], students[2], students[3]};
+    open(others);
+    type({students[0]}, "KD02", 8);
+    open(others);
+    QCOMPARE(answers.shown, QStringList());
+    answers.give(false);  // who has failed needs another one
+    open(students);
+  }
+
   void eachTermsRetakeIsAnExamOfItsOwn_data() {
     QTest::addColumn<QString>("node");
     QTest::addColumn<QDate>("day");
