@@ -158,8 +158,9 @@ QStringList withoutSeat(const ClassExamKey& key, const Exam& exam, QStringList s
   const grades::UnitSheet sheet(key.courseUnit(), {}, students);
   students.removeIf([&](const QString& student) {
     const grades::MarkLine& line = sheet.line(student);
-    const bool needsIt =
-        !isRetake(key.column) || line.retakes || line.verdict.outcome == grades::Outcome::Retake;
+    const grades::Outcome outcome = line.verdict.outcome;
+    const bool needsIt = line.retakes || (isRetake(key.column) ? outcome == grades::Outcome::Retake
+                                                               : outcome != grades::Outcome::Passed);
     return !needsIt || !admission.admits(student) || line.marks.contains(key.column);
   });
   return students;

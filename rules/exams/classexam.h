@@ -37,8 +37,7 @@ ListDuty dutyOf(const QString& rightsKey);
 /// The command whose rights count for it.
 QString commandOf(ListDuty duty);
 
-/// Of these students those who may sit it, or need to where it is a retake, and have neither a seat nor the
-/// mark yet.
+/// Of these students those who need it and may sit it, and have neither a seat nor the mark yet.
 QStringList withoutSeat(const ClassExamKey& key, const Exam& exam, QStringList students);
 /// The list of these students belongs to another exam: they were candidates in a study before, or it brings
 /// somebody without a seat when marks have come since the others got theirs, or when its day is past and none

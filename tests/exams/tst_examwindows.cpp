@@ -721,29 +721,37 @@ class ExamWindows : public QObject {
     QCOMPARE(shownKeys(window.grid()), students.last(2));
   }
 
-  /// It hands over those who need no retake, too.
-  void theClassesSheetOpensARetakeAsItIs() {
+  /// It hands over those who need none, too.
+  void theClassesSheetOpensAnExamAsItIs() {
     Answers answers;
     db().exec("delete from udeMienThi");
     const QString unit = firstUnit();
     db().exec("delete from udediem10101 where mahp = ?", {unit});
-    const QStringList students = studentsIn(kFirstYear).first(4);  // the last one is still to sit the first
+    const QStringList students = studentsIn(kFirstYear).first(4);
+    db().exec("insert into udediem10101 (mahs, mahp, maheso, lan, diem) values (?, ?, 'KD10', 100, 7)",
+              {students[3], unit});  // from another school
+    const auto seat = [&](const char* column, int count) {
+      ListChanges changes;
+      for (const QString& student : students.first(count))
+        changes.written += {{}, {.student = student, .room = "A"}};
+      saveClassExam({kFirstYear, unit, column}, changes, ListDuty::All);
+    };
+    const auto listed = [&](const char* column, const QStringList& handed) {
+      return shownKeys(TaoKhoathi({handed, kFirstYear, unit, column}).grid());
+    };
+    seat("KD01", 3);
     type(students.first(2), "KD01", 2);
     type({students[2]}, "KD01", 8);
-    ListChanges changes;
-    changes.written += {{}, {.student = students[0], .room = "A"}};
-    saveClassExam({kFirstYear, unit, "KD02"}, changes, ListDuty::All);
-    const auto open = [&](QStringList handed) {
-      TaoKhoathi window({handed, kFirstYear, unit, "KD02"});
-      QCOMPARE(shownKeys(window.grid()), students.first(1));
-    };
+    QCOMPARE(listed("KD01", students), students.first(3));
+
     const QStringList others{students[0], students[2], students[3]};
-    open(others);
+    seat("KD02", 1);
+    QCOMPARE(listed("KD02", others), students.first(1));
     type({students[0]}, "KD02", 8);
-    open(others);
+    QCOMPARE(listed("KD02", others), students.first(1));
     QCOMPARE(answers.shown, QStringList());
     answers.give(false);  // who has failed needs another one
-    open(students);
+    QCOMPARE(listed("KD02", students), students.first(1));
   }
 
   void eachTermsRetakeIsAnExamOfItsOwn_data() {
