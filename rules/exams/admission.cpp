@@ -225,14 +225,14 @@ QStringList examinedIn(qint64 exam, const QString& unit, const QStringList& stud
   return examined;
 }
 
-int sittingsWhenSeated(qint64 exam, const QString& subject, const QStringList& students) {
-  const QHash<QString, int> seated = marksWhenSeated(exam, subject, students);
-  const MarksSoFar marks(findExam(exam).value_or(Exam()).kind, subject, seated.keys());
-  QMap<int, int> candidates;  // by their sittings
-  for (const auto& [student, had] : seated.asKeyValueRange())
-    ++candidates[std::max(had - marks.countBefore(student, {}), 0)];
-  const auto most = std::ranges::max_element(candidates);
-  return most == candidates.end() ? 0 : most.key();
+QHash<QString, int> sittingsWhenSeated(qint64 exam, const QString& subject, const QStringList& students) {
+  QHash<QString, int> sittings = marksWhenSeated(exam, subject, students);
+  QStringList marked = sittings.keys();
+  marked.removeIf([&](const QString& student) { return sittings[student] == 0; });
+  const MarksSoFar marks(findExam(exam).value_or(Exam()).kind, subject, marked);
+  for (const QString& student : std::as_const(marked))
+    sittings[student] = std::max(sittings[student] - marks.countBefore(student, {}), 0);
+  return sittings;
 }
 
 QStringList examinedBefore(qint64 exam, const QString& unit, const QStringList& students) {

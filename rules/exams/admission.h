@@ -63,7 +63,7 @@ QHash<QString, int> marksSoFar(Kind kind, const QString& subject, const QStringL
 QStringList examinedIn(qint64 exam, const QString& unit, const QStringList& students);
 /// Of these those who study the unit again now: this exam was in the study before.
 QStringList examinedBefore(qint64 exam, const QString& unit, const QStringList& students);
-/// How many sittings of their study most candidates had behind them when they were seated.
-int sittingsWhenSeated(qint64 exam, const QString& subject, const QStringList& students);
+/// How many sittings of their study these candidates had behind them when they were seated.
+QHash<QString, int> sittingsWhenSeated(qint64 exam, const QString& subject, const QStringList& students);
 
 }  // namespace exams

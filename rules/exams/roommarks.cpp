@@ -200,6 +200,42 @@ QList<MarkedSubject> withFormulas(const QString& major) {
   return subjects;
 }
 
+/// Those of sittings or attempts.
+QList<grades::MarkColumn> sittingsAmong(QList<grades::MarkColumn> columns) {
+  if (std::ranges::any_of(columns, &grades::MarkColumn::isExam))
+    columns.removeIf([](const grades::MarkColumn& column) { return !column.isExam(); });
+  return columns;
+}
+
+/// How many each candidate had behind him when he was seated. The sheet of a graduation subject with a
+/// formula is one attempt's.
+QHash<QString, int> sittingsBehind(qint64 exam, const MarkedSubject& subject, const QStringList& students) {
+  if (grades::isGraduationUnit(subject.unit)) return {};
+  return sittingsWhenSeated(exam, subject.code, students);
+}
+
+/// The marks of exams before this round that the edits would change, by student.
+QMap<QString, QString> earlierMarks(qint64 round, const MarkedSubject& subject,
+                                    const QList<grades::MarkEdit>& edits) {
+  QStringList students;
+  for (const grades::MarkEdit& edit : edits) students += edit.student;
+  QHash<QString, int> behind = sittingsBehind(round, subject, students);
+  behind.removeIf([](const auto& one) { return *one == 0; });
+  const RoomSheet sheet = loadRoomSheet(subject, behind.keys());
+  QMap<QString, QString> earlier;
+  for (const grades::MarkEdit& edit : edits) {
+    const grades::Marks& marks = sheet.lines.value(edit.student).marks;
+    int sittings = behind.value(edit.student);
+    for (const grades::MarkColumn& column : sittingsAmong(sheet.columns)) {
+      const std::optional<double> mark = grades::markOf(marks, column.key);
+      if (!mark || sittings-- <= 0) continue;
+      if (column.key == edit.column && mark != edit.mark)
+        earlier.insert(edit.student, column.caption + ' ' + column.text(mark));
+    }
+  }
+  return earlier;
+}
+
 void storeScores(const QString& field, const QList<grades::MarkEdit>& edits) {
   QList<sql::Params> rows;
   QStringList applicants;
@@ -243,15 +279,14 @@ RoomSheet loadRoomSheet(const MarkedSubject& subject, const QStringList& student
 
 QString columnToFill(const Exam& exam, const MarkedSubject& subject, const QList<grades::MarkColumn>& columns,
                      const QStringList& students) {
-  QList<grades::MarkColumn> sittings = columns;
-  if (std::ranges::any_of(columns, &grades::MarkColumn::isExam))
-    sittings.removeIf([](const grades::MarkColumn& column) { return !column.isExam(); });
+  const QList<grades::MarkColumn> sittings = sittingsAmong(columns);
   if (sittings.isEmpty() || std::ranges::count(columns, exam.column, &grades::MarkColumn::key))
     return exam.column;
-  // The sheet of a graduation subject with a formula is one attempt's.
-  const int behind =
-      grades::isGraduationUnit(subject.unit) ? 0 : sittingsWhenSeated(exam.id, subject.code, students);
-  return sittings[std::min<qsizetype>(behind, sittings.size() - 1)].key;
+  QMap<int, int> candidates;  // by their sittings
+  for (const int behind : sittingsBehind(exam.id, subject, students)) ++candidates[behind];
+  const auto most = std::ranges::max_element(candidates);
+  const qsizetype behind = most == candidates.end() ? 0 : most.key();
+  return sittings[std::min(behind, sittings.size() - 1)].key;
 }
 
 void storeRoomMarks(qint64 round, const MarkedSubject& subject, const RoomEdits& given,
@@ -269,7 +304,11 @@ void storeRoomMarks(qint64 round, const MarkedSubject& subject, const RoomEdits&
   const grades::MarkEntry entry{.command = grades::kExamRoomCommand,
                                 .unit = subject.unit,
                                 .examiner = requireMarker(candidates, studentsIn(present))};
-  const RoomEdits edits = withoutKeptOut(round, subject, present, options.nameOf);
+  RoomEdits edits = withoutKeptOut(round, subject, present, options.nameOf);
+  requireDecided(replacing, "Đã có điểm của kỳ thi trước:", earlierMarks(round, subject, edits.marks),
+                 options.nameOf);
+  edits.marks = without(replacing.kept, edits.marks);
+  for (const QString& student : replacing.kept) edits.notes.remove(student);
   for (const grades::MarkEdit& edit : edits.marks)
     requireSameCode(candidates.value(edit.student), edits.seen.value(edit.student).code);
   requireUnchanged(subject, edits, candidates, options.nameOf);
@@ -287,7 +326,7 @@ void storeRoomMarks(qint64 round, const MarkedSubject& subject, const RoomEdits&
   QList<sql::Params> notes;
   if (subject.sheet != Sheet::Attempts)
     for (const auto& [student, note] : edits.notes.asKeyValueRange())
-      if (!replacing.kept.contains(student)) notes += sql::Params{note, round, subject.code, student};
+      notes += sql::Params{note, round, subject.code, student};
   db().execMany("update udeKhoaThiCT set Ghichu = ? where maKT = ? and mahp = ? and mahs = ?", notes);
   transaction.commit();
 }

@@ -300,7 +300,7 @@ class ExamWindows : public QObject {
     const auto enter = [&](qint64 round, const QStringList& whose, double mark) {
       RoomEdits edits{.byCode = true};
       for (const QString& one : whose) edits.marks += grades::MarkEdit{one, "KD01", mark};
-      storeRoomMarks(round, subject, edits);
+      storeRoomMarks(round, subject, edits, {.allowed = {students[1]}});  // had a mark before
       grades::StoreOptions options;
       return typedByCode(round, unit, edits.marks, {}, options).size();
     };
@@ -895,6 +895,30 @@ class ExamWindows : public QObject {
     open(window);
     pick(window, "cboKhoa", "Thi thử");
     QTEST(window.grid().columnAt(window.grid().currentColumn()).key, "column");
+  }
+
+  /// The column is pasted for all, but one of them sits the exam again.
+  void aMarkOfAnEarlierExamGoesOnlyWithAYes() {
+    Answers answers;
+    db().exec("delete from udeMienThi");
+    const QString unit = firstUnit();
+    db().exec("delete from udediem10101 where mahp = ?", {unit});
+    const QStringList students = studentsIn(kFirstYear).first(3);
+    type(students.first(1), "KD01", 2);
+    placeInRoom({addRound(), {unit}}, {{students[0], "1"}, {students[1], "2"}, {students[2], "3"}}, {"A101"});
+    udeDiemNhapPhongThi window;
+    open(window);
+    pick(window, "cboKhoa", "Thi thử");
+    const auto paste = [&](const char* column, const QString& mark) {
+      window.grid().editCells({{1, column, mark}, {2, column, mark}, {3, column, mark}});
+      return window.grid().text(1, "KD01") + ' ' + window.grid().text(2, "KD01");
+    };
+    answers.give(false);
+    QCOMPARE(paste("KD01", "7"), "2.0 7.0");
+    QCOMPARE(paste("KD02", "8"), "2.0 7.0");
+    window.grid().editCell(1, "KD02", "9");  // a slip is mended without a question
+    answers.give(true);
+    QCOMPARE(paste("KD01", "6"), "6.0 6.0");
   }
 
   /// Nobody has to tick that it was held.
