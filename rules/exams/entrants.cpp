@@ -14,6 +14,17 @@
 namespace exams {
 namespace {
 
+/// By student, that of the subject before those of others.
+QHash<QString, QString> numbersIn(qint64 round, const QString& subject) {
+  QHash<QString, QString> numbers;
+  for (const sql::Row row :
+       db().query("select mahs, SBD from udeKhoaThiCT where maKT = ? and SBD <> '' order "
+                  "by case when mahp = ? then 1 else 0 end, ID",
+                  {round, subject}))
+    numbers.insert(row.text(0).trimmed(), row.text(1).trimmed());
+  return numbers;
+}
+
 QList<Entrant> readEntrants(Condition where, const EntrantChoice& choice) {
   if (choice.onlyUnplaced)
     where =
@@ -21,12 +32,15 @@ QList<Entrant> readEntrants(Condition where, const EntrantChoice& choice) {
         Condition{
             "mahs not in (select mahs from udeKhoaThiCT where mahs is not null and maKT = ? and mahp = ?)",
             {choice.round, choice.subject}};
+  const QHash<QString, QString> numbers = numbersIn(choice.round, choice.subject);
   QList<Entrant> entrants;
   for (const sql::Row row : db().query("select mahs, SBD, Hoten, ngaySinh, NoiSinh from udeHoSoSV where " +
                                            where.sql + " order by left(mahs, 10), stt, mahs",
                                        where.values)) {
+    const QString student = row.text(0).trimmed(), latest = row.text(1);
     entrants +=
-        Entrant{row.text(0).trimmed(), row.text(1), row.text(2), row.text(3), GetTenDiaPhuong(row.text(4))};
+        Entrant{student, choice.renumbered.contains(student) ? latest : numbers.value(student, latest),
+                row.text(2), row.text(3), GetTenDiaPhuong(row.text(4))};
   }
   return entrants;
 }

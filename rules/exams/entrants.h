@@ -10,7 +10,7 @@ namespace exams {
 
 struct Entrant {
   QString student;
-  QString number;  ///< the latest candidate number, from the record
+  QString number;  ///< that he has in the round, else his latest one, from the record
   QString name, birthDate, birthplace;
   std::optional<double> mark;  ///< the best so far in the subject
 };
@@ -20,6 +20,7 @@ struct EntrantChoice {
   QString subject;  ///< empty for all components of a graduation exam
   bool onlyUnplaced = false;
   bool withMarks = false;
+  QSet<QString> renumbered = {};  ///< who gets the one in his record in place of that in the round
 };
 
 // Both leave out who isn't admitted to the subject, or outside the user's scope.

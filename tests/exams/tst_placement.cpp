@@ -621,6 +621,17 @@ class Placement : public QObject {
     QCOMPARE(numberEntrants(sitting_.round, students, {"A", "1", "4"}, decided).first(), "A001");
   }
 
+  /// Somebody is seated in another subject after a second round has numbered him.
+  void aRoundListsItsOwnNumbers() {
+    const QString student = studentsIn(kFirstYear).first();
+    placeInRoom(sitting_, {{student, "A1"}}, kA);
+    numberEntrants(addRound(), {student}, {"B", "1", "2"});
+    EntrantChoice choice{sitting_.round, firstUnit()};
+    QCOMPARE(entrantsAmong({student}, choice).first().number, "A1");
+    choice.renumbered += student;
+    QCOMPARE(entrantsAmong({student}, choice).first().number, "B1");
+  }
+
   void tellsWhichRoomsAreOverfull() {
     const ClassExamKey key{kFirstYear, firstUnit(), "KD02"};
     db().exec("update udePhongHoc set sochothi = case maPhong when 'A101' then 2 else 0 end");

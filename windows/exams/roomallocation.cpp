@@ -368,7 +368,7 @@ void QL_udePhongThi::editRounds() {
 
 exams::EntrantChoice QL_udePhongThi::entrantChoice(bool onlyUnplaced) const {
   return {needRound(), subjects_->currentKey(), onlyUnplaced,
-          round_.kind == Kind::Graduation && withMarks_->isChecked()};
+          round_.kind == Kind::Graduation && withMarks_->isChecked(), renumbered_};
 }
 
 void QL_udePhongThi::listEntrants(const ReadEntrants& read) {
