@@ -111,6 +111,21 @@ void requireClassInScope(const ClassExamKey& key) {
   if (kindOf(key.classCode) == CodeKind::Class) requireInScope({key.classCode});
 }
 
+/// Of these students those who need the next one and may sit it, and haven't got the mark yet.
+QStringList stillToSit(const ClassExamKey& key, QStringList students) {
+  if (students.isEmpty()) return {};
+  const Admission admission(0, key.courseUnit(), students, key.column);
+  const grades::UnitSheet sheet(key.courseUnit(), {}, students);
+  students.removeIf([&](const QString& student) {
+    const grades::MarkLine& line = sheet.line(student);
+    const grades::Outcome outcome = line.verdict.outcome;
+    const bool needsIt = line.retakes || (isRetake(key.column) ? outcome == grades::Outcome::Retake
+                                                               : outcome != grades::Outcome::Passed);
+    return !needsIt || !admission.admits(student) || line.marks.contains(key.column);
+  });
+  return students;
+}
+
 }  // namespace
 
 QString ClassExamKey::className() const {
@@ -153,17 +168,7 @@ QStringList withoutSeat(const ClassExamKey& key, const Exam& exam, QStringList s
   if (isRetake(key.column))
     for (const QString& student : examinedIn(exam.id, key.courseUnit(), seated)) seated.removeAll(student);
   students.removeIf([&](const QString& student) { return seated.contains(student); });
-  if (students.isEmpty()) return {};
-  const Admission admission(0, key.courseUnit(), students, key.column);  // to the next one
-  const grades::UnitSheet sheet(key.courseUnit(), {}, students);
-  students.removeIf([&](const QString& student) {
-    const grades::MarkLine& line = sheet.line(student);
-    const grades::Outcome outcome = line.verdict.outcome;
-    const bool needsIt = line.retakes || (isRetake(key.column) ? outcome == grades::Outcome::Retake
-                                                               : outcome != grades::Outcome::Passed);
-    return !needsIt || !admission.admits(student) || line.marks.contains(key.column);
-  });
-  return students;
+  return stillToSit(key, students);
 }
 
 bool wasForOthers(const ClassExamKey& key, const Exam& exam, const QStringList& students) {
@@ -174,13 +179,15 @@ bool wasForOthers(const ClassExamKey& key, const Exam& exam, const QStringList& 
   }
   if (candidates.isEmpty()) return false;
   if (!here.isEmpty() && examinedBefore(exam.id, key.courseUnit(), here).size() == here.size()) return true;
-  if (withoutSeat(key, exam, students).isEmpty()) return false;
-  return (here.isEmpty() && exam.date.isValid() && exam.date < sys::today()) ||
-         !examinedIn(exam.id, key.courseUnit(), candidates).isEmpty();
+  const bool isPast = exam.date.isValid() && exam.date < sys::today();
+  const bool isMarked = !examinedIn(exam.id, key.courseUnit(), candidates).isEmpty();
+  if (!isMarked && !(isPast && here.isEmpty())) return false;
+  // Whoever missed a retake sits the next one, but a first sitting with the retakes.
+  const bool isOver = isPast && isRetake(key.column);
+  return !(isOver ? stillToSit(key, students) : withoutSeat(key, exam, students)).isEmpty();
 }
 
 QStringList forAnotherExam(const ClassExamKey& key, const QStringList& students) {
-  if (isRetake(key.column)) return students;
   const grades::UnitSheet sheet(key.courseUnit(), {}, students);
   QStringList coming = students;
   coming.removeIf([&](const QString& one) { return sheet.line(one).marks.contains(key.column); });

@@ -41,9 +41,9 @@ QString commandOf(ListDuty duty);
 QStringList withoutSeat(const ClassExamKey& key, const Exam& exam, QStringList students);
 /// The list of these students belongs to another exam: they were candidates in a study before, or it brings
 /// somebody without a seat when marks have come since the others got theirs, or when its day is past and none
-/// of them was a candidate.
+/// of them was a candidate. After a retake that is marked, who has missed it counts as one without a seat.
 bool wasForOthers(const ClassExamKey& key, const Exam& exam, const QStringList& students);
-/// Whom that one is for: nobody has the first sitting twice.
+/// Whom that one is for: nobody has the same sitting twice.
 QStringList forAnotherExam(const ClassExamKey& key, const QStringList& students);
 /// So that the next list is another exam's.
 void tickAsHeld(const ClassExamKey& key, qint64 exam, ListDuty duty);

@@ -850,6 +850,28 @@ class ExamWindows : public QObject {
     QCOMPARE(seatRetakes(), students.mid(4));
   }
 
+  /// Nobody else comes: all who failed were on the last list, too.
+  void whoMissedARetakeSitsTheNextOne() {
+    const QString unit = firstUnit();
+    db().exec("delete from udeMienThi");
+    db().exec("delete from udediem10101 where mahp = ?", {unit});
+    const QStringList students = studentsIn(kFirstYear).first(3);
+    const ClassExamKey key{kFirstYear, unit, "KD02"};
+    type(students, "KD01", 2);
+    grades::DangKyThiLai(students, unit, grades::Repetition::Retake);
+    ListChanges changes{.exam = {.now = {.date = kSmallSchoolDay.addDays(-1)}}};
+    for (const QString& student : students) changes.written += {{}, {.student = student, .room = "A"}};
+    saveClassExam(key, changes, ListDuty::All);
+    const auto isOver = [&] { return wasForOthers(key, *findClassExam(key), students); };
+    QVERIFY(!isOver());
+    type(students.first(1), "KD02", 8);
+    QVERIFY(isOver());
+    type({students[1]}, "KD02", 3);
+    QCOMPARE(forAnotherExam(key, students), students.last(1));
+    type(students.last(1), "KD02", 8);
+    QVERIFY(!isOver());
+  }
+
   void marksOfASecondGraduationExamGoToTheSecondAttempt() {
     Answers answers;
     const QStringList students = studentsIn("1010123A21").first(2);
