@@ -30,6 +30,7 @@
 #include "windows/exams/roomallocation.h"
 #include "windows/exams/roommarksheet.h"
 #include "windows/exams/roundeditor.h"
+#include "windows/lists/files/importpreview.h"
 #include "windows/shared/exams/listbuilder.h"
 #include "windows/shared/exams/printoptionsdialog.h"
 
@@ -941,6 +942,60 @@ class ExamWindows : public QObject {
     window.grid().editCell(1, "KD02", "9");  // a slip is mended without a question
     answers.give(true);
     QCOMPARE(paste("KD01", "6"), "6.0 6.0");
+  }
+
+  void pastedCodesAreNoNumbers_data() {
+    QTest::addColumn<bool>("byCode");
+    QTest::addColumn<QString>("captions");
+    QTest::addColumn<QString>("marks");  // of the first and the second, whose codes are 2 and 1
+    QTest::newRow("numbers") << false << "SBD"
+                             << "7 8";
+    QTest::newRow("codes") << true << "Số phách"
+                           << "8 7";
+    QTest::newRow("codes for numbers") << false << "Số phách"
+                                       << "";
+    QTest::newRow("numbers for codes") << true << "SBD"
+                                       << "";
+    QTest::newRow("numbers beside codes") << false << "Phách|SBD"
+                                          << "8 7";
+    QTest::newRow("codes beside numbers") << true << "SBD|Phách"
+                                          << "7 8";
+  }
+  void pastedCodesAreNoNumbers() {
+    QFETCH(bool, byCode);
+    QFETCH(QString, captions);
+    QFETCH(QString, marks);
+    Answers answers;
+    db().exec("delete from udeMienThi");
+    const QString unit = firstUnit();
+    db().exec("delete from udediem10101 where mahp = ?", {unit});
+    const QStringList students = studentsIn(kFirstYear).first(2);
+    placeInRoom({addRound(), {unit}}, {{students[0], "1"}, {students[1], "2"}}, {"A101"});
+    db().exec("update udeKhoaThiCT set Phach = 3 - cast(SBD as int)");
+    udeDiemNhapPhongThi window;
+    open(window);
+    pick(window, "cboKhoa", "Thi thử");
+    if (byCode) window.findChild<QRadioButton*>("optPhach")->click();
+    tmClipImport import(window.grid());
+    const bool both = captions.contains('|');
+    const auto paste = [&] {
+      import.load({captions.split('|') + QStringList("Thi lần 1"),
+                   both ? QStringList{"1", "2", "7"} : QStringList{"1", "7"},
+                   both ? QStringList{"2", "1", "8"} : QStringList {
+                     "2",
+                     "8"
+                   }});
+    };
+    const QString refusal = refusalOf(paste);
+    QCOMPARE(refusal.contains("đang hiện theo"), marks.isEmpty());
+    if (marks.isEmpty()) return;
+    answers.give(true);
+    import.update();
+    const RoomSheet sheet = loadRoomSheet({.code = unit, .unit = unit}, students);
+    QCOMPARE(QString("%1 %2")
+                 .arg(sheet.lines[students[0]].marks["KD01"])
+                 .arg(sheet.lines[students[1]].marks["KD01"]),
+             marks);
   }
 
   /// Nobody has to tick that it was held.

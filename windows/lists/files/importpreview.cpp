@@ -182,6 +182,7 @@ void tmClipImport::load(QList<QStringList> rows) {
       });
   joinDates(rows);
   turnDates(rows);
+  if (destination_) leaveOtherNumbers(rows, *destination_);
   // Rows that are only ruled, or had a text once.
   const auto isEmpty = [](const QString& cell) { return cell.trimmed().isEmpty(); };
   while (!rows.isEmpty() && std::ranges::all_of(rows.last(), isEmpty)) rows.removeLast();
