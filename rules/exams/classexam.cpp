@@ -111,6 +111,12 @@ void requireClassInScope(const ClassExamKey& key) {
   if (kindOf(key.classCode) == CodeKind::Class) requireInScope({key.classCode});
 }
 
+/// All lists for the same sitting.
+Condition listsFor(const ClassExamKey& key) {
+  return listedFor(isGroup(key.unit) ? key.unit : key.classCode, key.unit) &&
+         Condition{"ma = ?", {key.column}};
+}
+
 /// Of these students those who need the next one and may sit it, and haven't got the mark yet.
 QStringList stillToSit(const ClassExamKey& key, QStringList students) {
   if (students.isEmpty()) return {};
@@ -154,8 +160,7 @@ ClassExamKey classExamKey(const QString& classCode, const QString& unit, const Q
 }
 
 std::optional<Exam> findClassExam(const ClassExamKey& key) {
-  const Condition where = listedFor(isGroup(key.unit) ? key.unit : key.classCode, key.unit) &&
-                          Condition{"ma = ? and isnull(tcThi, 0) = 0", {key.column}};
+  const Condition where = listsFor(key) && Condition{"isnull(tcThi, 0) = 0"};
   const sql::Value id = db().value("select min(ID) from udeKhoaThi where " + where.sql, where.values);
   return id.isNull() ? std::nullopt : findExam(id.integer());
 }
@@ -187,10 +192,15 @@ bool wasForOthers(const ClassExamKey& key, const Exam& exam, const QStringList& 
   return !(isOver ? stillToSit(key, students) : withoutSeat(key, exam, students)).isEmpty();
 }
 
-QStringList forAnotherExam(const ClassExamKey& key, const QStringList& students) {
+QStringList withoutEarlierSitters(const ClassExamKey& key, const QStringList& students) {
+  const Condition earlier = listsFor(key) && Condition{"tcThi = 1"};
+  if (db().value("select min(ID) from udeKhoaThi where " + earlier.sql, earlier.values).isNull())
+    return students;
+  const QHash<QString, Candidate> here = storedRows(findClassExam(key).value_or(Exam()).id, key.courseUnit());
   const grades::UnitSheet sheet(key.courseUnit(), {}, students);
   QStringList coming = students;
-  coming.removeIf([&](const QString& one) { return sheet.line(one).marks.contains(key.column); });
+  coming.removeIf(
+      [&](const QString& one) { return !here.contains(one) && sheet.line(one).marks.contains(key.column); });
   return coming.isEmpty() ? students : coming;
 }
 

@@ -43,8 +43,8 @@ QStringList withoutSeat(const ClassExamKey& key, const Exam& exam, QStringList s
 /// somebody without a seat when marks have come since the others got theirs, or when its day is past and none
 /// of them was a candidate. After a retake that is marked, who has missed it counts as one without a seat.
 bool wasForOthers(const ClassExamKey& key, const Exam& exam, const QStringList& students);
-/// Whom that one is for: nobody has the same sitting twice.
-QStringList forAnotherExam(const ClassExamKey& key, const QStringList& students);
+/// After an exam that was held, whom the next list for the same sitting is for: nobody sits it twice.
+QStringList withoutEarlierSitters(const ClassExamKey& key, const QStringList& students);
 /// So that the next list is another exam's.
 void tickAsHeld(const ClassExamKey& key, qint64 exam, ListDuty duty);
 

@@ -868,9 +868,9 @@ class ExamWindows : public QObject {
     type(students.first(1), "KD02", 8);
     QVERIFY(isOver());
     type({students[1]}, "KD02", 3);
-    QCOMPARE(forAnotherExam(key, students), students.last(1));
-    type(students.last(1), "KD02", 8);
-    QVERIFY(!isOver());
+    QCOMPARE(withoutEarlierSitters(key, students), students);
+    tickAsHeld(key, findClassExam(key)->id, ListDuty::All);
+    QCOMPARE(withoutEarlierSitters(key, students), students.last(1));
   }
 
   void marksOfASecondGraduationExamGoToTheSecondAttempt() {

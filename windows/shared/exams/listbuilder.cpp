@@ -184,9 +184,9 @@ void TaoKhoathi::leaveEarlierExams() {
                   (exam_->date.isValid() ? "ngày " + exam_->dateText() : "trước") +
                   " sẽ được ghi là đã tổ chức.")) {
     exams::tickAsHeld(key_, exam_->id, duty_);
-    students_ = exams::forAnotherExam(key_, students_);
     FindKhoaThi();
   }
+  students_ = exams::withoutEarlierSitters(key_, students_);
 }
 
 /// An exam that is still being made opens with its candidates, as it was saved.
