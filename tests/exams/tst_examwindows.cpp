@@ -51,7 +51,7 @@ double finalMark(const QString& student, const QString& unit) {
 }
 
 /// Types marks of the first unit into the class's sheet.
-void type(const QStringList& students, const char* column, double mark) {
+void type(const QStringList& students, const char* column, std::optional<double> mark) {
   QList<grades::MarkEdit> marks;
   for (const QString& student : students) marks += {{student, "KD98", 6}, {student, column, mark}};
   grades::storeMarks({.command = grades::kMarkSheetCommand, .unit = firstUnit(), .owner = kFirstYear}, marks);
@@ -851,23 +851,28 @@ class ExamWindows : public QObject {
     QCOMPARE(seatRetakes(), students.mid(4));
   }
 
-  /// Nobody else comes: all who failed were on the last list, too.
+  /// Nobody else comes: all who failed were on the last list, too, and the class's sheet brings also those
+  /// who have passed.
   void whoMissedARetakeSitsTheNextOne() {
     const QString unit = firstUnit();
     db().exec("delete from udeMienThi");
     db().exec("delete from udediem10101 where mahp = ?", {unit});
-    const QStringList students = studentsIn(kFirstYear).first(3);
+    const QStringList all = studentsIn(kFirstYear).first(4), students = all.first(3);
     const ClassExamKey key{kFirstYear, unit, "KD02"};
     type(students, "KD01", 2);
+    type(all.last(1), "KD01", 8);
     grades::DangKyThiLai(students, unit, grades::Repetition::Retake);
     ListChanges changes{.exam = {.now = {.date = kSmallSchoolDay.addDays(-1)}}};
     for (const QString& student : students) changes.written += {{}, {.student = student, .room = "A"}};
     saveClassExam(key, changes, ListDuty::All);
-    const auto isOver = [&] { return wasForOthers(key, *findClassExam(key), students); };
+    const auto isOver = [&] { return wasForOthers(key, *findClassExam(key), all); };
     QVERIFY(!isOver());
     type(students.first(1), "KD02", 8);
     QVERIFY(isOver());
+    type(students.last(1), "KD02", 8);
     type({students[1]}, "KD02", 3);
+    QVERIFY(!isOver());
+    type(students.last(1), "KD02", {});
     QCOMPARE(withoutEarlierSitters(key, students), students);
     tickAsHeld(key, findClassExam(key)->id, ListDuty::All);
     QCOMPARE(withoutEarlierSitters(key, students), students.last(1));
