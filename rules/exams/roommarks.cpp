@@ -1,5 +1,7 @@
 #include "rules/exams/roommarks.h"
 
+#include <cmath>
+
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/joining.h"
@@ -207,6 +209,11 @@ QList<grades::MarkColumn> sittingsAmong(QList<grades::MarkColumn> columns) {
   return columns;
 }
 
+/// Its own column, and those of the parts that it is computed from.
+bool isOfSitting(const grades::MarkColumn& column, const grades::MarkColumn& sitting) {
+  return column.key == sitting.key || (sitting.isExam() && std::ceil(column.weight) == sitting.weight);
+}
+
 /// How many each candidate had behind him when he was seated. The sheet of a graduation subject with a
 /// formula is one attempt's.
 QHash<QString, int> sittingsBehind(qint64 exam, const MarkedSubject& subject, const QStringList& students) {
@@ -225,13 +232,13 @@ QMap<QString, QString> earlierMarks(qint64 round, const MarkedSubject& subject,
   QMap<QString, QString> earlier;
   for (const grades::MarkEdit& edit : edits) {
     const grades::Marks& marks = sheet.lines.value(edit.student).marks;
+    const auto column = std::ranges::find(sheet.columns, edit.column, &grades::MarkColumn::key);
+    const std::optional<double> mark = grades::markOf(marks, edit.column);
+    if (column == sheet.columns.end() || !mark || mark == edit.mark) continue;
     int sittings = behind.value(edit.student);
-    for (const grades::MarkColumn& column : sittingsAmong(sheet.columns)) {
-      const std::optional<double> mark = grades::markOf(marks, column.key);
-      if (!mark || sittings-- <= 0) continue;
-      if (column.key == edit.column && mark != edit.mark)
-        earlier.insert(edit.student, column.caption + ' ' + column.text(mark));
-    }
+    for (const grades::MarkColumn& sitting : sittingsAmong(sheet.columns))
+      if (marks.contains(sitting.key) && sittings-- > 0 && isOfSitting(*column, sitting))
+        earlier.insert(edit.student, column->caption + ' ' + column->text(mark));
   }
   return earlier;
 }
@@ -280,13 +287,18 @@ RoomSheet loadRoomSheet(const MarkedSubject& subject, const QStringList& student
 QString columnToFill(const Exam& exam, const MarkedSubject& subject, const QList<grades::MarkColumn>& columns,
                      const QStringList& students) {
   const QList<grades::MarkColumn> sittings = sittingsAmong(columns);
-  if (sittings.isEmpty() || std::ranges::count(columns, exam.column, &grades::MarkColumn::key))
-    return exam.column;
+  if (sittings.isEmpty()) return {};
   QMap<int, int> candidates;  // by their sittings
   for (const int behind : sittingsBehind(exam.id, subject, students)) ++candidates[behind];
   const auto most = std::ranges::max_element(candidates);
   const qsizetype behind = most == candidates.end() ? 0 : most.key();
-  return sittings[std::min(behind, sittings.size() - 1)].key;
+  const auto own = std::ranges::find(columns, exam.column, &grades::MarkColumn::key);
+  const grades::MarkColumn& next =
+      own != columns.end() ? *own : sittings[std::min(behind, sittings.size() - 1)];
+  const auto typed = std::ranges::find_if(columns, [&](const grades::MarkColumn& column) {
+    return !column.isComputed() && isOfSitting(column, next);
+  });
+  return typed == columns.end() ? next.key : typed->key;
 }
 
 void storeRoomMarks(qint64 round, const MarkedSubject& subject, const RoomEdits& given,

@@ -57,6 +57,15 @@ void type(const QStringList& students, const char* column, std::optional<double>
   grades::storeMarks({.command = grades::kMarkSheetCommand, .unit = firstUnit(), .owner = kFirstYear}, marks);
 }
 
+/// Its mark is computed from those of theory and practice.
+void divideFirstSitting() {
+  db().exec("insert into udeTieuthuc (ma, ten, trongso) values ('KDLT', 'LT', 0.1), ('KDTH', 'TH', 0.2)");
+  db().exec(
+      "insert into udeCongThuc (mact, MaDiem, fMat, stt) select mact, d.ma, '0.0', 1 from udeCongThuc, "
+      "udeTieuthuc d where MaDiem = 'KD01' and d.ma in ('KDLT', 'KDTH')");
+  db().exec("update udeCongThuc set CongThuc = '([KDLT]+[KDTH])/2' where MaDiem = 'KD01'");
+}
+
 }  // namespace
 
 class ExamWindows : public QObject {
@@ -903,10 +912,13 @@ class ExamWindows : public QObject {
     QTest::newRow("retakes") << 1 << 1 << "KD02";
     QTest::newRow("first sitting of another study") << 2 << 0 << "KD01";
     QTest::newRow("retakes of another study") << 2 << 1 << "KD02";
+    QTest::newRow("first sitting in two parts") << 1 << 0 << "KDLT";
   }
   void marksOfARoundGoToTheSittingThatWasNext() {
     QFETCH(int, studies);
     QFETCH(int, failed);
+    QFETCH(QString, column);
+    if (column == "KDLT") divideFirstSitting();
     Answers answers;
     db().exec("delete from udeMienThi");
     const QString unit = firstUnit();
@@ -922,31 +934,39 @@ class ExamWindows : public QObject {
     udeDiemNhapPhongThi window;
     open(window);
     pick(window, "cboKhoa", "Thi thử");
-    QTEST(window.grid().columnAt(window.grid().currentColumn()).key, "column");
+    QCOMPARE(window.grid().columnAt(window.grid().currentColumn()).key, column);
   }
 
+  void aMarkOfAnEarlierExamGoesOnlyWithAYes_data() {
+    QTest::addColumn<QStringList>("typed");
+    QTest::newRow("whole") << QStringList("KD01");
+    QTest::newRow("in two parts") << QStringList({"KDLT", "KDTH"});
+  }
   /// The column is pasted for all, but one of them sits the exam again.
   void aMarkOfAnEarlierExamGoesOnlyWithAYes() {
+    QFETCH(QStringList, typed);
+    const QString first = typed.first();
+    if (typed.size() == 2) divideFirstSitting();
     Answers answers;
     db().exec("delete from udeMienThi");
     const QString unit = firstUnit();
     db().exec("delete from udediem10101 where mahp = ?", {unit});
     const QStringList students = studentsIn(kFirstYear).first(3);
-    type(students.first(1), "KD01", 2);
+    for (const QString& column : typed) type(students.first(1), qPrintable(column), 2);
     placeInRoom({addRound(), {unit}}, {{students[0], "1"}, {students[1], "2"}, {students[2], "3"}}, {"A101"});
     udeDiemNhapPhongThi window;
     open(window);
     pick(window, "cboKhoa", "Thi thử");
-    const auto paste = [&](const char* column, const QString& mark) {
+    const auto paste = [&](const QString& column, const QString& mark) {
       window.grid().editCells({{1, column, mark}, {2, column, mark}, {3, column, mark}});
-      return window.grid().text(1, "KD01") + ' ' + window.grid().text(2, "KD01");
+      return window.grid().text(1, first) + ' ' + window.grid().text(2, first);
     };
     answers.give(false);
-    QCOMPARE(paste("KD01", "7"), "2.0 7.0");
+    QCOMPARE(paste(first, "7"), "2.0 7.0");
     QCOMPARE(paste("KD02", "8"), "2.0 7.0");
     window.grid().editCell(1, "KD02", "9");  // a slip is mended without a question
     answers.give(true);
-    QCOMPARE(paste("KD01", "6"), "6.0 6.0");
+    QCOMPARE(paste(first, "6"), "6.0 6.0");
   }
 
   void pastedCodesAreNoNumbers_data() {
