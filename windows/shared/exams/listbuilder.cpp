@@ -186,7 +186,12 @@ void TaoKhoathi::leaveEarlierExams() {
     exams::tickAsHeld(key_, exam_->id, duty_);
     FindKhoaThi();
   }
-  students_ = exams::withoutEarlierSitters(key_, students_);
+  const QStringList coming = exams::withoutEarlierSitters(key_, students_);
+  exams::Remarks examined;
+  for (const QString& student : std::exchange(students_, coming))
+    if (!coming.contains(student))
+      examined.insert(student, "Không dự thi vì đã có điểm " + GetTieuThuc(key_.column));
+  if (!exam_) exams::tellOf(examined);
 }
 
 /// An exam that is still being made opens with its candidates, as it was saved.
