@@ -971,30 +971,34 @@ class ExamWindows : public QObject {
 
   void pastedCodesAreNoNumbers_data() {
     QTest::addColumn<bool>("byCode");
-    QTest::addColumn<QString>("captions");
-    QTest::addColumn<QString>("marks");  // of the first and the second, whose codes are 2 and 1
-    QTest::newRow("numbers") << false << "SBD"
+    QTest::addColumn<QString>("file");
+    QTest::addColumn<QString>("marks");  // of A and B, who have the numbers 1 and 2 and the codes 2 and 1
+    QTest::newRow("numbers") << false << "SBD|Thi lần 1\n1|7\n2|8"
                              << "7 8";
-    QTest::newRow("codes") << true << "Số phách"
+    QTest::newRow("codes") << true << "Số phách|Thi lần 1\n1|7\n2|8"
                            << "8 7";
-    QTest::newRow("codes for numbers") << false << "Số phách"
+    QTest::newRow("codes for numbers") << false << "Số phách|Thi lần 1\n1|7\n2|8"
                                        << "";
-    QTest::newRow("numbers for codes") << true << "SBD"
+    QTest::newRow("numbers for codes") << true << "SBD|Thi lần 1\n1|7\n2|8"
                                        << "";
-    QTest::newRow("numbers beside codes") << false << "Phách|SBD"
+    QTest::newRow("numbers beside codes") << false << "Phách|SBD|Thi lần 1\n1|2|7\n2|1|8"
                                           << "8 7";
-    QTest::newRow("codes beside numbers") << true << "SBD|Phách"
+    QTest::newRow("codes beside numbers") << true << "SBD|Phách|Thi lần 1\n1|2|7\n2|1|8"
                                           << "7 8";
+    QTest::newRow("codes beside names") << false << "Phách|Họ và tên|Thi lần 1\n1|B|7\n2|A|8"
+                                        << "8 7";
   }
   void pastedCodesAreNoNumbers() {
     QFETCH(bool, byCode);
-    QFETCH(QString, captions);
+    QFETCH(QString, file);
     QFETCH(QString, marks);
     Answers answers;
     db().exec("delete from udeMienThi");
     const QString unit = firstUnit();
     db().exec("delete from udediem10101 where mahp = ?", {unit});
     const QStringList students = studentsIn(kFirstYear).first(2);
+    for (const int i : {0, 1})
+      db().exec("update udeHoSoSV set Hoten = ? where mahs = ?", {i == 0 ? "A" : "B", students[i]});
     placeInRoom({addRound(), {unit}}, {{students[0], "1"}, {students[1], "2"}}, {"A101"});
     db().exec("update udeKhoaThiCT set Phach = 3 - cast(SBD as int)");
     udeDiemNhapPhongThi window;
@@ -1002,16 +1006,9 @@ class ExamWindows : public QObject {
     pick(window, "cboKhoa", "Thi thử");
     if (byCode) window.findChild<QRadioButton*>("optPhach")->click();
     tmClipImport import(window.grid());
-    const bool both = captions.contains('|');
-    const auto paste = [&] {
-      import.load({captions.split('|') + QStringList("Thi lần 1"),
-                   both ? QStringList{"1", "2", "7"} : QStringList{"1", "7"},
-                   both ? QStringList{"2", "1", "8"} : QStringList {
-                     "2",
-                     "8"
-                   }});
-    };
-    const QString refusal = refusalOf(paste);
+    QList<QStringList> lines;
+    for (const QString& line : file.split('\n')) lines += line.split('|');
+    const QString refusal = refusalOf([&] { import.load(lines); });
     QCOMPARE(refusal.contains("đang hiện theo"), marks.isEmpty());
     if (marks.isEmpty()) return;
     answers.give(true);

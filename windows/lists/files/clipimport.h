@@ -57,9 +57,9 @@ void joinDates(QList<QStringList>& rows);
 /// Dates as the school writes them, in a column that can only have the month first, and without the midnight
 /// that other programs put behind them.
 void turnDates(QList<QStringList>& rows);
-/// An exam gives people numbers and anonymisation codes, which look alike. A list that shows the one takes no
-/// column of the other, and refuses a table that has only that.
-void leaveOtherNumbers(QList<QStringList>& rows, const grid::Grid& destination);
+/// An exam gives people numbers and anonymisation codes, which look alike. Empties the columns of those that
+/// the list doesn't show, and gives what to say where nothing else names anybody.
+QString leaveOtherNumbers(QList<QStringList>& rows, const grid::Grid& destination);
 
 /// The lines that say what stands in the columns of a table.
 struct Headings {

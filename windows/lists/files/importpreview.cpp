@@ -22,6 +22,7 @@
 #include "widgets/commandbar.h"
 #include "widgets/dialogs.h"
 #include "windows/lists/files/gridfiles.h"
+#include "windows/lists/files/importclues.h"
 #include "windows/lists/menu/gridactions.h"
 
 using namespace lists;
@@ -182,13 +183,15 @@ void tmClipImport::load(QList<QStringList> rows) {
       });
   joinDates(rows);
   turnDates(rows);
-  if (destination_) leaveOtherNumbers(rows, *destination_);
+  const QString otherNumbers = destination_ ? leaveOtherNumbers(rows, *destination_) : QString();
   // Rows that are only ruled, or had a text once.
   const auto isEmpty = [](const QString& cell) { return cell.trimmed().isEmpty(); };
   while (!rows.isEmpty() && std::ranges::all_of(rows.last(), isEmpty)) rows.removeLast();
   const Headings headings = destination_ ? findHeadings(rows, *destination_) : Headings();
   const ColumnChoice choices =
       destination_ ? withOwners(rows, headings.columns, *destination_) : headings.columns;
+  if (!otherNumbers.isEmpty() && Clues(rows, choices, *destination_).nameNobody())
+    throw Refusal(otherNumbers);
   const int columns = int(choices.size());
   {
     const grid::Grid::Loading loading(*grid_);

@@ -131,7 +131,7 @@ void turnDates(QList<QStringList>& rows) {
   }
 }
 
-void leaveOtherNumbers(QList<QStringList>& rows, const grid::Grid& destination) {
+QString leaveOtherNumbers(QList<QStringList>& rows, const grid::Grid& destination) {
   static const QRegularExpression number("^(sbd|số báo danh)$"), code("^((số|mã) )?phách$");
   const auto isShown = [&](const QRegularExpression& caption) {
     for (int column = 1; column <= destination.columnCount(); ++column)
@@ -141,20 +141,17 @@ void leaveOtherNumbers(QList<QStringList>& rows, const grid::Grid& destination) 
     return false;
   };
   const bool byCode = isShown(code);
-  if (!byCode && !isShown(number)) return;
-  QSet<qsizetype> own, others;
+  if (!byCode && !isShown(number)) return {};
+  QSet<qsizetype> others;
   for (const QStringList& row : std::as_const(rows))
-    for (qsizetype column = 0; column < row.size(); ++column) {
-      const QString text = nameForm(row[column]);
-      if (number.match(text).hasMatch()) (byCode ? others : own) += column;
-      if (code.match(text).hasMatch()) (byCode ? own : others) += column;
-    }
-  if (own.isEmpty() && !others.isEmpty())
-    throw Refusal(QString("Dữ liệu theo %1, còn danh sách đang hiện theo %2.")
-                      .arg(byCode ? "số báo danh" : "số phách", byCode ? "số phách" : "số báo danh"));
+    for (qsizetype column = 0; column < row.size(); ++column)
+      if ((byCode ? number : code).match(nameForm(row[column])).hasMatch()) others += column;
   for (QStringList& row : rows)
     for (const qsizetype column : std::as_const(others))
       if (column < row.size()) row[column].clear();
+  if (others.isEmpty()) return {};
+  return byCode ? "Dữ liệu theo số báo danh, còn danh sách đang hiện theo số phách."
+                : "Dữ liệu theo số phách, còn danh sách đang hiện theo số báo danh.";
 }
 
 QString fedText(const QStringList& line, const Feed& feed) {
