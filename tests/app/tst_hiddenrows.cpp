@@ -14,9 +14,10 @@ namespace {
 
 /// Tools that are for the whole list, and more, whatever is shown: they say so in their question, arrange the
 /// list, or store what was worked out for it.
-const QStringList kForAll{"ql_td/baigiang", "ql_sv/mksv",    "ql_canbo/sort",   "ql_kh/chuyen",
-                          "kh_hocphan/new", "ql_ndiem/xoa",  "ql_thi/xoaphach", "ql_thi/xoakhoa",
-                          "ql_bdiem/luu",   "xt_xt/taosogb", "ts_tinh/toiuu"};
+const QStringList kForAll{"ql_td/baigiang", "ql_sv/mksv",     "ql_canbo/sort",   "ql_kh/chuyen",
+                          "kh_hocphan/new", "ql_ndiem/xoa",   "ql_thi/xoaphach", "ql_thi/xoakhoa",
+                          "ql_thi/TuDong",  "ql_thi/TuDong1", "ql_bdiem/luu",    "xt_xt/taosogb",
+                          "ts_tinh/toiuu"};
 
 /// So that tools for everybody find somebody to do it for.
 const QStringList kUntidy{
