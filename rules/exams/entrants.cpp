@@ -14,17 +14,6 @@
 namespace exams {
 namespace {
 
-/// By student, that of the subject before those of others.
-QHash<QString, QString> numbersIn(qint64 round, const QString& subject) {
-  QHash<QString, QString> numbers;
-  for (const sql::Row row :
-       db().query("select mahs, SBD from udeKhoaThiCT where maKT = ? and SBD <> '' order "
-                  "by case when mahp = ? then 1 else 0 end, ID",
-                  {round, subject}))
-    numbers.insert(row.text(0).trimmed(), row.text(1).trimmed());
-  return numbers;
-}
-
 QList<Entrant> readEntrants(Condition where, const EntrantChoice& choice) {
   if (choice.onlyUnplaced)
     where =
@@ -32,15 +21,19 @@ QList<Entrant> readEntrants(Condition where, const EntrantChoice& choice) {
         Condition{
             "mahs not in (select mahs from udeKhoaThiCT where mahs is not null and maKT = ? and mahp = ?)",
             {choice.round, choice.subject}};
-  const QHash<QString, QString> numbers = numbersIn(choice.round, choice.subject);
+  // His number in the round, that of the subject before those of others.
+  constexpr char kNumberThere[] =
+      "(select top 1 c.SBD from udeKhoaThiCT c where c.maKT = ? and c.mahs = udeHoSoSV.mahs and c.SBD <> '' "
+      "order by case when c.mahp = ? then 0 else 1 end, c.ID desc)";
   QList<Entrant> entrants;
-  for (const sql::Row row : db().query("select mahs, SBD, Hoten, ngaySinh, NoiSinh from udeHoSoSV where " +
-                                           where.sql + " order by left(mahs, 10), stt, mahs",
-                                       where.values)) {
-    const QString student = row.text(0).trimmed(), latest = row.text(1);
-    entrants +=
-        Entrant{student, choice.renumbered.contains(student) ? latest : numbers.value(student, latest),
-                row.text(2), row.text(3), GetTenDiaPhuong(row.text(4))};
+  for (const sql::Row row : db().query(
+           QString("select mahs, SBD, %1, Hoten, ngaySinh, NoiSinh from udeHoSoSV where ").arg(kNumberThere) +
+               where.sql + " order by left(mahs, 10), stt, mahs",
+           sql::Params{choice.round, choice.subject} + where.values)) {
+    const QString student = row.text(0).trimmed(), there = row.text(2).trimmed();
+    const bool isLatest = there.isEmpty() || choice.renumbered.contains(student);
+    entrants += Entrant{student, isLatest ? row.text(1) : there, row.text(3), row.text(4),
+                        GetTenDiaPhuong(row.text(5))};
   }
   return entrants;
 }
