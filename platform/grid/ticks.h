@@ -14,8 +14,8 @@ inline std::optional<bool> tickCalled(const Column& column, const QString& word)
   return {};
 }
 
-/// Whether the blanks of a list from elsewhere are cells without a tick: where others say "Nữ" or 0, they tell
-/// nothing.
+/// Whether the blanks of a list from elsewhere are cells without a tick: where others say "Nữ" or 0, they
+/// tell nothing.
 inline bool untickedByBlanks(const Column& column, const QStringList& texts) {
   return column.kind == Cell::Check && std::ranges::none_of(texts, [&](const QString& text) {
            const QString word = text.trimmed();
