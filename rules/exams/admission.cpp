@@ -113,8 +113,7 @@ Admission::Admission(qint64 exam, const QString& subject, const QStringList& stu
   if (kind_ != Kind::RoomsOnly) askOtherExams(exam, column);
   const bool isToCome = here.date.isValid() && here.date >= sys::today();
   if (subject.size() == kCourseUnitCode && (isRetake(column) || isToCome)) {
-    constexpr bool kAnew = true;
-    Remarks needless = needNoRetake(subject, students, isRetake(column), kAnew);
+    Remarks needless = needNoRetake(subject, students, isRetake(column));
     for (const QString& student : examinedIn(exam, subject, needless.keys())) needless.remove(student);
     for (const auto& [student, why] : std::as_const(needless).asKeyValueRange())
       leaveOut(student, "Không phải thi lại vì " + why + ' ' + name_);

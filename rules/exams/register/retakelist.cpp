@@ -93,7 +93,7 @@ Retakes loadRetakes(const RetakeList& list) {
   return retakes;
 }
 
-Remarks needNoRetake(const QString& unit, QStringList students, bool isRetake, bool anew) {
+Remarks needNoRetake(const QString& unit, QStringList students, bool isRetake) {
   const grades::StudyRegister entries(students);
   students.removeIf(
       [&](const QString& student) { return grades::retakesOf(student, unit, entries).isEmpty(); });
@@ -103,7 +103,7 @@ Remarks needNoRetake(const QString& unit, QStringList students, bool isRetake, b
   Remarks reasons;
   for (const grades::MarkLine& line : sheet.lines()) {
     const bool passes = line.verdict.outcome == grades::Outcome::Passed || line.state == Process::Exempt;
-    const bool hasPassedOne = anew && passes && second && line.marks.contains(second->key);
+    const bool hasPassedOne = passes && second && line.marks.contains(second->key);
     if (hasPassedOne || (!line.retakes && (passes || isRetake)))
       reasons.insert(line.student, passes ? "đã đạt" : "đang học lại");
   }

@@ -31,8 +31,8 @@ struct Retakes {
 Retakes loadRetakes(const RetakeList& list);
 /// Of these students those who are registered for a retake and not among them, as after an appeal, with the
 /// reason, "đã đạt". Who studies the unit again sits its exam, unless that `isRetake`. Whoever has passed a
-/// retake needs none `anew`.
-Remarks needNoRetake(const QString& unit, QStringList students, bool isRetake, bool anew = false);
+/// retake needs no other.
+Remarks needNoRetake(const QString& unit, QStringList students, bool isRetake);
 
 /// The course unit under a node whose retake was registered last; empty when there is none.
 QString latestRetakeUnit(const QString& node);
