@@ -39,18 +39,25 @@ Condition onDaysOf(const QString& plan) {
 
 QList<AbsenceLine> absenceLines(const AbsenceChoice& choice) {
   const QString whose = (choice.student.isEmpty() ? choice.node : choice.student) + '%';
-  const Condition planned = underCode("w.Malop", choice.node);
   constexpr char kInGroups[] =
       "mahp in (select g.malopHP from udeLopHocPhan g where isnull(g.idcode, '') = ?)";
+  // By the student's class, or by one that he has left since. Whoever has changed his major stands under his
+  // new code in sums of several, and under the old one with the old major.
+  const bool isOfOneMajor = choice.node.size() >= kMajorCode;
+  const Condition planned =
+      Condition{
+          "w.idcode = ? and w.mahp = udeDiemdanh.mahp and (w.Malop = left(udeDiemdanh.mahs, 10) or "
+          "exists (select 1 from udeMaCu r join udeHoSoSV s on s.ID = r.IDHoSo where s.mahs = "
+          "udeDiemdanh.mahs and left(r.Ma, 10) = w.Malop and r.Ngay > udeDiemdanh.ngay))",
+          {choice.plan}} &&
+      (isOfOneMajor ? underCode("w.Malop", choice.node) : Condition());
   const Condition ofUnits =
       choice.unit.isEmpty()
-          ? anyOf({{"mahp in (select w.mahp from udeTKB w where w.idcode = ? and " + planned.sql + ')',
-                    sql::Params{choice.plan} + planned.values},
+          ? anyOf({{"exists (select 1 from udeTKB w where " + planned.sql + ')', planned.values},
                    {kInGroups, {choice.plan}},
                    Condition{kInGroups, {""}} && onDaysOf(choice.plan)})  // groups without a term
           : Condition{"mahp like ?", {choice.unit + '%'}};
   QHash<QString, QString> names;
-  const bool isOfOneMajor = choice.node.size() >= kMajorCode;
   for (const ListedStudent& student : listStudents(choice.node))
     if (isOfOneMajor || !isLeftBehind(student.archived, student.archiveReason))
       names.insert(student.code, student.name);

@@ -10,6 +10,7 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/absencerules.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/studentmoves.h"
 #include "rules/common/settings.h"
 #include "rules/grades/register/studyregister.h"
 #include "system/machine.h"
@@ -395,6 +396,28 @@ class TakingTheRoll : public QObject {
     QCOMPARE(ofSchool.grid().rowCount(), 0);  // only a class is read without being asked for
     ofSchool.DoToolBar("hv");
     QCOMPARE(ofSchool.grid().rowCount(), 7);
+  }
+
+  /// Each term some cohort studies the unit, and two go on with majors that don't have it.
+  void theSumsOfATermAreItsOwn() {
+    miss(0, kMonday, "3");
+    miss(1, kMonday, "1");
+    const auto classOf = [](const char* major) {
+      return db().value("select min(Malop) from udeLop where Malop like ?", {major + QString("25%")}).text();
+    };
+    const auto sums = [&](const char* plan) {
+      QStringList sizes;
+      for (const QString& node :
+           {class_.code, QString("10101"), QString("10102"), QString("101"), QString("102"), QString("1")})
+        sizes += QString::number(absenceLines({node, plan}).size());
+      return sizes.join(' ');
+    };
+    QCOMPARE(sums("2025111"), "2 2 0 2 0 2");
+    QCOMPARE(sums("2024111"), "0 0 0 0 0 0");
+    ChangeMaHsAll({students_[0]}, classOf("10102"));
+    ChangeMaHsAll({students_[1]}, classOf("10201"));
+    QCOMPARE(sums("2025111"), "2 2 0 1 1 2");  // the old records still stand in the old class
+    QCOMPARE(sums("2024111"), "0 0 0 0 0 0");
   }
 
   void statementsDontGrow() {
