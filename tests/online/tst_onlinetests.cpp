@@ -346,6 +346,19 @@ class OnlineTests : public QObject {
     QCOMPARE(stored.first()["timeopen"].integer(), DateToSeconds(evening.addDays(2)));
     QCOMPARE(stored.first().integer("timelimit"), 90);
     QVERIFY(stored.first().text("intro").startsWith("<p>"));
+
+    // Where it has a closing time, that moves along.
+    site().exec("alter table mdl_quiz add timeclose bigint");
+    const auto moveWith = [&](qint64 closing) {
+      site().exec("update mdl_quiz set timeclose = ?", {closing});
+      const moodle::Quiz before = heldQuiz();
+      edited = before;
+      edited.day = before.day.addDays(7);
+      moodle::SaveQuizSettings(before, edited);
+      return site().value("select timeclose from mdl_quiz where id = ?", {quiz.id}).integer();
+    };
+    QCOMPARE(moveWith(DateToSeconds(evening.addDays(3))), DateToSeconds(evening.addDays(10)));
+    QCOMPARE(moveWith(0), 0);
   }
 
   void questionsAreFoundInTheQuestionBank() {

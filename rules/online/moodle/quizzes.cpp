@@ -148,11 +148,14 @@ void SaveQuizSettings(const Quiz& read, const Quiz& edited) {
   if (edited.password != read.password) changed.append({"password", edited.password});
   if (edited.minutes != read.minutes) changed.append({"timelimit", timeLimit(edited.minutes, site)});
   if (edited.day.isValid() && edited.day != read.day) {
-    const qint64 opens =
-        dbTracNghiem().value("select timeopen from mdl_quiz where id = ?", {read.id}).integer();
+    const sql::Recordset stored = dbTracNghiem().query("select * from mdl_quiz where id = ?", {read.id});
+    const sql::Row quiz = stored.first();
+    const qint64 opens = quiz["timeopen"].integer();
+    const qint64 closes = quiz.has("timeclose") ? quiz["timeclose"].integer() : 0;
     const QDate day = dayOf(opens);
-    changed.append(
-        {"timeopen", day.isValid() ? opens + day.daysTo(edited.day) * kDay : DateToSeconds(edited.day)});
+    const qint64 later = day.daysTo(edited.day) * kDay;
+    changed.append({"timeopen", day.isValid() ? opens + later : DateToSeconds(edited.day)});
+    if (closes > 0) changed.append({"timeclose", closes + later});
   }
   if (changed.isEmpty() && edited.open == read.open) return;
   updateRow("mdl_quiz", read.id, changed);
