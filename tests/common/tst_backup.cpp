@@ -1,3 +1,4 @@
+#include <QDirIterator>
 #include <QProcess>
 #include <QTemporaryDir>
 #include <QTest>
@@ -116,16 +117,32 @@ class TestBackup : public QObject {
     const auto everybodys = QFile::permissions(login.database) | QFile::WriteGroup;
     QVERIFY(QFile::setPermissions(login.database, everybodys));
 
-    QProcess shell;
-    shell.setWorkingDirectory(folder.path());
-    shell.start("bash", {"-ec", restoring(backup)});
-    QVERIFY(shell.waitForFinished());
-    QVERIFY2(shell.exitCode() == 0, shell.readAllStandardError());
+    const auto restore = [&] {
+      QProcess shell;
+      shell.setWorkingDirectory(folder.path());
+      shell.start("bash", {"-ec", restoring(backup)});
+      return shell.waitForFinished() && shell.exitCode() == 0 ? QByteArray("done")
+                                                              : shell.readAllStandardError();
+    };
+    QCOMPARE(restore(), "done");
     QCOMPARE(QFile::permissions(login.database), everybodys);
-    sql::Connection school(login);
-    QCOMPARE(school.value("select count(*) from marks where diem = -1 and len(ghichu) = 200").integer(),
-             3000);
-    school.exec("update marks set diem = 7");
+    {
+      sql::Connection school(login);
+      QCOMPARE(school.value("select count(*) from marks where diem = -1 and len(ghichu) = 200").integer(),
+               3000);
+      school.exec("update marks set diem = 7");
+    }
+
+    QTest::qWait(1000);  // the old files' folder is named after the second
+    QCOMPARE(restore(), "done");
+    QStringList kept;
+    QDirIterator files(folder.path(), {"school.db"}, QDir::Files, QDirIterator::Subdirectories);
+    while (files.hasNext())
+      kept += sql::Connection({.server = sql::kEmbeddedServer, .database = files.next()})
+                  .value("select min(diem) from marks")
+                  .text();
+    QCOMPARE(kept.size(), 3);
+    QVERIFY(kept.contains("7"));
   }
 };
 
