@@ -533,6 +533,19 @@ class PrintCentre : public QObject {
     QCOMPARE(print(window), QString());
   }
 
+  void aClassWithoutStudentsIsSaidToHaveNone() {
+    const QString cls = classOf("21");
+    db().exec("delete from udeHoSoSV where mahs like ?", {cls + '%'});
+    Answers answers;
+    udeListReport window(forClass(cls));
+    for (const char* key : {"HSSV_diem", "renluyenHK"}) {
+      select(window, key);
+      chooseUnitAndTerm(window, key, cls);
+      answers.expectError("Không có sinh viên nào để in.");
+      QCOMPARE(print(window), QString());
+    }
+  }
+
   void examListsTakeARangeOfTheClass() {
     const QString cls = classOf("21");
     const QStringList students = Target::ofClass(cls).students();

@@ -119,7 +119,7 @@ class Print : public Job {
   Printout without(const Remarks& notMeant, const std::function<Printout(const Print& meant)>& print) const {
     Print meant(*this);
     const QStringList leftOut = leaveOffPaper(meant.students, notMeant);
-    if (meant.students.isEmpty()) throw Refusal(leftOut.join('\n'));
+    if (meant.students.isEmpty() && !leftOut.isEmpty()) throw Refusal(leftOut.join('\n'));
     Printout printout = print(meant);
     printout.remarks += leftOut;
     return printout;
