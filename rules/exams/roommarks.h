@@ -51,8 +51,8 @@ struct RoomEdits {
 /// study before: of several people these are left out and named.
 /// Besides what the mark store tests: the round isn't completed, the students are its candidates, and nobody
 /// else is named to mark them, unless the user's scope is the whole school. Refuses what colleagues have
-/// changed since it was seen, also the codes. Throws `WouldReplace` as the mark store does, and for marks
-/// that candidates had before they were seated.
+/// changed since it was seen, also the codes. Throws `WouldReplace` as the mark store does, for marks that
+/// candidates had before they were seated, and for most of a part's column.
 void storeRoomMarks(qint64 round, const MarkedSubject& subject, const RoomEdits& edits,
                     const Replacing& replacing = {});
 

@@ -937,6 +937,34 @@ class ExamWindows : public QObject {
     QCOMPARE(window.grid().columnAt(window.grid().currentColumn()).key, column);
   }
 
+  /// Theory is marked, and practice has a round of its own.
+  void marksOfOnePartDontReplaceAnothers() {
+    divideFirstSitting();
+    Answers answers;
+    const QString unit = firstUnit();
+    db().exec("delete from udeMienThi");
+    db().exec("delete from udediem10101 where mahp = ?", {unit});
+    const QStringList students = studentsIn(kFirstYear).first(3);
+    placeInRoom({addRound(), {unit}}, {{students[0], "1"}, {students[1], "2"}, {students[2], "3"}}, {"A101"});
+    udeDiemNhapPhongThi window;
+    open(window);
+    pick(window, "cboKhoa", "Thi thử");
+    const auto paste = [&](const QStringList& marks) {
+      QList<grid::Grid::Edit> edits;
+      for (const QString& mark : marks) edits += {int(edits.size()) + 1, "KDLT", mark};
+      window.grid().editCells(edits);
+      QStringList shown;
+      for (int row = 1; row <= 3; ++row) shown += window.grid().text(row, "KDLT");
+      return shown.join(' ');
+    };
+    QCOMPARE(paste({"5", "6"}), "5.0 6.0 ");
+    answers.give(false);
+    QCOMPARE(paste({"8", "9", "10"}), "5.0 6.0 10.0");
+    QCOMPARE(paste({"5", "7", "10"}), "5.0 7.0 10.0");  // a list with a slip mended
+    QCOMPARE(paste({"4"}), "4.0 7.0 10.0");
+    QCOMPARE(paste({"", "", ""}), "  ");
+  }
+
   void aMarkOfAnEarlierExamGoesOnlyWithAYes_data() {
     QTest::addColumn<QStringList>("typed");
     QTest::newRow("whole") << QStringList("KD01");
