@@ -18,6 +18,7 @@
 #include "widgets/style.h"
 #include "windows/graduation/recognitionwindow.h"
 #include "windows/lists/menu/gridactions.h"
+#include "windows/lists/menu/gridcolumns.h"
 #include "windows/printing/reportpreview.h"
 #include "windows/shared/marks/transcriptgrid.h"
 
@@ -117,9 +118,29 @@ class Recognition : public QObject {
     TN_udeCongNhanTN window;
     read(window, code);
     const grid::Grid& list = window.grid();
-    QCOMPARE(list.text(1, "TN1") + list.text(1, "TN2") + list.text(1, "diemThiTN"), "MM");
+    const QString subject = "TN" + code.left(5);
+    QCOMPARE(list.text(1, subject + '1') + list.text(1, subject + '2') + list.text(1, "diemThiTN"), "MM");
     QCOMPARE(list.number(1, "diemTBCTK"), 7.4);
     QCOMPARE(list.text(1, "XloaiTK"), "Khá");
+  }
+
+  /// Each major has a second subject of its own.
+  void aRenamedSubjectIsItsMajorsOwn() {
+    const auto caption = [](const QString& classCode, const QString& renamed = {}) {
+      TN_udeCongNhanTN window;
+      window.show();
+      read(window, classCode);
+      GridColumns chosen(window.grid(), window.metaObject()->className());
+      const int row = chosen.columns().findRow("TN" + classCode.left(5) + '2');
+      const QString shown = chosen.columns().text(row, "caption");
+      if (!renamed.isEmpty()) chosen.columns().setText(row, "caption", renamed);
+      chosen.apply();
+      return shown;
+    };
+    const QString code = reopenedClass("31"), other = reopenedClass("33"), usual = caption(other);
+    caption(code, "Tay nghề");
+    QCOMPARE(caption(code), "Tay nghề");
+    QCOMPARE(caption(other), usual);
   }
 
   void theRegisterGetsTheMarkAsItStandsBesideItsClass() {
@@ -523,7 +544,8 @@ class Recognition : public QObject {
     read(window, code);
     grid::Grid& list = window.grid();
     QVERIFY(list.number(1, "diemTB") > 0);
-    QCOMPARE(list.text(1, "TN2") + list.text(1, "diemTBCTK") + list.text(1, "XloaiTK"), "");
+    QCOMPARE(list.text(1, "TN" + code.left(5) + '2') + list.text(1, "diemTBCTK") + list.text(1, "XloaiTK"),
+             "");
     QVERIFY(!list.editCell(1, "XloaiTK", "Giỏi"));
     save(window);
     QVERIFY_THROWS_EXCEPTION(Refusal, ChuyenVanBang({{student, 4, "Kém"}}));

@@ -99,7 +99,7 @@ class Overviews : public QObject {
     const int columns = older->grid().columnCount();
     older->DoToolBar("openTK");
     QCOMPARE(older->grid().columnCount(), columns);
-    QCOMPARE(cells(older, "1010150A3101", "DTB1 DTBHL DTB sono1 hoclai TN1 DTBTN diemTK XloaiTK"),
+    QCOMPARE(cells(older, "1010150A3101", "DTB1 DTBHL DTB sono1 hoclai TN101011 DTBTN diemTK XloaiTK"),
              "5.8|7.2|7.2|3/2|1|M|8.0|7.6|Trung bình khá");
     grab(*older, "allmarks-statistics");
     const Window by22 = readWindow("ql_chitiet", addClass("37"), "Năm thứ 2", "openTK");

@@ -97,7 +97,7 @@ class Transcripts : public QObject {
   void marksAndFailures() {
     const QString code = addTranscriptClass("31"), student = code + "01";
     const Window plain = readWindow("ql_bdiem", code, kCourse);
-    QCOMPARE(cells(plain, student, "9990002 9990003 9990004 sono1 sono thi1 hoclai TN1 TN2"),
+    QCOMPARE(cells(plain, student, "9990002 9990003 9990004 sono1 sono thi1 hoclai TN101011 TN101012"),
              "6.0|M|7.0|2 / 01||2 / 01|1(4)|M|6.0");
     QCOMPARE(plain->grid().text(1, "DTB"), "8");  // without the conditional unit
     plain->DoToolBar("loadd1");

@@ -99,9 +99,8 @@ QList<grid::Column> personalColumns(QList<grid::Column> columns) {
   return columns;
 }
 
-RecognitionView::RecognitionView(View view, const Regulation& regulation,
-                                 QList<grades::GraduationComponent> components)
-    : view_(view), regulation_(regulation), components_(std::move(components)) {}
+RecognitionView::RecognitionView(View view, const Regulation& regulation, const grades::MajorRules& major)
+    : view_(view), regulation_(regulation), major_(major.major), components_(major.components) {}
 
 QString RecognitionView::layoutName() const {
   if (view_ == View::Vocational) return QString("CongNhannghe%1").arg(int(regulation_.level));
@@ -110,12 +109,17 @@ QString RecognitionView::layoutName() const {
                                     : "CongNhanTNTHCN";
 }
 
+/// With the major: another one has another subject under the same number, and users rename the columns.
+QString RecognitionView::subjectKey(const grades::GraduationComponent& component) const {
+  return "TN" + major_ + component.code;
+}
+
 QList<grid::Column> RecognitionView::componentColumns() const {
   QList<grid::Column> columns;
   for (const grades::GraduationComponent& component : components_) {
     const QString caption = component.shortName.isEmpty() ? component.name : component.shortName;
     columns.append(
-        {"TN" + component.code, caption, 44, Cell::Text, Locked, grid::Centred, grid::Format("0.0")});
+        {subjectKey(component), caption, 44, Cell::Text, Locked, grid::Centred, grid::Format("0.0")});
     if (view_ == View::Vocational && component.topic) columns.last().back = kTopic;
   }
   return columns;
@@ -178,7 +182,7 @@ void RecognitionView::fillOutcome(grid::Grid& grid, int row, const Standing::Out
   const Cells cells{grid, row};
   const bool tellsSittings = view_ != View::College && view_ != View::WorkStudy;
   for (int i = 0; i < components_.size(); ++i) {
-    const QString key = "TN" + components_[i].code;
+    const QString key = subjectKey(components_[i]);
     const auto& [exempt, mark] = outcome.components.value(i);
     if (exempt) {
       grid.setText(row, key, "M");

@@ -11,18 +11,20 @@ QList<grid::Column> personalColumns(QList<grid::Column> studentColumns);
 /// graduation mark "diemTBCTK" and the class "XloaiTK" can be typed over.
 class RecognitionView {
  public:
-  RecognitionView(View view, const Regulation& regulation, QList<grades::GraduationComponent> components);
+  RecognitionView(View view, const Regulation& regulation, const grades::MajorRules& major);
 
   QString layoutName() const;
   QList<grid::Column> columns() const;
   void fill(grid::Grid& grid, int row, const Standing& standing) const;
 
  private:
+  QString subjectKey(const grades::GraduationComponent& component) const;
   QList<grid::Column> componentColumns() const;
   void fillOutcome(grid::Grid& grid, int row, const Standing::Outcome& outcome) const;
 
   const View view_;
   const Regulation regulation_;
+  const QString major_;
   const QList<grades::GraduationComponent> components_;
 };
 

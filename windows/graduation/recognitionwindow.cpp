@@ -176,7 +176,7 @@ void TN_udeCongNhanTN::showResults(const Cohort& cohort, const QString& onlyClas
       outcome->mark = decided.mark;
       outcome->rank = decided.rank;
     }
-  const RecognitionView shown(view, regulation, grades::loadMajorRules(cohort.major)->components);
+  const RecognitionView shown(view, regulation, *grades::loadMajorRules(cohort.major));
   const bool inEnglish = grid_->column("TenE") > 0 && isReadingAnew();
   layOutAll(shown.layoutName(), personalColumns(studentColumns()) + shown.columns());
   grid_->setFrozen(0, grid_->column("hoten"));

@@ -1,5 +1,6 @@
 #include "windows/transcripts/figurecolumns.h"
 
+#include "rules/common/codes.h"
 #include "rules/common/texts/celltexts.h"
 #include "system/numberformat.h"
 
@@ -96,8 +97,9 @@ FigureColumns graduationColumns(const QString& classCode, const Review& review) 
   FigureColumns columns;
   for (qsizetype i = 0; i < components.size(); ++i) {
     const grades::GraduationComponent& part = components[i];
-    grid::Column column("TN" + part.code, part.shortName.isEmpty() ? part.name : part.shortName, 48, Text,
-                        Centred);
+    // Another major has another subject under the same number, and users rename the columns.
+    grid::Column column("TN" + classCode.left(kMajorCode) + part.code,
+                        part.shortName.isEmpty() ? part.name : part.shortName, 48, Text, Centred);
     if (part.topic) column.back = kTopic;
     columns.append(
         {column, [i, pattern](F f) { return componentMark(f.graduation->components[i], pattern); }});
