@@ -166,7 +166,7 @@ class Awaited {
 };
 
 /// In the study that the student is in, or in the one before it.
-void countDeferredExam(StudentMarks& student, const QString& unit, bool before) {
+void readDeferredExam(StudentMarks& student, const QString& unit, bool before) {
   const FormulaSet* set = student.major().formulasOf(unit);
   if (!set) return;
   QHash<QString, UnitMarks>& studies = before ? student.setAside : student.units;
@@ -186,7 +186,7 @@ void readProcess(QHash<QString, StudentMarks*>& students, const Condition& aroun
     if (!student) continue;
     const QString unit = row.text(1).trimmed();
     const bool again = row.integer(2) == int(Process::Restudied);
-    if (row.text(again ? 4 : 2) == deferred) countDeferredExam(*student, unit, again);
+    if (row.text(again ? 4 : 2) == deferred) readDeferredExam(*student, unit, again);
     ProcessEntry& entry = student->process[unit];
     if (row.isNull(2)) {
       entry.withoutKind = true;

@@ -219,31 +219,21 @@ QStringList numbersBeside(const QList<int>& rows, const IsKept& isKept,
   return numbers;
 }
 
-namespace {
+static constexpr char kBookOf[] = "bookOf";
 
-struct Books : QObject {
-  Books(grid::Grid& grid, BookOf bookOf) : QObject(&grid), bookOf(std::move(bookOf)) {}
-  const BookOf bookOf;
-};
-
-QString bookOf(const grid::Grid& grid, int row, const QString& column) {
-  for (const QObject* child : grid.children())
-    if (const auto* books = dynamic_cast<const Books*>(child)) return books->bookOf(row, column);
-  return {};
+void setBooks(grid::Grid& grid, const BookOf& bookOf) {
+  grid.setProperty(kBookOf, QVariant::fromValue(bookOf));
 }
-
-}  // namespace
-
-void setBooks(grid::Grid& grid, BookOf bookOf) { new Books(grid, std::move(bookOf)); }
 
 Edits decideNumbers(const grid::Grid& grid, int column, QList<int> rows, const NumbersFor& numbersFor,
                     const QString& question, const std::function<bool(int row)>& isOwn) {
   const auto hasOwn = [&](int row) {
     return (!isOwn || isOwn(row)) && !ownOf(grid, row, grid.columnAt(column)).isEmpty();
   };
+  const auto bookOf = grid.property(kBookOf).value<BookOf>();
   QSet<std::pair<QString, QString>> kept;
   const auto placeIn = [&](int row, const QString& number) {
-    return std::pair(bookOf(grid, row, grid.columnAt(column).key), number);
+    return std::pair(bookOf ? bookOf(row, grid.columnAt(column).key) : QString(), number);
   };
   const auto make = [&](const Replacing& decided) {
     if (!decided.kept.isEmpty())

@@ -56,6 +56,6 @@ QStringList numbersBeside(const QList<int>& rows, const IsKept& isKept,
                           const std::function<QString(int step)>& numberAt);
 /// For a list whose numbers stand in several books, each with a number 1 of its own: tells that of a row.
 using BookOf = std::function<QString(int row, const QString& column)>;
-void setBooks(grid::Grid& grid, BookOf bookOf);
+void setBooks(grid::Grid& grid, const BookOf& bookOf);
 
 }  // namespace lists
