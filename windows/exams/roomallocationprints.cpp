@@ -21,13 +21,13 @@ void printRoomList(const Member<Printout(int, QString, QString)>& list, const ex
 void QL_udePhongThi::setUpPrints() { udeInThiTN::ask(round_.kind == exams::Kind::Graduation); }
 
 exams::Papers QL_udePhongThi::papers() const {
-  if (round_.id == 0 || subjects_->currentKey().isEmpty()) throw Refusal("Phải chọn Khóa thi và Môn thi");
-  return {round_.id, subjects_->currentKey(), currentRoom(),
-          byEnvelope_->isChecked() ? envelopes_->currentNumber() : 0};
+  if (round_.id == 0 || chosen_.subject().isEmpty()) throw Refusal("Phải chọn Khóa thi và Môn thi");
+  return {round_.id, chosen_.subject(), rooms_->current().name,
+          candidates_->byEnvelope->isChecked() ? candidates_->envelopes->currentNumber() : 0};
 }
 
 QString QL_udePhongThi::subjectText() const {
-  return subjects_->currentKey() + QString(9, ' ') + exams::subjectName(round_, subjects_->currentKey());
+  return chosen_.subject() + QString(9, ' ') + exams::subjectName(round_, chosen_.subject());
 }
 
 void QL_udePhongThi::InDanPhongThi() {
@@ -45,23 +45,23 @@ void QL_udePhongThi::InPhachPhong() { exams::printCodeList(papers()); }
 
 void QL_udePhongThi::InPhachDiemPhong() {
   exams::Papers chosen = papers();
-  if (byEnvelope_->isChecked()) chosen.room.clear();
+  if (candidates_->byEnvelope->isChecked()) chosen.room.clear();
   exams::printCodeMarks(chosen);
 }
 
 void QL_udePhongThi::InDanhSachTuTao() {
-  const exams::Papers room{round_.id, subjects_->currentKey(), currentRoom()};
+  const exams::Papers room{round_.id, chosen_.subject(), rooms_->current().name};
   exams::printDesignedList(*this, room, exams::candidatesOf(room.exam, room.subject, {room.room}),
                            round_.timeText(room.room, round_.note));
 }
 
 void QL_udePhongThi::printShown() {
   QList<exams::Candidate> shown;
-  for (const int row : shownRows(*candidates_))
-    shown += exams::Candidate{.student = candidates_->rowKey(row),
-                              .number = candidates_->text(row, "mahs"),
-                              .code = candidates_->text(row, "SoPhach").toInt()};
-  exams::printDesignedList(*this, {.subject = subjects_->currentKey()}, shown, {});
+  for (const int row : shownRows(candidates()))
+    shown += exams::Candidate{.student = candidates().rowKey(row),
+                              .number = candidates().text(row, "mahs"),
+                              .code = candidates().text(row, "SoPhach").toInt()};
+  exams::printDesignedList(*this, {.subject = chosen_.subject()}, shown, {});
 }
 
 void QL_udePhongThi::printPictured(bool photos) {
