@@ -237,8 +237,8 @@ Decided decidedIn(const StoredResult& stored, const Review& review, const Studen
       .reviewedDiscipline =
           word("kyLuatxet", stored.reviewedDiscipline, !stored.reviewedDiscipline.isEmpty())};
   // That of the course is about its graduation, which not every sheet shows.
-  const bool isCertified = student && student->certified;
-  if (review.period.isWholeCourse() && (!review.graduates() || isCertified)) decided.result.reset();
+  const bool isSettled = student && student->settled;
+  if (review.period.isWholeCourse() && (!review.graduates() || isSettled)) decided.result.reset();
   return decided;
 }
 

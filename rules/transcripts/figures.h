@@ -60,8 +60,8 @@ struct Decided {
   std::optional<QString> result, reward, note;
   std::optional<QString> reviewedReward, reviewedDiscipline;  ///< of the whole course, for its transcript
 };
-/// By what was saved from the transcript of the review's period. Whether a certified student graduates, the
-/// diploma register says.
+/// By what was saved from the transcript of the review's period. Where a graduation is settled, the diploma
+/// register tells it.
 Decided decidedIn(const grades::StoredResult& stored, const Review& review,
                   const grades::StudentMarks* student = nullptr);
 /// Nothing while the period isn't over.

@@ -193,7 +193,7 @@ void MarkTranscript::LoadDiem(const View& view) {
                     review_, marks);
     if (reviewed && (figures.average || figures.open)) showReviewed(row, figures);
     if (!figures.open) showDecided(row, figures.decided);
-    if (review_.graduates() && marks->certified) grid_->setCellLocked(row, "ketqua", true);
+    if (review_.graduates() && marks->settled) grid_->setCellLocked(row, "ketqua", true);
     progress.step();
   }
 

@@ -11,10 +11,10 @@
 namespace grades {
 namespace {
 
-/// For running classes: by class and subject, how many more still wait for it than were recognised without
+/// For running classes: by class and subject, how many more still wait for it than are settled without
 /// it. Whom it isn't for has no say: he is exempt, or has a topic in its place.
 std::map<std::pair<QString, QString>, int> waitingFor(const QStringList& classes, const QString& markTable,
-                                                      const QHash<QString, Certified>& graduates) {
+                                                      const QHash<QString, Settled>& settled) {
   std::map<std::pair<QString, QString>, int> waiting;
   const Condition theirs = inClasses("s.mahs", classes);
   for (const sql::Row row : db().query(
@@ -30,7 +30,7 @@ std::map<std::pair<QString, QString>, int> waitingFor(const QStringList& classes
            theirs.values)) {
     const QString student = row.text(0).trimmed();
     int& balance = waiting[{student.left(kClassCode), row.text(1).trimmed().toUpper()}];
-    if (graduates.contains(student))
+    if (settled.contains(student))
       --balance;
     else if (!row.flag(2))
       ++balance;
@@ -40,8 +40,8 @@ std::map<std::pair<QString, QString>, int> waitingFor(const QStringList& classes
 
 }  // namespace
 
-QHash<QString, Certified> graduatesOf(const QStringList& classes, QSet<QString>* refused) {
-  QHash<QString, Certified> lines;  // of two for a student the first counts
+QHash<QString, Settled> settledOf(const QStringList& classes, QSet<QString>* refused) {
+  QHash<QString, Settled> lines;  // of two for a student the first counts
   QHash<QString, bool> byOffice;
   const Condition theirs = inClasses("mahs", classes);
   for (const sql::Row row : db().query(
@@ -60,9 +60,9 @@ QHash<QString, Certified> graduatesOf(const QStringList& classes, QSet<QString>*
 }
 
 QHash<QString, QSet<QString>> examinedSubjects(const QStringList& classes,
-                                               const QHash<QString, Certified>& graduates) {
+                                               const QHash<QString, Settled>& settled) {
   QHash<QString, QSet<QString>> examined;
-  for (const auto& [student, line] : graduates.asKeyValueRange()) examined[student.left(kClassCode)];
+  for (const auto& [student, line] : settled.asKeyValueRange()) examined[student.left(kClassCode)];
   QStringList running = examined.keys();
   for (const sql::InList& some : sql::inLists(classes))
     for (const sql::Row row :
@@ -83,7 +83,7 @@ QHash<QString, QSet<QString>> examinedSubjects(const QStringList& classes,
     QStringList mayWait = ofMajor;
     mayWait.removeIf([&](const QString& code) { return !running.contains(code); });
     if (mayWait.isEmpty()) continue;
-    for (const auto& [subject, waiting] : waitingFor(mayWait, table, graduates))
+    for (const auto& [subject, waiting] : waitingFor(mayWait, table, settled))
       if (waiting >= 0) examined[subject.first] += subject.second;
   }
   return examined;

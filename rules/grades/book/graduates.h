@@ -7,12 +7,12 @@ namespace grades {
 
 /// Those of the classes whom the register has with a class that is recognised, or whom the office refused
 /// though their marks sufficed; by student. `refused` takes all whose class there isn't recognised.
-QHash<QString, Certified> graduatesOf(const QStringList& classes, QSet<QString>* refused = nullptr);
+QHash<QString, Settled> settledOf(const QStringList& classes, QSet<QString>* refused = nullptr);
 
 /// The subjects of the graduation exam that a class has, for those of the classes that have ended or have
-/// `graduates`: those in which somebody has a mark. In a running class nobody may have sat one yet; it stays
-/// unless more of the students were recognised without it than still wait for it.
+/// students who are `settled`: those in which somebody has a mark. In a running class nobody may have sat one
+/// yet; it stays unless more of the students are settled without it than still wait for it.
 QHash<QString, QSet<QString>> examinedSubjects(const QStringList& classes,
-                                               const QHash<QString, Certified>& graduates);
+                                               const QHash<QString, Settled>& settled);
 
 }  // namespace grades

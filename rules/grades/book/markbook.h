@@ -118,8 +118,8 @@ struct ClassRules {
   QList<PlannedUnit> plan;
   std::shared_ptr<const MajorRules> major;
   QSet<QString> open = {};  ///< planned units whose exam lies before most of the class; see openunits.h
-  /// The subjects of the graduation exam that the class has; known once it has ended or has graduates (see
-  /// graduates.h). The major's others came later and are none of this class's.
+  /// The subjects of the graduation exam that the class has; known once it has ended or somebody's graduation
+  /// is settled (see graduates.h). The major's others came later and are none of this class's.
   std::optional<QSet<QString>> examined = {};
 };
 
@@ -144,7 +144,7 @@ struct DisciplineRecord {
 };
 
 /// What the diploma register says of somebody.
-struct Certified {
+struct Settled {
   QString rank;  ///< the class's name
   std::optional<double> mark;
 };
@@ -167,7 +167,7 @@ struct StudentMarks {
   QHash<QString, ProcessEntry> process;
   QList<DisciplineRecord> discipline;  ///< by term
   /// Of whom the school has recognised, or refused though his marks sufficed.
-  std::optional<Certified> certified;
+  std::optional<Settled> settled;
   /// What the office has saved from transcripts; `transcripts::decidedOf` tells what it decided.
   std::shared_ptr<const StoredResults> results;
 
@@ -203,7 +203,7 @@ struct LoadChoices {
   /// Only the marks of these course units, and no stored results. Which units are open is known without it
   /// alone: it takes the marks of whole classes to tell.
   QStringList units;
-  /// Who has graduated, too, is looked at by his marks alone.
+  /// Whoever is settled, too, is looked at by his marks alone.
   bool anew = false;
 };
 /// Reads the book of some students with a fixed number of statements for each major among them. Students

@@ -266,15 +266,15 @@ std::vector<StudentMarks> readRoll(const Condition& listed, const Classes& class
 /// What no later change of marks and catalogues touches.
 void readGraduations(const Classes& classes, std::vector<StudentMarks>& students, bool anew) {
   QSet<QString> refused;
-  const QHash<QString, Certified> graduates = graduatesOf(classes.keys(), &refused);
-  for (const auto& [code, subjects] : examinedSubjects(classes.keys(), graduates).asKeyValueRange())
+  const QHash<QString, Settled> settled = settledOf(classes.keys(), &refused);
+  for (const auto& [code, subjects] : examinedSubjects(classes.keys(), settled).asKeyValueRange())
     if (const auto its = classes.constFind(code); its != classes.cend()) (*its)->examined = subjects;
   for (StudentMarks& student : students) {
-    const auto line = graduates.constFind(student.code);
+    const auto line = settled.constFind(student.code);
     const bool isRefused = refused.contains(student.code);
-    if (line != graduates.cend() && !isRefused) student.unfinished = false;  // whatever the archive calls it
+    if (line != settled.cend() && !isRefused) student.unfinished = false;  // whatever the archive calls it
     if (anew) continue;
-    if (line != graduates.cend() && !student.unfinished) student.certified = *line;
+    if (line != settled.cend() && !student.unfinished) student.settled = *line;
     if (!student.archived) student.unfinished = isRefused;
   }
 }

@@ -63,7 +63,7 @@ GraduationSheet::GraduationSheet(const QStringList& students) {
   QStringList classes;
   for (const GraduationLine& line : std::as_const(lines_)) classes += line.student.left(kClassCode);
   classes.removeDuplicates();
-  examined_ = examinedSubjects(classes, graduatesOf(classes));
+  examined_ = examinedSubjects(classes, settledOf(classes));
 
   for (GraduationLine& line : lines_) {
     const Marks stored = rows_->marks(line.student, kGraduation);

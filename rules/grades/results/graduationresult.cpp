@@ -78,9 +78,9 @@ Graduation reachedUnder(GraduationRule rule, const StudentMarks& student, const 
   return {};
 }
 
-/// What the school has certified stands, whatever became of marks and catalogues since.
-void certify(GraduationResult& result, const StudentMarks& student) {
-  const Certified& line = *student.certified;
+/// What is settled stands, whatever became of marks and catalogues since.
+void settle(GraduationResult& result, const StudentMarks& student) {
+  const Settled& line = *student.settled;
   if (line.mark) result.mark = line.mark;
   const auto [code, name] = rankNamed(student.major().academic, line.rank);
   if (code != result.code) result.reason.clear();
@@ -108,7 +108,7 @@ GraduationResult reachedBy(const StudentMarks& student) {
 
 GraduationResult graduationOf(const StudentMarks& student) {
   GraduationResult result = reachedBy(student);
-  if (student.certified) certify(result, student);
+  if (student.settled) settle(result, student);
   return result;
 }
 
