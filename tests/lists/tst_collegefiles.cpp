@@ -266,14 +266,18 @@ void Author::addNameInParts() {
 /// Whose names and births nobody here has.
 void Author::addParents() {
   const bool grouped = dice_.chance(60);
-  const QString who =
-      grouped ? dice_.pick("Phụ huynh|Cha/Mẹ|THÔNG TIN VỀ CHA|Liên hệ khi cần|Chủ hộ|PHHS") : "";
-  columns_.append({"",
-                   dice_.pick(grouped ? "Họ và tên|Họ tên" : "Họ tên mẹ|Tên phụ huynh|Mẹ|Họ và tên (cha)"),
-                   who, Column::Father});
-  if (dice_.chance(70))
-    columns_.append({"", dice_.pick(grouped ? "Năm sinh|Ngày sinh" : "Năm sinh"), who, Column::Birth});
-  if (grouped && dice_.chance(50)) columns_.append({"", dice_.pick("Điện thoại|SĐT"), who, Column::Tel});
+  const QString who = grouped ? dice_.pick(
+                                    "Phụ huynh|Cha/Mẹ|THÔNG TIN VỀ CHA|Liên hệ khi cần|Chủ hộ|PHHS|"
+                                    "Báo tin cho|Người nuôi dưỡng")
+                              : "";
+  for (int count = 1 + dice_.below(2); count > 0; --count) {
+    columns_.append({"",
+                     dice_.pick(grouped ? "Họ và tên|Họ tên" : "Họ tên mẹ|Tên phụ huynh|Mẹ|Họ và tên (cha)"),
+                     who, Column::Father});
+    if (dice_.chance(70))
+      columns_.append({"", dice_.pick(grouped ? "Năm sinh|Ngày sinh" : "Năm sinh"), who, Column::Birth});
+    if (grouped && dice_.chance(50)) columns_.append({"", dice_.pick("Điện thoại|SĐT"), who, Column::Tel});
+  }
 }
 
 void Author::chooseColumns() {
@@ -720,7 +724,7 @@ class CollegeFiles : public QObject {
   void captionsTellWhoseColumnsAre_data() {
     QTest::addColumn<QString>("captions");
     QTest::addColumn<QString>("columns");  // "F", "B" and "T" are a father's name, birth and telephone, "N"
-                                           // is the student's under a caption that nobody knows
+                                           // is the student's where only the user knows it
     const auto add = [](const char* captions, const char* columns) {
       QTest::newRow(qPrintable(QString(captions).replace('\n', " // "))) << captions << columns;
     };
@@ -729,6 +733,7 @@ class CollegeFiles : public QObject {
         "# hoten ngaysinh mobile");
     add("||Ba Tri, ngày 05 tháng 9 năm 2025\nSTT|Họ và tên|Ngày sinh|Điện thoại", "# hoten ngaysinh mobile");
     add("Liên hệ phòng Đào tạo\nSTT|Họ và tên|Ngày sinh|Điện thoại", "# hoten ngaysinh mobile");
+    add("Gia đình văn hóa\nSTT|Họ và tên|GT|Ngày sinh", "# hoten gioitinh ngaysinh");
     // Relatives behind.
     add("STT|Học sinh|Ngày sinh|Phụ huynh|\n|||Họ và tên|Điện thoại", "# hoten ngaysinh F T");
     add("|||Phụ huynh||\nSTT|Danh sách|Ngày sinh|Họ và tên|Điện thoại|Ghi chú", "# N ngaysinh F T ghichu");
@@ -739,11 +744,14 @@ class CollegeFiles : public QObject {
     add("STT|Họ và tên|Liên hệ|\n||Họ tên|Điện thoại", "# hoten F T");
     // And first.
     add("STT|Phụ huynh||MSSV|Họ và tên|Ngày sinh\n|Họ và tên|Điện thoại|||", "# F T masv hoten ngaysinh");
-    add("|Phụ huynh||||\nSTT|Họ và tên|Năm sinh|Họ và tên|Ngày sinh|Điện thoại",
-        "# F B hoten ngaysinh mobile");
+    add("|Phụ huynh||||\nSTT|Họ và tên|Năm sinh|Họ và tên|Ngày sinh|Điện thoại", "# F B N B T");
     add("|Phụ huynh|||\nSTT|Họ và tên|Điện thoại|Danh sách|Ngày sinh", "# F T N B");
-    add("|Phụ huynh||\nSTT|Họ và tên|Họ và tên|Ngày sinh", "# F hoten ngaysinh");
-    add("|Cha|Mẹ|||\nSTT|Họ và tên|Họ và tên|Năm sinh|Họ và tên|Ngày sinh", "# F F B hoten ngaysinh");
+    add("|Phụ huynh||\nSTT|Họ và tên|Họ và tên|Ngày sinh", "# F N B");
+    add("|Cha|Mẹ|||\nSTT|Họ và tên|Họ và tên|Năm sinh|Họ và tên|Ngày sinh", "# F F B N B");
+    add("|Phụ huynh||Danh sách|Ngày sinh\nSTT|Họ và tên|Họ và tên||", "# F F N ngaysinh");
+    add("STT|Báo tin cho||Họ và tên|Ngày sinh\n|Họ và tên|Điện thoại||", "# F T hoten ngaysinh");
+    add("STT|Họ và tên|Năm sinh|Họ và tên|Ngày sinh", "# F B N B");
+    add("STT|Họ tên mẹ|Ngày sinh|Họ và tên|Năm sinh", "# F B hoten ngaysinh");
     add("STT|Họ tên cha|Năm sinh|Họ và tên|Ngày sinh", "# tenba B hoten ngaysinh");
     // Himself.
     add("STT|Người học||\n|Mã SV|Họ và tên|Ngày sinh", "# masv hoten ngaysinh");

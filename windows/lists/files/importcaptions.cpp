@@ -60,9 +60,9 @@ bool isIdentityCard(const grid::Column& column) { return isField(column.key, {"C
 bool isMobile(const grid::Column& column) { return isField(column.key, {"Mobile"}); }
 bool isEmail(const grid::Column& column) { return isField(column.key, {"Email"}); }
 bool isFigure(const grid::Column& column) { return column.kind == grid::Cell::Number; }
-/// What each person has for himself.
-bool isOfOnePerson(const grid::Column& column) {
-  return tellsOwner(column) || isStudentNumber(column) || isMobile(column) || isEmail(column) ||
+/// What relatives have, too.
+bool isOfAnyPerson(const grid::Column& column) {
+  return isNameOfPerson(column) || isBirthDate(column) || isMobile(column) || isEmail(column) ||
          isIdentityCard(column);
 }
 
@@ -78,6 +78,8 @@ const OtherName kOtherNames[] = {
     {"e-mail",                isEmail},
     {"giới tính",             isSex},
     {"phái",                  isSex},
+    {"giới",                  isSex},
+    {"gt",                    isSex},
     {"nam nữ",                isSex},
     {"số hồ sơ",              isFileNumber},
     {"cccd",                  isIdentityCard},
@@ -126,31 +128,38 @@ bool isMiddleName(const QString& caption) {
   return form.match(caption).hasMatch();
 }
 
-/// Whom a heading names. "Người học" is somebody, who may be the student himself.
-enum class About : quint8 { Student, Somebody, Relative };
+// Headings over several columns: "Thông tin sinh viên", "Người nuôi dưỡng (cha/mẹ)", "Báo tin cho".
+constexpr char kStudents[] =
+    "học sinh|sinh viên|học viên|thí sinh|người học|ứng viên|hssv|hs|sv|"
+    "danh sách( lớp)?|lý lịch|cá nhân|nhân thân|bản thân|cơ bản|chung";
+constexpr char kRelatives[] =
+    "phụ huynh|phhs|ph|cha|bố|ba|mẹ|má|gia đình|thân|chủ hộ|giám hộ|đại diện|nuôi dưỡng|vợ|chồng";
+constexpr char kBesideThem[] = "thông tin|họ( và)? tên|tên|về|của|người|liên hệ|báo tin|cho|khi cần";
 
-/// Columns about somebody's parents have names and birth dates, too. Dates and what follows a colon stand in
-/// titles.
-About aboutWhom(const QString& heading) {
-  static const QRegularExpression title("\\d\\d|: *\\S"),
-      relative(
-          "(^|\\()(thông tin |họ tên |họ và tên |tên )?(về |của )?(người )?(phụ huynh|phhs|ph|cha|bố|ba|mẹ|"
-          "má|gia đình|thân|chủ hộ|giám hộ|đại diện|liên hệ|vợ|chồng)(?!\\p{L})");
-  if (title.match(heading).hasMatch()) return About::Student;
-  return relative.match(heading).hasMatch() ? About::Relative
-         : heading.startsWith("người ")     ? About::Somebody
-                                            : About::Student;
+QRegularExpression anyOf(const char* words) {
+  return QRegularExpression(QString("(?<!\\p{L})(%1)(?!\\p{L})").arg(words));
 }
 
-/// Of the student, unless a name stands under it.
-bool isContact(const QString& heading) {
-  static const QRegularExpression form("^(thông tin )?liên hệ$");
-  return form.match(heading).hasMatch();
+/// Whom a heading names, and whether it has no other words, as titles have.
+struct About {
+  bool student, relative, onlyPeople;
+};
+
+About aboutWhom(QString heading) {
+  static const QRegularExpression students = anyOf(kStudents), relatives = anyOf(kRelatives),
+                                  beside = anyOf(kBesideThem), sign("[\\p{L}\\d]");
+  const auto take = [&](const QRegularExpression& words) {
+    const qsizetype size = heading.size();
+    return heading.remove(words).size() < size;
+  };
+  const bool student = take(students), relative = take(relatives);
+  return {student && !relative, relative, !heading.remove(beside).contains(sign)};
 }
 
 class Captions {
  public:
   Captions(const QList<QStringList>& rows, const grid::Grid& destination) : rows_(rows), numbers_(rows) {
+    for (const QStringList& row : rows) width_ = std::max(width_, row.size());
     const QList<int> shown = shownColumns(destination);
     for (int column = 1; column <= destination.columnCount(); ++column)
       if (const grid::Column& about = destination.columnAt(column); shown.contains(column) || isClass(about))
@@ -165,9 +174,9 @@ class Captions {
   Headings find() const;
 
  private:
-  /// A column of the file, with the caption over its own and its neighbours' where it has one.
+  /// A column of the file, with what stands over it and its neighbours.
   struct Heading {
-    QString caption, group;
+    QString caption, over;
     bool operator==(const Heading&) const = default;
   };
   struct Block {
@@ -199,12 +208,11 @@ class Captions {
   qsizetype captionsIn(qsizetype row) const;
   bool goesOn(qsizetype first, qsizetype row) const;
   bool numbersColumns(qsizetype row) const;
+  qsizetype lowestIn(qsizetype column, qsizetype first, qsizetype last) const;
   Over overOf(qsizetype column, qsizetype row) const;
   QList<Heading> headingsOf(qsizetype first, qsizetype last) const;
-  QList<qsizetype> namesAmong(const QStringList& captions, const QList<Over>& overs, qsizetype last) const;
-  bool hasUnknownNames(const QStringList& captions, qsizetype last) const;
-  QList<bool> ofRelatives(const QStringList& captions, const QList<Over>& overs, qsizetype first,
-                          qsizetype last) const;
+  QList<bool> ofOthers(const QStringList& captions, const QList<Over>& overs, qsizetype first,
+                       qsizetype last) const;
   QString keyFor(const Heading& heading, const QList<Heading>& all, qsizetype place) const;
   QString keyByOtherName(const QString& caption, const ColumnChoice& taken) const;
   ColumnChoice choose(qsizetype first, qsizetype last) const;
@@ -217,6 +225,7 @@ class Captions {
   const TableNumbers numbers_;
   QList<grid::Column> columns_;
   QSet<QString> captions_, groups_;
+  qsizetype width_ = 0;
 };
 
 bool Captions::heads(const QString& text, bool (*which)(const grid::Column&)) const {
@@ -302,7 +311,8 @@ Headings Captions::find() const {
     if (isClassCaption(headings.words[column])) headings.classes = column;
   for (const Block& block : std::as_const(blocks)) {
     for (qsizetype row = block.first; row <= block.last; ++row) headings.lines += row;
-    const ColumnChoice columns = choose(block.first, block.last);
+    const bool isNextPage = wordsOver(block.first, block.last) == headings.words;
+    const ColumnChoice columns = isNextPage ? headings.columns : choose(block.first, block.last);
     for (qsizetype i = 0; i < columns.size() && headings.otherTable < 0; ++i)
       if (const QString above = headings.columns.value(i);
           columns[i] != above && !columns[i].isEmpty() && !above.isEmpty())
@@ -317,8 +327,15 @@ Headings Captions::find() const {
 QString Captions::withoutRemark(const QString& text) const {
   static const QRegularExpression remark("(?<=[^ *])( ?\\((?!\\d+\\))[^()]*\\)| ?\\*)+$");
   const QString plain = QString(text).remove(remark);
-  const bool counts = plain == text || captions_.contains(text) || aboutWhom(text) != aboutWhom(plain);
+  const bool counts =
+      plain == text || captions_.contains(text) || aboutWhom(text).relative != aboutWhom(plain).relative;
   return counts || heads(plain, isFigure) ? text : plain;
+}
+
+/// Of a column's captions the lowest counts.
+qsizetype Captions::lowestIn(qsizetype column, qsizetype first, qsizetype last) const {
+  while (last > first && cell(last, column).isEmpty()) --last;
+  return last;
 }
 
 Captions::Over Captions::overOf(qsizetype column, qsizetype row) const {
@@ -327,84 +344,54 @@ Captions::Over Captions::overOf(qsizetype column, qsizetype row) const {
   return {};
 }
 
-/// The columns of people's names. One caption may stand over both halves.
-QList<qsizetype> Captions::namesAmong(const QStringList& captions, const QList<Over>& overs,
-                                      qsizetype last) const {
+/// Which columns aren't the student's. A heading over several says whose they are, up to the next one in its
+/// line; where nobody knows it, a name under it is another person's. Of two names that may be his none is
+/// chosen, nor what stands beside them.
+QList<bool> Captions::ofOthers(const QStringList& captions, const QList<Over>& overs, qsizetype first,
+                               qsizetype last) const {
   QList<qsizetype> names;
-  for (qsizetype column = 0; column < captions.size(); ++column)
-    if (heads(captions[column], isNameOfPerson) &&
-        (column == 0 || captions[column] != captions[column - 1] || overs[column] != overs[column - 1] ||
-         hasNames(column, last, true)))
+  for (qsizetype column = 0; column < captions.size(); ++column) {
+    const About about = aboutWhom(captions[column]);  // "Danh sách lớp"
+    if ((heads(captions[column], isNameOfPerson) || (about.student && about.onlyPeople)) &&
+        hasNames(column, last, true))
       names += column;
-  return names;
-}
-
-/// Whether names stand under a caption that nobody knows, or under none.
-bool Captions::hasUnknownNames(const QStringList& captions, qsizetype last) const {
-  for (qsizetype column = 0; column < captions.size(); ++column)
-    if (!isCaption(captions[column]) && hasNames(column, last, true)) return true;
-  return false;
-}
-
-/// Whether each column stands under a relative's heading. When all names do, and one such heading stands over
-/// the first columns, it may be a title, or name the student, unless there are more names under it. Then his
-/// own is the last one, behind his parents' columns.
-QList<bool> Captions::ofRelatives(const QStringList& captions, const QList<Over>& overs, qsizetype first,
-                                  qsizetype last) const {
-  const QList<qsizetype> names = namesAmong(captions, overs, last);
-  QList<bool> theirs;
-  for (const Over& over : overs) {
-    const auto isUnder = [&](qsizetype name) { return overs[name] == over; };
-    theirs += aboutWhom(over.text) != About::Student && !isGroup(over.text) &&
-              (!isContact(over.text) || std::ranges::any_of(names, isUnder));
   }
-  if (names.isEmpty() || std::ranges::any_of(names, [&](qsizetype name) { return !theirs[name]; }))
-    return theirs;
-  const Over &over = overs[names[0]], &lastOver = overs[names.last()];
-  const auto tellsNothing = [&](const QString& text) {
-    return text.isEmpty() || heads(text, isRunningNumber);
-  };
-  for (qsizetype column = 0; column < over.column; ++column)
-    if (!tellsNothing(captions[column]) || !tellsNothing(cell(over.row, column))) return theirs;
-  const bool isTitle = over.row < first && (names.size() == 1 || lastOver.row != over.row),
-             hasOne = names.size() == 1 || overs[names[1]] != over,
-             mayBeHis = hasOne && (isTitle || aboutWhom(over.text) == About::Somebody),
-             areFirst = names.size() > 1 && overs[names[names.size() - 2]] == lastOver;
-  if (mayBeHis ? hasUnknownNames(captions, last) : !areFirst) return theirs;
-  for (qsizetype column = mayBeHis ? over.column : names.last(); column < captions.size(); ++column)
-    if (overs[column] == (mayBeHis ? over : lastOver)) theirs[column] = false;
-  return theirs;
+  QList<bool> others;
+  for (const Over& over : overs) {
+    const About about = aboutWhom(over.text);
+    const bool isHeading = !over.text.isEmpty() && (over.row >= first || about.onlyPeople),
+               isKnown = about.student || isCaption(over.text) || isGroup(over.text);
+    const auto isUnder = [&](qsizetype name) { return overs[name] == over; };
+    others += isHeading && (about.relative || (!isKnown && std::ranges::any_of(names, isUnder)));
+  }
+  const auto mayBeHis = [&](qsizetype name) { return !others[name]; };
+  if (std::ranges::count_if(names, mayBeHis) > 1) others.fill(true);
+  return others;
 }
 
-/// The lowest caption counts. One over several columns stands in the first of them. Names, birth dates and
-/// telephones of a student's parents aren't his.
 QList<Captions::Heading> Captions::headingsOf(qsizetype first, qsizetype last) const {
-  qsizetype width = 0;
-  for (const QStringList& row : rows_) width = std::max(width, row.size());
   QList<Heading> headings;
   QStringList plain;
   QList<Over> overs;
-  for (qsizetype column = 0; column < width; ++column) {
-    qsizetype row = last;
-    while (row > first && cell(row, column).isEmpty()) --row;
+  for (qsizetype column = 0; column < width_; ++column) {
     const QString words = wordsIn(column, first, last);
-    const bool isWhole = isCaption(words);
-    const Over over = overOf(column, row);
-    headings += {isWhole ? words : cell(row, column),
-                 row > first && !isWhole && isGroup(over.text) ? over.text : QString()};
+    const qsizetype row = lowestIn(column, first, last);
+    overs += overOf(column, row);
+    headings += {isCaption(words) ? words : cell(row, column), overs.last().text};
     plain += withoutRemark(headings.last().caption);
-    overs += over;
   }
   // In a list without people nobody has relatives.
   const bool hasPeople = std::ranges::any_of(columns_, isNameOfPerson);
-  const QList<bool> theirs = hasPeople ? ofRelatives(plain, overs, first, last) : QList<bool>(width, false);
-  for (qsizetype column = 0; column < width; ++column) {
+  const QList<bool> others = hasPeople ? ofOthers(plain, overs, first, last) : QList<bool>(width_, false);
+  const auto isBirth = [&](const QString& caption) { return heads(caption, isBirthDate); };
+  const bool hasOneBirth = std::ranges::count_if(plain, isBirth) == 1;
+  for (qsizetype column = 0; column < width_; ++column) {
     QString& caption = headings[column].caption;
-    const QString before = column > 0 ? headings[column - 1].caption : QString();
-    if (theirs[column] && heads(plain[column], isOfOnePerson))
-      caption.prepend(overs[column].text + ' ');
-    else if (caption == kBirthYear && aboutWhom(before) != About::Student)
-      caption.prepend(before + ' ');
+    // Right of "Họ tên mẹ" stands her year of birth; a date may be the student's.
+    const bool isRelatives = column > 0 && isBirth(plain[column]) && aboutWhom(plain[column - 1]).relative &&
+                             (!hasOneBirth || caption == kBirthYear);
+    if (isRelatives || (others[column] && heads(plain[column], isOfAnyPerson)))
+      caption.prepend('?');  // as no column of the list is called
     else if (plain.count(plain[column]) == 1 || isOwnersCaption(plain[column]))
       caption = plain[column];
   }
@@ -417,7 +404,7 @@ QString Captions::keyFor(const Heading& heading, const QList<Heading>& all, qsiz
   for (const grid::Column& column : columns_) {
     if (heading.caption.isEmpty() || nameForm(column.caption) != heading.caption) continue;
     keys += column.key;
-    if (!heading.group.isEmpty() && nameForm(column.group) == heading.group) inGroup += column.key;
+    if (!heading.over.isEmpty() && nameForm(column.group) == heading.over) inGroup += column.key;
   }
   const auto isSame = [&](const Heading& other) { return other.caption == heading.caption; };
   const auto before = std::count_if(all.begin(), all.begin() + place, isSame);
@@ -439,18 +426,9 @@ QString Captions::keyByOtherName(const QString& caption, const ColumnChoice& tak
 
 ColumnChoice Captions::choose(qsizetype first, qsizetype last) const {
   const QList<Heading> headings = headingsOf(first, last);
-  const qsizetype width = headings.size();
   ColumnChoice choice;
-  for (qsizetype column = 0; column < width; ++column) choice += keyFor(headings[column], headings, column);
-  // Of several names and birth dates the first are his own, whatever stands over the others.
-  for (const grid::Column& own : columns_)
-    for (qsizetype column = 0; column < choice.indexOf(own.key); ++column)
-      if ((isNameOfPerson(own) || isBirthDate(own)) && choice[column].isEmpty() &&
-          keyByOtherName(headings[column].caption, {}) == own.key) {
-        choice[choice.indexOf(own.key)].clear();
-        choice[column] = own.key;
-      }
-  for (qsizetype column = 0; column < width; ++column)
+  for (qsizetype column = 0; column < width_; ++column) choice += keyFor(headings[column], headings, column);
+  for (qsizetype column = 0; column < width_; ++column)
     if (choice[column].isEmpty()) choice[column] = keyByOtherName(headings[column].caption, choice);
   if (const auto name = std::ranges::find_if(columns_, isNameOfPerson); name != columns_.end())
     chooseParts(name->key, headings, last, choice);
@@ -497,19 +475,15 @@ bool Captions::hasNames(qsizetype column, qsizetype captions, bool whole) const 
 /// As they stand there. Where several are the same, what stands above tells them apart.
 QStringList Captions::wordsOver(qsizetype first, qsizetype last) const {
   const auto textAt = [&](qsizetype row, qsizetype column) { return rows_[row].value(column).simplified(); };
-  qsizetype width = 0;
-  for (qsizetype row = first; row <= last; ++row) width = std::max(width, rows_[row].size());
   QStringList words, above;
-  for (qsizetype column = 0; column < width; ++column) {
-    qsizetype row = last;
-    while (row > first && textAt(row, column).isEmpty()) --row;
+  for (qsizetype column = 0; column < width_; ++column) {
+    const qsizetype row = lowestIn(column, first, last);
+    const Over over = overOf(column, row);
     words += textAt(row, column);
-    above.emplaceBack();
-    for (qsizetype left = column; row > 0 && left >= 0 && above.last().isEmpty(); --left)
-      above.last() = textAt(row - 1, left);
+    above += over.row < 0 ? QString() : textAt(over.row, over.column);
   }
   QStringList shown = words;
-  for (qsizetype column = 0; column < width; ++column)
+  for (qsizetype column = 0; column < width_; ++column)
     if (words.count(words[column]) > 1 && !words[column].isEmpty() && !above[column].isEmpty())
       shown[column] = above[column] + " / " + words[column];
   return shown;
