@@ -254,12 +254,14 @@ void Finder::noteStudents(QList<Target>& targets) const {
   const auto number = std::ranges::find_if(
       feeds_, [&](const Feed& feed) { return isStudentNumber(list_.columnAt(feed.to)); });
   QStringList names;
+  QHash<QString, QList<qsizetype>> newcomers;
   for (qsizetype row = 0; row < targets.size(); ++row)
-    if (targets[row].kind == Target::New) names += named_[row].name;
+    if (const QString& name = named_[row].name; targets[row].kind == Target::New) {
+      names += name;
+      newcomers[NameMatchKey(name)] += row;
+    }
   for (const records::Studying& student : records::studyingNow(names))
-    for (qsizetype row = 0; row < targets.size(); ++row) {
-      if (targets[row].kind != Target::New || NameMatchKey(named_[row].name) != NameMatchKey(student.name))
-        continue;
+    for (const qsizetype row : newcomers.value(NameMatchKey(student.name))) {
       const bool isBornAlike =
           !clues_.births.isEmpty() && isSameBirthDate(student.birthDate, textOf(row, clues_.births)) == true;
       const bool hasNumber = number != feeds_.end() && !student.number.isEmpty() &&
