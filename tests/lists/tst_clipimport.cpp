@@ -474,6 +474,31 @@ class TestClipImport : public QObject {
     QTEST(students.join(", "), "students");
   }
 
+  /// Applicants have no other number yet, and brothers may come with one card.
+  void identityCardsFindCorrectedNames() {
+    grid::Grid people;
+    people.setColumns(std::vector<grid::Column>{
+        {"mahs", "Mã HS", 90, grid::Cell::Text, grid::Names(grid::RowName::Given)},
+        {"hoten", "Họ và tên", 90, grid::Cell::Text, grid::Names(grid::RowName::Title)},
+        {"ngaySinh", "Ngày sinh", 90},
+        {"CMND", "Số CMND/CCCD", 90}});
+    const char* const rows[][4] = {{"01", "Lê An", "03/04/2005", "048205000001"},
+                                   {"02", "Lê Bình", "05/06/2007", "048205000001"},
+                                   {"03", "Võ Hân", "07/08/2006", "0"},
+                                   {"04", "Bùi Tú", "09/10/2006", "chưa có"}};
+    for (const auto& texts : rows) {
+      const int row = people.addRow(texts[0]);
+      for (int column = 1; column <= 4; ++column) people.setText(row, column, texts[column - 1]);
+    }
+    tmClipImport window(people);
+    window.load(
+        linesOf("Họ tên|Ngày sinh|CCCD\nLê Văn An|03/04/2005|48205000001\nLê Chi|01/02/2009|048 205 000001\n"
+                "Hồ Mai|07/08/2006|0\nLý Hà|09/10/2006|chưa có"));
+    QCOMPARE(shownTexts(window.cells(), "~owner").mid(2).join('|'), "→ Lê An|mới|mới|mới");
+    window.load(linesOf("Họ tên|CCCD\nLê Bình|048205000001\nLê An|048205000001"));
+    QCOMPARE(shownTexts(window.cells(), "~owner").mid(2).join('|'), "→ Lê Bình|→ Lê An");
+  }
+
   void whoIsUnknownIsNamedInFull() {
     grid::Grid sheet;
     fillSheet(sheet);

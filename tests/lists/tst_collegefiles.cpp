@@ -180,7 +180,7 @@ class Author {
   void addPersonColumns();
   void addNameInParts();
   void addParents();
-  void correct(Record& person);
+  void correct(Record& person, bool hasNumber);
   void add(const char* key, const char* headings, int chance, const char* group = "") {
     if (dice_.chance(chance)) columns_.append({key, dice_.pick(headings), group});
   }
@@ -309,7 +309,7 @@ void Author::chooseColumns() {
     add("gioitinh", "Giới tính|Phái|GT|Nam/Nữ|Giới tính (Nam/Nữ)", 45);
     add("noisinh", "Nơi sinh|Quê quán", 45);
     add("mobile", "Điện thoại|Di động|SĐT|Số điện thoại", 60);
-    add("cmnd", "CCCD|Số CCCD|CMND/CCCD", 15);
+    add("cmnd", "CCCD|Số CCCD|CMND/CCCD", 40);
     add("email", "Email|E-mail|Mail", 10);
     add("tenba", "Họ tên cha|Cha", 15);
     addOwn("Dân tộc", 10);
@@ -353,11 +353,14 @@ QString Author::cellOf(const Record& record, const Column& column, int number) {
   return text;
 }
 
-/// The office has found another name, or another day of birth.
-void Author::correct(Record& person) {
-  if (dice_.chance(12))
+/// The office has found another name, or another day of birth. Who has both may be a brother, unless he has a
+/// number of his own.
+void Author::correct(Record& person, bool hasNumber) {
+  const bool isRenamed = dice_.chance(12);
+  if (isRenamed)
     person["hoten"] = dice_.chance(50) ? somebody()["hoten"] : person["hoten"].section(' ', 0, -2) + " Quý";
-  if (dice_.chance(12) && dateForm_ != "yyyy") person["ngaysinh"] = somebody()["ngaysinh"];
+  if (dice_.chance(12) && dateForm_ != "yyyy" && (hasNumber || !isRenamed))
+    person["ngaysinh"] = somebody()["ngaysinh"];
 }
 
 /// Those of the school whom the file has, in its order, and others.
@@ -376,6 +379,7 @@ QList<Line> Author::records() {
   if (lines.isEmpty()) others += 2;
   const bool hasNumbers = std::ranges::any_of(
       columns_, [](const Column& column) { return column.key == "masv" && column.part == Column::Whole; });
+  const bool hasBrothers = !hasNumbers && !school_.isEmpty() && has("ngaysinh") && dateForm_ != "yyyy";
   for (; others > 0; --others) {
     Line line{kind_ == Kind::Marks || ofCohort ? Line::Stranger : Line::New, {}, made()};
     line.values["lop"] = ofCohort ? "Ô tô 2 K23" : kOwnClass;
@@ -385,8 +389,11 @@ QList<Line> Author::records() {
     line.values["ghichu"] =
         dice_.chance(12) ? dice_.pick("nộp muộn|HL|Miễn|đã chuyển lớp|nợ học phí|x") : QString();
     if (line.means != Line::Known && kind_ == Kind::People && dice_.chance(7)) line.values["mobile"].clear();
-    if (line.means == Line::Known && hasNumbers) correct(line.values);
-    if (line.means == Line::New && kind_ == Kind::People && dice_.chance(3)) line.values["ngaysinh"].clear();
+    if (line.means == Line::Known && (hasNumbers || has("cmnd"))) correct(line.values, hasNumbers);
+    if (line.means == Line::New && kind_ == Kind::People && dice_.chance(3))
+      line.values["ngaysinh"].clear();
+    else if (line.means == Line::New && hasBrothers && dice_.chance(50))  // with their mother's card
+      line.values["cmnd"] = school_[dice_.below(school_.size())]["cmnd"];
     if (kind_ == Kind::Units && has("heso") && line.means == Line::Known && dice_.chance(5)) {
       line.values["heso"] = "9";
       if (!has("mahp")) line.means = Line::New;  // another major's

@@ -56,7 +56,6 @@ bool isNameOfUnit(const grid::Column& column) { return isField(column.key, {"Ten
 bool isCodeOfPerson(const grid::Column& column) { return isCode(column) && isField(column.key, {"mahs"}); }
 bool isSex(const grid::Column& column) { return isField(column.key, {"GioiTinh"}); }
 bool isFileNumber(const grid::Column& column) { return isField(column.key, {"soHS"}); }
-bool isIdentityCard(const grid::Column& column) { return isField(column.key, {"CMND"}); }
 bool isMobile(const grid::Column& column) { return isField(column.key, {"Mobile"}); }
 bool isEmail(const grid::Column& column) { return isField(column.key, {"Email"}); }
 bool isFigure(const grid::Column& column) { return column.kind == grid::Cell::Number; }

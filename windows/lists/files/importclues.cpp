@@ -147,7 +147,9 @@ Clues::Clues(const QList<QStringList>& rows, const ColumnChoice& chosen, const g
   };
   for (const RowIndex& index : indexes)
     if (const std::optional<Clue> clue = finder.findByTexts(index)) cluesOf(index) += *clue;
-  if (const int number = list.column("masv"); number > 0) {
+  for (const char* key : {"masv", "CMND"}) {
+    const int number = list.column(key);
+    if (number == 0 || !studentNumbers.isEmpty()) continue;
     const RowIndex index(list, number, linesAside(list));
     std::optional<Clue> clue = finder.findByTexts(index);
     if (!clue) clue = finder.chosenFor(index);

@@ -15,7 +15,7 @@ struct Clue {
 /// else the columns that were chosen for them do.
 struct Clues {
   QList<Clue> codes, names, births;
-  QList<Clue> studentNumbers;  ///< at most one, in which some are those of the list
+  QList<Clue> studentNumbers;  ///< at most one, in which some are those of the list; or else identity cards
   qsizetype numbers = -1;      ///< the imported column that counts the lines
 
   Clues(const QList<QStringList>& rows, const ColumnChoice& chosen, const grid::Grid& list);

@@ -99,7 +99,19 @@ ImportedTable::Named ImportedTable::named(qsizetype row) const {
     if (clues_.names.isEmpty() && named.code.isEmpty()) named.code = text;
   }
   if (!named.name.isEmpty()) named.byName = clues_.names[0].index.rows(named.name);
+  // Of those with one number his name tells, and whoever was born on another day has only his brother's card.
+  const auto isNamed = [&](int one) { return named.byName.contains(one); };
+  if (std::ranges::any_of(named.byNumber, isNamed))
+    named.byNumber.removeIf(std::not_fn(isNamed));
+  else if (!clues_.studentNumbers.isEmpty() && isIdentityCard(clues_.studentNumbers[0].index.column()))
+    named.byNumber.removeIf([&](int one) { return isBornAlike(one, row) == false; });
   return named;
+}
+
+std::optional<bool> ImportedTable::isBornAlike(int listed, qsizetype row) const {
+  if (clues_.births.isEmpty()) return {};
+  const Clue& clue = clues_.births[0];
+  return isSameBirthDate(list_.text(listed, clue.index.columnNumber()), cell(row, clue.feed.from));
 }
 
 /// It has numbers where the records have them.

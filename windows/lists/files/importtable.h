@@ -41,6 +41,7 @@ class ImportedTable {
     return row == 0 || lines_[row - 1] == Line::Heading || lines_[row - 1] == Line::Record;
   }
   Target remark(qsizetype row) const;
+  std::optional<bool> isBornAlike(int listed, qsizetype row) const;
   /// The list has names or codes, and the lines have none.
   bool needsPlaces() const {
     return clues_.nameNobody() &&

@@ -33,7 +33,6 @@ class Finder : ImportedTable {
   QString codeOf(int listed) const;
   Target newOrAbsent(qsizetype row, const QList<Clue>& clues) const;
   Target oneOf(QList<int> rows, qsizetype row, bool byName) const;
-  std::optional<bool> isBornAlike(int listed, qsizetype row) const;
   bool saySame(qsizetype one, qsizetype other) const;
   void leaveContradictions(QList<Target>& targets) const;
   qsizetype classColumn() const;
@@ -69,12 +68,6 @@ Finder::Finder(const QList<QStringList>& rows, const ColumnChoice& chosen, const
       typesCodes_(hasColumn(list, [](const auto& column) { return column.names == RowName::Typed; })) {}
 
 // --- Whose they are --------------------------------------------------------------------------------------
-
-std::optional<bool> Finder::isBornAlike(int listed, qsizetype row) const {
-  if (clues_.births.isEmpty()) return {};
-  const Clue& clue = clues_.births[0];
-  return isSameBirthDate(list_.text(listed, clue.index.columnNumber()), cell(row, clue.feed.from));
-}
 
 /// Namesakes are told apart by their places where all others stand in theirs.
 void Finder::notePlaces() {

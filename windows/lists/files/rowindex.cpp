@@ -47,6 +47,8 @@ bool isBirthDate(const grid::Column& column) { return isField(column.key, {"ngay
 
 bool isStudentNumber(const grid::Column& column) { return isField(column.key, {"masv"}); }
 
+bool isIdentityCard(const grid::Column& column) { return isField(column.key, {"CMND"}); }
+
 bool isClass(const grid::Column& column) { return isField(column.key, {"lop"}); }
 
 bool tellsOwner(const grid::Column& column) {
@@ -101,6 +103,11 @@ QString RowIndex::formOf(const QString& text) const {
   if (column().names == RowName::Title) return NameMatchKey(text);
   if (isBirthDate(column())) return birthDay(text).toString(Qt::ISODate);
   if (isStudentNumber(column()) && isShortNumber(text)) return {};
+  if (isIdentityCard(column())) {
+    static const QRegularExpression number("^\\w*\\d{4,}$");
+    const QString card = personCodeForm(text);  // "0" and "chưa có" are none
+    return number.match(card).hasMatch() ? card : QString();
+  }
   if (isField(column().key, {"mahs", "masv"})) return personCodeForm(text);
   return codeForm(text);
 }

@@ -13,6 +13,8 @@ bool isBirthDate(const grid::Column& column);
 /// The school's own, beside the code, and the web account. Students may get new ones, and teachers count them
 /// with their own.
 bool isStudentNumber(const grid::Column& column);
+/// Brothers may have their mother's.
+bool isIdentityCard(const grid::Column& column);
 /// The class of people, which an import only compares.
 bool isClass(const grid::Column& column);
 /// Nothing where a part is missing, or some program has put the month before the day.
