@@ -234,8 +234,7 @@ QString Grid::Private::namesOf(const std::vector<int>& rows) const {
 }
 
 /// Says why the lines can't be meant for these rows, or nothing: a name or code that comes along tells whose
-/// line it is. Exams number their candidates alike, so where nobody has the name beside his code, the codes
-/// are another list's.
+/// line it is. Where nobody has the name beside his number, the numbers are another list's.
 QString Grid::Private::misplaced(const Pasted& pasted) const {
   QList<Column> reached;
   for (const int column : pasted.columns) reached += columns[column - 1];
@@ -246,7 +245,7 @@ QString Grid::Private::misplaced(const Pasted& pasted) const {
         .arg(ownAndOther.first, ownAndOther.second);
   };
   const bool renames = isRenaming(pasted);
-  QList<std::pair<QString, QString>> strangers;  // beside codes that are there
+  QList<std::pair<QString, QString>> strangers;  // beside numbers that are there
   bool anyOwnName = false;
   for (size_t i = 0; i < std::min(pasted.rows.size(), size_t(pasted.lines.size())); ++i) {
     const int row = pasted.rows[i];
@@ -254,19 +253,20 @@ QString Grid::Private::misplaced(const Pasted& pasted) const {
     std::pair<QString, QString> other;
     if (const int owner = i < pasted.owners.size() ? pasted.owners[i] : 0; owner > 0 && owner != row)
       other = {nameOf(row), nameOf(owner)};
-    bool isOwn = false;
+    RowName own = RowName::None;
     for (size_t c = 0; c < std::min(pasted.columns.size(), size_t(line.size())); ++c) {
       const int column = pasted.columns[c];
       const QString text = line[qsizetype(c)].simplified(), here = nameAt(row, column);
       if (renames || !tellsWhose(row, column) || text.isEmpty()) continue;
-      const bool isCode = columns[column - 1].names > RowName::Title;
+      const RowName names = columns[column - 1].names;
       const bool agrees = q->hasValue(row, column, text) || sys::mayBeSameName(here, text);
-      isOwn = isOwn || (agrees && isCode);
-      anyOwnName = anyOwnName || (!isCode && sys::plainLetters(here).contains(sys::plainLetters(text)));
+      if (agrees) own = std::max(own, names);
+      anyOwnName = anyOwnName ||
+                   (names == RowName::Title && sys::plainLetters(here).contains(sys::plainLetters(text)));
       if (!agrees) other = {here, text};
     }
-    if (other.second.isEmpty()) continue;
-    if (!isOwn) return refusal(other);
+    if (other.second.isEmpty() || own > RowName::Number) continue;
+    if (own < RowName::Number) return refusal(other);
     strangers += other;
   }
   if (strangers.size() > 1 && !anyOwnName) return refusal(strangers[0]);

@@ -22,10 +22,11 @@ enum class Align : quint8 { Default, Left, Centre, Right };
 /// What a column's texts say about whose row it is. Rows that come back from a file are known by it.
 enum class RowName : quint8 {
   None,
-  Title,  ///< several rows may share one, but with another one it is another row
-  Code,   ///< its own, and the list has all of them
-  Given,  ///< its own, given by the program: a row that has none yet is a new one
-  Typed,  ///< its own, typed with the row: an unknown one makes a new row
+  Title,   ///< several rows may share one, but with another one it is another row
+  Number,  ///< its own, but other lists number theirs alike: it tells whose a line is only with a name
+  Code,    ///< its own, and the list has all of them
+  Given,   ///< its own, given by the program: a row that has none yet is a new one
+  Typed,   ///< its own, typed with the row: an unknown one makes a new row
 };
 
 /// One word about a column, as it stands in a window's column table: `Locked`, `MaxLength(50)`,

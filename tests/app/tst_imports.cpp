@@ -192,6 +192,10 @@ const Shape kShapes[] = {
        rows.insert(4, {"TT", "Mã HS", "Tên học sinh", "Kết quả"});
        rows.insert(4, {"", "", "", ""});
      }},
+    {"codes beside names that are written another way", "*C|N|V",
+     [](Rows& rows) {
+       for (QStringList& row : rows) row[1] = row[1].left(1) + ". " + row[1].section(' ', -1);
+     }},
     {"capitals and tones", "*N|V",
      [](Rows& rows) {
        for (QStringList& row : rows) row[0] = row[0].replace("oà", "òa").toUpper().replace(" ", "  ");

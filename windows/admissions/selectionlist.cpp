@@ -46,7 +46,7 @@ const QList<grid::Column> kColumns = {
     {"lydoTT",      "",              90,  Cell::List,   Locked, Tag("LT")},
     {"nhaphoc",     "Nhập học",      50,  Cell::Check,  Locked, Tag("11")},
     {"trungtuyen",  "Trúng tuyển",   50,  Cell::Check,  Tag("11")},
-    {"SBD",         "SBD",           60,  Cell::Text,   Locked, Names(RowName::Code)},
+    {"SBD",         "SBD",           60,  Cell::Text,   Locked, Names(RowName::Number)},
     {"DIEM1",       "",              48,  Cell::Number, Format("0.0")},
     {"DIEM2",       "",              48,  Cell::Number, Format("0.0")},
     {"DIEM3",       "",              48,  Cell::Number, Format("0.0")},

@@ -27,9 +27,9 @@ namespace {
 
 // clang-format off
 const grid::Column kNumber  {"~stt",    "TT",          30,  Cell::RowNumber};
-const grid::Column kCode    {"mahs",    "Số phách",    90,  Cell::Text, grid::Locked, grid::Centred, Names(RowName::Code)};
+const grid::Column kCode    {"mahs",    "Số phách",    90,  Cell::Text, grid::Locked, grid::Centred, Names(RowName::Number)};
 const grid::Column kNamed[] = {
-    {"mahs",     "Số báo danh", 90,  Cell::Text, grid::Locked, grid::Centred, Names(RowName::Code)},
+    {"mahs",     "Số báo danh", 90,  Cell::Text, grid::Locked, grid::Centred, Names(RowName::Number)},
     {"hoten",    "Họ và Tên",   160, Cell::Text, grid::Locked, Names(RowName::Title)},
     {"ngaysinh", "Ngày sinh",   80,  Cell::Text, grid::Locked, grid::Centred},
 };

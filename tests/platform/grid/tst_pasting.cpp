@@ -97,6 +97,17 @@ class Pasting : public QObject {
     }
   }
 
+  /// Teachers write names their own way. Other exams have the same numbers.
+  void codesTellWithoutTheName() {
+    for (const RowName names : {RowName::Code, RowName::Number}) {
+      const Column columns[] = {kColumns[0], kColumns[1], {"ma", "Mã", 60, Cell::Text, Locked, Names(names)}};
+      Sheet sheet({"Lê An", "Lê Thị Bình"}, {}, columns);
+      for (const int row : {1, 2}) sheet.setText(row, "ma", QString::number(row));
+      sheet.paste({"L. An\t5\t1", "L. T. Bình\t6\t2"}, "ten");
+      QCOMPARE(sheet.marks().join(','), names == RowName::Code ? "5,6" : ",");
+    }
+  }
+
   /// Rooms and students come back in another order, and lessons and marks hang on their rows.
   void storedRowsKeepTheirTypedNames() {
     const Column columns[] = {{"ten", "Tên", 80, Cell::Text, Names(RowName::Typed)},

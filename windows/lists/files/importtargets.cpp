@@ -56,7 +56,7 @@ class Finder : ImportedTable {
   const QString& listedClass_;
   const bool persons_, typesCodes_;
   QHash<qsizetype, int> places_;  ///< of the records, when each may be that of the row at its place
-  bool areStrangers_ = false;     ///< nobody has the name beside his code
+  bool areStrangers_ = false;     ///< nobody has the name beside his number
 };
 
 Finder::Finder(const QList<QStringList>& rows, const ColumnChoice& chosen, const grid::Grid& list,
@@ -109,9 +109,10 @@ Target Finder::newOrAbsent(qsizetype row, const QList<Clue>& clues) const {
   return isNew ? Target{.kind = Target::New} : leftOut(kAbsent);
 }
 
-/// Exams number their candidates alike: the codes may be another list's.
+/// Exams number their candidates alike: the numbers may be another list's.
 void Finder::noteStrangers() {
-  if (clues_.names.isEmpty() || !clues_.names[0].index.column().locked) return;
+  const auto isNumber = [](const Clue& clue) { return clue.index.column().names == RowName::Number; };
+  if (!std::ranges::all_of(clues_.codes, isNumber)) return;
   const auto isNamed = [](const Named& one) { return !one.byCode.isEmpty() && !one.name.isEmpty(); };
   const auto isStranger = [&](const Named& one) {
     return std::ranges::none_of(one.byCode, [&](int row) {

@@ -32,7 +32,8 @@ bool takesNothing(const grid::Grid& list, int row) {
 QSet<int> linesAside(const grid::Grid& list) {
   QList<int> codes;
   for (int column = 1; column <= list.columnCount(); ++column)
-    if (list.columnAt(column).names == RowName::Code) codes += column;
+    if (const RowName names = list.columnAt(column).names; names == RowName::Number || names == RowName::Code)
+      codes += column;
   QSet<int> aside;
   for (int row = 1; row <= list.rowCount(); ++row) {
     const auto isEmpty = [&](int column) { return list.text(row, column).isEmpty(); };

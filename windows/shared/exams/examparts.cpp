@@ -22,7 +22,7 @@ namespace {
 // clang-format off
 const grid::Column kCandidateColumns[] = {
     {"~1",       "TT",        30,  Cell::RowNumber},
-    {"mahs",     "SBD",       60,  Cell::Text,   grid::Locked, grid::Centred, grid::Names(grid::RowName::Code)},
+    {"mahs",     "SBD",       60,  Cell::Text,   grid::Locked, grid::Centred, grid::Names(grid::RowName::Number)},
     {"hoten",    "Họ và tên", 150, Cell::Text,   grid::Locked, grid::Names(grid::RowName::Title)},
     {"ngaySinh", "Ngày sinh", 80,  Cell::Text,   grid::Locked, grid::Centred},
     {"NoiSinh",  "Nơi sinh",  100, Cell::Text,   grid::Locked},
