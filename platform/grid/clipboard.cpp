@@ -27,8 +27,11 @@ QByteArray clipped(const char* format) {
   return data ? data->data(format) : QByteArray();
 }
 
-bool isCaptionOf(const Column& column, const QString& text) {
-  return column.caption.simplified().compare(text.simplified(), Qt::CaseInsensitive) == 0;
+/// Whether the caption stands over the texts. "Nam" is none where others say "Nam" or "Nữ".
+bool isHeaded(const Column& column, const QStringList& texts) {
+  return texts.size() > 1 &&
+         texts[0].simplified().compare(column.caption.simplified(), Qt::CaseInsensitive) == 0 &&
+         std::ranges::none_of(texts.mid(1), [&](const QString& text) { return isOwnWord(column, text); });
 }
 
 bool isBlank(const QString& text) { return text.trimmed().isEmpty(); }
@@ -104,6 +107,12 @@ void Grid::Private::Pasted::dropLine(qsizetype line) {
   if (line < keys.size()) keys.removeAt(line);
 }
 
+QStringList Grid::Private::Pasted::textsOf(size_t column) const {
+  QStringList texts;
+  for (const QStringList& line : lines) texts += line.value(qsizetype(column));
+  return texts;
+}
+
 /// One copied cell goes into each of these.
 void Grid::Private::fillRows(Pasted& pasted) const {
   pasted.rows = withoutHeadings(std::move(pasted.rows));
@@ -115,8 +124,7 @@ void Grid::Private::fillRows(Pasted& pasted) const {
 /// A list on paper has no lines for headings and sums; one that was copied here does: they are empty or tell
 /// what stands there, and go nowhere.
 void Grid::Private::matchRows(Pasted& pasted) const {
-  if (pasted.lines.size() > 1 && isCaptionOf(columns[pasted.columns[0] - 1], pasted.lines[0][0]))
-    pasted.dropLine(0);
+  if (isHeaded(columns[pasted.columns[0] - 1], pasted.textsOf(0))) pasted.dropLine(0);
   const auto isAside = [this](int row) { return rows[row - 1]->aside != Aside::No; };
   std::vector<int> shown = pasted.rows;
   std::erase_if(pasted.rows, isAside);

@@ -261,6 +261,7 @@ struct Grid::Private : Cursor {
     bool keepsAtBlanks = false;  ///< a list from elsewhere may know less than this one
 
     void dropLine(qsizetype line);
+    QStringList textsOf(size_t column) const;
   };
   void fillRows(Pasted& pasted) const;
   void matchRows(Pasted& pasted) const;

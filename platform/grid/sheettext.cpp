@@ -53,15 +53,21 @@ QList<QStringList> readSheetText(const QString& text) {
   return rows;
 }
 
+/// Also of missed periods, "2K" or "5P". Rooms are called "101A".
+static bool isNumber(const QString& text) {
+  const bool isAbsence = text.endsWith(u'K', Qt::CaseInsensitive) || text.endsWith(u'P', Qt::CaseInsensitive);
+  return sys::parseNumber(isAbsence ? text.chopped(1) : text).has_value();
+}
+
 bool headsNumbers(const QString& text, const QStringList& below) {
   const QString heading = text.simplified();
   const auto isSign = [](QChar sign) { return sign.isLetterOrNumber(); };
-  if (std::ranges::none_of(heading, isSign) || sys::parseNumber(heading)) return false;
+  if (std::ranges::none_of(heading, isSign) || isNumber(heading)) return false;
   qsizetype filled = 0, numbers = 0;
   for (const QString& other : below) {
     const QString value = other.simplified();
     filled += !value.isEmpty();
-    numbers += sys::parseNumber(value).has_value();
+    numbers += isNumber(value);
   }
   return 2 * numbers > filled;
 }

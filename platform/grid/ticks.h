@@ -14,12 +14,17 @@ inline std::optional<bool> tickCalled(const Column& column, const QString& word)
   return {};
 }
 
-/// Whether the blanks of a list from elsewhere are cells without a tick: where others say "Nữ" or 0, they
-/// tell nothing.
+/// Whether it is what only this column calls a tick or its absence.
+inline bool isOwnWord(const Column& column, const QString& text) {
+  return column.words.split(u'/', Qt::SkipEmptyParts).contains(text.trimmed(), Qt::CaseInsensitive);
+}
+
+/// Whether the blanks of a list from elsewhere are cells without a tick: where others say "Nam", "Nữ" or 0,
+/// they tell nothing.
 inline bool untickedByBlanks(const Column& column, const QStringList& texts) {
   return column.kind == Cell::Check && std::ranges::none_of(texts, [&](const QString& text) {
            const QString word = text.trimmed();
-           return !word.isEmpty() && tickCalled(column, word) == false;
+           return isOwnWord(column, word) || (!word.isEmpty() && tickCalled(column, word) == false);
          });
 }
 
