@@ -156,51 +156,68 @@ bool Grid::Private::tellsWhose(int row, int column) const {
          (isLocked(row, column) || (names > RowName::Title && rows[row - 1]->isRecord()));
 }
 
-/// Names and codes that come without anything else are meant to change those that are there.
+/// A column of names or codes that comes without anything else is meant to change those that are there.
 bool Grid::Private::isRenaming(const Pasted& pasted) const {
-  const auto width = std::min(pasted.columns.size(), size_t(pasted.lines.value(0).size()));
-  return !pasted.rows.empty() &&
-         std::ranges::all_of(pasted.columns | std::views::take(width), [&](int column) {
-           return columns[column - 1].names != RowName::None && !isLocked(pasted.rows[0], column);
-         });
+  const int column = pasted.columns[0];
+  return pasted.lines.value(0).size() == 1 && columns[column - 1].names != RowName::None &&
+         !pasted.rows.empty() && !isLocked(pasted.rows[0], column);
 }
 
-/// Those of the pasted columns that tell whose a line is: where none does otherwise, the typed names of
-/// stored rows do.
-QList<qsizetype> Grid::Private::tellingColumns(const Pasted& pasted) const {
-  QList<qsizetype> telling, typed;
-  if (pasted.rows.empty() || isRenaming(pasted)) return telling;
+/// Those of the pasted columns that tell whose a line is: where none does otherwise, typed names do, if the
+/// first row has one already.
+Grid::Private::Telling Grid::Private::tellingColumns(const Pasted& pasted) const {
+  Telling telling;
+  QList<qsizetype> typed;
+  if (pasted.rows.empty()) return telling;
   const int first = pasted.rows[0];
-  for (size_t c = 0; c < std::min(pasted.columns.size(), size_t(pasted.lines.value(0).size())); ++c)
-    if (const int column = pasted.columns[c]; columns[column - 1].names != RowName::None)
-      (tellsWhose(first, column) ? telling : typed) += qsizetype(c);
-  return telling.isEmpty() && rows[first - 1]->isRecord() ? typed : telling;
+  for (size_t c = 0; c < std::min(pasted.columns.size(), size_t(pasted.lines.value(0).size())); ++c) {
+    const int column = pasted.columns[c];
+    const RowName kind = columns[column - 1].names;
+    if (kind == RowName::None || std::ranges::all_of(pasted.textsOf(c), isBlank)) continue;
+    if (tellsWhose(first, column))
+      (kind > RowName::Number ? telling.codes : telling.names) += qsizetype(c);
+    else if (rows[first - 1]->isRecord() && !rows[first - 1]->isEmpty(column))
+      typed += qsizetype(c);
+  }
+  if (telling.codes.isEmpty() && telling.names.isEmpty()) telling.names = typed;
+  return telling;
 }
 
 /// Lines that name their rows go there, wherever the cursor is, in whatever order and whomever they lack.
-/// When one finds none, or several, the places of all count.
+/// Where nobody has the name, the code beside it tells. When a line finds no row, or several, the places of
+/// all count, as they do for new names.
 void Grid::Private::findNamed(Pasted& pasted) const {
-  const QList<qsizetype> telling = tellingColumns(pasted);
-  if (telling.isEmpty()) return;
-  const auto spelled = [&](const auto& textAt) {
-    QString names;
+  const auto [codes, names] = tellingColumns(pasted);
+  if (codes.isEmpty() && names.isEmpty()) return;
+  const auto spelled = [](const QList<qsizetype>& telling, const auto& textAt) {
+    QString all;
     for (const qsizetype c : telling)
-      names += sys::plainLetters(sys::inOneSpelling(textAt(c).simplified())) + u'\t';
-    return names;
+      all += sys::plainLetters(sys::inOneSpelling(textAt(c).simplified())) + u'\t';
+    return all;
   };
   Block all = block();
   all.top = 1, all.bottom = q->rowCount();
-  QHash<QString, int> owners;
-  for (const int row : withoutHeadings(shownRows(all))) {
-    if (rows[row - 1]->aside != Aside::No) continue;
-    // A list that was copied here has what the cell says beside the name, too.
-    const QSet<QString> called{spelled([&](qsizetype c) { return nameAt(row, pasted.columns[size_t(c)]); }),
-                               spelled([&](qsizetype c) { return q->text(row, pasted.columns[size_t(c)]); })};
-    for (const QString& names : called) owners[names] = owners.contains(names) ? 0 : row;
+  const std::vector<int> shown = withoutHeadings(shownRows(all));
+  const auto ownersBy = [&](const QList<qsizetype>& telling) {
+    QHash<QString, int> owners;
+    for (const int row : shown) {
+      if (rows[row - 1]->aside != Aside::No) continue;
+      // A list that was copied here has what the cell says beside the name, too.
+      const QSet<QString> called{
+          spelled(telling, [&](qsizetype c) { return nameAt(row, pasted.columns[size_t(c)]); }),
+          spelled(telling, [&](qsizetype c) { return q->text(row, pasted.columns[size_t(c)]); })};
+      for (const QString& one : called) owners[one] = owners.contains(one) ? 0 : row;
+    }
+    return owners;
+  };
+  const QHash<QString, int> byCode = ownersBy(codes), byName = ownersBy(names);
+  for (const QStringList& line : std::as_const(pasted.lines)) {
+    const auto textAt = [&](qsizetype c) { return line.value(c); };
+    const int named = byName.value(spelled(names, textAt));
+    const int owner = named > 0 ? named : byCode.value(spelled(codes, textAt));
+    pasted.owners.push_back(std::ranges::count(pasted.owners, owner) > 0 ? 0 : owner);
   }
-  for (const QStringList& line : std::as_const(pasted.lines))
-    pasted.owners.push_back(owners.take(spelled([&](qsizetype c) { return line.value(c); })));
-  if (std::ranges::count(pasted.owners, 0) > 0) return;
+  if (isRenaming(pasted) || std::ranges::count(pasted.owners, 0) > 0) return;
   pasted.isScattered =
       !std::ranges::equal(pasted.owners, pasted.rows | std::views::take(pasted.owners.size()));
   pasted.rows = pasted.owners;
@@ -249,8 +266,9 @@ QString Grid::Private::misplaced(const Pasted& pasted) const {
   const bool namesFirst = !pasted.owners.empty() && pasted.owners[0] > 0;
   if (const QString why = grid::misplaced(pasted.lines, reached, namesFirst); !why.isEmpty()) return why;
   const auto refusal = [](const std::pair<QString, QString>& ownAndOther) {
-    return tr("Dòng của %1 nhận dữ liệu của %2, nên chưa dán ô nào. Hãy copy đúng cột và thứ tự ở đây")
-        .arg(ownAndOther.first, ownAndOther.second);
+    const auto& [own, other] = ownAndOther;
+    return tr("Dòng %1 nhận dữ liệu của %2, nên chưa dán ô nào. Hãy copy đúng cột và thứ tự ở đây")
+        .arg(own.isEmpty() ? tr("trống") : tr("của ") + own, other);
   };
   const bool renames = isRenaming(pasted);
   QList<std::pair<QString, QString>> strangers;  // beside numbers that are there
@@ -271,7 +289,7 @@ QString Grid::Private::misplaced(const Pasted& pasted) const {
       if (agrees) own = std::max(own, names);
       anyOwnName = anyOwnName ||
                    (names == RowName::Title && sys::plainLetters(here).contains(sys::plainLetters(text)));
-      if (!agrees) other = {here, text};
+      if (!agrees) other = {here.isEmpty() ? nameOf(row) : here, text};
     }
     if (other.second.isEmpty() || own > RowName::Number) continue;
     if (own < RowName::Number) return refusal(other);
@@ -358,13 +376,9 @@ bool Grid::Private::givesOtherName(int row, const std::vector<int>& reached, con
 std::vector<Grid::Private::CellEdit> Grid::Private::editsOf(const Pasted& pasted, std::vector<int>& keeping) {
   const QScopedValueRollback quiet(manyAtOnce, true);
   std::vector<CellEdit> edits;
-  const bool renames = isRenaming(pasted);
   QList<bool> unticked;
-  for (size_t c = 0; c < pasted.columns.size(); ++c) {
-    QStringList texts;
-    for (const QStringList& line : pasted.lines) texts += line.value(qsizetype(c));
-    unticked += untickedByBlanks(columns[pasted.columns[c] - 1], texts);
-  }
+  for (size_t c = 0; c < pasted.columns.size(); ++c)
+    unticked += untickedByBlanks(columns[pasted.columns[c] - 1], pasted.textsOf(c));
   for (qsizetype i = 0; i < pasted.lines.size(); ++i) {
     const int row = pasted.rows[size_t(i)];
     const QStringList &line = pasted.lines[i], codes = pasted.codes.value(i);
@@ -378,7 +392,7 @@ std::vector<Grid::Private::CellEdit> Grid::Private::editsOf(const Pasted& pasted
       const bool isFixed = isLocked(row, column) || columns[column - 1].passedOver;
       const bool onlyTells =
           tellsWhose(row, column) || (isFixed && (keeps || q->hasValue(row, column, text)));
-      if (line.size() > 1 && onlyTells && !renames) continue;
+      if (line.size() > 1 && onlyTells) continue;
       if (keeps) {
         const bool isNamed = !keeping.empty() && keeping.back() == row;
         if (!isNamed && askToEdit(row, column).refusal == Refusal::None) keeping.push_back(row);

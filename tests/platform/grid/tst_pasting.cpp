@@ -103,8 +103,10 @@ class Pasting : public QObject {
       const Column columns[] = {kColumns[0], kColumns[1], {"ma", "Mã", 60, Cell::Text, Locked, Names(names)}};
       Sheet sheet({"Lê An", "Lê Thị Bình"}, {}, columns);
       for (const int row : {1, 2}) sheet.setText(row, "ma", QString::number(row));
-      sheet.paste({"L. An\t5\t1", "L. T. Bình\t6\t2"}, "ten");
+      sheet.paste({"L. T. Bình\t6\t2", "L. An\t5\t1"}, "ten");
       QCOMPARE(sheet.marks().join(','), names == RowName::Code ? "5,6" : ",");
+      sheet.paste({"Lê Thị Bình\t8\t", "Lê An\t7\t"}, "ten");  // a list without them
+      QCOMPARE(sheet.marks().join(','), "7,8");
     }
   }
 
@@ -127,17 +129,35 @@ class Pasting : public QObject {
       QVERIFY2(sheet.word().startsWith(QString("Dòng của A2 nhận dữ liệu của ") + added),
                qPrintable(sheet.word()));
     }
-    sheet.paste({"B2", "A1", "A3"}, "ten");  // they are called otherwise now
-    QCOMPARE(rows(), "B210,A120,A330");
+    sheet.paste({"B1", "B2", "A3"}, "ten");  // they are called otherwise now
+    QCOMPARE(rows(), "B110,B220,A330");
+    for (const char* column : {"B2,B1,A3", "B1,B1b,B2"}) {  // swapped; with a new one among them
+      sheet.paste(QString(column).split(','), "ten");
+      QCOMPARE(rows(), "B110,B220,A330");
+      QVERIFY2(sheet.word().contains(" nhận dữ liệu của Tên B"), qPrintable(sheet.word()));
+    }
 
     while (sheet.rowCount() < 5) sheet.addRow();
+    sheet.paste({"B1", "B2", "A2", "A3"}, "ten");
+    QCOMPARE(sheet.word().section(',', 0, 0), "Dòng trống nhận dữ liệu của Tên A3");
     sheet.setCurrentCell(4, "ten");
-    QGuiApplication::clipboard()->setText("A1\t4\nC5\t5\n");  // what is entered is checked by the window
+    QGuiApplication::clipboard()->setText("B1\t4\nC5\t5\n");  // what is entered is checked by the window
     sheet.Grid::paste();
-    QCOMPARE(rows(), "B210,A120,A330,A14,C55");
+    QCOMPARE(rows(), "B110,B220,A330,B14,C55");
     QGuiApplication::clipboard()->setText("C4\t\nC5\t\n");
     sheet.Grid::paste();
-    QCOMPARE(rows(), "B210,A120,A330,C4,C55");
+    QCOMPARE(rows(), "B110,B220,A330,C4,C55");
+  }
+
+  /// Whoever comes back in another order keeps his code, and what hangs on it.
+  void namesFollowTheirCodes() {
+    const Column columns[] = {{"ma", "Mã", 60, Cell::Text, Names(RowName::Typed)},
+                              {"ten", "Tên", 80, Cell::Text, Names(RowName::Title)}};
+    Sheet sheet({"An", "Bình"}, {}, columns);
+    for (const int row : {1, 2}) sheet.setText(row, "ma", QString::number(row));
+    sheet.paste({"2\tBính", "1\tAn"}, "ma");
+    QCOMPARE(sheet.text(1, "ma") + sheet.text(1, "ten") + sheet.text(2, "ma") + sheet.text(2, "ten"),
+             "1An2Bính");
   }
 
   /// People have codes beside their names, which the block doesn't bring along.
@@ -152,6 +172,12 @@ class Pasting : public QObject {
     QVERIFY2(sheet.word().startsWith("Dòng của Chi nhận dữ liệu của Bình"), qPrintable(sheet.word()));
     sheet.paste({"An\t4", "Bính\t5"}, "ten");  // corrected
     QCOMPARE(sheet.marks().join(',') + sheet.text(2, "ten"), "4,5,3Bính");
+
+    sheet.addRow("4");  // stored already, though nobody is entered there yet
+    sheet.setCurrentCell(4, "ten");
+    QGuiApplication::clipboard()->setText("An\t7\n");
+    sheet.Grid::paste();
+    QCOMPARE(sheet.marks().join(','), "4,5,3,7");
   }
 
   void aHeadingIsNoValue_data() {
