@@ -14,7 +14,7 @@ namespace {
 const grid::Column kColumns[] = {
     {"manganh",    "Mã ngành",          70,  Cell::Text,   grid::MaxLength(7), grid::Names(grid::RowName::Typed)},
     {"ManganhDT",  "Mã quản lý",        90,  Cell::List,   grid::MaxLength(50), grid::Tag("T8")},
-    {"tennganh",   "Tên ngành",         200, Cell::Text,   grid::MaxLength(200)},
+    {"tennganh",   "Tên ngành",         200, Cell::Text,   grid::MaxLength(200), grid::Names(grid::RowName::Title)},
     {"sohk",       "Số HK",             60,  Cell::Number, grid::Format("0")},
     {"mota",       "Mô tả",             90, Cell::Text,   grid::MaxLength(255)},
     {"KT",         "Kết thúc",          60,  Cell::Check,  grid::Tag("ketthuc")},

@@ -12,7 +12,7 @@ namespace {
 // clang-format off
 const grid::Column kColumns[] = {
     {"madv",       "Mã",          70,  Cell::Text, grid::MaxLength(6), grid::Names(grid::RowName::Typed)},
-    {"tendv",      "Tên bộ phận", 260, Cell::Text, grid::MaxLength(255)},
+    {"tendv",      "Tên bộ phận", 260, Cell::Text, grid::MaxLength(255), grid::Names(grid::RowName::Title)},
     {"isdaotao",   "Khoa/Phòng",  110, Cell::List},
     {"QuyDinhmoi", "QĐ từ 2017",  80,  Cell::Check},
     {"An",         "Ẩn",          40,  Cell::Check},
