@@ -59,19 +59,6 @@ QStringList studentsIn(const QString& classCode) {
       db().query("select mahs from udeHoSoSV where mahs like ?", {LiteralPattern(classCode) + '%'}));
 }
 
-/// By anybody but those who were entered by mistake: they have been deleted, or left within a day.
-bool hasBeenStudiedIn(const QString& classCode) {
-  if (!studentsIn(classCode).isEmpty()) return true;
-  if (!db().tableExists("udeMaCu")) return false;
-  return db()
-      .value(
-          "select count(*) from udeMaCu r join udeHoSoSV s on s.ID = r.IDHoSo where r.Ma like ? and not "
-          "exists (select 1 from udeMaCu earlier where earlier.IDHoSo = r.IDHoSo and earlier.ID < r.ID and "
-          "len(earlier.Ma) = 12 and earlier.Ngay > dateadd(day, -1, r.Ngay))",
-          {LiteralPattern(classCode) + "__"})
-      .flag();
-}
-
 QList<CodePlace> handedOn() {
   QList<CodePlace> places = placesOf(CodeOf::Class);
   places.removeIf([](const CodePlace& place) { return place.move != CodePlace::Move::HandedOn; });
@@ -176,25 +163,30 @@ void moveClassData(const QString& from, const QString& to) {
   transaction.commit();
 }
 
-void splitClass(const QStringList& students, const QString& to) {
+QString splitClass(const QStringList& students, const QString& to) {
   const auto comesAlong = std::ranges::find_if(students, [&](const QString& one) {
     return one.left(kMajorCode) == to.left(kMajorCode) && cohortOf(one) == cohortOf(to);
   });
-  if (isApplicant(to) || comesAlong == students.end() || hasBeenStudiedIn(to)) return;
+  if (isApplicant(to) || comesAlong == students.end() || !studentsIn(to).isEmpty()) return {};
   const QString from = comesAlong->left(kClassCode);
   constexpr char kWithoutTeacher[] =
       "Tuan is null and isnull(MaGV, '') = '' and not exists (select 1 from udeTKB_GV s where s.makh = "
       "udeTKB.ID)";
   Change transaction;
-  QStringList staying = sql::codesIn(db().query(
-      QString("select distinct mahp from udeTKB where Malop = ? and not (%1)").arg(kWithoutTeacher), {to}));
+  QStringList taughtUnits, staying;
   const TaughtUnits taught({from});
   for (const sql::Row row : db().query("select mahp, lanhb from udeHocBong where Malop = ?", {from}))
-    if (taught.contains(from, row.text(0), row.integer(1))) staying.removeAll(row.text(0).trimmed());
-  const Condition others = staying.isEmpty()
-                               ? Condition()
-                               : Condition{"mahp not in (" + sql::placeholders(staying.size()) + ')',
-                                           sql::Params(staying.begin(), staying.end())};
+    if (taught.contains(from, row.text(0), row.integer(1))) taughtUnits += row.text(0).trimmed();
+  for (const QString& unit : sql::codesIn(db().query(
+           QString("select distinct mahp from udeTKB where Malop = ? and not (%1)").arg(kWithoutTeacher),
+           {to})))
+    if (!taughtUnits.contains(unit)) staying += unit;
+  const auto without = [](const QStringList& units) {
+    return units.isEmpty() ? Condition()
+                           : Condition{"mahp not in (" + sql::placeholders(units.size()) + ')',
+                                       sql::Params(units.begin(), units.end())};
+  };
+  const Condition others = without(staying);
   QList<sql::Params> commonExams;
   for (const sql::Row row :
        db().query("select Thichung, mahp from udeHocBong where Malop = ? and Thichung <> ''", {to}))
@@ -214,14 +206,28 @@ void splitClass(const QStringList& students, const QString& to) {
       "update udeHocBong set Thichung = ? where ID = (select min(ID) from udeHocBong where Malop = ? and "
       "mahp = ?)",
       commonExams);
+  const auto isPlannedFor = [](const QString& classCode, const QString& how = {}) {
+    return Condition{
+        "exists (select 1 from udeTKB other where other.Malop = ? and other.idcode = "
+        "udeTKB.idcode and other.mahp = udeTKB.mahp" +
+            how + ')',
+        {classCode}};
+  };
+  const auto isNot = [](const Condition& one) { return Condition{"not " + one.sql, one.values}; };
+  const Condition prepared =
+      Condition{anyFilled(kExamFields + QStringList{"NgayBD", "NgayKt", "Phonghoc", "Ghichu"})} &&
+      without(taughtUnits) && isPlannedFor(from);
   takeOver("udeTKB",
-           "idcode, mahp, NgayBD, NgayKt, hoanthanh, DaHoc, Giaodiem, KhoaDiem, BoSung, ngayKiemTra, "
-           "TGKiemTra, PhongKiemTra, ngaythi, tgThi, LichThi",
-           Condition{kWithoutTeacher} && others,
-           Condition{"Tuan is null and not exists (select 1 from udeTKB own where own.Malop = ? and "
-                     "own.idcode = udeTKB.idcode and own.mahp = udeTKB.mahp)",
-                     {to}} &&
-               others);
+           "idcode, mahp, NgayBD, NgayKt, DaHoc, Giaodiem, BoSung, ngayKiemTra, TGKiemTra, PhongKiemTra, "
+           "ngaythi, tgThi, LichThi",
+           Condition{kWithoutTeacher} && others && isNot(prepared),
+           Condition{"Tuan is null"} && others && isNot(isPlannedFor(to)));
+  for (const QString closed : {"hoanthanh", "KhoaDiem"}) {  // also where somebody teaches the new one
+    const Condition forBoth = isPlannedFor(from, " and other." + closed + " = 1");
+    db().exec(
+        "update udeTKB set " + closed + " = case when " + forBoth.sql + " then 1 else 0 end where Malop = ?",
+        forBoth.values + sql::Params{to});
+  }
   takeOver("udeDiemLock", "mahp, MaDiem, MaGV, idcode, Loai, lock, NGAYLOCK, USERS");
   takeOver("udeLockRL", "ListHK, Ghichu");
   takeOver("udeDiemLock_RL", "HocKy, NGAYLOCK");
@@ -230,6 +236,7 @@ void splitClass(const QStringList& students, const QString& to) {
         QString("update udeLop set %1 = (select %1 from udeLop where Malop = ?) where Malop = ?").arg(lock),
         {from, to});
   transaction.commit();
+  return from;
 }
 
 }  // namespace catalog

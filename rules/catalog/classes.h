@@ -32,11 +32,12 @@ QStringList movableData(const QString& classCode);
 /// have in a plan one row stays, with the shares and lessons of both.
 void moveClassData(const QString& from, const QString& to);
 
-/// Before students move into a class: if nobody has studied in it yet, and some of them come from one of the
-/// same major and cohort, that one is split, and the new class goes on as it was. It studies by the same
-/// plan, with the units that are completed, and with the same locks on marks, conduct and records. The
-/// teachers stay with the old class; whoever has been given a unit in the new one keeps it, and also its term
-/// unless the old one is being taught the unit, or was.
-void splitClass(const QStringList& students, const QString& to);
+/// Before students move into a class: if it has none, and some of them come from one of the same major and
+/// cohort, that one is split, and the new class goes on as it was. It studies by the same plan, with the
+/// units that are completed, and with the same locks on marks, conduct and records. The teachers stay with
+/// the old class; whoever has been given a unit in the new one keeps it, and also its term unless the old one
+/// is being taught the unit, or was. Until then days, rooms and notes in the new one's plans stay, too, for
+/// units that the old one has there. Gives the class that was split, if any.
+QString splitClass(const QStringList& students, const QString& to);
 
 }  // namespace catalog

@@ -24,18 +24,12 @@ struct Planned {
   QSet<int> corrected = {};  ///< terms from which the user has taken it by hand
 };
 
-constexpr const char* kExamFields[] = {"ngayKiemTra", "TGKiemTra", "PhongKiemTra",
-                                       "ngaythi",     "tgThi",     "LichThi"};
-
 /// Rows of the school's plans whose test or exam has a day, an hour or a room: their classes and units.
 QHash<qint64, std::pair<QString, QString>> rowsWithExam(const QString& classes) {
-  QStringList filled;
-  for (const char* field : kExamFields)
-    filled += QString("isnull(cast(%1 as nvarchar(250)), '') <> ''").arg(field);
   QHash<qint64, std::pair<QString, QString>> rows;
   for (const sql::Row row :
-       db().query("select ID, Malop, mahp from udeTKB where Tuan is null and Malop like ? and (" +
-                      filled.join(" or ") + ')',
+       db().query("select ID, Malop, mahp from udeTKB where Tuan is null and Malop like ? and " +
+                      anyFilled(kExamFields),
                   {classes + '%'}))
     rows.insert(row[0].integer(), {row.text(1).trimmed(), row.text(2).trimmed()});
   return rows;
@@ -51,7 +45,7 @@ void moveTo(const QString& plan, const sql::Recordset& heads, sql::Recordset& pl
   const int head = heads.find("idcode", plan);
   for (const char* day : {"NgayBD", "NgayKt"})
     plans.set(row, day, head < 0 ? sql::Value() : heads.row(head)[day]);
-  for (const char* field : kExamFields) plans.set(row, field, {});
+  for (const QString& field : kExamFields) plans.set(row, field, {});
 }
 
 /// A row in any plan of the wanted term is enough. Else one of a term in which the class no longer studies
@@ -200,6 +194,13 @@ void endCommonExam(sql::Recordset& plans, const PlanUnit& unit, const QString& c
 }
 
 }  // namespace
+
+QString anyFilled(const QStringList& fields) {
+  QStringList filled;
+  for (const QString& field : fields)
+    filled += QString("isnull(cast(%1 as nvarchar(250)), '') <> ''").arg(field);
+  return '(' + filled.join(" or ") + ')';
+}
 
 QList<PlanUnit> loadClassPlan(const QString& classCode) {
   QHash<QString, PlanUnit> planned;

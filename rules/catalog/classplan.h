@@ -55,4 +55,10 @@ void ChepKhungVaoLop(const QString& major, const QString& classCode);
 StayingUnits ChuyenLopVaoKeHoach(const QString& plan, const QString& classes, int term = 0,
                                  const std::optional<QStringList>& only = {});
 
+/// What is entered for a unit's test and exam in the school's plans.
+inline const QStringList kExamFields{"ngayKiemTra", "TGKiemTra", "PhongKiemTra",
+                                     "ngaythi",     "tgThi",     "LichThi"};
+/// Asks for rows in which one of these fields has something.
+QString anyFilled(const QStringList& fields);
+
 }  // namespace catalog

@@ -2,6 +2,7 @@
 #include <QtTest>
 
 #include "rules/catalog/classes.h"
+#include "rules/catalog/classplan.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/markstates.h"
 #include "rules/common/lookups/people.h"
@@ -188,22 +189,65 @@ class Registers : public QObject {
     }
   }
 
-  void aNewClassStaysNewUntilSomebodyStudiesInIt() {
-    const QString from = oldestClass().code, repeater = "1010124A2101", to = opened('K', "23");
-    const auto completed = [&] { return count("udeTKB where Malop = ? and hoanthanh = 1", {to}); };
-    move({repeater}, to);  // by mistake
-    move({to + "01"}, "1010124A21");
-    db().exec("insert into udeHoSoSV (mahs, Hoten) values (?, 'An')", {to + "02"});
-    QVERIFY(DeleteHoSoSV({to + "02"}).isEmpty());
-    QCOMPARE(completed(), 0);
-    QCOMPARE(move({repeater, from + "02", from + "03"}, to).size(), 3);
-    QVERIFY(completed() > 0);
+  void whatIsPreparedForANewClassStays_data() {
+    QTest::addColumn<QString>("entered");
+    for (const auto& [field, entered] : {std::pair("NgayBD", "2026-02-03"),
+                                         {"ngaythi", "2026-06-10"},
+                                         {"Phonghoc", "2"},
+                                         {"Ghichu", "Xưởng 1"}})
+      QTest::newRow(field) << entered;
+  }
+  /// Where both study the unit and the old class hasn't begun with it.
+  void whatIsPreparedForANewClassStays() {
+    QFETCH(QString, entered);
+    const QString from = oldestClass().code, spring = "2025211";
+    db().exec("insert into udeNganh_HocPhan (manganh, mahp, HocKy, stt) values ('10101', '1020001', 6, 99)");
+    const QString to = opened('K', "23");
+    catalog::ChuyenLopVaoKeHoach(spring, from);
+    const auto units = [&](const QString& classCode, const QString& field, const QString& value) {
+      return sql::textsIn(db().query(
+          "select mahp from udeTKB where Malop = ? and idcode = ? and " + field + " = ? order by mahp",
+          {classCode, spring, value}));
+    };
+    db().exec("update udeTKB set tgThi = N'Chiều' where Malop = ?", {from});
+    const QStringList both = units(from, "tgThi", "Chiều");
+    QCOMPARE(both.size(), 2);
+    const QString field = QTest::currentDataTag();
+    db().exec("update udeTKB set " + field + " = ? where Malop = ? and mahp <> ?", {entered, to, both[1]});
+    move({from + "02"}, to);
+    QCOMPARE(units(to, field, entered), both.first(1));
+    QCOMPARE(units(to, "tgThi", "Chiều"), both.last(1));
+    QCOMPARE(count("udeTKB where Malop = ? and " + field + " = ?", {to, entered}), 1);
+  }
 
-    sys::setToday(kSmallSchoolDay.addDays(30));
+  /// Two classes were joined in their first year and are parted again.
+  void aClassWithoutStudentsGoesOnAsTheOldOne() {
+    const QString from = oldestClass().code, to = opened('K', "23");
+    const auto plan = [&](const QString& classCode) {
+      return sql::textsIn(db().query(
+          "select mahp from udeTKB where Malop = ? and hoanthanh = 1 and Tuan is null order by mahp",
+          {classCode}));
+    };
+    const QStringList finished = plan(from);
+    QVERIFY(finished.size() > 5);
+    sys::setToday({2023, 9, 20});
+    db().exec("update udeTKB set hoanthanh = 0 where Malop = ?", {from});
+    QHash<QString, QString> moved = move({from + "02", from + "03"}, to);
+    db().exec("update udeTKB set MaGV = '1010001' where Malop = ? and idcode < '2024'", {to});
+    moved = move(moved.values(), from);
+
+    sys::setToday(kSmallSchoolDay);
+    for (const QString& unit : finished)
+      db().exec("update udeTKB set hoanthanh = 1 where Malop = ? and mahp = ?", {from, unit});
+    move(moved.values(), to);
+    QCOMPARE(plan(to), finished);
+    QVERIFY(count("udeTKB where Malop = ? and MaGV = '1010001'", {to}) > 0);
+
+    // Whoever is archived there has studied in it.
     db().exec("update udeTKB set hoanthanh = 0 where Malop = ?", {to});
-    move(sql::codesIn(db().query("select mahs from udeHoSoSV where mahs like ?", {to + "__"})), from);
+    db().exec("update udeHoSoSV set luu = 1 where mahs like ?", {to + '%'});
     move({from + "04"}, to);
-    QCOMPARE(completed(), 0);
+    QCOMPARE(plan(to), QStringList());
   }
 
   /// The class of the next cohort has finished the first year.
