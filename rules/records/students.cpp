@@ -4,6 +4,7 @@
 #include "rules/catalog/studygroups.h"
 #include "rules/common/cachedtable.h"
 #include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
@@ -224,13 +225,18 @@ MoveResult moveStudents(const QStringList& students, const QString& classCode, c
   QStringList moving = students;
   moving.removeIf([&](const QString& student) { return staying.contains(student); });
   const PhotoFiles photos(moving);
+  QString split;
   const auto leaveClass = [&](const QStringList& some) {
-    catalog::splitClass(some, classCode);
-    return [rolls = grades::ClassRolls(some, classCode)](const QHash<QString, QString>& newCodes) {
+    return [&split, from = catalog::splitClass(some, classCode),
+            rolls = grades::ClassRolls(some, classCode)](const QHash<QString, QString>& newCodes) {
       rolls.follow(newCodes);
+      if (!from.isEmpty()) split = from;
     };
   };
   MoveResult result = ChangeMaHsAll(moving, classCode, happened, note, leaveClass);
+  if (!split.isEmpty())
+    result.split =
+        QString("Lớp %1 học tiếp theo kế hoạch của lớp %2").arg(GetLopHPInfo(classCode), GetLopHPInfo(split));
   result.failed += linesOf(staying) + photos.follow(result.newCodes);
   return result;
 }

@@ -239,7 +239,12 @@ class Registers : public QObject {
     sys::setToday(kSmallSchoolDay);
     for (const QString& unit : finished)
       db().exec("update udeTKB set hoanthanh = 1 where Malop = ? and mahp = ?", {from, unit});
-    move(moved.values(), to);
+    Answers answers;
+    for (const bool sure : {true, true}) answers.give(sure);
+    gClipSV = moved.values();
+    AddToClipboardList(to, records::kStudentList);
+    QVERIFY2(answers.shown.last().endsWith(to + " học tiếp theo kế hoạch của lớp " + oldestClass().name),
+             qPrintable(answers.shown.last()));
     QCOMPARE(plan(to), finished);
     QVERIFY(count("udeTKB where Malop = ? and MaGV = '1010001'", {to}) > 0);
 

@@ -11,6 +11,7 @@ struct MoveResult {
   int moved = 0;
   QHash<QString, QString> newCodes;  ///< by the old ones
   QStringList failed;                ///< to tell the user: who or what didn't come along, and why
+  QString split;                     ///< to tell him, too: by whose plan a new class goes on
 };
 
 /// What a move brings about in plans and in the study-process register is stored with it: this is called

@@ -81,6 +81,7 @@ void tellOfMove(const MoveResult& result, const QString& done) {
                        ? done
                        : QString("Đã chuyển %1 hồ sơ. Chưa chuyển được:\n").arg(result.moved) +
                              result.failed.join('\n'));
+  told += result.split;
   if (const Remarks archived = archivedAmong(result.newCodes.values()); !archived.isEmpty())
     told += "Vẫn là hồ sơ lưu cho đến khi được chuyển vào nhóm \"Đang theo học\":\n" +
             linesOf(archived).join('\n');
