@@ -35,11 +35,14 @@ void checkDiscipline(const sql::Row& record, qsizetype line) {
 void checkTerm(const QString& student, const sql::Row& record, qsizetype line) {
   const int term = record.integer("HocKy"), year = record.integer("Nam");
   const int began = GetNamHocTuHocKy(term, student).year.toInt();
+  if (year == began) return;
+  // An autumn's term lasts until January, and a spring is this year's until the next begins: whether that is
+  // meant, and what is without a year, the day tells.
+  const QDate typed = DateFromText(record.text("NgayKL")).date(),
+              day = typed.isValid() ? typed : sys::today();
   const bool isSpring = term % 2 == 0 && year == began + 1;
-  if (year == began || isSpring) return;
-  // An autumn's term lasts until January: whether that is meant, and what is without a year, the day tells.
-  const QDate day = DateFromText(record.text("NgayKL")).date();
-  if ((year == 0 || year == began + 1) && schoolYearOf(day.isValid() ? day : sys::today()) == began) return;
+  if (isSpring && day < dayAfterTerm(term + 1, student)) return;
+  if ((year == 0 || year == began + 1) && schoolYearOf(day) == began) return;
   throw Refusal(QString("Học kỳ đếm từ khi lớp vào học, mỗi năm học hai kỳ: học kỳ %1 thuộc năm học %2-%3. "
                         "Nếu đúng là học kỳ ấy, hãy nhập Năm %2. Dòng: %4")
                     .arg(term)

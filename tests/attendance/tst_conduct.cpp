@@ -329,6 +329,8 @@ class Conduct : public QObject {
     QTest::newRow("last January") << 1 << 2025 << "8/1/2025" << true;
     QTest::newRow("last January without a year") << 1 << 0 << "8/1/2025" << true;
     QTest::newRow("last spring") << 2 << 2025 << "" << true;
+    QTest::newRow("last spring, decided before the next") << 2 << 2025 << "31/1/2026" << true;
+    QTest::newRow("this spring as the second term") << 2 << 2025 << "1/2/2026" << false;
     QTest::newRow("last spring by its school year") << 2 << 2024 << "" << true;
     QTest::newRow("last spring without a year") << 2 << 0 << "" << false;
   }
