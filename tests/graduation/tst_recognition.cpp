@@ -337,6 +337,22 @@ class Recognition : public QObject {
     QVERIFY(!line.ngayVaoSo.isValid() && !line.NgayCap.isValid());
   }
 
+  /// Whoever isn't refused in plain words gets a diploma.
+  void theCouncilDecidesInTheCataloguesWords() {
+    const QString code = reopenedClass("33");
+    setMarks(code + "01", 8.2);
+    Answers answers;
+    TN_udeCongNhanTN window;
+    read(window, code);
+    for (const char* typed : {"Hoãn xét", "Chưa đạt", "Yếu", "TB", ""}) {
+      answers.expectError("Xuất sắc, Giỏi, Khá, Trung bình khá, Trung bình hoặc Không đạt");
+      QVERIFY2(!window.grid().editCell(1, "XloaiTK", typed), typed);
+    }
+    QCOMPARE(window.grid().text(1, "XloaiTK"), "Giỏi");
+    for (const char* typed : {"trung bình", "Không công nhận"})
+      QVERIFY2(window.grid().editCell(1, "XloaiTK", typed), typed);
+  }
+
   void aRefusalHoldsUntilTheOfficeSaysOtherwise_data() {
     QTest::addColumn<bool>("asks");
     QTest::addColumn<bool>("onPapers");

@@ -50,6 +50,20 @@ ui::ComboItems outcomeItems() {
   return withAll(items, kAll);
 }
 
+/// Classes with which somebody graduates, and whatever begins with "Không". All else would graduate him, too.
+bool takesRank(const QString& typed) {
+  const grades::Scale scale = grades::loadScale("HA");
+  const auto isPassing = [&](const QString& name) {
+    return grades::isPassing(grades::rankNamed(scale, name).first);
+  };
+  if (isPassing(typed) || !isRecognised(typed)) return true;
+  QStringList names;
+  for (const Category& rank : scale)
+    if (isPassing(rank.name)) names += rank.name;
+  ShowRefusal("Nhập " + names.join(", ") + " hoặc Không đạt.");
+  return false;
+}
+
 }  // namespace
 
 TN_udeCongNhanTN::TN_udeCongNhanTN(const TreeChoice& node)
@@ -85,6 +99,9 @@ TN_udeCongNhanTN::TN_udeCongNhanTN(const TreeChoice& node)
   setContent(grid_);
   for (const ui::ComboList* list : {modes_, majors_})
     connect(list, &ui::ComboList::chosen, this, [this] { safely([this] { showRegulation(); }); });
+  connect(grid_, &grid::Grid::changing, this, [this](int, int column, QString& text, bool& accept) {
+    if (accept && column == grid_->column("XloaiTK")) accept = takesRank(text = text.trimmed());
+  });
   connect(grid_, &grid::Grid::changed, this, [this](int row, int column) {
     if (column == grid_->column("XloaiTK")) takeTypedRank(row);
     if (column == grid_->column("diemTBCTK")) takeTypedMark(row);
