@@ -7,6 +7,7 @@
 #include "rules/common/codechanges.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/lookups/terms.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/newcodes.h"
 #include "rules/common/persons/recorddeletion.h"
@@ -57,6 +58,27 @@ void requireClassList(int bits) {
 QStringList studentsIn(const QString& classCode) {
   return sql::codesIn(
       db().query("select mahs from udeHoSoSV where mahs like ?", {LiteralPattern(classCode) + '%'}));
+}
+
+/// Rows of a new class's plans with a day, a room or a note, for units that the class which is split has
+/// ahead of it in the same term.
+sql::Params preparedRows(const QString& from, const QString& to, const TaughtUnits& taught) {
+  QSet<std::pair<QString, int>> ahead;
+  const auto add = [&](const QString& unit, int term) {
+    if (!taught.contains(from, unit, term)) ahead.insert({unit, term});
+  };
+  for (const sql::Row row : db().query("select mahp, lanhb from udeHocBong where Malop = ?", {from}))
+    add(row.text(0).trimmed(), row.integer(1));
+  for (const sql::Row row :
+       db().query("select mahp, idcode from udeTKB where Malop = ? and Tuan is null", {from}))
+    add(row.text(0).trimmed(), GetHocKyLop(row.text(1), from));
+  sql::Params rows;
+  for (const sql::Row row :
+       db().query("select mahp, idcode, ID from udeTKB where Malop = ? and Tuan is null and " +
+                      anyFilled(kExamFields + QStringList{"NgayBD", "NgayKt", "Phonghoc", "Ghichu"}),
+                  {to}))
+    if (ahead.contains({row.text(0).trimmed(), GetHocKyLop(row.text(1), to)})) rows += row[2];
+  return rows;
 }
 
 QList<CodePlace> handedOn() {
@@ -173,20 +195,17 @@ QString splitClass(const QStringList& students, const QString& to) {
       "Tuan is null and isnull(MaGV, '') = '' and not exists (select 1 from udeTKB_GV s where s.makh = "
       "udeTKB.ID)";
   Change transaction;
-  QStringList taughtUnits, staying;
+  QStringList staying = sql::codesIn(db().query(
+      QString("select distinct mahp from udeTKB where Malop = ? and not (%1)").arg(kWithoutTeacher), {to}));
   const TaughtUnits taught({from});
   for (const sql::Row row : db().query("select mahp, lanhb from udeHocBong where Malop = ?", {from}))
-    if (taught.contains(from, row.text(0), row.integer(1))) taughtUnits += row.text(0).trimmed();
-  for (const QString& unit : sql::codesIn(db().query(
-           QString("select distinct mahp from udeTKB where Malop = ? and not (%1)").arg(kWithoutTeacher),
-           {to})))
-    if (!taughtUnits.contains(unit)) staying += unit;
-  const auto without = [](const QStringList& units) {
-    return units.isEmpty() ? Condition()
-                           : Condition{"mahp not in (" + sql::placeholders(units.size()) + ')',
-                                       sql::Params(units.begin(), units.end())};
+    if (taught.contains(from, row.text(0), row.integer(1))) staying.removeAll(row.text(0).trimmed());
+  const auto notIn = [](const char* column, const sql::Params& values) {
+    return values.isEmpty()
+               ? Condition()
+               : Condition{QString("%1 not in (%2)").arg(column, sql::placeholders(values.size())), values};
   };
-  const Condition others = without(staying);
+  const Condition others = notIn("mahp", sql::Params(staying.begin(), staying.end()));
   QList<sql::Params> commonExams;
   for (const sql::Row row :
        db().query("select Thichung, mahp from udeHocBong where Malop = ? and Thichung <> ''", {to}))
@@ -206,28 +225,20 @@ QString splitClass(const QStringList& students, const QString& to) {
       "update udeHocBong set Thichung = ? where ID = (select min(ID) from udeHocBong where Malop = ? and "
       "mahp = ?)",
       commonExams);
-  const auto isPlannedFor = [](const QString& classCode, const QString& how = {}) {
-    return Condition{
-        "exists (select 1 from udeTKB other where other.Malop = ? and other.idcode = "
-        "udeTKB.idcode and other.mahp = udeTKB.mahp" +
-            how + ')',
-        {classCode}};
-  };
-  const auto isNot = [](const Condition& one) { return Condition{"not " + one.sql, one.values}; };
-  const Condition prepared =
-      Condition{anyFilled(kExamFields + QStringList{"NgayBD", "NgayKt", "Phonghoc", "Ghichu"})} &&
-      without(taughtUnits) && isPlannedFor(from);
   takeOver("udeTKB",
            "idcode, mahp, NgayBD, NgayKt, DaHoc, Giaodiem, BoSung, ngayKiemTra, TGKiemTra, PhongKiemTra, "
            "ngaythi, tgThi, LichThi",
-           Condition{kWithoutTeacher} && others && isNot(prepared),
-           Condition{"Tuan is null"} && others && isNot(isPlannedFor(to)));
-  for (const QString closed : {"hoanthanh", "KhoaDiem"}) {  // also where somebody teaches the new one
-    const Condition forBoth = isPlannedFor(from, " and other." + closed + " = 1");
-    db().exec(
-        "update udeTKB set " + closed + " = case when " + forBoth.sql + " then 1 else 0 end where Malop = ?",
-        forBoth.values + sql::Params{to});
-  }
+           Condition{kWithoutTeacher} && others && notIn("ID", preparedRows(from, to, taught)),
+           Condition{"Tuan is null and not exists (select 1 from udeTKB own where own.Malop = ? and "
+                     "own.idcode = udeTKB.idcode and own.mahp = udeTKB.mahp)",
+                     {to}} &&
+               others);
+  for (const char* closed : {"hoanthanh", "KhoaDiem"})  // also where somebody teaches the new one
+    db().exec(QString("update udeTKB set %1 = case when exists (select 1 from udeTKB old where old.Malop = ? "
+                      "and old.idcode = udeTKB.idcode and old.mahp = udeTKB.mahp and old.%1 = 1) then 1 else "
+                      "0 end where Malop = ?")
+                  .arg(closed),
+              {from, to});
   takeOver("udeDiemLock", "mahp, MaDiem, MaGV, idcode, Loai, lock, NGAYLOCK, USERS");
   takeOver("udeLockRL", "ListHK, Ghichu");
   takeOver("udeDiemLock_RL", "HocKy, NGAYLOCK");

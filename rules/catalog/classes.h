@@ -36,8 +36,8 @@ void moveClassData(const QString& from, const QString& to);
 /// cohort, that one is split, and the new class goes on as it was. It studies by the same plan, with the
 /// units that are completed, and with the same locks on marks, conduct and records. The teachers stay with
 /// the old class; whoever has been given a unit in the new one keeps it, and also its term unless the old one
-/// is being taught the unit, or was. Until then days, rooms and notes in the new one's plans stay, too, for
-/// units that the old one has there. Gives the class that was split, if any.
+/// is being taught the unit, or was. Days, rooms and notes that are planned for the new one stay, too, where
+/// the old one has the unit ahead of it in the same term. Gives the class that was split, if any.
 QString splitClass(const QStringList& students, const QString& to);
 
 }  // namespace catalog

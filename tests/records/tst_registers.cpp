@@ -190,34 +190,37 @@ class Registers : public QObject {
   }
 
   void whatIsPreparedForANewClassStays_data() {
+    QTest::addColumn<QString>("field");
     QTest::addColumn<QString>("entered");
-    for (const auto& [field, entered] : {std::pair("NgayBD", "2026-02-03"),
-                                         {"ngaythi", "2026-06-10"},
-                                         {"Phonghoc", "2"},
-                                         {"Ghichu", "Xưởng 1"}})
-      QTest::newRow(field) << entered;
+    QTest::addColumn<bool>("isOldPlanned");
+    for (const auto& [field, entered, isOldPlanned] : {std::tuple("NgayBD", "2026-02-03", true),
+                                                       {"ngaythi", "2026-06-10", true},
+                                                       {"Phonghoc", "2", true},
+                                                       {"Ghichu", "Xưởng 1", true},
+                                                       {"Ghichu", "Xưởng 1", false}})
+      QTest::addRow("%s%s", field, isOldPlanned ? "" : " first") << field << entered << isOldPlanned;
   }
   /// Where both study the unit and the old class hasn't begun with it.
   void whatIsPreparedForANewClassStays() {
+    QFETCH(QString, field);
     QFETCH(QString, entered);
+    QFETCH(bool, isOldPlanned);
     const QString from = oldestClass().code, spring = "2025211";
+    const QStringList both = sql::textsIn(
+        db().query("select mahp from udeHocBong where Malop = ? and lanhb = 6 order by mahp", {from}));
+    QCOMPARE(both.size(), 2);
     db().exec("insert into udeNganh_HocPhan (manganh, mahp, HocKy, stt) values ('10101', '1020001', 6, 99)");
     const QString to = opened('K', "23");
-    catalog::ChuyenLopVaoKeHoach(spring, from);
-    const auto units = [&](const QString& classCode, const QString& field, const QString& value) {
-      return sql::textsIn(db().query(
-          "select mahp from udeTKB where Malop = ? and idcode = ? and " + field + " = ? order by mahp",
-          {classCode, spring, value}));
-    };
+    if (isOldPlanned) catalog::ChuyenLopVaoKeHoach(spring, from);
     db().exec("update udeTKB set tgThi = N'Chiều' where Malop = ?", {from});
-    const QStringList both = units(from, "tgThi", "Chiều");
-    QCOMPARE(both.size(), 2);
-    const QString field = QTest::currentDataTag();
     db().exec("update udeTKB set " + field + " = ? where Malop = ? and mahp <> ?", {entered, to, both[1]});
     move({from + "02"}, to);
-    QCOMPARE(units(to, field, entered), both.first(1));
-    QCOMPARE(units(to, "tgThi", "Chiều"), both.last(1));
-    QCOMPARE(count("udeTKB where Malop = ? and " + field + " = ?", {to, entered}), 1);
+    const auto units = [&](const QString& column, const QString& value) {
+      return sql::textsIn(
+          db().query("select mahp from udeTKB where Malop = ? and " + column + " = ?", {to, value}));
+    };
+    QCOMPARE(units(field, entered), both.first(1));
+    QCOMPARE(units("tgThi", "Chiều").contains(both[1]), isOldPlanned);
   }
 
   /// Two classes were joined in their first year and are parted again.
