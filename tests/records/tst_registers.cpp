@@ -7,7 +7,6 @@
 #include "rules/common/lookups/markstates.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
-#include "rules/common/persons/recorddeletion.h"
 #include "rules/common/session.h"
 #include "rules/grades/entry/entrygate.h"
 #include "rules/grades/register/bans.h"

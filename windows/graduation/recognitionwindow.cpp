@@ -11,6 +11,7 @@
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/choices.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/meantfor.h"
 #include "rules/common/settings.h"
 #include "rules/common/texts/dates.h"
 #include "rules/common/texts/texts.h"
