@@ -26,6 +26,7 @@ class MarksSoFar {
  public:
   MarksSoFar(Kind kind, const QString& subject, const QStringList& students)
       : inSittings_(kind == Kind::CourseUnit) {
+    if (kind == Kind::RoomsOnly) return;
     using Sheet = MarkedSubject::Sheet;
     const Sheet sheet = inSittings_                ? Sheet::Formula
                         : kind == Kind::Graduation ? Sheet::Attempts
@@ -75,16 +76,6 @@ class MarksSoFar {
   QHash<QString, QList<grades::Marks>> before_;  ///< by student, those of each study that is set aside
 };
 
-QHash<QString, int> marksWhenSeated(qint64 exam, const QString& subject, const QStringList& students) {
-  QHash<QString, int> marks;
-  for (const sql::Row row : StudentRows(students,
-                                        "select mahs, SoDiem from udeKhoaThiCT where maKT = ? and mahp = ? "
-                                        "and phong <> '' and mahs %1",
-                                        {exam, subject}))
-    marks.insert(row.text(0).trimmed(), row.integer(1));
-  return marks;
-}
-
 QString inRegister(const QString& subject) {
   return subject.size() == kCourseUnitCode ? subject : "TN" + subject;
 }
@@ -114,7 +105,8 @@ Admission::Admission(qint64 exam, const QString& subject, const QStringList& stu
   const bool isToCome = here.date.isValid() && here.date >= sys::today();
   if (subject.size() == kCourseUnitCode && (isRetake(column) || isToCome)) {
     Remarks needless = needNoRetake(subject, students, isRetake(column));
-    for (const QString& student : examinedIn(exam, subject, needless.keys())) needless.remove(student);
+    const QHash<QString, Seat> seats = seatsIn(exam, subject, needless.keys());
+    needless.removeIf([&](const auto& one) { return seats.value(one.key()).isMarked; });
     for (const auto& [student, why] : std::as_const(needless).asKeyValueRange())
       leaveOut(student, "Không phải thi lại vì " + why + ' ' + name_);
   }
@@ -132,14 +124,15 @@ void Admission::askOtherExams(qint64 exam, const QString& column) {
       "select c.mahs, e.ten, e.ma, e.ngaythi, c.SoDiem from udeKhoaThiCT c inner join udeKhoaThi e on e.ID = "
       "c.maKT where c.mahp = ? and c.maKT <> ? and c.phong <> '' and isnull(e.tcThi, 0) = 0 "
       "and (e.ngaythi is null or e.ngaythi >= ?) "
-      "and (e.mahp is not null or e.TotNghiep is not null or e.thiTuyen = 1) and not exists "
-      "(select 1 from udeKhoaThiCT o where o.maKT = ? and o.mahp = c.mahp and o.mahs = c.mahs) and c.mahs %1",
-      {subject_, exam, sys::today(), exam});
+      "and (e.mahp is not null or e.TotNghiep is not null or e.thiTuyen = 1) and c.mahs %1",
+      {subject_, exam, sys::today()});
   QStringList seated;
   for (const sql::Row row : seats) seated += row.text("mahs").trimmed();
   const MarksSoFar marks(kind_, subject_, seated);
+  const QHash<QString, Seat> here = seatsIn(exam, subject_, seated);
   for (const sql::Row row : seats) {
     const QString student = row.text("mahs").trimmed(), other = row.text("ma").trimmed();
+    if (here.contains(student) && !here[student].ofEarlierStudy) continue;
     const bool isAhead = row.date("ngaythi") > sys::today();
     if (!isAhead && marks.count(student, other) > row.integer("SoDiem")) continue;
     const auto sitting = [&](const QString& one) {
@@ -157,7 +150,7 @@ void Admission::askRegister(const QString& column) {
   for (const QString& student : students_) {
     const Process state = entries.entry(student, unit).state;
     if (state == Process::Exempt) leftOut_.insert(student, "Được miễn " + name_);
-    if (state == Process::Deferred && !isRetake(column)) deferred += student;
+    if (state == Process::Deferred && !isRetake(column) && kind_ != Kind::RoomsOnly) deferred += student;
   }
   for (const auto& [student, marks] : marksSoFar(kind_, subject_, deferred).asKeyValueRange())
     if (marks == 0) remarks_.insert(student, "Vẫn có trong danh sách dù hoãn thi " + name_);
@@ -180,8 +173,8 @@ Remarks Admission::remarks() const {
 
 QStringList Admission::passedBefore(const QStringList& students) const {
   QStringList passed = passedAhead(subject_, students);
-  if (passed.isEmpty()) return {};
-  for (const QString& student : examinedIn(exam_, subject_, passed)) passed.removeAll(student);
+  const QHash<QString, Seat> seats = seatsIn(exam_, subject_, passed);
+  passed.removeIf([&](const QString& student) { return seats.value(student).isMarked; });
   return passed;
 }
 
@@ -206,47 +199,32 @@ int sittingOf(const QString& column) {
 
 QHash<QString, int> marksSoFar(Kind kind, const QString& subject, const QStringList& students,
                                const QString& column) {
-  if (kind == Kind::RoomsOnly) return {};
   const MarksSoFar marks(kind, subject, students);
   QHash<QString, int> counts;
   for (const QString& student : students) counts.insert(student, marks.count(student, column));
   return counts;
 }
 
-QStringList examinedIn(qint64 exam, const QString& unit, const QStringList& students) {
-  const QHash<QString, int> seated = marksWhenSeated(exam, unit, students);
+QHash<QString, Seat> seatsIn(qint64 exam, const QString& subject, const QStringList& students) {
+  const StudentRows rows(students,
+                         "select mahs, SoDiem from udeKhoaThiCT where maKT = ? and mahp = ? and phong <> '' "
+                         "and mahs %1",
+                         {exam, subject});
+  QStringList seated;
+  for (const sql::Row row : rows) seated += row.text(0).trimmed();
   if (seated.isEmpty()) return {};
   const Exam here = findExam(exam).value_or(Exam());
-  QStringList examined;
-  for (const auto& [student, marks] :
-       marksSoFar(here.kind, unit, seated.keys(), here.column).asKeyValueRange())
-    if (marks > seated[student]) examined += student;
-  return examined;
-}
-
-QHash<QString, int> sittingsWhenSeated(qint64 exam, const QString& subject, const QStringList& students) {
-  QHash<QString, int> sittings = marksWhenSeated(exam, subject, students);
-  QStringList marked = sittings.keys();
-  marked.removeIf([&](const QString& student) { return sittings[student] == 0; });
-  const MarksSoFar marks(findExam(exam).value_or(Exam()).kind, subject, marked);
-  for (const QString& student : std::as_const(marked))
-    sittings[student] = std::max(sittings[student] - marks.countBefore(student, {}), 0);
-  return sittings;
-}
-
-QStringList examinedBefore(qint64 exam, const QString& unit, const QStringList& students) {
-  QHash<QString, int> seated;  // with so many marks
-  for (const sql::Row row : StudentRows(
-           students,
-           "select c.mahs, c.SoDiem from udeKhoaThiCT c join udeMienThi r on r.mahs = c.mahs and r.mahp = "
-           "c.mahp and r.Loai = 3 where c.maKT = ? and c.mahp = ? and c.SoDiem is not null and c.mahs %1",
-           {exam, unit}))
-    seated.insert(row.text(0).trimmed(), row.integer(1));
-  if (seated.isEmpty()) return {};
-  const QString column = findExam(exam).value_or(Exam()).column;
-  const MarksSoFar marks(Kind::CourseUnit, unit, seated.keys());
-  seated.removeIf([&](const auto& seat) { return marks.countBefore(seat.key(), column) <= *seat; });
-  return seated.keys();
+  const MarksSoFar marks(here.kind, subject, seated);
+  QHash<QString, Seat> seats;
+  for (const sql::Row row : rows) {
+    const QString student = row.text(0).trimmed();
+    const int before = marks.countBefore(student, here.column);
+    const int then = row.isNull(1) ? before : row.integer(1);
+    seats.insert(student, {.sittingsBehind = std::max(then - before, 0),
+                           .isMarked = marks.count(student, here.column) > then,
+                           .ofEarlierStudy = before > std::max(then, 0)});
+  }
+  return seats;
 }
 
 }  // namespace exams

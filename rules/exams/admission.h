@@ -59,11 +59,14 @@ inline bool isRetake(const QString& column) { return sittingOf(column) == 2 || s
 /// number.
 QHash<QString, int> marksSoFar(Kind kind, const QString& subject, const QStringList& students,
                                const QString& column = {});
-/// Of a course unit's candidates those who have got a mark since they were seated: it is this exam's.
-QStringList examinedIn(qint64 exam, const QString& unit, const QStringList& students);
-/// Of these those who study the unit again now: this exam was in the study before.
-QStringList examinedBefore(qint64 exam, const QString& unit, const QStringList& students);
-/// How many sittings of their study these candidates had behind them when they were seated.
-QHash<QString, int> sittingsWhenSeated(qint64 exam, const QString& subject, const QStringList& students);
+
+/// What a seat in an exam tells of its candidate.
+struct Seat {
+  int sittingsBehind = 0;       ///< of his study, when he was seated
+  bool isMarked = false;        ///< he has got a mark since: it is this exam's
+  bool ofEarlierStudy = false;  ///< he has begun the unit again since then; old seats don't tell
+};
+/// Those that these students have in it.
+QHash<QString, Seat> seatsIn(qint64 exam, const QString& subject, const QStringList& students);
 
 }  // namespace exams

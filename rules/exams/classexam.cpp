@@ -32,12 +32,6 @@ QHash<QString, Candidate> storedRows(qint64 exam, const QString& unit) {
   return rows;
 }
 
-QHash<QString, Candidate> othersIn(const ClassExamKey& key, const QStringList& students) {
-  QHash<QString, Candidate> others = storedRows(findClassExam(key).value_or(Exam()).id, key.courseUnit());
-  for (const QString& student : students) others.remove(student);
-  return others;
-}
-
 /// What colleagues have stored since stays, unless the user changed it.
 void join(ListChanges& changes, const std::optional<Exam>& exam, const QHash<QString, Candidate>& candidates,
           ListDuty duty) {
@@ -117,19 +111,36 @@ Condition listsFor(const ClassExamKey& key) {
          Condition{"ma = ?", {key.column}};
 }
 
-/// Of these students those who need the next one and may sit it, and haven't got the mark yet.
-QStringList stillToSit(const ClassExamKey& key, QStringList students) {
-  if (students.isEmpty()) return {};
-  const Admission admission(0, key.courseUnit(), students, key.column);
-  const grades::UnitSheet sheet(key.courseUnit(), {}, students);
-  students.removeIf([&](const QString& student) {
-    const grades::MarkLine& line = sheet.line(student);
-    const grades::Outcome outcome = line.verdict.outcome;
-    const bool needsIt = line.retakes || (isRetake(key.column) ? outcome == grades::Outcome::Retake
-                                                               : outcome != grades::Outcome::Passed);
-    return !needsIt || !admission.admits(student) || line.marks.contains(key.column);
-  });
-  return students;
+/// Their candidates.
+Condition listedIn(const Condition& lists, const QString& unit) {
+  return {"mahp = ? and maKT in (select ID from udeKhoaThi where " + lists.sql + ')',
+          sql::Params{unit} + lists.values};
+}
+
+/// The others on this list, and everybody on those before it.
+QList<Candidate> othersIn(const ClassExamKey& key, const QStringList& students) {
+  const Condition listed = listedIn(listsFor(key), key.courseUnit());
+  const qint64 exam = findClassExam(key).value_or(Exam()).id;
+  QList<Candidate> others;
+  for (const sql::Row row :
+       db().query("select maKT, mahs, SBD, Phach from udeKhoaThiCT where " + listed.sql, listed.values))
+    if (row[0].integer() != exam || !students.contains(row.text(1).trimmed()))
+      others += Candidate{.number = row.text(2).trimmed(), .code = row.integer(3)};
+  return others;
+}
+
+/// By student, the candidates of the list before this one, without numbers and codes that somebody has here.
+QHash<QString, Candidate> listedBefore(const ClassExamKey& key, qint64 exam) {
+  const Condition where = listedIn(listsFor(key), key.courseUnit()) && Condition{"maKT <> ?", {exam}};
+  QHash<QString, Candidate> candidates =
+      storedRows(db().value("select max(maKT) from udeKhoaThiCT where " + where.sql, where.values).integer(),
+                 key.courseUnit());
+  for (const Candidate& here : storedRows(exam, key.courseUnit()))
+    for (Candidate& one : candidates) {
+      if (one.number == here.number) one.number.clear();
+      if (one.code == here.code) one.code = 0;
+    }
+  return candidates;
 }
 
 }  // namespace
@@ -160,36 +171,41 @@ ClassExamKey classExamKey(const QString& classCode, const QString& unit, const Q
 }
 
 std::optional<Exam> findClassExam(const ClassExamKey& key) {
-  const Condition where = listsFor(key) && Condition{"isnull(tcThi, 0) = 0"};
-  const sql::Value id = db().value("select min(ID) from udeKhoaThi where " + where.sql, where.values);
+  // One that was held without a list has none to open.
+  const Condition where = listsFor(key) && Condition{"ID > ?", {key.left}} &&
+                          Condition{"(isnull(tcThi, 0) = 0 or ID in (select maKT from udeKhoaThiCT))"};
+  const sql::Value id = db().value("select max(ID) from udeKhoaThi where " + where.sql, where.values);
   return id.isNull() ? std::nullopt : findExam(id.integer());
 }
 
-QStringList withoutSeat(const ClassExamKey& key, const Exam& exam, QStringList students) {
-  QStringList seated;
-  for (const Candidate& one : candidatesOf(exam.id, key.courseUnit(), {.beyondScope = true}))
-    if (students.contains(one.student)) seated += one.student;
-  // Who studies the unit again may sit its first exam with others, but a retake's seat isn't the next one's.
-  if (isRetake(key.column))
-    for (const QString& student : examinedIn(exam.id, key.courseUnit(), seated)) seated.removeAll(student);
-  students.removeIf([&](const QString& student) { return seated.contains(student); });
-  return stillToSit(key, students);
-}
-
-bool wasForOthers(const ClassExamKey& key, const Exam& exam, const QStringList& students) {
-  QStringList candidates, here;
-  for (const Candidate& one : candidatesOf(exam.id, key.courseUnit(), {.beyondScope = true})) {
-    candidates += one.student;
-    if (students.contains(one.student)) here += one.student;
+StillToSit stillToSit(const ClassExamKey& key, const Exam& exam, const QStringList& students) {
+  const QStringList candidates = storedRows(exam.id, key.courseUnit()).keys();
+  if (candidates.isEmpty()) return {};
+  const QHash<QString, Seat> seats = seatsIn(exam.id, key.courseUnit(), candidates);
+  const Admission admission(exam.id, key.courseUnit(), students, key.column);
+  const Remarks remarks = admission.remarks();
+  const grades::UnitSheet sheet(key.courseUnit(), {}, students);
+  StillToSit still;
+  for (const QString& student : students) {
+    const grades::MarkLine& line = sheet.line(student);
+    const grades::Outcome outcome = line.verdict.outcome;
+    const bool needsIt = line.retakes || (isRetake(key.column) ? outcome == grades::Outcome::Retake
+                                                               : outcome != grades::Outcome::Passed);
+    if (!needsIt || line.marks.contains(key.column) || !admission.admits(student) ||
+        remarks.contains(student))
+      continue;
+    // A mark of his that isn't in the column any more was an earlier study's, or counts as his first sitting.
+    const auto seat = seats.constFind(student);
+    (seat == seats.cend() || seat->isMarked ? still.newcomers : still.unmarked) += student;
   }
-  if (candidates.isEmpty()) return false;
-  if (!here.isEmpty() && examinedBefore(exam.id, key.courseUnit(), here).size() == here.size()) return true;
+  const bool isMarked = std::ranges::any_of(seats, &Seat::isMarked);
   const bool isPast = exam.date.isValid() && exam.date < sys::today();
-  const bool isMarked = !examinedIn(exam.id, key.courseUnit(), candidates).isEmpty();
-  if (!isMarked && !(isPast && here.isEmpty())) return false;
-  // Whoever missed a retake sits the next one, but a first sitting with the retakes.
-  const bool isOver = isPast && isRetake(key.column);
-  return !(isOver ? stillToSit(key, students) : withoutSeat(key, exam, students)).isEmpty();
+  const bool mostAreNew = 2 * still.newcomers.size() > students.size();
+  if (still.newcomers.isEmpty()
+          ? !still.unmarked.isEmpty() && (exam.held || (isMarked && isRetake(key.column)))
+          : exam.held || isMarked || (isPast && mostAreNew))
+    still.beginsNew = mostAreNew || (isRetake(key.column) && !still.newcomers.isEmpty());
+  return still;
 }
 
 QStringList withoutEarlierSitters(const ClassExamKey& key, const QStringList& students) {
@@ -225,30 +241,35 @@ QString commandOf(ListDuty duty) {
 
 QList<Candidate> proposeList(const ClassExamKey& key, const QStringList& students,
                              const NumberPattern& pattern, ListDuty duty) {
-  const qint64 exam = findClassExam(key).value_or(Exam()).id;
+  const Exam exam = findClassExam(key).value_or(Exam());
   QHash<QString, Candidate> stored;
-  for (const Candidate& one : candidatesOf(exam, key.courseUnit())) stored.insert(one.student, one);
+  for (const Candidate& one : candidatesOf(exam.id, key.courseUnit())) stored.insert(one.student, one);
+  const QHash<QString, Candidate> before = listedBefore(key, exam.id);
   const Admission admission = admissionTo(key, students);
   QList<Candidate> list;
   for (const QString& student : students) {
-    if (!maySee(student) || (!stored.contains(student) && !admission.admits(student))) continue;
+    if (!maySee(student) || (!stored.contains(student) && (exam.held || !admission.admits(student))))
+      continue;
     const Student record = GetHoSoSV(student);
+    const Candidate earlier = before.value(student);
     list += stored.value(student, {.student = student,
+                                   .number = earlier.number,
+                                   .code = duty == ListDuty::All ? earlier.code : 0,
                                    .name = record.name,
                                    .birthDate = record.birthDate,
                                    .birthplace = GetTenDiaPhuong(record.birthplace)});
   }
 
-  QStringList fresh;
-  for (const Candidate& one : std::as_const(list))
-    if (one.id == 0) fresh += one.student;
-  const QStringList numbers = duty == ListDuty::Codes ? QStringList() : freeNumbers(key, fresh, pattern);
-  const QList<int> codes = duty == ListDuty::Numbers ? QList<int>() : nextCodes(key, fresh, pattern);
-  qsizetype next = 0;
+  QStringList unnumbered, uncoded;
+  for (const Candidate& one : std::as_const(list)) {
+    if (one.id == 0 && one.number.isEmpty()) unnumbered += one.student;
+    if (one.id == 0 && one.code <= 0) uncoded += one.student;
+  }
+  const QStringList numbers = duty == ListDuty::Codes ? QStringList() : freeNumbers(key, unnumbered, pattern);
+  const QList<int> codes = duty == ListDuty::Numbers ? QList<int>() : nextCodes(key, uncoded, pattern);
   for (Candidate& one : list) {
-    if (one.id != 0) continue;
-    one.number = numbers.value(next);
-    one.code = codes.value(next++);
+    if (const qsizetype i = unnumbered.indexOf(one.student); i >= 0) one.number = numbers.value(i);
+    if (const qsizetype i = uncoded.indexOf(one.student); i >= 0) one.code = codes.value(i);
   }
   return list;
 }

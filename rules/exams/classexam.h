@@ -14,6 +14,7 @@ struct ClassExamKey {
   QString unit;        ///< course unit, or the study group that sits it
   QString column;      ///< category "KD"
   QStringList common;  ///< other classes that sit it together with this one
+  qint64 left = 0;     ///< the exam after which a new one begins
 
   QString courseUnit() const { return unit.left(kCourseUnitCode); }
   /// Of the study group, else of the class, or of the unit or major whose classes the list joins.
@@ -27,7 +28,7 @@ QString titleOf(const Exam& exam);
 /// that mark sheet, retake list and plan all mean the same one.
 ClassExamKey classExamKey(const QString& classCode, const QString& unit, const QString& column,
                           const QStringList& common = {});
-/// The one whose list is still being made: after it was held, the next list is another exam.
+/// The one whose list was made last, after the one that was left.
 std::optional<Exam> findClassExam(const ClassExamKey& key);
 
 /// A school can give numbers and rooms into other hands than the anonymisation codes.
@@ -37,28 +38,31 @@ ListDuty dutyOf(const QString& rightsKey);
 /// The command whose rights count for it.
 QString commandOf(ListDuty duty);
 
-/// Of these students those who need it and may sit it, and have neither a seat nor the mark yet.
-QStringList withoutSeat(const ClassExamKey& key, const Exam& exam, QStringList students);
-/// The list of these students belongs to another exam: they were candidates in a study before, or it brings
-/// somebody without a seat when marks have come since the others got theirs, or when its day is past and none
-/// of them was a candidate. After a retake that is marked, who has missed it counts as one without a seat.
-bool wasForOthers(const ClassExamKey& key, const Exam& exam, const QStringList& students);
+/// Of students who are handed over those who need this exam, may sit it, and have no mark yet.
+struct StillToSit {
+  QStringList newcomers;  ///< have no seat in it
+  QStringList unmarked;   ///< were absent, or their papers are still being marked
+  /// What Return says to the question whether a new exam begins. Nothing where that isn't asked.
+  std::optional<bool> beginsNew;
+};
+StillToSit stillToSit(const ClassExamKey& key, const Exam& exam, const QStringList& students);
 /// After an exam that was held, whom the next list for the same sitting is for: nobody sits it twice.
 QStringList withoutEarlierSitters(const ClassExamKey& key, const QStringList& students);
-/// So that the next list is another exam's.
+/// So that the next list is another exam's. A colleague may have begun it.
 void tickAsHeld(const ClassExamKey& key, qint64 exam, ListDuty duty);
 
 /// These students in this order, those within the user's scope: as they are stored in the exam, or with an id
-/// of 0. The latter get numbers and codes that nobody in the exam has, as far as that is the user's duty; who
-/// isn't admitted isn't among them.
+/// of 0. The latter keep the numbers and codes that they have on the list before, whose papers may still be
+/// marked, or get new ones, as far as that is the user's duty; who isn't admitted isn't among them.
 QList<Candidate> proposeList(const ClassExamKey& key, const QStringList& students,
                              const NumberPattern& pattern, ListDuty duty);
 /// To the exam as it is stored, or would be.
 Admission admissionTo(const ClassExamKey& key, const QStringList& students);
 
-/// New numbers for candidates of the exam, which none of the others has.
+/// New numbers for candidates of the exam, which nobody else has there or on other lists for the same
+/// sitting.
 QStringList freeNumbers(const ClassExamKey& key, const QStringList& students, const NumberPattern& pattern);
-/// New codes for them, after those of the others, `highest` on the list, and the number where codes begin.
+/// New codes for them, after all those, `highest` on the list, and the number where codes begin.
 QList<int> nextCodes(const ClassExamKey& key, const QStringList& students, const NumberPattern& pattern,
                      int highest = 0);
 

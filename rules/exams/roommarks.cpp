@@ -156,8 +156,8 @@ QSet<QString> keptOut(qint64 exam, const QString& unit, const QList<grades::Mark
     leftOut.insert(student, "bị cấm thi");
     refused.insert(student, "Không nhập được điểm thi cho thí sinh bị cấm thi");
   }
-  for (const QString& student :
-       unit.size() == kCourseUnitCode ? examinedBefore(exam, unit, edited) : QStringList()) {
+  for (const auto& [student, seat] : seatsIn(exam, unit, edited).asKeyValueRange()) {
+    if (!seat.ofEarlierStudy) continue;
     leftOut.insert(student, "nay học lại, kỳ thi này thuộc lần học trước");
     refused.insert(student, "Kỳ thi này thuộc lần học trước, không nhập được điểm cho thí sinh nay học lại");
   }
@@ -214,28 +214,22 @@ bool isOfSitting(const grades::MarkColumn& column, const grades::MarkColumn& sit
   return column.key == sitting.key || (sitting.isExam() && std::ceil(column.weight) == sitting.weight);
 }
 
-/// How many each candidate had behind him when he was seated. The sheet of a graduation subject with a
-/// formula is one attempt's.
-QHash<QString, int> sittingsBehind(qint64 exam, const MarkedSubject& subject, const QStringList& students) {
-  if (grades::isGraduationUnit(subject.unit)) return {};
-  return sittingsWhenSeated(exam, subject.code, students);
-}
-
 /// The marks of exams before this round that the edits would change, by student.
 QMap<QString, QString> earlierMarks(qint64 round, const MarkedSubject& subject,
                                     const QList<grades::MarkEdit>& edits) {
+  if (grades::isGraduationUnit(subject.unit)) return {};  // its sheet is one attempt's
   QStringList students;
   for (const grades::MarkEdit& edit : edits) students += edit.student;
-  QHash<QString, int> behind = sittingsBehind(round, subject, students);
-  behind.removeIf([](const auto& one) { return *one == 0; });
-  const RoomSheet sheet = loadRoomSheet(subject, behind.keys());
+  QHash<QString, Seat> seats = seatsIn(round, subject.code, students);
+  seats.removeIf([](const auto& seat) { return seat->sittingsBehind == 0; });
+  const RoomSheet sheet = loadRoomSheet(subject, seats.keys());
   QMap<QString, QString> earlier;
   for (const grades::MarkEdit& edit : edits) {
     const grades::Marks& marks = sheet.lines.value(edit.student).marks;
     const auto column = std::ranges::find(sheet.columns, edit.column, &grades::MarkColumn::key);
     const std::optional<double> mark = grades::markOf(marks, edit.column);
     if (column == sheet.columns.end() || !mark || mark == edit.mark) continue;
-    int sittings = behind.value(edit.student);
+    int sittings = seats.value(edit.student).sittingsBehind;
     for (const grades::MarkColumn& sitting : sittingsAmong(sheet.columns))
       if (marks.contains(sitting.key) && sittings-- > 0 && isOfSitting(*column, sitting))
         earlier.insert(edit.student, column->caption + ' ' + column->text(mark));
@@ -312,7 +306,8 @@ QString columnToFill(const Exam& exam, const MarkedSubject& subject, const QList
   const QList<grades::MarkColumn> sittings = sittingsAmong(columns);
   if (sittings.isEmpty()) return {};
   QMap<int, int> candidates;  // by their sittings
-  for (const int behind : sittingsBehind(exam.id, subject, students)) ++candidates[behind];
+  if (!grades::isGraduationUnit(subject.unit))
+    for (const Seat& seat : seatsIn(exam.id, subject.code, students)) ++candidates[seat.sittingsBehind];
   const auto most = std::ranges::max_element(candidates);
   const qsizetype behind = most == candidates.end() ? 0 : most.key();
   const auto own = std::ranges::find(columns, exam.column, &grades::MarkColumn::key);

@@ -1,9 +1,12 @@
 #include <QPushButton>
+#include <QRadioButton>
 #include <QtTest>
 
 #include "app/subsystems.h"
+#include "report/preview.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
+#include "rules/exams/printoptions.h"
 #include "rules/grades/entry/markstore.h"
 #include "rules/grades/register/retakes.h"
 #include "tests/app/onestudent.h"
@@ -14,10 +17,12 @@
 #include "tests/support/reopenedclass.h"
 #include "tests/support/schoolrows.h"
 #include "tests/support/smallschool.h"
+#include "widgets/datebox.h"
 #include "widgets/style.h"
 #include "windows/attendance/conduct/conductentry.h"
 #include "windows/catalog/classstudyplan.h"
 #include "windows/exams/register/retakewindow.h"
+#include "windows/exams/roommarksheet.h"
 #include "windows/graduation/recognitionwindow.h"
 #include "windows/plans/planeditor.h"
 #include "windows/records/groupmove.h"
@@ -180,6 +185,33 @@ const History kHistories[] = {
      ""},
 };
 
+/// A user who presses Return in every box, or chooses "Có".
+struct Hurried : Answers {
+  explicit Hurried(bool agrees) : agrees(agrees) {}
+  bool question(const QString&, const QString&) override { return true; }
+  bool loss(const QString&, const QString&) override { return agrees; }
+  const bool agrees;
+};
+
+/// Opens a major's list of retakes, gives who has no room yet one, and prints the codes.
+QStringList printedCodes(const QString& major, const QString& unit) {
+  QStringList printed;
+  const QScopedValueRollback<decltype(ShowChildForm)> shown(ShowChildForm, [&](QWidget* preview) {
+    printed = pages::texts(static_cast<report::Preview&>(*preview).document());
+    delete preview;
+  });
+  udeDiem_ThiLai retakes({.kind = "ng", .code = major});
+  chooseIn(retakes, "cboHocPhan", unit);
+  retakes.grid().setCurrentCell(1, "KD02");
+  retakes.DoToolBar("xepphong");
+  auto* list = retakes.findChild<TaoKhoathi*>();
+  if (list->grid().text(1, "Phong").isEmpty()) list->grid().editCell(1, "Phong", "A101");
+  list->findChild<ui::DateBox*>()->setDate(kSmallSchoolDay.addDays(-1));
+  list->DoToolBar("save");
+  list->DoToolBar("inphach");
+  return printed;
+}
+
 }  // namespace
 
 /// The second time is a new one: it changes nothing that the first one settled, and what is taken back leaves
@@ -207,6 +239,50 @@ class SecondTime : public QObject {
     again(answers);
     const QStringList found = before.changes();
     QVERIFY2(SchoolRows::tablesOf(found) == changes, qPrintable('\n' + found.join('\n').left(3000)));
+  }
+
+  void everyPaperReachesItsStudent_data() {
+    QTest::addColumn<bool>("agrees");
+    QTest::newRow("Return") << false;
+    QTest::newRow("Có") << true;
+  }
+  /// Codes are printed once more when half of the papers are marked.
+  void everyPaperReachesItsStudent() {
+    QFETCH(bool, agrees);
+    useSmallSchool();
+    Hurried answers(agrees);
+    exams::saveCodeOptions({.random = true, .block = 1});
+    const Taught taught;
+    const QStringList students = taught.students.first(4);
+    for (const QString& student : students)
+      grades::storeMarks({grades::kMarkSheetCommand, taught.unit, taught.classCode},
+                         {{student, "KD98", 6}, {student, "KD01", 2}});
+    grades::DangKyThiLai(students, taught.unit, grades::Repetition::Retake);
+    const QString major = taught.classCode.left(5);
+    printedCodes(major, taught.unit);
+    QMap<int, QString> papers;
+    for (const exams::Candidate& one :
+         exams::candidatesOf(one("select max(ID) from udeKhoaThi").toInt(), taught.unit))
+      papers.insert(one.code, one.student);
+    QStringList waiting;  // codes
+    for (const int code : papers.keys()) waiting += QString::number(code);
+    const auto typeMarks = [&](int count) {
+      udeDiemNhapPhongThi marks;
+      marks.findChild<QRadioButton*>("optPhach")->click();
+      chooseIn(marks, "cboKhoa", exams::titleOf(*exams::findClassExam({major, taught.unit, "KD02"})));
+      for (const QString& code : waiting.first(count))
+        for (int row = 1; row <= marks.grid().rowCount(); ++row)
+          if (marks.grid().text(row, "mahs") == code) marks.grid().editCell(row, "KD02", "5." + code);
+      waiting.remove(0, count);
+    };
+    typeMarks(2);
+    const QStringList printed = printedCodes(major, taught.unit);
+    for (const QString& code : std::as_const(waiting)) QVERIFY2(printed.contains(code), qPrintable(code));
+    typeMarks(2);
+    for (const auto& [code, student] : papers.asKeyValueRange())
+      QCOMPARE(one("select diem from udediem10101 where mahs = ? and mahp = ? and maheso = 'KD02'",
+                   {student, taught.unit}),
+               QString("5.%1").arg(code));
   }
 };
 

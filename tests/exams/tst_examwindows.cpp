@@ -867,14 +867,14 @@ class ExamWindows : public QObject {
     db().exec("delete from udeMienThi");
     db().exec("delete from udediem10101 where mahp = ?", {unit});
     const QStringList all = studentsIn(kFirstYear).first(4), students = all.first(3);
-    const ClassExamKey key{kFirstYear, unit, "KD02"};
+    ClassExamKey key{kFirstYear, unit, "KD02"};
     type(students, "KD01", 2);
     type(all.last(1), "KD01", 8);
     grades::DangKyThiLai(students, unit, grades::Repetition::Retake);
     ListChanges changes{.exam = {.now = {.date = kSmallSchoolDay.addDays(-1)}}};
     for (const QString& student : students) changes.written += {{}, {.student = student, .room = "A"}};
     saveClassExam(key, changes, ListDuty::All);
-    const auto isOver = [&] { return wasForOthers(key, *findClassExam(key), all); };
+    const auto isOver = [&] { return stillToSit(key, *findClassExam(key), all).beginsNew.has_value(); };
     QVERIFY(!isOver());
     type(students.first(1), "KD02", 8);
     QVERIFY(isOver());
@@ -883,7 +883,8 @@ class ExamWindows : public QObject {
     QVERIFY(!isOver());
     type(students.last(1), "KD02", {});
     QCOMPARE(withoutEarlierSitters(key, students), students);
-    tickAsHeld(key, findClassExam(key)->id, ListDuty::All);
+    key.left = findClassExam(key)->id;
+    tickAsHeld(key, key.left, ListDuty::All);
     QCOMPARE(withoutEarlierSitters(key, students), students.last(1));
   }
 

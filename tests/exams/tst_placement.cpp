@@ -485,7 +485,9 @@ class Placement : public QObject {
     save(key, changesTo(key, {{.student = students[0], .room = "A"}, {.student = students[1], .room = "A"}}));
     type(students[0], "KD02", 8);
     type(students[1], "KD02", 3);
-    const auto isAnother = [&] { return wasForOthers(key, *findClassExam(key), students); };
+    const auto isAnother = [&] {
+      return stillToSit(key, *findClassExam(key), students).beginsNew.has_value();
+    };
     QVERIFY(!isAnother());
     grades::DangKyThiLai({students[1]}, unit, grades::Repetition::Restudy);
     QVERIFY(!isAnother());
@@ -593,9 +595,8 @@ class Placement : public QObject {
     QVERIFY(comes());
 
     placeInRoom({addRound(), {unit}}, {{student, "1"}}, kA);
-    QVERIFY(!wasForOthers(first, *findClassExam(first), {student}));
     grades::DangKyThiLai({student}, unit, grades::Repetition::Restudy);  // his marks lie aside now
-    QVERIFY(wasForOthers(first, *findClassExam(first), {student}));
+    QVERIFY(stillToSit(first, *findClassExam(first), {student}).newcomers.isEmpty());
     QVERIFY(!comes());
     mark("KD01");
     QVERIFY(comes());
@@ -704,7 +705,8 @@ class Placement : public QObject {
   void aListOnANodeIsAnExamOfItsOwn() {
     db().exec("delete from udeMienThi");
     const QStringList students = studentsIn(kFirstYear).first(2);
-    const ClassExamKey ofClass{kFirstYear, firstUnit(), "KD02"}, ofMajor{"10101", firstUnit(), "KD02"};
+    ClassExamKey ofClass{kFirstYear, firstUnit(), "KD02"};
+    const ClassExamKey ofMajor{"10101", firstUnit(), "KD02"};
     const auto seat = [](const ClassExamKey& key, const QString& student, qint64 exam = 0) {
       return save(key, {.exam = {{.id = exam}, {.id = exam}},
                         .written = {{.now = {.student = student, .room = "A"}}}});
@@ -725,6 +727,8 @@ class Placement : public QObject {
     hold(exam);
     QVERIFY(refusalOf([&] { seat(ofClass, students[1], exam); }).contains("đã tổ chức thi"));
     QCOMPARE(proposed(ofMajor), students);
+    QCOMPARE(findClassExam(ofClass)->id, exam);
+    ofClass.left = exam;
     QVERIFY(seat(ofClass, students[0]) > retakes);
   }
 

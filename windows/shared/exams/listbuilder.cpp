@@ -50,6 +50,17 @@ auto writtenOf(const Candidate& one) {
   return std::tie(one.number, one.room, one.code, one.note, one.teacher);
 }
 
+bool wantsNewExam(const exams::Exam& last, const exams::StillToSit& still) {
+  if (!still.beginsNew) return false;
+  exams::Remarks waiting;
+  for (const QString& one : still.newcomers) waiting.insert(one, "Chưa có trong danh sách");
+  for (const QString& one : still.unmarked) waiting.insert(one, "Vắng thi hoặc bài đang chấm");
+  const QString when = last.date.isValid() ? "ngày " + last.dateText() : "trước";
+  return (*still.beginsNew ? AskYesNo : AskLoss)(
+      "Kỳ thi " + when + ":\n" + exams::linesOf(waiting).join('\n') +
+      "\n\nLập danh sách cho một kỳ thi mới?\nKỳ thi " + when + " sẽ được ghi là đã tổ chức.");
+}
+
 }  // namespace
 
 // clang-format off
@@ -92,11 +103,7 @@ TaoKhoathi::TaoKhoathi(const ExamListRequest& request)
   connect(grid_, &grid::Grid::changesFinished, this, &TaoKhoathi::spreadRoom);
   resize(fontMetrics().horizontalAdvance('0') * 145, fontMetrics().height() * 36);
   FindKhoaThi();
-  safely([this] {
-    leaveEarlierExams();
-    LoadDanhSachKhoaThi();
-    nameWhoIsNew();
-  });
+  safely([this] { openList(); });
 }
 
 void TaoKhoathi::makeBoxes() {
@@ -113,10 +120,8 @@ void TaoKhoathi::makeBoxes() {
   time_ = exams::shortBox(6);
   duration_ = exams::shortBox(8);
   note_ = exams::shortBox(24, 250);
-  for (QLineEdit* box : {static_cast<QLineEdit*>(date_), time_, duration_, note_}) {
-    box->setReadOnly(!may(Right::Edit));
+  for (QLineEdit* box : {static_cast<QLineEdit*>(date_), time_, duration_, note_})
     connect(box, &QLineEdit::textEdited, this, [this] { setChanged(true); });
-  }
   connect(date_, &ui::DateBox::dateChanged, this, [this] { setChanged(may(Right::Edit)); });
 
   const ui::ComboItems rooms = LoadCboPhongXepLich();
@@ -152,14 +157,17 @@ void TaoKhoathi::makeBoxes() {
   addChoices({{{}, numbers_}, {"Phòng:", rooms_}, {"GV Nhập điểm:", teachers_}});
 }
 
-/// Leaves the user what is his duty.
+/// Leaves the user what is his duty, and of an exam that was held the papers.
 void TaoKhoathi::DieuChinh() {
+  const bool isOpen = may(Right::Edit) && !(exam_ && exam_->held);
   const bool numbers = duty_ != ListDuty::Codes, codes = duty_ != ListDuty::Numbers;
-  grid_->setEditable(may(Right::Edit));
-  teachers_->setEnabled(grid_->isEditable());
-  for (const char* tool : {"SBD", "del"}) toolBar().setEnabled(tool, numbers);
-  toolBar().setEnabled("xoa", numbers && exam_);
-  toolBar().setEnabled("phach", codes);
+  grid_->setEditable(isOpen);
+  teachers_->setEnabled(isOpen);
+  for (QLineEdit* box : {static_cast<QLineEdit*>(date_), time_, duration_, note_}) box->setReadOnly(!isOpen);
+  for (const char* tool : {"save", "copy"}) toolBar().setEnabled(tool, isOpen);
+  for (const char* tool : {"SBD", "del"}) toolBar().setEnabled(tool, isOpen && numbers);
+  toolBar().setEnabled("xoa", isOpen && numbers && exam_);
+  toolBar().setEnabled("phach", isOpen && codes);
   for (const auto& [key, allowed] : {std::pair{"mahs", numbers}, {"Phong", numbers}, {"SoPhach", codes}})
     grid_->changeColumn(key, [locked = !allowed](grid::Column& column) { column.locked = locked; });
 
@@ -175,30 +183,26 @@ void TaoKhoathi::FindKhoaThi() {
   showState();
 }
 
-/// The list of a later exam would otherwise go on with theirs. Codes and papers are made after an exam, too,
-/// so its day alone doesn't tell.
-void TaoKhoathi::leaveEarlierExams() {
-  while (may(Right::Edit) && duty_ != ListDuty::Codes && exam_ &&
-         exams::wasForOthers(key_, *exam_, students_) &&
-         AskYesNo("Lập danh sách cho một kỳ thi mới?\nKỳ thi " +
-                  (exam_->date.isValid() ? "ngày " + exam_->dateText() : "trước") +
-                  " sẽ được ghi là đã tổ chức.")) {
+/// The exam whose list was made last opens with it, as it was saved. The next one has a list of its own.
+void TaoKhoathi::openList() {
+  QStringList newcomers;
+  while (exam_ && may(Right::Edit) && duty_ != ListDuty::Codes) {
+    const exams::StillToSit still = exams::stillToSit(key_, *exam_, students_);
+    newcomers = still.newcomers;
+    if (!wantsNewExam(*exam_, still)) break;
     exams::tickAsHeld(key_, exam_->id, duty_);
+    key_.left = exam_->id;
     FindKhoaThi();
   }
   const QStringList coming = exams::withoutEarlierSitters(key_, students_);
-  exams::Remarks examined;
+  exams::Remarks examined, missing;
   for (const QString& student : std::exchange(students_, coming))
     if (!coming.contains(student))
       examined.insert(student, "Không dự thi vì đã có điểm " + GetTieuThuc(key_.column));
   if (!exam_) exams::tellOf(examined);
-}
-
-/// An exam that is still being made opens with its candidates, as it was saved.
-void TaoKhoathi::nameWhoIsNew() {
-  if (!exam_ || !may(Right::Edit) || duty_ == ListDuty::Codes) return;
-  exams::Remarks missing;
-  for (const QString& student : exams::withoutSeat(key_, *exam_, students_))
+  LoadDanhSachKhoaThi();
+  if (!exam_ || exam_->held) return;
+  for (const QString& student : std::as_const(newcomers))
     if (grid_->findRow(student) == 0)
       missing.insert(student, "Chưa có trong danh sách thi này, nhấn \"Xem\" để thêm");
   exams::tellOf(missing);
@@ -374,6 +378,7 @@ bool TaoKhoathi::save() {
 void TaoKhoathi::deleteExam() {
   if (!AskLoss("Chắc chắn Xoá khóa thi này?\n" + exam_->name)) return;
   exams::deleteExam(exam_->id, exams::commandOf(duty_), Right::Edit);
+  key_.left = exam_->id;
   FindKhoaThi();
   LoadDanhSachMoi();
 }
@@ -381,7 +386,7 @@ void TaoKhoathi::deleteExam() {
 void TaoKhoathi::review() {
   if (!mayLeaveRows()) return;
   FindKhoaThi();
-  LoadDanhSachMoi();
+  exam_ && exam_->held ? LoadDanhSachKhoaThi() : LoadDanhSachMoi();
 }
 
 void TaoKhoathi::setUpPrints() { udeInThiTN::ask(); }

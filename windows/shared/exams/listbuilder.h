@@ -21,8 +21,7 @@ class TaoKhoathi : public ChildWindow {
   void makeBoxes();
   void DieuChinh();
   void FindKhoaThi();
-  void leaveEarlierExams();
-  void nameWhoIsNew();
+  void openList();
   void showState();
   void LoadDanhSachMoi();
   void LoadDanhSachKhoaThi();
@@ -55,7 +54,7 @@ class TaoKhoathi : public ChildWindow {
   void printRoom(bool forSigning);
 
   static const ToolOf<TaoKhoathi> kTools[];
-  const exams::ClassExamKey key_;
+  exams::ClassExamKey key_;
   QStringList students_;
   const exams::ListDuty duty_;
   std::optional<exams::Exam> exam_;
