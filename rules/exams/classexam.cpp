@@ -221,11 +221,12 @@ QStringList withoutEarlierSitters(const ClassExamKey& key, const QStringList& st
 }
 
 void tickAsHeld(const ClassExamKey& key, qint64 exam, ListDuty duty) {
-  if (findExam(exam).value_or(Exam()).held) return;  // a colleague has begun the next one
-  ExamChange change(exam, commandOf(duty));
+  sql::Transaction transaction(db());
+  requireRight(commandOf(duty), Right::Edit);
   requireClassInScope(key);
+  lockExam(exam);
   db().exec("update udeKhoaThi set tcThi = 1 where ID = ?", {exam});
-  change.commit();
+  transaction.commit();
 }
 
 ListDuty dutyOf(const QString& rightsKey) {

@@ -28,11 +28,13 @@
 #include "sql/waiting.h"
 #include "tests/support/answers.h"
 #include "tests/support/smallschool.h"
+#include "widgets/datebox.h"
 #include "windows/catalog/classstudyplan.h"
 #include "windows/catalog/groupmembers.h"
 #include "windows/catalog/roomlist.h"
 #include "windows/exams/register/eligibilitylist.h"
 #include "windows/records/studentlist.h"
+#include "windows/shared/exams/listbuilder.h"
 #include "windows/shell/accounts/accountlist.h"
 
 namespace {
@@ -302,6 +304,34 @@ class Colleagues : public QObject {
     const QStringList refused = records::deleteStudents({{id, code}});
     QVERIFY2(refused.value(0).contains(code + " vừa được chuyển lớp"), qPrintable(refused.join('\n')));
     QCOMPARE(db().value("select count(*) from udeHoSoSV where ID = ?", {id}).integer(), 1);
+  }
+
+  void aPostponedExamKeepsItsNewDay() {
+    Answers answers;
+    db().exec("delete from udeMienThi");
+    const QString unit = exams::loadExamPlan({.classesUnder = kClass}).value(0).unit;
+    TaoKhoathi list({{kClass + "01", kClass + "02"}, kClass, unit, "KD01"});
+    list.grid().editCell(1, "Phong", "A101");
+    list.findChild<ui::DateBox*>()->setDate(kSmallSchoolDay);
+    list.DoToolBar("save");
+    const QDate newDay = kSmallSchoolDay.addDays(7);
+    db().exec("update udeKhoaThi set ngaythi = ? where ID = (select max(ID) from udeKhoaThi)", {newDay});
+    for (const char* note : {"một", "hai"}) {
+      list.grid().editCell(1, "GhiChu", note);
+      list.DoToolBar("save");
+    }
+    QCOMPARE(exams::findClassExam({kClass, unit, "KD01"})->date, newDay);
+  }
+
+  void bothBeginTheNextExam() {
+    const exams::ClassExamKey key{kClass, exams::loadExamPlan({.classesUnder = kClass}).value(0).unit,
+                                  "KD01"};
+    exams::ListChanges list{.written = {{.now = {.student = kClass + "01", .room = "A"}}}};
+    const qint64 exam = exams::saveClassExam(key, list, exams::ListDuty::All);
+    whileWaitingFor(
+        QString("exam %1").arg(exam),
+        [&] { db().exec("update udeKhoaThi set tcThi = 1 where ID = ?", {exam}); },
+        [&] { exams::tickAsHeld(key, exam, exams::ListDuty::All); });
   }
 
   /// One moves a student whom the other's list shows, and adds another.

@@ -357,6 +357,7 @@ bool TaoKhoathi::save() {
     throw;
   }
   exams::keepNumberPattern(numbers_->pattern());
+  showTimes(*exam_);  // a colleague may have postponed it
 
   for (const QString& student : std::as_const(changes.removed)) stored_.remove(student);
   int roomless = 0;
