@@ -152,8 +152,10 @@ void Admission::askRegister(const QString& column) {
     if (state == Process::Exempt) leftOut_.insert(student, "Được miễn " + name_);
     if (state == Process::Deferred && !isRetake(column) && kind_ != Kind::RoomsOnly) deferred += student;
   }
-  for (const auto& [student, marks] : marksSoFar(kind_, subject_, deferred).asKeyValueRange())
-    if (marks == 0) remarks_.insert(student, "Vẫn có trong danh sách dù hoãn thi " + name_);
+  const MarksSoFar marks(kind_, subject_, deferred);
+  for (const QString& student : std::as_const(deferred))
+    if (marks.lastSitting(student) == 0)
+      remarks_.insert(student, "Vẫn có trong danh sách dù hoãn thi " + name_);
   for (const QString& student : grades::bannedFrom(unit, students_, entries))
     leaveOut(student, "Không dự thi vì bị cấm thi " + name_);
 }

@@ -387,6 +387,11 @@ class Placement : public QObject {
     Remarks remarks;
     QCOMPARE(entrantsAmong({student}, {sitting_.round, unit}, &remarks).size(), 1);
     QCOMPARE(remarks, Remarks());
+    grades::studyAnew({student}, unit);
+    grades::saveRegister(
+        {{student, unit, [](grades::RegisterEntry& entry) { entry.state = grades::Process::Deferred; }}});
+    entrantsAmong({student}, {sitting_.round, unit}, &remarks);
+    QVERIFY(remarks.value(student).contains("hoãn thi"));
   }
 
   void thePaperOfWhoHasLeftIsClosed() {
