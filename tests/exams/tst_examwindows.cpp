@@ -714,6 +714,23 @@ class ExamWindows : public QObject {
     QCOMPARE(candidatesOf(findClassExam(key)->id, unit).size(), 2);
   }
 
+  void aHeldListIsPrintedButNotChanged() {
+    Answers answers;
+    db().exec("delete from udeMienThi");
+    const QStringList students = studentsIn(kFirstYear).first(3);
+    ListChanges changes;
+    for (const QString& student : students.first(2))
+      changes.written += {{}, {.student = student, .room = "A101"}};
+    const qint64 exam = saveClassExam({kFirstYear, firstUnit(), "KD01"}, changes, ListDuty::All);
+    hold(exam);
+    answers.give(false);
+    TaoKhoathi window({students, kFirstYear, firstUnit(), "KD01"});
+    for (const char* tool : {"xem", "xoa", "SBD", "phach", "del", "save"}) window.DoToolBar(tool);
+    QVERIFY(!window.grid().editCell(1, "Phong", "A102"));
+    QCOMPARE(shownKeys(window.grid()), students.first(2));
+    QCOMPARE(candidatesOf(exam, firstUnit(), {"A101"}).size(), 2);
+  }
+
   /// The class's sheet hands over everybody.
   void whoMissedTheFirstSittingHasAnExamOfHisOwn() {
     Answers answers;
@@ -737,7 +754,11 @@ class ExamWindows : public QObject {
     db().exec("delete from udeMienThi");
     const QString unit = firstUnit();
     db().exec("delete from udediem10101 where mahp = ?", {unit});
-    const QStringList students = studentsIn(kFirstYear).first(4);
+    QStringList students = studentsIn(kFirstYear).first(5);
+    const QString barred = students.takeLast();
+    db().exec("update udeHocPhan set lythuyet = 30, thuchanh = 0 where mahp = ?", {unit});
+    grades::saveRegister(
+        {{barred, unit, [](grades::RegisterEntry& entry) { entry.absences.theoryUnexcused = 20; }}});
     db().exec("insert into udediem10101 (mahs, mahp, maheso, lan, diem) values (?, ?, 'KD10', 100, 7)",
               {students[3], unit});  // from another school
     const auto seat = [&](const char* column, int count) {
@@ -751,6 +772,7 @@ class ExamWindows : public QObject {
     };
     seat("KD01", 3);
     type(students.first(2), "KD01", 2);
+    QCOMPARE(listed("KD01", students + QStringList(barred)), students.first(3));
     type({students[2]}, "KD01", 8);
     QCOMPARE(listed("KD01", students), students.first(3));
 

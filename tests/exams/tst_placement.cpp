@@ -672,6 +672,81 @@ class Placement : public QObject {
     QCOMPARE(codesOf({exam, {key.unit}}), (QList{1, 3}));
   }
 
+  /// Papers may still lie there.
+  void whoMovesToTheNextListKeepsNumberAndCode() {
+    db().exec("delete from udeMienThi");
+    const QStringList students = studentsIn(kFirstYear).first(4);
+    ClassExamKey key{kFirstYear, firstUnit(), "KD02"};
+    const auto proposed = [&](const QStringList& some, ListDuty duty = ListDuty::All) {
+      QStringList all;
+      for (const Candidate& one : proposeList(key, some, {}, duty)) all += one.number + ' ' + one.codeText();
+      return all.join('|');
+    };
+    QList<Candidate> list = proposeList(key, students.first(3), {}, ListDuty::All);
+    for (Candidate& one : list) one.room = "A";
+    key.left = save(key, changesTo(key, list));
+    hold(key.left);
+    QCOMPARE(proposed(students.last(3)), "000002 2|000003 3|000004 4");
+    QCOMPARE(proposed(students.last(2), ListDuty::Numbers),
+             "000003 |000004 ");  // a colleague gives the codes
+    // Lists used to begin anew.
+    save(key, changesTo(key, {{.student = students[3], .number = "000003", .room = "A", .code = 2}}));
+    QCOMPARE(proposed(students.last(3)), "000002 4|000004 3|000003 2");
+  }
+
+  void anotherExamBeginsOnlyAfterTheLast_data() {
+    QTest::addColumn<QString>("column");
+    QTest::addColumn<int>("seated");  // of five who are handed over
+    QTest::addColumn<int>("marked");
+    QTest::addColumn<QString>("state");
+    QTest::addColumn<QString>("returnSays");  // nothing where nobody is asked
+    const auto row = [](const char* name, const char* column, int seated, int marked, const char* state,
+                        const char* returnSays) {
+      QTest::addRow("%s, %s", column, name) << column << seated << marked << state << returnSays;
+    };
+    row("nobody is seated", "KD01", 0, 0, "past", "");
+    row("most are new", "KD01", 2, 0, "", "");
+    row("most are new, past", "KD01", 2, 0, "past", "yes");
+    row("most are new, marked", "KD01", 2, 1, "", "yes");
+    row("some are new, past", "KD01", 4, 0, "past", "");
+    row("some are new, marked", "KD01", 4, 1, "", "no");
+    row("some are new, marked", "KD02", 4, 1, "", "yes");
+    row("some are new, held", "KD02", 4, 0, "held", "yes");
+    row("half marked", "KD01", 5, 2, "past", "");
+    row("half marked", "KD02", 5, 2, "past", "no");
+    row("half marked, held", "KD01", 5, 2, "held", "no");
+    row("all marked, held", "KD02", 5, 5, "held", "");
+  }
+  void anotherExamBeginsOnlyAfterTheLast() {
+    QFETCH(QString, column);
+    QFETCH(int, seated);
+    QFETCH(int, marked);
+    QFETCH(QString, state);
+    const QStringList students = studentsIn(kFirstYear).first(5);
+    const QString unit = firstUnit();
+    db().exec("delete from udeMienThi");
+    db().exec("delete from udediem10101 where mahp = ?", {unit});
+    const auto type = [&](const QStringList& some, const QString& where, double mark) {
+      QList<grades::MarkEdit> marks;
+      for (const QString& student : some) marks += {{student, "KD98", 6}, {student, where, mark}};
+      grades::storeMarks({.command = grades::kMarkSheetCommand, .unit = unit, .owner = kFirstYear}, marks);
+    };
+    if (isRetake(column)) {
+      type(students, "KD01", 2);
+      grades::DangKyThiLai(students, unit, grades::Repetition::Retake);
+    }
+    const ClassExamKey key{kFirstYear, unit, column};
+    ListChanges changes{
+        .exam = {.now = {.date = state == "past" ? kSmallSchoolDay.addDays(-1) : kSmallSchoolDay}}};
+    for (const QString& student : students.first(seated))
+      changes.written += {{}, {.student = student, .room = "A"}};
+    const qint64 exam = saveClassExam(key, changes, ListDuty::All);
+    type(students.first(marked), column, 8);
+    if (state == "held") hold(exam);
+    const std::optional<bool> begins = stillToSit(key, *findExam(exam), students).beginsNew;
+    QTEST(QString(!begins ? "" : *begins ? "yes" : "no"), "returnSays");
+  }
+
   void nobodyLosesASeatThatTheUserHasntSeen() {
     const QList<Numbered> all = madeUp(3);
     placeInRoom(sitting_, all.first(1), kA);
