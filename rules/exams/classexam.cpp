@@ -111,37 +111,28 @@ Condition listsFor(const ClassExamKey& key) {
          Condition{"ma = ?", {key.column}};
 }
 
-/// Their candidates.
-Condition listedIn(const Condition& lists, const QString& unit) {
-  return {"mahp = ? and maKT in (select ID from udeKhoaThi where " + lists.sql + ')',
-          sql::Params{unit} + lists.values};
-}
-
-/// The others on this list, and everybody on those before it.
-QList<Candidate> othersIn(const ClassExamKey& key, const QStringList& students) {
-  const Condition listed = listedIn(listsFor(key), key.courseUnit());
-  const qint64 exam = findClassExam(key).value_or(Exam()).id;
-  QList<Candidate> others;
-  for (const sql::Row row :
-       db().query("select maKT, mahs, SBD, Phach from udeKhoaThiCT where " + listed.sql, listed.values))
-    if (row[0].integer() != exam || !students.contains(row.text(1).trimmed()))
-      others += Candidate{.number = row.text(2).trimmed(), .code = row.integer(3)};
-  return others;
-}
-
-/// By student, the candidates of the list before this one, without numbers and codes that somebody has here.
-QHash<QString, Candidate> listedBefore(const ClassExamKey& key, qint64 exam) {
-  const Condition where = listedIn(listsFor(key), key.courseUnit()) && Condition{"maKT <> ?", {exam}};
-  QHash<QString, Candidate> candidates =
-      storedRows(db().value("select max(maKT) from udeKhoaThiCT where " + where.sql, where.values).integer(),
-                 key.courseUnit());
-  for (const Candidate& here : storedRows(exam, key.courseUnit()))
-    for (Candidate& one : candidates) {
-      if (one.number == here.number) one.number.clear();
-      if (one.code == here.code) one.code = 0;
+/// What everybody has on them, but for these students on the last one.
+struct Given {
+  explicit Given(const ClassExamKey& key, const QStringList& students = {}) {
+    const Condition lists = listsFor(key);
+    const qint64 exam = findClassExam(key).value_or(Exam()).id;
+    for (const sql::Row row : db().query("select maKT, mahs, SBD, Phach from udeKhoaThiCT where mahp = ? and "
+                                         "maKT in (select ID from udeKhoaThi where " +
+                                             lists.sql + ") order by maKT",
+                                         sql::Params{key.courseUnit()} + lists.values)) {
+      const QString student = row.text(1).trimmed(), number = row.text(2).trimmed();
+      if (row[0].integer() == exam && students.contains(student)) continue;
+      latest.insert(student, {number, row.integer(3)});
+      numbers.insert(number, student);
+      codes.insert(row.integer(3), student);
     }
-  return candidates;
-}
+  }
+
+  QHash<QString, std::pair<QString, int>> latest;  ///< number and code, by student
+  // Who had them last: lists used to begin anew.
+  QHash<QString, QString> numbers;
+  QHash<int, QString> codes;
+};
 
 }  // namespace
 
@@ -194,17 +185,22 @@ StillToSit stillToSit(const ClassExamKey& key, const Exam& exam, const QStringLi
     if (!needsIt || line.marks.contains(key.column) || !admission.admits(student) ||
         remarks.contains(student))
       continue;
-    // A mark of his that isn't in the column any more was an earlier study's, or counts as his first sitting.
-    const auto seat = seats.constFind(student);
-    (seat == seats.cend() || seat->isMarked ? still.newcomers : still.unmarked) += student;
+    // A mark that isn't in the column any more was an earlier study's, or counts as his first sitting by now.
+    if (!seats.contains(student))
+      still.newcomers.insert(student, exam.held ? "Chưa có trong danh sách thi này"
+                                                : "Chưa có trong danh sách thi này, nhấn \"Xem\" để thêm");
+    else if (seats[student].isMarked)
+      still.newcomers.insert(student, "Đã thi kỳ này, nay cần thi lần nữa");
+    else
+      still.unmarked.insert(student, "Vắng thi hoặc bài đang chấm");
   }
-  const bool isMarked = std::ranges::any_of(seats, &Seat::isMarked);
+  const bool isOver = exam.held || std::ranges::any_of(seats, &Seat::isMarked);
   const bool isPast = exam.date.isValid() && exam.date < sys::today();
   const bool mostAreNew = 2 * still.newcomers.size() > students.size();
-  if (still.newcomers.isEmpty()
-          ? !still.unmarked.isEmpty() && (exam.held || (isMarked && isRetake(key.column)))
-          : exam.held || isMarked || (isPast && mostAreNew))
-    still.beginsNew = mostAreNew || (isRetake(key.column) && !still.newcomers.isEmpty());
+  if (!still.newcomers.isEmpty() && (isOver || (isPast && mostAreNew)))
+    still.beginsNew = mostAreNew || isRetake(key.column);
+  else if (!still.unmarked.isEmpty() && isOver && (exam.held || isRetake(key.column)))
+    still.beginsNew = false;
   return still;
 }
 
@@ -245,26 +241,27 @@ QList<Candidate> proposeList(const ClassExamKey& key, const QStringList& student
   const Exam exam = findClassExam(key).value_or(Exam());
   QHash<QString, Candidate> stored;
   for (const Candidate& one : candidatesOf(exam.id, key.courseUnit())) stored.insert(one.student, one);
-  const QHash<QString, Candidate> before = listedBefore(key, exam.id);
   const Admission admission = admissionTo(key, students);
   QList<Candidate> list;
   for (const QString& student : students) {
     if (!maySee(student) || (!stored.contains(student) && (exam.held || !admission.admits(student))))
       continue;
     const Student record = GetHoSoSV(student);
-    const Candidate earlier = before.value(student);
     list += stored.value(student, {.student = student,
-                                   .number = earlier.number,
-                                   .code = duty == ListDuty::All ? earlier.code : 0,
                                    .name = record.name,
                                    .birthDate = record.birthDate,
                                    .birthplace = GetTenDiaPhuong(record.birthplace)});
   }
 
+  const Given given(key);
   QStringList unnumbered, uncoded;
-  for (const Candidate& one : std::as_const(list)) {
-    if (one.id == 0 && one.number.isEmpty()) unnumbered += one.student;
-    if (one.id == 0 && one.code <= 0) uncoded += one.student;
+  for (Candidate& one : list) {
+    if (one.id != 0) continue;
+    const auto [number, code] = given.latest.value(one.student);
+    if (given.numbers.value(number) == one.student) one.number = number;
+    if (duty == ListDuty::All && given.codes.value(code) == one.student) one.code = code;
+    if (one.number.isEmpty()) unnumbered += one.student;
+    if (one.code <= 0) uncoded += one.student;
   }
   const QStringList numbers = duty == ListDuty::Codes ? QStringList() : freeNumbers(key, unnumbered, pattern);
   const QList<int> codes = duty == ListDuty::Numbers ? QList<int>() : nextCodes(key, uncoded, pattern);
@@ -280,15 +277,14 @@ Admission admissionTo(const ClassExamKey& key, const QStringList& students) {
 }
 
 QStringList freeNumbers(const ClassExamKey& key, const QStringList& students, const NumberPattern& pattern) {
-  QSet<QString> taken;
-  for (const Candidate& other : othersIn(key, students)) taken += other.number;
-  return candidateNumbers(pattern, students.size(), taken);
+  const Given given(key, students);
+  return candidateNumbers(pattern, students.size(), {given.numbers.keyBegin(), given.numbers.keyEnd()});
 }
 
 QList<int> nextCodes(const ClassExamKey& key, const QStringList& students, const NumberPattern& pattern,
                      int highest) {
   highest = std::max(highest, pattern.first.toInt() - 1);
-  for (const Candidate& other : othersIn(key, students)) highest = std::max(highest, other.code);
+  for (const int code : Given(key, students).codes.keys()) highest = std::max(highest, code);
   return codesAfter(highest, students.size());
 }
 

@@ -40,8 +40,8 @@ QString commandOf(ListDuty duty);
 
 /// Of students who are handed over those who need this exam, may sit it, and have no mark yet.
 struct StillToSit {
-  QStringList newcomers;  ///< have no seat in it
-  QStringList unmarked;   ///< were absent, or their papers are still being marked
+  Remarks newcomers;  ///< have no seat in it
+  Remarks unmarked;   ///< were absent, or their papers are still being marked
   /// What Return says to the question whether a new exam begins. Nothing where that isn't asked.
   std::optional<bool> beginsNew;
 };

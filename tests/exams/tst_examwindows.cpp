@@ -31,6 +31,7 @@
 #include "windows/exams/roommarksheet.h"
 #include "windows/exams/roundeditor.h"
 #include "windows/lists/files/importpreview.h"
+#include "windows/printing/designedlist.h"
 #include "windows/shared/exams/listbuilder.h"
 #include "windows/shared/exams/printoptionsdialog.h"
 
@@ -725,7 +726,8 @@ class ExamWindows : public QObject {
     hold(exam);
     answers.give(false);
     TaoKhoathi window({students, kFirstYear, firstUnit(), "KD01"});
-    for (const char* tool : {"xem", "xoa", "SBD", "phach", "del", "save"}) window.DoToolBar(tool);
+    for (const char* tool : {"xem", "xoa", "SBD", "phach", "del", "save", "in"}) window.DoToolBar(tool);
+    QVERIFY(window.findChild<InChung*>());
     QVERIFY(!window.grid().editCell(1, "Phong", "A102"));
     QCOMPARE(shownKeys(window.grid()), students.first(2));
     QCOMPARE(candidatesOf(exam, firstUnit(), {"A101"}).size(), 2);

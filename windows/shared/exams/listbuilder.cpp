@@ -51,14 +51,11 @@ auto writtenOf(const Candidate& one) {
 }
 
 bool wantsNewExam(const exams::Exam& last, const exams::StillToSit& still) {
-  if (!still.beginsNew) return false;
-  exams::Remarks waiting;
-  for (const QString& one : still.newcomers) waiting.insert(one, "Chưa có trong danh sách");
-  for (const QString& one : still.unmarked) waiting.insert(one, "Vắng thi hoặc bài đang chấm");
-  const QString when = last.date.isValid() ? "ngày " + last.dateText() : "trước";
-  return (*still.beginsNew ? AskYesNo : AskLoss)(
-      "Kỳ thi " + when + ":\n" + exams::linesOf(waiting).join('\n') +
-      "\n\nLập danh sách cho một kỳ thi mới?\nKỳ thi " + when + " sẽ được ghi là đã tổ chức.");
+  const QString when = "Kỳ thi " + (last.date.isValid() ? "ngày " + last.dateText() : "trước");
+  const QStringList waiting = exams::linesOf(still.newcomers) + exams::linesOf(still.unmarked);
+  const auto ask = *still.beginsNew ? AskYesNo : AskLoss;
+  return ask(when + ":\n" + waiting.join('\n') + "\n\nLập danh sách cho một kỳ thi mới?\n" + when +
+             " sẽ được ghi là đã tổ chức.");
 }
 
 }  // namespace
@@ -103,7 +100,10 @@ TaoKhoathi::TaoKhoathi(const ExamListRequest& request)
   connect(grid_, &grid::Grid::changesFinished, this, &TaoKhoathi::spreadRoom);
   resize(fontMetrics().horizontalAdvance('0') * 145, fontMetrics().height() * 36);
   FindKhoaThi();
-  safely([this] { openList(); });
+  safely([this] {
+    leaveEarlierExams();
+    LoadDanhSachKhoaThi();
+  });
 }
 
 void TaoKhoathi::makeBoxes() {
@@ -160,14 +160,14 @@ void TaoKhoathi::makeBoxes() {
 /// Leaves the user what is his duty, and of an exam that was held the papers.
 void TaoKhoathi::DieuChinh() {
   const bool isOpen = may(Right::Edit) && !(exam_ && exam_->held);
-  const bool numbers = duty_ != ListDuty::Codes, codes = duty_ != ListDuty::Numbers;
+  const bool numbers = isOpen && duty_ != ListDuty::Codes, codes = isOpen && duty_ != ListDuty::Numbers;
   grid_->setEditable(isOpen);
   teachers_->setEnabled(isOpen);
   for (QLineEdit* box : {static_cast<QLineEdit*>(date_), time_, duration_, note_}) box->setReadOnly(!isOpen);
   for (const char* tool : {"save", "copy"}) toolBar().setEnabled(tool, isOpen);
-  for (const char* tool : {"SBD", "del"}) toolBar().setEnabled(tool, isOpen && numbers);
-  toolBar().setEnabled("xoa", isOpen && numbers && exam_);
-  toolBar().setEnabled("phach", isOpen && codes);
+  for (const char* tool : {"SBD", "del"}) toolBar().setEnabled(tool, numbers);
+  toolBar().setEnabled("xoa", numbers && exam_);
+  toolBar().setEnabled("phach", codes);
   for (const auto& [key, allowed] : {std::pair{"mahs", numbers}, {"Phong", numbers}, {"SoPhach", codes}})
     grid_->changeColumn(key, [locked = !allowed](grid::Column& column) { column.locked = locked; });
 
@@ -183,29 +183,22 @@ void TaoKhoathi::FindKhoaThi() {
   showState();
 }
 
-/// The exam whose list was made last opens with it, as it was saved. The next one has a list of its own.
-void TaoKhoathi::openList() {
-  QStringList newcomers;
-  while (exam_ && may(Right::Edit) && duty_ != ListDuty::Codes) {
+/// The list of a later exam would otherwise go on with theirs.
+void TaoKhoathi::leaveEarlierExams() {
+  while (may(Right::Edit) && duty_ != ListDuty::Codes && exam_) {
     const exams::StillToSit still = exams::stillToSit(key_, *exam_, students_);
-    newcomers = still.newcomers;
-    if (!wantsNewExam(*exam_, still)) break;
+    if (!still.beginsNew) exams::tellOf(still.newcomers);
+    if (!still.beginsNew || !wantsNewExam(*exam_, still)) break;
     exams::tickAsHeld(key_, exam_->id, duty_);
     key_.left = exam_->id;
     FindKhoaThi();
   }
   const QStringList coming = exams::withoutEarlierSitters(key_, students_);
-  exams::Remarks examined, missing;
+  exams::Remarks examined;
   for (const QString& student : std::exchange(students_, coming))
     if (!coming.contains(student))
       examined.insert(student, "Không dự thi vì đã có điểm " + GetTieuThuc(key_.column));
   if (!exam_) exams::tellOf(examined);
-  LoadDanhSachKhoaThi();
-  if (!exam_ || exam_->held) return;
-  for (const QString& student : std::as_const(newcomers))
-    if (grid_->findRow(student) == 0)
-      missing.insert(student, "Chưa có trong danh sách thi này, nhấn \"Xem\" để thêm");
-  exams::tellOf(missing);
 }
 
 void TaoKhoathi::showTimes(const exams::Exam& exam) {

@@ -21,7 +21,7 @@ class TaoKhoathi : public ChildWindow {
   void makeBoxes();
   void DieuChinh();
   void FindKhoaThi();
-  void openList();
+  void leaveEarlierExams();
   void showState();
   void LoadDanhSachMoi();
   void LoadDanhSachKhoaThi();
