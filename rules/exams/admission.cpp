@@ -104,11 +104,10 @@ Admission::Admission(qint64 exam, const QString& subject, const QStringList& stu
   if (kind_ != Kind::RoomsOnly) askOtherExams(exam, column);
   const bool isToCome = here.date.isValid() && here.date >= sys::today();
   if (subject.size() == kCourseUnitCode && (isRetake(column) || isToCome)) {
-    Remarks needless = needNoRetake(subject, students, isRetake(column));
+    const Remarks needless = needNoRetake(subject, students, isRetake(column));
     const QHash<QString, Seat> seats = seatsIn(exam, subject, needless.keys());
-    needless.removeIf([&](const auto& one) { return seats.value(one.key()).isMarked; });
-    for (const auto& [student, why] : std::as_const(needless).asKeyValueRange())
-      leaveOut(student, "Không phải thi lại vì " + why + ' ' + name_);
+    for (const auto& [student, why] : needless.asKeyValueRange())
+      if (!seats.value(student).isMarked) leaveOut(student, "Không phải thi lại vì " + why + ' ' + name_);
   }
   if (kind_ == Kind::Graduation && isToCome)
     for (const QString& student : graduatesAmong(students))
@@ -168,16 +167,11 @@ Remarks Admission::remarks() const {
   if (subject_.size() != kCourseUnitCode || coming.isEmpty()) return all;
   for (const QString& student : notEligible(subject_, coming))
     all.insert(student, "Vẫn có trong danh sách dù không đủ điều kiện dự thi " + name_);
-  for (const QString& student : passedBefore(coming))
-    all.insert(student, "Vẫn có trong danh sách dù đã đạt " + name_);
-  return all;
-}
-
-QStringList Admission::passedBefore(const QStringList& students) const {
-  QStringList passed = passedAhead(subject_, students);
+  const QStringList passed = passedAhead(subject_, coming);
   const QHash<QString, Seat> seats = seatsIn(exam_, subject_, passed);
-  passed.removeIf([&](const QString& student) { return seats.value(student).isMarked; });
-  return passed;
+  for (const QString& student : passed)
+    if (!seats.value(student).isMarked) all.insert(student, "Vẫn có trong danh sách dù đã đạt " + name_);
+  return all;
 }
 
 void Admission::leaveOut(const QString& student, const QString& reason) {

@@ -37,7 +37,6 @@ class Admission {
   void askOtherExams(qint64 exam, const QString& column);
   void askRegister(const QString& column);
   void leaveOut(const QString& student, const QString& reason);
-  QStringList passedBefore(const QStringList& students) const;
 
   const qint64 exam_;
   const QString subject_, name_;

@@ -17,6 +17,7 @@
 #include "rules/exams/anonymising.h"
 #include "rules/exams/guards.h"
 #include "rules/grades/register/bans.h"
+#include "rules/grades/register/retakes.h"
 #include "sql/optionalvalue.h"
 
 namespace exams {
@@ -156,7 +157,9 @@ QSet<QString> keptOut(qint64 exam, const QString& unit, const QList<grades::Mark
     leftOut.insert(student, "bị cấm thi");
     refused.insert(student, "Không nhập được điểm thi cho thí sinh bị cấm thi");
   }
-  for (const auto& [student, seat] : seatsIn(exam, unit, edited).asKeyValueRange()) {
+  const QStringList again =
+      unit.size() == kCourseUnitCode ? grades::haveMarksAside(edited, unit) : QStringList();
+  for (const auto& [student, seat] : seatsIn(exam, unit, again).asKeyValueRange()) {
     if (!seat.ofEarlierStudy) continue;
     leftOut.insert(student, "nay học lại, kỳ thi này thuộc lần học trước");
     refused.insert(student, "Kỳ thi này thuộc lần học trước, không nhập được điểm cho thí sinh nay học lại");
