@@ -713,6 +713,9 @@ class ExamWindows : public QObject {
     QCOMPARE(findExam(first)->date, kSmallSchoolDay.addDays(-1));
     QCOMPARE(candidatesOf(first, unit).size(), 2);
     QCOMPARE(candidatesOf(findClassExam(key)->id, unit).size(), 2);
+    answers.give(true);
+    builder->DoToolBar("xoa");
+    QVERIFY(builder->grid().editCell(1, "Phong", "A101"));  // of a new list, not the first
   }
 
   void aHeldListIsPrintedButNotChanged() {
