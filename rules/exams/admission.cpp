@@ -123,8 +123,11 @@ void Admission::askOtherExams(qint64 exam, const QString& column) {
       "select c.mahs, e.ten, e.ma, e.ngaythi, c.SoDiem from udeKhoaThiCT c inner join udeKhoaThi e on e.ID = "
       "c.maKT where c.mahp = ? and c.maKT <> ? and c.phong <> '' and isnull(e.tcThi, 0) = 0 "
       "and (e.ngaythi is null or e.ngaythi >= ?) "
-      "and (e.mahp is not null or e.TotNghiep is not null or e.thiTuyen = 1) and c.mahs %1",
-      {subject_, exam, sys::today()});
+      "and (e.mahp is not null or e.TotNghiep is not null or e.thiTuyen = 1) and not exists "
+      "(select 1 from udeKhoaThiCT o where o.maKT = ? and o.mahp = c.mahp and o.mahs = c.mahs and (o.SoDiem "
+      "is null or not exists (select 1 from udeMienThi r where r.mahp = c.mahp and r.mahs = c.mahs and "
+      "r.Loai = 3))) and c.mahs %1",
+      {subject_, exam, sys::today(), exam});
   QStringList seated;
   for (const sql::Row row : seats) seated += row.text("mahs").trimmed();
   const MarksSoFar marks(kind_, subject_, seated);
