@@ -365,7 +365,7 @@ class Imports : public QObject {
     QCOMPARE(textsOf(grid, column), texts);
   }
 
-  /// Its candidates have the same numbers.
+  /// Its candidates have the same numbers, and one of them sits this one, too.
   void marksOfAnotherExamReachNobody() {
     Answers answers;
     udeDiemNhapPhongThi window;
@@ -378,6 +378,7 @@ class Imports : public QObject {
       file += {grid.text(row, "mahs"), QString("Hồ Quý ") + QChar('A' + row), "9"};
       lines += file.last().first(2).join('\t') + "\t\t\t5";
     }
+    file[1] = {grid.text(1, "mahs"), grid.text(1, "hoten"), notes[0]};
     const QString answer = answerTo(file, grid, answers);
     QVERIFY2(answer.startsWith("Đã cập nhật 0 ô"), qPrintable(answer));
     grid.setCurrentCell(1, "mahs");

@@ -27,7 +27,7 @@ class Finder : ImportedTable {
  private:
   // --- Whose they are ---
   void notePlaces();
-  void noteStrangers();
+  bool isOtherName(const Named& named) const;
   Target ownerOf(qsizetype row) const;
   bool hasOtherNumbers(int listed, qsizetype row) const;
   QString codeOf(int listed) const;
@@ -56,7 +56,6 @@ class Finder : ImportedTable {
   const QString& listedClass_;
   const bool persons_, typesCodes_;
   QHash<qsizetype, int> places_;  ///< of the records, when each may be that of the row at its place
-  bool areStrangers_ = false;     ///< nobody has the name beside his number
 };
 
 Finder::Finder(const QList<QStringList>& rows, const ColumnChoice& chosen, const grid::Grid& list,
@@ -109,20 +108,18 @@ Target Finder::newOrAbsent(qsizetype row, const QList<Clue>& clues) const {
   return isNew ? Target{.kind = Target::New} : leftOut(kAbsent);
 }
 
-/// Exams number their candidates alike: the numbers may be another list's.
-void Finder::noteStrangers() {
+/// A code tells whose a line is, unless the name beside it is somebody else's. Exams number their candidates
+/// alike, so that a number tells only together with the name, or with its end.
+bool Finder::isOtherName(const Named& named) const {
+  if (named.name.isEmpty() || !isNameOfPerson(clues_.names[0].index.column())) return false;
   const auto isNumber = [](const Clue& clue) { return clue.index.column().names == RowName::Number; };
-  if (!std::ranges::all_of(clues_.codes, isNumber)) return;
-  const auto isNamed = [](const Named& one) { return !one.byCode.isEmpty() && !one.name.isEmpty(); };
-  const auto isStranger = [&](const Named& one) {
-    return std::ranges::none_of(one.byCode, [&](int row) {
-      const QString own = sys::plainLetters(list_.text(row, clues_.names[0].index.columnNumber()));
-      return one.byName.contains(row) || own.contains(sys::plainLetters(one.name));
-    });
+  const auto isNamed = [&](int one) {
+    const QString own = list_.text(one, clues_.names[0].index.columnNumber());
+    return named.byName.contains(one) ||
+           (' ' + sys::plainLetters(own)).endsWith(' ' + sys::plainLetters(named.name));
   };
-  areStrangers_ =
-      std::ranges::count_if(named_, isNamed) > 1 &&
-      std::ranges::all_of(named_, [&](const Named& one) { return !isNamed(one) || isStranger(one); });
+  return (!named.byName.isEmpty() || std::ranges::all_of(clues_.codes, isNumber)) &&
+         std::ranges::none_of(named.byCode, isNamed);
 }
 
 Target Finder::ownerOf(qsizetype row) const {
@@ -130,13 +127,8 @@ Target Finder::ownerOf(qsizetype row) const {
     return leftOut("bảng dưới có cột khác, hãy chép riêng");
   const Named& named = named_[row];
   if (named.contradicts) return leftOut("hai mã của hai dòng khác nhau");
-  if (!named.byCode.isEmpty()) {
-    const auto isNamed = [&](int one) { return named.byName.contains(one); };
-    const bool isOther =
-        areStrangers_ || (!named.byName.isEmpty() && isNameOfPerson(clues_.names[0].index.column()) &&
-                          std::ranges::none_of(named.byCode, isNamed));
-    return isOther ? leftOut("mã và họ tên là của hai người") : oneOf(named.byCode, row, false);
-  }
+  if (!named.byCode.isEmpty())
+    return isOtherName(named) ? leftOut("mã và họ tên là của hai người") : oneOf(named.byCode, row, false);
   QList<int> namesakes = named.byName;
   namesakes.removeIf([&](int one) { return isBornAlike(one, row) == false; });
   // His name or birth date may have been corrected, unless the name is somebody else's.
@@ -403,7 +395,6 @@ Targets Finder::decide() {
       (persons_ && from_ > 0 && clues_.codes.isEmpty() && std::ranges::none_of(named_, findsAny)))
     return byPlace();
   notePlaces();
-  noteStrangers();
   Targets targets;
   for (qsizetype row = 0; row < rows_.size(); ++row)
     targets.lines += lines_[row] == Line::Record ? ownerOf(row) : remark(row);
