@@ -497,6 +497,9 @@ class TestClipImport : public QObject {
     QCOMPARE(shownTexts(window.cells(), "~owner").mid(2).join('|'), "→ Lê An|mới|mới|mới");
     window.load(linesOf("Họ tên|CCCD\nLê Bình|048205000001\nLê An|048205000001"));
     QCOMPARE(shownTexts(window.cells(), "~owner").mid(2).join('|'), "→ Lê Bình|→ Lê An");
+    window.load(
+        linesOf("Họ tên|Ngày sinh|CCCD\nLê An|03/04/2005|048205000001\nLê Ân|03/04/2005|048205000001"));
+    QCOMPARE(shownTexts(window.cells(), "~owner").mid(2).join('|'), "→ Lê An|mới");  // twins
   }
 
   void whoIsUnknownIsNamedInFull() {

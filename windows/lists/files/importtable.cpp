@@ -33,10 +33,9 @@ ImportedTable::ImportedTable(const QList<QStringList>& rows, const ColumnChoice&
   }
   noteAside();
   noteWidth();
-  for (qsizetype row = 0; row < rows.size(); ++row) {
-    named_ += named(row);
-    lines_ += classify(row);
-  }
+  for (qsizetype row = 0; row < rows.size(); ++row) named_ += named(row);
+  noteBrothers();
+  for (qsizetype row = 0; row < rows.size(); ++row) lines_ += classify(row);
   notePeopleBetween();
 }
 
@@ -99,13 +98,26 @@ ImportedTable::Named ImportedTable::named(qsizetype row) const {
     if (clues_.names.isEmpty() && named.code.isEmpty()) named.code = text;
   }
   if (!named.name.isEmpty()) named.byName = clues_.names[0].index.rows(named.name);
-  // Of those with one number his name tells, and whoever was born on another day has only his brother's card.
+  // Of those with one number his name tells.
   const auto isNamed = [&](int one) { return named.byName.contains(one); };
-  if (std::ranges::any_of(named.byNumber, isNamed))
-    named.byNumber.removeIf(std::not_fn(isNamed));
-  else if (!clues_.studentNumbers.isEmpty() && isIdentityCard(clues_.studentNumbers[0].index.column()))
-    named.byNumber.removeIf([&](int one) { return isBornAlike(one, row) == false; });
+  if (std::ranges::any_of(named.byNumber, isNamed)) named.byNumber.removeIf(std::not_fn(isNamed));
   return named;
+}
+
+/// Brothers may have one card. It isn't that of the listed one beside another day of birth, nor where another
+/// line has his name.
+void ImportedTable::noteBrothers() {
+  if (clues_.studentNumbers.isEmpty() || !isIdentityCard(clues_.studentNumbers[0].index.column())) return;
+  const auto isNamed = [](const Named& one) {
+    return !one.byNumber.isEmpty() && one.byName.contains(one.byNumber[0]);
+  };
+  QSet<int> found;
+  for (const Named& one : std::as_const(named_))
+    if (isNamed(one)) found += QSet(one.byNumber.begin(), one.byNumber.end());
+  for (qsizetype row = 0; row < named_.size(); ++row)
+    if (!isNamed(named_[row]))
+      named_[row].byNumber.removeIf(
+          [&](int one) { return found.contains(one) || isBornAlike(one, row) == false; });
 }
 
 std::optional<bool> ImportedTable::isBornAlike(int listed, qsizetype row) const {

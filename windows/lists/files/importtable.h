@@ -65,6 +65,7 @@ class ImportedTable {
   void noteWidth();
   QString asideForm(const std::function<QString(const Feed&)>& textOf) const;
   Named named(qsizetype row) const;
+  void noteBrothers();
   bool isSum(qsizetype row) const;
   Line classify(qsizetype row) const;
   void notePeopleBetween();
