@@ -749,6 +749,11 @@ class CollegeFiles : public QObject {
     add("STT|Họ và tên|Điện thoại (phụ huynh)|Điện thoại", "# hoten T mobile");
     add("STT|Họ và tên|Thông tin liên hệ|\n||Điện thoại|Email", "# hoten mobile email");
     add("STT|Họ và tên|Liên hệ|\n||Họ tên|Điện thoại", "# hoten F T");
+    add("STT|Họ và tên|Gia đình|\n||Tên|Năm sinh", "# hoten F B");
+    add("STT|Họ và tên|Liên hệ khi cần|\n||Tên|Ngày sinh", "# hoten F B");
+    add("||Người bảo lãnh|\nSTT|Họ và tên|Họ tên|Điện thoại", "# hoten F T");
+    add("STT|Họ và tên|Họ và tên (người báo tin)|Ngày sinh", "# hoten F ngaysinh");
+    add("STT|MSSV|Nhà tài trợ|\n||Họ tên|Điện thoại", "# masv F T");
     // And first.
     add("STT|Phụ huynh||MSSV|Họ và tên|Ngày sinh\n|Họ và tên|Điện thoại|||", "# F T masv hoten ngaysinh");
     add("|Phụ huynh||||\nSTT|Họ và tên|Năm sinh|Họ và tên|Ngày sinh|Điện thoại", "# F B N B T");

@@ -132,8 +132,10 @@ constexpr char kStudents[] =
     "học sinh|sinh viên|học viên|thí sinh|người học|ứng viên|hssv|hs|sv|"
     "danh sách( lớp)?|lý lịch|cá nhân|nhân thân|bản thân|cơ bản|chung";
 constexpr char kRelatives[] =
-    "phụ huynh|phhs|ph|cha|bố|ba|mẹ|má|gia đình|thân|chủ hộ|giám hộ|đại diện|nuôi dưỡng|vợ|chồng";
-constexpr char kBesideThem[] = "thông tin|họ( và)? tên|tên|về|của|người|liên hệ|báo tin|cho|khi cần";
+    "phụ huynh|phhs|ph|cha|bố|ba|mẹ|má|ông|bà|gia đình|thân|chủ hộ|giám hộ|đại diện|nuôi dưỡng|vợ|chồng|"
+    "bảo lãnh|đỡ đầu|người (liên hệ|báo tin)";
+constexpr char kBesideThem[] =
+    "thông tin|họ( và)? tên|tên|địa chỉ|về|của|hoặc|người|liên hệ|báo tin|cho|khi cần";
 
 QRegularExpression anyOf(const char* words) {
   return QRegularExpression(QString("(?<!\\p{L})(%1)(?!\\p{L})").arg(words));
@@ -201,8 +203,6 @@ class Captions {
   }
   QString withoutRemark(const QString& text) const;
   bool heads(const QString& text, bool (*which)(const grid::Column&)) const;
-  /// Of a column that tells whose the lines are.
-  bool isOwnersCaption(const QString& text) const { return text == kGivenName || heads(text, tellsOwner); }
   bool isGroup(const QString& text) const { return groups_.contains(text); }
   qsizetype captionsIn(qsizetype row) const;
   bool goesOn(qsizetype first, qsizetype row) const;
@@ -227,8 +227,9 @@ class Captions {
   qsizetype width_ = 0;
 };
 
+/// "Tên" stands over given names and over whole ones.
 bool Captions::heads(const QString& text, bool (*which)(const grid::Column&)) const {
-  const QString key = keyByOtherName(text, {});
+  const QString key = keyByOtherName(text == kGivenName ? QString(kWholeName) : text, {});
   return std::ranges::any_of(columns_, [&](const grid::Column& column) {
     return which(column) && (nameForm(column.caption) == text || column.key == key);
   });
@@ -253,7 +254,7 @@ bool Captions::goesOn(qsizetype first, qsizetype row) const {
   qsizetype owners = -1;
   for (qsizetype above = first; above < row; ++above)
     for (qsizetype column = 0; column < rows_[above].size(); ++column)
-      if (isOwnersCaption(cell(above, column))) owners = std::max(owners, column);
+      if (heads(cell(above, column), tellsOwner)) owners = std::max(owners, column);
   bool any = false;
   for (qsizetype column = 0; column < rows_[row].size(); ++column) {
     const QString text = cell(row, column);
@@ -391,7 +392,7 @@ QList<Captions::Heading> Captions::headingsOf(qsizetype first, qsizetype last) c
                              (!hasOneBirth || caption == kBirthYear);
     if (isRelatives || (others[column] && heads(plain[column], isOfAnyPerson)))
       caption.prepend('?');  // as no column of the list is called
-    else if (plain.count(plain[column]) == 1 || isOwnersCaption(plain[column]))
+    else if (plain.count(plain[column]) == 1 || heads(plain[column], tellsOwner))
       caption = plain[column];
   }
   return headings;
