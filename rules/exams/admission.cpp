@@ -107,7 +107,8 @@ Admission::Admission(qint64 exam, const QString& subject, const QStringList& stu
     const Remarks needless = needNoRetake(subject, students, isRetake(column));
     const QHash<QString, Seat> seats = seatsIn(exam, subject, needless.keys());
     for (const auto& [student, why] : needless.asKeyValueRange())
-      if (!seats.value(student).isMarked) leaveOut(student, "Không phải thi lại vì " + why + ' ' + name_);
+      if (const Seat seat = seats.value(student); !seat.isMarked || seat.ofEarlierStudy)
+        leaveOut(student, "Không phải thi lại vì " + why + ' ' + name_);
   }
   if (kind_ == Kind::Graduation && isToCome)
     for (const QString& student : graduatesAmong(students))

@@ -180,11 +180,14 @@ StillToSit stillToSit(const ClassExamKey& key, const Exam& exam, const QStringLi
   for (const QString& student : students) {
     const grades::MarkLine& line = sheet.line(student);
     const grades::Outcome outcome = line.verdict.outcome;
-    const bool needsIt = line.retakes || (isRetake(key.column) ? outcome == grades::Outcome::Retake
-                                                               : outcome != grades::Outcome::Passed);
-    if (!needsIt || line.marks.contains(key.column) || !admission.admits(student) ||
-        remarks.contains(student))
-      continue;
+    const bool awaitsFirst = line.studiesAgain && line.verdict.outcomeText == grades::kNotExaminedYet;
+    const bool needsIt =
+        line.retakes || (isRetake(key.column) ? outcome == grades::Outcome::Retake && !awaitsFirst
+                                              : outcome != grades::Outcome::Passed);
+    const bool hasMark = std::ranges::any_of(line.marks.keys(), [&](const QString& column) {
+      return column == key.column || (isRetake(column) && sittingOf(column) > sittingOf(key.column));
+    });
+    if (!needsIt || hasMark || !admission.admits(student) || remarks.contains(student)) continue;
     // A mark that isn't in the column any more was an earlier study's, or counts as his first sitting by now.
     if (!seats.contains(student))
       still.newcomers.insert(student, exam.held ? "Chưa có trong danh sách thi này"

@@ -323,6 +323,26 @@ class Colleagues : public QObject {
     QCOMPARE(exams::findClassExam({kClass, unit, "KD01"})->date, newDay);
   }
 
+  void whoIsListedAgainStaysThere() {
+    Answers answers;
+    db().exec("delete from udeMienThi");
+    const QString unit = exams::loadExamPlan({.classesUnder = kClass}).value(0).unit;
+    const QStringList students{kClass + "01", kClass + "02"};
+    const auto candidates = [&] {
+      return exams::candidatesOf(exams::findClassExam({kClass, unit, "KD01"})->id, unit).size();
+    };
+    TaoKhoathi list({students, kClass, unit, "KD01"});
+    for (const int row : {1, 2}) list.grid().editCell(row, "Phong", "A101");
+    list.DoToolBar("save");
+    list.grid().setCurrentCell(2, 1);
+    for (const char* tool : {"del", "save"}) list.DoToolBar(tool);
+    QCOMPARE(candidates(), 1);
+    exams::ListChanges again{.written = {{.now = {.student = students[1], .room = "A101"}}}};
+    exams::saveClassExam({kClass, unit, "KD01"}, again, exams::ListDuty::All);
+    list.DoToolBar("save");
+    QCOMPARE(candidates(), 2);
+  }
+
   void bothBeginTheNextExam() {
     const exams::ClassExamKey key{kClass, exams::loadExamPlan({.classesUnder = kClass}).value(0).unit,
                                   "KD01"};

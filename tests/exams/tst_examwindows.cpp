@@ -791,6 +791,35 @@ class ExamWindows : public QObject {
     QCOMPARE(listed("KD02", students), students.first(1));
   }
 
+  /// Neither the first sitting, once he has sat the retakes, nor a retake while he studies the unit again.
+  void nobodyIsAskedAboutWhoNeedsAnother() {
+    Answers answers;
+    db().exec("delete from udeMienThi");
+    const QString unit = firstUnit();
+    db().exec("delete from udediem10101 where mahp = ?", {unit});
+    const QStringList students = studentsIn(kFirstYear).first(5);
+    const auto listed = [&](const char* column) {
+      return shownKeys(TaoKhoathi({students, kFirstYear, unit, column}).grid());
+    };
+    const auto seat = [&](const char* column, const QStringList& some) {
+      ListChanges changes;
+      for (const QString& student : some) changes.written += {{}, {.student = student, .room = "A"}};
+      saveClassExam({kFirstYear, unit, column}, changes, ListDuty::All);
+    };
+    seat("KD01", students.first(4));
+    type(students.first(2), "KD01", 2);
+    type(students.mid(2, 2), "KD01", 8);
+    type(students.last(1), "KD02", 2);
+    QCOMPARE(listed("KD01"), students.first(4));
+
+    seat("KD02", students.first(2) + students.last(1));
+    type(students.first(1), "KD02", 8);
+    grades::DangKyThiLai({students[1], students[4]}, unit, grades::Repetition::Restudy);
+    type({students[1], students[4]}, "KD98", 6);
+    QCOMPARE(listed("KD02").size(), 3);
+    QCOMPARE(answers.shown, QStringList());
+  }
+
   void eachTermsRetakeIsAnExamOfItsOwn_data() {
     QTest::addColumn<QString>("node");
     QTest::addColumn<QDate>("day");

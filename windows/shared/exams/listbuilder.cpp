@@ -327,10 +327,12 @@ bool TaoKhoathi::save() {
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     const Candidate one = candidateAt(row);
     const auto stored = stored_.constFind(one.student);
-    if (takenOut_.contains(one.student) && !grid_->isRowVisible(row))
-      changes.removed += one.student;
-    else if (stored == stored_.cend() || writtenOf(*stored) != writtenOf(one))
+    const bool isStored = stored != stored_.cend();
+    if (takenOut_.contains(one.student) && !grid_->isRowVisible(row)) {
+      if (isStored) changes.removed += one.student;  // once: a colleague may add him again
+    } else if (!isStored || writtenOf(*stored) != writtenOf(one)) {
       changes.written += {stored_.value(one.student), one};
+    }
   }
   if (const QStringList rooms = exams::overfullRooms(key_, changes);
       !rooms.isEmpty() && !AskYesNo("Số thí sinh nhiều hơn số chỗ thi của phòng:\n" + rooms.join('\n') +
