@@ -104,8 +104,8 @@ ImportedTable::Named ImportedTable::named(qsizetype row) const {
   return named;
 }
 
-/// Brothers may have one card. It isn't that of the listed one beside another day of birth, nor where another
-/// line has his name.
+/// Brothers may have one card. It isn't that of the listed one beside another day of birth or none, nor where
+/// another line has his name.
 void ImportedTable::noteBrothers() {
   if (clues_.studentNumbers.isEmpty() || !isIdentityCard(clues_.studentNumbers[0].index.column())) return;
   const auto isNamed = [](const Named& one) {
@@ -116,8 +116,9 @@ void ImportedTable::noteBrothers() {
     if (isNamed(one)) found += QSet(one.byNumber.begin(), one.byNumber.end());
   for (qsizetype row = 0; row < named_.size(); ++row)
     if (!isNamed(named_[row]))
-      named_[row].byNumber.removeIf(
-          [&](int one) { return found.contains(one) || isBornAlike(one, row) == false; });
+      named_[row].byNumber.removeIf([&](int one) {
+        return clues_.births.isEmpty() || found.contains(one) || isBornAlike(one, row) == false;
+      });
 }
 
 std::optional<bool> ImportedTable::isBornAlike(int listed, qsizetype row) const {
