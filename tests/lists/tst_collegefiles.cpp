@@ -764,7 +764,7 @@ class CollegeFiles : public QObject {
     add("STT|Báo tin cho||Họ và tên|Ngày sinh\n|Họ và tên|Điện thoại||", "# F T hoten ngaysinh");
     add("STT|Họ và tên|Năm sinh|Họ và tên|Ngày sinh", "# F B N B");
     add("STT|Họ tên mẹ|Ngày sinh|Họ và tên|Năm sinh", "# F B hoten ngaysinh");
-    add("STT|Họ và tên|Họ tên liên hệ khi cần|Năm sinh|Ngày sinh", "# hoten F B ngaysinh");
+    add("STT|Họ và tên|Họ tên liên hệ|Năm sinh|Ngày sinh", "# hoten F B ngaysinh");
     add("STT|Họ tên cha|Năm sinh|Họ và tên|Ngày sinh", "# tenba B hoten ngaysinh");
     // Himself.
     add("STT|Người học||\n|Mã SV|Họ và tên|Ngày sinh", "# masv hoten ngaysinh");

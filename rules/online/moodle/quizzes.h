@@ -23,8 +23,8 @@ struct Quiz {
 QList<Quiz> quizzesOf(qint64 course);
 int CountQuizQuestions(qint64 quiz);
 
-/// Writes what differs from the quiz as it was read. On another day it opens at the same hour, and its closing
-/// time moves by as many days; without a day both stay.
+/// Writes what differs from the quiz as it was read. On another day it opens at the same hour, and its
+/// closing time moves by as many days; without a day both stay.
 void SaveQuizSettings(const Quiz& read, const Quiz& edited);
 
 // For installations before release 2; later ones make and delete their quizzes themselves.

@@ -133,9 +133,8 @@ constexpr char kStudents[] =
     "danh sách( lớp)?|lý lịch|cá nhân|nhân thân|bản thân|cơ bản|chung";
 constexpr char kRelatives[] =
     "phụ huynh|phhs|ph|cha|bố|ba|mẹ|má|ông|bà|gia đình|thân|chủ hộ|giám hộ|đại diện|nuôi dưỡng|vợ|chồng|"
-    "bảo lãnh|đỡ đầu|người (liên hệ|báo tin)|khi cần";
-constexpr char kBesideThem[] =
-    "thông tin|họ( và)? tên|tên|địa chỉ|về|của|hoặc|người|liên hệ|báo tin|cho";
+    "bảo lãnh|đỡ đầu|(?<=người |tên )(liên hệ|báo tin)|khi cần";
+constexpr char kBesideThem[] = "thông tin|họ( và)? tên|tên|địa chỉ|về|của|hoặc|người|liên hệ|báo tin|cho";
 
 QRegularExpression anyOf(const char* words) {
   return QRegularExpression(QString("(?<!\\p{L})(%1)(?!\\p{L})").arg(words));
