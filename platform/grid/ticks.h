@@ -19,13 +19,15 @@ inline bool isOwnWord(const Column& column, const QString& text) {
   return column.words.split(u'/', Qt::SkipEmptyParts).contains(text.trimmed(), Qt::CaseInsensitive);
 }
 
-/// Whether the blanks of a list from elsewhere are cells without a tick: where others say "Nam", "Nữ" or 0,
-/// they tell nothing.
+/// Whether the blanks of a list from elsewhere are cells without a tick: only beside ticks, and where the
+/// column has no word for them, as in "Nam/Nữ", nor any other cell says no.
 inline bool untickedByBlanks(const Column& column, const QStringList& texts) {
-  return column.kind == Cell::Check && std::ranges::none_of(texts, [&](const QString& text) {
-           const QString word = text.trimmed();
-           return isOwnWord(column, word) || (!word.isEmpty() && tickCalled(column, word) == false);
-         });
+  const auto anySays = [&](bool tick) {
+    return std::ranges::any_of(texts, [&](const QString& text) {
+      return !text.trimmed().isEmpty() && tickCalled(column, text.trimmed()) == tick;
+    });
+  };
+  return column.kind == Cell::Check && column.words.isEmpty() && anySays(true) && !anySays(false);
 }
 
 }  // namespace grid

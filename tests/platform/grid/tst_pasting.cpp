@@ -185,22 +185,26 @@ class Pasting : public QObject {
     QTest::addColumn<QString>("pasted");
     QTest::addColumn<QString>("taken");
     // clang-format off
-    QTest::newRow("the caption")      << "nam"  << "Nam,1,0,1"       << "1,0,1,0";
-    QTest::newRow("a man")            << "nam"  << "Nam,Nam,Nữ,Nam"  << "1,1,0,1";
-    QTest::newRow("blank beside men") << "nam"  << "Nam,Nam,,Nam"    << "1,1,1,1";
-    QTest::newRow("over absences")    << "vang" << "Vắng,2K,5P"      << ",,,";
-    QTest::newRow("absences")         << "vang" << "2K,,5P"          << "2K,,5P,";
-    QTest::newRow("rooms")            << "vang" << "Xưởng,101A,102A" << "Xưởng,101A,102A,";
+    QTest::newRow("the caption")      << "nam"  << "Nam,1,0,1"                   << "1,0,1,0";
+    QTest::newRow("a man")            << "nam"  << "Nam,Nam,Nữ,Nam"              << "1,1,0,1";
+    QTest::newRow("blank beside men") << "nam"  << "Nam,Nam,,Nam"                << "1,1,1,1";
+    QTest::newRow("only blanks")      << "nop"  << ",,,"                         << "0,0,1,0";
+    QTest::newRow("over absences")    << "vang" << "Vắng,2K,5P"                  << ",,,";
+    QTest::newRow("absences")         << "vang" << "2K,,5P"                      << "2K,,5P,";
+    QTest::newRow("rooms")            << "vang" << "Xưởng,101A,102A"             << "Xưởng,101A,102A,";
     // clang-format on
   }
   void aHeadingIsNoValue() {
     QFETCH(QString, column);
     QFETCH(QString, pasted);
     QFETCH(QString, taken);
-    const Column columns[] = {
-        kColumns[0], {"nam", "Nam", 60, Cell::Check, Words("Nam/Nữ")}, {"vang", "LT", 60}};
+    const Column columns[] = {kColumns[0],
+                              {"nam", "Nam", 60, Cell::Check, Words("Nam/Nữ")},
+                              {"nop", "Nộp", 60, Cell::Check},
+                              {"vang", "LT", 60}};
     Sheet sheet({"An", "Bình", "Chi", "Dung"}, {}, columns);
-    for (const int row : {1, 2, 3, 4}) sheet.setChecked(row, "nam", row == 3);
+    for (const int row : {1, 2, 3, 4})
+      for (const char* tick : {"nam", "nop"}) sheet.setChecked(row, tick, row == 3);
     sheet.paste(pasted.split(','), qPrintable(column));
     QStringList texts;
     for (const int row : {1, 2, 3, 4}) texts += sheet.text(row, column);
