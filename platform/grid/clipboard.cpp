@@ -38,6 +38,26 @@ bool isBlank(const QString& text) { return text.trimmed().isEmpty(); }
 
 bool isWord(const QString& text) { return !text.trimmed().isEmpty() && !sys::parseNumber(text); }
 
+bool hasForm(const Column& column) {
+  return column.kind == Cell::Number || column.kind == Cell::Date || column.kind == Cell::Check;
+}
+
+/// Whether a text is one of those for which the column is there. Where any can be typed, numbers are, and
+/// missed periods, "2K" or "5P"; rooms are called "101A".
+bool isValue(const Column& column, const QString& text) {
+  const bool isAbsence = text.endsWith(u'K', Qt::CaseInsensitive) || text.endsWith(u'P', Qt::CaseInsensitive);
+  return sys::parseNumber(isAbsence ? text.chopped(1) : text) || (hasForm(column) && inForm(column, text));
+}
+
+/// Whether a word stands over values, as the heading of their column does, or "vắng" in place of the first.
+bool headsValues(const Column& column, const QString& text, QStringList below) {
+  const auto isSign = [](QChar sign) { return sign.isLetterOrNumber(); };
+  const auto isOne = [&](const QString& other) { return isValue(column, other.simplified()); };
+  if (std::ranges::none_of(text, isSign) || isOne(text)) return false;
+  below.removeIf(isBlank);
+  return 2 * std::ranges::count_if(below, isOne) > below.size();
+}
+
 /// Says why the lines can't be meant for these columns, or nothing. One that names somebody heads none.
 QString misplaced(const QList<QStringList>& lines, const QList<Column>& columns, bool namesFirst) {
   const QStringList first = lines.value(0);
@@ -45,7 +65,7 @@ QString misplaced(const QList<QStringList>& lines, const QList<Column>& columns,
     QStringList below;
     for (const QStringList& line : lines.mid(1)) below += line.value(i);
     // Where texts are typed, one number may follow a word.
-    if (!namesFirst && (columns[i].kind == Cell::Number || below.size() > 1) && headsNumbers(first[i], below))
+    if (!namesFirst && (hasForm(columns[i]) || below.size() > 1) && headsValues(columns[i], first[i], below))
       return Grid::tr(
                  "\"%1\" có lẽ là tên cột, nên chưa dán ô nào. Hãy copy lại, bỏ dòng đó hoặc để trống ô đó")
           .arg(first[i].simplified());

@@ -37,28 +37,6 @@ bool holdsInteger(const Column& column) {
   return !column.format.isEmpty() && column.format.count(u'0') == column.format.size();
 }
 
-/// The form in which a column keeps what was typed; nothing when it cannot be that. Some keyboards and files
-/// write a letter and its accents one by one; nobody would find such a text again.
-std::optional<QString> inForm(const Column& column, const QString& typed) {
-  const QString composed = typed.normalized(QString::NormalizationForm_C), text = composed.trimmed();
-  switch (column.kind) {
-    case Cell::Number: {
-      if (text.isEmpty()) return text;
-      const std::optional<double> number =
-          holdsWhole(column) ? sys::parseAmount(text) : sys::parseNumber(text);
-      if (!number || (holdsInteger(column) && *number != int(std::clamp(*number, -2e9, 2e9)))) return {};
-      return sys::formatNumber(*number, {});
-    }
-    case Cell::Date:
-      return text.isEmpty() ? text : readDate(text);
-    case Cell::Check:
-      if (const std::optional<bool> tick = tickCalled(column, text)) return QString::number(*tick);
-      return {};
-    default:
-      return composed;
-  }
-}
-
 /// Some lists know their items by number.
 QString codeOf(const ui::ComboItem& item) {
   return item.key.isEmpty() ? QString::number(item.number) : item.key.trimmed();
@@ -89,6 +67,27 @@ QList<const ui::ComboItem*> findItems(const ui::ComboItems& items, const QString
 }
 
 }  // namespace
+
+/// Some keyboards and files write a letter and its accents one by one; nobody would find such a text again.
+std::optional<QString> inForm(const Column& column, const QString& typed) {
+  const QString composed = typed.normalized(QString::NormalizationForm_C), text = composed.trimmed();
+  switch (column.kind) {
+    case Cell::Number: {
+      if (text.isEmpty()) return text;
+      const std::optional<double> number =
+          holdsWhole(column) ? sys::parseAmount(text) : sys::parseNumber(text);
+      if (!number || (holdsInteger(column) && *number != int(std::clamp(*number, -2e9, 2e9)))) return {};
+      return sys::formatNumber(*number, {});
+    }
+    case Cell::Date:
+      return text.isEmpty() ? text : readDate(text);
+    case Cell::Check:
+      if (const std::optional<bool> tick = tickCalled(column, text)) return QString::number(*tick);
+      return {};
+    default:
+      return composed;
+  }
+}
 
 bool Grid::Private::isLocked(int row, int column) const {
   return !editable || columns[column - 1].kind == Cell::RowNumber || q->isCellLocked(row, column);

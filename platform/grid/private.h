@@ -11,6 +11,9 @@
 
 namespace grid {
 
+/// The form in which a column keeps what was typed; nothing when it cannot be that.
+std::optional<QString> inForm(const Column& column, const QString& typed);
+
 constexpr int kTextPadding = 4;  ///< beside a text, at the standard font
 
 /// A column with what the grid keeps about it.

@@ -1,7 +1,5 @@
 #include "grid/sheettext.h"
 
-#include "system/numberformat.h"
-
 namespace grid {
 
 void addSheetCell(QString& text, const QString& cell) {
@@ -51,25 +49,6 @@ QList<QStringList> readSheetText(const QString& text) {
   }
   if (!row.isEmpty()) rows.append(row);
   return rows;
-}
-
-/// Also of missed periods, "2K" or "5P". Rooms are called "101A".
-static bool isNumber(const QString& text) {
-  const bool isAbsence = text.endsWith(u'K', Qt::CaseInsensitive) || text.endsWith(u'P', Qt::CaseInsensitive);
-  return sys::parseNumber(isAbsence ? text.chopped(1) : text).has_value();
-}
-
-bool headsNumbers(const QString& text, const QStringList& below) {
-  const QString heading = text.simplified();
-  const auto isSign = [](QChar sign) { return sign.isLetterOrNumber(); };
-  if (std::ranges::none_of(heading, isSign) || isNumber(heading)) return false;
-  qsizetype filled = 0, numbers = 0;
-  for (const QString& other : below) {
-    const QString value = other.simplified();
-    filled += !value.isEmpty();
-    numbers += isNumber(value);
-  }
-  return 2 * numbers > filled;
 }
 
 }  // namespace grid

@@ -10,7 +10,4 @@ namespace grid {
 void addSheetCell(QString& text, const QString& cell);
 QList<QStringList> readSheetText(const QString& text);
 
-/// Whether a word stands over numbers, as the heading of their column does, or "vắng" in place of the first.
-bool headsNumbers(const QString& text, const QStringList& below);
-
 }  // namespace grid

@@ -189,6 +189,9 @@ class Pasting : public QObject {
     QTest::newRow("a man")            << "nam"  << "Nam,Nam,Nữ,Nam"              << "1,1,0,1";
     QTest::newRow("blank beside men") << "nam"  << "Nam,Nam,,Nam"                << "1,1,1,1";
     QTest::newRow("only blanks")      << "nop"  << ",,,"                         << "0,0,1,0";
+    QTest::newRow("over sexes")       << "nam"  << "Giới tính,Nam,Nữ"            << "0,0,1,0";
+    QTest::newRow("over ticks")       << "nop"  << "Đã nộp,x,,x"                 << "0,0,1,0";
+    QTest::newRow("over dates")       << "sinh" << "Ngày sinh,1/2/2008,3/4/2008" << ",,,";
     QTest::newRow("over absences")    << "vang" << "Vắng,2K,5P"                  << ",,,";
     QTest::newRow("absences")         << "vang" << "2K,,5P"                      << "2K,,5P,";
     QTest::newRow("rooms")            << "vang" << "Xưởng,101A,102A"             << "Xưởng,101A,102A,";
@@ -201,6 +204,7 @@ class Pasting : public QObject {
     const Column columns[] = {kColumns[0],
                               {"nam", "Nam", 60, Cell::Check, Words("Nam/Nữ")},
                               {"nop", "Nộp", 60, Cell::Check},
+                              {"sinh", "Sinh ngày", 60, Cell::Date},
                               {"vang", "LT", 60}};
     Sheet sheet({"An", "Bình", "Chi", "Dung"}, {}, columns);
     for (const int row : {1, 2, 3, 4})
