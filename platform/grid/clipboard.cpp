@@ -176,68 +176,52 @@ bool Grid::Private::tellsWhose(int row, int column) const {
          (isLocked(row, column) || (names > RowName::Title && rows[row - 1]->isRecord()));
 }
 
-/// A column of names or codes that comes without anything else is meant to change those that are there.
-bool Grid::Private::isRenaming(const Pasted& pasted) const {
-  const int column = pasted.columns[0];
-  return pasted.lines.value(0).size() == 1 && columns[column - 1].names != RowName::None &&
-         !pasted.rows.empty() && !isLocked(pasted.rows[0], column);
-}
-
-/// Those of the pasted columns that tell whose a line is: where none does otherwise, typed names do, if the
-/// first row has one already.
-Grid::Private::Telling Grid::Private::tellingColumns(const Pasted& pasted) const {
-  Telling telling;
-  QList<qsizetype> typed;
-  if (pasted.rows.empty()) return telling;
+/// Lines that name their rows go there, wherever the cursor is, in whatever order and whomever they lack. The
+/// name tells first, with an exam's number if there is one; where no row is called so, or several are, the
+/// code or number alone does. When a line finds no row, all stay in their places, since it may bring a new
+/// name. So does a column of names alone: it renames.
+void Grid::Private::findNamed(Pasted& pasted) const {
+  pasted.owners.assign(size_t(pasted.lines.size()), 0);
+  if (pasted.rows.empty()) return;
   const int first = pasted.rows[0];
+  QList<qsizetype> names, codes;
   for (size_t c = 0; c < std::min(pasted.columns.size(), size_t(pasted.lines.value(0).size())); ++c) {
     const int column = pasted.columns[c];
     const RowName kind = columns[column - 1].names;
     if (kind == RowName::None || std::ranges::all_of(pasted.textsOf(c), isBlank)) continue;
-    if (tellsWhose(first, column))
-      (kind > RowName::Number ? telling.codes : telling.names) += qsizetype(c);
-    else if (rows[first - 1]->isRecord() && !rows[first - 1]->isEmpty(column))
-      typed += qsizetype(c);
+    // A row that has no name yet gets this one.
+    if (!tellsWhose(first, column) && (!rows[first - 1]->isRecord() || rows[first - 1]->isEmpty(column)))
+      continue;
+    if (kind <= RowName::Number) names += qsizetype(c);
+    if (kind >= RowName::Number) codes += qsizetype(c);
   }
-  if (telling.codes.isEmpty() && telling.names.isEmpty()) telling.names = typed;
-  return telling;
-}
-
-/// Lines that name their rows go there, wherever the cursor is, in whatever order and whomever they lack.
-/// Where nobody has the name, the code beside it tells. When a line finds no row, or several, the places of
-/// all count, as they do for new names.
-void Grid::Private::findNamed(Pasted& pasted) const {
-  const auto [codes, names] = tellingColumns(pasted);
-  if (codes.isEmpty() && names.isEmpty()) return;
-  const auto spelled = [](const QList<qsizetype>& telling, const auto& textAt) {
-    QString all;
-    for (const qsizetype c : telling)
-      all += sys::plainLetters(sys::inOneSpelling(textAt(c).simplified())) + u'\t';
-    return all;
-  };
   Block all = block();
   all.top = 1, all.bottom = q->rowCount();
   const std::vector<int> shown = withoutHeadings(shownRows(all));
-  const auto ownersBy = [&](const QList<qsizetype>& telling) {
+  for (const QList<qsizetype>& telling : {names, codes}) {
+    if (telling.isEmpty()) continue;
+    const auto spelled = [&](const auto& textAt) {
+      QString all;
+      for (const qsizetype c : telling)
+        all += sys::plainLetters(sys::inOneSpelling(textAt(c).simplified())) + u'\t';
+      return all;
+    };
     QHash<QString, int> owners;
     for (const int row : shown) {
       if (rows[row - 1]->aside != Aside::No) continue;
       // A list that was copied here has what the cell says beside the name, too.
       const QSet<QString> called{
-          spelled(telling, [&](qsizetype c) { return nameAt(row, pasted.columns[size_t(c)]); }),
-          spelled(telling, [&](qsizetype c) { return q->text(row, pasted.columns[size_t(c)]); })};
+          spelled([&](qsizetype c) { return nameAt(row, pasted.columns[size_t(c)]); }),
+          spelled([&](qsizetype c) { return q->text(row, pasted.columns[size_t(c)]); })};
       for (const QString& one : called) owners[one] = owners.contains(one) ? 0 : row;
     }
-    return owners;
-  };
-  const QHash<QString, int> byCode = ownersBy(codes), byName = ownersBy(names);
-  for (const QStringList& line : std::as_const(pasted.lines)) {
-    const auto textAt = [&](qsizetype c) { return line.value(c); };
-    const int named = byName.value(spelled(names, textAt));
-    const int owner = named > 0 ? named : byCode.value(spelled(codes, textAt));
-    pasted.owners.push_back(std::ranges::count(pasted.owners, owner) > 0 ? 0 : owner);
+    for (size_t i = 0; i < pasted.owners.size(); ++i) {
+      const QString called = spelled([&](qsizetype c) { return pasted.lines[qsizetype(i)].value(c); });
+      const int owner = isBlank(called) ? 0 : owners.value(called);
+      if (pasted.owners[i] == 0 && std::ranges::count(pasted.owners, owner) == 0) pasted.owners[i] = owner;
+    }
   }
-  if (isRenaming(pasted) || std::ranges::count(pasted.owners, 0) > 0) return;
+  if (pasted.lines.value(0).size() == 1 || std::ranges::count(pasted.owners, 0) > 0) return;
   pasted.isScattered =
       !std::ranges::equal(pasted.owners, pasted.rows | std::views::take(pasted.owners.size()));
   pasted.rows = pasted.owners;
@@ -278,44 +262,36 @@ QString Grid::Private::namesOf(const std::vector<int>& rows) const {
   return names.join(QStringLiteral(", ")) + (others > 0 ? tr(" và %1 dòng khác").arg(others) : QString());
 }
 
-/// Says why the lines can't be meant for these rows, or nothing: a name or code that comes along tells whose
-/// line it is. Where nobody has the name beside his number, the numbers are another list's.
+/// Says why the lines can't be meant for these rows, or nothing. Beside a row's own code its name may be
+/// written in any way, if it isn't another row's. Beside an exam's number it must be told as its name, since
+/// other exams have the same numbers.
 QString Grid::Private::misplaced(const Pasted& pasted) const {
   QList<Column> reached;
   for (const int column : pasted.columns) reached += columns[column - 1];
   const bool namesFirst = !pasted.owners.empty() && pasted.owners[0] > 0;
   if (const QString why = grid::misplaced(pasted.lines, reached, namesFirst); !why.isEmpty()) return why;
-  const auto refusal = [](const std::pair<QString, QString>& ownAndOther) {
-    const auto& [own, other] = ownAndOther;
-    return tr("Dòng %1 nhận dữ liệu của %2, nên chưa dán ô nào. Hãy copy đúng cột và thứ tự ở đây")
-        .arg(own.isEmpty() ? tr("trống") : tr("của ") + own, other);
-  };
-  const bool renames = isRenaming(pasted);
-  QList<std::pair<QString, QString>> strangers;  // beside numbers that are there
-  bool anyOwnName = false;
+  const bool renames = pasted.lines.value(0).size() == 1;
   for (size_t i = 0; i < std::min(pasted.rows.size(), size_t(pasted.lines.size())); ++i) {
-    const int row = pasted.rows[i];
+    const int row = pasted.rows[i], owner = pasted.owners[i];
     const QStringList& line = pasted.lines[qsizetype(i)];
-    std::pair<QString, QString> other;
-    if (const int owner = i < pasted.owners.size() ? pasted.owners[i] : 0; owner > 0 && owner != row)
-      other = {nameOf(row), nameOf(owner)};
-    RowName own = RowName::None;
+    const bool isOthers = owner > 0 && owner != row;
+    QString own = isOthers ? nameOf(row) : QString(), other = isOthers ? nameOf(owner) : QString();
+    bool hasCode = false;
     for (size_t c = 0; c < std::min(pasted.columns.size(), size_t(line.size())); ++c) {
       const int column = pasted.columns[c];
+      const RowName names = columns[column - 1].names;
       const QString text = line[qsizetype(c)].simplified(), here = nameAt(row, column);
       if (renames || !tellsWhose(row, column) || text.isEmpty()) continue;
-      const RowName names = columns[column - 1].names;
-      const bool agrees = q->hasValue(row, column, text) || sys::mayBeSameName(here, text);
-      if (agrees) own = std::max(own, names);
-      anyOwnName = anyOwnName ||
-                   (names == RowName::Title && sys::plainLetters(here).contains(sys::plainLetters(text)));
-      if (!agrees) other = {here.isEmpty() ? nameOf(row) : here, text};
+      if (q->hasValue(row, column, text) || sys::mayBeSameName(here, text) ||
+          (owner == row && sys::mayStandFor(text, here)))
+        hasCode = hasCode || names > RowName::Number;
+      else
+        own = here.isEmpty() ? nameOf(row) : here, other = text;
     }
-    if (other.second.isEmpty() || own > RowName::Number) continue;
-    if (own < RowName::Number) return refusal(other);
-    strangers += other;
+    if (isOthers || (!hasCode && !other.isEmpty()))
+      return tr("Dòng %1 nhận dữ liệu của %2, nên chưa dán ô nào. Hãy copy đúng cột và thứ tự ở đây")
+          .arg(own.isEmpty() ? tr("trống") : tr("của ") + own, other);
   }
-  if (strangers.size() > 1 && !anyOwnName) return refusal(strangers[0]);
   // One too many would give everybody his neighbour's value.
   if (size_t(pasted.lines.size()) <= pasted.rows.size()) return perhapsShifted(pasted);
   return tr("Có %1 dòng để dán vào %2 dòng, nên chưa dán ô nào. Hãy bỏ dòng thừa hoặc hiện đủ dòng ở đây")

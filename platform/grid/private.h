@@ -268,11 +268,6 @@ struct Grid::Private : Cursor {
   };
   void fillRows(Pasted& pasted) const;
   void matchRows(Pasted& pasted) const;
-  bool isRenaming(const Pasted& pasted) const;
-  struct Telling {
-    QList<qsizetype> codes, names;
-  };
-  Telling tellingColumns(const Pasted& pasted) const;
   void findNamed(Pasted& pasted) const;
   QString misplaced(const Pasted& pasted) const;
   QString perhapsShifted(const Pasted& pasted) const;

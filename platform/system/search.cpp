@@ -1,5 +1,7 @@
 #include "system/search.h"
 
+#include <QRegularExpression>
+
 namespace sys {
 
 QString inOneSpelling(const QString& text) {
@@ -38,6 +40,13 @@ QString Search::form(const QString& text) {
 bool mayBeSameName(const QString& a, const QString& b) {
   const QString one = inOneSpelling(a), other = inOneSpelling(b);
   return one == other || plainLetters(one) == other || one == plainLetters(other);
+}
+
+bool mayStandFor(const QString& text, const QString& name) {
+  QString pattern = QStringLiteral("(^| )");
+  for (const QChar letter : text.toLower())
+    pattern += letter < u'\x80' ? QRegularExpression::escape(QString(letter)) : QStringLiteral(".?");
+  return QRegularExpression(pattern + u'$').match(plainLetters(name)).hasMatch();
 }
 
 Search::Search(const QString& typed)

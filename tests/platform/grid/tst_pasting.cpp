@@ -110,6 +110,33 @@ class Pasting : public QObject {
     }
   }
 
+  void otherExamsHaveTheSameNumbers_data() {
+    QTest::addColumn<QString>("pasted");
+    QTest::addColumn<QString>("marks");
+    // clang-format off
+    QTest::newRow("one more sat")    << "1 Lê An,2 Đỗ Bình,3 Lê Dung,4 Lê Em" << ",,,";
+    QTest::newRow("another at last") << "1 Lê An,2 Đỗ Bình,3 Lê Chi,4 Lê Em"  << ",,,";
+    QTest::newRow("one less sat")    << "1 Lê An,2 Lê Chi,3 Lê Dung"          << ",,,";
+    QTest::newRow("given names")     << "1 An,2 Bình,3 Chi"                   << "1,2,3,";
+    QTest::newRow("old fonts")       << "2 §ç B×nh,1 Leâ An,3 Lª Chi"         << "2,1,3,";
+    // clang-format on
+  }
+  void otherExamsHaveTheSameNumbers() {
+    QFETCH(QString, pasted);
+    QFETCH(QString, marks);
+    const Column columns[] = {
+        {"ma", "Mã", 60, Cell::Text, Locked, Names(RowName::Number)}, kColumns[0], kColumns[1]};
+    Sheet sheet({"Lê An", "Đỗ Bình", "Lê Chi", "Lê Dung"}, {}, columns);
+    for (const int row : {1, 2, 3, 4}) sheet.setText(row, "ma", QString::number(row));
+    QStringList lines;
+    for (const QString& line : pasted.split(','))
+      lines +=
+          line.section(' ', 0, 0) + '\t' + line.section(' ', 1) + '\t' + QString::number(lines.size() + 1);
+    sheet.paste(lines, "ma");
+    QCOMPARE(sheet.marks().join(','), marks);
+    QCOMPARE(sheet.word().contains(" nhận dữ liệu của Lê "), marks == ",,,");
+  }
+
   /// Rooms and students come back in another order, and lessons and marks hang on their rows.
   void storedRowsKeepTheirTypedNames() {
     const Column columns[] = {{"ten", "Tên", 80, Cell::Text, Names(RowName::Typed)},
@@ -156,8 +183,14 @@ class Pasting : public QObject {
     Sheet sheet({"An", "Bình"}, {}, columns);
     for (const int row : {1, 2}) sheet.setText(row, "ma", QString::number(row));
     sheet.paste({"2\tBính", "1\tAn"}, "ma");
-    QCOMPARE(sheet.text(1, "ma") + sheet.text(1, "ten") + sheet.text(2, "ma") + sheet.text(2, "ten"),
-             "1An2Bính");
+    const auto people = [&] {
+      return sheet.text(1, "ma") + sheet.text(1, "ten") + sheet.text(2, "ma") + sheet.text(2, "ten");
+    };
+    QCOMPARE(people(), "1An2Bính");
+    for (const char* second : {"2\tAn", "2\tEm"}) {  // only the names were sorted; one more is among them
+      sheet.paste({"1\tBính", second}, "ma");
+      QCOMPARE(people(), "1An2Bính");
+    }
   }
 
   /// People have codes beside their names, which the block doesn't bring along.
