@@ -109,14 +109,13 @@ Target Finder::newOrAbsent(qsizetype row, const QList<Clue>& clues) const {
 }
 
 /// A code tells whose a line is, unless the name beside it is somebody else's. Exams number their candidates
-/// alike, so that a number tells only together with the name, or with its end.
+/// alike, so that a number tells only together with the name, or with what may stand for it.
 bool Finder::isOtherName(const Named& named) const {
   if (named.name.isEmpty() || !isNameOfPerson(clues_.names[0].index.column())) return false;
   const auto isNumber = [](const Clue& clue) { return clue.index.column().names == RowName::Number; };
   const auto isNamed = [&](int one) {
-    const QString own = list_.text(one, clues_.names[0].index.columnNumber());
     return named.byName.contains(one) ||
-           (' ' + sys::plainLetters(own)).endsWith(' ' + sys::plainLetters(named.name));
+           sys::mayStandFor(named.name, list_.text(one, clues_.names[0].index.columnNumber()));
   };
   return (!named.byName.isEmpty() || std::ranges::all_of(clues_.codes, isNumber)) &&
          std::ranges::none_of(named.byCode, isNamed);
