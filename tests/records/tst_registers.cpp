@@ -22,6 +22,7 @@
 #include "tests/support/asking.h"
 #include "tests/support/choosing.h"
 #include "tests/support/grabs.h"
+#include "tests/support/schoolrows.h"
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
 #include "widgets/tabstrip.h"
@@ -212,7 +213,8 @@ class Registers : public QObject {
     const QString to = opened('K', "23");
     if (isOldPlanned) catalog::ChuyenLopVaoKeHoach(spring, from);
     db().exec("update udeTKB set tgThi = N'Chiều' where Malop = ?", {from});
-    db().exec("update udeTKB set " + field + " = ? where Malop = ? and mahp <> ?", {entered, to, both[1]});
+    db().exec("update udeTKB set " + field + " = ? where Malop = ? and mahp <> ? and idcode = ?",
+              {entered, to, both[1], spring});
     move({from + "02"}, to);
     const auto units = [&](const QString& column, const QString& value) {
       return sql::textsIn(
@@ -241,6 +243,8 @@ class Registers : public QObject {
     sys::setToday(kSmallSchoolDay);
     for (const QString& unit : finished)
       db().exec("update udeTKB set hoanthanh = 1 where Malop = ? and mahp = ?", {from, unit});
+    db().exec("update udeTKB set ngaythi = case when Malop = ? then '2024-01-08' else '2024-01-05' end",
+              {from});
     Answers answers;
     for (const bool sure : {true, true}) answers.give(sure);
     gClipSV = moved.values();
@@ -248,6 +252,7 @@ class Registers : public QObject {
     QVERIFY2(answers.shown.last().endsWith(to + " học tiếp theo kế hoạch của lớp " + oldestClass().name),
              qPrintable(answers.shown.last()));
     QCOMPARE(plan(to), finished);
+    QCOMPARE(count("udeTKB where Malop = ? and hoanthanh = 1 and ngaythi = '2024-01-05'", {to}), 0);
     QVERIFY(count("udeTKB where Malop = ? and MaGV = '1010001'", {to}) > 0);
 
     // Whoever is archived there has studied in it.
@@ -255,6 +260,53 @@ class Registers : public QObject {
     db().exec("update udeHoSoSV set luu = 1 where mahs like ?", {to + '%'});
     move({from + "04"}, to);
     QCOMPARE(plan(to), QStringList());
+  }
+
+  /// In its first year, 23K has finished a unit that 23A hasn't.
+  void aClassThatIsPartedAgainKeepsWhatItFinished_data() {
+    QTest::addColumn<QString>("teacher");
+    QTest::addColumn<bool>("areTheSame");
+    for (const char* teacher : {"", "1010001"})
+      for (const bool areTheSame : {true, false})
+        QTest::addRow("%s%s", areTheSame ? "" : "others ", teacher) << teacher << areTheSame;
+  }
+  void aClassThatIsPartedAgainKeepsWhatItFinished() {
+    QFETCH(QString, teacher);
+    QFETCH(bool, areTheSame);
+    const QString from = oldestClass().code, to = opened('K', "23"), unit = "1020001";
+    QStringList students = move({from + "02", from + "03"}, to).values();
+    db().exec("insert into udeHocBong (Malop, mahp, lanhb, stt) values (?, ?, 1, 99)", {to, unit});
+    db().exec("insert into udeTKB (Malop, mahp, idcode, MaGV, hoanthanh) values (?, ?, '2023111', ?, 1)",
+              {to, unit, teacher});
+    for (const QString& student : std::as_const(students))
+      db().exec("insert into udediem10101 (mahs, mahp, maheso, lan, diem) values (?, ?, 'KD98', 1, 7)",
+                {student, unit});
+    students = move(students, from).values();
+    move(areTheSame ? students : QStringList{from + "04", from + "05"}, to);
+    QCOMPARE(count("udeHocBong where Malop = ? and mahp = ? and lanhb = 1", {to, unit}), areTheSame);
+    QCOMPARE(count("udeTKB where Malop = ? and mahp = ? and hoanthanh = 1", {to, unit}), areTheSame);
+  }
+
+  /// By a slip, and at once.
+  void aWholeClassThatGoesAndComesBackLosesNothing() {
+    const QString from = "1010124A21", to = opened('K', "24");
+    db().exec("delete from udeTKB_GV");
+    db().exec(
+        "update udeTKB set MaGV = '', Phonghoc = '2', Ghichu = N'Xưởng 1', Sotiet = 30 where Malop = ? and "
+        "Tuan is null",
+        {from});
+    const auto plans = [&] {
+      QSet<QString> rows = SchoolRows::rowsOf(db(), "udeTKB") + SchoolRows::rowsOf(db(), "udeHocBong");
+      rows.removeIf([&](const QString& row) { return !row.contains(from); });
+      return rows;
+    };
+    const QSet<QString> before = plans();
+    const auto everybody = [](const QString& classCode) {
+      return sql::codesIn(db().query("select mahs from udeHoSoSV where mahs like ?", {classCode + '%'}));
+    };
+    move(everybody(from), to);
+    move(everybody(to), from);
+    QCOMPARE(QStringList((before - plans()).values()), QStringList());
   }
 
   /// The class of the next cohort has finished the first year.
