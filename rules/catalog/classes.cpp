@@ -62,6 +62,15 @@ QStringList studentsIn(const QString& classCode) {
       db().query("select mahs from udeHoSoSV where mahs like ?", {LiteralPattern(classCode) + '%'}));
 }
 
+/// Some of them, less than a day ago: they were moved by a slip, and come back.
+bool haveJustLeft(const QStringList& students, const QString& classCode) {
+  const StudentRows left(students,
+                         "select s.mahs from udeMaCu r join udeHoSoSV s on s.ID = r.IDHoSo where left(r.Ma, "
+                         "10) = ? and r.Ngay > dateadd(day, -1, getdate()) and s.mahs %1",
+                         {classCode});
+  return left.begin() != left.end();
+}
+
 constexpr char kWithoutTeacher[] =
     "isnull(MaGV, '') = '' and not exists (select 1 from udeTKB_GV s where s.makh = udeTKB.ID)";
 
@@ -82,10 +91,9 @@ QStringList finishedWith(const QStringList& students, const QString& classCode) 
 }
 
 /// The school's plans follow the class's own, but for units that stay as they are. Its row for what both
-/// classes have in a term remains, and takes the other's days if it has none, or if that one is being taught
-/// the unit, or was.
-void goOnInSchoolPlans(const QString& from, const QString& to, const QStringList& staying,
-                       const TaughtUnits& taught) {
+/// classes have in a term remains, and takes the other's days if it has none, or if that one has finished.
+void goOnInSchoolPlans(const QString& from, const QString& to, const QStringList& staying) {
+  const QStringList days = kExamFields + QStringList{"NgayBD", "NgayKt"};
   const auto rowsOf = [](const QString& classCode) {
     return db().query("select * from udeTKB where Tuan is null and Malop = ? order by ID", {classCode});
   };
@@ -110,9 +118,8 @@ void goOnInSchoolPlans(const QString& from, const QString& to, const QStringList
     own.set(row, "Malop", to);
     for (const char* column : {"mahp", "idcode", "hoanthanh", "KhoaDiem", "DaHoc", "Giaodiem", "BoSung"})
       own.set(row, column, old[column]);
-    const QStringList days = kExamFields + QStringList{"NgayBD", "NgayKt"};
     const auto isEmpty = [&](const QString& day) { return own.row(row).text(day).isEmpty(); };
-    if (taught.contains(from, unit, termOf(old)) || std::ranges::all_of(days, isEmpty))
+    if (old.flag("hoanthanh") || std::ranges::all_of(days, isEmpty))
       for (const QString& day : days)
         if (!old.text(day).isEmpty()) own.set(row, day, old[day]);
   }
@@ -232,7 +239,9 @@ QString splitClass(const QStringList& students, const QString& to) {
   const auto comesAlong = std::ranges::find_if(students, [&](const QString& one) {
     return one.left(kMajorCode) == to.left(kMajorCode) && cohortOf(one) == cohortOf(to);
   });
-  if (isApplicant(to) || comesAlong == students.end() || !studentsIn(to).isEmpty()) return {};
+  if (isApplicant(to) || comesAlong == students.end() || !studentsIn(to).isEmpty() ||
+      haveJustLeft(students, to))
+    return {};
   const QString from = comesAlong->left(kClassCode);
   Change transaction;
   QStringList staying =
@@ -266,7 +275,7 @@ QString splitClass(const QStringList& students, const QString& to) {
       "update udeHocBong set Thichung = ? where ID = (select min(ID) from udeHocBong where Malop = ? and "
       "mahp = ?)",
       commonExams);
-  goOnInSchoolPlans(from, to, staying, taught);
+  goOnInSchoolPlans(from, to, staying);
   takeOver("udeDiemLock", "mahp, MaDiem, MaGV, idcode, Loai, lock, NGAYLOCK, USERS");
   takeOver("udeLockRL", "ListHK, Ghichu");
   takeOver("udeDiemLock_RL", "HocKy, NGAYLOCK");

@@ -200,7 +200,7 @@ class Registers : public QObject {
                                                        {"Ghichu", "Xưởng 1", false}})
       QTest::addRow("%s%s", field, isOldPlanned ? "" : " first") << field << entered << isOldPlanned;
   }
-  /// Where both study the unit and the old class hasn't begun with it.
+  /// Where both study the unit and the old class hasn't finished it.
   void whatIsPreparedForANewClassStays() {
     QFETCH(QString, field);
     QFETCH(QString, entered);
@@ -213,14 +213,18 @@ class Registers : public QObject {
     const QString to = opened('K', "23");
     if (isOldPlanned) catalog::ChuyenLopVaoKeHoach(spring, from);
     db().exec("update udeTKB set tgThi = N'Chiều' where Malop = ?", {from});
-    db().exec("update udeTKB set " + field + " = ? where Malop = ? and mahp <> ? and idcode = ?",
-              {entered, to, both[1], spring});
+    db().exec("update udeTKB set " + field + " = ? where Malop = ? and mahp <> ?", {entered, to, both[1]});
     move({from + "02"}, to);
     const auto units = [&](const QString& column, const QString& value) {
-      return sql::textsIn(
-          db().query("select mahp from udeTKB where Malop = ? and " + column + " = ?", {to, value}));
+      return sql::textsIn(db().query(
+          "select mahp from udeTKB where Malop = ? and idcode >= '2025' and " + column + " = ? order by mahp",
+          {to, value}));
     };
-    QCOMPARE(units(field, entered), both.first(1));
+    QCOMPARE(
+        units(field, entered),
+        sql::textsIn(db().query("select mahp from udeHocBong where Malop = ? and lanhb >= 5 and mahp <> ? "
+                                "order by mahp",
+                                {from, both[1]})));
     QCOMPARE(units("tgThi", "Chiều").contains(both[1]), isOldPlanned);
   }
 
@@ -274,6 +278,7 @@ class Registers : public QObject {
     QFETCH(QString, teacher);
     QFETCH(bool, areTheSame);
     const QString from = oldestClass().code, to = opened('K', "23"), unit = "1020001";
+    sys::setToday({2024, 2, 12});
     QStringList students = move({from + "02", from + "03"}, to).values();
     db().exec("insert into udeHocBong (Malop, mahp, lanhb, stt) values (?, ?, 1, 99)", {to, unit});
     db().exec("insert into udeTKB (Malop, mahp, idcode, MaGV, hoanthanh) values (?, ?, '2023111', ?, 1)",
@@ -282,31 +287,24 @@ class Registers : public QObject {
       db().exec("insert into udediem10101 (mahs, mahp, maheso, lan, diem) values (?, ?, 'KD98', 1, 7)",
                 {student, unit});
     students = move(students, from).values();
+    sys::setToday(kSmallSchoolDay);
     move(areTheSame ? students : QStringList{from + "04", from + "05"}, to);
     QCOMPARE(count("udeHocBong where Malop = ? and mahp = ? and lanhb = 1", {to, unit}), areTheSame);
     QCOMPARE(count("udeTKB where Malop = ? and mahp = ? and hoanthanh = 1", {to, unit}), areTheSame);
   }
 
-  /// By a slip, and at once.
-  void aWholeClassThatGoesAndComesBackLosesNothing() {
-    const QString from = "1010124A21", to = opened('K', "24");
-    db().exec("delete from udeTKB_GV");
-    db().exec(
-        "update udeTKB set MaGV = '', Phonghoc = '2', Ghichu = N'Xưởng 1', Sotiet = 30 where Malop = ? and "
-        "Tuan is null",
-        {from});
-    const auto plans = [&] {
-      QSet<QString> rows = SchoolRows::rowsOf(db(), "udeTKB") + SchoolRows::rowsOf(db(), "udeHocBong");
-      rows.removeIf([&](const QString& row) { return !row.contains(from); });
-      return rows;
-    };
-    const QSet<QString> before = plans();
-    const auto everybody = [](const QString& classCode) {
-      return sql::codesIn(db().query("select mahs from udeHoSoSV where mahs like ?", {classCode + '%'}));
-    };
-    move(everybody(from), to);
-    move(everybody(to), from);
-    QCOMPARE(QStringList((before - plans()).values()), QStringList());
+  /// All of 23K go to the parallel class by a slip, and at once back.
+  void aWholeClassThatGoesAndComesBackIsAsItWas() {
+    const QString other = oldestClass().code, from = opened('K', "23");
+    QStringList students = move({other + "02", other + "03"}, from).values();
+    db().exec("update udeTKB set ngaythi = '2026-01-14', Ghichu = N'Xưởng 2', hoanthanh = 1 where Malop = ?",
+              {from});
+    db().exec("update udeHocBong set lanhb = 5 where Malop = ? and lanhb = 6", {from});
+    db().exec("insert into udeLockRL (Malop, ListHK) values (?, '1,2,')", {from});
+    const SchoolRows before;
+    students = move(students, other).values();
+    move(students, from);
+    QCOMPARE(before.changes().filter(QRegularExpression("ude(TKB|HocBong|LockRL) ")), QStringList());
   }
 
   /// The class of the next cohort has finished the first year.
