@@ -41,21 +41,27 @@ QList<AbsenceLine> absenceLines(const AbsenceChoice& choice) {
   const QString whose = (choice.student.isEmpty() ? choice.node : choice.student) + '%';
   constexpr char kInGroups[] =
       "mahp in (select g.malopHP from udeLopHocPhan g where isnull(g.idcode, '') = ?)";
-  // By the student's class, or by one that he has left since. Whoever has changed his major stands under his
+  // By the student's class. Where he has moved since, one that he has left counts, too, and the day tells the
+  // term: a class of another cohort has the unit in another. Whoever has changed his major stands under his
   // new code in sums of several, and under the old one with the old major.
+  const auto hasLeft = [](const QString& which) {
+    return "exists (select 1 from udeMaCu r join udeHoSoSV s on s.ID = r.IDHoSo where s.mahs = "
+           "udeDiemdanh.mahs and r.Ngay > udeDiemdanh.ngay" +
+           which + ')';
+  };
   const bool isOfOneMajor = choice.node.size() >= kMajorCode;
   const Condition planned =
-      Condition{
-          "w.idcode = ? and w.mahp = udeDiemdanh.mahp and (w.Malop = left(udeDiemdanh.mahs, 10) or "
-          "exists (select 1 from udeMaCu r join udeHoSoSV s on s.ID = r.IDHoSo where s.mahs = "
-          "udeDiemdanh.mahs and left(r.Ma, 10) = w.Malop and r.Ngay > udeDiemdanh.ngay))",
-          {choice.plan}} &&
+      Condition{"w.idcode = ? and w.mahp = udeDiemdanh.mahp and (w.Malop = left(udeDiemdanh.mahs, 10) or " +
+                    hasLeft(" and left(r.Ma, 10) = w.Malop") + ')',
+                {choice.plan}} &&
       (isOfOneMajor ? underCode("w.Malop", choice.node) : Condition());
+  const Condition onDays = onDaysOf(choice.plan);
   const Condition ofUnits =
       choice.unit.isEmpty()
-          ? anyOf({{"exists (select 1 from udeTKB w where " + planned.sql + ')', planned.values},
+          ? anyOf({Condition{"exists (select 1 from udeTKB w where " + planned.sql + ')', planned.values} &&
+                       anyOf({onDays, {"not " + hasLeft({})}}),
                    {kInGroups, {choice.plan}},
-                   Condition{kInGroups, {""}} && onDaysOf(choice.plan)})  // groups without a term
+                   Condition{kInGroups, {""}} && onDays})  // groups without a term
           : Condition{"mahp like ?", {choice.unit + '%'}};
   QHash<QString, QString> names;
   for (const ListedStudent& student : listStudents(choice.node))

@@ -398,7 +398,8 @@ class TakingTheRoll : public QObject {
     QCOMPARE(ofSchool.grid().rowCount(), 7);
   }
 
-  /// Each term some cohort studies the unit, and two go on with majors that don't have it.
+  /// Each term some cohort studies the unit. Two go on with majors that don't have it, one with an older
+  /// class.
   void theSumsOfATermAreItsOwn() {
     miss(0, kMonday, "3");
     miss(1, kMonday, "1");
@@ -417,6 +418,9 @@ class TakingTheRoll : public QObject {
     ChangeMaHsAll({students_[0]}, classOf("10102"));
     ChangeMaHsAll({students_[1]}, classOf("10201"));
     QCOMPARE(sums("2025111"), "2 2 0 1 1 2");  // the old records still stand in the old class
+    miss(2, kMonday, "1");
+    ChangeMaHsAll({students_[2]}, "1010123A21");
+    QCOMPARE(sums("2025111"), "2 3 0 2 1 3");
     QCOMPARE(sums("2024111"), "0 0 0 0 0 0");
   }
 
