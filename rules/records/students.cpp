@@ -1,6 +1,6 @@
 #include "rules/records/students.h"
 
-#include "rules/catalog/classes.h"
+#include "rules/catalog/classsplit.h"
 #include "rules/catalog/studygroups.h"
 #include "rules/common/cachedtable.h"
 #include "rules/common/codes.h"
