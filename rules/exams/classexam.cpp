@@ -111,10 +111,14 @@ Condition listsFor(const ClassExamKey& key) {
          Condition{"ma = ?", {key.column}};
 }
 
-/// What everybody has on them, but for these students on the last one.
+/// What everybody has on them and on those of the classes that sit it, too, but for these students on the
+/// last one.
 struct Given {
   explicit Given(const ClassExamKey& key, const QStringList& students = {}) {
-    const Condition lists = listsFor(key);
+    QList<Condition> all{listsFor(key)};
+    for (const QString& other : key.common)
+      all += listedFor(other, key.unit) && Condition{"ma = ?", {key.column}};
+    const Condition lists = anyOf(all);
     const qint64 exam = findClassExam(key).value_or(Exam()).id;
     for (const sql::Row row : db().query("select maKT, mahs, SBD, Phach from udeKhoaThiCT where mahp = ? and "
                                          "maKT in (select ID from udeKhoaThi where " +

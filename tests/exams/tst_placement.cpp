@@ -692,6 +692,12 @@ class Placement : public QObject {
     // Lists used to begin anew.
     save(key, changesTo(key, {{.student = students[3], .number = "000003", .room = "A", .code = 2}}));
     QCOMPARE(proposed(students.last(3)), "000002 4|000004 3|000003 2");
+
+    key = {"1010124A21", firstUnit(), "KD02"};
+    const QStringList others = studentsIn(key.classCode).first(1);
+    QCOMPARE(proposed(others), "000001 1");
+    key.common = {kFirstYear};
+    QCOMPARE(proposed(others), "000004 4");
   }
 
   void anotherExamBeginsOnlyAfterTheLast_data() {
