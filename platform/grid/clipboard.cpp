@@ -42,20 +42,33 @@ bool hasForm(const Column& column) {
   return column.kind == Cell::Number || column.kind == Cell::Date || column.kind == Cell::Check;
 }
 
-/// Whether a text is one of those for which the column is there. Where any can be typed, numbers are, and
-/// missed periods, "2K" or "5P"; rooms are called "101A".
+/// Missed periods, "2K" or "5P". Rooms are called "101A".
+bool isAbsence(const QString& text) {
+  const bool hasReason = text.endsWith(u'K', Qt::CaseInsensitive) || text.endsWith(u'P', Qt::CaseInsensitive);
+  return hasReason && sys::parseNumber(text.chopped(1));
+}
+
+/// Whether a text is one of those for which the column is there. Where any can be typed, numbers are.
 bool isValue(const Column& column, const QString& text) {
-  const bool isAbsence = text.endsWith(u'K', Qt::CaseInsensitive) || text.endsWith(u'P', Qt::CaseInsensitive);
-  return sys::parseNumber(isAbsence ? text.chopped(1) : text) || (hasForm(column) && inForm(column, text));
+  return isAbsence(text) || sys::parseNumber(text) || (hasForm(column) && inForm(column, text));
 }
 
 /// Whether a word stands over values, as the heading of their column does, or "vắng" in place of the first.
+/// Over absences stands their day.
 bool headsValues(const Column& column, const QString& text, QStringList below) {
   const auto isSign = [](QChar sign) { return sign.isLetterOrNumber(); };
   const auto isOne = [&](const QString& other) { return isValue(column, other.simplified()); };
-  if (std::ranges::none_of(text, isSign) || isOne(text)) return false;
   below.removeIf(isBlank);
+  const bool isDay = !isAbsence(text) && below.size() > 1 && std::ranges::all_of(below, isAbsence);
+  if (std::ranges::none_of(text, isSign) || (isOne(text) && !isDay)) return false;
   return 2 * std::ranges::count_if(below, isOne) > below.size();
+}
+
+/// A spreadsheet takes the zeros in front of a telephone number.
+bool lacksZeros(const QString& text, const QString& own) {
+  const auto isZero = [](QChar sign) { return sign == u'0'; };
+  return !isBlank(text) && text.size() < own.size() && own.endsWith(text) &&
+         std::ranges::all_of(own.chopped(text.size()), isZero) && sys::parseNumber(own);
 }
 
 /// Says why the lines can't be meant for these columns, or nothing. One that names somebody heads none.
@@ -381,7 +394,10 @@ std::vector<Grid::Private::CellEdit> Grid::Private::editsOf(const Pasted& pasted
     const bool isOthers = !rows[row - 1]->isRecord() && givesOtherName(row, pasted.columns, line);
     for (qsizetype c = 0; c < std::min(line.size(), qsizetype(pasted.columns.size())); ++c) {
       const int column = pasted.columns[size_t(c)];
-      const QString& text = line[c];
+      const QString own = q->text(row, column);
+      const bool isOwn =
+          pasted.keepsAtBlanks && columns[column - 1].kind == Cell::Text && lacksZeros(line[c], own);
+      const QString& text = isOwn ? own : line[c];
       const bool keeps = pasted.keepsAtBlanks && isBlank(text) && !unticked[c] &&
                          !rows[row - 1]->isEmpty(column) &&
                          (!isOthers || columns[column - 1].names == RowName::Given);

@@ -1,6 +1,8 @@
 #include "system/search.h"
 
-#include <QRegularExpression>
+#include <QStringList>
+
+#include "system/oldfonts.h"
 
 namespace sys {
 
@@ -43,10 +45,14 @@ bool mayBeSameName(const QString& a, const QString& b) {
 }
 
 bool mayStandFor(const QString& text, const QString& name) {
-  QString pattern = QStringLiteral("(^| )");
-  for (const QChar letter : text.toLower())
-    pattern += letter < u'\x80' ? QRegularExpression::escape(QString(letter)) : QStringLiteral(".?");
-  return QRegularExpression(pattern + u'$').match(plainLetters(name)).hasMatch();
+  const auto isEnd = [](const QString& words, const QString& of) {
+    return (u' ' + of).endsWith(u' ' + words);
+  };
+  const QString one = inOneSpelling(text), own = inOneSpelling(name);
+  return isEnd(one, own) || isEnd(one, plainLetters(own)) ||
+         std::ranges::any_of(QStringList{name, name.toUpper()}, [&](const QString& written) {
+           return isEnd(text, UnicodeToTcvn3(written)) || isEnd(text, UnicodeToVniWin(written));
+         });
 }
 
 Search::Search(const QString& typed)

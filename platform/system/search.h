@@ -33,8 +33,8 @@ QString inOneSpelling(const QString& text);
 bool isSameName(const QString& a, const QString& b);
 /// The same where one of them may be written without accents.
 bool mayBeSameName(const QString& a, const QString& b);
-/// Whether a text may stand for a name of which something else tells, too: its last words, or written in an
-/// old font, which has another sign for each letter with an accent.
+/// Whether a text may stand for a name of which something else tells, too: its last words, with accents or
+/// without, or in an old font.
 bool mayStandFor(const QString& text, const QString& name);
 
 }  // namespace sys

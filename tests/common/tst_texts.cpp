@@ -2,10 +2,10 @@
 
 #include "rules/common/persons/webpassword.h"
 #include "rules/common/texts/dates.h"
-#include "rules/common/texts/encodings.h"
 #include "rules/common/texts/names.h"
 #include "rules/common/texts/texts.h"
 #include "system/clock.h"
+#include "system/oldfonts.h"
 
 class TestTexts : public QObject {
   Q_OBJECT
@@ -114,12 +114,12 @@ class TestTexts : public QObject {
   }
 
   void legacyFonts() {
-    QCOMPARE(Tcvn3ToUnicode(UnicodeToTcvn3("Đặng thị Ánh, ĂN ưỡn")), "Đặng thị ánh, ĂN ưỡn");
-    QCOMPARE(UnicodeToTcvn3("Trường Đại học, ẮẮ ắ Ă"), QString::fromLatin1("Tr\xAD\xEAng \xA7\xB9i h\xE4"
-                                                                           "c, \xBE\xBE \xBE \xA1"));
-    QCOMPARE(UnicodeToVniWin("Trường Đại học Ắ ị"), "Tröôøng Ñaïi hoïc AÉ ò");
-    QCOMPARE(UnicodeToVniWin("plain ASCII 1.0"), "plain ASCII 1.0");
-    QCOMPARE(UnicodeToVniWin("áà", "x1,x2"), "x1x2");
+    QCOMPARE(sys::Tcvn3ToUnicode(sys::UnicodeToTcvn3("Đặng thị Ánh, ĂN ưỡn")), "Đặng thị ánh, ĂN ưỡn");
+    QCOMPARE(sys::UnicodeToTcvn3("Trường Đại học, ẮẮ ắ Ă"), QString::fromLatin1("Tr\xAD\xEAng \xA7\xB9i h\xE4"
+                                                                                "c, \xBE\xBE \xBE \xA1"));
+    QCOMPARE(sys::UnicodeToVniWin("Trường Đại học Ắ ị"), "Tröôøng Ñaïi hoïc AÉ ò");
+    QCOMPARE(sys::UnicodeToVniWin("plain ASCII 1.0"), "plain ASCII 1.0");
+    QCOMPARE(sys::UnicodeToVniWin("áà", "x1,x2"), "x1x2");
   }
 };
 

@@ -5,10 +5,10 @@
 #include "rules/common/messages.h"
 #include "rules/common/persons/meantfor.h"
 #include "rules/common/settings.h"
-#include "rules/common/texts/encodings.h"
 #include "rules/grades/results/graduationresult.h"
 #include "rules/graduation/blanks.h"
 #include "rules/graduation/blanktexts.h"
+#include "system/oldfonts.h"
 
 using graduation::BlankTexts;
 
@@ -101,8 +101,8 @@ FontEncodings::FontEncodings() : abc_(GetConfig("abctext")) {
 }
 
 QString FontEncodings::encoded(const QString& text, const QString& font) const {
-  if (font.startsWith('.')) return UnicodeToTcvn3(text, abc_);
-  return font.startsWith("VNI-", Qt::CaseInsensitive) ? UnicodeToVniWin(text, vni_) : text;
+  if (font.startsWith('.')) return sys::UnicodeToTcvn3(text, abc_);
+  return font.startsWith("VNI-", Qt::CaseInsensitive) ? sys::UnicodeToVniWin(text, vni_) : text;
 }
 
 Printout printDesignedBlank(int blank, const QStringList& students) {

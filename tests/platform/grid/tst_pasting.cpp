@@ -226,6 +226,7 @@ class Pasting : public QObject {
     QTest::newRow("over ticks")       << "nop"  << "Đã nộp,x,,x"                 << "0,0,1,0";
     QTest::newRow("over dates")       << "sinh" << "Ngày sinh,1/2/2008,3/4/2008" << ",,,";
     QTest::newRow("over absences")    << "vang" << "Vắng,2K,5P"                  << ",,,";
+    QTest::newRow("their day")        << "vang" << "17,2K,5P"                    << ",,,";
     QTest::newRow("absences")         << "vang" << "2K,,5P"                      << "2K,,5P,";
     QTest::newRow("rooms")            << "vang" << "Xưởng,101A,102A"             << "Xưởng,101A,102A,";
     // clang-format on
@@ -303,6 +304,14 @@ class Pasting : public QObject {
 
     sheet.paste({"x", "", "x", "x", "0"}, "nop");  // who has no tick has a 0
     QCOMPARE(sheet.text(2, "nop") + sheet.text(5, "nop"), "10");
+  }
+
+  void aTelephoneNumberKeepsItsZero() {
+    const Column columns[] = {kColumns[0], {"diem", "Điện thoại", 80}};
+    Sheet sheet({"An", "Bình", "Chi"}, {}, columns);
+    for (const int row : {1, 2, 3}) sheet.setText(row, "diem", "0983509909");
+    sheet.paste({"983509909", "912345678", "0912345678"}, "diem");  // from a spreadsheet
+    QCOMPARE(sheet.marks().join(','), "0983509909,912345678,0912345678");
   }
 
   void whatIsCopiedHereKnowsItsRows() {

@@ -17,7 +17,7 @@
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
-#include "rules/common/texts/encodings.h"
+#include "system/oldfonts.h"
 #include "widgets/combolist.h"
 #include "widgets/commandbar.h"
 #include "widgets/dialogs.h"
@@ -232,7 +232,7 @@ void tmClipImport::toUnicode() {
       !AskYesNo(QString("Chắc chắn chuyển mã dữ liệu cột %1 sang unicode?").arg(column - kOwners)))
     return;
   for (int row = 2; row <= grid_->rowCount(); ++row)
-    grid_->setText(row, column, Tcvn3ToUnicode(grid_->text(row, column)));
+    grid_->setText(row, column, sys::Tcvn3ToUnicode(grid_->text(row, column)));
   showOwners();
 }
 

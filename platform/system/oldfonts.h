@@ -8,9 +8,13 @@
 // A school may hold a table of its own in its settings, which the caller hands over, read once for a whole
 // list: `GetConfig("abctext")` for TCVN3; for VNI the caption and then the value of "vnitext".
 
+namespace sys {
+
 /// Capitals with a tone take the codes of the small letters: the ABC fonts have separate faces for capitals.
 QString UnicodeToTcvn3(const QString& text, const QString& schoolTable = {});
 /// Back from the TCVN3 form, such as lists typed with the ABC fonts. Toned capitals come back as small
 /// letters.
 QString Tcvn3ToUnicode(const QString& text);
 QString UnicodeToVniWin(const QString& text, const QString& schoolTable = {});
+
+}  // namespace sys

@@ -1,8 +1,9 @@
-#include "rules/common/texts/encodings.h"
+#include "system/oldfonts.h"
 
 #include <QHash>
 #include <QStringList>
 
+namespace sys {
 namespace {
 
 const QString kSmall = "áàảãạăắằẳẵặâấầẩẫậéèẻẽẹêếềểễệíìỉĩịóòỏõọôốồổỗộơớờởỡợúùủũụưứừửữựýỳỷỹỵđ";
@@ -81,3 +82,5 @@ QString Tcvn3ToUnicode(const QString& text) {
   for (QChar& letter : result) letter = letters.value(letter, letter);
   return result;
 }
+
+}  // namespace sys
