@@ -252,27 +252,29 @@ void storeScores(const QString& field, const QList<grades::MarkEdit>& edits) {
   db().execMany("update udeHoSoSV set " + scoreColumn(field) + " = ? where mahs = ?", rows);
 }
 
-/// What a paste would replace in the column of an exam's part, by student, if that is most of it: the pasted
-/// marks may be another part's.
+/// What a paste would change in the column of an exam's part, by student, if most of it has other marks
+/// already: the pasted ones may be another part's.
 QMap<QString, QString> marksOfPart(const MarkedSubject& subject, const QList<grades::MarkEdit>& edits) {
-  QMap<QString, QString> replaced;
-  if (subject.sheet != Sheet::Formula || edits.size() < 2) return replaced;
+  QMap<QString, QString> changed;
+  if (subject.sheet != Sheet::Formula || edits.size() < 2) return changed;
   QStringList students;
   for (const grades::MarkEdit& edit : edits) students += edit.student;
   const RoomSheet sheet = loadRoomSheet(subject, students);
   for (const grades::MarkColumn& part : sheet.columns) {
     if (part.weight == int(part.weight)) continue;
-    QMap<QString, QString> others;
-    int pasted = 0;
+    QMap<QString, QString> here;
+    int pasted = 0, replaced = 0;
     for (const grades::MarkEdit& edit : edits) {
       if (edit.column != part.key || !edit.mark) continue;
       ++pasted;
       const std::optional<double> mark = grades::markOf(sheet.lines.value(edit.student).marks, part.key);
-      if (mark && mark != edit.mark) others.insert(edit.student, part.caption + ' ' + part.text(mark));
+      if (mark == edit.mark) continue;
+      replaced += mark.has_value();
+      here.insert(edit.student, part.caption + ' ' + (mark ? part.text(mark) : "chưa có"));
     }
-    if (pasted > 1 && others.size() * 2 > pasted) replaced.insert(others);
+    if (pasted > 1 && 2 * replaced > pasted) changed.insert(here);
   }
-  return replaced;
+  return changed;
 }
 
 }  // namespace
@@ -338,7 +340,7 @@ void storeRoomMarks(qint64 round, const MarkedSubject& subject, const RoomEdits&
                                 .unit = subject.unit,
                                 .examiner = requireMarker(candidates, studentsIn(present))};
   RoomEdits edits = withoutKeptOut(round, subject, present, options.nameOf);
-  requireDecided(replacing, "Đã có điểm khác:", marksOfPart(subject, edits.marks), options.nameOf);
+  requireDecided(replacing, "Phần lớn đã có điểm khác:", marksOfPart(subject, edits.marks), options.nameOf);
   requireDecided(replacing, "Đã có điểm của kỳ thi trước:", earlierMarks(round, subject, edits.marks),
                  options.nameOf);
   edits.marks = without(replacing.kept, edits.marks);

@@ -1016,7 +1016,7 @@ class ExamWindows : public QObject {
     };
     QCOMPARE(paste({"5", "6"}), "5.0 6.0 ");
     answers.give(false);
-    QCOMPARE(paste({"8", "9", "10"}), "5.0 6.0 10.0");
+    QCOMPARE(paste({"8", "9", "10"}), "5.0 6.0 ");  // the third one has missed the theory
     QCOMPARE(paste({"5", "7", "10"}), "5.0 7.0 10.0");  // a list with a slip mended
     QCOMPARE(paste({"4"}), "4.0 7.0 10.0");
     QCOMPARE(paste({"", "", ""}), "  ");
