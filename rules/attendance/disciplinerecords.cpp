@@ -43,12 +43,15 @@ void checkTerm(const QString& student, const sql::Row& record, qsizetype line) {
   const bool isSpring = term % 2 == 0 && year == began + 1;
   if (isSpring && day < dayAfterTerm(term + 1, student)) return;
   if ((year == 0 || year == began + 1) && schoolYearOf(day) == began) return;
-  throw Refusal(QString("Học kỳ đếm từ khi lớp vào học, mỗi năm học hai kỳ: học kỳ %1 thuộc năm học %2-%3. "
-                        "Nếu đúng là học kỳ ấy, hãy nhập Năm %2. Dòng: %4")
+  const int autumn = GetHocKyLop(QString::number(schoolYearOf(sys::today())) + '1', student);
+  throw Refusal(QString("Học kỳ đếm từ khi lớp vào học, năm học này là học kỳ %5 và %6: "
+                        "học kỳ %1 thuộc năm học %2-%3. Nếu đúng là học kỳ ấy, hãy nhập Năm %2. Dòng: %4")
                     .arg(term)
                     .arg(began)
                     .arg(began + 1)
-                    .arg(line));
+                    .arg(line)
+                    .arg(autumn)
+                    .arg(autumn + 1));
 }
 
 /// Adds the terms of those records that the other reading lacks or has differently; their order doesn't

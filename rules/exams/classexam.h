@@ -42,6 +42,7 @@ QString commandOf(ListDuty duty);
 struct StillToSit {
   Remarks newcomers;  ///< have no seat in it
   Remarks unmarked;   ///< were absent, or their papers are still being marked
+  Remarks examined;   ///< have a seat, but got the mark of the exam before since
   /// What Return says to the question whether a new exam begins. Nothing where that isn't asked.
   std::optional<bool> beginsNew;
 };

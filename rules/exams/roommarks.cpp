@@ -217,15 +217,16 @@ bool isOfSitting(const grades::MarkColumn& column, const grades::MarkColumn& sit
   return column.key == sitting.key || (sitting.isExam() && std::ceil(column.weight) == sitting.weight);
 }
 
-/// The marks of exams before this round that the edits would change, by student.
-QMap<QString, QString> earlierMarks(qint64 round, const MarkedSubject& subject,
+/// The marks of exams before this one that the edits would change, by student.
+QMap<QString, QString> earlierMarks(const Exam& exam, const MarkedSubject& subject,
                                     const QList<grades::MarkEdit>& edits) {
   if (grades::isGraduationUnit(subject.unit)) return {};  // its sheet is one attempt's
-  QStringList students;
-  for (const grades::MarkEdit& edit : edits) students += edit.student;
-  QHash<QString, Seat> seats = seatsIn(round, subject.code, students);
+  QStringList students, besideOwn;  // marks of the exam's own column, if it has one, or of others
+  for (const grades::MarkEdit& edit : edits)
+    (exam.column.isEmpty() || edit.column == exam.column ? students : besideOwn) += edit.student;
+  QHash<QString, Seat> seats = seatsIn(exam.id, subject.code, students);
   seats.removeIf([](const auto& seat) { return seat->sittingsBehind == 0; });
-  const RoomSheet sheet = loadRoomSheet(subject, seats.keys());
+  const RoomSheet sheet = loadRoomSheet(subject, seats.keys() + besideOwn);
   QMap<QString, QString> earlier;
   for (const grades::MarkEdit& edit : edits) {
     const grades::Marks& marks = sheet.lines.value(edit.student).marks;
@@ -234,7 +235,8 @@ QMap<QString, QString> earlierMarks(qint64 round, const MarkedSubject& subject,
     if (column == sheet.columns.end() || !mark || mark == edit.mark) continue;
     int sittings = seats.value(edit.student).sittingsBehind;
     for (const grades::MarkColumn& sitting : sittingsAmong(sheet.columns))
-      if (marks.contains(sitting.key) && sittings-- > 0 && isOfSitting(*column, sitting))
+      if (marks.contains(sitting.key) && (sittings-- > 0 || sitting.lan() < sittingOf(exam.column)) &&
+          isOfSitting(*column, sitting))
         earlier.insert(edit.student, column->caption + ' ' + column->text(mark));
   }
   return earlier;
@@ -328,7 +330,8 @@ void storeRoomMarks(qint64 round, const MarkedSubject& subject, const RoomEdits&
                     const Replacing& replacing) {
   sql::Transaction transaction(db());
   requireRight(grades::kExamRoomCommand, Right::Edit);
-  if (lockExam(round).completed) throw Refusal("Khóa thi đã hoàn thành, không thể sửa được");
+  const Exam exam = lockExam(round);
+  if (exam.completed) throw Refusal("Khóa thi đã hoàn thành, không thể sửa được");
   const QStringList students = studentsIn(given);
   lockMarks(students);
   const Candidates candidates = candidatesIn(round, subject.code);
@@ -341,7 +344,7 @@ void storeRoomMarks(qint64 round, const MarkedSubject& subject, const RoomEdits&
                                 .examiner = requireMarker(candidates, studentsIn(present))};
   RoomEdits edits = withoutKeptOut(round, subject, present, options.nameOf);
   requireDecided(replacing, "Phần lớn đã có điểm khác:", marksOfPart(subject, edits.marks), options.nameOf);
-  requireDecided(replacing, "Đã có điểm của kỳ thi trước:", earlierMarks(round, subject, edits.marks),
+  requireDecided(replacing, "Đã có điểm của kỳ thi trước:", earlierMarks(exam, subject, edits.marks),
                  options.nameOf);
   edits.marks = without(replacing.kept, edits.marks);
   for (const QString& student : replacing.kept) edits.notes.remove(student);

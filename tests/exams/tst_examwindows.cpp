@@ -751,6 +751,17 @@ class ExamWindows : public QObject {
     answers.give(true);
     TaoKhoathi window({students, kFirstYear, unit, "KD01"});
     QCOMPARE(shownKeys(window.grid()), students.last(2));
+    type({students[2]}, "KD01", 6);  // his paper was still being marked
+    window.DoToolBar("xem");
+    QCOMPARE(shownKeys(window.grid()), students.last(1));
+
+    window.grid().editCell(1, "Phong", "A101");
+    window.findChild<ui::DateBox*>()->setDate(kSmallSchoolDay.addDays(7));
+    window.DoToolBar("save");
+    type(students.last(1), "KD01", 6);  // as late
+    answers.shown.clear();
+    TaoKhoathi again({students, kFirstYear, unit, "KD01"});
+    QVERIFY2(answers.shown.value(0).startsWith("Không phải dự thi nữa"), qPrintable(answers.shown.join('|')));
   }
 
   /// It hands over those who need none, too.
@@ -1016,7 +1027,7 @@ class ExamWindows : public QObject {
     };
     QCOMPARE(paste({"5", "6"}), "5.0 6.0 ");
     answers.give(false);
-    QCOMPARE(paste({"8", "9", "10"}), "5.0 6.0 ");  // the third one has missed the theory
+    QCOMPARE(paste({"8", "9", "10"}), "5.0 6.0 ");      // the third one has missed the theory
     QCOMPARE(paste({"5", "7", "10"}), "5.0 7.0 10.0");  // a list with a slip mended
     QCOMPARE(paste({"4"}), "4.0 7.0 10.0");
     QCOMPARE(paste({"", "", ""}), "  ");
@@ -1052,6 +1063,25 @@ class ExamWindows : public QObject {
     window.grid().editCell(1, "KD02", "9");  // a slip is mended without a question
     answers.give(true);
     QCOMPARE(paste(first, "6"), "6.0 6.0");
+  }
+
+  /// Whoever types the marks of a retake sees the first sitting's beside them.
+  void aListsMarksReplaceNoneOfASittingBefore() {
+    db().exec("delete from udeMienThi");
+    const QString unit = firstUnit();
+    db().exec("delete from udediem10101 where mahp = ?", {unit});
+    const QString student = studentsIn(kFirstYear).first();
+    type({student}, "KD01", 2);
+    grades::DangKyThiLai({student}, unit, grades::Repetition::Retake);
+    ListChanges list{.written = {{{}, {.student = student, .room = "A"}}}};
+    const qint64 exam = saveClassExam({kFirstYear, unit, "KD02"}, list, ListDuty::All);
+    const auto enter = [&](const char* column) {
+      RoomEdits edits;
+      edits.marks += grades::MarkEdit{student, column, 6};
+      storeRoomMarks(exam, {.sheet = MarkedSubject::Sheet::Formula, .code = unit, .unit = unit}, edits);
+    };
+    QVERIFY_THROWS_EXCEPTION(WouldReplace, enter("KD01"));
+    enter("KD02");
   }
 
   void pastedCodesAreNoNumbers_data() {

@@ -718,6 +718,7 @@ class Placement : public QObject {
     row("some are new, marked", "KD01", 4, 1, "", "no");
     row("some are new, marked", "KD02", 4, 1, "", "yes");
     row("some are new, held", "KD02", 4, 0, "held", "yes");
+    row("some are new, marked before its day", "KD02", 4, 1, "ahead", "");
     row("half marked", "KD01", 5, 2, "past", "");
     row("half marked", "KD02", 5, 2, "past", "no");
     row("half marked, held", "KD01", 5, 2, "held", "no");
@@ -742,8 +743,9 @@ class Placement : public QObject {
       grades::DangKyThiLai(students, unit, grades::Repetition::Retake);
     }
     const ClassExamKey key{kFirstYear, unit, column};
-    ListChanges changes{
-        .exam = {.now = {.date = state == "past" ? kSmallSchoolDay.addDays(-1) : kSmallSchoolDay}}};
+    ListChanges changes{.exam = {.now = {.date = kSmallSchoolDay.addDays(state == "past"    ? -1
+                                                                         : state == "ahead" ? 1
+                                                                                            : 0)}}};
     for (const QString& student : students.first(seated))
       changes.written += {{}, {.student = student, .room = "A"}};
     const qint64 exam = saveClassExam(key, changes, ListDuty::All);

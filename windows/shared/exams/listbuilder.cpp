@@ -54,8 +54,8 @@ bool wantsNewExam(const exams::Exam& last, const exams::StillToSit& still) {
   const QString when = "Kỳ thi " + (last.date.isValid() ? "ngày " + last.dateText() : "trước");
   const QStringList waiting = exams::linesOf(still.newcomers) + exams::linesOf(still.unmarked);
   const auto ask = *still.beginsNew ? AskYesNo : AskLoss;
-  return ask(when + ":\n" + waiting.join('\n') + "\n\nLập danh sách cho một kỳ thi mới?\n" + when +
-             " sẽ được ghi là đã tổ chức.");
+  return ask(when + ":\n" + waiting.join('\n') + "\n\nLập danh sách cho một kỳ thi mới?" +
+             (last.held ? QString() : '\n' + when + " sẽ được ghi là đã tổ chức."));
 }
 
 }  // namespace
@@ -186,13 +186,21 @@ void TaoKhoathi::FindKhoaThi() {
 /// The list of a later exam would otherwise go on with theirs.
 void TaoKhoathi::leaveEarlierExams() {
   while (may(Right::Edit) && duty_ != ListDuty::Codes && exam_) {
-    const exams::StillToSit still = exams::stillToSit(key_, *exam_, students_);
-    if (!still.beginsNew) exams::tellOf(still.newcomers);
+    exams::StillToSit still = exams::stillToSit(key_, *exam_, students_);
+    if (!still.beginsNew) {
+      for (QString& why : still.newcomers) why += ", nhấn \"Xem\" để thêm";
+      still.newcomers.insert(still.examined);
+      exams::tellOf(still.newcomers);
+    }
     if (!still.beginsNew || !wantsNewExam(*exam_, still)) break;
     exams::tickAsHeld(key_, exam_->id, duty_);
     key_.left = exam_->id;
     FindKhoaThi();
   }
+  leaveEarlierSitters();
+}
+
+void TaoKhoathi::leaveEarlierSitters() {
   const QStringList coming = exams::withoutEarlierSitters(key_, students_);
   exams::Remarks examined;
   for (const QString& student : std::exchange(students_, coming))
@@ -376,12 +384,14 @@ void TaoKhoathi::deleteExam() {
   exams::deleteExam(exam_->id, exams::commandOf(duty_), Right::Edit);
   key_.left = exam_->id;
   FindKhoaThi();
+  leaveEarlierSitters();
   LoadDanhSachMoi();
 }
 
 void TaoKhoathi::review() {
   if (!mayLeaveRows()) return;
   FindKhoaThi();
+  leaveEarlierSitters();
   exam_ && exam_->held ? LoadDanhSachKhoaThi() : LoadDanhSachMoi();
 }
 

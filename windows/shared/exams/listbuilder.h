@@ -22,6 +22,7 @@ class TaoKhoathi : public ChildWindow {
   void DieuChinh();
   void FindKhoaThi();
   void leaveEarlierExams();
+  void leaveEarlierSitters();
   void showState();
   void LoadDanhSachMoi();
   void LoadDanhSachKhoaThi();
