@@ -10,6 +10,7 @@
 #include "rules/common/lookups/terms.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/texts/texts.h"
+#include "sql/columntexts.h"
 
 namespace catalog {
 namespace {
