@@ -44,9 +44,10 @@ QList<AbsenceLine> absenceLines(const AbsenceChoice& choice) {
   // By the student's class. Where he has moved since, one that he has left counts, too, and the day tells the
   // term: a class of another cohort has the unit in another. Whoever has changed his major stands under his
   // new code in sums of several, and under the old one with the old major.
-  const auto hasLeft = [](const QString& which) {
-    return "exists (select 1 from udeMaCu r join udeHoSoSV s on s.ID = r.IDHoSo where s.mahs = "
-           "udeDiemdanh.mahs and r.Ngay > udeDiemdanh.ngay" +
+  const auto hasLeft = [isKnown = db().tableExists("udeMaCu")](const QString& which) {
+    if (!isKnown) return QString("1 = 0");
+    return "exists (select 1 from udeMaCu r join udeHoSoSV s on s.ID = r.IDHoSo where len(r.Ma) = 12 and "
+           "s.mahs = udeDiemdanh.mahs and r.Ngay > udeDiemdanh.ngay" +
            which + ')';
   };
   const bool isOfOneMajor = choice.node.size() >= kMajorCode;

@@ -24,6 +24,7 @@ bool hasStudents(const QString& classCode) {
 
 /// Some of them, less than a day ago: they were moved by a slip, and come back.
 bool haveJustLeft(const QStringList& students, const QString& classCode) {
+  if (!db().tableExists("udeMaCu")) return false;
   const StudentRows left(students,
                          "select s.mahs from udeMaCu r join udeHoSoSV s on s.ID = r.IDHoSo where left(r.Ma, "
                          "10) = ? and r.Ngay > dateadd(day, -1, getdate()) and s.mahs %1",

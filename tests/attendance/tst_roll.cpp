@@ -424,6 +424,21 @@ class TakingTheRoll : public QObject {
     QCOMPARE(sums("2024111"), "0 0 0 0 0 0");
   }
 
+  /// Only where somebody has moved its first day matters.
+  void aPlanWithoutADayHasItsAbsences() {
+    miss(0, kMonday, "3");
+    db().exec("update udeKehoach set NgayBD = null where idcode = '2025111'");
+    const auto listed = [this] { return absenceLines({class_.code, "2025111"}).size(); };
+    // A study group that is gone had the row number that his record has.
+    db().exec(
+        "insert into udeMaCu (Ma, IDHoSo, Ngay) select '10200010001', ID, getdate() from udeHoSoSV "
+        "where mahs = ?",
+        {students_[0]});
+    QCOMPARE(listed(), 1);
+    db().exec("drop table udeMaCu");  // a school that isn't upgraded yet
+    QCOMPARE(listed(), 1);
+  }
+
   void statementsDontGrow() {
     const auto statements = [](const std::function<void()>& work) {
       work();

@@ -266,6 +266,13 @@ class Registers : public QObject {
     QCOMPARE(plan(to), QStringList());
   }
 
+  void aSchoolThatIsNotUpgradedSplitsItsClasses() {
+    const QString to = opened('K', "23");
+    db().exec("drop table udeMaCu");
+    move({oldestClass().code + "02"}, to);
+    QVERIFY(count("udeTKB where Malop = ? and hoanthanh = 1", {to}) > 0);
+  }
+
   /// In its first year, 23K has finished a unit that 23A hasn't.
   void aClassThatIsPartedAgainKeepsWhatItFinished_data() {
     QTest::addColumn<QString>("teacher");
