@@ -43,7 +43,7 @@ void checkTerm(const QString& student, const sql::Row& record, qsizetype line) {
   const bool isSpring = term % 2 == 0 && year == began + 1;
   if (isSpring && day < dayAfterTerm(term + 1, student)) return;
   if ((year == 0 || year == began + 1) && schoolYearOf(day) == began) return;
-  const int autumn = GetHocKyLop(QString::number(schoolYearOf(sys::today())) + '1', student);
+  const int autumn = GetHocKyLop(QString::number(runningYear()) + '1', student);
   throw Refusal(QString("Học kỳ đếm từ khi lớp vào học, năm học này là học kỳ %5 và %6: "
                         "học kỳ %1 thuộc năm học %2-%3. Nếu đúng là học kỳ ấy, hãy nhập Năm %2. Dòng: %4")
                     .arg(term)

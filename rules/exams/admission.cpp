@@ -119,6 +119,7 @@ Admission::Admission(qint64 exam, const QString& subject, const QStringList& stu
 }
 
 void Admission::askOtherExams(qint64 exam, const QString& column) {
+  // Passes over whoever has a seat here, unless he studies the unit again: it may be of the study before.
   const StudentRows seats(
       students_,
       "select c.mahs, e.ten, e.ma, e.ngaythi, c.SoDiem from udeKhoaThiCT c inner join udeKhoaThi e on e.ID = "

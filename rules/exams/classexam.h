@@ -38,11 +38,12 @@ ListDuty dutyOf(const QString& rightsKey);
 /// The command whose rights count for it.
 QString commandOf(ListDuty duty);
 
-/// Of students who are handed over those who need this exam, may sit it, and have no mark yet.
+/// What an exam's list tells of the students who are handed over.
 struct StillToSit {
-  Remarks newcomers;  ///< have no seat in it
-  Remarks unmarked;   ///< were absent, or their papers are still being marked
-  Remarks examined;   ///< have a seat, but got the mark of the exam before since
+  // Who needs this exam, may sit it, and has no mark yet:
+  Remarks newcomers;  ///< without a seat in it
+  Remarks unmarked;   ///< absent, or the paper is still being marked
+  Remarks examined;   ///< in an exam to come those who have its mark already
   /// What Return says to the question whether a new exam begins. Nothing where that isn't asked.
   std::optional<bool> beginsNew;
 };

@@ -360,7 +360,7 @@ bool TaoKhoathi::save() {
     throw;
   }
   exams::keepNumberPattern(numbers_->pattern());
-  showTimes(*exam_);  // a colleague may have postponed it
+  showTimes(exam_.value_or(exams::Exam()));  // a colleague may have postponed it
 
   for (const QString& student : std::as_const(changes.removed)) stored_.remove(student);
   int roomless = 0;
