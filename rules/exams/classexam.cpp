@@ -111,8 +111,8 @@ Condition listsFor(const ClassExamKey& key) {
          Condition{"ma = ?", {key.column}};
 }
 
-/// What everybody has on them and on those of the classes that sit it, too, but for these students on the
-/// last one.
+/// The numbers and codes on all those lists, also of the other classes that sit it together, but for what
+/// these students have on the last one.
 struct Given {
   explicit Given(const ClassExamKey& key, const QStringList& students = {}) {
     QList<Condition> all{listsFor(key)};
@@ -133,7 +133,7 @@ struct Given {
   }
 
   QHash<QString, std::pair<QString, int>> latest;  ///< number and code, by student
-  // Who had them last: lists used to begin anew.
+  // Who had them last: two older lists may have the same ones.
   QHash<QString, QString> numbers;
   QHash<int, QString> codes;
 };

@@ -689,7 +689,7 @@ class Placement : public QObject {
     QCOMPARE(proposed(students.last(3)), "000002 2|000003 3|000004 4");
     QCOMPARE(proposed(students.last(2), ListDuty::Numbers),
              "000003 |000004 ");  // a colleague gives the codes
-    // Lists used to begin anew.
+    // Two older lists may have the same ones.
     save(key, changesTo(key, {{.student = students[3], .number = "000003", .room = "A", .code = 2}}));
     QCOMPARE(proposed(students.last(3)), "000002 4|000004 3|000003 2");
 
