@@ -180,6 +180,7 @@ StillToSit stillToSit(const ClassExamKey& key, const Exam& exam, const QStringLi
   const Admission admission(exam.id, key.courseUnit(), students, key.column);
   const Remarks remarks = admission.remarks();
   const grades::UnitSheet sheet(key.courseUnit(), {}, students);
+  const bool isToCome = exam.date > sys::today();  // a mark is still the one of the exam before
   StillToSit still;
   for (const QString& student : students) {
     const grades::MarkLine& line = sheet.line(student);
@@ -191,19 +192,18 @@ StillToSit stillToSit(const ClassExamKey& key, const Exam& exam, const QStringLi
     const bool hasMark = std::ranges::any_of(line.marks.keys(), [&](const QString& column) {
       return column == key.column || (isRetake(column) && sittingOf(column) > sittingOf(key.column));
     });
-    if (line.marks.contains(key.column) && seats.contains(student) && exam.date > sys::today())
+    if (line.marks.contains(key.column) && seats.contains(student) && isToCome)
       still.examined.insert(student, "Không phải dự thi nữa vì đã có điểm " + GetTieuThuc(key.column));
     if (!needsIt || hasMark || !admission.admits(student) || remarks.contains(student)) continue;
     // A mark that isn't in the column any more was an earlier study's, or counts as his first sitting by now.
     if (!seats.contains(student))
       still.newcomers.insert(student, "Chưa có trong danh sách thi này");
-    else if (seats[student].isMarked)
-      still.newcomers.insert(student, "Đã thi kỳ này, nay cần thi lần nữa");
-    else
+    else if (!seats[student].isMarked)
       still.unmarked.insert(student, "Vắng thi hoặc bài đang chấm");
+    else if (!isToCome)
+      still.newcomers.insert(student, "Đã thi kỳ này, nay cần thi lần nữa");
   }
-  // Before its day a mark is still the one of the exam before.
-  const bool isOver = exam.held || (exam.date <= sys::today() && std::ranges::any_of(seats, &Seat::isMarked));
+  const bool isOver = exam.held || (!isToCome && std::ranges::any_of(seats, &Seat::isMarked));
   const bool isPast = exam.date.isValid() && exam.date < sys::today();
   const bool mostAreNew = 2 * still.newcomers.size() > students.size();
   if (!still.newcomers.isEmpty() && (isOver || (isPast && mostAreNew)))

@@ -755,6 +755,24 @@ class Placement : public QObject {
     QTEST(QString(!begins ? "" : *begins ? "yes" : "no"), "returnSays");
   }
 
+  /// The late mark of a deferred exam, which counts as his first sitting by now.
+  void whoHasASeatInAnExamToComeIsNoNewcomer() {
+    const QString student = studentsIn(kFirstYear).first();
+    const ClassExamKey key{kFirstYear, firstUnit(), "KD02"};
+    db().exec("delete from udeMienThi");
+    db().exec("delete from udediem10101 where mahp = ?", {key.unit});
+    grades::saveRegister(
+        {{student, key.unit, [](grades::RegisterEntry& entry) { entry.state = grades::Process::Deferred; }}});
+    grades::DangKyThiLai({student}, key.unit, grades::Repetition::Retake);
+    ListChanges changes{.exam = {.now = {.date = kSmallSchoolDay.addDays(7)}},
+                        .written = {{{}, {.student = student, .room = "A"}}}};
+    const qint64 exam = saveClassExam(key, changes, ListDuty::All);
+    grades::storeMarks({.command = grades::kMarkSheetCommand, .unit = key.unit, .owner = kFirstYear},
+                       {{student, "KD98", 6}, {student, "KD02", 3}});
+    grades::DangKyThiLai({student}, key.unit, grades::Repetition::Retake);
+    QCOMPARE(stillToSit(key, *findExam(exam), {student}).newcomers, Remarks());
+  }
+
   void nobodyLosesASeatThatTheUserHasntSeen() {
     const QList<Numbered> all = madeUp(3);
     placeInRoom(sitting_, all.first(1), kA);
