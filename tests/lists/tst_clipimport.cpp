@@ -500,7 +500,9 @@ class TestClipImport : public QObject {
     window.load(
         linesOf("Họ tên|Ngày sinh|CCCD\nLê An|03/04/2005|048205000001\nLê Ân|03/04/2005|048205000001"));
     QCOMPARE(shownTexts(window.cells(), "~owner").mid(2).join('|'), "→ Lê An|mới");  // twins
-    window.load(linesOf("Họ tên|CCCD\nLê Ân|048205000001"));  // perhaps another brother
+    window.load(linesOf("Họ tên|Ngày sinh|CCCD\nLê Bình|05/06/2007|048205000001\nLê Ân||048205000001"));
+    QCOMPARE(shownTexts(window.cells(), "~owner").mid(2).join('|'), "→ Lê Bình|mới");  // perhaps a third one
+    window.load(linesOf("Họ tên|CCCD\nLê Ân|048205000001"));
     QCOMPARE(shownTexts(window.cells(), "~owner").mid(2).join('|'), "mới");
   }
 

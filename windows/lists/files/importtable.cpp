@@ -117,7 +117,7 @@ void ImportedTable::noteBrothers() {
   for (qsizetype row = 0; row < named_.size(); ++row)
     if (!isNamed(named_[row]))
       named_[row].byNumber.removeIf([&](int one) {
-        return clues_.births.isEmpty() || found.contains(one) || isBornAlike(one, row) == false;
+        return textOf(row, clues_.births).isEmpty() || found.contains(one) || isBornAlike(one, row) == false;
       });
 }
 
