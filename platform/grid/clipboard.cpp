@@ -44,8 +44,8 @@ bool hasForm(const Column& column) {
 
 /// Missed periods, "2K" or "5P". Rooms are called "101A".
 bool isAbsence(const QString& text) {
-  const bool hasReason = text.endsWith(u'K', Qt::CaseInsensitive) || text.endsWith(u'P', Qt::CaseInsensitive);
-  return hasReason && sys::parseNumber(text.chopped(1));
+  const QString word = text.trimmed().toUpper();
+  return (word.endsWith(u'K') || word.endsWith(u'P')) && sys::parseNumber(word.chopped(1));
 }
 
 /// Whether a text is one of those for which the column is there. Where any can be typed, numbers are.

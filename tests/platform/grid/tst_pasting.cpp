@@ -227,7 +227,7 @@ class Pasting : public QObject {
     QTest::newRow("over dates")       << "sinh" << "Ngày sinh,1/2/2008,3/4/2008" << ",,,";
     QTest::newRow("over absences")    << "vang" << "Vắng,2K,5P"                  << ",,,";
     QTest::newRow("their day")        << "vang" << "17,2K,5P"                    << ",,,";
-    QTest::newRow("absences")         << "vang" << "2K,,5P"                      << "2K,,5P,";
+    QTest::newRow("absences")         << "vang" << "2K ,,5P,3K"                  << "2K ,,5P,3K";
     QTest::newRow("rooms")            << "vang" << "Xưởng,101A,102A"             << "Xưởng,101A,102A,";
     // clang-format on
   }
