@@ -57,18 +57,11 @@ bool isValue(const Column& column, const QString& text) {
 /// Over absences stands their day.
 bool headsValues(const Column& column, const QString& text, QStringList below) {
   const auto isSign = [](QChar sign) { return sign.isLetterOrNumber(); };
-  const auto isOne = [&](const QString& other) { return isValue(column, other.simplified()); };
+  const auto isOne = [&](const QString& other) { return isValue(column, other); };
   below.removeIf(isBlank);
   const bool isDay = !isAbsence(text) && below.size() > 1 && std::ranges::all_of(below, isAbsence);
   if (std::ranges::none_of(text, isSign) || (isOne(text) && !isDay)) return false;
   return 2 * std::ranges::count_if(below, isOne) > below.size();
-}
-
-/// A spreadsheet takes the zeros in front of a telephone number.
-bool lacksZeros(const QString& text, const QString& own) {
-  const auto isZero = [](QChar sign) { return sign == u'0'; };
-  return !isBlank(text) && text.size() < own.size() && own.endsWith(text) &&
-         std::ranges::all_of(own.chopped(text.size()), isZero) && sys::parseNumber(own);
 }
 
 /// Says why the lines can't be meant for these columns, or nothing. One that names somebody heads none.
@@ -189,6 +182,32 @@ bool Grid::Private::tellsWhose(int row, int column) const {
          (isLocked(row, column) || (names > RowName::Title && rows[row - 1]->isRecord()));
 }
 
+/// Gives the lines that have no row yet the one that these columns tell, if it is the only one.
+void Grid::Private::findOwners(Pasted& pasted, const QList<qsizetype>& telling) const {
+  if (telling.isEmpty()) return;
+  const auto spelled = [&](const auto& textAt) {
+    QString texts;
+    for (const qsizetype c : telling)
+      texts += sys::plainLetters(sys::inOneSpelling(textAt(c).simplified())) + u'\t';
+    return texts;
+  };
+  Block all = block();
+  all.top = 1, all.bottom = q->rowCount();
+  QHash<QString, int> owners;
+  for (const int row : withoutHeadings(shownRows(all))) {
+    if (rows[row - 1]->aside != Aside::No) continue;
+    // A list that was copied here has what the cell says beside the name, too.
+    const QSet<QString> called{spelled([&](qsizetype c) { return nameAt(row, pasted.columns[size_t(c)]); }),
+                               spelled([&](qsizetype c) { return q->text(row, pasted.columns[size_t(c)]); })};
+    for (const QString& texts : called) owners[texts] = owners.contains(texts) ? 0 : row;
+  }
+  for (size_t i = 0; i < pasted.owners.size(); ++i) {
+    const QString called = spelled([&](qsizetype c) { return pasted.lines[qsizetype(i)].value(c); });
+    const int owner = isBlank(called) ? 0 : owners.value(called);
+    if (pasted.owners[i] == 0 && std::ranges::count(pasted.owners, owner) == 0) pasted.owners[i] = owner;
+  }
+}
+
 /// Lines that name their rows go there, wherever the cursor is, in whatever order and whomever they lack. The
 /// name tells first, with an exam's number if there is one; where no row is called so, or several are, the
 /// code or number alone does. When a line finds no row, all stay in their places, since it may bring a new
@@ -208,32 +227,7 @@ void Grid::Private::findNamed(Pasted& pasted) const {
     if (kind <= RowName::Number) names += qsizetype(c);
     if (kind >= RowName::Number) codes += qsizetype(c);
   }
-  Block all = block();
-  all.top = 1, all.bottom = q->rowCount();
-  const std::vector<int> shown = withoutHeadings(shownRows(all));
-  for (const QList<qsizetype>& telling : {names, codes}) {
-    if (telling.isEmpty()) continue;
-    const auto spelled = [&](const auto& textAt) {
-      QString all;
-      for (const qsizetype c : telling)
-        all += sys::plainLetters(sys::inOneSpelling(textAt(c).simplified())) + u'\t';
-      return all;
-    };
-    QHash<QString, int> owners;
-    for (const int row : shown) {
-      if (rows[row - 1]->aside != Aside::No) continue;
-      // A list that was copied here has what the cell says beside the name, too.
-      const QSet<QString> called{
-          spelled([&](qsizetype c) { return nameAt(row, pasted.columns[size_t(c)]); }),
-          spelled([&](qsizetype c) { return q->text(row, pasted.columns[size_t(c)]); })};
-      for (const QString& one : called) owners[one] = owners.contains(one) ? 0 : row;
-    }
-    for (size_t i = 0; i < pasted.owners.size(); ++i) {
-      const QString called = spelled([&](qsizetype c) { return pasted.lines[qsizetype(i)].value(c); });
-      const int owner = isBlank(called) ? 0 : owners.value(called);
-      if (pasted.owners[i] == 0 && std::ranges::count(pasted.owners, owner) == 0) pasted.owners[i] = owner;
-    }
-  }
+  for (const QList<qsizetype>& telling : {names, codes}) findOwners(pasted, telling);
   if (pasted.lines.value(0).size() == 1 || std::ranges::count(pasted.owners, 0) > 0) return;
   pasted.isScattered =
       !std::ranges::equal(pasted.owners, pasted.rows | std::views::take(pasted.owners.size()));
@@ -333,9 +327,7 @@ QString Grid::Private::perhapsShifted(const Pasted& pasted) const {
   QStringList given;
   for (size_t c = 0; c < pasted.columns.size(); ++c)
     if (const ColumnData& about = columns[pasted.columns[c] - 1];
-        !about.locked && !std::ranges::all_of(pasted.lines, [c](const QStringList& line) {
-          return isBlank(line.value(qsizetype(c)));
-        }))
+        !about.locked && !std::ranges::all_of(pasted.textsOf(c), isBlank))
       given += about.key;
   const QSet<QString> lacked = leftOut(given);
   std::vector<int> missing;
@@ -396,7 +388,7 @@ std::vector<Grid::Private::CellEdit> Grid::Private::editsOf(const Pasted& pasted
       const int column = pasted.columns[size_t(c)];
       const QString own = q->text(row, column);
       const bool isOwn =
-          pasted.keepsAtBlanks && columns[column - 1].kind == Cell::Text && lacksZeros(line[c], own);
+          pasted.keepsAtBlanks && columns[column - 1].kind == Cell::Text && sys::lacksZeros(line[c], own);
       const QString& text = isOwn ? own : line[c];
       const bool keeps = pasted.keepsAtBlanks && isBlank(text) && !unticked[c] &&
                          !rows[row - 1]->isEmpty(column) &&

@@ -23,7 +23,7 @@ enum class Align : quint8 { Default, Left, Centre, Right };
 enum class RowName : quint8 {
   None,
   Title,   ///< several rows may share one, but with another one it is another row
-  Number,  ///< its own, but other lists number theirs alike: it tells whose a line is only with a name
+  Number,  ///< its own, but other lists number theirs alike: a name beside it has to be the row's, too
   Code,    ///< its own, and the list has all of them
   Given,   ///< its own, given by the program: a row that has none yet is a new one
   Typed,   ///< its own, typed with the row: an unknown one makes a new row

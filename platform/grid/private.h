@@ -268,6 +268,7 @@ struct Grid::Private : Cursor {
   };
   void fillRows(Pasted& pasted) const;
   void matchRows(Pasted& pasted) const;
+  void findOwners(Pasted& pasted, const QList<qsizetype>& telling) const;
   void findNamed(Pasted& pasted) const;
   QString misplaced(const Pasted& pasted) const;
   QString perhapsShifted(const Pasted& pasted) const;

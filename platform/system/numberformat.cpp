@@ -127,4 +127,10 @@ std::optional<double> parseAmount(const QString& text) {
   return parseNumber(match.captured(1).remove(match.captured(2)) + u'.' + match.captured(3) + u'0');
 }
 
+bool lacksZeros(const QString& text, const QString& number) {
+  const QString rest = text.trimmed();
+  const qsizetype lost = number.size() - rest.size();
+  return !rest.isEmpty() && lost > 0 && number == QString(lost, u'0') + rest && parseNumber(number);
+}
+
 }  // namespace sys

@@ -21,5 +21,7 @@ std::optional<double> parseNumber(const QString& text);
 /// Reads a typed amount of money, in which points and commas part the thousands: "60.000" and "1,500,000".
 /// What they can't part so is read as any number.
 std::optional<double> parseAmount(const QString& text);
+/// Whether the text is the number without the zeros in front, which a spreadsheet takes from telephones.
+bool lacksZeros(const QString& text, const QString& number);
 
 }  // namespace sys

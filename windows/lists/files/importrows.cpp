@@ -6,6 +6,7 @@
 #include "rules/common/messages.h"
 #include "rules/common/texts/dates.h"
 #include "rules/common/texts/names.h"
+#include "system/numberformat.h"
 #include "system/search.h"
 #include "widgets/progress.h"
 #include "windows/lists/files/clipimport.h"
@@ -188,9 +189,7 @@ bool isKept(const grid::Grid& destination, const Target& target, const Feed& fee
     const QString name = NameMatchKey(own), other = NameMatchKey(text);
     return name == other || sys::plainLetters(name) == other;
   }
-  if (column.kind == grid::Cell::Text && own.startsWith('0') && own.size() > text.size() &&
-      codeForm(own) == codeForm(text))
-    return true;
+  if (column.kind == grid::Cell::Text && sys::lacksZeros(text, own)) return true;
   if (!isBirthDate(column) || (isTurnedDate(own, text) && !destination.isCellLocked(target.row, feed.to)))
     return false;
   return text.isEmpty() ? target.byName

@@ -109,7 +109,7 @@ Target Finder::newOrAbsent(qsizetype row, const QList<Clue>& clues) const {
 }
 
 /// A code tells whose a line is, unless the name beside it is somebody else's. Exams number their candidates
-/// alike, so that a number tells only together with the name, or with what may stand for it.
+/// alike, so that beside a number it must be the row's own, or what may stand for it.
 bool Finder::isOtherName(const Named& named) const {
   if (named.name.isEmpty() || !isNameOfPerson(clues_.names[0].index.column())) return false;
   const auto isNumber = [](const Clue& clue) { return clue.index.column().names == RowName::Number; };
