@@ -389,10 +389,10 @@ QList<Line> Author::records() {
     line.values["ghichu"] =
         dice_.chance(12) ? dice_.pick("nộp muộn|HL|Miễn|đã chuyển lớp|nợ học phí|x") : QString();
     if (line.means != Line::Known && kind_ == Kind::People && dice_.chance(7)) line.values["mobile"].clear();
-    if (line.means == Line::Known && (hasNumbers || has("cmnd"))) correct(line.values, hasNumbers);
-    if (line.means == Line::New && kind_ == Kind::People && dice_.chance(3))
-      line.values["ngaysinh"].clear();
-    else if (line.means == Line::New && hasBrothers && dice_.chance(50))  // with their mother's card
+    if (line.means == Line::Known && (hasNumbers || (has("cmnd") && has("ngaysinh"))))
+      correct(line.values, hasNumbers);
+    if (line.means == Line::New && kind_ == Kind::People && dice_.chance(3)) line.values["ngaysinh"].clear();
+    if (line.means == Line::New && hasBrothers && dice_.chance(50))  // with their mother's card
       line.values["cmnd"] = school_[dice_.below(school_.size())]["cmnd"];
     if (kind_ == Kind::Units && has("heso") && line.means == Line::Known && dice_.chance(5)) {
       line.values["heso"] = "9";
