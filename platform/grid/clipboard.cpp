@@ -27,6 +27,11 @@ QByteArray clipped(const char* format) {
   return data ? data->data(format) : QByteArray();
 }
 
+/// Whether it is what only this column calls a tick or its absence.
+bool isOwnWord(const Column& column, const QString& text) {
+  return column.words.split(u'/', Qt::SkipEmptyParts).contains(text.trimmed(), Qt::CaseInsensitive);
+}
+
 /// Whether the caption stands over the texts. "Nam" is none where others say "Nam" or "Nữ".
 bool isHeaded(const Column& column, const QStringList& texts) {
   return texts.size() > 1 &&

@@ -14,11 +14,6 @@ inline std::optional<bool> tickCalled(const Column& column, const QString& word)
   return {};
 }
 
-/// Whether it is what only this column calls a tick or its absence.
-inline bool isOwnWord(const Column& column, const QString& text) {
-  return column.words.split(u'/', Qt::SkipEmptyParts).contains(text.trimmed(), Qt::CaseInsensitive);
-}
-
 /// Whether the blanks of a list from elsewhere are cells without a tick: only beside ticks, and where the
 /// column has no word for them, as in "Nam/Nữ", nor any other cell says no.
 inline bool untickedByBlanks(const Column& column, const QStringList& texts) {

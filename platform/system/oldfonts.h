@@ -5,8 +5,8 @@
 // begin with "." take the TCVN3 ("ABC") form, "VNI-..." fonts the VNI form. What is no Vietnamese letter
 // stays as it is.
 //
-// A school may hold a table of its own in its settings, which the caller hands over, read once for a whole
-// list: `GetConfig("abctext")` for TCVN3; for VNI the caption and then the value of "vnitext".
+// Callers may hand over a table of their own, read once for a whole list: the forms of all letters, of the
+// small ones first.
 
 namespace sys {
 

@@ -26,10 +26,13 @@ struct Planned {
 
 /// Rows of the school's plans whose test or exam has a day, an hour or a room: their classes and units.
 QHash<qint64, std::pair<QString, QString>> rowsWithExam(const QString& classes) {
+  QStringList filled;
+  for (const QString& field : kExamFields)
+    filled += QString("isnull(cast(%1 as nvarchar(250)), '') <> ''").arg(field);
   QHash<qint64, std::pair<QString, QString>> rows;
   for (const sql::Row row :
-       db().query("select ID, Malop, mahp from udeTKB where Tuan is null and Malop like ? and " +
-                      anyFilled(kExamFields),
+       db().query("select ID, Malop, mahp from udeTKB where Tuan is null and Malop like ? and (" +
+                      filled.join(" or ") + ')',
                   {classes + '%'}))
     rows.insert(row[0].integer(), {row.text(1).trimmed(), row.text(2).trimmed()});
   return rows;
@@ -194,13 +197,6 @@ void endCommonExam(sql::Recordset& plans, const PlanUnit& unit, const QString& c
 }
 
 }  // namespace
-
-QString anyFilled(const QStringList& fields) {
-  QStringList filled;
-  for (const QString& field : fields)
-    filled += QString("isnull(cast(%1 as nvarchar(250)), '') <> ''").arg(field);
-  return '(' + filled.join(" or ") + ')';
-}
 
 QList<PlanUnit> loadClassPlan(const QString& classCode) {
   QHash<QString, PlanUnit> planned;

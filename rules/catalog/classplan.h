@@ -58,7 +58,5 @@ StayingUnits ChuyenLopVaoKeHoach(const QString& plan, const QString& classes, in
 /// What is entered for a unit's test and exam in the school's plans.
 inline const QStringList kExamFields{"ngayKiemTra", "TGKiemTra", "PhongKiemTra",
                                      "ngaythi",     "tgThi",     "LichThi"};
-/// Asks for rows in which one of these fields has something.
-QString anyFilled(const QStringList& fields);
 
 }  // namespace catalog

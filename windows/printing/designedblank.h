@@ -11,7 +11,7 @@ class FontEncodings {
   QString encoded(const QString& text, const QString& font) const;
 
  private:
-  QString abc_, vni_;
+  QString abc_, vni_;  ///< the school's own tables, if it has any
 };
 
 /// Prints onto pre-printed blanks (diplomas, certificates, cards) that the school described in its designer:

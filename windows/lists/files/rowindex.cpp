@@ -27,6 +27,14 @@ bool takesNothing(const grid::Grid& list, int row) {
   return anyOpen;
 }
 
+/// The same for numbers that a spreadsheet has taken the zeros from.
+QString codeForm(const QString& text) {
+  const QString code = nameForm(text);
+  bool isNumber = false;
+  const qulonglong number = code.toULongLong(&isNumber);
+  return isNumber ? QString::number(number) : code;
+}
+
 }  // namespace
 
 QSet<int> linesAside(const grid::Grid& list) {
@@ -71,13 +79,6 @@ std::optional<bool> isSameBirthDate(const QString& one, const QString& other) {
 bool isTurnedDate(const QString& one, const QString& other) {
   const auto [day, month, year] = partsOfBirthDate(one);
   return day > 0 && day != month && partsOfBirthDate(other) == std::array{month, day, year};
-}
-
-QString codeForm(const QString& text) {
-  const QString code = nameForm(text);
-  bool isNumber = false;
-  const qulonglong number = code.toULongLong(&isNumber);
-  return isNumber ? QString::number(number) : code;
 }
 
 bool isShortNumber(const QString& text) {

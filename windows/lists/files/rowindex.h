@@ -21,12 +21,10 @@ bool isClass(const grid::Column& column);
 std::optional<bool> isSameBirthDate(const QString& one, const QString& other);
 /// Whether day and month have changed places.
 bool isTurnedDate(const QString& one, const QString& other);
-/// The same for numbers that a spreadsheet has taken the zeros from.
-QString codeForm(const QString& text);
 /// Marks and running numbers are short, as some codes are.
 bool isShortNumber(const QString& text);
-/// The same for all ways to part a person's code or number: "26.0101.0004". Behind the number in the record
-/// that he left behind when he changed his major stands "_C".
+/// The same for all ways to part a person's code or number: "26.0101.0004", also without its zeros. Behind
+/// the number in the record that he left behind when he changed his major stands "_C".
 QString personCodeForm(const QString& text);
 /// Whether it can tell whose a row is, be it by its place.
 bool tellsOwner(const grid::Column& column);
