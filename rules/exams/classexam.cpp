@@ -205,7 +205,7 @@ StillToSit stillToSit(const ClassExamKey& key, const Exam& exam, const QStringLi
   }
   const bool isOver = exam.held || (!isToCome && std::ranges::any_of(seats, &Seat::isMarked));
   const bool isPast = exam.date.isValid() && exam.date < sys::today();
-  const bool mostAreNew = 2 * still.newcomers.size() > students.size();
+  const bool mostAreNew = still.newcomers.size() >= still.unmarked.size();
   if (!still.newcomers.isEmpty() && (isOver || (isPast && mostAreNew)))
     still.beginsNew = mostAreNew || isRetake(key.column);
   else if (!still.unmarked.isEmpty() && isOver && (exam.held || isRetake(key.column)))

@@ -700,7 +700,7 @@ class ExamWindows : public QObject {
       auto* builder = new TaoKhoathi({some, kFirstYear, unit, "KD02"});
       return std::unique_ptr<TaoKhoathi>(builder);
     };
-    QCOMPARE(listFor(students.mid(1, 2))->grid().rowCount(), 2);  // codes are given after the exam
+    QCOMPARE(listFor(students.first(3))->grid().rowCount(), 2);  // codes are given after the exam
     answers.give(false);
     QCOMPARE(listFor(students.mid(2, 2))->grid().rowCount(), 2);
     QVERIFY(!findExam(first)->held);

@@ -717,6 +717,7 @@ class Placement : public QObject {
     row("some are new, past", "KD01", 4, 0, "past", "");
     row("some are new, marked", "KD01", 4, 1, "", "no");
     row("some are new, marked", "KD02", 4, 1, "", "yes");
+    row("some are new, all others marked", "KD01", 4, 4, "", "yes");
     row("some are new, held", "KD02", 4, 0, "held", "yes");
     row("some are new, marked before its day", "KD02", 4, 1, "ahead", "");
     row("half marked", "KD01", 5, 2, "past", "");
