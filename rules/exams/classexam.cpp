@@ -169,7 +169,11 @@ std::optional<Exam> findClassExam(const ClassExamKey& key) {
   // One that was held without a list has none to open.
   const Condition where = listsFor(key) && Condition{"ID > ?", {key.left}} &&
                           Condition{"(isnull(tcThi, 0) = 0 or ID in (select maKT from udeKhoaThiCT))"};
-  const sql::Value id = db().value("select max(ID) from udeKhoaThi where " + where.sql, where.values);
+  const sql::Value id =
+      db().value("select top 1 ID from udeKhoaThi where " + where.sql +
+                     " order by case when isnull(tcThi, 0) = 0 and ID in (select maKT from udeKhoaThiCT) "
+                     "then 0 else 1 end, ID desc",
+                 where.values);
   return id.isNull() ? std::nullopt : findExam(id.integer());
 }
 

@@ -28,7 +28,7 @@ QString titleOf(const Exam& exam);
 /// that mark sheet, retake list and plan all mean the same one.
 ClassExamKey classExamKey(const QString& classCode, const QString& unit, const QString& column,
                           const QStringList& common = {});
-/// The one whose list was made last, after the one that was left.
+/// The newest that has candidates and isn't ticked as held, else the newest; after the one that was left.
 std::optional<Exam> findClassExam(const ClassExamKey& key);
 
 /// A school can give numbers and rooms into other hands than the anonymisation codes.

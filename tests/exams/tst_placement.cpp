@@ -839,6 +839,18 @@ class Placement : public QObject {
     QVERIFY(seat(ofClass, students[0]) > retakes);
   }
 
+  /// Each class was given its day before their lists were joined.
+  void aCommonExamOpensFromEachClass() {
+    db().exec("delete from udeMienThi");
+    const ClassExamKey first{kFirstYear, firstUnit(), "KD01"}, second{kOtherFaculty, firstUnit(), "KD01"};
+    for (const ClassExamKey& planned : {first, second}) save(planned, {.exam = {.now = {.time = "7h30"}}});
+    const qint64 common = save({kFirstYear, firstUnit(), "KD01", {kOtherFaculty}},
+                               changesTo(first, {{.student = studentsIn(kFirstYear)[0], .room = "A"}}));
+    QCOMPARE(findClassExam(second)->id, common);
+    hold(common);
+    QVERIFY(findClassExam(second)->id > common);
+  }
+
   void thePlanKeepsWhatItDoesntShow() {
     db().exec("delete from udeKhoaThi");
     const QList<PlannedExam> taught = loadExamPlan({.classesUnder = kFirstYear});
