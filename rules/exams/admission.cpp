@@ -221,7 +221,7 @@ QHash<QString, Seat> seatsIn(qint64 exam, const QString& subject, const QStringL
     const QString student = row.text(0).trimmed();
     const int before = marks.countBefore(student, here.column);
     const int then = row.isNull(1) ? before : row.integer(1);
-    seats.insert(student, {.sittingsBehind = std::max(then - before, 0),
+    seats.insert(student, {.marksBehind = std::max(then - before, 0),
                            .isMarked = marks.count(student, here.column) > then,
                            .ofEarlierStudy = before > std::max(then, 0)});
   }

@@ -61,7 +61,7 @@ QHash<QString, int> marksSoFar(Kind kind, const QString& subject, const QStringL
 
 /// What a seat in an exam tells of its candidate.
 struct Seat {
-  int sittingsBehind = 0;       ///< of his study, when he was seated
+  int marksBehind = 0;          ///< those of his study when he was seated; for a list's exam, in its column
   bool isMarked = false;        ///< he has got a mark since: it is this exam's
   bool ofEarlierStudy = false;  ///< he has begun the unit again since then; old seats don't tell
 };

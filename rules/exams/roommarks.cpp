@@ -225,7 +225,7 @@ QMap<QString, QString> earlierMarks(const Exam& exam, const MarkedSubject& subje
   for (const grades::MarkEdit& edit : edits)
     (exam.column.isEmpty() || edit.column == exam.column ? students : besideOwn) += edit.student;
   QHash<QString, Seat> seats = seatsIn(exam.id, subject.code, students);
-  seats.removeIf([](const auto& seat) { return seat->sittingsBehind == 0; });
+  seats.removeIf([](const auto& seat) { return seat->marksBehind == 0; });
   const RoomSheet sheet = loadRoomSheet(subject, seats.keys() + besideOwn);
   QMap<QString, QString> earlier;
   for (const grades::MarkEdit& edit : edits) {
@@ -233,9 +233,9 @@ QMap<QString, QString> earlierMarks(const Exam& exam, const MarkedSubject& subje
     const auto column = std::ranges::find(sheet.columns, edit.column, &grades::MarkColumn::key);
     const std::optional<double> mark = grades::markOf(marks, edit.column);
     if (column == sheet.columns.end() || !mark || mark == edit.mark) continue;
-    int sittings = seats.value(edit.student).sittingsBehind;
+    int behind = seats.value(edit.student).marksBehind;
     for (const grades::MarkColumn& sitting : sittingsAmong(sheet.columns))
-      if (marks.contains(sitting.key) && (sittings-- > 0 || sitting.lan() < sittingOf(exam.column)) &&
+      if (marks.contains(sitting.key) && (sitting.lan() < sittingOf(exam.column) || behind-- > 0) &&
           isOfSitting(*column, sitting))
         earlier.insert(edit.student, column->caption + ' ' + column->text(mark));
   }
@@ -314,7 +314,7 @@ QString columnToFill(const Exam& exam, const MarkedSubject& subject, const QList
   if (sittings.isEmpty()) return {};
   QMap<int, int> candidates;  // by their sittings
   if (!grades::isGraduationUnit(subject.unit))
-    for (const Seat& seat : seatsIn(exam.id, subject.code, students)) ++candidates[seat.sittingsBehind];
+    for (const Seat& seat : seatsIn(exam.id, subject.code, students)) ++candidates[seat.marksBehind];
   const auto most = std::ranges::max_element(candidates);
   const qsizetype behind = most == candidates.end() ? 0 : most.key();
   const auto own = std::ranges::find(columns, exam.column, &grades::MarkColumn::key);

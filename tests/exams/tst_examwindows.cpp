@@ -1072,16 +1072,22 @@ class ExamWindows : public QObject {
     db().exec("delete from udediem10101 where mahp = ?", {unit});
     const QString student = studentsIn(kFirstYear).first();
     type({student}, "KD01", 2);
-    grades::DangKyThiLai({student}, unit, grades::Repetition::Retake);
-    ListChanges list{.written = {{{}, {.student = student, .room = "A"}}}};
-    const qint64 exam = saveClassExam({kFirstYear, unit, "KD02"}, list, ListDuty::All);
-    const auto enter = [&](const char* column) {
+    qint64 exam = 0;
+    const auto seat = [&] {
+      grades::DangKyThiLai({student}, unit, grades::Repetition::Retake);
+      ListChanges list{.written = {{{}, {.student = student, .room = "A"}}}};
+      exam = saveClassExam({kFirstYear, unit, "KD02", {}, exam}, list, ListDuty::All);
+    };
+    const auto enter = [&](const char* column, double mark) {
       RoomEdits edits;
-      edits.marks += grades::MarkEdit{student, column, 6};
+      edits.marks += grades::MarkEdit{student, column, mark};
       storeRoomMarks(exam, {.sheet = MarkedSubject::Sheet::Formula, .code = unit, .unit = unit}, edits);
     };
-    QVERIFY_THROWS_EXCEPTION(WouldReplace, enter("KD01"));
-    enter("KD02");
+    seat();
+    QVERIFY_THROWS_EXCEPTION(WouldReplace, enter("KD01", 6));
+    enter("KD02", 3);
+    seat();  // he failed again
+    QVERIFY_THROWS_EXCEPTION(WouldReplace, enter("KD02", 6));
   }
 
   void pastedCodesAreNoNumbers_data() {
