@@ -3,13 +3,15 @@
 
 namespace catalog {
 
-/// Before students move into a class: if it has none, and some of them come from one of the same major and
-/// cohort, that one is split, and the new class goes on as it was. It studies by the same plan, with the
-/// units that are completed, and with the same locks on marks, conduct and records. Its teachers, days, rooms
-/// and notes stay where both have the unit in a term; for what the old one has finished, its days hold. What
-/// the old one hasn't begun with stays wholly as it is in the new one, once somebody has been given it there,
-/// or if it is finished and most of those who come have marks in it. Nothing changes in a class that some of
-/// them left since yesterday: it was a slip. Gives the class that was split, if any.
+/// Before students move into an empty class: if some of them come from one of the same major and cohort,
+/// that old class is split, and the new one goes on as it was.
+/// - The new class gets the old one's plan, completed units, and locks on marks, conduct and records.
+/// - The new class keeps its teachers, days, rooms and notes where both have the unit in a term.
+/// - For units that the old class has finished, the old days hold.
+/// - Units that the old class hasn't begun stay wholly as they are in the new one if somebody teaches them
+///   there, or if they are finished and most of those who come have marks in them.
+/// - Nothing changes if some of those who come left the new class since yesterday: that was a slip.
+/// Gives the old class, or nothing if none was split.
 QString splitClass(const QStringList& students, const QString& to);
 
 }  // namespace catalog
