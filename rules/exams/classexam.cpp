@@ -301,6 +301,17 @@ QList<int> nextCodes(const ClassExamKey& key, const QStringList& students, const
   return codesAfter(highest, students.size());
 }
 
+bool isMakeUp(const ClassExamKey& key, const ListChanges& changes) {
+  // A colleague may have postponed it, or begun the next one.
+  const Exam exam = findExam(changes.exam.seen.id).value_or(Exam());
+  const QDate today = sys::today();
+  if (exam.held || !exam.date.isValid() || exam.date >= today || changes.exam.now.date < today) return false;
+  const Admission admission(exam.id, key.courseUnit(), changes.removed, key.column);
+  for (const auto& [student, seat] : seatsIn(exam.id, key.courseUnit(), changes.removed).asKeyValueRange())
+    if (!seat.isMarked && admission.admits(student)) return true;
+  return false;
+}
+
 QStringList overfullRooms(const ClassExamKey& key, const ListChanges& changes) {
   QHash<QString, QString> roomOf;
   for (const auto& [student, one] :

@@ -736,6 +736,33 @@ class ExamWindows : public QObject {
     QCOMPARE(candidatesOf(exam, firstUnit(), {"A101"}).size(), 2);
   }
 
+  /// The others' papers are still being marked by their codes.
+  void aMakeUpDayTakesNobodysCode() {
+    Answers answers;
+    db().exec("delete from udeMienThi");
+    db().exec("delete from udediem10101 where mahp = ?", {firstUnit()});
+    const QStringList students = studentsIn(kFirstYear).first(4);
+    const ClassExamKey key{kFirstYear, firstUnit(), "KD01"};
+    ListChanges changes{.exam = {.now = {.date = kSmallSchoolDay.addDays(-1)}}};
+    for (const QString& student : students)
+      changes.written += {{}, {.student = student, .room = "A", .code = int(changes.written.size()) + 1}};
+    const qint64 first = saveClassExam(key, changes, ListDuty::All);
+    ListChanges planned{.exam = changes.exam};  // for a class that sits it with others after all
+    saveClassExam({kFirstYear, key.unit, key.column, {}, first}, planned, ListDuty::All);
+    type(students.first(2), "KD01", 6);
+    TaoKhoathi window({students, kFirstYear, key.unit, key.column});
+    for (const QString& student : students.first(3)) {
+      window.grid().setCurrentCell(window.grid().findRow(student), "hoten");
+      window.DoToolBar("del");
+    }
+    window.findChild<ui::DateBox*>()->setDate(kSmallSchoolDay.addDays(7));
+    window.DoToolBar("save");
+    QCOMPARE(candidatesOf(first, key.unit).size(), 4);
+    const Exam second = findClassExam(key).value();
+    QCOMPARE(second.date, kSmallSchoolDay.addDays(7));
+    QCOMPARE(candidatesOf(second.id, key.unit).size(), 1);
+  }
+
   /// The class's sheet hands over everybody.
   void whoMissedTheFirstSittingHasAnExamOfHisOwn() {
     Answers answers;

@@ -183,6 +183,12 @@ void TaoKhoathi::FindKhoaThi() {
   showState();
 }
 
+void TaoKhoathi::leaveExam() {
+  exams::tickAsHeld(key_, exam_->id, duty_);
+  key_.left = exam_->id;
+  FindKhoaThi();
+}
+
 /// The list of a later exam would otherwise go on with theirs.
 void TaoKhoathi::leaveEarlierExams() {
   while (may(Right::Edit) && duty_ != ListDuty::Codes && exam_) {
@@ -193,9 +199,7 @@ void TaoKhoathi::leaveEarlierExams() {
       exams::tellOf(still.newcomers);
     }
     if (!still.beginsNew || !wantsNewExam(*exam_, still)) break;
-    exams::tickAsHeld(key_, exam_->id, duty_);
-    key_.left = exam_->id;
-    FindKhoaThi();
+    leaveExam();
   }
   leaveEarlierSitters();
 }
@@ -341,6 +345,12 @@ bool TaoKhoathi::save() {
     } else if (!isStored || writtenOf(*stored) != writtenOf(one)) {
       changes.written += {stored_.value(one.student), one};
     }
+  }
+  if (exams::isMakeUp(key_, changes)) {
+    leaveExam();
+    stored_.clear();
+    showTimes(changes.exam.now);
+    return save();
   }
   if (const QStringList rooms = exams::overfullRooms(key_, changes);
       !rooms.isEmpty() && !AskYesNo("Số thí sinh nhiều hơn số chỗ thi của phòng:\n" + rooms.join('\n') +

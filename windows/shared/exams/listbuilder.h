@@ -21,6 +21,7 @@ class TaoKhoathi : public ChildWindow {
   void makeBoxes();
   void DieuChinh();
   void FindKhoaThi();
+  void leaveExam();
   void leaveEarlierExams();
   void leaveEarlierSitters();
   void showState();
