@@ -70,7 +70,7 @@ bool headsValues(const Column& column, const QString& text, QStringList below) {
 }
 
 /// Says why the lines can't be meant for these columns, or nothing. One that names somebody heads none.
-QString misplaced(const QList<QStringList>& lines, const QList<Column>& columns, bool namesFirst) {
+QString unfitColumns(const QList<QStringList>& lines, const QList<Column>& columns, bool namesFirst) {
   const QStringList first = lines.value(0);
   for (qsizetype i = 0; i < std::min(columns.size(), first.size()); ++i) {
     QStringList below;
@@ -281,7 +281,7 @@ QString Grid::Private::misplaced(const Pasted& pasted) const {
   QList<Column> reached;
   for (const int column : pasted.columns) reached += columns[column - 1];
   const bool namesFirst = !pasted.owners.empty() && pasted.owners[0] > 0;
-  if (const QString why = grid::misplaced(pasted.lines, reached, namesFirst); !why.isEmpty()) return why;
+  if (const QString why = unfitColumns(pasted.lines, reached, namesFirst); !why.isEmpty()) return why;
   const bool renames = pasted.lines.value(0).size() == 1;
   for (size_t i = 0; i < std::min(pasted.rows.size(), size_t(pasted.lines.size())); ++i) {
     const int row = pasted.rows[i], owner = pasted.owners[i];
