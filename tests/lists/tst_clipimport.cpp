@@ -150,6 +150,7 @@ class TestClipImport : public QObject {
     add("unknown, without a code", "Mã HS|Ghi chú\n04|x\n|y\n02|z", false, "a z c", 2);
     add("somebody is missing", "TT|Họ và Tên|Ghi chú\n1|An|x\n2|Chi|y", false, "x b y", 0);
     add("codes without their zeros", "Số|Ghi chú|Mã HS\n5|x|3\n5|y|1", false, "y b x", 0);
+    add("beside other names", "Mã HS|Họ và Tên|Ghi chú\n02|B.|x\n01|An|y", false, "y x c", 0);
     add("in its place", "Họ và Tên|Ghi chú\nAN|x\nBình|\nChi|y", false, "x  y", 0);
     add("only ruled", "Họ và Tên|Ghi chú\nAn|x\n| \n|\n|", false, "x b c", 0);
     add("more than the list has", "Họ và Tên|Ghi chú\nAn|x\nBình|b\nChi|c\nDung|y", false, "x b c", 1);
@@ -163,7 +164,9 @@ class TestClipImport : public QObject {
     const QList<QStringList> rows = linesOf(file);
     const ColumnChoice columns = findHeadings(rows, sheet).columns;
     const Targets targets = findTargets(rows, columns, sheet, firstIsCode, 0);
-    QCOMPARE(importRows(rows, columns, sheet, targets).unknownRows.size(), unknown);
+    const ImportResult result = importRows(rows, columns, sheet, targets);
+    QCOMPARE(result.unknownRows.size(), unknown);
+    QCOMPARE(result.refused.size(), 0);
     QTEST(shownTexts(sheet, "gc").join(' '), "notes");
   }
 

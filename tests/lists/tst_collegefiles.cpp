@@ -1,3 +1,4 @@
+#include <QLabel>
 #include <QRandomGenerator>
 #include <QTemporaryDir>
 #include <QTest>
@@ -813,6 +814,8 @@ class CollegeFiles : public QObject {
       expected += nameParts.contains(ofFile[i]) ? "hoten" : ofFile[i].size() == 1 ? "" : ofFile[i];
     }
     QCOMPARE(chosen.join(' '), expected.join(' '));
+    const auto asks = [](const QLabel* label) { return label->text().startsWith("Chưa chọn cột mã hay"); };
+    QVERIFY(!columns.contains(" N ") || std::ranges::any_of(window.findChildren<QLabel*>(), asks));
   }
 
   /// Namesakes leave a few whom nobody could tell apart.

@@ -176,14 +176,15 @@ struct Changes {
 };
 
 /// The class is only compared. Codes stay as they are here, however the file writes them, and so do the names
-/// by which people were found. Whoever was found by his code keeps his against one without accents. A birth
-/// date stays against one that says less, and a telephone number keeps the zero that a spreadsheet has taken.
+/// by which people were found, and those that can't change. Whoever was found by his code keeps his against
+/// one without accents. A birth date stays against one that says less, and a telephone number keeps the zero
+/// that a spreadsheet has taken.
 bool isKept(const grid::Grid& destination, const Target& target, const Feed& feed, const QString& text) {
   const grid::Column& column = destination.columnAt(feed.to);
   const QString own = destination.text(target.row, feed.to);
   if (isClass(column)) return true;
   if (own.isEmpty()) return false;
-  if (isCode(column) || (target.byName && column.names != RowName::None)) return true;
+  if (isCode(column) || (column.names != RowName::None && (target.byName || column.locked))) return true;
   if (isStudentNumber(column)) return personCodeForm(own) == personCodeForm(text);
   if (column.names == RowName::Title) {
     const QString name = NameMatchKey(own), other = NameMatchKey(text);

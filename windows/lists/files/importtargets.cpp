@@ -384,7 +384,7 @@ Targets Finder::find() {
 Targets Finder::decide() {
   if (clues_.nameNobody() && persons_ && from_ == 0)
     throw Refusal(
-        "Dữ liệu không có cột mã và cột họ tên, nên không biết là của ai.\n"
+        "Chưa chọn cột mã hay cột họ tên ở dòng 1, nên không biết là của ai.\n"
         "Để ghi vào hồ sơ đã có: chọn dòng đầu tiên trong danh sách, rồi bỏ dấu chọn ở "
         "\"Copy bỏ qua dòng ẩn, bắt đầu từ dòng 1.\"");
   const auto findsAny = [](const Named& named) {
