@@ -213,15 +213,16 @@ void Grid::Private::findOwners(Pasted& pasted, const QList<qsizetype>& telling) 
   }
 }
 
-/// Lines that name their rows go there, wherever the cursor is, in whatever order and whomever they lack. The
-/// name tells first, with an exam's number if there is one; where no row is called so, or several are, the
-/// code or number alone does. When a line finds no row, all stay in their places, since it may bring a new
-/// name. So does a column of names alone: it renames.
+/// Lines that name their rows go there, wherever the cursor is, in whatever order and whomever they lack.
+/// Name and code together tell first, since a corrected name may be another row's, too; then the name, with
+/// an exam's number if there is one; where no row is called so, or several are, the code or number alone
+/// does. When a line finds no row, all stay in their places, since it may bring a new name. So does a column
+/// of names alone: it renames.
 void Grid::Private::findNamed(Pasted& pasted) const {
   pasted.owners.assign(size_t(pasted.lines.size()), 0);
   if (pasted.rows.empty()) return;
   const int first = pasted.rows[0];
-  QList<qsizetype> names, codes;
+  QList<qsizetype> both, names, codes;
   for (size_t c = 0; c < std::min(pasted.columns.size(), size_t(pasted.lines.value(0).size())); ++c) {
     const int column = pasted.columns[c];
     const RowName kind = columns[column - 1].names;
@@ -229,10 +230,11 @@ void Grid::Private::findNamed(Pasted& pasted) const {
     // A row that has no name yet gets this one.
     if (!tellsWhose(first, column) && (!rows[first - 1]->isRecord() || rows[first - 1]->isEmpty(column)))
       continue;
+    both += qsizetype(c);
     if (kind <= RowName::Number) names += qsizetype(c);
     if (kind >= RowName::Number) codes += qsizetype(c);
   }
-  for (const QList<qsizetype>& telling : {names, codes}) findOwners(pasted, telling);
+  for (const QList<qsizetype>& telling : {both, names, codes}) findOwners(pasted, telling);
   if (pasted.lines.value(0).size() == 1 || std::ranges::count(pasted.owners, 0) > 0) return;
   pasted.isScattered =
       !std::ranges::equal(pasted.owners, pasted.rows | std::views::take(pasted.owners.size()));

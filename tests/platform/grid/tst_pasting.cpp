@@ -191,6 +191,8 @@ class Pasting : public QObject {
       sheet.paste({"1\tBính", second}, "ma");
       QCOMPARE(people(), "1An2Bính");
     }
+    sheet.paste({"1\tBính", "2\tBính"}, "ma");  // he is called as the other one
+    QCOMPARE(people(), "1Bính2Bính");
   }
 
   /// People have codes beside their names, which the block doesn't bring along.
