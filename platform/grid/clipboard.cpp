@@ -43,6 +43,12 @@ bool isBlank(const QString& text) { return text.trimmed().isEmpty(); }
 
 bool isWord(const QString& text) { return !text.trimmed().isEmpty() && !sys::parseNumber(text); }
 
+/// A year may stand for a date.
+bool isFigure(const QString& text) {
+  const std::optional<double> number = sys::parseAmount(text);
+  return number && (*number < 1900 || *number > 2100);
+}
+
 bool hasForm(const Column& column) {
   return column.kind == Cell::Number || column.kind == Cell::Date || column.kind == Cell::Check;
 }
@@ -152,14 +158,38 @@ void Grid::Private::fillRows(Pasted& pasted) const {
                 qsizetype(pasted.rows.size()));
 }
 
+/// Where each row has a name, last lines without one are nobody's: they tell when the list was printed. True
+/// where there were any.
+bool Grid::Private::dropEnd(Pasted& pasted) const {
+  const auto isNamed = [&](const auto& textAt) {
+    for (size_t c = 0; c < pasted.columns.size(); ++c)
+      if (columns[pasted.columns[c] - 1].names != RowName::None && !isBlank(textAt(c))) return true;
+    return false;
+  };
+  const auto isRowNamed = [&](int row) {
+    return isNamed([&](size_t c) { return q->text(row, pasted.columns[c]); });
+  };
+  const auto isLineNamed = [&](const QStringList& line) {
+    return isNamed([&](size_t c) { return line.value(qsizetype(c)); });
+  };
+  if (pasted.lines.value(0).size() == 1 || std::ranges::none_of(pasted.lines, isLineNamed) ||
+      !std::ranges::all_of(pasted.rows, isRowNamed))
+    return false;
+  const qsizetype all = pasted.lines.size();
+  while (!isLineNamed(pasted.lines.last())) pasted.dropLine(pasted.lines.size() - 1);
+  return pasted.lines.size() < all;
+}
+
 /// A list on paper has no lines for headings and sums; one that was copied here does: they are empty or tell
-/// what stands there, and go nowhere.
+/// what stands there, and go nowhere. Below them may stand when it was printed; then their blanks have to be
+/// the same, too, since the list may have got a column since.
 void Grid::Private::matchRows(Pasted& pasted) const {
   if (isHeaded(columns[pasted.columns[0] - 1], pasted.textsOf(0))) pasted.dropLine(0);
   const auto isAside = [this](int row) { return rows[row - 1]->aside != Aside::No; };
   std::vector<int> shown = pasted.rows;
   std::erase_if(pasted.rows, isAside);
   pasted.rows = withoutHeadings(std::move(pasted.rows));
+  const bool wasPrinted = dropEnd(pasted);
   if (pasted.rows.size() == shown.size() || size_t(pasted.lines.size()) > shown.size()) return;
   std::vector<qsizetype> repeated;
   for (qsizetype place = 0; place < pasted.lines.size(); ++place) {
@@ -168,7 +198,7 @@ void Grid::Private::matchRows(Pasted& pasted) const {
     const QStringList& line = pasted.lines[place];
     for (size_t i = 0; i < std::min(pasted.columns.size(), size_t(line.size())); ++i)
       if (const QString text = line[qsizetype(i)].trimmed();
-          !text.isEmpty() && !q->hasValue(row, pasted.columns[i], text))
+          (wasPrinted || !text.isEmpty()) && !q->hasValue(row, pasted.columns[i], text))
         return;
     repeated.push_back(place);
   }
@@ -276,6 +306,23 @@ QString Grid::Private::namesOf(const std::vector<int>& rows) const {
   return names.join(QStringLiteral(", ")) + (others > 0 ? tr(" và %1 dòng khác").arg(others) : QString());
 }
 
+/// Names a locked column that gets another one's values, as those behind it then do, too: it mostly has words
+/// or dates where the lines have numbers, or the reverse.
+QString Grid::Private::shiftedColumn(const Pasted& pasted) const {
+  for (size_t c = 0; c < pasted.columns.size(); ++c) {
+    const ColumnData& about = columns[pasted.columns[c] - 1];
+    if (!about.locked || about.names != RowName::None || about.kind == Cell::Check) continue;
+    int alike = 0, unlike = 0;
+    for (qsizetype i = 0; i < pasted.lines.size(); ++i) {
+      const QString here = q->text(pasted.rows[size_t(i)], pasted.columns[c]),
+                    text = pasted.lines[i].value(qsizetype(c));
+      if (!isBlank(here) && !isBlank(text)) ++(isFigure(here) == isFigure(text) ? alike : unlike);
+    }
+    if (unlike > 0 && unlike >= alike) return about.caption.simplified();
+  }
+  return {};
+}
+
 /// Says why the lines can't be meant for these rows, or nothing. Beside a row's own code its name may be
 /// written in any way, if it isn't another row's. Beside an exam's number it must be told as its name, since
 /// other exams have the same numbers.
@@ -307,10 +354,14 @@ QString Grid::Private::misplaced(const Pasted& pasted) const {
           .arg(own.isEmpty() ? tr("trống") : tr("của ") + own, other);
   }
   // One too many would give everybody his neighbour's value.
-  if (size_t(pasted.lines.size()) <= pasted.rows.size()) return perhapsShifted(pasted);
-  return tr("Có %1 dòng để dán vào %2 dòng, nên chưa dán ô nào. Hãy bỏ dòng thừa hoặc hiện đủ dòng ở đây")
-      .arg(pasted.lines.size())
-      .arg(pasted.rows.size());
+  if (size_t(pasted.lines.size()) > pasted.rows.size())
+    return tr("Có %1 dòng để dán vào %2 dòng, nên chưa dán ô nào. Hãy bỏ dòng thừa hoặc hiện đủ dòng ở đây")
+        .arg(pasted.lines.size())
+        .arg(pasted.rows.size());
+  const QString shifted = renames ? QString() : shiftedColumn(pasted);
+  if (shifted.isEmpty()) return perhapsShifted(pasted);
+  return tr("Cột \"%1\" nhận dữ liệu của cột khác, nên chưa dán ô nào. Hãy copy đúng cột và thứ tự ở đây")
+      .arg(shifted);
 }
 
 /// Names those for whom a list may have no line, if a column of it might then have given everybody below them

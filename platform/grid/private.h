@@ -267,10 +267,12 @@ struct Grid::Private : Cursor {
     QStringList textsOf(size_t column) const;
   };
   void fillRows(Pasted& pasted) const;
+  bool dropEnd(Pasted& pasted) const;
   void matchRows(Pasted& pasted) const;
   void findOwners(Pasted& pasted, const QList<qsizetype>& telling) const;
   void findNamed(Pasted& pasted) const;
   QString misplaced(const Pasted& pasted) const;
+  QString shiftedColumn(const Pasted& pasted) const;
   QString perhapsShifted(const Pasted& pasted) const;
   bool isNamed(const Pasted& pasted, qsizetype line) const;
   bool tellsWhose(int row, int column) const;

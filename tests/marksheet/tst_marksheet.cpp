@@ -191,6 +191,28 @@ class MarkSheet : public QObject {
       QCOMPARE(taught.stored(student), QString("KD98=%1 KDZZ0=%1").arg(mark));
   }
 
+  /// Its last line says when it was printed.
+  void aWholeSheetComesBackTheNextDay() {
+    const Taught taught;
+    Answers answers;
+    Sheet sheet(taught);
+    grid::Grid& grid = sheet.grid();
+    sheet.paste(1, "KDZZ0", "5\n6\n7");
+    grid.select({1, 1, grid.rowCount(), grid.columnCount()});
+    grid.copySelection();
+    grid.editCell(2, "KDZZ0", "9");
+    grid.setText(grid.rowCount(), 1, "- Người in: Hồ Quý Lạ");
+    grid.setCurrentCell(1, 1);
+    grid.paste();
+    QCOMPARE(taught.stored(1), "KD98=6 KDZZ0=6");
+    marksheet::ThemCotKiemTra({grades::kMarkSheetCommand, taught.unit, taught.classCode}, {.title = "T"});
+    sheet.DoToolBar("refresh");
+    grid.setCurrentCell(1, 1);
+    grid.paste();
+    QVERIFY(!sheet.word().isEmpty());
+    QCOMPARE(taught.stored(1), "KD98=6 KDZZ0=6");
+  }
+
   /// The test was corrected in the spreadsheet, where nothing computes the mean beside it.
   void anOldMeanBesideANewTestIsNoEntry() {
     const Taught taught;

@@ -195,6 +195,40 @@ class Pasting : public QObject {
     QCOMPARE(people(), "1Bính2Bính");
   }
 
+  void aListMayLackALockedColumn_data() {
+    QTest::addColumn<QString>("pasted");
+    QTest::addColumn<QString>("marks");
+    QTest::addColumn<QString>("word");
+    const auto add = [](const char* name, const char* pasted, const char* marks, const char* word = "") {
+      QTest::newRow(name) << pasted << marks << word;
+    };
+    const char* const birth = "Cột \"Ngày sinh\" nhận dữ liệu của cột khác, nên chưa dán ô nào";
+    add("nothing", "An,1/2/2006,5,7\nBình,,,8", "7,8,");
+    add("birth dates", "An,5,6,7\nBình,v,7,8\nChi,7,8,9", ",,", birth);
+    add("birth dates, for one", "An,5,6,7", ",,", birth);
+    add("averages", "An,1/2/2006,Khá,7\nBình,3/4/2006,Giỏi,8", ",,", "Cột \"TB\" nhận");
+    add("days and months", "An,2006,5,7\nBình,2006,6,8", "7,8,");
+    add("one average", "An,1/2/2006,vắng,7\nBình,3/4/2006,6,8\nChi,,7,9", "7,8,9");
+    add("birth dates and names", "An,5,6,7\nDung,6,7,8", ",,", "Dòng của Bình nhận dữ liệu của Dung");
+    add("names at the end", "Chi,,,9\nAn,,,7\n,In ngày 30/12,,\n,,,8", "7,,9");
+  }
+  void aListMayLackALockedColumn() {
+    QFETCH(QString, pasted);
+    QFETCH(QString, word);
+    const Column columns[] = {kColumns[0],
+                              {"sinh", "Ngày sinh", 80, Cell::Text, Locked},
+                              {"tb", "TB", 60, Cell::Number, Locked},
+                              kColumns[1]};
+    Sheet sheet({"An", "Bình", "Chi"}, {}, columns);
+    for (const int row : {1, 2, 3}) {
+      sheet.setText(row, "sinh", QString("0%1/02/2006").arg(row));
+      sheet.setText(row, "tb", QString::number(4 + row));
+    }
+    sheet.paste(pasted.replace(',', '\t').split('\n'), "ten");
+    QTEST(sheet.marks().join(','), "marks");
+    QVERIFY2(word.isEmpty() || sheet.word().startsWith(word), qPrintable(sheet.word()));
+  }
+
   /// People have codes beside their names, which the block doesn't bring along.
   void typedNamesTellWhoseTheLinesAre() {
     const Column columns[] = {{"ten", "Tên", 80, Cell::Text, Names(RowName::Title)},
