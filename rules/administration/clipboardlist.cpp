@@ -67,8 +67,7 @@ QStringList findRecords(const QString& field, const QString& text) {
 }
 
 QString nothingFound() {
-  const bool filtered =
-      !gListChoice.recordKinds.isEmpty() || !gListChoice.cohorts.isEmpty() || !gListChoice.classes.isEmpty();
+  const bool filtered = !gListChoice.recordKinds.isEmpty() || !gListChoice.cohorts.isEmpty();
   return QString("Không tìm thấy hồ sơ phù hợp.") +
          (filtered ? "\nChỉ tìm trong loại hồ sơ và khoá đang chọn ở cây bên trái." : "");
 }

@@ -92,11 +92,10 @@ QHash<QString, Paid> paymentsOf(const Condition& which) {
 }
 
 Condition registeredIn(const QString& group, const QString& creator, int limit) {
-  Condition all = under(group) && notReserved();
+  Condition all = BuildHoSoFilter(group) && under(group) && notReserved();
   if (!creator.isEmpty()) all = all && Condition{"NGUOITAO = ?", {creator}};
   if (limit <= 0) return all;
-  const Condition seen = BuildHoSoFilter() && all;
-  const qint64 last = db().value("select max(ID) from udeHoSoSV where " + seen.sql, seen.values).integer();
+  const qint64 last = db().value("select max(ID) from udeHoSoSV where " + all.sql, all.values).integer();
   return all && Condition{"ID > ?", {last - limit}};
 }
 

@@ -3,6 +3,7 @@
 #include "rules/admissions/applicants.h"
 #include "rules/common/cachedtable.h"
 #include "rules/common/lookups/categories.h"
+#include "rules/common/mainwindow.h"
 #include "rules/common/persons/recordfilters.h"
 
 namespace admissions {
@@ -21,8 +22,8 @@ void readPeriod(QList<Counted>& records, const CountFilter& filter, const Days& 
   const Condition entered = days.from.isValid()
                                 ? within("udeHoSoSV.Ngaytao", days)
                                 : anyOf({within("udeHoSoSV.Ngaytao", days), {"udeHoSoSV.Ngaytao is null"}});
-  const Condition which =
-      BuildHoSoFilter() && intake.condition() && entered && Condition{"udeHoSoSV.Hoten <> ''"};
+  const Condition which = BuildHoSoFilter({}, {gListChoice.recordKinds}) && intake.condition() && entered &&
+                          Condition{"udeHoSoSV.Hoten <> ''"};
   const auto fits = [](std::optional<bool> wanted, bool is) { return wanted.value_or(is) == is; };
   const QHash<QString, Paid> payments = paymentsOf(which);
   for (const sql::Row row : db().query(

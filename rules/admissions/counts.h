@@ -24,8 +24,8 @@ struct CountFilter {
   Intake intake;
   std::optional<bool> handedIn, paidFee, paidTuition;
 };
-/// Those that were entered on the `later` days, within the main window's filters and the user's scope. With
-/// `earlier` days also those of the intake before. One statement for each period.
+/// Those that were entered on the `later` days, of the record kinds that the main window shows and within the
+/// user's scope. With `earlier` days also those of the intake before. One statement for each period.
 QList<Counted> readCounted(const CountFilter& filter, const Days& later,
                            const std::optional<Days>& earlier = {});
 

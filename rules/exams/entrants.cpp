@@ -60,7 +60,7 @@ Remarks remarksOnClosed(const Condition& under, const EntrantChoice& choice) {
   ListChoice lists = gListChoice;
   lists.recordKinds = {"LT"};
   QStringList archived;
-  for (const Entrant& entrant : readEntrants(under && BuildHoSoFilter(lists), choice))
+  for (const Entrant& entrant : readEntrants(under && BuildHoSoFilter({}, lists), choice))
     archived += entrant.student;
   return Admission(choice.round, choice.subject, notMeantFor(Purpose::Results, archived).keys()).remarks();
 }

@@ -174,8 +174,8 @@ Regulation Cohort::regulation() const {
 QList<ListedStudent> candidatesOf(const Cohort& cohort, const QString& onlyClass) {
   const QString classes =
       QString("%1%2_%3%4").arg(cohort.major, cohort.year).arg(cohort.level).arg(cohort.mode);
-  return listStudents(
-      onlyClass.isEmpty() ? cohort.major : onlyClass,
+  return listStudentsOfClasses(
+      {onlyClass.isEmpty() ? cohort.major : onlyClass},
       {"left(udeHoSoSV.mahs, 10) in (select Malop from udeLop where isnull(ketthuc, 0) = 0 and Malop like ?)",
        {classes}});
 }

@@ -36,7 +36,7 @@ QString sorted(const QString& table, const QString& field, bool descending) {
 /// Code and name, then the report's columns.
 sql::Recordset read(const UserReport& report, const QString& node) {
   const QString base = baseTable(report.ofStudents), code = base + ".mahs";
-  Condition where = report.ofStudents ? filterOfOwnList() : BuildHoSoGVFilter() && visibleStaff(code);
+  Condition where = report.ofStudents ? BuildHoSoFilter() : BuildHoSoGVFilter() && visibleStaff(code);
   where = where && statistics::codesUnder(code, node);
   QStringList selected{code + " as hoso_masogoc", base + ".Hoten as hoso_hoten"}, joins, order;
   for (const ReportColumn& column : report.columns) {

@@ -111,7 +111,7 @@ Condition studentsUnder(const QString& code) {
       isGroup(code)
           ? Condition{"udeHoSoSV.mahs in (select mahs from udeLopHocPhanCT where malopHP = ?)", {code}}
           : Condition{"udeHoSoSV.mahs like ?", {code + '%'}};
-  return (code.size() < kClassCode ? BuildHoSoFilter() : filterOfOwnList()) && under;
+  return BuildHoSoFilter(code) && under;
 }
 
 sql::Recordset loadStudents(const Condition& which) {

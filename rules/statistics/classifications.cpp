@@ -314,7 +314,7 @@ Table standingList(const Stretch& stretch, const Intake& intake, const QString& 
 
 grades::OpenClasses updateResults(const QString& command, const Stretch& stretch, const QString& node) {
   requireRight(command, Right::Edit);
-  QStringList students = grades::studentsOf(node, BuildHoSoFilter());
+  QStringList students = grades::studentsOf(node, BuildHoSoFilter(node));
   students.removeIf([](const QString& student) { return markTable(student).isEmpty(); });
   return upgrade::reclassify(students, resultKind(stretch), stretch.number, command).open;
 }

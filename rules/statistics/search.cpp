@@ -37,7 +37,7 @@ Condition conditionOf(const Search& search) {
   const Condition rows = conditionOf(tableOf(search.persons), search.rows);
   if (search.persons == Persons::Staff)
     return visibleStaff("udeHosoGV.mahs") && codesUnder("udeHosoGV.mahs", search.node) && rows;
-  return BuildHoSoFilter(search.lists) && Condition{"len(udeHoSoSV.mahs) > 0"} &&
+  return BuildHoSoFilter(search.node, search.lists) && Condition{"len(udeHoSoSV.mahs) > 0"} &&
          codesUnder("udeHoSoSV.mahs", search.node) && digit(9, search.level) && digit(10, search.mode) &&
          rows;
 }

@@ -27,7 +27,9 @@ TableColumn unknownColumn() { return countColumn(kUnknown, "Chưa xác định",
 Condition underNode(const SummaryRequest& request) {
   return codesUnder("udeHoSoSV.mahs", request.node.left(kMajorCode));
 }
-Condition listed(const SummaryRequest& request) { return BuildHoSoFilter() && underNode(request); }
+Condition listed(const SummaryRequest& request) {
+  return BuildHoSoFilter(request.node) && underNode(request);
+}
 /// Whatever the main window's filters say.
 Condition everyRecord(const SummaryRequest& request) {
   return visibleCodes("udeHoSoSV.mahs") && underNode(request);

@@ -68,8 +68,8 @@ QHash<QString, QStringList> unitsOfStudents(const QHash<QString, QStringList>& u
 }
 
 /// Classes and groups with students whom the main window's lists show: whose marks would be computed.
-QSet<QString> listedClasses() {
-  const Condition shown = BuildHoSoFilter();
+QSet<QString> listedClasses(const QString& node = {}) {
+  const Condition shown = BuildHoSoFilter(node);
   QSet<QString> codes;
   for (const sql::Row row : db().query(
            "select distinct left(mahs, 10) from udeHoSoSV where " + shown.sql +
@@ -90,7 +90,7 @@ void requireMarkRights(const QString& command) {
 }
 
 bool listsWholeSchool() {
-  return visibleCodes("mahs").isEmpty() && gListChoice.classes.isEmpty() &&
+  return visibleCodes("mahs").isEmpty() &&
          std::ranges::all_of(gListChoice.cohorts,
                              [](const ui::ComboItem& cohort) { return cohort.number == 0; });
 }
@@ -100,7 +100,7 @@ ClassUnitList unitsOfPlan(const Candidates& candidates) {
   const Condition owned = candidates.node.size() < kMajorCode
                               ? Condition{"w.mahp like ?", {candidates.node + '%'}}
                               : underCode("w.Malop", candidates.node);
-  const QSet<QString> listed = listedClasses();
+  const QSet<QString> listed = listedClasses(candidates.node);
   Grouping groups;
   for (const sql::Row row :
        db().query("select u.TenHP, w.mahp, w.Malop, u.macongthuc from udeTKB w inner join udeHocPhan u on "
@@ -119,7 +119,7 @@ ClassUnitList unitsOfPlan(const Candidates& candidates) {
 }
 
 ClassUnitList unitsOfTerm(const Candidates& candidates) {
-  const QSet<QString> listed = listedClasses();
+  const QSet<QString> listed = listedClasses(candidates.node);
   Grouping groups;
   for (const sql::Row row : db().query(
            "select c.tenlop, h.Malop, h.mahp, h.lanhb, u.TenHP, u.VietTat, u.macongthuc from udeHocBong h "
@@ -143,7 +143,7 @@ ClassUnitList unitsOfTerm(const Candidates& candidates) {
 ClassUnitList unitsOfCurriculum(const Candidates& candidates) {
   const sql::Recordset classes = db().query(
       "select Malop, tenlop from udeLop where Malop like ? order by Malop", {candidates.node + '%'});
-  const QSet<QString> listed = listedClasses();
+  const QSet<QString> listed = listedClasses(candidates.node);
   Grouping groups;
   for (const sql::Row row :
        db().query("select h.mahp, u.TenHP, u.macongthuc from udeNganh_HocPhan h inner join udeHocPhan u on "

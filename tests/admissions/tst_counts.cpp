@@ -94,6 +94,7 @@ class Counts : public QObject {
     Answers answers;
     ts_Tke_SoLuong window;
     const grid::Grid& counts = gridOf(window, "Grid");
+    gListChoice.cohorts = {{.number = 2026}};  // ticked in the main window
     chooseIn(window, "CboNam", "2026");
     run(window, "nguontin");
     QCOMPARE(counts.text(1, "ten"), "Chưa xác định *");

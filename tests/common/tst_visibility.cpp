@@ -149,7 +149,7 @@ class TestVisibility : public QObject {
     gListChoice = {.cohorts = {{.key = "không có", .number = 2023}}};
     QCOMPARE(int(studentsWhere(BuildHoSoFilter()).size()), 0);
     gListChoice = {.classes = {"1010123A21"}};
-    QCOMPARE(int(studentsWhere(BuildHoSoFilter()).size()), count("mahs like '1010123A21%'"));
+    QCOMPARE(int(studentsWhere(BuildHoSoFilter("10101")).size()), count("mahs like '1010123A21%'"));
   }
 
   void lockedRecordsAndFields() {

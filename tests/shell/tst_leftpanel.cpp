@@ -1,9 +1,15 @@
 #include <QTest>
 #include <stdexcept>
 
+#include "rules/admissions/applicants.h"
+#include "rules/attendance/conductstatistics.h"
+#include "rules/catalog/studygroups.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/mainwindow.h"
+#include "rules/exams/entrants.h"
+#include "rules/graduation/recognition.h"
+#include "rules/statistics/classifications.h"
 #include "tests/support/answers.h"
 #include "tests/support/pressing.h"
 #include "tests/support/smallschool.h"
@@ -12,6 +18,8 @@
 
 class TestLeftPanel : public QObject {
   Q_OBJECT
+
+  using Listed = qsizetype (*)();
 
  private slots:
   void findsWherePeopleBelong() {
@@ -66,6 +74,45 @@ class TestLeftPanel : public QObject {
 
     panel.showAdmissions(true);
     QVERIFY(gListChoice.classes.isEmpty());
+  }
+
+  /// Perhaps it was chosen yesterday.
+  void cohortsNarrowOnlyListsOfTheirMajor_data() {
+    QTest::addColumn<QString>("chosen");  // a class of the cohort
+    QTest::addColumn<Listed>("listed");
+    QTest::addColumn<bool>("narrows");
+    const auto row = [](const char* name, const char* chosen, bool narrows, Listed listed) {
+      QTest::newRow(name) << chosen << listed << narrows;
+    };
+    constexpr char kStudents[] = "1010125A21", kApplicants[] = "2010225A23";
+    row("its major", kStudents, true, [] { return listStudents("10101").size(); });
+    row("another major's records", kStudents, false,
+        [] { return qsizetype(records::loadStudents(records::studentsUnder("10102")).rowCount()); });
+    row("an exam round", kStudents, false, [] { return exams::entrantsUnder({"1020125"}, {1}).size(); });
+    row("graduates", kStudents, false, [] { return graduation::candidatesOf({"10101", "23", 2, 1}).size(); });
+    row("conduct", kStudents, false,
+        [] { return attendance::countConduct({.cohort = "24"}, grades::Period::all()).value("24").size(); });
+    row("the school's results", kStudents, false,
+        [] { return qsizetype(statistics::ThongKeTheoLop({}, {}, false).rows.last().counts.value("Sl")); });
+    row("a study group", kStudents, false, [] {
+      const QString group = db().value("select top 1 malopHP from udeLopHocPhanCT order by ID").text();
+      return catalog::loadMembers(group.trimmed()).size();
+    });
+    row("the intake's records", kApplicants, false, [] { return admissions::idsOf({}).size(); });
+    row("its latest applicants", kApplicants, true,
+        [] { return admissions::idsOf(admissions::registeredIn("20102", {}, 1000)).size(); });
+  }
+  void cohortsNarrowOnlyListsOfTheirMajor() {
+    QFETCH(QString, chosen);
+    QFETCH(Listed, listed);
+    useSmallSchool();
+    gListChoice = {};
+    const qsizetype all = listed();
+    gListChoice.classes = {chosen};
+    const qsizetype left = listed();
+    gListChoice = {};
+    QVERIFY(left > 0);
+    QTEST(left < all, "narrows");
   }
 
   /// Who has said no to an upgrade of marks reads the tree in peace until he logs in again.

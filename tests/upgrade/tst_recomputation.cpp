@@ -58,6 +58,8 @@ void TestRecomputation::listsAgree() {
   for (const auto list : {upgrade::unitsOfPlan, upgrade::unitsOfTerm}) {
     const QStringList all = unitsOf(list({plan, "10101", true}), kClass);
     QVERIFY(all.size() > 2);
+    const QScopedValueRollback cohort(gListChoice.classes, {"1010123A21"});
+    QVERIFY(unitsOf(list({plan, "10101", true}), kClass).isEmpty());
     QCOMPARE(unitsOf(list({plan, kClass, true}), kClass), all);
     QVERIFY(unitsOf(list({plan, "10102", true}), kClass).isEmpty());
 
@@ -131,9 +133,9 @@ void TestRecomputation::whoStudiesAgainWithTheClassIsAmongThem() {
   db().exec("insert into udeHocLai (mahs, Malop, mahp) values (?, ?, ?)", {guest, host, unit});
   QCOMPARE(changed(), 1);
   const QScopedValueRollback before(gListChoice);
-  gListChoice.classes = QStringList{host};  // which hides his own
+  gListChoice.cohorts = {{.number = 2025}};  // which hides his own
   QCOMPARE(changed(), 1);
-  gListChoice.classes = QStringList{kClass};
+  gListChoice.cohorts = {{.number = 2024}};
   QCOMPARE(changed(), 0);
 }
 
@@ -185,8 +187,7 @@ void TestRecomputation::rightsScopeAndFilterHold() {
 
   const QScopedValueRollback before(gListChoice);
   gListChoice.classes = QStringList{"1010123A21"};
-  QVERIFY(!changed() && !isOffered());
-  gListChoice.classes.clear();
+  QVERIFY(changed() && isOffered());
   gListChoice.cohorts = {{.text = "2023", .number = 2023}};
   QVERIFY(!changed() && !isOffered());
   gListChoice.cohorts.clear();

@@ -36,7 +36,7 @@ class Print : public Job {
   const QString cls;  ///< the class, or the first student's
   QStringList students;
   const int length;
-  const Condition filter = filterOfOwnList();
+  const Condition filter = BuildHoSoFilter();
 
   QString codes() const {
     if (students.isEmpty()) throw Refusal("Không có sinh viên nào để in.");

@@ -54,8 +54,9 @@ void udeUpdate::update() {
   if (period.text.isEmpty()) return ShowErrorMsg("Phải chọn học kỳ cập nhật");
   if (!AskYesNo("Chắc chắn cập nhật lại: " + period.text + " của " + choice_.name)) return;
 
-  const upgrade::Reclassified result = upgrade::reclassify(
-      grades::studentsOf(choice_.code, BuildHoSoFilter()), resultKindOf(period.key), period.number);
+  const upgrade::Reclassified result =
+      upgrade::reclassify(grades::studentsOf(choice_.code, BuildHoSoFilter(choice_.code)),
+                          resultKindOf(period.key), period.number);
   ShowInfoMsg(QString("Đã cập nhật xong\n%1 lớp, %2 học sinh, %3 kết quả thay đổi")
                   .arg(result.classes)
                   .arg(result.students)

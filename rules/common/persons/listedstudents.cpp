@@ -24,11 +24,10 @@ QList<ListedStudent> read(const Condition& where) {
 }  // namespace
 
 QList<ListedStudent> listStudents(const QString& code, const Condition& narrowed) {
-  if (code.size() < kClassCode) return read(BuildHoSoFilter() && beginningWith(code) && narrowed);
-  if (!isGroup(code)) return listStudentsOfClasses({code}, narrowed);
+  if (!isGroup(code)) return read(BuildHoSoFilter(code) && beginningWith(code.trimmed()) && narrowed);
   const QString stayed = GetConfig("nhomAnHuy", "1") == "1" ? " and isnull(Huy, 0) = 0" : "";
   return read(
-      filterOfOwnList() && narrowed &&
+      BuildHoSoFilter() && narrowed &&
       Condition{"udeHoSoSV.mahs in (select mahs from udeLopHocPhanCT where malopHP = ?" + stayed + ')',
                 {code.trimmed()}});
 }
@@ -36,7 +35,7 @@ QList<ListedStudent> listStudents(const QString& code, const Condition& narrowed
 QList<ListedStudent> listStudentsOfClasses(const QStringList& classes, const Condition& narrowed) {
   QList<Condition> inClass;
   for (const QString& code : classes) inClass += beginningWith(code.trimmed());
-  return read(filterOfOwnList() && anyOf(inClass) && narrowed);
+  return read(BuildHoSoFilter() && anyOf(inClass) && narrowed);
 }
 
 QStringList codesOf(const QList<ListedStudent>& students) {

@@ -14,10 +14,10 @@ struct ListedStudent {
 };
 
 /// The students of a unit, major, class or study group, by class and the order in it, with one statement:
-/// those within the user's scope whom the main window's filters let pass. The cohort that is chosen in the
-/// tree meanwhile doesn't narrow a class or a group. `narrowed` is a condition on `udeHoSoSV`.
+/// those within the user's scope whom the main window's filters let pass, as `BuildHoSoFilter` tells.
+/// `narrowed` is a condition on `udeHoSoSV`.
 QList<ListedStudent> listStudents(const QString& code, const Condition& narrowed = {});
-/// The same of several classes.
+/// The same of several classes, whatever cohort is chosen in the tree.
 QList<ListedStudent> listStudentsOfClasses(const QStringList& classes, const Condition& narrowed = {});
 
 QStringList codesOf(const QList<ListedStudent>& students);

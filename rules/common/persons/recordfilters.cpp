@@ -1,5 +1,6 @@
 #include "rules/common/persons/recordfilters.h"
 
+#include "rules/common/codes.h"
 #include "rules/common/inclass.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/mainwindow.h"
@@ -36,10 +37,6 @@ Condition recordKinds(const ListChoice& choice, const QString& table, const QStr
   return kinds.isEmpty() ? Condition() : anyOf(kinds);
 }
 
-Condition classes(const ListChoice& choice) {
-  return choice.classes.isEmpty() ? Condition() : inClasses("udeHoSoSV.mahs", choice.classes);
-}
-
 }  // namespace
 
 ui::ComboItems recordKindItems() {
@@ -61,14 +58,14 @@ QString withRecordKinds(const QString& title, const ListChoice& choice) {
   return title + (title.isEmpty() ? "" : " - ") + "Loại hồ sơ: " + names.join(", ");
 }
 
-Condition BuildHoSoFilter() { return BuildHoSoFilter(gListChoice); }
+Condition BuildHoSoFilter(const QString& node) { return BuildHoSoFilter(node, gListChoice); }
 
-Condition BuildHoSoFilter(const ListChoice& choice) {
+Condition BuildHoSoFilter(const QString& node, const ListChoice& choice) {
+  const bool ofNode = !node.isEmpty() && choice.classes.value(0).left(kMajorCode) == node;
   return recordKinds(choice, "udeHoSoSV", "lydoluu") && inCohorts(choice.cohorts, "udeHoSoSV", "mahs") &&
-         classes(choice) && visibleCodes("udeHoSoSV.mahs");
+         (ofNode ? inClasses("udeHoSoSV.mahs", choice.classes) : Condition()) &&
+         visibleCodes("udeHoSoSV.mahs");
 }
-
-Condition filterOfOwnList() { return BuildHoSoFilter({gListChoice.recordKinds, gListChoice.cohorts}); }
 
 Condition BuildHoSoGVFilter() { return recordKinds(gListChoice, "udeHosoGV", "lydo"); }
 

@@ -8,13 +8,11 @@ struct ListChoice;
 
 // What the main window narrows every list of records to, and what the user may see of it, as conditions.
 
-/// Students (`udeHoSoSV`) of the chosen record kinds, cohorts and cohort node, within the user's scope.
-Condition BuildHoSoFilter();
+/// Students (`udeHoSoSV`) of the chosen record kinds and ticked cohorts, within the user's scope. The cohort
+/// that is chosen in the tree narrows only what is listed under its own major, the `node`.
+Condition BuildHoSoFilter(const QString& node = {});
 /// The same by what was chosen at another time.
-Condition BuildHoSoFilter(const ListChoice& choice);
-/// The same for the list of one class or group, which the cohort node that is chosen meanwhile doesn't
-/// narrow.
-Condition filterOfOwnList();
+Condition BuildHoSoFilter(const QString& node, const ListChoice& choice);
 /// Staff (`udeHosoGV`) of the chosen record kinds.
 Condition BuildHoSoGVFilter();
 

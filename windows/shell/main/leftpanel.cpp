@@ -218,7 +218,7 @@ void LeftPanel::fillTree(What what) {
   if (!tree.selectPath(model->pathTo(model->keyNow(key)))) tree.select(root.key);
 }
 
-/// What was chosen last also narrows the lists of records.
+/// The cohort that was chosen last also narrows the lists of its major.
 void LeftPanel::announceChoice() {
   gListChoice.classes = choice().classes;
   const auto node = trees_[lastTree_]->currentNode();
