@@ -7,7 +7,6 @@
 #include "rules/common/database.h"
 #include "rules/common/joining.h"
 #include "rules/common/lookups/catalogue.h"
-#include "rules/common/lookups/markstates.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/closedrecords.h"
@@ -15,6 +14,7 @@
 #include "rules/common/persons/meantfor.h"
 #include "rules/common/requireright.h"
 #include "rules/common/visibility.h"
+#include "rules/exams/register/eligibility.h"
 #include "rules/grades/book/marks.h"
 #include "rules/grades/register/absences.h"
 #include "rules/timetable/lessons.h"
@@ -247,12 +247,12 @@ QList<Sitting> dailySittings(const Roll& roll, QDate from, QDate to) {
 
 Excused needNotAttend(const QStringList& students, const QString& unit) {
   Excused excused;
-  const QHash<QString, QString> results = GetKetQuaMon(students, unit);
-  for (const grades::StudentMarks& student : grades::loadMarks(students, {.units = {unit}})) {
+  // Without an exam the first test already gives a final mark.
+  if (!GetMaDiemTrongSo(unit, grades::Lan::First).isEmpty())
+    for (const QString& student : exams::passedAhead(unit, students)) excused.passed += student;
+  for (const grades::StudentMarks& student : grades::loadMarks(students, {.units = {unit}}))
     if (grades::CoDiemThanhPhan(student.marks(unit, grades::studiesAgain(student, unit))))
       excused.broughtAlong += student.code;
-    if (results.value(student.code).startsWith("Đạt")) excused.passed += student.code;
-  }
   return excused;
 }
 

@@ -67,7 +67,7 @@ QList<Sitting> timetabledSittings(const Roll& roll, const QList<AbsenceRecord>& 
 /// One for each whole day.
 QList<Sitting> dailySittings(const Roll& roll, QDate from, QDate to);
 
-/// Students who need not attend, since they passed the unit or brought its mark along.
+/// Students who need not attend, since they passed the unit before the others or brought its mark along.
 struct Excused {
   QSet<QString> passed, broughtAlong;
   bool contains(const QString& student) const {

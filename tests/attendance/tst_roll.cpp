@@ -251,9 +251,11 @@ class TakingTheRoll : public QObject {
     QCOMPARE(registered(students_[0], roll_.unit).total(), 3);
   }
 
-  void theRollOfWhoHasLeftIsClosed() {
+  void theRollOfWhoHasLeftOrPassedIsClosed() {
     miss(0, kMonday, "3");
     db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LDCN' where mahs = ?", {students_[0]});
+    db().execMany("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, ?, ?, ?, ?)",
+                  {{students_[2], roll_.unit, "KD01", 7.5, 1}, {students_[2], roll_.unit, "KD10", 6.9, 100}});
     logInAs("DAOTAO");
     const auto window = open();
     grid::Grid& list = window->grid();
@@ -262,6 +264,9 @@ class TakingTheRoll : public QObject {
     QCOMPARE(list.currentRow(), 3);  // passes him over
     QVERIFY(!list.editCell(2, kMondayTheory, "2"));
     QVERIFY(list.editCell(3, kMondayTheory, "2"));
+    QVERIFY(!list.editCell(4, kMondayTheory, "2"));
+    db().exec("delete from udeCongThuc where MaDiem = 'KD01'");  // the first test gives a final mark
+    QVERIFY(!needNotAttend(students_, roll_.unit).contains(students_[2]));
     QVERIFY_THROWS_EXCEPTION(Refusal, miss(0, kMonday, "2"));
     QCOMPARE(deleteRoll(roll_), 1);
     QCOMPARE(records(students_[0]), QStringList("17 1 KLT 3"));

@@ -5,7 +5,8 @@
 // What lists of students tell about a course unit without computing marks. Each takes a whole list and asks
 // once for each major in it.
 
-/// Result texts of the final marks, such as "Đạt" or "Miễn", by student code.
+/// Result texts of the final marks, such as "Miễn", by student code; a pass has none. Nothing in the program
+/// calls it.
 QHash<QString, QString> GetKetQuaMon(const QStringList& students, const QString& unit);
 /// Why students may not sit the exam, by student code; those who may are left out.
 QHash<QString, QString> GetCamThiText(const QStringList& students, const QString& unit);

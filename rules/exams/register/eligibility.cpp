@@ -129,8 +129,9 @@ QStringList passedAhead(const QString& unit, const QStringList& students) {
   const QHash<QString, int> before = grades::sittingsBefore(unit, students);
   for (const grades::StudentMarks& student : grades::loadMarks(students, {.units = {unit}})) {
     if (grades::sittingsOf(student, unit) > before.value(student.code)) ++sat;
-    if (!grades::studiesAgain(student, unit) &&
-        grades::GetDiemMon(student, unit, grades::MarkKind::Final).number() >= grades::kPass)
+    const grades::Mark final = grades::GetDiemMon(student, unit, grades::MarkKind::Final);
+    if (!grades::studiesAgain(student, unit) && final.number() >= grades::kPass &&
+        grades::isPass(final.result))
       passed += student.code;
   }
   return 2 * sat < students.size() ? passed : QStringList();
