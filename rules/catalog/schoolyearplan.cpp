@@ -10,9 +10,10 @@ namespace catalog {
 
 QHash<QString, SetExam> firstExams(const QString& node) {
   QHash<QString, SetExam> exams;
-  for (const sql::Row row : db().query("select Lop, mahp, ngaythi, ThoiGianThi from udeKhoaThi "
-                                       "where mahp is not null and Lop like ? order by ngaythi desc, ID desc",
-                                       {'%' + node + '%'}))
+  for (const sql::Row row :
+       db().query("select Lop, mahp, ngaythi, ThoiGianThi from udeKhoaThi where mahp is not null and "
+                  "ngaythi is not null and Lop like ? order by ngaythi desc, ID desc",
+                  {'%' + node + '%'}))
     for (const QString& classCode : row.text("Lop").split(',', Qt::SkipEmptyParts))
       exams.insert(classCode.trimmed() + row.text("mahp"), {row.date("ngaythi"), row.text("ThoiGianThi")});
   return exams;

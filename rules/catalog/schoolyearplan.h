@@ -11,7 +11,8 @@ struct SetExam {
   QDate date;
   QString time;
 };
-/// The exams of the classes under a node, by class code + unit; of several sittings the first.
+/// The exams of the classes under a node that have a day, by class code + unit; of several sittings the
+/// first.
 QHash<QString, SetExam> firstExams(const QString& node);
 
 struct PlannedUnit {

@@ -496,6 +496,7 @@ void TestClasses::schoolYearShowsTheExams() {
   db().exec("delete from udeKhoaThi where Lop like ?", {'%' + kClass + '%'});
   db().exec("insert into udeKhoaThi (Lop, mahp, ngaythi, ThoiGianThi) values (?, ?, ?, N'90 phút')",
             {"1010123B21," + kClass, before.unit, QDate(2024, 1, 15)});
+  db().exec("insert into udeKhoaThi (Lop, mahp) values (?, ?)", {kClass, before.unit});  // a retake to come
   const catalog::PlannedUnit unit = catalog::schoolYearPlan(kClass, {}).constFirst();
   QVERIFY(unit.examIsSet);
   QCOMPARE(unit.examDate, QDate(2024, 1, 15));
