@@ -3,6 +3,7 @@
 #include <QHash>
 
 #include "rules/common/database.h"
+#include "rules/common/settings.h"
 
 namespace catalog {
 
@@ -15,10 +16,11 @@ Participation loadParticipation(const QString& unit, const QString& node) {
   struct Membership {
     QString progress, note;
   };
+  const QString stayed = GetConfig("nhomAnHuy", "1") == "1" ? " and isnull(Huy, 0) = 0" : "";
   QHash<QString, QHash<QString, Membership>> memberships;  // by student and group
   for (const sql::Row row :
-       db().query("select mahs, malopHP, quatrinh, Ghichu from udeLopHocPhanCT where malopHP like ? "
-                  "and mahs like ?",
+       db().query("select mahs, malopHP, quatrinh, Ghichu from udeLopHocPhanCT where malopHP like ?" +
+                      stayed + " and mahs like ?",
                   {unit + '%', node + '%'}))
     memberships[row.text("mahs")].insert(row.text("malopHP").trimmed(),
                                          {row.text("quatrinh"), row.text("Ghichu").trimmed()});

@@ -14,7 +14,8 @@ struct Participation {
   QList<Student> students;
 };
 /// The students whose codes begin with the node's, without those of ended classes; within
-/// the filters of the main window. Three statements for any number of students.
+/// the filters of the main window. Who has cancelled a group has joined it no more, unless the group's lists
+/// show him, too. Three statements for any number of students.
 Participation loadParticipation(const QString& unit, const QString& node);
 
 }  // namespace catalog

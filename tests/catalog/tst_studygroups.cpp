@@ -104,6 +104,9 @@ void TestStudyGroups::newGroupWithMembers() {
   Nhom_TK report({.kind = "nh", .code = code, .name = "Học lại tối"});
   const grid::Grid& students = report.grid();
   QCOMPARE(students.text(students.rowCount(), "hoc" + code), QString::number(studying));
+  members.findChild<QCheckBox*>()->setChecked(true);
+  report.DoToolBar("refresh");
+  QCOMPARE(students.text(students.rowCount(), "hoc" + code), QString::number(studying - 1));
 }
 
 void TestStudyGroups::movingTakesAllPayments() {
