@@ -691,11 +691,14 @@ class MarkSheet : public QObject {
     const Taught taught;
     Answers answers;
     for (const int row : {1, 2}) Sheet(taught).paste(row, "KD98", "8");
-    db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD02' where mahs = ?", {taught.students[0]});
+    db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD02' where mahs in (?, ?)",
+              {taught.students[0], taught.students[2]});
     Sheet sheet(taught);
     QCOMPARE(sheet.cells(1, "DK") + '|' + sheet.cells(2, "DK"), "Hồ sơ đã lưu|Đủ điều kiện dự thi");
     chooseIn(sheet, "cboDkien", "1");
     QCOMPARE(sheet.shown(), QStringList(taught.students[1]));
+    chooseIn(sheet, "cboDkien", "2");
+    QVERIFY(sheet.shown().contains(taught.students[3]) && !sheet.shown().contains(taught.students[2]));
   }
 
   void takesStudentsOfOtherClasses() {

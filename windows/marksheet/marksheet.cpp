@@ -389,9 +389,9 @@ bool udeDiemNhap_QD22::passesFilters(int row) const {
   }
   const MarkLine line = lines_.value(studentAt(row));
   const ExamCondition wanted = ExamCondition(cboDkien_->currentNumber()), is = line.verdict.condition;
-  if (wanted == ExamCondition::Eligible && (line.state == Process::Deferred || left_.contains(line.student)))
-    return false;
-  if (wanted != ExamCondition::None && (wanted == ExamCondition::NotEligible ? is < wanted : is != wanted))
+  if (wanted == ExamCondition::Eligible && line.state == Process::Deferred) return false;
+  if (wanted != ExamCondition::None &&
+      (left_.contains(line.student) || (wanted == ExamCondition::NotEligible ? is < wanted : is != wanted)))
     return false;
   if (!isTickedIn(*cboLoai_, registerKind(line)) || !isTickedIn(*cboKetqua_, int(line.verdict.outcome)))
     return false;
