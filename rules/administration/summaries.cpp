@@ -64,10 +64,11 @@ QList<SummaryRow> recordSummary() {
                        byYear));
   rows += years(
       {Kind::Heading, "Hồ sơ", "Đã kết thúc", "Tốt nghiệp"},
-      db().query("select substring(udeHoSoSV.MaHS, 6, 2) as nam, count(*), count(graduates.mahs) " + records +
-                 "left join (select distinct mahs from udeVanbang) graduates on graduates.mahs = "
-                 "udeHoSoSV.MaHS where udeNganh.ketthuc = 1 or udeLop.ketthuc = 1 " +
-                 byYear));
+      db().query(
+          "select substring(udeHoSoSV.MaHS, 6, 2) as nam, count(*), count(graduates.mahs) " + records +
+          "left join (select distinct mahs from udeVanbang where isnull(xeploai, '') not like N'Không%') "
+          "graduates on graduates.mahs = udeHoSoSV.MaHS where udeNganh.ketthuc = 1 or udeLop.ketthuc = 1 " +
+          byYear));
   return rows + staffByUnit();
 }
 

@@ -740,6 +740,7 @@ class TestMainWindow : public QObject {
         db().query("select top 1 mahs from udeHoSoSV where mahs like '1%'").first().text(0);
     for (int diploma = 0; diploma < 2; ++diploma)
       db().exec("insert into udeVanbang (mahs) values (?)", {student});
+    db().exec("insert into udeVanbang (mahs, xeploai) select max(mahs), N'Không đạt' from udeHoSoSV");
     QStringList totals;
     for (const administration::SummaryRow& row : administration::recordSummary())
       if (row.kind == administration::SummaryRow::Kind::Total) totals += row.third;
