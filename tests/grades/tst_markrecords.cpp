@@ -153,7 +153,7 @@ class TestMarkRecords : public QObject {
     QCOMPARE(rows("select isnull(Loai, -1), vangLTK from udeMienThi where mahp = ? and mahs = ? order by 1",
                   {unit_, students_[0]}),
              (QStringList{"-1 5", "4 0"}));
-    QCOMPARE(DemTietVangTheoNgay(unit_, students_[0].left(10)).value(day), 2);
+    QCOMPARE(DemTietVangTheoNgay(unit_, students_[0].left(10)).value(day), 1);
   }
 
   void locks() {

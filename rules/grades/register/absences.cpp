@@ -132,12 +132,12 @@ QMap<QDate, int> DemTietVangTheoNgay(const QString& unit, const QString& classCo
   const Condition whose =
       isGroup(classCode) ? Condition{"mahp = ?", {classCode.trimmed()}}
                          : Condition{"mahp = ? and mahs like ?", {unit, classCode.left(kClassCode) + '%'}};
-  QMap<QDate, int> entries;
-  for (const sql::Row row : db().query(
-           "select ngay, count(*) from udeDiemdanh where " + whose.sql + " and SoTietVang > 0 group by ngay",
-           whose.values))
-    entries[row.date(0)] += row.integer(1);
-  return entries;
+  QMap<QDate, int> students;
+  for (const sql::Row row : db().query("select ngay, count(distinct mahs) from udeDiemdanh where " +
+                                           whose.sql + " and SoTietVang > 0 group by ngay",
+                                       whose.values))
+    students[row.date(0)] += row.integer(1);
+  return students;
 }
 
 }  // namespace grades

@@ -39,7 +39,7 @@ class ClassRolls {
 QString leftRoll(const QString& unit, const QString& classCode);
 bool isLeftRoll(const QString& key);
 
-/// Number of absence entries of a class in a course unit, or of a study group, by day.
+/// How many of a class were absent from a course unit, or of a study group, by day.
 QMap<QDate, int> DemTietVangTheoNgay(const QString& unit, const QString& classCode);
 
 }  // namespace grades
