@@ -1028,6 +1028,24 @@ class MarkSheet : public QObject {
     QVERIFY(refuses("Số phách 19 vừa được đổi"));
     sheet.DoToolBar("refresh");
     QCOMPARE(sheet.grid().currentRow(), 1);
+
+    // Another exam's list takes its place once it is known which.
+    const qint64 retake = db().insert("insert into udeKhoaThi (ma, mahp, Lop) values ('KD02', ?, ?)",
+                                      {taught.unit, taught.classCode.left(listedFor)});
+    const auto seat = [&](const char* room) {
+      db().exec("insert into udeKhoaThiCT (maKT, mahs, mahp, phong, Phach) values (?, ?, ?, ?, 7)",
+                {retake, taught.students[2], taught.unit, room});
+    };
+    seat("B1");
+    Sheet both(taught);
+    chooseIn(both, "cboKythi", "KD01");
+    QVERIFY(both.shown().size() > 2);  // the class's own list stays
+    both.click("Nhập theo phòng");
+    chooseIn(both, "cboKythi", "KD02");
+    QCOMPARE(both.cells(1, "mahs"), "7");
+    seat("B2");
+    chooseIn(both, "cboKythi", "KD02");
+    QCOMPARE(both.grid().rowCount(), 0);
   }
 
   void theGraduationSheet() {

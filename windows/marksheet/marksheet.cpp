@@ -34,6 +34,7 @@ using grades::Process;
 namespace {
 
 constexpr char kWindow[] = "udeDiemNhap_QD22";
+constexpr char kChooseRoom[] = "Chọn kỳ thi/phòng thi";
 constexpr int kGeneralEducation = 1;  ///< number of such a unit in the list
 
 /// By the number of the register's kind.
@@ -273,6 +274,10 @@ void udeDiemNhap_QD22::LoadPhongThi() {
   const ui::ComboItems rooms = textItems(exams::roomsOf(cboKythi_->currentNumber(), entry_.unit));
   cboPhong_->setItems(rooms);
   if (rooms.size() == 1) cboPhong_->setCurrentIndex(0);
+  if (rows_ != Rows::ExamRoom) return;
+  if (rooms.size() == 1) return showRows(rows_);
+  emptySheet();
+  ApDungQuyenNhap();
 }
 
 QList<ListedStudent> udeDiemNhap_QD22::readStudents() const {
@@ -294,10 +299,21 @@ QSet<QString> udeDiemNhap_QD22::leftOut(const QStringList& columns) const {
                                                   : notListedFor(columns));
 }
 
+void udeDiemNhap_QD22::emptySheet() {
+  grid_->clear();
+  entries_.clear();
+  lines_.clear();
+  gate_.reset();
+  sheet_ = {};
+  partsFilter_.clear();
+  for (const char* filter : {"thilai", "thilai2"}) setTicked(filter, false);
+  cboWeb_->parentWidget()->hide();
+}
+
 void udeDiemNhap_QD22::showRows(Rows rows) {
   if (entry_.unit.isEmpty()) return;
   if (rows == Rows::ExamRoom && (cboKythi_->currentIndex() < 0 || cboPhong_->currentIndex() < 0))
-    return ShowInfoMsg("Chọn kỳ thi/phòng thi");
+    return ShowInfoMsg(kChooseRoom);
   if (rows != rows_) safely([this] { LuuViewWeb(); });
   // The cursor must not lead from a name to its anonymisation code, or back.
   const bool keepsPlace = (rows == Rows::ExamRoom) == (rows_ == Rows::ExamRoom);
@@ -311,15 +327,7 @@ void udeDiemNhap_QD22::showRows(Rows rows) {
   followResults([this] {
     if (grid_->rowCount() > 0) showStored(codesOf(students_));
   });
-  // A sheet that could not be read is empty, and never another unit's.
-  grid_->clear();
-  entries_.clear();
-  lines_.clear();
-  gate_.reset();
-  sheet_ = {};
-  partsFilter_.clear();
-  for (const char* filter : {"thilai", "thilai2"}) setTicked(filter, false);
-  cboWeb_->parentWidget()->hide();
+  emptySheet();  // one that could not be read is never another unit's
   const auto settle = qScopeGuard([this] { ApDungQuyenNhap(); });
   if (laTotNghiep() && !grades::CoQuyenNhapDiemTN(gMaHs, owner_))
     throw Refusal("Không có quyền xem điểm tốt nghiệp");
@@ -357,7 +365,9 @@ void udeDiemNhap_QD22::goToFirstOpenCell(const QStringList& passedOver) {
 }
 
 void udeDiemNhap_QD22::ApDungQuyenNhap() {
-  QString reason = gate_ ? gate_->refusal() : "Chọn học phần nhập điểm";
+  QString reason = gate_                     ? gate_->refusal()
+                   : rows_ == Rows::ExamRoom ? kChooseRoom
+                                             : "Chọn học phần nhập điểm";
   if (reason.isEmpty() && laTotNghiep() && owner_.size() == kClassCode && !students_.isEmpty() &&
       std::ranges::none_of(students_,
                            [&](auto& one) { return gate_->graduationRefusal(one.code).isEmpty(); }))

@@ -37,6 +37,7 @@ class udeDiemNhap_QD22 : public StudentListWindow {
   void ChonHocPhan();
   void LoadKyThi();
   void LoadPhongThi();
+  void emptySheet();
   void showRows(Rows rows);
   void reload() { showRows(rows_); }
   QList<ListedStudent> readStudents() const;
