@@ -35,34 +35,45 @@ Condition onDaysOf(const QString& plan) {
   return heads.size() == 1 ? since : since && Condition{"ngay < ?", {heads[1].begins}};
 }
 
+/// From what these classes ("w.Malop") and the study groups have in a plan. Where somebody has moved since, a
+/// class that he has left counts, too, and the day tells the term: one of another cohort has the unit in
+/// another.
+Condition ofPlan(const QString& plan, const Condition& classes) {
+  const auto hasUnit = [&](const QString& student) {
+    const Condition planned =
+        Condition{"w.idcode = ? and w.mahp = udeDiemdanh.mahp and w.Malop = left(" + student + ", 10)",
+                  {plan}} &&
+        classes;
+    return Condition{"exists (select 1 from udeTKB w where " + planned.sql + ')', planned.values};
+  };
+  const auto hasLeft = [isKnown = db().tableExists("udeMaCu")](const Condition& which) {
+    if (!isKnown) return anyOf({});
+    return Condition{
+        "exists (select 1 from udeMaCu r join udeHoSoSV s on s.ID = r.IDHoSo where len(r.Ma) = "
+        "12 and s.mahs = udeDiemdanh.mahs and r.Ngay > udeDiemdanh.ngay and " +
+            which.sql + ')',
+        which.values};
+  };
+  const auto inGroups = [](const QString& term) {
+    return Condition{"mahp in (select g.malopHP from udeLopHocPhan g where isnull(g.idcode, '') = ?)",
+                     {term}};
+  };
+  const Condition inClass = hasUnit("udeDiemdanh.mahs"), onDays = onDaysOf(plan);
+  return anyOf({inClass && Condition{"not " + hasLeft({}).sql},
+                onDays && anyOf({inClass, hasLeft(hasUnit("r.Ma")), inGroups("")}),  // groups without a term
+                inGroups(plan)});
+}
+
 }  // namespace
 
 QList<AbsenceLine> absenceLines(const AbsenceChoice& choice) {
   const QString whose = (choice.student.isEmpty() ? choice.node : choice.student) + '%';
-  constexpr char kInGroups[] =
-      "mahp in (select g.malopHP from udeLopHocPhan g where isnull(g.idcode, '') = ?)";
-  // By the student's class. Where he has moved since, one that he has left counts, too, and the day tells the
-  // term: a class of another cohort has the unit in another. Whoever has changed his major stands under his
-  // new code in sums of several, and under the old one with the old major.
-  const auto hasLeft = [isKnown = db().tableExists("udeMaCu")](const QString& which) {
-    if (!isKnown) return QString("1 = 0");
-    return "exists (select 1 from udeMaCu r join udeHoSoSV s on s.ID = r.IDHoSo where len(r.Ma) = 12 and "
-           "s.mahs = udeDiemdanh.mahs and r.Ngay > udeDiemdanh.ngay" +
-           which + ')';
-  };
+  // Whoever has changed his major stands under his new code in sums of several, and under the old one with
+  // the old major.
   const bool isOfOneMajor = choice.node.size() >= kMajorCode;
-  const Condition planned =
-      Condition{"w.idcode = ? and w.mahp = udeDiemdanh.mahp and (w.Malop = left(udeDiemdanh.mahs, 10) or " +
-                    hasLeft(" and left(r.Ma, 10) = w.Malop") + ')',
-                {choice.plan}} &&
-      (isOfOneMajor ? underCode("w.Malop", choice.node) : Condition());
-  const Condition onDays = onDaysOf(choice.plan);
   const Condition ofUnits =
       choice.unit.isEmpty()
-          ? anyOf({Condition{"exists (select 1 from udeTKB w where " + planned.sql + ')', planned.values} &&
-                       anyOf({onDays, {"not " + hasLeft({})}}),
-                   {kInGroups, {choice.plan}},
-                   Condition{kInGroups, {""}} && onDays})  // groups without a term
+          ? ofPlan(choice.plan, isOfOneMajor ? underCode("w.Malop", choice.node) : Condition())
           : Condition{"mahp like ?", {choice.unit + '%'}};
   QHash<QString, QString> names;
   for (const ListedStudent& student : listStudents(choice.node))
