@@ -102,6 +102,7 @@ class TestGraduation : public QObject {
     QTest::newRow("7.4 with retakes") << 7.4 << once << once << 4.0 << 5 << "";
     QTest::newRow("one component sat twice")
         << 9.2 << twice << once << 0.0 << 5 << "Hạ bậc xếp loại do thi lại tốt nghiệp";
+    QTest::newRow("7.4, one component sat twice") << 7.4 << twice << once << 0.0 << 5 << "";
     QTest::newRow("both sat twice") << 9.2 << twice << twice << 0.0 << 4
                                     << "Hạ bậc xếp loại do thi lại tốt nghiệp";
     QTest::newRow("a component failed") << 9.2 << once << QList<double>{4} << 0.0 << 0 << "";

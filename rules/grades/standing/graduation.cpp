@@ -72,8 +72,8 @@ Classification byNewRegulation(const StudentMarks& student, double average, doub
   }
   if (failedComponents(student)) {
     result.code = Rank::None;
-  } else if (const std::optional<Rank> cap = capOfRetakes(student); cap && result.code > Rank::Average) {
-    result.code = std::min(result.code, *cap);
+  } else if (const std::optional<Rank> cap = capOfRetakes(student); cap && result.code > *cap) {
+    result.code = *cap;
     result.note = lowered("thi lại tốt nghiệp");
   }
   return result;
