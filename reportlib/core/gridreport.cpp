@@ -265,7 +265,8 @@ void rptTemplate::addPicture() {
 QString rptTemplate::countedRows() const {
   int shown = 0, hidden = 0;
   for (int row = 1; row <= grid_.rowCount(); ++row)
-    if (!grid_.text(row, 1).isEmpty()) ++(grid_.isRowVisible(row) ? shown : hidden);
+    if (!grid_.text(row, 1).isEmpty() && !grid_.isRowAside(row) && grid_.spanAt(row, 1).width() <= 1)
+      ++(grid_.isRowVisible(row) ? shown : hidden);
   QString line = layout_.layRep_ThongKe;
   line.replace("[H]+[A]", QString::number(shown + hidden))
       .replace("[A]+[H]", QString::number(shown + hidden));

@@ -71,6 +71,13 @@ class TestGridReport : public QObject {
     grid::Grid grid;
     fill(grid, 3);
     grid.setRowVisible(3, false);
+    // Neither is counted.
+    grid.changeColumn("~tt", [](grid::Column& column) { column.kind = Cell::Text; });
+    const int section = grid.addRow(), printed = grid.addRow();
+    grid.setText(section, 1, "Tổ 1");
+    grid.merge(section, 1, 1, 2);
+    grid.setText(printed, 1, "Người in");
+    grid.setRowAside(printed, grid::Aside::Last);
     const QStringList page =
         lines(print(grid, {.layRep_ThongKe = "[H] trên [H]+[A], ẩn [A]"}, {.TenBaoCao = "DANH SÁCH|Lớp A"}));
     for (const char* text :
