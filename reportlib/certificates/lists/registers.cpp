@@ -63,7 +63,8 @@ Printout rptBangTN(QString Malop, int DongCao) {
   QHash<QString, QString> numbers;
   const QHash<QString, graduation::Diploma> diplomas = graduation::diplomasOf(students);
   for (const auto& [student, diploma] : diplomas.asKeyValueRange())
-    if (!diploma.SoVaoSo.trimmed().isEmpty()) numbers[student] = diploma.SoVaoSo;
+    if (!diploma.SoVaoSo.trimmed().isEmpty() && isRecognised(diploma.xeploai))
+      numbers[student] = diploma.SoVaoSo;
   return printRegister(list, Malop, DongCao, students, cellsOf, numbers);
 }
 

@@ -150,6 +150,9 @@ class TestExamLists : public QObject {
     QCOMPARE(numbers(), "1|2|3");
     db().exec("insert into udeVanBang (mahs, SoVaoSo) values (?, '17/B')", {student(2)});
     QCOMPARE(numbers(), "|17/B|");
+    db().exec("insert into udeVanBang (mahs, SoVaoSo, xeploai) values (?, '18/B', N'Không đạt')",
+              {student(3)});
+    QCOMPARE(numbers(), "|17/B|");
   }
 
   void theCardRegisterHasTheNumbersOfTheCards() {
