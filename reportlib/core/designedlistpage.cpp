@@ -17,6 +17,7 @@
 #include "rules/common/lookups/terms.h"
 #include "rules/common/messages.h"
 #include "rules/common/settings.h"
+#include "rules/common/texts/celltexts.h"
 #include "rules/common/texts/classtexts.h"
 #include "rules/common/texts/dates.h"
 #include "rules/common/texts/names.h"
@@ -196,7 +197,7 @@ QList<InfoPair> rptDSTaoMau::infoPairs() const {
                         .subject = isUnit ? QString() : subjectName(),
                         .period = exam_.batch,
                         .room = exam_.room,
-                        .date = exam_.start.isEmpty() ? exam_.date : exam_.start + ", " + exam_.date,
+                        .date = joinFilled({exam_.start, exam_.date}, ", "),
                         .time = exam_.duration,
                         .levelAndMode = !list_.KhongInCapdaotao});
 }

@@ -593,9 +593,8 @@ class MarkSheet : public QObject {
     const Taught here, there("KC01", "10201");
     const QString group = here.unit + "2599";
     db().exec(
-        "insert into udeLopHocPhan (malopHP, tenLop, idcode, NgayBD, NgayKt) "
-        "values (?, N'Nhóm ghép', '2025111', ?, ?)",
-        {group, kSmallSchoolDay, kSmallSchoolDay.addDays(60)});
+        "insert into udeLopHocPhan (malopHP, tenLop, idcode, NgayBD) values (?, N'Nhóm ghép', '2025111', ?)",
+        {group, kSmallSchoolDay});
     db().exec("delete from udediem10201 where mahs = ?", {there.students[0]});
     for (const QString& student : {here.students[0], there.students[0]})
       db().exec("insert into udeLopHocPhanCT (malopHP, mahs) values (?, ?)", {group, student});
@@ -605,6 +604,7 @@ class MarkSheet : public QObject {
     logInAs(here.account);
     Answers answers;
     Sheet sheet(group, {});
+    QVERIFY(sheet.grid().title().endsWith("\nTừ ngày 20/11/2025"));  // till when isn't known yet
     answers.giveDialog([](QDialog&) { return true; });
     sheet.run("them2", "KD98");
     sheet.paste(1, "KD~~0", "6\n8\n");

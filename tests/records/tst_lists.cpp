@@ -308,8 +308,10 @@ class Lists : public QObject {
   void aStudyGroupIsReadAndGetsItsMonitor() {
     const QString group =
         one("select top 1 malopHP from udeLopHocPhanCT group by malopHP order by count(*) desc");
+    db().exec("update udeLopHocPhan set NgayBD = '2025-09-05', NgayKt = null where malopHP = ?", {group});
     Answers answers;
     udeListHosoSV list({"nh", group, "Nhóm"});
+    QVERIFY(list.grid().title().endsWith("\nTừ ngày 05/09/2025"));
     const int members = list.grid().rowCount();
     QVERIFY(members > 1 && !list.grid().isEditable());
     for (const int row : {1, 2}) {

@@ -11,6 +11,7 @@
 #include "rules/common/lookups/categories.h"
 #include "rules/common/messages.h"
 #include "rules/common/settings.h"
+#include "rules/common/texts/celltexts.h"
 #include "widgets/dialogs.h"
 #include "windows/base/gridhelpers.h"
 #include "windows/base/storedrows.h"
@@ -120,12 +121,8 @@ Nhom_QuaTrinh::Nhom_QuaTrinh(const TreeChoice& group)
 void Nhom_QuaTrinh::LoadThanhVienNhom(catalog::Gender gender) {
   const QList<GroupMember> members = catalog::loadMembers(Malop_, gender);
   QString dates;
-  for (const sql::Row group : catalog::loadGroups({.code = Malop_})) {
-    if (const QDate begins = group.date("NgayBD"); begins.isValid())
-      dates = "Từ ngày " + begins.toString("dd/MM/yyyy");
-    if (const QDate ends = group.date("NgayKt"); ends.isValid())
-      dates += " đến ngày " + ends.toString("dd/MM/yyyy");
-  }
+  for (const sql::Row group : catalog::loadGroups({.code = Malop_}))
+    dates = daysText(group.date("NgayBD"), group.date("NgayKt"));
   {
     const grid::Grid::Loading loading(*grid_);
     grid_->clear();

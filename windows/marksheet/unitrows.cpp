@@ -8,6 +8,7 @@
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
+#include "rules/common/texts/celltexts.h"
 #include "rules/common/texts/classtexts.h"
 #include "rules/exams/admission.h"
 #include "rules/exams/register/eligibility.h"
@@ -165,9 +166,7 @@ void udeDiemNhap_QD22::setTitles() {
   }
   groupDates_.clear();
   for (const sql::Row group : catalog::loadGroups({.code = owner_}))
-    if (!group.isNull("NgayBD"))
-      groupDates_ = "Từ ngày " + group.date("NgayBD").toString("dd/MM/yyyy") + " đến ngày " +
-                    group.date("NgayKt").toString("dd/MM/yyyy");
+    groupDates_ = daysText(group.date("NgayBD"), group.date("NgayKt"));
   grid_->setTitle(("Môn học: " + unit_.text + '\n' + tenLop_ + '\n' + groupDates_).trimmed());
 }
 

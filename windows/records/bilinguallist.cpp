@@ -6,6 +6,7 @@
 #include "rules/common/lookups/regulation.h"
 #include "rules/common/persons/recordfilters.h"
 #include "rules/common/settings.h"
+#include "rules/common/texts/celltexts.h"
 #include "rules/common/visibility.h"
 #include "rules/records/students.h"
 #include "windows/base/storedrows.h"
@@ -60,10 +61,7 @@ QString titleOf(const QString& classCode) {
   const Major major = majorOf(classCode);
   QString title = "Lớp: " + about.name + " - " + major.name;
   if (!major.duration.isEmpty()) title += "\nThời gian đào tạo: " + major.duration;
-  if (about.begins.isValid())
-    title +=
-        ", Từ ngày " + about.begins.toString("dd/MM/yyyy") + " đến ngày " + about.ends.toString("dd/MM/yyyy");
-  return title;
+  return joinFilled({title, daysText(about.begins, about.ends)}, ", ");
 }
 
 }  // namespace

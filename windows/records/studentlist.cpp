@@ -15,6 +15,7 @@
 #include "rules/common/persons/recordnews.h"
 #include "rules/common/persons/webpassword.h"
 #include "rules/common/session.h"
+#include "rules/common/texts/celltexts.h"
 #include "rules/common/texts/classtexts.h"
 #include "rules/common/visibility.h"
 #include "rules/records/access.h"
@@ -152,11 +153,7 @@ void udeListHosoSV::LoadHoSoList(Gender gender) {
   load();
 
   QString title = isClass() ? "Lớp: " + BoPhanten_ + " - " + GetMoTaLop(BoPhanma_).trimmed() : BoPhanten_;
-  title = withRecordKinds(title);
-  if (group_.begins.isValid())
-    title += "\nTừ ngày " + group_.begins.toString("dd/MM/yyyy") + " đến ngày " +
-             group_.ends.toString("dd/MM/yyyy");
-  grid_->setTitle(title);
+  grid_->setTitle(joinFilled({withRecordKinds(title), daysText(group_.begins, group_.ends)}, "\n"));
   if (const QString sought = GetConfig("Mahstim"); !sought.isEmpty()) HighlightGridRows(*grid_, sought);
 }
 

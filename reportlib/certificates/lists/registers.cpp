@@ -7,6 +7,7 @@
 #include "rules/common/inclass.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
+#include "rules/common/texts/celltexts.h"
 #include "rules/common/texts/classtexts.h"
 #include "rules/graduation/diplomas.h"
 #include "sql/columntexts.h"
@@ -78,8 +79,8 @@ Printout rptLuuTheSV(QString Malop, int DongCao) {
                         {"Ảnh", 1620},
                         {"Ghi chú", 2340}};
   return printRegister(list, Malop, DongCao, studentsOf(Malop), [](const sql::Row& student) {
-    return Cells{student.text("Hoten") + u'\n' + student.text("ngaySinh") + "\n*" +
-                     placeIn(student, "NoiSinh") + " - " + placeIn(student, "QueQuan") + "\n*" +
+    const QString places = joinFilled({placeIn(student, "NoiSinh"), placeIn(student, "QueQuan")}, " - ");
+    return Cells{student.text("Hoten") + u'\n' + student.text("ngaySinh") + "\n*" + places + "\n*" +
                      student.text("DiaChi"),
                  GetMaSVFromRs(student)};
   });

@@ -162,7 +162,7 @@ class TestExamLists : public QObject {
     const QString text = pages::texts(gReport().InLuuThe(class_, 300).document).join(u' ');
     SetConfig("ma58", "0");
     LoadOptions();
-    QVERIFY(text.contains("SV777") && !text.contains(student(3)));
+    QVERIFY(text.contains("SV777") && !text.contains(student(3)) && !text.contains(" - \n"));
   }
 
   void everyListHoldsEachStudentOnce() {

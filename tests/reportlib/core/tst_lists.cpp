@@ -131,6 +131,9 @@ class TestLists : public QObject {
     }
     QCOMPARE(printout.remarks.size(), 1);
     QVERIFY(printout.remarks[0].contains("999999999999"));
+    const QStringList withoutDay =
+        lines(gReport().GetDanhSachTuTao(codes, kTemplate, unit, "7g30||A101||", "", "", true, ""));
+    QVERIFY(!withoutDay.filter("7g30").isEmpty() && withoutDay.filter("7g30,").isEmpty());
   }
 
   void whoLeftOrWasBannedSinceHeWasSeatedIsSaidNotToSit() {
