@@ -1041,8 +1041,11 @@ class MarkSheet : public QObject {
     chooseIn(both, "cboKythi", "KD01");
     QVERIFY(both.shown().size() > 2);  // the class's own list stays
     both.click("Nhập theo phòng");
+    both.list("cboKythi").setFocus();
     chooseIn(both, "cboKythi", "KD02");
+    emit both.list("cboKythi").picked(Qt::Key_Return);
     QCOMPARE(both.cells(1, "mahs"), "7");
+    QCOMPARE(both.focusWidget(), &both.grid());
     seat("B2");
     chooseIn(both, "cboKythi", "KD02");
     QCOMPARE(both.grid().rowCount(), 0);

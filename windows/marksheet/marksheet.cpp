@@ -105,6 +105,9 @@ void udeDiemNhap_QD22::addLists() {
   // Marks are typed as soon as their list is chosen.
   for (ui::ComboList* list : {cboHocPhan_, cboPhong_})
     connect(list, &ui::ComboList::picked, grid_, qOverload<>(&QWidget::setFocus));
+  connect(cboKythi_, &ui::ComboList::picked, this, [this] {
+    if (rows_ == Rows::ExamRoom && cboPhong_->currentIndex() >= 0) grid_->setFocus();
+  });
   connect(roomButton_, &QPushButton::clicked, grid_, qOverload<>(&QWidget::setFocus));
   restudyButton_ = new QPushButton;
   restudyButton_->setToolTip("Ẩn/Hiện Danh sách học lại");
