@@ -158,8 +158,8 @@ void Grid::Private::fillRows(Pasted& pasted) const {
                 qsizetype(pasted.rows.size()));
 }
 
-/// Where each row has a name, last lines without one are nobody's: they tell when the list was printed. True
-/// where there were any.
+/// Where each row has a name, last lines without one are nobody's: they tell when the list was printed. One
+/// with a value may lack the name of its owner. True where there were any.
 bool Grid::Private::dropEnd(Pasted& pasted) const {
   const auto isNamed = [&](const auto& textAt) {
     for (size_t c = 0; c < pasted.columns.size(); ++c)
@@ -172,11 +172,19 @@ bool Grid::Private::dropEnd(Pasted& pasted) const {
   const auto isLineNamed = [&](const QStringList& line) {
     return isNamed([&](size_t c) { return line.value(qsizetype(c)); });
   };
+  const auto hasValue = [&](const QStringList& line) {
+    for (size_t c = 0; c < pasted.columns.size(); ++c)
+      if (const ColumnData& about = columns[pasted.columns[c] - 1];
+          !about.locked && !isBlank(line.value(qsizetype(c))) && isValue(about, line[qsizetype(c)]))
+        return true;
+    return false;
+  };
   if (pasted.lines.value(0).size() == 1 || std::ranges::none_of(pasted.lines, isLineNamed) ||
       !std::ranges::all_of(pasted.rows, isRowNamed))
     return false;
   const qsizetype all = pasted.lines.size();
-  while (!isLineNamed(pasted.lines.last())) pasted.dropLine(pasted.lines.size() - 1);
+  while (!isLineNamed(pasted.lines.last()) && !hasValue(pasted.lines.last()))
+    pasted.dropLine(pasted.lines.size() - 1);
   return pasted.lines.size() < all;
 }
 
