@@ -3,7 +3,6 @@
 #include <QHash>
 
 #include "rules/common/database.h"
-#include "rules/common/settings.h"
 
 namespace catalog {
 
@@ -16,12 +15,12 @@ Participation loadParticipation(const QString& unit, const QString& node) {
   struct Membership {
     QString progress, note;
   };
-  const QString stayed = GetConfig("nhomAnHuy", "1") == "1" ? " and isnull(Huy, 0) = 0" : "";
+  const Condition members =
+      Condition{"malopHP like ? and mahs like ?", {unit + '%', node + '%'}} && shownMembers();
   QHash<QString, QHash<QString, Membership>> memberships;  // by student and group
   for (const sql::Row row :
-       db().query("select mahs, malopHP, quatrinh, Ghichu from udeLopHocPhanCT where malopHP like ?" +
-                      stayed + " and mahs like ?",
-                  {unit + '%', node + '%'}))
+       db().query("select mahs, malopHP, quatrinh, Ghichu from udeLopHocPhanCT where " + members.sql,
+                  members.values))
     memberships[row.text("mahs")].insert(row.text("malopHP").trimmed(),
                                          {row.text("quatrinh"), row.text("Ghichu").trimmed()});
 

@@ -25,17 +25,20 @@ QList<ListedStudent> read(const Condition& where) {
 
 QList<ListedStudent> listStudents(const QString& code, const Condition& narrowed) {
   if (!isGroup(code)) return read(BuildHoSoFilter(code) && beginningWith(code.trimmed()) && narrowed);
-  const QString stayed = GetConfig("nhomAnHuy", "1") == "1" ? " and isnull(Huy, 0) = 0" : "";
-  return read(
-      BuildHoSoFilter() && narrowed &&
-      Condition{"udeHoSoSV.mahs in (select mahs from udeLopHocPhanCT where malopHP = ?" + stayed + ')',
-                {code.trimmed()}});
+  const Condition members = Condition{"malopHP = ?", {code.trimmed()}} && shownMembers();
+  return read(BuildHoSoFilter() && narrowed &&
+              Condition{"udeHoSoSV.mahs in (select mahs from udeLopHocPhanCT where " + members.sql + ')',
+                        members.values});
 }
 
 QList<ListedStudent> listStudentsOfClasses(const QStringList& classes, const Condition& narrowed) {
   QList<Condition> inClass;
   for (const QString& code : classes) inClass += beginningWith(code.trimmed());
   return read(BuildHoSoFilter() && anyOf(inClass) && narrowed);
+}
+
+Condition shownMembers() {
+  return GetConfig("nhomAnHuy", "1") == "1" ? Condition{"isnull(Huy, 0) = 0"} : Condition();
 }
 
 QStringList codesOf(const QList<ListedStudent>& students) {

@@ -20,4 +20,8 @@ QList<ListedStudent> listStudents(const QString& code, const Condition& narrowed
 /// The same of several classes, whatever cohort is chosen in the tree.
 QList<ListedStudent> listStudentsOfClasses(const QStringList& classes, const Condition& narrowed = {});
 
+/// The members of study groups (`udeLopHocPhanCT`) whom its lists show: by a setting without those who have
+/// cancelled it.
+Condition shownMembers();
+
 QStringList codesOf(const QList<ListedStudent>& students);
