@@ -304,8 +304,9 @@ QList<int> nextCodes(const ClassExamKey& key, const QStringList& students, const
 bool isMakeUp(const ClassExamKey& key, const ListChanges& changes) {
   // A colleague may have postponed it, or begun the next one.
   const Exam exam = findExam(changes.exam.seen.id).value_or(Exam());
-  const QDate today = sys::today();
-  if (exam.held || !exam.date.isValid() || exam.date >= today || changes.exam.now.date < today) return false;
+  const QDate today = sys::today(), now = changes.exam.now.date;
+  const bool hasNewDay = now >= today && now != exam.date;
+  if (exam.held || !exam.date.isValid() || exam.date > today || !hasNewDay) return false;
   const Admission admission(exam.id, key.courseUnit(), changes.removed, key.column);
   for (const auto& [student, seat] : seatsIn(exam.id, key.courseUnit(), changes.removed).asKeyValueRange())
     if (!seat.isMarked && admission.admits(student)) return true;

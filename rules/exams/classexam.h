@@ -73,8 +73,8 @@ struct ListChanges {
   QList<Edited<Candidate>> written;  ///< one without a room is no candidate; `seen` is empty for new ones
   QStringList removed;               ///< students
 };
-/// Whether whoever is left sits another exam: the day of this one has passed, a new one is given, and
-/// somebody who is taken off still waits for his mark.
+/// Whether whoever is left sits another exam: the day of this one has come, a new one is given, and somebody
+/// who is taken off still waits for his mark.
 bool isMakeUp(const ClassExamKey& key, const ListChanges& changes);
 /// Rooms that the changes fill beyond their seats, as "A101: 37/25". One without any takes everybody.
 QStringList overfullRooms(const ClassExamKey& key, const ListChanges& changes);

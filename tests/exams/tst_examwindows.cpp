@@ -737,13 +737,19 @@ class ExamWindows : public QObject {
   }
 
   /// The others' papers are still being marked by their codes.
+  void aMakeUpDayTakesNobodysCode_data() {
+    QTest::addColumn<int>("daysAgo");
+    QTest::newRow("on the next day") << 1;
+    QTest::newRow("on the same day") << 0;
+  }
   void aMakeUpDayTakesNobodysCode() {
+    QFETCH(int, daysAgo);
     Answers answers;
     db().exec("delete from udeMienThi");
     db().exec("delete from udediem10101 where mahp = ?", {firstUnit()});
     const QStringList students = studentsIn(kFirstYear).first(4);
-    const ClassExamKey key{kFirstYear, firstUnit(), "KD01"};
-    ListChanges changes{.exam = {.now = {.date = kSmallSchoolDay.addDays(-1)}}};
+    const ClassExamKey key{kFirstYear, firstUnit(), "KD01", {kOtherFaculty}};
+    ListChanges changes{.exam = {.now = {.date = kSmallSchoolDay.addDays(-daysAgo)}}};
     for (const QString& student : students)
       changes.written += {{}, {.student = student, .room = "A", .code = int(changes.written.size()) + 1}};
     const qint64 first = saveClassExam(key, changes, ListDuty::All);
@@ -761,6 +767,7 @@ class ExamWindows : public QObject {
     const Exam second = findClassExam(key).value();
     QCOMPARE(second.date, kSmallSchoolDay.addDays(7));
     QCOMPARE(candidatesOf(second.id, key.unit).size(), 1);
+    QCOMPARE(findClassExam({kOtherFaculty, key.unit, key.column})->id, second.id);
   }
 
   /// The class's sheet hands over everybody.

@@ -347,6 +347,7 @@ bool TaoKhoathi::save() {
     }
   }
   if (exams::isMakeUp(key_, changes)) {
+    key_.common = exam_->classes;  // who missed it in another class can join them
     leaveExam();
     stored_.clear();
     showTimes(changes.exam.now);
