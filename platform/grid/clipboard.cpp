@@ -43,10 +43,10 @@ bool isBlank(const QString& text) { return text.trimmed().isEmpty(); }
 
 bool isWord(const QString& text) { return !text.trimmed().isEmpty() && !sys::parseNumber(text); }
 
-/// A year may stand for a date.
+/// A year may stand for a date, and so may the number of days by which spreadsheets know it.
 bool isFigure(const QString& text) {
   const std::optional<double> number = sys::parseAmount(text);
-  return number && (*number < 1900 || *number > 2100);
+  return number && (*number < 1900 || *number > 60000);
 }
 
 bool hasForm(const Column& column) {
@@ -175,7 +175,8 @@ bool Grid::Private::dropEnd(Pasted& pasted) const {
   const auto hasValue = [&](const QStringList& line) {
     for (size_t c = 0; c < pasted.columns.size(); ++c)
       if (const ColumnData& about = columns[pasted.columns[c] - 1];
-          !about.locked && !isBlank(line.value(qsizetype(c))) && isValue(about, line[qsizetype(c)]))
+          !about.locked && about.kind != Cell::RowNumber && !isBlank(line.value(qsizetype(c))) &&
+          isValue(about, line[qsizetype(c)]))
         return true;
     return false;
   };

@@ -207,7 +207,7 @@ class Pasting : public QObject {
     add("birth dates", "An,5,6,7\nBình,v,7,8\nChi,7,8,9", ",,", birth);
     add("birth dates, for one", "An,5,6,7", ",,", birth);
     add("averages", "An,1/2/2006,Khá,7\nBình,3/4/2006,Giỏi,8", ",,", "Cột \"TB\" nhận");
-    add("days and months", "An,2006,5,7\nBình,2006,6,8", "7,8,");
+    add("dates written as numbers", "An,2006,5,7\nBình,38415,6,8", "7,8,");
     add("one average", "An,1/2/2006,vắng,7\nBình,3/4/2006,6,8\nChi,,7,9", "7,8,9");
     add("birth dates and names", "An,5,6,7\nDung,6,7,8", ",,", "Dòng của Bình nhận dữ liệu của Dung");
     add("names at the end", "Chi,,,9\nAn,,,7\n,In ngày 30/12,,", "7,,9");
