@@ -35,9 +35,9 @@ Condition onDaysOf(const QString& plan) {
   return heads.size() == 1 ? since : since && Condition{"ngay < ?", {heads[1].begins}};
 }
 
-/// From what these classes ("w.Malop") and the study groups have in a plan. Where somebody has moved since, a
-/// class that he has left counts, too, and the day tells the term: one of another cohort has the unit in
-/// another.
+/// Absences in what these classes ("w.Malop") and the study groups have in a plan. Where somebody has moved
+/// since, a class that he has left counts, too, and the day tells the term: one of another cohort has the
+/// unit in another.
 Condition ofPlan(const QString& plan, const Condition& classes) {
   const auto hasUnit = [&](const QString& student) {
     const Condition planned =

@@ -6,7 +6,7 @@
 // once for each major in it.
 
 /// Result texts of the final marks, such as "Miễn", by student code; a pass has none. Nothing in the program
-/// calls it.
+/// calls it: the roll asks `exams::passedAhead`.
 QHash<QString, QString> GetKetQuaMon(const QStringList& students, const QString& unit);
 /// Why students may not sit the exam, by student code; those who may are left out.
 QHash<QString, QString> GetCamThiText(const QStringList& students, const QString& unit);
