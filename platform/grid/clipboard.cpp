@@ -53,6 +53,11 @@ bool hasForm(const Column& column) {
   return column.kind == Cell::Number || column.kind == Cell::Date || column.kind == Cell::Check;
 }
 
+/// One that can't change and names nobody shows whether lines have its values there, or its neighbour's.
+bool showsShift(const Column& column) {
+  return column.locked && column.names == RowName::None && column.kind != Cell::Check;
+}
+
 /// Missed periods, "2K" or "5P". Rooms are called "101A".
 bool isAbsence(const QString& text) {
   const QString word = text.trimmed().toUpper();
@@ -158,33 +163,40 @@ void Grid::Private::fillRows(Pasted& pasted) const {
                 qsizetype(pasted.rows.size()));
 }
 
-/// Where each row has a name, last lines without one are nobody's: they tell when the list was printed. One
-/// with a value may lack the name of its owner. True where there were any.
+/// Last lines without a name tell when the list was printed. They are left out where each row has a name and
+/// a column shows whether the values are in their places. One with a value may lack the name of its owner.
+/// True where there were any.
 bool Grid::Private::dropEnd(Pasted& pasted) const {
-  const auto isNamed = [&](const auto& textAt) {
+  const auto any = [&](const auto& isOne) {
     for (size_t c = 0; c < pasted.columns.size(); ++c)
-      if (columns[pasted.columns[c] - 1].names != RowName::None && !isBlank(textAt(c))) return true;
+      if (isOne(columns[pasted.columns[c] - 1], c)) return true;
     return false;
   };
   const auto isRowNamed = [&](int row) {
-    return isNamed([&](size_t c) { return q->text(row, pasted.columns[c]); });
+    return any([&](const Column& about, size_t c) {
+      return about.names != RowName::None && !isBlank(q->text(row, pasted.columns[c]));
+    });
   };
-  const auto isLineNamed = [&](const QStringList& line) {
-    return isNamed([&](size_t c) { return line.value(qsizetype(c)); });
+  const auto isNamed = [&](const QStringList& line) {
+    return any([&](const Column& about, size_t c) {
+      return about.names != RowName::None && !isBlank(line.value(qsizetype(c)));
+    });
   };
   const auto hasValue = [&](const QStringList& line) {
-    for (size_t c = 0; c < pasted.columns.size(); ++c)
-      if (const ColumnData& about = columns[pasted.columns[c] - 1];
-          !about.locked && about.kind != Cell::RowNumber && !isBlank(line.value(qsizetype(c))) &&
-          isValue(about, line[qsizetype(c)]))
-        return true;
-    return false;
+    return any([&](const Column& about, size_t c) {
+      const QString text = line.value(qsizetype(c));
+      return !about.locked && about.kind != Cell::RowNumber && !isBlank(text) && isValue(about, text);
+    });
   };
-  if (pasted.lines.value(0).size() == 1 || std::ranges::none_of(pasted.lines, isLineNamed) ||
-      !std::ranges::all_of(pasted.rows, isRowNamed))
+  const auto showsPlaces = [&](const QStringList& line) {
+    return isNamed(line) && any([&](const Column& about, size_t c) {
+             return showsShift(about) && !isBlank(line.value(qsizetype(c)));
+           });
+  };
+  if (std::ranges::none_of(pasted.lines, showsPlaces) || !std::ranges::all_of(pasted.rows, isRowNamed))
     return false;
   const qsizetype all = pasted.lines.size();
-  while (!isLineNamed(pasted.lines.last()) && !hasValue(pasted.lines.last()))
+  while (!isNamed(pasted.lines.last()) && !hasValue(pasted.lines.last()))
     pasted.dropLine(pasted.lines.size() - 1);
   return pasted.lines.size() < all;
 }
@@ -320,7 +332,7 @@ QString Grid::Private::namesOf(const std::vector<int>& rows) const {
 QString Grid::Private::shiftedColumn(const Pasted& pasted) const {
   for (size_t c = 0; c < pasted.columns.size(); ++c) {
     const ColumnData& about = columns[pasted.columns[c] - 1];
-    if (!about.locked || about.names != RowName::None || about.kind == Cell::Check) continue;
+    if (!showsShift(about)) continue;
     int alike = 0, unlike = 0;
     for (qsizetype i = 0; i < pasted.lines.size(); ++i) {
       const QString here = q->text(pasted.rows[size_t(i)], pasted.columns[c]),

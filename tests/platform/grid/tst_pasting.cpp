@@ -210,7 +210,8 @@ class Pasting : public QObject {
     add("dates written as numbers", "An,2006,5,7\nBình,38415,6,8", "7,8,");
     add("one average", "An,1/2/2006,vắng,7\nBình,3/4/2006,6,8\nChi,,7,9", "7,8,9");
     add("birth dates and names", "An,5,6,7\nDung,6,7,8", ",,", "Dòng của Bình nhận dữ liệu của Dung");
-    add("names at the end", "Chi,,,9\nAn,,,7\n,In ngày 30/12,,", "7,,9");
+    add("names at the end", "Chi,3/2/2006,,9\nAn,1/2/2006,,7\n,In ngày 30/12,,", "7,,9");
+    add("both", "An,,,7\nBình,,,8\nChi,,,9\n,In ngày 30/12,,", ",,", "Có 4 dòng để dán vào 3 dòng");
     add("one's own name", "An,,,7\nBình,,,8\n,,,9", "7,8,9");
   }
   void aListMayLackALockedColumn() {
