@@ -28,7 +28,7 @@ Option lines(const QString& name, const QString& caption, const QString& preset 
           .tip = "Có thể in 2 dòng.\nCác dòng cách nhau dấu \"|\""};
 }
 
-/// What one letter or card says, or which term a paper is about.
+/// What one letter or card says, who has made it, or which term a paper is about.
 Option ofOnePrint(Option option) {
   option.ofOnePrint = true;
   return option;
@@ -185,8 +185,8 @@ OptionList feeCheck() {
 }
 
 OptionList feeOfTerm() {
-  return {period(singleTerms), tick("xacnhanhocphiThang", "Học phí theo tháng", ForSchool),
-          only(text("hocphiThang", "Học phí tháng:"), "xacnhanhocphiThang", {"1"})};
+  return {period(singleTerms), ofOnePrint(tick("xacnhanhocphiThang", "Học phí theo tháng", ForSchool)),
+          ofOnePrint(only(text("hocphiThang", "Học phí tháng:"), "xacnhanhocphiThang", {"1"}))};
 }
 
 OptionList footnote() {
@@ -352,7 +352,7 @@ OptionList yearOfCourse(const QString&) { return {list(kYearOfCourse, "Năm:", y
 
 OptionList signers(const QString&) {
   return OptionList{lines("NguoiLap", "Chức vụ người lập:", "Người lập"),
-                    lines("NguoiLap1", "Tên người lập:")} +
+                    ofOnePrint(lines("NguoiLap1", "Tên người lập:"))} +
          oneSigner();
 }
 

@@ -29,8 +29,9 @@ struct Option {
   QString preset;
   QString tip;
   bool neverEmpty = false;  ///< an empty text stands for the preset
-  /// What one letter says, or which term: the paper has it as it stands in the box, whatever is stored. It is
-  /// stored when the user chose another than the usual one, and for the school only with the right to do so.
+  /// What one letter says, who has made it, or which term: the paper has it as it stands in the box, whatever
+  /// is stored. It is stored when the user chose another than the usual one, and for the school only with the
+  /// right to do so.
   bool ofOnePrint = false;
   /// What was typed here for others, as it holds for the target: without it, it stays; empty begins anew.
   QString (*carriedOver)(const QString& value, const Target& typedFor, const Target& target) = nullptr;

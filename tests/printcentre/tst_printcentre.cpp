@@ -395,6 +395,18 @@ class PrintCentre : public QObject {
       const QString words = print(window);
       QVERIFY(words.contains("Đi thực tập") && words.contains("Người ký mới"));
       QCOMPARE(window.findChild<QLineEdit*>("NguoiKy1")->text(), "Người ký mới");
+
+      select(window, "CNVV");
+      window.findChild<QCheckBox*>("xacnhanhocphiThang")->setChecked(true);
+      type(window, "hocphiThang", "1.250.000");
+      type(window, "NguoiLap1", "Lê Của Tôi");
+      print(window);
+      SetConfig("hocphiThang", "2.000.000");
+      SetConfig("NguoiLap1", "Người khác");
+      const QString loan = print(window);
+      QVERIFY2(loan.contains("theo tháng: 1 250 000") && loan.contains("Lê Của Tôi"), qPrintable(loan));
+      SetConfig("xacnhanhocphiThang", "0");
+      QVERIFY(print(window).contains("theo tháng: 1 250 000"));
     }
     logInAs("HIEUTRUONG");
     const std::pair<const char*, const char*> letters[] = {{"gioithieu", "noidungCNEgioithieu"},
