@@ -2,13 +2,16 @@
 #include <QtTest>
 
 #include "rules/common/database.h"
+#include "rules/common/lookups/people.h"
 #include "rules/common/mainwindow.h"
 #include "rules/common/messages.h"
 #include "rules/common/settings.h"
+#include "rules/grades/register/absences.h"
 #include "tests/support/answers.h"
 #include "tests/support/asking.h"
 #include "tests/support/choosing.h"
 #include "tests/support/grabs.h"
+#include "tests/support/importing.h"
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
 #include "windows/exams/register/eligibilitylist.h"
@@ -159,6 +162,45 @@ class Register : public QObject {
     QCOMPARE(stored(0).absences.theoryExcused, 3);
     QCOMPARE(stored(0, group).absences.theoryExcused, 30);
     QCOMPARE(grades::UnitSheet(unit_, {}, {students_[0]}).line(students_[0]).missed.total(), 33);
+  }
+
+  /// It was exported before the roll was taken or corrected, and comes back for a note in it.
+  void anOldListLowersNoSumOfTheRollUnasked() {
+    useClass("1010324Z33");
+    const auto take = [&](int student, const char* kind, int periods) {
+      db().exec("insert into udeDiemdanh (mahs, mahp, ngay, Ca, Loai, SoTietVang) values (?, ?, ?, 1, ?, ?)",
+                {students_[student], unit_, QDate(2025, 11, 3), kind, periods});
+    };
+    take(0, "PLT", 8);
+    take(1, "PTH", 5);
+    take(2, "PLT", 12);
+    grades::CapNhatTietVang(students_.first(3), unit_);
+    change(0, unit_, [](RegisterEntry& entry) {
+      entry.state = Process::Banned;
+      entry.absences.theoryExcused = 9;
+    });
+    Answers answers;
+    udeCamThi window(class_);
+    chooseIn(window, "cboHocPhan", unit_);
+    const auto import = [&](const QStringList& theory) {
+      QList<QStringList> lines;
+      for (const QString& periods : theory)
+        lines.append(QStringList{window.grid().text(int(lines.size()) + 1, "mahs"), periods, "0", "Ốm"});
+      importInto(window.grid(), lines, {"mahs", "VangLT", "VangTH", "gc"});
+      window.DoToolBar("save");
+    };
+    answers.give(false);
+    import({"2", "5", "8"});
+    const auto nameOf = [&](int student) { return '\n' + GetHoSoSV(students_[student]).name; };
+    QCOMPARE(answers.shown.join('|').section('\n', 1, -2).prepend('\n'),
+             nameOf(0) + ": LT 9 → 2" + nameOf(1) + ": TH 5 → 0" + nameOf(2) + ": LT 12 → 8");
+    QCOMPARE(stored(0), (RegisterEntry{Process::Banned, {9}, "Ốm"}));
+    QCOMPARE(stored(1), (RegisterEntry{Process::Normal, {0, 0, 5}, "Ốm"}));
+    QCOMPARE(stored(2), (RegisterEntry{Process::Normal, {12}, "Ốm"}));  // not banned for 8 periods
+    import({"8"});                                                      // as the roll has it
+    answers.give(true);
+    import({"2"});
+    QCOMPARE(stored(0), (RegisterEntry{Process::Normal, {2}, "Ốm"}));
   }
 
   void savingKeepsFeesAndWhatOthersStored() {

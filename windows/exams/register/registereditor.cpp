@@ -8,7 +8,9 @@
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
+#include "rules/common/replacing.h"
 #include "rules/exams/register/retakelist.h"
+#include "rules/grades/register/absences.h"
 #include "rules/grades/register/studyplaces.h"
 #include "windows/exams/register/standingcolours.h"
 
@@ -38,6 +40,10 @@ const grid::Column kColumns[] = {
 constexpr int kFirstState = kFirstFurther, kStates = 4, kRestudy = kFirstState + int(Process::Restudied),
               kRetake = kFirstState + kStates, kFirstCount = kRetake + 1, kCounts = 4;
 constexpr char kGraduation[] = "TN";
+
+/// Each has a limit of its own.
+constexpr std::pair<const char*, int (grades::Absences::*)() const> kSums[] = {
+    {"LT", &grades::Absences::theory}, {"TH", &grades::Absences::practice}};
 
 bool isState(int column) { return column >= kFirstState && column < kFirstState + kStates; }
 bool isCount(int column) { return column >= kFirstCount && column < kFirstCount + kCounts; }
@@ -288,17 +294,23 @@ void udeCamThi::checkCell(int row, int column, const QString& text, bool& accept
   grid::Grid::refuse(QString("Trong đó %1 tiết được ghi ở điểm danh nhóm, chỉ sửa được ở đó.").arg(inGroup));
 }
 
+/// What the periods in the row ask for, where fixed limits hold.
+std::optional<Process> udeCamThi::stateByAbsences(int row) const {
+  if (!absencesDecide_) return {};
+  const std::optional<Process> state = exams::stateByAbsences(shownAbsences(row), unit_.periods);
+  // Whoever studies again already, and misses too much, can't sit this exam either.
+  const bool studiesAgain = grid_->isChecked(row, kRestudy) && begun_.contains(grid_->rowKey(row));
+  return state == Process::Restudied && studiesAgain ? Process::Banned : state;
+}
+
 void udeCamThi::cellChanged(int row, int column) {
   trail_ += "Sửa: " + grid_->text(row, "mahs") + '-' + grid_->text(row, "hoten") +
             ": Cột: " + grid_->columnAt(column).caption + ": " + grid_->text(row, column);
   if (view_ != View::Unit) return;
   if (isState(column) && grid_->isChecked(row, column)) setState(row, Process(column - kFirstState));
-  if (!absencesDecide_ || (column != grid_->column("VangLT") && column != grid_->column("VangTH"))) return;
+  if (column != grid_->column("VangLT") && column != grid_->column("VangTH")) return;
   const grades::RegisterEntry entry = entryAt(row);
-  std::optional<Process> state = exams::stateByAbsences(shownAbsences(row), unit_.periods);
-  // Whoever studies again already, and misses too much, can't sit this exam either.
-  if (state == Process::Restudied && entry.restudy && begun_.contains(grid_->rowKey(row)))
-    state = Process::Banned;
+  const std::optional<Process> state = stateByAbsences(row);
   const bool staysAway = entry.state == Process::Exempt || entry.state == Process::Deferred;
   if (state && state != entry.shown() && !(staysAway && state == Process::Normal)) setState(row, *state);
 }
@@ -330,9 +342,44 @@ QList<exams::RegisterEdit> udeCamThi::SaveTotNghiep() const {
   return edits;
 }
 
+/// An old list that comes back would admit whoever has missed more since.
+void udeCamThi::askAboutLostAbsences(QList<exams::RegisterEdit>& edits) const {
+  QStringList students;
+  for (const exams::RegisterEdit& edit : std::as_const(edits))
+    if (edit.now.absences != edit.seen.absences) students += edit.student;
+  if (students.isEmpty()) return;
+  const QHash<QString, grades::Absences> roll = grades::recordedAbsences(students, unit_.code);
+  QMap<QString, QString> fewer;
+  for (const exams::RegisterEdit& edit : std::as_const(edits)) {
+    const grades::Absences shown = shownAbsences(grid_->findRow(edit.student));
+    QStringList sums;
+    for (const auto& [name, sum] : kSums) {
+      const int now = (edit.now.absences.*sum)(), lost = (edit.seen.absences.*sum)() - now;
+      if (lost > 0 && now < (roll.value(edit.student).*sum)())
+        sums += QString("%1 %2 → %3").arg(name).arg((shown.*sum)() + lost).arg((shown.*sum)());
+    }
+    if (!sums.isEmpty()) fewer.insert(edit.student, sums.join(", "));
+  }
+  const Replacing decided = askBeforeReplacing([&](const Replacing& now) {
+    requireDecided(now, "Số tiết vắng sẽ ít hơn hiện nay và ít hơn điểm danh:", fewer);
+  });
+  for (exams::RegisterEdit& edit : edits)
+    if (decided.kept.contains(edit.student)) keepAbsences(edit);
+}
+
+/// With the state that followed from them, unless the user has ticked another than the new ones ask for.
+void udeCamThi::keepAbsences(exams::RegisterEdit& edit) const {
+  edit.now.absences = edit.seen.absences;
+  const Process now = edit.begun ? edit.now.state : edit.now.shown();
+  if (now != stateByAbsences(grid_->findRow(edit.student))) return;
+  edit.now.state = edit.seen.state;
+  edit.now.restudy = edit.seen.restudy;
+}
+
 bool udeCamThi::save() {
   if (view_ != View::Unit && view_ != View::Graduation) return true;
   QList<exams::RegisterEdit> edits = view_ == View::Unit ? SaveCamThi() : SaveTotNghiep();
+  if (view_ == View::Unit) askAboutLostAbsences(edits);
   QString remark;
   try {
     remark = exams::saveClassRegister(class_, edits);

@@ -28,6 +28,8 @@ class udeCamThi : public StudentListWindow {
   grades::RegisterEntry entryAt(int row) const;
   QList<exams::RegisterEdit> SaveCamThi() const;
   QList<exams::RegisterEdit> SaveTotNghiep() const;
+  void askAboutLostAbsences(QList<exams::RegisterEdit>& edits) const;
+  void keepAbsences(exams::RegisterEdit& edit) const;
   bool save() override;
   void saveList() { save(); }
   /// Reads the list anew, with what isn't stored in it.
@@ -37,6 +39,7 @@ class udeCamThi : public StudentListWindow {
   void showExemption(int row, int column, const grades::RegisterEntry& entry);
   void setState(int row, grades::Process state);
   void checkCell(int row, int column, const QString& text, bool& accept);
+  std::optional<grades::Process> stateByAbsences(int row) const;
   void cellChanged(int row, int column);
   void DanhSachCam();
   void clearColumn();
