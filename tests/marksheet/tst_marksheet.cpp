@@ -687,6 +687,35 @@ class MarkSheet : public QObject {
     QCOMPARE(Sheet(taught).cells(4, "mahs KD02"), "Học lần 1|2.0");
   }
 
+  /// Whoever has none may never have come, or they are typed on Monday.
+  void thoseWithoutAnyMarkAreCountedBeforeTheyStudyAgain() {
+    const Taught taught;
+    const int all = int(taught.students.size()), half = (all + 1) / 2;
+    grades::saveRegister({{taught.students.last(), taught.unit,
+                           [](grades::RegisterEntry& entry) { entry.absences.theoryUnexcused = 99; }}});
+    Answers answers;
+    Sheet sheet(taught);
+    const auto asked = [&](bool answer) {
+      answers.give(answer);
+      sheet.DoToolBar("kxhoclai");
+      return answers.shown.last().section('\n', 1);
+    };
+    sheet.paste(1, "KD98", "8\t8");
+    QCOMPARE(asked(false), "");  // the class has the exam before it: they stay
+    const qint64 exam = db().insert("insert into udeKhoaThi (ma, mahp, Lop) values ('KD01', ?, ?)",
+                                    {taught.unit, taught.classCode});
+    db().exec("insert into udeKhoaThiCT (maKT, mahs, mahp, phong, Phach) values (?, ?, ?, 'A101', 1)",
+              {exam, taught.students[1], taught.unit});
+    sheet.DoToolBar("refresh");
+    sheet.click("Nhập theo phòng");
+    QCOMPARE(asked(false), "");
+    chooseIn(sheet, "cboHocPhan", taught.unit);
+    for (int row = 2; row <= half; ++row) sheet.paste(row, "KD98", "8\t8");
+    QCOMPARE(asked(true), QString("%1 người chưa có điểm nào cũng được chuyển.").arg(all - half - 1));
+    QCOMPARE(count("udeMienThi where mahp = ? and Loai = 3", {taught.unit}), all - half);
+    QCOMPARE(asked(false), "");
+  }
+
   void nobodyWhoHasLeftMaySitTheExam() {
     const Taught taught;
     Answers answers;
