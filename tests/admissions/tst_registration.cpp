@@ -246,6 +246,21 @@ class Registration : public QObject {
     QVERIFY_THROWS_EXCEPTION(Refusal, admissions::reserveApplicant(group.code));
   }
 
+  /// By hand that tick stands for all of them.
+  void anImportedEnrolmentLeavesTheDocumentsToTheFile() {
+    Answers answers;
+    udeListHoSoSV_DK list(newGroup());
+    importInto(list.grid(), {{"An", "1", "1", ""}, {"Bình", "", "1", "1"}},
+               {"Hoten", "hsxt_GKS", "NhapHoc", "hsxt_BangTN"});
+    const auto ticks = [&](int row) {
+      QString all;
+      for (const char* column : {"NhapHoc", "hsxt_GKS", "hsxt_BangTN", "hsxt_HocBa"})
+        all += list.grid().isChecked(row, column) ? '1' : '0';
+      return all;
+    };
+    QCOMPARE(ticks(1) + ' ' + ticks(2), "1100 1010");
+  }
+
   /// The list shows the clerk's own last ones.
   void anImportKnowsTheWholeGroup() {
     const TreeChoice group = newGroup();

@@ -220,7 +220,7 @@ void List::followEdit(int row, int column) {
 
   if (isField(key, {"soHS"})) {
     numbered_.insert(row, numberBefore_);
-  } else if (isField(key, {"NhapHoc"})) {
+  } else if (isField(key, {"NhapHoc"}) && !gClipImportActive) {  // a file says itself what is there
     for (int other = 1; other <= grid_->columnCount(); ++other)
       if (const grid::Column& paper = grid_->columnAt(other);
           paper.kind == grid::Cell::Check && paper.key.startsWith("HSXT_", Qt::CaseInsensitive) &&
