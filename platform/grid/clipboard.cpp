@@ -165,6 +165,7 @@ void Grid::Private::fillRows(Pasted& pasted) const {
 
 /// Last lines without a name tell when the list was printed. They are left out where each row has a name and
 /// a column shows whether the values are in their places. One with a value may lack the name of its owner.
+/// Where any text can be typed, a note can't be told from who signs the list: it goes, and the user hears so.
 /// True where there were any.
 bool Grid::Private::dropEnd(Pasted& pasted) const {
   const auto any = [&](const auto& isOne) {
@@ -182,10 +183,11 @@ bool Grid::Private::dropEnd(Pasted& pasted) const {
       return about.names != RowName::None && !isBlank(line.value(qsizetype(c)));
     });
   };
+  const auto isTyped = [](const Column& about) { return !about.locked && about.kind != Cell::RowNumber; };
   const auto hasValue = [&](const QStringList& line) {
     return any([&](const Column& about, size_t c) {
       const QString text = line.value(qsizetype(c));
-      return !about.locked && about.kind != Cell::RowNumber && !isBlank(text) && isValue(about, text);
+      return isTyped(about) && !isBlank(text) && isValue(about, text);
     });
   };
   const auto showsPlaces = [&](const QStringList& line) {
@@ -196,8 +198,13 @@ bool Grid::Private::dropEnd(Pasted& pasted) const {
   if (std::ranges::none_of(pasted.lines, showsPlaces) || !std::ranges::all_of(pasted.rows, isRowNamed))
     return false;
   const qsizetype all = pasted.lines.size();
-  while (!isNamed(pasted.lines.last()) && !hasValue(pasted.lines.last()))
+  while (!isNamed(pasted.lines.last()) && !hasValue(pasted.lines.last())) {
+    for (size_t c = 0; c < pasted.columns.size(); ++c)
+      if (const Column& about = columns[pasted.columns[c] - 1]; isTyped(about) && !hasForm(about))
+        pasted.nobodys.prepend(pasted.lines.last().value(qsizetype(c)).simplified());
     pasted.dropLine(pasted.lines.size() - 1);
+  }
+  pasted.nobodys.removeAll(QString());
   return pasted.lines.size() < all;
 }
 
@@ -510,6 +517,9 @@ void Grid::Private::takePasted(const Pasted& pasted) {
   moveTo(first, pasted.columns[0]);
   if (!pasted.isScattered) moveTo(last, lastColumn, true);
   QStringList words{outcome.word.value_or(QString()), kept};
+  if (!pasted.nobodys.isEmpty())
+    words +=
+        tr("Dòng cuối không có tên nên không được dán: %1").arg(pasted.nobodys.join(QStringLiteral(", ")));
   if (const qsizetype refused = outcome.refused.size() + beyond;
       refused > 0 && qsizetype(edits.size()) + beyond > 1)
     words.prepend(tr("Đã dán %1 ô, %2 ô không nhận được").arg(outcome.taken).arg(refused));

@@ -213,6 +213,8 @@ class Pasting : public QObject {
     add("names at the end", "Chi,3/2/2006,,9\nAn,1/2/2006,,7\n,In ngày 30/12,,", "7,,9");
     add("both", "An,,,7\nBình,,,8\nChi,,,9\n,In ngày 30/12,,", ",,", "Có 4 dòng để dán vào 3 dòng");
     add("one's own name", "An,,,7\nBình,,,8\n,,,9", "7,8,9");
+    add("a note or who signs", "An,1/2/2006,,7\nBình,2/2/2006,,8\n,,,,Ốm", "7,8,",
+        "Dòng cuối không có tên nên không được dán: Ốm");
   }
   void aListMayLackALockedColumn() {
     QFETCH(QString, pasted);
@@ -220,14 +222,15 @@ class Pasting : public QObject {
     const Column columns[] = {kColumns[0],
                               {"sinh", "Ngày sinh", 80, Cell::Text, Locked},
                               {"tb", "TB", 60, Cell::Number, Locked},
-                              kColumns[1]};
+                              kColumns[1],
+                              {"gc", "Ghi chú", 80, Cell::Text}};
     Sheet sheet({"An", "Bình", "Chi"}, {}, columns);
     for (const int row : {1, 2, 3}) {
       sheet.setText(row, "sinh", QString("0%1/02/2006").arg(row));
       sheet.setText(row, "tb", QString::number(4 + row));
     }
     sheet.paste(pasted.replace(',', '\t').split('\n'), "ten");
-    QTEST(sheet.marks().join(','), "marks");
+    QTEST(sheet.marks().join(',') + sheet.text(3, "gc"), "marks");
     QVERIFY2(word.isEmpty() || sheet.word().startsWith(word), qPrintable(sheet.word()));
   }
 
