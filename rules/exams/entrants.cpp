@@ -56,8 +56,7 @@ QList<Entrant> listed(QList<Entrant> entrants, const EntrantChoice& choice, Rema
 }
 
 /// Of those who have left, even if the main window's list of record kinds hides them.
-Remarks remarksOnClosed(const Condition& under, const EntrantChoice& choice) {
-  ListChoice lists = gListChoice;
+Remarks remarksOnClosed(const Condition& under, ListChoice lists, const EntrantChoice& choice) {
   lists.recordKinds = {"LT"};
   QStringList archived;
   for (const Entrant& entrant : readEntrants(under && BuildHoSoFilter({}, lists), choice))
@@ -70,14 +69,18 @@ Remarks remarksOnClosed(const Condition& under, const EntrantChoice& choice) {
 QList<Entrant> entrantsUnder(const QStringList& codes, const EntrantChoice& choice, Remarks* remarks) {
   QList<Condition> under;
   for (const QString& code : codes) under += Condition{"mahs like ?", {code + '%'}};
-  QList<Entrant> entrants = readEntrants(anyOf(under) && BuildHoSoFilter(), choice);
+  ListChoice lists = gListChoice;
+  // A round names its classes itself.
+  if (std::ranges::all_of(codes, [](const QString& code) { return kindOf(code) == CodeKind::Class; }))
+    lists.cohorts.clear();
+  QList<Entrant> entrants = readEntrants(anyOf(under) && BuildHoSoFilter({}, lists), choice);
   std::ranges::stable_sort(entrants, {}, [&](const Entrant& entrant) {
     return std::ranges::find_if(codes,
                                 [&](const QString& code) { return entrant.student.startsWith(code); }) -
            codes.begin();
   });
   entrants = listed(entrants, choice, remarks);
-  if (remarks) remarks->insert(remarksOnClosed(anyOf(under), choice));
+  if (remarks) remarks->insert(remarksOnClosed(anyOf(under), lists, choice));
   return entrants;
 }
 

@@ -25,6 +25,7 @@ struct EntrantChoice {
 
 // Both leave out who isn't admitted to the subject, or outside the user's scope.
 /// Of classes or whatever codes begin with, in this order, as far as the main window's filters pass them.
+/// Cohorts that are ticked there narrow no classes.
 QList<Entrant> entrantsUnder(const QStringList& codes, const EntrantChoice& choice,
                              Remarks* remarks = nullptr);
 /// These students, in this order.

@@ -285,11 +285,14 @@ class Placement : public QObject {
   void whoHasLeftIsNamedThoughTheListsHideHim() {
     const QString student = studentsIn(kFirstYear).first();
     db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD02' where mahs = ?", {student});
-    const QScopedValueRollback studying(gListChoice.recordKinds, QStringList("HT"));
+    const QScopedValueRollback lists(gListChoice);
+    gListChoice = {.recordKinds = {"HT"}, .cohorts = {{.number = 2023}}};  // another one than the round's
     Remarks remarks;
     const QList<Entrant> entrants = entrantsUnder({kFirstYear}, {sitting_.round, firstUnit()}, &remarks);
     QVERIFY(!entrants.isEmpty() && entrants.first().student != student);
     QVERIFY(remarks.contains(student));
+    for (const Entrant& entrant : entrantsUnder({kFirstYear.left(5)}, {sitting_.round, firstUnit()}))
+      QCOMPARE(cohortOf(entrant.student), "23");
   }
 
   void whoSitsAnExamAndWhoIsNamed_data() {
