@@ -90,7 +90,8 @@ void requireMarkRights(const QString& command) {
 }
 
 bool listsWholeSchool() {
-  return visibleCodes("mahs").isEmpty() &&
+  const QStringList kinds = kindsThatCount(gListChoice);
+  return visibleCodes("mahs").isEmpty() && (kinds.isEmpty() || kinds.contains("HT")) &&
          std::ranges::all_of(gListChoice.cohorts,
                              [](const ui::ComboItem& cohort) { return cohort.number == 0; });
 }

@@ -14,7 +14,8 @@ int markRights(const QString& command);
 /// Refuses the others.
 void requireMarkRights(const QString& command);
 
-/// Whether neither the user's scope nor the cohorts ticked in the main window leave classes out of the lists.
+/// Whether neither the user's scope nor the cohorts and kinds of records ticked in the main window leave
+/// somebody who studies out of the lists.
 bool listsWholeSchool();
 
 /// One course unit of a class, whose marks may be computed anew.

@@ -1,7 +1,9 @@
+#include <QScopedValueRollback>
 #include <QTemporaryDir>
 #include <QTest>
 
 #include "rules/common/database.h"
+#include "rules/common/mainwindow.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "rules/common/texts/dates.h"
@@ -73,6 +75,16 @@ void TestRepairWindows::onlineEntriesAreOfferedUntilAllRan() {
   QCOMPARE(GetConfig("NgayCapNhatMoiNhat"), QString());
 
   db().exec("update udeTKB_GV set NgayNhapDiem = N'chiều qua' where ID = (select max(ID) from udeTKB_GV)");
+  const QScopedValueRollback before(gListChoice);
+  for (const QStringList& others : {QStringList{"LT", "HT"}, {"LD02"}}) {
+    gListChoice.recordKinds = others;  // than those who study
+    window.DoToolBar("xem");
+    answers.give(true);
+    window.DoToolBar("capnhat");
+    QCOMPARE(GetConfig("NgayCapNhatMoiNhat"), QString());
+  }
+
+  gListChoice.recordKinds = {"LD02", "HT"};
   window.DoToolBar("xem");  // it stays without a tick, and holds nothing up
   answers.give(true);
   window.DoToolBar("capnhat");

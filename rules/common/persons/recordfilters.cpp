@@ -12,17 +12,6 @@ namespace {
 
 const QString kStudying = "Đang theo học", kArchived = "Hồ sơ lưu trữ";
 
-/// Of several ticked kinds "all" and "archived" leave the others behind them out.
-QStringList kindsThatCount(const ListChoice& choice) {
-  QStringList kinds;
-  for (const QString& kind : choice.recordKinds) {
-    if (kind == "TC") break;
-    if (kind == "LT") return {kind};
-    kinds += kind;
-  }
-  return kinds;
-}
-
 Condition recordKinds(const ListChoice& choice, const QString& table, const QString& reasonColumn) {
   const QString archived = table + ".luu = 1";
   QList<Condition> kinds;
@@ -38,6 +27,16 @@ Condition recordKinds(const ListChoice& choice, const QString& table, const QStr
 }
 
 }  // namespace
+
+QStringList kindsThatCount(const ListChoice& choice) {
+  QStringList kinds;
+  for (const QString& kind : choice.recordKinds) {
+    if (kind == "TC") break;
+    if (kind == "LT") return {kind};
+    kinds += kind;
+  }
+  return kinds;
+}
 
 ui::ComboItems recordKindItems() {
   ui::ComboItems items{

@@ -19,6 +19,8 @@ Condition BuildHoSoGVFilter();
 /// The kinds of records that the main window offers: their states, and the reasons for which they are
 /// archived.
 ui::ComboItems recordKindItems();
+/// The ticked ones but those that "all" or "archived" before them leaves out. While there are none, all pass.
+QStringList kindsThatCount(const ListChoice& choice);
 /// The title of a list or statistic that the chosen kinds narrow. It names them, as the choice is remembered
 /// and easily forgotten: "Trường - Loại hồ sơ: Đang theo học". While all kinds pass it stays as it is.
 QString withRecordKinds(const QString& title);
