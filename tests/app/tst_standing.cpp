@@ -1,10 +1,13 @@
 #include <QLineEdit>
 
 #include "report/preview.h"
+#include "rules/common/mainwindow.h"
+#include "sql/columntexts.h"
 #include "tests/support/choosing.h"
 #include "tests/support/everywindow.h"
 #include "tests/support/pages.h"
 #include "tests/support/reopenedclass.h"
+#include "widgets/tabstrip.h"
 #include "windows/base/childwindow.h"
 
 using namespace sweeping;
@@ -25,6 +28,8 @@ class Standing : public QObject {
   }
   void isLikeAFreshOne_data();
   void isLikeAFreshOne();
+  void listsWhatItWasOpenedFor_data();
+  void listsWhatItWasOpenedFor();
 
  private:
   /// When the marks are corrected, seen from a window.
@@ -40,7 +45,7 @@ class Standing : public QObject {
 };
 
 void Standing::isLikeAFreshOne_data() {
-  // A step is a tool, a button, a box=with what is chosen in it, or a box:with what is typed there.
+  // A step is a tool, a tab, a button, a box=with what is chosen in it, or a box:with what is typed there.
   QTest::addColumn<QString>("command");
   QTest::addColumn<QString>("before");
   QTest::addColumn<QString>("tool");
@@ -111,6 +116,73 @@ void Standing::isLikeAFreshOne() {
   compare(leftLater, left);
 }
 
+/// Another cohort is clicked in the tree, then a tool or a box in the window. Some tools ask the tree.
+void Standing::listsWhatItWasOpenedFor_data() {
+  QTest::addColumn<QString>("command");
+  QTest::addColumn<QString>("steps");
+  QTest::addColumn<bool>("asksTree");
+  const auto row = [](const char* command, const char* steps, bool asksTree = false) {
+    QTest::addRow("%s: %s", command, steps) << command << steps << asksTree;
+  };
+  row("ql_sv", "refresh");
+  row("xt_hs", "refreshall");
+  row("ql_ndiem", "cboHocPhan=1010021");
+  row("ql_tl", "refresh1 cboHocPhan=1010021");
+  row("ql_tt", "cCoCty");
+  row("ql_tt", "thongke");
+  row("ql_tt", "load", true);
+  row("ql_uutien", "cboHK=2");
+  row("ql_uutien", "refresh", true);
+  row("rep_uutien", "bmCheck1 bmCheck1");
+  row("rep_uutien", "load", true);
+  row("bc_dd", "hv");
+  row("bc_dd", "bmButton2", true);
+  row("rl_ct", "cboKy=2");
+  row("rl_ct", "doc", true);
+}
+
+void Standing::listsWhatItWasOpenedFor() {
+  QFETCH(QString, command);
+  QFETCH(QString, steps);
+  QFETCH(bool, asksTree);
+  useConnection(sql::Connection::memoryCopyOf(folder_.filePath("school.db")));
+  logInAs("ADMIN");
+  db().exec(
+      "insert into udeMienThi (mahs, mahp, Loai) select mahs, '1010021', 3 from udeHoSoSV where mahs "
+      "like '10102%'");
+  WillingUser user(folder_.path());
+  const auto shown = [&](const TreeChoice& opened, const TreeChoice& clicked) {
+    const QScopedValueRollback before(gListChoice);
+    const auto click = [](const TreeChoice& node) {
+      gListChoice.classes = node.classes;
+      currentChoice = [=] { return node; };
+    };
+    std::unique_ptr<QWidget> window;
+    const QScopedValueRollback show(
+        ShowChildForm, std::function<void(QWidget*)>([&](QWidget* shown) { window.reset(shown); }));
+    click(opened);
+    const Command& known = *CommandRegistry::instance().find(command);
+    known.action ? known.action(opened) : ShowChildForm(known.window(opened));
+    window->setAttribute(Qt::WA_DeleteOnClose, false);
+    window->show();
+    click(clicked);
+    use(*window, steps);
+    return shownIn(*window);
+  };
+
+  const TreeChoice major{"ng", command == "xt_hs" ? "20102" : "10102", "Ngành"};
+  const auto cohort = [&](const char* year) {
+    return TreeChoice{
+        "no", major.code, "Khóa",
+        sql::codesIn(db().query("select Malop from udeLop where Malop like ?", {major.code + year + '%'}))};
+  };
+  const TreeChoice first = cohort("25"), second = cohort(command == "xt_hs" ? "26" : "24");
+  QVERIFY(shown(first, first) != shown(second, second));
+  const TreeChoice& listed = asksTree ? second : first;
+  compare(shown(first, second), shown(listed, listed));
+  if (!asksTree) compare(shown(major, first), shown(major, major));
+}
+
 void Standing::compare(const QStringList& standing, const QStringList& fresh) {
   for (qsizetype i = 0; i < std::min(fresh.size(), standing.size()); ++i) QCOMPARE(standing[i], fresh[i]);
   QCOMPARE(standing.size(), fresh.size());
@@ -137,6 +209,8 @@ void Standing::use(QWidget& window, const QString& steps) {
       button->click();
     else if (std::ranges::count(tools.tools(), step, &ui::Tool::key))
       tools.DoToolBar(step);
+    else if (auto* tabs = window.findChild<ui::TabStrip*>())
+      QVERIFY2(tabs->select(step), qPrintable(step));
     else
       QFAIL(qPrintable("no " + step));
   }

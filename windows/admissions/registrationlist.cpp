@@ -9,6 +9,7 @@
 #include "rules/common/codes.h"
 #include "rules/common/lookups/choices.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/listedstudents.h"
 #include "rules/common/persons/recordfilters.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
@@ -63,6 +64,7 @@ List::udeListHoSoSV_DK(const TreeChoice& choice)
                     Fields::OfAdmissions),
       BoPhanma_(choice.code),
       title_("Lớp: " + choice.name),
+      classes_(choice.classes),
       status_(new StatusBoxes(*grid_)),
       panel_(new DetailPanel(*addGrid("hoso", DetailPanel::columns()))),
       splitter_(new ui::SideSplitter(panel_, grid_, ui::SideSplitter::Side::Right)),
@@ -158,6 +160,7 @@ void List::LoadApplicants(int limit, const QString& sought) {
   grid_->setEditable(may(Right::Edit) && mayChange(BoPhanma_));
   panel_->LoadDetail({});
   grid_->setTitle(withRecordKinds(title_));
+  const auto cohort = keepCohort(classes_);
   if (sought.isEmpty())
     list(idsOf(registeredIn(BoPhanma_, creators_->currentKey(), limit)), BoPhanma_);
   else

@@ -58,6 +58,7 @@ class udeListHoSoSV_DK : public ApplicantList {
   void followCurrentRow();
 
   const QString BoPhanma_, title_;
+  const QStringList classes_;  ///< of the cohort that it was opened for
   admissions::StatusBoxes* status_;
   ui::ComboList *creators_ = nullptr, *searchFields_ = nullptr;
   QLineEdit* sought_ = nullptr;

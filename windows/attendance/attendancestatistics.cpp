@@ -122,7 +122,8 @@ void udeDiemdanh_TK::addBoxes() {
   view->setShortcut(Qt::Key_F5);
   connect(view, &QPushButton::clicked, this, [this] {
     safely([this] {
-      if (const TreeChoice node = currentChoice(); node.code != node_.code) takeNode(node);
+      if (const TreeChoice node = currentChoice(); node.code != node_.code || node.classes != node_.classes)
+        takeNode(node);
     });
     DoToolBar(tabs_->currentKey());
   });
@@ -164,6 +165,7 @@ void udeDiemdanh_TK::listUnits() {
 }
 
 void udeDiemdanh_TK::LoadSinhVien() {
+  const auto cohort = keepCohort(node_.classes);
   ui::ComboItems items;
   for (const ListedStudent& student : listStudents(node_.code))
     items.append({.text = student.name,
@@ -284,6 +286,7 @@ void udeDiemdanh_TK::byStudent() {
   if (node_.code.isEmpty()) throw Refusal("Chọn một lớp trên cây tổ chức");
   const attendance::AbsenceChoice choice{node_.code, plans_->currentKey(), unitInKey(units_->currentKey()),
                                          students_->currentKey()};
+  const auto cohort = keepCohort(node_.classes);
   const QList<AbsenceLine> lines = attendance::absenceLines(choice);
   const grid::Grid::Loading loading(*grid_);
   layOutAbsences("Họ và Tên", "Tên bài giảng");

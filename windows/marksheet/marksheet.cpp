@@ -67,6 +67,7 @@ udeDiemNhap_QD22::udeDiemNhap_QD22(const TreeChoice& choice)
       owner_(choice.code.trimmed().size() < kClassCode ? choice.code.left(kMajorCode)
                                                        : choice.code.trimmed()),
       tenLop_(isGroup(owner_) && !choice.name.startsWith("Nhóm") ? "Nhóm: " + choice.name : choice.name),
+      classes_(choice.classes),
       entry_{.command = kMarkSheetCommand, .owner = owner_} {
   addTools();
   addLists();
@@ -284,6 +285,7 @@ void udeDiemNhap_QD22::LoadPhongThi() {
 }
 
 QList<ListedStudent> udeDiemNhap_QD22::readStudents() const {
+  const auto cohort = keepCohort(classes_);
   if (rows_ == Rows::Restudying) return marksheet::LoadDanhSachHocLai(owner_, entry_.unit);
   if (rows_ == Rows::Owner)
     return listStudents(owner_, unit_.number == kGeneralEducation ? Condition{"btvh = 1"} : Condition{});

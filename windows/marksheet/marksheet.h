@@ -111,6 +111,7 @@ class udeDiemNhap_QD22 : public StudentListWindow {
   static const ToolOf<udeDiemNhap_QD22> kTools[];
 
   const QString owner_, tenLop_;
+  const QStringList classes_;  ///< of the cohort that it was opened for
   grades::MarkEntry entry_;
   ui::ComboItem unit_;  ///< whose sheet is shown
   Rows rows_ = Rows::Owner;

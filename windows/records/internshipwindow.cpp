@@ -189,6 +189,7 @@ void TT_ThucTap::load() {
   toolBar().setEnabled("save", tab() == Registration);
   toolBar().setEnabled("inthi", tab() == Companies);
   readPartners();
+  const auto cohort = keepCohort(node_.classes);
   tab() == Registration ? LoadHoso() : tab() == Companies ? loadCongty() : showCounts();
 }
 

@@ -101,6 +101,7 @@ void UdeListUuTien::LoadHoSoMienGiam() {
   grid_->setEditable(may(Right::Edit) && isClass);
   grid_->setTitle(node_.code + ": " + node_.name + (isClass ? "; " + GetMoTaLop(node_.code).trimmed() : ""));
 
+  const auto cohort = keepCohort(node_.classes);
   const sql::Recordset students = records::loadStudents(records::studentsUnder(node_.code));
   const QStringList codes = sql::codesIn(students, "mahs");
   seen_ = records::reductionsOf(codes);

@@ -108,6 +108,7 @@ udeListHosoSV::udeListHosoSV(const TreeChoice& choice)
     : PersonList("Danh sách sinh viên", GetRight(records::kStudentList), records::kStudentTable),
       BoPhanma_(choice.kind == "nh" ? choice.code.leftJustified(kStudentCode + 1) : choice.code),
       BoPhanten_(choice.name),
+      classes_(choice.classes),
       numbers_(new NumberPanel),
       numbersLine_(addChoices({{{}, numbers_}})) {
   addTools();
@@ -137,6 +138,7 @@ QString udeListHosoSV::listedClass() const { return isClass() ? GetLopHPInfo(BoP
 void udeListHosoSV::LoadHoSoList(Gender gender) {
   wholeList_ =
       gender == Gender::All && (gListChoice.recordKinds.isEmpty() || gListChoice.recordKinds.contains("TC"));
+  const auto cohort = keepCohort(classes_);
   listed_ = records::studentsUnder(BoPhanma_);
   if (gender != Gender::All)
     listed_ = listed_ && Condition{"isnull(GioiTinh, 0) = ?", {gender == Gender::Male}};

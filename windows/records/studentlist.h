@@ -51,6 +51,7 @@ class udeListHosoSV : public PersonList {
   void printExamList();
 
   const QString BoPhanma_, BoPhanten_;
+  const QStringList classes_;  ///< of the cohort that it was opened for
   Condition listed_;
   bool wholeList_ = false;  ///< no record kind is left out, so the rows' order is the class's
   QSet<QString> reduced_;

@@ -3,6 +3,7 @@
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/people.h"
+#include "rules/common/mainwindow.h"
 #include "rules/common/persons/recordfilters.h"
 
 namespace {
@@ -29,6 +30,10 @@ QList<ListedStudent> listStudents(const QString& code, const Condition& narrowed
   return read(BuildHoSoFilter() && narrowed &&
               Condition{"udeHoSoSV.mahs in (select mahs from udeLopHocPhanCT where " + members.sql + ')',
                         members.values});
+}
+
+QScopedValueRollback<QStringList> keepCohort(const QStringList& classes) {
+  return QScopedValueRollback(gListChoice.classes, classes);
 }
 
 QList<ListedStudent> listStudentsOfClasses(const QStringList& classes, const Condition& narrowed) {

@@ -136,6 +136,7 @@ void RL_NhapDiemCT::choose(const TreeChoice& node) {
     return ShowInfoMsg("Chọn một lớp hoặc 1 ngành để xem điểm rèn luyện.");
   if (!mayLeaveRows()) return;
   node_ = node.code;
+  classes_ = node.classes;
   student_ = node.students.value(0, student_);
   listYears(node_, node.plan);
   LoadDanhSachLop();
@@ -150,6 +151,7 @@ void RL_NhapDiemCT::LoadDanhSachLop() {
   const grid::Grid::Loading loading(*grid_);
   grid_->clear();
   grid_->setTitle(classOrMajor(node_, {}));
+  const auto cohort = keepCohort(classes_);
   for (const ListedStudent& student : listStudents(node_)) {
     if (termOf(student.code) == 0) continue;
     const HoTen name = SplitHoTen(student.name, true);

@@ -46,6 +46,7 @@ class RL_NhapDiemCT : public ConductWindow {
 
   static const ToolOf<RL_NhapDiemCT> kTools[];
   QString node_, student_;
+  QStringList classes_;              ///< of the cohort that is listed
   int term_ = 0;                     ///< that the sheet shows
   QHash<QString, QString> reasons_;  ///< there, by criterion
   grid::Grid* sheet_;

@@ -65,6 +65,7 @@ const ToolOf<udeDiem_ThiLai> udeDiem_ThiLai::kTools[] = {
 udeDiem_ThiLai::udeDiem_ThiLai(const TreeChoice& node)
     : StudentListWindow("Danh sách Thi lại - Học lại", GetRight("ql_tl")),
       name_(isGroup(node.code) ? "Nhóm: " + node.name : node.name),
+      classes_(node.classes),
       list_{.node = node.code},
       units_(makeList("cboHocPhan",
                       [this] {
@@ -149,6 +150,7 @@ void udeDiem_ThiLai::showRestudies() {
 void udeDiem_ThiLai::LoadDanhSachThiLai() {
   if (list_.unit.isEmpty()) throw Refusal("Chọn một học phần.");
   followResults([this] { LoadDanhSachThiLai(); });
+  const auto cohort = keepCohort(classes_);
   const exams::Retakes retakes = exams::loadRetakes(list_);
   marks_ = retakes.columns;
   const bool restudy = list_.repetition == Repetition::Restudy;

@@ -34,6 +34,7 @@ class udeDiem_ThiLai : public StudentListWindow {
 
   static const ToolOf<udeDiem_ThiLai> kTools[];
   const QString name_;
+  const QStringList classes_;  ///< of the cohort that it was opened for
   exams::RetakeList list_;
   ui::ComboList *units_, *payments_;
   QCheckBox* showsMarks_;
