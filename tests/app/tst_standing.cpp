@@ -97,6 +97,7 @@ void Standing::isLikeAFreshOne() {
     window->setAttribute(Qt::WA_DeleteOnClose, false);
     window->show();
     use(*window, before);
+    const QScopedValueRollback ticked(gListChoice.recordKinds, {"LT"});  // above the tree, since it was read
     if (when == Corrected::WhileInFront) correct();
     if (when == Corrected::WhileAway) {
       window->hide();

@@ -54,6 +54,7 @@ void ShownResults::readBy(std::function<void()> read, Reading kind) {
   if (reading_) return;
   read_ = std::move(read);
   kind_ = kind;
+  narrowedTo_ = gListChoice;
   if (read_) stored_.any();
   changedRows_.clear();
   kept_ = lost_ = {};
@@ -85,6 +86,7 @@ void ShownResults::renew(bool storing, const std::function<void()>& number) {
   for (const List& list : lists_) left.push_back(leave(list));
   {
     const QScopedValueRollback reading(reading_, true);
+    const QScopedValueRollback asRead(gListChoice, narrowedTo_);
     const StoredNews until = std::exchange(stored_, {});  // what fails is read once more
     grid::Grid::readAnew(std::function(read_));           // the reading gives itself anew
     stored_ = until;

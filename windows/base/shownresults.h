@@ -3,6 +3,7 @@
 #include <functional>
 #include <list>
 
+#include "rules/common/mainwindow.h"
 #include "rules/common/storednews.h"
 #include "windows/base/childwindow.h"
 
@@ -16,7 +17,8 @@ class ShownResults {
 
   /// Keeps what the user does in this grid, which lives as long as the window.
   void watch(grid::Grid& grid);
-  /// To be given by whatever reads results, before it does: how to read once more what is chosen now.
+  /// To be given by whatever reads results, before it does: how to read once more what is chosen now, also
+  /// above the main window's tree.
   void readBy(std::function<void()> read, Reading kind);
   bool isReading() const { return reading_; }
   /// The rows that are hidden now are the window's own choice. All others are hidden, or shown, by the user.
@@ -48,6 +50,7 @@ class ShownResults {
   std::list<List> lists_;
   std::function<void()> read_;
   Reading kind_ = Reading::Whole;
+  ListChoice narrowedTo_;  ///< when the user read them last
   bool reading_ = false;
   StoredNews stored_;
 
