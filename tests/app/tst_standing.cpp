@@ -45,7 +45,8 @@ class Standing : public QObject {
 };
 
 void Standing::isLikeAFreshOne_data() {
-  // A step is a tool, a tab, a button, a box=with what is chosen in it, or a box:with what is typed there.
+  // A step is a tool, a tab, a button, a box=with what is chosen in it, a box:with what is typed there, or
+  // "back" from another window, in which something was stored.
   QTest::addColumn<QString>("command");
   QTest::addColumn<QString>("before");
   QTest::addColumn<QString>("tool");
@@ -129,8 +130,8 @@ void Standing::listsWhatItWasOpenedFor_data() {
   row("xt_hs", "refreshall");
   row("ql_ndiem", "cboHocPhan=1010021");
   row("ql_tl", "refresh1 cboHocPhan=1010021");
-  row("ql_tt", "cCoCty");
-  row("ql_tt", "thongke");
+  row("ql_tl", "back");
+  row("ql_tt", "cCoCty thongke");
   row("ql_tt", "load", true);
   row("ql_uutien", "cboHK=2");
   row("ql_uutien", "refresh", true);
@@ -148,9 +149,11 @@ void Standing::listsWhatItWasOpenedFor() {
   QFETCH(bool, asksTree);
   useConnection(sql::Connection::memoryCopyOf(folder_.filePath("school.db")));
   logInAs("ADMIN");
-  db().exec(
-      "insert into udeMienThi (mahs, mahp, Loai) select mahs, '1010021', 3 from udeHoSoSV where mahs "
-      "like '10102%'");
+  for (const int repetition : {3, 4})
+    db().exec(
+        "insert into udeMienThi (mahs, mahp, Loai) select mahs, '1010021', ? from udeHoSoSV where mahs "
+        "like '10102%'",
+        {repetition});
   WillingUser user(folder_.path());
   const auto shown = [&](const TreeChoice& opened, const TreeChoice& clicked) {
     const QScopedValueRollback before(gListChoice);
@@ -177,11 +180,16 @@ void Standing::listsWhatItWasOpenedFor() {
         "no", major.code, "Khóa",
         sql::codesIn(db().query("select Malop from udeLop where Malop like ?", {major.code + year + '%'}))};
   };
-  const TreeChoice first = cohort("25"), second = cohort(command == "xt_hs" ? "26" : "24");
+  const TreeChoice first = cohort(command == "xt_hs" ? "25" : "23"),
+                   second = cohort(command == "xt_hs" ? "26" : "24");
   QVERIFY(shown(first, first) != shown(second, second));
   const TreeChoice& listed = asksTree ? second : first;
   compare(shown(first, second), shown(listed, listed));
   if (!asksTree) compare(shown(major, first), shown(major, major));
+
+  TreeChoice grown = first;  // another class has come to the cohort
+  grown.classes += second.classes;
+  compare(shown(first, grown), shown(grown, grown));
 }
 
 void Standing::compare(const QStringList& standing, const QStringList& fresh) {
@@ -202,7 +210,11 @@ void Standing::correct() {
 void Standing::use(QWidget& window, const QString& steps) {
   for (const QString& step : steps.split(' ', Qt::SkipEmptyParts)) {
     auto& tools = static_cast<ChildWindow&>(window);
-    if (step.contains('='))
+    if (step == "back") {
+      window.hide();
+      db().exec("update udeHoSoSV set stt = stt");
+      window.show();
+    } else if (step.contains('='))
       chooseIn(window, qPrintable(step.section('=', 0, 0)), step.section('=', 1));
     else if (step.contains(':'))
       QTest::keyClicks(window.findChild<QLineEdit*>(step.section(':', 0, 0)), step.section(':', 1) + '\r');
@@ -217,14 +229,16 @@ void Standing::use(QWidget& window, const QString& steps) {
   }
 }
 
+/// But for the time of day, which a mark sheet tells at its end.
 QStringList Standing::shownIn(const QWidget& window) {
+  static const QRegularExpression time("\\d\\d:\\d\\d:\\d\\d");
   QStringList lines;
   for (const grid::Grid* list : window.findChildren<grid::Grid*>())
     for (int row = 1; row <= list->rowCount(); ++row) {
       QString line;
       for (int column = 1; column <= list->columnCount(); ++column)
         if (!list->columnAt(column).hidden) line += list->shownText(row, column) + '|';
-      if (list->isRowVisible(row)) lines += line;
+      if (list->isRowVisible(row)) lines += line.remove(time);
     }
   return lines;
 }

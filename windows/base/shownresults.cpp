@@ -2,6 +2,7 @@
 
 #include <QScopedValueRollback>
 
+#include "rules/common/persons/listedstudents.h"
 #include "sql/connection.h"
 #include "sql/waiting.h"
 #include "windows/base/chosencolumns.h"
@@ -86,6 +87,8 @@ void ShownResults::renew(bool storing, const std::function<void()>& number) {
   for (const List& list : lists_) left.push_back(leave(list));
   {
     const QScopedValueRollback reading(reading_, true);
+    const auto cohort = keepCohort(narrowedTo_.classes);
+    narrowedTo_.classes = gListChoice.classes;
     const QScopedValueRollback asRead(gListChoice, narrowedTo_);
     const StoredNews until = std::exchange(stored_, {});  // what fails is read once more
     grid::Grid::readAnew(std::function(read_));           // the reading gives itself anew

@@ -33,7 +33,9 @@ QList<ListedStudent> listStudents(const QString& code, const Condition& narrowed
 }
 
 QScopedValueRollback<QStringList> keepCohort(const QStringList& classes) {
-  return QScopedValueRollback(gListChoice.classes, classes);
+  const QStringList& chosen = gListChoice.classes;
+  const bool isSame = std::ranges::any_of(classes, [&](const QString& one) { return chosen.contains(one); });
+  return QScopedValueRollback(gListChoice.classes, isSame ? chosen : classes);
 }
 
 QList<ListedStudent> listStudentsOfClasses(const QStringList& classes, const Condition& narrowed) {

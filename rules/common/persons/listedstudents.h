@@ -18,8 +18,9 @@ struct ListedStudent {
 /// those within the user's scope whom the main window's filters let pass, as `BuildHoSoFilter` tells.
 /// `narrowed` is a condition on `udeHoSoSV`.
 QList<ListedStudent> listStudents(const QString& code, const Condition& narrowed = {});
-/// For a window that lists the cohort it was opened for: until the block ends these are the cohort's classes,
-/// whatever is chosen in the tree by now. Without any the whole major is listed.
+/// For a window that lists the cohort it was opened for: until the block ends these are the chosen classes,
+/// whatever the tree has chosen by now. Where that is the same cohort, the tree knows its classes better.
+/// Without any the whole major is listed.
 [[nodiscard]] QScopedValueRollback<QStringList> keepCohort(const QStringList& classes);
 /// The same of several classes, whatever cohort is chosen in the tree.
 QList<ListedStudent> listStudentsOfClasses(const QStringList& classes, const Condition& narrowed = {});
