@@ -301,14 +301,11 @@ QList<int> nextCodes(const ClassExamKey& key, const QStringList& students, const
   return codesAfter(highest, students.size());
 }
 
-bool isMakeUp(const ClassExamKey& key, const ListChanges& changes) {
-  // A colleague may have postponed it, or begun the next one.
-  const Exam exam = findExam(changes.exam.seen.id).value_or(Exam());
-  const QDate today = sys::today(), now = changes.exam.now.date;
-  const bool hasNewDay = now >= today && now != exam.date;
-  if (exam.held || !exam.date.isValid() || exam.date > today || !hasNewDay) return false;
-  const Admission admission(exam.id, key.courseUnit(), changes.removed, key.column);
-  for (const auto& [student, seat] : seatsIn(exam.id, key.courseUnit(), changes.removed).asKeyValueRange())
+bool awaitsMarks(const Exam& exam, const QStringList& students) {
+  if (exam.held || exam.date > sys::today()) return false;
+  const QString unit = exam.unit.left(kCourseUnitCode);
+  const Admission admission(exam.id, unit, students, exam.column);
+  for (const auto& [student, seat] : seatsIn(exam.id, unit, students).asKeyValueRange())
     if (!seat.isMarked && admission.admits(student)) return true;
   return false;
 }
@@ -337,6 +334,14 @@ qint64 saveClassExam(const ClassExamKey& key, ListChanges& changes, ListDuty dut
   requireRight(commandOf(duty), Right::Edit);
   requireInScope(changes.removed);
   requireClassInScope(key);
+  const bool beginsNext = key.left != 0 && changes.exam.seen.id == key.left;
+  if (beginsNext) {
+    const Exam last = lockExam(key.left);
+    requireNotHeld(last);
+    if (last.date > sys::today()) throw Refusal("Kỳ thi vừa được dời ngày ở máy khác: " + titleOf(last));
+    tickAsHeld(key, key.left, duty);
+    changes.exam.seen = findClassExam(key).value_or(Exam());
+  }
   const qint64 shown = changes.exam.seen.id;
   const std::optional<Exam> found = shown != 0 ? lockExam(shown) : findClassExam(key);
   if (found) requireNotHeld(lockExam(found->id));

@@ -73,14 +73,15 @@ struct ListChanges {
   QList<Edited<Candidate>> written;  ///< one without a room is no candidate; `seen` is empty for new ones
   QStringList removed;               ///< students
 };
-/// Whether whoever is left sits another exam: the day of this one has come, a new one is given, and somebody
-/// who is taken off still waits for his mark.
-bool isMakeUp(const ClassExamKey& key, const ListChanges& changes);
+/// Whether one of these students may still get a mark in a class's exam: its day may have come, and he was
+/// absent, or his paper is being marked.
+bool awaitsMarks(const Exam& exam, const QStringList& students);
 /// Rooms that the changes fill beyond their seats, as "A101: 37/25". One without any takes everybody.
 QStringList overfullRooms(const ClassExamKey& key, const ListChanges& changes);
 /// Makes the exam when it is missing and gives its id. Candidates that aren't named stay as they are, and so
 /// does what is not the user's duty. Refuses a number or code that would stand twice. New candidates who
-/// aren't admitted are left out and named.
+/// aren't admitted are left out and named. Where the changes show the exam `key.left`, it is ticked as held,
+/// and they are the next one's.
 qint64 saveClassExam(const ClassExamKey& key, ListChanges& changes, ListDuty duty);
 
 }  // namespace exams

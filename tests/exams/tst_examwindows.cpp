@@ -738,18 +738,41 @@ class ExamWindows : public QObject {
 
   /// The others' papers are still being marked by their codes.
   void aMakeUpDayTakesNobodysCode_data() {
-    QTest::addColumn<int>("daysAgo");
-    QTest::newRow("on the next day") << 1;
-    QTest::newRow("on the same day") << 0;
+    QTest::addColumn<QDate>("day");
+    QTest::addColumn<int>("takenOff");  // of four
+    QTest::addColumn<QString>("steps");
+    QTest::addColumn<QString>("tookPlace");  // nothing where nobody is asked
+    QTest::addColumn<bool>("isAnother");
+    const auto row = [](const char* name, QDate day, int takenOff, const char* steps, const char* tookPlace,
+                        bool isAnother) {
+      QTest::newRow(name) << day << takenOff << steps << tookPlace << isAnother;
+    };
+    const QDate today = kSmallSchoolDay, yesterday = today.addDays(-1);
+    row("on the next day", yesterday, 3, "hide day save", "", true);
+    row("on the same day", today, 3, "hide day save", "yes", true);
+    row("their rooms are emptied", yesterday, 3, "empty day save", "", true);
+    row("given after the list", yesterday, 3, "hide save day save", "", true);
+    row("given after the list, rooms emptied", today, 3, "empty save day save", "yes", true);
+    row("the first one at all", {}, 3, "hide save day save", "yes", true);
+    row("for most of them", yesterday, 1, "hide day save", "yes", true);
+    row("put off", yesterday, 1, "hide day save", "no", false);
+    row("still to come today", today, 3, "empty save day save", "no", false);
+    row("still to come", today.addDays(1), 3, "hide day save", "", false);
+    row("a list gets its day", {}, 1, "hide day save", "", false);
+    row("an absentee is tidied away", yesterday, 2, "hide save", "", false);
   }
   void aMakeUpDayTakesNobodysCode() {
-    QFETCH(int, daysAgo);
+    QFETCH(QDate, day);
+    QFETCH(int, takenOff);
+    QFETCH(QString, steps);
+    QFETCH(QString, tookPlace);
+    QFETCH(bool, isAnother);
     Answers answers;
     db().exec("delete from udeMienThi");
     db().exec("delete from udediem10101 where mahp = ?", {firstUnit()});
     const QStringList students = studentsIn(kFirstYear).first(4);
     const ClassExamKey key{kFirstYear, firstUnit(), "KD01", {kOtherFaculty}};
-    ListChanges changes{.exam = {.now = {.date = kSmallSchoolDay.addDays(-daysAgo)}}};
+    ListChanges changes{.exam = {.now = {.date = day}}};
     for (const QString& student : students)
       changes.written += {{}, {.student = student, .room = "A", .code = int(changes.written.size()) + 1}};
     const qint64 first = saveClassExam(key, changes, ListDuty::All);
@@ -757,17 +780,54 @@ class ExamWindows : public QObject {
     saveClassExam({kFirstYear, key.unit, key.column, {}, first}, planned, ListDuty::All);
     type(students.first(2), "KD01", 6);
     TaoKhoathi window({students, kFirstYear, key.unit, key.column});
-    for (const QString& student : students.first(3)) {
-      window.grid().setCurrentCell(window.grid().findRow(student), "hoten");
-      window.DoToolBar("del");
+    if (!tookPlace.isEmpty()) answers.give(tookPlace == "yes");
+    for (const QString& step : steps.split(' ')) {
+      if (step == "day") window.findChild<ui::DateBox*>()->setDate(kSmallSchoolDay.addDays(7));
+      if (step == "save") window.DoToolBar("save");
+      for (const QString& student : students.mid(3 - takenOff, takenOff)) {
+        const int row = window.grid().findRow(student);
+        window.grid().setCurrentCell(row, "hoten");
+        if (step == "hide") window.DoToolBar("del");
+        if (step == "empty") window.grid().editCell(row, "Phong", "");
+      }
     }
-    window.findChild<ui::DateBox*>()->setDate(kSmallSchoolDay.addDays(7));
-    window.DoToolBar("save");
-    QCOMPARE(candidatesOf(first, key.unit).size(), 4);
-    const Exam second = findClassExam(key).value();
-    QCOMPARE(second.date, kSmallSchoolDay.addDays(7));
-    QCOMPARE(candidatesOf(second.id, key.unit).size(), 1);
-    QCOMPARE(findClassExam({kOtherFaculty, key.unit, key.column})->id, second.id);
+    QCOMPARE(candidatesOf(first, key.unit).size(), isAnother ? 4 : 4 - takenOff);
+    const Exam last = findClassExam(key).value();
+    QCOMPARE(last.id != first, isAnother);
+    QCOMPARE(last.date, steps.contains("day") ? kSmallSchoolDay.addDays(7) : day);
+    QCOMPARE(candidatesOf(last.id, key.unit).size(), 4 - takenOff);
+    QCOMPARE(findClassExam({kOtherFaculty, key.unit, key.column})->id, last.id);
+  }
+
+  void aListThatIsNotStoredEndsNoExam() {
+    Answers answers;
+    db().exec("delete from udeMienThi");
+    db().exec("delete from udediem10101 where mahp = ?", {firstUnit()});
+    db().exec("update udePhongHoc set sochothi = 1 where maPhong = 'A101'");
+    const QStringList students = studentsIn(kFirstYear).first(5);
+    const ClassExamKey key{kFirstYear, firstUnit(), "KD01"};
+    ListChanges changes{.exam = {.now = {.date = kSmallSchoolDay}}};
+    for (const QString& student : students)
+      changes.written += {{}, {.student = student, .number = student.right(2), .room = "A"}};
+    const qint64 first = saveClassExam(key, changes, ListDuty::All);
+    TaoKhoathi window({students, kFirstYear, key.unit, key.column});
+    window.grid().editCells({{1, "Phong", ""}, {2, "Phong", ""}, {3, "Phong", ""}});
+    window.grid().editCells(
+        {{4, "Phong", "A101"}, {5, "Phong", "A101"}, {5, "mahs", window.grid().text(4, "mahs")}});
+    const auto save = [&](bool inFullRoom) {
+      answers.give(true);
+      answers.give(inFullRoom);
+      window.DoToolBar("save");
+      return findExam(first)->held;
+    };
+    QVERIFY(!save(false));
+    answers.expectError("đã tồn tại");
+    QVERIFY(!save(true));
+    QCOMPARE(candidatesOf(first, key.unit).size(), 5);
+    window.grid().editCell(5, "mahs", "9");
+    QVERIFY(save(true));
+    QCOMPARE(candidatesOf(first, key.unit, {"A"}).size(), 5);
+    QCOMPARE(candidatesOf(findClassExam(key)->id, key.unit, {"A101"}).size(), 2);
   }
 
   /// The class's sheet hands over everybody.

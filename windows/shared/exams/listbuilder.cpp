@@ -15,6 +15,7 @@
 #include "rules/common/texts/classtexts.h"
 #include "rules/exams/roundchanges.h"
 #include "rules/grades/entry/markentry.h"
+#include "system/clock.h"
 #include "widgets/combolist.h"
 #include "widgets/datebox.h"
 #include "widgets/icons.h"
@@ -183,12 +184,6 @@ void TaoKhoathi::FindKhoaThi() {
   showState();
 }
 
-void TaoKhoathi::leaveExam() {
-  exams::tickAsHeld(key_, exam_->id, duty_);
-  key_.left = exam_->id;
-  FindKhoaThi();
-}
-
 /// The list of a later exam would otherwise go on with theirs.
 void TaoKhoathi::leaveEarlierExams() {
   while (may(Right::Edit) && duty_ != ListDuty::Codes && exam_) {
@@ -199,7 +194,9 @@ void TaoKhoathi::leaveEarlierExams() {
       exams::tellOf(still.newcomers);
     }
     if (!still.beginsNew || !wantsNewExam(*exam_, still)) break;
-    leaveExam();
+    exams::tickAsHeld(key_, exam_->id, duty_);
+    key_.left = exam_->id;
+    FindKhoaThi();
   }
   leaveEarlierSitters();
 }
@@ -328,8 +325,8 @@ QString TaoKhoathi::auditSubject() const {
       .arg(subject_->text().simplified());
 }
 
-bool TaoKhoathi::save() {
-  if (!date_->isSound()) throw Refusal("Ngày thi không hợp lệ: " + date_->text());
+/// For a list on which those candidates are `stored`.
+exams::ListChanges TaoKhoathi::changesTo(const QHash<QString, Candidate>& stored) const {
   exams::ListChanges changes{.exam = {.seen = exam_.value_or(exams::Exam())}};
   changes.exam.now = changes.exam.seen;
   changes.exam.now.date = date_->date();
@@ -338,28 +335,53 @@ bool TaoKhoathi::save() {
   changes.exam.now.note = note_->text();
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     const Candidate one = candidateAt(row);
-    const auto stored = stored_.constFind(one.student);
-    const bool isStored = stored != stored_.cend();
+    const auto before = stored.constFind(one.student);
+    const bool isStored = before != stored.cend();
     if (takenOut_.contains(one.student) && !grid_->isRowVisible(row)) {
       if (isStored) changes.removed += one.student;  // once: a colleague may add him again
-    } else if (!isStored || writtenOf(*stored) != writtenOf(one)) {
-      changes.written += {stored_.value(one.student), one};
+    } else if (!isStored || writtenOf(*before) != writtenOf(one)) {
+      changes.written += {stored.value(one.student), one};
     }
   }
-  if (exams::isMakeUp(key_, changes)) {
-    key_.common = exam_->classes;  // who missed it in another class can join them
-    leaveExam();
-    stored_.clear();
-    showTimes(changes.exam.now);
-    return save();
+  return changes;
+}
+
+/// Whether whoever is left sits an exam of his own: the others' papers may still be marked by their codes.
+bool TaoKhoathi::beginsNext(const exams::ListChanges& changes) const {
+  QStringList leaving = changes.removed;
+  for (const auto& [seen, now] : changes.written)
+    if (!seen.room.isEmpty() && now.room.isEmpty()) leaving += now.student;
+  const bool mostLeave = leaving.size() > stored_.size() - leaving.size();
+  const bool isMoved = changes.exam.seen.date.isValid() && changes.exam.now.date != changes.exam.seen.date;
+  if (leaving.isEmpty() || (!mostLeave && !isMoved)) return false;
+  // A colleague may have postponed it, or begun the next one.
+  const exams::Exam exam = exams::findExam(changes.exam.seen.id).value_or(exams::Exam());
+  if (!exams::awaitsMarks(exam, leaving)) return false;
+  const bool isPast = exam.date.isValid() && exam.date < sys::today();
+  return (mostLeave && isPast) || AskYesNo(exams::titleOf(exam) + "\nKỳ thi này đã diễn ra phải không?");
+}
+
+bool TaoKhoathi::save() {
+  if (!date_->isSound()) throw Refusal("Ngày thi không hợp lệ: " + date_->text());
+  exams::ListChanges changes = changesTo(stored_);
+  exams::ClassExamKey key = key_;
+  if (beginsNext(changes)) {
+    changes = changesTo({});
+    key.left = exam_->id;
+    key.common = exam_->classes;  // who missed it in another class can join them
   }
-  if (const QStringList rooms = exams::overfullRooms(key_, changes);
+  if (const QStringList rooms = exams::overfullRooms(key, changes);
       !rooms.isEmpty() && !AskYesNo("Số thí sinh nhiều hơn số chỗ thi của phòng:\n" + rooms.join('\n') +
                                     "\nVẫn lưu danh sách này?"))
     return false;
   try {
     storeAndShow(
-        changes.written, [&] { exam_ = exams::findExam(exams::saveClassExam(key_, changes, duty_)); },
+        changes.written,
+        [&] {
+          exam_ = exams::findExam(exams::saveClassExam(key, changes, duty_));
+          if (key.left != key_.left) stored_.clear();
+          key_ = key;
+        },
         [&](qsizetype i) {
           const auto& [seen, now] = changes.written[i];
           stored_.insert(now.student, seen);

@@ -21,7 +21,6 @@ class TaoKhoathi : public ChildWindow {
   void makeBoxes();
   void DieuChinh();
   void FindKhoaThi();
-  void leaveExam();
   void leaveEarlierExams();
   void leaveEarlierSitters();
   void showState();
@@ -35,6 +34,8 @@ class TaoKhoathi : public ChildWindow {
   QList<int> rowsBelow(int row, bool withRoom) const;
   void copyRoom(int from);
   void nameTeacher(const QString& teacher);
+  exams::ListChanges changesTo(const QHash<QString, exams::Candidate>& stored) const;
+  bool beginsNext(const exams::ListChanges& changes) const;
   QString auditSubject() const override;
   bool save() override;
 
