@@ -355,8 +355,12 @@ qint64 saveClassExam(const ClassExamKey& key, ListChanges& changes, ListDuty dut
   QStringList coming;
   for (const auto& [seen, now] : std::as_const(changes.written))
     if (!now.room.isEmpty() && !others.contains(now.student)) coming += now.student;
-  takeOut(changes, Admission(exam, key.courseUnit(), coming, key.column).leftOut());
-  const QHash<QString, int> marks = marksSoFar(Kind::CourseUnit, key.courseUnit(), coming, key.column);
+  // Until a later day is given, whoever stays may have sat it already, and the absentees were taken off.
+  const qint64 sat = beginsNext && !(changes.exam.now.date > sys::today()) ? key.left : exam;
+  takeOut(changes, Admission(sat, key.courseUnit(), coming, key.column).leftOut());
+  QHash<QString, int> marks = marksSoFar(Kind::CourseUnit, key.courseUnit(), coming, key.column);
+  for (const auto& [student, seat] : seatsIn(sat, key.courseUnit(), coming).asKeyValueRange())
+    marks[student] -= int(seat.isMarked);
 
   QStringList removed = duty == ListDuty::Codes ? QStringList() : changes.removed;
   QList<Candidate> written;

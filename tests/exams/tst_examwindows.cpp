@@ -799,6 +799,30 @@ class ExamWindows : public QObject {
     QCOMPARE(findClassExam({kOtherFaculty, key.unit, key.column})->id, last.id);
   }
 
+  /// Most have missed the retake.
+  void aListWithoutAbsenteesKeepsWhoHasPassed() {
+    Answers answers;
+    db().exec("delete from udeMienThi");
+    const QString unit = firstUnit();
+    db().exec("delete from udediem10101 where mahp = ?", {unit});
+    const QStringList students = studentsIn(kFirstYear).first(5);
+    type(students, "KD01", 2);
+    grades::DangKyThiLai(students, unit, grades::Repetition::Retake);
+    const ClassExamKey key{kFirstYear, unit, "KD02"};
+    ListChanges changes{.exam = {.now = {.date = kSmallSchoolDay.addDays(-1)}}};
+    for (const QString& student : students) changes.written += {{}, {.student = student, .room = "A"}};
+    const qint64 first = saveClassExam(key, changes, ListDuty::All);
+    type(students.first(2), "KD02", 8);
+    answers.give(false);  // no new exam
+    TaoKhoathi window({students, kFirstYear, unit, key.column});
+    window.grid().editCells({{3, "Phong", ""}, {4, "Phong", ""}, {5, "Phong", ""}});
+    window.DoToolBar("save");
+    const qint64 last = findClassExam(key)->id;
+    QCOMPARE(candidatesOf(first, unit).size(), 5);
+    QCOMPARE(candidatesOf(last, unit).size(), 2);
+    QCOMPARE(Admission(last, unit, students.first(2), key.column).leftOut(), Remarks());  // for its papers
+  }
+
   void aListThatIsNotStoredEndsNoExam() {
     Answers answers;
     db().exec("delete from udeMienThi");
