@@ -29,7 +29,7 @@ struct Among {
   std::optional<QString> room;
   int envelope = 0;
   Order order = Order::Number;
-  bool beyondScope = false;  ///< for papers, which name those whom they leave out
+  bool beyondScope = false;  ///< for counts, and papers, which name those whom they leave out
 };
 /// `subject` is a course unit (also in the exam of a study group), a graduation component or a score field.
 QList<Candidate> candidatesOf(qint64 exam, const QString& subject, const Among& among = {});

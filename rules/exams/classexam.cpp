@@ -334,11 +334,11 @@ qint64 saveClassExam(const ClassExamKey& key, ListChanges& changes, ListDuty dut
   requireRight(commandOf(duty), Right::Edit);
   requireInScope(changes.removed);
   requireClassInScope(key);
-  const bool beginsNext = key.left != 0 && changes.exam.seen.id == key.left;
-  if (beginsNext) {
-    const Exam last = lockExam(key.left);
-    requireNotHeld(last);
-    if (last.date > sys::today()) throw Refusal("Kỳ thi vừa được dời ngày ở máy khác: " + titleOf(last));
+  std::optional<Exam> last;
+  if (key.left != 0 && changes.exam.seen.id == key.left) {
+    last = lockExam(key.left);
+    requireNotHeld(*last);
+    if (last->date > sys::today()) throw Refusal("Kỳ thi vừa được dời ngày ở máy khác: " + titleOf(*last));
     tickAsHeld(key, key.left, duty);
     changes.exam.seen = findClassExam(key).value_or(Exam());
   }
@@ -355,8 +355,8 @@ qint64 saveClassExam(const ClassExamKey& key, ListChanges& changes, ListDuty dut
   QStringList coming;
   for (const auto& [seen, now] : std::as_const(changes.written))
     if (!now.room.isEmpty() && !others.contains(now.student)) coming += now.student;
-  // Until a later day is given, whoever stays may have sat it already, and the absentees were taken off.
-  const qint64 sat = beginsNext && !(changes.exam.now.date > sys::today()) ? key.left : exam;
+  // Until another day is given, whoever stays may have sat it already, and the absentees were taken off.
+  const qint64 sat = last && changes.exam.now.date == last->date ? last->id : exam;
   takeOut(changes, Admission(sat, key.courseUnit(), coming, key.column).leftOut());
   QHash<QString, int> marks = marksSoFar(Kind::CourseUnit, key.courseUnit(), coming, key.column);
   for (const auto& [student, seat] : seatsIn(sat, key.courseUnit(), coming).asKeyValueRange())

@@ -760,6 +760,7 @@ class ExamWindows : public QObject {
     row("still to come", today.addDays(1), 3, "hide day save", "", false);
     row("a list gets its day", {}, 1, "hide day save", "", false);
     row("an absentee is tidied away", yesterday, 2, "hide save", "", false);
+    row("most of a room are tidied away", yesterday, 2, "choose hide save", "", false);
   }
   void aMakeUpDayTakesNobodysCode() {
     QFETCH(QDate, day);
@@ -774,7 +775,10 @@ class ExamWindows : public QObject {
     const ClassExamKey key{kFirstYear, firstUnit(), "KD01", {kOtherFaculty}};
     ListChanges changes{.exam = {.now = {.date = day}}};
     for (const QString& student : students)
-      changes.written += {{}, {.student = student, .room = "A", .code = int(changes.written.size()) + 1}};
+      changes.written += {{},
+                          {.student = student,
+                           .room = student == students[0] ? "A102" : "A101",
+                           .code = int(changes.written.size()) + 1}};
     const qint64 first = saveClassExam(key, changes, ListDuty::All);
     ListChanges planned{.exam = changes.exam};  // for a class that sits it with others after all
     saveClassExam({kFirstYear, key.unit, key.column, {}, first}, planned, ListDuty::All);
@@ -784,6 +788,7 @@ class ExamWindows : public QObject {
     for (const QString& step : steps.split(' ')) {
       if (step == "day") window.findChild<ui::DateBox*>()->setDate(kSmallSchoolDay.addDays(7));
       if (step == "save") window.DoToolBar("save");
+      if (step == "choose") pick(window, "cboPhong", "A101");
       for (const QString& student : students.mid(3 - takenOff, takenOff)) {
         const int row = window.grid().findRow(student);
         window.grid().setCurrentCell(row, "hoten");
@@ -799,8 +804,15 @@ class ExamWindows : public QObject {
     QCOMPARE(findClassExam({kOtherFaculty, key.unit, key.column})->id, last.id);
   }
 
+  void whoHasPassedStaysOnAListWithoutAbsentees_data() {
+    QTest::addColumn<QDate>("day");
+    QTest::addColumn<int>("seated");
+    QTest::newRow("of the same exam") << kSmallSchoolDay.addDays(-1) << 2;
+    QTest::newRow("but not for a make-up") << kSmallSchoolDay << 1;
+  }
   /// Most have missed the retake.
-  void aListWithoutAbsenteesKeepsWhoHasPassed() {
+  void whoHasPassedStaysOnAListWithoutAbsentees() {
+    QFETCH(QDate, day);
     Answers answers;
     db().exec("delete from udeMienThi");
     const QString unit = firstUnit();
@@ -812,15 +824,17 @@ class ExamWindows : public QObject {
     ListChanges changes{.exam = {.now = {.date = kSmallSchoolDay.addDays(-1)}}};
     for (const QString& student : students) changes.written += {{}, {.student = student, .room = "A"}};
     const qint64 first = saveClassExam(key, changes, ListDuty::All);
-    type(students.first(2), "KD02", 8);
+    type(students.first(1), "KD02", 8);
     answers.give(false);  // no new exam
     TaoKhoathi window({students, kFirstYear, unit, key.column});
     window.grid().editCells({{3, "Phong", ""}, {4, "Phong", ""}, {5, "Phong", ""}});
+    window.findChild<ui::DateBox*>()->setDate(day);
     window.DoToolBar("save");
     const qint64 last = findClassExam(key)->id;
     QCOMPARE(candidatesOf(first, unit).size(), 5);
-    QCOMPARE(candidatesOf(last, unit).size(), 2);
-    QCOMPARE(Admission(last, unit, students.first(2), key.column).leftOut(), Remarks());  // for its papers
+    QTEST(int(candidatesOf(last, unit).size()), "seated");
+    const Admission papers(last, unit, students.first(2), key.column);
+    QCOMPARE(papers.admits(students[0]), day < kSmallSchoolDay);
   }
 
   void aListThatIsNotStoredEndsNoExam() {

@@ -351,12 +351,13 @@ bool TaoKhoathi::beginsNext(const exams::ListChanges& changes) const {
   QStringList leaving = changes.removed;
   for (const auto& [seen, now] : changes.written)
     if (!seen.room.isEmpty() && now.room.isEmpty()) leaving += now.student;
-  const bool mostLeave = leaving.size() > stored_.size() - leaving.size();
-  const bool isMoved = changes.exam.seen.date.isValid() && changes.exam.now.date != changes.exam.seen.date;
-  if (leaving.isEmpty() || (!mostLeave && !isMoved)) return false;
+  if (leaving.isEmpty()) return false;
   // A colleague may have postponed it, or begun the next one.
   const exams::Exam exam = exams::findExam(changes.exam.seen.id).value_or(exams::Exam());
-  if (!exams::awaitsMarks(exam, leaving)) return false;
+  const QList<Candidate> all = exams::candidatesOf(exam.id, key_.courseUnit(), {.beyondScope = true});
+  const bool mostLeave = leaving.size() > all.size() - leaving.size();
+  const bool isMoved = changes.exam.seen.date.isValid() && changes.exam.now.date != changes.exam.seen.date;
+  if ((!mostLeave && !isMoved) || !exams::awaitsMarks(exam, leaving)) return false;
   const bool isPast = exam.date.isValid() && exam.date < sys::today();
   return (mostLeave && isPast) || AskYesNo(exams::titleOf(exam) + "\nKỳ thi này đã diễn ra phải không?");
 }
