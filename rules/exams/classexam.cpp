@@ -355,12 +355,17 @@ qint64 saveClassExam(const ClassExamKey& key, ListChanges& changes, ListDuty dut
   QStringList coming;
   for (const auto& [seen, now] : std::as_const(changes.written))
     if (!now.room.isEmpty() && !others.contains(now.student)) coming += now.student;
-  // Until another day is given, whoever stays may have sat it already, and the absentees were taken off.
+  // Until another day is given, whoever stays may have sat it already, and the absentees were taken off: he
+  // keeps what he has, also the code that is a colleague's duty.
   const qint64 sat = last && changes.exam.now.date == last->date ? last->id : exam;
   takeOut(changes, Admission(sat, key.courseUnit(), coming, key.column).leftOut());
   QHash<QString, int> marks = marksSoFar(Kind::CourseUnit, key.courseUnit(), coming, key.column);
   for (const auto& [student, seat] : seatsIn(sat, key.courseUnit(), coming).asKeyValueRange())
     marks[student] -= int(seat.isMarked);
+  if (duty == ListDuty::Numbers && sat != exam) {
+    const QHash<QString, Candidate> before = storedRows(sat, key.courseUnit());
+    for (Edited<Candidate>& edit : changes.written) edit.now.code = before.value(edit.now.student).code;
+  }
 
   QStringList removed = duty == ListDuty::Codes ? QStringList() : changes.removed;
   QList<Candidate> written;

@@ -822,7 +822,8 @@ class ExamWindows : public QObject {
     grades::DangKyThiLai(students, unit, grades::Repetition::Retake);
     const ClassExamKey key{kFirstYear, unit, "KD02"};
     ListChanges changes{.exam = {.now = {.date = kSmallSchoolDay.addDays(-1)}}};
-    for (const QString& student : students) changes.written += {{}, {.student = student, .room = "A"}};
+    for (const QString& student : students)
+      changes.written += {{}, {.student = student, .room = "A", .code = int(changes.written.size()) + 1}};
     const qint64 first = saveClassExam(key, changes, ListDuty::All);
     type(students.first(1), "KD02", 8);
     answers.give(false);  // no new exam
@@ -837,6 +838,36 @@ class ExamWindows : public QObject {
     QCOMPARE(papers.admits(students[0]), day < kSmallSchoolDay);
   }
 
+  void absenteesGoWhileCodesAreAnothersDuty_data() {
+    QTest::addColumn<bool>("hasCodes");
+    QTest::newRow("who has given them") << true;
+    QTest::newRow("who writes them on the papers now") << false;
+  }
+  /// Most were absent. Whoever stays keeps the code that stands on his paper.
+  void absenteesGoWhileCodesAreAnothersDuty() {
+    QFETCH(bool, hasCodes);
+    Answers answers;
+    SetConfig("tachquyenlamdanhsachthi", "1");
+    db().exec("delete from udeMienThi");
+    const QString unit = firstUnit();
+    db().exec("delete from udediem10101 where mahp = ?", {unit});
+    const QStringList students = studentsIn(kFirstYear).first(5);
+    const ClassExamKey key{kFirstYear, unit, "KD01"};
+    ListChanges changes{.exam = {.now = {.date = kSmallSchoolDay.addDays(-1)}}};
+    for (const QString& student : students)
+      changes.written +=
+          {{}, {.student = student, .room = "A", .code = hasCodes ? int(changes.written.size()) + 1 : 0}};
+    const qint64 first = saveClassExam(key, changes, ListDuty::All);
+    TaoKhoathi window({students, kFirstYear, unit, key.column, {}, "ql_lap"});
+    window.grid().editCells({{1, "Phong", ""}, {2, "Phong", ""}, {3, "Phong", ""}});
+    window.DoToolBar("save");
+    const qint64 last = findClassExam(key)->id;
+    QCOMPARE(last != first, hasCodes);
+    const QList<Candidate> staying = candidatesOf(last, unit);
+    QCOMPARE(staying.size(), 2);
+    QCOMPARE(staying.last().code, hasCodes ? 5 : 0);
+  }
+
   void aListThatIsNotStoredEndsNoExam() {
     Answers answers;
     db().exec("delete from udeMienThi");
@@ -846,7 +877,9 @@ class ExamWindows : public QObject {
     const ClassExamKey key{kFirstYear, firstUnit(), "KD01"};
     ListChanges changes{.exam = {.now = {.date = kSmallSchoolDay}}};
     for (const QString& student : students)
-      changes.written += {{}, {.student = student, .number = student.right(2), .room = "A"}};
+      changes.written +=
+          {{},
+           {.student = student, .number = student.right(2), .room = "A", .code = student.right(2).toInt()}};
     const qint64 first = saveClassExam(key, changes, ListDuty::All);
     TaoKhoathi window({students, kFirstYear, key.unit, key.column});
     window.grid().editCells({{1, "Phong", ""}, {2, "Phong", ""}, {3, "Phong", ""}});

@@ -356,8 +356,11 @@ bool TaoKhoathi::beginsNext(const exams::ListChanges& changes) const {
   const exams::Exam exam = exams::findExam(changes.exam.seen.id).value_or(exams::Exam());
   const QList<Candidate> all = exams::candidatesOf(exam.id, key_.courseUnit(), {.beyondScope = true});
   const bool mostLeave = leaving.size() > all.size() - leaving.size();
+  const bool hasCodes = std::ranges::any_of(
+      all, [&](const Candidate& one) { return one.code > 0 && leaving.contains(one.student); });
   const bool isMoved = changes.exam.seen.date.isValid() && changes.exam.now.date != changes.exam.seen.date;
-  if ((!mostLeave && !isMoved) || !exams::awaitsMarks(exam, leaving)) return false;
+  // Until a colleague gives the codes, tidying away absentees takes none.
+  if ((!isMoved && !(mostLeave && hasCodes)) || !exams::awaitsMarks(exam, leaving)) return false;
   const bool isPast = exam.date.isValid() && exam.date < sys::today();
   return (mostLeave && isPast) || AskYesNo(exams::titleOf(exam) + "\nKỳ thi này đã diễn ra phải không?");
 }
