@@ -111,7 +111,8 @@ struct Column {
   RowName names = RowName::None;
   bool locked = false;
   bool hidden = false;
-  bool passedOver = false;  ///< computed, though it takes typing: by Tab, and by pasted rows that repeat it
+  /// Computed, though it takes typing: by Tab, by pasted rows that repeat it, and by an import's blanks.
+  bool passedOver = false;
   bool handedOut = false;
   QColor back, fore;
 };

@@ -223,7 +223,8 @@ Changes changesOf(const QList<QStringList>& rows, const ColumnChoice& columns, c
     for (const Feed& feed : feeds) {
       const QString text = fedText(rows[i], feed);
       const int row = targets[i].row;
-      if (text.isEmpty() && answered.contains(feed.to)) continue;
+      const bool saysNothing = answered.contains(feed.to) || destination.columnAt(feed.to).passedOver;
+      if (text.isEmpty() && saysNothing) continue;
       if (isKept(destination, targets[i], feed, text)) continue;
       const bool isSame = destination.hasValue(row, feed.to, text);
       if (isSame && !isRetyped(destination, row, feed.to, text)) continue;
