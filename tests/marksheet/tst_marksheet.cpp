@@ -216,13 +216,54 @@ class MarkSheet : public QObject {
   /// The test was corrected in the spreadsheet, where nothing computes the mean beside it.
   void anOldMeanBesideANewTestIsNoEntry() {
     const Taught taught;
+    Answers answers;
     Sheet sheet(taught);
     sheet.paste(1, "KDZZ0", "5");
     QCOMPARE(taught.stored(0), "KD98=5 KDZZ0=5");
     sheet.paste(1, "KDZZ0", "8\t\t5.0");
     QCOMPARE(taught.stored(0), "KD98=8 KDZZ0=8");
     sheet.paste(1, "KDZZ0", "8\t\t6");
+    QCOMPARE(taught.stored(0), "KD98=8 KDZZ0=8");
+    sheet.paste(1, "KD98", "6");
     QCOMPARE(taught.stored(0), "KD98=6 KDZZ0=8");
+  }
+
+  void aListThatComesBackLeavesTheSheetsOwnAverages_data() {
+    QTest::addColumn<QStringList>("before");  // pasted from KD98 on
+    QTest::addColumn<QString>("list");
+    QTest::addColumn<QString>("stored");
+    QTest::addColumn<bool>("isNamed");
+    const QString old = "7\t5\t6.1\t\t\t6.1", given = "KD01=5 KD10=6.1 KD98=7 KD99=6.1";
+    QTest::newRow("retaken since") << QStringList{"7\t2", "\t\t\t8"} << "7\t2\t4\t\t\t4"
+                                   << "KD01=2 KD02=8 KD10=7.6 KD97=7.6 KD98=7 KD99=4" << true;
+    QTest::newRow("of another formula") << QStringList() << old << given << false;
+    QTest::newRow("of another formula, twice") << QStringList{old} << old << given << false;
+    QTest::newRow("typed over") << QStringList{"7\t5", "\t\t\t\t\t9"} << old
+                                << "KD01=5 KD10=6.1 KD98=7 KD99=5.8" << true;
+    QTest::newRow("without averages") << QStringList{old} << "7\t5\t\t\t\t" << given << false;
+  }
+  void aListThatComesBackLeavesTheSheetsOwnAverages() {
+    QFETCH(QStringList, before);
+    QFETCH(QString, list);
+    QFETCH(bool, isNamed);
+    const Taught taught;
+    for (const QString& line : before) Sheet(taught).paste(1, "KD98", line + '\n' + line);
+    const QString stood = taught.stored(0);
+    Answers answers;
+    Sheet sheet(taught);
+    sheet.paste(1, "KD98", list);
+    const QList<QStringList> file{list.split('\t')};
+    const QStringList columns{"KD98", "KD01", "KD99", "", "KD97", "KD10"};
+    const lists::Targets targets = lists::findTargets(file, columns, sheet.grid(), false, 2);
+    QCOMPARE(lists::lossesOf(file, columns, sheet.grid(), targets).emptied, QStringList());
+    lists::importRows(file, columns, sheet.grid(), targets);
+    for (const int student : {0, 1}) QTEST(taught.stored(student), "stored");
+    QCOMPARE(answers.shown.size(), isNamed ? 2 : 0);
+    for (qsizetype i = 0; i < answers.shown.size(); ++i)
+      QVERIFY2(answers.shown[i].endsWith("cột đó): " + GetHoSoSV(taught.students[i]).name),
+               qPrintable(answers.shown[i]));
+    for (int action = 0; action < 2; ++action) QTest::keyClick(&sheet.grid(), Qt::Key_Z, Qt::ControlModifier);
+    for (const int student : {0, 1}) QCOMPARE(taught.stored(student), stood);
   }
 
   void nobodyGetsAMarkUnderAnOldCode() {

@@ -129,8 +129,7 @@ void udeDiemNhap_QD22::setupgrid() {
   QList<grid::Column> columns;
   for (const MarkColumn& column : sheet_.columns()) {
     columns += columnOf(column);
-    // What the sheet computes is typed only in order to replace it; so is the tests' mean.
-    columns.last().passedOver = column.isComputed() || (hasTests && column.weight == Lan::Assessment);
+    columns.last().passedOver = grades::isFollowing(column, sheet_.columns());
   }
   for (const grid::Column& column : kLastColumns) columns += column;
   const QString layout = sharedLayout_->isChecked() ? "udeBangdiemChung"

@@ -25,6 +25,9 @@ namespace {
 
 constexpr double kBestMark = 10;
 const QString kNoNumber = "Nhập dữ liệu kiểu số [0,1..9] và dấu [.]";
+const QString kOwnAverages =
+    "Điểm trung bình, tổng kết được tính từ các điểm nên khác danh sách "
+    "(muốn lấy của danh sách thì dán riêng cột đó)";
 const QString kColumnGone = "Cột điểm này vừa bị xóa ở máy khác. Hãy đọc lại bảng điểm.";
 
 QStringList studentsIn(const auto& edits) {
@@ -116,6 +119,42 @@ QString withoutSitting(const UnitSheet& sheet, const MarkEdit& edit, const MarkC
   return "Chưa có điểm thi lần 2, chưa nhập được: " + column.caption;
 }
 
+/// A list's averages are as old as it is: takes out those that the sheet makes itself of marks that come with
+/// them, and gives them. The others go behind the marks, which would replace them.
+QList<MarkEdit> takeOldAverages(const UnitSheet& sheet, QList<MarkEdit>& edits) {
+  enum Kind { Mark, MeanOfTests, Computed };
+  const auto kindOf = [&](const MarkEdit& edit) {
+    const MarkColumn* column = sheet.column(edit.column);
+    if (!column || !isFollowing(*column, sheet.columns())) return Mark;
+    return column->isComputed() ? Computed : MeanOfTests;
+  };
+  QSet<QString> marked, tested;
+  for (const MarkEdit& edit : std::as_const(edits)) {
+    if (!edit.mark || kindOf(edit) != Mark) continue;
+    marked += edit.student;
+    if (testCoefficient(edit.column) > 0) tested += edit.student;
+  }
+  std::ranges::stable_sort(edits, {}, kindOf);
+  QList<MarkEdit> old;
+  edits.removeIf([&](const MarkEdit& edit) {
+    const Kind kind = kindOf(edit);
+    const bool isOld = kind != Mark && (kind == Computed ? marked : tested).contains(edit.student) &&
+                       sheet.isMade(edit.student, *sheet.column(edit.column));
+    if (isOld) old += edit;
+    return isOld;
+  });
+  return old;
+}
+
+void nameWhoDiffers(const UnitSheet& sheet, const QList<MarkEdit>& averages, const NameOf& nameOf) {
+  Remarks differing;
+  for (const MarkEdit& edit : averages)
+    if (edit.mark && !sheet.hasAlready(edit.student, *sheet.column(edit.column), edit.mark))
+      differing.insert(edit.student, kOwnAverages);
+  if (!differing.isEmpty())
+    db().afterCommit([told = linesOf(differing, nameOf).join('\n')] { ShowInfoMsg(told); });
+}
+
 UnitSheet sheetToWrite(const MarkEntry& entry, const QStringList& students) {
   lockMarks(students);
   UnitSheet sheet(entry.unit, entry.owner, students);
@@ -157,6 +196,7 @@ QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
   Remarks leftOut = options.barred ? Remarks() : studyingElsewhere(entry, sheet);
   leftOut.insert(exemptAmong(wanted, sheet));
   wanted = withoutLeftOut(wanted, leftOut, gate, options);
+  const QList<MarkEdit> oldAverages = takeOldAverages(sheet, wanted);
   for (const MarkEdit& edit : wanted)
     if (const MarkColumn* column = sheet.column(edit.column);
         column && !column->isComputed() && !gate.gone().contains(edit.student))
@@ -191,6 +231,7 @@ QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
   sheet.save();
   passOnToGraduation(entry.unit, sheet, changed);
   WriteAudit(audit);
+  nameWhoDiffers(sheet, oldAverages, options.nameOf);
   transaction.commit();
   return sheet.lines();
 }

@@ -51,7 +51,9 @@ QString givenMark(const UnitSheet& sheet, const MarkEdit& edit);
 inline const QString kGivenMarkGoes =
     "Điểm tổng kết nhập tay hoặc điểm chuyển sẽ được thay bằng điểm tính từ điểm vừa nhập:";
 
-/// Marks of a course unit, in the order given. Returns the students' lines as they stand afterwards.
+/// Marks of a course unit, in the order given, and the averages behind them. Where the sheet has computed its
+/// own, averages beside marks are no entries, and who gets another one is named to the user. Returns the
+/// students' lines as they stand afterwards.
 QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
                            const StoreOptions& options = {});
 /// Computes the rows anew in which the user may enter anything.

@@ -41,6 +41,11 @@ const QStringList kOutcomeNames{"Thi lại", "Học lại", "Đạt (Tích luỹ
 
 QString MarkColumn::text(std::optional<double> mark) const { return numberText(mark, pattern); }
 
+bool isFollowing(const MarkColumn& column, const QList<MarkColumn>& columns) {
+  return column.isComputed() ||
+         (column.weight == Lan::Assessment && std::ranges::any_of(columns, &MarkColumn::isTest));
+}
+
 QString MarkLine::conditionText() const {
   return verdict.condition == ExamCondition::None ? verdict.conditionText
                                                   : grades::conditionText(verdict, kConditionNames);
@@ -299,10 +304,22 @@ std::optional<double> UnitSheet::stored(const QString& student, const QString& k
   return markOf(rows_->marks(student, unit_), key);
 }
 
+bool UnitSheet::hasAlready(const QString& student, const MarkColumn& column,
+                           std::optional<double> mark) const {
+  return mark && column.text(mark) == column.text(stored(student, column.key));
+}
+
 void UnitSheet::enter(const QString& student, const MarkColumn& column, std::optional<double> mark) {
-  change(student,
-         [&](Marks& marks, double passMark) { return formulas_.enter(marks, column.key, mark, passMark); });
+  if (!hasAlready(student, column, mark))
+    change(student,
+           [&](Marks& marks, double passMark) { return formulas_.enter(marks, column.key, mark, passMark); });
   markEntered(student, column, {});
+}
+
+bool UnitSheet::isMade(const QString& student, const MarkColumn& column) const {
+  Marks marks = rows_->marks(student, unit_);
+  formulas_.enter(marks, column.key, {}, examPassMark(student));
+  return hasAlready(student, column, markOf(marks, column.key));
 }
 
 bool UnitSheet::countDeferredExam(const QString& student) {
@@ -360,7 +377,7 @@ void UnitSheet::replace(const QString& student, const Marks& typed) {
 std::optional<double> UnitSheet::replacedBy(const QString& student, const MarkColumn& column,
                                             std::optional<double> mark) const {
   const MarkColumn* final = columnOfWeight(Lan::Final);
-  if (!final || column.key == final->key) return {};
+  if (!final || column.key == final->key || hasAlready(student, column, mark)) return {};
   const double passMark = examPassMark(student);
   Marks marks = rows_->marks(student, unit_);
   const std::optional<double> given = markOf(formulas_.given(marks, passMark), final->key);

@@ -105,7 +105,12 @@ class UnitSheet {
 
   // For markstore.h, which has tested that the user may.
   std::optional<double> stored(const QString& student, const QString& key) const;
+  /// Whether the column shows the mark there.
+  bool hasAlready(const QString& student, const MarkColumn& column, std::optional<double> mark) const;
+  /// A mark that stands there already changes nothing.
   void enter(const QString& student, const MarkColumn& column, std::optional<double> mark);
+  /// Whether the sheet has computed what stands there: it would come back if somebody emptied the cell.
+  bool isMade(const QString& student, const MarkColumn& column) const;
   /// What somebody typed of the student's marks, or brought along; the formula makes the rest.
   Marks typed(const QString& student) const;
   /// Puts these in the place of all marks that the student has, and computes the rest.
@@ -156,6 +161,9 @@ class UnitSheet {
   QList<MarkLine> lines_;
   QHash<QString, qsizetype> index_;
 };
+
+/// What a sheet with these columns computes is typed only in order to replace it; so is the tests' mean.
+bool isFollowing(const MarkColumn& column, const QList<MarkColumn>& columns);
 
 /// Whether the code is that of a graduation subject's own sheet.
 inline bool isGraduationUnit(const QString& unit) { return unit.size() < 7 && unit.startsWith(u'L'); }
