@@ -19,6 +19,7 @@
 #include "tests/exams/examschool.h"
 #include "tests/support/answers.h"
 #include "tests/support/grabs.h"
+#include "tests/support/importing.h"
 #include "tests/support/pages.h"
 #include "widgets/datebox.h"
 #include "widgets/style.h"
@@ -1304,6 +1305,36 @@ class ExamWindows : public QObject {
                  .arg(sheet.lines[students[0]].marks["KD01"])
                  .arg(sheet.lines[students[1]].marks["KD01"]),
              marks);
+  }
+
+  void aListThatComesBackLeavesTheSheetsOwnAverages_data() {
+    QTest::addColumn<bool>("byCode");
+    QTest::newRow("numbers") << false;
+    QTest::newRow("codes") << true;
+  }
+  /// One has sat the retake since, and one has a final mark that the list lacks.
+  void aListThatComesBackLeavesTheSheetsOwnAverages() {
+    QFETCH(bool, byCode);
+    Answers answers;
+    db().exec("delete from udeMienThi");
+    const QString unit = firstUnit();
+    db().exec("delete from udediem10101 where mahp = ?", {unit});
+    const QStringList students = studentsIn(kFirstYear).first(2);
+    placeInRoom({addRound(), {unit}}, {{students[0], "1"}, {students[1], "2"}}, {"A101"});
+    db().exec("update udeKhoaThiCT set Phach = cast(SBD as int)");
+    type(students, "KD01", 2);
+    type(students.first(1), "KD02", 8);
+    udeDiemNhapPhongThi window;
+    open(window);
+    pick(window, "cboKhoa", "Thi thử");
+    if (byCode) window.findChild<QRadioButton*>("optPhach")->click();
+    window.grid().editCell(2, "KD10", "5");
+    importInto(window.grid(), {{"1", "6", "2", "3.6", "3.6"}, {"2", "6", "2", "", ""}},
+               {"mahs", "KD98", "KD01", "KD99", "KD10"});
+    QCOMPARE(finalMark(students[0], unit), 7.2);
+    QCOMPARE(finalMark(students[1], unit), 5.0);
+    QCOMPARE(answers.shown.size(), 1);
+    QVERIFY(answers.shown[0].endsWith(byCode ? "): số phách 1" : "): " + GetHoSoSV(students[0]).name));
   }
 
   /// Nobody has to tick that it was held.

@@ -9,6 +9,7 @@
 #include "rules/common/lookups/levels.h"
 #include "rules/common/messages.h"
 #include "rules/common/settings.h"
+#include "rules/common/texts/celltexts.h"
 #include "rules/exams/admission.h"
 #include "rules/grades/book/marks.h"
 #include "system/clock.h"
@@ -215,8 +216,10 @@ void udeDiemNhapPhongThi::BuildCotDiem(const exams::RoomSheet& sheet) {
   const Sheet kind = subject() ? subject()->sheet : Sheet::Formula;
   for (const grades::MarkColumn& mark : std::as_const(columns_)) {
     columns +=
-        grid::Column(mark.key, mark.caption, kind == Sheet::Formula ? 56 : 100, Cell::Text, grid::Centred);
+        grid::Column(mark.key, mark.caption, kind == Sheet::Formula ? 56 : 100, Cell::Number, grid::Centred);
+    if (kind != Sheet::Field) columns.last().format = mark.pattern;  // scores are stored as they are typed
     columns.last().formula = mark.formula;
+    columns.last().passedOver = grades::isFollowing(mark, columns_);
     if (mark.isComputed()) columns.last().back = kComputed;
   }
   if (!isAnonymous()) columns += kClass;
@@ -283,10 +286,7 @@ void udeDiemNhapPhongThi::showLines(const exams::RoomSheet& sheet) {
 
 void udeDiemNhapPhongThi::takeTyped(int column, QString& text, bool& accept) {
   if (column == grid_->column("ghichu")) return;
-  accept = safely([&] {
-    const std::optional<double> mark = grades::typedMark(text);
-    text = mark ? QString::number(*mark) : QString();
-  });
+  accept = safely([&] { text = numberText(grades::typedMark(text), grid_->columnAt(column).format); });
 }
 
 /// Cells that weren't stored go back to what is, and say why.
