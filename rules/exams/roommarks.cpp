@@ -181,6 +181,27 @@ RoomEdits ofCandidates(const Candidates& candidates, RoomEdits edits, const QStr
   return edits;
 }
 
+/// Takes out the marks that the user saw there already, and gives them. Only the mark store asks what they
+/// count for.
+QList<grades::MarkEdit> takeSeen(QList<grades::MarkEdit>& marks, const grades::StoreOptions& options) {
+  const auto isSeen = [&](const grades::MarkEdit& edit) { return options.isSeen(edit); };
+  QList<grades::MarkEdit> seen = marks;
+  seen.removeIf(std::not_fn(isSeen));
+  marks.removeIf(isSeen);
+  return seen;
+}
+
+/// Without those in whose lines nothing was entered. A 0 counts, since it outlives a ban where it may be
+/// entered.
+RoomEdits withoutUnchanged(RoomEdits edits, const grades::StoreOptions& options) {
+  QSet<QString> changed;
+  for (const grades::MarkEdit& edit : std::as_const(edits.marks))
+    if (!options.isSeen(edit)) changed += edit.student;
+  edits.marks.removeIf(
+      [&](const grades::MarkEdit& edit) { return edit.mark > 0 && !changed.contains(edit.student); });
+  return edits;
+}
+
 RoomEdits withoutKeptOut(qint64 round, const MarkedSubject& subject, RoomEdits edits, const NameOf& nameOf) {
   // The note of a graduation result is a part of it, any other the candidate's.
   const bool withNotes = subject.sheet == Sheet::Attempts;
@@ -332,16 +353,20 @@ void storeRoomMarks(qint64 round, const MarkedSubject& subject, const RoomEdits&
   requireRight(grades::kExamRoomCommand, Right::Edit);
   const Exam exam = lockExam(round);
   if (exam.completed) throw Refusal("Khóa thi đã hoàn thành, không thể sửa được");
-  const QStringList students = studentsIn(given);
+  grades::StoreOptions options{.replacing = replacing};
+  if (!given.seen.isEmpty())
+    options.seen = [&](const grades::MarkEdit& edit) { return seenMark(given, edit); };
+  const RoomEdits entered = withoutUnchanged(given, options);
+  const QStringList students = studentsIn(entered);
   lockMarks(students);
   const Candidates candidates = candidatesIn(round, subject.code);
-  grades::StoreOptions options{.replacing = replacing};
   if (given.byCode)
     options.nameOf = calledByCode(candidates, [&](const QString& one) { return given.seen.value(one).code; });
-  const RoomEdits present = ofCandidates(candidates, given, students, options.nameOf);
+  RoomEdits present = ofCandidates(candidates, entered, students, options.nameOf);
   const grades::MarkEntry entry{.command = grades::kExamRoomCommand,
                                 .unit = subject.unit,
                                 .examiner = requireMarker(candidates, studentsIn(present))};
+  const QList<grades::MarkEdit> standing = takeSeen(present.marks, options);
   RoomEdits edits = withoutKeptOut(round, subject, present, options.nameOf);
   requireDecided(replacing, "Phần lớn đã có điểm khác:", marksOfPart(subject, edits.marks), options.nameOf);
   requireDecided(replacing, "Đã có điểm của kỳ thi trước:", earlierMarks(exam, subject, edits.marks),
@@ -351,11 +376,10 @@ void storeRoomMarks(qint64 round, const MarkedSubject& subject, const RoomEdits&
   for (const grades::MarkEdit& edit : edits.marks)
     requireSameCode(candidates.value(edit.student), edits.seen.value(edit.student).code);
   requireUnchanged(subject, edits, candidates, options.nameOf);
-  if (!edits.seen.isEmpty())
-    options.seen = [&](const grades::MarkEdit& edit) { return seenMark(edits, edit); };
   if (subject.sheet == Sheet::Field) storeScores(subject.code, edits.marks);
   if (subject.sheet == Sheet::Formula)
-    for (const QList<grades::MarkEdit>& some : byFormula(subject, edits.marks, &grades::MarkEdit::student))
+    for (const QList<grades::MarkEdit>& some :
+         byFormula(subject, edits.marks + standing, &grades::MarkEdit::student))
       grades::storeMarks(entry, some, options);
   if (subject.sheet == Sheet::Attempts) {
     grades::storeGraduationMarks(entry, edits.marks, options);
@@ -374,9 +398,11 @@ QList<grades::MarkEdit> typedByCode(qint64 exam, const QString& unit, const QLis
                                     const QHash<QString, int>& codes, grades::StoreOptions& options) {
   const Candidates candidates = candidatesIn(exam, unit);
   options.nameOf = calledByCode(candidates, [=](const QString& one) { return codes.value(one); });
+  QList<grades::MarkEdit> entered = marks;
+  takeSeen(entered, options);
   QStringList edited;
-  for (const grades::MarkEdit& edit : marks) edited += edit.student;
-  const QList<grades::MarkEdit> kept = without(keptOut(exam, unit, marks, edited, options.nameOf), marks);
+  for (const grades::MarkEdit& edit : std::as_const(entered)) edited += edit.student;
+  const QList<grades::MarkEdit> kept = without(keptOut(exam, unit, entered, edited, options.nameOf), marks);
   for (const grades::MarkEdit& edit : kept)
     requireSameCode(candidates.value(edit.student), codes.value(edit.student));
   return kept;

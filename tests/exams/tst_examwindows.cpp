@@ -1337,6 +1337,27 @@ class ExamWindows : public QObject {
     QVERIFY(answers.shown[0].endsWith(byCode ? "): số phách 1" : "): " + GetHoSoSV(students[0]).name));
   }
 
+  /// Tests are locked by then, and one of the candidates is banned from the exam that he has sat.
+  void whatStandsInARoomsListIsNoEntry() {
+    Answers answers;
+    db().exec("delete from udeMienThi");
+    const QString unit = firstUnit();
+    db().exec("delete from udediem10101 where mahp = ?", {unit});
+    const QStringList students = studentsIn(kFirstYear).first(2);
+    placeInRoom({addRound(), {unit}}, {{students[0], "1"}, {students[1], "2"}}, {"A101"});
+    type(students, "KD01", 2);
+    db().exec("insert into udeDiemLock (Malop, mahp, MaDiem, Loai, lock) values (?, ?, 'KD98', 1, 1)",
+              {kFirstYear, unit});
+    db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, 2)", {students[1], unit});
+    logInAs("DAOTAO");
+    udeDiemNhapPhongThi window;
+    open(window);
+    pick(window, "cboKhoa", "Thi thử");
+    importInto(window.grid(), {{"1", "6", "7"}, {"2", "6", "2"}}, {"mahs", "KD98", "KD01"});
+    QCOMPARE(finalMark(students[0], unit), 6.6);
+    QCOMPARE(answers.shown, QStringList());
+  }
+
   /// Nobody has to tick that it was held.
   void marksWaitForTheLatestRoundThatWasHeld() {
     Answers answers;

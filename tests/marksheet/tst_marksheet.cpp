@@ -232,24 +232,30 @@ class MarkSheet : public QObject {
     QTest::addColumn<QStringList>("before");  // pasted from KD98 on
     QTest::addColumn<QString>("list");
     QTest::addColumn<QString>("stored");
-    QTest::addColumn<bool>("isNamed");
+    QTest::addColumn<QString>("told");
     const QString old = "7\t5\t6.1\t\t\t6.1", given = "KD01=5 KD10=6.1 KD98=7 KD99=6.1";
     QTest::newRow("retaken since") << QStringList{"7\t2", "\t\t\t8"} << "7\t2\t4\t\t\t4"
-                                   << "KD01=2 KD02=8 KD10=7.6 KD97=7.6 KD98=7 KD99=4" << true;
-    QTest::newRow("of another formula") << QStringList() << old << given << false;
-    QTest::newRow("of another formula, twice") << QStringList{old} << old << given << false;
-    QTest::newRow("typed over") << QStringList{"7\t5", "\t\t\t\t\t9"} << old
-                                << "KD01=5 KD10=6.1 KD98=7 KD99=5.8" << true;
-    QTest::newRow("without averages") << QStringList{old} << "7\t5\t\t\t\t" << given << false;
+                                   << "KD01=2 KD02=8 KD10=7.6 KD97=7.6 KD98=7 KD99=4"
+                                   << "nên khác danh sách";
+    QTest::newRow("of another formula") << QStringList() << old << given << "";
+    QTest::newRow("of another formula, twice") << QStringList{old} << old << given << "";
+    QTest::newRow("typed since") << QStringList{"7\t5", "\t\t\t\t\t9"} << old
+                                 << "KD01=5 KD10=9 KD98=7 KD99=5.8"
+                                 << "nhập tay";
+    QTest::newRow("without averages") << QStringList{old} << "7\t5\t\t\t\t" << given << "";
+    QTest::newRow("the final mark came first") << QStringList{"\t\t\t\t\t5.8"} << "7\t5\t5.8\t\t\t5.8"
+                                               << "KD01=5 KD10=5.8 KD98=7 KD99=5.8"
+                                               << "";
   }
   void aListThatComesBackLeavesTheSheetsOwnAverages() {
     QFETCH(QStringList, before);
     QFETCH(QString, list);
-    QFETCH(bool, isNamed);
+    QFETCH(QString, told);
     const Taught taught;
     for (const QString& line : before) Sheet(taught).paste(1, "KD98", line + '\n' + line);
     const QString stood = taught.stored(0);
     Answers answers;
+    for (int i = 0; i < 2 && told == "nhập tay"; ++i) answers.give(false);
     Sheet sheet(taught);
     sheet.paste(1, "KD98", list);
     const QList<QStringList> file{list.split('\t')};
@@ -258,10 +264,11 @@ class MarkSheet : public QObject {
     QCOMPARE(lists::lossesOf(file, columns, sheet.grid(), targets).emptied, QStringList());
     lists::importRows(file, columns, sheet.grid(), targets);
     for (const int student : {0, 1}) QTEST(taught.stored(student), "stored");
-    QCOMPARE(answers.shown.size(), isNamed ? 2 : 0);
+    QCOMPARE(answers.shown.size(), told.isEmpty() ? 0 : 2);
     for (qsizetype i = 0; i < answers.shown.size(); ++i)
-      QVERIFY2(answers.shown[i].endsWith("cột đó): " + GetHoSoSV(taught.students[i]).name),
-               qPrintable(answers.shown[i]));
+      QVERIFY2(
+          answers.shown[i].contains(told) && answers.shown[i].contains(GetHoSoSV(taught.students[i]).name),
+          qPrintable(answers.shown[i]));
     for (int action = 0; action < 2; ++action) QTest::keyClick(&sheet.grid(), Qt::Key_Z, Qt::ControlModifier);
     for (const int student : {0, 1}) QCOMPARE(taught.stored(student), stood);
   }

@@ -296,12 +296,17 @@ void udeDiemNhapPhongThi::SaveDiemPhong() {
   exams::RoomEdits edits{.seen = seen_, .byCode = isAnonymous()};
   QStringList students;
   for (const auto& [row, column] : cells) {
-    const QString text = grid_->text(row, column);
+    const QString text = grid_->text(row, column), key = grid_->columnAt(column).key;
     students += grid_->rowKey(row);
-    if (column == grid_->column("ghichu"))
+    if (column == grid_->column("ghichu")) {
       edits.notes.insert(students.last(), text);
-    else
-      edits.marks += grades::MarkEdit{students.last(), grid_->columnAt(column).key, grades::typedMark(text)};
+      continue;
+    }
+    const auto about = std::ranges::find(columns_, key, &grades::MarkColumn::key);
+    const auto mark = grades::typedMark(text), stood = grades::markOf(seen_[students.last()].marks, key);
+    // What the cell shows may be rounded.
+    edits.marks +=
+        grades::MarkEdit{students.last(), key, about->text(mark) == about->text(stood) ? stood : mark};
   }
   students.removeDuplicates();
   Replacing decided;

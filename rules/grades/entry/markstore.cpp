@@ -91,7 +91,9 @@ QList<MarkEdit> withoutLeftOut(const QList<MarkEdit>& edits, Remarks leftOut, co
                                const StoreOptions& options) {
   if (options.refused) return edits;  // the caller tells of them
   leftOut.insert(gate.whoIsGone(options.nameOf));
-  return without(passedOver(leftOut, studentsIn(edits), options.nameOf), edits);
+  const QStringList edited = studentsIn(edits);
+  leftOut.removeIf([&](const auto& remark) { return !edited.contains(remark.key()); });
+  return without(passedOver(leftOut, edited, options.nameOf), edits);
 }
 
 /// Whether a tool has to leave the student's mark until the user has decided; then it is among the `others`.
@@ -119,40 +121,68 @@ QString withoutSitting(const UnitSheet& sheet, const MarkEdit& edit, const MarkC
   return "Chưa có điểm thi lần 2, chưa nhập được: " + column.caption;
 }
 
-/// A list's averages are as old as it is: takes out those that the sheet makes itself of marks that come with
-/// them, and gives them. The others go behind the marks, which would replace them.
-QList<MarkEdit> takeOldAverages(const UnitSheet& sheet, QList<MarkEdit>& edits) {
-  enum Kind { Mark, MeanOfTests, Computed };
-  const auto kindOf = [&](const MarkEdit& edit) {
-    const MarkColumn* column = sheet.column(edit.column);
-    if (!column || !isFollowing(*column, sheet.columns())) return Mark;
-    return column->isComputed() ? Computed : MeanOfTests;
-  };
+/// The averages of a list are as old as it is.
+struct OldAverages {
+  QList<MarkEdit> made;            ///< in whose place the sheet has its own
+  QHash<QString, QString> finals;  ///< typed final marks that a list would replace by others, by student
+};
+
+/// Takes out what the sheet makes itself, of those who get marks with it from which it follows.
+OldAverages takeOldAverages(const UnitSheet& sheet, QList<MarkEdit>& edits) {
   QSet<QString> marked, tested;
   for (const MarkEdit& edit : std::as_const(edits)) {
-    if (!edit.mark || kindOf(edit) != Mark) continue;
+    const MarkColumn* column = sheet.column(edit.column);
+    if (!column || !edit.mark || isFollowing(*column, sheet.columns())) continue;
     marked += edit.student;
-    if (testCoefficient(edit.column) > 0) tested += edit.student;
+    if (column->isTest()) tested += edit.student;
   }
-  std::ranges::stable_sort(edits, {}, kindOf);
-  QList<MarkEdit> old;
+  OldAverages old;
   edits.removeIf([&](const MarkEdit& edit) {
-    const Kind kind = kindOf(edit);
-    const bool isOld = kind != Mark && (kind == Computed ? marked : tested).contains(edit.student) &&
-                       sheet.isMade(edit.student, *sheet.column(edit.column));
-    if (isOld) old += edit;
-    return isOld;
+    const MarkColumn* column = sheet.column(edit.column);
+    if (!column || !isFollowing(*column, sheet.columns()) ||
+        !(column->isComputed() ? marked : tested).contains(edit.student))
+      return false;
+    const bool isMade = sheet.isMade(edit.student, *column);
+    if (isMade)
+      old.made += edit;
+    else if (column->weight == Lan::Final && !sheet.hasAlready(edit.student, *column, edit.mark))
+      old.finals.insert(edit.student, column->text(sheet.stored(edit.student, column->key)));
+    return isMade;
   });
   return old;
 }
 
-void nameWhoDiffers(const UnitSheet& sheet, const QList<MarkEdit>& averages, const NameOf& nameOf) {
+void nameWhoDiffers(const UnitSheet& sheet, const QList<MarkEdit>& averages, const QStringList& stored,
+                    const NameOf& nameOf) {
   Remarks differing;
   for (const MarkEdit& edit : averages)
-    if (edit.mark && !sheet.hasAlready(edit.student, *sheet.column(edit.column), edit.mark))
+    if (edit.mark && stored.contains(edit.student) &&
+        !sheet.hasAlready(edit.student, *sheet.column(edit.column), edit.mark))
       differing.insert(edit.student, kOwnAverages);
   if (!differing.isEmpty())
     db().afterCommit([told = linesOf(differing, nameOf).join('\n')] { ShowInfoMsg(told); });
+}
+
+/// In the order of the sheet's columns, the computed ones behind the others, which would replace them. What
+/// the user saw there already is no entry: where he may not make one it goes without a word, and who is left
+/// out for others is named.
+QList<MarkEdit> entriesAmong(QList<MarkEdit> edits, const MarkEntry& entry, const UnitSheet& sheet,
+                             const EntryGate& gate, const StoreOptions& options) {
+  Remarks leftOut = options.barred ? Remarks() : studyingElsewhere(entry, sheet);
+  edits.removeIf([&](const MarkEdit& edit) {
+    const MarkColumn* column = sheet.column(edit.column);
+    if (!column || !options.isSeen(edit)) return false;
+    const MarkLine& line = sheet.line(edit.student);
+    const bool isBanned = entry.command == kExamRoomCommand && line.state == Process::Banned;
+    return isBanned || leftOut.contains(edit.student) || !gate.refusal(line, *column).isEmpty();
+  });
+  leftOut.insert(exemptAmong(edits, sheet));
+  edits = withoutLeftOut(edits, leftOut, gate, options);
+  std::ranges::stable_sort(edits, {}, [&](const MarkEdit& edit) {
+    const MarkColumn* column = sheet.column(edit.column);
+    return std::pair(column && column->isComputed(), column);
+  });
+  return edits;
 }
 
 UnitSheet sheetToWrite(const MarkEntry& entry, const QStringList& students) {
@@ -193,10 +223,8 @@ QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
   UnitSheet sheet = sheetToWrite(entry, students);
   const EntryGate gate(entry, students);
   QList<MarkEdit> wanted = without(options.replacing.kept, edits);
-  Remarks leftOut = options.barred ? Remarks() : studyingElsewhere(entry, sheet);
-  leftOut.insert(exemptAmong(wanted, sheet));
-  wanted = withoutLeftOut(wanted, leftOut, gate, options);
-  const QList<MarkEdit> oldAverages = takeOldAverages(sheet, wanted);
+  const OldAverages old = takeOldAverages(sheet, wanted);
+  wanted = entriesAmong(wanted, entry, sheet, gate, options);
   for (const MarkEdit& edit : wanted)
     if (const MarkColumn* column = sheet.column(edit.column);
         column && !column->isComputed() && !gate.gone().contains(edit.student))
@@ -211,7 +239,8 @@ QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
     const std::optional<double> before = sheet.stored(edit.student, column->key);
     const auto atFirst = markOf(sheet.line(edit.student).firstStudy, column->key);
     if ((before && options.barred) || isOther(edit, *column, before, options, others, atFirst)) continue;
-    if (const QString mark = givenMark(sheet, edit);
+    if (const QString mark =
+            column->weight == Lan::Final ? old.finals.value(edit.student) : givenMark(sheet, edit);
         !mark.isEmpty() && !options.replacing.allowed.contains(edit.student)) {
       if (options.refused)
         *options.refused += "Học viên đã có điểm tổng kết nhập tay hoặc điểm chuyển.";
@@ -231,7 +260,7 @@ QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
   sheet.save();
   passOnToGraduation(entry.unit, sheet, changed);
   WriteAudit(audit);
-  nameWhoDiffers(sheet, oldAverages, options.nameOf);
+  nameWhoDiffers(sheet, old.made, changed, options.nameOf);
   transaction.commit();
   return sheet.lines();
 }

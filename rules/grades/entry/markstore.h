@@ -35,6 +35,8 @@ struct StoreOptions {
   /// The mark that the user saw in the cell. With it, a typed mark that somebody else has changed since is
   /// not overwritten unseen: the action is refused.
   std::function<std::optional<double>(const MarkEdit& edit)> seen;
+  /// What he saw there already is no entry: whatever forbids one stops and names nobody for it.
+  bool isSeen(const MarkEdit& edit) const { return seen && edit.mark && edit.mark == seen(edit); }
   /// Where the user sees codes in place of names, messages say nothing else.
   NameOf nameOf;
   /// Whose typed or transferred final mark may give way to what the formula makes of the entries. Of anybody
@@ -51,9 +53,9 @@ QString givenMark(const UnitSheet& sheet, const MarkEdit& edit);
 inline const QString kGivenMarkGoes =
     "Điểm tổng kết nhập tay hoặc điểm chuyển sẽ được thay bằng điểm tính từ điểm vừa nhập:";
 
-/// Marks of a course unit, in the order given, and the averages behind them. Where the sheet has computed its
-/// own, averages beside marks are no entries, and who gets another one is named to the user. Returns the
-/// students' lines as they stand afterwards.
+/// Marks of a course unit, in the order of its columns, and the averages behind them. Where the sheet has
+/// computed its own, averages beside marks are no entries, and who gets another one is named to the user.
+/// Returns the students' lines as they stand afterwards.
 QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
                            const StoreOptions& options = {});
 /// Computes the rows anew in which the user may enter anything.
