@@ -1312,15 +1312,15 @@ class ExamWindows : public QObject {
     QTest::newRow("numbers") << false;
     QTest::newRow("codes") << true;
   }
-  /// One has sat the retake since, and one has a final mark that the list lacks.
+  /// One has sat the retake since, one has a final mark that the list lacks, and one had no exam mark to get.
   void aListThatComesBackLeavesTheSheetsOwnAverages() {
     QFETCH(bool, byCode);
     Answers answers;
     db().exec("delete from udeMienThi");
     const QString unit = firstUnit();
     db().exec("delete from udediem10101 where mahp = ?", {unit});
-    const QStringList students = studentsIn(kFirstYear).first(2);
-    placeInRoom({addRound(), {unit}}, {{students[0], "1"}, {students[1], "2"}}, {"A101"});
+    const QStringList students = studentsIn(kFirstYear).first(3);
+    placeInRoom({addRound(), {unit}}, {{students[0], "1"}, {students[1], "2"}, {students[2], "3"}}, {"A101"});
     db().exec("update udeKhoaThiCT set Phach = cast(SBD as int)");
     type(students, "KD01", 2);
     type(students.first(1), "KD02", 8);
@@ -1329,10 +1329,12 @@ class ExamWindows : public QObject {
     pick(window, "cboKhoa", "Thi thử");
     if (byCode) window.findChild<QRadioButton*>("optPhach")->click();
     window.grid().editCell(2, "KD10", "5");
-    importInto(window.grid(), {{"1", "6", "2", "3.6", "3.6"}, {"2", "6", "2", "", ""}},
+    importInto(window.grid(),
+               {{"1", "6", "2", "3.6", "3.6"}, {"2", "6", "2", "", ""}, {"3", "6", "", "", "7"}},
                {"mahs", "KD98", "KD01", "KD99", "KD10"});
     QCOMPARE(finalMark(students[0], unit), 7.2);
     QCOMPARE(finalMark(students[1], unit), 5.0);
+    QCOMPARE(finalMark(students[2], unit), 7.0);
     QCOMPARE(answers.shown.size(), 1);
     QVERIFY(answers.shown[0].endsWith(byCode ? "): số phách 1" : "): " + GetHoSoSV(students[0]).name));
   }

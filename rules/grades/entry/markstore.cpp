@@ -127,6 +127,14 @@ struct OldAverages {
   QHash<QString, QString> finals;  ///< typed final marks that a list would replace by others, by student
 };
 
+/// In the order of the sheet's columns, the computed ones behind the others, which would replace them.
+void sortByColumns(QList<MarkEdit>& edits, const UnitSheet& sheet) {
+  std::ranges::stable_sort(edits, {}, [&](const MarkEdit& edit) {
+    const MarkColumn* column = sheet.column(edit.column);
+    return std::pair(column && column->isComputed(), column);
+  });
+}
+
 /// Takes out what the sheet makes itself, of those who get marks with it from which it follows.
 OldAverages takeOldAverages(const UnitSheet& sheet, QList<MarkEdit>& edits) {
   QSet<QString> marked, tested;
@@ -163,9 +171,8 @@ void nameWhoDiffers(const UnitSheet& sheet, const QList<MarkEdit>& averages, con
     db().afterCommit([told = linesOf(differing, nameOf).join('\n')] { ShowInfoMsg(told); });
 }
 
-/// In the order of the sheet's columns, the computed ones behind the others, which would replace them. What
-/// the user saw there already is no entry: where he may not make one it goes without a word, and who is left
-/// out for others is named.
+/// What the user saw there already is no entry: where he may not make one it goes without a word, and who is
+/// left out for others is named.
 QList<MarkEdit> entriesAmong(QList<MarkEdit> edits, const MarkEntry& entry, const UnitSheet& sheet,
                              const EntryGate& gate, const StoreOptions& options) {
   Remarks leftOut = options.barred ? Remarks() : studyingElsewhere(entry, sheet);
@@ -177,12 +184,7 @@ QList<MarkEdit> entriesAmong(QList<MarkEdit> edits, const MarkEntry& entry, cons
     return isBanned || leftOut.contains(edit.student) || !gate.refusal(line, *column).isEmpty();
   });
   leftOut.insert(exemptAmong(edits, sheet));
-  edits = withoutLeftOut(edits, leftOut, gate, options);
-  std::ranges::stable_sort(edits, {}, [&](const MarkEdit& edit) {
-    const MarkColumn* column = sheet.column(edit.column);
-    return std::pair(column && column->isComputed(), column);
-  });
-  return edits;
+  return withoutLeftOut(edits, leftOut, gate, options);
 }
 
 UnitSheet sheetToWrite(const MarkEntry& entry, const QStringList& students) {
@@ -223,6 +225,7 @@ QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
   UnitSheet sheet = sheetToWrite(entry, students);
   const EntryGate gate(entry, students);
   QList<MarkEdit> wanted = without(options.replacing.kept, edits);
+  sortByColumns(wanted, sheet);
   const OldAverages old = takeOldAverages(sheet, wanted);
   wanted = entriesAmong(wanted, entry, sheet, gate, options);
   for (const MarkEdit& edit : wanted)
@@ -231,14 +234,14 @@ QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
       requireUnchanged(edit, markOf(sheet.line(edit.student).marks, column->key), gate, options);
   QStringList audit, changed;
   QMap<QString, QString> given, others;
-  for (const MarkEdit& edit : wanted) {
+  const auto enter = [&](const MarkEdit& edit) {
     const MarkColumn* column = sheet.column(edit.column);
     QString reason = column ? gate.refusal(sheet.line(edit.student), *column) : kColumnGone;
     if (reason.isEmpty()) reason = withoutSitting(sheet, edit, *column);
-    if (!admitted(edit, reason, options)) continue;
+    if (!admitted(edit, reason, options)) return;
     const std::optional<double> before = sheet.stored(edit.student, column->key);
     const auto atFirst = markOf(sheet.line(edit.student).firstStudy, column->key);
-    if ((before && options.barred) || isOther(edit, *column, before, options, others, atFirst)) continue;
+    if ((before && options.barred) || isOther(edit, *column, before, options, others, atFirst)) return;
     if (const QString mark =
             column->weight == Lan::Final ? old.finals.value(edit.student) : givenMark(sheet, edit);
         !mark.isEmpty() && !options.replacing.allowed.contains(edit.student)) {
@@ -246,7 +249,7 @@ QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
         *options.refused += "Học viên đã có điểm tổng kết nhập tay hoặc điểm chuyển.";
       else if (!options.barred)
         given.insert(edit.student, mark);
-      continue;
+      return;
     }
     if (options.barred)
       sheet.enterBarred(edit.student, *column);
@@ -254,7 +257,13 @@ QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
       sheet.enter(edit.student, *column, edit.mark);
     changed += edit.student;
     audit += auditText(edit, before, GetHocPhanInfo(entry.unit).name, *column, gate, options);
-  }
+  };
+  for (const MarkEdit& edit : wanted) enter(edit);
+  // Where the list takes away the marks from which the sheet made an average, its own is all there is.
+  for (const MarkEdit& edit : old.made)
+    if (const MarkColumn& column = *sheet.column(edit.column);
+        edit.mark && !sheet.stored(edit.student, column.key) && withoutSitting(sheet, edit, column).isEmpty())
+      enter(edit);
   requireOthersDecided(options, others);
   if (!given.isEmpty()) throw WouldReplace(kGivenMarkGoes, given, options.nameOf);
   sheet.save();
