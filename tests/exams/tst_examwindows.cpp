@@ -1357,6 +1357,11 @@ class ExamWindows : public QObject {
     pick(window, "cboKhoa", "Thi thử");
     importInto(window.grid(), {{"1", "6", "7"}, {"2", "6", "2"}}, {"mahs", "KD98", "KD01"});
     QCOMPARE(finalMark(students[0], unit), 6.6);
+
+    db().exec("delete from udeDiemLock");
+    type(students.first(1), "KD98", 9);  // by a colleague, while he looks at the file
+    importInto(window.grid(), {{"1", "6", "8"}}, {"mahs", "KD98", "KD01"});
+    QCOMPARE(finalMark(students[0], unit), 8.4);
     QCOMPARE(answers.shown, QStringList());
   }
 

@@ -180,8 +180,9 @@ QList<MarkEdit> entriesAmong(QList<MarkEdit> edits, const MarkEntry& entry, cons
     const MarkColumn* column = sheet.column(edit.column);
     if (!column || !options.isSeen(edit)) return false;
     const MarkLine& line = sheet.line(edit.student);
-    const bool isBanned = entry.command == kExamRoomCommand && line.state == Process::Banned;
-    return isBanned || leftOut.contains(edit.student) || !gate.refusal(line, *column).isEmpty();
+    const bool isCorrected = markOf(line.marks, column->key) != edit.mark;  // by a colleague, since
+    return (entry.command == kExamRoomCommand && (isCorrected || line.state == Process::Banned)) ||
+           leftOut.contains(edit.student) || !gate.refusal(line, *column).isEmpty();
   });
   leftOut.insert(exemptAmong(edits, sheet));
   return withoutLeftOut(edits, leftOut, gate, options);
