@@ -201,10 +201,10 @@ bool Grid::Private::dropEnd(Pasted& pasted) const {
   while (!isNamed(pasted.lines.last()) && !hasValue(pasted.lines.last())) {
     for (size_t c = 0; c < pasted.columns.size(); ++c)
       if (const Column& about = columns[pasted.columns[c] - 1]; isTyped(about) && !hasForm(about))
-        pasted.nobodys.prepend(pasted.lines.last().value(qsizetype(c)).simplified());
+        pasted.ownerless.prepend(pasted.lines.last().value(qsizetype(c)).simplified());
     pasted.dropLine(pasted.lines.size() - 1);
   }
-  pasted.nobodys.removeAll(QString());
+  pasted.ownerless.removeAll(QString());
   return pasted.lines.size() < all;
 }
 
@@ -517,9 +517,9 @@ void Grid::Private::takePasted(const Pasted& pasted) {
   moveTo(first, pasted.columns[0]);
   if (!pasted.isScattered) moveTo(last, lastColumn, true);
   QStringList words{outcome.word.value_or(QString()), kept};
-  if (!pasted.nobodys.isEmpty())
+  if (!pasted.ownerless.isEmpty())
     words +=
-        tr("Dòng cuối không có tên nên không được dán: %1").arg(pasted.nobodys.join(QStringLiteral(", ")));
+        tr("Dòng cuối không có tên nên không được dán: %1").arg(pasted.ownerless.join(QStringLiteral(", ")));
   if (const qsizetype refused = outcome.refused.size() + beyond;
       refused > 0 && qsizetype(edits.size()) + beyond > 1)
     words.prepend(tr("Đã dán %1 ô, %2 ô không nhận được").arg(outcome.taken).arg(refused));

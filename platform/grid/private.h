@@ -257,8 +257,8 @@ struct Grid::Private : Cursor {
   /// What is pasted: a line for each row, in which a text and the code of its item stand for each column.
   struct Pasted {
     QList<QStringList> lines, codes;
-    QStringList keys;     ///< of the rows that they were copied from
-    QStringList nobodys;  ///< texts of last lines that name nobody, and were left out
+    QStringList keys;       ///< of the rows that they were copied from
+    QStringList ownerless;  ///< texts of last lines without a name, which are left out
     std::vector<int> rows, columns;
     std::vector<int> owners;     ///< the rows that the lines name, 0 where none or several have the name
     bool isScattered = false;    ///< the rows don't follow each other

@@ -138,6 +138,17 @@ struct Given {
   QHash<int, QString> codes;
 };
 
+/// Where the changes are the next exam's, though they show the one before: that one was held. Gives it.
+std::optional<Exam> endShownExam(const ClassExamKey& key, ListChanges& changes, ListDuty duty) {
+  if (key.left == 0 || changes.exam.seen.id != key.left) return {};
+  const Exam last = lockExam(key.left);
+  requireNotHeld(last);
+  if (last.date > sys::today()) throw Refusal("Kỳ thi vừa được dời ngày ở máy khác: " + titleOf(last));
+  tickAsHeld(key, key.left, duty);
+  changes.exam.seen = findClassExam(key).value_or(Exam());
+  return last;
+}
+
 }  // namespace
 
 QString ClassExamKey::className() const {
@@ -334,14 +345,7 @@ qint64 saveClassExam(const ClassExamKey& key, ListChanges& changes, ListDuty dut
   requireRight(commandOf(duty), Right::Edit);
   requireInScope(changes.removed);
   requireClassInScope(key);
-  std::optional<Exam> last;
-  if (key.left != 0 && changes.exam.seen.id == key.left) {
-    last = lockExam(key.left);
-    requireNotHeld(*last);
-    if (last->date > sys::today()) throw Refusal("Kỳ thi vừa được dời ngày ở máy khác: " + titleOf(*last));
-    tickAsHeld(key, key.left, duty);
-    changes.exam.seen = findClassExam(key).value_or(Exam());
-  }
+  const std::optional<Exam> last = endShownExam(key, changes, duty);
   const qint64 shown = changes.exam.seen.id;
   const std::optional<Exam> found = shown != 0 ? lockExam(shown) : findClassExam(key);
   if (found) requireNotHeld(lockExam(found->id));

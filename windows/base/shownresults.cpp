@@ -87,7 +87,7 @@ void ShownResults::renew(bool storing, const std::function<void()>& number) {
   for (const List& list : lists_) left.push_back(leave(list));
   {
     const QScopedValueRollback reading(reading_, true);
-    const auto cohort = keepCohort(narrowedTo_.classes);
+    const auto cohort = keepCohort(narrowedTo_.classes);  // it may have got a class since
     narrowedTo_.classes = gListChoice.classes;
     const QScopedValueRollback asRead(gListChoice, narrowedTo_);
     const StoredNews until = std::exchange(stored_, {});  // what fails is read once more
