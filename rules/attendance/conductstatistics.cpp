@@ -33,10 +33,10 @@ QMap<QString, QList<ConductCount>> countConduct(const ClassChoice& choice, const
   QStringList students = codesOf(listStudents("1", ofLevelAndMode(choice) && ofCohorts(choice)));
   QMap<QString, ConductCount> classes;
   for (const QString& student : std::as_const(students)) ++classes[student.left(kClassCode)].students;
-  constexpr int kWithoutDiscipline = 0;
   for (const grades::StudentMarks& student : loadConductBook(students)) {
     const std::optional<int> mark = grades::GetDiemRenLuyen(student, period);
-    const QString rank = grades::XepLoaiRenLuyen(student, mark, kWithoutDiscipline).item;
+    const int discipline = grades::GetKyLuat(student, period, true).level;
+    const QString rank = grades::XepLoaiRenLuyen(student, mark, discipline).item;
     if (!rank.isEmpty()) ++classes[student.code.left(kClassCode)].ranks[rank];
   }
   QMap<QString, QList<ConductCount>> cohorts;

@@ -158,6 +158,14 @@ class Conduct : public QObject {
       chooseIn(synthesis, "cboHK", period);
       QCOMPARE(synthesis.grid().text(1, "XXL"), rank);
     }
+
+    Rl_ThongKe counts;
+    chooseIn(counts, "cboHe", "Tất cả");
+    chooseIn(counts, "cboKhoa", "24");
+    for (const char* period : {"Học kỳ 3", "Năm thứ 2"}) {
+      chooseIn(counts, "cboHK", period);
+      QCOMPARE(counts.grid().text(counts.grid().findRow(class_.code), stored(0).section(' ', 1)), "1");
+    }
   }
 
   void yearsAreWeighed() {

@@ -92,12 +92,12 @@ Printout SoLLA4_DiemHP(QString classCode, QString unit, Condition chosen) {
 
 // --- Conduct
 
-/// The printed form's own ranks, whatever the school's scale is.
+/// The printed form's own ranks, whatever the school's scale is. The new regulation leaves two of them empty.
 constexpr struct {
   const char* name;
-  int from;
-} kRanks[] = {{"Xuất sắc", 90}, {"Tốt", 80}, {"Khá", 70}, {"TB Khá", 60},
-              {"Tr.Bình", 50},  {"Yếu", 30}, {"Kém", 0}};
+  int from, fromIfNew;
+} kRanks[] = {{"Xuất sắc", 90, 90}, {"Tốt", 80, 80}, {"Khá", 70, 70}, {"TB Khá", 60, 70},
+              {"Tr.Bình", 50, 50},  {"Yếu", 30, 0},  {"Kém", 0, 0}};
 
 Columns rankColumns(const QString& heading, int width) {
   Columns columns;
@@ -107,9 +107,13 @@ Columns rankColumns(const QString& heading, int width) {
 
 /// An "x" under the rank; none for a student who was not assessed. Term 0 is the whole course.
 Cells rankCells(const StudentMarks& marks, int term) {
-  const std::optional<int> score = GetDiemRenLuyenHK(marks, term);
+  const Period period = Period::term(term);
+  const std::optional<int> score = GetDiemRenLuyen(marks, period);
   if (!score) return {};
-  Cells cells(std::ranges::count_if(kRanks, [&](const auto& rank) { return score < rank.from; }));
+  const int lowered = XepLoaiRenLuyen(marks, score, GetKyLuat(marks, period, true).level).mark;
+  const bool isNew = marks.regulation().isNew;
+  Cells cells(std::ranges::count_if(
+      kRanks, [&](const auto& rank) { return lowered < (isNew ? rank.fromIfNew : rank.from); }));
   return cells << "x";
 }
 

@@ -166,6 +166,32 @@ class TestClassBooks : public QObject {
     QCOMPARE(row(gReport().InSLLA4_RL23(class_, {}, 1), class_ + "01", 3), kAn + "||x");
   }
 
+  /// The new regulation has no "TB Khá" and no "Kém". A warning lowers the rank under both.
+  void conductIsTickedAsItIsRankedElsewhere_data() {
+    QTest::addColumn<bool>("isNew");
+    QTest::addColumn<bool>("warned");
+    QTest::addColumn<int>("score");
+    QTest::addColumn<QString>("cells");
+    QTest::newRow("old, 69") << false << false << 69 << "||||x|||";
+    QTest::newRow("old, warned") << false << true << 90 << "|||||x||";
+    QTest::newRow("new, 70") << true << false << 70 << "|||x||||";
+    QTest::newRow("new, 69") << true << false << 69 << "|||||x||";
+    QTest::newRow("new, 49") << true << false << 49 << "||||||x|";
+    QTest::newRow("new, 29") << true << false << 29 << "||||||x|";
+    QTest::newRow("new, warned") << true << true << 90 << "|||||x||";
+  }
+  void conductIsTickedAsItIsRankedElsewhere() {
+    QFETCH(bool, isNew);
+    QFETCH(bool, warned);
+    QFETCH(int, score);
+    db().exec("update udeDonvi set Quydinhmoi = ?", {isNew});
+    db().exec("insert into udeKyLuat (mahs, HocKy, MaHinhThuc, xet) values (?, 2, 'KL93', ?)",
+              {class_ + "01", warned});
+    db().exec("update udediem10101 set diem = ? where mahs = ? and mahp = 'RLHK' and lan = 2",
+              {score, class_ + "01"});
+    QTEST(row(gReport().InSLL_RL(class_, {}, 2), kAn, 8), "cells");
+  }
+
   void theChosenYearHoldsOnEveryPage() {
     SetSettingDb("Options", "nam", "2", Scope::User);
     QVERIFY(gReport().InSLL_Bia(class_).document.pageText(0).contains("Năm học: 2051-2052"));
