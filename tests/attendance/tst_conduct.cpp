@@ -5,7 +5,9 @@
 #include "report/preview.h"
 #include "rules/common/database.h"
 #include "rules/common/messages.h"
+#include "rules/common/settings.h"
 #include "rules/grades/entry/markstore.h"
+#include "system/clock.h"
 #include "system/machine.h"
 #include "tests/support/answers.h"
 #include "tests/support/choosing.h"
@@ -166,6 +168,28 @@ class Conduct : public QObject {
       chooseIn(counts, "cboHK", period);
       QCOMPARE(counts.grid().text(counts.grid().findRow(class_.code), stored(0).section(' ', 1)), "1");
     }
+  }
+
+  /// Else what is typed in January would take the place of the summer's points.
+  void aChosenTermIsKeptForTwoMonths() {
+    const auto shown = [&] {
+      RL_NhapDiem entry(class_);
+      return entry.findChild<QLabel*>("lblHK")->text();
+    };
+    {
+      RL_NhapDiem entry(class_);
+      chooseIn(entry, "CboNam", "2024");
+    }
+    for (const auto& [day, term] : {std::pair(QDate(2026, 1, 20), 1), {QDate(2026, 1, 21), kTerm + 1}}) {
+      sys::setToday(day);
+      QCOMPARE(shown(), QString("Học kỳ: %1").arg(term));
+    }
+    sys::setToday(kSmallSchoolDay);
+    SetConfig("renluyenHocKy", "20241", {}, Scope::User);  // by an earlier version
+    QCOMPARE(shown(), QString("Học kỳ: %1").arg(kTerm));
+    db().exec("delete from udeKehoach");  // what else would open is the class's first term
+    db().exec("update udeConfig set VarValue = '20242' where VarName like '%renluyenHocKy'");
+    QCOMPARE(shown(), "Học kỳ: 2");
   }
 
   void yearsAreWeighed() {

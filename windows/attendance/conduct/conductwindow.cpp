@@ -15,15 +15,18 @@
 
 namespace {
 
-/// What the user chose last, "20252"; the school's own value is of an older version.
-constexpr char kTermSetting[] = "renluyenHocKy";
+/// What the user chose last, "20252", and when; the school's own value is of an older version.
+constexpr char kTermSetting[] = "renluyenHocKy", kDay[] = "dd/MM/yyyy";
+/// A term is still assessed when the next one has begun, but not half a year later.
+constexpr int kMonthsKept = 2;
 
 }  // namespace
 
 void ConductWindow::makeTermLists(const std::function<void()>& chosen) {
   const auto keep = [this, chosen] {
     chosen();  // may put the lists back
-    SetConfig(kTermSetting, years_->currentKey() + digits_->currentKey(), {}, Scope::User);
+    SetConfig(kTermSetting, years_->currentKey() + digits_->currentKey(), sys::today().toString(kDay),
+              Scope::User);
     showTermState();
   };
   years_ = makeList("CboNam", keep);
@@ -40,8 +43,9 @@ void ConductWindow::listYears(const QString& code, const QString& wanted) {
   code_ = code;
   const QString shown = years_->currentKey() + digits_->currentKey();
   const QString present = plans::planAt(sys::today()).code;
-  QString last = GetConfig(kTermSetting, {}, Scope::User);
-  if (!present.isEmpty() && last > present) last.clear();
+  QString chosenOn, last = GetConfig(kTermSetting, {}, Scope::User, &chosenOn);
+  const bool isOld = QDate::fromString(chosenOn, kDay).addMonths(kMonthsKept) < sys::today();
+  if (!present.isEmpty() && (isOld || last > present)) last.clear();
   const int cohort = cohortYear(code), now = sys::today().year();
   years_->setItems(code.size() >= kClassCode ? schoolYearItems(cohort, cohort + GetSoHocKyNganh(code) / 2)
                                              : schoolYearItems(now - 5, now + 5));
