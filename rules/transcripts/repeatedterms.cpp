@@ -1,14 +1,18 @@
 #include "rules/transcripts/repeatedterms.h"
 
+#include "rules/common/audit.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/lookups/marktablenames.h"
 #include "rules/common/oneof.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/requireright.h"
 #include "rules/grades/register/retakes.h"
 #include "rules/grades/register/studyplaces.h"
+#include "rules/grades/standing/conduct.h"
 #include "rules/transcripts/figures.h"
 #include "sql/lock.h"
+#include "system/numberformat.h"
 
 using namespace grades;
 
@@ -72,6 +76,26 @@ QStringList failedUnitsOf(const StudentMarks& student, const Missed& missed) {
   return failed;
 }
 
+/// The conduct marks of those who study in a class already.
+MarkBook conductBeside(const QStringList& newcomers) {
+  QStringList classmates = studentsOf(newcomers.first().left(kClassCode), {"isnull(luu, 0) = 0"});
+  classmates.removeIf([&](const QString& student) { return newcomers.contains(student); });
+  return loadMarks(classmates, {.units = {"RLHK"}});
+}
+
+bool haveMostlyConduct(const MarkBook& classmates, int term) {
+  const auto hasScore = [&](const StudentMarks& one) { return GetDiemRenLuyenHK(one, term).has_value(); };
+  return 2 * std::ranges::count_if(classmates, hasScore) > std::ssize(classmates.students());
+}
+
+/// "D1 = 20; TC = 20"
+QString conductText(const StudentMarks& student, int term) {
+  QStringList points;
+  for (const MarkRow& row : student.marks("RLHK"))
+    if (row.lan == term && row.value) points += row.component + " = " + sys::formatNumber(*row.value, "0");
+  return points.join("; ");
+}
+
 }  // namespace
 
 QStringList mayRepeat(const MoveResult& move) {
@@ -95,14 +119,21 @@ void repeatOpenTerms(const QStringList& students, const QString& command) {
   requireRight(command, Right::Edit);
   requireStudents(students);
   holdStudents(students);
-  QList<sql::Params> decisions, discipline, places;
+  QList<sql::Params> decisions, discipline, conduct, places;
+  QStringList audit;
   QList<Repeater> again;
-  const MarkBook book = loadMarks(students);
+  const MarkBook book = loadMarks(students), classmates = conductBeside(students);
   const Missed missed = whoMissedExams(book);
   for (const StudentMarks& student : book) {
     for (const Period period : openPeriodsOf(*student.rules)) {
       decisions += sql::Params{student.code, kindCode(resultKindOf(period)) + QString("%"), period.number()};
-      if (isTerm(period)) discipline += sql::Params{student.code, period.number()};
+      if (!isTerm(period)) continue;
+      discipline += sql::Params{student.code, period.number()};
+      if (haveMostlyConduct(classmates, period.number())) continue;
+      conduct += discipline.last();
+      if (const QString points = conductText(student, period.number()); !points.isEmpty())
+        audit +=
+            QString("Xóa điểm rèn luyện học kỳ %1 - %2: %3").arg(period.number()).arg(student.code, points);
     }
     for (const QString& unit : failedUnitsOf(student, missed)) {
       again.append({.student = student.code, .unit = unit, .unfinished = true});
@@ -117,6 +148,11 @@ void repeatOpenTerms(const QStringList& students, const QString& command) {
       "and k.noidungkl <> '')",
       discipline);
   db().execMany("update udeKyLuat set xet = 0 where mahs = ? and HocKy = ?", discipline);
+  // Else the points of the new class would be added to those of the old.
+  if (const QString table = markTable(students.first()); !table.isEmpty())
+    db().execMany("delete from " + table + " where mahs = ? and mahp like 'RL%' and lan = ?", conduct);
+  db().execMany("delete from udeRenluyen where mahs = ? and HocKy = ?", conduct);
+  WriteAudit(audit);
   registerAnyway(again, Repetition::Restudy);
   db().execMany("delete from udeHocLai where mahs = ? and mahp = ? and Malop = ?", places);
   db().execMany("insert into udeHocLai (mahs, mahp, Malop) values (?, ?, ?)", places);

@@ -1,6 +1,7 @@
 #include <QDialogButtonBox>
 #include <QtTest>
 
+#include "rules/attendance/conductmarks.h"
 #include "rules/catalog/classes.h"
 #include "rules/catalog/classplan.h"
 #include "rules/common/database.h"
@@ -9,6 +10,7 @@
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
 #include "rules/grades/entry/entrygate.h"
+#include "rules/grades/entry/markstore.h"
 #include "rules/grades/register/bans.h"
 #include "rules/grades/register/studyregister.h"
 #include "rules/grades/results/periodresult.h"
@@ -16,6 +18,7 @@
 #include "rules/records/allocation.h"
 #include "rules/records/reductions.h"
 #include "rules/records/students.h"
+#include "rules/transcripts/repeatedterms.h"
 #include "sql/columntexts.h"
 #include "system/clock.h"
 #include "tests/support/answers.h"
@@ -349,7 +352,8 @@ class Registers : public QObject {
       answers.give(repeats);
       gClipSV = {student};
       QVERIFY(AddToClipboardList("1010124A21", records::kStudentList));
-      QVERIFY2(answers.shown.last().contains("học lại"), qPrintable(answers.shown.last()));
+      QVERIFY2(answers.shown.last().contains("\nKhông: quyết định và kỷ luật cũ tính cho năm học này"),
+               qPrintable(answers.shown.last()));
       const sql::Recordset left = db().query(
           "select r.HocKy from udeKetQua r join udeKyLuat d on d.mahs = r.mahs and d.HocKy = 2 * r.HocKy "
           "where r.mahs like '1010124A21%' and r.nhaptay = 'ketqua' and d.xet = 1 and r.ketqua = ? order by "
@@ -374,6 +378,42 @@ class Registers : public QObject {
         code = ChangeMaHsAll({code}, next).newCodes.value(code);
         QCOMPARE(count("udeHocLai where Malop = ? and mahs = ? and mahp = ?", {next, code, failed}), repeats);
       }
+    }
+  }
+
+  /// Unless most of his new class have a score in the term, not counting who has left.
+  void hisConductIsAssessedAnew() {
+    constexpr int kTerm = 3, kClassmates = 6;
+    const QString classCode = "1010124A21";
+    for (const int assessed : {0, kClassmates / 2, kClassmates / 2 + 1}) {
+      useSmallSchool();
+      db().exec("delete from udeLockRL");
+      const QStringList students = grades::studentsOf(classCode);
+      db().exec("delete from udediem10101 where mahs like ? and mahp like 'RL%' and lan = ?",
+                {classCode + '%', kTerm});
+      for (int i = 0; i < students.size(); ++i) {
+        if (i >= kClassmates) db().exec("update udeHoSoSV set luu = 1 where mahs = ?", {students[i]});
+        if (i < assessed || i >= kClassmates)
+          grades::storeConductMarks("ql_rl", kTerm, {{students[i], "RLHK", "TC", 80}});
+      }
+      const auto enter = [](const QString& student) {
+        attendance::storeConduct("ql_rl", student.left(10), kTerm,
+                                 {{student, attendance::ConductEdit::Of::Points, "D1", 25},
+                                  {student, attendance::ConductEdit::Of::RewardReason, "Giải nhất"}});
+      };
+      const QString old = "1010123A2101";
+      db().exec("delete from udediem10101 where mahs = ? and mahp like 'RL%' and lan = ?", {old, kTerm});
+      enter(old);
+      const QString student = move({old}, classCode).value(old);
+      transcripts::repeatOpenTerms({student}, records::kStudentList);
+      const bool goes = 2 * assessed <= kClassmates;
+      const attendance::TermConduct now = attendance::loadConduct({student}, kTerm)[student];
+      QCOMPARE(now.score.value_or(0), goes ? 0 : 25);
+      QCOMPARE(now.rewardReason, goes ? "" : "Giải nhất");
+      QCOMPARE(count("udeGiamSat where NoiDung like ?",
+                     {"Xóa điểm rèn luyện học kỳ 3 - " + student + ": D1 = 25; % = 25%"}),
+               goes);
+      QVERIFY(attendance::loadConduct({student}, 1)[student].score);
     }
   }
 

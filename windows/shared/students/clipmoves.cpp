@@ -62,8 +62,10 @@ void askWhoRepeats(const MoveResult& move, const QString& command) {
       AskLoss("Những học viên này có học phần chưa đạt, quyết định hoặc kỷ luật trong các học kỳ mà lớp mới "
               "chưa kết thúc:\n" +
               namesOf(students) +
-              "\n\nHọ học lại các học kỳ đó? Nếu có, quyết định và kỷ luật cũ không còn được tính, "
-              "điểm của học phần chưa đạt được cất riêng."))
+              "\n\nHọ học lại các học kỳ đó?\n"
+              "Có: quyết định và kỷ luật cũ không còn được tính, điểm của học phần chưa đạt được cất riêng, "
+              "điểm rèn luyện được chấm lại từ đầu.\n"
+              "Không: quyết định và kỷ luật cũ tính cho năm học này, điểm mới ghi đè lên điểm chưa đạt."))
     transcripts::repeatOpenTerms(students, command);
 }
 
