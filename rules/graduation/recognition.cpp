@@ -248,7 +248,8 @@ Recorded ChuyenVanBang(QList<Recognised> graduates, QStringList leaving, records
                              student};
     begins ? added += values + sql::Params{year} : renewed += values;
   }
-  if (!settled.isEmpty()) throw WouldReplace("Nhà trường đã quyết định kết quả tốt nghiệp khác:", settled);
+  if (!settled.isEmpty())
+    throw WouldReplace("Danh sách cấp bằng có kết quả cũ. Nếu không thay, kết quả cũ vẫn được in:", settled);
   // Asked apart: who says that corrected marks count doesn't say that these graduate.
   if (!refusals.isEmpty()) throw WouldReplace("Nhà trường đã không công nhận tốt nghiệp:", refusals);
   if (!numbered.isEmpty())

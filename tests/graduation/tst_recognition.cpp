@@ -310,7 +310,8 @@ class Recognition : public QObject {
     save(window);
     QCOMPARE(registered(), "8.2 Xuất sắc, 8.2 Giỏi, 7.4 Giỏi");
     const QString question = answers.shown.value(0), told = answers.shown.value(1);
-    for (const char* change : {": 8.2 Xuất sắc → 8.2 Giỏi", ": 8.2 Giỏi → 7.4 Khá", ": Giỏi → 7.4 Khá"})
+    for (const char* change : {": 8.2 Xuất sắc → 8.2 Giỏi", ": 8.2 Giỏi → 7.4 Khá", ": Giỏi → 7.4 Khá",
+                               "Nếu không thay, kết quả cũ vẫn được in"})
       QVERIFY2(question.contains(change), qPrintable(question));
     QVERIFY2(told.startsWith(QString("Đã lưu %1 sinh viên").arg(window.grid().rowCount() - 2)),
              qPrintable(told));

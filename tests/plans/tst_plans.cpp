@@ -227,6 +227,7 @@ class Plans : public QObject {
 
     answers.give(false);
     grid.chooseItem(rowOf(grid, twin), "magv", teacher("1030002"));
+    QVERIFY(answers.shown.last().endsWith("giáo viên cũ vẫn cùng dạy, nhập điểm và được tính giờ."));
     QCOMPARE(teachersWithShares(twin), (QStringList{"1030001", "1030002"}));
     QCOMPARE(planRow(row.id).teacher, "1030001");
 

@@ -90,8 +90,9 @@ void udeKehoach::storeEdits() {
   leaving.removeDuplicates();
   grid_->forgetChanges();
   const bool keepShares =
-      !leaving.isEmpty() && !AskLoss("Xoá phần giờ dạy đã phân cho giáo viên: " + leaving.join(", ") +
-                                     " không?\nNếu không, giáo viên cũ vẫn cùng dạy và nhập điểm.");
+      !leaving.isEmpty() &&
+      !AskLoss("Xoá phần giờ dạy đã phân cho giáo viên: " + leaving.join(", ") +
+               " không?\nNếu không, giáo viên cũ vẫn cùng dạy, nhập điểm và được tính giờ.");
   QStringList refused;
   if (safely([&] { refused = LuuOKeHoach(edits, keepShares); }) && refused.isEmpty()) return;
   constexpr int kMostNamed = 5;
