@@ -8,6 +8,8 @@
 #include "rules/common/lookups/choices.h"
 #include "rules/common/messages.h"
 #include "rules/common/texts/dates.h"
+#include "rules/common/texts/texts.h"
+#include "system/numberformat.h"
 
 namespace statistics {
 namespace {
@@ -58,7 +60,7 @@ Condition dayTest(const QString& column, Comparison comparison, const QString& t
 }
 
 /// Without LIKE, so that "%", "_" and "[" are letters like any other.
-Condition textTest(const QString& column, Comparison comparison, const QString& text) {
+Condition typedTest(const QString& column, Comparison comparison, const QString& text) {
   switch (comparison) {
     case Comparison::BeginsWith:
       return {QString("left(%1, %2) = ?").arg(column).arg(text.size()), {text}};
@@ -69,6 +71,35 @@ Condition textTest(const QString& column, Comparison comparison, const QString& 
     default:
       return compared(column, comparison, text);
   }
+}
+
+/// People and their keyboards write "Hòa" and "Hoà", so the text is looked for with its tones on the other
+/// vowel, too. Only a syllable that ends with the two has both ways, neither "hoàng" nor "quý": who asks for
+/// "Hòa" doesn't want every "Hoàng".
+Condition textTest(const QString& column, Comparison comparison, const QString& text) {
+  constexpr int kMovedAlone = 3;  // further tones go with the last of these
+  static const QRegularExpression vowels(R"((?<!q)([òóỏõọ][ae]|o[àáảãạèéẻẽẹ]|[ùúủũụ]y|u[ỳýỷỹỵ])(?!\p{L}))",
+                                         QRegularExpression::CaseInsensitiveOption);
+  QList<Condition> tests{typedTest(column, comparison, text)};
+  if (comparison > Comparison::Equal && comparison <= Comparison::AtMost) return tests[0];
+
+  QStringList spellings{LiteralPattern(text)};
+  QString rest = "%";
+  int tones = 0;
+  for (const QRegularExpressionMatch& tone : vowels.globalMatch(spellings[0])) {
+    QString moved = tone.captured().normalized(QString::NormalizationForm_D);  // vowel, tone, vowel
+    std::swap(moved[1], moved[2]);
+    if (tones++ < kMovedAlone) spellings += QStringList(spellings);
+    for (qsizetype i = spellings.size() / 2; i < spellings.size(); ++i)
+      spellings[i].replace(tone.capturedStart(), 2, moved.normalized(QString::NormalizationForm_C));
+    if (tone.capturedEnd() == spellings[0].size()) rest = "[^a-z]%";
+  }
+  const bool fromStart = comparison == Comparison::Equal || comparison == Comparison::BeginsWith;
+  const bool toEnd = comparison == Comparison::Equal || comparison == Comparison::EndsWith;
+  for (const QString& spelling : spellings.sliced(1))
+    tests += {"' ' + rtrim(" + column + ") + ' ' like ?",
+              {(fromStart ? " " : "%[^q]") + spelling + (toEnd ? " " : rest)}};
+  return anyOf(tests);
 }
 
 Condition dateTextTest(const QString& column, Comparison comparison, const QString& typed) {
@@ -103,7 +134,10 @@ Condition plainTestOf(const QString& table, const RecordField& field, const Cond
 
   if (kind == FieldKind::Tick || (kind == FieldKind::Number && value.isEmpty()))
     return compared("isnull(" + column + ", 0)", row.comparison, value.toInt() != 0);
-  if (kind == FieldKind::Number) return compared(column, row.comparison, typedNumber(value));
+  if (kind == FieldKind::Number) {
+    const std::optional<double> amount = isMoneyField(field.name) ? sys::parseAmount(value) : std::nullopt;
+    return compared(column, row.comparison, amount.value_or(typedNumber(value)));
+  }
   if (value.isEmpty())
     return {type.endsWith("char") || type.endsWith("text") ? "isnull(" + column + ", '') = ''"
                                                            : column + " is null"};

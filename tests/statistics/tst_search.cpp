@@ -38,11 +38,12 @@ class SearchTest : public QObject {
     currentChoice = [] { return TreeChoice{"lo", kClass, "Lớp thử"}; };
     useSmallSchool().execMany(
         "insert into udeHoSoSV (mahs, stt, Hoten, GioiTinh, NoiSinh, Ngaytao, TienVay, DanToc, ngaySinh, "
-        "NgayVaoTruong) values (?, 1, ?, ?, ?, ?, ?, ?, ?, ?)",
+        "NgayVaoTruong, tenba) values (?, 1, ?, ?, ?, ?, ?, ?, ?, ?, ?)",
         {{kClass + "01", "O'Neil An", 1, "0101", QDateTime({2024, 3, 5}, {14, 30}), 500, "DT01", "31/12/2006",
-          "15/9/2021"},
-         {kClass + "02", "Lê 100% Bình", 0, "01", QDate(2024, 3, 6), 20, "", "2007", "02/01/2024"},
-         {kClass + "03", "Lê An", {}, "02", {}, {}, {}, "không rõ", ""}});
+          "15/9/2021", "Hoà Thủy"},
+         {kClass + "02", "Lê 100% Bình", 0, "01", QDate(2024, 3, 6), 20, "", "2007", "02/01/2024",
+          "Hoàng Thúy Quý"},
+         {kClass + "03", "Lê An", {}, "02", {}, {}, {}, "không rõ", "", "Lê Hòa, Hòa Thủy"}});
   }
 
   void rowsFindTheirRecords_data() {
@@ -65,6 +66,15 @@ class SearchTest : public QObject {
     one("another than asked, or none", "DanToc", NotEqual, "DT01", "23");
     one("any value", "DanToc", Equal, kAnyValue, "123");
     one("whole number", "TienVay", Greater, "100", "1");
+    one("amount as it is shown", "TienVay", Less, "1.500.000", "12");
+    one("tone on the other vowel", "tenba", Equal, "hoà thuỷ", "1");
+    one("on either", "tenba", NotEqual, "HÒA THỦY", "23");
+    one("no other name begins so", "tenba", BeginsWith, "Hòa", "1");
+    one("nor has it inside", "tenba", Contains, "Hòa", "13");
+    one("as far as it is typed", "tenba", Contains, "Hoà", "123");
+    one("a closed syllable has one way", "tenba", BeginsWith, "Hoàng Thuý", "2");
+    one("at the end", "tenba", EndsWith, "Hoà Thuỷ", "13");
+    one("not after q", "tenba", EndsWith, "úy", "");
     one("day with a time", "Ngaytao", Equal, "5/3/2024", "1");
     one("after a day", "Ngaytao", Greater, "5/3/2024", "2");
     one("year", "Ngaytao", AtLeast, "2024", "12", DatePart::Year);
