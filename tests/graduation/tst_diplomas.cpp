@@ -336,6 +336,9 @@ class Diplomas : public QObject {
     designer.DoToolBar("them");
     designer.findChild<QDoubleSpinBox*>("txtRong")->setValue(297);
     designer.findChild<QDoubleSpinBox*>("txtleft")->setValue(567);
+    auto* marginTop = designer.findChild<QDoubleSpinBox*>("txtTren");
+    marginTop->selectAll();
+    QTest::keyClicks(marginTop, "0,5");
     designer.findChild<QCheckBox*>("bmCheck3")->click();
 
     auto& surface = *designer.findChild<ui::DesignSurface*>();

@@ -1,3 +1,4 @@
+#include <QDoubleSpinBox>
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QSpinBox>
@@ -39,8 +40,13 @@ class TestPrinting : public QObject {
     fillMarkList(list);
     udeRptOption options(gridTemplateFile(list), list.layoutName());
     options.findChildren<QPlainTextEdit*>().first()->setPlainText("BẢNG ĐIỂM\nLớp A");
+    auto* height = options.findChild<QDoubleSpinBox*>();
+    height->selectAll();
+    QTest::keyClicks(height, "7,5");
     options.accept();
     QCOMPARE(options.result(), int(QDialog::Accepted));
+    QCOMPARE(udeRptOption(gridTemplateFile(list), list.layoutName()).findChild<QDoubleSpinBox*>()->value(),
+             7.5);
     list.setPrintInfo(JoinLayoutValues("", "1050012", "Học kỳ 3", "Phòng A101"));
     ShowReport(list, {.rptFieldFoot = "Hết danh sách"});
     for (const char* text : {"BẢNG ĐIỂM", "Lớp A", "HỌC KỲ 3", "Phòng A101", "Hết danh sách", "Xếp loại"})

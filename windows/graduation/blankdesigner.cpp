@@ -1,7 +1,6 @@
 #include "windows/graduation/blankdesigner.h"
 
 #include <QCheckBox>
-#include <QDoubleSpinBox>
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QPainter>
@@ -15,6 +14,7 @@
 #include "rules/common/visibility.h"
 #include "rules/graduation/diplomaregister.h"
 #include "widgets/combolist.h"
+#include "widgets/decimalbox.h"
 #include "widgets/designsurface.h"
 #include "widgets/dialogs.h"
 #include "widgets/icons.h"
@@ -90,7 +90,7 @@ TN_ThietKePhoi::TN_ThietKePhoi()
 // --- Boxes
 
 QDoubleSpinBox* TN_ThietKePhoi::makeNumber(const char* name, double from, double to, const QString& unit) {
-  auto* box = new QDoubleSpinBox(this);
+  auto* box = new ui::DecimalBox(this);
   box->setObjectName(name);
   box->setRange(from, to);
   box->setDecimals(unit == "mm" ? 1 : 0);

@@ -2,7 +2,6 @@
 
 #include <QCheckBox>
 #include <QDialogButtonBox>
-#include <QDoubleSpinBox>
 #include <QFileInfo>
 #include <QFormLayout>
 #include <QGridLayout>
@@ -16,6 +15,7 @@
 #include "rules/common/messages.h"
 #include "rules/common/settings.h"
 #include "widgets/combolist.h"
+#include "widgets/decimalbox.h"
 #include "widgets/dialogs.h"
 #include "windows/base/closingquestion.h"
 #include "windows/base/guarded.h"
@@ -142,7 +142,7 @@ QCheckBox* udeRptOption::addSwitch(QFormLayout* form, const QString& caption, bo
 
 QDoubleSpinBox* udeRptOption::addNumber(QFormLayout* form, const QString& caption, double& value,
                                         const QString& unit, double most) {
-  auto* box = new QDoubleSpinBox;
+  auto* box = new ui::DecimalBox;
   box->setRange(0, most);
   box->setDecimals(unit == kLength ? 1 : 0);
   box->setSuffix(unit);
@@ -179,8 +179,8 @@ void udeRptOption::addSignatures() {
     auto* title = new QLineEdit(block.title);
     auto* name = new QLineEdit(block.name);
     for (QLineEdit* box : {title, name}) box->setMinimumWidth(fontMetrics().averageCharWidth() * 26);
-    auto* gap = new QDoubleSpinBox;
-    auto* raised = new QDoubleSpinBox;
+    auto* gap = new ui::DecimalBox;
+    auto* raised = new ui::DecimalBox;
     shown->setChecked(block.shown);
     for (QDoubleSpinBox* box : {gap, raised}) {
       box->setSuffix(kLength);

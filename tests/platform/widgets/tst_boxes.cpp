@@ -5,6 +5,7 @@
 #include "system/clock.h"
 #include "widgets/composedtext.h"
 #include "widgets/datebox.h"
+#include "widgets/decimalbox.h"
 #include "widgets/passwordbox.h"
 #include "widgets/sidesplitter.h"
 #include "widgets/tabstrip.h"
@@ -54,6 +55,20 @@ class TestBoxes : public QObject {
     emit calendar->activated({2026, 9, 2});
     QCOMPARE(box.text(), QString("02/09/2026"));
     QVERIFY(!QApplication::activePopupWidget());
+  }
+
+  void pointAndCommaAreTheSame() {
+    for (const QLocale::Language language : {QLocale::Vietnamese, QLocale::English})
+      for (const char* typed : {"7,5", "7.5"}) {
+        QLocale::setDefault(QLocale(language));
+        ui::DecimalBox box;
+        box.setSuffix(" mm");
+        box.selectAll();
+        QTest::keyClicks(&box, typed);
+        QCOMPARE(box.text(), "7.5 mm");
+        QCOMPARE(box.value(), 7.5);
+      }
+    QLocale::setDefault(QLocale::system());
   }
 
   void lettersAreComposed() {
