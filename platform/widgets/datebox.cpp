@@ -105,8 +105,12 @@ void DateBox::keyPressEvent(QKeyEvent* event) {
   }
 }
 
+/// Nobody is told of a wrong date before he has left it: he may open the calendar or look into another
+/// window, and goes on typing then.
 void DateBox::focusOutEvent(QFocusEvent* event) {
-  settle();
+  const bool comesBack =
+      !isVisible() || QApplication::activePopupWidget() || event->reason() == Qt::ActiveWindowFocusReason;
+  if (isSound() || !comesBack) settle();
   QLineEdit::focusOutEvent(event);
 }
 

@@ -10,7 +10,6 @@
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/choices.h"
 #include "rules/common/lookups/regulation.h"
-#include "rules/common/messages.h"
 #include "system/clock.h"
 #include "widgets/datebox.h"
 #include "widgets/icons.h"
@@ -80,8 +79,7 @@ DayBoxes::DayBoxes(const char* fromName, const char* toName) : from(new ui::Date
 }
 
 Days DayBoxes::days() const {
-  for (const ui::DateBox* box : {from, to})
-    if (!box->isSound()) throw Refusal('"' + box->text() + "\" không phải là ngày/tháng/năm");
+  requireDates({from, to});
   return {from->date(), to->date()};
 }
 

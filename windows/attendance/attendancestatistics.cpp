@@ -20,6 +20,7 @@
 #include "widgets/datebox.h"
 #include "widgets/tabstrip.h"
 #include "windows/base/listfonts.h"
+#include "windows/base/smallboxes.h"
 
 using attendance::AbsenceLine;
 using grid::Back;
@@ -397,6 +398,7 @@ void udeDiemdanh_TK::ofTeacher() {
   if (!begin("gv")) return;
   if (teachers_->currentKey().isEmpty()) return ShowInfoMsg("Chọn giáo viên để xem");
   const bool within = withinDates_->isChecked();
+  if (within) requireDates({from_, to_});
   const QList<attendance::PlannedLesson> lessons = attendance::lessonsOfTeacher(
       teachers_->currentKey(), within ? from_->date() : QDate(), within ? to_->date() : QDate());
   const grid::Grid::Loading loading(*grid_);

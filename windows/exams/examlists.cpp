@@ -16,6 +16,7 @@
 #include "system/clock.h"
 #include "widgets/datebox.h"
 #include "windows/base/listfonts.h"
+#include "windows/base/smallboxes.h"
 #include "windows/base/storedrows.h"
 #include "windows/shared/exams/printoptionsdialog.h"
 
@@ -93,6 +94,7 @@ QL_DSThi::QL_DSThi()
 }
 
 void QL_DSThi::LoadCayDST() {
+  requireDates({from_, to_});
   if (!mayLeaveRows()) return;
   const QList<Exam> exams =
       exams::classExams(currentChoice().code, from_->date(), to_->date(), onlyComing_->isChecked());

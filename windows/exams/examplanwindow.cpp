@@ -16,6 +16,7 @@
 #include "widgets/icons.h"
 #include "windows/base/boxsettings.h"
 #include "windows/base/gridhelpers.h"
+#include "windows/base/smallboxes.h"
 #include "windows/base/storedrows.h"
 #include "windows/printing/showreport.h"
 #include "windows/shared/exams/examparts.h"
@@ -149,6 +150,7 @@ void udeKehoach_thi::load() {
 
 /// A name that is no group yet narrows nothing: it is about to be given to the ticked rows.
 void udeKehoach_thi::LoadDanhSachKeHoachThi(exams::PlanChoice choice) {
+  requireDates({from_, to_});
   if (!mayLeaveRows()) return;
   if (groups_->findText(groups_->currentText().trimmed()) > 0)
     choice.group = groups_->currentText().trimmed();

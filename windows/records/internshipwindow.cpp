@@ -157,11 +157,18 @@ void TT_ThucTap::makeBoxes() {
     connect(box, &QCheckBox::clicked, this, &TT_ThucTap::guardedLoad);
   for (ui::DateBox* box : {from_, to_})
     connect(box, &ui::DateBox::dateChanged, this, &TT_ThucTap::guardedLoad);
+  allowPeriod();
+}
+
+void TT_ThucTap::allowPeriod() {
+  for (QWidget* box : std::initializer_list<QWidget*>{from_, to_, withoutDays_})
+    box->setEnabled(inPeriod_->isChecked());
 }
 
 TT_ThucTap::Tab TT_ThucTap::tab() const { return Tab(pages_->currentIndex()); }
 
 void TT_ThucTap::choose(const TreeChoice& node) {
+  if (inPeriod_->isChecked()) requireDates({from_, to_});
   if (!mayLeaveRows()) return;
   node_ = node;
   load();
@@ -169,11 +176,10 @@ void TT_ThucTap::choose(const TreeChoice& node) {
 
 void TT_ThucTap::refresh() { choose(nodeNow(node_)); }
 
-/// Tab and attempt are put back when the rows can't be left.
+/// Tab and attempt are put back when the rows can't be left or a date is none.
 void TT_ThucTap::guardedLoad() {
-  safely([&] {
-    if (mayLeaveRows()) load();
-  });
+  safely([&] { choose(node_); });
+  allowPeriod();
   const QSignalBlocker quiet(tabs_);
   tabs_->setCurrentIndex(tab());
   attempts_->selectNumber(attempt_);
@@ -184,8 +190,6 @@ void TT_ThucTap::load() {
   registrationBoxes_->setVisible(tab() == Registration);
   companyBoxes_->setVisible(tab() == Companies);
   periodBoxes_->setVisible(tab() != Counts);
-  for (QWidget* box : std::initializer_list<QWidget*>{from_, to_, withoutDays_})
-    box->setEnabled(inPeriod_->isChecked());
   toolBar().setEnabled("save", tab() == Registration);
   toolBar().setEnabled("inthi", tab() == Companies);
   readPartners();

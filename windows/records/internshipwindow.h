@@ -25,6 +25,7 @@ class TT_ThucTap : public ChildWindow {
   enum Tab : int { Registration, Companies, Counts };
   Tab tab() const;
   void makeBoxes();
+  void allowPeriod();
   void guardedLoad();
   void refresh();
   void load();

@@ -9,6 +9,7 @@
 #include "widgets/passwordbox.h"
 #include "widgets/sidesplitter.h"
 #include "widgets/tabstrip.h"
+#include "widgets/windowarea.h"
 
 /// The smaller controls.
 class TestBoxes : public QObject {
@@ -55,6 +56,31 @@ class TestBoxes : public QObject {
     emit calendar->activated({2026, 9, 2});
     QCOMPARE(box.text(), QString("02/09/2026"));
     QVERIFY(!QApplication::activePopupWidget());
+  }
+
+  /// The calendar, another program and another window of this one.
+  void aWrongDateIsToldOfWhenItsBoxIsLeft() {
+    ui::WindowArea area;
+    auto* window = new QWidget;
+    auto* other = new QLineEdit;
+    auto* box = new ui::DateBox(window);
+    auto* next = new QLineEdit(window);
+    QSignalSpy changed(box, &ui::DateBox::dateChanged);
+    area.add(other);
+    area.add(window);
+    area.show();
+    QVERIFY(QTest::qWaitForWindowActive(&area));
+    box->setFocus();
+    QTest::keyClicks(box, "31/9");
+    QTest::keyClick(box, Qt::Key_F4);
+    QTest::keyClick(QApplication::activePopupWidget(), Qt::Key_Escape);
+    area.activate(other);
+    QVERIFY(other->hasFocus());
+    area.activate(window);
+    QVERIFY(box->hasFocus());
+    QCOMPARE(changed.size(), 0);
+    next->setFocus();
+    QCOMPARE(changed.size(), 1);
   }
 
   void pointAndCommaAreTheSame() {
