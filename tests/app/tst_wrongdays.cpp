@@ -79,6 +79,19 @@ class WrongDays : public QObject {
     QTest::keyClicks(until, "1");
     QVERIFY(until->hasFocus() && area.close(window));  // still being typed
   }
+
+  void theTreesNodeIsReadOnceTheyAreRight() {
+    useSmallSchool();
+    currentChoice = [] { return kClass; };
+    TT_ThucTap window(kClass);
+    window.findChild<QCheckBox*>("bmCheck1")->click();
+    auto* until = window.findChildren<ui::DateBox*>().last();
+    until->setText("31/9/2025");
+    QVERIFY_THROWS_EXCEPTION(Refusal, window.followTree({"lo", "1010125A21", "Lớp"}));
+    until->setText("30/9/2025");
+    QTest::keyClick(until, Qt::Key_Return);
+    QVERIFY(window.findChild<grid::Grid*>("Grid")->rowKey(1).startsWith("1010125A21"));
+  }
 };
 
 QTEST_MAIN(WrongDays)

@@ -167,11 +167,12 @@ void TT_ThucTap::allowPeriod() {
 
 TT_ThucTap::Tab TT_ThucTap::tab() const { return Tab(pages_->currentIndex()); }
 
+/// The tree has gone on when a date is refused, so its node is read as soon as that is put right.
 void TT_ThucTap::choose(const TreeChoice& node) {
+  const TreeChoice before = std::exchange(node_, TreeChoice(node));
   if (inPeriod_->isChecked()) requireDates({from_, to_});
-  if (!mayLeaveRows()) return;
-  node_ = node;
-  load();
+  if (mayLeaveRows()) return load();
+  node_ = before;
 }
 
 void TT_ThucTap::refresh() { choose(nodeNow(node_)); }
