@@ -6,6 +6,7 @@
 #include "system/clock.h"
 #include "widgets/calendarpopup.h"
 #include "widgets/icons.h"
+#include "widgets/ribbon.h"
 
 namespace ui {
 namespace {
@@ -47,7 +48,7 @@ void DateBox::setDate(const QDate& date) {
   setPalette({});
 }
 
-void DateBox::settle() {
+void DateBox::settle(bool comesBack) {
   const QDate typed = date();
   if (typed.isValid()) {
     setText(typed.toString(kFormat));
@@ -56,7 +57,7 @@ void DateBox::settle() {
     wrong.setColor(QPalette::Text, QColor(0xcf, 0x40, 0x40));
     setPalette(wrong);
   }
-  if (text() == settled_) return;
+  if (text() == settled_ || (comesBack && !isSound())) return;
   settled_ = text();
   emit dateChanged(typed);
 }
@@ -106,11 +107,11 @@ void DateBox::keyPressEvent(QKeyEvent* event) {
 }
 
 /// Nobody is told of a wrong date before he has left it: he may open the calendar or look into another
-/// window, and goes on typing then.
+/// window, for which he clicks the ribbon, and goes on typing then.
 void DateBox::focusOutEvent(QFocusEvent* event) {
-  const bool comesBack =
-      !isVisible() || QApplication::activePopupWidget() || event->reason() == Qt::ActiveWindowFocusReason;
-  if (isSound() || !comesBack) settle();
+  settle(!isVisible() || QApplication::activePopupWidget() ||
+         event->reason() == Qt::ActiveWindowFocusReason ||
+         qobject_cast<Ribbon*>(QApplication::focusWidget()));
   QLineEdit::focusOutEvent(event);
 }
 

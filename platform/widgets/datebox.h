@@ -30,7 +30,7 @@ class DateBox : public QLineEdit {
  private:
   void openCalendar();
   void choose(const QDate& date);
-  void settle();
+  void settle(bool comesBack = false);
 
   QString settled_;  ///< the text that was last told of
 };

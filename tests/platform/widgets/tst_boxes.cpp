@@ -7,6 +7,7 @@
 #include "widgets/datebox.h"
 #include "widgets/decimalbox.h"
 #include "widgets/passwordbox.h"
+#include "widgets/ribbon.h"
 #include "widgets/sidesplitter.h"
 #include "widgets/tabstrip.h"
 #include "widgets/windowarea.h"
@@ -58,7 +59,7 @@ class TestBoxes : public QObject {
     QVERIFY(!QApplication::activePopupWidget());
   }
 
-  /// The calendar, another program and another window of this one.
+  /// The calendar, another program and another window of this one, which the ribbon opens.
   void aWrongDateIsToldOfWhenItsBoxIsLeft() {
     ui::WindowArea area;
     auto* window = new QWidget;
@@ -68,12 +69,16 @@ class TestBoxes : public QObject {
     QSignalSpy changed(box, &ui::DateBox::dateChanged);
     area.add(other);
     area.add(window);
+    ui::Ribbon ribbon(&area);
+    ribbon.setTabs({{"Thi", {{"Thi", {{.key = "thi"}}}}}});
     area.show();
     QVERIFY(QTest::qWaitForWindowActive(&area));
     box->setFocus();
     QTest::keyClicks(box, "31/9");
     QTest::keyClick(box, Qt::Key_F4);
     QTest::keyClick(QApplication::activePopupWidget(), Qt::Key_Escape);
+    QTest::mouseClick(ribbon.findChild<QTabBar*>(), Qt::LeftButton);
+    QVERIFY(ribbon.hasFocus());
     area.activate(other);
     QVERIFY(other->hasFocus());
     area.activate(window);
