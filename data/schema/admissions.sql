@@ -2,7 +2,7 @@
 
 create table rozedor_Registration (
   ID             int identity(1,1) not null primary key,  -- application number; table owned by the outside admissions site
-  mahs           nvarchar(12),    -- applicant code given by the transfer; empty or null = new
+  mahs           nvarchar(12),    -- applicant code given by the transfer; empty or null = new, "x..." = deleted since
   firstname      nvarchar(100),   -- family and middle names
   LastName       nvarchar(50),    -- given name
   BirthDate      datetime,        -- birth date

@@ -2,6 +2,7 @@
 
 #include "rules/admissions/applicants.h"
 #include "rules/common/cachedtable.h"
+#include "rules/common/codechanges.h"
 #include "rules/common/lookups/addresses.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
@@ -39,7 +40,14 @@ void forApplications(const QList<qint64>& ids, const std::function<void(const sq
   }
 }
 
-bool isWaiting(const sql::Row& application) { return application.text("mahs").trimmed().isEmpty(); }
+bool isDeleted(const sql::Row& application) { return isNobody(application.text("mahs")); }
+bool isWaiting(const sql::Row& application) {
+  return application.text("mahs").trimmed().isEmpty() || isDeleted(application);
+}
+
+QString nameOf(const sql::Row& application) {
+  return (application.text("firstname") + ' ' + application.text("LastName")).simplified();
+}
 
 /// Ends the note in the applicant's history. No transaction spans both databases, so the school's own has to
 /// know what was taken over.
@@ -70,7 +78,7 @@ void addApplicant(sql::Recordset& applicants, const sql::Row& application, const
     applicants.set(record, field,
                    column != columns.end() && column->length > 0 ? text.left(column->length) : text);
   };
-  const QString name = (application.text("firstname") + ' ' + application.text("LastName")).simplified();
+  const QString name = nameOf(application);
   setText("mahs", code);
   setText("manganh", code.left(kMajorCode));
   setText("khoa", GetKhoaLop(code));
@@ -91,6 +99,16 @@ void addApplicant(sql::Recordset& applicants, const sql::Row& application, const
 
 }  // namespace
 
+QMap<qint64, QString> deletedApplicants(const QList<qint64>& applications) {
+  const QHash<QString, QString> earlier = earlierTransfers();
+  QMap<qint64, QString> deleted;
+  forApplications(applications, [&](const sql::Row& application) {
+    if (isDeleted(application) && !earlier.contains(markOf(application)))
+      deleted.insert(application["ID"].integer(), nameOf(application));
+  });
+  return deleted;
+}
+
 QList<OtherMajor> applicationsForOtherMajors(const QList<qint64>& applications, const QString& group) {
   const QString own = GetMaNganhDT(group);
   QList<OtherMajor> others;
@@ -102,7 +120,8 @@ QList<OtherMajor> applicationsForOtherMajors(const QList<qint64>& applications, 
   return others;
 }
 
-Transfer takeOverApplications(const QList<qint64>& applications, const QString& group) {
+Transfer takeOverApplications(const QList<qint64>& applications, const QString& group,
+                              const QList<qint64>& again) {
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "online applications");
   requireRight(kOnlineCommand, Right::Edit);
@@ -118,7 +137,8 @@ Transfer takeOverApplications(const QList<qint64>& applications, const QString& 
   QList<sql::Params> codesForSite;
   forApplications(applications, [&](const sql::Row& application) {
     QString code = earlier.value(markOf(application));
-    if (!isWaiting(application) || !code.isEmpty()) {
+    const bool staysDeleted = isDeleted(application) && !again.contains(application["ID"].integer());
+    if (!isWaiting(application) || !code.isEmpty() || staysDeleted) {
       ++transfer.takenBefore;
     } else {
       if (free.isEmpty()) throw Refusal("Nhóm không còn đủ mã hồ sơ trống.");
@@ -126,7 +146,7 @@ Transfer takeOverApplications(const QList<qint64>& applications, const QString& 
       addApplicant(applicants, application, code, last + ++transfer.taken);
       history.append({code, kHappened, "Người chuyển: " + GetHoTenGV(gMaHs) + markOf(application)});
     }
-    if (isWaiting(application)) codesForSite += sql::Params{code, application["ID"]};
+    if (isWaiting(application) && !code.isEmpty()) codesForSite += sql::Params{code, application["ID"]};
   });
   applicants.update();
   if (!history.isEmpty()) AddQTHT(history);

@@ -1,10 +1,14 @@
 #pragma once
 #include <QList>
+#include <QMap>
 #include <QString>
 
 // Applications that were made on the outside admissions site become applicants.
 
 namespace admissions {
+
+/// The names of those whose records were deleted after they had been taken over, by application.
+QMap<qint64, QString> deletedApplicants(const QList<qint64>& applications);
 
 struct OtherMajor {
   qint64 application;
@@ -19,7 +23,9 @@ struct Transfer {
   /// Why the site could not be told the new codes. Taking the same applications over again mends that.
   QString siteFailure;
 };
-/// All or none get a record in the group, in this order, and a line in their history.
-Transfer takeOverApplications(const QList<qint64>& applications, const QString& group);
+/// All or none get a record in the group, in this order, and a line in their history; of those who were
+/// deleted only whoever comes `again`.
+Transfer takeOverApplications(const QList<qint64>& applications, const QString& group,
+                              const QList<qint64>& again = {});
 
 }  // namespace admissions

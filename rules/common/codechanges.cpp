@@ -212,6 +212,8 @@ void followBeside(const QList<CodePlace>& places, const QList<CodeChange>& chang
 
 }  // namespace
 
+bool isNobody(const QString& code) { return code.startsWith(kNobody); }
+
 void deleteCodes(CodeOf owner, const QStringList& codes) {
   if (codes.isEmpty()) return;
   sql::Transaction transaction(db());
@@ -256,14 +258,11 @@ QStringList changeCodesBeside(const QList<CodePlace>& places, const QList<CodeCh
   if (changes.isEmpty()) return {};
   QStringList audit;
   const QStringList problems = eachBeside(places, [&](sql::Connection& connection, const CodePlace& place) {
-    QList<CodeChange> here = changes;
-    for (CodeChange& change : here)
-      if (place.deletion == Deletion::Code && change.to.startsWith(kNobody)) change.to.clear();
-    Spot(place, place.table).replace(connection, here);
+    Spot(place, place.table).replace(connection, changes);
     if (place.table != "mdl_user") return;
     QList<sql::Params> classes;  // an account names the student's, too
     for (const auto& [from, to] : changes) {
-      classes += {to.startsWith(kNobody) ? sql::Value() : sql::Value(to.left(kClassCode)), to};
+      classes += {isNobody(to) ? sql::Value() : sql::Value(to.left(kClassCode)), to};
       audit += "Mooodle: " + from + " -> " + to;
     }
     connection.execMany("update mdl_user set Malop = ? where MaHS = ?", classes);

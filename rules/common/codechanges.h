@@ -12,6 +12,9 @@
 /// Takes codes out of everything that their next owners would come into, the old owners' records first.
 void deleteCodes(CodeOf owner, const QStringList& codes);
 
+/// Whether it stands in another database in place of a code whose owner was deleted.
+bool isNobody(const QString& code);
+
 /// Puts new codes in place of old ones; the caller leaves out the places that don't follow this time. Marks,
 /// whose tables go by majors, move apart (persons/markcopies.h).
 void changeCodes(const QList<CodePlace>& places, const QList<CodeChange>& changes);

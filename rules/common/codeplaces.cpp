@@ -45,7 +45,7 @@ const QList<CodePlace> kStudents{
     {"udeLopHocPhan",   "MaLP",      Code, Follows},
     {"UdeDoiTac",       "mahs",      Code, Follows},  // partner companies belong to everybody
     {"udeBaoCao",       "NoiDung",   Code, Follows, "", Listed, "%1", "Loai = 1"},
-    beside(Admissions, "rozedor_Registration", "mahs", Follows, Code),  // so that it can be taken over again
+    beside(Admissions, "rozedor_Registration", "mahs"),
     beside(Portal, "udeYeucau", "mahs"),
     beside(Portal, "KS_KhaoSat", "mahs"),
     beside(Portal, "KS_KhaoSat_pp", "mahs"),

@@ -6,6 +6,7 @@
 
 #include "data/school/school.h"
 #include "rules/admissions/transfer.h"
+#include "rules/common/codechanges.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/recorddeletion.h"
@@ -418,13 +419,15 @@ class Registration : public QObject {
     const auto codesOnSite = [] {
       return dbTuyenSinh().value("select max(mahs) from rozedor_Registration where ID = 3").text();
     };
+    const QString nameOnSite =
+        dbTuyenSinh()
+            .value("select firstname + ' ' + LastName from rozedor_Registration where ID = 3")
+            .text();
     QCOMPARE(codesOnSite(), group + "02");
     QCOMPARE(
         one("select Hoten from udeHoSoSV where mahs = ? and khoa = 'K20101' and tenviet <> '' and Diem1 > 0",
             {group + "02"}),
-        dbTuyenSinh()
-            .value("select firstname + ' ' + LastName from rozedor_Registration where ID = 3")
-            .text());
+        nameOnSite);
 
     dbTuyenSinh().exec(
         "update rozedor_Registration set mahs = null where ID = 3");  // the site never heard of it
@@ -432,9 +435,22 @@ class Registration : public QObject {
     QCOMPARE(again.taken, 0);
     QCOMPARE(again.takenBefore, 2);
     QCOMPARE(codesOnSite(), group + "02");
+
+    // Whoever was deleted comes back only when the user says so, and the others don't wait for him.
     QVERIFY(DeleteHoSoSV({group + "02"}).isEmpty());
-    QCOMPARE(codesOnSite(), "");
-    QCOMPARE(admissions::takeOverApplications({1, 3}, group).taken, 1);
+    QCOMPARE(admissions::takeOverApplications({3}, group).taken, 0);
+    QVERIFY(isNobody(codesOnSite()));
+    const auto takeOver = [&](const QList<qint64>& applications, const QList<QVariant>& said) {
+      for (const QVariant& answer : said) answers.give(answer);
+      ChuyenHoSoWeb(applications, group);
+      return answers.shown.last();
+    };
+    const QString question = takeOver({2, 3}, {true, QVariant()});
+    QVERIFY2(question.contains("bị xóa: " + nameOnSite + '\n'), qPrintable(question));
+    QCOMPARE(takeOver({2, 3}, {true, false, true}), "1 hồ sơ được chuyển");
+    QVERIFY(isNobody(codesOnSite()));
+    QCOMPARE(takeOver({3}, {true, true, true}), "1 hồ sơ được chuyển");
+    QCOMPARE(codesOnSite(), group + "04");
   }
 };
 

@@ -622,6 +622,8 @@ class TestMainWindow : public QObject {
     QCOMPARE(found({.text = "Thị Hoa"}), QStringList{"Hoa"});  // who left the telephone empty, too
     QCOMPARE(found({.from = QDate(2026, 3, 5), .to = QDate(2026, 3, 5)}), QStringList{"Hoa"});
     QCOMPARE(found({.taken = true}), QStringList{"Hoà"});
+    dbTuyenSinh().exec("update rozedor_Registration set mahs = 'xxxxxxxxxx12' where ID = 2");  // was deleted
+    QCOMPARE(found({.waiting = true}), QStringList{"Hoa"});
 
     sys::setToday({2026, 4, 1});
     OnlinePanel panel;
@@ -630,6 +632,7 @@ class TestMainWindow : public QObject {
     panel.findChild<ui::DateBox*>()->clear();  // from the first day on
     panel.refresh();
     QCOMPARE(grid->rowCount(), 2);
+    QCOMPARE(grid->text(2, "MaHS"), "Đã xóa");
     QVERIFY(grid->editCell(1, "zalo", "hoa.le"));
     QCOMPARE(dbTuyenSinh().value("select zalo from rozedor_Registration where ID = 1").text(), "hoa.le");
     closeConnections();

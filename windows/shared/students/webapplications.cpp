@@ -11,10 +11,18 @@ void ChuyenHoSoWeb(QList<qint64> applications, const QString& group) try {
   if (!AskYesNo("Chuyển (các) Hồ sơ từ web này sang khoa tuyển sinh\nVào nhóm: " + GetLopHPInfo(group) +
                 "\nChắc chắn chưa?"))
     return;
+  const QMap<qint64, QString> deleted = admissions::deletedApplicants(applications);
+  if (!deleted.isEmpty()) {
+    const std::optional<bool> again =
+        AskLossOrCancel("Đã chuyển trước đây, rồi hồ sơ bị xóa: " + QStringList(deleted.values()).join(", ") +
+                        "\nChuyển lại thành hồ sơ mới? Nếu không, chỉ chuyển những người khác.");
+    if (!again) return;
+    if (!*again) applications.removeIf([&](qint64 application) { return deleted.contains(application); });
+  }
   for (const admissions::OtherMajor& other : admissions::applicationsForOtherMajors(applications, group))
     if (!AskYesNo("Đăng ký ngành: " + other.major + "\nChuyển khác ngành đăng ký, Đồng ý chuyển?"))
       applications.removeAll(other.application);
-  const admissions::Transfer transfer = admissions::takeOverApplications(applications, group);
+  const admissions::Transfer transfer = admissions::takeOverApplications(applications, group, deleted.keys());
   if (transfer.taken > 0) recountInTrees({group});
   QString told = QString("%1 hồ sơ được chuyển").arg(transfer.taken);
   if (transfer.takenBefore > 0)

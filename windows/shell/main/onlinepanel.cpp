@@ -11,6 +11,7 @@
 
 #include "grid/grid.h"
 #include "rules/administration/onlineregistrations.h"
+#include "rules/common/codechanges.h"
 #include "rules/common/codes.h"
 #include "rules/common/messages.h"
 #include "rules/common/rights.h"
@@ -76,6 +77,7 @@ const grid::Column kColumns[] = {
 const QColor kTakenOver(0xd8, 0xab, 0xe0);
 
 QString shownField(const sql::Row& row, const QString& key) {
+  if (key == "MaHS" && isNobody(row.text(key))) return "Đã xóa";
   if (key == "BirthDate") return row.date(key).toString("dd/MM/yyyy");
   if (key == "Sex" && !row[key].isNull()) return row.flag(key) ? "Nam" : "Nữ";
   if (key == "Result") return row.flag(key) ? "Trúng tuyển" : "";
