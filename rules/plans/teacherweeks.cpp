@@ -108,30 +108,51 @@ void LuuTKBGV(const QString& plan, const YearWeek& week, const QString& teacher,
 void handOverLessons(const QList<PlanRow>& rows, const QStringList& before) {
   sql::Params ids;
   for (const PlanRow& row : rows) ids += row.id;
-  QMultiHash<qint64, QString> leaving;
-  for (const sql::InList& some : sql::inLists(ids))
-    for (const sql::Row row : db().query(
-             "select distinct w.ID, t.MaGV from udeTKB w join udeKeHoach_TKB t on t.idcode = w.idcode "
-             "and t.mahp = w.mahp and t.Malop = w.Malop where t.ngay >= ? and not exists (select 1 from "
-             "udeTKB_GV s join udeTKB o on o.ID = s.makh where o.idcode = w.idcode and o.mahp = w.mahp and "
-             "o.Malop = w.Malop and s.MaGV = t.MaGV) and w.ID in " +
-                 some.sql,
-             sql::Params{sys::today()} + some.values))
-      leaving.insert(row[0].integer(), row.text(1).trimmed());
+  const auto readLeaving = [&] {
+    QMultiHash<qint64, QString> leaving;
+    for (const sql::InList& some : sql::inLists(ids))
+      for (const sql::Row row : db().query(
+               "select distinct w.ID, t.MaGV from udeTKB w join udeKeHoach_TKB t on t.idcode = w.idcode "
+               "and t.mahp = w.mahp and t.Malop = w.Malop where t.ngay >= ? and not exists (select 1 from "
+               "udeTKB_GV s join udeTKB o on o.ID = s.makh where o.idcode = w.idcode and o.mahp = w.mahp and "
+               "o.Malop = w.Malop and s.MaGV = t.MaGV) and w.ID in " +
+                   some.sql,
+               sql::Params{sys::today()} + some.values))
+        leaving.insert(row[0].integer(), row.text(1).trimmed());
+    return leaving;
+  };
+  const QMultiHash<qint64, QString> leaving = readLeaving();
+  QHash<std::pair<qint64, QString>, QString> replaced;  // what each taught
   QList<sql::Params> lessons;
   for (qsizetype i = 0; i < rows.size(); ++i) {
     const PlanRow& row = rows[i];
     const QString his = before.value(i), term = row.plan.left(kYearAndTerm);
     for (const QString& teacher : leaving.values(row.id))
-      if (!row.teacher.isEmpty() && (his.isEmpty() || his == teacher))
+      if (!row.teacher.isEmpty() && (his.isEmpty() || his == teacher)) {
         lessons.append(
             {row.teacher, row.plan, teacher, row.unit, row.classCode, sys::today(), term + '%', row.teacher});
+        replaced.insert({row.id, teacher},
+                        GetLopHPInfo(row.classCode) + " - " + GetHocPhanInfo(row.unit).name);
+      }
   }
   db().execMany(
       "update udeKeHoach_TKB set MaGV = ? where idcode = ? and MaGV = ? and mahp = ? and Malop = ? and "
       "ngay >= ? and not exists (select 1 from udeKeHoach_TKB own where own.idcode like ? and own.MaGV = ? "
       "and own.ngay = udeKeHoach_TKB.ngay and own.tiet = udeKeHoach_TKB.tiet)",
       lessons);
+  if (lessons.isEmpty()) return;
+
+  QMap<QString, QStringList> staying;  // by teacher
+  for (const auto& [row, teacher] : readLeaving().asKeyValueRange())
+    if (const QString taught = replaced.value({row, teacher}); !taught.isEmpty()) staying[teacher] += taught;
+  if (staying.isEmpty()) return;
+  QString told = "Giáo viên mới đã có tiết khác cùng giờ, nên một số tiết sắp tới vẫn của giáo viên cũ:";
+  for (auto&& [teacher, taught] : staying.asKeyValueRange()) {
+    taught.removeDuplicates();
+    taught.sort();
+    told += '\n' + GetHoTenGV(teacher) + ": " + taught.join("; ");
+  }
+  db().afterCommit([told] { ShowInfoMsg(told); });
 }
 
 void SaoChepTKBGV(const QString& plan, const YearWeek& into, const QString& teacher,

@@ -32,8 +32,8 @@ void SaoChepTKBGV(const QString& plan, const YearWeek& into, const QString& teac
                   QList<PlannedLesson> lessons);
 
 /// Gives the lessons to come of those who have no share of the class's unit any more to the teacher whom
-/// `rows` name for it, unless he has a lesson of his own at that time. Of several, `before` names for each
-/// whose share became his. Inside the transaction that stores his share.
+/// `rows` name for it, unless he has a lesson of his own at that time: the user then hears who keeps some. Of
+/// several, `before` names for each whose share became his. Inside the transaction that stores his share.
 void handOverLessons(const QList<PlanRow>& rows, const QStringList& before = {});
 
 /// The user's scope is own teaching.

@@ -526,6 +526,7 @@ class Plans : public QObject {
     const auto columnsOf = [](const PlanRow& row) {
       return db().value("select min(Cotdiem) from udeTKB_GV where makh = ?", {row.id}).text();
     };
+    Answers answers;
     PasteGiaoVien(rows[0].id, rows[1]);
     QCOMPARE(teachersWithShares(rows[1].id), teachersWithShares(rows[0].id));
     QVERIFY(columnsOf(rows[1]).endsWith("KD01,KD41") && !columnsOf(rows[1]).contains("KD99"));
@@ -688,6 +689,7 @@ class Plans : public QObject {
   }
 
   void theLessonsToComeGoToTheSuccessor() {
+    Answers answers;
     db().exec("delete from udeKeHoach_TKB");
     const PlanRow row = someRow();
     const QDate today = kSmallSchoolDay;
@@ -731,9 +733,12 @@ class Plans : public QObject {
     Edited<Split> edit{loadSplit(row.id), loadSplit(row.id)};
     for (TeacherShare& share : edit.now.shares)
       if (share.teacher == "1030002") share.teacher = "1030001";
+    QCOMPARE(answers.shown, QStringList());
     saveSplit(edit);
     QCOMPARE(lessonsOf("1030001"), 1);
     QCOMPARE(lessonsOf("1030002"), 1);  // the other one has something else at that time
+    QCOMPARE(answers.shown.join("").section('\n', 1),
+             GetHoTenGV("1030002") + ": " + GetLopHPInfo(kClass) + " - " + GetHocPhanInfo(row.unit).name);
 
     const Split shared = loadSplit(row.id);
     deleteShare(shared.row, *std::ranges::find(shared.shares, QString("1030001"), &Share::teacher));
