@@ -120,14 +120,16 @@ void LuuGiaoVien(const QList<PlanRow>& rows) {
 }
 
 /// The IDs of the weekly rows that belong to some plan rows. Those of a school that counts weeks by the
-/// calendar year name no term; a plan row may have the days of a whole course.
+/// calendar year name no term; a plan row may have the days of a whole course, or none but its plan's.
 QString weeklyRowsOf(const sql::InList& rows) {
+  const QString plan =
+      "exists (select 1 from udeKehoach k where k.idcode = w.idcode and isnull(k.MaHocPhan, '') = '' and ";
   return "(select t.ID from udeTKB t inner join udeTKB w on w.Malop = t.Malop and w.mahp = t.mahp "
          "where t.Tuan is not null and (left(t.idcode, 5) = left(w.idcode, 5) "
-         "or t.NgayBD between w.NgayBD and w.NgayKt and substring(t.idcode, 5, 1) = '0' "
-         "and not exists (select 1 from udeKehoach k where k.idcode = w.idcode "
-         "and isnull(k.MaHocPhan, '') = '' and (t.NgayKt < k.NgayBD or t.NgayBD > k.NgayKt))) and w.ID in " +
-         rows.sql + ')';
+         "or substring(t.idcode, 5, 1) = '0' and (t.NgayBD between w.NgayBD and w.NgayKt and not " +
+         plan +
+         "(t.NgayKt < k.NgayBD or t.NgayBD > k.NgayKt)) or (w.NgayBD is null or w.NgayKt is null) and " +
+         plan + "t.NgayKt >= k.NgayBD and t.NgayBD <= k.NgayKt))) and w.ID in " + rows.sql + ')';
 }
 
 /// Lessons that teachers have planned for some plan rows.

@@ -24,6 +24,11 @@ Week firstOf(const QList<Week>& weeks, auto isIt) {
   return found == weeks.end() ? Week{} : *found;
 }
 
+/// The calendar year in which a plan's term lies, and "0": every term after the first is in the next one.
+QString yearCodeOf(const QString& plan) {
+  return QString::number(planYear(plan).toInt() + (planTerm(plan).toInt() > 1)) + '0';
+}
+
 }  // namespace
 
 QString Week::text() const {
@@ -41,12 +46,12 @@ bool byCalendarYear(const QString& plan) {
 }
 
 QString termCodeOf(const QString& plan) {
-  return byCalendarYear(plan) ? planYear(plan) + '0' : plan.left(kYearAndTerm);
+  return byCalendarYear(plan) ? yearCodeOf(plan) : plan.left(kYearAndTerm);
 }
 
 QList<Week> weeksOf(const QString& plan) {
   if (plan.size() < kYearAndTerm) return {};
-  QList<Week> weeks = storedWeeks("Tuan" + (byCalendarYear(plan) ? planYear(plan) + '0' : plan) + '%');
+  QList<Week> weeks = storedWeeks("Tuan" + (byCalendarYear(plan) ? yearCodeOf(plan) : plan) + '%');
   std::ranges::stable_sort(weeks, {}, &Week::number);
   const auto same =
       std::ranges::unique(weeks, {}, [](const Week& w) { return std::pair(w.number, w.monday); });

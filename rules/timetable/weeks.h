@@ -3,8 +3,8 @@
 #include <QList>
 
 // The numbered weeks that timetables go by: those of a plan or, where the school looks at timetables by
-// calendar year, those of the plan's first year. Each reader costs two statements at most, so whoever asks
-// for many dates takes the list once.
+// calendar year, those of the year in which the plan's term lies. Each reader costs two statements at most,
+// so whoever asks for many dates takes the list once.
 
 namespace timetable {
 
@@ -25,7 +25,7 @@ struct Week {
 /// With the setting "xemlichhoctheotime" weeks are those of calendar years; but a plan's year whose lessons
 /// were stored by terms alone keeps its terms.
 bool byCalendarYear(const QString& plan);
-/// The code that the weekly rows of a plan carry: its year and term, or its year and "0".
+/// The code that the weekly rows of a plan carry: its year and term, or the calendar year and "0".
 QString termCodeOf(const QString& plan);
 
 /// By number. The code of a term, as weekly rows have it, gives the weeks of all its plans.

@@ -21,23 +21,37 @@ namespace {
 /// The lessons of weekly rows, and none of plan rows.
 Condition timetableOf(const QString& term) { return plans::ofPlan(term) && Condition{"w.Tuan > 0"}; }
 
+/// The rows of both school years that meet in a calendar year.
+Condition ofCalendarYear(const QString& year) {
+  return anyOf({plans::ofPlan(QString::number(planYear(year).toInt() - 1)), plans::ofPlan(planYear(year))});
+}
+
 }  // namespace
 
 void takePlanTeachers(QList<Lesson>& lessons, const QString& plans, bool all) {
   // Plan rows carry their term also where weekly rows carry the year and "0".
-  const bool ofYear = plans.size() < kYearAndTerm || plans[4] == '0';
+  const bool ofYear = plans.size() < kYearAndTerm || plans[4] == '0',
+             byYear = ofYear && byCalendarYear(plans);
+  const Condition inTime = byYear ? ofCalendarYear(plans) : plans::ofPlan(ofYear ? planYear(plans) : plans);
   QStringList classes;
   for (const Lesson& lesson : std::as_const(lessons))
     if (all || lesson.teacher.isEmpty()) classes += lesson.classCode.trimmed();
   classes.removeDuplicates();
-  QHash<QString, QString> teachers;
+  QHash<QString, QDate> begins;  // by plan, where a class may have the unit in several
+  for (const plans::PlanHead& head : byYear ? plans::planHeads() : QList<plans::PlanHead>())
+    begins.insert(head.code, head.begins);
+  QHash<QString, QList<plans::PlanRow>> rows;
   for (const sql::InList& some : sql::inLists(classes))
-    for (const plans::PlanRow& row : plans::planRows(plans::ofPlan(ofYear ? planYear(plans) : plans) &&
-                                                     Condition{"w.Malop in " + some.sql, some.values}))
-      teachers.insert(row.unit + row.classCode.trimmed(), row.teacher);
-  for (Lesson& lesson : lessons)
-    if (all || lesson.teacher.isEmpty())
-      lesson.teacher = teachers.value(lesson.unit + lesson.classCode.trimmed());
+    for (const plans::PlanRow& row :
+         plans::planRows(inTime && Condition{"w.Malop in " + some.sql, some.values}))
+      rows[row.unit + row.classCode.trimmed()] += row;
+  for (Lesson& lesson : lessons) {
+    if (!all && !lesson.teacher.isEmpty()) continue;
+    lesson.teacher.clear();
+    for (const plans::PlanRow& row : rows.value(lesson.unit + lesson.classCode.trimmed()))
+      if (lesson.teacher.isEmpty() || !lesson.date.isValid() || begins.value(row.plan) <= lesson.date)
+        lesson.teacher = row.teacher;
+  }
 }
 
 void hideBeyondScope(Lesson& lesson) {
@@ -189,9 +203,9 @@ ui::ComboItems LoadCboLopTKB(const QString& term, const Week& week) {
 
 ui::ComboItems LoadCboHocPhanGV(const QString& plan, const QString& teacher, QDate from, QDate to) {
   const bool byYear = byCalendarYear(plan);
-  const Condition when = byYear && from.isValid() && to.isValid()
-                             ? GetKeHoachFilter("w", from, to)
-                             : plans::ofPlan(plan.left(byYear ? 4 : kYearAndTerm));
+  const Condition when = byYear && from.isValid() && to.isValid() ? GetKeHoachFilter("w", from, to)
+                         : byYear                                 ? ofCalendarYear(plan)
+                                                                  : plans::ofPlan(plan.left(kYearAndTerm));
   return plans::unitItems(teacher.isEmpty() ? when : when && Condition{"w.MaGV = ?", {teacher}});
 }
 

@@ -363,6 +363,9 @@ class Plans : public QObject {
               {next.id, running.id});  // as such rows were made before
     QCOMPARE(countLessons({next}), 0);
     QCOMPARE(countLessons({running}), lessons);
+    db().exec("update udeTKB set NgayBD = null, NgayKt = null where ID in (?, ?)", {next.id, running.id});
+    QCOMPARE(countLessons({next}), 0);
+    QCOMPARE(countLessons({running}), lessons);
 
     db().exec("update udeLop set NgayBD = '2026-03-02', NgayKt = '2026-04-10' where Malop = ?", {kClass});
     QCOMPARE(ThemLopVaoHocPhan("2025211", running.unit, kClass).ends, QDate(2026, 4, 10));  // a short course

@@ -88,6 +88,32 @@ class WeekView : public QObject {
     QCOMPARE(runningTimetablePlan() + ' ' + termCodeOf("2025111"), "20250 20250");
   }
 
+  /// A class has the unit in two terms of one calendar year, and only the plans name the teachers.
+  void aCalendarYearHoldsTheSpringOfTheSchoolYearBefore() {
+    SetConfig("xemlichhoctheotime", "1");
+    prepareYearWeeks(kSmallSchoolDay);
+    db().exec("update udeTKB set idcode = '20250', MaGV = null where idcode in ('20242', '20251')");
+    db().exec("update udeTKBCT set MaGV = null");
+    QCOMPARE(termCodeOf("2024211") + ' ' + termCodeOf("2025111") + ' ' + termCodeOf("2025211"),
+             "20250 20250 20260");
+    QCOMPARE(weeksOf("2025211").first().sunday(), QDate(2026, 1, 4));
+    db().exec("delete from udeTKB_GV where makh in (select ID from udeTKB where idcode like '2025%')");
+    const sql::Recordset rows = db().query(
+        "select w.Malop, w.mahp, w.MaGV, u.sogio from udeTKB w inner join udeHocPhan u on u.mahp = w.mahp "
+        "where w.idcode = '2024211' and w.Malop = '1010124A21' order by u.sogio");
+    const sql::Row spring = rows.first();
+    db().exec("insert into udeTKB (idcode, Malop, mahp, MaGV) values ('2025111', ?, ?, '1030001')",
+              {spring.text(0), spring.text(1)});
+    const auto periodsOf = [&](const QString& teacher) {
+      TK_GV_CT window(
+          {.code = spring.text(0), .courseUnit = spring.text(1), .plan = "2024211", .teacher = teacher});
+      const grid::Grid& grid = *window.findChild<grid::Grid*>();
+      return grid.number(grid.rowCount(), "sotiet");
+    };
+    QCOMPARE(periodsOf(spring.text(2)), spring.number(3));
+    QCOMPARE(periodsOf("1030001"), 0);
+  }
+
   void overlappingLessonsShareACellAndBrokenOnesAreTold() {
     db().exec("delete from udeTKBCT");
     addLesson(kClass, "1010002", 2, 8, 9);

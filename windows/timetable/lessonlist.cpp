@@ -81,7 +81,7 @@ void TK_GV_CT::Init(const QString& plan, const QString& classes, const QString& 
       plans_->items(), [&](const ui::ComboItem& item) { return item.key.startsWith(term); });
   if (ofTerm != plans_->items().end()) plans_->selectKey(ofTerm->key);
   offer(*units_, LoadCboHocPhanGV(term), unit);
-  offer(*teachers_, plans::LoadCboGVPhanChia((byCalendarYear(term) ? planYear(term) : term) + '%'), teacher);
+  offer(*teachers_, plans::LoadCboGVPhanChia((byCalendarYear(term) ? "" : term) + '%'), teacher);
   load();
 }
 
