@@ -39,9 +39,10 @@ QString Week::text() const {
 
 bool byCalendarYear(const QString& plan) {
   if (GetConfig("xemlichhoctheotime") != "1") return false;
-  const QString first = db().value("select min(idcode) from udeTKB where idcode like ? and Tuan is not null",
-                                   {planYear(plan) + '_'})
-                            .text();
+  // A later term lies in another calendar year than the first, which may have been stored before the setting.
+  const QString stored = planTerm(plan).toInt() > 1 ? plan.left(kYearAndTerm) : planYear(plan) + '_';
+  const QString first =
+      db().value("select min(idcode) from udeTKB where idcode like ? and Tuan is not null", {stored}).text();
   return first.isEmpty() || planTerm(first) == "0";
 }
 

@@ -22,8 +22,8 @@ struct Week {
   QString text() const;
 };
 
-/// With the setting "xemlichhoctheotime" weeks are those of calendar years; but a plan's year whose lessons
-/// were stored by terms alone keeps its terms.
+/// With the setting "xemlichhoctheotime" weeks are those of calendar years; but a year whose lessons were
+/// stored by terms alone keeps its terms, as does each later term by itself.
 bool byCalendarYear(const QString& plan);
 /// The code that the weekly rows of a plan carry: its year and term, or the calendar year and "0".
 QString termCodeOf(const QString& plan);

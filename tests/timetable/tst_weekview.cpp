@@ -84,6 +84,7 @@ class WeekView : public QObject {
     udeKeHoach_TKB_option(By::Class).showTimetable();
     auto* view = qobject_cast<XemTKB_Lop*>(shown_.get());
     QVERIFY(view && view->grid().title().endsWith("Tuần: 12 (17/11/25 - 23/11/25)"));
+    QCOMPARE(termCodeOf("2024211") + ' ' + termCodeOf("2025211"), "20242 20260");  // next spring has none yet
     db().exec("update udeTKB set idcode = '20250' where idcode = '20251' and Tuan = 1");
     QCOMPARE(runningTimetablePlan() + ' ' + termCodeOf("2025111"), "20250 20250");
   }
