@@ -10,9 +10,9 @@ using enum CodePlace::Deletion;
 using enum CodePlace::Move;
 
 /// In another database than the school's.
-CodePlace beside(CodePlace::Site site, const char* table, const char* column, CodePlace::Move move = Follows,
-                 CodePlace::Deletion deletion = Detached) {
-  return {.table = table, .column = column, .deletion = deletion, .move = move, .site = site};
+CodePlace beside(CodePlace::Site site, const char* table, const char* column,
+                 CodePlace::Move move = Follows) {
+  return {.table = table, .column = column, .deletion = Detached, .move = move, .site = site};
 }
 
 // clang-format off
