@@ -297,6 +297,25 @@ class TestMainWindow : public QObject {
     }
   }
 
+  void papersHaveTheNewDayAfterANight() {
+    administration::sendNotice("Họp lúc 8 giờ", {});
+    const auto backToToday = qScopeGuard([] { sys::setToday(kSmallSchoolDay); });
+    for (const char* account : {"ADMIN", "DAOTAO"}) {
+      logInAs(account);
+      SetConfig("cuoibcHT" + gMaHs, "1");
+      sys::setToday(kSmallSchoolDay);
+      udeMain window;
+      window.begin();
+      QVERIFY(gReport().names().CuoiBC.contains("ngày 20 tháng 11"));
+      sys::setToday(kSmallSchoolDay.addDays(1));
+      for (QTimer* timer : window.findChildren<QTimer*>())
+        if (timer->isActive() && timer->intervalAsDuration() == std::chrono::minutes(1))
+          timer->setInterval(0);
+      QTRY_VERIFY(gReport().names().CuoiBC.contains("ngày 21 tháng 11"));
+      QCOMPARE(bool(window.findChild<QWidget*>("thongbao")), !gIsAdmin);
+    }
+  }
+
   void versions() {
     QVERIFY(shell::versionAdvice("11.1.2", "11.1.2").isEmpty());
     QVERIFY(shell::versionAdvice("11.1.2", "11.1.10").contains("liên hệ ADMIN"));

@@ -244,7 +244,6 @@ bool udeMain::begin() {
   } catch (const std::exception& failure) {
     ShowError(failure, "SetupMainWindow");
   }
-  if (gIsAdmin) return true;  // who writes the notices needs not be told of them
   notices_.start();
   showNotice();
   return true;
@@ -282,6 +281,7 @@ void udeMain::startCounters() {
 }
 
 void udeMain::showNotice() {
+  if (gIsAdmin) return;  // who writes the notices needs not be told of them
   bool isNew = false;
   quietly("notice", [&] {
     isNew = !findChild<frmthongbao*>() && administration::CheckThongBao() &&

@@ -69,6 +69,6 @@ class udeMain : public QMainWindow {
   ui::WindowArea* area_;
   ui::SideSplitter *onlineSplitter_, *rightSplitter_, *leftSplitter_;
   shell::Dispatcher dispatcher_;
-  QTimer notices_, requests_, marks_;
+  QTimer notices_{this}, requests_, marks_;
   QPixmap background_;
 };
