@@ -654,6 +654,15 @@ class TestMainWindow : public QObject {
     QCOMPARE(grid->text(2, "MaHS"), "Đã xóa");
     QVERIFY(grid->editCell(1, "zalo", "hoa.le"));
     QCOMPARE(dbTuyenSinh().value("select zalo from rozedor_Registration where ID = 1").text(), "hoa.le");
+
+    // The last day is today's, unless another was chosen.
+    ui::DateBox& last = *panel.findChildren<ui::DateBox*>().last();
+    for (const int chosen : {0, 3}) {
+      if (chosen) last.setDate({2026, 4, chosen});
+      sys::setToday(sys::today().addDays(1));
+      panel.refresh();
+      QCOMPARE(last.date(), chosen ? QDate(2026, 4, chosen) : sys::today());
+    }
     closeConnections();
   }
 

@@ -53,6 +53,7 @@ class OnlinePanel : public QWidget {
   QToolButton* wide_;
   grid::Grid* GridTSonline_;
   QList<std::pair<int, int>> changed_;  ///< cells of the action that is going on
+  QDate read_;                          ///< the day of the last reading, which "đến" follows
   QTimer clock_;
   int seconds_ = 0;
 };
