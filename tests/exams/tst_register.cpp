@@ -339,6 +339,8 @@ class Register : public QObject {
     window.findChild<QCheckBox*>("bmCheck1")->click();
     QCOMPARE(GetConfig(grades::absenceSetting(class_.code)), "0");
     QVERIFY(!list.isRowVisible(1));
+    logInAs("DAOTAO");  // it holds for all classes of the level
+    QVERIFY(!ude_DKDT(class_).findChild<QCheckBox*>("bmCheck1")->isEnabled());
   }
 
   void whoHasGoodMarksIsCountedBeforeHeStudiesAgain() {

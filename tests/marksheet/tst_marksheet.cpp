@@ -874,6 +874,14 @@ class MarkSheet : public QObject {
     QCOMPARE(target.stored(0), target.stored(1));
   }
 
+  void onlyADMINDecidesWhetherAbsencesCount() {
+    const Taught taught;
+    for (const char* account : {"ADMIN", "DAOTAO"}) {
+      logInAs(account);
+      QCOMPARE(Sheet(taught).findChild<QCheckBox*>("bmCheck1")->isEnabled(), gIsAdmin);
+    }
+  }
+
   void lookingChangesNothing() {
     const Taught taught;
     SetConfig("dieukhienxemdiemweb", "1");

@@ -152,7 +152,7 @@ void udeDiemNhap_QD22::addLists() {
   QCheckBox* absences =
       settingBox("bmCheck1", "Xét vắng (Phép + không)", grades::absenceSetting(owner_), "1");
   absences->setToolTip("Không đủ điều kiện dự thi nếu:\nSố tiết vắng LT>20%.\nSố tiết vắng TH>0");
-  absences->setEnabled(may(Right::Edit));
+  absences->setEnabled(gIsAdmin);  // it holds for all classes of the level
   blank_ = makeBox("bmCheck2", "In danh sách trống", [this] { reload(); });
   firstStudies_ = settingBox("bmCheck3", "Đọc điểm học lần 1", "docdiemlan1", "1");
   sharedLayout_ = settingBox("bmCheck4", "Mẫu in chung", "mauindiemchung" + gMaHs, "0");

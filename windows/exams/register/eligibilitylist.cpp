@@ -5,6 +5,7 @@
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
+#include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "windows/base/listfonts.h"
 #include "windows/base/smallboxes.h"
@@ -74,6 +75,7 @@ ude_DKDT::ude_DKDT(const TreeChoice& theClass)
   setTools(kTools, {"loc"}, rightsApart ? QStringList() : QStringList{"xepphongphach"});
   grid_->setEditable(false);
   countAbsences_->setChecked(GetConfig(grades::absenceSetting(class_), "1") == "1");
+  countAbsences_->setEnabled(gIsAdmin);  // it holds for all classes of the level
   for (const auto& [standing, name] : kStandings) standings_->addItem(numbered(name, int(standing)));
   for (int outcome = 1; outcome <= grades::kOutcomeNames.size(); ++outcome)
     outcomes_->addItem(numbered(grades::kOutcomeNames[outcome - 1], outcome));
