@@ -133,6 +133,29 @@ class TakingTheRoll : public QObject {
     QVERIFY(!window->hasChanges());
   }
 
+  void eachUserHasBoxesOfHisOwn() {
+    const auto shown = [this](const char* account) {
+      logInAs(account);
+      const auto window = open();
+      QTest::keyClick(window->findChild<QSpinBox*>(), Qt::Key_Return);  // which changes nothing
+      return window->findChild<QSpinBox*>()->cleanText() +
+             QString::number(window->findChild<QCheckBox*>("diemdanh_anTH")->isChecked()) +
+             QString::number(window->findChild<QCheckBox*>("diemdanhAll")->isChecked());
+    };
+    QCOMPARE(shown("GIAOVU1"), "500");
+    SetConfig("Sotietvangmax", "4");
+    SetConfig("diemdanh_anTH", "1");
+    for (const char* account : {"GIAOVU1", "HIEUTRUONG"}) {
+      QCOMPARE(shown(account), "410");
+      const auto window = open();
+      window->findChild<QSpinBox*>()->stepDown();
+      QTest::keyClick(window->findChild<QSpinBox*>(), Qt::Key_Return);
+      for (const char* box : {"diemdanh_anTH", "diemdanhAll"}) window->findChild<QCheckBox*>(box)->click();
+      QCOMPARE(shown(account), "301");
+    }
+    QCOMPARE(shown("DAOTAO"), "410");
+  }
+
   void absencesArePastedBesideTheirNames() {
     db().exec("update udeHoSoSV set Hoten = N'Lê An' where mahs = ?", {students_[0]});
     db().exec("update udeHoSoSV set Hoten = N'Lê Bình' where mahs = ?", {students_[1]});

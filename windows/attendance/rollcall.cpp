@@ -162,17 +162,24 @@ void udeDiemdanh::addBoxes() {
   periods_->setObjectName("Sotietvangmax");
   periods_->setToolTip("Quy định số tiết");
   periods_->setRange(0, kMostPeriods);
-  periods_->setValue(GetConfig("Sotietvangmax", "5").toInt());
-  connect(periods_, &QSpinBox::editingFinished, this,
-          [this] { safely([this] { remember("Sotietvangmax", periods_->cleanText()); }); });
+  // These boxes are each user's own; until he changes them, they are the school's.
+  const auto kept = [] { return GetConfig("Sotietvangmax", "5", Scope::User).toInt(); };
+  periods_->setValue(kept());
+  connect(periods_, &QSpinBox::editingFinished, this, [this, kept] {
+    safely([&] {
+      if (periods_->value() != kept()) SetConfig("Sotietvangmax", periods_->cleanText(), {}, Scope::User);
+    });
+  });
 
   hidesPractice_ = makeBox("diemdanh_anTH", "Luôn ẩn cột Thực hành", [this] {
-    remember("diemdanh_anTH", hidesPractice_->isChecked() ? "1" : "0");
+    SetConfig("diemdanh_anTH", hidesPractice_->isChecked() ? "1" : "0", {}, Scope::User);
     LoadDiemDanh();
   });
-  allColumns_ = makeBox("diemdanhAll", "Cho phép nhập tất cả các cột",
-                        [this] { remember("diemdanhAll", allColumns_->isChecked() ? "1" : "0"); });
-  for (QCheckBox* box : {hidesPractice_, allColumns_}) box->setChecked(GetConfig(box->objectName()) == "1");
+  allColumns_ = makeBox("diemdanhAll", "Cho phép nhập tất cả các cột", [this] {
+    SetConfig("diemdanhAll", allColumns_->isChecked() ? "1" : "0", {}, Scope::User);
+  });
+  for (QCheckBox* box : {hidesPractice_, allColumns_})
+    box->setChecked(GetConfig(box->objectName(), {}, Scope::User) == "1");
   hidesPassed_ = makeBox("cAnDat", "Ẩn sinh viên có điểm đã đạt (tích lũy)", [this] {
     SaveCheckSetting(kWindow, *hidesPassed_);
     LoadDiemDanh();
