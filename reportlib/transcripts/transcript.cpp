@@ -213,7 +213,7 @@ Request::Request(const QString& HocKy, bool withConduct, const QString& suffix)
   title = paperTitle("TenBCdsToanKhoa" + suffix, "BẢNG ĐIỂM");
   nameSize = within(stored.value(sizeKey), 4, 36, 10);
   SoQD = stored.value("SoQD");
-  noidungkhenky = stored.value("noidungkhenky", kNothingNoted);
+  noidungkhenky = stored.value("noidungkhenky", kNothingNoted, Scope::User);
   tengoitruong = stored.value("tengoitruong");
   inDKmondieukien = stored.value("inDKmondieukien") == "1";
 }

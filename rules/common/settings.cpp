@@ -125,7 +125,8 @@ StoredSettings::StoredSettings(const QStringList& keys) {
     if (const auto found = settings.constFind(nameOf(key)); found != settings.cend())
       values_[key.toLower()] = found->value;
   for (const QString& key : keys)
-    if (const QString* shown = SettingsOnScreen::find(key)) values_[key.toLower()] = *shown;
+    if (const QString* shown = SettingsOnScreen::find(key))
+      for (const QString& whose : {QString(), gMaHs}) values_[(whose + key).toLower()] = *shown;
 }
 
 QString StoredSettings::value(const QString& key, const QString& preset, Scope scope) const {

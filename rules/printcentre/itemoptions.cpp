@@ -34,6 +34,10 @@ Option ofOnePrint(Option option) {
   return option;
 }
 
+Option ownText(const QString& name, const QString& caption, const QString& preset = {}) {
+  return ofOnePrint(text(name, caption, preset, OverSchool));
+}
+
 /// The setting of this name is what older versions stored for the last one who got this paper.
 Option bookNumber(const QString& key) {
   Option option = ofOnePrint({.name = key, .caption = "Số vào sổ:", .kept = Kept::InWindow});
@@ -185,8 +189,8 @@ OptionList feeCheck() {
 }
 
 OptionList feeOfTerm() {
-  return {period(singleTerms), ofOnePrint(tick("xacnhanhocphiThang", "Học phí theo tháng", ForSchool)),
-          ofOnePrint(only(text("hocphiThang", "Học phí tháng:"), "xacnhanhocphiThang", {"1"}))};
+  return {period(singleTerms), ofOnePrint(tick("xacnhanhocphiThang", "Học phí theo tháng", OverSchool)),
+          only(ownText("hocphiThang", "Học phí tháng:"), "xacnhanhocphiThang", {"1"})};
 }
 
 OptionList footnote() {
@@ -266,7 +270,7 @@ OptionList classList(const QString& key) {
     if (key == "dsthi2") std::swap(usual.on, usual.off);
     options += usual;
   }
-  return options + OptionList{text("slbaithi", "Số lượng bài thi:"),
+  return options + OptionList{ownText("slbaithi", "Số lượng bài thi:"),
                               lines("coi1", "Coi thi 1:", "Cán bộ coi thi 1"),
                               lines("coi2", "Coi thi 2:", "Cán bộ coi thi 2"),
                               lines("NguoiKyThi", "Người ký 1:"),
@@ -322,10 +326,11 @@ OptionList transcript(const QString& key) {
   OptionList options{period(), title("tenBC" + key, "BẢNG ĐIỂM"), unitFont(key),
                      number("CaoDongdiem", "Cao dòng:", 250, 1000)};
   if (model != "M7") options += tick(kWithoutConduct, "Không in điểm rèn luyện");
-  options += {tick("InKT", "Không in Khen thưởng, Kỷ luật"),
-              only(text("noidungkhenky", "Khen thưởng:", "II. KHEN THƯỞNG, KỶ LUẬT: KHÔNG"), "InKT", {"0"}),
-              tick("Incaclanthitn", "In các lần thi tốt nghiệp"),
-              tick("thaykhoahinhthuc", "Thay thế Khóa học - > Hình thức / Giới tính")};
+  options +=
+      {tick("InKT", "Không in Khen thưởng, Kỷ luật"),
+       only(ownText("noidungkhenky", "Khen thưởng:", "II. KHEN THƯỞNG, KỶ LUẬT: KHÔNG"), "InKT", {"0"}),
+       tick("Incaclanthitn", "In các lần thi tốt nghiệp"),
+       tick("thaykhoahinhthuc", "Thay thế Khóa học - > Hình thức / Giới tính")};
   if (model.isEmpty() || model == "M2")
     options += tick("KoHeSo", "Không hiện hệ số môn tốt nghiệp và Xếp loại Học tập khóa");
   if (model.isEmpty()) options += tick("koinTongTN", "Không tính trung bình thi tốt nghiệp");

@@ -15,7 +15,9 @@ QString keyOf(const Option& option) {
   return option.kept == Kept::ByStaffCode ? option.name + gMaHs : option.name;
 }
 
-Scope scopeOf(const Option& option) { return option.kept == Kept::ForUser ? Scope::User : Scope::School; }
+Scope scopeOf(const Option& option) {
+  return option.kept == Kept::ForUser || option.kept == Kept::OverSchool ? Scope::User : Scope::School;
+}
 
 /// By the options' names; those that are stored nowhere are left out.
 QHash<QString, QString> storedValues(const OptionList& options) {

@@ -436,6 +436,38 @@ class PrintCentre : public QObject {
     QVERIFY(GetConfig(offered::kCardModel) != "5");
   }
 
+  void aTextOfOnePersonIsOnNobodyElsesPapers() {
+    const QString cls = classOf("21");
+    const std::tuple<const char*, const char*, const char*> texts[] = {
+        {"CNVV", "hocphiThang", "2.000.000"},
+        {"dsthi", "slbaithi", "Số bài của trường"},
+        {"dsToanKhoa", "noidungkhenky", "Khen thưởng của trường"}};
+    SetConfig("xacnhanhocphiThang", "1");
+    for (const auto& [item, box, text] : texts) SetConfig(box, text);
+    for (const char* account : {"DAOTAO", "HIEUTRUONG"})
+      for (const auto& [item, box, text] : texts) {
+        logInAs(account);
+        Answers answers;
+        const auto prints = [&](udeListReport& window, const QString& words) {
+          if (QString(item) == "dsthi") answers.give("1-99");
+          const QString paper = print(window);
+          return paper.contains(QString(words).replace('.', ' ')) || paper.contains(words);
+        };
+        udeListReport window(forClass(cls));
+        select(window, item);
+        chooseUnitAndTerm(window, item, cls);
+        QVERIFY2(prints(window, text), box);
+        type(window, box, "3.000.000");
+        QVERIFY2(prints(window, "3.000.000"), box);
+        SetConfig(box, "4.000.000", {}, Scope::User);  // of himself, at another workstation
+        QVERIFY2(prints(window, "3.000.000"), box);
+        udeListReport next(forClass(cls));
+        select(next, item);
+        QCOMPARE(next.findChild<QLineEdit*>(box)->text(), "4.000.000");
+        QCOMPARE(GetConfig(box), text);
+      }
+  }
+
   void optionsAreSavedThoughNoPaperIsChosen() {
     Answers answers;
     udeListReport window(forClass(classOf("21")));

@@ -28,10 +28,10 @@ class FeeForm : public Certificate {
   }
 
   const int term_;
-  const bool monthly_ = GetConfig("xacnhanhocphiThang") == "1";
+  const bool monthly_ = GetConfig("xacnhanhocphiThang", {}, Scope::User) == "1";
 
  private:
-  const double monthlyFee_ = sys::parseAmount(GetConfig("hocphiThang")).value_or(0);
+  const double monthlyFee_ = sys::parseAmount(GetConfig("hocphiThang", {}, Scope::User)).value_or(0);
 };
 
 class rptCNVayVon : public FeeForm {

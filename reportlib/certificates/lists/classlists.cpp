@@ -191,7 +191,7 @@ class ClassList : public List {
     const StoredSettings stored({"slbaithi", "coi1", "coi2", "NguoiKyThi", "cham1", "cham2", "NguoiKyThi1"});
     foot =
         std::bind_front(&ListFoot::block,
-                        ListFoot{stored.value("slbaithi"),
+                        ListFoot{stored.value("slbaithi", {}, Scope::User),
                                  {stored.value("coi1"), stored.value("coi2"), stored.value("NguoiKyThi")},
                                  {stored.value("cham1"), stored.value("cham2"), stored.value("NguoiKyThi1")},
                                  checked ? "Người kiểm tra" : ""});

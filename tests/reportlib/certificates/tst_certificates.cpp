@@ -289,8 +289,8 @@ class TestCertificates : public QObject {
     QCOMPARE(beside(request, "Họ tên Cha/Mẹ học sinh, sinh viên:"), QStringList{"Mai"});
     QCOMPARE(beside(request, "Hiện là học sinh/sinh viên năm thứ:").first().simplified(),
              "2 Học kỳ: 1 Năm học: 2051-2052");
-    SetConfig("xacnhanhocphiThang", "1");
-    SetConfig("hocphiThang", "450000");
+    SetConfig("xacnhanhocphiThang", "1", {}, Scope::User);
+    SetConfig("hocphiThang", "450000", {}, Scope::User);
     QCOMPARE(beside(gReport().InVayVon(student, 1).document, "Số tiền học phí theo tháng:"),
              QStringList{"450 000 VNĐ"});
   }

@@ -328,7 +328,7 @@ class TestTranscripts : public QObject {
     db().exec("insert into udeKhenthuong (mahs, HocKy, NoiDungKT) values (?, 3, N'Giải nhất')",
               {code + "01"});
     QVERIFY(prints("II. Khen thưởng: Giải nhất (Kỳ:3);  Kỷ luật: Cảnh cáo (Kỳ:2)"));
-    SetConfig("noidungkhenky", "II. KHEN THƯỞNG: xem quyết định");
+    SetConfig("noidungkhenky", "II. KHEN THƯỞNG: xem quyết định", {}, Scope::User);
     QVERIFY(prints("II. KHEN THƯỞNG: xem quyết định"));
   }
 
