@@ -38,6 +38,8 @@ PersonalData vietnameseOf(const sql::Row& student) {
 
 }  // namespace
 
+QString englishDateForm() { return GetConfig(kEnglishDates, "dd mmm yyyy"); }
+
 QList<BilingualStudent> loadBilingual(const Condition& students) {
   QList<BilingualStudent> found;
   for (const sql::Row row :
@@ -104,7 +106,7 @@ void saveEnglish(QList<Edited<BilingualStudent>>& students) {
 }
 
 void followInEnglish(const Edits& edits) {
-  const QString format = GetConfig(kEnglishDates, "dd mmm yyyy");
+  const QString format = englishDateForm();
   QHash<QString, std::pair<PersonalData, PersonalData>> changed;
   for (const int record : edits.changedRecords()) {
     if (edits.now.isAdded(record)) continue;

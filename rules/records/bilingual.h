@@ -7,7 +7,8 @@
 
 namespace records {
 
-inline constexpr char kEnglishDates[] = "ngayAnh";  ///< the setting with their form
+inline constexpr char kEnglishDates[] = "ngayAnh";  ///< the setting with their form, that of diplomas, too
+QString englishDateForm();                          ///< as it is stored, or the usual one of this list
 
 struct PersonalData {
   QString name, birthDate, birthplace, address, cardDate, cardPlace, duration;

@@ -511,6 +511,35 @@ class Registers : public QObject {
         "Do My Anh, 06 Mar 2005, Hue, Vietnam");
   }
 
+  /// Diplomas follow it, too.
+  void theFormOfEnglishDatesIsTheOneThatSomebodyTyped() {
+    const QString student = oldestClass().code + "01";
+    db().exec("delete from udeHoSoSVe");
+    db().exec("update udeHoSoSV set ngaySinh = '05/3/2005' where mahs = ?", {student});
+    const auto stored = [&] {
+      return GetConfig(records::kEnglishDates, "?") + ": " +
+             one("select ngaySinhE from udeHoSoSVe where mahs = ?", {student});
+    };
+    Answers answers;
+    udeListHoso_SongNgu list(oldestClass());
+    const auto convert = [&] {
+      list.DoToolBar("chuyen");
+      list.DoToolBar("save");
+    };
+    convert();
+    QCOMPARE(stored(), "?: 05 Mar 2005");
+    auto* form = list.findChild<QLineEdit*>();
+    form->selectAll();
+    QTest::keyClicks(form, "dd mmmm yyyy");
+    convert();
+    QCOMPARE(stored(), "dd mmmm yyyy: 05 March 2005");
+    SetConfig(records::kEnglishDates, "mmmm dd, yyyy");  // a colleague
+    list.DoToolBar("save");
+    answers.give(true);
+    convert();
+    QCOMPARE(stored(), "mmmm dd, yyyy: March 05, 2005");
+  }
+
   void reductionsTouchOnlyTheirTerms() {
     const QString lop = oldestClass().code, first = lop + "01", second = lop + "02";
     db().exec("delete from udemiengiam");

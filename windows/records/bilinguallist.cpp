@@ -78,7 +78,7 @@ const ToolOf<udeListHoso_SongNgu> udeListHoso_SongNgu::kTools[] = {
 udeListHoso_SongNgu::udeListHoso_SongNgu(const TreeChoice& choice)
     : StudentListWindow("Danh sách song ngữ", GetRight("ql_song")),
       BoPhanma_(choice.code),
-      dateFormat_(new QLineEdit(GetConfig(records::kEnglishDates, "dd mmm yyyy"))) {
+      dateFormat_(new QLineEdit(records::englishDateForm())) {
   setTools(kTools);
   addChoices({{"Dạng ngày tiếng Anh:", dateFormat_}});
   setContent(grid_);
@@ -110,7 +110,9 @@ void udeListHoso_SongNgu::LoadSongNgu() {
 /// By the rows' keys, as the list may have been sorted. Only what differs from an earlier conversion was
 /// typed.
 void udeListHoso_SongNgu::convert() {
-  const QString format = dateFormat_->text(), before = GetConfig(records::kEnglishDates, format);
+  const QString before = records::englishDateForm();
+  if (!dateFormat_->isModified()) dateFormat_->setText(before);
+  const QString format = dateFormat_->text();
   QHash<QString, PersonalData> vietnamese;
   for (int row = 1; row <= grid_->rowCount(); ++row)
     if (!isEnglish(*grid_, row)) vietnamese.insert(grid_->rowKey(row), dataOf(*grid_, row));
@@ -127,12 +129,19 @@ void udeListHoso_SongNgu::convert() {
     grid_->setText(edit.row, edit.column, edit.text);
     grid_->setRowChanged(edit.row, true);
   }
-  remember(records::kEnglishDates, format);
+  keepDateFormat();
   if (!edits.isEmpty()) setChanged(grid_->isEditable());
 }
 
+/// Only what somebody typed: diplomas follow it, too.
+void udeListHoso_SongNgu::keepDateFormat() {
+  if (!dateFormat_->isModified() || !may(Right::Edit)) return;
+  SetConfig(records::kEnglishDates, dateFormat_->text());
+  dateFormat_->setModified(false);
+}
+
 bool udeListHoso_SongNgu::save() {
-  remember(records::kEnglishDates, dateFormat_->text());
+  keepDateFormat();
   const bool complete = storeRows(
       *grid_, changedRows(*grid_),
       [this](int row) {

@@ -13,6 +13,7 @@ class udeListHoso_SongNgu : public StudentListWindow {
  private:
   void LoadSongNgu();
   void convert();
+  void keepDateFormat();
   bool save() override;
   void saveList() { save(); }
   void printList() { print(); }
