@@ -16,6 +16,7 @@
 #include "tests/support/pressing.h"
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
+#include "windows/lists/menu/gridcolumns.h"
 #include "windows/lists/menu/gridmenu.h"
 #include "windows/printcentre/commands.h"
 #include "windows/printcentre/storedlistwindow.h"
@@ -126,6 +127,29 @@ class UserReports : public QObject {
     answers.give(false);
     RunGridMenu({.grid = rows, .column = 2, .rights = view.rights()}, "g_excel");
     QVERIFY(QFileInfo(exported).size() > 0);
+  }
+
+  void eachReportKeepsItsOwnColumns() {
+    const auto isShown = [](const char* file) {
+      ReportView view(reportFolder() + file);
+      view.show();
+      return !view.list().columnAt("udeHoSoSV_masv").hidden;
+    };
+    for (const char* file : {"a.bcr", "b.bcr"})
+      SaveCustRep(reportFolder() + file, reportOf({{"udeHoSoSV", "masv", "Số thẻ"}}));
+    {
+      ReportView view(reportFolder() + "a.bcr");
+      view.show();
+      Answers answers;
+      answers.giveDialog([](QDialog& dialog) {
+        grid::Grid& columns = static_cast<GridColumns&>(dialog).columns();
+        columns.setChecked(columns.findRow("udeHoSoSV_masv"), "shown", false);
+        return true;
+      });
+      RunGridMenu({.grid = view.list(), .column = 1, .window = "ReportView"}, "g_cot");
+    }
+    QVERIFY(!isShown("a.bcr"));
+    QVERIFY(isShown("b.bcr"));
   }
 
   void aTextMayLieInARange() {

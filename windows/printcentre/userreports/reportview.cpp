@@ -1,6 +1,7 @@
 #include "windows/printcentre/userreports/reportview.h"
 
 #include <QCheckBox>
+#include <QFileInfo>
 
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
@@ -34,6 +35,8 @@ ReportView::ReportView(const QString& ReportFile)
   setTools(kTools);
   addChoices({{{}, byTree_}});
   grid_ = addGrid({}, {});
+  // Each report keeps its own columns, under names that have room for 250 characters.
+  grid_->setObjectName(QFileInfo(path_).completeBaseName().left(100));
   grid_->setEditable(false);
   setContent(grid_);
   connect(byTree_, &QCheckBox::clicked, this, [this] { DoToolBar("refresh"); });
