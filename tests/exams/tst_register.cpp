@@ -340,7 +340,12 @@ class Register : public QObject {
     QCOMPARE(GetConfig(grades::absenceSetting(class_.code)), "0");
     QVERIFY(!list.isRowVisible(1));
     logInAs("DAOTAO");  // it holds for all classes of the level
-    QVERIFY(!ude_DKDT(class_).findChild<QCheckBox*>("bmCheck1")->isEnabled());
+    ude_DKDT locked(class_);
+    auto* counts = locked.findChild<QCheckBox*>("bmCheck1");
+    QVERIFY(!counts->isEnabled());
+    SetConfig(grades::absenceSetting(class_.code), "1");
+    locked.DoToolBar("load");
+    QVERIFY(counts->isChecked());
   }
 
   void whoHasGoodMarksIsCountedBeforeHeStudiesAgain() {

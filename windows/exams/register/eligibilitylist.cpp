@@ -74,7 +74,6 @@ ude_DKDT::ude_DKDT(const TreeChoice& theClass)
   const bool rightsApart = GetConfig("tachquyenlamdanhsachthi", "0") == "1";
   setTools(kTools, {"loc"}, rightsApart ? QStringList() : QStringList{"xepphongphach"});
   grid_->setEditable(false);
-  countAbsences_->setChecked(GetConfig(grades::absenceSetting(class_), "1") == "1");
   countAbsences_->setEnabled(gIsAdmin);  // it holds for all classes of the level
   for (const auto& [standing, name] : kStandings) standings_->addItem(numbered(name, int(standing)));
   for (int outcome = 1; outcome <= grades::kOutcomeNames.size(); ++outcome)
@@ -98,6 +97,7 @@ ude_DKDT::ude_DKDT(const TreeChoice& theClass)
 void ude_DKDT::LoadDanhSachDKDT() {
   followResults([this] { LoadDanhSachDKDT(); });
   const AbsenceRules rules = LoadQuyDinhTietVang(regulationOf(class_));
+  countAbsences_->setChecked(GetConfig(grades::absenceSetting(class_), "1") == "1");
   list_ = exams::judgeClass(class_, choice_.term(), choice_.unit(), countAbsences_->isChecked());
   unit_ = choice_.unit();
   countAbsences_->setToolTip(
