@@ -663,6 +663,9 @@ class TestMainWindow : public QObject {
       panel.refresh();
       QCOMPARE(last.date(), chosen ? QDate(2026, 4, chosen) : sys::today());
     }
+    last.setText("3/4");  // somebody is typing "3/4/2025"
+    panel.refresh();
+    QCOMPARE(last.text(), "3/4");
     closeConnections();
   }
 

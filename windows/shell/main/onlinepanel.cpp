@@ -236,7 +236,7 @@ void OnlinePanel::fillLists() {
 
 void OnlinePanel::refresh() try {
   const QDate before = std::exchange(read_, sys::today());
-  if (bmNgay2_->date() == before) bmNgay2_->setDate(read_);
+  if (before != read_ && bmNgay2_->date() == before) bmNgay2_->setDate(read_);
   const sql::Recordset rows = administration::readRegistrations({.waiting = chkMoi_->isChecked(),
                                                                  .taken = chkDa_->isChecked(),
                                                                  .major = cboNganh_->currentKey(),
