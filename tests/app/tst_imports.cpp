@@ -449,6 +449,31 @@ class Imports : public QObject {
     QVERIFY2(left == 0 || answer.contains("không"), qPrintable(answer));
   }
 
+  /// His namesake, who has one, doesn't get his mark.
+  void whoHasNoStudentNumberYetIsFoundByHisName() {
+    const Taught taught;
+    db().exec("update udeHoSoSV set masv = '', ngaySinh = '01/02/2006' where mahs = ?", {taught.students[1]});
+    db().exec(
+        "update udeHoSoSV set Hoten = (select Hoten from udeHoSoSV where mahs = ?), ngaySinh = '' where mahs "
+        "= ?",
+        {taught.students[1], taught.students[2]});
+    SetConfig("ma58", "1");
+    LoadOptions();
+    Answers answers;
+    udeDiemNhap_QD22 sheet({.code = taught.classCode, .courseUnit = taught.unit});
+    grid::Grid& grid = *listIn(sheet);
+    QCOMPARE(grid.text(2, "mahs"), "");
+    const QString fellow = grid.text(1, "hoten"), born = grid.text(1, "ngaysinh"),
+                  name = grid.text(2, "hoten");
+    tmClipImport import(grid);
+    import.load({{"Họ và tên", "Ngày sinh", "KT"}, {fellow, born, "7"}, { name, "01/02/2006", "8" }});
+    import.choose(3, "KDZZ0");
+    answers.give(true);
+    import.update();
+    QCOMPARE(taught.stored(1), "KD98=8 KDZZ0=8");
+    QCOMPARE(taught.stored(2), "");
+  }
+
   /// He hears of it as if he had typed the mark that the sheet still shows; then his own holds.
   void aColleaguesMarkIsNotPassedOver() {
     const Taught taught;

@@ -2,6 +2,7 @@
 
 #include <QRegularExpression>
 
+#include "rules/common/codes.h"
 #include "rules/common/lookups/fieldkinds.h"
 #include "rules/common/texts/dates.h"
 #include "rules/common/texts/names.h"
@@ -38,15 +39,19 @@ QString codeForm(const QString& text) {
 }  // namespace
 
 QSet<int> linesAside(const grid::Grid& list) {
-  QList<int> codes;
+  QList<int> codes, titles;
   for (int column = 1; column <= list.columnCount(); ++column)
     if (const RowName names = list.columnAt(column).names; names == RowName::Number || names == RowName::Code)
       codes += column;
+    else if (names == RowName::Title)
+      titles += column;
   QSet<int> aside;
   for (int row = 1; row <= list.rowCount(); ++row) {
     const auto isEmpty = [&](int column) { return list.text(row, column).isEmpty(); };
+    // A student may have no number yet.
+    const bool isNamed = list.rowKey(row).size() == kStudentCode && !std::ranges::all_of(titles, isEmpty);
     if (list.isRowAside(row) || list.isRowLocked(row) || takesNothing(list, row) ||
-        (!codes.isEmpty() && std::ranges::all_of(codes, isEmpty)))
+        (!codes.isEmpty() && !isNamed && std::ranges::all_of(codes, isEmpty)))
       aside += row;
   }
   return aside;
