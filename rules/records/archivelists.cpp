@@ -13,11 +13,9 @@
 namespace records {
 namespace {
 
-int endYear(const QString& schoolYear) { return schoolYear.right(4).toInt(); }
-
 /// Most windows archive without naming a school year; the day tells it then.
 Condition archivedUnder(const QString& schoolYear) {
-  const QDate ends(endYear(schoolYear), 9, 1);
+  const QDate ends(schoolYear.right(4).toInt(), 9, 1);
   return {"luu = 1 and (namLB = ? or (isnull(namLB, '') not like '%-%' and ngayluu >= ? and ngayluu < ?))",
           {schoolYear, ends.addYears(-1), ends}};
 }
@@ -53,8 +51,7 @@ QList<ArchiveClass> archivedOf(const QString& major, const QString& schoolYear) 
 }
 
 QList<ArchiveClass> archivedIn(const QString& schoolYear) {
-  QList<ArchiveClass> classes =
-      classesWith({}, archivedUnder(schoolYear) && Condition{"year(ngayluu) = ?", {endYear(schoolYear)}});
+  QList<ArchiveClass> classes = classesWith({}, archivedUnder(schoolYear));
   classes.removeIf([](const ArchiveClass& one) { return one.students.isEmpty(); });
   return classes;
 }

@@ -110,6 +110,9 @@ class Registers : public QObject {
     answers.give(true);
     chooseIn(archive, "cboNam", "2023-2024");  // saved under the year that it was read in
     QCOMPARE(one("select namLB + GhiChuluu from udeHoSoSV where masv = ?", {number}), "2025-2026ốm");
+    chooseIn(archive, "cboNam", "2025-2026");
+    archive.DoToolBar("loadluu");
+    QVERIFY(archive.archived().findRow(code()) > 0);  // though he stopped before the new year
 
     chooseIn(archive, "cboNam", "2025-2026");
     archive.archived().setCurrentCell(archive.archived().findRow(code()), "hoten");
