@@ -261,7 +261,7 @@ void deleteGroup(const QString& group) {
 }
 
 QList<GroupMember> loadMembers(const QString& group, Gender gender) {
-  Condition where = BuildHoSoFilter() && Condition{"m.malopHP = ?", {group}};
+  Condition where = BuildHoSoFilter(group) && Condition{"m.malopHP = ?", {group}};
   if (gender != Gender::All)
     where = where && Condition{"isnull(udeHoSoSV.GioiTinh, 0) = ?", {gender == Gender::Male}};
   QList<GroupMember> members;

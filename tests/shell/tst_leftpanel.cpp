@@ -115,6 +115,36 @@ class TestLeftPanel : public QObject {
     QTEST(left < all, "narrows");
   }
 
+  /// Who names a study group or the classes of an exam wants them whole.
+  void tickedCohortsNarrowOnlyWholeMajors_data() {
+    QTest::addColumn<Listed>("listed");
+    QTest::addColumn<bool>("narrows");
+    const auto row = [](const char* name, bool narrows, Listed listed) {
+      QTest::newRow(name) << listed << narrows;
+    };
+    static const auto group = [] {
+      return db().value("select top 1 malopHP from udeLopHocPhanCT order by ID").text();
+    };
+    row("a major", true, [] { return listStudents("10101").size(); });
+    row("a major's graduates", true, [] { return listStudentsOfClasses({"10101"}).size(); });
+    row("a common exam", false, [] { return listStudentsOfClasses({"1010123A21", "1010124A21"}).size(); });
+    row("a study group", false, [] { return listStudents(group()).size(); });
+    row("its members", false, [] { return catalog::loadMembers(group()).size(); });
+    row("their records", false,
+        [] { return qsizetype(records::loadStudents(records::studentsUnder(group())).rowCount()); });
+  }
+  void tickedCohortsNarrowOnlyWholeMajors() {
+    QFETCH(Listed, listed);
+    useSmallSchool();
+    gListChoice = {};
+    const qsizetype all = listed();
+    gListChoice.cohorts = {{.number = 2001}};
+    const qsizetype left = listed();
+    gListChoice = {};
+    QVERIFY(all > 0);
+    QTEST(left < all, "narrows");
+  }
+
   /// Who has said no to an upgrade of marks reads the tree in peace until he logs in again.
   void refreshingAsksNothing() {
     useSmallSchool();

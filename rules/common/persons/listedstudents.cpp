@@ -27,7 +27,7 @@ QList<ListedStudent> read(const Condition& where) {
 QList<ListedStudent> listStudents(const QString& code, const Condition& narrowed) {
   if (!isGroup(code)) return read(BuildHoSoFilter(code) && beginningWith(code.trimmed()) && narrowed);
   const Condition members = Condition{"malopHP = ?", {code.trimmed()}} && shownMembers();
-  return read(BuildHoSoFilter() && narrowed &&
+  return read(BuildHoSoFilter(code) && narrowed &&
               Condition{"udeHoSoSV.mahs in (select mahs from udeLopHocPhanCT where " + members.sql + ')',
                         members.values});
 }
@@ -41,7 +41,10 @@ QScopedValueRollback<QStringList> keepCohort(const QStringList& classes) {
 QList<ListedStudent> listStudentsOfClasses(const QStringList& classes, const Condition& narrowed) {
   QList<Condition> inClass;
   for (const QString& code : classes) inClass += beginningWith(code.trimmed());
-  return read(BuildHoSoFilter() && anyOf(inClass) && narrowed);
+  ListChoice lists = gListChoice;
+  if (std::ranges::none_of(classes, [](const QString& code) { return kindOf(code) == CodeKind::Major; }))
+    lists.cohorts.clear();
+  return read(BuildHoSoFilter({}, lists) && anyOf(inClass) && narrowed);
 }
 
 Condition shownMembers() {

@@ -22,7 +22,8 @@ QList<ListedStudent> listStudents(const QString& code, const Condition& narrowed
 /// whatever the tree has chosen by now. Where that is the same cohort, the tree knows its classes better.
 /// Without any the whole major is listed.
 [[nodiscard]] QScopedValueRollback<QStringList> keepCohort(const QStringList& classes);
-/// The same of several classes, whatever cohort is chosen in the tree.
+/// The same of several classes, whatever cohorts are chosen in the tree or ticked above it; a whole major is
+/// narrowed to the ticked ones.
 QList<ListedStudent> listStudentsOfClasses(const QStringList& classes, const Condition& narrowed = {});
 
 /// The members of study groups (`udeLopHocPhanCT`) whom its lists show: by a setting without those who have

@@ -61,7 +61,8 @@ Condition BuildHoSoFilter(const QString& node) { return BuildHoSoFilter(node, gL
 
 Condition BuildHoSoFilter(const QString& node, const ListChoice& choice) {
   const bool ofNode = !node.isEmpty() && choice.classes.value(0).left(kMajorCode) == node;
-  return recordKinds(choice, "udeHoSoSV", "lydoluu") && inCohorts(choice.cohorts, "udeHoSoSV", "mahs") &&
+  return recordKinds(choice, "udeHoSoSV", "lydoluu") &&
+         (isGroup(node) ? Condition() : inCohorts(choice.cohorts, "udeHoSoSV", "mahs")) &&
          (ofNode ? inClasses("udeHoSoSV.mahs", choice.classes) : Condition()) &&
          visibleCodes("udeHoSoSV.mahs");
 }

@@ -9,7 +9,8 @@ struct ListChoice;
 // What the main window narrows every list of records to, and what the user may see of it, as conditions.
 
 /// Students (`udeHoSoSV`) of the chosen record kinds and ticked cohorts, within the user's scope. The cohort
-/// that is chosen in the tree narrows only what is listed under its own major, the `node`.
+/// that is chosen in the tree narrows only what is listed under its own major, the `node`; ticked ones don't
+/// narrow a study group.
 Condition BuildHoSoFilter(const QString& node = {});
 /// The same by what was chosen at another time.
 Condition BuildHoSoFilter(const QString& node, const ListChoice& choice);
