@@ -9,6 +9,7 @@
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/holdstudents.h"
+#include "rules/common/persons/listedstudents.h"
 #include "rules/common/persons/meantfor.h"
 #include "rules/common/persons/newcodes.h"
 #include "rules/common/persons/recordfilters.h"
@@ -41,13 +42,6 @@ QSet<QString> membersOf(const QString& group) {
   for (const sql::Row row : db().query("select mahs from udeLopHocPhanCT where malopHP = ?", {group}))
     students.insert(row.text(0));
   return students;
-}
-
-/// Of the members those whose registration was cancelled, by a clerk or with a re-study.
-QSet<QString> whoCancelled(const QString& group) {
-  const QStringList students =
-      sql::codesIn(db().query("select mahs from udeLopHocPhanCT where malopHP = ? and Huy = 1", {group}));
-  return {students.begin(), students.end()};
 }
 
 /// Of the members those who have studied the unit there and do so again elsewhere, in another term.

@@ -297,6 +297,26 @@ class TakingTheRoll : public QObject {
     miss(0, kMonday, "2");
   }
 
+  void aColumnMayLackWhoHasCancelledHisGroup() {
+    const QString group = roll_.unit + "2599";
+    db().exec("insert into udeLopHocPhan (malopHP, tenLop) values (?, N'Nhóm')", {group});
+    for (const int student : {0, 1, 2})
+      db().exec("insert into udeLopHocPhanCT (malopHP, mahs, Huy) values (?, ?, ?)",
+                {group, students_[student], student == 1});
+    SetConfig("nhomAnHuy", "0");
+    Answers answers;
+    udeDiemdanh window({"nh", group, "Nhóm"});
+    window.show();
+    grid::Grid& list = window.grid();
+    list.setCurrentCell(1, kMondayTheory);
+    QTest::keyClick(&list, Qt::Key_Return);
+    QGuiApplication::clipboard()->setText("3\n2");
+    list.paste();
+    QVERIFY(list.viewport()->findChild<QLabel*>("halt")->text().contains("có thể thiếu " +
+                                                                         list.text(3, "ho1ten")));
+    QCOMPARE(records(students_[0]) + records(students_[1]), QStringList());
+  }
+
   void aStudyGroupOfSeveralClasses() {
     const sql::Recordset groups =
         db().query("select top 1 malopHP, MaGV from udeLopHocPhan order by malopHP");

@@ -1197,6 +1197,26 @@ class MarkSheet : public QObject {
     QCOMPARE(sheet.cells(1, column) + sheet.cells(3, column), "5.07.0");
   }
 
+  /// No teacher's list has him, nor does his old group's exam.
+  void aColumnMayLackWhoHasCancelledHisGroup() {
+    const Taught taught;
+    const QString group = taught.unit + "2599";
+    db().exec("insert into udeLopHocPhan (malopHP, tenLop, idcode) values (?, N'Nhóm', '2025111')", {group});
+    for (const auto& [student, cancelled] : {std::pair(0, 0), {1, 1}, {2, 1}, {2, 0}, {3, 0}})  // one is back
+      db().exec("insert into udeLopHocPhanCT (malopHP, mahs, Huy) values (?, ?, ?)",
+                {group, taught.students[student], cancelled});
+    SetConfig("nhomAnHuy", "0");
+    Answers answers;
+    Sheet sheet(group, {});
+    sheet.show();
+    QCOMPARE(sheet.shown(), taught.students.first(4));
+    sheet.paste(1, "KD01", "5\n6\n7");
+    QVERIFY(sheet.word().contains("có thể thiếu " + sheet.grid().text(2, "hoten") + ", nên"));
+    QCOMPARE(taught.stored(0), "");
+    sheet.run("xepphong", "KD01");
+    QCOMPARE(sheet.findChild<TaoKhoathi*>()->grid().rowCount(), 3);
+  }
+
   void printsWithItsLocks() {
     const sql::Recordset locked =
         db().query("select Malop, mahp from udeDiemLock where Malop like '10101__A%' order by ID");

@@ -298,7 +298,7 @@ QList<ListedStudent> udeDiemNhap_QD22::readStudents() const {
 }
 
 QSet<QString> udeDiemNhap_QD22::leftOut(const QStringList& columns) const {
-  return StudentListWindow::leftOut(columns) |
+  return StudentListWindow::leftOut(columns) | whoCancelled(owner_) |
          (laTotNghiep()                           ? notSitting(columns)
           : grades::isGraduationUnit(entry_.unit) ? notSitting({grades::attemptOf(entry_.unit)})
                                                   : notListedFor(columns));

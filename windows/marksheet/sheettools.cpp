@@ -168,12 +168,13 @@ void Sheet::InDanhSach() {
 }
 
 void Sheet::placeByNumber() {
-  LapDanhSachThi(*grid_, isGroup(owner_) ? owner_ : entry_.unit, owner_, {}, "ql_lap");
+  LapDanhSachThi(*grid_, isGroup(owner_) ? owner_ : entry_.unit, owner_, {}, "ql_lap", whoCancelled(owner_));
 }
 
 void Sheet::placeByCode() {
   requireUnit();
-  LapDanhSachThi(*grid_, isGroup(owner_) ? owner_ : entry_.unit, owner_, {}, "ql_taophach");
+  LapDanhSachThi(*grid_, isGroup(owner_) ? owner_ : entry_.unit, owner_, {}, "ql_taophach",
+                 whoCancelled(owner_));
 }
 
 void Sheet::copyUnit() { maHPSaoChep_ = laTotNghiep() ? QString() : entry_.unit; }

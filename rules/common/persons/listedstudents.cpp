@@ -5,6 +5,7 @@
 #include "rules/common/lookups/people.h"
 #include "rules/common/mainwindow.h"
 #include "rules/common/persons/recordfilters.h"
+#include "sql/columntexts.h"
 
 namespace {
 
@@ -49,6 +50,15 @@ QList<ListedStudent> listStudentsOfClasses(const QStringList& classes, const Con
 
 Condition shownMembers() {
   return GetConfig("nhomAnHuy", "1") == "1" ? Condition{"isnull(Huy, 0) = 0"} : Condition();
+}
+
+QSet<QString> whoCancelled(const QString& group) {
+  // Old databases may have somebody twice in a group.
+  const QStringList students =
+      sql::codesIn(db().query("select mahs from udeLopHocPhanCT where malopHP = ? group by mahs "
+                              "having sum(case when Huy = 1 then 0 else 1 end) = 0",
+                              {group}));
+  return {students.begin(), students.end()};
 }
 
 QStringList codesOf(const QList<ListedStudent>& students) {

@@ -1,5 +1,6 @@
 #pragma once
 #include <QScopedValueRollback>
+#include <QSet>
 #include <QStringList>
 
 #include "rules/common/condition.h"
@@ -29,5 +30,7 @@ QList<ListedStudent> listStudentsOfClasses(const QStringList& classes, const Con
 /// The members of study groups (`udeLopHocPhanCT`) whom its lists show: by a setting without those who have
 /// cancelled it.
 Condition shownMembers();
+/// Those who have, whom no teacher's list has.
+QSet<QString> whoCancelled(const QString& group);
 
 QStringList codesOf(const QList<ListedStudent>& students);

@@ -26,11 +26,11 @@ void openExamList(const ExamListRequest& request, QWidget& caller) {
 }
 
 void LapDanhSachThi(grid::Grid& grid, const QString& unit, const QString& classCode, const QString& common,
-                    const QString& rightsKey) {
+                    const QString& rightsKey, const QSet<QString>& leftOut) {
   QStringList students;
   for (const int row : shownRows(grid))
     if (const QString code = grid.code(row, 2).isEmpty() ? grid.rowKey(row) : grid.code(row, 2);
-        code.size() == kStudentCode)
+        code.size() == kStudentCode && !leftOut.contains(code))
       students += code;
   students.removeDuplicates();
   const int column = grid.currentColumn();

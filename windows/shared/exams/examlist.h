@@ -1,4 +1,5 @@
 #pragma once
+#include <QSet>
 #include <QStringList>
 
 class QWidget;
@@ -20,10 +21,11 @@ struct ExamListRequest {
 /// `Refusal` without students.
 void openExamList(const ExamListRequest& request, QWidget& caller);
 
-/// The same for the students that a grid shows, and the mark column that its cursor stands in. A student's
-/// code is the one behind column 2, else the row's key.
+/// The same for the students that a grid shows, but those `leftOut`, and the mark column that its cursor
+/// stands in. A student's code is the one behind column 2, else the row's key.
 void LapDanhSachThi(grid::Grid& grid, const QString& unit, const QString& classCode,
-                    const QString& common = {}, const QString& rightsKey = {});
+                    const QString& common = {}, const QString& rightsKey = {},
+                    const QSet<QString>& leftOut = {});
 
 /// Sorts by the column "hoten" as class lists are: by given name, then by the rest.
 void SapXepHoTen(grid::Grid& grid);
