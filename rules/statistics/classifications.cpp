@@ -39,7 +39,7 @@ Condition computedRows(const Stretch& stretch) {
 
 /// `whole` is what the labels' shares are taken of.
 Table labelledTable(const Stretch& stretch, const Intake& intake, const QString& whole = kListed) {
-  Table table{withRecordKinds(stretch.caption() + intake.caption()),
+  Table table{withListChoice(stretch.caption() + intake.caption()),
               {textColumn("Khoa", "Khóa", 50), serialColumn("~stt"), textColumn("Lop", "Lớp", 210),
                countColumn(kListed, "Số lượng", {}, 55)}};
   table.namingColumns = 3;
@@ -287,7 +287,7 @@ Table standingList(const Stretch& stretch, const Intake& intake, const QString& 
          db().query("select mahs, diem, maheso from " + table + " m where " + rows.sql, rows.values))
       results.insert(row.text(0).trimmed().toUpper(), {row[1], row.text(2).trimmed()});
 
-  Table table{withRecordKinds(stretch.caption() + intake.caption()), standingColumns()};
+  Table table{withListChoice(stretch.caption() + intake.caption()), standingColumns()};
   QString classCode, className;
   int serial = 0;
   for (const sql::Row student : students) {

@@ -4,7 +4,9 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/marktablenames.h"
+#include "rules/common/mainwindow.h"
 #include "rules/common/persons/addedtests.h"
+#include "rules/common/persons/chosencohorts.h"
 #include "rules/common/settings.h"
 #include "rules/common/texts/classtexts.h"
 #include "rules/common/visibility.h"
@@ -91,6 +93,7 @@ Table studentTree(const StudentTree& tree) {
                             archived = studentsByClass({"luu = 1"});
   const bool byYear = tree.grouping == Grouping::ByYear;
   Table table = headCountTable();
+  table.title = cohortTitles(gListChoice.cohorts);
   int place = 0;
   for (const Faculty& faculty : facultiesOf(tree.node)) {
     QList<TableRow> rows;
@@ -293,6 +296,7 @@ Table TKChuNhiem(const QString& node) {
                           textColumn("hoten", "Họ và tên giáo viên", 180),
                           textColumn("Lop", "Lớp được phân chủ nhiệm", 200),
                           textColumn("ghichu", "Ghi chú", 100)}};
+  table.title = cohortTitles(gListChoice.cohorts);
   for (const sql::Row teacher :
        db().query("select mahs, Hoten from udeHosoGV where mahs <> '0000000' and mahs in (select MaGV from "
                   "udeLop where " +

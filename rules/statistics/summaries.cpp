@@ -63,7 +63,7 @@ Table studentTable(const SummaryRequest& request, const QList<Tally>& tallies,
     majors.append({tally.major, tally.level, tally.mode, {{kStudents, tally.students}}});
     for (const QString& column : columnsOf(tally.values)) majors.last().counts.insert(column, tally.students);
   }
-  Table table{withRecordKinds({}), leadingColumns()};
+  Table table{withListChoice({}), leadingColumns()};
   addMajorRows(table, majors, request.outline);
   table.addTotal("he", table.sumIntoHeadings(), tint::kGrey);
   return table;

@@ -177,6 +177,11 @@ class Selection : public QObject {
     udeListHoSoSV_DK registration(group);
     for (const QString& title : {selection.grid().title(), registration.grid().title()})
       QVERIFY2(title.endsWith("Loại hồ sơ: Đang theo học"), qPrintable(title));
+    gListChoice.cohorts = {{.number = 2024}};
+    auto* sought = registration.findChild<QLineEdit*>("txtTim");
+    sought->setText("An");
+    QTest::keyClick(sought, Qt::Key_Return);
+    QVERIFY(registration.grid().title().endsWith("Đang theo học - Khóa 2024"));
   }
 
   void theFormulaIsTheSchools() {

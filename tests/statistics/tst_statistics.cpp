@@ -139,6 +139,14 @@ class StatisticsTest : public QObject {
     QCOMPARE(titleOf("tkhs", Outline::Units), studying);
     QCOMPARE(titleOf("tn_khoa1", Outline::Units) + titleOf("luu", Outline::Units), "");  // count everybody
     QVERIFY(ThongKeTheoLop({Term, 1}, kIntake, false).title.endsWith(" - " + studying));
+    gListChoice.cohorts = {{.number = 2024}, {.key = "K12", .number = 2024}, {.key = "K13", .number = 2025}};
+    QCOMPARE(titleOf("tkhs", Outline::Units), studying + " - Khóa 2024, Khoá K13");
+    QCOMPARE(titleOf("tn_khoa1", Outline::Units) + titleOf("luu", Outline::Units), "");
+    QCOMPARE(withRecordKinds("Lớp"), "Lớp - " + studying);  // a list of whoever was chosen
+    gListChoice.cohorts = {{.number = 2024}};
+    gListChoice.recordKinds = {};
+    QCOMPARE(ThongKeNganhLop(kMajor).title, "Khóa 2024");
+    gListChoice.cohorts = {};
     gListChoice.recordKinds = {"HT", "LD02"};
     QCOMPARE(withRecordKinds("Lớp"), "Lớp - " + studying + ", " + GetTieuThuc("LD02"));
     gListChoice.recordKinds = {"HT", "LT"};

@@ -79,7 +79,7 @@ void ts_Tke::loadList() {
   if (!mayLeaveRows()) return;
   list(idsOf(search.condition() && Condition{"Hoten <> ''"}));
   status_->filter();
-  grid_->setTitle(withRecordKinds(search.fileNumber ? QString() : describe(search)));
+  grid_->setTitle(withListChoice(search.fileNumber ? QString() : describe(search)));
 }
 
 QString ts_Tke::describe(const RecordSearch& search) const {

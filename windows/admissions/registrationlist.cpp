@@ -159,7 +159,7 @@ void List::LoadApplicants(int limit, const QString& sought) {
   ownOnly_ = keepsOwnRecords();
   grid_->setEditable(may(Right::Edit) && mayChange(BoPhanma_));
   panel_->LoadDetail({});
-  grid_->setTitle(withRecordKinds(title_));
+  grid_->setTitle(sought.isEmpty() ? withRecordKinds(title_) : withListChoice(title_));
   const auto cohort = keepCohort(classes_);
   if (sought.isEmpty())
     list(idsOf(registeredIn(BoPhanma_, creators_->currentKey(), limit)), BoPhanma_);

@@ -192,7 +192,7 @@ void udeThongke::showFound(const Search& search) {
   grid_->clear();
   addRecords(records);
   const QString title = QString(" Kết quả tìm kiếm: %1 hồ sơ").arg(records.rowCount());
-  grid_->setTitle(persons_ == Persons::Staff ? title : withRecordKinds(title, search.lists));
+  grid_->setTitle(persons_ == Persons::Staff ? title : withListChoice(title, search.lists));
   shown_ = search;
 }
 

@@ -143,6 +143,7 @@ void SummaryWindow::run() {
   if (std::optional<Table> table = organisationTable(kind, node.code)) {
     figures_->setLayoutName(kind == "giaoviencn" ? "LOPGIAOVIENCN" : "ThongKe_NganhLop_BaiGiang");
     showTable(*figures_, *table);
+    filter = table->title;
   } else {
     const Table summed = summary(kind, {outline_, node.code, year_->currentNumber(), term_->currentKey()});
     figures_->setLayoutName("udeTK_Hoso" + kind);

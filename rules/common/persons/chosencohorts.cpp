@@ -1,6 +1,7 @@
 #include "rules/common/persons/chosencohorts.h"
 
 #include "rules/common/codes.h"
+#include "rules/common/texts/classtexts.h"
 
 namespace {
 
@@ -27,4 +28,16 @@ bool isInCohorts(const ui::ComboItems& ticked, const QString& classCode, const Q
   return chosen.isEmpty() || std::ranges::any_of(chosen, [&](const ui::ComboItem& cohort) {
            return yearOf(cohort) == cohortOf(classCode) && (cohort.key.isEmpty() || cohort.key == cohortName);
          });
+}
+
+QString cohortTitles(const ui::ComboItems& ticked) {
+  QStringList titles;
+  int year = 0;  // which stands before its cohorts, and for them
+  for (const ui::ComboItem& cohort : narrowing(ticked))
+    if (cohort.key.isEmpty())
+      titles += "Khóa " + QString::number(year = cohort.number);
+    else if (cohort.number != year)
+      titles += cohortTitle(cohort.key);
+  titles.removeDuplicates();
+  return titles.join(", ");
 }

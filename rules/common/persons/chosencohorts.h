@@ -10,3 +10,5 @@
 Condition inCohorts(const ui::ComboItems& ticked, const QString& table, const QString& code);
 /// Whether a class belongs to them.
 bool isInCohorts(const ui::ComboItems& ticked, const QString& classCode, const QString& cohortName);
+/// "Khóa 2024, Khoá K13"; empty while all pass.
+QString cohortTitles(const ui::ComboItems& ticked);

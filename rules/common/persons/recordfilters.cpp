@@ -5,6 +5,7 @@
 #include "rules/common/lookups/categories.h"
 #include "rules/common/mainwindow.h"
 #include "rules/common/persons/chosencohorts.h"
+#include "rules/common/texts/celltexts.h"
 #include "rules/common/visibility.h"
 #include "sql/connection.h"
 
@@ -46,15 +47,18 @@ ui::ComboItems recordKindItems() {
   return items;
 }
 
-QString withRecordKinds(const QString& title) { return withRecordKinds(title, gListChoice); }
+QString withRecordKinds(const QString& title) {
+  return withListChoice(title, {.recordKinds = gListChoice.recordKinds});
+}
 
-QString withRecordKinds(const QString& title, const ListChoice& choice) {
-  const QStringList kinds = kindsThatCount(choice);
-  if (kinds.isEmpty()) return title;
+QString withListChoice(const QString& title) { return withListChoice(title, gListChoice); }
+
+QString withListChoice(const QString& title, const ListChoice& choice) {
   QStringList names;
-  for (const QString& kind : kinds)
+  for (const QString& kind : kindsThatCount(choice))
     names += kind == "HT" ? kStudying : kind == "LT" ? kArchived : GetTieuThuc(kind);
-  return title + (title.isEmpty() ? "" : " - ") + "Loại hồ sơ: " + names.join(", ");
+  const QString kinds = names.isEmpty() ? QString() : "Loại hồ sơ: " + names.join(", ");
+  return joinFilled({title, kinds, cohortTitles(choice.cohorts)}, " - ");
 }
 
 Condition BuildHoSoFilter(const QString& node) { return BuildHoSoFilter(node, gListChoice); }

@@ -25,7 +25,9 @@ QStringList kindsThatCount(const ListChoice& choice);
 /// The title of a list or statistic that the chosen kinds narrow. It names them, as the choice is remembered
 /// and easily forgotten: "Trường - Loại hồ sơ: Đang theo học". While all kinds pass it stays as it is.
 QString withRecordKinds(const QString& title);
-QString withRecordKinds(const QString& title, const ListChoice& choice);
+/// The same of a statistic or of search results, which name the ticked cohorts, too: "... - Khóa 2024".
+QString withListChoice(const QString& title);
+QString withListChoice(const QString& title, const ListChoice& choice);
 
 /// Plan rows of a table or alias that run on any day from `begins` to `ends`. A row without a last day runs
 /// on.

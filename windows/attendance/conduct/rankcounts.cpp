@@ -4,6 +4,7 @@
 #include "rules/common/lookups/choices.h"
 #include "rules/common/lookups/plainitems.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/recordfilters.h"
 #include "rules/grades/standing/conduct.h"
 #include "system/clock.h"
 #include "system/numberformat.h"
@@ -77,7 +78,7 @@ void Rl_ThongKe::load() {
   for (const auto& [caption, list] : {std::pair(" - Khóa: ", cohorts_),
                                       std::pair(" - Cấp đào tạo: ", levels_), std::pair(" - Hệ: ", modes_)})
     if (!list->currentKey().isEmpty()) title += caption + list->current().text;
-  grid_->setTitle(title);
+  grid_->setTitle(withListChoice(title));
   for (const auto& [cohort, classes] : cohorts.asKeyValueRange()) addCohort(cohort, classes);
 }
 
