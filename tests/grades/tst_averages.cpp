@@ -3,6 +3,7 @@
 #include "oneclass.h"
 #include "rules/grades/book/openunits.h"
 #include "rules/grades/results/periodresult.h"
+#include "rules/grades/standing/studystatus.h"
 
 using namespace grades;
 
@@ -150,6 +151,23 @@ class TestAverages : public QObject {
     QCOMPARE(isOpen(c.student, Period::year(1)), open);
     QVERIFY(!isOpen(c.student, Period::term(1)));
     QCOMPARE(!resultOf(c.student, Period::term(2)).average, open);
+  }
+
+  /// A college that begins in the middle has its first year on paper only.
+  void yearsThatWereNeverEnteredEndNobodysStudies() {
+    OneClass c("31");
+    c.add({}, {.credits = 20}).add({{Lan::Assessment, 8}, {Lan::Final, 7}});
+    for (const PlannedUnit& planned : c.plan->plan) {
+      c.plan->open += planned.course.code;
+      c.major->courses[planned.course.code].formulaSet = "KC01";
+    }
+    c.major->formulas["KC01"].rows = {{"KD01", "", "0.0", Lan::First}};
+    c.finals({6, 8, 2}, 3);
+    QCOMPARE(TinhDiemTBTichLuy(c.student, Period::upToYear(2)).value, 5.75);  // of 7, 6, 8 and 2
+    QCOMPARE(TinhDiemTBKeHoach(c.student, Period::year(1)).credits, 21);
+    QCOMPARE(statusAfterYear(c.student, 2), "Học tiếp");
+    c.plan->open.clear();
+    QCOMPARE(statusAfterYear(c.student, 2), "Thôi học");
   }
 
   // A final mark alone serves as first sitting and first average; a computed zero is no sitting.

@@ -62,11 +62,11 @@ Average TinhDiemTBKeHoach(const StudentMarks& student, Period period, MarkKind k
     if (kind == MarkKind::AfterRetake && !read.value)
       read = GetDiemMon(student, course.code, MarkKind::FirstAverage, aside);
     const double mark = read.number();
-    const bool failed = mark < kPass;
+    const bool failed = mark < kPass, awaited = failed && awaitsExam(student, course.code);
 
     if (failed && course.conditional && GetDiemMon(student, course.code, MarkKind::Final).number() < kPass)
       average.conditionalFailed = true;
-    if (failed && (aside || !course.conditional) && !awaitsExam(student, course.code)) {
+    if (failed && (aside || !course.conditional) && !awaited) {
       average.failedCredits += course.credits;
       ++average.failedUnits;
       average.failed.append(nameAndMark(course, mark));
@@ -76,7 +76,7 @@ Average TinhDiemTBKeHoach(const StudentMarks& student, Period period, MarkKind k
         average.summary.units.append(course.code);
       }
     }
-    if (course.conditional) continue;
+    if (course.conditional || (awaited && period.isCumulative())) continue;
     average.sum += course.credits * mark;
     average.credits += course.credits;
     ++average.units;

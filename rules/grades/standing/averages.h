@@ -18,6 +18,8 @@ class Period {
   bool holds(int term) const;
   bool isWholeCourse() const { return kind_ == Kind::All; }
   bool isYear() const { return kind_ == Kind::Year; }
+  /// All terms up to one, as for the average that decides whether somebody stays.
+  bool isCumulative() const { return kind_ == Kind::UpTo; }
   int number() const { return number_; }
 
  private:
@@ -60,7 +62,8 @@ struct Average {
 /// Which attempt of a re-studied unit counts.
 enum class Restudied : bool { CurrentMarks, FirstAttempt };
 
-/// The average of a period, not rounded.
+/// The average of a period, not rounded. What the student has still to sit with his class counts as 0, but
+/// not in a cumulative period: a class may have years that were never entered.
 Average TinhDiemTBKeHoach(const StudentMarks& student, Period period, MarkKind kind = MarkKind::Final,
                           Restudied restudied = Restudied::CurrentMarks);
 
