@@ -127,17 +127,21 @@ class TestGraduation : public QObject {
   }
   void everySubjectIsMarkedExemptOrReplaced() {
     QFETCH(QString, levelAndMode);
-    const auto result = [&](bool exempt, const QList<double>& topic) {
+    const auto result = [&](bool exempt, const QList<double>& topic, bool open = false) {
       OneClass c = exam(levelAndMode, {8}, {});
       c.finals({8}).graduation("3", 1, topic, true);
       c.student.process["TN2"].withoutKind = exempt;
       c.student.units["TN"].push_back({.lan = Lan::Final, .value = 8});
+      if (open) c.plan->open += c.lastUnit();
       const GraduationResult graduation = graduationOf(c.student);
-      return graduation.mark ? QString::number(*graduation.mark) + graduation.rank.name : "waits";
+      return graduation.mark   ? QString::number(*graduation.mark) + graduation.rank.name
+             : graduation.exam ? "exam " + QString::number(*graduation.exam)
+                               : "waits";
     };
     QCOMPARE(result(false, {}), "waits");
     QCOMPARE(result(true, {}), "8Giỏi");
     QCOMPARE(result(false, {8}), "8Giỏi");
+    QCOMPARE(result(false, {8}, true), "exam 8");  // before the last unit of the course
   }
 
   void averageWithComponents() {

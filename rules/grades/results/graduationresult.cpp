@@ -93,10 +93,9 @@ GraduationResult reachedBy(const StudentMarks& student) {
   GraduationResult result{.format = student.regulation().formats.graduation};
   if (!rule || !isExamined(student)) return result;
   result.exam = examMean(student);
-  if (student.archived && student.unfinished) return result;
+  if ((student.archived && student.unfinished) || isOpen(student, Period::all())) return result;
   if (const Graduation reached = reachedUnder(*rule, student, result.exam)) {
     result.mark = reached->average;
-    if (isOpen(student, Period::all())) return result;
     result.code = reached->code;
     result.rank = TenXepLoaiHocLuc(student.major().academic, reached->code, true);
     result.reason = reached->note;

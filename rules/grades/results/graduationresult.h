@@ -19,8 +19,8 @@ struct GraduationResult {
   ClassificationName rank;     ///< its names
   QString reason;              ///< why the class is lower than the mark, where the rule tells
 };
-/// By the marks only `format` is known while a subject of the exam waits for its mark, and no class while a
-/// unit of the course is open. Who has left after the exam has its mean and nothing else.
+/// By the marks only `format` is known while a subject of the exam waits for its mark. While a unit of the
+/// course is open there is the exam's mean and nothing else, as for who has left after the exam.
 GraduationResult graduationOf(const StudentMarks& student);
 
 /// By his marks, or since the school has recognised him.
