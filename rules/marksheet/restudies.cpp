@@ -27,16 +27,10 @@ void requireHostClass(const MarkEntry& entry) {
   refuseFor(EntryGate(entry, {}).refusal());
 }
 
-}  // namespace
-
-int ChuyenThiLaiHocLai(const MarkEntry& entry, const QStringList& students, Repetition kind) {
+/// The lines of those whom a sheet's results send to the next exam, or to study the unit again.
+QList<MarkLine> repeatingLines(const UnitSheet& sheet, const EntryGate& gate, const MarkEntry& entry,
+                               const QStringList& students, Repetition kind) {
   const bool restudy = kind == Repetition::Restudy;
-  if (restudy && isGroup(entry.owner)) throw Refusal("Chức năng này không thực hiện cho nhóm.");
-  sql::Transaction transaction(db());
-  const sql::Lock lock(db(), "study register");
-  const UnitSheet sheet(entry.unit, entry.owner, students);
-  const EntryGate gate(entry, students);
-  refuseFor(gate.refusal());
   QStringList studyAgain;
   for (const MarkLine& line : sheet.lines())
     if (line.studiesAgain) studyAgain += line.student;
@@ -48,12 +42,48 @@ int ChuyenThiLaiHocLai(const MarkEntry& entry, const QStringList& students, Repe
     return restudy &&
            (line.verdict.outcomeText.startsWith("Học lại") || (tests && line.marks.contains(tests->key)));
   };
+  QList<MarkLine> lines = sheet.lines();
+  lines.removeIf([&](const MarkLine& line) {
+    return line.verdict.outcome != (restudy ? Outcome::Restudy : Outcome::Retake) || !isKnown(line) ||
+           !gate.refusal(line).isEmpty() || !maySee(line.student);
+  });
+  return lines;
+}
+
+}  // namespace
+
+int repeatersWithoutTests(const MarkEntry& entry, const QStringList& students, Repetition kind) {
+  const UnitSheet sheet(entry.unit, entry.owner, students);
+  QStringList tests;
+  // Added tests have a mean among these. A computed one is 0 without any.
+  for (const MarkColumn& column : sheet.columns())
+    if (column.weight > Lan::Third && column.weight <= Lan::Assessment && !column.isComputed() &&
+        !column.isTest())
+      tests += column.key;
+  QStringList untested;
+  for (const MarkLine& line : repeatingLines(sheet, EntryGate(entry, students), entry, students, kind)) {
+    const auto isMarked = [&](const QString& test) { return line.marks.contains(test); };
+    const bool hasMissedTooMuch = line.verdict.outcomeText.contains(u'%');
+    const bool isRegistered = kind == Repetition::Retake && line.retakes;
+    if (!hasMissedTooMuch && !isRegistered &&
+        (tests.isEmpty() ? line.marks.isEmpty() : std::ranges::none_of(tests, isMarked)))
+      untested += line.student;
+  }
+  return int(untested.size() - notMeantFor(Purpose::Study, untested).size());
+}
+
+int ChuyenThiLaiHocLai(const MarkEntry& entry, const QStringList& students, Repetition kind) {
+  if (kind == Repetition::Restudy && isGroup(entry.owner))
+    throw Refusal("Chức năng này không thực hiện cho nhóm.");
+  sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "study register");
+  const UnitSheet sheet(entry.unit, entry.owner, students);
+  const EntryGate gate(entry, students);
+  refuseFor(gate.refusal());
   QList<Repeater> repeaters;
-  for (const MarkLine& line : sheet.lines())
-    if (line.verdict.outcome == (restudy ? Outcome::Restudy : Outcome::Retake) && isKnown(line) &&
-        gate.refusal(line).isEmpty() && maySee(line.student))
-      repeaters.append(
-          {line.student, isGroup(entry.owner) ? entry.owner : entry.unit, line.verdict.failedComponents});
+  for (const MarkLine& line : repeatingLines(sheet, gate, entry, students, kind))
+    repeaters.append(
+        {line.student, isGroup(entry.owner) ? entry.owner : entry.unit, line.verdict.failedComponents});
   const int count = DangKyThiLai(repeaters, kind);
   transaction.commit();
   return count;

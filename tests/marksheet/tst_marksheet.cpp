@@ -736,7 +736,7 @@ class MarkSheet : public QObject {
   }
 
   /// Whoever has none may never have come, or they are typed on Monday.
-  void thoseWithoutAnyMarkAreCountedBeforeTheyStudyAgain() {
+  void thoseWithoutATestAreCountedBeforeTheyStudyAgain() {
     const Taught taught;
     const int all = int(taught.students.size()), half = (all + 1) / 2;
     grades::saveRegister({{taught.students.last(), taught.unit,
@@ -759,9 +759,46 @@ class MarkSheet : public QObject {
     QCOMPARE(asked(false), "");
     chooseIn(sheet, "cboHocPhan", taught.unit);
     for (int row = 2; row <= half; ++row) sheet.paste(row, "KD98", "8\t8");
-    QCOMPARE(asked(true), QString("%1 người chưa có điểm nào cũng được chuyển.").arg(all - half - 1));
+    QCOMPARE(asked(true), QString("%1 người chưa có điểm kiểm tra cũng được chuyển.").arg(all - half - 1));
     QCOMPARE(count("udeMienThi where mahp = ? and Loai = 3", {taught.unit}), all - half);
     QCOMPARE(asked(false), "");
+  }
+
+  /// Exam marks may be there first. What the others come to depends on whether tests have a pass mark.
+  void thoseWithoutATestAreCountedBeforeTheyRegister_data() {
+    QTest::addColumn<QString>("major");
+    QTest::addColumn<QString>("tool");
+    QTest::addColumn<bool>("hasTests");
+    QTest::newRow("no pass mark") << "10101"
+                                  << "kxthilai" << true;
+    QTest::newRow("from 4 on") << "10103"
+                               << "kxhoclai" << true;
+    QTest::newRow("no tests") << "10101"
+                              << "kxthilai" << false;
+  }
+  void thoseWithoutATestAreCountedBeforeTheyRegister() {
+    QFETCH(QString, major);
+    QFETCH(QString, tool);
+    QFETCH(bool, hasTests);
+    if (!hasTests) {
+      db().exec("delete from udeCongThuc where mact = 'KC01' and MaDiem in ('KD97', 'KD98')");
+      db().exec("update udeCongThuc set CongThuc = '[KD01]' where mact = 'KC01' and len(CongThuc) > 0");
+    }
+    const Taught taught("KC01", major);
+    Answers answers;
+    Sheet sheet(taught);
+    const int all = int(taught.students.size()), untested = hasTests ? all - 1 : 1;
+    for (int row = 2; row <= all; ++row) sheet.paste(row, "KD01", "8");
+    if (hasTests) sheet.paste(1, "KD98", "1\t2");
+    const auto asked = [&] {
+      answers.give(true);
+      sheet.DoToolBar(tool);
+      return answers.shown.last().section('\n', 1);
+    };
+    QCOMPARE(asked(), QString("%1 người chưa có điểm kiểm tra cũng được chuyển.").arg(untested));
+    QCOMPARE(count("udeMienThi where mahp = ? and mahs like ?", {taught.unit, taught.classCode + '%'}),
+             hasTests ? all : 1);
+    QCOMPARE(asked(), "");
   }
 
   void nobodyWhoHasLeftMaySitTheExam() {

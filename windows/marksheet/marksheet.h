@@ -97,7 +97,6 @@ class udeDiemNhap_QD22 : public StudentListWindow {
   void TinhLaiBangDiem();
   void transferRetakes();
   void transferRestudies();
-  int repeatersWithoutMarks() const;
   void ChuyenThiLaiHocLai(bool restudy);
   void saveResults();
   void showStoredSheet();

@@ -23,8 +23,6 @@
 #include "windows/shared/exams/examlist.h"
 
 using grades::MarkColumn;
-using grades::MarkLine;
-using grades::Process;
 using Sheet = udeDiemNhap_QD22;
 
 // clang-format off
@@ -205,34 +203,15 @@ void Sheet::transferRestudies() {
   ChuyenThiLaiHocLai(true);
 }
 
-/// Whom the transfer registers for a re-study though he has no mark at all. It passes him over while most of
-/// his class have the exam before them, which only a list of whole classes tells.
-int Sheet::repeatersWithoutMarks() const {
-  const MarkColumn* final = sheet_.columnOfWeight(grades::Lan::Final);
-  if (rows_ != Rows::Owner || !final) return 0;
-  QHash<QString, int> waiting;  // by class, how many more than have sat it
-  for (const MarkLine& line : lines_) {
-    const bool hasSat = line.marks.contains(final->key) || line.firstStudy.contains(final->key);
-    const bool waits = grades::counts(line.state) && line.state != Process::Banned;
-    waiting[line.student.left(kClassCode)] += hasSat ? -1 : waits && !left_.contains(line.student);
-  }
-  return int(std::ranges::count_if(shownStudents(), [&](const QString& student) {
-    const MarkLine line = lines_.value(student);
-    return line.marks.isEmpty() && !line.studiesAgain && line.verdict.outcome == grades::Outcome::Restudy &&
-           !line.verdict.outcomeText.startsWith("Học lại") && waiting.value(student.left(kClassCode)) <= 0 &&
-           !left_.contains(student) && gate_->refusal(line).isEmpty();
-  }));
-}
-
 void Sheet::ChuyenThiLaiHocLai(bool restudy) {
   QString question =
       QString("Chắc chắn chuyển vào %1 theo kết quả xét?").arg(restudy ? "HỌC LẠI" : "THI LẠI");
-  if (const int unmarked = restudy ? repeatersWithoutMarks() : 0; unmarked > 0)
-    question += QString("\n%1 người chưa có điểm nào cũng được chuyển.").arg(unmarked);
+  const auto kind = grades::Repetition(restudy);
+  const int untested = laTotNghiep() ? 0 : marksheet::repeatersWithoutTests(entry_, shownStudents(), kind);
+  if (untested > 0) question += QString("\n%1 người chưa có điểm kiểm tra cũng được chuyển.").arg(untested);
   if (!AskYesNo(question)) return;
-  const int count = laTotNghiep()
-                        ? marksheet::registerGraduationRetakes(entry_, shownStudents())
-                        : marksheet::ChuyenThiLaiHocLai(entry_, shownStudents(), grades::Repetition(restudy));
+  const int count = laTotNghiep() ? marksheet::registerGraduationRetakes(entry_, shownStudents())
+                                  : marksheet::ChuyenThiLaiHocLai(entry_, shownStudents(), kind);
   reload();
   notice_->setText(QString("Đã chuyển %1 lượt đăng ký.").arg(count));
 }
