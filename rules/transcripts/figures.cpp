@@ -176,6 +176,15 @@ void withholdResults(Figures& figures, const Regulation& rules) {
   if (!figures.graduation) figures.result.clear();
 }
 
+/// In June the marks of a year are complete, but not its conduct: the autumn's alone makes no titles.
+bool awaitsConduct(const StudentMarks& student, Period period) {
+  if (!period.isYear()) return false;
+  const int spring = lastTerm(period);
+  return GetDiemRenLuyenHK(student, spring - 1) && !GetDiemRenLuyenHK(student, spring) &&
+         std::ranges::any_of(student.rules->plan,
+                             [&](const PlannedUnit& planned) { return planned.term == spring; });
+}
+
 // --- Words -----------------------------------------------------------------------------------------------
 
 /// What a result begins with.
@@ -264,6 +273,7 @@ Figures computedFigures(const StudentMarks& student, const Review& review, const
     computeOlder(figures, student, review, row ? *row : rowOfOwnPlan(student, review));
   figures.open = isOpen(student, review.period);
   if (figures.open) withholdResults(figures, rules);
+  if (awaitsConduct(student, review.period)) figures.honours = {};
   return figures;
 }
 

@@ -145,6 +145,27 @@ class Transcripts : public QObject {
     QCOMPARE(cells(yearly, code + "01", "ketqua"), "Đủ điều kiện dự thi");
   }
 
+  /// In June the marks are complete, and the spring's conduct isn't.
+  void aYearsTitlesWaitForItsConduct_data() { aYearIsTheSameInEveryWindow_data(); }
+  void aYearsTitlesWaitForItsConduct() {
+    QFETCH(QString, course);
+    const QString code = addTranscriptClass(course), student = addStudent(code, 8.5);
+    const auto shown = [&](const QString& period) {
+      return cells(readWindow("ql_bdiem", code, period), student, "danhhieu1 muchb").section(' ', 1);
+    };
+    QCOMPARE(shown(kYear1), "Giỏi|Loại giỏi");
+    db().exec("delete from udediem10101 where mahs = ? and mahp = 'RLHK' and lan = 2", {student});
+    QCOMPARE(shown(kYear1), "");
+    QCOMPARE(shown("Học kỳ 1"), "Giỏi|Loại giỏi");
+    Answers answers;
+    const Window window = readWindow("ql_bdiem", code, kYear1);
+    QVERIFY(window->grid().editCell(window->grid().findRow(student), "danhhieu", "Giấy khen"));
+    window->DoToolBar("luu");
+    QCOMPARE(cells(readWindow("ql_bdiem", code, kYear1), student, "danhhieu muchb"), "Giấy khen|");
+    db().exec("delete from udeHocBong where Malop = ? and lanhb = 2", {code});  // a year of one term
+    QCOMPARE(shown(kYear1), "Giỏi|Loại giỏi");
+  }
+
   void whereNothingCountsThereIsNoResult() {
     for (const char* course : {"21", "37"}) {
       const QString code = addTranscriptClass(course), student = code + "01";  // exempt from the second term
