@@ -95,6 +95,14 @@ class TestFormula : public QObject {
     QCOMPARE(shown(marks, "KD00"), "7");
   }
 
+  void smallLettersNameTheSame() {
+    for (const char* final :
+         {"[kd99]", "[kd98]*0.4+[kd01]*0.6", "[KD98]*0.4+[kd01]*0.3+[KD01]*0.3", "([KD99]+[kd99])/2"}) {
+      const FormulaSet set = usualSet("[kd98]*0.4+[kd01]*0.6", final);
+      QCOMPARE(shown(recomputed(set, {{"KDZZ1", 8}, {"KD01", 2}, {"KD02", 7}}), "KD00"), "7.4");
+    }
+  }
+
   // A third sitting that the formula doesn't know hides neither of the others.
   void unknownSitting() {
     FormulaSet set = usualSet();

@@ -61,17 +61,18 @@ QString FormulaSet::finalWithBestSitting(const FormulaRow& final, const QString&
   if (!first) return text;
   const QString wanted = reference(first->component);
   QSet<QString> expanded{final.component};
-  for (bool found = true; found && !text.contains(wanted);) {
+  for (bool found = true; found && !text.contains(wanted, Qt::CaseInsensitive);) {
     found = false;
     for (const QString& operand : operandsOf(text)) {
-      if (expanded.contains(operand) || !computes(operand)) continue;
-      expanded.insert(operand);
-      text.replace(reference(operand), u'(' + find(operand)->text + u')');
+      const FormulaRow* row = find(operand);
+      if (!row || !row->isComputed() || expanded.contains(row->component)) continue;
+      expanded.insert(row->component);
+      text.replace(reference(operand), u'(' + row->text + u')', Qt::CaseInsensitive);
       found = true;
       break;
     }
   }
-  return text.replace(wanted, reference(best));
+  return text.replace(wanted, reference(best), Qt::CaseInsensitive);
 }
 
 }  // namespace grades
