@@ -124,6 +124,31 @@ class TestMarkBook : public QObject {
     QVERIFY(!storedMarks(first).last().startsWith("KQHK"));
   }
 
+  /// Old databases have some, and to a server they are the same.
+  void classCodesInSmallLetters_data() {
+    QTest::addColumn<QStringList>("columns");
+    const QStringList plans{"udeHocBong.Malop"},
+        students{"udeHoSoSV.mahs", "udeVanBang.mahs", kTable + ".mahs"};
+    QTest::newRow("of plans") << plans;
+    QTest::newRow("of students") << students;
+    QTest::newRow("everywhere") << plans + students + QStringList("udeLop.Malop");
+  }
+  void classCodesInSmallLetters() {
+    QFETCH(QStringList, columns);
+    const QString ended =
+        db().value("select max(Malop) from udeLop where ketthuc = 1 and Malop like ?", {kMajor + '%'}).text();
+    const auto unitsAndSubjects = [&] {
+      const StudentMarks student = loadMarks(studentsOf(ended)).students().at(0);
+      return std::pair(student.rules->plan.size(), student.subjects().size());
+    };
+    const auto before = unitsAndSubjects();
+    QVERIFY(before.first > 0 && before.second > 0);
+    for (const QString& column : columns)
+      db().exec(
+          QString("update %1 set %2 = lower(%2)").arg(column.section('.', 0, 0), column.section('.', 1)));
+    QCOMPARE(unitsAndSubjects(), before);
+  }
+
   /// Whoever changes his major comes to a class that has finished units without him.
   void unitsFinishedBeforeSomebodyCame_data() {
     QTest::addColumn<QStringList>("since");  // "%1" is the student, "%2" the unit
@@ -141,6 +166,9 @@ class TestMarkBook : public QObject {
     row("has sat it there", {mark + "'KD01', 4, 1)", condition + "values ('%1', '%2', 3)"}, Process::Normal);
     row("is banned", {condition + "values ('%1', '%2', 2)"}, Process::Banned);
     row("was there", {"update udeMaCu set Ngay = '2023-09-20'"}, Process::Normal);
+    row("came before its last day",  // in a plan with small letters
+        {"update udeTKB set NgayKt = '2030-01-01', Malop = lower(Malop) where Tuan is null and mahp = '%2'"},
+        Process::Normal);
   }
   void unitsFinishedBeforeSomebodyCame() {
     QFETCH(QStringList, since);

@@ -46,7 +46,7 @@ QHash<QString, QDate> lastDays(const QStringList& classes) {
                                          "NgayKt is not null and Malop in " +
                                              some.sql + " group by Malop, mahp",
                                          some.values))
-      days.insert(row.text(0).trimmed() + row.text(1).trimmed(), row.date(2));
+      days.insert(row.text(0).trimmed().toUpper() + row.text(1).trimmed(), row.date(2));
   return days;
 }
 

@@ -245,7 +245,9 @@ Condition around(const QStringList& codes) {
   return {"mahs " + test.sql, test.values};
 }
 
+/// By code in capitals: an old database may have small letters in one table or another.
 using Classes = QHash<QString, std::shared_ptr<ClassRules>>;
+QString classKey(const QString& code) { return code.left(kClassCode).toUpper(); }
 
 /// Without their marks.
 std::vector<StudentMarks> readRoll(const Condition& listed, const Classes& classes) {
@@ -257,7 +259,7 @@ std::vector<StudentMarks> readRoll(const Condition& listed, const Classes& class
     student.takesGeneralCulture = row.flag(1);
     student.archived = row.flag(2);
     student.unfinished = student.archived && !isGraduation(row.text(3));
-    student.rules = classes.value(student.code.left(kClassCode));
+    student.rules = classes.value(classKey(student.code));
     if (student.rules) students.push_back(std::move(student));
   }
   return students;
@@ -290,7 +292,7 @@ void markOpenUnits(const Classes& classes, const std::vector<StudentMarks>& stud
 std::vector<StudentMarks> readMajor(const QStringList& codes, const LoadChoices& choices,
                                     const QHash<QString, FormulaSet>& formulas) {
   QStringList classCodes;
-  for (const QString& code : codes) classCodes += code.left(kClassCode);
+  for (const QString& code : codes) classCodes += classKey(code);
   classCodes.removeDuplicates();
   const QString major = codes.first().left(kMajorCode);
   const bool wholeClasses = choices.units.isEmpty();
@@ -309,7 +311,7 @@ std::vector<StudentMarks> readMajor(const QStringList& codes, const LoadChoices&
                   valuesOf(classCodes))) {
     const auto course = rules->courses.constFind(row.text(1).trimmed());
     if (course != rules->courses.constEnd())
-      classes[row.text(0).trimmed()]->plan.append({row.integer(2), *course});
+      classes[classKey(row.text(0))]->plan.append({row.integer(2), *course});
   }
 
   const auto isOther = [&](const StudentMarks& student) {
