@@ -131,18 +131,29 @@ class TestMarkBook : public QObject {
         students{"udeHoSoSV.mahs", "udeVanBang.mahs", kTable + ".mahs"};
     QTest::newRow("of plans") << plans;
     QTest::newRow("of students") << students;
+    QTest::newRow("of classes") << QStringList("udeLop.Malop");
     QTest::newRow("everywhere") << plans + students + QStringList("udeLop.Malop");
   }
   void classCodesInSmallLetters() {
     QFETCH(QStringList, columns);
     const QString ended =
         db().value("select max(Malop) from udeLop where ketthuc = 1 and Malop like ?", {kMajor + '%'}).text();
+    const QString first = studentsOf(ended).first();
+    db().exec("delete from udeVanBang where mahs like ? and mahs <> ?", {ended + '%', first});
+    db().exec("update udeHoSoSV set luu = 0 where mahs like ?", {ended + '%'});
+    db().exec("delete from " + kTable + " where mahs like ? and mahp = 'TN' and maheso like '__2'",
+              {ended + '%'});
     const auto unitsAndSubjects = [&] {
-      const StudentMarks student = loadMarks(studentsOf(ended)).students().at(0);
-      return std::pair(student.rules->plan.size(), student.subjects().size());
+      QList<qsizetype> sizes;
+      for (const bool running : {false, true}) {  // there the subject that nobody has sat is still to come
+        db().exec("update udeLop set ketthuc = ? where Malop = ?", {!running, ended});
+        const StudentMarks student = loadMarks(studentsOf(ended)).students().at(0);
+        sizes += {student.rules->plan.size(), student.subjects().size()};
+      }
+      return sizes;
     };
-    const auto before = unitsAndSubjects();
-    QVERIFY(before.first > 0 && before.second > 0);
+    const QList<qsizetype> before = unitsAndSubjects();
+    QVERIFY(before[1] > 0 && before[3] > before[1]);
     for (const QString& column : columns)
       db().exec(
           QString("update %1 set %2 = lower(%2)").arg(column.section('.', 0, 0), column.section('.', 1)));

@@ -29,7 +29,7 @@ std::map<std::pair<QString, QString>, int> waitingFor(const QStringList& classes
                "5) where m.mahs = s.mahs and m.mahp = 'TN' and m.diem > 0 and t.chuyende = 1))",
            theirs.values)) {
     const QString student = row.text(0).trimmed();
-    int& balance = waiting[{student.left(kClassCode), row.text(1).trimmed().toUpper()}];
+    int& balance = waiting[{classKey(student), row.text(1).trimmed().toUpper()}];
     if (settled.contains(student))
       --balance;
     else if (!row.flag(2))
@@ -62,13 +62,13 @@ QHash<QString, Settled> settledOf(const QStringList& classes, QSet<QString>* ref
 QHash<QString, QSet<QString>> examinedSubjects(const QStringList& classes,
                                                const QHash<QString, Settled>& settled) {
   QHash<QString, QSet<QString>> examined;
-  for (const auto& [student, line] : settled.asKeyValueRange()) examined[student.left(kClassCode)];
+  for (const auto& [student, line] : settled.asKeyValueRange()) examined[classKey(student)];
   QStringList running = examined.keys();
   for (const sql::InList& some : sql::inLists(classes))
     for (const sql::Row row :
          db().query("select Malop from udeLop where ketthuc = 1 and Malop in " + some.sql, some.values)) {
-      examined[row.text(0).trimmed()];
-      running.removeAll(row.text(0).trimmed());
+      examined[classKey(row.text(0))];
+      running.removeAll(classKey(row.text(0)));
     }
 
   for (const auto& [major, ofMajor] : byMajor(examined.keys())) {
@@ -79,7 +79,7 @@ QHash<QString, QSet<QString>> examinedSubjects(const QStringList& classes,
          db().query("select distinct left(mahs, 10), substring(maheso, 3, 5) from " + table +
                         " where mahp = 'TN' and diem is not null and isnull(lan, 0) <> 100 and " + theirs.sql,
                     theirs.values))
-      examined[row.text(0).toUpper()] += row.text(1).trimmed().toUpper();
+      examined[classKey(row.text(0))] += row.text(1).trimmed().toUpper();
     QStringList mayWait = ofMajor;
     mayWait.removeIf([&](const QString& code) { return !running.contains(code); });
     if (mayWait.isEmpty()) continue;

@@ -245,9 +245,7 @@ Condition around(const QStringList& codes) {
   return {"mahs " + test.sql, test.values};
 }
 
-/// By code in capitals: an old database may have small letters in one table or another.
-using Classes = QHash<QString, std::shared_ptr<ClassRules>>;
-QString classKey(const QString& code) { return code.left(kClassCode).toUpper(); }
+using Classes = QHash<QString, std::shared_ptr<ClassRules>>;  // by `classKey`
 
 /// Without their marks.
 std::vector<StudentMarks> readRoll(const Condition& listed, const Classes& classes) {

@@ -108,7 +108,7 @@ void GraduationSheet::diemTongKetTotNghiep(GraduationLine& line) const {
       best = std::max(best, line.marks.value(attemptKey(attempt, subject.code)));
     return best;
   };
-  const auto examined = examined_.constFind(line.student.left(kClassCode));
+  const auto examined = examined_.constFind(classKey(line.student));
   const auto isLeftOut = [&](const GraduationSubject& subject) {
     const bool isOthers = examined != examined_.cend() && !examined->contains(subject.code);
     return line.exempt.contains(subject.code) || (isOthers && bestMark(subject) == 0);
