@@ -143,17 +143,22 @@ class TestMarkBook : public QObject {
     db().exec("update udeHoSoSV set luu = 0 where mahs like ?", {ended + '%'});
     db().exec("delete from " + kTable + " where mahs like ? and mahp = 'TN' and maheso like '__2'",
               {ended + '%'});
+    db().exec("delete from " + kTable +
+                  " where mahs like ? and mahp = (select max(mahp) from udeHocBong where Malop = ?)",
+              {ended + '%', ended});
     const auto unitsAndSubjects = [&] {
       QList<qsizetype> sizes;
       for (const bool running : {false, true}) {  // there the subject that nobody has sat is still to come
         db().exec("update udeLop set ketthuc = ? where Malop = ?", {!running, ended});
-        const StudentMarks student = loadMarks(studentsOf(ended)).students().at(0);
-        sizes += {student.rules->plan.size(), student.subjects().size()};
+        const MarkBook book = loadMarks(studentsOf(ended));
+        const StudentMarks& student = book.students()[0];
+        sizes += {student.rules->plan.size(), student.subjects().size(),
+                  openClasses(book, Period::all()).value(student.code.left(10)).size()};
       }
       return sizes;
     };
     const QList<qsizetype> before = unitsAndSubjects();
-    QVERIFY(before[1] > 0 && before[3] > before[1]);
+    QVERIFY(before[1] > 0 && before[4] > before[1] && before[2] == 1);
     for (const QString& column : columns)
       db().exec(
           QString("update %1 set %2 = lower(%2)").arg(column.section('.', 0, 0), column.section('.', 1)));

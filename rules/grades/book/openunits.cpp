@@ -1,5 +1,6 @@
 #include "rules/grades/book/openunits.h"
 
+#include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
 
@@ -90,7 +91,8 @@ OpenClasses openClasses(const MarkBook& book, Period period) {
   for (const StudentMarks& student : book)
     for (const PlannedUnit& planned : student.rules->plan)
       if (isOpenFor(student, planned, period))
-        if (QStringList& units = classes[student.rules->code]; !units.contains(planned.course.label()))
+        if (QStringList& units = classes[student.code.left(kClassCode)];
+            !units.contains(planned.course.label()))
           units += planned.course.label();
   return classes;
 }

@@ -142,9 +142,10 @@ ComputedResults TinhKetQuaHocKy(const QStringList& students, ResultKind kind, in
     const OpenClasses open = openClasses(book, periodOf(kind, number));
     results.open.insert(open);
     for (const StudentMarks& student : book) {
+      const QString classCode = student.code.left(kClassCode);
       std::optional<PeriodResult> result;
-      if (!open.contains(student.rules->code)) result = resultOf(student, periodOf(kind, number));
-      if (progress) progress(student.rules->code, ++done);
+      if (!open.contains(classCode)) result = resultOf(student, periodOf(kind, number));
+      if (progress) progress(classCode, ++done);
       computed.add(student, number, result);
     }
     results.changed += computed.store(major);
