@@ -5,6 +5,7 @@
 
 #include "rules/common/messages.h"
 #include "rules/common/settings.h"
+#include "system/oldfonts.h"
 #include "tests/lists/marklist.h"
 #include "tests/support/answers.h"
 #include "tests/support/grabs.h"
@@ -405,6 +406,19 @@ class TestClipImport : public QObject {
     window.update();
     QCOMPARE(shownTexts(people, "Hoten").join('|'), "Trần Thị Kim Ánh|Lê An|Lê An|Lê Khác");
     QCOMPARE(shownTexts(people, "ngaySinh").join('|'), "01/02/2006|03/04/2005|01/01/2005|5/5/2006");
+  }
+
+  /// Elsewhere a soft hyphen is a sign that nobody sees.
+  void softHyphensAreLettersOfTheOldFonts() {
+    tmClipImport window(*list);
+    window.load({{sys::UnicodeToTcvn3("Lê Lưu")}, {sys::UnicodeToTcvn3("Phan Chung")}});
+    window.cells().setCurrentCell(2, "c1");
+    Answers answers;
+    answers.give(true);
+    emit window.findChild<ui::CommandBar*>()->triggered({.key = "unicode"});
+    QCOMPARE(window.cells().text(2, "c1"), "Lê Lưu");
+    window.load({{"Ren\u00e9\u00ad", "12\u00ad3"}});
+    QCOMPARE(window.cells().text(2, "c1") + window.cells().text(2, "c2"), "René123");
   }
 
   void aKeyOpensTheChoicesOfItsOwnColumn() {

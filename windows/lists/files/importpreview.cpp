@@ -176,10 +176,14 @@ void tmClipImport::readFile() {
 }
 
 void tmClipImport::load(QList<QStringList> rows) {
+  // In the old ABC fonts the soft hyphen is "ư". Nothing else is written with these letters of theirs.
+  static const QRegularExpression ofOldFonts("[§¨ª¬µ¸¹]");
+  const bool isOld =
+      std::ranges::any_of(rows, [](const QStringList& row) { return row.join(' ').contains(ofOldFonts); });
   for (QStringList& row : rows)
     for (QString& cell : row)
-      cell = cell.normalized(QString::NormalizationForm_C).removeIf([](QChar sign) {
-        return sign.category() == QChar::Other_Format;  // nobody sees it
+      cell = cell.normalized(QString::NormalizationForm_C).removeIf([isOld](QChar sign) {
+        return sign.category() == QChar::Other_Format && !(isOld && sign == QChar::SoftHyphen);  // unseen
       });
   joinDates(rows);
   turnDates(rows);
