@@ -3,6 +3,7 @@
 
 #include "grid/private.h"
 #include "system/numberformat.h"
+#include "system/search.h"
 
 namespace grid {
 namespace {
@@ -73,7 +74,7 @@ void Grid::sort(const QList<SortKey>& keys, const TextOrder& order) {
       else if (order)
         keys.values.emplace_back(order(text));
       else
-        keys.values.emplace_back(collator.sortKey(text));
+        keys.values.emplace_back(collator.sortKey(sys::withVietnameseD(text)));
     }
     return keys;
   };

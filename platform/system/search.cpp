@@ -6,6 +6,8 @@
 
 namespace sys {
 
+QString withVietnameseD(QString text) { return text.replace(u'Ð', u'Đ').replace(u'ð', u'đ'); }
+
 QString inOneSpelling(const QString& text) {
   constexpr QStringView kO = u"òóỏõọ", kU = u"ùúủũụ", kA = u"àáảãạ", kE = u"èéẻẽẹ", kY = u"ỳýỷỹỵ";
   QString result = text.normalized(QString::NormalizationForm_C).toLower().replace(u'ð', u'đ');
@@ -21,7 +23,7 @@ QString inOneSpelling(const QString& text) {
 }
 
 QString plainLetters(const QString& text) {
-  const QString parts = text.normalized(QString::NormalizationForm_D);
+  const QString parts = withVietnameseD(text).normalized(QString::NormalizationForm_D);
   QString plain;
   plain.reserve(text.size());
   for (const QChar letter : parts)

@@ -24,6 +24,8 @@ class Search {
   QStringList words_;
 };
 
+/// With "Đ" for the Icelandic letter that looks like it and stands for it in old files.
+QString withVietnameseD(QString text);
 /// Small letters without any accent; "Đ" becomes "d".
 QString plainLetters(const QString& text);
 /// Small letters with the tone on the second vowel, "hoà" for "hòa": people and their keyboards write both.

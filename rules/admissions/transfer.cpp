@@ -13,6 +13,7 @@
 #include "rules/records/access.h"
 #include "sql/lock.h"
 #include "system/clock.h"
+#include "system/search.h"
 
 namespace admissions {
 namespace {
@@ -46,7 +47,8 @@ bool isWaiting(const sql::Row& application) {
 }
 
 QString nameOf(const sql::Row& application) {
-  return (application.text("firstname") + ' ' + application.text("LastName")).simplified();
+  return sys::withVietnameseD(
+      (application.text("firstname") + ' ' + application.text("LastName")).simplified());
 }
 
 /// Ends the note in the applicant's history. No transaction spans both databases, so the school's own has to

@@ -12,6 +12,7 @@
 #include "rules/common/visibility.h"
 #include "rules/records/access.h"
 #include "system/clock.h"
+#include "system/search.h"
 
 namespace records {
 namespace {
@@ -129,7 +130,7 @@ QString faultOfText(const QString& field, const QString& text) {
 }
 
 QString tidied(const QString& field, const QString& text) {
-  if (isField(field, {"Hoten"})) return ProperCase(text.simplified());
+  if (isField(field, {"Hoten"})) return ProperCase(sys::withVietnameseD(text.simplified()));
   const QString date = isField(field, {"ngaySinh"}) ? NormalizeDateText(text) : QString();
   return date.isEmpty() ? text : date;
 }

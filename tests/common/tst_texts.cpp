@@ -91,6 +91,7 @@ class TestTexts : public QObject {
     QTest::newRow("vowels")                 << "An an"                      << "a0na a1na";
     QTest::newRow("plain letters")          << "Ba ba 1"                    << "baa1 baa1 1";
     QTest::newRow("last of their families") << "ậđệịợựỵ"                    << "aSd3eGi;oSuGy;";
+    QTest::newRow("Icelandic letters")      << "Ðð"                         << "d2d3";
     QTest::newRow("combining")              << QString::fromUtf8("a\u0323") << "a;";
     // clang-format on
   }

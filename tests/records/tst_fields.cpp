@@ -50,7 +50,7 @@ class Fields : public QObject {
     const struct {
       const char* field;
       QString typed, stored;
-    } cases[] = {{"Hoten", " lê  văn   an", "Lê Văn An"},
+    } cases[] = {{"Hoten", " ðỗ  văn   an", "Đỗ Văn An"},
                  {"ngaySinh", "5.5.04", "05/05/2004"},
                  {"NoiSinh", GetTenDiaPhuong(commune.left(2)), commune.left(2)},
                  {"TNPTTH", GetTenDiaPhuong(school), school},

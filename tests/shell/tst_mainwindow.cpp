@@ -580,7 +580,7 @@ class TestMainWindow : public QObject {
     QCOMPARE(two.size(), 2);
     for (const QString& code : two)
       db().exec("update udeHoSoSV set HoTen = ? where MaHS = ?",
-                {code == two[0] ? "Xa Bình Đạt" : "Xa Binh Dat", code});
+                {code == two[0] ? "Xa Bình Ðạt" : "Xa Binh Dat", code});  // the Icelandic letter
     for (const char* typed : {"xa binh dat", "XA BÌNH", "bi\u0300nh đạt"})
       QCOMPARE(administration::findRecords("HoTen", typed), two);
     QVERIFY(administration::findRecords("HoTen", "xa_binh").isEmpty());

@@ -91,11 +91,11 @@ void TestUpgrade::batch_data() {
   const QString list2018 = "UPDATE_27.9.2019", chain = "UPDATE_20.2.18";
 
   QTest::newRow("name keys")
-      << QStringList{"UPDATE_11.1.2_tenviet"}
+      << QStringList{"UPDATE_11.1.3_tenviet"}
       << QStringList{"insert into udeHoSoSV (mahs, Hoten, tenviet) values ('999999999901', N'An Văn Yên', 'a'), "
-                     "('999999999902', N'Vũ Ân', 'v')"}
+                     "('999999999902', N'Vũ Ân', 'v'), ('999999999903', N'Lê Ðạt', N'Ðạ')"}
       << "select Hoten from udeHoSoSV where mahs like '999%' order by tenviet"
-      << "Vũ Ân;An Văn Yên";
+      << "Vũ Ân;Lê Ðạt;An Văn Yên";
   QTest::newRow("a school's own view stays")
       << QStringList{"UPDATE_11.1.2_view"}
       << QStringList{"drop view v_nhaponline",

@@ -3,6 +3,8 @@
 #include <QHash>
 #include <QStringList>
 
+#include "system/search.h"
+
 QString StripAccents(const QString& text) {
   QString plain;
   plain.reserve(text.size());
@@ -23,7 +25,7 @@ namespace {
 /// The letters of the alphabet with their relatives.
 QStringList families() {
   return QString(
-             "AÀẢÃÁẠĂẰẲẴẮẶÂẦẨẪẤẬ B C DĐ EÈẺẼÉẸÊỀỂỄẾỆ F G H IÌỈĨÍỊ J K L M N OÒỎÕÓỌÔỒỔỖỐỘƠỜỞỠỚỢ P Q R S T "
+             "AÀẢÃÁẠĂẰẲẴẮẶÂẦẨẪẤẬ B C DĐÐ EÈẺẼÉẸÊỀỂỄẾỆ F G H IÌỈĨÍỊ J K L M N OÒỎÕÓỌÔỒỔỖỐỘƠỜỞỠỚỢ P Q R S T "
              "UÙỦŨÚỤƯỪỬỮỨỰ V W X YỲỶỸÝỴ Z")
       .split(' ');
 }
@@ -66,7 +68,7 @@ QString VnSortKey(const QString& text) {
   static const QHash<QChar, QString> keys = sortKeys();
   QString key;
   key.reserve(2 * text.size());
-  for (const QChar letter : text.normalized(QString::NormalizationForm_C)) {
+  for (const QChar letter : sys::withVietnameseD(text.normalized(QString::NormalizationForm_C))) {
     const auto found = keys.constFind(letter);
     found == keys.cend() ? key += letter : key += *found;
   }

@@ -11,8 +11,8 @@ QString HoldsPattern(const QString& text);
 QString LiteralPattern(const QString& text);
 
 /// Orders texts by the Vietnamese alphabet when the keys are compared character by character: A before Ă
-/// before Â, and within a vowel no tone, grave, hook, tilde, acute, dot below. The database keeps such keys,
-/// so they never change.
+/// before Â, and within a vowel no tone, grave, hook, tilde, acute, dot below. The database keeps such keys:
+/// with others an upgrade has to renew them.
 QString VnSortKey(const QString& text);
 
 /// A text of the settings or of a designed form, in which "|" ends a line. `height` gets 360 twips a line.

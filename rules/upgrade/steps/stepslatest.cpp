@@ -36,7 +36,8 @@ const std::vector<Step>& stepsLatest() {
   static const std::vector<Step> steps = {
       {"UPDATE_11.1.2", {completeTables}},
       {"UPDATE_11.1.2_view", {views(), routines()}},
-      {"UPDATE_11.1.2_tenviet", {renewNameKeys}},
+      // Gets another number whenever a letter gets another key.
+      {"UPDATE_11.1.3_tenviet", {renewNameKeys}},
       {"UPDATE_11.1.2_matkhauweb", {addWebPasswords}},
       {"UPDATE_11.1.2_macu", {tables("udeMaCu")}},
       {"UPDATE_11.1.2_nhaptay", {columns("udeKetQua", "nhaptay")}},

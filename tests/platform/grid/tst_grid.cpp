@@ -86,6 +86,20 @@ class GridTest : public QObject {
     QCOMPARE(sheet.column("lop"), 4);
   }
 
+  /// Old files have the Icelandic letter in place of "Đ".
+  void whatLooksLikeOneLetterIsOne() {
+    for (const char* typed : {"đinh t", "ðinh b"}) {
+      Sheet sheet({"Đinh Tú", "Em", "Ðinh An", "ðinh Bê", "Dũng"});
+      sheet.setEditable(false);
+      sheet.sort({{"ten"}});
+      QCOMPARE(sheet.names().join('|'), "Dũng|Ðinh An|ðinh Bê|Đinh Tú|Em");
+      sheet.setCurrentCell(1, "ten");
+      for (const QChar key : QString(typed))
+        QTest::sendKeyEvent(QTest::Click, &sheet, Qt::Key(key.toUpper().unicode()), QString(key), {});
+      QCOMPARE(sheet.text(sheet.currentRow(), "ten").right(2), typed == QString("đinh t") ? "Tú" : "Bê");
+    }
+  }
+
   void sortsAsPeopleDo_data() {
     QTest::addColumn<QString>("column");
     QTest::addColumn<bool>("descending");

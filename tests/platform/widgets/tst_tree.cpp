@@ -54,7 +54,7 @@ class TestTree : public QObject {
 
   void typingFindsAccentedNames() {
     Tree tree;
-    for (const char* name : {"Kinh tế", "Điện tử", "Kế toán", "Cơ khí"})
+    for (const char* name : {"Kinh tế", "Điện tử", "Kế toán", "Cơ khí", "Ðo lường"})  // the Icelandic letter
       tree.addNode({.key = name, .caption = name});
     tree.select("Kinh tế");
     QTest::keyClick(&tree, 'k');
@@ -73,6 +73,9 @@ class TestTree : public QObject {
     QTest::keyClick(&tree, Qt::Key_Up);
     QTest::keyClicks(&tree, "dien");
     QCOMPARE(tree.currentNode()->caption, QString("Điện tử"));
+    QTest::keyClick(&tree, Qt::Key_Up);
+    QTest::keyClicks(&tree, "do");
+    QCOMPARE(tree.currentNode()->caption, QString("Ðo lường"));
   }
 
   void clicks() {
