@@ -151,6 +151,20 @@ class Overviews : public QObject {
     QVERIFY(document.pageText(document.pageCount() - 1).contains("CNTT 24A - Học kỳ 1"));
   }
 
+  void longNamesArePrintedWhole() {
+    const QString names[] = {"Nguyễn Hoàng Phương Linh", "Phạm Nguyễn Trường Giang",
+                             "Nguyễn Trần Phương Quỳnh Anh", "Hoàng Thị Thu Hương"};
+    for (int i = 0; i < 4; ++i)
+      db().exec("update udeHoSoSV set Hoten = ? where mahs = ?",
+                {names[i], QString("1010124A210%1").arg(i + 1)});
+    const Window window = readWindow("ql_chitiet", "1010124A21", "Học kỳ 1", "open");
+    const report::Document document = printed(window);
+    pages::grab(document, "allmarks-names");
+    QCOMPARE(pages::faults(document), QStringList());
+    const grid::Grid& sheet = window->grid();
+    QVERIFY(sheet.rowHeight(sheet.findRow("1010124A2104")) < sheet.rowHeight(sheet.findRow("1010124A2103")));
+  }
+
   void pagesAndWorkbook_data() {
     QTest::addColumn<QString>("command");
     QTest::addColumn<QString>("period");

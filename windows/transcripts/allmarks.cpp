@@ -4,6 +4,8 @@
 #include <QLineEdit>
 #include <QSpinBox>
 
+#include "report/textfit.h"
+#include "reportlib/core/gridmeasures.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
 #include "rules/common/settings.h"
@@ -20,7 +22,8 @@ enum Row { UnitRow = 1, CreditsRow, StudyRow, CaptionRow, FirstStudent };
 enum Column { Name = 3, BirthDate, Birthplace, FirstMark };
 const QList<int> kStudentWidths{36, 100, 165, 80, 120};
 constexpr int kHeadingHeight = 22;
-constexpr double kSmall = 7;  ///< letters of the captions over the marks
+constexpr int kTwoLines = 36;  ///< of a name
+constexpr double kSmall = 7;   ///< letters of the captions over the marks
 
 const MarkComponent kTotal{"DTK", "ĐTK HP"};
 const QString kTitleKey = "udeDiemtatCatxtTieuDe";
@@ -176,7 +179,12 @@ void udeDiemtatCa::applySizes() {
   const grid::Grid::Loading loading(*grid_);
   for (int i = 0; i < columns_.size(); ++i)
     grid_->changeColumn(FirstMark + i, [this](grid::Column& column) { column.width = width_->value(); });
-  for (int row = FirstStudent; row <= grid_->rowCount(); ++row) grid_->setRowHeight(row, height_->value());
+  // On a shrunk sheet the letters shrink less than the columns.
+  const double room = 0.8 * grid_->columnAt(Name).width * kPixel;
+  const report::Typeface& face = report::Typeface::of({"Arial", 9});
+  for (int row = FirstStudent; row <= grid_->rowCount(); ++row)
+    grid_->setRowHeight(
+        row, std::max(height_->value(), face.width(grid_->text(row, Name)) > room ? kTwoLines : 0));
   // The captions need two lines in narrow columns.
   grid_->setRowHeight(CaptionRow, std::max(height_->value(), 28));
 }
