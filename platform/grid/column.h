@@ -57,7 +57,8 @@ inline constexpr Trait Left{Trait::Kind::Align, int(Align::Left)};
 inline constexpr Trait Centred{Trait::Kind::Align, int(Align::Centre)};
 inline constexpr Trait Right{Trait::Kind::Align, int(Align::Right)};
 constexpr Trait MaxLength(int characters) { return {Trait::Kind::MaxLength, characters}; }
-/// "0", "0.0", "0.00", "### ### ###"; halves are rounded away from zero exactly.
+/// "0", "0.0", "0.00", "### ### ###"; halves are rounded away from zero exactly. Of a column of texts it says
+/// that a workbook has to take them as numbers.
 constexpr Trait Format(const char* format) { return {Trait::Kind::Format, 0, format}; }
 constexpr Trait Back(int red, int green, int blue) {
   return {Trait::Kind::Back, red << 16 | green << 8 | blue};

@@ -73,6 +73,11 @@ QDate shownDay(const QString& text) {
   return {day.captured(3).toInt(), day.captured(2).toInt(), day.captured(1).toInt()};
 }
 
+QString numberFormatOf(const QString& text) {
+  const qsizetype point = text.indexOf(u'.');
+  return point < 0 ? QStringLiteral("0") : "0." + QString(text.size() - point - 1, u'0');
+}
+
 size_t qHash(const Format& format, size_t seed) {
   return qHashMulti(seed, format.font, format.size, format.bold, format.italic, format.underline,
                     format.colour.rgba(), format.fill.isValid() ? format.fill.rgba() : 0, int(format.left),

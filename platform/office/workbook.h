@@ -14,6 +14,8 @@ enum class Edge : quint8 { None, Dotted, Thin, Medium };
 /// The day that a text shows, "05/03/2006" or "5/3/2006": a sheet sorts days only as real dates. Invalid for
 /// any other text.
 QDate shownDay(const QString& text);
+/// The format in which a number keeps the places that a text shows it with, "0.00" of "7.50".
+QString numberFormatOf(const QString& text);
 
 /// How a cell looks.
 struct Format {

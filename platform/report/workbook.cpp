@@ -48,11 +48,7 @@ std::optional<std::pair<QVariant, QString>> asValue(const QString& text, Align a
     return std::nullopt;
   static const QRegularExpression plain(R"(^-?(0|[1-9]\d{0,8})(\.\d+)?$)");
   static const QRegularExpression grouped(R"(^-?[1-9]\d{0,2}( \d{3})+$)");
-  if (plain.match(text).hasMatch()) {
-    const auto point = text.indexOf(u'.');
-    return std::pair(QVariant(text.toDouble()),
-                     point < 0 ? QString("0") : "0." + QString(text.size() - point - 1, u'0'));
-  }
+  if (plain.match(text).hasMatch()) return std::pair(QVariant(text.toDouble()), office::numberFormatOf(text));
   if (grouped.match(text).hasMatch())
     return std::pair(QVariant(QString(text).remove(u' ').toDouble()), QString("#,##0"));
   if (const QDate day = office::shownDay(text); day.isValid())

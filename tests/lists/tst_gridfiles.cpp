@@ -1,3 +1,6 @@
+#include <quazip/quazip.h>
+#include <quazip/quazipfile.h>
+
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -69,6 +72,28 @@ class TestGridFiles : public QObject {
     QCOMPARE(lines.value(5),
              QStringList({"2", "001", "Nguyễn Thị Ánh", "05/03/2005", "7.5", "1500000", "x", "Khá"}));
     QCOMPARE(lines.value(6).value(2), "05/03/2006");
+  }
+
+  /// What isn't one stays a text.
+  void textsInColumnsWithAFormatAreNumbers() {
+    grid::Grid list;
+    using grid::Cell;
+    list.setColumns(
+        QList<grid::Column>{{"phong", "Phòng", 50}, {"tb", "TB", 50, Cell::Text, grid::Format("0.0")}});
+    for (const char* mark : {"8.00", "M", "6.0/7.0", "12"}) {
+      const int row = list.addRow();
+      list.setText(row, "phong", "101.0");
+      list.setText(row, "tb", mark);
+    }
+    const QString path = folder.filePath("texts.xlsx");
+    ExportGridToExcel(list, path);
+    QCOMPARE(readTableFile(path).mid(1),
+             (QList<QStringList>{{"101.0", "8"}, {"101.0", "M"}, {"101.0", "6.0/7.0"}, {"101.0", "12"}}));
+    QuaZip zip(path);
+    QuaZipFile styles(&zip);
+    QVERIFY(zip.open(QuaZip::mdUnzip) && zip.setCurrentFile("xl/styles.xml") &&
+            styles.open(QIODevice::ReadOnly));
+    QVERIFY(styles.readAll().contains("formatCode=\"0.00\""));
   }
 
   void oneSheetOfSeveralIsNamed() {

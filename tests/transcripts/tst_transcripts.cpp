@@ -2,6 +2,7 @@
 #include <QLineEdit>
 #include <QPushButton>
 
+#include "office/sheetreader.h"
 #include "reportlib/core/clsreport.h"
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
@@ -14,6 +15,7 @@
 #include "tests/support/transcriptclass.h"
 #include "tests/transcripts/driving.h"
 #include "widgets/style.h"
+#include "windows/lists/files/gridfiles.h"
 
 using grades::ResultKind;
 
@@ -107,6 +109,28 @@ class Transcripts : public QObject {
     db().execMany("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, 'LAN1', ?, 4.5, ?)",
                   {{student, "KD02 9990004", 2}, {student, "KD97 9990004", 97}});
     QCOMPARE(cells(readWindow("ql_bdiemHL", code, kCourse), student, "9990004 HL9990004"), "3.0/4.5|7.0");
+  }
+
+  /// Marks, averages and counts, but no amounts of money, in which a point parts the thousands.
+  void workbooksCanCountTheFigures() {
+    const QTemporaryDir folder;
+    const QString code = addTranscriptClass("31"), path = folder.filePath("marks.xlsx");
+    for (const auto& [command, period, scholarship] : {std::tuple("ql_bdiem", "Học kỳ 1", "muchb"),
+                                                       {"ql_bdiemHL", "Học kỳ 1", "muchb"},
+                                                       {"ql_nam", "Năm 1", ""}}) {
+      const Window window = readWindow(command, code, period);
+      grid::Grid& list = window->grid();
+      const int row = list.findRow(code + "01");
+      if (*scholarship) list.setText(row, scholarship, "180.000");
+      ExportGridToExcel(list, path);
+      const QList<QStringList> book = office::readOpenSheet(path).rows;
+      const auto line =
+          std::ranges::find_if(book, [](const QStringList& cells) { return cells.contains("Lê Văn An"); });
+      QVERIFY(line != book.end());
+      QCOMPARE(line->filter(QRegularExpression("^\\d+\\.0+$")),
+               *scholarship ? QStringList("180.000") : QStringList());
+      QVERIFY(line->contains("8") || line->contains("7.2"));
+    }
   }
 
   void withoutAnExamTheCourseStandsAlone() {

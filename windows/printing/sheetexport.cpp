@@ -37,8 +37,7 @@ void write(office::Sheet& sheet, int row, int column, const QString& text, offic
            bool numbers) {
   const std::optional<double> number = numbers ? sys::parseNumber(text) : std::nullopt;
   if (!number) return sheet.write(row, column, text, format);
-  if (const qsizetype point = text.indexOf(u'.'); point >= 0)
-    format.number = "0." + QString(text.size() - point - 1, u'0');
+  format.number = office::numberFormatOf(text);
   sheet.write(row, column, *number, format);
 }
 

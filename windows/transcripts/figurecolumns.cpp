@@ -234,7 +234,10 @@ FigureColumns transcriptColumns(const QString& classCode, const Review& review) 
   if (period.isWholeCourse() || (period.isYear() && decidesYears(review.regulation))) columns += kResult;
   if (reviewed && period.isWholeCourse() && !review.admits()) columns += kReviewed;
   // The office may overrule what is decided in words; numbers follow the marks.
-  for (FigureColumn& one : columns) one.column.locked = one.column.maxLength == 0;
+  for (FigureColumn& one : columns) {
+    one.column.locked = one.column.maxLength == 0;
+    if (one.column.key != "muchb") one.column.format = kFigure;  // "180.000" has a point between thousands
+  }
   return columns;
 }
 

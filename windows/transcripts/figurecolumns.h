@@ -9,6 +9,9 @@ namespace transcripts {
 inline constexpr grid::Trait Peach = grid::Back(255, 224, 192), Green = grid::Back(128, 255, 128);
 inline constexpr QColor kPeach(255, 224, 192), kGreen(128, 255, 128);
 
+/// Of computed columns, from which a workbook takes the numbers as such.
+inline constexpr char kFigure[] = "0.0";
+
 /// A figure as its cell shows it.
 struct Shown {
   QString text;

@@ -36,9 +36,9 @@ QList<grid::Column> reviewColumns(const QString& credits) {
   return {{"dvhttong", "Tổng " + credits, 65,  Cell::Number, Locked, Centred},
           {"dvht",     credits + " nợ",   65,  Cell::Number, Locked, Centred},
           {"no",       "% nợ",            50,  Cell::Number, Locked, Centred, grid::Format("0.0")},
-          {"TBCNaM",   "TBC năm",         55,  Cell::Text,   Locked, Centred},
+          {"TBCNaM",   "TBC năm",         55,  Cell::Text,   Locked, Centred, grid::Format(kFigure)},
           {"HPno",     "Học phần nợ",     330, Cell::Text,   Locked},
-          {"TBCHT",    "TBC HT",          55,  Cell::Text,   Locked, Centred}};
+          {"TBCHT",    "TBC HT",          55,  Cell::Text,   Locked, Centred, grid::Format(kFigure)}};
 }
 // clang-format on
 
@@ -223,6 +223,7 @@ QList<grid::Column> MarkTranscript::markColumns(bool fullNames) const {
       column.width =
           std::max(column.width, letters.horizontalAdvance(word) * 7 / letters.horizontalAdvance(u'0') + 10);
     column.tag = course.code;
+    column.format = kFigure;
     column.back = !unit.group.isEmpty()   ? kChosen
                   : course.generalCulture ? kGeneralCulture
                   : course.conditional    ? kConditional

@@ -153,6 +153,7 @@ void udeBangDiemToanKhoa_Nam::LoaddiemTHCN() {
   for (const PeriodColumn& one : layout.columns) {
     columns << one.column;
     columns.last().group = one.group;
+    columns.last().format = kFigure;
     columns.last().locked = one.column.key != "ketqua";
   }
   if (by22()) columns << grid::Column("GhiChu", "Ghi chú", 120);

@@ -36,7 +36,9 @@ QVariant valueOf(const grid::Grid& grid, int row, const grid::Column& column) {
       return text;
     case grid::Cell::Check:
       return text == "1" ? QString("x") : QString();
-    default:  // days of birth stand in columns of texts, as of some only the year is known
+    default:
+      if (const auto number = column.format.isEmpty() ? std::nullopt : sys::parseNumber(text)) return *number;
+      // Days of birth stand in columns of texts, as of some only the year is known.
       if (const QDate day = office::shownDay(text); day.isValid()) return day;
       return text;
   }
@@ -55,8 +57,10 @@ int widthOf(const grid::Grid& grid, const QList<int>& rows, int number) {
   return std::max(column.width, std::min(int(needed) / kPixel + kMargins, kWidest));
 }
 
-/// The grid writes thousands with blanks, "### ### ###".
-QString numberFormat(const grid::Column& column) {
+/// The grid writes thousands with blanks, "### ### ###", and texts as they are.
+QString numberFormat(const grid::Column& column, const QVariant& value, const QString& text) {
+  if (column.kind == grid::Cell::Text && value.typeId() == QMetaType::Double)
+    return office::numberFormatOf(text);
   if (column.kind != grid::Cell::Number) return {};
   return column.format.contains('#') ? QString("#,##0") : column.format;
 }
@@ -136,8 +140,9 @@ void ExportGridToExcel(const grid::Grid& grid, const QString& path) {
       if (span.isEmpty()) continue;  // covered by its neighbour
       const QFont font = grid.cellFont(row, columns[c]);
       const QColor back = grid.cellBack(row, columns[c]), fore = grid.cellFore(row, columns[c]);
+      const QVariant value = valueOf(grid, row, column);
       sheet.write(
-          line, int(c), valueOf(grid, row, column),
+          line, int(c), value,
           lined({.bold = font.bold() || isHeadingRow(grid, row),
                  .italic = font.italic(),
                  .colour = fore == screen.color(QPalette::Text) ? QColor(Qt::black) : fore,
@@ -145,7 +150,7 @@ void ExportGridToExcel(const grid::Grid& grid, const QString& path) {
                  .align = column.kind == grid::Cell::Check ? Qt::AlignCenter
                                                            : alignmentOf(grid.cellAlign(row, columns[c])),
                  .wrap = column.kind == grid::Cell::Memo,
-                 .number = numberFormat(column)}));
+                 .number = numberFormat(column, value, grid.text(row, column.key))}));
       // A merged cell ends with the last of its rows and columns that is shown.
       qsizetype lastRow = r, lastColumn = c;
       while (lastRow + 1 < rows.size() && rows[lastRow + 1] < row + span.height()) ++lastRow;
