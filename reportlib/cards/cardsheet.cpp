@@ -14,6 +14,7 @@ namespace cards {
 namespace {
 
 constexpr int kPhotoDotsPerInch = 300, kTwipsPerInch = 1440;
+constexpr int kWidestBar = 10;  // twips for the narrowest one: readers need white beside a short code
 
 QString filledIn(const QString& pattern, const Content& own, const Content& common) {
   static const QRegularExpression tags(R"(\{(\w+)\})");
@@ -161,7 +162,9 @@ void CardSheet::addCard(report::Section& section, const std::vector<Box>& boxes,
     if (box.kind == Picture) control.picture = own.pictures.value(box.text, common_.pictures.value(box.text));
     if (box.kind == BarCode && !control.text.isEmpty()) {
       try {
-        report::barCode(control.text);
+        const int width = std::min(control.width, kWidestBar * report::barCode(control.text).size.width());
+        control.left += (control.width - width) / 2;
+        control.width = width;
       } catch (const std::runtime_error& failure) {
         // One number with a Vietnamese letter costs its own bars, not everybody's card.
         remarks_ << failure.what();

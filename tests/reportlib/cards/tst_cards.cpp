@@ -136,6 +136,26 @@ class TestCards : public QObject {
     if (model != 10 && model != 11) QCOMPARE(scanned(cardsOf(2, model)), students_.mid(0, 2));
   }
 
+  /// Readers need white on both sides.
+  void shortBarCodesDontFillTheirPlace() {
+    SetConfig("ma58", "1");
+    LoadOptions();
+    const auto bars = [&](int model, const char* number) {
+      setField(0, "masv", number);
+      const Document card = cardsOf(1, model);
+      const auto modules = [&](const Box& box) { return card.page(0).palette->codes[box.content].size; };
+      const std::vector<Box> found =
+          boxesOf(card, [&](const Box& box) { return box.kind == Box::Code && modules(box).height() == 1; });
+      return found.empty() ? std::pair(QRect(), 0) : std::pair(found[0].rect(), modules(found[0]).width());
+    };
+    for (int model = 1; model <= 13; ++model) {
+      const auto [place, many] = bars(model, "2023CNTT-A0012345");
+      const auto [code, modules] = bars(model, "SV1");
+      QCOMPARE(code.width(), 10 * modules);
+      QVERIFY(place.width() >= code.width() && std::abs(place.center().x() - code.center().x()) <= 1);
+    }
+  }
+
   void longSchoolNameIsWhole_data() {
     QTest::addColumn<QString>("parent");
     QTest::newRow("under-parent") << "Bộ Lao động - Thương binh và Xã hội";
