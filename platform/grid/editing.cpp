@@ -150,6 +150,7 @@ Grid::Private::Refusal Grid::Private::take(int row, int column, const QString& t
   if (same == Same::IsNoEdit && text == rows[row - 1]->text(column) &&
       (code.isEmpty() || code == q->itemCode(row, column)))
     return Refusal::None;
+  if (about.names == RowName::Title) text = sys::withVietnameseD(text);
   bool accept = true;
   if (!silent()) emit q->changing(row, column, text, accept);
   if (!accept || !isCell(row, column)) return Refusal::ByWindow;

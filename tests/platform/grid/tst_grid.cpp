@@ -98,6 +98,12 @@ class GridTest : public QObject {
         QTest::sendKeyEvent(QTest::Click, &sheet, Qt::Key(key.toUpper().unicode()), QString(key), {});
       QCOMPARE(sheet.text(sheet.currentRow(), "ten").right(2), typed == QString("đinh t") ? "Tú" : "Bê");
     }
+    Sheet classes({"Ðiện"});
+    classes.changeColumn("ten", [](Column& column) { column.names = RowName::Title; });
+    for (const char* typed : {"Điện", "Ðo ðạc"}) {
+      QVERIFY(classes.editCell(1, "ten", typed));
+      QCOMPARE(classes.text(1, "ten"), typed == QString("Điện") ? "Điện" : "Đo đạc");
+    }
   }
 
   void sortsAsPeopleDo_data() {
