@@ -417,7 +417,7 @@ class TestClipImport : public QObject {
     answers.give(true);
     emit window.findChild<ui::CommandBar*>()->triggered({.key = "unicode"});
     QCOMPARE(window.cells().text(2, "c1"), "Lê Lưu");
-    window.load({{"Ren\u00e9\u00ad", "12\u00ad3"}});
+    window.load({{"Ren\u00e9\u00ad", "12\u00ad3", "Thước đo µm"}});
     QCOMPARE(window.cells().text(2, "c1") + window.cells().text(2, "c2"), "René123");
   }
 
