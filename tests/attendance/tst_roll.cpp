@@ -270,6 +270,7 @@ class TakingTheRoll : public QObject {
     window->DoToolBar("nhap");
     answers.give(true);
     window->DoToolBar("xoaall");
+    QVERIFY(answers.shown.join('\n').contains("tất cả các ngày chưa khóa"));
     QCOMPARE(records(students_[0]), QStringList("17 1 KLT 3"));
     QCOMPARE(registered(students_[0], roll_.unit).total(), 3);
   }

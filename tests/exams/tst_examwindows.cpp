@@ -273,6 +273,9 @@ class ExamWindows : public QObject {
     QVERIFY(answers.shown.last().contains("Số phách sẽ mất"));
     QCOMPARE(window.students().text(window.students().findRow(guest), "hoten"), name);
     grab(window, "exam-taken-out");
+    answers.give(true);
+    window.DoToolBar("xoakhoa");
+    QVERIFY(answers.shown.join('\n').contains("số phách của tất cả các môn"));
   }
 
   void marksOfRetakesOfSeveralClassesAreTypedByCode() {

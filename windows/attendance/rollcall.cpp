@@ -34,6 +34,7 @@ namespace {
 constexpr char kWindow[] = "udeDiemdanh";
 constexpr int kMarkerRow = 1;
 constexpr int kMostPeriods = 18;
+constexpr char kAllDays[] = "\nSẽ xóa ở tất cả các ngày chưa khóa, kể cả những ngày không hiện ở đây.";
 
 const QColor kMarker(222, 255, 222), kToday(176, 255, 176), kSunday(250, 210, 210), kChosen(255, 224, 192),
     kExcused(224, 224, 224), kLockedText(128, 128, 128);
@@ -455,13 +456,13 @@ QString udeDiemdanh::auditSubject() const {
 void udeDiemdanh::DeleteDiemDanhSV() {
   const QString student = studentAt(grid_->currentRow());
   if (student.isEmpty()) throw Refusal("Chọn một sinh viên.");
-  if (AskLoss("Xoá điểm danh học phần này cho sinh viên đang chọn?\n" + GetHoSoSV(student).name))
+  if (AskLoss("Xoá điểm danh học phần này cho sinh viên đang chọn?\n" + GetHoSoSV(student).name + kAllDays))
     remove(student);
 }
 
 void udeDiemdanh::deleteAll() {
   if (roll_.unit.isEmpty()) throw Refusal("Chọn một học phần.");
-  if (AskLoss("Xoá điểm danh học phần này cho cả lớp?")) remove({});
+  if (AskLoss(QString("Xoá điểm danh học phần này cho cả lớp?") + kAllDays)) remove({});
 }
 
 void udeDiemdanh::remove(const QString& student) {

@@ -346,6 +346,7 @@ void QL_udePhongThi::XoaChitiet_KhoasThi() {
   const qint64 round = chosen_.needRound("Cần chọn khóa thi để xóa.");
   if (!AskLoss("Xóa bố trí phòng thi của khóa thi đang chọn. Nếu đã tổ chức thi, Ghi phách rồi thì không "
                "nên xóa.\n"
+               "Sẽ xóa phòng thi và số phách của tất cả các môn trong khóa thi, không chỉ môn đang chọn.\n"
                "Chắc chắn xóa?"))
     return;
   exams::clearPlacement(round);
