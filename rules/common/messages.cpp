@@ -36,6 +36,10 @@ void ShowError(const std::exception& failure, const QString& tag) {
 
 bool AskYesNo(const QString& question) { return ui::dialogs().question(gTieuDe, withForeword(question)); }
 
+std::optional<bool> AskYesNoOrCancel(const QString& question) {
+  return ui::dialogs().decision(gTieuDe, withForeword(question));
+}
+
 bool AskLoss(const QString& question) { return ui::dialogs().loss(gTieuDe, withForeword(question)); }
 
 std::optional<bool> AskLossOrCancel(const QString& question) {

@@ -20,6 +20,8 @@ class Refusal : public std::runtime_error {
 /// entered isn't taken.
 void ShowError(const std::exception& failure, const QString& tag);
 bool AskYesNo(const QString& question);
+/// The same where "no" loses something. Nothing when the user cancelled.
+std::optional<bool> AskYesNoOrCancel(const QString& question);
 /// Asks before something given is deleted or replaced; Return says no.
 bool AskLoss(const QString& question);
 /// The same where "no" goes on as well, without something. Nothing when the user cancelled.

@@ -562,7 +562,7 @@ class Catalogues : public QObject {
 
     Answers answers;
     udeNganh window({"ng", "10101", {}});
-    const auto remove = [&](const QString& one, const char* tool, bool fromPlans) {
+    const auto remove = [&](const QString& one, const char* tool, const QVariant& fromPlans) {
       window.grid().setCurrentCell(window.grid().findRow(one), 2);
       answers.shown.clear();
       answers.give(true);
@@ -575,6 +575,8 @@ class Catalogues : public QObject {
     QVERIFY2(planning.contains(GetLopHPInfo(fresh)) && !planning.contains(GetLopHPInfo(marked)),
              qPrintable(planning));
     QVERIFY(classesWith(moved).contains(fresh));
+    remove(other, "del", {});
+    QCOMPARE(count("udeNganh_HocPhan where manganh = '10101' and mahp = '" + other + '\''), 1);
     remove(other, "del", true);
     QVERIFY(answers.shown.first().contains(GetLopHPInfo(ended) + ", " + GetLopHPInfo(marked)));
     QCOMPARE(classesWith(other), QStringList());

@@ -895,6 +895,9 @@ class ExamWindows : public QObject {
       window.DoToolBar("save");
       return findExam(first)->held;
     };
+    answers.give({});  // whether it took place
+    window.DoToolBar("save");
+    QCOMPARE(candidatesOf(first, key.unit, {"A"}).size(), 5);
     QVERIFY(!save(false));
     answers.expectError("đã tồn tại");
     QVERIFY(!save(true));

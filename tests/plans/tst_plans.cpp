@@ -336,6 +336,10 @@ class Plans : public QObject {
               {kPlan, kClass, running.unit});
     grid.setCurrentCell(rowOf(grid, running.id), 1);
     answers.give(true);
+    answers.give({});
+    window.DoToolBar("del");
+    QCOMPARE(planRow(running.id).id, running.id);
+    answers.give(true);
     answers.give(true);
     window.DoToolBar("del");
     QCOMPARE(count(lessons, {kClass, running.unit}) + count("udeTKB_GV where makh = ?", {running.id}), 0);

@@ -52,6 +52,9 @@ class TestOutside : public QObject {
 
     QVERIFY(server.commands.contains("RCPT TO:<an@mail.vn>"));
     server.commands.clear();
+    answers.give({});
+    window.send();
+    QVERIFY(server.commands.isEmpty());
     answers.give(false);  // not again to those who have it
     answers.expectError("nobody@mail.vn");
     window.send();

@@ -63,12 +63,15 @@ QString classNames(const QStringList& classes) {
   return GetLopHPListText(classes.join(',')).replace('\n', ", ");
 }
 
-/// A curriculum is mostly revised for the next cohort, and those before it go on with their plans.
-QStringList classesToFollow(const QStringList& planning) {
-  if (!planning.isEmpty() && AskLoss("Học phần này còn trong kế hoạch học tập thực tế của các lớp: " +
-                                     classNames(planning) + "\nBỏ học phần khỏi kế hoạch của các lớp này?"))
-    return planning;
-  return {};
+/// A curriculum is mostly revised for the next cohort, and those before it go on with their plans. Nothing
+/// when the user cancelled.
+std::optional<QStringList> classesToFollow(const QStringList& planning) {
+  if (planning.isEmpty()) return planning;
+  const std::optional<bool> follow =
+      AskLossOrCancel("Học phần này còn trong kế hoạch học tập thực tế của các lớp: " + classNames(planning) +
+                      "\nBỏ học phần khỏi kế hoạch của các lớp này?");
+  if (!follow) return {};
+  return *follow ? planning : QStringList();
 }
 
 }  // namespace
@@ -323,10 +326,13 @@ void udeNganh::deleteRow(catalog::Marks marks) {
       question += "\nCác lớp đã kết thúc hoặc đã có điểm: " + classNames(classes.withResults);
   }
   if (!AskLoss(question)) return;
-  if (!isComponent(key))
-    catalog::deleteFromCurriculum(curriculum_, key, marks, classesToFollow(classes.others));
-  else if (grid_->rowId(row) != 0)
+  if (!isComponent(key)) {
+    const std::optional<QStringList> following = classesToFollow(classes.others);
+    if (!following) return;
+    catalog::deleteFromCurriculum(curriculum_, key, marks, *following);
+  } else if (grid_->rowId(row) != 0) {
     catalog::deleteComponent(curriculum_, grid_->rowId(row), marks);
+  }
 
   grid_->removeRow(row);
   while (!isComponent(key) && grid_->rowLevel(row) == grid::Group2) grid_->removeRow(row);

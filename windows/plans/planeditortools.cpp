@@ -153,10 +153,13 @@ void udeKehoach::removeRows() {
   QList<PlanRow> listed;
   for (const int row : rows) listed += rows_[grid_->rowId(row)];
   const int lessons = countLessons(listed);
-  deletePlanRows(
-      listed,
-      lessons > 0 && AskLoss(QString("Có xóa cả %1 buổi học đã xếp trong kỳ này không?\n").arg(lessons) +
-                             "Dữ liệu về Thời khóa biểu Học phần này của Lớp này sẽ bị xóa hết."));
+  const std::optional<bool> withLessons =
+      lessons == 0
+          ? false
+          : AskLossOrCancel(QString("Có xóa cả %1 buổi học đã xếp trong kỳ này không?\n").arg(lessons) +
+                            "Dữ liệu về Thời khóa biểu Học phần này của Lớp này sẽ bị xóa hết.");
+  if (!withLessons) return;
+  deletePlanRows(listed, *withLessons);
   const bool withGroup = isGroup(current);
   for (const int row : rows | std::views::reverse) grid_->removeRow(row);
   if (withGroup && !grid_->rowId(current + 1))

@@ -347,7 +347,8 @@ exams::ListChanges TaoKhoathi::changesTo(const QHash<QString, Candidate>& stored
 }
 
 /// Whether whoever is left sits an exam of his own: the others' papers may still be marked by their codes.
-bool TaoKhoathi::beginsNext(const exams::ListChanges& changes) const {
+/// Nothing when the user cancelled.
+std::optional<bool> TaoKhoathi::beginsNext(const exams::ListChanges& changes) const {
   QStringList leaving = changes.removed;
   for (const auto& [seen, now] : changes.written)
     if (!seen.room.isEmpty() && now.room.isEmpty()) leaving += now.student;
@@ -362,14 +363,17 @@ bool TaoKhoathi::beginsNext(const exams::ListChanges& changes) const {
   // Until a colleague gives the codes, tidying away absentees takes none.
   if ((!isMoved && !(mostLeave && hasCodes)) || !exams::awaitsMarks(exam, leaving)) return false;
   const bool isPast = exam.date.isValid() && exam.date < sys::today();
-  return (mostLeave && isPast) || AskYesNo(exams::titleOf(exam) + "\nKỳ thi này đã diễn ra phải không?");
+  if (mostLeave && isPast) return true;
+  return AskYesNoOrCancel(exams::titleOf(exam) + "\nKỳ thi này đã diễn ra phải không?");
 }
 
 bool TaoKhoathi::save() {
   if (!date_->isSound()) throw Refusal("Ngày thi không hợp lệ: " + date_->text());
   exams::ListChanges changes = changesTo(stored_);
   exams::ClassExamKey key = key_;
-  if (beginsNext(changes)) {
+  const std::optional<bool> isNext = beginsNext(changes);
+  if (!isNext) return false;
+  if (*isNext) {
     changes = changesTo({});
     key.left = exam_->id;
     key.common = exam_->classes;  // who missed it in another class can join them

@@ -35,7 +35,7 @@ class TaoKhoathi : public ChildWindow {
   void copyRoom(int from);
   void nameTeacher(const QString& teacher);
   exams::ListChanges changesTo(const QHash<QString, exams::Candidate>& stored) const;
-  bool beginsNext(const exams::ListChanges& changes) const;
+  std::optional<bool> beginsNext(const exams::ListChanges& changes) const;
   QString auditSubject() const override;
   bool save() override;
 

@@ -245,7 +245,6 @@ void GuiEmail::send() {
     ShowInfoMsg("Mail chưa có tiêu đề.");
     return title_->setFocus();
   }
-  WriteAudit(windowTitle() + QString(" -> %1 người nhận -> ").arg(grid_->rowCount()) + written().title);
   sendAll(with);
 }
 
@@ -262,8 +261,12 @@ void GuiEmail::sendAll(const administration::MailAccount& account) {
   // After a pause or a failure the same mail goes on to the others.
   const QString text = mail.title + '\n' + mail.opening + '\n' + mail.text;
   if (std::exchange(sent_, text) != text) reached_.clear();
-  const bool again = reached_.isEmpty() ||
-                     AskYesNo(QString("%1 người đã nhận thư này. Gửi lại cho cả họ?").arg(reached_.size()));
+  const std::optional<bool> again =
+      reached_.isEmpty()
+          ? true
+          : AskLossOrCancel(QString("%1 người đã nhận thư này. Gửi lại cho cả họ?").arg(reached_.size()));
+  if (!again) return;
+  WriteAudit(windowTitle() + QString(" -> %1 người nhận -> ").arg(grid_->rowCount()) + mail.title);
   int sent = 0;
   QStringList failures;
   QProgressDialog progress({}, "Dừng", 0, grid_->rowCount(), this);
@@ -273,7 +276,7 @@ void GuiEmail::sendAll(const administration::MailAccount& account) {
   progress.setMinimumWidth(360);
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     const administration::Recipient& recipient = *person.value(grid_->rowKey(row));
-    if (!recipient.email.contains('@') || (!again && reached_.contains(recipient.student))) continue;
+    if (!recipient.email.contains('@') || (!*again && reached_.contains(recipient.student))) continue;
     progress.setLabelText(recipient.email + "...");
     progress.setValue(row - 1);
     if (progress.wasCanceled()) break;
