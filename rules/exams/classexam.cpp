@@ -141,9 +141,10 @@ struct Given {
 /// Where the changes are the next exam's, though they show the one before: that one was held. Gives it.
 std::optional<Exam> endShownExam(const ClassExamKey& key, ListChanges& changes, ListDuty duty) {
   if (key.left == 0 || changes.exam.seen.id != key.left) return {};
-  const Exam last = lockExam(key.left);
+  const Exam last = asFound(lockExam(key.left), changes);
   requireNotHeld(last);
   if (last.date > sys::today()) throw Refusal("Kỳ thi vừa được dời ngày ở máy khác: " + titleOf(last));
+  db().exec("update udeKhoaThi set ngaythi = ?, GioThi = ? where ID = ?", {last.date, last.time, last.id});
   tickAsHeld(key, key.left, duty);
   changes.exam.seen = findClassExam(key).value_or(Exam());
   return last;
@@ -310,6 +311,12 @@ QList<int> nextCodes(const ClassExamKey& key, const QStringList& students, const
   highest = std::max(highest, pattern.first.toInt() - 1);
   for (const int code : Given(key, students).codes.keys()) highest = std::max(highest, code);
   return codesAfter(highest, students.size());
+}
+
+Exam asFound(Exam exam, const ListChanges& changes) {
+  if (exam.id == changes.found.id && exam.date == changes.exam.seen.date && exam.date > sys::today())
+    std::tie(exam.date, exam.time) = std::tie(changes.found.date, changes.found.time);
+  return exam;
 }
 
 bool awaitsMarks(const Exam& exam, const QStringList& students) {

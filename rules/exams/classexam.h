@@ -70,9 +70,12 @@ QList<int> nextCodes(const ClassExamKey& key, const QStringList& students, const
 
 struct ListChanges {
   Edited<Exam> exam;                 ///< date, start, duration and note; without an id before there was one
+  Exam found;                        ///< as it was before the list was saved with a day to come
   QList<Edited<Candidate>> written;  ///< one without a room is no candidate; `seen` is empty for new ones
   QStringList removed;               ///< students
 };
+/// The exam with its first day and time, if it has been stored with those of the absentees since.
+Exam asFound(Exam exam, const ListChanges& changes);
 /// Whether one of these students may still get a mark in a class's exam: its day may have come, and he was
 /// absent, or his paper is being marked.
 bool awaitsMarks(const Exam& exam, const QStringList& students);
@@ -80,8 +83,8 @@ bool awaitsMarks(const Exam& exam, const QStringList& students);
 QStringList overfullRooms(const ClassExamKey& key, const ListChanges& changes);
 /// Makes the exam when it is missing and gives its id. Candidates that aren't named stay as they are, and so
 /// does what is not the user's duty. Refuses a number or code that would stand twice. New candidates who
-/// aren't admitted are left out and named. Where the changes show the exam `key.left`, it is ticked as held,
-/// and they are the next one's.
+/// aren't admitted are left out and named. Where the changes show the exam `key.left`, it is ticked as held
+/// on its first day, and they are the next one's.
 qint64 saveClassExam(const ClassExamKey& key, ListChanges& changes, ListDuty duty);
 
 }  // namespace exams

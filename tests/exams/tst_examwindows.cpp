@@ -761,6 +761,11 @@ class ExamWindows : public QObject {
     row("for most of them", yesterday, 1, "hide day save", "yes", true);
     row("put off", yesterday, 1, "hide day save", "no", false);
     row("still to come today", today, 3, "empty save day save", "no", false);
+    row("given before the others go", yesterday, 3, "day save hide save", "yes", true);
+    row("given before half of them go", yesterday, 2, "day save hide save", "yes", true);
+    row("an exam without a day gets theirs first", {}, 3, "day save empty save", "yes", true);
+    row("put off before most go", yesterday, 3, "day save hide save", "no", false);
+    row("put off before one goes", yesterday, 1, "day save hide save", "", false);
     row("still to come", today.addDays(1), 3, "hide day save", "", false);
     row("a list gets its day", {}, 1, "hide day save", "", false);
     row("an absentee is tidied away", yesterday, 2, "hide save", "", false);
@@ -777,7 +782,7 @@ class ExamWindows : public QObject {
     db().exec("delete from udediem10101 where mahp = ?", {firstUnit()});
     const QStringList students = studentsIn(kFirstYear).first(4);
     const ClassExamKey key{kFirstYear, firstUnit(), "KD01", {kOtherFaculty}};
-    ListChanges changes{.exam = {.now = {.date = day}}};
+    ListChanges changes{.exam = {.now = {.date = day, .time = "7h"}}};
     for (const QString& student : students)
       changes.written += {{},
                           {.student = student,
@@ -790,7 +795,11 @@ class ExamWindows : public QObject {
     TaoKhoathi window({students, kFirstYear, key.unit, key.column});
     if (!tookPlace.isEmpty()) answers.give(tookPlace == "yes");
     for (const QString& step : steps.split(' ')) {
-      if (step == "day") window.findChild<ui::DateBox*>()->setDate(kSmallSchoolDay.addDays(7));
+      if (step == "day") {
+        window.findChild<ui::DateBox*>()->setDate(kSmallSchoolDay.addDays(7));
+        for (auto* box : window.findChildren<QLineEdit*>())
+          if (box->text() == "7h") box->setText("9h");
+      }
       if (step == "save") window.DoToolBar("save");
       if (step == "choose") pick(window, "cboPhong", "A101");
       for (const QString& student : students.mid(3 - takenOff, takenOff)) {
@@ -803,6 +812,10 @@ class ExamWindows : public QObject {
     QCOMPARE(candidatesOf(first, key.unit).size(), isAnother ? 4 : 4 - takenOff);
     const Exam last = findClassExam(key).value();
     QCOMPARE(last.id != first, isAnother);
+    if (isAnother) {
+      QCOMPARE(findExam(first)->date, day);
+      QCOMPARE(findExam(first)->time, "7h");
+    }
     QCOMPARE(last.date, steps.contains("day") ? kSmallSchoolDay.addDays(7) : day);
     QCOMPARE(candidatesOf(last.id, key.unit).size(), 4 - takenOff);
     QCOMPARE(findClassExam({kOtherFaculty, key.unit, key.column})->id, last.id);

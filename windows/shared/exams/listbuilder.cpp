@@ -179,9 +179,15 @@ void TaoKhoathi::DieuChinh() {
 }
 
 void TaoKhoathi::FindKhoaThi() {
-  exam_ = exams::findClassExam(key_);
+  setExam(exams::findClassExam(key_));
   showTimes(exam_.value_or(exams::Exam()));
   showState();
+}
+
+void TaoKhoathi::setExam(const std::optional<exams::Exam>& exam) {
+  exam_ = exam;
+  const exams::Exam now = exam.value_or(exams::Exam());
+  if (now.id != found_.id || now.date <= std::max(found_.date, sys::today())) found_ = now;
 }
 
 /// The list of a later exam would otherwise go on with theirs.
@@ -327,7 +333,7 @@ QString TaoKhoathi::auditSubject() const {
 
 /// For a list on which those candidates are `stored`.
 exams::ListChanges TaoKhoathi::changesTo(const QHash<QString, Candidate>& stored) const {
-  exams::ListChanges changes{.exam = {.seen = exam_.value_or(exams::Exam())}};
+  exams::ListChanges changes{.exam = {.seen = exam_.value_or(exams::Exam())}, .found = found_};
   changes.exam.now = changes.exam.seen;
   changes.exam.now.date = date_->date();
   changes.exam.now.time = time_->text();
@@ -348,23 +354,31 @@ exams::ListChanges TaoKhoathi::changesTo(const QHash<QString, Candidate>& stored
 
 /// Whether whoever is left sits an exam of his own: the others' papers may still be marked by their codes.
 /// Nothing when the user cancelled.
-std::optional<bool> TaoKhoathi::beginsNext(const exams::ListChanges& changes) const {
+std::optional<bool> TaoKhoathi::beginsNext(const exams::ListChanges& changes) {
   QStringList leaving = changes.removed;
   for (const auto& [seen, now] : changes.written)
     if (!seen.room.isEmpty() && now.room.isEmpty()) leaving += now.student;
   if (leaving.isEmpty()) return false;
   // A colleague may have postponed it, or begun the next one.
-  const exams::Exam exam = exams::findExam(changes.exam.seen.id).value_or(exams::Exam());
+  const exams::Exam stored = exams::findExam(changes.exam.seen.id).value_or(exams::Exam());
+  const exams::Exam exam = exams::asFound(stored, changes);
   const QList<Candidate> all = exams::candidatesOf(exam.id, key_.courseUnit(), {.beyondScope = true});
   const bool mostLeave = leaving.size() > all.size() - leaving.size();
   const bool hasCodes = std::ranges::any_of(
       all, [&](const Candidate& one) { return one.code > 0 && leaving.contains(one.student); });
-  const bool isMoved = changes.exam.seen.date.isValid() && changes.exam.now.date != changes.exam.seen.date;
+  // Its day may have been changed here before. A single one who goes then is no sign that the others sat it.
+  const bool wasMoved = exam.date.isValid() && exam.date != stored.date;
+  const bool isMoved =
+      (changes.exam.seen.date.isValid() && changes.exam.now.date != changes.exam.seen.date) ||
+      (wasMoved && leaving.size() > 1);
   // Until a colleague gives the codes, tidying away absentees takes none.
   if ((!isMoved && !(mostLeave && hasCodes)) || !exams::awaitsMarks(exam, leaving)) return false;
-  const bool isPast = exam.date.isValid() && exam.date < sys::today();
+  const bool isPast = stored.date.isValid() && stored.date < sys::today();
   if (mostLeave && isPast) return true;
-  return AskYesNoOrCancel(exams::titleOf(exam) + "\nKỳ thi này đã diễn ra phải không?");
+  const std::optional<bool> tookPlace =
+      AskYesNoOrCancel(exams::titleOf(exam) + "\nKỳ thi này đã diễn ra phải không?");
+  if (tookPlace == false) found_ = {};  // it was really put off
+  return tookPlace;
 }
 
 bool TaoKhoathi::save() {
@@ -386,7 +400,7 @@ bool TaoKhoathi::save() {
     storeAndShow(
         changes.written,
         [&] {
-          exam_ = exams::findExam(exams::saveClassExam(key, changes, duty_));
+          setExam(exams::findExam(exams::saveClassExam(key, changes, duty_)));
           if (key.left != key_.left) stored_.clear();
           key_ = key;
         },
@@ -396,7 +410,7 @@ bool TaoKhoathi::save() {
           showEntry(grid_->findRow(now.student), now);
         });
   } catch (const Overtaken&) {
-    exam_ = exams::findClassExam(key_);
+    setExam(exams::findClassExam(key_));
     showTimes(changes.exam.now);
     throw;
   }
