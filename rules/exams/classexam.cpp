@@ -144,7 +144,7 @@ std::optional<Exam> endShownExam(const ClassExamKey& key, ListChanges& changes, 
   const Exam last = asFound(lockExam(key.left), changes);
   requireNotHeld(last);
   if (last.date > sys::today()) throw Refusal("Kỳ thi vừa được dời ngày ở máy khác: " + titleOf(last));
-  db().exec("update udeKhoaThi set ngaythi = ?, GioThi = ? where ID = ?", {last.date, last.time, last.id});
+  storeHead(key, last, last);
   tickAsHeld(key, key.left, duty);
   changes.exam.seen = findClassExam(key).value_or(Exam());
   return last;
@@ -314,8 +314,10 @@ QList<int> nextCodes(const ClassExamKey& key, const QStringList& students, const
 }
 
 Exam asFound(Exam exam, const ListChanges& changes) {
-  if (exam.id == changes.found.id && exam.date == changes.exam.seen.date && exam.date > sys::today())
-    std::tie(exam.date, exam.time) = std::tie(changes.found.date, changes.found.time);
+  const Exam& found = changes.found;
+  if (exam.id == found.id && exam.date == changes.exam.seen.date && exam.date > sys::today())
+    std::tie(exam.date, exam.time, exam.duration, exam.note) =
+        std::tie(found.date, found.time, found.duration, found.note);
   return exam;
 }
 

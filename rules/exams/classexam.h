@@ -74,7 +74,7 @@ struct ListChanges {
   QList<Edited<Candidate>> written;  ///< one without a room is no candidate; `seen` is empty for new ones
   QStringList removed;               ///< students
 };
-/// The exam with its first day and time, if it has been stored with those of the absentees since.
+/// The exam with its own day, start, duration and note, if it has been stored with the absentees' since.
 Exam asFound(Exam exam, const ListChanges& changes);
 /// Whether one of these students may still get a mark in a class's exam: its day may have come, and he was
 /// absent, or his paper is being marked.

@@ -766,6 +766,7 @@ class ExamWindows : public QObject {
     row("an exam without a day gets theirs first", {}, 3, "day save empty save", "yes", true);
     row("put off before most go", yesterday, 3, "day save hide save", "no", false);
     row("put off before one goes", yesterday, 1, "day save hide save", "", false);
+    row("given when one has gone", yesterday, 3, "first save day save hide save", "", false);
     row("still to come", today.addDays(1), 3, "hide day save", "", false);
     row("a list gets its day", {}, 1, "hide day save", "", false);
     row("an absentee is tidied away", yesterday, 2, "hide save", "", false);
@@ -782,7 +783,7 @@ class ExamWindows : public QObject {
     db().exec("delete from udediem10101 where mahp = ?", {firstUnit()});
     const QStringList students = studentsIn(kFirstYear).first(4);
     const ClassExamKey key{kFirstYear, firstUnit(), "KD01", {kOtherFaculty}};
-    ListChanges changes{.exam = {.now = {.date = day, .time = "7h"}}};
+    ListChanges changes{.exam = {.now = {.date = day, .time = "7h", .note = "lần 1"}}};
     for (const QString& student : students)
       changes.written += {{},
                           {.student = student,
@@ -798,7 +799,7 @@ class ExamWindows : public QObject {
       if (step == "day") {
         window.findChild<ui::DateBox*>()->setDate(kSmallSchoolDay.addDays(7));
         for (auto* box : window.findChildren<QLineEdit*>())
-          if (box->text() == "7h") box->setText("9h");
+          if (box->text() == "7h" || box->text() == "lần 1") box->setText("9h");
       }
       if (step == "save") window.DoToolBar("save");
       if (step == "choose") pick(window, "cboPhong", "A101");
@@ -806,7 +807,8 @@ class ExamWindows : public QObject {
         const int row = window.grid().findRow(student);
         window.grid().setCurrentCell(row, "hoten");
         if (step == "hide") window.DoToolBar("del");
-        if (step == "empty") window.grid().editCell(row, "Phong", "");
+        if (step == "empty" || (step == "first" && student == students[0]))
+          window.grid().editCell(row, "Phong", "");
       }
     }
     QCOMPARE(candidatesOf(first, key.unit).size(), isAnother ? 4 : 4 - takenOff);
@@ -814,7 +816,7 @@ class ExamWindows : public QObject {
     QCOMPARE(last.id != first, isAnother);
     if (isAnother) {
       QCOMPARE(findExam(first)->date, day);
-      QCOMPARE(findExam(first)->time, "7h");
+      QCOMPARE(findExam(first)->time + findExam(first)->note, "7hlần 1");
     }
     QCOMPARE(last.date, steps.contains("day") ? kSmallSchoolDay.addDays(7) : day);
     QCOMPARE(candidatesOf(last.id, key.unit).size(), 4 - takenOff);

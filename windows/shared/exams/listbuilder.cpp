@@ -51,6 +51,13 @@ auto writtenOf(const Candidate& one) {
   return std::tie(one.number, one.room, one.code, one.note, one.teacher);
 }
 
+QStringList whoLeaves(const exams::ListChanges& changes) {
+  QStringList leaving = changes.removed;
+  for (const auto& [seen, now] : changes.written)
+    if (!seen.room.isEmpty() && now.room.isEmpty()) leaving += now.student;
+  return leaving;
+}
+
 bool wantsNewExam(const exams::Exam& last, const exams::StillToSit& still) {
   const QString when = "Kỳ thi " + (last.date.isValid() ? "ngày " + last.dateText() : "trước");
   const QStringList waiting = exams::linesOf(still.newcomers) + exams::linesOf(still.unmarked);
@@ -185,9 +192,10 @@ void TaoKhoathi::FindKhoaThi() {
 }
 
 void TaoKhoathi::setExam(const std::optional<exams::Exam>& exam) {
-  exam_ = exam;
-  const exams::Exam now = exam.value_or(exams::Exam());
-  if (now.id != found_.id || now.date <= std::max(found_.date, sys::today())) found_ = now;
+  const exams::Exam last = std::exchange(exam_, exam).value_or(exams::Exam()),
+                    now = exam.value_or(exams::Exam());
+  const bool isPutOff = found_.date <= sys::today() && now.date > sys::today();
+  if (now.id != last.id || (now.id == found_.id && !isPutOff)) found_ = now;
 }
 
 /// The list of a later exam would otherwise go on with theirs.
@@ -354,10 +362,8 @@ exams::ListChanges TaoKhoathi::changesTo(const QHash<QString, Candidate>& stored
 
 /// Whether whoever is left sits an exam of his own: the others' papers may still be marked by their codes.
 /// Nothing when the user cancelled.
-std::optional<bool> TaoKhoathi::beginsNext(const exams::ListChanges& changes) {
-  QStringList leaving = changes.removed;
-  for (const auto& [seen, now] : changes.written)
-    if (!seen.room.isEmpty() && now.room.isEmpty()) leaving += now.student;
+std::optional<bool> TaoKhoathi::beginsNext(const exams::ListChanges& changes) const {
+  const QStringList leaving = whoLeaves(changes);
   if (leaving.isEmpty()) return false;
   // A colleague may have postponed it, or begun the next one.
   const exams::Exam stored = exams::findExam(changes.exam.seen.id).value_or(exams::Exam());
@@ -375,10 +381,7 @@ std::optional<bool> TaoKhoathi::beginsNext(const exams::ListChanges& changes) {
   if ((!isMoved && !(mostLeave && hasCodes)) || !exams::awaitsMarks(exam, leaving)) return false;
   const bool isPast = stored.date.isValid() && stored.date < sys::today();
   if (mostLeave && isPast) return true;
-  const std::optional<bool> tookPlace =
-      AskYesNoOrCancel(exams::titleOf(exam) + "\nKỳ thi này đã diễn ra phải không?");
-  if (tookPlace == false) found_ = {};  // it was really put off
-  return tookPlace;
+  return AskYesNoOrCancel(exams::titleOf(exam) + "\nKỳ thi này đã diễn ra phải không?");
 }
 
 bool TaoKhoathi::save() {
@@ -400,7 +403,9 @@ bool TaoKhoathi::save() {
     storeAndShow(
         changes.written,
         [&] {
+          const bool somebodyLeaves = !whoLeaves(changes).isEmpty();
           setExam(exams::findExam(exams::saveClassExam(key, changes, duty_)));
+          if (somebodyLeaves) found_ = {};
           if (key.left != key_.left) stored_.clear();
           key_ = key;
         },

@@ -36,7 +36,7 @@ class TaoKhoathi : public ChildWindow {
   void copyRoom(int from);
   void nameTeacher(const QString& teacher);
   exams::ListChanges changesTo(const QHash<QString, exams::Candidate>& stored) const;
-  std::optional<bool> beginsNext(const exams::ListChanges& changes);
+  std::optional<bool> beginsNext(const exams::ListChanges& changes) const;
   QString auditSubject() const override;
   bool save() override;
 
@@ -62,7 +62,7 @@ class TaoKhoathi : public ChildWindow {
   QStringList students_;
   const exams::ListDuty duty_;
   std::optional<exams::Exam> exam_;
-  exams::Exam found_;  ///< the same before it was given a day to come, which may be the absentees'
+  exams::Exam found_;  ///< the same before it got a day to come; none once somebody was taken off it
   QHash<QString, exams::Candidate> stored_;  ///< of the rows, as they were read
   QSet<QString> takenOut_;
   QList<int> roomEdits_;  ///< rows of the action that is going on
