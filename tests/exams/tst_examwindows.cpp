@@ -767,6 +767,7 @@ class ExamWindows : public QObject {
     row("put off before most go", yesterday, 3, "day save hide save", "no", false);
     row("put off before one goes", yesterday, 1, "day save hide save", "", false);
     row("given when one has gone", yesterday, 3, "first save day save hide save", "", false);
+    row("the only absentee is excused", yesterday, 3, "hide save day save excuse save", "", true);
     row("still to come", today.addDays(1), 3, "hide day save", "", false);
     row("a list gets its day", {}, 1, "hide day save", "", false);
     row("an absentee is tidied away", yesterday, 2, "hide save", "", false);
@@ -803,6 +804,7 @@ class ExamWindows : public QObject {
       }
       if (step == "save") window.DoToolBar("save");
       if (step == "choose") pick(window, "cboPhong", "A101");
+      if (step == "excuse") window.grid().editCell(window.grid().findRow(students[3]), "Phong", "");
       for (const QString& student : students.mid(3 - takenOff, takenOff)) {
         const int row = window.grid().findRow(student);
         window.grid().setCurrentCell(row, "hoten");
@@ -819,7 +821,7 @@ class ExamWindows : public QObject {
       QCOMPARE(findExam(first)->time + findExam(first)->note, "7hlần 1");
     }
     QCOMPARE(last.date, steps.contains("day") ? kSmallSchoolDay.addDays(7) : day);
-    QCOMPARE(candidatesOf(last.id, key.unit).size(), 4 - takenOff);
+    QCOMPARE(candidatesOf(last.id, key.unit).size(), steps.contains("excuse") ? 0 : 4 - takenOff);
     QCOMPARE(findClassExam({kOtherFaculty, key.unit, key.column})->id, last.id);
   }
 

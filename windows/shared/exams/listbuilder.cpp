@@ -390,6 +390,7 @@ bool TaoKhoathi::save() {
   exams::ClassExamKey key = key_;
   const std::optional<bool> isNext = beginsNext(changes);
   if (!isNext) return false;
+  const bool somebodyLeaves = !whoLeaves(changes).isEmpty();
   if (*isNext) {
     changes = changesTo({});
     key.left = exam_->id;
@@ -403,7 +404,6 @@ bool TaoKhoathi::save() {
     storeAndShow(
         changes.written,
         [&] {
-          const bool somebodyLeaves = !whoLeaves(changes).isEmpty();
           setExam(exams::findExam(exams::saveClassExam(key, changes, duty_)));
           if (somebodyLeaves) found_ = {};
           if (key.left != key_.left) stored_.clear();
