@@ -178,9 +178,9 @@ void tmClipImport::readFile() {
 void tmClipImport::load(QList<QStringList> rows) {
   // In the old ABC fonts the soft hyphen is "ư". A note in Unicode has these letters of theirs, if any,
   // beside Vietnamese ones.
-  static const QRegularExpression ofOldFonts(R"([\x00-\xff]*[§¨ª¬µ¸¹][\x00-\xff]*)");
+  static const QRegularExpression ofOldFonts(R"(^[\x00-\xff]*[§¨ª¬µ¸¹][\x00-\xff]*$)");
   const bool isOld =
-      std::ranges::any_of(rows, [](const QStringList& row) { return row.indexOf(ofOldFonts) >= 0; });
+      std::ranges::any_of(rows, [](const QStringList& row) { return !row.filter(ofOldFonts).isEmpty(); });
   for (QStringList& row : rows)
     for (QString& cell : row)
       cell = cell.normalized(QString::NormalizationForm_C).removeIf([isOld](QChar sign) {
