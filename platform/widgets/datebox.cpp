@@ -29,6 +29,12 @@ DateBox::DateBox(QWidget* parent) : QLineEdit(parent) {
   calendar->setToolTip("Chọn ngày (F4)");
   connect(calendar, &QAction::triggered, this, &DateBox::openCalendar);
   connect(this, &QLineEdit::textEdited, this, [this] { setPalette({}); });
+  // Whoever only looked at the ribbon and goes on beside the box has left it, too.
+  connect(qApp, &QApplication::focusChanged, this, [this](const QWidget* before, const QWidget* now) {
+    if (now && now != this && qobject_cast<const Ribbon*>(before) && now->window() == window() &&
+        isVisible() && !isSound())
+      settle();
+  });
 }
 
 QDate DateBox::read(const QString& typed) {

@@ -86,6 +86,11 @@ class TestBoxes : public QObject {
     QCOMPARE(changed.size(), 0);
     next->setFocus();
     QCOMPARE(changed.size(), 1);
+    box->setFocus();
+    QTest::keyClicks(box, "/25");
+    QTest::mouseClick(ribbon.findChild<QTabBar*>(), Qt::LeftButton);
+    next->setFocus();
+    QCOMPARE(changed.size(), 2);
   }
 
   void pointAndCommaAreTheSame() {
