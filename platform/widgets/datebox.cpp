@@ -6,7 +6,7 @@
 #include "system/clock.h"
 #include "widgets/calendarpopup.h"
 #include "widgets/icons.h"
-#include "widgets/ribbon.h"
+#include "widgets/windowarea.h"
 
 namespace ui {
 namespace {
@@ -29,11 +29,10 @@ DateBox::DateBox(QWidget* parent) : QLineEdit(parent) {
   calendar->setToolTip("Chọn ngày (F4)");
   connect(calendar, &QAction::triggered, this, &DateBox::openCalendar);
   connect(this, &QLineEdit::textEdited, this, [this] { setPalette({}); });
-  // Whoever only looked at the ribbon and goes on beside the box has left it, too.
-  connect(qApp, &QApplication::focusChanged, this, [this](const QWidget* before, const QWidget* now) {
-    if (now && now != this && qobject_cast<const Ribbon*>(before) && now->window() == window() &&
-        isVisible() && !isSound())
-      settle();
+  // Nobody is told of a wrong date while he may go on typing: he has only opened the calendar, say, or looks
+  // into another window.
+  connect(qApp, &QApplication::focusChanged, this, [this](const QWidget*, const QWidget* now) {
+    if (!isSound() && isVisible() && isBeside(now)) settle();
   });
 }
 
@@ -54,7 +53,18 @@ void DateBox::setDate(const QDate& date) {
   setPalette({});
 }
 
-void DateBox::settle(bool comesBack) {
+/// Whether that is another part of the window in which the box stands. In the main window's area each has its
+/// own.
+bool DateBox::isBeside(const QWidget* part) const {
+  const QWidget* around = parentWidget();
+  while (around && !qobject_cast<const WindowArea*>(around->parentWidget())) {
+    if (part != this && around->isAncestorOf(part)) return true;
+    around = around->parentWidget();
+  }
+  return false;
+}
+
+void DateBox::settle(bool mayGoOn) {
   const QDate typed = date();
   if (typed.isValid()) {
     setText(typed.toString(kFormat));
@@ -63,7 +73,7 @@ void DateBox::settle(bool comesBack) {
     wrong.setColor(QPalette::Text, QColor(0xcf, 0x40, 0x40));
     setPalette(wrong);
   }
-  if (text() == settled_ || (comesBack && !isSound())) return;
+  if (text() == settled_ || (mayGoOn && !isSound())) return;
   settled_ = text();
   emit dateChanged(typed);
 }
@@ -112,12 +122,8 @@ void DateBox::keyPressEvent(QKeyEvent* event) {
   }
 }
 
-/// Nobody is told of a wrong date before he has left it: he may open the calendar or look into another
-/// window, for which he clicks the ribbon, and goes on typing then.
 void DateBox::focusOutEvent(QFocusEvent* event) {
-  settle(!isVisible() || QApplication::activePopupWidget() ||
-         event->reason() == Qt::ActiveWindowFocusReason ||
-         qobject_cast<Ribbon*>(QApplication::focusWidget()));
+  settle(true);
   QLineEdit::focusOutEvent(event);
 }
 

@@ -30,7 +30,8 @@ class DateBox : public QLineEdit {
  private:
   void openCalendar();
   void choose(const QDate& date);
-  void settle(bool comesBack = false);
+  bool isBeside(const QWidget* part) const;
+  void settle(bool mayGoOn = false);
 
   QString settled_;  ///< the text that was last told of
 };
