@@ -70,6 +70,8 @@ bool Grid::Private::pressInside(int row, int column, QPoint at) {
 
 void Grid::mouseMoveEvent(QMouseEvent* event) {
   const QPoint at = event->position().toPoint();
+  // A box about what the press has left, such as a wrong date, took its release.
+  if (!(event->buttons() & Qt::LeftButton)) d->drag = Private::Drag::None;
   switch (d->drag) {
     case Private::Drag::None:
       viewport()->setCursor(d->resizeHandleAt(at) ? Qt::SplitHCursor : Qt::ArrowCursor);

@@ -300,6 +300,17 @@ class GridTest : public QObject {
     QCOMPARE(clicked.count(), 1);
   }
 
+  void aDialogMayTakeTheRelease() {
+    Sheet sheet(words("a b c"));
+    const QPoint from = sheet.cellRect(1, "ten").center(), to = sheet.cellRect(3, "ten").center();
+    for (const Qt::MouseButton held : {Qt::LeftButton, Qt::NoButton}) {
+      QTest::mousePress(sheet.viewport(), Qt::LeftButton, {}, from);
+      QMouseEvent move(QEvent::MouseMove, to, sheet.viewport()->mapToGlobal(to), Qt::NoButton, held, {});
+      QApplication::sendEvent(sheet.viewport(), &move);
+      QCOMPARE(sheet.isRowSelected(3), held == Qt::LeftButton);
+    }
+  }
+
   void picksRowsWithCtrl() {
     Sheet sheet(words("a b c d e"));
     const auto click = [&](int row, Qt::KeyboardModifiers with) {
