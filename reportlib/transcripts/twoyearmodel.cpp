@@ -60,7 +60,8 @@ YearResults resultsOf(const StudentMarks& marks, int year) {
   YearResults results{.conduct = figures.conductRank, .discipline = figures.discipline.text};
   if (figures.open) return results;
   results.rank = figures.rank.name;
-  results.reward = figures.honours.reward.isEmpty() ? "Không" : figures.honours.reward;
+  results.reward =
+      figures.honours.reward.isEmpty() && !figures.awaitsConduct ? "Không" : figures.honours.reward;
   results.standing = standingAfter(marks, year, true);
   return results;
 }

@@ -273,7 +273,8 @@ Figures computedFigures(const StudentMarks& student, const Review& review, const
     computeOlder(figures, student, review, row ? *row : rowOfOwnPlan(student, review));
   figures.open = isOpen(student, review.period);
   if (figures.open) withholdResults(figures, rules);
-  if (awaitsConduct(student, review.period)) figures.honours = {};
+  figures.awaitsConduct = awaitsConduct(student, review.period);
+  if (figures.awaitsConduct) figures.honours = {};
   return figures;
 }
 

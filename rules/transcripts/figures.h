@@ -120,6 +120,7 @@ struct Figures {
   QString conductRank;
   grades::DisciplineSummary discipline;  ///< the records that count for results
   Honours honours;
+  bool awaitsConduct = false;  ///< without which the year has no honours yet, but for those of the office
 
   std::optional<Graduation> graduation;
   QString result;   ///< of a school year and, by its goal, of the course

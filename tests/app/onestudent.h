@@ -11,7 +11,8 @@ inline void makeUsual(const QString& student) {
   const QString marks = "udediem" + student.left(5);
   for (const char* table : {"udeKyLuat", "udeMienThi"})
     db().exec(QString("delete from %1 where mahs = ?").arg(table), {student});
-  db().exec("delete from " + marks + " where mahs = ? and (lan in (2, 3, 97) or mahp in ('LAN1', 'TN'))",
+  db().exec("delete from " + marks +
+                " where mahs = ? and (lan in (2, 3, 97) and mahp not like 'RL%' or mahp in ('LAN1', 'TN'))",
             {student});
   db().exec("update " + marks + " set diem = 8.4, ketqua = null where mahs = ? and mahp not like 'RL%'",
             {student});

@@ -183,6 +183,17 @@ class Transcripts : public QObject {
     QCOMPARE(shown("Học kỳ 1"), "Giỏi|Loại giỏi");
     Answers answers;
     const Window window = readWindow("ql_bdiem", code, kYear1);
+    window->DoToolBar("luu");
+    const auto onRecordSheet = [&] {
+      const QStringList texts = pages::texts(gReport().InlyLich(student).document);
+      return texts.filter(" Giỏi") + texts.filter(QRegularExpression("^Không$"));
+    };
+    QCOMPARE(onRecordSheet(), QStringList("Không"));  // without discipline
+    const sql::Params spring{student, 2};
+    db().exec("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, 'RLHK', 'TC', 85, ?)",
+              spring);
+    QCOMPARE(onRecordSheet().size(), 2);
+    db().exec("delete from udediem10101 where mahs = ? and mahp = 'RLHK' and lan = ?", spring);
     QVERIFY(window->grid().editCell(window->grid().findRow(student), "danhhieu", "Giấy khen"));
     window->DoToolBar("luu");
     QCOMPARE(cells(readWindow("ql_bdiem", code, kYear1), student, "danhhieu muchb"), "Giấy khen|");

@@ -7,6 +7,7 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/grades/results/storedresults.h"
 #include "rules/grades/standing/conduct.h"
+#include "rules/transcripts/figures.h"
 #include "system/clock.h"
 
 using namespace grades;
@@ -119,7 +120,12 @@ class rptLL_M1 : public StudentBook {
     };
     add("Điểm trung bình năm học:", markText(result.average, {}));
     add("Xếp loại:", result.classification);
-    add("Khen thưởng:", orNone(result.title));
+    QString reward = result.title;
+    if (saved && reward.isEmpty()) {  // perhaps before the year's conduct was complete
+      const transcripts::Figures figures = transcripts::figuresOf(marks, {.period = Period::year(year)});
+      if (!figures.awaitsConduct) reward = orNone(transcripts::rewardText(figures));
+    }
+    add("Khen thưởng:", reward);
     add("Kỷ luật:", saved ? orNone(GetKyLuat(marks, Period::year(year), true).text) : QString());
     if (year == 2 && GetSoHocKyNganh(student.code) == 4 && !result.status.isEmpty() &&
         results::stoppedAfter(marks, year).isEmpty())
