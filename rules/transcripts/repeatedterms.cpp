@@ -4,6 +4,7 @@
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/marktablenames.h"
+#include "rules/common/lookups/runningyear.h"
 #include "rules/common/oneof.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/requireright.h"
@@ -129,7 +130,11 @@ void repeatOpenTerms(const QStringList& students, const QString& command) {
       decisions += sql::Params{student.code, kindCode(resultKindOf(period)) + QString("%"), period.number()};
       if (!isTerm(period)) continue;
       discipline += sql::Params{student.code, period.number()};
-      if (haveMostlyConduct(classmates, period.number())) continue;
+      // A year that the class never entered is open, too, but over: nobody is assessed in it again.
+      const int spring = period.number() + period.number() % 2;
+      if (sys::today() >= dayAfterTerm(spring, student.code) ||
+          haveMostlyConduct(classmates, period.number()))
+        continue;
       conduct += discipline.last();
       if (const QString points = conductText(student, period.number()); !points.isEmpty())
         audit +=

@@ -10,8 +10,8 @@ QStringList mayRepeat(const MoveResult& move);
 
 /// Students of one class repeat these terms: what the office decided for them overrules the marks no more,
 /// their discipline doesn't count, and with their new class they study again what they have failed. Their
-/// conduct is assessed anew where most of the class have no score yet; nothing else is deleted. `command` is
-/// the one that moved them.
+/// conduct is assessed anew where most of the class have no score yet and the school year isn't over; nothing
+/// else is deleted. `command` is the one that moved them.
 void repeatOpenTerms(const QStringList& students, const QString& command);
 
 }  // namespace transcripts

@@ -392,8 +392,7 @@ class Registers : public QObject {
       useSmallSchool();
       db().exec("delete from udeLockRL");
       const QStringList students = grades::studentsOf(classCode);
-      db().exec("delete from udediem10101 where mahs like ? and mahp like 'RL%' and lan = ?",
-                {classCode + '%', kTerm});
+      db().exec("delete from udediem10101 where mahs like ?", {classCode + '%'});  // the first year's, too
       for (int i = 0; i < students.size(); ++i) {
         if (i >= kClassmates) db().exec("update udeHoSoSV set luu = 1 where mahs = ?", {students[i]});
         if (i < assessed || i >= kClassmates)
