@@ -54,14 +54,12 @@ void DateBox::setDate(const QDate& date) {
 }
 
 /// Whether that is another part of the window in which the box stands. In the main window's area each has its
-/// own.
+/// own, of which one is seen.
 bool DateBox::isBeside(const QWidget* part) const {
   const QWidget* around = parentWidget();
-  while (around && !qobject_cast<const WindowArea*>(around->parentWidget())) {
-    if (part != this && around->isAncestorOf(part)) return true;
+  while (around && !around->isWindow() && !qobject_cast<const WindowArea*>(around->parentWidget()))
     around = around->parentWidget();
-  }
-  return false;
+  return around && part != this && around->isAncestorOf(part);
 }
 
 void DateBox::settle(bool mayGoOn) {
@@ -122,8 +120,15 @@ void DateBox::keyPressEvent(QKeyEvent* event) {
   }
 }
 
+/// Tab says that the date is typed, as Return does, also where it leads out of the window.
+bool DateBox::focusNextPrevChild(bool next) {
+  settle();
+  return QLineEdit::focusNextPrevChild(next);
+}
+
+/// Whoever opens the calendar or the menu is still at the box, and a question would close them unfinished.
 void DateBox::focusOutEvent(QFocusEvent* event) {
-  settle(true);
+  if (!QApplication::activePopupWidget()) settle(true);
   QLineEdit::focusOutEvent(event);
 }
 

@@ -91,6 +91,35 @@ class TestBoxes : public QObject {
     QTest::mouseClick(ribbon.findChild<QTabBar*>(), Qt::LeftButton);
     next->setFocus();
     QCOMPARE(changed.size(), 2);
+    next->hide();  // so that Tab would leave the window
+    QTest::keyClicks(box, "a\t");
+    QCOMPARE(changed.size(), 3);
+
+    QDialog form(window);  // beside which the others can be used
+    ui::DateBox day(&form);
+    QSignalSpy told(&day, &ui::DateBox::dateChanged);
+    form.show();
+    form.activateWindow();
+    day.setFocus();
+    QTRY_VERIFY(day.hasFocus());
+    QTest::keyClicks(&day, "31/9");
+    area.activateWindow();
+    QTRY_VERIFY(box->hasFocus());
+    QCOMPARE(told.size(), 0);
+  }
+
+  /// What the list then asks would close it unfinished.
+  void aDateIsNotToldOfWhileTheCalendarOpens() {
+    ui::DateBox box;
+    QSignalSpy changed(&box, &ui::DateBox::dateChanged);
+    box.show();
+    QVERIFY(QTest::qWaitForWindowActive(&box));
+    QTest::keyClicks(&box, "30/9");
+    QTest::keyClick(&box, Qt::Key_F4);
+    QCOMPARE(changed.size(), 0);
+    QTest::keyClick(QApplication::activePopupWidget(), Qt::Key_Escape);
+    QTest::keyClick(&box, Qt::Key_Tab);
+    QCOMPARE(changed.size(), 1);
   }
 
   void pointAndCommaAreTheSame() {
