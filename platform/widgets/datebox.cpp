@@ -32,7 +32,7 @@ DateBox::DateBox(QWidget* parent) : QLineEdit(parent) {
   // Nobody is told of a wrong date while he may go on typing: he has only opened the calendar, say, or looks
   // into another window.
   connect(qApp, &QApplication::focusChanged, this, [this](const QWidget*, const QWidget* now) {
-    if (!isSound() && isVisible() && isBeside(now)) settle();
+    if (isVisible() && isBeside(now)) settle();
   });
 }
 
@@ -127,8 +127,10 @@ bool DateBox::focusNextPrevChild(bool next) {
 }
 
 /// Whoever opens the calendar or the menu is still at the box, and a question would close them unfinished.
+/// One that opens by itself is about the rows that are shown: others in their place would be deleted.
 void DateBox::focusOutEvent(QFocusEvent* event) {
-  if (!QApplication::activePopupWidget()) settle(true);
+  const QWidget* asking = QApplication::activeModalWidget();
+  if (!QApplication::activePopupWidget() && (!asking || asking == window())) settle(true);
   QLineEdit::focusOutEvent(event);
 }
 

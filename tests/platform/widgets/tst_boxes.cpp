@@ -108,18 +108,28 @@ class TestBoxes : public QObject {
     QCOMPARE(told.size(), 0);
   }
 
-  /// What the list then asks would close it unfinished.
-  void aDateIsNotToldOfWhileTheCalendarOpens() {
-    ui::DateBox box;
+  /// What the list then asks would close the calendar unfinished, and a question is about the rows that it
+  /// names.
+  void aDateIsNotToldOfWhileTheCalendarOrAQuestionOpens() {
+    QWidget window;
+    ui::DateBox box(&window);
+    QLineEdit next(&window);
     QSignalSpy changed(&box, &ui::DateBox::dateChanged);
-    box.show();
-    QVERIFY(QTest::qWaitForWindowActive(&box));
+    window.show();
+    QVERIFY(QTest::qWaitForWindowActive(&window));
+    box.setFocus();
     QTest::keyClicks(&box, "30/9");
     QTest::keyClick(&box, Qt::Key_F4);
     QCOMPARE(changed.size(), 0);
     QTest::keyClick(QApplication::activePopupWidget(), Qt::Key_Escape);
-    QTest::keyClick(&box, Qt::Key_Tab);
-    QCOMPARE(changed.size(), 1);
+    QDialog question(&window);
+    question.open();
+    QTRY_VERIFY(question.isActiveWindow());
+    QCOMPARE(changed.size(), 0);
+    next.setFocus();  // as a tool does that goes on in the list
+    question.close();
+    window.activateWindow();
+    QTRY_COMPARE(changed.size(), 1);
   }
 
   void pointAndCommaAreTheSame() {
