@@ -193,6 +193,8 @@ class Transcripts : public QObject {
     db().exec("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, 'RLHK', 'TC', 85, ?)",
               spring);
     QCOMPARE(onRecordSheet().size(), 2);
+    db().exec("update udeKetQua set nhaptay = null where mahs = ?", {student});  // by an older version
+    QCOMPARE(onRecordSheet(), QStringList({"Không", "Không"}));
     db().exec("delete from udediem10101 where mahs = ? and mahp = 'RLHK' and lan = ?", spring);
     QVERIFY(window->grid().editCell(window->grid().findRow(student), "danhhieu", "Giấy khen"));
     window->DoToolBar("luu");

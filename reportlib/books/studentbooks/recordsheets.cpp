@@ -120,10 +120,11 @@ class rptLL_M1 : public StudentBook {
     };
     add("Điểm trung bình năm học:", markText(result.average, {}));
     add("Xếp loại:", result.classification);
-    QString reward = result.title;
-    if (saved && reward.isEmpty()) {  // perhaps before the year's conduct was complete
+    QString reward = orNone(result.title);
+    // Perhaps before the year's conduct was complete, for which older versions didn't wait.
+    if (result.decided && result.title.isEmpty()) {
       const transcripts::Figures figures = transcripts::figuresOf(marks, {.period = Period::year(year)});
-      if (!figures.awaitsConduct) reward = orNone(transcripts::rewardText(figures));
+      reward = figures.awaitsConduct ? QString() : orNone(transcripts::rewardText(figures));
     }
     add("Khen thưởng:", reward);
     add("Kỷ luật:", saved ? orNone(GetKyLuat(marks, Period::year(year), true).text) : QString());
