@@ -128,10 +128,21 @@ bool DateBox::focusNextPrevChild(bool next) {
 
 /// Whoever opens the calendar or the menu is still at the box, and a question would close them unfinished.
 /// One that opens by itself is about the rows that are shown: others in their place would be deleted.
-void DateBox::focusOutEvent(QFocusEvent* event) {
+void DateBox::settleUnasked() {
   const QWidget* asking = QApplication::activeModalWidget();
   if (!QApplication::activePopupWidget() && (!asking || asking == window())) settle(true);
+}
+
+void DateBox::focusOutEvent(QFocusEvent* event) {
+  settleUnasked();
   QLineEdit::focusOutEvent(event);
+}
+
+/// What was typed before such a menu or question counts once that is closed, and whatever asked is over.
+void DateBox::focusInEvent(QFocusEvent* event) {
+  QLineEdit::focusInEvent(event);
+  if (event->reason() == Qt::PopupFocusReason || event->reason() == Qt::ActiveWindowFocusReason)
+    QTimer::singleShot(0, this, &DateBox::settleUnasked);
 }
 
 }  // namespace ui

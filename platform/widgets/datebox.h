@@ -27,12 +27,14 @@ class DateBox : public QLineEdit {
   void keyPressEvent(QKeyEvent* event) override;
   bool focusNextPrevChild(bool next) override;
   void focusOutEvent(QFocusEvent* event) override;
+  void focusInEvent(QFocusEvent* event) override;
 
  private:
   void openCalendar();
   void choose(const QDate& date);
   bool isBeside(const QWidget* part) const;
   void settle(bool mayGoOn = false);
+  void settleUnasked();
 
   QString settled_;  ///< the text that was last told of
 };

@@ -122,14 +122,19 @@ class TestBoxes : public QObject {
     QTest::keyClick(&box, Qt::Key_F4);
     QCOMPARE(changed.size(), 0);
     QTest::keyClick(QApplication::activePopupWidget(), Qt::Key_Escape);
-    QDialog question(&window);
-    question.open();
-    QTRY_VERIFY(question.isActiveWindow());
-    QCOMPARE(changed.size(), 0);
-    next.setFocus();  // as a tool does that goes on in the list
-    question.close();
-    window.activateWindow();
     QTRY_COMPARE(changed.size(), 1);
+    QDialog question(&window);
+    for (const int told : {1, 2}) {
+      box.selectAll();
+      QTest::keyClicks(&box, QString("%1/9").arg(told));
+      question.open();
+      QTRY_VERIFY(question.isActiveWindow());
+      QCOMPARE(changed.size(), told);
+      if (told == 2) next.setFocus();  // as a tool does that goes on in the list
+      question.close();
+      window.activateWindow();
+      QTRY_COMPARE(changed.size(), told + 1);
+    }
   }
 
   void pointAndCommaAreTheSame() {
