@@ -18,6 +18,7 @@
 #include "tests/support/choosing.h"
 #include "tests/support/grabs.h"
 #include "tests/support/smallschool.h"
+#include "widgets/datebox.h"
 #include "widgets/style.h"
 #include "windows/attendance/absencerules.h"
 #include "windows/attendance/attendancestatistics.h"
@@ -131,6 +132,20 @@ class TakingTheRoll : public QObject {
     QCOMPARE(list.text(2, "gc"), "");
     QCOMPARE(registered(students_[0], roll_.unit).theoryExcused, 0);
     QVERIFY(!window->hasChanges());
+
+    // A click that makes a typed date count was aimed at the days that were shown before.
+    QVERIFY(QTest::qWaitForWindowActive(window.get()));
+    auto* from = window->findChild<ui::DateBox*>();
+    from->setFocus();
+    from->selectAll();
+    QTest::keyClicks(from, "10/11");
+    const QPoint wednesday = list.cellRect(4, "N19/11/2025").center();
+    QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, wednesday);
+    QVERIFY(list.column("N10/11/2025") > 0);
+    QCOMPARE(records(students_[2]), QStringList());
+    window->grab();
+    QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, wednesday);
+    QCOMPARE(records(students_[2]).size(), 1);
   }
 
   void eachUserHasBoxesOfHisOwn() {

@@ -157,7 +157,7 @@ void udeDiemdanh::addBoxes() {
   to_->setDate(monday.addDays(6));
   for (ui::DateBox* box : {from_, to_})
     connect(box, &ui::DateBox::dateChanged, this, [this] {
-      if (!byTimetable_ && from_->date() <= to_->date()) safely([this] { LoadDiemDanh(); });
+      if (!byTimetable_ && from_->date() <= to_->date()) seen_ = !safely([this] { LoadDiemDanh(); });
     });
   periods_ = new QSpinBox;
   periods_->setObjectName("Sotietvangmax");
@@ -391,8 +391,10 @@ void udeDiemdanh::followColumn(int column) {
   if (sitting) contents_->pointTo(sitting->day);
 }
 
+/// A click that makes a typed date count was aimed at other days than those that it meets.
 bool udeDiemdanh::eventFilter(QObject* watched, QEvent* event) {
-  if (event->type() == QEvent::MouseButtonPress) pressed_ = true;
+  if (event->type() == QEvent::Paint) seen_ = true;
+  if (event->type() == QEvent::MouseButtonPress) pressed_ = seen_;
   if (event->type() == QEvent::MouseButtonRelease && std::exchange(pressed_, false)) {
     const auto* mouse = static_cast<QMouseEvent*>(event);
     const int row = grid_->currentRow(), column = grid_->currentColumn();
