@@ -73,6 +73,7 @@ class udeDiemdanh : public StudentListWindow {
   attendance::Excused excused_;
   QSet<QString> offered_;  ///< students whose records the user was asked about
   int chosen_ = 0;         ///< column
-  bool entersByItself_ = false, pressed_ = false, seen_ = true, changeAudited_ = false;
+  bool entersByItself_ = false, pressed_ = false, changeAudited_ = false;
+  bool seen_ = true;  ///< the list has been drawn since a typed date had it read anew
   QList<attendance::RollEdit> edits_;  ///< of the action that is being typed or pasted
 };
