@@ -232,9 +232,14 @@ class Plans : public QObject {
     QCOMPARE(planRow(row.id).teacher, "1030001");
 
     grid.setCurrentCell(rowOf(grid, twin), "magv");
-    QTest::keyClick(&grid, Qt::Key_C, Qt::ShiftModifier);
-    grid.setCurrentCell(rowOf(grid, row.id), "magv");
-    QTest::keyClick(&grid, Qt::Key_V, Qt::ShiftModifier);
+    QTest::keyClick(&grid, Qt::Key_C, Qt::ControlModifier | Qt::ShiftModifier);
+    for (const char* column : {"tenhp", "magv"}) {
+      grid.setCurrentCell(rowOf(grid, row.id), column);
+      QTest::keyClick(&grid, Qt::Key_V, Qt::ShiftModifier);  // looks for a row, or begins a name
+      QCOMPARE(teachersWithShares(row.id), QStringList{"1030001"});
+    }
+    grid.closeEditor();
+    QTest::keyClick(&grid, Qt::Key_V, Qt::ControlModifier | Qt::ShiftModifier);
     QCOMPARE(teachersWithShares(row.id), teachersWithShares(twin));
     QCOMPARE(grid.code(rowOf(grid, row.id), "magv"), "1030002");
 

@@ -196,16 +196,14 @@ bool udeKehoach::save() {
   return true;
 }
 
-/// Capitals are typed as ever, except in the teachers' column and where nothing can be typed.
+/// With Ctrl, since capitals begin names, and look for rows where nothing can be typed.
 bool udeKehoach::eventFilter(QObject*, QEvent* event) {
-  if (event->type() != QEvent::KeyPress) return false;
+  if (event->type() != QEvent::KeyPress || grid_->isCellOpen()) return false;
   const QKeyCombination keys = static_cast<QKeyEvent*>(event)->keyCombination();
-  const char* tool = keys == (Qt::SHIFT | Qt::Key_C)   ? "copy"
-                     : keys == (Qt::SHIFT | Qt::Key_V) ? "paste"
-                                                       : nullptr;
-  const int column = grid_->currentColumn();
-  if (!tool || (column != grid_->column("magv") && !grid_->isCellLocked(grid_->currentRow(), column)))
-    return false;
+  const char* tool = keys == (Qt::CTRL | Qt::SHIFT | Qt::Key_C)   ? "copy"
+                     : keys == (Qt::CTRL | Qt::SHIFT | Qt::Key_V) ? "paste"
+                                                                  : nullptr;
+  if (!tool) return false;
   DoToolBar(tool);
   return true;
 }
