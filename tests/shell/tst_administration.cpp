@@ -173,14 +173,27 @@ class TestAdministration : public QObject {
     QCOMPARE(db().value(editors).text(), QString(",1010001,1010002TS,"));
 
     // Several people get one right; what only some of them hold besides stays theirs.
-    for (auto* button : window.findChildren<QToolButton*>())
-      if (button->toolTip() == "Chọn một hoặc nhiều cán bộ") button->click();
+    const QList<QToolButton*> buttons = window.findChildren<QToolButton*>();
+    QToolButton* several = *std::ranges::find(buttons, "Chọn một hoặc nhiều cán bộ", &QToolButton::toolTip);
+    several->click();
     window.staff().setTickedKeys({"1010001", "1010002"});
     window.DoToolBar("refresh");
     QVERIFY(grid.editCell(grid.findRow("Hoten"), "ViewList", "1"));
     window.DoToolBar("save");
     QCOMPARE(db().value(editors).text(), QString(",1010002TS,1010001,1010002,"));
     QVERIFY(db().value(lists).flag());
+
+    // Back to one of them: what is typed next is for him alone.
+    QVERIFY(grid.editCell(grid.findRow("Hoten"), "ViewList", "0"));
+    answers.give({});
+    several->click();
+    QCOMPARE(window.staff().tickedKeys(), (QStringList{"1010001", "1010002"}));
+    answers.give(false);
+    several->click();
+    QCOMPARE(window.staff().currentKey(), "1010001");
+    QVERIFY(grid.editCell(grid.findRow("Hoten"), "ViewList", "0"));
+    window.DoToolBar("save");
+    QCOMPARE(db().value(editors).text(), QString(",1010002TS,1010002,"));
   }
 
   void aMovedFieldStaysWhereItWasPut() {

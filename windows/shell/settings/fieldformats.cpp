@@ -107,14 +107,18 @@ QWidget* udeFormat::buildHead() {
   connect(staff_, &ui::ComboList::chosen, this, chooseStaff);
   connect(staff_, &ui::ComboList::ticksChanged, this, chooseStaff);
   connect(several, &QToolButton::clicked, this, [this] {
-    const QStringList chosen = GetListAccChon();
-    severalStaff_ = !severalStaff_;
-    staff_->setTickMode(severalStaff_);
-    if (severalStaff_)
-      staff_->setTickedKeys(chosen);
-    else
-      staff_->selectKey(chosen.value(0));
-    staff_->setFocus();
+    run([this] {
+      if (!mayLeaveRows()) return;
+      const QStringList chosen = GetListAccChon();
+      severalStaff_ = !severalStaff_;
+      staff_->setTickMode(severalStaff_);
+      if (severalStaff_)
+        staff_->setTickedKeys(chosen);
+      else
+        staff_->selectKey(chosen.value(0));
+      staff_->setFocus();
+      load();  // of several only the first stays
+    });
   });
   return row;
 }
