@@ -233,6 +233,12 @@ class TestAdministration : public QObject {
     window.press("Lưu");  // the name as the boxes show it
     QCOMPARE(db().value("select TenDP from udeDiaPhuong where madp = '99'").text(), "Bà Rịa - Vũng Tàu");
 
+    // Only another place's code was typed.
+    answers.give(false);
+    press(" 01 ", "Bà Rịa - Vũng Tàu", "Lưu");
+    QVERIFY(answers.shown.last().contains("Hà Nội"));
+    QCOMPARE(db().value("select TenDP from udeDiaPhuong where madp = '01'").text(), "Hà Nội");
+
     window.type("99", "Vũng Tàu");
     answers.give(QVariant());  // not done yet
     window.tree().selectPath({"root"});
@@ -241,6 +247,13 @@ class TestAdministration : public QObject {
     window.tree().selectPath({"root"});
     QCOMPARE(window.tree().currentNode()->key, "root");
     QCOMPARE(db().value("select TenDP from udeDiaPhuong where madp = '99'").text(), "Vũng Tàu");
+
+    // The click that has a new place stored finds the tree read anew.
+    window.type("98", "Tỉnh Khác");
+    answers.give(true);
+    const QRect first = window.tree().visualItemRect(window.tree().topLevelItem(0)->child(0));
+    QTest::mouseClick(window.tree().viewport(), Qt::LeftButton, {}, first.center());
+    QCOMPARE(window.tree().currentNode()->key, "01");
 
     // The districts count also when they were never shown.
     window.press("Đọc");

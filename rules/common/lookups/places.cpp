@@ -91,6 +91,10 @@ void renamePlace(const QString& code, const QString& name, PlaceChange change) {
   transaction.commit();
 }
 
+QString nameOfPlace(const QString& code) {
+  return db().value("select TenDP from udeDiaPhuong where madp = ?", {code}).text().trimmed();
+}
+
 int recordsNaming(const QStringList& places) {
   QList<CodePlace> fields{{"udeHoSoSV", "DiaChiMa"}, {"udeHoSoSV", "LienLacMa"}};
   for (const char* kind : {"MDP", "MTR", "MDQ"}) fields += fieldsOfKind(kind);

@@ -30,6 +30,8 @@ enum class PlaceChange : bool { InCatalogue, InAddress };
 void addPlace(PlaceKind kind, const QString& code, const QString& name,
               PlaceChange change = PlaceChange::InCatalogue);
 void renamePlace(const QString& code, const QString& name, PlaceChange change = PlaceChange::InCatalogue);
+/// As it is stored now; empty when there is no such place.
+QString nameOfPlace(const QString& code);
 /// How many records of people name one of these places, to be told before a deletion.
 int recordsNaming(const QStringList& places);
 /// Refuses a place that others lie below; `deletePlace` does so by itself.

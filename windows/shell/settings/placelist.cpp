@@ -155,7 +155,8 @@ void tmBrowseDP::reload() {
   buttons_.value(kTransfer)->setVisible(kind_ == PlaceKind::School);
 }
 
-void tmBrowseDP::showNode(const QString& key) {
+/// The tree's own key is gone where `mayLeave` has it read anew.
+void tmBrowseDP::showNode(QString key) {
   bool leaves = false;
   guarded({}, [&] { leaves = mayLeave(); });
   if (!leaves) {
@@ -192,6 +193,12 @@ void tmBrowseDP::AddDP() {
 
 void tmBrowseDP::UpdateDP() {
   const QString code = code_->text().trimmed(), name = name_->text().trimmed();
+  // Whoever only corrects a code would give another place the name of the one that he sees.
+  if (!name.isEmpty() && name == shownName_.trimmed())
+    if (const QString owner = lookups::nameOfPlace(code);
+        !owner.isEmpty() && owner != name &&
+        !AskLoss(QString("Mã %1 là của \"%2\".\nChắc chắn đổi tên thành \"%3\"?").arg(code, owner, name)))
+      return;
   lookups::renamePlace(code, name);
   show(code, name);
   if (std::optional<ui::Node> node = tree_->node(code)) {

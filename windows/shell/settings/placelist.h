@@ -37,7 +37,7 @@ class tmBrowseDP : public QWidget {
   void deleteSelected();
   void transferSchools();
   void findCode();
-  void showNode(const QString& key);
+  void showNode(QString key);
 
   lookups::PlaceKind kind_ = lookups::PlaceKind::Locality;
   ui::TabStrip* tabs_;
