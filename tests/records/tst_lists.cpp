@@ -452,6 +452,19 @@ class Lists : public QObject {
     QVERIFY(list->grid().hasFocus());
   }
 
+  void theNextRecordKeepsTheKeys() {
+    QSplitter window;
+    auto* record = new udeHoso({"sv", runningClass().code + "01"});
+    window.addWidget(new QLineEdit);
+    window.addWidget(record);
+    window.show();
+    QVERIFY(QTest::qWaitForWindowActive(&window));
+    record->openPage("udeGiaDinh");
+    record->grid().setFocus();
+    record->choose({"sv", runningClass().code + "02"});
+    QVERIFY(record->grid().hasFocus());
+  }
+
   void resultsStandAsInTheMarkSheet() {
     const QString student = runningClass().code + "01";
     udeHoso record({"sv", student});

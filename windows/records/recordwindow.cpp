@@ -143,8 +143,11 @@ void udeHoso::SetupPage() {
       title = pages_->item(row)->text();
       pages_->setCurrentRow(row);
     }
-  sheetGrid_->setVisible(isOnSheet());
-  pageGrid_->setVisible(!isOnSheet());
+  // A grid that is hidden gives its keys to whatever comes next, such as the tree.
+  grid::Grid* const other = isOnSheet() ? pageGrid_ : sheetGrid_;
+  grid().show();
+  if (window()->focusWidget() == other) grid().setFocus();
+  other->hide();
   pageGrid_->clear();
   setFocusProxy(&grid());
   chosenPhoto_ = {};
