@@ -24,7 +24,7 @@ bool holdsPeople(const QString& table) { return isField(table, {kStudentTable, k
 
 /// Many know only the year, or month and year; old papers write 00 for what is not known.
 bool isBirthDate(const QString& text) {
-  static const QRegularExpression form(R"(^(?:(?:(\d{1,2})/)?(\d{1,2})/)?(\d{4})$)");
+  static const QRegularExpression form(R"(^(?:(?:(\d{1,2})/)?(\d{1,2})/)?((?:19|20)\d\d)$)");
   const QRegularExpressionMatch match = form.match(NormalizeDateText(text));
   const auto part = [&](int group) { return std::max(1, match.captured(group).toInt()); };
   const QDate date(part(3), part(2), part(1));

@@ -193,7 +193,8 @@ class Lists : public QObject {
     Answers answers;
     udeListHosoSV list(runningClass());
     grid::Grid& rows = list.grid();
-    QVERIFY(!rows.editCell(1, "ngaySinh", "31/02/2005"));
+    for (const char* typed : {"31/02/2005", "1 2 07", "1207"})
+      QVERIFY2(!rows.editCell(1, "ngaySinh", typed), typed);
     rows.setText(1, "ngaySinh", "31/02/2005");  // as old programs stored it
     rows.setRowChanged(1, true);
     rows.editCell(2, "Mobile", QString(51, '9'));
