@@ -41,21 +41,24 @@ class TestFormula : public QObject {
     QTest::newRow("weights")                << "[KD01]*0.4+[KD02]*0.6"  << "4.8";
     QTest::newRow("tabs, repeated operand") << "([DIEM1] +\t[DIEM1])*2" << "24";
     QTest::newRow("empty")                  << " \t"                    << "0";
-    QTest::newRow("decimal comma")          << "[KD01]*0,4"             << "error";
-    QTest::newRow("open reference")         << "[KD01]*[KD02"           << "error";
-    QTest::newRow("not an expression")      << "[KD01]+*2"              << "error";
-    QTest::newRow("unknown word")           << "r*2"                    << "error";
-    QTest::newRow("endless")                << QString("1+").repeated(20000) + "1" << "error";
-    QTest::newRow("division by zero")       << "1/([KD01]-[KD03])"      << "error";
+    QTest::newRow("decimal comma")          << "[KD01]*0,4"             << "không hợp lệ ở \",\": [KD01]*0,4";
+    QTest::newRow("open reference")         << "[KD01]*[KD02"           << "không hợp lệ ở \"[KD02\": [KD01]*[KD02";
+    QTest::newRow("not an expression")      << "[KD01]+*2"              << "không hợp lệ ở \"*\": [KD01]+*2";
+    QTest::newRow("no operator")            << "[KD01][KD02]"           << "không hợp lệ ở \"[KD02]\": [KD01][KD02]";
+    QTest::newRow("no end")                 << "[KD01]+"                << "không hợp lệ: [KD01]+";
+    QTest::newRow("unknown word")           << "r*2"                    << "không hợp lệ ở \"r\": r*2";
+    QTest::newRow("endless")                << QString("1+").repeated(20000) + "1" << "không hợp lệ ở \"" + QString("1+").repeated(12);
+    QTest::newRow("division by zero")       << "1/([KD01]-[KD03])"      << "không có giá trị: 1/([KD01]-[KD03])";
     // clang-format on
   }
   void expressions() {
     QFETCH(QString, text);
-    QString value = "error";
+    QString value;
     try {
       const Formula formula(text);
       value = QString::number(formula.value([](const QString& name) { return name == "KD02" ? 4 : 6; }));
-    } catch (const FormulaError&) {
+    } catch (const FormulaError& error) {
+      value = error.message().mid(QString("Công thức ").size()).left(40);
     }
     QTEST(value, "value");
   }

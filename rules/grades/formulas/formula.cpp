@@ -26,9 +26,13 @@ struct Formula::Compiled {
   std::vector<double> values;  ///< one for each operand; the parser reads them in place
   QString text;
 
-  [[noreturn]] void fail(const mu::ParserError& error) const {
-    throw FormulaError(
-        QString("Công thức không hợp lệ: %1 (%2)").arg(text, QString::fromStdString(error.GetMsg())));
+  /// `token` is what the parser stumbled over, with its own names of the operands; nothing at the end.
+  [[noreturn]] void fail(const std::string& token) const {
+    QString where = QString::fromStdString(token).trimmed();
+    for (qsizetype i = operands.size(); i-- > 0;)
+      where.replace(QString("operand%1").arg(i), '[' + operands[i] + ']');
+    if (!where.isEmpty()) where = " ở \"" + where + '"';
+    throw FormulaError("Công thức không hợp lệ" + where + ": " + text);
   }
 
   double evaluate() {
@@ -36,10 +40,10 @@ struct Formula::Compiled {
       int results = 0;
       const double* all = parser.Eval(results);
       // "0,4" with a decimal comma would be two expressions, of which the second counts.
-      if (results != 1) throw FormulaError(QString("Công thức không hợp lệ: %1").arg(text));
+      if (results != 1) fail(",");
       return all[0];
     } catch (const mu::ParserError& error) {
-      fail(error);
+      fail(error.GetToken());
     }
   }
 };
@@ -67,7 +71,7 @@ Formula::Formula(const QString& text) {
   try {
     compiled->parser.SetExpr(translated.toStdString());
   } catch (const mu::ParserError& error) {
-    compiled->fail(error);
+    compiled->fail(error.GetToken());
   }
   compiled->evaluate();
   d = std::move(compiled);
