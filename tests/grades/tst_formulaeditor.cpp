@@ -66,6 +66,42 @@ class TestFormulaEditor : public QObject {
     QCOMPARE(stored("KC01"), before);
   }
 
+  void asksAboutMarksAbove10_data() {
+    QTest::addColumn<QString>("formula");
+    QTest::addColumn<QString>("first");
+    QTest::addColumn<QString>("final");
+    QTest::addColumn<bool>("asks");
+    // clang-format off
+    QTest::newRow("weights of 10")  << "KC01" << "[KD98]*4+[KD01]*6"          << "[KD99]/10"             << true;
+    QTest::newRow("only the final") << "KC01" << "[KD98]*0.4+[KD01]*0.6"      << "[KD98]*0.5+[KD01]"     << true;
+    QTest::newRow("thirds")         << "KC02" << "[KD98]/3+[KD01]/3+[KD02]/3" << "[KD99]*0.7+[KD01]*0.3" << false;
+    QTest::newRow("half of it all") << "KC01" << "[KD98]*0.2+[KD01]*0.3"      << "[KD99]*2"              << false;
+    QTest::newRow("elementary")     << "KC03" << "[KD98]+[KD01]*3"            << "[KD98]+[KD01]*3"       << false;
+    // clang-format on
+  }
+  void asksAboutMarksAbove10() {
+    QFETCH(QString, formula);
+    QFETCH(QString, first);
+    QFETCH(QString, final);
+    QFETCH(bool, asks);
+    db().exec("update udeCongThuc set fMat = '' where mact = ?", {formula});
+    Answers answers;
+    udeHocPhanDiem window;
+    window.formulas().selectKey(formula);
+    emit window.formulas().chosen(window.formulas().current());
+    window.rows().editCell(3, "ct", first);
+    window.rows().editCell(6, "ct", final);
+    const QStringList before = stored(formula);
+    if (asks) answers.give(false);
+    window.DoToolBar("save");
+    QCOMPARE(window.hasChanges(), asks);
+    if (!asks) return;
+    QCOMPARE(stored(formula), before);
+    answers.give(true);
+    window.DoToolBar("save");
+    QVERIFY(!window.hasChanges() && stored(formula) != before);
+  }
+
   void staysWithAFormulaThatCannotBeSaved() {
     SetConfig("ThemCotKC01", "3");
     Answers answers;

@@ -205,6 +205,10 @@ bool udeHocPhanDiem::save() {
     return false;
   }
   if (!allValid()) return false;
+  if (const QString mark = grades::markAbove10(formula_, changed.rows);
+      !mark.isEmpty() &&
+      !AskLoss("Khi các điểm nhập vào đều là 10, \"" + mark + "\" sẽ lớn hơn 10.\nVẫn lưu công thức?"))
+    return false;
   const QList<int> order = grid_->rowsInOrder();
   const QList<FormulaEntry> shown = std::exchange(changed.rows, {});
   for (const int row : order) changed.rows += shown[row - 1];

@@ -7,8 +7,10 @@
 #include "rules/common/messages.h"
 #include "rules/common/requireright.h"
 #include "rules/common/settings.h"
-#include "rules/grades/formulas/formula.h"
+#include "rules/grades/book/marks.h"
+#include "rules/grades/formulas/markrow.h"
 #include "sql/lock.h"
+#include "system/numberformat.h"
 
 namespace grades {
 namespace {
@@ -114,6 +116,17 @@ bool KiemTra(const QList<FormulaEntry>& rows, qsizetype row) {
     return false;
   }
   return true;
+}
+
+QString markAbove10(const QString& formula, const QList<FormulaEntry>& rows) {
+  if (const Category* kind = findCategory(formula); kind && kind->weight == 1) return {};
+  Marks marks;
+  for (const FormulaEntry& row : rows)
+    if (!row.isComputed()) marks[row.component] = 10;
+  RowFormulas(QList<FormulaRow>(rows.begin(), rows.end())).recompute(marks, kPass);
+  for (const FormulaEntry& row : rows)  // three thirds may be a trace more
+    if (sys::roundHalfUp(marks.value(row.component), 2) > 10) return row.name;
+  return {};
 }
 
 }  // namespace grades
