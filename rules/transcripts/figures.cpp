@@ -27,8 +27,10 @@ NamedRank rankOf(const StudentMarks& student, Rank rank) {
 Honours honoursOf(const StudentMarks& student, const Figures& figures, double average, Rank classification,
                   const QStringList& remarks) {
   if (!figures.discipline.text.isEmpty() || figures.discipline.level != 0) return {};
+  constexpr int kBestConduct = 100;
   const Scholarship earned = FillMucHocBong(average, figures.conduct, remarks, classification);
-  return {rankOf(student, earned.emulation).name, rankOf(student, earned.reward).name, earned.level};
+  return {rankOf(student, earned.emulation).name, rankOf(student, earned.reward).name, earned.level,
+          FillMucHocBong(average, kBestConduct, remarks, classification).level};
 }
 
 void rankAverages(Figures& figures, const StudentMarks& student, Period period) {
@@ -274,6 +276,8 @@ Figures computedFigures(const StudentMarks& student, const Review& review, const
   figures.open = isOpen(student, review.period);
   if (figures.open) withholdResults(figures, rules);
   figures.awaitsConduct = awaitsConduct(student, review.period);
+  figures.awaitsScholarship =
+      (figures.awaitsConduct || !conduct) && !figures.honours.scholarshipByMarks.isEmpty();
   if (figures.awaitsConduct) figures.honours = {};
   return figures;
 }

@@ -76,6 +76,7 @@ struct NamedRank {
 /// Names; empty for none.
 struct Honours {
   QString emulation, reward, scholarship;
+  QString scholarshipByMarks;  ///< whatever the conduct
 };
 
 struct ComponentMark {
@@ -120,7 +121,8 @@ struct Figures {
   QString conductRank;
   grades::DisciplineSummary discipline;  ///< the records that count for results
   Honours honours;
-  bool awaitsConduct = false;  ///< without which the year has no honours yet, but for those of the office
+  bool awaitsConduct = false;      ///< without which the year has no honours yet, but for those of the office
+  bool awaitsScholarship = false;  ///< the marks earn one, and the period's conduct score is missing
 
   std::optional<Graduation> graduation;
   QString result;   ///< of a school year and, by its goal, of the course

@@ -203,6 +203,40 @@ class Transcripts : public QObject {
     QCOMPARE(shown(kYear1), "Giỏi|Loại giỏi");
   }
 
+  void scholarsWhoAwaitTheirConductAreCounted_data() {
+    QTest::addColumn<QString>("period");
+    QTest::addColumn<QString>("missing");
+    QTest::addColumn<bool>("waits");
+    QTest::newRow("a year's spring") << kYear1 << "lan = 2" << true;
+    QTest::newRow("a year without any") << kYear1 << "lan <= 2" << true;
+    QTest::newRow("a term") << "Học kỳ 1"
+                            << "lan = 1" << true;
+    QTest::newRow("another term") << "Học kỳ 1"
+                                  << "lan = 2" << false;
+  }
+  void scholarsWhoAwaitTheirConductAreCounted() {
+    QFETCH(QString, period);
+    QFETCH(QString, missing);
+    QFETCH(bool, waits);
+    for (const char* course : {"21", "31", "37"}) {
+      const QString code = addTranscriptClass(course), student = addStudent(code, 8.5);
+      db().exec("delete from udediem10101 where mahp = 'RLHK' and " + missing);
+      Answers answers;
+      const Window window = readWindow("ql_bdiem", code, period);
+      window->DoToolBar("loc7");
+      QCOMPARE(listed(window), waits ? "" : "03");
+      const QString told = answers.shown.join('|');
+      QVERIFY2(waits ? told.startsWith("1 sinh viên") : told.isEmpty(), qPrintable(told));
+
+      answers.shown.clear();
+      db().exec("update udeHoSoSV set luu = 1 where mahs = ?", {student});
+      window->DoToolBar("load");
+      QCOMPARE(listed(window), "01 02 03");
+      window->DoToolBar("loc7");
+      QCOMPARE(answers.shown, QStringList());
+    }
+  }
+
   void whereNothingCountsThereIsNoResult() {
     for (const char* course : {"21", "37"}) {
       const QString code = addTranscriptClass(course), student = code + "01";  // exempt from the second term

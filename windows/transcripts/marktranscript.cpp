@@ -113,6 +113,9 @@ void MarkTranscript::addListTools() {
   const auto scholars = [this] {
     toggle("loc7");
     filterBy("scholars", [this] { showScholars(); });
+    if (isToolDown("loc7") && showsMarks() && grid_->column("muchb") > 0 && awaitingScholars_ > 0)
+      ShowInfoMsg(QString("%1 sinh viên đủ học lực để được học bổng, nhưng chưa có điểm rèn luyện.")
+                      .arg(awaitingScholars_));
   };
   addReading("loc7", "Lọc danh sách học bổng", "money", scholars, true, ui::Tool::Kind::Tick);
   if (by22()) {
@@ -175,6 +178,7 @@ void MarkTranscript::LoadDiem(const View& view) {
   const std::optional<grades::StoredResults> seen = keepsTyped ? stored_ : std::nullopt;
   stored_.emplace(codesOf(students_));
   computed_.clear();
+  awaitingScholars_ = 0;
   ui::Progress progress(students_.size(), view.heading);
   for (const ListedStudent& student : std::as_const(students_)) {
     const grades::StudentMarks* marks = book_.find(student.code);
@@ -187,6 +191,7 @@ void MarkTranscript::LoadDiem(const View& view) {
     grades::showTranscript(*grid_, row, kFirstMark, line);
     showFigures(*grid_, row, firstFigure(), figureColumns, figures);
     noteArchived(row, student);
+    awaitingScholars_ += figures.awaitsScholarship && !student.archived;
     if (!figures.open)
       figures.decided =
           decidedIn(stored_->value(student.code, resultKindOf(review_.period), review_.period.number()),

@@ -51,6 +51,7 @@ class MarkTranscript : public TranscriptFrame {
   std::optional<MarkColumns> marks_;  ///< none while a review list stands in the transcript's place
   std::optional<grades::StoredResults> stored_;  ///< when the marks were read, or saved
   int lan_ = grades::Lan::Final;
+  int awaitingScholars_ = 0;  ///< whose marks earn a scholarship, but who have no conduct score yet
   QHash<QString, QMap<QString, QString>> computed_;  ///< by student; see `grades::TranscriptResult`
 };
 
