@@ -9,6 +9,7 @@
 #include <QTest>
 
 #include "rules/common/database.h"
+#include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
 #include "rules/graduation/diplomas.h"
@@ -377,6 +378,37 @@ class Diplomas : public QObject {
     answers.give(true);
     designer.DoToolBar("xoa");
     QCOMPARE(db().value("select count(*) from UdeChitietIn where mathe = ?", {id}).integer(), 0);
+  }
+
+  void whoseDiplomaLacksItsNumbersIsNamed_data() {
+    QTest::addColumn<int>("place");
+    QTest::addColumn<bool>("ofDiploma");
+    QTest::addColumn<bool>("isNamed");
+    for (const auto& [name, place] : {std::pair("number", 12),
+                                      {"entry", 13},
+                                      {"day", 10},
+                                      {"English day", 37},
+                                      {"year of the entry", 46}})
+      QTest::newRow(name) << place << true << true;
+    QTest::newRow("title") << 19 << true << false;
+    QTest::newRow("a card's day") << 10 << false << false;
+  }
+  void whoseDiplomaLacksItsNumbersIsNamed() {
+    QFETCH(int, place);
+    QFETCH(bool, ofDiploma);
+    QFETCH(bool, isNamed);
+    constexpr int kName = 7, kRank = 5;
+    const qint64 blank = db().insert("insert into udemauIn (tenThe, Rong, dai) values ('M', 250, 170)");
+    db().execMany("insert into UdeChitietIn (mathe, Indexs, Rong, cao, KoIn) values (?, ?, 90, 8, ?)",
+                  {{blank, kName, false}, {blank, place, false}, {blank, kRank, !ofDiploma}});
+    const QString day = "2025-07-01";
+    db().exec("update udeVanBang set sohieu = 'B1', SoVaoSo = '1', NgayCap = ?, ngayVaoSo = ? where mahs = ?",
+              {day, day, student(2)});
+    const Printout printout = printDesignedBlank(int(blank), {student(1), student(2)});
+    QCOMPARE(printout.document.pageCount(), 2);
+    const QString remarks = printout.remarks.join('|');
+    QVERIFY2(remarks.contains(GetHoSoSV(student(1)).name) == isNamed, qPrintable(remarks));
+    QVERIFY2(!remarks.contains(GetHoSoSV(student(2)).name), qPrintable(remarks));
   }
 
   void theSamplesBlankPrintsWholeAndOnlyEditorsChangeIt() {

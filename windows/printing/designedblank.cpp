@@ -17,6 +17,8 @@ namespace {
 constexpr int kSchoolName = 2, kNameE = 24, kTitleE = 27;
 /// Class of graduation, number, and place in the register book; those in English.
 constexpr int kRank = 5, kOfDiplomas[] = {kRank, 12, 13, 33, 35};
+/// The diploma's number, its entry in the register book, and the days of both; those in English.
+constexpr int kOfRegister[] = {12, 13, 35, 44, 45, 46, 0, 10, 16, 37};
 constexpr int kLongName = 40;  // of a school: its words are spread out, not its letters
 
 report::Align alignOf(Qt::Alignment align) {
@@ -53,6 +55,13 @@ class BlankPages : public report::Report {
   /// Other blanks are cards and letters.
   bool isDiploma() const {
     return std::ranges::any_of(kOfDiplomas, [this](int index) { return blank_.fields.contains(index); });
+  }
+
+  /// Whether a diploma would leave a place empty that the register has still to fill.
+  bool awaitsRegister(const BlankTexts& texts) const {
+    return isDiploma() && std::ranges::any_of(kOfRegister, [&](int index) {
+             return blank_.fields.contains(index) && texts[index].isEmpty();
+           });
   }
 
   report::Document print(const QList<BlankTexts>& students) {
@@ -116,20 +125,22 @@ Printout printDesignedBlank(int blank, const QStringList& students) {
   const grades::MarkBook book = grades::loadMarks(doubtful);
   QList<BlankTexts> found;
   QStringList unknown;
-  Remarks failed;
+  Remarks failed, unregistered;
   for (const QString& student : students) {
     const auto texts = known.constFind(student);
     const grades::StudentMarks* marks = book.find(student);
-    if (texts == known.cend())
+    if (texts == known.cend()) {
       unknown << student;
-    else if (marks && !grades::hasCompleted(*marks))
+    } else if (marks && !grades::hasCompleted(*marks)) {
       failed.insert(student, grades::kNotGraduated);
-    else
+    } else {
       found << *texts;
+      if (pages.awaitsRegister(*texts)) unregistered.insert(student, "hồ sơ cấp bằng chưa đủ số và ngày");
+    }
   }
   QStringList remarks;
   if (!unknown.isEmpty()) remarks << "Không có hồ sơ của: " + unknown.join(", ");
-  remarks << notPrinted(failed);
+  remarks << notPrinted(failed) << stillPrinted(unregistered);
   if (found.isEmpty()) throw Refusal((QStringList("Không có hồ sơ nào để in.") + remarks).join("\n"));
   return {pages.print(found), remarks};
 }
