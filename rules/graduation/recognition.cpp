@@ -223,17 +223,21 @@ Recorded ChuyenVanBang(QList<Recognised> graduates, QStringList leaving, records
   QList<sql::Params> added, renewed, filled, withdrawn;
   QMap<QString, QString> settled, refusals, numbered;
   QStringList failed;
+  int notRecognised = 0;
   for (const Recognised& graduate : std::as_const(graduates)) {
     const auto& [student, mark, rank, decided] = graduate;
     const Diploma line = stored.value(student);
     if (hasOther(line, graduate) && !decided && !replacing.allowed.contains(student)) {
-      if (!replacing.kept.contains(student))
+      if (!replacing.kept.contains(student)) {
         (isRecognisedAnew(line, graduate) ? refusals : settled)[student] =
             resultText(line.DiemTN, line.xeploai) + " → " + resultText(mark, rank);
-      else if (!line.DiemTN)
+      } else if (!line.DiemTN) {
         filled += sql::Params{mark, student};
+        notRecognised += !isRecognised(line.xeploai);
+      }
       continue;
     }
+    notRecognised += rank.isEmpty() || !isRecognised(rank);
     if (isRecognised(line.xeploai) && !isRecognised(rank)) failed += student;
     // Nothing that an earlier decision gave him belongs to this one. But the decision that he had failed may
     // have been the mistake: then his diploma holds.
@@ -271,7 +275,7 @@ Recorded ChuyenVanBang(QList<Recognised> graduates, QStringList leaving, records
   archiving.command = kRecognition;
   if (!leaving.isEmpty()) records::archiveStudents(leaving, archiving);
   change.commit();
-  return {added.size() + renewed.size() + filled.size(), leaving};
+  return {added.size() + renewed.size() + filled.size(), notRecognised, leaving};
 }
 
 }  // namespace graduation

@@ -56,6 +56,7 @@ struct Recognised {
 };
 struct Recorded {
   qsizetype written = 0;  ///< students in the register
+  int notRecognised = 0;  ///< of these
   QStringList archived;
 };
 /// Writes mark and class into the students' lines of the register, and sends those `leaving` to the archive:

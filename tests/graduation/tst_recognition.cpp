@@ -320,6 +320,14 @@ class Recognition : public QObject {
     answers.give(true);  // about the other two
     save(window);
     QCOMPARE(registered(), "8.2 Giỏi, 7.4 Trung bình, 7.4 Khá");
+
+    const auto refusals = [&] {
+      return answers.shown.last().count("\n1 người trong số này không được công nhận");
+    };
+    QCOMPARE(refusals(), 0);
+    QVERIFY(window.grid().editCell(2, "XloaiTK", "Không đạt"));
+    save(window);
+    QCOMPARE(refusals(), 1);
   }
 
   void whoPassesAYearLaterGraduatesThen() {

@@ -330,6 +330,8 @@ void TN_udeCongNhanTN::saveAndArchive() {
   const QString hidden = noteSaved();
 
   QString told = QString("Đã lưu %1 sinh viên vào hồ sơ cấp bằng.").arg(stored.written);
+  if (stored.notRecognised > 0)
+    told += QString("\n%1 người trong số này không được công nhận tốt nghiệp.").arg(stored.notRecognised);
   if (const qsizetype left = shownStudents().size() - graduates.size(); left > 0)
     told += QString("\n%1 sinh viên không có kết quả tốt nghiệp nên không được lưu.").arg(left);
   if (!stored.archived.isEmpty()) {
