@@ -104,6 +104,8 @@ class Selection : public QObject {
     db().exec("update udeLop set MauGiayBao = (select max(MauGiayBao) from udeLop) where Malop = ?",
               {group.code});
     list.grid().setCurrentCell(1, "Hoten");
+    answers.give({});
+    list.DoToolBar("intt");  // prints nothing, or the missing printer would be told of
     answers.give(true);
     QVERIFY(previewOf([&] { list.DoToolBar("intt"); }).contains("Lê Chi", Qt::CaseInsensitive));
 

@@ -440,9 +440,11 @@ void List::PrintAdmissionNotices() {
   const QStringList applicants = selectedCodes();
   if (applicants.isEmpty()) return ShowInfoMsg("Chọn hồ sơ cần in trong danh sách trước.");
   if (!storeTotals(grid_->selectedRows())) return;
-  const bool preview = applicants.size() == 1 && AskYesNo("Xem mẫu in?");
-  const Printout notices = gReport().InGiayBaoTrungTuyen(applicants.join(','), noticeKey(layout), !preview);
-  if (preview)
+  const std::optional<bool> preview =
+      applicants.size() == 1 ? AskYesNoOrCancel("Xem mẫu in?") : std::optional(false);
+  if (!preview) return;
+  const Printout notices = gReport().InGiayBaoTrungTuyen(applicants.join(','), noticeKey(layout), !*preview);
+  if (*preview)
     ShowPrintout(notices, loadNoticeLayout(noticeKey(layout)).name);
   else if (!notices.remarks.isEmpty())
     ShowInfoMsg(notices.remarks.join('\n'));
