@@ -241,12 +241,13 @@ void Grid::Private::findTyped(const QString& text, bool complete) {
   if (current.row == 0) return;
   // A longer text may still fit the row that was found; a new one looks further. Typing on must not write.
   int row = sought.isEmpty() ? nextRow(current.row, 1) : current.row;
-  const QString wanted = sys::withVietnameseD(sought.add(text, complete));
+  const sys::Search search(sought.add(text, complete));
+  if (search.isEmpty()) return;
   for (int looked = 0; looked <= rowCount(); ++looked) {
     if (row == 0) row = nextRow(0, 1);
     if (row == 0) return;
-    if (isLocked(row, current.column) && sys::withVietnameseD(shownText(*rows[row - 1], current.column))
-                                             .startsWith(wanted, Qt::CaseInsensitive)) {
+    if (isLocked(row, current.column) &&
+        search.fit(sys::Search::form(shownText(*rows[row - 1], current.column))) == sys::Search::Fit::Start) {
       moveTo(row, current.column);
       ensureVisible(row, current.column);
       return;

@@ -106,6 +106,20 @@ class GridTest : public QObject {
     }
   }
 
+  /// Accents count only where they are typed, and a blank alone is no text to look for.
+  void rowsAreFoundAsNamesAreSearched() {
+    Sheet sheet({"An", "CĐ ĐCN", "CĐ CNTT", "Hoà", "Hoa"});
+    sheet.setEditable(false);
+    for (const auto& [typed, found] :
+         {std::pair("cd cntt", "CĐ CNTT"), {"cđ c", "CĐ CNTT"}, {"hòa", "Hoà"}, {"đcn", "An"}, {" ", "An"}}) {
+      QTest::keyClick(&sheet, Qt::Key_Home);  // so that typing begins anew
+      sheet.setCurrentCell(1, "ten");
+      for (const QChar key : QString(typed))
+        QTest::sendKeyEvent(QTest::Click, &sheet, Qt::Key(key.toUpper().unicode()), QString(key), {});
+      QCOMPARE(sheet.text(sheet.currentRow(), "ten"), found);
+    }
+  }
+
   void sortsAsPeopleDo_data() {
     QTest::addColumn<QString>("column");
     QTest::addColumn<bool>("descending");
