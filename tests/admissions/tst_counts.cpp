@@ -109,6 +109,14 @@ class Counts : public QObject {
     run(window, "nganhxeplop");
     QCOMPARE(counts.rowKey(1), admissions::GetMaNganhDT("20101"));
 
+    // The days that are typed count at once, and last year's with them.
+    auto* from = window.findChild<ui::DateBox*>("N3");
+    from->selectAll();
+    QTest::keyClicks(from, "1/11");
+    window.findChild<QCheckBox*>("bmCheck1")->setChecked(false);
+    run(window, "nguontin");
+    QCOMPARE(counts.columnAt(4).caption, "01/11/2024 -20/11/2024");
+
     window.findChild<QCheckBox*>("cLP1")->setChecked(false);
     logInAs("GIAOVU1");
     run(window, "nguontin");

@@ -100,8 +100,9 @@ void ts_Tke_SoLuong::addBoxes() {
   const auto tie = [this](ui::DateBox* later, ui::DateBox* earlier, QDate day) {
     later->setDate(day);
     earlier->setDate(day.addYears(-1));
-    connect(later, &ui::DateBox::dateChanged, this,
-            [earlier](const QDate& date) { earlier->setDate(date.addYears(-1)); });
+    // Also while it is typed: the counts can be read before the box is left.
+    connect(later, &ui::DateBox::textChanged, this,
+            [later, earlier] { earlier->setDate(later->date().addYears(-1)); });
     for (ui::DateBox* box : {later, earlier}) box->setToolTip("So sánh Ngày tạo HS:");
   };
   tie(later_.from, earlier_.from, sys::today().addYears(-1).addDays(1));
