@@ -146,6 +146,18 @@ class TakingTheRoll : public QObject {
     window->grab();
     QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, wednesday);
     QCOMPARE(records(students_[2]).size(), 1);
+
+    // So was one before the days that F5 has read are seen; the next isn't, though it leaves the box.
+    for (const int seen : {0, 1}) {
+      from->setFocus();
+      from->selectAll();
+      QTest::keyClicks(from, seen ? "12/11" : "11/11");
+      QTest::keyClick(from, Qt::Key_F5);
+      QCOMPARE(list.column("N11/11/2025") > 0, !seen);
+      if (seen) window->grab();
+      QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, list.cellRect(5, "N19/11/2025").center());
+      QCOMPARE(records(students_[3]).size(), seen);
+    }
   }
 
   void eachUserHasBoxesOfHisOwn() {

@@ -249,6 +249,11 @@ void udeDiemdanh::LoadDiemDanh() {
   }
   contents_->LoadNoiDungBaiGiang(roll_, records_);
   contents_->grid().setEditable(editable);
+  // Who pressed F5 behind a typed date is still in its box: leaving that reads nothing once more.
+  for (ui::DateBox* box : {from_, to_}) {
+    if (box->hasFocus()) seen_ = false;
+    if (!byTimetable_) box->setDate(box->date());
+  }
   if (hasUnit) WriteAudit(windowTitle() + " -> HP: " + choice_.units->current().text);
 }
 
@@ -391,7 +396,7 @@ void udeDiemdanh::followColumn(int column) {
   if (sitting) contents_->pointTo(sitting->day);
 }
 
-/// A click that makes a typed date count was aimed at other days than those that it meets.
+/// A click that makes a typed date count, or comes before its days are drawn, was aimed at others.
 bool udeDiemdanh::eventFilter(QObject* watched, QEvent* event) {
   if (event->type() == QEvent::Paint) seen_ = true;
   if (event->type() == QEvent::MouseButtonPress) pressed_ = seen_;
