@@ -3,6 +3,7 @@
 #include <QGuiApplication>
 #include <QLineEdit>
 #include <QTemporaryDir>
+#include <QToolButton>
 
 #include "data/school/school.h"
 #include "rules/admissions/transfer.h"
@@ -222,6 +223,32 @@ class Registration : public QObject {
     QCOMPARE(
         all("select isnull(manganh + khoa + Mobile, '-') from udeHoSoSV where Hoten like 'Xyz%' order by ID"),
         "- 20102K201022 -");
+  }
+
+  /// Also over a short list: the latest numbers may be other groups'.
+  void theTitleSaysWhichPartOfTheGroupIsListed() {
+    const TreeChoice group = newGroup();
+    addApplicant(group.code + "01", "Lê An");
+    Answers answers;
+    udeListHoSoSV_DK list(group);
+    showAsOnScreen(list);
+    const auto part = [&] { return list.grid().title().section('\n', 1); };
+    QCOMPARE(part(), "Hồ sơ mới nhất - Người tạo: " + gHoTen);
+    grab(list, "admissions-latest");
+    list.DoToolBar("refreshall");
+    QCOMPARE(part(), "Người tạo: " + gHoTen);
+    chooseIn(list, "cboGV", "Tất cả");
+    QCOMPARE(part(), "");
+    search(list, "HoTen", "lê an");
+    QCOMPARE(part(), "Tìm: lê an");
+    list.resize(760, 500);
+    grab(list, "admissions-latest-narrow");
+    QVERIFY(std::ranges::any_of(list.findChildren<QToolButton*>(), [](const QToolButton* tool) {
+      return tool->text() == "Top(10)" && tool->toolButtonStyle() == Qt::ToolButtonTextBesideIcon;
+    }));
+    QVERIFY(QTest::qWaitForWindowActive(&list));
+    QTest::keyClick(&list.grid(), Qt::Key_F5);
+    QCOMPARE(part(), "Hồ sơ mới nhất");
   }
 
   void importedRowsGetCodesAndOnlyShownOnesAreDeleted() {

@@ -13,6 +13,7 @@
 #include "rules/common/persons/recordfilters.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
+#include "rules/common/texts/celltexts.h"
 #include "rules/common/visibility.h"
 #include "rules/records/filenumbers.h"
 #include "system/clock.h"
@@ -40,7 +41,7 @@ const QColor kEdited(128, 255, 128), kMissing(255, 0, 0);
 // clang-format off
 const ToolOf<List> List::kTools[] = {
     {"refresh",    "Top(10)",                                      "refresh", Right::None,   &List::loadLatest, false, "Đọc lại dữ liệu Top (10)"},
-    {"refreshall", "All",                                          "list",    Right::None,   &List::loadAll, false, "Đọc lại dữ liệu All"},
+    {"refreshall", "All",                                          "refresh", Right::None,   &List::loadAll, false, "Đọc lại dữ liệu All"},
     {"new",        "Thêm hồ sơ mới",                               "add",     Right::Edit,   &List::addApplicant, true},
     {"edit",       "Xem hồ sơ chi tiết",                           "edit",    Right::Edit,   &List::openRecord},
     {"del",        "Xóa hồ sơ đang chọn",                          "delete",  Right::Delete, &List::deleteSelected},
@@ -159,12 +160,17 @@ void List::LoadApplicants(int limit, const QString& sought) {
   ownOnly_ = keepsOwnRecords();
   grid_->setEditable(may(Right::Edit) && mayChange(BoPhanma_));
   panel_->LoadDetail({});
-  grid_->setTitle(sought.isEmpty() ? withRecordKinds(title_) : withListChoice(title_));
   const auto cohort = keepCohort(classes_);
   if (sought.isEmpty())
     list(idsOf(registeredIn(BoPhanma_, creators_->currentKey(), limit)), BoPhanma_);
   else
     list(idsOf(applicantsWith(SearchIn(searchFields_->currentNumber()), sought)), BoPhanma_.left(1));
+  // The latest numbers may be other groups', so even a short list may lack some of this one.
+  const QString latest = limit > 0 ? "Hồ sơ mới nhất" : "";
+  const QString creator = creators_->currentKey().isEmpty() ? "" : "Người tạo: " + creators_->current().text;
+  const QString part = joinFilled({latest, creator}, " - ");
+  grid_->setTitle(sought.isEmpty() ? withRecordKinds(joinFilled({title_, part}, "\n"))
+                                   : withListChoice(title_ + "\nTìm: " + sought));
   status_->filter();
   followCurrentRow();
 }
