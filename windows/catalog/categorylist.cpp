@@ -75,6 +75,8 @@ constexpr struct {
     {"KC", "Trọng số=1: Công thức sơ cấp dạng: TBHS + THI*3, điểm không tính lại; khác 1: điểm tính theo công thức"},
     {"LD", "Tên bắt đầu bằng \"Tốt nghiệp\" hoặc trọng số=10: đã tốt nghiệp. Trọng số=10: vẫn nhập được điểm, "
            "hồ sơ lưu hiện màu đen trong danh sách"},
+    {"HA", "Trọng số chỉ để tìm tên xếp loại, còn mức điểm theo quy chế: "
+           "đổi 8 thành 8,2 thì không còn ai xếp loại Giỏi"},
     {"N7", "Trọng số là màu hiển thị của tình trạng"},
     {"N5", "Ký tự | trong phần lưu ý là dấu xuống dòng"},
 };
