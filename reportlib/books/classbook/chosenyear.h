@@ -1,5 +1,7 @@
 #pragma once
 #include "reportlib/core/kit/blocks.h"
+#include "rules/common/codes.h"
+#include "rules/common/texts/classtexts.h"
 
 namespace books {
 
@@ -8,6 +10,11 @@ inline std::optional<int> chosenYear() {
   constexpr int kWholeCourse = 10;
   const int year = kit::printOption("nam", "1").toInt();
   return year == kWholeCourse ? std::nullopt : std::optional(std::max(1, year));
+}
+
+/// What a page of that year says under its title. The code of a study group tells no school year.
+inline QString yearLine(const QString& code, std::optional<int> year) {
+  return year && !isGroup(code) ? "NĂM HỌC: " + GetNamHocFromMaLop(code, 2 * *year) : QString();
 }
 
 }  // namespace books

@@ -17,7 +17,9 @@ const QString kRecordBook = QStringLiteral("SỔ LÊN LỚP");
 const QString kSignature = QStringLiteral("(Ký, ghi rõ họ tên)");
 
 /// A study group has a name, but no school years.
-QString yearsOf(const QString& code) { return isGroup(code) ? QString() : GetNamHocLop(code); }
+QString yearsOf(const QString& code, std::optional<int> year = {}) {
+  return isGroup(code) ? QString() : year ? GetNamHocFromMaLop(code, 2 * *year) : GetNamHocLop(code);
+}
 
 QList<kit::Particular> aboutClass(const QString& code) {
   requireScope(code);
@@ -28,7 +30,6 @@ QList<kit::Particular> aboutClass(const QString& code) {
 }
 
 Printout SoLL_Bia(QString code) {
-  const std::optional<int> year = chosenYear();
   const report::PageSetup page{
       .landscape = true, .left = 1800, .top = kit::printLength("sllBia", 900), .right = 400, .bottom = 400};
   return kit::printSheet(page, kRecordBook, [&](kit::Sheet& sheet) {
@@ -37,7 +38,7 @@ Printout SoLL_Bia(QString code) {
                     .titleSize = 40,
                     .about = aboutClass(code),
                     .lineHeight = 560,
-                    .lastLine = "Năm học: " + (year ? GetNamHocFromMaLop(code, 2 * *year) : yearsOf(code))}
+                    .lastLine = "Năm học: " + yearsOf(code, chosenYear())}
                   .block());
   });
 }

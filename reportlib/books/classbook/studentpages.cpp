@@ -128,6 +128,7 @@ Printout SoLL_RL(QString classCode, Condition chosen, int ky) {
   const int term = year ? 2 * *year + ky - 2 : 0;
   ListPage list = conductPage("HỌC KỲ: ", term);
   list.page = bookFormat(ky == 2 ? "sllDiemRL2" : "sllDiemRL");
+  list.subtitles << yearLine(classCode, year);
   list.columns = Columns{{"STT", 600}, {kName, 3400, Align::Left}, {"NHẬN XÉT TÓM TẮT", 3700}} +
                  rankColumns("XẾP LOẠI", 800);
   list.rows = ClassRoll(classCode, chosen).markRows([&](const sql::Row& student, const StudentMarks& marks) {
@@ -177,6 +178,7 @@ Printout SoLL_DiemNam(QString classCode, bool Isnam, Condition chosen) {
   const QString absent = "SỐ GIỜ NGHỈ";
   return ListPage{.page = bookFormat(Isnam ? "sllDiemNam" : "sllDiemKhoa"),
                   .title = year ? "TỔNG HỢP ĐÁNH GIÁ CUỐI NĂM HỌC" : "TỔNG HỢP ĐÁNH GIÁ CUỐI KHÓA",
+                  .subtitles = {yearLine(classCode, year)},
                   .columns = {{"STT", 540},
                               {kName, 2900, Align::Left},
                               {"Tổng số", 700, Align::Centre, absent},

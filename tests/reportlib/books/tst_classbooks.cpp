@@ -196,9 +196,22 @@ class TestClassBooks : public QObject {
     SetSettingDb("Options", "nam", "2", Scope::User);
     QVERIFY(gReport().InSLL_Bia(class_).document.pageText(0).contains("Năm học: 2051-2052"));
     QVERIFY(gReport().InSLL_RL(class_, {}, 1).document.pageText(0).contains("HỌC KỲ: 3"));
+    const auto naming = [](const QString& code) {
+      const clsReport& r = gReport();
+      QStringList texts;
+      for (const Printout& page :
+           {r.InSLL_GV(code), r.InSLL_RL(code, {}, 1), r.InSLL_DiemNam(code, true, {})})
+        texts << pages::texts(page.document).filter("NĂM HỌC:");
+      return texts;
+    };
+    QCOMPARE(naming(class_), QStringList(3, "NĂM HỌC: 2051-2052"));
+    const QString group = "99900010001";  // whose code tells no year
+    QCOMPARE(naming(group), QStringList());
+    QVERIFY(pages::texts(gReport().InSLL_Bia(group).document).contains("Năm học:"));
     QCOMPARE(row(gReport().InSLL_DiemNam(class_, true, {}), kAn, 4), "|||7.0");
 
     SetSettingDb("Options", "nam", "10", Scope::User);
+    QCOMPARE(naming(class_), QStringList());
     QVERIFY(gReport().InSLL_Bia(class_).document.pageText(0).contains("Năm học: 2050-2052"));
     QCOMPARE(row(gReport().InSLL_RL(class_, {}, 2), kAn, 3), "||x");
     QCOMPARE(row(gReport().InSLL_DiemNam(class_, true, {}), kAn, 4), "|||7.2");
