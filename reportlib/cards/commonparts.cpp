@@ -2,17 +2,20 @@
 
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
+#include "rules/common/texts/texts.h"
 #include "system/clock.h"
 
 namespace cards {
 
 Content schoolTexts() {
-  const bool hasParent = !gDonViCapTren.isEmpty();
+  const QString parent = JoinLines(gDonViCapTren).toUpper(), school = JoinLines(gDonVi).toUpper();
+  const bool hasParent = !parent.isEmpty();
   const QString place = gCuoiBC.left(gCuoiBC.indexOf(u',') + 1);
-  return {.texts = {{"parent", gDonViCapTren.toUpper()},
-                    {"school", gDonVi.toUpper()},
-                    {"upper", (hasParent ? gDonViCapTren : gDonVi).toUpper()},
-                    {"lower", (hasParent ? gDonVi : gDiaChi).toUpper()},
+  return {.texts = {{"parent", parent},
+                    {"school", school},
+                    {"commonName", schoolName().toUpper()},
+                    {"upper", hasParent ? parent : school},
+                    {"lower", hasParent ? school : gDiaChi.toUpper()},
                     {"website", gWebSite},
                     {"today", place + sys::today().toString("' Ngày 'dd' tháng 'M' năm 'yyyy")}}};
 }

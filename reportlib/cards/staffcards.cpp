@@ -49,7 +49,6 @@ Printout staffCards(QString VstrCode, QString mau, bool Matsau) {
   const bool isM1 = mau == "M1";
   const printcentre::StaffCardOptions options = printcentre::loadStaffCardOptions(isM1 ? "M1" : "M2");
   Content common = schoolTexts();
-  common.texts["commonName"] = GetConfig("tengoitruong").toUpper();
   common.pictures = {{"logo", cardLogo()}, {"background", cardBackground(options.background)}};
 
   const QStringList codes = SetupCodes(VstrCode);

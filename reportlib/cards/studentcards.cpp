@@ -35,14 +35,12 @@ Printout studentCards(QString VstrCode, int model, bool Matsau) {
   if (model < 1 || model > kStudentModels) throw Refusal(QString("Không có mẫu thẻ số %1.").arg(model));
   const bool hasBack = model == 10 || model == 11, back = hasBack && Matsau;
   const QString backgroundKey = "NenTheSVthesv" + gMaHs, badgeKey = QString("inmaunenmau%1").arg(model);
-  const StoredSettings settings({"tenThe", "GhiChuThe", "tengoitruong", "ThesvHieuTruong",
-                                 "ThesvHieuTruongCV", backgroundKey, badgeKey});
+  const StoredSettings settings(
+      {"tenThe", "GhiChuThe", "ThesvHieuTruong", "ThesvHieuTruongCV", backgroundKey, badgeKey});
 
   Content common = schoolTexts();
-  const QString commonName = settings.value("tengoitruong");
   common.texts.insert({{"title", settings.value("tenThe", "THẺ SINH VIÊN")},
                        {"note", settings.value("GhiChuThe")},
-                       {"commonName", (commonName.isEmpty() ? gDonVi : commonName).toUpper()},
                        {"majorCaption", "Ngành: "}});
   common.pictures = {{"logo", cardLogo()},
                      {"emblem", emblem(model == 12 ? QColor(0, 64, 0) : QColor(0, 0, 192))}};

@@ -6,6 +6,7 @@
 #include "rules/common/machinesealer.h"
 #include "rules/common/session.h"
 #include "rules/common/settingsonscreen.h"
+#include "rules/common/texts/texts.h"
 #include "sql/action.h"
 #include "sql/lock.h"
 #include "system/machine.h"
@@ -174,6 +175,11 @@ void SealSecrets(const QStringList& keys) {
                   sql::Params(keys.begin(), keys.end())))
     if (const QString value = row.text(1); !value.isEmpty() && !value.startsWith(kSealed))
       SetSecretConfig(row.text(0), value, row.text(2));
+}
+
+QString schoolName() {
+  const QString shortName = GetConfig("tengoitruong");
+  return JoinLines(shortName.isEmpty() ? gDonVi : shortName);
 }
 
 QString GetBaoCaoText(const QString& title, const QString& preset, Scope scope) {

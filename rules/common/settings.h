@@ -42,6 +42,9 @@ void SetSecretConfig(const QString& key, const QString& value, const QString& ca
 /// Seals those of the school's values that an older version wrote in the clear.
 void SealSecrets(const QStringList& keys);
 
+/// What the school is called where there is room for one line: its short name, or else the whole one.
+QString schoolName();
+
 /// A longer text that the school keeps under a title; a per-user read falls back to the school's.
 QString GetBaoCaoText(const QString& title, const QString& preset = {}, Scope scope = Scope::School);
 

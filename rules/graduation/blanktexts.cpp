@@ -30,7 +30,7 @@ QString englishName(const QString& category) {
 
 /// What is the same on every page.
 struct School {
-  QString name = GetConfig("tengoitruong", gDonVi), nameE = GetConfig("tengoitruongE");
+  QString name = schoolName(), nameE = JoinLines(GetConfig("tengoitruongE"));
   QString dateFormat = GetConfig("NgayAnh", "dd mmmm yyyy");
   // Until the school names its place, the line holds only the date.
   QString place = gCuoiBC.contains(',') ? gCuoiBC.section(',', 0, 0) : QString();

@@ -7,6 +7,7 @@
 
 #include "report/page.h"
 #include "rules/common/database.h"
+#include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "system/machine.h"
 #include "tests/lists/marklist.h"
@@ -63,6 +64,7 @@ class TestPrinting : public QObject {
           "values (?, ?, 10, ?, 120, 8, ?, 1, ?)",
           {blank, index, 10 * index % 120, font, hidden});
     };
+    place(2, "Times New Roman", false);
     place(7, "Times New Roman", false);
     place(9, "Times New Roman", true);
     place(24, "Times New Roman", false);
@@ -71,10 +73,12 @@ class TestPrinting : public QObject {
     db().exec("update udehososv set Hoten = ?, GioiTinh = 0, NoiSinh = '' where mahs = ?",
               {"Đỗ Thị Ánh", student});
 
+    SetConfig("tengoitruong", "");
+    gDonVi = "Trường Cao đẳng|Sông Xanh";
     const Printout printout = printDesignedBlank(int(blank), {student, "nobody"});
     QCOMPARE(printout.document.pageCount(), 1);
     QCOMPARE(printout.document.pageText(0).split('\n', Qt::SkipEmptyParts),
-             QStringList({"MS DO THI ANH", "ĐỖ THỊ ÁNH"}));
+             QStringList({"MS DO THI ANH", "TRƯỜNG CAO ĐẲNG SÔNG XANH", "ĐỖ THỊ ÁNH"}));
     QVERIFY(printout.remarks.value(0).contains("nobody"));
 
     QVERIFY(printDesignedBlank(int(blank), {student, student}).document.page(1).ownSheet);

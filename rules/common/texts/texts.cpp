@@ -1,6 +1,7 @@
 #include "rules/common/texts/texts.h"
 
 #include <QHash>
+#include <QRegularExpression>
 #include <QStringList>
 
 #include "system/search.h"
@@ -79,3 +80,5 @@ QString SplitLines(const QString& text, int* height) {
   if (height && !text.isEmpty()) *height = 360 * int(text.count('|') + 1);
   return QString(text).replace('|', '\n');
 }
+
+QString JoinLines(QString text) { return text.replace(QRegularExpression("\\s*\\|\\s*"), " "); }

@@ -17,3 +17,5 @@ QString VnSortKey(const QString& text);
 
 /// A text of the settings or of a designed form, in which "|" ends a line. `height` gets 360 twips a line.
 QString SplitLines(const QString& text, int* height = nullptr);
+/// The same for a place that has room for one line.
+QString JoinLines(QString text);

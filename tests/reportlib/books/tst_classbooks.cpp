@@ -218,6 +218,13 @@ class TestClassBooks : public QObject {
     QVERIFY(row(gReport().InSLL_GV(taught().first), "1") != "?");
   }
 
+  void coversHaveTheSchoolsNameOnItsTwoLines() {
+    gReport().DonViCapTren("Ủy ban nhân dân|thành phố");
+    gReport().DonVi("Trường Cao đẳng|Sông Xanh");
+    const QStringList texts = pages::texts(gReport().InSLL_Bia(class_).document);
+    QVERIFY(texts.contains("ỦY BAN NHÂN DÂN\nTHÀNH PHỐ") && texts.contains("TRƯỜNG CAO ĐẲNG\nSÔNG XANH"));
+  }
+
   void theSummaryNamesUnitsToRepeatOrWhyAStudentLeft() {
     db().exec("update udediem10101 set diem = 4 where mahs = ? and mahp in ('9990001', '9990004')",
               {class_ + "01"});

@@ -158,14 +158,19 @@ class TestCards : public QObject {
 
   void longSchoolNameIsWhole_data() {
     QTest::addColumn<QString>("parent");
-    QTest::newRow("under-parent") << "Bộ Lao động - Thương binh và Xã hội";
-    QTest::newRow("alone") << "";
+    QTest::addColumn<QString>("school");
+    const QString school = "Trường Cao đẳng Kỹ thuật Công nghệ và Du lịch Thành phố Hồ Chí Minh";
+    QTest::newRow("under-parent") << "Bộ Lao động - Thương binh và Xã hội" << school;
+    QTest::newRow("alone") << "" << school;
+    QTest::newRow("on-two-lines") << "Bộ Lao động -|Thương binh và Xã hội"
+                                  << QString(school).replace(" và", "|và");
   }
   void longSchoolNameIsWhole() {
     QFETCH(QString, parent);
+    QFETCH(QString, school);
     gDonViCapTren = parent;
-    gDonVi = "Trường Cao đẳng Kỹ thuật Công nghệ và Du lịch Thành phố Hồ Chí Minh";
-    SetConfig("tengoitruong", gDonVi);
+    gDonVi = school;
+    SetConfig("tengoitruong", parent.isEmpty() ? "" : school);
     LoadOptions();
     const int exam = column("select ID from udeKhoaThi where TotNghiep = 1").first().toInt();
     const QString candidate = exams::candidatesOf(exam, "1").first().student;
@@ -179,7 +184,9 @@ class TestCards : public QObject {
     for (const auto& [name, paper] : papers) {
       pages::grab(paper, "long-" + name + parent.left(2));
       for (const QString& fault : spoilt(paper)) faults << name + ": " + fault;
-      if (name != "12" && name != "13" && !pages::texts(paper).contains(gDonVi.toUpper())) faults << name;
+      const QStringList texts = pages::texts(paper);
+      if (name != "12" && name != "13" && !texts.contains(school.replace('|', ' ').toUpper())) faults << name;
+      faults << texts.filter("|");
     }
     QCOMPARE(faults, QStringList());
   }
