@@ -148,6 +148,19 @@ class TestMainWindow : public QObject {
     QVERIFY(opened.contains("ql_tdonline"));
   }
 
+  /// Those of its capitals stand higher than a line, and two lines nearly fill the strip.
+  void theSchoolsNameKeepsItsAccents() {
+    SetConfig("tengoitruong", "Trường Cao đẳng Kỹ thuật Ấp Ẩn|và Du lịch Thành phố Hồ Chí Minh");
+    Banner banner;
+    banner.setFont(QFont("Arimo", 9));  // the program's own
+    banner.showSchool();
+    for (int width = 450; width < 1200; width += 30) {
+      banner.resize(width, banner.sizeHint().height());
+      const QImage name = banner.findChild<QLabel*>()->grab().toImage();
+      for (int x = 0; x < name.width(); ++x) QVERIFY(qGray(name.pixel(x, 0)) > 200);
+    }
+  }
+
   void placeAndDate_data() {
     QTest::addColumn<QString>("typed");
     QTest::addColumn<bool>("fillIn");

@@ -26,12 +26,13 @@ class SchoolName : public QLabel {
   void paintEvent(QPaintEvent*) override {
     QPainter painter(this);
     constexpr int kWrapped = Qt::AlignVCenter | Qt::TextWordWrap;
-    const auto fits = [&](const QString& words) {
+    const auto fits = [&](const QString& words, int above = 0) {
       const QRect needed = painter.boundingRect(rect(), kWrapped, words);
-      return needed.width() <= width() && needed.height() <= height();
+      return needed.width() <= width() && needed.height() + above <= height();
     };
+    constexpr int kAccents = 4;  // those of capitals stand higher than their line
     QString shown = text();
-    if (!fits(shown)) {
+    if (!fits(shown, kAccents)) {
       QFont smaller = font();
       smaller.setPointSizeF(0.8 * smaller.pointSizeF());
       painter.setFont(smaller);
@@ -98,8 +99,7 @@ Banner::Banner()
 }
 
 void Banner::showSchool() {
-  const QString shortName = GetConfig("tengoitruong");
-  name_->setText((shortName.isEmpty() ? QString(gDonVi).replace('|', ' ') : shortName).toUpper());
+  name_->setText(schoolName().toUpper());
   name_->setToolTip((name_->text() + '\n' + gDiaChi).trimmed());
   user_->setText(gHoTen);
   user_->setToolTip(gTenDonVi);
