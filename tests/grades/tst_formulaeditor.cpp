@@ -91,6 +91,8 @@ class TestFormulaEditor : public QObject {
     emit window.formulas().chosen(window.formulas().current());
     window.rows().editCell(3, "ct", first);
     window.rows().editCell(6, "ct", final);
+    emit window.components().chosen({.text = "Tổng", .key = "KD91"});
+    window.rows().editCell(7, "ct", "[KD98]+[KD01]*2");  // of a sum nobody is asked
     const QStringList before = stored(formula);
     if (asks) answers.give(false);
     window.DoToolBar("save");

@@ -124,8 +124,12 @@ QString markAbove10(const QString& formula, const QList<FormulaEntry>& rows) {
   for (const FormulaEntry& row : rows)
     if (!row.isComputed()) marks[row.component] = 10;
   RowFormulas(QList<FormulaRow>(rows.begin(), rows.end())).recompute(marks, kPass);
-  for (const FormulaEntry& row : rows)  // three thirds may be a trace more
-    if (sys::roundHalfUp(marks.value(row.component), 2) > 10) return row.name;
+  for (const FormulaEntry& row : rows) {
+    const Category* component = findCategory(row.component);
+    // Others may be sums on the way to an average.
+    if (!component || component->weight < Lan::AfterRetake) continue;
+    if (sys::roundHalfUp(marks.value(row.component), 2) > 10) return row.name;  // thirds may add a trace
+  }
   return {};
 }
 

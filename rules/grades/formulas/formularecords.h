@@ -30,7 +30,7 @@ void XoaDongCongThuc(qint64 id);
 /// Whether a row's formula can be used: an expression over components of the same rows that doesn't need its
 /// own result. Nothing to compute is fine.
 bool KiemTra(const QList<FormulaEntry>& rows, qsizetype row);
-/// The name of a component that the formula makes higher than 10 where only tens were typed, as weights of 4
+/// The name of an average that the formula makes higher than 10 where only tens were typed, as weights of 4
 /// and 6 do; empty for none. What elementary formulas sum up is divided by the number of tests.
 QString markAbove10(const QString& formula, const QList<FormulaEntry>& rows);
 
