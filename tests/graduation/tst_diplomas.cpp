@@ -384,12 +384,10 @@ class Diplomas : public QObject {
     QTest::addColumn<int>("place");
     QTest::addColumn<bool>("ofDiploma");
     QTest::addColumn<bool>("isNamed");
-    for (const auto& [name, place] : {std::pair("number", 12),
-                                      {"entry", 13},
-                                      {"day", 10},
-                                      {"English day", 37},
-                                      {"year of the entry", 46}})
+    for (const auto& [name, place] :
+         {std::pair("number", 12), {"entry", 13}, {"day", 10}, {"English day", 37}})
       QTest::newRow(name) << place << true << true;
+    QTest::newRow("day of the entry") << 44 << true << false;
     QTest::newRow("title") << 19 << true << false;
     QTest::newRow("a card's day") << 10 << false << false;
   }

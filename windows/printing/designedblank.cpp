@@ -17,8 +17,9 @@ namespace {
 constexpr int kSchoolName = 2, kNameE = 24, kTitleE = 27;
 /// Class of graduation, number, and place in the register book; those in English.
 constexpr int kRank = 5, kOfDiplomas[] = {kRank, 12, 13, 33, 35};
-/// The diploma's number, its entry in the register book, and the days of both; those in English.
-constexpr int kOfRegister[] = {12, 13, 35, 44, 45, 46, 0, 10, 16, 37};
+/// The diploma's number, its entry in the register book, and its day; those in English. The day of the entry
+/// has a place on every new blank, and many schools never fill it in.
+constexpr int kOfRegister[] = {12, 13, 35, 0, 10, 16, 37};
 constexpr int kLongName = 40;  // of a school: its words are spread out, not its letters
 
 report::Align alignOf(Qt::Alignment align) {
