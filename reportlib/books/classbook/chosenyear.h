@@ -1,4 +1,5 @@
 #pragma once
+#include "reportlib/books/listpage.h"
 #include "reportlib/core/kit/blocks.h"
 #include "rules/common/codes.h"
 #include "rules/common/texts/classtexts.h"
@@ -16,5 +17,7 @@ inline std::optional<int> chosenYear() {
 inline QString yearLine(const QString& code, std::optional<int> year) {
   return year && !isGroup(code) ? "NĂM HỌC: " + GetNamHocFromMaLop(code, 2 * *year) : QString();
 }
+/// The format of those pages: a lower foot gives that line room, or it would take the last student's row.
+inline report::PageSetup yearFormat(const QString& key) { return bookFormat(key, 900, 300); }
 
 }  // namespace books

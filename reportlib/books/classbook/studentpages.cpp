@@ -127,7 +127,7 @@ Printout SoLL_RL(QString classCode, Condition chosen, int ky) {
   const std::optional<int> year = chosenYear();
   const int term = year ? 2 * *year + ky - 2 : 0;
   ListPage list = conductPage("HỌC KỲ: ", term);
-  list.page = bookFormat(ky == 2 ? "sllDiemRL2" : "sllDiemRL");
+  list.page = yearFormat(ky == 2 ? "sllDiemRL2" : "sllDiemRL");
   list.subtitles << yearLine(classCode, year);
   list.columns = Columns{{"STT", 600}, {kName, 3400, Align::Left}, {"NHẬN XÉT TÓM TẮT", 3700}} +
                  rankColumns("XẾP LOẠI", 800);
@@ -176,7 +176,7 @@ Printout SoLL_DiemNam(QString classCode, bool Isnam, Condition chosen) {
                  archived ? GetTieuThuc(student.text("lydoluu").trimmed()) : QString()};
   };
   const QString absent = "SỐ GIỜ NGHỈ";
-  return ListPage{.page = bookFormat(Isnam ? "sllDiemNam" : "sllDiemKhoa"),
+  return ListPage{.page = yearFormat(Isnam ? "sllDiemNam" : "sllDiemKhoa"),
                   .title = year ? "TỔNG HỢP ĐÁNH GIÁ CUỐI NĂM HỌC" : "TỔNG HỢP ĐÁNH GIÁ CUỐI KHÓA",
                   .subtitles = {yearLine(classCode, year)},
                   .columns = {{"STT", 540},

@@ -65,6 +65,13 @@ class TestClassBooks : public QObject {
     return {found.first().text(0).trimmed(), found.first().text(1).trimmed()};
   }
 
+  void addStudents(int from, int to) const {
+    QList<sql::Params> students;
+    for (int i = from; i <= to; ++i)
+      students.append({class_ + QString::asprintf("%02d", i), "Phạm Đông Dân", i});
+    db().execMany("insert into udeHoSoSV (mahs, Hoten, stt) values (?, ?, ?)", students);
+  }
+
  private slots:
   void init() {
     useTranscriptSchool();
@@ -81,10 +88,7 @@ class TestClassBooks : public QObject {
 
   void aClassOfSixtyIsListedWholeAndAnEmptyOneKeepsItsHeadings() {
     overfillTranscriptClass(class_);
-    QList<sql::Params> students;
-    for (int i = 3; i <= 60; ++i)
-      students.append({class_ + QString::asprintf("%02d", i), "Phạm Đông Dân", i});
-    db().execMany("insert into udeHoSoSV (mahs, Hoten, stt) values (?, ?, ?)", students);
+    addStudents(3, 60);
     for (const Page& page : allPages(class_, "9990007")) {
       const report::Document& document = page.printout.document;
       pages::grab(document, QString(page.key) + "-long", 2);
@@ -216,6 +220,13 @@ class TestClassBooks : public QObject {
     QCOMPARE(row(gReport().InSLL_RL(class_, {}, 2), kAn, 3), "||x");
     QCOMPARE(row(gReport().InSLL_DiemNam(class_, true, {}), kAn, 4), "|||7.2");
     QVERIFY(row(gReport().InSLL_GV(taught().first), "1") != "?");
+  }
+
+  void theSchoolYearTakesNobodysRow() {
+    addStudents(3, 26);
+    QCOMPARE(gReport().InSLL_RL(class_, {}, 1).document.pageCount(), 1);
+    addStudents(27, 27);
+    QCOMPARE(gReport().InSLL_DiemNam(class_, true, {}).document.pageCount(), 1);
   }
 
   void coversHaveTheSchoolsNameOnItsTwoLines() {
