@@ -12,7 +12,7 @@ kit::Block Cover::block() const {
   constexpr int kInset = 300;
   const int width = size.width() - 2 * kInset;
   const auto write = [&](kit::Block& block, const QString& text, Font font, int gap = 40) {
-    kit::addText(block, onLines(text), {.width = width, .font = font, .align = Align::Centre}, gap);
+    kit::addText(block, text, {.width = width, .font = font, .align = Align::Centre}, gap);
   };
   const auto list = [&](kit::Block& block, const QList<kit::Particular>& lines) {
     const int left = std::max(200, (width - 7400) / 2);
@@ -32,11 +32,11 @@ kit::Block Cover::block() const {
         {.kind = Kind::Line, .left = width / 2 - 1200, .top = upper.height, .width = 2400, .height = 0});
     upper.height += 300;
   }
-  write(upper, gReport().names().DonViCapTren.toUpper(), {.size = 12});
-  write(upper, gReport().names().DonVi.toUpper(), {.size = 13, .bold = true});
+  write(upper, onLines(gReport().names().DonViCapTren.toUpper()), {.size = 12});
+  write(upper, onLines(gReport().names().DonVi.toUpper()), {.size = 13, .bold = true});
   for (const QString& line : contacts) write(upper, line, {.size = 10.5}, 20);
   upper.height = std::max(upper.height + 300, size.height() * 28 / 100);
-  write(upper, title, {.size = titleSize, .bold = true}, size.height() / 18);
+  write(upper, onLines(title), {.size = titleSize, .bold = true}, size.height() / 18);
   list(upper, about);
 
   Form lower(width, lineHeight);

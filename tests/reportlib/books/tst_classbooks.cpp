@@ -230,10 +230,14 @@ class TestClassBooks : public QObject {
   }
 
   void coversHaveTheSchoolsNameOnItsTwoLines() {
+    const QString phones = "028 5550 1234 | 028 5550 1235";
     gReport().DonViCapTren("Ủy ban nhân dân|thành phố");
     gReport().DonVi("Trường Cao đẳng|Sông Xanh");
-    const QStringList texts = pages::texts(gReport().InSLL_Bia(class_).document);
-    QVERIFY(texts.contains("ỦY BAN NHÂN DÂN\nTHÀNH PHỐ") && texts.contains("TRƯỜNG CAO ĐẲNG\nSÔNG XANH"));
+    SetConfig("qeldienthoai", phones);
+    const QStringList texts = pages::texts(gReport().InSLLA4_Bia(class_, "1", "2050-2051").document);
+    for (const QString& text :
+         {QString("ỦY BAN NHÂN DÂN\nTHÀNH PHỐ"), QString("TRƯỜNG CAO ĐẲNG\nSÔNG XANH"), phones})
+      QVERIFY2(texts.contains(text), qPrintable(text));
   }
 
   void theSummaryNamesUnitsToRepeatOrWhyAStudentLeft() {
