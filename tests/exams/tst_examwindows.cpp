@@ -771,7 +771,8 @@ class ExamWindows : public QObject {
     row("still to come", today.addDays(1), 3, "hide day save", "", false);
     row("a list gets its day", {}, 1, "hide day save", "", false);
     row("an absentee is tidied away", yesterday, 2, "hide save", "", false);
-    row("most of a room are tidied away", yesterday, 2, "choose hide save", "", false);
+    row("most of a room are tidied away", yesterday, 2, "choose hide save", "no", false);
+    row("most of a room have sat it", yesterday, 2, "choose hide save", "yes", true);
   }
   void aMakeUpDayTakesNobodysCode() {
     QFETCH(QDate, day);
@@ -813,6 +814,7 @@ class ExamWindows : public QObject {
           window.grid().editCell(row, "Phong", "");
       }
     }
+    if (!steps.contains("day")) QVERIFY(!answers.shown.join('|').contains("đã diễn ra"));
     QCOMPARE(candidatesOf(first, key.unit).size(), isAnother ? 4 : 4 - takenOff);
     const Exam last = findClassExam(key).value();
     QCOMPARE(last.id != first, isAnother);
@@ -821,7 +823,9 @@ class ExamWindows : public QObject {
       QCOMPARE(findExam(first)->time + findExam(first)->note, "7hlần 1");
     }
     QCOMPARE(last.date, steps.contains("day") ? kSmallSchoolDay.addDays(7) : day);
-    QCOMPARE(candidatesOf(last.id, key.unit).size(), steps.contains("excuse") ? 0 : 4 - takenOff);
+    const int inOtherRoom = isAnother && steps.contains("choose");
+    QCOMPARE(candidatesOf(last.id, key.unit).size(),
+             steps.contains("excuse") ? 0 : 4 - takenOff - inOtherRoom);
     QCOMPARE(findClassExam({kOtherFaculty, key.unit, key.column})->id, last.id);
   }
 

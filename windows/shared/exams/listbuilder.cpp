@@ -370,7 +370,10 @@ std::optional<bool> TaoKhoathi::beginsNext(const exams::ListChanges& changes) co
   const exams::Exam exam = exams::asFound(stored, changes);
   const QList<Candidate> all = exams::candidatesOf(exam.id, key_.courseUnit(), {.beyondScope = true});
   const bool mostLeave = leaving.size() > all.size() - leaving.size();
-  const bool hasCodes = std::ranges::any_of(
+  // Where one room is shown, the others' turn may come next.
+  const auto shown = std::ranges::count_if(stored_, [](const Candidate& one) { return !one.room.isEmpty(); });
+  const bool mostShownLeave = leaving.size() > shown - leaving.size();
+  const auto coded = std::ranges::count_if(
       all, [&](const Candidate& one) { return one.code > 0 && leaving.contains(one.student); });
   // Its day may have been changed here before. A single one who goes then is no sign that the others sat it.
   const bool wasMoved = exam.date.isValid() && exam.date != stored.date;
@@ -378,10 +381,16 @@ std::optional<bool> TaoKhoathi::beginsNext(const exams::ListChanges& changes) co
       (changes.exam.seen.date.isValid() && changes.exam.now.date != changes.exam.seen.date) ||
       (wasMoved && leaving.size() > 1);
   // Until a colleague gives the codes, tidying away absentees takes none.
-  if ((!isMoved && !(mostLeave && hasCodes)) || !exams::awaitsMarks(exam, leaving)) return false;
+  if ((!isMoved && !((mostLeave || mostShownLeave) && coded > 0)) || !exams::awaitsMarks(exam, leaving))
+    return false;
   const bool isPast = stored.date.isValid() && stored.date < sys::today();
   if (mostLeave && isPast) return true;
-  return AskYesNoOrCancel(exams::titleOf(exam) + "\nKỳ thi này đã diễn ra phải không?");
+  return AskYesNoOrCancel(exams::titleOf(exam) + '\n' +
+                          (isMoved
+                               ? "Kỳ thi này đã diễn ra phải không?"
+                               : QString("%1 người bị bỏ ra sẽ mất số phách, trừ khi những người còn lại "
+                                         "thi một kỳ khác. Những người còn lại thi một kỳ khác phải không?")
+                                     .arg(coded)));
 }
 
 bool TaoKhoathi::save() {
