@@ -766,7 +766,7 @@ class ExamWindows : public QObject {
     row("an exam without a day gets theirs first", {}, 3, "day save empty save", "yes", true);
     row("put off before most go", yesterday, 3, "day save hide save", "no", false);
     row("put off before one goes", yesterday, 1, "day save hide save", "", false);
-    row("given when one has gone", yesterday, 3, "first save day save hide save", "", false);
+    row("given when one has gone", yesterday, 3, "first save day save hide save", "yes", true);
     row("the only absentee is excused", yesterday, 3, "hide save day save excuse save", "", true);
     row("still to come", today.addDays(1), 3, "hide day save", "", false);
     row("a list gets its day", {}, 1, "hide day save", "", false);
@@ -815,7 +815,7 @@ class ExamWindows : public QObject {
       }
     }
     if (!steps.contains("day")) QVERIFY(!answers.shown.join('|').contains("đã diễn ra"));
-    QCOMPARE(candidatesOf(first, key.unit).size(), isAnother ? 4 : 4 - takenOff);
+    QCOMPARE(candidatesOf(first, key.unit).size(), 4 - (isAnother ? int(steps.contains("first")) : takenOff));
     const Exam last = findClassExam(key).value();
     QCOMPARE(last.id != first, isAnother);
     if (isAnother) {

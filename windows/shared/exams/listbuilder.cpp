@@ -414,7 +414,7 @@ bool TaoKhoathi::save() {
         changes.written,
         [&] {
           setExam(exams::findExam(exams::saveClassExam(key, changes, duty_)));
-          if (somebodyLeaves) found_ = {};
+          if (*isNext || (somebodyLeaves && found_.date != exam_->date)) found_ = {};
           if (key.left != key_.left) stored_.clear();
           key_ = key;
         },

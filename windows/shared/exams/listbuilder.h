@@ -62,7 +62,7 @@ class TaoKhoathi : public ChildWindow {
   QStringList students_;
   const exams::ListDuty duty_;
   std::optional<exams::Exam> exam_;
-  exams::Exam found_;  ///< the same before it got a day to come; none once somebody was taken off it
+  exams::Exam found_;  ///< the same before it got a day to come; none once somebody left after that
   QHash<QString, exams::Candidate> stored_;  ///< of the rows, as they were read
   QSet<QString> takenOut_;
   QList<int> roomEdits_;  ///< rows of the action that is going on
