@@ -34,6 +34,7 @@ const QString kMondayTheory = "N17/11/2025", kMondayPractice = "T17/11/2025";
 
 void click(grid::Grid& grid, int row, const QString& column) {
   grid.setCurrentCell(row, column);
+  grid.grab();  // only what was seen is clicked
   QTest::mouseClick(grid.viewport(), Qt::LeftButton, {}, grid.cellRect(row, column).center());
 }
 
@@ -158,6 +159,9 @@ class TakingTheRoll : public QObject {
       QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, list.cellRect(5, "N19/11/2025").center());
       QCOMPARE(records(students_[3]).size(), seen);
     }
+    window->DoToolBar("refresh1");
+    QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, list.cellRect(6, kMondayTheory + " (1)").center());
+    QCOMPARE(records(students_[4]), QStringList());
   }
 
   void eachUserHasBoxesOfHisOwn() {

@@ -157,7 +157,7 @@ void udeDiemdanh::addBoxes() {
   to_->setDate(monday.addDays(6));
   for (ui::DateBox* box : {from_, to_})
     connect(box, &ui::DateBox::dateChanged, this, [this] {
-      if (!byTimetable_ && from_->date() <= to_->date()) seen_ = !safely([this] { LoadDiemDanh(); });
+      if (!byTimetable_ && from_->date() <= to_->date()) safely([this] { LoadDiemDanh(); });
     });
   periods_ = new QSpinBox;
   periods_->setObjectName("Sotietvangmax");
@@ -250,10 +250,9 @@ void udeDiemdanh::LoadDiemDanh() {
   contents_->LoadNoiDungBaiGiang(roll_, records_);
   contents_->grid().setEditable(editable);
   // Who pressed F5 behind a typed date is still in its box: leaving that reads nothing once more.
-  for (ui::DateBox* box : {from_, to_}) {
-    if (box->hasFocus()) seen_ = false;
-    if (!byTimetable_) box->setDate(box->date());
-  }
+  if (!byTimetable_)
+    for (ui::DateBox* box : {from_, to_}) box->setDate(box->date());
+  seen_ = false;
   if (hasUnit) WriteAudit(windowTitle() + " -> HP: " + choice_.units->current().text);
 }
 
@@ -396,7 +395,7 @@ void udeDiemdanh::followColumn(int column) {
   if (sitting) contents_->pointTo(sitting->day);
 }
 
-/// A click that makes a typed date count, or comes before its days are drawn, was aimed at others.
+/// A click that has the list read, or comes before that is drawn, was aimed at what stood there before.
 bool udeDiemdanh::eventFilter(QObject* watched, QEvent* event) {
   if (event->type() == QEvent::Paint) seen_ = true;
   if (event->type() == QEvent::MouseButtonPress) pressed_ = seen_;

@@ -74,6 +74,6 @@ class udeDiemdanh : public StudentListWindow {
   QSet<QString> offered_;  ///< students whose records the user was asked about
   int chosen_ = 0;         ///< column
   bool entersByItself_ = false, pressed_ = false, changeAudited_ = false;
-  bool seen_ = true;  ///< the list has been drawn since a typed date had it read anew
+  bool seen_ = false;                  ///< the list has been drawn since it was read
   QList<attendance::RollEdit> edits_;  ///< of the action that is being typed or pasted
 };
