@@ -239,10 +239,11 @@ bool Grid::Private::navigate(const QKeyEvent* event, bool mayExtend) {
 
 void Grid::Private::findTyped(const QString& text, bool complete) {
   if (current.row == 0) return;
-  // A longer text may still fit the row that was found; a new one looks further. Typing on must not write.
-  int row = sought.isEmpty() ? nextRow(current.row, 1) : current.row;
+  // A longer text looks from the same row again: "hò" may have led past "hoà". Typing on must not write.
+  if (sought.isEmpty()) soughtFrom = current.row;
   const sys::Search search(sought.add(text, complete));
   if (search.isEmpty()) return;
+  int row = nextRow(soughtFrom, 1);
   for (int looked = 0; looked <= rowCount(); ++looked) {
     if (row == 0) row = nextRow(0, 1);
     if (row == 0) return;

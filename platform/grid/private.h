@@ -228,6 +228,7 @@ struct Grid::Private : Cursor {
   // --- Keyboard (keyboard.cpp) ---
   bool leadsOn = false;   ///< a key leads to the line that comes next on paper, too
   ui::SoughtText sought;  ///< in a list that takes no typing
+  int soughtFrom = 0;     ///< row in which that began
   bool isOwnKey(const QKeyEvent* event) const;
   bool runCommand(const QKeyEvent* event);
   bool navigate(const QKeyEvent* event, bool mayExtend = true);

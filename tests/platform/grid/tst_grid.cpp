@@ -108,7 +108,7 @@ class GridTest : public QObject {
 
   /// Accents count only where they are typed, and a blank alone is no text to look for.
   void rowsAreFoundAsNamesAreSearched() {
-    Sheet sheet({"An", "CĐ ĐCN", "CĐ CNTT", "Hoà", "Hoa"});
+    Sheet sheet({"An", "CĐ ĐCN", "CĐ CNTT", "Hoà", "Hoa", "Hòn", "Hòa An"});
     sheet.setEditable(false);
     for (const auto& [typed, found] :
          {std::pair("cd cntt", "CĐ CNTT"), {"cđ c", "CĐ CNTT"}, {"hòa", "Hoà"}, {"đcn", "An"}, {" ", "An"}}) {
