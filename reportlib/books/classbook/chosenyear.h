@@ -13,11 +13,11 @@ inline std::optional<int> chosenYear() {
   return year == kWholeCourse ? std::nullopt : std::optional(std::max(1, year));
 }
 
-/// What a page of that year says under its title. The code of a study group tells no school year.
-inline QString yearLine(const QString& code, std::optional<int> year) {
-  return year && !isGroup(code) ? "NĂM HỌC: " + GetNamHocFromMaLop(code, 2 * *year) : QString();
+/// Names that year under the page's title. The code of a study group tells no school year.
+inline void addYearLine(ListPage& list, const QString& code, std::optional<int> year) {
+  if (!year || isGroup(code)) return;
+  list.subtitles << "NĂM HỌC: " + GetNamHocFromMaLop(code, 2 * *year);
+  list.page.bottom -= 200;  // or the line would take the last student's row
 }
-/// The format of those pages: a lower foot gives that line room, or it would take the last student's row.
-inline report::PageSetup yearFormat(const QString& key) { return bookFormat(key, 900, 300); }
 
 }  // namespace books

@@ -127,8 +127,8 @@ Printout SoLL_RL(QString classCode, Condition chosen, int ky) {
   const std::optional<int> year = chosenYear();
   const int term = year ? 2 * *year + ky - 2 : 0;
   ListPage list = conductPage("HỌC KỲ: ", term);
-  list.page = yearFormat(ky == 2 ? "sllDiemRL2" : "sllDiemRL");
-  list.subtitles << yearLine(classCode, year);
+  list.page = bookFormat(ky == 2 ? "sllDiemRL2" : "sllDiemRL");
+  addYearLine(list, classCode, year);
   list.columns = Columns{{"STT", 600}, {kName, 3400, Align::Left}, {"NHẬN XÉT TÓM TẮT", 3700}} +
                  rankColumns("XẾP LOẠI", 800);
   list.rows = ClassRoll(classCode, chosen).markRows([&](const sql::Row& student, const StudentMarks& marks) {
@@ -176,21 +176,21 @@ Printout SoLL_DiemNam(QString classCode, bool Isnam, Condition chosen) {
                  archived ? GetTieuThuc(student.text("lydoluu").trimmed()) : QString()};
   };
   const QString absent = "SỐ GIỜ NGHỈ";
-  return ListPage{.page = yearFormat(Isnam ? "sllDiemNam" : "sllDiemKhoa"),
-                  .title = year ? "TỔNG HỢP ĐÁNH GIÁ CUỐI NĂM HỌC" : "TỔNG HỢP ĐÁNH GIÁ CUỐI KHÓA",
-                  .subtitles = {yearLine(classCode, year)},
-                  .columns = {{"STT", 540},
-                              {kName, 2900, Align::Left},
-                              {"Tổng số", 700, Align::Centre, absent},
-                              {"Có phép", 700, Align::Centre, absent},
-                              {"Không phép", 700, Align::Centre, absent},
-                              {"ĐIỂM TRUNG BÌNH CHUNG", 1400},
-                              {"KẾT QUẢ RÈN LUYỆN", 1400},
-                              {"MÔN HỌC/ MÔ-ĐUN PHẢI HỌC LẠI", 3900, Align::Left, {}, 9},
-                              {"GHI CHÚ", 1300, Align::Left, {}, 9}},
-                  .headingHeight = 840,
-                  .rows = roll.markRows(summary)}
-      .print();
+  ListPage list{.page = bookFormat(Isnam ? "sllDiemNam" : "sllDiemKhoa"),
+                .title = year ? "TỔNG HỢP ĐÁNH GIÁ CUỐI NĂM HỌC" : "TỔNG HỢP ĐÁNH GIÁ CUỐI KHÓA",
+                .columns = {{"STT", 540},
+                            {kName, 2900, Align::Left},
+                            {"Tổng số", 700, Align::Centre, absent},
+                            {"Có phép", 700, Align::Centre, absent},
+                            {"Không phép", 700, Align::Centre, absent},
+                            {"ĐIỂM TRUNG BÌNH CHUNG", 1400},
+                            {"KẾT QUẢ RÈN LUYỆN", 1400},
+                            {"MÔN HỌC/ MÔ-ĐUN PHẢI HỌC LẠI", 3900, Align::Left, {}, 9},
+                            {"GHI CHÚ", 1300, Align::Left, {}, 9}},
+                .headingHeight = 840,
+                .rows = roll.markRows(summary)};
+  addYearLine(list, classCode, year);
+  return list.print();
 }
 
 const bool built =

@@ -69,8 +69,8 @@ ListPage teachersPage(const QString& classCode, const QString& hours, int width)
 Printout SoLL_GV(QString classCode) {
   const std::optional<int> year = chosenYear();
   ListPage list = teachersPage(classCode, "SỐ GIỜ GIẢNG DẠY", 13300);
-  list.page = yearFormat("sllGV");
-  list.subtitles = {yearLine(classCode, year)};
+  list.page = bookFormat("sllGV");
+  addYearLine(list, classCode, year);
   list.rows = teacherRows(classCode, year ? GetNamHocTuHocKy(2 * *year, classCode).year : QString(), false);
   return list.print();
 }

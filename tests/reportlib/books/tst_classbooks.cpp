@@ -227,6 +227,8 @@ class TestClassBooks : public QObject {
     QCOMPARE(gReport().InSLL_RL(class_, {}, 1).document.pageCount(), 1);
     addStudents(27, 27);
     QCOMPARE(gReport().InSLL_DiemNam(class_, true, {}).document.pageCount(), 1);
+    addStudents(28, 28);  // one more than the whole course's page has ever held
+    QCOMPARE(gReport().InSLL_DiemNam(class_, false, {}).document.pageCount(), 2);
   }
 
   void coversHaveTheSchoolsNameOnItsTwoLines() {
