@@ -773,6 +773,7 @@ class ExamWindows : public QObject {
     row("an absentee is tidied away", yesterday, 2, "hide save", "", false);
     row("most of a room are tidied away", yesterday, 2, "choose hide save", "no", false);
     row("most of a room have sat it", yesterday, 2, "choose hide save", "yes", true);
+    row("nobody is left", today, 3, "hide excuse save", "yes", true);
   }
   void aMakeUpDayTakesNobodysCode() {
     QFETCH(QDate, day);
@@ -814,7 +815,8 @@ class ExamWindows : public QObject {
           window.grid().editCell(row, "Phong", "");
       }
     }
-    if (!steps.contains("day")) QVERIFY(!answers.shown.join('|').contains("đã diễn ra"));
+    if (!steps.contains("day"))
+      QVERIFY(!answers.shown.join('|').contains(steps.contains("excuse") ? "còn lại" : "đã diễn ra"));
     QCOMPARE(candidatesOf(first, key.unit).size(), 4 - (isAnother ? int(steps.contains("first")) : takenOff));
     const Exam last = findClassExam(key).value();
     QCOMPARE(last.id != first, isAnother);

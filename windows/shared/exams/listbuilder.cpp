@@ -385,8 +385,9 @@ std::optional<bool> TaoKhoathi::beginsNext(const exams::ListChanges& changes) co
     return false;
   const bool isPast = stored.date.isValid() && stored.date < sys::today();
   if (mostLeave && isPast) return true;
+  const bool nobodyStays = leaving.size() >= all.size();
   return AskYesNoOrCancel(exams::titleOf(exam) + '\n' +
-                          (isMoved
+                          (isMoved || nobodyStays
                                ? "Kỳ thi này đã diễn ra phải không?"
                                : QString("%1 người bị bỏ ra sẽ mất số phách, trừ khi những người còn lại "
                                          "thi một kỳ khác. Những người còn lại thi một kỳ khác phải không?")
