@@ -22,6 +22,7 @@
 #include "rules/common/persons/recordnews.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
+#include "rules/common/texts/texts.h"
 #include "rules/online/portal/requests.h"
 #include "sql/waiting.h"
 #include "widgets/progress.h"
@@ -344,7 +345,7 @@ void udeMain::paintBackground(QPainter& painter, const QRect& area) const {
     painter.restore();
   };
   line(area.top() + 28, gDonViCapTren.toUpper(), 15, true, soft);
-  line(area.top() + 58, QString(gDonVi).replace('|', ' ').toUpper(), 16, true, strong);
+  line(area.top() + 58, JoinLines(gDonVi).toUpper(), 16, true, strong);
   const QString phone = gDienThoai.isEmpty() ? QString() : " - Tel: " + gDienThoai;
   if (!gDiaChi.isEmpty()) line(area.top() + 92, "Địa chỉ: " + gDiaChi + phone, 10, false, soft);
   line(area.bottom() - 89, gTenPhanMem, 16, true, strong);

@@ -14,6 +14,7 @@
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
+#include "rules/common/texts/texts.h"
 #include "system/clock.h"
 #include "system/machine.h"
 #include "widgets/dialogs.h"
@@ -51,7 +52,7 @@ udeStart::udeStart()
   addLine(gTenPhanMem, 15, true);
   addLine("Phiên bản " + gVersion, 9, false);
   // The names of the last login, since nothing can be read from the database yet.
-  addLine(iniFile().read("Options", "DonVi").replace('|', ' '), 11, true);
+  addLine(JoinLines(iniFile().read("Options", "DonVi")), 11, true);
   addLine(iniFile().read("Options", "DiaChi"), 9, false);
   if (const QString phone = iniFile().read("Options", "DienThoai"); !phone.isEmpty())
     addLine("Điện thoại: " + phone, 9, false);

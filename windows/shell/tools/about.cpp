@@ -8,6 +8,7 @@
 
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
+#include "rules/common/texts/texts.h"
 #include "system/machine.h"
 #include "windows/base/commands.h"
 
@@ -36,7 +37,7 @@ about::about(QWidget* parent) : QDialog(parent) {
   layout->setSpacing(10);
   layout->addWidget(title);
   layout->addWidget(new QLabel("Velmoran " + gVersion + " - " + QSysInfo::prettyProductName()));
-  layout->addWidget(new QLabel("Đơn vị sử dụng: " + QString(gDonVi).replace('|', ' ')));
+  layout->addWidget(new QLabel("Đơn vị sử dụng: " + JoinLines(gDonVi)));
   if (const QString page = iniFile().read("Update", "Page"); !page.isEmpty()) {
     auto* link = new QLabel("<a href='update'>Thông tin cập nhật</a>");
     link->setTextFormat(Qt::RichText);
