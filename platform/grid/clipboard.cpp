@@ -212,7 +212,11 @@ bool Grid::Private::dropEnd(Pasted& pasted) const {
 /// what stands there, and go nowhere. Below them may stand when it was printed; then their blanks have to be
 /// the same, too, since the list may have got a column since.
 void Grid::Private::matchRows(Pasted& pasted) const {
-  if (isHeaded(columns[pasted.columns[0] - 1], pasted.textsOf(0))) pasted.dropLine(0);
+  const auto captioned = std::ranges::find_if(
+      pasted.columns, [this](int column) { return !isBlank(columns[column - 1].caption); });
+  if (captioned != pasted.columns.end() &&
+      isHeaded(columns[*captioned - 1], pasted.textsOf(size_t(captioned - pasted.columns.begin()))))
+    pasted.dropLine(0);
   const auto isAside = [this](int row) { return rows[row - 1]->aside != Aside::No; };
   std::vector<int> shown = pasted.rows;
   std::erase_if(pasted.rows, isAside);

@@ -270,6 +270,8 @@ class Pasting : public QObject {
     QTest::newRow("their day")        << "vang" << "17,2K,5P"                    << ",,,";
     QTest::newRow("absences")         << "vang" << "2K ,,5P,3K"                  << "2K ,,5P,3K";
     QTest::newRow("rooms")            << "vang" << "Xưởng,101A,102A"             << "Xưởng,101A,102A,";
+    QTest::newRow("no caption")       << "gi"   << ",x,y"                        << ",x,y,";
+    QTest::newRow("no caption first") << "gi"   << "\tLT,x\t2K,y\t5P"            << "x,y,,";
     // clang-format on
   }
   void aHeadingIsNoValue() {
@@ -280,6 +282,7 @@ class Pasting : public QObject {
                               {"nam", "Nam", 60, Cell::Check, Words("Nam/Nữ")},
                               {"nop", "Nộp", 60, Cell::Check},
                               {"sinh", "Sinh ngày", 60, Cell::Date},
+                              {"gi", "", 60},
                               {"vang", "LT", 60}};
     Sheet sheet({"An", "Bình", "Chi", "Dung"}, {}, columns);
     for (const int row : {1, 2, 3, 4})
