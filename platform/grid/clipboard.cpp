@@ -357,13 +357,15 @@ QString Grid::Private::shiftedColumn(const Pasted& pasted) const {
 
 /// Says why the lines can't be meant for these rows, or nothing. Beside a row's own code its name may be
 /// written in any way, if it isn't another row's. Beside an exam's number it must be told as its name, since
-/// other exams have the same numbers.
+/// other exams have the same numbers. Names that begin in a row that isn't stored yet are new, and give no
+/// stored row another one.
 QString Grid::Private::misplaced(const Pasted& pasted) const {
   QList<Column> reached;
   for (const int column : pasted.columns) reached += columns[column - 1];
   const bool namesFirst = !pasted.owners.empty() && pasted.owners[0] > 0;
   if (const QString why = unfitColumns(pasted.lines, reached, namesFirst); !why.isEmpty()) return why;
   const bool renames = pasted.lines.value(0).size() == 1;
+  size_t room = pasted.rows.size();
   for (size_t i = 0; i < std::min(pasted.rows.size(), size_t(pasted.lines.size())); ++i) {
     const int row = pasted.rows[i], owner = pasted.owners[i];
     const QStringList& line = pasted.lines[qsizetype(i)];
@@ -384,12 +386,15 @@ QString Grid::Private::misplaced(const Pasted& pasted) const {
     if (isOthers || (!hasCode && !other.isEmpty()))
       return tr("Dòng %1 nhận dữ liệu của %2, nên chưa dán ô nào. Hãy copy đúng cột và thứ tự ở đây")
           .arg(own.isEmpty() ? tr("trống") : tr("của ") + own, other);
+    if (!hasCode && rows[row - 1]->isRecord() && !rows[pasted.rows[0] - 1]->isRecord() &&
+        givesOtherName(row, pasted.columns, line))
+      room = std::min(room, i);
   }
   // One too many would give everybody his neighbour's value.
-  if (size_t(pasted.lines.size()) > pasted.rows.size())
+  if (size_t(pasted.lines.size()) > room)
     return tr("Có %1 dòng để dán vào %2 dòng, nên chưa dán ô nào. Hãy bỏ dòng thừa hoặc hiện đủ dòng ở đây")
         .arg(pasted.lines.size())
-        .arg(pasted.rows.size());
+        .arg(room);
   const QString shifted = renames ? QString() : shiftedColumn(pasted);
   if (shifted.isEmpty()) return perhapsShifted(pasted);
   return tr("Cột \"%1\" nhận dữ liệu của cột khác, nên chưa dán ô nào. Hãy copy đúng cột và thứ tự ở đây")

@@ -254,6 +254,40 @@ class Pasting : public QObject {
     QCOMPARE(sheet.marks().join(','), "4,5,3,7");
   }
 
+  void newNamesReplaceNone_data() {
+    QTest::addColumn<QString>("column");
+    QTest::addColumn<QString>("pasted");
+    QTest::addColumn<QString>("names");
+    // clang-format off
+    QTest::newRow("as many as new rows") << "ten" << "Lự,Mảng"           << "Lự,Mảng,Kinh,Tày";
+    QTest::newRow("one more")            << "ten" << "Lự,Mảng,Ngái"      << "";
+    QTest::newRow("two more, one known") << "ten" << "Lự,Mảng,Kinh,Ngái" << "";
+    QTest::newRow("the whole list")      << "ten" << "Lự,Mảng,KINH,Tày"  << "Lự,Mảng,KINH,Tày";
+    QTest::newRow("with what they have") << "ten" << "Lự\t1,Mảng\t2,Ngái\t3" << "";
+    QTest::newRow("beside codes")        << "ma"  << "\tLự,\tMảng,1\tKinh (Việt)" << "Lự,Mảng,Kinh (Việt),Tày";
+    QTest::newRow("beside blank codes")  << "ma"  << "\tLự,\tMảng,\tNgái"           << "";
+    // clang-format on
+  }
+  /// Two rows were put in above those that the school's records name.
+  void newNamesReplaceNone() {
+    QFETCH(QString, column);
+    QFETCH(QString, pasted);
+    QFETCH(QString, names);
+    const Column columns[] = {{"ma", "Mã", 60, Cell::Text, Names(RowName::Typed)},
+                              {"ten", "Tên", 80, Cell::Text, Names(RowName::Title)},
+                              kColumns[1]};
+    Sheet sheet({"", "", "Kinh", "Tày"}, {}, columns);
+    for (const int row : {3, 4}) {
+      sheet.setRowId(row, row);
+      sheet.setText(row, "ma", QString::number(row - 2));
+    }
+    sheet.paste(pasted.split(','), qPrintable(column));
+    QStringList now;
+    for (const int row : {1, 2, 3, 4}) now += sheet.text(row, "ten");
+    QCOMPARE(now.join(','), names.isEmpty() ? ",,Kinh,Tày" : names);
+    QVERIFY2(sheet.word().startsWith("Có ") == names.isEmpty(), qPrintable(sheet.word()));
+  }
+
   void aHeadingIsNoValue_data() {
     QTest::addColumn<QString>("column");
     QTest::addColumn<QString>("pasted");
