@@ -2,8 +2,8 @@
 
 #include "rules/common/condition.h"
 #include "rules/common/database.h"
+#include "rules/common/joining.h"
 #include "rules/common/lookups/choices.h"
-#include "rules/common/messages.h"
 #include "rules/common/requireright.h"
 #include "rules/common/texts/texts.h"
 
@@ -44,12 +44,34 @@ ui::ComboItems registeredOpenings() {
   return withAll(openings);
 }
 
-void saveRegistrations(const QList<RegistrationEdit>& edits) {
+void saveRegistrations(QList<RegistrationEdit>& edits) {
   sql::Transaction transaction(dbTuyenSinh());
   requireRight(kOnlineCommand, Right::Edit);
-  for (const RegistrationEdit& edit : edits)
-    if (!UpdateField(edit.field, "rozedor_Registration", "ID = ?", {edit.id}, edit.value))
-      throw Refusal("Chưa lưu được. Những ô vừa sửa trở lại như cũ.");
+  sql::Params ids;
+  for (const RegistrationEdit& edit : std::as_const(edits)) ids += edit.id;
+  QSet<qint64> found;
+  Joining joining;
+  for (const sql::InList& some : sql::inLists(ids)) {
+    sql::Recordset rows =
+        dbTuyenSinh().query("select * from rozedor_Registration where ID in " + some.sql, some.values);
+    for (RegistrationEdit& edit : edits)
+      if (const int row = rows.find("ID", edit.id); row >= 0) {
+        found += edit.id;
+        const QString stored = rows.row(row).text(edit.field);
+        if (edit.field.startsWith("Lienhe"))
+          joining.layNote(edit.seen, edit.now, stored, edit.caption);
+        else
+          joining.layTyped(edit.seen, edit.now, stored, edit.caption);
+        if (edit.now.size() > kLongestNote) edit.now = stored;
+        rows.set(row, edit.field, edit.now);
+      }
+    rows.update();
+  }
+  edits.removeIf([&](const RegistrationEdit& edit) {
+    if (!found.contains(edit.id)) joining.loseRow(edit.caption);
+    return !found.contains(edit.id);
+  });
+  joining.finish();
   transaction.commit();
 }
 

@@ -25,13 +25,18 @@ ui::ComboItems registeredMajors();
 /// Rounds of admissions that anybody applied in, below "Tất cả".
 ui::ComboItems registeredOpenings();
 
-/// One field of an application, as the user wants it now.
+/// Characters of what is noted after a call.
+inline constexpr int kLongestNote = 1000;
+
+/// One field of an application.
 struct RegistrationEdit {
   qint64 id = 0;
-  QString field, value;
+  QString field;
+  QString caption;    ///< whose it is, and what it is called
+  QString seen, now;  ///< as it was read, and as the user left it
 };
-/// All or nothing.
-void saveRegistrations(const QList<RegistrationEdit>& edits);
+/// All or nothing. Applications that are gone leave the edits.
+void saveRegistrations(QList<RegistrationEdit>& edits);
 void deleteRegistrations(const QList<qint64>& ids);
 
 }  // namespace administration

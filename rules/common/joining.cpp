@@ -1,5 +1,7 @@
 #include "rules/common/joining.h"
 
+#include "rules/common/texts/celltexts.h"
+
 namespace {
 constexpr int kMostNamed = 12, kLongest = 60;
 
@@ -8,6 +10,12 @@ QString shortened(const QString& text) {
   return line.size() > kLongest ? line.left(kLongest) + "..." : line;
 }
 }  // namespace
+
+void Joining::layNote(QString& seen, QString& now, const QString& stored, const QString& caption) {
+  const QString typed = now != seen ? now : QString();
+  layTyped(seen, now, stored, caption);
+  if (now != typed) now = joinFilled({now, typed}, "\n");
+}
 
 void Joining::lose(const QString& caption, const QString& stored, const QString& typed) {
   if (stored.isEmpty() && typed.isEmpty())

@@ -68,6 +68,9 @@ class Joining {
     seen = stored;
   }
 
+  /// The same for a long text, which the message cuts: what was typed stands below the colleague's then.
+  void layNote(QString& seen, QString& now, const QString& stored, const QString& caption);
+
   /// Where the edits themselves stay as they are: only finds what was typed over a colleague's entry.
   template <class Field>
   void refuse(Field seen, Field now, const Field& stored, const QString& caption,

@@ -6,7 +6,6 @@
 #include "rules/catalog/shareowners.h"
 #include "rules/common/audit.h"
 #include "rules/common/database.h"
-#include "rules/common/joining.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/lookups/terms.h"
@@ -15,6 +14,7 @@
 #include "rules/common/session.h"
 #include "rules/grades/entry/marklocks.h"
 #include "rules/plans/planbuilding.h"
+#include "rules/plans/planviews.h"
 #include "rules/plans/shares.h"
 #include "rules/plans/teacherweeks.h"
 #include "sql/columntexts.h"
@@ -329,14 +329,18 @@ void PasteGiaoVien(qint64 from, const PlanRow& target) {
   transaction.commit();
 }
 
-void savePlanNote(const QString& plans, const QString& node, const QString& note) {
+void savePlanNote(const QString& plans, const QString& node, Edited<QString>& note) {
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "plans");
   requireRight(kPlanRights, Right::Edit);
   if (!node.isEmpty()) requireScope(node);
+  Joining joining;
+  joining.layNote(note.seen, note.now, planNote(plans, node), "Ghi chú");
+  joining.finish();
   if (!db().exec("update udeKeHoach_Ghichu set Ghichu = ? where idcode = ? and MaTree = ?",
-                 {note, plans, node}))
-    db().exec("insert into udeKeHoach_Ghichu (Ghichu, idcode, MaTree) values (?, ?, ?)", {note, plans, node});
+                 {note.now, plans, node}))
+    db().exec("insert into udeKeHoach_Ghichu (Ghichu, idcode, MaTree) values (?, ?, ?)",
+              {note.now, plans, node});
   transaction.commit();
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 #include "rules/catalog/taughtunits.h"
+#include "rules/common/joining.h"
 #include "rules/common/replacing.h"
 #include "rules/plans/planrows.h"
 
@@ -41,7 +42,7 @@ void deletePlanRows(const QList<PlanRow>& rows, bool withTimetable);
 /// teacher since it was listed. Where the unit has another formula, all of them enter its mark columns.
 void PasteGiaoVien(qint64 from, const PlanRow& to);
 
-void savePlanNote(const QString& plans, const QString& node, const QString& note);
+void savePlanNote(const QString& plans, const QString& node, Edited<QString>& note);
 
 /// Puts what the classes of a node study in their own plans in that term into the plan, but for units that
 /// are being taught in another one, or were.

@@ -31,6 +31,10 @@ class OnlineTests : public QObject {
     for (const QString& table : site().tables()) rows += count(table);
     return rows;
   }
+  static void store(const moodle::Quiz& read, const moodle::Quiz& now) {
+    Edited<moodle::Quiz> quiz{read, now};
+    moodle::SaveQuizSettings(quiz);
+  }
   static void setRelease(const char* release) { site().exec("update mdl_config set value = ?", {release}); }
   /// Turns the sample's site into one of release 4, as far as its tables differ.
   static void becomeRelease4() {
@@ -341,7 +345,7 @@ class OnlineTests : public QObject {
     moodle::Quiz edited = quiz;
     edited.day = quiz.day.addDays(2);
     edited.minutes = 1.5;
-    moodle::SaveQuizSettings(quiz, edited);
+    store(quiz, edited);
     const sql::Recordset stored = site().query("select * from mdl_quiz where id = ?", {quiz.id});
     QCOMPARE(stored.first()["timeopen"].integer(), DateToSeconds(evening.addDays(2)));
     QCOMPARE(stored.first().integer("timelimit"), 90);
@@ -354,11 +358,34 @@ class OnlineTests : public QObject {
       const moodle::Quiz before = heldQuiz();
       edited = before;
       edited.day = before.day.addDays(7);
-      moodle::SaveQuizSettings(before, edited);
+      store(before, edited);
       return site().value("select timeclose from mdl_quiz where id = ?", {quiz.id}).integer();
     };
     QCOMPARE(moveWith(DateToSeconds(evening.addDays(3))), DateToSeconds(evening.addDays(10)));
     QCOMPARE(moveWith(0), 0);
+  }
+
+  void whatAColleagueSetInAQuizStays() {
+    Answers answers;
+    frmAdmin_TracNghiem window;
+    window.showTab("quizzes");
+    const moodle::Quiz quiz = heldQuiz();
+    const auto box = [&](const char* name) { return window.findChild<QLineEdit*>(name); };
+    grid::Grid& list = gridOf(window, "frmAdmin_TracNghiem31");
+    for (int row = 1; row <= list.rowCount(); ++row)
+      if (list.rowId(row) == quiz.id) list.setCurrentCell(row, 2);
+    box("intro")->setText("phòng A101");
+    box("quizPassword")->setText("của tôi");
+    site().exec("update mdl_quiz set password = N'của họ', timelimit = 1200 where id = ?", {quiz.id});
+    answers.expectError("Mật khẩu đề thi");
+    window.page().DoToolBar("save");
+    QVERIFY(!answers.shown.last().contains("của"));
+    QCOMPARE(box("intro")->text() + ", " + box("minutes")->text(), "phòng A101, 20");
+    QVERIFY(window.page().hasChanges());
+    window.page().DoToolBar("save");
+    const moodle::Quiz stored = heldQuiz();
+    QCOMPARE(stored.intro + ", " + stored.password, "phòng A101, của họ");
+    QCOMPARE(stored.minutes, 20);
   }
 
   void questionsAreFoundInTheQuestionBank() {
@@ -502,7 +529,7 @@ class OnlineTests : public QObject {
       QVERIFY_THROWS_EXCEPTION(Refusal, moodle::DeleteMoodleAccounts(account));
       QVERIFY_THROWS_EXCEPTION(Refusal, moodle::registerUnits(major_, {unit}));
       QVERIFY_THROWS_EXCEPTION(Refusal, moodle::enrol(quiz.course, account));
-      QVERIFY_THROWS_EXCEPTION(Refusal, moodle::SaveQuizSettings(quiz, quiz));
+      QVERIFY_THROWS_EXCEPTION(Refusal, store(quiz, quiz));
       QVERIFY_THROWS_EXCEPTION(Refusal, moodle::ResetMoodlePassword("admin"));
     }
     QVERIFY(moodle::accountsUnder({}).isEmpty());

@@ -141,6 +141,36 @@ class Portal : public QObject {
     QCOMPARE(count("LopHocPhan where isnull(DotKhaoSat, 0) <> 2"), 0);
   }
 
+  void whatAColleagueGaveASectionStays() {
+    Answers answers;
+    frmAdmin_KhaoSat window;
+    window.showTab("sections");
+    grid::Grid& sections = gridOf(window, "TreeListLopHP");
+    const QString first = sections.rowKey(2), last = sections.rowKey(sections.rowCount());
+    const auto stored = [](const QString& section) {
+      return portal()
+          .value("select concat(rtrim(MaGV), '|', DotKhaoSat) from LopHocPhan where malopHP = ?", {section})
+          .text();
+    };
+    portal().exec("update LopHocPhan set MaGV = '1010003', DotKhaoSat = 1");
+    window.page().DoToolBar("load");
+    portal().exec("update LopHocPhan set MaGV = '1020001'");
+    sections.chooseItem(2, "chon", {"Việc làm sau tốt nghiệp", "2"});
+    window.page().DoToolBar("save");
+    QCOMPARE(stored(first), "1020001|2");
+    QCOMPARE(sections.code(2, "gvcn"), "1020001");
+
+    portal().exec("update LopHocPhan set DotKhaoSat = 1");
+    sections.chooseItem(2, "chon", {});
+    sections.chooseItem(sections.rowCount(), "chon", {"Việc làm sau tốt nghiệp", "2"});
+    answers.expectError("Đợt khảo sát");
+    window.page().DoToolBar("save");
+    QVERIFY(window.page().hasChanges());
+    QCOMPARE(stored(last), "1020001|1");
+    window.page().DoToolBar("save");
+    QCOMPARE(stored(first) + ' ' + stored(last), "1020001|1 1020001|2");
+  }
+
   void anEmptyPortalGetsItsTables() {
     sql::Connection::createFile(sites_.path("empty.db"));
     db().exec("delete from udeTieuthuc where ma like 'KS%'");

@@ -2,6 +2,8 @@
 #include <QClipboard>
 #include <QLabel>
 #include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QPushButton>
 #include <QtTest>
 
 #include "rules/common/database.h"
@@ -285,6 +287,25 @@ class Plans : public QObject {
     answers.give(true);
     empty();
     QCOMPARE(share(), QStringList());
+  }
+
+  void bothWriteUnderThePlan() {
+    Answers answers;
+    udeKehoach first(kClassNode), second(kClassNode);
+    const auto write = [](udeKehoach& window, const QString& text) {
+      auto* note = window.findChild<QPlainTextEdit*>();
+      if (!text.isEmpty()) note->setPlainText(text);
+      for (QPushButton* button : window.findChildren<QPushButton*>())
+        if (button->text() == "Lưu") button->click();
+      return note->toPlainText();
+    };
+    write(first, "Thi tuần 15");
+    answers.expectError("Ghi chú: \"Thi tuần 15\"");
+    QCOMPARE(write(second, "Nghỉ tuần 8"), "Thi tuần 15\nNghỉ tuần 8");
+    QVERIFY(second.hasChanges());
+    write(second, {});
+    write(first, {});  // he has typed nothing since
+    QCOMPARE(planNote(kPlan, kClass), "Thi tuần 15\nNghỉ tuần 8");
   }
 
   void whoSaysThatACopyReplacesTeachersIsAskedNothingElse() {

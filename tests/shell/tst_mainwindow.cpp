@@ -668,6 +668,24 @@ class TestMainWindow : public QObject {
     QVERIFY(grid->editCell(1, "zalo", "hoa.le"));
     QCOMPARE(dbTuyenSinh().value("select zalo from rozedor_Registration where ID = 1").text(), "hoa.le");
 
+    // Where a colleague was faster, only that field isn't stored, and notes stand below each other.
+    Answers answers;
+    const auto pasted = [&](const QString& zalo, const QString& call, const QString& other) {
+      grid->editCells({{1, "zalo", zalo}, {1, "Lienhe1", call}, {2, "zalo", other}});
+      const sql::Recordset rows = dbTuyenSinh().query("select zalo, Lienhe1 from rozedor_Registration");
+      QStringList texts;
+      for (const sql::Row row : rows) texts += {row.text(0), row.text(1)};
+      return texts.join('|');
+    };
+    dbTuyenSinh().exec("update rozedor_Registration set zalo = 'hoa', Lienhe1 = N'Bận' where ID = 1");
+    answers.expectError("Thị Hoa - Zalo: \"hoa\" (bạn đã nhập: \"hoa2\")");
+    QCOMPARE(pasted("hoa2", "Gọi lại", "hoà"), "hoa|Bận\nGọi lại|hoà|");
+    QCOMPARE(grid->text(1, "Lienhe1"), "Bận\nGọi lại");
+    QCOMPARE(pasted("hoa3", "Đến", "hoà3"), "hoa3|Đến|hoà3|");
+    dbTuyenSinh().exec("delete from rozedor_Registration where ID = 2");
+    answers.expectError("vừa bị xóa ở máy khác");
+    QCOMPARE(pasted("hoa4", "Đến", "hoà4"), "hoa4|Đến");
+
     // The last day is today's, unless another was chosen.
     ui::DateBox& last = *panel.findChildren<ui::DateBox*>().last();
     for (const int chosen : {0, 3}) {

@@ -191,9 +191,18 @@ void udeKehoach::refresh() {
 }
 
 bool udeKehoach::save() {
-  savePlanNote(view_.plans, node_.code, note_->toPlainText());
-  entryShown();
+  if (!isEntryChanged()) return true;
+  Edited<QString> note{readNote_, note_->toPlainText()};
+  storeAndShow(
+      note, [&] { savePlanNote(view_.plans, node_.code, note); }, [&] { showNote(note); });
   return true;
+}
+
+void udeKehoach::showNote(const Edited<QString>& note) {
+  readNote_ = note.seen;
+  if (note_->toPlainText() != note.seen) note_->setPlainText(note.seen);
+  entryShown();
+  if (note.now != note.seen) note_->setPlainText(note.now);  // still to be stored
 }
 
 /// With Ctrl, since capitals begin names, and look for rows where nothing can be typed.
@@ -270,8 +279,8 @@ void udeKehoach::showTitle() {
   grid_->setPrintInfo(isClass ? JoinLayoutValues(node_.code, {}, when) : QString());
   noteSubject_->setText(isClass ? GetNganhText(node_.code).simplified() : node_.name);
   if (isEntryChanged()) return;  // the same rows are read anew while he writes
-  note_->setPlainText(planNote(view_.plans, node_.code));
-  entryShown();
+  const QString note = planNote(view_.plans, node_.code);
+  showNote({note, note});
 }
 
 int udeKehoach::addGroup(const QString& code, const QString& plan, int number) {

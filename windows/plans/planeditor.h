@@ -47,6 +47,7 @@ class udeKehoach : public ChildWindow {
   }
   void takeNode();
   bool save() override;
+  void showNote(const Edited<QString>& note);
   void refresh();
   void load();
   void showTitle();
@@ -86,6 +87,7 @@ class udeKehoach : public ChildWindow {
   QWidget* notePanel_ = nullptr;
   QLabel* noteSubject_ = nullptr;
   QPlainTextEdit* note_ = nullptr;
+  QString readNote_;
 
   TreeChoice node_;  ///< whose rows are shown
   plans::PlanView view_;

@@ -75,6 +75,19 @@ void noteActivity(const Quiz& quiz, const Installation& site) {
                       {now(), site.administrator, quiz.course});
 }
 
+/// What colleagues have stored since stays, unless the user changed it.
+void join(Edited<Quiz>& quiz) {
+  const QList<Quiz> quizzes = quizzesOf(quiz.seen.course);
+  const auto stored = std::ranges::find(quizzes, quiz.seen.id, &Quiz::id);
+  if (stored == quizzes.end()) return;
+  const auto unsaid = [](const QString&) { return QString(); };
+  Joining joining;
+  joining.lay(quiz, *stored, "Kỳ thi", Part{"Tên kỳ thi", &Quiz::name}, Part{"Thông tin thêm", &Quiz::intro},
+              Part{"Thời gian làm bài", &Quiz::minutes}, Part{"Mật khẩu đề thi", &Quiz::password, unsaid},
+              Part{"Ngày thi", &Quiz::day}, Part{"Mở", &Quiz::open});
+  joining.finish();
+}
+
 /// By student.
 QHash<QString, Score> scoresOf(qint64 quiz) {
   sql::Connection& site = dbTracNghiem();
@@ -137,10 +150,13 @@ int CountQuizQuestions(qint64 quiz) {
   return int(listed.size() - listed.count("0"));  // these end a page
 }
 
-void SaveQuizSettings(const Quiz& read, const Quiz& edited) {
+void SaveQuizSettings(Edited<Quiz>& quiz) {
   const Installation site;
   sql::Transaction transaction(dbTracNghiem());
+  const sql::Lock lock(dbTracNghiem(), "courses");
+  const auto& [read, edited] = quiz;
   requireQuiz(read, Right::Edit);
+  join(quiz);
   if (edited.name.trimmed().isEmpty()) throw Refusal("Nhập liệu chưa đầy đủ.");
   Fields changed;
   if (edited.name != read.name) changed.append({"name", edited.name});

@@ -3,6 +3,7 @@
 #include <QList>
 #include <optional>
 
+#include "rules/common/joining.h"
 #include "rules/common/persons/listedstudents.h"
 
 namespace moodle {
@@ -23,9 +24,9 @@ struct Quiz {
 QList<Quiz> quizzesOf(qint64 course);
 int CountQuizQuestions(qint64 quiz);
 
-/// Writes what differs from the quiz as it was read. On another day it opens at the same hour, and its
-/// closing time moves by as many days; without a day both stay.
-void SaveQuizSettings(const Quiz& read, const Quiz& edited);
+/// Writes what the user changed. On another day it opens at the same hour, and its closing time moves by as
+/// many days; without a day both stay.
+void SaveQuizSettings(Edited<Quiz>& quiz);
 
 // For installations before release 2; later ones make and delete their quizzes themselves.
 

@@ -4,6 +4,7 @@
 #include "rules/common/condition.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/requireright.h"
 #include "rules/common/settings.h"
@@ -168,20 +169,29 @@ QList<Section> LoadLopHPDot() {
   return sections;
 }
 
-void SaveLopHPDot(const QList<Section>& sections) {
-  sql::Connection& portal = dbDangKy();
-  sql::Transaction transaction(portal);
-  const sql::Lock lock(portal, "survey sections");
+void SaveLopHPDot(QList<Edited<Section>>& sections) {
+  sql::Transaction transaction(dbDangKy());
+  const sql::Lock lock(dbDangKy(), "survey sections");
   requireRight(online::kSurveysCommand, Right::Edit);
-  QSet<QString> stored;
-  for (const sql::Row row : portal.query("select MaLopHP from LopHocPhan")) stored += row.text(0).trimmed();
-  QList<sql::Params> changed, added;
-  for (const Section& section : sections) {
-    requireScope(section.code.left(kUnitCode));
-    (stored.contains(section.code) ? changed : added) += {section.teacher, section.round, section.code};
+  QHash<QString, Section> stored;
+  for (const Section& section : LoadLopHPDot()) stored.insert(section.code, section);
+  Joining joining;
+  QList<sql::Params> changed;
+  for (Edited<Section>& section : sections) {
+    const auto& [seen, now] = section;
+    requireScope(seen.code.left(kUnitCode));
+    if (const auto found = stored.constFind(seen.code); found != stored.cend()) {
+      joining.lay(section, *found, seen.name, Part{"Giáo viên", &Section::teacher, GetHoTenGV},
+                  Part{"Đợt khảo sát", &Section::round, roundName});
+      if (now.round == found->round) section.now.roundName = found->roundName;
+      changed += {now.teacher, now.round, seen.code};
+    } else if (now.teacher != seen.teacher || now.round != seen.round) {
+      joining.loseRow(seen.name);
+      section.now = seen;
+    }
   }
-  portal.execMany("update LopHocPhan set MaGV = ?, DotKhaoSat = ? where MaLopHP = ?", changed);
-  portal.execMany("insert into LopHocPhan (MaGV, DotKhaoSat, MaLopHP) values (?, ?, ?)", added);
+  joining.finish();
+  dbDangKy().execMany("update LopHocPhan set MaGV = ?, DotKhaoSat = ? where MaLopHP = ?", changed);
   transaction.commit();
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 #include "rules/common/editedlist.h"
+#include "rules/common/joining.h"
 #include "rules/online/portal/questions.h"
 
 // Survey rounds: which questions are asked when and in which class sections, and what was answered.
@@ -56,6 +57,6 @@ struct Section {
 /// By code, so those of a course unit stand together; those of faculties within the user's scope.
 QList<Section> LoadLopHPDot();
 /// Stores their teachers and rounds.
-void SaveLopHPDot(const QList<Section>& sections);
+void SaveLopHPDot(QList<Edited<Section>>& sections);
 
 }  // namespace surveys

@@ -219,16 +219,19 @@ void QuizPage::ApplyClosedQuizFilter() {
 void QuizPage::ShowQuizDetails(const std::optional<moodle::Quiz>& quiz) {
   quiz_ = quiz;
   emit quizChanged();
-  const moodle::Quiz shown = quiz.value_or(moodle::Quiz());
-  name_->setText(shown.name);
-  intro_->setText(shown.intro);
-  minutes_->setText(quiz ? sys::formatNumber(shown.minutes, {}) : QString());
-  password_->setText(may(Right::Edit) ? shown.password : QString());
-  day_->setDate(shown.day);
-  (shown.open ? open_ : closed_)->setChecked(true);
+  fillBoxes(quiz.value_or(moodle::Quiz()));
   count_->setText(quiz ? QString::number(moodle::CountQuizQuestions(quiz->id)) : QString());
   editor_->setEnabled(may(Right::Edit) && (quiz || !isModern_));
   setChanged(false);
+}
+
+void QuizPage::fillBoxes(const moodle::Quiz& quiz) {
+  name_->setText(quiz.name);
+  intro_->setText(quiz.intro);
+  minutes_->setText(quiz.id > 0 ? sys::formatNumber(quiz.minutes, {}) : QString());
+  password_->setText(may(Right::Edit) ? quiz.password : QString());
+  day_->setDate(quiz.day);
+  (quiz.open ? open_ : closed_)->setChecked(true);
 }
 
 QString QuizPage::quizHeading() const {
@@ -276,9 +279,15 @@ void QuizPage::createQuiz() {
 }
 
 void QuizPage::saveQuiz() {
-  const moodle::Quiz quiz = chosenQuiz();
-  moodle::SaveQuizSettings(quiz, typedQuiz());
-  LoadCourseQuizzes(quiz.id);
+  Edited<moodle::Quiz> quiz{chosenQuiz(), typedQuiz()};
+  try {
+    moodle::SaveQuizSettings(quiz);
+  } catch (const Overtaken&) {
+    ShowQuizDetails(quiz.seen);
+    fillBoxes(quiz.now);  // what else was typed still waits
+    throw;
+  }
+  LoadCourseQuizzes(quiz.now.id);
 }
 
 bool QuizPage::save() {

@@ -37,6 +37,7 @@ class QuizPage : public SitePage {
   void LoadCourseQuizzes(qint64 chosenQuiz = 0);
   void ApplyClosedQuizFilter();
   void ShowQuizDetails(const std::optional<moodle::Quiz>& quiz);
+  void fillBoxes(const moodle::Quiz& quiz);
   const moodle::Quiz& chosenQuiz() const;
   moodle::Quiz quizWith(qint64 id) const;
   static void goTo(grid::Grid& list, qint64 id);

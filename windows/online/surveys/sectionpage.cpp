@@ -1,10 +1,12 @@
 #include "windows/online/surveys/sectionpage.h"
 
+#include "grid/listing.h"
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/choices.h"
 #include "rules/common/lookups/people.h"
 #include "windows/base/gridhelpers.h"
+#include "windows/base/storedrows.h"
 #include "windows/lists/headingrows.h"
 #include "windows/lists/menu/gridactions.h"
 #include "windows/online/surveys/questionlist.h"
@@ -61,6 +63,7 @@ void SectionPage::load() {
   results_->hide();
   const grid::Grid::Loading loading(*sections_);
   empty(sections_);
+  read_.clear();
   QString unitCode;
   for (const surveys::Section& section : surveys::LoadLopHPDot()) {
     if (const QString own = section.code.left(kCourseUnitCode); std::exchange(unitCode, own) != own) {
@@ -72,14 +75,19 @@ void SectionPage::load() {
       sections_->setText(heading, "hoten", unit.name);
       sections_->setText(heading, "viettat", unit.shortName);
     }
+    read_.insert(section.code, section);
     const int row = sections_->addRow(section.code);
     sections_->setRowLevel(row, grid::Group1);
     sections_->setText(row, "ma", section.code);
     sections_->setText(row, "hoten", section.name);
     sections_->setNumber(row, "sosv", section.students);
-    sections_->setCell(row, "gvcn", GetHoTenGV(section.teacher), section.teacher);
-    sections_->setCell(row, "chon", section.roundName, QString::number(section.round));
+    showSection(row, section);
   }
+}
+
+void SectionPage::showSection(int row, const surveys::Section& section) {
+  sections_->setCell(row, "gvcn", GetHoTenGV(section.teacher), section.teacher);
+  sections_->setCell(row, "chon", section.roundName, QString::number(section.round));
 }
 
 void SectionPage::copyDown() {
@@ -92,14 +100,23 @@ void SectionPage::copyDown() {
 }
 
 bool SectionPage::save() {
-  QList<surveys::Section> changed;
-  for (int row = 1; row <= sections_->rowCount(); ++row)
-    if (sections_->rowLevel(row) != grid::Heading && sections_->isRowChanged(row))
-      changed.append({.code = sections_->rowKey(row),
-                      .teacher = sections_->code(row, "gvcn"),
-                      .round = sections_->code(row, "chon").toInt()});
-  surveys::SaveLopHPDot(changed);
-  for (int row = 1; row <= sections_->rowCount(); ++row) sections_->setRowChanged(row, false);
+  QList<int> changed = grid::changedRows(*sections_);
+  changed.removeIf([this](int row) { return sections_->rowLevel(row) == grid::Heading; });
+  storeRows(
+      *sections_, changed,
+      [this](int row) {
+        const surveys::Section seen = read_[sections_->rowKey(row)];
+        Edited<surveys::Section> section{seen, seen};
+        section.now.teacher = sections_->code(row, "gvcn");
+        section.now.round = sections_->code(row, "chon").toInt();
+        section.now.roundName = sections_->text(row, "chon");
+        return section;
+      },
+      surveys::SaveLopHPDot,
+      [this](int row, const Edited<surveys::Section>& section) {
+        read_[sections_->rowKey(row)] = section.seen;
+        showSection(row, section.now);
+      });
   setChanged(false);
   return true;
 }

@@ -13,6 +13,7 @@
 #include "rules/administration/onlineregistrations.h"
 #include "rules/common/codechanges.h"
 #include "rules/common/codes.h"
+#include "rules/common/joining.h"
 #include "rules/common/messages.h"
 #include "rules/common/rights.h"
 #include "rules/common/settings.h"
@@ -68,9 +69,9 @@ const grid::Column kColumns[] = {
     {"nghequantam1",   "Nghề quan tâm 1",  110, Cell::Text, grid::MaxLength(250)},
     {"nghequantam2",   "Nghề quan tâm 2",  110, Cell::Text, grid::MaxLength(250)},
     {"Nguoiphutrach",  "Người phụ trách",  110, Cell::Text, grid::MaxLength(50)},
-    {"Lienhe1",        "Liên hệ lần 1",    140, Cell::Memo, grid::MaxLength(1000)},
-    {"Lienhe2",        "Liên hệ lần 2",    140, Cell::Memo, grid::MaxLength(1000)},
-    {"Lienhe3",        "Liên hệ lần 3",    140, Cell::Memo, grid::MaxLength(1000)},
+    {"Lienhe1",        "Liên hệ lần 1",    140, Cell::Memo, grid::MaxLength(administration::kLongestNote)},
+    {"Lienhe2",        "Liên hệ lần 2",    140, Cell::Memo, grid::MaxLength(administration::kLongestNote)},
+    {"Lienhe3",        "Liên hệ lần 3",    140, Cell::Memo, grid::MaxLength(administration::kLongestNote)},
 };
 // clang-format on
 
@@ -287,12 +288,25 @@ void OnlinePanel::remove() {
 }
 
 void OnlinePanel::saveCells() try {
-  GridTSonline_->forgetChanges();
   QList<administration::RegistrationEdit> edits;
-  for (const auto& [row, column] : std::exchange(changed_, {}))
-    edits.append(
-        {GridTSonline_->rowId(row), GridTSonline_->columnAt(column).key, GridTSonline_->text(row, column)});
-  administration::saveRegistrations(edits);
+  for (const auto& [row, column] : std::exchange(changed_, {})) {
+    const auto text = [&, row = row](grid::Grid::Col field) { return GridTSonline_->text(row, field); };
+    const grid::Column& field = GridTSonline_->columnAt(column);
+    edits.append({GridTSonline_->rowId(row), field.key,
+                  text("FirstName") + ' ' + text("LastName") + " - " + field.caption,
+                  GridTSonline_->textBefore(row, column).value_or(QString()), text(column)});
+  }
+  GridTSonline_->forgetChanges();
+  const qsizetype typed = edits.size();
+  try {
+    administration::saveRegistrations(edits);
+  } catch (const Overtaken& overtaken) {
+    const bool areKept = edits.size() == typed &&
+                         std::ranges::none_of(edits, [](const auto& edit) { return edit.now == edit.seen; });
+    administration::saveRegistrations(edits);  // what else was typed, and notes below the colleague's
+    areKept ? ShowErrorMsg(overtaken.what()) : ShowRefusal(overtaken.what());
+    refresh();
+  }
 } catch (const std::exception& failure) {
   ShowError(failure, "tsOnline");
   refresh();
