@@ -104,12 +104,18 @@ MailTemplate loadMailTemplate(const QString& title) {
   return {rows.first().text(0), rows.first().text(1), rows.first().text(2)};
 }
 
-void saveMailTemplate(const MailTemplate& mail) {
+void saveMailTemplate(const MailTemplate& mail, const QList<MailTemplate>& known) {
   sql::Transaction transaction(dbDangKy());
   const sql::Lock lock(dbDangKy(), "mail templates");
   requireEditing();
   if (mail.title.isEmpty()) throw Refusal("Phải có tiêu đề để lưu.");
   sql::Recordset rows = dbDangKy().query("select * from NoiDungMail where TieuDe = ?", {mail.title});
+  const auto isStored = [&](const MailTemplate& one) {
+    return one.opening == rows.first().text("NoiDungB") && one.text == rows.first().text("NoiDung");
+  };
+  if (!rows.isEmpty() && !isStored(mail) && std::ranges::none_of(known, isStored))
+    throw Refusal("Đã có mẫu email \"" + mail.title +
+                  "\" với nội dung khác.\nHãy đặt tiêu đề khác, hoặc chọn mẫu đó để xem trước khi lưu đè.");
   const int row = rows.isEmpty() ? rows.addRow() : 0;
   rows.set(row, "TieuDe", mail.title);
   rows.set(row, "NoiDungB", mail.opening);

@@ -50,7 +50,8 @@ struct MailTemplate {
 };
 QStringList mailTemplates();
 MailTemplate loadMailTemplate(const QString& title);
-void saveMailTemplate(const MailTemplate& mail);
+/// Refuses to take the place of a text that isn't among the `known` ones: its user has never seen it.
+void saveMailTemplate(const MailTemplate& mail, const QList<MailTemplate>& known);
 void deleteMailTemplate(const QString& title);
 
 /// The mail for one student, which begins with who he is.

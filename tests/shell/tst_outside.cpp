@@ -105,6 +105,14 @@ class TestOutside : public QObject {
     QCOMPARE(administration::mailTemplates(), QStringList{"Nghỉ Tết"});
     QCOMPARE(administration::loadMailTemplate("Nghỉ Tết").opening, QString("Chào các em"));
 
+    // A title that has a text which its user hasn't seen.
+    GuiEmail other({});
+    other.write({"nghỉ tết", "", "Nghỉ 2/9"});
+    answers.expectError("nội dung khác");
+    for (QPushButton* button : other.findChildren<QPushButton*>())
+      if (button->text() == "SAVE  EMAIL") button->click();
+    QCOMPARE(administration::loadMailTemplate("Nghỉ Tết").opening, QString("Chào các em"));
+
     // A text that isn't given up for another one keeps its title, too, and so is stored beside it.
     auto* opening = window.findChild<QPlainTextEdit*>();
     auto* title = window.findChild<QComboBox*>();

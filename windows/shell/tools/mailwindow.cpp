@@ -181,7 +181,8 @@ void GuiEmail::chooseTemplate() {
   const bool isTyped = now.opening != kept_.opening || now.text != kept_.text;
   if (isTyped && !AskLoss("Thay nội dung đang soạn bằng mẫu email: " + now.title))
     return title_->setCurrentText(ownTitle_);
-  write(administration::loadMailTemplate(now.title));
+  known_ += administration::loadMailTemplate(now.title);
+  write(known_.last());
 }
 
 void GuiEmail::write(const administration::MailTemplate& mail) {
@@ -206,8 +207,8 @@ administration::MailAccount GuiEmail::account() const {
 void GuiEmail::saveTemplate() {
   administration::saveSenderName(account().senderName);
   if (written().title.isEmpty()) title_->setFocus();
-  administration::saveMailTemplate(written());
-  kept_ = written();
+  administration::saveMailTemplate(written(), known_);
+  known_ += kept_ = written();
   loadTitles();
   ShowInfoMsg("Đã lưu nội dung email");
 }

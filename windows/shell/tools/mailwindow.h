@@ -37,6 +37,8 @@ class GuiEmail : public QWidget {
   administration::MailTemplate written() const;
 
   QList<administration::Recipient> people_;
+  /// Templates that were read or saved here.
+  QList<administration::MailTemplate> known_;
   administration::MailTemplate kept_;  ///< what was sent, or stands in a template
   QString ownTitle_;                   ///< of what is written, while another one is chosen
   QSet<QString> reached_;              ///< students who have the mail that is written
