@@ -439,6 +439,10 @@ class Registration : public QObject {
     ChuyenHoSoWeb({1}, group);
     gDataTuyenSinh = GetConfig("dataTuyenSinh");
 
+    answers.give(true);
+    answers.give({});
+    ChuyenHoSoWeb({1, 2, 3}, group);
+    QCOMPARE(one("select count(*) from udeHoSoSV where mahs like ?", {group + '%'}), "0");
     // The first is for the group's major; of the two others the user takes one.
     for (const bool yes : {true, false, true}) answers.give(yes);
     ChuyenHoSoWeb({1, 2, 3}, group);

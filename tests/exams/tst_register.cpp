@@ -420,6 +420,20 @@ class Register : public QObject {
     QVERIFY_THROWS_EXCEPTION(Refusal, exams::removeRegistrations({"101", unit_}, {{.code = students_[0]}}));
   }
 
+  void whoCancelsTakesNobodyOffARestudy() {
+    grades::DangKyThiLai(students_.first(2), unit_, Repetition::Restudy);
+    pay(1, unit_ + '2');
+    Answers answers;
+    udeDiem_ThiLai window({"lo", class_.code, "Lớp"});
+    chooseIn(window, "cboHocPhan", unit_);
+    window.DoToolBar("refresh1");
+    window.grid().select({1, 1, window.grid().rowCount(), 1});
+    answers.give(true);
+    answers.give({});
+    window.DoToolBar("xoa");
+    QVERIFY(stored(0).restudy && stored(1).restudy);
+  }
+
   void leavingARestudyOfAGraduationSubjectExemptsNobody() {
     grades::DangKyThiLai({students_[0]}, "TN1", Repetition::Restudy);
     const exams::RetakeList list{class_.code, "TN1", Repetition::Restudy};

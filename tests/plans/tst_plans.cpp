@@ -227,6 +227,9 @@ class Plans : public QObject {
     }
     QVERIFY(sharesOf({"w.ID = ?", {twin}})[twin].first().columns.contains("KD01"));
 
+    answers.give({});
+    grid.chooseItem(rowOf(grid, twin), "magv", teacher("1030002"));
+    QCOMPARE(planRow(twin).teacher + grid.code(rowOf(grid, twin), "magv"), "10300011030001");
     answers.give(false);
     grid.chooseItem(rowOf(grid, twin), "magv", teacher("1030002"));
     QVERIFY(answers.shown.last().endsWith("giáo viên cũ vẫn cùng dạy, nhập điểm và được tính giờ."));

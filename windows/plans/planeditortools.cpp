@@ -89,12 +89,17 @@ void udeKehoach::storeEdits() {
     for (const PlanRow& row : replaced + emptied) leaving += GetHoTenGV(row.teacher);
   leaving.removeDuplicates();
   grid_->forgetChanges();
-  const bool keepShares =
-      !leaving.isEmpty() &&
-      !AskLoss("Xoá phần giờ dạy đã phân cho giáo viên: " + leaving.join(", ") +
-               " không?\nNếu không, giáo viên cũ vẫn cùng dạy, nhập điểm và được tính giờ.");
+  const std::optional<bool> dropShares =
+      leaving.isEmpty() ? true
+                        : AskLossOrCancel("Xoá phần giờ dạy đã phân cho giáo viên: " + leaving.join(", ") +
+                                          " không?\nNếu không, giáo viên cũ vẫn cùng dạy, nhập điểm và được "
+                                          "tính giờ.");
+  if (!dropShares) {
+    grid::Grid::refuse({});
+    return void(safely([this] { load(); }));
+  }
   QStringList refused;
-  if (safely([&] { refused = LuuOKeHoach(edits, keepShares); }) && refused.isEmpty()) return;
+  if (safely([&] { refused = LuuOKeHoach(edits, !*dropShares); }) && refused.isEmpty()) return;
   constexpr int kMostNamed = 5;
   if (refused.size() > kMostNamed) refused = refused.mid(0, kMostNamed) + QStringList("...");
   if (!refused.isEmpty()) ShowRefusal(refused.join('\n'));

@@ -259,11 +259,15 @@ void udeDiem_ThiLai::removeSelected() {
   if (!AskLoss("Chắc chắn xóa những học viên đang chọn?" + RowNames(*grid_, grid_->selectedRows(), "hoten")))
     return;
   QList<ListedStudent> removed;
-  for (const QString& code : selected)
-    if (const exams::RegisteredStudent& one = students_[code];
-        list_.repetition == Repetition::Retake || !one.paid ||
-        AskLoss(one.student.name + '\n' + exams::kRestudyPaidQuestion))
-      removed += one.student;
+  for (const QString& code : selected) {
+    const exams::RegisteredStudent& one = students_[code];
+    const std::optional<bool> goes =
+        list_.repetition == Repetition::Retake || !one.paid
+            ? true
+            : AskLossOrCancel(one.student.name + '\n' + exams::kRestudyPaidQuestion);
+    if (!goes) return;
+    if (*goes) removed += one.student;
+  }
   const QString remark = exams::removeRegistrations(list_, removed);
   LoadDanhSachThiLai();
   if (!remark.isEmpty()) ShowInfoMsg(remark);

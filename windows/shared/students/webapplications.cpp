@@ -19,9 +19,12 @@ void ChuyenHoSoWeb(QList<qint64> applications, const QString& group) try {
     if (!again) return;
     if (!*again) applications.removeIf([&](qint64 application) { return deleted.contains(application); });
   }
-  for (const admissions::OtherMajor& other : admissions::applicationsForOtherMajors(applications, group))
-    if (!AskYesNo("Đăng ký ngành: " + other.major + "\nChuyển khác ngành đăng ký, Đồng ý chuyển?"))
-      applications.removeAll(other.application);
+  for (const admissions::OtherMajor& other : admissions::applicationsForOtherMajors(applications, group)) {
+    const std::optional<bool> comes =
+        AskYesNoOrCancel("Đăng ký ngành: " + other.major + "\nChuyển khác ngành đăng ký, Đồng ý chuyển?");
+    if (!comes) return;
+    if (!*comes) applications.removeAll(other.application);
+  }
   const admissions::Transfer transfer = admissions::takeOverApplications(applications, group, deleted.keys());
   if (transfer.taken > 0) recountInTrees({group});
   QString told = QString("%1 hồ sơ được chuyển").arg(transfer.taken);
