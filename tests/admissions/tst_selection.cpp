@@ -363,6 +363,16 @@ class Selection : public QObject {
     QVERIFY(saved.line(7).format->bold && saved.line(2) == sample.line(2) && saved.paper == sample.paper);
     QCOMPARE(udeGiaybao({}).findChild<QLineEdit*>("txtTen")->text(), "Z mẫu mới");
 
+    // The first one needs no tool: it has its name already.
+    db().exec("delete from udemauIn where Loai = (select Loai from udemauIn where ID = ?)", {expected.id});
+    udeGiaybao first({});
+    first.findChild<QLineEdit*>("txtTen")->setText("Giấy mời");
+    first.findChild<grid::Grid*>()->editCell(2, "nd", "GIẤY MỜI");
+    first.DoToolBar("save");
+    QCOMPARE(noticeTemplates().size(), 1);
+    QCOMPARE(loadNoticeLayout(noticeKey(noticeTemplates()[0].id)).line(2).text, "GIẤY MỜI");
+    QCOMPARE(udeGiaybao({}).findChild<QLineEdit*>("txtTen")->text(), "Giấy mời");
+
     window.choose({.print = "giaybao"});
     answers.expectError("Không có sinh viên để in");
     window.DoToolBar("xem");

@@ -276,8 +276,10 @@ bool udeGiaybao::save() {
           letter_ = letter.seen;
           showLines(letter.now.lines);
         });
+  } else if (const NoticeLayout notice = editedNotice(); notice.id == 0 && !notice.name.isEmpty()) {
+    addNotice(notice);
   } else {
-    saveParts(editedNotice(), [this](const Edited<NoticeLayout>& notice) {
+    saveParts(notice, [this](const Edited<NoticeLayout>& notice) {
       notice_ = notice.seen;
       showTemplate(notice.now);
       panel_->setPage(notice.now.page);
@@ -300,8 +302,11 @@ void udeGiaybao::saveParts(const NoticeLayout& layout,
 void udeGiaybao::addTemplate() {
   NoticeLayout layout = editedNotice();
   layout.name = ui::dialogs().input("Mẫu in", "Nhập tên Mẫu in", {}).value_or(QString()).trimmed();
-  if (layout.name.isEmpty()) return;
-  offerTemplates(addNoticeTemplate(layout));
+  if (!layout.name.isEmpty()) addNotice(layout);
+}
+
+void udeGiaybao::addNotice(const NoticeLayout& notice) {
+  offerTemplates(addNoticeTemplate(notice));
   SaveComboSetting(kWindow, *templates_);
   read();
 }

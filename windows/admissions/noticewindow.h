@@ -36,6 +36,7 @@ class udeGiaybao : public ChildWindow {
   void saveParts(const admissions::NoticeLayout& layout,
                  const std::function<void(const Edited<admissions::NoticeLayout>&)>& show);
   void addTemplate();
+  void addNotice(const admissions::NoticeLayout& notice);
   void saveTemplate();
   void deleteTemplate();
   void beginAnew();
