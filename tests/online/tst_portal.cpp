@@ -5,6 +5,7 @@
 #include "rules/common/session.h"
 #include "rules/online/portal/requests.h"
 #include "rules/online/portal/rounds.h"
+#include "sql/columntexts.h"
 #include "tests/online/sites.h"
 #include "tests/support/answers.h"
 #include "tests/support/choosing.h"
@@ -195,13 +196,16 @@ class Portal : public QObject {
     showUp(window);
     grab(window, "portal-options");
     window.findChild<QSpinBox*>()->setValue(12);
+    SetConfig("idcodeweb", "2025211");  // a colleague, meanwhile
     window.page().DoToolBar("save");
+    QCOMPARE(GetConfig("idcodeweb"), "2025211");
     logInAs("HIEUTRUONG");
-    requests::PortalOptions others = requests::loadOptions();
+    const requests::PortalOptions shown = requests::loadOptions();
+    requests::PortalOptions others = shown;
     QVERIFY(others.requests.on && others.requests.minutes == 12);
     others.requests.on = false;
     logInAs("ADMIN");
-    requests::saveOptions(others);
+    requests::saveOptions(others, shown);
     QVERIFY(!requests::loadOptions().requests.on);
     logInAs("HIEUTRUONG");
     QVERIFY(requests::loadOptions().requests.on);
@@ -273,6 +277,31 @@ class Portal : public QObject {
       return portal().value("select NoiDungXULY from udeYeucau where ID = ?", {id}).text();
     };
     QCOMPARE(reply(first) + ", " + reply(second), stored);
+  }
+
+  void tickedKindsAreStoredOrAskedAbout() {
+    const QString handler = GetMaHsByAccount("GIAOVU1");
+    const auto stored = [&] {
+      return sql::textsIn(
+          db().query("select MaCV from udeXulyOnline where maPhong = ? order by MaCV", {handler}));
+    };
+    db().exec("delete from udeXulyOnline");
+    Answers answers;
+    frmadmin_web window;
+    window.showTab("requests");
+    grid::Grid &handlers = gridOf(window, "YeucauPhongBan"), &kinds = gridOf(window, "YeucauMauBieu");
+    const int row = handlers.findRow(handler);
+    handlers.setCurrentCell(row, 2);
+    db().exec("insert into udeXulyOnline (maPhong, MaCV) values (?, 'N503')", {handler});
+    window.page().DoToolBar("save");
+    QCOMPARE(stored(), QStringList{"N503"});
+    kinds.editCell(kinds.findRow("N501"), "a3", "1");
+    answers.give({});
+    handlers.setCurrentCell(row == 1 ? 2 : 1, 2);
+    QCOMPARE(handlers.currentRow(), row);
+    answers.give(true);
+    QVERIFY(window.close());
+    QCOMPARE(stored(), (QStringList{"N501", "N503"}));
   }
 
   void handlersSeeAndFollowTheirKinds() {

@@ -1,3 +1,4 @@
+#include <QCheckBox>
 #include <QListWidget>
 #include <QMessageBox>
 #include <QPlainTextEdit>
@@ -728,6 +729,13 @@ class TestMainWindow : public QObject {
     QCOMPARE(GetConfig("qeldienthoai"), "0123");
     options.control("pathbackupAuto")->setProperty("checked", true);
     QCOMPARE(iniFile().read("Option", "pathbackupAuto"), "1");  // without saving
+
+    logInAs("DAOTAO");
+    udeOption own;
+    own.findChild<QCheckBox*>("cuoibcHT")->setChecked(true);
+    own.save();
+    QCOMPARE(GetConfig("cuoibcHT" + gMaHs), "1");
+    QCOMPARE(GetConfig("cuoibc" + gMaHs, "follows the school"), "follows the school");
   }
 
   /// Or nobody could leave them while the server is away.

@@ -63,21 +63,27 @@ Kinds LoadLoaiYeuCau(const QString& handler) {
   return kinds;
 }
 
-void SaveLoaiYeuCau(const QString& handler, const Kinds& kinds) {
+void SaveLoaiYeuCau(const QString& handler, const Edited<Kinds>& kinds) {
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "request kinds");
   online::requireAdministrator();
-  QStringList entries;
-  for (const QString& kind : kinds.followed) entries += handler + kind;
-  SetConfig(handler + kFollowed + handler, entries.join(','));
-
-  const QStringList before = assignedKinds(handler);
+  const auto& [seen, now] = kinds;
+  const Kinds stored = LoadLoaiYeuCau(handler);
+  if (now.followed != seen.followed) {
+    QStringList entries;
+    for (const QString& kind : joinedSet(seen.followed, now.followed, stored.followed))
+      entries += handler + kind;
+    SetConfig(handler + kFollowed + handler, entries.join(','));
+  }
   QList<sql::Params> given, taken{{handler, "0"}};
-  for (const ui::ComboItem& kind : categoryItems("N5"))
-    if (!kinds.assigned.contains(kind.key))
+  for (const ui::ComboItem& kind : categoryItems("N5")) {
+    const bool isAssigned = now.assigned.contains(kind.key);
+    if (isAssigned == seen.assigned.contains(kind.key)) continue;
+    if (!isAssigned)
       taken += {handler, kind.key};
-    else if (!before.contains(kind.key))
+    else if (!stored.assigned.contains(kind.key))
       given += {handler, kind.key};
+  }
   db().execMany("delete from udeXulyOnline where maPhong = ? and MaCV = ?", taken);
   db().execMany("insert into udeXulyOnline (maPhong, MaCV) values (?, ?)", given);
   transaction.commit();
@@ -164,16 +170,16 @@ PortalOptions loadOptions() {
   return options;
 }
 
-void saveOptions(const PortalOptions& options) {
+void saveOptions(const PortalOptions& options, const PortalOptions& shown) {
   sql::Transaction transaction(db());
   requireRight(online::kRequestsCommand, Right::Edit);
   for (const auto& [key, member] : kAlerts) {
-    const Alert& alert = options.*member;
+    const Alert &alert = options.*member, &before = shown.*member;
     const bool on = alert.on && alert.minutes > 0;
-    SetConfig(key, on ? "1" : "0", {}, Scope::User);
-    if (on) SetConfig(key + "Phut", QString::number(alert.minutes));
+    if (on != before.on) SetConfig(key, on ? "1" : "0", {}, Scope::User);
+    if (on && alert.minutes != before.minutes) SetConfig(key + "Phut", QString::number(alert.minutes));
   }
-  SetConfig("idcodeweb", options.plan);
+  if (options.plan != shown.plan) SetConfig("idcodeweb", options.plan);
   transaction.commit();
   restartCounters();
 }

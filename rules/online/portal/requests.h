@@ -3,7 +3,7 @@
 #include <QSet>
 #include <optional>
 
-#include "rules/common/messages.h"
+#include "rules/common/joining.h"
 #include "sql/recordset.h"
 
 // What students ask for on the school's web portal, who handles it, and who is told of it.
@@ -17,11 +17,13 @@ sql::Recordset handlers();
 struct Kinds {
   QStringList assigned;
   QStringList followed;  ///< of which the handler is told; an empty code stands for the line "all"
+
+  bool operator==(const Kinds&) const = default;
 };
 /// Without a handler: the kinds that anybody is assigned.
 Kinds LoadLoaiYeuCau(const QString& handler);
-/// Kinds that aren't offered any more stay assigned. For the administrator.
-void SaveLoaiYeuCau(const QString& handler, const Kinds& kinds);
+/// Stores what was ticked or taken back since they were read. For the administrator.
+void SaveLoaiYeuCau(const QString& handler, const Edited<Kinds>& kinds);
 
 /// Rows of `udeYeucau` in the order in which they were sent: of one kind or all, with one of the statuses or
 /// any. Others than the administrator get those of their kinds and within their scope. What the user has
@@ -59,7 +61,8 @@ struct PortalOptions {
   QString plan;  ///< the term that the portal shows first
 };
 PortalOptions loadOptions();
-void saveOptions(const PortalOptions& options);
+/// Stores what differs from the options as they were shown.
+void saveOptions(const PortalOptions& options, const PortalOptions& shown);
 /// Requests up to now aren't new to the user any more.
 void markSeen();
 

@@ -43,13 +43,15 @@ class PortalOptionsPage : public SitePage {
         form_(new QFormLayout),
         requests_(*form_, "Cảnh báo khi có yêu cầu mới", options.requests),
         marks_(*form_, "Cảnh báo có nhập điểm online.", options.marks),
-        plans_(new ui::ComboList) {
+        plans_(new ui::ComboList),
+        shown_(options) {
     const ToolOf<PortalOptionsPage> tools[] = {
         {"save", "Cập nhật", "save", Right::Edit, &PortalOptionsPage::store}};
     setTools(tools);
     plans_->setObjectName("cboKH");
     plans_->setItems(FillKeHoach());
     plans_->selectKey(options.plan);
+    shown_.plan = plans_->currentKey();  // one that has ended stays until another is chosen
     form_->addRow("Học kỳ mặc định:", plans_);
     auto* panel = new QGroupBox("Quản trị yêu cầu");
     panel->setLayout(form_);
@@ -61,7 +63,9 @@ class PortalOptionsPage : public SitePage {
  private:
   void store() { save(); }
   bool save() override {
-    requests::saveOptions({requests_.alert(), marks_.alert(), plans_->currentKey()});
+    const requests::PortalOptions options{requests_.alert(), marks_.alert(), plans_->currentKey()};
+    requests::saveOptions(options, shown_);
+    shown_ = options;
     setChanged(false);
     return true;
   }
@@ -69,6 +73,7 @@ class PortalOptionsPage : public SitePage {
   QFormLayout* form_;
   AlertLine requests_, marks_;
   ui::ComboList* plans_;
+  requests::PortalOptions shown_;
 };
 
 }  // namespace

@@ -122,7 +122,10 @@ RequestPage::RequestPage()
   kinds_->setColumnVisible("a3", gIsAdmin);
 
   whenRowChosen(handlers_, [this](int row) {
-    handler_ = handlers_->rowKey(row);
+    const QString chosen = handlers_->rowKey(row);
+    if (chosen == handler_) return;
+    if (!mayLeaveKinds()) return handlers_->setCurrentCell(handlers_->findRow(handler_), "a2");
+    handler_ = chosen;
     showKinds();
   });
   whenRowChosen(kinds_, [this](int row) {
@@ -177,17 +180,37 @@ void RequestPage::showKinds() {
     kinds_->setChecked(row, "a3", own.assigned.contains(kind.key));
     kinds_->setChecked(row, "a4", own.followed.contains(kind.key));
   }
+  readKinds_ = tickedKinds();
   kinds_->numberRows();
   kinds_->setEditable(gIsAdmin && !handler_.isEmpty());
 }
 
-void RequestPage::saveKinds() {
+requests::Kinds RequestPage::tickedKinds() const {
   requests::Kinds kinds;
   for (int row = 1; row <= kinds_->rowCount(); ++row) {
     if (kinds_->isChecked(row, "a3")) kinds.assigned += kinds_->rowKey(row);
     if (kinds_->isChecked(row, "a4")) kinds.followed += kinds_->rowKey(row);
   }
-  requests::SaveLoaiYeuCau(handler_, kinds);
+  for (QStringList* codes : {&kinds.assigned, &kinds.followed}) codes->sort();  // however the list is
+  return kinds;
+}
+
+void RequestPage::saveKinds() {
+  const requests::Kinds ticked = tickedKinds();
+  if (ticked == readKinds_) return;
+  requests::SaveLoaiYeuCau(handler_, {readKinds_, ticked});
+  readKinds_ = ticked;
+}
+
+bool RequestPage::mayLeaveKinds() {
+  bool mayLeave = false;
+  safely([&] {
+    mayLeave = AskSaveChanges(tickedKinds() != readKinds_, [this] {
+      saveKinds();
+      return true;
+    });
+  });
+  return mayLeave;
 }
 
 void RequestPage::refresh() {
@@ -258,7 +281,7 @@ requests::Handling RequestPage::handlingIn(int row) const {
 }
 
 void RequestPage::saveAll() {
-  if (kinds_->isEditable()) saveKinds();
+  saveKinds();
   if (hasChanges()) save();
 }
 

@@ -9,12 +9,15 @@ class RequestPage : public SitePage {
   RequestPage();
   void start() override;
   void enter() override;
+  bool mayLeave() override { return mayLeaveKinds() && SitePage::mayLeave(); }
 
  private:
   static const ToolOf<RequestPage> kTools[];
   void loadHandlers();
   void showKinds();
+  requests::Kinds tickedKinds() const;
   void saveKinds();
+  bool mayLeaveKinds();
   void refresh();
   void loadRequests();
   void showHistory(int row);
@@ -29,4 +32,5 @@ class RequestPage : public SitePage {
   QString kind_;         ///< whose requests are shown
   sql::Recordset read_;  ///< the id of a request's row is its `ID` here
   QDateTime savedFrom_;  ///< what was saved since stays listed until the user reads or filters the list
+  requests::Kinds readKinds_;
 };

@@ -28,9 +28,9 @@ PlaceAndDate readPlaceAndDate() {
   return {.typed = GetConfig("cuoibc" + gMaHs, school), .fillIn = GetConfig("cuoibcHT" + gMaHs) == "1"};
 }
 
-void savePlaceAndDate(const PlaceAndDate& line) {
-  SetConfig("cuoibc" + gMaHs, line.typed);
-  SetConfig("cuoibcHT" + gMaHs, line.fillIn ? "1" : "0");
+void savePlaceAndDate(const PlaceAndDate& line, const PlaceAndDate& shown) {
+  if (line.typed != shown.typed) SetConfig("cuoibc" + gMaHs, line.typed);
+  if (line.fillIn != shown.fillIn) SetConfig("cuoibcHT" + gMaHs, line.fillIn ? "1" : "0");
 }
 
 namespace {

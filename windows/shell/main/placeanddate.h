@@ -20,7 +20,8 @@ struct PlaceAndDate {
 };
 /// The current user's, or the school's where he has none.
 PlaceAndDate readPlaceAndDate();
-void savePlaceAndDate(const PlaceAndDate& line);
+/// Stores what differs from the line as it was shown: who only wants today's date follows the school's place.
+void savePlaceAndDate(const PlaceAndDate& line, const PlaceAndDate& shown);
 
 /// Puts the line under all reports (`gCuoiBC`).
 void usePlaceAndDate(const PlaceAndDate& line);

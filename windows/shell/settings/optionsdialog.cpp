@@ -241,7 +241,7 @@ void udeOption::save() {
     if (const QString value = control.value();
         control.option->place != Place::Workstation && value != control.stored)
       administration::writeOption(*control.option, value);
-  shell::savePlaceAndDate(placeAndDate());
+  shell::savePlaceAndDate(placeAndDate(), storedLine_);
   transaction.commit();
   // Only now, so that a save that failed is done whole the next time.
   for (Control& control : controls_)
