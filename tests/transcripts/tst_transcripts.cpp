@@ -586,6 +586,35 @@ class Transcripts : public QObject {
     QCOMPARE(shown(), "Học tiếp");
   }
 
+  /// Of what he has typed beside the word that a colleague has decided, too, nothing is lost.
+  void whoeverIsOvertakenSavesTheRestAgain() {
+    Answers answers;
+    const QString code = addTranscriptClass("21"), student = addStudent(code, 8.5), other = code + "01";
+    const auto type = [](const Window& window, const QString& whose, const char* column, const char* text) {
+      QVERIFY(window->grid().editCell(window->grid().findRow(whose), column, text));
+    };
+    const Window before = readWindow("ql_bdiem", code, kYear1);
+    type(before, student, "ketqua", "Bảo lưu");
+    before->DoToolBar("luu");
+    const Window mine = readWindow("ql_bdiem", code, kYear1),
+                 colleagues = readWindow("ql_bdiem", code, kYear1);
+    type(mine, student, "GhiChu", "theo đơn");
+    type(mine, student, "ketqua", "");  // as the marks say
+    type(mine, other, "GhiChu", "đã nộp đơn");
+    type(mine, other, "danhhieu", "Giỏi");
+    type(colleagues, other, "danhhieu", "Xuất sắc");
+    colleagues->DoToolBar("luu");
+    answers.expectError("Người khác vừa sửa");
+    mine->DoToolBar("luu");
+    QCOMPARE(cells(mine, other, "danhhieu GhiChu"), "Xuất sắc|đã nộp đơn");
+    mine->DoToolBar("luu");
+    const Window stored = readWindow("ql_bdiem", code, kYear1);
+    for (const Window* window : {&mine, &stored}) {
+      QCOMPARE(cells(*window, other, "danhhieu GhiChu"), "Xuất sắc|đã nộp đơn");
+      QCOMPARE(cells(*window, student, "ketqua GhiChu"), "Học tiếp|theo đơn");
+    }
+  }
+
   void rightsAndScope() {
     const QString code = addTranscriptClass("37");
     const auto save = [&] {

@@ -430,8 +430,8 @@ bool MarkTranscript::save() {
     show();
     throw;
   }
-  show();
   setChanged(false);
+  show();
   ShowInfoMsg(QString("Đã lưu kết quả học tập của %1 sinh viên.").arg(results.size()) +
               grades::openNote(open));
   return true;

@@ -44,12 +44,18 @@ QList<TranscriptResult> shownResults(const grid::Grid& transcript, ResultKind ki
 void showSettled(grid::Grid& transcript, const QList<TranscriptResult>& results) {
   for (const TranscriptResult& result : results) {
     const int row = transcript.findRow(result.student);
-    for (const auto& [key, text] : {std::pair("KETQUA", result.ketqua),
-                                    {"DANHHIEU", result.khenthuong},
-                                    {"KHENTHUONGXET", result.khenthuongxet},
-                                    {"KYLUATXET", result.kyLuatxet},
-                                    {"GHICHU", result.Ghichu}})
-      if (row > 0 && transcript.column(key) > 0) transcript.setText(row, key, text.value_or(QString()));
+    for (const auto& [key, word] : {std::pair("ketqua", result.ketqua),
+                                    {"danhhieu", result.khenthuong},
+                                    {"khenthuongxet", result.khenthuongxet},
+                                    {"kyLuatxet", result.kyLuatxet},
+                                    {"Ghichu", result.Ghichu}}) {
+      if (row == 0 || transcript.column(key) == 0) continue;
+      const QString text = word.value_or(QString()), shown = transcript.text(row, key);
+      // An emptied word gives way to the computed one when that is stored.
+      const bool isTakenBack = shown.isEmpty() && transcript.textBefore(row, key);
+      if (text != shown && !(isTakenBack && text == result.computed.value(key)))
+        transcript.setText(row, key, text);
+    }
   }
 }
 

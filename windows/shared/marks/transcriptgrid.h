@@ -15,7 +15,7 @@ void showTranscript(grid::Grid& list, int row, int firstColumn, const Transcript
 /// hidden ones too.
 QList<TranscriptResult> shownResults(const grid::Grid& transcript, ResultKind kind);
 
-/// Shows what the office has settled of them.
+/// Shows what the office has settled of them. What somebody has typed and that stays still counts as typed.
 void showSettled(grid::Grid& transcript, const QList<TranscriptResult>& results);
 
 /// The statistics block from the visible rows of a list. An empty column key leaves its section out; with
