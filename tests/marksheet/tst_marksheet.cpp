@@ -228,6 +228,24 @@ class MarkSheet : public QObject {
     QCOMPARE(taught.stored(0), "KD98=6 KDZZ0=8");
   }
 
+  /// Nor is one in a list that comes back for the exam's marks. Who had none is named, too.
+  void anOldMeanInAnExamsListUndoesNoCorrection() {
+    const Taught taught;
+    Answers answers;
+    Sheet sheet(taught);
+    sheet.paste(1, "KDZZ0", "5\n5\n5");
+    sheet.paste(4, "KD98", "6");  // whose teacher keeps his tests in a book of his own
+    for (const int row : {1, 2}) sheet.grid().editCell(row, "KDZZ0", "8");
+    sheet.paste(1, "KD98", "5.0\t7\n5.0\t\n5.0\t6\n7.0\t");
+    QCOMPARE(taught.stored(0), "KD01=7 KD10=7.4 KD98=8 KD99=7.4 KDZZ0=8");
+    QCOMPARE(taught.stored(1), "KD98=8 KDZZ0=8");
+    QCOMPARE(taught.stored(2), "KD01=6 KD10=5.6 KD98=5 KD99=5.6 KDZZ0=5");
+    QCOMPARE(taught.stored(3), "KD98=7");
+    QCOMPARE(answers.shown.size(), 1);
+    for (const int student : {0, 1, 2, 3})
+      QCOMPARE(answers.shown[0].contains(GetHoSoSV(taught.students[student]).name), student < 2);
+  }
+
   void aListThatComesBackLeavesTheSheetsOwnAverages_data() {
     QTest::addColumn<QStringList>("before");  // pasted from KD98 on
     QTest::addColumn<QString>("list");

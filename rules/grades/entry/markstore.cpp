@@ -135,37 +135,37 @@ void sortByColumns(QList<MarkEdit>& edits, const UnitSheet& sheet) {
   });
 }
 
-/// Takes out what the sheet makes itself, of those who get marks with it from which it follows.
+/// Takes out what the sheet makes itself, if marks from which that follows come with it, whoever's they are.
 OldAverages takeOldAverages(const UnitSheet& sheet, QList<MarkEdit>& edits) {
-  QSet<QString> marked, tested;
-  for (const MarkEdit& edit : std::as_const(edits)) {
-    const MarkColumn* column = sheet.column(edit.column);
-    if (!column || !edit.mark || isFollowing(*column, sheet.columns())) continue;
-    marked += edit.student;
-    if (column->isTest()) tested += edit.student;
-  }
+  QSet<QString> marked;
+  for (const MarkEdit& edit : std::as_const(edits))
+    if (const MarkColumn* column = sheet.column(edit.column);
+        column && edit.mark && !isFollowing(*column, sheet.columns()))
+      marked += edit.student;
   OldAverages old;
+  if (marked.isEmpty()) return old;
   edits.removeIf([&](const MarkEdit& edit) {
     const MarkColumn* column = sheet.column(edit.column);
-    if (!column || !isFollowing(*column, sheet.columns()) ||
-        !(column->isComputed() ? marked : tested).contains(edit.student))
-      return false;
+    if (!column || !isFollowing(*column, sheet.columns())) return false;
     const bool isMade = sheet.isMade(edit.student, *column);
     if (isMade)
       old.made += edit;
-    else if (column->weight == Lan::Final && !sheet.hasAlready(edit.student, *column, edit.mark))
+    else if (column->weight == Lan::Final && marked.contains(edit.student) &&
+             !sheet.hasAlready(edit.student, *column, edit.mark))
       old.finals.insert(edit.student, column->text(sheet.stored(edit.student, column->key)));
     return isMade;
   });
   return old;
 }
 
-void nameWhoDiffers(const UnitSheet& sheet, const QList<MarkEdit>& averages, const QStringList& stored,
-                    const NameOf& nameOf) {
+/// Also who was absent and gets no mark, but nobody who is left out.
+void nameWhoDiffers(const UnitSheet& sheet, const QList<MarkEdit>& averages, const Remarks& elsewhere,
+                    const EntryGate& gate, const NameOf& nameOf) {
   Remarks differing;
   for (const MarkEdit& edit : averages)
-    if (edit.mark && stored.contains(edit.student) &&
-        !sheet.hasAlready(edit.student, *sheet.column(edit.column), edit.mark))
+    if (const MarkLine& line = sheet.line(edit.student);
+        edit.mark && !sheet.hasAlready(edit.student, *sheet.column(edit.column), edit.mark) &&
+        line.state != Process::Exempt && !elsewhere.contains(edit.student) && gate.refusal(line).isEmpty())
       differing.insert(edit.student, kOwnAverages);
   if (!differing.isEmpty())
     db().afterCommit([told = linesOf(differing, nameOf).join('\n')] { ShowInfoMsg(told); });
@@ -174,8 +174,7 @@ void nameWhoDiffers(const UnitSheet& sheet, const QList<MarkEdit>& averages, con
 /// What the user saw there already is no entry: where he may not make one it goes without a word, and who is
 /// left out for others is named.
 QList<MarkEdit> entriesAmong(QList<MarkEdit> edits, const MarkEntry& entry, const UnitSheet& sheet,
-                             const EntryGate& gate, const StoreOptions& options) {
-  Remarks leftOut = options.barred ? Remarks() : studyingElsewhere(entry, sheet);
+                             Remarks leftOut, const EntryGate& gate, const StoreOptions& options) {
   edits.removeIf([&](const MarkEdit& edit) {
     const MarkColumn* column = sheet.column(edit.column);
     if (!column || !options.isSeen(edit)) return false;
@@ -228,7 +227,8 @@ QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
   QList<MarkEdit> wanted = without(options.replacing.kept, edits);
   sortByColumns(wanted, sheet);
   const OldAverages old = takeOldAverages(sheet, wanted);
-  wanted = entriesAmong(wanted, entry, sheet, gate, options);
+  const Remarks elsewhere = options.barred ? Remarks() : studyingElsewhere(entry, sheet);
+  wanted = entriesAmong(wanted, entry, sheet, elsewhere, gate, options);
   for (const MarkEdit& edit : wanted)
     if (const MarkColumn* column = sheet.column(edit.column);
         column && !column->isComputed() && !gate.gone().contains(edit.student))
@@ -270,7 +270,7 @@ QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
   sheet.save();
   passOnToGraduation(entry.unit, sheet, changed);
   WriteAudit(audit);
-  nameWhoDiffers(sheet, old.made, changed, options.nameOf);
+  nameWhoDiffers(sheet, old.made, elsewhere, gate, options.nameOf);
   transaction.commit();
   return sheet.lines();
 }
