@@ -154,6 +154,25 @@ class MarkSheet : public QObject {
     QVERIFY(taught.stored(0).startsWith("KD01=5"));
   }
 
+  /// A final mark or mean that somebody has typed is his, and one that follows from the others nobody's.
+  void whatWasTypedOverAComputedMarkIsNotReplacedUnseen() {
+    const Taught taught;
+    Answers answers;
+    for (const char* column : {"KD98", "KD10"}) {
+      Sheet one(taught), other(taught);
+      one.paste(1, "KDZZ0", "5");
+      one.paste(1, "KD01", "5");
+      other.grid().editCell(1, column, "6");  // the sheet has made another since
+      QCOMPARE(other.cells(1, column), "6.0");
+      answers.expectError("vừa được người khác sửa thành 6");
+      one.grid().editCell(1, column, "9");
+      QCOMPARE(one.cells(1, column), "6.0");
+      one.grid().editCell(1, column, "9");
+      QCOMPARE(one.cells(1, column), "9.0");
+      one.grid().editCell(1, column, "");
+    }
+  }
+
   void aMarkTypedAgainIsTakenBackByItself() {
     const Taught taught;
     Sheet sheet(taught);
