@@ -400,6 +400,38 @@ class StudyAgain : public QObject {
     QCOMPARE(missed(taught), "0, 90 barred");
   }
 
+  /// One that is made by hand from January on has the number of the next autumn's.
+  void aGroupBesideTheClassIsOneStudyWithIt_data() {
+    QTest::addColumn<int>("term");  // in which the class takes the unit
+    QTest::addColumn<QString>("plan");
+    QTest::addColumn<QDate>("day");
+    QTest::addColumn<int>("missed");
+    const QDate spring(2026, 4, 8), autumn(2026, 9, 9), january(2026, 1, 12);
+    QTest::newRow("in spring") << 2 << "" << spring << 91;
+    QTest::newRow("in the next autumn") << 2 << "" << autumn << 1;
+    QTest::newRow("in January") << 1 << "" << january << 91;
+    QTest::newRow("in the spring after") << 1 << "" << spring << 1;
+    QTest::newRow("planned for the next autumn") << 2 << "2026111" << spring << 1;
+  }
+  void aGroupBesideTheClassIsOneStudyWithIt() {
+    QFETCH(int, term);
+    QFETCH(QString, plan);
+    QFETCH(QDate, day);
+    const Taught taught;
+    const QString student = taught.students[0], group = taught.unit + "2699";
+    db().exec("update udeHocBong set lanhb = ? where Malop = ? and mahp = ?",
+              {term + 2 * (2025 - cohortYear(taught.classCode)), taught.classCode, taught.unit});
+    db().exec("insert into udeLopHocPhan (malopHP, tenLop, idcode) values (?, 'N', ?)", {group, plan});
+    catalog::Nhom_DangKy(group, {student});
+    const auto miss = [&](const QString& owner, QDate when, int periods) {
+      attendance::storeRoll({owner, taught.unit},
+                            {{student, {.day = when}, attendance::Missed{periods, false}, {}}});
+    };
+    miss(taught.classCode, kSmallSchoolDay, 90);
+    miss(group, day, 1);
+    QTEST(grades::UnitSheet(taught.unit, {}, {student}).line(student).missed.total(), "missed");
+  }
+
   /// Nobody studies a unit twice in one term.
   void whoIsBarredStaysSoWhenGroupsAreMerged() {
     const Taught taught;

@@ -266,11 +266,12 @@ StudyRegister::StudyRegister(const QStringList& students, const QString& unit) {
 void StudyRegister::leaveOutFormerGroups(const QStringList& members) {
   for (const sql::Row row : StudentRows(
            members,
-           "select mahs, malopHP, hoclai, (select count(*) from udeHocLai a where a.mahs = m.mahs and "
-           "a.mahp = left(m.malopHP, 7)), (select max(idcode) from udeLopHocPhan g where g.malopHP = "
-           "m.malopHP), (select max(lanhb) from udeHocBong p where p.Malop = left(m.mahs, 10) and p.mahp = "
-           "left(m.malopHP, 7)) from udeLopHocPhanCT m where isnull(Huy, 0) = 0 and mahs %1 "
-           "order by substring(malopHP, 8, 2), ID")) {
+           QString(
+               "select mahs, malopHP, hoclai, (select count(*) from udeHocLai a where a.mahs = m.mahs and "
+               "a.mahp = left(m.malopHP, 7)), (select max(idcode) from udeLopHocPhan g where g.malopHP = "
+               "m.malopHP), %1 from udeLopHocPhanCT m where isnull(Huy, 0) = 0 and mahs %2 "
+               "order by substring(malopHP, 8, 2), ID")
+               .arg(kClassTermAndFirstMissed, "%1"))) {
     const QString student = row.text(0).trimmed(), group = row.text(1).trimmed();
     const QString unit = group.left(kCourseUnitCode), term = termOfGroup(group, row.text(4));
     const bool again = entry(student, unit).restudy.has_value(), againHere = row.integer(2) > 0;
@@ -281,7 +282,8 @@ void StudyRegister::leaveOutFormerGroups(const QStringList& members) {
     if (!again && isBefore(term, groups.term)) continue;
     groups.now += group;
     groups.term = term;
-    groups.withClass = !again && !isBefore(termOfClass(student, row.integer(5)), term);
+    groups.withClass = !again && (!isBefore(termOfClass(student, row.integer(5)), term) ||
+                                  isOfClassTerm(student, group, row.text(4), row.integer(5), row.date(6)));
   }
   for (const QString& student : members)
     for (auto [key, there] : entries_[student].asKeyValueRange()) {
