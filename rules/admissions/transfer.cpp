@@ -11,6 +11,7 @@
 #include "rules/common/session.h"
 #include "rules/common/texts/names.h"
 #include "rules/records/access.h"
+#include "rules/records/corrections.h"
 #include "sql/lock.h"
 #include "system/clock.h"
 #include "system/search.h"
@@ -31,24 +32,12 @@ constexpr std::pair<const char*, const char*> kTexts[] = {{"Email", "Email"},
 constexpr std::pair<const char*, const char*> kScores[] = {
     {"Diem1", "Score_1"}, {"Diem2", "Score_2"}, {"Diem3", "Score_3"}, {"DiemTong", "Score_Average"}};
 
-/// Visits those that the site still has, in the order given.
-void forApplications(const QList<qint64>& ids, const std::function<void(const sql::Row&)>& visit) {
-  for (const sql::InList& some : sql::inLists(sql::Params(ids.begin(), ids.end()))) {
-    const sql::Recordset rows =
-        dbTuyenSinh().query("select * from rozedor_Registration where ID in " + some.sql, some.values);
-    for (const sql::Value& id : some.values)
-      if (const int row = rows.find("ID", id); row >= 0) visit(rows.row(row));
-  }
-}
-
-bool isDeleted(const sql::Row& application) { return isNobody(application.text("mahs")); }
-bool isWaiting(const sql::Row& application) {
-  return application.text("mahs").trimmed().isEmpty() || isDeleted(application);
-}
-
 QString nameOf(const sql::Row& application) {
   return sys::withVietnameseD(
       (application.text("firstname") + ' ' + application.text("LastName")).simplified());
+}
+QString birthDateOf(const sql::Row& application) {
+  return application.date("BirthDate").toString("dd/MM/yyyy");
 }
 
 /// Ends the note in the applicant's history. No transaction spans both databases, so the school's own has to
@@ -69,6 +58,71 @@ QHash<QString, QString> earlierTransfers() {
   return codes;
 }
 
+/// A record whose history has no such mark.
+struct Unmarked {
+  QString name, born;
+  QDate made;
+};
+/// Those that may be the applications', by code and by day of birth.
+QMultiHash<QString, Unmarked> recordsWithoutMark(const sql::Recordset& applications) {
+  QMultiHash<QString, Unmarked> records;
+  if (applications.isEmpty()) return records;
+  sql::Params codes, days;
+  for (const sql::Row application : applications) {
+    codes += application.text("mahs").trimmed();
+    days += birthDateOf(application);
+  }
+  const QString some = sql::placeholders(codes.size());
+  for (const sql::Row row :
+       db().query("select mahs, Hoten, ngaySinh, Ngaytao from udeHoSoSV where (mahs in (" + some +
+                      ") or ngaySinh in (" + some +
+                      ")) and not exists (select 1 from udeQTHT noted where noted.mahs = udeHoSoSV.mahs and "
+                      "noted.noidunghoc = ? and noted.Ghichu like ?)",
+                  codes + days + sql::Params{kHappened, '%' + QString(kMarkBegins) + '%'})) {
+    const Unmarked record{row.text(1).simplified(), row.text(2).trimmed(), row.date(3)};
+    records.insert(lookupKey(row.text(0)), record);
+    records.insert(record.born, record);
+  }
+  return records;
+}
+
+/// Earlier programs made no marks, and left the site the code that an applicant had before he came into a
+/// class. By now it may be somebody else's. Who studied here years ago has a record from then, too.
+bool isAmong(const QMultiHash<QString, Unmarked>& others, const sql::Row& application) {
+  const QString name = nameOf(application), born = birthDateOf(application);
+  return std::ranges::any_of(others.values(lookupKey(application.text("mahs"))),
+                             [&](const Unmarked& one) {
+                               return records::isCorrectedName(name, one.name) &&
+                                      records::isCorrectedBirthDate(born, one.born);
+                             }) ||
+         std::ranges::any_of(others.values(born), [&](const Unmarked& one) {
+           return sys::mayBeSameName(name, one.name) && one.made >= application.date("CreatedDate");
+         });
+}
+
+/// What became of an application. The site can't tell: it also names codes of records that were deleted while
+/// it was away, or that a restored backup lacks.
+enum class State : quint8 { New, Gone, Here };
+
+/// Visits those that the site still has, in the order given, with the codes that the school's notes have.
+void forApplications(const QList<qint64>& ids,
+                     const std::function<void(const sql::Row&, State, const QString& code)>& visit) {
+  const QHash<QString, QString> earlier = earlierTransfers();
+  for (const sql::InList& some : sql::inLists(sql::Params(ids.begin(), ids.end()))) {
+    const sql::Recordset rows =
+        dbTuyenSinh().query("select * from rozedor_Registration where ID in " + some.sql, some.values);
+    const QMultiHash<QString, Unmarked> others = recordsWithoutMark(rows);
+    for (const sql::Value& id : some.values) {
+      const int row = rows.find("ID", id);
+      if (row < 0) continue;
+      const sql::Row application = rows.row(row);
+      const QString code = earlier.value(markOf(application)), named = application.text("mahs").trimmed();
+      const bool isHere = !code.isEmpty() || (!named.isEmpty() && isAmong(others, application));
+      visit(application, isHere ? State::Here : named.isEmpty() ? State::New : State::Gone, code);
+    }
+  }
+}
+
 void addApplicant(sql::Recordset& applicants, const sql::Row& application, const QString& code,
                   qint64 place) {
   const int record = applicants.addRow();
@@ -86,7 +140,7 @@ void addApplicant(sql::Recordset& applicants, const sql::Row& application, const
   setText("khoa", GetKhoaLop(code));
   setText("Hoten", name);
   setText("tenviet", NameSortKey(name));
-  setText("ngaySinh", application.date("BirthDate").toString("dd/MM/yyyy"));
+  setText("ngaySinh", birthDateOf(application));
   setText("DiaChiMa", lookups::TachDiaChi(application.text("Address")).place);
   setText("NGUOITAO", gMaHs);
   setText("NGUOISUA", gMaHs);
@@ -102,11 +156,9 @@ void addApplicant(sql::Recordset& applicants, const sql::Row& application, const
 }  // namespace
 
 QMap<qint64, QString> deletedApplicants(const QList<qint64>& applications) {
-  const QHash<QString, QString> earlier = earlierTransfers();
   QMap<qint64, QString> deleted;
-  forApplications(applications, [&](const sql::Row& application) {
-    if (isDeleted(application) && !earlier.contains(markOf(application)))
-      deleted.insert(application["ID"].integer(), nameOf(application));
+  forApplications(applications, [&](const sql::Row& application, State state, const QString&) {
+    if (state == State::Gone) deleted.insert(application["ID"].integer(), nameOf(application));
   });
   return deleted;
 }
@@ -114,9 +166,9 @@ QMap<qint64, QString> deletedApplicants(const QList<qint64>& applications) {
 QList<OtherMajor> applicationsForOtherMajors(const QList<qint64>& applications, const QString& group) {
   const QString own = GetMaNganhDT(group);
   QList<OtherMajor> others;
-  forApplications(applications, [&](const sql::Row& application) {
+  forApplications(applications, [&](const sql::Row& application, State state, const QString&) {
     if (const QString major = application.text("MajorCode").trimmed();
-        isWaiting(application) && !major.isEmpty() && major != own)
+        state != State::Here && !major.isEmpty() && major != own)
       others.append({application["ID"].integer(), application.text("Major")});
   });
   return others;
@@ -129,7 +181,6 @@ Transfer takeOverApplications(const QList<qint64>& applications, const QString& 
   requireRight(kOnlineCommand, Right::Edit);
   lockStudentCodes(group);
   requireGroup(group);
-  const QHash<QString, QString> earlier = earlierTransfers();
   QStringList free = nextStudentCodes(group, int(applications.size()));
   const qint64 last = db().value("select max(stt) from udeHoSoSV where mahs like ?", {group + '%'}).integer();
   sql::Recordset applicants = loadApplicants(withIds({}));
@@ -137,10 +188,8 @@ Transfer takeOverApplications(const QList<qint64>& applications, const QString& 
   Transfer transfer;
   QList<HistoryLine> history;
   QList<sql::Params> codesForSite;
-  forApplications(applications, [&](const sql::Row& application) {
-    QString code = earlier.value(markOf(application));
-    const bool staysDeleted = isDeleted(application) && !again.contains(application["ID"].integer());
-    if (!isWaiting(application) || !code.isEmpty() || staysDeleted) {
+  forApplications(applications, [&](const sql::Row& application, State state, QString code) {
+    if (state == State::Here || (state == State::Gone && !again.contains(application["ID"].integer()))) {
       ++transfer.takenBefore;
     } else {
       if (free.isEmpty()) throw Refusal("Nhóm không còn đủ mã hồ sơ trống.");
@@ -148,7 +197,8 @@ Transfer takeOverApplications(const QList<qint64>& applications, const QString& 
       addApplicant(applicants, application, code, last + ++transfer.taken);
       history.append({code, kHappened, "Người chuyển: " + GetHoTenGV(gMaHs) + markOf(application)});
     }
-    if (isWaiting(application) && !code.isEmpty()) codesForSite += sql::Params{code, application["ID"]};
+    if (!code.isEmpty() && lookupKey(code) != lookupKey(application.text("mahs")))
+      codesForSite += sql::Params{code, application["ID"]};
   });
   applicants.update();
   if (!history.isEmpty()) AddQTHT(history);

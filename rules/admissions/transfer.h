@@ -7,14 +7,15 @@
 
 namespace admissions {
 
-/// The names of those whose records were deleted after they had been taken over, by application.
+/// The names of those who were taken over and have no record any more, by application: it was deleted, or a
+/// backup was restored that lacks it.
 QMap<qint64, QString> deletedApplicants(const QList<qint64>& applications);
 
 struct OtherMajor {
   qint64 application;
   QString major;  ///< its name as the site has it
 };
-/// Those of the waiting applications that ask for another major than the group's.
+/// Those of the applications without a record that ask for another major than the group's.
 QList<OtherMajor> applicationsForOtherMajors(const QList<qint64>& applications, const QString& group);
 
 struct Transfer {

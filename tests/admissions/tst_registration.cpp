@@ -483,6 +483,53 @@ class Registration : public QObject {
     QCOMPARE(takeOver({3}, {true, true, true}), "1 hồ sơ được chuyển");
     QCOMPARE(codesOnSite(), group + "04");
   }
+
+  /// The site goes on naming his code, whatever has become of his record.
+  void theSchoolTellsWhoIsThere_data() {
+    QTest::addColumn<QStringList>("happened");
+    QTest::addColumn<bool>("isMissing");
+    const QString restored = "delete from udeHoSoSV where mahs = :code",
+                  earlier = "delete from udeQTHT where mahs = :code",
+                  newcomer = "insert into udeHoSoSV (mahs, Hoten, ngaySinh, Ngaytao) values ",
+                  inClass = "update udeHoSoSV set mahs = '1010126K2103' where mahs = :code",
+                  namesake = newcomer + "('1010126K2104', :name, ";
+    const auto row = [](const char* name, const QStringList& happened, bool isMissing) {
+      QTest::newRow(name) << happened << isMissing;
+    };
+    row("a backup was restored", {restored, earlier}, true);
+    row("... and his code given to somebody else",
+        {restored, earlier, newcomer + "(:code, N'Đỗ Khác', '01/01/1999', getdate())"}, true);
+    row("... and he was typed anew", {restored, earlier, namesake + ":born, getdate())"}, false);
+    row("an earlier program took him over", {earlier}, false);
+    row("... and he was placed in a class", {earlier, inClass}, false);
+    row("... and a backup has him again",
+        {earlier, "update rozedor_Registration set mahs = 'x1' where ID = 1"}, false);
+    row("... and deleted", {earlier, restored, namesake + "'01/01/1999', getdate())"}, true);
+    row("... as was no record of years ago", {earlier, restored, namesake + ":born, '20200901')"}, true);
+  }
+  void theSchoolTellsWhoIsThere() {
+    QFETCH(QStringList, happened);
+    const QTemporaryDir folder;
+    school::addSurroundings(db(), folder.path());
+    db().copyTo(folder.filePath("school.db"));
+    gSqlLogin = {sql::kEmbeddedServer, folder.filePath("school.db")};
+    gDataTuyenSinh = GetConfig("dataTuyenSinh");
+    const QString group = newGroup().code, code = group + "01";
+    admissions::takeOverApplications({1}, group);
+    dbTuyenSinh().exec("update rozedor_Registration set mahs = lower(mahs) where ID = 1");
+    const auto own = [&](const char* field) {
+      return "N'" + one(QString("select %1 from udeHoSoSV where mahs = ?").arg(field), {code}) + '\'';
+    };
+    const QString name = own("Hoten"), born = own("ngaySinh");
+    for (QString change : happened)
+      (change.contains("rozedor") ? dbTuyenSinh() : db())
+          .exec(change.replace(":code", '\'' + code + '\'').replace(":name", name).replace(":born", born));
+    QTEST(!admissions::deletedApplicants({1}).isEmpty(), "isMissing");
+    QCOMPARE(admissions::takeOverApplications({1}, group).taken, 0);
+    QTEST(admissions::takeOverApplications({1}, group, {1}).taken == 1, "isMissing");
+    QCOMPARE(admissions::deletedApplicants({1}).size(), 0);
+    QCOMPARE(admissions::takeOverApplications({1}, group, {1}).taken, 0);
+  }
 };
 
 QTEST_MAIN(Registration)
