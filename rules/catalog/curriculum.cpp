@@ -302,7 +302,7 @@ void deleteFromCurriculum(Curriculum& curriculum, const QString& unit, Marks mar
   curriculum.units = units;
 }
 
-void deleteComponent(Curriculum& curriculum, qint64 id, Marks marks) {
+void deleteComponent(Curriculum& curriculum, qint64 id, Marks marks, const Replacing& replacing) {
   Change transaction;
   requireChange(curriculum.major, Right::Delete);
   sql::Recordset components = curriculum.components;
@@ -315,6 +315,8 @@ void deleteComponent(Curriculum& curriculum, qint64 id, Marks marks) {
   }
   components.remove(row);
   if (const QString table = ownMarkTable(curriculum.major); !table.isEmpty() && !number.isEmpty()) {
+    requireReprints(replacing, {{number, curriculum.components.row(row).text("tendiem").trimmed()}},
+                    componentsOfClasses({number}, curriculum.major));
     // First, as by the subject's marks it finds those who have nothing else.
     grades::renewGraduationMeans(studentsOfRunningClasses(curriculum.major));
     const Condition theirs = marksOfUnit("TN" + number);

@@ -71,8 +71,9 @@ enum class Marks : bool { Keep, Delete };
 /// have marks in one of its alternatives, or when the user may not type one of the marks that would go.
 void deleteFromCurriculum(Curriculum& curriculum, const QString& unit, Marks marks,
                           const std::optional<QStringList>& leaving = {});
-/// The exam's means of running classes are stored anew.
-void deleteComponent(Curriculum& curriculum, qint64 id, Marks marks);
+/// The exam's means of running classes are stored anew. Throws `WouldReplace` where graduates have marks in
+/// it.
+void deleteComponent(Curriculum& curriculum, qint64 id, Marks marks, const Replacing& replacing = {});
 
 /// Adds what a major lacks of another's curriculum.
 void copyCurriculum(const QString& from, const QString& to);

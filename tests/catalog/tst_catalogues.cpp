@@ -582,10 +582,18 @@ class Catalogues : public QObject {
     QCOMPARE(classesWith(other), QStringList());
   }
 
-  /// The marks in it stay, and would be called otherwise.
-  void anotherNameOfAGraduationSubjectIsAskedAbout() {
+  /// Papers of earlier graduates would lack it, or call their marks otherwise.
+  void whatGraduatesHaveMarksInIsAskedAbout() {
     Answers answers;
     udeNganh major({"ng", "10101", {}});
+    for (const char* tool : {"delK", "del"}) {
+      major.grid().setCurrentCell(rowWith(major.grid(), "TenHP", "Thực hành nghề"), "TenHP");
+      answers.give(true);
+      answers.give(false);
+      major.DoToolBar(tool);
+      QVERIFY2(answers.shown.last().contains("người đã tốt nghiệp"), qPrintable(answers.shown.last()));
+      QCOMPARE(count("udeNganhdiem where manganh = '10101' and tendiem = N'Thực hành nghề'"), 1);
+    }
     major.grid().editCell(rowWith(major.grid(), "TenHP", "Thực hành nghề"), "TenHP", "Khóa luận");
     answers.give(false);
     major.DoToolBar("save");

@@ -331,7 +331,10 @@ void udeNganh::deleteRow(catalog::Marks marks) {
     if (!following) return;
     catalog::deleteFromCurriculum(curriculum_, key, marks, *following);
   } else if (grid_->rowId(row) != 0) {
-    catalog::deleteComponent(curriculum_, grid_->rowId(row), marks);
+    const Replacing decided = askBeforeReplacing([&](const Replacing& now) {
+      if (now.kept.isEmpty()) catalog::deleteComponent(curriculum_, grid_->rowId(row), marks, now);
+    });
+    if (!decided.kept.isEmpty()) return;
   }
 
   grid_->removeRow(row);
