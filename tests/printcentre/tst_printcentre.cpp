@@ -369,6 +369,18 @@ class PrintCentre : public QObject {
     QCOMPARE(offered::recounted("= 4", older, newest), "");
   }
 
+  void whoFailedGetsNoCertificateThoughHeIsTheOnlyOneOfHisLevel() {
+    const QString graduate = classOf("21") + "01", other = classOf("33") + "01";
+    db().exec("delete from udeVanBang where mahs in (?, ?)", {graduate, other});
+    db().exec("insert into udeVanBang (mahs, xeploai) values (?, N'Khá'), (?, N'Không đạt')",
+              {graduate, other});
+    Answers answers;
+    udeListReport window({.students = {other, graduate}, .print = "CNTNM1"});
+    QVERIFY(print(window).contains(GetHoSoSV(graduate).name, Qt::CaseInsensitive));
+    QCOMPARE(shown_->pageCount(), 1);
+    QVERIFY2(answers.shown.last().contains("Không in vì chưa tốt nghiệp"), qPrintable(answers.shown.last()));
+  }
+
   void aReaderChangesOnlyHisOwnOptions() {
     logInAs("HIEUTRUONG");
     udeListReport window({.students = {classOf("21") + "01"}, .print = "dsToanKhoa"});

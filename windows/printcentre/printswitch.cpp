@@ -215,12 +215,6 @@ Printout bilingualTranscript(P p) {
   return library.InKetQuaSongNgu(p.codes(), p.length, sys::parseNumber(p.option(kLowestMark)).value_or(0));
 }
 
-Printout firstCertificate(P p) {
-  return p.byKind(isHigherEducation, [](const QString& codes, bool higher) {
-    return higher ? library.InCNTN_DHCD(codes) : library.InCNTN_TC(codes);
-  });
-}
-
 Printout conductOfTerm(P p, const ConductSheet& sheet) {
   Remarks notBegun;
   for (const QString& student : p.students)
@@ -306,7 +300,7 @@ const Paper kPapers[] = {
   {"denghi",           "In đơn đề nghị miễn giảm",         exemptionRequest},
   {"giaybao",          "In giấy báo trúng tuyển",          [](P p) { return library.InTrungTuyen(p.codes(), p.length); }},
   {"baocao",           "Xem trang in",                     storedText},
-  {"CNTNM1",           "In chứng nhận tốt nghiệp",         firstCertificate},
+  {"CNTNM1",           "In chứng nhận tốt nghiệp",         [](P p) { return library.InCNTN_M1(p.codes()); }},
   {"CNTNM2",           "In chứng nhận tốt nghiệp",         [](P p) { return library.InCNTN_TC2(p.codes()); }},
   {"CNTNM3",           "In chứng nhận tốt nghiệp",         [](P p) { return library.InCNTN_TC3(p.codes()); }},
   {"CNTNM4",           "In chứng nhận tốt nghiệp",         [](P p) { return library.InCNTN_TC4(p.codes()); }},

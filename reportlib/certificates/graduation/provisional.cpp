@@ -162,8 +162,19 @@ class rptCNTN_VU : public GraduationCertificate {
   }
 };
 
+/// One run for all: who is the only one of his level isn't asked for alone.
+Printout printByLevel(QString VstrCode) {
+  rptCNTN_DHCD higher;
+  rptCNTN_TC other;
+  return kit::printStudents(VstrCode, [&](const QString& code) -> kit::StudentPaper& {
+    if (isHigherEducation(code)) return higher;
+    return other;
+  });
+}
+
 const bool built = gReport().InCNTN_TC.isMadeBy(printAs<rptCNTN_TC>) &&
                    gReport().InCNTN_DHCD.isMadeBy(printAs<rptCNTN_DHCD>) &&
+                   gReport().InCNTN_M1.isMadeBy(printByLevel) &&
                    gReport().InCNTN_VU.isMadeBy(printAs<rptCNTN_VU>);
 
 }  // namespace
