@@ -15,6 +15,7 @@
 #include "tests/support/answers.h"
 #include "tests/support/asking.h"
 #include "tests/support/grabs.h"
+#include "tests/support/pressing.h"
 #include "tests/support/smallschool.h"
 #include "windows/base/tablerows.h"
 #include "windows/shared/fields/addresspicker.h"
@@ -145,6 +146,17 @@ class Fields : public QObject {
     QVERIFY(text.startsWith("Số: 12, Lê Lợi, Xã Mới, "));
     QCOMPARE(lookups::TachDiaChi(text).place, added);
     QCOMPARE(lookups::TachDiaChi("Nhà 3, hẻm 5, xứ lạ").street, "Nhà 3 - hẻm 5 - xứ lạ");
+
+    // Another name would be on the papers of whoever was born there.
+    const auto rename = [&](const QString& name) {
+      commune->setEditText(name);
+      press(picker, "Cập nhật Phường/Xã");
+      return commune->currentText() + '|' + one("select TenDP from udeDiaPhuong where madp = ?", {added});
+    };
+    QCOMPARE(rename("Xã Hai"), "Xã Hai|Xã Hai");
+    db().exec("update udeHoSoSV set NoiSinh = ? where mahs = ?", {added, studying()});
+    answers.give(false);
+    QCOMPARE(rename("Xã Ba"), "Xã Hai|Xã Hai");
   }
 
   void anAddressIsFoundAsPeopleWriteIt_data() {

@@ -264,6 +264,33 @@ class TestAdministration : public QObject {
     QCOMPARE(lookups::wayTo(lookups::PlaceKind::Locality, "9901"), QStringList({"99", "9901"}));
   }
 
+  /// Papers tell a province also for those who were born in one of its districts.
+  void namesOfPlacesThatRecordsHaveAreAskedAbout() {
+    lookups::addPlace(lookups::PlaceKind::Locality, "99", "Tỉnh");
+    lookups::addPlace(lookups::PlaceKind::Locality, "9901", "Huyện");
+    lookups::addPlace(lookups::PlaceKind::School, "99011", "Trường");
+    db().exec("update udeHoSoSV set NoiSinh = '9901' where mahs = (select min(mahs) from udeHoSoSV)");
+    tmBrowseDP window;
+    Answers answers;
+    const auto rename = [&](const char* code, const char* name, const QVariant& sure) {
+      window.type(code, name);
+      if (sure.isValid()) answers.give(sure);
+      window.press("Lưu");
+      return lookups::nameOfPlace(code);
+    };
+    window.tree().selectPath({"root", "99", "99011"});
+    QCOMPARE(rename("99011", "Trường Mới", {}), "Trường Mới");
+    window.tree().selectPath({"root", "99"});
+    QCOMPARE(rename("99", "Tỉnh Mới", false), "Tỉnh");
+    QVERIFY2(answers.shown.last().endsWith("trong 1 hồ sơ"), qPrintable(answers.shown.last()));
+    QCOMPARE(rename("9901", "Tỉnh", false), "Huyện");
+    // The shown place is back, and nothing waits to be saved.
+    window.press("Lưu");
+    QCOMPARE(lookups::nameOfPlace("9901") + lookups::nameOfPlace("99"), "HuyệnTỉnh");
+    QVERIFY(window.close());
+    QCOMPARE(rename("99", "Tỉnh Mới", true), "Tỉnh Mới");
+  }
+
   void deletionsOfPlacesTellWhoNamesThem() {
     db().exec("update udeHoSoSV set TNPTTH = null, NoiSinh = null");
     db().exec(

@@ -3,6 +3,7 @@
 #include <QSet>
 
 #include "rules/common/codeplaces.h"
+#include "rules/common/condition.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/messages.h"
@@ -31,6 +32,12 @@ QString shownIn(PlaceKind kind) {
 
 bool exists(const QString& code) {
   return db().value("select count(*) from udeDiaPhuong where madp = ?", {code}).integer() > 0;
+}
+
+/// A school's code may begin like a district's, but schools lie below the provinces only.
+Condition below(const QString& code) {
+  return {"left(madp, ?) = ? and len(madp) > ? and (isnull(Loai, '') <> 'TR' or ? = 2)",
+          {code.size(), code, code.size(), code.size()}};
 }
 
 /// By their codes; other items of the group are no schools with a code of their own.
@@ -92,10 +99,10 @@ void renamePlace(const QString& code, const QString& name, PlaceChange change) {
 }
 
 QString nameOfPlace(const QString& code) {
-  return db().value("select TenDP from udeDiaPhuong where madp = ?", {code}).text().trimmed();
+  return db().value("select TenDP from udeDiaPhuong where madp = ? and madp <> ''", {code}).text().trimmed();
 }
 
-int recordsNaming(const QStringList& places) {
+QString namedIn(const QStringList& places) {
   QList<CodePlace> fields{{"udeHoSoSV", "DiaChiMa"}, {"udeHoSoSV", "LienLacMa"}};
   for (const char* kind : {"MDP", "MTR", "MDQ"}) fields += fieldsOfKind(kind);
   QSet<QString> records;
@@ -105,16 +112,25 @@ int recordsNaming(const QStringList& places) {
            db().query(QString("select mahs from %1 where %2 in ").arg(field.table, field.column) + some.sql,
                       some.values))
         records += row.text(0);
-  return int(records.size());
+  return records.isEmpty() ? QString() : QString("\nĐang có trong %1 hồ sơ").arg(records.size());
+}
+
+bool askBeforeRenaming(const QString& code, const QString& name, bool always) {
+  const QString now = nameOfPlace(code);
+  if (name.isEmpty() || now.isEmpty() || now == name) return true;
+  const Condition parts = below(code);
+  const QString records =
+      namedIn(sql::codesIn(db().query("select madp from udeDiaPhuong where madp = ? or (" + parts.sql + ')',
+                                      sql::Params{code} + parts.values)));
+  return (records.isEmpty() && !always) ||
+         AskLoss(QString("Mã %1 là của \"%2\".\nChắc chắn đổi tên thành \"%3\"?").arg(code, now, name) +
+                 records);
 }
 
 void checkDeletable(const QString& code) {
   if (code.isEmpty()) refuse("Cần xác định dữ liệu muốn xóa !");
-  // A school's code may begin like a district's, but schools lie below the provinces only.
-  if (db().value("select count(*) from udeDiaPhuong where left(madp, ?) = ? and len(madp) > ? and "
-                 "(isnull(Loai, '') <> 'TR' or ? = 2)",
-                 {code.size(), code, code.size(), code.size()})
-          .integer() > 0)
+  const Condition parts = below(code);
+  if (db().value("select count(*) from udeDiaPhuong where " + parts.sql, parts.values).integer() > 0)
     refuse("Cần xóa các dữ liệu cấp dưới trước!");
 }
 

@@ -32,8 +32,12 @@ void addPlace(PlaceKind kind, const QString& code, const QString& name,
 void renamePlace(const QString& code, const QString& name, PlaceChange change = PlaceChange::InCatalogue);
 /// As it is stored now; empty when there is no such place.
 QString nameOfPlace(const QString& code);
-/// How many records of people name one of these places, to be told before a deletion.
-int recordsNaming(const QStringList& places);
+/// In how many records of people one of these places stands, to be told before they lose its name; empty when
+/// there are none.
+QString namedIn(const QStringList& places);
+/// Papers of people whose records have a place, or one that lies in it, would tell its new name. Asks about
+/// it before `renamePlace`, with `always` also when nobody has it.
+bool askBeforeRenaming(const QString& code, const QString& name, bool always = false);
 /// Refuses a place that others lie below; `deletePlace` does so by itself.
 void checkDeletable(const QString& code);
 void deletePlace(const QString& code);

@@ -139,8 +139,10 @@ void AddressPicker::addPlace(Level level) {
 void AddressPicker::renamePlace(Level level) {
   const QString place = places_[level]->currentData().toString();
   if (place.isEmpty()) return;
+  const QString name = places_[level]->currentText().simplified();
   changeCatalogue([&] {
-    lookups::renamePlace(place, places_[level]->currentText().simplified(), lookups::PlaceChange::InAddress);
+    if (lookups::askBeforeRenaming(place, name))
+      lookups::renamePlace(place, name, lookups::PlaceChange::InAddress);
     return place;
   });
 }

@@ -18,11 +18,6 @@ using lookups::PlaceKind;
 namespace {
 
 const QString kRoot = "root";
-/// What a deletion would leave without a name.
-QString namedIn(const QStringList& places) {
-  const int records = lookups::recordsNaming(places);
-  return records ? QString("\nĐang có trong %1 hồ sơ").arg(records) : QString();
-}
 constexpr char kTransfer[] = "Chuyển";
 
 ui::Node nodeOf(const lookups::Place& place) {
@@ -194,11 +189,8 @@ void tmBrowseDP::AddDP() {
 void tmBrowseDP::UpdateDP() {
   const QString code = code_->text().trimmed(), name = name_->text().trimmed();
   // Whoever only corrects a code would give another place the name of the one that he sees.
-  if (!name.isEmpty() && name == shownName_.trimmed())
-    if (const QString owner = lookups::nameOfPlace(code);
-        !owner.isEmpty() && owner != name &&
-        !AskLoss(QString("Mã %1 là của \"%2\".\nChắc chắn đổi tên thành \"%3\"?").arg(code, owner, name)))
-      return;
+  if (!lookups::askBeforeRenaming(code, name, name == shownName_.trimmed()))
+    return show(shownCode_, lookups::nameOfPlace(shownCode_));
   lookups::renamePlace(code, name);
   show(code, name);
   if (std::optional<ui::Node> node = tree_->node(code)) {
@@ -212,7 +204,8 @@ void tmBrowseDP::deleteSelected() {
   const std::optional<ui::Node> node = tree_->currentNode();
   if (!node || node->key == kRoot) return ShowErrorMsg("Cần xác định dữ liệu muốn xóa !");
   lookups::checkDeletable(node->key);
-  if (!AskLoss("Chắc chắn xóa dữ liệu về địa phương hành chính này\n" + node->caption + namedIn({node->key})))
+  if (!AskLoss("Chắc chắn xóa dữ liệu về địa phương hành chính này\n" + node->caption +
+               lookups::namedIn({node->key})))
     return;
   lookups::deletePlace(node->key);
   show({}, {});
@@ -223,7 +216,7 @@ void tmBrowseDP::deleteSelected() {
 void tmBrowseDP::transferSchools() {
   if (!AskYesNo("Cập nhật danh mục trường PTTH theo danh mục tiêu thức?")) return;
   const bool replace = AskLoss("Xóa các trường không có trong danh mục tiêu thức?" +
-                               namedIn(lookups::schoolsOutsideCategories()));
+                               lookups::namedIn(lookups::schoolsOutsideCategories()));
   const int schools = lookups::takeSchoolsFromCategories(replace);
   reload();
   ShowInfoMsg(QString("Đã cập nhật %1 trường PTTH").arg(schools));
