@@ -3,10 +3,12 @@
 #include <QLabel>
 #include <QListWidget>
 #include <QStandardPaths>
+#include <QTabBar>
 #include <QTemporaryDir>
 #include <QtTest>
 
 #include "app/subsystems.h"
+#include "data/school/school.h"
 #include "grid/grid.h"
 #include "system/machine.h"
 #include "tests/support/smallschool.h"
@@ -18,8 +20,9 @@ using namespace sweeping;
 namespace {
 
 /// The numbered lists of the help that lead through windows.
-const QStringList kChapters{"Đầu năm học", "Tổ chức thi", "Tốt nghiệp và cấp bằng", "Lập trường mới",
-                            "Tài khoản và quyền"};
+const QStringList kChapters{
+    "Đầu năm học",    "Tổ chức thi",       "Thi trắc nghiệm và khảo sát trên web", "Tốt nghiệp và cấp bằng",
+    "Lập trường mới", "Tài khoản và quyền"};
 
 QString plain(QString caption) { return caption.remove('&').remove(':').simplified().toLower(); }
 
@@ -38,16 +41,20 @@ QStringList captionsOf(const QList<QWidget*>& windows) {
       addTools(captions, bar->tools());
     for (const QLabel* label : window->findChildren<QLabel*>()) captions += plain(label->text());
     for (const auto* button : window->findChildren<QAbstractButton*>()) captions += plain(button->text());
+    for (const auto* tabs : window->findChildren<QTabBar*>())
+      for (int tab = 0; tab < tabs->count(); ++tab) captions += plain(tabs->tabText(tab));
     for (const auto* list : window->findChildren<ui::ComboList*>())
       for (const ui::ComboItem& item : list->items()) captions += plain(item.text);
     for (const auto* list : window->findChildren<QListWidget*>())
       for (int row = 0; row < list->count(); ++row) captions += plain(list->item(row)->text());
-    for (const auto* list : window->findChildren<grid::Grid*>())
+    for (const auto* list : window->findChildren<grid::Grid*>()) {
+      captions += plain(list->title());
       for (int column = 1; column <= list->columnCount(); ++column) {
         captions += plain(list->columnAt(column).caption);
         for (int row = 1; row <= std::min(list->rowCount(), 50); ++row)
           captions += plain(list->text(row, column));
       }
+    }
   }
   return captions;
 }
@@ -90,7 +97,8 @@ void Help::listsNameWhatIsOnTheScreen_data() {
 /// with the tool that was named before it.
 void Help::listsNameWhatIsOnTheScreen() {
   QFETCH(QString, chapter);
-  useSmallSchool();
+  const QTemporaryDir sites;
+  school::addSurroundings(useSmallSchool(), sites.path());
   WillingUser user(folder_.path());
   user.useDialog = [](QDialog&) {};
   udeMain main;
