@@ -21,7 +21,7 @@ namespace {
 
 /// The numbered lists of the help that lead through windows.
 const QStringList kChapters{
-    "Đầu năm học",    "Tổ chức thi",       "Thi trắc nghiệm và khảo sát trên web", "Tốt nghiệp và cấp bằng",
+    "Đầu năm học",    "Tổ chức thi",       "Thi trắc nghiệm, khảo sát", "Tốt nghiệp và cấp bằng",
     "Lập trường mới", "Tài khoản và quyền"};
 
 QString plain(QString caption) { return caption.remove('&').remove(':').simplified().toLower(); }
