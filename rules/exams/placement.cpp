@@ -10,13 +10,25 @@
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/visibility.h"
 #include "rules/exams/guards.h"
+#include "sql/lock.h"
 
 namespace exams {
 namespace {
 
+constexpr char kRoomGone[] = "Phòng %1 vừa bị xóa hoặc đổi tên ở máy khác.";
+
 Condition rowsOf(const Sitting& sitting) {
   if (sitting.subjects.isEmpty()) return {"maKT = ?", {sitting.round}};
   return Condition{"maKT = ?", {sitting.round}} && oneOf("mahp", sitting.subjects);
+}
+
+/// Whoever sits in a room that is called otherwise by now isn't found. Nobody renames one until the running
+/// transaction ends.
+void requireRooms(const QList<SeatedRoom>& rooms) {
+  const sql::Lock lock(db(), "rooms");
+  const sql::Recordset stored = db().query("select maPhong from udePhongHoc");
+  for (const SeatedRoom& room : rooms)
+    if (stored.find("maPhong", room.name) < 0) throw Refusal(QString(kRoomGone).arg(room.name));
 }
 
 void deleteVisible(const Condition& rows) {
@@ -252,7 +264,7 @@ void SavePhong(Edited<SeatedRoom>& room) {
   requireRight(kRoomsCommand, Right::Edit);
   const QString& name = room.now.name;
   sql::Recordset stored = db().query("select * from udePhongHoc where maPhong = ? order by ID", {name});
-  if (stored.isEmpty()) throw Refusal("Phòng " + name + " vừa bị xóa hoặc đổi tên ở máy khác.");
+  if (stored.isEmpty()) throw Refusal(QString(kRoomGone).arg(name));
   Joining joining;
   joining.lay(room,
               SeatedRoom{.seats = stored.first().integer("sochothi"), .note = stored.first().text("Ghichu")},
@@ -281,6 +293,7 @@ int countClassRuns(const QList<Numbered>& students) { return int(classRuns(stude
 int placeAll(const Sitting& sitting, const QList<Numbered>& students, const QList<SeatedRoom>& rooms,
              Fill fill, Earlier earlier, Remarks* remarks, const std::optional<Placed>& seen) {
   ExamChange change(sitting.round);
+  requireRooms(rooms);
   if (earlier == Earlier::Delete && seen && placedIn(sitting) != *seen)
     throw Refusal("Chỗ thi hoặc số phách vừa được đổi ở máy khác. Hãy xếp phòng lại.");
   Seating seating(sitting, students, earlier);
@@ -299,6 +312,7 @@ int placeAll(const Sitting& sitting, const QList<Numbered>& students, const QLis
 void placeInRoom(const Sitting& sitting, const QList<Numbered>& students, const SeatedRoom& room,
                  Remarks* remarks, const std::optional<Replacing>& decided) {
   ExamChange change(sitting.round);
+  requireRooms({room});
   Seating seating(sitting, students);
   QList<Numbered> coming = seating.coming(students);
   if (decided) {

@@ -48,12 +48,12 @@ enum class Earlier : bool { Keep, Delete };
 /// Fills the rooms in the order given, none beyond its seats, and counts who has no room afterwards. Who has
 /// one already stays there. By class, each that isn't seated yet goes whole into the first unused room that
 /// holds it or names no seats. Of earlier rows only those within the user's scope are deleted; refuses when
-/// others than the user has `seen` would go.
+/// others than the user has `seen` would go, and a room that was renamed meanwhile.
 int placeAll(const Sitting& sitting, const QList<Numbered>& students, const QList<SeatedRoom>& rooms,
              Fill fill, Earlier earlier, Remarks* remarks = nullptr, const std::optional<Placed>& seen = {});
 
-/// Refuses more than the room has seats for, where it names any. With a `decided` it throws `WouldReplace`
-/// for who has another room, else he moves.
+/// Refuses a renamed room, and more than it has seats for, where it names any. With a `decided` it throws
+/// `WouldReplace` for who has another room, else he moves.
 void placeInRoom(const Sitting& sitting, const QList<Numbered>& students, const SeatedRoom& room,
                  Remarks* remarks = nullptr, const std::optional<Replacing>& decided = {});
 void takeOutOfRoom(const Sitting& sitting, const QStringList& students, const QString& room);

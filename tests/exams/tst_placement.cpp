@@ -77,6 +77,7 @@ class Placement : public QObject {
  private slots:
   void init() {
     useSmallSchool();
+    db().exec("insert into udePhongHoc (maPhong) values ('A'), ('B'), ('C')");
     sitting_ = {addRound(), {"X"}};
   }
 
@@ -204,6 +205,17 @@ class Placement : public QObject {
                placeAll(sitting_, madeUp(1) << twin, {kA}, Fill::BySeats, Earlier::Delete);
              }).isEmpty());
     QCOMPARE(seating(sitting_), "BB");
+  }
+
+  /// The window stands open meanwhile.
+  void nobodySitsInARoomThatWasRenamed() {
+    placeInRoom(sitting_, madeUp(1), kB);
+    db().exec("update udePhongHoc set maPhong = 'A1' where maPhong = 'A'");
+    const auto one = [&] { placeInRoom(sitting_, madeUp(2), kA); };
+    const auto all = [&] { placeAll(sitting_, madeUp(4), {kB, kA}, Fill::BySeats, Earlier::Delete); };
+    for (const std::function<void()>& place : {std::function<void()>(one), std::function<void()>(all)})
+      QCOMPARE(refusalOf(place), "Phòng A vừa bị xóa hoặc đổi tên ở máy khác.");
+    QCOMPARE(seating(sitting_), "B");
   }
 
   void noCodeStandsTwice() {
