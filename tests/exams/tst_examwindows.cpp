@@ -1,4 +1,5 @@
 #include <QCheckBox>
+#include <QClipboard>
 #include <QComboBox>
 #include <QLineEdit>
 #include <QListWidget>
@@ -1283,6 +1284,43 @@ class ExamWindows : public QObject {
     enter("KD02", 3);
     seat();  // he failed again
     QVERIFY_THROWS_EXCEPTION(WouldReplace, enter("KD02", 6));
+  }
+
+  /// They come back in the old order of rows, where a column that is pasted by code would go to others.
+  void codesThatWereDealtAnewWaitForTheirReader() {
+    Answers answers;
+    db().exec("delete from udeMienThi");
+    const QString unit = firstUnit();
+    db().exec("delete from udediem10101 where mahp = ?", {unit});
+    const QStringList students = studentsIn(kFirstYear).first(3);
+    placeInRoom({addRound(), {unit}}, {{students[0], "1"}, {students[1], "2"}, {students[2], "3"}}, {"A101"});
+    db().exec("update udeKhoaThiCT set Phach = SBD");
+    udeDiemNhapPhongThi window;
+    open(window);
+    pick(window, "cboKhoa", "Thi thử");
+    window.findChild<QRadioButton*>("optPhach")->click();
+    const auto paste = [&](const char* marks) {
+      window.grid().setCurrentCell(1, "KD01");
+      QGuiApplication::clipboard()->setText(marks);
+      window.grid().paste();
+      const RoomSheet sheet = loadRoomSheet({.code = unit, .unit = unit}, students);
+      QString stored;
+      for (const QString& student : students)
+        stored += QString::number(sheet.lines[student].marks.value("KD01"));
+      return stored;
+    };
+    window.hide();
+    db().exec("update udeKhoaThiCT set Phach = (SBD + 1) % 3 + 1 where phong = 'A101'");
+    for (int i = 0; i < 2; ++i) {  // the second time only a mark is new
+      window.show();
+      QCOMPARE(paste("4\n5\n6"), "000");
+      window.hide();
+      db().exec("update udediem10101 set diem = diem");
+    }
+    window.show();
+    window.DoToolBar("refresh");
+    paste("4\n5\n6");  // which tells that the rows have changed places
+    QCOMPARE(paste("4\n5\n6"), "645");
   }
 
   void pastedCodesAreNoNumbers_data() {

@@ -69,8 +69,10 @@ udeDiemNhapPhongThi::udeDiemNhapPhongThi()
   setTools(kTools);
   makeChoices();
   setContent(grid_);
-  connect(grid_, &grid::Grid::editing, this,
-          [this](int row, int, bool& allow) { allow = !grid_->rowKey(row).isEmpty(); });
+  connect(grid_, &grid::Grid::editing, this, [this](int row, int, bool& allow) {
+    allow = !grid_->rowKey(row).isEmpty() && !dealtAnew_;
+    if (dealtAnew_) grid::Grid::refuse("Số phách vừa được đổi ở máy khác. Hãy đọc lại dữ liệu.");
+  });
   connect(grid_, &grid::Grid::changing, this,
           [this](int, int column, QString& text, bool& accept) { takeTyped(column, text, accept); });
   connect(grid_, &grid::Grid::changed, this, [this](int row, int column) {
@@ -193,9 +195,12 @@ void udeDiemNhapPhongThi::load() {
   QStringList students;
   for (const exams::Candidate& one : candidates) students += one.student;
   const exams::RoomSheet sheet = exams::loadRoomSheet(*subject(), students);
-  seen_.clear();
+  const QHash<QString, exams::RoomLine> before = std::exchange(seen_, {});
   for (const exams::Candidate& one : candidates)
     seen_.insert(one.student, {.note = one.note, .code = isAnonymous() ? one.code : 0});
+  dealtAnew_ = isReadingAnew() && (dealtAnew_ || std::ranges::any_of(students, [&](const QString& one) {
+                                     return before.contains(one) && before[one].code != seen_[one].code;
+                                   }));
 
   BuildCotDiem(sheet);
   LoadThiSinhNhapDiem(candidates, sheet);

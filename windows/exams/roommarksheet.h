@@ -42,6 +42,7 @@ class udeDiemNhapPhongThi : public ChildWindow {
   QList<exams::MarkedSubject> subjects_;
   QList<grades::MarkColumn> columns_;
   QHash<QString, exams::RoomLine> seen_;  ///< by student, as the list shows them
+  bool dealtAnew_ = false;                ///< codes, since the user has read them; their rows stand as before
   QList<std::pair<int, int>> edited_;     ///< rows and columns of the action that is going on
 
   grid::Grid* grid_;
