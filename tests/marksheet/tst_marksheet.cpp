@@ -10,6 +10,7 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/studentmoves.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "rules/grades/entry/sheetverdict.h"
@@ -69,6 +70,13 @@ struct Sheet : udeDiemNhap_QD22 {
   }
   QStringList shown() const { return shownStudents(); }
   ui::ComboList& list(const char* name) { return *findChild<ui::ComboList*>(name); }
+  /// While his tab is away something is stored elsewhere.
+  void leaveFor(const std::function<void()>& other) {
+    show();
+    hide();
+    other();
+    show();
+  }
   void click(const QString& caption) {
     for (QPushButton* button : findChildren<QPushButton*>())
       if (button->text() == caption) {
@@ -78,6 +86,18 @@ struct Sheet : udeDiemNhap_QD22 {
     QFAIL(qPrintable(caption));
   }
 };
+
+/// The second student leaves the class, and another one comes, whose new code it gives.
+QString changePlaces(const Taught& taught) {
+  const QString other =
+      one("select max(Malop) from udeLop where Malop like '10101%' and isnull(ketthuc, 0) = 0 and Malop <> ?",
+          {taught.classCode});
+  const QString comes =
+      one("select min(mahs) from udeHoSoSV where isnull(luu, 0) = 0 and mahs like ?", {other + '%'});
+  db().exec("delete from udediem10101 where mahs = ?", {comes});
+  ChangeMaHsAll({taught.students[1]}, other);
+  return ChangeMaHsAll({comes}, taught.classCode).newCodes.value(comes);
+}
 
 /// What the paper says that the sheet's tool prints.
 QString printed(Sheet& sheet) {
@@ -191,6 +211,46 @@ class MarkSheet : public QObject {
     QVERIFY(printed(sheet).contains("3.7"));
     QTest::keyClick(&sheet.grid(), Qt::Key_Z, Qt::ControlModifier);
     QCOMPARE(sheet.cells(1, "KDZZ0") + sheet.cells(2, "KDZZ0"), "3.7");
+  }
+
+  /// A column that was copied from today's list gave most of them their neighbour's mark.
+  void aSheetThatStoodOpenFollowsItsClass() {
+    const Taught taught;
+    Answers answers;
+    Sheet sheet(taught);
+    const QString column = QString("3\n").repeated(taught.students.size());
+    sheet.paste(1, "KD98", column);
+    QStringList now = taught.students;
+    now.removeAt(1);
+    sheet.leaveFor([&] { now += changePlaces(taught); });
+    QCOMPARE(sheet.shown(), now);
+    sheet.paste(1, "KD01", column);
+    QVERIFY(sheet.word().contains("chưa dán ô nào"));
+    QCOMPARE(taught.stored(2), "KD98=3");
+
+    // Ctrl+Z takes the first column back from those who are there.
+    QTest::keyClick(&sheet.grid(), Qt::Key_Z, Qt::ControlModifier);
+    QCOMPARE(taught.stored(0) + taught.stored(2), "");
+    QVERIFY(answers.shown.join("").contains("vừa được chuyển lớp"));
+  }
+
+  void aFilterFollowsOnlyTheClass() {
+    const Taught taught;
+    Answers answers;
+    Sheet sheet(taught);
+    sheet.paste(1, "KD98", "3\n4\n6\n2");
+    answers.give("5");
+    sheet.run("thilai", "KD98");
+    sheet.paste(1, "KD98", "9");
+    QStringList shown = taught.students;
+    shown.removeAt(2);
+    sheet.leaveFor([&] { Sheet(taught).paste(4, "KD01", "1"); });
+    QCOMPARE(sheet.shown(), shown);  // who has just passed is still to be printed
+    sheet.leaveFor([&] {
+      marksheet::ThemCotKiemTra({grades::kMarkSheetCommand, taught.unit, taught.classCode}, {.title = "T"});
+      shown += changePlaces(taught);
+    });
+    QCOMPARE(sheet.shown(), shown.mid(2));
   }
 
   /// A teacher keeps them in a spreadsheet, with the names and days of birth.

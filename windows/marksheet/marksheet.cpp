@@ -306,13 +306,14 @@ QSet<QString> udeDiemNhap_QD22::leftOut(const QStringList& columns) const {
 
 void udeDiemNhap_QD22::emptySheet() {
   grid_->clear();
-  entries_.clear();
   lines_.clear();
   gate_.reset();
   sheet_ = {};
+  cboWeb_->parentWidget()->hide();
+  if (isReadingAnew()) return;
+  entries_.clear();
   partsFilter_.clear();
   for (const char* filter : {"thilai", "thilai2"}) setTicked(filter, false);
-  cboWeb_->parentWidget()->hide();
 }
 
 void udeDiemNhap_QD22::showRows(Rows rows) {
@@ -328,9 +329,15 @@ void udeDiemNhap_QD22::showRows(Rows rows) {
                 column = grid_->columnAt(grid_->currentColumn()).key;
   if (!keepsPlace) grid_->setCurrentCell(0, 0);  // also while the list is read anew
 
-  // Colleagues enter marks of the same students. What was filtered stays, and what can be taken back.
+  // Colleagues enter marks of the same students: what was filtered stays, also who has passed just now. Only
+  // where others have come or gone the sheet is read whole, and filtered again.
   followResults([this] {
-    if (grid_->rowCount() > 0) showStored(codesOf(students_));
+    if (grid_->rowCount() == 0) return;
+    const QList<ListedStudent> shown = students_;
+    if (rows_ == Rows::ExamRoom || readStudents() == shown) return showStored(codesOf(shown));
+    auto failed = qScopeGuard([&] { students_ = shown; });  // they stay, and are read anew the next time
+    reload();
+    failed.dismiss();
   });
   emptySheet();  // one that could not be read is never another unit's
   const auto settle = qScopeGuard([this] { ApDungQuyenNhap(); });
@@ -442,16 +449,17 @@ bool udeDiemNhap_QD22::save() {
 /// Marks are stored as soon as they are typed, so Ctrl+Z stores the old ones again.
 void udeDiemNhap_QD22::takeBack() {
   if (entries_.isEmpty()) return;
-  const QStringList students = entries_.last().students();
-  for (const QString& student : students)
+  QStringList students = entries_.last().students();
+  students.removeIf([this](const QString& one) { return grid_->findRow(one) == 0; });  // who has left since
+  for (const QString& student : std::as_const(students))
     if (!grid_->isRowVisible(grid_->findRow(student)))
       throw Refusal("Có học viên đang bị ẩn. Hãy hiện lại danh sách trước khi lấy lại điểm cũ.");
   const auto last = entries_.takeLast();
-  if (students.isEmpty()) return;  // the mark stood there already
+  if (last.students().isEmpty()) return;  // the mark stood there already
   try {
     marksheet::takeBack(last);
   } catch (const Refusal&) {
-    entries_.clear();  // what lies before it can't come back either
+    if (!students.isEmpty()) entries_.clear();  // what lies before it can't come back either
     throw;
   }
   showStored(students);

@@ -185,13 +185,13 @@ void StudentListWindow::toggleMarkFilter(const QString& tool) {
   const std::optional<double> limit = sys::parseNumber(*answer);
   if (!limit) throw Refusal("Điểm để lọc phải là một số.");
   if (*limit > 0) remember("diemlocdanhsach", sys::formatNumber(*limit, {}));
-  markFilter_ = {tool, column, *limit};
+  markFilter_ = {tool, grid_->columnAt(column).key, *limit};
   setTicked(tool, true);
 }
 
 bool StudentListWindow::passesMarkFilter(int row, int column) const {
   return !ticked_.contains(markFilter_.tool) ||
-         grid_->number(row, column ? column : markFilter_.column) < markFilter_.limit;
+         grid_->number(row, column ? grid::Grid::Col(column) : markFilter_.column) < markFilter_.limit;
 }
 
 void StudentListWindow::clipSelected() { AddClipList(selectedStudents()); }

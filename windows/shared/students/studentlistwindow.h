@@ -76,8 +76,7 @@ class StudentListWindow : public ChildWindow {
   QSet<QString> closed_;  ///< students
   bool locksClosed_ = false;
   struct MarkFilter {
-    QString tool;
-    int column = 0;
+    QString tool, column;
     double limit = 0;
   } markFilter_;
 };
