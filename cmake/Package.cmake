@@ -11,6 +11,9 @@ set(CPACK_GENERATOR DEB)
 set(CPACK_PACKAGE_NAME velmoran)
 set(CPACK_PACKAGE_CONTACT "The developers of Velmoran")
 set(CPACK_PACKAGE_DESCRIPTION_SUMMARY "Training office of a vocational college")
+set(CPACK_PACKAGE_DESCRIPTION "Velmoran keeps a college's classes, curricula, marks, exams, diplomas and
+timetables, and prints its papers. Clerks and teachers work in it side by side
+on one shared database, which the tool velmoran-school makes.")
 set(CPACK_PACKAGING_INSTALL_PREFIX /usr)
 set(CPACK_STRIP_FILES ON)
 set(CPACK_DEBIAN_FILE_NAME DEB-DEFAULT)
@@ -20,5 +23,5 @@ set(CPACK_DEBIAN_PACKAGE_SECTION education)
 set(CPACK_DEBIAN_PACKAGE_SHLIBDEPS ON)
 set(CPACK_DEBIAN_PACKAGE_SHLIBDEPS_PRIVATE_DIRS ${CMAKE_LIBRARY_OUTPUT_DIRECTORY})
 set(CPACK_DEBIAN_PACKAGE_DEPENDS "libqt6svg6, tdsodbc, fonts-croscore")
-set(CPACK_DEBIAN_PACKAGE_RECOMMENDS "ibus-unikey | fcitx5-unikey") # to type Vietnamese
+set(CPACK_DEBIAN_PACKAGE_RECOMMENDS "ibus-unikey | fcitx5-unikey, unzip") # to type Vietnamese, to restore backups
 include(CPack)
