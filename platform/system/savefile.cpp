@@ -38,7 +38,8 @@ QString reason(const WholeFile& file) {
   const QFileInfo target(file.fileName());
   if (!target.dir().exists()) return "thư mục không tồn tại.";
   if (target.isDir()) return "đó là một thư mục.";
-  if (file.error() == QFileDevice::PermissionsError) return "không có quyền ghi vào đây.";
+  if (!QFileInfo(target.path()).isWritable() || (target.exists() && !target.isWritable()))
+    return "không có quyền ghi vào đây.";
   if (QStorageInfo(target.path()).bytesAvailable() == 0) return "ổ đĩa đã đầy.";
   return QStringLiteral("ổ đĩa đầy hoặc bị lỗi (%1).")
       .arg(file.failure.isEmpty() ? file.errorString() : file.failure);

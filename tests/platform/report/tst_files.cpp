@@ -1,6 +1,7 @@
 #include <quazip/quazip.h>
 #include <quazip/quazipfile.h>
 #include <sys/resource.h>
+#include <unistd.h>
 #include <QFont>
 #include <QRawFont>
 
@@ -291,6 +292,17 @@ class FilesTest : public QObject {
     QVERIFY(old.open(QIODevice::ReadOnly));
     QCOMPARE(QString::fromUtf8(old.readAll()), "cũ");
     QCOMPARE(QDir(folder.path()).entryList(QDir::Files), QStringList{name});
+
+    // First the folder is closed to him, then only the file.
+    const bool isRoot = geteuid() == 0;  // who may write everywhere
+    for (const auto& [ofFolder, ofFile] : {std::pair(0x5555, 0x6666), {0x7777, 0x4444}}) {
+      QVERIFY(old.setPermissions(QFile::Permissions(ofFile)));
+      QVERIFY(QFile::setPermissions(folder.path(), QFile::Permissions(ofFolder)));
+      QVERIFY(!isRoot || setresuid(65534, 65534, 0) == 0);
+      const QString refused = failure(old.fileName());
+      QVERIFY(!isRoot || setresuid(0, 0, 0) == 0);
+      QVERIFY2(refused.endsWith("không có quyền ghi vào đây."), qPrintable(refused));
+    }
   }
 
  private:
