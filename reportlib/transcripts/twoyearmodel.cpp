@@ -5,6 +5,7 @@
 #include "reportlib/transcripts/models.h"
 #include "reportlib/transcripts/unitrows.h"
 #include "reportlib/transcripts/wording.h"
+#include "rules/common/texts/texts.h"
 #include "rules/grades/results/periodresult.h"
 #include "rules/transcripts/figures.h"
 
@@ -105,7 +106,8 @@ Transcript model6(const Case& one) {
   QList<kit::Column> columns = twoMarkColumns(one, {360, 0, 3330, 405, 1035}, "Tên học phần", "ĐV HT");
   columns.removeAt(1);
   columns[3].group = columns[4].group = "Điểm";
-  return {.decision = ("HIỆU TRƯỞNG " + one.request.tengoitruong.toUpper() + " CHỨNG NHẬN").simplified(),
+  return {.decision =
+              ("HIỆU TRƯỞNG " + JoinLines(one.request.tengoitruong).toUpper() + " CHỨNG NHẬN").simplified(),
           .particulars = {{fullName(student), {"Giới tính", student.sex}},
                           {{"Ngày sinh", student.born}, {"Nơi sinh", student.birthplace}},
                           {{"Dân tộc", GetTieuThuc(student.record.text("DanToc"))},

@@ -162,6 +162,15 @@ class TestMainWindow : public QObject {
     }
   }
 
+  void theStartPageHasEachNameInOneLine() {
+    udeMain window;
+    const auto page = [&](const QString& name) {
+      gDonViCapTren = gDonVi = name;
+      return window.grab().toImage();
+    };
+    QCOMPARE(page("Trường A|Phân hiệu B"), page("Trường A Phân hiệu B"));
+  }
+
   void placeAndDate_data() {
     QTest::addColumn<QString>("typed");
     QTest::addColumn<bool>("fillIn");

@@ -234,6 +234,13 @@ class SearchTest : public QObject {
       QCOMPARE(seen(node), std::pair(faculty, faculty));
   }
 
+  void whoHasChosenNothingSeesTheSchoolsName() {
+    currentChoice = {};
+    gDonVi = "Trường A|Phân hiệu B";
+    udeTK_Hoso window;
+    QCOMPARE(listOf(window).title(), "Trường A Phân hiệu B");
+  }
+
   void everyCountByFieldListsAsManyAsItCounted() {
     logInAs("GIAOVU1");
     currentChoice = [] { return TreeChoice{"ro", "1", "Trường"}; };

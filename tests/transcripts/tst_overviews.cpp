@@ -133,6 +133,17 @@ class Overviews : public QObject {
     QCOMPARE(stretch(readWindow("ql_chitietmax", code, kCourse, "open"), row, 10, 3), "8.0|8.0|5.6");
   }
 
+  void aSchoolsNameBreaksWhereItIsTold() {
+    gReport().DonViCapTren("Ủy ban nhân dân|Thành phố Hồ Chí Minh");
+    gReport().DonVi("Trường Cao đẳng Kỹ thuật Công nghệ|và Du lịch Thành phố Hồ Chí Minh");
+    const Window window = readWindow("ql_chitietmax", addClass("31"), kCourse, "open");
+    grab(*window, "bestmarks-names");
+    const report::Document document = printed(window);
+    pages::grab(document, "bestmarks-names");
+    QCOMPARE(pages::faults(document), QStringList());
+    QVERIFY(pages::texts(document).contains("ỦY BAN NHÂN DÂN\nTHÀNH PHỐ HỒ CHÍ MINH"));
+  }
+
   void whoOnlyPrintsChangesNothingForOthers() {
     const QString code = addClass("31");
     SetConfig("KHOA2txtTieuDe", "CỦA TRƯỜNG");

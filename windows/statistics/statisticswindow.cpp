@@ -4,6 +4,7 @@
 #include "rules/common/codes.h"
 #include "rules/common/lookups/choices.h"
 #include "rules/common/session.h"
+#include "rules/common/texts/texts.h"
 #include "rules/records/staff.h"
 #include "windows/base/listfonts.h"
 #include "windows/printing/showreport.h"
@@ -136,7 +137,7 @@ ui::ComboItems StatisticsWindow::years() {
 
 TreeChoice StatisticsWindow::chosenNode() {
   const TreeChoice choice = currentChoice ? currentChoice() : TreeChoice();
-  if (choice.code.isEmpty() || choice.kind == "nh") return {"ro", "1", gDonVi};
+  if (choice.code.isEmpty() || choice.kind == "nh") return {"ro", "1", JoinLines(gDonVi)};
   return choice;
 }
 

@@ -12,6 +12,7 @@
 #include "rules/common/texts/celltexts.h"
 #include "rules/common/texts/classtexts.h"
 #include "rules/common/texts/faculty.h"
+#include "rules/common/texts/texts.h"
 #include "system/numberformat.h"
 #include "widgets/progress.h"
 #include "widgets/tabstrip.h"
@@ -169,18 +170,21 @@ void udeDiemtatCaMax::writeLetterhead() {
   const auto right = [this](int row, const QString& text, const Look& look) {
     PutTitleCell({row, FirstMark, row, edge_}, text, look);
   };
+  const auto name = [&](int row, const QString& text, const Look& look) {
+    left(row, SplitLines(text.toUpper()), look);
+    constexpr int kLongest = 32, kHeight = 18;
+    int lines = 0;
+    for (const QString& line : text.split(u'|')) lines += 1 + int(line.size() - 1) / kLongest;
+    if (lines > 1) grid_->setRowHeight(row, lines * kHeight);
+  };
   const PaperNames& names = gReport().names();
-  left(ParentRow, names.DonViCapTren.toUpper(), {});
-  left(SchoolRow, names.DonVi.toUpper(), {.bold = true});
+  name(ParentRow, names.DonViCapTren, {});
+  name(SchoolRow, names.DonVi, {.bold = true});
   left(RuleRow, GachNgang(12), {.bold = true});
   right(ParentRow, "CỘNG HÒA XÃ HỘI CHỦ NGHĨA VIỆT NAM", {.bold = true});
   right(SchoolRow, "Độc lập - Tự do - Hạnh phúc", {.bold = true});
   right(RuleRow, GachNgang(21), {.bold = true});
   right(DateRow, names.CuoiBC, {.italic = true});
-  // Long names take a second line.
-  constexpr int kOneLine = 32;
-  if (names.DonViCapTren.size() > kOneLine) grid_->setRowHeight(ParentRow, 36);
-  if (names.DonVi.size() > kOneLine) grid_->setRowHeight(SchoolRow, 36);
   grid_->setRowHeight(RuleRow, 15);
 
   const Major major = majorOf(class_);

@@ -4,6 +4,7 @@
 #include "reportlib/core/papertitle.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/texts/dates.h"
+#include "rules/common/texts/texts.h"
 #include "rules/grades/results/graduationresult.h"
 #include "rules/graduation/diplomas.h"
 
@@ -80,7 +81,7 @@ class rptCNTN_Mau4 : public TrainingCertificate {
               "Thời gian học " + (dated ? QString::number(course.begins.daysTo(course.ends) + 1) : dots(8)) +
                   " ngày, " + datesOf(course),
               kText);
-    form.text(7200, "Tại: " + school_, kText);
+    form.text(7200, "Tại: " + JoinLines(school_), kText);
     form.text(8055, "Số hiệu chứng chỉ: " + dots(24));
     form.text(8505, "Vào sổ số: " + orDots(diploma.SoVaoSo, diploma.id ? 30 : 37));
     form.text(8955, "Theo QĐ số: " + orDots(diploma.SoQD, 33));

@@ -5,6 +5,7 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/fees.h"
 #include "rules/common/texts/faculty.h"
+#include "rules/common/texts/texts.h"
 #include "rules/grades/standing/conduct.h"
 #include "system/numberformat.h"
 
@@ -69,7 +70,7 @@ class rptCNVayVon : public FeeForm {
                     {5600, "Nơi cấp:", 6700, orDots(record.text("NoiCap"), 17)}});
     form.row(3915, {{0, "Mã trường theo học (Mã quy ước trong tuyển sinh ĐH, CĐ, TCCN):", 6700,
                      admissionCode_, kBold}});
-    form.row(4275, {{0, "Tên trường:", 1300, school_, kBold}});
+    form.row(4275, {{0, "Tên trường:", 1300, JoinLines(school_), kBold}});
     form.row(4635, {{0, learnsTrade(student.code) ? "Nghề học:" : "Ngành học:", 1300, student.major}});
     form.row(4995, {{0, "Hệ đào tạo (Đại học, Cao đẳng, Dạy nghề):", 4400, student.level}});
     form.row(5355, {{0, "Khóa:", 1300, student.years}, {5600, "Số thẻ HSSV:", 7100, student.number}});
@@ -153,7 +154,7 @@ class rptDeNghiMien : public FeeForm {
     const int year = (term_ + 1) / 2;
     const QString discipline = grades::GetKyLuat(student.marks, grades::Period::term(term_), true).text;
     form.centred(8595, "XÁC NHẬN CỦA CƠ SỞ GIÁO DỤC", kHeading);
-    form.row(9135, {{0, "Trường:", 2000, school_, kBold}});
+    form.row(9135, {{0, "Trường:", 2000, JoinLines(school_), kBold}});
     form.row(9495, {{0, "Xác nhận anh/chị:", 2000, student.name.toUpper(), kBold}});
     form.row(9855, {{0, "Hiện là học sinh/sinh viên năm thứ:", 3600,
                      QString("%1      Học kỳ: %2        Năm học: %3")

@@ -102,6 +102,20 @@ class TestCertificates : public QObject {
     }
   }
 
+  /// Headings break where the name does; in a line it stands whole.
+  void aNameInTwoLinesFitsIntoALine() {
+    const QString student = addTranscriptClass("31") + "01";
+    SetConfig("tengoitruong", "Trường Cao đẳng|Sông Xanh");
+    for (const auto& [name, print] : kPapers) {
+      const report::Document document = print(student).document;
+      pages::grab(document, QString("two-lines-") + name, 1);
+      const QStringList texts = pages::texts(document);
+      QCOMPARE(name + texts.filter("|").join("; "), name);
+      if (QStringList{"VayVon", "DeNghi", "TC4"}.contains(name))
+        QVERIFY2(!texts.filter("TRƯỜNG CAO ĐẲNG SÔNG XANH").isEmpty(), name);
+    }
+  }
+
   void picturesComeFromTheSettingsAndTheRecord() {
     const QString code = addTranscriptClass("31");
     const QTemporaryDir folder;

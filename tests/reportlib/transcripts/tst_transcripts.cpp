@@ -112,6 +112,14 @@ class TestTranscripts : public QObject {
     QVERIFY(sentence("01").startsWith("Chương trình đào tạo ngành"));
   }
 
+  void aNameInTwoLinesFitsIntoALine() {
+    SetConfig("tengoitruong", "Trường Cao đẳng|Sông Xanh");
+    const report::Document document =
+        gReport().InKetQuaHTM6(addTranscriptClass("31") + "01", "", true).document;
+    pages::grab(document, "m6-two-lines");
+    QVERIFY(pages::texts(document).contains("HIỆU TRƯỞNG TRƯỜNG CAO ĐẲNG SÔNG XANH CHỨNG NHẬN"));
+  }
+
   void aPageKnowsOnlyItsOwnStudent_data() { eachModel(); }
   void aPageKnowsOnlyItsOwnStudent() {
     QFETCH(QString, model);

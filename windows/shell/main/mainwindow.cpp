@@ -344,7 +344,7 @@ void udeMain::paintBackground(QPainter& painter, const QRect& area) const {
     }
     painter.restore();
   };
-  line(area.top() + 28, gDonViCapTren.toUpper(), 15, true, soft);
+  line(area.top() + 28, JoinLines(gDonViCapTren).toUpper(), 15, true, soft);
   line(area.top() + 58, JoinLines(gDonVi).toUpper(), 16, true, strong);
   const QString phone = gDienThoai.isEmpty() ? QString() : " - Tel: " + gDienThoai;
   if (!gDiaChi.isEmpty()) line(area.top() + 92, "Địa chỉ: " + gDiaChi + phone, 10, false, soft);
