@@ -212,11 +212,13 @@ bool Grid::Private::dropEnd(Pasted& pasted) const {
 /// what stands there, and go nowhere. Below them may stand when it was printed; then their blanks have to be
 /// the same, too, since the list may have got a column since.
 void Grid::Private::matchRows(Pasted& pasted) const {
-  const auto captioned = std::ranges::find_if(
-      pasted.columns, [this](int column) { return !isBlank(columns[column - 1].caption); });
-  if (captioned != pasted.columns.end() &&
-      isHeaded(columns[*captioned - 1], pasted.textsOf(size_t(captioned - pasted.columns.begin()))))
-    pasted.dropLine(0);
+  // Columns without a caption have nothing in a line of captions, and don't tell it.
+  size_t first = 0;
+  const auto isUntold = [&] {
+    return isBlank(columns[pasted.columns[first] - 1].caption + pasted.lines[0].value(qsizetype(first)));
+  };
+  while (first + 1 < pasted.columns.size() && isUntold()) ++first;
+  if (!isUntold() && isHeaded(columns[pasted.columns[first] - 1], pasted.textsOf(first))) pasted.dropLine(0);
   const auto isAside = [this](int row) { return rows[row - 1]->aside != Aside::No; };
   std::vector<int> shown = pasted.rows;
   std::erase_if(pasted.rows, isAside);

@@ -306,6 +306,7 @@ class Pasting : public QObject {
     QTest::newRow("rooms")            << "vang" << "Xưởng,101A,102A"             << "Xưởng,101A,102A,";
     QTest::newRow("no caption")       << "gi"   << ",x,y"                        << ",x,y,";
     QTest::newRow("no caption first") << "gi"   << "\tLT,x\t2K,y\t5P"            << "x,y,,";
+    QTest::newRow("a text over none") << "gi"   << "x\tLT,y\t5P"                 << "x,y,,";
     // clang-format on
   }
   void aHeadingIsNoValue() {
