@@ -13,7 +13,7 @@
 namespace {
 
 const grid::Column kColumns[] = {
-    {"tt", "Thông tin", 150, grid::Cell::Text, grid::Locked},
+    {"tt", "Thông tin", 150, grid::Cell::Text, grid::Locked, grid::Names(grid::RowName::Title)},
     {"nd", "Nội dung", 200, grid::Cell::Text, grid::Left},
 };
 

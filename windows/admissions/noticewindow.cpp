@@ -25,7 +25,7 @@ constexpr char kWindow[] = "udeGiaybao", kLetter[] = "giaybao";
 // clang-format off
 const grid::Column kColumns[] = {
     {"TT",    "TT",        30,  Cell::RowNumber},
-    {"loai",  "Thông tin", 150, Cell::Text,   Locked, grid::Back(188, 207, 249)},
+    {"loai",  "Thông tin", 150, Cell::Text,   Locked, grid::Back(188, 207, 249), grid::Names(grid::RowName::Title)},
     {"nd",    "Nội dung",  420, Cell::Memo,   grid::MaxLength(kLongestSetting)},
     {"Fontn", "Font",      120, Cell::Text},
     {"Fonts", "Size",      40,  Cell::Number},

@@ -22,7 +22,7 @@ namespace {
 // clang-format off
 const grid::Column kColumns[] = {
     {"tt",   "TT",              40,  Cell::RowNumber},
-    {"cot",  "Tên cột dữ liệu", 170, Cell::Text,   Locked},
+    {"cot",  "Tên cột dữ liệu", 170, Cell::Text,   Locked, grid::Names(grid::RowName::Title)},
     {"vis",  "Hiển thị",        55,  Cell::Check,  Locked},
     {"Sx",   "Ưu tiên sắp xếp", 80,  Cell::Number},
     {"kieu", "Kiểu Sắp xếp",    100, Cell::List},

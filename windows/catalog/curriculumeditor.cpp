@@ -26,8 +26,8 @@ namespace {
 // clang-format off
 const grid::Column kColumns[] = {
     {"~tt",         "TT",             30,  Cell::RowNumber, grid::Centred, grid::Back(224, 233, 233)},
-    {"MaHP",        "Mã HP",          105,  Cell::Text},
-    {"TenHP",       "Tên học phần",   240, Cell::Text,   grid::MaxLength(99)},
+    {"MaHP",        "Mã HP",          105,  Cell::Text,  grid::Names(grid::RowName::Title)},
+    {"TenHP",       "Tên học phần",   240, Cell::Text,   grid::MaxLength(99), grid::Names(grid::RowName::Title)},
     {"Heso",        "Số ĐVHT",        50,  Cell::Number},
     {"SoGio",       "Số tiết",        50,  Cell::Number},
     {"MaCongThuc",  "Công thức điểm", 230, Cell::List,   grid::Tag("KC")},

@@ -16,8 +16,8 @@ namespace {
 // clang-format off
 const grid::Column kColumns[] = {
     {"tt",        "TT",            40,  Cell::Text,   Locked, grid::Centred},
-    {"mahocphan", "Học phần",      100, Cell::Text,   Locked},
-    {"tenhp",     "Tên học phần",  230, Cell::Text,   Locked},
+    {"mahocphan", "Học phần",      100, Cell::Text,   Locked, grid::Names(grid::RowName::Title)},
+    {"tenhp",     "Tên học phần",  230, Cell::Text,   Locked, grid::Names(grid::RowName::Title)},
     {"heso",      "DVHT",          50,  Cell::Number, Locked},
     {"slsv2",     "Số SV",         50,  Cell::Number, Locked},
     {"PhongHoc",  "Phòng học",     80,  Cell::Text,   Locked},

@@ -27,15 +27,15 @@ namespace {
 
 // clang-format off
 const grid::Column kColumns[] = {
-    {"~tt",         "Lớp/ Môn /GV Nhập điểm", 220, Cell::Text, grid::Locked},
-    {"lop",         "Kỳ thi/Phòng",           70,  Cell::Text, grid::Locked},
+    {"~tt",         "Lớp/ Môn /GV Nhập điểm", 220, Cell::Text, grid::Locked, grid::Names(grid::RowName::Title)},
+    {"lop",         "Kỳ thi/Phòng",           70,  Cell::Text, grid::Locked, grid::Names(grid::RowName::Title)},
     {"ngaythi",     "Ngày thi/SL",            85,  Cell::Date},
     {"giothi",      "Giờ thi",                50,  Cell::Text, grid::MaxLength(50)},
     {"thoigianthi", "Thời gian thi",          60,  Cell::Text, grid::MaxLength(50)},
     {"tcThi",       "Đã thi",                 35,  Cell::Check},
     {"view",        "Công bố",                42,  Cell::Check},
     {"hoanthanh",   "Khóa nhập online",       68,  Cell::Check},
-    {"GhiChu",      "Lớp",                    110, Cell::Text, grid::Locked},
+    {"GhiChu",      "Lớp",                    110, Cell::Text, grid::Locked, grid::Names(grid::RowName::Title)},
 };
 // clang-format on
 

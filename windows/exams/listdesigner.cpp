@@ -183,7 +183,7 @@ QWidget* QL_udeTaoDanhSach::makeSignatures() {
 
 /// The grid's columns are the list's, so that their widths are set by dragging them.
 void QL_udeTaoDanhSach::SetupGridMau() {
-  grid_->addColumn({"~", {}, 130, grid::Cell::Text, grid::Locked});
+  grid_->addColumn({"~", {}, 130, grid::Cell::Text, grid::Locked, grid::Names(grid::RowName::Title)});
   for (int i = 0; const auto& [code, caption] : kFields) {
     grid::Column column(code, caption, kUsualWidth, grid::Cell::Text, grid::Centred,
                         grid::MaxLength(kLongestName));

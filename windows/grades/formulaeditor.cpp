@@ -17,8 +17,8 @@ namespace {
 
 // clang-format off
 const grid::Column kColumns[] = {
-    {"kh",     "Ký hiệu",          80,  Cell::Text,  grid::Locked},
-    {"ten",    "Loại điểm",        130, Cell::Text,  grid::Locked},
+    {"kh",     "Ký hiệu",          80,  Cell::Text,  grid::Locked, grid::Names(grid::RowName::Code)},
+    {"ten",    "Loại điểm",        130, Cell::Text,  grid::Locked, grid::Names(grid::RowName::Title)},
     {"ct",     "Công thức",        300, Cell::Text,  grid::MaxLength(500)},
     {"dd",     "Định dạng",        80,  Cell::Text,  grid::Centred, grid::MaxLength(50)},
     {"thi",    "Thi1",             50,  Cell::Check, grid::Locked},

@@ -22,8 +22,8 @@ namespace {
 // clang-format off
 const QList<grid::Column> kColumns = {
     {"~stt",        "TT",                     36,  Cell::RowNumber, Centred},
-    {"mahs",        "Mã SV",                  105, Cell::Text, Centred},
-    {"hoten",       "Họ và tên người học",    160},
+    {"mahs",        "Mã SV",                  105, Cell::Text, Centred, grid::Names(grid::RowName::Code)},
+    {"hoten",       "Họ và tên người học",    160, Cell::Text, grid::Names(grid::RowName::Title)},
     {"NgaySinh",    "Ngày tháng năm sinh",    85,  Cell::Text, Centred},
     {"Noisinh",     "Quê quán",               130},
     {"GioiTinh",    "Giới tính",              42,  Cell::Text, Centred},

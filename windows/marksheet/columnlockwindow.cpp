@@ -24,8 +24,8 @@ namespace {
 // clang-format off
 const grid::Column kColumns[] = {
     {"~stt",      "TT",        30,  Cell::RowNumber, grid::Centred},
-    {"ma",        "Mã",        70,  Cell::Text, Locked, grid::Back(224, 224, 224)},
-    {"cotdiem",   "cột điểm",  110, Cell::Text, Locked, grid::Back(224, 224, 224)},
+    {"ma",        "Mã",        70,  Cell::Text, Locked, grid::Back(224, 224, 224), grid::Names(grid::RowName::Code)},
+    {"cotdiem",   "cột điểm",  110, Cell::Text, Locked, grid::Back(224, 224, 224), grid::Names(grid::RowName::Title)},
     {"lan1Khoa",  "Lần 1",     60,  Cell::Check},
     {"lan1ngay",  "Ngày khóa", 135, Cell::Text, Locked},
     {"lan1Nguoi", "Người",     80,  Cell::Text, Locked},

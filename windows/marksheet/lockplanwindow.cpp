@@ -36,9 +36,9 @@ const QColor kLockable(255, 248, 150);
 // clang-format off
 const QList<grid::Column> kAssignmentColumns{
     {"~stt",   "TT",             72,  Cell::Text,   Locked},
-    {"Lop",    "Tên lớp",        220, Cell::Text,   Locked},
+    {"Lop",    "Tên lớp",        220, Cell::Text,   Locked, grid::Names(grid::RowName::Title)},
     {"magv",   "Mã GV",          62,  Cell::Text,   Locked},
-    {"GV",     "Tên giảng viên", 140, Cell::Text,   Locked},
+    {"GV",     "Tên giảng viên", 140, Cell::Text,   Locked, grid::Names(grid::RowName::Title)},
     {"ChucVu", "Chức vụ",        105, Cell::Text,   Locked},
     {"LT",     "Số giờ LT",      42,  Cell::Number},
     {"TH",     "Số giờ TH",      42,  Cell::Number},
@@ -51,7 +51,7 @@ const QList<grid::Column> kLastAssignmentColumns{
 };
 const QList<grid::Column> kClassColumns{
     {"TT", " ",              60,  Cell::Text, Locked},
-    {"KN", "Khoa/Ngành/Lớp", 350, Cell::Text, Locked},
+    {"KN", "Khoa/Ngành/Lớp", 350, Cell::Text, Locked, grid::Names(grid::RowName::Title)},
 };
 const QList<grid::Column> kLastClassColumns{
     {"TN",     "Tốt nghiệp", 55,  Cell::Check, kPink},

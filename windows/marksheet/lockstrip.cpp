@@ -55,6 +55,7 @@ void LockStrip::load(const QString& owner, const QString& unit, const QStringLis
     const QString key = sheet_.columnAt(number).key;
     columns.append({key, " ", 1, markColumns.contains(key) ? grid::Cell::Check : grid::Cell::Text});
     columns.last().locked = !markColumns.contains(key);
+    columns.last().names = sheet_.columnAt(number).names;
   }
   setColumns(columns);
   setFrozen(0, sheet_.column("ngaysinh") - 1);

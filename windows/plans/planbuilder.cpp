@@ -18,7 +18,7 @@ namespace {
 // clang-format off
 const grid::Column kColumns[] = {
     {"tt",    "TT",               30,  Cell::RowNumber},
-    {"kh",    "Kế hoạch đào tạo", 380, Cell::Text, grid::Locked},
+    {"kh",    "Kế hoạch đào tạo", 380, Cell::Text, grid::Locked, grid::Names(grid::RowName::Title)},
     {"ngay",  "Ngày bắt đầu",     105, Cell::Date},
     {"ngay1", "Ngày kết thúc",    105, Cell::Date},
 };

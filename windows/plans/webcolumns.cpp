@@ -28,9 +28,9 @@ namespace {
 // clang-format off
 const grid::Column kColumns[] = {
     {"~stt",   "TT",             32,  Cell::RowNumber},
-    {"Lop",    "Tên lớp",        230, Cell::Text,   Locked},
+    {"Lop",    "Tên lớp",        230, Cell::Text,   Locked, grid::Names(grid::RowName::Title)},
     {"magv",   "Mã GV",          62,  Cell::Text,   Locked},
-    {"GV",     "Tên giảng viên", 150, Cell::Text,   Locked},
+    {"GV",     "Tên giảng viên", 150, Cell::Text,   Locked, grid::Names(grid::RowName::Title)},
     {"ChucVu", "Chức vụ",        105, Cell::Text,   Locked},
     {"LT",     "Số giờ LT",      45,  Cell::Number, Locked},
     {"TH",     "Số giờ TH",      45,  Cell::Number, Locked},

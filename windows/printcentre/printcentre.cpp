@@ -31,7 +31,7 @@ namespace {
 
 // clang-format off
 const grid::Column kColumns[] = {
-    {"rpt",    "Tên mẫu", 365, Cell::Text,   grid::Locked},
+    {"rpt",    "Tên mẫu", 365, Cell::Text,   grid::Locked, grid::Names(grid::RowName::Title)},
     {"DoCao",  "Độ cao",   55, Cell::Number, grid::Format("0")},
     {"Ghichu", "Ghi chú",  70, Cell::Text,   grid::Locked},
     {"an",     "Ẩn",       32, Cell::Check},

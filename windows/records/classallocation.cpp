@@ -16,8 +16,8 @@ namespace {
 // clang-format off
 const grid::Column kColumns[] = {
     {"~1",     "TT",        32,  Cell::RowNumber, grid::Back(224, 224, 224)},
-    {"malop",  "Mã lớp",    100, Cell::Text, grid::Locked, grid::Centred},
-    {"tenLop", "Tên lớp",   150, Cell::Text, grid::Locked},
+    {"malop",  "Mã lớp",    100, Cell::Text, grid::Locked, grid::Centred, grid::Names(grid::RowName::Code)},
+    {"tenLop", "Tên lớp",   150, Cell::Text, grid::Locked, grid::Names(grid::RowName::Title)},
     {"phong",  "Phòng học", 80,  Cell::Text, grid::Locked, grid::Centred},
     {"SoGhe",  "Số ghế",    60,  Cell::Number, grid::Centred, grid::Format("0")},
     {"XepLop", "Xếp lớp",   60,  Cell::Check},

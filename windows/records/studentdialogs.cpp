@@ -32,8 +32,8 @@ const grid::Column kReductionColumns[] = {
 };
 const grid::Column kExemptionColumns[] = {
     {"~tt",      "TT",           32,  Cell::Text,   Locked, grid::Centred, grid::Back(224, 233, 233)},
-    {"mahp",     "Mã HP",        70,  Cell::Text,   Locked},
-    {"tenhp",    "Tên học phần", 240, Cell::Text,   Locked},
+    {"mahp",     "Mã HP",        70,  Cell::Text,   Locked, grid::Names(grid::RowName::Code)},
+    {"tenhp",    "Tên học phần", 240, Cell::Text,   Locked, grid::Names(grid::RowName::Title)},
     {"heso",     "DVHT",         48,  Cell::Number, Locked},
     {"lythuyet", "LT",           36,  Cell::Number, Locked},
     {"thuchanh", "TH",           36,  Cell::Number, Locked},

@@ -33,7 +33,7 @@ namespace {
 const grid::Column kColumns[] = {
     {"STT",  "STT",          50,  Cell::Text,  grid::Locked, grid::Centred},
     {"HP",   "Tên học phần", 320, Cell::Text,  grid::Locked},
-    {"Ten",  "Tên Lớp",      320, Cell::Text,  grid::Locked},
+    {"Ten",  "Tên Lớp",      320, Cell::Text,  grid::Locked, grid::Names(grid::RowName::Title)},
     {"Loai", "Chọn",         50,  Cell::Check},
 };
 

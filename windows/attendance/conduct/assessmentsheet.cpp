@@ -39,7 +39,7 @@ const QList<grid::Column> kStudentColumns = {
     {"c", "", 56,  Cell::Text},
 };
 const grid::Column kSheetColumns[] = {
-    {"STT",      "Tiêu chí",          40,  Cell::Text, Locked, Centred},
+    {"STT",      "Tiêu chí",          40,  Cell::Text, Locked, Centred, grid::Names(grid::RowName::Code)},
     {"NoiDung",  "Nội dung đánh giá", 330, Cell::Memo, Locked},
     {"Diem",     "Điểm tối đa",       50,  Cell::Text, Locked, Centred},
     {"Dhs",      "Tự đánh giá",       64,  Cell::Text, Locked, Centred, Back(240, 240, 240)},

@@ -16,7 +16,7 @@ namespace {
 // clang-format off
 const QList<grid::Column> kColumns = {
     {"TT",     " ",                    80,  Cell::Text, Locked},
-    {"KN",     "Khoa/Ngành/Lớp(Khoá)", 250, Cell::Text, Locked},
+    {"KN",     "Khoa/Ngành/Lớp(Khoá)", 250, Cell::Text, Locked, grid::Names(grid::RowName::Title)},
     {"ngayBD", "Ngày BĐ",              80,  Cell::Date, Locked},
     {"NgayKT", "Ngày KT",              80,  Cell::Date, Locked},
 };

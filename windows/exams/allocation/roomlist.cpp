@@ -12,7 +12,7 @@ namespace {
 // clang-format off
 const grid::Column kColumns[] = {
     {"~tt",    "TT",                30,  Cell::RowNumber},
-    {"phong",  "Tên Phòng",         80,  Cell::Text,   grid::Locked},
+    {"phong",  "Tên Phòng",         80,  Cell::Text,   grid::Locked, grid::Names(grid::RowName::Code)},
     {"SoGhe",  "Số ghế",            60,  Cell::Number, grid::Format("0"), grid::MaxLength(4)},
     {"Stt",    "Số thứ tự sắp xếp", 120, Cell::Number, grid::Format("0"), grid::MaxLength(3)},
     {"sl",     "Số lượng",          70,  Cell::Number, grid::Locked},

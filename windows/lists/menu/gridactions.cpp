@@ -149,7 +149,8 @@ QString nameAt(const grid::Grid& grid, int row) {
     int heading = row;
     while (heading > 0 && grid.rowLevel(heading) >= grid.rowLevel(row)) --heading;
     if (about.names != grid::RowName::Title || heading == 0) continue;
-    const QString group = grid.text(heading, column).simplified(), own = grid.text(row, column).simplified();
+    const QString name = grid.code(row, column), group = grid.text(heading, column).simplified(),
+                  own = (name.isEmpty() ? grid.text(row, column) : name).simplified();
     return own.startsWith(group) ? own : group + " - " + own;
   }
   return RowTitle(grid, row);

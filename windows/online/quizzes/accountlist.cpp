@@ -36,10 +36,10 @@ QList<grid::Column> AccountList::columns(const QString& loginCaption) {
   // clang-format off
   return {
       {"Stt",   "Stt",        72,  Cell::Text, grid::Locked},
-      {"MaHS",  "Mã HS",      92,  Cell::Text, grid::Locked},
+      {"MaHS",  "Mã HS",      92,  Cell::Text, grid::Locked, grid::Names(grid::RowName::Code)},
       {"Masv",  loginCaption, 92,  Cell::Text, grid::Locked},
       {"lop",   "Lớp",        95,  Cell::Text, grid::Locked},
-      {"HoTen", "Họ và tên",  145, Cell::Text, grid::Locked},
+      {"HoTen", "Họ và tên",  145, Cell::Text, grid::Locked, grid::Names(grid::RowName::Title)},
       {"chon",  "[x]",        30,  Cell::Check, grid::Back(240, 158, 159)},
   };
   // clang-format on

@@ -15,8 +15,8 @@ namespace {
 // clang-format off
 const grid::Column kUnitColumns[] = {
     {"Stt",     "Stt",      50,  Cell::Text,   grid::Locked},
-    {"MahP",    "Mã HP",    75,  Cell::Text,   grid::Locked},
-    {"TenHP",   "Tên HP",   200, Cell::Text,   grid::Locked},
+    {"MahP",    "Mã HP",    75,  Cell::Text,   grid::Locked, grid::Names(grid::RowName::Code)},
+    {"TenHP",   "Tên HP",   200, Cell::Text,   grid::Locked, grid::Names(grid::RowName::Title)},
     {"VietTat", "Viết tắt", 65,  Cell::Text,   grid::Locked},
     {"Sotc",    "Số",       30,  Cell::Number, grid::Locked},
     {"chon",    "[x]",      30,  Cell::Check,  grid::Back(240, 158, 159)},

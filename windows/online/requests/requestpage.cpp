@@ -19,7 +19,7 @@ using grid::Cell;
 
 namespace {
 
-constexpr grid::Trait kGrey = grid::Back(224, 224, 224);
+constexpr grid::Trait kGrey = grid::Back(224, 224, 224), kNames = grid::Names(grid::RowName::Title);
 
 // clang-format off
 const grid::Column kHandlerColumns[] = {
@@ -29,16 +29,16 @@ const grid::Column kHandlerColumns[] = {
 };
 const grid::Column kKindColumns[] = {
     {"a1", "TT",        30,  Cell::RowNumber},
-    {"a2", "Tên",       135, Cell::Text, grid::Locked},
+    {"a2", "Tên",       135, Cell::Text, grid::Locked, kNames},
     {"a3", "[x]",       30,  Cell::Check},
     {"a4", "Nhận Tbáo", 45,  Cell::Check},
 };
 const grid::Column kRequestColumns[] = {
     {"a1",          "TT",                     30,  Cell::RowNumber},
-    {"MaHS",        "Mã SV",                  92,  Cell::Text, grid::Locked, kGrey},
+    {"MaHS",        "Mã SV",                  92,  Cell::Text, grid::Locked, kGrey, kNames},
     {"lop",         "Lớp",                    95,  Cell::Text, grid::Locked, kGrey},
-    {"hoTen",       "Họ và tên",              135, Cell::Text, grid::Locked, kGrey},
-    {"ngaysinh",    "Loại yêu cầu",           105, Cell::Text, grid::Locked, kGrey},
+    {"hoTen",       "Họ và tên",              135, Cell::Text, grid::Locked, kGrey, kNames},
+    {"ngaysinh",    "Loại yêu cầu",           105, Cell::Text, grid::Locked, kGrey, kNames},
     {"Noidung",     "Nội dung yêu cầu",       200, Cell::Text, grid::Locked, kGrey},
     {"GhiChuSV",    "Sinh viên ghi chú",      90,  Cell::Text, grid::Locked, kGrey},
     {"TinhtrangTC", "Tình trạng (Tài chính)", 90,  Cell::List},

@@ -16,7 +16,7 @@ namespace {
 
 constexpr int kValue = 2;
 const grid::Column kColumns[] = {
-    {"tt", "Thông tin", 240, Cell::Text, grid::Locked},
+    {"tt", "Thông tin", 240, Cell::Text, grid::Locked, grid::Names(grid::RowName::Title)},
     {"nd", "Nội dung", 480, Cell::Text, grid::Left},
 };
 

@@ -42,7 +42,7 @@ constexpr MarkOption kMarkOptions[] = {
 };
 
 const grid::Column kColumns[] = {
-    {"menu",  "Chức năng", 430, grid::Cell::Text,  grid::Locked},
+    {"menu",  "Chức năng", 430, grid::Cell::Text,  grid::Locked, grid::Names(grid::RowName::Title)},
     {"value", "Quyền",     60,  grid::Cell::Check},
 };
 

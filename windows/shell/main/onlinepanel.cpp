@@ -36,17 +36,18 @@ namespace {
 
 constexpr char kWindow[] = "udeMain";
 constexpr char kPeriod[] = "hengiodoctuyensinh";
+constexpr grid::Trait kNames = grid::Names(grid::RowName::Title);
 
 // What the applicant wrote is locked; what the school notes about him is not.
 // clang-format off
 const grid::Column kColumns[] = {
     {"MaHS",           "MaHS",             110, Cell::Text, grid::Locked},
     {"Openning",       "Đợt",              100, Cell::Text, grid::Locked},
-    {"FirstName",      "Họ",               130, Cell::Text, grid::Locked},
-    {"LastName",       "Tên",              60,  Cell::Text, grid::Locked},
+    {"FirstName",      "Họ",               130, Cell::Text, grid::Locked, kNames},
+    {"LastName",       "Tên",              60,  Cell::Text, grid::Locked, kNames},
     {"BirthDate",      "Ngày sinh",        90,  Cell::Text, grid::Locked},
     {"Sex",            "Giới tính",        60,  Cell::Text, grid::Locked},
-    {"Email",          "Email",            140, Cell::Text, grid::Locked},
+    {"Email",          "Email",            140, Cell::Text, grid::Locked, kNames},
     {"Phone",          "Điện thoại",       90,  Cell::Text, grid::Locked},
     {"Address",        "Địa chỉ",          140, Cell::Text, grid::Locked},
     {"GraduatedYear",  "Năm TN",           60,  Cell::Text, grid::Locked},

@@ -24,8 +24,8 @@ namespace {
 
 // clang-format off
 const grid::Column kColumns[] = {
-    {"TenField",   "Tên dữ liệu",                150, Cell::Text, grid::Locked},
-    {"TenGoi",     "Tên thông tin",              240, Cell::Text, grid::MaxLength(250)},
+    {"TenField",   "Tên dữ liệu",                150, Cell::Text, grid::Locked, grid::Names(grid::RowName::Code)},
+    {"TenGoi",     "Tên thông tin",              240, Cell::Text, grid::MaxLength(250), grid::Names(grid::RowName::Title)},
     {"BoSung",     "Ghi chú",                    120, Cell::Text, grid::MaxLength(250)},
     {"ViewList",   "Hiện Danh sách hồ sơ",       90,  Cell::Check},
     {"Tuyensinh",  "Hiện Danh sách Tuyển sinh",  120, Cell::Check},
