@@ -264,12 +264,13 @@ class TestAdministration : public QObject {
     QCOMPARE(lookups::wayTo(lookups::PlaceKind::Locality, "9901"), QStringList({"99", "9901"}));
   }
 
-  /// Papers tell a province also for those who were born in one of its districts.
+  /// Papers tell a province also for those who were born in one of its communes.
   void namesOfPlacesThatRecordsHaveAreAskedAbout() {
     lookups::addPlace(lookups::PlaceKind::Locality, "99", "Tỉnh");
     lookups::addPlace(lookups::PlaceKind::Locality, "9901", "Huyện");
+    lookups::addPlace(lookups::PlaceKind::Locality, "990110", "Xã");
     lookups::addPlace(lookups::PlaceKind::School, "99011", "Trường");
-    db().exec("update udeHoSoSV set NoiSinh = '9901' where mahs = (select min(mahs) from udeHoSoSV)");
+    db().exec("update udeHoSoSV set NoiSinh = '990110' where mahs = (select min(mahs) from udeHoSoSV)");
     tmBrowseDP window;
     Answers answers;
     const auto rename = [&](const char* code, const char* name, const QVariant& sure) {

@@ -34,10 +34,11 @@ bool exists(const QString& code) {
   return db().value("select count(*) from udeDiaPhuong where madp = ?", {code}).integer() > 0;
 }
 
-/// A school's code may begin like a district's, but schools lie below the provinces only.
+/// A school's code may begin like a district's, and a commune's like a school's, but schools lie below the
+/// provinces only, and nothing lies below a school.
 Condition below(const QString& code) {
-  return {"left(madp, ?) = ? and len(madp) > ? and (isnull(Loai, '') <> 'TR' or ? = 2)",
-          {code.size(), code, code.size(), code.size()}};
+  return {"left(madp, ?) = ? and len(madp) > ? and (? = 2 or (? = 4 and isnull(Loai, '') <> 'TR'))",
+          {code.size(), code, code.size(), code.size(), code.size()}};
 }
 
 /// By their codes; other items of the group are no schools with a code of their own.
