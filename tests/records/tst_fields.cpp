@@ -157,6 +157,10 @@ class Fields : public QObject {
     db().exec("update udeHoSoSV set NoiSinh = ? where mahs = ?", {added, studying()});
     answers.give(false);
     QCOMPARE(rename("Xã Ba"), "Xã Hai|Xã Hai");
+    picker.findChild<QComboBox*>("place1")->setEditText("Huyện Khác");
+    answers.give(false);
+    press(picker, "Cập nhật Quận/Huyện");
+    QCOMPARE(picker.address().place, added);
   }
 
   void anAddressIsFoundAsPeopleWriteIt_data() {

@@ -143,7 +143,8 @@ void AddressPicker::renamePlace(Level level) {
   changeCatalogue([&] {
     if (lookups::askBeforeRenaming(place, name))
       lookups::renamePlace(place, name, lookups::PlaceChange::InAddress);
-    return place;
+    const QString commune = places_[Commune]->currentData().toString();
+    return commune.isEmpty() ? place : commune;
   });
 }
 
