@@ -66,17 +66,18 @@ struct Unmarked {
 /// Those that may be the applications', by code and by day of birth.
 QMultiHash<QString, Unmarked> recordsWithoutMark(const sql::Recordset& applications) {
   QMultiHash<QString, Unmarked> records;
-  if (applications.isEmpty()) return records;
   sql::Params codes, days;
-  for (const sql::Row application : applications) {
-    codes += application.text("mahs").trimmed();
-    days += birthDateOf(application);
-  }
+  for (const sql::Row application : applications)
+    if (const QString code = application.text("mahs").trimmed(); !code.isEmpty()) {
+      codes += code;
+      days += birthDateOf(application);
+    }
+  if (codes.isEmpty()) return records;
   const QString some = sql::placeholders(codes.size());
   for (const sql::Row row :
        db().query("select mahs, Hoten, ngaySinh, Ngaytao from udeHoSoSV where (mahs in (" + some +
-                      ") or ngaySinh in (" + some +
-                      ")) and not exists (select 1 from udeQTHT noted where noted.mahs = udeHoSoSV.mahs and "
+                      ") or (ngaySinh <> '' and ngaySinh in (" + some +
+                      "))) and not exists (select 1 from udeQTHT noted where noted.mahs = udeHoSoSV.mahs and "
                       "noted.noidunghoc = ? and noted.Ghichu like ?)",
                   codes + days + sql::Params{kHappened, '%' + QString(kMarkBegins) + '%'})) {
     const Unmarked record{row.text(1).simplified(), row.text(2).trimmed(), row.date(3)};

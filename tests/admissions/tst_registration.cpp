@@ -506,6 +506,10 @@ class Registration : public QObject {
         {earlier, "update rozedor_Registration set mahs = 'x1' where ID = 1"}, false);
     row("... and deleted", {earlier, restored, namesake + "'01/01/1999', getdate())"}, true);
     row("... as was no record of years ago", {earlier, restored, namesake + ":born, '20200901')"}, true);
+    row("... without a day of birth",
+        {earlier, restored, namesake + "'', getdate())",
+         "update rozedor_Registration set BirthDate = null where ID = 1"},
+        true);
   }
   void theSchoolTellsWhoIsThere() {
     QFETCH(QStringList, happened);
