@@ -106,6 +106,7 @@ void ChildWindow::DoToolBar(const QString& key) {
     // Whoever was chosen stays so, and nobody takes his place.
     const auto keep = saves ? &grid::Grid::keepPlaces : reads ? &grid::Grid::keepChosen : nullptr;
     keep ? keep(*action) : (*action)();
+    if (returned_) renewResults(false);  // what was typed is stored now
     retyped.compare();
   } catch (const std::exception& failure) {
     ShowError(failure, metaObject()->className() + QString("-dootoolbar"));
@@ -125,6 +126,7 @@ bool ChildWindow::saveInPlace() {
 
 void ChildWindow::followResults(std::function<void()> read, Reading kind) {
   results_->readBy(std::move(read), kind);
+  if (!isReadingAnew()) returned_ = false;
 }
 
 bool ChildWindow::isReadingAnew() const { return results_->isReading(); }
@@ -132,10 +134,12 @@ bool ChildWindow::isReadingAnew() const { return results_->isReading(); }
 void ChildWindow::noteFiltered(grid::Grid& grid) { results_->noteFiltered(grid); }
 
 void ChildWindow::renewResults(bool storing) {
+  if (results_->waitForReturn() && (!returned_ || hasChanges())) return;
   const bool wasChanged = changed_;
   const QPointer<QWidget> focus = focusWidget();
   const auto keepMark = qScopeGuard([&] { changed_ = changed_ || wasChanged; });  // also where that fails
   results_->renew(storing, [this] { renumber(); });
+  returned_ = false;
   if (focus && focus != focusWidget()) focus->setFocus();
 }
 
@@ -247,7 +251,8 @@ bool ChildWindow::event(QEvent* event) {
   const bool comes = event->type() == QEvent::Show && !event->spontaneous();
   if (comes && std::exchange(wasShown_, true))
     safely([this] {
-      if (results_->mayBeOld()) renewResults(false);
+      returned_ = results_->mayBeOld();
+      if (returned_) renewResults(false);
     });
   return QWidget::event(event);
 }

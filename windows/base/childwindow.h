@@ -54,6 +54,7 @@ class ChildWindow : public QWidget, public TakesChoice {
     Whole,
     Elsewhere,    ///< from another program's database, of which nobody knows when something is stored there
     AroundTyped,  ///< joins what is stored with what was typed, as saving does then
+    OnReturn,     ///< a list to type and paste in: only when the window comes back, and nothing typed waits
   };
 
   /// A window that shows the rows of a node reads them anew here, after `mayLeaveRows`.
@@ -105,6 +106,9 @@ class ChildWindow : public QWidget, public TakesChoice {
   /// typed stays, as do the rows that the user hid.
   void followResults(std::function<void()> read, Reading kind = Reading::Whole);
   bool isReadingAnew() const;
+  /// Only then do others come to a list: one that was in front all the time keeps its people, so that a
+  /// column which was copied from it finds them.
+  bool hasReturned() const { return returned_; }
   /// To be called by a filter of the window's own, which works again then.
   void noteFiltered(grid::Grid& grid);
   /// Counts the rows that are shown.
@@ -156,6 +160,7 @@ class ChildWindow : public QWidget, public TakesChoice {
   const std::unique_ptr<ShownResults> results_;
   bool stands_ = false;  ///< it is about to be shown for the first time, or was
   bool wasShown_ = false;
+  bool returned_ = false;  ///< to news, and hasn't been read anew since
   bool changed_ = false;
   bool stays_ = false;  ///< the user was asked last, and wasn't done with the rows
 

@@ -32,6 +32,8 @@ class ShownResults {
   void renew(bool storing, const std::function<void()>& number);
   /// Saving itself joins what others have stored, and says where that goes before what was typed.
   bool areJoined() const { return read_ && kind_ == Reading::AroundTyped; }
+  /// They are lists to type and paste in, which stay as they are while the window is in front.
+  bool waitForReturn() const { return read_ && kind_ == Reading::OnReturn; }
   /// What has changed since the user was told last, in words; mostly nothing.
   QString takeNews();
 
