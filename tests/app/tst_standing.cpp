@@ -1,6 +1,9 @@
+#include <QClipboard>
 #include <QLineEdit>
 
+#include "grid/listing.h"
 #include "report/preview.h"
+#include "rules/common/codes.h"
 #include "rules/common/mainwindow.h"
 #include "sql/columntexts.h"
 #include "tests/support/choosing.h"
@@ -30,6 +33,8 @@ class Standing : public QObject {
   void isLikeAFreshOne();
   void listsWhatItWasOpenedFor_data();
   void listsWhatItWasOpenedFor();
+  void givesNobodyHisNeighbours_data();
+  void givesNobodyHisNeighbours();
 
  private:
   /// When the marks are corrected, seen from a window.
@@ -190,6 +195,82 @@ void Standing::listsWhatItWasOpenedFor() {
   TreeChoice grown = first;  // another class has come to the cohort
   grown.classes += second.classes;
   compare(shown(first, grown), shown(grown, grown));
+}
+
+/// One has left the class since, and another one has come. A column that was copied from today's list is
+/// stopped; and while something typed waits, saving still compares it with what its user has read.
+void Standing::givesNobodyHisNeighbours_data() {
+  QTest::addColumn<QString>("column");
+  QTest::newRow("ql_dd") << "N17/11/2025";
+  QTest::newRow("nh_dd") << "N17/11/2025";
+  QTest::newRow("ql_cam") << "gc";
+  QTest::newRow("ql_uutien") << "DO03";
+  QTest::newRow("ql_song") << "DiaChi";
+  QTest::newRow("ql_tt") << "GhichuTT";
+  QTest::newRow("nn_ht") << "quatrinh";
+}
+
+void Standing::givesNobodyHisNeighbours() {
+  QFETCH(QString, column);
+  useConnection(sql::Connection::memoryCopyOf(folder_.filePath("school.db")));
+  logInAs("ADMIN");
+  WillingUser user(folder_.path());
+  const Command& known = *CommandRegistry::instance().find(QTest::currentDataTag());
+  const TreeChoice choice = choiceFor(known);
+  if (choice.kind == "nh")
+    db().exec("insert into udeLopHocPhanCT (malopHP, mahs) select ?, mahs from udeHoSoSV where mahs like ?",
+              {choice.code, ended_ + "_[1-9]"});
+  const auto open = [&] {
+    std::unique_ptr<QWidget> window(known.window(choice));
+    window->setAttribute(Qt::WA_DeleteOnClose, false);
+    window->show();
+    if (column.startsWith('N')) {  // of a roll, where the day is chosen first
+      auto& days = *window->findChild<grid::Grid*>("Grid");
+      days.setCurrentCell(1, column);
+      QTest::keyClick(&days, Qt::Key_Return);
+    }
+    return window;
+  };
+  const std::unique_ptr<QWidget> window = open();
+  auto& list = *window->findChild<grid::Grid*>("Grid");
+  const auto students = [&] {
+    QStringList keys = grid::shownKeys(list);
+    keys.removeIf([](const QString& key) { return key.size() != kStudentCode; });
+    keys.removeDuplicates();
+    return keys;
+  };
+  const auto firstOpen = [&] {
+    int row = list.findRow(students().first());
+    while (list.isCellLocked(row, column)) ++row;
+    return row;
+  };
+  const auto comeBack = [&](const QString& newcomer) {
+    window->hide();
+    const QString leaving = students()[1], code = leaving.left(kClassCode) + newcomer;
+    db().exec("update udeLopHocPhanCT set mahs = ? where mahs = ?", {code, leaving});
+    db().exec("update udeHoSoSV set mahs = ?, stt = 99 where mahs = ?", {code, leaving});
+    window->show();
+  };
+
+  comeBack("9Y");
+  const QStringList shown = shownIn(*window);
+  compare(shown, shownIn(*open()));
+  list.setCurrentCell(firstOpen(), column);
+  QStringList lines;
+  while (lines.size() < students().size()) lines += QString::number(lines.size() % 2);
+  QGuiApplication::clipboard()->setText(lines.join('\n') + '\n');
+  list.paste();
+  compare(shownIn(*window), shown);
+
+  list.editCell(firstOpen(), column, "1");
+  const bool waits = static_cast<ChildWindow&>(*window).hasChanges();
+  const QStringList typed = shownIn(*window);
+  comeBack("9Z");
+  if (waits) {
+    compare(shownIn(*window), typed);
+    use(*window, "save");
+  }
+  compare(shownIn(*window), shownIn(*open()));
 }
 
 void Standing::compare(const QStringList& standing, const QStringList& fresh) {

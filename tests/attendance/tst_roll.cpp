@@ -329,6 +329,32 @@ class TakingTheRoll : public QObject {
     miss(0, kMonday, "2");
   }
 
+  /// A colleague has entered marks that somebody brought along.
+  void whoComesBackGoesOnWithHisDayAndLesson() {
+    miss(2, kMonday, "3");
+    Answers answers;
+    const auto window = open();
+    grid::Grid &list = window->grid(), &lessons = *window->findChild<grid::Grid*>("Grid2");
+    list.setCurrentCell(1, kMondayTheory);
+    QTest::keyClick(&list, Qt::Key_Return);
+    lessons.setCurrentCell(3, "tieude");
+    list.setCurrentCell(2, "N18/11/2025");  // the timetable has another lesson there
+    window->hide();
+    db().exec("delete from udediem10101 where mahs = ? and mahp = ?", {students_[2], roll_.unit});
+    db().exec("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, ?, 'KD10', 6.9, 100)",
+              {students_[2], roll_.unit});
+    const auto written = [] { return db().value("select count(*) from udeGiamSat").integer(); };
+    const qint64 before = written();
+    window->show();
+    QCOMPARE(written(), before);
+    QVERIFY(answers.shown.isEmpty());
+    QVERIFY(!list.editCell(4, kMondayTheory, "2"));
+    QVERIFY(list.editCell(2, kMondayTheory, "2"));
+    QCOMPARE(db().value("select HPChiTiet from udeDiemdanh where mahs = ?", {students_[0]}).integer(), 3);
+    answers.give(false);
+    window->DoToolBar("refresh");
+  }
+
   void aColumnMayLackWhoHasCancelledHisGroup() {
     const QString group = roll_.unit + "2599";
     db().exec("insert into udeLopHocPhan (malopHP, tenLop) values (?, N'Nhóm')", {group});

@@ -1,6 +1,7 @@
 #include <QCheckBox>
 #include <QtTest>
 
+#include "grid/listing.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/mainwindow.h"
@@ -238,6 +239,24 @@ class Register : public QObject {
     window.DoToolBar("save");
     QCOMPARE(stored(0).state, Process::Banned);
     QCOMPARE(stored(1).state, Process::Normal);
+  }
+
+  /// Whom the user himself has released stays in sight until he filters again.
+  void whoIsBannedMeanwhileComesToTheFilteredList() {
+    const auto ban = [](RegisterEntry& entry) { entry.state = Process::Banned; };
+    for (const int student : {0, 1}) change(student, unit_, ban);
+    Answers answers;
+    udeCamThi window(class_);
+    window.show();
+    chooseIn(window, "cboHocPhan", unit_);
+    window.grid().setCurrentCell(1, "kt");
+    window.DoToolBar("cam");
+    window.grid().editCell(1, "kt", "0");
+    window.DoToolBar("save");
+    window.hide();
+    change(3, unit_, ban);
+    window.show();
+    QCOMPARE(grid::shownRows(window.grid()), QList({1, 2, 4}));
   }
 
   /// A colleague moves a student while the window shows him.

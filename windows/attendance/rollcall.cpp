@@ -211,6 +211,9 @@ void udeDiemdanh::changeLayout(bool byTimetable) {
 }
 
 void udeDiemdanh::LoadDiemDanh() {
+  followResults([this] { LoadDiemDanh(); }, Reading::OnReturn);
+  const bool anew = isReadingAnew();
+  const QString chosen = anew && sittingOf(chosen_) ? grid_->columnAt(chosen_).key : QString();
   const attendance::Roll roll{roll_.owner, choice_.unit()};
   const bool hasUnit = !roll.unit.isEmpty();
   const QList<AbsenceRecord> records = attendance::loadAbsences(roll);
@@ -222,9 +225,9 @@ void udeDiemdanh::LoadDiemDanh() {
   locked_ = attendance::lockedDays();
   excused_ = attendance::needNotAttend(codesOf(students), roll_.unit);
   const bool editable = hasUnit && attendance::mayTakeRoll(roll_);
-  if (editable) offerDeletion(students);
+  if (editable && !anew) offerDeletion(students);
   chosen_ = 0;
-  changeAudited_ = false;
+  changeAudited_ = anew && changeAudited_;
   lockLabel_->clear();
 
   const grid::Grid::Loading loading(*grid_);
@@ -241,19 +244,22 @@ void udeDiemdanh::LoadDiemDanh() {
     grid_->setRowVisible(row, !hidesPassed_->isChecked());
   }
   renumber();
+  noteFiltered(*grid_);
+  chosen_ = grid_->column(chosen);
+  markChosen(true);
   showRecords();
   if (grid_->currentRow() == 0 && !sittings_.isEmpty()) {  // Enter there chooses the day
     const auto today = std::ranges::find(sittings_, sys::today(), &Sitting::day);
     const int place = today == sittings_.end() ? 0 : int(today - sittings_.begin());
     grid_->setCurrentCell(kMarkerRow, firstSitting_ + place);
   }
-  contents_->LoadNoiDungBaiGiang(roll_, records_);
+  if (!anew) contents_->LoadNoiDungBaiGiang(roll_, records_);
   contents_->grid().setEditable(editable);
   // Who pressed F5 behind a typed date is still in its box: leaving that reads nothing once more.
   if (!byTimetable_)
     for (ui::DateBox* box : {from_, to_}) box->setDate(box->date());
   seen_ = false;
-  if (hasUnit) WriteAudit(windowTitle() + " -> HP: " + choice_.units->current().text);
+  if (hasUnit && !anew) WriteAudit(windowTitle() + " -> HP: " + choice_.units->current().text);
 }
 
 void udeDiemdanh::layOutSittings(const QList<Sitting>& sittings) {
@@ -368,21 +374,22 @@ QSet<QString> udeDiemdanh::leftOut(const QStringList& columns) const {
 }
 
 void udeDiemdanh::chooseColumn(int column) {
-  const auto mark = [this](bool chosen) {
-    const Sitting* sitting = sittingOf(chosen_);
-    if (!sitting) return;
-    const QColor own = colourOfDay(sitting->day);
-    grid_->changeColumn(chosen_,
-                        [&](grid::Column& one) { one.back = chosen && !own.isValid() ? kChosen : own; });
-    grid_->setText(kMarkerRow, chosen_, chosen ? "✓" : IsNgayKhoa(chosen_) ? "Khóa" : "");
-    grid_->setCellColours(kMarkerRow, chosen_, chosen ? kChosen : QColor());
-    grid_->setText(kMarkerRow, "gc", chosen ? sitting->day.toString("dd/MM/yyyy") : QString());
-    if (chosen) contents_->chooseFor(sitting->day, records_);
-  };
-  mark(false);
+  markChosen(false);
   chosen_ = column;
-  mark(true);
+  markChosen(true);
+  if (const Sitting* sitting = sittingOf(chosen_)) contents_->chooseFor(sitting->day, records_);
   showRecords();
+}
+
+void udeDiemdanh::markChosen(bool chosen) {
+  const Sitting* sitting = sittingOf(chosen_);
+  if (!sitting) return;
+  const QColor own = colourOfDay(sitting->day);
+  grid_->changeColumn(chosen_,
+                      [&](grid::Column& one) { one.back = chosen && !own.isValid() ? kChosen : own; });
+  grid_->setText(kMarkerRow, chosen_, chosen ? "✓" : IsNgayKhoa(chosen_) ? "Khóa" : "");
+  grid_->setCellColours(kMarkerRow, chosen_, chosen ? kChosen : QColor());
+  grid_->setText(kMarkerRow, "gc", chosen ? sitting->day.toString("dd/MM/yyyy") : QString());
 }
 
 QString udeDiemdanh::lockText(int column) const {

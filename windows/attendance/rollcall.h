@@ -36,6 +36,7 @@ class udeDiemdanh : public StudentListWindow {
   bool mayEnter(int row, int column) const;
   QSet<QString> leftOut(const QStringList& columns) const override;
   void chooseColumn(int column);
+  void markChosen(bool chosen);
   int lessonOf(int column) const;
   QString lockText(int column) const;
   void followColumn(int column);

@@ -119,6 +119,7 @@ Nhom_QuaTrinh::Nhom_QuaTrinh(const TreeChoice& group)
 }
 
 void Nhom_QuaTrinh::LoadThanhVienNhom(catalog::Gender gender) {
+  followResults([=, this] { LoadThanhVienNhom(gender); }, Reading::OnReturn);
   const QList<GroupMember> members = catalog::loadMembers(Malop_, gender);
   QString dates;
   for (const sql::Row group : catalog::loadGroups({.code = Malop_}))

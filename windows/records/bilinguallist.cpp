@@ -89,6 +89,7 @@ udeListHoso_SongNgu::udeListHoso_SongNgu(const TreeChoice& choice)
 
 void udeListHoso_SongNgu::LoadSongNgu() {
   if (!mayLeaveRows()) return;
+  followResults([this] { LoadSongNgu(); }, Reading::OnReturn);
   const QList<records::BilingualStudent> students = records::loadBilingual(records::studentsUnder(BoPhanma_));
   const grid::Grid::Loading loading(*grid_);
   grid_->setTitle(withRecordKinds(titleOf(BoPhanma_)));
@@ -96,8 +97,10 @@ void udeListHoso_SongNgu::LoadSongNgu() {
   seen_.clear();
   for (int number = 0; const records::BilingualStudent& student : students) {
     seen_.insert(student.code, student);
-    const int own = grid_->addRow(student.code), english = grid_->addRow(student.code);
+    // Id and code tell the two rows apart when the list is read anew.
+    const int own = grid_->addRow(student.code, 1), english = grid_->addRow(student.code, 2);
     grid_->setText(own, "~tt", QString::number(++number));
+    grid_->setCode(english, "~tt", "EN");
     grid_->setText(own, "mahs", GetLopHPInfo(student.code.left(kClassCode)));
     grid_->setRowColours(own, kVietnamese);
     grid_->setRowLocked(own);

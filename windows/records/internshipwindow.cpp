@@ -187,6 +187,7 @@ void TT_ThucTap::guardedLoad() {
 }
 
 void TT_ThucTap::load() {
+  followResults([this] { choose(node_); }, Reading::OnReturn);
   pages_->setCurrentIndex(tabs_->currentIndex());
   registrationBoxes_->setVisible(tab() == Registration);
   companyBoxes_->setVisible(tab() == Companies);
@@ -348,8 +349,11 @@ void TT_ThucTap::LoadHosoCty() {
   interns_->setTitle(companies_->text(chosen, "a2"));
   for (const auto& [student, internship] : std::as_const(ofCompanies_))
     if ((company == kAllCompanies || internship.company == company) &&
-        (group.isEmpty() || internship.group.compare(group, Qt::CaseInsensitive) == 0))
-      showStudent(*interns_, interns_->addRow(student.code), student, internship);
+        (group.isEmpty() || internship.group.compare(group, Qt::CaseInsensitive) == 0)) {
+      const int row = interns_->addRow(student.code);
+      interns_->setCode(row, "stt", QString::number(internship.attempt));  // some have a row for each
+      showStudent(*interns_, row, student, internship);
+    }
   interns_->numberRows();
 }
 

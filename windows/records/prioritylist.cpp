@@ -86,6 +86,7 @@ void UdeListUuTien::chooseTerm() {
 }
 
 void UdeListUuTien::LoadHoSoMienGiam() {
+  followResults([this] { LoadHoSoMienGiam(); }, Reading::OnReturn);
   QList<Category> groups = categories("DO");
   std::ranges::sort(groups, {}, [](const Category& group) { return VnSortKey(group.name); });
   QList<grid::Column> ticks;

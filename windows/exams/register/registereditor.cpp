@@ -120,9 +120,10 @@ void udeCamThi::refresh() {
 }
 
 void udeCamThi::load() {
+  followResults([this] { load(); }, Reading::OnReturn);
   shownTerm_ = choice_.terms->currentKey();
   shownUnit_ = choice_.units->currentKey();
-  setTicked("cam", false);
+  if (!isReadingAnew()) setTicked("cam", false);
   const grid::Grid::Loading loading(*grid_);
   view_ = View::None;
   layOut({}, {});
@@ -131,7 +132,7 @@ void udeCamThi::load() {
   choice_.unit() == kGraduation ? loadGraduation() : LoadDanhSachCamThi();
   grid_->setTitle("Môn học: " + choice_.units->current().text + '\n' + classTitle(class_));
   grid_->setEditable(exams::mayKeepRegister(class_, choice_.unit()));
-  renumber();
+  filter();
 }
 
 void udeCamThi::LoadDanhSachCamThi() {
@@ -216,6 +217,7 @@ void udeCamThi::showExemption(int row, int column, const grades::RegisterEntry& 
 }
 
 void udeCamThi::showAbsences() {
+  followResults([this] { showAbsences(); }, Reading::OnReturn);
   const QList<exams::StudiedUnit> units = exams::curriculumUnits(class_, grades::Period::all());
   const QList<ListedStudent> students = listStudents(class_);
   const grades::StudyRegister entries(codesOf(students));
@@ -227,7 +229,7 @@ void udeCamThi::showAbsences() {
   const grid::Grid::Loading loading(*grid_);
   layOut("udeBangdiemTHCN_HK" + class_.left(kMajorCode) + '0', columns);
   view_ = View::Absences;
-  setTicked("cam", false);
+  if (!isReadingAnew()) setTicked("cam", false);
   grid_->setEditable(false);
   grid_->setTitle(classTitle(class_));
   for (const ListedStudent& student : students) {
@@ -242,7 +244,7 @@ void udeCamThi::showAbsences() {
     grid_->setText(row, "Tong", QString("%1/%2").arg(total.theory()).arg(total.practice()));
     grid_->setNumber(row, "Tong", total.total());
   }
-  renumber();
+  filter();
 }
 
 // --- Editing
@@ -390,6 +392,7 @@ bool udeCamThi::save() {
   const bool isNarrowed = isToolDown("cam");
   loadWith(edits);
   setTicked("cam", isNarrowed);
+  filter();
   if (!remark.isEmpty()) ShowInfoMsg(remark);
   return edits.isEmpty();
 }
@@ -416,14 +419,20 @@ void udeCamThi::loadWith(const QList<exams::RegisterEdit>& edits) {
 
 void udeCamThi::DanhSachCam() {
   const int column = grid_->currentColumn();
-  if (!toggle("cam")) return showOnly([](int) { return true; });
-  if (column < kFirstState) {
+  if (toggle("cam") && column < kFirstState) {
     setTicked("cam", false);
     throw Refusal("Chọn cột để lọc danh sách.");
   }
+  filteredBy_ = grid_->columnAt(column).key;
+  filter();
+}
+
+void udeCamThi::filter() {
+  const int column = isToolDown("cam") ? grid_->column(filteredBy_) : 0;
   const bool isNote = view_ != View::Absences && grid_->columnAt(column).kind == Cell::Text;
-  showOnly(
-      [&](int row) { return isNote ? !grid_->text(row, column).isEmpty() : grid_->number(row, column) > 0; });
+  showOnly([&](int row) {
+    return column == 0 || (isNote ? !grid_->text(row, column).isEmpty() : grid_->number(row, column) > 0);
+  });
 }
 
 void udeCamThi::clearColumn() {

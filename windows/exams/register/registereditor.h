@@ -42,6 +42,7 @@ class udeCamThi : public StudentListWindow {
   std::optional<grades::Process> stateByAbsences(int row) const;
   void cellChanged(int row, int column);
   void DanhSachCam();
+  void filter();
   void clearColumn();
   void help();
 
@@ -50,6 +51,7 @@ class udeCamThi : public StudentListWindow {
   QString class_;
   View view_ = View::None;
   QString shownTerm_, shownUnit_;  ///< keys of the lists
+  QString filteredBy_;             ///< column
   exams::StudiedUnit unit_;
   bool absencesDecide_ = false;
   grades::StudyRegister seen_;
