@@ -15,8 +15,8 @@
 
 using namespace sweeping;
 
-// Marks, conduct and scores are corrected while a window stands open. It then shows, prints and stores the
-// same as one that is opened afterwards.
+// Marks, conduct, scores and the like are corrected while a window stands open. It then shows, prints and
+// stores the same as one that is opened afterwards.
 // One line alone: tst_standing 'isLikeAFreshOne:ql_tot loc: in'
 
 class Standing : public QObject {
@@ -78,6 +78,8 @@ void Standing::isLikeAFreshOne_data() {
   row("rl_tonghop", "refresh", "in");
   row("ql_thrl", "refresh", "in");
   row("xt_xt", "cboDK=>= txtDiem:15", "ttuyen save");
+  row("bc_vang", "", "in");
+  row("rep_uutien", "", "in");
 }
 
 void Standing::isLikeAFreshOne() {
@@ -286,6 +288,9 @@ void Standing::correct() {
       db().exec("update " + table + " set diem = 100 - diem where mahp = 'RLHK' and maheso = 'TC'");
     }
   db().exec("update udeHoSoSV set Diem1 = 10 - Diem1, DiemTong = 30 - DiemTong where mahs like '2%'");
+  db().exec("update udeMienThi set vangLTK = isnull(vangLTK, 0) + 1");
+  db().exec("delete from udemiengiam");
+  db().exec("insert into udemiengiam (mahs, HocKy, Doituong) select mahs, 1, 'DO05' from udeHoSoSV");
 }
 
 void Standing::use(QWidget& window, const QString& steps) {

@@ -46,6 +46,7 @@ void udeUuTien::offerTerms() {
 }
 
 void udeUuTien::load() {
+  followResults([this] { load(); });
   const auto cohort = keepCohort(node_.classes);
   const QList<ListedStudent> students = listStudents(node_.code);
   // Under a unit there are majors of every length.

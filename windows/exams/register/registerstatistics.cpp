@@ -41,6 +41,7 @@ void ClassStatistics::takeClassFromTree() {
 
 void ClassStatistics::refresh() {
   if (class_.isEmpty()) throw Refusal("Chọn lớp");
+  followResults([this] { refresh(); });
   const QList<ListedStudent> students = listStudents(class_);
   const grid::Grid::Loading loading(*grid_);
   grid_->setTitle(classTitle(class_));
