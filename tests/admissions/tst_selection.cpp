@@ -153,6 +153,22 @@ class Selection : public QObject {
     reader.DoToolBar("intt");
   }
 
+  void aSearchHoldsForWhoComesLater() {
+    const TreeChoice group = scoredGroup();
+    udeListHoSoSV_XT list(group);
+    showAsOnScreen(list);
+    chooseIn(list, "cboTim", "HoTen");
+    QTest::keyClicks(list.findChild<QLineEdit*>("txtTim"), "le b\r");
+    const auto come = [&](const char* number, const char* name) { addApplicant(group.code + number, name); };
+    come("05", "Lê Bảo");
+    list.DoToolBar("clipall");
+    QCOMPARE(shownTexts(list.grid(), "Hoten"), QStringList("Lê Bình"));  // it was in front all the time
+    list.hide();
+    come("06", "Trần Phú");
+    list.show();
+    QCOMPARE(shownTexts(list.grid(), "Hoten"), QStringList({"Lê Bình", "Lê Bảo"}));
+  }
+
   void whoIsTurnedDownGetsNoLetter() {
     const TreeChoice group = scoredGroup();
     const QString chi = group.code + "03", dung = group.code + "04";

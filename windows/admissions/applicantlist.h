@@ -15,6 +15,8 @@ class ApplicantList : public PersonList {
   void layOutApplicants(const QString& group, const QList<grid::Column>& first);
   /// Shows these records. Whoever is later moved from under the code `within` leaves the list.
   void list(const admissions::RecordIds& ids, const QString& within = {});
+  /// Lists these, too, when it is read the next time.
+  void include(const admissions::RecordIds& ids) { ids_.unite({ids.begin(), ids.end()}); }
   /// Takes one more into the list, as its last row.
   void listToo(const records::StoredStudent& applicant);
 

@@ -299,13 +299,17 @@ void List::judge() {
 
 void List::judgeAnew() {
   if (!formulaBox_->isModified()) followFormula();
+  if (hasReturned() && !ofClipboard_)
+    include(idsOf(candidatesIn(BoPhanma_, admitted_.lets(true), admitted_.lets(false))));
   follow();
   judge();
+  search();
   filter();
 }
 
 void List::showEverybody() {
   scoreSign_.clear();
+  sought_.clear();
   conditions_.clear();
   failedScore_ = failedSearch_ = failedConditions_ = {};
 }
@@ -322,13 +326,17 @@ void List::FilterByScore() {
 }
 
 void List::SearchSelectionList() {
-  const QString sought = StripAccents(searchBox_->text());
+  sought_ = StripAccents(searchBox_->text());
+  soughtIn_ = searchFields_->currentKey();
+  search();
+  filter();
+}
+
+void List::search() {
   failedSearch_.clear();
   for (int row = 1; row <= grid_->rowCount(); ++row)
-    if (!StripAccents(grid_->shownText(row, searchFields_->currentKey()))
-             .contains(sought, Qt::CaseInsensitive))
+    if (!StripAccents(grid_->shownText(row, soughtIn_)).contains(sought_, Qt::CaseInsensitive))
       failedSearch_ += grid_->rowKey(row);
-  filter();
 }
 
 void List::chooseConditions() {

@@ -32,6 +32,7 @@ class udeListHoSoSV_XT : public ApplicantList {
   void showEverybody();
   void FilterByScore();
   void SearchSelectionList();
+  void search();
   void chooseConditions();
 
   void admitShown();
@@ -61,6 +62,7 @@ class udeListHoSoSV_XT : public ApplicantList {
   // By what the list is filtered.
   QString scoreSign_;
   double scoreLimit_ = 0;
+  QString sought_, soughtIn_;
   QList<admissions::ColumnRules> conditions_;
   /// Each filter keeps the codes that it hides; a row shows when none does.
   QSet<QString> failedScore_, failedSearch_, failedConditions_;
