@@ -244,7 +244,10 @@ class MarkSheet : public QObject {
     sheet.paste(1, "KD98", "9");
     QStringList shown = taught.students;
     shown.removeAt(2);
-    sheet.leaveFor([&] { Sheet(taught).paste(4, "KD01", "1"); });
+    sheet.leaveFor([&] {
+      Sheet(taught).paste(4, "KD01", "1");
+      db().exec("update udeHosoSV set ngaySinh = '1/2/2003' where mahs = ?", {taught.students[3]});
+    });
     QCOMPARE(sheet.shown(), shown);  // who has just passed is still to be printed
     sheet.leaveFor([&] {
       marksheet::ThemCotKiemTra({grades::kMarkSheetCommand, taught.unit, taught.classCode}, {.title = "T"});

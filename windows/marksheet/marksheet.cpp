@@ -334,7 +334,9 @@ void udeDiemNhap_QD22::showRows(Rows rows) {
   followResults([this] {
     if (grid_->rowCount() == 0) return;
     const QList<ListedStudent> shown = students_;
-    if (rows_ == Rows::ExamRoom || readStudents() == shown) return showStored(codesOf(shown));
+    const auto who = [](const ListedStudent& one) { return std::pair(one.code, one.archived); };
+    if (rows_ == Rows::ExamRoom || std::ranges::is_permutation(readStudents(), shown, {}, who, who))
+      return showStored(codesOf(shown));
     auto failed = qScopeGuard([&] { students_ = shown; });  // they stay, and are read anew the next time
     reload();
     failed.dismiss();

@@ -13,7 +13,6 @@ struct ListedStudent {
   bool takesGeneral = false;
   bool archived = false;
   QString archiveReason;  ///< category "LD"
-  friend bool operator==(const ListedStudent&, const ListedStudent&) = default;
 };
 
 /// The students of a unit, major, class or study group, by class and the order in it, with one statement:
