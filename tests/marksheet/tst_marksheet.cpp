@@ -9,6 +9,7 @@
 
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
+#include "rules/common/mainwindow.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/studentmoves.h"
 #include "rules/common/session.h"
@@ -232,6 +233,15 @@ class MarkSheet : public QObject {
     QTest::keyClick(&sheet.grid(), Qt::Key_Z, Qt::ControlModifier);
     QCOMPARE(taught.stored(0) + taught.stored(2), "");
     QVERIFY(answers.shown.join("").contains("vừa được chuyển lớp"));
+
+    // Nobody's mark changes unseen, also where ADMIN may change those of closed records.
+    const QScopedValueRollback studying(gListChoice.recordKinds, {"HT"});
+    sheet.DoToolBar("refresh");
+    sheet.paste(2, "KD98", "3");
+    sheet.leaveFor([&] { db().exec("update udeHosoSV set luu = 1 where mahs = ?", {taught.students[2]}); });
+    answers.expectError("không còn trong danh sách");
+    QTest::keyClick(&sheet.grid(), Qt::Key_Z, Qt::ControlModifier);
+    QCOMPARE(taught.stored(2), "KD98=3");
   }
 
   void aFilterFollowsOnlyTheClass() {

@@ -458,10 +458,12 @@ void udeDiemNhap_QD22::takeBack() {
       throw Refusal("Có học viên đang bị ẩn. Hãy hiện lại danh sách trước khi lấy lại điểm cũ.");
   const auto last = entries_.takeLast();
   if (last.students().isEmpty()) return;  // the mark stood there already
+  if (students.isEmpty())
+    throw Refusal("Không lấy lại được, vì học viên được nhập điểm không còn trong danh sách.");
   try {
     marksheet::takeBack(last);
   } catch (const Refusal&) {
-    if (!students.isEmpty()) entries_.clear();  // what lies before it can't come back either
+    entries_.clear();  // what lies before it can't come back either
     throw;
   }
   showStored(students);
