@@ -26,9 +26,10 @@ Condition rowsOf(const Sitting& sitting) {
 /// transaction ends.
 void requireRooms(const QList<SeatedRoom>& rooms) {
   const sql::Lock lock(db(), "rooms");
-  const sql::Recordset stored = db().query("select maPhong from udePhongHoc");
+  QSet<QString> stored;
+  for (const sql::Row row : db().query("select maPhong from udePhongHoc")) stored += lookupKey(row.text(0));
   for (const SeatedRoom& room : rooms)
-    if (stored.find("maPhong", room.name) < 0) throw Refusal(QString(kRoomGone).arg(room.name));
+    if (!stored.contains(lookupKey(room.name))) throw Refusal(QString(kRoomGone).arg(room.name));
 }
 
 void deleteVisible(const Condition& rows) {

@@ -209,6 +209,7 @@ class Placement : public QObject {
 
   /// The window stands open meanwhile.
   void nobodySitsInARoomThatWasRenamed() {
+    db().exec("update udePhongHoc set maPhong = ' b' where maPhong = 'B'");  // shown as "b"
     placeInRoom(sitting_, madeUp(1), kB);
     db().exec("update udePhongHoc set maPhong = 'A1' where maPhong = 'A'");
     const auto one = [&] { placeInRoom(sitting_, madeUp(2), kA); };
