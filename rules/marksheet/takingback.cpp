@@ -150,12 +150,16 @@ void storeAsEntry(StoredEntry& action, const std::function<void()>& store) {
   action.edits.removeIf([&](const MarkEdit& edit) { return isSame(edit.student); });
 }
 
-void takeBack(StoredEntry action) {
+void takeBack(StoredEntry action, const QStringList& shown) {
   sql::Transaction transaction(db());
   lockRows(action);
   const QStringList entered = action.students();
   const EntryGate gate(action.entry, entered);
-  const QSet<QString> passed = passedOver(gate.whoIsGone(action.nameOf), entered, action.nameOf);
+  Remarks gone = gate.whoIsGone(action.nameOf);
+  for (const QString& student : entered)
+    if (!shown.contains(student) && !gone.contains(student))
+      gone.insert(student, "không còn trong danh sách");
+  const QSet<QString> passed = passedOver(gone, entered, action.nameOf);
   action.edits = without(passed, action.edits);
   action.noted.removeIf([&](const QString& student) { return passed.contains(student); });
   requireEntry(action, gate);

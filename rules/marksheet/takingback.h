@@ -28,7 +28,8 @@ struct StoredEntry {
 void storeAsEntry(StoredEntry& action, const std::function<void()>& store);
 /// Writes the old rows again: marks, means and results, what the web shows of them, and notes. Refuses
 /// without the right to enter them, when a column was locked since, and when somebody's rows were changed
-/// since. Of several students those who have left meanwhile are left out and named.
-void takeBack(StoredEntry action);
+/// since. Of several students those who have left meanwhile, or the sheet, are left out and named: `shown`
+/// are those who still stand on it.
+void takeBack(StoredEntry action, const QStringList& shown);
 
 }  // namespace marksheet

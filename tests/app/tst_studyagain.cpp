@@ -231,7 +231,7 @@ class StudyAgain : public QObject {
                                    .edits = {{members[0], "KD98", 5}, {members[1], "KD98", 5}}};
     marksheet::storeAsEntry(entered, [&] { grades::storeMarks(entered.entry, entered.edits); });
     catalog::Nhom_XoaDangKy(taught.group, {members[0]});
-    marksheet::takeBack(entered);
+    marksheet::takeBack(entered, entered.students());
     QCOMPARE(taught.stored(0), "KD98=5");
     QCOMPARE(taught.stored(1), "");
     marksheet::storeEntries(entered.entry, {}, {{members[0], "a"}, {members[1], "b"}}, {}, {});

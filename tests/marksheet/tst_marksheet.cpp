@@ -237,11 +237,13 @@ class MarkSheet : public QObject {
     // Nobody's mark changes unseen, also where ADMIN may change those of closed records.
     const QScopedValueRollback studying(gListChoice.recordKinds, {"HT"});
     sheet.DoToolBar("refresh");
-    sheet.paste(2, "KD98", "3");
+    sheet.paste(2, "KD98", "3\n3");
+    sheet.paste(2, "KD98", "4");
     sheet.leaveFor([&] { db().exec("update udeHosoSV set luu = 1 where mahs = ?", {taught.students[2]}); });
     answers.expectError("không còn trong danh sách");
     QTest::keyClick(&sheet.grid(), Qt::Key_Z, Qt::ControlModifier);
-    QCOMPARE(taught.stored(2), "KD98=3");
+    QTest::keyClick(&sheet.grid(), Qt::Key_Z, Qt::ControlModifier);
+    QCOMPARE(taught.stored(2) + taught.stored(3), "KD98=4");
   }
 
   void aFilterFollowsOnlyTheClass() {

@@ -461,7 +461,7 @@ void udeDiemNhap_QD22::takeBack() {
   if (students.isEmpty())
     throw Refusal("Không lấy lại được, vì học viên được nhập điểm không còn trong danh sách.");
   try {
-    marksheet::takeBack(last);
+    marksheet::takeBack(last, students);
   } catch (const Refusal&) {
     entries_.clear();  // what lies before it can't come back either
     throw;
