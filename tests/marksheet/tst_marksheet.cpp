@@ -179,7 +179,7 @@ class MarkSheet : public QObject {
   void whatWasTypedOverAComputedMarkIsNotReplacedUnseen() {
     const Taught taught;
     Answers answers;
-    for (const char* column : {"KD98", "KD10"}) {
+    for (const char* column : {"KD99", "KD10"}) {
       Sheet one(taught), other(taught);
       one.paste(1, "KDZZ0", "5");
       one.paste(1, "KD01", "5");
@@ -192,6 +192,10 @@ class MarkSheet : public QObject {
       QCOMPARE(one.cells(1, column), "9.0");
       one.grid().editCell(1, column, "");
     }
+    Sheet one(taught), other(taught);
+    one.paste(1, "KDZZ0", "7");
+    answers.expectError("vừa được người khác sửa thành 7");  // a mean of his own would leave out the tests
+    other.grid().editCell(1, "KD98", "9");
   }
 
   void aMarkTypedAgainIsTakenBackByItself() {

@@ -231,7 +231,8 @@ QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
   wanted = entriesAmong(wanted, entry, sheet, elsewhere, gate, options);
   for (const MarkEdit& edit : wanted)
     if (const MarkColumn* column = sheet.column(edit.column);
-        column && !gate.gone().contains(edit.student) && !sheet.isMade(edit.student, *column))
+        column && !gate.gone().contains(edit.student) &&
+        !(column->isComputed() && sheet.isMade(edit.student, *column)))
       requireUnchanged(edit, markOf(sheet.line(edit.student).marks, column->key), gate, options);
   QStringList audit, changed;
   QMap<QString, QString> given, others;
