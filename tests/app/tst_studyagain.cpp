@@ -432,27 +432,6 @@ class StudyAgain : public QObject {
     QTEST(grades::UnitSheet(taught.unit, {}, {student}).line(student).missed.total(), "missed");
   }
 
-  /// He may come to another group of that term until the class has sat the exam.
-  void whoWasBarredBesideHisClassBeginsAnewInAutumn() {
-    const Taught taught;
-    const QString student = taught.students[0];
-    db().exec("update udeHocBong set lanhb = ? where Malop = ? and mahp = ?",
-              {2 + 2 * (2025 - cohortYear(taught.classCode)), taught.classCode, taught.unit});
-    const auto join = [&](const char* serial) {
-      const QString group = taught.unit + "26" + serial;
-      db().exec("insert into udeLopHocPhan (malopHP, tenLop) values (?, 'N')", {group});
-      catalog::Nhom_DangKy(group, {student}, grades::StudiesAgain(std::in_place));
-      return group;
-    };
-    attendance::storeRoll({join("01"), taught.unit},
-                          {{student, {.day = QDate(2026, 4, 8)}, attendance::Missed{90, false}, {}}});
-    join("02");
-    QList<grades::MarkEdit> marks;
-    for (const QString& one : taught.students.mid(1)) marks += {one, "KD01", 6};
-    grades::storeMarks({grades::kMarkSheetCommand, taught.unit, taught.classCode}, marks);
-    QVERIFY_THROWS_EXCEPTION(grades::FinishedBefore, join("03"));
-  }
-
   /// Nobody studies a unit twice in one term.
   void whoIsBarredStaysSoWhenGroupsAreMerged() {
     const Taught taught;

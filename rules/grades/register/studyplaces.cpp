@@ -165,24 +165,19 @@ QStringList haveMissedExam(const QString& unit, QStringList students, const QStr
     return hasBegun(student, entries.entry(student, unit).missed().total() > 0);
   };
   const QString next = termOf(unit, owner), left = from.startsWith(unit) ? termOf(unit, from) : QString();
-  QSet<QString> besideClass;     // of whom the class's exam tells, too
   QHash<QString, QString> last;  // the latest term in which they have studied it
   const auto take = [&](const QString& student, const QString& term) {
     if (QString& known = last[student]; known.isEmpty() || isBefore(known, term)) known = term;
   };
-  for (const sql::Row row : StudentRows(
-           students,
-           QString("select mahs, m.malopHP, g.idcode, hoclai, (select sum(SoTietVang) from udeDiemdanh d "
-                   "where d.mahs = m.mahs and d.mahp in (m.malopHP, ?)), %1 from udeLopHocPhanCT m left "
+  for (const sql::Row row :
+       StudentRows(students,
+                   "select mahs, m.malopHP, g.idcode, hoclai, (select sum(SoTietVang) from udeDiemdanh d "
+                   "where d.mahs = m.mahs and d.mahp in (m.malopHP, ?)) from udeLopHocPhanCT m left "
                    "join udeLopHocPhan g on g.malopHP = m.malopHP where m.malopHP like ? "
-                   "and isnull(Huy, 0) = 0 and mahs %2")
-               .arg(kClassTermAndFirstMissed, "%1"),
-           {from, unit + '%'})) {
+                   "and isnull(Huy, 0) = 0 and mahs %1",
+                   {from, unit + '%'})) {
     const QString student = row.text(0).trimmed(), group = row.text(1).trimmed();
-    const bool again = entries.entry(student, unit).restudy.has_value();
-    if (again && row.integer(3) <= 0) continue;  // of a study before
-    if (!again && isOfClassTerm(student, group, row.text(2), row.integer(5), row.date(6)))
-      besideClass += student;
+    if (entries.entry(student, unit).restudy && row.integer(3) <= 0) continue;  // of a study before
     const QString term = group == owner ? left : termOfGroup(group, row.text(2));
     if (!term.isEmpty() && hasBegun(student, row.integer(4) > 0)) take(student, term);
   }
@@ -195,7 +190,6 @@ QStringList haveMissedExam(const QString& unit, QStringList students, const QStr
       take(student, termOfClass(row.text(1), row.integer(2)));
   QStringList withClass = students;
   withClass.removeIf([&](const QString& student) {
-    if (besideClass.contains(student)) return false;
     return last.contains(student) || entries.entry(student, unit).restudy || !hasBegunInClass(student);
   });
   const QSet<QString> waiting = awaitingExam(withClass, unit);
