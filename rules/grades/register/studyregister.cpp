@@ -6,6 +6,7 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/marktablenames.h"
+#include "rules/common/lookups/runningyear.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/meantfor.h"
 #include "rules/common/persons/studentrows.h"
@@ -266,12 +267,12 @@ StudyRegister::StudyRegister(const QStringList& students, const QString& unit) {
 void StudyRegister::leaveOutFormerGroups(const QStringList& members) {
   for (const sql::Row row : StudentRows(
            members,
-           QString(
-               "select mahs, malopHP, hoclai, (select count(*) from udeHocLai a where a.mahs = m.mahs and "
-               "a.mahp = left(m.malopHP, 7)), (select max(idcode) from udeLopHocPhan g where g.malopHP = "
-               "m.malopHP), %1 from udeLopHocPhanCT m where isnull(Huy, 0) = 0 and mahs %2 "
-               "order by substring(malopHP, 8, 2), ID")
-               .arg(kClassTermAndFirstMissed, "%1"))) {
+           "select mahs, malopHP, hoclai, (select count(*) from udeHocLai a where a.mahs = m.mahs and "
+           "a.mahp = left(m.malopHP, 7)), (select max(idcode) from udeLopHocPhan g where g.malopHP = "
+           "m.malopHP), (select max(lanhb) from udeHocBong p where p.Malop = left(m.mahs, 10) and p.mahp = "
+           "left(m.malopHP, 7)), (select min(ngay) from udeDiemdanh d where d.mahs = m.mahs and d.mahp = "
+           "m.malopHP and SoTietVang > 0) from udeLopHocPhanCT m where isnull(Huy, 0) = 0 and mahs %1 "
+           "order by substring(malopHP, 8, 2), ID")) {
     const QString student = row.text(0).trimmed(), group = row.text(1).trimmed();
     const QString unit = group.left(kCourseUnitCode), term = termOfGroup(group, row.text(4));
     const bool again = entry(student, unit).restudy.has_value(), againHere = row.integer(2) > 0;
@@ -282,8 +283,11 @@ void StudyRegister::leaveOutFormerGroups(const QStringList& members) {
     if (!again && isBefore(term, groups.term)) continue;
     groups.now += group;
     groups.term = term;
-    groups.withClass = !again && (!isBefore(termOfClass(student, row.integer(5)), term) ||
-                                  isOfClassTerm(student, group, row.text(4), row.integer(5), row.date(6)));
+    // Made by hand from January on, a group has the number of the next school year's.
+    const int classTerm = row.integer(5);
+    const QDate firstMissed = term.size() < kYearAndTerm ? row.date(6) : QDate();
+    groups.withClass = !again && (!isBefore(termOfClass(student, classTerm), term) ||
+                                  (firstMissed.isValid() && firstMissed < dayAfterTerm(classTerm, student)));
   }
   for (const QString& student : members)
     for (auto [key, there] : entries_[student].asKeyValueRange()) {
