@@ -67,12 +67,13 @@ void saveRegistrations(QList<RegistrationEdit>& edits) {
       }
     rows.update();
   }
-  edits.removeIf([&](const RegistrationEdit& edit) {
-    if (!found.contains(edit.id)) joining.loseRow(edit.caption);
-    return !found.contains(edit.id);
-  });
-  joining.finish();
+  for (RegistrationEdit& edit : edits)
+    if (!found.contains(edit.id)) {
+      joining.loseRow(edit.caption);
+      edit.now = edit.seen;
+    }
   transaction.commit();
+  joining.finish();
 }
 
 void deleteRegistrations(const QList<qint64>& ids) {

@@ -35,7 +35,7 @@ struct RegistrationEdit {
   QString caption;    ///< whose it is, and what it is called
   QString seen, now;  ///< as it was read, and as the user left it
 };
-/// All or nothing. Applications that are gone leave the edits.
+/// Where a colleague was faster (`Overtaken`), the others are stored, and notes below his.
 void saveRegistrations(QList<RegistrationEdit>& edits);
 void deleteRegistrations(const QList<qint64>& ids);
 

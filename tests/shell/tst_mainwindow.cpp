@@ -695,6 +695,7 @@ class TestMainWindow : public QObject {
     dbTuyenSinh().exec("delete from rozedor_Registration where ID = 2");
     answers.expectError("vừa bị xóa ở máy khác");
     QCOMPARE(pasted("hoa4", "Đến", "hoà4"), "hoa4|Đến");
+    QCOMPARE(grid->text(2, "zalo"), "hoà3");  // no other one under a text that waits there
 
     // The last day is today's, unless another was chosen.
     ui::DateBox& last = *panel.findChildren<ui::DateBox*>().last();

@@ -289,8 +289,9 @@ void OnlinePanel::remove() {
 }
 
 void OnlinePanel::saveCells() try {
+  const QList<std::pair<int, int>> cells = std::exchange(changed_, {});
   QList<administration::RegistrationEdit> edits;
-  for (const auto& [row, column] : std::exchange(changed_, {})) {
+  for (const auto& [row, column] : cells) {
     const auto text = [&, row = row](grid::Grid::Col field) { return GridTSonline_->text(row, field); };
     const grid::Column& field = GridTSonline_->columnAt(column);
     edits.append({GridTSonline_->rowId(row), field.key,
@@ -298,15 +299,14 @@ void OnlinePanel::saveCells() try {
                   GridTSonline_->textBefore(row, column).value_or(QString()), text(column)});
   }
   GridTSonline_->forgetChanges();
-  const qsizetype typed = edits.size();
   try {
     administration::saveRegistrations(edits);
   } catch (const Overtaken& overtaken) {
-    const bool areKept = edits.size() == typed &&
-                         std::ranges::none_of(edits, [](const auto& edit) { return edit.now == edit.seen; });
-    administration::saveRegistrations(edits);  // what else was typed, and notes below the colleague's
+    // The rows stay where they are, since a refused text waits in its cell.
+    for (qsizetype i = 0; i < cells.size(); ++i)
+      GridTSonline_->setText(cells[i].first, cells[i].second, edits[i].now);
+    const bool areKept = std::ranges::none_of(edits, [](const auto& edit) { return edit.now == edit.seen; });
     areKept ? ShowErrorMsg(overtaken.what()) : ShowRefusal(overtaken.what());
-    refresh();
   }
 } catch (const std::exception& failure) {
   ShowError(failure, "tsOnline");
