@@ -12,9 +12,11 @@ QString shortened(const QString& text) {
 }  // namespace
 
 void Joining::layNote(QString& seen, QString& now, const QString& stored, const QString& caption) {
-  const QString typed = now != seen ? now : QString();
+  const QString before = seen, typed = now;
   layTyped(seen, now, stored, caption);
-  if (now != typed) now = joinFilled({now, typed}, "\n");
+  if (now == typed || typed == before) return;
+  const bool isAdded = !before.isEmpty() && typed.startsWith(before + '\n');
+  now = joinFilled({now, isAdded ? typed.mid(before.size() + 1) : typed}, "\n");
 }
 
 void Joining::lose(const QString& caption, const QString& stored, const QString& typed) {

@@ -309,6 +309,8 @@ class Plans : public QObject {
     write(second, {});
     write(first, {});  // he has typed nothing since
     QCOMPARE(planNote(kPlan, kClass), "Thi tuần 15\nNghỉ tuần 8");
+    answers.expectError("Ghi chú");
+    QCOMPARE(write(first, "Thi tuần 15\nHọp lớp"), "Thi tuần 15\nNghỉ tuần 8\nHọp lớp");
   }
 
   void whoSaysThatACopyReplacesTeachersIsAskedNothingElse() {
