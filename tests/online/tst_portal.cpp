@@ -170,6 +170,17 @@ class Portal : public QObject {
     QCOMPARE(stored(last), "1020001|1");
     window.page().DoToolBar("save");
     QCOMPARE(stored(first) + ' ' + stored(last), "1020001|1 1020001|2");
+
+    // Two may have given a round to all sections: that takes no statements for each.
+    QList<Edited<surveys::Section>> edits;
+    for (const surveys::Section& section : surveys::LoadLopHPDot()) {
+      edits += {section, section};
+      edits.last().now.round = 3 - section.round;
+    }
+    portal().exec("update LopHocPhan set DotKhaoSat = null");
+    const auto before = portal().statementCount();
+    QVERIFY_THROWS_EXCEPTION(Overtaken, surveys::SaveLopHPDot(edits));
+    QVERIFY(portal().statementCount() - before < edits.size());
   }
 
   void anEmptyPortalGetsItsTables() {

@@ -181,8 +181,9 @@ void SaveLopHPDot(QList<Edited<Section>>& sections) {
     const auto& [seen, now] = section;
     requireScope(seen.code.left(kUnitCode));
     if (const auto found = stored.constFind(seen.code); found != stored.cend()) {
+      const auto nameOf = [&](int round) { return round == found->round ? found->roundName : now.roundName; };
       joining.lay(section, *found, seen.name, Part{"Giáo viên", &Section::teacher, GetHoTenGV},
-                  Part{"Đợt khảo sát", &Section::round, roundName});
+                  Part{"Đợt khảo sát", &Section::round, nameOf});
       if (now.round == found->round) section.now.roundName = found->roundName;
       changed += {now.teacher, now.round, seen.code};
     } else if (now.teacher != seen.teacher || now.round != seen.round) {
