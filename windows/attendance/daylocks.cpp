@@ -19,7 +19,7 @@ const grid::Column kColumns[] = {
     {"~tt",  "TT",        70,  Cell::Text, Locked},
     {"tuan", "Tuần",      90,  Cell::Text, Locked},
     {"thu",  "Thứ",       90,  Cell::Text, Locked},
-    {"Ngay", "Ngày",      160, Cell::Date, Locked, grid::Left, grid::Names(grid::RowName::Title)},
+    {"Ngay", "Ngày",      160, Cell::Text, Locked, grid::Names(grid::RowName::Title)},
     {"Khoa", "Khóa nhập", 70,  Cell::Check},
 };
 // clang-format on
