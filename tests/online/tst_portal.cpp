@@ -1,3 +1,5 @@
+#include <QClipboard>
+#include <QLabel>
 #include <QLineEdit>
 #include <QSpinBox>
 
@@ -261,6 +263,20 @@ class Portal : public QObject {
     QCOMPARE(list.rowId(list.currentRow()), current);
     window.page().DoToolBar("load");
     QCOMPARE(list.rowCount(), listed - 1);
+  }
+
+  /// By the student and what he wants, whose code nobody knows.
+  void aRequestIsCalledByItsKind() {
+    Answers answers;
+    frmadmin_web window;
+    window.showTab("requests");
+    grid::Grid& list = gridOf(window, "gridYeucau");
+    list.editCell(1, "Noidungxuly", "own");
+    QGuiApplication::clipboard()->setText("\nother\n");
+    list.setCurrentCell(1, "Noidungxuly");
+    list.paste();
+    const QString word = list.viewport()->findChild<QLabel*>("halt")->text();
+    QVERIFY2(word.contains(list.text(1, "hoTen") + ' ' + list.text(1, "ngaysinh")), qPrintable(word));
   }
 
   /// Of several requests a colleague has answered the first.

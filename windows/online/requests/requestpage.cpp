@@ -241,7 +241,7 @@ void RequestPage::loadRequests() {
       requests_->setText(row, "MaHS", GetMaSV(code));
       requests_->setText(row, "lop", GetThongTinLop(code).name);
       requests_->setText(row, "hoTen", student.name);
-      requests_->setCell(row, "ngaysinh", GetTieuThuc(request.text("MaCV")), request.text("MaCV"));
+      requests_->setText(row, "ngaysinh", GetTieuThuc(request.text("MaCV")));
       requests_->setText(row, "Noidung", request.text("NoiDung"));
       requests_->setText(row, "GhiChuSV", request.text("Ghichu"));
       requests_->setText(row, "ngaygui", request.dateTime("ngayGUI").toString(kMoment));
