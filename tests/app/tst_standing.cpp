@@ -273,6 +273,22 @@ void Standing::givesNobodyHisNeighbours() {
     use(*window, "save");
   }
   compare(shownIn(*window), shownIn(*open()));
+
+  // Where reading fails, nothing is typed that would be lost, or over what a colleague has entered.
+  const int row = firstOpen();
+  window->hide();
+  const std::unique_ptr<QWidget> colleague = open();
+  colleague->findChild<grid::Grid*>("Grid")->editCell(row, column, "0");
+  if (waits) use(*colleague, "save");
+  const QStringList entered = shownIn(*open());
+  const QString table = column.startsWith('N') ? "udeKyLuat" : "udeHoSoSV";
+  db().exec("exec sp_rename '" + table + ".mahs', 'ma', 'COLUMN'");
+  window->show();
+  db().exec("exec sp_rename '" + table + ".ma', 'mahs', 'COLUMN'");
+  list.editCell(row, column, "2");
+  if (waits) use(*window, "save");
+  compare(shownIn(*open()), entered);
+  compare(shownIn(*window), entered);
 }
 
 void Standing::compare(const QStringList& standing, const QStringList& fresh) {

@@ -220,11 +220,11 @@ void udeDiemdanh::LoadDiemDanh() {
   const QList<Sitting> sittings = byTimetable_ ? attendance::timetabledSittings(roll, records)
                                                : attendance::dailySittings(roll, from_->date(), to_->date());
   const QList<ListedStudent> students = hasUnit ? listStudents(roll.owner) : QList<ListedStudent>();
-  roll_ = roll;
-  records_ = records;
+  const bool editable = hasUnit && attendance::mayTakeRoll(roll);
   locked_ = attendance::lockedDays();
-  excused_ = attendance::needNotAttend(codesOf(students), roll_.unit);
-  const bool editable = hasUnit && attendance::mayTakeRoll(roll_);
+  excused_ = attendance::needNotAttend(codesOf(students), roll.unit);
+  roll_ = roll;
+  records_ = records;  // all that may fail comes before: what they hold counts as seen
   if (editable && !anew) offerDeletion(students);
   chosen_ = 0;
   changeAudited_ = anew && changeAudited_;

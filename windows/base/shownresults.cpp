@@ -91,7 +91,10 @@ void ShownResults::renew(bool storing, const std::function<void()>& number) {
     narrowedTo_.classes = gListChoice.classes;
     const QScopedValueRollback asRead(gListChoice, narrowedTo_);
     const StoredNews until = std::exchange(stored_, {});  // what fails is read once more
-    grid::Grid::readAnew(std::function(read_));           // the reading gives itself anew
+    // Where that fails, rows in which something typed waits come back. Others mustn't: their window may know
+    // by then what a colleague has stored, and would take it for seen.
+    const auto keep = kind_ == Reading::OnReturn ? &grid::Grid::keepPlaces : &grid::Grid::readAnew;
+    keep(std::function(read_));  // the reading gives itself anew
     stored_ = until;
   }
   auto before = left.begin();
