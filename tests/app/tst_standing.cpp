@@ -254,6 +254,8 @@ void Standing::givesNobodyHisNeighbours() {
     window->show();
   };
 
+  list.editCell(firstOpen(), column, "1");
+  QTest::keyClick(&list, Qt::Key_Z, Qt::ControlModifier);
   comeBack("9Y");
   const QStringList shown = shownIn(*window);
   compare(shown, shownIn(*open()));

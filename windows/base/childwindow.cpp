@@ -134,7 +134,10 @@ bool ChildWindow::isReadingAnew() const { return results_->isReading(); }
 void ChildWindow::noteFiltered(grid::Grid& grid) { results_->noteFiltered(grid); }
 
 void ChildWindow::renewResults(bool storing) {
-  if (results_->waitForReturn() && (!returned_ || hasChanges())) return;
+  // What was typed and taken back doesn't wait.
+  const auto isTyped = [](const grid::Grid* grid) { return !grid::changedRows(*grid).isEmpty(); };
+  const bool waits = hasChanges() && (isEntryChanged() || std::ranges::any_of(grids_, isTyped));
+  if (results_->waitForReturn() && (!returned_ || waits)) return;
   const bool wasChanged = changed_;
   const QPointer<QWidget> focus = focusWidget();
   const auto keepMark = qScopeGuard([&] { changed_ = changed_ || wasChanged; });  // also where that fails
