@@ -355,6 +355,22 @@ class TakingTheRoll : public QObject {
     window->DoToolBar("refresh");
   }
 
+  void aRefusedTextIsntLostToWhatIsNew() {
+    Answers answers;
+    const auto window = open();
+    grid::Grid& list = window->grid();
+    list.setCurrentCell(1, kMondayTheory);
+    QTest::keyClick(&list, Qt::Key_Return);
+    QTest::keyClicks(&list, "3x\r");
+    window->hide();
+    miss(0, kMonday, "2");
+    window->show();
+    QVERIFY(list.isCellOpen());
+    QTest::keyClick(&list, Qt::Key_Escape);
+    window->DoToolBar("clipselall");
+    QCOMPARE(list.text(2, kMondayTheory), "2K");
+  }
+
   void aColumnMayLackWhoHasCancelledHisGroup() {
     const QString group = roll_.unit + "2599";
     db().exec("insert into udeLopHocPhan (malopHP, tenLop) values (?, N'Nhóm')", {group});

@@ -142,7 +142,7 @@ void ChildWindow::renewResults(bool storing) {
   const QPointer<QWidget> focus = focusWidget();
   const auto keepMark = qScopeGuard([&] { changed_ = changed_ || wasChanged; });  // also where that fails
   results_->renew(storing, [this] { renumber(); });
-  returned_ = false;
+  returned_ = returned_ && std::ranges::any_of(grids_, &grid::Grid::isCellOpen);  // it waits then
   if (focus && focus != focusWidget()) focus->setFocus();
 }
 
