@@ -25,6 +25,9 @@ class Hasty : public Answers {
  public:
   void error(const QString&, const QString& text) override { shown += text; }
   bool question(const QString&, const QString& text) override { return shown.append(text), true; }
+  std::optional<bool> decision(const QString& title, const QString& text) override {
+    return question(title, text);
+  }
 };
 
 int rowOf(const grid::Grid& grid, qint64 id) {
