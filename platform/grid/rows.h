@@ -9,7 +9,8 @@
 #include <utility>
 #include <vector>
 
-#include "grid/grid.h"
+#include "grid/column.h"
+#include "grid/rowkinds.h"
 
 namespace grid {
 
