@@ -1,3 +1,4 @@
+#include "grid/forms.h"
 #include "grid/private.h"
 #include "system/numberformat.h"
 
@@ -10,13 +11,13 @@ void Grid::Private::changeCell(int row, const Col& column, Change change) {
   const int number = columnNumber(column);
   Row* changed = this->row(row);
   if (!changed || number == 0) return;
-  keep(*changed);
+  history.keep(*changed);
   const auto content = [&] {
     return std::tuple(changed->text(number), q->code(row, number), q->number(row, number));
   };
-  const auto before = inAction() || undoing || steps.empty() ? std::nullopt : std::optional(content());
+  const auto before = history.endsByWriting() ? std::optional(content()) : std::nullopt;
   change(*changed, number);
-  if (before && *before != content()) forgetSteps();
+  if (before && *before != content()) history.forget();
   repaint();
 }
 
@@ -39,9 +40,8 @@ QString Grid::text(int row, Col column) const {
 
 /// What the window writes.
 void Grid::Private::show(Row& row, int column, const QString& text) {
-  if (answer && answer->row == &row && answer->column == column)
-    answer->shown = answer->refusal != Refusal::None;
-  if (!inAction())
+  Answer::windowWrites(row, column);
+  if (!history.inAction())
     std::erase_if(row.overwritten, [column](const Overwritten& cell) { return cell.column == column; });
   row.setText(column, text, columnCount());
 }
@@ -78,11 +78,7 @@ QString Grid::shownText(int row, Col column) const {
 }
 
 QString Grid::Private::shownText(const Row& row, int column) const {
-  QString text = row.text(column);
-  const ColumnData& about = columns[column - 1];
-  if (about.format.isEmpty() || about.kind != Cell::Number || text.isEmpty()) return text;
-  const std::optional<double> number = sys::parseNumber(text);
-  return number ? sys::formatNumber(*number, about.format) : text;
+  return asShown(columns[column - 1], row.text(column));
 }
 
 QString Grid::code(int row, Col column) const {

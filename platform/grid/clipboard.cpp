@@ -3,6 +3,7 @@
 #include <QUuid>
 #include <ranges>
 
+#include "grid/forms.h"
 #include "grid/private.h"
 #include "grid/sheettext.h"
 #include "grid/ticks.h"
@@ -512,7 +513,8 @@ std::vector<Grid::Private::CellEdit> Grid::Private::editsOf(const Pasted& pasted
 void Grid::Private::takePasted(const Pasted& pasted) {
   std::vector<int> keeping;
   const std::vector<CellEdit> edits = editsOf(pasted, keeping);
-  if (edits.empty() && keeping.empty()) return tellRefusal(complaint(Refusal::Locked, pasted.columns[0]));
+  if (edits.empty() && keeping.empty())
+    return tellRefusal(complaint(Refusal::Locked, columns[pasted.columns[0] - 1]));
   const QString kept = keeping.empty() ? QString() : tr("Ô trống giữ giá trị cũ: %1").arg(namesOf(keeping));
   const qsizetype columnsThere = qsizetype(pasted.columns.size());
   qsizetype width = 0, beyond = 0;

@@ -1,94 +1,11 @@
-#include <QScopedValueRollback>
-#include <functional>
-#include <ranges>
-
+#include "grid/forms.h"
 #include "grid/private.h"
-#include "grid/ticks.h"
-#include "system/numberformat.h"
 #include "system/search.h"
 
 // Every change that a user makes, typed, pasted, chosen or cleared, takes the way through `take` or
 // `takeItem`.
 
 namespace grid {
-namespace {
-
-/// "5/3/95", "05.03.1995", "050395" and "1995-03-05" are the fifth of March 1995. Two digits of a year mean
-/// 1950 to 2049, as the database reads them.
-std::optional<QString> readDate(const QString& text) {
-  static const QRegularExpression kForms(QStringLiteral(R"(^(?:(\d{1,2})[-/. ](\d{1,2})[-/. ](\d{4}|\d{2})|)"
-                                                        R"((\d{2})(\d{2})(\d{4}|\d{2})|)"
-                                                        R"((\d{4})-(\d{1,2})-(\d{1,2}))$)"));
-  const QRegularExpressionMatch match = kForms.match(text);
-  if (!match.hasMatch()) return {};
-  const auto part = [&match](int group) { return match.captured(group).toInt(); };
-  int day = part(1) + part(4) + part(9), month = part(2) + part(5) + part(8),
-      year = part(3) + part(6) + part(7);
-  if (year < 100) year += year < 50 ? 2000 : 1900;
-  const QDate date(year, month, day);
-  return date.isValid() ? std::optional(date.toString(u"dd/MM/yyyy")) : std::nullopt;
-}
-
-/// Money and other whole numbers have nothing behind a point, so that one parts thousands.
-bool holdsWhole(const Column& column) { return !column.format.isEmpty() && !column.format.contains(u'.'); }
-
-/// With `Format("0")`: the table has no room for a fraction.
-bool holdsInteger(const Column& column) {
-  return !column.format.isEmpty() && column.format.count(u'0') == column.format.size();
-}
-
-/// Some lists know their items by number.
-QString codeOf(const ui::ComboItem& item) {
-  return item.key.isEmpty() ? QString::number(item.number) : item.key.trimmed();
-}
-
-/// The items that a text can mean: those of this name, of which a copied code chooses one, or else that of
-/// this code, or those whose name is spelled another way.
-QList<const ui::ComboItem*> findItems(const ui::ComboItems& items, const QString& typed,
-                                      const QString& code) {
-  using Item = ui::ComboItem;
-  const QString text = typed.trimmed();
-  const auto isText = [&text](const QString& own) { return own.compare(text, Qt::CaseInsensitive) == 0; };
-  const std::function<bool(const Item&)> ways[] = {
-      [&](const Item& item) { return isText(item.text.trimmed()); },
-      [&](const Item& item) { return isText(item.key.trimmed()); },
-      [&](const Item& item) { return sys::isSameName(item.text.trimmed(), text); }};
-  QList<const Item*> found;
-  for (const auto& isMeant : ways) {
-    for (const Item& item : items) {
-      if (item.heading || !isMeant(item)) continue;
-      if (!code.isEmpty() && codeOf(item) == code) return {&item};
-      if (std::ranges::none_of(found, [&](auto* other) { return codeOf(*other) == codeOf(item); }))
-        found += &item;
-    }
-    if (!found.isEmpty()) break;
-  }
-  return found;
-}
-
-}  // namespace
-
-/// Some keyboards and files write a letter and its accents one by one; nobody would find such a text again.
-std::optional<QString> inForm(const Column& column, const QString& typed) {
-  const QString composed = typed.normalized(QString::NormalizationForm_C), text = composed.trimmed();
-  switch (column.kind) {
-    case Cell::Number: {
-      if (text.isEmpty()) return text;
-      const std::optional<double> number =
-          holdsWhole(column) ? sys::parseAmount(text) : sys::parseNumber(text);
-      if (!number || (holdsInteger(column) && *number != int(std::clamp(*number, -2e9, 2e9)))) return {};
-      return sys::formatNumber(*number, {});
-    }
-    case Cell::Date:
-      return text.isEmpty() ? text : readDate(text);
-    case Cell::Check:
-      if (const std::optional<bool> tick = tickCalled(column, text)) return QString::number(*tick);
-      return {};
-    default:
-      return composed;
-  }
-}
-
 bool Grid::Private::isLocked(int row, int column) const {
   return !editable || columns[column - 1].kind == Cell::RowNumber || q->isCellLocked(row, column);
 }
@@ -103,10 +20,9 @@ bool Grid::Private::mayEdit(int row, int column) {
 }
 
 /// The same before anything is given to the cell, with what the window says to it.
-Grid::Private::Answer Grid::Private::askToEdit(int row, int column) {
-  Answer given{.grid = this};
-  const QScopedValueRollback listening(answer, &given);
-  const bool allowed = failingInWords([&] { return mayEdit(row, column); });
+Answer Grid::Private::askToEdit(int row, int column) {
+  Answer given{.grid = q};
+  const bool allowed = given.to([&] { return Answer::failingInWords([&] { return mayEdit(row, column); }); });
   if (!allowed && given.refusal == Refusal::None) given.refusal = Refusal::Locked;
   return given;
 }
@@ -115,17 +31,9 @@ bool Grid::hasValue(int row, Col column, const QString& text) const {
   const int number = d->columnNumber(column);
   if (!d->isCell(row, number)) return false;
   const ColumnData& about = d->columns[number - 1];
-  const QString own = d->rows[row - 1]->text(number).trimmed(), other = text.trimmed();
   const bool hasCode = about.kind == Cell::List || about.kind == Cell::Button;
-  if (own == other || (hasCode && !other.isEmpty() && code(row, number) == other)) return true;
-  if (own.isEmpty() != other.isEmpty() && about.kind != Cell::Check) return false;
-  if (const auto value = inForm(about, own); value && value == inForm(about, other)) return true;
-  if (about.kind == Cell::List) return own.compare(other, Qt::CaseInsensitive) == 0;
-  // A spreadsheet makes 8 of "8.0" and 05/03/2006 of "5/3/2006"; where texts are typed, that may be meant.
-  if (!isCellLocked(row, number)) return false;
-  if (const auto amount = sys::parseNumber(own)) return amount == sys::parseNumber(other);
-  const auto date = readDate(own);
-  return date && date == readDate(other);
+  return isSameValue(about, d->rows[row - 1]->text(number), text, isCellLocked(row, number)) ||
+         (hasCode && !text.trimmed().isEmpty() && code(row, number) == text.trimmed());
 }
 
 /// Namesakes have the same text in a list.
@@ -143,8 +51,7 @@ QString Grid::itemCode(int row, Col column) const {
   return extra->code.toString().trimmed();
 }
 
-Grid::Private::Refusal Grid::Private::take(int row, int column, const QString& typed, const QString& code,
-                                           Same same) {
+Refusal Grid::Private::take(int row, int column, const QString& typed, const QString& code, Same same) {
   const ColumnData& about = columns[column - 1];
   QString text = inForm(about, typed).value_or(typed);
   if (same == Same::IsNoEdit && text == rows[row - 1]->text(column) &&
@@ -176,7 +83,7 @@ Grid::Private::Refusal Grid::Private::take(int row, int column, const QString& t
   return Refusal::None;
 }
 
-Grid::Private::Refusal Grid::Private::takeItem(int row, int column, const ui::ComboItem& item, Same same) {
+Refusal Grid::Private::takeItem(int row, int column, const ui::ComboItem& item, Same same) {
   const Row& here = *rows[row - 1];
   if (same == Same::IsNoEdit && here.text(column) == item.text && here.code(column) == item.key)
     return Refusal::None;
@@ -192,9 +99,7 @@ void Grid::Private::write(int row, int column, const QString& text, const ui::Co
   Row& here = *rows[row - 1];
   const bool sameItem = !item || here.code(column) == item->key;
   if (same == Same::IsNoEdit && here.text(column) == text && sameItem) return;
-  keep(here);
-  if (!anyChange) running.column = column;
-  here.keepBefore(column, stepNumber);
+  history.keepEntry(here, column);
   here.setText(column, text, columnCount());
   if (item) {
     CellExtra& extra = here.extraFor(column);
@@ -202,8 +107,8 @@ void Grid::Private::write(int row, int column, const QString& text, const ui::Co
     extra.number = item->number;
     extra.hasNumber = true;
   }
-  here.changed = anyChange = true;
-  if (answer && answer->row == &here && answer->column == column) answer->written = text;
+  here.changed = true;
+  Answer::userWrites(here, column, text);
   repaint();
   if (!silent()) emit q->changed(row, column);
 }
@@ -211,7 +116,7 @@ void Grid::Private::write(int row, int column, const QString& text, const ui::Co
 bool Grid::editCell(int row, Col column, const QString& text) {
   const int number = d->columnNumber(column);
   return d->userAction(
-      [&] { return d->mayEdit(row, number) && d->take(row, number, text) == Private::Refusal::None; });
+      [&] { return d->mayEdit(row, number) && d->take(row, number, text) == Refusal::None; });
 }
 
 int Grid::editCells(const QList<Edit>& edits, QList<qsizetype>* refused) {
@@ -229,10 +134,10 @@ int Grid::editCells(const QList<Edit>& edits, QList<qsizetype>* refused) {
 bool Grid::chooseItem(int row, Col column, const ui::ComboItem& item) {
   const int number = d->columnNumber(column);
   return d->userAction(
-      [&] { return d->mayEdit(row, number) && d->takeItem(row, number, item) == Private::Refusal::None; });
+      [&] { return d->mayEdit(row, number) && d->takeItem(row, number, item) == Refusal::None; });
 }
 
-Grid::Private::Refusal Grid::Private::takeEdit(const CellEdit& edit) {
+Refusal Grid::Private::takeEdit(const CellEdit& edit) {
   // A list on paper has blanks for those who have left: there is nothing to refuse.
   const bool isBlank = edit.same == Same::IsNoEdit && edit.text.trimmed().isEmpty();
   if (isBlank && isCell(edit.row, edit.column) && rows[edit.row - 1]->text(edit.column).isEmpty())
@@ -268,45 +173,14 @@ Grid::Private::Outcome Grid::Private::editCells(const std::vector<CellEdit>& edi
 
 // --- What is refused ------------------------------------------------------------------------------------
 
-bool Grid::refuse(const QString& why) { return Private::say(why, true); }
+bool Grid::refuse(const QString& why) { return Answer::say(why, true); }
 
-bool Grid::remark(const QString& word) { return Private::say(word, false); }
-
-bool Grid::Private::say(const QString& word, bool refuses) {
-  if (!answer || (!refuses && !answer->row)) return false;
-  const QWidget* above = QApplication::activeModalWidget();
-  if (above && !above->isAncestorOf(answer->grid->q)) return false;
-  if (refuses) answer->refusal = Refusal::ByWindow;
-  if (answer->word.value_or(QString()).isEmpty())
-    answer->word = word;
-  else if (!answer->word->contains(word))
-    *answer->word += u'\n' + word;
-  return true;
-}
+bool Grid::remark(const QString& word) { return Answer::say(word, false); }
 
 /// Why a value isn't taken: what the window says, or else what the grid itself knows.
 QString Grid::Private::reasonOf(const Answer& given, int column) const {
   if (given.word) return *given.word;
-  return column <= columnCount() ? complaint(given.refusal, column) : QString();
-}
-
-QString Grid::Private::complaint(Refusal refusal, int column) const {
-  const ColumnData& about = columns[column - 1];
-  switch (refusal) {
-    case Refusal::Locked:
-      return tr("Ô này không nhập được");
-    case Refusal::TooLong:
-      return tr("Chỉ ghi được %1 ký tự").arg(about.maxLength);
-    case Refusal::Ambiguous:
-      return tr("Nhiều mục có tên này, hãy nhập mã");
-    case Refusal::BadText:
-      if (about.kind == Cell::Number)
-        return holdsInteger(about) ? tr("Cần nhập một số nguyên") : tr("Cần nhập một số");
-      if (about.kind == Cell::Date) return tr("Ngày không hợp lệ, cần nhập dạng ngày/tháng/năm");
-      [[fallthrough]];
-    default:
-      return tr("Giá trị không hợp lệ");
-  }
+  return column <= columnCount() ? complaint(given.refusal, columns[column - 1]) : QString();
 }
 
 void Grid::Private::tellRefusal(const QString& why, const QString& key) {
@@ -316,13 +190,12 @@ void Grid::Private::tellRefusal(const QString& why, const QString& key) {
 
 /// Gives a cell one value. Where the window refuses it only later, the old one comes back, unless the window
 /// shows what it has found there.
-Grid::Private::Answer Grid::Private::answerTo(int row, int column, const std::function<Refusal()>& change) {
-  if (!isCell(row, column)) return {.grid = this, .refusal = Refusal::Locked};
-  Answer given{.grid = this, .row = rows[row - 1].get(), .column = column};
+Answer Grid::Private::answerTo(int row, int column, const std::function<Refusal()>& change) {
+  if (!isCell(row, column)) return {.grid = q, .refusal = Refusal::Locked};
+  Answer given{.grid = q, .row = rows[row - 1].get(), .column = column};
   RowContent before = given.row->copy();
   const QString key = before.key;
-  const QScopedValueRollback listening(answer, &given);
-  if (const Refusal refusal = change(); refusal != Refusal::None) {
+  if (const Refusal refusal = given.to(change); refusal != Refusal::None) {
     given.refusal = refusal;
   } else if (given.refusal == Refusal::None) {
     return given;
@@ -336,10 +209,10 @@ Grid::Private::Answer Grid::Private::answerTo(int row, int column, const std::fu
 }
 
 /// The same for what somebody has just typed or chosen, stored and all.
-Grid::Private::Answer Grid::Private::answerToHand(int row, int column,
-                                                  const std::function<Refusal()>& change) {
+Answer Grid::Private::answerToHand(int row, int column, const std::function<Refusal()>& change) {
   const QString key = q->rowKey(row), before = q->text(row, column);
-  Answer given = answerTo(row, column, [&] { return failingInWords([&] { return userAction(change); }); });
+  Answer given =
+      answerTo(row, column, [&] { return Answer::failingInWords([&] { return userAction(change); }); });
   filled = given.refusal == Refusal::None;
   // He has typed what stood there, and the window has found something else.
   if (const QString now = q->text(row, column); filled && !given.word && !before.isEmpty() &&
@@ -356,7 +229,7 @@ void Grid::Private::tell(const QString& word, Refusal refusal) {
   remarked = true;
 }
 
-Grid::Private::Answer Grid::Private::give(int row, int column, const std::function<Refusal()>& change) {
+Answer Grid::Private::give(int row, int column, const std::function<Refusal()>& change) {
   Answer given = answerToHand(row, column, change);
   if (given.refusal != Refusal::None) given.word = reasonOf(given, column);
   if (given.word) tell(*given.word, given.refusal);
@@ -380,12 +253,8 @@ Grid::Private::Outcome Grid::Private::recounted(const std::vector<CellEdit>& edi
 
 Grid::Private::Outcome Grid::Private::give(const std::vector<CellEdit>& edits) {
   if (edits.size() != 1) {
-    Answer stored{.grid = this};
-    Outcome outcome;
-    {
-      const QScopedValueRollback listening(answer, &stored);
-      outcome = editCells(edits);
-    }
+    Answer stored{.grid = q};
+    Outcome outcome = stored.to([&] { return editCells(edits); });
     if (stored.refusal != Refusal::None) outcome = recounted(edits, outcome, *stored.word);
     halt.freeOtherKeys();
     filled = outcome.taken > 0;

@@ -32,7 +32,8 @@ bool Grid::Private::openEditor(int row, int column, const std::optional<QString>
   if (editor.widget) return true;  // the window has placed its own
   if (given.refusal != Refusal::None) {
     if (typed || given.word)
-      tellRefusal(given.word.value_or(complaint(Refusal::Locked, column)), ui::Halt::elsewhere());
+      tellRefusal(given.word.value_or(complaint(Refusal::Locked, columns[column - 1])),
+                  ui::Halt::elsewhere());
     if (!typed) halt.freeOtherKeys();
     return false;
   }
@@ -282,11 +283,8 @@ bool Grid::Private::editorKey(const QKeyEvent* event) {
     const CellAt from = current;
     const int before = refills;
     if (!leaveEditor() || (halt.isOn() && !remarked) || (current != from && before == refills)) return true;
-    Answer next{.grid = this, .row = row(current.row)};
-    {
-      const QScopedValueRollback listening(answer, &next);
-      move();
-    }
+    Answer next{.grid = q, .row = row(current.row)};
+    next.to(move);
     if (next.word) halt.tell(*next.word);
     return true;
   };

@@ -87,7 +87,7 @@ void Grid::insertColumn(int before, const Column& column) {
   d->order.insert(d->order.begin() + place - 1, before);
   d->columns.emplace(d->columns.begin() + before - 1, column);
   for (const auto& row : d->rows) row->insertColumn(before);
-  d->forgetSteps();
+  d->history.forget();
   d->indexColumns();
   if (d->current.column >= before) d->moveTo(d->current.row, d->current.column + 1);
 }
@@ -100,7 +100,7 @@ void Grid::removeColumn(Col column) {
   for (int& other : d->order) other -= other > number;
   d->columns.erase(d->columns.begin() + number - 1);
   for (const auto& row : d->rows) row->removeColumn(number);
-  d->forgetSteps();
+  d->history.forget();
   d->indexColumns();
   if (d->current.column >= number)
     d->moveTo(d->current.row, std::min(std::max(d->current.column - 1, 1), columnCount()));
@@ -194,7 +194,7 @@ void Grid::setRowCount(int rows) {
 
 int Grid::addRow(const QString& key, qint64 id) {
   ui::stillWorking();
-  if (!d->inAction()) d->forgetSteps();
+  if (!d->history.inAction()) d->history.forget();
   auto row = std::make_unique<Row>();
   row->key = key;
   row->id = id;
@@ -212,12 +212,12 @@ void Grid::insertRow(int before, const QString& key, qint64 id) {
   }
   before = std::max(1, before);
   closeEditor();
-  if (!d->inAction()) d->forgetSteps();
+  if (!d->history.inAction()) d->history.forget();
   auto row = std::make_unique<Row>();
   row->key = key;
   row->id = id;
   row->place = before > 1 ? d->rows[before - 2]->place : 0;
-  row->isNews = d->leavesByItself() && !d->inAction();
+  row->isNews = d->leavesByItself() && !d->history.inAction();
   d->keepSure();
   d->rows.insert(d->rows.begin() + before - 1, std::move(row));
   d->stretchSpans(before);
@@ -237,7 +237,7 @@ void Grid::removeRow(int row) {
   d->shrinkSpans(row);
   d->forgetRow(*d->rows[row - 1]);
   d->rows.erase(d->rows.begin() + row - 1);
-  if (d->leavesByItself() && !d->inAction()) d->tellBelow(row);
+  if (d->leavesByItself() && !d->history.inAction()) d->tellBelow(row);
   if (isLast) d->current = {};  // another row stands here now
   if (d->lost && d->lost->row == row) --d->lost->row;
   d->followRows(row + 1, -1);
@@ -258,7 +258,7 @@ void Grid::clear() {
   closeEditor();
   d->leaveRows();
   d->rows.clear();
-  d->forgetSteps();
+  d->history.forget();
   d->levelledRows = d->foldedRows = d->selectedSingly = 0;
   d->anyTallSpan = d->sorted = false;
   d->rowsMoved();
@@ -269,8 +269,8 @@ void Grid::Private::forgetRow(const Row& row) {
   levelledRows -= row.level != 0;
   foldedRows -= row.folded;
   selectedSingly -= row.selected;
-  if (answer && answer->row == &row) answer->row = nullptr;
-  forgetSteps();
+  Answer::rowGoes(row);
+  history.forget();
 }
 
 void Grid::Private::followRows(int from, int steps) {
@@ -294,7 +294,7 @@ QString Grid::rowKey(int row) const { return d->row(row) ? d->row(row)->key : QS
 void Grid::setRowKey(int row, const QString& key) {
   Row* changed = d->row(row);
   if (!changed || changed->key == key) return;
-  d->keep(*changed);
+  d->history.keep(*changed);
   changed->key = key;
   if (row <= d->rowsIndexed) {
     d->rowsByKey.clear();
@@ -321,7 +321,7 @@ qint64 Grid::rowId(int row) const { return d->row(row) ? d->row(row)->id : 0; }
 void Grid::setRowId(int row, qint64 id) {
   Row* changed = d->row(row);
   if (!changed) return;
-  d->keep(*changed);
+  d->history.keep(*changed);
   changed->id = id;
 }
 
@@ -332,7 +332,7 @@ bool Grid::isRowHidden(int row) const { return d->row(row) && d->row(row)->hidde
 void Grid::setRowVisible(int row, bool visible) {
   Row* changed = d->row(row);
   if (!changed || changed->hidden == !visible) return;
-  if (!d->inAction()) d->forgetSteps();  // nothing is taken back where nobody sees it
+  if (!d->history.inAction()) d->history.forget();  // nothing is taken back where nobody sees it
   changed->hidden = !visible;
   d->askArrange(false);
   if (!d->silent()) d->leaveHidden();
@@ -355,7 +355,7 @@ void Grid::setRowLocked(int row) {
 void Grid::setRowColours(int row, QColor back, QColor fore) {
   Row* changed = d->row(row);
   if (!changed) return;
-  d->keep(*changed);
+  d->history.keep(*changed);
   changed->lookFor().setColours(back, fore);
   d->repaint();
 }
@@ -363,14 +363,14 @@ void Grid::setRowColours(int row, QColor back, QColor fore) {
 void Grid::setRowFont(int row, const QFont& font) {
   Row* changed = d->row(row);
   if (!changed) return;
-  d->keep(*changed);
+  d->history.keep(*changed);
   changed->lookFor().font = font;
   d->askArrange(false);
 }
 
 void Grid::forgetChanges() {
   for (const auto& row : d->rows) row->overwritten.clear();
-  d->forgetSteps();
+  d->history.forget();
 }
 
 bool Grid::isRowChanged(int row) const { return d->row(row) && d->row(row)->changed; }
@@ -378,7 +378,7 @@ bool Grid::isRowChanged(int row) const { return d->row(row) && d->row(row)->chan
 void Grid::setRowChanged(int row, bool changed) {
   Row* marked = d->row(row);
   if (!marked) return;
-  d->keep(*marked);
+  d->history.keep(*marked);
   marked->changed = changed;
   if (!changed) marked->overwritten.clear();
 }

@@ -295,7 +295,7 @@ bool Grid::Private::typeBesideEditor(const QString& text, bool complete) {
   } else if (kind == Cell::Button && text == u" ") {
     emit q->buttonClicked(row, column);
   } else if (locked && takesValues(column)) {
-    tellRefusal(complaint(Refusal::Locked, column), ui::Halt::elsewhere());
+    tellRefusal(complaint(Refusal::Locked, columns[column - 1]), ui::Halt::elsewhere());
   } else if (kind == Cell::Check) {
     if (text == u" ")
       toggle(row, column);

@@ -3,16 +3,14 @@
 #include <QPointer>
 #include <QScopedValueRollback>
 
+#include "grid/answer.h"
 #include "grid/axis.h"
 #include "grid/grid.h"
-#include "grid/rows.h"
+#include "grid/history.h"
 #include "widgets/halt.h"
 #include "widgets/soughttext.h"
 
 namespace grid {
-
-/// The form in which a column keeps what was typed; nothing when it cannot be that.
-std::optional<QString> inForm(const Column& column, const QString& typed);
 
 constexpr int kTextPadding = 4;  ///< beside a text, at the standard font
 
@@ -332,30 +330,6 @@ struct Grid::Private : Cursor {
   // --- Editing (editing.cpp) ---
   bool editable = true, copyAllowed = true;
   bool manyAtOnce = false;  ///< a range is written: no editor opens
-  bool anyChange = false;   ///< by the user, since `changesFinished` was sent
-  int actions = 0;          ///< user actions under way, one inside the other
-  enum class Refusal { None, Locked, BadText, TooLong, Ambiguous, ByWindow };
-  /// What the window says to what the user gives a cell.
-  struct Answer {
-    const Private* grid;
-    Row* row = nullptr;  ///< as long as it stands
-    int column = 0;
-    Refusal refusal = Refusal::None;
-    std::optional<QString> word = {};  ///< empty where he himself decided for the old value
-    QString written = {};              ///< what the cell then held
-    bool shown = false;                ///< since it refused, the window has written there what it found
-  };
-  inline static Answer* answer = nullptr;  ///< while the window is asked
-  static bool say(const QString& word, bool refuses);
-  /// Asks the window; where that fails, it refuses.
-  template <class Work>
-  static auto failingInWords(Work work) -> decltype(work()) try {
-    return work();
-  } catch (const std::exception& failure) {
-    qWarning("%s", failure.what());
-    if (!say(QString::fromUtf8(failure.what()), true)) throw;
-    return {};
-  }
   /// What is typed or chosen by hand counts though the cell shows it already: something else may be stored by
   /// now.
   enum class Same : quint8 { IsNoEdit, Counts };
@@ -387,7 +361,6 @@ struct Grid::Private : Cursor {
   Refusal takeEdit(const CellEdit& edit);
   Answer answerTo(int row, int column, const std::function<Refusal()>& change);
   Answer answerToHand(int row, int column, const std::function<Refusal()>& change);
-  QString complaint(Refusal refusal, int column) const;
   QString reasonOf(const Answer& given, int column) const;
   void tell(const QString& word, Refusal refusal);
   void tellRefusal(const QString& why, const QString& key = ui::Halt::onward());
@@ -401,31 +374,15 @@ struct Grid::Private : Cursor {
   auto userAction(Work work) {
     decltype(work()) result;
     keepPlaces([&] {
-      {
-        const QScopedValueRollback inside(actions, actions + 1);
-        result = work();
-      }
-      if (actions == 0) finishAction();
+      result = history.during(work);
+      if (history.isDone()) finishAction();
     });
     return result;
   }
 
   // --- Taking back (undo.cpp) ---
-  struct Step {
-    std::vector<std::pair<Row*, RowContent>> rows;  ///< as they were
-    int column = 0;                                 ///< in which the user began
-  };
-  std::vector<Step> steps;
-  Step running;            ///< of the action under way
-  quint64 stepNumber = 1;  ///< counts the actions
-  bool finishing = false;  ///< the window hears of the end of an action
-  bool forgotten = false;  ///< what is under way can't be taken back
-  bool undoing = false;
-  bool inAction() const { return actions > 0 || finishing; }
-  void keep(Row& row);  ///< before it changes
-  void forgetSteps();
+  History history;
   void finishAction();
-  void endStep(bool changed);
   void undo();
 
   // --- Controls over a cell (editors.cpp) ---

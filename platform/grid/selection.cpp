@@ -104,12 +104,10 @@ void Grid::Private::tellLost(ui::Halt::Told told) {
 
 /// While something is being taken, what goes wrong at the new cell is no answer to it.
 void Grid::Private::tellCurrent() {
-  Answer there{.grid = this, .row = row(current.row)};
-  {
-    const QScopedValueRollback listening(answer, answer ? &there : nullptr);
-    emit q->currentChanged(current.row, current.column);
-  }
-  if (!there.word || say(*there.word, false)) return;
+  Answer there{.grid = q, .row = row(current.row)};
+  const auto tell = [this] { emit q->currentChanged(current.row, current.column); };
+  Answer::isAwaited() ? there.to(tell) : tell();
+  if (!there.word || Answer::say(*there.word, false)) return;
   halt.tell(*there.word);
   halt.freeOtherKeys();
 }

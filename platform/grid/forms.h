@@ -1,0 +1,28 @@
+#pragma once
+#include <optional>
+
+#include "grid/column.h"
+#include "widgets/comboitem.h"
+
+// In which form a column keeps what was typed, and what it takes for the same.
+
+namespace grid {
+
+/// Nothing when the column can't hold it.
+std::optional<QString> inForm(const Column& column, const QString& typed);
+
+/// With `Format("0")`: the table has no room for a fraction.
+bool holdsInteger(const Column& column);
+
+/// Numbers in the column's format.
+QString asShown(const Column& column, const QString& text);
+
+/// Whether two texts are one value there, however they are written. Where nothing can be typed, what a
+/// spreadsheet has made of a number or date is, too.
+bool isSameValue(const Column& column, const QString& text, const QString& other, bool isLocked);
+
+/// The items that a text can mean: those of this name, of which a copied code chooses one, or else that of
+/// this code, or those whose name is spelled another way.
+QList<const ui::ComboItem*> findItems(const ui::ComboItems& items, const QString& typed, const QString& code);
+
+}  // namespace grid
