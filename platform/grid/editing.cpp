@@ -1,4 +1,7 @@
+#include <ranges>
+
 #include "grid/forms.h"
+#include "grid/pasted.h"
 #include "grid/private.h"
 #include "system/search.h"
 
@@ -120,12 +123,8 @@ bool Grid::editCell(int row, Col column, const QString& text) {
 }
 
 int Grid::editCells(const QList<Edit>& edits, QList<qsizetype>* refused) {
-  std::vector<Private::CellEdit> cells;
-  for (const Edit& edit : edits)
-    cells.push_back({edit.row, d->columnNumber(edit.column), edit.text, edit.code,
-                     edit.retyped ? Private::Same::Counts : Private::Same::IsNoEdit});
   const ui::Halt::Told told = d->halt.told();
-  const Private::Outcome outcome = d->editCells(cells);
+  const Private::Outcome outcome = d->editCells(edits);
   if (refused) *refused = outcome.refused;
   if (refused && !refused->isEmpty()) d->halt.end(), d->halt.tellAgain(told);  // the caller tells of them
   return outcome.taken;
@@ -137,31 +136,34 @@ bool Grid::chooseItem(int row, Col column, const ui::ComboItem& item) {
       [&] { return d->mayEdit(row, number) && d->takeItem(row, number, item) == Refusal::None; });
 }
 
-Refusal Grid::Private::takeEdit(const CellEdit& edit) {
+Refusal Grid::Private::takeEdit(int row, int column, const Edit& edit) {
   // A list on paper has blanks for those who have left: there is nothing to refuse.
-  const bool isBlank = edit.same == Same::IsNoEdit && edit.text.trimmed().isEmpty();
-  if (isBlank && isCell(edit.row, edit.column) && rows[edit.row - 1]->text(edit.column).isEmpty())
-    return Refusal::None;
+  const bool isBlank = !edit.retyped && edit.text.trimmed().isEmpty();
+  if (isBlank && isCell(row, column) && rows[row - 1]->text(column).isEmpty()) return Refusal::None;
   const QScopedValueRollback quiet(manyAtOnce, true);
-  return mayEdit(edit.row, edit.column) ? take(edit.row, edit.column, edit.text, edit.code, edit.same)
-                                        : Refusal::Locked;
+  return mayEdit(row, column)
+             ? take(row, column, edit.text, edit.code, edit.retyped ? Same::Counts : Same::IsNoEdit)
+             : Refusal::Locked;
 }
 
-Grid::Private::Outcome Grid::Private::editCells(const std::vector<CellEdit>& edits) {
+Grid::Private::Outcome Grid::Private::editCells(const QList<Edit>& edits) {
+  std::vector<int> columns;  // by number, since the window may move or rename them meanwhile
+  for (const Edit& edit : edits) columns.push_back(columnNumber(edit.column));
   // One for a heading would go to all rows below it, over the others.
-  const auto isForRows = [this](const CellEdit& edit) {
-    return isCell(edit.row, edit.column) && standsForRows(edit.row, edit.column);
+  const auto isForRows = [&](qsizetype i) {
+    return isCell(edits[i].row, columns[size_t(i)]) && standsForRows(edits[i].row, columns[size_t(i)]);
   };
-  const bool areAll = std::ranges::all_of(edits, isForRows);
+  const bool areAll = std::ranges::all_of(std::views::iota(qsizetype(0), edits.size()), isForRows);
   const Outcome outcome = userAction([&] {
     Outcome outcome;
-    for (size_t i = 0; i < edits.size(); ++i) {
-      if (!areAll && isForRows(edits[i])) continue;
-      const Answer given = answerTo(edits[i].row, edits[i].column, [&] { return takeEdit(edits[i]); });
+    for (qsizetype i = 0; i < edits.size(); ++i) {
+      if (!areAll && isForRows(i)) continue;
+      const int row = edits[i].row, column = columns[size_t(i)];
+      const Answer given = answerTo(row, column, [&] { return takeEdit(row, column, edits[i]); });
       if (given.refusal == Refusal::None)
         ++outcome.taken;
       else
-        outcome.refused << qsizetype(i);
+        outcome.refused << i;
       if (!outcome.word) outcome.word = given.word;
     }
     return outcome;
@@ -237,21 +239,21 @@ Answer Grid::Private::give(int row, int column, const std::function<Refusal()>& 
 }
 
 /// Where the window couldn't store them all, it shows what it has: those cells that hold their value took it.
-Grid::Private::Outcome Grid::Private::recounted(const std::vector<CellEdit>& edits, const Outcome& before,
+Grid::Private::Outcome Grid::Private::recounted(const QList<Edit>& edits, const Outcome& before,
                                                 const QString& why) {
   QStringList words{why};
   if (before.word && !why.contains(*before.word)) words.prepend(*before.word);
   Outcome outcome{.word = words.join(u'\n')};
-  for (size_t i = 0; i < edits.size(); ++i)
+  for (qsizetype i = 0; i < edits.size(); ++i)
     if (q->hasValue(edits[i].row, edits[i].column, edits[i].text))
       ++outcome.taken;
     else
-      outcome.refused << qsizetype(i);
+      outcome.refused << i;
   tellRefusal(*outcome.word);
   return outcome;
 }
 
-Grid::Private::Outcome Grid::Private::give(const std::vector<CellEdit>& edits) {
+Grid::Private::Outcome Grid::Private::give(const QList<Edit>& edits) {
   if (edits.size() != 1) {
     Answer stored{.grid = q};
     Outcome outcome = stored.to([&] { return editCells(edits); });
@@ -260,20 +262,20 @@ Grid::Private::Outcome Grid::Private::give(const std::vector<CellEdit>& edits) {
     filled = outcome.taken > 0;
     return outcome;
   }
-  const CellEdit& edit = edits[0];
-  const Answer given = give(edit.row, edit.column, [&] { return takeEdit(edit); });
+  const int row = edits[0].row, column = columnNumber(edits[0].column);
+  const Answer given = give(row, column, [&] { return takeEdit(row, column, edits[0]); });
   if (given.refusal != Refusal::None) return {.refused = {0}, .word = given.word};
   return {.taken = 1, .word = given.word};
 }
 
 void Grid::Private::toggle(int row, int column) {
   const QString text = q->isChecked(row, column) ? QStringLiteral("0") : QStringLiteral("1");
-  std::vector<CellEdit> edits;
+  QList<Edit> edits;
   const Block selected = block();
   const bool inColumn =
       selected.firstPlace == selected.lastPlace && row >= selected.top && row <= selected.bottom;
-  for (const int other : inColumn ? withoutHeadings(shownRows(selected)) : std::vector{row})
-    if (!isLocked(other, column)) edits.push_back({other, column, text, {}});
+  for (const int other : inColumn ? withoutHeadings(*q, shownRows(selected)) : std::vector{row})
+    if (!isLocked(other, column)) edits += {other, column, text};
   give(edits);
   halt.freeOtherKeys();
 }
@@ -281,12 +283,12 @@ void Grid::Private::toggle(int row, int column) {
 void Grid::Private::clearSelected() {
   // Whole rows are selected to do something with them, not to empty them.
   if (!editable || selectedSingly > 0 || selectsRows()) return;
-  std::vector<CellEdit> edits;
+  QList<Edit> edits;
   const Block selected = block();
   const std::vector<int> cleared = shownColumns(selected);
-  for (const int row : withoutHeadings(shownRows(selected)))
+  for (const int row : withoutHeadings(*q, shownRows(selected)))
     for (const int column : cleared)
-      if (!isLocked(row, column) && !rows[row - 1]->isEmpty(column)) edits.push_back({row, column, {}, {}});
+      if (!isLocked(row, column) && !rows[row - 1]->isEmpty(column)) edits += {row, column, {}};
   give(edits);
 }
 

@@ -300,7 +300,7 @@ bool Grid::Private::typeBesideEditor(const QString& text, bool complete) {
     if (text == u" ")
       toggle(row, column);
     else if (!locked)
-      give({{row, column, text, {}}}), halt.freeOtherKeys();
+      give({{row, column, text}}), halt.freeOtherKeys();
   } else if (locked) {
     findTyped(text, complete);
     return true;

@@ -12,6 +12,8 @@
 
 namespace grid {
 
+struct Pasted;
+
 constexpr int kTextPadding = 4;  ///< beside a text, at the standard font
 
 /// A column with what the grid keeps about it.
@@ -219,8 +221,6 @@ struct Grid::Private : Cursor {
   Block block() const;
   bool cameBetween(int row) const;                       ///< the selected ones, and isn't selected itself
   std::vector<int> shownRows(const Block& block) const;  ///< without those
-  /// Without headings, unless there are no other rows among them.
-  std::vector<int> withoutHeadings(std::vector<int> rows) const;
   std::vector<int> shownColumns(const Block& block) const;
 
   // --- Keyboard (keyboard.cpp) ---
@@ -253,33 +253,6 @@ struct Grid::Private : Cursor {
   void findTyped(const QString& text, bool complete);
 
   // --- Clipboard (clipboard.cpp) ---
-  /// What is pasted: a line for each row, in which a text and the code of its item stand for each column.
-  struct Pasted {
-    QList<QStringList> lines, codes;
-    QStringList keys;       ///< of the rows that they were copied from
-    QStringList ownerless;  ///< texts of last lines without a name, which are left out
-    std::vector<int> rows, columns;
-    std::vector<int> owners;     ///< the rows that the lines name, 0 where none or several have the name
-    bool isScattered = false;    ///< the rows don't follow each other
-    bool keepsAtBlanks = false;  ///< a list from elsewhere may know less than this one
-
-    void dropLine(qsizetype line);
-    QStringList textsOf(size_t column) const;
-  };
-  void fillRows(Pasted& pasted) const;
-  bool dropEnd(Pasted& pasted) const;
-  void matchRows(Pasted& pasted) const;
-  void findOwners(Pasted& pasted, const QList<qsizetype>& telling) const;
-  void findNamed(Pasted& pasted) const;
-  QString misplaced(const Pasted& pasted) const;
-  QString shiftedColumn(const Pasted& pasted) const;
-  QString perhapsShifted(const Pasted& pasted) const;
-  bool isNamed(const Pasted& pasted, qsizetype line) const;
-  bool tellsWhose(int row, int column) const;
-  bool givesOtherName(int row, const std::vector<int>& reached, const QStringList& line) const;
-  QString nameAt(int row, int column) const;
-  QString nameOf(int row) const;
-  QString namesOf(const std::vector<int>& rows) const;
   std::function<QSet<QString>(const QStringList& columns)> leftOut;
   bool holdsAtNews(int last);
 
@@ -333,17 +306,11 @@ struct Grid::Private : Cursor {
   /// What is typed or chosen by hand counts though the cell shows it already: something else may be stored by
   /// now.
   enum class Same : quint8 { IsNoEdit, Counts };
-  struct CellEdit {
-    int row, column;
-    QString text, code;
-    Same same = Same::IsNoEdit;
-  };
   struct Outcome {
     int taken = 0;
     QList<qsizetype> refused;     ///< their places among the edits
     std::optional<QString> word;  ///< of the first
   };
-  std::vector<CellEdit> editsOf(const Pasted& pasted, std::vector<int>& keeping);
   void takePasted(const Pasted& pasted);
   bool isLocked(int row, int column) const;
   bool mayEdit(int row, int column);  ///< asks the window, too
@@ -355,10 +322,10 @@ struct Grid::Private : Cursor {
   void write(int row, int column, const QString& text, const ui::ComboItem* item, Same same = Same::IsNoEdit);
   /// What the user does to cells by hand: what is refused is told beside the current one.
   Answer give(int row, int column, const std::function<Refusal()>& change);
-  Outcome give(const std::vector<CellEdit>& edits);
-  Outcome editCells(const std::vector<CellEdit>& edits);
-  Outcome recounted(const std::vector<CellEdit>& edits, const Outcome& before, const QString& why);
-  Refusal takeEdit(const CellEdit& edit);
+  Outcome give(const QList<Edit>& edits);
+  Outcome editCells(const QList<Edit>& edits);
+  Outcome recounted(const QList<Edit>& edits, const Outcome& before, const QString& why);
+  Refusal takeEdit(int row, int column, const Edit& edit);
   Answer answerTo(int row, int column, const std::function<Refusal()>& change);
   Answer answerToHand(int row, int column, const std::function<Refusal()>& change);
   QString reasonOf(const Answer& given, int column) const;

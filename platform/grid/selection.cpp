@@ -203,12 +203,6 @@ std::vector<int> Grid::Private::shownRows(const Block& block) const {
   return shown;
 }
 
-std::vector<int> Grid::Private::withoutHeadings(std::vector<int> rows) const {
-  const auto isLocked = [this](int row) { return this->rows[row - 1]->locked; };
-  if (!std::ranges::all_of(rows, isLocked)) std::erase_if(rows, isLocked);
-  return rows;
-}
-
 std::vector<int> Grid::Private::shownColumns(const Block& block) const {
   std::vector<int> shown;
   for (int place = std::max(1, block.firstPlace); place <= block.lastPlace; ++place)
