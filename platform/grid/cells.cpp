@@ -1,4 +1,3 @@
-#include "grid/forms.h"
 #include "grid/private.h"
 #include "system/numberformat.h"
 
@@ -9,11 +8,11 @@ namespace grid {
 template <class Change>
 void Grid::Private::changeCell(int row, const Col& column, Change change) {
   const int number = columnNumber(column);
-  Row* changed = this->row(row);
+  Row* changed = table.find(row);
   if (!changed || number == 0) return;
   history.keep(*changed);
   const auto content = [&] {
-    return std::tuple(changed->text(number), q->code(row, number), q->number(row, number));
+    return std::tuple(changed->text(number), changed->code(number), q->number(row, number));
   };
   const auto before = history.endsByWriting() ? std::optional(content()) : std::nullopt;
   change(*changed, number);
@@ -21,29 +20,16 @@ void Grid::Private::changeCell(int row, const Col& column, Change change) {
   repaint();
 }
 
-const CellExtra* Grid::Private::extra(int row, const Col& column) const {
-  const Row* found = this->row(row);
-  if (!found || found->extras.empty()) return nullptr;
-  return found->extra(columnNumber(column));
-}
+// --- Texts, and what lies behind them -------------------------------------------------------------------
 
-const CellLook* Grid::Private::look(int row, const Col& column) const {
-  const CellExtra* found = extra(row, column);
-  return found ? found->look.get() : nullptr;
-}
-
-QString Grid::text(int row, Col column) const {
-  const Row* found = d->row(row);
-  const int number = d->columnNumber(column);
-  return found && number ? found->text(number) : QString();
-}
+QString Grid::text(int row, Col column) const { return d->table.row(row).text(d->columnNumber(column)); }
 
 /// What the window writes.
 void Grid::Private::show(Row& row, int column, const QString& text) {
   Answer::windowWrites(row, column);
   if (!history.inAction())
     std::erase_if(row.overwritten, [column](const Overwritten& cell) { return cell.column == column; });
-  row.setText(column, text, columnCount());
+  row.setText(column, text, table.columnCount());
 }
 
 void Grid::setText(int row, Col column, const QString& text) {
@@ -51,40 +37,30 @@ void Grid::setText(int row, Col column, const QString& text) {
 }
 
 std::optional<QString> Grid::textBefore(int row, Col column) const {
-  const Row* found = d->row(row);
-  const Overwritten* before = found ? found->before(d->columnNumber(column)) : nullptr;
+  const Overwritten* before = d->table.row(row).before(d->columnNumber(column));
   return before ? std::optional(before->text.toString()) : std::nullopt;
 }
 
 quint64 Grid::actionAt(int row, Col column) const {
-  const Row* found = d->row(row);
-  const Overwritten* before = found ? found->before(d->columnNumber(column)) : nullptr;
+  const Overwritten* before = d->table.row(row).before(d->columnNumber(column));
   return before ? before->action : 0;
 }
 
 QList<int> Grid::retypedColumns(int row) const {
   QList<int> columns;
-  if (const Row* found = d->row(row))
-    for (const auto& [column, text, code, action] : found->overwritten)
-      if (d->columns[column - 1].kind != Cell::Check && hasValue(row, column, text.toString()) &&
-          code.toString() == found->code(column))
-        columns += column;
+  const Row& here = d->table.row(row);
+  for (const auto& [column, text, code, action] : here.overwritten)
+    if (d->table.column(column).kind != Cell::Check && hasValue(row, column, text.toString()) &&
+        code.toString() == here.code(column))
+      columns += column;
   return columns;
 }
 
 QString Grid::shownText(int row, Col column) const {
-  const int number = d->columnNumber(column);
-  return d->row(row) && number ? d->shownText(*d->row(row), number) : QString();
+  return d->table.shownText(row, d->columnNumber(column));
 }
 
-QString Grid::Private::shownText(const Row& row, int column) const {
-  return asShown(columns[column - 1], row.text(column));
-}
-
-QString Grid::code(int row, Col column) const {
-  const CellExtra* extra = d->extra(row, column);
-  return extra ? extra->code.toString() : QString();
-}
+QString Grid::code(int row, Col column) const { return d->table.row(row).code(d->columnNumber(column)); }
 
 void Grid::setCode(int row, Col column, const QString& code) {
   d->changeCell(row, column, [&](Row& changed, int number) {
@@ -93,14 +69,14 @@ void Grid::setCode(int row, Col column, const QString& code) {
 }
 
 double Grid::number(int row, Col column) const {
-  const CellExtra* extra = d->extra(row, column);
+  const CellExtra* extra = d->table.row(row).extra(d->columnNumber(column));
   if (extra && extra->hasNumber) return extra->number;
   return sys::parseNumber(text(row, column)).value_or(0);
 }
 
 void Grid::setNumber(int row, Col column, double number) {
   d->changeCell(row, column, [&](Row& changed, int at) {
-    if (d->columns[at - 1].kind == Cell::Number) {
+    if (d->table.column(at).kind == Cell::Number) {
       d->show(changed, at, sys::formatNumber(number, {}));
     } else {
       CellExtra& extra = changed.extraFor(at);
@@ -116,8 +92,10 @@ void Grid::setCell(int row, Col column, const QString& text, const QString& code
   setCode(row, number, code);
 }
 
+// --- Looks ----------------------------------------------------------------------------------------------
+
 QString Grid::note(int row, Col column) const {
-  const CellLook* look = d->look(row, column);
+  const CellLook* look = d->table.row(row).cellLook(d->columnNumber(column));
   return look ? look->note : QString();
 }
 
@@ -136,7 +114,7 @@ void Grid::setCellBar(int row, Col column, double share, QColor colour) {
 }
 
 QString Grid::secondLine(int row, Col column) const {
-  const CellLook* look = d->look(row, column);
+  const CellLook* look = d->table.row(row).cellLook(d->columnNumber(column));
   return look ? look->secondLine : QString();
 }
 
@@ -157,42 +135,21 @@ void Grid::setCellColours(int row, Col column, QColor back, QColor fore) {
 
 QColor Grid::cellBack(int row, Col column) const {
   const int number = d->columnNumber(column);
-  if (!d->row(row) || number == 0) return {};
-  return d->ownColour(*d->row(row), number, &Look::back, &Column::back)
-      .value_or(palette().color(QPalette::Base));
+  if (!d->table.isCell(row, number)) return {};
+  return d->table.colour(row, number, &Look::back, &Column::back).value_or(palette().color(QPalette::Base));
 }
 
 QColor Grid::cellFore(int row, Col column) const {
   const int number = d->columnNumber(column);
-  if (!d->row(row) || number == 0) return {};
-  return d->ownColour(*d->row(row), number, &Look::fore, &Column::fore)
-      .value_or(palette().color(QPalette::Text));
-}
-
-std::optional<QColor> Grid::Private::ownColour(const Row& row, int column, std::optional<QRgb> Look::*part,
-                                               QColor Column::*ofColumn) const {
-  const CellLook* look = row.cellLook(column);
-  if (look && look->*part) return QColor::fromRgb(*(look->*part));
-  if (row.look && (*row.look).*part) return QColor::fromRgb(*((*row.look).*part));
-  const QColor& colour = columns[column - 1].*ofColumn;
-  return colour.isValid() ? std::optional(colour) : std::nullopt;
+  if (!d->table.isCell(row, number)) return {};
+  return d->table.colour(row, number, &Look::fore, &Column::fore).value_or(palette().color(QPalette::Text));
 }
 
 void Grid::setCellFont(int row, Col column, const QFont& font) {
   d->changeCell(row, column, [&](Row& changed, int number) { changed.cellLookFor(number).font = font; });
 }
 
-QFont Grid::cellFont(int row, Col column) const {
-  const int number = d->columnNumber(column);
-  return d->row(row) && number ? d->fontOf(*d->row(row), number) : font();
-}
-
-const QFont& Grid::Private::fontOf(const Row& row, int column) const {
-  const CellLook* look = row.cellLook(column);
-  if (look && look->font) return *look->font;
-  if (row.look && row.look->font) return *row.look->font;
-  return q->font();
-}
+QFont Grid::cellFont(int row, Col column) const { return d->fontOf(row, d->columnNumber(column)); }
 
 void Grid::setCellAlign(int row, Col column, Align align) {
   d->changeCell(row, column, [&](Row& changed, int number) { changed.cellLookFor(number).align = align; });
@@ -200,8 +157,8 @@ void Grid::setCellAlign(int row, Col column, Align align) {
 
 Align Grid::cellAlign(int row, Col column) const {
   const int number = d->columnNumber(column);
-  if (!d->row(row) || number == 0) return Align::Left;
-  const Qt::Alignment shown = d->alignmentOf(*d->row(row), number);
+  if (!d->table.isCell(row, number)) return Align::Left;
+  const Qt::Alignment shown = d->table.alignment(row, number);
   return shown == Qt::AlignRight ? Align::Right : shown == Qt::AlignHCenter ? Align::Centre : Align::Left;
 }
 
@@ -210,15 +167,11 @@ void Grid::setCellLocked(int row, Col column, bool locked) {
 }
 
 bool Grid::isCellLocked(int row, Col column) const {
-  const int number = d->columnNumber(column);
-  if (!d->isCell(row, number) || d->rows[row - 1]->aside != Aside::No) return true;
-  const CellLook* look = d->rows[row - 1]->cellLook(number);
-  return look && look->locked ? *look->locked : d->rows[row - 1]->locked || d->columns[number - 1].locked;
+  return d->table.isCellLocked(row, d->columnNumber(column));
 }
 
 Border Grid::border(int row, Col column, Qt::Edge edge) const {
-  const int number = d->columnNumber(column);
-  const CellLook* look = d->isCell(row, number) ? d->rows[row - 1]->cellLook(number) : nullptr;
+  const CellLook* look = d->table.row(row).cellLook(d->columnNumber(column));
   return look ? look->borders[edgeIndex(edge)] : Border::None;
 }
 
@@ -228,6 +181,23 @@ void Grid::setBorder(int row, Col column, Qt::Edges edges, Border border) {
     for (const Qt::Edge edge : kEdges)
       if (edges & edge) look.borders[edgeIndex(edge)] = border;
   });
+}
+
+// --- Merged ---------------------------------------------------------------------------------------------
+
+void Grid::merge(int row, Col column, int rows, int columns) {
+  const int number = d->columnNumber(column);
+  if (!d->table.isCell(row, number)) return;
+  d->table.merge(row, number, rows, columns);
+  d->repaint();
+}
+
+QSize Grid::spanAt(int row, Col column) const {
+  const int number = d->columnNumber(column);
+  if (!d->table.isCell(row, number)) return {};
+  const Span* span = d->table.spanAt(row, d->table.column(number).place);
+  if (!span) return {1, 1};
+  return span->above == 0 && span->left == number ? QSize(span->columns, span->rows) : QSize(0, 0);
 }
 
 }  // namespace grid

@@ -46,7 +46,7 @@ void Grid::copySelection() const {
   } else {
     rows = d->shownRows(block);
     if (rows.size() > 1)
-      std::erase_if(rows, [this](int row) { return d->rows[row - 1]->aside == Aside::WithRowAbove; });
+      std::erase_if(rows, [this](int row) { return d->table.row(row).aside == Aside::WithRowAbove; });
   }
   const std::vector<int> columns = d->shownColumns(block);
   // A spreadsheet reads numbers in the form that the user's system writes them in.
@@ -57,12 +57,12 @@ void Grid::copySelection() const {
     for (const int column : columns) {
       if (column != columns.front()) text += u'\t', codes += u'\t';
       addSheetCell(codes, itemCode(row, column));
-      QString cell = d->rows[row - 1]->text(column);
-      if (d->columns[column - 1].kind == Cell::Number && sys::parseNumber(cell)) cell.replace(u'.', point);
+      QString cell = d->table.row(row).text(column);
+      if (d->table.column(column).kind == Cell::Number && sys::parseNumber(cell)) cell.replace(u'.', point);
       addSheetCell(text, cell);
     }
     text += u'\n', codes += u'\n';
-    copiedRows.keys += d->rows[row - 1]->key;
+    copiedRows.keys += d->table.row(row).key;
   }
   auto* copied = new QMimeData;
   copied->setText(text);
@@ -75,7 +75,7 @@ void Grid::copySelection() const {
 bool Grid::Private::holdsAtNews(int last) {
   const int news = newsBelow(std::min(sureRow, block().top), last);
   if (news == 0) return false;
-  for (int row = news; row <= last; ++row) rows[row - 1]->isNews = rows[row - 1]->isMoved = false;
+  for (int row = news; row <= last; ++row) table.find(row)->isNews = table.find(row)->isMoved = false;
   halt.tell(tr("%1, nên chưa dán ô nào").arg(newsWord()));
   halt.freeOtherKeys();
   return true;
@@ -90,7 +90,7 @@ void Grid::Private::takePasted(const Pasted& pasted) {
   };
   const QList<Edit> edits = pasted.edits(mayGive, keeping);
   if (edits.isEmpty() && keeping.empty())
-    return tellRefusal(complaint(Refusal::Locked, columns[pasted.columns[0] - 1]));
+    return tellRefusal(complaint(Refusal::Locked, table.column(pasted.columns[0])));
   const QString kept =
       keeping.empty() ? QString() : tr("Ô trống giữ giá trị cũ: %1").arg(pasted.namesOf(keeping));
   const qsizetype columnsThere = qsizetype(pasted.columns.size());
@@ -103,7 +103,7 @@ void Grid::Private::takePasted(const Pasted& pasted) {
             lastColumn = pasted.columns[size_t(width - 1)];
   const QPointer<Grid> alive(q);
   const Outcome outcome = give(edits);
-  if (!alive || !row(last) || lastColumn > columnCount()) return;
+  if (!alive || !table.find(last) || lastColumn > table.columnCount()) return;
   moveTo(first, pasted.columns[0]);
   if (!pasted.isScattered) moveTo(last, lastColumn, true);
   QStringList words{outcome.word.value_or(QString()), kept};
@@ -118,7 +118,7 @@ void Grid::Private::takePasted(const Pasted& pasted) {
 }
 
 void Grid::paste() {
-  if (!d->editable || d->current.row == 0) return;
+  if (!d->table.editable || d->current.row == 0) return;
   // Many programs write a letter and its accents one by one.
   const QString text = QGuiApplication::clipboard()->text().normalized(QString::NormalizationForm_C);
   Pasted pasted{.grid = *this, .lines = readSheetText(text)};
@@ -135,7 +135,7 @@ void Grid::paste() {
   pasted.rows = d->shownRows(target);
   pasted.columns = d->shownColumns(target);
   std::erase_if(pasted.rows, [&](int row) {
-    const Aside aside = d->rows[row - 1]->aside;
+    const Aside aside = d->table.row(row).aside;
     return fills ? aside != Aside::No : aside == Aside::WithRowAbove;
   });
   if (pasted.rows.empty() || pasted.columns.empty()) return;

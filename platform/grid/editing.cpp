@@ -9,17 +9,13 @@
 // `takeItem`.
 
 namespace grid {
-bool Grid::Private::isLocked(int row, int column) const {
-  return !editable || columns[column - 1].kind == Cell::RowNumber || q->isCellLocked(row, column);
-}
-
 bool Grid::Private::mayEdit(int row, int column) {
-  if (!isCell(row, column) || isLocked(row, column)) return false;
+  if (!table.isCell(row, column) || table.isLocked(row, column)) return false;
   // The window's own editor was opened by this very question.
   if (editor.foreign && editor.row == row && editor.column == column) return true;
   bool allow = true;
   if (!silent()) emit q->editing(row, column, allow);
-  return allow && isCell(row, column);
+  return allow && table.isCell(row, column);
 }
 
 /// The same before anything is given to the cell, with what the window says to it.
@@ -32,43 +28,43 @@ Answer Grid::Private::askToEdit(int row, int column) {
 
 bool Grid::hasValue(int row, Col column, const QString& text) const {
   const int number = d->columnNumber(column);
-  if (!d->isCell(row, number)) return false;
-  const ColumnData& about = d->columns[number - 1];
+  if (!d->table.isCell(row, number)) return false;
+  const ColumnData& about = d->table.column(number);
   const bool hasCode = about.kind == Cell::List || about.kind == Cell::Button;
-  return isSameValue(about, d->rows[row - 1]->text(number), text, isCellLocked(row, number)) ||
+  return isSameValue(about, d->table.row(row).text(number), text, isCellLocked(row, number)) ||
          (hasCode && !text.trimmed().isEmpty() && code(row, number) == text.trimmed());
 }
 
 /// Namesakes have the same text in a list.
 bool Grid::Private::offersItems(int column) const {
-  const ColumnData& about = columns[column - 1];
+  const ColumnData& about = table.column(column);
   return about.kind == Cell::List ||
          (about.kind == Cell::Button && (about.askItems || !about.items.isEmpty()));
 }
 
 QString Grid::itemCode(int row, Col column) const {
   const int number = d->columnNumber(column);
-  const CellExtra* extra = number && d->offersItems(number) ? d->extra(row, number) : nullptr;
+  const CellExtra* extra = number && d->offersItems(number) ? d->table.row(row).extra(number) : nullptr;
   if (!extra || text(row, number).isEmpty()) return {};
   if (extra->code.isEmpty()) return extra->hasNumber ? QString::number(int(extra->number)) : QString();
   return extra->code.toString().trimmed();
 }
 
 Refusal Grid::Private::take(int row, int column, const QString& typed, const QString& code, Same same) {
-  const ColumnData& about = columns[column - 1];
+  const ColumnData& about = table.column(column);
   QString text = inForm(about, typed).value_or(typed);
-  if (same == Same::IsNoEdit && text == rows[row - 1]->text(column) &&
+  if (same == Same::IsNoEdit && text == table.row(row).text(column) &&
       (code.isEmpty() || code == q->itemCode(row, column)))
     return Refusal::None;
   if (about.names == RowName::Title) text = sys::withVietnameseD(text);
   bool accept = true;
   if (!silent()) emit q->changing(row, column, text, accept);
-  if (!accept || !isCell(row, column)) return Refusal::ByWindow;
+  if (!accept || !table.isCell(row, column)) return Refusal::ByWindow;
 
   // What the window put in its place is held to the same rules.
-  const std::optional<QString> taken = inForm(columns[column - 1], text);
+  const std::optional<QString> taken = inForm(table.column(column), text);
   if (!taken) return Refusal::BadText;
-  const int limit = columns[column - 1].maxLength;
+  const int limit = table.column(column).maxLength;
   if (limit > 0 && taken->size() > limit) return Refusal::TooLong;
   if (!offersItems(column)) {
     write(row, column, *taken, nullptr, same);
@@ -87,23 +83,23 @@ Refusal Grid::Private::take(int row, int column, const QString& typed, const QSt
 }
 
 Refusal Grid::Private::takeItem(int row, int column, const ui::ComboItem& item, Same same) {
-  const Row& here = *rows[row - 1];
+  const Row& here = table.row(row);
   if (same == Same::IsNoEdit && here.text(column) == item.text && here.code(column) == item.key)
     return Refusal::None;
   QString text = item.text;
   bool accept = !item.heading;
   if (accept && !silent()) emit q->changing(row, column, text, accept);
-  if (!accept || !isCell(row, column)) return Refusal::ByWindow;
+  if (!accept || !table.isCell(row, column)) return Refusal::ByWindow;
   write(row, column, text, &item, same);
   return Refusal::None;
 }
 
 void Grid::Private::write(int row, int column, const QString& text, const ui::ComboItem* item, Same same) {
-  Row& here = *rows[row - 1];
+  Row& here = *table.find(row);
   const bool sameItem = !item || here.code(column) == item->key;
   if (same == Same::IsNoEdit && here.text(column) == text && sameItem) return;
   history.keepEntry(here, column);
-  here.setText(column, text, columnCount());
+  here.setText(column, text, table.columnCount());
   if (item) {
     CellExtra& extra = here.extraFor(column);
     extra.code = CellText(item->key);
@@ -139,7 +135,7 @@ bool Grid::chooseItem(int row, Col column, const ui::ComboItem& item) {
 Refusal Grid::Private::takeEdit(int row, int column, const Edit& edit) {
   // A list on paper has blanks for those who have left: there is nothing to refuse.
   const bool isBlank = !edit.retyped && edit.text.trimmed().isEmpty();
-  if (isBlank && isCell(row, column) && rows[row - 1]->text(column).isEmpty()) return Refusal::None;
+  if (isBlank && table.isCell(row, column) && table.row(row).text(column).isEmpty()) return Refusal::None;
   const QScopedValueRollback quiet(manyAtOnce, true);
   return mayEdit(row, column)
              ? take(row, column, edit.text, edit.code, edit.retyped ? Same::Counts : Same::IsNoEdit)
@@ -151,7 +147,7 @@ Grid::Private::Outcome Grid::Private::editCells(const QList<Edit>& edits) {
   for (const Edit& edit : edits) columns.push_back(columnNumber(edit.column));
   // One for a heading would go to all rows below it, over the others.
   const auto isForRows = [&](qsizetype i) {
-    return isCell(edits[i].row, columns[size_t(i)]) && standsForRows(edits[i].row, columns[size_t(i)]);
+    return table.isCell(edits[i].row, columns[size_t(i)]) && standsForRows(edits[i].row, columns[size_t(i)]);
   };
   const bool areAll = std::ranges::all_of(std::views::iota(qsizetype(0), edits.size()), isForRows);
   const Outcome outcome = userAction([&] {
@@ -182,7 +178,7 @@ bool Grid::remark(const QString& word) { return Answer::say(word, false); }
 /// Why a value isn't taken: what the window says, or else what the grid itself knows.
 QString Grid::Private::reasonOf(const Answer& given, int column) const {
   if (given.word) return *given.word;
-  return column <= columnCount() ? complaint(given.refusal, columns[column - 1]) : QString();
+  return column <= table.columnCount() ? complaint(given.refusal, table.column(column)) : QString();
 }
 
 void Grid::Private::tellRefusal(const QString& why, const QString& key) {
@@ -193,17 +189,19 @@ void Grid::Private::tellRefusal(const QString& why, const QString& key) {
 /// Gives a cell one value. Where the window refuses it only later, the old one comes back, unless the window
 /// shows what it has found there.
 Answer Grid::Private::answerTo(int row, int column, const std::function<Refusal()>& change) {
-  if (!isCell(row, column)) return {.grid = q, .refusal = Refusal::Locked};
-  Answer given{.grid = q, .row = rows[row - 1].get(), .column = column};
+  if (!table.isCell(row, column)) return {.grid = q, .refusal = Refusal::Locked};
+  Answer given{.grid = q, .row = table.find(row), .column = column};
   RowContent before = given.row->copy();
   const QString key = before.key;
   if (const Refusal refusal = given.to(change); refusal != Refusal::None) {
     given.refusal = refusal;
   } else if (given.refusal == Refusal::None) {
     return given;
-  } else if (numberOf(given.row) <= rowCount() && !given.shown && given.row->text(column) == given.written) {
+  } else if (table.numberOf(given.row) <= table.rowCount() && !given.shown &&
+             given.row->text(column) == given.written) {
     static_cast<RowContent&>(*given.row) = std::move(before);
-    rowsMoved();
+    table.keysChanged();
+    askArrange(false);
   } else if (q->rowKey(row) == key && q->hasValue(row, column, given.written)) {
     given.refusal = Refusal::None;  // what it told is only a remark
   }
@@ -275,20 +273,20 @@ void Grid::Private::toggle(int row, int column) {
   const bool inColumn =
       selected.firstPlace == selected.lastPlace && row >= selected.top && row <= selected.bottom;
   for (const int other : inColumn ? withoutHeadings(*q, shownRows(selected)) : std::vector{row})
-    if (!isLocked(other, column)) edits += {other, column, text};
+    if (!table.isLocked(other, column)) edits += {other, column, text};
   give(edits);
   halt.freeOtherKeys();
 }
 
 void Grid::Private::clearSelected() {
   // Whole rows are selected to do something with them, not to empty them.
-  if (!editable || selectedSingly > 0 || selectsRows()) return;
+  if (!table.editable || selectedSingly > 0 || selectsRows()) return;
   QList<Edit> edits;
   const Block selected = block();
   const std::vector<int> cleared = shownColumns(selected);
   for (const int row : withoutHeadings(*q, shownRows(selected)))
     for (const int column : cleared)
-      if (!isLocked(row, column) && !rows[row - 1]->isEmpty(column)) edits += {row, column, {}};
+      if (!table.isLocked(row, column) && !table.row(row).isEmpty(column)) edits += {row, column, {}};
   give(edits);
 }
 
@@ -296,24 +294,27 @@ void Grid::Private::clearSelected() {
 
 void Grid::setEditable(bool editable) {
   if (!editable) closeEditor();
-  d->editable = editable;
+  d->table.editable = editable;
   d->repaint();
 }
-bool Grid::isEditable() const { return d->editable; }
+bool Grid::isEditable() const { return d->table.editable; }
 
 void Grid::setListItems(Col column, ui::ComboItems items) {
-  if (const int number = d->columnNumber(column)) d->columns[number - 1].items = std::move(items);
+  if (const int number = d->columnNumber(column))
+    d->table.changeColumn(number, [&](ColumnData& changed) { changed.items = std::move(items); });
 }
 void Grid::setListItems(Col column, std::function<ui::ComboItems(int row)> items) {
-  if (const int number = d->columnNumber(column)) d->columns[number - 1].askItems = std::move(items);
+  if (const int number = d->columnNumber(column))
+    d->table.changeColumn(number, [&](ColumnData& changed) { changed.askItems = std::move(items); });
 }
 
 void Grid::setListCaptions(Col column, const QStringList& captions) {
-  if (const int number = d->columnNumber(column)) d->columns[number - 1].listCaptions = captions;
+  if (const int number = d->columnNumber(column))
+    d->table.changeColumn(number, [&](ColumnData& changed) { changed.listCaptions = captions; });
 }
 
 ui::ComboItems Grid::Private::itemsOf(int row, int column) const {
-  const ColumnData& about = columns[column - 1];
+  const ColumnData& about = table.column(column);
   return about.askItems ? about.askItems(row) : about.items;
 }
 

@@ -27,18 +27,18 @@ void sendKey(QWidget* to, const QString& text) {
 }  // namespace
 
 bool Grid::Private::openEditor(int row, int column, const std::optional<QString>& typed) {
-  if (!leaveEditor() || !isCell(row, column)) return false;
+  if (!leaveEditor() || !table.isCell(row, column)) return false;
   const Answer given = askToEdit(row, column);
   if (editor.widget) return true;  // the window has placed its own
   if (given.refusal != Refusal::None) {
     if (typed || given.word)
-      tellRefusal(given.word.value_or(complaint(Refusal::Locked, columns[column - 1])),
+      tellRefusal(given.word.value_or(complaint(Refusal::Locked, table.column(column))),
                   ui::Halt::elsewhere());
     if (!typed) halt.freeOtherKeys();
     return false;
   }
   ensureVisible(row, column);
-  switch (columns[column - 1].kind) {
+  switch (table.column(column).kind) {
     case Cell::RowNumber:
     case Cell::Check:
       return false;
@@ -57,16 +57,16 @@ void Grid::Private::openLine(int row, int column, const std::optional<QString>& 
   auto* line = new QLineEdit(q->viewport());
   line->setFrame(false);
   line->setTextMargins(scaled(1), 0, scaled(1), 0);
-  line->setAlignment(alignmentOf(*rows[row - 1], column) | Qt::AlignVCenter);
+  line->setAlignment(table.alignment(row, column) | Qt::AlignVCenter);
   // A code without its end would be another one: it is refused.
-  if (const ColumnData& about = columns[column - 1]; about.maxLength > 0 && about.names != RowName::Typed)
+  if (const ColumnData& about = table.column(column); about.maxLength > 0 && about.names != RowName::Typed)
     ui::limitLength(*line, about.maxLength);
   editor.text = [line] { return line->text(); };
   editor.isTyped = [line] { return line->isModified(); };
   editor.replaces = typed.has_value();
   placeOver(line, row, column);
   if (typed) return sendKey(line, *typed);
-  line->setText(rows[row - 1]->text(column));  // the caret stands behind it
+  line->setText(table.row(row).text(column));  // the caret stands behind it
 }
 
 void Grid::Private::openMemo(int row, int column, const std::optional<QString>& typed) {
@@ -74,12 +74,12 @@ void Grid::Private::openMemo(int row, int column, const std::optional<QString>& 
   memo->setFrameShape(QFrame::Box);
   memo->setTabChangesFocus(true);
   memo->viewport()->installEventFilter(q);
-  if (const int longest = columns[column - 1].maxLength; longest > 0) ui::limitLength(*memo, longest);
+  if (const int longest = table.column(column).maxLength; longest > 0) ui::limitLength(*memo, longest);
   editor.text = [memo] { return memo->toPlainText(); };
   editor.isTyped = [memo] { return memo->document()->isModified(); };
   placeOver(memo, row, column, QSize(scaled(220), 5 * lineHeight));
   if (typed) return sendKey(memo, *typed);
-  memo->setPlainText(rows[row - 1]->text(column));
+  memo->setPlainText(table.row(row).text(column));
   memo->moveCursor(QTextCursor::End);
 }
 
@@ -88,8 +88,8 @@ bool Grid::Private::openList(int row, int column, const std::optional<QString>& 
   if (choices.isEmpty()) return false;
   auto* list = new ui::ComboList(q->viewport());
   list->setItems(choices);
-  list->setHeader(columns[column - 1].listCaptions);
-  const Row& here = *rows[row - 1];
+  list->setHeader(table.column(column).listCaptions);
+  const Row& here = table.row(row);
   const CellExtra* extra = here.extra(column);
   const bool found = extra && ((!extra->code.isEmpty() && list->selectKey(extra->code.toString())) ||
                                (extra->hasNumber && list->selectNumber(int(extra->number))));
@@ -119,8 +119,8 @@ bool Grid::Private::openList(int row, int column, const std::optional<QString>& 
 
 void Grid::Private::openChooser() {
   const auto [row, column] = current;
-  if (!isCell(row, column)) return;
-  if (columns[column - 1].kind == Cell::Date)
+  if (!table.isCell(row, column)) return;
+  if (table.column(column).kind == Cell::Date)
     openCalendar(row, column);
   else
     openEditor(row, column, {});
@@ -134,7 +134,7 @@ void Grid::Private::openCalendar(int row, int column) {
   auto* layout = new QVBoxLayout(popup);
   layout->setContentsMargins(1, 1, 1, 1);
   layout->addWidget(days);
-  const QDate date = QDate::fromString(rows[row - 1]->text(column), u"dd/MM/yyyy");
+  const QDate date = QDate::fromString(table.row(row).text(column), u"dd/MM/yyyy");
   if (date.isValid()) days->setSelectedDate(date);
   const auto choose = [this, row, column, popup](QDate chosen) {
     popup->close();
@@ -144,7 +144,7 @@ void Grid::Private::openCalendar(int row, int column) {
   QObject::connect(days, &QCalendarWidget::clicked, q, choose);
   QObject::connect(days, &QCalendarWidget::activated, q, choose);
 
-  const QRect cell = placeRect(row, columns[column - 1].place);
+  const QRect cell = placeRect(row, table.column(column).place);
   popup->showBeside({q->viewport()->mapToGlobal(cell.topLeft()), cell.size()});
 }
 
@@ -155,7 +155,7 @@ void Grid::Private::placeOver(QWidget* widget, int row, int column, QSize least)
   editor.column = column;
   editor.least = least;
   if (!editor.foreign) {
-    widget->setFont(fontOf(*rows[row - 1], column));
+    widget->setFont(fontOf(row, column));
     widget->setFocusPolicy(Qt::NoFocus);
     widget->installEventFilter(q);
     QFocusEvent caret(QEvent::FocusIn);
@@ -171,7 +171,7 @@ void Grid::Private::placeOver(QWidget* widget, int row, int column, QSize least)
 void Grid::Private::layEditor() {
   arrange();
   const QRect view(QPoint(0, down.origin), QPoint(q->viewport()->width() - 1, q->viewport()->height() - 1));
-  QRect room = placeRect(editor.row, columns[editor.column - 1].place).adjusted(2, 2, -3, -3);
+  QRect room = placeRect(editor.row, table.column(editor.column).place).adjusted(2, 2, -3, -3);
   room.setSize(room.size().expandedTo(editor.least));
   if (room.right() > view.right()) room.moveRight(std::max(view.right(), view.left() + room.width() - 1));
   if (room.bottom() > view.bottom()) room.moveBottom(std::max(view.bottom(), view.top() + room.height() - 1));
@@ -180,7 +180,7 @@ void Grid::Private::layEditor() {
 
 void Grid::placeEditor(int row, Col column, QWidget* editor) {
   const int number = d->columnNumber(column);
-  if (d->manyAtOnce || !editor || !d->row(row) || number == 0) return;
+  if (d->manyAtOnce || !editor || !d->table.find(row) || number == 0) return;
   d->closeEditor(Private::Close::Take);
   d->ensureVisible(row, number);
   editor->setParent(viewport());
@@ -210,8 +210,8 @@ bool Grid::Private::closeEditor(Close how) {
     q->updateMicroFocus();
     repaint();
   });
-  if (how == Close::Drop || !closing.text || !isCell(closing.row, closing.column)) return true;
-  const QString text = closing.text(), key = rows[closing.row - 1]->key;
+  if (how == Close::Drop || !closing.text || !table.isCell(closing.row, closing.column)) return true;
+  const QString text = closing.text(), key = table.row(closing.row).key;
   const Same same = closing.isTyped() ? Same::Counts : Same::IsNoEdit;
   const Answer given = answerToHand(closing.row, closing.column,
                                     [&] { return take(closing.row, closing.column, text, {}, same); });
@@ -220,7 +220,7 @@ bool Grid::Private::closeEditor(Close how) {
     return true;
   }
   const QString why = reasonOf(given, closing.column);
-  const bool stands = isCell(closing.row, closing.column) && rows[closing.row - 1]->key == key;
+  const bool stands = table.isCell(closing.row, closing.column) && table.row(closing.row).key == key;
   if (how == Close::Take || why.isEmpty() || !stands || !closing.widget || editor.widget) {
     tellRefusal(why);
     return false;
@@ -283,7 +283,7 @@ bool Grid::Private::editorKey(const QKeyEvent* event) {
     const CellAt from = current;
     const int before = refills;
     if (!leaveEditor() || (halt.isOn() && !remarked) || (current != from && before == refills)) return true;
-    Answer next{.grid = q, .row = row(current.row)};
+    Answer next{.grid = q, .row = table.find(current.row)};
     next.to(move);
     if (next.word) halt.tell(*next.word);
     return true;
@@ -349,7 +349,7 @@ QVariant Grid::inputMethodQuery(Qt::InputMethodQuery query) const {
   const QWidget* editor = d->editor.widget;
   const QVariant answer = editor ? editor->inputMethodQuery(query) : ui::aroundNewWord(query);
   if (answer.isValid() && !answer.canConvert<QRectF>()) return answer;
-  if (query == Qt::ImCursorRectangle && d->row(d->current.row))
+  if (query == Qt::ImCursorRectangle && d->table.find(d->current.row))
     return cellRect(d->current.row, d->current.column);
   return QAbstractScrollArea::inputMethodQuery(query);
 }

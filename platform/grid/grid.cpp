@@ -1,19 +1,11 @@
 #include "grid/grid.h"
 
 #include "grid/private.h"
+#include "grid/unfolding.h"
+#include "system/numberformat.h"
 #include "widgets/progress.h"
 
 namespace grid {
-namespace {
-
-/// The same for "MaHs", "MAHS" and "mahs".
-size_t keyHash(QStringView key) {
-  size_t hash = 17;
-  for (const QChar letter : key) hash = hash * 31 + letter.toCaseFolded().unicode();
-  return hash;
-}
-
-}  // namespace
 
 Grid::Grid(QWidget* parent) : QAbstractScrollArea(parent), d(std::make_unique<Private>(this)) {
   setFocusPolicy(Qt::StrongFocus);
@@ -33,7 +25,7 @@ Grid::Private::Private(Grid* grid)
         const CellAt cell = current.row == 0 ? besideLost(0) : current;
         ensureVisible(cell.row, cell.column);
         if (editor.widget) return editor.widget->geometry();
-        return cell.row ? placeRect(cell.row, columns[cell.column - 1].place) : QRect();
+        return cell.row ? placeRect(cell.row, table.column(cell.column).place) : QRect();
       }) {}
 
 Grid::Loading::Loading(Grid& grid) : grid_(grid) {
@@ -53,25 +45,14 @@ Grid::Loading::~Loading() noexcept(false) {
 // --- Columns --------------------------------------------------------------------------------------------
 
 int Grid::Private::columnNumber(const Col& column) const {
-  if (!column.key_.isEmpty()) return q->column(column.key_);
-  return column.number_ >= 1 && column.number_ <= columnCount() ? column.number_ : 0;
-}
-
-void Grid::Private::indexColumns() {
-  for (int place = 1; place <= columnCount(); ++place) columns[order[place - 1] - 1].place = place;
-  for (ColumnData& column : columns) column.keyHash = keyHash(column.key);
-  askArrange(true);
+  if (!column.key_.isEmpty()) return table.findColumn(column.key_);
+  return column.number_ >= 1 && column.number_ <= table.columnCount() ? column.number_ : 0;
 }
 
 void Grid::setColumns(std::span<const Column> columns) {
   clear();
-  d->columns.clear();
-  d->order.clear();
-  for (const Column& column : columns) {
-    d->columns.emplace_back(column);
-    d->order.push_back(columnCount());
-  }
-  d->indexColumns();
+  d->table.setColumns(columns);
+  d->askArrange(true);
 }
 
 int Grid::addColumn(const Column& column) {
@@ -82,13 +63,9 @@ int Grid::addColumn(const Column& column) {
 void Grid::insertColumn(int before, const Column& column) {
   before = std::clamp(before, 1, columnCount() + 1);
   closeEditor();
-  const int place = before <= columnCount() ? d->columns[before - 1].place : columnCount() + 1;
-  for (int& number : d->order) number += number >= before;
-  d->order.insert(d->order.begin() + place - 1, before);
-  d->columns.emplace(d->columns.begin() + before - 1, column);
-  for (const auto& row : d->rows) row->insertColumn(before);
+  d->table.insertColumn(before, column);
   d->history.forget();
-  d->indexColumns();
+  d->askArrange(true);
   if (d->current.column >= before) d->moveTo(d->current.row, d->current.column + 1);
 }
 
@@ -96,40 +73,26 @@ void Grid::removeColumn(Col column) {
   const int number = d->columnNumber(column);
   if (number == 0) return;
   closeEditor();
-  std::erase(d->order, number);
-  for (int& other : d->order) other -= other > number;
-  d->columns.erase(d->columns.begin() + number - 1);
-  for (const auto& row : d->rows) row->removeColumn(number);
+  d->table.removeColumn(number);
   d->history.forget();
-  d->indexColumns();
+  d->askArrange(true);
   if (d->current.column >= number)
     d->moveTo(d->current.row, std::min(std::max(d->current.column - 1, 1), columnCount()));
 }
 
-int Grid::columnCount() const { return d->columnCount(); }
-
-int Grid::column(const QString& key) const {
-  if (key.isEmpty()) return 0;
-  const size_t hash = keyHash(key);
-  for (const ColumnData& column : d->columns)
-    if (column.keyHash == hash && column.key.compare(key, Qt::CaseInsensitive) == 0)
-      return int(&column - d->columns.data()) + 1;
-  return 0;
-}
-
-const Column& Grid::columnAt(Col column) const {
-  static const Column none;
-  const int number = d->columnNumber(column);
-  return number ? d->columns[number - 1] : none;
-}
+int Grid::columnCount() const { return d->table.columnCount(); }
+int Grid::column(const QString& key) const { return d->table.findColumn(key); }
+const Column& Grid::columnAt(Col column) const { return d->table.column(d->columnNumber(column)); }
 
 void Grid::changeColumn(Col column, const std::function<void(Column&)>& change) {
   const int number = d->columnNumber(column);
   if (number == 0) return;
-  const int width = d->columns[number - 1].width;
-  change(d->columns[number - 1]);
-  if (d->columns[number - 1].width != width) d->columns[number - 1].sized = true;
-  d->indexColumns();
+  d->table.changeColumn(number, [&](ColumnData& changed) {
+    const int width = changed.width;
+    change(changed);
+    changed.sized = changed.sized || changed.width != width;
+  });
+  d->askArrange(true);
   if (!d->silent()) d->leaveHidden();
 }
 
@@ -138,33 +101,27 @@ void Grid::setColumnVisible(Col column, bool visible) {
 }
 
 int Grid::visualColumn(Col column) const {
-  const int number = d->columnNumber(column);
-  if (number == 0 || d->columns[number - 1].hidden) return 0;
+  const ColumnData& about = d->table.column(d->columnNumber(column));
+  if (about.hidden) return 0;
   int shown = 0;
-  for (int place = 1; place <= d->columns[number - 1].place; ++place)
-    shown += !d->columnAtPlace(place).hidden;
+  for (int place = 1; place <= about.place; ++place) shown += d->table.isShownPlace(place);
   return shown;
 }
 
 void Grid::moveColumn(Col column, Col before) {
-  const int number = d->columnNumber(column);
-  const int next = d->columnNumber(before);
+  const int number = d->columnNumber(column), next = d->columnNumber(before);
   if (number == 0 || number == next) return;
   closeEditor();
-  std::erase(d->order, number);
-  d->order.insert(next ? std::ranges::find(d->order, next) : d->order.end(), number);
-  d->indexColumns();
+  d->table.moveColumn(number, next);
+  d->askArrange(true);
 }
 
-QList<int> Grid::columnOrder() const { return {d->order.begin(), d->order.end()}; }
+QList<int> Grid::columnOrder() const { return {d->table.order().begin(), d->table.order().end()}; }
 
 void Grid::setColumnOrder(const QList<int>& columns) {
   closeEditor();
-  std::vector<int> places;
-  for (const int column : columns) places.push_back(d->columns.at(column - 1).place);
-  std::ranges::sort(places);
-  for (size_t i = 0; i < places.size(); ++i) d->order[places[i] - 1] = columns[qsizetype(i)];
-  d->indexColumns();
+  d->table.setOrder(columns);
+  d->askArrange(true);
 }
 
 void Grid::setFrozen(int rows, int lastColumn) {
@@ -175,32 +132,28 @@ void Grid::setFrozen(int rows, int lastColumn) {
 
 // --- Rows -----------------------------------------------------------------------------------------------
 
-int Grid::rowCount() const { return d->rowCount(); }
+int Grid::rowCount() const { return d->table.rowCount(); }
 
 void Grid::setRowCount(int rows) {
   rows = std::max(0, rows);
   if (rows < rowCount()) {
     closeEditor();
-    for (int row = rowCount(); row > rows; --row) d->forgetRow(*d->rows[row - 1]);
-    d->rows.resize(rows);
+    while (rowCount() > rows) {
+      d->forgetRow(rowCount());
+      d->table.removeRow(rowCount());
+    }
     d->rowsMoved();
     if (d->current.row > rows) d->moveToShown({rows, d->current.column});
     return;
   }
-  d->rows.reserve(rows);
-  while (rowCount() < rows) d->rows.push_back(std::make_unique<Row>());
+  while (rowCount() < rows) d->table.addRow();
   d->askArrange(false);
 }
 
 int Grid::addRow(const QString& key, qint64 id) {
   ui::stillWorking();
   if (!d->history.inAction()) d->history.forget();
-  auto row = std::make_unique<Row>();
-  row->key = key;
-  row->id = id;
-  row->place = std::numeric_limits<int>::max();
-  d->rows.push_back(std::move(row));
-  d->foldsStale = d->foldsStale || d->foldedRows > 0;
+  d->table.addRow(key, id);
   d->askArrange(false);
   return rowCount();
 }
@@ -213,19 +166,14 @@ void Grid::insertRow(int before, const QString& key, qint64 id) {
   before = std::max(1, before);
   closeEditor();
   if (!d->history.inAction()) d->history.forget();
-  auto row = std::make_unique<Row>();
-  row->key = key;
-  row->id = id;
-  row->place = before > 1 ? d->rows[before - 2]->place : 0;
-  row->isNews = d->leavesByItself() && !d->history.inAction();
   d->keepSure();
-  d->rows.insert(d->rows.begin() + before - 1, std::move(row));
-  d->stretchSpans(before);
+  d->table.insertRow(before, key, id);
+  d->table.find(before)->isNews = d->leavesByItself() && !d->history.inAction();
   d->followRows(before, 1);
 }
 
 void Grid::removeRow(int row) {
-  if (!d->row(row)) return;
+  if (!d->table.find(row)) return;
   closeEditor();
   const QList<int> others = d->selectedBeside(row);
   const ui::Halt::Told told = d->halt.told();
@@ -234,9 +182,8 @@ void Grid::removeRow(int row) {
   const bool goes = isRowSelected(row) || d->current.row == row, isLast = goes && others.isEmpty();
   if (goes && !isLast) d->keepSelected(others);
   d->keepSure();
-  d->shrinkSpans(row);
-  d->forgetRow(*d->rows[row - 1]);
-  d->rows.erase(d->rows.begin() + row - 1);
+  d->forgetRow(row);
+  d->table.removeRow(row);
   if (d->leavesByItself() && !d->history.inAction()) d->tellBelow(row);
   if (isLast) d->current = {};  // another row stands here now
   if (d->lost && d->lost->row == row) --d->lost->row;
@@ -246,30 +193,25 @@ void Grid::removeRow(int row) {
 }
 
 void Grid::swapRows(int a, int b) {
-  if (a == b || !d->row(a) || !d->row(b)) return;
+  if (a == b || !d->table.find(a) || !d->table.find(b)) return;
   closeEditor();
-  std::swap(d->rows[a - 1], d->rows[b - 1]);
-  d->sorted = false;
-  d->dropTornSpans();
-  d->rowsMoved();
+  d->table.swapRows(a, b);
+  d->askArrange(false);
 }
 
 void Grid::clear() {
   closeEditor();
   d->leaveRows();
-  d->rows.clear();
+  d->table.takeRows();
   d->history.forget();
-  d->levelledRows = d->foldedRows = d->selectedSingly = 0;
-  d->anyTallSpan = d->sorted = false;
-  d->rowsMoved();
+  d->selectedSingly = 0;
+  d->askArrange(false);
   d->moveTo(0, 0);
 }
 
-void Grid::Private::forgetRow(const Row& row) {
-  levelledRows -= row.level != 0;
-  foldedRows -= row.folded;
-  selectedSingly -= row.selected;
-  Answer::rowGoes(row);
+void Grid::Private::forgetRow(int row) {
+  selectedSingly -= table.row(row).selected;
+  Answer::rowGoes(table.row(row));
   history.forget();
 }
 
@@ -282,55 +224,35 @@ void Grid::Private::followRows(int from, int steps) {
 }
 
 void Grid::Private::rowsMoved() {
-  corner.row = std::min(corner.row, rowCount());
-  rowsByKey.clear();
-  rowsIndexed = 0;
-  foldsStale = foldedRows > 0;
+  corner.row = std::min(corner.row, table.rowCount());
   askArrange(false);
 }
 
-QString Grid::rowKey(int row) const { return d->row(row) ? d->row(row)->key : QString(); }
+QString Grid::rowKey(int row) const { return d->table.row(row).key; }
 
 void Grid::setRowKey(int row, const QString& key) {
-  Row* changed = d->row(row);
+  Row* changed = d->table.find(row);
   if (!changed || changed->key == key) return;
   d->history.keep(*changed);
-  changed->key = key;
-  if (row <= d->rowsIndexed) {
-    d->rowsByKey.clear();
-    d->rowsIndexed = 0;
-  }
+  d->table.setKey(row, key);
 }
 
-int Grid::findRow(const QString& key, int from) const {
-  if (key.isEmpty()) return 0;
-  // The index grows with the rows, so that finding while filling stays quick.
-  for (; d->rowsIndexed < rowCount(); ++d->rowsIndexed) {
-    const QString& next = d->rows[d->rowsIndexed]->key;
-    if (!d->rowsByKey.contains(next)) d->rowsByKey.insert(next, d->rowsIndexed + 1);
-  }
-  const int first = d->rowsByKey.value(key);
-  if (first == 0 || first >= from) return first;
-  for (int row = from; row <= rowCount(); ++row)
-    if (d->rows[row - 1]->key == key) return row;
-  return 0;
-}
+int Grid::findRow(const QString& key, int from) const { return d->table.findRow(key, from); }
 
-qint64 Grid::rowId(int row) const { return d->row(row) ? d->row(row)->id : 0; }
+qint64 Grid::rowId(int row) const { return d->table.row(row).id; }
 
 void Grid::setRowId(int row, qint64 id) {
-  Row* changed = d->row(row);
+  Row* changed = d->table.find(row);
   if (!changed) return;
   d->history.keep(*changed);
   changed->id = id;
 }
 
-bool Grid::isRowVisible(int row) const { return d->isShown(row); }
-
-bool Grid::isRowHidden(int row) const { return d->row(row) && d->row(row)->hidden; }
+bool Grid::isRowVisible(int row) const { return d->table.isShown(row); }
+bool Grid::isRowHidden(int row) const { return d->table.row(row).hidden; }
 
 void Grid::setRowVisible(int row, bool visible) {
-  Row* changed = d->row(row);
+  Row* changed = d->table.find(row);
   if (!changed || changed->hidden == !visible) return;
   if (!d->history.inAction()) d->history.forget();  // nothing is taken back where nobody sees it
   changed->hidden = !visible;
@@ -338,22 +260,24 @@ void Grid::setRowVisible(int row, bool visible) {
   if (!d->silent()) d->leaveHidden();
 }
 
-bool Grid::isRowLocked(int row) const { return d->row(row) && d->row(row)->locked; }
-
-int Grid::rowHeight(int row) const { return d->row(row) ? d->unscaled(d->heightOf(*d->row(row))) : 0; }
-
-void Grid::setRowHeight(int row, int pixels) {
-  if (Row* changed = d->row(row)) changed->height = std::max(0, pixels);
-  d->askArrange(false);
-}
+bool Grid::isRowLocked(int row) const { return d->table.row(row).locked; }
 
 void Grid::setRowLocked(int row) {
-  if (Row* changed = d->row(row)) changed->locked = true;
+  if (Row* changed = d->table.find(row)) changed->locked = true;
   d->repaint();
 }
 
+int Grid::rowHeight(int row) const {
+  return isRowVisible(row) ? d->unscaled(d->heightOf(d->table.row(row))) : 0;
+}
+
+void Grid::setRowHeight(int row, int pixels) {
+  if (Row* changed = d->table.find(row)) changed->height = std::max(0, pixels);
+  d->askArrange(false);
+}
+
 void Grid::setRowColours(int row, QColor back, QColor fore) {
-  Row* changed = d->row(row);
+  Row* changed = d->table.find(row);
   if (!changed) return;
   d->history.keep(*changed);
   changed->lookFor().setColours(back, fore);
@@ -361,7 +285,7 @@ void Grid::setRowColours(int row, QColor back, QColor fore) {
 }
 
 void Grid::setRowFont(int row, const QFont& font) {
-  Row* changed = d->row(row);
+  Row* changed = d->table.find(row);
   if (!changed) return;
   d->history.keep(*changed);
   changed->lookFor().font = font;
@@ -369,14 +293,14 @@ void Grid::setRowFont(int row, const QFont& font) {
 }
 
 void Grid::forgetChanges() {
-  for (const auto& row : d->rows) row->overwritten.clear();
+  for (Row& row : d->table.rows()) row.overwritten.clear();
   d->history.forget();
 }
 
-bool Grid::isRowChanged(int row) const { return d->row(row) && d->row(row)->changed; }
+bool Grid::isRowChanged(int row) const { return d->table.row(row).changed; }
 
 void Grid::setRowChanged(int row, bool changed) {
-  Row* marked = d->row(row);
+  Row* marked = d->table.find(row);
   if (!marked) return;
   d->history.keep(*marked);
   marked->changed = changed;
@@ -384,13 +308,52 @@ void Grid::setRowChanged(int row, bool changed) {
 }
 
 void Grid::numberRows() {
-  const auto column =
-      std::ranges::find(d->columns, Cell::RowNumber, [](const Column& candidate) { return candidate.kind; });
-  if (column == d->columns.end()) return;
-  const int number = int(column - d->columns.begin()) + 1;
-  int count = 0;
-  for (const auto& row : d->rows)
-    row->setText(number, row->hidden ? QString() : QString::number(++count), columnCount());
+  d->table.numberRows();
+  d->repaint();
+}
+
+QList<int> Grid::rowsInOrder() const { return d->table.rowsInOrder(); }
+
+// --- Outline --------------------------------------------------------------------------------------------
+
+bool Grid::isRowAside(int row) const { return d->table.row(row).aside != Aside::No; }
+
+void Grid::setRowAside(int row, Aside aside) {
+  if (Row* found = d->table.find(row)) found->aside = aside;
+  d->repaint();
+}
+
+int Grid::rowLevel(int row) const { return d->table.row(row).level; }
+
+void Grid::setRowLevel(int row, int level) {
+  if (d->table.find(row)) d->table.setLevel(row, level);
+  d->repaint();
+}
+
+bool Grid::isFolded(int row) const { return d->table.row(row).folded; }
+
+void Grid::setFolded(int row, bool folded) {
+  if (!d->table.find(row) || isFolded(row) == folded) return;
+  d->table.setFolded(row, folded);
+  d->askArrange(false);
+  if (!d->silent()) d->leaveHidden();
+  if (folded) return;
+  Unfolded event(row);
+  QCoreApplication::sendEvent(this, &event);
+}
+
+void Grid::sumIntoHeadings(Col column, int level) {
+  const int number = d->columnNumber(column);
+  if (number == 0) return;
+  double sum = 0;
+  for (int row = rowCount(); row >= 1; --row) {
+    if (rowLevel(row) == level) {
+      sum += sys::parseNumber(text(row, number)).value_or(0);
+    } else if (rowLevel(row) < level) {
+      if (sum != 0) setText(row, number, sys::formatNumber(sum, {}));
+      sum = 0;
+    }
+  }
   d->repaint();
 }
 

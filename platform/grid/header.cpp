@@ -39,7 +39,7 @@ void Grid::Private::paintHeader(QPainter& painter) const {
     if (part.from >= part.to) continue;
     painter.setClipRect(part.from, titleBottom, part.to - part.from, down.origin - titleBottom);
     for (int place = part.first; place <= part.last; ++place)
-      if (isShownPlace(place)) caption(captionRect(place), columnAtPlace(place).caption);
+      if (table.isShownPlace(place)) caption(captionRect(place), table.column(table.columnAt(place)).caption);
     for (const CaptionGroup& group : captionGroups) {
       if (group.last < part.first || group.first > part.last) continue;
       const int left = std::max(across.start(std::max(group.first, part.first)), part.from),
@@ -53,7 +53,8 @@ void Grid::Private::paintHeader(QPainter& painter) const {
   painter.fillRect(0, down.origin - 1, width, 1, shades.headerLine);
 
   if (drag == Drag::MoveColumn && dropPlace > 0) {
-    const int x = dropPlace <= columnCount() ? across.start(dropPlace) : across.end(columnCount());
+    const int x =
+        dropPlace <= table.columnCount() ? across.start(dropPlace) : across.end(table.columnCount());
     painter.fillRect(x - 2, titleBottom, 3, q->viewport()->height(), shades.accent);
   }
 }
@@ -61,9 +62,10 @@ void Grid::Private::paintHeader(QPainter& painter) const {
 int Grid::Private::resizeHandleAt(QPoint at) const {
   if (at.y() < titleBottom || at.y() >= down.origin) return 0;
   // From the right: a column that was drawn nearly shut can be drawn open again.
-  for (int place = columnCount(); place >= 1; --place) {
+  for (int place = table.columnCount(); place >= 1; --place) {
     const bool covered = place > across.frozen && across.end(place) <= across.origin + across.frozenLength();
-    if (isShownPlace(place) && !covered && std::abs(across.end(place) - at.x()) <= scaled(4)) return place;
+    if (table.isShownPlace(place) && !covered && std::abs(across.end(place) - at.x()) <= scaled(4))
+      return place;
   }
   return 0;
 }
@@ -83,9 +85,10 @@ void Grid::Private::pressHeader(const QMouseEvent* event) {
 
 void Grid::Private::dragHeader(QPoint at) {
   if (drag == Drag::Resize) {
-    ColumnData& column = columns[order[dragPlace - 1] - 1];
-    column.width = std::max(4, unscaled(dragWidth + at.x() - dragAt.x()));
-    column.sized = true;
+    table.changeColumn(table.columnAt(dragPlace), [&](ColumnData& column) {
+      column.width = std::max(4, unscaled(dragWidth + at.x() - dragAt.x()));
+      column.sized = true;
+    });
     askArrange(true);
     return;
   }
@@ -94,7 +97,7 @@ void Grid::Private::dragHeader(QPoint at) {
   if (drag != Drag::MoveColumn) return;
   const int under = across.itemAt(at.x());
   if (under == 0)
-    dropPlace = at.x() < across.origin ? 1 : columnCount() + 1;
+    dropPlace = at.x() < across.origin ? 1 : table.columnCount() + 1;
   else
     dropPlace = at.x() < across.start(under) + across.length(under) / 2 ? under : under + 1;
   repaint();
@@ -102,11 +105,11 @@ void Grid::Private::dragHeader(QPoint at) {
 
 /// To its first row in view that takes typing, or else along the row.
 void Grid::Private::goToColumn(int column) {
-  if (columns[column - 1].kind == Cell::RowNumber) return;
+  if (table.column(column).kind == Cell::RowNumber) return;
   const auto openRow = [&] {
     for (const Axis::Part& part : down.parts(q->viewport()->height()))
       for (int row = part.first; row <= part.last; ++row)
-        if (isShown(row) && down.start(row) >= part.from && !isLocked(row, column) &&
+        if (table.isShown(row) && down.start(row) >= part.from && !table.isLocked(row, column) &&
             !standsForRows(row, column))
           return row;
     return current.row;
@@ -116,10 +119,10 @@ void Grid::Private::goToColumn(int column) {
 }
 
 void Grid::Private::releaseHeader() {
-  const int column = order[dragPlace - 1];
+  const int column = table.columnAt(dragPlace);
   switch (std::exchange(drag, Drag::None)) {
     case Drag::Resize:
-      setWidth(column, columns[column - 1].width);
+      setWidth(column, table.column(column).width);
       break;
     case Drag::PressHeader:
       goToColumn(column);
@@ -127,7 +130,7 @@ void Grid::Private::releaseHeader() {
       break;
     case Drag::MoveColumn:
       if (dropPlace != dragPlace && dropPlace != dragPlace + 1)
-        q->moveColumn(column, dropPlace <= columnCount() ? order[dropPlace - 1] : 0);
+        q->moveColumn(column, dropPlace <= table.columnCount() ? table.columnAt(dropPlace) : 0);
       repaint();
       break;
     default:

@@ -29,31 +29,32 @@ void Grid::Private::step(int rowSteps, int placeSteps, bool extend) {
   if (at.row == 0) {
     const CellAt beside = besideLost(rowSteps);
     if (lost && beside.row == 0) return halt.repeat();
-    lost ? moveToShown(beside) : moveTo(nextRow(0, 1), nextPlace(0, 1) ? order[nextPlace(0, 1) - 1] : 0);
+    lost ? moveToShown(beside)
+         : moveTo(table.nextRow(0, 1), table.nextPlace(0, 1) ? table.columnAt(table.nextPlace(0, 1)) : 0);
     return ensureVisible(current.row, current.column);
   }
   // A merged cell is one step.
-  const Span* span = extend ? nullptr : spanAt(*rows[at.row - 1], columns[at.column - 1].place);
+  const Span* span = extend ? nullptr : table.spanAt(at.row, table.column(at.column).place);
   if (span) {
-    at = anchorOf(at.row, at.column);
+    at = table.anchorOf({at.row, at.column});
     if (rowSteps == 1) at.row += span->rows - 1;
   }
-  int place = columns[at.column - 1].place;
+  int place = table.column(at.column).place;
   if (span && placeSteps == 1) place += span->columns - 1;
 
   const int down = rowSteps < 0 ? -1 : 1, right = placeSteps < 0 ? -1 : 1;
   for (int left = std::abs(rowSteps); left > 0; --left)
-    if (const int next = nextRow(at.row, down)) at.row = next;
+    if (const int next = table.nextRow(at.row, down)) at.row = next;
   for (int left = std::abs(placeSteps); left > 0; --left)
-    if (const int next = nextPlace(place, right)) place = next;
-  at.column = order[place - 1];
-  if (!extend) at = anchorOf(at.row, at.column);
+    if (const int next = table.nextPlace(place, right)) place = next;
+  at.column = table.columnAt(place);
+  if (!extend) at = table.anchorOf({at.row, at.column});
   moveTo(at.row, at.column, extend);
   ensureVisible(at.row, at.column);
 }
 
 bool Grid::Private::standsForRows(int row, int column) const {
-  return rows[row - 1]->locked && !isLocked(row, column);
+  return table.row(row).locked && !table.isLocked(row, column);
 }
 
 /// Whoever types in rows goes on in rows, and whoever types in headings in those of the same level.
@@ -61,26 +62,27 @@ bool Grid::Private::isOtherKind(int row, int column) const {
   if (row == current.row) return false;
   const bool isHeading = standsForRows(row, column);
   return isHeading != standsForRows(current.row, current.column) ||
-         (isHeading && rows[row - 1]->level != rows[current.row - 1]->level);
+         (isHeading && table.row(row).level != table.row(current.row).level);
 }
 
 /// Lines that a paper doesn't have: headings, sums, those set aside, and what a merged cell covers.
 bool Grid::Private::isPassedOver(int row, int column) const {
-  const Row& here = *rows[row - 1];
+  const Row& here = table.row(row);
   const bool noLine = here.locked || here.aside != Aside::No;
-  return (noLine && isLocked(row, column)) || isOtherKind(row, column) || anchorOf(row, column).row != row;
+  return (noLine && table.isLocked(row, column)) || isOtherKind(row, column) ||
+         table.anchorOf({row, column}).row != row;
 }
 
 /// Whoever types and goes back for a slip wants what he has typed, and not the heading between. 0 where only
 /// headings are left.
 int Grid::Private::stepsPastHeadings(int step) const {
-  int steps = step, row = nextRow(current.row, step);
-  for (; row && isOtherKind(row, current.column); row = nextRow(row, step)) steps += step;
+  int steps = step, row = table.nextRow(current.row, step);
+  for (; row && isOtherKind(row, current.column); row = table.nextRow(row, step)) steps += step;
   return row ? steps : 0;
 }
 
 int Grid::Private::nextLine(int row, int column, int step) const {
-  do row = nextRow(row, step);
+  do row = table.nextRow(row, step);
   while (row && isPassedOver(row, column));
   return row;
 }
@@ -143,19 +145,20 @@ bool Grid::Private::tab(bool back) {
   CellAt at = current;
   if (at.row == 0) return false;
   const int began = tabColumn || !filled ? tabColumn : current.column;
-  int place = columns[at.column - 1].place;
+  int place = table.column(at.column).place;
   for (;;) {
-    place = nextPlace(place, step);
+    place = table.nextPlace(place, step);
     if (place == 0) {
-      at.row = nextRow(at.row, step);
-      const int first = began ? columns[began - 1].place - 1 : 0;
-      place = nextPlace(back ? columnCount() + 1 : first, step);
+      at.row = table.nextRow(at.row, step);
+      const int first = began ? table.column(began).place - 1 : 0;
+      place = table.nextPlace(back ? table.columnCount() + 1 : first, step);
       if (at.row == 0 || place == 0) return false;
     }
-    at.column = order[place - 1];
-    const bool covered = anchorOf(at.row, at.column) != at;
-    const bool passed = editable && (columns[at.column - 1].passedOver || isLocked(at.row, at.column) ||
-                                     isOtherKind(at.row, at.column));
+    at.column = table.columnAt(place);
+    const bool covered = table.anchorOf({at.row, at.column}) != at;
+    const bool passed =
+        table.editable && (table.column(at.column).passedOver || table.isLocked(at.row, at.column) ||
+                           isOtherKind(at.row, at.column));
     if (!covered && !passed) break;
   }
   moveTo(at.row, at.column);
@@ -179,8 +182,8 @@ bool Grid::Private::goInSelection(bool alongRow, int step) {
     place = (place + step + count) % count;
     const CellAt cell = alongRow ? CellAt{down[place / wide], across[place % wide]}
                                  : CellAt{down[place % high], across[place / high]};
-    const bool covered = anchorOf(cell.row, cell.column) != cell;
-    if (covered || isPassedOver(cell.row, cell.column) || (alongRow && isLocked(cell.row, cell.column)))
+    const bool covered = table.anchorOf({cell.row, cell.column}) != cell;
+    if (covered || isPassedOver(cell.row, cell.column) || (alongRow && table.isLocked(cell.row, cell.column)))
       continue;
     moveTo(cell.row, cell.column);
     typedInto = range;
@@ -194,7 +197,7 @@ bool Grid::Private::navigate(const QKeyEvent* event, bool mayExtend) {
   const bool extend = mayExtend && event->modifiers() & Qt::ShiftModifier;
   const bool far = event->modifiers() & Qt::ControlModifier;
   if (event->modifiers() & (Qt::AltModifier | Qt::MetaModifier)) return false;
-  const int all = rowCount() + columnCount();
+  const int all = table.rowCount() + table.columnCount();
   const auto page = [this] {
     const int room = q->viewport()->height() - down.origin - down.frozenLength();
     return std::max(1, room / plainRowHeight() - 1);
@@ -243,17 +246,17 @@ void Grid::Private::findTyped(const QString& text, bool complete) {
   if (sought.isEmpty()) soughtFrom = current.row;
   const sys::Search search(sought.add(text, complete));
   if (search.isEmpty()) return;
-  int row = nextRow(soughtFrom, 1);
-  for (int looked = 0; looked <= rowCount(); ++looked) {
-    if (row == 0) row = nextRow(0, 1);
+  int row = table.nextRow(soughtFrom, 1);
+  for (int looked = 0; looked <= table.rowCount(); ++looked) {
+    if (row == 0) row = table.nextRow(0, 1);
     if (row == 0) return;
-    if (isLocked(row, current.column) &&
-        search.fit(sys::Search::form(shownText(*rows[row - 1], current.column))) == sys::Search::Fit::Start) {
+    if (table.isLocked(row, current.column) &&
+        search.fit(sys::Search::form(table.shownText(row, current.column))) == sys::Search::Fit::Start) {
       moveTo(row, current.column);
       ensureVisible(row, current.column);
       return;
     }
-    row = nextRow(row, 1);
+    row = table.nextRow(row, 1);
   }
 }
 
@@ -268,10 +271,10 @@ bool Grid::Private::runCommand(const QKeyEvent* event) {
     q->copySelection();
     if (copyAllowed) clearSelected();
   } else if (event->matches(QKeySequence::SelectAll)) {
-    const int first = nextPlace(0, 1);
+    const int first = table.nextPlace(0, 1);
     dropSingleSelection();
-    moveTo(nextRow(0, 1), first ? order[first - 1] : 0);
-    if (current.row) moveTo(rowCount(), order.back(), true);
+    moveTo(table.nextRow(0, 1), first ? table.columnAt(first) : 0);
+    if (current.row) moveTo(table.rowCount(), table.order().back(), true);
   } else {
     return false;
   }
@@ -280,22 +283,22 @@ bool Grid::Private::runCommand(const QKeyEvent* event) {
 
 /// Whether values are typed in a column, and not only the codes of rows that aren't stored yet.
 bool Grid::Private::takesValues(int column) const {
-  const bool amongRecords = rows[current.row - 1]->isRecord();
-  for (int row = 1; row <= rowCount(); ++row)
-    if (!isLocked(row, column) && (!amongRecords || rows[row - 1]->isRecord())) return true;
+  const bool amongRecords = table.row(current.row).isRecord();
+  for (int row = 1; row <= table.rowCount(); ++row)
+    if (!table.isLocked(row, column) && (!amongRecords || table.row(row).isRecord())) return true;
   return false;
 }
 
 bool Grid::Private::typeBesideEditor(const QString& text, bool complete) {
   const auto [row, column] = current;
-  const bool locked = isLocked(row, column);
-  const Cell kind = columns[column - 1].kind;
-  if (hasOutline() && isHeading(row) && locked && (text == u"+" || text == u"-")) {
+  const bool locked = table.isLocked(row, column);
+  const Cell kind = table.column(column).kind;
+  if (table.hasOutline() && table.isHeading(row) && locked && (text == u"+" || text == u"-")) {
     q->setFolded(row, text == u"-");
   } else if (kind == Cell::Button && text == u" ") {
     emit q->buttonClicked(row, column);
   } else if (locked && takesValues(column)) {
-    tellRefusal(complaint(Refusal::Locked, columns[column - 1]), ui::Halt::elsewhere());
+    tellRefusal(complaint(Refusal::Locked, table.column(column)), ui::Halt::elsewhere());
   } else if (kind == Cell::Check) {
     if (text == u" ")
       toggle(row, column);
@@ -332,7 +335,7 @@ void Grid::keyPressEvent(QKeyEvent* event) {
   switch (event->key()) {
     case Qt::Key_Return:
     case Qt::Key_Enter:
-      if (!back && !d->ledOn && d->isLocked(row, column))
+      if (!back && !d->ledOn && d->table.isLocked(row, column))
         emit activated(row, column);
       else
         d->enter(back);

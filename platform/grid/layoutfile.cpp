@@ -46,8 +46,8 @@ std::optional<StoredLayout> readLayout(const QString& path, const Grid& grid) {
 
 void Grid::saveLayout(const QString& path) const {
   QJsonArray columns;
-  for (const int number : d->order) {
-    const Column& column = d->columns[number - 1];
+  for (const int number : d->table.order()) {
+    const Column& column = d->table.column(number);
     columns.append(QJsonObject{{QStringLiteral("key"), column.key},
                                {QStringLiteral("width"), column.width},
                                {QStringLiteral("visible"), !column.hidden}});
@@ -64,10 +64,11 @@ bool Grid::loadLayout(const QString& path) {
   QList<int> order;
   for (const StoredColumn& column : layout->columns) {
     order << column.number;
-    ColumnData& stored = d->columns[column.number - 1];
-    stored.sized = stored.sized || stored.width != column.width;
-    stored.width = column.width;
-    stored.hidden = !column.visible;
+    d->table.changeColumn(column.number, [&column](ColumnData& stored) {
+      stored.sized = stored.sized || stored.width != column.width;
+      stored.width = column.width;
+      stored.hidden = !column.visible;
+    });
   }
   d->verticalLines = layout->verticalLines;
   setColumnOrder(order);

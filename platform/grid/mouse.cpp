@@ -10,9 +10,9 @@
 
 namespace grid {
 
-Grid::Private::CellAt Grid::Private::cellAt(QPoint at) const {
+CellAt Grid::Private::cellAt(QPoint at) const {
   const int row = down.itemAt(at.y()), place = across.itemAt(at.x());
-  return row && place ? anchorOf(row, order[place - 1]) : CellAt{};
+  return row && place ? table.anchorOf({row, table.columnAt(place)}) : CellAt{};
 }
 
 void Grid::mousePressEvent(QMouseEvent* event) {
@@ -31,7 +31,7 @@ void Grid::mousePressEvent(QMouseEvent* event) {
   if (event->modifiers() & Qt::ControlModifier) {
     if (d->selectedSingly == 0 && d->current.row > 0 && d->current.row != row)
       setRowSelected(d->current.row, true);
-    setRowSelected(row, !d->rows[row - 1]->selected);
+    setRowSelected(row, !d->table.row(row).selected);
     d->moveTo(row, column);
     return;
   }
@@ -39,16 +39,17 @@ void Grid::mousePressEvent(QMouseEvent* event) {
   d->tabColumn = 0;
   const bool extend = event->modifiers() & Qt::ShiftModifier;
   d->moveTo(row, column, extend);
-  if (!d->isCell(row, column)) return;  // the window took it away when it became the current one
-  if (d->selectsRows()) d->corner.column = d->order.back();
+  if (!d->table.isCell(row, column)) return;  // the window took it away when it became the current one
+  if (d->selectsRows()) d->corner.column = d->table.order().back();
   if (extend || !d->pressInside(row, column, at)) d->drag = Private::Drag::Select;
   d->ensureVisible(row, column);
 }
 
 bool Grid::Private::pressInside(int row, int column, QPoint at) {
-  const ColumnData& about = columns[column - 1];
+  const ColumnData& about = table.column(column);
   const QRect cell = placeRect(row, about.place);
-  if (hasOutline() && about.place == outlinePlace() && isHeading(row) && foldMark(row, cell).contains(at)) {
+  if (table.hasOutline() && about.place == table.outlinePlace() && table.isHeading(row) &&
+      foldMark(row, cell).contains(at)) {
     q->setFolded(row, !q->isFolded(row));
     return true;
   }
@@ -93,9 +94,9 @@ void Grid::Private::dragSelection(QPoint at) {
     dragScroll.start(40, q);
   const int row = down.itemAt(std::clamp(at.y(), inside.top(), inside.bottom()));
   const int place = across.itemAt(std::clamp(at.x(), inside.left(), inside.right()));
-  CellAt reached{row ? row : nextRow(rowCount() + 1, -1),
-                 order[(place ? place : nextPlace(columnCount() + 1, -1)) - 1]};
-  if (selectsRows()) reached.column = order.back();
+  CellAt reached{row ? row : table.nextRow(table.rowCount() + 1, -1),
+                 table.columnAt(place ? place : table.nextPlace(table.columnCount() + 1, -1))};
+  if (selectsRows()) reached.column = table.order().back();
   if (reached != corner) moveTo(reached.row, reached.column, true);
 }
 
@@ -123,19 +124,18 @@ void Grid::mouseDoubleClickEvent(QMouseEvent* event) {
   d->arrange();
   const QPoint at = event->position().toPoint();
   if (at.y() < d->down.origin) {
-    if (const int place = d->resizeHandleAt(at)) return fitColumn(d->order[place - 1]);
+    if (const int place = d->resizeHandleAt(at)) return fitColumn(d->table.columnAt(place));
     return d->pressHeader(event);
   }
   const auto [row, column] = d->cellAt(at);
   if (event->button() != Qt::LeftButton || row == 0 || !d->leaveEditor()) return;
   d->moveTo(row, column);
-  if (!d->isCell(row, column)) return;
+  if (!d->table.isCell(row, column)) return;
   // The second press of two quick clicks on a tick or a button is a click of its own.
   if (d->pressInside(row, column, at)) return;
   const QPointer<Grid> alive(this);
   emit activated(row, column);
-  if (!alive || !hasFocus() || d->current != Private::CellAt{row, column} || !d->openEditor(row, column, {}))
-    return;
+  if (!alive || !hasFocus() || d->current != CellAt{row, column} || !d->openEditor(row, column, {})) return;
   // A number is seldom mended letter by letter.
   const Cell kind = columnAt(column).kind;
   auto* line = qobject_cast<QLineEdit*>(d->editor.widget);
@@ -152,7 +152,7 @@ void Grid::contextMenuEvent(QContextMenuEvent* event) {
   const QPoint at = event->pos();
   const int place = d->across.itemAt(at.x());
   const int row = at.y() < d->down.origin ? 0 : d->down.itemAt(at.y());
-  emit menuRequested(row, place ? d->order[place - 1] : 0, event->globalPos());
+  emit menuRequested(row, place ? d->table.columnAt(place) : 0, event->globalPos());
 }
 
 bool Grid::viewportEvent(QEvent* event) {
@@ -166,14 +166,14 @@ QString Grid::Private::hintAt(QPoint at) {
   arrange();
   const auto [row, column] = cellAt(at);
   if (row == 0) return {};
-  const Row& here = *rows[row - 1];
+  const Row& here = table.row(row);
   const CellLook* look = here.cellLook(column);
   if (look && !look->note.isEmpty()) return look->note;
-  const int place = columns[column - 1].place;
+  const int place = table.column(column).place;
   const QRect cell = placeRect(row, place);
   const bool cut =
       neededWidth(row, column) > cell.width() && neededHeight(row, place) > cell.height() - scaled(2);
-  return cut ? shownText(here, column) : QString();
+  return cut ? table.shownText(row, column) : QString();
 }
 
 }  // namespace grid

@@ -103,15 +103,15 @@ void Grid::Private::BodyPainter::paintPart(const Axis::Part& rows, const Axis::P
   for (int row = rows.first; row <= rows.last; ++row) {
     const int height = d.down.length(row), top = d.down.start(row);
     if (height == 0 || top > dirty.bottom() || top + height <= dirty.top()) continue;
-    const Row& here = *d.rows[row - 1];
+    const Row& here = d.table.row(row);
     for (int place = places.first; place <= places.last; ++place) {
       const int width = d.across.length(place);
       if (width == 0) continue;
-      if (const Span* span = here.spans.empty() ? nullptr : d.spanAt(here, place)) {
+      if (const Span* span = here.spans.empty() ? nullptr : d.table.spanAt(row, place)) {
         const CellAt anchor{row - span->above, span->left};
         if (std::ranges::find(merged, anchor) == merged.end()) merged.push_back(anchor);
         // The top left cell's lines go round the whole; the others add theirs where they lie on its outside.
-        if (anchor != CellAt{row, d.order[place - 1]})
+        if (anchor != CellAt{row, d.table.columnAt(place)})
           noteBorders(here, place, {d.across.start(place), top, width, height}, outerEdges(*span, place));
       } else {
         const QRect cell(d.across.start(place), top, width, height);
@@ -121,10 +121,10 @@ void Grid::Private::BodyPainter::paintPart(const Axis::Part& rows, const Axis::P
     }
   }
   for (const CellAt& anchor : merged) {
-    const int place = d.columns[anchor.column - 1].place;
+    const int place = d.table.column(anchor.column).place;
     const QRect cell = d.placeRect(anchor.row, place);
     paintCell(anchor.row, place, cell);
-    noteBorders(*d.rows[anchor.row - 1], place, cell, kAllEdges);
+    noteBorders(d.table.row(anchor.row), place, cell, kAllEdges);
   }
   for (const Bordered& each : bordered) paintBorders(each.cell, *each.look, each.edges);
   paintSelection(rows, places);
@@ -138,18 +138,18 @@ void Grid::Private::BodyPainter::paintPart(const Axis::Part& rows, const Axis::P
 }
 
 void Grid::Private::BodyPainter::paintCell(int row, int place, const QRect& cell) {
-  const int column = d.order[place - 1];
-  const Row& here = *d.rows[row - 1];
+  const int column = d.table.columnAt(place);
+  const Row& here = d.table.row(row);
   const CellLook* look = here.cellLook(column);
 
   if (d.verticalLines) p.fillRect(cell.right(), cell.top(), 1, cell.height(), colours.line);
   p.fillRect(cell.left(), cell.bottom(), cell.width(), 1, colours.line);
   const QRect inside = cell.adjusted(0, 0, d.verticalLines ? -1 : 0, -1);
-  if (const auto back = d.ownColour(here, column, &Look::back, &Column::back))
+  if (const auto back = d.table.colour(row, column, &Look::back, &Column::back))
     p.fillRect(inside, *back);
-  else if (d.columns[column - 1].kind == Cell::RowNumber)
+  else if (d.table.column(column).kind == Cell::RowNumber)
     p.fillRect(inside, colours.header);
-  else if (d.editable && d.isLocked(row, column))
+  else if (d.table.editable && d.table.isLocked(row, column))
     p.fillRect(inside, colours.locked);
   else if (!here.spans.empty())
     p.fillRect(inside, colours.base);
@@ -170,13 +170,13 @@ void Grid::Private::BodyPainter::paintCell(int row, int place, const QRect& cell
 }
 
 void Grid::Private::BodyPainter::noteBorders(const Row& row, int place, const QRect& cell, Qt::Edges edges) {
-  const CellLook* look = row.cellLook(d.order[place - 1]);
+  const CellLook* look = row.cellLook(d.table.columnAt(place));
   if (look && look->borders != decltype(look->borders){}) bordered.push_back({cell, look, edges});
 }
 
 /// The edges of a covered cell that lie on the outside of the merged one; lines inside of it are not drawn.
 Qt::Edges Grid::Private::BodyPainter::outerEdges(const Span& span, int place) const {
-  const int first = d.columns[span.left - 1].place;
+  const int first = d.table.column(span.left).place;
   Qt::Edges edges;
   edges.setFlag(Qt::TopEdge, span.above == 0);
   edges.setFlag(Qt::BottomEdge, span.above == span.rows - 1);
@@ -186,17 +186,17 @@ Qt::Edges Grid::Private::BodyPainter::outerEdges(const Span& span, int place) co
 }
 
 void Grid::Private::BodyPainter::paintContent(int row, int column, QRect room) {
-  const Row& here = *d.rows[row - 1];
-  const ColumnData& about = d.columns[column - 1];
-  const QString text = d.shownText(here, column);
+  const Row& here = d.table.row(row);
+  const ColumnData& about = d.table.column(column);
+  const QString text = d.table.shownText(row, column);
 
-  if (d.hasOutline() && about.place == d.outlinePlace()) {
+  if (d.table.hasOutline() && about.place == d.table.outlinePlace()) {
     const QRect mark = d.foldMark(row, room);
-    if (d.isHeading(row)) paintArrow(mark, !here.folded);
+    if (d.table.isHeading(row)) paintArrow(mark, !here.folded);
     // A running number that doesn't fit beside the indentation takes some of its room.
-    use(d.fontOf(here, column));
+    use(d.fontOf(row, column));
     const int spare = std::max(room.width() - 2 * padding - metrics.horizontalAdvance(text), 0);
-    const bool isName = d.isHeading(row) || d.alignmentOf(here, column) == Qt::AlignLeft;
+    const bool isName = d.table.isHeading(row) || d.table.alignment(row, column) == Qt::AlignLeft;
     room.setLeft(isName ? mark.right() : std::min(mark.right(), room.left() + spare));
   }
   if (const QImage picture = pictures ? pictures->at(row, column) : QImage(); !picture.isNull()) {
@@ -207,7 +207,7 @@ void Grid::Private::BodyPainter::paintContent(int row, int column, QRect room) {
     return;
   }
   if (about.kind == Cell::Check) {
-    const bool locked = d.isLocked(row, column);
+    const bool locked = d.table.isLocked(row, column);
     if (!locked || !text.isEmpty()) paintTick(room, text == u"1", locked);
     return;
   }
@@ -227,15 +227,15 @@ void Grid::Private::BodyPainter::paintContent(int row, int column, QRect room) {
   const CellLook* look = here.cellLook(column);
   const QString second = look ? look->secondLine : QString();
   if (text.isEmpty() && second.isEmpty()) return;
-  use(d.fontOf(here, column));
-  const Qt::Alignment align = d.alignmentOf(here, column);
+  use(d.fontOf(row, column));
+  const Qt::Alignment align = d.table.alignment(row, column);
   if (!second.isEmpty()) {
     const int middle = room.top() + room.height() / (2 + int(second.count(u'\n')));
     p.setPen(colours.dim);
     paintText(QRect(QPoint(room.left(), middle), room.bottomRight()), second, align);
     room.setBottom(middle);
   }
-  p.setPen(d.ownColour(here, column, &Look::fore, &Column::fore).value_or(colours.text));
+  p.setPen(d.table.colour(row, column, &Look::fore, &Column::fore).value_or(colours.text));
   paintText(room, text, align, about.kind == Cell::Number);
 }
 
@@ -324,7 +324,7 @@ void Grid::Private::BodyPainter::paintBorders(const QRect& cell, const CellLook&
 }
 
 void Grid::Private::BodyPainter::paintSelection(const Axis::Part& rows, const Axis::Part& places) {
-  if (!d.row(d.current.row) || d.current.column == 0) return;
+  if (!d.table.isCell(d.current.row, d.current.column)) return;
   const auto stretch = [](const Axis& axis, const Axis::Part& part, int first, int last) {
     first = std::max(first, part.first);
     last = std::min(last, part.last);
@@ -335,7 +335,7 @@ void Grid::Private::BodyPainter::paintSelection(const Axis::Part& rows, const Ax
     const auto [left, right] = stretch(d.across, places, firstPlace, lastPlace);
     return QRect(left, from, right - left, to - from);
   };
-  const int place = d.columns[d.current.column - 1].place;
+  const int place = d.table.column(d.current.column).place;
   // A cell that has scrolled under the frozen ones doesn't show through them.
   const bool covered = place > places.last || d.current.row > rows.last;
   const QRect current = covered ? QRect() : d.placeRect(d.current.row, place);
@@ -349,12 +349,12 @@ void Grid::Private::BodyPainter::paintSelection(const Axis::Part& rows, const Ax
   if (singly || d.selectsSeveral())
     for (int row = rows.first; row <= rows.last; ++row)
       if (d.q->isRowSelected(row))
-        tint(singly ? rectOf(row, row, 1, d.columnCount())
+        tint(singly ? rectOf(row, row, 1, d.table.columnCount())
                     : rectOf(row, row, block.firstPlace, block.lastPlace),
              60);
-  if (!d.selectsSeveral()) tint(rectOf(d.current.row, d.current.row, 1, d.columnCount()), 22);
+  if (!d.selectsSeveral()) tint(rectOf(d.current.row, d.current.row, 1, d.table.columnCount()), 22);
 
-  if (covered || !d.isShown(d.current.row) || !d.isShownPlace(place)) return;
+  if (covered || !d.table.isShown(d.current.row) || !d.table.isShownPlace(place)) return;
   const bool active = d.q->hasFocus() || d.editor.widget;
   p.setPen(QPen(active ? colours.accent : mixed(colours.base, colours.accent, 50), 2, Qt::SolidLine,
                 Qt::SquareCap, Qt::MiterJoin));
@@ -375,46 +375,27 @@ QRect Grid::Private::tickRect(const QRect& cell) const {
 }
 
 bool Grid::Private::showsArrow(int row, int column) const {
-  const Cell kind = columns[column - 1].kind;
+  const Cell kind = table.column(column).kind;
   return (kind == Cell::List || kind == Cell::Date) && current == CellAt{row, column} &&
-         !isLocked(row, column);
+         !table.isLocked(row, column);
 }
 
-Qt::Alignment Grid::Private::alignmentOf(const Row& row, int column) const {
-  const CellLook* look = row.cellLook(column);
-  const ColumnData& about = columns[column - 1];
-  switch (look && look->align != Align::Default ? look->align : about.align) {
-    case Align::Left:
-      return Qt::AlignLeft;
-    case Align::Centre:
-      return Qt::AlignHCenter;
-    case Align::Right:
-      return Qt::AlignRight;
-    case Align::Default:
-      break;
-  }
-  switch (about.kind) {
-    case Cell::Number:
-      return Qt::AlignRight;
-    case Cell::RowNumber:
-    case Cell::Date:
-      return Qt::AlignHCenter;
-    default:
-      return Qt::AlignLeft;
-  }
+QRect Grid::Private::foldMark(int row, const QRect& cell) const {
+  const int depth = std::clamp(table.row(row).level / Level::Group1, 0, 8);
+  return {cell.left() + scaled(2) + depth * scaled(12), cell.top(), scaled(14), cell.height()};
 }
 
 int Grid::Private::neededWidth(int row, int column) const {
-  const Row& here = *rows[row - 1];
+  const Row& here = table.row(row);
   if (here.spans.size() > 0) return 0;
-  const ColumnData& about = columns[column - 1];
+  const ColumnData& about = table.column(column);
   if (about.kind == Cell::Check) return scaled(13 + 2 * kTextPadding);
-  const QFontMetrics metrics(fontOf(here, column));
-  QStringList lines = shownText(here, column).split(u'\n');
+  const QFontMetrics metrics(fontOf(row, column));
+  QStringList lines = table.shownText(row, column).split(u'\n');
   if (const CellLook* look = here.cellLook(column)) lines += look->secondLine.split(u'\n');
   int width = 0;
   for (const QString& line : std::as_const(lines)) width = std::max(width, metrics.horizontalAdvance(line));
-  if (hasOutline() && about.place == outlinePlace()) width += foldMark(row, {}).right();
+  if (table.hasOutline() && about.place == table.outlinePlace()) width += foldMark(row, {}).right();
   const bool arrow = about.kind == Cell::Button || about.kind == Cell::List || about.kind == Cell::Date;
   return width + 2 * scaled(kTextPadding) + (arrow ? scaled(16) : 0);
 }
@@ -428,15 +409,15 @@ void Grid::fitWords(int row, Col column) {
 }
 
 int Grid::Private::neededHeight(int row, int place) const {
-  const int column = order[place - 1];
-  const auto span = std::ranges::find(rows[row - 1]->spans, column, &Span::left);
-  const Span merged = span == rows[row - 1]->spans.end() ? Span() : *span;
-  const Row& here = *rows[row - 1 - merged.above];
-  const QString text = shownText(here, column);
+  const int column = table.columnAt(place);
+  const auto span = std::ranges::find(table.row(row).spans, column, &Span::left);
+  const Span merged = span == table.row(row).spans.end() ? Span() : *span;
+  row -= merged.above;
+  const QString text = table.shownText(row, column);
   if (text.isEmpty()) return 0;
   const auto [left, right] = edgesOf(row, place);
   const QRect room(0, 0, std::max(1, right - left - 2 * scaled(kTextPadding)), 100000);
-  return QFontMetrics(fontOf(here, column)).boundingRect(room, Qt::TextWordWrap, text).height() / merged.rows;
+  return QFontMetrics(fontOf(row, column)).boundingRect(room, Qt::TextWordWrap, text).height() / merged.rows;
 }
 
 void Grid::paintEvent(QPaintEvent* event) {

@@ -7,6 +7,7 @@
 #include "grid/axis.h"
 #include "grid/grid.h"
 #include "grid/history.h"
+#include "grid/table.h"
 #include "widgets/halt.h"
 #include "widgets/soughttext.h"
 
@@ -16,26 +17,8 @@ struct Pasted;
 
 constexpr int kTextPadding = 4;  ///< beside a text, at the standard font
 
-/// A column with what the grid keeps about it.
-struct ColumnData : Column {
-  explicit ColumnData(const Column& column) : Column(column) {}
-
-  size_t keyHash = 0;  ///< of the key without letter case
-  bool sized = false;  ///< by the user or a stored layout; free room doesn't widen it
-  int place = 0;       ///< where the user sees it after moving columns, from 1, hidden columns counted
-  ui::ComboItems items;
-  std::function<ui::ComboItems(int row)> askItems;
-  QStringList listCaptions;
-
-  Grid::Col lasting(int number) const { return key.isEmpty() ? Grid::Col(number) : Grid::Col(key); }
-};
-
 /// Where the user is, and how he came there.
 struct Cursor {
-  struct CellAt {
-    int row = 0, column = 0;
-    bool operator==(const CellAt&) const = default;
-  };
   struct Block {
     int top = 0, bottom = 0, firstPlace = 0, lastPlace = 0;
   };
@@ -69,51 +52,22 @@ struct Grid::Private : Cursor {
   Grid* const q;
 
   // --- Columns and rows (grid.cpp) ---
-  std::vector<ColumnData> columns;
-  std::vector<int> order;  ///< the column at each place
-  std::vector<std::unique_ptr<Row>> rows;
-  QHash<QString, int> rowsByKey;  ///< first row with each key among the first `rowsIndexed` rows
-  int rowsIndexed = 0;
+  Table table;
   QString title, layoutName, printInfo;
   int loading = 0;
   int failures = 0;  ///< exceptions under way when the loading began
 
   bool silent() const { return loading > 0; }
   int columnNumber(const Col& column) const;
-  int columnCount() const { return int(columns.size()); }
-  int rowCount() const { return int(rows.size()); }
-  Row* row(int number) const {
-    return number >= 1 && number <= rowCount() ? rows[number - 1].get() : nullptr;
-  }
-  bool isCell(int row, int column) const {
-    return row >= 1 && row <= rowCount() && column >= 1 && column <= columnCount();
-  }
-  const ColumnData& columnAtPlace(int place) const { return columns[order[place - 1] - 1]; }
-  void indexColumns();
   void rowsMoved();                      ///< after rows were put in, taken out or reordered
   void followRows(int from, int steps);  ///< the selection stays with its rows
-  void forgetRow(const Row& row);
+  void forgetRow(int row);
 
   // --- Cells (cells.cpp) ---
   template <class Change>
   void changeCell(int row, const Col& column, Change change);
-  const CellExtra* extra(int row, const Col& column) const;
-  const CellLook* look(int row, const Col& column) const;
   void show(Row& row, int column, const QString& text);
-  QString shownText(const Row& row, int column) const;
-  const QFont& fontOf(const Row& row, int column) const;
-  /// The cell's own colour, else the row's, else the column's.
-  std::optional<QColor> ownColour(const Row& row, int column, std::optional<QRgb> Look::*part,
-                                  QColor Column::*ofColumn) const;
-
-  // --- Merged cells (merging.cpp) ---
-  bool anyTallSpan = false;                             ///< a merged cell over several rows exists or existed
-  const Span* spanAt(const Row& row, int place) const;  ///< nothing for a plain cell
-  CellAt anchorOf(int row, int column) const;           ///< the cell that holds the text shown here
-  void setSpan(int top, int rows, const Span& shape);
-  void stretchSpans(int newRow);
-  void shrinkSpans(int goingRow);
-  void dropTornSpans();
+  const QFont& fontOf(int row, int column) const;
 
   // --- Where things stand in the view (view.cpp) ---
   Axis down, across;
@@ -169,33 +123,15 @@ struct Grid::Private : Cursor {
   QRect buttonRect(const QRect& cell) const;
   QRect tickRect(const QRect& cell) const;
   bool showsArrow(int row, int column) const;
-  Qt::Alignment alignmentOf(const Row& row, int column) const;
   int neededWidth(int row, int column) const;
   int neededHeight(int row, int place) const;
 
   // --- Order (sorting.cpp) ---
-  bool sorted = false;  ///< the rows know their places of before
-  int numberOf(const Row* row) const;
-  /// Each group of an outline by itself: every row takes those below it along. Frozen rows stay.
-  void reorder(const std::function<bool(int row, int other)>& before);
-
-  // --- Outline (outline.cpp) ---
-  int levelledRows = 0;  ///< rows with a level other than 0; none in a plain list
-  int foldedRows = 0;
-  mutable bool foldsStale = false;
-  bool hasOutline() const { return levelledRows > 0; }
-  bool isHeading(int row) const;
-  void updateFolds() const;
-  int outlinePlace() const;  ///< the column that shows the fold marks
   QRect foldMark(int row, const QRect& cell) const;
 
   // --- Current cell and selection (selection.cpp) ---
   int selectedSingly = 0;  ///< rows picked one by one, which then stand in place of the range
   bool selectsSeveral() const { return typedInto || current != corner; }
-  bool isShown(int row) const;
-  bool isShownPlace(int place) const { return !columnAtPlace(place).hidden; }
-  int nextRow(int row, int step) const;      ///< the next shown one, or 0
-  int nextPlace(int place, int step) const;  ///< the same for columns
   /// The cell itself, or one beside it where its row or column isn't shown; none in a list without any.
   CellAt shownBeside(CellAt cell) const;
   void moveToShown(CellAt cell);
@@ -259,14 +195,11 @@ struct Grid::Private : Cursor {
   // --- Filled anew (refilling.cpp) ---
   /// How the user had the list.
   struct Places {
-    std::vector<std::unique_ptr<Row>> rows;
+    Table table;
     Cursor cursor;
     bool emptied = false;  ///< the user has emptied his row, which goes by that
     ui::Halt::Told told;
     int scrolled = 0;
-    std::vector<ColumnData> columns;
-    std::vector<int> order;
-    bool sorted = false;
     bool isSame = true;  ///< the list isn't read as if it had just been opened
   };
   std::unique_ptr<Places> left;                  ///< while others come into the place of its rows
@@ -277,7 +210,7 @@ struct Grid::Private : Cursor {
   bool isEmpty(int row) const;  ///< of what can be typed there
   void leaveRows();
   std::vector<Row*> newsSince(const Places& before, const std::vector<int>& lines,
-                              const std::vector<const Row*>& now) const;
+                              const std::vector<const Row*>& now);
   void markNews(const Places& before, const std::vector<const Row*>& now);
   std::vector<const Row*> arrangeAs(const Places& before);
   bool chooseAgain(const Places& before, const std::vector<const Row*>& now);
@@ -301,7 +234,7 @@ struct Grid::Private : Cursor {
   QString hintAt(QPoint at);
 
   // --- Editing (editing.cpp) ---
-  bool editable = true, copyAllowed = true;
+  bool copyAllowed = true;
   bool manyAtOnce = false;  ///< a range is written: no editor opens
   /// What is typed or chosen by hand counts though the cell shows it already: something else may be stored by
   /// now.
@@ -312,7 +245,6 @@ struct Grid::Private : Cursor {
     std::optional<QString> word;  ///< of the first
   };
   void takePasted(const Pasted& pasted);
-  bool isLocked(int row, int column) const;
   bool mayEdit(int row, int column);  ///< asks the window, too
   Answer askToEdit(int row, int column);
   bool offersItems(int column) const;

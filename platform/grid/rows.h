@@ -126,11 +126,9 @@ struct Row : RowContent {
   int place = 0;           ///< before the rows were sorted
   quint64 keptAt = 0;      ///< the last action that it was kept for
 
-  QString text(int column) const {
-    return size_t(column) <= texts.size() ? texts[column - 1].toString() : QString();
-  }
+  QString text(int column) const { return isEmpty(column) ? QString() : texts[column - 1].toString(); }
   bool isRecord() const { return id != 0 || !key.isEmpty(); }  ///< not one that isn't stored yet
-  bool isEmpty(int column) const { return size_t(column) > texts.size() || texts[column - 1].isEmpty(); }
+  bool isEmpty(int column) const { return size_t(column - 1) >= texts.size() || texts[column - 1].isEmpty(); }
   void setText(int column, QStringView text, int columnCount);
 
   Look& lookFor() {

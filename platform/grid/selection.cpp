@@ -2,35 +2,16 @@
 
 namespace grid {
 
-bool Grid::Private::isShown(int row) const {
-  const Row* found = this->row(row);
-  if (!found || found->hidden) return false;
-  updateFolds();
-  return !found->underFold;
-}
-
-int Grid::Private::nextRow(int row, int step) const {
-  do row += step;
-  while (row >= 1 && row <= rowCount() && !isShown(row));
-  return row >= 1 && row <= rowCount() ? row : 0;
-}
-
-int Grid::Private::nextPlace(int place, int step) const {
-  do place += step;
-  while (place >= 1 && place <= columnCount() && !isShownPlace(place));
-  return place >= 1 && place <= columnCount() ? place : 0;
-}
-
-Grid::Private::CellAt Grid::Private::shownBeside(CellAt cell) const {
-  if (!isCell(cell.row, cell.column)) return {};
-  if (!isShown(cell.row)) {
-    const int above = nextRow(cell.row, -1), below = nextRow(cell.row, 1);
-    const bool toHeading = above && rows[cell.row - 1]->underFold;
+CellAt Grid::Private::shownBeside(CellAt cell) const {
+  if (!table.isCell(cell.row, cell.column)) return {};
+  if (!table.isShown(cell.row)) {
+    const int above = table.nextRow(cell.row, -1), below = table.nextRow(cell.row, 1);
+    const bool toHeading = above && table.row(cell.row).underFold;
     cell.row = below && !toHeading ? below : above;
   }
-  if (const int place = columns[cell.column - 1].place; !isShownPlace(place)) {
-    const int left = nextPlace(place, -1), right = nextPlace(place, 1);
-    cell.column = right || left ? order[(right ? right : left) - 1] : 0;
+  if (const int place = table.column(cell.column).place; !table.isShownPlace(place)) {
+    const int left = table.nextPlace(place, -1), right = table.nextPlace(place, 1);
+    cell.column = right || left ? table.columnAt(right ? right : left) : 0;
   }
   return cell.row && cell.column ? cell : CellAt{};
 }
@@ -43,9 +24,9 @@ void Grid::Private::moveToShown(CellAt cell) {
 void Grid::Private::leaveHidden() {
   if (current.row == 0) return;
   // A filter that works again by itself takes the row away from whoever has chosen it.
-  const bool isLost = leavesByItself() && rows[current.row - 1]->hidden;
+  const bool isLost = leavesByItself() && table.row(current.row).hidden;
   const ui::Halt::Told told = halt.told();
-  if (!isShown(current.row) || !isShown(corner.row)) {
+  if (!table.isShown(current.row) || !table.isShown(corner.row)) {
     const QList<int> others = q->selectedRows();
     if (!others.isEmpty())
       keepSelected(others);
@@ -60,7 +41,7 @@ void Grid::Private::leaveHidden() {
 }
 
 QList<int> Grid::Private::selectedBeside(int row) const {
-  const Block selected = selectedSingly > 0 ? Block{1, rowCount()} : block();
+  const Block selected = selectedSingly > 0 ? Block{1, table.rowCount()} : block();
   const auto find = [&](int other, int step) {
     while (other >= selected.top && other <= selected.bottom &&
            (other == row || (other != current.row && !q->isRowSelected(other))))
@@ -88,10 +69,10 @@ void Grid::Private::lose(CellAt below) {
   lost = below;
 }
 
-Grid::Private::CellAt Grid::Private::besideLost(int step) const {
+CellAt Grid::Private::besideLost(int step) const {
   if (!lost) return {};
-  const int above = std::min(lost->row, rowCount()), next = nextRow(above, 1),
-            before = nextRow(above + 1, -1);
+  const int above = std::min(lost->row, table.rowCount()), next = table.nextRow(above, 1),
+            before = table.nextRow(above + 1, -1);
   const int row = step > 0 ? next : step < 0 || next == 0 ? before : next;
   return row > 0 ? CellAt{row, lost->column} : CellAt{};
 }
@@ -104,7 +85,7 @@ void Grid::Private::tellLost(ui::Halt::Told told) {
 
 /// While something is being taken, what goes wrong at the new cell is no answer to it.
 void Grid::Private::tellCurrent() {
-  Answer there{.grid = q, .row = row(current.row)};
+  Answer there{.grid = q, .row = table.find(current.row)};
   const auto tell = [this] { emit q->currentChanged(current.row, current.column); };
   Answer::isAwaited() ? there.to(tell) : tell();
   if (!there.word || Answer::say(*there.word, false)) return;
@@ -114,17 +95,17 @@ void Grid::Private::tellCurrent() {
 
 int Grid::Private::newsBelow(int row, int last) const {
   for (int below = row + 1; below <= last; ++below)
-    if (const Row& here = *rows[below - 1];
-        (here.isNews || here.isMoved) && here.isRecord() && isShown(below) && !cameBetween(below))
+    if (const Row& here = table.row(below);
+        (here.isNews || here.isMoved) && here.isRecord() && table.isShown(below) && !cameBetween(below))
       return below;
   return 0;
 }
 
 void Grid::Private::tellBelow(int row) {
-  for (bool isSeen = false; row <= rowCount() && !isSeen; ++row) {
-    rows[row - 1]->isNews = true;
-    rows[row - 1]->isTold = false;
-    isSeen = isShown(row);
+  for (bool isSeen = false; row <= table.rowCount() && !isSeen; ++row) {
+    table.find(row)->isNews = true;
+    table.find(row)->isTold = false;
+    isSeen = table.isShown(row);
   }
 }
 
@@ -136,26 +117,26 @@ void Grid::Private::keepSure() {
 /// each way down, until he has typed there or left it blank and typed on below.
 bool Grid::Private::stopsAtNews(const QEvent& event) {
   const auto [row, column] = current;
-  if (row == 0 || isLocked(row, column) || !ui::Halt::isTyping(event)) return false;
+  if (row == 0 || table.isLocked(row, column) || !ui::Halt::isTyping(event)) return false;
   const int news = newsBelow(sureRow, row);
   if (news == 0) {
     for (const int told : {std::min(sureRow, row), row})
-      if (told > 0 && std::exchange(rows[told - 1]->isTold, false)) rows[told - 1]->isNews = false;
+      if (told > 0 && std::exchange(table.find(told)->isTold, false)) table.find(told)->isNews = false;
     sureRow = row;
     return false;
   }
   sureRow = news;
-  rows[news - 1]->isTold = true;
-  for (const auto& moved : rows) moved->isMoved = false;
-  for (int other = news + 1; other <= rowCount() && (other <= row || rows[other - 1]->isNews); ++other)
-    rows[other - 1]->isNews = false;
+  table.find(news)->isTold = true;
+  for (Row& moved : table.rows()) moved.isMoved = false;
+  for (int other = news + 1; other <= table.rowCount() && (other <= row || table.row(other).isNews); ++other)
+    table.find(other)->isNews = false;
   halt.tellWhoTypes(newsWord());
   return halt.stops(event);
 }
 
 void Grid::Private::moveTo(int row, int column, bool extend) {
-  row = std::clamp(row, 0, rowCount());
-  column = std::clamp(column, 0, columnCount());
+  row = std::clamp(row, 0, table.rowCount());
+  column = std::clamp(column, 0, table.columnCount());
   if (row == 0 || column == 0) row = column = 0;
   corner = {row, column};
   typedInto.reset();
@@ -168,18 +149,19 @@ void Grid::Private::moveTo(int row, int column, bool extend) {
     if (current != before && !silent()) tellCurrent();
   } else {
     const auto [top, bottom] = std::minmax(current.row, corner.row);
-    for (int between = top; between <= bottom; ++between) rows[between - 1]->inRange = isShown(between);
+    for (int between = top; between <= bottom; ++between)
+      table.find(between)->inRange = table.isShown(between);
   }
   repaint();
 }
 
 bool Grid::Private::selectsRows() const {
-  return current.row > 0 && columns[current.column - 1].kind == Cell::RowNumber;
+  return current.row > 0 && table.column(current.column).kind == Cell::RowNumber;
 }
 
 void Grid::Private::dropSingleSelection() {
   if (selectedSingly == 0) return;
-  for (const auto& row : rows) row->selected = false;
+  for (Row& row : table.rows()) row.selected = false;
   selectedSingly = 0;
   repaint();
 }
@@ -187,26 +169,27 @@ void Grid::Private::dropSingleSelection() {
 Grid::Private::Block Grid::Private::block() const {
   if (typedInto || current.row == 0) return typedInto.value_or(Block());
   const auto [top, bottom] = std::minmax(current.row, corner.row);
-  const auto [first, last] = std::minmax(columns[current.column - 1].place, columns[corner.column - 1].place);
+  const auto [first, last] =
+      std::minmax(table.column(current.column).place, table.column(corner.column).place);
   return {top, bottom, first, last};
 }
 
 bool Grid::Private::cameBetween(int row) const {
   const Block selected = block();
-  return row > selected.top && row < selected.bottom && !rows[row - 1]->inRange;
+  return row > selected.top && row < selected.bottom && !table.row(row).inRange;
 }
 
 std::vector<int> Grid::Private::shownRows(const Block& block) const {
   std::vector<int> shown;
   for (int row = std::max(1, block.top); row <= block.bottom; ++row)
-    if (isShown(row) && !cameBetween(row)) shown.push_back(row);
+    if (table.isShown(row) && !cameBetween(row)) shown.push_back(row);
   return shown;
 }
 
 std::vector<int> Grid::Private::shownColumns(const Block& block) const {
   std::vector<int> shown;
   for (int place = std::max(1, block.firstPlace); place <= block.lastPlace; ++place)
-    if (isShownPlace(place)) shown.push_back(order[place - 1]);
+    if (table.isShownPlace(place)) shown.push_back(table.columnAt(place));
   return shown;
 }
 
@@ -225,7 +208,7 @@ void Grid::setCurrentCell(int row, Col column) {
 Grid::Range Grid::selection() const {
   const Private::Block block = d->block();
   if (block.top == 0) return {};
-  return {block.top, d->order[block.firstPlace - 1], block.bottom, d->order[block.lastPlace - 1]};
+  return {block.top, d->table.columnAt(block.firstPlace), block.bottom, d->table.columnAt(block.lastPlace)};
 }
 
 void Grid::select(const Range& range) {
@@ -242,20 +225,20 @@ QList<int> Grid::selectedRows() const {
 }
 
 bool Grid::isRowSelected(int row) const {
-  if (!d->isShown(row)) return false;
-  if (d->selectedSingly > 0) return d->rows[row - 1]->selected;
+  if (!d->table.isShown(row)) return false;
+  if (d->selectedSingly > 0) return d->table.row(row).selected;
   const Private::Block block = d->block();
   return row >= block.top && row <= block.bottom && !d->cameBetween(row);
 }
 
 void Grid::setRowSelected(int row, bool selected) {
-  Row* marked = d->row(row);
+  Row* marked = d->table.find(row);
   if (!marked) return;
   if (d->selectedSingly == 0) {
     // What was selected as a range stays selected, now row by row.
     const Private::Block block = d->block();
     if (d->selectsSeveral())
-      for (const int other : d->shownRows(block)) d->rows[other - 1]->selected = true, ++d->selectedSingly;
+      for (const int other : d->shownRows(block)) d->table.find(other)->selected = true, ++d->selectedSingly;
   }
   d->selectedSingly += int(selected) - int(marked->selected);
   marked->selected = selected;

@@ -11,16 +11,15 @@ void Grid::Private::finishAction() {
 }
 
 void Grid::Private::undo() {
-  if (!editable) return;
+  if (!table.editable) return;
   if (history.isEmpty()) {
     emit q->undoPressed();
     return;
   }
   const auto [row, column] = history.takeBack();
-  rowsByKey.clear();
-  rowsIndexed = 0;
+  table.keysChanged();
   askArrange(false);
-  moveToShown({numberOf(row), column});
+  moveToShown({table.numberOf(row), column});
   ensureVisible(current.row, current.column);
   history.follow([this] {
     if (!silent()) keepPlaces([this] { emit q->changesFinished(); });

@@ -25,6 +25,11 @@ void Grid::Private::measureFont() {
   askArrange(true);
 }
 
+const QFont& Grid::Private::fontOf(int row, int column) const {
+  const QFont* own = table.font(row, column);
+  return own ? *own : q->font();
+}
+
 void Grid::Private::repaint() {
   if (silent() || repaintAsked) return;
   repaintAsked = true;
@@ -42,7 +47,7 @@ void Grid::Private::askArrange(bool columnsToo) {
 }
 
 bool Grid::Private::isWhole(int column) const {
-  const ColumnData& about = columns[column - 1];
+  const ColumnData& about = table.column(column);
   return !about.hidden && !about.sized && wholeColumns.contains(about.key, Qt::CaseInsensitive);
 }
 
@@ -51,8 +56,8 @@ bool Grid::Private::isWhole(int column) const {
 int Grid::Private::widthOfLongest(int column) const {
   constexpr size_t kMeasured = 50;
   std::vector<std::pair<qsizetype, int>> texts;
-  for (int row = 1; row <= rowCount(); ++row)
-    if (rows[row - 1]->spans.empty()) texts.emplace_back(shownText(*rows[row - 1], column).size(), row);
+  for (int row = 1; row <= table.rowCount(); ++row)
+    if (table.row(row).spans.empty()) texts.emplace_back(table.shownText(row, column).size(), row);
   const auto end = texts.begin() + std::ptrdiff_t(std::min(kMeasured, texts.size()));
   std::partial_sort(texts.begin(), end, texts.end(), std::greater());
   int width = 0;
@@ -68,12 +73,12 @@ void Grid::Private::shareFreeRoom(std::vector<int>& widths) const {
   int room = q->viewport()->width() - std::accumulate(widths.begin(), widths.end(), 0);
   const int last = std::min(q->rowCount(), kRowsToMeasure);
   for (size_t place = 0; place < widths.size() && room > 0; ++place) {
-    const ColumnData& column = columns[order[place] - 1];
+    const ColumnData& column = table.column(table.order()[place]);
     if (column.hidden || column.sized || column.kind == Cell::Check || column.kind == Cell::RowNumber)
       continue;
     int needed = 0;
     for (int row = 1; row <= last; ++row)
-      if (!rows[row - 1]->hidden) needed = std::max(needed, neededWidth(row, order[place]));
+      if (!table.row(row).hidden) needed = std::max(needed, neededWidth(row, table.order()[place]));
     const int more = std::clamp(std::min(needed, scaled(kWidest)) - widths[place], 0, room);
     widths[place] += more;
     room -= more;
@@ -85,10 +90,10 @@ void Grid::Private::arrange() {
   if (columnsStale) {
     std::vector<int> widths;
     // Written for some hundred rows; a row number that is cut in a longer list tells nothing.
-    const int numbers =
-        QFontMetrics(q->font()).horizontalAdvance(QString::number(rowCount())) + 2 * scaled(kTextPadding);
-    for (const int column : order) {
-      const ColumnData& about = columns[column - 1];
+    const int numbers = QFontMetrics(q->font()).horizontalAdvance(QString::number(table.rowCount())) +
+                        2 * scaled(kTextPadding);
+    for (const int column : table.order()) {
+      const ColumnData& about = table.column(column);
       const int least = about.kind == Cell::RowNumber ? numbers
                         : isWhole(column)             ? widthOfLongest(column)
                                                       : 1;
@@ -99,10 +104,10 @@ void Grid::Private::arrange() {
     for (const int width : widths) across.add(width);
     arrangeHeader();
   }
-  updateFolds();
   down.clear();
-  down.reserve(rows.size());
-  for (const auto& row : rows) down.add(heightOf(*row));
+  down.reserve(size_t(table.rowCount()));
+  for (int row = 1; row <= table.rowCount(); ++row)
+    down.add(table.isShown(row) ? heightOf(table.row(row)) : 0);
   rowsStale = columnsStale = false;
   updateScrollBars();
 }
@@ -110,7 +115,6 @@ void Grid::Private::arrange() {
 int Grid::Private::plainRowHeight() const { return lineHeight + scaled(kLinePadding); }
 
 int Grid::Private::heightOf(const Row& row) const {
-  if (row.hidden || row.underFold) return 0;
   if (row.height > 0) return scaled(row.height);
   const int line = row.look && row.look->font ? lineHeightOf(*row.look->font) : lineHeight;
   return line * (row.twoLines ? 2 : 1) + scaled(kLinePadding);
@@ -135,14 +139,14 @@ void Grid::Private::arrangeHeader() {
 
   captionGroups.clear();
   int single = metrics.lineSpacing() + padding, grouped = 0, groups = 0;
-  for (int place = 1; place <= columnCount(); ++place) {
-    const Column& column = columnAtPlace(place);
+  for (int place = 1; place <= table.columnCount(); ++place) {
+    const Column& column = table.column(table.columnAt(place));
     if (column.hidden) continue;
     int& height = column.group.isEmpty() ? single : grouped;
     height = std::max(height, heightOf(column.caption, across.length(place)));
     if (column.group.isEmpty()) continue;
     const bool continues = !captionGroups.empty() && captionGroups.back().caption == column.group &&
-                           nextPlace(captionGroups.back().last, 1) == place;
+                           table.nextPlace(captionGroups.back().last, 1) == place;
     if (continues)
       captionGroups.back().last = place;
     else
@@ -174,8 +178,8 @@ void Grid::Private::updateScrollBars() {
   };
   const auto before = std::pair(down.frozen, across.frozen);
   update(q->verticalScrollBar(), down, frozenRows, q->viewport()->height(), plainRowHeight());
-  const int last = std::min(frozenColumns, columnCount());
-  const int places = last > 0 ? columns[last - 1].place : 0;
+  const int last = std::min(frozenColumns, table.columnCount());
+  const int places = last > 0 ? table.column(last).place : 0;
   update(q->horizontalScrollBar(), across, places, q->viewport()->width(), scaled(30));
   // What had scrolled along and now stays in place may lie over the current cell.
   if (before != std::pair(down.frozen, across.frozen)) ensureVisible(current.row, current.column);
@@ -183,7 +187,7 @@ void Grid::Private::updateScrollBars() {
 
 void Grid::Private::ensureVisible(int row, int column) {
   showsCurrentLater = silent();
-  if (silent() || !isCell(row, column)) return;
+  if (silent() || !table.isCell(row, column)) return;
   arrange();
   const auto show = [](QScrollBar* bar, const Axis& axis, int item, int viewLength) {
     if (item <= axis.frozen) return;
@@ -194,14 +198,14 @@ void Grid::Private::ensureVisible(int row, int column) {
       bar->setValue(axis.scroll + axis.end(item) - viewLength);
   };
   show(q->verticalScrollBar(), down, row, q->viewport()->height());
-  show(q->horizontalScrollBar(), across, columns[column - 1].place, q->viewport()->width());
+  show(q->horizontalScrollBar(), across, table.column(column).place, q->viewport()->width());
 }
 
 std::pair<int, int> Grid::Private::edgesOf(int row, int place) const {
   int last = place;
-  if (const Span* span = spanAt(*rows[row - 1], place)) {
-    place = columns[span->left - 1].place;
-    last = std::min(place + span->columns - 1, columnCount());
+  if (const Span* span = table.spanAt(row, place)) {
+    place = table.column(span->left).place;
+    last = std::min(place + span->columns - 1, table.columnCount());
   }
   return {across.start(place), across.end(last)};
 }
@@ -209,7 +213,7 @@ std::pair<int, int> Grid::Private::edgesOf(int row, int place) const {
 QRect Grid::Private::placeRect(int row, int place) const {
   const auto [left, right] = edgesOf(row, place);
   int last = row;
-  if (const Span* span = spanAt(*rows[row - 1], place)) {
+  if (const Span* span = table.spanAt(row, place)) {
     row -= span->above;
     last = row + span->rows - 1;
   }
@@ -219,20 +223,20 @@ QRect Grid::Private::placeRect(int row, int place) const {
 
 QRect Grid::cellRect(int row, Col column) const {
   const int number = d->columnNumber(column);
-  if (!d->row(row) || number == 0) return {};
+  if (!d->table.find(row) || number == 0) return {};
   d->arrange();
-  return d->placeRect(row, d->columns[number - 1].place);
+  return d->placeRect(row, d->table.column(number).place);
 }
 
 QRect Grid::headerRect(Col column) const {
   const int number = d->columnNumber(column);
   if (number == 0) return {};
   d->arrange();
-  return d->captionRect(d->columns[number - 1].place);
+  return d->captionRect(d->table.column(number).place);
 }
 
 QRect Grid::Private::captionRect(int place) const {
-  const int top = columnAtPlace(place).group.isEmpty() ? titleBottom : groupsBottom;
+  const int top = table.column(table.columnAt(place)).group.isEmpty() ? titleBottom : groupsBottom;
   return {across.start(place), top, across.length(place), down.origin - top};
 }
 
@@ -262,10 +266,10 @@ void Grid::fitColumn(Col column) {
   if (number == 0) return;
   const QFontMetrics header(font());
   int width = 0;
-  for (const QString& line : d->columns[number - 1].caption.split(u'\n'))
+  for (const QString& line : d->table.column(number).caption.split(u'\n'))
     width = std::max(width, header.horizontalAdvance(line) + d->scaled(kHeaderPadding));
   for (int row = 1; row <= rowCount(); ++row)
-    if (!d->rows[row - 1]->hidden) width = std::max(width, d->neededWidth(row, number));
+    if (!d->table.row(row).hidden) width = std::max(width, d->neededWidth(row, number));
   d->setWidth(number, d->unscaled(width) + 1);
 }
 
@@ -275,7 +279,7 @@ void Grid::showWhole(const QStringList& keys) {
   // The columns stay where they are under typing hands, unless a longer name has come.
   connect(this, &Grid::changesFinished, this, [this] {
     for (int place = 1; place <= columnCount() && !d->columnsStale; ++place)
-      if (const int column = d->order[place - 1];
+      if (const int column = d->table.columnAt(place);
           d->isWhole(column) && d->widthOfLongest(column) > d->across.length(place))
         return d->askArrange(true);
   });
@@ -287,18 +291,20 @@ int Grid::shownWidth(Col column) const {
 }
 
 void Grid::Private::setWidth(int column, int width) {
-  columns[column - 1].width = std::clamp(width, 4, 2000);
-  columns[column - 1].sized = true;
+  table.changeColumn(column, [width](ColumnData& changed) {
+    changed.width = std::clamp(width, 4, 2000);
+    changed.sized = true;
+  });
   askArrange(true);
   if (!silent()) emit q->columnResized(column);
 }
 
 void Grid::fitRow(int row) {
-  if (!d->row(row)) return;
+  if (!d->table.find(row)) return;
   if (d->columnsStale) d->arrange();  // where the rows stand doesn't matter, and many are fitted in turn
   int height = d->lineHeight;
   for (int place = 1; place <= columnCount(); ++place)
-    if (d->isShownPlace(place)) height = std::max(height, d->neededHeight(row, place));
+    if (d->table.isShownPlace(place)) height = std::max(height, d->neededHeight(row, place));
   setRowHeight(row, d->unscaled(height + d->scaled(kLinePadding)));
 }
 
