@@ -27,6 +27,14 @@ class Axis {
   int start(int item) const { return origin + ends_[item - 1] - (item > frozen ? scroll : 0); }
   int end(int item) const { return start(item) + length(item); }
 
+  /// How far the others have to be moved for an item to be seen.
+  int scrollFor(int item, int viewLength) const {
+    const int border = origin + frozenLength();
+    if (item <= frozen) return scroll;
+    if (start(item) < border || length(item) > viewLength - border) return scroll + start(item) - border;
+    return scroll + std::max(0, end(item) - viewLength);
+  }
+
   /// The item at a place in the view, or 0 where there is none.
   int itemAt(int place) const {
     if (place < origin) return 0;

@@ -149,7 +149,7 @@ void Grid::setCellFont(int row, Col column, const QFont& font) {
   d->changeCell(row, column, [&](Row& changed, int number) { changed.cellLookFor(number).font = font; });
 }
 
-QFont Grid::cellFont(int row, Col column) const { return d->fontOf(row, d->columnNumber(column)); }
+QFont Grid::cellFont(int row, Col column) const { return d->view.font(row, d->columnNumber(column)); }
 
 void Grid::setCellAlign(int row, Col column, Align align) {
   d->changeCell(row, column, [&](Row& changed, int number) { changed.cellLookFor(number).align = align; });

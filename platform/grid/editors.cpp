@@ -56,7 +56,7 @@ bool Grid::Private::openEditor(int row, int column, const std::optional<QString>
 void Grid::Private::openLine(int row, int column, const std::optional<QString>& typed) {
   auto* line = new QLineEdit(q->viewport());
   line->setFrame(false);
-  line->setTextMargins(scaled(1), 0, scaled(1), 0);
+  line->setTextMargins(view.scaled(1), 0, view.scaled(1), 0);
   line->setAlignment(table.alignment(row, column) | Qt::AlignVCenter);
   // A code without its end would be another one: it is refused.
   if (const ColumnData& about = table.column(column); about.maxLength > 0 && about.names != RowName::Typed)
@@ -77,7 +77,7 @@ void Grid::Private::openMemo(int row, int column, const std::optional<QString>& 
   if (const int longest = table.column(column).maxLength; longest > 0) ui::limitLength(*memo, longest);
   editor.text = [memo] { return memo->toPlainText(); };
   editor.isTyped = [memo] { return memo->document()->isModified(); };
-  placeOver(memo, row, column, QSize(scaled(220), 5 * lineHeight));
+  placeOver(memo, row, column, QSize(view.scaled(220), 5 * view.lineHeight()));
   if (typed) return sendKey(memo, *typed);
   memo->setPlainText(table.row(row).text(column));
   memo->moveCursor(QTextCursor::End);
@@ -144,7 +144,7 @@ void Grid::Private::openCalendar(int row, int column) {
   QObject::connect(days, &QCalendarWidget::clicked, q, choose);
   QObject::connect(days, &QCalendarWidget::activated, q, choose);
 
-  const QRect cell = placeRect(row, table.column(column).place);
+  const QRect cell = view.cellRect(row, column);
   popup->showBeside({q->viewport()->mapToGlobal(cell.topLeft()), cell.size()});
 }
 
@@ -155,7 +155,7 @@ void Grid::Private::placeOver(QWidget* widget, int row, int column, QSize least)
   editor.column = column;
   editor.least = least;
   if (!editor.foreign) {
-    widget->setFont(fontOf(row, column));
+    widget->setFont(view.font(row, column));
     widget->setFocusPolicy(Qt::NoFocus);
     widget->installEventFilter(q);
     QFocusEvent caret(QEvent::FocusIn);
@@ -170,11 +170,14 @@ void Grid::Private::placeOver(QWidget* widget, int row, int column, QSize least)
 
 void Grid::Private::layEditor() {
   arrange();
-  const QRect view(QPoint(0, down.origin), QPoint(q->viewport()->width() - 1, q->viewport()->height() - 1));
-  QRect room = placeRect(editor.row, table.column(editor.column).place).adjusted(2, 2, -3, -3);
+  const QRect inside(QPoint(0, view.down.origin),
+                     QPoint(q->viewport()->width() - 1, q->viewport()->height() - 1));
+  QRect room = view.cellRect(editor.row, editor.column).adjusted(2, 2, -3, -3);
   room.setSize(room.size().expandedTo(editor.least));
-  if (room.right() > view.right()) room.moveRight(std::max(view.right(), view.left() + room.width() - 1));
-  if (room.bottom() > view.bottom()) room.moveBottom(std::max(view.bottom(), view.top() + room.height() - 1));
+  if (room.right() > inside.right())
+    room.moveRight(std::max(inside.right(), inside.left() + room.width() - 1));
+  if (room.bottom() > inside.bottom())
+    room.moveBottom(std::max(inside.bottom(), inside.top() + room.height() - 1));
   editor.widget->setGeometry(room);
 }
 

@@ -25,7 +25,7 @@ Grid::Private::Private(Grid* grid)
         const CellAt cell = current.row == 0 ? besideLost(0) : current;
         ensureVisible(cell.row, cell.column);
         if (editor.widget) return editor.widget->geometry();
-        return cell.row ? placeRect(cell.row, table.column(cell.column).place) : QRect();
+        return cell.row ? view.cellRect(cell.row, cell.column) : QRect();
       }) {}
 
 Grid::Loading::Loading(Grid& grid) : grid_(grid) {
@@ -121,12 +121,6 @@ QList<int> Grid::columnOrder() const { return {d->table.order().begin(), d->tabl
 void Grid::setColumnOrder(const QList<int>& columns) {
   closeEditor();
   d->table.setOrder(columns);
-  d->askArrange(true);
-}
-
-void Grid::setFrozen(int rows, int lastColumn) {
-  d->frozenRows = std::max(0, rows);
-  d->frozenColumns = std::max(0, lastColumn);
   d->askArrange(true);
 }
 
@@ -267,15 +261,6 @@ void Grid::setRowLocked(int row) {
   d->repaint();
 }
 
-int Grid::rowHeight(int row) const {
-  return isRowVisible(row) ? d->unscaled(d->heightOf(d->table.row(row))) : 0;
-}
-
-void Grid::setRowHeight(int row, int pixels) {
-  if (Row* changed = d->table.find(row)) changed->height = std::max(0, pixels);
-  d->askArrange(false);
-}
-
 void Grid::setRowColours(int row, QColor back, QColor fore) {
   Row* changed = d->table.find(row);
   if (!changed) return;
@@ -363,11 +348,4 @@ QString Grid::layoutName() const { return d->layoutName; }
 void Grid::setLayoutName(const QString& name) { d->layoutName = name; }
 QString Grid::printInfo() const { return d->printInfo; }
 void Grid::setPrintInfo(const QString& info) { d->printInfo = info; }
-QString Grid::title() const { return d->title; }
-
-void Grid::setTitle(const QString& title) {
-  d->title = title;
-  d->askArrange(true);
-}
-
 }  // namespace grid

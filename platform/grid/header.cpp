@@ -8,18 +8,19 @@ namespace grid {
 void Grid::Private::paintHeader(QPainter& painter) const {
   const Colours shades = colours();
   const int width = q->viewport()->width();
-  painter.setClipRect(0, 0, width, down.origin);
-  painter.fillRect(0, 0, width, down.origin, shades.header);
+  painter.setClipRect(0, 0, width, view.down.origin);
+  painter.fillRect(0, 0, width, view.down.origin, shades.header);
 
   QFont font = q->font();
   painter.setPen(shades.text);
-  if (!title.isEmpty()) {
+  if (!view.title.isEmpty()) {
     QFont bold = font;
     bold.setBold(true);
     painter.setFont(bold);
-    painter.fillRect(0, 0, width, titleBottom, shades.base);
-    painter.drawText(QRect(scaled(6), 0, width - scaled(12), titleBottom), Qt::AlignVCenter, title);
-    painter.fillRect(0, titleBottom - 1, width, 1, shades.line);
+    painter.fillRect(0, 0, width, view.titleBottom(), shades.base);
+    painter.drawText(QRect(view.scaled(6), 0, width - view.scaled(12), view.titleBottom()), Qt::AlignVCenter,
+                     view.title);
+    painter.fillRect(0, view.titleBottom() - 1, width, 1, shades.line);
   }
   painter.setFont(font);
 
@@ -35,50 +36,41 @@ void Grid::Private::paintHeader(QPainter& painter) const {
                        metrics.elidedText(text.simplified(), Qt::ElideRight, room.width()));
     painter.fillRect(cell.right(), cell.top(), 1, cell.height(), shades.headerLine);
   };
-  for (const Axis::Part& part : across.parts(width)) {
+  for (const Axis::Part& part : view.across.parts(width)) {
     if (part.from >= part.to) continue;
-    painter.setClipRect(part.from, titleBottom, part.to - part.from, down.origin - titleBottom);
+    painter.setClipRect(part.from, view.titleBottom(), part.to - part.from,
+                        view.down.origin - view.titleBottom());
     for (int place = part.first; place <= part.last; ++place)
-      if (table.isShownPlace(place)) caption(captionRect(place), table.column(table.columnAt(place)).caption);
-    for (const CaptionGroup& group : captionGroups) {
+      if (table.isShownPlace(place))
+        caption(view.captionRect(table.columnAt(place)), table.column(table.columnAt(place)).caption);
+    for (const View::Group& group : view.groups()) {
       if (group.last < part.first || group.first > part.last) continue;
-      const int left = std::max(across.start(std::max(group.first, part.first)), part.from),
-                right = std::min(across.end(std::min(group.last, part.last)), part.to);
-      const QRect band(left, titleBottom, right - left, groupsBottom - titleBottom);
+      const int left = std::max(view.across.start(std::max(group.first, part.first)), part.from),
+                right = std::min(view.across.end(std::min(group.last, part.last)), part.to);
+      const QRect band(left, view.titleBottom(), right - left, view.groupsBottom() - view.titleBottom());
       caption(band, group.caption);
       painter.fillRect(band.left(), band.bottom(), band.width(), 1, shades.headerLine);
     }
   }
   painter.setClipping(false);
-  painter.fillRect(0, down.origin - 1, width, 1, shades.headerLine);
+  painter.fillRect(0, view.down.origin - 1, width, 1, shades.headerLine);
 
   if (drag == Drag::MoveColumn && dropPlace > 0) {
-    const int x =
-        dropPlace <= table.columnCount() ? across.start(dropPlace) : across.end(table.columnCount());
-    painter.fillRect(x - 2, titleBottom, 3, q->viewport()->height(), shades.accent);
+    const int x = dropPlace <= table.columnCount() ? view.across.start(dropPlace)
+                                                   : view.across.end(table.columnCount());
+    painter.fillRect(x - 2, view.titleBottom(), 3, q->viewport()->height(), shades.accent);
   }
-}
-
-int Grid::Private::resizeHandleAt(QPoint at) const {
-  if (at.y() < titleBottom || at.y() >= down.origin) return 0;
-  // From the right: a column that was drawn nearly shut can be drawn open again.
-  for (int place = table.columnCount(); place >= 1; --place) {
-    const bool covered = place > across.frozen && across.end(place) <= across.origin + across.frozenLength();
-    if (table.isShownPlace(place) && !covered && std::abs(across.end(place) - at.x()) <= scaled(4))
-      return place;
-  }
-  return 0;
 }
 
 void Grid::Private::pressHeader(const QMouseEvent* event) {
   const QPoint at = event->position().toPoint();
-  if (event->button() != Qt::LeftButton || at.y() < titleBottom) return;
+  if (event->button() != Qt::LeftButton || at.y() < view.titleBottom()) return;
   dragAt = at;
-  dragPlace = resizeHandleAt(at);
+  dragPlace = view.columnEdgeAt(at);
   if (dragPlace) {
     drag = Drag::Resize;
-    dragWidth = across.length(dragPlace);
-  } else if ((dragPlace = across.itemAt(at.x()))) {
+    dragWidth = view.across.length(dragPlace);
+  } else if ((dragPlace = view.across.itemAt(at.x()))) {
     drag = Drag::PressHeader;
   }
 }
@@ -86,7 +78,7 @@ void Grid::Private::pressHeader(const QMouseEvent* event) {
 void Grid::Private::dragHeader(QPoint at) {
   if (drag == Drag::Resize) {
     table.changeColumn(table.columnAt(dragPlace), [&](ColumnData& column) {
-      column.width = std::max(4, unscaled(dragWidth + at.x() - dragAt.x()));
+      column.width = std::max(4, view.unscaled(dragWidth + at.x() - dragAt.x()));
       column.sized = true;
     });
     askArrange(true);
@@ -95,11 +87,11 @@ void Grid::Private::dragHeader(QPoint at) {
   if (drag == Drag::PressHeader && std::abs(at.x() - dragAt.x()) >= QApplication::startDragDistance())
     drag = Drag::MoveColumn;
   if (drag != Drag::MoveColumn) return;
-  const int under = across.itemAt(at.x());
+  const int under = view.across.itemAt(at.x());
   if (under == 0)
-    dropPlace = at.x() < across.origin ? 1 : table.columnCount() + 1;
+    dropPlace = at.x() < view.across.origin ? 1 : table.columnCount() + 1;
   else
-    dropPlace = at.x() < across.start(under) + across.length(under) / 2 ? under : under + 1;
+    dropPlace = at.x() < view.across.start(under) + view.across.length(under) / 2 ? under : under + 1;
   repaint();
 }
 
@@ -107,9 +99,9 @@ void Grid::Private::dragHeader(QPoint at) {
 void Grid::Private::goToColumn(int column) {
   if (table.column(column).kind == Cell::RowNumber) return;
   const auto openRow = [&] {
-    for (const Axis::Part& part : down.parts(q->viewport()->height()))
+    for (const Axis::Part& part : view.down.parts(q->viewport()->height()))
       for (int row = part.first; row <= part.last; ++row)
-        if (table.isShown(row) && down.start(row) >= part.from && !table.isLocked(row, column) &&
+        if (table.isShown(row) && view.down.start(row) >= part.from && !table.isLocked(row, column) &&
             !standsForRows(row, column))
           return row;
     return current.row;

@@ -199,8 +199,8 @@ bool Grid::Private::navigate(const QKeyEvent* event, bool mayExtend) {
   if (event->modifiers() & (Qt::AltModifier | Qt::MetaModifier)) return false;
   const int all = table.rowCount() + table.columnCount();
   const auto page = [this] {
-    const int room = q->viewport()->height() - down.origin - down.frozenLength();
-    return std::max(1, room / plainRowHeight() - 1);
+    const int room = q->viewport()->height() - view.down.origin - view.down.frozenLength();
+    return std::max(1, room / view.plainRowHeight() - 1);
   };
   int rowSteps = 0, placeSteps = 0;
   switch (event->key()) {

@@ -53,7 +53,7 @@ void Grid::saveLayout(const QString& path) const {
                                {QStringLiteral("visible"), !column.hidden}});
   }
   const QJsonObject layout{{QStringLiteral("kind"), kKind},
-                           {QStringLiteral("verticalLines"), d->verticalLines},
+                           {QStringLiteral("verticalLines"), d->view.verticalLines},
                            {QStringLiteral("columns"), columns}};
   sys::saveFile(path, [&](QIODevice& file) { file.write(QJsonDocument(layout).toJson()); });
 }
@@ -70,7 +70,7 @@ bool Grid::loadLayout(const QString& path) {
       stored.hidden = !column.visible;
     });
   }
-  d->verticalLines = layout->verticalLines;
+  d->view.verticalLines = layout->verticalLines;
   setColumnOrder(order);
   return true;
 }

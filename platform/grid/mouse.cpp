@@ -10,17 +10,12 @@
 
 namespace grid {
 
-CellAt Grid::Private::cellAt(QPoint at) const {
-  const int row = down.itemAt(at.y()), place = across.itemAt(at.x());
-  return row && place ? table.anchorOf({row, table.columnAt(place)}) : CellAt{};
-}
-
 void Grid::mousePressEvent(QMouseEvent* event) {
   d->arrange();
   const QPoint at = event->position().toPoint();
   if (!d->leaveEditor()) return;
-  if (at.y() < d->down.origin) return d->pressHeader(event);
-  const auto [row, column] = d->cellAt(at);
+  if (at.y() < d->view.down.origin) return d->pressHeader(event);
+  const auto [row, column] = d->view.cellAt(at);
   if (row == 0) return;
 
   if (event->button() != Qt::LeftButton) {
@@ -47,19 +42,19 @@ void Grid::mousePressEvent(QMouseEvent* event) {
 
 bool Grid::Private::pressInside(int row, int column, QPoint at) {
   const ColumnData& about = table.column(column);
-  const QRect cell = placeRect(row, about.place);
+  const QRect cell = view.cellRect(row, column);
   if (table.hasOutline() && about.place == table.outlinePlace() && table.isHeading(row) &&
-      foldMark(row, cell).contains(at)) {
+      view.foldMark(row, cell).contains(at)) {
     q->setFolded(row, !q->isFolded(row));
     return true;
   }
   if (about.kind == Cell::Check) {
-    const int reach = scaled(4);
-    if (!tickRect(cell).adjusted(-reach, -reach, reach, reach).contains(at)) return false;
+    const int reach = view.scaled(4);
+    if (!view.tickRect(cell).adjusted(-reach, -reach, reach, reach).contains(at)) return false;
     toggle(row, column);
     return true;
   }
-  if (!buttonRect(cell).contains(at)) return false;
+  if (!view.buttonRect(cell).contains(at)) return false;
   if (about.kind == Cell::Button) {
     emit q->buttonClicked(row, column);
     return true;
@@ -75,7 +70,7 @@ void Grid::mouseMoveEvent(QMouseEvent* event) {
   if (!(event->buttons() & Qt::LeftButton)) d->drag = Private::Drag::None;
   switch (d->drag) {
     case Private::Drag::None:
-      viewport()->setCursor(d->resizeHandleAt(at) ? Qt::SplitHCursor : Qt::ArrowCursor);
+      viewport()->setCursor(d->view.columnEdgeAt(at) ? Qt::SplitHCursor : Qt::ArrowCursor);
       break;
     case Private::Drag::Select:
       d->dragSelection(at);
@@ -87,13 +82,13 @@ void Grid::mouseMoveEvent(QMouseEvent* event) {
 
 void Grid::Private::dragSelection(QPoint at) {
   dragAt = at;
-  const QRect inside(0, down.origin, q->viewport()->width(), q->viewport()->height() - down.origin);
+  const QRect inside(0, view.down.origin, q->viewport()->width(), q->viewport()->height() - view.down.origin);
   if (inside.contains(at))
     dragScroll.stop();
   else if (!dragScroll.isActive())
     dragScroll.start(40, q);
-  const int row = down.itemAt(std::clamp(at.y(), inside.top(), inside.bottom()));
-  const int place = across.itemAt(std::clamp(at.x(), inside.left(), inside.right()));
+  const int row = view.down.itemAt(std::clamp(at.y(), inside.top(), inside.bottom()));
+  const int place = view.across.itemAt(std::clamp(at.x(), inside.left(), inside.right()));
   CellAt reached{row ? row : table.nextRow(table.rowCount() + 1, -1),
                  table.columnAt(place ? place : table.nextPlace(table.columnCount() + 1, -1))};
   if (selectsRows()) reached.column = table.order().back();
@@ -106,7 +101,7 @@ void Grid::timerEvent(QTimerEvent* event) {
     if (at < from) bar->setValue(bar->value() - std::min(from - at, 4 * bar->singleStep()));
     if (at >= to) bar->setValue(bar->value() + std::min(at - to + 1, 4 * bar->singleStep()));
   };
-  scroll(verticalScrollBar(), d->dragAt.y(), d->down.origin, viewport()->height());
+  scroll(verticalScrollBar(), d->dragAt.y(), d->view.down.origin, viewport()->height());
   scroll(horizontalScrollBar(), d->dragAt.x(), 0, viewport()->width());
   d->dragSelection(d->dragAt);
 }
@@ -123,11 +118,11 @@ void Grid::mouseReleaseEvent(QMouseEvent* event) {
 void Grid::mouseDoubleClickEvent(QMouseEvent* event) {
   d->arrange();
   const QPoint at = event->position().toPoint();
-  if (at.y() < d->down.origin) {
-    if (const int place = d->resizeHandleAt(at)) return fitColumn(d->table.columnAt(place));
+  if (at.y() < d->view.down.origin) {
+    if (const int place = d->view.columnEdgeAt(at)) return fitColumn(d->table.columnAt(place));
     return d->pressHeader(event);
   }
-  const auto [row, column] = d->cellAt(at);
+  const auto [row, column] = d->view.cellAt(at);
   if (event->button() != Qt::LeftButton || row == 0 || !d->leaveEditor()) return;
   d->moveTo(row, column);
   if (!d->table.isCell(row, column)) return;
@@ -150,8 +145,8 @@ void Grid::contextMenuEvent(QContextMenuEvent* event) {
     return;
   }
   const QPoint at = event->pos();
-  const int place = d->across.itemAt(at.x());
-  const int row = at.y() < d->down.origin ? 0 : d->down.itemAt(at.y());
+  const int place = d->view.across.itemAt(at.x());
+  const int row = at.y() < d->view.down.origin ? 0 : d->view.down.itemAt(at.y());
   emit menuRequested(row, place ? d->table.columnAt(place) : 0, event->globalPos());
 }
 
@@ -164,16 +159,12 @@ bool Grid::viewportEvent(QEvent* event) {
 
 QString Grid::Private::hintAt(QPoint at) {
   arrange();
-  const auto [row, column] = cellAt(at);
+  const auto [row, column] = view.cellAt(at);
   if (row == 0) return {};
   const Row& here = table.row(row);
   const CellLook* look = here.cellLook(column);
   if (look && !look->note.isEmpty()) return look->note;
-  const int place = table.column(column).place;
-  const QRect cell = placeRect(row, place);
-  const bool cut =
-      neededWidth(row, column) > cell.width() && neededHeight(row, place) > cell.height() - scaled(2);
-  return cut ? table.shownText(row, column) : QString();
+  return view.isCut(row, column) ? table.shownText(row, column) : QString();
 }
 
 }  // namespace grid

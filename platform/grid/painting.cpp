@@ -30,7 +30,7 @@ Grid::Private::Colours Grid::Private::colours() const {
           .text = text,
           .dim = mixed(base, text, 60),
           .line = mixed(base, text, 14),
-          .header = headerColour.isValid() ? headerColour : mixed(base, text, 6),
+          .header = view.headerColour.isValid() ? view.headerColour : mixed(base, text, 6),
           .headerLine = mixed(base, text, 24),
           .locked = mixed(base, text, 3),
           .accent = palette.color(QPalette::Highlight)};
@@ -43,11 +43,11 @@ class Grid::Private::BodyPainter {
       : d(grid),
         p(painter),
         colours(d.colours()),
-        font(d.q->font()),
+        font(d.view.font()),
         metrics(font),
         pictures(PictureColumn::of(*d.q)) {
     p.setFont(font);
-    padding = d.scaled(kTextPadding);
+    padding = d.view.scaled(View::kTextPadding);
   }
 
   void paintPart(const Axis::Part& rows, const Axis::Part& places, const QRect& dirty);
@@ -86,8 +86,8 @@ class Grid::Private::BodyPainter {
 
 void Grid::Private::paintBody(QPainter& painter, const QRect& dirty) const {
   BodyPainter body(*this, painter);
-  for (const Axis::Part& rows : down.parts(q->viewport()->height()))
-    for (const Axis::Part& places : across.parts(q->viewport()->width()))
+  for (const Axis::Part& rows : view.down.parts(q->viewport()->height()))
+    for (const Axis::Part& places : view.across.parts(q->viewport()->width()))
       if (rows.from < rows.to && places.from < places.to) body.paintPart(rows, places, dirty);
 }
 
@@ -101,20 +101,21 @@ void Grid::Private::BodyPainter::paintPart(const Axis::Part& rows, const Axis::P
   bordered.clear();
   std::vector<CellAt> merged;
   for (int row = rows.first; row <= rows.last; ++row) {
-    const int height = d.down.length(row), top = d.down.start(row);
+    const int height = d.view.down.length(row), top = d.view.down.start(row);
     if (height == 0 || top > dirty.bottom() || top + height <= dirty.top()) continue;
     const Row& here = d.table.row(row);
     for (int place = places.first; place <= places.last; ++place) {
-      const int width = d.across.length(place);
+      const int width = d.view.across.length(place);
       if (width == 0) continue;
       if (const Span* span = here.spans.empty() ? nullptr : d.table.spanAt(row, place)) {
         const CellAt anchor{row - span->above, span->left};
         if (std::ranges::find(merged, anchor) == merged.end()) merged.push_back(anchor);
         // The top left cell's lines go round the whole; the others add theirs where they lie on its outside.
         if (anchor != CellAt{row, d.table.columnAt(place)})
-          noteBorders(here, place, {d.across.start(place), top, width, height}, outerEdges(*span, place));
+          noteBorders(here, place, {d.view.across.start(place), top, width, height},
+                      outerEdges(*span, place));
       } else {
-        const QRect cell(d.across.start(place), top, width, height);
+        const QRect cell(d.view.across.start(place), top, width, height);
         paintCell(row, place, cell);
         noteBorders(here, place, cell, kAllEdges);
       }
@@ -122,7 +123,7 @@ void Grid::Private::BodyPainter::paintPart(const Axis::Part& rows, const Axis::P
   }
   for (const CellAt& anchor : merged) {
     const int place = d.table.column(anchor.column).place;
-    const QRect cell = d.placeRect(anchor.row, place);
+    const QRect cell = d.view.cellRect(anchor.row, anchor.column);
     paintCell(anchor.row, place, cell);
     noteBorders(d.table.row(anchor.row), place, cell, kAllEdges);
   }
@@ -131,9 +132,9 @@ void Grid::Private::BodyPainter::paintPart(const Axis::Part& rows, const Axis::P
 
   p.setClipping(false);
   const QColor edge = mixed(colours.base, colours.text, 40);
-  if (d.down.frozen > 0 && rows.first > d.down.frozen)
+  if (d.view.down.frozen > 0 && rows.first > d.view.down.frozen)
     p.fillRect(part.left(), part.top() - 1, part.width(), 1, edge);
-  if (d.across.frozen > 0 && places.first > d.across.frozen)
+  if (d.view.across.frozen > 0 && places.first > d.view.across.frozen)
     p.fillRect(part.left() - 1, part.top(), 1, part.height(), edge);
 }
 
@@ -142,9 +143,9 @@ void Grid::Private::BodyPainter::paintCell(int row, int place, const QRect& cell
   const Row& here = d.table.row(row);
   const CellLook* look = here.cellLook(column);
 
-  if (d.verticalLines) p.fillRect(cell.right(), cell.top(), 1, cell.height(), colours.line);
+  if (d.view.verticalLines) p.fillRect(cell.right(), cell.top(), 1, cell.height(), colours.line);
   p.fillRect(cell.left(), cell.bottom(), cell.width(), 1, colours.line);
-  const QRect inside = cell.adjusted(0, 0, d.verticalLines ? -1 : 0, -1);
+  const QRect inside = cell.adjusted(0, 0, d.view.verticalLines ? -1 : 0, -1);
   if (const auto back = d.table.colour(row, column, &Look::back, &Column::back))
     p.fillRect(inside, *back);
   else if (d.table.column(column).kind == Cell::RowNumber)
@@ -161,7 +162,7 @@ void Grid::Private::BodyPainter::paintCell(int row, int place, const QRect& cell
 
   if (!look) return;
   if (!look->note.isEmpty()) {
-    const int size = d.scaled(6);
+    const int size = d.view.scaled(6);
     const QPoint corner = inside.topRight() + QPoint(1, 0);
     p.setPen(Qt::NoPen);
     p.setBrush(QColor(kNoteMark));
@@ -191,10 +192,10 @@ void Grid::Private::BodyPainter::paintContent(int row, int column, QRect room) {
   const QString text = d.table.shownText(row, column);
 
   if (d.table.hasOutline() && about.place == d.table.outlinePlace()) {
-    const QRect mark = d.foldMark(row, room);
+    const QRect mark = d.view.foldMark(row, room);
     if (d.table.isHeading(row)) paintArrow(mark, !here.folded);
     // A running number that doesn't fit beside the indentation takes some of its room.
-    use(d.fontOf(row, column));
+    use(d.view.font(row, column));
     const int spare = std::max(room.width() - 2 * padding - metrics.horizontalAdvance(text), 0);
     const bool isName = d.table.isHeading(row) || d.table.alignment(row, column) == Qt::AlignLeft;
     room.setLeft(isName ? mark.right() : std::min(mark.right(), room.left() + spare));
@@ -212,14 +213,14 @@ void Grid::Private::BodyPainter::paintContent(int row, int column, QRect room) {
     return;
   }
   if (about.kind == Cell::Button) {
-    const QRect button = d.buttonRect(room);
+    const QRect button = d.view.buttonRect(room);
     p.fillRect(button, mixed(colours.base, colours.text, 10));
     p.setPen(colours.dim);
-    use(d.q->font());
+    use(d.view.font());
     p.drawText(button, Qt::AlignCenter, QStringLiteral("…"));
     room.setRight(button.left() - 1);
   } else if (d.showsArrow(row, column)) {
-    const QRect arrow = d.buttonRect(room);
+    const QRect arrow = d.view.buttonRect(room);
     paintArrow(arrow, true);
     room.setRight(arrow.left() - 1);
   }
@@ -227,7 +228,7 @@ void Grid::Private::BodyPainter::paintContent(int row, int column, QRect room) {
   const CellLook* look = here.cellLook(column);
   const QString second = look ? look->secondLine : QString();
   if (text.isEmpty() && second.isEmpty()) return;
-  use(d.fontOf(row, column));
+  use(d.view.font(row, column));
   const Qt::Alignment align = d.table.alignment(row, column);
   if (!second.isEmpty()) {
     const int middle = room.top() + room.height() / (2 + int(second.count(u'\n')));
@@ -271,7 +272,7 @@ void Grid::Private::BodyPainter::paintText(const QRect& room, const QString& tex
 }
 
 void Grid::Private::BodyPainter::paintTick(const QRect& room, bool on, bool locked) {
-  const QRectF box = QRectF(d.tickRect(room)).adjusted(0.5, 0.5, -0.5, -0.5);
+  const QRectF box = QRectF(d.view.tickRect(room)).adjusted(0.5, 0.5, -0.5, -0.5);
   const QColor colour = locked ? mixed(colours.base, colours.text, 35) : colours.accent;
   p.save();
   p.setRenderHint(QPainter::Antialiasing);
@@ -291,7 +292,7 @@ void Grid::Private::BodyPainter::paintTick(const QRect& room, bool on, bool lock
 }
 
 void Grid::Private::BodyPainter::paintArrow(const QRect& room, bool down) {
-  const qreal size = d.scaled(4);
+  const qreal size = d.view.scaled(4);
   const QPointF centre = QRectF(room).center();
   p.save();
   p.setRenderHint(QPainter::Antialiasing);
@@ -309,7 +310,8 @@ void Grid::Private::BodyPainter::paintArrow(const QRect& room, bool down) {
 void Grid::Private::BodyPainter::paintBorders(const QRect& cell, const CellLook& look, Qt::Edges edges) {
   // Lines lie on the cell's own right and bottom edge and on those of the neighbours before it, so that two
   // cells that share an edge draw the same line.
-  const int left = cell.left() > d.across.origin ? -1 : 0, top = cell.top() > d.down.origin ? -1 : 0;
+  const int left = cell.left() > d.view.across.origin ? -1 : 0,
+            top = cell.top() > d.view.down.origin ? -1 : 0;
   const QRect frame = cell.adjusted(left, top, 0, 0);
   const std::array<QLine, kEdges.size()> lines{
       QLine(frame.topLeft(), frame.topRight()), QLine(frame.topLeft(), frame.bottomLeft()),
@@ -331,14 +333,14 @@ void Grid::Private::BodyPainter::paintSelection(const Axis::Part& rows, const Ax
     return first > last ? std::pair(0, 0) : std::pair(axis.start(first), axis.end(last));
   };
   const auto rectOf = [&](int top, int bottom, int firstPlace, int lastPlace) {
-    const auto [from, to] = stretch(d.down, rows, top, bottom);
-    const auto [left, right] = stretch(d.across, places, firstPlace, lastPlace);
+    const auto [from, to] = stretch(d.view.down, rows, top, bottom);
+    const auto [left, right] = stretch(d.view.across, places, firstPlace, lastPlace);
     return QRect(left, from, right - left, to - from);
   };
   const int place = d.table.column(d.current.column).place;
   // A cell that has scrolled under the frozen ones doesn't show through them.
   const bool covered = place > places.last || d.current.row > rows.last;
-  const QRect current = covered ? QRect() : d.placeRect(d.current.row, place);
+  const QRect current = covered ? QRect() : d.view.cellRect(d.current.row, d.current.column);
   const auto tint = [&](const QRect& area, int alpha) {
     for (const QRect& piece : QRegion(area).subtracted(current))
       p.fillRect(piece, withAlpha(colours.accent, alpha));
@@ -364,60 +366,10 @@ void Grid::Private::BodyPainter::paintSelection(const Axis::Part& rows, const Ax
 
 // --- Where things stand inside a cell -------------------------------------------------------------------
 
-QRect Grid::Private::buttonRect(const QRect& cell) const {
-  const int width = std::min(scaled(16), cell.width());
-  return {cell.right() - width + 1, cell.top(), width, cell.height()};
-}
-
-QRect Grid::Private::tickRect(const QRect& cell) const {
-  const int size = std::min(scaled(13), cell.height());
-  return {cell.left() + (cell.width() - size) / 2, cell.top() + (cell.height() - size) / 2, size, size};
-}
-
 bool Grid::Private::showsArrow(int row, int column) const {
   const Cell kind = table.column(column).kind;
   return (kind == Cell::List || kind == Cell::Date) && current == CellAt{row, column} &&
          !table.isLocked(row, column);
-}
-
-QRect Grid::Private::foldMark(int row, const QRect& cell) const {
-  const int depth = std::clamp(table.row(row).level / Level::Group1, 0, 8);
-  return {cell.left() + scaled(2) + depth * scaled(12), cell.top(), scaled(14), cell.height()};
-}
-
-int Grid::Private::neededWidth(int row, int column) const {
-  const Row& here = table.row(row);
-  if (here.spans.size() > 0) return 0;
-  const ColumnData& about = table.column(column);
-  if (about.kind == Cell::Check) return scaled(13 + 2 * kTextPadding);
-  const QFontMetrics metrics(fontOf(row, column));
-  QStringList lines = table.shownText(row, column).split(u'\n');
-  if (const CellLook* look = here.cellLook(column)) lines += look->secondLine.split(u'\n');
-  int width = 0;
-  for (const QString& line : std::as_const(lines)) width = std::max(width, metrics.horizontalAdvance(line));
-  if (table.hasOutline() && about.place == table.outlinePlace()) width += foldMark(row, {}).right();
-  const bool arrow = about.kind == Cell::Button || about.kind == Cell::List || about.kind == Cell::Date;
-  return width + 2 * scaled(kTextPadding) + (arrow ? scaled(16) : 0);
-}
-
-void Grid::fitWords(int row, Col column) {
-  const QFontMetrics metrics(cellFont(row, column));
-  const int longest =
-      metrics.boundingRect(QRect(0, 0, 1, 100000), Qt::TextWordWrap, text(row, column)).width();
-  if (const int needed = d->unscaled(longest) + 2 * kTextPadding + 2; needed > columnAt(column).width)
-    changeColumn(column, [needed](Column& wider) { wider.width = needed; });
-}
-
-int Grid::Private::neededHeight(int row, int place) const {
-  const int column = table.columnAt(place);
-  const auto span = std::ranges::find(table.row(row).spans, column, &Span::left);
-  const Span merged = span == table.row(row).spans.end() ? Span() : *span;
-  row -= merged.above;
-  const QString text = table.shownText(row, column);
-  if (text.isEmpty()) return 0;
-  const auto [left, right] = edgesOf(row, place);
-  const QRect room(0, 0, std::max(1, right - left - 2 * scaled(kTextPadding)), 100000);
-  return QFontMetrics(fontOf(row, column)).boundingRect(room, Qt::TextWordWrap, text).height() / merged.rows;
 }
 
 void Grid::paintEvent(QPaintEvent* event) {

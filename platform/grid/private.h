@@ -4,18 +4,15 @@
 #include <QScopedValueRollback>
 
 #include "grid/answer.h"
-#include "grid/axis.h"
 #include "grid/grid.h"
 #include "grid/history.h"
-#include "grid/table.h"
+#include "grid/view.h"
 #include "widgets/halt.h"
 #include "widgets/soughttext.h"
 
 namespace grid {
 
 struct Pasted;
-
-constexpr int kTextPadding = 4;  ///< beside a text, at the standard font
 
 /// Where the user is, and how he came there.
 struct Cursor {
@@ -53,7 +50,8 @@ struct Grid::Private : Cursor {
 
   // --- Columns and rows (grid.cpp) ---
   Table table;
-  QString title, layoutName, printInfo;
+  View view{table};
+  QString layoutName, printInfo;
   int loading = 0;
   int failures = 0;  ///< exceptions under way when the loading began
 
@@ -67,50 +65,17 @@ struct Grid::Private : Cursor {
   template <class Change>
   void changeCell(int row, const Col& column, Change change);
   void show(Row& row, int column, const QString& text);
-  const QFont& fontOf(int row, int column) const;
-
-  // --- Where things stand in the view (view.cpp) ---
-  Axis down, across;
-  int frozenRows = 0, frozenColumns = 0;  ///< as the window asked
-  bool rowsStale = true, columnsStale = true, arrangeAsked = false, repaintAsked = false;
-  double scale = 1;  ///< the user's font against the standard font
-  int lineHeight = 0;
-  int headerHeight = 0;  ///< as set; 0: as high as the captions
-  int titleBottom = 0, groupsBottom = 0;
-  struct CaptionGroup {
-    int first, last;  ///< places
-    QString caption;
-  };
-  std::vector<CaptionGroup> captionGroups;
-  QColor headerColour;
-  bool verticalLines = true;
-  mutable QFont measuredFont;
-  mutable int measuredHeight = 0;
-
-  int scaled(int pixels) const { return qRound(pixels * scale); }
-  int unscaled(int pixels) const { return qRound(pixels / scale); }
-  void measureFont();
-  int lineHeightOf(const QFont& font) const;
-  int plainRowHeight() const;
-  int heightOf(const Row& row) const;
-  void repaint();
-  void askArrange(bool columnsToo);
-  QStringList wholeColumns;  ///< by their keys
-  bool isWhole(int column) const;
-  int widthOfLongest(int column) const;
-  void shareFreeRoom(std::vector<int>& widths) const;
-  void arrange();  ///< brings the places and the scroll bars up to date
-  void arrangeHeader();
-  void updateScrollBars();
-  void ensureVisible(int row, int column);
-  void showBegin();
+  // --- What is seen (scrolling.cpp) ---
+  bool arrangeAsked = false, repaintAsked = false;
   bool seen = false;               ///< painted once
   bool showsCurrentLater = false;  ///< asked for while loading
+  void measureFont();
+  void repaint();
+  void askArrange(bool columnsToo);
+  void arrange();  ///< brings the places and the scroll bars up to date
+  void ensureVisible(int row, int column);
+  void showBegin();
   void setWidth(int column, int width);
-  /// Left and right of a cell, or of the merged one that it is part of. Needs no arranged rows.
-  std::pair<int, int> edgesOf(int row, int place) const;
-  QRect placeRect(int row, int place) const;  ///< the whole merged cell where there is one
-  QRect captionRect(int place) const;
 
   // --- Painting (painting.cpp, header.cpp) ---
   struct Colours {
@@ -120,14 +85,7 @@ struct Grid::Private : Cursor {
   Colours colours() const;
   void paintBody(QPainter& painter, const QRect& dirty) const;
   void paintHeader(QPainter& painter) const;
-  QRect buttonRect(const QRect& cell) const;
-  QRect tickRect(const QRect& cell) const;
   bool showsArrow(int row, int column) const;
-  int neededWidth(int row, int column) const;
-  int neededHeight(int row, int place) const;
-
-  // --- Order (sorting.cpp) ---
-  QRect foldMark(int row, const QRect& cell) const;
 
   // --- Current cell and selection (selection.cpp) ---
   int selectedSingly = 0;  ///< rows picked one by one, which then stand in place of the range
@@ -223,10 +181,8 @@ struct Grid::Private : Cursor {
   int dragPlace = 0, dragWidth = 0, dropPlace = 0;
   QPoint dragAt;
   QBasicTimer dragScroll;
-  CellAt cellAt(QPoint at) const;
   bool pressInside(int row, int column, QPoint at);  ///< a mark, tick or button in the cell took the click
   void dragSelection(QPoint at);
-  int resizeHandleAt(QPoint at) const;  ///< place whose right edge can be dragged here, or 0
   void pressHeader(const QMouseEvent* event);
   void dragHeader(QPoint at);
   void releaseHeader();

@@ -163,7 +163,7 @@ std::vector<const Row*> Grid::Private::arrangeAs(const Places& left) {
   }
   if (!left.isSame) return now;
   if (!std::ranges::is_sorted(order)) {
-    table.reorder(frozenRows, [&](int row, int other) { return order[row - 1] < order[other - 1]; });
+    table.reorder(view.frozenRows, [&](int row, int other) { return order[row - 1] < order[other - 1]; });
     differs = true;
   }
   askArrange(false);

@@ -75,7 +75,7 @@ void Grid::sort(const QList<SortKey>& keys, const TextOrder& order) {
   for (Row& row : d->table.rows()) keysOfRows.push_back(keysOf(row));
 
   const Row* current = d->table.find(d->current.row);
-  d->table.reorder(d->frozenRows, [&](int row, int other) {
+  d->table.reorder(d->view.frozenRows, [&](int row, int other) {
     const Keys &a = keysOfRows[row - 1], &b = keysOfRows[other - 1];
     if (a.nameless || b.nameless) return b.nameless && !a.nameless;
     for (size_t i = 0; i < columns.size(); ++i) {

@@ -1,9 +1,7 @@
-#include <QEvent>
-#include <QKeyEvent>
-#include <QScrollBar>
-#include <numeric>
+#include "grid/view.h"
 
-#include "grid/private.h"
+#include <QFontMetrics>
+#include <numeric>
 
 namespace grid {
 namespace {
@@ -19,201 +17,150 @@ constexpr int kWidest = 360;  ///< that a column grows to by itself
 
 }  // namespace
 
-void Grid::Private::measureFont() {
-  scale = QFontMetricsF(q->font()).horizontalAdvance(QStringLiteral("0123456789")) / kStandardDigits;
-  lineHeight = QFontMetrics(q->font()).lineSpacing();
-  askArrange(true);
+void View::setFont(const QFont& font) {
+  font_ = font;
+  scale_ = QFontMetricsF(font).horizontalAdvance(QStringLiteral("0123456789")) / kStandardDigits;
+  lineHeight_ = QFontMetrics(font).lineSpacing();
 }
 
-const QFont& Grid::Private::fontOf(int row, int column) const {
-  const QFont* own = table.font(row, column);
-  return own ? *own : q->font();
+// --- Places ---------------------------------------------------------------------------------------------
+
+void View::outdate(bool columnsToo) {
+  rowsStale_ = true;
+  columnsStale_ = columnsStale_ || columnsToo;
 }
 
-void Grid::Private::repaint() {
-  if (silent() || repaintAsked) return;
-  repaintAsked = true;
-  q->viewport()->update();
+bool View::arrange(QSize room) {
+  if (!rowsStale_ && !columnsStale_) return false;
+  if (columnsStale_) arrangeColumns(room.width());
+  down.clear();
+  down.reserve(size_t(table_.rowCount()));
+  for (int row = 1; row <= table_.rowCount(); ++row) down.add(rowHeight(row));
+  rowsStale_ = columnsStale_ = false;
+
+  // Where frozen items would leave no room for the others, as in a narrow window, they scroll, too.
+  const auto freeze = [](Axis& axis, int frozen, int viewLength) {
+    axis.frozen = frozen;
+    if (axis.origin + axis.frozenLength() > viewLength * 3 / 4) axis.frozen = 0;
+  };
+  freeze(down, frozenRows, room.height());
+  freeze(across, table_.column(std::min(frozenColumns, table_.columnCount())).place, room.width());
+  return true;
 }
 
-void Grid::Private::askArrange(bool columnsToo) {
-  rowsStale = true;
-  columnsStale = columnsStale || columnsToo;
-  if (silent()) return;
-  repaint();
-  if (arrangeAsked) return;
-  arrangeAsked = true;
-  QCoreApplication::postEvent(q, new QEvent(QEvent::LayoutRequest));
+void View::arrangeColumns(int room) {
+  std::vector<int> widths;
+  // Written for some hundred rows; a row number that is cut in a longer list tells nothing.
+  const int numbers =
+      QFontMetrics(font_).horizontalAdvance(QString::number(table_.rowCount())) + 2 * scaled(kTextPadding);
+  for (const int column : table_.order()) {
+    const ColumnData& about = table_.column(column);
+    const int least = about.kind == Cell::RowNumber ? numbers : isWhole(column) ? widthOfLongest(column) : 1;
+    widths.push_back(about.hidden ? 0 : std::max(least, scaled(about.width)));
+  }
+  shareFreeRoom(widths, room);
+  across.clear();
+  for (const int width : widths) across.add(width);
+  arrangeHeader();
 }
 
-bool Grid::Private::isWhole(int column) const {
-  const ColumnData& about = table.column(column);
+bool View::isWhole(int column) const {
+  const ColumnData& about = table_.column(column);
   return !about.hidden && !about.sized && wholeColumns.contains(about.key, Qt::CaseInsensitive);
 }
 
 /// Of a long list only the texts with most letters are measured, also hidden ones: no column moves when a
 /// filter does.
-int Grid::Private::widthOfLongest(int column) const {
+int View::widthOfLongest(int column) const {
   constexpr size_t kMeasured = 50;
   std::vector<std::pair<qsizetype, int>> texts;
-  for (int row = 1; row <= table.rowCount(); ++row)
-    if (table.row(row).spans.empty()) texts.emplace_back(table.shownText(row, column).size(), row);
+  for (int row = 1; row <= table_.rowCount(); ++row)
+    if (table_.row(row).spans.empty()) texts.emplace_back(table_.shownText(row, column).size(), row);
   const auto end = texts.begin() + std::ptrdiff_t(std::min(kMeasured, texts.size()));
   std::partial_sort(texts.begin(), end, texts.end(), std::greater());
   int width = 0;
   for (auto text = texts.begin(); text != end; ++text)
-    width = std::max(width, neededWidth(text->second, column));
+    width = std::max(width, widthFor(text->second, column));
   return std::min(width, scaled(kWidest));
+}
+
+bool View::isWholeCut() const {
+  for (int column = 1; column <= table_.columnCount(); ++column)
+    if (isWhole(column) && widthOfLongest(column) > across.length(table_.column(column).place)) return true;
+  return false;
 }
 
 /// Room that the window has left goes to the columns whose texts would be cut, from the left, as far as it
 /// reaches. The first rows stand for all.
-void Grid::Private::shareFreeRoom(std::vector<int>& widths) const {
+void View::shareFreeRoom(std::vector<int>& widths, int room) const {
   constexpr int kRowsToMeasure = 100;
-  int room = q->viewport()->width() - std::accumulate(widths.begin(), widths.end(), 0);
-  const int last = std::min(q->rowCount(), kRowsToMeasure);
-  for (size_t place = 0; place < widths.size() && room > 0; ++place) {
-    const ColumnData& column = table.column(table.order()[place]);
-    if (column.hidden || column.sized || column.kind == Cell::Check || column.kind == Cell::RowNumber)
-      continue;
+  room -= std::accumulate(widths.begin(), widths.end(), 0);
+  const int last = std::min(table_.rowCount(), kRowsToMeasure);
+  for (size_t i = 0; i < widths.size() && room > 0; ++i) {
+    const int column = table_.order()[i];
+    const ColumnData& about = table_.column(column);
+    if (about.hidden || about.sized || about.kind == Cell::Check || about.kind == Cell::RowNumber) continue;
     int needed = 0;
     for (int row = 1; row <= last; ++row)
-      if (!table.row(row).hidden) needed = std::max(needed, neededWidth(row, table.order()[place]));
-    const int more = std::clamp(std::min(needed, scaled(kWidest)) - widths[place], 0, room);
-    widths[place] += more;
+      if (!table_.row(row).hidden) needed = std::max(needed, widthFor(row, column));
+    const int more = std::clamp(std::min(needed, scaled(kWidest)) - widths[i], 0, room);
+    widths[i] += more;
     room -= more;
   }
 }
 
-void Grid::Private::arrange() {
-  if (!rowsStale && !columnsStale) return;
-  if (columnsStale) {
-    std::vector<int> widths;
-    // Written for some hundred rows; a row number that is cut in a longer list tells nothing.
-    const int numbers = QFontMetrics(q->font()).horizontalAdvance(QString::number(table.rowCount())) +
-                        2 * scaled(kTextPadding);
-    for (const int column : table.order()) {
-      const ColumnData& about = table.column(column);
-      const int least = about.kind == Cell::RowNumber ? numbers
-                        : isWhole(column)             ? widthOfLongest(column)
-                                                      : 1;
-      widths.push_back(about.hidden ? 0 : std::max(least, scaled(about.width)));
-    }
-    shareFreeRoom(widths);
-    across.clear();
-    for (const int width : widths) across.add(width);
-    arrangeHeader();
-  }
-  down.clear();
-  down.reserve(size_t(table.rowCount()));
-  for (int row = 1; row <= table.rowCount(); ++row)
-    down.add(table.isShown(row) ? heightOf(table.row(row)) : 0);
-  rowsStale = columnsStale = false;
-  updateScrollBars();
-}
-
-int Grid::Private::plainRowHeight() const { return lineHeight + scaled(kLinePadding); }
-
-int Grid::Private::heightOf(const Row& row) const {
-  if (row.height > 0) return scaled(row.height);
-  const int line = row.look && row.look->font ? lineHeightOf(*row.look->font) : lineHeight;
-  return line * (row.twoLines ? 2 : 1) + scaled(kLinePadding);
-}
-
-int Grid::Private::lineHeightOf(const QFont& font) const {
-  // Rows with a font of their own nearly all share one.
-  if (measuredHeight == 0 || font != measuredFont) {
-    measuredFont = font;
-    measuredHeight = QFontMetrics(font).lineSpacing();
-  }
-  return std::max(measuredHeight, lineHeight);
-}
-
-void Grid::Private::arrangeHeader() {
-  const QFontMetrics metrics(q->font());
+void View::arrangeHeader() {
+  const QFontMetrics metrics(font_);
   const int padding = scaled(kHeaderPadding);
   const auto heightOf = [&](const QString& caption, int width) {
     const QRect room(0, 0, std::max(1, width - padding), 10000);
     return metrics.boundingRect(room, Qt::AlignCenter | Qt::TextWordWrap, caption).height() + padding;
   };
 
-  captionGroups.clear();
+  groups_.clear();
   int single = metrics.lineSpacing() + padding, grouped = 0, groups = 0;
-  for (int place = 1; place <= table.columnCount(); ++place) {
-    const Column& column = table.column(table.columnAt(place));
-    if (column.hidden) continue;
+  for (int place = table_.nextPlace(0, 1); place; place = table_.nextPlace(place, 1)) {
+    const Column& column = table_.column(table_.columnAt(place));
     int& height = column.group.isEmpty() ? single : grouped;
     height = std::max(height, heightOf(column.caption, across.length(place)));
     if (column.group.isEmpty()) continue;
-    const bool continues = !captionGroups.empty() && captionGroups.back().caption == column.group &&
-                           table.nextPlace(captionGroups.back().last, 1) == place;
+    const bool continues = !groups_.empty() && groups_.back().caption == column.group &&
+                           table_.nextPlace(groups_.back().last, 1) == place;
     if (continues)
-      captionGroups.back().last = place;
+      groups_.back().last = place;
     else
-      captionGroups.push_back({place, place, column.group});
+      groups_.push_back({place, place, column.group});
   }
-  for (const CaptionGroup& group : captionGroups) {
+  for (const Group& group : groups_) {
     int width = 0;
     for (int place = group.first; place <= group.last; ++place) width += across.length(place);
     groups = std::max(groups, heightOf(group.caption, width));
   }
 
   const int titleLines = int(title.count('\n')) + 1;
-  titleBottom = title.isEmpty() ? 0 : titleLines * metrics.lineSpacing() + padding + scaled(kHeaderPadding);
+  titleBottom_ = title.isEmpty() ? 0 : titleLines * metrics.lineSpacing() + padding + scaled(kHeaderPadding);
   const int height = headerHeight > 0 ? scaled(headerHeight) : std::max(single, groups + grouped);
-  groupsBottom = titleBottom + (captionGroups.empty() ? 0 : std::min(groups, height));
-  down.origin = titleBottom + height;
+  groupsBottom_ = titleBottom_ + (groups_.empty() ? 0 : std::min(groups, height));
+  down.origin = titleBottom_ + height;
 }
 
-void Grid::Private::updateScrollBars() {
-  const auto update = [](QScrollBar* bar, Axis& axis, int frozen, int viewLength, int step) {
-    // Where frozen items would leave no room for the others, as in a narrow window, they scroll, too.
-    axis.frozen = frozen;
-    if (axis.origin + axis.frozenLength() > viewLength * 3 / 4) axis.frozen = 0;
-    const int room = std::max(1, viewLength - axis.origin - axis.frozenLength());
-    bar->setRange(0, axis.scrollLimit(viewLength));
-    bar->setPageStep(room);
-    bar->setSingleStep(step);
-    axis.scroll = bar->value();
-  };
-  const auto before = std::pair(down.frozen, across.frozen);
-  update(q->verticalScrollBar(), down, frozenRows, q->viewport()->height(), plainRowHeight());
-  const int last = std::min(frozenColumns, table.columnCount());
-  const int places = last > 0 ? table.column(last).place : 0;
-  update(q->horizontalScrollBar(), across, places, q->viewport()->width(), scaled(30));
-  // What had scrolled along and now stays in place may lie over the current cell.
-  if (before != std::pair(down.frozen, across.frozen)) ensureVisible(current.row, current.column);
+CellAt View::cellAt(QPoint at) const {
+  const int row = down.itemAt(at.y()), place = across.itemAt(at.x());
+  return row && place ? table_.anchorOf({row, table_.columnAt(place)}) : CellAt{};
 }
 
-void Grid::Private::ensureVisible(int row, int column) {
-  showsCurrentLater = silent();
-  if (silent() || !table.isCell(row, column)) return;
-  arrange();
-  const auto show = [](QScrollBar* bar, const Axis& axis, int item, int viewLength) {
-    if (item <= axis.frozen) return;
-    const int border = axis.origin + axis.frozenLength();
-    if (axis.start(item) < border || axis.length(item) > viewLength - border)
-      bar->setValue(axis.scroll + axis.start(item) - border);
-    else if (axis.end(item) > viewLength)
-      bar->setValue(axis.scroll + axis.end(item) - viewLength);
-  };
-  show(q->verticalScrollBar(), down, row, q->viewport()->height());
-  show(q->horizontalScrollBar(), across, table.column(column).place, q->viewport()->width());
+std::pair<int, int> View::edgesOf(int row, int column) const {
+  const int place = table_.column(column).place;
+  const Span* span = table_.spanAt(row, place);
+  if (!span) return {across.start(place), across.end(place)};
+  const int first = table_.column(span->left).place;
+  return {across.start(first), across.end(std::min(first + span->columns - 1, table_.columnCount()))};
 }
 
-std::pair<int, int> Grid::Private::edgesOf(int row, int place) const {
-  int last = place;
-  if (const Span* span = table.spanAt(row, place)) {
-    place = table.column(span->left).place;
-    last = std::min(place + span->columns - 1, table.columnCount());
-  }
-  return {across.start(place), across.end(last)};
-}
-
-QRect Grid::Private::placeRect(int row, int place) const {
-  const auto [left, right] = edgesOf(row, place);
+QRect View::cellRect(int row, int column) const {
+  const auto [left, right] = edgesOf(row, column);
   int last = row;
-  if (const Span* span = table.spanAt(row, place)) {
+  if (const Span* span = table_.spanAt(row, table_.column(column).place)) {
     row -= span->above;
     last = row + span->rows - 1;
   }
@@ -221,148 +168,110 @@ QRect Grid::Private::placeRect(int row, int place) const {
   return {left, top, right - left, down.end(last) - top};
 }
 
-QRect Grid::cellRect(int row, Col column) const {
-  const int number = d->columnNumber(column);
-  if (!d->table.find(row) || number == 0) return {};
-  d->arrange();
-  return d->placeRect(row, d->table.column(number).place);
+QRect View::captionRect(int column) const {
+  const ColumnData& about = table_.column(column);
+  const int top = about.group.isEmpty() ? titleBottom_ : groupsBottom_;
+  return {across.start(about.place), top, across.length(about.place), down.origin - top};
 }
 
-QRect Grid::headerRect(Col column) const {
-  const int number = d->columnNumber(column);
-  if (number == 0) return {};
-  d->arrange();
-  return d->captionRect(d->table.column(number).place);
-}
-
-QRect Grid::Private::captionRect(int place) const {
-  const int top = table.column(table.columnAt(place)).group.isEmpty() ? titleBottom : groupsBottom;
-  return {across.start(place), top, across.length(place), down.origin - top};
-}
-
-int Grid::headerHeight() const {
-  d->arrange();
-  return d->unscaled(d->down.origin - d->titleBottom);
-}
-
-void Grid::setHeaderHeight(int pixels) {
-  d->headerHeight = std::max(0, pixels);
-  d->askArrange(true);
-}
-
-void Grid::setVerticalLines(bool drawn) {
-  d->verticalLines = drawn;
-  d->repaint();
-}
-bool Grid::hasVerticalLines() const { return d->verticalLines; }
-
-void Grid::setHeaderColour(const QColor& colour) {
-  d->headerColour = colour;
-  d->repaint();
-}
-
-void Grid::fitColumn(Col column) {
-  const int number = d->columnNumber(column);
-  if (number == 0) return;
-  const QFontMetrics header(font());
-  int width = 0;
-  for (const QString& line : d->table.column(number).caption.split(u'\n'))
-    width = std::max(width, header.horizontalAdvance(line) + d->scaled(kHeaderPadding));
-  for (int row = 1; row <= rowCount(); ++row)
-    if (!d->table.row(row).hidden) width = std::max(width, d->neededWidth(row, number));
-  d->setWidth(number, d->unscaled(width) + 1);
-}
-
-void Grid::showWhole(const QStringList& keys) {
-  d->wholeColumns = keys;
-  d->askArrange(true);
-  // The columns stay where they are under typing hands, unless a longer name has come.
-  connect(this, &Grid::changesFinished, this, [this] {
-    for (int place = 1; place <= columnCount() && !d->columnsStale; ++place)
-      if (const int column = d->table.columnAt(place);
-          d->isWhole(column) && d->widthOfLongest(column) > d->across.length(place))
-        return d->askArrange(true);
-  });
-}
-
-int Grid::shownWidth(Col column) const {
-  d->arrange();
-  return d->unscaled(headerRect(column).width());
-}
-
-void Grid::Private::setWidth(int column, int width) {
-  table.changeColumn(column, [width](ColumnData& changed) {
-    changed.width = std::clamp(width, 4, 2000);
-    changed.sized = true;
-  });
-  askArrange(true);
-  if (!silent()) emit q->columnResized(column);
-}
-
-void Grid::fitRow(int row) {
-  if (!d->table.find(row)) return;
-  if (d->columnsStale) d->arrange();  // where the rows stand doesn't matter, and many are fitted in turn
-  int height = d->lineHeight;
-  for (int place = 1; place <= columnCount(); ++place)
-    if (d->table.isShownPlace(place)) height = std::max(height, d->neededHeight(row, place));
-  setRowHeight(row, d->unscaled(height + d->scaled(kLinePadding)));
-}
-
-// --- Events ---------------------------------------------------------------------------------------------
-
-bool Grid::event(QEvent* event) {
-  switch (event->type()) {
-    case QEvent::LayoutRequest: {
-      const bool done = QAbstractScrollArea::event(event);
-      d->arrangeAsked = false;
-      if (!d->silent()) d->arrange();
-      return done;
-    }
-    case QEvent::KeyPress:
-      return d->handOn(static_cast<QKeyEvent*>(event)) || QAbstractScrollArea::event(event);
-    case QEvent::ShortcutOverride:
-      if (d->handOn(static_cast<QKeyEvent*>(event))) return true;
-      // The program's menus use some of these keys, too; in a grid that has the focus they are the grid's.
-      if (!d->isOwnKey(static_cast<QKeyEvent*>(event))) return QAbstractScrollArea::event(event);
-      event->accept();
-      return true;
-    default:
-      return QAbstractScrollArea::event(event);
+int View::columnEdgeAt(QPoint at) const {
+  if (at.y() < titleBottom_ || at.y() >= down.origin) return 0;
+  // From the right: a column that was drawn nearly shut can be drawn open again.
+  for (int place = table_.columnCount(); place >= 1; --place) {
+    const bool covered = place > across.frozen && across.end(place) <= across.origin + across.frozenLength();
+    if (table_.isShownPlace(place) && !covered && std::abs(across.end(place) - at.x()) <= scaled(4))
+      return place;
   }
+  return 0;
 }
 
-void Grid::changeEvent(QEvent* event) {
-  QAbstractScrollArea::changeEvent(event);
-  if (event->type() == QEvent::FontChange || event->type() == QEvent::StyleChange) d->measureFont();
-  if (event->type() == QEvent::PaletteChange || event->type() == QEvent::EnabledChange) d->repaint();
+QRect View::buttonRect(const QRect& cell) const {
+  const int width = std::min(scaled(16), cell.width());
+  return {cell.right() - width + 1, cell.top(), width, cell.height()};
 }
 
-void Grid::resizeEvent(QResizeEvent*) {
-  d->columnsStale = true;
-  d->arrange();
-  if (!d->seen) d->showBegin();
+QRect View::tickRect(const QRect& cell) const {
+  const int size = std::min(scaled(13), cell.height());
+  return {cell.left() + (cell.width() - size) / 2, cell.top() + (cell.height() - size) / 2, size, size};
 }
 
-void Grid::showEvent(QShowEvent* event) {
-  QAbstractScrollArea::showEvent(event);
-  if (!d->seen) d->showBegin();
+QRect View::foldMark(int row, const QRect& cell) const {
+  const int depth = std::clamp(table_.row(row).level / Level::Group1, 0, 8);
+  return {cell.left() + scaled(2) + depth * scaled(12), cell.top(), scaled(14), cell.height()};
 }
 
-/// What was scrolled before the list had its room stands anywhere.
-void Grid::Private::showBegin() {
-  q->verticalScrollBar()->setValue(0);
-  q->horizontalScrollBar()->setValue(0);
-  ensureVisible(current.row, current.column);
+// --- Room for texts -------------------------------------------------------------------------------------
+
+const QFont& View::font(int row, int column) const {
+  const QFont* own = table_.font(row, column);
+  return own ? *own : font_;
 }
 
-void Grid::scrollContentsBy(int, int) {
-  if (!d->halt.isOn()) d->closeEditor(Private::Close::TakeOrStay);
-  d->down.scroll = verticalScrollBar()->value();
-  d->across.scroll = horizontalScrollBar()->value();
-  if (d->editor.widget) d->layEditor();
-  d->repaint();
+int View::plainRowHeight() const { return lineHeight_ + scaled(kLinePadding); }
+
+int View::rowHeight(int row) const {
+  if (!table_.isShown(row)) return 0;
+  const Row& here = table_.row(row);
+  if (here.height > 0) return scaled(here.height);
+  int line = lineHeight_;
+  if (here.look && here.look->font) {
+    // Rows with a font of their own nearly all share one.
+    if (measuredHeight_ == 0 || *here.look->font != measuredFont_) {
+      measuredFont_ = *here.look->font;
+      measuredHeight_ = QFontMetrics(measuredFont_).lineSpacing();
+    }
+    line = std::max(measuredHeight_, line);
+  }
+  return line * (here.twoLines ? 2 : 1) + scaled(kLinePadding);
 }
 
-QSize Grid::sizeHint() const { return {d->scaled(600), d->scaled(300)}; }
+int View::widthFor(int row, int column) const {
+  const Row& here = table_.row(row);
+  if (!here.spans.empty()) return 0;
+  const ColumnData& about = table_.column(column);
+  if (about.kind == Cell::Check) return scaled(13 + 2 * kTextPadding);
+  const QFontMetrics metrics(font(row, column));
+  QStringList lines = table_.shownText(row, column).split(u'\n');
+  if (const CellLook* look = here.cellLook(column)) lines += look->secondLine.split(u'\n');
+  int width = 0;
+  for (const QString& line : std::as_const(lines)) width = std::max(width, metrics.horizontalAdvance(line));
+  if (table_.hasOutline() && about.place == table_.outlinePlace()) width += foldMark(row, {}).right();
+  const bool arrow = about.kind == Cell::Button || about.kind == Cell::List || about.kind == Cell::Date;
+  return width + 2 * scaled(kTextPadding) + (arrow ? scaled(16) : 0);
+}
+
+int View::widthForAll(int column) const {
+  const QFontMetrics header(font_);
+  int width = 0;
+  for (const QString& line : table_.column(column).caption.split(u'\n'))
+    width = std::max(width, header.horizontalAdvance(line) + scaled(kHeaderPadding));
+  for (int row = 1; row <= table_.rowCount(); ++row)
+    if (!table_.row(row).hidden) width = std::max(width, widthFor(row, column));
+  return width;
+}
+
+int View::heightFor(int row, int column) const {
+  const std::vector<Span>& spans = table_.row(row).spans;
+  const auto span = std::ranges::find(spans, column, &Span::left);
+  const Span merged = span == spans.end() ? Span() : *span;
+  const int top = row - merged.above;
+  const QString text = table_.shownText(top, column);
+  if (text.isEmpty()) return 0;
+  const auto [left, right] = edgesOf(row, column);
+  const QRect room(0, 0, std::max(1, right - left - 2 * scaled(kTextPadding)), 100000);
+  return QFontMetrics(font(top, column)).boundingRect(room, Qt::TextWordWrap, text).height() / merged.rows;
+}
+
+int View::heightFor(int row) const {
+  int height = lineHeight_;
+  for (int place = table_.nextPlace(0, 1); place; place = table_.nextPlace(place, 1))
+    height = std::max(height, heightFor(row, table_.columnAt(place)));
+  return height + scaled(kLinePadding);
+}
+
+bool View::isCut(int row, int column) const {
+  const QRect cell = cellRect(row, column);
+  return widthFor(row, column) > cell.width() && heightFor(row, column) > cell.height() - scaled(2);
+}
 
 }  // namespace grid
