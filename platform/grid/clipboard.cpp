@@ -35,20 +35,20 @@ void Grid::setLeftOut(std::function<QSet<QString>(const QStringList& columns)> l
 }
 
 void Grid::copySelection() const {
-  if (!d->copyAllowed || d->current.row == 0) return;
-  Private::Block block = d->block();
+  if (!d->copyAllowed || currentRow() == 0) return;
+  Selection::Block block = d->selection.block();
   std::vector<int> rows;
-  if (d->selectedSingly > 0) {
+  if (d->selection.isPicked()) {
     const QList<int> picked = selectedRows();
     rows.assign(picked.begin(), picked.end());
     block.firstPlace = 1;
     block.lastPlace = columnCount();
   } else {
-    rows = d->shownRows(block);
+    rows = d->selection.rowsOf(block);
     if (rows.size() > 1)
       std::erase_if(rows, [this](int row) { return d->table.row(row).aside == Aside::WithRowAbove; });
   }
-  const std::vector<int> columns = d->shownColumns(block);
+  const std::vector<int> columns = d->selection.columnsOf(block);
   // A spreadsheet reads numbers in the form that the user's system writes them in.
   const QString point = QLocale::system().decimalPoint();
   QString text, codes;
@@ -73,9 +73,7 @@ void Grid::copySelection() const {
 
 /// A column from paper reaches over a place where others have come or gone: he is told once.
 bool Grid::Private::holdsAtNews(int last) {
-  const int news = newsBelow(std::min(sureRow, block().top), last);
-  if (news == 0) return false;
-  for (int row = news; row <= last; ++row) table.find(row)->isNews = table.find(row)->isMoved = false;
+  if (!selection.pastesOverNews(last)) return false;
   halt.tell(tr("%1, nên chưa dán ô nào").arg(newsWord()));
   halt.freeOtherKeys();
   return true;
@@ -104,8 +102,8 @@ void Grid::Private::takePasted(const Pasted& pasted) {
   const QPointer<Grid> alive(q);
   const Outcome outcome = give(edits);
   if (!alive || !table.find(last) || lastColumn > table.columnCount()) return;
-  moveTo(first, pasted.columns[0]);
-  if (!pasted.isScattered) moveTo(last, lastColumn, true);
+  moveTo({first, pasted.columns[0]});
+  if (!pasted.isScattered) moveTo({last, lastColumn}, true);
   QStringList words{outcome.word.value_or(QString()), kept};
   if (!pasted.ownerless.isEmpty())
     words +=
@@ -118,7 +116,7 @@ void Grid::Private::takePasted(const Pasted& pasted) {
 }
 
 void Grid::paste() {
-  if (!d->table.editable || d->current.row == 0) return;
+  if (!d->table.editable || currentRow() == 0) return;
   // Many programs write a letter and its accents one by one.
   const QString text = QGuiApplication::clipboard()->text().normalized(QString::NormalizationForm_C);
   Pasted pasted{.grid = *this, .lines = readSheetText(text)};
@@ -130,17 +128,17 @@ void Grid::paste() {
   // One copied cell fills all that is selected; a range goes in from the first selected cell on.
   const bool fills = pasted.lines.size() == 1 && pasted.lines[0].size() == 1;
   pasted.keepsAtBlanks = !fills && clipped(kRows).isEmpty();
-  Private::Block target = d->block();
+  Selection::Block target = d->selection.block();
   if (!fills) target.bottom = rowCount(), target.lastPlace = columnCount();
-  pasted.rows = d->shownRows(target);
-  pasted.columns = d->shownColumns(target);
+  pasted.rows = d->selection.rowsOf(target);
+  pasted.columns = d->selection.columnsOf(target);
   std::erase_if(pasted.rows, [&](int row) {
     const Aside aside = d->table.row(row).aside;
     return fills ? aside != Aside::No : aside == Aside::WithRowAbove;
   });
   if (pasted.rows.empty() || pasted.columns.empty()) return;
   target.top = 1;
-  fills ? pasted.fillRows() : pasted.findRows(d->shownRows(target));
+  fills ? pasted.fillRows() : pasted.findRows(d->selection.rowsOf(target));
 
   if (const QString why = fills ? QString() : pasted.misplaced(); !why.isEmpty())
     return d->halt.tell(why), d->halt.freeOtherKeys();

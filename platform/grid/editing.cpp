@@ -147,7 +147,8 @@ Grid::Private::Outcome Grid::Private::editCells(const QList<Edit>& edits) {
   for (const Edit& edit : edits) columns.push_back(columnNumber(edit.column));
   // One for a heading would go to all rows below it, over the others.
   const auto isForRows = [&](qsizetype i) {
-    return table.isCell(edits[i].row, columns[size_t(i)]) && standsForRows(edits[i].row, columns[size_t(i)]);
+    return table.isCell(edits[i].row, columns[size_t(i)]) &&
+           table.isOpenHeading(edits[i].row, columns[size_t(i)]);
   };
   const bool areAll = std::ranges::all_of(std::views::iota(qsizetype(0), edits.size()), isForRows);
   const Outcome outcome = userAction([&] {
@@ -213,9 +214,9 @@ Answer Grid::Private::answerToHand(int row, int column, const std::function<Refu
   const QString key = q->rowKey(row), before = q->text(row, column);
   Answer given =
       answerTo(row, column, [&] { return Answer::failingInWords([&] { return userAction(change); }); });
-  filled = given.refusal == Refusal::None;
+  selection.filled = given.refusal == Refusal::None;
   // He has typed what stood there, and the window has found something else.
-  if (const QString now = q->text(row, column); filled && !given.word && !before.isEmpty() &&
+  if (const QString now = q->text(row, column); selection.filled && !given.word && !before.isEmpty() &&
                                                 given.written == before && now != before &&
                                                 q->rowKey(row) == key)
     given.word = tr("Người khác vừa sửa: \"%1\" (bạn đã nhập: \"%2\")").arg(now, before);
@@ -257,7 +258,7 @@ Grid::Private::Outcome Grid::Private::give(const QList<Edit>& edits) {
     Outcome outcome = stored.to([&] { return editCells(edits); });
     if (stored.refusal != Refusal::None) outcome = recounted(edits, outcome, *stored.word);
     halt.freeOtherKeys();
-    filled = outcome.taken > 0;
+    selection.filled = outcome.taken > 0;
     return outcome;
   }
   const int row = edits[0].row, column = columnNumber(edits[0].column);
@@ -269,10 +270,10 @@ Grid::Private::Outcome Grid::Private::give(const QList<Edit>& edits) {
 void Grid::Private::toggle(int row, int column) {
   const QString text = q->isChecked(row, column) ? QStringLiteral("0") : QStringLiteral("1");
   QList<Edit> edits;
-  const Block selected = block();
+  const Selection::Block selected = selection.block();
   const bool inColumn =
       selected.firstPlace == selected.lastPlace && row >= selected.top && row <= selected.bottom;
-  for (const int other : inColumn ? withoutHeadings(*q, shownRows(selected)) : std::vector{row})
+  for (const int other : inColumn ? withoutHeadings(*q, selection.rowsOf(selected)) : std::vector{row})
     if (!table.isLocked(other, column)) edits += {other, column, text};
   give(edits);
   halt.freeOtherKeys();
@@ -280,11 +281,11 @@ void Grid::Private::toggle(int row, int column) {
 
 void Grid::Private::clearSelected() {
   // Whole rows are selected to do something with them, not to empty them.
-  if (!table.editable || selectedSingly > 0 || selectsRows()) return;
+  if (!table.editable || selection.isPicked() || selection.isWholeRows()) return;
   QList<Edit> edits;
-  const Block selected = block();
-  const std::vector<int> cleared = shownColumns(selected);
-  for (const int row : withoutHeadings(*q, shownRows(selected)))
+  const Selection::Block selected = selection.block();
+  const std::vector<int> cleared = selection.columnsOf(selected);
+  for (const int row : withoutHeadings(*q, selection.rowsOf(selected)))
     for (const int column : cleared)
       if (!table.isLocked(row, column) && !table.row(row).isEmpty(column)) edits += {row, column, {}};
   give(edits);

@@ -37,7 +37,7 @@ bool Grid::Private::openEditor(int row, int column, const std::optional<QString>
     if (!typed) halt.freeOtherKeys();
     return false;
   }
-  ensureVisible(row, column);
+  ensureVisible({row, column});
   switch (table.column(column).kind) {
     case Cell::RowNumber:
     case Cell::Check:
@@ -102,7 +102,7 @@ bool Grid::Private::openList(int row, int column, const std::optional<QString>& 
   // Enter and Tab go on as behind a typed text.
   QObject::connect(list, &ui::ComboList::picked, &alive, [this, row, column, before = refills](int key) {
     if (key == 0) halt.freeOtherKeys();
-    if ((halt.isOn() && !remarked) || (current != CellAt{row, column} && before == refills)) return;
+    if ((halt.isOn() && !remarked) || (selection.current != CellAt{row, column} && before == refills)) return;
     if (key == Qt::Key_Return || key == Qt::Key_Enter) enter(false);
     if ((key == Qt::Key_Tab || key == Qt::Key_Backtab) && !tab(key == Qt::Key_Backtab)) endList();
   });
@@ -118,7 +118,7 @@ bool Grid::Private::openList(int row, int column, const std::optional<QString>& 
 }
 
 void Grid::Private::openChooser() {
-  const auto [row, column] = current;
+  const auto [row, column] = selection.current;
   if (!table.isCell(row, column)) return;
   if (table.column(column).kind == Cell::Date)
     openCalendar(row, column);
@@ -185,7 +185,7 @@ void Grid::placeEditor(int row, Col column, QWidget* editor) {
   const int number = d->columnNumber(column);
   if (d->manyAtOnce || !editor || !d->table.find(row) || number == 0) return;
   d->closeEditor(Private::Close::Take);
-  d->ensureVisible(row, number);
+  d->ensureVisible({row, number});
   editor->setParent(viewport());
   d->editor.foreign = true;
   d->placeOver(editor, row, number, {0, editor->minimumSizeHint().height()});
@@ -283,10 +283,11 @@ bool Grid::Private::editorKey(const QKeyEvent* event) {
   const bool memo = qobject_cast<QPlainTextEdit*>(editor.widget);
   // A window that led the cursor elsewhere when it took the text knows better.
   const auto leave = [this](auto move) {
-    const CellAt from = current;
+    const CellAt from = selection.current;
     const int before = refills;
-    if (!leaveEditor() || (halt.isOn() && !remarked) || (current != from && before == refills)) return true;
-    Answer next{.grid = q, .row = table.find(current.row)};
+    if (!leaveEditor() || (halt.isOn() && !remarked) || (selection.current != from && before == refills))
+      return true;
+    Answer next{.grid = q, .row = table.find(selection.current.row)};
     next.to(move);
     if (next.word) halt.tell(*next.word);
     return true;
@@ -315,11 +316,11 @@ bool Grid::Private::editorKey(const QKeyEvent* event) {
       // Shift is often still down from a capital letter; with cells selected, the next value would replace
       // this one.
       return !memo && leave([&] {
-        tabColumn = 0;
+        selection.tabColumn = 0;
         if (event->modifiers() & ~(Qt::KeypadModifier | Qt::ShiftModifier))
           navigate(event, false);
         else
-          goOn(current.column, event->key() == Qt::Key_Up ? -1 : 1);
+          goOn(selection.current.column, event->key() == Qt::Key_Up ? -1 : 1);
       });
     case Qt::Key_PageUp:
     case Qt::Key_PageDown:
@@ -337,7 +338,7 @@ bool Grid::Private::editorKey(const QKeyEvent* event) {
 void Grid::inputMethodEvent(QInputMethodEvent* event) {
   if (!d->editor.widget) {
     const QString text = event->commitString() + event->preeditString();
-    const auto [row, column] = d->current;
+    const auto [row, column] = d->selection.current;
     if (text.isEmpty() || d->halt.stops(*event) || d->stopsAtNews(*event) || row == 0 ||
         d->typeBesideEditor(text, event->preeditString().isEmpty()))
       return;
@@ -352,8 +353,8 @@ QVariant Grid::inputMethodQuery(Qt::InputMethodQuery query) const {
   const QWidget* editor = d->editor.widget;
   const QVariant answer = editor ? editor->inputMethodQuery(query) : ui::aroundNewWord(query);
   if (answer.isValid() && !answer.canConvert<QRectF>()) return answer;
-  if (query == Qt::ImCursorRectangle && d->table.find(d->current.row))
-    return cellRect(d->current.row, d->current.column);
+  if (query == Qt::ImCursorRectangle && d->table.find(currentRow()))
+    return cellRect(currentRow(), currentColumn());
   return QAbstractScrollArea::inputMethodQuery(query);
 }
 

@@ -22,8 +22,8 @@ Grid::~Grid() = default;
 
 Grid::Private::Private(Grid* grid)
     : q(grid), halt(grid->viewport(), [this] {
-        const CellAt cell = current.row == 0 ? besideLost(0) : current;
-        ensureVisible(cell.row, cell.column);
+        const CellAt cell = selection.current.row == 0 ? selection.besideLost(0) : selection.current;
+        ensureVisible(cell);
         if (editor.widget) return editor.widget->geometry();
         return cell.row ? view.cellRect(cell.row, cell.column) : QRect();
       }) {}
@@ -38,7 +38,7 @@ Grid::Loading::~Loading() noexcept(false) {
   if (d.loading == 1 && std::uncaught_exceptions() > d.failures) d.leaveHidden();
   if (--d.loading > 0) return;
   d.askArrange(true);
-  if (d.showsCurrentLater) d.ensureVisible(d.current.row, d.current.column);
+  if (d.showsCurrentLater) d.ensureVisible(d.selection.current);
   d.leaveHidden();
 }
 
@@ -66,7 +66,7 @@ void Grid::insertColumn(int before, const Column& column) {
   d->table.insertColumn(before, column);
   d->history.forget();
   d->askArrange(true);
-  if (d->current.column >= before) d->moveTo(d->current.row, d->current.column + 1);
+  if (currentColumn() >= before) d->moveTo({currentRow(), currentColumn() + 1});
 }
 
 void Grid::removeColumn(Col column) {
@@ -76,8 +76,9 @@ void Grid::removeColumn(Col column) {
   d->table.removeColumn(number);
   d->history.forget();
   d->askArrange(true);
-  if (d->current.column >= number)
-    d->moveTo(d->current.row, std::min(std::max(d->current.column - 1, 1), columnCount()));
+  if (currentColumn() >= number)
+    d->moveTo({currentRow(), std::min(std::max(currentColumn() - 1, 1), columnCount())});
+  d->selection.stayInside();
 }
 
 int Grid::columnCount() const { return d->table.columnCount(); }
@@ -136,8 +137,9 @@ void Grid::setRowCount(int rows) {
       d->forgetRow(rowCount());
       d->table.removeRow(rowCount());
     }
-    d->rowsMoved();
-    if (d->current.row > rows) d->moveToShown({rows, d->current.column});
+    d->selection.stayInside();
+    d->askArrange(false);
+    if (currentRow() > rows) d->moveTo(d->selection.shownBeside({rows, currentColumn()}));
     return;
   }
   while (rowCount() < rows) d->table.addRow();
@@ -160,7 +162,7 @@ void Grid::insertRow(int before, const QString& key, qint64 id) {
   before = std::max(1, before);
   closeEditor();
   if (!d->history.inAction()) d->history.forget();
-  d->keepSure();
+  d->selection.keepSure();
   d->table.insertRow(before, key, id);
   d->table.find(before)->isNews = d->leavesByItself() && !d->history.inAction();
   d->followRows(before, 1);
@@ -169,20 +171,22 @@ void Grid::insertRow(int before, const QString& key, qint64 id) {
 void Grid::removeRow(int row) {
   if (!d->table.find(row)) return;
   closeEditor();
-  const QList<int> others = d->selectedBeside(row);
+  const QList<int> others = d->selection.selectedBeside(row);
   const ui::Halt::Told told = d->halt.told();
-  const int column = d->current.column;
-  const bool isLost = d->current.row == row && d->leavesByItself() && !(d->filled && d->isEmpty(row));
-  const bool goes = isRowSelected(row) || d->current.row == row, isLast = goes && others.isEmpty();
+  const int column = currentColumn();
+  const bool isLost = currentRow() == row && d->leavesByItself() && !(d->selection.filled && d->isEmpty(row));
+  const bool goes = isRowSelected(row) || currentRow() == row, isLast = goes && others.isEmpty();
   if (goes && !isLast) d->keepSelected(others);
-  d->keepSure();
+  d->selection.keepSure();
   d->forgetRow(row);
   d->table.removeRow(row);
-  if (d->leavesByItself() && !d->history.inAction()) d->tellBelow(row);
-  if (isLast) d->current = {};  // another row stands here now
-  if (d->lost && d->lost->row == row) --d->lost->row;
+  if (d->leavesByItself() && !d->history.inAction()) d->selection.markBelow(row);
+  if (isLast) d->selection.current = {};  // another row stands here now
+  if (d->selection.lost && d->selection.lost->row == row) --d->selection.lost->row;
   d->followRows(row + 1, -1);
-  if (isLast) isLost ? d->lose({row - 1, column}) : d->moveToShown({std::min(row, rowCount()), column});
+  if (isLast)
+    isLost ? d->lose({row - 1, column})
+           : d->moveTo(d->selection.shownBeside({std::min(row, rowCount()), column}));
   if (isLost) d->tellLost(told);
 }
 
@@ -198,28 +202,16 @@ void Grid::clear() {
   d->leaveRows();
   d->table.takeRows();
   d->history.forget();
-  d->selectedSingly = 0;
+  d->selection.countPicked();
   d->askArrange(false);
-  d->moveTo(0, 0);
+  d->moveTo({});
 }
 
+/// Before it goes.
 void Grid::Private::forgetRow(int row) {
-  selectedSingly -= table.row(row).selected;
+  selection.pick(row, false);
   Answer::rowGoes(table.row(row));
   history.forget();
-}
-
-void Grid::Private::followRows(int from, int steps) {
-  const int before = current.row;
-  for (int* row : rowNumbers())
-    if (*row >= from) *row += steps;
-  rowsMoved();
-  if (current.row != before && !silent()) tellCurrent();
-}
-
-void Grid::Private::rowsMoved() {
-  corner.row = std::min(corner.row, table.rowCount());
-  askArrange(false);
 }
 
 QString Grid::rowKey(int row) const { return d->table.row(row).key; }

@@ -102,12 +102,12 @@ void Grid::Private::goToColumn(int column) {
     for (const Axis::Part& part : view.down.parts(q->viewport()->height()))
       for (int row = part.first; row <= part.last; ++row)
         if (table.isShown(row) && view.down.start(row) >= part.from && !table.isLocked(row, column) &&
-            !standsForRows(row, column))
+            !table.isOpenHeading(row, column))
           return row;
-    return current.row;
+    return selection.current.row;
   };
-  tabColumn = 0;
-  moveTo(openRow(), column);
+  selection.tabColumn = 0;
+  moveTo({openRow(), column});
 }
 
 void Grid::Private::releaseHeader() {

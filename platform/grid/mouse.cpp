@@ -24,20 +24,20 @@ void Grid::mousePressEvent(QMouseEvent* event) {
     return;
   }
   if (event->modifiers() & Qt::ControlModifier) {
-    if (d->selectedSingly == 0 && d->current.row > 0 && d->current.row != row)
-      setRowSelected(d->current.row, true);
+    if (!d->selection.isPicked() && currentRow() > 0 && currentRow() != row)
+      setRowSelected(currentRow(), true);
     setRowSelected(row, !d->table.row(row).selected);
-    d->moveTo(row, column);
+    d->moveTo({row, column});
     return;
   }
-  d->dropSingleSelection();
-  d->tabColumn = 0;
+  d->selection.dropPicked();
+  d->selection.tabColumn = 0;
   const bool extend = event->modifiers() & Qt::ShiftModifier;
-  d->moveTo(row, column, extend);
+  d->moveTo({row, column}, extend);
   if (!d->table.isCell(row, column)) return;  // the window took it away when it became the current one
-  if (d->selectsRows()) d->corner.column = d->table.order().back();
+  if (d->selection.isWholeRows()) d->selection.corner.column = d->table.order().back();
   if (extend || !d->pressInside(row, column, at)) d->drag = Private::Drag::Select;
-  d->ensureVisible(row, column);
+  d->ensureVisible({row, column});
 }
 
 bool Grid::Private::pressInside(int row, int column, QPoint at) {
@@ -91,8 +91,8 @@ void Grid::Private::dragSelection(QPoint at) {
   const int place = view.across.itemAt(std::clamp(at.x(), inside.left(), inside.right()));
   CellAt reached{row ? row : table.nextRow(table.rowCount() + 1, -1),
                  table.columnAt(place ? place : table.nextPlace(table.columnCount() + 1, -1))};
-  if (selectsRows()) reached.column = table.order().back();
-  if (reached != corner) moveTo(reached.row, reached.column, true);
+  if (selection.isWholeRows()) reached.column = table.order().back();
+  if (reached != selection.corner) moveTo({reached.row, reached.column}, true);
 }
 
 void Grid::timerEvent(QTimerEvent* event) {
@@ -124,13 +124,14 @@ void Grid::mouseDoubleClickEvent(QMouseEvent* event) {
   }
   const auto [row, column] = d->view.cellAt(at);
   if (event->button() != Qt::LeftButton || row == 0 || !d->leaveEditor()) return;
-  d->moveTo(row, column);
+  d->moveTo({row, column});
   if (!d->table.isCell(row, column)) return;
   // The second press of two quick clicks on a tick or a button is a click of its own.
   if (d->pressInside(row, column, at)) return;
   const QPointer<Grid> alive(this);
   emit activated(row, column);
-  if (!alive || !hasFocus() || d->current != CellAt{row, column} || !d->openEditor(row, column, {})) return;
+  if (!alive || !hasFocus() || d->selection.current != CellAt{row, column} || !d->openEditor(row, column, {}))
+    return;
   // A number is seldom mended letter by letter.
   const Cell kind = columnAt(column).kind;
   auto* line = qobject_cast<QLineEdit*>(d->editor.widget);

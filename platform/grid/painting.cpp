@@ -326,7 +326,7 @@ void Grid::Private::BodyPainter::paintBorders(const QRect& cell, const CellLook&
 }
 
 void Grid::Private::BodyPainter::paintSelection(const Axis::Part& rows, const Axis::Part& places) {
-  if (!d.table.isCell(d.current.row, d.current.column)) return;
+  if (!d.table.isCell(d.selection.current.row, d.selection.current.column)) return;
   const auto stretch = [](const Axis& axis, const Axis::Part& part, int first, int last) {
     first = std::max(first, part.first);
     last = std::min(last, part.last);
@@ -337,26 +337,28 @@ void Grid::Private::BodyPainter::paintSelection(const Axis::Part& rows, const Ax
     const auto [left, right] = stretch(d.view.across, places, firstPlace, lastPlace);
     return QRect(left, from, right - left, to - from);
   };
-  const int place = d.table.column(d.current.column).place;
+  const int place = d.table.column(d.selection.current.column).place;
   // A cell that has scrolled under the frozen ones doesn't show through them.
-  const bool covered = place > places.last || d.current.row > rows.last;
-  const QRect current = covered ? QRect() : d.view.cellRect(d.current.row, d.current.column);
+  const bool covered = place > places.last || d.selection.current.row > rows.last;
+  const QRect current =
+      covered ? QRect() : d.view.cellRect(d.selection.current.row, d.selection.current.column);
   const auto tint = [&](const QRect& area, int alpha) {
     for (const QRect& piece : QRegion(area).subtracted(current))
       p.fillRect(piece, withAlpha(colours.accent, alpha));
   };
 
-  const Block block = d.block();
-  const bool singly = d.selectedSingly > 0;
-  if (singly || d.selectsSeveral())
+  const Selection::Block block = d.selection.block();
+  const bool singly = d.selection.isPicked();
+  if (singly || d.selection.isSeveral())
     for (int row = rows.first; row <= rows.last; ++row)
       if (d.q->isRowSelected(row))
         tint(singly ? rectOf(row, row, 1, d.table.columnCount())
                     : rectOf(row, row, block.firstPlace, block.lastPlace),
              60);
-  if (!d.selectsSeveral()) tint(rectOf(d.current.row, d.current.row, 1, d.table.columnCount()), 22);
+  if (!d.selection.isSeveral())
+    tint(rectOf(d.selection.current.row, d.selection.current.row, 1, d.table.columnCount()), 22);
 
-  if (covered || !d.table.isShown(d.current.row) || !d.table.isShownPlace(place)) return;
+  if (covered || !d.table.isShown(d.selection.current.row) || !d.table.isShownPlace(place)) return;
   const bool active = d.q->hasFocus() || d.editor.widget;
   p.setPen(QPen(active ? colours.accent : mixed(colours.base, colours.accent, 50), 2, Qt::SolidLine,
                 Qt::SquareCap, Qt::MiterJoin));
@@ -368,7 +370,7 @@ void Grid::Private::BodyPainter::paintSelection(const Axis::Part& rows, const Ax
 
 bool Grid::Private::showsArrow(int row, int column) const {
   const Cell kind = table.column(column).kind;
-  return (kind == Cell::List || kind == Cell::Date) && current == CellAt{row, column} &&
+  return (kind == Cell::List || kind == Cell::Date) && selection.current == CellAt{row, column} &&
          !table.isLocked(row, column);
 }
 

@@ -6,6 +6,7 @@
 #include "grid/answer.h"
 #include "grid/grid.h"
 #include "grid/history.h"
+#include "grid/selection.h"
 #include "grid/view.h"
 #include "widgets/halt.h"
 #include "widgets/soughttext.h"
@@ -14,51 +15,21 @@ namespace grid {
 
 struct Pasted;
 
-/// Where the user is, and how he came there.
-struct Cursor {
-  struct Block {
-    int top = 0, bottom = 0, firstPlace = 0, lastPlace = 0;
-  };
-
-  CellAt current, corner;          ///< the selected range lies between them
-  std::optional<Block> typedInto;  ///< the selected range, while Enter and Tab lead through it
-  std::optional<CellAt> lost;  ///< nobody is chosen, since his row has left the list: it stood below this one
-  int sureRow = 0;             ///< the last in which he has typed, or which he has looked for
-  /// Where the row's first value was typed, if Tab led on from there: Enter returns there, also in the
-  /// following rows.
-  int tabColumn = 0;
-  bool filled = false;  ///< the current cell has got a value since the cursor came
-  bool ledOn = false;   ///< Enter or a typed value brought the cursor here
-
-  std::vector<int*> rowNumbers() {
-    std::vector<int*> all{&current.row, &corner.row, &sureRow};
-    if (typedInto) all.insert(all.end(), {&typedInto->top, &typedInto->bottom});
-    if (lost) all.push_back(&lost->row);
-    return all;
-  }
-  std::vector<int*> columnNumbers() {
-    std::vector<int*> all{&current.column, &corner.column, &tabColumn};
-    if (lost) all.push_back(&lost->column);
-    return all;
-  }
-};
-
 /// What all parts of the grid share. Rows, columns and places are numbers from 1; 0 means "none".
-struct Grid::Private : Cursor {
+struct Grid::Private {
   explicit Private(Grid* grid);
   Grid* const q;
 
   // --- Columns and rows (grid.cpp) ---
   Table table;
   View view{table};
+  Selection selection{table};
   QString layoutName, printInfo;
   int loading = 0;
   int failures = 0;  ///< exceptions under way when the loading began
 
   bool silent() const { return loading > 0; }
   int columnNumber(const Col& column) const;
-  void rowsMoved();                      ///< after rows were put in, taken out or reordered
-  void followRows(int from, int steps);  ///< the selection stays with its rows
   void forgetRow(int row);
 
   // --- Cells (cells.cpp) ---
@@ -73,7 +44,7 @@ struct Grid::Private : Cursor {
   void repaint();
   void askArrange(bool columnsToo);
   void arrange();  ///< brings the places and the scroll bars up to date
-  void ensureVisible(int row, int column);
+  void ensureVisible(CellAt cell);
   void showBegin();
   void setWidth(int column, int width);
 
@@ -87,54 +58,29 @@ struct Grid::Private : Cursor {
   void paintHeader(QPainter& painter) const;
   bool showsArrow(int row, int column) const;
 
-  // --- Current cell and selection (selection.cpp) ---
-  int selectedSingly = 0;  ///< rows picked one by one, which then stand in place of the range
-  bool selectsSeveral() const { return typedInto || current != corner; }
-  /// The cell itself, or one beside it where its row or column isn't shown; none in a list without any.
-  CellAt shownBeside(CellAt cell) const;
-  void moveToShown(CellAt cell);
-  bool leavesByItself() const { return keepers > 0 && !left; }  ///< a row that goes now
-  void leaveHidden();  ///< keys and tools act on the current cell, so it never stays where nobody sees it
-  /// Rows are selected, not places: when others go, these stay selected, and nobody joins them.
-  void keepSelected(const QList<int>& rows);
-  /// As many of the others as that takes: the first, the next one from the current row on, and the last. Who
-  /// takes out thousands of rows would wait for all.
-  QList<int> selectedBeside(int row) const;
-  void lose(CellAt below);
-  CellAt besideLost(int step) const;   ///< on the paper the next one, or the one before; 0: whoever is near
-  void tellLost(ui::Halt::Told told);  ///< to whoever types; he who did so in vain stays stopped
-  /// The first one below it, as far as the last one, that doesn't follow on its line any more; or 0.
-  int newsBelow(int row, int last) const;
-  bool stopsAtNews(const QEvent& event);
-  void tellBelow(int row);  ///< who has stood above this one is gone
-  void keepSure();  ///< before others come or go: what does so above him is no news to who keeps his row
-  void moveTo(int row, int column, bool extend = false);
+  // --- The current cell (cursor.cpp) ---
+  void moveTo(CellAt cell, bool extend = false);  ///< ends the word beside it, and tells the window
+  void goTo(CellAt cell, bool extend = false);    ///< and scrolls there
   void tellCurrent();
-  void dropSingleSelection();
-  bool selectsRows() const;  ///< begun at a row number, the selection takes whole rows
-  Block block() const;
-  bool cameBetween(int row) const;                       ///< the selected ones, and isn't selected itself
-  std::vector<int> shownRows(const Block& block) const;  ///< without those
-  std::vector<int> shownColumns(const Block& block) const;
+  void followRows(int from, int steps);  ///< the selection stays with its rows
+  void keepSelected(const QList<int>& rows);
+  void leaveHidden();  ///< keys and tools act on the current cell, so it never stays where nobody sees it
+  bool leavesByItself() const { return keepers > 0 && !left; }  ///< a row that goes now
+  void lose(CellAt below);
+  void tellLost(ui::Halt::Told told);  ///< to whoever types; he who did so in vain stays stopped
 
   // --- Keyboard (keyboard.cpp) ---
-  bool leadsOn = false;   ///< a key leads to the line that comes next on paper, too
   ui::SoughtText sought;  ///< in a list that takes no typing
   int soughtFrom = 0;     ///< row in which that began
   bool isOwnKey(const QKeyEvent* event) const;
   bool runCommand(const QKeyEvent* event);
   bool navigate(const QKeyEvent* event, bool mayExtend = true);
   void step(int rowSteps, int placeSteps, bool extend);
-  /// An open cell of a heading: the window gives its value to the rows below.
-  bool standsForRows(int row, int column) const;
-  bool isOtherKind(int row, int column) const;
-  bool isPassedOver(int row, int column) const;
-  int stepsPastHeadings(int step) const;
-  int nextLine(int row, int column, int step) const;  ///< the next one that isn't passed over, or 0
   void goOn(int column, int step);
   void enter(bool back);
-  bool tab(bool back);  ///< false behind the last cell
-  bool goInSelection(bool alongRow, int step);
+  bool tab(bool back);                          ///< false behind the last cell
+  bool goInSelection(bool alongRow, int step);  ///< false where no other cell is selected
+  bool stopsAtNews(const QEvent& event);
   void endList();
   static QString lostWord();
   static QString newsWord();
@@ -167,9 +113,6 @@ struct Grid::Private : Cursor {
   int refills = 0;
   bool isEmpty(int row) const;  ///< of what can be typed there
   void leaveRows();
-  std::vector<Row*> newsSince(const Places& before, const std::vector<int>& lines,
-                              const std::vector<const Row*>& now);
-  void markNews(const Places& before, const std::vector<const Row*>& now);
   std::vector<const Row*> arrangeAs(const Places& before);
   bool chooseAgain(const Places& before, const std::vector<const Row*>& now);
   void returnToPlaces();

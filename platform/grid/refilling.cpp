@@ -122,12 +122,12 @@ bool Grid::Private::isEmpty(int row) const {
 void Grid::Private::leaveRows() {
   if (left && arrangers == 0) left->isSame = false;  // saved first, and then another list was chosen
   if (keepers == 0 || left || table.rowCount() == 0) return;
-  const bool emptied = filled && isEmpty(current.row);
-  keepSure();
+  const bool emptied = selection.filled && isEmpty(selection.current.row);
+  selection.keepSure();
   for (int row = 1; row <= table.rowCount(); ++row) table.find(row)->inRange = q->isRowSelected(row);
   left = std::make_unique<Places>(Places{
       .table = table.takeRows(),
-      .cursor = *this,
+      .cursor = selection,
       .emptied = emptied,
       .told = halt.told(),
       .scrolled = q->verticalScrollBar()->value(),
@@ -152,8 +152,7 @@ std::vector<const Row*> Grid::Private::arrangeAs(const Places& left) {
     const Row& was = left.table.row(place);
     Row& is = *table.find(row);
     now[size_t(place)] = &is;
-    selectedSingly += int(was.selected) - int(is.selected);
-    is.selected = was.selected;
+    selection.pick(row, was.selected);
     is.inRange = was.inRange;
     if (!left.isSame) continue;
     differs = differs || is.hidden != was.hidden;
@@ -169,55 +168,6 @@ std::vector<const Row*> Grid::Private::arrangeAs(const Places& left) {
   askArrange(false);
   if (counted && differs) table.numberRows();
   return now;
-}
-
-/// The rows that don't stand below the line below which they stood: `lines` are those of before, one below
-/// the other, and `now` what stands for each row of before.
-std::vector<Row*> Grid::Private::newsSince(const Places& before, const std::vector<int>& lines,
-                                           const std::vector<const Row*>& now) {
-  QHash<const Row*, std::pair<int, int>> known;  // its line, and the one above
-  for (int above = 0; const int line : lines)
-    if (const int last = std::exchange(above, line); now[line]) known.insert(now[line], {line, last});
-
-  std::vector<Row*> news;
-  bool reachesNext = false;  // where the next line is hidden, the change shows at the one below it
-  for (int last = 0; Row & row : table.rows()) {
-    const auto found = known.constFind(&row);
-    if (found == known.cend()) {
-      if (row.isRecord() && !row.locked && !row.hidden && row.aside == Aside::No) news.push_back(&row);
-      continue;
-    }
-    const auto [line, above] = *found;
-    const bool isNew = reachesNext || above != last;
-    row.isTold = !isNew && before.table.row(line).isTold;
-    row.isMoved = row.isMoved || before.table.row(line).isMoved;
-    if (isNew || before.table.row(line).isNews) news.push_back(&row);
-    reachesNext = isNew && row.hidden;
-    last = line;
-  }
-  return news;
-}
-
-/// Marks where the lines of a list on paper don't follow one another any more.
-void Grid::Private::markNews(const Places& before, const std::vector<const Row*>& now) {
-  std::vector<int> lines, shown;
-  for (int line = 1; line < int(now.size()); ++line) {
-    const Row& was = before.table.row(line);
-    if (was.locked || was.aside != Aside::No) continue;
-    if (!was.isRecord() && !(now[line] && now[line]->isRecord())) continue;
-    lines.push_back(line);
-    if (!was.hidden) shown.push_back(line);
-  }
-  // Who has chosen another class, or a larger group, sees that it is another list.
-  const auto known = std::ranges::count_if(lines, [&](int line) { return now[line] != nullptr; });
-  const auto isLine = [](const Row& row) { return row.isRecord() && !row.locked && row.aside == Aside::No; };
-  if (!before.isSame && 2 * known < std::ranges::count_if(table.rows(), isLine)) return;
-  if (!before.isSame && (before.table.isReordered() || shown != lines)) {
-    for (Row* row : newsSince(before, shown, now)) row->isMoved = true;
-    if (before.table.isReordered())
-      std::ranges::stable_sort(lines, {}, [&](int line) { return before.table.row(line).place; });
-  }
-  for (Row* row : newsSince(before, lines, now)) row->isNews = true;
 }
 
 /// Whoever was chosen is so again. False where the current row is gone, unless its user knows.
@@ -243,38 +193,38 @@ bool Grid::Private::chooseAgain(const Places& before, const std::vector<const Ro
           : above > 0             ? table.numberOf(now[above])
                                   : 0,
           column});
-    tabColumn = cursor.tabColumn;
-    if (before.emptied) moveToShown(besideLost(0));
+    selection.tabColumn = cursor.tabColumn;
+    if (before.emptied) moveTo(selection.shownBeside(selection.besideLost(0)));
     return before.emptied;
   }
   cursor.lost.reset();
-  static_cast<Cursor&>(*this) = cursor;
+  static_cast<Cursor&>(selection) = cursor;
   keepSelected(selected);
-  const bool stays = current.row == cursor.current.row;
-  if (!stays) sureRow = current.row;
-  while (sureRow > 0 && !now[sureRow]) --sureRow;
-  for (int* row : rowNumbers()) *row = *row ? table.numberOf(now[*row]) : 0;
+  const bool stays = selection.current.row == cursor.current.row;
+  if (!stays) selection.sureRow = selection.current.row;
+  while (selection.sureRow > 0 && !now[selection.sureRow]) --selection.sureRow;
+  for (int* row : selection.rowNumbers()) *row = *row ? table.numberOf(now[*row]) : 0;
   return stays || before.emptied;
 }
 
 void Grid::Private::returnToPlaces() {
   const std::unique_ptr<Places> before = std::move(left);
-  const CellAt putAt = current;
-  const Row* const putOn = table.find(current.row);
+  const CellAt putAt = selection.current;
+  const Row* const putOn = table.find(selection.current.row);
   bool isGone = false;
   {
     const Loading quiet(*q);
     const std::vector<const Row*> now = arrangeAs(*before);
-    markNews(*before, now);
+    selection.markNews(before->table, now, before->isSame);
     isGone = !chooseAgain(*before, now);
   }
   ++refills;
   arrange();
   if (before->isSame) q->verticalScrollBar()->setValue(before->scrolled);
-  ensureVisible(current.row, current.column);
+  ensureVisible(selection.current);
   const ui::Halt::Told told = before->isSame ? before->told : ui::Halt::Told();
   isGone ? tellLost(told) : halt.tellAgain(told);
-  if (current != putAt || table.find(current.row) != putOn) tellCurrent();
+  if (selection.current != putAt || table.find(selection.current.row) != putOn) tellCurrent();
 }
 
 /// What was typed there isn't stored yet, and would be lost with them.
@@ -284,9 +234,9 @@ void Grid::Private::giveBackRows() {
   const Loading quiet(*q);
   before->table.editable = table.editable;
   table = std::move(before->table);
-  selectedSingly = int(std::ranges::count_if(table.rows(), &Row::selected));
+  selection.countPicked();
   askArrange(true);
-  static_cast<Cursor&>(*this) = before->cursor;
+  static_cast<Cursor&>(selection) = before->cursor;
 }
 
 }  // namespace grid

@@ -40,16 +40,16 @@ void Grid::Private::arrange() {
   update(q->verticalScrollBar(), view.down, q->viewport()->height(), view.plainRowHeight());
   update(q->horizontalScrollBar(), view.across, q->viewport()->width(), view.scaled(30));
   // What had scrolled along and now stays in place may lie over the current cell.
-  if (before != std::pair(view.down.frozen, view.across.frozen)) ensureVisible(current.row, current.column);
+  if (before != std::pair(view.down.frozen, view.across.frozen)) ensureVisible(selection.current);
 }
 
-void Grid::Private::ensureVisible(int row, int column) {
+void Grid::Private::ensureVisible(CellAt cell) {
   showsCurrentLater = silent();
-  if (silent() || !table.isCell(row, column)) return;
+  if (silent() || !table.isCell(cell.row, cell.column)) return;
   arrange();
-  q->verticalScrollBar()->setValue(view.down.scrollFor(row, q->viewport()->height()));
-  q->horizontalScrollBar()->setValue(
-      view.across.scrollFor(table.column(column).place, q->viewport()->width()));
+  q->verticalScrollBar()->setValue(view.down.scrollFor(cell.row, q->viewport()->height()));
+  const int place = table.column(cell.column).place;
+  q->horizontalScrollBar()->setValue(view.across.scrollFor(place, q->viewport()->width()));
 }
 
 QRect Grid::cellRect(int row, Col column) const {
@@ -194,7 +194,7 @@ void Grid::showEvent(QShowEvent* event) {
 void Grid::Private::showBegin() {
   q->verticalScrollBar()->setValue(0);
   q->horizontalScrollBar()->setValue(0);
-  ensureVisible(current.row, current.column);
+  ensureVisible(selection.current);
 }
 
 void Grid::scrollContentsBy(int, int) {

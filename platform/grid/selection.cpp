@@ -1,50 +1,135 @@
-#include "grid/private.h"
+#include "grid/selection.h"
 
 namespace grid {
 
-CellAt Grid::Private::shownBeside(CellAt cell) const {
-  if (!table.isCell(cell.row, cell.column)) return {};
-  if (!table.isShown(cell.row)) {
-    const int above = table.nextRow(cell.row, -1), below = table.nextRow(cell.row, 1);
-    const bool toHeading = above && table.row(cell.row).underFold;
+std::vector<int*> Cursor::rowNumbers() {
+  std::vector<int*> all{&current.row, &corner.row, &sureRow};
+  if (typedInto) all.insert(all.end(), {&typedInto->top, &typedInto->bottom});
+  if (lost) all.push_back(&lost->row);
+  return all;
+}
+
+std::vector<int*> Cursor::columnNumbers() {
+  std::vector<int*> all{&current.column, &corner.column, &tabColumn};
+  if (lost) all.push_back(&lost->column);
+  return all;
+}
+
+// --- What is selected -----------------------------------------------------------------------------------
+
+Selection::Block Selection::block() const {
+  if (typedInto || current.row == 0) return typedInto.value_or(Block());
+  const auto [top, bottom] = std::minmax(current.row, corner.row);
+  const auto [first, last] =
+      std::minmax(table_.column(current.column).place, table_.column(corner.column).place);
+  return {top, bottom, first, last};
+}
+
+bool Selection::isWholeRows() const {
+  return current.row > 0 && table_.column(current.column).kind == Cell::RowNumber;
+}
+
+bool Selection::cameBetween(int row) const {
+  const Block selected = block();
+  return row > selected.top && row < selected.bottom && !table_.row(row).inRange;
+}
+
+bool Selection::isSelected(int row) const {
+  if (!table_.isShown(row)) return false;
+  if (isPicked()) return table_.row(row).selected;
+  const Block selected = block();
+  return row >= selected.top && row <= selected.bottom && !cameBetween(row);
+}
+
+QList<int> Selection::rows() const {
+  const Block selected = isPicked() ? Block{1, table_.rowCount()} : block();
+  QList<int> rows;
+  for (int row = std::max(1, selected.top); row <= selected.bottom; ++row)
+    if (isSelected(row)) rows += row;
+  return rows;
+}
+
+std::vector<int> Selection::rowsOf(const Block& block) const {
+  std::vector<int> shown;
+  for (int row = std::max(1, block.top); row <= block.bottom; ++row)
+    if (table_.isShown(row) && !cameBetween(row)) shown.push_back(row);
+  return shown;
+}
+
+std::vector<int> Selection::columnsOf(const Block& block) const {
+  std::vector<int> shown;
+  for (int place = std::max(1, block.firstPlace); place <= block.lastPlace; ++place)
+    if (table_.isShownPlace(place)) shown.push_back(table_.columnAt(place));
+  return shown;
+}
+
+void Selection::pick(int row, bool selected) {
+  Row& marked = *table_.find(row);
+  picked_ += int(selected) - int(marked.selected);
+  marked.selected = selected;
+}
+
+void Selection::pickBeside(int row, bool selected) {
+  if (!isPicked() && isSeveral())
+    for (const int other : rowsOf(block())) pick(other, true);
+  pick(row, selected);
+}
+
+void Selection::dropPicked() {
+  if (!isPicked()) return;
+  for (Row& row : table_.rows()) row.selected = false;
+  picked_ = 0;
+}
+
+void Selection::countPicked() { picked_ = int(std::ranges::count_if(table_.rows(), &Row::selected)); }
+
+// --- Moving ---------------------------------------------------------------------------------------------
+
+bool Selection::moveTo(CellAt cell, bool extend) {
+  cell = {std::clamp(cell.row, 0, table_.rowCount()), std::clamp(cell.column, 0, table_.columnCount())};
+  corner = cell.row && cell.column ? cell : CellAt{};
+  typedInto.reset();
+  lost.reset();
+  filled = ledOn = false;
+  if (!extend || current.row == 0) {
+    const CellAt before = std::exchange(current, corner);
+    if (!leadsOn || before.row == 0) sureRow = current.row;
+    return current != before;
+  }
+  const auto [top, bottom] = std::minmax(current.row, corner.row);
+  for (int row = std::max(1, top); row <= bottom; ++row) table_.find(row)->inRange = table_.isShown(row);
+  return false;
+}
+
+CellAt Selection::shownBeside(CellAt cell) const {
+  if (!table_.isCell(cell.row, cell.column)) return {};
+  if (!table_.isShown(cell.row)) {
+    const int above = table_.nextRow(cell.row, -1), below = table_.nextRow(cell.row, 1);
+    const bool toHeading = above && table_.row(cell.row).underFold;
     cell.row = below && !toHeading ? below : above;
   }
-  if (const int place = table.column(cell.column).place; !table.isShownPlace(place)) {
-    const int left = table.nextPlace(place, -1), right = table.nextPlace(place, 1);
-    cell.column = right || left ? table.columnAt(right ? right : left) : 0;
+  if (const int place = table_.column(cell.column).place; !table_.isShownPlace(place)) {
+    const int left = table_.nextPlace(place, -1), right = table_.nextPlace(place, 1);
+    cell.column = right || left ? table_.columnAt(right ? right : left) : 0;
   }
   return cell.row && cell.column ? cell : CellAt{};
 }
 
-void Grid::Private::moveToShown(CellAt cell) {
-  cell = shownBeside(cell);
-  moveTo(cell.row, cell.column);
+bool Selection::keep(const QList<int>& rows) {
+  const auto next = std::ranges::lower_bound(rows, current.row);
+  const int row = next == rows.end() ? rows.last() : *next;
+  corner.row = typedInto || isPicked() ? row : corner.row < current.row ? rows.first() : rows.last();
+  if (typedInto) typedInto->top = rows.first(), typedInto->bottom = rows.last();
+  if (std::exchange(current.row, row) == row) return false;
+  filled = ledOn = false;
+  return true;
 }
 
-void Grid::Private::leaveHidden() {
-  if (current.row == 0) return;
-  // A filter that works again by itself takes the row away from whoever has chosen it.
-  const bool isLost = leavesByItself() && table.row(current.row).hidden;
-  const ui::Halt::Told told = halt.told();
-  if (!table.isShown(current.row) || !table.isShown(corner.row)) {
-    const QList<int> others = q->selectedRows();
-    if (!others.isEmpty())
-      keepSelected(others);
-    else if (isLost)
-      lose(current);
-  }
-  if (shownBeside(current) != current) {
-    moveToShown(current);
-    ensureVisible(current.row, current.column);
-  }
-  if (isLost) tellLost(told);
-}
-
-QList<int> Grid::Private::selectedBeside(int row) const {
-  const Block selected = selectedSingly > 0 ? Block{1, table.rowCount()} : block();
+QList<int> Selection::selectedBeside(int row) const {
+  const Block selected = isPicked() ? Block{1, table_.rowCount()} : block();
   const auto find = [&](int other, int step) {
     while (other >= selected.top && other <= selected.bottom &&
-           (other == row || (other != current.row && !q->isRowSelected(other))))
+           (other == row || (other != current.row && !isSelected(other))))
       other += step;
     return other;
   };
@@ -53,196 +138,126 @@ QList<int> Grid::Private::selectedBeside(int row) const {
   return {first, std::min(find(std::max(first, current.row), 1), last), last};
 }
 
-void Grid::Private::keepSelected(const QList<int>& rows) {
-  const auto next = std::ranges::lower_bound(rows, current.row);
-  const int row = next == rows.end() ? rows.last() : *next;
-  corner.row = typedInto || selectedSingly > 0 ? row : corner.row < current.row ? rows.first() : rows.last();
-  if (typedInto) typedInto->top = rows.first(), typedInto->bottom = rows.last();
-  if (std::exchange(current.row, row) == row) return;
-  filled = ledOn = false;
-  ensureVisible(current.row, current.column);
-  if (!silent()) tellCurrent();
+bool Selection::follow(int from, int steps) {
+  const int before = current.row;
+  for (int* row : rowNumbers())
+    if (*row >= from) *row += steps;
+  stayInside();
+  return current.row != before;
 }
 
-void Grid::Private::lose(CellAt below) {
-  moveTo(0, 0);
-  lost = below;
+void Selection::stayInside() {
+  for (int* row : rowNumbers()) *row = std::min(*row, table_.rowCount());
+  for (int* column : columnNumbers()) *column = std::min(*column, table_.columnCount());
+  if (typedInto) typedInto->lastPlace = std::min(typedInto->lastPlace, table_.columnCount());
 }
 
-CellAt Grid::Private::besideLost(int step) const {
+// --- Where keys lead ------------------------------------------------------------------------------------
+
+CellAt Selection::first() const {
+  const int place = table_.nextPlace(0, 1);
+  return {table_.nextRow(0, 1), place ? table_.columnAt(place) : 0};
+}
+
+CellAt Selection::besideLost(int step) const {
   if (!lost) return {};
-  const int above = std::min(lost->row, table.rowCount()), next = table.nextRow(above, 1),
-            before = table.nextRow(above + 1, -1);
+  const int above = std::min(lost->row, table_.rowCount()), next = table_.nextRow(above, 1),
+            before = table_.nextRow(above + 1, -1);
   const int row = step > 0 ? next : step < 0 || next == 0 ? before : next;
   return row > 0 ? CellAt{row, lost->column} : CellAt{};
 }
 
-void Grid::Private::tellLost(ui::Halt::Told told) {
-  told.word = lostWord();
-  told.help = ui::Halt::elsewhere();
-  halt.tellAgain(told);
+CellAt Selection::stepped(int rowSteps, int placeSteps, bool extend) const {
+  CellAt at = extend ? corner : current;
+  if (at.row == 0) return lost ? shownBeside(besideLost(rowSteps)) : first();
+  // A merged cell is one step.
+  const Span* span = extend ? nullptr : table_.spanAt(at.row, table_.column(at.column).place);
+  if (span) {
+    at = table_.anchorOf(at);
+    if (rowSteps == 1) at.row += span->rows - 1;
+  }
+  int place = table_.column(at.column).place;
+  if (span && placeSteps == 1) place += span->columns - 1;
+
+  const int down = rowSteps < 0 ? -1 : 1, right = placeSteps < 0 ? -1 : 1;
+  for (int left = std::abs(rowSteps); left > 0; --left)
+    if (const int next = table_.nextRow(at.row, down)) at.row = next;
+  for (int left = std::abs(placeSteps); left > 0; --left)
+    if (const int next = table_.nextPlace(place, right)) place = next;
+  at.column = table_.columnAt(place);
+  return extend ? at : table_.anchorOf(at);
 }
 
-/// While something is being taken, what goes wrong at the new cell is no answer to it.
-void Grid::Private::tellCurrent() {
-  Answer there{.grid = q, .row = table.find(current.row)};
-  const auto tell = [this] { emit q->currentChanged(current.row, current.column); };
-  Answer::isAwaited() ? there.to(tell) : tell();
-  if (!there.word || Answer::say(*there.word, false)) return;
-  halt.tell(*there.word);
-  halt.freeOtherKeys();
+/// Whoever types in rows goes on in rows, and whoever types in headings in those of the same level.
+bool Selection::isOtherKind(int row, int column) const {
+  if (row == current.row) return false;
+  const bool isHeading = table_.isOpenHeading(row, column);
+  return isHeading != table_.isOpenHeading(current.row, current.column) ||
+         (isHeading && table_.row(row).level != table_.row(current.row).level);
 }
 
-int Grid::Private::newsBelow(int row, int last) const {
-  for (int below = row + 1; below <= last; ++below)
-    if (const Row& here = table.row(below);
-        (here.isNews || here.isMoved) && here.isRecord() && table.isShown(below) && !cameBetween(below))
-      return below;
-  return 0;
+/// Lines that a paper doesn't have: headings, sums, those set aside, and what a merged cell covers.
+bool Selection::isPassedOver(int row, int column) const {
+  const Row& here = table_.row(row);
+  const bool noLine = here.locked || here.aside != Aside::No;
+  return (noLine && table_.isLocked(row, column)) || isOtherKind(row, column) ||
+         table_.anchorOf({row, column}).row != row;
 }
 
-void Grid::Private::tellBelow(int row) {
-  for (bool isSeen = false; row <= table.rowCount() && !isSeen; ++row) {
-    table.find(row)->isNews = true;
-    table.find(row)->isTold = false;
-    isSeen = table.isShown(row);
+int Selection::stepsPastHeadings(int step) const {
+  int steps = step, row = table_.nextRow(current.row, step);
+  for (; row && isOtherKind(row, current.column); row = table_.nextRow(row, step)) steps += step;
+  return row ? steps : 0;
+}
+
+int Selection::nextLine(int column, int step) const {
+  int row = current.row;
+  do row = table_.nextRow(row, step);
+  while (row && isPassedOver(row, column));
+  return row;
+}
+
+CellAt Selection::tabbed(int step) const {
+  CellAt at = current;
+  if (at.row == 0) return {};
+  const int began = lineStart();
+  int place = table_.column(at.column).place;
+  for (;;) {
+    place = table_.nextPlace(place, step);
+    if (place == 0) {
+      at.row = table_.nextRow(at.row, step);
+      const int first = began ? table_.column(began).place - 1 : 0;
+      place = table_.nextPlace(step < 0 ? table_.columnCount() + 1 : first, step);
+      if (at.row == 0 || place == 0) return {};
+    }
+    at.column = table_.columnAt(place);
+    const bool covered = table_.anchorOf(at) != at;
+    const bool passed =
+        table_.editable && (table_.column(at.column).passedOver || table_.isLocked(at.row, at.column) ||
+                            isOtherKind(at.row, at.column));
+    if (!covered && !passed) return at;
   }
 }
 
-void Grid::Private::keepSure() {
-  if (newsBelow(sureRow, current.row) == 0) sureRow = current.row;
-}
-
-/// Whoever types there has it from paper, on which the same lines follow. He is stopped there once more on
-/// each way down, until he has typed there or left it blank and typed on below.
-bool Grid::Private::stopsAtNews(const QEvent& event) {
-  const auto [row, column] = current;
-  if (row == 0 || table.isLocked(row, column) || !ui::Halt::isTyping(event)) return false;
-  const int news = newsBelow(sureRow, row);
-  if (news == 0) {
-    for (const int told : {std::min(sureRow, row), row})
-      if (told > 0 && std::exchange(table.find(told)->isTold, false)) table.find(told)->isNews = false;
-    sureRow = row;
-    return false;
+CellAt Selection::nextInside(bool alongRow, int step) const {
+  if (!isSeveral() || isPicked() || isWholeRows()) return {};
+  const std::vector<int> down = rowsOf(block()), across = columnsOf(block());
+  const auto placeIn = [](const std::vector<int>& all, int one) {
+    return int(std::ranges::find(all, one) - all.begin());
+  };
+  const int high = int(down.size()), wide = int(across.size()), count = high * wide;
+  const int x = placeIn(across, current.column), y = placeIn(down, current.row);
+  int place = alongRow ? y * wide + x : x * high + y;
+  for (int left = count; left > 0; --left) {
+    place = (place + step + count) % count;
+    const CellAt cell = alongRow ? CellAt{down[place / wide], across[place % wide]}
+                                 : CellAt{down[place % high], across[place / high]};
+    const bool covered = table_.anchorOf(cell) != cell;
+    if (!covered && !isPassedOver(cell.row, cell.column) &&
+        !(alongRow && table_.isLocked(cell.row, cell.column)))
+      return cell;
   }
-  sureRow = news;
-  table.find(news)->isTold = true;
-  for (Row& moved : table.rows()) moved.isMoved = false;
-  for (int other = news + 1; other <= table.rowCount() && (other <= row || table.row(other).isNews); ++other)
-    table.find(other)->isNews = false;
-  halt.tellWhoTypes(newsWord());
-  return halt.stops(event);
-}
-
-void Grid::Private::moveTo(int row, int column, bool extend) {
-  row = std::clamp(row, 0, table.rowCount());
-  column = std::clamp(column, 0, table.columnCount());
-  if (row == 0 || column == 0) row = column = 0;
-  corner = {row, column};
-  typedInto.reset();
-  lost.reset();
-  filled = ledOn = false;
-  if (!editor.widget && !std::exchange(remarked, false)) halt.end();
-  if (!extend || current.row == 0) {
-    const CellAt before = std::exchange(current, corner);
-    if (!leadsOn || before.row == 0) sureRow = row;
-    if (current != before && !silent()) tellCurrent();
-  } else {
-    const auto [top, bottom] = std::minmax(current.row, corner.row);
-    for (int between = top; between <= bottom; ++between)
-      table.find(between)->inRange = table.isShown(between);
-  }
-  repaint();
-}
-
-bool Grid::Private::selectsRows() const {
-  return current.row > 0 && table.column(current.column).kind == Cell::RowNumber;
-}
-
-void Grid::Private::dropSingleSelection() {
-  if (selectedSingly == 0) return;
-  for (Row& row : table.rows()) row.selected = false;
-  selectedSingly = 0;
-  repaint();
-}
-
-Grid::Private::Block Grid::Private::block() const {
-  if (typedInto || current.row == 0) return typedInto.value_or(Block());
-  const auto [top, bottom] = std::minmax(current.row, corner.row);
-  const auto [first, last] =
-      std::minmax(table.column(current.column).place, table.column(corner.column).place);
-  return {top, bottom, first, last};
-}
-
-bool Grid::Private::cameBetween(int row) const {
-  const Block selected = block();
-  return row > selected.top && row < selected.bottom && !table.row(row).inRange;
-}
-
-std::vector<int> Grid::Private::shownRows(const Block& block) const {
-  std::vector<int> shown;
-  for (int row = std::max(1, block.top); row <= block.bottom; ++row)
-    if (table.isShown(row) && !cameBetween(row)) shown.push_back(row);
-  return shown;
-}
-
-std::vector<int> Grid::Private::shownColumns(const Block& block) const {
-  std::vector<int> shown;
-  for (int place = std::max(1, block.firstPlace); place <= block.lastPlace; ++place)
-    if (table.isShownPlace(place)) shown.push_back(table.columnAt(place));
-  return shown;
-}
-
-int Grid::currentRow() const { return d->current.row; }
-int Grid::currentColumn() const { return d->current.column; }
-bool Grid::isLedOn() const { return d->ledOn; }
-
-void Grid::setCurrentCell(int row, Col column) {
-  d->closeEditor(Private::Close::Take);
-  d->dropSingleSelection();
-  d->tabColumn = 0;
-  d->moveToShown({std::clamp(row, 0, rowCount()), d->columnNumber(column)});
-  d->ensureVisible(d->current.row, d->current.column);
-}
-
-Grid::Range Grid::selection() const {
-  const Private::Block block = d->block();
-  if (block.top == 0) return {};
-  return {block.top, d->table.columnAt(block.firstPlace), block.bottom, d->table.columnAt(block.lastPlace)};
-}
-
-void Grid::select(const Range& range) {
-  setCurrentCell(range.top, range.left);
-  if (d->current.row > 0) d->moveTo(range.bottom, range.right, true);
-}
-
-QList<int> Grid::selectedRows() const {
-  const Private::Block block = d->selectedSingly > 0 ? Private::Block{1, rowCount()} : d->block();
-  QList<int> selected;
-  for (int row = std::max(1, block.top); row <= block.bottom; ++row)
-    if (isRowSelected(row)) selected.append(row);
-  return selected;
-}
-
-bool Grid::isRowSelected(int row) const {
-  if (!d->table.isShown(row)) return false;
-  if (d->selectedSingly > 0) return d->table.row(row).selected;
-  const Private::Block block = d->block();
-  return row >= block.top && row <= block.bottom && !d->cameBetween(row);
-}
-
-void Grid::setRowSelected(int row, bool selected) {
-  Row* marked = d->table.find(row);
-  if (!marked) return;
-  if (d->selectedSingly == 0) {
-    // What was selected as a range stays selected, now row by row.
-    const Private::Block block = d->block();
-    if (d->selectsSeveral())
-      for (const int other : d->shownRows(block)) d->table.find(other)->selected = true, ++d->selectedSingly;
-  }
-  d->selectedSingly += int(selected) - int(marked->selected);
-  marked->selected = selected;
-  d->repaint();
+  return {};
 }
 
 }  // namespace grid

@@ -179,7 +179,7 @@ void Table::setKey(int row, const QString& key) {
 
 void Table::reorder(int frozen, const std::function<bool(int row, int other)>& before) {
   if (!std::exchange(reordered_, true))
-    for (int place = 0; Row & row : rows()) row.place = ++place;
+    for (int row = 1; row <= rowCount(); ++row) rows_[row - 1]->place = row;
   frozen = std::min(frozen, rowCount());
   int next = frozen + 1;
   std::vector<int> last;
@@ -227,11 +227,16 @@ QList<int> Table::rowsInOrder() const {
 void Table::numberRows() {
   const int numbers = findColumn(Cell::RowNumber);
   if (numbers == 0) return;
-  for (int count = 0; Row & row : rows())
+  int count = 0;
+  for (Row& row : rows())
     row.setText(numbers, row.hidden ? QString() : QString::number(++count), columnCount());
 }
 
 // --- Outline --------------------------------------------------------------------------------------------
+
+bool Table::isOpenHeading(int row, int column) const {
+  return this->row(row).locked && !isLocked(row, column);
+}
 
 void Table::setLevel(int row, int level) {
   Row& changed = *rows_[row - 1];

@@ -84,6 +84,7 @@ class Table {
   // --- Outline ------------------------------------------------------------------------------------------
   bool hasOutline() const { return levelled_ > 0; }
   bool isHeading(int row) const { return row < rowCount() && rows_[row]->level > rows_[row - 1]->level; }
+  bool isOpenHeading(int row, int column) const;  ///< the window gives its value to the rows below
   void setLevel(int row, int level);
   void setFolded(int row, bool folded);
   int outlinePlace() const;  ///< of the column that shows the fold marks

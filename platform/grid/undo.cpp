@@ -19,8 +19,8 @@ void Grid::Private::undo() {
   const auto [row, column] = history.takeBack();
   table.keysChanged();
   askArrange(false);
-  moveToShown({table.numberOf(row), column});
-  ensureVisible(current.row, current.column);
+  moveTo(selection.shownBeside({table.numberOf(row), column}));
+  ensureVisible(selection.current);
   history.follow([this] {
     if (!silent()) keepPlaces([this] { emit q->changesFinished(); });
   });

@@ -1,0 +1,100 @@
+#include "grid/private.h"
+
+// Moving the current cell, and telling those who have to hear of it.
+
+namespace grid {
+
+void Grid::Private::moveTo(CellAt cell, bool extend) {
+  if (!editor.widget && !std::exchange(remarked, false)) halt.end();
+  if (selection.moveTo(cell, extend) && !silent()) tellCurrent();
+  repaint();
+}
+
+void Grid::Private::goTo(CellAt cell, bool extend) {
+  moveTo(cell, extend);
+  ensureVisible(extend ? selection.corner : selection.current);
+}
+
+/// While something is being taken, what goes wrong at the new cell is no answer to it.
+void Grid::Private::tellCurrent() {
+  const auto [row, column] = selection.current;
+  Answer there{.grid = q, .row = table.find(row)};
+  const auto tell = [&] { emit q->currentChanged(row, column); };
+  Answer::isAwaited() ? there.to(tell) : tell();
+  if (!there.word || Answer::say(*there.word, false)) return;
+  halt.tell(*there.word);
+  halt.freeOtherKeys();
+}
+
+void Grid::Private::keepSelected(const QList<int>& rows) {
+  if (!selection.keep(rows)) return;
+  ensureVisible(selection.current);
+  if (!silent()) tellCurrent();
+}
+
+void Grid::Private::followRows(int from, int steps) {
+  const bool moved = selection.follow(from, steps);
+  askArrange(false);
+  if (moved && !silent()) tellCurrent();
+}
+
+void Grid::Private::leaveHidden() {
+  const CellAt cell = selection.current;
+  if (cell.row == 0) return;
+  // A filter that works again by itself takes the row away from whoever has chosen it.
+  const bool isLost = leavesByItself() && table.row(cell.row).hidden;
+  const ui::Halt::Told told = halt.told();
+  if (!table.isShown(cell.row) || !table.isShown(selection.corner.row)) {
+    const QList<int> others = selection.rows();
+    if (!others.isEmpty())
+      keepSelected(others);
+    else if (isLost)
+      lose(cell);
+  }
+  if (const CellAt shown = selection.shownBeside(selection.current); shown != selection.current) goTo(shown);
+  if (isLost) tellLost(told);
+}
+
+void Grid::Private::lose(CellAt below) {
+  moveTo({});
+  selection.lost = below;
+}
+
+void Grid::Private::tellLost(ui::Halt::Told told) {
+  told.word = lostWord();
+  told.help = ui::Halt::elsewhere();
+  halt.tellAgain(told);
+}
+
+int Grid::currentRow() const { return d->selection.current.row; }
+int Grid::currentColumn() const { return d->selection.current.column; }
+bool Grid::isLedOn() const { return d->selection.ledOn; }
+
+void Grid::setCurrentCell(int row, Col column) {
+  d->closeEditor(Private::Close::Take);
+  d->selection.dropPicked();
+  d->selection.tabColumn = 0;
+  d->goTo(d->selection.shownBeside({std::clamp(row, 0, rowCount()), d->columnNumber(column)}));
+}
+
+Grid::Range Grid::selection() const {
+  const Selection::Block block = d->selection.block();
+  if (block.top == 0) return {};
+  return {block.top, d->table.columnAt(block.firstPlace), block.bottom, d->table.columnAt(block.lastPlace)};
+}
+
+void Grid::select(const Range& range) {
+  setCurrentCell(range.top, range.left);
+  if (currentRow() > 0) d->moveTo({range.bottom, range.right}, true);
+}
+
+QList<int> Grid::selectedRows() const { return d->selection.rows(); }
+bool Grid::isRowSelected(int row) const { return d->selection.isSelected(row); }
+
+void Grid::setRowSelected(int row, bool selected) {
+  if (!d->table.find(row)) return;
+  d->selection.pickBeside(row, selected);
+  d->repaint();
+}
+
+}  // namespace grid
