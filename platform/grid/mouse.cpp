@@ -59,7 +59,7 @@ bool Grid::Private::pressInside(int row, int column, QPoint at) {
     emit q->buttonClicked(row, column);
     return true;
   }
-  if (!showsArrow(row, column)) return false;
+  if (!selection.opensList(row, column)) return false;
   openChooser();
   return true;
 }
@@ -166,6 +166,76 @@ QString Grid::Private::hintAt(QPoint at) {
   const CellLook* look = here.cellLook(column);
   if (look && !look->note.isEmpty()) return look->note;
   return view.isCut(row, column) ? table.shownText(row, column) : QString();
+}
+
+// --- Over the header ------------------------------------------------------------------------------------
+
+void Grid::Private::pressHeader(const QMouseEvent* event) {
+  const QPoint at = event->position().toPoint();
+  if (event->button() != Qt::LeftButton || at.y() < view.titleBottom()) return;
+  dragAt = at;
+  dragPlace = view.columnEdgeAt(at);
+  if (dragPlace) {
+    drag = Drag::Resize;
+    dragWidth = view.across.length(dragPlace);
+  } else if ((dragPlace = view.across.itemAt(at.x()))) {
+    drag = Drag::PressHeader;
+  }
+}
+
+void Grid::Private::dragHeader(QPoint at) {
+  if (drag == Drag::Resize) {
+    table.changeColumn(table.columnAt(dragPlace), [&](ColumnData& column) {
+      column.width = std::max(4, view.unscaled(dragWidth + at.x() - dragAt.x()));
+      column.sized = true;
+    });
+    askArrange(true);
+    return;
+  }
+  if (drag == Drag::PressHeader && std::abs(at.x() - dragAt.x()) >= QApplication::startDragDistance())
+    drag = Drag::MoveColumn;
+  if (drag != Drag::MoveColumn) return;
+  const int under = view.across.itemAt(at.x());
+  if (under == 0)
+    dropPlace = at.x() < view.across.origin ? 1 : table.columnCount() + 1;
+  else
+    dropPlace = at.x() < view.across.start(under) + view.across.length(under) / 2 ? under : under + 1;
+  repaint();
+}
+
+/// To its first row in view that takes typing, or else along the row.
+void Grid::Private::goToColumn(int column) {
+  if (table.column(column).kind == Cell::RowNumber) return;
+  const auto openRow = [&] {
+    for (const Axis::Part& part : view.down.parts(q->viewport()->height()))
+      for (int row = part.first; row <= part.last; ++row)
+        if (table.isShown(row) && view.down.start(row) >= part.from && !table.isLocked(row, column) &&
+            !table.isOpenHeading(row, column))
+          return row;
+    return selection.current.row;
+  };
+  selection.tabColumn = 0;
+  moveTo({openRow(), column});
+}
+
+void Grid::Private::releaseHeader() {
+  const int column = table.columnAt(dragPlace);
+  switch (std::exchange(drag, Drag::None)) {
+    case Drag::Resize:
+      setWidth(column, table.column(column).width);
+      break;
+    case Drag::PressHeader:
+      goToColumn(column);
+      emit q->headerClicked(column);
+      break;
+    case Drag::MoveColumn:
+      if (dropPlace != dragPlace && dropPlace != dragPlace + 1)
+        q->moveColumn(column, dropPlace <= table.columnCount() ? table.columnAt(dropPlace) : 0);
+      repaint();
+      break;
+    default:
+      break;
+  }
 }
 
 }  // namespace grid

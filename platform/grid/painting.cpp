@@ -21,38 +21,34 @@ QColor withAlpha(QColor colour, int alpha) {
   return colour;
 }
 
-}  // namespace
-
-Grid::Private::Colours Grid::Private::colours() const {
-  const QPalette palette = q->palette();
-  const QColor base = palette.color(QPalette::Base), text = palette.color(QPalette::Text);
-  return {.base = base,
-          .text = text,
-          .dim = mixed(base, text, 60),
-          .line = mixed(base, text, 14),
-          .header = view.headerColour.isValid() ? view.headerColour : mixed(base, text, 6),
-          .headerLine = mixed(base, text, 24),
-          .locked = mixed(base, text, 3),
-          .accent = palette.color(QPalette::Highlight)};
-}
-
-/// Paints the cells of one part of the view after the other.
-class Grid::Private::BodyPainter {
+/// Only looks at what it paints.
+class Painter {
  public:
-  BodyPainter(const Private& grid, QPainter& painter)
-      : d(grid),
-        p(painter),
-        colours(d.colours()),
-        font(d.view.font()),
+  Painter(QPainter& painter, const Table& table, const View& view, const Selection& selection,
+          const QPalette& palette, const PictureColumn* pictures, bool isActive)
+      : p(painter),
+        table(table),
+        view(view),
+        selection(selection),
+        pictures(pictures),
+        isActive(isActive),
+        colours(coloursOf(palette)),
+        font(view.font()),
         metrics(font),
-        pictures(PictureColumn::of(*d.q)) {
+        padding(view.scaled(View::kTextPadding)) {
     p.setFont(font);
-    padding = d.view.scaled(View::kTextPadding);
   }
 
-  void paintPart(const Axis::Part& rows, const Axis::Part& places, const QRect& dirty);
+  void paintBody(const QSize& room, const QRect& dirty);
+  void paintHeader(int width);
+  void paintDropMark(int place, int height);  ///< where a column is moved to
 
  private:
+  struct Colours {
+    QColor base, text, dim, line, header, headerLine, locked, accent;
+  };
+  Colours coloursOf(const QPalette& palette) const;
+  void paintPart(const Axis::Part& rows, const Axis::Part& places, const QRect& dirty);
   void paintCell(int row, int place, const QRect& cell);
   void noteBorders(const Row& row, int place, const QRect& cell, Qt::Edges edges);
   Qt::Edges outerEdges(const Span& span, int place) const;
@@ -69,13 +65,16 @@ class Grid::Private::BodyPainter {
     p.setFont(font);
   }
 
-  const Private& d;
   QPainter& p;
+  const Table& table;
+  const View& view;
+  const Selection& selection;
+  const PictureColumn* const pictures;
+  const bool isActive;  ///< takes the keyboard
   const Colours colours;
   QFont font;
   QFontMetrics metrics;
-  const PictureColumn* const pictures;
-  int padding = 0;
+  const int padding;
   struct Bordered {
     QRect cell;
     const CellLook* look;
@@ -84,15 +83,25 @@ class Grid::Private::BodyPainter {
   std::vector<Bordered> bordered;  ///< drawn last, over the neighbours' lines
 };
 
-void Grid::Private::paintBody(QPainter& painter, const QRect& dirty) const {
-  BodyPainter body(*this, painter);
-  for (const Axis::Part& rows : view.down.parts(q->viewport()->height()))
-    for (const Axis::Part& places : view.across.parts(q->viewport()->width()))
-      if (rows.from < rows.to && places.from < places.to) body.paintPart(rows, places, dirty);
+Painter::Colours Painter::coloursOf(const QPalette& palette) const {
+  const QColor base = palette.color(QPalette::Base), text = palette.color(QPalette::Text);
+  return {.base = base,
+          .text = text,
+          .dim = mixed(base, text, 60),
+          .line = mixed(base, text, 14),
+          .header = view.headerColour.isValid() ? view.headerColour : mixed(base, text, 6),
+          .headerLine = mixed(base, text, 24),
+          .locked = mixed(base, text, 3),
+          .accent = palette.color(QPalette::Highlight)};
 }
 
-void Grid::Private::BodyPainter::paintPart(const Axis::Part& rows, const Axis::Part& places,
-                                           const QRect& dirty) {
+void Painter::paintBody(const QSize& room, const QRect& dirty) {
+  for (const Axis::Part& rows : view.down.parts(room.height()))
+    for (const Axis::Part& places : view.across.parts(room.width()))
+      if (rows.from < rows.to && places.from < places.to) paintPart(rows, places, dirty);
+}
+
+void Painter::paintPart(const Axis::Part& rows, const Axis::Part& places, const QRect& dirty) {
   const QRect part(QPoint(places.from, rows.from), QPoint(places.to - 1, rows.to - 1));
   if (!part.intersects(dirty)) return;
   p.setClipRect(part & dirty);
@@ -101,56 +110,55 @@ void Grid::Private::BodyPainter::paintPart(const Axis::Part& rows, const Axis::P
   bordered.clear();
   std::vector<CellAt> merged;
   for (int row = rows.first; row <= rows.last; ++row) {
-    const int height = d.view.down.length(row), top = d.view.down.start(row);
+    const int height = view.down.length(row), top = view.down.start(row);
     if (height == 0 || top > dirty.bottom() || top + height <= dirty.top()) continue;
-    const Row& here = d.table.row(row);
+    const Row& here = table.row(row);
     for (int place = places.first; place <= places.last; ++place) {
-      const int width = d.view.across.length(place);
+      const int width = view.across.length(place);
       if (width == 0) continue;
-      if (const Span* span = here.spans.empty() ? nullptr : d.table.spanAt(row, place)) {
+      if (const Span* span = here.spans.empty() ? nullptr : table.spanAt(row, place)) {
         const CellAt anchor{row - span->above, span->left};
         if (std::ranges::find(merged, anchor) == merged.end()) merged.push_back(anchor);
         // The top left cell's lines go round the whole; the others add theirs where they lie on its outside.
-        if (anchor != CellAt{row, d.table.columnAt(place)})
-          noteBorders(here, place, {d.view.across.start(place), top, width, height},
-                      outerEdges(*span, place));
+        if (anchor != CellAt{row, table.columnAt(place)})
+          noteBorders(here, place, {view.across.start(place), top, width, height}, outerEdges(*span, place));
       } else {
-        const QRect cell(d.view.across.start(place), top, width, height);
+        const QRect cell(view.across.start(place), top, width, height);
         paintCell(row, place, cell);
         noteBorders(here, place, cell, kAllEdges);
       }
     }
   }
   for (const CellAt& anchor : merged) {
-    const int place = d.table.column(anchor.column).place;
-    const QRect cell = d.view.cellRect(anchor.row, anchor.column);
+    const int place = table.column(anchor.column).place;
+    const QRect cell = view.cellRect(anchor.row, anchor.column);
     paintCell(anchor.row, place, cell);
-    noteBorders(d.table.row(anchor.row), place, cell, kAllEdges);
+    noteBorders(table.row(anchor.row), place, cell, kAllEdges);
   }
   for (const Bordered& each : bordered) paintBorders(each.cell, *each.look, each.edges);
   paintSelection(rows, places);
 
   p.setClipping(false);
   const QColor edge = mixed(colours.base, colours.text, 40);
-  if (d.view.down.frozen > 0 && rows.first > d.view.down.frozen)
+  if (view.down.frozen > 0 && rows.first > view.down.frozen)
     p.fillRect(part.left(), part.top() - 1, part.width(), 1, edge);
-  if (d.view.across.frozen > 0 && places.first > d.view.across.frozen)
+  if (view.across.frozen > 0 && places.first > view.across.frozen)
     p.fillRect(part.left() - 1, part.top(), 1, part.height(), edge);
 }
 
-void Grid::Private::BodyPainter::paintCell(int row, int place, const QRect& cell) {
-  const int column = d.table.columnAt(place);
-  const Row& here = d.table.row(row);
+void Painter::paintCell(int row, int place, const QRect& cell) {
+  const int column = table.columnAt(place);
+  const Row& here = table.row(row);
   const CellLook* look = here.cellLook(column);
 
-  if (d.view.verticalLines) p.fillRect(cell.right(), cell.top(), 1, cell.height(), colours.line);
+  if (view.verticalLines) p.fillRect(cell.right(), cell.top(), 1, cell.height(), colours.line);
   p.fillRect(cell.left(), cell.bottom(), cell.width(), 1, colours.line);
-  const QRect inside = cell.adjusted(0, 0, d.view.verticalLines ? -1 : 0, -1);
-  if (const auto back = d.table.colour(row, column, &Look::back, &Column::back))
+  const QRect inside = cell.adjusted(0, 0, view.verticalLines ? -1 : 0, -1);
+  if (const auto back = table.colour(row, column, &Look::back, &Column::back))
     p.fillRect(inside, *back);
-  else if (d.table.column(column).kind == Cell::RowNumber)
+  else if (table.column(column).kind == Cell::RowNumber)
     p.fillRect(inside, colours.header);
-  else if (d.table.editable && d.table.isLocked(row, column))
+  else if (table.editable && table.isLocked(row, column))
     p.fillRect(inside, colours.locked);
   else if (!here.spans.empty())
     p.fillRect(inside, colours.base);
@@ -162,7 +170,7 @@ void Grid::Private::BodyPainter::paintCell(int row, int place, const QRect& cell
 
   if (!look) return;
   if (!look->note.isEmpty()) {
-    const int size = d.view.scaled(6);
+    const int size = view.scaled(6);
     const QPoint corner = inside.topRight() + QPoint(1, 0);
     p.setPen(Qt::NoPen);
     p.setBrush(QColor(kNoteMark));
@@ -170,14 +178,14 @@ void Grid::Private::BodyPainter::paintCell(int row, int place, const QRect& cell
   }
 }
 
-void Grid::Private::BodyPainter::noteBorders(const Row& row, int place, const QRect& cell, Qt::Edges edges) {
-  const CellLook* look = row.cellLook(d.table.columnAt(place));
+void Painter::noteBorders(const Row& row, int place, const QRect& cell, Qt::Edges edges) {
+  const CellLook* look = row.cellLook(table.columnAt(place));
   if (look && look->borders != decltype(look->borders){}) bordered.push_back({cell, look, edges});
 }
 
 /// The edges of a covered cell that lie on the outside of the merged one; lines inside of it are not drawn.
-Qt::Edges Grid::Private::BodyPainter::outerEdges(const Span& span, int place) const {
-  const int first = d.table.column(span.left).place;
+Qt::Edges Painter::outerEdges(const Span& span, int place) const {
+  const int first = table.column(span.left).place;
   Qt::Edges edges;
   edges.setFlag(Qt::TopEdge, span.above == 0);
   edges.setFlag(Qt::BottomEdge, span.above == span.rows - 1);
@@ -186,18 +194,18 @@ Qt::Edges Grid::Private::BodyPainter::outerEdges(const Span& span, int place) co
   return edges;
 }
 
-void Grid::Private::BodyPainter::paintContent(int row, int column, QRect room) {
-  const Row& here = d.table.row(row);
-  const ColumnData& about = d.table.column(column);
-  const QString text = d.table.shownText(row, column);
+void Painter::paintContent(int row, int column, QRect room) {
+  const Row& here = table.row(row);
+  const ColumnData& about = table.column(column);
+  const QString text = table.shownText(row, column);
 
-  if (d.table.hasOutline() && about.place == d.table.outlinePlace()) {
-    const QRect mark = d.view.foldMark(row, room);
-    if (d.table.isHeading(row)) paintArrow(mark, !here.folded);
+  if (table.hasOutline() && about.place == table.outlinePlace()) {
+    const QRect mark = view.foldMark(row, room);
+    if (table.isHeading(row)) paintArrow(mark, !here.folded);
     // A running number that doesn't fit beside the indentation takes some of its room.
-    use(d.view.font(row, column));
+    use(view.font(row, column));
     const int spare = std::max(room.width() - 2 * padding - metrics.horizontalAdvance(text), 0);
-    const bool isName = d.table.isHeading(row) || d.table.alignment(row, column) == Qt::AlignLeft;
+    const bool isName = table.isHeading(row) || table.alignment(row, column) == Qt::AlignLeft;
     room.setLeft(isName ? mark.right() : std::min(mark.right(), room.left() + spare));
   }
   if (const QImage picture = pictures ? pictures->at(row, column) : QImage(); !picture.isNull()) {
@@ -208,19 +216,19 @@ void Grid::Private::BodyPainter::paintContent(int row, int column, QRect room) {
     return;
   }
   if (about.kind == Cell::Check) {
-    const bool locked = d.table.isLocked(row, column);
+    const bool locked = table.isLocked(row, column);
     if (!locked || !text.isEmpty()) paintTick(room, text == u"1", locked);
     return;
   }
   if (about.kind == Cell::Button) {
-    const QRect button = d.view.buttonRect(room);
+    const QRect button = view.buttonRect(room);
     p.fillRect(button, mixed(colours.base, colours.text, 10));
     p.setPen(colours.dim);
-    use(d.view.font());
+    use(view.font());
     p.drawText(button, Qt::AlignCenter, QStringLiteral("…"));
     room.setRight(button.left() - 1);
-  } else if (d.showsArrow(row, column)) {
-    const QRect arrow = d.view.buttonRect(room);
+  } else if (selection.opensList(row, column)) {
+    const QRect arrow = view.buttonRect(room);
     paintArrow(arrow, true);
     room.setRight(arrow.left() - 1);
   }
@@ -228,20 +236,19 @@ void Grid::Private::BodyPainter::paintContent(int row, int column, QRect room) {
   const CellLook* look = here.cellLook(column);
   const QString second = look ? look->secondLine : QString();
   if (text.isEmpty() && second.isEmpty()) return;
-  use(d.view.font(row, column));
-  const Qt::Alignment align = d.table.alignment(row, column);
+  use(view.font(row, column));
+  const Qt::Alignment align = table.alignment(row, column);
   if (!second.isEmpty()) {
     const int middle = room.top() + room.height() / (2 + int(second.count(u'\n')));
     p.setPen(colours.dim);
     paintText(QRect(QPoint(room.left(), middle), room.bottomRight()), second, align);
     room.setBottom(middle);
   }
-  p.setPen(d.table.colour(row, column, &Look::fore, &Column::fore).value_or(colours.text));
+  p.setPen(table.colour(row, column, &Look::fore, &Column::fore).value_or(colours.text));
   paintText(room, text, align, about.kind == Cell::Number);
 }
 
-void Grid::Private::BodyPainter::paintText(const QRect& room, const QString& text, Qt::Alignment align,
-                                           bool number) {
+void Painter::paintText(const QRect& room, const QString& text, Qt::Alignment align, bool number) {
   const QRect inside = room.adjusted(padding, 0, -padding + 1, 0);
   if (inside.width() <= 0) return;
   if (inside.height() >= 2 * metrics.lineSpacing()) {
@@ -271,8 +278,8 @@ void Grid::Private::BodyPainter::paintText(const QRect& room, const QString& tex
   p.drawText(left, inside.top() + (inside.height() - metrics.height()) / 2 + metrics.ascent(), line);
 }
 
-void Grid::Private::BodyPainter::paintTick(const QRect& room, bool on, bool locked) {
-  const QRectF box = QRectF(d.view.tickRect(room)).adjusted(0.5, 0.5, -0.5, -0.5);
+void Painter::paintTick(const QRect& room, bool on, bool locked) {
+  const QRectF box = QRectF(view.tickRect(room)).adjusted(0.5, 0.5, -0.5, -0.5);
   const QColor colour = locked ? mixed(colours.base, colours.text, 35) : colours.accent;
   p.save();
   p.setRenderHint(QPainter::Antialiasing);
@@ -291,8 +298,8 @@ void Grid::Private::BodyPainter::paintTick(const QRect& room, bool on, bool lock
   p.restore();
 }
 
-void Grid::Private::BodyPainter::paintArrow(const QRect& room, bool down) {
-  const qreal size = d.view.scaled(4);
+void Painter::paintArrow(const QRect& room, bool down) {
+  const qreal size = view.scaled(4);
   const QPointF centre = QRectF(room).center();
   p.save();
   p.setRenderHint(QPainter::Antialiasing);
@@ -307,11 +314,10 @@ void Grid::Private::BodyPainter::paintArrow(const QRect& room, bool down) {
   p.restore();
 }
 
-void Grid::Private::BodyPainter::paintBorders(const QRect& cell, const CellLook& look, Qt::Edges edges) {
+void Painter::paintBorders(const QRect& cell, const CellLook& look, Qt::Edges edges) {
   // Lines lie on the cell's own right and bottom edge and on those of the neighbours before it, so that two
   // cells that share an edge draw the same line.
-  const int left = cell.left() > d.view.across.origin ? -1 : 0,
-            top = cell.top() > d.view.down.origin ? -1 : 0;
+  const int left = cell.left() > view.across.origin ? -1 : 0, top = cell.top() > view.down.origin ? -1 : 0;
   const QRect frame = cell.adjusted(left, top, 0, 0);
   const std::array<QLine, kEdges.size()> lines{
       QLine(frame.topLeft(), frame.topRight()), QLine(frame.topLeft(), frame.bottomLeft()),
@@ -325,54 +331,96 @@ void Grid::Private::BodyPainter::paintBorders(const QRect& cell, const CellLook&
   }
 }
 
-void Grid::Private::BodyPainter::paintSelection(const Axis::Part& rows, const Axis::Part& places) {
-  if (!d.table.isCell(d.selection.current.row, d.selection.current.column)) return;
+void Painter::paintSelection(const Axis::Part& rows, const Axis::Part& places) {
+  if (!table.isCell(selection.current.row, selection.current.column)) return;
   const auto stretch = [](const Axis& axis, const Axis::Part& part, int first, int last) {
     first = std::max(first, part.first);
     last = std::min(last, part.last);
     return first > last ? std::pair(0, 0) : std::pair(axis.start(first), axis.end(last));
   };
   const auto rectOf = [&](int top, int bottom, int firstPlace, int lastPlace) {
-    const auto [from, to] = stretch(d.view.down, rows, top, bottom);
-    const auto [left, right] = stretch(d.view.across, places, firstPlace, lastPlace);
+    const auto [from, to] = stretch(view.down, rows, top, bottom);
+    const auto [left, right] = stretch(view.across, places, firstPlace, lastPlace);
     return QRect(left, from, right - left, to - from);
   };
-  const int place = d.table.column(d.selection.current.column).place;
+  const int place = table.column(selection.current.column).place;
   // A cell that has scrolled under the frozen ones doesn't show through them.
-  const bool covered = place > places.last || d.selection.current.row > rows.last;
-  const QRect current =
-      covered ? QRect() : d.view.cellRect(d.selection.current.row, d.selection.current.column);
+  const bool covered = place > places.last || selection.current.row > rows.last;
+  const QRect current = covered ? QRect() : view.cellRect(selection.current.row, selection.current.column);
   const auto tint = [&](const QRect& area, int alpha) {
     for (const QRect& piece : QRegion(area).subtracted(current))
       p.fillRect(piece, withAlpha(colours.accent, alpha));
   };
 
-  const Selection::Block block = d.selection.block();
-  const bool singly = d.selection.isPicked();
-  if (singly || d.selection.isSeveral())
+  const Selection::Block block = selection.block();
+  const bool singly = selection.isPicked();
+  if (singly || selection.isSeveral())
     for (int row = rows.first; row <= rows.last; ++row)
-      if (d.q->isRowSelected(row))
-        tint(singly ? rectOf(row, row, 1, d.table.columnCount())
+      if (selection.isSelected(row))
+        tint(singly ? rectOf(row, row, 1, table.columnCount())
                     : rectOf(row, row, block.firstPlace, block.lastPlace),
              60);
-  if (!d.selection.isSeveral())
-    tint(rectOf(d.selection.current.row, d.selection.current.row, 1, d.table.columnCount()), 22);
+  if (!selection.isSeveral())
+    tint(rectOf(selection.current.row, selection.current.row, 1, table.columnCount()), 22);
 
-  if (covered || !d.table.isShown(d.selection.current.row) || !d.table.isShownPlace(place)) return;
-  const bool active = d.q->hasFocus() || d.editor.widget;
-  p.setPen(QPen(active ? colours.accent : mixed(colours.base, colours.accent, 50), 2, Qt::SolidLine,
+  if (covered || !table.isShown(selection.current.row) || !table.isShownPlace(place)) return;
+  p.setPen(QPen(isActive ? colours.accent : mixed(colours.base, colours.accent, 50), 2, Qt::SolidLine,
                 Qt::SquareCap, Qt::MiterJoin));
   p.setBrush(Qt::NoBrush);
   p.drawRect(current.adjusted(1, 1, -1, -1));
 }
 
-// --- Where things stand inside a cell -------------------------------------------------------------------
+void Painter::paintHeader(int width) {
+  p.setClipRect(0, 0, width, view.down.origin);
+  p.fillRect(0, 0, width, view.down.origin, colours.header);
 
-bool Grid::Private::showsArrow(int row, int column) const {
-  const Cell kind = table.column(column).kind;
-  return (kind == Cell::List || kind == Cell::Date) && selection.current == CellAt{row, column} &&
-         !table.isLocked(row, column);
+  p.setPen(colours.text);
+  if (!view.title.isEmpty()) {
+    QFont bold = view.font();
+    bold.setBold(true);
+    use(bold);
+    p.fillRect(0, 0, width, view.titleBottom(), colours.base);
+    p.drawText(QRect(view.scaled(6), 0, width - view.scaled(12), view.titleBottom()), Qt::AlignVCenter,
+               view.title);
+    p.fillRect(0, view.titleBottom() - 1, width, 1, colours.line);
+  }
+  use(view.font());
+
+  const auto caption = [&](const QRect& cell, const QString& text) {
+    const QRect room = cell.adjusted(2, 0, -3, 0);
+    const int wrapped = Qt::AlignCenter | Qt::TextWordWrap;
+    // Of a group that is partly out of sight the first words are enough.
+    if (metrics.boundingRect(room, wrapped, text).height() <= room.height())
+      p.drawText(room, wrapped, text);
+    else
+      p.drawText(room, Qt::AlignCenter, metrics.elidedText(text.simplified(), Qt::ElideRight, room.width()));
+    p.fillRect(cell.right(), cell.top(), 1, cell.height(), colours.headerLine);
+  };
+  for (const Axis::Part& part : view.across.parts(width)) {
+    if (part.from >= part.to) continue;
+    p.setClipRect(part.from, view.titleBottom(), part.to - part.from, view.down.origin - view.titleBottom());
+    for (int place = part.first; place <= part.last; ++place)
+      if (table.isShownPlace(place))
+        caption(view.captionRect(table.columnAt(place)), table.column(table.columnAt(place)).caption);
+    for (const View::Group& group : view.groups()) {
+      if (group.last < part.first || group.first > part.last) continue;
+      const int left = std::max(view.across.start(std::max(group.first, part.first)), part.from),
+                right = std::min(view.across.end(std::min(group.last, part.last)), part.to);
+      const QRect band(left, view.titleBottom(), right - left, view.groupsBottom() - view.titleBottom());
+      caption(band, group.caption);
+      p.fillRect(band.left(), band.bottom(), band.width(), 1, colours.headerLine);
+    }
+  }
+  p.setClipping(false);
+  p.fillRect(0, view.down.origin - 1, width, 1, colours.headerLine);
 }
+
+void Painter::paintDropMark(int place, int height) {
+  const int x = place <= table.columnCount() ? view.across.start(place) : view.across.end(place - 1);
+  p.fillRect(x - 2, view.titleBottom(), 3, height, colours.accent);
+}
+
+}  // namespace
 
 void Grid::paintEvent(QPaintEvent* event) {
   d->repaintAsked = false;
@@ -380,8 +428,12 @@ void Grid::paintEvent(QPaintEvent* event) {
   d->arrange();
   QPainter painter(viewport());
   painter.fillRect(event->rect(), palette().color(QPalette::Base));
-  if (columnCount() > 0) d->paintBody(painter, event->rect());
-  d->paintHeader(painter);
+  Painter paint(painter, d->table, d->view, d->selection, palette(), PictureColumn::of(*this),
+                hasFocus() || d->editor.widget);
+  if (columnCount() > 0) paint.paintBody(viewport()->size(), event->rect());
+  paint.paintHeader(viewport()->width());
+  if (d->drag == Private::Drag::MoveColumn && d->dropPlace > 0)
+    paint.paintDropMark(d->dropPlace, viewport()->height());
 }
 
 }  // namespace grid

@@ -36,6 +36,7 @@ struct Grid::Private {
   template <class Change>
   void changeCell(int row, const Col& column, Change change);
   void show(Row& row, int column, const QString& text);
+
   // --- What is seen (scrolling.cpp) ---
   bool arrangeAsked = false, repaintAsked = false;
   bool seen = false;               ///< painted once
@@ -47,16 +48,6 @@ struct Grid::Private {
   void ensureVisible(CellAt cell);
   void showBegin();
   void setWidth(int column, int width);
-
-  // --- Painting (painting.cpp, header.cpp) ---
-  struct Colours {
-    QColor base, text, dim, line, header, headerLine, locked, accent;
-  };
-  class BodyPainter;
-  Colours colours() const;
-  void paintBody(QPainter& painter, const QRect& dirty) const;
-  void paintHeader(QPainter& painter) const;
-  bool showsArrow(int row, int column) const;
 
   // --- The current cell (cursor.cpp) ---
   void moveTo(CellAt cell, bool extend = false);  ///< ends the word beside it, and tells the window

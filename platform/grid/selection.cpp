@@ -29,6 +29,12 @@ bool Selection::isWholeRows() const {
   return current.row > 0 && table_.column(current.column).kind == Cell::RowNumber;
 }
 
+bool Selection::opensList(int row, int column) const {
+  const Cell kind = table_.column(column).kind;
+  return (kind == Cell::List || kind == Cell::Date) && current == CellAt{row, column} &&
+         !table_.isLocked(row, column);
+}
+
 bool Selection::cameBetween(int row) const {
   const Block selected = block();
   return row > selected.top && row < selected.bottom && !table_.row(row).inRange;

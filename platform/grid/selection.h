@@ -32,7 +32,8 @@ class Selection : public Cursor {
   // --- What is selected ---------------------------------------------------------------------------------
   Block block() const;
   bool isSeveral() const { return typedInto || current != corner; }
-  bool isWholeRows() const;  ///< begun at a row number
+  bool isWholeRows() const;                   ///< begun at a row number
+  bool opensList(int row, int column) const;  ///< or a calendar, from the current cell
   bool isSelected(int row) const;
   QList<int> rows() const;
   std::vector<int> rowsOf(const Block& block) const;  ///< without those that came between the selected ones
