@@ -71,14 +71,6 @@ void Grid::copySelection() const {
   QGuiApplication::clipboard()->setMimeData(copied);
 }
 
-/// A column from paper reaches over a place where others have come or gone: he is told once.
-bool Grid::Private::holdsAtNews(int last) {
-  if (!selection.pastesOverNews(last)) return false;
-  halt.tell(tr("%1, nên chưa dán ô nào").arg(newsWord()));
-  halt.freeOtherKeys();
-  return true;
-}
-
 /// Selects the cells, unless others stand between them, and says how many of them took nothing.
 void Grid::Private::takePasted(const Pasted& pasted) {
   std::vector<int> keeping;

@@ -1,8 +1,17 @@
+#include <QKeyEvent>
+
 #include "grid/private.h"
 
 // Moving the current cell, and telling those who have to hear of it.
 
 namespace grid {
+namespace {
+
+QString endWord() { return Grid::tr("Đã hết danh sách"); }
+QString lostWord() { return Grid::tr("Dòng vừa nhập không còn trong danh sách"); }
+QString newsWord() { return Grid::tr("Các dòng ở đây vừa thay đổi, hãy so lại tên"); }
+
+}  // namespace
 
 void Grid::Private::moveTo(CellAt cell, bool extend) {
   if (!editor.widget && !std::exchange(remarked, false)) halt.end();
@@ -60,12 +69,6 @@ void Grid::Private::lose(CellAt below) {
   selection.lost = below;
 }
 
-void Grid::Private::tellLost(ui::Halt::Told told) {
-  told.word = lostWord();
-  told.help = ui::Halt::elsewhere();
-  halt.tellAgain(told);
-}
-
 int Grid::currentRow() const { return d->selection.current.row; }
 int Grid::currentColumn() const { return d->selection.current.column; }
 bool Grid::isLedOn() const { return d->selection.ledOn; }
@@ -95,6 +98,64 @@ void Grid::setRowSelected(int row, bool selected) {
   if (!d->table.find(row)) return;
   d->selection.pickBeside(row, selected);
   d->repaint();
+}
+
+// --- Told to those who type from paper ------------------------------------------------------------------
+
+void Grid::Private::tellLost(ui::Halt::Told told) {
+  told.word = lostWord();
+  told.help = ui::Halt::elsewhere();
+  halt.tellAgain(told);
+}
+
+/// Whoever types on would replace what stands in the last row.
+void Grid::Private::endList() {
+  halt.isOn() ? halt.tell(halt.word() + u'\n' + endWord(), ui::Halt::elsewhere())
+              : halt.tellWhoTypes(endWord(), ui::Halt::elsewhere());
+}
+
+int Grid::Private::endReached() const {
+  if (selection.current.row == 0 || !halt.isHidden() || !halt.word().endsWith(endWord())) return 0;
+  return selection.nextLine(selection.current.column, 1) ? -1 : 1;
+}
+
+/// The first arrow back leads to the row in which the list has ended.
+bool Grid::Private::waitAtEnd(const QKeyEvent& event) {
+  const int end = endReached(), key = event.key();
+  const int step = key == Qt::Key_Down || key == Qt::Key_PageDown ? 1
+                   : key == Qt::Key_Up || key == Qt::Key_PageUp   ? -1
+                                                                  : 0;
+  if (end == 0 || step == 0 || event.modifiers() & ~Qt::KeypadModifier) return false;
+  if (step == end)
+    halt.repeat();
+  else if (key == Qt::Key_Up || key == Qt::Key_Down)
+    halt.end();
+  else
+    return false;
+  return true;
+}
+
+bool Grid::Private::stopsAtNews(const QEvent& event) {
+  const auto [row, column] = selection.current;
+  if (row == 0 || table.isLocked(row, column) || !ui::Halt::isTyping(event) || !selection.meetsNews())
+    return false;
+  halt.tellWhoTypes(newsWord());
+  return halt.stops(event);
+}
+
+/// When a chosen row has left the list, clearing and pasting still reach those who were selected with it.
+bool Grid::Private::isForOthers(const QKeyEvent& event) const {
+  return selection.current.row > 0 && halt.isHidden() && halt.word() == lostWord() &&
+         (event.key() == Qt::Key_Delete || event.matches(QKeySequence::Cut) ||
+          event.matches(QKeySequence::Paste));
+}
+
+/// A column from paper reaches over a place where others have come or gone: he is told once.
+bool Grid::Private::holdsAtNews(int last) {
+  if (!selection.pastesOverNews(last)) return false;
+  halt.tell(tr("%1, nên chưa dán ô nào").arg(newsWord()));
+  halt.freeOtherKeys();
+  return true;
 }
 
 }  // namespace grid

@@ -9,6 +9,7 @@
 // `takeItem`.
 
 namespace grid {
+
 bool Grid::Private::mayEdit(int row, int column) {
   if (!table.isCell(row, column) || table.isLocked(row, column)) return false;
   // The window's own editor was opened by this very question.
@@ -35,16 +36,9 @@ bool Grid::hasValue(int row, Col column, const QString& text) const {
          (hasCode && !text.trimmed().isEmpty() && code(row, number) == text.trimmed());
 }
 
-/// Namesakes have the same text in a list.
-bool Grid::Private::offersItems(int column) const {
-  const ColumnData& about = table.column(column);
-  return about.kind == Cell::List ||
-         (about.kind == Cell::Button && (about.askItems || !about.items.isEmpty()));
-}
-
 QString Grid::itemCode(int row, Col column) const {
   const int number = d->columnNumber(column);
-  const CellExtra* extra = number && d->offersItems(number) ? d->table.row(row).extra(number) : nullptr;
+  const CellExtra* extra = d->table.column(number).offersItems() ? d->table.row(row).extra(number) : nullptr;
   if (!extra || text(row, number).isEmpty()) return {};
   if (extra->code.isEmpty()) return extra->hasNumber ? QString::number(int(extra->number)) : QString();
   return extra->code.toString().trimmed();
@@ -66,7 +60,7 @@ Refusal Grid::Private::take(int row, int column, const QString& typed, const QSt
   if (!taken) return Refusal::BadText;
   const int limit = table.column(column).maxLength;
   if (limit > 0 && taken->size() > limit) return Refusal::TooLong;
-  if (!offersItems(column)) {
+  if (!table.column(column).offersItems()) {
     write(row, column, *taken, nullptr, same);
     return Refusal::None;
   }
@@ -75,7 +69,7 @@ Refusal Grid::Private::take(int row, int column, const QString& typed, const QSt
     write(row, column, {}, &none, same);
     return Refusal::None;
   }
-  const ui::ComboItems choices = itemsOf(row, column);
+  const ui::ComboItems choices = table.column(column).itemsFor(row);
   const QList<const ui::ComboItem*> items = findItems(choices, *taken, code);
   if (items.size() != 1) return items.isEmpty() ? Refusal::BadText : Refusal::Ambiguous;
   write(row, column, items[0]->text, items[0], same);
@@ -176,12 +170,6 @@ bool Grid::refuse(const QString& why) { return Answer::say(why, true); }
 
 bool Grid::remark(const QString& word) { return Answer::say(word, false); }
 
-/// Why a value isn't taken: what the window says, or else what the grid itself knows.
-QString Grid::Private::reasonOf(const Answer& given, int column) const {
-  if (given.word) return *given.word;
-  return column <= table.columnCount() ? complaint(given.refusal, table.column(column)) : QString();
-}
-
 void Grid::Private::tellRefusal(const QString& why, const QString& key) {
   remarked = false;
   halt.tell(why.isEmpty() ? tr("Giá trị cũ vẫn giữ nguyên") : why, key);
@@ -209,12 +197,15 @@ Answer Grid::Private::answerTo(int row, int column, const std::function<Refusal(
   return given;
 }
 
-/// The same for what somebody has just typed or chosen, stored and all.
+/// The same for what somebody has just typed or chosen, stored and all. Where it isn't taken there is a word:
+/// what the window says, or else what the grid itself knows.
 Answer Grid::Private::answerToHand(int row, int column, const std::function<Refusal()>& change) {
   const QString key = q->rowKey(row), before = q->text(row, column);
   Answer given =
       answerTo(row, column, [&] { return Answer::failingInWords([&] { return userAction(change); }); });
   selection.filled = given.refusal == Refusal::None;
+  if (!selection.filled && !given.word)
+    given.word = column <= table.columnCount() ? complaint(given.refusal, table.column(column)) : QString();
   // He has typed what stood there, and the window has found something else.
   if (const QString now = q->text(row, column); selection.filled && !given.word && !before.isEmpty() &&
                                                 given.written == before && now != before &&
@@ -232,7 +223,6 @@ void Grid::Private::tell(const QString& word, Refusal refusal) {
 
 Answer Grid::Private::give(int row, int column, const std::function<Refusal()>& change) {
   Answer given = answerToHand(row, column, change);
-  if (given.refusal != Refusal::None) given.word = reasonOf(given, column);
   if (given.word) tell(*given.word, given.refusal);
   return given;
 }
@@ -338,11 +328,6 @@ void Grid::setListItems(Col column, std::function<ui::ComboItems(int row)> items
 void Grid::setListCaptions(Col column, const QStringList& captions) {
   if (const int number = d->columnNumber(column))
     d->table.changeColumn(number, [&](ColumnData& changed) { changed.listCaptions = captions; });
-}
-
-ui::ComboItems Grid::Private::itemsOf(int row, int column) const {
-  const ColumnData& about = table.column(column);
-  return about.askItems ? about.askItems(row) : about.items;
 }
 
 }  // namespace grid

@@ -84,7 +84,7 @@ void Grid::Private::openMemo(int row, int column, const std::optional<QString>& 
 }
 
 bool Grid::Private::openList(int row, int column, const std::optional<QString>& typed) {
-  const ui::ComboItems choices = itemsOf(row, column);
+  const ui::ComboItems choices = table.column(column).itemsFor(row);
   if (choices.isEmpty()) return false;
   auto* list = new ui::ComboList(q->viewport());
   list->setItems(choices);
@@ -222,7 +222,7 @@ bool Grid::Private::closeEditor(Close how) {
     if (given.word) tell(*given.word, given.refusal);
     return true;
   }
-  const QString why = reasonOf(given, closing.column);
+  const QString why = *given.word;
   const bool stands = table.isCell(closing.row, closing.column) && table.row(closing.row).key == key;
   if (how == Close::Take || why.isEmpty() || !stands || !closing.widget || editor.widget) {
     tellRefusal(why);

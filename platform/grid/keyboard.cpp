@@ -1,22 +1,14 @@
-#include "grid/private.h"
-
 #include <QKeyEvent>
 #include <QKeySequence>
 
+#include "grid/private.h"
 #include "system/search.h"
 #include "widgets/composing.h"
 
 namespace grid {
 namespace {
 
-QString endWord() { return Grid::tr("Đã hết danh sách"); }
-
-}  // namespace
-
-QString Grid::Private::lostWord() { return tr("Dòng vừa nhập không còn trong danh sách"); }
-QString Grid::Private::newsWord() { return tr("Các dòng ở đây vừa thay đổi, hãy so lại tên"); }
-
-bool Grid::Private::isOwnKey(const QKeyEvent* event) const {
+bool isOwnKey(const QKeyEvent* event) {
   static constexpr std::array kStandard{QKeySequence::Copy,      QKeySequence::Paste,  QKeySequence::Cut,
                                         QKeySequence::SelectAll, QKeySequence::Delete, QKeySequence::Undo};
   if (std::ranges::any_of(kStandard, [event](auto key) { return event->matches(key); })) return true;
@@ -24,10 +16,14 @@ bool Grid::Private::isOwnKey(const QKeyEvent* event) const {
          (event->modifiers() == Qt::NoModifier && event->key() < Qt::Key_Escape);
 }
 
-void Grid::Private::step(int rowSteps, int placeSteps, bool extend) {
-  if (selection.lost && selection.besideLost(rowSteps).row == 0) return halt.repeat();
-  goTo(selection.stepped(rowSteps, placeSteps, extend), extend);
+/// Whether values are typed in a column, and not only the codes of rows that aren't stored yet.
+bool takesValues(const Table& table, int column, bool amongRecords) {
+  for (int row = 1; row <= table.rowCount(); ++row)
+    if (!table.isLocked(row, column) && (!amongRecords || table.row(row).isRecord())) return true;
+  return false;
 }
+
+}  // namespace
 
 void Grid::Private::goOn(int column, int step) {
   const int next = selection.nextLine(column, step);
@@ -64,48 +60,6 @@ bool Grid::Private::goInSelection(bool alongRow, int step) {
   goTo(next);
   selection.typedInto = range;
   return true;
-}
-
-/// Whoever types on would replace what stands in the last row.
-void Grid::Private::endList() {
-  halt.isOn() ? halt.tell(halt.word() + u'\n' + endWord(), ui::Halt::elsewhere())
-              : halt.tellWhoTypes(endWord(), ui::Halt::elsewhere());
-}
-
-int Grid::Private::endReached() const {
-  if (selection.current.row == 0 || !halt.isHidden() || !halt.word().endsWith(endWord())) return 0;
-  return selection.nextLine(selection.current.column, 1) ? -1 : 1;
-}
-
-/// The first arrow back leads to the row in which the list has ended.
-bool Grid::Private::waitAtEnd(const QKeyEvent& event) {
-  const int end = endReached(), key = event.key();
-  const int step = key == Qt::Key_Down || key == Qt::Key_PageDown ? 1
-                   : key == Qt::Key_Up || key == Qt::Key_PageUp   ? -1
-                                                                  : 0;
-  if (end == 0 || step == 0 || event.modifiers() & ~Qt::KeypadModifier) return false;
-  if (step == end)
-    halt.repeat();
-  else if (key == Qt::Key_Up || key == Qt::Key_Down)
-    halt.end();
-  else
-    return false;
-  return true;
-}
-
-bool Grid::Private::stopsAtNews(const QEvent& event) {
-  const auto [row, column] = selection.current;
-  if (row == 0 || table.isLocked(row, column) || !ui::Halt::isTyping(event) || !selection.meetsNews())
-    return false;
-  halt.tellWhoTypes(newsWord());
-  return halt.stops(event);
-}
-
-/// When a chosen row has left the list, clearing and pasting still reach those who were selected with it.
-bool Grid::Private::isForOthers(const QKeyEvent& event) const {
-  return selection.current.row > 0 && halt.isHidden() && halt.word() == lostWord() &&
-         (event.key() == Qt::Key_Delete || event.matches(QKeySequence::Cut) ||
-          event.matches(QKeySequence::Paste));
 }
 
 bool Grid::Private::navigate(const QKeyEvent* event, bool mayExtend) {
@@ -152,7 +106,11 @@ bool Grid::Private::navigate(const QKeyEvent* event, bool mayExtend) {
   const QScopedValueRollback leading(selection.leadsOn, std::abs(rowSteps) <= 1);
   const int lines =
       selection.ledOn && !extend && std::abs(rowSteps) == 1 ? selection.stepsPastHeadings(rowSteps) : 0;
-  step(lines ? lines : rowSteps, placeSteps, extend);
+  if (lines) rowSteps = lines;
+  if (selection.lost && selection.besideLost(rowSteps).row == 0)
+    halt.repeat();
+  else
+    goTo(selection.stepped(rowSteps, placeSteps, extend), extend);
   selection.ledOn = lines != 0;
   return true;
 }
@@ -187,22 +145,13 @@ bool Grid::Private::runCommand(const QKeyEvent* event) {
     q->copySelection();
     if (copyAllowed) clearSelected();
   } else if (event->matches(QKeySequence::SelectAll)) {
-    const int first = table.nextPlace(0, 1);
     selection.dropPicked();
-    moveTo({table.nextRow(0, 1), first ? table.columnAt(first) : 0});
+    moveTo(selection.first());
     if (selection.current.row) moveTo({table.rowCount(), table.order().back()}, true);
   } else {
     return false;
   }
   return true;
-}
-
-/// Whether values are typed in a column, and not only the codes of rows that aren't stored yet.
-bool Grid::Private::takesValues(int column) const {
-  const bool amongRecords = table.row(selection.current.row).isRecord();
-  for (int row = 1; row <= table.rowCount(); ++row)
-    if (!table.isLocked(row, column) && (!amongRecords || table.row(row).isRecord())) return true;
-  return false;
 }
 
 bool Grid::Private::typeBesideEditor(const QString& text, bool complete) {
@@ -213,7 +162,7 @@ bool Grid::Private::typeBesideEditor(const QString& text, bool complete) {
     q->setFolded(row, text == u"-");
   } else if (kind == Cell::Button && text == u" ") {
     emit q->buttonClicked(row, column);
-  } else if (locked && takesValues(column)) {
+  } else if (locked && takesValues(table, column, table.row(row).isRecord())) {
     tellRefusal(complaint(Refusal::Locked, table.column(column)), ui::Halt::elsewhere());
   } else if (kind == Cell::Check) {
     if (text == u" ")
@@ -228,6 +177,27 @@ bool Grid::Private::typeBesideEditor(const QString& text, bool complete) {
   }
   ui::dropComposed();
   return true;
+}
+
+bool Grid::event(QEvent* event) {
+  switch (event->type()) {
+    case QEvent::LayoutRequest: {
+      const bool done = QAbstractScrollArea::event(event);
+      d->arrangeAsked = false;
+      if (!d->silent()) d->arrange();
+      return done;
+    }
+    case QEvent::KeyPress:
+      return d->handOn(static_cast<QKeyEvent*>(event)) || QAbstractScrollArea::event(event);
+    case QEvent::ShortcutOverride:
+      if (d->handOn(static_cast<QKeyEvent*>(event))) return true;
+      // The program's menus use some of these keys, too; in a grid that has the focus they are the grid's.
+      if (!isOwnKey(static_cast<QKeyEvent*>(event))) return QAbstractScrollArea::event(event);
+      event->accept();
+      return true;
+    default:
+      return QAbstractScrollArea::event(event);
+  }
 }
 
 void Grid::keyPressEvent(QKeyEvent* event) {

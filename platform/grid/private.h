@@ -58,34 +58,31 @@ struct Grid::Private {
   void leaveHidden();  ///< keys and tools act on the current cell, so it never stays where nobody sees it
   bool leavesByItself() const { return keepers > 0 && !left; }  ///< a row that goes now
   void lose(CellAt below);
-  void tellLost(ui::Halt::Told told);  ///< to whoever types; he who did so in vain stays stopped
+
+  // --- Told to those who type from paper (cursor.cpp) ---
+  void tellLost(ui::Halt::Told told);  ///< he who has typed in vain stays stopped
+  void endList();
+  int endReached() const;  ///< 1 while the cursor waits behind the last row, -1 above the first
+  bool waitAtEnd(const QKeyEvent& event);
+  bool isForOthers(const QKeyEvent& event) const;
+  bool stopsAtNews(const QEvent& event);
+  bool holdsAtNews(int last);
 
   // --- Keyboard (keyboard.cpp) ---
   ui::SoughtText sought;  ///< in a list that takes no typing
   int soughtFrom = 0;     ///< row in which that began
-  bool isOwnKey(const QKeyEvent* event) const;
   bool runCommand(const QKeyEvent* event);
   bool navigate(const QKeyEvent* event, bool mayExtend = true);
-  void step(int rowSteps, int placeSteps, bool extend);
   void goOn(int column, int step);
   void enter(bool back);
   bool tab(bool back);                          ///< false behind the last cell
   bool goInSelection(bool alongRow, int step);  ///< false where no other cell is selected
-  bool stopsAtNews(const QEvent& event);
-  void endList();
-  static QString lostWord();
-  static QString newsWord();
-  int endReached() const;  ///< 1 while the cursor waits behind the last row, -1 above the first
-  bool waitAtEnd(const QKeyEvent& event);
-  bool isForOthers(const QKeyEvent& event) const;
-  bool takesValues(int column) const;
   /// False where typing opens an editor. A text that is still being composed comes again, longer.
   bool typeBesideEditor(const QString& text, bool complete = true);
   void findTyped(const QString& text, bool complete);
 
   // --- Clipboard (clipboard.cpp) ---
   std::function<QSet<QString>(const QStringList& columns)> leftOut;
-  bool holdsAtNews(int last);
 
   // --- Filled anew (refilling.cpp) ---
   /// How the user had the list.
@@ -137,7 +134,6 @@ struct Grid::Private {
   void takePasted(const Pasted& pasted);
   bool mayEdit(int row, int column);  ///< asks the window, too
   Answer askToEdit(int row, int column);
-  bool offersItems(int column) const;
   Refusal take(int row, int column, const QString& typed, const QString& code = {},
                Same same = Same::IsNoEdit);
   Refusal takeItem(int row, int column, const ui::ComboItem& item, Same same = Same::IsNoEdit);
@@ -150,11 +146,9 @@ struct Grid::Private {
   Refusal takeEdit(int row, int column, const Edit& edit);
   Answer answerTo(int row, int column, const std::function<Refusal()>& change);
   Answer answerToHand(int row, int column, const std::function<Refusal()>& change);
-  QString reasonOf(const Answer& given, int column) const;
   void tell(const QString& word, Refusal refusal);
   void tellRefusal(const QString& why, const QString& key = ui::Halt::onward());
   bool remarked = false;  ///< the word is about a taken value, which the cursor leaves with it
-  ui::ComboItems itemsOf(int row, int column) const;
   void toggle(int row, int column);
   void clearSelected();
 

@@ -1,5 +1,4 @@
 #include <QEvent>
-#include <QKeyEvent>
 #include <QScrollBar>
 
 #include "grid/private.h"
@@ -151,27 +150,6 @@ void Grid::fitRow(int row) {
 }
 
 // --- Events ---------------------------------------------------------------------------------------------
-
-bool Grid::event(QEvent* event) {
-  switch (event->type()) {
-    case QEvent::LayoutRequest: {
-      const bool done = QAbstractScrollArea::event(event);
-      d->arrangeAsked = false;
-      if (!d->silent()) d->arrange();
-      return done;
-    }
-    case QEvent::KeyPress:
-      return d->handOn(static_cast<QKeyEvent*>(event)) || QAbstractScrollArea::event(event);
-    case QEvent::ShortcutOverride:
-      if (d->handOn(static_cast<QKeyEvent*>(event))) return true;
-      // The program's menus use some of these keys, too; in a grid that has the focus they are the grid's.
-      if (!d->isOwnKey(static_cast<QKeyEvent*>(event))) return QAbstractScrollArea::event(event);
-      event->accept();
-      return true;
-    default:
-      return QAbstractScrollArea::event(event);
-  }
-}
 
 void Grid::changeEvent(QEvent* event) {
   QAbstractScrollArea::changeEvent(event);

@@ -19,6 +19,12 @@ struct ColumnData : Column {
   ui::ComboItems items;
   std::function<ui::ComboItems(int row)> askItems;
   QStringList listCaptions;
+
+  /// Namesakes have the same text in a list.
+  bool offersItems() const {
+    return kind == Cell::List || (kind == Cell::Button && (askItems || !items.isEmpty()));
+  }
+  ui::ComboItems itemsFor(int row) const { return askItems ? askItems(row) : items; }
 };
 
 struct CellAt {
