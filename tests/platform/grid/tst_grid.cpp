@@ -167,6 +167,15 @@ class GridTest : public QObject {
     QCOMPARE(sheet.shown(), words("K2 L2 L1 c K1 L3 d"));
     sheet.setFolded(2, false);
     QCOMPARE(sheet.shown(), words("K2 L2 a L1 c K1 L3 d"));  // what the window hid stays hidden
+    sheet.setFolded(2, true);
+    QCOMPARE(sheet.shown(), words("K2 L2 L1 c K1 L3 d"));
+    {
+      const Grid::Loading loading(sheet);
+      sheet.setFolded(2, false);
+      sheet.insertRow(1);
+      sheet.removeRow(1);
+    }
+    QCOMPARE(sheet.shown(), words("K2 L2 a L1 c K1 L3 d"));
     sheet.numberRows();
     QCOMPARE(sheet.text(3, 1) + sheet.text(9, 1), "8");
 
@@ -246,6 +255,27 @@ class GridTest : public QObject {
     QCOMPARE(sheet.spanAt(1, "ten"), QSize(3, 1));
     sheet.merge(1, "ten", 1, 1);
     QCOMPARE(sheet.spanAt(1, "diem"), QSize(1, 1));
+  }
+
+  void rowsComeAndGoByTheirCount() {
+    Sheet sheet(words("c b a"));
+    sheet.merge(1, "lop", 3, 1);
+    sheet.setRowCount(2);
+    QCOMPARE(sheet.spanAt(1, "lop"), QSize(1, 2));
+    sheet.sort({{"ten"}});
+    sheet.setRowCount(3);
+    QCOMPARE(sheet.rowsInOrder(), QList<int>({2, 1, 3}));
+  }
+
+  void selectedColumnsMayGo() {
+    Sheet sheet({"an"});
+    sheet.select({1, 2, 1, 5});
+    sheet.removeColumn("khoa");
+    Grid::keepPlaces([&] {
+      sheet.clear();
+      sheet.addRow("an");
+    });
+    QCOMPARE(sheet.selection().right, 4);
   }
 
   void fitsRowsAsTheyAreAdded() {
