@@ -8,7 +8,7 @@ namespace grid {
 template <class Change>
 void Grid::Private::changeCell(int row, const Col& column, Change change) {
   const int number = columnNumber(column);
-  Row* changed = table.find(row);
+  Row* changed = table.writable(row);
   if (!changed || number == 0) return;
   history.keep(*changed);
   const auto content = [&] {

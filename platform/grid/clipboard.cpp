@@ -93,7 +93,7 @@ void Grid::Private::takePasted(const Pasted& pasted) {
             lastColumn = pasted.columns[size_t(width - 1)];
   const QPointer<Grid> alive(q);
   const Outcome outcome = give(edits);
-  if (!alive || !table.find(last) || lastColumn > table.columnCount()) return;
+  if (!alive || !table.isRow(last) || lastColumn > table.columnCount()) return;
   moveTo({first, pasted.columns[0]});
   if (!pasted.isScattered) moveTo({last, lastColumn}, true);
   QStringList words{outcome.word.value_or(QString()), kept};

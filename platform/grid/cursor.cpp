@@ -27,7 +27,7 @@ void Grid::Private::goTo(CellAt cell, bool extend) {
 /// While something is being taken, what goes wrong at the new cell is no answer to it.
 void Grid::Private::tellCurrent() {
   const auto [row, column] = selection.current;
-  Answer there{.grid = q, .row = table.find(row)};
+  Answer there{.grid = q, .row = table.writable(row)};
   const auto tell = [&] { emit q->currentChanged(row, column); };
   Answer::isAwaited() ? there.to(tell) : tell();
   if (!there.word || Answer::say(*there.word, false)) return;
@@ -95,7 +95,7 @@ QList<int> Grid::selectedRows() const { return d->selection.rows(); }
 bool Grid::isRowSelected(int row) const { return d->selection.isSelected(row); }
 
 void Grid::setRowSelected(int row, bool selected) {
-  if (!d->table.find(row)) return;
+  if (!d->table.isRow(row)) return;
   d->selection.pickBeside(row, selected);
   d->repaint();
 }

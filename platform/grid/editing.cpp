@@ -89,7 +89,7 @@ Refusal Grid::Private::takeItem(int row, int column, const ui::ComboItem& item, 
 }
 
 void Grid::Private::write(int row, int column, const QString& text, const ui::ComboItem* item, Same same) {
-  Row& here = *table.find(row);
+  Row& here = *table.writable(row);
   const bool sameItem = !item || here.code(column) == item->key;
   if (same == Same::IsNoEdit && here.text(column) == text && sameItem) return;
   history.keepEntry(here, column);
@@ -179,7 +179,7 @@ void Grid::Private::tellRefusal(const QString& why, const QString& key) {
 /// shows what it has found there.
 Answer Grid::Private::answerTo(int row, int column, const std::function<Refusal()>& change) {
   if (!table.isCell(row, column)) return {.grid = q, .refusal = Refusal::Locked};
-  Answer given{.grid = q, .row = table.find(row), .column = column};
+  Answer given{.grid = q, .row = table.writable(row), .column = column};
   RowContent before = given.row->copy();
   const QString key = before.key;
   if (const Refusal refusal = given.to(change); refusal != Refusal::None) {

@@ -183,7 +183,7 @@ void Grid::Private::layEditor() {
 
 void Grid::placeEditor(int row, Col column, QWidget* editor) {
   const int number = d->columnNumber(column);
-  if (d->manyAtOnce || !editor || !d->table.find(row) || number == 0) return;
+  if (d->manyAtOnce || !editor || !d->table.isRow(row) || number == 0) return;
   d->closeEditor(Private::Close::Take);
   d->ensureVisible({row, number});
   editor->setParent(viewport());
@@ -287,7 +287,7 @@ bool Grid::Private::editorKey(const QKeyEvent* event) {
     const int before = refills;
     if (!leaveEditor() || (halt.isOn() && !remarked) || (selection.current != from && before == refills))
       return true;
-    Answer next{.grid = q, .row = table.find(selection.current.row)};
+    Answer next{.grid = q, .row = table.writable(selection.current.row)};
     next.to(move);
     if (next.word) halt.tell(*next.word);
     return true;
@@ -353,7 +353,7 @@ QVariant Grid::inputMethodQuery(Qt::InputMethodQuery query) const {
   const QWidget* editor = d->editor.widget;
   const QVariant answer = editor ? editor->inputMethodQuery(query) : ui::aroundNewWord(query);
   if (answer.isValid() && !answer.canConvert<QRectF>()) return answer;
-  if (query == Qt::ImCursorRectangle && d->table.find(currentRow()))
+  if (query == Qt::ImCursorRectangle && d->table.isRow(currentRow()))
     return cellRect(currentRow(), currentColumn());
   return QAbstractScrollArea::inputMethodQuery(query);
 }

@@ -76,9 +76,9 @@ void Grid::removeColumn(Col column) {
   d->table.removeColumn(number);
   d->history.forget();
   d->askArrange(true);
+  d->selection.stayInside();
   if (currentColumn() >= number)
     d->moveTo({currentRow(), std::min(std::max(currentColumn() - 1, 1), columnCount())});
-  d->selection.stayInside();
 }
 
 int Grid::columnCount() const { return d->table.columnCount(); }
@@ -137,8 +137,8 @@ void Grid::setRowCount(int rows) {
       d->forgetRow(rowCount());
       d->table.removeRow(rowCount());
     }
-    d->selection.stayInside();
     d->askArrange(false);
+    d->selection.stayInside();
     if (currentRow() > rows) d->moveTo(d->selection.shownBeside({rows, currentColumn()}));
     return;
   }
@@ -164,12 +164,12 @@ void Grid::insertRow(int before, const QString& key, qint64 id) {
   if (!d->history.inAction()) d->history.forget();
   d->selection.keepSure();
   d->table.insertRow(before, key, id);
-  d->table.find(before)->isNews = d->leavesByItself() && !d->history.inAction();
+  d->table.writable(before)->isNews = d->leavesByItself() && !d->history.inAction();
   d->followRows(before, 1);
 }
 
 void Grid::removeRow(int row) {
-  if (!d->table.find(row)) return;
+  if (!d->table.isRow(row)) return;
   closeEditor();
   const QList<int> others = d->selection.selectedBeside(row);
   const ui::Halt::Told told = d->halt.told();
@@ -191,7 +191,7 @@ void Grid::removeRow(int row) {
 }
 
 void Grid::swapRows(int a, int b) {
-  if (a == b || !d->table.find(a) || !d->table.find(b)) return;
+  if (a == b || !d->table.isRow(a) || !d->table.isRow(b)) return;
   closeEditor();
   d->table.swapRows(a, b);
   d->askArrange(false);
@@ -207,7 +207,6 @@ void Grid::clear() {
   d->moveTo({});
 }
 
-/// Before it goes.
 void Grid::Private::forgetRow(int row) {
   selection.pick(row, false);
   Answer::rowGoes(table.row(row));
@@ -217,7 +216,7 @@ void Grid::Private::forgetRow(int row) {
 QString Grid::rowKey(int row) const { return d->table.row(row).key; }
 
 void Grid::setRowKey(int row, const QString& key) {
-  Row* changed = d->table.find(row);
+  Row* changed = d->table.writable(row);
   if (!changed || changed->key == key) return;
   d->history.keep(*changed);
   d->table.setKey(row, key);
@@ -228,7 +227,7 @@ int Grid::findRow(const QString& key, int from) const { return d->table.findRow(
 qint64 Grid::rowId(int row) const { return d->table.row(row).id; }
 
 void Grid::setRowId(int row, qint64 id) {
-  Row* changed = d->table.find(row);
+  Row* changed = d->table.writable(row);
   if (!changed) return;
   d->history.keep(*changed);
   changed->id = id;
@@ -238,7 +237,7 @@ bool Grid::isRowVisible(int row) const { return d->table.isShown(row); }
 bool Grid::isRowHidden(int row) const { return d->table.row(row).hidden; }
 
 void Grid::setRowVisible(int row, bool visible) {
-  Row* changed = d->table.find(row);
+  Row* changed = d->table.writable(row);
   if (!changed || changed->hidden == !visible) return;
   if (!d->history.inAction()) d->history.forget();  // nothing is taken back where nobody sees it
   changed->hidden = !visible;
@@ -249,12 +248,12 @@ void Grid::setRowVisible(int row, bool visible) {
 bool Grid::isRowLocked(int row) const { return d->table.row(row).locked; }
 
 void Grid::setRowLocked(int row) {
-  if (Row* changed = d->table.find(row)) changed->locked = true;
+  if (Row* changed = d->table.writable(row)) changed->locked = true;
   d->repaint();
 }
 
 void Grid::setRowColours(int row, QColor back, QColor fore) {
-  Row* changed = d->table.find(row);
+  Row* changed = d->table.writable(row);
   if (!changed) return;
   d->history.keep(*changed);
   changed->lookFor().setColours(back, fore);
@@ -262,7 +261,7 @@ void Grid::setRowColours(int row, QColor back, QColor fore) {
 }
 
 void Grid::setRowFont(int row, const QFont& font) {
-  Row* changed = d->table.find(row);
+  Row* changed = d->table.writable(row);
   if (!changed) return;
   d->history.keep(*changed);
   changed->lookFor().font = font;
@@ -277,7 +276,7 @@ void Grid::forgetChanges() {
 bool Grid::isRowChanged(int row) const { return d->table.row(row).changed; }
 
 void Grid::setRowChanged(int row, bool changed) {
-  Row* marked = d->table.find(row);
+  Row* marked = d->table.writable(row);
   if (!marked) return;
   d->history.keep(*marked);
   marked->changed = changed;
@@ -296,21 +295,21 @@ QList<int> Grid::rowsInOrder() const { return d->table.rowsInOrder(); }
 bool Grid::isRowAside(int row) const { return d->table.row(row).aside != Aside::No; }
 
 void Grid::setRowAside(int row, Aside aside) {
-  if (Row* found = d->table.find(row)) found->aside = aside;
+  if (Row* found = d->table.writable(row)) found->aside = aside;
   d->repaint();
 }
 
 int Grid::rowLevel(int row) const { return d->table.row(row).level; }
 
 void Grid::setRowLevel(int row, int level) {
-  if (d->table.find(row)) d->table.setLevel(row, level);
+  if (d->table.isRow(row)) d->table.setLevel(row, level);
   d->repaint();
 }
 
 bool Grid::isFolded(int row) const { return d->table.row(row).folded; }
 
 void Grid::setFolded(int row, bool folded) {
-  if (!d->table.find(row) || isFolded(row) == folded) return;
+  if (!d->table.isRow(row) || isFolded(row) == folded) return;
   d->table.setFolded(row, folded);
   d->askArrange(false);
   if (!d->silent()) d->leaveHidden();
@@ -340,4 +339,5 @@ QString Grid::layoutName() const { return d->layoutName; }
 void Grid::setLayoutName(const QString& name) { d->layoutName = name; }
 QString Grid::printInfo() const { return d->printInfo; }
 void Grid::setPrintInfo(const QString& info) { d->printInfo = info; }
+
 }  // namespace grid

@@ -154,18 +154,12 @@ void Grid::contextMenuEvent(QContextMenuEvent* event) {
 bool Grid::viewportEvent(QEvent* event) {
   if (event->type() != QEvent::ToolTip) return QAbstractScrollArea::viewportEvent(event);
   const auto* help = static_cast<QHelpEvent*>(event);
-  QToolTip::showText(help->globalPos(), d->hintAt(help->pos()), viewport());
+  d->arrange();
+  const auto [row, column] = d->view.cellAt(help->pos());
+  QString hint = note(row, column);
+  if (hint.isEmpty() && row > 0 && d->view.isCut(row, column)) hint = shownText(row, column);
+  QToolTip::showText(help->globalPos(), hint, viewport());
   return true;
-}
-
-QString Grid::Private::hintAt(QPoint at) {
-  arrange();
-  const auto [row, column] = view.cellAt(at);
-  if (row == 0) return {};
-  const Row& here = table.row(row);
-  const CellLook* look = here.cellLook(column);
-  if (look && !look->note.isEmpty()) return look->note;
-  return view.isCut(row, column) ? table.shownText(row, column) : QString();
 }
 
 // --- Over the header ------------------------------------------------------------------------------------

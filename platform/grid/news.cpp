@@ -15,8 +15,8 @@ int Selection::newsBelow(int row, int last) const {
 
 void Selection::markBelow(int row) {
   for (bool isSeen = false; row <= table_.rowCount() && !isSeen; ++row) {
-    table_.find(row)->isNews = true;
-    table_.find(row)->isTold = false;
+    table_.writable(row)->isNews = true;
+    table_.writable(row)->isTold = false;
     isSeen = table_.isShown(row);
   }
 }
@@ -31,23 +31,25 @@ bool Selection::meetsNews() {
   const int row = current.row, news = newsBelow(sureRow, row);
   if (news == 0) {
     for (const int told : {std::min(sureRow, row), row})
-      if (told > 0 && std::exchange(table_.find(told)->isTold, false)) table_.find(told)->isNews = false;
+      if (told > 0 && std::exchange(table_.writable(told)->isTold, false))
+        table_.writable(told)->isNews = false;
     sureRow = row;
     return false;
   }
   sureRow = news;
-  table_.find(news)->isTold = true;
+  table_.writable(news)->isTold = true;
   for (Row& moved : table_.rows()) moved.isMoved = false;
   for (int other = news + 1; other <= table_.rowCount() && (other <= row || table_.row(other).isNews);
        ++other)
-    table_.find(other)->isNews = false;
+    table_.writable(other)->isNews = false;
   return true;
 }
 
 bool Selection::pastesOverNews(int last) {
   const int news = newsBelow(std::min(sureRow, block().top), last);
   if (news == 0) return false;
-  for (int row = news; row <= last; ++row) table_.find(row)->isNews = table_.find(row)->isMoved = false;
+  for (int row = news; row <= last; ++row)
+    table_.writable(row)->isNews = table_.writable(row)->isMoved = false;
   return true;
 }
 

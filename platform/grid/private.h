@@ -15,22 +15,25 @@ namespace grid {
 
 struct Pasted;
 
-/// What all parts of the grid share. Rows, columns and places are numbers from 1; 0 means "none".
+/// What makes a widget of the parts below, which know nothing of it: it asks and tells the window, follows
+/// keys, mouse and scroll bars, and lays controls over cells. Rows, columns and places are numbers from 1; 0
+/// means "none".
 struct Grid::Private {
   explicit Private(Grid* grid);
   Grid* const q;
 
-  // --- Columns and rows (grid.cpp) ---
   Table table;
   View view{table};
   Selection selection{table};
+  History history;
+
+  // --- The whole grid (grid.cpp) ---
   QString layoutName, printInfo;
   int loading = 0;
   int failures = 0;  ///< exceptions under way when the loading began
-
   bool silent() const { return loading > 0; }
   int columnNumber(const Col& column) const;
-  void forgetRow(int row);
+  void forgetRow(int row);  ///< before it goes
 
   // --- Cells (cells.cpp) ---
   template <class Change>
@@ -82,7 +85,9 @@ struct Grid::Private {
   void findTyped(const QString& text, bool complete);
 
   // --- Clipboard (clipboard.cpp) ---
+  bool copyAllowed = true;
   std::function<QSet<QString>(const QStringList& columns)> leftOut;
+  void takePasted(const Pasted& pasted);
 
   // --- Filled anew (refilling.cpp) ---
   /// How the user had the list.
@@ -100,13 +105,13 @@ struct Grid::Private {
   inline static QList<QPointer<Grid>> refilled;  ///< what they have filled anew
   int refills = 0;
   bool isEmpty(int row) const;  ///< of what can be typed there
-  void leaveRows();
+  void leaveRows();             ///< where others may come in their place
   std::vector<const Row*> arrangeAs(const Places& before);
   bool chooseAgain(const Places& before, const std::vector<const Row*>& now);
   void returnToPlaces();
   void giveBackRows();
 
-  // --- Mouse (mouse.cpp, header.cpp) ---
+  // --- Mouse (mouse.cpp) ---
   enum class Drag { None, Select, Resize, PressHeader, MoveColumn };
   Drag drag = Drag::None;
   int dragPlace = 0, dragWidth = 0, dropPlace = 0;
@@ -118,10 +123,8 @@ struct Grid::Private {
   void dragHeader(QPoint at);
   void releaseHeader();
   void goToColumn(int column);
-  QString hintAt(QPoint at);
 
   // --- Editing (editing.cpp) ---
-  bool copyAllowed = true;
   bool manyAtOnce = false;  ///< a range is written: no editor opens
   /// What is typed or chosen by hand counts though the cell shows it already: something else may be stored by
   /// now.
@@ -131,7 +134,6 @@ struct Grid::Private {
     QList<qsizetype> refused;     ///< their places among the edits
     std::optional<QString> word;  ///< of the first
   };
-  void takePasted(const Pasted& pasted);
   bool mayEdit(int row, int column);  ///< asks the window, too
   Answer askToEdit(int row, int column);
   Refusal take(int row, int column, const QString& typed, const QString& code = {},
@@ -163,8 +165,6 @@ struct Grid::Private {
     return result;
   }
 
-  // --- Taking back (undo.cpp) ---
-  History history;
   void finishAction();
   void undo();
 

@@ -124,7 +124,7 @@ void Grid::Private::leaveRows() {
   if (keepers == 0 || left || table.rowCount() == 0) return;
   const bool emptied = selection.filled && isEmpty(selection.current.row);
   selection.keepSure();
-  for (int row = 1; row <= table.rowCount(); ++row) table.find(row)->inRange = q->isRowSelected(row);
+  for (int row = 1; row <= table.rowCount(); ++row) table.writable(row)->inRange = q->isRowSelected(row);
   left = std::make_unique<Places>(Places{
       .table = table.takeRows(),
       .cursor = selection,
@@ -150,7 +150,7 @@ std::vector<const Row*> Grid::Private::arrangeAs(const Places& left) {
     order.push_back(place || row == 1 ? place : order.back());
     if (place == 0) continue;
     const Row& was = left.table.row(place);
-    Row& is = *table.find(row);
+    Row& is = *table.writable(row);
     now[size_t(place)] = &is;
     selection.pick(row, was.selected);
     is.inRange = was.inRange;
@@ -210,7 +210,7 @@ bool Grid::Private::chooseAgain(const Places& before, const std::vector<const Ro
 void Grid::Private::returnToPlaces() {
   const std::unique_ptr<Places> before = std::move(left);
   const CellAt putAt = selection.current;
-  const Row* const putOn = table.find(selection.current.row);
+  const Row* const putOn = table.writable(selection.current.row);
   bool isGone = false;
   {
     const Loading quiet(*q);
@@ -224,7 +224,7 @@ void Grid::Private::returnToPlaces() {
   ensureVisible(selection.current);
   const ui::Halt::Told told = before->isSame ? before->told : ui::Halt::Told();
   isGone ? tellLost(told) : halt.tellAgain(told);
-  if (selection.current != putAt || table.find(selection.current.row) != putOn) tellCurrent();
+  if (selection.current != putAt || table.writable(selection.current.row) != putOn) tellCurrent();
 }
 
 /// What was typed there isn't stored yet, and would be lost with them.

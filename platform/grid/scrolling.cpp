@@ -46,9 +46,12 @@ void Grid::Private::ensureVisible(CellAt cell) {
   showsCurrentLater = silent();
   if (silent() || !table.isCell(cell.row, cell.column)) return;
   arrange();
-  q->verticalScrollBar()->setValue(view.down.scrollFor(cell.row, q->viewport()->height()));
-  const int place = table.column(cell.column).place;
-  q->horizontalScrollBar()->setValue(view.across.scrollFor(place, q->viewport()->width()));
+  // A bar that is just being moved is ahead of its axis.
+  const auto show = [](QScrollBar* bar, const Axis& axis, int item, int viewLength) {
+    if (const int scroll = axis.scrollFor(item, viewLength); scroll != axis.scroll) bar->setValue(scroll);
+  };
+  show(q->verticalScrollBar(), view.down, cell.row, q->viewport()->height());
+  show(q->horizontalScrollBar(), view.across, table.column(cell.column).place, q->viewport()->width());
 }
 
 QRect Grid::cellRect(int row, Col column) const {
@@ -138,12 +141,12 @@ void Grid::fitWords(int row, Col column) {
 int Grid::rowHeight(int row) const { return d->view.unscaled(d->view.rowHeight(row)); }
 
 void Grid::setRowHeight(int row, int pixels) {
-  if (Row* changed = d->table.find(row)) changed->height = std::max(0, pixels);
+  if (Row* changed = d->table.writable(row)) changed->height = std::max(0, pixels);
   d->askArrange(false);
 }
 
 void Grid::fitRow(int row) {
-  if (!d->table.find(row)) return;
+  if (!d->table.isRow(row)) return;
   if (d->view.hasStaleColumns())
     d->arrange();  // where the rows stand doesn't matter: many are fitted in turn
   setRowHeight(row, d->view.unscaled(d->view.heightFor(row)));

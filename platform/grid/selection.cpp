@@ -70,7 +70,7 @@ std::vector<int> Selection::columnsOf(const Block& block) const {
 }
 
 void Selection::pick(int row, bool selected) {
-  Row& marked = *table_.find(row);
+  Row& marked = *table_.writable(row);
   picked_ += int(selected) - int(marked.selected);
   marked.selected = selected;
 }
@@ -103,7 +103,7 @@ bool Selection::moveTo(CellAt cell, bool extend) {
     return current != before;
   }
   const auto [top, bottom] = std::minmax(current.row, corner.row);
-  for (int row = std::max(1, top); row <= bottom; ++row) table_.find(row)->inRange = table_.isShown(row);
+  for (int row = std::max(1, top); row <= bottom; ++row) table_.writable(row)->inRange = table_.isShown(row);
   return false;
 }
 
@@ -153,9 +153,11 @@ bool Selection::follow(int from, int steps) {
 }
 
 void Selection::stayInside() {
+  const CellAt moves = current;
   for (int* row : rowNumbers()) *row = std::min(*row, table_.rowCount());
   for (int* column : columnNumbers()) *column = std::min(*column, table_.columnCount());
   if (typedInto) typedInto->lastPlace = std::min(typedInto->lastPlace, table_.columnCount());
+  current = moves;
 }
 
 // --- Where keys lead ------------------------------------------------------------------------------------

@@ -56,7 +56,7 @@ class Selection : public Cursor {
   /// takes out thousands of rows would wait for all.
   QList<int> selectedBeside(int row) const;
   bool follow(int from, int steps);  ///< stays with its rows; true where the current one has another number
-  void stayInside();                 ///< after rows or columns have gone behind it
+  void stayInside();  ///< when the last rows or columns have gone; the current cell has to be moved
 
   // --- Where keys lead ----------------------------------------------------------------------------------
   bool leadsOn = false;  ///< a key leads to the line that comes next on paper, too
@@ -66,7 +66,6 @@ class Selection : public Cursor {
   /// Who types and goes back for a slip wants what he has typed, and not the heading between. 0 where only
   /// headings are left.
   int stepsPastHeadings(int step) const;
-
   int nextLine(int column, int step) const;  ///< row of the next one that a paper has, too, or 0
   int lineStart() const { return tabColumn || !filled ? tabColumn : current.column; }
   CellAt tabbed(int step) const;  ///< none behind the last cell

@@ -74,7 +74,7 @@ void Grid::sort(const QList<SortKey>& keys, const TextOrder& order) {
   keysOfRows.reserve(rowCount());
   for (Row& row : d->table.rows()) keysOfRows.push_back(keysOf(row));
 
-  const Row* current = d->table.find(currentRow());
+  const Row* current = d->table.writable(currentRow());
   d->table.reorder(d->view.frozenRows, [&](int row, int other) {
     const Keys &a = keysOfRows[row - 1], &b = keysOfRows[other - 1];
     if (a.nameless || b.nameless) return b.nameless && !a.nameless;

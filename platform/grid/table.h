@@ -37,7 +37,7 @@ struct CellAt {
 /// 1; 0 means "none", and who reads a row or column that isn't there finds an empty one.
 class Table {
  public:
-  bool editable = true;  ///< by the user
+  bool editable = true;  ///< by the user, whatever its cells say
 
   // --- Columns ------------------------------------------------------------------------------------------
   int columnCount() const { return int(columns_.size()); }
@@ -62,8 +62,9 @@ class Table {
   // --- Rows ---------------------------------------------------------------------------------------------
   // What a row holds is written there; its key, its level and whether it is folded are set here.
   int rowCount() const { return int(rows_.size()); }
+  bool isRow(int number) const { return number >= 1 && number <= rowCount(); }
   const Row& row(int number) const { return isRow(number) ? *rows_[number - 1] : kNoRow; }
-  Row* find(int number) { return isRow(number) ? rows_[number - 1].get() : nullptr; }
+  Row* writable(int number) { return isRow(number) ? rows_[number - 1].get() : nullptr; }
   auto rows() {
     return rows_ | std::views::transform([](auto& row) -> Row& { return *row; });
   }
@@ -75,7 +76,7 @@ class Table {
   void insertRow(int before, const QString& key, qint64 id);
   void removeRow(int number);
   void swapRows(int a, int b);
-  /// All rows, with the columns as they are now. Those stay here, too.
+  /// With the columns as they are now. Those stay here, too, and whether it may be edited.
   Table takeRows();
   int findRow(const QString& key, int from) const;
   void setKey(int row, const QString& key);
@@ -94,7 +95,7 @@ class Table {
   void setLevel(int row, int level);
   void setFolded(int row, bool folded);
   int outlinePlace() const;  ///< of the column that shows the fold marks
-  /// Asked for each row whenever they are arranged.
+  /// Neither hidden nor below a folded heading. Inline, as each row is asked whenever they are arranged.
   bool isShown(int row) const {
     if (foldsStale_) updateFolds();
     return isRow(row) && !rows_[row - 1]->hidden && !rows_[row - 1]->underFold;
@@ -120,7 +121,6 @@ class Table {
  private:
   static const ColumnData kNoColumn;
   static const Row kNoRow;
-  bool isRow(int number) const { return number >= 1 && number <= rowCount(); }
   void indexColumns();
   void rowsMoved();  ///< put in, taken out or reordered
   void updateFolds() const;
