@@ -24,11 +24,11 @@ struct Answer {
 
   /// Runs what asks the window, and hears what it says meanwhile.
   template <class Work>
-  auto to(Work work) {
+  auto hear(Work work) {
     const QScopedValueRollback listening(awaited_, this);
     return work();
   }
-  /// Asks it, too; where that fails, it refuses in the words of the failure.
+  /// Where that fails, the window refuses in the words of the failure.
   template <class Work>
   static auto failingInWords(Work work) -> decltype(work()) try {
     return work();

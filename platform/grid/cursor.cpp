@@ -29,7 +29,7 @@ void Grid::Private::tellCurrent() {
   const auto [row, column] = selection.current;
   Answer there{.grid = q, .row = table.writable(row)};
   const auto tell = [&] { emit q->currentChanged(row, column); };
-  Answer::isAwaited() ? there.to(tell) : tell();
+  Answer::isAwaited() ? there.hear(tell) : tell();
   if (!there.word || Answer::say(*there.word, false)) return;
   halt.tell(*there.word);
   halt.freeOtherKeys();

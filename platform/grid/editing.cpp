@@ -22,7 +22,8 @@ bool Grid::Private::mayEdit(int row, int column) {
 /// The same before anything is given to the cell, with what the window says to it.
 Answer Grid::Private::askToEdit(int row, int column) {
   Answer given{.grid = q};
-  const bool allowed = given.to([&] { return Answer::failingInWords([&] { return mayEdit(row, column); }); });
+  const bool allowed =
+      given.hear([&] { return Answer::failingInWords([&] { return mayEdit(row, column); }); });
   if (!allowed && given.refusal == Refusal::None) given.refusal = Refusal::Locked;
   return given;
 }
@@ -182,7 +183,7 @@ Answer Grid::Private::answerTo(int row, int column, const std::function<Refusal(
   Answer given{.grid = q, .row = table.writable(row), .column = column};
   RowContent before = given.row->copy();
   const QString key = before.key;
-  if (const Refusal refusal = given.to(change); refusal != Refusal::None) {
+  if (const Refusal refusal = given.hear(change); refusal != Refusal::None) {
     given.refusal = refusal;
   } else if (given.refusal == Refusal::None) {
     return given;
@@ -245,7 +246,7 @@ Grid::Private::Outcome Grid::Private::recounted(const QList<Edit>& edits, const 
 Grid::Private::Outcome Grid::Private::give(const QList<Edit>& edits) {
   if (edits.size() != 1) {
     Answer stored{.grid = q};
-    Outcome outcome = stored.to([&] { return editCells(edits); });
+    Outcome outcome = stored.hear([&] { return editCells(edits); });
     if (stored.refusal != Refusal::None) outcome = recounted(edits, outcome, *stored.word);
     halt.freeOtherKeys();
     selection.filled = outcome.taken > 0;

@@ -288,7 +288,7 @@ bool Grid::Private::editorKey(const QKeyEvent* event) {
     if (!leaveEditor() || (halt.isOn() && !remarked) || (selection.current != from && before == refills))
       return true;
     Answer next{.grid = q, .row = table.writable(selection.current.row)};
-    next.to(move);
+    next.hear(move);
     if (next.word) halt.tell(*next.word);
     return true;
   };

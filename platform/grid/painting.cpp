@@ -332,7 +332,8 @@ void Painter::paintBorders(const QRect& cell, const CellLook& look, Qt::Edges ed
 }
 
 void Painter::paintSelection(const Axis::Part& rows, const Axis::Part& places) {
-  if (!table.isCell(selection.current.row, selection.current.column)) return;
+  const auto [currentRow, currentColumn] = selection.current;
+  if (!table.isCell(currentRow, currentColumn)) return;
   const auto stretch = [](const Axis& axis, const Axis::Part& part, int first, int last) {
     first = std::max(first, part.first);
     last = std::min(last, part.last);
@@ -343,10 +344,10 @@ void Painter::paintSelection(const Axis::Part& rows, const Axis::Part& places) {
     const auto [left, right] = stretch(view.across, places, firstPlace, lastPlace);
     return QRect(left, from, right - left, to - from);
   };
-  const int place = table.column(selection.current.column).place;
+  const int place = table.column(currentColumn).place;
   // A cell that has scrolled under the frozen ones doesn't show through them.
-  const bool covered = place > places.last || selection.current.row > rows.last;
-  const QRect current = covered ? QRect() : view.cellRect(selection.current.row, selection.current.column);
+  const bool covered = place > places.last || currentRow > rows.last;
+  const QRect current = covered ? QRect() : view.cellRect(currentRow, currentColumn);
   const auto tint = [&](const QRect& area, int alpha) {
     for (const QRect& piece : QRegion(area).subtracted(current))
       p.fillRect(piece, withAlpha(colours.accent, alpha));
@@ -360,10 +361,9 @@ void Painter::paintSelection(const Axis::Part& rows, const Axis::Part& places) {
         tint(singly ? rectOf(row, row, 1, table.columnCount())
                     : rectOf(row, row, block.firstPlace, block.lastPlace),
              60);
-  if (!selection.isSeveral())
-    tint(rectOf(selection.current.row, selection.current.row, 1, table.columnCount()), 22);
+  if (!selection.isSeveral()) tint(rectOf(currentRow, currentRow, 1, table.columnCount()), 22);
 
-  if (covered || !table.isShown(selection.current.row) || !table.isShownPlace(place)) return;
+  if (covered || !table.isShown(currentRow) || !table.isShownPlace(place)) return;
   p.setPen(QPen(isActive ? colours.accent : mixed(colours.base, colours.accent, 50), 2, Qt::SolidLine,
                 Qt::SquareCap, Qt::MiterJoin));
   p.setBrush(Qt::NoBrush);

@@ -37,7 +37,7 @@ void Grid::sort(const QList<SortKey>& keys, const TextOrder& order) {
   const auto holdsDates = [&](int column) {
     if (order || d->table.column(column).kind != Cell::Text) return false;
     qsizetype filled = 0, dates = 0;
-    for (Row& row : d->table.rows()) {
+    for (const Row& row : d->table.rows()) {
       const QString text = row.text(column).trimmed();
       filled += !text.isEmpty();
       dates += text.size() > 4 && typedDateOrder(text);  // a year alone may be any number
@@ -72,7 +72,7 @@ void Grid::sort(const QList<SortKey>& keys, const TextOrder& order) {
   };
   std::vector<Keys> keysOfRows;
   keysOfRows.reserve(rowCount());
-  for (Row& row : d->table.rows()) keysOfRows.push_back(keysOf(row));
+  for (const Row& row : d->table.rows()) keysOfRows.push_back(keysOf(row));
 
   const Row* current = d->table.writable(currentRow());
   d->table.reorder(d->view.frozenRows, [&](int row, int other) {
