@@ -174,7 +174,8 @@ void Grid::removeRow(int row) {
   const QList<int> others = d->selection.selectedBeside(row);
   const ui::Halt::Told told = d->halt.told();
   const int column = currentColumn();
-  const bool isLost = currentRow() == row && d->leavesByItself() && !(d->selection.filled && d->isEmpty(row));
+  const bool isLost =
+      currentRow() == row && d->leavesByItself() && !(d->selection.filled && d->table.isEmpty(row));
   const bool goes = isRowSelected(row) || currentRow() == row, isLast = goes && others.isEmpty();
   if (goes && !isLast) d->keepSelected(others);
   d->selection.keepSure();

@@ -92,7 +92,7 @@ void Grid::Private::dragSelection(QPoint at) {
   CellAt reached{row ? row : table.nextRow(table.rowCount() + 1, -1),
                  table.columnAt(place ? place : table.nextPlace(table.columnCount() + 1, -1))};
   if (selection.isWholeRows()) reached.column = table.order().back();
-  if (reached != selection.corner) moveTo({reached.row, reached.column}, true);
+  if (reached != selection.corner) moveTo(reached, true);
 }
 
 void Grid::timerEvent(QTimerEvent* event) {

@@ -104,7 +104,6 @@ struct Grid::Private {
   inline static int arrangers = 0;               ///< those of them that leave the whole lists as they stand
   inline static QList<QPointer<Grid>> refilled;  ///< what they have filled anew
   int refills = 0;
-  bool isEmpty(int row) const;  ///< of what can be typed there
   void leaveRows();             ///< where others may come in their place
   std::vector<const Row*> arrangeAs(const Places& before);
   bool chooseAgain(const Places& before, const std::vector<const Row*>& now);

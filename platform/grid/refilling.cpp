@@ -111,20 +111,12 @@ void Grid::readAnew(const std::function<void()>& read) {
   });
 }
 
-bool Grid::Private::isEmpty(int row) const {
-  for (int column = 1; column <= table.columnCount(); ++column)
-    if (!table.isLocked(row, column) && table.column(column).kind != Cell::Check &&
-        !table.row(row).isEmpty(column))
-      return false;
-  return true;
-}
-
 void Grid::Private::leaveRows() {
   if (left && arrangers == 0) left->isSame = false;  // saved first, and then another list was chosen
   if (keepers == 0 || left || table.rowCount() == 0) return;
-  const bool emptied = selection.filled && isEmpty(selection.current.row);
+  const bool emptied = selection.filled && table.isEmpty(selection.current.row);
   selection.keepSure();
-  for (int row = 1; row <= table.rowCount(); ++row) table.writable(row)->inRange = q->isRowSelected(row);
+  for (int row = 1; row <= table.rowCount(); ++row) table.writable(row)->inRange = selection.isSelected(row);
   left = std::make_unique<Places>(Places{
       .table = table.takeRows(),
       .cursor = selection,

@@ -288,6 +288,13 @@ bool Table::isLocked(int row, int column) const {
   return !editable || this->column(column).kind == Cell::RowNumber || isCellLocked(row, column);
 }
 
+bool Table::isEmpty(int row) const {
+  for (int column = 1; column <= columnCount(); ++column)
+    if (!isLocked(row, column) && this->column(column).kind != Cell::Check && !this->row(row).isEmpty(column))
+      return false;
+  return true;
+}
+
 QString Table::shownText(int row, int column) const {
   return asShown(this->column(column), this->row(row).text(column));
 }

@@ -106,6 +106,7 @@ class Table {
   bool isCell(int row, int column) const { return isRow(row) && column >= 1 && column <= columnCount(); }
   bool isCellLocked(int row, int column) const;  ///< by itself, its row or its column
   bool isLocked(int row, int column) const;      ///< for the user
+  bool isEmpty(int row) const;                   ///< of what he can type there
   QString shownText(int row, int column) const;  ///< numbers in the column's format
   Qt::Alignment alignment(int row, int column) const;
   const QFont* font(int row, int column) const;  ///< the cell's own or the row's; nothing for that of all
