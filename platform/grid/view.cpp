@@ -30,12 +30,28 @@ void View::outdate(bool columnsToo) {
   columnsStale_ = columnsStale_ || columnsToo;
 }
 
+/// Inline, as all rows are measured whenever they are arranged.
+inline int View::heightOf(const Row& row) const {
+  if (row.height > 0) return scaled(row.height);
+  int line = lineHeight_;
+  if (row.look && row.look->font) {
+    // Rows with a font of their own nearly all share one.
+    if (measuredHeight_ == 0 || *row.look->font != measuredFont_) {
+      measuredFont_ = *row.look->font;
+      measuredHeight_ = QFontMetrics(measuredFont_).lineSpacing();
+    }
+    line = std::max(measuredHeight_, line);
+  }
+  return line * (row.twoLines ? 2 : 1) + scaled(kLinePadding);
+}
+
 bool View::arrange(QSize room) {
   if (!rowsStale_ && !columnsStale_) return false;
   if (columnsStale_) arrangeColumns(room.width());
   down.clear();
   down.reserve(size_t(table_.rowCount()));
-  for (int row = 1; row <= table_.rowCount(); ++row) down.add(rowHeight(row));
+  for (int row = 1; row <= table_.rowCount(); ++row)
+    down.add(table_.isShown(row) ? heightOf(table_.row(row)) : 0);
   rowsStale_ = columnsStale_ = false;
 
   // Where frozen items would leave no room for the others, as in a narrow window, they scroll, too.
@@ -209,21 +225,7 @@ const QFont& View::font(int row, int column) const {
 
 int View::plainRowHeight() const { return lineHeight_ + scaled(kLinePadding); }
 
-int View::rowHeight(int row) const {
-  if (!table_.isShown(row)) return 0;
-  const Row& here = table_.row(row);
-  if (here.height > 0) return scaled(here.height);
-  int line = lineHeight_;
-  if (here.look && here.look->font) {
-    // Rows with a font of their own nearly all share one.
-    if (measuredHeight_ == 0 || *here.look->font != measuredFont_) {
-      measuredFont_ = *here.look->font;
-      measuredHeight_ = QFontMetrics(measuredFont_).lineSpacing();
-    }
-    line = std::max(measuredHeight_, line);
-  }
-  return line * (here.twoLines ? 2 : 1) + scaled(kLinePadding);
-}
+int View::rowHeight(int row) const { return table_.isShown(row) ? heightOf(table_.row(row)) : 0; }
 
 int View::widthFor(int row, int column) const {
   const Row& here = table_.row(row);

@@ -62,6 +62,7 @@ class View {
   void arrangeColumns(int room);
   void shareFreeRoom(std::vector<int>& widths, int room) const;
   void arrangeHeader();
+  int heightOf(const Row& row) const;  ///< that is shown
   int heightFor(int row, int column) const;
   /// Left and right of a cell, or of the merged one that it is part of. Needs no arranged rows.
   std::pair<int, int> edgesOf(int row, int column) const;
