@@ -37,18 +37,14 @@ void Grid::setLeftOut(std::function<QSet<QString>(const QStringList& columns)> l
 void Grid::copySelection() const {
   if (!d->copyAllowed || currentRow() == 0) return;
   Selection::Block block = d->selection.block();
-  std::vector<int> rows;
+  QList<int> rows = selectedRows();
   if (d->selection.isPicked()) {
-    const QList<int> picked = selectedRows();
-    rows.assign(picked.begin(), picked.end());
     block.firstPlace = 1;
     block.lastPlace = columnCount();
-  } else {
-    rows = d->selection.rowsOf(block);
-    if (rows.size() > 1)
-      std::erase_if(rows, [this](int row) { return d->table.row(row).aside == Aside::WithRowAbove; });
+  } else if (rows.size() > 1) {
+    rows.removeIf([this](int row) { return d->table.row(row).aside == Aside::WithRowAbove; });
   }
-  const std::vector<int> columns = d->selection.columnsOf(block);
+  const QList<int> columns = d->selection.columnsOf(block);
   // A spreadsheet reads numbers in the form that the user's system writes them in.
   const QString point = QLocale::system().decimalPoint();
   QString text, codes;
@@ -73,7 +69,7 @@ void Grid::copySelection() const {
 
 /// Selects the cells, unless others stand between them, and says how many of them took nothing.
 void Grid::Private::takePasted(const Pasted& pasted) {
-  std::vector<int> keeping;
+  QList<int> keeping;
   const auto mayGive = [this](int row, int column) {
     const QScopedValueRollback quiet(manyAtOnce, true);
     return askToEdit(row, column).refusal == Refusal::None;
@@ -83,14 +79,14 @@ void Grid::Private::takePasted(const Pasted& pasted) {
     return tellRefusal(complaint(Refusal::Locked, table.column(pasted.columns[0])));
   const QString kept =
       keeping.empty() ? QString() : tr("Ô trống giữ giá trị cũ: %1").arg(pasted.namesOf(keeping));
-  const qsizetype columnsThere = qsizetype(pasted.columns.size());
+  const qsizetype columnsThere = pasted.columns.size();
   qsizetype width = 0, beyond = 0;
   for (const QStringList& line : pasted.lines) {
     width = std::max(width, std::min(line.size(), columnsThere));
     for (const QString& text : line.mid(columnsThere)) beyond += !text.trimmed().isEmpty();
   }
-  const int first = pasted.rows.front(), last = pasted.rows[size_t(pasted.lines.size() - 1)],
-            lastColumn = pasted.columns[size_t(width - 1)];
+  const int first = pasted.rows.front(), last = pasted.rows[pasted.lines.size() - 1],
+            lastColumn = pasted.columns[width - 1];
   const QPointer<Grid> alive(q);
   const Outcome outcome = give(edits);
   if (!alive || !table.isRow(last) || lastColumn > table.columnCount()) return;
@@ -124,7 +120,7 @@ void Grid::paste() {
   if (!fills) target.bottom = rowCount(), target.lastPlace = columnCount();
   pasted.rows = d->selection.rowsOf(target);
   pasted.columns = d->selection.columnsOf(target);
-  std::erase_if(pasted.rows, [&](int row) {
+  pasted.rows.removeIf([&](int row) {
     const Aside aside = d->table.row(row).aside;
     return fills ? aside != Aside::No : aside == Aside::WithRowAbove;
   });

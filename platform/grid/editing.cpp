@@ -138,19 +138,18 @@ Refusal Grid::Private::takeEdit(int row, int column, const Edit& edit) {
 }
 
 Grid::Private::Outcome Grid::Private::editCells(const QList<Edit>& edits) {
-  std::vector<int> columns;  // by number, since the window may move or rename them meanwhile
+  QList<int> columns;  // by number, since the window may move or rename them meanwhile
   for (const Edit& edit : edits) columns.push_back(columnNumber(edit.column));
   // One for a heading would go to all rows below it, over the others.
   const auto isForRows = [&](qsizetype i) {
-    return table.isCell(edits[i].row, columns[size_t(i)]) &&
-           table.isOpenHeading(edits[i].row, columns[size_t(i)]);
+    return table.isCell(edits[i].row, columns[i]) && table.isOpenHeading(edits[i].row, columns[i]);
   };
   const bool areAll = std::ranges::all_of(std::views::iota(qsizetype(0), edits.size()), isForRows);
   const Outcome outcome = userAction([&] {
     Outcome outcome;
     for (qsizetype i = 0; i < edits.size(); ++i) {
       if (!areAll && isForRows(i)) continue;
-      const int row = edits[i].row, column = columns[size_t(i)];
+      const int row = edits[i].row, column = columns[i];
       const Answer given = answerTo(row, column, [&] { return takeEdit(row, column, edits[i]); });
       if (given.refusal == Refusal::None)
         ++outcome.taken;
@@ -264,7 +263,7 @@ void Grid::Private::toggle(int row, int column) {
   const Selection::Block selected = selection.block();
   const bool inColumn =
       selected.firstPlace == selected.lastPlace && row >= selected.top && row <= selected.bottom;
-  for (const int other : inColumn ? withoutHeadings(*q, selection.rowsOf(selected)) : std::vector{row})
+  for (const int other : inColumn ? withoutHeadings(*q, selection.rowsOf(selected)) : QList<int>{row})
     if (!table.isLocked(other, column)) edits += {other, column, text};
   give(edits);
   halt.freeOtherKeys();
@@ -275,7 +274,7 @@ void Grid::Private::clearSelected() {
   if (!table.editable || selection.isPicked() || selection.isWholeRows()) return;
   QList<Edit> edits;
   const Selection::Block selected = selection.block();
-  const std::vector<int> cleared = selection.columnsOf(selected);
+  const QList<int> cleared = selection.columnsOf(selected);
   for (const int row : withoutHeadings(*q, selection.rowsOf(selected)))
     for (const int column : cleared)
       if (!table.isLocked(row, column) && !table.row(row).isEmpty(column)) edits += {row, column, {}};

@@ -214,13 +214,16 @@ void Grid::Private::forgetRow(int row) {
   history.forget();
 }
 
+Row* Grid::Private::rowToChange(int row) {
+  Row* found = table.writable(row);
+  if (found) history.keep(*found);
+  return found;
+}
+
 QString Grid::rowKey(int row) const { return d->table.row(row).key; }
 
 void Grid::setRowKey(int row, const QString& key) {
-  Row* changed = d->table.writable(row);
-  if (!changed || changed->key == key) return;
-  d->history.keep(*changed);
-  d->table.setKey(row, key);
+  if (rowKey(row) != key && d->rowToChange(row)) d->table.setKey(row, key);
 }
 
 int Grid::findRow(const QString& key, int from) const { return d->table.findRow(key, from); }
@@ -228,10 +231,7 @@ int Grid::findRow(const QString& key, int from) const { return d->table.findRow(
 qint64 Grid::rowId(int row) const { return d->table.row(row).id; }
 
 void Grid::setRowId(int row, qint64 id) {
-  Row* changed = d->table.writable(row);
-  if (!changed) return;
-  d->history.keep(*changed);
-  changed->id = id;
+  if (Row* changed = d->rowToChange(row)) changed->id = id;
 }
 
 bool Grid::isRowVisible(int row) const { return d->table.isShown(row); }
@@ -254,18 +254,12 @@ void Grid::setRowLocked(int row) {
 }
 
 void Grid::setRowColours(int row, QColor back, QColor fore) {
-  Row* changed = d->table.writable(row);
-  if (!changed) return;
-  d->history.keep(*changed);
-  changed->lookFor().setColours(back, fore);
+  if (Row* changed = d->rowToChange(row)) changed->lookFor().setColours(back, fore);
   d->repaint();
 }
 
 void Grid::setRowFont(int row, const QFont& font) {
-  Row* changed = d->table.writable(row);
-  if (!changed) return;
-  d->history.keep(*changed);
-  changed->lookFor().font = font;
+  if (Row* changed = d->rowToChange(row)) changed->lookFor().font = font;
   d->askArrange(false);
 }
 
@@ -277,9 +271,8 @@ void Grid::forgetChanges() {
 bool Grid::isRowChanged(int row) const { return d->table.row(row).changed; }
 
 void Grid::setRowChanged(int row, bool changed) {
-  Row* marked = d->table.writable(row);
+  Row* marked = d->rowToChange(row);
   if (!marked) return;
-  d->history.keep(*marked);
   marked->changed = changed;
   if (!changed) marked->overwritten.clear();
 }

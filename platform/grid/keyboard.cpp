@@ -101,11 +101,10 @@ bool Grid::Private::navigate(const QKeyEvent* event, bool mayExtend) {
       return false;
   }
   selection.tabColumn = 0;
-  if (!extend) selection.dropPicked();
-  repaint();
+  if (!extend) selection.dropPicked(), repaint();
   const QScopedValueRollback leading(selection.leadsOn, std::abs(rowSteps) <= 1);
-  const int lines =
-      selection.ledOn && !extend && std::abs(rowSteps) == 1 ? selection.stepsPastHeadings(rowSteps) : 0;
+  const bool goesOn = selection.ledOn && !extend && std::abs(rowSteps) == 1;
+  const int lines = goesOn ? selection.stepsPastHeadings(rowSteps) : 0;
   if (lines) rowSteps = lines;
   if (selection.lost && selection.besideLost(rowSteps).row == 0)
     halt.repeat();
@@ -116,20 +115,19 @@ bool Grid::Private::navigate(const QKeyEvent* event, bool mayExtend) {
 }
 
 void Grid::Private::findTyped(const QString& text, bool complete) {
-  if (selection.current.row == 0) return;
+  const auto [current, column] = selection.current;
+  if (current == 0) return;
   // A longer text looks from the same row again: "hò" may have led past "hoà". Typing on must not write.
-  if (sought.isEmpty()) soughtFrom = selection.current.row;
+  if (sought.isEmpty()) soughtFrom = current;
   const sys::Search search(sought.add(text, complete));
   if (search.isEmpty()) return;
   int row = table.nextRow(soughtFrom, 1);
   for (int looked = 0; looked <= table.rowCount(); ++looked) {
     if (row == 0) row = table.nextRow(0, 1);
     if (row == 0) return;
-    if (table.isLocked(row, selection.current.column) &&
-        search.fit(sys::Search::form(table.shownText(row, selection.current.column))) ==
-            sys::Search::Fit::Start) {
-      return goTo({row, selection.current.column});
-    }
+    if (table.isLocked(row, column) &&
+        search.fit(sys::Search::form(table.shownText(row, column))) == sys::Search::Fit::Start)
+      return goTo({row, column});
     row = table.nextRow(row, 1);
   }
 }

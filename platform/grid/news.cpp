@@ -57,7 +57,7 @@ bool Selection::pastesOverNews(int last) {
 
 /// The rows that don't stand below the line below which they stood: `lines` are those of before, one below
 /// the other, and `now` what stands for each row of before.
-std::vector<Row*> Selection::newsSince(const Table& before, const std::vector<int>& lines,
+std::vector<Row*> Selection::newsSince(const Table& before, const QList<int>& lines,
                                        const std::vector<const Row*>& now) {
   QHash<const Row*, std::pair<int, int>> known;  // its line, and the one above
   for (int above = 0; const int line : lines)
@@ -85,13 +85,13 @@ std::vector<Row*> Selection::newsSince(const Table& before, const std::vector<in
 
 /// Marks where the lines of a list on paper don't follow one another any more.
 void Selection::markNews(const Table& before, const std::vector<const Row*>& now, bool isSame) {
-  std::vector<int> lines, shown;
+  QList<int> lines, shown;
   for (int line = 1; line < int(now.size()); ++line) {
     const Row& was = before.row(line);
     if (was.locked || was.aside != Aside::No) continue;
     if (!was.isRecord() && !(now[line] && now[line]->isRecord())) continue;
-    lines.push_back(line);
-    if (!was.hidden) shown.push_back(line);
+    lines += line;
+    if (!was.hidden) shown += line;
   }
   // Who has chosen another class, or a larger group, sees that it is another list.
   const auto known = std::ranges::count_if(lines, [&](int line) { return now[line] != nullptr; });

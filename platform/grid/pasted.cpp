@@ -66,9 +66,9 @@ bool headsValues(const Column& column, const QString& text, QStringList below) {
 
 }  // namespace
 
-std::vector<int> withoutHeadings(const Grid& grid, std::vector<int> rows) {
+QList<int> withoutHeadings(const Grid& grid, QList<int> rows) {
   const auto isHeading = [&grid](int row) { return grid.isRowLocked(row); };
-  if (!std::ranges::all_of(rows, isHeading)) std::erase_if(rows, isHeading);
+  if (!std::ranges::all_of(rows, isHeading)) rows.removeIf(isHeading);
   return rows;
 }
 
@@ -78,16 +78,16 @@ void Pasted::dropLine(qsizetype line) {
   if (line < keys.size()) keys.removeAt(line);
 }
 
-QStringList Pasted::textsOf(size_t column) const {
+QStringList Pasted::textsOf(qsizetype column) const {
   QStringList texts;
-  for (const QStringList& line : lines) texts += line.value(qsizetype(column));
+  for (const QStringList& line : lines) texts += line.value(column);
   return texts;
 }
 
 void Pasted::fillRows() {
   rows = withoutHeadings(grid, std::move(rows));
   for (QList<QStringList>* cells : {&lines, &codes})
-    cells->fill(QStringList(qsizetype(columns.size()), cells->value(0).value(0)), qsizetype(rows.size()));
+    cells->fill(QStringList(columns.size(), cells->value(0).value(0)), rows.size());
 }
 
 /// Last lines without a name tell when the list was printed. They are left out where each row has a name and
@@ -96,38 +96,38 @@ void Pasted::fillRows() {
 /// True where there were any.
 bool Pasted::dropEnd() {
   const auto any = [&](const auto& isOne) {
-    for (size_t c = 0; c < columns.size(); ++c)
+    for (qsizetype c = 0; c < columns.size(); ++c)
       if (isOne(grid.columnAt(columns[c]), c)) return true;
     return false;
   };
   const auto isRowNamed = [&](int row) {
-    return any([&](const Column& about, size_t c) {
+    return any([&](const Column& about, qsizetype c) {
       return about.names != RowName::None && !isBlank(grid.text(row, columns[c]));
     });
   };
   const auto isNamed = [&](const QStringList& line) {
-    return any([&](const Column& about, size_t c) {
-      return about.names != RowName::None && !isBlank(line.value(qsizetype(c)));
+    return any([&](const Column& about, qsizetype c) {
+      return about.names != RowName::None && !isBlank(line.value(c));
     });
   };
   const auto isTyped = [](const Column& about) { return !about.locked && about.kind != Cell::RowNumber; };
   const auto hasValue = [&](const QStringList& line) {
-    return any([&](const Column& about, size_t c) {
-      const QString text = line.value(qsizetype(c));
+    return any([&](const Column& about, qsizetype c) {
+      const QString text = line.value(c);
       return isTyped(about) && !isBlank(text) && isValue(about, text);
     });
   };
   const auto showsPlaces = [&](const QStringList& line) {
-    return isNamed(line) && any([&](const Column& about, size_t c) {
-             return showsShift(about) && !isBlank(line.value(qsizetype(c)));
+    return isNamed(line) && any([&](const Column& about, qsizetype c) {
+             return showsShift(about) && !isBlank(line.value(c));
            });
   };
   if (std::ranges::none_of(lines, showsPlaces) || !std::ranges::all_of(rows, isRowNamed)) return false;
   const qsizetype all = lines.size();
   while (!isNamed(lines.last()) && !hasValue(lines.last())) {
-    for (size_t c = 0; c < columns.size(); ++c)
+    for (qsizetype c = 0; c < columns.size(); ++c)
       if (const Column& about = grid.columnAt(columns[c]); isTyped(about) && !hasForm(about))
-        ownerless.prepend(lines.last().value(qsizetype(c)).simplified());
+        ownerless.prepend(lines.last().value(c).simplified());
     dropLine(lines.size() - 1);
   }
   ownerless.removeAll(QString());
@@ -139,34 +139,34 @@ bool Pasted::dropEnd() {
 /// the same, too, since the list may have got a column since.
 void Pasted::matchRows() {
   // Columns without a caption have nothing in a line of captions, and don't tell it.
-  size_t first = 0;
+  qsizetype first = 0;
   const auto isUntold = [&] {
-    return isBlank(grid.columnAt(columns[first]).caption + lines[0].value(qsizetype(first)));
+    return isBlank(grid.columnAt(columns[first]).caption + lines[0].value(first));
   };
   while (first + 1 < columns.size() && isUntold()) ++first;
   if (!isUntold() && isHeaded(grid.columnAt(columns[first]), textsOf(first))) dropLine(0);
   const auto isAside = [this](int row) { return grid.isRowAside(row); };
-  std::vector<int> shown = rows;
-  std::erase_if(rows, isAside);
+  QList<int> shown = rows;
+  rows.removeIf(isAside);
   rows = withoutHeadings(grid, std::move(rows));
   const bool wasPrinted = dropEnd();
-  if (rows.size() == shown.size() || size_t(lines.size()) > shown.size()) return;
-  std::vector<qsizetype> repeated;
+  if (rows.size() == shown.size() || lines.size() > shown.size()) return;
+  QList<qsizetype> repeated;
   for (qsizetype place = 0; place < lines.size(); ++place) {
-    const int row = shown[size_t(place)];
+    const int row = shown[place];
     if (!grid.isRowLocked(row) && !isAside(row)) continue;
     const QStringList& line = lines[place];
-    for (size_t i = 0; i < std::min(columns.size(), size_t(line.size())); ++i)
-      if (const QString text = line[qsizetype(i)].trimmed();
+    for (qsizetype i = 0; i < std::min(columns.size(), line.size()); ++i)
+      if (const QString text = line[i].trimmed();
           (wasPrinted || !text.isEmpty()) && !grid.hasValue(row, columns[i], text))
         return;
-    repeated.push_back(place);
+    repeated.append(place);
   }
   for (const qsizetype place : repeated | std::views::reverse) {
-    shown.erase(shown.begin() + place);
+    shown.removeAt(place);
     dropLine(place);
   }
-  std::erase_if(shown, isAside);
+  shown.removeIf(isAside);
   rows = shown;
 }
 
@@ -182,7 +182,7 @@ bool Pasted::tellsWhose(int row, int column) const {
 }
 
 /// Gives the lines that have no row yet the one that these columns tell, if it is the only one.
-void Pasted::findOwners(const QList<qsizetype>& telling, const std::vector<int>& among) {
+void Pasted::findOwners(const QList<qsizetype>& telling, const QList<int>& among) {
   if (telling.isEmpty()) return;
   const auto spelled = [&](const auto& textAt) {
     QString texts;
@@ -194,12 +194,12 @@ void Pasted::findOwners(const QList<qsizetype>& telling, const std::vector<int>&
   for (const int row : among) {
     if (grid.isRowAside(row)) continue;
     // A list that was copied here has what the cell says beside the name, too.
-    const QSet<QString> names{spelled([&](qsizetype c) { return nameAt(row, columns[size_t(c)]); }),
-                              spelled([&](qsizetype c) { return grid.text(row, columns[size_t(c)]); })};
+    const QSet<QString> names{spelled([&](qsizetype c) { return nameAt(row, columns[c]); }),
+                              spelled([&](qsizetype c) { return grid.text(row, columns[c]); })};
     for (const QString& texts : names) called[texts] = called.contains(texts) ? 0 : row;
   }
-  for (size_t i = 0; i < owners.size(); ++i) {
-    const QString texts = spelled([&](qsizetype c) { return lines[qsizetype(i)].value(c); });
+  for (qsizetype i = 0; i < owners.size(); ++i) {
+    const QString texts = spelled([&](qsizetype c) { return lines[i].value(c); });
     const int owner = isBlank(texts) ? 0 : called.value(texts);
     if (owners[i] == 0 && std::ranges::count(owners, owner) == 0) owners[i] = owner;
   }
@@ -210,20 +210,20 @@ void Pasted::findOwners(const QList<qsizetype>& telling, const std::vector<int>&
 /// an exam's number if there is one; where no row is called so, or several are, the code or number alone
 /// does. When a line finds no row, all stay in their places, since it may bring a new name. So does a column
 /// of names alone: it renames.
-void Pasted::findNamed(const std::vector<int>& among) {
-  owners.assign(size_t(lines.size()), 0);
+void Pasted::findNamed(const QList<int>& among) {
+  owners.fill(0, lines.size());
   if (rows.empty()) return;
   const int first = rows[0];
   QList<qsizetype> both, named, coded;
-  for (size_t c = 0; c < std::min(columns.size(), size_t(lines.value(0).size())); ++c) {
+  for (qsizetype c = 0; c < std::min(columns.size(), lines.value(0).size()); ++c) {
     const int column = columns[c];
     const RowName kind = grid.columnAt(column).names;
     if (kind == RowName::None || std::ranges::all_of(textsOf(c), isBlank)) continue;
     // A row that has no name yet gets this one.
     if (!tellsWhose(first, column) && (!isRecord(first) || grid.text(first, column).isEmpty())) continue;
-    both += qsizetype(c);
-    if (kind <= RowName::Number) named += qsizetype(c);
-    if (kind >= RowName::Number) coded += qsizetype(c);
+    both += c;
+    if (kind <= RowName::Number) named += c;
+    if (kind >= RowName::Number) coded += c;
   }
   for (const QList<qsizetype>& telling : {both, named, coded}) findOwners(telling, among);
   if (lines.value(0).size() == 1 || std::ranges::count(owners, 0) > 0) return;
@@ -231,7 +231,7 @@ void Pasted::findNamed(const std::vector<int>& among) {
   rows = owners;
 }
 
-void Pasted::findRows(const std::vector<int>& shown) {
+void Pasted::findRows(const QList<int>& shown) {
   matchRows();
   findNamed(withoutHeadings(grid, shown));
 }
@@ -261,12 +261,12 @@ QString Pasted::nameOf(int row) const {
 }
 
 /// The first few of them, and how many others there are.
-QString Pasted::namesOf(const std::vector<int>& rows) const {
+QString Pasted::namesOf(const QList<int>& rows) const {
   constexpr qsizetype kNamed = 3;
   QStringList names;
-  for (size_t i = 0; i < rows.size() && names.size() < kNamed; ++i)
+  for (qsizetype i = 0; i < rows.size() && names.size() < kNamed; ++i)
     if (const QString name = nameOf(rows[i]); !name.isEmpty()) names += name;
-  const qsizetype others = qsizetype(rows.size()) - names.size();
+  const qsizetype others = rows.size() - names.size();
   if (names.isEmpty()) return Grid::tr("%1 dòng").arg(others);
   return names.join(QStringLiteral(", ")) +
          (others > 0 ? Grid::tr(" và %1 dòng khác").arg(others) : QString());
@@ -275,12 +275,12 @@ QString Pasted::namesOf(const std::vector<int>& rows) const {
 /// Names a locked column that gets another one's values, as those behind it then do, too: it mostly has words
 /// or dates where the lines have numbers, or the reverse.
 QString Pasted::shiftedColumn() const {
-  for (size_t c = 0; c < columns.size(); ++c) {
+  for (qsizetype c = 0; c < columns.size(); ++c) {
     const Column& about = grid.columnAt(columns[c]);
     if (!showsShift(about)) continue;
     int alike = 0, unlike = 0;
     for (qsizetype i = 0; i < lines.size(); ++i) {
-      const QString here = grid.text(rows[size_t(i)], columns[c]), text = lines[i].value(qsizetype(c));
+      const QString here = grid.text(rows[i], columns[c]), text = lines[i].value(c);
       if (!isBlank(here) && !isBlank(text)) ++(isFigure(here) == isFigure(text) ? alike : unlike);
     }
     if (unlike > 0 && unlike >= alike) return about.caption.simplified();
@@ -292,7 +292,7 @@ QString Pasted::shiftedColumn() const {
 QString Pasted::unfitColumn() const {
   const QStringList first = lines.value(0);
   const bool namesFirst = !owners.empty() && owners[0] > 0;
-  for (size_t c = 0; c < std::min(columns.size(), size_t(first.size())); ++c) {
+  for (qsizetype c = 0; c < std::min(columns.size(), first.size()); ++c) {
     const Column& about = grid.columnAt(columns[c]);
     const QStringList texts = textsOf(c);
     // Where texts are typed, one number may follow a word.
@@ -313,17 +313,17 @@ QString Pasted::unfitColumn() const {
 QString Pasted::misplaced() const {
   if (const QString why = unfitColumn(); !why.isEmpty()) return why;
   const bool renames = lines.value(0).size() == 1;
-  size_t room = rows.size();
-  for (size_t i = 0; i < std::min(rows.size(), size_t(lines.size())); ++i) {
+  qsizetype room = rows.size();
+  for (qsizetype i = 0; i < std::min(rows.size(), lines.size()); ++i) {
     const int row = rows[i], owner = owners[i];
-    const QStringList& line = lines[qsizetype(i)];
+    const QStringList& line = lines[i];
     const bool isOthers = owner > 0 && owner != row;
     QString own = isOthers ? nameOf(row) : QString(), other = isOthers ? nameOf(owner) : QString();
     bool hasCode = false;
-    for (size_t c = 0; c < std::min(columns.size(), size_t(line.size())); ++c) {
+    for (qsizetype c = 0; c < std::min(columns.size(), line.size()); ++c) {
       const int column = columns[c];
       const RowName names = grid.columnAt(column).names;
-      const QString text = line[qsizetype(c)].simplified(), here = nameAt(row, column);
+      const QString text = line[c].simplified(), here = nameAt(row, column);
       if (renames || !tellsWhose(row, column) || text.isEmpty()) continue;
       if (grid.hasValue(row, column, text) || sys::mayBeSameName(here, text) ||
           (owner == row && sys::mayStandFor(text, here)))
@@ -338,7 +338,7 @@ QString Pasted::misplaced() const {
       room = std::min(room, i);
   }
   // One too many would give everybody his neighbour's value.
-  if (size_t(lines.size()) > room)
+  if (lines.size() > room)
     return Grid::tr(
                "Có %1 dòng để dán vào %2 dòng, nên chưa dán ô nào. Hãy bỏ dòng thừa hoặc hiện đủ dòng ở đây")
         .arg(lines.size())
@@ -356,12 +356,12 @@ QString Pasted::misplaced() const {
 QString Pasted::perhapsShifted() const {
   qsizetype filled = lines.size();
   while (filled > 0 && std::ranges::all_of(lines[filled - 1], isBlank)) --filled;
-  const qsizetype all = qsizetype(rows.size());
+  const qsizetype all = rows.size();
   if (!leftOut || lines.size() < 2 || filled == all) return {};
 
   const auto isOther = [&](int row, const QStringList& line) {
-    for (qsizetype c = 0; c < std::min(qsizetype(columns.size()), line.size()); ++c)
-      if (!isBlank(line[c]) && !grid.hasValue(row, columns[size_t(c)], line[c])) return true;
+    for (qsizetype c = 0; c < std::min(columns.size(), line.size()); ++c)
+      if (!isBlank(line[c]) && !grid.hasValue(row, columns[c], line[c])) return true;
     return false;
   };
   // Whoever begins below the top has chosen whose the first line is.
@@ -370,16 +370,16 @@ QString Pasted::perhapsShifted() const {
   };
   const bool beginsBelow = std::ranges::any_of(std::views::iota(1, rows[0]), isLine);
   QStringList given;
-  for (size_t c = 0; c < columns.size(); ++c)
+  for (qsizetype c = 0; c < columns.size(); ++c)
     if (const Column& about = grid.columnAt(columns[c]);
         !about.locked && !std::ranges::all_of(textsOf(c), isBlank))
       given += about.key;
   const QSet<QString> lacked = leftOut(given);
-  std::vector<int> missing;
+  QList<int> missing;
   for (qsizetype i = beginsBelow ? 1 : 0; i < filled; ++i)
-    if (const int row = rows[size_t(i)];
+    if (const int row = rows[i];
         lacked.contains(grid.rowKey(row)) && !isNamed(i) && (lines.size() < all || isOther(row, lines[i])))
-      missing.push_back(row);
+      missing.append(row);
   if (missing.empty()) return {};
   return Grid::tr(
              "Danh sách copy có thể thiếu %1, nên chưa dán ô nào. Hãy chừa ô trống ở đó và copy đủ %2 dòng")
@@ -388,17 +388,16 @@ QString Pasted::perhapsShifted() const {
 }
 
 bool Pasted::isNamed(qsizetype line) const {
-  if (const QString key = keys.value(line); !key.isEmpty() && key == grid.rowKey(rows[size_t(line)]))
-    return true;
+  if (const QString key = keys.value(line); !key.isEmpty() && key == grid.rowKey(rows[line])) return true;
   const QStringList& texts = lines[line];
-  for (qsizetype c = 0; c < std::min(qsizetype(columns.size()), texts.size()); ++c)
-    if (tellsWhose(rows[size_t(line)], columns[size_t(c)]) && !isBlank(texts[c])) return true;
+  for (qsizetype c = 0; c < std::min(columns.size(), texts.size()); ++c)
+    if (tellsWhose(rows[line], columns[c]) && !isBlank(texts[c])) return true;
   return false;
 }
 
 bool Pasted::givesOtherName(int row, const QStringList& line) const {
-  for (size_t c = 0; c < std::min(columns.size(), size_t(line.size())); ++c)
-    if (const QString text = line[qsizetype(c)].simplified(), here = nameAt(row, columns[c]);
+  for (qsizetype c = 0; c < std::min(columns.size(), line.size()); ++c)
+    if (const QString text = line[c].simplified(), here = nameAt(row, columns[c]);
         grid.columnAt(columns[c]).names != RowName::None && !text.isEmpty() && !here.isEmpty() &&
         !sys::mayBeSameName(here, text))
       return true;
@@ -409,17 +408,17 @@ bool Pasted::givesOtherName(int row, const QStringList& line) const {
 /// the blank of a list from elsewhere, unless it unticks: `keeping` gets the rows where it could have taken
 /// something. Whoever gets a row that isn't stored yet has nothing of the one who was typed there before.
 QList<Grid::Edit> Pasted::edits(const std::function<bool(int row, int column)>& mayEdit,
-                                std::vector<int>& keeping) const {
+                                QList<int>& keeping) const {
   QList<Grid::Edit> edits;
   QList<bool> unticked;
-  for (size_t c = 0; c < columns.size(); ++c)
+  for (qsizetype c = 0; c < columns.size(); ++c)
     unticked += untickedByBlanks(grid.columnAt(columns[c]), textsOf(c));
   for (qsizetype i = 0; i < lines.size(); ++i) {
-    const int row = rows[size_t(i)];
+    const int row = rows[i];
     const QStringList &line = lines[i], itemCodes = codes.value(i);
     const bool isOthers = !isRecord(row) && givesOtherName(row, line);
-    for (qsizetype c = 0; c < std::min(line.size(), qsizetype(columns.size())); ++c) {
-      const int column = columns[size_t(c)];
+    for (qsizetype c = 0; c < std::min(line.size(), columns.size()); ++c) {
+      const int column = columns[c];
       const QString own = grid.text(row, column);
       const bool isOwn =
           keepsAtBlanks && grid.columnAt(column).kind == Cell::Text && sys::lacksZeros(line[c], own);
@@ -433,7 +432,7 @@ QList<Grid::Edit> Pasted::edits(const std::function<bool(int row, int column)>& 
       if (line.size() > 1 && onlyTells) continue;
       if (keeps) {
         const bool isNamed = !keeping.empty() && keeping.back() == row;
-        if (!isNamed && mayEdit(row, column)) keeping.push_back(row);
+        if (!isNamed && mayEdit(row, column)) keeping.append(row);
         continue;
       }
       // A figure is an entry as if it were typed. Ticks and texts that stand there already would only mark

@@ -4,7 +4,7 @@
 namespace grid {
 
 /// What is given to several rows at once leaves headings out, unless there are no other rows among them.
-std::vector<int> withoutHeadings(const Grid& grid, std::vector<int> rows);
+QList<int> withoutHeadings(const Grid& grid, QList<int> rows);
 
 /// Lines that somebody pastes: whose they are, and whether they may go in. It only looks at the grid, as a
 /// window does.
@@ -12,33 +12,32 @@ struct Pasted {
   const Grid& grid;
   /// A line for each row, in which a text and the code of its item stand for each column.
   QList<QStringList> lines, codes = {};
-  QStringList keys = {};           ///< of the rows that they were copied from
-  std::vector<int> rows, columns;  ///< from the cursor on; once they are found, those of the lines
+  QStringList keys = {};     ///< of the rows that they were copied from
+  QList<int> rows, columns;  ///< from the cursor on; once they are found, those of the lines
   std::function<QSet<QString>(const QStringList& columns)> leftOut = {};  ///< as `Grid::setLeftOut` has it
   bool keepsAtBlanks = false;  ///< a list from elsewhere may know less than this one
 
-  std::vector<int> owners = {};  ///< the rows that the lines name, 0 where none or several have the name
-  QStringList ownerless = {};    ///< texts of last lines without a name, which are left out
-  bool isScattered = false;      ///< the rows don't follow each other
+  QList<int> owners = {};      ///< the rows that the lines name, 0 where none or several have the name
+  QStringList ownerless = {};  ///< texts of last lines without a name, which are left out
+  bool isScattered = false;    ///< the rows don't follow each other
 
-  void fillRows();                               ///< one copied cell goes into each
-  void findRows(const std::vector<int>& shown);  ///< among all that are
-  QString misplaced() const;                     ///< why the lines can't be meant for these rows, or nothing
+  void fillRows();                         ///< one copied cell goes into each
+  void findRows(const QList<int>& shown);  ///< among all that are
+  QString misplaced() const;               ///< why the lines can't be meant for these rows, or nothing
   /// The line brings the name or code of its row, or was copied there, so that nobody has to compare them.
   bool isNamed(qsizetype line) const;
   /// What each cell gets. `keeping` gets the rows where a blank could have taken something, if the window
   /// takes changes there.
-  QList<Grid::Edit> edits(const std::function<bool(int row, int column)>& mayEdit,
-                          std::vector<int>& keeping) const;
-  QString namesOf(const std::vector<int>& rows) const;  ///< the first few, and how many others there are
+  QList<Grid::Edit> edits(const std::function<bool(int row, int column)>& mayEdit, QList<int>& keeping) const;
+  QString namesOf(const QList<int>& rows) const;  ///< the first few, and how many others there are
 
  private:
   void dropLine(qsizetype line);
-  QStringList textsOf(size_t column) const;
+  QStringList textsOf(qsizetype column) const;
   bool dropEnd();
   void matchRows();
-  void findOwners(const QList<qsizetype>& telling, const std::vector<int>& among);
-  void findNamed(const std::vector<int>& among);
+  void findOwners(const QList<qsizetype>& telling, const QList<int>& among);
+  void findNamed(const QList<int>& among);
   QString unfitColumn() const;
   QString shiftedColumn() const;
   QString perhapsShifted() const;

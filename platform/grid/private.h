@@ -33,7 +33,8 @@ struct Grid::Private {
   int failures = 0;  ///< exceptions under way when the loading began
   bool silent() const { return loading > 0; }
   int columnNumber(const Col& column) const;
-  void forgetRow(int row);  ///< before it goes
+  Row* rowToChange(int row);  ///< so that it can be taken back; nothing where there is no such row
+  void forgetRow(int row);    ///< before it goes
 
   // --- Cells (cells.cpp) ---
   template <class Change>
@@ -104,7 +105,7 @@ struct Grid::Private {
   inline static int arrangers = 0;               ///< those of them that leave the whole lists as they stand
   inline static QList<QPointer<Grid>> refilled;  ///< what they have filled anew
   int refills = 0;
-  void leaveRows();             ///< where others may come in their place
+  void leaveRows();  ///< where others may come in their place
   std::vector<const Row*> arrangeAs(const Places& before);
   bool chooseAgain(const Places& before, const std::vector<const Row*>& now);
   void returnToPlaces();

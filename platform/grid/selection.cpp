@@ -48,24 +48,24 @@ bool Selection::isSelected(int row) const {
 }
 
 QList<int> Selection::rows() const {
-  const Block selected = isPicked() ? Block{1, table_.rowCount()} : block();
+  if (!isPicked()) return rowsOf(block());
   QList<int> rows;
-  for (int row = std::max(1, selected.top); row <= selected.bottom; ++row)
+  for (int row = 1; row <= table_.rowCount(); ++row)
     if (isSelected(row)) rows += row;
   return rows;
 }
 
-std::vector<int> Selection::rowsOf(const Block& block) const {
-  std::vector<int> shown;
+QList<int> Selection::rowsOf(const Block& block) const {
+  QList<int> shown;
   for (int row = std::max(1, block.top); row <= block.bottom; ++row)
-    if (table_.isShown(row) && !cameBetween(row)) shown.push_back(row);
+    if (table_.isShown(row) && !cameBetween(row)) shown += row;
   return shown;
 }
 
-std::vector<int> Selection::columnsOf(const Block& block) const {
-  std::vector<int> shown;
+QList<int> Selection::columnsOf(const Block& block) const {
+  QList<int> shown;
   for (int place = std::max(1, block.firstPlace); place <= block.lastPlace; ++place)
-    if (table_.isShownPlace(place)) shown.push_back(table_.columnAt(place));
+    if (table_.isShownPlace(place)) shown += table_.columnAt(place);
   return shown;
 }
 
@@ -249,8 +249,8 @@ CellAt Selection::tabbed(int step) const {
 
 CellAt Selection::nextInside(bool alongRow, int step) const {
   if (!isSeveral() || isPicked() || isWholeRows()) return {};
-  const std::vector<int> down = rowsOf(block()), across = columnsOf(block());
-  const auto placeIn = [](const std::vector<int>& all, int one) {
+  const QList<int> down = rowsOf(block()), across = columnsOf(block());
+  const auto placeIn = [](const QList<int>& all, int one) {
     return int(std::ranges::find(all, one) - all.begin());
   };
   const int high = int(down.size()), wide = int(across.size()), count = high * wide;

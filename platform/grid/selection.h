@@ -36,8 +36,8 @@ class Selection : public Cursor {
   bool opensList(int row, int column) const;  ///< or a calendar, from the current cell
   bool isSelected(int row) const;
   QList<int> rows() const;
-  std::vector<int> rowsOf(const Block& block) const;  ///< without those that came between the selected ones
-  std::vector<int> columnsOf(const Block& block) const;
+  QList<int> rowsOf(const Block& block) const;  ///< without those that came between the selected ones
+  QList<int> columnsOf(const Block& block) const;
   /// Rows picked one by one stand in place of the range.
   bool isPicked() const { return picked_ > 0; }
   void pick(int row, bool selected);
@@ -85,7 +85,7 @@ class Selection : public Cursor {
   bool isOtherKind(int row, int column) const;
   bool isPassedOver(int row, int column) const;
   int newsBelow(int row, int last) const;
-  std::vector<Row*> newsSince(const Table& before, const std::vector<int>& lines,
+  std::vector<Row*> newsSince(const Table& before, const QList<int>& lines,
                               const std::vector<const Row*>& now);
 
   Table& table_;
