@@ -164,7 +164,6 @@ struct Grid::Private {
     });
     return result;
   }
-
   void finishAction();
   void undo();
 

@@ -96,10 +96,11 @@ class Table {
   void setFolded(int row, bool folded);
   int outlinePlace() const;  ///< of the column that shows the fold marks
   /// Neither hidden nor below a folded heading. Inline, as each row is asked whenever they are arranged.
-  bool isShown(int row) const {
+  bool isShown(const Row& row) const {
     if (foldsStale_) updateFolds();
-    return isRow(row) && !rows_[row - 1]->hidden && !rows_[row - 1]->underFold;
+    return !row.hidden && !row.underFold;
   }
+  bool isShown(int row) const { return isRow(row) && isShown(*rows_[row - 1]); }
   int nextRow(int row, int step) const;  ///< the next shown one, or 0
 
   // --- Cells --------------------------------------------------------------------------------------------

@@ -50,8 +50,7 @@ bool View::arrange(QSize room) {
   if (columnsStale_) arrangeColumns(room.width());
   down.clear();
   down.reserve(size_t(table_.rowCount()));
-  for (int row = 1; row <= table_.rowCount(); ++row)
-    down.add(table_.isShown(row) ? heightOf(table_.row(row)) : 0);
+  for (const Row& row : table_.rows()) down.add(table_.isShown(row) ? heightOf(row) : 0);
   rowsStale_ = columnsStale_ = false;
 
   // Where frozen items would leave no room for the others, as in a narrow window, they scroll, too.
