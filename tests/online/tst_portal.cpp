@@ -212,6 +212,11 @@ class Portal : public QObject {
     SetConfig("idcodeweb", "2025211");  // a colleague, meanwhile
     window.page().DoToolBar("save");
     QCOMPARE(GetConfig("idcodeweb"), "2025211");
+    for (const int minutes : {0, 12}) {  // no minutes count as never
+      window.findChild<QSpinBox*>()->setValue(minutes);
+      window.page().DoToolBar("save");
+      QCOMPARE(requests::loadOptions().requests.on, minutes > 0);
+    }
     logInAs("HIEUTRUONG");
     const requests::PortalOptions shown = requests::loadOptions();
     requests::PortalOptions others = shown;

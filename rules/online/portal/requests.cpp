@@ -175,9 +175,8 @@ void saveOptions(const PortalOptions& options, const PortalOptions& shown) {
   requireRight(online::kRequestsCommand, Right::Edit);
   for (const auto& [key, member] : kAlerts) {
     const Alert &alert = options.*member, &before = shown.*member;
-    const bool on = alert.on && alert.minutes > 0;
-    if (on != before.on) SetConfig(key, on ? "1" : "0", {}, Scope::User);
-    if (on && alert.minutes != before.minutes) SetConfig(key + "Phut", QString::number(alert.minutes));
+    if (alert.on != before.on) SetConfig(key, alert.on ? "1" : "0", {}, Scope::User);
+    if (alert.on && alert.minutes != before.minutes) SetConfig(key + "Phut", QString::number(alert.minutes));
   }
   if (options.plan != shown.plan) SetConfig("idcodeweb", options.plan);
   transaction.commit();

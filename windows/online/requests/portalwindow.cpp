@@ -29,7 +29,7 @@ class AlertLine {
     form.addRow(on_, minutes_);
   }
 
-  requests::Alert alert() const { return {on_->isChecked(), minutes_->value()}; }
+  requests::Alert alert() const { return {on_->isChecked() && minutes_->value() > 0, minutes_->value()}; }
 
  private:
   QCheckBox* on_;
