@@ -161,6 +161,9 @@ class Fields : public QObject {
     answers.give(false);
     press(picker, "Cập nhật Quận/Huyện");
     QCOMPARE(picker.address().place, added);
+    commune->setEditText(commune->itemText(0));  // another one, which he has only typed
+    press(picker, "Cập nhật Quận/Huyện");
+    QCOMPARE(picker.address().place, commune->itemData(0).toString());
   }
 
   void anAddressIsFoundAsPeopleWriteIt_data() {

@@ -143,7 +143,7 @@ void AddressPicker::renamePlace(Level level) {
   changeCatalogue([&] {
     if (lookups::askBeforeRenaming(place, name))
       lookups::renamePlace(place, name, lookups::PlaceChange::InAddress);
-    const QString commune = places_[Commune]->currentData().toString();
+    const QString commune = level == Commune ? place : codeOf(Commune);
     return commune.isEmpty() ? place : commune;
   });
 }
