@@ -1,6 +1,7 @@
 #pragma once
 #include <algorithm>
 #include <array>
+#include <optional>
 #include <vector>
 
 namespace grid {
@@ -27,12 +28,11 @@ class Axis {
   int start(int item) const { return origin + ends_[item - 1] - (item > frozen ? scroll : 0); }
   int end(int item) const { return start(item) + length(item); }
 
-  /// How far the others have to be moved for an item to be seen.
-  int scrollFor(int item, int viewLength) const {
-    const int border = origin + frozenLength();
-    if (item <= frozen) return scroll;
-    if (start(item) < border || length(item) > viewLength - border) return scroll + start(item) - border;
-    return scroll + std::max(0, end(item) - viewLength);
+  /// How far the others have to be moved for an item to be seen; nothing where it is.
+  std::optional<int> scrollFor(int item, int viewLength) const {
+    const int border = origin + frozenLength(), above = start(item) - border, below = end(item) - viewLength;
+    if (item <= frozen || (above >= 0 && below <= 0)) return {};
+    return scroll + (above < 0 || length(item) > viewLength - border ? above : below);
   }
 
   /// The item at a place in the view, or 0 where there is none.

@@ -48,7 +48,7 @@ void Grid::Private::ensureVisible(CellAt cell) {
   arrange();
   // A bar that is just being moved is ahead of its axis.
   const auto show = [](QScrollBar* bar, const Axis& axis, int item, int viewLength) {
-    if (const int scroll = axis.scrollFor(item, viewLength); scroll != axis.scroll) bar->setValue(scroll);
+    if (const auto scroll = axis.scrollFor(item, viewLength)) bar->setValue(*scroll);
   };
   show(q->verticalScrollBar(), view.down, cell.row, q->viewport()->height());
   show(q->horizontalScrollBar(), view.across, table.column(cell.column).place, q->viewport()->width());

@@ -2,6 +2,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QRandomGenerator>
+#include <QScrollBar>
 #include <QSignalSpy>
 #include <QTest>
 
@@ -157,6 +158,17 @@ class TypingTest : public QObject {
       QCOMPARE(sheet.values(column), values);
       QCOMPARE(sheet.word(), word);
     }
+  }
+
+  /// Scrolling would take the text: where the row is higher than the list, its refusal ends the scrolling.
+  void refusedTextStaysInView() {
+    Sheet sheet;
+    sheet.setRowHeight(1, 400);
+    sheet.setCurrentCell(1, "ngay");
+    Sheet::type("31/2/26");
+    sheet.verticalScrollBar()->setValue(100);
+    QVERIFY(sheet.isCellOpen());
+    QCOMPARE(sheet.verticalScrollBar()->value(), 0);
   }
 
   /// Neither a click nor a tool takes a refused text away.
