@@ -306,10 +306,9 @@ QString Pasted::unfitColumn() const {
   return {};
 }
 
-/// Beside a row's own code its name may be
-/// written in any way, if it isn't another row's. Beside an exam's number it must be told as its name, since
-/// other exams have the same numbers. Names that begin in a row that isn't stored yet are new, and give no
-/// stored row another one.
+/// Beside a row's own code its name may be written in any way, if it isn't another row's. Beside an exam's
+/// number it must be told as its name, since other exams have the same numbers. Names that begin in a row
+/// that isn't stored yet are new, and give no stored row another one.
 QString Pasted::misplaced() const {
   if (const QString why = unfitColumn(); !why.isEmpty()) return why;
   const bool renames = lines.value(0).size() == 1;
