@@ -96,7 +96,7 @@ void Table::moveColumn(int number, int before) {
 
 void Table::setOrder(const QList<int>& columns) {
   std::vector<int> places;
-  for (const int column : columns) places.push_back(this->column(column).place);
+  for (const int column : columns) places.push_back(columns_.at(size_t(column - 1)).place);
   std::ranges::sort(places);
   for (size_t i = 0; i < places.size(); ++i) order_[places[i] - 1] = columns[qsizetype(i)];
   indexColumns();

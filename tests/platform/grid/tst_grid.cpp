@@ -387,6 +387,7 @@ class GridTest : public QObject {
     sheet.moveColumn("ten", "~tt");
     QVERIFY(!scrolled("ten") && scrolled("~tt"));
     sheet.moveColumn("diem", "ten");
+    QVERIFY_THROWS_EXCEPTION(std::out_of_range, sheet.setColumnOrder({2, 99}));  // another list's
     QVERIFY(!scrolled("ten") && !scrolled("diem") && scrolled("~tt"));
     QVERIFY(sheet.editCell(1, "ten", "Ánh"));
     sheet.sort({{"ten"}});
