@@ -60,6 +60,17 @@ void type(const QStringList& students, const char* column, std::optional<double>
   grades::storeMarks({.command = grades::kMarkSheetCommand, .unit = firstUnit(), .owner = kFirstYear}, marks);
 }
 
+/// Some of a class, without marks in the first unit, who sit its exam in one room as the numbers 1, 2 ...
+QStringList seatedStudents(int count) {
+  db().exec("delete from udeMienThi");
+  db().exec("delete from udediem10101 where mahp = ?", {firstUnit()});
+  const QStringList students = studentsIn(kFirstYear).first(count);
+  QList<Numbered> numbered;
+  for (const QString& one : students) numbered += Numbered{one, QString::number(numbered.size() + 1)};
+  placeInRoom({addRound(), {firstUnit()}}, numbered, {"A101"});
+  return students;
+}
+
 /// Its mark is computed from those of theory and practice.
 void divideFirstSitting() {
   db().exec("insert into udeTieuthuc (ma, ten, trongso) values ('KDLT', 'LT', 0.1), ('KDTH', 'TH', 0.2)");
@@ -1206,10 +1217,7 @@ class ExamWindows : public QObject {
     divideFirstSitting();
     Answers answers;
     const QString unit = firstUnit();
-    db().exec("delete from udeMienThi");
-    db().exec("delete from udediem10101 where mahp = ?", {unit});
-    const QStringList students = studentsIn(kFirstYear).first(3);
-    placeInRoom({addRound(), {unit}}, {{students[0], "1"}, {students[1], "2"}, {students[2], "3"}}, {"A101"});
+    const QStringList students = seatedStudents(3);
     udeDiemNhapPhongThi window;
     open(window);
     pick(window, "cboKhoa", "Thi thử");
@@ -1289,11 +1297,8 @@ class ExamWindows : public QObject {
   /// They come back in the old order of rows, where a column that is pasted by code would go to others.
   void codesThatWereDealtAnewWaitForTheirReader() {
     Answers answers;
-    db().exec("delete from udeMienThi");
     const QString unit = firstUnit();
-    db().exec("delete from udediem10101 where mahp = ?", {unit});
-    const QStringList students = studentsIn(kFirstYear).first(3);
-    placeInRoom({addRound(), {unit}}, {{students[0], "1"}, {students[1], "2"}, {students[2], "3"}}, {"A101"});
+    const QStringList students = seatedStudents(3);
     db().exec("update udeKhoaThiCT set Phach = SBD");
     udeDiemNhapPhongThi window;
     open(window);
@@ -1347,13 +1352,10 @@ class ExamWindows : public QObject {
     QFETCH(QString, file);
     QFETCH(QString, marks);
     Answers answers;
-    db().exec("delete from udeMienThi");
     const QString unit = firstUnit();
-    db().exec("delete from udediem10101 where mahp = ?", {unit});
-    const QStringList students = studentsIn(kFirstYear).first(2);
+    const QStringList students = seatedStudents(2);
     for (const int i : {0, 1})
       db().exec("update udeHoSoSV set Hoten = ? where mahs = ?", {i == 0 ? "A" : "B", students[i]});
-    placeInRoom({addRound(), {unit}}, {{students[0], "1"}, {students[1], "2"}}, {"A101"});
     db().exec("update udeKhoaThiCT set Phach = 3 - cast(SBD as int)");
     udeDiemNhapPhongThi window;
     open(window);
@@ -1383,11 +1385,8 @@ class ExamWindows : public QObject {
   void aListThatComesBackLeavesTheSheetsOwnAverages() {
     QFETCH(bool, byCode);
     Answers answers;
-    db().exec("delete from udeMienThi");
     const QString unit = firstUnit();
-    db().exec("delete from udediem10101 where mahp = ?", {unit});
-    const QStringList students = studentsIn(kFirstYear).first(3);
-    placeInRoom({addRound(), {unit}}, {{students[0], "1"}, {students[1], "2"}, {students[2], "3"}}, {"A101"});
+    const QStringList students = seatedStudents(3);
     db().exec("update udeKhoaThiCT set Phach = cast(SBD as int)");
     type(students, "KD01", 2);
     type(students.first(1), "KD02", 8);
@@ -1409,11 +1408,8 @@ class ExamWindows : public QObject {
   /// Tests are locked by then, and one of the candidates is banned from the exam that he has sat.
   void whatStandsInARoomsListIsNoEntry() {
     Answers answers;
-    db().exec("delete from udeMienThi");
     const QString unit = firstUnit();
-    db().exec("delete from udediem10101 where mahp = ?", {unit});
-    const QStringList students = studentsIn(kFirstYear).first(2);
-    placeInRoom({addRound(), {unit}}, {{students[0], "1"}, {students[1], "2"}}, {"A101"});
+    const QStringList students = seatedStudents(2);
     type(students, "KD01", 2);
     db().exec("insert into udeDiemLock (Malop, mahp, MaDiem, Loai, lock) values (?, ?, 'KD98', 1, 1)",
               {kFirstYear, unit});
