@@ -4,6 +4,8 @@
 
 #include "sql/tsql.h"
 
+using namespace Qt::StringLiterals;
+
 namespace sql {
 namespace {
 
@@ -92,9 +94,9 @@ bool isDayFirst(int style) {
 
 /// "25/12/2024 8:00" as "12/25/2024 8:00".
 QString withMonthFirst(const QString& text) {
-  static const QRegularExpression dayAndMonth(u"^\\s*(\\d{1,2})([-/.])(\\d{1,2})(?=[-/.])"_qs);
+  static const QRegularExpression dayAndMonth(u"^\\s*(\\d{1,2})([-/.])(\\d{1,2})(?=[-/.])"_s);
   QString turned = text;
-  return turned.replace(dayAndMonth, u"\\3\\2\\1"_qs);
+  return turned.replace(dayAndMonth, u"\\3\\2\\1"_s);
 }
 
 }  // namespace
@@ -146,7 +148,7 @@ std::optional<std::string> writtenMoment(const Moment& moment, int style) {
   if (style == 0 || style == 100) {
     // "Mar  5 2024  8:30AM"
     const int hour = moment.hour() % 12 ? moment.hour() % 12 : 12;
-    return u"%1 %2 %3 %4:%5%6"_qs.arg(QLocale::c().monthName(moment.date.month(), QLocale::ShortFormat))
+    return u"%1 %2 %3 %4:%5%6"_s.arg(QLocale::c().monthName(moment.date.month(), QLocale::ShortFormat))
         .arg(moment.date.day(), 2)
         .arg(moment.date.year())
         .arg(hour, 2)

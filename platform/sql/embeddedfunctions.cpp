@@ -10,6 +10,8 @@
 #include "sql/tsql.h"
 #include "system/clock.h"
 
+using namespace Qt::StringLiterals;
+
 // The functions that translations call where SQLite has none that answers as the server does. A conversion
 // that the server refuses is an error here as well.
 
@@ -36,7 +38,7 @@ void refuse(Context context, const QString& why) {
 void refuseText(Context context, const QString& what, sqlite3_value* value) {
   const std::string_view text = textOf(value);
   refuse(context,
-         u"\"%1\" không phải là %2"_qs.arg(QString::fromUtf8(text.data(), qsizetype(text.size())), what));
+         u"\"%1\" không phải là %2"_s.arg(QString::fromUtf8(text.data(), qsizetype(text.size())), what));
 }
 
 bool isText(sqlite3_value* value) { return sqlite3_value_type(value) == SQLITE_TEXT; }
@@ -86,7 +88,7 @@ std::optional<Number> numberIn(Context context, sqlite3_value* value) {
       break;
   }
   const std::optional<Number> number = readNumber(textOf(value));
-  if (!number) refuseText(context, u"số"_qs, value);
+  if (!number) refuseText(context, u"số"_s, value);
   return number;
 }
 
@@ -112,7 +114,7 @@ void integerOf(Context context, int, Args args) {
   const auto number = numberIn(context, args[0]);
   if (!number) return;
   if (isText(args[0]) && !std::holds_alternative<qint64>(*number))
-    return refuseText(context, u"số nguyên"_qs, args[0]);
+    return refuseText(context, u"số nguyên"_s, args[0]);
   struct Range {
     std::string_view type;
     qint64 low, high;
@@ -131,7 +133,7 @@ void integerOf(Context context, int, Args args) {
       if (whole >= range.low && whole <= range.high) return sqlite3_result_int64(context, whole);
     }
   }
-  refuse(context, u"Số %1 quá lớn"_qs.arg(asDouble(*number)));
+  refuse(context, u"Số %1 quá lớn"_s.arg(asDouble(*number)));
 }
 
 /// number_beside(x, type): a text that meets a whole number takes its type; a number stays what it is.
@@ -189,7 +191,7 @@ void roundTo(Context context, int, Args args) {
 
 void divisor(Context context, int, Args args) {
   if (sqlite3_value_type(args[0]) != SQLITE_NULL && sqlite3_value_double(args[0]) == 0)
-    return refuse(context, u"Phép chia cho số 0"_qs);
+    return refuse(context, u"Phép chia cho số 0"_s);
   sqlite3_result_value(context, args[0]);
 }
 
@@ -232,7 +234,7 @@ void textOfValue(Context context, int, Args args) {
 void codeOf(Context context, int count, Args args) {
   const int type = sqlite3_value_type(args[0]);
   if (type != SQLITE_INTEGER && type != SQLITE_FLOAT) return textOfValue(context, count, args);
-  refuse(context, u"Cột \"%1\" là chuỗi, không so sánh được với số %2"_qs.arg(
+  refuse(context, u"Cột \"%1\" là chuỗi, không so sánh được với số %2"_s.arg(
                       QString::fromUtf8(textOf(args[1]).data()), QString::fromUtf8(textOf(args[0]).data())));
 }
 
@@ -270,7 +272,7 @@ std::optional<std::string> fitted(Context context, Args args) {
   if (std::string_view(text).find_first_not_of(' ', kept.size()) == std::string_view::npos)
     return std::string(kept);
   const std::string_view column = textOf(args[2]);
-  refuse(context, u"Cột \"%1\" chỉ nhận %2 ký tự, giá trị có %3 ký tự: \"%4\""_qs
+  refuse(context, u"Cột \"%1\" chỉ nhận %2 ký tự, giá trị có %3 ký tự: \"%4\""_s
                       .arg(QString::fromUtf8(column.data(), qsizetype(column.size())))
                       .arg(room)
                       .arg(length)
@@ -293,7 +295,7 @@ void pad(Context context, int, Args args) {
   give(context, *text);
 }
 
-void refuseLength(Context context) { refuse(context, u"Độ dài không được âm"_qs); }
+void refuseLength(Context context) { refuse(context, u"Độ dài không được âm"_s); }
 
 void leftPart(Context context, int count, Args args) {
   if (anyNull(count, args)) return;
@@ -405,7 +407,7 @@ std::optional<Moment> momentIn(Context context, sqlite3_value* value, int style 
                   int(std::lround((days - whole) * 86'400'000)) % 86'400'000};
   }
   std::optional<Moment> moment = readMoment(textOf(value), style);
-  if (!moment) refuseText(context, u"ngày"_qs, value);
+  if (!moment) refuseText(context, u"ngày"_s, value);
   return moment;
 }
 
@@ -435,7 +437,7 @@ void dateText(Context context, int count, Args args) {
   if (const auto text = writtenMoment(*moment, style))
     give(context, *text);
   else
-    refuse(context, u"Không có kiểu ngày %1"_qs.arg(style));
+    refuse(context, u"Không có kiểu ngày %1"_s.arg(style));
 }
 
 void datePart(Context context, int count, Args args) {
@@ -475,7 +477,7 @@ void present(Context context, int, Args) {
 void takeOnlyValue(Context context, int, Args args) {
   auto* kept = static_cast<sqlite3_value**>(sqlite3_aggregate_context(context, sizeof(sqlite3_value*)));
   if (!kept) return sqlite3_result_error_nomem(context);
-  if (*kept) return refuse(context, u"Truy vấn con cho nhiều hơn một giá trị"_qs);
+  if (*kept) return refuse(context, u"Truy vấn con cho nhiều hơn một giá trị"_s);
   *kept = sqlite3_value_dup(args[0]);
 }
 
@@ -507,7 +509,7 @@ void ownIdentity(Context context, int, Args args) {
   const auto& state = *static_cast<IdentityState*>(sqlite3_user_data(context));
   if (compareTexts(state.table, textOf(args[1])) == 0) return sqlite3_result_value(context, args[0]);
   const std::string_view table = textOf(args[1]);
-  refuse(context, u"Bảng \"%1\" tự đánh số, không nhận số cho sẵn khi IDENTITY_INSERT đang tắt"_qs.arg(
+  refuse(context, u"Bảng \"%1\" tự đánh số, không nhận số cho sẵn khi IDENTITY_INSERT đang tắt"_s.arg(
                       QString::fromUtf8(table.data(), qsizetype(table.size()))));
 }
 

@@ -6,6 +6,8 @@
 #include "sql/driver.h"
 #include "sql/rowbuffer.h"
 
+using namespace Qt::StringLiterals;
+
 namespace sql {
 namespace {
 
@@ -307,14 +309,13 @@ void Recordset::update() {
       changed << number;
       columns << target.column(number);
       // Written out, a Null takes none of the values that a trip can carry.
-      values << (now.isNull() ? u"null"_qs : u"?"_qs);
+      values << (now.isNull() ? u"null"_s : u"?"_s);
       if (!now.isNull()) command.params << now;
     }
     if (change.added) {
-      command.sql =
-          "insert into " + target.table +
-          (columns.isEmpty() ? u" default values"_qs
-                             : u" (%1) values (%2)"_qs.arg(columns.join(u", "), values.join(u", ")));
+      command.sql = "insert into " + target.table +
+                    (columns.isEmpty() ? u" default values"_s
+                                       : u" (%1) values (%2)"_s.arg(columns.join(u", "), values.join(u", ")));
       command.givesIdentity = target.identity >= 0;
     } else {
       for (qsizetype i = 0; i < columns.size(); ++i) columns[i] += " = " + values[i];

@@ -12,6 +12,8 @@
 #include "sql/rowbuffer.h"
 #include "sql/waiting.h"
 
+using namespace Qt::StringLiterals;
+
 // Microsoft SQL Server through ODBC and the FreeTDS driver.
 
 namespace sql {
@@ -341,7 +343,7 @@ class ServerDriver final : public Driver {
         " on k.CONSTRAINT_SCHEMA = t.CONSTRAINT_SCHEMA and k.CONSTRAINT_NAME = t.CONSTRAINT_NAME"
         " where t.CONSTRAINT_TYPE = 'PRIMARY KEY' and k.TABLE_SCHEMA = c.TABLE_SCHEMA"
         " and k.TABLE_NAME = c.TABLE_NAME and k.COLUMN_NAME = c.COLUMN_NAME)"
-        " from INFORMATION_SCHEMA.COLUMNS c where c.TABLE_NAME = ? order by c.ORDINAL_POSITION"_qs,
+        " from INFORMATION_SCHEMA.COLUMNS c where c.TABLE_NAME = ? order by c.ORDINAL_POSITION"_s,
         {table}, &rows);
     QList<ColumnInfo> found;
     for (int i = 0; i < rows.rowCount(); ++i) {

@@ -4,6 +4,8 @@
 #include "sql/tsqlparser.h"
 #include "sql/tsqlwriter.h"
 
+using namespace Qt::StringLiterals;
+
 // Statements: what each comes to in SQLite. Values and queries are the writer's.
 
 namespace sql {
@@ -54,7 +56,7 @@ class Translator {
   ColumnInfo columnNamed(const QList<ColumnInfo>& columns, const QString& name, int at) const {
     for (const ColumnInfo& column : columns)
       if (sameName(column.name, name)) return column;
-    refuse(at, u"Không có cột \"%1\""_qs.arg(name));
+    refuse(at, u"Không có cột \"%1\""_s.arg(name));
   }
 
   // Rows
@@ -72,12 +74,12 @@ class Translator {
   void selectInto(const QString& table, const Writer::Result& rows, int params, int at) {
     StoredTable made{table};
     for (const ColumnInfo& column : rows.columns) {
-      if (column.name.isEmpty()) refuse(at, u"Cột của bảng mới phải có tên"_qs);
+      if (column.name.isEmpty()) refuse(at, u"Cột của bảng mới phải có tên"_s);
       const Type type = typeOf(column);
       made.columns.push_back({column.name, type.isUnknown() ? kInt : type});
     }
     create(made, at);
-    push(u"INSERT INTO "_qs + quotedName(table) + u' ' + rows.sql, params);
+    push(u"INSERT INTO "_s + quotedName(table) + u' ' + rows.sql, params);
   }
 
   /// The columns that the values go to: all but the one that numbers itself when none are named.
@@ -89,7 +91,7 @@ class Translator {
     }
     for (const QString& name : insert.columns) found << columnNamed(columns, name, insert.at);
     if (size_t(found.size()) != values)
-      refuse(insert.at, u"Có %1 giá trị cho %2 cột"_qs.arg(values).arg(found.size()));
+      refuse(insert.at, u"Có %1 giá trị cho %2 cột"_s.arg(values).arg(found.size()));
     return found;
   }
 
@@ -101,7 +103,7 @@ class Translator {
   void write(const Insert& insert) {
     Writer writer = this->writer();
     const QList<ColumnInfo> columns = writer.columnsOf(insert.table, insert.at);
-    const QString start = u"INSERT INTO "_qs + quotedName(insert.table);
+    const QString start = u"INSERT INTO "_s + quotedName(insert.table);
     if (insert.query) return insertRows(insert, columns, start, writer);
     QStringList names, rows;
     Writer::Scope scope(writer);
@@ -113,15 +115,15 @@ class Translator {
       for (size_t i = 0; i < row.size(); ++i) {
         const ColumnInfo& target = targets[qsizetype(i)];
         if (!row[i] && insert.rows.size() > 1)
-          source_.fail(insert.at, u"DEFAULT chỉ dùng được khi thêm một dòng"_qs);
+          source_.fail(insert.at, u"DEFAULT chỉ dùng được khi thêm một dòng"_s);
         if (!row[i]) continue;
         names << quotedName(target.name);
         values << filled(writer.value(*row[i]), target, insert.table);
       }
       rows << u'(' + values.join(u", ") + u')';
     }
-    push(start + (names.isEmpty() ? u" DEFAULT VALUES"_qs
-                                  : u" ("_qs + names.join(u", ") + u") VALUES "_qs + rows.join(u", ")),
+    push(start + (names.isEmpty() ? u" DEFAULT VALUES"_s
+                                  : u" ("_s + names.join(u", ") + u") VALUES "_s + rows.join(u", ")),
          paramsOf(writer));
   }
 
@@ -132,15 +134,15 @@ class Translator {
     QStringList names, inner, values;
     for (qsizetype i = 0; i < targets.size(); ++i) {
       names << quotedName(targets[i].name);
-      inner << u"\"%1\""_qs.arg(i);
+      inner << u"\"%1\""_s.arg(i);
       values << filled({inner.back(), typeOf(rows.columns[i])}, targets[i], insert.table);
     }
-    const QString into = start + u" ("_qs + names.join(u", ") + u") "_qs;
+    const QString into = start + u" ("_s + names.join(u", ") + u") "_s;
     if (values == inner) {
       push(into + rows.sql, paramsOf(writer));
     } else {
-      push(into + u"WITH \"~rows\"("_qs + inner.join(u", ") + u") AS ("_qs + rows.sql + u") SELECT "_qs +
-               values.join(u", ") + u" FROM \"~rows\""_qs,
+      push(into + u"WITH \"~rows\"("_s + inner.join(u", ") + u") AS ("_s + rows.sql + u") SELECT "_s +
+               values.join(u", ") + u" FROM \"~rows\""_s,
            paramsOf(writer));
     }
   }
@@ -159,7 +161,7 @@ class Translator {
       if (sameName(table.name, target) && !table.stored.isEmpty())
         made = {table.stored, table.written, made.sources};
     if (!made.table.isEmpty()) return made;
-    made = {target, quotedName(target), made.sources.isEmpty() ? QString() : u", "_qs + made.sources};
+    made = {target, quotedName(target), made.sources.isEmpty() ? QString() : u", "_s + made.sources};
     made.sources.prepend(made.written);
     scope.tables.push_back({target, target, made.written, writer.columnsOf(target, at)});
     return made;
@@ -174,21 +176,21 @@ class Translator {
     QStringList set, found;
     for (const SetTerm& term : update.set) {
       const ColumnInfo column = columnNamed(columns, term.column, term.at);
-      if (column.identity) refuse(term.at, u"Không sửa được cột tự đánh số \"%1\""_qs.arg(column.name));
+      if (column.identity) refuse(term.at, u"Không sửa được cột tự đánh số \"%1\""_s.arg(column.name));
       const QString value = assigned(writer.value(*term.value), column);
-      const QString name = u"\"%1\""_qs.arg(found.size());
-      set << quotedName(column.name) + u" = "_qs + (direct ? value : u"\"~found\"."_qs + name);
-      found << value + u" AS "_qs + name;
+      const QString name = u"\"%1\""_s.arg(found.size());
+      set << quotedName(column.name) + u" = "_s + (direct ? value : u"\"~found\"."_s + name);
+      found << value + u" AS "_s + name;
     }
-    const QString where = update.where ? u" WHERE "_qs + writer.condition(*update.where) : QString();
+    const QString where = update.where ? u" WHERE "_s + writer.condition(*update.where) : QString();
     const QString table = quotedName(rows.table);
-    QString sql = u"UPDATE "_qs + table + u" SET "_qs + set.join(u", ");
+    QString sql = u"UPDATE "_s + table + u" SET "_s + set.join(u", ");
     if (direct) {
       sql += where;
     } else {
-      sql += u" FROM (SELECT "_qs + rows.written + u".rowid AS \"row\", "_qs + found.join(u", ") +
-             u" FROM "_qs + rows.sources + where + writer.limit(update.top) + u") AS \"~found\" WHERE "_qs +
-             table + u".rowid = \"~found\".\"row\""_qs;
+      sql += u" FROM (SELECT "_s + rows.written + u".rowid AS \"row\", "_s + found.join(u", ") + u" FROM "_s +
+             rows.sources + where + writer.limit(update.top) + u") AS \"~found\" WHERE "_s + table +
+             u".rowid = \"~found\".\"row\""_s;
     }
     push(sql, paramsOf(writer));
   }
@@ -197,26 +199,26 @@ class Translator {
     Writer writer = this->writer();
     Writer::Scope scope(writer);
     const Concerned rows = concerned(writer, scope, deletion.table, deletion.at, deletion.from);
-    const QString where = deletion.where ? u" WHERE "_qs + writer.condition(*deletion.where) : QString();
-    QString sql = u"DELETE FROM "_qs + quotedName(rows.table);
+    const QString where = deletion.where ? u" WHERE "_s + writer.condition(*deletion.where) : QString();
+    QString sql = u"DELETE FROM "_s + quotedName(rows.table);
     if (deletion.from.empty() && !deletion.top.count) {
       sql += where;
     } else {
-      sql += u" WHERE rowid IN (SELECT "_qs + rows.written + u".rowid FROM "_qs + rows.sources + where +
+      sql += u" WHERE rowid IN (SELECT "_s + rows.written + u".rowid FROM "_s + rows.sources + where +
              writer.limit(deletion.top) + u')';
     }
     push(sql, paramsOf(writer));
   }
 
   void write(const Truncate& truncate) {
-    push(u"DELETE FROM "_qs + quotedName(truncate.table));
+    push(u"DELETE FROM "_s + quotedName(truncate.table));
     const QList<ColumnInfo> columns = schema_.columns(truncate.table);
     if (std::any_of(columns.begin(), columns.end(), [](const ColumnInfo& column) { return column.identity; }))
-      push(u"DELETE FROM sqlite_sequence WHERE name = "_qs + quoted(truncate.table) + u" COLLATE NOCASE"_qs);
+      push(u"DELETE FROM sqlite_sequence WHERE name = "_s + quoted(truncate.table) + u" COLLATE NOCASE"_s);
   }
 
   void write(const IdentityInsert& option) {
-    push(u"SELECT "_qs + called("allow_identity", {quoted(option.table), option.on ? u"1"_qs : u"0"_qs}));
+    push(u"SELECT "_s + called("allow_identity", {quoted(option.table), option.on ? u"1"_s : u"0"_s}));
   }
 
   // Tables and views
@@ -233,18 +235,18 @@ class Translator {
   QString initial(const Expr& value, const ColumnInfo& column) const {
     Writer writer(source_, schema_);
     const QString made = assigned(writer.value(value), column);
-    if (writer.paramCount()) source_.fail(value.at, u"Giá trị mặc định không thể là tham số"_qs);
+    if (writer.paramCount()) source_.fail(value.at, u"Giá trị mặc định không thể là tham số"_s);
     return made;
   }
 
   static Key named(Key key, const QString& table) {
     if (key.name.isEmpty())
-      key.name = key.primary ? u"PK_"_qs + table : u"UQ_"_qs + table + u'_' + key.columns.front().name;
+      key.name = key.primary ? u"PK_"_s + table : u"UQ_"_s + table + u'_' + key.columns.front().name;
     return key;
   }
 
   void create(const StoredTable& table, int at) {
-    if (table.name.startsWith(u'#')) source_.fail(at, u"Tệp dữ liệu không có bảng tạm"_qs);
+    if (table.name.startsWith(u'#')) source_.fail(at, u"Tệp dữ liệu không có bảng tạm"_s);
     pushSchema(createTable(table));
     QList<ColumnInfo> columns;
     for (const StoredColumn& column : table.columns) {
@@ -271,7 +273,7 @@ class Translator {
     for (const Key& key : table.keys) pushSchema(createIndex(table.name, key));
     for (const ColumnDefinition& column : definition.columns)
       if (column.identity.value_or(1) != 1)
-        push(u"INSERT INTO sqlite_sequence (name, seq) VALUES (%1, %2)"_qs.arg(
+        push(u"INSERT INTO sqlite_sequence (name, seq) VALUES (%1, %2)"_s.arg(
             quoted(table.name), QString::number(*column.identity - 1)));
   }
 
@@ -302,28 +304,27 @@ class Translator {
   void write(const CreateIndex& index) { pushSchema(createIndex(index.table, index.key)); }
 
   void write(const DropIndex& drop) {
-    pushSchema((drop.ifExists ? u"DROP INDEX IF EXISTS "_qs : u"DROP INDEX "_qs) +
+    pushSchema((drop.ifExists ? u"DROP INDEX IF EXISTS "_s : u"DROP INDEX "_s) +
                quotedName(indexName(drop.table, drop.name)));
   }
 
   void write(const CreateView& view) {
     Writer writer(source_, schema_);
     Writer::Result made = writer.inner(*view.query);
-    if (writer.paramCount()) source_.fail(view.at, u"Khung nhìn không thể có tham số"_qs);
+    if (writer.paramCount()) source_.fail(view.at, u"Khung nhìn không thể có tham số"_s);
     if (!view.columns.isEmpty() && view.columns.size() != made.columns.size())
-      refuse(view.at,
-             u"Khung nhìn có %1 tên cho %2 cột"_qs.arg(view.columns.size()).arg(made.columns.size()));
+      refuse(view.at, u"Khung nhìn có %1 tên cho %2 cột"_s.arg(view.columns.size()).arg(made.columns.size()));
     for (qsizetype i = 0; i < view.columns.size(); ++i) made.columns[i].name = view.columns[i];
     writer.requireNames(made.columns, view.at);
     QString list;
     if (!view.columns.isEmpty()) {
       QStringList quotedNames;
       for (const QString& name : view.columns) quotedNames << quotedName(name);
-      list = u" ("_qs + quotedNames.join(u", ") + u')';
+      list = u" ("_s + quotedNames.join(u", ") + u')';
     }
-    if (view.replace) pushSchema(u"DROP VIEW "_qs + quotedName(view.name));
-    pushSchema(u"CREATE VIEW "_qs + quotedName(view.name) + list + u" AS "_qs + viewTypes(made.columns) +
-               u' ' + made.sql);
+    if (view.replace) pushSchema(u"DROP VIEW "_s + quotedName(view.name));
+    pushSchema(u"CREATE VIEW "_s + quotedName(view.name) + list + u" AS "_s + viewTypes(made.columns) + u' ' +
+               made.sql);
     schema_.made(view.name, made.columns);
   }
 
@@ -332,8 +333,8 @@ class Translator {
       if (drop.what == Drop::What::Routine) {
         pushSchema([name, ifExists = drop.ifExists](sqlite3* file) { dropRoutine(file, name, ifExists); });
       } else {
-        pushSchema((drop.what == Drop::What::Table ? u"DROP TABLE "_qs : u"DROP VIEW "_qs) +
-                   (drop.ifExists ? u"IF EXISTS "_qs : QString()) + quotedName(name));
+        pushSchema((drop.what == Drop::What::Table ? u"DROP TABLE "_s : u"DROP VIEW "_s) +
+                   (drop.ifExists ? u"IF EXISTS "_s : QString()) + quotedName(name));
       }
     }
   }
@@ -347,15 +348,15 @@ class Translator {
 
   void write(const Execute& call) {
     const SourceText text(schema_.routine(call.procedure));
-    if (text.text().isEmpty()) refuse(call.at, u"Không có thủ tục \"%1\""_qs.arg(call.procedure));
+    if (text.text().isEmpty()) refuse(call.at, u"Không có thủ tục \"%1\""_s.arg(call.procedure));
     const Routine routine = Parser(text).routine();
     if (routine.value || routine.params.size() != call.args.size())
-      refuse(call.at, u"Thủ tục \"%1\" nhận số tham số khác"_qs.arg(call.procedure));
+      refuse(call.at, u"Thủ tục \"%1\" nhận số tham số khác"_s.arg(call.procedure));
     Translator inside(text, schema_);
     Writer writer = this->writer();
     for (size_t i = 0; i < call.args.size(); ++i) {
       const std::optional<Written> value = converted(writer.value(*call.args[i]), routine.params[i].type);
-      if (!value) source_.fail(call.args[i]->at, u"Tham số có kiểu khác"_qs);
+      if (!value) source_.fail(call.args[i]->at, u"Tham số có kiểu khác"_s);
       inside.variables_.insert(routine.params[i].name, *value);
     }
     inside.variableParams_ = paramsOf(writer);
@@ -368,11 +369,11 @@ class Translator {
     Writer writer = this->writer();
     {
       Writer::Scope scope(writer);
-      push(u"SELECT "_qs + writer.condition(*choice->condition), paramsOf(writer));
+      push(u"SELECT "_s + writer.condition(*choice->condition), paramsOf(writer));
     }
     const qsizetype condition = result_.statements.size() - 1;
     for (const Statement& statement : choice->then) addBranch(statement);
-    if (!choice->otherwise.empty()) push(u"SELECT 0"_qs);
+    if (!choice->otherwise.empty()) push(u"SELECT 0"_s);
     const qsizetype end = result_.statements.size() - 1;
     result_.statements[condition].passOver = int(end - condition);
     for (const Statement& statement : choice->otherwise) addBranch(statement);
@@ -397,7 +398,7 @@ class Translator {
     result_.backupParam = backup.param;
   }
 
-  void write(const Shrink&) { push(u"VACUUM"_qs); }
+  void write(const Shrink&) { push(u"VACUUM"_s); }
   void write(const Nothing&) {}
 
   const SourceText& source_;

@@ -5,6 +5,8 @@
 #include "sql/embeddeddates.h"
 #include "sql/tsqlparser.h"
 
+using namespace Qt::StringLiterals;
+
 namespace sql::tsql {
 namespace {
 
@@ -83,10 +85,10 @@ Written Calls::write() {
   if (!call_.qualifier.isEmpty()) return routine();
   if (const std::optional<Written> made = aggregate()) return *made;
   if (call_.distinct || call_.windowed || (!call_.args.empty() && !call_.args[0]))
-    fail(u"Hàm \"%1\" không dùng được như vậy"_qs.arg(call_.name));
+    fail(u"Hàm \"%1\" không dùng được như vậy"_s.arg(call_.name));
   if (const std::optional<Written> made = special()) return *made;
   if (const std::optional<Written> made = listed()) return *made;
-  fail(u"Tệp dữ liệu không có hàm \"%1\" với %2 tham số"_qs.arg(call_.name).arg(call_.args.size()));
+  fail(u"Tệp dữ liệu không có hàm \"%1\" với %2 tham số"_s.arg(call_.name).arg(call_.args.size()));
 }
 
 std::optional<Written> Calls::listed() {
@@ -98,7 +100,7 @@ std::optional<Written> Calls::listed() {
       if (known.args[i] == 'p') {
         const QString part = call_.args[i]->name.toLower();
         if (!partOf(Moment{QDate(2000, 1, 1)}, part.toStdString()))
-          fail(u"Không có phần ngày \"%1\""_qs.arg(part));
+          fail(u"Không có phần ngày \"%1\""_s.arg(part));
         args << quoted(part);
         continue;
       }
@@ -125,14 +127,14 @@ std::optional<Written> Calls::special() {
     const Written first = arg(0), other = arg(1);
     if (first.type.isUnknown()) return Written{called("ifnull", {first.sql, other.sql}), other.type};
     const std::optional<Written> same = converted(other, first.type);
-    if (!same) fail(u"Hai giá trị của ISNULL phải cùng kiểu"_qs);
+    if (!same) fail(u"Hai giá trị của ISNULL phải cùng kiểu"_s);
     return Written{called("ifnull", {first.sql, same->sql}), first.type};
   }
   if (name == u"coalesce" && count > 1) return firstKnown();
   if (name == u"nullif" && count == 2) {
     const Written first = arg(0);
     return Written{
-        u"CASE WHEN %1 THEN NULL ELSE %2 END"_qs.arg(writer_.compare(u"="_qs, first, arg(1)), first.sql),
+        u"CASE WHEN %1 THEN NULL ELSE %2 END"_s.arg(writer_.compare(u"="_s, first, arg(1)), first.sql),
         first.type};
   }
   if (name == u"iif" && count == 3) {
@@ -143,7 +145,7 @@ std::optional<Written> Calls::special() {
   }
   if (name == u"concat" && count > 1) {
     QStringList texts;
-    for (size_t i = 0; i < count; ++i) texts << called("ifnull", {asText(arg(i)).sql, u"''"_qs});
+    for (size_t i = 0; i < count; ++i) texts << called("ifnull", {asText(arg(i)).sql, u"''"_s});
     return Written{u'(' + texts.join(u" || ") + u')', kAnyText};
   }
   if (name == u"object_id" && (count == 1 || count == 2)) return objectId();
@@ -157,7 +159,7 @@ Written Calls::part(bool fromLeft) {
   Written made{called(fromLeft ? "left_part" : "right_part", {text.sql, length.sql}),
                {Kind::NVarChar, text.type.length}};
   if (known >= 0) {
-    if (fromLeft) made.sql = called("substr", {text.sql, u"1"_qs, length.sql});
+    if (fromLeft) made.sql = called("substr", {text.sql, u"1"_s, length.sql});
     made.type.length = text.type.length < 0 ? known : std::min(known, text.type.length);
   }
   if (fromLeft && !text.column.isEmpty()) made.startOf = text.sql;
@@ -189,13 +191,14 @@ Written Calls::firstKnown() {
 
 /// Null when there is no such table, view or function.
 Written Calls::objectId() {
-  if (call_.args[0]->form != Expr::Form::String) fail(u"Tên phải là một chuỗi"_qs);
+  if (call_.args[0]->form != Expr::Form::String) fail(u"Tên phải là một chuỗi"_s);
   QString name = call_.args[0]->name.section(u'.', -1);
   name.remove(u'[').remove(u']');
-  if (!writer_.schema_.routine(name).isEmpty()) return {u"1"_qs, kInt};
-  return {u"(SELECT rowid FROM sqlite_schema WHERE type IN ('table', 'view') AND name = %1 COLLATE NOCASE)"_qs
-              .arg(quoted(name)),
-          kInt};
+  if (!writer_.schema_.routine(name).isEmpty()) return {u"1"_s, kInt};
+  return {
+      u"(SELECT rowid FROM sqlite_schema WHERE type IN ('table', 'view') AND name = %1 COLLATE NOCASE)"_s.arg(
+          quoted(name)),
+      kInt};
 }
 
 std::optional<Written> Calls::aggregate() {
@@ -203,32 +206,32 @@ std::optional<Written> Calls::aggregate() {
   const bool ranking = std::any_of(std::begin(kRankings), std::end(kRankings),
                                    [&](const char* known) { return name == QLatin1String(known); });
   if (ranking) {
-    if (!call_.windowed || !call_.args.empty()) fail(u"Hàm \"%1\" cần OVER"_qs.arg(name));
-    return Written{name + u"()"_qs + window(), {Kind::BigInt}};
+    if (!call_.windowed || !call_.args.empty()) fail(u"Hàm \"%1\" cần OVER"_s.arg(name));
+    return Written{name + u"()"_s + window(), {Kind::BigInt}};
   }
   if (name != u"count" && name != u"sum" && name != u"avg" && name != u"min" && name != u"max")
     return std::nullopt;
-  if (call_.args.size() != 1) fail(u"Hàm \"%1\" nhận số tham số khác"_qs.arg(name));
+  if (call_.args.size() != 1) fail(u"Hàm \"%1\" nhận số tham số khác"_s.arg(name));
 
   if (writer_.summing_)
-    writer_.source_.refuse(call_.at, u"Hàm tổng hợp không được nằm trong hàm tổng hợp hoặc GROUP BY"_qs);
+    writer_.source_.refuse(call_.at, u"Hàm tổng hợp không được nằm trong hàm tổng hợp hoặc GROUP BY"_s);
 
   Writer::Scope* const scope = writer_.scope_;
   const size_t strays = scope->strays_.size();
   Written made{{}, kInt};
   if (!call_.args[0]) {
-    if (name != u"count") fail(u"Chỉ COUNT nhận *"_qs);
-    made.sql = u"count(*)"_qs;
+    if (name != u"count") fail(u"Chỉ COUNT nhận *"_s);
+    made.sql = u"count(*)"_s;
   } else {
     const QScopedValueRollback summing(writer_.summing_, !call_.windowed);
     Written inner = writer_.operand(*call_.args[0]);
     if (name != u"count" && inner.type.kind == Kind::Bit)
-      writer_.source_.refuse(call_.at, u"Hàm \"%1\" không nhận kiểu bit, hãy CAST sang int"_qs.arg(name));
+      writer_.source_.refuse(call_.at, u"Hàm \"%1\" không nhận kiểu bit, hãy CAST sang int"_s.arg(name));
     if (name == u"sum" || name == u"avg") inner = asNumber(std::move(inner));
     if (name != u"count") made.type = inner.type;
     if (name == u"sum" && inner.type.kind == Kind::Real) made.type = kFloat;
     if (name == u"sum" && inner.type.isInteger()) made.type = commonType(inner.type, kInt);
-    made.sql = name + u'(' + (call_.distinct ? u"DISTINCT "_qs : QString()) + collated(inner) + u')';
+    made.sql = name + u'(' + (call_.distinct ? u"DISTINCT "_s : QString()) + collated(inner) + u')';
   }
   if (call_.windowed) {
     made.sql += window();
@@ -237,15 +240,15 @@ std::optional<Written> Calls::aggregate() {
     scope->aggregated_ = true;
   }
   // The mean of whole numbers is a whole number.
-  if (name == u"avg" && made.type.isInteger()) made.sql = u"CAST("_qs + made.sql + u" AS INTEGER)"_qs;
+  if (name == u"avg" && made.type.isInteger()) made.sql = u"CAST("_s + made.sql + u" AS INTEGER)"_s;
   return name == u"sum" ? inRange(made) : made;
 }
 
 QString Calls::window() {
   QStringList partition;
   for (const ExprPtr& each : call_.partition) partition << collated(writer_.operand(*each));
-  QString sql = u" OVER ("_qs;
-  if (!partition.isEmpty()) sql += u"PARTITION BY "_qs + partition.join(u", ");
+  QString sql = u" OVER ("_s;
+  if (!partition.isEmpty()) sql += u"PARTITION BY "_s + partition.join(u", ");
   return sql + writer_.order(call_.order, {}) + u')';
 }
 
@@ -255,15 +258,15 @@ Written Calls::routine() {
   const SourceText text(writer_.schema_.routine(call_.name));
   const QString name = call_.qualifier + u'.' + call_.name;
   if (text.text().isEmpty())
-    writer_.source_.fail(call_.at, u"Không có hàm \"%1\""_qs.arg(name), Error::Kind::Failed);
+    writer_.source_.fail(call_.at, u"Không có hàm \"%1\""_s.arg(name), Error::Kind::Failed);
   const Routine routine = Parser(text).routine();
   if (!routine.value || routine.params.size() != call_.args.size())
-    fail(u"Hàm \"%1\" không dùng được như vậy"_qs.arg(name));
+    fail(u"Hàm \"%1\" không dùng được như vậy"_s.arg(name));
   Writer inside(text, writer_.schema_);
-  inside.aliasPrefix_ = writer_.aliasPrefix_ + u"in "_qs;
+  inside.aliasPrefix_ = writer_.aliasPrefix_ + u"in "_s;
   for (size_t i = 0; i < call_.args.size(); ++i) {
     const std::optional<Written> value = converted(arg(i), routine.params[i].type);
-    if (!value) fail(u"Tham số %1 của hàm \"%2\" có kiểu khác"_qs.arg(QString::number(i + 1), name));
+    if (!value) fail(u"Tham số %1 của hàm \"%2\" có kiểu khác"_s.arg(QString::number(i + 1), name));
     inside.setVariable(routine.params[i].name, *value);
   }
   return *converted(inside.value(*routine.value), routine.returns);

@@ -4,6 +4,8 @@
 
 #include "sql/tsqltypes.h"
 
+using namespace Qt::StringLiterals;
+
 namespace sql::tsql {
 namespace {
 
@@ -49,30 +51,28 @@ constexpr char kColumnsView[] =
 std::vector<CatalogView> views() {
   const Type name{Kind::NVarChar, 128}, mark{Kind::Char, 2};
   return {
-      {u"sysobjects"_qs,
+      {u"sysobjects"_s,
        QLatin1String(kObjects),
-       {columnOf(u"name"_qs, name), columnOf(u"id"_qs, kInt), columnOf(u"xtype"_qs, mark),
-        columnOf(u"type"_qs, mark)}},
-      {u"syscolumns"_qs,
+       {columnOf(u"name"_s, name), columnOf(u"id"_s, kInt), columnOf(u"xtype"_s, mark),
+        columnOf(u"type"_s, mark)}},
+      {u"syscolumns"_s,
        QLatin1String(kColumns),
-       {columnOf(u"name"_qs, name), columnOf(u"id"_qs, kInt), columnOf(u"colid"_qs, kInt),
-        columnOf(u"isnullable"_qs, kInt)}},
-      {u"sysindexes"_qs,
+       {columnOf(u"name"_s, name), columnOf(u"id"_s, kInt), columnOf(u"colid"_s, kInt),
+        columnOf(u"isnullable"_s, kInt)}},
+      {u"sysindexes"_s,
        QLatin1String(kIndexes),
-       {columnOf(u"name"_qs, name), columnOf(u"id"_qs, kInt), columnOf(u"indid"_qs, kInt)}},
-      {u"sysindexkeys"_qs,
+       {columnOf(u"name"_s, name), columnOf(u"id"_s, kInt), columnOf(u"indid"_s, kInt)}},
+      {u"sysindexkeys"_s,
        QLatin1String(kIndexColumns),
-       {columnOf(u"id"_qs, kInt), columnOf(u"indid"_qs, kInt), columnOf(u"colid"_qs, kInt)}},
-      {u"information_schema.tables"_qs,
+       {columnOf(u"id"_s, kInt), columnOf(u"indid"_s, kInt), columnOf(u"colid"_s, kInt)}},
+      {u"information_schema.tables"_s,
        QLatin1String(kTablesView),
-       {columnOf(u"TABLE_SCHEMA"_qs, name), columnOf(u"TABLE_NAME"_qs, name),
-        columnOf(u"TABLE_TYPE"_qs, name)}},
-      {u"information_schema.columns"_qs,
+       {columnOf(u"TABLE_SCHEMA"_s, name), columnOf(u"TABLE_NAME"_s, name), columnOf(u"TABLE_TYPE"_s, name)}},
+      {u"information_schema.columns"_s,
        QLatin1String(kColumnsView),
-       {columnOf(u"TABLE_SCHEMA"_qs, name), columnOf(u"TABLE_NAME"_qs, name),
-        columnOf(u"COLUMN_NAME"_qs, name), columnOf(u"ORDINAL_POSITION"_qs, kInt),
-        columnOf(u"IS_NULLABLE"_qs, name), columnOf(u"DATA_TYPE"_qs, name),
-        columnOf(u"CHARACTER_MAXIMUM_LENGTH"_qs, kInt)}},
+       {columnOf(u"TABLE_SCHEMA"_s, name), columnOf(u"TABLE_NAME"_s, name), columnOf(u"COLUMN_NAME"_s, name),
+        columnOf(u"ORDINAL_POSITION"_s, kInt), columnOf(u"IS_NULLABLE"_s, name),
+        columnOf(u"DATA_TYPE"_s, name), columnOf(u"CHARACTER_MAXIMUM_LENGTH"_s, kInt)}},
   };
 }
 

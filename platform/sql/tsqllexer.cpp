@@ -2,6 +2,8 @@
 
 #include "sql/batch.h"
 
+using namespace Qt::StringLiterals;
+
 namespace sql::tsql {
 namespace {
 
@@ -43,7 +45,7 @@ class Lexer {
     const int start = int(at_);
     int depth = 0;
     do {
-      if (at_ >= text_.size()) source_.fail(start, u"Chú thích không có kết thúc"_qs);
+      if (at_ >= text_.size()) source_.fail(start, u"Chú thích không có kết thúc"_s);
       const bool opens = peek() == u'/' && peek(1) == u'*', closes = peek() == u'*' && peek(1) == u'/';
       depth += opens - closes;
       at_ += opens || closes ? 2 : 1;
@@ -62,8 +64,7 @@ class Lexer {
       case u'[':
         return {Token::Kind::Name, start, quoted(u']')};
       case u'?':
-        if (params_ == kMostParams)
-          source_.refuse(start, u"Một lệnh chỉ nhận %1 giá trị"_qs.arg(kMostParams));
+        if (params_ == kMostParams) source_.refuse(start, u"Một lệnh chỉ nhận %1 giá trị"_s.arg(kMostParams));
         ++at_;
         return {Token::Kind::Param, start, {}, params_++};
       case u'@':
@@ -86,7 +87,7 @@ class Lexer {
       if (c == end) ++at_;
       value += c;
     }
-    source_.fail(start, u"Thiếu dấu %1"_qs.arg(end));
+    source_.fail(start, u"Thiếu dấu %1"_s.arg(end));
   }
 
   Token word(Token::Kind kind) {
@@ -125,7 +126,7 @@ class Lexer {
         return {Token::Kind::Symbol, start, pair};
       }
     }
-    if (!u"()=<>+-*/%&|^~,.;"_qs.contains(peek())) source_.fail(start, u"Ký tự lạ \"%1\""_qs.arg(peek()));
+    if (!u"()=<>+-*/%&|^~,.;"_s.contains(peek())) source_.fail(start, u"Ký tự lạ \"%1\""_s.arg(peek()));
     return {Token::Kind::Symbol, start, QString(text_[at_++])};
   }
 
@@ -144,7 +145,7 @@ void SourceText::fail(int at, const QString& why, Error::Kind kind, int number) 
   QString words = text_.mid(from, 2 * kAround).simplified();
   if (from > 0) words.prepend(u"…");
   if (from + 2 * kAround < text_.size()) words.append(u"…");
-  throw Error(kind, u"%1 (dòng %2, gần «%3»)."_qs.arg(why, QString::number(line), words), number);
+  throw Error(kind, u"%1 (dòng %2, gần «%3»)."_s.arg(why, QString::number(line), words), number);
 }
 
 std::vector<Token> tokens(const SourceText& source) { return Lexer(source).run(); }

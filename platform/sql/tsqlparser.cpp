@@ -1,5 +1,7 @@
 #include "sql/tsqlparser.h"
 
+using namespace Qt::StringLiterals;
+
 // Words, values and conditions; queries and statements are in files of their own.
 
 namespace sql::tsql {
@@ -30,7 +32,7 @@ bool serverReserves(const Token& token) {
       "restore "
       "restrict return revert revoke rollback rowcount rowguidcol rule save schema session_user setuser "
       "shutdown some statistics system_user table tablesample textsize to tran transaction trigger tsequal "
-      "unique unpivot updatetext user varying view waitfor while writetext"_qs.split(u' ');
+      "unique unpivot updatetext user varying view waitfor while writetext"_s.split(u' ');
   return token.kind == Token::Kind::Word && words.contains(token.text, Qt::CaseInsensitive);
 }
 
@@ -44,7 +46,7 @@ bool isReserved(const Token& token) {
 void Parser::Level::deeper() {
   constexpr int kDeepest = 800;  // a pair of brackets takes four
   if (parser_.depth_ == kDeepest)
-    parser_.source_.refuse(parser_.now().at, u"Câu lệnh lồng nhau quá nhiều tầng"_qs);
+    parser_.source_.refuse(parser_.now().at, u"Câu lệnh lồng nhau quá nhiều tầng"_s);
   ++parser_.depth_;
   ++levels_;
 }
@@ -78,8 +80,8 @@ void Parser::expectSymbol(const char* symbol) {
 }
 
 void Parser::unexpected() const {
-  if (now().kind == Token::Kind::End) source_.fail(now().at, u"Câu lệnh chưa trọn vẹn"_qs);
-  source_.fail(now().at, u"Tệp dữ liệu không hiểu \"%1\""_qs.arg(now().text));
+  if (now().kind == Token::Kind::End) source_.fail(now().at, u"Câu lệnh chưa trọn vẹn"_s);
+  source_.fail(now().at, u"Tệp dữ liệu không hiểu \"%1\""_s.arg(now().text));
 }
 
 bool Parser::atName() const {
@@ -90,7 +92,7 @@ QString Parser::name() {
   if (!atName()) unexpected();
   const bool called = ahead().isSymbol(QLatin1String("("));
   if (!called && serverReserves(now()))
-    source_.refuse(now().at, u"\"%1\" là từ dành riêng, hãy viết [%1]"_qs.arg(now().text));
+    source_.refuse(now().at, u"\"%1\" là từ dành riêng, hãy viết [%1]"_s.arg(now().text));
   return tokens_[next_++].text;
 }
 
@@ -100,7 +102,7 @@ QString Parser::objectName() {
   if (!acceptSymbol(".")) return found;
   if (found.compare(u"dbo", Qt::CaseInsensitive) != 0 &&
       found.compare(u"information_schema", Qt::CaseInsensitive) != 0)
-    source_.fail(at, u"Tệp dữ liệu không đọc được cơ sở dữ liệu khác"_qs);
+    source_.fail(at, u"Tệp dữ liệu không đọc được cơ sở dữ liệu khác"_s);
   const QString schema = found.compare(u"dbo", Qt::CaseInsensitive) == 0 ? QString() : found + u'.';
   return schema + name();
 }
@@ -191,9 +193,9 @@ ExprPtr Parser::comparison() {
   for (const char* sign : {"=", "<>", "!=", "<", ">", "<=", ">=", "!<", "!>"}) {
     if (!acceptSymbol(sign)) continue;
     const QLatin1String written(sign);
-    const QString same = written == QLatin1String("!=")   ? u"<>"_qs
-                         : written == QLatin1String("!<") ? u">="_qs
-                         : written == QLatin1String("!>") ? u"<="_qs
+    const QString same = written == QLatin1String("!=")   ? u"<>"_s
+                         : written == QLatin1String("!<") ? u">="_s
+                         : written == QLatin1String("!>") ? u"<="_s
                                                           : QString(written);
     return joined(Expr::Form::Compare, same, std::move(left), sum());
   }
@@ -288,7 +290,7 @@ ExprPtr Parser::primary() {
     case Token::Kind::String:
       // A server would turn the letters that its code page lacks into others.
       if (!token.national && std::ranges::any_of(token.text, [](QChar c) { return c.unicode() > 127; }))
-        source_.refuse(token.at, u"Chuỗi có dấu phải viết là N'…'"_qs);
+        source_.refuse(token.at, u"Chuỗi có dấu phải viết là N'…'"_s);
       ++next_;
       return make(Expr::Form::String, token.at, token.text);
     case Token::Kind::Variable:
@@ -331,7 +333,7 @@ ExprPtr Parser::bracketed() {
   expectSymbol(",");
   ExprPtr text = make(Expr::Form::Convert, at);
   text->type = typeDeclared(string());
-  if (!text->type.isText()) source_.fail(at, u"Kết quả phải là chuỗi"_qs);
+  if (!text->type.isText()) source_.fail(at, u"Kết quả phải là chuỗi"_s);
   expectSymbol(")");
   text->args.push_back(std::move(inside));
   return text;
@@ -351,7 +353,7 @@ ExprPtr Parser::named() {
   while (acceptSymbol(".")) names << name();
   const QString last = names.takeLast();
   if (names.size() > 1 && names.front().compare(u"dbo", Qt::CaseInsensitive) == 0) names.removeFirst();
-  if (names.size() > 1) source_.fail(at, u"Tệp dữ liệu không đọc được cơ sở dữ liệu khác"_qs);
+  if (names.size() > 1) source_.fail(at, u"Tệp dữ liệu không đọc được cơ sở dữ liệu khác"_s);
   const QString qualifier = names.join(u'.');
   if (isSymbol("(")) return call(at, qualifier, last);
   ExprPtr made = make(Expr::Form::Column, at, last);
@@ -419,7 +421,7 @@ ExprPtr Parser::caseOf() {
       ExprPtr value = sum();
       Q_ASSERT(next_ == afterSubject);
       next_ = here;
-      made->args.push_back(joined(Expr::Form::Compare, u"="_qs, std::move(value), sum()));
+      made->args.push_back(joined(Expr::Form::Compare, u"="_s, std::move(value), sum()));
     } else {
       made->args.push_back(condition());
     }
@@ -464,7 +466,7 @@ Type Parser::type(int textLength) {
     expectSymbol(")");
   }
   const std::optional<Type> found = typeNamed(typeName, length, scale);
-  if (!found) source_.fail(at, u"Tệp dữ liệu không có kiểu \"%1\""_qs.arg(typeName));
+  if (!found) source_.fail(at, u"Tệp dữ liệu không có kiểu \"%1\""_s.arg(typeName));
   return *found;
 }
 

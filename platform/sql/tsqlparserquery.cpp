@@ -1,5 +1,7 @@
 #include "sql/tsqlparser.h"
 
+using namespace Qt::StringLiterals;
+
 // Queries, and the statements that change rows.
 
 namespace sql::tsql {
@@ -21,13 +23,13 @@ QueryPtr Parser::query() {
   for (;;) {
     QString joint;
     if (acceptAll({"union", "all"}))
-      joint = u"UNION ALL"_qs;
+      joint = u"UNION ALL"_s;
     else if (accept("union"))
-      joint = u"UNION"_qs;
+      joint = u"UNION"_s;
     else if (accept("except"))
-      joint = u"EXCEPT"_qs;
+      joint = u"EXCEPT"_s;
     else if (accept("intersect"))
-      joint = u"INTERSECT"_qs;
+      joint = u"INTERSECT"_s;
     else
       break;
     made->joints.push_back(joint);
@@ -48,7 +50,7 @@ QueryPtr Parser::query() {
     const int at = now().at;
     const bool path = acceptAll({"xml", "path"});
     if (path) expectSymbol("(");
-    if (!path || !string().isEmpty()) source_.fail(at, u"Tệp dữ liệu chỉ hiểu FOR XML PATH(''), TYPE"_qs);
+    if (!path || !string().isEmpty()) source_.fail(at, u"Tệp dữ liệu chỉ hiểu FOR XML PATH(''), TYPE"_s);
     expectSymbol(")");
     expectSymbol(",");
     expect("type");
@@ -78,7 +80,7 @@ Top Parser::top() {
   Top made;
   if (!accept("top")) return made;
   if (now().kind != Token::Kind::Number && !isSymbol("("))
-    source_.refuse(now().at, u"Giá trị của TOP phải nằm trong ngoặc"_qs);
+    source_.refuse(now().at, u"Giá trị của TOP phải nằm trong ngoặc"_s);
   made.count = primary();
   made.percent = accept("percent");
   return made;
@@ -176,7 +178,7 @@ std::unique_ptr<Source> Parser::singleSource() {
     skipHints();
   }
   made->alias = aliasOf();
-  if (made->query && made->alias.isEmpty()) source_.refuse(made->at, u"Truy vấn trong FROM phải có tên"_qs);
+  if (made->query && made->alias.isEmpty()) source_.refuse(made->at, u"Truy vấn trong FROM phải có tên"_s);
   skipHints();
   return made;
 }
@@ -199,7 +201,7 @@ Statement Parser::insert() {
   if (isSymbol("(") && !ahead().isWord(QLatin1String("select"))) made.columns = names();
   for (qsizetype i = 1; i < made.columns.size(); ++i)
     if (made.columns.first(i).contains(made.columns[i], Qt::CaseInsensitive))
-      source_.refuse(made.at, u"Cột \"%1\" có hai lần"_qs.arg(made.columns[i]));
+      source_.refuse(made.at, u"Cột \"%1\" có hai lần"_s.arg(made.columns[i]));
   if (acceptAll({"default", "values"})) {
     made.rows.emplace_back();
     return made;
@@ -235,7 +237,7 @@ Statement Parser::update() {
     while (acceptSymbol(".")) term.column = name();
     for (const SetTerm& earlier : made.set)
       if (earlier.column.compare(term.column, Qt::CaseInsensitive) == 0)
-        source_.refuse(term.at, u"Cột \"%1\" có hai lần"_qs.arg(term.column));
+        source_.refuse(term.at, u"Cột \"%1\" có hai lần"_s.arg(term.column));
     expectSymbol("=");
     term.value = sum();
     made.set.push_back(std::move(term));

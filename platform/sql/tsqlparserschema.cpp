@@ -1,5 +1,7 @@
 #include "sql/tsqlparser.h"
 
+using namespace Qt::StringLiterals;
+
 // Statements one after the other, and those that change tables, views and indexes.
 
 namespace sql::tsql {
@@ -32,7 +34,7 @@ Statement Parser::statement() {
   if (acceptAll({"truncate", "table"})) return Truncate{objectName()};
   if (accept("dbcc")) {
     if (name().compare(u"shrinkdatabase", Qt::CaseInsensitive) != 0)
-      source_.fail(at, u"Tệp dữ liệu không có lệnh này"_qs);
+      source_.fail(at, u"Tệp dữ liệu không có lệnh này"_s);
     skipBrackets();
     if (accept("with")) name();
     return Shrink{};
@@ -110,7 +112,7 @@ ColumnDefinition Parser::columnDefinition() {
       if (acceptSymbol("(")) {
         column.identity = integer();
         expectSymbol(",");
-        if (integer() != 1) source_.fail(at, u"Tệp dữ liệu chỉ đánh số từng một"_qs);
+        if (integer() != 1) source_.fail(at, u"Tệp dữ liệu chỉ đánh số từng một"_s);
         expectSymbol(")");
       }
     } else if (acceptAll({"not", "null"})) {
@@ -343,17 +345,17 @@ Statement Parser::execute() {
 
   // sp_rename 'table.old', 'new', 'COLUMN' and sp_rename 'table', 'new'
   for (const ExprPtr& arg : made.args)
-    if (arg->form != Expr::Form::String) source_.fail(arg->at, u"Tên phải là một chuỗi"_qs);
-  if (made.args.size() < 2) source_.fail(made.at, u"Thiếu tên mới"_qs);
+    if (arg->form != Expr::Form::String) source_.fail(arg->at, u"Tên phải là một chuỗi"_s);
+  if (made.args.size() < 2) source_.fail(made.at, u"Thiếu tên mới"_s);
   QString full = made.args[0]->name;
   full.remove(u'[').remove(u']');
   QStringList parts = full.split(u'.');
   if (parts.size() > 1 && parts.front().compare(u"dbo", Qt::CaseInsensitive) == 0) parts.removeFirst();
   Rename rename{made.at, parts.front(), {}, made.args[1]->name};
   if (parts.size() > 1) rename.column = parts.back();
-  const QString what = made.args.size() > 2 ? made.args[2]->name.toLower() : u"object"_qs;
+  const QString what = made.args.size() > 2 ? made.args[2]->name.toLower() : u"object"_s;
   if ((what == u"column") != !rename.column.isEmpty() || (what != u"column" && what != u"object"))
-    source_.fail(made.at, u"Tệp dữ liệu chỉ đổi tên bảng và cột"_qs);
+    source_.fail(made.at, u"Tệp dữ liệu chỉ đổi tên bảng và cột"_s);
   return rename;
 }
 

@@ -4,6 +4,8 @@
 #include "sql/tsqlcatalog.h"
 #include "sql/tsqlwriter.h"
 
+using namespace Qt::StringLiterals;
+
 // Queries: SELECT, what it reads from, and its order.
 
 namespace sql::tsql {
@@ -15,7 +17,7 @@ Writer::Result Writer::query(const Query& query) {
   for (const NamedQuery& each : query.with) {
     Result made = inner(*each.query);
     if (!each.columns.isEmpty() && each.columns.size() != made.columns.size())
-      source_.fail(query.parts.front().at, u"\"%1\" có số cột khác"_qs.arg(each.name), Error::Kind::Failed);
+      source_.fail(query.parts.front().at, u"\"%1\" có số cột khác"_s.arg(each.name), Error::Kind::Failed);
     QStringList names;
     for (qsizetype i = 0; i < each.columns.size(); ++i) {
       made.columns[i].name = each.columns[i];
@@ -23,18 +25,18 @@ Writer::Result Writer::query(const Query& query) {
     }
     requireNames(made.columns, each.query->parts.front().at);
     parts << quotedName(each.name) + (names.isEmpty() ? QString() : u'(' + names.join(u", ") + u')') +
-                 u" AS ("_qs + made.sql + u')';
+                 u" AS ("_s + made.sql + u')';
     named_.insert(each.name.toLower(), made.columns);
   }
   Result made = body(query);
-  made.sql = u"WITH "_qs + parts.join(u", ") + u' ' + made.sql;
+  made.sql = u"WITH "_s + parts.join(u", ") + u' ' + made.sql;
   named_ = outside;
   return made;
 }
 
 Writer::Result Writer::inner(const Query& query) {
   if (!query.order.empty() && !query.parts.front().top.count && !query.offset && !query.oneText)
-    source_.refuse(query.order.front().value->at, u"Trong truy vấn con và khung nhìn, ORDER BY cần TOP"_qs);
+    source_.refuse(query.order.front().value->at, u"Trong truy vấn con và khung nhìn, ORDER BY cần TOP"_s);
   return this->query(query);
 }
 
@@ -42,7 +44,7 @@ void Writer::requireNames(const QList<ColumnInfo>& columns, int at) const {
   QSet<QString> names;
   for (const ColumnInfo& column : columns) {
     if (column.name.isEmpty() || names.contains(column.name.toLower()))
-      source_.refuse(at, u"Cột thứ %1 của truy vấn phải có tên riêng"_qs.arg(names.size() + 1));
+      source_.refuse(at, u"Cột thứ %1 của truy vấn phải có tên riêng"_s.arg(names.size() + 1));
     names << column.name.toLower();
   }
 }
@@ -56,8 +58,8 @@ Writer::Result Writer::body(const Query& query) {
     made = united(query);
   }
   if (query.offset) {
-    made.sql += u" LIMIT "_qs + (query.fetch ? asNumber(value(*query.fetch)).sql : u"-1"_qs);
-    made.sql += u" OFFSET "_qs + asNumber(value(*query.offset)).sql;
+    made.sql += u" LIMIT "_s + (query.fetch ? asNumber(value(*query.fetch)).sql : u"-1"_s);
+    made.sql += u" OFFSET "_s + asNumber(value(*query.offset)).sql;
   }
   return query.oneText ? oneText(query, std::move(made)) : made;
 }
@@ -67,7 +69,7 @@ Writer::Result Writer::united(const Query& query) {
   Result all;
   for (size_t i = 0; i < query.parts.size(); ++i) {
     const Select& part = query.parts[i];
-    if (part.top.count) source_.fail(part.at, u"Trong UNION, TOP phải nằm trong truy vấn con"_qs);
+    if (part.top.count) source_.fail(part.at, u"Trong UNION, TOP phải nằm trong truy vấn con"_s);
     Scope scope(*this);
     const Result made = select(part, {});
     if (i == 0) {
@@ -75,13 +77,13 @@ Writer::Result Writer::united(const Query& query) {
       continue;
     }
     if (made.columns.size() != all.columns.size())
-      source_.fail(part.at, u"Các phần của UNION phải có cùng số cột"_qs, Error::Kind::Failed);
+      source_.fail(part.at, u"Các phần của UNION phải có cùng số cột"_s, Error::Kind::Failed);
     for (qsizetype c = 0; c < made.columns.size(); ++c) {
       const Type left = typeOf(all.columns[c]), right = typeOf(made.columns[c]);
       const Type common = commonType(left, right);
       if (!left.isUnknown() && !right.isUnknown() &&
           (left.isText() != right.isText() || left.isDate() != right.isDate()))
-        source_.fail(part.at, u"Các phần của UNION phải có cùng kiểu cột, hãy dùng CAST"_qs);
+        source_.fail(part.at, u"Các phần của UNION phải có cùng kiểu cột, hãy dùng CAST"_s);
       if (query.joints[i - 1] != u"UNION ALL") requireComparable(common, part.at);
       all.columns[c] = columnOf(all.columns[c].name, common);
     }
@@ -94,18 +96,18 @@ Writer::Result Writer::united(const Query& query) {
 
 Writer::Result Writer::oneText(const Query& query, Result rows) const {
   if (rows.columns.size() != 1 || !rows.columns.front().name.isEmpty())
-    source_.fail(query.parts.front().at, u"FOR XML PATH('') cần đúng một cột không tên"_qs);
-  return {u"WITH \"~rows\"(\"text\") AS ("_qs + rows.sql +
-              u") SELECT group_concat(\"text\", '') FROM \"~rows\""_qs,
-          {columnOf({}, kAnyText)},
-          true};
+    source_.fail(query.parts.front().at, u"FOR XML PATH('') cần đúng một cột không tên"_s);
+  return {
+      u"WITH \"~rows\"(\"text\") AS ("_s + rows.sql + u") SELECT group_concat(\"text\", '') FROM \"~rows\""_s,
+      {columnOf({}, kAnyText)},
+      true};
 }
 
 Writer::Result Writer::select(const Select& select, const std::vector<OrderTerm>& terms) {
   Result made;
   Scope& scope = *scope_;
-  const QString sources = select.from.empty() ? QString() : u" FROM "_qs + from(select.from);
-  const QString where = select.where ? u" WHERE "_qs + condition(*select.where) : QString();
+  const QString sources = select.from.empty() ? QString() : u" FROM "_s + from(select.from);
+  const QString where = select.where ? u" WHERE "_s + condition(*select.where) : QString();
 
   QStringList groups;
   for (const ExprPtr& each : select.groupBy) {
@@ -124,7 +126,7 @@ Writer::Result Writer::select(const Select& select, const std::vector<OrderTerm>
     if (select.distinct) requireComparable(item.type, select.at);
     selected << item.sql;
     made.columns << columnOf(name, item.type);
-    items << collated(item) + (bare ? QString() : u" AS "_qs + quotedName(name));
+    items << collated(item) + (bare ? QString() : u" AS "_s + quotedName(name));
   };
   for (const SelectItem& item : select.items) {
     if (!item.star) {
@@ -137,21 +139,21 @@ Writer::Result Writer::select(const Select& select, const std::vector<OrderTerm>
       found = true;
       for (const ColumnInfo& column : table.columns) add(written(table, column), {});
     }
-    if (!found) source_.fail(item.at, u"Không có bảng \"%1\""_qs.arg(item.qualifier), Error::Kind::Failed);
+    if (!found) source_.fail(item.at, u"Không có bảng \"%1\""_s.arg(item.qualifier), Error::Kind::Failed);
   }
 
   QString having;
-  if (select.having) having = u" HAVING "_qs + condition(*select.having);
+  if (select.having) having = u" HAVING "_s + condition(*select.having);
   const QString ordered = order(terms, made.columns, select.distinct ? &selected : nullptr);
   if (scope.aggregated_ && !scope.strays_.empty()) {
     const Expr& stray = *scope.strays_.front();
     source_.fail(stray.at,
-                 u"Cột \"%1\" phải nằm trong GROUP BY hoặc trong một hàm tổng hợp"_qs.arg(stray.name),
+                 u"Cột \"%1\" phải nằm trong GROUP BY hoặc trong một hàm tổng hợp"_s.arg(stray.name),
                  Error::Kind::Failed);
   }
   made.sql =
-      u"SELECT "_qs + (select.distinct ? u"DISTINCT "_qs : QString()) + items.join(u", ") + sources + where;
-  if (!groups.isEmpty()) made.sql += u" GROUP BY "_qs + groups.join(u", ");
+      u"SELECT "_s + (select.distinct ? u"DISTINCT "_s : QString()) + items.join(u", ") + sources + where;
+  if (!groups.isEmpty()) made.sql += u" GROUP BY "_s + groups.join(u", ");
   made.sql += having + ordered + limit(select.top);
   const bool first = select.top.count && !select.top.percent && select.top.count->name == u"1";
   made.oneRow = first || select.from.empty() || (scope.aggregated_ && groups.isEmpty());
@@ -179,19 +181,19 @@ QString Writer::order(const std::vector<OrderTerm>& terms, const QList<ColumnInf
     } else {
       const Written key = operand(by);
       if (only && !(plain && only->contains(key.sql)))
-        source_.refuse(by.at, u"Với DISTINCT, chỉ sắp xếp được theo các cột đã chọn"_qs);
-      each = term.collation == OrderTerm::Collation::Binary ? key.sql + u" COLLATE BINARY"_qs : collated(key);
+        source_.refuse(by.at, u"Với DISTINCT, chỉ sắp xếp được theo các cột đã chọn"_s);
+      each = term.collation == OrderTerm::Collation::Binary ? key.sql + u" COLLATE BINARY"_s : collated(key);
     }
-    all << each + (term.descending ? u" DESC"_qs : QString());
+    all << each + (term.descending ? u" DESC"_s : QString());
   }
-  return all.isEmpty() ? QString() : u" ORDER BY "_qs + all.join(u", ");
+  return all.isEmpty() ? QString() : u" ORDER BY "_s + all.join(u", ");
 }
 
 QString Writer::limit(const Top& top) {
   if (!top.count) return {};
-  if (!top.percent) return u" LIMIT "_qs + asNumber(value(*top.count)).sql;
+  if (!top.percent) return u" LIMIT "_s + asNumber(value(*top.count)).sql;
   if (top.count->form != Expr::Form::Number || top.count->name.toDouble() != 100)
-    source_.fail(top.count->at, u"Tệp dữ liệu chỉ hiểu TOP 100 PERCENT"_qs);
+    source_.fail(top.count->at, u"Tệp dữ liệu chỉ hiểu TOP 100 PERCENT"_s);
   return {};
 }
 
@@ -208,7 +210,7 @@ QString Writer::source(const Source& source) {
     const QString left = this->source(*source.left);
     QString right = this->source(*source.right);
     if (source.right->join != Source::Join::None) right = u'(' + right + u')';
-    const QString on = source.on ? u" ON "_qs + condition(*source.on) : QString();
+    const QString on = source.on ? u" ON "_s + condition(*source.on) : QString();
     return left + QLatin1String(kWords[int(source.join)]) + right + on;
   }
   Table table;
@@ -226,7 +228,7 @@ QString Writer::source(const Source& source) {
     sql = u'(' + rows.sql + u')';
   } else if (const CatalogView* catalog = catalogView(source.table)) {
     table.columns = catalog->columns;
-    const bool more = sameName(catalog->name, u"sysobjects"_qs) && schema_.hasRoutines();
+    const bool more = sameName(catalog->name, u"sysobjects"_s) && schema_.hasRoutines();
     sql = u'(' + catalog->sql + (more ? routineObjects() : QString()) + u')';
   } else if (const auto named = named_.constFind(source.table.toLower()); named != named_.cend()) {
     table.columns = *named;
@@ -239,16 +241,16 @@ QString Writer::source(const Source& source) {
   }
   for (const Table& other : scope_->tables)
     if (sameName(other.name, table.name))
-      source_.fail(source.at, u"Bảng \"%1\" có hai lần, hãy đặt tên khác cho một bảng"_qs.arg(table.name),
+      source_.fail(source.at, u"Bảng \"%1\" có hai lần, hãy đặt tên khác cho một bảng"_s.arg(table.name),
                    Error::Kind::Failed);
   scope_->tables.push_back(table);
-  return bare ? sql : sql + u" AS "_qs + table.written;
+  return bare ? sql : sql + u" AS "_s + table.written;
 }
 
 QList<ColumnInfo> Writer::columnsOf(const QString& table, int at) {
   QList<ColumnInfo> columns = schema_.columns(table);
   if (columns.isEmpty())
-    source_.fail(at, u"Không có bảng \"%1\""_qs.arg(table), Error::Kind::Failed, kNoTable);
+    source_.fail(at, u"Không có bảng \"%1\""_s.arg(table), Error::Kind::Failed, kNoTable);
   return columns;
 }
 

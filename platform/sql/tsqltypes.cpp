@@ -1,5 +1,7 @@
 #include "sql/tsqltypes.h"
 
+using namespace Qt::StringLiterals;
+
 namespace sql::tsql {
 namespace {
 
@@ -55,8 +57,8 @@ QString nameOf(Type type) {
 QString declarationOf(Type type) {
   const QString name = nameOf(type);
   if (type.kind == Kind::Text || type.kind == Kind::NText) return name;
-  if (type.isText()) return name + u"(%1)"_qs.arg(type.length);
-  if (type.kind == Kind::Decimal) return name + u"(38,%1)"_qs.arg(type.length);
+  if (type.isText()) return name + u"(%1)"_s.arg(type.length);
+  if (type.kind == Kind::Decimal) return name + u"(38,%1)"_s.arg(type.length);
   return name;
 }
 

@@ -2,6 +2,8 @@
 
 #include "sql/tsqlcalls.h"
 
+using namespace Qt::StringLiterals;
+
 // Values and conditions; queries are written in tsqlquery.cpp.
 
 namespace sql::tsql {
@@ -13,9 +15,9 @@ QString startsWith(const QString& column, const Written& start) {
   if (start.constant) {
     QString first = *start.constant;
     while (first.endsWith(u' ')) first.chop(1);
-    return u"%1 >= %2 AND %1 < %3"_qs.arg(column, quoted(first), quoted(first + QString::fromUcs4(&last, 1)));
+    return u"%1 >= %2 AND %1 < %3"_s.arg(column, quoted(first), quoted(first + QString::fromUcs4(&last, 1)));
   }
-  return u"%1 >= %2 AND %1 < rtrim(%2) || char(%3)"_qs.arg(column, start.sql, QString::number(last));
+  return u"%1 >= %2 AND %1 < rtrim(%2) || char(%3)"_s.arg(column, start.sql, QString::number(last));
 }
 
 /// A parameter that is compared with a column wide enough for long codes. Were it a number, a server would
@@ -40,7 +42,7 @@ Written Writer::value(const Expr& expr) {
 
 void Writer::requireComparable(Type type, int at) const {
   if (type.isLongText())
-    source_.refuse(at, u"Kiểu %1 không dùng được ở đây, hãy CAST sang nvarchar(max)"_qs.arg(nameOf(type)));
+    source_.refuse(at, u"Kiểu %1 không dùng được ở đây, hãy CAST sang nvarchar(max)"_s.arg(nameOf(type)));
 }
 
 Written Writer::operand(const Expr& expr) {
@@ -67,14 +69,14 @@ Written Writer::plain(const Expr& expr) {
     case Form::String:
       return textConstant(expr.name);
     case Form::Null:
-      return {.sql = u"NULL"_qs, .simple = true};
+      return {.sql = u"NULL"_s, .simple = true};
     case Form::Param:
       paramCount_ = std::max(paramCount_, expr.index + 1);
-      return {.sql = u"?%1"_qs.arg(expr.index + 1), .simple = true};
+      return {.sql = u"?%1"_s.arg(expr.index + 1), .simple = true};
     case Form::Variable: {
-      if (sameName(expr.name, u"@@identity"_qs)) return {u"last_insert_rowid()"_qs, {Kind::BigInt}};
+      if (sameName(expr.name, u"@@identity"_s)) return {u"last_insert_rowid()"_s, {Kind::BigInt}};
       const auto known = variables_.constFind(expr.name.toLower());
-      if (known == variables_.cend()) source_.fail(expr.at, u"Tệp dữ liệu không có biến"_qs);
+      if (known == variables_.cend()) source_.fail(expr.at, u"Tệp dữ liệu không có biến"_s);
       return *known;
     }
     case Form::Column:
@@ -85,19 +87,19 @@ Written Writer::plain(const Expr& expr) {
       int style = 0;
       if (expr.args.size() > 1) {
         if (expr.args[1]->form != Form::Number)
-          source_.fail(expr.args[1]->at, u"Kiểu chuyển đổi phải là một số"_qs);
+          source_.fail(expr.args[1]->at, u"Kiểu chuyển đổi phải là một số"_s);
         style = expr.args[1]->name.toInt();
       }
       const std::optional<Written> made = converted(value(*expr.args[0]), expr.type, style);
-      if (!made) source_.fail(expr.at, u"Tệp dữ liệu không đổi được sang kiểu này"_qs);
+      if (!made) source_.fail(expr.at, u"Tệp dữ liệu không đổi được sang kiểu này"_s);
       return *made;
     }
     case Form::Case:
       return caseOf(expr);
     case Form::Negative: {
       Written inner = asNumber(value(*expr.args[0]));
-      Written made{u"-%1"_qs.arg(inner.sql), inner.type};
-      if (inner.sql.startsWith(u'-')) made.sql = u"-(%1)"_qs.arg(inner.sql);
+      Written made{u"-%1"_s.arg(inner.sql), inner.type};
+      if (inner.sql.startsWith(u'-')) made.sql = u"-(%1)"_s.arg(inner.sql);
       made.simple = inner.simple;
       if (inner.constant) made.constant = made.sql;
       return made;
@@ -107,7 +109,7 @@ Written Writer::plain(const Expr& expr) {
     case Form::Subquery:
       return scalar(*expr.query);
     default:
-      source_.fail(expr.at, u"Cần một giá trị, không phải điều kiện"_qs, Error::Kind::Failed);
+      source_.fail(expr.at, u"Cần một giá trị, không phải điều kiện"_s, Error::Kind::Failed);
   }
 }
 
@@ -125,7 +127,7 @@ Written Writer::column(const Expr& expr) {
       if (!expr.qualifier.isEmpty() && !sameName(table.name, expr.qualifier)) continue;
       for (const ColumnInfo& info : table.columns) {
         if (!sameName(info.name, expr.name)) continue;
-        if (found) source_.fail(expr.at, u"Có nhiều cột tên \"%1\""_qs.arg(full), Error::Kind::Failed);
+        if (found) source_.fail(expr.at, u"Có nhiều cột tên \"%1\""_s.arg(full), Error::Kind::Failed);
         found = written(table, info);
       }
     }
@@ -134,7 +136,7 @@ Written Writer::column(const Expr& expr) {
       scope->strays_.push_back(&expr);
     return *found;
   }
-  source_.fail(expr.at, u"Không có cột \"%1\""_qs.arg(full), Error::Kind::Failed);
+  source_.fail(expr.at, u"Không có cột \"%1\""_s.arg(full), Error::Kind::Failed);
 }
 
 Written Writer::joinedTexts(Written left, Written right) {
@@ -142,7 +144,7 @@ Written Writer::joinedTexts(Written left, Written right) {
   right = asText(std::move(right));
   const bool known =
       left.type.length >= 0 && right.type.length >= 0 && left.type.isText() && right.type.isText();
-  return {u"(%1 || %2)"_qs.arg(left.sql, right.sql),
+  return {u"(%1 || %2)"_s.arg(left.sql, right.sql),
           {Kind::NVarChar, known ? left.type.length + right.type.length : -1}};
 }
 
@@ -151,7 +153,7 @@ Written Writer::arithmetic(const Expr& expr) {
   const QChar sign = expr.name[0];
   const Type common = commonType(left.type, right.type);
   if (common.isUnknown() && sign == u'+')
-    source_.fail(expr.at, u"Không biết \"+\" nối chuỗi hay cộng số, hãy dùng CAST"_qs);
+    source_.fail(expr.at, u"Không biết \"+\" nối chuỗi hay cộng số, hãy dùng CAST"_s);
   if (common.isText() && sign == u'+') return joinedTexts(std::move(left), std::move(right));
 
   if (common.isDate()) {
@@ -159,10 +161,10 @@ Written Writer::arithmetic(const Expr& expr) {
     Written& date = left.type.isDate() ? left : right;
     Written& days = left.type.isDate() ? right : left;
     if ((sign != u'+' && (sign != u'-' || !left.type.isDate())) || days.type.isDate() || days.type.isText())
-      source_.fail(expr.at, u"Hãy dùng DATEADD hoặc DATEDIFF để tính ngày"_qs);
-    return {u"date_plus('day', %1%2, %3)"_qs.arg(sign == u'-' ? u"-"_qs : QString(), asNumber(days).sql,
-                                                 date.sql),
-            date.type};
+      source_.fail(expr.at, u"Hãy dùng DATEADD hoặc DATEDIFF để tính ngày"_s);
+    return {
+        u"date_plus('day', %1%2, %3)"_s.arg(sign == u'-' ? u"-"_s : QString(), asNumber(days).sql, date.sql),
+        date.type};
   }
 
   const bool param = left.type.isUnknown() || right.type.isUnknown();
@@ -172,18 +174,18 @@ Written Writer::arithmetic(const Expr& expr) {
   if (type.kind == Kind::Bit) type.kind = Kind::Int;
   if (type.kind == Kind::Decimal) type.length = -1;
   if ((sign == u'%' || sign == u'&' || sign == u'|') && !type.isInteger() && !param)
-    source_.fail(expr.at, u"Phép tính này chỉ dùng cho số nguyên"_qs);
-  if (sign == u'^') source_.fail(expr.at, u"Tệp dữ liệu không có phép tính này"_qs);
+    source_.fail(expr.at, u"Phép tính này chỉ dùng cho số nguyên"_s);
+  if (sign == u'^') source_.fail(expr.at, u"Tệp dữ liệu không có phép tính này"_s);
   if (sign == u'/' || sign == u'%') {
     // A decimal may be kept as a whole number, which SQLite would divide as one.
     const auto isReal = [](const Written& side) {
       return side.type.kind >= Kind::Real || (side.constant && side.constant->contains(u'.'));
     };
     if (!type.isInteger() && !param && !isReal(left) && !isReal(right))
-      left.sql = u"CAST(%1 AS REAL)"_qs.arg(left.sql);
-    if (!right.constant || right.constant->toDouble() == 0) right.sql = u"divisor(%1)"_qs.arg(right.sql);
+      left.sql = u"CAST(%1 AS REAL)"_s.arg(left.sql);
+    if (!right.constant || right.constant->toDouble() == 0) right.sql = u"divisor(%1)"_s.arg(right.sql);
   }
-  const Written made{u"(%1 %2 %3)"_qs.arg(left.sql, QString(sign), right.sql), type};
+  const Written made{u"(%1 %2 %3)"_s.arg(left.sql, QString(sign), right.sql), type};
   return sign == u'+' || sign == u'-' || sign == u'*' ? inRange(made) : made;
 }
 
@@ -199,28 +201,27 @@ Written Writer::caseOf(const Expr& expr) {
   }
   if (otherwise) values.push_back(value(*expr.args.back()));
   for (const Written& each : values) common = commonType(common, each.type);
-  QString sql = u"CASE"_qs;
+  QString sql = u"CASE"_s;
   for (size_t i = 0; i < branches; ++i)
-    sql += u" WHEN %1 THEN %2"_qs.arg(conditions[qsizetype(i)], as(values[i], common).sql);
-  if (otherwise) sql += u" ELSE "_qs + as(values.back(), common).sql;
-  return {sql + u" END"_qs, common};
+    sql += u" WHEN %1 THEN %2"_s.arg(conditions[qsizetype(i)], as(values[i], common).sql);
+  if (otherwise) sql += u" ELSE "_s + as(values.back(), common).sql;
+  return {sql + u" END"_s, common};
 }
 
 Writer::Result Writer::subquery(const Query& query) {
   if (summing_)
-    source_.refuse(query.parts.front().at,
-                   u"Truy vấn con không được nằm trong hàm tổng hợp hoặc GROUP BY"_qs);
+    source_.refuse(query.parts.front().at, u"Truy vấn con không được nằm trong hàm tổng hợp hoặc GROUP BY"_s);
   return inner(query);
 }
 
 Written Writer::scalar(const Query& query) {
   const Result made = subquery(query);
   if (made.columns.size() != 1)
-    source_.refuse(query.parts.front().at, u"Truy vấn con phải có đúng một cột"_qs);
+    source_.refuse(query.parts.front().at, u"Truy vấn con phải có đúng một cột"_s);
   return {
       made.oneRow
           ? u'(' + made.sql + u')'
-          : u"(WITH \"~one\"(\"value\") AS (%1) SELECT only_value(\"value\") FROM \"~one\")"_qs.arg(made.sql),
+          : u"(WITH \"~one\"(\"value\") AS (%1) SELECT only_value(\"value\") FROM \"~one\")"_s.arg(made.sql),
       typeOf(made.columns.front())};
 }
 
@@ -228,29 +229,29 @@ QString Writer::condition(const Expr& expr) {
   using Form = Expr::Form;
   switch (expr.form) {
     case Form::And:
-      return chain(expr, u" AND "_qs);
+      return chain(expr, u" AND "_s);
     case Form::Or:
-      return chain(expr, u" OR "_qs);
+      return chain(expr, u" OR "_s);
     case Form::Not:
-      return u"NOT (%1)"_qs.arg(condition(*expr.args[0]));
+      return u"NOT (%1)"_s.arg(condition(*expr.args[0]));
     case Form::Compare:
       return compare(expr.name, operand(*expr.args[0]), operand(*expr.args[1]));
     case Form::IsNull:
-      return value(*expr.args[0]).sql + u" IS NULL"_qs;
+      return value(*expr.args[0]).sql + u" IS NULL"_s;
     case Form::Like:
       return like(expr);
     case Form::In:
       return in(expr);
     case Form::Exists:
-      return u"EXISTS (%1)"_qs.arg(subquery(*expr.query).sql);
+      return u"EXISTS (%1)"_s.arg(subquery(*expr.query).sql);
     case Form::Between: {
       Written middle = operand(*expr.args[0]), low = value(*expr.args[1]), high = value(*expr.args[2]);
       const Type common = commonType(commonType(middle.type, low.type), high.type);
-      return u"%1 BETWEEN %2 AND %3"_qs.arg(collated(meeting(middle, common)), meeting(low, common).sql,
-                                            meeting(high, common).sql);
+      return u"%1 BETWEEN %2 AND %3"_s.arg(collated(meeting(middle, common)), meeting(low, common).sql,
+                                           meeting(high, common).sql);
     }
     default:
-      source_.fail(expr.at, u"Cần một điều kiện, không phải giá trị"_qs, Error::Kind::Failed);
+      source_.fail(expr.at, u"Cần một điều kiện, không phải giá trị"_s, Error::Kind::Failed);
   }
 }
 
@@ -269,7 +270,7 @@ QString Writer::compare(const QString& sign, Written left, Written right) {
   if (sign != u"=" || !common.isText()) return plain;
   for (const auto& [start, other] : {std::pair(&left, &right), std::pair(&right, &left)})
     if (!start->startOf.isEmpty() && other->simple)
-      return u"(%1 AND %2)"_qs.arg(startsWith(start->startOf, *other), plain);
+      return u"(%1 AND %2)"_s.arg(startsWith(start->startOf, *other), plain);
   return plain;
 }
 
@@ -280,17 +281,17 @@ QString Writer::like(const Expr& expr) {
   const bool padded = text.type.isPadded();
   const QString name = text.sql;
   text = asText(std::move(text));
-  if (padded) text.sql = u"rtrim(%1)"_qs.arg(text.sql);
+  if (padded) text.sql = u"rtrim(%1)"_s.arg(text.sql);
   if (expr.args.size() > 2)
-    return u"like_text(%1, %2, %3)"_qs.arg(text.sql, pattern.sql, asText(value(*expr.args[2])).sql);
-  const QString plain = u"like_text(%1, %2)"_qs.arg(text.sql, pattern.sql);
+    return u"like_text(%1, %2, %3)"_s.arg(text.sql, pattern.sql, asText(value(*expr.args[2])).sql);
+  const QString plain = u"like_text(%1, %2)"_s.arg(text.sql, pattern.sql);
   if (!column || !pattern.simple) return plain;
-  Written start{u"like_start(%1)"_qs.arg(pattern.sql), kAnyText};
+  Written start{u"like_start(%1)"_s.arg(pattern.sql), kAnyText};
   if (pattern.constant) {
-    start.constant = pattern.constant->left(pattern.constant->indexOf(QRegularExpression(u"[%_\\[]"_qs)));
+    start.constant = pattern.constant->left(pattern.constant->indexOf(QRegularExpression(u"[%_\\[]"_s)));
     if (start.constant->isEmpty()) return plain;
   }
-  return u"(%1 AND %2)"_qs.arg(startsWith(name, start), plain);
+  return u"(%1 AND %2)"_s.arg(startsWith(name, start), plain);
 }
 
 QString Writer::in(const Expr& expr) {
@@ -298,14 +299,14 @@ QString Writer::in(const Expr& expr) {
   if (expr.query) {
     const Result inner = subquery(*expr.query);
     if (inner.columns.size() != 1)
-      source_.fail(expr.at, u"Truy vấn con phải có đúng một cột"_qs, Error::Kind::Failed);
+      source_.fail(expr.at, u"Truy vấn con phải có đúng một cột"_s, Error::Kind::Failed);
     const Type type = typeOf(inner.columns.front());
     const Type common = commonType(left.type, type);
     left = meeting(std::move(left), common);
-    const Written each = meeting(Written{u"\"each\""_qs, type}, common);
-    if (each.sql == u"\"each\"") return u"%1 IN (%2)"_qs.arg(collated(left), inner.sql);
-    return u"%1 IN (WITH \"~all\"(\"each\") AS (%2) SELECT %3 FROM \"~all\")"_qs.arg(collated(left),
-                                                                                     inner.sql, each.sql);
+    const Written each = meeting(Written{u"\"each\""_s, type}, common);
+    if (each.sql == u"\"each\"") return u"%1 IN (%2)"_s.arg(collated(left), inner.sql);
+    return u"%1 IN (WITH \"~all\"(\"each\") AS (%2) SELECT %3 FROM \"~all\")"_s.arg(collated(left), inner.sql,
+                                                                                    each.sql);
   }
   std::vector<Written> values;
   Type common = left.type;
@@ -316,7 +317,7 @@ QString Writer::in(const Expr& expr) {
   left = meeting(std::move(left), common);
   QStringList list;
   for (const Written& each : values) list << meeting(besideCodes(each, left), common).sql;
-  return u"%1 IN (%2)"_qs.arg(collated(left), list.join(u", "));
+  return u"%1 IN (%2)"_s.arg(collated(left), list.join(u", "));
 }
 
 }  // namespace sql::tsql

@@ -2,6 +2,8 @@
 
 #include "sql/embeddeddates.h"
 
+using namespace Qt::StringLiterals;
+
 namespace sql::tsql {
 namespace {
 
@@ -33,9 +35,9 @@ std::optional<QString> dateConstant(const QString& text, int style) {
 
 }  // namespace
 
-QString quoted(const QString& text) { return u'\'' + QString(text).replace(u"'"_qs, u"''"_qs) + u'\''; }
+QString quoted(const QString& text) { return u'\'' + QString(text).replace(u"'"_s, u"''"_s) + u'\''; }
 
-QString quotedName(const QString& name) { return u'"' + QString(name).replace(u"\""_qs, u"\"\""_qs) + u'"'; }
+QString quotedName(const QString& name) { return u'"' + QString(name).replace(u"\""_s, u"\"\""_s) + u'"'; }
 
 QString called(const char* function, const QStringList& args) {
   return QLatin1String(function) + u'(' + args.join(u", ") + u')';
@@ -52,12 +54,12 @@ Written asText(Written value) {
   if (value.type.isText() || value.type.kind == Kind::Binary || isNull(value)) return value;
   if (value.constant && value.type.isNumber()) return textConstant(*value.constant);
   const Type type{Kind::NVarChar, value.type.isUnknown() ? -1 : longestText(value.type)};
-  if (value.type.isInteger()) return computed(u"CAST(%1 AS TEXT)"_qs.arg(value.sql), type);
-  if (value.type.isDate()) return computed(called("date_text", {value.sql, u"0"_qs}), type);
+  if (value.type.isInteger()) return computed(u"CAST(%1 AS TEXT)"_s.arg(value.sql), type);
+  if (value.type.isDate()) return computed(called("date_text", {value.sql, u"0"_s}), type);
   if (value.type.kind == Kind::Money)
-    return computed(called("number_text", {value.sql, u"0"_qs, u"2"_qs}), type);
+    return computed(called("number_text", {value.sql, u"0"_s, u"2"_s}), type);
   if (value.type.kind == Kind::Decimal && value.type.length >= 0)
-    return computed(called("number_text", {value.sql, u"0"_qs, QString::number(value.type.length)}), type);
+    return computed(called("number_text", {value.sql, u"0"_s, QString::number(value.type.length)}), type);
   Written made = computed(called("text_of", {value.sql}), type);
   made.simple = value.simple && value.column.isEmpty();
   return made;
@@ -71,7 +73,7 @@ Written asNumber(Written value) {
     if (!whole) text.toLongLong(&whole);
     if (!whole) text.toDouble(&number);
     if (whole || number) {
-      Written made{text.isEmpty() ? u"0"_qs : text, whole ? kInt : Type{Kind::Decimal, -1}};
+      Written made{text.isEmpty() ? u"0"_s : text, whole ? kInt : Type{Kind::Decimal, -1}};
       if (made.sql.startsWith(u'+')) made.sql.remove(0, 1);
       made.simple = true;
       made.constant = made.sql;
@@ -121,8 +123,8 @@ Written as(Written value, Type type) {
   const bool alreadyReal = value.type.kind == Kind::Float || value.type.kind == Kind::Real;
   value = meeting(std::move(value), type);
   if ((type.kind != Kind::Float && type.kind != Kind::Real) || alreadyReal || isNull(value)) return value;
-  if (value.constant && value.type.isInteger()) return computed(value.sql + u".0"_qs, type);
-  return computed(u"CAST(%1 AS REAL)"_qs.arg(value.sql), type);
+  if (value.constant && value.type.isInteger()) return computed(value.sql + u".0"_s, type);
+  return computed(u"CAST(%1 AS REAL)"_s.arg(value.sql), type);
 }
 
 std::optional<Written> converted(Written value, Type type, int style) {
@@ -138,13 +140,13 @@ std::optional<Written> converted(Written value, Type type, int style) {
       value = asText(std::move(value));
     const int length = value.type.length;
     if (type.length >= 0 && (length < 0 || length > type.length)) {
-      value.sql = called("substr", {value.sql, u"1"_qs, QString::number(type.length)});
+      value.sql = called("substr", {value.sql, u"1"_s, QString::number(type.length)});
       value.constant.reset();
       value.collated = value.simple = false;
       value.column.clear();
     }
     if (type.isPadded() && type.length >= 0)
-      value = computed(called("pad", {value.sql, QString::number(type.length), u"''"_qs}), type);
+      value = computed(called("pad", {value.sql, QString::number(type.length), u"''"_s}), type);
     if (type.length < 0) type.length = length;
     value.type = type;
     return value;
@@ -174,7 +176,7 @@ std::optional<Written> converted(Written value, Type type, int style) {
     if (type.kind == Kind::SmallDateTime && from.kind != Kind::SmallDateTime && from.kind != Kind::Date)
       return computed(called("minute_of", {value.sql}), type);
     if (type.kind == Kind::Date && from.kind != Kind::Date)
-      return computed(u"substr(date_of(%1), 1, 10)"_qs.arg(value.sql), type);
+      return computed(u"substr(date_of(%1), 1, 10)"_s.arg(value.sql), type);
     value.type = type;
     return value;
   }
@@ -202,7 +204,7 @@ QString assigned(Written value, const ColumnInfo& column) {
 }
 
 QString collated(const Written& value) {
-  return value.type.isText() && !value.collated ? value.sql + u" COLLATE vietnamese"_qs : value.sql;
+  return value.type.isText() && !value.collated ? value.sql + u" COLLATE vietnamese"_s : value.sql;
 }
 
 }  // namespace sql::tsql

@@ -1,5 +1,7 @@
 #include "engines.h"
 
+using namespace Qt::StringLiterals;
+
 using sql::Recordset;
 using sql::Value;
 
@@ -10,7 +12,7 @@ class TestRecordset : public QObject {
   static void makeRooms(sql::Connection& connection) {
     engines::Database::makeTable(connection, "rooms",
                                  u"ID int identity(1,1) primary key, maPhong nvarchar(20), tang int, "
-                                 "diem real, ngay datetime, ghichu nvarchar(255)"_qs);
+                                 "diem real, ngay datetime, ghichu nvarchar(255)"_s);
     connection.execMany("insert into rooms (maPhong, tang, diem, ngay) values (?, ?, ?, ?)",
                         {{"A101", 1, 0.1, QDate(2024, 3, 5)},
                          {"Xưởng Điện", 2, nullptr, QDateTime(QDate(2024, 3, 5), QTime(8, 30, 15, 123))}});
