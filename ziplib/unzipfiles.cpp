@@ -6,6 +6,7 @@
 #include <QDir>
 #include <QSaveFile>
 
+#include "system/savefile.h"
 #include "ziplib/run.h"
 
 namespace {
@@ -108,7 +109,7 @@ class Extraction {
     QSaveFile out(file.filePath());
     if (!out.open(QIODevice::WriteOnly)) return failed(ArchiveCode::WriteFailed, "cannot write", info.name);
     if (const int code = read(info, out, "extracting"); code != ArchiveCode::Ok) return code;
-    const bool whole = out.flush();  // `commit` doesn't tell when the last piece found no room
+    const bool whole = sys::syncFile(out).isEmpty();
     out.setFileTime(info.dateTime, QFileDevice::FileModificationTime);
     return whole && out.commit() ? ArchiveCode::Ok
                                  : failed(ArchiveCode::WriteFailed, "cannot write", info.name);

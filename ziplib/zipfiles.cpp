@@ -6,6 +6,7 @@
 #include <QDirIterator>
 #include <QSaveFile>
 
+#include "system/savefile.h"
 #include "ziplib/run.h"
 
 namespace {
@@ -144,8 +145,9 @@ int ZipFiles::MakeZipFile() {
     if (UpdatingZip && QFile::exists(ZipFileName)) keepEntries(ZipFileName, zip, target, files);
     for (const QFileInfo& file : std::as_const(files)) addFile(file, zip, target, Progress);
     zip.close();
-    // Only `flush` tells that the last piece found no room.
-    if (zip.getZipError() != ZIP_OK || !target.flush() || !target.commit())
+    if (const QString lost = sys::syncFile(target); !lost.isEmpty())
+      fail(ArchiveCode::WriteFailed, "cannot write " + ZipFileName + ": " + lost);
+    if (zip.getZipError() != ZIP_OK || !target.commit())
       fail(ArchiveCode::WriteFailed, "cannot write " + ZipFileName + ": " + target.errorString());
     return ArchiveCode::Ok;
   } catch (const Failed& failed) {

@@ -4,6 +4,7 @@
 #include <QUrl>
 #include <stdexcept>
 
+#include "system/savefile.h"
 #include "system/transfer.h"
 
 namespace sys {
@@ -24,10 +25,10 @@ int report(void* progress, curl_off_t total, curl_off_t done, curl_off_t, curl_o
 bool download(const QString& address, const QString& file, const Progress& progress) {
   const QUrl url(address.trimmed());
   QSaveFile target(file);
-  const auto failFile = [&] {
-    throw std::runtime_error(("Không ghi được tệp " + file + ": " + target.errorString()).toStdString());
+  const auto failFile = [&](const QString& why) {
+    throw std::runtime_error(("Không ghi được tệp " + file + ": " + why).toStdString());
   };
-  if (!target.open(QIODevice::WriteOnly)) failFile();
+  if (!target.open(QIODevice::WriteOnly)) failFile(target.errorString());
 
   Transfer transfer;
   const QByteArray encoded = url.toEncoded();
@@ -47,9 +48,10 @@ bool download(const QString& address, const QString& file, const Progress& progr
   }
   const CURLcode result = transfer.run();
   if (result == CURLE_ABORTED_BY_CALLBACK) return false;
-  if (result == CURLE_WRITE_ERROR) failFile();
+  if (result == CURLE_WRITE_ERROR) failFile(target.errorString());
   if (result != CURLE_OK) transfer.fail(result, url.host().isEmpty() ? address : url.host());
-  if (!target.flush() || !target.commit()) failFile();  // `commit` overlooks a last piece without room
+  if (const QString lost = syncFile(target); !lost.isEmpty()) failFile(lost);
+  if (!target.commit()) failFile(target.errorString());
   return true;
 }
 

@@ -1,8 +1,11 @@
 #include "system/savefile.h"
 
+#include <unistd.h>
+
 #include <QDir>
 #include <QSaveFile>
 #include <QStorageInfo>
+#include <cerrno>
 
 namespace sys {
 
@@ -57,13 +60,23 @@ void saveFile(const QString& path, const std::function<void(QIODevice&)>& write)
       if (file.failure.isEmpty()) throw;
       // Whoever packs a file only sees that it can't go on; the disk knows why.
     }
-    // `commit` alone overlooks a piece that found no room.
-    written = file.failure.isEmpty() && file.flush() && file.commit();
+    if (file.failure.isEmpty()) file.failure = syncFile(file);
+    written = file.failure.isEmpty() && file.commit();
   }
   if (!written)
     throw std::runtime_error(QStringLiteral("Không ghi được tập tin \"%1\": %2")
                                  .arg(QDir::toNativeSeparators(path), reason(file))
                                  .toStdString());
+}
+
+QString syncFile(QFileDevice& file) {
+  if (!file.flush()) return file.errorString();
+  int failure = 0;
+  do failure = fdatasync(file.handle()) == 0 ? 0 : errno;
+  while (failure == EINTR);
+  // Some places can't sync. EROFS isn't their answer: it comes from a disk that was closed after a fault.
+  const bool cant = failure == EINVAL || failure == ENOSYS || failure == EOPNOTSUPP;
+  return failure == 0 || cant ? QString() : qt_error_string(failure);
 }
 
 }  // namespace sys

@@ -2,6 +2,7 @@
 #include <QTest>
 
 #include "rules/common/backup/backupzip.h"
+#include "tests/support/lostdisk.h"
 
 class TestBackupZip : public QObject {
   Q_OBJECT
@@ -47,6 +48,22 @@ class TestBackupZip : public QObject {
     for (const char* place : {"shared/", "target/"})
       for (const QString& file : QDir(dir.filePath(place)).entryList(QDir::Files)) found << place + file;
     QCOMPARE(found, left);
+  }
+
+  void staysWhereThePackedOneWouldBeLost() {
+    for (const bool compress : {true, false}) {
+      const QTemporaryDir folder, target;
+      const QString backup = folder.filePath("db.bak");
+      QFile file(backup);
+      QVERIFY(file.open(QIODevice::WriteOnly) && file.write("backup") == 6);
+      file.close();
+      diskFailure = ENOSPC;
+      const PackedBackup packed = ZipBackup(folder.path(), target.path(), "db", {}, compress);
+      diskFailure = 0;
+      QCOMPARE(packed.path, backup);
+      QVERIFY2(packed.problem.contains("No space left"), qPrintable(packed.problem));
+      QVERIFY(QFile::exists(backup) && QDir(target.path()).isEmpty());
+    }
   }
 };
 

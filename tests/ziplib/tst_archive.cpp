@@ -6,6 +6,7 @@
 #include <QTest>
 #include <csignal>
 
+#include "tests/support/lostdisk.h"
 #include "ziplib/unzipfiles.h"
 #include "ziplib/zipfiles.h"
 
@@ -153,6 +154,25 @@ class TestArchive : public QObject {
     }
     QCOMPARE(contentOf(at("a.zip")), before);
     QCOMPARE(QDir(folder_.path()).entryList(QDir::Files).size(), 4);
+  }
+
+  void whatTheDiskLosesAtLastReplacesNothing() {
+    QCOMPARE(zipOf(at("a.zip"), {write(at("good"), "good")}), 0);
+    const QByteArray before = contentOf(at("a.zip"));
+    write(at("out/good"), "old");
+    diskFailure = EIO;
+    const int packed = zipOf(at("a.zip"), {write(at("new"), "new")});
+    const QString message = ZipFiles().GetLastMessage();
+    const int unpacked = UnzipFiles().Unzip(at("a.zip"), at("out"));
+    diskFailure = EINVAL;  // a place that can't say
+    const int elsewhere = zipOf(at("b.zip"), {at("good")});
+    diskFailure = 0;
+    QCOMPARE(packed, ArchiveCode::WriteFailed);
+    QVERIFY2(message.contains("Input/output error"), qPrintable(message));
+    QCOMPARE(contentOf(at("a.zip")), before);
+    QCOMPARE(unpacked, ArchiveCode::WriteFailed);
+    QCOMPARE(contentOf(at("out/good")), "old");
+    QCOMPARE(elsewhere, ArchiveCode::Ok);
   }
 
   void memoryStaysFlat() {

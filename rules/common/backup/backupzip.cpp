@@ -5,6 +5,7 @@
 #include <QFileInfo>
 #include <filesystem>
 
+#include "system/savefile.h"
 #include "ziplib/unzipfiles.h"
 #include "ziplib/zipfiles.h"
 
@@ -34,10 +35,10 @@ QString copyChecked(const QString& from, const QString& to) {
     sent.addData(part);
     if (copy.write(part) != part.size()) break;
   }
-  copy.flush();
+  const QString lost = sys::syncFile(copy);
   QString problem = source.error() != QFile::NoError ? source.errorString()
                     : copy.error() != QFile::NoError ? copy.errorString()
-                                                     : QString();
+                                                     : lost;
   copy.close();
   if (problem.isEmpty() &&
       !(copy.open(QIODevice::ReadOnly) && kept.addData(&copy) && kept.result() == sent.result()))

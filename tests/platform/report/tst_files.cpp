@@ -12,6 +12,7 @@
 
 #include "classlist.h"
 #include "report/textfit.h"
+#include "tests/support/lostdisk.h"
 
 using namespace report;
 
@@ -289,6 +290,10 @@ class FilesTest : public QObject {
     setrlimit(RLIMIT_FSIZE, &limit);
     std::signal(SIGXFSZ, before);
     QVERIFY2(message.contains("ổ đĩa đầy"), qPrintable(message));
+    diskFailure = EIO;
+    const QString lost = failure(old.fileName());
+    diskFailure = 0;
+    QVERIFY2(lost.contains("Input/output error"), qPrintable(lost));
     QVERIFY(old.open(QIODevice::ReadOnly));
     QCOMPARE(QString::fromUtf8(old.readAll()), "cũ");
     QCOMPARE(QDir(folder.path()).entryList(QDir::Files), QStringList{name});

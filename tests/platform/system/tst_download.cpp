@@ -3,6 +3,7 @@
 #include "system/download.h"
 #include "system/signature.h"
 #include "tests/platform/system/loopback.h"
+#include "tests/support/lostdisk.h"
 
 class TestDownload : public QObject {
   Q_OBJECT
@@ -48,6 +49,13 @@ class TestDownload : public QObject {
     QVERIFY2(message.contains(reason), qPrintable(message));
     QCOMPARE(content(), QByteArray("old"));
     QCOMPARE(QDir(folder_.path()).entryList(QDir::Files).size(), 1);
+  }
+
+  void aFileThatTheDiskLosesKeepsTheOldOne() {
+    diskFailure = ENOSPC;
+    const auto reset = qScopeGuard([] { diskFailure = 0; });
+    QVERIFY_THROWS_EXCEPTION(std::runtime_error, sys::download(address("/whole"), file_));
+    QCOMPARE(content(), QByteArray("old"));
   }
 
   void cancelKeepsTheOldFile() {
