@@ -37,11 +37,15 @@ QByteArray contentTypes(const std::vector<Part>& parts) {
 
 void add(QuaZip& zip, const Part& part) {
   QuaZipFile file(&zip);
-  const bool written = file.open(QIODevice::WriteOnly, QuaZipNewInfo(part.name)) &&
-                       file.write(part.content) == part.content.size();
+  const auto require = [&](bool done) {
+    if (!done) throw std::runtime_error("Không nén được phần " + part.name.toStdString() + ".");
+  };
+  const auto write = [&](const QByteArray& piece) { require(file.write(piece) == piece.size()); };
+  require(file.open(QIODevice::WriteOnly, QuaZipNewInfo(part.name)));
+  write(part.content);
+  if (part.writeRest) part.writeRest(write);
   file.close();
-  if (!written || file.getZipError() != ZIP_OK)
-    throw std::runtime_error("Không nén được phần " + part.name.toStdString() + ".");
+  require(file.getZipError() == ZIP_OK);
 }
 
 }  // namespace
@@ -71,7 +75,7 @@ QByteArray relations(const QByteArray& lines) {
 }
 
 void savePackage(const QString& path, const QString& title, const QString& mainPart,
-                 const std::vector<Part>& parts) {
+                 const std::vector<Part>& parts, const std::function<std::vector<Part>()>& others) {
   const QString properties =
       "<cp:coreProperties "
       "xmlns:cp=\"http://schemas.openxmlformats.org/package/2006/metadata/core-properties\" "
@@ -87,6 +91,8 @@ void savePackage(const QString& path, const QString& title, const QString& mainP
     zip.setAutoClose(false);
     if (!zip.open(QuaZip::mdCreate)) throw std::runtime_error("Không tạo được tập tin nén.");
     for (const Part& part : all) add(zip, part);
+    if (others)
+      for (const Part& part : others()) add(zip, part);
     zip.close();
   });
 }

@@ -386,7 +386,7 @@ void WordBody::endSection(bool last) {
   body_ += (last ? section : spacer(kSeparator, {}, {}, section)).toUtf8();
 }
 
-void WordBody::addPage(const Document::Page& page) {
+QByteArray WordBody::addPage(const Document::Page& page) {
   Rows rows;
   sort(page, rows);
   const bool newSection = page.size != size_;
@@ -443,6 +443,7 @@ void WordBody::addPage(const Document::Page& page) {
   }
   if (!started)
     body_ += spacer(kSeparator, newSection ? QString() : "<w:pageBreakBefore/>", drawings).toUtf8();
+  return std::exchange(body_, {});
 }
 
 QByteArray WordBody::finish() {

@@ -4,13 +4,13 @@
 
 namespace report {
 
-/// Writes pages as the body of a Word document. Texts become cells of tables, in rows as high and columns as
-/// wide as on the page, so that a user can go on typing; what lies over other texts becomes a text box in its
-/// place.
+/// Writes pages as the body of a Word document, a piece each: a cohort's record books take some GB as a
+/// whole. Texts become cells of tables, in rows as high and columns as wide as on the page, so that a user
+/// can go on typing; what lies over other texts becomes a text box in its place.
 class WordBody {
  public:
-  void addPage(const Document::Page& page);
-  QByteArray finish();  ///< the whole <w:body>; once
+  QByteArray addPage(const Document::Page& page);
+  QByteArray finish();  ///< the last piece
 
   /// In "media/", related as "p1", "p2" ...
   const std::vector<office::Part>& pictures() const { return pictures_; }
@@ -31,7 +31,7 @@ class WordBody {
   QString anchored(const QRect& place, bool behind, const QString& graphic);
   void endSection(bool last);
 
-  QByteArray body_ = "<w:body>";  ///< as it is saved: a list of 20,000 students takes some 100 MB
+  QByteArray body_ = "<w:body>";  ///< of this page, as it is saved
   QSize size_;
   QPoint margin_;
   int late_ = 0;  ///< how much lower than on the page the text has come

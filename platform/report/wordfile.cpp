@@ -39,24 +39,30 @@ constexpr const char* kDocument =
 void Document::saveDocx(const QString& path) const {
   if (d->pages.empty()) throw std::runtime_error(kNothingToPrint);
   WordBody body;
-  ui::Progress progress(pageCount(), "Lưu Word");
-  for (const auto& page : d->pages) {
-    body.addPage(*page);
-    progress.step();
-  }
-  std::vector<office::Part> parts = {
-      {"word/document.xml", QByteArray(office::kXml) + kDocument + body.finish() + "</w:document>"},
+  const auto writePages = [&](const auto& add) {
+    ui::Progress progress(pageCount(), "Lưu Word");
+    for (const auto& page : d->pages) {
+      add(body.addPage(*page));
+      progress.step();
+    }
+    add(body.finish() + "</w:document>");
+  };
+  const std::vector<office::Part> parts = {
+      {"word/document.xml", QByteArray(office::kXml) + kDocument, writePages},
       {"word/styles.xml", QByteArray(office::kXml) + kStyles},
       {"word/settings.xml", QByteArray(office::kXml) + kSettings},
   };
-  QByteArray relations =
-      office::relation("s1", "styles", "styles.xml") + office::relation("s2", "settings", "settings.xml");
-  for (const office::Part& picture : body.pictures()) {
-    relations += office::relation(QStringLiteral("p%1").arg(parts.size() - 2), "image", picture.name);
-    parts.push_back({"word/" + picture.name, picture.content});
-  }
-  parts.push_back({"word/_rels/document.xml.rels", office::relations(relations)});
-  office::savePackage(path, d->title, "word/document.xml", parts);
+  office::savePackage(path, d->title, "word/document.xml", parts, [&] {
+    std::vector<office::Part> pictures;
+    QByteArray relations =
+        office::relation("s1", "styles", "styles.xml") + office::relation("s2", "settings", "settings.xml");
+    for (const office::Part& picture : body.pictures()) {
+      pictures.push_back({"word/" + picture.name, picture.content});
+      relations += office::relation(QStringLiteral("p%1").arg(pictures.size()), "image", picture.name);
+    }
+    pictures.push_back({"word/_rels/document.xml.rels", office::relations(relations)});
+    return pictures;
+  });
 }
 
 }  // namespace report

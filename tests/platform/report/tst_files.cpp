@@ -252,6 +252,16 @@ class FilesTest : public QObject {
     QCOMPARE(document.elementsByTagName("w:pgSz").at(0).toElement().attribute("w:w"), "11907");
   }
 
+  /// A cohort's record books have 20,000 pages.
+  void wordTakesNoMemoryForItsPages() {
+    const Document document = ClassList(std::vector<ClassList::Student>(10000, {"Ánh", 5})).run();
+    rusage before, after;
+    getrusage(RUSAGE_SELF, &before);
+    document.saveDocx(folder_.filePath("long.docx"));
+    getrusage(RUSAGE_SELF, &after);
+    QVERIFY(after.ru_maxrss - before.ru_maxrss < 16 << 10);
+  }
+
   void failedSaving_data() {
     QTest::addColumn<QString>("name");
     for (const char* name : {"x.pdf", "x.xlsx", "x.docx"}) QTest::newRow(name) << name;
