@@ -49,6 +49,12 @@ using lookups::OrganisationTree;
 
 namespace {
 
+/// Until the next thing that the window does each minute.
+void letAMinutePass(const udeMain& window) {
+  for (QTimer* timer : window.findChildren<QTimer*>())
+    if (timer->isActive() && timer->intervalAsDuration() == std::chrono::minutes(1)) timer->setInterval(0);
+}
+
 /// Codes of the classes that a tree holds.
 QStringList classesOf(const OrganisationTree& tree) {
   QStringList classes;
@@ -331,12 +337,30 @@ class TestMainWindow : public QObject {
       window.begin();
       QVERIFY(gReport().names().CuoiBC.contains("ngày 20 tháng 11"));
       sys::setToday(kSmallSchoolDay.addDays(1));
-      for (QTimer* timer : window.findChildren<QTimer*>())
-        if (timer->isActive() && timer->intervalAsDuration() == std::chrono::minutes(1))
-          timer->setInterval(0);
+      letAMinutePass(window);
       QTRY_VERIFY(gReport().names().CuoiBC.contains("ngày 21 tháng 11"));
       QCOMPARE(bool(window.findChild<QWidget*>("thongbao")), !gIsAdmin);
     }
+  }
+
+  void memoryOfALargePaperIsGivenBack() {
+    logInAs("ADMIN");
+    udeMain window;
+    window.begin();
+    const auto pagesInUse = [] {
+      QFile sizes("/proc/self/statm");
+      return sizes.open(QFile::ReadOnly) ? sizes.readAll().split(' ').value(1).toInt() : 0;
+    };
+    const int before = pagesInUse();
+    QByteArray last;  // which keeps what lies before it
+    {
+      QList<QByteArray> paper;
+      for (int i = 0; i < 100'000; ++i) paper += QByteArray(1000, 'x');
+      last = paper.last();
+    }
+    QVERIFY(pagesInUse() - before > 20'000);
+    letAMinutePass(window);
+    QTRY_VERIFY(pagesInUse() - before < 5000);
   }
 
   void versions() {

@@ -1,5 +1,7 @@
 #include "windows/shell/main/mainwindow.h"
 
+#include <malloc.h>
+
 #include <QCloseEvent>
 #include <QKeyEvent>
 #include <QLabel>
@@ -211,6 +213,7 @@ void udeMain::connectParts() {
   notices_.setInterval(std::chrono::minutes(1));
   connect(&notices_, &QTimer::timeout, this, &udeMain::showNotice);
   connect(&notices_, &QTimer::timeout, this, shell::renewPlaceAndDate);
+  connect(&notices_, &QTimer::timeout, this, [] { malloc_trim(0); });  // what a large paper took
   connect(&requests_, &QTimer::timeout, this,
           [this] { quietly("new web requests", [this] { banner_->showRequests(CountYeuCauMoi()); }); });
   connect(&marks_, &QTimer::timeout, this,
