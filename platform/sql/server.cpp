@@ -6,6 +6,7 @@
 #include <QLibraryInfo>
 #include <QScopedValueRollback>
 #include <charconv>
+#include <clocale>
 #include <cmath>
 
 #include "sql/driver.h"
@@ -394,6 +395,9 @@ class ServerDriver final : public Driver {
   /// Runs a text to its last result, since a later statement of it may still fail.
   qint64 executeAll(const QString& sql, const Params& values,
                     const std::function<void(SQLHANDLE, SQLSMALLINT)>& takeRows) {
+    // The driver reads decimals with the locale's comma: 7.5 would be 7. Qt sets the user's at the start, and
+    // what is loaded later may do so again.
+    std::setlocale(LC_NUMERIC, "C");
     const StatementHandle statement(connection_);
     // Then the statement is cancelled, and the line closed when that has no answer for as long again.
     SQLSetStmtAttr(statement, SQL_ATTR_QUERY_TIMEOUT,

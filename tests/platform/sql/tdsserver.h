@@ -13,8 +13,8 @@
 class TdsServer {
  public:
   struct Answer {
-    enum Deed : quint8 { Number, Fails, Hangs, Breaks } deed = Number;
-    int number = 1;  ///< the one value of the answer, or the error's number
+    enum Deed : quint8 { Number, Tenths, Fails, Hangs, Breaks } deed = Number;
+    int number = 1;  ///< the one value of the answer, or how many tenths it has, or the error's number
   };
   using Answering = std::function<Answer(const QString& statement)>;
 
@@ -94,8 +94,11 @@ class TdsServer {
                                QByteArray(2, '\0') + bytes(1);
       return '\xaa' + bytes(quint16(error.size())) + error + done(2);
     }
-    const QByteArray column = bytes(0) + bytes(quint16(0)) + '\x38' + '\x01' + letters("n");
-    return '\x81' + bytes(quint16(1)) + column + '\xd1' + bytes(answer.number) + done(0x10);
+    // An int, or a decimal(9, 1).
+    const bool isWhole = answer.deed == Answer::Number;
+    const QByteArray type = isWhole ? "\x38" : "\x6a\x05\x09\x01", before = isWhole ? "" : "\x05\x01";
+    const QByteArray column = bytes(0) + bytes(quint16(0)) + type + '\x01' + letters("n");
+    return '\x81' + bytes(quint16(1)) + column + '\xd1' + before + bytes(answer.number) + done(0x10);
   }
 
   void talk(int line) {

@@ -89,6 +89,22 @@ class TestServer : public QObject {
     QCOMPARE(Connection({"127.0.0.33", "school", "sa", "secret"}).value("select 1").integer(), 1);
   }
 
+  /// Whatever else in the program has set the user's comma by then.
+  void decimalsKeepTheirFraction() {
+    TdsServer server([](const QString&) { return Deed{Deed::Tenths, 75}; });
+    Connection connection(loginTo("127.0.0.1", server));
+    const QTemporaryDir locales;
+    QFile withPoint("/usr/lib/locale/C.utf8/LC_NUMERIC"), withComma(locales.filePath("comma/LC_NUMERIC"));
+    QVERIFY(QDir(locales.path()).mkdir("comma"));
+    QVERIFY(withPoint.open(QIODevice::ReadOnly) && withComma.open(QIODevice::WriteOnly));
+    withComma.write(withPoint.readAll().replace('.', ','));
+    withComma.close();
+    qputenv("LOCPATH", locales.path().toUtf8());
+    QVERIFY(std::setlocale(LC_NUMERIC, "comma"));
+    qunsetenv("LOCPATH");
+    QCOMPARE(connection.value("select x").number(), 7.5);
+  }
+
   void brokenLines() {
     QStringList asked;
     Deed::Deed trouble = Deed::Number;
