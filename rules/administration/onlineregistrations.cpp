@@ -6,6 +6,7 @@
 #include "rules/common/lookups/choices.h"
 #include "rules/common/requireright.h"
 #include "rules/common/texts/texts.h"
+#include "sql/lock.h"
 
 namespace administration {
 
@@ -46,6 +47,7 @@ ui::ComboItems registeredOpenings() {
 
 void saveRegistrations(QList<RegistrationEdit>& edits) {
   sql::Transaction transaction(dbTuyenSinh());
+  const sql::Lock lock(dbTuyenSinh(), "registrations");
   requireRight(kOnlineCommand, Right::Edit);
   sql::Params ids;
   for (const RegistrationEdit& edit : std::as_const(edits)) ids += edit.id;

@@ -5,6 +5,8 @@
 
 #include "app/subsystems.h"
 #include "bench/filedriver.h"
+#include "data/school/school.h"
+#include "rules/administration/onlineregistrations.h"
 #include "rules/administration/staffrights.h"
 #include "rules/catalog/classes.h"
 #include "rules/catalog/classplan.h"
@@ -467,6 +469,22 @@ class Colleagues : public QObject {
     QVERIFY_THROWS_EXCEPTION(sql::Error, list.DoToolBar("in"));
     QVERIFY(waited);
     isAway = false;
+  }
+
+  void notesOfTwoCallsInOneMoment() {
+    const QTemporaryDir folder;
+    gSqlLogin = {sql::kEmbeddedServer, folder.filePath("school.db")};
+    gDataTuyenSinh = "admissions.db";
+    sql::Connection::createFile(folder.filePath(gDataTuyenSinh));
+    school::createOutside(dbTuyenSinh(), "admissions");
+    const qint64 id = dbTuyenSinh().insert("insert into rozedor_Registration (LastName) values (N'Hoa')");
+    const auto save = [id](const char* note) {
+      QList<administration::RegistrationEdit> edits{{id, "Lienhe1", "Hoa", "", note}};
+      administration::saveRegistrations(edits);
+    };
+    const auto second = [&] { QVERIFY_THROWS_EXCEPTION(Overtaken, save("Gọi lại")); };  // tells of the first
+    whileWaitingFor("registrations", std::bind(save, "Bận"), second);
+    QCOMPARE(dbTuyenSinh().value("select Lienhe1 from rozedor_Registration").text(), "Bận\nGọi lại");
   }
 
   void accountsAndRights() {
