@@ -685,6 +685,29 @@ class Registers : public QObject {
              (QList{1, 1, total.students - 2}));
   }
 
+  void whoHasJustGotACompanyStaysForHisDays() {
+    TT_ThucTap window(oldestClass());
+    window.show();
+    auto& rows = *window.findChild<grid::Grid*>("Grid");
+    auto* tabs = window.findChild<ui::TabStrip*>();
+    window.findChild<QCheckBox*>("cCoCty")->click();
+    const QString student = rows.rowKey(1);
+    const auto place = [&] { return rows.findRow(student); };
+    rows.editCell(1, "congty", "Ga ra ô tô Tám Lộc");
+    window.DoToolBar("save");
+    window.hide();
+    window.show();
+    QVERIFY(place() > 0);
+    for (const char* tab : {"thongke", "dangky"}) tabs->select(tab);
+    QVERIFY(rows.editCell(place(), "ngayBD", "01/06/2026"));
+    window.DoToolBar("save");
+    window.hide();
+    window.show();
+    QVERIFY(place() > 0);
+    window.DoToolBar("load");
+    QCOMPARE(place(), 0);
+  }
+
   void partnersInUseStayAndKeepTheirInterns() {
     const int interns = count("udeThucTap where Congty = 'DT01'");
     Answers answers;

@@ -188,6 +188,7 @@ void TT_ThucTap::guardedLoad() {
 
 void TT_ThucTap::load() {
   followResults([this] { choose(node_); }, Reading::OnReturn);
+  if (!isReadingAnew() && tab() == tabs_->currentIndex()) shown_.clear();  // read by hand
   pages_->setCurrentIndex(tabs_->currentIndex());
   registrationBoxes_->setVisible(tab() == Registration);
   companyBoxes_->setVisible(tab() == Companies);
@@ -258,8 +259,11 @@ void TT_ThucTap::LoadHoso() {
     if (internship.attempt == attempt_) seen_.insert(internship.student, internship);
   for (const ListedStudent& student : students())
     if (const Internship internship = seen_.value(student.code);
-        (internship.company.isEmpty() ? unplaced_ : placed_)->isChecked() && isInPeriod(internship))
+        shown_.contains(student.code) ||
+        ((internship.company.isEmpty() ? unplaced_ : placed_)->isChecked() && isInPeriod(internship))) {
       showStudent(*registered_, registered_->addRow(student.code), student, internship);
+      shown_ += student.code;
+    }
   registered_->numberRows();
 }
 

@@ -64,5 +64,6 @@ class TT_ThucTap : public ChildWindow {
   sql::Recordset partners_;
   int attempt_ = 1;                           ///< of the rows of the registration
   QHash<QString, records::Internship> seen_;  ///< as these were read
+  QSet<QString> shown_;                       ///< who has just got a company stays for his days
   QList<std::pair<ListedStudent, records::Internship>> ofCompanies_;
 };
