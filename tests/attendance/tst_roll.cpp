@@ -13,6 +13,7 @@
 #include "rules/common/persons/studentmoves.h"
 #include "rules/common/settings.h"
 #include "rules/grades/register/studyregister.h"
+#include "system/clock.h"
 #include "system/machine.h"
 #include "tests/support/answers.h"
 #include "tests/support/choosing.h"
@@ -162,6 +163,34 @@ class TakingTheRoll : public QObject {
     window->DoToolBar("refresh1");
     QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, list.cellRect(6, kMondayTheory + " (1)").center());
     QCOMPARE(records(students_[4]), QStringList());
+  }
+
+  void aRollLeftOpenOvernightStoresNothingForYesterday() {
+    sys::setToday(kMonday);
+    const auto window = open();
+    grid::Grid& list = window->grid();
+    const auto isGreen = [&](int day) {
+      return list.columnAt(list.column(kMondayTheory) + 2 * day).back == QColor(176, 255, 176);
+    };
+    click(list, 1, kMondayTheory);
+    list.setCurrentCell(2, kMondayTheory);
+    QTest::keyClicks(&list, "3");
+    sys::setToday(kMonday.addDays(1));
+    QTest::qWait(1500);
+    QVERIFY(list.isCellOpen() && isGreen(0));
+    QTest::keyClick(list.focusWidget(), Qt::Key_Return);
+    QCOMPARE(records(students_[0]), QStringList("17 1 KLT 3"));
+    QTRY_VERIFY(!isGreen(0) && isGreen(1));
+    click(list, 3, kMondayTheory);
+    QVERIFY(!list.editCell(3, kMondayTheory, "3"));
+    QVERIFY(!list.editCell(3, "gc", "Ốm"));
+    QCOMPARE(records(students_[1]), QStringList());
+    click(list, 1, "N18/11/2025");
+    click(list, 3, "N18/11/2025");
+    QCOMPARE(records(students_[1]), QStringList("18 1 KLT 1"));
+    sys::setToday(kMonday.addDays(2));
+    QTRY_VERIFY(!isGreen(1) && isGreen(2));
+    QCOMPARE(list.text(1, "N18/11/2025"), "");
   }
 
   void eachUserHasBoxesOfHisOwn() {

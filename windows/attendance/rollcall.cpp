@@ -1,5 +1,6 @@
 #include "windows/attendance/rollcall.h"
 
+#include <QApplication>
 #include <QCheckBox>
 #include <QLabel>
 #include <QMouseEvent>
@@ -7,6 +8,7 @@
 #include <QShortcut>
 #include <QSpinBox>
 #include <QSplitter>
+#include <QTimer>
 
 #include "grid/listing.h"
 #include "rules/common/audit.h"
@@ -41,8 +43,8 @@ const QColor kMarker(222, 255, 222), kToday(176, 255, 176), kSunday(250, 210, 21
 
 QString totalKey(const grades::AbsenceKind& kind) { return QString("Tong") + kind.code; }
 
-QColor colourOfDay(QDate day) {
-  return day == sys::today() ? kToday : day.dayOfWeek() == Qt::Sunday ? kSunday : QColor();
+QColor colourOfDay(QDate day, QDate today) {
+  return day == today ? kToday : day.dayOfWeek() == Qt::Sunday ? kSunday : QColor();
 }
 
 /// A day may hold excused and unexcused periods of several lessons.
@@ -127,7 +129,10 @@ udeDiemdanh::udeDiemdanh(const TreeChoice& classOrGroup)
   });
   connect(grid_, &grid::Grid::changesFinished, this, &udeDiemdanh::SaveDiemDanhCell);
   connect(&contents_->grid(), &grid::Grid::changesFinished, this, [this] { setChanged(false); });
-  connect(grid_, &grid::Grid::currentChanged, this, [this](int, int column) { followColumn(column); });
+  connect(grid_, &grid::Grid::currentChanged, this, [this](int, int column) {
+    followDay();
+    followColumn(column);
+  });
   connect(grid_, &grid::Grid::activated, this, [this](int row, int column) {
     if (row != kMarkerRow || !sittingOf(column)) return;
     chooseColumn(column);
@@ -137,6 +142,10 @@ udeDiemdanh::udeDiemdanh(const TreeChoice& classOrGroup)
   connect(grid_, &grid::Grid::headerClicked, this, [this](int column) {
     if (const Sitting* sitting = sittingOf(column)) contents_->chooseFor(sitting->day, records_);
   });
+
+  auto* clock = new QTimer(this);
+  connect(clock, &QTimer::timeout, this, &udeDiemdanh::followDay);
+  clock->start(1000);
 
   if (isGroup(roll_.owner)) {
     const QString unit = roll_.owner.left(kCourseUnitCode);
@@ -284,7 +293,7 @@ void udeDiemdanh::layOutSittings(const QList<Sitting>& sittings) {
                           withPractice ? (practice ? "TH" : "LT") : weekday + '\n' + day + shift,
                           withPractice ? 38 : 56, Cell::Text, grid::Centred);
       if (withPractice) column.group = weekday + ' ' + day + shift;
-      column.back = colourOfDay(sitting.day);
+      column.back = colourOfDay(sitting.day, today_);
       if (locked_.contains(sitting.day)) column.fore = kLockedText;
       columns += column;
     }
@@ -384,12 +393,25 @@ void udeDiemdanh::chooseColumn(int column) {
 void udeDiemdanh::markChosen(bool chosen) {
   const Sitting* sitting = sittingOf(chosen_);
   if (!sitting) return;
-  const QColor own = colourOfDay(sitting->day);
+  const QColor own = colourOfDay(sitting->day, today_);
   grid_->changeColumn(chosen_,
                       [&](grid::Column& one) { one.back = chosen && !own.isValid() ? kChosen : own; });
   grid_->setText(kMarkerRow, chosen_, chosen ? "✓" : IsNgayKhoa(chosen_) ? "Khóa" : "");
   grid_->setCellColours(kMarkerRow, chosen_, chosen ? kChosen : QColor());
   grid_->setText(kMarkerRow, "gc", chosen ? sitting->day.toString("dd/MM/yyyy") : QString());
+}
+
+/// Whoever finds yesterday's roll in the morning chooses his day anew. Nothing changes under his hands, nor
+/// behind a box that an action of this list may be waiting in.
+void udeDiemdanh::followDay() {
+  if (today_ == sys::today() || grid_->isCellOpen() || QApplication::activeModalWidget() ||
+      QApplication::activePopupWidget())
+    return;
+  today_ = sys::today();
+  seen_ = pressed_ = false;
+  chooseColumn(0);
+  for (int column = firstSitting_; const Sitting* sitting = sittingOf(column); ++column)
+    grid_->changeColumn(column, [&](grid::Column& one) { one.back = colourOfDay(sitting->day, today_); });
 }
 
 QString udeDiemdanh::lockText(int column) const {

@@ -1,5 +1,6 @@
 #pragma once
 #include "rules/attendance/roll.h"
+#include "system/clock.h"
 #include "windows/shared/students/studentlistwindow.h"
 #include "windows/shared/students/unitchoice.h"
 
@@ -37,6 +38,7 @@ class udeDiemdanh : public StudentListWindow {
   QSet<QString> leftOut(const QStringList& columns) const override;
   void chooseColumn(int column);
   void markChosen(bool chosen);
+  void followDay();
   int lessonOf(int column) const;
   QString lockText(int column) const;
   void followColumn(int column);
@@ -71,6 +73,7 @@ class udeDiemdanh : public StudentListWindow {
   int firstSitting_ = 0;
   QList<attendance::AbsenceRecord> records_;
   QSet<QDate> locked_;
+  QDate today_ = sys::today();  ///< whose column is green
   attendance::Excused excused_;
   QSet<QString> offered_;  ///< students whose records the user was asked about
   int chosen_ = 0;         ///< column
