@@ -11,6 +11,7 @@
 #include "rules/marksheet/takingback.h"
 #include "rules/records/students.h"
 #include "rules/transcripts/repeatedterms.h"
+#include "system/clock.h"
 #include "tests/app/finishedunit.h"
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
@@ -430,6 +431,48 @@ class StudyAgain : public QObject {
     miss(taught.classCode, kSmallSchoolDay, 90);
     miss(group, day, 1);
     QTEST(grades::UnitSheet(taught.unit, {}, {student}).line(student).missed.total(), "missed");
+  }
+
+  /// Then those of both terms have one number.
+  void whoWasBarredInSpringIsAskedAboutInAutumn_data() {
+    QTest::addColumn<QList<QDate>>("missed");
+    QTest::addColumn<QDate>("comes");
+    QTest::addColumn<bool>("isAsked");
+    const auto row = [](const char* name, const QList<QDate>& missed, QDate comes, bool isAsked) {
+      QTest::newRow(name) << missed << comes << isAsked;
+    };
+    const QDate spring(2026, 4, 8), september(2026, 9, 14);
+    row("in autumn", {spring, spring.addDays(1)}, september, true);
+    row("still in spring", {spring}, {2026, 6, 15}, false);
+    row("in summer", {{2026, 7, 20}}, {2026, 8, 10}, false);
+    row("both in autumn", {september}, {2026, 11, 16}, false);
+    row("with a wrong day of spring", {spring, september}, {2026, 11, 16}, false);
+    row("with a wrong day to come", {spring, {2062, 4, 9}}, september, true);
+  }
+  void whoWasBarredInSpringIsAskedAboutInAutumn() {
+    QFETCH(QList<QDate>, missed);
+    QFETCH(QDate, comes);
+    QFETCH(bool, isAsked);
+    for (const bool moves : {false, true}) {  // with his absences
+      useSmallSchool();
+      const Taught taught;
+      const QString student = taught.students[0], from = taught.unit + "2601", to = taught.unit + "2602";
+      for (const QString& group : {from, to})
+        db().exec("insert into udeLopHocPhan (malopHP, tenLop) values (?, 'N')", {group});
+      catalog::Nhom_DangKy(from, {student});
+      for (const QDate day : missed)
+        attendance::storeRoll({from, taught.unit},
+                              {{student, {.day = day}, attendance::Missed{45, false}, {}}});
+      sys::setToday(comes);
+      Answers answers;
+      if (isAsked) answers.give(true);
+      grades::askWhoStudiesAgain([&](const grades::StudiesAgain& decided) {
+        moves ? void(catalog::moveMembers(from, to, {student}, decided))
+              : void(catalog::Nhom_DangKy(to, {student}, decided));
+      });
+      QCOMPARE(answers.shown.size(), isAsked);
+      QCOMPARE(grades::UnitSheet(taught.unit, to, {student}).line(student).missed.total() == 0, isAsked);
+    }
   }
 
   /// Nobody studies a unit twice in one term.

@@ -169,17 +169,18 @@ QStringList haveMissedExam(const QString& unit, QStringList students, const QStr
   const auto take = [&](const QString& student, const QString& term) {
     if (QString& known = last[student]; known.isEmpty() || isBefore(known, term)) known = term;
   };
-  for (const sql::Row row :
-       StudentRows(students,
-                   "select mahs, m.malopHP, g.idcode, hoclai, (select sum(SoTietVang) from udeDiemdanh d "
-                   "where d.mahs = m.mahs and d.mahp in (m.malopHP, ?)) from udeLopHocPhanCT m left "
-                   "join udeLopHocPhan g on g.malopHP = m.malopHP where m.malopHP like ? "
-                   "and isnull(Huy, 0) = 0 and mahs %1",
-                   {from, unit + '%'})) {
+  for (const sql::Row row : StudentRows(
+           students,
+           "select mahs, m.malopHP, g.idcode, hoclai, (select sum(SoTietVang) from udeDiemdanh d "
+           "where d.mahs = m.mahs and d.mahp in (m.malopHP, ?)), (select max(ngay) from udeDiemdanh d "
+           "where d.mahs = m.mahs and d.mahp in (m.malopHP, ?) and SoTietVang > 0 and ngay <= ?) from "
+           "udeLopHocPhanCT m left join udeLopHocPhan g on g.malopHP = m.malopHP where m.malopHP like "
+           "? and isnull(Huy, 0) = 0 and mahs %1",
+           {from, from, sys::today(), unit + '%'})) {
     const QString student = row.text(0).trimmed(), group = row.text(1).trimmed();
     if (entries.entry(student, unit).restudy && row.integer(3) <= 0) continue;  // of a study before
     const QString term = group == owner ? left : termOfGroup(group, row.text(2));
-    if (!term.isEmpty() && hasBegun(student, row.integer(4) > 0)) take(student, term);
+    if (!term.isEmpty() && hasBegun(student, row.integer(4) > 0)) take(student, termByDay(term, row.date(5)));
   }
   for (const sql::Row row : StudentRows(
            students,

@@ -1,6 +1,6 @@
 #pragma once
 #include "rules/common/codes.h"
-#include "rules/common/lookups/terms.h"
+#include "rules/common/lookups/runningyear.h"
 
 // When a course unit is studied with a class or in a study group: school year and term, "20251". Whoever
 // comes to a place of a later term studies it there anew.
@@ -10,6 +10,16 @@ namespace grades {
 /// By the training plan that the group was made for; of one that was made by hand the year alone.
 inline QString termOfGroup(const QString& group, const QString& plan) {
   return plan.size() >= kYearAndTerm ? plan.left(kYearAndTerm) : "20" + group.mid(kCourseUnitCode, 2);
+}
+
+/// The same for somebody by the day on which he missed a lesson there last, if he did. A group that is made
+/// by hand from January on has the number of the next autumn's: once that has come, the day tells them apart.
+/// A summer's group may still go on then.
+inline QString termByDay(const QString& term, QDate lastMissed) {
+  constexpr int kPause = 40;  // days
+  const int year = schoolYearOf(lastMissed);
+  const bool isOver = year < runningYear() && lastMissed.daysTo(sys::today()) >= kPause;
+  return term.size() == kYearAndTerm || !isOver ? term : std::min(term, QString::number(year));
 }
 
 /// By the unit's term in the class's study plan; empty for none.
