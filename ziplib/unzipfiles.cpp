@@ -137,9 +137,10 @@ class Extraction {
     if (options_.ConvertCRtoCRLF && info.internalAttr & 1)
       change = [lastCr = false](QByteArray& block) mutable { endLines(block, lastCr); };
     const Copied copied = copyAll(from, to, change);
+    const bool isWhole = from.atEnd();  // `close` compares nothing of an entry that ends early
     from.close();
     if (copied == Copied::WriteFailed) return failed(ArchiveCode::WriteFailed, "cannot write", info.name);
-    if (copied == Copied::ReadFailed || from.getZipError() != UNZ_OK) {
+    if (copied == Copied::ReadFailed || !isWhole || from.getZipError() != UNZ_OK) {
       if (!info.isEncrypted()) return failed(ArchiveCode::BadArchive, "damaged", info.name);
       password_.clear();  // the next encrypted entry asks again
       return failed(ArchiveCode::BadPassword, "wrong password for", info.name);

@@ -250,6 +250,8 @@ class TestArchive : public QObject {
     bytes[bytes.indexOf("text") + 12] = char(~bytes[bytes.indexOf("text") + 12]);
     write(at("a.zip"), bytes);
     QCOMPARE(test.Unzip(), ArchiveCode::BadArchive);
+    write(at("a.zip"), bytes.replace(bytes.indexOf("text") + 4, 2, QByteArray("\3\0", 2)));  // ends at once
+    QCOMPARE(test.Unzip(), ArchiveCode::BadArchive);
     QCOMPARE(test.Unzip(at("text")), ArchiveCode::BadArchive);
     QCOMPARE(test.Unzip(at("nowhere")), ArchiveCode::NoArchive);
   }
