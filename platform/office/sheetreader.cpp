@@ -220,7 +220,7 @@ QByteArray Book::part(const QString& name) {
   if (!file.open(QIODevice::ReadOnly)) fail(path_, "tệp bị hỏng.");
   if (file.usize() > kLargestPart) fail(path_, "bảng tính quá lớn.");
   const QByteArray content = file.read(kLargestPart);
-  if (!file.atEnd()) fail(path_, "bảng tính quá lớn.");
+  if (!file.atEnd()) fail(path_, "tệp bị hỏng.");
   file.close();
   if (file.getZipError() != UNZ_OK) fail(path_, "tệp bị hỏng.");
   return withoutControls(content);
@@ -359,6 +359,7 @@ SheetContent Book::read(const Sheet& sheet) {
     rows.resize(number);
     if (about.value("hidden") == u"1" || about.value("hidden") == u"true") hidden << number;
     QStringList& row = rows.back();
+    int next = 0;
     while (xml.readNextStartElement()) {
       if (xml.name() != u"c") {
         xml.skipCurrentElement();
@@ -366,13 +367,16 @@ SheetContent Book::read(const Sheet& sheet) {
       }
       const QString place = xml.attributes().value("r").toString();
       const int format = xml.attributes().value("s").toInt();
-      const int column = place.isEmpty() ? int(row.size()) : columnOf(place);
-      if (column < row.size() || column >= kColumns) fail(path_, "các ô không theo thứ tự.");
-      cells += column + 1 - row.size();
-      if (cells > kMostCells) fail(path_, "bảng tính quá lớn.");
-      row.resize(column + 1);
+      const int column = place.isEmpty() ? next : columnOf(place);
+      if (column < next || column >= kColumns) fail(path_, "các ô không theo thứ tự.");
+      next = column + 1;
       bool isDate = false;
-      row.back() = readCell(xml, isDate);
+      const QString text = readCell(xml, isDate);
+      if (text.isEmpty()) continue;  // the row may be formatted to the edge of the sheet
+      cells += next - row.size();
+      if (cells > kMostCells) fail(path_, "bảng tính quá lớn.");
+      row.resize(next);
+      row.back() = text;
       if (isDate) dates[column] << number - 1;
       if (isDate && !dayFirst_.contains(format)) others << column;
     }

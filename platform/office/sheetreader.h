@@ -6,8 +6,8 @@ namespace office {
 
 struct SheetContent {
   /// From the top: numbers with a point, with the zeros before them that a format of zeros shows, and as
-  /// "75%" where they are shown so; dates as dd/MM/yyyy, ticks as "1" and "0". Empty rows stay; rows are as
-  /// long as their last cell asks.
+  /// "75%" where they are shown so; dates as dd/MM/yyyy, ticks as "1" and "0". Empty rows stay; each row ends
+  /// with its last text.
   QList<QStringList> rows;
   QString name;
   int sheets = 0;    ///< that the workbook shows

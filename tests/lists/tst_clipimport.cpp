@@ -111,6 +111,18 @@ class TestClipImport : public QObject {
     QCOMPARE(window.cells().code(1, 2), "");
   }
 
+  /// A sheet has 16,384 columns, and whole rows are ruled or coloured with one click.
+  void blankEndsOfRowsDontCount() {
+    const QString edge(16'381, '\t');
+    QGuiApplication::clipboard()->setText("Mã SV\tHọ và tên\tHỌC PHÍ" + edge + "\r\n001\tLê An" + edge +
+                                          " \t\r\n002\tLê Bình\t900000" + edge + "\r\n");
+    tmClipImport window(*list);
+    window.readClipboard();
+    QCOMPARE(window.cells().columnCount(), 4);
+    QCOMPARE(window.cells().code(1, 4), "tien");
+    QCOMPARE(shownTexts(window.cells(), "~owner").last(), "→ Dòng 2");
+  }
+
   void equalCaptionsAreToldApart_data() {
     QTest::addColumn<QString>("file");
     QTest::addColumn<QString>("columns");

@@ -88,6 +88,13 @@ class WorkbookTest : public QObject {
                  {"sharedStrings.xml", "<sst><si/><si><t>a_x000D_\nb_x000d_c_x005F_x000D_</t></si></sst>"},
                  {"a.xml", text}}
         << "A a\nb\nc_x000D_";
+    QTest::newRow("rows that are formatted to the edge")
+        << Parts{{"workbook.xml", one},
+                 {"a.xml", "<worksheet><sheetData>" +
+                               QByteArray("<row><c><v>7</v></c><c/><c><v>8</v></c><c r='XFD1' s='1'/></row>")
+                                   .repeated(200) +
+                               "</sheetData></worksheet>"}}
+        << "A 7||8";
   }
   void otherProgramsWorkbooks() {
     QFETCH(Parts, parts);
@@ -177,6 +184,14 @@ class WorkbookTest : public QObject {
                 .contains("hỏng"));
     QVERIFY(problemOf(workbookOf(folder, {{"workbook.xml", list}, {"a.xml", sheet}})).contains("hỏng"));
 
+    // A mark of the last block in the first byte, and the rest of the part is gone.
+    QFile damaged(workbookOf(folder, {{"workbook.xml", list}, {"a.xml", sheetOf("<c><v>1</v></c>")}}));
+    QVERIFY(damaged.open(QFile::ReadWrite));
+    QVERIFY(damaged.seek(damaged.peek(2000).indexOf("xl/a.xml") + 8) && damaged.write("\3\0", 2) == 2);
+    damaged.close();
+    const QString problem = problemOf(damaged.fileName());
+    QVERIFY2(problem.contains("hỏng"), qPrintable(problem));
+
     QFile locked(folder.filePath("locked.xlsx"));
     QVERIFY(locked.open(QFile::WriteOnly));
     locked.write("\xd0\xcf\x11\xe0\xa1\xb1\x1a\xe1" + QByteArray(1000, 'x'));
@@ -189,7 +204,7 @@ class WorkbookTest : public QObject {
   void smallFilesThatUnpackHugeAreRefused() {
     const QTemporaryDir folder;
     for (const QByteArray& rows :
-         {QByteArray("<row><c r='XFD1'/></row>").repeated(200), QByteArray(65 << 20, ' ')}) {
+         {QByteArray("<row><c r='XFD1'><v>1</v></c></row>").repeated(200), QByteArray(65 << 20, ' ')}) {
       const QString path = workbookOf(
           folder, {{"workbook.xml", "<sheet id='a'/>"}, {"a.xml", "<sheetData>" + rows + "</sheetData>"}});
       try {

@@ -186,11 +186,13 @@ void tmClipImport::load(QList<QStringList> rows) {
       cell = cell.normalized(QString::NormalizationForm_C).removeIf([isOld](QChar sign) {
         return sign.category() == QChar::Other_Format && !(isOld && sign == QChar::SoftHyphen);  // unseen
       });
+  // Rows may be ruled to the edge of the sheet, or had a text once.
+  const auto isEmpty = [](const QString& cell) { return cell.trimmed().isEmpty(); };
+  for (QStringList& row : rows)
+    while (!row.isEmpty() && isEmpty(row.last())) row.removeLast();
   joinDates(rows);
   turnDates(rows);
   const QString otherNumbers = destination_ ? leaveOtherNumbers(rows, *destination_) : QString();
-  // Rows that are only ruled, or had a text once.
-  const auto isEmpty = [](const QString& cell) { return cell.trimmed().isEmpty(); };
   while (!rows.isEmpty() && std::ranges::all_of(rows.last(), isEmpty)) rows.removeLast();
   const Headings headings = destination_ ? findHeadings(rows, *destination_) : Headings();
   const ColumnChoice choices =
