@@ -176,8 +176,10 @@ class Book {
   SheetContent read(const Sheet& sheet);
 
  private:
+  /// Some programs on Windows write "xl\workbook.xml".
   bool hasPart(const QString& name) {
-    return !name.isEmpty() && zip_.setCurrentFile(name, QuaZip::csInsensitive);
+    return !name.isEmpty() && (zip_.setCurrentFile(name, QuaZip::csInsensitive) ||
+                               zip_.setCurrentFile(QString(name).replace('/', '\\'), QuaZip::csInsensitive));
   }
   QByteArray part(const QString& name);
   void forEach(const QString& part, const std::function<void(QXmlStreamReader&)>& use);

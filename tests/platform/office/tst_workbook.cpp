@@ -12,13 +12,14 @@ namespace {
 using Parts = QList<std::pair<QString, QByteArray>>;
 
 /// The parts of a workbook of another program, whose sheets and texts stand in the folder of its list.
-QString workbookOf(const QTemporaryDir& folder, const Parts& parts, const QString& list = "xl/workbook.xml") {
+QString workbookOf(const QTemporaryDir& folder, const Parts& parts, const QString& list = "xl/workbook.xml",
+                   char separator = '/') {
   const QString path = folder.filePath("other.xlsx");
   QuaZip zip(path);
   zip.open(QuaZip::mdCreate);
-  const auto add = [&](const QString& name, const QByteArray& content) {
+  const auto add = [&](QString name, const QByteArray& content) {
     QuaZipFile part(&zip);
-    part.open(QIODevice::WriteOnly, QuaZipNewInfo(name));
+    part.open(QIODevice::WriteOnly, QuaZipNewInfo(name.replace('/', separator)));
     part.write(content);
   };
   const QString place = list.section('/', 0, -2, QString::SectionIncludeTrailingSep);
@@ -100,8 +101,9 @@ class WorkbookTest : public QObject {
     QFETCH(Parts, parts);
     QFETCH(QString, shown);
     const QTemporaryDir folder;
-    for (const char* list : {"xl/workbook.xml", "workbook.xml"}) {
-      const office::SheetContent sheet = office::readOpenSheet(workbookOf(folder, parts, list));
+    for (const auto& [list, separator] :
+         {std::pair("xl/workbook.xml", '/'), {"workbook.xml", '/'}, {"xl/workbook.xml", '\\'}}) {
+      const office::SheetContent sheet = office::readOpenSheet(workbookOf(folder, parts, list, separator));
       QCOMPARE(sheet.name + ' ' + sheet.rows.value(0).join('|'), shown);
     }
   }
