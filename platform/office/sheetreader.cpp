@@ -17,7 +17,7 @@ namespace office {
 namespace {
 
 // A small file may unpack to any size. These limits leave room for 20,000 records of 60 columns.
-constexpr qint64 kLargestPart = 64 << 20;
+constexpr qint64 kLargestPart = 64 << 20, kLargestWithBlanks = 1 << 30;
 constexpr int kRows = 1 << 20, kColumns = 1 << 14;  // that a sheet can have
 constexpr qsizetype kMostCells = 2'000'000;
 
@@ -81,6 +81,20 @@ QByteArray withoutControls(QByteArray xml) {
   }
   xml.removeIf([](char c) { return isControl(uchar(c)); });
   return xml;
+}
+
+/// Cells that only have a format stay out. Those that don't say where they stand keep the others in place.
+QByteArray withoutBlankCells(const QByteArray& xml) {
+  QByteArray kept;
+  qsizetype done = 0;
+  for (qsizetype cell = xml.indexOf("<c r="); cell >= 0; cell = xml.indexOf("<c r=", cell + 1)) {
+    const qsizetype end = xml.indexOf('>', cell);
+    if (end < 0) break;
+    if (xml[end - 1] != '/') continue;
+    kept.append(xml.constData() + done, cell - done);
+    done = end + 1;
+  }
+  return kept + xml.mid(done);
 }
 
 /// What a stored text says: characters that XML has no place for stand in it by their numbers, "_x000D_".
@@ -220,9 +234,14 @@ QByteArray Book::part(const QString& name) {
   if (!hasPart(name)) return {};
   QuaZipFile file(&zip_);
   if (!file.open(QIODevice::ReadOnly)) fail(path_, "tệp bị hỏng.");
-  if (file.usize() > kLargestPart) fail(path_, "bảng tính quá lớn.");
-  const QByteArray content = file.read(kLargestPart);
-  if (!file.atEnd()) fail(path_, "tệp bị hỏng.");
+  if (file.usize() > kLargestWithBlanks) fail(path_, "bảng tính quá lớn.");
+  QByteArray content = file.read(kLargestPart);
+  while (!file.atEnd()) {
+    if (content.size() < kLargestPart) fail(path_, "tệp bị hỏng.");
+    content = withoutBlankCells(content);  // hundreds of rows may be formatted to the edge of the sheet
+    if (content.size() > kLargestPart / 2) fail(path_, "bảng tính quá lớn.");
+    content += file.read(kLargestPart - content.size());
+  }
   file.close();
   if (file.getZipError() != UNZ_OK) fail(path_, "tệp bị hỏng.");
   return withoutControls(content);

@@ -203,6 +203,20 @@ class WorkbookTest : public QObject {
     QVERIFY(problemOf(locked.fileName()).contains("mật khẩu"));
   }
 
+  void hundredsOfRowsMayBeFormattedToTheEdge() {
+    QByteArray row = "<row><c r='A1'><v>7</v></c>";
+    for (char first = 'A'; first <= 'W'; ++first)
+      for (char second = 'A'; second <= 'Z'; ++second)
+        for (char third = 'A'; third <= 'Z'; ++third)
+          row.append("<c r='").append(first).append(second).append(third).append("1' s='1'/>");
+    const QTemporaryDir folder;
+    const QString path = workbookOf(
+        folder,
+        {{"workbook.xml", "<workbook><sheet name='A' id='a'/></workbook>"},
+         {"a.xml", "<worksheet><sheetData>" + (row + "</row>").repeated(300) + "</sheetData></worksheet>"}});
+    QCOMPARE(office::readOpenSheet(path).rows, QList<QStringList>(300, {"7"}));
+  }
+
   void smallFilesThatUnpackHugeAreRefused() {
     const QTemporaryDir folder;
     for (const QByteArray& rows :
