@@ -238,6 +238,13 @@ class TestMainWindow : public QObject {
   }
 
   /// The question may come from a form above the others, too.
+  /// Or no desktop maximizes it there.
+  void fitsOnASmallScreen() {
+    const udeMain window;
+    const QSize screen = window.screen()->size();  // 800 pixels wide
+    QCOMPARE(window.minimumSize().boundedTo(screen * 0.75), window.minimumSize());
+  }
+
   void whoCancelsTheEndKeepsHisWindows() {
     Answers answers;
     udeMain window;

@@ -8,6 +8,7 @@
 #include <QMessageBox>
 #include <QPainter>
 #include <QScopedValueRollback>
+#include <QScreen>
 #include <QShortcut>
 #include <QStatusBar>
 #include <QThread>
@@ -96,7 +97,10 @@ udeMain::udeMain()
       }) {
   current = this;
   setWindowTitle(gTieuDe);
-  setMinimumSize(667, 533);
+  // With large letters a screen can be smaller than that, and desktops maximize only what fits on it.
+  QSize least(667, 533);
+  for (const QScreen* one : QGuiApplication::screens()) least = least.boundedTo(one->availableSize() * 0.75);
+  setMinimumSize(least);
 
   auto* centre = new QWidget;
   auto* layout = new QVBoxLayout(centre);
