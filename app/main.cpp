@@ -44,6 +44,10 @@ int main(int argc, char* argv[]) {
   Application application(argc, argv);
   application.setApplicationName(gAppName);
   application.setApplicationVersion(gVersion);
+  // The desktop would start the program itself at the next login, and not by its starter, which names the
+  // user's folder.
+  QObject::connect(&application, &QGuiApplication::saveStateRequest,
+                   [](QSessionManager& session) { session.setRestartHint(QSessionManager::RestartNever); });
   ui::applyStyle();
   application.setWindowIcon(ui::icon("unit"));
   addAllCommands();
