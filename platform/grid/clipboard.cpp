@@ -47,22 +47,22 @@ void Grid::copySelection() const {
   const QList<int> columns = d->selection.columnsOf(block);
   // A spreadsheet reads numbers in the form that the user's system writes them in.
   const QString point = QLocale::system().decimalPoint();
-  QString text, codes;
+  QList<QStringList> cells, codes;
   copiedRows = {QUuid::createUuid().toByteArray(), {}};
   for (const int row : rows) {
+    cells.emplaceBack(), codes.emplaceBack();
     for (const int column : columns) {
-      if (column != columns.front()) text += u'\t', codes += u'\t';
-      addSheetCell(codes, itemCode(row, column));
+      codes.back() += itemCode(row, column);
       QString cell = d->table.row(row).text(column);
       if (d->table.column(column).kind == Cell::Number && sys::parseNumber(cell)) cell.replace(u'.', point);
-      addSheetCell(text, cell);
+      cells.back() += cell;
     }
-    text += u'\n', codes += u'\n';
     copiedRows.keys += d->table.row(row).key;
   }
-  auto* copied = new QMimeData;
-  copied->setText(text);
-  copied->setData(kCodes, codes.toUtf8());
+  QList<Column> described;
+  for (const int column : columns) described += d->table.column(column);
+  QMimeData* copied = sheetData(cells, described);
+  copied->setData(kCodes, sheetText(codes).toUtf8());
   copied->setData(kRows, copiedRows.number);
   QGuiApplication::clipboard()->setMimeData(copied);
 }

@@ -1,12 +1,57 @@
 #include "grid/sheettext.h"
 
+#include <QMimeData>
+
+#include "system/numberformat.h"
+
 namespace grid {
+namespace {
 
 void addSheetCell(QString& text, const QString& cell) {
   if (cell.contains(u'\t') || cell.contains(u'\n') || cell.startsWith(u'"'))
     text += u'"' + QString(cell).replace(u'"', QStringLiteral("\"\"")) + u'"';
   else
     text += cell;
+}
+
+/// What is empty stays without a kind, so that numbers can be typed there.
+QString tableCell(const QString& text, const Column& column) {
+  if (text.isEmpty()) return QStringLiteral("<td></td>");
+  const bool holdsNumbers =
+      column.kind == Cell::Number || column.kind == Cell::RowNumber || !column.format.isEmpty();
+  const auto number = holdsNumbers ? sys::parseNumber(text) : std::nullopt;
+  const QString kind = number ? "sdval=\"" + sys::formatNumber(*number, {}) + "\" sdnum=\"1033;\""
+                              : QStringLiteral("sdnum=\"1033;0;@\"");
+  return "<td " + kind + '>' + text.toHtmlEscaped().replace(u'\n', QStringLiteral("<br>")) + "</td>";
+}
+
+}  // namespace
+
+QString sheetText(const QList<QStringList>& rows) {
+  QString text;
+  for (const QStringList& row : rows) {
+    for (qsizetype i = 0; i < row.size(); ++i) {
+      if (i > 0) text += u'\t';
+      addSheetCell(text, row[i]);
+    }
+    text += u'\n';
+  }
+  return text;
+}
+
+QMimeData* sheetData(const QList<QStringList>& rows, const QList<Column>& columns) {
+  auto* data = new QMimeData;
+  data->setText(sheetText(rows));
+  // A single cell is never divided, and in a letter it shall be a word, not a table.
+  if (rows.size() == 1 && rows[0].size() == 1) return data;
+  QString table = QStringLiteral("<meta charset=\"utf-8\"><table>");
+  for (const QStringList& row : rows) {
+    table += "<tr>";
+    for (qsizetype i = 0; i < row.size(); ++i) table += tableCell(row[i], columns[i]);
+    table += "</tr>";
+  }
+  data->setHtml(table + "</table>");
+  return data;
 }
 
 QList<QStringList> readSheetText(const QString& text) {

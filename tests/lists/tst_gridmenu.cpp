@@ -1,5 +1,7 @@
+#include <QClipboard>
 #include <QListWidget>
 #include <QMenu>
+#include <QMimeData>
 #include <QPushButton>
 #include <QSignalSpy>
 #include <QTemporaryDir>
@@ -256,6 +258,18 @@ class TestGridMenu : public QObject {
     choose("g_print", "mahs");
     QVERIFY(preview);
     QVERIFY(static_cast<udeRptPrev&>(*preview).document().pageText(0).contains("Điểm thi lớp A"));
+  }
+
+  void spreadsheetsTakeTheCopiedListAsItIs() {
+    list->setText(2, "hoten", "Ánh <b> & \"Bé\", 2,5");
+    choose("g_clipboard", "mahs");
+    const QMimeData* copied = QGuiApplication::clipboard()->mimeData();
+    QCOMPARE(copied->text().count('\n'), 6);
+    const QString table = copied->html();
+    QCOMPARE(table.count("<tr>"), 6);
+    for (const char* cell : {"<td sdnum=\"1033;0;@\">001</td>", "<td sdval=\"1500000\" sdnum=\"1033;\">",
+                             ">Ánh &lt;b&gt; &amp; &quot;Bé&quot;, 2,5</td>"})
+      QVERIFY2(table.contains(cell), qPrintable(table));
   }
 
   void copyingAndPrintingNeedTheirRight() {

@@ -1,6 +1,7 @@
 #include <QCalendarWidget>
 #include <QClipboard>
 #include <QLineEdit>
+#include <QMimeData>
 #include <QSignalSpy>
 #include <QTest>
 
@@ -372,6 +373,9 @@ class EditingTest : public QObject {
     const QString copied = QGuiApplication::clipboard()->text();
     const QString mark = "7" + QLocale::system().decimalPoint() + "5";
     QCOMPARE(copied, "Có \"ngoặc\"\t\n\"hai\ndòng\"\t\n\"\"\"đầu\"\"\"\t" + mark + "\n");
+    const QString table = QGuiApplication::clipboard()->mimeData()->html();
+    QVERIFY2(table.contains("<tr><td sdnum=\"1033;0;@\">hai<br>dòng</td><td></td></tr>"), qPrintable(table));
+    QVERIFY2(table.contains("<td sdval=\"7.5\" sdnum=\"1033;\">" + mark + "</td>"), qPrintable(table));
 
     Sheet other;
     other.setColumnVisible("masv", false);
@@ -398,6 +402,9 @@ class EditingTest : public QObject {
     other.select({1, 4, 6, 4});
     other.press(Qt::Key_V, Qt::ControlModifier);
     QCOMPARE(other.text(6, "diem"), "9");
+    other.setCurrentCell(2, "hoten");
+    other.press(Qt::Key_C, Qt::ControlModifier);
+    QVERIFY(!QGuiApplication::clipboard()->mimeData()->hasHtml());  // a name goes into a letter as a word
   }
 };
 

@@ -90,19 +90,7 @@ QByteArray csv(const grid::Grid& grid) {
   return text.toUtf8();
 }
 
-QString sheetText(const QList<QStringList>& lines) {
-  QString text;
-  for (const QStringList& line : lines) {
-    for (qsizetype i = 0; i < line.size(); ++i) {
-      if (i > 0) text += '\t';
-      grid::addSheetCell(text, line[i]);
-    }
-    text += '\n';
-  }
-  return text;
-}
-
-QByteArray tabText(const grid::Grid& grid) { return sheetText(harmlessCellsOf(grid)).toUtf8(); }
+QByteArray tabText(const grid::Grid& grid) { return grid::sheetText(harmlessCellsOf(grid)).toUtf8(); }
 
 QString readText(const QByteArray& content) {
   // Spreadsheets save "Unicode text" as UTF-16.
@@ -306,6 +294,10 @@ QList<QStringList> readTableFile(const QString& path, QString* part) {
   }
 }
 
-QString gridText(const grid::Grid& grid) { return sheetText(cellsOf(grid)); }
+QMimeData* copiedGrid(const grid::Grid& grid) {
+  QList<grid::Column> columns;
+  for (const int column : shownColumns(grid)) columns += grid.columnAt(column);
+  return grid::sheetData(cellsOf(grid), columns);
+}
 
 }  // namespace lists

@@ -1,6 +1,8 @@
 #pragma once
 #include "grid/grid.h"
 
+class QMimeData;
+
 // A grid's rows as files of other programs. What is written is what the grid shows: its visible rows and
 // columns in their order. Failures throw std::runtime_error with a readable message; an older file stays as
 // it was then.
@@ -23,6 +25,6 @@ QString tableFileFilter();
 QList<QStringList> readTableFile(const QString& path, QString* part = nullptr);
 
 /// Captions and rows as spreadsheets take them from the clipboard.
-QString gridText(const grid::Grid& grid);
+QMimeData* copiedGrid(const grid::Grid& grid);
 
 }  // namespace lists

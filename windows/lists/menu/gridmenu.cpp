@@ -87,7 +87,7 @@ void numberRowsBelow(grid::Grid& grid) {
 void copyToClipboard(grid::Grid& grid) {
   const grid::Grid::Range range = grid.selection();
   if (range.top != range.bottom || range.left != range.right) return grid.copySelection();
-  QGuiApplication::clipboard()->setText(gridText(grid));
+  QGuiApplication::clipboard()->setMimeData(copiedGrid(grid));
 }
 
 void hideColumn(grid::Grid& grid) { chooseColumn(grid, chosen.column, false); }
