@@ -1,6 +1,7 @@
 #include <quazip/quazip.h>
 #include <quazip/quazipfile.h>
 
+#include <QRegularExpression>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -72,6 +73,21 @@ class TestGridFiles : public QObject {
     QCOMPARE(lines.value(5),
              QStringList({"2", "001", "Nguyễn Thị Ánh", "05/03/2005", "7.5", "1500000", "x", "Khá"}));
     QCOMPARE(lines.value(6).value(2), "05/03/2006");
+  }
+
+  /// Office programs fit no merged cell when they open a file.
+  void titlesHaveRoomForAllTheirLines() {
+    grid::Grid list;
+    fillMarkList(list);
+    list.setTitle("Môn học: Hệ điều hành\nLớp: CĐ CNTT 25A - Cấp đào tạo: Cao đẳng");
+    const QString path = folder.filePath("title.xlsx");
+    ExportGridToExcel(list, path);
+    QuaZip zip(path);
+    QuaZipFile sheet(&zip);
+    QVERIFY(zip.open(QuaZip::mdUnzip) && zip.setCurrentFile("xl/worksheets/sheet1.xml") &&
+            sheet.open(QIODevice::ReadOnly));
+    const auto height = QRegularExpression("<row r=\"1\"[^>]* ht=\"([0-9.]+)\"").match(sheet.readAll());
+    QVERIFY(height.captured(1).toDouble() > 2 * 14);  // points of its letters
   }
 
   /// What isn't one stays a text.

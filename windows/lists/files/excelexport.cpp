@@ -14,6 +14,7 @@ namespace {
 
 constexpr QRgb kHeaderBack = 0xffe0e0e0;
 constexpr double kPoints = 0.9;  // of the sheet for a pixel of the screen
+constexpr int kMargins = 12;     // pixels of a cell beside its text
 
 Format lined(Format format) {
   format.left = format.top = format.right = format.bottom = Edge::Thin;
@@ -46,7 +47,7 @@ QVariant valueOf(const grid::Grid& grid, int row, const grid::Column& column) {
 
 /// As on the screen, but texts that are cut there are seen whole, within reason: a sheet has room.
 int widthOf(const grid::Grid& grid, const QList<int>& rows, int number) {
-  constexpr int kWidest = 420, kMargins = 12;
+  constexpr int kWidest = 420;
   const grid::Column& column = grid.columnAt(number);
   if (column.kind == grid::Cell::Memo || column.kind == grid::Cell::Check) return column.width;
   const report::Typeface& face = report::Typeface::of({.size = Format().size});
@@ -63,6 +64,17 @@ QString numberFormat(const grid::Column& column, const QVariant& value, const QS
     return office::numberFormatOf(text);
   if (column.kind != grid::Cell::Number) return {};
   return column.format.contains('#') ? QString("#,##0") : column.format;
+}
+
+/// Over all columns, in a row as high as its lines: office programs don't fit one to a merged cell.
+void writeTitle(const QString& title, int columns, int width, office::Sheet& sheet) {
+  constexpr double kSize = 14, kLine = 19;
+  const report::FittedText fitted = report::breakLines(
+      report::printable(title), {.size = kSize, .bold = true}, (width - kMargins) * kPixel, true);
+  const qsizetype lines = qsizetype(fitted.lines.size());
+  sheet.write(0, 0, title, {.size = kSize, .bold = true, .align = Qt::AlignCenter, .wrap = lines > 1});
+  if (columns > 1) sheet.merge(0, 0, 0, columns - 1);
+  if (lines > 1) sheet.setRowHeight(0, double(lines) * kLine);
 }
 
 /// Captions, those of neighbours with one group under the group's. The number of rows they take.
@@ -112,17 +124,16 @@ void ExportGridToExcel(const grid::Grid& grid, const QString& path) {
   const QPalette screen = grid.palette();  // its own colours stay behind: the sheet has white paper
   office::Workbook book(title);
   office::Sheet& sheet = book.addSheet(title);
-  int top = 0;
-  if (!grid.title().isEmpty() && !columns.isEmpty()) {
-    sheet.write(0, 0, grid.title(), {.size = 14, .bold = true, .align = Qt::AlignCenter});
-    if (columns.size() > 1) sheet.merge(0, 0, 0, int(columns.size()) - 1);
-    top = 2;
-  }
   int width = 0;
   for (qsizetype i = 0; i < columns.size(); ++i) {
     const int column = widthOf(grid, rows, columns[i]);
     sheet.setColumnWidth(int(i), column);
     width += column;
+  }
+  int top = 0;
+  if (!grid.title().isEmpty() && !columns.isEmpty()) {
+    writeTitle(grid.title(), int(columns.size()), width, sheet);
+    top = 2;
   }
   constexpr int kUpright = 900;  // pixels that can still be read on A4 paper
   sheet.landscape = width > kUpright;
