@@ -237,7 +237,6 @@ class TestMainWindow : public QObject {
     QVERIFY(classes->title() != title);
   }
 
-  /// The question may come from a form above the others, too.
   /// Or no desktop maximizes it there.
   void fitsOnASmallScreen() {
     const udeMain window;
@@ -245,6 +244,7 @@ class TestMainWindow : public QObject {
     QCOMPARE(window.minimumSize().boundedTo(screen * 0.75), window.minimumSize());
   }
 
+  /// The question may come from a form above the others, too.
   void whoCancelsTheEndKeepsHisWindows() {
     Answers answers;
     udeMain window;
