@@ -5,7 +5,7 @@ set(CMAKE_CXX_STANDARD 20)
 set(CMAKE_CXX_STANDARD_REQUIRED ON)
 set(CMAKE_CXX_EXTENSIONS OFF)
 set(CMAKE_POSITION_INDEPENDENT_CODE ON)
-set(CMAKE_CXX_COMPILE_OPTIONS_PIE "-fPIC") # the same code model everywhere, so that all share one precompiled header
+set(CMAKE_CXX_COMPILE_OPTIONS_PIE "-fPIC") # the same code model everywhere, so that all share the precompiled headers
 set(CMAKE_LINK_DEPENDS_NO_SHARED ON) # a changed library doesn't link again all that stands on it
 set(CMAKE_CXX_FLAGS_RELEASE "-O2 -DNDEBUG")
 set(CMAKE_AUTOMOC ON)
@@ -32,8 +32,10 @@ if(CCACHE)
   set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_DEPEND=1
       CCACHE_PCH_EXTSUM=1 CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
   file(SHA256 ${CMAKE_SOURCE_DIR}/cmake/precompiled.h header)
-  file(WRITE ${CMAKE_BINARY_DIR}/CMakeFiles/precompiled.dir/cmake_pch.hxx.gch.sum
-       "${header} ${CMAKE_CXX_COMPILER_VERSION} ${CMAKE_BUILD_TYPE} ${VELMORAN_SANITIZE}")
+  foreach(name precompiled precompiled-quickly)
+    file(WRITE ${CMAKE_BINARY_DIR}/CMakeFiles/${name}.dir/cmake_pch.hxx.gch.sum
+         "${header} ${CMAKE_CXX_COMPILER_VERSION} ${CMAKE_BUILD_TYPE} ${VELMORAN_SANITIZE}")
+  endforeach()
 endif()
 
 find_package(Qt6 REQUIRED COMPONENTS Core Concurrent Gui Widgets PrintSupport Svg Network Xml Test)
@@ -58,10 +60,15 @@ target_compile_options(velmoran_common INTERFACE -Wall -Wextra -Wno-maybe-uninit
 target_link_libraries(velmoran_common INTERFACE
   Qt6::Core Qt6::Gui Qt6::Widgets Qt6::PrintSupport Qt6::Svg Qt6::Network Qt6::Xml)
 
-add_library(precompiled OBJECT ${CMAKE_SOURCE_DIR}/cmake/precompiled.cpp)
-set_target_properties(precompiled PROPERTIES AUTOMOC OFF AUTORCC OFF)
-target_link_libraries(precompiled PRIVATE velmoran_common)
-target_precompile_headers(precompiled PRIVATE ${CMAKE_SOURCE_DIR}/cmake/precompiled.h)
+# A compiler takes the precompiled header only with the optimisation that it was made with, so there are two.
+set(quickly $<$<CONFIG:Release>:-Og>)
+foreach(name precompiled precompiled-quickly)
+  add_library(${name} OBJECT ${CMAKE_SOURCE_DIR}/cmake/precompiled.cpp)
+  set_target_properties(${name} PROPERTIES AUTOMOC OFF AUTORCC OFF)
+  target_link_libraries(${name} PRIVATE velmoran_common)
+  target_precompile_headers(${name} PRIVATE ${CMAKE_SOURCE_DIR}/cmake/precompiled.h)
+endforeach()
+target_compile_options(precompiled-quickly PRIVATE ${quickly})
 
 # Moc looks for new work only when a file that it knows changes, so it is told when files came or went.
 function(velmoran_moc_again name)
@@ -79,7 +86,8 @@ endfunction()
 
 # For code that spends its time in the libraries below it: the optimiser would only make the build longer.
 function(velmoran_build_quickly name)
-  target_compile_options(${name} PRIVATE $<$<CONFIG:Release>:-Og>)
+  target_compile_options(${name} PRIVATE ${quickly})
+  target_precompile_headers(${name} REUSE_FROM precompiled-quickly)
 endfunction()
 
 # Some sixteen files compiled as one take a third of the time. CI compiles each alone, too, and so finds what one lacks.
