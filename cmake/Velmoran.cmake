@@ -15,6 +15,7 @@ set(CMAKE_AUTORCC ON)
 set(CMAKE_RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
 set(CMAKE_LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/lib)
 set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
+set(CMAKE_BUILD_RPATH_USE_ORIGIN ON) # what was built starts in a copied or renamed clone, too
 set(CMAKE_INSTALL_RPATH "$ORIGIN") # installed, all lie in one folder
 
 option(VELMORAN_SANITIZE "Build with the address and undefined-behaviour sanitizers" OFF)
