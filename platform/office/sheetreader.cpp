@@ -8,6 +8,7 @@
 #include <QFileInfo>
 #include <QRegularExpression>
 #include <QSet>
+#include <QTimeZone>
 #include <QXmlStreamReader>
 #include <functional>
 #include <stdexcept>
@@ -40,7 +41,7 @@ int columnOf(QStringView place) {
 QString dateText(double days, bool from1904) {
   constexpr int kFebruary29 = 60;  // of 1900, which sheets count although there was none
   const QDateTime start(from1904 ? QDate(1904, 1, 1) : QDate(1899, 12, days < kFebruary29 ? 31 : 30),
-                        QTime(0, 0), Qt::UTC);
+                        QTime(0, 0), QTimeZone::utc());
   const QDateTime moment = start.addSecs(qRound64(days * 86400));
   return moment.toString(moment.time() == QTime(0, 0) ? "dd/MM/yyyy" : "dd/MM/yyyy HH:mm:ss");
 }

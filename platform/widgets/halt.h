@@ -8,6 +8,8 @@ namespace ui {
 /// until he has looked every key there only repeats it. He has when he presses Esc, F2 or F4, or clicks
 /// there. A line that he has begun in vain takes an Esc of its own, as he may just mean to type it again.
 class Halt : public QLabel {
+  Q_OBJECT
+
  public:
   /// The word lies over `view`, below or above the part that `place` gives.
   Halt(QWidget* view, std::function<QRect()> place);

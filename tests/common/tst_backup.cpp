@@ -92,6 +92,7 @@ class TestBackup : public QObject {
     sql::Connection::createFile(login.database);
     sql::Connection school(login);
     const QString first = BackupDatabase(school, folder.path(), false).path;
+    QTest::qSleep(1);  // where /tmp is in memory, one takes less
     QVERIFY(BackupDatabase(school, folder.path(), false).path != first);
   }
 

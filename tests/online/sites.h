@@ -41,7 +41,7 @@ class Sites {
   int copies_ = 0;
 };
 
-inline grid::Grid& gridOf(const QWidget& window, const QString& layoutName) {
+inline grid::Grid& gridOf(const QWidget& window, const char* layoutName) {
   for (grid::Grid* grid : window.findChildren<grid::Grid*>())
     if (grid->layoutName() == layoutName) return *grid;
   throw std::runtime_error("no such grid");

@@ -6,6 +6,7 @@
 #include <QWindow>
 
 #include "grid/grid.h"
+#include "widgets/combopopup.h"
 #include "widgets/composing.h"
 #include "widgets/passwordbox.h"
 #include "widgets/tree.h"
@@ -230,7 +231,7 @@ class ComposingTest : public QObject {
     window.people.setFocus();
     method.type("Kinh");
     method.give("-");
-    const QWidget* list = window.people.findChild<QFrame*>();
+    const QWidget* list = window.people.findChild<ui::ComboPopup*>();
     QVERIFY(list);
     QCOMPARE(list->findChild<QLineEdit*>()->text(), "Kinh-");
   }

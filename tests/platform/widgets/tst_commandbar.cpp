@@ -42,7 +42,8 @@ class TestCommandBar : public QObject {
     connect(&bar, &CommandBar::triggered, this, [&](const Tool& tool) { done.append(tool); });
 
     grid->setFocus();
-    QApplication::setActiveWindow(&window);
+    window.activateWindow();
+    QVERIFY(QTest::qWaitForWindowActive(&window));
     QTest::keyClick(grid, Qt::Key_S, Qt::ControlModifier);
     QCOMPARE(done.takeLast().key, QString("save"));
     // A menu that was opened and names the keys doesn't take them away.

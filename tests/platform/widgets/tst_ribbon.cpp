@@ -67,7 +67,8 @@ class TestRibbon : public QObject {
     ribbon->setTabs({{"Danh mục", {group("ngành", 2)}}, {"Thi", {group("thi", 2)}}});
     window.resize(900, 300);
     window.show();
-    QApplication::setActiveWindow(&window);
+    window.activateWindow();
+    QVERIFY(QTest::qWaitForWindowActive(&window));
     grid->setFocus();
     QStringList done;
     connect(ribbon, &Ribbon::triggered, this, [&](const Tool& tool) { done << tool.key; });

@@ -72,8 +72,10 @@ class TestWindowArea : public QObject {
   /// Also while the keyboard is in the window before it.
   void aNewWindowBeginsWhereItWants() {
     WindowArea area;
+    area.resize(600, 400);
     area.show();
-    QApplication::setActiveWindow(&area);
+    area.activateWindow();
+    QVERIFY(QTest::qWaitForWindowActive(&area));
     for (const char* title : {"Lớp 1", "Lớp 2"}) {
       auto* window = new Child(title);
       auto* layout = new QVBoxLayout(window);
@@ -88,8 +90,10 @@ class TestWindowArea : public QObject {
 
   void keyboardStaysWhereItWas() {
     WindowArea area;
+    area.resize(600, 400);
     area.show();
-    QApplication::setActiveWindow(&area);
+    area.activateWindow();
+    QVERIFY(QTest::qWaitForWindowActive(&area));
     QLineEdit* second = nullptr;
     for (const char* title : {"Một", "Hai"}) {
       auto* window = new Child(title);
