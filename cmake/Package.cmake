@@ -22,7 +22,7 @@ set(CPACK_DEBIAN_PACKAGE_SECTION education)
 # server, and letters as wide as those that the papers are laid out for.
 set(CPACK_DEBIAN_PACKAGE_SHLIBDEPS ON)
 set(CPACK_DEBIAN_PACKAGE_SHLIBDEPS_PRIVATE_DIRS ${CMAKE_LIBRARY_OUTPUT_DIRECTORY})
-set(CPACK_DEBIAN_PACKAGE_DEPENDS "libqt6svg6, tdsodbc, fonts-croscore")
+set(CPACK_DEBIAN_PACKAGE_DEPENDS "qt6-svg-plugins | libqt6svg6 (<< 6.5), tdsodbc, fonts-croscore")
 # To type Vietnamese, by the user's own input method where he has one, and to restore backups.
 set(CPACK_DEBIAN_PACKAGE_RECOMMENDS "ibus-unikey | fcitx5-unikey | fcitx5-bamboo | fcitx-unikey, unzip")
 include(CPack)
