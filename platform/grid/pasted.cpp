@@ -214,18 +214,30 @@ void Pasted::findNamed(const QList<int>& among) {
   owners.fill(0, lines.size());
   if (rows.empty()) return;
   const int first = rows[0];
+  bool getsName = false, isTyped = false;
   QList<qsizetype> both, named, coded;
   for (qsizetype c = 0; c < std::min(columns.size(), lines.value(0).size()); ++c) {
     const int column = columns[c];
     const RowName kind = grid.columnAt(column).names;
     if (kind == RowName::None || std::ranges::all_of(textsOf(c), isBlank)) continue;
     // A row that has no name yet gets this one.
-    if (!tellsWhose(first, column) && (!isRecord(first) || grid.text(first, column).isEmpty())) continue;
+    const bool tells = tellsWhose(first, column);
+    if (!tells && (!isRecord(first) || grid.text(first, column).isEmpty())) {
+      getsName = true;
+      continue;
+    }
+    isTyped = isTyped || !tells;
     both += c;
     if (kind <= RowName::Number) named += c;
     if (kind >= RowName::Number) coded += c;
   }
   for (const QList<qsizetype>& telling : {both, named, coded}) findOwners(telling, among);
+  // The number of such a row can be typed, too, and tells nothing where its owner is called otherwise.
+  const auto isOther = [this](qsizetype line) {
+    return owners[line] > 0 && givesOtherName(owners[line], lines[line]);
+  };
+  if (getsName && isTyped && std::ranges::any_of(std::views::iota(qsizetype(0), lines.size()), isOther))
+    owners.fill(0);
   if (lines.value(0).size() == 1 || std::ranges::count(owners, 0) > 0) return;
   isScattered = !std::ranges::equal(owners, rows | std::views::take(owners.size()));
   rows = owners;

@@ -1,3 +1,4 @@
+#include <QClipboard>
 #include <QtTest>
 #include <numeric>
 
@@ -672,6 +673,30 @@ class Catalogues : public QObject {
     answers.expectError("Chưa có Tên môn tốt nghiệp");
     window.DoToolBar("save");
     QVERIFY(window.hasChanges());
+  }
+
+  /// A list of the new ones is numbered from 1, as the stored ones are.
+  void pastedSubjectsReplaceNone() {
+    Answers answers;
+    udeNganh window({"ng", "10101", {}});
+    grid::Grid& grid = window.grid();
+    const auto subjects = [&] {
+      QStringList names;
+      for (int row = grid.findRow("xx"); grid.rowKey(row) == "xx"; ++row) names += grid.text(row, "TenHP");
+      return names;
+    };
+    const QStringList stored = subjects();
+    QStringList lines, added;
+    for (const char* name : {"Pháp luật", "Kinh tế", "An toàn"}) {
+      grid.setCurrentCell(grid.findRow("x"), "TenHP");
+      window.DoToolBar("newthi");
+      added += name;
+      lines += QString("%1\t%2\t3").arg(added.size()).arg(name);
+    }
+    grid.setCurrentCell(grid.currentRow() - 2, "MaHP");
+    QGuiApplication::clipboard()->setText(lines.join('\n'));
+    grid.paste();
+    QCOMPARE(subjects(), stored + added);
   }
 
   void unitsMoveWithTheirAlternatives() {
