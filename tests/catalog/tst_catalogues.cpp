@@ -697,6 +697,13 @@ class Catalogues : public QObject {
     QGuiApplication::clipboard()->setText(lines.join('\n'));
     grid.paste();
     QCOMPARE(subjects(), stored + added);
+    answers.expectError("Mã môn tốt nghiệp bị trùng: 1");
+    window.DoToolBar("save");
+    for (qsizetype i = 0, row = grid.currentRow(); i < added.size(); ++i)
+      grid.editCell(int(row + i), "MaHP", QString::number(90 + i));
+    window.DoToolBar("save");
+    QCOMPARE(answers.shown.last(),
+             "Đã lưu. Chưa có mã viết tắt của môn tốt nghiệp: Pháp luật, Kinh tế, An toàn");
   }
 
   void unitsMoveWithTheirAlternatives() {

@@ -299,7 +299,7 @@ bool udeNganh::save() {
   for (int i = 0; i < components.size(); ++i) grid_->setRowId(componentRows[i], components[i].id);
   setChanged(false);
   if (!withoutShortName.isEmpty())
-    ShowErrorMsg("Chưa có mã viết tắt của môn tốt nghiệp: " + withoutShortName.join(", "));
+    ShowInfoMsg("Đã lưu. Chưa có mã viết tắt của môn tốt nghiệp: " + withoutShortName.join(", "));
   return true;
 }
 
