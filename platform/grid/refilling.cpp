@@ -196,6 +196,7 @@ bool Grid::Private::chooseAgain(const Places& before, const std::vector<const Ro
   if (!stays) selection.sureRow = selection.current.row;
   while (selection.sureRow > 0 && !now[selection.sureRow]) --selection.sureRow;
   for (int* row : selection.rowNumbers()) *row = *row ? table.numberOf(now[*row]) : 0;
+  selection.stayInside();
   return stays || before.emptied;
 }
 

@@ -156,7 +156,9 @@ void Selection::stayInside() {
   const CellAt moves = current;
   for (int* row : rowNumbers()) *row = std::min(*row, table_.rowCount());
   for (int* column : columnNumbers()) *column = std::min(*column, table_.columnCount());
-  if (typedInto) typedInto->lastPlace = std::min(typedInto->lastPlace, table_.columnCount());
+  if (typedInto)
+    for (int* place : {&typedInto->firstPlace, &typedInto->lastPlace})
+      *place = std::min(*place, table_.columnCount());
   current = moves;
 }
 

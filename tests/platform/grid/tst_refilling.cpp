@@ -221,6 +221,24 @@ class Refilling : public QObject {
     QCOMPARE(QList({selected.top, selected.left, selected.bottom, selected.right}), QList({2, 3, 2, 4}));
   }
 
+  /// Tab leads through what was selected, and then the list has fewer columns.
+  void aSelectionEndsWithTheLastColumn() {
+    for (const QList<Column>& columns :
+         {QList{kColumns[0], kColumns[1], kColumns[2]}, {kColumns[0], kColumns[2]}}) {
+      Sheet sheet;
+      sheet.select({1, 3, 2, 4});
+      sheet.type("5>a>");
+      Grid::keepPlaces([&] {
+        sheet.setColumns(columns);
+        for (const QString& student : std::as_const(sheet.students)) sheet.addRow(student);
+      });
+      const Grid::Range selected = sheet.selection();
+      const int last = int(columns.size());
+      QCOMPARE(QList({selected.top, selected.left, selected.bottom, selected.right}),
+               QList({1, last, 2, last}));
+    }
+  }
+
   /// Reading it once more, as if it were opened, brings nobody back.
   void whoseRowIsGoneIsToldWheneverHeTypes() {
     Sheet sheet;
