@@ -93,7 +93,7 @@ bool isAmong(const QMultiHash<QString, Unmarked>& others, const sql::Row& applic
   const QString name = nameOf(application), born = birthDateOf(application);
   return std::ranges::any_of(others.values(lookupKey(application.text("mahs"))),
                              [&](const Unmarked& one) {
-                               return records::isCorrectedName(name, one.name) &&
+                               return !one.name.isEmpty() && records::isCorrectedName(name, one.name) &&
                                       records::isCorrectedBirthDate(born, one.born);
                              }) ||
          std::ranges::any_of(others.values(born), [&](const Unmarked& one) {

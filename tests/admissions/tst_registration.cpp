@@ -499,6 +499,8 @@ class Registration : public QObject {
     row("a backup was restored", {restored, earlier}, true);
     row("... and his code given to somebody else",
         {restored, earlier, newcomer + "(:code, N'Đỗ Khác', '01/01/1999', getdate())"}, true);
+    row("... and his code given to a row without a name",
+        {restored, earlier, newcomer + "(:code, '', '', getdate())"}, true);
     row("... and he was typed anew", {restored, earlier, namesake + ":born, getdate())"}, false);
     row("an earlier program took him over", {earlier}, false);
     row("... and he was placed in a class", {earlier, inClass}, false);
