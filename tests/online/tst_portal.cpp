@@ -75,6 +75,38 @@ class Portal : public QObject {
         QString("999,%1").arg(made[0].number));
   }
 
+  /// It is corrected after its first save, while an old one is marked in the list.
+  void aNewQuestionReplacesNoOldOne_data() {
+    QTest::addColumn<QString>("tool");
+    for (const char* tool : {"new", "copy"}) QTest::newRow(tool) << tool;
+  }
+  void aNewQuestionReplacesNoOldOne() {
+    QFETCH(QString, tool);
+    Answers answers;
+    frmAdmin_KhaoSat window;
+    showUp(window);
+    const auto texts = [] {
+      QStringList all;
+      for (const surveys::Question& one : surveys::LoadNganHangCauHoi("KS01")) all += one.text;
+      return all;
+    };
+    const QStringList before = texts();
+    grid::Grid& list = gridOf(window, "GridKhaosatGrid1");
+    auto* text = window.findChild<QLineEdit*>("txtHoi");
+    list.setCurrentCell(1, 1);
+    window.page().DoToolBar("new");
+    list.setCurrentCell(1, 1);
+    QCOMPARE(text->text(), before[0]);
+    window.page().DoToolBar(tool);
+    text->setText("Bạn ở đau?");
+    answers.give(QVariant());
+    list.setCurrentCell(1, 1);  // and goes on with the new one
+    window.page().DoToolBar("save");
+    text->setText("Bạn ở đâu?");
+    window.page().DoToolBar("save");
+    QCOMPARE(texts(), before + QStringList("Bạn ở đâu?"));
+  }
+
   void whatWasAnsweredIsNotDeleted() {
     const int round = surveys::currentRound();
     surveys::Question asked = surveys::LoadCauHoiDot(round).first();

@@ -38,6 +38,11 @@ void SitePage::empty(grid::Grid* grid) {
   chosenRows_.remove(grid);
 }
 
+void SitePage::leaveRow(grid::Grid* grid) {
+  grid->setCurrentCell(0, 0);
+  chosenRows_.remove(grid);
+}
+
 QWidget* SitePage::split(Qt::Orientation orientation, std::initializer_list<std::pair<QWidget*, int>> parts) {
   auto* splitter = new QSplitter(orientation);
   splitter->setChildrenCollapsible(false);

@@ -29,6 +29,7 @@ class SitePage : public ChildWindow {
   void whenRowChosen(grid::Grid* grid, std::function<void(int row)> chosen);
   /// Takes all rows out of such a grid; whichever is chosen next counts as another one.
   void empty(grid::Grid* grid);
+  void leaveRow(grid::Grid* grid);  ///< none is the current one, and the same can be chosen again
 
   /// Widgets that share the room by their weights; the user can move the line between them.
   static QWidget* split(Qt::Orientation orientation, std::initializer_list<std::pair<QWidget*, int>> parts);

@@ -48,7 +48,8 @@ BankPage::BankPage()
     const int number = list_->rowKey(row).toInt();
     if (number == number_) return;
     if (mayLeaveRows()) return LoadCauHoi(number);
-    if (const int shown = list_->findRow(QString::number(number_))) list_->setCurrentCell(shown, 1);
+    const int shown = list_->findRow(QString::number(number_));
+    shown > 0 ? list_->setCurrentCell(shown, 1) : leaveRow(list_);
   });
 }
 
@@ -132,6 +133,7 @@ void BankPage::edit(const surveys::Question& question) {
 void BankPage::ClearCauHoi() {
   if (!mayLeaveRows()) return;
   edit({.kind = Kind(kinds_->checkedId())});
+  leaveRow(list_);  // a save shows what is marked there
   text_->setFocus();
 }
 
@@ -141,6 +143,7 @@ void BankPage::CopyCauHoi() {
     if (!box->text().isEmpty()) box->setText("*: " + box->text());
   number_ = 0;
   for (surveys::Answer& answer : answers_) answer.number = 0;
+  leaveRow(list_);
   setChanged(true);
 }
 
