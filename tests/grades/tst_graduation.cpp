@@ -105,6 +105,8 @@ class TestGraduation : public QObject {
     QTest::newRow("7.4, one component sat twice") << 7.4 << twice << once << 0.0 << 5 << "";
     QTest::newRow("both sat twice") << 9.2 << twice << twice << 0.0 << 4
                                     << "Hạ bậc xếp loại do thi lại tốt nghiệp";
+    QTest::newRow("five sittings in all")
+        << 9.2 << QList<double>{3, 4, 8} << twice << 0.0 << 3 << "Hạ bậc xếp loại do thi lại tốt nghiệp";
     QTest::newRow("a component failed") << 9.2 << once << QList<double>{4} << 0.0 << 0 << "";
   }
   void newRegulation() {
@@ -123,16 +125,18 @@ class TestGraduation : public QObject {
   /// Until then there is neither mark nor class.
   void everySubjectIsMarkedExemptOrReplaced_data() {
     QTest::addColumn<QString>("levelAndMode");
-    for (const char* pair : {"21", "31", "32", "33", "37"}) QTest::newRow(pair) << pair;
+    for (const char* pair : {"21", "31", "32", "33", "36", "37"}) QTest::newRow(pair) << pair;
   }
   void everySubjectIsMarkedExemptOrReplaced() {
     QFETCH(QString, levelAndMode);
-    const auto result = [&](bool exempt, const QList<double>& topic, bool open = false) {
+    const auto result = [&](bool exempt, const QList<double>& topic, bool open = false,
+                            double conditional = 5) {
       OneClass c = exam(levelAndMode, {8}, {});
       c.finals({8}).graduation("3", 1, topic, true);
+      c.add({{Lan::Final, conditional}}, {.conditional = true});
       c.student.process["TN2"].withoutKind = exempt;
       c.student.units["TN"].push_back({.lan = Lan::Final, .value = 8});
-      if (open) c.plan->open += c.lastUnit();
+      if (open) c.plan->open += c.plan->plan[0].course.code;
       const GraduationResult graduation = graduationOf(c.student);
       return graduation.mark   ? QString::number(*graduation.mark) + graduation.rank.name
              : graduation.exam ? "exam " + QString::number(*graduation.exam)
@@ -142,6 +146,9 @@ class TestGraduation : public QObject {
     QCOMPARE(result(true, {}), "8Giỏi");
     QCOMPARE(result(false, {8}), "8Giỏi");
     QCOMPARE(result(false, {8}, true), "exam 8");  // before the last unit of the course
+    // A conditional unit counts in no mark, but without it only regulation 7 lets anybody graduate.
+    const QString without = result(true, {}, false, 4.9);
+    QVERIFY2(without.startsWith("8Không") == (levelAndMode != "37"), qPrintable(without));
   }
 
   void averageWithComponents() {
