@@ -19,6 +19,7 @@
 #include "rules/marksheet/restudies.h"
 #include "rules/marksheet/testcolumns.h"
 #include "rules/plans/markcolumns.h"
+#include "sql/waiting.h"
 #include "system/machine.h"
 #include "taught.h"
 #include "tests/support/answers.h"
@@ -30,6 +31,7 @@
 #include "tests/support/reopenedclass.h"
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
+#include "windows/base/guarded.h"
 #include "windows/marksheet/columnlockwindow.h"
 #include "windows/marksheet/marksheet.h"
 #include "windows/marksheet/supplementarysheet.h"
@@ -499,6 +501,31 @@ class MarkSheet : public QObject {
     QCOMPARE(sheet.grid().currentRow(), 1);
     QCOMPARE(sheet.grid().viewport()->findChild<QLineEdit*>()->selectedText(), "9");
     QCOMPARE(sheet.cells(1, "KD98") + sheet.cells(2, "KD98"), "6.0");
+  }
+
+  /// At any statement. Without its rights a sheet takes nothing until it is read again.
+  void aLineMayBreakWhileASheetIsRead() {
+    static int answered;
+    struct : Answers {
+      bool failed = false;
+      void error(const QString&, const QString&) override { failed = true; }
+    } answers;
+    const Taught taught;
+    logInAs(taught.account);
+    Sheet sheet(taught);
+    int closed = 0;
+    for (int statements = 0; statements == 0 || answers.failed; ++statements) {
+      answered = statements;
+      answers.failed = false;
+      sql::tellOfStatement = [] {
+        if (--answered < 0) throw sql::Error(sql::Error::Kind::ConnectionLost, "away");
+      };
+      const auto comesBack = qScopeGuard([] { sql::tellOfStatement = nullptr; });
+      guarded({}, [&] { sheet.DoToolBar("refresh"); });
+      closed += !sheet.grid().isEditable();
+      QVERIFY(!sheet.grid().isEditable() || sheet.shown() == taught.students);
+    }
+    QVERIFY(closed > 0 && sheet.grid().isEditable());
   }
 
   void aMarkIsRoundedAsItsFormulaSays() {

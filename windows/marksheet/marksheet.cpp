@@ -341,8 +341,12 @@ void udeDiemNhap_QD22::showRows(Rows rows) {
     reload();
     failed.dismiss();
   });
-  emptySheet();  // one that could not be read is never another unit's
-  const auto settle = qScopeGuard([this] { ApDungQuyenNhap(); });
+  // One that could not be read is never another unit's, and takes nothing until it is read again.
+  emptySheet();
+  auto failed = qScopeGuard([this] {
+    emptySheet();
+    ApDungQuyenNhap();  // which then asks nothing
+  });
   if (laTotNghiep() && !grades::CoQuyenNhapDiemTN(gMaHs, owner_))
     throw Refusal("Không có quyền xem điểm tốt nghiệp");
   students_ = readStudents();
@@ -358,6 +362,8 @@ void udeDiemNhap_QD22::showRows(Rows rows) {
   if (grid_->rowCount() > 0)
     grid_->setCurrentCell(std::max(row, 1), stays ? grid_->column(column) : openColumns().value(0, 1));
   if (!stays) grid_->horizontalScrollBar()->setValue(0);
+  ApDungQuyenNhap();
+  failed.dismiss();
 }
 
 /// Without the running number.
