@@ -61,6 +61,7 @@ struct Sheet : udeDiemNhap_QD22 {
     grid().setCurrentCell(row, column);
     for (const char* key = typed; *key; ++key) QTest::keyClick(QApplication::focusWidget(), *key);
   }
+  QString notice() const { return findChild<QLabel*>("notice")->text(); }
   QString word() { return grid().viewport()->findChild<QLabel*>("halt")->text(); }
   void run(const char* tool, const char* column) {
     grid().setCurrentCell(1, column);
@@ -578,6 +579,7 @@ class MarkSheet : public QObject {
     Sheet sheet("10101", taught.unit);
     QVERIFY(sheet.shown().contains(taught.students[0]) && sheet.shown().size() > taught.students.size());
     QVERIFY(sheet.grid().column("KDZZ0") > 0 && !sheet.grid().isEditable());
+    QCOMPARE(sheet.notice(), "Chọn một lớp trên cây tổ chức");
     db().exec("update udeDonVi set Quydinhmoi = 0");
     const QString paper = printed(sheet);  // in the words of a college, as they all study there
     QVERIFY(paper.contains("Học phần:") && paper.contains("Ngành:"));

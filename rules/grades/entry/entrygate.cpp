@@ -155,7 +155,8 @@ QString EntryGate::refusalOf(const QString& owner, bool mindFinished) const {
   const Teaching teaching = teaching_.value(owner);
   const bool asTeacher =
       onSheet && teaching.assigned && rights_.contains(EntryRight::kOwnClasses) && teachingSuffices();
-  if ((!edits_ && !asTeacher) || entry_.owner.size() == kMajorCode) return kNoRight;
+  if (entry_.owner.size() == kMajorCode) return "Chọn một lớp trên cây tổ chức";
+  if (!edits_ && !asTeacher) return kNoRight;
   if (userScope().isOwnTeaching() && !teaching.assigned && !entry_.examiner && !led_.contains(owner))
     return "Chỉ nhập được điểm của học phần mình dạy.";
   if (teaching.finished && mindFinished) return "Học phần đã hoàn thành, không thể sửa điểm.";
