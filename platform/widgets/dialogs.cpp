@@ -28,11 +28,23 @@ QStringList endingsOf(const QString& filters) {
   return endings;
 }
 
+/// The desktop's boxes tell "ANH.JPG" from "*.jpg", so what they look for stands behind what users see.
+QStringList withCapitals(const QString& filters) {
+  QStringList result = filters.split(";;", Qt::SkipEmptyParts);
+  for (QString& filter : result) {
+    const QString pattern = filter.sliced(filter.lastIndexOf('(')).remove(')');
+    filter += ' ' + pattern + ' ' + pattern.sliced(1).toUpper() + ')';
+  }
+  return result;
+}
+
 /// It offers no similar names, or its list would take the keys from the input method that composes one.
 class FileBox : public QFileDialog {
  public:
-  FileBox(const QString& title, const QString& folder, const QString& filter = {})
-      : QFileDialog(owner(), title, folder, filter) {
+  FileBox(const QString& title, const QString& folder, const QString& filters = {})
+      : QFileDialog(owner(), title, folder) {
+    setOption(HideNameFilterDetails);
+    setNameFilters(withCapitals(filters));
     for (QLineEdit* name : findChildren<QLineEdit*>()) name->setCompleter(nullptr);
     // The names have the room that is left beside sizes and dates.
     for (const auto* files : findChildren<QTreeView*>()) {
@@ -147,7 +159,7 @@ class RealDialogs : public Dialogs {
   QString openFile(const QString& title, const QString& filter, const QString& folder) override {
     FileBox box(title, folder.isEmpty() ? folder_ : folder, filter);
     box.setFileMode(QFileDialog::ExistingFile);
-    return run(box) ? remembered(box.selectedFiles().value(0)) : QString();
+    return choose(box) ? remembered(box.selectedFiles().value(0)) : QString();
   }
 
   QString saveFile(const QString& title, const QString& filter, const QString& preset) override {
@@ -156,10 +168,14 @@ class RealDialogs : public Dialogs {
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setOption(QFileDialog::DontConfirmOverwrite);  // it would ask about the name without its ending
     dialog.selectFile(QFileInfo(preset).fileName());
-    while (run(dialog)) {
+    while (choose(dialog)) {
       const QFileInfo file(fileToSave(dialog));
       if (!file.exists() || loss(title, file.fileName() + " đã có. Có lưu đè lên không ?"))
         return remembered(file.filePath());
+      // The desktop's boxes would begin in the first folder again, with the first kind.
+      dialog.selectNameFilter(dialog.selectedNameFilter());
+      dialog.setDirectory(file.path());
+      dialog.selectFile(file.fileName());
     }
     return {};
   }
@@ -168,19 +184,19 @@ class RealDialogs : public Dialogs {
     FileBox box(title, folder.isEmpty() ? folder_ : folder);
     box.setFileMode(QFileDialog::Directory);
     box.setOption(QFileDialog::ShowDirsOnly);
-    return run(box) ? box.selectedFiles().value(0) : QString();
+    return choose(box) ? box.selectedFiles().value(0) : QString();
   }
 
   std::optional<QFont> chooseFont(const QFont& preset) override {
-    const Arrow arrow;
     // The box knows installed fonts with their own styles only, and whole sizes.
     const QFontInfo standIn(preset);
     QFont shown = preset;
     shown.setFamily(standIn.family());
     shown.setStyleName(standIn.styleName());
-    bool accepted = false;
-    QFont font = QFontDialog::getFont(&accepted, shown, owner(), "Chọn phông chữ");
-    if (!accepted) return {};
+    QFontDialog box(shown, owner());
+    box.setWindowTitle("Chọn phông chữ");
+    if (!choose(box)) return {};
+    QFont font = box.selectedFont();
     if (font.family() == shown.family()) font.setFamilies(preset.families());
     if (font.styleName() == shown.styleName()) {
       font.setStyleName({});
@@ -192,9 +208,9 @@ class RealDialogs : public Dialogs {
   }
 
   std::optional<QColor> chooseColour(const QColor& preset) override {
-    const Arrow arrow;
-    const QColor colour = QColorDialog::getColor(preset, owner(), "Chọn màu");
-    return colour.isValid() ? std::optional(colour) : std::nullopt;
+    QColorDialog box(preset, owner());
+    box.setWindowTitle("Chọn màu");
+    return choose(box) ? std::optional(box.selectedColor()) : std::nullopt;
   }
 
   bool run(QDialog& dialog) override {
@@ -204,6 +220,18 @@ class RealDialogs : public Dialogs {
   }
 
  private:
+  /// As `run`, for boxes that are the desktop's where it has some. exec() would wait in a loop of theirs,
+  /// which deletes what is still at work, such as the menu that the command was chosen from.
+  static bool choose(QDialog& box) {
+    const Arrow arrow;
+    fitToScreen(box);
+    QEventLoop answer;
+    QObject::connect(&box, &QDialog::finished, &answer, &QEventLoop::exit);
+    box.setWindowModality(Qt::ApplicationModal);
+    box.show();
+    return answer.exec(QEventLoop::DialogExec) == QDialog::Accepted;
+  }
+
   QString remembered(const QString& path) {
     if (!path.isEmpty()) folder_ = QFileInfo(path).path();
     return path;

@@ -1,3 +1,4 @@
+#include <QComboBox>
 #include <QDialogButtonBox>
 #include <QFileDialog>
 #include <QLabel>
@@ -136,6 +137,20 @@ class TestDialogs : public QObject {
     QCOMPARE(save({"Danh sách 20.11.2025"}), "Danh sách 20.11.2025.xlsx ?");
     QCOMPARE(save({"Danh sách 20.11.2025", "Lớp A"}, QMessageBox::No), "Lớp A.xlsx ?");
     QCOMPARE(save({"Danh sách.CSV"}), "Danh sách.CSV");
+  }
+
+  /// The desktop's boxes look for a pattern letter by letter; users see the plain one.
+  void picturesWithCapitalsAreListed() {
+    QString shown, wanted;
+    QTimer::singleShot(0, [&] {
+      auto* box = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+      shown = box->findChild<QComboBox*>("fileTypeCombo")->currentText();
+      wanted = box->nameFilters().first();
+      box->close();
+    });
+    ui::dialogs().openFile("Chọn ảnh", "Ảnh (*.bmp *.jpg);;Mọi tệp (*)", {});
+    QCOMPARE(shown, "Ảnh (*.bmp *.jpg)");
+    QVERIFY2(wanted.endsWith("(*.bmp *.jpg *.BMP *.JPG)"), qPrintable(wanted));
   }
 
   /// An input method composes in the box, where a list of similar names would take the keys from it.
