@@ -45,6 +45,7 @@ class FileBox : public QFileDialog {
       : QFileDialog(owner(), title, folder) {
     setOption(HideNameFilterDetails);
     setNameFilters(withCapitals(filters));
+    setSupportedSchemes({"file"});  // KDE offers places that only its own programs can reach
     for (QLineEdit* name : findChildren<QLineEdit*>()) name->setCompleter(nullptr);
     // The names have the room that is left beside sizes and dates.
     for (const auto* files : findChildren<QTreeView*>()) {
@@ -184,7 +185,13 @@ class RealDialogs : public Dialogs {
     FileBox box(title, folder.isEmpty() ? folder_ : folder);
     box.setFileMode(QFileDialog::Directory);
     box.setOption(QFileDialog::ShowDirsOnly);
-    return choose(box) ? box.selectedFiles().value(0) : QString();
+    while (choose(box)) {
+      const QUrl chosen = box.selectedUrls().value(0);
+      if (chosen.isLocalFile()) return chosen.toLocalFile();
+      // KDE's box for folders offers them all the same.
+      error(title, "Không ghi được vào " + chosen.toString() + "\nHãy chọn một thư mục trên máy này.");
+    }
+    return {};
   }
 
   std::optional<QFont> chooseFont(const QFont& preset) override {
