@@ -87,6 +87,10 @@ class CalmStyle : public QProxyStyle {
   void polish(QWidget* widget) override {
     QProxyStyle::polish(widget);
     composeLetters(widget);
+    // KDE names some in words of its own, which it has in English only.
+    if (const auto* box = qobject_cast<QDialogButtonBox*>(widget))
+      for (QAbstractButton* button : box->buttons())
+        button->setText(QCoreApplication::translate("", button->text().toUtf8()));
     auto* label = qobject_cast<QLabel*>(widget);
     if (!label) return;
     // Strangers write names and addresses: only a label that says so takes its text for HTML, which can open

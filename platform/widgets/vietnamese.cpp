@@ -85,6 +85,7 @@ constexpr Text kTexts[] = {
     {"Create a New Folder", "Tạo thư mục mới"},
     {"&New Folder", "Thư mục &mới"},
     {"New Folder", "Thư mục mới"},
+    {"New Folder...", "Thư mục mới..."},
     {"List View", "Danh sách"},
     {"Change to list view mode", "Xem dạng danh sách"},
     {"Detail View", "Chi tiết"},

@@ -95,6 +95,16 @@ class TestDialogs : public QObject {
     QVERIFY(ui::dialogs().lossOrCancel("Velmoran", "Vẫn chuyển?") == Answer(false));
   }
 
+  /// A desktop may have put its own words there.
+  void buttonsAreInVietnamese() {
+    QDialogButtonBox buttons;
+    const auto* yes = buttons.addButton("&Yes", QDialogButtonBox::YesRole);
+    const auto* print = buttons.addButton("In danh sách", QDialogButtonBox::ActionRole);
+    buttons.show();
+    QCOMPARE(yes->text(), "&Có");
+    QCOMPARE(print->text(), "In danh sách");
+  }
+
   /// An applicant's address can hold a picture that never ends.
   void textsAreNoHtmlUnlessTheirLabelSaysSo() {
     QLabel name("<img src='x.png'> An"), link("<a href='x'>An</a>");
