@@ -328,6 +328,9 @@ void applyStyle(const QColor& colour) {
   // As compact as a desktop's usual font; each of these has all Vietnamese letters. Set behind the style,
   // which brings the desktop's own fonts for buttons and menus.
   QApplication::setFont(QFont(QStringList{"Segoe UI", "Arimo"}, 9));
+  // Or else KDE puts its colours over these when the user changes them there. The windows' frames keep to
+  // his.
+  qApp->setProperty("KDE_COLOR_SCHEME_PATH", "kdeglobals");
   QPalette palette = lightPalette();
   QApplication::setPalette(palette);
   // In lists and menus the chosen line is tinted, so that pictures and colours on it stay what they are.
