@@ -16,6 +16,7 @@ QString newsWord() { return Grid::tr("Các dòng ở đây vừa thay đổi, h�
 void Grid::Private::moveTo(CellAt cell, bool extend) {
   if (!editor.widget && !std::exchange(remarked, false)) halt.end();
   if (selection.moveTo(cell, extend) && !silent()) tellCurrent();
+  q->updateMicroFocus(Qt::ImEnabled);
   repaint();
 }
 

@@ -351,6 +351,8 @@ void Grid::inputMethodEvent(QInputMethodEvent* event) {
 
 QVariant Grid::inputMethodQuery(Qt::InputMethodQuery query) const {
   const QWidget* editor = d->editor.widget;
+  const Cell kind = d->table.column(editor ? d->editor.column : currentColumn()).kind;
+  if (query == Qt::ImEnabled && kind == Cell::Number && ui::isBesideFcitx()) return false;
   const QVariant answer = editor ? editor->inputMethodQuery(query) : ui::aroundNewWord(query);
   if (answer.isValid() && !answer.canConvert<QRectF>()) return answer;
   if (query == Qt::ImCursorRectangle && d->table.isRow(currentRow()))

@@ -30,6 +30,7 @@ void Grid::Private::askArrange(bool columnsToo) {
 void Grid::Private::arrange() {
   const auto before = std::pair(view.down.frozen, view.across.frozen);
   if (!view.arrange(q->viewport()->size())) return;
+  q->updateMicroFocus(Qt::ImEnabled);  // the current cell may be of another kind now
   const auto update = [](QScrollBar* bar, Axis& axis, int viewLength, int step) {
     bar->setRange(0, axis.scrollLimit(viewLength));
     bar->setPageStep(std::max(1, viewLength - axis.origin - axis.frozenLength()));

@@ -56,8 +56,10 @@ class Composing : public QObject {
         leaveOutSelection(static_cast<QInputMethodQueryEvent&>(*event));
         return true;
       case QEvent::KeyPress:
-        // On a busy machine a key may come before the word that it has ended.
-        if (watched->isWindowType()) QCoreApplication::sendPostedEvents(nullptr, QEvent::MetaCall);
+        // On a busy machine a key may come before the word that it has ended. Without a word, only the keys
+        // behind this one wait.
+        if (watched->isWindowType() && !word_.isEmpty())
+          QCoreApplication::sendPostedEvents(nullptr, QEvent::MetaCall);
         done_.clear();
         return false;
       case QEvent::Close:
@@ -113,6 +115,10 @@ bool hasKeyboard() {
 void followComposing() { Composing::instance(); }
 void giveComposed() { Composing::instance().give(); }
 void dropComposed() { Composing::instance().drop(); }
+
+bool isBesideFcitx() {
+  return (qEnvironmentVariable("QT_IM_MODULE") + qEnvironmentVariable("QT_IM_MODULES")).contains(u"fcitx");
+}
 
 QVariant aroundNewWord(Qt::InputMethodQuery query) {
   if (query == Qt::ImEnabled) return true;

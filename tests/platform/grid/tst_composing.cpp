@@ -22,6 +22,7 @@ struct InputMethod {
   QString word;              ///< being composed
   QString shown;             ///< what the program has seen of it
   bool isElsewhere = false;  ///< somebody has clicked into another program
+  bool isOn = false;         ///< as it was told last
 
   void send(const QString& given) {
     QInputMethodEvent event(word, {});
@@ -72,7 +73,8 @@ const Column kColumns[] = {{"ten", "Tên", 120},
                            {"dantoc", "Dân tộc", 100, Cell::List},
                            {"chon", "Chọn", 60, Cell::Check},
                            {"lop", "Lớp", 100, Cell::Text, Locked},
-                           {"ghichu", "Ghi chú", 100, Cell::Memo}};
+                           {"ghichu", "Ghi chú", 100, Cell::Memo},
+                           {"diem", "Điểm", 60, Cell::Number}};
 
 struct Window : QWidget {
   Grid list;
@@ -130,6 +132,9 @@ void QInputMethod::commit() {
   method.forget();
 }
 void QInputMethod::reset() { method.forget(); }
+void QInputMethod::update(Qt::InputMethodQueries about) {
+  if (about & Qt::ImEnabled) method.isOn = InputMethod::isWanted();
+}
 bool ui::hasKeyboard() { return !method.isElsewhere; }
 
 /// Words arrive whole, once, and where they were typed.
@@ -276,6 +281,46 @@ class ComposingTest : public QObject {
     method.type("Dao");
     window.click(window.search);
     QCOMPARE(window.people.currentKey(), "3");
+  }
+
+  void keysThatWaitKeepTheirOrder() {
+    Window window;
+    window.clickCell(1, "diem");
+    QMetaObject::invokeMethod(
+        qApp, [] { method.press(Qt::Key_5, "5"); }, Qt::QueuedConnection);
+    method.press(Qt::Key_7, "7");
+    QCoreApplication::processEvents();
+    method.press(Qt::Key_Return);
+    QCOMPARE(window.values("diem"), "75///");
+  }
+
+  /// It takes keys while either what it was told last or what holds now says so.
+  void numbersGoPastFcitx() {
+    Window window;
+    const auto isComposed = [] { return method.isOn || method.isWanted(); };
+    qputenv("QT_IM_MODULE", "ibus");
+    window.clickCell(1, "diem");
+    QVERIFY(isComposed());
+    qputenv("QT_IM_MODULE", "fcitx");
+    window.clickCell(2, "diem");
+    QVERIFY(!isComposed());
+    method.press(Qt::Key_7, "7");
+    QVERIFY(!isComposed());
+    method.press(Qt::Key_Return);
+    QCOMPARE(window.list.currentRow(), 3);
+    QVERIFY(!isComposed());
+    method.press(Qt::Key_Left);
+    QVERIFY(method.isOn);
+    method.press(Qt::Key_Right);
+    QVERIFY(!isComposed());
+    method.press(Qt::Key_Left);
+    window.list.changeColumn("ghichu", [](Column& column) { column.kind = Cell::Number; });
+    QCoreApplication::processEvents();
+    QVERIFY(!isComposed());
+    method.press(Qt::Key_Home);
+    method.type("Laan|");
+    QCOMPARE(window.values("ten"), "//Lân/");
+    qunsetenv("QT_IM_MODULE");
   }
 
   void passwordsAreNotComposed() {
