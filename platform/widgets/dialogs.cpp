@@ -188,7 +188,7 @@ class RealDialogs : public Dialogs {
     while (choose(box)) {
       const QUrl chosen = box.selectedUrls().value(0);
       if (chosen.isLocalFile()) return chosen.toLocalFile();
-      // KDE's box for folders offers them all the same.
+      // KDE's box for folders offers such places all the same.
       error(title, "Không ghi được vào " + chosen.toString() + "\nHãy chọn một thư mục trên máy này.");
     }
     return {};

@@ -87,7 +87,7 @@ class CalmStyle : public QProxyStyle {
   void polish(QWidget* widget) override {
     QProxyStyle::polish(widget);
     composeLetters(widget);
-    // KDE names some in words of its own, which it has in English only.
+    // KDE names some buttons in words of its own, which it has in English only.
     if (const auto* box = qobject_cast<QDialogButtonBox*>(widget))
       for (QAbstractButton* button : box->buttons())
         button->setText(QCoreApplication::translate("", button->text().toUtf8()));
@@ -328,8 +328,7 @@ void applyStyle(const QColor& colour) {
   // As compact as a desktop's usual font; each of these has all Vietnamese letters. Set behind the style,
   // which brings the desktop's own fonts for buttons and menus.
   QApplication::setFont(QFont(QStringList{"Segoe UI", "Arimo"}, 9));
-  // Or else KDE puts its colours over these when the user changes them there. The windows' frames keep to
-  // his.
+  // Or KDE would put its colours over these when the user changes them. The windows' frames still follow it.
   qApp->setProperty("KDE_COLOR_SCHEME_PATH", "kdeglobals");
   QPalette palette = lightPalette();
   QApplication::setPalette(palette);
