@@ -82,6 +82,7 @@ class LetteredCodes : public QObject {
 
 void LetteredCodes::initTestCase() {
   prepareWindows(folder_);
+  QFile::copy(folder_.filePath("portal.db"), folder_.filePath("surveys.db"));
   useConnection(sql::Connection::memoryCopyOf(folder_.filePath("school.db")));
   // Some papers are for graduates only.
   db().exec(
@@ -96,6 +97,9 @@ void LetteredCodes::initTestCase() {
 void LetteredCodes::compare(TreeChoice choice, const Use& use) {
   QStringList seen[2];
   for (const bool hasLetters : {false, true}) {
+    closeConnections();
+    QFile::remove(folder_.filePath("portal.db"));  // has what the other twin's user stored there
+    QFile::copy(folder_.filePath("surveys.db"), folder_.filePath("portal.db"));
     useConnection(sql::Connection::memoryCopyOf(folder_.filePath(hasLetters ? "letters.db" : "school.db")));
     logInAs("ADMIN");
     gClipSV = {choice.code.left(10) + "01", choice.code.left(10) + "02"};
