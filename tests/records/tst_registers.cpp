@@ -698,7 +698,9 @@ class Registers : public QObject {
     window.hide();
     window.show();
     QVERIFY(place() > 0);
-    for (const char* tab : {"thongke", "dangky"}) tabs->select(tab);
+    tabs->select("congty");
+    window.findChild<QCheckBox*>("ccty")->click();  // another list's
+    tabs->select("dangky");
     QVERIFY(rows.editCell(place(), "ngayBD", "01/06/2026"));
     window.DoToolBar("save");
     window.hide();

@@ -153,10 +153,14 @@ void TT_ThucTap::makeBoxes() {
   periodBoxes_ = addChoices({{{}, inPeriod_}, {{}, from_}, {"đến:", to_}});
 
   connect(attempts_, &ui::ComboList::chosen, this, &TT_ThucTap::guardedLoad);
-  for (QCheckBox* box : {placed_, unplaced_, withoutCompany_, withoutDays_, inPeriod_})
+  for (QCheckBox* box : {placed_, unplaced_, withoutCompany_, withoutDays_})
     connect(box, &QCheckBox::clicked, this, &TT_ThucTap::guardedLoad);
-  for (ui::DateBox* box : {from_, to_})
-    connect(box, &ui::DateBox::dateChanged, this, &TT_ThucTap::guardedLoad);
+  const auto choosePeriod = [this] {
+    shown_.clear();  // the registrations have the same one, whichever tab is open
+    guardedLoad();
+  };
+  connect(inPeriod_, &QCheckBox::clicked, this, choosePeriod);
+  for (ui::DateBox* box : {from_, to_}) connect(box, &ui::DateBox::dateChanged, this, choosePeriod);
   allowPeriod();
 }
 
@@ -188,7 +192,8 @@ void TT_ThucTap::guardedLoad() {
 
 void TT_ThucTap::load() {
   followResults([this] { choose(node_); }, Reading::OnReturn);
-  if (!isReadingAnew() && tab() == tabs_->currentIndex()) shown_.clear();  // read by hand
+  const bool stays = tab() == Registration && tabs_->currentIndex() == Registration;
+  if (stays && !isReadingAnew()) shown_.clear();  // read by hand
   pages_->setCurrentIndex(tabs_->currentIndex());
   registrationBoxes_->setVisible(tab() == Registration);
   companyBoxes_->setVisible(tab() == Companies);
