@@ -189,6 +189,7 @@ class TakingTheRoll : public QObject {
     click(list, 3, "N18/11/2025");
     QCOMPARE(records(students_[1]), QStringList("18 1 KLT 1"));
     sys::setToday(kMonday.addDays(2));
+    QVERIFY(!list.editCell(3, "N18/11/2025", "3"));  // where the cursor stands, as soon as the machine wakes
     QTRY_VERIFY(!isGreen(1) && isGreen(2));
     QCOMPARE(list.text(1, "N18/11/2025"), "");
   }

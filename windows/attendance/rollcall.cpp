@@ -109,6 +109,7 @@ udeDiemdanh::udeDiemdanh(const TreeChoice& classOrGroup)
 
   grid_->viewport()->installEventFilter(this);
   connect(grid_, &grid::Grid::editing, this, [this](int row, int column, bool& allow) {
+    followDay();
     allow = mayEnter(row, column);
     if (const QString lock = lockText(lessonOf(column)); !lock.isEmpty()) grid::Grid::refuse(lock);
     if (!allow || entersByItself_ || column == chosen_ || !sittingOf(column)) return;
@@ -129,10 +130,7 @@ udeDiemdanh::udeDiemdanh(const TreeChoice& classOrGroup)
   });
   connect(grid_, &grid::Grid::changesFinished, this, &udeDiemdanh::SaveDiemDanhCell);
   connect(&contents_->grid(), &grid::Grid::changesFinished, this, [this] { setChanged(false); });
-  connect(grid_, &grid::Grid::currentChanged, this, [this](int, int column) {
-    followDay();
-    followColumn(column);
-  });
+  connect(grid_, &grid::Grid::currentChanged, this, [this](int, int column) { followColumn(column); });
   connect(grid_, &grid::Grid::activated, this, [this](int row, int column) {
     if (row != kMarkerRow || !sittingOf(column)) return;
     chooseColumn(column);
@@ -428,6 +426,7 @@ void udeDiemdanh::followColumn(int column) {
 bool udeDiemdanh::eventFilter(QObject* watched, QEvent* event) {
   if (event->type() == QEvent::Paint) seen_ = true;
   if (event->type() == QEvent::MouseButtonPress) pressed_ = seen_;
+  if (event->type() == QEvent::MouseButtonRelease) followDay();
   if (event->type() == QEvent::MouseButtonRelease && std::exchange(pressed_, false)) {
     const auto* mouse = static_cast<QMouseEvent*>(event);
     const int row = grid_->currentRow(), column = grid_->currentColumn();
