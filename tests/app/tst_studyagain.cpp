@@ -447,6 +447,7 @@ class StudyAgain : public QObject {
     row("in summer", {{2026, 7, 20}}, {2026, 8, 10}, false);
     row("both in autumn", {september}, {2026, 11, 16}, false);
     row("with a wrong day of spring", {spring, september}, {2026, 11, 16}, false);
+    row("with a day of the wrong year alone", {spring.addYears(-1)}, {2026, 6, 15}, false);
     row("with a wrong day to come", {spring, {2062, 4, 9}}, september, true);
   }
   void whoWasBarredInSpringIsAskedAboutInAutumn() {

@@ -19,7 +19,7 @@ inline QString termByDay(const QString& term, QDate lastMissed) {
   constexpr int kPause = 40;  // days
   const int year = schoolYearOf(lastMissed);
   const bool isOver = year < runningYear() && lastMissed.daysTo(sys::today()) >= kPause;
-  return term.size() == kYearAndTerm || !isOver ? term : std::min(term, QString::number(year));
+  return isOver && year == term.toInt() - 1 ? QString::number(year) : term;  // another is a wrong day
 }
 
 /// By the unit's term in the class's study plan; empty for none.
