@@ -56,9 +56,9 @@ bool Grid::Private::tab(bool back) {
 bool Grid::Private::goInSelection(bool alongRow, int step) {
   const CellAt next = selection.nextInside(alongRow, step);
   if (next.row == 0) return false;
-  const Selection::Block range = selection.block();
+  const auto corners = selection.corners();
   goTo(next);
-  selection.typedInto = range;
+  selection.typedInto = corners;
   return true;
 }
 

@@ -165,9 +165,17 @@ std::vector<const Row*> Grid::Private::arrangeAs(const Places& left) {
 /// Whoever was chosen is so again. False where the current row is gone, unless its user knows.
 bool Grid::Private::chooseAgain(const Places& before, const std::vector<const Row*>& now) {
   Cursor cursor = before.cursor;
+  const auto columnNow = [&](int column) { return table.findColumn(before.table.column(column), column); };
+  const auto placeOf = [&](int column) { return before.table.column(column).place; };
+  // What was selected ends earlier where its last columns are gone.
+  std::vector<int*> ends{&cursor.corner.column};
+  if (cursor.typedInto)
+    ends.insert(ends.end(), {&cursor.typedInto->first.column, &cursor.typedInto->second.column});
+  for (int* end : ends)
+    while (*end != cursor.current.column && columnNow(*end) == 0)
+      *end = before.table.columnAt(placeOf(*end) + (placeOf(*end) < placeOf(cursor.current.column) ? 1 : -1));
   for (int* column : cursor.columnNumbers())  // they may come anew, too
-    if (*column > 0) *column = table.findColumn(before.table.column(*column), *column);
-  if (cursor.corner.column == 0) cursor.corner.column = cursor.current.column;
+    if (*column > 0) *column = columnNow(*column);
   const int column = cursor.lost ? cursor.lost->column : cursor.current.column;
   if (column == 0) return true;
   // In another list the window's own choice holds.
@@ -196,7 +204,6 @@ bool Grid::Private::chooseAgain(const Places& before, const std::vector<const Ro
   if (!stays) selection.sureRow = selection.current.row;
   while (selection.sureRow > 0 && !now[selection.sureRow]) --selection.sureRow;
   for (int* row : selection.rowNumbers()) *row = *row ? table.numberOf(now[*row]) : 0;
-  selection.stayInside();
   return stays || before.emptied;
 }
 

@@ -4,13 +4,14 @@ namespace grid {
 
 std::vector<int*> Cursor::rowNumbers() {
   std::vector<int*> all{&current.row, &corner.row, &sureRow};
-  if (typedInto) all.insert(all.end(), {&typedInto->top, &typedInto->bottom});
+  if (typedInto) all.insert(all.end(), {&typedInto->first.row, &typedInto->second.row});
   if (lost) all.push_back(&lost->row);
   return all;
 }
 
 std::vector<int*> Cursor::columnNumbers() {
   std::vector<int*> all{&current.column, &corner.column, &tabColumn};
+  if (typedInto) all.insert(all.end(), {&typedInto->first.column, &typedInto->second.column});
   if (lost) all.push_back(&lost->column);
   return all;
 }
@@ -18,10 +19,10 @@ std::vector<int*> Cursor::columnNumbers() {
 // --- What is selected -----------------------------------------------------------------------------------
 
 Selection::Block Selection::block() const {
-  if (typedInto || current.row == 0) return typedInto.value_or(Block());
-  const auto [top, bottom] = std::minmax(current.row, corner.row);
-  const auto [first, last] =
-      std::minmax(table_.column(current.column).place, table_.column(corner.column).place);
+  const auto [one, other] = corners();
+  if (one.row == 0) return {};
+  const auto [top, bottom] = std::minmax(one.row, other.row);
+  const auto [first, last] = std::minmax(table_.column(one.column).place, table_.column(other.column).place);
   return {top, bottom, first, last};
 }
 
@@ -125,7 +126,7 @@ bool Selection::keep(const QList<int>& rows) {
   const auto next = std::ranges::lower_bound(rows, current.row);
   const int row = next == rows.end() ? rows.last() : *next;
   corner.row = typedInto || isPicked() ? row : corner.row < current.row ? rows.first() : rows.last();
-  if (typedInto) typedInto->top = rows.first(), typedInto->bottom = rows.last();
+  if (typedInto) typedInto->first.row = rows.first(), typedInto->second.row = rows.last();
   if (std::exchange(current.row, row) == row) return false;
   filled = ledOn = false;
   return true;
@@ -156,9 +157,6 @@ void Selection::stayInside() {
   const CellAt moves = current;
   for (int* row : rowNumbers()) *row = std::min(*row, table_.rowCount());
   for (int* column : columnNumbers()) *column = std::min(*column, table_.columnCount());
-  if (typedInto)
-    for (int* place : {&typedInto->firstPlace, &typedInto->lastPlace})
-      *place = std::min(*place, table_.columnCount());
   current = moves;
 }
 

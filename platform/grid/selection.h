@@ -9,8 +9,9 @@ struct Cursor {
     int top = 0, bottom = 0, firstPlace = 0, lastPlace = 0;
   };
 
-  CellAt current, corner;          ///< the selected range lies between them
-  std::optional<Block> typedInto;  ///< the selected range, while Enter and Tab lead through it
+  CellAt current, corner;  ///< the selected range lies between them
+  /// Corners of the selected range, while Enter and Tab lead through it.
+  std::optional<std::pair<CellAt, CellAt>> typedInto;
   std::optional<CellAt> lost;  ///< nobody is chosen, since his row has left the list: it stood below this one
   int sureRow = 0;             ///< the last in which he has typed, or which he has looked for
   /// Where the row's first value was typed, if Tab led on from there: Enter returns there, also in the
@@ -19,6 +20,7 @@ struct Cursor {
   bool filled = false;  ///< the current cell has got a value since the cursor came
   bool ledOn = false;   ///< Enter or a typed value brought the cursor here
 
+  std::pair<CellAt, CellAt> corners() const { return typedInto.value_or(std::pair(current, corner)); }
   std::vector<int*> rowNumbers();
   std::vector<int*> columnNumbers();
 };

@@ -50,6 +50,12 @@ struct Sheet : Grid {
   void save() {
     keepPlaces([this] { fill(); });
   }
+  void comeBackWith(const QList<Column>& columns) {
+    keepPlaces([&] {
+      setColumns(columns);
+      for (const QString& student : std::as_const(students)) addRow(student);
+    });
+  }
 
   void type(const QString& keys) {
     for (const QChar key : keys) {
@@ -228,14 +234,26 @@ class Refilling : public QObject {
       Sheet sheet;
       sheet.select({1, 3, 2, 4});
       sheet.type("5>a>");
-      Grid::keepPlaces([&] {
-        sheet.setColumns(columns);
-        for (const QString& student : std::as_const(sheet.students)) sheet.addRow(student);
-      });
+      sheet.comeBackWith(columns);
       const Grid::Range selected = sheet.selection();
       const int last = int(columns.size());
       QCOMPARE(QList({selected.top, selected.left, selected.bottom, selected.right}),
                QList({1, last, 2, last}));
+    }
+  }
+
+  /// Enter leads down what was selected, and then a column before it has come or gone.
+  void typingStaysInItsColumn() {
+    for (const QList<Column>& columns :
+         {QList{kColumns[1], kColumns[2], kColumns[3]},
+          {kColumns[0], kColumns[1], {"lan1", "Lần 1", 60}, kColumns[2], kColumns[3]}}) {
+      Sheet sheet;
+      sheet.select({1, 3, 4, 3});
+      sheet.type("5|");
+      sheet.comeBackWith(columns);
+      sheet.type("6|7|8|");
+      QCOMPARE(QStringList({sheet.marks["Bình"], sheet.marks["Chi"], sheet.marks["Dung"]}).join(' '),
+               "6 7 8");
     }
   }
 
