@@ -7,6 +7,7 @@
 #include <QTemporaryDir>
 #include <QtTest>
 
+#include "rules/common/cachedtable.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/mainwindow.h"
@@ -527,6 +528,31 @@ class MarkSheet : public QObject {
       QVERIFY(!sheet.grid().isEditable() || sheet.shown() == taught.students);
     }
     QVERIFY(closed > 0 && sheet.grid().isEditable());
+  }
+
+  /// Then no mark stands there that isn't stored.
+  void aLineMayBreakWhileMarksArePasted() {
+    static int answered;
+    struct : Answers {
+      void error(const QString&, const QString&) override {}
+    } answers;
+    const Taught taught;
+    Sheet sheet(taught);
+    const auto marks = [&] { return sheet.cells(1, "KD98") + sheet.cells(2, "KD98"); };
+    for (int statements = 0; marks() != "7.08.0"; ++statements) {
+      QVERIFY(statements < 100);
+      answered = statements;
+      LoadLookupCaches();
+      sql::tellOfStatement = [] {
+        if (--answered < 0) throw sql::Error(sql::Error::Kind::ConnectionLost, "away");
+      };
+      const auto comesBack = qScopeGuard([] { sql::tellOfStatement = nullptr; });
+      guarded({}, [&] { sheet.paste(1, "KD98", "7\n8"); });
+      sql::tellOfStatement = nullptr;
+      const QString shown = sheet.grid().rowCount() > 0 ? marks() : QString();
+      sheet.DoToolBar("refresh");
+      QVERIFY2(shown.isEmpty() || shown == marks(), qPrintable(shown + " for " + marks()));
+    }
   }
 
   void aMarkIsRoundedAsItsFormulaSays() {

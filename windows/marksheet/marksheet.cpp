@@ -316,6 +316,12 @@ void udeDiemNhap_QD22::emptySheet() {
   for (const char* filter : {"thilai", "thilai2"}) setTicked(filter, false);
 }
 
+/// Without asking the database.
+void udeDiemNhap_QD22::closeSheet() {
+  emptySheet();
+  ApDungQuyenNhap();
+}
+
 void udeDiemNhap_QD22::showRows(Rows rows) {
   if (entry_.unit.isEmpty()) return;
   if (rows == Rows::ExamRoom && (cboKythi_->currentIndex() < 0 || cboPhong_->currentIndex() < 0))
@@ -343,10 +349,7 @@ void udeDiemNhap_QD22::showRows(Rows rows) {
   });
   // One that could not be read is never another unit's, and takes nothing until it is read again.
   emptySheet();
-  auto failed = qScopeGuard([this] {
-    emptySheet();
-    ApDungQuyenNhap();  // which then asks nothing
-  });
+  auto failed = qScopeGuard([this] { closeSheet(); });
   if (laTotNghiep() && !grades::CoQuyenNhapDiemTN(gMaHs, owner_))
     throw Refusal("Không có quyền xem điểm tốt nghiệp");
   students_ = readStudents();
@@ -488,10 +491,12 @@ void udeDiemNhap_QD22::store(const QList<marksheet::EditedCell>& cells) {
   for (const marksheet::EditedCell& cell : cells) students += studentAt(cell.row);
   students.removeDuplicates();
   // The old marks come back from memory first, since the database may be what failed.
-  for (const QString& student : std::as_const(students))
-    laTotNghiep() ? showGraduation({graduation_.value(student)})
-                  : showLine(grid_->findRow(student), lines_.value(student));
+  auto failed = qScopeGuard([this] { closeSheet(); });  // and no other mark stays as if it were stored
   try {
+    for (const QString& student : std::as_const(students))
+      laTotNghiep() ? showGraduation({graduation_.value(student)})
+                    : showLine(grid_->findRow(student), lines_.value(student));
+    failed.dismiss();
     showStored(students);
   } catch (const sql::Error& failure) {
     qWarning("marks not read again: %s", failure.what());  // the user was told a moment ago

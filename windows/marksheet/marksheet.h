@@ -38,6 +38,7 @@ class udeDiemNhap_QD22 : public StudentListWindow {
   void LoadKyThi();
   void LoadPhongThi();
   void emptySheet();
+  void closeSheet();
   void showRows(Rows rows);
   void reload() { showRows(rows_); }
   QList<ListedStudent> readStudents() const;
