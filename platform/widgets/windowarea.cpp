@@ -130,9 +130,10 @@ WindowArea::WindowArea(QWidget* parent) : QWidget(parent), d(std::make_unique<Pr
   };
   bind(QKeySequence("Ctrl+Tab"), [this] { d->step(1); });
   bind(QKeySequence("Ctrl+Shift+Tab"), [this] { d->step(-1); });
-  bind(QKeySequence("Ctrl+F4"), [this] {
-    if (current()) close(current());
-  });
+  for (const char* keys : {"Ctrl+F4", "Ctrl+W"})  // some desktops keep the first for themselves
+    bind(QKeySequence(keys), [this] {
+      if (current()) close(current());
+    });
 }
 
 WindowArea::~WindowArea() {

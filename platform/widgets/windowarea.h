@@ -9,8 +9,8 @@ namespace ui {
 QWidget* keyTaker(QWidget& window);
 
 /// The main window's inner area: every child window fills it and has a tab. Behind them a picture is painted.
-/// Wherever the keyboard is, Ctrl+Tab goes to the next window and Ctrl+F4 closes one, as a middle click on
-/// its tab does.
+/// Wherever the keyboard is, Ctrl+Tab goes to the next window and Ctrl+W or Ctrl+F4 closes one, as a middle
+/// click on its tab does.
 class WindowArea : public QWidget {
   Q_OBJECT
  public:

@@ -109,6 +109,18 @@ class TestWindowArea : public QObject {
     area.activate(area.windows().last());
     QVERIFY(second->hasFocus());
   }
+
+  void keysCloseWindows() {
+    WindowArea area;
+    area.show();
+    QApplication::setActiveWindow(&area);
+    for (const Qt::Key key : {Qt::Key_F4, Qt::Key_W}) {
+      auto* box = new QLineEdit;
+      area.add(box);
+      QTest::keyClick(box, key, Qt::ControlModifier);
+      QVERIFY(area.windows().isEmpty());
+    }
+  }
 };
 
 QTEST_MAIN(TestWindowArea)
