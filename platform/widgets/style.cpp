@@ -9,6 +9,7 @@
 #include "widgets/composedtext.h"
 #include "widgets/composing.h"
 #include "widgets/icons.h"
+#include "widgets/keysback.h"
 #include "widgets/vietnamese.h"
 
 namespace ui {
@@ -323,6 +324,7 @@ void applyStyle(const QColor& colour) {
   accent = colour.isValid() ? colour : kCalmBlue;
   speakVietnamese();
   followComposing();
+  bringKeysBack();
   QApplication::setKeyboardInputInterval(1000);  // who looks for a line has to look for the keys, too
   QApplication::setStyle(new CalmStyle);
   // As compact as a desktop's usual font; each of these has all Vietnamese letters. Set behind the style,

@@ -1,0 +1,9 @@
+#pragma once
+
+namespace ui {
+
+/// When a box closes, some desktops give the keyboard to the main window, past the floating window that had
+/// opened the box. From here on that one gets it back, with all that was typed in between.
+void bringKeysBack();
+
+}  // namespace ui
