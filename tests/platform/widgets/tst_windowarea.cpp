@@ -112,8 +112,10 @@ class TestWindowArea : public QObject {
 
   void keysCloseWindows() {
     WindowArea area;
+    area.resize(600, 400);
     area.show();
-    QApplication::setActiveWindow(&area);
+    area.activateWindow();
+    QVERIFY(QTest::qWaitForWindowActive(&area));
     for (const Qt::Key key : {Qt::Key_F4, Qt::Key_W}) {
       auto* box = new QLineEdit;
       area.add(box);
