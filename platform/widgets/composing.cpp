@@ -2,6 +2,7 @@
 
 #include <xcb/xcb.h>
 
+#include <QAbstractNativeEventFilter>
 #include <QGuiApplication>
 #include <QInputMethod>
 #include <QInputMethodEvent>
@@ -22,11 +23,14 @@ void leaveOutSelection(QInputMethodQueryEvent& query) {
   query.setValue(Qt::ImAnchorPosition, begin);
 }
 
-class Composing : public QObject {
+class Composing : public QObject, QAbstractNativeEventFilter {
  public:
   static Composing& instance() {
     static QPointer<Composing> one;
-    if (!one) qApp->installEventFilter(one = new Composing(qApp));
+    if (!one) {
+      qApp->installEventFilter(one = new Composing(qApp));
+      qApp->installNativeEventFilter(one);
+    }
     return *one;
   }
 
@@ -57,6 +61,8 @@ class Composing : public QObject {
         leaveOutSelection(static_cast<QInputMethodQueryEvent&>(*event));
         return true;
       case QEvent::KeyPress:
+        if (watched->isWindowType() && waitsForOthers(watched, static_cast<const QKeyEvent&>(*event)))
+          return true;
         // On a busy machine a key may come before the word that it has ended. Without a word, only the keys
         // behind this one wait.
         if (watched->isWindowType() && !word_.isEmpty())
@@ -79,6 +85,32 @@ class Composing : public QObject {
  private:
   using QObject::QObject;
 
+  bool nativeEventFilter(const QByteArray& type, void* message, qintptr*) override {
+    const auto* event = static_cast<const xcb_key_press_event_t*>(message);
+    if (type != "xcb_generic_event_t" || (event->response_type & 0x7f) != XCB_KEY_PRESS) return false;
+    if (pressed_.size() == 100) pressed_.clear();  // those that never come
+    pressed_ += {event->time, event->detail};
+    return false;
+  }
+
+  /// Each key goes to the input method, and comes here with its answer. On a busy machine an answer that is
+  /// there at once overtakes those that wait: its key goes behind them. Some keys never come, such as
+  /// shortcuts, so it doesn't do so for long.
+  bool waitsForOthers(QObject* window, const QKeyEvent& key) {
+    const int turn = std::exchange(turn_, 0);
+    const qsizetype before = pressed_.indexOf(std::pair(key.timestamp(), key.nativeScanCode()));
+    if (before <= 0 || turn == 5 || !word_.isEmpty()) {
+      pressed_.remove(0, before + 1);
+      return false;
+    }
+    const auto comeAgain = [this, turn, window = QPointer(window),
+                            key = std::shared_ptr<QEvent>(key.clone())] {
+      turn_ = turn + 1;
+      if (window) QCoreApplication::sendEvent(window, key.get());
+    };
+    return QMetaObject::invokeMethod(this, comeAgain, Qt::QueuedConnection);
+  }
+
   /// When another program is clicked, some input methods drop the word before its box could be given it.
   void keepWord(QInputMethodEvent& event) {
     if (!word_.isEmpty() && event.preeditString().isEmpty() && event.commitString().isEmpty() &&
@@ -90,6 +122,7 @@ class Composing : public QObject {
   /// by then.
   bool isCopy(const QInputMethodEvent& event) {
     const QString word = std::exchange(word_, event.preeditString()), given = event.commitString();
+    if (!word_.isEmpty() || !given.isEmpty()) pressed_.clear();  // its keys don't come
     if (!word_.isEmpty()) done_.clear();
     if (given.isEmpty()) return false;
     if (word.isEmpty()) return given == done_;
@@ -97,6 +130,8 @@ class Composing : public QObject {
     return false;
   }
 
+  QList<std::pair<quint64, quint32>> pressed_;  ///< when, and which: keys that haven't come yet
+  int turn_ = 0;                                ///< how often the key that comes has gone behind others
   QString word_;  ///< being composed
   QString done_;  ///< the one before it, as long as nothing else is typed
 };

@@ -1,3 +1,6 @@
+#include <xcb/xcb.h>
+
+#include <QAbstractEventDispatcher>
 #include <QInputMethod>
 #include <QLineEdit>
 #include <QPushButton>
@@ -283,12 +286,33 @@ class ComposingTest : public QObject {
     QCOMPARE(window.people.currentKey(), "3");
   }
 
-  void keysThatWaitKeepTheirOrder() {
+  /// Keys come with the answer of the input method, which may be there at once or wait for its turn.
+  void keysKeepTheirOrder_data() {
+    QTest::addColumn<QString>("atOnce");
+    QTest::addColumn<QString>("waiting");
+    QTest::newRow("the first comes before the second has its turn") << "7"
+                                                                    << "5";
+    QTest::newRow("the second overtakes the first") << "5"
+                                                    << "7";
+  }
+  void keysKeepTheirOrder() {
+    QFETCH(QString, atOnce);
+    QFETCH(QString, waiting);
     Window window;
     window.clickCell(1, "diem");
+    for (const uchar key : {'7', '5'}) {
+      xcb_key_press_event_t pressed{.response_type = XCB_KEY_PRESS, .detail = key, .time = 1000};
+      QAbstractEventDispatcher::instance()->filterNativeEvent("xcb_generic_event_t", &pressed, nullptr);
+    }
+    const auto come = [](const QString& text) {
+      const int key = text[0].unicode();
+      QKeyEvent event(QEvent::KeyPress, key, {}, quint32(key), 0, 0, text);
+      event.setTimestamp(1000);
+      QCoreApplication::sendEvent(QGuiApplication::focusWindow(), &event);
+    };
     QMetaObject::invokeMethod(
-        qApp, [] { method.press(Qt::Key_5, "5"); }, Qt::QueuedConnection);
-    method.press(Qt::Key_7, "7");
+        qApp, [&] { come(waiting); }, Qt::QueuedConnection);
+    come(atOnce);
     QCoreApplication::processEvents();
     method.press(Qt::Key_Return);
     QCOMPARE(window.values("diem"), "75///");
