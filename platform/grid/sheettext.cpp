@@ -14,11 +14,12 @@ void addSheetCell(QString& text, const QString& cell) {
     text += cell;
 }
 
-/// What is empty stays without a kind, so that numbers can be typed there.
+/// What is empty stays without a kind, so that numbers can be typed there. Ticks are numbers, too: people add
+/// them up.
 QString tableCell(const QString& text, const Column& column) {
   if (text.isEmpty()) return QStringLiteral("<td></td>");
-  const bool holdsNumbers =
-      column.kind == Cell::Number || column.kind == Cell::RowNumber || !column.format.isEmpty();
+  const bool holdsNumbers = column.kind == Cell::Number || column.kind == Cell::RowNumber ||
+                            column.kind == Cell::Check || !column.format.isEmpty();
   const auto number = holdsNumbers ? sys::parseNumber(text) : std::nullopt;
   const QString kind = number ? "sdval=\"" + sys::formatNumber(*number, {}) + "\" sdnum=\"1033;\""
                               : QStringLiteral("sdnum=\"1033;0;@\"");

@@ -267,8 +267,10 @@ class TestGridMenu : public QObject {
     QCOMPARE(copied->text().count('\n'), 6);
     const QString table = copied->html();
     QCOMPARE(table.count("<tr>"), 6);
-    for (const char* cell : {"<td sdnum=\"1033;0;@\">001</td>", "<td sdval=\"1500000\" sdnum=\"1033;\">",
-                             ">Ánh &lt;b&gt; &amp; &quot;Bé&quot;, 2,5</td>"})
+    for (const char* cell :
+         {"<td sdnum=\"1033;0;@\">001</td>", "<td sdval=\"1500000\" sdnum=\"1033;\">",
+          "<td sdval=\"1\" sdnum=\"1033;\">1</td><td sdnum=\"1033;0;@\">Khá</td>",  // a tick
+          ">Ánh &lt;b&gt; &amp; &quot;Bé&quot;, 2,5</td>"})
       QVERIFY2(table.contains(cell), qPrintable(table));
   }
 
