@@ -68,13 +68,13 @@ QString numberFormat(const grid::Column& column, const QVariant& value, const QS
 
 /// Over all columns, in a row as high as its lines: office programs don't fit one to a merged cell.
 void writeTitle(const QString& title, int columns, int width, office::Sheet& sheet) {
-  constexpr double kSize = 14, kLine = 19;
+  constexpr double kSize = 14, kLine = 19, kHighest = 409;  // of any row in Excel
   const report::FittedText fitted = report::breakLines(
       report::printable(title), {.size = kSize, .bold = true}, (width - kMargins) * kPixel, true);
   const qsizetype lines = qsizetype(fitted.lines.size());
   sheet.write(0, 0, title, {.size = kSize, .bold = true, .align = Qt::AlignCenter, .wrap = lines > 1});
   if (columns > 1) sheet.merge(0, 0, 0, columns - 1);
-  if (lines > 1) sheet.setRowHeight(0, double(lines) * kLine);
+  if (lines > 1) sheet.setRowHeight(0, std::min(double(lines) * kLine, kHighest));
 }
 
 /// Captions, those of neighbours with one group under the group's. The number of rows they take.
