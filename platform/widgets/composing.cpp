@@ -9,6 +9,8 @@
 #include <QPointer>
 #include <QWindow>
 
+#include "widgets/keysback.h"
+
 namespace ui {
 namespace {
 
@@ -111,10 +113,11 @@ class Composing : public QObject, QAbstractNativeEventFilter {
     return QMetaObject::invokeMethod(this, comeAgain, Qt::QueuedConnection);
   }
 
-  /// When another program is clicked, some input methods drop the word before its box could be given it.
+  /// When another program is clicked, or another box has just closed, some input methods drop the word before
+  /// its box could be given it.
   void keepWord(QInputMethodEvent& event) {
     if (!word_.isEmpty() && event.preeditString().isEmpty() && event.commitString().isEmpty() &&
-        !hasKeyboard())
+        (keysAreMoving() || !hasKeyboard()))
       event.setCommitString(word_);
   }
 

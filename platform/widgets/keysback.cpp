@@ -30,6 +30,8 @@ class KeysBack : public QObject {
     });
   }
 
+  bool isMoving() const { return front_ && clock_.isActive(); }
+
  protected:
   bool eventFilter(QObject* watched, QEvent* event) override {
     switch (event->type()) {
@@ -93,8 +95,6 @@ class KeysBack : public QObject {
       choose(window);
     }
   }
-
-  bool isMoving() const { return front_ && clock_.isActive(); }
 
   bool isBehind(QWindow* window) const {
     QWindow* one = front_;
@@ -167,11 +167,14 @@ class KeysBack : public QObject {
   static constexpr int kSecond = 10;
 };
 
+QPointer<KeysBack> one;
+
 }  // namespace
 
 void bringKeysBack() {
-  static QPointer<KeysBack> one;
   if (!one) one = new KeysBack(qApp);
 }
+
+bool keysAreMoving() { return one && one->isMoving(); }
 
 }  // namespace ui

@@ -6,4 +6,7 @@ namespace ui {
 /// opened the box. From here on that one gets it back, with all that was typed in between.
 void bringKeysBack();
 
+/// True for a moment when a box has closed.
+bool keysAreMoving();
+
 }  // namespace ui

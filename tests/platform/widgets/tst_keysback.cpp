@@ -4,6 +4,7 @@
 #include <QShortcut>
 #include <QtTest>
 
+#include "widgets/composing.h"
 #include "widgets/keysback.h"
 
 namespace {
@@ -54,7 +55,10 @@ void giveKeysTo(Window& main, const std::function<void()>& typeOn) {
 class KeysBackTest : public QObject {
   Q_OBJECT
  private slots:
-  void initTestCase() { ui::bringKeysBack(); }
+  void initTestCase() {
+    ui::followComposing();
+    ui::bringKeysBack();
+  }
 
   void whoeverOpenedTheBoxGetsTheKeys_data() {
     QTest::addColumn<int>("floating");
@@ -76,12 +80,16 @@ class KeysBackTest : public QObject {
       QInputMethodEvent composed;
       composed.setCommitString("ă");
       QCoreApplication::sendEvent(QGuiApplication::focusObject(), &composed);
+      for (const char* word : {"ô", ""}) {
+        QInputMethodEvent begunAndDropped(word, {});
+        QCoreApplication::sendEvent(QGuiApplication::focusObject(), &begunAndDropped);
+      }
       press(main, Qt::Key_S, Qt::ControlModifier);
       type(main, "5");
     });
     type(*windows[floating], "6");
     for (const Window* window : windows) {
-      QCOMPARE(window->line.text(), window == windows[floating] ? "4ă56" : "");
+      QCOMPARE(window->line.text(), window == windows[floating] ? "4ăô56" : "");
       QCOMPARE(window->saved, window == windows[floating] ? 1 : 0);
     }
   }
