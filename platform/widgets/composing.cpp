@@ -71,6 +71,9 @@ class Composing : public QObject, QAbstractNativeEventFilter {
           QCoreApplication::sendPostedEvents(nullptr, QEvent::MetaCall);
         done_.clear();
         return false;
+      case QEvent::Shortcut:
+        pressed_.clear();  // its key doesn't come
+        return false;
       case QEvent::Close:
         if (watched == QGuiApplication::focusWindow()) give();
         return false;
@@ -90,24 +93,22 @@ class Composing : public QObject, QAbstractNativeEventFilter {
   bool nativeEventFilter(const QByteArray& type, void* message, qintptr*) override {
     const auto* event = static_cast<const xcb_key_press_event_t*>(message);
     if (type != "xcb_generic_event_t" || (event->response_type & 0x7f) != XCB_KEY_PRESS) return false;
-    if (pressed_.size() == 100) pressed_.clear();  // those that never come
     pressed_ += {event->time, event->detail};
     return false;
   }
 
   /// Each key goes to the input method, and comes here with its answer. On a busy machine an answer that is
-  /// there at once overtakes those that wait: its key goes behind them. Some keys never come, such as
-  /// shortcuts, so it doesn't do so for long.
+  /// there at once overtakes those that wait: its key goes behind them. It does so only once, as some never
+  /// come.
   bool waitsForOthers(QObject* window, const QKeyEvent& key) {
-    const int turn = std::exchange(turn_, 0);
+    const bool hasWaited = std::exchange(hasWaited_, false);
     const qsizetype before = pressed_.indexOf(std::pair(key.timestamp(), key.nativeScanCode()));
-    if (before <= 0 || turn == 5 || !word_.isEmpty()) {
-      pressed_.remove(0, before + 1);
+    if (before <= 0 || hasWaited || !word_.isEmpty()) {
+      pressed_.remove(0, before < 0 ? pressed_.size() : before + 1);
       return false;
     }
-    const auto comeAgain = [this, turn, window = QPointer(window),
-                            key = std::shared_ptr<QEvent>(key.clone())] {
-      turn_ = turn + 1;
+    const auto comeAgain = [this, window = QPointer(window), key = std::shared_ptr<QEvent>(key.clone())] {
+      hasWaited_ = true;
       if (window) QCoreApplication::sendEvent(window, key.get());
     };
     return QMetaObject::invokeMethod(this, comeAgain, Qt::QueuedConnection);
@@ -134,7 +135,7 @@ class Composing : public QObject, QAbstractNativeEventFilter {
   }
 
   QList<std::pair<quint64, quint32>> pressed_;  ///< when, and which: keys that haven't come yet
-  int turn_ = 0;                                ///< how often the key that comes has gone behind others
+  bool hasWaited_ = false;                      ///< the key that comes has gone behind others
   QString word_;  ///< being composed
   QString done_;  ///< the one before it, as long as nothing else is typed
 };

@@ -122,6 +122,20 @@ struct Window : QWidget {
   }
 };
 
+/// A key as the screen tells of it, before the input method answers.
+void pressOnScreen(uchar key) {
+  xcb_key_press_event_t pressed{.response_type = XCB_KEY_PRESS, .detail = key, .time = 1000};
+  QAbstractEventDispatcher::instance()->filterNativeEvent("xcb_generic_event_t", &pressed, nullptr);
+}
+
+/// The same key, with the answer.
+void come(const QString& text) {
+  const int key = text[0].unicode();
+  QKeyEvent event(QEvent::KeyPress, key, {}, quint32(key), 0, 0, text);
+  event.setTimestamp(1000);
+  QCoreApplication::sendEvent(QGuiApplication::focusWindow(), &event);
+}
+
 }  // namespace
 
 // The program's calls arrive here instead of at the system's input method.
@@ -300,22 +314,25 @@ class ComposingTest : public QObject {
     QFETCH(QString, waiting);
     Window window;
     window.clickCell(1, "diem");
-    for (const uchar key : {'7', '5'}) {
-      xcb_key_press_event_t pressed{.response_type = XCB_KEY_PRESS, .detail = key, .time = 1000};
-      QAbstractEventDispatcher::instance()->filterNativeEvent("xcb_generic_event_t", &pressed, nullptr);
-    }
-    const auto come = [](const QString& text) {
-      const int key = text[0].unicode();
-      QKeyEvent event(QEvent::KeyPress, key, {}, quint32(key), 0, 0, text);
-      event.setTimestamp(1000);
-      QCoreApplication::sendEvent(QGuiApplication::focusWindow(), &event);
-    };
+    for (const uchar key : {'7', '5'}) pressOnScreen(key);
     QMetaObject::invokeMethod(
         qApp, [&] { come(waiting); }, Qt::QueuedConnection);
     come(atOnce);
     QCoreApplication::processEvents();
     method.press(Qt::Key_Return);
     QCOMPARE(window.values("diem"), "75///");
+  }
+
+  /// Or the next shortcut, which saves, would come before them.
+  void keysDontWaitForShortcuts() {
+    Window window;
+    window.clickCell(1, "diem");
+    for (const uchar key : {'S', '7'}) pressOnScreen(key);
+    QShortcutEvent save(QKeySequence("Ctrl+S"), 1);
+    QCoreApplication::sendEvent(&window, &save);
+    come("7");
+    method.press(Qt::Key_Return);
+    QCOMPARE(window.values("diem"), "7///");
   }
 
   /// It takes keys while either what it was told last or what holds now says so.
