@@ -113,7 +113,8 @@ class KeysBack : public QObject {
   bool keep(QWindow* window, QEvent& event) {
     const bool isAnnounced = event.type() == QEvent::ShortcutOverride;  // the key itself comes next
     if (isAnnounced ? isOurs_ : std::exchange(isOurs_, false)) return false;
-    if (!openers_.contains(window)) return false;
+    // A menu that was opened by a key that had waited takes the next ones.
+    if (!openers_.contains(window) || QApplication::activePopupWidget()) return false;
     const bool isAstray = isMoving() && (window != front_ || window != QGuiApplication::focusWindow());
     if (isAstray || window == receiver_ || std::ranges::count(waiting_, QPointer(window), &Key::meant) > 0) {
       event.accept();

@@ -1,6 +1,7 @@
 #include <QBoxLayout>
 #include <QDialog>
 #include <QLineEdit>
+#include <QMenu>
 #include <QShortcut>
 #include <QtTest>
 
@@ -116,6 +117,26 @@ class KeysBackTest : public QObject {
     giveKeysTo(main, [&] { type(main, "45"); });
     QCOMPARE(other.line.text(), isOwner ? "45" : "");
     QCOMPARE(main.line.text(), isOwner ? "" : typesOn ? "345" : "45");
+  }
+
+  void menusTakeTheirKeys() {
+    Window main, other(&main);
+    main.open();
+    other.open();
+    int chosen = 0;
+    connect(new QShortcut(QKeySequence("F9"), &other), &QShortcut::activated, this, [&] {
+      QMenu menu;
+      menu.addAction("Xem", this, [&] { ++chosen; });
+      QTimer::singleShot(0, &menu, [&] {
+        press(other, Qt::Key_Down);
+        press(other, Qt::Key_Return);
+        menu.close();
+      });
+      menu.exec({});
+    });
+    showMessage();
+    giveKeysTo(main, [&] { press(main, Qt::Key_F9); });
+    QCOMPARE(chosen, 1);
   }
 
   void clicksEndIt() {
