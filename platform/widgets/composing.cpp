@@ -136,8 +136,8 @@ class Composing : public QObject, QAbstractNativeEventFilter {
 
   QList<std::pair<quint64, quint32>> pressed_;  ///< when, and which: keys that haven't come yet
   bool hasWaited_ = false;                      ///< the key that comes has gone behind others
-  QString word_;  ///< being composed
-  QString done_;  ///< the one before it, as long as nothing else is typed
+  QString word_;                                ///< being composed
+  QString done_;                                ///< the one before it, as long as nothing else is typed
 };
 
 }  // namespace
