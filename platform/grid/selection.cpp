@@ -255,6 +255,7 @@ CellAt Selection::nextInside(bool alongRow, int step) const {
   };
   const int high = int(down.size()), wide = int(across.size()), count = high * wide;
   const int x = placeIn(across, current.column), y = placeIn(down, current.row);
+  if (x == wide) return {};  // a column was dragged, and his stands beside them now
   int place = alongRow ? y * wide + x : x * high + y;
   for (int left = count; left > 0; --left) {
     place = (place + step + count) % count;

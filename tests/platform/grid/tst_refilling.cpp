@@ -257,6 +257,16 @@ class Refilling : public QObject {
     }
   }
 
+  /// Tab has led to the middle column, and then another one is dragged.
+  void aDraggedColumnLeadsNobodyAway() {
+    Sheet sheet;
+    sheet.select({1, 2, 4, 4});
+    sheet.type(">");
+    sheet.moveColumn("ghichu", "ten");
+    sheet.type("5|6|7|");
+    QCOMPARE(QStringList({sheet.marks["An"], sheet.marks["Bình"], sheet.marks["Chi"]}).join(' '), "5 6 7");
+  }
+
   /// Reading it once more, as if it were opened, brings nobody back.
   void whoseRowIsGoneIsToldWheneverHeTypes() {
     Sheet sheet;
