@@ -694,6 +694,9 @@ class Registers : public QObject {
     const QString student = rows.rowKey(1);
     const auto place = [&] { return rows.findRow(student); };
     rows.editCell(1, "congty", "Ga ra ô tô Tám Lộc");
+    Answers answers;
+    answers.give({});
+    window.findChild<QCheckBox*>("bmCheck1")->click();  // and then stays with what he hasn't saved
     window.DoToolBar("save");
     window.hide();
     window.show();

@@ -156,7 +156,7 @@ void TT_ThucTap::makeBoxes() {
   for (QCheckBox* box : {placed_, unplaced_, withoutCompany_, withoutDays_})
     connect(box, &QCheckBox::clicked, this, &TT_ThucTap::guardedLoad);
   const auto choosePeriod = [this] {
-    shown_.clear();  // the registrations have the same one, whichever tab is open
+    if (tab() != Registration) shown_.clear();  // the registrations have the same one
     guardedLoad();
   };
   connect(inPeriod_, &QCheckBox::clicked, this, choosePeriod);
