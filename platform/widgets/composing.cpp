@@ -108,8 +108,9 @@ class Composing : public QObject, QAbstractNativeEventFilter {
       return false;
     }
     const auto comeAgain = [this, window = QPointer(window), key = std::shared_ptr<QEvent>(key.clone())] {
+      if (!window) return;
       hasWaited_ = true;
-      if (window) QCoreApplication::sendEvent(window, key.get());
+      QCoreApplication::sendEvent(window, key.get());
     };
     return QMetaObject::invokeMethod(this, comeAgain, Qt::QueuedConnection);
   }
