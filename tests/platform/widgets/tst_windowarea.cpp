@@ -14,6 +14,13 @@ struct Child : QWidget {
   void closeEvent(QCloseEvent* event) override { event->setAccepted(!refuses); }
 };
 
+void giveKeysTo(WindowArea& area) {
+  area.resize(600, 400);
+  area.show();
+  area.activateWindow();
+  QVERIFY(QTest::qWaitForWindowActive(&area));
+}
+
 }  // namespace
 
 class TestWindowArea : public QObject {
@@ -72,10 +79,7 @@ class TestWindowArea : public QObject {
   /// Also while the keyboard is in the window before it.
   void aNewWindowBeginsWhereItWants() {
     WindowArea area;
-    area.resize(600, 400);
-    area.show();
-    area.activateWindow();
-    QVERIFY(QTest::qWaitForWindowActive(&area));
+    giveKeysTo(area);
     for (const char* title : {"Lớp 1", "Lớp 2"}) {
       auto* window = new Child(title);
       auto* layout = new QVBoxLayout(window);
@@ -90,10 +94,7 @@ class TestWindowArea : public QObject {
 
   void keyboardStaysWhereItWas() {
     WindowArea area;
-    area.resize(600, 400);
-    area.show();
-    area.activateWindow();
-    QVERIFY(QTest::qWaitForWindowActive(&area));
+    giveKeysTo(area);
     QLineEdit* second = nullptr;
     for (const char* title : {"Một", "Hai"}) {
       auto* window = new Child(title);
@@ -112,10 +113,7 @@ class TestWindowArea : public QObject {
 
   void keysCloseWindows() {
     WindowArea area;
-    area.resize(600, 400);
-    area.show();
-    area.activateWindow();
-    QVERIFY(QTest::qWaitForWindowActive(&area));
+    giveKeysTo(area);
     for (const Qt::Key key : {Qt::Key_F4, Qt::Key_W}) {
       auto* box = new QLineEdit;
       area.add(box);
