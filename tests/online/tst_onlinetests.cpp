@@ -518,6 +518,45 @@ class OnlineTests : public QObject {
     QCOMPARE(grades::markOf(grades::GraduationSheet({student}).line(student).marks, "T212"), 6.5);
   }
 
+  /// From the next cohort on, a major has a new unit of the same name.
+  void olderClassesAreTestedInTheirOwnUnit() {
+    const moodle::Unit old = freeUnit();
+    const QString student = class_ + "01", renewed = "1010998", ended = "1010999";
+    for (const QString& code : {renewed, ended})
+      db().exec(
+          "insert into udeHocPhan (mahp, TenHP, heso, macongthuc) select ?, TenHP, heso, macongthuc from "
+          "udeHocPhan where mahp = ?",
+          {code, old.code});
+    db().exec("update udeNganh_HocPhan set mahp = ? where manganh = ? and mahp = ?",
+              {renewed, major_, old.code});
+    db().exec("insert into udeLop (Malop, ketthuc) values (?, 1)", {major_ + "19A21"});
+    db().exec("insert into udeHocBong (Malop, mahp, lanhb) values (?, ?, 1)", {major_ + "19A21", ended});
+    db().exec("delete from udeHocBong where mahp = ? and Malop <> ?", {old.code, class_});
+    db().exec("delete from udediem" + major_ + " where mahs = ?", {student});
+
+    Answers answers;
+    frmAdmin_TracNghiem window;
+    showUp(window);
+    window.showTab("courses");
+    window.page().DoToolBar("units");
+    grid::Grid& units = gridOf(window, "frmAdmin_TracNghiem20");
+    QStringList offered;
+    for (int row = 1; row <= units.rowCount(); ++row)
+      if (units.text(row, "TenHP").startsWith(old.name) && !units.rowKey(row).startsWith('T'))
+        offered += units.rowKey(row);
+    QCOMPARE(offered, (QStringList{renewed, old.code}));
+    units.editCell(units.findRow(old.code), "chon", "1");
+    window.page().DoToolBar("register");
+    grab(window, "tests-older");
+
+    const QString column = online::LoadMarkColumns(old.code).first().key;
+    QVERIFY(online::TransferQuizMarks(old.code, column, {{student, 6.5}}).isEmpty());
+    const QString marked = "select max(mahp) from udediem" + major_ + " where mahs = ? and diem = 6.5";
+    QCOMPARE(db().value(marked, {student}).text(), old.code);
+    logInAs("KHOA2025");
+    QVERIFY(!std::ranges::count(moodle::unitsOfMajor(major_), old.code, &moodle::Unit::code));
+  }
+
   void rightsAndScopeHoldInTheRules() {
     const moodle::Quiz quiz = heldQuiz();
     const QList<qint64> account{moodle::accountsUnder(class_).first().id};

@@ -5,6 +5,8 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
 #include "rules/common/requireright.h"
+#include "rules/common/texts/texts.h"
+#include "rules/common/visibility.h"
 #include "rules/online/moodle/installation.h"
 #include "rules/online/moodle/rows.h"
 #include "rules/online/sites.h"
@@ -171,6 +173,21 @@ class Registration {
   QString categoryPath_;
 };
 
+/// The next cohort may have a new unit of the same name, but marks belong to the one that a class studies.
+void addUnitsOfClasses(QList<Unit>& units, const QString& major) {
+  const Condition seen = visibleCodes("b.Malop");
+  for (const sql::Row row : db().query(
+           "select u.mahp, u.TenHP, u.VietTat, u.heso, min(b.lanhb) from udeHocPhan u inner join "
+           "udeHocBong b on b.mahp = u.mahp inner join udeLop c on c.Malop = b.Malop where b.lanhb > 0 "
+           "and isnull(c.ketthuc, 0) = 0 and b.Malop like ? and " +
+               seen.sql + " group by u.mahp, u.TenHP, u.VietTat, u.heso order by min(b.stt), u.mahp",
+           sql::Params{LiteralPattern(major) + '%'} + seen.values))
+    if (const QString code = row.text(0).trimmed();
+        std::ranges::find(units, code, &Unit::code) == units.end())
+      units.append({code, row.text(1), row.text(2), row.number(3), row.integer(4)});
+  std::ranges::stable_sort(units, {}, &Unit::term);
+}
+
 /// Each once, though a unit may be taught in several terms.
 QList<Unit> chosenUnits(const QString& major, QStringList codes) {
   QList<Unit> units;
@@ -197,6 +214,7 @@ QList<Unit> unitsOfMajor(const QString& major) {
            "on c.mahp = u.mahp where c.manganh = ? and c.HocKy between 1 and ? order by c.HocKy, c.stt, c.ID",
            {major, terms}))
     units.append({row.text(0).trimmed(), row.text(1), row.text(2), row.number(3), row.integer(4)});
+  addUnitsOfClasses(units, major);
   for (const sql::Row row : db().query(
            "select MaDiem, tendiem, VietTat, heso from udeNganhdiem where manganh = ? order by stt, ID",
            {major}))

@@ -24,7 +24,8 @@ struct Unit {
 
   QString fullName() const { return code + '-' + name; }
 };
-/// Term by term, then the graduation subjects; none of a major without terms.
+/// Term by term, then the graduation subjects; none of a major without terms. What only the plans of running
+/// classes have stands behind its term.
 QList<Unit> unitsOfMajor(const QString& major);
 
 /// A course that stands in Moodle under another name than its unit has now.
