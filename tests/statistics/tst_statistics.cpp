@@ -273,10 +273,15 @@ class StatisticsTest : public QObject {
       for (QWidget* window : std::initializer_list<QWidget*>{&organisation, &general}) {
         open(*window);
         grid::Grid &catalogue = listOf(*window), &list = listOf(*window, "Grid2");
+        QString group;
         for (int entry = 1; entry <= catalogue.rowCount(); ++entry) {
           const QString kind = catalogue.rowKey(entry);
-          if (kind.isEmpty()) continue;
+          if (kind.isEmpty()) {
+            group = catalogue.text(entry, "ten");
+            continue;
+          }
           if (entry > 2) doubleClick(catalogue, entry);  // the first is there from the start
+          QVERIFY2(list.title().startsWith(group), qPrintable(list.title()));
           grab(*window, window->metaObject()->className() + ('-' + kind));
           QVERIFY2(filledCells(list, list.column("tSL") ? 4 : 3) > 0, qPrintable(kind));
           double students = 0;

@@ -137,7 +137,9 @@ void SummaryWindow::run() {
   const QString kind = chosenKind();
   if (kind.isEmpty()) return;
   const TreeChoice node = chosenNode();
-  QString title = catalogue_->text(catalogue_->currentRow(), "ten");
+  int group = catalogue_->currentRow();  // several have statistics of one name
+  while (!catalogue_->rowKey(group).isEmpty()) --group;
+  QString title = catalogue_->text(group, "ten") + '\n' + catalogue_->text(catalogue_->currentRow(), "ten");
   if (title.endsWith('.')) title.chop(1);
   QString filter;
   if (std::optional<Table> table = organisationTable(kind, node.code)) {
