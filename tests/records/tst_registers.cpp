@@ -442,6 +442,11 @@ class Registers : public QObject {
     dialog.accept();
     dialog.findChild<ui::ComboList*>()->selectKey("LD02");
     look(dialog, "groupmove");
+    auto* withHistory = dialog.findChild<QCheckBox*>();
+    withHistory->click();
+    answers.expectError(withHistory->text());
+    dialog.accept();
+    withHistory->click();
     answers.give(true);
     dialog.accept();
     QVERIFY(answers.shown.last().contains(GetHoSoSV(gClipSV[0]).name));

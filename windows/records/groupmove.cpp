@@ -67,7 +67,8 @@ void ChuyenNhom::accept() {
 bool ChuyenNhom::moveStudents() {
   const QString group = groups_->currentKey();
   SetConfig(kLastGroup, group);
-  if (!withHistory_->isChecked()) return false;
+  if (!withHistory_->isChecked())
+    throw Refusal("Hồ sơ chưa được chuyển. Hãy đánh dấu: " + withHistory_->text());
   if (group.isEmpty()) throw Refusal("Chọn lý do lưu trữ");
   const QString question = "Chắc chắn chuyển nhóm?";
   if (!(group == kStudying
