@@ -167,13 +167,15 @@ bool Grid::Private::chooseAgain(const Places& before, const std::vector<const Ro
   Cursor cursor = before.cursor;
   const auto columnNow = [&](int column) { return table.findColumn(before.table.column(column), column); };
   const auto placeOf = [&](int column) { return before.table.column(column).place; };
-  // What was selected ends earlier where its last columns are gone.
+  // What was selected ends earlier where its last columns are gone: at the next one that is still there.
   std::vector<int*> ends{&cursor.corner.column};
   if (cursor.typedInto)
     ends.insert(ends.end(), {&cursor.typedInto->first.column, &cursor.typedInto->second.column});
   for (int* end : ends)
-    while (*end != cursor.current.column && columnNow(*end) == 0)
-      *end = before.table.columnAt(placeOf(*end) + (placeOf(*end) < placeOf(cursor.current.column) ? 1 : -1));
+    while (*end != cursor.current.column && columnNow(*end) == 0) {
+      const int towardsCursor = placeOf(*end) < placeOf(cursor.current.column) ? 1 : -1;
+      *end = before.table.columnAt(placeOf(*end) + towardsCursor);
+    }
   for (int* column : cursor.columnNumbers())  // they may come anew, too
     if (*column > 0) *column = columnNow(*column);
   const int column = cursor.lost ? cursor.lost->column : cursor.current.column;

@@ -28,7 +28,8 @@ QStringList endingsOf(const QString& filters) {
   return endings;
 }
 
-/// The desktop's boxes tell "ANH.JPG" from "*.jpg", so what they look for stands behind what users see.
+/// The desktop's boxes tell "ANH.JPG" from "*.jpg", so what they look for stands behind what users see:
+/// "Ảnh (*.jpg)" becomes "Ảnh (*.jpg) (*.jpg *.JPG)", of which they hide the last brackets.
 QStringList withCapitals(const QString& filters) {
   QStringList result = filters.split(";;", Qt::SkipEmptyParts);
   for (QString& filter : result) {

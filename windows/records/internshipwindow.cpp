@@ -192,8 +192,8 @@ void TT_ThucTap::guardedLoad() {
 
 void TT_ThucTap::load() {
   followResults([this] { choose(node_); }, Reading::OnReturn);
-  const bool stays = tab() == Registration && tabs_->currentIndex() == Registration;
-  if (stays && !isReadingAnew()) shown_.clear();  // read by hand
+  const bool staysOnTab = tab() == Registration && tabs_->currentIndex() == Registration;
+  if (staysOnTab && !isReadingAnew()) shown_.clear();  // its user reads it by hand
   pages_->setCurrentIndex(tabs_->currentIndex());
   registrationBoxes_->setVisible(tab() == Registration);
   companyBoxes_->setVisible(tab() == Companies);

@@ -19,7 +19,8 @@ inline QString termByDay(const QString& term, QDate lastMissed) {
   constexpr int kPause = 40;  // days
   const int year = schoolYearOf(lastMissed);
   const bool isOver = year < runningYear() && lastMissed.daysTo(sys::today()) >= kPause;
-  return isOver && year == term.toInt() - 1 ? QString::number(year) : term;  // another is a wrong day
+  // A day of any other year than the one before was typed wrongly, and tells nothing.
+  return isOver && year == term.toInt() - 1 ? QString::number(year) : term;
 }
 
 /// By the unit's term in the class's study plan; empty for none.
