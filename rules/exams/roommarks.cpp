@@ -275,27 +275,41 @@ void storeScores(const QString& field, const QList<grades::MarkEdit>& edits) {
   db().execMany("update udeHoSoSV set " + scoreColumn(field) + " = ? where mahs = ?", rows);
 }
 
-/// What a paste would change in the column of an exam's part, by student, if most of it has other marks
-/// already: the pasted ones may be another part's.
-QMap<QString, QString> marksOfPart(const MarkedSubject& subject, const QList<grades::MarkEdit>& edits) {
+/// What somebody has typed and a mark in this column would replace: the one there, or the mean, in whose
+/// place comes that of the tests.
+QString typedBefore(const grades::UnitSheet& sheet, const grades::MarkColumn& column,
+                    const QString& student) {
+  const auto* mean = column.isTest() ? sheet.columnOfWeight(grades::Lan::Assessment) : nullptr;
+  for (const grades::MarkColumn* one : {&column, mean})
+    if (const auto mark = one ? sheet.stored(student, one->key) : std::nullopt;
+        mark && !sheet.isMade(student, *one))
+      return one->caption + ' ' + one->text(mark);
+  return {};
+}
+
+/// What a paste would change in a column beside the sittings, by student, if most of it has other marks
+/// already: the pasted ones may belong to another column.
+QMap<QString, QString> marksOfOthers(const MarkedSubject& subject, const QList<grades::MarkEdit>& edits) {
   QMap<QString, QString> changed;
   if (subject.sheet != Sheet::Formula || edits.size() < 2) return changed;
-  QStringList students;
-  for (const grades::MarkEdit& edit : edits) students += edit.student;
-  const RoomSheet sheet = loadRoomSheet(subject, students);
-  for (const grades::MarkColumn& part : sheet.columns) {
-    if (part.weight == int(part.weight)) continue;
-    QMap<QString, QString> here;
-    int pasted = 0, replaced = 0;
-    for (const grades::MarkEdit& edit : edits) {
-      if (edit.column != part.key || !edit.mark) continue;
-      ++pasted;
-      const std::optional<double> mark = grades::markOf(sheet.lines.value(edit.student).marks, part.key);
-      if (mark == edit.mark) continue;
-      replaced += mark.has_value();
-      here.insert(edit.student, part.caption + ' ' + (mark ? part.text(mark) : "chưa có"));
+  for (const QList<grades::MarkEdit>& some : byFormula(subject, edits, &grades::MarkEdit::student)) {
+    const grades::UnitSheet sheet(subject.unit, {}, studentsIn({.marks = some}));
+    for (const grades::MarkColumn& column : sheet.columns()) {
+      if (column.isExam()) continue;
+      QMap<QString, QString> here;
+      int pasted = 0, replaced = 0;
+      for (const grades::MarkEdit& edit : some) {
+        if (edit.column != column.key || !edit.mark) continue;
+        ++pasted;
+        if (sheet.stored(edit.student, column.key) == edit.mark) continue;
+        const QString typed = typedBefore(sheet, column, edit.student);
+        replaced += !typed.isEmpty();
+        // The mark store names who would lose a typed final mark.
+        if (grades::givenMark(sheet, edit).isEmpty())
+          here.insert(edit.student, typed.isEmpty() ? column.caption + " chưa có" : typed);
+      }
+      if (pasted > 1 && 2 * replaced > pasted) changed.insert(here);
     }
-    if (pasted > 1 && 2 * replaced > pasted) changed.insert(here);
   }
   return changed;
 }
@@ -368,7 +382,10 @@ void storeRoomMarks(qint64 round, const MarkedSubject& subject, const RoomEdits&
                                 .examiner = requireMarker(candidates, studentsIn(present))};
   const QList<grades::MarkEdit> standing = takeSeen(present.marks, options);
   RoomEdits edits = withoutKeptOut(round, subject, present, options.nameOf);
-  requireDecided(replacing, "Phần lớn đã có điểm khác:", marksOfPart(subject, edits.marks), options.nameOf);
+  const QMap<QString, QString> others =
+      edits.asked ? QMap<QString, QString>() : marksOfOthers(subject, edits.marks);
+  if (replacing.kept.intersects({others.keyBegin(), others.keyEnd()})) return;  // the list belongs elsewhere
+  requireDecided(replacing, "Phần lớn đã có điểm khác:", others, options.nameOf);
   requireDecided(replacing, "Đã có điểm của kỳ thi trước:", earlierMarks(exam, subject, edits.marks),
                  options.nameOf);
   edits.marks = without(replacing.kept, edits.marks);

@@ -46,13 +46,15 @@ struct RoomEdits {
   QHash<QString, QString> notes;  ///< by student
   QHash<QString, RoomLine> seen;  ///< what the user saw in their places
   bool byCode = false;            ///< he sees codes in place of names
+  bool asked = false;             ///< he has agreed already that marks which stand there go
 };
 /// All or nothing, but for those who have left, are banned, or study a unit again whose exam this was in the
 /// study before: of several people these are left out and named.
 /// Besides what the mark store tests: the round isn't completed, the students are its candidates, and nobody
 /// else is named to mark them, unless the user's scope is the whole school. Refuses what colleagues have
 /// changed since it was seen, also the codes. Throws `WouldReplace` as the mark store does, for marks that
-/// candidates had before they were seated, and for most of a part's column.
+/// candidates had before they were seated, and for most of a column beside the sittings that somebody has
+/// typed; who says no to that gets nothing stored.
 void storeRoomMarks(qint64 round, const MarkedSubject& subject, const RoomEdits& edits,
                     const Replacing& replacing = {});
 

@@ -33,6 +33,7 @@
 #include "windows/exams/roommarksheet.h"
 #include "windows/exams/roundeditor.h"
 #include "windows/lists/files/importpreview.h"
+#include "windows/lists/menu/gridactions.h"
 #include "windows/printing/designedlist.h"
 #include "windows/shared/exams/listbuilder.h"
 #include "windows/shared/exams/printoptionsdialog.h"
@@ -1235,6 +1236,57 @@ class ExamWindows : public QObject {
     QCOMPARE(paste({"5", "7", "10"}), "5.0 7.0 10.0");  // a list with a slip mended
     QCOMPARE(paste({"4"}), "4.0 7.0 10.0");
     QCOMPARE(paste({"", "", ""}), "  ");
+  }
+
+  void anExaminersListReplacesNoTestsUnasked_data() {
+    QTest::addColumn<QString>("beside");  // the codes
+    QTest::newRow("typed means") << "KD98";
+    QTest::newRow("a test that nobody has, and typed means") << "KDZZ0";
+  }
+  /// Pasted on a code, it goes into the column beside that.
+  void anExaminersListReplacesNoTestsUnasked() {
+    QFETCH(QString, beside);
+    Answers answers;
+    const QString unit = firstUnit();
+    const QStringList students = seatedStudents(3);
+    db().exec("update udeKhoaThiCT set Phach = SBD");
+    if (beside == "KDZZ0")
+      db().exec("insert into udediem10101 (mahs, mahp, maheso, lan) values (?, ?, 'HS1KDZZ0', 5)",
+                {kFirstYear, unit});
+    type(students, "KD01", 2);
+    udeDiemNhapPhongThi window;
+    open(window);
+    pick(window, "cboKhoa", "Thi thử");
+    window.findChild<QRadioButton*>("optPhach")->click();
+    grid::Grid& sheet = window.grid();
+    const auto paste = [&](const char* list, const char* column = "mahs") {
+      sheet.setCurrentCell(1, column);
+      QGuiApplication::clipboard()->setText(list);
+      sheet.paste();
+      QStringList means;
+      for (int row = 1; row <= 3; ++row) means += sheet.text(row, "KD98");
+      return means.join(' ');
+    };
+    QCOMPARE(sheet.columnAt(3).key, beside);
+    answers.give(false);
+    QCOMPARE(paste("1\t7\t4\n2\t8\t4\n3\t6\t4"), "6.0 6.0 6.0");
+    QCOMPARE(finalMark(students[2], unit), 3.6);  // nor is the rest of the list stored
+    grab(window, "exam-marks-kept");
+    sheet.editCell(2, "KD10", "9");
+    answers.give(true);
+    answers.give(false);  // to the typed final mark
+    QCOMPARE(paste("1\t7\n2\t8\n3\t9"), "7.0 6.0 9.0");
+    QCOMPARE(answers.shown.size(), 3);
+
+    // Nothing is asked about the same marks, averages that come back, or one mark.
+    paste("1\t7\n3\t9");
+    paste("4\n5\n6", "KD99");
+    sheet.editCell(1, beside, "5");
+    QCOMPARE(answers.shown.size(), 3);
+    sheet.editCell(2, "KD10", "");
+    sheet.setCurrentCell(1, beside);
+    answers.give(true);
+    lists::copyDown(sheet);  // asks itself
   }
 
   void aMarkOfAnEarlierExamGoesOnlyWithAYes_data() {

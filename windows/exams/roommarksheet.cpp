@@ -15,6 +15,7 @@
 #include "system/clock.h"
 #include "widgets/combolist.h"
 #include "windows/lists/files/clipimport.h"
+#include "windows/lists/menu/gridactions.h"
 #include "windows/printing/showreport.h"
 #include "windows/shared/exams/examparts.h"
 #include "windows/shared/students/studentlistwindow.h"
@@ -309,6 +310,7 @@ void udeDiemNhapPhongThi::SaveDiemPhong() {
     }
     const auto about = std::ranges::find(columns_, key, &grades::MarkColumn::key);
     const auto mark = grades::typedMark(text), stood = grades::markOf(seen_[students.last()].marks, key);
+    edits.asked |= stood && lists::isCopying();
     // What the cell shows may be rounded.
     edits.marks +=
         grades::MarkEdit{students.last(), key, about->text(mark) == about->text(stood) ? stood : mark};
