@@ -482,6 +482,37 @@ class ExamWindows : public QObject {
     QCOMPARE(codes().count("0"), given.size() - 1);
   }
 
+  void severalCodesGoOnlyWithAYes() {
+    Answers answers;
+    seatedStudents(3);
+    db().exec("update udeKhoaThiCT set Phach = SBD, tui = 1");
+    QL_udePhongThi window;
+    open(window);
+    pick(window, "cboKhoa", "Thi thử");
+    pick(window, "cboMon", firstUnit());
+    window.rooms().setCurrentCell(window.rooms().findRow("A101"), "phong");
+    grid::Grid& list = window.candidates();
+    const int codes = list.column("SoPhach"), envelopes = list.column("tui");
+    const auto clear = [&](int top, int right) {
+      list.select({top, codes, 3, right});
+      QTest::keyClick(&list, Qt::Key_Delete);
+      QString left;
+      for (const Candidate& one :
+           candidatesOf(db().value("select max(ID) from udeKhoaThi").integer(), firstUnit()))
+        left += QString::number(one.code) + QString::number(one.envelope) + ' ';
+      return left + list.text(2, codes);
+    };
+    QCOMPARE(clear(3, codes), "11 21 01 2");
+    answers.give(false);
+    QCOMPARE(clear(1, envelopes), "11 21 01 2");
+    grab(window, "exam-codes-kept");
+    answers.give(true);
+    QCOMPARE(clear(1, codes), "01 01 01 ");
+    list.editCells({{1, codes, "7"}, {2, codes, "8"}});
+    list.editCells({{1, codes, "8"}, {2, codes, "7"}});  // from the papers
+    QCOMPARE(clear(3, codes), "81 71 01 7");
+  }
+
   void graduationAndEntranceMarks() {
     Answers answers;
     udeDiemNhapPhongThi window;

@@ -125,8 +125,16 @@ void CandidateList::noteEdit(int row, int column) {
 void CandidateList::storeEdits() {
   const QList<PaperChange> edits = std::exchange(edits_, {});
   if (edits.isEmpty()) return;
-  const bool stored =
-      guarded("QL_udePhongThi", [&] { SavePhachTui(chosen_.round.id, chosen_.needSubject(), edits); });
+  const auto lost = std::ranges::count_if(
+      edits, [](const PaperChange& edit) { return edit.code == 0 && edit.seen->code > 0; });
+  const bool agreed = lost < 2 || lists::isCopying() ||
+                      AskLoss(QString("Xóa số phách của %1 thí sinh?\n"
+                                      "Bài thi đã ghi số phách sẽ không còn đúng người.")
+                                  .arg(lost));
+  if (!agreed) grid::Grid::refuse({});
+  const bool stored = agreed && guarded("QL_udePhongThi", [&] {
+                        SavePhachTui(chosen_.round.id, chosen_.needSubject(), edits);
+                      });
   for (const PaperChange& edit : edits) {
     Candidate& one = listed_[edit.candidate];
     one.code = edit.code.value_or(one.code);
