@@ -279,7 +279,9 @@ class Conduct : public QObject {
     QCOMPARE(list.text(1, "TC"), "79");
     answers.give(true);
     list.editCell(1, "D1", "20");
-    QCOMPARE(list.text(1, "TC"), "22");
+    QTest::keyClick(&list, Qt::Key_Z, Qt::ControlModifier);
+    QCOMPARE(list.text(1, "TC") + ' ' + stored(0), "22 22 RL07");
+    QVERIFY2(answers.shown.last().contains("được lưu ngay"), qPrintable(answers.shown.last()));
   }
 
   void withoutTheClassThereIsNoScore() {

@@ -282,6 +282,21 @@ class TakingTheRoll : public QObject {
     QCOMPARE(records(students_[0]) + records(students_[1]), QStringList());
   }
 
+  void whatIsStoredAtOnceIsNotTakenBack() {
+    Answers answers;
+    const auto window = open();
+    click(window->grid(), 1, kMondayTheory);
+    click(window->grid(), 2, kMondayTheory);
+    grid::Grid& contents = *window->findChildren<grid::Grid*>().first();
+    contents.editCell(1, "ngayhoc", "18/11/2025");
+    for (grid::Grid* list : {&window->grid(), &contents}) {
+      answers.shown.clear();
+      QTest::keyClick(list, Qt::Key_Z, Qt::ControlModifier);
+      QVERIFY(answers.shown.value(0).contains("được lưu ngay"));
+    }
+    QCOMPARE(window->grid().text(2, kMondayTheory) + contents.text(1, "ngayhoc"), "3K18/11/2025");
+  }
+
   void whatTheOfficeTypedStaysBesideTheRoll() {
     const auto total = [&] { return registered(students_[0], roll_.unit).total(); };
     const auto change = [&](int periods) {

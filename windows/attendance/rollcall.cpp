@@ -24,6 +24,7 @@
 #include "widgets/datebox.h"
 #include "windows/attendance/lessoncontents.h"
 #include "windows/base/boxsettings.h"
+#include "windows/base/gridhelpers.h"
 #include "windows/lists/menu/gridactions.h"
 
 using attendance::AbsenceRecord;
@@ -130,6 +131,7 @@ udeDiemdanh::udeDiemdanh(const TreeChoice& classOrGroup)
   });
   connect(grid_, &grid::Grid::changesFinished, this, &udeDiemdanh::SaveDiemDanhCell);
   connect(&contents_->grid(), &grid::Grid::changesFinished, this, [this] { setChanged(false); });
+  for (grid::Grid* list : {grid_, &contents_->grid()}) tellStoredAtOnce(*list);
   connect(grid_, &grid::Grid::currentChanged, this, [this](int, int column) { followColumn(column); });
   connect(grid_, &grid::Grid::activated, this, [this](int row, int column) {
     if (row != kMarkerRow || !sittingOf(column)) return;

@@ -199,6 +199,12 @@ QList<int> chosenRows(const grid::Grid& grid) {
   return rows;
 }
 
+void tellStoredAtOnce(grid::Grid& list) {
+  QObject::connect(&list, &grid::Grid::undoPressed, &list, [] {
+    ShowInfoMsg("Những gì nhập ở đây được lưu ngay, nên Ctrl+Z không lấy lại được. Hãy nhập lại như cũ.");
+  });
+}
+
 void MoveGridRow(grid::Grid& grid, Move direction, bool inGroup) {
   const QList<int> rows = shownRows(grid);
   const qsizetype place = rows.indexOf(chosenRow(grid));

@@ -50,6 +50,9 @@ QString RowNames(const grid::Grid& grid, const QList<int>& rows, grid::Grid::Col
 int chosenRow(const grid::Grid& grid);
 QList<int> chosenRows(const grid::Grid& grid);
 
+/// For a list that stores each entry at once: who presses Ctrl+Z there is told so.
+void tellStoredAtOnce(grid::Grid& list);
+
 enum class Move : bool { Down, Up };
 /// Moves the chosen row one place among those that are shown, around the ends; with `inGroup` only among rows
 /// of its level.

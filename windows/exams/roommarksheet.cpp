@@ -14,6 +14,7 @@
 #include "rules/grades/book/marks.h"
 #include "system/clock.h"
 #include "widgets/combolist.h"
+#include "windows/base/gridhelpers.h"
 #include "windows/lists/files/clipimport.h"
 #include "windows/lists/menu/gridactions.h"
 #include "windows/printing/showreport.h"
@@ -81,7 +82,7 @@ udeDiemNhapPhongThi::udeDiemNhapPhongThi()
     setChanged(false);
   });
   connect(grid_, &grid::Grid::changesFinished, this, &udeDiemNhapPhongThi::SaveDiemPhong);
-  exams::tellStoredAtOnce(*grid_);
+  tellStoredAtOnce(*grid_);
   grid_->setLeftOut([this](const QStringList&) {
     const exams::Admission admission(round_.id, subject()->code, shownKeys(*grid_), round_.column);
     return QSet<QString>(admission.leftOut().keyBegin(), admission.leftOut().keyEnd());

@@ -13,6 +13,7 @@
 #include "rules/common/visibility.h"
 #include "rules/grades/entry/markstore.h"
 #include "system/numberformat.h"
+#include "windows/base/gridhelpers.h"
 
 using attendance::ConductEdit;
 using grid::Back;
@@ -109,6 +110,7 @@ RL_NhapDiem::RL_NhapDiem(const TreeChoice& theClass)
   lockClosedRecords();
   connect(grid_, &grid::Grid::changed, this, &RL_NhapDiem::cellChanged);
   connect(grid_, &grid::Grid::changesFinished, this, &RL_NhapDiem::SavediemCell);
+  tellStoredAtOnce(*grid_);
   listYears(class_);
   listRanks(class_);
   safely([this] { LoaddiemRenLuyen(); });

@@ -5,6 +5,7 @@
 #include "rules/common/lookups/choices.h"
 #include "rules/common/messages.h"
 #include "rules/exams/printoptions.h"
+#include "windows/base/gridhelpers.h"
 #include "windows/base/guarded.h"
 #include "windows/lists/menu/gridactions.h"
 

@@ -100,12 +100,6 @@ void tellOf(const Remarks& remarks) {
   if (!remarks.isEmpty()) ShowInfoMsg(linesOf(remarks).join('\n'));
 }
 
-void tellStoredAtOnce(grid::Grid& list) {
-  QObject::connect(&list, &grid::Grid::undoPressed, &list, [] {
-    ShowInfoMsg("Những gì nhập ở đây được lưu ngay, nên Ctrl+Z không lấy lại được. Hãy nhập lại như cũ.");
-  });
-}
-
 std::span<const grid::Column> candidateColumns() { return kCandidateColumns; }
 
 void showCandidates(grid::Grid& grid, const QList<Candidate>& candidates, bool withRooms) {

@@ -35,8 +35,6 @@ bool askForNewCodes();
 
 /// Who was left out of a list or a room, and why.
 void tellOf(const Remarks& remarks);
-/// For a list that stores each entry at once: who presses Ctrl+Z there is told so.
-void tellStoredAtOnce(grid::Grid& list);
 
 /// The candidates of a room or an envelope: a row's key is the student, its id the candidate's.
 std::span<const grid::Column> candidateColumns();
