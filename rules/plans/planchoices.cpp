@@ -3,6 +3,7 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/choices.h"
+#include "rules/common/lookups/runningyear.h"
 #include "rules/common/texts/dates.h"
 #include "rules/plans/planheads.h"
 
@@ -81,9 +82,10 @@ YearWeek YearWeek::at(QDate date) {
   return {std::max(monday, QDate(date.year(), 1, 1)), monday.addDays(6)};
 }
 
-ui::ComboItems LoadCboTuanNam(int year) {
+ui::ComboItems LoadCboTuanNam(QDate today) {
+  const int year = today.year();
   ui::ComboItems items;
-  for (QDate day(year, 1, 1); day.year() <= year + 1;) {
+  for (QDate day(schoolYearOf(today), 1, 1); day.year() <= year + 1;) {
     const YearWeek week = YearWeek::at(day);
     const int number = int(GetThuNgay({day.year(), 1, 1}).daysTo(week.sunday)) / 7 + 1;
     items.append({.text = QString("Tháng %1: Tuần %2, Ngày: %3->%4")

@@ -39,7 +39,8 @@ struct YearWeek {
   static YearWeek ofKey(const QString& key);
   static YearWeek at(QDate date);
 };
-/// The weeks of a year, and those of the next one, which name it.
-ui::ComboItems LoadCboTuanNam(int year);
+/// The weeks of this calendar year and the next, and until summer of the one before, in which the school year
+/// began. Only those of another year name it.
+ui::ComboItems LoadCboTuanNam(QDate today);
 
 }  // namespace plans

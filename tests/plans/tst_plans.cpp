@@ -17,6 +17,7 @@
 #include "rules/timetable/lessons.h"
 #include "rules/timetable/weeks.h"
 #include "sql/columntexts.h"
+#include "system/clock.h"
 #include "tests/support/answers.h"
 #include "tests/support/asking.h"
 #include "tests/support/choosing.h"
@@ -26,6 +27,7 @@
 #include "windows/lists/menu/gridactions.h"
 #include "windows/plans/hoursplit.h"
 #include "windows/plans/offeredunits.h"
+#include "windows/plans/periodgrid.h"
 #include "windows/plans/planbuilder.h"
 #include "windows/plans/planeditor.h"
 #include "windows/plans/teacherplans.h"
@@ -719,11 +721,31 @@ class Plans : public QObject {
       QCOMPARE(plannedLessons(kPlan, january).size(), replace ? 2 : 1);
       QCOMPARE(weeks->tickedKeys().size(), replace ? 1 : 0);
     }
-    const ui::ComboItems bothYears = LoadCboTuanNam(2024);
+    const ui::ComboItems bothYears = LoadCboTuanNam({2024, 12, 30});
     QCOMPARE(bothYears[52].text, "Tháng 01/2025: Tuần 53, Ngày: 30/12->05/01");
     QCOMPARE(bothYears[53].text, "Tháng 01/2025: Tuần 02, Ngày: 06/01->12/01");
     Edited<QList<PlannedLesson>> nothing;
     QVERIFY_THROWS_EXCEPTION(Refusal, LuuTKBGV(kPlan, shown, "1030001", nothing));
+  }
+
+  void theWeeksOfTheSchoolYearStayUntilItEnds() {
+    const auto back = qScopeGuard([] { sys::setToday(kSmallSchoolDay); });
+    const struct {
+      QDate today;
+      const char *first, *chosen;
+    } days[] = {
+        {{2026, 12, 30}, "Tháng 01: Tuần 01", "Tháng 01/2027: Tuần 53, Ngày: 28/12->03/01"},
+        {{2027, 1, 1}, "Tháng 01/2026: Tuần 01", "Tháng 01: Tuần 53, Ngày: 28/12->03/01"},
+        {{2027, 7, 31}, "Tháng 01/2026: Tuần 01", "Tháng 08: Tuần 31, Ngày: 26/07->01/08"},
+        {{2027, 8, 1}, "Tháng 01: Tuần 01", "Tháng 08: Tuần 31, Ngày: 26/07->01/08"},
+    };
+    for (const auto& [today, first, chosen] : days) {
+      sys::setToday(today);
+      ui::ComboList weeks;
+      offerYearWeeks(weeks);
+      QCOMPARE(weeks.items().first().text.section(',', 0, 0), first);
+      QCOMPARE(weeks.currentText(), chosen);
+    }
   }
 
   void theLessonsToComeGoToTheSuccessor() {

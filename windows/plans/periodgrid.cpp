@@ -48,8 +48,10 @@ QString classOf(const PlannedLesson& lesson) {
 
 void offerYearWeeks(ui::ComboList& box) {
   box.setObjectName("cboTuan");
-  box.setItems(LoadCboTuanNam(sys::today().year()));
-  box.selectKey(YearWeek::at(sys::today()).key());
+  box.setItems(LoadCboTuanNam(sys::today()));
+  const auto present = std::ranges::find_if(
+      box.items(), [](const ui::ComboItem& week) { return YearWeek::ofKey(week.key).holds(sys::today()); });
+  box.selectKey(present->key);
 }
 
 void offerPlans(ui::ComboList& box) {
