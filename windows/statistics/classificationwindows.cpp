@@ -5,9 +5,9 @@
 #include "rules/common/codes.h"
 #include "rules/common/lookups/choices.h"
 #include "rules/common/lookups/levels.h"
+#include "rules/common/lookups/runningyear.h"
 #include "rules/common/messages.h"
 #include "rules/transcripts/classsheet.h"
-#include "system/clock.h"
 
 using namespace statistics;
 
@@ -41,7 +41,7 @@ ClassificationWindow::ClassificationWindow(const QString& caption, const QString
   ui::ComboItems periods;
   for (const Stretch& one : stretches) periods.append({.text = one.caption()});
   stretch_->setItems(periods);
-  cohort_->selectNumber(sys::today().year());
+  cohort_->selectNumber(runningYear());
   if (const QString usual = GetDefaultTieuThuc("CD"); !usual.isEmpty()) level_->selectKey(usual);
   mode_->selectNumber(1);
   setContent(grid_);

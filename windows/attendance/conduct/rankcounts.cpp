@@ -3,10 +3,10 @@
 #include "rules/common/codes.h"
 #include "rules/common/lookups/choices.h"
 #include "rules/common/lookups/plainitems.h"
+#include "rules/common/lookups/runningyear.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/recordfilters.h"
 #include "rules/grades/standing/conduct.h"
-#include "system/clock.h"
 #include "system/numberformat.h"
 #include "windows/base/listfonts.h"
 
@@ -60,7 +60,7 @@ Rl_ThongKe::Rl_ThongKe()
   ui::ComboItems cohorts = yearItems();
   for (ui::ComboItem& cohort : cohorts) cohort.key = cohort.key.right(2);
   cohorts_->setItems(withAll(cohorts));
-  cohorts_->selectKey(sys::today().toString("yy"));
+  cohorts_->selectNumber(runningYear());
   addChoices({{"Học kỳ:", periods_}, {"Cấp đào tạo:", levels_}, {"Hệ", modes_}, {"Khóa:", cohorts_}});
   setContent(grid_);
   periods_->setCurrentIndex(0);
