@@ -23,6 +23,7 @@
 #include "rules/records/studyresults.h"
 #include "tests/support/answers.h"
 #include "tests/support/asking.h"
+#include "tests/support/choosing.h"
 #include "tests/support/grabs.h"
 #include "tests/support/importing.h"
 #include "tests/support/pages.h"
@@ -90,20 +91,20 @@ class Lists : public QObject {
     QCOMPARE(one("select Hoten + ' ' + masv + ' ' + account + ' ' + khoa from udeHoSoSV where mahs = ? and "
                  "stt = 1",
                  {lop.code + "01"}),
-             "Trần Văn A 251ABC0001 251ABC0001 K");
+             "Trần Văn A 231ABC0001 231ABC0001 K");
     QVERIFY(!list.grid().editCell(1, "mahs", lop.code + "77"));
 
     answers.expectError("Mã này đã tồn tại");
     list.grid().editCell(2, "masv", one("select min(masv) from udeHoSoSV where masv <> ''"));
-    QCOMPARE(list.grid().text(2, "masv"), "251ABC0002");
+    QCOMPARE(list.grid().text(2, "masv"), "231ABC0002");
     // What is copied down from the first row is his alone, and a number that two exchange is nobody's double.
     answers.give(true);
     answers.expectError("Mã này đã tồn tại");
     list.grid().setCurrentCell(1, "masv");
     list.DoToolBar("copy");
-    QCOMPARE(list.grid().text(40, "masv"), "251ABC0040");
-    list.grid().editCells({{1, "masv", "251ABC0002"}, {2, "masv", "251ABC0001"}});
-    QCOMPARE(list.grid().text(1, "masv"), "251ABC0002");
+    QCOMPARE(list.grid().text(40, "masv"), "231ABC0040");
+    list.grid().editCells({{1, "masv", "231ABC0002"}, {2, "masv", "231ABC0001"}});
+    QCOMPARE(list.grid().text(1, "masv"), "231ABC0002");
   }
 
   /// The admissions fill in what is usual; here an empty field stays one.
@@ -445,12 +446,15 @@ class Lists : public QObject {
     window.show();
     QVERIFY(QTest::qWaitForWindowActive(&window));
     list->DoToolBar("masv1");
+    chooseIn(*list, "cboKhoa", "2025");
     for (QPushButton* button : list->findChildren<QPushButton*>())
       if (button->text() == "Đóng") {
         button->setFocus();
         button->click();
       }
     QVERIFY(list->grid().hasFocus());
+    list->DoToolBar("masv1");
+    QCOMPARE(list->findChild<ui::ComboList*>("cboKhoa")->currentText(), "2025");  // as the user chose
   }
 
   void theNextRecordKeepsTheKeys() {

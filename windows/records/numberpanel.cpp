@@ -9,7 +9,7 @@
 #include "widgets/combolist.h"
 #include "windows/base/guarded.h"
 
-NumberPanel::NumberPanel()
+NumberPanel::NumberPanel(int cohort)
     : built_(new QRadioButton("Theo khóa, hệ, ngành")),
       cohorts_(new ui::ComboList),
       count_(new QLabel),
@@ -20,7 +20,9 @@ NumberPanel::NumberPanel()
       fromStart_(new QCheckBox("Bắt đầu từ số:")),
       start_(new QSpinBox) {
   cohorts_->setItems(yearItems());
-  cohorts_->selectNumber(sys::today().year());
+  cohorts_->setObjectName("cboKhoa");
+  // A very old class has none of those that are offered.
+  if (!cohorts_->selectNumber(cohort)) cohorts_->selectNumber(sys::today().year());
   first_->setObjectName("txtHe");
   second_->setObjectName("txtNganh");
   start_->setRange(0, 9999);

@@ -17,7 +17,8 @@ class ComboList;
 class NumberPanel : public QWidget {
   Q_OBJECT
  public:
-  NumberPanel();
+  /// Begins with this cohort.
+  explicit NumberPanel(int cohort);
   /// Refuses what is not filled in right.
   records::NumberPattern pattern() const;
   void countCohort();

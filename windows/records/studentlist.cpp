@@ -109,7 +109,7 @@ udeListHosoSV::udeListHosoSV(const TreeChoice& choice)
       BoPhanma_(choice.kind == "nh" ? choice.code.leftJustified(kStudentCode + 1) : choice.code),
       BoPhanten_(choice.name),
       classes_(choice.classes),
-      numbers_(new NumberPanel),
+      numbers_(new NumberPanel(cohortYear(BoPhanma_))),
       numbersLine_(addChoices({{{}, numbers_}})) {
   addTools();
   numbersLine_->hide();
