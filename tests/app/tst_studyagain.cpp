@@ -401,7 +401,7 @@ class StudyAgain : public QObject {
     QCOMPARE(missed(taught), "0, 90 barred");
   }
 
-  /// One that is made by hand from January on has the number of the next autumn's.
+  /// One that was made by hand from January on may have the number of the next autumn's.
   void aGroupBesideTheClassIsOneStudyWithIt_data() {
     QTest::addColumn<int>("term");  // in which the class takes the unit
     QTest::addColumn<QString>("plan");

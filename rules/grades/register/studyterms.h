@@ -12,8 +12,8 @@ inline QString termOfGroup(const QString& group, const QString& plan) {
   return plan.size() >= kYearAndTerm ? plan.left(kYearAndTerm) : "20" + group.mid(kCourseUnitCode, 2);
 }
 
-/// The same for somebody by the day on which he missed a lesson there last, if he did. A group that is made
-/// by hand from January on has the number of the next autumn's: once that has come, the day tells them apart.
+/// The same for somebody by the day on which he missed a lesson there last, if he did. A group that was made
+/// by hand from January on may have the next autumn's number: once that has come, the day tells them apart.
 /// A summer's group may still go on then.
 inline QString termByDay(const QString& term, QDate lastMissed) {
   constexpr int kPause = 40;  // days
