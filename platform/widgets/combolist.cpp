@@ -237,7 +237,10 @@ void ComboList::keyPressEvent(QKeyEvent* event) {
   const QString letters = event->text();
   if (!isEditable() && plain && !letters.isEmpty() && letters.front().isPrint() && letters != u" ")
     return openWith(*event);
-  if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) emit picked(event->key());
+  if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) {
+    emit picked(event->key());
+    if (!isEditable()) return event->ignore();  // some desktops would have it open the list
+  }
   const bool moves = event->key() == Qt::Key_Up || event->key() == Qt::Key_Down;
   if (model_->ticking && (moves || letters == u" ")) {
     showPopup();

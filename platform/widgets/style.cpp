@@ -1,11 +1,17 @@
 #include "widgets/style.h"
 
+#include <QAbstractItemView>
+#include <QCheckBox>
 #include <QDialogButtonBox>
+#include <QGroupBox>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QProxyStyle>
+#include <QRadioButton>
 #include <QStyleOption>
 #include <QTabBar>
 
+#include "widgets/combolist.h"
 #include "widgets/composedtext.h"
 #include "widgets/composing.h"
 #include "widgets/icons.h"
@@ -50,6 +56,16 @@ QPalette lightPalette() {
   return palette;
 }
 
+/// Boxes that XFCE and GNOME let Enter press. Our own lists see to it themselves, and in a cell, as among a
+/// printer's options, it ends the entry.
+bool isPressedByEnter(const QWidget* widget) {
+  const QWidget* holder = widget->parentWidget();
+  if (holder && qobject_cast<const QAbstractItemView*>(holder->parentWidget())) return false;
+  return qobject_cast<const QCheckBox*>(widget) || qobject_cast<const QRadioButton*>(widget) ||
+         qobject_cast<const QGroupBox*>(widget) ||
+         (qobject_cast<const QComboBox*>(widget) && !qobject_cast<const ComboList*>(widget));
+}
+
 /// Fusion with flat surfaces and thin lines. Everything else, and every measure that isn't named here, is
 /// Fusion's.
 class CalmStyle : public QProxyStyle {
@@ -88,6 +104,7 @@ class CalmStyle : public QProxyStyle {
   void polish(QWidget* widget) override {
     QProxyStyle::polish(widget);
     composeLetters(widget);
+    if (isPressedByEnter(widget)) widget->installEventFilter(this);
     // KDE names some buttons in words of its own, which it has in English only.
     if (const auto* box = qobject_cast<QDialogButtonBox*>(widget))
       for (QAbstractButton* button : box->buttons())
@@ -103,6 +120,15 @@ class CalmStyle : public QProxyStyle {
     label->setContentsMargins(0, std::max(0, -font.tightBoundingRect("Ẩ").top() - font.ascent()), 0, 0);
   }
   using QProxyStyle::polish;
+
+  /// Enter is the dialog's, as on KDE, unless a list takes what is typed.
+  bool eventFilter(QObject* box, QEvent* event) override {
+    const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event)->key() : 0;
+    const auto* list = qobject_cast<QComboBox*>(box);
+    if ((key != Qt::Key_Return && key != Qt::Key_Enter) || (list && list->isEditable())) return false;
+    event->ignore();
+    return true;
+  }
 
   QSize sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& size,
                          const QWidget* widget) const override {

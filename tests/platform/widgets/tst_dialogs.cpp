@@ -1,18 +1,38 @@
+#include <QCheckBox>
 #include <QComboBox>
 #include <QDialogButtonBox>
 #include <QFileDialog>
+#include <QGroupBox>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMessageBox>
 #include <QProgressBar>
 #include <QPushButton>
+#include <QRadioButton>
 #include <QToolTip>
+#include <QVBoxLayout>
 #include <QtTest>
 
 #include "tests/support/answers.h"
 #include "tests/support/grabs.h"
+#include "widgets/combolist.h"
 #include "widgets/progress.h"
 #include "widgets/style.h"
+
+/// Here, as on XFCE and GNOME, Enter presses whatever a blank does. Qt asks this for the keys.
+class Q_DECL_EXPORT QPlatformTheme {
+ public:
+  enum ThemeHint {};
+  QVariant themeHint(ThemeHint hint) const;
+  static QVariant defaultThemeHint(ThemeHint hint);
+};
+
+QVariant QPlatformTheme::themeHint(ThemeHint hint) const {
+  using Keys = QList<Qt::Key>;
+  const QVariant usual = defaultThemeHint(hint);
+  if (usual.metaType() != QMetaType::fromType<Keys>()) return usual;
+  return QVariant::fromValue(usual.value<Keys>() + Keys{Qt::Key_Return, Qt::Key_Enter});
+}
 
 class TestDialogs : public QObject {
   Q_OBJECT
@@ -93,6 +113,44 @@ class TestDialogs : public QObject {
     }
     answer([&](QMessageBox& box) { press(box, Qt::Key_Return); });
     QVERIFY(ui::dialogs().lossOrCancel("Velmoran", "Vẫn chuyển?") == Answer(false));
+  }
+
+  /// It would take the tick away, or open the list.
+  void enterPressesTheDialogsOwnButton() {
+    QDialog dialog;
+    auto* frame = new QGroupBox("In");
+    auto* tick = new QCheckBox("Hai mặt");
+    auto* choice = new QRadioButton("Một trang");
+    auto* printers = new QComboBox;
+    auto* classes = new ui::ComboList;
+    auto* typedInto = new QComboBox;
+    auto* print = new QPushButton("In");
+    auto* layout = new QVBoxLayout(&dialog);
+    layout->addWidget(frame);
+    layout->addWidget(print);
+    const QList<QWidget*> boxes{tick, choice, printers, classes, new QLineEdit, frame};
+    auto* inside = new QVBoxLayout(frame);
+    for (QWidget* box : boxes.first(5)) inside->addWidget(box);
+    inside->addWidget(typedInto);
+    frame->setCheckable(true);
+    tick->setChecked(true);
+    printers->addItems({"Canon", "HP"});
+    classes->setItems({{.text = "1010123A"}});
+    typedInto->setEditable(true);
+    print->setDefault(true);
+    dialog.show();
+
+    QSignalSpy printed(print, &QPushButton::clicked), picked(classes, &ui::ComboList::picked);
+    for (QWidget* box : boxes) {
+      printed.clear();
+      QTest::keyClick(box, Qt::Key_Return);
+      QVERIFY2(printed.size() == 1 && !QApplication::activePopupWidget() && !classes->isOpen(),
+               box->metaObject()->className());
+    }
+    QVERIFY(frame->isChecked() && tick->isChecked() && !choice->isChecked());
+    QCOMPARE(picked.size(), 1);
+    QTest::keyClicks(typedInto, "A4\r");
+    QCOMPARE(typedInto->itemText(0), "A4");  // its own Enter takes what was typed
   }
 
   /// A desktop may have put its own words there.
