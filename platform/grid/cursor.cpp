@@ -109,6 +109,10 @@ void Grid::Private::tellLost(ui::Halt::Told told) {
   halt.tellAgain(told);
 }
 
+bool Grid::Private::tellsOfRows(const ui::Halt::Told& told) {
+  return told.word == lostWord() || told.word.startsWith(newsWord());
+}
+
 /// Whoever types on would replace what stands in the last row.
 void Grid::Private::endList() {
   halt.isOn() ? halt.tell(halt.word() + u'\n' + endWord(), ui::Halt::elsewhere())

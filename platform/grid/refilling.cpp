@@ -213,18 +213,22 @@ void Grid::Private::returnToPlaces() {
   const std::unique_ptr<Places> before = std::move(left);
   const CellAt putAt = selection.current;
   const Row* const putOn = table.writable(selection.current.row);
-  bool isGone = false;
+  bool isGone = false, isStopped = before->isSame;
   {
     const Loading quiet(*q);
     const std::vector<const Row*> now = arrangeAs(*before);
     selection.markNews(before->table, now, before->isSame);
     isGone = !chooseAgain(*before, now);
+    // Who reads the list as if it were opened, and stands where others have come or gone, still has to look.
+    const Row* const stoodAt = now[size_t(before->cursor.current.row)];
+    if (stoodAt && stoodAt == table.writable(selection.current.row))
+      isStopped = isStopped || tellsOfRows(before->told);
   }
   ++refills;
   arrange();
   if (before->isSame) q->verticalScrollBar()->setValue(before->scrolled);
   ensureVisible(selection.current);
-  const ui::Halt::Told told = before->isSame ? before->told : ui::Halt::Told();
+  const ui::Halt::Told told = isStopped ? before->told : ui::Halt::Told();
   isGone ? tellLost(told) : halt.tellAgain(told);
   if (selection.current != putAt || table.writable(selection.current.row) != putOn) tellCurrent();
 }

@@ -209,6 +209,11 @@ void ChangingPaper::typeDown(grid::Grid& list, const QString& column, QList<Line
     happened_ += '[' + word.section('\n', 0, 0) + ']';
     if (isNews && !hasColleague_) user_->fault("stopped: " + happened_.join(' '));
     stops_ += isNews;
+    if (isNews) {  // whoever reads the list anew hasn't compared the names yet
+      QTest::keyClick(&list, Qt::Key_F5);
+      if (alive) typeLine(list, column, paper[i]);
+      if (!alive) return;
+    }
     pressEsc(list);
     i = isNews ? lookUp(list, paper, i) : i + 1;  // what is refused for itself isn't typed again
     if (++looks > kMostLooks || i >= paper.size() || !goTo(list, paper[i].student, column)) return;

@@ -65,6 +65,10 @@ struct Sheet : Grid {
         QTest::keyClick(QApplication::focusWidget(), key == '>' ? Qt::Key_Tab : Qt::Key_Escape);
       else if (key == 's')
         save();
+      else if (key == 'f')  // F5
+        keepChosen([this] { fill(); });
+      else if (key == '+')
+        students.insert(students.indexOf(rowKey(currentRow())) + 1, "Bích"), save();
       else if (key == '-')
         students.removeOne(rowKey(currentRow())), save();
       else if (key == 'h')
@@ -144,6 +148,8 @@ class Refilling : public QObject {
                                            << "1An 5, 2Chi 4, 3Dung, 4Em, 5Tổng 3";
     QTest::newRow("gone as he emptied it") << "5|x-8|"
                                            << "1An 5, 2Chi 8, [3Dung], 4Em, 5Tổng 3";
+    QTest::newRow("a newcomer below") << "5|+6|7f8|"
+                                      << "1An 5, 2Bình 6, [3Bích], 4Chi 4, 5Dung, 6Em, 7Tổng 3";
   }
   void nobodyElseGetsWhatIsTyped() {
     QFETCH(QString, typed);
