@@ -4,6 +4,7 @@
 #include <QTest>
 
 #include "rules/common/backup/backup.h"
+#include "rules/common/messages.h"
 #include "sql/driver.h"
 
 namespace {
@@ -94,6 +95,18 @@ class TestBackup : public QObject {
     const QString first = BackupDatabase(school, folder.path(), false).path;
     QTest::qSleep(1);  // where /tmp is in memory, one takes less
     QVERIFY(BackupDatabase(school, folder.path(), false).path != first);
+  }
+
+  /// None of these is where its user means: each would be a new folder beside the program's.
+  void onlyAFullPathIsAFolder() {
+    QTemporaryDir folder;
+    QDir::setCurrent(folder.path());
+    const sql::Login login{.server = sql::kEmbeddedServer, .database = folder.filePath("school.db")};
+    sql::Connection::createFile(login.database);
+    sql::Connection school(login);
+    for (const char* typed : {"smb://may1/saoluu", "~/saoluu", "saoluu"})
+      QVERIFY_THROWS_EXCEPTION(Refusal, BackupDatabase(school, typed, false));
+    QCOMPARE(QDir().entryList(QDir::Dirs | QDir::NoDotAndDotDot), QStringList());
   }
 
   void aBackupReplacesAFileThatWasInUse() {

@@ -2,6 +2,7 @@
 
 #include <QButtonGroup>
 #include <QCheckBox>
+#include <QDir>
 #include <QGridLayout>
 #include <QLabel>
 #include <QRadioButton>
@@ -271,7 +272,8 @@ void udeCapNhat::recompute() {
 
 bool udeCapNhat::backUp() {
   const QString chosen = iniFile().read("Option", "pathbackup");
-  const QString folder = chosen.isEmpty() ? sys::appFolder() : chosen;  // where the user may surely write
+  // The program's own folder is where the user may surely write.
+  const QString folder = chosen.isEmpty() ? QDir(sys::appFolder()).absolutePath() : chosen;
   try {
     ShowInfoMsg(BackupDatabase(db(), folder, false).told());
     return true;

@@ -81,6 +81,8 @@ Backup BackupDatabase(sql::Connection& connection, const QString& folder, bool c
   QString problem;
   const QScopedValueRollback patience(sql::answerSeconds, 0);
   if (connection.isEmbedded()) {
+    if (QDir::isRelativePath(folder))
+      throw Refusal("Thư mục sao lưu phải là đường dẫn đầy đủ, bắt đầu bằng \"/\": " + folder);
     if (!QDir().mkpath(folder)) throw std::runtime_error("Không tạo được thư mục " + folder.toStdString());
     copyEmbedded(connection, written);
   } else {
