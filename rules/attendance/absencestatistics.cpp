@@ -55,8 +55,10 @@ Condition ofPlan(const QString& plan, const Condition& classes) {
         which.values};
   };
   const auto inGroups = [](const QString& term) {
-    return Condition{"mahp in (select g.malopHP from udeLopHocPhan g where isnull(g.idcode, '') = ?)",
-                     {term}};
+    return Condition{
+        "mahp in (select g.malopHP from udeLopHocPhan g where case when len(g.idcode) = 7 then "
+        "g.idcode else '' end = ?)",
+        {term}};
   };
   const Condition inClass = hasUnit("udeDiemdanh.mahs"), onDays = onDaysOf(plan);
   return anyOf({inClass && Condition{"not " + hasLeft({}).sql},

@@ -21,6 +21,7 @@
 #include "rules/common/visibility.h"
 #include "rules/grades/entry/recompute.h"
 #include "rules/grades/register/absences.h"
+#include "rules/grades/register/studyterms.h"
 #include "sql/columntexts.h"
 #include "sql/lock.h"
 #include "system/numberformat.h"
@@ -29,8 +30,7 @@ namespace catalog {
 namespace {
 
 constexpr char kGroupList[] = "nh_tao";
-constexpr int kUnitAndYear = kCourseUnitCode + 2;  ///< with which a group's code begins
-constexpr char kRetakeFee = '1';                   ///< behind it in an item of fees
+constexpr char kRetakeFee = '1';  ///< behind a group's code in an item of fees
 
 QString money(double amount) { return sys::formatNumber(amount, "### ### ###").trimmed(); }
 
@@ -138,14 +138,14 @@ void renewResultsIn(const QString& group, const QStringList& students) {
 }
 
 /// Who is in another group of the unit in the same plan, and hasn't cancelled there. Groups that were made by
-/// hand belong to every plan of their year.
+/// hand belong to every plan of their year, but for those that have a term alone.
 QStringList alsoInOthers(const QString& group, const QStringList& students) {
   QStringList lines;
   for (const sql::Row row :
        StudentRows(students,
                    "select m.mahs, s.Hoten, o.tenLop from udeLopHocPhan g join udeLopHocPhan o on "
                    "left(o.malopHP, 9) = left(g.malopHP, 9) and o.malopHP <> g.malopHP and (o.idcode = "
-                   "g.idcode or isnull(o.idcode, '') = '' or isnull(g.idcode, '') = '') "
+                   "g.idcode or len(isnull(o.idcode, '') + isnull(g.idcode, '')) in (0, 7)) "
                    "join udeLopHocPhanCT m on m.malopHP = o.malopHP and isnull(m.Huy, 0) = 0 "
                    "join udeHoSoSV s on s.mahs = m.mahs where g.malopHP = ? and m.mahs %1 "
                    "order by m.mahs, o.ID",
@@ -230,6 +230,9 @@ void saveGroups(const sql::Recordset& seen, sql::Recordset& groups, const Lines&
     changed += groups.row(group).text("malopHP").trimmed();
   requireGroups(changed);
   refuseTaken(groups, lines, "udeLopHocPhan", "malopHP", "Mã nhóm này đã có: %1");
+  for (const int group : lines)
+    if (group >= 0 && groups.isAdded(group))
+      groups.set(group, "idcode", grades::termByHand(groups.row(group).text("malopHP")));
   groups.update();
   transaction.commit();
 }
@@ -381,9 +384,10 @@ QStringList moveMembers(const QString& from, const QString& to, QStringList stud
     throw Refusal("Không còn trong nhóm: " + gone.join(", ") + ". Hãy đọc lại danh sách rồi làm tiếp.");
   storeOnlyFor(Purpose::Study, students);
   const QSet<QString> before = whoStudiedThereBefore(from, to);
+  const bool isSameYear = from.left(kCourseUnitCode) == to.left(kCourseUnitCode) &&
+                          grades::yearOfGroup(from) == grades::yearOfGroup(to);
   const auto isSameStudy = [&](const QString& student) {
-    return from.left(kUnitAndYear) == to.left(kUnitAndYear) && !before.contains(student) &&
-           !(decided && decided->value(student));
+    return isSameYear && !before.contains(student) && !(decided && decided->value(student));
   };
   QMultiHash<QString, QString> paid;  // items by student
   for (const sql::Row row : db().query("select distinct mahs, Khoan from udeChiTietHP where Khoan in (?, ?)",
