@@ -1,6 +1,8 @@
 #include "grid/sheettext.h"
 
 #include <QMimeData>
+#include <QRegularExpression>
+#include <algorithm>
 
 #include "system/numberformat.h"
 
@@ -14,14 +16,26 @@ void addSheetCell(QString& text, const QString& cell) {
     text += cell;
 }
 
-/// What is empty stays without a kind, so that numbers can be typed there. Ticks are numbers, too: people add
-/// them up.
-QString tableCell(const QString& text, const Column& column) {
+/// Whether people may add up what a column shows. Marks and counts stand in columns of texts, too; but codes
+/// are texts everywhere, or no formula would find those of one list in another.
+bool holdsNumbers(const Column& column, const QList<QStringList>& rows, qsizetype place) {
+  if (column.kind == Cell::Number || column.kind == Cell::RowNumber || column.kind == Cell::Check ||
+      !column.format.isEmpty())
+    return true;
+  static const QRegularExpression code(QStringLiteral(R"(^(0\d|\+|\d{7}))"));
+  return column.names == RowName::None && std::ranges::none_of(rows, [&](const QStringList& row) {
+           return code.match(row[place]).hasMatch();
+         });
+}
+
+/// What is empty stays without a kind, so that numbers can be typed there. The tenth of a group, "1.10",
+/// keeps its zero.
+QString tableCell(const QString& text, bool mayBeNumber) {
   if (text.isEmpty()) return QStringLiteral("<td></td>");
-  const bool holdsNumbers = column.kind == Cell::Number || column.kind == Cell::RowNumber ||
-                            column.kind == Cell::Check || !column.format.isEmpty();
-  const auto number = holdsNumbers ? sys::parseNumber(text) : std::nullopt;
-  const QString kind = number ? "sdval=\"" + sys::formatNumber(*number, {}) + "\" sdnum=\"1033;\""
+  const auto number = mayBeNumber ? sys::parseNumber(text) : std::nullopt;
+  static const QRegularExpression tenth(QStringLiteral(R"([.,]\d0$)"));
+  const QString kind = number ? "sdval=\"" + sys::formatNumber(*number, {}) + "\" sdnum=\"1033;" +
+                                    (text.contains(tenth) ? "0;0.00\"" : "\"")
                               : QStringLiteral("sdnum=\"1033;0;@\"");
   return "<td " + kind + '>' + text.toHtmlEscaped().replace(u'\n', QStringLiteral("<br>")) + "</td>";
 }
@@ -45,10 +59,12 @@ QMimeData* sheetData(const QList<QStringList>& rows, const QList<Column>& column
   data->setText(sheetText(rows));
   // A single cell is never divided, and in a letter it shall be a word, not a table.
   if (rows.size() == 1 && rows[0].size() == 1) return data;
+  QList<bool> ofNumbers;
+  for (qsizetype i = 0; i < columns.size(); ++i) ofNumbers += holdsNumbers(columns[i], rows, i);
   QString table = QStringLiteral("<meta charset=\"utf-8\"><table>");
   for (const QStringList& row : rows) {
     table += "<tr>";
-    for (qsizetype i = 0; i < row.size(); ++i) table += tableCell(row[i], columns[i]);
+    for (qsizetype i = 0; i < row.size(); ++i) table += tableCell(row[i], ofNumbers[i]);
     table += "</tr>";
   }
   data->setHtml(table + "</table>");

@@ -272,6 +272,28 @@ class TestGridMenu : public QObject {
           "<td sdval=\"1\" sdnum=\"1033;\">1</td><td sdnum=\"1033;0;@\">Khá</td>",  // a tick
           ">Ánh &lt;b&gt; &amp; &quot;Bé&quot;, 2,5</td>"})
       QVERIFY2(table.contains(cell), qPrintable(table));
+
+    // Of a column of texts those are numbers that are no codes.
+    struct {
+      const char *text, *other, *kind;
+      grid::Trait names = grid::Names(grid::RowName::None);
+    } texts[] = {
+        {"7.5", "vắng", "sdval=\"7.5\" sdnum=\"1033;\""},
+        {"7,5", "0.5", "sdval=\"7.5\" sdnum=\"1033;\""},
+        {"1.10", "1.9", "sdval=\"1.1\" sdnum=\"1033;0;0.00\""},
+        {"8", "0901", "sdnum=\"1033;0;@\""},
+        {"8", "+84 901", "sdnum=\"1033;0;@\""},
+        {"8", "2301010001", "sdnum=\"1033;0;@\""},
+        {"101", "102", "sdnum=\"1033;0;@\"", grid::Names(grid::RowName::Code)},
+    };
+    for (const auto& [text, other, kind, names] : texts) {
+      const int column = list->addColumn({"x", "X", 50, grid::Cell::Text, names});
+      list->setText(1, column, text);
+      list->setText(2, column, other);
+      choose("g_clipboard", "mahs");
+      const QString html = QGuiApplication::clipboard()->mimeData()->html();
+      QVERIFY2(html.contains(QString("<td %1>%2</td></tr>").arg(kind, text)), qPrintable(html));
+    }
   }
 
   void copyingAndPrintingNeedTheirRight() {
