@@ -144,6 +144,7 @@ void storeAsEntry(StoredEntry& action, const std::function<void()>& store) {
   action.before = read(action);
   store();
   action.after = read(action);
+  ++gEntriesStored;
   transaction.commit();
   const auto isSame = [&](const QString& student) { return action.before.isSame(action.after, student); };
   action.noted.removeIf(isSame);
@@ -165,13 +166,14 @@ void takeBack(StoredEntry action, const QStringList& shown) {
   requireEntry(action, gate);
   const StoredEntry::State now = read(action);
   requireUntouched(action, now, gate);
-  writeNotes(action);
-  writeMarks(action, now);
   QStringList audit;
   for (const QString& student : action.students())
     audit += "Lấy lại điểm trước khi nhập: " + GetThongTinLop(student).name + '-' +
              GetHocPhanInfo(action.entry.unit).name + " :" + gate.nameOf(student);
-  WriteAudit(audit);
+  WriteAudit(audit);  // which keeps a broken line to itself: the statements behind it tell
+  writeNotes(action);
+  writeMarks(action, now);
+  ++gEntriesStored;
   transaction.commit();
 }
 

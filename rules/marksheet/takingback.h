@@ -23,6 +23,9 @@ struct StoredEntry {
   QStringList students() const;
 };
 
+/// Grows when an action is stored or taken back, and where that may be: its line broke in the commit.
+inline int gEntriesStored = 0;
+
 /// Runs what stores the action, in one transaction with the reading of the rows. Those whom it left as they
 /// were are left out of it then.
 void storeAsEntry(StoredEntry& action, const std::function<void()>& store);

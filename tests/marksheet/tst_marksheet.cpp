@@ -7,6 +7,7 @@
 #include <QTemporaryDir>
 #include <QtTest>
 
+#include "bench/filedriver.h"
 #include "rules/common/cachedtable.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
@@ -530,29 +531,75 @@ class MarkSheet : public QObject {
     QVERIFY(closed > 0 && sheet.grid().isEditable());
   }
 
-  /// Then no mark stands there that isn't stored.
-  void aLineMayBreakWhileMarksArePasted() {
-    static int answered;
+  /// At any statement, or once they are stored, for a moment or longer. No mark then stands there that isn't
+  /// stored, and the sheet closes only where some are that can't be read.
+  void aLineMayBreakWhileMarksAreStored() {
+    static int answered, away;
+    struct Line : bench::FileDriver {
+      using FileDriver::FileDriver;
+      static void pass() {
+        if (--answered < 0 && away-- > 0) throw sql::Error(sql::Error::Kind::ConnectionLost, "away");
+      }
+      void commit() override {
+        FileDriver::commit();
+        pass();
+      }
+    };
     struct : Answers {
       void error(const QString&, const QString&) override {}
     } answers;
+    const QTemporaryDir folder;
+    const sql::Login login{sql::kEmbeddedServer, folder.filePath("school.db")};
+    db().copyTo(login.database);
+    useConnection(std::make_unique<sql::Connection>(
+        login, [](const sql::Login& to) { return std::make_unique<Line>(to); }));
+    const auto comesBack = qScopeGuard([] { sql::tellOfStatement = nullptr; });
+    sql::tellOfStatement = Line::pass;
+
+    away = 0;
     const Taught taught;
     Sheet sheet(taught);
+    grid::Grid& grid = sheet.grid();
     const auto marks = [&] { return sheet.cells(1, "KD98") + sheet.cells(2, "KD98"); };
-    for (int statements = 0; marks() != "7.08.0"; ++statements) {
-      QVERIFY(statements < 100);
-      answered = statements;
-      LoadLookupCaches();
-      sql::tellOfStatement = [] {
-        if (--answered < 0) throw sql::Error(sql::Error::Kind::ConnectionLost, "away");
-      };
-      const auto comesBack = qScopeGuard([] { sql::tellOfStatement = nullptr; });
-      guarded({}, [&] { sheet.paste(1, "KD98", "7\n8"); });
-      sql::tellOfStatement = nullptr;
-      const QString shown = sheet.grid().rowCount() > 0 ? marks() : QString();
-      sheet.DoToolBar("refresh");
-      QVERIFY2(shown.isEmpty() || shown == marks(), qPrintable(shown + " for " + marks()));
+    const auto paste = [&] { sheet.paste(1, "KD98", "7\n8"); };
+    const std::pair<int, std::function<void()>> deeds[] = {
+        {1, paste},
+        {1000, paste},
+        {1000, [&] { QTest::keyClick(&grid, Qt::Key_Delete); }},
+        {1000, [&] { QTest::keyClick(&grid, Qt::Key_Z, Qt::ControlModifier); }},
+    };
+    for (const auto& [longest, deed] : deeds) {
+      int closed = 0;
+      bool isBroken = true;
+      for (int statements = 0; isBroken; ++statements) {
+        sheet.paste(1, "KD98", QString("%1\n%1").arg(4 + statements % 3));
+        const QString before = marks();
+        LoadLookupCaches();
+        answered = statements;
+        away = longest;
+        guarded({}, deed);
+        isBroken = std::exchange(away, 0) < longest;
+        const bool isOpen = grid.isEditable();
+        const QString shown = marks(), place = grid.columnAt(grid.currentColumn()).key;
+        closed += !isOpen;
+        sheet.DoToolBar("refresh");
+        QVERIFY2(isOpen ? shown == marks() && place == "KD98" : marks() != before,
+                 qPrintable(shown + " for " + marks()));
+      }
+      QCOMPARE(closed > 0, longest > 1);
     }
+
+    // Pressed again, Ctrl+Z takes back the same.
+    sheet.paste(1, "KD98", "8");
+    sheet.paste(2, "KD98", "9");
+    answered = 0;
+    away = 1000;
+    deeds[3].second();
+    away = 0;
+    QCOMPARE(marks(), "8.09.0");
+    deeds[3].second();
+    QCOMPARE(sheet.cells(1, "KD98"), "8.0");
+    QVERIFY(sheet.cells(2, "KD98") != "9.0");
   }
 
   void aMarkIsRoundedAsItsFormulaSays() {

@@ -469,13 +469,20 @@ void udeDiemNhap_QD22::takeBack() {
   if (last.students().isEmpty()) return;  // the mark stood there already
   if (students.isEmpty())
     throw Refusal("Không lấy lại được, vì học viên được nhập điểm không còn trong danh sách.");
+  const int stored = marksheet::gEntriesStored;
+  bool isBack = false;
   try {
     marksheet::takeBack(last, students);
+    isBack = true;
+    showStored(students);
   } catch (const Refusal&) {
     entries_.clear();  // what lies before it can't come back either
     throw;
+  } catch (const sql::Error&) {
+    if (!isBack) entries_.append(last);  // whoever presses the keys again means this one
+    showAfterFailure(students, stored);
+    throw;
   }
-  showStored(students);
   grid_->setCurrentCell(grid_->findRow(students.first()), grid_->currentColumn());
 }
 
@@ -484,21 +491,28 @@ void udeDiemNhap_QD22::showStored(const QStringList& students) {
                 : showLines(grades::UnitSheet(entry_.unit, owner_, students).lines());
 }
 
-void udeDiemNhap_QD22::store(const QList<marksheet::EditedCell>& cells) {
-  setChanged(false);
-  if (safely([&] { laTotNghiep() ? SavediemTotNghiepDong(cells) : Savediem(cells); })) return;
-  QStringList students;
-  for (const marksheet::EditedCell& cell : cells) students += studentAt(cell.row);
-  students.removeDuplicates();
-  // The old marks come back from memory first, since the database may be what failed.
-  auto failed = qScopeGuard([this] { closeSheet(); });  // and no other mark stays as if it were stored
+/// The sheet stays as it was where the line is still broken, unless marks may have been stored since.
+void udeDiemNhap_QD22::showAfterFailure(const QStringList& students, int stored) {
   try {
-    for (const QString& student : std::as_const(students))
-      laTotNghiep() ? showGraduation({graduation_.value(student)})
-                    : showLine(grid_->findRow(student), lines_.value(student));
-    failed.dismiss();
     showStored(students);
   } catch (const sql::Error& failure) {
-    qWarning("marks not read again: %s", failure.what());  // the user was told a moment ago
+    qWarning("marks not read again: %s", failure.what());  // the user is told of the first failure
+    if (marksheet::gEntriesStored != stored) closeSheet();
   }
+}
+
+void udeDiemNhap_QD22::store(const QList<marksheet::EditedCell>& cells) {
+  QStringList students, before;
+  for (const marksheet::EditedCell& cell : cells) {
+    students += studentAt(cell.row);
+    before += grid_->textBefore(cell.row, cell.column).value_or(QString());
+  }
+  setChanged(false);
+  const int stored = marksheet::gEntriesStored;
+  if (safely([&] { laTotNghiep() ? SavediemTotNghiepDong(cells) : Savediem(cells); })) return;
+  // The old marks come back from memory first, since the database may be what failed.
+  for (qsizetype i = 0; i < cells.size(); ++i)
+    grid_->setText(grid_->findRow(students[i]), cells[i].column, before[i]);
+  students.removeDuplicates();
+  showAfterFailure(students, stored);
 }

@@ -54,6 +54,7 @@ class udeDiemNhap_QD22 : public StudentListWindow {
   void store(const QList<marksheet::EditedCell>& cells);
   void takeBack();
   void showStored(const QStringList& students);
+  void showAfterFailure(const QStringList& students, int stored);
 
   // The sheet of a course unit
   void loadDiem();
