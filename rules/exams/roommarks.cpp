@@ -287,8 +287,12 @@ QString typedBefore(const grades::UnitSheet& sheet, const grades::MarkColumn& co
   return {};
 }
 
-/// What a paste would change in a column beside the sittings, by student, if most of it has other marks
-/// already: the pasted ones may belong to another column.
+/// Stands behind a student who would lose typed marks beside the sittings: a yes to that is none to the loss
+/// of his typed final mark or of an earlier exam's.
+const QString kBesideSittings = "+";
+
+/// What somebody has typed and a paste would replace in a column beside the sittings, by student, if most of
+/// it has such marks: the pasted ones may belong to another column.
 QMap<QString, QString> marksOfOthers(const MarkedSubject& subject, const QList<grades::MarkEdit>& edits) {
   QMap<QString, QString> changed;
   if (subject.sheet != Sheet::Formula || edits.size() < 2) return changed;
@@ -296,6 +300,7 @@ QMap<QString, QString> marksOfOthers(const MarkedSubject& subject, const QList<g
     const grades::UnitSheet sheet(subject.unit, {}, studentsIn({.marks = some}));
     for (const grades::MarkColumn& column : sheet.columns()) {
       if (column.isExam()) continue;
+      const QString behind = column.weight == grades::Lan::Final ? QString() : kBesideSittings;
       QMap<QString, QString> here;
       int pasted = 0, replaced = 0;
       for (const grades::MarkEdit& edit : some) {
@@ -303,10 +308,10 @@ QMap<QString, QString> marksOfOthers(const MarkedSubject& subject, const QList<g
         ++pasted;
         if (sheet.stored(edit.student, column.key) == edit.mark) continue;
         const QString typed = typedBefore(sheet, column, edit.student);
-        replaced += !typed.isEmpty();
+        if (typed.isEmpty()) continue;
+        ++replaced;
         // The mark store names who would lose a typed final mark.
-        if (grades::givenMark(sheet, edit).isEmpty())
-          here.insert(edit.student, typed.isEmpty() ? column.caption + " chưa có" : typed);
+        if (grades::givenMark(sheet, edit).isEmpty()) here.insert(edit.student + behind, typed);
       }
       if (pasted > 1 && 2 * replaced > pasted) changed.insert(here);
     }
@@ -385,9 +390,13 @@ void storeRoomMarks(qint64 round, const MarkedSubject& subject, const RoomEdits&
   const QMap<QString, QString> others =
       edits.asked ? QMap<QString, QString>() : marksOfOthers(subject, edits.marks);
   if (replacing.kept.intersects({others.keyBegin(), others.keyEnd()})) return;  // the list belongs elsewhere
-  requireDecided(replacing, "Phần lớn đã có điểm khác:", others, options.nameOf);
-  requireDecided(replacing, "Đã có điểm của kỳ thi trước:", earlierMarks(exam, subject, edits.marks),
-                 options.nameOf);
+  requireDecided(replacing, "Phần lớn đã có điểm khác:", others, [&](const QString& one) {
+    const QString student = one.left(kStudentCode);
+    return options.nameOf ? options.nameOf(student) : GetHoSoSV(student).name;
+  });
+  QMap<QString, QString> earlier = earlierMarks(exam, subject, edits.marks);
+  earlier.removeIf([&](const auto& one) { return others.value(one.key() + kBesideSittings) == one.value(); });
+  requireDecided(replacing, "Đã có điểm của kỳ thi trước:", earlier, options.nameOf);
   edits.marks = without(replacing.kept, edits.marks);
   for (const QString& student : replacing.kept) edits.notes.remove(student);
   for (const grades::MarkEdit& edit : edits.marks)

@@ -1320,6 +1320,35 @@ class ExamWindows : public QObject {
     lists::copyDown(sheet);  // asks itself
   }
 
+  void aYesToTestsIsNoneToOtherMarks() {
+    Answers answers;
+    db().exec("delete from udeMienThi");
+    const QString unit = firstUnit();
+    db().exec("delete from udediem10101 where mahp = ?", {unit});
+    const QStringList students = studentsIn(kFirstYear).first(3);
+    type(students, "KD98", 6);
+    type({students[0]}, "KD01", 2);  // in an exam before
+    type({students[1]}, "KD10", 9);  // brought along
+    placeInRoom({addRound(), {unit}}, {{students[0], "1"}, {students[1], "2"}, {students[2], "3"}}, {"A101"});
+    udeDiemNhapPhongThi window;
+    open(window);
+    pick(window, "cboKhoa", "Thi thử");
+    grid::Grid& sheet = window.grid();
+    const auto paste = [&](const char* list) {
+      sheet.setCurrentCell(1, "KD98");
+      QGuiApplication::clipboard()->setText(list);
+      sheet.paste();
+      return sheet.text(1, "KD98") + ' ' + sheet.text(2, "KD98") + ' ' + sheet.text(3, "KD98");
+    };
+    for (const bool answer : {true, false, false}) answers.give(answer);
+    QCOMPARE(paste("7\t8\n7\t8\n7\t8"), "6.0 6.0 7.0");
+
+    // Who has no test yet loses nothing.
+    sheet.editCells({{1, "KD10", "9"}, {3, "KD10", "9"}, {2, "KD98", ""}});
+    answers.give(false);  // to the typed final marks
+    QCOMPARE(paste("5\n5\n5"), "6.0 5.0 7.0");
+  }
+
   void aMarkOfAnEarlierExamGoesOnlyWithAYes_data() {
     QTest::addColumn<QStringList>("typed");
     QTest::newRow("whole") << QStringList("KD01");
