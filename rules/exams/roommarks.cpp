@@ -287,35 +287,31 @@ QString typedBefore(const grades::UnitSheet& sheet, const grades::MarkColumn& co
   return {};
 }
 
-/// Stands behind a student who would lose typed marks beside the sittings: a yes to that is none to the loss
-/// of his typed final mark or of an earlier exam's.
-const QString kBesideSittings = "+";
-
 /// What somebody has typed and a paste would replace in a column beside the sittings, by student, if most of
 /// it has such marks: the pasted ones may belong to another column.
 QMap<QString, QString> marksOfOthers(const MarkedSubject& subject, const QList<grades::MarkEdit>& edits) {
   QMap<QString, QString> changed;
   if (subject.sheet != Sheet::Formula || edits.size() < 2) return changed;
+  QMap<QString, QMap<QString, QString>> losing;  // by column
+  QHash<QString, int> pasted, replaced;
+  QSet<QString> named;  // by the mark store, as they would lose a typed final mark
   for (const QList<grades::MarkEdit>& some : byFormula(subject, edits, &grades::MarkEdit::student)) {
     const grades::UnitSheet sheet(subject.unit, {}, studentsIn({.marks = some}));
-    for (const grades::MarkColumn& column : sheet.columns()) {
-      if (column.isExam()) continue;
-      const QString behind = column.weight == grades::Lan::Final ? QString() : kBesideSittings;
-      QMap<QString, QString> here;
-      int pasted = 0, replaced = 0;
-      for (const grades::MarkEdit& edit : some) {
-        if (edit.column != column.key || !edit.mark) continue;
-        ++pasted;
-        if (sheet.stored(edit.student, column.key) == edit.mark) continue;
-        const QString typed = typedBefore(sheet, column, edit.student);
-        if (typed.isEmpty()) continue;
-        ++replaced;
-        // The mark store names who would lose a typed final mark.
-        if (grades::givenMark(sheet, edit).isEmpty()) here.insert(edit.student + behind, typed);
-      }
-      if (pasted > 1 && 2 * replaced > pasted) changed.insert(here);
+    for (const grades::MarkEdit& edit : some) {
+      const grades::MarkColumn* column = sheet.column(edit.column);
+      if (!grades::givenMark(sheet, edit).isEmpty()) named += edit.student;
+      if (!column || column->isExam() || !edit.mark) continue;
+      ++pasted[column->key];
+      if (sheet.stored(edit.student, column->key) == edit.mark) continue;
+      const QString typed = typedBefore(sheet, *column, edit.student);
+      if (typed.isEmpty()) continue;
+      ++replaced[column->key];
+      losing[column->key].insert(edit.student, typed);
     }
   }
+  for (const auto& [column, here] : losing.asKeyValueRange())
+    if (pasted[column] > 1 && 2 * replaced[column] > pasted[column]) changed.insert(here);
+  changed.removeIf([&](const auto& one) { return named.contains(one.key()); });
   return changed;
 }
 
@@ -387,15 +383,13 @@ void storeRoomMarks(qint64 round, const MarkedSubject& subject, const RoomEdits&
                                 .examiner = requireMarker(candidates, studentsIn(present))};
   const QList<grades::MarkEdit> standing = takeSeen(present.marks, options);
   RoomEdits edits = withoutKeptOut(round, subject, present, options.nameOf);
-  const QMap<QString, QString> others =
-      edits.asked ? QMap<QString, QString>() : marksOfOthers(subject, edits.marks);
+  const QMap<QString, QString> earlier = earlierMarks(exam, subject, edits.marks);
+  QMap<QString, QString> others;
+  if (!edits.asked) others = marksOfOthers(subject, edits.marks);
+  // Nobody is named twice, nor loses an earlier exam's mark by a yes to another.
+  others.removeIf([&](const auto& one) { return earlier.value(one.key(), one.value()) != one.value(); });
   if (replacing.kept.intersects({others.keyBegin(), others.keyEnd()})) return;  // the list belongs elsewhere
-  requireDecided(replacing, "Phần lớn đã có điểm khác:", others, [&](const QString& one) {
-    const QString student = one.left(kStudentCode);
-    return options.nameOf ? options.nameOf(student) : GetHoSoSV(student).name;
-  });
-  QMap<QString, QString> earlier = earlierMarks(exam, subject, edits.marks);
-  earlier.removeIf([&](const auto& one) { return others.value(one.key() + kBesideSittings) == one.value(); });
+  requireDecided(replacing, "Phần lớn đã có điểm khác:", others, options.nameOf);
   requireDecided(replacing, "Đã có điểm của kỳ thi trước:", earlier, options.nameOf);
   edits.marks = without(replacing.kept, edits.marks);
   for (const QString& student : replacing.kept) edits.notes.remove(student);

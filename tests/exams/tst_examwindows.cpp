@@ -652,6 +652,9 @@ class ExamWindows : public QObject {
     window.grid().editCells({{1, "KD98", "5"}, {1, "KD01", "10"}, {2, "KD98", "5"}, {2, "KD01", "10"}});
     QCOMPARE(finalMark(students[0], "L12"), 8.0);
     QCOMPARE(finalMark(students[1], "L12"), 7.5);
+    answers.give(false);  // the means of both would go
+    window.grid().editCells({{1, "KD98", "6"}, {2, "KD98", "6"}});
+    QCOMPARE(window.grid().text(1, "KD98") + window.grid().text(2, "KD98"), "5.05.0");
 
     const QString unit = "9990001",
                   dropped = "9990002";  // from the curriculum, but not from the class's plan
