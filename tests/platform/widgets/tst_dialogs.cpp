@@ -10,6 +10,7 @@
 #include <QPushButton>
 #include <QRadioButton>
 #include <QToolTip>
+#include <QTreeWidget>
 #include <QVBoxLayout>
 #include <QtTest>
 
@@ -151,6 +152,20 @@ class TestDialogs : public QObject {
     QCOMPARE(picked.size(), 1);
     QTest::keyClicks(typedInto, "A4\r");
     QCOMPARE(typedInto->itemText(0), "A4");  // its own Enter takes what was typed
+  }
+
+  /// A printer's options are such cells.
+  void enterKeepsWhatIsChosenInACell() {
+    QTreeWidget options;
+    auto* duplex = new QTreeWidgetItem(&options);
+    duplex->setFlags(duplex->flags() | Qt::ItemIsEditable);
+    duplex->setData(0, Qt::EditRole, false);
+    options.show();
+    options.editItem(duplex);
+    auto* list = options.viewport()->findChild<QComboBox*>();
+    QTest::keyClick(list, Qt::Key_Down);
+    QTest::keyClick(list, Qt::Key_Return);
+    QTRY_VERIFY(duplex->data(0, Qt::EditRole).toBool());
   }
 
   /// A desktop may have put its own words there.
