@@ -219,9 +219,10 @@ void Grid::Private::returnToPlaces() {
     const std::vector<const Row*> now = arrangeAs(*before);
     selection.markNews(before->table, now, before->isSame);
     isGone = !chooseAgain(*before, now);
-    // Who reads the list as if it were opened, and stands where others have come or gone, still has to look.
+    // Who reads the list as if it were opened, and stands where others have come or gone, still has to look,
+    // unless he has left it to choose another one.
     const Row* const stoodAt = now[size_t(before->cursor.current.row)];
-    if (stoodAt && stoodAt == table.writable(selection.current.row))
+    if (stoodAt && stoodAt == table.writable(selection.current.row) && q->window()->focusWidget() == q)
       isStopped = isStopped || tellsOfRows(before->told);
   }
   ++refills;

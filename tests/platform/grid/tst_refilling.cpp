@@ -1,5 +1,6 @@
 #include <QClipboard>
 #include <QLabel>
+#include <QLineEdit>
 #include <QRandomGenerator>
 #include <QTest>
 
@@ -50,6 +51,13 @@ struct Sheet : Grid {
   void save() {
     keepPlaces([this] { fill(); });
   }
+  void chooseList() {
+    QLineEdit tree(viewport());
+    tree.show();
+    tree.setFocus();
+    keepChosen([this] { fill(); });
+    setFocus();
+  }
   void comeBackWith(const QList<Column>& columns) {
     keepPlaces([&] {
       setColumns(columns);
@@ -67,6 +75,8 @@ struct Sheet : Grid {
         save();
       else if (key == 'f')  // F5
         keepChosen([this] { fill(); });
+      else if (key == 'l')
+        chooseList();
       else if (key == '+')
         students.insert(students.indexOf(rowKey(currentRow())) + 1, "Bích"), save();
       else if (key == '-')
@@ -150,6 +160,8 @@ class Refilling : public QObject {
                                            << "1An 5, 2Chi 8, [3Dung], 4Em, 5Tổng 3";
     QTest::newRow("a newcomer below") << "5|+6|7f8|"
                                       << "1An 5, 2Bình 6, [3Bích], 4Chi 4, 5Dung, 6Em, 7Tổng 3";
+    QTest::newRow("another list chosen") << "5|+6|7l8|"
+                                         << "1An 5, 2Bình 6, 3Bích 8, [4Chi 4], 5Dung, 6Em, 7Tổng 3";
   }
   void nobodyElseGetsWhatIsTyped() {
     QFETCH(QString, typed);
