@@ -17,12 +17,13 @@ void addSheetCell(QString& text, const QString& cell) {
 }
 
 /// Whether people may add up what a column shows. Marks and counts stand in columns of texts, too; but codes
-/// are texts everywhere, or no formula would find those of one list in another.
+/// are texts everywhere, or no formula would find those of one list in another, and so is "500.000", which
+/// would become 500.
 bool holdsNumbers(const Column& column, const QList<QStringList>& rows, qsizetype place) {
   if (column.kind == Cell::Number || column.kind == Cell::RowNumber || column.kind == Cell::Check ||
       !column.format.isEmpty())
     return true;
-  static const QRegularExpression code(QStringLiteral(R"(^(0\d|\+|\d{7}))"));
+  static const QRegularExpression code(QStringLiteral(R"(^(0\d|\+|\d{7}|[1-9]\d{0,2}[.,]\d{3}$))"));
   return column.names == RowName::None && std::ranges::none_of(rows, [&](const QStringList& row) {
            return code.match(row[place]).hasMatch();
          });

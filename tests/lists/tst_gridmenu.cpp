@@ -284,6 +284,7 @@ class TestGridMenu : public QObject {
         {"8", "0901", "sdnum=\"1033;0;@\""},
         {"8", "+84 901", "sdnum=\"1033;0;@\""},
         {"8", "2301010001", "sdnum=\"1033;0;@\""},
+        {"500.000", "7", "sdnum=\"1033;0;@\""},
         {"101", "102", "sdnum=\"1033;0;@\"", grid::Names(grid::RowName::Code)},
     };
     for (const auto& [text, other, kind, names] : texts) {
