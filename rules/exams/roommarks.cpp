@@ -293,7 +293,7 @@ QMap<QString, QString> marksOfOthers(const MarkedSubject& subject, const QList<g
   QMap<QString, QString> changed;
   if (subject.sheet != Sheet::Formula || edits.size() < 2) return changed;
   QMap<QString, QMap<QString, QString>> losing;  // by column
-  QHash<QString, int> pasted, replaced;
+  QHash<QString, int> pasted;
   QSet<QString> named;  // by the mark store, as they would lose a typed final mark
   for (const QList<grades::MarkEdit>& some : byFormula(subject, edits, &grades::MarkEdit::student)) {
     const grades::UnitSheet sheet(subject.unit, {}, studentsIn({.marks = some}));
@@ -303,14 +303,12 @@ QMap<QString, QString> marksOfOthers(const MarkedSubject& subject, const QList<g
       if (!column || column->isExam() || !edit.mark) continue;
       ++pasted[column->key];
       if (sheet.stored(edit.student, column->key) == edit.mark) continue;
-      const QString typed = typedBefore(sheet, *column, edit.student);
-      if (typed.isEmpty()) continue;
-      ++replaced[column->key];
-      losing[column->key].insert(edit.student, typed);
+      if (const QString typed = typedBefore(sheet, *column, edit.student); !typed.isEmpty())
+        losing[column->key].insert(edit.student, typed);
     }
   }
   for (const auto& [column, here] : losing.asKeyValueRange())
-    if (pasted[column] > 1 && 2 * replaced[column] > pasted[column]) changed.insert(here);
+    if (pasted[column] > 1 && 2 * here.size() > pasted[column]) changed.insert(here);
   changed.removeIf([&](const auto& one) { return named.contains(one.key()); });
   return changed;
 }
@@ -383,11 +381,11 @@ void storeRoomMarks(qint64 round, const MarkedSubject& subject, const RoomEdits&
                                 .examiner = requireMarker(candidates, studentsIn(present))};
   const QList<grades::MarkEdit> standing = takeSeen(present.marks, options);
   RoomEdits edits = withoutKeptOut(round, subject, present, options.nameOf);
-  const QMap<QString, QString> earlier = earlierMarks(exam, subject, edits.marks);
-  QMap<QString, QString> others;
+  QMap<QString, QString> earlier = earlierMarks(exam, subject, edits.marks), others;
   if (!edits.asked) others = marksOfOthers(subject, edits.marks);
-  // Nobody is named twice, nor loses an earlier exam's mark by a yes to another.
-  others.removeIf([&](const auto& one) { return earlier.value(one.key(), one.value()) != one.value(); });
+  // Who would lose a mark of each kind is named once, with both.
+  for (auto [student, mark] : earlier.asKeyValueRange())
+    if (others.value(student, mark) != mark) mark += ", " + others.take(student);
   if (replacing.kept.intersects({others.keyBegin(), others.keyEnd()})) return;  // the list belongs elsewhere
   requireDecided(replacing, "Phần lớn đã có điểm khác:", others, options.nameOf);
   requireDecided(replacing, "Đã có điểm của kỳ thi trước:", earlier, options.nameOf);

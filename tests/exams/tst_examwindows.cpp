@@ -1345,6 +1345,7 @@ class ExamWindows : public QObject {
     };
     for (const bool answer : {true, false, false}) answers.give(answer);
     QCOMPARE(paste("7\t8\n7\t8\n7\t8"), "6.0 6.0 7.0");
+    QVERIFY2(answers.shown[1].contains(": Thi lần 1 2.0, TB kiểm tra 6.0"), qPrintable(answers.shown[1]));
 
     // Who has no test yet loses nothing.
     sheet.editCells({{1, "KD10", "9"}, {3, "KD10", "9"}, {2, "KD98", ""}});
