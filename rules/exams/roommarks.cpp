@@ -381,8 +381,9 @@ void storeRoomMarks(qint64 round, const MarkedSubject& subject, const RoomEdits&
                                 .examiner = requireMarker(candidates, studentsIn(present))};
   const QList<grades::MarkEdit> standing = takeSeen(present.marks, options);
   RoomEdits edits = withoutKeptOut(round, subject, present, options.nameOf);
-  QMap<QString, QString> earlier = earlierMarks(exam, subject, edits.marks), others;
-  if (!edits.asked) others = marksOfOthers(subject, edits.marks);
+  QMap<QString, QString> earlier = earlierMarks(exam, subject, edits.marks),
+                         others = marksOfOthers(subject, edits.marks);
+  for (const QString& student : std::as_const(edits.agreed)) others.remove(student);
   // Who would lose a mark of each kind is named once, with both.
   for (auto [student, mark] : earlier.asKeyValueRange())
     if (others.value(student, mark) != mark) mark += ", " + others.take(student);

@@ -46,7 +46,7 @@ struct RoomEdits {
   QHash<QString, QString> notes;  ///< by student
   QHash<QString, RoomLine> seen;  ///< what the user saw in their places
   bool byCode = false;            ///< he sees codes in place of names
-  bool asked = false;             ///< he has agreed already that marks which stand there go
+  QSet<QString> agreed;           ///< students whose marks there he has given up already
 };
 /// All or nothing, but for those who have left, are banned, or study a unit again whose exam this was in the
 /// study before: of several people these are left out and named.

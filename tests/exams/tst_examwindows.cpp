@@ -1319,8 +1319,14 @@ class ExamWindows : public QObject {
     QCOMPARE(answers.shown.size(), 3);
     sheet.editCell(2, "KD10", "");
     sheet.setCurrentCell(1, beside);
-    answers.give(true);
-    lists::copyDown(sheet);  // asks itself
+    answers.give(true);                          // copying asks about the column itself
+    if (beside == "KDZZ0") answers.give(false);  // to the mean of who has no test there
+    lists::copyDown(sheet);
+    sheet.editCells({{2, "KD10", "9"}, {3, "KD10", "9"}});
+    sheet.setCurrentCell(1, "KD10");
+    answers.give(false);  // to the typed final marks
+    lists::copyDown(sheet);
+    QCOMPARE(sheet.text(2, "KD10") + sheet.text(3, "KD10"), "9.09.0");
   }
 
   void aYesToTestsIsNoneToOtherMarks() {

@@ -311,7 +311,7 @@ void udeDiemNhapPhongThi::SaveDiemPhong() {
     }
     const auto about = std::ranges::find(columns_, key, &grades::MarkColumn::key);
     const auto mark = grades::typedMark(text), stood = grades::markOf(seen_[students.last()].marks, key);
-    edits.asked |= stood && lists::isCopying();
+    if (stood && !about->isComputed() && lists::isCopying()) edits.agreed += students.last();
     // What the cell shows may be rounded.
     edits.marks +=
         grades::MarkEdit{students.last(), key, about->text(mark) == about->text(stood) ? stood : mark};
