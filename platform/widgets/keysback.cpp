@@ -86,7 +86,8 @@ class KeysBack : public QObject {
 
   void follow(QWindow* window) {
     if (window && window == front_) {
-      // XFCE may take it away once more, and an input method has keys that were typed elsewhere.
+      // It has the keyboard now, so the clock runs for only two ticks more: XFCE may take it away once more,
+      // and an input method may still hold keys that were typed elsewhere.
       ticks_ = std::max(ticks_, kSecond - 2);
       give();
     } else if (isMoving() && isBehind(window)) {
@@ -112,11 +113,16 @@ class KeysBack : public QObject {
   /// True for a key that waits, or follows others that do.
   bool keep(QWindow* window, QEvent& event) {
     const bool isAnnounced = event.type() == QEvent::ShortcutOverride;  // the key itself comes next
-    if (isAnnounced ? isOurs_ : std::exchange(isOurs_, false)) return false;
+    if (isAnnounced ? isOurs_ : std::exchange(isOurs_, false)) {
+      if (!isAnnounced || window == QGuiApplication::focusWindow()) return false;
+      event.accept();  // or it would be a shortcut of the window that has the keyboard
+      return true;
+    }
     // A menu that was opened by a key that had waited takes the next ones.
     if (!openers_.contains(window) || QApplication::activePopupWidget()) return false;
     const bool isAstray = isMoving() && (window != front_ || window != QGuiApplication::focusWindow());
-    if (isAstray || window == receiver_ || std::ranges::count(waiting_, QPointer(window), &Key::meant) > 0) {
+    if (isAstray || receivers_.contains(window) ||
+        std::ranges::count(waiting_, QPointer(window), &Key::meant) > 0) {
       event.accept();
       if (isAnnounced) return true;
       waiting_.push_back({std::unique_ptr<QEvent>(event.clone()), window, isAstray ? front_.get() : window});
@@ -130,24 +136,29 @@ class KeysBack : public QObject {
 
   void end() {
     clock_.stop();
-    give(true);
+    give();
   }
 
-  /// To the window in front when it has the keyboard, or, when that is over, where they were typed.
-  void give(bool isOver = false) {
-    const QPointer<QWindow> front = front_;
-    while (!receiver_ && front && front == front_ && (isOver || front == QGuiApplication::focusWindow())) {
-      const auto next = std::ranges::find(waiting_, front, &Key::meant);
+  /// Keys go to the window that they are meant for as long as it has the keyboard. When the waiting is over,
+  /// those that the one in front didn't get go where they were typed, and all others to theirs, too.
+  void give() {
+    const auto isNext = [this](const Key& key) {
+      return !receivers_.contains(key.meant) &&
+             (!clock_.isActive() || key.meant == QGuiApplication::focusWindow());
+    };
+    for (;;) {
+      const auto next = std::ranges::find_if(waiting_, isNext);
       if (next == waiting_.end()) return;
       const Key key = std::move(*next);
       waiting_.erase(next);
-      send(*key.event, isOver ? key.reached : front);
+      const bool isMissed = key.meant && key.meant == front_ && front_ != QGuiApplication::focusWindow();
+      send(*key.event, isMissed ? key.reached : key.meant);
     }
   }
 
   void send(QEvent& event, QWindow* window) {
     if (!window) return;
-    receiver_ = window;
+    receivers_.push_back(window);
     isOurs_ = true;
     if (const auto* key = dynamic_cast<QKeyEvent*>(&event))
       qt_handleKeyEvent(window, key->type(), key->key(), key->modifiers(), key->text(), key->isAutoRepeat(),
@@ -155,17 +166,21 @@ class KeysBack : public QObject {
     else if (QObject* box = window->focusObject())
       QCoreApplication::sendEvent(box, &event);
     isOurs_ = false;
-    receiver_ = nullptr;
+    receivers_.pop_back();
   }
 
   QHash<QWindow*, QPointer<QWindow>> openers_;  ///< of the windows that are shown
   QPointer<QWindow> front_;                     ///< has the keyboard, or is to get it
   std::deque<Key> waiting_;
-  QPointer<QWindow> receiver_;  ///< of the key that is just given; what he gets meanwhile comes after it
-  bool isOurs_ = false;         ///< that key is still on its way
-  QTimer clock_;                ///< runs when a window has closed
-  int ticks_ = 0;               ///< of it: none pass while the program is busy and reads no keys
+  QTimer clock_;   ///< runs when a window has closed
+  int ticks_ = 0;  ///< of it: none pass while the program is busy and reads no keys
   static constexpr int kSecond = 10;
+
+  /// A key that is given passes through `keep` like any other. Until it has, `isOurs_` says that it isn't to
+  /// wait again. What it does may take much longer, as when it opens a box: until that is done, its window
+  /// stays in `receivers_`, and the next keys for it wait.
+  bool isOurs_ = false;
+  QList<QPointer<QWindow>> receivers_;
 };
 
 QPointer<KeysBack> one;

@@ -139,6 +139,79 @@ class KeysBackTest : public QObject {
     QCOMPARE(chosen, 1);
   }
 
+  /// Each begins with a message, after which somebody types on early.
+  void boxesOfWaitingKeysTakeTheirs_data() {
+    QTest::addColumn<int>("boxes");
+    QTest::addColumn<QString>("typed");
+    QTest::newRow("a box") << 1 << "3456/127";
+    QTest::newRow("a box of a box") << 2 << "3456/3456/127";
+  }
+  void boxesOfWaitingKeysTakeTheirs() {
+    QFETCH(int, boxes);
+    QStringList typed;
+    Window main, other(&main);
+    main.open();
+    other.open();
+    const std::function<void(Window*)> openBox = [&](Window* owner) {
+      Window box(owner);
+      box.setWindowModality(Qt::ApplicationModal);
+      connect(new QShortcut(QKeySequence("Ctrl+N"), &box), &QShortcut::activated, &box,
+              [&] { openBox(&box); });
+      box.open();
+      showMessage();
+      type(box, "3");
+      if (--boxes > 0) press(box, Qt::Key_N, Qt::ControlModifier);
+      type(box, "45");
+      box.activateWindow();
+      QTest::qWait(400);  // until it's over
+      type(box, "6");
+      typed += box.line.text();
+      box.hide();
+      owner->activateWindow();
+    };
+    connect(new QShortcut(QKeySequence("Ctrl+N"), &other), &QShortcut::activated, this,
+            [&] { openBox(&other); });
+    showMessage();
+    giveKeysTo(main, [&] {
+      press(main, Qt::Key_N, Qt::ControlModifier);
+      type(main, "12");
+    });
+    QTest::qWait(300);
+    type(other, "7");
+    typed += other.line.text();
+    QTEST(typed.join('/'), "typed");
+  }
+
+  /// Keys behind the one that opens it are the old window's, as they had been typed there.
+  void newWindowsLeaveOldKeys_data() {
+    QTest::addColumn<bool>("hasMessage");
+    QTest::newRow("without a message") << false;
+    QTest::newRow("it begins with a message") << true;
+  }
+  void newWindowsLeaveOldKeys() {
+    QFETCH(bool, hasMessage);
+    Window main, other(&main), opened(&other);
+    main.open();
+    other.open();
+    connect(new QShortcut(QKeySequence("Ctrl+N"), &other), &QShortcut::activated, this, [&] {
+      opened.show();
+      opened.activateWindow();
+      if (hasMessage) showMessage();
+    });
+    showMessage();
+    giveKeysTo(main, [&] {
+      press(main, Qt::Key_N, Qt::ControlModifier);
+      type(main, "12");
+      press(main, Qt::Key_S, Qt::ControlModifier);
+    });
+    if (hasMessage) giveKeysTo(main, [&] { type(main, "3"); });
+    type(opened, "4");
+    QTRY_COMPARE(other.line.text(), "12");
+    QCOMPARE(opened.saved, 0);
+    QCOMPARE(opened.line.text(), hasMessage ? "34" : "4");
+    QCOMPARE(main.line.text(), "");
+  }
+
   void clicksEndIt() {
     Window main, other(&main);
     main.open();
