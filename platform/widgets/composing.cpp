@@ -57,19 +57,20 @@ class Composing : public QObject, QAbstractNativeEventFilter {
         // Who has the keyboard may hand it on to others.
         if (watched != QGuiApplication::focusObject()) return false;
         keepWord(static_cast<QInputMethodEvent&>(*event));
+        goOnWithWord(static_cast<QInputMethodEvent&>(*event));
         return isCopy(static_cast<const QInputMethodEvent&>(*event));
       case QEvent::InputMethodQuery:
         watched->event(event);
         leaveOutSelection(static_cast<QInputMethodQueryEvent&>(*event));
         return true;
       case QEvent::KeyPress:
-        if (watched->isWindowType() && waitsForOthers(watched, static_cast<const QKeyEvent&>(*event)))
-          return true;
+        if (!watched->isWindowType()) return false;
+        if (waitsForOthers(watched, static_cast<const QKeyEvent&>(*event))) return true;
         // On a busy machine a key may come before the word that it has ended. Without a word, only the keys
         // behind this one wait.
-        if (watched->isWindowType() && !word_.isEmpty())
-          QCoreApplication::sendPostedEvents(nullptr, QEvent::MetaCall);
+        if (!word_.isEmpty()) QCoreApplication::sendPostedEvents(nullptr, QEvent::MetaCall);
         done_.clear();
+        given_.clear();
         return false;
       case QEvent::Shortcut:
         pressed_.clear();  // its key doesn't come
@@ -79,6 +80,9 @@ class Composing : public QObject, QAbstractNativeEventFilter {
         return false;
       case QEvent::MouseButtonPress:
       case QEvent::MouseButtonDblClick:
+        give();
+        given_.clear();
+        return false;
       case QEvent::FocusAboutToChange:
         give();
         return false;
@@ -123,15 +127,27 @@ class Composing : public QObject, QAbstractNativeEventFilter {
       event.setCommitString(word_);
   }
 
+  /// Where the program stood still as a box closed, some end the word that was begun, and then go on with it,
+  /// from its first letter: the longer one takes its place.
+  void goOnWithWord(QInputMethodEvent& event) {
+    const QString longer = event.commitString() + event.preeditString();
+    const int length = int(given_.size());
+    if (!keysAreMoving() || !word_.isEmpty() || length == 0 || longer == given_ || !longer.startsWith(given_))
+      return;
+    event.setCommitString(event.commitString(), -length, length);
+    word_ = given_;
+  }
+
   /// A word that the program has ended is sent once more by some input methods, to whatever has the keyboard
-  /// by then.
+  /// by then. While that moves, it may come without the space that has ended it.
   bool isCopy(const QInputMethodEvent& event) {
     const QString word = std::exchange(word_, event.preeditString()), given = event.commitString();
     if (!word_.isEmpty() || !given.isEmpty()) pressed_.clear();  // its keys don't come
     if (!word_.isEmpty()) done_.clear();
     if (given.isEmpty()) return false;
-    if (word.isEmpty()) return given == done_;
-    done_ = given;
+    if (word.isEmpty() && (keysAreMoving() ? done_.startsWith(given) : given == done_)) return true;
+    if (!word.isEmpty()) done_ = given;
+    given_ = given;
     return false;
   }
 
@@ -139,6 +155,7 @@ class Composing : public QObject, QAbstractNativeEventFilter {
   bool hasWaited_ = false;                      ///< the key that comes has gone behind others
   QString word_;                                ///< being composed
   QString done_;                                ///< the one before it, as long as nothing else is typed
+  QString given_;  ///< what the box has got last, as long as no key or click follows
 };
 
 }  // namespace

@@ -11,6 +11,7 @@
 #include "grid/grid.h"
 #include "widgets/combopopup.h"
 #include "widgets/composing.h"
+#include "widgets/keysback.h"
 #include "widgets/passwordbox.h"
 #include "widgets/tree.h"
 
@@ -26,6 +27,7 @@ struct InputMethod {
   QString shown;             ///< what the program has seen of it
   bool isElsewhere = false;  ///< somebody has clicked into another program
   bool isOn = false;         ///< as it was told last
+  bool isMoved = false;      ///< a box has just closed
 
   void send(const QString& given) {
     QInputMethodEvent event(word, {});
@@ -153,6 +155,7 @@ void QInputMethod::update(Qt::InputMethodQueries about) {
   if (about & Qt::ImEnabled) method.isOn = InputMethod::isWanted();
 }
 bool ui::hasKeyboard() { return !method.isElsewhere; }
+bool ui::keysAreMoving() { return method.isMoved; }
 
 /// Words arrive whole, once, and where they were typed.
 class ComposingTest : public QObject {
@@ -223,6 +226,24 @@ class ComposingTest : public QObject {
     method.send({});
     window.click(window.save);
     QCOMPARE(window.saved, "Lân///");
+  }
+
+  /// Where the program stood still, ibus ends the word, and then goes on with it.
+  void wordsGoOnBehindABox() {
+    Window window;
+    window.clickCell(1, "diem");
+    method.isMoved = true;
+    method.type("7");
+    method.give();
+    method.type("7");  // a word of its own
+    method.give();
+    method.word = "7";
+    method.type(".5|");
+    QCOMPARE(window.values("diem"), "77.5///");
+    window.clickCell(1, "ten");
+    for (const char* again : {"Lân", "Lân ", "Lân"}) method.send(again);
+    method.type("Anh|");
+    QCOMPARE(window.values("ten"), "Lân Anh///");
   }
 
   /// Unikey looks there for the beginning of the next word.
