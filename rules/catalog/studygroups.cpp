@@ -50,7 +50,7 @@ QSet<QString> whoStudiedThereBefore(const QString& group, const QString& next) {
       "select mahs from udeLopHocPhanCT m where malopHP = ? and isnull(hoclai, 0) = 0 and exists (select 1 "
       "from udeMienThi r where r.mahs = m.mahs and r.mahp = left(m.malopHP, 7) and r.Loai = 3) and not "
       "exists (select 1 from udeLopHocPhan g join udeLopHocPhan n on n.idcode = g.idcode where g.malopHP = "
-      "m.malopHP and n.malopHP = ? and len(g.idcode) > 0)",
+      "m.malopHP and n.malopHP = ? and len(g.idcode) = 7)",
       {group, next}));
   return {students.begin(), students.end()};
 }

@@ -507,19 +507,25 @@ class StudyAgain : public QObject {
     catalog::moveMembers(next, besideNext, {student}, undecided);
   }
 
-  /// Nobody studies a unit twice in one term.
+  /// Nobody studies a unit twice in one term. But of groups that were made by hand one may be a summer's.
+  void whoIsBarredStaysSoWhenGroupsAreMerged_data() {
+    QTest::addColumn<QString>("plan");
+    QTest::addColumn<int>("missed");
+    QTest::newRow("planned") << "2025111" << 90;
+    QTest::newRow("by hand") << "20252" << 0;
+  }
   void whoIsBarredStaysSoWhenGroupsAreMerged() {
+    QFETCH(QString, plan);
     const Taught taught;
-    const QString student = taught.students[0], from = taught.unit + "2501", to = taught.unit + "2502";
+    const QString student = taught.students[0], from = taught.unit + "2598", to = taught.unit + "2599";
     for (const QString& group : {from, to})
-      db().exec("insert into udeLopHocPhan (malopHP, tenLop, idcode) values (?, ?, '2025111')",
-                {group, group});
+      db().exec("insert into udeLopHocPhan (malopHP, tenLop, idcode) values (?, 'N', ?)", {group, plan});
     catalog::Nhom_DangKy(from, {student});
     attendance::storeRoll({from, taught.unit},
                           {{student, {.day = kSmallSchoolDay}, attendance::Missed{90, false}, {}}});
     exams::registerRepeaters({{student, taught.unit}}, grades::Repetition::Restudy);
     catalog::moveMembers(from, to, {student}, grades::StudiesAgain(std::in_place));
-    QCOMPARE(grades::UnitSheet(taught.unit, to, {student}).line(student).missed.total(), 90);
+    QTEST(grades::UnitSheet(taught.unit, to, {student}).line(student).missed.total(), "missed");
   }
 
   void whoHasYetToStudyAgainIsNamedOnHisClassesExamList() {
