@@ -134,16 +134,19 @@ class KeysBack : public QObject {
     return false;
   }
 
+  /// The waiting is over: what the window in front didn't get goes where it was typed.
   void end() {
     clock_.stop();
+    if (front_ != QGuiApplication::focusWindow())
+      for (Key& key : waiting_)
+        if (key.meant == front_) key.meant = key.reached;
     give();
   }
 
-  /// Keys go to the window that they are meant for as long as it has the keyboard. When the waiting is over,
-  /// those that the one in front didn't get go where they were typed, and all others to theirs, too.
+  /// Keys go to the window that they are meant for when it has the keyboard, or when the waiting is over.
   void give() {
     const auto isNext = [this](const Key& key) {
-      return !receivers_.contains(key.meant) &&
+      return !receivers_.contains(key.meant) && !isBlocked(key.meant) &&
              (!clock_.isActive() || key.meant == QGuiApplication::focusWindow());
     };
     for (;;) {
@@ -151,9 +154,14 @@ class KeysBack : public QObject {
       if (next == waiting_.end()) return;
       const Key key = std::move(*next);
       waiting_.erase(next);
-      const bool isMissed = key.meant && key.meant == front_ && front_ != QGuiApplication::focusWindow();
-      send(*key.event, isMissed ? key.reached : key.meant);
+      send(*key.event, key.meant);
     }
+  }
+
+  /// By a box that has to be answered first: keys would be lost there.
+  static bool isBlocked(const QWindow* window) {
+    const QWindow* box = QGuiApplication::modalWindow();
+    return window && box && box != window && !box->isAncestorOf(window);
   }
 
   void send(QEvent& event, QWindow* window) {

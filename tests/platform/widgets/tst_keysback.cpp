@@ -25,9 +25,9 @@ struct Window : QWidget {
   }
 };
 
-void showMessage() {
+void showMessage(int duration = 50) {
   QDialog box(QApplication::activeWindow());
-  QTimer::singleShot(50, &box, &QDialog::accept);
+  QTimer::singleShot(duration, &box, &QDialog::accept);
   box.exec();
 }
 
@@ -206,6 +206,7 @@ class KeysBackTest : public QObject {
     });
     if (hasMessage) giveKeysTo(main, [&] { type(main, "3"); });
     type(opened, "4");
+    showMessage(400);  // longer than keys wait; Qt gives none to a window behind it
     QTRY_COMPARE(other.line.text(), "12");
     QCOMPARE(opened.saved, 0);
     QCOMPARE(opened.line.text(), hasMessage ? "34" : "4");
