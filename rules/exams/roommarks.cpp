@@ -275,16 +275,17 @@ void storeScores(const QString& field, const QList<grades::MarkEdit>& edits) {
   db().execMany("update udeHoSoSV set " + scoreColumn(field) + " = ? where mahs = ?", rows);
 }
 
-/// What somebody has typed and a mark in this column would replace: the one there, or the mean, in whose
+/// What somebody has typed and a mark in this column would replace: the one there, and the mean, in whose
 /// place comes that of the tests.
 QString typedBefore(const grades::UnitSheet& sheet, const grades::MarkColumn& column,
                     const QString& student) {
   const auto* mean = column.isTest() ? sheet.columnOfWeight(grades::Lan::Assessment) : nullptr;
+  QStringList typed;
   for (const grades::MarkColumn* one : {&column, mean})
     if (const auto mark = one ? sheet.stored(student, one->key) : std::nullopt;
         mark && !sheet.isMade(student, *one))
-      return one->caption + ' ' + one->text(mark);
-  return {};
+      typed += one->caption + ' ' + one->text(mark);
+  return typed.join(", ");
 }
 
 /// What somebody has typed and a paste would replace in a column beside the sittings, by student, if most of

@@ -1306,10 +1306,14 @@ class ExamWindows : public QObject {
     QCOMPARE(paste("1\t7\t4\n2\t8\t4\n3\t6\t4"), "6.0 6.0 6.0");
     QCOMPARE(finalMark(students[2], unit), 3.6);  // nor is the rest of the list stored
     grab(window, "exam-marks-kept");
+    sheet.editCell(1, beside, "5");
+    sheet.editCell(1, "KD98", "6");
     sheet.editCell(2, "KD10", "9");
     answers.give(true);
     answers.give(false);  // to the typed final mark
     QCOMPARE(paste("1\t7\n2\t8\n3\t9"), "7.0 6.0 9.0");
+    const char* lost = beside == "KDZZ0" ? ": HS1 5.0, TB kiểm tra 6.0" : ": TB kiểm tra 6.0";
+    QVERIFY2(answers.shown[1].contains(lost), qPrintable(answers.shown[1]));
     QCOMPARE(answers.shown.size(), 3);
 
     // Nothing is asked about the same marks, averages that come back, or one mark.
