@@ -80,9 +80,6 @@ class Composing : public QObject, QAbstractNativeEventFilter {
         return false;
       case QEvent::MouseButtonPress:
       case QEvent::MouseButtonDblClick:
-        give();
-        given_.clear();
-        return false;
       case QEvent::FocusAboutToChange:
         give();
         return false;
@@ -132,10 +129,19 @@ class Composing : public QObject, QAbstractNativeEventFilter {
   void goOnWithWord(QInputMethodEvent& event) {
     const QString longer = event.commitString() + event.preeditString();
     const int length = int(given_.size());
-    if (!keysAreMoving() || !word_.isEmpty() || length == 0 || longer == given_ || !longer.startsWith(given_))
+    if (!keysAreMoving() || !word_.isEmpty() || length == 0 || longer == given_ ||
+        !longer.startsWith(given_) || !isBeforeCursor(given_))
       return;
     event.setCommitString(event.commitString(), -length, length);
     word_ = given_;
+  }
+
+  /// Not so in another box, nor where the input method has taken the word out itself to go on with it.
+  static bool isBeforeCursor(const QString& word) {
+    QInputMethodQueryEvent query(Qt::ImSurroundingText | Qt::ImCursorPosition);
+    QCoreApplication::sendEvent(QGuiApplication::focusObject(), &query);
+    const QString text = query.value(Qt::ImSurroundingText).toString();
+    return text.left(query.value(Qt::ImCursorPosition).toInt()).endsWith(word);
   }
 
   /// A word that the program has ended is sent once more by some input methods, to whatever has the keyboard
@@ -145,7 +151,7 @@ class Composing : public QObject, QAbstractNativeEventFilter {
     if (!word_.isEmpty() || !given.isEmpty()) pressed_.clear();  // its keys don't come
     if (!word_.isEmpty()) done_.clear();
     if (given.isEmpty()) return false;
-    if (word.isEmpty() && (keysAreMoving() ? done_.startsWith(given) : given == done_)) return true;
+    if (word.isEmpty() && (given == done_ || (keysAreMoving() && given + u' ' == done_))) return true;
     if (!word.isEmpty()) done_ = given;
     given_ = given;
     return false;
@@ -155,7 +161,7 @@ class Composing : public QObject, QAbstractNativeEventFilter {
   bool hasWaited_ = false;                      ///< the key that comes has gone behind others
   QString word_;                                ///< being composed
   QString done_;                                ///< the one before it, as long as nothing else is typed
-  QString given_;  ///< what the box has got last, as long as no key or click follows
+  QString given_;                               ///< what a box has got last, as long as no key follows
 };
 
 }  // namespace

@@ -244,6 +244,14 @@ class ComposingTest : public QObject {
     for (const char* again : {"Lân", "Lân ", "Lân"}) method.send(again);
     method.type("Anh|");
     QCOMPARE(window.values("ten"), "Lân Anh///");
+    window.search.setFocus();
+    method.type("Ba 12 ");
+    method.send("1");  // no copy of 12
+    QInputMethodEvent takenOut;
+    takenOut.setCommitString({}, -1, 1);  // by those that go on with it themselves
+    QCoreApplication::sendEvent(&window.search, &takenOut);
+    method.send("13");
+    QCOMPARE(window.search.text(), "Ba 12 13");
   }
 
   /// Unikey looks there for the beginning of the next word.
