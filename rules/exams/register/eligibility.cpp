@@ -129,9 +129,8 @@ QStringList passedAhead(const QString& unit, const QStringList& students) {
   const QHash<QString, int> before = grades::sittingsBefore(unit, students);
   for (const grades::StudentMarks& student : grades::loadMarks(students, {.units = {unit}})) {
     if (grades::sittingsOf(student, unit) > before.value(student.code)) ++sat;
-    const grades::Mark final = grades::GetDiemMon(student, unit, grades::MarkKind::Final);
-    if (!grades::studiesAgain(student, unit) && final.number() >= grades::kPass &&
-        grades::isPass(final.result))
+    if (!grades::studiesAgain(student, unit) &&
+        grades::GetDiemMon(student, unit, grades::MarkKind::Final).passes())
       passed += student.code;
   }
   return 2 * sat < students.size() ? passed : QStringList();

@@ -20,12 +20,20 @@ enum class MarkKind : quint8 {
   BestRetake = 8,  ///< the better of the second and third sitting
 };
 
+/// Whether what is stored with a final mark leaves it a pass.
+inline bool isPass(const QString& result) {
+  return result.isEmpty() || result.startsWith("Đạt") || result == kExemptResult;
+}
+
 struct Mark {
   std::optional<double> value;  ///< rounded to one decimal; `LayDiemMon22` gives marks as stored
   QString result;               ///< the row's result text
   bool fromFinal = false;       ///< the final mark stands for this one
 
   double number() const { return value.value_or(0); }
+  /// Of a final mark: whether the unit is passed. Both must say so: whoever was barred for his absences has
+  /// failed with an 8, too.
+  bool passes() const { return number() >= kPass && isPass(result); }
   QString text() const;  ///< "7.0", empty without a mark
 };
 

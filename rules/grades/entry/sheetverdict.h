@@ -81,8 +81,6 @@ QString outcomeText(const SheetVerdict& verdict, const QStringList& outcomes);
 
 /// The outcome of a row whose exam is yet to come.
 inline const QString kNotExaminedYet = "Chưa thi lần 1";
-/// Whether an outcome that was stored with a final mark is a pass.
-inline bool isPass(const QString& result) { return result.isEmpty() || result.startsWith("Đạt"); }
 
 /// Stores the outcomes with the students' final marks of the course unit, in one transaction. Exempt students
 /// without a final mark get a row for theirs, unless it has no words.

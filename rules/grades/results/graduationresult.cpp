@@ -3,7 +3,6 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/persons/meantfor.h"
 #include "rules/grades/book/openunits.h"
-#include "rules/grades/entry/sheetverdict.h"
 #include "rules/grades/standing/conduct.h"
 #include "rules/grades/standing/graduation.h"
 #include "rules/grades/standing/regulation22.h"
@@ -24,9 +23,7 @@ double owedInTrade(const StudentMarks& student) {
   double owed = failedComponents(student);
   for (const auto& [term, course] : student.rules->plan)
     if (student.takes(course) && counts(GetLoaiMienThi(student, course.code), Period::all()))
-      if (const Mark final = GetDiemMon(student, course.code, MarkKind::Final);
-          final.number() < kPass || !isPass(final.result))
-        owed += std::max(course.credits, 1.0);
+      if (!GetDiemMon(student, course.code, MarkKind::Final).passes()) owed += std::max(course.credits, 1.0);
   return owed;
 }
 

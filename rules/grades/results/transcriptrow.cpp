@@ -1,7 +1,6 @@
 #include "rules/grades/results/transcriptrow.h"
 
 #include "rules/common/texts/celltexts.h"
-#include "rules/grades/entry/sheetverdict.h"
 #include "rules/grades/standing/averages.h"
 #include "system/numberformat.h"
 
@@ -71,7 +70,7 @@ TranscriptRow GetDiemCaoNhat(const StudentMarks& student, const QList<Transcript
     const bool awaited = final.number() < kPass && !restudied && awaitsExam(student, column.unit);
     const bool retaken = read(MarkKind::BestRetake).value.has_value();
     if (first.number() < kPass && !awaited) failedFirstAverage.add(column.credits);
-    if ((final.number() < kPass || !isPass(final.result)) && !awaited) failed.add(column.credits);
+    if (!final.passes() && !awaited) failed.add(column.credits);
     row.credits += column.credits;
     row.sum += column.credits * (byFirstAttempt ? first : final).number();
 
