@@ -78,7 +78,7 @@ void saveEnglish(QList<Edited<BilingualStudent>>& students) {
   for (const auto& english : kEnglish) columns += english.column;
   sql::Transaction transaction(db());
   requireRight("ql_song", Right::Edit);
-  requireStudents(codes);
+  for (const QString& student : std::as_const(codes)) requireScope(student);
   holdStudents(codes);
   requireMeant(Purpose::Person, codes);
   QHash<QString, PersonalData> stored;

@@ -84,7 +84,7 @@ void saveInternships(int attempt, QList<Edited<Internship>>& edits) {
     students += now.student;
     if (!now.company.isEmpty() && now.company != seen.company) placed += now.student;
   }
-  requireStudents(students);
+  for (const QString& student : std::as_const(students)) requireScope(student);
   holdStudents(students);
   requireMeant(Purpose::Person, students);
   requireMeant(Purpose::Study, placed);

@@ -45,7 +45,7 @@ void saveReductions(const QString& command, QList<Edited<Reduction>>& edits) {
   requireRight(command, Right::Edit);
   QStringList students;
   for (const Edited<Reduction>& edit : std::as_const(edits)) students += edit.now.student;
-  requireStudents(students);
+  for (const QString& student : std::as_const(students)) requireScope(student);
   holdStudents(students);
   passOverWhoLeft(edits);
   const auto stored = reductionsOf(students);

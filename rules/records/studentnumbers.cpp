@@ -69,7 +69,7 @@ int KhoiTaoMatKhau() {
        db().query("select ID, mahs, ngaySinh from udeHoSoSV where isnull(matkhau, '') = ''")) {
     const QDate born = DateFromText(student.text("ngaySinh")).date();
     const QString password = born.isValid() ? born.toString("dd/MM/yyyy") : usual;
-    if (!password.isEmpty() && mayChange(student.text("mahs")))
+    if (!password.isEmpty() && maySee(student.text("mahs")))
       passwords += {ScramblePass(password), student["ID"]};
   }
   const qint64 given =
@@ -86,7 +86,7 @@ void setUsualWebPassword(const QString& password) {
 QStringList resetWebPasswords(QStringList students, const QString& password) {
   sql::Transaction transaction(db());
   requireRight(kStudentList, Right::Edit);
-  requireStudents(students);
+  for (const QString& student : std::as_const(students)) requireScope(student);
   holdStudents(students);
   storeOnlyFor(Purpose::Person, students);
   DatMatKhauWebSV(students, password);

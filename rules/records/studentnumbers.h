@@ -23,7 +23,7 @@ NumberPattern prefixPattern(const QString& length, const QString& prefix, int st
 /// Numbers that no student has and that are not among `inList`. Refuses when the pattern hasn't that many.
 QStringList PhatSinhMaSV(const NumberPattern& pattern, int count, const QStringList& inList);
 
-/// Gives every student whom the user may change, and who has no web password, the birth date as one, or else
+/// Gives every student within the user's scope who has no web password, the birth date as one, or else
 /// the school's usual password where it has one. Tells how many got one.
 int KhoiTaoMatKhau();
 void setUsualWebPassword(const QString& password);

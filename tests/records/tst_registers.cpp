@@ -16,7 +16,10 @@
 #include "rules/grades/results/periodresult.h"
 #include "rules/records/access.h"
 #include "rules/records/allocation.h"
+#include "rules/records/archive.h"
+#include "rules/records/internships.h"
 #include "rules/records/reductions.h"
+#include "rules/records/studentnumbers.h"
 #include "rules/records/students.h"
 #include "rules/transcripts/repeatedterms.h"
 #include "sql/columntexts.h"
@@ -516,6 +519,47 @@ class Registers : public QObject {
     QCOMPARE(
         one("select HoTenE + ', ' + ngaySinhE + ', ' + DiaChiE from udeHoSoSVe where mahs = ?", {student}),
         "Do My Anh, 06 Mar 2005, Hue, Vietnam");
+  }
+
+  /// It is about the fields of the records, and about who leaves the class.
+  void aLockedClassTakesWhatIsKeptBesideItsRecords() {
+    using namespace records;
+    const QString own = oldestClass().code + "01",
+                  others = one("select min(mahs) from udeHoSoSV where mahs like '102%' and luu = 0");
+    db().exec("update udeLop set KhoaHoso = 1 where ketthuc = 0 and Malop like '1%'");
+    db().exec("update udeLop set KhoaHoso = 0 where Malop = '1010125A21'");
+    db().exec("delete from udeThucTap");
+    db().exec("update udeHoSoSV set matkhau = 'x'");
+    db().exec("update udeHoSoSV set matkhau = '' where mahs in (?, ?)", {own, others});
+    logInAs("GIAOVU1");
+    const auto refused = [](const std::function<void()>& action) {
+      try {
+        action();
+      } catch (const Refusal&) {
+        return true;
+      }
+      return false;
+    };
+    QCOMPARE(KhoiTaoMatKhau(), 1);
+    for (const QString& student : {own, others}) {
+      QCOMPARE(refused([&] {
+                 QList<Edited<Reduction>> edits{{.now = {student, 2, "DO02"}}};
+                 saveReductions(kStudentList, edits);
+               }),
+               student == others);
+      QCOMPARE(refused([&] {
+                 QList<Edited<Internship>> edits{{.now = {.student = student, .attempt = 1, .group = "A"}}};
+                 saveInternships(1, edits);
+               }),
+               student == others);
+      QCOMPARE(refused([&] { resetWebPasswords({student}, "462"); }), student == others);
+      QVERIFY(refused([&] { archiveStudents({student}, {.reason = "LD04", .day = sys::today()}); }));
+      QVERIFY(refused([&] { moveStudents({student}, "1010125A21", kStudentList); }));
+    }
+    udeListHoso_SongNgu list(oldestClass());
+    QVERIFY(list.grid().editCell(2, "Hoten", "Le An"));
+    list.DoToolBar("save");
+    QCOMPARE(one("select HoTenE from udeHoSoSVe where mahs = ?", {list.grid().rowKey(2)}), "Le An");
   }
 
   /// Diplomas follow it, too.

@@ -7,7 +7,6 @@
 #include "rules/common/persons/recordfilters.h"
 #include "rules/common/settings.h"
 #include "rules/common/texts/celltexts.h"
-#include "rules/common/visibility.h"
 #include "rules/records/students.h"
 #include "windows/base/storedrows.h"
 #include "windows/lists/menu/gridactions.h"
@@ -83,7 +82,7 @@ udeListHoso_SongNgu::udeListHoso_SongNgu(const TreeChoice& choice)
   addChoices({{"Dạng ngày tiếng Anh:", dateFormat_}});
   setContent(grid_);
   layOutAll("udehosoSongNgu", kColumns);
-  grid_->setEditable(may(Right::Edit) && mayChange(BoPhanma_));
+  grid_->setEditable(may(Right::Edit));
   LoadSongNgu();
 }
 
