@@ -28,7 +28,7 @@ class Chooser {
     const QStringList taught = GetLopGVDay(classCode);
     taught_ = QSet(taught.begin(), taught.end());
     leadsClass_ = grades::classesLed().contains(classCode);
-    forFaculties_ = GetRight(EntryRight::kFaculty) == 1;
+    forFaculties_ = GetRight(EntryRight::kFaculty) == 1 && !scope_.units().isEmpty();
   }
 
   bool may(const QString& unit) const {

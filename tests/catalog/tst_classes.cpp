@@ -522,12 +522,17 @@ void TestClasses::unitListFollowsTheUser_data() {
   QTest::newRow("whole school") << "DAOTAO" << true << true;
   QTest::newRow("own faculty") << "GIAOVU1" << true << true;
   QTest::newRow("other faculty") << "GIAOVU2" << false << false;
+  QTest::newRow("a cohort's clerk") << "KHOA2025" << true << false;
 }
 
 void TestClasses::unitListFollowsTheUser() {
   QFETCH(const QString, account);
   QFETCH(const bool, seesAll);
   QFETCH(const bool, seesGraduation);
+  // It narrows the list to the faculties of a scope, if that names any.
+  db().exec(
+      "insert into udeRights (mahs, menukey, quyen) select mahs, 'nhapdiemKHOA', 1 from udeHosoGV where "
+      "accountRight in ('9999', '2025')");
   logInAs(account);
   const ui::ComboItems items = LoadHocPhanLop(kClass, {.graduation = true});
   const qint64 planned = db().value("select count(*) from udeHocBong where Malop = ?", {kClass}).integer();
