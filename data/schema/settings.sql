@@ -65,7 +65,7 @@ create table udeSysFields (
   HocPhi    bit,            -- 1 = shown in fee lists
   KiemTra   bit,            -- 1 = mandatory; empty values are marked
   trich     bit,            -- 1 = every user may edit the field
-  listacc   nvarchar(500)   -- staff codes that may edit, between commas; code + "TS" for admissions lists
+  listacc   nvarchar(max)   -- staff codes that may edit, between commas; code + "TS" for admissions lists
 )
 GO
 

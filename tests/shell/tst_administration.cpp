@@ -11,6 +11,7 @@
 #include "rules/common/lookups/places.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
+#include "rules/common/visibility.h"
 #include "system/machine.h"
 #include "tests/support/answers.h"
 #include "tests/support/pressing.h"
@@ -194,6 +195,18 @@ class TestAdministration : public QObject {
     QVERIFY(grid.editCell(grid.findRow("Hoten"), "ViewList", "0"));
     window.DoToolBar("save");
     QCOMPARE(db().value(editors).text(), QString(",1010002TS,1010002,"));
+  }
+
+  void aFieldHasRoomForEverybodysRight() {
+    db().exec("update udeSysFields set listacc = null");
+    const qint64 field =
+        db().value("select ID from udeSysFields where tab = 'udehososv' and TenField = 'Hoten'").integer();
+    QStringList staff;
+    for (int i = 1; i <= 900; ++i) staff += QString::number(1010000 + i);
+    lookups::saveFieldRights({{.id = field, .inRecord = true}}, staff);
+    logInAs("GIAOVU1");
+    gMaHs = staff.last();
+    QVERIFY(IsFieldVisible("Hoten", "udehososv"));
   }
 
   void aMovedFieldStaysWhereItWasPut() {

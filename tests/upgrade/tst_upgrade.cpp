@@ -227,6 +227,12 @@ void TestUpgrade::batch_data() {
       << "select data_type + convert(nvarchar(5), character_maximum_length) from information_schema.columns "
          "where table_name = 'udeMienThi' and column_name = 'mahp'"
       << "varchar14";
+  QTest::newRow("room for everybody's right on a field")
+      << QStringList{"UPDATE_11.1.3_listacc"}
+      << QStringList{"alter table udeSysFields alter column listacc nvarchar(500)"}
+      << "select character_maximum_length from information_schema.columns where table_name = 'udeSysFields' "
+         "and column_name = 'listacc'"
+      << "-1";
   QTest::newRow("a mark on the bound of a band")
       << QStringList{} << QStringList{"update udeTieuthuc set trongso = 3.2 where ma = 'HA03'"}
       << "select dbo.GetXepLoai(3.2)"

@@ -127,9 +127,7 @@ void saveFieldRights(const QList<FieldRight>& fields, const QStringList& staff) 
       if (field.inRecord) setMember(editors, person, *field.inRecord);
       if (field.inAdmissions) setMember(editors, person + kAdmissions, *field.inAdmissions);
     }
-    const QString list = editors.isEmpty() ? QString() : "," + editors.join(',') + ",";
-    if (list.size() > 500) throw Refusal("Quá nhiều cán bộ được cập nhật: " + stored.row(row).text("TenGoi"));
-    stored.set(row, "listacc", list);
+    stored.set(row, "listacc", editors.isEmpty() ? QString() : "," + editors.join(',') + ",");
   }
   stored.update();
   transaction.commit();

@@ -101,6 +101,7 @@ const std::vector<Step>& stepsLatest() {
             "(select 1 from udeConfig s where s.VarName = 'pathanh') group by c.VarValue "
             "order by count(a.mahs) desc, count(*) desc, c.VarValue")}},
       {"UPDATE_11.1.3_tuchoi", {columns("udeVanBang", "nhaptay")}},
+      {"UPDATE_11.1.3_listacc", {widen("udeSysFields", "listacc")}},
       {"UPDATE_11.1.2_kiemtra", {restoreResultsOfTests}},  // asks whether the next has run before
       {kRemovalMarker, {removeResultsBeforeExam}, {}, agreeToRemoveResults},
       {"UPDATE_11.1.2_ketqua", {}, {}, renewResults},
