@@ -88,12 +88,11 @@ Candidates candidatesIn(qint64 round, const QString& subject) {
 
 /// Whether the user is named to mark all of them.
 bool requireMarker(const Candidates& candidates, const QStringList& students) {
-  const bool wholeSchool = visibleCodes("mahs").isEmpty();
   bool named = true;
   for (const QString& student : students) {
     if (!candidates.contains(student)) throw Refusal("Thí sinh không còn trong khóa thi.");
     const QString teacher = candidates[student].teacher;
-    if (!wholeSchool && !teacher.isEmpty() && teacher != gMaHs)
+    if (!teacher.isEmpty() && teacher != gMaHs && !mayKeep(student))
       throw Refusal("Điểm của phòng thi này do giáo viên khác nhập.");
     named &= teacher == gMaHs;
   }

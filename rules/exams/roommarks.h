@@ -51,7 +51,7 @@ struct RoomEdits {
 /// All or nothing, but for those who have left, are banned, or study a unit again whose exam this was in the
 /// study before: of several people these are left out and named.
 /// Besides what the mark store tests: the round isn't completed, the students are its candidates, and nobody
-/// else is named to mark them, unless the user's scope is the whole school. Refuses what colleagues have
+/// else is named to mark them, unless they are the user's to keep (`mayKeep`). Refuses what colleagues have
 /// changed since it was seen, also the codes. Throws `WouldReplace` as the mark store does, for marks that
 /// candidates had before they were seated, and for most of a column beside the sittings that somebody has
 /// typed; who says no to that gets nothing stored.

@@ -8,6 +8,7 @@
 
 #include "grid/listing.h"
 #include "report/preview.h"
+#include "rules/common/accountscope.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/choices.h"
 #include "rules/common/lookups/people.h"
@@ -203,11 +204,16 @@ class ExamWindows : public QObject {
     QCOMPARE(finalMark(student, unit), first);
     addToCodes(-1);
 
+    // Who keeps their class enters their marks, whoever is named, and who only leads it doesn't.
     logInAs("GIAOVU1");
     db().exec("update udeKhoaThiCT set MaGV = '1010003' where maKT = ?", {round});
+    sheet.editCell(1, "KD01", "3,5");
+    QCOMPARE(sheet.text(1, "KD01"), "3.5");
+    db().exec("update udeLop set MaGV = ? where Malop = ?", {gMaHs, kFirstYear});
+    db().exec("update udeHosoGV set accountRight = ? where mahs = ?", {AccountScope::kOwnTeaching, gMaHs});
     answers.expectError("giáo viên khác");
     sheet.editCell(1, "KD01", "9");
-    QCOMPARE(sheet.text(1, "KD01"), "2.5");
+    QCOMPARE(sheet.text(1, "KD01"), "3.5");
   }
 
   void listAndSeatsFollowTheClassesOfARound() {
