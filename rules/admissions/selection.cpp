@@ -122,7 +122,7 @@ void saveSelection(const records::Edits& edits) {
     if (edits.now.isAdded(record))
       throw Refusal(
           QString("Dòng %1: hồ sơ mới phải nhập ở Danh sách đăng ký.").arg(edits.lines.indexOf(record) + 1));
-    requireStudents({edits.seen.row(record).text("mahs")});
+    requireApplicants({edits.seen.row(record).text("mahs")});
   }
   requireUnmoved(edits);
   edits.now.update();
@@ -138,7 +138,7 @@ int GenerateNoticeNumbers(const RecordIds& applicants) {
       "left join udeLop g on g.Malop = left(udeHoSoSV.mahs, 10) where " +
       needsNumber().sql + " and " + withIds(applicants).sql);
   const QStringList codes = sql::codesIn(without, 1);
-  requireStudents(codes);
+  requireApplicants(codes);
   Remarks leftOut = notMeantFor(Purpose::Admission, codes);
   const QStringList years = yearsWithBooks();
   QHash<qint64, QString> books;

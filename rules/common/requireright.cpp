@@ -30,6 +30,10 @@ void requireStudents(const QStringList& students) {
   }
 }
 
+void requireApplicants(const QStringList& people) {
+  for (const QString& person : people) isApplicant(person) ? requireScope(person) : requireStudents({person});
+}
+
 void requireStaff(const QStringList& staff) {
   for (const QString& code : staff)
     if (!maySeeStaff(code)) throw Refusal("Hồ sơ " + code + " nằm ngoài phạm vi quản lý của bạn.");

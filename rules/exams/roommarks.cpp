@@ -267,9 +267,9 @@ void storeScores(const QString& field, const QList<grades::MarkEdit>& edits) {
   QStringList applicants;
   for (const grades::MarkEdit& edit : edits) {
     applicants += edit.student;
-    if (!mayChange(edit.student)) throw Refusal("Hồ sơ đã khóa, không thể sửa được");
     rows += sql::Params{sql::orNull(edit.mark), edit.student};
   }
+  requireApplicants(applicants);
   requireOpenRecords(applicants);
   db().execMany("update udeHoSoSV set " + scoreColumn(field) + " = ? where mahs = ?", rows);
 }

@@ -34,7 +34,7 @@ int allocationRights() { return GetRight(command()); }
 MoveResult TuDongXepLop(QStringList applicants, const QList<ClassSeats>& classes) {
   if (!std::ranges::all_of(applicants, isApplicant))
     throw Refusal("Chỉ xếp lớp tự động cho hồ sơ tuyển sinh.");
-  requireStudents(applicants);
+  requireApplicants(applicants);
   for (const ClassSeats& one : classes) requireClass(one.code);
   MoveResult all;
   all.failed = linesOf(leaveOut(applicants, Purpose::Class));

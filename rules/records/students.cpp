@@ -219,7 +219,8 @@ MoveResult moveStudents(const QStringList& students, const QString& classCode, c
                         const QString& happened, const QString& note, const QSet<QString>& anyway) {
   requireRight(command, Right::Edit);
   requireClass(classCode);
-  requireStudents(students);
+  // From a locked group an applicant goes on into his class, and into no other group.
+  isApplicant(classCode) ? requireStudents(students) : requireApplicants(students);
   Remarks staying = notMeantForClass(students, classCode);
   staying.removeIf([&](const auto& one) { return anyway.contains(one.key()); });
   QStringList moving = students;

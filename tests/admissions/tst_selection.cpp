@@ -5,7 +5,7 @@
 #include "reportlib/core/clsreport.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/messages.h"
-#include "rules/common/persons/studentmoves.h"
+#include "rules/records/allocation.h"
 #include "tests/admissions/intake.h"
 #include "tests/support/choosing.h"
 #include "tests/support/importing.h"
@@ -245,6 +245,37 @@ class Selection : public QObject {
     QCOMPARE(shownTexts(list.grid(), "SOGIAYBAO"), QStringList({"1/" + own, "1/" + others, "2/" + own}));
     logInAs("HIEUTRUONG");
     QVERIFY_THROWS_EXCEPTION(Refusal, GenerateNoticeNumbers(idsOf(under(group.code))));
+  }
+
+  /// Students whom the clipboard brings in have a class, and its lock holds.
+  void aLockedGroupIsSelectedAllTheSame() {
+    const TreeChoice group = scoredGroup(), lop = newGroup("1010126K21"), locked = newGroup("1010126L21"),
+                     other = newGroup("2010126L21");
+    addApplicant(locked.code + "01", "Võ Em");
+    db().exec("update udeLop set KhoaHoso = 1 where Malop in (?, ?)", {group.code, locked.code});
+    logInAs("GIAOVU1");
+    Answers answers;
+    udeListHoSoSV_XT list(group);
+    QVERIFY(list.grid().editCell(2, "DIEM2", "5"));
+    list.DoToolBar("ttuyen");
+    list.DoToolBar("save");
+    list.DoToolBar("taosogb");
+    QCOMPARE(stored(group, "Diem2") + '/' + stored(group, "TrungTuyen"), "0 5 0 0/1 1 1 1");
+    QCOMPARE(stored(group, "SoGiayBao"), "1 2 3 4");
+    const QString first = group.code + "01", second = group.code + "02";
+    QCOMPARE(records::TuDongXepLop({first}, {{.code = lop.code, .seats = 9}}).moved, 1);
+    QVERIFY(!udeListHoSoSV_DK(group).grid().editCell(1, "Hoten", "x"));
+    QVERIFY_THROWS_EXCEPTION(Refusal, records::moveStudents({second}, other.code, kSelectionCommand));
+
+    gClipSV = {second, locked.code + "01"};
+    list.DoToolBar("clip");
+    list.grid().editCell(1, "DIEM1", "1");
+    list.DoToolBar("save");
+    list.grid().editCell(2, "DIEM1", "1");
+    answers.expectError("đã khóa");
+    list.DoToolBar("save");
+    QVERIFY_THROWS_EXCEPTION(Refusal, GenerateNoticeNumbers(idsOf(under(locked.code))));
+    QCOMPARE(stored(group, "Diem1") + '/' + stored(locked, "Diem1"), "1 9 8/0");
   }
 
   /// Its numbers would begin anew beside those of the books.

@@ -565,6 +565,27 @@ class ExamWindows : public QObject {
     QCOMPARE(sheet.text(1, "Diem1"), "");
   }
 
+  /// The lock of their group closes the registration. Who has a class by now is a student of it.
+  void aLockedGroupsApplicantsGetTheirEntranceMarks() {
+    Answers answers;
+    logInAs("GIAOVU1");
+    udeDiemNhapPhongThi window;
+    open(window);
+    grid::Grid& sheet = window.grid();
+    pick(window, "cboKhoa", "Thi tuyển sinh");
+    pick(window, "cboHocPhan", "Diem1");
+    db().exec("update udeLop set KhoaHoso = 1");
+    sheet.editCell(1, "Diem1", "7,25");
+    QCOMPARE(db().value("select Diem1 from udeHoSoSV where mahs = ?", {sheet.rowKey(1)}).number(), 7.25);
+    db().exec("update udeKhoaThiCT set mahs = ? where mahs = ?",
+              {studentsIn(kFirstYear).first(), sheet.rowKey(2)});
+    window.DoToolBar("refresh");
+    const int enrolled = sheet.findRow(studentsIn(kFirstYear).first());
+    answers.expectError("đã khóa");
+    sheet.editCell(enrolled, "Diem1", "7");
+    QCOMPARE(sheet.text(enrolled, "Diem1"), "");
+  }
+
   void takesNoExamMarkForWhoIsBanned() {
     Answers answers;
     const QString student = studentsIn(kFirstYear).first(), unit = firstUnit();

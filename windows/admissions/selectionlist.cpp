@@ -15,7 +15,6 @@
 #include "rules/common/persons/recordfilters.h"
 #include "rules/common/session.h"
 #include "rules/common/texts/texts.h"
-#include "rules/common/visibility.h"
 #include "system/numberformat.h"
 #include "widgets/dialogs.h"
 #include "windows/admissions/selectionsettings.h"
@@ -189,7 +188,7 @@ void List::listAnew(const RecordIds& ids, bool ofClipboard) {
   showEverybody();
   totalsAsRead_.clear();
   showFormula(ScoreFormula::stored());
-  grid_->setEditable(may(Right::Edit) && (ofClipboard || mayChange(BoPhanma_)));
+  grid_->setEditable(may(Right::Edit));
   list(ids, ofClipboard ? QString() : BoPhanma_);
   filter();
 }
@@ -357,7 +356,6 @@ void List::chooseConditions() {
 // --- Admitting
 
 void List::admitShown() {
-  if (!grid_->isEditable()) return records::requireClass(BoPhanma_);
   QList<grid::Grid::Edit> ticks;
   for (int row = 1; row <= grid_->rowCount(); ++row)
     if (grid_->isRowVisible(row) && !grid_->isChecked(row, "trungtuyen"))
