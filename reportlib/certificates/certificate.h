@@ -13,6 +13,8 @@ class Certificate : public kit::StudentPaper {
  protected:
   explicit Certificate(const report::PageSetup& setup, const QString& name);
 
+  bool tellsRecognised() const override { return true; }
+
   /// The letterhead with a line under the school's name; `dated` puts place and date under the motto.
   Letterhead letterhead(bool dated, const QString& number = {}) const;
   void addTitle(Form& form, int top) const;

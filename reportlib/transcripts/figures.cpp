@@ -57,7 +57,7 @@ QString admissionText(const StudentMarks& marks) {
 }
 
 Figure graduationFigure(const kit::Student& student) {
-  if (!student.showsGraduation) return {};
+  if (!student.showsResult) return {};
   const GraduationResult result = graduationOf(student.marks);
   if (result.rank.name.isEmpty()) return {};
   return {markText(result.mark, result.format), result.rank.name, result.reason,
@@ -65,12 +65,12 @@ Figure graduationFigure(const kit::Student& student) {
 }
 
 bool certifiesCompletion(const kit::Student& student) {
-  return student.showsGraduation && hasGraduated(student.marks);
+  return student.showsResult && hasGraduated(student.marks);
 }
 
 Figure orCourseAverage(const kit::Student& student) {
   const Figure graduation = graduationFigure(student);
-  if (!graduation.mark.isEmpty() || !student.showsGraduation) return graduation;
+  if (!graduation.mark.isEmpty() || !student.showsResult) return graduation;
   return {periodFigure(student.marks, Period::all()).mark, {}};
 }
 

@@ -208,11 +208,11 @@ class rptLL_SoCap : public StudentBook {
 
   kit::Block endOfCourse(const kit::Student& student, int width) const {
     const StudentMarks& marks = student.marks;
-    kit::Row figures;
-    if (student.showsGraduation)
-      figures.cells = {markText(GetDiemThiTN(marks, "1", GraduationSitting::First).value, {}),
-                       markText(GetDiemThiTN(marks, "1", GraduationSitting::Retake).value, {}),
-                       courseResult(student).graduation.mark};
+    const auto exam = [&](GraduationSitting sitting) {
+      return student.showsGraduation ? markText(GetDiemThiTN(marks, "1", sitting).value, {}) : QString();
+    };
+    const kit::Row figures{{exam(GraduationSitting::First), exam(GraduationSitting::Retake),
+                            courseResult(student).graduation.mark}};
     const QString group = "Kết quả học tập cuối khóa";
     const kit::Table table = tableOf({{"Lần1", 1200, Align::Centre, group},
                                       {"Lần2", 1200, Align::Centre, group},

@@ -28,6 +28,7 @@ struct CourseResult {
 class StudentBook : public kit::StudentPaper {
  public:
   void read(const QStringList& students) override;
+  bool tellsRecognised() const override { return true; }
   void InKetQua1SV(kit::Sheet& sheet, const kit::Student& student) const final;
 
  protected:

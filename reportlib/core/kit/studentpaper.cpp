@@ -6,6 +6,7 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
+#include "rules/common/persons/meantfor.h"
 #include "rules/common/session.h"
 #include "rules/common/texts/classtexts.h"
 #include "rules/common/texts/codelist.h"
@@ -67,10 +68,12 @@ class Run : public report::Report {
 
 }  // namespace
 
-Student::Student(const sql::Row& row, const grades::StudentMarks& itsMarks, bool mayShowGraduation)
+Student::Student(const sql::Row& row, const grades::StudentMarks& itsMarks, bool mayShowGraduation,
+                 bool mayShowResult)
     : record(row),
       marks(itsMarks),
       showsGraduation(mayShowGraduation),
+      showsResult(mayShowResult),
       code(marks.code),
       number(GetMaSVFromRs(row).trimmed()),
       name(row.text("Hoten").trimmed()),
@@ -121,8 +124,10 @@ Printout printStudents(const QString& VstrCode, const std::function<StudentPaper
         Run(paper.page, paper.title, run.second, [&](Sheet& sheet, const QString& code) {
           const grades::StudentMarks* marks = book.find(code);
           if (!marks) throw std::runtime_error(("Không đọc được điểm của " + code).toStdString());
-          paper.InKetQua1SV(sheet,
-                            Student(*records.find(code), *marks, !hidden.contains(code.left(kClassCode))));
+          const bool shown = !hidden.contains(code.left(kClassCode));
+          const bool recognised = marks->settled && isRecognised(marks->settled->rank);
+          paper.InKetQua1SV(sheet, Student(*records.find(code), *marks, shown,
+                                           shown || (recognised && paper.tellsRecognised())));
           progress.step();
         }).run();
     if (printout.document.pageCount() == 0)

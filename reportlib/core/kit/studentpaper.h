@@ -11,13 +11,15 @@ namespace kit {
 
 /// The student whom a paper is about, with what most papers say at their head.
 struct Student {
-  Student(const sql::Row& record, const grades::StudentMarks& marks, bool showsGraduation);
+  Student(const sql::Row& record, const grades::StudentMarks& marks, bool showsGraduation, bool showsResult);
 
   const sql::Row record;  ///< the whole row of `udeHoSoSV`
   const grades::StudentMarks& marks;
   /// False when the class's graduation marks are locked against the user: then nothing that rests on them may
   /// be printed.
   const bool showsGraduation;
+  /// The same for what he graduates with, which some papers tell of whom the school has recognised.
+  const bool showsResult;
 
   QString code;
   QString number;  ///< the code or the student number, as the school has chosen
@@ -46,6 +48,8 @@ class StudentPaper {
     Q_UNUSED(marks);
     return {};
   }
+  /// Whether it tells what the school has recognised, also where the marks behind that are locked.
+  virtual bool tellsRecognised() const { return false; }
   /// Writes one student's paper. The sheet is new, so nothing of the student before can stay on it.
   virtual void InKetQua1SV(Sheet& sheet, const Student& student) const = 0;
 };

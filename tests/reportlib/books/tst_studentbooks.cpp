@@ -131,6 +131,15 @@ class TestStudentBooks : public QObject {
     const QStringList locked = lasting(print(paper, code + "01"));
     db().exec("delete from udediem10101 where mahp = 'TN'");
     QCOMPARE(lasting(print(paper, code + "01")), locked);
+
+    // What the school has recognised they tell to him, too.
+    db().exec("update udeVanBang set xeploai = N'Giỏi', DiemTN = 8.4 where mahs = ?", {code + "01"});
+    const auto result = [&] {
+      return lasting(print(paper, code + "01")).filter(QRegularExpression("8\\.4|Giỏi"));
+    };
+    const QStringList told = result();
+    logInAs("ADMIN");
+    QCOMPARE(told, result());
   }
 
   void theSampleAndALongCourseArePrintedWhole_data() { eachPaper(); }

@@ -266,6 +266,13 @@ class TestCertificates : public QObject {
     QVERIFY(!certificate.pageText(0).contains("Thực hành nghề"));
     QCOMPARE(beside(certificate, "Điểm xếp loại tốt nghiệp:"), QStringList());
     QCOMPARE(beside(certificate, "Điểm trung bình chung toàn khóa:"), QStringList{"7.2"});
+
+    db().exec("insert into udeVanBang (mahs, xeploai, DiemTN) values (?, N'Giỏi', 8.4)", {code + "01"});
+    logInAs("GIAOVU1");
+    const report::Document recognised = gReport().InCNTN_TC3(code + "01").document;
+    QVERIFY(!recognised.pageText(0).contains("Thực hành nghề"));
+    QCOMPARE(beside(recognised, "Điểm xếp loại tốt nghiệp:") + beside(recognised, "Xếp loại tốt nghiệp:"),
+             (QStringList{"8.4", "Giỏi"}));
   }
 
   void trainingCertificatesTellDatesAndTheRegister() {

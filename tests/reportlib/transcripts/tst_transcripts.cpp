@@ -153,6 +153,11 @@ class TestTranscripts : public QObject {
     const QString ahead = print();
     for (const char* wrong : {"\n0.0", "3.6", "Không đạt", "KHÔNG ĐẠT"})
       QVERIFY2(!ahead.contains(wrong), wrong);
+
+    db().exec("insert into udeVanBang (mahs, xeploai, DiemTN) values (?, N'Giỏi', 8.4)", {code + "01"});
+    QVERIFY(print().contains("8.4"));
+    logInAs("HIEUTRUONG");
+    QVERIFY(!print().contains("8.4"));
   }
 
   /// Most of the class have yet to sit an exam: then the average would be 5.2, and the unit's mark what the
