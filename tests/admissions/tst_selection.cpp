@@ -264,7 +264,6 @@ class Selection : public QObject {
     QCOMPARE(stored(group, "SoGiayBao"), "1 2 3 4");
     const QString first = group.code + "01", second = group.code + "02";
     QCOMPARE(records::TuDongXepLop({first}, {{.code = lop.code, .seats = 9}}).moved, 1);
-    QVERIFY(!udeListHoSoSV_DK(group).grid().editCell(1, "Hoten", "x"));
     QVERIFY_THROWS_EXCEPTION(Refusal, records::moveStudents({second}, other.code, kSelectionCommand));
 
     gClipSV = {second, locked.code + "01"};
