@@ -37,6 +37,8 @@ const QStringList kListsOfSchool = {
     // Exams name their classes in a text, which no index answers.
     "ql_dst > opening", "ql_dst > openlop", "ql_kh > save", "ql_khthi > doclai", "ql_khthi > open1",
     "ql_khthi > opening", "ql_tiendo > opening", "ql_tiendo > refresh",
+    // Whatever any class of the major studies has online tests.
+    "sys_tn > register", "sys_tn > units+",
     // All students of a cohort, or without a password.
     "ql_sv > masv1", "ql_sv > mksv",
     // All marks of a major, under which a new subject's number may have been used.
