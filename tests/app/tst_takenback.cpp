@@ -2,8 +2,8 @@
 #include "tests/support/everywindow.h"
 
 // In each column of every window's lists something is changed and taken back with Ctrl+Z: then the list shows
-// what it showed, and saving leaves the school as it was. What a window stores at once stays as it is stored.
-// One window alone: tst_takenback everyColumn:ql_sv
+// what it showed, and saving leaves the school as it was. What a window stores at once stays as it is stored,
+// and the user is told so. One window alone: tst_takenback everyColumn:ql_sv
 
 using namespace sweeping;
 
@@ -74,9 +74,12 @@ bool TakenBack::takeBack(grid::Grid& list, int column, bool inHeading) {
   const QStringList before = contents(list, storesAgain);
   const QPointer<grid::Grid> alive = &list;
   if (!change(list, row, column)) return true;
-  const bool isOffered = !isWritten() && !kNotOffered.contains(user_->doing);
+  const bool isStored = isWritten(), isOffered = !isStored && !kNotOffered.contains(user_->doing);
   const QStringList after = alive ? contents(list) : QStringList();
+  user_->wasTold = false;
   if (alive) QTest::keyClick(alive, Qt::Key_Z, Qt::ControlModifier);
+  if (alive && isStored && !storesAgain && !user_->wasTold)
+    user_->fault(what + " is stored at once, and Ctrl+Z says nothing");
   const QStringList now = alive ? contents(list, storesAgain) : QStringList();
   const QStringList& wanted = isOffered || storesAgain ? before : after;
   for (qsizetype i = 0; i < std::max(now.size(), wanted.size()); ++i)

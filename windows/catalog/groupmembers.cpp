@@ -115,6 +115,7 @@ Nhom_QuaTrinh::Nhom_QuaTrinh(const TreeChoice& group)
     filter();
   });
   connect(grid_, &grid::Grid::changesFinished, this, [this] { safely([this] { LuuThanhVienNhom(); }); });
+  tellStoredAtOnce(*grid_);
   loadAll();
 }
 

@@ -10,6 +10,7 @@
 #include "rules/common/session.h"
 #include "rules/common/visibility.h"
 #include "rules/marksheet/supplementary.h"
+#include "windows/base/gridhelpers.h"
 
 using grades::MarkColumn;
 using grades::Process;
@@ -42,6 +43,7 @@ udeBTVH::udeBTVH() : StudentListWindow("Bảng điểm BTVH", GetRight(marksheet
   connect(grid_, &grid::Grid::editing, this,
           [this](int row, int, bool& allow) { allow = !studentAt(row).isEmpty(); });
   marksheet::takeMarks(*grid_, [this](const QList<marksheet::EditedCell>& cells) { store(cells); });
+  tellStoredAtOnce(*grid_);
   refresh();
 }
 

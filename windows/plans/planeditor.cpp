@@ -151,6 +151,7 @@ udeKehoach::udeKehoach(const TreeChoice& node)
   connect(grid_, &grid::Grid::changing, this, &udeKehoach::noteOld);
   connect(grid_, &grid::Grid::changed, this, &udeKehoach::noteEdit);
   connect(grid_, &grid::Grid::changesFinished, this, &udeKehoach::storeEdits);
+  tellStoredAtOnce(*grid_);
   connect(grid_, &grid::Grid::activated, this, [this](int row, int column) {
     if (column == grid_->column("sogio") && grid_->rowId(row)) DoToolBar("GG");
   });

@@ -18,6 +18,7 @@
 #include "rules/grades/entry/markstore.h"
 #include "system/numberformat.h"
 #include "windows/base/boxsettings.h"
+#include "windows/base/gridhelpers.h"
 #include "windows/base/listfonts.h"
 #include "windows/base/tablerows.h"
 #include "windows/printing/showreport.h"
@@ -113,6 +114,7 @@ RL_NhapDiemCT::RL_NhapDiemCT(const TreeChoice& node)
 
   connect(grid_, &grid::Grid::currentChanged, this, [this](int row) { safely([&] { studentChosen(row); }); });
   connect(sheet_, &grid::Grid::changed, this, [this](int row) { saveReason(row); });
+  tellStoredAtOnce(*sheet_);
   listYears({});
   safely([&] { choose(node); });
 }

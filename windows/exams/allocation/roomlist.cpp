@@ -34,6 +34,7 @@ RoomList::RoomList(grid::Grid* grid, const ExamChoice& chosen) : QObject(grid), 
     if (column != grid_->column("Stt")) guarded("QL_udePhongThi", [&] { store(row); });
     tinhSoGhe();
   });
+  tellStoredAtOnce(*grid_);
 }
 
 void RoomList::LoadPhong() {

@@ -91,6 +91,7 @@ udeDiem_ThiLai::udeDiem_ThiLai(const TreeChoice& node)
       fillEmptyCellsBelow(edited.first().first, edited.first().second);
     safely([this] { LuuLePhiThiLai(); });
   });
+  tellStoredAtOnce(*grid_);
 
   if (ofGroup) {
     units_->setItems({{.text = GetHocPhanInfo(node.code.left(kCourseUnitCode)).name, .key = node.code}});
