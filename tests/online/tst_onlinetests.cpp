@@ -245,6 +245,30 @@ class OnlineTests : public QObject {
     QCOMPARE(count("mdl_user"), before - 1);
   }
 
+  void whoDeletesACohortLeavesTheOthersOfItsMajor() {
+    const QString other =
+        db().value(
+                "select max(Malop) from udeLop where Malop like ? and substring(Malop, 6, 2) "
+                "<> ?",
+                {major_ + '%', class_.mid(5, 2)})
+            .text();
+    moodle::PushStudentAccounts(codesOf(listStudents(other)));
+    const int others = count("mdl_user where Malop = '" + other + '\'');
+    QVERIFY(others > 0);
+    currentChoice = [this] { return TreeChoice{"no", major_, "Khoá thử", {class_}}; };
+    Answers answers;
+    frmAdmin_TracNghiem window;
+    window.page().DoToolBar("accounts");
+    currentChoice = [this] { return TreeChoice{"ng", major_, "Ngành thử"}; };
+    grid::Grid& accounts = gridOf(window, "frmAdmin_TracNghiem11");
+    accounts.editCell(1, "chon", "1");
+    answers.give(true);
+    window.page().DoToolBar("delete");
+    QCOMPARE(count("mdl_user where Malop = '" + class_ + '\''), 0);
+    QCOMPARE(count("mdl_user where Malop = '" + other + '\''), others);
+    QCOMPARE(accounts.rowCount(), 0);
+  }
+
   void enrollingTakesAsManyStatementsForAnyNumber() {
     const QStringList students = codesOf(listStudents("1"));
     moodle::PushStudentAccounts(students.first(220));

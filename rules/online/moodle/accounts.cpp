@@ -6,6 +6,7 @@
 
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/inclass.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/lostsecret.h"
 #include "rules/common/messages.h"
@@ -162,8 +163,10 @@ void renameAccounts(QHash<qint64, QString> names) {
 
 }  // namespace
 
-QList<Account> accountsUnder(const QString& code) {
-  if (!isGroup(code)) return readAccounts({"len(MaHS) > 0 and MaHS like ?", {code + '%'}});
+QList<Account> accountsUnder(const QString& code, const QStringList& classes) {
+  if (!isGroup(code))
+    return readAccounts(Condition{"len(MaHS) > 0 and MaHS like ?", {code + '%'}} &&
+                        (classes.isEmpty() ? Condition() : inClasses("MaHS", classes)));
   const QStringList members = codesOf(listStudents(code));
   QList<Account> accounts = accountsUnder({});
   accounts.removeIf([&](const Account& account) { return !members.contains(account.student); });

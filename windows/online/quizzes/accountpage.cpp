@@ -49,7 +49,7 @@ void AccountPage::loadStudents() {
 }
 
 void AccountPage::showAccounts(const TreeChoice& node) {
-  accounts_->fill(moodle::accountsUnder(node.code), node.name);
+  accounts_->fill(moodle::accountsUnder(node.code, node.classes), node.name);
   accountsNode_ = node;
 }
 

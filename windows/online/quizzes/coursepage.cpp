@@ -125,7 +125,7 @@ void CoursePage::RegisterTickedUnits() {
 
 void CoursePage::loadAccounts() {
   const TreeChoice node = currentChoice();
-  accounts_->fill(moodle::accountsUnder(node.code), node.name);
+  accounts_->fill(moodle::accountsUnder(node.code, node.classes), node.name);
 }
 
 qint64 CoursePage::chosenCourse() const {
