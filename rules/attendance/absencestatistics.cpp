@@ -24,8 +24,7 @@ void nameLesson(AbsenceLine& line, const timetable::LessonLog& log) {
 }
 
 /// On the days of a plan: from its first to that of the next with the same training form.
-Condition onDaysOf(const QString& plan) {
-  QList<plans::PlanHead> heads = plans::planHeads();
+Condition onDaysOf(const QString& plan, QList<plans::PlanHead> heads) {
   heads.removeIf([&](const plans::PlanHead& head) {
     return head.code < plan || head.code.mid(kYearAndTerm) != plan.mid(kYearAndTerm) ||
            !head.begins.isValid();
@@ -38,7 +37,7 @@ Condition onDaysOf(const QString& plan) {
 /// Absences in what these classes ("w.Malop") and the study groups have in a plan. Where somebody has moved
 /// since, a class that he has left counts, too, and the day tells the term: one of another cohort has the
 /// unit in another.
-Condition ofPlan(const QString& plan, const Condition& classes) {
+Condition ofPlan(const QString& plan, const QList<plans::PlanHead>& heads, const Condition& classes) {
   const auto hasUnit = [&](const QString& student) {
     const Condition planned =
         Condition{"w.idcode = ? and w.mahp = udeDiemdanh.mahp and w.Malop = left(" + student + ", 10)",
@@ -60,10 +59,19 @@ Condition ofPlan(const QString& plan, const Condition& classes) {
         "g.idcode else '' end = ?)",
         {term}};
   };
-  const Condition inClass = hasUnit("udeDiemdanh.mahs"), onDays = onDaysOf(plan);
+  const Condition inClass = hasUnit("udeDiemdanh.mahs"), onDays = onDaysOf(plan, heads);
   return anyOf({inClass && Condition{"not " + hasLeft({}).sql},
                 onDays && anyOf({inClass, hasLeft(hasUnit("r.Ma")), inGroups("")}),  // groups without a term
                 inGroups(plan)});
+}
+
+/// In the term of a plan: trades may have one of their own for it.
+Condition inTermOf(const QString& plan, const Condition& classes) {
+  const QList<plans::PlanHead> heads = plans::planHeads();
+  QList<Condition> ofTerm;
+  for (const plans::PlanHead& head : heads)
+    if (head.code.left(kYearAndTerm) == plan.left(kYearAndTerm)) ofTerm += ofPlan(head.code, heads, classes);
+  return anyOf(ofTerm);
 }
 
 }  // namespace
@@ -75,7 +83,7 @@ QList<AbsenceLine> absenceLines(const AbsenceChoice& choice) {
   const bool isOfOneMajor = choice.node.size() >= kMajorCode;
   const Condition ofUnits =
       choice.unit.isEmpty()
-          ? ofPlan(choice.plan, isOfOneMajor ? underCode("w.Malop", choice.node) : Condition())
+          ? inTermOf(choice.plan, isOfOneMajor ? underCode("w.Malop", choice.node) : Condition())
           : Condition{"mahp like ?", {choice.unit + '%'}};
   QHash<QString, QString> names;
   for (const ListedStudent& student : listStudents(choice.node))

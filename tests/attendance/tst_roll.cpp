@@ -593,6 +593,21 @@ class TakingTheRoll : public QObject {
     QCOMPARE(sums("2024111"), "0 0 0 0 0 0");
   }
 
+  /// The plan of trades begins earlier. A study group stands in the other one.
+  void aTermHasTheAbsencesOfAllItsPlans() {
+    miss(0, kMonday, "3");
+    db().exec("update udeTKB set idcode = '2025131' where idcode = '2025111' and Malop = ?", {class_.code});
+    db().exec(
+        "insert into udeKehoach (idcode, NgayBD, NgayKt) values ('2025131', '2025-08-18', '2026-01-10')");
+    const auto listed = [this](const char* plan) { return absenceLines({class_.code, plan}).size(); };
+    const auto ofTerms = [&] {
+      return std::array{listed("2025111"), listed("2025131"), listed("2024211"), listed("2025211")};
+    };
+    QCOMPARE(ofTerms(), (std::array<qsizetype, 4>{1, 1, 0, 0}));
+    ChangeMaHsAll({students_[0]}, "1010123A21");  // which doesn't have the unit then
+    QCOMPARE(listed("2025111") + listed("2025131"), 0);
+  }
+
   /// Only where somebody has moved its first day matters.
   void aPlanWithoutADayHasItsAbsences() {
     miss(0, kMonday, "3");
