@@ -4,6 +4,7 @@
 #include "rules/common/database.h"
 #include "rules/common/inclass.h"
 #include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/terms.h"
 #include "rules/common/persons/closedrecords.h"
 #include "rules/common/texts/texts.h"
 #include "rules/common/visibility.h"
@@ -134,16 +135,21 @@ ui::ComboItems plannedTeachers() {
   return items;
 }
 
-QList<PlannedLesson> lessonsOfTeacher(const QString& teacher, QDate from, QDate to) {
+QList<PlannedLesson> lessonsOfTeacher(const QString& teacher, const QString& plan, QDate from, QDate to) {
   Condition where = Condition{"l.MaGV = ?", {teacher}} && visibleCodes("l.Malop");
   if (from.isValid()) where = where && Condition{"l.NgayHoc >= ?", {from}};
   if (to.isValid()) where = where && Condition{"l.NgayHoc < ?", {to.addDays(1)}};
   QList<PlannedLesson> lessons;
+  qint64 before = 0;
   for (const sql::Row row :
-       db().query("select * from udeHocPhanCT l where " + where.sql +
-                      " and exists (select 1 from udeHocBong p where p.Malop = l.Malop and p.mahp = l.mahp) "
-                      "order by l.mahp, l.Malop, l.stt, l.ID",
+       db().query("select l.*, p.lanhb from udeHocPhanCT l join udeHocBong p on p.Malop = l.Malop and "
+                  "p.mahp = l.mahp where " +
+                      where.sql + " order by l.mahp, l.Malop, l.stt, l.ID",
                   where.values)) {
+    const bool isOfTerm = row.integer("lanhb") == GetHocKyLop(plan, row.text("Malop"));
+    if (!isOfTerm && !from.isValid() && !to.isValid()) continue;
+    const qint64 id = row["ID"].integer();  // the class may have the unit in two terms
+    if (std::exchange(before, id) == id) continue;
     const double parts = row.number("SotietLT") + row.number("SotietTH") + row.number("SotietKT");
     lessons.append({row.text("mahp").trimmed(), row.text("TieuDe"), row.text("NoiDung"),
                     parts > 0 ? parts : row.number("Sotiet"), row.text("LoaiBaiGiang"), row.date("NgayHoc")});

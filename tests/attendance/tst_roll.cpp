@@ -559,7 +559,16 @@ class TakingTheRoll : public QObject {
     QCOMPARE(answers.shown, QStringList("Chọn giáo viên để xem"));
     chooseIn(window, "cboGV", db().value("select max(MaGV) from udeHocPhanCT").text());
     grab(window, "lessons-of-teacher");
+    QVERIFY(list.title().endsWith("\nHọc kỳ 1 năm học 2025 - 2026"));
     QVERIFY(list.number(1, "sotiet") > list.number(2, "sotiet") && list.number(2, "sotiet") > 0);
+    const int rows = list.rowCount();
+    chooseIn(window, "cboHK", "2025211");
+    QCOMPARE(list.rowCount(), 0);
+    for (ui::DateBox* day : window.findChildren<ui::DateBox*>()) day->setDate({2025, 9, 5});
+    window.findChild<QCheckBox*>("bmCheck1")->click();
+    QVERIFY(list.rowCount() > 0 && list.rowCount() < rows);
+    QVERIFY(list.title().endsWith("\nTừ ngày 05/09/2025 đến ngày 05/09/2025"));
+    chooseIn(window, "cboHK", "2025111");
 
     udeDiemdanh_TK ofSchool({"ko", "1", "Trường"});
     QCOMPARE(ofSchool.grid().rowCount(), 0);  // only a class is read without being asked for

@@ -13,6 +13,7 @@
 #include "rules/common/lookups/terms.h"
 #include "rules/common/messages.h"
 #include "rules/common/settings.h"
+#include "rules/common/texts/celltexts.h"
 #include "rules/grades/register/studyregister.h"
 #include "rules/plans/planheads.h"
 #include "rules/timetable/lessonlog.h"
@@ -227,8 +228,12 @@ void udeDiemdanh_TK::requireClass() const {
   if (kindOf(node_.code) != CodeKind::Class) throw Refusal("Chọn một lớp trên cây tổ chức");
 }
 
+QString udeDiemdanh_TK::termTitle() const {
+  return QString("Học kỳ %1 năm học %2").arg(plans_->currentNumber()).arg(years_->current().text);
+}
+
 QString udeDiemdanh_TK::title(bool withUnit) const {
-  QStringList lines{QString("Học kỳ %1 năm học %2").arg(plans_->currentNumber()).arg(years_->current().text)};
+  QStringList lines{termTitle()};
   if (withUnit && !units_->currentKey().isEmpty()) lines += "Học phần: " + units_->current().text;
   const CodeKind kind = kindOf(node_.code);
   lines += (kind == CodeKind::Class ? "Lớp: " : kind == CodeKind::Major ? "Ngành: " : "") + node_.name;
@@ -399,11 +404,13 @@ void udeDiemdanh_TK::ofTeacher() {
   if (teachers_->currentKey().isEmpty()) return ShowInfoMsg("Chọn giáo viên để xem");
   const bool within = withinDates_->isChecked();
   if (within) requireDates({from_, to_});
-  const QList<attendance::PlannedLesson> lessons = attendance::lessonsOfTeacher(
-      teachers_->currentKey(), within ? from_->date() : QDate(), within ? to_->date() : QDate());
+  const QDate from = within ? from_->date() : QDate(), to = within ? to_->date() : QDate();
+  const QList<attendance::PlannedLesson> lessons =
+      attendance::lessonsOfTeacher(teachers_->currentKey(), plans_->currentKey(), from, to);
   const grid::Grid::Loading loading(*grid_);
   layOutAll("udeDiemdanhGV", kTeacherColumns);
-  grid_->setTitle("giáo viên: " + teachers_->current().text + '\n' + title(true));
+  grid_->setTitle("giáo viên: " + teachers_->current().text + '\n' +
+                  (within ? daysText(from, to) : termTitle()));
   QString unit;
   int units = 0;
   for (const attendance::PlannedLesson& lesson : lessons) {

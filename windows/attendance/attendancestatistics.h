@@ -36,6 +36,7 @@ class udeDiemdanh_TK : public StudentListWindow {
   /// Brings a tab to the front; false, with the user told, without a term.
   bool begin(const QString& tab);
   void requireClass() const;
+  QString termTitle() const;
   QString title(bool withUnit) const;
   void layOutAbsences(const QString& first, const QString& second);
   int addGroup(int level, const QString& number, const QString& text);
