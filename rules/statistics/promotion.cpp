@@ -5,6 +5,7 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
+#include "rules/common/texts/classtexts.h"
 #include "rules/statistics/search.h"
 #include "rules/transcripts/figures.h"
 
@@ -55,30 +56,73 @@ Standing standingOf(const QString& result, const grades::GradeOptions& options) 
   }
 }
 
+namespace {
+
+/// What was saved last of a student's school years.
+struct Decision {
+  int year = 0;
+  QString result;
+};
+
+/// By student.
+QHash<QString, Decision> latestDecisions(const Condition& students) {
+  QHash<QString, Decision> decisions;
+  for (const sql::Row row : db().query("select mahs, HocKy, ketqua from udeKetQua where left(Loai, 2) = 'NH' "
+                                       "and ketqua <> '' and " +
+                                           students.sql + " order by HocKy, ID",
+                                       students.values))
+    decisions.insert(lookupKey(row.text(0)), {row.integer(1), row.text(2).trimmed()});
+  return decisions;
+}
+
+/// The codes that students had in a class of an earlier cohort.
+QHash<QString, QString> codesBeforeRepeating(const QString& major) {
+  QHash<QString, QString> codes;
+  if (!db().tableExists("udeMaCu")) return codes;
+  const Condition theirs = codesUnder("s.mahs", major) && codesUnder("r.Ma", major);
+  for (const sql::Row row : db().query("select s.mahs, r.Ma from udeMaCu r join udeHoSoSV s on s.ID = "
+                                       "r.IDHoSo where len(r.Ma) = 12 and substring(r.Ma, 6, 2) < "
+                                       "substring(s.mahs, 6, 2) and " +
+                                           theirs.sql + " order by r.ID",
+                                       theirs.values))
+    codes.insert(lookupKey(row.text(0)), row.text(1));
+  return codes;
+}
+
+}  // namespace
+
 Table promotionList(const QString& major, Standing standing) {
   Table table{standing == Standing::GoesOn ? "Học tiếp" : "Lưu ban",
               {serialColumn("~stt"), textColumn("mahs", "Mã HS", 150), textColumn("hoten", "Họ và Tên", 180),
-               textColumn("ngaysinh", "Ngày sinh", 90), textColumn("NoiSinh", "Nơi sinh", 220)}};
+               textColumn("ngaysinh", "Ngày sinh", 90), textColumn("NoiSinh", "Nơi sinh", 220),
+               textColumn("NamHoc", "Năm học", 90)}};
   if (major.isEmpty()) return table;
   const Condition theirs = codesUnder("mahs", major);
-  QHash<QString, QString> results;  // the latest comes last
-  for (const sql::Row row : db().query("select mahs, ketqua from udeKetQua where left(Loai, 2) = 'NH' and "
-                                       "ketqua <> '' and " +
-                                           theirs.sql + " order by HocKy, ID",
-                                       theirs.values))
-    results.insert(lookupKey(row.text(0)), row.text(1).trimmed());
+  const QHash<QString, Decision> decisions = latestDecisions(theirs);
+  const QHash<QString, QString> former = codesBeforeRepeating(major);
+  const sql::Recordset records = findRecords(Persons::Students, theirs && Condition{"isnull(luu, 0) = 0"},
+                                             {{"Hoten"}, {"ngaySinh"}, {"NoiSinh"}});
+  QHash<QString, int> saved;  // by class, its latest year
+  for (const sql::Row student : records)
+    if (const QString code = lookupKey(student.text(0)); !former.contains(code))
+      saved[code.left(kClassCode)] = std::max(saved[code.left(kClassCode)], decisions.value(code).year);
   const grades::GradeOptions options = grades::loadGradeOptions();
   QHash<QString, QList<TableRow>> students;
-  for (const sql::Row student : findRecords(Persons::Students, theirs && Condition{"isnull(luu, 0) = 0"},
-                                            {{"Hoten"}, {"ngaySinh"}, {"NoiSinh"}})) {
-    if (standingOf(results.value(lookupKey(student.text(0))), options) != standing) continue;
+  for (const sql::Row student : records) {
+    const QString code = lookupKey(student.text(0));
+    const Decision decision = decisions.value(code);
+    if (standingOf(decision.result, options) != standing) continue;
+    // Whoever repeats a year has its decision from the class that he left, until this one has saved it, too.
+    const bool isOlder = decision.year > saved.value(code.left(kClassCode));
     QList<TableRow>& ofClass = students[student.text(0).left(kClassCode).toUpper()];
     ofClass.append({.level = 16,
                     .texts = {{"~stt", QString::number(ofClass.size() + 1)},
                               {"mahs", student.text(0)},
                               {"hoten", student.text(1)},
                               {"ngaysinh", student.text(2)},
-                              {"NoiSinh", GetTenDiaPhuong(student.text(3))}}});
+                              {"NoiSinh", GetTenDiaPhuong(student.text(3))},
+                              {"NamHoc", GetNamHocFromMaLop(isOlder ? former.value(code, code) : code,
+                                                            2 * decision.year - 1)}}});
   }
   for (const CountedClass& one :
        classesWhere(Condition{"isnull(ketthuc, 0) = 0"} && codesUnder("malop", major))) {

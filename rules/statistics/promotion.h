@@ -14,7 +14,8 @@ Table ThongKeLenLop(const Intake& intake);
 enum class Standing : quint8 { GoesOn, Repeats, Leaves, Unknown };
 Standing standingOf(const QString& result, const grades::GradeOptions& options);
 
-/// The running classes of a major with their students whose latest school year with a saved result ended so.
+/// The running classes of a major with their students whose latest school year with a saved result ended so,
+/// and which year that was.
 Table promotionList(const QString& major, Standing standing);
 
 }  // namespace statistics
