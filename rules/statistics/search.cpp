@@ -5,6 +5,7 @@
 
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/inclass.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/recordfilters.h"
 #include "rules/common/visibility.h"
@@ -28,9 +29,21 @@ QString tableOf(Persons persons) {
   return persons == Persons::Staff ? records::kStaffTable : records::kStudentTable;
 }
 
+bool isWithin(const Search& one, const Search& other) {
+  const QStringList cohort = cohortUnder(other.node, other.lists);
+  if (cohort.isEmpty()) return one.node.startsWith(other.node);
+  const QStringList classes = cohortUnder(one.node, one.lists) << one.node.left(kClassCode);
+  return std::ranges::any_of(classes, [&](const QString& code) { return cohort.contains(code); });
+}
+
 Condition codesUnder(const QString& column, const QString& node) {
   if (node.isEmpty()) return {};
   return {QString("left(%1, %2) = ?").arg(column).arg(node.size()), {node}};
+}
+
+Condition underChosen(const QString& column, const QString& node) {
+  const QStringList cohort = cohortUnder(node, gListChoice);
+  return cohort.isEmpty() ? codesUnder(column, node) : inClasses(column, cohort);
 }
 
 Condition conditionOf(const Search& search) {

@@ -25,8 +25,15 @@ struct Search {
   ConditionRows rows;
 };
 
+/// Whether a search is made in the place of another one or within it. Of two cohorts one is the other as soon
+/// as they share a class: one may have got a class since.
+bool isWithin(const Search& one, const Search& other);
+
 /// Codes that begin so; all for the empty code.
 Condition codesUnder(const QString& column, const QString& node);
+/// The same under a node that is chosen in the tree: of a cohort, whose code is its major's, only its
+/// classes. The column holds codes of classes or students.
+Condition underChosen(const QString& column, const QString& node);
 /// On the table of the search's persons, within the user's scope.
 Condition conditionOf(const Search& search);
 

@@ -2,6 +2,7 @@
 #include <QTabWidget>
 
 #include "rules/common/database.h"
+#include "rules/common/mainwindow.h"
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
 #include "rules/statistics/storedlists.h"
@@ -208,6 +209,52 @@ class SearchTest : public QObject {
     QCOMPARE(records.rowKey(2), him[0]);
     window.DoToolBar("delall");
     QCOMPARE(gClipSV, QStringList{"nobody"});
+  }
+
+  /// Of a major with the cohorts 98 and 99, the last with two classes. What it finds are the classes'
+  /// letters.
+  void aSavedSearchFindsNobodyOfAnotherPlace_data() {
+    QTest::addColumn<TreeChoice>("made");
+    QTest::addColumn<TreeChoice>("opened");
+    QTest::addColumn<QString>("found");
+    const TreeChoice major{"ng", "10101", "Ngành"}, older{"no", "10101", "Khoá 1998", {"1010198C21"}},
+        cohort{"no", "10101", "Khoá 1999", {"1010199A21", "1010199B21"}},
+        grown{"no", "10101", "Khoá 1999", {"1010199A21", "1010199B21", "1010199D21"}},
+        olderClass{"lo", "1010198C21", "C"}, oneClass{"lo", "1010199B21", "B"}, faculty{"ko", "101", "Khoa"};
+    QTest::newRow("cohort, where it was made") << cohort << cohort << "AB";
+    QTest::newRow("cohort, in its major") << cohort << major << "AB";
+    QTest::newRow("cohort, in one of its classes") << cohort << oneClass << "B";
+    QTest::newRow("cohort, in another one's class") << cohort << olderClass << "";
+    QTest::newRow("cohort, in another one") << cohort << older << "";
+    QTest::newRow("cohort, since it has got a class") << cohort << grown << "ABD";
+    QTest::newRow("class, in its cohort") << oneClass << cohort << "B";
+    QTest::newRow("class, in another cohort") << oneClass << older << "";
+    QTest::newRow("major, in a cohort") << major << cohort << "AB";
+    QTest::newRow("faculty, in a cohort") << faculty << older << "C";
+  }
+  void aSavedSearchFindsNobodyOfAnotherPlace() {
+    QFETCH(TreeChoice, made);
+    QFETCH(TreeChoice, opened);
+    db().exec("delete from udeHoSoSV");
+    for (const char* code : {"1010199A21", "1010199B21", "1010199D21", "1010198C21"})
+      db().exec("insert into udeHoSoSV (mahs, Hoten) values (?, 'An')", {QString(code) + "01"});
+    const auto clickInTree = [](const TreeChoice& node) {
+      gListChoice.classes = node.classes;
+      currentChoice = [=] { return node; };
+    };
+    const QScopedValueRollback before(gListChoice);
+    Answers answers;
+    udeThongke window;
+    clickInTree(made);
+    window.findChild<ConditionEditor*>()->setRows({{.field = "Hoten", .value = "An"}});
+    click(window, "Tìm kiếm");
+    answers.give("Thử");
+    window.DoToolBar("luu");
+    clickInTree(opened);
+    window.choose({.saved = storedLists(ListKind::Search).last().id});
+    QString found;
+    for (int row = 1; row <= listOf(window).rowCount(); ++row) found += listOf(window).rowKey(row)[7];
+    QTEST(found, "found");
   }
 
   void aSectionHasItsOwnStaff() {

@@ -179,9 +179,12 @@ void udeThongke::LoadDSFind(Search search) {
   level_->selectNumber(search.level);
   mode_->selectNumber(search.mode);
   conditions_->setRows(search.rows);
-  const QString node = ignoresNode() ? QString() : soughtNode();
-  if (node.startsWith(search.node)) search.node = node;
-  if (search.node.startsWith(node)) return showFound(search);
+  const Search here = asked(!ignoresNode());
+  if (isWithin(here, search)) {
+    search.node = here.node;
+    search.lists.classes = here.lists.classes;
+  }
+  if (isWithin(search, here)) return showFound(search);
   grid_->clear();
   grid_->setTitle(" Báo cáo này tìm ở nơi khác, không thuộc " + chosenNode().name);
   shown_.reset();
@@ -213,7 +216,9 @@ void udeThongke::CountByField() {
   const Search search = asked(!ignoresNode());
   FieldCount count =
       countByField(persons_, conditionOf(search), countable_[countField_->currentIndex()], false);
-  count.table.title = ignoresNode() ? kOptions[kEverywhere] : GetNganhText(search.node, chosenNode().name);
+  const QString node = chosenNode().name;
+  count.table.title = ignoresNode() ? kOptions[kEverywhere] : GetNganhText(search.node, node);
+  if (!cohortUnder(search.node, search.lists).isEmpty()) count.table.title += " - " + node;
   showTable(*counts_, count.table);
   counted_ = search;
   countedRows_ = count.counted;

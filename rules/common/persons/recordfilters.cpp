@@ -63,11 +63,16 @@ QString withListChoice(const QString& title, const ListChoice& choice) {
 
 Condition BuildHoSoFilter(const QString& node) { return BuildHoSoFilter(node, gListChoice); }
 
+QStringList cohortUnder(const QString& node, const ListChoice& choice) {
+  const bool isItsMajor = !node.isEmpty() && choice.classes.value(0).left(kMajorCode) == node;
+  return isItsMajor ? choice.classes : QStringList();
+}
+
 Condition BuildHoSoFilter(const QString& node, const ListChoice& choice) {
-  const bool ofNode = !node.isEmpty() && choice.classes.value(0).left(kMajorCode) == node;
+  const QStringList cohort = cohortUnder(node, choice);
   return recordKinds(choice, "udeHoSoSV", "lydoluu") &&
          (isGroup(node) ? Condition() : inCohorts(choice.cohorts, "udeHoSoSV", "mahs")) &&
-         (ofNode ? inClasses("udeHoSoSV.mahs", choice.classes) : Condition()) &&
+         (cohort.isEmpty() ? Condition() : inClasses("udeHoSoSV.mahs", cohort)) &&
          visibleCodes("udeHoSoSV.mahs");
 }
 

@@ -14,6 +14,8 @@ struct ListChoice;
 Condition BuildHoSoFilter(const QString& node = {});
 /// The same by what was chosen at another time.
 Condition BuildHoSoFilter(const QString& node, const ListChoice& choice);
+/// The classes of the cohort that is chosen in the tree, where the node is its major; of any other none.
+QStringList cohortUnder(const QString& node, const ListChoice& choice);
 /// Staff (`udeHosoGV`) of the chosen record kinds.
 Condition BuildHoSoGVFilter();
 
