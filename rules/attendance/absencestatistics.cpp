@@ -146,7 +146,8 @@ QList<PlannedLesson> lessonsOfTeacher(const QString& teacher, const QString& pla
                   "p.mahp = l.mahp where " +
                       where.sql + " order by l.mahp, l.Malop, l.stt, l.ID",
                   where.values)) {
-    const bool isOfTerm = row.integer("lanhb") == GetHocKyLop(plan, row.text("Malop"));
+    const int term = row.integer("lanhb");
+    const bool isOfTerm = term > 0 && term == GetHocKyLop(plan, row.text("Malop"));
     if (!isOfTerm && !from.isValid() && !to.isValid()) continue;
     const qint64 id = row["ID"].integer();  // the class may have the unit in two terms
     if (std::exchange(before, id) == id) continue;

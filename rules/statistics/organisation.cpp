@@ -62,10 +62,13 @@ TableRow facultyRow(const Faculty& faculty, int place) {
           .bold = true};
 }
 
+/// Of a major, or of a section that has none.
 TableRow majorRow(const QString& code, int number, const QString& before = {}) {
+  const QString major = GetTenNganh(code, true);
   return {.level = kMajor,
           .key = code,
-          .texts = {{"TT", "  " + QString::number(number)}, {"KN", before + GetTenNganh(code, true)}}};
+          .texts = {{"TT", "  " + QString::number(number)},
+                    {"KN", before + (major.isEmpty() ? GetTenDV(code) : major)}}};
 }
 
 QList<TableColumn> outlineColumns() {
@@ -247,14 +250,14 @@ class Components {
 Table ThongKeNganhLop(const QString& node) { return studentTree({node}); }
 
 Table ThongKeSinhVien(const QString& node, Grouping grouping, bool detailed) {
-  Table table = studentTree({node, codesUnder("udeLop.malop", node), grouping, true, detailed});
+  Table table = studentTree({node, underChosen("udeLop.malop", node), grouping, true, detailed});
   for (TableRow& row : table.rows)
     if (row.level == kGroup) row.counts.clear();
   return table;
 }
 
 Table ThongKeGiaoVien(bool detailed) {
-  QHash<QString, QStringList> names;
+  QMap<QString, QStringList> names;
   for (const sql::Row row : findRecords(Persons::Staff, visibleStaff("mahs"), {{"Hoten"}}))
     names[row.text(0).left(kMajorCode).toUpper()] += row.text(1);
   Table table = headCountTable();
@@ -270,9 +273,13 @@ Table ThongKeGiaoVien(bool detailed) {
     const qsizetype heading = table.rows.size();
     table.rows += facultyRow(unit, place++);
     int staff = addStaff(unit.code + "00", kMajor), number = 0;
-    for (const QString& major : unit.majors) {
-      table.rows += majorRow(major, ++number, '(' + major + ") ");
-      staff += addStaff(major, kGroup);
+    QStringList sections = unit.majors;
+    for (const QString& section : names.keys())  // some have no running major
+      if (section.startsWith(unit.code) && section != unit.code + "00" && !sections.contains(section))
+        sections += section;
+    for (const QString& section : std::as_const(sections)) {
+      table.rows += majorRow(section, ++number, '(' + section + ") ");
+      staff += addStaff(section, kGroup);
     }
     table.rows[heading].counts = {{"SL", staff}};
     table.rows[heading].folded = !detailed;
@@ -284,7 +291,7 @@ Table ThongKeGiaoVien(bool detailed) {
 
 Table TKChuNhiem(const QString& node) {
   const Condition seen = visibleCodes("udeLop.malop");
-  const Condition chosen = seen && ofTickedCohorts() && codesUnder("udeLop.malop", node) &&
+  const Condition chosen = seen && ofTickedCohorts() && underChosen("udeLop.malop", node) &&
                            (options().locdulieuloc ? Condition{"isnull(udeLop.lock, 0) = 0"} : Condition());
   QHash<QString, QStringList> classes;
   for (const sql::Row row : db().query("select MaGV, tenlop from udeLop where " + chosen.sql +
@@ -312,7 +319,7 @@ Table TKChuNhiem(const QString& node) {
 Table ThongKeBaiGiangLop(const QString& node, CurriculumView view) {
   const bool ofLessons = view == CurriculumView::Lessons, isClass = node.size() == kClassCode;
   const QList<CountedClass> all =
-      classesWhere(codesUnder("udeLop.malop", isClass ? node : node.left(kMajorCode)));
+      classesWhere(underChosen("udeLop.malop", isClass ? node : node.left(kMajorCode)));
   const auto classes = byMajor(all);
   const QHash<QString, QStringList> units = curricula(node);
   const auto plans = ofLessons ? std::make_shared<const LessonPlans>(node) : nullptr;

@@ -25,11 +25,9 @@ constexpr char kCohort[] = "substring(udeHoSoSV.mahs, 6, 2)";
 TableColumn unknownColumn() { return countColumn(kUnknown, "Chưa xác định", tint::kRed); }
 
 Condition underNode(const SummaryRequest& request) {
-  return codesUnder("udeHoSoSV.mahs", request.node.left(kMajorCode));
+  return underChosen("udeHoSoSV.mahs", request.node.left(kMajorCode));
 }
-Condition listed(const SummaryRequest& request) {
-  return BuildHoSoFilter(request.node) && underNode(request);
-}
+Condition listed(const SummaryRequest& request) { return BuildHoSoFilter() && underNode(request); }
 /// Whatever the main window's filters say.
 Condition everyRecord(const SummaryRequest& request) {
   return visibleCodes("udeHoSoSV.mahs") && underNode(request);

@@ -3,8 +3,10 @@
 #include "rules/common/mainwindow.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/recordfilters.h"
+#include "rules/common/persons/studentmoves.h"
 #include "rules/statistics/organisation.h"
 #include "rules/statistics/promotion.h"
+#include "sql/columntexts.h"
 #include "tests/statistics/driving.h"
 #include "tests/support/answers.h"
 #include "tests/support/grabs.h"
@@ -199,12 +201,14 @@ class StatisticsTest : public QObject {
                    {kClass + "03", 1, "Học tiếp"},
                    {kClass + "03", 3, {}},  // not decided yet
                    {kClass + "04", 1, "Học tiếp"}});
-    const auto listed = [](Standing standing) {
+    const auto listed = [](Standing standing, const char* column = "mahs") {
       QStringList students;
-      for (const TableRow& row : promotionList(kMajor, standing).rows) students += row.texts["mahs"];
+      for (const TableRow& row : promotionList(kMajor, standing).rows) students += row.texts[column];
       return students.join(' ');
     };
     QCOMPARE(listed(Standing::GoesOn), "Lớp thử " + kClass + "01");
+    QCOMPARE(listed(Standing::GoesOn, "NamHoc") + listed(Standing::Repeats, "NamHoc"),
+             " 2024-2025 2025-2026");
     QCOMPARE(listed(Standing::Repeats), "Lớp thử " + kClass + "03");
 
     // As people type it.
@@ -212,6 +216,63 @@ class StatisticsTest : public QObject {
     db().exec("update udeKetQua set ketqua = N'Lưu ban' where mahs = ? and HocKy = 2", {kClass + "03"});
     QCOMPARE(listed(Standing::GoesOn), "Lớp thử " + kClass + "01 " + kClass + "02");
     QCOMPARE(listed(Standing::Repeats), "Lớp thử " + kClass + "03");
+  }
+
+  void whoRepeatsAYearBringsItsDecisionAlong() {
+    const auto firstIn = [](const char* cohort) {
+      return db().value("select min(mahs) from udeHoSoSV where mahs like ?", {cohort + QString("%")}).text();
+    };
+    const auto decide = [](const QString& student, const QString& result) {
+      db().exec("insert into udeKetQua (mahs, Loai, HocKy, ketqua) values (?, 'NH', 1, ?)",
+                {student, result});
+    };
+    db().exec("delete from udeKetQua where mahs like '10101%'");
+    const QString student = firstIn("1010124"), classmate = firstIn("1010125");
+    decide(student, "Lưu ban");
+    ChangeMaHsAll({student}, classmate.left(10));
+    const auto year = [] { return promotionList("10101", Standing::Repeats).rows.last().texts["NamHoc"]; };
+    QCOMPARE(year(), "2024-2025");
+    decide(classmate, "Học tiếp");  // when the class that he is in now saves its first year
+    QCOMPARE(year(), "2025-2026");
+  }
+
+  void staffOfEverySectionAreListed() {
+    for (const char* code : {"1017701", "1030101"})
+      db().exec("insert into udeHosoGV (mahs, Hoten) values (?, N'Trần Thử')", {code});
+    db().exec("insert into udeDonvi (madv, tendv) values ('10301', N'Tổ thử')");
+    db().exec("update udeNganh set ketthuc = 1 where manganh = '10102'");
+    db().exec("update udeHosoGV set mahs = '1010201' where mahs = '1010001'");
+    const Table staff = ThongKeGiaoVien(true);
+    QCOMPARE(staff.rows.last().counts["SL"],
+             db().value("select count(*) from udeHosoGV where mahs <> '0000000'").number());
+    QStringList headings;
+    for (const TableRow& row : staff.rows) headings += row.texts["KN"];
+    QVERIFY(headings.contains("(10301) Tổ thử") && headings.contains("(10102) Điện công nghiệp"));
+  }
+
+  void aChosenCohortIsCountedAloneAndNamed() {
+    const QStringList classes =
+        sql::codesIn(db().query("select Malop from udeLop where Malop like '1010124%'"));
+    const TreeChoice cohort{"no", "10101", "Khoá thử", classes};
+    const QScopedValueRollback before(gListChoice.classes, classes);
+    currentChoice = [=] { return cohort; };
+    const double students = db().value("select count(*) from udeHoSoSV where mahs like '1010124%'").number();
+    udeTK_HosoTC organisation;
+    BC_BaoCaoChung general;
+    for (QWidget* window : std::initializer_list<QWidget*>{&organisation, &general}) {
+      open(*window);
+      grid::Grid &catalogue = listOf(*window), &list = listOf(*window, "Grid2");
+      for (int entry = 1; entry <= catalogue.rowCount(); ++entry) {
+        if (catalogue.rowKey(entry).isEmpty()) continue;
+        doubleClick(catalogue, entry);
+        const bool ofFaculty = catalogue.rowKey(entry) == "soluonghs";
+        QVERIFY2(list.title().endsWith(" - Khoá thử") != ofFaculty, qPrintable(list.title()));
+        // Some of graduates list nobody else.
+        if (list.column("tSL") && !catalogue.rowKey(entry).startsWith("tn_"))
+          QCOMPARE(list.number(list.rowCount(), "tSL"), students);
+      }
+    }
+    QCOMPARE(ThongKeSinhVien("10101", Grouping::ByYear, true).rows.last().counts["SL"], students);
   }
 
   void lessonsAndPublishedMarksOfAClass() {

@@ -9,9 +9,10 @@ using namespace statistics;
 template <bool detailed>
 void udeTK_NganhLop::countStudents() {
   shown_ = &udeTK_NganhLop::countStudents<detailed>;
-  showTable(*grid_,
-            ThongKeSinhVien(chosenNode().code,
-                            byYear_->isChecked() ? Grouping::ByYear : Grouping::ByCohortName, detailed));
+  Table table = ThongKeSinhVien(chosenNode().code,
+                                byYear_->isChecked() ? Grouping::ByYear : Grouping::ByCohortName, detailed);
+  table.title = withCohort(table.title);
+  showTable(*grid_, table);
 }
 
 template <bool detailed>

@@ -216,9 +216,8 @@ void udeThongke::CountByField() {
   const Search search = asked(!ignoresNode());
   FieldCount count =
       countByField(persons_, conditionOf(search), countable_[countField_->currentIndex()], false);
-  const QString node = chosenNode().name;
-  count.table.title = ignoresNode() ? kOptions[kEverywhere] : GetNganhText(search.node, node);
-  if (!cohortUnder(search.node, search.lists).isEmpty()) count.table.title += " - " + node;
+  count.table.title = ignoresNode() ? kOptions[kEverywhere] : GetNganhText(search.node, chosenNode().name);
+  if (!cohortUnder(search.node, search.lists).isEmpty()) count.table.title = withCohort(count.table.title);
   showTable(*counts_, count.table);
   counted_ = search;
   countedRows_ = count.counted;

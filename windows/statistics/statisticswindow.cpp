@@ -4,6 +4,7 @@
 #include "rules/common/codes.h"
 #include "rules/common/lookups/choices.h"
 #include "rules/common/session.h"
+#include "rules/common/texts/celltexts.h"
 #include "rules/common/texts/texts.h"
 #include "rules/records/staff.h"
 #include "windows/base/listfonts.h"
@@ -139,6 +140,11 @@ TreeChoice StatisticsWindow::chosenNode() {
   const TreeChoice choice = currentChoice ? currentChoice() : TreeChoice();
   if (choice.code.isEmpty() || choice.kind == "nh") return {"ro", "1", JoinLines(gDonVi)};
   return choice;
+}
+
+QString StatisticsWindow::withCohort(const QString& title) {
+  const TreeChoice node = chosenNode();
+  return joinFilled({title, node.classes.isEmpty() ? QString() : node.name}, " - ");
 }
 
 QString StatisticsWindow::chosenStaff() {

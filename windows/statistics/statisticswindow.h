@@ -24,6 +24,8 @@ class StatisticsWindow : public ChildWindow {
 
   /// The tree's root where no node is chosen.
   static TreeChoice chosenNode();
+  /// Names the cohort that is chosen there behind a title: its code is its major's.
+  static QString withCohort(const QString& title);
   /// The unit or section whose staff that node stands for; empty for all units.
   static QString chosenStaff();
 };

@@ -156,6 +156,7 @@ void SummaryWindow::run() {
   if (takesYear(kind) && year_->currentNumber() > 0) title += " - Năm tốt nghiệp " + year_->currentText();
   if (takesTerm(kind)) title += " - " + term_->currentText();
   if (!filter.isEmpty()) title += " - " + filter;
+  if (kind != "soluonghs") title = withCohort(title);  // that one counts the whole faculty
   figures_->setTitle(title);
 }
 
