@@ -7,7 +7,7 @@ namespace timetable {
 /// overlap are no clash, nor are those of one teacher, who teaches joined classes.
 struct Clash {
   int teachers = 0;
-  /// By the teacher's name. Of those outside the user's scope only time and room are told.
+  /// By the teacher's name. Of those outside the user's scope only time, room and teacher are told.
   QList<Lesson> lessons;
 };
 /// Those that touch the user's scope, in the terms of a school year and in one week or in all; by week,

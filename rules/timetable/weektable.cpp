@@ -56,7 +56,7 @@ void takePlanTeachers(QList<Lesson>& lessons, const QString& plans, bool all) {
 
 void hideBeyondScope(Lesson& lesson) {
   if (maySee(lesson.classCode)) return;
-  for (QString* text : {&lesson.classCode, &lesson.unit, &lesson.teacher, &lesson.note}) text->clear();
+  for (QString* text : {&lesson.classCode, &lesson.unit, &lesson.note}) text->clear();
 }
 
 WeekLessons LoadTKBTuan(const QString& term, const Week& week, bool planTeachers) {

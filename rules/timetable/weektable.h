@@ -8,7 +8,7 @@
 namespace timetable {
 
 struct WeekLessons {
-  /// By room, first period and class. Of those outside the user's scope only time and room are told.
+  /// By room, first period and class. Of those outside the user's scope only time, room and teacher are told.
   QList<Lesson> lessons;
   int skipped = 0;  ///< without a weekday or periods
 };
@@ -18,7 +18,7 @@ WeekLessons LoadTKBTuan(const QString& term, const Week& week, bool planTeachers
 
 /// Gives lessons without a teacher, or all, the main teacher of their plan row.
 void takePlanTeachers(QList<Lesson>& lessons, const QString& plans, bool all = false);
-/// Leaves time and room of a lesson outside the user's scope, which tell that the room is taken.
+/// Leaves time, room and teacher of a lesson outside the user's scope: both are taken then.
 void hideBeyondScope(Lesson& lesson);
 inline bool isBeyondScope(const Lesson& lesson) { return lesson.classCode.isEmpty(); }
 

@@ -136,6 +136,8 @@ class WeekView : public QObject {
     QCOMPARE(XemTKB_Lop(By::Course, "20251", weekOf("2025111", 3)).grid().rowCount(), 12);
     logInAs("GIAOVU1");
     QCOMPARE(XemTKB_Lop(By::Room, "20251", weekOf("2025111", 3)).grid().text(5, "c8_1"), "Đã có lịch");
+    XemTKB_Lop byTeacher(By::Teacher, "20251", weekOf("2025111", 3));
+    QCOMPARE(byTeacher.grid().text(byTeacher.grid().findRow("1020002") + 4, "c8_1"), "Đã có lịch");
     QCOMPARE(XemTKB_Lop(By::Class, "20251", weekOf("2025111", 3)).grid().rowCount(), 6);
   }
 

@@ -270,12 +270,16 @@ void XemTKB_Lop::drawCell(int top, const WeekCell& cell, const QColor& morning) 
 QString XemTKB_Lop::textOf(const QList<Lesson>& lessons) const {
   QStringList classes, units, teachers, rooms, notes;
   for (const Lesson& lesson : lessons) {
+    if (isBeyondScope(lesson)) {
+      notes += "Đã có lịch";
+      continue;
+    }
     if (by_ == By::Teacher || by_ == By::Room) classes += GetLopHPInfo(lesson.classCode);
     if (by_ != By::Course)
       units += unitNames_->isChecked() ? GetHocPhanInfo(lesson.unit).name : GetTenHP(lesson.unit);
     if (by_ != By::Teacher) teachers += GetVietTatHoSoGV(lesson.teacher);
     if (by_ != By::Room && !lesson.room.isEmpty()) rooms += "P: " + lesson.room;
-    notes += isBeyondScope(lesson) ? "Đã có lịch" : lesson.note;
+    notes += lesson.note;
   }
   QStringList lines;
   for (auto [label, values] : {std::pair("Lớp: ", classes),
