@@ -104,17 +104,22 @@ QString planNote(const QString& plans, const QString& node) {
 }
 
 QList<Assignment> assignmentsOf(const QString& plan, bool isCompleted, const QString& teacher) {
-  Condition where = Condition{"w.idcode = ? and isnull(w.BoSung, 0) = 0", {plan}} && completed(isCompleted) &&
-                    visibleCodes("w.Malop");
+  Condition where = Condition{"w.idcode = ? and isnull(w.BoSung, 0) = 0", {plan}} && completed(isCompleted);
   if (!teacher.isEmpty()) where = where && taughtBy(teacher);
   const QHash<qint64, QList<Share>> shares = sharesOf(where);
   QList<Assignment> assignments;
-  for (const PlanRow& row : planRows(where))
-    for (const Share& share : shares.value(row.id))
+  for (PlanRow row : planRows(where)) {
+    const QList<Share> taken = shares.value(row.id);
+    if (!maySee(row.classCode)) {
+      row.id = 0;
+      for (QString* text : {&row.classCode, &row.unit, &row.note}) text->clear();
+    }
+    for (const Share& share : taken)
       if (teacher.isEmpty() ? !staffOf(share.teacher).code.isEmpty() : share.teacher == teacher)
         assignments.append({row, share});
+  }
   sortBy(assignments, [](const Assignment& one) {
-    return std::pair(VnSortKey(GetHoTenGV(one.share.teacher)), one.share.teacher);
+    return std::tuple(VnSortKey(GetHoTenGV(one.share.teacher)), one.share.teacher, one.isHidden());
   });
   return assignments;
 }

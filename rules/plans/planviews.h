@@ -38,12 +38,16 @@ QHash<QString, int> periodsTaught(const PlanView& view, QDate until);
 /// The note on a plan, or on a year and "___", for a node of the tree.
 QString planNote(const QString& plans, const QString& node);
 
-/// What a teacher takes of a plan row.
+/// What a teacher takes of a plan row. It counts also where the class is outside the user's scope; then
+/// neither the class and its unit nor the row's ID are told.
 struct Assignment {
   PlanRow row;
   Share share;
+
+  bool isHidden() const { return row.classCode.isEmpty(); }
 };
-/// By the teacher's name and the class, without supplementary rows; of one teacher or of all.
+/// By the teacher's name and the class, hidden ones last, without supplementary rows; of one teacher or of
+/// all.
 QList<Assignment> assignmentsOf(const QString& plan, bool completed, const QString& teacher = {});
 
 /// Of the open classes, by cohort, class and the unit's name. `examDate` is that of the exam that is set.

@@ -8,11 +8,13 @@
 
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/marktablenames.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/lookups/schoolweeks.h"
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
+#include "rules/common/visibility.h"
 #include "rules/plans/planbuilding.h"
 #include "rules/timetable/lessons.h"
 #include "rules/timetable/weeks.h"
@@ -726,6 +728,41 @@ class Plans : public QObject {
     QCOMPARE(bothYears[53].text, "Tháng 01/2025: Tuần 02, Ngày: 06/01->12/01");
     Edited<QList<PlannedLesson>> nothing;
     QVERIFY_THROWS_EXCEPTION(Refusal, LuuTKBGV(kPlan, shown, "1030001", nothing));
+  }
+
+  /// Whose classes they are stays untold, also in what is copied, and nothing can be placed for them.
+  void aTeachersHoursAreThoseOfAllFaculties() {
+    db().exec("delete from udeKeHoach_TKB");
+    Answers answers;
+    QMap<QString, double> all;  // by teacher
+    for (const char* account : {"ADMIN", "GIAOVU1", "GIAOVU2"}) {
+      logInAs(account);
+      udeKeHoach_GV window;
+      window.findChild<QCheckBox*>()->setChecked(true);
+      chooseIn(window, "CboGV", "1030003");
+      grid::Grid& list = window.list();
+      show(window, QString("teacher-hours-") + account);
+      QCOMPARE(list.rowCount(), 6);
+      QCOMPARE(list.number(6, "heso"), 300);
+      int hidden = 0;
+      for (int row = 1; row <= 5; ++row) {
+        if (maySee(list.text(row, "mahp"))) continue;
+        ++hidden;
+        QCOMPARE(list.text(row, "mahp") + list.text(row, "magv") + list.code(row, "magv"), "");
+        QCOMPARE(list.rowId(row), 0);
+        list.setCurrentCell(row, 1);
+        answers.expectError("Chọn học phần của giảng viên");
+        window.switchLesson(1, 2);
+      }
+      QCOMPARE(hidden, QString(account) == "ADMIN" ? 0 : QString(account) == "GIAOVU1" ? 2 : 3);
+
+      chooseIn(window, "CboGV", "Tất cả");
+      show(window, QString("all-hours-") + account);
+      QMap<QString, double> hours;
+      for (int row = 1; row <= list.rowCount(); ++row) hours[list.rowKey(row)] += list.number(row, "heso");
+      if (all.isEmpty()) all = hours;
+      QCOMPARE(hours, all);
+    }
   }
 
   void theWeeksOfTheSchoolYearStayUntilItEnds() {

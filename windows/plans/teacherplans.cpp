@@ -175,7 +175,9 @@ void udeKeHoach_GV::showAssignment(int row, const Assignment& assignment) {
   const auto& [planned, share] = assignment;
   rows_.insert(planned.id, planned);
   list_->setText(row, "mahp", planned.classCode);
-  list_->setText(row, "tenhp", GetLopHPInfo(planned.classCode));
+  list_->setText(
+      row, "tenhp",
+      assignment.isHidden() ? "Lớp ngoài phạm vi quản lý của bạn" : GetLopHPInfo(planned.classCode));
   list_->setNumber(row, "heso", share.hours());
   list_->setNumber(row, "slsv2", share.students);
   list_->setCell(row, "magv", GetHocPhanInfo(planned.unit).name, planned.unit);
@@ -192,7 +194,7 @@ void udeKeHoach_GV::LoadTKBTatCa() {
   QStringList teachers, replaced;
   for (const PlannedLesson& lesson : plannedLessons(plan_, week_)) {
     byTeacher[lesson.teacher] += lesson;
-    if (!lesson.isHidden()) replaced += lesson.teacher;  // may teach nothing any more
+    replaced += lesson.teacher;  // may teach nothing any more
   }
   for (const Assignment& assignment : assignmentsOf(plan_, false)) teachers += assignment.share.teacher;
   teachers += replaced;
