@@ -22,17 +22,25 @@ QString place(const QString& classCode, const QString& unit, const QString& colu
   return QStringList{classCode.trimmed(), unit.trimmed(), column.trimmed()}.join('|').toUpper();
 }
 
-/// By class, the mark tables of those who study a unit again with it.
-QHash<QString, QStringList> tablesOfGuests(const QList<Publication>& changes) {
-  QStringList classes;
-  for (const Publication& change : changes) classes += change.classCode;
-  classes.removeDuplicates();
-  QHash<QString, QStringList> tables;
-  for (const sql::InList& some : sql::inLists(classes))
+/// Who takes a unit apart from his own class, as a table `g`: with another one, to study it again, or in a
+/// study group.
+const QString kGuests = QString(
+                            "(select Malop, mahp, mahs from udeHocLai union select t.malopHP, t.mahp, t.mahs "
+                            "from (select malopHP, left(malopHP, 7) as mahp, mahs, hoclai from "
+                            "udeLopHocPhanCT where isnull(Huy, 0) = 0) t where t.hoclai > 0 or ") +
+                        grades::kStudiedWithClass + ") g";
+
+/// The classes and groups that have any, by the guests' mark tables.
+QMap<QString, QStringList> hostsOfGuests(QStringList owners) {
+  owners.removeDuplicates();
+  QMap<QString, QStringList> hosts;
+  for (const sql::InList& some : sql::inLists(owners))
     for (const sql::Row row : db().query(
-             "select distinct Malop, left(mahs, 5) from udeHocLai where Malop in " + some.sql, some.values))
-      tables[row.text(0).trimmed()] += markTable(row.text(1));
-  return tables;
+             "select distinct g.Malop, left(g.mahs, 5) from " + kGuests + " where g.Malop in " + some.sql,
+             some.values))
+      hosts[markTable(row.text(1))] += row.text(0).trimmed();
+  hosts.remove({});
+  return hosts;
 }
 
 }  // namespace
@@ -65,7 +73,12 @@ ColumnStates::ColumnStates(const QList<PlanRow>& rows) {
     QSet<QString> classes, units;
   };
   QMap<QString, Planned> majors;
+  QStringList groups;
   for (const PlanRow& row : rows) {
+    if (isGroup(row.classCode)) {
+      groups += row.classCode.trimmed();
+      continue;
+    }
     Planned& planned = majors[row.classCode.left(kMajorCode)];
     planned.classes += row.classCode;
     planned.units += row.unit;
@@ -75,13 +88,26 @@ ColumnStates::ColumnStates(const QList<PlanRow>& rows) {
     if (table.isEmpty()) continue;
     const Condition theirs = Condition{grades::kStudiedWithClass} && oneOf("mahp", planned.units.values()) &&
                              inClasses("mahs", planned.classes.values());
-    for (const sql::Row row :
-         db().query(QString("select left(mahs, 10), mahp, maheso, max(diem), case when ") + kShownOnWeb +
-                        " then 1 else 0 end from " + table + " t where " + theirs.sql +
-                        " group by left(mahs, 10), mahp, maheso",
-                    theirs.values))
-      states_.insert(place(row.text(0), row.text(1), row.text(2)),
-                     {row.number(3) > 0 && row.number(3) <= 10, row.flag(4)});
+    read("left(t.mahs, 10)", table + " t", theirs);
+  }
+  for (const auto& [table, hosts] : hostsOfGuests(groups).asKeyValueRange())
+    for (const sql::InList& some : sql::inLists(hosts))
+      read("g.Malop", table + " t join " + kGuests + " on g.mahs = t.mahs and g.mahp = t.mahp",
+           {"g.Malop in " + some.sql, some.values});
+}
+
+/// A group's members may be of several majors.
+void ColumnStates::read(const QString& owner, const QString& marks, const Condition& whose) {
+  const QString column = owner + ", t.mahp, t.maheso";
+  for (const sql::Row row :
+       db().query("select " + column +
+                      ", max(t.diem), sum(case when t.diem is null then 0 when t.viewWeb = 1 then 1 else -1 "
+                      "end) from " +
+                      marks + " where " + whose.sql + " group by " + column,
+                  whose.values)) {
+    ColumnState& state = states_[place(row.text(0), row.text(1), row.text(2))];
+    state.highest = std::max(state.highest, row.number(3));
+    state.shown += row.integer(4);
   }
 }
 
@@ -93,29 +119,31 @@ void publishColumns(const QList<Publication>& changes) {
   sql::Transaction transaction(db());
   requireRight("ql_view", Right::Edit);
   QMap<QString, QList<sql::Params>> byTable, ofGuests;
-  const QHash<QString, QStringList> guestTables = tablesOfGuests(changes);
-  QStringList trail;
+  QStringList owners, trail;
+  for (const Publication& change : changes) owners += change.classCode.trimmed();
+  const QMap<QString, QStringList> hosts = hostsOfGuests(owners);
   for (const auto& [classCode, unit, column, published] : changes) {
     requireScope(classCode);
-    byTable[markTable(classCode)].append(
-        {published, LiteralPattern(classCode.left(kClassCode)) + '%', unit, column});
-    for (const QString& table : guestTables.value(classCode.trimmed()))
-      ofGuests[table].append({published, unit, column, classCode, unit});
+    if (!isGroup(classCode))
+      byTable[markTable(classCode)].append(
+          {published, LiteralPattern(classCode.left(kClassCode)) + '%', unit, column});
+    for (const auto& [table, some] : hosts.asKeyValueRange())
+      if (some.contains(classCode.trimmed()))
+        ofGuests[table].append({published, unit, column, classCode, unit});
     trail += QString("Qly viewWeb:: Lop: %1; Mon: %2; MaCot: %3=%4")
                  .arg(classCode, unit, column, published ? "1" : "0");
   }
-  for (auto* tables : {&byTable, &ofGuests}) tables->remove({});
+  byTable.remove({});
   // Who studies the unit again is shown where he does so.
   for (const auto [table, rows] : byTable.asKeyValueRange())
     db().execMany("update t set viewWeb = ? from " + table +
                       " t where mahs like ? and mahp = ? and maheso = ? and " + grades::kStudiedWithClass,
                   rows);
   for (const auto [table, rows] : ofGuests.asKeyValueRange())
-    db().execMany(
-        "update " + table +
-            " set viewWeb = ? where mahp = ? and maheso = ? and mahs in (select mahs from udeHocLai "
-            "where Malop = ? and mahp = ?)",
-        rows);
+    db().execMany("update " + table +
+                      " set viewWeb = ? where mahp = ? and maheso = ? and mahs in (select g.mahs from " +
+                      kGuests + " where g.Malop = ? and g.mahp = ?)",
+                  rows);
   transaction.commit();
   WriteAudit(trail);
 }

@@ -23,27 +23,35 @@ struct MarkColumn {
 /// unit's formula. One statement, and one for each major.
 QHash<qint64, QList<MarkColumn>> markColumnsOf(const QList<PlanRow>& rows);
 
-/// What one column holds for a class and unit.
+/// What one column holds for a class, or study group, and unit.
 struct ColumnState {
-  bool marked = false;  ///< its highest mark is above 0 and at most 10
-  bool published = false;
+  double highest = 0;  ///< mark
+  int shown = 0;       ///< marks that the web shows, less those that it doesn't
+
+  bool isMarked() const { return highest > 0 && highest <= 10; }
+  bool isPublished() const { return shown > 0; }  ///< as `kShownOnWeb` has it
 };
-/// The states of the columns of the rows' classes and units. One statement for each major.
+/// The states of the columns of the rows' classes and units. One statement for each major, and one for each
+/// that has members in their groups.
 class ColumnStates {
  public:
   explicit ColumnStates(const QList<PlanRow>& rows);
   ColumnState of(const PlanRow& row, const MarkColumn& column) const;
 
  private:
+  void read(const QString& owner, const QString& marks, const Condition& whose);
+
   QHash<QString, ColumnState> states_;
 };
 
 struct Publication {
-  QString classCode, unit;
+  QString classCode;  ///< or a study group
+  QString unit;
   QString column;  ///< its key
   bool published = false;
 };
 /// Lets the web portal show the marks of these columns, or no longer, with a row in the audit trail for each.
+/// They are those of everybody who takes the unit there, wherever he comes from.
 void publishColumns(const QList<Publication>& changes);
 
 }  // namespace plans
