@@ -103,10 +103,12 @@ void writeOption(const Option& option, const QString& value) {
 }
 
 void showAllMarksOnWeb() {
+  sql::Transaction transaction(db());
   requireRight(kOptionsCommand, Right::Edit);
   upgrade::TaoBangdiem(db());  // older tables lack the column
   for (const QString& table : upgrade::markTables(db()))
     db().exec("update " + db().table(table) + " set viewWeb = 1");
+  transaction.commit();
 }
 
 }  // namespace administration

@@ -41,7 +41,7 @@ QString valueOf(const Option& option, const StoredSettings& stored);
 bool mayWrite(const Option& option);
 void writeOption(const Option& option, const QString& value);
 
-/// Gives every mark table its column `viewWeb` and shows all marks on the web.
+/// Gives every mark table its column `viewWeb` and shows all marks on the web, or none more than before.
 void showAllMarksOnWeb();
 
 }  // namespace administration

@@ -5,6 +5,7 @@
 #include <QToolButton>
 
 #include "rules/administration/activity.h"
+#include "rules/administration/schooloptions.h"
 #include "rules/common/audit.h"
 #include "rules/common/backup/backup.h"
 #include "rules/common/database.h"
@@ -219,6 +220,19 @@ class TestAdministration : public QObject {
     window.DoToolBar("save");
     window.DoToolBar("refresh");
     QCOMPARE(grid.findRow("noidunghoc"), row - 1);
+  }
+
+  /// The table of a later major takes none of them.
+  void allMarksAreShownOnTheWebOrNone() {
+    db().exec("update udediem10101 set viewWeb = 0");
+    db().exec("update udediem10202 set viewWeb = null");
+    db().exec("create unique index once on udediem10202 (viewWeb)");
+    QVERIFY_THROWS_EXCEPTION(sql::Error, administration::showAllMarksOnWeb());
+    const char* const shown = "select count(*) from udediem10101 where viewWeb = 1";
+    QCOMPARE(db().value(shown).integer(), 0);
+    db().exec("drop index once on udediem10202");
+    administration::showAllMarksOnWeb();
+    QVERIFY(db().value(shown).flag());
   }
 
   void placesKeepTheirOrder() {
