@@ -11,6 +11,7 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/recordfilters.h"
 #include "rules/common/texts/codelist.h"
 #include "rules/common/texts/infoblock.h"
 
@@ -181,13 +182,15 @@ void rptTemplate::addHead() {
     } else {
       Control heading = centred;
       heading.font = layout_.Font_Tieude;
-      lines.addAll(heading, texts_.rptHeaderCenter, 40);
+      lines.addAll(heading, QString(texts_.rptHeaderCenter).remove(QString("|") + kNotEverybody), 40);
     }
     lines.addAll({.font = kText}, texts_.rptFieldHead.isEmpty() ? layout_.Rep_TruocBC : texts_.rptFieldHead,
                  40);
     if (!texts_.rptHeaderCenter.contains(about_.above))  // a window's title may say it, too
       lines.addAll({.font = kText}, about_.above, 40);
   }
+  if (grid_.title().contains(kNotEverybody))
+    lines.addAll({.font = kText, .align = Align::Centre}, kNotEverybody, 40);
   head.height = lines.top > 0 ? lines.top + 100 : 0;
 }
 

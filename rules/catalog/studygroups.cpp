@@ -287,7 +287,9 @@ QList<GroupMember> loadMembers(const QString& group, Gender gender) {
 }
 
 int countMembers(const QString& group) {
-  return int(db().value("select count(*) from udeLopHocPhanCT where malopHP = ?", {group}).integer());
+  const Condition members = Condition{"malopHP = ?", {group}} && visibleCodes("mahs");
+  return int(
+      db().value("select count(*) from udeLopHocPhanCT where " + members.sql, members.values).integer());
 }
 
 void saveMembers(const QString& group, QList<Edited<GroupMember>>& edits,

@@ -46,7 +46,7 @@ enum class Gender : quint8 { Female, Male, All };
 /// Those whom the main window's filters and the user's scope let pass, by class and the order in it; three
 /// statements for any number of members.
 QList<GroupMember> loadMembers(const QString& group, Gender gender = Gender::All);
-int countMembers(const QString& group);  ///< all of them
+int countMembers(const QString& group);  ///< all of them within the user's scope
 /// Progress note, remark and cancellation; all or nothing. Refuses who was taken out of the group meanwhile.
 void saveMembers(const QString& group, QList<Edited<GroupMember>>& edits,
                  const grades::StudiesAgain& decided = {});

@@ -77,9 +77,11 @@ void ts_Tke::loadList() {
     if (!search.fileNumber) throw Refusal("Số hồ sơ phải là một số.");
   }
   if (!mayLeaveRows()) return;
-  list(idsOf(search.condition() && Condition{"Hoten <> ''"}));
+  const Condition sought = search.condition() && Condition{"Hoten <> ''"};
+  list(idsOf(sought));
   status_->filter();
-  grid_->setTitle(withListChoice(search.fileNumber ? QString() : describe(search)));
+  grid_->setTitle(withScope(withListChoice(search.fileNumber ? QString() : describe(search)),
+                            BuildHoSoFilter() && sought));
 }
 
 QString ts_Tke::describe(const RecordSearch& search) const {

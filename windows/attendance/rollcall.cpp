@@ -16,6 +16,7 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/recordfilters.h"
 #include "rules/common/session.h"
 #include "rules/common/texts/dates.h"
 #include "rules/common/texts/names.h"
@@ -242,7 +243,9 @@ void udeDiemdanh::LoadDiemDanh() {
   const grid::Grid::Loading loading(*grid_);
   layOutSittings(sittings);
   grid_->setEditable(editable);
-  grid_->setTitle(hasUnit ? "Học phần: " + choice_.units->current().text + '\n' + name_ : name_);
+  grid_->setTitle(
+      hasUnit ? withScope("Học phần: " + choice_.units->current().text + '\n' + name_, listedIn(roll.owner))
+              : name_);
   for (const ListedStudent& student : students) {
     const int row = addStudent(student, "ho1ten");
     const HoTen name = SplitHoTen(student.name, true);

@@ -10,6 +10,7 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/recordfilters.h"
 #include "rules/common/settings.h"
 #include "rules/common/texts/celltexts.h"
 #include "widgets/dialogs.h"
@@ -113,6 +114,7 @@ Nhom_QuaTrinh::Nhom_QuaTrinh(const TreeChoice& group)
   connect(bmCheck1_, &QCheckBox::toggled, this, [this](bool hide) {
     remember(kHideCancelled, hide ? "1" : "0");
     filter();
+    safely([this] { showTitle(); });
   });
   connect(grid_, &grid::Grid::changesFinished, this, [this] { safely([this] { LuuThanhVienNhom(); }); });
   tellStoredAtOnce(*grid_);
@@ -134,14 +136,19 @@ void Nhom_QuaTrinh::LoadThanhVienNhom(catalog::Gender gender) {
       read_.insert(member.code, member);
     }
   }
-  QString title = unitText() + '\n' + tenLop_ + "   " + dates;
-  if (const int all = catalog::countMembers(Malop_); gender == catalog::Gender::All && members.size() < all)
-    title += QString("   (%1/%2 sinh viên theo bộ lọc hồ sơ)").arg(members.size()).arg(all);
-  grid_->setTitle(title);
+  title_ = unitText() + '\n' + tenLop_ + "   " + dates;
+  ofGender_ = {};
+  if (gender != catalog::Gender::All)
+    ofGender_ = {"isnull(udeHoSoSV.GioiTinh, 0) = ?", {gender == catalog::Gender::Male}};
+  else if (const int all = catalog::countMembers(Malop_); members.size() < all)
+    title_ += QString("   (%1/%2 sinh viên theo bộ lọc hồ sơ)").arg(members.size()).arg(all);
+  showTitle();
   grid_->setPrintInfo(dates);
   filter();
   setChanged(false);
 }
+
+void Nhom_QuaTrinh::showTitle() { grid_->setTitle(withScope(title_, listedIn(Malop_, ofGender_))); }
 
 QString Nhom_QuaTrinh::unitText() const {
   return "Môn học: " + GetHocPhanInfo(Malop_.left(kCourseUnitCode)).name;

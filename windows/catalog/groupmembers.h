@@ -17,6 +17,7 @@ class Nhom_QuaTrinh : public StudentListWindow {
   void loadAll() { LoadThanhVienNhom(catalog::Gender::All); }
   void loadMen() { LoadThanhVienNhom(catalog::Gender::Male); }
   void loadWomen() { LoadThanhVienNhom(catalog::Gender::Female); }
+  void showTitle();
   QString unitText() const;
   void showMember(int row, const catalog::GroupMember& member);
   void filter();
@@ -32,7 +33,8 @@ class Nhom_QuaTrinh : public StudentListWindow {
 
   static const ToolOf<Nhom_QuaTrinh> kTools[];
   QHash<QString, catalog::GroupMember> read_;  ///< by code, as stored
-  QString Malop_, tenLop_;
+  QString Malop_, tenLop_, title_;
+  Condition ofGender_;  ///< who is listed
   ui::ComboList* cbo_;
   QCheckBox* bmCheck1_;
 };

@@ -284,11 +284,14 @@ void udeDiemNhap_QD22::LoadPhongThi() {
   ApDungQuyenNhap();
 }
 
+Condition udeDiemNhap_QD22::whoTakesUnit() const {
+  return unit_.number == kGeneralEducation ? Condition{"btvh = 1"} : Condition();
+}
+
 QList<ListedStudent> udeDiemNhap_QD22::readStudents() const {
   const auto cohort = keepCohort(classes_);
   if (rows_ == Rows::Restudying) return marksheet::LoadDanhSachHocLai(owner_, entry_.unit);
-  if (rows_ == Rows::Owner)
-    return listStudents(owner_, unit_.number == kGeneralEducation ? Condition{"btvh = 1"} : Condition{});
+  if (rows_ == Rows::Owner) return listStudents(owner_, whoTakesUnit());
   QList<ListedStudent> nameless;
   for (const exams::Candidate& candidate :
        exams::candidatesOf(cboKythi_->currentNumber(), entry_.unit,

@@ -6,6 +6,7 @@
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/recordfilters.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "rules/common/texts/celltexts.h"
@@ -156,17 +157,21 @@ void udeDiemNhap_QD22::setupgrid() {
 }
 
 void udeDiemNhap_QD22::setTitles() {
+  const auto cohort = keepCohort(classes_);
+  const auto setTitle = [this](const QString& title) {
+    grid_->setTitle(rows_ == Rows::Owner ? withScope(title, listedIn(owner_, whoTakesUnit())) : title);
+  };
   const QString whose = kindOf(owner_) == CodeKind::Class ? owner_ : codesOf(students_).join(',');
   grid_->setPrintInfo(JoinLayoutValues(whose, isGroup(owner_) ? owner_ : entry_.unit, {}));
   if (!isGroup(owner_)) {
     const QString whose = owner_.size() == kMajorCode ? "Ngành: " + GetTenNganh(owner_) : classTitle(owner_);
-    return grid_->setTitle((learnsTrade(owner_) ? "Môn học/module: " : "Học phần: ") + unit_.text +
-                           (rows_ == Rows::Restudying ? " - Danh sách học lại\n" : "\n") + whose);
+    return setTitle((learnsTrade(owner_) ? "Môn học/module: " : "Học phần: ") + unit_.text +
+                    (rows_ == Rows::Restudying ? " - Danh sách học lại\n" : "\n") + whose);
   }
   groupDates_.clear();
   for (const sql::Row group : catalog::loadGroups({.code = owner_}))
     groupDates_ = daysText(group.date("NgayBD"), group.date("NgayKt"));
-  grid_->setTitle(("Môn học: " + unit_.text + '\n' + tenLop_ + '\n' + groupDates_).trimmed());
+  setTitle(("Môn học: " + unit_.text + '\n' + tenLop_ + '\n' + groupDates_).trimmed());
 }
 
 void udeDiemNhap_QD22::addLine(const ListedStudent& student, const MarkLine& line) {

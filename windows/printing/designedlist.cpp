@@ -9,8 +9,11 @@
 #include <QSpinBox>
 
 #include "reportlib/core/clsreport.h"
+#include "rules/common/codes.h"
 #include "rules/common/lookups/choices.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/listedstudents.h"
+#include "rules/common/persons/recordfilters.h"
 #include "rules/common/settings.h"
 #include "widgets/combolist.h"
 #include "windows/printing/showreport.h"
@@ -89,9 +92,13 @@ void InChung::print(bool preview) {
     keepChoices();
     const QString typed = typedExam(), exam = typed.isEmpty() ? list_.VThongTinThem : typed;
     const auto part = [&](const QStringList& all) { return all.mid(from, count).join(','); };
-    const Printout printout =
+    Printout printout =
         gReport().GetDanhSachTuTao(part(list_.VlistMaHs), templates_->currentNumber(), list_.vmaHP, exam,
                                    part(list_.VstrSBD), part(list_.VstrPhach), preview, list_.Malop);
+    // Of an exam everybody is handed over, and the list itself names whom it lacks.
+    if (isGroup(list_.Malop) && list_.VThoiGianThi.isEmpty())
+      if (const QString part = withScope({}, listedIn(list_.Malop)); !part.isEmpty())
+        printout.remarks += part;
     if (preview) {
       ShowPrintout(printout, "In danh sách");
       close();  // it would lie over the pages

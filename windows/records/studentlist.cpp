@@ -155,7 +155,8 @@ void udeListHosoSV::LoadHoSoList(Gender gender) {
   load();
 
   QString title = isClass() ? "Lớp: " + BoPhanten_ + " - " + GetMoTaLop(BoPhanma_).trimmed() : BoPhanten_;
-  grid_->setTitle(joinFilled({withRecordKinds(title), daysText(group_.begins, group_.ends)}, "\n"));
+  title = joinFilled({withRecordKinds(title), daysText(group_.begins, group_.ends)}, "\n");
+  grid_->setTitle(withScope(title, listed_));
   if (const QString sought = GetConfig("Mahstim"); !sought.isEmpty()) HighlightGridRows(*grid_, sought);
 }
 

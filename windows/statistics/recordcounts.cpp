@@ -83,7 +83,7 @@ void udeTK_Hoso::count() {
   if (!ofStaff && !perUnit_->isChecked()) where = where && inRunningClasses();
   const RecordField& field = fields_[field_->currentIndex()];
   FieldCount count = countByField(persons_, where, field, perUnit_->isChecked());
-  count.table.title = ofStaff ? node.name : withListChoice(node.name);
+  count.table.title = withScope(ofStaff ? node.name : withListChoice(node.name), where, ofStaff);
   showTable(*counts_, count.table);
   showTable(*details_, detailTable(kTitle));
   counted_ = {where, field, count.counted};

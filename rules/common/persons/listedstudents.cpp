@@ -26,11 +26,15 @@ QList<ListedStudent> read(const Condition& where) {
 }  // namespace
 
 QList<ListedStudent> listStudents(const QString& code, const Condition& narrowed) {
-  if (!isGroup(code)) return read(BuildHoSoFilter(code) && beginningWith(code.trimmed()) && narrowed);
+  return read(listedIn(code, narrowed));
+}
+
+Condition listedIn(const QString& code, const Condition& narrowed) {
+  if (!isGroup(code)) return BuildHoSoFilter(code) && beginningWith(code.trimmed()) && narrowed;
   const Condition members = Condition{"malopHP = ?", {code.trimmed()}} && shownMembers();
-  return read(BuildHoSoFilter(code) && narrowed &&
-              Condition{"udeHoSoSV.mahs in (select mahs from udeLopHocPhanCT where " + members.sql + ')',
-                        members.values});
+  return BuildHoSoFilter(code) && narrowed &&
+         Condition{"udeHoSoSV.mahs in (select mahs from udeLopHocPhanCT where " + members.sql + ')',
+                   members.values};
 }
 
 QScopedValueRollback<QStringList> keepCohort(const QStringList& classes) {

@@ -19,6 +19,8 @@ struct ListedStudent {
 /// those within the user's scope whom the main window's filters let pass, as `BuildHoSoFilter` tells.
 /// `narrowed` is a condition on `udeHoSoSV`.
 QList<ListedStudent> listStudents(const QString& code, const Condition& narrowed = {});
+/// The conditions of that list, by which its title says whether the scope leaves somebody out (`withScope`).
+Condition listedIn(const QString& code, const Condition& narrowed = {});
 /// For a window that lists the cohort it was opened for: until the block ends these are the chosen classes,
 /// whatever the tree has chosen by now. Where that is the same cohort, the tree knows its classes better.
 /// Without any the whole major is listed.

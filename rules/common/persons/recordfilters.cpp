@@ -1,13 +1,14 @@
 #include "rules/common/persons/recordfilters.h"
 
+#include "rules/common/accountscope.h"
 #include "rules/common/codes.h"
+#include "rules/common/database.h"
 #include "rules/common/inclass.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/mainwindow.h"
 #include "rules/common/persons/chosencohorts.h"
 #include "rules/common/texts/celltexts.h"
 #include "rules/common/visibility.h"
-#include "sql/connection.h"
 
 namespace {
 
@@ -61,6 +62,22 @@ QString withListChoice(const QString& title, const ListChoice& choice) {
   return joinFilled({title, kinds, cohortTitles(choice.cohorts)}, " - ");
 }
 
+QString withScope(const QString& title, const Condition& listed, bool ofStaff) {
+  const QString table = ofStaff ? "udeHosoGV" : "udeHoSoSV", code = table + ".mahs",
+                seen = (ofStaff ? visibleStaff(code) : visibleCodes(code)).sql;
+  QString others = listed.sql;
+  others.replace(seen, "case when " + seen + " then 0 else 1 end = 1");
+  if (userScope().isWholeSchool() || others == listed.sql) return title;
+  // No list has the record that stands for "nobody".
+  others = "select top 1 1 from " + table + " where mahs <> '0000000' and " + others;
+  const bool isWhole = db().query(others, listed.values).isEmpty();
+  return withScope(title, isWhole);
+}
+
+QString withScope(const QString& title, bool isWhole) {
+  return isWhole ? title : joinFilled({title, kNotEverybody}, "\n");
+}
+
 Condition BuildHoSoFilter(const QString& node) { return BuildHoSoFilter(node, gListChoice); }
 
 QStringList cohortUnder(const QString& node, const ListChoice& choice) {
@@ -75,6 +92,8 @@ Condition BuildHoSoFilter(const QString& node, const ListChoice& choice) {
          (cohort.isEmpty() ? Condition() : inClasses("udeHoSoSV.mahs", cohort)) &&
          visibleCodes("udeHoSoSV.mahs");
 }
+
+Condition ofRecordKinds() { return recordKinds(gListChoice, "udeHoSoSV", "lydoluu"); }
 
 Condition BuildHoSoGVFilter() { return recordKinds(gListChoice, "udeHosoGV", "lydo"); }
 

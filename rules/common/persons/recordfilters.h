@@ -16,6 +16,8 @@ Condition BuildHoSoFilter(const QString& node = {});
 Condition BuildHoSoFilter(const QString& node, const ListChoice& choice);
 /// The classes of the cohort that is chosen in the tree, where the node is its major; of any other none.
 QStringList cohortUnder(const QString& node, const ListChoice& choice);
+/// Of the chosen record kinds alone, whatever the user's scope: for counts, which name nobody.
+Condition ofRecordKinds();
 /// Staff (`udeHosoGV`) of the chosen record kinds.
 Condition BuildHoSoGVFilter();
 
@@ -30,6 +32,15 @@ QString withRecordKinds(const QString& title);
 /// The same of a statistic or of search results, which name the ticked cohorts, too: "... - Khóa 2024".
 QString withListChoice(const QString& title);
 QString withListChoice(const QString& title, const ListChoice& choice);
+
+/// What a title says of a list that lacks somebody outside the user's scope.
+inline constexpr char kNotEverybody[] = "Không gồm hồ sơ ngoài phạm vi quản lý của bạn";
+/// The title with that in a line of its own, where `listed` would let somebody else pass if the user saw him.
+/// These are the list's own conditions, with the scope among them as `BuildHoSoFilter` or, on staff,
+/// `visibleStaff` has it: whom they leave out for another reason isn't missed.
+QString withScope(const QString& title, const Condition& listed, bool ofStaff = false);
+/// The same where the list itself tells whether it lacks somebody.
+QString withScope(const QString& title, bool isWhole);
 
 /// Plan rows of a table or alias that run on any day from `begins` to `ends`. A row without a last day runs
 /// on.
