@@ -3,8 +3,8 @@
 #include "rules/admissions/applicants.h"
 #include "rules/common/cachedtable.h"
 #include "rules/common/lookups/categories.h"
-#include "rules/common/mainwindow.h"
 #include "rules/common/persons/recordfilters.h"
+#include "rules/common/visibility.h"
 
 namespace admissions {
 namespace {
@@ -22,8 +22,8 @@ void readPeriod(QList<Counted>& records, const CountFilter& filter, const Days& 
   const Condition entered = days.from.isValid()
                                 ? within("udeHoSoSV.Ngaytao", days)
                                 : anyOf({within("udeHoSoSV.Ngaytao", days), {"udeHoSoSV.Ngaytao is null"}});
-  const Condition which = BuildHoSoFilter({}, {gListChoice.recordKinds}) && intake.condition() && entered &&
-                          Condition{"udeHoSoSV.Hoten <> ''"};
+  const Condition which =
+      ofRecordKinds() && intake.condition() && entered && Condition{"udeHoSoSV.Hoten <> ''"};
   const auto fits = [](std::optional<bool> wanted, bool is) { return wanted.value_or(is) == is; };
   const QHash<QString, Paid> payments = paymentsOf(which);
   for (const sql::Row row : db().query(
@@ -49,7 +49,8 @@ void readPeriod(QList<Counted>& records, const CountFilter& filter, const Days& 
                       .handedIn = row.flag("NopHS"),
                       .paidFee = paid.fees > 0,
                       .paidTuition = paid.tuition > 0,
-                      .isEarlier = isEarlier};
+                      .isEarlier = isEarlier,
+                      .isSeen = maySee(code)};
     if (fits(filter.handedIn, one.handedIn) && fits(filter.paidFee, one.paidFee) &&
         fits(filter.paidTuition, one.paidTuition))
       records += one;

@@ -4,7 +4,7 @@
 #include "rules/admissions/intake.h"
 
 // The counts of the admissions statistics. Records are read once and dealt out to groups and measures, so a
-// count is nothing but the length of the list behind it.
+// count is nothing but the length of the list behind it, with those whom the user may not see.
 
 namespace admissions {
 
@@ -18,14 +18,16 @@ struct Counted {
   QString major;  ///< official code
   bool handedIn = false, paidFee = false, paidTuition = false;
   bool isEarlier = false;  ///< of the period that is compared with
+  bool isSeen = true;      ///< the user may see the record; others only count
 };
 
 struct CountFilter {
   Intake intake;
   std::optional<bool> handedIn, paidFee, paidTuition;
 };
-/// Those that were entered on the `later` days, of the record kinds that the main window shows and within the
-/// user's scope. With `earlier` days also those of the intake before. One statement for each period.
+/// Those that were entered on the `later` days, of the record kinds that the main window shows, in the whole
+/// school: a year before may be another clerk's. With `earlier` days also those of the intake before. One
+/// statement for each period.
 QList<Counted> readCounted(const CountFilter& filter, const Days& later,
                            const std::optional<Days>& earlier = {});
 

@@ -3,6 +3,7 @@
 #include <QLineEdit>
 #include <QPlainTextEdit>
 
+#include "rules/common/persons/recordfilters.h"
 #include "tests/admissions/intake.h"
 #include "tests/support/choosing.h"
 #include "widgets/datebox.h"
@@ -93,7 +94,7 @@ class Counts : public QObject {
     pay("1020126A2101", "0");
     Answers answers;
     ts_Tke_SoLuong window;
-    const grid::Grid& counts = gridOf(window, "Grid");
+    grid::Grid& counts = gridOf(window, "Grid");
     gListChoice.cohorts = {{.number = 2026}};  // ticked in the main window
     chooseIn(window, "CboNam", "2026");
     run(window, "nguontin");
@@ -118,9 +119,16 @@ class Counts : public QObject {
     QCOMPARE(counts.columnAt(4).caption, "01/11/2024 -20/11/2024");
 
     window.findChild<QCheckBox*>("cLP1")->setChecked(false);
-    logInAs("GIAOVU1");
-    run(window, "nguontin");
-    QCOMPARE(line(counts, 1), "2|1|-50.0");
+    for (const char* account : {"ADMIN", "GIAOVU1", "KHOA2025"}) {
+      logInAs(account);
+      run(window, "nguontin");
+      QCOMPARE(line(counts, 1), "2|2|00.0");
+      emit counts.activated(1, 5);
+      const grid::Grid& list = gridOf(window, "GridCT");
+      const bool isWhole = QString(account) == "ADMIN";
+      QCOMPARE(list.rowCount(), isWhole ? 2 : 1);
+      QCOMPARE(list.title().contains(kNotEverybody), !isWhole);
+    }
   }
 
   void theRecordsOfAnIntakeAreListedAndCounted() {

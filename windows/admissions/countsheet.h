@@ -26,7 +26,7 @@ struct CountSheet {
   void show(grid::Grid& grid) const;
   /// What a row of that grid stands for; the total for everybody.
   CountRow rowAt(const grid::Grid& grid, int row) const;
-  /// Who is counted in a cell. Beside the counts: the row's members of the later period.
+  /// Who is counted in a cell, whoever may see him. Beside the counts: the row's members of the later period.
   QList<Counted> behind(const grid::Grid& grid, int row, int column) const;
 
  private:

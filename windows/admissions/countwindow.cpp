@@ -246,8 +246,10 @@ void ts_Tke_SoLuong::showSchools(const CountRow& province) {
 void ts_Tke_SoLuong::ShowApplicants(const grid::Grid& grid, const CountSheet& sheet, int row, int column) {
   const grid::Grid::Loading loading(*GridCT_);
   GridCT_->clear();
-  GridCT_->setTitle(grid.text(row, "ten"));
-  for (const Counted& record : sheet.behind(grid, row, column)) {
+  QList<Counted> records = sheet.behind(grid, row, column);
+  const bool isWhole = records.removeIf([](const Counted& one) { return !one.isSeen; }) == 0;
+  GridCT_->setTitle(withScope(grid.text(row, "ten"), isWhole));
+  for (const Counted& record : std::as_const(records)) {
     const int line = GridCT_->addRow(record.code);
     GridCT_->setText(line, "mahs", record.code);
     GridCT_->setText(line, "lop", GetLopHPInfo(record.code.left(kClassCode)));
