@@ -8,7 +8,6 @@
 #include "reportlib/core/leftout.h"
 #include "reportlib/core/letterhead.h"
 #include "reportlib/core/lines.h"
-#include "reportlib/core/students.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
@@ -63,6 +62,20 @@ QString computedMark(const grades::StudentMarks* student, const QString& unit, c
   return mark ? sys::formatNumber(*mark, "0.0") : QString();
 }
 
+/// The others are no more than a remark: nothing here is to be told of them.
+ListSubject withRecords(const StudentRecords& records, const ListSubject& asked) {
+  ListSubject known = asked;
+  for (QStringList* texts : {&known.students, &known.candidateNumbers, &known.anonymisationCodes})
+    texts->clear();
+  for (qsizetype place = 0; place < asked.students.size(); ++place) {
+    if (!records.find(asked.students[place])) continue;
+    known.students += asked.students[place].trimmed();
+    known.candidateNumbers += asked.candidateNumbers.value(place);
+    known.anonymisationCodes += asked.anonymisationCodes.value(place);
+  }
+  return known;
+}
+
 }  // namespace
 
 /// The school may leave out who owes tuition for the term in which the class studies the unit, or have it
@@ -106,8 +119,10 @@ Remarks rptDSTaoMau::absentees() const {
   return day.isValid() ? absent : exams::withoutSitters(absent, subject_.unit);
 }
 
-rptDSTaoMau::rptDSTaoMau(ListSubject subject, const ListTemplate& list, bool inColumns)
-    : subject_(std::move(subject)),
+rptDSTaoMau::rptDSTaoMau(const ListSubject& subject, const ListTemplate& list, bool inColumns)
+    : records_(subject.students),
+      remarks_(records_.missing(subject.students)),
+      subject_(withRecords(records_, subject)),
       list_(list),
       inColumns_(inColumns),
       whom_(subject_.students, subject_.unit, subject_.owner) {
@@ -312,8 +327,6 @@ void rptDSTaoMau::addCells() {
 }
 
 void rptDSTaoMau::readRows() {
-  const StudentRecords records(subject_.students);
-  remarks_ = records.missing(subject_.students);
   const Fees fees;
   const bool withMarks = std::ranges::any_of(columns_, isComputed, &Column::code);
   const grades::MarkBook marks =
@@ -326,9 +339,8 @@ void rptDSTaoMau::readRows() {
   Remarks absent = absentees();
   Remarks owing;
   for (int place = 0; place < int(subject_.students.size()); ++place) {
-    const QString code = subject_.students[place].trimmed();
-    const std::optional<sql::Row> student = records.find(code);
-    if (!student) continue;
+    const QString code = subject_.students[place];
+    const sql::Row student = *records_.find(code);
     const int planned = whom_.termOf(code), term = planned > 0 ? planned : GetHocKyLop(fees.otherTerm, code);
     const double owed = fees.mode == Fees::Ignored ? 0 : GetHocPhiConLai(code, term);
     if (fees.mode == Fees::Required && owed > 0) {
@@ -342,7 +354,7 @@ void rptDSTaoMau::readRows() {
       if (column.code == "STT") {
         value = rows.size() + 1;
       } else if (column.code == "HOTEN") {
-        const HoTen name = apart(student->text("Hoten"));
+        const HoTen name = apart(student.text("Hoten"));
         value = name.family;
         row["ten"] = name.given;
       } else if (isComputed(column.code)) {
@@ -353,14 +365,14 @@ void rptDSTaoMau::readRows() {
         // Who graduates has to settle all terms.
         value = fees.noteOn(list_.TotNghiep ? GetHocPhiConLai(code, 0) : owed);
       } else {
-        value = valueOf(column, *student, place);
+        value = valueOf(column, student, place);
       }
       row[column.field] = value;
     }
     rows << row;
   }
   remarks_ << notPrinted(owing) << stillPrinted(absent);
-  if (rows.isEmpty() && !subject_.students.isEmpty())
+  if (rows.isEmpty() && !remarks_.isEmpty())
     throw Refusal("Danh sách không còn sinh viên nào.\n" + remarks_.join(u'\n'));
   for (int i = 0; i < list_.DongTrong; ++i) {
     Record blank;

@@ -1,9 +1,9 @@
 #pragma once
 #include "reportlib/core/listtemplate.h"
 #include "reportlib/core/schoolreport.h"
+#include "reportlib/core/students.h"
 #include "rules/common/persons/meantfor.h"
 #include "rules/common/texts/infoblock.h"
-#include "sql/recordset.h"
 
 /// Who is on a list that the school designed, and what it is for.
 struct ListSubject {
@@ -21,7 +21,7 @@ struct ListSubject {
 /// chosen.
 class rptDSTaoMau : public SchoolReport {
  public:
-  rptDSTaoMau(ListSubject subject, const ListTemplate& list, bool inColumns);
+  rptDSTaoMau(const ListSubject& subject, const ListTemplate& list, bool inColumns);
   QStringList remarks() const { return remarks_; }
 
  private:
@@ -49,11 +49,12 @@ class rptDSTaoMau : public SchoolReport {
   void readRows();
   QVariant valueOf(const Column& column, const sql::Row& student, int place) const;
 
-  const ListSubject subject_;
+  const StudentRecords records_;
+  QStringList remarks_;
+  const ListSubject subject_;  ///< with those whose records the user may see
   const ListTemplate list_;
   const bool inColumns_;
   const Everybody whom_;
   Exam exam_;
   std::vector<Column> columns_;
-  QStringList remarks_;
 };

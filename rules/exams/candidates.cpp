@@ -53,15 +53,17 @@ QList<Candidate> candidatesOf(qint64 exam, const QString& subject, const Among& 
 }
 
 QHash<qint64, QList<ExamRoom>> roomsOfExams(const QList<qint64>& exams) {
-  const Condition visible = visibleCodes("mahs");
+  const Condition visible = visibleCodes("own.mahs");
   QHash<qint64, QList<ExamRoom>> rooms;
   for (const sql::InList& some : sql::inLists(sql::Params(exams.begin(), exams.end())))
-    for (const sql::Row row :
-         db().query("select maKT, phong, isnull(MaGV, ''), count(*) from udeKhoaThiCT where maKT in " +
-                        some.sql + " and " + visible.sql +
-                        " group by maKT, phong, isnull(MaGV, '') order by maKT, "
-                        "phong collate Vietnamese_CI_AS, isnull(MaGV, '')",
-                    some.values + visible.values))
+    for (const sql::Row row : db().query(
+             "select maKT, phong, isnull(MaGV, ''), count(*) from udeKhoaThiCT c where maKT in " + some.sql +
+                 " and exists (select 1 from udeKhoaThiCT own where own.maKT = c.maKT and "
+                 "isnull(own.phong, '') = isnull(c.phong, '') and " +
+                 visible.sql +
+                 ") group by maKT, phong, isnull(MaGV, '') order by maKT, "
+                 "phong collate Vietnamese_CI_AS, isnull(MaGV, '')",
+             some.values + visible.values))
       rooms[row[0].integer()] += ExamRoom{row.text(1), row.text(2).trimmed(), row.integer(3)};
   return rooms;
 }

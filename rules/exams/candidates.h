@@ -39,7 +39,8 @@ struct ExamRoom {
   QString teacher;  ///< a room has one entry for each teacher who enters its marks
   int candidates = 0;
 };
-/// By exam; rooms in the order of their names.
+/// Of each exam those in which the user may see somebody, with everybody counted, in the order of their
+/// names.
 QHash<qint64, QList<ExamRoom>> roomsOfExams(const QList<qint64>& exams);
 QStringList roomsOf(qint64 exam, const QString& subject);
 

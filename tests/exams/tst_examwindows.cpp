@@ -12,6 +12,7 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/choices.h"
 #include "rules/common/lookups/people.h"
+#include "rules/common/persons/recordfilters.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "rules/grades/book/marks.h"
@@ -762,6 +763,37 @@ class ExamWindows : public QObject {
     QCOMPARE(findExam(exam.id)->timeText("", ""), "9h|20/11/2025|||");
     answers.expectError("đã tổ chức thi");
     builder->DoToolBar("save");
+  }
+
+  /// Two faculties sit it in one room.
+  void aClerkSeesHowFullARoomIsAndWhoseListHeHasInPart() {
+    db().exec("delete from udeKhoaThi");
+    const QStringList own = studentsIn(kFirstYear).first(2), others = studentsIn(kOtherFaculty).first(3);
+    const qint64 exam =
+        db().insert("insert into udeKhoaThi (ma, mahp, Lop, ngaythi) values ('KD01', ?, ?, ?)",
+                    {firstUnit(), kFirstYear + ',' + kOtherFaculty, kSmallSchoolDay});
+    for (const QString& one : own + others)
+      db().exec("insert into udeKhoaThiCT (maKT, mahp, mahs, phong) values (?, ?, ?, 'A101')",
+                {exam, firstUnit(), one});
+    for (const char* account : {"ADMIN", "GIAOVU1"}) {
+      logInAs(account);
+      Answers answers;
+      QL_DSThi lists;
+      open(lists);
+      const bool isWhole = QString(account) == "ADMIN";
+      grid::Grid& tree = lists.tree();
+      tree.setCurrentCell(3, 1);
+      QCOMPARE(tree.text(3, "ngaythi"), "5");
+      QCOMPARE(lists.candidates().rowCount(), isWhole ? 5 : 2);
+      QCOMPARE(lists.candidates().title().contains(kNotEverybody), !isWhole);
+      grab(lists, QString("exam-lists-") + account);
+
+      lists.DoToolBar("in");
+      auto* list = lists.findChild<InChung*>();
+      list->print(true);
+      QCOMPARE(answers.shown.join("").contains("ngoài phạm vi"), !isWhole);
+      QCOMPARE(answers.shown.join("").contains(others.first()), !isWhole);
+    }
   }
 
   void aListForOthersAfterTheExamIsAnotherExam() {

@@ -11,6 +11,8 @@
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/cliplist.h"
+#include "rules/common/persons/recordfilters.h"
+#include "rules/common/visibility.h"
 #include "rules/exams/guards.h"
 #include "rules/exams/roundchanges.h"
 #include "system/clock.h"
@@ -173,8 +175,10 @@ std::optional<exams::Papers> QL_DSThi::currentRoom() const {
 void QL_DSThi::LoadPhongThiDST() {
   const std::optional<exams::Papers> room = currentRoom();
   if (!room) return;
-  candidates_->setTitle(room->room);
-  exams::showCandidates(*candidates_, exams::candidatesOf(room->exam, room->subject, {room->room}));
+  QList<exams::Candidate> candidates = exams::seatedIn(*room);
+  const bool isWhole = candidates.removeIf([](const auto& one) { return !maySee(one.student); }) == 0;
+  candidates_->setTitle(withScope(room->room, isWhole));
+  exams::showCandidates(*candidates_, candidates);
 }
 
 bool QL_DSThi::save() {
@@ -218,7 +222,7 @@ exams::Papers QL_DSThi::chosenRoom() const {
 void QL_DSThi::InDanhSachDST() {
   const exams::Papers room = chosenRoom();
   const Exam exam = exams_.value(room.exam);
-  exams::printDesignedList(*this, room, exams::candidatesOf(room.exam, room.subject, {room.room}),
+  exams::printDesignedList(*this, room, exams::seatedIn(room),
                            exam.timeText(room.room, GetTieuThuc(exam.column)));
 }
 

@@ -51,8 +51,7 @@ void QL_udePhongThi::InPhachDiemPhong() {
 
 void QL_udePhongThi::InDanhSachTuTao() {
   const exams::Papers room{round_.id, chosen_.subject(), rooms_->current().name};
-  exams::printDesignedList(*this, room, exams::candidatesOf(room.exam, room.subject, {room.room}),
-                           round_.timeText(room.room, round_.note));
+  exams::printDesignedList(*this, room, exams::seatedIn(room), round_.timeText(room.room, round_.note));
 }
 
 void QL_udePhongThi::printShown() {
@@ -67,8 +66,7 @@ void QL_udePhongThi::printShown() {
 void QL_udePhongThi::printPictured(bool photos) {
   const exams::Papers room = papers();
   QStringList students;
-  for (const exams::Candidate& one : exams::candidatesOf(room.exam, room.subject, {room.room}))
-    students += one.student;
+  for (const exams::Candidate& one : exams::seatedIn(room)) students += one.student;
   if (students.isEmpty()) throw Refusal("Chọn một phòng thi đã có thí sinh.");
   const auto& paper = photos ? gReport().DoiChieuHinh : gReport().TheDuthi;
   ShowPrintout(paper(students.join(','), int(room.exam), room.room, subjectText()),

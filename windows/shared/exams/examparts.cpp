@@ -121,6 +121,10 @@ void showCandidates(grid::Grid& grid, const QList<Candidate>& candidates, bool w
   grid.numberRows();
 }
 
+QList<Candidate> seatedIn(const Papers& papers) {
+  return candidatesOf(papers.exam, papers.subject, {.room = papers.room, .beyondScope = true});
+}
+
 void printCodeList(const Papers& papers) {
   ShowPrintout(gReport().InPhach(int(papers.exam), papers.subject, papers.room, papers.envelope, {}),
                "In danh sách đối chiếu phách");

@@ -46,6 +46,8 @@ struct Papers {
   QString subject, room;
   int envelope = 0;
 };
+/// Everybody in the room, whoever may see him: a paper names those whom it leaves out.
+QList<Candidate> seatedIn(const Papers& papers);
 void printCodeList(const Papers& papers);
 void printCodeMarks(const Papers& papers);
 /// Opens the choice among the school's own lists. `timeText` is as `Exam::timeText` gives it.

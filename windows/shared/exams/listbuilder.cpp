@@ -548,7 +548,7 @@ std::optional<exams::Papers> TaoKhoathi::papersOfRoom() {
 void TaoKhoathi::printList() {
   const std::optional<exams::Papers> papers = papersOfRoom();
   if (!papers) return;
-  QList<Candidate> candidates = exams::candidatesOf(papers->exam, papers->subject, {papers->room});
+  QList<Candidate> candidates = exams::seatedIn(*papers);
   if (duty_ == ListDuty::Numbers)
     for (Candidate& one : candidates) one.code = 0;
   exams::printDesignedList(*this, *papers, candidates,
