@@ -101,18 +101,21 @@ void ColumnStates::read(const QString& owner, const QString& marks, const Condit
   const QString column = owner + ", t.mahp, t.maheso";
   for (const sql::Row row :
        db().query("select " + column +
-                      ", max(t.diem), sum(case when t.diem is null then 0 when t.viewWeb = 1 then 1 else -1 "
-                      "end) from " +
+                      ", max(t.diem), sum(case when t.viewWeb = 1 and t.diem is not null then 1 else 0 end), "
+                      "count(t.diem) from " +
                       marks + " where " + whose.sql + " group by " + column,
                   whose.values)) {
-    ColumnState& state = states_[place(row.text(0), row.text(1), row.text(2))];
-    state.highest = std::max(state.highest, row.number(3));
-    state.shown += row.integer(4);
+    Marks& known = marks_[place(row.text(0), row.text(1), row.text(2))];
+    known.highest = std::max(known.highest, row.number(3));
+    known.shown += row.integer(4);
+    known.hidden += row.integer(5) - row.integer(4);
   }
 }
 
 ColumnState ColumnStates::of(const PlanRow& row, const MarkColumn& column) const {
-  return states_.value(place(row.classCode, row.unit, column.key()));
+  const Marks known = marks_.value(place(row.classCode, row.unit, column.key()));
+  return {known.highest > 0 && known.highest <= 10,
+          isGroup(row.classCode) ? known.hidden == 0 : known.shown > known.hidden};
 }
 
 void publishColumns(const QList<Publication>& changes) {

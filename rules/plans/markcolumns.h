@@ -25,11 +25,9 @@ QHash<qint64, QList<MarkColumn>> markColumnsOf(const QList<PlanRow>& rows);
 
 /// What one column holds for a class, or study group, and unit.
 struct ColumnState {
-  double highest = 0;  ///< mark
-  int shown = 0;       ///< marks that the web shows, less those that it doesn't
-
-  bool isMarked() const { return highest > 0 && highest <= 10; }
-  bool isPublished() const { return shown > 0; }  ///< as `kShownOnWeb` has it
+  bool marked = false;  ///< its highest mark is above 0 and at most 10
+  /// As `kShownOnWeb` has it. Of a group all marks are shown: its members' own classes may show some already.
+  bool published = false;
 };
 /// The states of the columns of the rows' classes and units. One statement for each major, and one for each
 /// that has members in their groups.
@@ -39,9 +37,13 @@ class ColumnStates {
   ColumnState of(const PlanRow& row, const MarkColumn& column) const;
 
  private:
+  struct Marks {
+    double highest = 0;
+    int shown = 0, hidden = 0;
+  };
   void read(const QString& owner, const QString& marks, const Condition& whose);
 
-  QHash<QString, ColumnState> states_;
+  QHash<QString, Marks> marks_;
 };
 
 struct Publication {

@@ -907,34 +907,30 @@ class Plans : public QObject {
     QVERIFY(isShown(away));
     QVERIFY(!udeKeHoach_view(kClassNode).grid().isChecked(3, "HS1KDZZ0"));
 
-    // The members of a study group are of two faculties.
-    const QString group = "10300032501", its = group.left(7);
-    for (const sql::Row member : db().query("select mahs from udeLopHocPhanCT where malopHP = ?", {group}))
-      db().exec("insert into " + markTable(member.text(0)) +
-                    " (mahs, mahp, maheso, lan, diem, viewWeb) values (?, ?, 'KD98', 98, 7, 0)",
-                {member.text(0), its});
-    for (const bool isOn : {true, false}) {
-      udeKeHoach_view groups({"ko", "103", "Khoa Khoa học cơ bản"});
-      const int line = groups.grid().findRow(its + group);
-      QCOMPARE(groups.grid().isChecked(line, "KD98"), !isOn);
-      QVERIFY(groups.grid().editCell(line, "KD98", isOn ? "1" : "0"));
-      groups.DoToolBar("save");
-      qint64 members = 0;
-      for (const QString& table : markTables())
-        members += db().value("select count(distinct mahs) from " + table +
-                                  " where mahp = ? and maheso = 'KD98' and viewWeb = 1 and mahs in (select "
-                                  "mahs from udeLopHocPhanCT where malopHP = ?)",
-                              {its, group})
-                       .integer();
-      QCOMPARE(members, isOn ? 5 : 0);
-    }
-
     const TreeChoice school{"ro", "1", "Hệ thống tổ chức"};
     window.choose(school);
     QCOMPARE(grid.rowCount(), 0);  // so much is read only when the user asks for it
     currentChoice = [school] { return school; };
+    // Those who study a unit again in study groups, whose members are of several majors.
+    const sql::Recordset again =
+        db().query("select mahs, left(malopHP, 7) from udeLopHocPhanCT where hoclai > 0");
+    for (const sql::Row row : again)
+      db().exec("insert into " + markTable(row.text(0)) +
+                    " (mahs, mahp, maheso, lan, diem) values (?, ?, 'KD98', 98, 7)",
+                {row.text(0), row.text(1)});
     window.DoToolBar("open");
     QVERIFY(grid.rowCount() > 3);
+    for (const char* ticked : {"1", "0"}) {
+      grid.editCell(1, "KD98", ticked);
+      window.DoToolBar("save");
+      int shown = 0;
+      for (const sql::Row row : again)
+        shown += int(db().value("select viewWeb from " + markTable(row.text(0)) +
+                                    " where mahs = ? and mahp = ? and maheso = 'KD98'",
+                                {row.text(0), row.text(1)})
+                         .integer());
+      QCOMPARE(shown, *ticked == '1' ? again.rowCount() : 0);
+    }
   }
 
   void groupsAreMadeUnderFreeCodes() {

@@ -207,12 +207,12 @@ void udeKeHoach_view::load() {
     for (const MarkColumn& column : columns[planned.id]) {
       const ColumnState state = states.of(planned, column);
       grid_->setCellColours(row, column.name, kOfUnit);
-      if (!state.isMarked()) continue;
+      if (!state.marked) continue;
       grid_->setCellLocked(row, column.name, false);
       ticks_.append({row,
                      column.name,
-                     {planned.classCode, planned.unit, column.key(), state.isPublished()},
-                     state.isPublished()});
+                     {planned.classCode, planned.unit, column.key(), state.published},
+                     state.published});
     }
   }
   showTicks();
