@@ -6,6 +6,7 @@
 #include "rules/common/inclass.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
+#include "rules/common/persons/takers.h"
 #include "rules/common/requireright.h"
 #include "rules/common/visibility.h"
 #include "rules/plans/planrows.h"
@@ -82,8 +83,9 @@ report::PageSetup bookFormat(const QString& key, int top, int bottom) {
   return {.landscape = true, .left = 2200, .top = kit::printLength(key, top), .right = 100, .bottom = bottom};
 }
 
-ClassRoll::ClassRoll(const QString& classCode, const Condition& DieuKienCodeSV) {
-  const Condition where = inClass("mahs", classCode) && DieuKienCodeSV && visibleCodes("mahs");
+ClassRoll::ClassRoll(const QString& classCode, const Condition& DieuKienCodeSV, const QString& unit) {
+  const Condition where =
+      inClass("mahs", classCode) && DieuKienCodeSV && takersOf(unit) && visibleCodes("mahs");
   students_ = db().query("select mahs, masv, Hoten, ngaySinh, luu, lydoluu from udeHoSoSV where " +
                              where.sql + " order by stt, mahs",
                          where.values);

@@ -57,10 +57,10 @@ struct ListPage {
 report::PageSetup bookFormat(const QString& key, int top = 900, int bottom = 500);
 
 /// The students of a class who pass a condition on `udeHoSoSV` and whom the user may see, in the class's
-/// order.
+/// order; for a course unit those who take it.
 class ClassRoll {
  public:
-  ClassRoll(const QString& classCode, const Condition& DieuKienCodeSV);
+  ClassRoll(const QString& classCode, const Condition& DieuKienCodeSV, const QString& unit = {});
 
   /// Number and name of each, the rest left for handwriting.
   kit::Rows names() const;

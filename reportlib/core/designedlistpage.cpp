@@ -15,6 +15,7 @@
 #include "rules/common/lookups/fees.h"
 #include "rules/common/lookups/terms.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/takers.h"
 #include "rules/common/settings.h"
 #include "rules/common/texts/celltexts.h"
 #include "rules/common/texts/classtexts.h"
@@ -35,10 +36,12 @@ namespace {
 const bool built = gReport().GetDanhSachTuTao.isMadeBy(
     [](QString VstrCode, int IDmau, QString mahp, QString vThongtinThi, QString VstrSBD, QString VstrPhach,
        bool view, QString Malop) -> Printout {
-      rptDSTaoMau list({VstrCode.split(u',', Qt::SkipEmptyParts), mahp, vThongtinThi, VstrSBD.split(u','),
-                        VstrPhach.split(u','), Malop},
+      QStringList students = VstrCode.split(u',', Qt::SkipEmptyParts), left;
+      if (VstrSBD.isEmpty() && VstrPhach.isEmpty())  // else they have sat it, or have their seats
+        left = leaveOffPaper(students, notTaking(mahp, students));
+      rptDSTaoMau list({students, mahp, vThongtinThi, VstrSBD.split(u','), VstrPhach.split(u','), Malop},
                        LoadMauDS(IDmau), GetConfig("inthongtincanhtrai", "0") == "1");
-      const Printout printout{list.run(), list.remarks()};
+      const Printout printout{list.run(), left + list.remarks()};
       if (!view) printAtOnce(printout.document);
       return printout;
     });
@@ -104,6 +107,7 @@ Remarks rptDSTaoMau::absentees() const {
   const QDate day = DateFromText(exam_.date).date();
   if (day.isValid() ? day < sys::today() : subject_.unit.isEmpty()) return {};
   Remarks absent = notMeantFor(Purpose::Results, subject_.students);
+  absent.insert(notTaking(subject_.unit, subject_.students));
   const bool isComponent = subject_.unit.size() < kCourseUnitCode;
   for (const QString& student :
        grades::bannedFrom((isComponent ? "TN" : "") + subject_.unit, subject_.students))

@@ -186,6 +186,48 @@ class PrintCentre : public QObject {
     }
   }
 
+  /// General education is only for who left school without it. Other papers name the unit, whatever is
+  /// chosen.
+  void papersOfAUnitNameThoseWhoTakeIt() {
+    const QString cls = classOf("21");
+    const ui::ComboItems units = LoadHocPhanLop(cls);
+    db().exec("update udeHocPhan set btvh = 1, TenHP = N'Toán bổ túc' where mahp = ?",
+              {unitInKey(units[0].key)});
+    db().exec("update udeHoSoSV set btvh = 0, Hoten = N'Lê Ngườikhác' where mahs like ?", {cls + '%'});
+    db().exec("update udeHoSoSV set btvh = 1, Hoten = N'Lê Ngườihọc' where mahs = ?", {cls + "03"});
+    QStringList naming, wrong;
+    for (const ItemGroup& group : BuildPrintMenu())
+      for (const Item& item : group.items) {
+        const QString key = item.key;
+        if (!(item.kinds & OneClass) || key == "linkNhapdiem" || key == "theduthi" ||
+            key.startsWith("dsToanKhoa"))
+          continue;
+        Answers answers;
+        udeListReport window(forClass(cls));
+        select(window, key);
+        chooseUnitAndTerm(window, key, cls);
+        const bool isAsked = QStringList{"dsthi", "dsthi2", "dsthiTH", "diemth"}.contains(key);
+        if (isAsked) answers.give("1-1");
+        const auto names = [](const QString& words, const char* name) {
+          return words.contains(name, Qt::CaseInsensitive);
+        };
+        const QString words = print(window);
+        if (!names(words, "Toán bổ túc")) continue;
+        if (names(words, "Ngườihọc")) naming += key;
+        if (!names(words, "Ngườikhác")) continue;
+        chooseIn(window, kUnitBox, units[1].key);
+        if (isAsked) answers.give("1-1");
+        if (!names(print(window), "Toán bổ túc")) wrong += key;
+      }
+    QCOMPARE(wrong.join(' '), "");
+    QVERIFY2(naming.size() >= 14, qPrintable(naming.join(' ')));
+
+    Answers answers;
+    udeListReport window({.students = {cls + "01", cls + "03"}, .print = "dsthi"});
+    chooseUnitAndTerm(window, "dsthi", cls);
+    QVERIFY(print(window).contains("Ngườihọc") && answers.shown.value(0).contains("không học Toán bổ túc"));
+  }
+
   /// Every text that an item lets the user type stands on its paper, and in its box the next time.
   void typedOptionsReachThePaper_data() { everyItemPrints_data(); }
   void typedOptionsReachThePaper() {

@@ -15,6 +15,7 @@
 #include "rules/common/lookups/plainitems.h"
 #include "rules/common/lookups/terms.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/takers.h"
 #include "rules/common/session.h"
 #include "rules/exams/classexam.h"
 #include "rules/grades/entry/markentry.h"
@@ -35,7 +36,6 @@ namespace {
 
 constexpr char kWindow[] = "udeDiemNhap_QD22";
 constexpr char kChooseRoom[] = "Chọn kỳ thi/phòng thi";
-constexpr int kGeneralEducation = 1;  ///< number of such a unit in the list
 
 /// By the number of the register's kind.
 constexpr const char* kKinds[] = {"Miễn thi", "Chưa thi", "Cấm thi", "Học lại", "Thi lại", "Bình thường"};
@@ -284,14 +284,10 @@ void udeDiemNhap_QD22::LoadPhongThi() {
   ApDungQuyenNhap();
 }
 
-Condition udeDiemNhap_QD22::whoTakesUnit() const {
-  return unit_.number == kGeneralEducation ? Condition{"btvh = 1"} : Condition();
-}
-
 QList<ListedStudent> udeDiemNhap_QD22::readStudents() const {
   const auto cohort = keepCohort(classes_);
   if (rows_ == Rows::Restudying) return marksheet::LoadDanhSachHocLai(owner_, entry_.unit);
-  if (rows_ == Rows::Owner) return listStudents(owner_, whoTakesUnit());
+  if (rows_ == Rows::Owner) return listStudents(owner_, takersOf(entry_.unit));
   QList<ListedStudent> nameless;
   for (const exams::Candidate& candidate :
        exams::candidatesOf(cboKythi_->currentNumber(), entry_.unit,

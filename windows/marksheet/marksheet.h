@@ -41,7 +41,6 @@ class udeDiemNhap_QD22 : public StudentListWindow {
   void closeSheet();
   void showRows(Rows rows);
   void reload() { showRows(rows_); }
-  Condition whoTakesUnit() const;
   QList<ListedStudent> readStudents() const;
   QSet<QString> leftOut(const QStringList& columns) const override;
   void ApDungQuyenNhap();

@@ -7,6 +7,7 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/recordfilters.h"
+#include "rules/common/persons/takers.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "rules/common/texts/celltexts.h"
@@ -159,7 +160,7 @@ void udeDiemNhap_QD22::setupgrid() {
 void udeDiemNhap_QD22::setTitles() {
   const auto cohort = keepCohort(classes_);
   const auto setTitle = [this](const QString& title) {
-    grid_->setTitle(rows_ == Rows::Owner ? withScope(title, listedIn(owner_, whoTakesUnit())) : title);
+    grid_->setTitle(rows_ == Rows::Owner ? withScope(title, listedIn(owner_, takersOf(entry_.unit))) : title);
   };
   const QString whose = kindOf(owner_) == CodeKind::Class ? owner_ : codesOf(students_).join(',');
   grid_->setPrintInfo(JoinLayoutValues(whose, isGroup(owner_) ? owner_ : entry_.unit, {}));

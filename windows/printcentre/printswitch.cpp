@@ -10,6 +10,7 @@
 #include "rules/common/lookups/regulation.h"
 #include "rules/common/lookups/terms.h"
 #include "rules/common/persons/recordfilters.h"
+#include "rules/common/persons/takers.h"
 #include "rules/common/requireright.h"
 #include "rules/common/settings.h"
 #include "rules/printcentre/itemoptions.h"
@@ -268,13 +269,14 @@ Printout storedText(P p) {
   return library.InBaoCao(p.codes(), int(p.stored));
 }
 
-enum Rows : bool { AllRows, AskedRows };
+/// Of a class: everybody, those who take the chosen course unit, or as many of these as the user wants.
+enum Rows : quint8 { AllRows, OfUnit, AskedRows };
 
 struct Paper {
   const char* key;
   const char* caption;  ///< of the preview; without one the document's title
   Printout (*make)(P);
-  Rows rows = AllRows;  ///< of a class
+  Rows rows = AllRows;
 };
 
 // clang-format off
@@ -282,14 +284,14 @@ const Paper kPapers[] = {
   {"thesv",            nullptr,                            [](P p) { return library.InTheSV(p.codes(), p.number(kCardModel), p.isTicked(kBackSide)); }},
   {"theduthi",         "In thẻ dự thi",                    examCards},
 
-  {"diemdanh",         "In danh sách",                     attendanceList},
+  {"diemdanh",         "In danh sách",                     attendanceList, OfUnit},
   {"dsthi",            "In danh sách",                     [](P p) { return library.GetDanhSach(p.codes(), false, p.unit, false, 1, {}); }, AskedRows},
   {"dsthi2",           "In danh sách",                     [](P p) { return library.GetDanhSach(p.codes(), false, p.unit, false, 2, {}); }, AskedRows},
   {"dsthiTH",          "In danh sách",                     [](P p) { return library.GetDanhSachTH(p.codes(), false, p.unit, {}); }, AskedRows},
   {"diemth",           "In danh sách",                     practicalMarks, AskedRows},
-  {"dsphach",          "In danh sách đối chiếu phách",     [](P p) { return library.InPhach(0, p.unit, {}, 0, p.codes()); }},
-  {"dsphachdiem",      "In phiếu điểm",                    [](P p) { return library.InPhachDiem(0, p.unit, {}, 0, p.codes()); }},
-  {kDesignedList,      "In danh sách ",                    [](P p) { return library.GetDanhSachTuTao(p.codes(), int(p.stored), p.unit, {}, {}, {}, true, {}); }},
+  {"dsphach",          "In danh sách đối chiếu phách",     [](P p) { return library.InPhach(0, p.unit, {}, 0, p.codes()); }, OfUnit},
+  {"dsphachdiem",      "In phiếu điểm",                    [](P p) { return library.InPhachDiem(0, p.unit, {}, 0, p.codes()); }, OfUnit},
+  {kDesignedList,      "In danh sách ",                    [](P p) { return library.GetDanhSachTuTao(p.codes(), int(p.stored), p.unit, {}, {}, {}, true, {}); }, OfUnit},
 
   {"CNQS",             "In chứng nhận",                    [](P p) { return library.InCNQS(p.codes(), p.length); }},
   {"CNdanghocA5",      "In chứng nhận",                    [](P p) { return library.InDangHocA5(p.codes()); }},
@@ -386,7 +388,11 @@ bool printItem(const Job& job) {
 
   const auto paper = std::ranges::find_if(kPapers, [&](const Paper& one) { return key == one.key; });
   if (paper == std::end(kPapers)) throw std::logic_error("no report for " + std::string(job.item.key));
-  if (paper->rows == AskedRows && job.target.kind == OneClass && !askForRows(print.students)) return false;
+  if (job.target.kind == OneClass && paper->rows != AllRows) {
+    const Remarks others = notTaking(print.unit, print.students);
+    print.students.removeIf([&](const QString& student) { return others.contains(student); });
+    if (paper->rows == AskedRows && !askForRows(print.students)) return false;
+  }
   const Printout printout = paper->make(print);
   ShowPrintout(printout, paper->caption ? QString(paper->caption) : printout.document.title());
   return true;

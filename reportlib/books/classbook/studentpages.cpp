@@ -78,13 +78,13 @@ ListPage unitPage(const ClassRoll& roll, const QString& unit, int tests, int wid
 }
 
 Printout SoLL_DiemHP(QString classCode, QString unit, Condition chosen) {
-  ListPage list = unitPage({classCode, chosen}, unit, 8, 13300);
+  ListPage list = unitPage({classCode, chosen, unit}, unit, 8, 13300);
   list.page = bookFormat("sllDiemHP");
   return list.print();
 }
 
 Printout SoLLA4_DiemHP(QString classCode, QString unit, Condition chosen) {
-  ListPage list = unitPage({classCode, chosen}, unit, 6, 10200);
+  ListPage list = unitPage({classCode, chosen, unit}, unit, 6, 10200);
   list.page = {.left = 1200, .top = 500, .right = 100, .bottom = 500};
   list.rowHeight = kit::printLength("sllDiemHPA4", 300);
   return list.print();

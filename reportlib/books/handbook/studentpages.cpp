@@ -40,7 +40,7 @@ Printout SoTay_DiemDanh(QString classCode, Condition chosen) {
 
 Printout SoTay_DiemDanh23(QString classCode, Condition chosen, QString unit) {
   ListPage list = attendancePage(
-      {classCode, chosen}, "THEO DÕI NGÀY HỌC TẬP",
+      {classCode, chosen, unit}, "THEO DÕI NGÀY HỌC TẬP",
       blankColumns("NGÀY/THÁNG", 20, 5600) +
           Columns{{"Có phép", 540, Align::Centre, "TỔNG SỐ"}, {"Ko phép", 540, Align::Centre, "TỔNG SỐ"}});
   list.page = {.left = 800, .top = 400, .right = 200, .bottom = 300};
@@ -87,7 +87,7 @@ Printout Sotay_Diem(QString classCode, Condition chosen) {
 Printout Sotay_DiemHocTap(QString classCode, QString unit, Condition chosen) {
   ListPage list = resultsPage("sotayketquadiem", "Lớp: " + GetLopHPInfo(classCode) +
                                                      ";     Môn: " + GetHocPhanInfo(unit).name + ";      ");
-  const ClassRoll roll(classCode, chosen);
+  const ClassRoll roll(classCode, chosen, unit);
   const kit::ClassTests tests(roll.codes());
   list.rows = roll.markRows(
       [&](const sql::Row& student, const StudentMarks& marks) {
@@ -147,7 +147,7 @@ Printout SoTay_DiemTP(QString classCode, Condition chosen, QString unit) {
                  InPhieuCaNhan({.whom = Everybody({classCode}, unit), .unit = unit, .levelAndMode = false}));
     block.height = top;
   };
-  list.rows = ClassRoll(classCode, chosen).rows(whoIs);
+  list.rows = ClassRoll(classCode, chosen, unit).rows(whoIs);
   return list.print();
 }
 
@@ -162,7 +162,7 @@ Printout SoTay_DiemTP1(QString classCode, Condition chosen, QString unit, QStrin
     for (const int weight : kit::kMeans) cells << kit::componentMarkText(marks, unit, weight);
     return cells;
   };
-  list.rows = ClassRoll(classCode, chosen).markRows(means, {unit});
+  list.rows = ClassRoll(classCode, chosen, unit).markRows(means, {unit});
   return list.print();
 }
 

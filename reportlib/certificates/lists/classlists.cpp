@@ -16,6 +16,7 @@
 #include "rules/common/lookups/terms.h"
 #include "rules/common/oneof.h"
 #include "rules/common/persons/closedrecords.h"
+#include "rules/common/persons/takers.h"
 #include "rules/common/session.h"
 #include "rules/common/texts/classtexts.h"
 #include "rules/common/texts/codelist.h"
@@ -38,12 +39,12 @@ const QString kExamLine = QStringLiteral(
     "Ngày thi:..............................* Thời gian thi:.............phút * Từ ................ đến "
     "................ * Phòng thi:...............");
 
-/// The students of a comma list who have a record that the user may see.
+/// The students of a comma list who have a record that the user may see, and take the course unit.
 struct Students {
-  explicit Students(const QString& VstrCode) : asked(codesOf(VstrCode)), records(asked) {
+  Students(const QString& VstrCode, const QString& unit) : asked(codesOf(VstrCode)), records(asked) {
     for (const QString& code : asked)
       if (const auto record = records.find(code)) codes << record->text("mahs").trimmed();
-    remarks = records.missing(asked);
+    remarks = records.missing(asked) + leaveOffPaper(codes, notTaking(unit, codes));
   }
 
   /// Takes out who had left the school before his class's day, and the record that somebody left behind in
@@ -91,7 +92,7 @@ bool isShortCourse(const QString& code) { return levelOf(code) == Level::Continu
 class ClassList : public List {
  public:
   ClassList(const QString& VstrCode, bool TotNghiep, const QString& MonThi, const QString& heightKey)
-      : students(VstrCode),
+      : students(VstrCode, MonThi),
         whom(students.codes, MonThi.trimmed()),
         unit_(MonThi.trimmed()),
         graduation_(TotNghiep),
@@ -317,7 +318,7 @@ QString teachingLine(const Teaching& teaching, const QString& days) {
 Printout rpt_DiemDanh(QString VstrCode, QString, QString, bool, int SoDongTrong, int DongCao, QString MonThi,
                       QString, QString tenMonThi) {
   constexpr int kWeeks = 12, kLessons = 3;
-  Students students(VstrCode);
+  Students students(VstrCode, MonThi);
   const QHash<QString, Teaching> planned = plannedTeaching(students.codes, MonThi);
   const QDate termBegins = plans::planAt(sys::today()).begins;
   students.leaveOutWhoLeft([&](const QString& student) {

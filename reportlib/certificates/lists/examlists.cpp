@@ -7,6 +7,7 @@
 #include "reportlib/core/students.h"
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
+#include "rules/common/persons/takers.h"
 #include "rules/common/settings.h"
 #include "rules/common/texts/classtexts.h"
 #include "rules/common/texts/codelist.h"
@@ -229,7 +230,8 @@ class CodeList : public ExamList {
       return;
     }
     QStringList students = ::codesOf(sMahs);
-    const QStringList left = leaveOffPaper(students, notMeantFor(Purpose::Results, students));
+    const QStringList left = leaveOffPaper(students, notMeantFor(Purpose::Results, students)) +
+                             leaveOffPaper(students, notTaking(mahp, students));
     QList<Candidate> listed;
     for (const QString& code : std::as_const(students))
       listed.append({.student = code, .code = int(listed.size()) + 1});
