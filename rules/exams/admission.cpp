@@ -4,16 +4,19 @@
 #include <cmath>
 
 #include "rules/common/codes.h"
+#include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/persons/studentrows.h"
+#include "rules/common/persons/takers.h"
 #include "rules/exams/register/eligibility.h"
 #include "rules/exams/register/retakelist.h"
 #include "rules/exams/roommarks.h"
 #include "rules/grades/book/setaside.h"
 #include "rules/grades/register/bans.h"
 #include "rules/grades/standing/graduation.h"
+#include "sql/columntexts.h"
 #include "system/clock.h"
 
 using grades::Process;
@@ -80,6 +83,17 @@ QString inRegister(const QString& subject) {
   return subject.size() == kCourseUnitCode ? subject : "TN" + subject;
 }
 
+/// Those whose majors don't have this subject of the graduation exam. One that no major has is for everybody.
+Remarks ofOtherMajors(const QString& subject, const QStringList& students) {
+  const QStringList majors = sql::codesIn(
+      db().query("select distinct left(manganh, 5) from udeNganhdiem where MaDiem = ?", {subject}));
+  Remarks others;
+  for (const QString& student : students)
+    if (!majors.isEmpty() && !majors.contains(student.left(kMajorCode), Qt::CaseInsensitive))
+      others.insert(student, "ngành không có môn thi này");
+  return others;
+}
+
 QString nameOf(const QString& subject) {
   const QString known = GetHocPhanInfo(subject).name;
   return known.isEmpty() ? "môn này" : known;
@@ -116,6 +130,12 @@ Admission::Admission(qint64 exam, const QString& subject, const QStringList& stu
   askRegister(column);
   for (const auto& [student, why] : notMeantFor(Purpose::Results, students).asKeyValueRange())
     leaveOut(student, "Không dự thi vì " + why);
+  const Remarks others =
+      kind_ == Kind::Graduation ? ofOtherMajors(subject, students) : notTaking(subject, students);
+  for (const auto& [student, why] : others.asKeyValueRange()) {
+    leftOut_.insert(student, "Không dự thi vì " + why);
+    remarks_.remove(student);
+  }
 }
 
 void Admission::askOtherExams(qint64 exam, const QString& column) {

@@ -9,12 +9,13 @@ using ::linesOf;
 using ::Remarks;
 enum class Kind : quint8;  // of an exam (rounds.h)
 
-/// Leaves out who is exempt from the subject, banned without being registered for a retake, or archived and
-/// gets no marks any more; who was registered for a retake and passes after all, or has passed another; who
-/// has graduated before the day of a graduation exam; and who has no seat here yet, but is still to sit the
-/// same in another exam. A round is everybody's next sitting; one that only organises rooms doesn't matter.
-/// An exam is over when its day has passed; one of today or without a day is so for whoever has got a mark
-/// since he was seated.
+/// Leaves out who is exempt from the subject or doesn't have it: it is general education, or another major's
+/// in the graduation exam; who is banned without being registered for a retake, or archived and gets no marks
+/// any more; who was registered for a retake and passes after all, or has passed another; who has graduated
+/// before the day of a graduation exam; and who has no seat here yet, but is still to sit the same in another
+/// exam. A round is everybody's next sitting; one that only organises rooms doesn't matter. An exam is over
+/// when its day has passed; one of today or without a day is so for whoever has got a mark since he was
+/// seated.
 class Admission {
  public:
   /// `subject` is a course unit, a graduation component or a score field, or empty for all of a round's.
@@ -25,12 +26,13 @@ class Admission {
   bool admits(const QString& student) const { return !leftOut_.contains(student); }
   /// With the reasons.
   const Remarks& leftOut() const { return leftOut_; }
+  /// Or doesn't have the subject.
   bool isExempt(const QString& student) const {
     return leftOut_.contains(student) && !remarks_.contains(student);
   }
-  /// What lists tell of: the same but for exemptions, and who stays though his exam is deferred, which only a
-  /// mark ends, though absences or tests bar him, or though he has passed before the others. With the retakes
-  /// a deferred exam is sat.
+  /// What lists tell of: the same but for those, and who stays though his exam is deferred, which only a mark
+  /// ends, though absences or tests bar him, or though he
+  /// has passed before the others. With the retakes a deferred exam is sat.
   Remarks remarks() const;
 
  private:

@@ -295,6 +295,32 @@ class Placement : public QObject {
     QCOMPARE(entrants.first().student, students[1]);
   }
 
+  /// General education is only for who left school without it, and each major has its own graduation exam.
+  void aSubjectIsForThoseWhoHaveIt() {
+    const QStringList students{studentsIn(kFirstYear)[0], studentsIn(kFirstYear)[1],
+                               studentsIn(kOtherFaculty)[0]};
+    const QString unit = firstUnit();
+    db().exec("update udeHocPhan set btvh = 1 where mahp = ?", {unit});
+    db().exec("update udeHoSoSV set btvh = case mahs when ? then 1 else 0 end", {students[1]});
+    db().exec("delete from udeMienThi");
+    db().exec("insert into udeNganhdiem (manganh, MaDiem) values (?, '8')", {kOtherFaculty.left(5)});
+    const auto seated = [&](const QString& subject) {
+      QList<Numbered> all;
+      for (const QString& student : students) all += Numbered{student, QString::number(all.size())};
+      placeAll({sitting_.round, {subject}}, all, {{"A", 9, 1}}, Fill::BySeats, Earlier::Keep);
+      QStringList seated;
+      for (const Candidate& one : candidatesOf(sitting_.round, subject)) seated += one.student;
+      return entrantsAmong(students, {sitting_.round, subject}).size() == seated.size() ? seated
+                                                                                        : QStringList();
+    };
+    QCOMPARE(seated(unit), students.mid(1, 1));
+    clearPlacement(sitting_.round);
+    QCOMPARE(proposeList({kFirstYear, unit, "KD01"}, students, {}, ListDuty::All).size(), 1);
+    db().exec("update udeKhoaThi set TotNghiep = 1 where ID = ?", {sitting_.round});
+    QCOMPARE(seated("8"), students.mid(2));
+    for (const char* everybodys : {"1", "X"}) QCOMPARE(seated(everybodys), students);
+  }
+
   void whoHasLeftIsNamedThoughTheListsHideHim() {
     const QString student = studentsIn(kFirstYear).first();
     db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD02' where mahs = ?", {student});
