@@ -16,6 +16,7 @@
 #include "rules/grades/book/setaside.h"
 #include "rules/grades/register/bans.h"
 #include "rules/grades/standing/graduation.h"
+#include "rules/transcripts/classsheet.h"
 #include "sql/columntexts.h"
 #include "system/clock.h"
 
@@ -189,6 +190,9 @@ Remarks Admission::remarks() const {
   QStringList coming = students_;
   coming.removeIf(
       [&](const QString& student) { return leftOut_.contains(student) || all.contains(student); });
+  if (kind_ == Kind::Graduation)
+    for (const QString& student : transcripts::notAdmitted(coming))
+      all.insert(student, "Vẫn có trong danh sách dù không đủ điều kiện dự thi tốt nghiệp");
   if (subject_.size() != kCourseUnitCode || coming.isEmpty()) return all;
   for (const QString& student : notEligible(subject_, coming))
     all.insert(student, "Vẫn có trong danh sách dù không đủ điều kiện dự thi " + name_);

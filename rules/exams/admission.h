@@ -31,7 +31,7 @@ class Admission {
     return leftOut_.contains(student) && !remarks_.contains(student);
   }
   /// What lists tell of: the same but for those, and who stays though his exam is deferred, which only a mark
-  /// ends, though absences or tests bar him, or though he
+  /// ends, though absences or tests bar him, though he isn't admitted to the graduation exam, or though he
   /// has passed before the others. With the retakes a deferred exam is sat.
   Remarks remarks() const;
 

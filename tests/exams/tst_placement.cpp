@@ -321,6 +321,22 @@ class Placement : public QObject {
     for (const char* everybodys : {"1", "X"}) QCOMPARE(seated(everybodys), students);
   }
 
+  void aGraduationExamNamesWhoIsNotAdmitted() {
+    const QString classCode = "1020222A23";  // at the end of its course
+    db().exec("update udeKhoaThi set TotNghiep = 1 where ID = ?", {sitting_.round});
+    const auto named = [&] {
+      Remarks remarks;
+      entrantsUnder({classCode}, {sitting_.round, "2"}, &remarks);
+      return remarks;
+    };
+    QStringList admitted = studentsIn(classCode);
+    admitted.removeIf([before = named()](const QString& one) { return before.contains(one); });
+    QVERIFY(admitted.size() > 1);
+    db().exec("update udediem10202 set diem = 3 where lan = 100 and mahs = ?", {admitted[0]});
+    QVERIFY(named().value(admitted[0]).contains("không đủ điều kiện dự thi tốt nghiệp"));
+    QVERIFY(!named().contains(admitted[1]));
+  }
+
   void whoHasLeftIsNamedThoughTheListsHideHim() {
     const QString student = studentsIn(kFirstYear).first();
     db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD02' where mahs = ?", {student});
