@@ -225,11 +225,11 @@ GO
 -- The actual study plan of each class. (The table has nothing to do with scholarships.)
 create table udeHocBong (
   ID       int identity(1,1) not null constraint PK_udeHocBong primary key,  -- row number
-  Malop    nvarchar(10),  -- class code
-  mahp     nvarchar(7),   -- course unit
-  lanhb    int,           -- term counted from the class's first term; 0 = counts nowhere
-  stt      int,           -- order within the term
-  Thichung nvarchar(200)  -- comma list of classes with a common exam
+  Malop    nvarchar(10),   -- class code
+  mahp     nvarchar(7),    -- course unit
+  lanhb    int,            -- term counted from the class's first term; 0 = counts nowhere
+  stt      int,            -- order within the term
+  Thichung nvarchar(1000)  -- comma list of classes with a common exam
 )
 GO
 create index ix_Malop on udeHocBong (Malop, mahp)

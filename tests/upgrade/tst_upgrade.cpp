@@ -233,6 +233,12 @@ void TestUpgrade::batch_data() {
       << "select character_maximum_length from information_schema.columns where table_name = 'udeSysFields' "
          "and column_name = 'listacc'"
       << "-1";
+  QTest::newRow("room for common exams of more classes")
+      << QStringList{"UPDATE_11.1.3_thichung"}
+      << QStringList{"alter table udeHocBong alter column Thichung nvarchar(200)"}
+      << "select character_maximum_length from information_schema.columns where table_name = 'udeHocBong' "
+         "and column_name = 'Thichung'"
+      << "1000";
   QTest::newRow("a mark on the bound of a band")
       << QStringList{} << QStringList{"update udeTieuthuc set trongso = 3.2 where ma = 'HA03'"}
       << "select dbo.GetXepLoai(3.2)"
@@ -347,7 +353,7 @@ void TestUpgrade::oldestDatabaseGetsTodaysShape() {
         "alter table udeKhoaThi drop column ngaythi", "alter table udeKhoaThi drop column Ngaythi1",
         "alter table udeKhoaThi add Ngaythi nvarchar(50)",
         "insert into udeKhoaThi (ten, mahp, Ngaythi) values ('a', '1010001', '05/03/2015')",
-        "alter table udeHocBong drop column Thichung", "alter table udeHocBong add Thichung varchar(900)",
+        "alter table udeHocBong drop column Thichung", "alter table udeHocBong add Thichung varchar(1900)",
         "create table udeTieuChi (ID int identity(1,1) not null, maloai nvarchar(6), MaTieuChi nvarchar(10), "
         "Tieuchi nvarchar(1000), diem float, stt int)",
         "insert into udeTieuChi (maloai, MaTieuChi) values ('R109', 'TC1')"});
@@ -359,7 +365,7 @@ void TestUpgrade::oldestDatabaseGetsTodaysShape() {
   const QStringList upgraded = shape(db());
   for (const QString& column : today)
     QVERIFY2(upgraded.contains(column) || column.startsWith("udehocbong.thichung "), qPrintable(column));
-  QVERIFY(upgraded.contains("udehocbong.thichung nvarchar(900)"));
+  QVERIFY(upgraded.contains("udehocbong.thichung nvarchar(1900)"));
   QCOMPARE(db().value("select ngaythi from udeKhoaThi").date(), QDate(2015, 3, 5));
   QCOMPARE(db().value("select count(*) from udeTieuChi").integer(), 10);
 }

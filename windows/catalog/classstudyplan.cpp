@@ -59,7 +59,7 @@ const grid::Column kYearColumns[] = {
 const QColor kTermBack(240, 158, 159), kClassBack(255, 224, 192), kExamBack(128, 255, 128),
     kSubstituted(Qt::blue);
 
-constexpr int kMostTogether = 18;  // classes that the stored list has room for
+constexpr int kMostTogether = 91;  // classes that the stored list has room for
 
 }  // namespace
 

@@ -102,6 +102,7 @@ const std::vector<Step>& stepsLatest() {
             "order by count(a.mahs) desc, count(*) desc, c.VarValue")}},
       {"UPDATE_11.1.3_tuchoi", {columns("udeVanBang", "nhaptay")}},
       {"UPDATE_11.1.3_listacc", {widen("udeSysFields", "listacc")}},
+      {"UPDATE_11.1.3_thichung", {widen("udeHocBong", "Thichung")}},
       {"UPDATE_11.1.2_kiemtra", {restoreResultsOfTests}},  // asks whether the next has run before
       {kRemovalMarker, {removeResultsBeforeExam}, {}, agreeToRemoveResults},
       {"UPDATE_11.1.2_ketqua", {}, {}, renewResults},
