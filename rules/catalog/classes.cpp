@@ -150,7 +150,7 @@ void deleteClassCodes(const QStringList& classes) {
                    some.sql,
                {some.values});
   deleteCodes(CodeOf::Class, classes);
-  db().exec("update udeHocBong set Thichung = '' where Thichung = Malop");
+  endCommonExam();
 }
 
 QStringList movableData(const QString& classCode) { return usesOf(handedOn(), classCode); }

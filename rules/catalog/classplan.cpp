@@ -4,6 +4,7 @@
 #include <QMap>
 
 #include "rules/catalog/change.h"
+#include "rules/common/cachedtable.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/editedlist.h"
@@ -13,6 +14,7 @@
 #include "rules/common/messages.h"
 #include "rules/common/requireright.h"
 #include "rules/common/texts/classtexts.h"
+#include "rules/common/texts/codelist.h"
 #include "rules/grades/book/openunits.h"
 
 namespace catalog {
@@ -157,43 +159,18 @@ QString schoolPlanOf(int term, const QString& classCode) {
 
 /// Gives the other classes of a common exam the unit, without a term where they have none yet, and the list.
 void spreadCommonExam(sql::Recordset& plans, const PlanUnit& unit, const QString& classCode, int position) {
-  for (const QString& other : unit.commonExam.split(',', Qt::SkipEmptyParts)) {
+  for (const QString& other : codesOf(unit.commonExam)) {
     if (other == classCode) continue;
-    int row = plans.find("Malop", other);
-    while (row >= 0 && plans.row(row).text("mahp") != unit.code) row = plans.find("Malop", other, row + 1);
-    if (row < 0) {
-      row = plans.addRow();
-      plans.set(row, "Malop", other);
-      plans.set(row, "mahp", unit.code);
-      plans.set(row, "stt", position);
-    }
-    plans.set(row, "Thichung", unit.commonExam);
+    QString list = unit.commonExam;  // it stands in one row of each class
+    for (int row = plans.find("Malop", other); row >= 0; row = plans.find("Malop", other, row + 1))
+      if (plans.row(row).text("mahp") == unit.code) plans.set(row, "Thichung", std::exchange(list, {}));
+    if (list.isEmpty()) continue;
+    const int row = plans.addRow();
+    plans.set(row, "Malop", other);
+    plans.set(row, "mahp", unit.code);
+    plans.set(row, "stt", position);
+    plans.set(row, "Thichung", list);
   }
-}
-
-/// Classes that no longer sit the exam with this one keep it while they are two, of which one studies the
-/// unit. Else they lose the list, and the unit if they had it for the exam only.
-void endCommonExam(sql::Recordset& plans, const PlanUnit& unit, const QString& classCode,
-                   QList<sql::Params>& dropped) {
-  const QStringList together = unit.commonExam.split(',');
-  QList<int> rows;
-  QStringList others;
-  bool isStudied = false;
-  for (const sql::Row row : plans) {
-    const QString other = row.text("Malop");
-    if (row.text("mahp") != unit.code || other == classCode || together.contains(other) ||
-        !row.text("Thichung").split(',').contains(classCode))
-      continue;
-    rows += row.index();
-    others += other;
-    isStudied |= row.integer("lanhb") > 0;
-  }
-  const bool goesOn = isStudied && others.size() > 1;
-  for (const int row : std::as_const(rows))
-    if (goesOn || plans.row(row).integer("lanhb"))
-      plans.set(row, "Thichung", goesOn ? others.join(',') : QString());
-    else
-      dropped.append({plans.row(row)["ID"]});
 }
 
 }  // namespace
@@ -245,14 +222,13 @@ StayingUnits saveClassPlan(const QString& classCode, const QList<PlanUnit>& edit
   const QList<PlanUnit> units = joined(edited, seen, loadClassPlan(classCode), lastTerm);
   QSet<QString> classes{classCode};
   for (const PlanUnit& unit : units)
-    for (const QString& other : unit.commonExam.split(',', Qt::SkipEmptyParts)) classes.insert(other);
+    for (const QString& other : codesOf(unit.commonExam)) classes.insert(other);
 
   sql::Params codes;
   for (const QString& code : std::as_const(classes)) codes << code;
-  sql::Recordset plans =
-      db().query("select * from udeHocBong where Malop in (" + sql::placeholders(codes.size()) +
-                     ") or Thichung like ? order by stt, ID",
-                 codes + sql::Params{'%' + classCode + '%'});
+  sql::Recordset plans = db().query(
+      "select * from udeHocBong where Malop in (" + sql::placeholders(codes.size()) + ") order by stt, ID",
+      codes);
 
   QHash<QString, QList<int>> rowsOf;  // of this class, by unit
   for (const sql::Row row : plans)
@@ -270,16 +246,19 @@ StayingUnits saveClassPlan(const QString& classCode, const QList<PlanUnit>& edit
   for (PlanUnit unit : units) {
     ++position;
     if (!termsOf.contains(unit.code)) continue;  // it stands twice in the curriculum
-    const QSet<int> wanted = termsOf.take(unit.code);
+    QSet<int> wanted = termsOf.take(unit.code);
     const QList<int> rows = rowsOf.value(unit.code);
     const auto termIn = [&](int row) { return plans.row(row).integer("lanhb"); };
+    QString examBefore;
+    for (const int row : rows)
+      if (examBefore.isEmpty()) examBefore = plans.row(row).text("Thichung");
     if (wanted.isEmpty() && std::ranges::any_of(rows, termIn)) unit.commonExam.clear();
+    // A row without a term stands for a common exam until the class studies the unit, or leaves the exam.
+    if (wanted.isEmpty() && !examBefore.isEmpty() && !unit.commonExam.isEmpty()) wanted = {0};
     QMap<int, int> rowOf;  // by term
     for (const int row : rows) {
       const int term = termIn(row);
-      // A row without a term stands for a common exam until the class studies the unit, or leaves the exam.
-      const bool leaves = unit.commonExam.isEmpty() && !plans.row(row).text("Thichung").isEmpty();
-      const bool isReplaced = term == 0 ? !wanted.isEmpty() || leaves : term <= lastTerm;
+      const bool isReplaced = term == 0 ? !wanted.isEmpty() || !examBefore.isEmpty() : term <= lastTerm;
       if (wanted.contains(term) && !rowOf.contains(term))
         rowOf.insert(term, row);
       else if (isReplaced)
@@ -294,20 +273,54 @@ StayingUnits saveClassPlan(const QString& classCode, const QList<PlanUnit>& edit
       rowOf.insert(term, row);
     }
     for (const auto [term, row] : rowOf.asKeyValueRange()) {
-      if (intoSchoolPlan)
+      if (intoSchoolPlan && term > 0)
         schoolPlan.append({classCode, unit.code, schoolPlanOf(term, classCode), corrected[unit.code]});
-      const QString commonExam = row == rowOf.first() ? unit.commonExam : QString();
-      if (plans.row(row).text("Thichung") != commonExam) plans.set(row, "Thichung", commonExam);
+      const QString list = row == rowOf.first() ? unit.commonExam : QString();
+      if (plans.row(row).text("Thichung") != list) plans.set(row, "Thichung", list);
       if (plans.row(row).integer("stt") != position) plans.set(row, "stt", position);
     }
-    if (!wanted.isEmpty()) spreadCommonExam(plans, unit, classCode, position);
-    endCommonExam(plans, unit, classCode, dropped);
+    // Who saves something else takes no class out of the exam that another one has chosen for it since.
+    if (!wanted.isEmpty() && unit.commonExam != examBefore)
+      spreadCommonExam(plans, unit, classCode, position);
   }
   plans.update();
   db().execMany("delete from udeHocBong where ID = ?", dropped);
+  endCommonExam();
   const StayingUnits staying = putIntoSchoolPlan(classCode, schoolPlan);
   transaction.commit();
   return staying;
+}
+
+void endCommonExam() {
+  const auto keyOf = [](const QString& unit, const QString& classCode) {
+    return lookupKey(unit) + ' ' + lookupKey(classCode);
+  };
+  const sql::Recordset plans =
+      db().query("select ID, Malop, mahp, lanhb, Thichung from udeHocBong where Thichung <> ''");
+  QHash<QString, QStringList> listOf;
+  QSet<QString> studied;
+  for (const sql::Row row : plans) {
+    const QString key = keyOf(row.text("mahp"), row.text("Malop"));
+    listOf.insert(key, codesOf(row.text("Thichung")));
+    if (row.integer("lanhb") > 0) studied += key;
+  }
+  QList<sql::Params> changed, dropped;
+  for (const sql::Row row : plans) {
+    const QString unit = row.text("mahp"), own = row.text("Malop").trimmed();
+    QStringList together = codesOf(row.text("Thichung"));
+    together.removeIf([&](const QString& other) {
+      return !listOf.value(keyOf(unit, other)).contains(own, Qt::CaseInsensitive);
+    });
+    const bool goesOn = together.size() > 1 && std::ranges::any_of(together, [&](const QString& other) {
+                          return studied.contains(keyOf(unit, other));
+                        });
+    if (!goesOn && row.integer("lanhb") == 0)
+      dropped.append({row["ID"]});
+    else if (const QString list = goesOn ? together.join(',') : QString(); list != row.text("Thichung"))
+      changed.append({list, row["ID"]});
+  }
+  db().execMany("update udeHocBong set Thichung = ? where ID = ?", changed);
+  db().execMany("delete from udeHocBong where ID = ?", dropped);
 }
 
 bool askBeforePlanning(const QString& question, const QString& classes, const std::function<void()>& change) {

@@ -40,6 +40,11 @@ sql::Recordset unitsOfClass(const QString& classCode);
 StayingUnits saveClassPlan(const QString& classCode, const QList<PlanUnit>& units, bool intoSchoolPlan,
                            const QList<PlanUnit>& seen);
 
+/// Takes those classes out of the lists of common exams that aren't in them any more: each has the unit, and
+/// the others on its own list. Two go on while one of them studies the unit. Else they lose the list, and the
+/// unit if they had it for the exam only. For whoever has changed or deleted plans.
+void endCommonExam();
+
 /// Asks before classes whose codes begin so change the school's training plans. A unit that goes to another
 /// term loses day, hour and room of its test and exam: the question names those that have some, and Return
 /// says no then. To find them the change is made, and taken back.

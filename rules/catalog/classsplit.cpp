@@ -133,6 +133,7 @@ QString splitClass(const QStringList& students, const QString& to) {
       "update udeHocBong set Thichung = ? where ID = (select min(ID) from udeHocBong where Malop = ? and "
       "mahp = ?)",
       commonExams);
+  endCommonExam();
   goOnInSchoolPlans(from, to, staying);
   takeOver("udeDiemLock", "mahp, MaDiem, MaGV, idcode, Loai, lock, NGAYLOCK, USERS");
   takeOver("udeLockRL", "ListHK, Ghichu");

@@ -3,6 +3,7 @@
 #include <QSet>
 
 #include "rules/catalog/change.h"
+#include "rules/catalog/classplan.h"
 #include "rules/catalog/reprints.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
@@ -291,6 +292,7 @@ void deleteFromCurriculum(Curriculum& curriculum, const QString& unit, Marks mar
   }
   if (const int row = units.find("mahp", unit); row >= 0) units.remove(row);
   db().execMany("delete from udeHocBong where mahp = ? and Malop = ?", dropped);
+  endCommonExam();
   if (major.size() == kMajorCode) {
     if (marks == Marks::Delete) {
       db().exec("delete from udeMienThi where mahp = ? and mahs like ?", {unit, LiteralPattern(major) + '%'});

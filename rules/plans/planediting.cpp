@@ -422,6 +422,7 @@ void ChuyenKeHoachVaoLop(const QString& plan, const Node& node, const std::optio
         lost, GetLopHPInfo);
   own.update();
   db().execMany("delete from udeHocBong where ID = ?", dropped);
+  catalog::endCommonExam();
   transaction.commit();
 }
 

@@ -1,3 +1,4 @@
+#include <QRandomGenerator>
 #include <QTest>
 
 #include "rules/catalog/classes.h"
@@ -5,6 +6,7 @@
 #include "rules/catalog/schoolyearplan.h"
 #include "rules/catalog/unitlist.h"
 #include "rules/common/database.h"
+#include "rules/common/joining.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
@@ -55,6 +57,7 @@ class TestClasses : public QObject {
   void schoolPlanFollowsWhatTheClassStudies();
   void planIsStoredWholeOrNotAtAll();
   void commonExamReachesTheOtherClasses();
+  void everybodyInACommonExamHasTheSameList();
   void othersGoOnWithACommonExam();
   void ticksOfATerm();
   void whatWasStudiedStaysInItsTerm();
@@ -340,6 +343,11 @@ void TestClasses::commonExamReachesTheOtherClasses() {
   catalog::saveClassPlan(kClass, units, false, catalog::loadClassPlan(kClass));
   QCOMPARE(planOf(kClass, unit), QStringList{"1:"});
   QCOMPARE(planOf(other, unit), QStringList());
+
+  const QStringList most = sql::codesIn(db().query("select top 40 Malop from udeLop"));
+  units[0].commonExam = most.join(',');
+  catalog::saveClassPlan(kClass, units, false, catalog::loadClassPlan(kClass));
+  QCOMPARE(planOf(most.last(), unit).join(' ').section(':', 1).split(','), most);
 }
 
 void TestClasses::othersGoOnWithACommonExam() {
@@ -372,6 +380,63 @@ void TestClasses::othersGoOnWithACommonExam() {
   QCOMPARE(plans(), (QStringList{"1:" + kClass + ',' + third, ':' + kClass + ',' + third}));
   save(kClass, {}, {1});
   QCOMPARE(plans(), QStringList{"1:"});
+
+  const QString later = third + ',' + second;
+  save(kClass, kClass + ',' + second, {1});
+  save(third, later, {1});  // takes the second one from the first
+  QCOMPARE(plans(), (QStringList{"1:", ':' + later, "1:" + later}));
+}
+
+/// Whatever clerks of several classes choose, with plans that they read a while ago, and whoever is deleted.
+void TestClasses::everybodyInACommonExamHasTheSameList() {
+  const QStringList all =
+      sql::codesIn(db().query("select Malop from udeLop where Malop like ?", {kMajor + '%'}));
+  const QString unit = catalog::loadClassPlan(kClass)[0].code;
+  const auto disagreement = [&] {
+    QMap<QString, QString> lists;
+    QSet<QString> studying;
+    for (const sql::Row row :
+         db().query("select Malop, lanhb, Thichung from udeHocBong where mahp = ?", {unit})) {
+      if (!row.text(2).isEmpty()) lists[row.text(0)] += row.text(2);
+      if (row.integer(1) > 0) studying += row.text(0);
+    }
+    QStringList wrong;
+    for (const auto& [classCode, list] : lists.asKeyValueRange()) {
+      const QStringList together = list.split(',');
+      const auto agrees = [&](const QString& other) { return lists.value(other) == list; };
+      if (together.size() < 2 || !together.contains(classCode) || !std::ranges::all_of(together, agrees) ||
+          !studying.intersects({together.begin(), together.end()}))
+        wrong += classCode + ": " + list;
+    }
+    return wrong.join("; ");
+  };
+  QRandomGenerator random(7);
+  QHash<QString, QList<catalog::PlanUnit>> opened;
+  for (int action = 0; action < 600; ++action) {
+    const QString classCode = all[random.bounded(all.size())];
+    if (!opened.contains(classCode)) {
+      opened[classCode] = catalog::loadClassPlan(classCode);
+      continue;
+    }
+    const QList<catalog::PlanUnit> seen = opened.take(classCode);
+    QList<catalog::PlanUnit> edited = seen;
+    if (random.bounded(4) > 0) {
+      QStringList together{classCode};
+      for (const QString& other : all)
+        if (other != classCode && random.bounded(2) == 0) together += other;
+      edited[0].commonExam = together.size() > 1 ? together.join(',') : QString();
+    }
+    if (random.bounded(3) == 0) edited[0].terms = QList<QSet<int>>{{}, {2}, {1, 3}}[random.bounded(3)];
+    try {
+      catalog::saveClassPlan(classCode, edited, false, seen);
+    } catch (const Overtaken&) {
+    }
+    QCOMPARE(disagreement(), "");
+  }
+  for (const QString& classCode : all) {
+    catalog::deleteClassCodes({classCode});
+    QCOMPARE(disagreement(), "");
+  }
 }
 
 void TestClasses::ticksOfATerm() {

@@ -453,10 +453,11 @@ class Plans : public QObject {
 
   void thePlanGoesIntoTheClassesOfACohortAndBack() {
     const QList<PlanRow> rows = planRows(ofPlan(kPlan) && ofClasses(kClass));
-    const QString other = "1010124A21", own = "udeHocBong where Malop = ? and lanhb = ?";
+    const QString other = "1010124A21", own = "udeHocBong where Malop = ? and lanhb = ?",
+                  together = kClass + ',' + other;
     const int ofOther = count(own, {other, 3});
-    db().exec("update udeHocBong set Thichung = 'chung', stt = 7 where Malop = ? and mahp = ?",
-              {kClass, rows[0].unit});
+    db().exec("update udeHocBong set Thichung = ?, stt = 7 where Malop in (?, ?) and mahp = ?",
+              {together, kClass, other, rows[0].unit});
     deletePlanRows({rows[1], planRows(ofPlan(kPlan) && ofClasses(other)).first()}, false);
     const QString foreign = planRows(ofPlan(kPlan) && Condition{"w.mahp like '102%'"}).first().unit;
     const PlanRow added = ThemLopVaoHocPhan(kPlan, foreign, kClass);
@@ -464,7 +465,7 @@ class Plans : public QObject {
     ChuyenKeHoachVaoLop(kPlan, {"10101", {kClass}});
     QCOMPARE(count(own, {kClass, 1}), rows.size());
     QCOMPARE(count(own + " and mahp = ?", {kClass, 1, foreign}), 1);
-    QCOMPARE(count(own + " and Thichung = 'chung' and stt = 7", {kClass, 1}), 1);
+    QCOMPARE(count(own + " and Thichung = ? and stt = 7", {kClass, 1, together}), 1);
     QCOMPARE(count(own, {other, 3}), ofOther);
 
     deletePlanRows({added}, false);

@@ -148,8 +148,8 @@ class Registers : public QObject {
     const QString to = opened('K', "23"), next = opened('K', "24");
     for (const QString& unit : {completed, taught, later})
       db().exec("update udeTKB set MaGV = '1010001' where Malop = ? and mahp = ?", {to, unit});
-    db().exec("update udeHocBong set Thichung = ? where Malop = ? and mahp = ?",
-              {from + ',' + to, to, taught});
+    db().exec("update udeHocBong set Thichung = ? where Malop in (?, ?) and mahp = ?",
+              {from + ',' + to, from, to, taught});
 
     const auto results = [](const QStringList& students) {
       QStringList told;
