@@ -230,8 +230,9 @@ class CodeList : public ExamList {
       return;
     }
     QStringList students = ::codesOf(sMahs);
-    const QStringList left = leaveOffPaper(students, notMeantFor(Purpose::Results, students)) +
-                             leaveOffPaper(students, notTaking(mahp, students));
+    Remarks others = notTaking(mahp, students);
+    others.insert(notMeantFor(Purpose::Results, students));
+    const QStringList left = leaveOffPaper(students, others);
     QList<Candidate> listed;
     for (const QString& code : std::as_const(students))
       listed.append({.student = code, .code = int(listed.size()) + 1});
