@@ -49,9 +49,12 @@ QList<Entrant> listed(QList<Entrant> entrants, const EntrantChoice& choice, Rema
   const bool isUnit = choice.subject.size() == kCourseUnitCode;
   const grades::MarkBook book = grades::loadMarks(students, {.units = {isUnit ? choice.subject : "TN"}});
   for (Entrant& entrant : entrants)
-    if (const grades::StudentMarks* marks = book.find(entrant.student))
-      entrant.mark = isUnit ? grades::GetDiemMon(*marks, choice.subject, grades::MarkKind::Final).value
-                            : grades::GetDiemThiTN(*marks, choice.subject).value;
+    if (const grades::StudentMarks* marks = book.find(entrant.student)) {
+      const grades::Mark best = isUnit ? grades::GetDiemMon(*marks, choice.subject, grades::MarkKind::Final)
+                                       : grades::Mark{grades::GetDiemThiTN(*marks, choice.subject).value};
+      entrant.mark = best.value;
+      entrant.passed = best.passes();
+    }
   return entrants;
 }
 

@@ -13,6 +13,7 @@ struct Entrant {
   QString number;  ///< that he has in the round, else his latest one, from the record
   QString name, birthDate, birthplace;
   std::optional<double> mark;  ///< the best so far in the subject
+  bool passed = false;         ///< with that
 };
 
 struct EntrantChoice {

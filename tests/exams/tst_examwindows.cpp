@@ -451,10 +451,13 @@ class ExamWindows : public QObject {
     open(window);
     pick(window, "cboKhoa", "Thi thử");
     pick(window, "cboMon", firstUnit());
-    const QString passed = window.students().rowKey(1), failed = window.students().rowKey(2);
+    const auto student = [&](int row) { return window.students().rowKey(row); };
     db().exec("delete from udediem10101 where mahp = ?", {firstUnit()});
-    db().execMany("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, ?, 'KD10', ?, 100)",
-                  {{passed, firstUnit(), 5}, {failed, firstUnit(), 4.9}});
+    db().execMany(
+        "insert into udediem10101 (mahs, mahp, maheso, diem, ketqua, lan) values (?, ?, 'KD10', ?, ?, 100)",
+        {{student(1), firstUnit(), 5, ""},
+         {student(2), firstUnit(), 4.9, ""},
+         {student(3), firstUnit(), 5.5, "Thi lại"}});
     window.DoToolBar("ando");
     QVERIFY(!window.students().isRowVisible(1) && window.students().isRowVisible(2) &&
             window.students().isRowVisible(3));

@@ -8,7 +8,6 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/cliplist.h"
-#include "rules/grades/book/marks.h"
 #include "windows/base/gridhelpers.h"
 #include "windows/base/guarded.h"
 #include "windows/shared/exams/examlist.h"
@@ -93,7 +92,7 @@ int EntrantList::add(const Entrant& one) {
   grid_->setText(row, "NoiSinh", one.birthplace);
   grid_->setText(row, "Lop", GetThongTinLop(one.student).name);
   if (one.mark) grid_->setNumber(row, "diem", *one.mark);
-  if (one.mark >= grades::kPass) grid_->setRowColours(row, kPassed);
+  if (one.passed) grid_->setRowColours(row, kPassed);
   return row;
 }
 
@@ -177,7 +176,7 @@ void EntrantList::hidePassed() {
   marked.withMarks = true;
   QList<int> passed;
   for (const Entrant& one : entrantsAmong(shownKeys(*grid_), marked))
-    if (one.mark >= grades::kPass) passed += grid_->findRow(one.student);
+    if (one.passed) passed += grid_->findRow(one.student);
   hide(passed);
 }
 
