@@ -59,7 +59,7 @@ Missed whoMissedExams(const MarkBook& book) {
 /// nor was barred from it, he goes on with his tests.
 QStringList failedUnitsOf(const StudentMarks& student, const Missed& missed) {
   const auto passes = [&](const QString& unit) {
-    return GetDiemMon(student, unit, MarkKind::Final).number() >= kPass;
+    return GetDiemMon(student, unit, MarkKind::Final).passes();
   };
   const auto hasFinished = [&](const QString& unit) {
     return hasSat(student, unit, false) || GetDiemMon(student, unit, MarkKind::Final).value ||

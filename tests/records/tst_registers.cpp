@@ -352,6 +352,10 @@ class Registers : public QObject {
         db().exec("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, ?, ?, 2, ?)",
                   {student, unit, component, lan});
       }
+      db().exec(
+          "insert into udediem10101 (mahs, mahp, maheso, diem, lan, ketqua) values (?, ?, 'KD10', 5.5, 100, "
+          "N'Thi lại')",
+          {student, failed});
       db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, 2)", {student, barred});
       Answers answers;
       for (int question = 0; question < 2 + wasOnLeave; ++question) answers.give(true);
