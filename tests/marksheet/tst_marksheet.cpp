@@ -1502,6 +1502,13 @@ class MarkSheet : public QObject {
     grab(window, "supplementary");
     window.DoToolBar("thilai");
     QVERIFY(!grid.isRowVisible(1) && grid.isRowVisible(2));
+    db().exec("update udeMienThi set Loai = 3 where mahs = ? and mahp = '1030902'", {taught.students[0]});
+    for (const auto& [mark, passes] : {std::pair("4", false), {"7.2", true}}) {  // of the new study
+      window.DoToolBar("refresh");
+      grid.editCell(1, "1030902KD10", mark);
+      window.DoToolBar("thilai");
+      QCOMPARE(grid.isRowVisible(1), !passes);
+    }
     window.DoToolBar("refresh");
     grid.editCell(1, "1030901KD01", "");
     QCOMPARE(grid.text(1, "1030901KD10"), "");

@@ -10,6 +10,7 @@
 #include "rules/common/session.h"
 #include "rules/common/visibility.h"
 #include "rules/marksheet/supplementary.h"
+#include "system/numberformat.h"
 #include "windows/base/gridhelpers.h"
 
 using grades::MarkColumn;
@@ -20,6 +21,13 @@ namespace {
 
 /// In the final mark's column, by the register's kind.
 constexpr const char* kMarkers[] = {"M", "C", "CT", "HL"};
+
+/// Whoever has studied the unit again has a mark behind his marker.
+bool hasPassed(const grades::MarkLine& line, const QString& final) {
+  if (line.state == Process::Deferred || line.state == Process::Banned) return false;
+  const grades::Mark mark{sys::roundHalfUp(line.marks.value(final), 1), line.result()};
+  return line.state == Process::Exempt || mark.passes();
+}
 
 }  // namespace
 
@@ -135,7 +143,7 @@ void udeBTVH::listRetakes() {
       const bool isFinal = column.weight == grades::Lan::Final;
       grid_->setColumnVisible(key, isFinal);
       for (int row = 1; isFinal && row <= grid_->rowCount(); ++row) {
-        if (grid_->text(row, key) == "M" || grid_->number(row, key) >= grades::kPass) {
+        if (hasPassed(sheet.line(studentAt(row)), column.key)) {
           marksheet::putMark(*grid_, row, key, {});
           grid_->setCode(row, key, "passed");
         }
