@@ -56,8 +56,9 @@ Transcript regulation22(const Case& one) {
   const kit::Rows units = unitRows(withSubstitutes(one, unitsOf(one)), [&](const QString& unit) {
     // The average counts a first study that was the better one, so that is the mark to print.
     const Mark firstStudy = GetDiemMon(one.marks, unit, MarkKind::Final, true);
+    const auto worth = [](const Mark& mark) { return std::pair(mark.passes(), mark.number()); };
     const bool better = one.marks.options().dvhthoclai && !CoMienThi(one.marks, unit) &&
-                        firstStudy.number() > GetDiemMon(one.marks, unit, MarkKind::Final).number();
+                        worth(firstStudy) > worth(GetDiemMon(one.marks, unit, MarkKind::Final));
     return Cells{better ? firstStudy.text() : kit::finalMarkText(one.marks, unit)};
   });
   return {.decision = one.notes.decision,

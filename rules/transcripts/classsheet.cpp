@@ -144,26 +144,22 @@ TranscriptRow MarkColumns::lineOf(const StudentMarks& student, int lan) const {
     return line;
   }
   TranscriptRow line = TinhDiemTB(student, columns_, lan, view);
-  GiuTuChonCaoNhat(line);
+  GiuTuChonCaoNhat(line, student);
   return line;
 }
 
 /// Exemptions at the head of a group stay; on the re-study sheet so does every unit that was sat.
-void MarkColumns::GiuTuChonCaoNhat(TranscriptRow& line) const {
+void MarkColumns::GiuTuChonCaoNhat(TranscriptRow& line, const StudentMarks& student) const {
   const auto cell = [&](qsizetype unit) -> TranscriptCell& { return line.cells[unit * step()]; };
-  const auto mark = [&](qsizetype unit) {
-    return cell(unit).text.isEmpty() ? 0 : GetDiemLonNhat(cell(unit).text);
-  };
   for (qsizetype first = 0, end = 0; first < units_.size(); first = end) {
     end = first + 1;
     if (units_[first].group.isEmpty() || cell(first).state == Process::Exempt) continue;
     while (end < units_.size() && units_[end].isSubstitute()) ++end;
-    qsizetype best = first;
-    for (qsizetype unit = first; unit < end; ++unit)
-      if (mark(unit) > mark(best)) best = unit;
+    // Where nothing was reached, the planned unit goes on telling why.
+    const QString counting = GetDiemMon22(student, units_[first].course).code;
     for (qsizetype unit = first; unit < end; ++unit) {
-      // Where nothing was reached, the planned unit goes on telling why.
-      if (unit == best || (step() == 2 && !cell(unit).firstSitting.isEmpty())) continue;
+      if (units_[unit].course.code == counting || (step() == 2 && !cell(unit).firstSitting.isEmpty()))
+        continue;
       std::fill_n(&cell(unit), step(), TranscriptCell{.written = true});
     }
   }

@@ -56,7 +56,7 @@ class MarkColumns {
   grades::TranscriptRow lineOf(const grades::StudentMarks& student, int lan = grades::Lan::Final) const;
 
  private:
-  void GiuTuChonCaoNhat(grades::TranscriptRow& line) const;
+  void GiuTuChonCaoNhat(grades::TranscriptRow& line, const grades::StudentMarks& student) const;
 
   Review review_;
   QList<SheetUnit> units_;

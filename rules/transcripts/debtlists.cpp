@@ -26,7 +26,9 @@ struct Entry {
   Process state() const {
     return studiesAgain(student, unit) ? student.process.value(unit).state : cell.state;
   }
-  bool fails() const { return GetDiemLonNhat(shown()) < kPass; }
+  /// Of the last study, what the mark sheet made of it.
+  QString result() const { return GetDiemMon(student, unit, MarkKind::Final).result; }
+  bool fails() const { return GetDiemLonNhat(shown()) < kPass || !isPass(result()); }
   bool fails(MarkKind kind) const { return GetDiemMon(student, unit, kind).value.value_or(kPass) < kPass; }
 
   /// By the mark sheet; the re-study sheet also bars whoever has not passed the continuous assessment.
@@ -57,19 +59,21 @@ std::optional<Finding> findingOf(const Entry& entry, DebtList list) {
   if (list == DebtList::FirstSitting) return firstSittingOf(entry);
   if (studiesAgain(entry.student, entry.unit))
     return list == DebtList::Bans ? std::nullopt : std::optional(Finding{"HL", kProcess});
+  const bool sitsAgain = list == DebtList::Restudy && entry.result().startsWith("Thi lại");
   if (state == Process::Restudied) {
-    if (list == DebtList::Bans || !entry.fails()) return {};
+    if (list == DebtList::Bans || sitsAgain || !entry.fails()) return {};
     return Finding{entry.again ? "HL" : entry.shown(), kProcess};
   }
 
   const bool trade = entry.student.regulation().mode == StudyMode::Trade;
   if (trade && entry.isBarred()) return Finding{"C.T", kProcess};
-  if (list == DebtList::Bans || awaitsExam(entry.student, entry.unit)) return {};
+  if (list == DebtList::Bans || sitsAgain || awaitsExam(entry.student, entry.unit)) return {};
   if (trade && list == DebtList::Debts) {
     if (!entry.fails() && cell.back != kSittingBelow5) return {};
     return Finding{entry.shown(), cell.back.isValid() ? cell.back : kLow};
   }
-  const bool failedAgain = trade && entry.fails(MarkKind::SecondSitting);
+  // The exam's own mark decides under the old regulation only.
+  const bool failedAgain = trade && !entry.student.regulation().isNew && entry.fails(MarkKind::SecondSitting);
   return entry.fails() || failedAgain ? std::optional(Finding{entry.shown(), kLow}) : std::nullopt;
 }
 
@@ -86,7 +90,7 @@ bool keepDebts(TranscriptRow& line, const StudentMarks& student, const MarkColum
   bool any = false;
   if (list == DebtList::Retakes22) {
     for (TranscriptCell& cell : line.cells) {
-      if (cell.back == kBelow5 || cell.back == kPassMarkMissed)
+      if (cell.back == kBelow5 || cell.back == kPassMarkMissed || cell.back == kNoPass)
         any = true;
       else
         show(cell, {});

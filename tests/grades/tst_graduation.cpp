@@ -248,6 +248,34 @@ class TestGraduation : public QObject {
     QCOMPARE(TinhDiemTBToanKhoa22(c.student).HocLai, 1);
   }
 
+  void regulation22Results_data() {
+    QTest::addColumn<QString>("result");
+    QTest::addColumn<bool>("withoutPassMarks");
+    QTest::addColumn<double>("owed");
+    QTest::newRow("passed") << "" << false << 0.0;
+    QTest::newRow("exempt") << "Miễn" << false << 0.0;
+    QTest::newRow("missed too much") << "Học lại (Vắng 30%)" << false << 2.0;
+    QTest::newRow("which needs no pass marks") << "Học lại (Vắng 30%)" << true << 2.0;
+    QTest::newRow("below a pass mark") << "Thi lại" << false << 2.0;
+    QTest::newRow("which the school leaves aside") << "Thi lại" << true << 0.0;
+  }
+  void regulation22Results() {
+    QFETCH(QString, result);
+    QFETCH(bool, withoutPassMarks);
+    OneClass c("37");
+    c.major->options.cTBHS3 = withoutPassMarks;
+    c.finals({9});
+    const QString unit = c.lastUnit(), substitute = "2020002";
+    c.plan->plan[0].course.credits = 2;
+    c.student.units[unit].back().result = result;
+    const TongHop22 summary = TinhDiemTBToanKhoa22(c.student);
+    QTEST(summary.NoTL, "owed");
+    QTEST(summary.SoNo, "owed");
+    c.major->substitutes[unit] = {unit, substitute};
+    c.student.units[substitute] = {{.component = "KD100", .lan = Lan::Final, .value = 6}};
+    QCOMPARE(GetDiemMon22(c.student, c.plan->plan[0].course).code, summary.NoTL > 0 ? substitute : unit);
+  }
+
   void regulation22Status_data() {
     QTest::addColumn<double>("average");
     QTest::addColumn<double>("accumulated");

@@ -8,6 +8,7 @@
 #include "rules/common/session.h"
 #include "rules/grades/register/retakes.h"
 #include "rules/grades/results/storedresults.h"
+#include "rules/transcripts/debtlists.h"
 #include "rules/transcripts/decisions.h"
 #include "tests/support/answers.h"
 #include "tests/support/grabs.h"
@@ -79,6 +80,46 @@ class Transcripts : public QObject {
       window->DoToolBar("loaddk");
       QCOMPARE(cells(window, code + "01", "XloaiTK ketqua"), "none|Đủ điều kiện dự thi");
       QVERIFY(cells(window, code + "02", "ketqua").startsWith("Không đủ điều kiện"));
+    }
+  }
+
+  /// Whatever his mark. The second unit is conditional, which under regulation 7 stops no graduate.
+  void whoIsBarredForHisAbsencesDoesNotGraduate_data() { wholeCourse_data(); }
+  void whoIsBarredForHisAbsencesDoesNotGraduate() {
+    QFETCH(QString, course);
+    const QString code = addTranscriptClass(course);
+    for (const QString& unit : QStringList{"9990001", "9990005"}.first(course == "37" ? 1 : 2)) {
+      db().exec("update udediem10101 set ketqua = case when mahp = ? then ? else ? end where lan = 100",
+                {unit, "Học lại (Vắng 30%)", "Miễn"});
+      const Window window = readWindow("ql_bdiem", code, kCourse);
+      QCOMPARE(cells(window, code + "01", "ketqua"), "Không đạt");
+      window->DoToolBar("loaddk");
+      QVERIFY(cells(window, code + "01", "ketqua").startsWith("Không đủ điều kiện"));
+    }
+  }
+
+  /// In the whole sample school, where the marks of many don't tell what became of the unit.
+  void everybodyOwesTheSameEverywhere() {
+    for (const bool isNew : {false, true}) {
+      db().exec("update udeDonVi set Quydinhmoi = ?", {isNew});
+      int owing = 0;
+      for (const sql::Row row : db().query("select Malop from udeLop where left(Malop, 1) = '1'")) {
+        const QString code = row.text(0).trimmed();
+        const transcripts::Review review{.regulation = regulationOf(code)};
+        const transcripts::MarkColumns columns(code, review);
+        for (const grades::StudentMarks& student : grades::loadMarks(grades::studentsOf(code))) {
+          const transcripts::Figures figures = transcripts::figuresOf(student, review);
+          const double owed = review.by22() ? figures.sums.SoNo : figures.older.final.failedCredits;
+          if (!review.by22()) QCOMPARE(owed, figures.older.failed.section(" /", 0, 0).toDouble());
+          if (owed <= 0) continue;
+          ++owing;
+          grades::TranscriptRow line = columns.lineOf(student);
+          QVERIFY2(keepDebts(line, student, columns,
+                             review.by22() ? transcripts::DebtList::Retakes22 : transcripts::DebtList::Debts),
+                   qPrintable(student.code));
+        }
+      }
+      QVERIFY(owing > 50);
     }
   }
 
@@ -381,6 +422,50 @@ class Transcripts : public QObject {
     QTEST(listed(window), "students");
     QTEST(cells(window, student, "9990001 9990002 9990003"), "ofThird");
     QVERIFY(window->grid().columnAt("DTB").hidden);
+  }
+
+  void whoMustRepeatAUnitOwesIt_data() {
+    QTest::addColumn<QString>("course");
+    QTest::addColumn<QString>("tool");
+    QTest::addColumn<QString>("result");
+    QTest::addColumn<bool>("isOwed");
+    for (const char* course : {"21", "31", "33", "37"}) {
+      QTest::addRow("%s barred", course) << course << "thilai"
+                                         << "Học lại (Vắng 30%)" << true;
+      QTest::addRow("%s exempt", course) << course << "thilai"
+                                         << "Miễn" << false;
+    }
+    QTest::newRow("to study again") << "33"
+                                    << "thilai2"
+                                    << "Học lại" << true;
+    QTest::newRow("to sit again") << "33"
+                                  << "thilai2"
+                                  << "Thi lại" << false;
+  }
+  void whoMustRepeatAUnitOwesIt() {
+    QFETCH(QString, course);
+    QFETCH(QString, tool);
+    QFETCH(QString, result);
+    QFETCH(bool, isOwed);
+    const QString code = addTranscriptClass(course), student = addStudent(code, 8);
+    db().exec("update udediem10101 set ketqua = ? where mahs = ? and mahp = '9990002' and lan = 100",
+              {result, student});
+    for (const char* command : {"ql_bdiem", "ql_bdiemHL"}) {
+      const Window window = readWindow(command, code, kYear1, tool);
+      QCOMPARE(window->grid().isRowVisible(window->grid().findRow(student)), isOwed);
+      QCOMPARE(grades::GetDiemLonNhat(cells(window, student, "9990002")), isOwed ? 8 : 10);
+    }
+  }
+
+  void onlyTheOldRegulationAsksForTheExamsOwnMark() {
+    const QString code = addTranscriptClass("33"), student = addStudent(code, 6);
+    db().exec("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, '9990002', 'KD02', 4, 2)",
+              {student});
+    for (const bool isNew : {false, true}) {
+      db().exec("update udeDonVi set Quydinhmoi = ?", {isNew});
+      QCOMPARE(cells(readWindow("ql_bdiem", code, kYear1, "thilai2"), student, "9990002"),
+               isNew ? "" : "6.0");
+    }
   }
 
   /// Until there is a new one; and he owes the unit.

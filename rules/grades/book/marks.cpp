@@ -135,6 +135,7 @@ SittingMarks LayDiemMon22(const StudentMarks& student, const QString& unit, bool
     const MarkRow* row = rowOf(rows, lan);
     if (!row || !row->value) continue;
     marks.set(lan, row->value);
+    if (lan == Lan::Final) marks.result = row->result;
     if (!marks.highest) marks.highest = row->value;
     if (lan != Lan::Final && *row->value > 0) other = true;
     if (row->alone && *row->value > 0) break;

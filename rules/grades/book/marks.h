@@ -64,7 +64,10 @@ class SittingMarks {
   const std::optional<double>& mark(int lan) const { return marks_[size_t(place(lan))]; }
   void set(int lan, std::optional<double> mark) { marks_[size_t(place(lan))] = mark; }
   double bestSitting() const;
+  /// As `Mark::passes`.
+  bool passes() const { return (*this)[Lan::Final] >= kPass && isPass(result); }
 
+  QString result;                 ///< of the final mark
   bool finalOnly = false;         ///< the final mark was entered alone; it was copied into the other places
   std::optional<double> highest;  ///< mark of the highest sitting: the final one when there is one
 

@@ -43,7 +43,7 @@ Graduation vocational(const StudentMarks& student) {
 
 Graduation workStudy(const StudentMarks& student, const Exam& exam) {
   const double mark = withExam(TinhDiemTBToanKhoa(student).value, exam);
-  return Classification{XepLoaiTotNghiepTN(student, mark), mark, {}};
+  return Classification{mayBeExamined(student) ? XepLoaiTotNghiepTN(student, mark) : Rank::None, mark, {}};
 }
 
 Graduation secondary(const StudentMarks& student, const Exam& exam) {

@@ -69,7 +69,7 @@ TranscriptRow GetDiemCaoNhat(const StudentMarks& student, const QList<Transcript
     const Mark final = read(MarkKind::Final);
     const bool awaited = final.number() < kPass && !restudied && awaitsExam(student, column.unit);
     const bool retaken = read(MarkKind::BestRetake).value.has_value();
-    if (first.number() < kPass && !awaited) failedFirstAverage.add(column.credits);
+    if (!first.passes() && !awaited) failedFirstAverage.add(column.credits);
     if (!final.passes() && !awaited) failed.add(column.credits);
     row.credits += column.credits;
     row.sum += column.credits * (byFirstAttempt ? first : final).number();
@@ -142,6 +142,11 @@ TranscriptRow TinhDiemTB(const StudentMarks& student, const QList<TranscriptColu
       cell.back = kBelow5;
     else if (marks[Lan::Assessment] < pass.process || marks.bestSitting() < pass.exam)
       cell.back = kPassMarkMissed;
+    else if (!isPass(marks.result))
+      cell.back = kNoPass;
+  };
+  const auto worth = [](const SittingMarks& study) {  // a pass before any mark
+    return std::pair(study.passes(), study.highest.value_or(0));
   };
   const auto attempt = [&](const SittingMarks& marks) {
     const QString final = shownMark(marks.mark(Lan::Final), pattern);
@@ -166,7 +171,7 @@ TranscriptRow TinhDiemTB(const StudentMarks& student, const QList<TranscriptColu
     if (restudied) {
       aside = LayDiemMon22(student, column.unit, true);
       const bool unfinished = !current.mark(Lan::Final) && !view.retakeDetail;
-      if (withAside && (unfinished || aside.highest.value_or(0) > current.highest.value_or(0))) marks = aside;
+      if (withAside && (unfinished || worth(aside) > worth(current))) marks = aside;
     }
     cell = {true, shownMark(marks.mark(lan), pattern), state, numberText(marks.mark(Lan::First), {}), {}, {}};
 

@@ -62,9 +62,9 @@ Average TinhDiemTBKeHoach(const StudentMarks& student, Period period, MarkKind k
     if (kind == MarkKind::AfterRetake && !read.value)
       read = GetDiemMon(student, course.code, MarkKind::FirstAverage, aside);
     const double mark = read.number();
-    const bool failed = mark < kPass, awaited = failed && awaitsExam(student, course.code);
+    const bool failed = !read.passes(), awaited = failed && awaitsExam(student, course.code);
 
-    if (failed && course.conditional && GetDiemMon(student, course.code, MarkKind::Final).number() < kPass)
+    if (course.conditional && !GetDiemMon(student, course.code, MarkKind::Final).passes())
       average.conditionalFailed = true;
     if (failed && (aside || !course.conditional) && !awaited) {
       average.failedCredits += course.credits;

@@ -181,17 +181,18 @@ GraduationAverage TinhDiemTBToanKhoaTN(const StudentMarks& student, Period perio
 
     const SittingMarks marks = LayDiemMon22(student, course.code);
     const double final = sys::roundHalfUp(marks[Lan::Final], 1);
+    const bool passed = final >= kPass && isPass(marks.result);
     // Short courses keep no first average: a second sitting tells that the first was failed.
     const int firstResult = marks.mark(Lan::FirstAverage) ? Lan::FirstAverage
                             : marks[Lan::Second] > 0      ? Lan::First
                                                           : Lan::Final;
     const double shown = marks[course.conditional ? Lan::Final : firstResult];
-    const bool failedOnce = isRestudied(student, course.code) || shown < kPass || marks[Lan::Final] < kPass;
+    const bool failedOnce = isRestudied(student, course.code) || shown < kPass || !passed;
     if (failedOnce && (course.conditional || !marks.finalOnly)) {
       ++result.listed;
       result.list += course.label() + u'(' + sys::formatNumber(shown, {}) + ");";
     }
-    if (final < kPass) ++result.failed;
+    if (!passed) ++result.failed;
     if (course.conditional || generalCulture) continue;
     sum += course.credits * final;
     result.credits += course.credits;
@@ -268,11 +269,11 @@ OwedUnits DemMonNo(const StudentMarks& student, Period period, MarkKind kind) {
     if (!period.holds(unit.term)) continue;
     planned = true;
     if (!student.takes(unit.course) || !counts(GetLoaiMienThi(student, unit.course.code), period)) continue;
-    double mark = GetDiemMon(student, unit.course.code, kind).number();
-    if (kind == MarkKind::FirstAverage && mark == 0)
-      mark = GetDiemMon(student, unit.course.code, MarkKind::Final).number();
-    if (mark >= kPass) continue;
-    if (mark < 4)
+    Mark mark = GetDiemMon(student, unit.course.code, kind);
+    if (kind == MarkKind::FirstAverage && mark.number() == 0)
+      mark = GetDiemMon(student, unit.course.code, MarkKind::Final);
+    if (mark.passes()) continue;
+    if (mark.number() < 4 || mark.number() >= kPass)
       owed.score += 1000;
     else
       ++(unit.course.testOnly ? owed.tests : owed.score);
@@ -281,10 +282,13 @@ OwedUnits DemMonNo(const StudentMarks& student, Period period, MarkKind kind) {
   return owed;
 }
 
-QString TextDuDieuKienThiTN(const StudentMarks& student) {
+bool mayBeExamined(const StudentMarks& student) {
   const OwedUnits owed = DemMonNo(student);
-  const bool eligible = (owed.score == 0 && owed.tests <= 2) || (owed.score == 1 && owed.tests == 0);
-  return eligible ? "Đủ điều kiện dự thi" : "Không đủ điều kiện";
+  return (owed.score == 0 && owed.tests <= 2) || (owed.score == 1 && owed.tests == 0);
+}
+
+QString TextDuDieuKienThiTN(const StudentMarks& student) {
+  return mayBeExamined(student) ? "Đủ điều kiện dự thi" : "Không đủ điều kiện";
 }
 
 QString TextDuDieuKienThiTN5(const GradeOptions& options, double average, const QString& failures,

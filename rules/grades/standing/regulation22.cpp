@@ -6,10 +6,18 @@
 namespace grades {
 namespace {
 
+/// Where the school leaves the pass marks of exam and assessment aside, so it does their results. Shares of
+/// missed lessons stand in those that absences gave.
+bool passes(const StudentMarks& student, const SittingMarks& marks) {
+  if (marks.passes()) return true;
+  return student.options().cTBHS3 && marks[Lan::Final] >= kPass && !marks.result.contains(u'%');
+}
+
 struct CountedMarks {
   CountingUnit unit;
   SittingMarks marks;
   bool restudied = false;
+  bool passed = false;
 };
 
 /// What a planned unit counts with in a period, if it does.
@@ -22,6 +30,7 @@ std::optional<CountedMarks> countedMarks(const StudentMarks& student, const Cour
   if (!counted.unit.aside && !counted.marks.mark(Lan::Final) && counted.restudied &&
       student.options().dvhthoclai)
     counted.marks = LayDiemMon22(student, counted.unit.code, true);
+  counted.passed = passes(student, counted.marks);
   return counted;
 }
 
@@ -29,7 +38,7 @@ void accumulate(TongHop22& summary, const CountedMarks& counted, const PassMarks
   const SittingMarks& marks = counted.marks;
   const double credits = counted.unit.credits;
   const bool failed =
-      marks[Lan::Final] < kPass ||
+      !counted.passed ||
       (withPassMarks && (marks.bestSitting() < pass.exam || marks[Lan::Assessment] < pass.process));
   if (failed) {
     summary.NoTL += credits;
@@ -48,18 +57,19 @@ double TongHop22::average(double sum, double credits) {
 CountingUnit GetDiemMon22(const StudentMarks& student, const Course& planned) {
   const QStringList candidates = student.major().substitutes.value(planned.code, {planned.code});
   CountingUnit best{planned.code, planned.credits, false, false};
-  std::optional<double> bestMark;
+  std::optional<std::pair<bool, double>> bestStudy;  // a pass before any mark
   int marks = 0;
   bool anyAside = false;
   for (const bool aside : {false, true}) {
     if (aside && !student.options().dvhthoclai) continue;
     for (const QString& unit : candidates) {
-      const std::optional<double> mark = LayDiemMon22(student, unit, aside).mark(Lan::Final);
-      if (!mark) continue;
+      const SittingMarks found = LayDiemMon22(student, unit, aside);
+      if (!found.mark(Lan::Final)) continue;
       ++marks;
       anyAside |= aside;
-      if (bestMark && *mark <= *bestMark) continue;
-      bestMark = mark;
+      const std::pair study(passes(student, found), found[Lan::Final]);
+      if (bestStudy && study <= *bestStudy) continue;
+      bestStudy = study;
       best.code = unit;
       best.aside = aside;
     }
@@ -80,7 +90,7 @@ TongHop22 TinhDiemTBToanKhoa22(const StudentMarks& student, Period period) {
     if (!counted) continue;
     const SittingMarks& marks = counted->marks;
     if (planned.course.conditional) {
-      summary.TruotDieuKien |= marks[Lan::Final] < kPass;
+      summary.TruotDieuKien |= !counted->passed;
       continue;
     }
     const double credits = counted->unit.credits;
@@ -91,7 +101,7 @@ TongHop22 TinhDiemTBToanKhoa22(const StudentMarks& student, Period period) {
     if (counted->restudied) ++summary.HocLai;
     if (counted->restudied || marks[Lan::First] < kPass) summary.SoNoThi += credits;
     if (marks[Lan::FirstAverage] < kPass) summary.SoNo1 += credits;
-    if (marks[Lan::Final] < kPass) summary.SoNo += credits;
+    if (!counted->passed) summary.SoNo += credits;
     if (marks[Lan::Assessment] < pass.process) ++summary.SoTBHS;
 
     const QString& code = counted->unit.code;
@@ -116,7 +126,7 @@ void TinhDiemTBHocKy22(const StudentMarks& student, TongHop22& summary, Period u
     const std::optional<CountedMarks> counted = countedMarks(student, planned.course, upTo);
     if (!counted) continue;
     if (planned.course.conditional)
-      summary.TruotDieuKien |= counted->marks[Lan::Final] < kPass;
+      summary.TruotDieuKien |= !counted->passed;
     else if (!awaitsExam(student, planned.course.code))
       accumulate(summary, *counted, pass, !student.options().cTBHS3);
   }

@@ -30,7 +30,7 @@ struct TongHop22 {
   int SoTBHS = 0;              ///< number of units whose continuous assessment is below its pass mark
   double SoNo1 = 0;            ///< first average below 5
   double DiemLan1 = 0;         ///< sum of credits x first average
-  double SoNo = 0;             ///< final mark below 5
+  double SoNo = 0;             ///< not passed
   double DiemCuoi = 0;         ///< sum of credits x final mark
 
   // Averages to one decimal, 0 without credits.
