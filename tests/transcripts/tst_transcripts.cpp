@@ -427,33 +427,31 @@ class Transcripts : public QObject {
   void whoMustRepeatAUnitOwesIt_data() {
     QTest::addColumn<QString>("course");
     QTest::addColumn<QString>("tool");
+    QTest::addColumn<double>("mark");
     QTest::addColumn<QString>("result");
     QTest::addColumn<bool>("isOwed");
-    for (const char* course : {"21", "31", "33", "37"}) {
-      QTest::addRow("%s barred", course) << course << "thilai"
-                                         << "Học lại (Vắng 30%)" << true;
-      QTest::addRow("%s exempt", course) << course << "thilai"
-                                         << "Miễn" << false;
+    const QString debts = "thilai", restudies = "thilai2";
+    for (const QString course : {"21", "31", "33", "37"}) {
+      QTest::newRow(qPrintable(course + " barred")) << course << debts << 8.0 << "Học lại (Vắng 30%)" << true;
+      QTest::newRow(qPrintable(course + " exempt")) << course << debts << 8.0 << "Miễn" << false;
     }
-    QTest::newRow("to study again") << "33"
-                                    << "thilai2"
-                                    << "Học lại" << true;
-    QTest::newRow("to sit again") << "33"
-                                  << "thilai2"
-                                  << "Thi lại" << false;
+    QTest::newRow("to study again") << "33" << restudies << 8.0 << "Học lại" << true;
+    QTest::newRow("to sit again") << "33" << restudies << 4.0 << "Thi lại" << false;
   }
   void whoMustRepeatAUnitOwesIt() {
     QFETCH(QString, course);
     QFETCH(QString, tool);
+    QFETCH(double, mark);
     QFETCH(QString, result);
     QFETCH(bool, isOwed);
     const QString code = addTranscriptClass(course), student = addStudent(code, 8);
-    db().exec("update udediem10101 set ketqua = ? where mahs = ? and mahp = '9990002' and lan = 100",
-              {result, student});
+    db().exec(
+        "update udediem10101 set diem = ?, ketqua = ? where mahs = ? and mahp = '9990002' and lan = 100",
+        {mark, result, student});
     for (const char* command : {"ql_bdiem", "ql_bdiemHL"}) {
       const Window window = readWindow(command, code, kYear1, tool);
       QCOMPARE(window->grid().isRowVisible(window->grid().findRow(student)), isOwed);
-      QCOMPARE(grades::GetDiemLonNhat(cells(window, student, "9990002")), isOwed ? 8 : 10);
+      QCOMPARE(cells(window, student, "9990002").toDouble(), isOwed ? mark : 0);
     }
   }
 

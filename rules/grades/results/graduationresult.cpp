@@ -43,7 +43,10 @@ Graduation vocational(const StudentMarks& student) {
 
 Graduation workStudy(const StudentMarks& student, const Exam& exam) {
   const double mark = withExam(TinhDiemTBToanKhoa(student).value, exam);
-  return Classification{mayBeExamined(student) ? XepLoaiTotNghiepTN(student, mark) : Rank::None, mark, {}};
+  // What he owes stops him as before the exam, but for deferred units: no stretch of terms counts those.
+  constexpr int kEveryTerm = 99;
+  const bool passes = mayBeExamined(student, Period::upTo(kEveryTerm));
+  return Classification{passes ? XepLoaiTotNghiepTN(student, mark) : Rank::None, mark, {}};
 }
 
 Graduation secondary(const StudentMarks& student, const Exam& exam) {

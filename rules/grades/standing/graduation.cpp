@@ -282,8 +282,8 @@ OwedUnits DemMonNo(const StudentMarks& student, Period period, MarkKind kind) {
   return owed;
 }
 
-bool mayBeExamined(const StudentMarks& student) {
-  const OwedUnits owed = DemMonNo(student);
+bool mayBeExamined(const StudentMarks& student, Period period) {
+  const OwedUnits owed = DemMonNo(student, period);
   return (owed.score == 0 && owed.tests <= 2) || (owed.score == 1 && owed.tests == 0);
 }
 

@@ -94,10 +94,9 @@ int failedComponents(const StudentMarks& student);
 /// The best rank that sitting graduation components again leaves; nothing when none was sat again.
 std::optional<Rank> capOfRetakes(const StudentMarks& student);
 
-/// Beside work, somebody who owes little may sit the graduation exam, and passes the course with it.
-bool mayBeExamined(const StudentMarks& student);
-/// Whether the student may sit the graduation exam, in words; the second under options and from figures that
-/// the caller has.
+/// Whether the student may sit the graduation exam beside work, where he may owe a little.
+bool mayBeExamined(const StudentMarks& student, Period period = Period::all());
+/// The same in words; the second under options and from figures that the caller has.
 QString TextDuDieuKienThiTN(const StudentMarks& student);
 QString TextDuDieuKienThiTN5(const GradeOptions& options, double average, const QString& failures, int count);
 /// Marks from 4 to below 5 count 1, all else that is failed 1000; test-only units are counted apart.
