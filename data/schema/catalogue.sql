@@ -266,7 +266,7 @@ create table udeLopHocPhan (
   malopHP    nchar(13) not null,  -- group code: unit 7, year 2, serial 2 or more; padded with blanks; not null
   tenLop     nvarchar(50),       -- group name
   Nhom       nvarchar(6),        -- group kind, category N1: N101 re-study, N102 internship
-  idcode     nvarchar(7),        -- plan code; the term alone if made by hand from January on
+  idcode     nvarchar(7),        -- plan code
   Mota       nvarchar(250),      -- description: class code - class name
   MaGV       nvarchar(7),        -- managing teacher
   MaLT       nvarchar(12),       -- group monitor, student code; unused

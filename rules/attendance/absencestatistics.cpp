@@ -55,10 +55,8 @@ Condition ofPlan(const QString& plan, const QList<plans::PlanHead>& heads, const
         which.values};
   };
   const auto inGroups = [](const QString& term) {
-    return Condition{
-        "mahp in (select g.malopHP from udeLopHocPhan g where case when len(g.idcode) = 7 then "
-        "g.idcode else '' end = ?)",
-        {term}};
+    return Condition{"mahp in (select g.malopHP from udeLopHocPhan g where isnull(g.idcode, '') = ?)",
+                     {term}};
   };
   const Condition inClass = hasUnit("udeDiemdanh.mahs"), onDays = onDaysOf(plan, heads);
   return anyOf({inClass && Condition{"not " + hasLeft({}).sql},

@@ -7,6 +7,7 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
+#include "rules/common/lookups/runningyear.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/listedstudents.h"
@@ -21,7 +22,6 @@
 #include "rules/common/visibility.h"
 #include "rules/grades/entry/recompute.h"
 #include "rules/grades/register/absences.h"
-#include "rules/grades/register/studyterms.h"
 #include "sql/columntexts.h"
 #include "sql/lock.h"
 #include "system/numberformat.h"
@@ -30,7 +30,8 @@ namespace catalog {
 namespace {
 
 constexpr char kGroupList[] = "nh_tao";
-constexpr char kRetakeFee = '1';  ///< behind a group's code in an item of fees
+constexpr int kUnitAndYear = kCourseUnitCode + 2;  ///< with which a group's code begins
+constexpr char kRetakeFee = '1';                   ///< behind it in an item of fees
 
 QString money(double amount) { return sys::formatNumber(amount, "### ### ###").trimmed(); }
 
@@ -50,7 +51,7 @@ QSet<QString> whoStudiedThereBefore(const QString& group, const QString& next) {
       "select mahs from udeLopHocPhanCT m where malopHP = ? and isnull(hoclai, 0) = 0 and exists (select 1 "
       "from udeMienThi r where r.mahs = m.mahs and r.mahp = left(m.malopHP, 7) and r.Loai = 3) and not "
       "exists (select 1 from udeLopHocPhan g join udeLopHocPhan n on n.idcode = g.idcode where g.malopHP = "
-      "m.malopHP and n.malopHP = ? and len(g.idcode) = 7)",
+      "m.malopHP and n.malopHP = ? and len(g.idcode) > 0)",
       {group, next}));
   return {students.begin(), students.end()};
 }
@@ -138,14 +139,14 @@ void renewResultsIn(const QString& group, const QStringList& students) {
 }
 
 /// Who is in another group of the unit in the same plan, and hasn't cancelled there. Groups that were made by
-/// hand belong to every plan of their year, but for those that have a term alone.
+/// hand belong to every plan of their year.
 QStringList alsoInOthers(const QString& group, const QStringList& students) {
   QStringList lines;
   for (const sql::Row row :
        StudentRows(students,
                    "select m.mahs, s.Hoten, o.tenLop from udeLopHocPhan g join udeLopHocPhan o on "
                    "left(o.malopHP, 9) = left(g.malopHP, 9) and o.malopHP <> g.malopHP and (o.idcode = "
-                   "g.idcode or len(isnull(o.idcode, '') + isnull(g.idcode, '')) in (0, 7)) "
+                   "g.idcode or isnull(o.idcode, '') = '' or isnull(g.idcode, '') = '') "
                    "join udeLopHocPhanCT m on m.malopHP = o.malopHP and isnull(m.Huy, 0) = 0 "
                    "join udeHoSoSV s on s.mahs = m.mahs where g.malopHP = ? and m.mahs %1 "
                    "order by m.mahs, o.ID",
@@ -193,8 +194,10 @@ sql::Recordset loadGroups(const GroupChoice& choice) {
     params << choice.kind;
   }
   if (choice.year) {
-    sql += " and substring(malopHP, 8, 2) = ?";
-    params << QString::number(choice.year).right(2);
+    // Until summer the autumn's groups go on, beside those that were made since New Year.
+    const int also = choice.year == sys::today().year() ? runningYear() : choice.year;
+    sql += " and substring(malopHP, 8, 2) in (?, ?)";
+    for (const int year : {choice.year, also}) params << QString::number(year).right(2);
   }
   if (!choice.code.isEmpty()) {
     sql += " and malopHP = ?";
@@ -230,9 +233,6 @@ void saveGroups(const sql::Recordset& seen, sql::Recordset& groups, const Lines&
     changed += groups.row(group).text("malopHP").trimmed();
   requireGroups(changed);
   refuseTaken(groups, lines, "udeLopHocPhan", "malopHP", "Mã nhóm này đã có: %1");
-  for (const int group : lines)
-    if (group >= 0 && groups.isAdded(group))
-      groups.set(group, "idcode", grades::termByHand(groups.row(group).text("malopHP")));
   groups.update();
   transaction.commit();
 }
@@ -386,10 +386,9 @@ QStringList moveMembers(const QString& from, const QString& to, QStringList stud
     throw Refusal("Không còn trong nhóm: " + gone.join(", ") + ". Hãy đọc lại danh sách rồi làm tiếp.");
   storeOnlyFor(Purpose::Study, students);
   const QSet<QString> before = whoStudiedThereBefore(from, to);
-  const bool isSameYear = from.left(kCourseUnitCode) == to.left(kCourseUnitCode) &&
-                          grades::yearOfGroup(from) == grades::yearOfGroup(to);
   const auto isSameStudy = [&](const QString& student) {
-    return isSameYear && !before.contains(student) && !(decided && decided->value(student));
+    return from.left(kUnitAndYear) == to.left(kUnitAndYear) && !before.contains(student) &&
+           !(decided && decided->value(student));
   };
   QMultiHash<QString, QString> paid;  // items by student
   for (const sql::Row row : db().query("select distinct mahs, Khoan from udeChiTietHP where Khoan in (?, ?)",

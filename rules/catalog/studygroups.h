@@ -12,7 +12,7 @@ namespace catalog {
 
 struct GroupChoice {
   QString kind;         ///< category "N1"; empty for all
-  int year = 0;         ///< 0 for all
+  int year = 0;         ///< of the codes; this year's come with the autumn's until summer. 0 for all
   bool byUnit = false;  ///< ordered by the names of the units, else as they were made
   bool openOnly = false;
   QString code;  ///< one group

@@ -401,19 +401,17 @@ class StudyAgain : public QObject {
     QCOMPARE(missed(taught), "0, 90 barred");
   }
 
-  /// One that was made by hand from January on has its term in place of a plan, or the next autumn's number.
+  /// One that was made by hand from January on may have the number of the next autumn's.
   void aGroupBesideTheClassIsOneStudyWithIt_data() {
     QTest::addColumn<int>("term");  // in which the class takes the unit
     QTest::addColumn<QString>("plan");
     QTest::addColumn<QDate>("day");
     QTest::addColumn<int>("missed");
     const QDate spring(2026, 4, 8), autumn(2026, 9, 9), january(2026, 1, 12);
-    for (const char* plan : {"", "20252"}) {
-      QTest::addRow("in spring %s", plan) << 2 << plan << spring << 91;
-      QTest::addRow("in the next autumn %s", plan) << 2 << plan << autumn << 1;
-      QTest::addRow("in January %s", plan) << 1 << plan << january << 91;
-      QTest::addRow("in the spring after %s", plan) << 1 << plan << spring << 1;
-    }
+    QTest::newRow("in spring") << 2 << "" << spring << 91;
+    QTest::newRow("in the next autumn") << 2 << "" << autumn << 1;
+    QTest::newRow("in January") << 1 << "" << january << 91;
+    QTest::newRow("in the spring after") << 1 << "" << spring << 1;
     QTest::newRow("planned for the next autumn") << 2 << "2026111" << spring << 1;
   }
   void aGroupBesideTheClassIsOneStudyWithIt() {
@@ -421,7 +419,7 @@ class StudyAgain : public QObject {
     QFETCH(QString, plan);
     QFETCH(QDate, day);
     const Taught taught;
-    const QString student = taught.students[0], group = taught.unit + (plan == "20252" ? "2599" : "2699");
+    const QString student = taught.students[0], group = taught.unit + "2699";
     db().exec("update udeHocBong set lanhb = ? where Malop = ? and mahp = ?",
               {term + 2 * (2025 - cohortYear(taught.classCode)), taught.classCode, taught.unit});
     db().exec("insert into udeLopHocPhan (malopHP, tenLop, idcode) values (?, 'N', ?)", {group, plan});
@@ -478,54 +476,19 @@ class StudyAgain : public QObject {
     }
   }
 
-  /// Groups of both terms that were made by hand have one number, and rolls may be kept on paper.
-  void whoWasBarredInAutumnIsAskedAboutInSpring() {
-    const Taught taught;
-    const QString student = taught.students[0];
-    const auto makeGroup = [&](QDate day) {
-      sys::setToday(day);
-      const QString code = catalog::newGroupCode(taught.unit, 2025);
-      sql::Recordset groups = catalog::loadGroups({.code = code});
-      const sql::Recordset seen = groups;
-      groups.addRow();
-      for (const char* column : {"malopHP", "tenLop"}) groups.set(0, column, code);
-      catalog::saveGroups(seen, groups, {0});
-      return code;
-    };
-    const QDate autumn(2025, 9, 8), spring(2026, 1, 5);
-    const QString from = makeGroup(autumn), beside = makeGroup(autumn), next = makeGroup(spring),
-                  besideNext = makeGroup(spring);
-    const grades::StudiesAgain undecided(std::in_place);
-    catalog::Nhom_DangKy(from, {student}, undecided);
-    grades::saveRegister({{student, taught.unit,
-                           [](grades::RegisterEntry& entry) { entry.state = grades::Process::Banned; }}});
-    catalog::moveMembers(from, beside, {student}, undecided);  // asks nothing within a term
-    QVERIFY_THROWS_EXCEPTION(grades::FinishedBefore,
-                             catalog::moveMembers(beside, next, {student}, undecided));
-    const grades::StudiesAgain goesOn{{{student, false}}};
-    QCOMPARE(catalog::Nhom_DangKy(next, {student}, goesOn).alsoInOthers, QStringList());
-    catalog::moveMembers(next, besideNext, {student}, undecided);
-  }
-
-  /// Nobody studies a unit twice in one term. But of groups that were made by hand one may be a summer's.
-  void whoIsBarredStaysSoWhenGroupsAreMerged_data() {
-    QTest::addColumn<QString>("plan");
-    QTest::addColumn<int>("missed");
-    QTest::newRow("planned") << "2025111" << 90;
-    QTest::newRow("by hand") << "20252" << 0;
-  }
+  /// Nobody studies a unit twice in one term.
   void whoIsBarredStaysSoWhenGroupsAreMerged() {
-    QFETCH(QString, plan);
     const Taught taught;
-    const QString student = taught.students[0], from = taught.unit + "2598", to = taught.unit + "2599";
+    const QString student = taught.students[0], from = taught.unit + "2501", to = taught.unit + "2502";
     for (const QString& group : {from, to})
-      db().exec("insert into udeLopHocPhan (malopHP, tenLop, idcode) values (?, 'N', ?)", {group, plan});
+      db().exec("insert into udeLopHocPhan (malopHP, tenLop, idcode) values (?, ?, '2025111')",
+                {group, group});
     catalog::Nhom_DangKy(from, {student});
     attendance::storeRoll({from, taught.unit},
                           {{student, {.day = kSmallSchoolDay}, attendance::Missed{90, false}, {}}});
     exams::registerRepeaters({{student, taught.unit}}, grades::Repetition::Restudy);
     catalog::moveMembers(from, to, {student}, grades::StudiesAgain(std::in_place));
-    QTEST(grades::UnitSheet(taught.unit, to, {student}).line(student).missed.total(), "missed");
+    QCOMPARE(grades::UnitSheet(taught.unit, to, {student}).line(student).missed.total(), 90);
   }
 
   void whoHasYetToStudyAgainIsNamedOnHisClassesExamList() {

@@ -468,10 +468,8 @@ class TakingTheRoll : public QObject {
 
     logInAs("ADMIN");
     QCOMPARE(absenceLines({"102", "2025111"}).size(), 1);
-    for (const sql::Value& madeByHand : {sql::Value(), sql::Value("20252")}) {
-      db().exec("update udeLopHocPhan set idcode = ? where malopHP = ?", {madeByHand, group});
-      QCOMPARE(absenceLines({"102", "2025111"}).size(), 1);  // by its day
-    }
+    db().exec("update udeLopHocPhan set idcode = null where malopHP = ?", {group});
+    QCOMPARE(absenceLines({"102", "2025111"}).size(), 1);  // by its day
     QCOMPARE(absenceLines({"102", "2024211"}).size(), 0);
     db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LDCN' where mahs = ?", {other});
     QCOMPARE(absenceLines({other.left(10), "2025111"}).size(), 1);

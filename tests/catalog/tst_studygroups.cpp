@@ -7,6 +7,7 @@
 #include "rules/common/mainwindow.h"
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
+#include "system/clock.h"
 #include "tests/support/answers.h"
 #include "tests/support/asking.h"
 #include "tests/support/importing.h"
@@ -47,6 +48,7 @@ class TestStudyGroups : public QObject {
   }
 
   void newGroupWithMembers();
+  void theListHasWhateverGroupsRun();
   void movingTakesAllPayments();
   void payersStay();
   void registeringNeedsItsRight();
@@ -107,6 +109,26 @@ void TestStudyGroups::newGroupWithMembers() {
   members.findChild<QCheckBox*>()->setChecked(true);
   report.DoToolBar("refresh");
   QCOMPARE(students.text(students.rowCount(), "hoc" + code), QString::number(studying - 1));
+}
+
+/// The autumn's go on until summer, and those that were made since New Year begin beside them.
+void TestStudyGroups::theListHasWhateverGroupsRun() {
+  db().exec("delete from udeLopHocPhan");
+  for (const char* year : {"24", "25", "26"})
+    db().exec("insert into udeLopHocPhan (malopHP) values (?)", {kUnit + year + "01"});
+  const auto back = qScopeGuard([] { sys::setToday(kSmallSchoolDay); });
+  const struct {
+    QDate day;
+    const char* years;
+  } days[] = {
+      {{2025, 12, 30}, "25"}, {{2026, 1, 2}, "25 26"}, {{2026, 7, 31}, "25 26"}, {{2026, 8, 1}, "26"}};
+  for (const auto& [day, years] : days) {
+    sys::setToday(day);
+    udeListLopHP window;
+    QStringList listed;
+    for (int row = 1; row <= window.grid().rowCount(); ++row) listed += window.grid().rowKey(row).mid(7, 2);
+    QCOMPARE(listed.join(' '), years);
+  }
 }
 
 void TestStudyGroups::movingTakesAllPayments() {

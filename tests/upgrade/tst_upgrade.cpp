@@ -227,6 +227,12 @@ void TestUpgrade::batch_data() {
       << "select data_type + convert(nvarchar(5), character_maximum_length) from information_schema.columns "
          "where table_name = 'udeMienThi' and column_name = 'mahp'"
       << "varchar14";
+  QTest::newRow("groups made by hand have no term")
+      << QStringList{"UPDATE_11.1.3_kynhom"}
+      << QStringList{"insert into udeLopHocPhan (malopHP, idcode) values ('10100012501', '20252'), "
+                     "('10100012502', '2025211')"}
+      << "select isnull(idcode, 'none') from udeLopHocPhan order by malopHP"
+      << "none;2025211";
   QTest::newRow("room for everybody's right on a field")
       << QStringList{"UPDATE_11.1.3_listacc"}
       << QStringList{"alter table udeSysFields alter column listacc nvarchar(500)"}

@@ -10,10 +10,10 @@
 #include "rules/common/codes.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/choices.h"
-#include "rules/common/lookups/runningyear.h"
 #include "rules/common/mainwindow.h"
 #include "rules/common/messages.h"
 #include "rules/common/settings.h"
+#include "system/clock.h"
 #include "widgets/icons.h"
 #include "windows/base/boxsettings.h"
 #include "windows/base/gridhelpers.h"
@@ -86,7 +86,7 @@ udeListLopHP::udeListLopHP()
 
 void udeListLopHP::fillChoices() {
   cboKhoa_->setItems(yearItems());
-  cboKhoa_->selectNumber(runningYear());
+  cboKhoa_->selectNumber(sys::today().year());
   cboNhom_->setObjectName("CboNhom");
   cboNhom_->setItems(withAll(categoryItems("N1"), kAllKinds));
   if (LoadComboSetting(kKindSetting, *cboNhom_).isEmpty()) cboNhom_->selectKey(kAllKinds);

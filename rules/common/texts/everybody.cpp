@@ -13,7 +13,7 @@ Everybody::Everybody(const QStringList& codes, const QString& unit, const QStrin
   if (isGroup(owner)) {
     const QString plan =
         db().value("select idcode from udeLopHocPhan where malopHP = ?", {owner_}).text().trimmed();
-    if (plan.size() > kYearAndTerm) when_ = {planYear(plan), planTerm(plan) == "1" ? 1 : 2};
+    if (!plan.isEmpty()) when_ = {planYear(plan), planTerm(plan) == "1" ? 1 : 2};
     return;
   }
   if (unit.size() != kCourseUnitCode) return;

@@ -86,8 +86,6 @@ QHash<QString, QString> ownersOf(const QString& unit, const QStringList& student
 
 }  // namespace
 
-QString yearOfGroup(const QString& group) { return planYear(termOf(group.left(kCourseUnitCode), group)); }
-
 FinishedBefore::FinishedBefore(const QString& unit, const QStringList& students, const QStringList& missed)
     : Refusal(names(unit, students, missed)), students(students) {}
 

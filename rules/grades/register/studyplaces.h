@@ -26,9 +26,6 @@ class FinishedBefore : public Refusal {
 /// registered nobody.
 bool askWhoStudiesAgain(const std::function<void(const StudiesAgain& decided)>& action);
 
-/// The school year as whose a study group counts: the next one if it was made by hand from January on.
-QString yearOfGroup(const QString& group);
-
 /// Where somebody studies a unit again.
 struct StudyPlaces {
   QStringList owners;  ///< classes and study groups

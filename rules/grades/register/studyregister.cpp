@@ -283,7 +283,7 @@ void StudyRegister::leaveOutFormerGroups(const QStringList& members) {
     if (!again && isBefore(term, groups.term)) continue;
     groups.now += group;
     groups.term = term;
-    // Made by hand from January on, a group counts as one of the next school year.
+    // Made by hand from January on, a group has the number of the next school year's.
     const int classTerm = row.integer(5);
     const QDate firstMissed = term.size() < kYearAndTerm ? row.date(6) : QDate();
     groups.withClass = !again && (!isBefore(termOfClass(student, classTerm), term) ||

@@ -101,6 +101,8 @@ const std::vector<Step>& stepsLatest() {
             "(select 1 from udeConfig s where s.VarName = 'pathanh') group by c.VarValue "
             "order by count(a.mahs) desc, count(*) desc, c.VarValue")}},
       {"UPDATE_11.1.3_tuchoi", {columns("udeVanBang", "nhaptay")}},
+      // Groups that were made by hand in spring had their term there for a while.
+      {"UPDATE_11.1.3_kynhom", {run("update udeLopHocPhan set idcode = null where len(idcode) = 5")}},
       {"UPDATE_11.1.3_listacc", {widen("udeSysFields", "listacc")}},
       {"UPDATE_11.1.3_thichung", {widen("udeHocBong", "Thichung")}},
       {"UPDATE_11.1.2_kiemtra", {restoreResultsOfTests}},  // asks whether the next has run before
