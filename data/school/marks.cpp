@@ -114,14 +114,6 @@ void addMarks(Sample& sample) {
   }
 }
 
-void addUnitResults(Sample& sample) {
-  for (const Major& major : sample.majors) {
-    std::map<QString, QStringList> studentsByUnit;
-    for (const sql::Row row : sample.db.query("select mahs, mahp from udediem" + major.code +
-                                              " where lan = 100 and len(mahp) = 7"))
-      studentsByUnit[row.text(1)] += row.text(0).trimmed();
-    grades::renewResults(studentsByUnit);
-  }
-}
+void addUnitResults(Sample&) { grades::judgeAnew(grades::markedMajors()); }
 
 }  // namespace school

@@ -3,9 +3,10 @@
 #include <map>
 
 #include "rules/common/codes.h"
+#include "rules/common/database.h"
 #include "rules/common/oneof.h"
 #include "rules/grades/book/setaside.h"
-#include "rules/grades/entry/unitsheet.h"
+#include "rules/grades/entry/recompute.h"
 #include "rules/grades/results/results.h"
 #include "rules/upgrade/marktables.h"
 #include "sql/columntexts.h"
@@ -151,6 +152,20 @@ void restoreResultsOfTests(Run& run) {
   for (const QString& table : sortedMarkTables(run.db)) {
     const sql::Lock lock(run.db, "marks " + table.right(kMajorCode));
     computeResultsOfTests(run.db, table, ofTests);
+  }
+}
+
+void judgeFailuresAnew(Run& run) {
+  const Condition failed{
+      "lan = 100 and diem >= 4.95 and ketqua <> '' and ketqua not like N'Đạt%' and ketqua <> ?",
+      {grades::kExemptResult}};
+  for (const QString& table : sortedMarkTables(run.db)) {
+    if (run.db.query("select top 1 ID from " + run.db.table(table) + " where " + failed.sql, failed.values)
+            .isEmpty())
+      continue;
+    sql::Transaction transaction(db());
+    grades::judgeAnew({table.right(kMajorCode)}, failed);
+    transaction.commit();
   }
 }
 

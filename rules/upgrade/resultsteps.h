@@ -1,8 +1,8 @@
 #pragma once
 #include "rules/upgrade/steps/steps.h"
 
-// Upgrade steps for averages and results that are stored. Where there are any, the administrator has to agree
-// first.
+// Upgrade steps for averages and results that are stored. Where marks or what the office saved would change,
+// the administrator has to agree first.
 
 namespace upgrade {
 
@@ -15,9 +15,14 @@ inline constexpr char kRemovalMarker[] = "UPDATE_11.1.2_chuathi";
 /// Where it did, they are computed anew.
 void restoreResultsOfTests(Run& run);
 
+// These two go before the step's transaction, since they hold each major's marks for a while; what an
+// interrupted one has done is right.
+
+/// Failures beside a final mark that passes. The old program judged a row when somebody typed in it on the
+/// sheet: marks from exam rooms stayed "not examined yet", and a change of limits or regulation changed
+/// nothing.
+void judgeFailuresAnew(Run& run);
 /// The results of terms, years and courses that are over: marks of a second study once counted otherwise.
-/// Goes before the step's transaction, since it holds each major's marks for a while; what an interrupted one
-/// has done is right.
 void renewResults(Run& run);
 
 }  // namespace upgrade

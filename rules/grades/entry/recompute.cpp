@@ -1,9 +1,12 @@
 #include "rules/grades/entry/recompute.h"
 
 #include "rules/common/audit.h"
+#include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/marktablenames.h"
 #include "rules/common/persons/markcopies.h"
+#include "rules/common/persons/meantfor.h"
+#include "sql/columntexts.h"
 #include "widgets/progress.h"
 
 namespace grades {
@@ -74,6 +77,51 @@ void renewResults(const std::map<QString, QStringList>& studentsByUnit) {
   }
   data.save();
   WriteAudit(audit);
+}
+
+QStringList markedMajors(const QString& faculty) {
+  QStringList majors;
+  for (const QString& table : markTables())
+    if (const QString major = table.right(kMajorCode); major.startsWith(faculty)) majors += major;
+  return majors;
+}
+
+void judgeAnew(const QStringList& majors, const Condition& whose, Graduates graduates) {
+  struct FinalMark {
+    qint64 id;
+    QString student, result;
+  };
+  lockMarks(majors);
+  ui::Progress progress(majors.size(), "Xét lại kết quả học phần");
+  for (const QString& major : majors) {
+    progress.step();
+    const QString table = markTable(major);
+    if (table.isEmpty()) continue;
+    const sql::Recordset finals =
+        db().query("select ID, mahs, mahp, ketqua from " + table +
+                       " m where lan = 100 and len(mahs) = 12 and len(mahp) = 7 and " + whose.sql,
+                   whose.values);
+    QStringList students = sql::codesIn(finals, "mahs"), units = sql::codesIn(finals, "mahp");
+    for (QStringList* codes : {&students, &units}) codes->removeDuplicates();
+    const QSet<QString> keeping = graduates == Graduates::Keep ? graduatesAmong(students) : QSet<QString>();
+    std::map<QString, QList<FinalMark>> marksOf;
+    for (const sql::Row row : finals)
+      if (const QString student = row.text(1).trimmed(); !keeping.contains(student))
+        marksOf[row.text(2).trimmed()] += {row[0].integer(), student, row.text(3)};
+
+    const SheetData data(units, {}, students);
+    QList<sql::Params> changed;
+    for (const auto& [unit, marks] : marksOf) {
+      QStringList ofUnit;
+      for (const FinalMark& mark : marks) ofUnit += mark.student;
+      const UnitSheet sheet(data, unit, {}, ofUnit);
+      ui::stillWorking();
+      if (sheet.columns().isEmpty()) continue;
+      for (const auto& [id, student, result] : marks)
+        if (const QString now = sheet.line(student).result(); now != result) changed += {now, id};
+    }
+    db().execMany("update " + table + " set ketqua = ? where ID = ?", changed);
+  }
 }
 
 }  // namespace grades

@@ -1,6 +1,7 @@
 #pragma once
 #include <functional>
 
+#include "rules/common/condition.h"
 #include "rules/grades/entry/unitsheet.h"
 
 // Stored figures that follow what they stand on. Nothing here tests a right: the callers have done so.
@@ -27,5 +28,17 @@ QList<FormulaFailure> TinhLaiDiemLop(
 /// students' rows anew and stores what they come to with their final marks. Zeros that absences had brought
 /// go with them.
 void renewResults(const std::map<QString, QStringList>& studentsByUnit);
+
+/// The codes of all majors that have marks, or of those of a faculty.
+QStringList markedMajors(const QString& faculty = {});
+
+/// Whether those who have graduated keep the results that they had then.
+enum class Graduates : bool { Keep, Follow };
+/// Inside the transaction of a change in what many are judged by, such as limits and regulations, with the
+/// codes of majors: judges their final marks anew, or those rows `m` of the mark tables that `whose` lets
+/// pass, and stores what they come to. All marks stay, also zeros for absences: closed ones were decided by
+/// the limits of their day, and the others are taken back on the sheet.
+void judgeAnew(const QStringList& majors, const Condition& whose = {},
+               Graduates graduates = Graduates::Follow);
 
 }  // namespace grades

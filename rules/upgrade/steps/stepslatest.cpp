@@ -107,6 +107,7 @@ const std::vector<Step>& stepsLatest() {
       {"UPDATE_11.1.3_thichung", {widen("udeHocBong", "Thichung")}},
       {"UPDATE_11.1.2_kiemtra", {restoreResultsOfTests}},  // asks whether the next has run before
       {kRemovalMarker, {removeResultsBeforeExam}, {}, agreeToRemoveResults},
+      {"UPDATE_11.1.3_ketquahp", {}, {}, judgeFailuresAnew},
       {"UPDATE_11.1.2_ketqua", {}, {}, renewResults},
   };
   return steps;
