@@ -228,12 +228,23 @@ QString newGroupCode(const QString& unit, int year, const QString& serial, const
 void saveGroups(const sql::Recordset& seen, sql::Recordset& groups, const Lines& lines) {
   Change transaction;
   requireRight(kGroupList, Right::Edit);
-  QStringList changed;
-  for (const int group : changedRecords(seen, groups, lines))
+  QStringList changed, limited;
+  for (const int group : changedRecords(seen, groups, lines)) {
     changed += groups.row(group).text("malopHP").trimmed();
+    if (!groups.isAdded(group) && textAsRead(seen, group, "Vang") != groups.row(group).text("Vang").trimmed())
+      limited += changed.last();
+  }
   requireGroups(changed);
   refuseTaken(groups, lines, "udeLopHocPhan", "malopHP", "Mã nhóm này đã có: %1");
   groups.update();
+  for (const sql::InList& some : sql::inLists(limited))
+    grades::judgeAnew(
+        grades::markedMajors(),
+        {"exists (select 1 from udeLopHocPhanCT g where g.mahs = m.mahs and left(g.malopHP, 7) = "
+         "m.mahp and g.malopHP in " +
+             some.sql + ')',
+         some.values},
+        grades::Graduates::Keep);
   transaction.commit();
 }
 

@@ -16,6 +16,7 @@
 #include "rules/common/persons/recordfilters.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/session.h"
+#include "rules/grades/entry/recompute.h"
 #include "rules/grades/register/absences.h"
 #include "rules/records/access.h"
 #include "rules/records/bilingual.h"
@@ -228,9 +229,11 @@ MoveResult moveStudents(const QStringList& students, const QString& classCode, c
   const PhotoFiles photos(moving);
   QString split;
   const auto leaveClass = [&](const QStringList& some) {
-    return [&split, from = catalog::splitClass(some, classCode),
+    return [&split, &classCode, from = catalog::splitClass(some, classCode),
             rolls = grades::ClassRolls(some, classCode)](const QHash<QString, QString>& newCodes) {
       rolls.follow(newCodes);
+      for (const sql::InList& movers : sql::inLists(newCodes.values()))
+        grades::judgeAnew({classCode.left(kMajorCode)}, {"mahs in " + movers.sql, movers.values});
       if (!from.isEmpty()) split = from;
     };
   };

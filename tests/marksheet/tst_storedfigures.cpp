@@ -1,17 +1,22 @@
 #include <QtTest>
 
+#include "rules/catalog/courseunits.h"
 #include "rules/catalog/curriculum.h"
 #include "rules/catalog/studygroups.h"
+#include "rules/catalog/units.h"
 #include "rules/common/lookups/marktablenames.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/recorddeletion.h"
+#include "rules/grades/entry/absencelimits.h"
 #include "rules/grades/entry/markstore.h"
 #include "rules/grades/entry/recompute.h"
 #include "rules/grades/register/absences.h"
 #include "rules/grades/register/retakes.h"
 #include "rules/marksheet/sheetactions.h"
 #include "rules/marksheet/testcolumns.h"
+#include "rules/records/students.h"
 #include "rules/upgrade/markcleanup.h"
+#include "rules/upgrade/upgrade.h"
 #include "taught.h"
 #include "tests/support/asking.h"
 #include "tests/support/smallschool.h"
@@ -45,6 +50,18 @@ QStringList staleFigures(const Taught& taught) {
     if (!mean.isNull() && mean.number() != exam.line(student).mean) stale += "mean of " + student;
   }
   return stale;
+}
+
+void judgeAll() {
+  sql::Transaction transaction(db());
+  judgeAnew(markedMajors());
+  transaction.commit();
+}
+
+Lines linesOf(const sql::Recordset& records) {
+  Lines lines(records.rowCount());
+  std::iota(lines.begin(), lines.end(), 0);
+  return lines;
 }
 
 }  // namespace
@@ -229,7 +246,90 @@ class StoredFigures : public QObject {
     QCOMPARE(count("udeDiemdanh where mahs = ? and mahp like ?", {student, taught.unit + '%'}), 0);
   }
 
+  void agreeWithTheSheetsOfTheSample_data() {
+    QTest::addColumn<std::function<void()>>("change");
+    QTest::addColumn<bool>("matters");  // other results than before
+    const auto add = [](const QString& name, bool matters, const std::function<void()>& change) {
+      QTest::newRow(qPrintable(name)) << change << matters;
+    };
+    const QStringList classes{"1010124A21", "1010224A23", "1010324A37", "1020124A33"};
+    add("as it is", false, [] {});
+    add("old program, and a faculty's clerk comes first", false, [] {
+      for (const QString& marks : markTables())
+        db().exec("update " + marks +
+                  " set ketqua = N'Chưa thi lần 1' where len(mahp) = 7 and lan = 100 and diem >= 5");
+      db().exec("delete from udeConfig where VarName = 'UPDATE_11.1.3_ketquahp'");
+      logInAs("GIAOVU1");
+      QCOMPARE(upgrade::run(db(), {}).failures, QStringList());
+      logInAs("ADMIN");
+    });
+    add("limits", true, [=] {
+      for (const QString& one : classes) changeAbsenceRules(regulationOf(one), {.theory = 5});
+    });
+    add("a study group's limit", true, [=] {
+      changeAbsenceRules(regulationOf(classes[0]), {.examBan = 20, .bySum = true});
+      const QString student = classes[0] + "01", unit = "1010001", group = unit + "2401";
+      db().exec("delete from udeMienThi where mahs = ? and mahp = ?", {student, unit});
+      db().exec("insert into udeLopHocPhan (malopHP, tenLop, Vang) values (?, 'N', 100)", {group});
+      db().exec("insert into udeLopHocPhanCT (malopHP, mahs) values (?, ?)", {group, student});
+      db().exec("insert into udeMienThi (mahs, mahp, vangLT) values (?, ?, 8)", {student, group});
+      sql::Recordset groups = catalog::loadGroups({.code = group});
+      const sql::Recordset seen = groups;
+      groups.set(0, "Vang", 10);
+      catalog::saveGroups(seen, groups, linesOf(groups));
+      QCOMPARE(db().value("select ketqua from udediem10101 where mahs = ? and mahp = ? and lan = 100",
+                          {student, unit})
+                   .text()
+                   .left(7),
+               "Thi lại");
+    });
+    add("absences don't count", true, [=] {
+      for (const QString& one : classes) countAbsences(one, false);
+    });
+    add("hours", true, [] {
+      sql::Recordset units = catalog::loadCourseUnits("101");
+      const sql::Recordset seen = units;
+      for (int unit = 0; unit < units.rowCount(); ++unit) units.set(unit, "lythuyet", 10);
+      catalog::saveCourseUnits(seen, units, linesOf(units), "101");
+    });
+    for (const QString faculty : {"101", "102"})
+      add("regulation of " + faculty, true, [=] {
+        sql::Recordset units = catalog::loadUnits();
+        const sql::Recordset seen = units;
+        const int unit = units.find("madv", faculty);
+        units.set(unit, "Quydinhmoi", !units.row(unit).flag("Quydinhmoi"));
+        catalog::saveUnits(seen, units, linesOf(units), {.allowed = {faculty}});
+      });
+    add("other study modes", true, [] {
+      records::moveStudents(studentsOf("1010224A23"), "1010223Z22", records::kStudentList);
+      records::moveStudents(studentsOf("1010323Z31"), "1010323Z33", records::kStudentList);
+    });
+  }
   void agreeWithTheSheetsOfTheSample() {
+    QFETCH(std::function<void()>, change);
+    QFETCH(bool, matters);
+    // Who studies has missed up to 30 % of each unit.
+    for (const QString& marks : markTables())
+      db().exec(
+          "insert into udeMienThi (mahs, mahp, vangLT) select m.mahs, m.mahp, u.lythuyet * (m.ID % 7) / 20 "
+          "from " +
+          marks +
+          " m join udeHocPhan u on u.mahp = m.mahp join udeHoSoSV s on s.mahs = m.mahs "
+          "where lan = 100 and isnull(s.luu, 0) = 0 and not exists (select 1 from udeMienThi r where "
+          "r.mahs = m.mahs and r.mahp = m.mahp)");
+    judgeAll();
+    const auto failures = [] {
+      QStringList all;
+      for (const QString& marks : markTables())
+        for (const sql::Row row :
+             db().query("select mahs, mahp, ketqua from " + marks + " where lan = 100 and ketqua <> ''"))
+          all += row.text(0) + row.text(1) + row.text(2);
+      all.sort();
+      return all;
+    };
+    const QStringList before = failures();
+    change();
+    QCOMPARE(failures() != before, matters);
     int results = 0;
     QStringList stale;
     for (const sql::Row plan :
@@ -251,6 +351,25 @@ class StoredFigures : public QObject {
     }
     QVERIFY(results > 1000);
     QCOMPARE(stale, QStringList());
+  }
+
+  void graduatesKeepWhatWasDecided() {
+    const QString student = db().value(
+                                    "select min(s.mahs) from udeHoSoSV s join udeVanBang d on d.mahs = "
+                                    "s.mahs where d.xeploai = N'Khá' and s.mahs like '10101%'")
+                                .text();
+    const auto failed = [&] {
+      return db()
+          .value("select count(*) from udediem10101 where mahs = ? and lan = 100 and ketqua <> ''", {student})
+          .integer();
+    };
+    db().exec(
+        "insert into udeMienThi (mahs, mahp, vangLT) select mahs, mahp, 4 from udediem10101 where mahs = ? "
+        "and lan = 100 and len(mahp) = 7",
+        {student});
+    QCOMPARE(failed(), 0);
+    changeAbsenceRules(regulationOf(student), {.theory = 1});
+    QCOMPARE(failed(), 0);
   }
 
   // One part of the exam is sat again: what the sheet stored stands after the recomputation, whatever the

@@ -13,6 +13,7 @@
 #include "rules/common/lookups/categories.h"
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
+#include "rules/grades/entry/absencelimits.h"
 #include "widgets/combolist.h"
 #include "windows/base/closingquestion.h"
 #include "windows/base/guarded.h"
@@ -118,7 +119,7 @@ AbsenceRules QuydinhTietVang::entered() const {
 bool QuydinhTietVang::isChanged() const { return gIsAdmin && stored_ && entered() != *stored_; }
 
 void QuydinhTietVang::save() {
-  saveAbsenceRules(regulation_, entered());
+  grades::changeAbsenceRules(regulation_, entered());
   stored_ = entered();
   ShowInfoMsg(" Tắt cửa sổ xét điểm và mở lại để ghi nhận kết quả.");
   WriteAudit(windowTitle() + ": " + levels_->current().text + " -> " + modes_->current().text + " -> Lưu");

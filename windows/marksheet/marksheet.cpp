@@ -18,6 +18,7 @@
 #include "rules/common/persons/takers.h"
 #include "rules/common/session.h"
 #include "rules/exams/classexam.h"
+#include "rules/grades/entry/absencelimits.h"
 #include "rules/grades/entry/markentry.h"
 #include "rules/marksheet/testcolumns.h"
 #include "windows/base/boxsettings.h"
@@ -143,7 +144,10 @@ void udeDiemNhap_QD22::addLists() {
     box->setChecked(GetConfig(key, preset) == "1");
     connect(box, &QCheckBox::clicked, this, [this, key](bool on) {
       safely([&] {
-        if (may(Right::Edit) || key.endsWith(gMaHs)) SetConfig(key, on ? "1" : "0");
+        if (key == grades::absenceSetting(owner_))
+          grades::countAbsences(owner_, on);
+        else if (may(Right::Edit) || key.endsWith(gMaHs))
+          SetConfig(key, on ? "1" : "0");
         reload();
       });
     });

@@ -14,5 +14,5 @@ struct AbsenceRules {
   bool operator==(const AbsenceRules&) const = default;
 };
 AbsenceRules LoadQuyDinhTietVang(const Regulation& regulation);
-/// Only the administrator may.
+/// Only the administrator may. Stored results follow in `grades::changeAbsenceRules`.
 void saveAbsenceRules(const Regulation& regulation, AbsenceRules rules);

@@ -7,6 +7,7 @@
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
+#include "rules/grades/entry/absencelimits.h"
 #include "windows/base/listfonts.h"
 #include "windows/base/smallboxes.h"
 #include "windows/exams/register/standingcolours.h"
@@ -64,8 +65,7 @@ ude_DKDT::ude_DKDT(const TreeChoice& theClass)
                        })),
       countAbsences_(makeBox("bmCheck1", "Xét vắng (Phép + không)",
                              [this] {
-                               remember(grades::absenceSetting(class_),
-                                        countAbsences_->isChecked() ? "1" : "0");
+                               grades::countAbsences(class_, countAbsences_->isChecked());
                                LoadDanhSachDKDT();
                              })),
       standings_(makeList("CboLoai")),
