@@ -101,7 +101,7 @@ int registerGraduationRetakes(const MarkEntry& entry, const QStringList& student
       for (int attempt = 1; attempt <= kGraduationAttempts; ++attempt)
         if (const auto mark = markOf(line.marks, attemptKey(attempt, subject.code)))
           failedAt = *mark < kPass ? attempt : 0;
-      if (failedAt > 0 && !line.exempt.contains(subject.code) &&
+      if (failedAt > 0 && !line.needless.contains(subject.code) &&
           gate.graduationRefusal(line.student).isEmpty())
         repeaters.append({line.student, attemptKey(1, subject.code), failedAt});
     }

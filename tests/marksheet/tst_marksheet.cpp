@@ -1391,6 +1391,34 @@ class MarkSheet : public QObject {
     QCOMPARE(both.grid().rowCount(), 0);
   }
 
+  /// Nobody has to take one, and whoever has failed it sits it again.
+  void aTopicStandsForTheSubjects() {
+    const Taught taught("KC01", "10201");
+    db().exec("insert into udeNganhdiem (manganh, MaDiem, heso, chuyende) values ('10201', '8', 5, 1)");
+    Answers answers;
+    Sheet sheet(taught.classCode, "TN");
+    sheet.paste(1, "TN1",
+                "7\t3\t\t8\n"   // failed a subject before
+                "7\t7\t7\t\n"   //
+                "7\t7\t7\t0\n"  // gave it up
+                "7\t\t\t0\n"
+                "\t\t\t0\n"
+                "7\t\t\t3\n"
+                "3\t\t\t8\n");
+    answers.give(true);
+    sheet.DoToolBar("kxthilai");
+    QStringList registered;
+    for (const sql::Row row :
+         db().query("select mahs, mahp from udeMienThi where Loai = 4 and mahp like 'TN%' "
+                    "and mahs like ? order by mahs",
+                    {taught.classCode + '%'}))
+      registered += QString::number(taught.students.indexOf(row.text(0)) + 1) + row.text(1);
+    QCOMPARE(registered.join(' '), "4TN8 5TN8 6TN8 7TN1");
+    answers.give("5");
+    sheet.run("thilai", "TN1");
+    QCOMPARE(sheet.shown(), taught.students.mid(3));
+  }
+
   void theGraduationSheet() {
     const Taught taught("KC01", "10201");
     db().exec("insert into udeMienThi (mahs, mahp) values (?, 'TN2')", {taught.students[1]});

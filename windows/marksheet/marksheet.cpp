@@ -417,9 +417,10 @@ void udeDiemNhap_QD22::ApDungQuyenNhap() {
 
 bool udeDiemNhap_QD22::passesFilters(int row) const {
   if (laTotNghiep()) {
+    const QSet<QString> needless = graduation_.value(studentAt(row)).needless;
     for (int column = 1; column <= grid_->columnCount(); ++column)
-      if (grid_->columnAt(column).key.startsWith("TN") && grid_->text(row, column) != "M" &&
-          passesMarkFilter(row, column))
+      if (const QString& key = grid_->columnAt(column).key;
+          key.startsWith("TN") && !needless.contains(key.mid(2)) && passesMarkFilter(row, column))
         return true;
     return !isToolDown("thilai");
   }

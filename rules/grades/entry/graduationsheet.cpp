@@ -108,19 +108,30 @@ void GraduationSheet::diemTongKetTotNghiep(GraduationLine& line) const {
       best = std::max(best, line.marks.value(attemptKey(attempt, subject.code)));
     return best;
   };
+  const auto isMarked = [&](const GraduationSubject& subject) {
+    return std::ranges::any_of(line.marks.keys(),
+                               [&](const QString& key) { return key.mid(2) == subject.code; });
+  };
   const auto examined = examined_.constFind(classKey(line.student));
   const auto isLeftOut = [&](const GraduationSubject& subject) {
     const bool isOthers = examined != examined_.cend() && !examined->contains(subject.code);
     return line.exempt.contains(subject.code) || (isOthers && bestMark(subject) == 0);
   };
+  const QList<GraduationSubject>& subjects = subjects_.at(line.student.left(kMajorCode));
   double sum = 0, weight = 0;
   std::optional<double> topic;
-  for (const GraduationSubject& subject :
-       countingSubjects(subjects_.at(line.student.left(kMajorCode)), isLeftOut, bestMark)) {
+  line.needless.clear();
+  for (const GraduationSubject& subject : subjects) line.needless += subject.code;
+  for (const GraduationSubject& subject : countingSubjects(subjects, isLeftOut, bestMark)) {
     if (subject.topic) topic = bestMark(subject);
     sum += bestMark(subject) * subject.weight;
     weight += subject.weight;
+    line.needless -= subject.code;
   }
+  // A 0 fails a topic, too, unless he has sat the subjects in its place.
+  if (!topic && sum == 0)
+    for (const GraduationSubject& subject : subjects)
+      if (subject.topic && isMarked(subject) && !isLeftOut(subject)) line.needless -= subject.code;
   if (line.marks.isEmpty())
     line.mean.reset();
   else

@@ -29,6 +29,9 @@ struct GraduationLine {
   QString student;
   Marks marks;           ///< by `attemptKey`
   QSet<QString> exempt;  ///< subjects
+  /// Subjects that he needn't pass: also those that his class doesn't have, or for which a topic stands, and
+  /// a topic that he hasn't taken.
+  QSet<QString> needless;
   bool retaken = false;
   std::optional<double> mean;
   QString note;
