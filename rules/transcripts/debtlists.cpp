@@ -31,12 +31,11 @@ struct Entry {
   bool fails() const { return GetDiemLonNhat(shown()) < kPass || !isPass(result()); }
   bool fails(MarkKind kind) const { return GetDiemMon(student, unit, kind).value.value_or(kPass) < kPass; }
 
-  /// By the mark sheet; the re-study sheet also bars whoever has not passed the continuous assessment.
+  /// The re-study sheet also tells of tests. Who lacks them may still get some before the exam.
   bool isBarred() const {
-    const auto isBan = [](const MarkRow& row) { return row.component == u"CAMTHI" && row.value == 1; };
-    if (std::ranges::any_of(student.marks(unit), isBan)) return true;
-    const Mark tests = GetDiemMon(student, unit, MarkKind::Assessment);
-    return again && (tests.value ? tests.number() < kPass : !awaitsExam(student, unit));
+    if (hasBan(student.marks(unit))) return true;
+    return again && !GetCamThiText(student, unit).isEmpty() &&
+           (GetDiemMon(student, unit, MarkKind::Assessment).value || !awaitsExam(student, unit));
   }
 };
 

@@ -207,27 +207,6 @@ class TestLookups : public QObject {
     QVERIFY(!IsLockedRL(kClass, "1"));
   }
 
-  void examBans() {
-    const auto student = [](const char* serial) { return QString(kClass) + serial; };
-    for (const auto& [serial, component, lan, mark] :
-         std::initializer_list<std::tuple<const char*, const char*, int, double>>{{"01", "KD98", 98, 7.0},
-                                                                                  {"02", "KD98", 98, 4.9},
-                                                                                  {"03", "KD98", 98, 8.0},
-                                                                                  {"03", "CAMTHI", 0, 1.0}})
-      db().exec("insert into udeDiem10101 (mahs, mahp, maheso, lan, diem) values (?, '1019991', ?, ?, ?)",
-                {student(serial), component, lan, mark});
-    const QHash<QString, QString> bans =
-        GetCamThiText({student("01"), student("02"), student("03"), student("04")}, "1019991");
-    QCOMPARE(bans, (QHash<QString, QString>{{student("02"), "C.Thi-Điểm TBKT<5"},
-                                            {student("03"), "C.Thi-Thiếu cột điểm"},
-                                            {student("04"), "C.Thi-Thiếu cột điểm"}}));
-
-    // A unit without tests lacks none.
-    db().exec("insert into udeCongThuc (mact, MaDiem, stt) values ('KC09', 'KD01', 1)");
-    db().exec("insert into udeHocPhan (mahp, TenHP, macongthuc) values ('1019991', 'A', 'KC09')");
-    QVERIFY(GetCamThiText({student("04")}, "1019991").isEmpty());
-  }
-
   void categoriesByWeight() {
     QCOMPARE(GetTrongSoTieuThuc(GetMaDiemTong()), "100");
     QCOMPARE(GetTrongSoTieuThuc("KDxx"), "");

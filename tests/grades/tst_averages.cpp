@@ -194,6 +194,38 @@ class TestAverages : public QObject {
     QCOMPARE(GetDiemLonNhat("4/7"), 7.0);
     QCOMPARE(GetDiemLonNhat(""), 10.0);
   }
+
+  void examBans() {
+    OneClass c("33");
+    const QString failed = "C.Thi-Điểm TBKT<5", missing = "C.Thi-Thiếu cột điểm";
+    const auto ban = [&](const QList<std::pair<int, double>>& marks) {
+      c.add(marks);
+      return GetCamThiText(c.student, c.lastUnit());
+    };
+    QCOMPARE(ban({{Lan::Assessment, 7}}), "");
+    QCOMPARE(ban({{Lan::Assessment, 4.9}, {Lan::First, 9}}), failed);
+    QCOMPARE(ban({}), missing);
+    QCOMPARE(ban({{Lan::Final, 3}}), "");  // brought along
+    QCOMPARE(ban({{Lan::Assessment, 8}}), "");
+    c.student.units[c.lastUnit()].push_back({.component = "CAMTHI", .lan = 0, .value = 1});
+    QCOMPARE(GetCamThiText(c.student, c.lastUnit()), missing);
+
+    QCOMPARE(ban({{Lan::First, 8}, {Lan::Final, 8}}), "");  // passed without
+    c.student.units[c.lastUnit()].back().result = "Học lại";
+    QCOMPARE(GetCamThiText(c.student, c.lastUnit()), missing);
+
+    // A unit without tests lacks none, also when its exam is failed.
+    QCOMPARE(ban({{Lan::First, 3}, {Lan::Final, 3}}), missing);
+    c.major->courses[c.lastUnit()].formulaSet = "KC09";
+    c.major->formulas["KC09"].rows = {{"KD01", "", "0.0", Lan::First}};
+    QCOMPARE(GetCamThiText(c.student, c.lastUnit()), "");
+
+    // Whoever studies it again is judged by his new tests.
+    ban({{Lan::Assessment, 3}, {Lan::Final, 4}});
+    c.student.process[c.lastUnit()].studiesAgain = true;
+    c.student.setAside[c.lastUnit()] = {{.component = "KD98", .lan = Lan::Assessment, .value = 7}};
+    QCOMPARE(GetCamThiText(c.student, c.lastUnit()), "");
+  }
 };
 
 QTEST_GUILESS_MAIN(TestAverages)

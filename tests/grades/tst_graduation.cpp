@@ -224,6 +224,11 @@ class TestGraduation : public QObject {
     QCOMPARE(summary.NoTL, 6.0);
     QCOMPARE(summary.accumulatedAverage(), 7.8);
     QVERIFY(summary.TruotDieuKien);
+    c.add({{Lan::First, 8}, {Lan::FirstAverage, 8}, {Lan::Final, 8}});
+    QCOMPARE(TinhDiemTBToanKhoa22(c.student).NoTL, 6.0);  // passed by its exam alone
+    c.student.units[c.lastUnit()].back().result = "Học lại";
+    QCOMPARE(TinhDiemTBToanKhoa22(c.student).NoTL, 7.0);  // for lack of tests
+    c.student.units[c.lastUnit()].back().result.clear();
     c.major->options.cTBHS3 = true;
     TinhDiemTBHocKy22(c.student, summary, Period::upTo(1));
     QCOMPARE(summary.NoTL, 4.0);

@@ -496,6 +496,24 @@ class Transcripts : public QObject {
     QCOMPARE(owed(), "|C");
   }
 
+  /// The unit has none, or the mark was brought along.
+  void aMarkThatNeedsNoTestsIsNoDebt_data() {
+    QTest::addColumn<QString>("course");
+    for (const char* course : {"33", "37"}) QTest::newRow(course) << course;
+  }
+  void aMarkThatNeedsNoTestsIsNoDebt() {
+    QFETCH(QString, course);
+    const QString code = addTranscriptClass(course), student = addStudent(code, 8);
+    db().exec("insert into udeCongThuc (mact, MaDiem, stt) values ('KC09', 'KD01', 1)");
+    db().exec("update udeHocPhan set macongthuc = 'KC09' where mahp = '9990001'");
+    db().exec(
+        "delete from udediem10101 where mahs = ? and (mahp = '9990001' and lan = 98 or mahp = "
+        "'9990002' and lan <> 100)",
+        {student});
+    const Window window = readWindow("ql_bdiemHL", code, kYear1, "thilai");
+    QVERIFY(!listed(window).contains("03"));
+  }
+
   void reviewOfAYear() {
     SetConfig("isThaythehoctiep", "1");
     SetConfig("Thaythehoctiep", "Tiếp tục học");

@@ -1,6 +1,6 @@
 #include "reportlib/certificates/lists/examnotes.h"
 
-#include "rules/common/lookups/markstates.h"
+#include "rules/grades/book/marks.h"
 #include "rules/grades/register/bans.h"
 #include "rules/grades/register/studyplaces.h"
 
@@ -13,15 +13,16 @@ ExamNotes::ExamNotes(const QStringList& students, const QString& unit, Wording w
       wording_(wording),
       register_(students),
       banned_(grades::bannedFrom(unit, students, register_)) {
-  QStringList deferred = students;
-  deferred.removeIf(
-      [&](const QString& student) { return register_.entry(student, unit).state != Process::Deferred; });
-  for (const grades::StudentMarks& student : grades::loadMarks(deferred, {.units = {unit}}))
-    if (grades::sittingsOf(student, unit) > 0) examined_ += student.code;
-  if (wording == Wording::Plain) return;
-  QStringList trades;
-  std::ranges::copy_if(students, std::back_inserter(trades), learnsTrade);
-  bans_ = GetCamThiText(trades, unit);
+  const auto isDeferred = [&](const QString& student) {
+    return register_.entry(student, unit).state == Process::Deferred;
+  };
+  QStringList asked = students;
+  if (wording == Wording::Plain) asked.removeIf(std::not_fn(isDeferred));
+  for (const grades::StudentMarks& student : grades::loadMarks(asked, {.units = {unit}})) {
+    if (isDeferred(student.code) && grades::sittingsOf(student, unit) > 0) examined_ += student.code;
+    if (const QString ban = grades::GetCamThiText(student, unit); !ban.isEmpty())
+      bans_.insert(student.code, ban);
+  }
 }
 
 QString ExamNotes::addedTo(const QString& note, const QString& student, const QString& separator) const {
@@ -41,12 +42,14 @@ QString ExamNotes::addedTo(const QString& note, const QString& student, const QS
       remark = withReason ? "-C.thi do Nghỉ học" : "-Cấm thi";
       break;
     case Process::Restudied:
-      remark = withReason ? "-H.Lại do Nghỉ học" : "-Học lại";
+      remark = "-Học lại";
+      if (!bans_.contains(student)) break;  // he may sit the new exam
+      if (withReason) remark = "-H.Lại do Nghỉ học";
       if (wording_ == Wording::Signing && studyModeOf(student) == StudyMode::FullTime22 && note.isEmpty())
         remark = "Ko đủ ĐK dự thi";
       break;
     case Process::Normal:
-      remark = bans_.value(student);
+      if (withReason) remark = bans_.value(student);
       if (!remark.isEmpty() && !note.isEmpty()) remark.prepend(u'-');
       break;
   }

@@ -8,8 +8,6 @@
 /// Result texts of the final marks, such as "Miễn", by student code; a pass has none. Nothing in the program
 /// calls it: the roll asks `exams::passedAhead`.
 QHash<QString, QString> GetKetQuaMon(const QStringList& students, const QString& unit);
-/// Why students may not sit the exam, by student code; those who may are left out.
-QHash<QString, QString> GetCamThiText(const QStringList& students, const QString& unit);
 
 /// Whether a class's conduct marks of a term, or its graduation marks ("TN"), are locked.
 bool IsLockedRL(const QString& classCode, const QString& term);

@@ -47,6 +47,11 @@ bool isExamined(const StudentMarks& student, const QString& unit) {
   return !formula || formula->isExamined();
 }
 
+bool isTested(const StudentMarks& student, const QString& unit) {
+  const FormulaSet* formula = formulaOf(student, unit);
+  return !formula || formula->ofWeight(Lan::Assessment);
+}
+
 }  // namespace
 
 QString shownMark(std::optional<double> mark, const QString& pattern) {
@@ -148,7 +153,24 @@ SittingMarks LayDiemMon22(const StudentMarks& student, const QString& unit, bool
   }
   if (!keepsFirstAverage(student, unit)) marks.set(Lan::FirstAverage, marks.mark(Lan::Final));
   if (!marks.mark(Lan::First) && !isExamined(student, unit)) marks.set(Lan::First, marks.mark(Lan::Final));
+  if (!marks.mark(Lan::Assessment))
+    marks.needsTests = isTested(student, unit) && !GetDiemMon(rows, MarkKind::Final, aside).passes();
   return marks;
+}
+
+bool hasBan(const UnitMarks& rows) {
+  return std::ranges::any_of(rows,
+                             [](const MarkRow& row) { return row.component == u"CAMTHI" && row.value == 1; });
+}
+
+QString GetCamThiText(const StudentMarks& student, const QString& unit) {
+  // Where he had no mark before, the new study stands in its place.
+  const bool again = studiesAgain(student, unit) && student.setAside.contains(unit);
+  const SittingMarks marks = LayDiemMon22(student, unit, again);
+  const Regulation& regulation = student.regulation();
+  const bool fails = !marks.finalOnly && marks.failsTests(passMarks(regulation, regulation.isNew).process);
+  if (fails && marks.mark(Lan::Assessment)) return "C.Thi-Điểm TBKT<5";
+  return fails || hasBan(student.marks(unit, again)) ? "C.Thi-Thiếu cột điểm" : QString();
 }
 
 double GetDiemLonNhat(const QString& text) {

@@ -62,6 +62,8 @@ class SittingMarks {
   /// The mark of a `Lan`; 0 when there is none.
   double operator[](int lan) const { return mark(lan).value_or(0); }
   const std::optional<double>& mark(int lan) const { return marks_[size_t(place(lan))]; }
+  /// Whether the mean of the tests misses its pass mark, or is missing though he needs it.
+  bool failsTests(double passMark) const { return needsTests && (*this)[Lan::Assessment] < passMark; }
   void set(int lan, std::optional<double> mark) { marks_[size_t(place(lan))] = mark; }
   double bestSitting() const;
   /// As `Mark::passes`.
@@ -70,12 +72,19 @@ class SittingMarks {
   QString result;                 ///< of the final mark
   bool finalOnly = false;         ///< the final mark was entered alone; it was copied into the other places
   std::optional<double> highest;  ///< mark of the highest sitting: the final one when there is one
+  bool needsTests = true;         ///< the unit has tests, and he hasn't passed it without
 
  private:
   static int place(int lan);
   std::array<std::optional<double>, 7> marks_;
 };
 SittingMarks LayDiemMon22(const StudentMarks& student, const QString& unit, bool aside = false);
+
+/// A ban that the old program stored beside the marks.
+bool hasBan(const UnitMarks& rows);
+/// Why his tests bar a student from a unit's exam, in the study that he is in; empty when they don't. A mark
+/// that he has brought along needs no tests.
+QString GetCamThiText(const StudentMarks& student, const QString& unit);
 
 /// A shown mark as a number: the larger one of "4/7"; 10 for an empty text, which so never counts as failed.
 double GetDiemLonNhat(const QString& text);

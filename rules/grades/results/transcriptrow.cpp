@@ -140,7 +140,7 @@ TranscriptRow TinhDiemTB(const StudentMarks& student, const QList<TranscriptColu
     if (cell.text.isEmpty()) return;
     if (readsBelow5(cell))
       cell.back = kBelow5;
-    else if (marks[Lan::Assessment] < pass.process || marks.bestSitting() < pass.exam)
+    else if (marks.failsTests(pass.process) || marks.bestSitting() < pass.exam)
       cell.back = kPassMarkMissed;
     else if (!isPass(marks.result))
       cell.back = kNoPass;

@@ -37,9 +37,8 @@ std::optional<CountedMarks> countedMarks(const StudentMarks& student, const Cour
 void accumulate(TongHop22& summary, const CountedMarks& counted, const PassMarks& pass, bool withPassMarks) {
   const SittingMarks& marks = counted.marks;
   const double credits = counted.unit.credits;
-  const bool failed =
-      !counted.passed ||
-      (withPassMarks && (marks.bestSitting() < pass.exam || marks[Lan::Assessment] < pass.process));
+  const bool failed = !counted.passed ||
+                      (withPassMarks && (marks.bestSitting() < pass.exam || marks.failsTests(pass.process)));
   if (failed) {
     summary.NoTL += credits;
   } else {
@@ -102,14 +101,14 @@ TongHop22 TinhDiemTBToanKhoa22(const StudentMarks& student, Period period) {
     if (counted->restudied || marks[Lan::First] < kPass) summary.SoNoThi += credits;
     if (marks[Lan::FirstAverage] < kPass) summary.SoNo1 += credits;
     if (!counted->passed) summary.SoNo += credits;
-    if (marks[Lan::Assessment] < pass.process) ++summary.SoTBHS;
+    if (marks.failsTests(pass.process)) ++summary.SoTBHS;
 
     const QString& code = counted->unit.code;
     if (counted->restudied && student.options().dvhthoclai) {
       summary.ThiLai += credits;
       summary.DSThiLai += code + "- " + planned.course.name + "(HL); ";
     } else if (marks[Lan::FirstAverage] < kPass ||
-               (withPassMarks && (marks[Lan::First] < pass.exam || marks[Lan::Assessment] < pass.process))) {
+               (withPassMarks && (marks[Lan::First] < pass.exam || marks.failsTests(pass.process)))) {
       summary.ThiLai += credits;
       summary.DSThiLai += code + u'-' + planned.course.name + u'(' + sys::formatNumber(credits, {}) + "); ";
     }

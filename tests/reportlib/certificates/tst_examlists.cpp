@@ -1,5 +1,6 @@
 #include <QTest>
 
+#include "reportlib/certificates/lists/examnotes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/session.h"
@@ -299,6 +300,33 @@ class TestExamLists : public QObject {
     db().exec("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, ?, 'KD01', 0, 1)",
               {student(3), kUnit});
     QVERIFY(note().contains("Học lại"));
+  }
+
+  /// Of the study that he is in; a mark that he has brought along needs none.
+  void notesTellWhomHisTestsBar_data() {
+    QTest::addColumn<QString>("course");
+    QTest::addColumn<bool>("again");
+    QTest::addColumn<int>("lan");
+    QTest::addColumn<int>("mark");
+    QTest::addColumn<QString>("note");
+    QTest::newRow("tests") << "33" << false << 98 << 4 << "C.Thi-Điểm TBKT<5";
+    QTest::newRow("brought along") << "33" << false << 100 << 8 << "";
+    QTest::newRow("barred again") << "33" << true << 98 << 4 << "-H.Lại do Nghỉ học";
+    QTest::newRow("sits the new exam") << "33" << true << 98 << 7 << "-Học lại";
+    QTest::newRow("22, barred again") << "37" << true << 98 << 3 << "Ko đủ ĐK dự thi";
+    QTest::newRow("22, sits the new exam") << "37" << true << 98 << 4 << "-Học lại";
+  }
+  void notesTellWhomHisTestsBar() {
+    QFETCH(QString, course);
+    QFETCH(bool, again);
+    QFETCH(int, lan);
+    QFETCH(int, mark);
+    const QString second = addTranscriptClass(course) + "02";
+    if (again) db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, 3)", {second, kUnit});
+    db().exec("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, ?, ?, ?, ?)",
+              {second, kUnit, lan == 98 ? "KD98" : "KD10", mark, lan});
+    using certificates::ExamNotes;
+    QTEST(ExamNotes({second}, kUnit, ExamNotes::Wording::Signing).addedTo({}, second), "note");
   }
 
   void theSecondHalfRunsDownTheRight() {
