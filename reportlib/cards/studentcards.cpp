@@ -68,7 +68,7 @@ Printout studentCards(QString VstrCode, int model, bool Matsau) {
 }
 
 const bool built = gReport().InTheSV.isMadeBy([](QString VstrCode, int model, bool Matsau) {
-  return printFor(Purpose::Study, VstrCode,
+  return printFor(Purpose::Enrolment, VstrCode,
                   [=](const QString& codes) { return studentCards(codes, model, Matsau); });
 });
 

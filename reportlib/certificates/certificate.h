@@ -41,7 +41,7 @@ Printout printAs(QString VstrCode, Arguments... arguments) {
 /// The same for a paper on which the school says that somebody studies there.
 template <class Paper, class... Arguments>
 Printout printForStudying(QString VstrCode, Arguments... arguments) {
-  return printFor(Purpose::Study, VstrCode,
+  return printFor(Purpose::Enrolment, VstrCode,
                   [=](const QString& codes) { return printAs<Paper>(codes, arguments...); });
 }
 

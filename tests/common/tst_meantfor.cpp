@@ -15,7 +15,10 @@ class TestMeantFor : public QObject {
  private slots:
   void whoIsLeftOut() {
     useSmallSchool();
-    const QMap<QString, QString> people = oneOfEachStatus("1010001");
+    QMap<QString, QString> people = oneOfEachStatus("1010001");
+    const QString recognised = people["được công nhận"] =
+        db().value("select max(mahs) from udeHoSoSV where left(mahs, 10) = ?", {kMixedClass}).text();
+    db().exec("insert into udeVanBang (mahs, xeploai) values (?, N'Khá')", {recognised});
     const struct {
       Purpose purpose;
       QStringList leftOut;
@@ -23,6 +26,9 @@ class TestMeantFor : public QObject {
         {Purpose::Study,
          {"buộc thôi học", "bảo lưu", "chuyển ngành", "chưa xét", "rút hồ sơ", "thôi học", "trúng tuyển",
           "trượt", "tốt nghiệp"}},
+        {Purpose::Enrolment,
+         {"buộc thôi học", "bảo lưu", "chuyển ngành", "chưa xét", "rút hồ sơ", "thôi học", "trúng tuyển",
+          "trượt", "tốt nghiệp", "được công nhận"}},
         {Purpose::Class,
          {"buộc thôi học", "bảo lưu", "chuyển ngành", "rút hồ sơ", "thôi học", "trượt", "tốt nghiệp"}},
         {Purpose::Admission, {"buộc thôi học", "bảo lưu", "chuyển ngành", "rút hồ sơ", "thôi học", "trượt"}},

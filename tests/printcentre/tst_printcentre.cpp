@@ -30,12 +30,15 @@ using namespace printcentre;
 namespace {
 
 void select(udeListReport& window, const QString& key) {
-  // Certificates of a completed course leave out everybody else.
+  // Certificates of a completed course leave out everybody else, and the one that comes next those who have
+  // completed it.
   if (key.startsWith("CNTN") || key == "CNSongNgu")
     db().exec(
         "insert into udeVanBang (mahs, xeploai, DiemTN) select mahs, N'Khá', 7 from udeHoSoSV "
         "where mahs like '1%' and mahs not in (select mahs from udeVanBang where xeploai not like "
         "N'Không%')");
+  else if (key == "CNDangHoc")
+    db().exec("delete from udeVanBang");
   const int row = window.catalogue().findRow(key);
   QVERIFY2(row > 0, qPrintable(key));
   window.catalogue().setCurrentCell(row, "rpt");
@@ -402,6 +405,10 @@ class PrintCentre : public QObject {
     chooseIn(window, offered::kPeriod, "= 4");
     // Who has left gets none, though he is the only one of his year.
     db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD02' where mahs = ?", {younger + "01"});
+    print(window);
+    QCOMPARE(shown_->pageCount(), 1);
+    db().exec("update udeHoSoSV set luu = 0 where mahs = ?", {younger + "01"});
+    db().exec("insert into udeVanBang (mahs, xeploai) values (?, N'Khá')", {younger + "01"});
     print(window);
     QCOMPARE(shown_->pageCount(), 1);
 

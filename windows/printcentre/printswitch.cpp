@@ -237,7 +237,7 @@ Printout examCards(P p) {
 /// Of a student's own term, who studies here.
 Printout feeForm(P p, const Member<Printout(QString, int)>& form) {
   return p.byPeriod([&](P those, const QString& period) { return form(those.codes(), termIn(period)); },
-                    p.students.size() > 1 ? notMeantFor(Purpose::Study, p.students) : Remarks());
+                    p.students.size() > 1 ? notMeantFor(Purpose::Enrolment, p.students) : Remarks());
 }
 
 Printout exemptionRequest(P p) {

@@ -117,6 +117,12 @@ QString movedOnText(const QString& code, const QString& now) {
 
 Remarks notMeantFor(Purpose purpose, const QStringList& people) {
   if (purpose == Purpose::Person) return notMeantFor(Purpose::Results, codesOfFormerMajors(people).keys());
+  if (purpose == Purpose::Enrolment) {
+    Remarks gone;
+    for (const QString& graduate : graduatesAmong(people)) gone.insert(graduate, "đã tốt nghiệp");
+    gone.insert(notMeantFor(Purpose::Study, people));  // the archive tells more
+    return gone;
+  }
   const bool atSchool =
       purpose == Purpose::Study || purpose == Purpose::Class || purpose == Purpose::Application;
   Reasons why;

@@ -11,7 +11,8 @@
 // something for several people leaves him out and names him, and goes on with the others.
 
 enum class Purpose : quint8 {
-  Study,        ///< who studies here today: certificates, cards, registrations
+  Study,        ///< who studies here today: registrations, study groups
+  Enrolment,    ///< a paper or card on which the school says so: no graduate gets one, archived or not yet
   Class,        ///< a place in a class: who studies, and applicants who are admitted
   Application,  ///< a place among applicants: who has applied and no class yet
   Admission,    ///< a letter that says so, and its number

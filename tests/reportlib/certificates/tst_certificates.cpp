@@ -34,15 +34,26 @@ const std::pair<const char*, Print> kPapers[] = {
     {"RenLuyenHK17", [](const QString& codes) { return gReport().InKetQuarenLuyenHK17(codes, 1, false); }},
 };
 
-/// It has graduated; who is archived would get no papers that say he studies.
+/// Papers by which the school says that somebody studies there.
+const QStringList kOfStudents{"DangHoc", "A5", "GioiThieu", "QS", "VayVon", "DeNghi"};
+
+/// Its marks make graduates; who is recognised or archived would get no papers that say he studies.
 QStringList sampleClass() {
   db().exec("update udeHoSoSV set luu = 0 where mahs like '1%'");
+  db().exec("delete from udeVanBang");
   QStringList codes;
   for (const sql::Row row : db().query(
            "select mahs from udeHoSoSV where left(mahs, 10) = (select min(left(mahs, 10)) from udediem10101 "
            "where mahp = 'TN' and substring(mahs, 8, 1) = 'A') order by mahs"))
     codes << row.text(0);
   return codes;
+}
+
+/// Somebody without marks: a graduate, or for the papers of students none.
+void makeFit(const QString& student, const QString& paper) {
+  db().exec("delete from udeVanBang where mahs = ?", {student});
+  if (!kOfStudents.contains(paper))
+    db().exec("insert into udeVanBang (mahs, xeploai, DiemTN) values (?, N'Khá', 7)", {student});
 }
 
 QString named(const QString& student) { return GetHoSoSV(student).name + " (" + GetMaSV(student) + ')'; }
@@ -58,8 +69,8 @@ class TestCertificates : public QObject {
   void everyPaperIsOnePageForEachPerson() {
     const QString sample = sampleClass().first(), code = addTranscriptClass("31");
     SetConfig("NguoiKy1", "TS. Nguyễn Minh Khang");
-    db().exec("insert into udeVanBang (mahs, xeploai, DiemTN) values (?, N'Khá', 7)", {code + "02"});
     for (const auto& [name, print] : kPapers) {
+      makeFit(code + "02", name);
       const Printout printout = print(sample + ",1010150A3199," + code + "02,");
       pages::grab(printout.document, name, 1);
       QCOMPARE(name + pages::faults(printout.document).join("; "), name);
@@ -124,7 +135,6 @@ class TestCertificates : public QObject {
     QFile file(folder.filePath("picture.png"));
     QVERIFY(picture.save(file.fileName()) && file.open(QIODevice::ReadOnly));
     db().exec("update udeHoSoSV set anh = ? where mahs = ?", {file.readAll(), code + "01"});
-    db().exec("insert into udeVanBang (mahs, xeploai, DiemTN) values (?, N'Khá', 7)", {code + "02"});
     SetConfig("inlogo", "1");
     for (const char* key : {"OptionLogoTruong", "chukyCNTN", "OptionsNenCNTNM1"})
       SetConfig(key, file.fileName());
@@ -132,6 +142,7 @@ class TestCertificates : public QObject {
         {"TC", {2, 2}}, {"TC2", {2, 1}}, {"QS", {1, 0}}, {"VayVon", {1, 1}}, {"DangHoc", {0, 0}}};
     for (const auto& [name, print] : kPapers) {
       if (!expected.contains(name)) continue;
+      makeFit(code + "02", name);
       const report::Document document = print(code + "01," + code + "02").document;
       pages::grab(document, QString("pictures-") + name, 1);
       const auto pictures = [&](int page) {
@@ -246,14 +257,21 @@ class TestCertificates : public QObject {
 
   void theSchoolCertifiesNoStudiesOfWhoHasLeft() {
     const QString code = addTranscriptClass("31"), gone = code + "02";
-    db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD02' where mahs = ?", {gone});
-    const QString why = "hồ sơ đã lưu trữ (" + GetTieuThuc("LD02") + "): " + named(gone);
-    for (const auto& [name, print] : kPapers) {
-      if (!QStringList{"DangHoc", "A5", "GioiThieu", "QS", "VayVon", "DeNghi"}.contains(name)) continue;
-      const Printout both = print(code + "01," + gone), alone = print(gone);
-      QCOMPARE(name + both.remarks.join('|'), name + ("Không in vì " + why));
-      QCOMPARE(name + alone.remarks.join('|'), name + ("Vẫn in, dù " + why));
-      QVERIFY(both.document.pageCount() == 1 && alone.document.pageCount() == 1);
+    // Who gets no diploma goes on studying.
+    db().exec("insert into udeVanBang (mahs, xeploai) values (?, N'Không đạt'), (?, N'Khá')",
+              {code + "01", gone});
+    for (const bool archived : {false, true}) {
+      db().exec("update udeHoSoSV set luu = ?, lydoluu = 'LD02' where mahs = ?", {archived, gone});
+      const QString why = (archived ? "hồ sơ đã lưu trữ (" + GetTieuThuc("LD02") + ')' : "đã tốt nghiệp") +
+                          ": " + named(gone);
+      QCOMPARE(gReport().InTheSV(code + "01," + gone, 1, false).remarks.join('|'), "Không in vì " + why);
+      for (const auto& [name, print] : kPapers) {
+        if (!kOfStudents.contains(name)) continue;
+        const Printout both = print(code + "01," + gone), alone = print(gone);
+        QCOMPARE(name + both.remarks.join('|'), name + ("Không in vì " + why));
+        QCOMPARE(name + alone.remarks.join('|'), name + ("Vẫn in, dù " + why));
+        QVERIFY(both.document.pageCount() == 1 && alone.document.pageCount() == 1);
+      }
     }
   }
 
