@@ -32,8 +32,10 @@ kit::Block Cover::block() const {
         {.kind = Kind::Line, .left = width / 2 - 1200, .top = upper.height, .width = 2400, .height = 0});
     upper.height += 300;
   }
-  write(upper, onLines(gReport().names().DonViCapTren.toUpper()), {.size = 12});
-  write(upper, onLines(gReport().names().DonVi.toUpper()), {.size = 13, .bold = true});
+  const PaperNames& names = gReport().names();
+  const bool address = !contacts.isEmpty();  // which then stands below
+  write(upper, onLines((address ? names.DonViCapTren : names.upperLine()).toUpper()), {.size = 12});
+  write(upper, onLines((address ? names.DonVi : names.lowerLine()).toUpper()), {.size = 13, .bold = true});
   for (const QString& line : contacts) write(upper, line, {.size = 10.5}, 20);
   upper.height = std::max(upper.height + 300, size.height() * 28 / 100);
   write(upper, onLines(title), {.size = titleSize, .bold = true}, size.height() / 18);

@@ -38,12 +38,6 @@ QImage Certificate::photoOf(const kit::Student& student) const { return kit::pho
 
 QImage pictureOption(const QString& key) { return report::loadPicture(kit::printOption(key, {})); }
 
-Letterhead withShortName(Letterhead head) {
-  if (const QString name = gReport().names().TruongXD; !name.isEmpty()) head.lower = name;
-  head.letterWidth = 160;
-  return head;
-}
-
 QString moneyText(double amount) { return sys::formatNumber(amount, "### ### ### ###"); }
 
 }  // namespace certificates

@@ -51,8 +51,8 @@ inline int lowered(int margin, int cao) { return margin + std::clamp(cao, 0, 800
 /// The picture that a user has named in an option; a null one without.
 QImage pictureOption(const QString& key);
 
-/// Names of the school as the short papers have them, where "|" parts two lines.
-Letterhead withShortName(Letterhead head);
+/// `Letterhead::letterWidth` of short letters and notices, whatever the settings say.
+inline constexpr double kShortPaperLetters = 160;
 
 inline bool isMale(const kit::Student& student) { return student.record.flag("GioiTinh"); }
 /// Blanks between thousands; nothing for 0.

@@ -6,13 +6,16 @@
 
 /// The school as its papers name it, from what the login handed over.
 struct PaperNames {
-  /// The two lines at the head: parent body over school, or school over address.
-  QString DonViCapTren, DonVi;
-  QString diaChi;
+  QString DonViCapTren;  ///< parent body; many schools have none
+  QString DonVi, diaChi;
   QString cPhone, cWebSite;
   QString TruongDaydu;  ///< in capitals
   QString TruongXD;     ///< in capitals, "|" where a title of two lines breaks
   QString CuoiBC;       ///< place and date above the signatures
+
+  // The two lines at the head: parent body over school, or school over address.
+  QString upperLine() const { return DonViCapTren.isEmpty() ? DonVi : DonViCapTren; }
+  QString lowerLine() const { return DonViCapTren.isEmpty() ? diaChi : DonVi; }
 };
 
 /// The report library. Its members are the program's printed forms:
@@ -33,11 +36,10 @@ struct PaperNames {
 /// them is handed over.
 class clsReport {
  public:
-  // Set after each login, `DonViCapTren` and `DonVi` before `diaChi`: without a parent body the address makes
-  // the school move up a line.
+  // Set after each login.
   void DonViCapTren(const QString& name) { names_.DonViCapTren = name; }
   void DonVi(const QString& name) { names_.DonVi = name; }
-  void diaChi(const QString& address);
+  void diaChi(const QString& address) { names_.diaChi = address; }
   void cPhone(const QString& phone) { names_.cPhone = phone; }
   void cWebSite(const QString& address) { names_.cWebSite = address; }
   void TruongDaydu(const QString& name) { names_.TruongDaydu = name.toUpper(); }

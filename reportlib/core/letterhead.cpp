@@ -58,8 +58,8 @@ int addMotto(Section& section, int left, int width, const Letterhead& head) {
 }  // namespace
 
 Letterhead::Letterhead(const ReportSettings& settings)
-    : upper(gReport().names().DonViCapTren),
-      lower(gReport().names().DonVi),
+    : upper(gReport().names().upperLine()),
+      lower(gReport().names().lowerLine()),
       placeAndDate(gReport().names().CuoiBC),
       logo(settings.LogoTruong),
       letterWidth(settings.KhoanCachTenTruong) {}

@@ -7,6 +7,13 @@
 // A class whose marks can be reckoned by hand, for the tests of papers. Only for tests that link the report
 // library.
 
+/// The names at the head of papers, as the login hands them over.
+inline void nameSchool(const QString& parent, const QString& school, const QString& address) {
+  gReport().DonViCapTren(parent);
+  gReport().DonVi(school);
+  gReport().diaChi(address);
+}
+
 /// The small school under the old regulation, with a letterhead and these course units:
 ///
 ///     term  unit     credits  the first student's marks

@@ -178,8 +178,8 @@ void udeDiemtatCaMax::writeLetterhead() {
     if (lines > 1) grid_->setRowHeight(row, lines * kHeight);
   };
   const PaperNames& names = gReport().names();
-  name(ParentRow, names.DonViCapTren, {});
-  name(SchoolRow, names.DonVi, {.bold = true});
+  name(ParentRow, names.upperLine(), {});
+  name(SchoolRow, names.lowerLine(), {.bold = true});
   left(RuleRow, GachNgang(12), {.bold = true});
   right(ParentRow, "CỘNG HÒA XÃ HỘI CHỦ NGHĨA VIỆT NAM", {.bold = true});
   right(SchoolRow, "Độc lập - Tự do - Hạnh phúc", {.bold = true});

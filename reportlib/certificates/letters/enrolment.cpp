@@ -16,9 +16,10 @@ class ShortLetter : public Certificate {
   explicit ShortLetter(const QString& key)
       : Certificate(paper(key),
                     paperTitle("TenBC" + key, key == "gioithieu" ? "GIẤY GIỚI THIỆU" : "GIẤY CHỨNG NHẬN")),
-        head_(withShortName(letterhead(true, GetConfig(key)))),
+        head_(letterhead(true, GetConfig(key))),
         background_(pictureOption("Nen" + key)) {
     head_.logo.clear();
+    head_.letterWidth = kShortPaperLetters;
   }
 
   virtual void addLastLines(Form& form, const kit::Student& student) const = 0;

@@ -110,7 +110,8 @@ class Notice {
 
   void InTenTruong() {
     constexpr int kMotto = 4900;
-    Letterhead head = withShortName(design_.stationery.letterhead);
+    Letterhead head = design_.stationery.letterhead;
+    head.letterWidth = kShortPaperLetters;
     head.logo.clear();  // it has a place of its own
     head.colour = Qt::black;
     for (const Control& part : partsOf(NoticePlace::Number, head.number)) {

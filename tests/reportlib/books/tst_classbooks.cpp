@@ -240,6 +240,12 @@ class TestClassBooks : public QObject {
     for (const QString& text :
          {QString("ỦY BAN NHÂN DÂN\nTHÀNH PHỐ"), QString("TRƯỜNG CAO ĐẲNG\nSÔNG XANH"), phones})
       QVERIFY2(texts.contains(text), qPrintable(text));
+    // Without a parent body the address isn't told twice.
+    const QString address = GetConfig("qeldiachi");
+    gReport().DonViCapTren({});
+    gReport().diaChi(address);
+    const report::Document cover = gReport().Inbia_SotayGV(class_, "9990001", "1", "2050-2051").document;
+    QCOMPARE(pages::texts(cover).filter(address, Qt::CaseInsensitive), QStringList{address});
   }
 
   void theSummaryNamesUnitsToRepeatOrWhyAStudentLeft() {

@@ -275,6 +275,24 @@ class TestCertificates : public QObject {
     }
   }
 
+  void withoutAParentBodyTheSchoolStandsOverItsAddress() {
+    const QString student = addTranscriptClass("31") + "01";
+    for (const auto& [parent, head] :
+         {std::pair("Ủy ban", QStringList{"ỦY BAN", "CAO ĐẲNG A"}), {"", {"CAO ĐẲNG A", "215 BỜ SÔNG"}}}) {
+      nameSchool(parent, "Cao đẳng A", "215 Bờ Sông");
+      for (const auto& [name, print] : kPapers) {
+        const report::Document document = print(student).document;
+        pages::grab(document, QString("head-%1-%2").arg(name, *parent ? "parent" : "none"), 1);
+        QStringList lines = pages::texts(document);
+        lines.removeIf([](const QString& line) {
+          return !QStringList{"ỦY BAN", "CAO ĐẲNG A", "215 BỜ SÔNG"}.contains(line);
+        });
+        // Some are printed on paper that has a head.
+        if (!lines.isEmpty()) QCOMPARE(name + lines.join('|'), name + head.join('|'));
+      }
+    }
+  }
+
   void lockedGraduationMarksStayOff() {
     const QString code = addTranscriptClass("31");
     db().exec("update udeLop set KhoaTN = 1 where malop = ?", {code});

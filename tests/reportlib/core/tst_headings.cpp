@@ -3,6 +3,8 @@
 #include "reportlib/core/clsreport.h"
 #include "reportlib/core/gridreport.h"
 #include "reportlib/core/listtemplate.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/categories.h"
 #include "rules/common/settings.h"
 #include "tests/support/pages.h"
 #include "tests/support/transcriptclass.h"
@@ -64,7 +66,8 @@ class Headings : public QObject {
     return facts;
   }
 
-  static report::Document gridOf(const QStringList& students, const QString& owner) {
+  static report::Document gridOf(const QStringList& students, const QString& owner,
+                                 const QString& layout = {}) {
     QStringList classes;
     for (const QString& student : students) classes += student.left(10);
     const grid::Column columns[] = {{"~stt", "STT", 40}, {"hoten", "Họ và tên", 200}};
@@ -72,7 +75,7 @@ class Headings : public QObject {
     grid.setColumns(columns);
     grid.addRow();
     grid.setPrintInfo(classes.join(',') + "||" + (owner.isEmpty() ? kUnit : owner) + "|| || ||");
-    return gReport().GetTemplateReport({}, grid, {}).document;
+    return gReport().GetTemplateReport(layout, grid, {}).document;
   }
 
   /// Seats them in a room of an exam.
@@ -180,6 +183,28 @@ class Headings : public QObject {
             wrong += QString("%1 notes no %2").arg(paper.name, one[ClassName]);
     }
     QCOMPARE(wrong.join('\n'), QString());
+  }
+
+  void theFacultyStandsUnderTheSchool() {
+    const QString student = "1010124X2101", faculty = GetTieuThuc(majorOf(student).faculty).toUpper();
+    QVERIFY(!faculty.isEmpty());
+    const QTemporaryDir folder;
+    const QString layout = folder.filePath("list.brt");
+    SaveReportLayout({.layRep_InTenKhoa = true}, layout, "list");
+    ListTemplate list = nameList();
+    list.InTenKhoa = true;
+    keepTemplate(list);
+    SetConfig("inthongtincanhtrai", "1");
+    for (const char* parent : {"Ủy ban", ""}) {
+      nameSchool(parent, "Cao đẳng A", "215 Bờ Sông");
+      const report::Document papers[] = {
+          gridOf({student}, {}, layout),
+          gReport().GetDanhSachTuTao(student, kTemplate, kUnit, {}, {}, {}, true, {}).document};
+      for (const report::Document& paper : papers) {
+        pages::grab(paper, QString("faculty-%1-%2").arg(&paper - papers).arg(*parent ? "parent" : "none"));
+        QCOMPARE(pages::texts(paper).mid(0, 2), (QStringList{"CAO ĐẲNG A", faculty}));
+      }
+    }
   }
 
   /// For whom a designed list is made, and how its exam's subject is called there.

@@ -30,7 +30,7 @@ class TestMembers : public QObject {
     library.DonViCapTren(parent);
     library.DonVi("Trường");
     library.diaChi("Địa chỉ");
-    QCOMPARE((QStringList{library.names().DonViCapTren, library.names().DonVi}), head);
+    QCOMPARE((QStringList{library.names().upperLine(), library.names().lowerLine()}), head);
   }
 };
 

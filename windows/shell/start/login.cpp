@@ -51,7 +51,7 @@ void loadSchool() {
   clsReport& reports = gReport();
   reports.DonViCapTren(gDonViCapTren);
   reports.DonVi(gDonVi);
-  reports.diaChi(gDiaChi);  // after the two names, whose lines it may move
+  reports.diaChi(gDiaChi);
   reports.cPhone(gDienThoai);
   reports.cWebSite(gWebSite);
   reports.TruongDaydu(QString(gDonVi).replace(u'|', u' '));
