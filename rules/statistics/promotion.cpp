@@ -4,6 +4,7 @@
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/runningyear.h"
 #include "rules/common/messages.h"
 #include "rules/common/texts/classtexts.h"
 #include "rules/statistics/search.h"
@@ -75,18 +76,36 @@ QHash<QString, Decision> latestDecisions(const Condition& students) {
   return decisions;
 }
 
-/// The codes that students had in a class of an earlier cohort.
-QHash<QString, QString> codesBeforeRepeating(const QString& major) {
-  QHash<QString, QString> codes;
+/// The codes that somebody had before, by the day on which he gave each up; of one day the first.
+using FormerCodes = QMap<QDate, QString>;
+
+/// By student; only of those who have been in another cohort's class.
+QHash<QString, FormerCodes> formerCodes(const QString& major) {
+  QHash<QString, FormerCodes> codes;
   if (!db().tableExists("udeMaCu")) return codes;
   const Condition theirs = codesUnder("s.mahs", major) && codesUnder("r.Ma", major);
-  for (const sql::Row row : db().query("select s.mahs, r.Ma from udeMaCu r join udeHoSoSV s on s.ID = "
-                                       "r.IDHoSo where len(r.Ma) = 12 and substring(r.Ma, 6, 2) < "
-                                       "substring(s.mahs, 6, 2) and " +
-                                           theirs.sql + " order by r.ID",
-                                       theirs.values))
-    codes.insert(lookupKey(row.text(0)), row.text(1));
+  for (const sql::Row row :
+       db().query("select s.mahs, r.Ma, r.Ngay from udeMaCu r join udeHoSoSV s on s.ID = "
+                  "r.IDHoSo where len(r.Ma) = 12 and " +
+                      theirs.sql + " order by r.ID desc",
+                  theirs.values))
+    codes[lookupKey(row.text(0))].insert(row.date(2), lookupKey(row.text(1)));
+  codes.removeIf([](const auto& one) {
+    return std::ranges::all_of(*one,
+                               [&](const QString& code) { return cohortOf(code) == cohortOf(one.key()); });
+  });
   return codes;
+}
+
+/// Somebody's code when his year was decided. `decided` has the latest year of each class: whoever comes
+/// after its end, or before it is decided, brings the decision along.
+QString codeThen(QString code, const FormerCodes& former, int year, const QHash<QString, int>& decided) {
+  for (auto left = former.cend(); left != former.cbegin();) {
+    --left;
+    if (decided.value(code.left(kClassCode)) >= year && left.key() < dayAfterTerm(2 * year, code)) break;
+    code = *left;
+  }
+  return code;
 }
 
 }  // namespace
@@ -99,21 +118,20 @@ Table promotionList(const QString& major, Standing standing) {
   if (major.isEmpty()) return table;
   const Condition theirs = codesUnder("mahs", major);
   const QHash<QString, Decision> decisions = latestDecisions(theirs);
-  const QHash<QString, QString> former = codesBeforeRepeating(major);
+  const QHash<QString, FormerCodes> former = formerCodes(major);
+  QHash<QString, int> decided;
+  for (const auto& [student, decision] : decisions.asKeyValueRange())
+    if (const QString ofClass = student.left(kClassCode); !former.contains(student))
+      decided[ofClass] = std::max(decided[ofClass], decision.year);
   const sql::Recordset records = findRecords(Persons::Students, theirs && Condition{"isnull(luu, 0) = 0"},
                                              {{"Hoten"}, {"ngaySinh"}, {"NoiSinh"}});
-  QHash<QString, int> saved;  // by class, its latest year
-  for (const sql::Row student : records)
-    if (const QString code = lookupKey(student.text(0)); !former.contains(code))
-      saved[code.left(kClassCode)] = std::max(saved[code.left(kClassCode)], decisions.value(code).year);
   const grades::GradeOptions options = grades::loadGradeOptions();
   QHash<QString, QList<TableRow>> students;
   for (const sql::Row student : records) {
     const QString code = lookupKey(student.text(0));
     const Decision decision = decisions.value(code);
     if (standingOf(decision.result, options) != standing) continue;
-    // Whoever repeats a year has its decision from the class that he left, until this one has saved it, too.
-    const bool isOlder = decision.year > saved.value(code.left(kClassCode));
+    const QString then = codeThen(code, former.value(code), decision.year, decided);
     QList<TableRow>& ofClass = students[student.text(0).left(kClassCode).toUpper()];
     ofClass.append({.level = 16,
                     .texts = {{"~stt", QString::number(ofClass.size() + 1)},
@@ -121,8 +139,7 @@ Table promotionList(const QString& major, Standing standing) {
                               {"hoten", student.text(1)},
                               {"ngaysinh", student.text(2)},
                               {"NoiSinh", GetTenDiaPhuong(student.text(3))},
-                              {"NamHoc", GetNamHocFromMaLop(isOlder ? former.value(code, code) : code,
-                                                            2 * decision.year - 1)}}});
+                              {"NamHoc", GetNamHocFromMaLop(then, 2 * decision.year - 1)}}});
   }
   for (const CountedClass& one :
        classesWhere(Condition{"isnull(ketthuc, 0) = 0"} && codesUnder("malop", major))) {

@@ -227,13 +227,24 @@ class StatisticsTest : public QObject {
                 {student, result});
     };
     db().exec("delete from udeKetQua where mahs like '10101%'");
-    const QString student = firstIn("1010124"), classmate = firstIn("1010125");
+    QString student = firstIn("1010123");
+    const QString of24 = firstIn("1010124"), of25 = firstIn("1010125");
+    const auto moveTo = [&](const QString& classmate) {
+      student = ChangeMaHsAll({student}, classmate.left(10)).newCodes[student];
+    };
+    const auto year = [] {
+      QString found;
+      for (const TableRow& row : promotionList("10101", Standing::Repeats).rows) found += row.texts["NamHoc"];
+      return found;
+    };
     decide(student, "Lưu ban");
-    ChangeMaHsAll({student}, classmate.left(10));
-    const auto year = [] { return promotionList("10101", Standing::Repeats).rows.last().texts["NamHoc"]; };
-    QCOMPARE(year(), "2024-2025");
-    decide(classmate, "Học tiếp");  // when the class that he is in now saves its first year
+    for (const QString& classmate : {of24, of25}) moveTo(classmate);
+    QCOMPARE(year(), "2023-2024");
+    decide(of25, "Học tiếp");  // when the class that he is in now saves its first year
     QCOMPARE(year(), "2025-2026");
+    decide(of24, "Học tiếp");  // which was over before he came
+    moveTo(of24);
+    QCOMPARE(year(), "2023-2024");
   }
 
   void staffOfEverySectionAreListed() {
