@@ -139,13 +139,17 @@ QList<PlannedLesson> lessonsOfTeacher(const QString& teacher, const QString& pla
   if (to.isValid()) where = where && Condition{"l.NgayHoc < ?", {to.addDays(1)}};
   QList<PlannedLesson> lessons;
   qint64 before = 0;
-  for (const sql::Row row :
-       db().query("select l.*, p.lanhb from udeHocPhanCT l join udeHocBong p on p.Malop = l.Malop and "
-                  "p.mahp = l.mahp where " +
-                      where.sql + " order by l.mahp, l.Malop, l.stt, l.ID",
-                  where.values)) {
+  for (const sql::Row row : db().query(
+           "select l.*, p.lanhb, w.idcode from udeHocPhanCT l join udeHocBong p on p.Malop = l.Malop "
+           "and p.mahp = l.mahp left join udeTKB w on w.Tuan is null and w.Malop = l.Malop and w.mahp = "
+           "l.mahp where " +
+               where.sql + " order by l.mahp, l.Malop, l.stt, l.ID",
+           where.values)) {
+    // A class may be taught a unit in another term than it should study it.
+    const QString taught = row.text("idcode").left(kYearAndTerm);
     const int term = row.integer("lanhb");
-    const bool isOfTerm = term > 0 && term == GetHocKyLop(plan, row.text("Malop"));
+    const bool isOfTerm = taught.isEmpty() ? term > 0 && term == GetHocKyLop(plan, row.text("Malop"))
+                                           : taught == plan.left(kYearAndTerm);
     if (!isOfTerm && !from.isValid() && !to.isValid()) continue;
     const qint64 id = row["ID"].integer();  // the class may have the unit in two terms
     if (std::exchange(before, id) == id) continue;

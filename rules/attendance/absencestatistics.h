@@ -40,8 +40,8 @@ struct PlannedLesson {
   QString kind;  ///< category "TI"
   QDate day;
 };
-/// A teacher's lessons in the classes within the user's scope, by unit: of the units that these study in a
-/// plan's term, or with valid dates all those between.
+/// A teacher's lessons in the classes within the user's scope, by unit: of the units that these are taught in
+/// a plan's term, or with valid dates all those between.
 QList<PlannedLesson> lessonsOfTeacher(const QString& teacher, const QString& plan, QDate from = {},
                                       QDate to = {});
 

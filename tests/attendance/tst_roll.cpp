@@ -572,6 +572,13 @@ class TakingTheRoll : public QObject {
     QCOMPARE(ofSchool.grid().rowCount(), 0);  // only a class is read without being asked for
     ofSchool.DoToolBar("hv");
     QCOMPARE(ofSchool.grid().rowCount(), 7);
+
+    // The study plans still name the first term.
+    db().exec("update udeTKB set idcode = '2025211' where idcode = '2025111'");
+    window.findChild<QCheckBox*>("bmCheck1")->click();
+    QCOMPARE(list.rowCount(), 0);
+    chooseIn(window, "cboHK", "2025211");
+    QCOMPARE(list.rowCount(), rows);
   }
 
   /// Each term some cohort studies the unit. Two go on with majors that don't have it, one with an older
