@@ -35,6 +35,10 @@ Condition onDaysOf(const QString& plan, QList<plans::PlanHead> heads) {
   return heads.size() == 1 ? since : since && Condition{"ngay < ?", {heads[1].begins}};
 }
 
+Condition inGroupsOf(const QString& plan) {
+  return {"mahp in (select g.malopHP from udeLopHocPhan g where isnull(g.idcode, '') = ?)", {plan}};
+}
+
 /// Absences in what these classes ("w.Malop") and the study groups have in a plan. Where somebody has moved
 /// since, a class that he has left counts, too, and the day tells the term: one of another cohort has the
 /// unit in another.
@@ -54,22 +58,21 @@ Condition ofPlan(const QString& plan, const QList<plans::PlanHead>& heads, const
             which.sql + ')',
         which.values};
   };
-  const auto inGroups = [](const QString& term) {
-    return Condition{"mahp in (select g.malopHP from udeLopHocPhan g where isnull(g.idcode, '') = ?)",
-                     {term}};
-  };
   const Condition inClass = hasUnit("udeDiemdanh.mahs"), onDays = onDaysOf(plan, heads);
   return anyOf({inClass && Condition{"not " + hasLeft({}).sql},
-                onDays && anyOf({inClass, hasLeft(hasUnit("r.Ma")), inGroups("")}),  // groups without a term
-                inGroups(plan)});
+                onDays && anyOf({inClass, hasLeft(hasUnit("r.Ma"))}), inGroupsOf(plan)});
 }
 
 /// In the term of a plan: trades may have one of their own for it.
 Condition inTermOf(const QString& plan, const Condition& classes) {
   const QList<plans::PlanHead> heads = plans::planHeads();
   QList<Condition> ofTerm;
-  for (const plans::PlanHead& head : heads)
-    if (head.code.left(kYearAndTerm) == plan.left(kYearAndTerm)) ofTerm += ofPlan(head.code, heads, classes);
+  for (const plans::PlanHead& head : heads) {
+    if (head.code.left(kYearAndTerm) != plan.left(kYearAndTerm)) continue;
+    // Of groups without a term the days tell it: those of one plan, as the others begin earlier or later.
+    if (ofTerm.isEmpty()) ofTerm += onDaysOf(head.code, heads) && inGroupsOf("");
+    ofTerm += ofPlan(head.code, heads, classes);
+  }
   return anyOf(ofTerm);
 }
 

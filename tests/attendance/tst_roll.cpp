@@ -618,6 +618,13 @@ class TakingTheRoll : public QObject {
       return std::array{listed("2025111"), listed("2025131"), listed("2024211"), listed("2025211")};
     };
     QCOMPARE(ofTerms(), (std::array<qsizetype, 4>{1, 1, 0, 0}));
+    // In a group without a term, on a day on which only the trades had begun the next one.
+    db().exec("update udeLopHocPhan set idcode = null");
+    db().exec(
+        "insert into udeDiemdanh (mahs, mahp, ngay, SoTietVang, Loai) select ?, max(malopHP), '2025-08-25', "
+        "2, 'KLT' from udeLopHocPhan",
+        {students_[1]});
+    QCOMPARE(ofTerms(), (std::array<qsizetype, 4>{1, 1, 1, 0}));
     ChangeMaHsAll({students_[0]}, "1010123A21");  // which doesn't have the unit then
     QCOMPARE(listed("2025111") + listed("2025131"), 0);
   }
