@@ -83,10 +83,10 @@ using FormerCodes = QMap<QDate, QString>;
 QHash<QString, FormerCodes> formerCodes(const QString& major) {
   QHash<QString, FormerCodes> codes;
   if (!db().tableExists("udeMaCu")) return codes;
-  const Condition theirs = codesUnder("s.mahs", major) && codesUnder("r.Ma", major);
+  const Condition theirs = codesUnder("s.mahs", major);
   for (const sql::Row row :
        db().query("select s.mahs, r.Ma, r.Ngay from udeMaCu r join udeHoSoSV s on s.ID = "
-                  "r.IDHoSo where len(r.Ma) = 12 and " +
+                  "r.IDHoSo where len(r.Ma) = 12 and r.Ma like '1%' and " +
                       theirs.sql + " order by r.ID desc",
                   theirs.values))
     codes[lookupKey(row.text(0))].insert(row.date(2), lookupKey(row.text(1)));

@@ -227,7 +227,7 @@ class StatisticsTest : public QObject {
                 {student, result});
     };
     db().exec("delete from udeKetQua where mahs like '10101%'");
-    QString student = firstIn("1010123");
+    QString student = firstIn("1010223");  // from another major
     const QString of24 = firstIn("1010124"), of25 = firstIn("1010125");
     const auto moveTo = [&](const QString& classmate) {
       student = ChangeMaHsAll({student}, classmate.left(10)).newCodes[student];
