@@ -913,6 +913,14 @@ class Placement : public QObject {
     db().exec("delete from udeKhoaThi");
     const QList<PlannedExam> taught = loadExamPlan({.classesUnder = kFirstYear});
     QVERIFY(taught.size() > 1 && taught[0].scheduled > 0);
+    for (const char* total : {"45", "null"}) {
+      db().exec(
+          QString("update udeHocPhan set sogio = %1, lythuyet = 28, thuchanh = 15, tietkiemtra = 2 where "
+                  "mahp = ?")
+              .arg(total),
+          {taught[0].unit});
+      QCOMPARE(loadExamPlan({.classesUnder = kFirstYear})[0].hoursLeft(), 45 - taught[0].scheduled);
+    }
     const qint64 common =
         save({kOtherFaculty, taught[0].unit, "KD01", {kFirstYear}}, {.exam = {.now = {.time = "7h30"}}});
     QList<Edited<PlannedExam>> edited;

@@ -437,7 +437,9 @@ class Plans : public QObject {
 
   void progressShowsThePeriodsHeld() {
     const PlanRow row = someRow();
-    db().exec("update udeHocPhan set lythuyet = 30, thuchanh = 15 where mahp = ?", {row.unit});
+    db().exec(
+        "update udeHocPhan set sogio = 45, lythuyet = 28, thuchanh = 15, tietkiemtra = 2 where mahp = ?",
+        {row.unit});
     db().exec("delete from udeTKB where Tuan is not null and mahp = ?", {row.unit});
     db().execMany("insert into udeTKBCT (TkbID, Tiet1, Tiet2, NgayHoc) values (?, 1, ?, ?)",
                   {{row.id, 20, kSmallSchoolDay}, {row.id, 10, {}}, {row.id, 5, kSmallSchoolDay.addDays(1)}});
