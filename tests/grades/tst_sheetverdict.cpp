@@ -146,6 +146,12 @@ class TestSheetVerdict : public QObject {
     const SheetVerdict verdict = judge({"4", "8", "6.0", "6.0", "6.0"});
     QCOMPARE(verdict.failedComponents, 1);
     QCOMPARE(verdict.outcome, Outcome::Retake);
+
+    // Nor do parts that nobody entered fail who has passed the whole exam.
+    const SheetLayout withRetake(
+        {{0.1, ""}, {0.2, ""}, {1, "[C5]*0.5+[C6]*0.5"}, {2, ""}, {99, ""}, {100, ""}});
+    QCOMPARE(GetKetQuaRow(withRetake, {.cells = {"", "", "3", "7", "3", "7"}}, rules).outcome,
+             Outcome::Passed);
   }
 };
 

@@ -105,6 +105,15 @@ QString changePlaces(const Taught& taught) {
   return ChangeMaHsAll({comes}, taught.classCode).newCodes.value(comes);
 }
 
+/// From now on the first sitting of "KC01" is computed from theory and practice.
+void divideExam() {
+  db().exec("insert into udeTieuthuc (ma, ten, trongso) values ('KDLT', 'LT', 0.1), ('KDTH', 'TH', 0.2)");
+  db().exec(
+      "insert into udeCongThuc (mact, MaDiem, fMat, stt) values ('KC01', 'KDLT', '0.0', 1), ('KC01', "
+      "'KDTH', '0.0', 1)");
+  db().exec("update udeCongThuc set CongThuc = '([KDLT]+[KDTH])/2' where mact = 'KC01' and MaDiem = 'KD01'");
+}
+
 /// What the paper says that the sheet's tool prints.
 QString printed(Sheet& sheet) {
   std::unique_ptr<QWidget> preview;
@@ -614,17 +623,26 @@ class MarkSheet : public QObject {
 
   void anExamOfTwoParts() {
     const Taught taught;
-    db().exec("insert into udeTieuthuc (ma, ten, trongso) values ('KDLT', 'LT', 0.1), ('KDTH', 'TH', 0.2)");
-    db().exec(
-        "insert into udeCongThuc (mact, MaDiem, fMat, stt) values ('KC01', 'KDLT', '0.0', 1), ('KC01', "
-        "'KDTH', '0.0', 1)");
-    db().exec(
-        "update udeCongThuc set CongThuc = '([KDLT]+[KDTH])/2' where mact = 'KC01' and MaDiem = 'KD01'");
+    divideExam();
     Answers answers;
     Sheet sheet(taught);
     sheet.grid().editCells({{1, "KDLT", "6"}, {1, "KDTH", "8"}, {2, "KDLT", "9"}, {2, "KDTH", "4"}});
     QCOMPARE(sheet.cells(1, "KD01"), "7.0");
     QCOMPARE(count("udediem10101 where maheso = 'KDLT' and lan = 4"), 2);
+    // A whole mark goes for its parts only after a question, and comes back.
+    sheet.grid().editCells({{3, "KD98", "6"}, {3, "KD01", "8"}});
+    const QString whole = taught.stored(2);
+    for (const bool yes : {false, true}) {
+      QCOMPARE(taught.stored(2), "KD01=8 KD10=7.2 KD98=6 KD99=7.2");
+      answers.give(yes);
+      sheet.grid().editCell(3, "KDLT", "9");
+      QVERIFY(answers.shown.last().contains("Thi lần 1 8.0"));
+    }
+    QCOMPARE(taught.stored(2), "KD98=6 KDLT=9");
+    QTest::keyClick(&sheet.grid(), Qt::Key_Z, Qt::ControlModifier);
+    QCOMPARE(taught.stored(2), whole);
+    sheet.grid().editCell(3, "KD01", "");
+    QCOMPARE(taught.stored(2), "KD98=6");
     answers.give(true);
     sheet.run("thilai2", "KDLT");
     QCOMPARE(sheet.shown(), taught.students.mid(1));
@@ -1121,6 +1139,7 @@ class MarkSheet : public QObject {
     Sheet expected(target);
     expected.paste(2, "KDZZ0", "8");
     expected.paste(2, "KD01", "7");
+    divideExam();  // which leaves a whole mark
     sheet.DoToolBar("copy");
     sheet.chooseUnit(target.unit);
     answers.give(true);

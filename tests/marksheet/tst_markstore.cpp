@@ -113,6 +113,18 @@ class MarkStore : public QObject {
     QTest::newRow("failed part is not") << "parts"
                                         << "KDA=4 KDB=2 KDD=8"
                                         << "KD01=3 KD10=3 KDA=4 KDB=2 KDD=8";
+    QTest::newRow("exams without parts") << "parts"
+                                         << "KD01=3 KD02=6 KDZZ0=5 KDA="
+                                         << "KD01=3 KD02=6 KD10=6 KDZZ0=5";
+    QTest::newRow("emptied") << "parts"
+                             << "KD01=7 KD01="
+                             << "";
+    QTest::newRow("until a part is typed") << "parts"
+                                           << "KD01=7 KDA=6"
+                                           << "KDA=6";
+    QTest::newRow("the last part emptied") << "parts"
+                                           << "KD01=7 KDC=6 KDD=8 KDC= KDD="
+                                           << "KD01=7 KD10=7";
   }
   void computesARow() {
     QFETCH(QString, formula);

@@ -406,6 +406,11 @@ class StoredFigures : public QObject {
     QCOMPARE(taught.stored(1), "KD02=3.5 KD10=4.1 KD21=3 KD22=4 KD98=5 KD99=2");
     DangKyThiLai({deferred}, taught.unit, Repetition::Retake);
     QCOMPARE(taught.stored(1), "KD01=3.5 KD10=4.1 KD11=3 KD12=4 KD98=5 KD99=4.1");
+    // The whole mark of an exam without its parts counts, too.
+    storeMarks(sheetOf(taught), {{taught.students[2], "KD01", 7}, {taught.students[3], "KD01", 7}});
+    storeMarks(sheetOf(taught), {{taught.students[2], "KD98", 5}, {taught.students[3], "KD10", 8}});
+    QCOMPARE(taught.stored(2), "KD01=7 KD10=6.2 KD98=5 KD99=6.2");
+    QCOMPARE(taught.stored(3), "KD01=7 KD10=8 KD99=4.2");
     int changed = -1;
     TinhLaiDiemLop(taught.students, {taught.unit}, false, &changed);
     QCOMPARE(changed, 0);

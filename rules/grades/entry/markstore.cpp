@@ -127,11 +127,13 @@ struct OldAverages {
   QHash<QString, QString> finals;  ///< typed final marks that a list would replace by others, by student
 };
 
-/// In the order of the sheet's columns, the computed ones behind the others, which would replace them.
+/// In the order of the sheet's columns, the computed ones behind the others, which would replace them, and
+/// the averages last.
 void sortByColumns(QList<MarkEdit>& edits, const UnitSheet& sheet) {
   std::ranges::stable_sort(edits, {}, [&](const MarkEdit& edit) {
     const MarkColumn* column = sheet.column(edit.column);
-    return std::pair(column && column->isComputed(), column);
+    const bool isComputed = column && column->isComputed();
+    return std::tuple(isComputed, isComputed && !column->isExam(), column);
   });
 }
 
@@ -140,7 +142,9 @@ OldAverages takeOldAverages(const UnitSheet& sheet, QList<MarkEdit>& edits) {
   QSet<QString> marked;
   for (const MarkEdit& edit : std::as_const(edits))
     if (const MarkColumn* column = sheet.column(edit.column);
-        column && edit.mark && !isFollowing(*column, sheet.columns()))
+        column && edit.mark &&
+        (!isFollowing(*column, sheet.columns()) ||
+         (column->isExam() && !sheet.isMade(edit.student, *column))))
       marked += edit.student;
   OldAverages old;
   if (marked.isEmpty()) return old;
@@ -213,8 +217,7 @@ std::optional<double> typedMark(const QString& text) {
 
 QString givenMark(const UnitSheet& sheet, const MarkEdit& edit) {
   const MarkColumn* column = sheet.column(edit.column);
-  const auto mark = column ? sheet.replacedBy(edit.student, *column, edit.mark) : std::nullopt;
-  return mark ? sheet.columnOfWeight(Lan::Final)->text(mark) : QString();
+  return column ? sheet.replacedBy(edit.student, *column, edit.mark) : QString();
 }
 
 QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
@@ -248,7 +251,7 @@ QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
             column->weight == Lan::Final ? old.finals.value(edit.student) : givenMark(sheet, edit);
         !mark.isEmpty() && !options.replacing.allowed.contains(edit.student)) {
       if (options.refused)
-        *options.refused += "Học viên đã có điểm tổng kết nhập tay hoặc điểm chuyển.";
+        *options.refused += "Học viên đã có điểm nhập tay hoặc điểm chuyển.";
       else if (!options.barred)
         given.insert(edit.student, mark);
       return;

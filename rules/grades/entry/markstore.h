@@ -39,19 +39,19 @@ struct StoreOptions {
   bool isSeen(const MarkEdit& edit) const { return seen && edit.mark && edit.mark == seen(edit); }
   /// Where the user sees codes in place of names, messages say nothing else.
   NameOf nameOf;
-  /// Whose typed or transferred final mark may give way to what the formula makes of the entries. Of anybody
-  /// else `storeMarks` throws `WouldReplace`, or passes him over with those who are `refused`.
+  /// Whose typed or transferred mark may give way to what the formula makes of the entries. Of anybody else
+  /// `storeMarks` throws `WouldReplace`, or passes him over with those who are `refused`.
   Replacing replacing;
   /// Of a tool that gives many their marks: what becomes of those who have another one in the cell.
   std::optional<Replacing> others = {};
 };
 
-/// The final mark that was typed or brought along and would give way to what the formula makes of the entry;
-/// empty when there is none.
+/// What was typed or brought along and would give way to what the formula makes of the entry: a final mark,
+/// or the whole mark of an exam with parts. Empty when there is none.
 QString givenMark(const UnitSheet& sheet, const MarkEdit& edit);
 /// How the question begins that `WouldReplace` asks about them.
 inline const QString kGivenMarkGoes =
-    "Điểm tổng kết nhập tay hoặc điểm chuyển sẽ được thay bằng điểm tính từ điểm vừa nhập:";
+    "Điểm nhập tay hoặc điểm chuyển sẽ được thay bằng điểm tính từ điểm vừa nhập:";
 
 /// Marks of a course unit, in the order of its columns, and the averages behind them. Where the sheet has
 /// computed its own, averages beside marks are no entries, and who gets another one is named to the user.

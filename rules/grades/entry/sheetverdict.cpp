@@ -138,8 +138,13 @@ void judgeByPeriods(const SheetLayout& layout, const SheetRow& row, const SheetR
   }
 }
 
-/// Whether the halves of exam and assessment, where the sheet has them, reach their pass marks.
+/// Whether the halves of exam and assessment, where the sheet has them, reach their pass marks. Of an exam
+/// that has only its whole mark they tell nothing.
 bool halvesPassed(const SheetLayout& layout, const SheetRow& row, const PassMarks& pass) {
+  if (std::ranges::all_of(std::array{0.1, 0.2, 1.1, 1.2}, [&](double half) {
+        return row.cells.value(layout.place(half)).trimmed().isEmpty();
+      }))
+    return true;
   const auto reaches = [&](double first, double second, double limit) {
     const int places[] = {layout.place(first), layout.place(second)};
     if (places[0] < 0 && places[1] < 0) return true;

@@ -360,7 +360,8 @@ Marks UnitSheet::typed(const QString& student) const {
   const Marks marks = rows_->marks(student, unit_);
   Marks typed = formulas_.given(marks, examPassMark(student));
   for (const MarkColumn& column : columns_)
-    if (const auto mark = markOf(marks, column.key); mark && !column.isComputed())
+    if (const auto mark = markOf(marks, column.key);
+        mark && (!column.isComputed() || formulas_.isWhole(column.key, marks)))
       typed.insert(column.key, *mark);
   return typed;
 }
@@ -374,16 +375,21 @@ void UnitSheet::replace(const QString& student, const Marks& typed) {
   });
 }
 
-std::optional<double> UnitSheet::replacedBy(const QString& student, const MarkColumn& column,
-                                            std::optional<double> mark) const {
-  const MarkColumn* final = columnOfWeight(Lan::Final);
-  if (!final || column.key == final->key || hasAlready(student, column, mark)) return {};
-  const double passMark = examPassMark(student);
+QString UnitSheet::replacedBy(const QString& student, const MarkColumn& column,
+                              std::optional<double> mark) const {
+  if (column.weight == Lan::Final || hasAlready(student, column, mark)) return {};
+  const Marks typed = this->typed(student);
   Marks marks = rows_->marks(student, unit_);
-  const std::optional<double> given = markOf(formulas_.given(marks, passMark), final->key);
-  if (!given) return {};
-  formulas_.enter(marks, column.key, mark, passMark);
-  return markOf(marks, final->key) == given ? std::nullopt : given;
+  formulas_.enter(marks, column.key, mark, examPassMark(student));
+  const auto goes = [&](const MarkColumn& one) {
+    return one.isComputed() && one.key != column.key && typed.contains(one.key) &&
+           markOf(marks, one.key) != markOf(typed, one.key);
+  };
+  if (const MarkColumn* final = columnOfWeight(Lan::Final); final && goes(*final))
+    return final->text(markOf(typed, final->key));
+  for (const MarkColumn& whole : columns_)
+    if (whole.isExam() && goes(whole)) return whole.caption + ' ' + whole.text(markOf(typed, whole.key));
+  return {};
 }
 
 void UnitSheet::recompute(const QString& student, QHash<QString, QString>* failures) {

@@ -115,10 +115,9 @@ class UnitSheet {
   Marks typed(const QString& student) const;
   /// Puts these in the place of all marks that the student has, and computes the rest.
   void replace(const QString& student, const Marks& typed);
-  /// The final mark that was typed or brought along and that the entry would replace by what the formula
-  /// makes.
-  std::optional<double> replacedBy(const QString& student, const MarkColumn& column,
-                                   std::optional<double> mark) const;
+  /// The final mark, or the whole mark of an exam with parts, that was typed or brought along and that the
+  /// entry would replace by what the formula makes; empty when there is none.
+  QString replacedBy(const QString& student, const MarkColumn& column, std::optional<double> mark) const;
   /// Before a retake: a deferred exam that was sat with the retakes leaves its column to it (deferredexam.h).
   /// Gives whether there was one.
   bool countDeferredExam(const QString& student);

@@ -112,19 +112,23 @@ bool RowFormulas::hasUnknownOperands() const {
 bool RowFormulas::enter(Marks& marks, const QString& key, std::optional<double> mark, double passMark) const {
   const Marks given = this->given(marks, passMark);
   const FormulaRow* row = set_.find(key);
-  for (const Step& step : steps_)
-    if (step.ofParts && step.formulas[0].operands().contains(key, Qt::CaseInsensitive))
-      marks.remove(step.row.component);
+  const bool wasWhole = isWhole(key, marks), isChanged = mark || marks.contains(key);
   if (mark)
     marks[key] = row ? rounded(*mark, *row) : sys::roundHalfUp(*mark, 1);
   else
     marks.remove(key);
-  if (row && row->isComputed()) {
+  if (row && row->isComputed() && !wasWhole && !isWhole(key, marks)) {
     if (!mark && !awaitsExam(marks))
       if (const auto own = markOf(computed(marks, passMark), key)) marks[key] = *own;
     if (!marks.contains(keyOf(Lan::Second))) marks.remove(keyOf(Lan::AfterRetake));
     return true;
   }
+  // Parts take the place of a whole exam, and go with the sitting that they made. Emptying an empty one does
+  // neither.
+  for (const Step& step : steps_)
+    if (isSitting(step.row.weight) && step.formulas[0].operands().contains(key, Qt::CaseInsensitive) &&
+        (isChanged || !isWhole(step, marks)))
+      marks.remove(step.row.component);
   const Tests tests = TinhDiemTBKiemTra(marks, key);
   const bool hasValues = TinhDiemDong(marks, tests, passMark);
   leaveUntilExam(marks, given);
@@ -132,12 +136,14 @@ bool RowFormulas::enter(Marks& marks, const QString& key, std::optional<double> 
 }
 
 bool RowFormulas::recompute(Marks& marks, double passMark, QHash<QString, QString>* failures) const {
-  const Marks given = awaitsExam(marks) ? this->given(marks, passMark) : Marks();
+  const bool typed = hasTypedMark(marks);
+  const Marks given = !typed || awaitsExam(marks) ? this->given(marks, passMark) : Marks();
   bool computed = true;
-  if (hasTypedMark(marks)) {
+  if (typed || !unmarkedParts(marks).isEmpty()) {
     const Tests tests = TinhDiemTBKiemTra(marks, {});
     computed = TinhDiemDong(marks, tests, passMark, failures);
   }
+  if (!typed) marks.insert(given);
   leaveUntilExam(marks, given);
   return computed;
 }
@@ -145,6 +151,26 @@ bool RowFormulas::recompute(Marks& marks, double passMark, QHash<QString, QStrin
 Marks RowFormulas::shown(Marks marks) const {
   TinhDiemTBKiemTra(marks, {});
   return marks;
+}
+
+bool RowFormulas::isWhole(const Step& step, const Marks& marks) const {
+  return isSitting(step.row.weight) && marks.value(step.row.component) > 0 &&
+         std::ranges::none_of(step.formulas[0].operands(), [&](const QString& operand) {
+           const QString part = columnKey(operand);
+           return marks.contains(part) || part == mean_.component;
+         });
+}
+
+bool RowFormulas::isWhole(const QString& key, const Marks& marks) const {
+  return std::ranges::any_of(
+      steps_, [&](const Step& step) { return step.row.component == key && isWhole(step, marks); });
+}
+
+QStringList RowFormulas::unmarkedParts(const Marks& marks) const {
+  QStringList parts;
+  for (const Step& step : steps_)
+    if (isWhole(step, marks)) parts += step.formulas[0].operands();
+  return parts;
 }
 
 bool RowFormulas::isSat(int sitting, const Marks& marks) const {
@@ -273,11 +299,17 @@ bool RowFormulas::staysEmpty(const Step& step, const Marks& marks) const {
 
 bool RowFormulas::TinhDiemDong(Marks& marks, const Tests& tests, double passMark,
                                QHash<QString, QString>* failures) const {
-  const bool typed = hasTypedMark(marks);
   Marks operands = ChuyenDiemThanhPhan(marks, passMark);
+  const QStringList unmarked = unmarkedParts(operands);
+  const bool typed = hasTypedMark(marks) || !unmarked.isEmpty();
   bool computed = true;
   for (const Step& step : steps_) {
     const QString& key = step.row.component;
+    // A whole exam, and averages that name its parts in place of it, stay as they are.
+    if (std::ranges::any_of(step.formulas[0].operands(), [&](const QString& operand) {
+          return unmarked.contains(operand, Qt::CaseInsensitive);
+        }))
+      continue;
     if (!typed || staysEmpty(step, operands)) {
       marks.remove(key);
       operands.remove(key);
