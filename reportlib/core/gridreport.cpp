@@ -182,7 +182,9 @@ void rptTemplate::addHead() {
     } else {
       Control heading = centred;
       heading.font = layout_.Font_Tieude;
-      lines.addAll(heading, QString(texts_.rptHeaderCenter).remove(QString("|") + kNotEverybody), 40);
+      QStringList about = onLines(texts_.rptHeaderCenter).split(u'\n');
+      about.removeAll(kNotEverybody);  // stands below, whatever else the heading tells
+      lines.addAll(heading, about.join(u'\n'), 40);
     }
     lines.addAll({.font = kText}, texts_.rptFieldHead.isEmpty() ? layout_.Rep_TruocBC : texts_.rptFieldHead,
                  40);

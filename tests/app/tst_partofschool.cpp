@@ -36,6 +36,18 @@ bool saysPart(const QWidget& window) {
   return std::ranges::any_of(lists, [](auto* list) { return list->title().count(kNotEverybody) == 1; });
 }
 
+/// How often the first page of what a window prints says so.
+int timesOnPaper(QWidget& window) {
+  Opened preview;
+  const QScopedValueRollback showing(
+      ShowChildForm, std::function<void(QWidget*)>([&](QWidget* shown) { preview.reset(shown); }));
+  static_cast<ChildWindow&>(window).DoToolBar("in");
+  auto* paper = qobject_cast<udeRptPrev*>(preview.get());
+  if (!paper) return -1;
+  grab(*preview, QString("part-paper-") + window.metaObject()->className());
+  return int(paper->document().pageText(0).count(kNotEverybody));
+}
+
 }  // namespace
 
 Q_DECLARE_METATYPE(Open)
@@ -74,17 +86,9 @@ class PartOfSchool : public QObject {
     QVERIFY(!window->findChild<grid::Grid*>()->title().contains("bộ lọc"));
     grab(*window, QString("part-") + QTest::currentDataTag());
 
-    Opened preview;
-    const QScopedValueRollback showing(
-        ShowChildForm, std::function<void(QWidget*)>([&](QWidget* shown) { preview.reset(shown); }));
-    auto& tools = static_cast<ChildWindow&>(*window);
-    tools.DoToolBar("in");
-    auto* paper = qobject_cast<udeRptPrev*>(preview.get());
-    QVERIFY(paper);
-    QCOMPARE(paper->document().pageText(0).count(kNotEverybody), 1);
-    grab(*preview, QString("part-paper-") + QTest::currentDataTag());
+    QCOMPARE(timesOnPaper(*window), 1);
     if (!designed.isEmpty()) {
-      tools.DoToolBar(designed);
+      static_cast<ChildWindow&>(*window).DoToolBar(designed);
       window->findChild<InChung*>()->print(true);
       QCOMPARE(answers.shown.value(0), kNotEverybody);
     }
@@ -127,6 +131,7 @@ class PartOfSchool : public QObject {
       chooseIn(window, "CboNam", year);
       window.DoToolBar("refresh");
       QCOMPARE(saysPart(window), isPart);
+      QCOMPARE(timesOnPaper(window), int(isPart));
     }
   }
 };
