@@ -4,6 +4,7 @@
 #include <QLineEdit>
 #include <QListWidget>
 #include <QRadioButton>
+#include <QSpinBox>
 #include <QTabBar>
 
 #include "grid/listing.h"
@@ -775,9 +776,9 @@ class ExamWindows : public QObject {
     const qint64 exam =
         db().insert("insert into udeKhoaThi (ma, mahp, Lop, ngaythi) values ('KD01', ?, ?, ?)",
                     {firstUnit(), kFirstYear + ',' + kOtherFaculty, kSmallSchoolDay});
-    for (const QString& one : own + others)
-      db().exec("insert into udeKhoaThiCT (maKT, mahp, mahs, phong) values (?, ?, ?, 'A101')",
-                {exam, firstUnit(), one});
+    for (const QString& one : others + own)
+      db().exec("insert into udeKhoaThiCT (maKT, mahp, mahs, phong, SBD) values (?, ?, ?, 'A101', ?)",
+                {exam, firstUnit(), one, own.contains(one) ? "2" : "1"});
     for (const char* account : {"ADMIN", "GIAOVU1"}) {
       logInAs(account);
       Answers answers;
@@ -796,6 +797,13 @@ class ExamWindows : public QObject {
       list->print(true);
       QCOMPARE(answers.shown.join("").contains("ngoài phạm vi"), !isWhole);
       QCOMPARE(answers.shown.join("").contains(others.first()), !isWhole);
+
+      answers.shown.clear();
+      lists.DoToolBar("in");
+      list = lists.findChildren<InChung*>().last();
+      list->findChildren<QSpinBox*>().last()->setValue(1);  // up to the first line on the screen
+      list->print(true);
+      QCOMPARE(answers.shown, QStringList());
     }
   }
 

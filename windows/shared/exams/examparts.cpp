@@ -9,6 +9,7 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
+#include "rules/common/visibility.h"
 #include "widgets/combolist.h"
 #include "windows/printing/designedlist.h"
 #include "windows/printing/showreport.h"
@@ -122,7 +123,10 @@ void showCandidates(grid::Grid& grid, const QList<Candidate>& candidates, bool w
 }
 
 QList<Candidate> seatedIn(const Papers& papers) {
-  return candidatesOf(papers.exam, papers.subject, {.room = papers.room, .beyondScope = true});
+  QList<Candidate> all =
+      candidatesOf(papers.exam, papers.subject, {.room = papers.room, .beyondScope = true});
+  std::ranges::stable_partition(all, maySee, &Candidate::student);
+  return all;
 }
 
 void printCodeList(const Papers& papers) {

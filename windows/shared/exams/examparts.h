@@ -46,7 +46,8 @@ struct Papers {
   QString subject, room;
   int envelope = 0;
 };
-/// Everybody in the room, whoever may see him: a paper names those whom it leaves out.
+/// Everybody in the room, whoever may see him: a paper names those whom it leaves out. They stand last, so
+/// that the lines to print are those on the screen.
 QList<Candidate> seatedIn(const Papers& papers);
 void printCodeList(const Papers& papers);
 void printCodeMarks(const Papers& papers);
