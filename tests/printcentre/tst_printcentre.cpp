@@ -229,6 +229,17 @@ class PrintCentre : public QObject {
     udeListReport window({.students = {cls + "01", cls + "03"}, .print = "dsthi"});
     chooseUnitAndTerm(window, "dsthi", cls);
     QVERIFY(print(window).contains("Ngườihọc") && answers.shown.value(0).contains("không học Toán bổ túc"));
+    // When he has left, nobody of the two is on it.
+    db().exec("delete from udeVanBang");
+    db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LDCN' where mahs = ?", {cls + "03"});
+    QVERIFY(!print(window).contains("Ngườihọc"));
+
+    db().exec("update udeHoSoSV set btvh = 0");
+    udeListReport nobodys(forClass(cls));
+    select(nobodys, "dsthi");
+    chooseUnitAndTerm(nobodys, "dsthi", cls);
+    answers.expectError("không học Toán bổ túc");
+    print(nobodys);
   }
 
   /// Every text that an item lets the user type stands on its paper, and in its box the next time.

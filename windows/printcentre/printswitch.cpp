@@ -391,6 +391,7 @@ bool printItem(const Job& job) {
   if (job.target.kind == OneClass && paper->rows != AllRows) {
     const Remarks others = notTaking(print.unit, print.students);
     print.students.removeIf([&](const QString& student) { return others.contains(student); });
+    if (print.students.isEmpty() && !others.isEmpty()) throw Refusal(notPrinted(others).join('\n'));
     if (paper->rows == AskedRows && !askForRows(print.students)) return false;
   }
   const Printout printout = paper->make(print);

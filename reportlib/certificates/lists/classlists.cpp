@@ -39,23 +39,25 @@ const QString kExamLine = QStringLiteral(
     "Ngày thi:..............................* Thời gian thi:.............phút * Từ ................ đến "
     "................ * Phòng thi:...............");
 
-/// The students of a comma list who have a record that the user may see, and take the course unit.
+/// The students of a comma list who have a record that the user may see.
 struct Students {
-  Students(const QString& VstrCode, const QString& unit) : asked(codesOf(VstrCode)), records(asked) {
+  explicit Students(const QString& VstrCode) : asked(codesOf(VstrCode)), records(asked) {
     for (const QString& code : asked)
       if (const auto record = records.find(code)) codes << record->text("mahs").trimmed();
-    remarks = records.missing(asked) + leaveOffPaper(codes, notTaking(unit, codes));
+    remarks = records.missing(asked);
   }
 
-  /// Takes out who had left the school before his class's day, and the record that somebody left behind in
-  /// another major. Graduates stay.
-  void leaveOutWhoLeft(const std::function<QDate(const QString& student)>& before) {
-    Remarks gone = notMeantFor(Purpose::Results, codes), later;
-    for (const QString& code : gone.keys()) {
+  /// Takes out who doesn't take the course unit, who had left the school before his class's day, and the
+  /// record that somebody left behind in another major. Graduates stay.
+  void leaveOut(const QString& unit, const std::function<QDate(const QString& student)>& before) {
+    Remarks gone = notTaking(unit, codes), later;
+    for (const auto& [code, why] : notMeantFor(Purpose::Results, codes).asKeyValueRange()) {
       const sql::Row student = *records.find(code);
       const QDate archived = student.date("ngayluu"), left = archived.isValid() ? archived : sys::today();
-      if (left >= before(code) && student.text("lydoluu").trimmed() != kOtherMajor)
-        later.insert(code, gone.take(code));
+      if (left < before(code) || student.text("lydoluu").trimmed() == kOtherMajor)
+        gone.insert(code, why);
+      else if (!gone.contains(code))
+        later.insert(code, why);
     }
     remarks << leaveOffPaper(codes, gone) << stillPrinted(later);
   }
@@ -92,14 +94,14 @@ bool isShortCourse(const QString& code) { return levelOf(code) == Level::Continu
 class ClassList : public List {
  public:
   ClassList(const QString& VstrCode, bool TotNghiep, const QString& MonThi, const QString& heightKey)
-      : students(VstrCode, MonThi),
+      : students(VstrCode),
         whom(students.codes, MonThi.trimmed()),
         unit_(MonThi.trimmed()),
         graduation_(TotNghiep),
         chosenTerm_(chosenYearAndTerm()) {
     dated = true;
     const qsizetype asked = students.codes.size();
-    students.leaveOutWhoLeft([this](const QString& code) { return dayAfterExams(termOf(code), code); });
+    students.leaveOut(unit_, [this](const QString& code) { return dayAfterExams(termOf(code), code); });
     if (students.codes.size() < asked) whom = Everybody(students.codes, unit_);
     remarks = students.remarks;
     setRowHeight(kit::printLength(heightKey, 250));
@@ -318,10 +320,10 @@ QString teachingLine(const Teaching& teaching, const QString& days) {
 Printout rpt_DiemDanh(QString VstrCode, QString, QString, bool, int SoDongTrong, int DongCao, QString MonThi,
                       QString, QString tenMonThi) {
   constexpr int kWeeks = 12, kLessons = 3;
-  Students students(VstrCode, MonThi);
+  Students students(VstrCode);
   const QHash<QString, Teaching> planned = plannedTeaching(students.codes, MonThi);
   const QDate termBegins = plans::planAt(sys::today()).begins;
-  students.leaveOutWhoLeft([&](const QString& student) {
+  students.leaveOut(MonThi, [&](const QString& student) {
     const QDate begins = planned.value(student.left(kClassCode)).begins;
     return begins.isValid() ? begins : termBegins;
   });
