@@ -245,6 +245,16 @@ void TestUpgrade::batch_data() {
       << "select character_maximum_length from information_schema.columns where table_name = 'udeHocBong' "
          "and column_name = 'Thichung'"
       << "1000";
+  const QString together = "'1010118A33,1010118B33,1010118C33'";
+  QTest::newRow("a common exam with classes that have lost its list")
+      << QStringList{"UPDATE_11.1.3_thichung"}
+      << QStringList{"insert into udeLop (Malop) values ('1010118B33'), ('1010118C33')",
+                     "insert into udeHocBong (Malop, mahp, lanhb, Thichung) values "
+                     "('1010118A33', '1010001', 1, " +
+                         together + "), ('1010118B33', '1010001', 2, '')"}
+      << "select right(Malop, 3) + isnull(str(lanhb, 2), '') from udeHocBong where Thichung = " + together +
+             " order by Malop"
+      << "A33 1;B33 2;C33";
   QTest::newRow("a mark on the bound of a band")
       << QStringList{} << QStringList{"update udeTieuthuc set trongso = 3.2 where ma = 'HA03'"}
       << "select dbo.GetXepLoai(3.2)"

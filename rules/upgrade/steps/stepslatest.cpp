@@ -30,6 +30,23 @@ void keepAbsencesOfFirstStudies(Run& run) {
               "isnull(vangTHK, 0) = 0");
 }
 
+/// Classes that had lost the list of a common exam, as each did that saved its plan without the unit, sat it
+/// all the same: the others' lists name them. From now on a class is in it while its own list says so.
+void shareCommonExams(Run& run) {
+  const QString named =
+      "udeHocBong b join udeLop c on b.Thichung <> '' and "
+      "charindex(',' + c.Malop + ',', ',' + replace(b.Thichung, ' ', '') + ',') > 0 ";
+  run.db.exec("insert into udeHocBong (Malop, mahp, stt) select c.Malop, b.mahp, max(b.stt) from " + named +
+              "where not exists (select 1 from udeHocBong o where o.Malop = c.Malop and o.mahp = b.mahp) "
+              "group by c.Malop, b.mahp");
+  run.db.exec("update udeHocBong set Thichung = (select max(b.Thichung) from " + named +
+              "where c.Malop = udeHocBong.Malop and b.mahp = udeHocBong.mahp) where ID in "
+              "(select min(o.ID) from " +
+              named +
+              "join udeHocBong o on o.Malop = c.Malop and o.mahp = b.mahp group by o.Malop, o.mahp "
+              "having max(isnull(o.Thichung, '')) = '')");
+}
+
 }  // namespace
 
 const std::vector<Step>& stepsLatest() {
@@ -104,7 +121,7 @@ const std::vector<Step>& stepsLatest() {
       // Groups that were made by hand in spring had their term there for a while.
       {"UPDATE_11.1.3_kynhom", {run("update udeLopHocPhan set idcode = null where len(idcode) = 5")}},
       {"UPDATE_11.1.3_listacc", {widen("udeSysFields", "listacc")}},
-      {"UPDATE_11.1.3_thichung", {widen("udeHocBong", "Thichung")}},
+      {"UPDATE_11.1.3_thichung", {widen("udeHocBong", "Thichung"), shareCommonExams}},
       {"UPDATE_11.1.2_kiemtra", {restoreResultsOfTests}},  // asks whether the next has run before
       {kRemovalMarker, {removeResultsBeforeExam}, {}, agreeToRemoveResults},
       {"UPDATE_11.1.3_ketquahp", {}, {}, judgeFailuresAnew},
