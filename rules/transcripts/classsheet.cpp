@@ -11,6 +11,7 @@
 #include "rules/common/mainwindow.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/studentrows.h"
+#include "sql/columntexts.h"
 
 namespace transcripts {
 
@@ -41,15 +42,21 @@ QList<ListedStudent> studentsOnSheet(const Listing& listing) {
 }
 
 QSet<QString> notAdmitted(const QStringList& students) {
+  QStringList classes;
+  for (const QString& student : students) classes += student.left(kClassCode);
+  classes.removeDuplicates();
+  const Condition running = inClasses("mahs", classes) && Condition{"isnull(luu, 0) = 0"};
+  const QStringList classmates =
+      sql::codesIn(db().query("select mahs from udeHoSoSV where " + running.sql, running.values));
   QSet<QString> others, deciding;  // classes of whom somebody is admitted
-  for (const StudentMarks& student : loadMarks(students))
+  for (const StudentMarks& student : loadMarks(students + classmates))
     if (const QString result = figuresOf(student, {.goal = Goal::Admission}).result;
         outcomeOf(result, student.options()) == Outcome::Admitted)
       deciding += student.code.left(kClassCode);
     else
       others += student.code;
   others.removeIf([&](const QString& student) { return !deciding.contains(student.left(kClassCode)); });
-  return others;
+  return others.intersect({students.begin(), students.end()});
 }
 
 QHash<QString, QString> ethnicGroupsOf(const QStringList& students) {

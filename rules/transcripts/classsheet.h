@@ -16,8 +16,8 @@ struct Listing {
 };
 /// Always within the user's scope.
 QList<ListedStudent> studentsOnSheet(const Listing& listing);
-/// Those whom lists of the graduation exam lack. Where nobody of a class is admitted to it, the school
-/// decides otherwise who sits it, and nobody is missing.
+/// Those whom lists of the graduation exam lack, which may have a few of a class only. Where nobody of it is
+/// admitted, the school decides otherwise who sits the exam, and nobody is missing.
 QSet<QString> notAdmitted(const QStringList& students);
 /// Names, by student.
 QHash<QString, QString> ethnicGroupsOf(const QStringList& students);

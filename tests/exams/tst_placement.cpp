@@ -335,6 +335,9 @@ class Placement : public QObject {
     db().exec("update udediem10202 set diem = 3 where lan = 100 and mahs = ?", {admitted[0]});
     QVERIFY(named().value(admitted[0]).contains("không đủ điều kiện dự thi tốt nghiệp"));
     QVERIFY(!named().contains(admitted[1]));
+    Remarks alone;
+    entrantsAmong({admitted[0]}, {sitting_.round, "2"}, &alone);
+    QCOMPARE(alone, Remarks({{admitted[0], named().value(admitted[0])}}));
   }
 
   void whoHasLeftIsNamedThoughTheListsHideHim() {
