@@ -10,6 +10,7 @@
 #include "rules/exams/examplan.h"
 #include "rules/exams/guards.h"
 #include "rules/exams/placement.h"
+#include "rules/exams/register/classregister.h"
 #include "rules/grades/entry/markstore.h"
 #include "rules/grades/register/bans.h"
 #include "rules/grades/register/retakes.h"
@@ -957,6 +958,8 @@ class Placement : public QObject {
       db().exec("insert into udeHocBong (Malop, mahp, Thichung) values (?, ?, ?)",
                 {classCode, taught.unit, kFirstYear + ',' + kOtherFaculty});
     }
+    // Also where the unit's other term comes first.
+    QCOMPARE(studiedUnit(kFirstYear, taught.unit).commonExam, (QStringList{kFirstYear, kOtherFaculty}));
     const auto planTwoDates = [rows] {
       QList<Edited<PlannedExam>> edited = rows;
       for (int day = 0; Edited<PlannedExam> & row : edited) row.now.date = kSmallSchoolDay.addDays(++day);

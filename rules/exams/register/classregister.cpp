@@ -103,7 +103,7 @@ QList<StudiedUnit> plannedUnits(const QString& classCode, const grades::Period& 
 StudiedUnit studiedUnit(const QString& classCode, const QString& unit) {
   const sql::Recordset rows = db().query(
       QString("select %1, p.Thichung from udeHocPhan u left join udeHocBong p on p.mahp = u.mahp and "
-              "p.Malop = ? where u.mahp = ?")
+              "p.Malop = ? where u.mahp = ? order by p.Thichung desc")  // one of its terms has the list
           .arg(kUnitColumns),
       {classCode, unit});
   if (rows.isEmpty()) throw Refusal("Không có học phần " + unit + '.');
