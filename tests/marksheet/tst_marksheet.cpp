@@ -1508,6 +1508,9 @@ class MarkSheet : public QObject {
       db().exec("insert into udeLopHocPhanCT (malopHP, mahs, Huy) values (?, ?, ?)",
                 {group, taught.students[student], cancelled});
     SetConfig("nhomAnHuy", "0");
+    // Who joins a group takes general education, too, though his class doesn't.
+    db().exec("update udeHocPhan set btvh = 1 where mahp = ?", {taught.unit});
+    db().exec("update udeHoSoSV set btvh = null");
     Answers answers;
     Sheet sheet(group, {});
     sheet.show();
