@@ -34,7 +34,7 @@ void keepAbsencesOfFirstStudies(Run& run) {
 /// all the same: the others' lists name them. From now on a class is in it while its own list says so.
 void shareCommonExams(Run& run) {
   const QString named =
-      "udeHocBong b join udeLop c on b.Thichung <> '' and "
+      "udeHocBong b join udeLop c on b.Thichung <> '' and isnull(c.ketthuc, 0) = 0 and "
       "charindex(',' + c.Malop + ',', ',' + replace(b.Thichung, ' ', '') + ',') > 0 ";
   run.db.exec("insert into udeHocBong (Malop, mahp, stt) select c.Malop, b.mahp, max(b.stt) from " + named +
               "where not exists (select 1 from udeHocBong o where o.Malop = c.Malop and o.mahp = b.mahp) "
