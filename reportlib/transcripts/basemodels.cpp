@@ -55,11 +55,10 @@ Transcript base(const Case& one) {
 Transcript regulation22(const Case& one) {
   const kit::Rows units = unitRows(withSubstitutes(one, unitsOf(one)), [&](const QString& unit) {
     // The average counts a first study that was the better one, so that is the mark to print.
-    const Mark firstStudy = GetDiemMon(one.marks, unit, MarkKind::Final, true);
-    const auto worth = [](const Mark& mark) { return std::pair(mark.passes(), mark.number()); };
     const bool better = one.marks.options().dvhthoclai && !CoMienThi(one.marks, unit) &&
-                        worth(firstStudy) > worth(GetDiemMon(one.marks, unit, MarkKind::Final));
-    return Cells{better ? firstStudy.text() : kit::finalMarkText(one.marks, unit)};
+                        LayDiemMon22(one.marks, unit, true).worth() > LayDiemMon22(one.marks, unit).worth();
+    return Cells{better ? GetDiemMon(one.marks, unit, MarkKind::Final, true).text()
+                        : kit::finalMarkText(one.marks, unit)};
   });
   return {.decision = one.notes.decision,
           .particulars = baseParticulars(one.student, fullName(one.student)),

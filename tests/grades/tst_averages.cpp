@@ -205,7 +205,8 @@ class TestAverages : public QObject {
     QCOMPARE(ban({{Lan::Assessment, 7}}), "");
     QCOMPARE(ban({{Lan::Assessment, 4.9}, {Lan::First, 9}}), failed);
     QCOMPARE(ban({}), missing);
-    QCOMPARE(ban({{Lan::Final, 3}}), "");  // brought along
+    QCOMPARE(ban({{Lan::Final, 3}}), "");                                         // brought along
+    QCOMPARE(ban({{Lan::Assessment, 3}, {Lan::First, 4}, {Lan::Final, 5}}), "");  // the teacher passed him
     QCOMPARE(ban({{Lan::Assessment, 8}}), "");
     c.student.units[c.lastUnit()].push_back({.component = "CAMTHI", .lan = 0, .value = 1});
     QCOMPARE(GetCamThiText(c.student, c.lastUnit()), missing);

@@ -3,6 +3,7 @@
 #include "oneclass.h"
 #include "rules/grades/results/transcriptrow.h"
 #include "rules/grades/standing/rankstatistics.h"
+#include "rules/grades/standing/regulation22.h"
 #include "windows/shared/marks/transcriptgrid.h"
 
 using namespace grades;
@@ -100,6 +101,24 @@ class TestTranscriptRow : public QObject {
     QCOMPARE(shown(TinhDiemTB(c.student, columns, Lan::Final, {})), (QStringList{"7.0", "5.0 red", "8.0"}));
     QCOMPARE(shown(TinhDiemTB(c.student, columns, Lan::Final, {.retakeDetail = true})),
              (QStringList{"7.0", "5.0 red", "4.0/8.0"}));
+  }
+
+  /// Of a unit studied again: the averages count the same.
+  void regulation22ShowsTheStudyThatCounts() {
+    OneClass c("37");
+    c.major->options.dvhthoclai = c.major->options.cTBHS3 = true;
+    const auto addStudies = [&](double again, const UnitMarks& first) {
+      c.finals({again});
+      c.student.process[c.lastUnit()].restudied = true;
+      c.student.setAside[c.lastUnit()] = first;
+    };
+    addStudies(6, {{.component = "KD01", .lan = Lan::First, .value = 3},
+                   {.component = "KD98", .lan = Lan::Assessment, .value = 9},
+                   {.component = "KD10", .lan = Lan::Final, .value = 7, .result = "Thi lại"}});
+    addStudies(4, {{.component = "KD98", .lan = Lan::Assessment, .value = 9}});  // missed the first exam
+    QCOMPARE(shown(TinhDiemTB(c.student, columnsOf(c), Lan::Final, {})),
+             (QStringList{"7.0 red", "4.0 pink"}));
+    QCOMPARE(TinhDiemTBToanKhoa22(c.student).DiemCuoi, 11.0);
   }
 
   void statistics() {

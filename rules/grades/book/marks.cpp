@@ -47,6 +47,10 @@ bool isExamined(const StudentMarks& student, const QString& unit) {
   return !formula || formula->isExamined();
 }
 
+bool leavesPassMarksAside(const StudentMarks& student) {
+  return student.rules && student.regulation().by22() && student.options().cTBHS3;
+}
+
 bool isTested(const StudentMarks& student, const QString& unit) {
   const FormulaSet* formula = formulaOf(student, unit);
   return !formula || formula->ofWeight(Lan::Assessment);
@@ -133,6 +137,7 @@ double SittingMarks::bestSitting() const {
 
 SittingMarks LayDiemMon22(const StudentMarks& student, const QString& unit, bool aside) {
   SittingMarks marks;
+  std::optional<double> highest;  // mark of the highest sitting: the final one when there is one
   bool other = false;
   const UnitMarks& rows = student.marks(unit, aside);
   for (const int lan : {Lan::Final, Lan::FirstAverage, Lan::Assessment, Lan::AfterRetake, Lan::Third,
@@ -141,20 +146,22 @@ SittingMarks LayDiemMon22(const StudentMarks& student, const QString& unit, bool
     if (!row || !row->value) continue;
     marks.set(lan, row->value);
     if (lan == Lan::Final) marks.result = row->result;
-    if (!marks.highest) marks.highest = row->value;
+    if (!highest) highest = row->value;
     if (lan != Lan::Final && *row->value > 0) other = true;
     if (row->alone && *row->value > 0) break;
   }
-  if (marks.highest.value_or(0) > 0 && !other) {
+  if (highest.value_or(0) > 0 && !other) {
     marks.finalOnly = true;
-    for (const int lan : {Lan::First, Lan::Assessment, Lan::FirstAverage}) marks.set(lan, marks.highest);
+    for (const int lan : {Lan::First, Lan::Assessment, Lan::FirstAverage}) marks.set(lan, highest);
     for (const int lan : {Lan::Second, Lan::Third, Lan::AfterRetake})
-      if (marks.mark(lan)) marks.set(lan, marks.highest);
+      if (marks.mark(lan)) marks.set(lan, highest);
   }
   if (!keepsFirstAverage(student, unit)) marks.set(Lan::FirstAverage, marks.mark(Lan::Final));
   if (!marks.mark(Lan::First) && !isExamined(student, unit)) marks.set(Lan::First, marks.mark(Lan::Final));
   if (!marks.mark(Lan::Assessment))
     marks.needsTests = isTested(student, unit) && !GetDiemMon(rows, MarkKind::Final, aside).passes();
+  // Results that absences gave stay; only they tell a share.
+  if (leavesPassMarksAside(student) && !marks.result.contains(u'%')) marks.result.clear();
   return marks;
 }
 
@@ -168,7 +175,8 @@ QString GetCamThiText(const StudentMarks& student, const QString& unit) {
   const bool again = studiesAgain(student, unit) && student.setAside.contains(unit);
   const SittingMarks marks = LayDiemMon22(student, unit, again);
   const Regulation& regulation = student.regulation();
-  const bool fails = !marks.finalOnly && marks.failsTests(passMarks(regulation, regulation.isNew).process);
+  const bool fails = !marks.finalOnly && !marks.passes() &&
+                     marks.failsTests(passMarks(regulation, regulation.isNew).process);
   if (fails && marks.mark(Lan::Assessment)) return "C.Thi-Điểm TBKT<5";
   return fails || hasBan(student.marks(unit, again)) ? "C.Thi-Thiếu cột điểm" : QString();
 }

@@ -68,11 +68,14 @@ class SittingMarks {
   double bestSitting() const;
   /// As `Mark::passes`.
   bool passes() const { return (*this)[Lan::Final] >= kPass && isPass(result); }
+  /// Of several studies the one that is worth most counts: a pass before any mark.
+  auto worth() const { return std::pair(passes(), mark(Lan::Final)); }
 
-  QString result;                 ///< of the final mark
-  bool finalOnly = false;         ///< the final mark was entered alone; it was copied into the other places
-  std::optional<double> highest;  ///< mark of the highest sitting: the final one when there is one
-  bool needsTests = true;         ///< the unit has tests, and he hasn't passed it without
+  /// Of the final mark. Where a school leaves the pass marks of regulation 22 aside, so it does what they
+  /// bring.
+  QString result;
+  bool finalOnly = false;  ///< the final mark was entered alone; it was copied into the other places
+  bool needsTests = true;  ///< the unit has tests, and he hasn't passed it without
 
  private:
   static int place(int lan);
@@ -83,7 +86,7 @@ SittingMarks LayDiemMon22(const StudentMarks& student, const QString& unit, bool
 /// A ban that the old program stored beside the marks.
 bool hasBan(const UnitMarks& rows);
 /// Why his tests bar a student from a unit's exam, in the study that he is in; empty when they don't. A mark
-/// that he has brought along needs no tests.
+/// that he has brought along needs no tests, and a teacher may pass somebody in spite of them.
 QString GetCamThiText(const StudentMarks& student, const QString& unit);
 
 /// A shown mark as a number: the larger one of "4/7"; 10 for an empty text, which so never counts as failed.

@@ -145,9 +145,6 @@ TranscriptRow TinhDiemTB(const StudentMarks& student, const QList<TranscriptColu
     else if (!isPass(marks.result))
       cell.back = kNoPass;
   };
-  const auto worth = [](const SittingMarks& study) {  // a pass before any mark
-    return std::pair(study.passes(), study.highest.value_or(0));
-  };
   const auto attempt = [&](const SittingMarks& marks) {
     const QString final = shownMark(marks.mark(Lan::Final), pattern);
     return marks.mark(Lan::Second) ? shownMark(marks.mark(Lan::FirstAverage), pattern) + '/' + final : final;
@@ -170,8 +167,7 @@ TranscriptRow TinhDiemTB(const StudentMarks& student, const QList<TranscriptColu
     SittingMarks aside;
     if (restudied) {
       aside = LayDiemMon22(student, column.unit, true);
-      const bool unfinished = !current.mark(Lan::Final) && !view.retakeDetail;
-      if (withAside && (unfinished || worth(aside) > worth(current))) marks = aside;
+      if (withAside && aside.worth() > current.worth()) marks = aside;
     }
     cell = {true, shownMark(marks.mark(lan), pattern), state, numberText(marks.mark(Lan::First), {}), {}, {}};
 

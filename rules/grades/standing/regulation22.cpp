@@ -6,18 +6,10 @@
 namespace grades {
 namespace {
 
-/// Where the school leaves the pass marks of exam and assessment aside, so it does their results. Shares of
-/// missed lessons stand in those that absences gave.
-bool passes(const StudentMarks& student, const SittingMarks& marks) {
-  if (marks.passes()) return true;
-  return student.options().cTBHS3 && marks[Lan::Final] >= kPass && !marks.result.contains(u'%');
-}
-
 struct CountedMarks {
   CountingUnit unit;
   SittingMarks marks;
   bool restudied = false;
-  bool passed = false;
 };
 
 /// What a planned unit counts with in a period, if it does.
@@ -30,14 +22,13 @@ std::optional<CountedMarks> countedMarks(const StudentMarks& student, const Cour
   if (!counted.unit.aside && !counted.marks.mark(Lan::Final) && counted.restudied &&
       student.options().dvhthoclai)
     counted.marks = LayDiemMon22(student, counted.unit.code, true);
-  counted.passed = passes(student, counted.marks);
   return counted;
 }
 
 void accumulate(TongHop22& summary, const CountedMarks& counted, const PassMarks& pass, bool withPassMarks) {
   const SittingMarks& marks = counted.marks;
   const double credits = counted.unit.credits;
-  const bool failed = !counted.passed ||
+  const bool failed = !marks.passes() ||
                       (withPassMarks && (marks.bestSitting() < pass.exam || marks.failsTests(pass.process)));
   if (failed) {
     summary.NoTL += credits;
@@ -56,7 +47,7 @@ double TongHop22::average(double sum, double credits) {
 CountingUnit GetDiemMon22(const StudentMarks& student, const Course& planned) {
   const QStringList candidates = student.major().substitutes.value(planned.code, {planned.code});
   CountingUnit best{planned.code, planned.credits, false, false};
-  std::optional<std::pair<bool, double>> bestStudy;  // a pass before any mark
+  SittingMarks bestStudy;
   int marks = 0;
   bool anyAside = false;
   for (const bool aside : {false, true}) {
@@ -66,9 +57,8 @@ CountingUnit GetDiemMon22(const StudentMarks& student, const Course& planned) {
       if (!found.mark(Lan::Final)) continue;
       ++marks;
       anyAside |= aside;
-      const std::pair study(passes(student, found), found[Lan::Final]);
-      if (bestStudy && study <= *bestStudy) continue;
-      bestStudy = study;
+      if (found.worth() <= bestStudy.worth()) continue;
+      bestStudy = found;
       best.code = unit;
       best.aside = aside;
     }
@@ -89,7 +79,7 @@ TongHop22 TinhDiemTBToanKhoa22(const StudentMarks& student, Period period) {
     if (!counted) continue;
     const SittingMarks& marks = counted->marks;
     if (planned.course.conditional) {
-      summary.TruotDieuKien |= !counted->passed;
+      summary.TruotDieuKien |= !marks.passes();
       continue;
     }
     const double credits = counted->unit.credits;
@@ -100,7 +90,7 @@ TongHop22 TinhDiemTBToanKhoa22(const StudentMarks& student, Period period) {
     if (counted->restudied) ++summary.HocLai;
     if (counted->restudied || marks[Lan::First] < kPass) summary.SoNoThi += credits;
     if (marks[Lan::FirstAverage] < kPass) summary.SoNo1 += credits;
-    if (!counted->passed) summary.SoNo += credits;
+    if (!marks.passes()) summary.SoNo += credits;
     if (marks.failsTests(pass.process)) ++summary.SoTBHS;
 
     const QString& code = counted->unit.code;
@@ -125,7 +115,7 @@ void TinhDiemTBHocKy22(const StudentMarks& student, TongHop22& summary, Period u
     const std::optional<CountedMarks> counted = countedMarks(student, planned.course, upTo);
     if (!counted) continue;
     if (planned.course.conditional)
-      summary.TruotDieuKien |= !counted->passed;
+      summary.TruotDieuKien |= !counted->marks.passes();
     else if (!awaitsExam(student, planned.course.code))
       accumulate(summary, *counted, pass, !student.options().cTBHS3);
   }
