@@ -7,8 +7,8 @@
 namespace grid {
 namespace {
 
-QString endWord() { return Grid::tr("Đã hết danh sách"); }
-QString lostWord() { return Grid::tr("Dòng vừa nhập không còn trong danh sách"); }
+using About = ui::Halt::About;
+
 QString newsWord() { return Grid::tr("Các dòng ở đây vừa thay đổi, hãy so lại tên"); }
 
 }  // namespace
@@ -104,24 +104,28 @@ void Grid::setRowSelected(int row, bool selected) {
 // --- Told to those who type from paper ------------------------------------------------------------------
 
 void Grid::Private::tellLost(ui::Halt::Told told) {
-  told.word = lostWord();
+  told.word = tr("Dòng vừa nhập không còn trong danh sách");
   told.help = ui::Halt::elsewhere();
+  told.about = About::RowGone;
   halt.tellAgain(told);
 }
 
 bool Grid::Private::tellsOfRows(const ui::Halt::Told& told) {
-  return told.word == lostWord() || told.word.startsWith(newsWord());
+  return told.about == About::RowGone || told.about == About::RowsChanged;
 }
 
 /// Whoever types on would replace what stands in the last row.
-void Grid::Private::endList() {
-  halt.isOn() ? halt.tell(halt.word() + u'\n' + endWord(), ui::Halt::elsewhere())
-              : halt.tellWhoTypes(endWord(), ui::Halt::elsewhere());
+void Grid::Private::endList(int step) {
+  const QString word = tr("Đã hết danh sách");
+  const About end = step > 0 ? About::ListEnd : About::ListBegin;
+  halt.isOn() ? halt.tell(halt.word() + u'\n' + word, ui::Halt::elsewhere(), end)
+              : halt.tellWhoTypes(word, ui::Halt::elsewhere(), end);
 }
 
 int Grid::Private::endReached() const {
-  if (selection.current.row == 0 || !halt.isHidden() || !halt.word().endsWith(endWord())) return 0;
-  return selection.nextLine(selection.current.column, 1) ? -1 : 1;
+  if (selection.current.row == 0 || !halt.isHidden()) return 0;
+  const About about = halt.told().about;
+  return about == About::ListEnd ? 1 : about == About::ListBegin ? -1 : 0;
 }
 
 /// The first arrow back leads to the row in which the list has ended.
@@ -144,13 +148,13 @@ bool Grid::Private::stopsAtNews(const QEvent& event) {
   const auto [row, column] = selection.current;
   if (row == 0 || table.isLocked(row, column) || !ui::Halt::isTyping(event) || !selection.meetsNews())
     return false;
-  halt.tellWhoTypes(newsWord());
+  halt.tellWhoTypes(newsWord(), ui::Halt::onward(), About::RowsChanged);
   return halt.stops(event);
 }
 
 /// When a chosen row has left the list, clearing and pasting still reach those who were selected with it.
 bool Grid::Private::isForOthers(const QKeyEvent& event) const {
-  return selection.current.row > 0 && halt.isHidden() && halt.word() == lostWord() &&
+  return selection.current.row > 0 && halt.isHidden() && halt.told().about == About::RowGone &&
          (event.key() == Qt::Key_Delete || event.matches(QKeySequence::Cut) ||
           event.matches(QKeySequence::Paste));
 }
@@ -158,7 +162,7 @@ bool Grid::Private::isForOthers(const QKeyEvent& event) const {
 /// A column from paper reaches over a place where others have come or gone: he is told once.
 bool Grid::Private::holdsAtNews(int last) {
   if (!selection.pastesOverNews(last)) return false;
-  halt.tell(tr("%1, nên chưa dán ô nào").arg(newsWord()));
+  halt.tell(tr("%1, nên chưa dán ô nào").arg(newsWord()), ui::Halt::onward(), About::RowsChanged);
   halt.freeOtherKeys();
   return true;
 }

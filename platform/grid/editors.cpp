@@ -104,7 +104,8 @@ bool Grid::Private::openList(int row, int column, const std::optional<QString>& 
     if (key == 0) halt.freeOtherKeys();
     if ((halt.isOn() && !remarked) || (selection.current != CellAt{row, column} && before == refills)) return;
     if (key == Qt::Key_Return || key == Qt::Key_Enter) enter(false);
-    if ((key == Qt::Key_Tab || key == Qt::Key_Backtab) && !tab(key == Qt::Key_Backtab)) endList();
+    const bool back = key == Qt::Key_Backtab;
+    if ((key == Qt::Key_Tab || back) && !tab(back)) endList(back ? -1 : 1);
   });
   // Closed without a choice, the list has nothing more to do here.
   const auto closed = [this, list] {
@@ -305,7 +306,7 @@ bool Grid::Private::editorKey(const QKeyEvent* event) {
     case Qt::Key_Tab:
     case Qt::Key_Backtab:
       return leave([&] {
-        if (!tab(event->key() == Qt::Key_Backtab)) endList();
+        if (const bool before = event->key() == Qt::Key_Backtab; !tab(before)) endList(before ? -1 : 1);
       });
     case Qt::Key_F2:
       editor.replaces = false;

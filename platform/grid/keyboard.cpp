@@ -30,7 +30,7 @@ void Grid::Private::goOn(int column, int step) {
   const QScopedValueRollback leading(selection.leadsOn, true);
   goTo({next ? next : selection.current.row, column});
   selection.ledOn = true;
-  if (!next) endList();
+  if (!next) endList(step);
 }
 
 void Grid::Private::enter(bool back) {

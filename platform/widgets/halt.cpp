@@ -64,16 +64,16 @@ Halt::Halt(QWidget* view, std::function<QRect()> place) : QLabel(view), place_(s
   hide();
 }
 
-void Halt::tell(const QString& word, const QString& help) {
-  tellWhoTypes(word, help);
+void Halt::tell(const QString& word, const QString& help, About about) {
+  tellWhoTypes(word, help, about);
   told_.isFresh = true;
   repeat();
 }
 
-void Halt::tellWhoTypes(const QString& word, const QString& help) {
+void Halt::tellWhoTypes(const QString& word, const QString& help, About about) {
   hide();
   setText(word);
-  told_ = {.word = word, .help = help};
+  told_ = {.word = word, .help = help, .about = about};
 }
 
 void Halt::tellAgain(const Told& told) {

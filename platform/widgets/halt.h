@@ -11,15 +11,19 @@ class Halt : public QLabel {
   Q_OBJECT
 
  public:
+  /// What somebody has to look at.
+  enum class About : quint8 { Value, RowGone, RowsChanged, ListBegin, ListEnd };
+
   /// The word lies over `view`, below or above the part that `place` gives.
   Halt(QWidget* view, std::function<QRect()> place);
 
   static QString onward() { return QStringLiteral("Nhấn Esc rồi gõ tiếp"); }
   static QString elsewhere() { return QStringLiteral("Nhấn Esc rồi chọn ô khác"); }
 
-  void tell(const QString& word, const QString& help = onward());  ///< below the word stands what goes on
+  /// Below the word stands what goes on.
+  void tell(const QString& word, const QString& help = onward(), About about = About::Value);
   /// Not before something is typed: other keys go on without a word.
-  void tellWhoTypes(const QString& word, const QString& help = onward());
+  void tellWhoTypes(const QString& word, const QString& help = onward(), About about = About::Value);
   /// Other keys go on, too, and end the word, unless something is typed in vain first: whoever pastes, ticks
   /// or uses the mouse does look.
   void freeOtherKeys() { told_.isFree = true; }
@@ -34,6 +38,7 @@ class Halt : public QLabel {
 
   struct Told {
     QString word, help;
+    About about = About::Value;
     bool isShown = false, isFresh = false, isFree = false;
     bool isBegun = false;  ///< a line was, in vain
   };
