@@ -32,6 +32,7 @@ class Composing : public QObject, QAbstractNativeEventFilter {
     if (!one) {
       qApp->installEventFilter(one = new Composing(qApp));
       qApp->installNativeEventFilter(one);
+      connect(qApp, &QGuiApplication::focusObjectChanged, one, &Composing::askAnew);
     }
     return *one;
   }
@@ -96,6 +97,12 @@ class Composing : public QObject, QAbstractNativeEventFilter {
     if (type != "xcb_generic_event_t" || (event->response_type & 0x7f) != XCB_KEY_PRESS) return false;
     pressed_ += {event->time, event->detail};
     return false;
+  }
+
+  /// When a box is deleted that has closed before, Qt reports that nobody has the keyboard any more, and
+  /// takes whoever has it for one that needs no composing.
+  static void askAnew(const QObject* reported) {
+    if (reported != QGuiApplication::focusObject()) QGuiApplication::inputMethod()->update(Qt::ImEnabled);
   }
 
   /// Each key goes to the input method, and comes here with its answer. On a busy machine an answer that is

@@ -1,6 +1,7 @@
 #include <xcb/xcb.h>
 
 #include <QAbstractEventDispatcher>
+#include <QDialog>
 #include <QInputMethod>
 #include <QLineEdit>
 #include <QPushButton>
@@ -43,9 +44,9 @@ struct InputMethod {
     if (!word.isEmpty()) QTimer::singleShot(0, qApp, [this, late = std::exchange(word, {})] { send(late); });
   }
 
-  static bool isWanted() {
+  static bool isWanted(QObject* box = QGuiApplication::focusObject()) {
     QInputMethodQueryEvent query(Qt::ImEnabled);
-    if (QObject* box = QGuiApplication::focusObject()) QCoreApplication::sendEvent(box, &query);
+    if (box) QCoreApplication::sendEvent(box, &query);
     return query.value(Qt::ImEnabled).toBool();
   }
   static void press(Qt::Key key, const QString& text = {}) {
@@ -161,7 +162,11 @@ bool ui::keysAreMoving() { return method.isMoved; }
 class ComposingTest : public QObject {
   Q_OBJECT
  private slots:
-  void initTestCase() { ui::followComposing(); }
+  void initTestCase() {
+    connect(qApp, &QGuiApplication::focusObjectChanged, this,
+            [](QObject* box) { method.isOn = InputMethod::isWanted(box); });
+    ui::followComposing();
+  }
   void cleanup() { method = {}; }
 
   void cellsTakeWords_data() {
@@ -391,6 +396,21 @@ class ComposingTest : public QObject {
     method.type("Laan|");
     QCOMPARE(window.values("ten"), "//Lân/");
     qunsetenv("QT_IM_MODULE");
+  }
+
+  /// Its box is deleted when the list has the keyboard already.
+  void wordsAreComposedOnceASearchIsOver() {
+    Window window;
+    window.clickCell(1, "ten");
+    auto* search = new QDialog(&window.list);
+    (new QLineEdit(search))->setFocus();
+    search->show();
+    QTRY_COMPARE(QApplication::activeWindow(), search);
+    search->close();
+    window.activateWindow();
+    QTRY_VERIFY(window.list.hasFocus());
+    delete search;
+    QVERIFY(method.isOn);
   }
 
   void passwordsAreNotComposed() {
