@@ -104,8 +104,8 @@ bool Grid::Private::openList(int row, int column, const std::optional<QString>& 
     if (key == 0) halt.freeOtherKeys();
     if ((halt.isOn() && !remarked) || (selection.current != CellAt{row, column} && before == refills)) return;
     if (key == Qt::Key_Return || key == Qt::Key_Enter) enter(false);
-    const bool back = key == Qt::Key_Backtab;
-    if ((key == Qt::Key_Tab || back) && !tab(back)) endList(back ? -1 : 1);
+    const bool goesBack = key == Qt::Key_Backtab;
+    if ((key == Qt::Key_Tab || goesBack) && !tab(goesBack)) endList(goesBack ? -1 : 1);
   });
   // Closed without a choice, the list has nothing more to do here.
   const auto closed = [this, list] {
@@ -306,7 +306,8 @@ bool Grid::Private::editorKey(const QKeyEvent* event) {
     case Qt::Key_Tab:
     case Qt::Key_Backtab:
       return leave([&] {
-        if (const bool before = event->key() == Qt::Key_Backtab; !tab(before)) endList(before ? -1 : 1);
+        const bool goesBack = event->key() == Qt::Key_Backtab;
+        if (!tab(goesBack)) endList(goesBack ? -1 : 1);
       });
     case Qt::Key_F2:
       editor.replaces = false;
