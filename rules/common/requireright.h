@@ -17,7 +17,7 @@ void requireKeeping(const QString& code);
 /// Students, or classes, within the user's scope whose records are not locked.
 void requireStudents(const QStringList& students);
 /// For the selection, as a group's lock closes its registration alone: applicants within the user's scope.
-/// Who has a class by now is asked for as above.
+/// Who has a class by now is asked for as `requireStudents` does.
 void requireApplicants(const QStringList& people);
 /// Staff, or units, within the user's scope.
 void requireStaff(const QStringList& staff);
