@@ -116,9 +116,13 @@ void judgeAnew(const QStringList& majors, const Condition& whose, Graduates grad
       for (const FinalMark& mark : marks) ofUnit += mark.student;
       const UnitSheet sheet(data, unit, {}, ofUnit);
       ui::stillWorking();
-      if (sheet.columns().isEmpty()) continue;
-      for (const auto& [id, student, result] : marks)
-        if (const QString now = sheet.line(student).result(); now != result) changed += {now, id};
+      const bool isJudged = !sheet.columns().isEmpty();
+      for (const auto& [id, student, result] : marks) {
+        // Without a formula there is no exam that somebody has still to sit.
+        const QString otherwise = result == kNotExaminedYet ? QString() : result;
+        if (const QString now = isJudged ? sheet.line(student).result() : otherwise; now != result)
+          changed += {now, id};
+      }
     }
     db().execMany("update " + table + " set ketqua = ? where ID = ?", changed);
   }

@@ -43,10 +43,8 @@ Graduation vocational(const StudentMarks& student) {
 
 Graduation workStudy(const StudentMarks& student, const Exam& exam) {
   const double mark = withExam(TinhDiemTBToanKhoa(student).value, exam);
-  // What he owes stops him as before the exam, but for deferred units: no stretch of terms counts those.
-  constexpr int kEveryTerm = 99;
-  const bool passes = mayBeExamined(student, Period::upTo(kEveryTerm));
-  return Classification{passes ? XepLoaiTotNghiepTN(student, mark) : Rank::None, mark, {}};
+  return Classification{
+      DemMonNo(student).areFew() ? XepLoaiTotNghiepTN(student, mark) : Rank::None, mark, {}};
 }
 
 Graduation secondary(const StudentMarks& student, const Exam& exam) {

@@ -268,12 +268,15 @@ OwedUnits DemMonNo(const StudentMarks& student, Period period, MarkKind kind) {
   for (const PlannedUnit& unit : student.rules->plan) {
     if (!period.holds(unit.term)) continue;
     planned = true;
-    if (!student.takes(unit.course) || !counts(GetLoaiMienThi(student, unit.course.code), period)) continue;
+    const Process state = GetLoaiMienThi(student, unit.course.code);
+    if (!student.takes(unit.course) || !counts(state, period)) continue;
     Mark mark = GetDiemMon(student, unit.course.code, kind);
     if (kind == MarkKind::FirstAverage && mark.number() == 0)
       mark = GetDiemMon(student, unit.course.code, MarkKind::Final);
     if (mark.passes()) continue;
-    if (mark.number() < 4 || mark.number() >= kPass)
+    if (state == Process::Deferred)
+      ++owed.deferred;
+    else if (mark.number() < 4 || mark.number() >= kPass)
       owed.score += 1000;
     else
       ++(unit.course.testOnly ? owed.tests : owed.score);
@@ -282,13 +285,9 @@ OwedUnits DemMonNo(const StudentMarks& student, Period period, MarkKind kind) {
   return owed;
 }
 
-bool mayBeExamined(const StudentMarks& student, Period period) {
-  const OwedUnits owed = DemMonNo(student, period);
-  return (owed.score == 0 && owed.tests <= 2) || (owed.score == 1 && owed.tests == 0);
-}
-
 QString TextDuDieuKienThiTN(const StudentMarks& student) {
-  return mayBeExamined(student) ? "Đủ điều kiện dự thi" : "Không đủ điều kiện";
+  const OwedUnits owed = DemMonNo(student);
+  return owed.areFew() && owed.deferred == 0 ? "Đủ điều kiện dự thi" : "Không đủ điều kiện";
 }
 
 QString TextDuDieuKienThiTN5(const GradeOptions& options, double average, const QString& failures,

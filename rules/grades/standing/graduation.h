@@ -94,15 +94,18 @@ int failedComponents(const StudentMarks& student);
 /// The best rank that sitting graduation components again leaves; nothing when none was sat again.
 std::optional<Rank> capOfRetakes(const StudentMarks& student);
 
-/// Whether the student may sit the graduation exam beside work, where he may owe a little.
-bool mayBeExamined(const StudentMarks& student, Period period = Period::all());
-/// The same in words; the second under options and from figures that the caller has.
+/// Whether the student may sit the graduation exam, in words; the second under options and from figures that
+/// the caller has.
 QString TextDuDieuKienThiTN(const StudentMarks& student);
 QString TextDuDieuKienThiTN5(const GradeOptions& options, double average, const QString& failures, int count);
-/// Marks from 4 to below 5 count 1, all else that is failed 1000; test-only units are counted apart.
+/// Marks from 4 to below 5 count 1, all else that is failed 1000; test-only and deferred units are counted
+/// apart.
 struct OwedUnits {
   int score = 0;
   int tests = 0;
+  int deferred = 0;  ///< keep him from the graduation exam, but not from graduating behind it
+  /// So little that he may graduate beside work.
+  bool areFew() const { return (score == 0 && tests <= 2) || (score == 1 && tests == 0); }
 };
 OwedUnits DemMonNo(const StudentMarks& student, Period period = Period::all(),
                    MarkKind kind = MarkKind::Final);
