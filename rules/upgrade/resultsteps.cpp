@@ -165,6 +165,10 @@ void judgeFailuresAnew(Run& run) {
       continue;
     sql::Transaction transaction(db());
     grades::judgeAnew({table.right(kMajorCode)}, failed);
+    // No sheet judges a study that is set aside. Whoever has its final mark has sat the exam.
+    run.db.exec("update " + run.db.table(table) +
+                    " set ketqua = '' where mahp like 'LAN_' and lan = 100 and diem >= 4.95 and ketqua = ?",
+                {grades::kNotExaminedYet});
     transaction.commit();
   }
 }

@@ -79,6 +79,12 @@ const Kind kKinds[] = {
      [](const QString& student, const QString& marks, const QString& unit) {
        db().exec("update " + marks + " set diem = 4 where mahs = ? and mahp = ?", {student, unit});
      }},
+    {"having missed too much of a unit",
+     [](const QString& student, const QString& marks, const QString& unit) {
+       db().exec(
+           "update " + marks + " set ketqua = N'Học lại (30%LT; )' where mahs = ? and mahp = ? and lan = 100",
+           {student, unit});
+     }},
     {"deferring a unit's exam",
      [](const QString& student, const QString& marks, const QString& unit) {
        db().exec("update " + marks + " set diem = null where mahs = ? and mahp = ?", {student, unit});
@@ -154,24 +160,24 @@ class Graduates : public QObject {
     QTest::addColumn<QString>("classes");
     // clang-format off
     const char* cases[][2] = {
-        //        plain, disciplined, retake, subject again, owing, deferring, deferred and sat, exempt, waiting
-        {"21",     "Giỏi, Khá, Khá, Giỏi, Không đạt, Không đạt, Giỏi, Giỏi, -"},
-        {"22",     "Giỏi, Giỏi, Giỏi, Giỏi, Không đạt, Không đạt, Giỏi, Giỏi, -"},
-        {"25",     "Giỏi, Khá, Khá, Giỏi, Không đạt, Không đạt, Giỏi, Giỏi, -"},
-        {"31",     "Giỏi, Khá, Giỏi, Trung bình, Không đạt, Không đạt, Giỏi, Giỏi, -"},
-        {"32",     "Giỏi, Giỏi, Giỏi, Khá, Giỏi, Giỏi, Giỏi, Giỏi, -"},
-        {"32new",  "Giỏi, Khá, Khá, Khá, Không, Không, Giỏi, Giỏi, -"},
-        {"33",     "Giỏi, Giỏi, Giỏi, Giỏi, Không, Không, Giỏi, Giỏi, -"},
-        {"33new",  "Giỏi, Khá, Khá, Khá, Không, Không, Giỏi, Giỏi, -"},
-        {"36",     "Giỏi, Khá, Giỏi, Khá, Không đạt, Không đạt, Giỏi, Giỏi, -"},
-        {"37",     "Giỏi, Khá, Giỏi, Khá, Không đạt, Không đạt, Giỏi, Giỏi, -"},
-        {"38",     "Giỏi, Khá, Giỏi, Khá, Không đạt, Không đạt, Giỏi, Giỏi, -"},
-        {"13",     "Giỏi, Giỏi, Giỏi, Giỏi, Không, Không, Giỏi, Giỏi, -"},
-        {"13new",  "Giỏi, Khá, Khá, Khá, Không, Không, Giỏi, Giỏi, -"},
-        {"43",     "Giỏi, Khá, Khá, Khá, Không, Không, Giỏi, Giỏi, -"},
-        {"43new",  "Giỏi, Khá, Khá, Khá, Không, Không, Giỏi, Giỏi, -"},
-        {"53",     "Giỏi, Giỏi, Giỏi, Giỏi, Không, Không, Giỏi, Giỏi, -"},
-        {"53new",  "Giỏi, Khá, Khá, Khá, Không, Không, Giỏi, Giỏi, -"},
+        //        plain, disciplined, retake, again, owing, missed, deferring, deferred and sat, exempt, waiting
+        {"21",     "Giỏi, Khá, Khá, Giỏi, Không đạt, Không đạt, Không đạt, Giỏi, Giỏi, -"},
+        {"22",     "Giỏi, Giỏi, Giỏi, Giỏi, Không đạt, Không đạt, Không đạt, Giỏi, Giỏi, -"},
+        {"25",     "Giỏi, Khá, Khá, Giỏi, Không đạt, Không đạt, Không đạt, Giỏi, Giỏi, -"},
+        {"31",     "Giỏi, Khá, Giỏi, Trung bình, Không đạt, Không đạt, Không đạt, Giỏi, Giỏi, -"},
+        {"32",     "Giỏi, Giỏi, Giỏi, Khá, Giỏi, Không đạt, Giỏi, Giỏi, Giỏi, -"},
+        {"32new",  "Giỏi, Khá, Khá, Khá, Không, Không, Không, Giỏi, Giỏi, -"},
+        {"33",     "Giỏi, Giỏi, Giỏi, Giỏi, Không, Không, Không, Giỏi, Giỏi, -"},
+        {"33new",  "Giỏi, Khá, Khá, Khá, Không, Không, Không, Giỏi, Giỏi, -"},
+        {"36",     "Giỏi, Khá, Giỏi, Khá, Không đạt, Không đạt, Không đạt, Giỏi, Giỏi, -"},
+        {"37",     "Giỏi, Khá, Giỏi, Khá, Không đạt, Không đạt, Không đạt, Giỏi, Giỏi, -"},
+        {"38",     "Giỏi, Khá, Giỏi, Khá, Không đạt, Không đạt, Không đạt, Giỏi, Giỏi, -"},
+        {"13",     "Giỏi, Giỏi, Giỏi, Giỏi, Không, Không, Không, Giỏi, Giỏi, -"},
+        {"13new",  "Giỏi, Khá, Khá, Khá, Không, Không, Không, Giỏi, Giỏi, -"},
+        {"43",     "Giỏi, Khá, Khá, Khá, Không, Không, Không, Giỏi, Giỏi, -"},
+        {"43new",  "Giỏi, Khá, Khá, Khá, Không, Không, Không, Giỏi, Giỏi, -"},
+        {"53",     "Giỏi, Giỏi, Giỏi, Giỏi, Không, Không, Không, Giỏi, Giỏi, -"},
+        {"53new",  "Giỏi, Khá, Khá, Khá, Không, Không, Không, Giỏi, Giỏi, -"},
     };
     // clang-format on
     for (const auto& [kind, classes] : cases) QTest::newRow(kind) << classes;

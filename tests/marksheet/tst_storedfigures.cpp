@@ -255,13 +255,13 @@ class StoredFigures : public QObject {
     const QStringList classes{"1010124A21", "1010224A23", "1010324A37", "1020124A33"};
     add("as it is", false, [] {});
     add("old program, and a faculty's clerk comes first", false, [] {
-      // Of a unit that has no formula any more.
-      db().exec(
-          "insert into udediem10101 (mahs, mahp, maheso, diem, lan) values ('1010124A2101', '1019999', "
-          "'KD10', 8, 100)");
+      // Of a unit that has no formula any more, and of one that is studied again.
+      db().execMany(
+          "insert into udediem10101 (mahs, mahp, maheso, diem, lan) values ('1010124A2101', ?, ?, 8, 100)",
+          {{"1019999", "KD10"}, {"LAN1", "KD10 1010001"}});
       for (const QString& marks : markTables())
         db().exec("update " + marks +
-                  " set ketqua = N'Chưa thi lần 1' where len(mahp) = 7 and lan = 100 and diem >= 5");
+                  " set ketqua = N'Chưa thi lần 1' where len(mahp) in (4, 7) and lan = 100 and diem >= 5");
       db().exec("delete from udeConfig where VarName = 'UPDATE_11.1.3_ketquahp'");
       logInAs("GIAOVU1");
       QCOMPARE(upgrade::run(db(), {}).failures, QStringList());
