@@ -287,28 +287,30 @@ QString typedBefore(const grades::UnitSheet& sheet, const grades::MarkColumn& co
   return typed.join(", ");
 }
 
-/// What somebody has typed and a paste would replace in a column beside the sittings, by student, if most of
-/// it has such marks: the pasted ones may belong to another column.
-QMap<QString, QString> marksOfOthers(const MarkedSubject& subject, const QList<grades::MarkEdit>& edits) {
+/// What somebody has typed and the edits would replace in a column beside the sittings, by student, if most
+/// of what was pasted there, which may stand there already, does so: it may belong to another column.
+QMap<QString, QString> marksOfOthers(const MarkedSubject& subject, const QList<grades::MarkEdit>& edits,
+                                     const QList<grades::MarkEdit>& pasted) {
   QMap<QString, QString> changed;
   if (subject.sheet != Sheet::Formula || edits.size() < 2) return changed;
   QMap<QString, QMap<QString, QString>> losing;  // by column
-  QHash<QString, int> pasted;
-  QSet<QString> named;  // by the mark store, as they would lose a typed final mark
+  QSet<QString> named;                           // by the mark store, as they would lose a typed final mark
   for (const QList<grades::MarkEdit>& some : byFormula(subject, edits, &grades::MarkEdit::student)) {
     const grades::UnitSheet sheet(subject.unit, {}, studentsIn({.marks = some}));
     for (const grades::MarkEdit& edit : some) {
       const grades::MarkColumn* column = sheet.column(edit.column);
       if (!grades::givenMark(sheet, edit).isEmpty()) named += edit.student;
       if (!column || column->isExam() || !edit.mark) continue;
-      ++pasted[column->key];
       if (sheet.stored(edit.student, column->key) == edit.mark) continue;
       if (const QString typed = typedBefore(sheet, *column, edit.student); !typed.isEmpty())
         losing[column->key].insert(edit.student, typed);
     }
   }
-  for (const auto& [column, here] : losing.asKeyValueRange())
-    if (pasted[column] > 1 && 2 * here.size() > pasted[column]) changed.insert(here);
+  for (const auto& [column, here] : losing.asKeyValueRange()) {
+    const qsizetype all = std::ranges::count_if(
+        pasted, [&column](const grades::MarkEdit& edit) { return edit.column == column && edit.mark; });
+    if (all > 1 && 2 * here.size() > all) changed.insert(here);
+  }
   changed.removeIf([&](const auto& one) { return named.contains(one.key()); });
   return changed;
 }
@@ -382,7 +384,7 @@ void storeRoomMarks(qint64 round, const MarkedSubject& subject, const RoomEdits&
   const QList<grades::MarkEdit> standing = takeSeen(present.marks, options);
   RoomEdits edits = withoutKeptOut(round, subject, present, options.nameOf);
   QMap<QString, QString> earlier = earlierMarks(exam, subject, edits.marks),
-                         others = marksOfOthers(subject, edits.marks);
+                         others = marksOfOthers(subject, edits.marks, given.marks);
   for (const QString& student : std::as_const(edits.agreed)) others.remove(student);
   // Who would lose a mark of each kind is named once, with both.
   for (auto [student, mark] : earlier.asKeyValueRange())

@@ -1403,6 +1403,21 @@ class ExamWindows : public QObject {
     QCOMPARE(sheet.text(2, "KD10") + sheet.text(3, "KD10"), "9.09.0");
   }
 
+  /// The whole list comes back, and only what is new in it replaces anything.
+  void twoMendedSlipsAreNotMostOfAList() {
+    Answers answers;
+    const QStringList students = seatedStudents(12);
+    type(students, "KD98", 6);
+    udeDiemNhapPhongThi window;
+    open(window);
+    pick(window, "cboKhoa", "Thi thử");
+    window.grid().setCurrentCell(1, "KD98");
+    QGuiApplication::clipboard()->setText("7\n8" + QString("\n6").repeated(10));
+    window.grid().paste();
+    QCOMPARE(answers.shown, QStringList());
+    QCOMPARE(window.grid().text(1, "KD98") + window.grid().text(2, "KD98"), "7.08.0");
+  }
+
   void aYesToTestsIsNoneToOtherMarks() {
     Answers answers;
     db().exec("delete from udeMienThi");
