@@ -1460,6 +1460,19 @@ class MarkSheet : public QObject {
     QVERIFY(!sheet.grid().isEditable());
   }
 
+  void aBrokenGraduationMarkStopsNobody() {
+    const Taught taught;
+    logInAs("DAOTAO");
+    Answers answers;
+    Sheet sheet(taught.classCode, "TN");
+    const QString note = "CHÚ Ý: Điểm tốt nghiệp hệ Cao đẳng, Đại học là một số nguyên.";
+    QCOMPARE(sheet.notice(), note);
+    sheet.type(1, "TN1", "7.5\r8\r");
+    QCOMPARE(sheet.cells(1, "TN1") + ' ' + sheet.cells(2, "TN1"), "7.5 8.0");
+    QCOMPARE(sheet.notice(), note);
+    QCOMPARE(answers.shown, QStringList());
+  }
+
   /// Lists of an exam lack who may not sit it, so that everybody below him would get his neighbour's mark.
   void aColumnMayLackWhoIsBanned() {
     const Taught taught;

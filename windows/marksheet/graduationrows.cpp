@@ -4,7 +4,6 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/marktablenames.h"
 #include "rules/common/messages.h"
-#include "rules/common/settings.h"
 #include "rules/common/texts/classtexts.h"
 #include "rules/transcripts/classsheet.h"
 #include "windows/base/gridhelpers.h"
@@ -106,13 +105,10 @@ void udeDiemNhap_QD22::SavediemTotNghiepDong(const QList<marksheet::EditedCell>&
   });
   entries_.append(action);
   showGraduation(stored);
+}
 
-  const auto isBroken = [](const grades::MarkEdit& edit) {
-    return edit.mark && *edit.mark != int(*edit.mark);
-  };
-  if (!hasWholeMarks(owner_) || std::ranges::none_of(edits, isBroken) ||
-      GetConfig("diemtn" + owner_, "0") != "0")
-    return;
-  SetConfig("diemtn" + owner_, "1");
-  ShowInfoMsg("CHÚ Ý: Điểm tốt nghiệp hệ Cao đẳng, Đại học là một số nguyên.");
+QString udeDiemNhap_QD22::notice() const {
+  return laTotNghiep() && hasWholeMarks(owner_)
+             ? "CHÚ Ý: Điểm tốt nghiệp hệ Cao đẳng, Đại học là một số nguyên."
+             : QString();
 }

@@ -208,8 +208,8 @@ void udeDiemNhap_QD22::addSheet() {
   connect(restudies_, &RestudyPanel::listChanged, this, [this] { safely([this] { reload(); }); });
   connect(grid_, &grid::Grid::editing, this, [this](int row, int column, bool& allow) {
     const QString reason = entryRefusal(row, grid_->columnAt(column).key);
-    notice_->setText(reason);
     allow = reason.isEmpty();
+    notice_->setText(allow ? notice() : reason);
     if (!allow) grid::Grid::refuse(reason);
   });
   marksheet::takeMarks(*grid_, [this](const QList<marksheet::EditedCell>& cells) { store(cells); });
@@ -402,7 +402,7 @@ void udeDiemNhap_QD22::ApDungQuyenNhap() {
   const bool editable = reason.isEmpty();
   if (gate_ && gate_->teaches()) setRights(rights() | Right::Print);
 
-  notice_->setText(reason);
+  notice_->setText(editable ? notice() : reason);
   grid_->setEditable(editable);
   grid_->setCopyAllowed(may(Right::Print));
   strip_->setEditable(editable);

@@ -76,6 +76,7 @@ class udeDiemNhap_QD22 : public StudentListWindow {
   void showGraduation(const QList<grades::GraduationLine>& lines);
   QSet<QString> notSitting(const QStringList& columns) const;
   void SavediemTotNghiepDong(const QList<marksheet::EditedCell>& cells);
+  QString notice() const;  ///< under the sheet, while nothing keeps anybody from typing
 
   // Tools
   void addTools();
