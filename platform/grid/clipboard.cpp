@@ -86,11 +86,11 @@ void Grid::Private::takePasted(const Pasted& pasted) {
     for (const QString& text : line.mid(columnsThere)) beyond += !text.trimmed().isEmpty();
   }
   const int first = pasted.rows.front(), last = pasted.rows[pasted.lines.size() - 1],
-            lastColumn = pasted.columns[width - 1];
+            firstColumn = pasted.columns[pasted.needsCodes ? 1 : 0], lastColumn = pasted.columns[width - 1];
   const QPointer<Grid> alive(q);
   const Outcome outcome = give(edits);
   if (!alive || !table.isRow(last) || lastColumn > table.columnCount()) return;
-  moveTo({first, pasted.columns[0]});
+  moveTo({first, firstColumn});
   if (!pasted.isScattered) moveTo({last, lastColumn}, true);
   QStringList words{outcome.word.value_or(QString()), kept};
   if (!pasted.ownerless.isEmpty())

@@ -244,6 +244,7 @@ void Pasted::findNamed(const QList<int>& among) {
 }
 
 void Pasted::findRows(const QList<int>& shown) {
+  beginAtCodes();
   matchRows();
   findNamed(withoutHeadings(grid, shown));
 }
@@ -322,7 +323,8 @@ QString Pasted::unfitColumn() const {
 /// number it must be told as its name, since other exams have the same numbers. Names that begin in a row
 /// that isn't stored yet are new, and give no stored row another one.
 QString Pasted::misplaced() const {
-  if (const QString why = unfitColumn(); !why.isEmpty()) return why;
+  for (const QString& why : {codesForMarks(), unfitColumn(), strayCode()})
+    if (!why.isEmpty()) return why;
   const bool renames = lines.value(0).size() == 1;
   qsizetype room = rows.size();
   for (qsizetype i = 0; i < std::min(rows.size(), lines.size()); ++i) {

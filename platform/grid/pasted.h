@@ -20,6 +20,7 @@ struct Pasted {
   QList<int> owners = {};      ///< the rows that the lines name, 0 where none or several have the name
   QStringList ownerless = {};  ///< texts of last lines without a name, which are left out
   bool isScattered = false;    ///< the rows don't follow each other
+  bool needsCodes = false;     ///< the lines begin with them, though the cursor was on the marks
 
   void fillRows();                         ///< one copied cell goes into each
   void findRows(const QList<int>& shown);  ///< among all that are
@@ -45,6 +46,14 @@ struct Pasted {
   bool isLocked(int row, int column) const;
   bool tellsWhose(int row, int column) const;
   bool givesOtherName(int row, const QStringList& line) const;
+  int codeColumn() const;
+  QString numberBehind(int row, int column) const;
+  QHash<QString, int> rowsByNumberBehind() const;
+  bool areCodes(qsizetype place) const;
+  bool areCoded() const;
+  QString codesForMarks() const;
+  void beginAtCodes();
+  QString strayCode() const;
   QString nameAt(int row, int column) const;
   QString nameOf(int row) const;
 };

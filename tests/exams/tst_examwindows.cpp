@@ -543,6 +543,9 @@ class ExamWindows : public QObject {
     pick(window, "cboHocPhan", "Diem1");
     sheet.editCell(1, "Diem1", "7,25");
     QCOMPARE(db().value("select Diem1 from udeHoSoSV where mahs = ?", {sheet.rowKey(1)}).number(), 7.25);
+    QGuiApplication::clipboard()->setText(sheet.text(2, "mahs") + "\t8.125\n");
+    sheet.paste();
+    QCOMPARE(db().value("select Diem1 from udeHoSoSV where mahs = ?", {sheet.rowKey(2)}).number(), 8.125);
     const qint64 round = window.findChild<ui::ComboList*>("cboKhoa")->currentNumber();
     db().exec("update udeKhoaThiCT set mahp = 'stt' where maKT = ?", {round});
     QVERIFY(!refusalOf([&] {
@@ -1537,6 +1540,35 @@ class ExamWindows : public QObject {
     window.DoToolBar("refresh");
     paste("4\n5\n6");  // which tells that the rows have changed places
     QCOMPARE(paste("4\n5\n6"), "645");
+  }
+
+  /// The window opens by numbers, with the cursor on the marks.
+  void anExaminersCodesBecomeNoMarks() {
+    Answers answers;
+    const QString unit = firstUnit();
+    const QStringList students = seatedStudents(12);
+    db().exec("update udeKhoaThiCT set Phach = 13 - cast(SBD as int)");
+    udeDiemNhapPhongThi window;
+    open(window);
+    pick(window, "cboKhoa", "Thi thử");
+    QString list;
+    for (int code = 1; code <= 12; ++code) list += QString("%1\t%2\n").arg(code).arg(code % 6 + 4);
+    const auto stored = [&] {
+      const RoomSheet sheet = loadRoomSheet({.code = unit, .unit = unit}, students);
+      QString marks;
+      for (const QString& student : students)
+        for (const auto& [column, mark] : sheet.lines[student].marks.asKeyValueRange())
+          if (column == "KD01") marks += QString::number(mark);
+      return marks;
+    };
+    QGuiApplication::clipboard()->setText(list);
+    window.grid().paste();
+    QCOMPARE(stored(), "");
+    grab(window, "exam-marks-codes");
+    window.findChild<QRadioButton*>("optPhach")->click();
+    QCOMPARE(window.grid().columnAt(window.grid().currentColumn()).key, "KD01");
+    window.grid().paste();
+    QCOMPARE(stored(), "498765498765");
   }
 
   void pastedCodesAreNoNumbers_data() {

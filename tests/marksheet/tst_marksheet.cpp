@@ -1369,7 +1369,10 @@ class MarkSheet : public QObject {
     QCOMPARE(sheet.grid().currentColumn(), sheet.grid().column("KD01"));
     QCOMPARE(sheet.grid().currentRow(), 1);  // not on the code of whose name was chosen
     QCOMPARE(sheet.focusWidget(), &sheet.grid());
-    sheet.grid().editCell(1, "KD01", "6");
+    for (const char* numbers : {"000020\t9", "SBD\tĐiểm\n20\t9\n19\t9"}) sheet.paste(1, "KD01", numbers);
+    QCOMPARE(taught.stored(0) + taught.stored(1), "");
+    sheet.paste(1, "KD01", "20\t5\n19\t6");
+    QVERIFY(taught.stored(0).startsWith("KD01=5"));
     QVERIFY(taught.stored(1).startsWith("KD01=6"));
     grab(sheet, QString("examroom-%1").arg(QTest::currentDataTag()));
     Answers answers;

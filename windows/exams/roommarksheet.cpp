@@ -224,7 +224,7 @@ void udeDiemNhapPhongThi::BuildCotDiem(const exams::RoomSheet& sheet) {
   for (const grades::MarkColumn& mark : std::as_const(columns_)) {
     columns +=
         grid::Column(mark.key, mark.caption, kind == Sheet::Formula ? 56 : 100, Cell::Number, grid::Centred);
-    if (kind != Sheet::Field) columns.last().format = mark.pattern;  // scores are stored as they are typed
+    columns.last().format = mark.pattern;
     columns.last().formula = mark.formula;
     columns.last().passedOver = grades::isFollowing(mark, columns_);
     if (mark.isComputed()) columns.last().back = kComputed;
@@ -248,6 +248,8 @@ void udeDiemNhapPhongThi::LoadThiSinhNhapDiem(const QList<exams::Candidate>& can
     const int row = grid_->addRow(one.student);
     grid_->setText(row, "~stt", QString::number(++number));
     grid_->setText(row, "mahs", isAnonymous() ? one.codeText() : one.number);
+    // An examiner's list has his code, which isn't somebody's number.
+    if (!isAnonymous() && one.code > 0) grid_->setNumber(row, "mahs", one.code);
     if (one.closed && !isAnonymous()) showArchived(*grid_, row, "hoten", true);
     grid_->setText(row, "hoten", one.name);
     grid_->setText(row, "ngaysinh", one.birthDate);
@@ -293,7 +295,9 @@ void udeDiemNhapPhongThi::showLines(const exams::RoomSheet& sheet) {
 
 void udeDiemNhapPhongThi::takeTyped(int column, QString& text, bool& accept) {
   if (column == grid_->column("ghichu")) return;
-  accept = safely([&] { text = numberText(grades::typedMark(text), grid_->columnAt(column).format); });
+  // Scores are stored as they are typed.
+  const QString format = subject()->sheet == Sheet::Field ? QString() : grid_->columnAt(column).format;
+  accept = safely([&] { text = numberText(grades::typedMark(text), format); });
 }
 
 /// Cells that weren't stored go back to what is, and say why.

@@ -2,6 +2,7 @@
 #include <QLabel>
 #include <QRandomGenerator>
 #include <QTest>
+#include <numeric>
 
 #include "grid/grid.h"
 
@@ -33,6 +34,30 @@ struct Sheet : Grid {
     return all;
   }
   QString word() const { return viewport()->findChild<QLabel*>("halt")->text().section('\n', 0, 0); }
+};
+
+/// Twelve candidates by their numbers, "000001" and on, or by the codes of their papers, from 12 down.
+struct Room : Sheet {
+  static std::span<const Column> columns(bool byCode) {
+    static const Column kByCode[] = {
+        {"ma", "Số phách", 60, Cell::Text, Locked, Names(RowName::Number)},
+        {"diem", "Điểm", 60, Cell::Number, Format("0.0")},
+        {"diem2", "Điểm 2", 60, Cell::Number, Format("0.0")},
+    };
+    static const Column kByNumber[] = {
+        {"ma", "SBD", 60, Cell::Text, Locked, Names(RowName::Number)}, kColumns[0], kByCode[1], kByCode[2]};
+    return byCode ? std::span<const Column>(kByCode) : kByNumber;
+  }
+  Room(bool byCode, const QList<int>& numbers, const QList<int>& codes)
+      : Sheet(QStringList(numbers.size()), {}, columns(byCode)) {
+    for (int row = 1; row <= rowCount(); ++row) {
+      const int code = codes[row - 1];
+      setText(row, "ma",
+              byCode ? QString::number(code) : QString("%1").arg(numbers[row - 1], 6, 10, QChar('0')));
+      setText(row, "ten", "Thí sinh " + QString::number(code));
+      if (!byCode) setNumber(row, "ma", code);
+    }
+  }
 };
 
 }  // namespace
@@ -401,6 +426,73 @@ class Pasting : public QObject {
     sheet.setCurrentCell(1, "diem2");
     sheet.Grid::paste();
     QCOMPARE(sheet.text(2, "diem2") + sheet.text(3, "diem2"), "23");
+  }
+
+  void codesAreNoMarks_data() {
+    QTest::addColumn<bool>("byCode");
+    QTest::addColumn<QString>("pasted");
+    QTest::addColumn<QString>("marks");
+    const QString twelve = "1|7,2|8,3|9,4|6,5|7,6|8,7|9,8|6,9|7,10|8,11|9,12|6",
+                  turned = "6,9,8,7,6,9,8,7,6,9,8,7", few = "12|7,11|8,10|9,9|6,8|5,7|4",
+                  none = ",,,,,,,,,,,",
+                  behind = "1|12|7,2|11|8,3|10|9,4|9|6,5|8|7,6|7|8,7|6|9,8|5|6,9|4|7,10|3|8,11|2|9,12|1|6";
+    // clang-format off
+    QTest::newRow("in their order")         << true  << few                        << "7,8,9,6,5,4,,,,,,";
+    QTest::newRow("in another")             << true  << twelve                     << turned;
+    QTest::newRow("with a heading")         << true  << "Phách|Điểm," + twelve     << turned;
+    QTest::newRow("one with a heading")     << true  << "Phách|Điểm,3|7"            << ",,,,,,,,,7,,";
+    QTest::newRow("a blank line below")     << true  << twelve + ",|"              << turned;
+    QTest::newRow("a sum below")            << true  << few + ",|39"               << none;
+    QTest::newRow("another room's below")   << true  << few + ",31|5"              << none;
+    QTest::newRow("one twice")              << true  << few + ",7|5"               << none;
+    QTest::newRow("all of another room")    << true  << "101|7"                    << none;
+    QTest::newRow("behind running numbers") << true  << behind << none;
+    QTest::newRow("beside numbers")         << false << twelve                     << none;
+    QTest::newRow("numbers")                << false << "000002|8,000001|7"        << "7,8,,,,,,,,,,";
+    QTest::newRow("numbers for codes")      << true  << "000002|8,000001|7"        << none;
+    QTest::newRow("marks")                  << true  << "5|7,6|8,7|9,8|6"          << "5,6,7,8,,,,,,,,";
+    QTest::newRow("three may be marks")     << true  << "3|7,2|8,1|9"              << "3,2,1,,,,,,,,,";
+    // clang-format on
+  }
+  void codesAreNoMarks() {
+    QFETCH(bool, byCode);
+    QFETCH(QString, pasted);
+    QList<int> numbers(12), codes(12);
+    std::iota(numbers.begin(), numbers.end(), 1);
+    std::iota(codes.rbegin(), codes.rend(), 1);
+    Room room(byCode, numbers, codes);
+    room.paste(pasted.replace('|', '\t').split(','));
+    QTEST(room.marks().join(','), "marks");
+    QCOMPARE(room.word().isEmpty(), !room.marks().join("").isEmpty());
+  }
+
+  /// Rooms at random, whose examiners make slips, and columns of marks beside them.
+  void everyCodeFindsItsOwner() {
+    QRandomGenerator random(3);
+    for (int trial = 0; trial < 400; ++trial) {
+      QList<int> numbers(11 + trial % 30), codes(2 * numbers.size());
+      std::iota(numbers.begin(), numbers.end(), 1);
+      std::iota(codes.begin(), codes.end(), 1);
+      std::shuffle(codes.begin(), codes.end(), random);
+      codes.resize(numbers.size());
+      const bool byCode = random.bounded(2);
+      Room room(byCode, numbers, codes);
+      QStringList list, plain;
+      for (const int code : std::as_const(codes)) {
+        list += QString("%1\t%2").arg(code).arg(4 + code / 1000.0);
+        plain += QString("%1\t%2").arg(4 + random.bounded(7)).arg(4 + random.bounded(7));
+      }
+      std::shuffle(list.begin(), list.end(), random);
+      const QString slips[] = {"", "\t", "99\t5", "\t215", list[0].section('\t', 0, 0) + "\t5"};
+      const int slip = random.bounded(5);
+      room.paste(list + QStringList(slips[slip]));
+      for (int row = 1; row <= room.rowCount(); ++row)
+        QCOMPARE(room.text(row, "diem") + room.text(row, "diem2"),
+                 byCode && slip < 2 ? QString::number(4 + codes[row - 1] / 1000.0) : QString());
+      room.paste(plain);
+      for (int row = 1; row <= room.rowCount(); ++row)
+        QCOMPARE(room.text(row, "diem") + '\t' + room.text(row, "diem2"), plain[row - 1]);
+    }
   }
 
   /// The column of a list at random, which lacks some of those whom it may lack, whole or in part.
