@@ -323,7 +323,7 @@ QString Pasted::unfitColumn() const {
 /// number it must be told as its name, since other exams have the same numbers. Names that begin in a row
 /// that isn't stored yet are new, and give no stored row another one.
 QString Pasted::misplaced() const {
-  for (const QString& why : {codesForMarks(), unfitColumn(), strayCode()})
+  for (const QString& why : {unclearCode(), unfitColumn()})
     if (!why.isEmpty()) return why;
   const bool renames = lines.value(0).size() == 1;
   qsizetype room = rows.size();

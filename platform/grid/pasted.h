@@ -47,13 +47,10 @@ struct Pasted {
   bool tellsWhose(int row, int column) const;
   bool givesOtherName(int row, const QStringList& line) const;
   int codeColumn() const;
-  QString numberBehind(int row, int column) const;
-  QHash<QString, int> rowsByNumberBehind() const;
   bool areCodes(qsizetype place) const;
-  bool areCoded() const;
-  QString codesForMarks() const;
+  bool areNumbered() const;
   void beginAtCodes();
-  QString strayCode() const;
+  QString unclearCode() const;
   QString nameAt(int row, int column) const;
   QString nameOf(int row) const;
 };

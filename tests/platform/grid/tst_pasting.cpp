@@ -435,12 +435,14 @@ class Pasting : public QObject {
     const QString twelve = "1|7,2|8,3|9,4|6,5|7,6|8,7|9,8|6,9|7,10|8,11|9,12|6",
                   turned = "6,9,8,7,6,9,8,7,6,9,8,7", few = "12|7,11|8,10|9,9|6,8|5,7|4",
                   none = ",,,,,,,,,,,",
+                  tenths = "61|72,73|68,85|91,58|66,77|83,92|74,69|55,64|78,81|62,56|87,75|59",
                   behind = "1|12|7,2|11|8,3|10|9,4|9|6,5|8|7,6|7|8,7|6|9,8|5|6,9|4|7,10|3|8,11|2|9,12|1|6";
     // clang-format off
     QTest::newRow("in their order")         << true  << few                        << "7,8,9,6,5,4,,,,,,";
     QTest::newRow("in another")             << true  << twelve                     << turned;
     QTest::newRow("with a heading")         << true  << "Phách|Điểm," + twelve     << turned;
     QTest::newRow("one with a heading")     << true  << "Phách|Điểm,3|7"            << ",,,,,,,,,7,,";
+    QTest::newRow("a heading alone")        << true  << "Phách|Điểm"               << none;
     QTest::newRow("a blank line below")     << true  << twelve + ",|"              << turned;
     QTest::newRow("a sum below")            << true  << few + ",|39"               << none;
     QTest::newRow("another room's below")   << true  << few + ",31|5"              << none;
@@ -451,6 +453,7 @@ class Pasting : public QObject {
     QTest::newRow("numbers")                << false << "000002|8,000001|7"        << "7,8,,,,,,,,,,";
     QTest::newRow("numbers for codes")      << true  << "000002|8,000001|7"        << none;
     QTest::newRow("marks")                  << true  << "5|7,6|8,7|9,8|6"          << "5,6,7,8,,,,,,,,";
+    QTest::newRow("marks without points")   << true  << tenths                     << "61,73,85,58,77,92,69,64,81,56,75,";
     QTest::newRow("three may be marks")     << true  << "3|7,2|8,1|9"              << "3,2,1,,,,,,,,,";
     // clang-format on
   }
@@ -464,6 +467,29 @@ class Pasting : public QObject {
     room.paste(pasted.replace('|', '\t').split(','));
     QTEST(room.marks().join(','), "marks");
     QCOMPARE(room.word().isEmpty(), !room.marks().join("").isEmpty());
+  }
+
+  /// Few sit a retake, and one of them stays away. Running numbers may stand before the codes.
+  void aSmallRoomMayLackOne() {
+    for (const bool byCode : {true, false})
+      for (int trial = 0; trial < 40; ++trial) {
+        QList<int> codes(5 + trial / 10);
+        std::iota(codes.begin(), codes.end(), 1);
+        Room room(byCode, codes, codes);
+        QStringList list, numbered, marks;
+        for (const int code : std::as_const(codes)) {
+          const bool sat = code != trial % 10 + 1;
+          marks += sat && byCode ? QString::number(4 + code / 10.0) : QString();
+          if (sat) list += QString("%1\t%2").arg(code).arg(4 + code / 10.0);
+          if (sat) numbered += QString("%1\t%2").arg(list.size()).arg(list.last());
+        }
+        for (const char* column : {"diem", "ma"}) {
+          room.paste(numbered, column);
+          QCOMPARE(room.marks().join(""), "");
+        }
+        room.paste(list);
+        QCOMPARE(room.marks(), marks);
+      }
   }
 
   /// Rooms at random, whose examiners make slips, and columns of marks beside them.
